@@ -41,8 +41,8 @@ constexpr StreamRule StreamRules[] = {
     {45, false, true, true, false, false},
     {46, false, true, true, false, false}, // 2D views
 };
-constexpr int InDepth = 6, Hidden = 7, FirstOverScene = 8, LastOverScene = 41, HighlightedInDepth = 42,
-              FurtiveInDepth = 44;
+constexpr int Solids = 3, Glass = 5, InDepth = 6, Hidden = 7, FirstOverScene = 8, LastOverScene = 41,
+              HighlightedInDepth = 42, FurtiveInDepth = 44;
 
 const StreamRule& GetRule(int stream)
 {
@@ -103,7 +103,7 @@ void PassDrawing::BeginView(const WayToEye& sceneToEye, const float projection[1
     _caps.clear();
     _lastClosed.reset();
     _fences.clear();
-    _isSilent = _isNearer = false;
+    _isSilent = _isNearer = _hasSteps = false;
     _viewChanged = true;
     glViewport(whole.x, whole.y, whole.width, whole.height);
     glScissor(shown.x, shown.y, shown.width, shown.height);
@@ -162,6 +162,8 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture)
     _knowsFaces = false;
     const StreamRule& rule = GetRule(stream);
     _isLit = rule.isLit;
+    const bool isOfScene = stream >= Solids && stream <= Glass;
+    _painter.SetSteps(_stepsLater && isOfScene ? CallDrawer::Steps::None : CallDrawer::Steps::AtOnce);
     _painter.KeepOrder(rule.keepsOrder);
     _state.SetDepthTest(1);
     _state.SetDepthFunc(rule.depthTest);
@@ -213,7 +215,29 @@ void PassDrawing::ForgetDepths()
 void PassDrawing::HideUnderFaces(Picture& picture)
 {
     if (!std::exchange(_knowsFaces, true))
-        _painter.HideUnderFaces(_outlinesCaps && _stream == InDepth ? _faceDepths : picture.CopyDepths());
+        _painter.HideUnderFaces(_hasSteps || (_outlinesCaps && _stream == InDepth) ? _faceDepths : picture.CopyDepths(),
+                                !_hasSteps);
+}
+
+void PassDrawing::NoteSteps(Picture& picture, ScreenQuad& quad)
+{
+    if (!_stepsLater || _notesSteps)
+        return;
+    _painter.Flush();
+    if (!_hasSteps)
+        _stepsLater = _hasSteps = picture.BeginSteps(quad);
+    if (!_stepsLater)
+        return _painter.SetSteps(CallDrawer::Steps::AtOnce);
+    picture.NoteSteps(true);
+    _notesSteps = &picture;
+    _painter.SetSteps(CallDrawer::Steps::Later);
+}
+
+void PassDrawing::StepBack(Picture& picture, ScreenQuad& quad)
+{
+    _painter.Flush();
+    if (const GLuint depths = picture.StepBack(quad))
+        _faceDepths = depths;
 }
 
 void PassDrawing::StandOnFaces(Picture& picture)
@@ -231,6 +255,8 @@ void PassDrawing::EndStream()
 {
     _painter.Flush();
     BringNearer(false);
+    if (Picture* const picture = std::exchange(_notesSteps, nullptr))
+        picture->NoteSteps(false);
 }
 
 void PassDrawing::SetBlend(bool on)
@@ -291,7 +317,7 @@ void PassDrawing::BeginClosing()
     _isSilent |= !_caps.empty(); // a cut within one that is being closed has closed its own before
     if (_isSilent)
         return;
-    constexpr int Solids = 3, Glass = 5, WithSolids[] = {Solids, Glass, 42};
+    constexpr int WithSolids[] = {Solids, Glass, HighlightedInDepth};
     const bool isOutlined = _outlinesCaps && (_stream == Solids || _stream == Glass);
     _painter.OutlineCaps(isOutlined);
     if (std::ranges::count(WithSolids, _stream))

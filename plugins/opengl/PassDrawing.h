@@ -62,6 +62,10 @@ public:
     void HideUnderFaces(Picture& picture); ///< lines of this stream; call it before the first one
     void StandOnFaces(Picture& picture); ///< the next marks and texts of highlighted and furtive elements, as others do
     void EndStream();
+    // Whether surfaces of the scene step back together, before something lies on them; see Picture. Or at once, each for itself
+    void StepLater(bool on) { _stepsLater = on; }       ///< in this view
+    void NoteSteps(Picture& picture, ScreenQuad& quad); ///< of this stream; call it before the first one
+    void StepBack(Picture& picture, ScreenQuad& quad);  ///< the same for what lies on them
     int GetStream() const { return _stream; }
     void ForgetDepths();         ///< in the part of the picture that the view shows
     void SetAllInDepth(bool on); ///< for streams that are drawn over the scene otherwise
@@ -153,7 +157,9 @@ private:
     std::uint32_t _solidCount = 0, _cutOrder = 0;
     std::optional<std::uint32_t> _cutColour;
     std::size_t _leafCount = 0;
-    GLuint _faceDepths = 0; ///< a copy, for outlines
+    GLuint _faceDepths = 0;         ///< a copy, for lines
+    Picture* _notesSteps = nullptr; ///< where surfaces do so now
+    bool _stepsLater = false, _hasSteps = false;
     bool _isLit = false, _lighting = true, _isSilent = false, _isNearer = false;
     bool _keepsAlpha = false, _outlinesCaps = false, _marksHiddenCaps = false, _areOutlinesExact = false;
     bool _knowsFaces = false;

@@ -340,6 +340,8 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     _drawing->OutlineCaps(ViewMode(QRTViewMode::HidingFaces) && ViewMode(QRTViewMode::Outlines),
                           ViewMode(QRTViewMode::HiddenEdges) != 0);
     _drawing->SetOutlinesExact(GetSupport()->GetLetter()->AreOutlinesExact());
+    const bool isOfLight = GetRenderMode() == GroundShadow || GetRenderMode() == LightDepth;
+    _drawing->StepLater(!isOfLight && !ViewMode(QRTViewMode::HidingFaces)); // white faces may come before each other
     ShowWhatTheModeAsks();
     if (_viewpoint3D && _viewpoint3D->IsMain3DViewpoint() && GetSupport()->GetUseTimer())
         _picture->GetContext()->GetPainter().SetInterruption([this] { return GetSupport()->GetInterruptDraw() != 0; });
@@ -348,7 +350,6 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     GetSupport()->GetGlobalAmbientLight(&ambient[0], &ambient[1], &ambient[2]);
     _drawing->SetAmbientLight(red * ambient[0], green * ambient[1], blue * ambient[2]);
     SetClippingMode(1);
-    const bool isOfLight = GetRenderMode() == GroundShadow || GetRenderMode() == LightDepth;
     _picture->GetContext()->GetLeafLists().BeginPass(GetColourKey(), _picture, GetRenderMode(), isOfLight);
 }
 
@@ -434,6 +435,13 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     for (std::uint64_t left = displayList.GetThicknesses() | _thicknesses; left; left &= left - 1)
         widest = std::max(widest, GetWidth(std::countr_zero(left)));
     _picture->GetContext()->GetState().SetWidestEdge(widest);
+    if (displayList.ContainsGeometry(type) && _viewpoint3D) {
+        ScreenQuad& quad = _picture->GetContext()->GetQuad();
+        if (type == QRTSolids || type == QRTSurfaces)
+            _drawing->NoteSteps(_picture->GetPicture(), quad);
+        else if (type >= QRTInDepth)
+            _drawing->StepBack(_picture->GetPicture(), quad);
+    }
     if (type == QRTInDepth && displayList.ContainsGeometry(type) && !ViewMode(QRTViewMode::HiddenEdges) &&
         ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces))
         _drawing->HideUnderFaces(_picture->GetPicture());

@@ -214,8 +214,10 @@ std::uint8_t QRTGLStateMachine::ApplyModification4(int index)
         return 1;
     _painter.Flush();
     const Value* const values = _four[index];
-    if (values[0].applied != Unset)
-        glColorMask(values[0].applied != 0, values[1].applied != 0, values[2].applied != 0, values[3].applied != 0);
+    if (values[0].applied == Unset)
+        return 0;
+    glColorMask(values[0].applied != 0, values[1].applied != 0, values[2].applied != 0, values[3].applied != 0);
+    glColorMaski(1, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE); // faces that only hide step back too, see Picture::NoteSteps
     return 0;
 }
 

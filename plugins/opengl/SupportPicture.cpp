@@ -110,8 +110,10 @@ void SupportPicture::Clear(int mask, const QRTVisColorf& colour)
     const GLint zero = 0;
     if (mask & Colours)
         glClearBufferfv(GL_COLOR, 0, value);
-    if (mask & Depths)
+    if (mask & Depths) {
         glClearBufferfv(GL_DEPTH, 0, &farthest);
+        GetPicture().ForgetSteps();
+    }
     if (mask & Stencil)
         glClearBufferiv(GL_STENCIL, 0, &zero);
 }
@@ -154,6 +156,7 @@ void SupportPicture::KeepScene(const float projection[16])
     std::array<float, 3> background;
     _support.GetBackgroundColor(&background[0], &background[1], &background[2]);
     _context->GetPainter().Flush();
+    GetPicture().StepBack(_context->GetQuad());
     _scene.Keep(GetPicture(), projection, background);
 }
 

@@ -294,18 +294,21 @@ TEST_F(SceneTest, NothingShowsBetweenASteepSideAndItsEdge)
     addWall({3, 10, -4, 3, 20, -4, 3, 20, 4, 3, 10, 4}, 200, 0);
     addWall({3, 20, -4, 5, 20, -4, 5, 20, 4, 3, 20, 4}, 0, 200); // behind the first one
     const float edge[] = {3, 20, -4, 3, 20, 4};
-    Add(new QRT3DLineGP(edge, 2, 1, QRT3DLineGP::Polyline), GetLook(Line, 0, 0, 200));
     view.Set(QRTMathPointf(0, 0, 0), QRTMathDirectionf(0.2f, 1, 0.1f), QRTMathDirectionf(0.1f, 0, 1));
-    const Pixels pixels = Draw();
-    int ofSide = 0, ofEdge = 0, ofBack = 0;
-    for (std::size_t i = 0; i < pixels.size(); i += 3) {
-        ofSide += pixels[i] > 50 && pixels[i + 1] == 0;
-        ofBack += pixels[i + 1] > 50 && pixels[i] == 0;
-        ofEdge += pixels[i + 2] > 50 && pixels[i] == 0;
+    for (const bool hasEdge : {false, true}) {
+        if (hasEdge)
+            Add(new QRT3DLineGP(edge, 2, 1, QRT3DLineGP::Polyline), GetLook(Line, 0, 0, 200));
+        const Pixels pixels = Draw();
+        int ofSide = 0, ofEdge = 0, ofBack = 0;
+        for (std::size_t i = 0; i < pixels.size(); i += 3) {
+            ofSide += pixels[i] > 50 && pixels[i + 1] == 0;
+            ofBack += pixels[i + 1] > 50 && pixels[i] == 0;
+            ofEdge += pixels[i + 2] > 50 && pixels[i] == 0;
+        }
+        EXPECT_GT(ofSide, 1000);
+        EXPECT_EQ(ofEdge > 50, hasEdge);
+        EXPECT_EQ(ofBack, 0) << hasEdge;
     }
-    EXPECT_GT(ofSide, 1000);
-    EXPECT_GT(ofEdge, 50);
-    EXPECT_LT(ofBack, 30);
 }
 
 TEST_F(SceneTest, AThinSheetHidesWhatLiesUnderIt)

@@ -259,6 +259,49 @@ TEST_F(SceneInAViewer, TheBorderOfAHighlightedFaceLiesOverItsEdges)
     EXPECT_LT(stillWhite, white / 20);
 }
 
+/// Lines lie on faces that step back for them, also where the picture below had none.
+TEST_F(SceneInAViewer, HighlightedEdgesAreWholeOverAPictureWithoutEdges)
+{
+    const float corners[] = {-8, -20, -20, 8, -20, -20, -8, 20, 20, 8, 20, 20};
+    int middle[] = {0, 9};
+    auto* const body = new QRTSurfacicRep;
+    auto* const face = MakeRectangle(corners, {0, -0.7f, 0.7f});
+    body->AddGeomFace(face, new QRTGraphicAttributeSet(Boxes::faceLook));
+    body->AddGeomEdge(new QRT3DEdgeGP(face, nullptr, middle, 2));
+    body->AddBoundingElement({QRTMathPointf(), 30, 0});
+    scene->AddChild(*body);
+    viewer->GetMain3DViewpoint()->Set({0, 0, 0}, {0, 1, -0.3f}, {0, 0, 1});
+    viewer->Reframe();
+    QRTRepPath path(viewer->GetMain3DViewpoint());
+    path.AddRep(*scene);
+    path.AddRep(*body);
+    path.SetFurtive(1);
+    const auto countChanged = [&] {
+        const std::vector<unsigned char> before = GetPicture();
+        viewer->DrawElement(path);
+        const std::vector<unsigned char> highlighted = GetPicture();
+        viewer->UndrawElement(path);
+        int count = 0;
+        for (std::size_t i = 0; i < before.size(); i += 3)
+            count += !std::equal(&before[i], &before[i] + 3, &highlighted[i]);
+        return count;
+    };
+    int wanted = 0;
+    for (const int edges : {1, 0}) {
+        body->SetHighlightMode(0, 0);
+        viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+        viewer->SetViewMode(QRTViewMode::Shading | (edges ? QRTViewMode::Edges : 0), 1);
+        Turn();
+        body->SetHighlightMode(1, 0);
+        const int first = countChanged();
+        EXPECT_GT(first, 100);
+        EXPECT_EQ(countChanged(), first);
+        if (edges)
+            wanted = first;
+        EXPECT_EQ(first, wanted);
+    }
+}
+
 TEST_F(SceneInAViewer, AFaceThatIsSelectedAloneIsFilled)
 {
     const float corners[] = {-8, -5, 0, 8, -5, 0, -8, 5, 0, 8, 5, 0};

@@ -169,6 +169,8 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
     const bool isLitSurface = isSurface && (_manner.isCapping || look.kind & ProgramKind::Lit);
     constexpr std::uint32_t Pictures = ProgramKind::Textured | ProgramKind::MadeCoordinates;
     kind = look.kind | _manner.viewKind;
+    if (_manner.steps == Steps::Later && !_manner.isCapping)
+        kind |= ProgramKind::StepsLater;
     if (_manner.isCapping) {
         if (!isLitSurface || !look.isClosed || look.filling != GL_FILL || _manner.filling != GL_FILL) // wires stay open
             return false;
@@ -207,7 +209,12 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
     if (call.kind == Call::Other) {
         if (side != ProgramKind::Backs && !_manner.isCapping && !_manner.shownInstead) {
             StepBack(false);
+            const bool isLater = _manner.steps == Steps::Later; // which others don't know
+            if (isLater)
+                glColorMaski(1, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
             call.interlude->DrawPart(call.shape, _manner.viewKind);
+            if (isLater)
+                glColorMaski(1, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
             glBindVertexArray(_arrays);
             _applied = {};
         }
@@ -227,14 +234,20 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
     if (kind & ProgramKind::Rims)
         glUniform1i(program.firstRim, _firstRim);
     if (kind & ProgramKind::UnderFaces)
-        glUniform3f(program.stepBack, _manner.offsetFactor, _manner.depthPlace[0], _manner.depthPlace[1]);
+        glUniform3f(program.stepBack, _manner.haveFacesStepped ? _manner.offsetFactor : 0, _manner.depthPlace[0],
+                    _manner.depthPlace[1]);
 
     // Bands of lines are triangles too: they must not step back with the surfaces.
     const bool isCut = call.kind == Call::Cut;
     const bool isSurface = (isCut ? call.pieces.mode : _stage.GetShape(call.shape).mode) == GL_TRIANGLES;
     const GLenum filling = look.filling != GL_FILL ? look.filling : _manner.filling;
     const bool isFilled = !isSurface || filling == GL_FILL;
-    StepBack(isSurface && (_manner.offsetFactor != 0 || _manner.offsetUnits != 0));
+    const bool stepsAtOnce =
+        _manner.steps == Steps::AtOnce || !isFilled; // of two wires in one place that of the flatter face wins
+    if (kind & ProgramKind::StepsLater)
+        glUniform2f(program.offset, isSurface && isFilled ? _manner.offsetFactor : 0,
+                    isSurface && isFilled ? _manner.offsetUnits : 0);
+    StepBack(isSurface && stepsAtOnce && (_manner.offsetFactor != 0 || _manner.offsetUnits != 0));
     if (!isFilled) {
         glPolygonMode(GL_FRONT_AND_BACK, filling);
         glLineWidth(_manner.wireWidth);
@@ -283,7 +296,7 @@ void CallDrawer::DrawCorners(const Shape& shape)
     Point(shape);
     UseArray(InstanceNumbers, false);
     UseArray(InstanceColour, false);
-    StepBack(_manner.offsetFactor != 0 || _manner.offsetUnits != 0);
+    StepBack(_manner.steps != Steps::None && (_manner.offsetFactor != 0 || _manner.offsetUnits != 0));
     const auto count = static_cast<GLsizei>(shape.count);
     const auto firstPoint = static_cast<GLint>(shape.firstPoint);
     if (shape.firstCorner == Shape::None)

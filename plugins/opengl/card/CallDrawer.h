@@ -12,6 +12,7 @@ namespace QRTInternal {
 class CallDrawer
 {
 public:
+    enum class Steps { AtOnce, Later, None }; ///< of surfaces. Later: see Picture::NoteSteps
     /// What holds for all calls of a flush.
     struct Manner
     {
@@ -20,12 +21,14 @@ public:
         std::uint32_t outlineKind = 0;           ///< … and from what outlines know of faces
         std::uint32_t lineKind = 0;              ///< … and other lines
         std::uint32_t markKind = 0;              ///< … and marks, letters and pictures
-        float depthPlace[2] = {0, 0};            ///< where their depths were taken, from a pixel's middle
+        float depthPlace[2] = {0, 0};            ///< where their depths were taken, from a pixel's middle …
+        bool haveFacesStepped = false;           ///< … and whether after they stepped back
         bool isCapping = false;                  ///< of closed bodies alone
         GLenum filling = GL_FILL;                ///< of looks that are filled
         float wireWidth = 1;                     ///< of looks that are not, in pixels
         bool joinsLines = false;                 ///< thin ones are bands, too
         float offsetFactor = 0, offsetUnits = 0; ///< by which surfaces step back
+        Steps steps = Steps::AtOnce;
     };
     /// Where the card finds what the stage held: buffers, and the textures that show them.
     struct Staged

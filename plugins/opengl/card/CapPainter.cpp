@@ -22,7 +22,8 @@ uniform sampler2D colours;
 uniform vec2 stepBack;                   // as surfaces do, so that lines win
 uniform int isColour;                    // no more than that is wanted
 flat in mat4 toEye;
-out vec4 result;
+layout(location = 0) out vec4 result;
+layout(location = 1) out vec4 later;     // see StepsLater
 
 void Look(vec2 pixel, out vec3 from, out vec3 way)
 {
@@ -60,6 +61,7 @@ void main()
         depth += min(stepBack.x * max(slope.x, slope.y) + stepBack.y * Unit, Most);
     }
     gl_FragDepth = clamp(depth, 0, 1);
+    later = vec4(0, 0, 0, 1);
 }
 )";
 

@@ -95,6 +95,10 @@ layout(location = 0) out vec4 result;
 #ifdef CapCount
 layout(location = 1) out vec4 higherPowers;
 #endif
+#ifdef StepsLater
+layout(location = 1) out vec4 later;     // opaque, whatever is blended
+uniform vec2 offset;                     // see Painter::SetPolygonOffset
+#endif
 
 #ifdef LeafMaterials                     // see MaterialRow
 uniform samplerBuffer materials;
@@ -283,6 +287,11 @@ vec3 Light(vec3 colour, vec3 normal)
 
 void main()
 {
+#ifdef StepsLater
+    const float Most = 0.01, Unit = 6e-8;
+    float rise = max(abs(dFdx(gl_FragCoord.z)), abs(dFdy(gl_FragCoord.z)));
+    later = vec4(min(offset.x * rise + offset.y * Unit, Most), 0, 0, 1);
+#endif
 #if defined(Lit) || defined(MadeCoordinates)
     vec3 lie = cross(dFdx(point.eye), dFdy(point.eye));           // turned to who looks
     vec3 normal = normalize(lie);

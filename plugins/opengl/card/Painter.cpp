@@ -116,7 +116,7 @@ void Painter::ShowFaceDepths(GLuint depths, bool isBehind)
                   0, depths && !isBehind);
 }
 
-void Painter::HideUnderFaces(GLuint depths)
+void Painter::HideUnderFaces(GLuint depths, bool haveStepped)
 {
     UseFaceDepths(depths, _manner.outlineKind, depths ? std::uint32_t{ProgramKind::UnderFaces} : 0, depths != 0);
     GLint samples = 0;
@@ -126,6 +126,7 @@ void Painter::HideUnderFaces(GLuint depths)
         glGetMultisamplefv(GL_SAMPLE_POSITION, 0, place);
     for (int i = 0; i < 2; ++i)
         _manner.depthPlace[i] = place[i] - 0.5f;
+    _manner.haveFacesStepped = haveStepped;
 }
 
 void Painter::StandOnFaces(GLuint depths)
@@ -162,6 +163,14 @@ void Painter::SetPolygonOffset(float factor, float units)
     Flush();
     _manner.offsetFactor = factor;
     _manner.offsetUnits = units;
+}
+
+void Painter::SetSteps(CallDrawer::Steps steps)
+{
+    if (steps == _manner.steps)
+        return;
+    Flush();
+    _manner.steps = steps;
 }
 
 void Painter::SetFilling(GLenum filling)

@@ -47,13 +47,15 @@ public:
 
     /// Outlines tell by them what hides them. 0: as depths tell alone.
     void ShowFaceDepths(GLuint depths, bool isBehind); ///< only what is hidden is wanted
-    void HideUnderFaces(GLuint depths); ///< other lines, though faces step back; up to the next ShowFaceDepths
-    void StandOnFaces(GLuint depths);   ///< marks, letters and pictures, as with the two above; up to there too
+    /// Other lines: faces hide them, though these step back, or have in the depths. Up to the next ShowFaceDepths.
+    void HideUnderFaces(GLuint depths, bool haveStepped);
+    void StandOnFaces(GLuint depths); ///< marks, letters and pictures, as with the two above; up to there too
 
     void KeepOrder(bool keep); ///< see CallList
     bool KeepsOrder() const { return _calls.KeepsOrder(); }
     // For surfaces alone
     void SetPolygonOffset(float factor, float units); ///< 0, 0: none
+    void SetSteps(CallDrawer::Steps steps);           ///< when they take it
     void SetFilling(GLenum filling);                  ///< of looks that are filled
     void SetWireWidth(float pixels);                  ///< of looks that are not
 

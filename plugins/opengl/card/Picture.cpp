@@ -1,8 +1,10 @@
 #include "opengl/card/Picture.h"
 
+#include "opengl/card/KeptState.h"
 #include "opengl/card/ScreenQuad.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 namespace QRTInternal {
@@ -31,6 +33,17 @@ GLuint MakeSamples(GLenum format, int width, int height, int samples)
     glBindRenderbuffer(GL_RENDERBUFFER, buffer);
     glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples, format, width, height);
     return buffer;
+}
+
+/// Others read it. Samples of renderbuffers beside it lie where its own do.
+GLuint MakeSampledTexture(GLenum format, int width, int height, int samples)
+{
+    GLuint texture;
+    glGenTextures(1, &texture);
+    glBindTexture(GL_TEXTURE_2D_MULTISAMPLE, texture);
+    glTexImage2DMultisample(GL_TEXTURE_2D_MULTISAMPLE, samples, format, width, height, GL_TRUE);
+    glBindTexture(GL_TEXTURE_2D_MULTISAMPLE, 0);
+    return texture;
 }
 
 } // namespace
@@ -72,6 +85,8 @@ bool Picture::Resize(int width, int height, int samples)
     _drawn.Delete();
     _saved.Delete();
     _plain.Delete();
+    DeleteSteps();
+    _areStepsDue = _areSavedDue = false;
     if (_mean) {
         glDeleteFramebuffers(1, &_meanFrame);
         glDeleteTextures(1, &_mean);
@@ -114,12 +129,15 @@ void Picture::Save()
 {
     if (_width && (_saved.frame || _saved.Make(_width, _height, _samples)))
         Copy(_drawn, _saved.frame, Everything);
+    _areSavedDue = _areStepsDue;
 }
 
 void Picture::Restore()
 {
-    if (_saved.frame)
-        Copy(_saved, _drawn.frame, Everything);
+    if (!_saved.frame)
+        return;
+    Copy(_saved, _drawn.frame, Everything);
+    _areStepsDue = _areSavedDue;
 }
 
 bool Picture::Take(const Picture& other)
@@ -159,6 +177,72 @@ GLuint Picture::CopyDepths()
     }
     Copy(_drawn, _plain.frame, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
     return _plain.depths;
+}
+
+void Picture::DeleteSteps()
+{
+    _before.Delete();
+    glDeleteTextures(1, &_steps);
+    _steps = 0;
+}
+
+bool Picture::MakeSteps()
+{
+    const auto isComplete = [] { return glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE; };
+    const GLenum layout = _samples ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
+    _steps = _samples ? MakeSampledTexture(GL_R32F, _width, _height, _samples)
+                      : MakeTexture(GL_R32F, _width, _height, GL_RED, GL_FLOAT);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT1, layout, _steps, 0);
+    bool isMade = isComplete();
+    if (!_samples || !isMade)
+        return isMade;
+    _before.areTextures = true;
+    _before.depths = MakeSampledTexture(GL_DEPTH24_STENCIL8, _width, _height, _samples);
+    glGenFramebuffers(1, &_before.frame);
+    glBindFramebuffer(GL_FRAMEBUFFER, _before.frame);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, layout, _before.depths, 0);
+    glDrawBuffer(GL_NONE);
+    glReadBuffer(GL_NONE);
+    isMade = isComplete();
+    Bind();
+    return isMade;
+}
+
+bool Picture::BeginSteps(ScreenQuad& quad)
+{
+    constexpr GLfloat None[4] = {};
+    StepBack(quad);
+    if (!_steps && !MakeSteps()) {
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT1, GL_TEXTURE_2D, 0, 0);
+        DeleteSteps();
+        return false;
+    }
+    const KeptState state;
+    NoteSteps(true);
+    glClearBufferfv(GL_COLOR, 1, None);
+    NoteSteps(false);
+    _areStepsDue = true;
+    _areSavedDue = false; // theirs are gone
+    return true;
+}
+
+void Picture::NoteSteps(bool on)
+{
+    constexpr GLenum Both[] = {GL_COLOR_ATTACHMENT0, GL_COLOR_ATTACHMENT1};
+    glDrawBuffers(on ? 2 : 1, Both);
+}
+
+GLuint Picture::StepBack(ScreenQuad& quad)
+{
+    if (!std::exchange(_areStepsDue, false))
+        return 0;
+    const GLuint depths = CopyDepths();
+    if (!depths)
+        return 0;
+    if (_samples)
+        Copy(_drawn, _before.frame, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
+    quad.StepBack(_samples ? _before.depths : depths, _steps, _width, _height, _samples);
+    return depths;
 }
 
 void Picture::Show(bool saved) const

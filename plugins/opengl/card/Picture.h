@@ -45,6 +45,13 @@ public:
 
     GLuint CopyDepths(); ///< the same, which stays as it is while more is drawn. 0: the card has no room
 
+    // Surfaces are drawn where they are, and step back before the first thing comes that may lie on them: that wins, and no
+    // surface comes before another.
+    bool BeginSteps(ScreenQuad& quad); ///< what was there steps back now. False: the card can't note them
+    void NoteSteps(bool on);           ///< in between each surface tells its own as a second colour
+    GLuint StepBack(ScreenQuad& quad); ///< answers the depths from before, as CopyDepths does. 0: all had stepped back
+    void ForgetSteps() { _areStepsDue = false; }
+
     /// One of `count` pictures whose mean is wanted: with the last one it becomes the picture.
     void AddToMean(int number, int count, ScreenQuad& quad);
 
@@ -58,6 +65,8 @@ private:
         void Delete();
     };
     void Copy(const Buffers& from, GLuint to, GLbitfield what) const;
+    bool MakeSteps();
+    void DeleteSteps();
     const Buffers& GetPlain() const;
 
     int _width = 0, _height = 0, _samples = 0;
@@ -65,6 +74,9 @@ private:
     Buffers _saved; ///< made when something is saved
     Buffers _plain; ///< of a picture with several samples: one for each pixel. Of others made when depths are copied
     GLuint _meanFrame = 0, _mean = 0; ///< made when a mean is wanted
+    GLuint _steps = 0; ///< of surfaces, made for the first one. A texture with the samples of the picture
+    Buffers _before;   ///< where there are several samples: their depths before the steps
+    bool _areStepsDue = false, _areSavedDue = false; ///< … of the saved copy
 };
 
 } // namespace QRTInternal

@@ -2,6 +2,8 @@
 
 #include "opengl/card/KeptState.h"
 
+#include <string>
+
 namespace QRTInternal {
 
 namespace {
@@ -34,6 +36,22 @@ void main()
     if (length((at * 2 - 1) / radii) <= 1)
         discard;
     gl_FragDepth = 0;
+}
+)";
+
+const char* const StepBackText = R"(
+in vec2 at;
+#ifdef Samples
+uniform sampler2DMS depths, steps;
+uniform int sampleNumber;
+#define Get(picture) texelFetch(picture, ivec2(gl_FragCoord.xy), sampleNumber).r
+#else
+uniform sampler2D depths, steps;
+#define Get(picture) texture(picture, at).r
+#endif
+void main()
+{
+    gl_FragDepth = min(Get(depths) + Get(steps), 1);
 }
 )";
 
@@ -77,6 +95,45 @@ void ScreenQuad::CoverAround(float radiusX, float radiusY)
         glUseProgram(_cover.GetName());
         glUniform2f(_cover.GetPlace("radii"), radiusX, radiusY);
         Fill();
+    }
+    glDepthFunc(static_cast<GLenum>(test));
+}
+
+void ScreenQuad::StepBack(GLuint depths, GLuint steps, int width, int height, int samples)
+{
+    Program& program = _stepBack[samples > 0];
+    if (!program.GetName()) {
+        const std::string start = samples > 0 ? "#version 330 core\n#define Samples\n" : "#version 330 core\n";
+        program = Program(VertexText, "", start + StepBackText);
+    }
+    GLint test;
+    glGetIntegerv(GL_DEPTH_FUNC, &test);
+    {
+        const KeptState state;
+        glViewport(0, 0, width, height);
+        glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+        glEnable(GL_DEPTH_TEST); // or no depth is written
+        glDepthFunc(GL_ALWAYS);
+        glUseProgram(program.GetName());
+        const GLenum layout = samples > 0 ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
+        glUniform1i(program.GetPlace("steps"), 1);
+        for (const int unit : {1, 0}) {
+            glActiveTexture(GL_TEXTURE0 + unit);
+            glBindTexture(layout, unit == 0 ? depths : steps);
+        }
+        if (samples == 0)
+            Fill();
+        for (int i = 0; i < samples; ++i) {
+            glEnable(GL_SAMPLE_MASK);
+            glSampleMaski(0, 1u << i);
+            glUniform1i(program.GetPlace("sampleNumber"), i);
+            Fill();
+        }
+        glDisable(GL_SAMPLE_MASK);
+        for (const int unit : {1, 0}) {
+            glActiveTexture(GL_TEXTURE0 + unit);
+            glBindTexture(layout, 0);
+        }
     }
     glDepthFunc(static_cast<GLenum>(test));
 }

@@ -21,12 +21,14 @@ public:
     void Draw(GLuint texture, Blending blending, const PixelRectangle& where, float factor = 1);
     /// Depths become 0 outside of an ellipse in the middle, whose radii are 1 where they reach the sides of the view.
     void CoverAround(float radiusX, float radiusY);
+    /// Depths become those of one texture and the steps of another. All have the size of what is drawn into, and its samples.
+    void StepBack(GLuint depths, GLuint steps, int width, int height, int samples);
 
 private:
     void Fill();
 
     // Made when something is drawn
-    Program _program, _cover;
+    Program _program, _cover, _stepBack[2];
     GLint _factor = 0;
     GLuint _arrays = 0;
 };

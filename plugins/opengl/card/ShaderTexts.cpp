@@ -475,7 +475,7 @@ std::string GetShaderStart(std::uint32_t kind)
         "Pen",          "Symbols",       "Pixels",          "LeafColours", "Pieces",  "Backs",
         "Fronts",       "LeafMaterials", "CapCount",        "CapColour",   "Normals", "Facing",
         "Shining",      "Levels",        "Outline",         "Unlit",       "Rims",    "AtEdges",
-        "PointColours", "FaceDepths",    "BehindFaces",     "UnderFaces",  "OnFaces"};
+        "PointColours", "FaceDepths",    "BehindFaces",     "UnderFaces",  "OnFaces", "StepsLater"};
     std::string text = "#version 330 core\n";
     const auto define = [&](const char* name, int value) {
         text += std::string("#define ") + name + " " + std::to_string(value) + "\n";

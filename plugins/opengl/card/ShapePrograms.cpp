@@ -62,6 +62,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind)
     known.level = program.GetPlace("level");
     known.firstRim = program.GetPlace("firstRim");
     known.stepBack = program.GetPlace("stepBack");
+    known.offset = program.GetPlace("offset");
     glUseProgram(name);
     glUniformBlockBinding(name, glGetUniformBlockIndex(name, "View"), 0);
     glUniform1i(program.GetPlace("picture"), PictureUnit);
