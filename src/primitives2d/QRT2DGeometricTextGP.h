@@ -11,6 +11,7 @@
 
 /// A line of text in a drawing, whose letters are outlines of a font. The default font, for null, has strokes for Latin
 /// letters and a few signs, and an underscore for all others; a TrueType or OpenType font borrows from those that have them.
+/// That takes QRTFont::sGetVisuFontCurrentVersion() as `fontVersion`: lower ones keep texts of older files as they were.
 class QRT2DGeometricTextGP : public QRT2DTextGP
 {
     QRTDeclareClass(QRT2DGeometricTextGP, QRT2DTextGP)
