@@ -452,7 +452,8 @@ void ShapeBuilder::AddPairs(std::uint32_t low, std::span<const Use> uses)
     }
 }
 
-/// A side in which the surface turns. Across a smooth one it is round. Flat neighbours never show a silhouette.
+/// A side in which the surface turns. Across a smooth one it is round, unless a facet is far larger than its neighbour there:
+/// that is flat, and ends in a rounding, as the stretches of a belt do. Flat neighbours never show a silhouette.
 void ShapeBuilder::AddFold(const Shape::Side& side)
 {
     constexpr float Flat = 1e-4f, Sharp = 0.87f; // how far the normals part: next to the angle
@@ -469,8 +470,10 @@ void ShapeBuilder::AddFold(const Shape::Side& side)
         _shape.sides.back().curve = _ofSharpSides;
         return;
     }
+    const float largestRound = 2 * std::min(_sizes[a], _sizes[b]);
     for (const std::uint32_t triangle : side.triangles)
-        _shape.sags[triangle] = std::max(_shape.sags[triangle], _sizes[triangle] / length * turn / 8);
+        _shape.sags[triangle] =
+            std::max(_shape.sags[triangle], std::min(_sizes[triangle], largestRound) / length * turn / 8);
 }
 
 void ShapeBuilder::MakeClusters()

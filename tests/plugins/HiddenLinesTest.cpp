@@ -338,6 +338,19 @@ TEST_F(HiddenLines, RimsOfHolesAreSeenUpToTheOutlineOfTheirShaft)
             }
 }
 
+/// Its stretches are flat, though they end in round ones.
+TEST_F(HiddenLines, ABeltHidesTheRollersBelowIt)
+{
+    constexpr float Radius = 30, Length = 1500;
+    Prism belt(32, Radius, -200, 200, true);
+    for (std::size_t i = 0; i < belt.points.size(); i += 3)
+        belt.points[i] += std::copysign(Length / 2, belt.points[i]);
+    Add(belt);
+    Add(Prism(32, Radius - 4, -150, 150, true));
+    for (const bool isPerspective : {false, true})
+        EXPECT_EQ(Draw({-1100, 900, -1400}, {0.55f, -0.45f, 0.7f}, isPerspective).GetLength(false, 2), 0);
+}
+
 TEST_F(HiddenLines, CylindersShowTheRimsOfTheirEnds)
 {
     constexpr float Radius = 5, Length = 20;
