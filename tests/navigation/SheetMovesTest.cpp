@@ -4,6 +4,8 @@
 
 #include "input/QRTKeybdEvent.h"
 #include "navigation/QRT2DPickViewpointEditor.h"
+#include "navigation/QRTSpaceExamine.h"
+#include "reps2d/QRT2DLineRep.h"
 #include "system/QRTRef.h"
 #include "viewers/QRTViz2DViewer.h"
 #include "viewpoints/QRT2DViewpoint.h"
@@ -120,4 +122,52 @@ TEST_F(SheetMoves, KeysMoveAtAnyTime)
         ExpectNear(view->GetOrigin(), origin + c.way, c.what);
         EXPECT_FLOAT_EQ(view->GetZoom() / zoom, c.zoom) << c.what;
     }
+}
+
+TEST_F(SheetMoves, FollowTheSpaceMouse)
+{
+    Hand hand(*editor, *viewer);
+    const QRTMathPoint2Df point = GetPoint({100, 100});
+    editor->SpaceMove({30, 20, 0});
+    ExpectNear(GetPoint({130, 80}), point, "to the right and up");
+    EXPECT_TRUE(view->IsAnimated());
+    int x = 0, y = 0;
+    viewer->GetMousePosition(&x, &y);
+    const QRTMathPoint2Df cursor(static_cast<float>(x), static_cast<float>(y));
+    for (const int toCursor : {0, 1}) {
+        QRTSpaceExamine::SetFastZoom(toCursor);
+        const float zoom = view->GetZoom();
+        const QRTMathPoint2Df still = toCursor ? cursor : QRTMathPoint2Df(Width / 2, Height / 2),
+                              fixed = GetPoint(still);
+        editor->SpaceMove({0, 0, 100});
+        EXPECT_NEAR(view->GetZoom() / zoom, 2, 1e-3f) << toCursor;
+        ExpectNear(GetPoint(still), fixed, "what is zoomed to");
+    }
+    QRTSpaceExamine::SetFastZoom(0);
+    editor->SpaceMove({0, 0, 0});
+    EXPECT_FALSE(view->IsAnimated());
+}
+
+TEST_F(SheetMoves, APickingHandCentresOnlyThings)
+{
+    const float line[] = {0, 0, 10, 0};
+    auto* const rep = new QRT2DLineRep(line, 2, 1, QRT2DLineGP::Polyline, QRTTessOrdinary);
+    viewer->AddRep(rep);
+    editor = QRTRef<QRT2DViewpointEditor>::Take(
+        new QRT2DPickViewpointEditor("Picks", *view, QRT2DViewpointEditor::Standard2D));
+    Hand hand(*editor, *viewer);
+    const auto click = [&](const QRTMathPoint2Df& point) {
+        QRTMathPoint2Df pixel;
+        static_cast<const QRTViewpoint&>(*view).ComputePixelFromModel({point.x, point.y, 0}, pixel, Width, Height,
+                                                                      viewer->GetMMInSupportUnit(), 1);
+        hand.Press(pixel.x, pixel.y);
+        hand.Release();
+    };
+    const QRTMathPoint2Df origin = view->GetOrigin();
+    click({5, 20});
+    EXPECT_EQ(view->GetOrigin(), origin);
+    click({5, 0});
+    ExpectNear(GetPoint({Width / 2, Height / 2}), {5, 0}, "a line");
+    viewer->RemoveRep(rep);
+    rep->Destroy();
 }

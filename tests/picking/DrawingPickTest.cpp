@@ -1,9 +1,11 @@
 // What lies under a cursor, and in a region, of drawings.
+#include "fonts/QRTFont.h"
 #include "picking/QRTPickPathList.h"
 #include "picking/QRTPickingInsideRender.h"
 #include "picking/QRTPickingNoInsideRender.h"
 #include "picking/QRTPickingNoOutsideRender.h"
 #include "picking/QRTPickingOutsideRender.h"
+#include "primitives2d/QRT2DGeometricTextGP.h"
 #include "primitives2d/QRT2DLineGP.h"
 #include "primitives2d/QRT2DMarkerGP.h"
 #include "primitives2d/QRT2DPolygonGP.h"
@@ -231,6 +233,48 @@ TEST(DrawingPick, FindsTextsAsThemselves)
             text->ResetBoundingElement();
         }
         EXPECT_EQ(sheet.Pick(91, hasBounds ? -49 : 51).GetPathCount(), 1) << hasBounds;
+    }
+}
+
+/// As lines; and where an editor has marked a part of them, as characters, with the place for its caret.
+TEST(DrawingPick, FindsStrokesAndCharactersOfTexts)
+{
+    constexpr float Place[] = {5, 7}, Height = 20;
+    constexpr int CaretShift = 16;
+    for (const float angle : {0.f, 30.f}) {
+        Sheet sheet;
+        const auto version = QRTFont::sGetVisuFontCurrentVersion();
+        auto* const text = new QRT2DGeometricTextGP(Place, QRTUnicodeString("HHH"), Height, 0, 3, 1, nullptr, 0, angle,
+                                                    -10000, 1, 0, 0, version);
+        sheet.Add(new QRT2DCustomRep(text, {}));
+        int hits = 0;
+        constexpr int Samples = 60;
+        const QRTMathVector2Df along(std::cos(angle * 0.0174533f), std::sin(angle * 0.0174533f)), up(-along.y, along.x);
+        const auto pick = [&](float x, float y) -> QRTPickPathList& {
+            return sheet.Pick(Place[0] + along.x * x + up.x * y, Place[1] + along.y * x + up.y * y);
+        };
+        for (int i = 0; i < Samples; ++i) {
+            hits += pick(i, Height / 4).GetPathCount();
+            EXPECT_EQ(pick(i, -Height / 2).GetPathCount(), 0) << i;
+        }
+        EXPECT_GT(hits, 5) << angle; // six stems
+        EXPECT_LT(hits, Samples / 2) << angle;
+
+        text->SetApplicativePickingRectangle(-100, 200, 0, Height);
+        const auto* const metrics = text->GetApplicativeMetrics();
+        ASSERT_TRUE(metrics);
+        ASSERT_EQ(metrics->base.size(), 4u);
+        for (int i = 0; i < 3; ++i)
+            for (const bool isRight : {false, true}) {
+                const float part = isRight ? 0.7f : 0.3f;
+                const QRTMathPoint2Df foot = metrics->base[i] + (metrics->base[i + 1] - metrics->base[i]) * part,
+                                      place = foot + (metrics->top[i] - metrics->base[i]) * 0.5f;
+                const QRTPickPath* const hit = (*sheet.Pick(place.x, place.y, 1).GetPickPathList())[0];
+                ASSERT_TRUE(hit) << i << isRight;
+                EXPECT_EQ(hit->GetId(), (i + isRight) << CaretShift | i) << i << isRight;
+            }
+        text->ResetApplicativePickingRectangle();
+        EXPECT_EQ(pick(-10, Height / 4).GetPathCount(), 0);
     }
 }
 

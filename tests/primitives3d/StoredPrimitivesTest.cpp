@@ -87,6 +87,25 @@ std::string Describe(QRT3DMarkerGP& marker)
     return out.str();
 }
 
+QRT3DFaceGP* MakeFace()
+{
+    const float normals[] = {0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1};
+    return new QRT3DFaceGP(Square, 12, normals, 12, Corners, 1, Corners, 1, Four, Corners, 1, Four, nullptr, 0, 1 | 4);
+}
+
+std::string Describe(QRT3DEdgeGP& edge)
+{
+    const auto face = QRTRef<QRT3DFaceGP>::Take(MakeFace()); // streams leave it out
+    edge.SetBoundingGPs(face.Get(), nullptr);
+    QRT3DBoundingGP *first, *second;
+    float* vertices;
+    int *indices, count;
+    edge.Get(&first, &second, &vertices, &indices, &count);
+    std::ostringstream out;
+    Write(out, indices, count);
+    return out.str();
+}
+
 struct Kind
 {
     const char* name;
@@ -108,11 +127,12 @@ float* Copy(const float* values, int count)
 }
 
 const Kind kinds[] = {
-    MakeKind<QRT3DFaceGP>("a face with a normal for each vertex", 80,
+    MakeKind<QRT3DFaceGP>("a face with a normal for each vertex", 80, MakeFace),
+    MakeKind<QRT3DEdgeGP>("an edge", 96,
                           [] {
-                              const float normals[] = {0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1};
-                              return new QRT3DFaceGP(Square, 12, normals, 12, Corners, 1, Corners, 1, Four, Corners, 1,
-                                                     Four, nullptr, 0, 1 | 4);
+                              const auto face = QRTRef<QRT3DFaceGP>::Take(MakeFace());
+                              int places[] = {3, 6, 9, 0};
+                              return new QRT3DEdgeGP(face.Get(), nullptr, places, 4);
                           }),
     MakeKind<QRT3DPlanarFaceGP>("a planar face", 81,
                                 [] {
@@ -170,6 +190,26 @@ TEST(StoredPrimitives, ComeBackFromStreamsOfEveryAge)
             EXPECT_EQ(mark, 4711) << "the reader is out of step";
             EXPECT_FALSE(stream.IsCorrupted());
             EXPECT_EQ(kind.describe(*read), kind.describe(*written));
+        }
+}
+
+TEST(StoredPrimitives, ArePassedOver)
+{
+    for (const Kind& kind : kinds)
+        for (const int version : {1000500, 1000501, 1100600, 1101409}) {
+            const auto skip = kind.tag == 96 ? &QRT3DEdgeGP::Skip : kind.tag == 82 ? &QRT3DLineGP::Skip : nullptr;
+            if (!skip)
+                continue;
+            SCOPED_TRACE(testing::Message() << kind.name << ", " << version);
+            const auto written = QRTRef<QRTGraphicPrimitive>::Take(kind.make());
+            std::string bytes = Write(*written, version);
+            QRTStreamer stream(bytes.data(), static_cast<int>(bytes.size()));
+            stream.SetCurrentVersion(version);
+            stream.Advance(1);
+            skip(stream);
+            int mark;
+            stream.ReadLong(mark);
+            EXPECT_EQ(mark, 4711);
         }
 }
 

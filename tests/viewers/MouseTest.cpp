@@ -219,6 +219,58 @@ TEST_F(Mouse, LooksRoundWithTheMiddleButton)
     EXPECT_EQ(viewer->GetMouseDevice()->GetState(), QRTMouseIdle);
 }
 
+/// The next drag with the first button is the view's; then the parts have the mouse again.
+TEST_F(Mouse, MovesTheViewOnceWhereTheHostAsksForIt)
+{
+    struct Listener : QRTEventSubscriber
+    {
+        void Hear(const char*, void*, QRTNotification*, void*, int) { ++ends; }
+        int ends = 0;
+    } listener;
+    listener.AddCallback(viewer.Get(), QRTViz3DViewer::NAVIGATION_VIEWPOINT_ACTION_ENDED(), &Listener::Hear);
+    QRTSetViewpointAnimationMode(0);
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    const struct
+    {
+        const char* what;
+        QRTViz3DViewer::ViewpointManipulationType type;
+        bool turns, comesNearer;
+    } cases[] = {
+        {"rotate", QRTViz3DViewer::Rotate, true, false},
+        {"pan", QRTViz3DViewer::Pan, false, false},
+        {"zoom", QRTViz3DViewer::Zoom, false, true},
+        {"zoom area", QRTViz3DViewer::ZoomArea, true, true},
+    };
+    int ends = 0;
+    for (const auto& [what, type, turns, comesNearer] : cases) {
+        camera.Set(QRTMathPointf(10, 0, 60), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+        camera.SetFocus(60);
+        user->Wait(1000); // no second click
+        MoveTo(places[0]);
+        steps[0].Take();
+        viewer->StartViewpointManipulation(type);
+        user->Press(1);
+        for (int i = 1; i < 6; ++i)
+            user->Move(static_cast<int>(places[0].x) + 10 * i, static_cast<int>(places[0].y) - 8 * i);
+        user->Release(1);
+        Turn();
+        EXPECT_EQ(listener.ends, ++ends) << what;
+        EXPECT_EQ(viewer->GetManipulatedViewpointEditor(), nullptr) << what;
+        EXPECT_THAT(steps[0].Take(), testing::Not(testing::HasSubstr("Manipulate"))) << what;
+        EXPECT_GT(camera.GetOrigin().DistanceTo({10, 0, 60}), 1) << what;
+        EXPECT_EQ(camera.GetSightDirection().z > -0.999f, turns) << what;
+        EXPECT_EQ(camera.GetFocusDistance() < 59, comesNearer) << what;
+    }
+    camera.Set(QRTMathPointf(10, 0, 60), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+    user->Wait(1000);
+    user->Move(5, 5);
+    MoveTo(places[0]);
+    user->Press(1);
+    MoveTo(places[0], 20);
+    user->Release(1);
+    EXPECT_THAT(steps[0].Take(), testing::HasSubstr("BeginManipulate Manipulate EndManipulate"));
+}
+
 /// What the cursor is on stays there when the wheel turns forward, in both kinds of views.
 TEST_F(Mouse, ComesNearerWithTheWheel)
 {

@@ -2,6 +2,7 @@
 #include "opengl/Boxes.h"
 #include "picking/QRTPickPathList.h"
 #include "reps2d/QRT2DBagRep.h"
+#include "reps2d/QRT2DLineRep.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/PlainWindow.h"
@@ -240,6 +241,51 @@ TEST_F(Viewers, MoveTheirCameraByThemselves)
                 EXPECT_EQ(viewer->GetMain3DViewpoint()->GetOrigin(), target.GetOrigin()) << when << ": " << name;
             }
         }
+}
+
+TEST_F(Viewers, MoveTheirDrawingByThemselves)
+{
+    const auto viewer = Open<QRTViz2DWebViewer>();
+    QRTSetViewpointAnimationMode(0);
+    QRT2DViewpoint& view = *viewer->GetMain2DViewpoint();
+    QRT2DViewpoint target;
+    for (const float zoom : {3.f, 0.25f}) {
+        target.SetOrigin({30 * zoom, -10});
+        target.SetZoom(zoom);
+        viewer->AnimateViewpoint(target);
+        Turn(20);
+        EXPECT_FLOAT_EQ(view.GetZoom(), zoom);
+        EXPECT_EQ(view.GetOrigin(), target.GetOrigin());
+    }
+}
+
+/// With the drawings that lie over the edge of the main one.
+TEST_F(Viewers, FrameAllDrawingsOfTheirWindow)
+{
+    const auto viewer = Open<QRTViz2DWebViewer>();
+    const auto overlay = QRTMake<QRT2DViewpoint>();
+    const float lines[][4] = {{0, 0, 40, 30}, {30, 20, 90, 25}};
+    QRT2DLineRep* reps[2];
+    for (int i = 0; i < 2; ++i)
+        reps[i] = new QRT2DLineRep(lines[i], 2, 1, QRT2DLineGP::Polyline, QRTTessOrdinary);
+    viewer->AddRep(reps[0]);
+    overlay->AddRep(reps[1]);
+    viewer->AddViewpoint(overlay.Get(), QRTPlacedInFront);
+    const auto getRight = [&] {
+        QRTMathPointf point, ignored;
+        viewer->GetViewpointCoordinatesFromPixel(point, ignored, *viewer->GetMain2DViewpoint(), Width, Height / 2);
+        return point.x;
+    };
+    viewer->Reframe();
+    EXPECT_LT(getRight(), 60);
+    viewer->ReframeAllViewpoints();
+    EXPECT_GE(getRight(), 90);
+    EXPECT_LT(getRight(), 110);
+    viewer->RemoveViewpoint(overlay.Get());
+    viewer->RemoveRep(reps[0]);
+    overlay->RemoveRep(reps[1]);
+    for (QRT2DLineRep* const rep : reps)
+        rep->Destroy();
 }
 
 TEST_F(Viewers, MoveOnAfterTheirHostHasThrown)

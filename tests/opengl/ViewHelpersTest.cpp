@@ -1,0 +1,285 @@
+#include "Boxes.h"
+
+#include "clipping/QRTVisRepViewModeFilter.h"
+#include "environments/QRTVisInfiniteEnvironment.h"
+#include "environments/QRTVisPlaneBasicTextureEnvData.h"
+#include "environments/QRTVisPlaneEnvData.h"
+#include "environments/QRTVisSkyEnvData.h"
+#include "images/QRTPixelImage.h"
+#include "input/QRTViewerEvent.h"
+#include "looks/ViewModes.h"
+#include "navigation/QRT3DViewpointRep.h"
+#include "navigation/QRTBasic3DViewpointEditor.h"
+#include "navigation/QRTFlyGlider.h"
+#include "primitives3d/compact/QRTViz3DLine.h"
+#include "primitives3d/compact/QRTViz3DMarker.h"
+#include "reps3d/QRT3DFilterBagRep.h"
+#include "reps3d/QRT3DScalePlaneRep.h"
+#include "support/QRTGraphicWindow.h"
+#include "tessellation/QRTVizMonoWireRep.h"
+#include "viewers/QRTViz3DWebViewer.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+// What a view shows beside the model: where a flight goes, other cameras, scales, a ground and a sky; and parts with a view
+// mode of their own.
+
+namespace {
+
+using namespace QRTViewMode;
+
+constexpr int Width = 400, Height = 300;
+
+struct Pixels
+{
+    int count = 0, left = Width, right = 0, top = Height, bottom = 0;
+};
+
+struct ViewWithHelpers : testing::Test
+{
+    ViewWithHelpers()
+    {
+        viewer->SetReferenceAxis(0);
+        viewer->Create(nullptr);
+        viewer->SetBackgroundColor(0, 0, 0, 0);
+        viewer->SetGraduatedBackground(0);
+        UseMode(Shading | Edges);
+    }
+    ~ViewWithHelpers() override
+    {
+        for (QRT3DRep* const rep : reps) {
+            viewer->RemoveRep(rep);
+            rep->Destroy();
+        }
+    }
+
+    void Show(QRT3DRep& rep, float radius)
+    {
+        rep.SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, radius, 0));
+        viewer->AddRep(&rep);
+        reps.push_back(&rep);
+    }
+    void UseMode(int mode)
+    {
+        viewer->SetViewMode(AnyForm, 0);
+        viewer->SetViewMode(mode, 1);
+    }
+    Pixels Find(const std::function<bool(int red, int green, int blue)>& isLookedFor)
+    {
+        viewer->GetSupport()->Draw();
+        const auto image =
+            QRTRef<QRTPixelImage>::Take(viewer->GetSupport()->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
+        const unsigned char* pixel = image->GetPixelsToRead();
+        Pixels found;
+        for (int i = 0; i < Width * Height; ++i, pixel += 3)
+            if (isLookedFor(pixel[0], pixel[1], pixel[2])) {
+                const int x = i % Width, y = Height - 1 - i / Width;
+                ++found.count;
+                found = {found.count, std::min(found.left, x), std::max(found.right, x), std::min(found.top, y),
+                         std::max(found.bottom, y)};
+            }
+        return found;
+    }
+
+    const QRTRef<QRTViz3DWebViewer> viewer = QRTMake<QRTViz3DWebViewer>("Scene", Width, Height);
+    std::vector<QRT3DRep*> reps;
+};
+
+bool IsGreen(int red, int green, int blue)
+{
+    return green > 60 && green > 2 * red && green > 2 * blue;
+}
+bool IsRed(int red, int green, int blue)
+{
+    return red > 100 && green < 50 && blue < 50;
+}
+bool IsInk(int red, int green, int blue)
+{
+    return red + green + blue > 100;
+}
+
+QRTGraphicAttributeSet MakeLook(unsigned type, int red, int blue)
+{
+    QRTGraphicAttributeSet look;
+    look.SetType(type);
+    look.SetThickness(1);
+    look.SetColor(255);
+    look.SetColorRGBA(red, 0, blue, 255);
+    return look;
+}
+
+} // namespace
+
+TEST_F(ViewWithHelpers, AnArrowBendsToWhereAFlightGoes)
+{
+    QRTViewerEvent event;
+    event.SetVizViewer(viewer.Get());
+    const auto end = [](QRTBasic3DViewpointEditor* editor) { editor->Release(); };
+    const std::unique_ptr<QRTBasic3DViewpointEditor, decltype(end)> editor(
+        new QRTBasic3DViewpointEditor("Pilot", *viewer->GetMain3DViewpoint(), QRTBasic3DViewpointEditorMode::Fly));
+    editor->Activate(&event);
+    QRTMouseEvent mouse;
+    mouse.position = {Width / 2, Height / 2};
+    editor->StartFly(mouse);
+    const Pixels straight = Find(IsGreen);
+    EXPECT_GT(straight.count, 500);
+    EXPECT_NEAR(straight.left + straight.right, Width, 20);
+    for (const int way : {1, -1}) {
+        mouse.position.x = Width / 2 + way * (Width / 2 - 10);
+        editor->DriveFly(mouse);
+        editor->ComputeNextStep(nullptr, nullptr, nullptr, nullptr, 0);
+        const Pixels bent = Find(IsGreen);
+        EXPECT_GT(way * (bent.left + bent.right - Width), 20) << way;
+    }
+    editor->StopFly(mouse);
+    EXPECT_EQ(Find(IsGreen).count, 0);
+}
+
+TEST_F(ViewWithHelpers, AnotherCameraShowsWhatItSees)
+{
+    QRT3DViewpoint camera{{0, 0, 0}, {0, 1, 0}, {0, 0, 1}, 1, 100, QRTPerspectiveProjection, 30};
+    camera.SetFocus(20);
+    Show(*QRT3DViewpointRep::CreateRep(&camera, viewer.Get()), 30);
+    QRT3DViewpoint& own = *viewer->GetMain3DViewpoint();
+    own.Set({80, 10, 0}, {-1, 0, 0}, {0, 0, 1}); // from its side
+    own.SetFocus(80);
+    int heights[2];
+    for (const bool isWide : {false, true}) {
+        camera.SetAngle(isWide ? 30 : 15);
+        const Pixels found = Find(IsInk);
+        EXPECT_GT(found.count, 50);
+        heights[isWide] = found.bottom - found.top;
+    }
+    EXPECT_NEAR(heights[1] / static_cast<double>(heights[0]), 2.3, 0.3);
+}
+
+/// The plane is as large on the screen as it says, and the model has the scale.
+TEST_F(ViewWithHelpers, AScalePlaneMeasuresTheModel)
+{
+    constexpr float Size = 20, Spacing = 5;
+    const float line[] = {-5, 0, 0, 5, 0, 0};
+    auto* const wire = QRTVizMonoWireRep::CreateRep();
+    wire->SetWireEdge(new QRTViz3DLine(line, 2, QRT3DLineGP::Polyline, 1, 0),
+                      MakeLook(QRTGraphicAttributeSet::LineType, 255, 0));
+    Show(*wire, 5);
+    QRT3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    view.SetProjectionType(QRTParallelProjection);
+    view.Set({0, -50, 0}, {0, 1, 0}, {0, 0, 1});
+    const float pixelsPerMillimetre = viewer->GetSupport()->GetMMInSupportUnit();
+    for (const float scale : {1.f, 0.5f, 2.f}) {
+        auto* const plane = QRT3DScalePlaneRep::CreateRep(scale, Size, Size, Spacing, Spacing);
+        viewer->AddRep(plane);
+        plane->ComputeScaleInCylindric(viewer.Get());
+        const Pixels model = Find(IsRed), all = Find(IsInk);
+        EXPECT_NEAR(model.right - model.left, 10 * scale * pixelsPerMillimetre, 2) << scale;
+        EXPECT_GE(all.right - all.left, Size * pixelsPerMillimetre - 2) << scale;
+        EXPECT_LE(all.right - all.left, Size * pixelsPerMillimetre + 40) << scale; // the numbers
+        viewer->RemoveRep(plane);
+        plane->Destroy();
+    }
+}
+
+TEST_F(ViewWithHelpers, AWireShowsItsEndsWhereEdgesShow)
+{
+    const float points[] = {-5, 0, 0, 0, 3, 2, 5, 0, 0};
+    auto* const wire = QRTVizMonoWireRep::CreateRep();
+    wire->SetWireEdge(new QRTViz3DLine(points, 3, QRT3DLineGP::Polyline, 1, 0),
+                      MakeLook(QRTGraphicAttributeSet::LineType, 255, 0));
+    wire->SetWirePoints(new QRTViz3DMarker(points, 1, QRTSymbolCross, 1),
+                        new QRTViz3DMarker(points + 6, 1, QRTSymbolCross, 1),
+                        MakeLook(QRTGraphicAttributeSet::PlainType, 0, 255));
+    Show(*wire, 6);
+    viewer->Reframe();
+    const auto isBlue = [](int red, int, int blue) { return blue > 100 && red < 50; };
+    for (const int mode : {int{Shading}, Shading | Edges, int{WithoutHidden}, int{HidingFaces}}) {
+        UseMode(mode);
+        EXPECT_GT(Find(IsRed).count, 100) << mode;
+        EXPECT_EQ(Find(isBlue).count > 5, mode != Shading) << mode;
+    }
+}
+
+TEST_F(ViewWithHelpers, PartsBelowAFilterHaveItsViewMode)
+{
+    auto* const group = QRT3DFilterBagRep::CreateRep();
+    QRT3DRep* const box = Boxes::MakePackedBox();
+    box->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 6.2f, 0));
+    group->AddChild(*box);
+    Show(*group, 6.2f);
+    viewer->Reframe();
+    const int whole = Find(IsInk).count;
+    const auto filter = QRTRef<QRTVisRepViewModeFilter>::Take(QRTVisRepViewModeFilter::Create(Wireframe));
+    group->AddFilter(filter.Get());
+    EXPECT_EQ(Find(IsInk).count, whole); // the view has the say
+    UseMode(Shading | Edges | RepsDecide);
+    EXPECT_LT(Find(IsInk).count, whole / 3);
+    group->RemoveFilter(filter.Get());
+    EXPECT_EQ(Find(IsInk).count, whole);
+}
+
+TEST_F(ViewWithHelpers, AGroundShowsItsImageAtItsScale)
+{
+    const std::string file = (std::filesystem::temp_directory_path() / "ground-of-views.png").string();
+    constexpr int Side = 32;
+    const auto image = QRTMake<QRTPixelImage>(Side, Side, QRTPixelsRGB);
+    unsigned char* pixel = image->GetPixelsToModify();
+    for (int i = 0; i < Side * Side; ++i, pixel += 3)
+        pixel[i % Side < Side / 2 ? 0 : 2] = 255; // red and blue bands
+    ASSERT_EQ(image->WriteToFile("PNG", file.c_str()), 0);
+
+    Show(*Boxes::MakePackedBox(), 6.2f);
+    viewer->Reframe();
+    int changes[3];
+    for (int i = 0; i < 3; ++i) {
+        const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
+        QRTVisPlaneEnvData ground;
+        ground._gridActivation = 0;
+        ambiance->SetPlane(ground);
+        if (i > 0) {
+            QRTVisPlaneBasicTextureEnvData texture;
+            texture._texture = file.c_str();
+            texture._scale = i == 1 ? 0.3f : 0.1f;
+            ambiance->SetPlaneTexture(texture);
+        }
+        viewer->SetInfiniteEnvironment(ambiance.Get());
+        bool wasRed = false;
+        changes[i] = 0;
+        Find([&](int red, int, int blue) {
+            if (std::abs(red - blue) > 20)
+                changes[i] += std::exchange(wasRed, red > blue) != (red > blue);
+            return false;
+        });
+    }
+    std::filesystem::remove(file);
+    EXPECT_GT(changes[1], 2 * changes[0] + 100);
+    EXPECT_GT(changes[2], changes[1] * 3 / 2);
+}
+
+TEST_F(ViewWithHelpers, ASkyIsDeeperAboveItsHorizon)
+{
+    viewer->GetMain3DViewpoint()->Set({0, 0, 1}, {0, 1, 0.1f}, {0, 0, 1});
+    int former = 0;
+    for (const unsigned rise : {1, 2, 3}) { // the quicker, the deeper
+        const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
+        QRTVisSkyEnvData sky;
+        sky._skyLineType = rise;
+        sky._skyLineRatio = 40;
+        ambiance->AddSky({}, sky);
+        viewer->SetInfiniteEnvironment(ambiance.Get());
+        const auto isDeep = [](int depth) { return [=](int red, int, int blue) { return blue - red > depth; }; };
+        const Pixels pale = Find(isDeep(40)), deep = Find(isDeep(90));
+        EXPECT_GT(pale.count, 5 * Width) << rise;
+        EXPECT_LT(deep.bottom, pale.bottom) << rise;
+        EXPECT_GT(deep.count, former) << rise;
+        former = deep.count;
+    }
+}
