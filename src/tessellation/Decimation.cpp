@@ -261,8 +261,12 @@ private:
 
     Plan MakePlan(std::uint32_t point, Fan& fan)
     {
+        constexpr std::size_t MostTriangles = 128; // the middle of a disc stays until its rim is coarser
+        const std::size_t count = GetTrianglesOf(point).size();
+        if (count == 0 || count > MostTriangles)
+            return {Never, None, Plan::Known};
         Look(point, fan);
-        if (!fan.isManifold || GetTrianglesOf(point).empty())
+        if (!fan.isManifold)
             return {Never, None, Plan::Known};
 
         // The neighbour that lies nearest to all planes round the point is most probably the best one.

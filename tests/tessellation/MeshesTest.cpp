@@ -13,6 +13,7 @@
 
 #include <gmock/gmock.h>
 
+#include <chrono>
 #include <cmath>
 #include <map>
 #include <numbers>
@@ -198,6 +199,29 @@ TEST(CoarserLevels, KeepTheCornersOfFlatParts)
     const QRTInternal::CoarserMesh rough = QRTInternal::MakeCoarseLevel({grid.vertices, indices}, 100);
     EXPECT_LE(rough.indices.size(), 300u);
     EXPECT_GT(rough.indices.size(), 30u);
+}
+
+/// All triangles meet in one corner, as in many round faces.
+TEST(CoarserLevels, OfLargeDiscsAreSoonDone)
+{
+    constexpr std::uint32_t Corners = 2000;
+    constexpr float Radius = 10;
+    std::vector<float> points;
+    std::vector<std::uint32_t> triangles;
+    for (std::uint32_t i = 0; i < Corners; ++i) {
+        const double angle = 2 * std::numbers::pi * i / Corners;
+        points.insert(points.end(),
+                      {Radius * static_cast<float>(std::cos(angle)), Radius * static_cast<float>(std::sin(angle)), 0});
+        if (i >= 2)
+            triangles.insert(triangles.end(), {0, i - 1, i});
+    }
+    const double ratios[] = {0.5, 0.9, 0.99};
+    const auto start = std::chrono::steady_clock::now();
+    const std::vector<QRTInternal::CoarserMesh> levels = QRTInternal::MakeLevels({points, triangles}, ratios);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(60));
+    ASSERT_EQ(levels.size(), 3u);
+    EXPECT_LE(levels[2].indices.size(), 3 * Corners / 50);
+    EXPECT_LT(levels[2].sag, Radius / 5);
 }
 
 TEST(CoarserLevels, AreRefusedAsTheyHaveAlwaysBeen)
