@@ -30,6 +30,7 @@
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
+#include "support/QRTVisPrintSupport.h"
 #include "support/l_QRTSupport.h"
 #include "system/QRTLibraries.h"
 #include "tessellation/Cylinder.h"
@@ -441,6 +442,34 @@ TEST_F(HiddenLinePictures, BorderWhereSolidsAreCut)
     glass->Destroy();
     cut->Destroy();
     view.AddRep(box);
+}
+
+/// Also on paper, where lines are several pixels wide.
+TEST_F(HiddenLinePictures, DashHiddenBordersOfCuts)
+{
+    constexpr int Scale = 4, Places = 200;
+    const float middle[] = {0, 0, 0}, kept[] = {1, 0, 0};
+    support->AddClippingPlane(1, middle, kept, 0);
+    support->SetViewMode(HidingFaces | HiddenEdges, 1);
+    QRTVisPrintSupport printer;
+    printer.SetWhiteBackgroundMode(1);
+    view.AddRef();
+    support->AddViewpoint(&view, 1);
+    const auto page = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(*support, Scale));
+    const float mm = support->GetMMInSupportUnit() / Scale;
+    int inked = 0;
+    for (int i = 0; i < Places; ++i) {
+        QRTMathPoint2Df pixel;
+        view.ComputePixelFromModel({0, 3, -1.9f + 3.8f * static_cast<float>(i) / Places}, pixel, Scale * Size,
+                                   Scale * Size, mm, 1);
+        unsigned red, green, blue;
+        page->GetColorAtPixel(static_cast<unsigned>(pixel.x), Scale * Size - 1 - static_cast<unsigned>(pixel.y), &red,
+                              &green, &blue, nullptr);
+        inked += red < 255;
+    }
+    EXPECT_NEAR(inked, Places / 2, Places / 5);
+    support->RemoveViewpoint(&view);
+    support->RemoveClippingPlane();
 }
 
 /// A pin through the box, which has no hole for it: the border of the box ends there.

@@ -136,14 +136,24 @@ bool IsLine(ivec2 pixel)
     return texelFetch(depths, pixel, 0).r < 1;
 }
 
+int GetRun(ivec2 pixel, ivec2 way)       // of the line both ways, however wide it is
+{
+    int run = 0;
+    for (int i = 1; i <= dash && IsLine(pixel + i * way); ++i)
+        ++run;
+    for (int i = 1; i <= dash && IsLine(pixel - i * way); ++i)
+        ++run;
+    return run;
+}
+
 void main()
 {
     const float Nearer = 1e-6;           // than the surfaces that they bound
-    ivec2 pixel = ivec2(gl_FragCoord.xy), right = ivec2(1, 0), up = ivec2(0, 1);
+    ivec2 pixel = ivec2(gl_FragCoord.xy);
     float depth = texelFetch(depths, pixel, 0).r;
     if (depth == 1)
         discard;
-    bool isSteep = (IsLine(pixel + up) || IsLine(pixel - up)) && !(IsLine(pixel + right) || IsLine(pixel - right));
+    bool isSteep = GetRun(pixel, ivec2(0, 1)) > GetRun(pixel, ivec2(1, 0));
     if (dash != 0 && ((isSteep ? pixel.y : pixel.x) / dash & 1) != 0)
         discard;
     gl_FragDepth = max(depth - Nearer, 0);
