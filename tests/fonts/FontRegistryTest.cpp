@@ -1,5 +1,6 @@
 #include "FontEnvironment.h"
 #include "SfntFile.h"
+#include "fonts/QRTFontServices.h"
 #include "fonts/sfnt/QRTOpenTypeFont.h"
 #include "fonts/sfnt/QRTOpenTypeGlyph.h"
 #include "fonts/sfnt/QRTTrueTypeCollectionFont.h"
@@ -13,6 +14,8 @@
 #include <filesystem>
 #include <gmock/gmock.h>
 #include <iterator>
+#include <set>
+#include <string>
 #include <thread>
 
 namespace {
@@ -63,6 +66,36 @@ TEST(FontRegistry, TheStrokeFontComesUprightAndSlanted)
         EXPECT_EQ(italic, i);
     }
     EXPECT_NE(QRTFont::sGetFont("CAPITALS.FONT"), nullptr);
+}
+
+TEST(FontRegistry, HostsListFontsAndWhatTheyTell)
+{
+    FontEnvironment environment;
+    environment.AddFile("TrueType/plan.ttf", MakeFont({.family = "Plan"}));
+    QRTListValQRTUnicodeString files;
+    ASSERT_EQ(QRTFontGetFontList(files), S_OK);
+    std::set<std::string> listed;
+    for (int i = 1; i <= files.Size(); ++i) {
+        QRTFont* font = nullptr;
+        ASSERT_EQ(QRTFontGetFont(files[i], font), S_OK) << i;
+        QRTString file, language, family, display, shortFamily, style, fullName, postScriptName;
+        int kind = -1, bold = -1, italic = -1, proportional = -1;
+        float angle = -1;
+        QRTUnicodeString name, path;
+        EXPECT_EQ(QRTFontGetFontGeneralInformation(font, file, kind, language), S_OK);
+        EXPECT_EQ(QRTFontGetFontNames(font, name, path), S_OK);
+        EXPECT_EQ(QRTFontGetFontOtherGeneralInformation(font, family, display, bold, italic, shortFamily, proportional,
+                                                        angle, style, fullName, postScriptName),
+                  S_OK);
+        EXPECT_EQ(name, files[i]);
+        EXPECT_EQ(QRTUnicodeString(file), name);
+        EXPECT_TRUE(std::filesystem::exists(path.ConvertToString().ConvertToChar())) << file;
+        const bool isNamedSo = file.SearchSubString("Ita") >= 0 || file.SearchSubString("Obli") >= 0;
+        EXPECT_EQ(italic, isNamedSo) << file;
+        listed.insert(std::string(file) + ":" + std::string(family));
+    }
+    EXPECT_TRUE(listed.contains("plan.ttf:Plan"));
+    EXPECT_TRUE(listed.contains("SSS2_Italic.font:"));
 }
 
 TEST(FontRegistry, TextSettingsComeFromTheEnvironment)
