@@ -21,15 +21,6 @@ QRT3DBoundingSphere Measure(QRTRep& leaf)
     return GetEverywhere();
 }
 
-QRT4x4Matrix MakeSpatial(const QRT3x3Matrix& matrix)
-{
-    QRTMathVector2Df x, y;
-    QRTMathPoint2Df origin;
-    matrix.GetComponents(x, y, origin);
-    return QRT4x4Matrix(QRTMathVectorf(x.x, x.y, 0), QRTMathVectorf(y.x, y.y, 0), QRTMathVectorf(0, 0, 1),
-                        QRTMathVectorf(origin.x, origin.y, 0));
-}
-
 QRT3DBoundingSphere Measure(QRTRepPath& path)
 {
     path.InitToLeafRep();
@@ -43,7 +34,7 @@ QRT3DBoundingSphere Measure(QRTRepPath& path)
                 sphere *= *matrix;
         } else if (above->IsAKindOf(QRT2DBagRep::MetaObject())) {
             if (const QRT3x3Matrix* const matrix = static_cast<QRT2DBagRep*>(above)->GetMatrix())
-                sphere *= MakeSpatial(*matrix);
+                sphere *= matrix->GetInSpace();
         }
     }
     return sphere;
