@@ -15,6 +15,19 @@ using Setting = VisualizationSetting;
 
 constexpr unsigned MostOfColor = 255;
 
+bool IsWithin(const SettingRange& range, double value)
+{
+    // Compared as they are given: the real number 0.01 is a little below the exact one.
+    return value >= static_cast<float>(range.least) && value <= static_cast<float>(range.most);
+}
+
+/// Some sessions work more finely than others.
+bool Is3DAccuracy(Setting setting)
+{
+    return setting == Setting::Viz3DFixedAccuracy || setting == Setting::Viz3DProportionnalAccuracy;
+}
+constexpr double FinestAccuracy = 0.001;
+
 class VisualizationSettingTie final : public QRTTie<QRTIVizVisualizationSettingAtt, QRTVizVisualizationSettingCtrl>
 {
 public:
@@ -176,21 +189,23 @@ bool QRTVizVisualizationSettingCtrl::Accepts(Setting setting, double value) cons
         return value < 32 && (range.choices >> static_cast<unsigned>(value) & 1);
     if (setting == Setting::AccuratePickingWindowSize)
         range.most = At(Setting::PickingWindowSize)[0];
-    const bool is3DAccuracy = setting == Setting::Viz3DFixedAccuracy || setting == Setting::Viz3DProportionnalAccuracy;
-    if (is3DAccuracy && QRTGetEnv("QRT_ALLOWED_ACCURACY_MICRON_ONLYFOR_PXR_WQD"))
-        range.least = 0.001;
-    // Compared as they are given: the real number 0.01 is a little below the exact one.
-    return value >= static_cast<float>(range.least) && value <= static_cast<float>(range.most);
+    if (Is3DAccuracy(setting) && QRTGetEnv("QRT_ALLOWED_ACCURACY_MICRON_ONLYFOR_PXR_WQD"))
+        range.least = FinestAccuracy;
+    return IsWithin(range, value);
 }
 
-/// What no setter would have taken was written by hand or by another version. Choices are told apart when they are read.
+/// What no setter would ever have taken was written by hand or by another version. Choices are told apart when they are
+/// read.
 bool QRTVizVisualizationSettingCtrl::MayBeStored(Setting setting, const SettingWords& words) const
 {
+    SettingRange range = GetRow(setting).range;
+    if (Is3DAccuracy(setting))
+        range.least = FinestAccuracy;
     switch (GetRow(setting).kind) {
     case SettingKind::Number:
-        return Accepts(setting, words[0]);
+        return IsWithin(range, words[0]);
     case SettingKind::Real:
-        return Accepts(setting, std::bit_cast<float>(words[0]));
+        return IsWithin(range, std::bit_cast<float>(words[0]));
     case SettingKind::Color:
         return std::ranges::max(words) <= MostOfColor;
     default:

@@ -280,6 +280,22 @@ TEST_F(VisualizationSettings, StoredNumbersOutOfTheirRangeDontCount)
     EXPECT_LE(blue, 255u);
 }
 
+TEST_F(VisualizationSettings, WhatASetterTookComesBack)
+{
+    QRTSetPickingWindowSize(20);
+    QRTSetAccuratePickingWindowSize(12);
+    QRTSetPickingWindowSize(5); // leaves the other one alone
+    {
+        Sandbox box;
+        box.Set("QRT_ALLOWED_ACCURACY_MICRON_ONLYFOR_PXR_WQD", "");
+        QRTSet3DFixedAccuracy(0.005f);
+    }
+    QRTCommitVisualizationRepository();
+    QRTRollbackVisualizationRepository(); // reads again
+    EXPECT_EQ(QRTGetAccuratePickingWindowSize(), 12);
+    EXPECT_EQ(QRTGet3DFixedAccuracy(), 0.005f);
+}
+
 TEST_F(VisualizationSettings, CopiedOnesRollBackToo)
 {
     EXPECT_EQ(QRTGetAxisSystemLength(), 10);
