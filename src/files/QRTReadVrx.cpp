@@ -10,6 +10,7 @@
 #include "mathematics/QRTGeometrySessionScale.h"
 #include "mathematics/QRTTolerance.h"
 #include "reps2d/QRT2DTo3DRep.h"
+#include "settings/LoadedEnvironment.h"
 #include "settings/QRTVisBaseEnv.h"
 #include "system/As.h"
 #include "system/MappedFile.h"
@@ -280,8 +281,7 @@ Result ReadWhileMemoryLasts(Work read)
 template <class... Source>
 bool ReadRefinable(Result& result, const Source&... source)
 {
-    static const bool isOn = QRTGetEnv("ReadUVRMode") != nullptr;
-    if (!isOn)
+    if (!LoadedEnvironment::Get().readsUVFirst)
         return false;
     QRTVizUVRStreamOptions options;
     options.SetUnStreamMode(_QRTVizUVRMode{1});

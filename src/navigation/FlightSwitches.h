@@ -10,7 +10,6 @@ struct FlightSwitches
     static bool collides;
     static float sensitivity;
     static std::uint64_t lastStep; ///< milliseconds; 0: the next one is the first
-    static bool ShowsWayBack();
 };
 
 } // namespace QRTInternal

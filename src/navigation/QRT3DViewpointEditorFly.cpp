@@ -5,6 +5,7 @@
 #include "navigation/QRTViewpointDefinitionIndicator.h"
 #include "navigation/ViewpointFlight.h"
 #include "picking/QRTPickPathList.h"
+#include "settings/LoadedEnvironment.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "system/QRTEnvironment.h"
 #include "system/QRTProcess.h"
@@ -17,7 +18,7 @@
 
 // How a flight begins, is steered and ends. Its steps stand in QRT3DViewpointEditorFlyStep.cpp.
 
-using QRTInternal::FlightSwitches;
+using QRTInternal::FlightSwitches, QRTInternal::LoadedEnvironment;
 
 namespace {
 
@@ -236,7 +237,7 @@ void QRT3DViewpointEditor::UpdateFlyRep()
     QRT3DFlyRep* const rep = _flight->rep;
     if (!rep)
         return;
-    if (FlightSwitches::ShowsWayBack() && KORVADR6())
+    if (LoadedEnvironment::Get().showsLostInSpace && KORVADR6())
         rep->UpdateLostInSpaceDirection(_viewpoint3D);
     if (const QRTFlyGlider* const glider = _flight->glider.get()) {
         rep->SetVelocity(glider->GetVelocity());

@@ -9,7 +9,6 @@
 #include "picking/QRTPickPathList.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "support/QRTSupport.h"
-#include "system/QRTEnvironment.h"
 #include "viewers/QRTVizViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -22,15 +21,9 @@
 
 using QRTInternal::FlightSwitches;
 
-bool FlightSwitches::collides = QRTGetEnv("QRTFlyCollision") != nullptr;
+bool FlightSwitches::collides = false;
 float FlightSwitches::sensitivity = 0;
 std::uint64_t FlightSwitches::lastStep = 0;
-
-bool FlightSwitches::ShowsWayBack()
-{
-    static const bool isOn = QRTGetEnv("QRTLostInSpace") != nullptr;
-    return isOn;
-}
 
 namespace {
 

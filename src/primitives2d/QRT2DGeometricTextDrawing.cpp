@@ -6,6 +6,7 @@
 #include "looks/ColorEntries.h"
 #include "looks/QRTColorMap.h"
 #include "primitives2d/QRT2DGeometricTextGP.h"
+#include "settings/LoadedEnvironment.h"
 #include "support/PaperScale.h"
 #include "system/QRTEnvironment.h"
 #include "viewpoints/QRT2DViewpoint.h"
@@ -100,7 +101,7 @@ void DrawImage(QRTRender& render, const Screen& screen, QRTMathPoint2Df at, floa
                const QRTPixelImage* image)
 {
     enum AlphaMode { OldAlpha = 2, Coverage = 6 };
-    static const AlphaMode alphaMode = QRTGetEnv("QRT_DRAW_PIXELIMAGE_OLD_ALPHA") ? OldAlpha : Coverage;
+    const AlphaMode alphaMode = QRTInternal::LoadedEnvironment::Get().usesOldImageAlpha ? OldAlpha : Coverage;
     const QRTMathPoint2Df pixel = screen.ToPixels(at);
     const QRTMathPoint2Df corner = screen.ToModel({pixel.x - anchorX, pixel.y + anchorY});
     if (image)

@@ -8,8 +8,6 @@ struct LoadedEnvironment
     static const LoadedEnvironment& Get();
 
     bool usesOldImageAlpha;        ///< glyph images of 2D texts are mixed as they once were
-    bool measuresFacesTheOldWay;   ///< bounding boxes of faces come from the older measurement
-    bool startsWithFlyCollision;   ///< until fly navigation takes the setting
     bool showsLostInSpace;         ///< the fly display points back to the model
     bool writesShaderBlocks;       ///< at the end of a material's record
     bool readsShaderBlocks;        ///< the same when it is read
