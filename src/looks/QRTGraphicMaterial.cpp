@@ -139,7 +139,7 @@ void QRTGraphicMaterial::NoteKind()
 {
     const bool isSeenThrough = _look.coefficients[QRTTransparency] > 0;
     const auto kind = static_cast<std::uint8_t>((_look.hasProperties == 1) | isSeenThrough << 1 |
-                                                (_texture != nullptr) << 2 | (_shaderMode != QRTNoShader) << 3);
+                                                (_texture != nullptr) << 2 | (IsShader() != nullptr) << 3);
     constexpr std::uint8_t Glass = 3;
     if (kind != _kind && _users > 0)
         ++kindChanges;

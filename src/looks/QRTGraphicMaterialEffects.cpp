@@ -29,6 +29,7 @@ QRTIShader* QRTGraphicMaterial::GenerateShader()
         _shader.reset(QRTShaderManager::CreateShader());
     if (_shader && !_shader->Generate())
         _shader.reset();
+    NoteKind();
     return _shader.get();
 }
 
@@ -36,6 +37,7 @@ void QRTGraphicMaterial::SetShaderTex(QRTIShader* shader)
 {
     static_cast<void>(_shader.release()); // the former one is the caller's again
     _shader.reset(shader);
+    NoteKind();
 }
 
 /// In place of the former one.
@@ -44,6 +46,7 @@ void QRTGraphicMaterial::NewShader()
     _shader.reset(QRTShaderManager::CreateShader());
     if (_shader)
         _shaderMode = QRTShaderManager::GetShaderVersion() == QRTPlainFx ? QRTFxShader : QRTOtherFxShader;
+    NoteKind();
 }
 
 void QRTGraphicMaterial::setShaderFileName(const QRTString& path, const char*)

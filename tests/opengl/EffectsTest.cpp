@@ -552,11 +552,12 @@ technique Part { pass p0 { VertexProgram = compile vp40 PartVS(wvp, view); Fragm
 )";
     QRT3DRep& part = static_cast<QRT3DRep&>(*(*AddBox({0, 0, 0}, 255, 255, 255)->GetChildren())[0]);
     auto* const material = new QRTGraphicMaterial;
+    part.SetGraphicMaterial(material);
+    part.SetMaterialInheritance(1);
+    Draw(); // it is shown already when it gets its effect
     material->setShaderMode(QRTFxShader);
     material->setShaderBuffer(Text, "part");
     ASSERT_TRUE(material->GenerateShader());
-    part.SetGraphicMaterial(material);
-    part.SetMaterialInheritance(1);
     const QRTMathPointf left(-3, -3, 0), right(3, -3, 0);
     Draw();
     for (const QRTMathPointf& point : {left, right}) {
