@@ -15,6 +15,7 @@
 
 #include <gtest/gtest.h>
 
+#include <bit>
 #include <chrono>
 #include <cstring>
 #include <functional>
@@ -404,6 +405,47 @@ TEST_F(DrivenSpaceMouse, AnswersADriverThatConnects)
     ASSERT_EQ(driver.packets.size(), 1u);
     ASSERT_EQ(driver.packets[0].size(), 2 * 3 + 24u);
     EXPECT_EQ(std::memcmp(driver.packets[0].data() + 20, u"Top", 8), 0);
+}
+
+TEST_F(DrivenSpaceMouse, TakesValuesAndButtonsOfTheDriver)
+{
+    enum Code { FunctionCount = 4, Button = 6, Filter = 11, Sensitivity = 14 };
+    QRTSpaceCalibration* const calibration = QRTSpaceCalibration::GetInstance();
+    const auto tell = [&](Code code, std::int64_t low, std::int64_t high) {
+        Tell("SyncSetEvent", code, high << 16 | low);
+        RunFor(5);
+    };
+    tell(Filter, 1, 0);
+    EXPECT_TRUE(calibration->GetTranslationOff());
+    tell(Filter, 1, 1);
+    EXPECT_FALSE(calibration->GetTranslationOff());
+    tell(Filter, 2, 0);
+    EXPECT_TRUE(calibration->GetRotationOff());
+    tell(Filter, 3, 1);
+    EXPECT_TRUE(calibration->GetDominant());
+    Tell("SyncSetEvent", Sensitivity, std::bit_cast<std::int32_t>(2.5f));
+    tell(Button, 32, 103);
+    tell(Button, 33, 103); // there are 32
+    EXPECT_EQ(calibration->GetSensitivity(), 2.5f);
+    EXPECT_EQ(calibration->GetButtonAssignment(32), 103);
+    EXPECT_EQ(calibration->GetButtonAssignment(33), 0);
+
+    Tell("SyncCommandEvent", 7 << 16 | 2, 0);
+    RunFor(50);
+    driver.questions = 0;
+    tell(FunctionCount, 3, 0);
+    EXPECT_EQ(driver.questions, 3); // one for each function
+
+    Tell("CommandEvent", 27705, 29); // which device it is: one with numbers of its own
+    Tell("CommandEvent", 27704, 0);  // asks for a new link
+    RunFor(20);
+    int second = -1;
+    EXPECT_EQ(calibration->GetSpaceDeviceID(&second), 29);
+    EXPECT_EQ(second, 0);
+    Tell("ButtonPressEvent", 4, 0);
+    RunFor(20);
+    EXPECT_EQ(events->events.size(), 1u);
+    calibration->Release();
 }
 
 TEST_F(DrivenSpaceMouse, TakesFunctionsFromWholePacketsOfTheDriver)
