@@ -4,6 +4,8 @@
 #include "opengl/QRTGLRender.h"
 #include "opengl/SupportPicture.h"
 #include "opengl/card/ShaderTexts.h"
+#include "support/QRTSupport.h"
+#include "support/l_QRTSupport.h"
 
 #include <algorithm>
 
@@ -55,7 +57,11 @@ GLuint GetTexture(QRTTexturePixelImage& image, QRTVisTexturesStorageManager& man
 
 GLuint QRTGLRender::GetPicture(QRTTexturePixelImage& image)
 {
-    return GetTexture(image, *_picture->GetContext()->GetTexturesStorageManager());
+    unsigned left;
+    QRTTexturePixelImage* const now = image.GetPictureNow(left);
+    if (left != 0)
+        GetSupport()->GetLetter()->DrawAgainWithin(left);
+    return now ? GetTexture(*now, *_picture->GetContext()->GetTexturesStorageManager()) : 0;
 }
 
 void QRTGLRender::SetTexture(int on, QRTGraphicMaterial& material)
@@ -66,7 +72,7 @@ void QRTGLRender::SetTexture(int on, QRTGraphicMaterial& material)
     if (!image || !_drawing)
         return;
     QRTGLContext& context = *_picture->GetContext();
-    _now->look.picture = GetTexture(*image, *context.GetTexturesStorageManager());
+    _now->look.picture = GetPicture(*image);
     _now->look.rule = static_cast<TextureRule>(material.GetTextureFunction());
     QRTTextureFilter magnifying, minifying;
     material.GetTextureFilter(magnifying, minifying);

@@ -185,6 +185,12 @@ int QRTTexturePixelImage::IsTransparent() const
     return _isTransparent && HasAlpha(GetFormat());
 }
 
+QRTTexturePixelImage* QRTTexturePixelImage::GetPictureNow(unsigned& left)
+{
+    left = 0;
+    return this;
+}
+
 void QRTTexturePixelImage::SetImagePixelsModification()
 {
     QRTPixelImage::SetImagePixelsModification();

@@ -39,6 +39,10 @@ public:
     QRTEventSubscriber& GetPublisher() { return _publisher; } ///< whom those subscribe to who want to hear of changes
     virtual QRTTexturePixelImageType GetTextureType() const { return QRTPlainTexture; }
 
+    /// What shows now: itself, or the one of its pictures whose turn it is; null: it has none. `left`: the milliseconds
+    /// until another one comes; 0: never.
+    virtual QRTTexturePixelImage* GetPictureNow(unsigned& left);
+
     int IsTransparent() const; ///< some of its pixels are
     int AddReference() { return ++_users; }
     int SubReference() { return --_users; }

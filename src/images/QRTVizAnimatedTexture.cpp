@@ -1,5 +1,7 @@
 #include "images/QRTVizAnimatedTexture.h"
 
+#include "basics/GetTimeInMilliseconds.h"
+
 #include <algorithm>
 
 namespace {
@@ -8,6 +10,12 @@ void LetGo(QRTTexturePixelImage* frame)
 {
     frame->SubReference();
     frame->Destroy();
+}
+
+std::uint64_t ToMilliseconds(float delay)
+{
+    constexpr float Longest = 1e9f;
+    return delay >= 1 ? static_cast<std::uint64_t>(std::min(delay, Longest)) : 0;
 }
 
 } // namespace
@@ -126,4 +134,55 @@ QRTPixelImage* QRTVizAnimatedTexture::Duplicate(QRTPixelImageFormat format) cons
     for (QRTTexturePixelImage* frame : _frames)
         copy->AddFrame(new QRTTexturePixelImage(*frame));
     return copy;
+}
+
+QRTTexturePixelImage* QRTVizAnimatedTexture::GetPictureNow(unsigned& left)
+{
+    left = 0;
+    const auto count = static_cast<std::uint64_t>(_frames.Size());
+    const std::uint64_t delay = ToMilliseconds(_frameDelay), round = count * delay + ToMilliseconds(_termDelay);
+    if (count < 2 || delay == 0)
+        return GetFrame(0);
+    const std::uint64_t now = GetTimeInMilliseconds();
+    std::uint64_t start = 0;
+    if (_start.compare_exchange_strong(start, now))
+        start = now;
+    const std::uint64_t passed = now > start ? now - start : 0, run = passed / round, inRun = passed % round;
+    if (_iterationMax != 0 && run >= _iterationMax)
+        return GetFrame(static_cast<unsigned>(count - 1));
+    const std::uint64_t shown = std::min(inRun / delay, count - 1);
+    const bool isLast = shown == count - 1;
+    if (!isLast || run + 1 != _iterationMax)
+        left = static_cast<unsigned>((isLast ? round : (shown + 1) * delay) - inRun);
+    return GetFrame(static_cast<unsigned>(shown));
+}
+
+// --- Streams -----------------------------------------------------------------------------------------------------------
+
+QRTTexturePixelImage& QRTVizAnimatedTexture::GetFirst()
+{
+    return _frames.IsEmpty() ? *this : *_frames[0];
+}
+
+void QRTVizAnimatedTexture::Stream(QRTStreamer& streamer, int withTag, QRTStreamFormat format)
+{
+    GetFirst().QRTTexturePixelImage::Stream(streamer, withTag, format);
+}
+
+void QRTVizAnimatedTexture::Stream(QRTStreamer& streamer, int withTag)
+{
+    GetFirst().QRTTexturePixelImage::Stream(streamer, withTag);
+}
+
+void QRTVizAnimatedTexture::UnStream(QRTStreamer& streamer)
+{
+    auto* const picture = new QRTTexturePixelImage(1, 1, QRTPixelsGrey);
+    picture->UnStream(streamer);
+    list<QRTTexturePixelImage> former;
+    former.Swap(_frames);
+    for (QRTTexturePixelImage* frame : former)
+        LetGo(frame);
+    picture->GetSize(_width, _height);
+    _format = picture->GetFormat();
+    AddFrame(picture);
 }

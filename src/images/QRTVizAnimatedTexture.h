@@ -3,8 +3,8 @@
 #include "basics/list.h"
 #include "images/QRTTexturePixelImage.h"
 
-/// A texture whose pictures follow one another. All have its size and format; what is larger is cut at the right and at
-/// the top, what is smaller stands at the left and at the top.
+/// A texture whose pictures follow one another, from when it is first drawn. All have its size and format; what is larger
+/// is cut at the right and at the top, what is smaller stands at the left and at the top. Scene files keep the first one.
 class QRTVizAnimatedTexture : public QRTTexturePixelImage
 {
     QRTDeclareClass(QRTVizAnimatedTexture, QRTTexturePixelImage)
@@ -20,28 +20,33 @@ public:
     QRTPixelImage* Duplicate(QRTPixelImageFormat format) const override;
     QRTPixelImage* Duplicate() const override { return Duplicate(_format); }
     int Destroy() override;
-    void Stream(QRTStreamer&, int, QRTStreamFormat) override {}
-    void Stream(QRTStreamer&, int) override {}
-    void UnStream(QRTStreamer&) override {}
+    void Stream(QRTStreamer& streamer, int withTag, QRTStreamFormat format) override;
+    void Stream(QRTStreamer& streamer, int withTag) override;
+    void UnStream(QRTStreamer& streamer) override; ///< as its only picture
+    QRTTexturePixelImage* GetPictureNow(unsigned& left) override;
 
     void AddFrame(QRTTexturePixelImage* frame);
     QRTTexturePixelImage* GetFrame(unsigned i) const; ///< null past the last
     int GetFramesCount() const { return _frames.Size(); }
     const ::list<QRTTexturePixelImage>& GetFrameList() const { return _frames; }
 
+    // How long each picture shows, and the last one beyond that before all begin anew, in milliseconds. As long as a
+    // picture has no time the first one stays
     float GetFrameDelay() const { return _frameDelay; }
     void SetFrameDelay(float delay) { _frameDelay = delay; }
     float GetTermDelay() const { return _termDelay; }
     void SetTermDelay(float delay) { _termDelay = delay; }
     unsigned GetIterationMax() const { return _iterationMax; }
-    void SetIterationMax(unsigned count) { _iterationMax = count; }
+    void SetIterationMax(unsigned count) { _iterationMax = count; } ///< then the last one stays; 0: for ever
 
 private:
     QRTPixelImage* FitToSize(const QRTPixelImage& frame) const; ///< null: it fits
+    QRTTexturePixelImage& GetFirst();                           ///< itself: it has none, and is a grey pixel
 
     int _width, _height;
     QRTPixelImageFormat _format;
     float _frameDelay = 0, _termDelay = 0;
     unsigned _iterationMax = 0;
-    ::list<QRTTexturePixelImage> _frames; // held by AddReference
+    std::atomic<std::uint64_t> _start = 0; // when it was first drawn
+    ::list<QRTTexturePixelImage> _frames;  // held by AddReference
 };

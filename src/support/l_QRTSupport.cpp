@@ -1,5 +1,6 @@
 #include "support/l_QRTSupport.h"
 
+#include "basics/GetTimeInMilliseconds.h"
 #include "frames/QRTFrameManager.h"
 #include "frames/QRTVisualizationScheduler.h"
 #include "support/QRTGraphicWindow.h"
@@ -122,6 +123,23 @@ void l_QRTSupport::DrawAgainSoon()
 void l_QRTSupport::OnLaterFrame(void*)
 {
     _laterFrame = 0;
+    DrawAgain();
+}
+
+void l_QRTSupport::DrawAgainWithin(unsigned ms)
+{
+    const std::uint64_t time = GetTimeInMilliseconds() + ms;
+    if (!_support.IsAKindOf(QRTGraphicWindow::MetaObject()) || (_nextPicture && _nextPictureTime <= time))
+        return;
+    auto& window = static_cast<QRTGraphicWindow&>(_support);
+    window.CancelDelayedCall(_nextPicture);
+    _nextPicture = window.SetDelayedCall(ms, this, &l_QRTSupport::OnNextPicture);
+    _nextPictureTime = time;
+}
+
+void l_QRTSupport::OnNextPicture(void*)
+{
+    _nextPicture = 0;
     DrawAgain();
 }
 

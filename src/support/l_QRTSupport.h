@@ -37,6 +37,7 @@ public:
     /// A window, with the scenes of its last frame. The second waits for a moment in which nobody asks for it once more.
     void DrawAgain();
     void DrawAgainSoon();
+    void DrawAgainWithin(unsigned ms); ///< what moves by itself has a new picture then
 
     /// While one lives, nothing moves for its thread: pictures are always as good as they get.
     class Standstill
@@ -96,6 +97,7 @@ public:
 
 private:
     void OnLaterFrame(void*);
+    void OnNextPicture(void*);
     static void Start(bool& mark);
     static void Stop(bool& mark);
     void AnimationStarts(const char*, void*, QRTNotification*, void* viewpoint, int);
@@ -108,7 +110,9 @@ private:
     VisSubSupportData _part;
     QRTRef<QRTUpdateWatcher> _watcher;
     int _watcherUses = 0;
-    unsigned _laterFrame = 0; // the call that asks for it
+    unsigned _laterFrame = 0;  // the call that asks for it
+    unsigned _nextPicture = 0; // likewise
+    std::uint64_t _nextPictureTime = 0;
     bool _areOutlinesExact = false, _isLayer = false;
     bool _isManipulated = false, _isViewpointManipulated = false;
     int _viewpointAnimations = 0;

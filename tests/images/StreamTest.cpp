@@ -1,6 +1,7 @@
 // Records of pixel images in scene streams: every kind of image comes back, old and foreign records too, damaged ones end.
 #include "Pictures.h"
 
+#include "images/QRTVizAnimatedTexture.h"
 #include "streams/QRTStreamer.h"
 #include "system/QRTLibraries.h"
 
@@ -175,6 +176,23 @@ TEST_F(PixelImageStream, PixelsThatNobodyCodesStayRaw)
     QRTStreamer streamer;
     image->Stream(streamer, 0);
     EXPECT_EQ(PixelsOf(ReadBack(streamer)), PixelsOf(image));
+}
+
+TEST_F(PixelImageStream, OfPicturesThatMoveTheFirstIsKept)
+{
+    const Image first = MakePicture(4, 2, QRTPixelsRGB);
+    auto* const pictures = new QRTVizAnimatedTexture(4, 2, QRTPixelsRGB);
+    pictures->AddFrame(new QRTTexturePixelImage(*first));
+    pictures->AddFrame(new QRTTexturePixelImage(4, 2, QRTPixelsRGB));
+    QRTStreamer streamer;
+    pictures->Stream(streamer, 0, QRTStreamRaw);
+    streamer.WriteInt(Mark);
+    auto* const again = new QRTTexturePixelImage(1, 1, QRTPixelsGrey);
+    again->UnStream(streamer);
+    EXPECT_EQ(PixelsOf(again), PixelsOf(first));
+    EXPECT_EQ(ReadMark(streamer), Mark);
+    again->Destroy();
+    pictures->Destroy();
 }
 
 TEST_F(PixelImageStream, OpaqueAlphaIsLeftOut)

@@ -6,7 +6,9 @@
 #include "environments/QRTVisPlaneEnvData.h"
 #include "environments/QRTVisSkyEnvData.h"
 #include "images/QRTPixelImage.h"
+#include "images/QRTVizAnimatedTexture.h"
 #include "input/QRTViewerEvent.h"
+#include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
 #include "navigation/QRT3DViewpointRep.h"
 #include "navigation/QRTBasic3DViewpointEditor.h"
@@ -16,9 +18,11 @@
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DScalePlaneRep.h"
 #include "support/QRTGraphicWindow.h"
+#include "support/QRTWindowsDrawingArea.h"
 #include "tessellation/QRTVizMonoWireRep.h"
 #include "viewers/QRTViz3DWebViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
+#include "window/QRTTestInput.h"
 
 #include <gtest/gtest.h>
 
@@ -282,4 +286,45 @@ TEST_F(ViewWithHelpers, ASkyIsDeeperAboveItsHorizon)
         EXPECT_GT(deep.count, former) << rise;
         former = deep.count;
     }
+}
+
+TEST_F(ViewWithHelpers, PicturesOfAPartFollowOneAnother)
+{
+    constexpr unsigned Side = 4, Delay = 100, Pause = 300, Runs = 2;
+    constexpr unsigned char Colours[][3] = {{255, 0, 0}, {0, 255, 0}, {0, 0, 255}};
+    auto* const pictures = new QRTVizAnimatedTexture(Side, Side, QRTPixelsRGB);
+    for (const auto& colour : Colours) {
+        std::vector<unsigned char> pixels;
+        for (unsigned i = 0; i < Side * Side; ++i)
+            pixels.insert(pixels.end(), colour, colour + 3);
+        pictures->AddFrame(new QRTTexturePixelImage(Side, Side, QRTPixelsRGB, pixels.data()));
+    }
+    pictures->SetFrameDelay(Delay);
+    pictures->SetTermDelay(Pause);
+    pictures->SetIterationMax(Runs);
+
+    const float points[] = {-5, -5, 0, 5, -5, 0, 5, 5, 0, -5, 5, 0}, normal[] = {0, 0, 1};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    auto* const board = new QRT3DCustomRep;
+    board->AddGP(
+        new QRT3DFaceGP(points, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1),
+        MakeLook(QRTGraphicAttributeSet::SolidType, 255, 255));
+    board->SetGraphicMaterial(new QRTGraphicMaterial(pictures, QRTTextureReplace, QRTTextureNearest, QRTTextureNearest,
+                                                     QRTMappingInScene, QRTTextureRepeat, QRTTextureRepeat));
+    board->SetMaterialInheritance(1);
+    Show(*board, 8);
+    viewer->GetMain3DViewpoint()->Set({0, 0, 40}, {0, 0, -1}, {0, 1, 0});
+    UseMode(Shading | Materials);
+
+    QRTTestInput time(*static_cast<QRTGraphicWindow*>(viewer->GetSupport())->GetDrawingArea());
+    viewer->Draw();
+    std::string shown;
+    for (unsigned passed = 0; passed < Runs * (3 * Delay + Pause); passed += Delay) {
+        time.Wait(passed ? Delay : 1);
+        const auto image =
+            QRTRef<QRTPixelImage>::Take(viewer->GetSupport()->GrabPixelImage(Width / 2, Height / 2, 1, 1, nullptr, 0));
+        const unsigned char* const pixel = image->GetPixelsToRead();
+        shown += "RGB"[std::max_element(pixel, pixel + 3) - pixel];
+    }
+    EXPECT_EQ(shown, "RGBBBBRGBBBB");
 }
