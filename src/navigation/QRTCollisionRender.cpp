@@ -3,6 +3,8 @@
 #include "geometry/QRT3DBoundingSphere.h"
 #include "looks/ViewModes.h"
 #include "primitives3d/PrimitivePieces.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
+#include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -89,8 +91,7 @@ void QRTCollisionRender::DrawRepresentation(QRTRep& rep)
 
 bool QRTCollisionRender::IsNear(const QRTMathPointf& center, float radius) const
 {
-    return _contactCount < static_cast<int>(_contacts.size()) &&
-           (_matrix * center).DistanceTo(_eye) <= radius * _matrix.GetScaling() + _radius;
+    return !IsFull() && (_matrix * center).DistanceTo(_eye) <= radius * _matrix.GetScaling() + _radius;
 }
 
 int QRTCollisionRender::IsDrawable(const QRTGraphicAttributeSet&, const QRT3DBoundingSphere& sphere, const QRTRep&,
@@ -148,15 +149,38 @@ void QRTCollisionRender::DrawQRTViz3DFace(QRTViz3DFace* face)
     ForEachTriangle(*face, [&](unsigned i, unsigned j, unsigned k, int) {
         if (std::max({i, j, k}) < end)
             Meet(at(i), at(j), at(k));
-        return _contactCount == static_cast<int>(_contacts.size());
+        return IsFull();
     });
+}
+
+void QRTCollisionRender::DrawPrimitiveSet(QRTVizPrimitiveSet* set)
+{
+    DrawPrimitiveSet(set, _viewpoint3D, _viewport3D);
+}
+
+void QRTCollisionRender::MeetRoundShape(const QRT3DBoundingGP& shape)
+{
+    ForEachTriangle(shape, [this](const float* a, const float* b, const float* c, int) {
+        Meet(_matrix * QRTMathPointf(a), _matrix * QRTMathPointf(b), _matrix * QRTMathPointf(c));
+        return IsFull();
+    });
+}
+
+void QRTCollisionRender::Draw3DCylinder(QRT3DCylinderGP& cylinder, int)
+{
+    MeetRoundShape(cylinder);
+}
+
+void QRTCollisionRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
+{
+    MeetRoundShape(pipe);
 }
 
 /// The sphere cuts a disk out of the triangle's plane. What lies of it in the triangle is the weight, and how deep the
 /// plane enters the sphere is the push.
 void QRTCollisionRender::Meet(const QRTMathPointf& c, const QRTMathPointf& a, const QRTMathPointf& b)
 {
-    if (_contactCount == static_cast<int>(_contacts.size()))
+    if (IsFull())
         return;
     const QRTMathVector toA(a - c), toB(b - c), normal = toA ^ toB;
     if (normal.Length() <= 1e-12 * toA.Length() * toB.Length())

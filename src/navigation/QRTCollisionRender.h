@@ -5,12 +5,15 @@
 #include <array>
 #include <memory>
 
+class QRT3DBoundingGP;
+
 /// Meets the scene with a sphere round the eye, and tells how to push it out of what it enters. It looks at the surfaces
 /// near the eye alone, and remembers 30 contacts at most.
 class QRTCollisionRender : public QRTRender
 {
     QRTDeclareClass(QRTCollisionRender, QRTRender)
 public:
+    using QRTRender::DrawPrimitiveSet;
     using QRTRender::DrawRepresentation;
     using QRTRender::IsDrawable;
     using QRTRender::PushMatrix;
@@ -32,7 +35,10 @@ public:
     void PopMatrix(QRTRender* child) override;
     void Draw3DFace(QRT3DFaceGP& face) override;
     void Draw3DPlanarFace(QRT3DPlanarFaceGP& face) override;
+    void Draw3DCylinder(QRT3DCylinderGP& cylinder, int orientation) override;
+    void Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe) override;
     void DrawQRTViz3DFace(QRTViz3DFace* face) override;
+    void DrawPrimitiveSet(QRTVizPrimitiveSet* set) override;
 
 private:
     struct Contact
@@ -41,6 +47,8 @@ private:
         float area = 0;
     };
 
+    bool IsFull() const { return _contactCount == static_cast<int>(_contacts.size()); }
+    void MeetRoundShape(const QRT3DBoundingGP& shape);
     bool IsNear(const QRTMathPointf& center, float radius) const;
     void Meet(const QRTMathPointf& c, const QRTMathPointf& a, const QRTMathPointf& b);
 

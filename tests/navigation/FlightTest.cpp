@@ -8,6 +8,7 @@
 #include "opengl/Boxes.h"
 #include "picking/QRTPickPathList.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCylinderRep.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTSupport.h"
 #include "viewers/QRTViz3DViewer.h"
@@ -180,6 +181,40 @@ TEST(CollisionRender, PushesTheEyeOut)
     floor->Destroy();
 }
 
+TEST(CollisionRender, MeetsSurfacesOfEveryKind)
+{
+    const struct
+    {
+        const char* what;
+        QRT3DRep* rep;
+    } cases[] = {
+        {"stored faces", Boxes::MakeStoredBox()},
+        {"packed faces", Boxes::MakePackedBox()},
+        {"a cylinder", new QRT3DCylinderRep({-5, 0, 0}, {5, 0, 0}, 2)},
+    };
+    constexpr float Aside = 100;
+    for (const auto& [what, rep] : cases) {
+        rep->SetBoundingElement(QRT3DBoundingSphere({}, 6.2f, 0));
+        QRT3DBagRep place;
+        place.SetMatrix(QRT4x4Matrix(QRTMathVectorf(Aside, 0, 0)));
+        place.AddChild(*rep);
+        QRT3DViewpoint view;
+        view.Set({Aside, 0, 2.5f}, QRTMathDirectionf(1, 0, 0), QRTMathDirectionf(0, 0, 1));
+        QRTSupport support(100, 100, nullptr);
+        QRTCollisionRender render(support);
+        render.SetRadius(1);
+        render.SetEyeMatrix(view.GetMatrix());
+        render.BeginDraw(view);
+        place.Draw(render, 0);
+        QRTMathVectorf response;
+        EXPECT_GT(render.ComputeResponse(1, response), 0) << what;
+        EXPECT_GT(response.z, 0.3f) << what;
+        render.EndDraw(view);
+        place.RemoveChild(*rep);
+        rep->Destroy();
+    }
+}
+
 /// In models of any size, also when a frame takes long.
 TEST_F(Flight, SlidesAlongAWall)
 {
@@ -273,16 +308,27 @@ TEST_F(Flight, PlacesACameraByPointing)
     QRTMathPoint2Df pixel;
     view.ComputePixelFromModel(aim, pixel, 400, 300, viewer->GetMMInSupportUnit(), 1);
 
-    QRTBasic3DViewpointEditor director("Director", view, QRTBasic3DViewpointEditorMode::ViewpointDefinition);
-    Hand hand(director, *viewer);
-    hand.Press(pixel.x, pixel.y);
-    for (int i = 1; i <= 10; ++i)
-        hand.Move(pixel.x, pixel.y - 3.f * i);
-    hand.Release();
-    for (int i = 0; i < 20; ++i)
-        QRTMessageLoop::RunOnce(0);
+    constexpr float Steps = 10, Sideways = 50; // pixels, of which 200 are half a turn
+    for (const bool isTurned : {false, true}) {
+        Look({0, 0, 0}, QRTMathDirectionf(1, 0, 0));
+        view.SetFocus(50);
+        QRTBasic3DViewpointEditor director("Director", view, QRTBasic3DViewpointEditorMode::ViewpointDefinition);
+        Hand hand(director, *viewer);
+        hand.Press(pixel.x, pixel.y);
+        for (int i = 1; i <= Steps; ++i)
+            hand.Move(pixel.x, pixel.y - 3.f * i);
+        if (isTurned) {
+            hand.HoldSecond(true);
+            for (int i = 0; i <= Steps; ++i)
+                hand.Move(pixel.x + Sideways * i / Steps, pixel.y - 3.f * Steps);
+        }
+        hand.Release();
+        for (int i = 0; i < 20; ++i)
+            QRTMessageLoop::RunOnce(0);
 
-    const QRTMathDirectionf toAim(aim - view.GetOrigin());
-    EXPECT_GT(toAim * view.GetSightDirection(), 0.9999f);
-    EXPECT_NEAR(aim.DistanceTo(view.GetOrigin()), 45.f * 30 / 150, 1); // 30 of 150 pixels fill half the view now
+        const QRTMathDirectionf toAim(aim - view.GetOrigin());
+        EXPECT_GT(toAim * view.GetSightDirection(), 0.9999f);
+        EXPECT_NEAR(aim.DistanceTo(view.GetOrigin()), 45.f * 30 / 150, 1); // 30 of 150 pixels fill half the view now
+        EXPECT_NEAR(QRTMathDirectionf(QRTMathVectorf(aim)) * toAim, isTurned ? std::sqrt(0.5f) : 1, 0.05f);
+    }
 }
