@@ -15,7 +15,7 @@
 #include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "system/As.h"
-#include "viewpoints/QRTViewpoint.h"
+#include "viewpoints/QRT2DViewpoint.h"
 
 using namespace QRTInternal;
 
@@ -159,6 +159,16 @@ bool UpdatePathOf(QRTRep& rep)
     return true;
 }
 
+/// A sheet that was moved beyond its bounds comes back with the next frame, so that its pixels tell what they show.
+void KeepWithinBounds(const QRTSupport& support, QRTViewpoint& viewpoint)
+{
+    auto* const sheet = As<QRT2DViewpoint>(&viewpoint);
+    float width, height, bounds[4];
+    support.GetWidthAndHeight(width, height);
+    if (sheet && width > 0 && height > 0 && sheet->GetTranslationBounds(bounds[0], bounds[1], bounds[2], bounds[3]))
+        sheet->CreateViewport(width, height, support.GetMMInSupportUnit(), support.GetRatioWH());
+}
+
 } // namespace
 
 QRTSupportAlgoFactory& QRTSupportAlgoFactory::Get()
@@ -215,6 +225,7 @@ void QRTSupportAlgoFactory::InitAlgoData(QRTSupport* support, QRTFrameData* fram
     for (QRTViewpoint* viewpoint : support->GetListOfViewpoint()) {
         UpdatePathOfHighlight(viewpoint);
         viewpoint->RefreshBoundingElement();
+        KeepWithinBounds(*support, *viewpoint);
     }
     list<QRTViewpoint> viewpoints = support->GetListOfViewpoint();
     frame->SetMainViewpointList(viewpoints);

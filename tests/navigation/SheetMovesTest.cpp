@@ -6,6 +6,7 @@
 #include "navigation/QRT2DPickViewpointEditor.h"
 #include "navigation/QRTSpaceExamine.h"
 #include "reps2d/QRT2DLineRep.h"
+#include "support/QRTSupport.h"
 #include "system/QRTRef.h"
 #include "viewers/QRTViz2DViewer.h"
 #include "viewpoints/QRT2DViewpoint.h"
@@ -61,6 +62,19 @@ TEST_F(SheetMoves, PannedPointStaysUnderTheCursor)
     const QRTMathPoint2Df inPart = GetPoint({400, 300});
     hand.Drag({400, 300}, {420, 350});
     ExpectNear(GetPoint({420, 350}), inPart, "in a part of it");
+}
+
+TEST_F(SheetMoves, EndAtTheBounds)
+{
+    view->SetTranslationBounds(-1000, 1000, -1000, 1000);
+    view->SetOrigin({5000, 0});
+    viewer->GetSupport()->Draw();
+    EXPECT_NEAR(GetPoint({Width, Height / 2}).x, 1000, 0.1f);
+    const float origin = view->GetOrigin().x;
+    Hand hand(*editor, *viewer);
+    hand.Drag({100, 100}, {200, 100});
+    EXPECT_LT(view->GetOrigin().x, origin) << "the way back begins at once";
+    EXPECT_LT(GetPoint({Width, Height / 2}).x, 1000);
 }
 
 TEST_F(SheetMoves, ClickCentresAndDragsZoom)
