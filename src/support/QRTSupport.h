@@ -313,7 +313,8 @@ public:
     int GetDrawBuffer() const { return _modes.drawsToFront; } ///< 0 back, 1 front
     void GetStereoMode(int* mode, float* value) const;
     int GetMirror() const { return _modes.mirror; }
-    void SetMirror(int on) { _modes.mirror = on; }
+    /// For displays that turn the picture round, which picks then follow: 1 left and right, 2 top and bottom, 3 both.
+    void SetMirror(int sides) { _modes.mirror = sides; }
     int GetMultiTexture() const { return _modes.multiTexture; }
     void SetMultiTexture(int on) { _modes.multiTexture = on; }
     int GetNbJitteringSamples() const; ///< at least 1

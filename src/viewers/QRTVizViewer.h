@@ -365,7 +365,7 @@ public:
     void GetStaticQuality(float& sag, int& pixels) const;
     void SetDynamicQuality(float sag, int pixels); ///< while the view moves
     void GetDynamicQuality(float& sag, int& pixels) const;
-    void SetStereoMode(int mode, float value);
+    void SetStereoMode(int mode, float value); ///< kept for hosts: both eyes see the same picture
     void GetStereoMode(int* mode, float* value) const;
     void SetPolygonDrawingMode(int mode);
     void SetLogicalOperation(int operation);
