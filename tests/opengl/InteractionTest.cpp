@@ -287,6 +287,26 @@ TEST_F(PartsUnderTheMouse, ShowWhereTheyCanGo)
     nearer->Destroy();
 }
 
+/// Their arrows reach out of the space that the last picture shows.
+TEST_F(PartsUnderTheMouse, ShowTheWayTowardsTheEye)
+{
+    viewer->GetMain3DViewpoint()->Set(QRTMathPointf(40, -50, 30), QRTMathDirectionf(-40, 50, -30),
+                                      QRTMathDirectionf(0, 0, 1));
+    viewer->Reframe();
+    auto* const mover =
+        new QRT3DManipulator(&father, "Mover", part, QRT3DManipulator::InPlane, QRT3DManipulator::InPlane);
+    mover->SetFeedbackMode(1);
+    QRTTestInput user(GetArea());
+    user.Move(2, 2);
+    const Picture before = GetPicture();
+    user.Move(Width / 2, Height / 2);
+    const int hovered = CountDifferent(before, GetPicture());
+    EXPECT_GT(hovered, 100);
+    viewer->Draw(); // now it shows the space of the arrows too
+    EXPECT_NEAR(CountDifferent(before, GetPicture()), hovered, 5);
+    mover->Destroy();
+}
+
 /// The ball, or an axis.
 TEST_F(PartsUnderTheMouse, ShowWhatTheyTurnAbout)
 {
