@@ -368,7 +368,8 @@ void QRTVizViewer::Reframe()
     camera.Reframe(width, height, pixelsPerMillimetre, ratio, GetShownSphere(camera));
 }
 
-/// Round what can be seen of the scene: what lies in the clipping box, and on the right side of the planes.
+/// Round what can be seen of the scene: the groups that reach into the clipping box, if there are any, and what lies on the
+/// right side of the planes.
 QRT3DBoundingSphere QRTVizViewer::GetShownSphere(QRT3DViewpoint& camera) const
 {
     constexpr int WholeBox = 6;
@@ -379,7 +380,8 @@ QRT3DBoundingSphere QRTVizViewer::GetShownSphere(QRT3DViewpoint& camera) const
         viewpoints.Append(&camera);
         QRT3DBoundingElementRender render(window);
         render.Draw(viewpoints, 0, 0.5f);
-        sphere = render.GetBoundingElement();
+        if (const QRT3DBoundingSphere& groups = render.GetBoundingElement(); groups.HasFinitePart())
+            sphere = groups;
         window.ResetDL(viewpoints);
     }
     float *points, *normals;
@@ -480,13 +482,15 @@ int QRTVizViewer::AnimateViewpoint(const QRTMathPointf& a, const QRTMathPointf& 
     const QRTMathVectorf normal = (b - a) ^ (c - a), up = c - a;
     if (!main->Is3D() || normal == QRTMathVectorf())
         return 0;
-    const float angle = static_cast<const QRT3DViewpoint*>(main)->GetAngle();
-    const float distance = up.Length() / std::tan(angle * std::numbers::pi_v<float> / 180);
+    const auto& camera = static_cast<const QRT3DViewpoint&>(*main);
+    const float distance = up.Length() / std::tan(camera.GetAngle() * std::numbers::pi_v<float> / 180);
     const QRTMathDirectionf backwards(normal);
-    const QRTMathPointf eye = QRTMathPointf() + backwards * distance;
     QRT3DViewpoint target;
+    const QRTMathPointf eye = QRTMathPointf() + backwards * distance;
     target.Set(eye, -backwards, QRTMathDirectionf(up));
     target.SetFocus((a - eye) * -backwards);
+    target.SetAngle(camera.GetAngle());
+    target.SetProjectionType(camera.GetProjectionType());
     return AnimateViewpoint(target);
 }
 

@@ -190,6 +190,44 @@ TEST_F(Viewers, RememberTwentyViewsInEitherSpace)
     }
 }
 
+/// Whether its parts hang in groups or not, and also where the box leaves out all of them.
+TEST_F(Viewers, FrameWhatACullingBoxHolds)
+{
+    for (const float halfSide : {0.5f, 20.f}) {
+        const auto viewer = Open<QRTViz3DViewer>();
+        QRT3DRep* const box = Boxes::MakeStoredBox();
+        box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+        viewer->AddRep(box);
+        viewer->Reframe();
+        const float distance = viewer->GetMain3DViewpoint()->GetFocusDistance();
+        float points[18] = {}, normals[18] = {};
+        for (int i = 0; i < 6; ++i) {
+            normals[3 * i + i / 2] = i % 2 ? 1.f : -1.f;
+            points[3 * i + i / 2] = halfSide * normals[3 * i + i / 2];
+        }
+        viewer->AddCullingBox(6, points, normals);
+        viewer->Reframe();
+        EXPECT_FLOAT_EQ(viewer->GetMain3DViewpoint()->GetFocusDistance(), distance) << halfSide;
+        viewer->RemoveRep(box);
+        box->Destroy();
+    }
+}
+
+TEST_F(Viewers, KeepTheirLensWhenTheyTurnToAPlane)
+{
+    QRTSetViewpointAnimationMode(0);
+    const auto viewer = Open<QRTViz3DViewer>();
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    camera.SetAngle(12);
+    camera.SetProjectionType(QRTParallelProjection);
+    viewer->AnimateViewpoint(QRTMathPointf(0, 0, 0), QRTMathPointf(20, 0, 0), QRTMathPointf(0, 20, 0));
+    viewer->Draw();
+    Turn();
+    EXPECT_EQ(camera.GetSightDirection(), QRTMathDirectionf(0, 0, -1));
+    EXPECT_FLOAT_EQ(camera.GetAngle(), 12);
+    EXPECT_EQ(camera.GetProjectionType(), QRTParallelProjection);
+}
+
 /// With each frame, from its time on, and no longer than it lasts.
 TEST_F(Viewers, StepWhatMovesByItself)
 {
