@@ -505,6 +505,7 @@ QRTGraphicAttributeSet Part::GetLook(const Curve& curve) const
         look.SetColorRGBA(inForce.GetColorWord());
     }
     look.SetHighlightMode(inForce.IsHighlighted() || look.IsHighlighted());
+    look.SetLowlightMode(inForce.IsLowlighted() || look.IsLowlighted());
     if (hasThickness)
         look.SetThickness(inForce.GetThickness());
     if (hasLineType)

@@ -149,6 +149,10 @@ l_QRTVis2DModeFilter::Place l_QRTVis2DModeFilter::Find(QRTRep& rep, const QRTRep
     toFilter.GetInvertedMatrix(fromFilter);
 
     WorkingPlaneRender test(render);
+    if (test.ViewMode(QRTViewMode::WithoutHidden)) { // there reps would only enter themselves in a list
+        test.SetViewMode(QRTViewMode::WithoutHidden, 0);
+        test.SetViewMode(QRTViewMode::Edges, 1);
+    }
     test.SetPlane(fromFilter * QRTMathDirectionf(_plane.GetNormal()), fromFilter * QRTMathPointf(_plane.GetOrigin()));
     if (QRT3DViewpoint* const viewpoint = render.Get3DViewpoint())
         test.BeginDraw(*viewpoint);

@@ -186,7 +186,8 @@ void QRTHLRCullingRender::AddInstance(QRTRep* rep)
     }
     constexpr unsigned Thicknesses = 56, LineTypes = 64;
     unsigned inherited = 0;
-    if (_inheritanceState.color || _inheritanceState.asmColor)
+    const bool isOffPlane = _inheritanceDepth.mode2D > 0;
+    if (_inheritanceState.color || _inheritanceState.asmColor || isOffPlane)
         inherited |= QRTHLRDisplayList::Color;
     if (_inheritanceState.lineWidth) {
         inherited |= QRTHLRDisplayList::Thickness;
@@ -201,7 +202,9 @@ void QRTHLRCullingRender::AddInstance(QRTRep* rep)
     constexpr int Forced = 1;
     if (_inheritedTransparency && !QRTGetOpaqueFaces())
         inherited |= _inheritedTransparency == Forced ? QRTHLRDisplayList::Glass : QRTHLRDisplayList::Opaque;
-    if (_inheritanceState.highlight)
+    if (isOffPlane)
+        _attribute.SetLowlightMode(1);
+    if (_inheritanceState.highlight && !isOffPlane)
         _attribute.SetHighlightMode(1);
     const QRTModelIdentificator* const own = rep->GetIdentificator();
     const bool isBody = _body && !(own && own->GetIntId());
@@ -260,6 +263,12 @@ void QRTHLRCullingRender::Draw3DPlanarFace(QRT3DPlanarFaceGP& face)
 {
     if (!IsListedSurface())
         QRTCullingRender::Draw3DPlanarFace(face);
+}
+
+void QRTHLRCullingRender::Draw3DMirror(QRT3DMirrorGP& mirror)
+{
+    if (!IsListedSurface())
+        QRTCullingRender::Draw3DMirror(mirror);
 }
 
 void QRTHLRCullingRender::Draw3DCylinder(QRT3DCylinderGP& cylinder, int)

@@ -37,6 +37,7 @@ public:
     void Draw3DEdge(QRT3DEdgeGP& edge) override;
     void Draw3DFace(QRT3DFaceGP& face) override;
     void Draw3DPlanarFace(QRT3DPlanarFaceGP& face) override;
+    void Draw3DMirror(QRT3DMirrorGP& mirror) override;
     void Draw3DCylinder(QRT3DCylinderGP& cylinder, int orientation) override;
     void Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe) override;
     void DrawQRTViz3DFace(QRTViz3DFace* face) override;

@@ -219,6 +219,8 @@ protected:
     std::optional<LentColor> GetLentColor() const;
 
 private:
+    bool IsLentLowlight() const;
+    int GetLentASMColor() const;
     bool _choosesColour = false; // the primitive that is being drawn
     class Player;
     class InView;

@@ -61,6 +61,21 @@ bool QRTDrawRender::AreLentLinesBlack() const
     return (_viewMode & (Shading | Edges)) == (Shading | Edges) && !(_viewMode & HidingFaces);
 }
 
+/// Lines are lowlighted whichever colour is lent besides.
+bool QRTDrawRender::IsLentLowlight() const
+{
+    const auto isLowlight = [](int depth, const QRTGraphicAttributeSet& lent) {
+        return depth > 0 && lent.IsLowlighted() && !lent.IsHighlighted();
+    };
+    return isLowlight(_inheritanceDepth.color, _inheritedColor) ||
+           isLowlight(_inheritanceDepth.asmColor, _inheritedASMColor);
+}
+
+int QRTDrawRender::GetLentASMColor() const
+{
+    return IsLentLowlight() ? QRTColorEntry::UnderIntensified : static_cast<int>(_inheritedASMColor.GetColor());
+}
+
 std::optional<QRTDrawRender::LentColor> QRTDrawRender::GetLentColor() const
 {
     if (_inheritanceState.highlight) {
@@ -73,7 +88,7 @@ std::optional<QRTDrawRender::LentColor> QRTDrawRender::GetLentColor() const
     const int color = _inheritanceState.color, asmColor = _inheritanceState.asmColor;
     if (asmColor == Inherited && IsColorOfLines()) {
         Color lent;
-        const auto index = static_cast<int>(_inheritedASMColor.GetColor());
+        const int index = GetLentASMColor();
         if (AreLentLinesBlack())
             return LentColor{lent, true};
         if (index == QRTGraphicAttributeSet::DirectColor && _viewMode & (HidingFaces | WithoutHidden)) {
@@ -89,7 +104,7 @@ std::optional<QRTDrawRender::LentColor> QRTDrawRender::GetLentColor() const
     const bool hasOpacity = (asmColor == Inherited ? _inheritedASMColor : _inheritedColor).IsTransparent();
     if (!isLent || hasOpacity || _isColorToggled || _inheritanceState.alpha)
         return {};
-    return LentColor{_color, !IsColorOfLines()};
+    return LentColor{_color, !IsColorOfLines() || IsLentLowlight()};
 }
 
 /// Lines of a part take its colour, and are black on its faces. Where nothing else shows, a direct colour goes to all.
@@ -97,13 +112,13 @@ void QRTDrawRender::SetInheritedColor(bool withDirectColor)
 {
     Color color;
     if (!AreLentLinesBlack()) {
-        const QRTGraphicAttributeSet& inherited = _inheritedASMColor;
-        const bool isDirect = inherited.GetColor() == QRTGraphicAttributeSet::DirectColor;
+        const int index = GetLentASMColor();
+        const bool isDirect = index == QRTGraphicAttributeSet::DirectColor;
         if (isDirect && (withDirectColor || _viewMode & (HidingFaces | WithoutHidden))) {
-            const int rgba = static_cast<int>(inherited.GetColorWord());
+            const int rgba = static_cast<int>(_inheritedASMColor.GetColorWord());
             color = {FromByte(rgba, 24), FromByte(rgba, 16), FromByte(rgba, 8), FromByte(rgba, 0)};
         } else if (_colorMap) {
-            _colorMap->GetColor(static_cast<int>(inherited.GetColor()), &color.red, &color.green, &color.blue);
+            _colorMap->GetColor(index, &color.red, &color.green, &color.blue);
         }
     }
     if (!withDirectColor) {

@@ -184,6 +184,28 @@ const SecondProcess withoutEffects("withoutEffects", [] {
 
 } // namespace
 
+/// As other faces do, there.
+TEST_F(Effects, MirrorsOnlyHideInViewsWithoutHiddenLines)
+{
+    AddBox({-15, 0, 0}, 220, 40, 40);
+    AddBox({15, 30, 0}, 40, 220, 40); // behind the mirror
+    AddMirror({-30, 20, -12}, {60, 0, 0}, {0, 0, 30});
+    support->ActivateMirroring(1);
+    for (const int mode : {QRTViewMode::WithoutHidden, QRTViewMode::HidingFaces}) {
+        support->SetViewMode(QRTViewMode::AnyForm, 0);
+        support->SetViewMode(mode, 1);
+        const std::vector<unsigned char> pixels = Draw();
+        EXPECT_EQ(GetColour({0, 20, 12}), (Colour{pixels[0], pixels[1], pixels[2]})) << mode << ": the background";
+        int redCount = 0, greenCount = 0;
+        for (std::size_t i = 0; i < pixels.size(); i += 3) {
+            redCount += pixels[i] > 2 * pixels[i + 1];
+            greenCount += pixels[i + 1] > 2 * pixels[i];
+        }
+        EXPECT_GT(redCount, 20) << mode;
+        EXPECT_EQ(greenCount, 0) << mode;
+    }
+}
+
 TEST_F(Effects, MirrorsShowWhatStandsBeforeThem)
 {
     AddBox({-15, 0, 0}, 220, 40, 40);

@@ -14,7 +14,9 @@
 #include "hlr/QRTHLRDisplayList.h"
 #include "hlr/QRTHLRPlaneView.h"
 #include "images/QRTPixelImage.h"
+#include "looks/ColorEntries.h"
 #include "looks/Inheritance.h"
+#include "looks/QRTColorMap.h"
 #include "looks/ViewModes.h"
 #include "picking/QRTPickPathList.h"
 #include "picking/QRTPickingRender.h"
@@ -306,6 +308,53 @@ TEST_F(HiddenLinePictures, ShowEachPartInItsOwnColour)
         part->Destroy();
     }
     line->Destroy();
+    view.AddRep(box);
+}
+
+/// Whatever colour the part has.
+TEST_F(HiddenLinePictures, DimLowlightedParts)
+{
+    auto* const part = new QRT3DBagRep;
+    auto* const above = new QRT3DBagRep;
+    part->AddChild(*box);
+    above->AddChild(*part);
+    view.RemoveRep(box);
+    view.AddRep(above);
+    constexpr unsigned Dim = 0xBFBFBF;
+    support->GetColorMap()->SetColor(QRTColorEntry::UnderIntensified, 0.75f, 0.75f, 0.75f);
+    part->SetColor(QRTGraphicAttributeSet::DirectColor);
+    part->SetColorRGBA(255, 0, 0, 255);
+    const QRTMathPlane beside({0, 0, 50}, QRTMathVector(0, 0, 1));
+    const struct
+    {
+        const char* what;
+        int isLowlighted, isAboveLowlighted;
+        QRTVis2DModeType planeMode;
+        unsigned colour;
+    } cases[] = {{"by itself", 1, 0, QRT2DModeOff, Dim},
+                 {"from above", 0, 1, QRT2DModeOff, Dim},
+                 {"off the plane", 0, 0, QRT2DModeDim, Dim},
+                 {"left out off the plane", 0, 0, QRT2DModeRemove, White}};
+    for (const char* engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"}) {
+        QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
+        for (const int inheritance : {QRTInheritance::ASMColor, QRTInheritance::Color, QRTInheritance::Colors})
+            for (const auto& [what, isLowlighted, isAboveLowlighted, planeMode, colour] : cases) {
+                part->SetInheritanceMode(inheritance);
+                part->SetLowlightMode(isLowlighted);
+                above->SetLowlightMode(isAboveLowlighted);
+                above->SetInheritanceMode(isAboveLowlighted ? QRTInheritance::Color : 0);
+                support->Set2DModePlane(beside);
+                support->Set2DMode(planeMode);
+                for (const int form : {int{WithoutHidden}, int{HidingFaces}, int{Edges}}) {
+                    support->SetViewMode(AnyForm, 0);
+                    Draw(form);
+                    EXPECT_EQ(GetInk(seenEdge), colour) << what << ' ' << inheritance << ' ' << form << !engine;
+                }
+            }
+    }
+    view.RemoveRep(above);
+    part->RemoveChild(*box);
+    above->Destroy();
     view.AddRep(box);
 }
 
