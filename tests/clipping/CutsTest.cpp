@@ -86,7 +86,60 @@ TEST(Polygons, TrianglesFallIntoTwoParts)
     EXPECT_EQ(through[0], -1) << "it looks the other way now";
 }
 
-/// What comes from a file is checked against what the file still holds.
+TEST(Polygons, ChangeTheirPoints)
+{
+    const auto write = [](const QRTVizIntList& polygon) {
+        std::string text;
+        for (int i = 0; i < polygon.Size(); i += 3)
+            text += std::to_string(std::lround(polygon[i])) + ',' + std::to_string(std::lround(polygon[i + 1])) + ' ';
+        return text;
+    };
+    QRTVizIntList polygon, copy, triangles;
+    for (const QRTMathPointf& point : {QRTMathPointf(0, 0, 3), QRTMathPointf(4, 0, 3), QRTMathPointf(4, 4, 3)})
+        QRTInsertClipPoint(polygon, 99, point);
+    QRTInsertClipPoint(polygon, 1, {2, 0, 3}); // on a side
+    QRTInsertClipPoint(polygon, 1, {2, 0, 3});
+    QRTInsertClipPoint(polygon, -1, {9, 9, 9});
+    EXPECT_EQ(write(polygon), "0,0 2,0 2,0 4,0 4,4 ");
+    QRTCopyClipBuffer(copy, polygon);
+    QRTRemoveDuplicateClipPoints(polygon);
+    EXPECT_EQ(write(polygon), "0,0 2,0 4,0 4,4 ");
+    EXPECT_FALSE(QRTIsEarOfPolygon(polygon, 0)) << "it is flat";
+    EXPECT_TRUE(QRTIsEarOfPolygon(polygon, 1));
+    QRTRemoveCollinearClipPoints(polygon);
+    EXPECT_EQ(write(polygon), "0,0 4,0 4,4 ");
+    QRTTriangulatePolygonAsFan(copy, triangles);
+    EXPECT_EQ(triangles.Size(), 9) << "without slivers";
+    QRTTransformClipPoints(polygon, QRT4x4Matrix(QRTMathVectorf(1, 2, 0)), 1);
+    EXPECT_EQ(write(polygon), "0,0 5,2 5,6 ");
+
+    const double plane[] = {1, 0, 0, -1};
+    QRTMathPointf point;
+    EXPECT_TRUE(QRTIntersectSegmentWithPlane(plane, {0, 0, 0}, {4, 4, 8}, 1e-6, point));
+    EXPECT_EQ(point, QRTMathPointf(1, 1, 2));
+    EXPECT_FALSE(QRTIntersectSegmentWithPlane(plane, {2, 0, 0}, {4, 4, 8}, 1e-6, point)) << "it ends before";
+    EXPECT_FALSE(QRTIntersectSegmentWithPlane(plane, {1, 0, 0}, {1, 4, 8}, 1e-6, point)) << "it runs along";
+
+    std::vector<QRTMathPoint> points = Flat({{0, 0}, {2, 0}, {4, 0}, {4, 0}, {4, 4}, {0, 4}});
+    auto count = static_cast<int>(points.size());
+    EXPECT_FALSE(QRTVisPolygon3D::IsCornerNonDegenerate(points.data(), count, 0));
+    QRTVisPolygon3D::RemoveDuplicatePoints(points.data(), count);
+    EXPECT_EQ(count, 5);
+    QRTVisPolygon3D::RemoveCollinearPoints(points.data(), count);
+    ASSERT_EQ(count, 4);
+    EXPECT_TRUE(QRTVisPolygon3D::IsCornerNonDegenerate(points.data(), count, 0));
+    int isEar = -1;
+    QRTVisPolygon3D::IsEar(points.data(), count, 3, isEar);
+    EXPECT_EQ(isEar, 1);
+    QRTVisPolygon3D square(points.data(), count);
+    square.InsertPoint({2, -2, 3}, 1);
+    QRTMathPoint* fan = nullptr;
+    count = 0;
+    EXPECT_EQ(square.TriangulateAsFan(fan, count), S_OK);
+    EXPECT_NEAR(GetArea(fan, count), 20, 1e-9);
+    delete[] fan;
+}
+
 /// Also over those that cross themselves, or run to and fro.
 TEST(Polygons, KeepTheSpaceOverThem)
 {
@@ -113,6 +166,7 @@ TEST(Polygons, KeepTheSpaceOverThem)
     EXPECT_EQ(wrongCount, 0);
 }
 
+/// What comes from a file is checked against what the file still holds.
 TEST(CuttingFilters, ComeBackFromStreams)
 {
     const float square[] = {0, 0, 1, 0, 1, 1, 0, 1};

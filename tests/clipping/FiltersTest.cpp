@@ -68,6 +68,28 @@ protected:
     QRT3DRep rep;
 };
 
+/// Writes down what filters tell.
+struct Publisher : QRTVisPublisher
+{
+    HRESULT OpenSection(const char* name) override { return Add("open ", name); }
+    HRESULT CloseSection(const char* name) override { return Add("close ", name); }
+    HRESULT PublishData(const char* name, const void* data, int size) override
+    {
+        Add(std::to_string(size) + " bytes ", name);
+        return Add("layer 5 hidden: ", static_cast<const char*>(data)[5] ? "yes" : "no");
+    }
+    HRESULT PublishText(const char* name, const char*) override { return Add("text ", name); }
+    HRESULT PublishInt(const char* name, int value) override { return Add(std::to_string(value) + ' ', name); }
+    HRESULT PublishObject(const char* name, const void*) override { return Add("object ", name); }
+    HRESULT Add(const std::string& what, const char* name)
+    {
+        lines.push_back(what + name);
+        return refuses ? E_FAIL : S_OK;
+    }
+    bool refuses = false;
+    std::vector<std::string> lines;
+};
+
 } // namespace
 
 TEST_F(Filters, NestTheirLayers)
@@ -149,27 +171,7 @@ TEST_F(Filters, StayOutOfStreamsWhenTheyChange)
 
 TEST_F(Filters, DescribeThemselves)
 {
-    struct Publisher : QRTVisPublisher
-    {
-        HRESULT OpenSection(const char* name) override { return Add("open ", name); }
-        HRESULT CloseSection(const char* name) override { return Add("close ", name); }
-        HRESULT PublishData(const char* name, const void* data, int size) override
-        {
-            Add(std::to_string(size) + " bytes ", name);
-            return Add("layer 5 hidden: ", static_cast<const char*>(data)[5] ? "yes" : "no");
-        }
-        HRESULT PublishText(const char* name, const char*) override { return Add("text ", name); }
-        HRESULT PublishInt(const char* name, int) override { return Add("number ", name); }
-        HRESULT PublishObject(const char* name, const void*) override { return Add("object ", name); }
-        HRESULT Add(const std::string& what, const char* name)
-        {
-            lines.push_back(what + name);
-            return refuses ? E_FAIL : S_OK;
-        }
-        bool refuses = false;
-        std::vector<std::string> lines;
-    } publisher;
-
+    Publisher publisher;
     const LayerFilter filter = Hide({5}, 0);
     filter->Publish(publisher);
     EXPECT_THAT(publisher.lines, testing::ElementsAre("open QRTVisLayerFilter", "1024 bytes layers",
@@ -457,6 +459,22 @@ TEST_F(ContextFilters, HideDimAndOverload)
     reps[6]->Destroy();
     filter->Empty();
     EXPECT_EQ(Show(*filter), "124573");
+}
+
+TEST_F(ContextFilters, DescribeTheirPaths)
+{
+    const auto filter = QRTRef<QRTVisContextFilter>::Take(QRTVisContextFilter::Create(strategy.Get(), 0));
+    filter->AddPath(Path({4, 6}).Get(), {0, 1, 0});
+    filter->Initialize();
+    Publisher publisher;
+    filter->Publish(publisher);
+    std::string text;
+    for (const std::string& line : publisher.lines)
+        text += line.starts_with("open") ? "(" : line.starts_with("close") ? ")" : line + ' ';
+    // Those of reps with the value, from the root down, then those of model objects
+    EXPECT_EQ(text, "(0 negativemode (object rep 0 validity (object rep 0 validity (object rep 0 validity "
+                    "(object rep 0 validity (0 lowint 1 nopick 0 invisible )))))(object object (object object "
+                    "(object object ))))");
 }
 
 TEST_F(ContextFilters, ShowOnlyTheirPaths)
