@@ -220,6 +220,29 @@ TEST(CutSolids, NeedNoNormals)
     }
 }
 
+/// No pixel beside a cut face shows the far walls behind it.
+TEST(CutSolids, AreClosedUpToTheBorder)
+{
+    const auto red = Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 250, 0, 0);
+    constexpr int Top = 1, Rear = 3, Left = 4, Right = 5;
+    int farPixels = 0;
+    for (int i = 0; i < 60; ++i) {
+        const QRTMathDirectionf sight(0.02f * static_cast<float>(i) - 0.61f, 1, 0.3f + 0.007f * static_cast<float>(i));
+        auto* const box = static_cast<QRT3DCustomRep*>(Boxes::MakeStoredBox());
+        for (const int away : {Top, Rear, sight.x > 0 ? Right : Left})
+            box->SetAttribut(away, red);
+        box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+        auto* const scene = new QRT3DFilterBagRep;
+        scene->AddFilter(Cut({{{0, 0.1f, 0}, {0, 1, 0}}}).Get());
+        scene->AddChild(*box);
+        const Pixels pixels = Draw(*scene, sight, QRTPerspectiveProjection, 0, false);
+        for (std::size_t at = 0; at < pixels.size(); at += 3)
+            farPixels += pixels[at] == 250;
+        scene->Destroy();
+    }
+    EXPECT_EQ(farPixels, 0);
+}
+
 /// Also their walls that one nearly sees from the edge.
 TEST(CutSolids, AreAsBrightInsideOut)
 {

@@ -20,6 +20,7 @@ const char* const CapText = R"(
 uniform sampler2DArray sums;
 uniform sampler2D colours;
 uniform vec2 stepBack;                   // as surfaces do, so that lines win
+uniform int stepsLater;                  // surfaces do
 uniform int isColour;                    // no more than that is wanted
 flat in mat4 toEye;
 layout(location = 0) out vec4 result;
@@ -54,14 +55,16 @@ void main()
     vec3 place = from + way * part, hair = plane.xyz * 2e-5 * (length(place) + length(from));
     if (!(part >= 0 && part <= 1) || !IsCutOff(place + hair) || IsCutOff(place - hair))
         discard;
-    float depth = GetDepth(plane, pixel);
+    float depth = GetDepth(plane, pixel), before = 0;
     if (stepBack != vec2(0)) {
         const float Most = 0.01, Unit = 6e-8;
         vec2 slope = abs(vec2(GetDepth(plane, pixel + vec2(1, 0)), GetDepth(plane, pixel + vec2(0, 1))) - depth);
         depth += min(stepBack.x * max(slope.x, slope.y) + stepBack.y * Unit, Most);
     }
-    gl_FragDepth = clamp(depth, 0, 1);
-    later = vec4(0, 0, 0, 1);
+    if (stepsLater != 0)                 // it covers the walls that end in it, which may reach a hair farther
+        before = depth - GetDepth(plane - vec4(0, 0, 0, 8e-6 * length(place)), pixel);
+    gl_FragDepth = clamp(depth - before, 0, 1);
+    later = vec4(before, 0, 0, 1);
 }
 )";
 
@@ -334,12 +337,14 @@ void CapPainter::DrawPoints(GLenum mode, int count)
     glBindVertexArray(0);
 }
 
-void CapPainter::Close(std::uint32_t viewKind, const View& view, const std::array<float, 2>& stepBack, bool hasColours)
+void CapPainter::Close(std::uint32_t viewKind, const View& view, const std::array<float, 2>& stepBack, bool stepsLater,
+                       bool hasColours)
 {
     const auto [planes, rims, edges, within] = view.closing;
     if (planes > 0) {
         const Program& program = Use(viewKind, ViewText, CapText, "Cap");
         glUniform2fv(program.GetPlace("stepBack"), 1, stepBack.data());
+        glUniform1i(program.GetPlace("stepsLater"), stepsLater);
         glUniform1i(program.GetPlace("isColour"), 0);
         DrawPoints(GL_TRIANGLES, 3);
         if (hasColours) {

@@ -54,9 +54,10 @@ public:
         GLint _frame, _depthTest;
     };
 
-    /// Into what is bound now, as it stands, a polygon offset behind. `hasColours`: so do some solids, though others only hide
-    /// what lies behind them; these leave nothing in the picture of colours.
-    void Close(std::uint32_t viewKind, const View& view, const std::array<float, 2>& stepBack, bool hasColours);
+    /// Into what is bound now, as it stands, a polygon offset behind. `stepsLater`: see Picture::NoteSteps. `hasColours`: so do some
+    /// solids, though others only hide what lies behind them; these leave nothing in the picture of colours.
+    void Close(std::uint32_t viewKind, const View& view, const std::array<float, 2>& stepBack, bool stepsLater,
+               bool hasColours);
 
     void DrawOutlines(int dash); ///< of all: the length of their dashes, 0 for full lines
     void ForgetOutlines() { _hasOutlines = false; }

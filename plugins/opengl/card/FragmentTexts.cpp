@@ -81,10 +81,12 @@ vec4 FindCap(vec3 place, vec3 way, out float farthest)
     return last;
 }
 
-bool IsBeforeCap(vec3 place)
+/// The cap covers walls up to where they end, though that be a hair off: backs count before it too, and fronts only well behind.
+bool IsBeforeCap(vec3 place, bool isBack)
 {
+    float hair = (isBack ? 6e-6 : -6e-6) * length(place);
     for (int i = 0; i < int(closing.x); ++i)
-        if (dot(texelFetch(cuts, 2 * int(counts.z) + i), vec4(place, 1)) > 0)
+        if (dot(texelFetch(cuts, 2 * int(counts.z) + i), vec4(place, 1)) > hair)
             return true;
     return false;
 }
@@ -311,7 +313,7 @@ void main()
     if (closing.w > 0 && IsRemovedFrom(int(closing.w), FindPlace(gl_FragCoord.xy, edgeDepths)))
         discard;
 #elif defined(CapCount) || defined(CapColour)
-    if (IsBeforeCap(place))
+    if (IsBeforeCap(place, turnsAway))
         discard;                         // only what the planes keep, whatever else is cut: all bodies end there
     vec3 cap;
 #if defined(CapCount) && !defined(Fenced)

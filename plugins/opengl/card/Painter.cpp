@@ -94,7 +94,7 @@ bool Painter::EndCap()
     UploadView();
     _capPainter.Close(GetViewKind(), _view,
                       {_outlinesCaps ? _manner.offsetFactor : 0, _outlinesCaps ? _manner.offsetUnits : 0},
-                      _hasCapColours);
+                      _manner.steps == CallDrawer::Steps::Later, _hasCapColours);
     glActiveTexture(GL_TEXTURE0 + PictureUnit);
     glLineWidth(1);
     return true;
