@@ -240,6 +240,7 @@ void QRTCullingRender::BeginDraw(QRTViewpoint& viewpoint, unsigned channel)
     _elementTypeOverride = _inheritedTransparency = 0;
     _isMaterialSeenThrough = false;
     _opaqueFaces = QRTGetOpaqueFaces();
+    _showsBorderEdges = QRTGetBorderEdgesMode();
     _currentMaterial = nullptr;
     _currentVertexBuffer = nullptr;
     _sections.clear();

@@ -284,7 +284,7 @@ private:
     std::uint64_t _letteredLineTypes = 0; // a bit for each that is made of letters
     int* _characterCount = nullptr;       // of the texts recorded so far; in the display list
     QRTGraphicAttributeSet _recordedAttribute;
-    bool _isMaterialSeenThrough = false, _opaqueFaces = false;
+    bool _isMaterialSeenThrough = false, _opaqueFaces = false, _showsBorderEdges = false;
     int _backgroundDepth = 0;
     std::uint32_t _switchedOff = 0;
     const QRTRep* _testedRep = nullptr;

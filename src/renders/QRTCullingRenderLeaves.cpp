@@ -74,7 +74,7 @@ std::optional<QRTLeafForm> QRTCullingRender::GetLeafForm() const
     form.hidesLines = AreLineicElementsDisabled();
     constexpr int OfElements = HiddenEdges | IsoLines | BlendedEdges | WithoutBlendedEdges | FacesAlone | EdgesAlone |
                                WithoutFaces | EdgesInFaceColor | WithoutLines;
-    form.packsBodies = !(_viewMode & OfElements);
+    form.packsBodies = !(_viewMode & OfElements) && !_showsBorderEdges;
     form.showsFaces = _viewMode & Shading;
     form.showsEdges = _viewMode & Edges;
     form.areFacesLit = form.showsFaces && !(_viewMode & HidingFaces);

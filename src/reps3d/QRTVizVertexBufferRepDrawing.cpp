@@ -589,12 +589,11 @@ bool QRTVizVertexBufferRep::GetLeafContent(QRTLeafContent& content) const
     return GetMetaObject() == MetaObject() && GetContentOfSets(content);
 }
 
-/// All that plain shading shows, with edges or without. Points, and what a setting changes, only a visit shows.
+/// All that plain shading shows, with edges or without. Points only a visit shows.
 bool QRTVizVertexBufferRep::GetContentOfSets(QRTLeafContent& content) const
 {
     const QRTVizPrimitiveSet* const faces = GetSet(QRTVizFaces);
-    if (!_vertexBuffer || !_vertexBuffer->GetVertices() || QRTGetBorderEdgesMode() ||
-        QRTVisBaseEnv::IsDebugLightSceneGraph())
+    if (!_vertexBuffer || !_vertexBuffer->GetVertices() || QRTVisBaseEnv::IsDebugLightSceneGraph())
         return false;
     for (unsigned i = 0; i < _setCount; ++i)
         if (const QRTVizPrimitiveSet* const set = GetSet(i);

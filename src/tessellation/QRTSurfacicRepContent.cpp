@@ -94,12 +94,10 @@ DrawnBody QRTSurfacicRep::MakeDrawn(DrawnPart part) const
     return DrawnBody({faces, edges});
 }
 
-/// All that ordinary views show, with edges or without. Where a setting or a further kind of element asks for more, only a
-/// visit tells.
+/// All that ordinary views show, with edges or without. Where a further kind of element asks for more, only a visit tells.
 bool QRTSurfacicRep::GetLeafContent(QRTLeafContent& content) const
 {
-    if (_isEdited || GetMetaObject() != MetaObject() || GetNamingContext() != 0 || QRTGetBorderEdgesMode() ||
-        NumberOfLODs() > MostLevels)
+    if (_isEdited || GetMetaObject() != MetaObject() || GetNamingContext() != 0 || NumberOfLODs() > MostLevels)
         return false;
     for (const QRTGeomGPSet* set = _sets; set; set = set->GetNext())
         for (int i = 0; i < set->GetSize(); ++i)

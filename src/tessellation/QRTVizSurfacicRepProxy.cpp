@@ -10,7 +10,6 @@
 #include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "reps3d/QRT3DGeomRep.h"
-#include "settings/QRTVisualizationSettings.h"
 #include "tessellation/QRTVRXRep.h"
 
 #include <algorithm>
@@ -181,7 +180,7 @@ QRTVizSurfacicRepProxy::Drawn QRTVizSurfacicRepProxy::GatherDrawn() const
 {
     Drawn drawn;
     QRTVizVertexBuffer* const points = GetVertexBuffer();
-    drawn.isAll = points && points->GetVertices() && !QRTGetBorderEdgesMode();
+    drawn.isAll = points && points->GetVertices();
     drawn.edgeLooks.reserve(GetNbSets());
     for (unsigned s = 0; drawn.isAll && s < GetNbSets(); ++s) {
         const QRTVizPrimitiveSet* const set = GetSet(s);

@@ -13,10 +13,13 @@
 #include "navigation/QRT3DViewpointRep.h"
 #include "navigation/QRTBasic3DViewpointEditor.h"
 #include "navigation/QRTFlyGlider.h"
+#include "picking/QRTPickPathList.h"
 #include "primitives3d/compact/QRTViz3DLine.h"
 #include "primitives3d/compact/QRTViz3DMarker.h"
+#include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DScalePlaneRep.h"
+#include "settings/QRTVisualizationSettings.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTWindowsDrawingArea.h"
 #include "tessellation/QRTVizMonoWireRep.h"
@@ -209,6 +212,58 @@ TEST_F(ViewWithHelpers, AWireShowsItsEndsWhereEdgesShow)
         UseMode(mode);
         EXPECT_GT(Find(IsRed).count, 100) << mode;
         EXPECT_EQ(Find(isBlue).count > 5, mode != Shading) << mode;
+    }
+}
+
+/// Also that of a body which was drawn before, alone or among others.
+TEST_F(ViewWithHelpers, BordersOfBodiesFollowTheSetting)
+{
+    constexpr unsigned corners[] = {0, 3, 6, 0, 6, 9}, rim[] = {0, 3, 6, 9, 0};
+    constexpr float vertices[] = {-9, -9, 0, 9, -9, 0, 9, 9, 0, -9, 9, 0}, normal[] = {0, 0, 1};
+    const QRTGraphicAttributeSet faceLook = MakeLook(QRTGraphicAttributeSet::SolidType, 0, 200),
+                                 edgeLook = MakeLook(QRTGraphicAttributeSet::LineType, 0, 90);
+    auto** const face =
+        new QRTVizPrimitive* [1] { new QRTViz3DFace(corners, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, normal) };
+    auto** const border = new QRTVizPrimitive* [1] { new QRTViz3DEdge(rim, 5, 2, 1) };
+    auto** const sets = new QRTVizPrimitiveSet* [2] {
+        new QRTVizSimplePrimitiveSet(1, face, &faceLook, QRTVizFaces, 0),
+            new QRTVizSimplePrimitiveSet(1, border, &edgeLook, QRTVizBorderEdges, 0)
+    };
+    const auto buffer = QRTRef<QRTVizVertexBuffer>::Take(
+        new QRTVizOptimizedVertexBuffer(4, 0, vertices, nullptr, nullptr, 0, nullptr, nullptr));
+    QRT3DRep* const body = QRTVizVertexBufferRep::CreateRep(buffer.Get(), 2, sets);
+    body->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 13, 0));
+    auto* const bag = new QRT3DBagRep;
+    bag->AddChild(*body);
+    Show(*bag, 13);
+    viewer->Reframe();
+    EXPECT_EQ(Find(IsGreen).count, 0);
+    QRTSetBorderEdgesMode(1);
+    EXPECT_GT(Find(IsGreen).count, 200);
+    QRTSetBorderEdgesMode(0);
+    EXPECT_EQ(Find(IsGreen).count, 0);
+}
+
+/// It is all that one sees of a smooth body there.
+TEST_F(ViewWithHelpers, ClicksOnAnOutlineFindItsBody)
+{
+    Show(*new QRT3DCylinderRep({0, 0, 0}, {0, 0, 20}, 10, nullptr), 15);
+    viewer->Reframe();
+    for (const int mode : {Shading | Edges | Outlines | HidingFaces, int{WithoutHidden}}) {
+        UseMode(mode);
+        int missed = 0;
+        Find([&, i = 0](int red, int green, int blue) mutable {
+            const int x = i % Width, y = Height - 1 - i / Width;
+            ++i;
+            if (!IsInk(red, green, blue))
+                return false;
+            QRTPickPathList hits;
+            viewer->Pick(QRTPickWithoutBackground, static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f, 4, 4,
+                         hits);
+            missed += hits.GetPathCount() == 0;
+            return true;
+        });
+        EXPECT_EQ(missed, 0) << mode;
     }
 }
 
