@@ -144,7 +144,7 @@ void QRTGraphicWindow::Pick(QRTPickingStyle style, float x, float y, float halfW
     if (GetMirror() & Upright)
         y = height - y;
 
-    const std::unique_ptr<QRTPickingRender> render =
+    std::unique_ptr<QRTPickingRender> render =
         isInPolygon ? std::make_unique<QRTPickingInsidePolygonRender>(*this, width / 2, height / 2, width / 2,
                                                                       height / 2, polygon, count, hits)
                     : MakeRender(style, *this, {x, y, halfWidth, halfHeight}, hits);
@@ -155,7 +155,18 @@ void QRTGraphicWindow::Pick(QRTPickingStyle style, float x, float y, float halfW
         if (WantsBestHits(style) && picksFacesOfEdges)
             render->UsePickingWindowSizeForFaces(1);
     }
-    if (RunsOutOfMemory([&] { algorithm->Run(x, y, render.get(), path, &viewpoints); })) {
+    const auto run = [&] {
+        algorithm->Run(x, y, render.get(), path, &viewpoints);
+        // An outline is all that drawings show of a smooth body, and half of it lies beside its faces.
+        if (hits.GetPathCount() > 0 || !WantsBestHits(style) || !ViewMode(WithoutHidden | HidingFaces))
+            return;
+        constexpr float OfLine = 2;
+        render = MakeRender(style, *this, {x, y, std::min(halfWidth, OfLine), std::min(halfHeight, OfLine)}, hits);
+        Prepare(*render, *_pickOptions, style, viewMode);
+        render->UsePickingWindowSizeForFaces(1);
+        algorithm->Run(x, y, render.get(), path, &viewpoints);
+    };
+    if (RunsOutOfMemory(run)) {
         hits.Reset(); // half an answer is none
         return;
     }
