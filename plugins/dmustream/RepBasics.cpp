@@ -167,8 +167,10 @@ std::vector<QRTDmuAccess::Piece> QRTDmuAccess::GetPieces(QRTRep& rep)
         for (const auto& face : cuboid->_faces)
             if (face.shorterSide > 0)
                 add(face.primitive.get());
+        QRTGraphicAttributeSet look = rep.GetGraphicAttributeSet();
+        look.SetType(QRTGraphicAttributeSet::LineType);
         for (const auto& edge : cuboid->_edges)
-            add(edge.get());
+            pieces.push_back({QRTRef<QRTGraphicPrimitive>(edge.get()), look});
     } else if (const auto* const cloud = dynamic_cast<QRT3DCloudOfPointsRep*>(&rep)) {
         add(cloud->_marker.get());
     } else if (const auto* const symbol = dynamic_cast<QRT2DSymbolRep*>(&rep)) {

@@ -223,7 +223,7 @@ void QRTHLRCullingRender::AddInstance(QRTRep* rep)
 void QRTHLRCullingRender::ListVisitedRep()
 {
     const QRTGraphicAttributeSet look = _currentAttribute;
-    SetCurrentAttribute({}); // that of outlines
+    SetCurrentAttribute(GetLookOfOutline(*_visited));
     AddInstance(_visited);
     SetCurrentAttribute(look);
 }

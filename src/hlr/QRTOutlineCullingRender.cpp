@@ -168,8 +168,7 @@ void QRTOutlineCullingRender::DrawDueOutlines(QRTRep& rep)
 {
     if (!_isOutlineDue || &rep != _outlinedRep)
         return;
-    QRTGraphicAttributeSet look;
-    look.SetType(QRTGraphicAttributeSet::LineType);
+    const QRTGraphicAttributeSet look = GetLookOfOutline(rep);
     DrawAlsoHidden(*this, look, (_viewMode & HiddenEdges) != 0, QRTGraphicAttributeSet::LineType, [&] {
         AddInstance(&rep);
         std::vector<float> edges;

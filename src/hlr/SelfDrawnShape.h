@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/QRTRender.h"
+#include "foundation/QRTRep.h"
 #include "renders/DynamicLock.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -8,6 +9,16 @@
 #include <vector>
 
 namespace QRTInternal {
+
+/// Of a rep that knows nothing of hidden lines: a line in its colour.
+inline QRTGraphicAttributeSet GetLookOfOutline(const QRTRep& rep)
+{
+    QRTGraphicAttributeSet look;
+    look.SetType(QRTGraphicAttributeSet::LineType);
+    look.SetColor(rep.GetGraphicAttributeSet().GetColor());
+    look.SetColorRGBA(rep.GetGraphicAttributeSet().GetColorWord());
+    return look;
+}
 
 /// The triangles that a primitive draws by itself. In views without hidden lines they show their outline.
 class SelfDrawnShape : public QRTRender

@@ -118,6 +118,9 @@ void QRT3DCuboidRep::DrawShading(QRTRender& render, int)
     for (const Face& face : _faces)
         if (face.shorterSide > tolerance)
             face.primitive->Draw(render);
-    for (const auto& edge : _edges)
-        edge->Draw(render);
+    QRTGraphicAttributeSet look = GetGraphicAttributeSet();
+    look.SetType(LineType);
+    if (!_edges.empty() && render.IsDrawable(look))
+        for (const auto& edge : _edges)
+            edge->Draw(render);
 }

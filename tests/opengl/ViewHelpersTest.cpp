@@ -16,6 +16,7 @@
 #include "picking/QRTPickPathList.h"
 #include "primitives3d/compact/QRTViz3DLine.h"
 #include "primitives3d/compact/QRTViz3DMarker.h"
+#include "reps3d/QRT3DCuboidRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DScalePlaneRep.h"
@@ -264,6 +265,28 @@ TEST_F(ViewWithHelpers, ClicksOnAnOutlineFindItsBody)
             return true;
         });
         EXPECT_EQ(missed, 0) << mode;
+    }
+}
+
+TEST_F(ViewWithHelpers, CuboidsHaveTheirColourInDrawings)
+{
+    constexpr int Faces = 0x3F, Edges = 0x1C0;
+    for (const int mode : {Shading | QRTViewMode::Edges | Outlines | HidingFaces, int{WithoutHidden}}) {
+        UseMode(mode);
+        int counts[2] = {};
+        for (const int mask : {Faces, Faces | Edges}) {
+            auto* const cuboid = new QRT3DCuboidRep(mask);
+            cuboid->Modify({-10, -10, -10}, {20, 0, 0}, {0, 20, 0}, {0, 0, 20});
+            cuboid->SetColor(QRTGraphicAttributeSet::DirectColor);
+            cuboid->SetColorRGBA(255, 0, 0, 255);
+            viewer->AddRep(cuboid);
+            viewer->Reframe();
+            counts[mask != Faces] = Find(IsRed).count;
+            viewer->RemoveRep(cuboid);
+            cuboid->Destroy();
+        }
+        EXPECT_GT(counts[0], 300) << mode;
+        EXPECT_NEAR(counts[1], counts[0], 20) << "its own edges hide behind it, too, in mode " << mode;
     }
 }
 
