@@ -362,10 +362,31 @@ int QRTRepRender::IsDrawable(float x, float y, float z)
     return !IsOutside(x, y, z);
 }
 
+namespace {
+
+/// The box stands in the scene. Elements lie in the frame that the render is in, unless the caller names another one.
+class PlaceOfElement
+{
+public:
+    PlaceOfElement(const QRTRepRender& render, const QRT4x4Matrix* given) : _given(given)
+    {
+        if (!given)
+            render.GetCurrentMatrix(_ofRender);
+    }
+    operator const QRT4x4Matrix*() const { return _given ? _given : &_ofRender; }
+
+private:
+    const QRT4x4Matrix* _given;
+    QRT4x4Matrix _ofRender;
+};
+
+} // namespace
+
 int QRTRepRender::CheckTriangleVersusBox(const float* nine, const QRT4x4Matrix* matrix, float tolerance)
 {
     const ClippingBox& box = _clippingBox;
-    return _hasClippingBox && QRTBoxClash::CheckSingleTriangle(box.center, box.axes, box.half, nine, matrix, tolerance);
+    return _hasClippingBox && QRTBoxClash::CheckSingleTriangle(box.center, box.axes, box.half, nine,
+                                                               PlaceOfElement(*this, matrix), tolerance);
 }
 
 int QRTRepRender::CheckTriangleStripVersusBox(const float* vertices, int length, const void* indices, int indexType,
@@ -373,7 +394,7 @@ int QRTRepRender::CheckTriangleStripVersusBox(const float* vertices, int length,
 {
     const ClippingBox& box = _clippingBox;
     return _hasClippingBox && QRTBoxClash::CheckTriangleStrip(box.center, box.axes, box.half, vertices, length, indices,
-                                                              indexType, matrix, tolerance);
+                                                              indexType, PlaceOfElement(*this, matrix), tolerance);
 }
 
 int QRTRepRender::CheckTriangleFanVersusBox(const float* vertices, int length, const void* indices, int indexType,
@@ -381,13 +402,14 @@ int QRTRepRender::CheckTriangleFanVersusBox(const float* vertices, int length, c
 {
     const ClippingBox& box = _clippingBox;
     return _hasClippingBox && QRTBoxClash::CheckTriangleFan(box.center, box.axes, box.half, vertices, length, indices,
-                                                            indexType, matrix, tolerance);
+                                                            indexType, PlaceOfElement(*this, matrix), tolerance);
 }
 
 int QRTRepRender::CheckPolylineVersusBox(const float* points, int count, int closed, const void* indices, int indexType,
                                          int step, const QRT4x4Matrix* matrix, float tolerance)
 {
     const ClippingBox& box = _clippingBox;
-    return _hasClippingBox && QRTBoxClash::CheckPolyline(box.center, box.axes, box.half, points, count, !closed,
-                                                         indices, indexType, step, matrix, tolerance);
+    return _hasClippingBox &&
+           QRTBoxClash::CheckPolyline(box.center, box.axes, box.half, points, count, !closed, indices, indexType, step,
+                                      PlaceOfElement(*this, matrix), tolerance);
 }

@@ -121,7 +121,8 @@ int QRT3DArcEllipseGP::DetailCulling(QRTRender* render)
     for (std::size_t i = 0; i < points.size(); i += 3)
         if (render->IsDrawable(points[i], points[i + 1], points[i + 2]))
             return 1;
-    return 0;
+    return render->CheckPolylineVersusBox(points.data(), static_cast<int>(points.size() / 3), 0, nullptr, 0, 1, nullptr,
+                                          0) != 0;
 }
 
 // --- Stream ------------------------------------------------------------------------------------------------------------

@@ -188,7 +188,7 @@ void QRT3DCurvedPipeGP::Draw(QRTRender& render)
 
 int QRT3DCurvedPipeGP::DetailCulling(QRTRender* render)
 {
-    return QRTInternal::HasDrawableVertex(*this, render);
+    return QRTInternal::IsSurfaceInSight(*this, render);
 }
 
 // --- Stream ----------------------------------------------------------------------------------------------------------

@@ -305,7 +305,7 @@ void QRT3DCylinderGP::Draw(QRTRender& render)
 
 int QRT3DCylinderGP::DetailCulling(QRTRender* render)
 {
-    return QRTInternal::HasDrawableVertex(*this, render);
+    return QRTInternal::IsSurfaceInSight(*this, render);
 }
 
 // --- Stream ----------------------------------------------------------------------------------------------------------

@@ -136,7 +136,15 @@ int QRT3DLineGP::DetailCulling(QRTRender* render)
     for (int i = 0; i < count; ++i)
         if (render->IsDrawable(_points[3 * i], _points[3 * i + 1], _points[3 * i + 2]))
             return 1;
-    return count < 3 && render->CheckPolylineVersusBox(_points, count, 0, nullptr, 0, 1, nullptr, 0) != 0;
+    const auto touches = [&](int first, int length, int closed) {
+        return render->CheckPolylineVersusBox(_points + 3 * first, length, closed, nullptr, 0, 1, nullptr, 0) != 0;
+    };
+    if (GetLineType() != Segments)
+        return touches(0, count, GetLineType() == ClosedPolyline);
+    for (int i = 0; i + 1 < count; i += 2)
+        if (touches(i, 2, 0))
+            return 1;
+    return 0;
 }
 
 QRTVizPrimitive* QRT3DLineGP::GetVizPrimitive(int& created)

@@ -506,6 +506,8 @@ void QRTCullingRender::PopMatrix(QRTRender*)
 
 QRT4x4Matrix QRTCullingRender::GetProduct() const
 {
+    if (_levelView.isCurrent)
+        return _levelView.toScene;
     QRT4x4Matrix product;
     for (int i = _matrixDepth - 1; i >= 0; --i)
         if (_levels[i].matrix)
@@ -526,7 +528,8 @@ void QRTCullingRender::UpdateLevelView() const
     _viewpoint->Clone(&_levelView.viewpoint);
     _viewport->Clone(&_levelView.viewport);
     QRT4x4Matrix inverse;
-    GetProduct().GetInvertedMatrix(inverse);
+    _levelView.toScene = GetProduct();
+    _levelView.toScene.GetInvertedMatrix(inverse);
     static_cast<QRT3DViewpoint&>(*_levelView.viewpoint) *= inverse;
     static_cast<QRT3DViewport&>(*_levelView.viewport) *= inverse;
     _levelView.isCurrent = true;

@@ -206,6 +206,7 @@ private:
         QRTViewpoint* viewpoint = nullptr;
         QRTViewport* viewport = nullptr;
         bool isCurrent = false;
+        QRT4x4Matrix toScene;
     };
 
     void CopySettings(const QRTCullingRender& other);

@@ -16,6 +16,7 @@
 #include "picking/QRTPickPathList.h"
 #include "primitives3d/compact/QRTViz3DLine.h"
 #include "primitives3d/compact/QRTViz3DMarker.h"
+#include "reps3d/QRT3DArcCircleRep.h"
 #include "reps3d/QRT3DCuboidRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
@@ -287,6 +288,46 @@ TEST_F(ViewWithHelpers, CuboidsHaveTheirColourInDrawings)
         }
         EXPECT_GT(counts[0], 300) << mode;
         EXPECT_NEAR(counts[1], counts[0], 20) << "its own edges hide behind it, too, in mode " << mode;
+    }
+}
+
+/// Also where the box lies in the middle of a long one, far from all of its points, and where a bag places it.
+TEST_F(ViewWithHelpers, ABoxLeavesThePartsThatCrossIt)
+{
+    const auto line = [](int type) {
+        constexpr float points[] = {-30, 0, 0, 30, 0, 0, 30, 20, 0, -30, 20, 0};
+        auto* const rep = new QRT3DCustomRep(new QRT3DLineGP(points, 4, 1, type), MakeLook(1, 255, 0));
+        rep->SetBoundingElement(QRT3DBoundingSphere({0, 10, 0}, 32, 0));
+        return rep;
+    };
+    const std::pair<const char*, QRT3DRep*> parts[] = {
+        {"segments", line(QRT3DLineGP::Segments)},
+        {"polyline", line(QRT3DLineGP::Polyline)},
+        {"cylinder", new QRT3DCylinderRep({-30, 0, 0}, {30, 0, 0}, 2, nullptr)},
+        {"arc", new QRT3DArcCircleRep({0, -500, 0}, {0, 0, 1}, 500, {1, 0, 0}, 0, 3.14f, 0)}};
+    constexpr float outwards[] = {-1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1};
+    const auto setBox = [&](float x, float y) {
+        constexpr float Half = 2.5f;
+        float points[18];
+        for (int i = 0; i < 18; ++i)
+            points[i] = outwards[i] * Half + (i % 3 == 0 ? x : i % 3 == 1 ? y : 0);
+        viewer->AddCullingBox(6, points, outwards);
+    };
+    for (const auto& [name, part] : parts) {
+        auto* const bag = new QRT3DBagRep;
+        bag->AddChild(*part);
+        viewer->AddRep(bag);
+        for (const float place : {0.f, 700.f}) {
+            bag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(place, 0, 0)));
+            viewer->Reframe();
+            setBox(place + 3, 0);
+            EXPECT_GT(Find(IsInk).count, 100) << name << " at " << place;
+            setBox(place + 3, 10);
+            EXPECT_EQ(Find(IsInk).count, 0) << name << " at " << place;
+            viewer->RemoveCullingBox();
+        }
+        viewer->RemoveRep(bag);
+        bag->Destroy();
     }
 }
 
