@@ -8,6 +8,7 @@
 #include <memory>
 #include <vector>
 
+class QRT3DFaceGP;
 class QRTViz3DFace;
 class QRTVizVertexBuffer;
 namespace QRTInternal {
@@ -70,6 +71,8 @@ protected:
     bool GetContentOfSets(QRTLeafContent& content) const; ///< for reps that draw nothing else
     /// Comes before every drawing, for reps that can refine themselves.
     virtual HRESULT ActivateRefinement(QRTRender& render, int inside);
+    /// A face as the render shows it, for its outline.
+    virtual QRTRef<QRT3DFaceGP> MakeSurface(const QRTRender& render, QRTVizPrimitive& face) const;
     /// Gives flat faces vertices of their own, so that texture coordinates need not go on across their borders.
     virtual HRESULT Explode();
 

@@ -205,6 +205,8 @@ Look QRTVizVertexBufferRep::GetEdgeLook(const QRTVizPrimitiveSet& set, unsigned 
         look.SetColorRGBA(static_cast<int>(red), static_cast<int>(green), static_cast<int>(blue), Opaque);
         look.SetThickness(orThin(static_cast<unsigned>(QRTGetBorderEdgesThickness())));
     }
+    if (!areOverFaces && type != QRTVizWires)
+        look.SetType(Look::LineType); // faces hide them, as they do those of bodies
     return look;
 }
 
@@ -389,12 +391,9 @@ void QRTVizVertexBufferRep::Drawing::DrawOutline() const
     const QRTVizPrimitiveSet* const faces = _rep.GetSet(QRTVizFaces);
     WithViewMode(_render, Shading, 0, [&] {
         for (unsigned i = 0; faces && i < faces->GetNumberOfPrimitives(); ++i) {
-            if (const Look* const look = faces->GetGraphicAttributeSet(i); look && look->IsTransparent())
-                continue;
-            const auto face = QRTMake<QRT3DFaceGP>();
-            face->SetVizPrimitive(faces->GetPrimitive(i), 1);
-            face->SetVertexBuffer(_rep._vertexBuffer);
-            _render.Draw3DFace(*face);
+            const Look* const look = faces->GetGraphicAttributeSet(i);
+            if (QRTVizPrimitive* const face = faces->GetPrimitive(i); face && !(look && look->IsTransparent()))
+                _render.Draw3DFace(*_rep.MakeSurface(_render, *face));
         }
     });
     if (faces)
@@ -527,6 +526,14 @@ void QRTVizVertexBufferRep::DrawPath(QRTRender& render, int inside, QRTRepPath& 
 HRESULT QRTVizVertexBufferRep::ActivateRefinement(QRTRender&, int)
 {
     return S_OK;
+}
+
+QRTRef<QRT3DFaceGP> QRTVizVertexBufferRep::MakeSurface(const QRTRender&, QRTVizPrimitive& face) const
+{
+    auto surface = QRTMake<QRT3DFaceGP>();
+    surface->SetVizPrimitive(&face, 1);
+    surface->SetVertexBuffer(_vertexBuffer);
+    return surface;
 }
 
 // --- As one among many -------------------------------------------------------------------------------------------------

@@ -1,8 +1,9 @@
 #include "tessellation/QRTVizUV3DRep.h"
 
 #include "looks/QRTMappingOperator.h"
+#include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/compact/QRTViz3DFaceTrianglesIterator.h"
-#include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "tessellation/QRTVizUV3DEdge.h"
 #include "tessellation/QRTVizUV3DFace.h"
 #include "tessellation/ViewRefinement.h"
@@ -21,6 +22,20 @@ void QRTVizUV3DRep::SetQualities(unsigned count, const float* qualities)
 HRESULT QRTVizUV3DRep::ActivateRefinement(QRTRender& render, int inside)
 {
     return QRTInternal::ActivateRefinement(render, inside, GetBoundingElement(), GetMesh0Quality());
+}
+
+QRTRef<QRT3DFaceGP> QRTVizUV3DRep::MakeSurface(const QRTRender& render, QRTVizPrimitive& face) const
+{
+    const std::vector<float> points = GetShownTriangles(static_cast<QRTVizUV3DFace&>(face), GetVertexBuffer(), render,
+                                                        GetBoundingElement(), GetMesh0Quality());
+    if (points.empty())
+        return QRTVizVertexBufferRep::MakeSurface(render, face);
+    std::vector<int> places(points.size() / 3);
+    for (std::size_t i = 0; i < places.size(); ++i)
+        places[i] = static_cast<int>(3 * i);
+    return QRTRef<QRT3DFaceGP>::Take(new QRT3DFaceGP(
+        points.data(), static_cast<int>(points.size()), nullptr, 0, places.data(), static_cast<int>(places.size() / 3),
+        nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices));
 }
 
 HRESULT QRTVizUV3DRep::GetIndex(std::uint32_t id, unsigned& index) const

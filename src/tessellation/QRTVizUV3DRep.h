@@ -52,6 +52,7 @@ public:
 
 protected:
     HRESULT ActivateRefinement(QRTRender& render, int inside) override;
+    QRTRef<QRT3DFaceGP> MakeSurface(const QRTRender& render, QRTVizPrimitive& face) const override;
     HRESULT Explode() override; ///< gives each face vertices of its own; S_FALSE: it has none
 
 private:

@@ -2,13 +2,21 @@
 
 #include "system/QRTResult.h"
 
+#include <vector>
+
 class QRT3DBoundingSphere;
 class QRTRender;
+class QRTVizUV3DFace;
+class QRTVizVertexBuffer;
 
 namespace QRTInternal {
 
 /// Asks the render to refine what has these bounds and deviates so much from its shape, if that is seen from where the eye
 /// is; else not to. E_FAIL: it has no 3D view.
 HRESULT ActivateRefinement(QRTRender& render, int inside, const QRT3DBoundingSphere& bounds, float deviation);
+
+/// A face as the render's view then shows it, nine floats a triangle. Empty: just as it is.
+std::vector<float> GetShownTriangles(QRTVizUV3DFace& face, QRTVizVertexBuffer* buffer, const QRTRender& render,
+                                     const QRT3DBoundingSphere& bounds, float deviation);
 
 } // namespace QRTInternal

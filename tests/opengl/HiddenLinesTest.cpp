@@ -36,6 +36,7 @@
 #include "support/l_QRTSupport.h"
 #include "system/QRTLibraries.h"
 #include "tessellation/Cylinder.h"
+#include "tessellation/QRTVizUV3DRep.h"
 #include "viewers/QRTViz3DWebViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "window/CWnd.h"
@@ -445,6 +446,39 @@ TEST_F(HiddenLinePictures, ShowBothSidesOfACylinderFromAllAround)
     }
     view.RemoveRep(cylinder);
     cylinder->Destroy();
+    view.AddRep(box);
+}
+
+/// Faces and edges are cut finer than the eight sides that the body has, and so are its outlines.
+TEST_F(HiddenLinePictures, OutlineRefinedBodiesAsTheyAreShown)
+{
+    constexpr int Sides = 8, Steps = 5;
+    QRTSurfacicRep* const body = MakeCylinder(Sides, true);
+    for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
+        body->SetGeomFaceAttribut(i, Boxes::faceLook);
+    auto* const refined = static_cast<QRT3DRep*>(QRTMakeUVRep(*body));
+    refined->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, Height, 0));
+    view.RemoveRep(box);
+    view.AddRep(refined);
+    view.SetProjectionType(QRTPerspectiveProjection);
+    view.SetAngle(12);
+    const auto at = [](float radius, float angle, float z) {
+        return QRTMathPointf(radius * std::cos(angle), radius * std::sin(angle), z);
+    };
+    constexpr float Quarter = std::numbers::pi_v<float> / 2, Side = 4 * Quarter / Sides;
+    for (int step = 0; step < Steps; ++step) {
+        const float angle = Side * static_cast<float>(step) / Steps;
+        view.Set(at(-90, angle, 100), {std::cos(angle), std::sin(angle), -1}, {0, 0, 1});
+        Draw(HidingFaces);
+        EXPECT_FALSE(HasInk(at(Radius, angle, 0), 0)) << step << ": the rim behind it";
+        for (const float side : {-Quarter, Quarter})
+            EXPECT_TRUE(HasInk(at(Radius, angle + side, Height / 2))) << step;
+        for (int i = 0; i < Sides; ++i)
+            EXPECT_FALSE(HasInk(at(Radius * 0.85f, Side * (static_cast<float>(i) + 0.5f), Height), 0)) << step;
+    }
+    view.RemoveRep(refined);
+    refined->Destroy();
+    body->Destroy();
     view.AddRep(box);
 }
 
