@@ -28,7 +28,7 @@ constexpr unsigned char NativeOrder = QRTVRXContainer::NativeOrder;
 
 QRTVRXSetting MakeSetting(QRTSettingVrx bits)
 {
-    QRTVRXSetting setting(0);
+    QRTVRXSetting setting(int{QRTVRXSetting::Usual});
     setting.SetNo3DCustomRepFlag(!(bits & (QRTVrxWithCustomReps | QRTVrxLineic)));
     setting.SetShowAndNoShowFlag(bits & QRTVrxShowAndNoShow);
     setting.SetLineicFlag(bits & QRTVrxLineic);

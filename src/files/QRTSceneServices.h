@@ -13,8 +13,7 @@ class QRTUnicodeString;
 class QRTVizUVRStreamOptions;
 class QRTVizXMLStreamOptions;
 
-// A scene as one stream in memory, without containers around it: faces and single lines, not the edges and textures of
-// bodies, and custom reps where the setting asks for them. QRTWriteVrx.h keeps all
+// A scene as one stream in memory, without containers around it. Custom reps go along where the setting asks for them
 HRESULT QRTWriteSceneGraph(QRTRep* rep, void*& bytes, int& size, QRTSettingVrx setting); ///< bytes for free
 HRESULT QRTWriteTargetReleaseSceneGraph(QRTRep* rep, void*& bytes, int& size, QRTSettingVrx setting,
                                         QRTVizTargetVRX target);

@@ -4,6 +4,7 @@
 #include "Scenes.h"
 #include "SecondProcess.h"
 #include "files/QRTReadVrx.h"
+#include "files/QRTSceneServices.h"
 #include "files/QRTVRXContainer.h"
 #include "files/QRTVrxHeader.h"
 #include "files/QRTWriteVrx.h"
@@ -17,6 +18,7 @@
 #include "reps3d/QRT3DCurvedPipeRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
+#include "settings/QRTVisualizationSettings.h"
 #include "streams/QRTStreamer.h"
 #include "system/QRTILockBytes2.h"
 #include "system/QRTRef.h"
@@ -91,6 +93,29 @@ TEST_F(SceneFiles, BringScenesBackWithCameraLightsAndComment)
     const std::string bytes = ReadBytes();
     ASSERT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual, nullptr, header.Get()), 0u);
     EXPECT_EQ(ReadBytes(), bytes);
+}
+
+TEST_F(SceneFiles, TellWhetherTheSessionWouldTessellateAlike)
+{
+    const OwnRep scene(MakeBag({}));
+    ASSERT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual), 0u);
+    const auto header = QRTRef<QRTVrxHeader>::Take(QRTReadVrxHeader(path.c_str(), QRTVrxUsual));
+    ASSERT_TRUE(header);
+    const auto compare = [&] { return CompareVrxHeaderWithSession(header.Get()); };
+    EXPECT_EQ(compare(), S_OK);
+    const float accuracy = QRTGet3DFixedAccuracy();
+    QRTSet3DFixedAccuracy(2 * accuracy);
+    EXPECT_EQ(compare(), E_FAIL);
+    QRTSet3DFixedAccuracy(accuracy);
+    EXPECT_EQ(compare(), S_OK);
+
+    Sandbox variables;
+    variables.Set("QRTVisEdgeSmoothness", "1");
+    EXPECT_EQ(compare(), E_FAIL);
+    header->SetVersionNumber(1101329);
+    EXPECT_EQ(compare(), S_OK) << "it can't know";
+    header->SetVersionNumber(1101219);
+    EXPECT_EQ(compare(), E_FAIL) << "nor how fine it is";
 }
 
 TEST_F(SceneFiles, OfOlderVersionsAreWrittenAndRead)
@@ -198,7 +223,12 @@ TEST_F(SceneFiles, ComeBackFromMemoryToo)
     const auto memory = QRTRef<QRTILockBytes2>::Take(made);
     ASSERT_EQ(QRTWriteTargetVRX(scene.get(), made, QRTVrxUsual, QRTVizTargetVRX(QRTDescribeVrx::GetCurrentVersion())),
               S_OK);
-    const OwnRep found[] = {OwnRep(QRTReadVrx(bytes, size)), OwnRep(QRTReadVrx(made))};
+    void* stream = nullptr;
+    int length = 0;
+    ASSERT_EQ(QRTWriteSceneGraph(scene.get(), stream, length, QRTVrxWithCustomReps), S_OK);
+    const std::unique_ptr<void, decltype(&std::free)> plain(stream, std::free);
+    const OwnRep found[] = {OwnRep(QRTReadVrx(bytes, size)), OwnRep(QRTReadVrx(made)),
+                            OwnRep(QRTReadSceneGraph(stream, length))};
     for (const OwnRep& read : found) {
         ASSERT_TRUE(read);
         EXPECT_EQ(Describe(*read), Describe(*scene));
