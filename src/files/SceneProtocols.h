@@ -101,6 +101,17 @@ public:
     virtual int IsFiltered(const QRTListValQRTUnicodeString& names) = 0;
 };
 
+/// For models that only answer what differs: all is written, in the usual way.
+class QRTExtIVRXModel : public QRTIVRXModel
+{
+    QRTDeclareClass(QRTExtIVRXModel, QRTIVRXModel)
+public:
+    QRTVRXRep* BuildVRXRep() override { return nullptr; }
+    HRESULT DestroyVRXRep(QRTVRXRep*) override { return S_OK; }
+    const QRTVRXSetting* GetVRXSetting() override { return nullptr; }
+    int IsFiltered(const QRTListValQRTUnicodeString&) override { return 1; }
+};
+
 // What applications keep beside the scene: a component for each container, of its name
 
 class QRTIVRXContainer : public QRTBaseUnknown

@@ -8,8 +8,10 @@
 #include "looks/QRTGraphicMaterial.h"
 #include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
+#include "system/QRTLibraries.h"
 #include "system/QRTRef.h"
 #include "system/QRTUnicodeString.h"
 #include "tessellation/QRTSurfacicRep.h"
@@ -253,6 +255,30 @@ TEST(XMLMaterials, HoldForAllBelow)
     streamer.PopMaterial();
     streamer.PopMaterial();
     EXPECT_EQ(streamer.GetCurrentMaterial(), nullptr);
+}
+
+TEST(XMLVertexBuffers, ComeBackWhereTheirMatrixPutsThem)
+{
+    using Create = QRTVizXMLStreamer*(_QRTVizXMLFormat);
+    auto* const create = reinterpret_cast<Create*>(QRTGetFunctionAddress("QRTVisXMLStream", "CreateXMLStreamer"));
+    ASSERT_TRUE(create);
+    const std::unique_ptr<QRTVizXMLStreamer> streamer(create(QRTVizXMLForK));
+    streamer->PushMatrix(QRT4x4Matrix(QRTMathVectorf(10, 0, 0)));
+    float points[] = {0, 0, 0, 1, 0, 0, 5, 6.5f, 7}, normals[] = {0, 0, 1, 0, 1, 0, 1, 0, 0};
+    for (const unsigned normalCount : {0u, 1u, 3u}) { // flat faces have none of their own, and stand behind the others
+        const auto buffer =
+            QRTMake<QRTViz3DFaceVertexBuffer>(3u, normalCount, points, normals, nullptr, 0, nullptr, nullptr, 5u);
+        const auto element = Element::Take(QRTLightXmlElementItf::Create());
+        ASSERT_EQ(streamer->StreamVertexBuffer(buffer.Get(), element.Get(), 0), S_OK);
+        QRTVizVertexBuffer* found = nullptr;
+        ASSERT_EQ(streamer->UnStreamVertexBuffer(element.Get(), found), S_OK);
+        const auto read = QRTRef<QRTVizVertexBuffer>::Take(found);
+        ASSERT_EQ(read->GetNumberOfVertices(), 3u);
+        ASSERT_EQ(read->GetNumberOfNormals(), normalCount);
+        const float* const last = read->GetVertices() + 6;
+        EXPECT_EQ(std::vector<float>(last, last + 3), (std::vector<float>{15, 6.5f, 7}));
+        EXPECT_TRUE(std::equal(normals, normals + 3 * normalCount, read->GetNormals()));
+    }
 }
 
 TEST(XMLArrays, AreTextAndBack)
