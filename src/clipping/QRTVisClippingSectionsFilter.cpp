@@ -3,6 +3,7 @@
 #include "basics/QRTVizIntList.h"
 #include "clipping/QRTVisClippingGeom.h"
 #include "clipping/QRTVisFiltersStack.h"
+#include "clipping/l_QRTVisClippingGeom.h"
 #include "clipping/l_QRTVisClippingSectionsFilter.h"
 #include "foundation/QRTRepRender.h"
 #include "geometry/QRT3DBoundingSphere.h"
@@ -98,6 +99,11 @@ namespace {
 
 constexpr double OnPlane = 0.004; // what lies so little beyond a section still belongs to what it keeps
 
+bool IsCutting(const QRTVisClippingGeom* geometry)
+{
+    return std::ranges::any_of(geometry->GetLetter()->GetSections(), &l_QRTVisClippingGeom::Section::IsCutting);
+}
+
 } // namespace
 
 l_QRTVisClippingSectionsFilter::l_QRTVisClippingSectionsFilter(const ::list<QRTVisClippingGeom>& geometries)
@@ -127,7 +133,7 @@ const QRTSectionTree& l_QRTVisClippingSectionsFilter::GetTree() const
 {
     std::call_once(_isTreeMade, [&] {
         const std::scoped_lock lock(_lock);
-        if (_manager.GetTree(_tree) != S_OK && !_geometries.IsEmpty())
+        if (_manager.GetTree(_tree) != S_OK && std::ranges::any_of(_geometries, IsCutting))
             std::fputs("QRTViz: a filter's sections divide nothing, so it cuts nothing\n", stderr);
         _kept = GetParts(_tree);
     });

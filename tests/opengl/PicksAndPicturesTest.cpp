@@ -1,7 +1,11 @@
 // What is picked is what the picture shows, however the scene is shown.
 #include "Boxes.h"
 
+#include "clipping/QRTVisCircularScissorFilter.h"
 #include "clipping/QRTVisClippingFilter.h"
+#include "clipping/QRTVisClippingProfile.h"
+#include "clipping/QRTVisClippingSectionsFilter.h"
+#include "clipping/QRTVisClippingTrihedron.h"
 #include "clipping/QRTVisLayerFilter.h"
 #include "clipping/QRTVisPolygonalScissorFilter.h"
 #include "images/QRTPixelImage.h"
@@ -92,6 +96,17 @@ public:
         return found;
     }
 
+    int Click(int x, int y) const ///< in the middle of a pixel. 0: nothing is there
+    {
+        QRTPickPathList hits;
+        viewer->Pick(QRTPickSimple, static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f, 0.1f, 0.1f, hits);
+        if (hits.GetPathCount() == 0)
+            return 0;
+        const QRTPickPath& best = *(*hits.GetPickPathList())[0];
+        const auto part = best.Size() >= 2 ? numbers.find(best[best.Size() - 2]) : numbers.end();
+        return part != numbers.end() ? part->second : 0;
+    }
+
     QRTRef<QRTViz3DWebViewer> viewer = QRTMake<QRTViz3DWebViewer>("Numbers", PictureWidth, PictureHeight);
     QRT3DFilterBagRep* const scene = new QRT3DFilterBagRep;
     std::map<const QRTRep*, int> numbers;
@@ -156,6 +171,70 @@ TEST(PicksAndPictures, TellTheSame)
 
     boxes.viewer->SetInfiniteEnvironment("DarkGrey");
     CompareSelections(boxes, "with an ambiance");
+}
+
+TEST(PicksAndPictures, ClicksFindWhatCutsLeave)
+{
+    NumberedBoxes boxes;
+    const auto compare = [&](const char* cut) {
+        std::vector<int> shown(PictureWidth * PictureHeight);
+        for (const auto& [box, pixels] : boxes.GetPicture())
+            for (const QRTMathPoint2Df& pixel : pixels)
+                shown[static_cast<int>(pixel.y) * PictureWidth + static_cast<int>(pixel.x)] = box;
+        int seenCount = 0, wrongCount = 0;
+        for (int y = 4; y < PictureHeight - 4; y += 20)
+            for (int x = 4; x < PictureWidth - 4; x += 20) {
+                const int place = y * PictureWidth + x, box = shown[place];
+                bool isWithin = true; // else the click may meet a neighbour's edge
+                for (const int beside : {-1, 1, -PictureWidth, PictureWidth})
+                    isWithin &= shown[place + beside] == box && shown[place + 2 * beside] == box;
+                if (!isWithin)
+                    continue;
+                seenCount += box != 0;
+                wrongCount += boxes.Click(x, y) != box;
+            }
+        EXPECT_EQ(wrongCount, 0) << cut;
+        return seenCount;
+    };
+    const int all = compare("nothing");
+    const QRTMathPointf origin(0, 0, 0);
+    const QRTMathDirectionf x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+    const float middle[] = {5, 5}, corners[] = {-40, -40, 40, -40, 40, -5, 0, -5, 0, 40, -40, 40};
+    const float line[] = {-30, -10, 0, -10, -10, 0, 0, 10, 0, 20, 10, 0, 30, -20, 0};
+    const auto corner = QRTRef<QRTVisClippingTrihedron>::Take(QRTVisClippingTrihedron::Create(origin, x, y, z, 1));
+    const auto profile = QRTRef<QRTVisClippingProfile>::Take(QRTVisClippingProfile::Create(origin, z, 1));
+    profile->SetPolygon(5, line);
+    const auto byCorner = QRTRef<QRTVisClippingSectionsFilter>::Take(QRTVisClippingSectionsFilter::Create()),
+               byProfile = QRTRef<QRTVisClippingSectionsFilter>::Take(QRTVisClippingSectionsFilter::Create());
+    byCorner->AddClippingGeom(corner.Get());
+    byProfile->AddClippingGeom(profile.Get());
+    const struct
+    {
+        const char* what;
+        QRTRef<QRTVisFilter> filter;
+    } cases[] = {
+        {"a circle",
+         QRTRef<QRTVisFilter>::Take(QRTVisCircularScissorFilter::Create(middle, 35, origin, x, {0, 1, 0.3f}, {}))},
+        {"an L", QRTRef<QRTVisFilter>::Take(QRTVisPolygonalScissorFilter::Create(6, corners, origin, x, z, {}))},
+        {"a corner", QRTRef<QRTVisFilter>(byCorner.Get())},
+        {"a profile", QRTRef<QRTVisFilter>(byProfile.Get())},
+    };
+    for (const auto& [what, filter] : cases) {
+        boxes.scene->AddFilter(filter.Get());
+        const int left = compare(what);
+        EXPECT_GT(left, 20) << what;
+        EXPECT_LT(left, all) << what;
+        if (filter.Get() == byCorner.Get()) {
+            corner->SetAxis({1, 0.3f, 0}, {0.2f, 0.3f, 1}, {-0.4f, 1, 0.2f}); // left-handed, and not upright
+            corner->SetOrigin({-10, 10, 5});
+            compare("a skew corner");
+            corner->SetClippingOrientation(-1);
+            EXPECT_LT(compare("all but a skew corner"), left);
+            corner->SetClippingOrientation(0);
+            EXPECT_EQ(compare("nothing any more"), all);
+        }
+        boxes.scene->RemoveFilter(filter.Get());
+    }
 }
 
 /// Also a drawing's lines belong to parts that hide each other.
