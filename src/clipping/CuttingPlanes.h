@@ -15,6 +15,7 @@ public:
              int mode);                                  ///< the first six; without arrays the former stay
     int Get(float** points, float** normals, int* mode); ///< how many; the arrays stay its own
     void Clear() { _count = 0; }
+    bool operator==(const CuttingPlanes&) const = default;
 
 private:
     int _count = 0, _mode = 0;

@@ -3,6 +3,7 @@
 #include "card/FrameTraces.h"
 #include "card/QRTVisuContextManager.h"
 #include "card/QRTVisuTexture.h"
+#include "clipping/FilterChanges.h"
 #include "effects/LightPicture.h"
 #include "effects/LightView.h"
 #include "frames/QRTFrameData.h"
@@ -137,12 +138,17 @@ void QRTPassShadowMap::Execute(QRTFrameData* frame)
     light->GetMode(mode);
     QRT3DBagRepWithBox* const scene = _support->GetShadowingRep();
     const bool followsView = mode != QRTLightOfScene || _support->GetLightViewFitting() == QRTFitWhatIsSeen;
-    const bool isOld = followsView || shadow->GetLightModificationFlag() || !shadow->GetShadowTextureToModify() ||
-                       (scene && !scene->GetBoundingBox());
     QRT3DViewpoint* const view = FindMainView(frame->GetMainViewpointList());
+    const QRTDataShadowMapping::Scene shown{scene ? scene->CountChanges() : 0, filterChanges,
+                                            !view || view->IsShowSpace()};
+    const bool isOld = followsView || shadow->GetLightModificationFlag() || !shadow->GetShadowTextureToModify() ||
+                       (scene && !scene->GetBoundingBox()) || !shadow->ShowsScene(shown);
     const bool drawsToBack = _support->GetDrawBuffer() == 0;
-    if (isOld && scene && view && drawsToBack && _support->GetShadowOnFlag() && !DrawMap(*frame, *view, *shadow))
-        return; // the next frame tries again
+    if (isOld && scene && view && drawsToBack && _support->GetShadowOnFlag()) {
+        if (!DrawMap(*frame, *view, *shadow))
+            return; // the next frame tries again
+        shadow->RecordScene(shown);
+    }
     shadow->RecordLightPosition();
     _support->UpdateLightShadowData(shadow);
 }

@@ -28,6 +28,16 @@ public:
     QRT3DLightSourceRep* GetLightSource() const;     ///< null: it has ended
     void RecordLightPosition();                      ///< the map shows the light as it is now
     int GetLightModificationFlag() const;            ///< 1: it has moved since, or there is no map yet
+    /// The scene that a map shows: its changes and those of all filters until then, and which of its spaces.
+    struct Scene
+    {
+        unsigned changeCount = 0, filterChangeCount = 0;
+        int isShowSpace = 1;
+
+        bool operator==(const Scene&) const = default;
+    };
+    void RecordScene(const Scene& scene) { _scene = scene; }
+    bool ShowsScene(const Scene& scene) const { return _scene == scene; }
     void SetLightViewFitting(QRTVisLightViewFittingMode mode) { _fitting = mode; }
     QRTVisLightViewFittingMode GetLightViewFitting() const;
 
@@ -66,6 +76,7 @@ private:
 
     QRTRep_WR _light;
     std::optional<Light> _recorded;
+    std::optional<Scene> _scene;
     QRTVisLightViewFittingMode _fitting{};
     QRT4x4Matrix _modelView, _projection;
     float _near = -1;

@@ -276,7 +276,7 @@ void QRTDrawRender::DrawStandard3DViewpoint(QRT3DViewpoint& viewpoint)
         EndDrawDL(QRTTransparent);
 
         isSkipped |= _renderMode == SceneGlow || _renderMode == BackgroundGlow;
-        if (isMain)
+        if (isMain && !ViewMode(QRTViewMode::HidingFaces))
             BlendShadowOnScene();
         DrawStreams(viewpoint, QRTInDepth, QRTHiddenEdges, isSkipped || isShadow);
     }

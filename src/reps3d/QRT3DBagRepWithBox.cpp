@@ -5,7 +5,7 @@
 void QRT3DBagRepWithBox::SetBoundingBox(float* box)
 {
     if (!box) {
-        _box.reset();
+        DropBox();
         return;
     }
     GetBoundingElement(); // reps below that are marked already would not tell of their next change
@@ -15,11 +15,17 @@ void QRT3DBagRepWithBox::SetBoundingBox(float* box)
 void QRT3DBagRepWithBox::SetInvalid()
 {
     QRT3DBagRep::SetInvalid();
-    _box.reset();
+    DropBox();
 }
 
 void QRT3DBagRepWithBox::ChildChanged(QRTRep& child)
 {
     QRT3DBagRep::ChildChanged(child);
+    DropBox();
+}
+
+void QRT3DBagRepWithBox::DropBox()
+{
+    _changeCount += _box.has_value();
     _box.reset();
 }

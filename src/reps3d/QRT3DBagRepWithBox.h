@@ -18,10 +18,14 @@ public:
 
     void SetBoundingBox(float* box); ///< six floats, which are copied; null: none
     float* GetBoundingBox() { return _box ? _box->data() : nullptr; }
+    unsigned CountChanges() const { return _changeCount; } ///< how often it had a box that was dropped
 
     void SetInvalid() override;
     void ChildChanged(QRTRep& child) override;
 
 private:
+    void DropBox();
+
     std::optional<std::array<float, 6>> _box;
+    unsigned _changeCount = 0;
 };

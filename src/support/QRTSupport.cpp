@@ -327,14 +327,20 @@ void QRTSupport::AddClippingPlane(int count, const float* points, const float* n
         return;
     if (auto* const ambiances = _surroundings.FindAmbiances())
         ambiances->CheckClippingPlanes(this, count, points, normals);
+    const CuttingPlanes former = _clipping;
     _clipping.Set(count, points, normals, mode);
+    if (_clipping != former)
+        _shadows.ForgetMaps();
 }
 
 void QRTSupport::RemoveClippingPlane()
 {
     if (auto* const ambiances = _surroundings.FindAmbiances())
         ambiances->CheckClippingPlanes(this, 0, nullptr, nullptr);
+    const CuttingPlanes former = _clipping;
     _clipping.Clear();
+    if (_clipping != former)
+        _shadows.ForgetMaps();
 }
 
 void QRTSupport::GetBoxPointAndNormal(QRTMathPointf** points, QRTMathDirectionf** normals)

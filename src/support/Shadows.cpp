@@ -35,6 +35,12 @@ void Shadows::End()
     EndScene();
 }
 
+void Shadows::ForgetMaps()
+{
+    if (_scene)
+        _scene->SetBoundingBox(nullptr);
+}
+
 void Shadows::EndScene()
 {
     if (!_scene)

@@ -36,6 +36,7 @@ public:
     bool AreOn() const { return _areOn; }
     void Begin(const QRT3DViewpoint* viewpoint);            ///< of all that it shows; null: of nothing
     void End();                                             ///< the maps go, the lights stay
+    void ForgetMaps();                                      ///< the next frame makes them anew
     QRT3DBagRepWithBox* GetScene() const { return _scene; } ///< what throws them; null while they are off
 
     // Lights, each with its map

@@ -4,10 +4,12 @@
 #include "Sandbox.h"
 #include "SecondProcess.h"
 #include "card/QRTDriver.h"
+#include "clipping/QRTVisClippingFilter.h"
 #include "geometry/QRT3DBoundingSphere.h"
 #include "images/QRTPixelImage.h"
 #include "looks/ViewModes.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
@@ -15,6 +17,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <vector>
 
 namespace {
@@ -151,6 +154,42 @@ TEST_F(Shadows, LieWhereTheLightDoesNotReachAndFollowChanges)
     support->SetShadowMode(QRTShadowOff);
     support->Draw();
     EXPECT_NEAR(GetBrightness(12, 0), lit, 3);
+}
+
+/// From the left and from the right.
+TEST_F(Shadows, OfSeveralLightsFollowChangesAndCuts)
+{
+    QRT3DLightSourceRep* const other =
+        QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {-1, 0, 1}, 90);
+    scene->AddChild(*other);
+    Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {1, 0, 1}, 90));
+    support->AddShadowingLight(other);
+    scene->RemoveChild(*box);
+    auto* const cut = new QRT3DFilterBagRep;
+    cut->AddChild(*box);
+    scene->AddChild(*cut);
+    const auto getShadows = [this](float middle) { // at both sides
+        support->Draw();
+        const int lit = GetBrightness(middle, -8);
+        return std::array{GetBrightness(middle - 12, 0) < lit * 9 / 10, GetBrightness(middle + 12, 0) < lit * 9 / 10};
+    };
+    constexpr std::array both{true, true}, none{false, false};
+    EXPECT_EQ(getShadows(0), both);
+    box->SetMatrix(QRT4x4Matrix(QRTMathVectorf(8, 0, 12)));
+    EXPECT_EQ(getShadows(8), both);
+
+    const float low[] = {0, 0, 5}, down[] = {0, 0, -1}, up[] = {0, 0, 1};
+    int unused = 0;
+    for (const bool isFilter : {false, true}) {
+        const auto filter = QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, low, down, &unused));
+        isFilter ? static_cast<void>(cut->AddFilter(filter.Get())) : support->AddClippingPlane(1, low, up, 0);
+        EXPECT_EQ(getShadows(8), none) << isFilter;
+        isFilter ? cut->EmptyFilters() : support->RemoveClippingPlane();
+        EXPECT_EQ(getShadows(8), both) << isFilter;
+    }
+    support->SetViewMode(QRTViewMode::AnyForm, 0);
+    support->SetViewMode(QRTViewMode::HidingFaces, 1);
+    EXPECT_EQ(getShadows(8), none) << "there are lines alone";
 }
 
 TEST_F(Shadows, AreThrownByLampsAndByLightsThatMoveWithTheEye)
