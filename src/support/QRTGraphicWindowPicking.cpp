@@ -157,8 +157,8 @@ void QRTGraphicWindow::Pick(QRTPickingStyle style, float x, float y, float halfW
     }
     const auto run = [&] {
         algorithm->Run(x, y, render.get(), path, &viewpoints);
-        // An outline is all that drawings show of a smooth body, and half of it lies beside its faces.
-        if (hits.GetPathCount() > 0 || !WantsBestHits(style) || !ViewMode(WithoutHidden | HidingFaces))
+        // An outline is all that lines alone show of a smooth body, and half of it lies beside its faces.
+        if (hits.GetPathCount() > 0 || !WantsBestHits(style) || !ViewMode(WithoutHidden | HidingFaces | Wireframe))
             return;
         constexpr float OfLine = 2;
         render = MakeRender(style, *this, {x, y, std::min(halfWidth, OfLine), std::min(halfHeight, OfLine)}, hits);

@@ -12,6 +12,7 @@
 #include "looks/Inheritance.h"
 #include "looks/ViewModes.h"
 #include "picking/QRTPickPathList.h"
+#include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "support/QRTSupport.h"
 #include "viewers/QRTViz3DWebViewer.h"
@@ -255,6 +256,42 @@ TEST(PicksAndPictures, ClicksFindTheSameInEveryViewMode)
     EXPECT_EQ(click(WithoutHidden), usual);
     EXPECT_EQ(click(HidingFaces), usual);
     EXPECT_EQ(click(Wireframe), usual);
+}
+
+/// Where faces only hide others, the sides of a round part are lines that no edge makes.
+TEST(PicksAndPictures, ClicksOnAnOutlineFindItsPart)
+{
+    using namespace QRTViewMode;
+    constexpr int Size = 150, Ink = 60;
+    const auto viewer = QRTMake<QRTViz3DWebViewer>("Shaft", Size, Size);
+    viewer->Create(nullptr);
+    viewer->SetReferenceAxis(0);
+    viewer->SetGraduatedBackground(0);
+    viewer->SetBackgroundColor(0, 0, 0, 0);
+    auto* const shaft = new QRT3DCylinderRep(QRTMathPointf(0, 0, -9), QRTMathPointf(0, 0, 9), 5);
+    shaft->SetGraphicAttributeSet(Boxes::faceLook);
+    viewer->AddRep(shaft);
+    viewer->Reframe();
+    for (const int mode : {HidingFaces, WithoutHidden, Wireframe}) {
+        viewer->SetViewMode(AnyForm, 0);
+        viewer->SetViewMode(mode, 1);
+        viewer->GetSupport()->Draw();
+        const auto image =
+            QRTRef<QRTPixelImage>::Take(viewer->GetSupport()->GrabPixelImage(0, 0, Size, Size, nullptr, 0));
+        int inked = 0, missed = 0;
+        for (int i = 0; i < Size * Size; ++i) {
+            if (image->GetPixelsToRead()[3 * i] < Ink)
+                continue;
+            QRTPickPathList hits;
+            viewer->Pick(QRTPickSimple, i % Size + 0.5f, Size - i / Size - 0.5f, 4, 4, hits);
+            ++inked;
+            missed += (*hits.GetPickPathList())[0]->Size() == 0;
+        }
+        EXPECT_GT(inked, 200) << mode;
+        EXPECT_EQ(missed, 0) << mode;
+    }
+    viewer->RemoveRep(shaft);
+    shaft->Destroy();
 }
 
 /// Its boxes are seen and clicked, and between them those of the main one.
