@@ -74,7 +74,8 @@ private:
     void Set(int drawPathMode, short occlusionMode, int samples)
     {
         _window.SetDrawPathMode(drawPathMode);
-        _window.SetOcclusionMode(occlusionMode);
+        if (_occlusionMode) // in small windows it is off by itself, and comes back with their size
+            _window.SetOcclusionMode(occlusionMode);
         _window.SetNbJitteringSamples(samples);
     }
 

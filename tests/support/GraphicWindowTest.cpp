@@ -3,9 +3,11 @@
 
 #include "devices3d/QRTISpaceDriver.h"
 #include "devices3d/QRTSpaceDetection.h"
+#include "foundation/QRTRepPath.h"
 #include "frames/QRTFrameManager.h"
 #include "frames/QRTVisualizationScheduler.h"
 #include "system/QRTRef.h"
+#include "viewpoints/QRT3DViewpoint.h"
 #include "window/QRTMessageLoop.h"
 #include "window/QRTRawInput.h"
 #include "window/QRTScreen.h"
@@ -66,6 +68,20 @@ TEST(GraphicWindow, IsAsLargeAsItsArea)
     expectSize(100, 50, 1);
     static_cast<QRTGraphicWindow&>(*window).ResizeWindow(80, 40);
     expectSize(80, 40, 2);
+}
+
+TEST(GraphicWindow, HighlightsLeaveItsModes)
+{
+    const auto window = QRTMake<PlainWindow>(100, 100); // too small to leave out what is hidden
+    window->Create(nullptr);
+    auto* const view = new QRT3DViewpoint;
+    window->AddViewpoint(view, 1);
+    window->SetOcclusionMode(1);
+    const auto path = QRTMake<QRTRepPath>();
+    path->SetViewpoint(view);
+    window->DrawRepPath(*path, 0);
+    static_cast<QRTGraphicWindow&>(*window).ResizeWindow(400, 300);
+    EXPECT_EQ(window->GetOcclusionMode(), 1);
 }
 
 TEST(GraphicWindow, WaitsForItsEndWhileWindowsAreLocked)
