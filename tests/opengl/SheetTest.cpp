@@ -547,10 +547,11 @@ TEST_F(SheetTest, LooksTheSameByThePageOnAPlaneInSpace)
 TEST_F(SheetTest, KeepsItsOrderOnAPlaneWithDepth)
 {
     const float low[] = {0, 0}, high[] = {90, 40}, place[] = {10, 10};
-    const auto draw = [&](unsigned type) {
+    using enum QRTGraphicAttributeSet::Type;
+    const auto draw = [&](unsigned typeOfGround, unsigned typeOfInk) {
         QRTGraphicAttributeSet ground = MakeLook(250, 250, 180), ink = MakeLook(0, 0, 0);
-        ground.SetType(type);
-        ink.SetType(type);
+        ground.SetType(typeOfGround);
+        ink.SetType(typeOfInk);
         auto* const shapes = new QRT2DCustomRep(new QRT2DRectangleGP(low, high, 1), ground);
         shapes->AddGP(new QRT2DRectangleGP(low, high, 0), ink);
         auto* const inner = new QRT2DBagRep; // a matrix of its own
@@ -560,21 +561,28 @@ TEST_F(SheetTest, KeepsItsOrderOnAPlaneWithDepth)
         auto* const drawing = new QRT2DBagRep;
         drawing->AddChild(*shapes);
         drawing->AddChild(*inner);
-        auto* const plane = new QRT2DTo3DRep(drawing, {0, 0, 0}, {1, 0, 0}, {0, 0.3f, 0.95f}, QRT2DTo3DRep::Fixed);
+        QRT2DTo3DRep* planes[2];
         QRT3DViewpoint space({150, -120, 90}, {-105, 120, -70}, {0, 0, 1}, 1, 500, QRTPerspectiveProjection, 180);
         space.SetMain3DViewpoint(1);
-        space.AddRep(plane);
+        for (const int i : {0, 1}) { // one above the other
+            planes[i] = new QRT2DTo3DRep(drawing, {0, 0, -60.f * static_cast<float>(i)}, {1, 0, 0}, {0, 0.3f, 0.95f},
+                                         QRT2DTo3DRep::Fixed);
+            space.AddRep(planes[i]);
+        }
         views.RemoveAll();
         views.Append(&space);
         const Pixels drawn = Draw(false);
         views.RemoveAll();
-        space.RemoveRep(plane);
-        plane->Destroy();
+        for (QRT2DTo3DRep* const plane : planes) {
+            space.RemoveRep(plane);
+            plane->Destroy();
+        }
         return drawn;
     };
-    const Pixels inFront = draw(QRTGraphicAttributeSet::PlainType);
+    const Pixels inFront = draw(PlainType, PlainType);
     EXPECT_GT(std::set(inFront.begin(), inFront.end()).size(), 3u);
-    EXPECT_TRUE(draw(QRTGraphicAttributeSet::LineType) == inFront);
+    EXPECT_TRUE(draw(LineType, LineType) == inFront);
+    EXPECT_TRUE(draw(SurfaceType, LineType) == inFront);
 }
 
 /// Twice the pixels, twice as many to the millimetre: lines, dashes, marks and letters are as large on paper.

@@ -189,12 +189,12 @@ void SheetPainter::DrawInDepth(const SheetKept::Range& range)
         glDepthMask(GL_FALSE);
         DrawRange(plane);
         glDepthMask(GL_TRUE);
-        glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+        glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE); // the second one holds the steps of faces
         glEnable(GL_POLYGON_OFFSET_FILL);
         glPolygonOffset(1, 2);
         DrawRange(plane);
         glDisable(GL_POLYGON_OFFSET_FILL);
-        glColorMask(colours[0], colours[1], colours[2], colours[3]);
+        glColorMaski(0, colours[0], colours[1], colours[2], colours[3]);
     };
     for (std::uint32_t i = range.first; i < range.first + range.count; ++i) {
         const QRTSheetRecord& record = _records[i];
