@@ -266,11 +266,12 @@ void main()
                 vec4 nearer = projection * vec4(point.eye - way * away, 1);
                 gl_Position.z = (nearer.w > 0 ? max(nearer.z / nearer.w, -1) : -1) * gl_Position.w;
             }
-            // Half of a line beside a round or steep surface would be covered
-            const float Round = 0.8, Steep = 0.06;
+            // Half of a line beside a round or steep surface would be covered. One that is seen from its edge covers nothing
+            const float Round = 0.8, Steep = 0.06, Edgewise = 0.002;
+            float seen = max(-turned, facing);
             vec3 outwards = first + second;
             vec2 side = outwards.xy * -sight.z + sight.xy * outwards.z;
-            if (levelRule.w >= 0 && (dot(first, second) > Round || max(-turned, facing) < Steep) && side != vec2(0))
+            if (levelRule.w >= 0 && (dot(first, second) > Round || (seen < Steep && seen > Edgewise)) && side != vec2(0))
                 gl_Position.xy += normalize(side) / target.xy * gl_Position.w;
         }
         gl_Position.z -= abs(levelRule.w) * gl_Position.w;
