@@ -219,6 +219,13 @@ void PassDrawing::HideUnderFaces(Picture& picture)
                                 !_hasSteps);
 }
 
+void PassDrawing::CoverWideLines(Picture& picture)
+{
+    _knowsFaces = true;
+    _painter.CoverWideLines(picture.CopyDepths());
+    ForgetDepths();
+}
+
 void PassDrawing::NoteSteps(Picture& picture, ScreenQuad& quad)
 {
     if (!_stepsLater || _notesSteps)

@@ -442,9 +442,13 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
         else if (type >= QRTInDepth)
             _drawing->StepBack(_picture->GetPicture(), quad);
     }
-    if (type == QRTInDepth && displayList.ContainsGeometry(type) && !ViewMode(QRTViewMode::HiddenEdges) &&
-        ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces))
+    if (type == QRTInDepth && displayList.CoversWideLines())
+        _drawing->CoverWideLines(_picture->GetPicture());
+    else if (type == QRTInDepth && displayList.ContainsGeometry(type) && !ViewMode(QRTViewMode::HiddenEdges) &&
+             ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces))
         _drawing->HideUnderFaces(_picture->GetPicture());
+    if ((type == QRTHighlightedInDepth || type == QRTFurtiveInDepth) && widest > Look::Wide)
+        _drawing->StandOnFaces(_picture->GetPicture());
     if (type == QRTFurtiveInDepth) // the wires of a face, which its edges would cover
         SetPolygonOffset(0);
     const bool isFurtive = type == QRTFurtiveInDepth || type == QRTFurtive;

@@ -122,7 +122,7 @@ struct QRTPassHLR::Awaited
     bool hasFollowers = false; // other scenes of the window
 };
 
-/// Shows the lines of a result in place of the scene.
+/// Shows the lines of a result in place of the scene, or something else at the same depths.
 class QRTPassHLR::ResultView
 {
 public:
@@ -461,6 +461,35 @@ std::unique_ptr<QRTCullingRender> QRTPassHLR::MakeRender(const QRTFrameData& fra
     return render;
 }
 
+/// Thicker than usual ones reach over what lies before them.
+static bool HasWideLines(const QRT3DViewpoint& lines)
+{
+    constexpr std::uint64_t Usual = 0b11;
+    return std::ranges::any_of(lines.GetFilledDisplayList(), [](const QRTPooledDisplayList* displayList) {
+        return (displayList->GetThicknesses() & ~Usual) != 0;
+    });
+}
+
+std::unique_ptr<QRTCullingRender> QRTPassHLR::MakeRenderOfDepths(const QRTFrameData& frame) const
+{
+    std::unique_ptr<QRTCullingRender> depths = MakeRender(frame, Shading | HidingFaces);
+    depths->DisableLineicElements();
+    depths->DisableMarkerElements();
+    depths->DisableDynamicElements();
+    depths->DisableMain3DHighlight();
+    return depths;
+}
+
+/// They are drawn before the lines, which then know what covers them.
+void QRTPassHLR::RecordFaces(const QRTFrameData& frame, const QRT3DViewpoint& scene, QRT3DViewpoint& faces) const
+{
+    const std::unique_ptr<QRTCullingRender> depths = MakeRenderOfDepths(frame);
+    depths->BeginDraw(faces);
+    for (QRTRep* rep : scene.GetRepList())
+        rep->Draw(*depths, 0);
+    depths->EndDraw(faces);
+}
+
 /// Lines that were computed come before the depths, which would hide parts of them.
 void QRTPassHLR::RecordScene(const QRTFrameData& frame, QRT3DViewpoint& scene, const Result* result, Views& shown)
 {
@@ -474,17 +503,21 @@ void QRTPassHLR::RecordScene(const QRTFrameData& frame, QRT3DViewpoint& scene, c
     shown.results.push_back(std::make_unique<ResultView>(scene, *result));
     QRT3DViewpoint& lines = shown.results.back()->Get();
     Record(*MakeRender(frame, Edges), lines);
-    for (QRTPooledDisplayList* displayList : lines.GetFilledDisplayList())
+    const bool areCovered = HasWideLines(lines) && !_support->ViewMode(HiddenEdges); // hidden ones show over all
+    if (areCovered) {
+        shown.results.push_back(std::make_unique<ResultView>(scene, *result));
+        QRT3DViewpoint& faces = shown.results.back()->Get();
+        RecordFaces(frame, scene, faces);
+        shown.all.Append(&faces);
+    }
+    for (QRTPooledDisplayList* displayList : lines.GetFilledDisplayList()) {
         displayList->SetClippingPlanes(0, nullptr, nullptr, 0); // the engine knew them
+        displayList->CoverWideLines(areCovered);
+    }
     shown.all.Append(&lines);
 
     // Beside what was recorded when the instances were listed
-    const std::unique_ptr<QRTCullingRender> depths = MakeRender(frame, Shading | HidingFaces);
-    depths->DisableLineicElements();
-    depths->DisableMarkerElements();
-    depths->DisableDynamicElements();
-    depths->DisableMain3DHighlight();
-    Record(*depths, scene);
+    Record(*MakeRenderOfDepths(frame), scene);
     RecordHighlights(*MakeRender(frame, byDepth), scene);
     if (!result->others.GetChildren()->IsEmpty()) {
         const std::unique_ptr<QRTCullingRender> render = MakeRender(frame, byDepth);

@@ -47,6 +47,8 @@ private:
     void Record(QRTCullingRender& render, QRTViewpoint& viewpoint) const;
     static void RecordHighlights(QRTCullingRender& render, QRT3DViewpoint& scene);
     std::unique_ptr<QRTCullingRender> MakeRender(const QRTFrameData& frame, int mode) const;
+    std::unique_ptr<QRTCullingRender> MakeRenderOfDepths(const QRTFrameData& frame) const;
+    void RecordFaces(const QRTFrameData& frame, const QRT3DViewpoint& scene, QRT3DViewpoint& faces) const;
     void RecordScene(const QRTFrameData& frame, QRT3DViewpoint& scene, const Result* result, Views& shown);
 
     std::vector<std::unique_ptr<Result>> _results; // one for each scene of the last frame that was computed

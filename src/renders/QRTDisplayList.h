@@ -242,6 +242,9 @@ public:
     {
         return _type == QRTReducedDisplayList ? QRTFlat : in2DMode ? QRTDefaultIn2DMode : QRTDefault;
     }
+    /// Lines in depth are all that show of themselves. Faces that were drawn before only cover what wide ones have over them.
+    void CoverWideLines(bool on) { _coversWideLines = on; }
+    bool CoversWideLines() const { return _coversWideLines; }
     template <class T>
     static std::uint64_t AsValue(const T* pointer)
     {
@@ -380,6 +383,7 @@ private:
     DisplayListType _type;
     int _dialogState = 1;
     int _spritesMode = 0;
+    bool _coversWideLines = false;
     QRTViewpoint* _viewpoint = nullptr;
     QRTLeafView _leafView;
     int _clippingPlaneCount = 0, _clippingMode = 0;

@@ -359,6 +359,41 @@ TEST_F(HiddenLinePictures, DimLowlightedParts)
     view.AddRep(box);
 }
 
+TEST_F(HiddenLinePictures, CoverWhatWideLinesHaveOverPartsBeforeThem)
+{
+    constexpr float Scale = 0.3f, Pixel = 0.082f;
+    constexpr unsigned Red = 0xFF0000, Thickest = 7;
+    const QRTMathVectorf ahead = QRTMathVectorf(-20, 25, -20) * (1 / 37.75f), up(-0.333f, 0.416f, 0.846f);
+    const QRTMathPointf edge(0, -3, 2);
+    auto *const part = new QRT3DBagRep, *const cover = new QRT3DBagRep;
+    part->SetColor(QRTGraphicAttributeSet::DirectColor);
+    part->SetColorRGBA(255, 0, 0, 255);
+    part->SetThickness(Thickest);
+    part->SetInheritanceMode(QRTInheritance::Colors | QRTInheritance::LineWidth);
+    cover->SetMatrix(QRT4x4Matrix({Scale, 0, 0}, {0, Scale, 0}, {0, 0, Scale}, // its border runs a pixel below the edge
+                                  QRTMathVectorf(edge) - up * Pixel - QRTMathVectorf(0, 3, 2) * Scale - ahead * 8));
+    view.RemoveRep(box);
+    for (QRT3DBagRep* const bag : {part, cover}) {
+        bag->AddChild(*box);
+        view.AddRep(bag);
+    }
+    for (const char* engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"}) {
+        QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
+        support->SetViewMode(AnyForm, 0);
+        Draw(WithoutHidden);
+        for (const float x : {-0.7f, 0.f, 0.7f}) {
+            EXPECT_EQ(GetInk(edge + QRTMathVectorf(x, 0, 0) + up * (3 * Pixel), 0), Red) << x;
+            EXPECT_NE(GetInk(edge + QRTMathVectorf(x, 0, 0) - up * (3 * Pixel), 0), Red) << x;
+        }
+    }
+    for (QRT3DBagRep* const bag : {part, cover}) {
+        view.RemoveRep(bag);
+        bag->RemoveChild(*box);
+        bag->Destroy();
+    }
+    view.AddRep(box);
+}
+
 /// A view without hidden lines has no parts with a view mode of their own, whoever finds its lines.
 TEST_F(HiddenLinePictures, LetPartsShowTheirFaces)
 {

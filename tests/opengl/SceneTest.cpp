@@ -295,9 +295,12 @@ TEST_F(SceneTest, NothingShowsBetweenASteepSideAndItsEdge)
     addWall({3, 20, -4, 5, 20, -4, 5, 20, 4, 3, 20, 4}, 0, 200); // behind the first one
     const float edge[] = {3, 20, -4, 3, 20, 4};
     view.Set(QRTMathPointf(0, 0, 0), QRTMathDirectionf(0.2f, 1, 0.1f), QRTMathDirectionf(0.1f, 0, 1));
-    for (const bool hasEdge : {false, true}) {
-        if (hasEdge)
-            Add(new QRT3DLineGP(edge, 2, 1, QRT3DLineGP::Polyline), GetLook(Line, 0, 0, 200));
+    int length = 0;
+    for (const int width : {0, 1, 8}) { // of the edge
+        QRTGraphicAttributeSet look = GetLook(Line, 0, 0, 200);
+        look.SetFixedThickness(width);
+        if (width > 0)
+            Add(new QRT3DLineGP(edge, 2, 1, QRT3DLineGP::Polyline), look);
         const Pixels pixels = Draw();
         int ofSide = 0, ofEdge = 0, ofBack = 0;
         for (std::size_t i = 0; i < pixels.size(); i += 3) {
@@ -305,9 +308,12 @@ TEST_F(SceneTest, NothingShowsBetweenASteepSideAndItsEdge)
             ofBack += pixels[i + 1] > 50 && pixels[i] == 0;
             ofEdge += pixels[i + 2] > 50 && pixels[i] == 0;
         }
+        if (width == 1)
+            length = ofEdge;
         EXPECT_GT(ofSide, 1000);
-        EXPECT_EQ(ofEdge > 50, hasEdge);
-        EXPECT_EQ(ofBack, 0) << hasEdge;
+        EXPECT_EQ(ofEdge > 50, width > 0);
+        EXPECT_GE(ofEdge, width * length) << width;
+        EXPECT_EQ(ofBack, 0) << width;
     }
 }
 

@@ -187,12 +187,16 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
         kind = (kind & ~Pictures) | _manner.shownInstead;
     if (kind & ProgramKind::Outline)
         kind |= _manner.outlineKind;
-    if (mode == GL_LINES && _manner.offsetFactor > 0)
+    if (mode == GL_LINES && (_manner.offsetFactor > 0 || _manner.lineKind == ProgramKind::OnFaces))
         kind |= _manner.lineKind;
     else if (kind & (ProgramKind::Symbols | ProgramKind::Pixels))
         kind |= _manner.markKind;
     if (mode == GL_LINES && (_manner.joinsLines || look.width > 1.5f || look.pattern != Look::Solid))
         kind |= ProgramKind::Pen;
+    if (mode == GL_LINES && look.width <= Look::Wide)
+        kind &= ~std::uint32_t{ProgramKind::OnFaces};
+    else if (kind & ProgramKind::UnderFaces)
+        kind |= ProgramKind::OnFaces;
     if (isCut)
         kind |= ProgramKind::Pieces;
     else if (call.kind == Call::Kept)

@@ -175,7 +175,7 @@ vec3 FindPlace(vec2 pixel, sampler2D depths)
     return FindPlace(pixel, (projection[3][2] - depth * projection[3][3]) / (depth * projection[2][3] - projection[2][2]));
 }
 
-#if defined(FaceDepths) || defined(UnderFaces)
+#if defined(FaceDepths) || defined(UnderFaces) || defined(OnFaces)
 uniform sampler2D faceDepths;
 #endif
 #ifdef FaceDepths
@@ -196,37 +196,84 @@ bool IsHidden()
 }
 #endif
 
+#if defined(UnderFaces) || (defined(OnFaces) && defined(Pen))
+float FindFaces(ivec2 pixel, out vec2 before, out vec2 after) // its depth there, and in the pixels beside it
+{
+    ivec2 last = textureSize(faceDepths, 0) - 1, low = max(pixel - 1, 0), high = min(pixel + 1, last);
+    float face = texelFetch(faceDepths, pixel, 0).r;
+    before = vec2(texelFetch(faceDepths, ivec2(low.x, pixel.y), 0).r, texelFetch(faceDepths, ivec2(pixel.x, low.y), 0).r);
+    after = vec2(texelFetch(faceDepths, ivec2(high.x, pixel.y), 0).r, texelFetch(faceDepths, ivec2(pixel.x, high.y), 0).r);
+    before = mix(before, 2 * face - after, equal(pixel, ivec2(0))); // tiles show what the whole picture does
+    after = mix(after, 2 * face - before, equal(pixel, last));
+    return face;
+}
+#endif
+
+#if defined(OnFaces) && defined(Pen)
+vec2 GetMiddle()                         // of the wide line, beside this pixel
+{
+    vec2 along = middle.zw - middle.xy, here = gl_FragCoord.xy - corner.xy - middle.xy;
+    return middle.xy + along * clamp(dot(here, along) / max(dot(along, along), 1e-6), 0, 1) + corner.xy;
+}
+
+/// The face on which a wide line lies may come nearer beside its middle, and hides none of it. Lines keep their order there.
+bool IsCovered(out float depth)          // by another face; else the line passes with this depth
+{
+    const float Hair = 2e-5, Most = 0.01;
+    float round = levelRule.w == 0 ? 2 : 1; // faces may bend away from the eye. Nobody knows whether highlights' middles are seen
+    vec2 before, after;
+    float face = FindFaces(ivec2(gl_FragCoord.xy), before, after);
+    vec2 slope = mix(face - before, after - face, lessThan(abs(after - face), abs(face - before)));
+    vec4 line = projection * vec4(point.eye, 1);    // beyond its ends the depth is theirs
+    vec2 aside = (line.xy / line.w * 0.5 + 0.5) * target.xy + corner.xy - gl_FragCoord.xy;
+    float rise = abs(slope.x) + abs(slope.y), nearest = min(face, min(min(before.x, before.y), min(after.x, after.y)));
+    float most = face - nearest + round * length(slope) * pen.x + rise, behind = gl_FragCoord.z - nearest;
+    depth = behind > 0 ? nearest - Hair - (most - behind) * min(Most / max(most, Most), 1) : gl_FragCoord.z;
+    return gl_FragCoord.z > face + round * max(dot(slope, aside), 0) + rise;
+}
+#endif
+
 #ifdef UnderFaces
 uniform vec3 stepBack;                   // of faces, in parts of what they rise within a pixel; where in it their depths were taken
 
 /// Faces step back so that their own edges win. Here the face is taken to its place again, and along its plane to the line's. Where
-/// it ends or bends beside the pixel nobody knows that plane.
+/// it ends or bends beside the pixel nobody knows that plane. Wide lines are hidden by their middle.
 bool IsUnderFace()
 {
     const float Hair = 4.0 / 16777215, Most = 0.01, Bend = 0.1, Sag = 0.5; // curves don't keep to the triangles of their faces
-    ivec2 pixel = ivec2(gl_FragCoord.xy), last = textureSize(faceDepths, 0) - 1;
-    ivec2 low = max(pixel - 1, 0), high = min(pixel + 1, last);
-    float face = texelFetch(faceDepths, pixel, 0).r;
-    vec2 before = vec2(texelFetch(faceDepths, ivec2(low.x, pixel.y), 0).r, texelFetch(faceDepths, ivec2(pixel.x, low.y), 0).r);
-    vec2 after = vec2(texelFetch(faceDepths, ivec2(high.x, pixel.y), 0).r, texelFetch(faceDepths, ivec2(pixel.x, high.y), 0).r);
-    before = mix(before, 2 * face - after, equal(pixel, ivec2(0))); // tiles show what the whole picture does
-    after = mix(after, 2 * face - before, equal(pixel, last));
+#ifdef OnFaces
+    ivec2 pixel = clamp(ivec2(GetMiddle()), ivec2(0), textureSize(faceDepths, 0) - 1);
+#else
+    ivec2 pixel = ivec2(gl_FragCoord.xy);
+#endif
+    vec2 before, after;
+    float face = FindFaces(pixel, before, after);
     vec2 slope = (after - before) * 0.5, bend = abs(after - face - (face - before));
     float rise = max(abs(slope.x), abs(slope.y));
-    if (max(bend.x, bend.y) > Bend * rise + Hair)
+    bool isPlane = max(bend.x, bend.y) <= Bend * rise + Hair;
+#ifndef OnFaces
+    if (!isPlane)
         return false;
+#endif
     vec4 line = projection * vec4(point.eye, 1);
     vec3 place = line.xyz / line.w * 0.5 + 0.5;
 #ifdef Outline                           // the rim of a hole comes before what fills it
     place.z = min(place.z, gl_FragCoord.z + abs(levelRule.w) * 0.5);
 #endif
-    vec2 aside = place.xy * target.xy + corner.xy - gl_FragCoord.xy;
+    vec2 aside = place.xy * target.xy + corner.xy - vec2(pixel) - 0.5;
+#ifdef OnFaces
+    if (!isPlane) {                      // it passes when it does so in one of the pixels around, too
+        vec2 farthest = max(before, after), nearest = min(before, after);
+        float far = max(max(farthest.x, farthest.y), face), near = min(min(nearest.x, nearest.y), face);
+        return place.z > far + min(far - near, Most) + Hair;
+    }
+#endif
     float along = max(dot(slope, aside), dot(slope, aside - stepBack.yz)); // some cards take the mean of all samples
     return place.z > face - min(stepBack.x * rise, Most) + along + Sag * rise + Hair;
 }
 #endif
 
-#ifdef OnFaces
+#if defined(OnFaces) && !defined(Pen)
 flat in vec2 standsAt;
 flat in vec4 rises, slantedRises;
 #endif
@@ -354,6 +401,12 @@ void main()
 #ifdef UnderFaces
     if (IsUnderFace())
         discard;
+#endif
+#if defined(OnFaces) && defined(Pen)
+    float depth;
+    if (IsCovered(depth))
+        discard;
+    gl_FragDepth = depth;
 #elif defined(OnFaces)                   // it faces the eye, but lies on the faces under it, a pixel's rise before them
     vec2 beside = gl_FragCoord.xy - standsAt, far = abs(beside);
     ivec2 back = ivec2(lessThan(beside, vec2(0)));

@@ -49,7 +49,9 @@ public:
     void ShowFaceDepths(GLuint depths, bool isBehind); ///< only what is hidden is wanted
     /// Other lines: faces hide them, though these step back, or have in the depths. Up to the next ShowFaceDepths.
     void HideUnderFaces(GLuint depths, bool haveStepped);
-    void StandOnFaces(GLuint depths); ///< marks, letters and pictures, as with the two above; up to there too
+    void CoverWideLines(GLuint depths); ///< … or faces only cover what these have over them
+    void
+    StandOnFaces(GLuint depths); ///< marks, letters, pictures and wide lines, as with the two above; up to there too
 
     void KeepOrder(bool keep); ///< see CallList
     bool KeepsOrder() const { return _calls.KeepsOrder(); }

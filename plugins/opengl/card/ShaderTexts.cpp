@@ -81,7 +81,7 @@ flat out vec4 powers[2];                 // of the solid's number, by the prime,
 #ifdef Symbols
 flat out vec2 symbolMiddle;              // in pixels
 #endif
-#ifdef OnFaces
+#if defined(OnFaces) && !defined(Pen)
 uniform sampler2D faceDepths;
 flat out vec2 standsAt;                  // the pixel
 flat out vec4 rises, slantedRises;       // of the faces there: right, left, up, down; then between these
@@ -146,7 +146,7 @@ bool IsAtLevel(int row, vec4 own[3], vec4 outer[3], vec3 origin)
 }
 #endif
 
-#ifdef OnFaces
+#if defined(OnFaces) && !defined(Pen)
 const int Steps = 3;
 float FindRise(ivec2 pixel, ivec2 step)  // in a pixel. Where a part ends there is one larger step
 {
@@ -330,7 +330,7 @@ void main()
 #ifdef Textured
     point.coordinates = vec3(coordinates, 0);
 #endif
-#ifdef OnFaces
+#if defined(OnFaces) && !defined(Pen)
     standsAt = (gl_Position.xy / gl_Position.w * 0.5 + 0.5) * target.xy + corner.xy;
     ivec2 there = clamp(ivec2(floor(standsAt)), ivec2(Steps), max(textureSize(faceDepths, 0) - Steps - 1, Steps));
     rises = vec4(FindRise(there, ivec2(1, 0)), FindRise(there, ivec2(-1, 0)), FindRise(there, ivec2(0, 1)), FindRise(there, ivec2(0, -1)));

@@ -37,7 +37,7 @@ struct ProgramKind
         FaceDepths = 33554432,   ///< with Outline: it knows what lies before it …
         BehindFaces = 67108864,  ///< … and only what is hidden shows
         UnderFaces = 134217728,  ///< lines: faces hide them, though these stepped back
-        OnFaces = 268435456,     ///< marks, letters and pictures: the face on which they stand covers no part of them
+        OnFaces = 268435456,     ///< marks, letters, pictures, wide lines: what bears them covers no part of them
         StepsLater = 536870912   ///< surfaces tell how far they will step back; all else doesn't
     };
     static constexpr int Count = 30;
