@@ -219,6 +219,8 @@ template <class Target>
 void ReadCustomRep(const QRT3DCustomRep& rep, int viewMode, Target& target)
 {
     target.SetLook(rep.GetOutlineLook());
+    if (!rep.HasLines())
+        target.DrawSharpSides(target.AddCurve(rep.GetOutlineLook()));
     RepReader reader(target);
     const bool hasEdges = rep.GetMetaObject() == QRT3DCustomRep::MetaObject(); // the walk has drawn others
     for (int i = 0; i < rep.GetGPSize(); ++i) {

@@ -18,6 +18,7 @@
 #include "primitives3d/compact/QRTVizDynamicPrimitive.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "reps3d/DrawnLines.h"
+#include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DRep.h"
 #include "reps3d/ShapeDrawing.h"
 #include "settings/QRTVisualizationSettings.h"
@@ -159,8 +160,22 @@ void QRTOutlineCullingRender::AddInstance(QRTRep* rep)
         _keepsOutlines = !_keepsOutlines;
     if (const OwnPrimitive<DrawnLines> outline(_displayList ? DrawnLines::MakeSeenOutline(*builder) : nullptr); outline)
         Draw3DLine(*outline);
+    if (builder == &_builder && rep->IsAKindOf(QRT3DCustomRep::MetaObject()) &&
+        !static_cast<QRT3DCustomRep*>(rep)->HasLines())
+        DrawSharpEdges();
     if (!_keepsOutlines)
         builder->ClearOutlines();
+}
+
+/// Of the surfaces that were outlined last, and have no other edges.
+void QRTOutlineCullingRender::DrawSharpEdges()
+{
+    std::vector<float> edges;
+    _builder.ForEachSharpEdge([&](const float* ends) { edges.insert(edges.end(), ends, ends + 6); });
+    const OwnPrimitive<QRT3DLineGP> line(
+        new QRT3DLineGP(edges.data(), static_cast<int>(edges.size() / 3), 1, QRT3DLineGP::Segments));
+    if (!edges.empty())
+        Draw3DLine(*line);
 }
 
 /// Reps that know nothing of hidden lines show their surfaces, and that is all. Where these are sharp they have an edge.
@@ -171,12 +186,7 @@ void QRTOutlineCullingRender::DrawDueOutlines(QRTRep& rep)
     const QRTGraphicAttributeSet look = GetLookOfOutline(rep);
     DrawAlsoHidden(*this, look, (_viewMode & HiddenEdges) != 0, QRTGraphicAttributeSet::LineType, [&] {
         AddInstance(&rep);
-        std::vector<float> edges;
-        _builder.ForEachSharpEdge([&](const float* ends) { edges.insert(edges.end(), ends, ends + 6); });
-        const OwnPrimitive<QRT3DLineGP> line(
-            new QRT3DLineGP(edges.data(), static_cast<int>(edges.size() / 3), 1, QRT3DLineGP::Segments));
-        if (!edges.empty())
-            Draw3DLine(*line);
+        DrawSharpEdges();
     });
 }
 

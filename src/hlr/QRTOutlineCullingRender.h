@@ -58,6 +58,7 @@ private:
     bool IsSelfDrawnOutline(Primitive& primitive);
     QRTOutlineBuilder* GetBuilder();
     QRTOutlineBuilder* GetReadyBuilder(); ///< which knows the view
+    void DrawSharpEdges();
     void DrawDueOutlines(QRTRep& rep);
     bool HasCutBorder() const;
     void DrawCutBorder(const QRT3DBoundingGP& surface);

@@ -63,12 +63,16 @@ public:
     void ForEachSharpEdge(Use use) const
     {
         ForEachEdge([&](const float* ends, QRTMathVectorf first, QRTMathVectorf second) {
-            constexpr float Sharp = 0.62f; // cosine
             first.Normalize();
             second.Normalize();
-            if (first * first > 0 && second * second > 0 && first * second < Sharp)
+            if (first * first > 0 && second * second > 0 && IsSharp(first, second))
                 use(ends);
         });
+    }
+    static bool IsSharp(const QRTMathVectorf& first, const QRTMathVectorf& second) ///< unit normals
+    {
+        constexpr float Sharp = 0.62f; // cosine
+        return first * second < Sharp;
     }
     void ClearOutlines();
     void ClearOutlinesTables(); ///< the next faces are the first ones again

@@ -166,7 +166,7 @@ DrawnBody::DrawnBody(const Content& content)
     AddEdges(content.edges, false);
     AddEdges(content.wires, true);
     AddLevels(content.levels);
-    if (QRT3DLineGP* const outline = DrawnLines::MakeOutline(content.outlined))
+    if (QRT3DLineGP* const outline = DrawnLines::MakeOutline(content.outlined, content.showsSharpEdges))
         Add(_pieces, outline, QRTDrawLine3D, *content.lookOfOutline).isOutline = true;
 }
 

@@ -42,6 +42,7 @@ public:
         std::span<const Face> levels = {}; ///< of detail, coarser and coarser
         std::span<QRT3DBoundingGP* const> outlined = {};
         const QRTGraphicAttributeSet* lookOfOutline = nullptr;
+        bool showsSharpEdges = false; ///< with the outline, wherever one looks from
     };
     /// How a piece looks, whatever it shows.
     struct Kind

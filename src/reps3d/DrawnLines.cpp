@@ -102,7 +102,7 @@ DrawnLines::DrawnLines(const std::vector<float>& points, std::vector<Beside> bes
       _hasColors(hasColors)
 {}
 
-DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces)
+DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, bool withSharpEdges)
 {
     QRTOutlineBuilder builder;
     for (QRT3DBoundingGP* const surface : surfaces)
@@ -117,14 +117,21 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces)
     FindSags(edges);
     std::vector<float> points;
     std::vector<Beside> beside;
+    const auto add = [&](const Edge& edge, const Beside& of) {
+        for (const QRTMathPointf& end : edge.ends) {
+            points.insert(points.end(), {end.x, end.y, end.z});
+            beside.push_back(of);
+        }
+    };
     for (Edge& edge : edges) {
         if (GetHollow(edge, edge.first) < GetHollow(edge, edge.second))
             std::swap(edge.first, edge.second);
-        for (const QRTMathPointf& end : edge.ends) {
-            points.insert(points.end(), {end.x, end.y, end.z});
-            beside.push_back(edge.IsBorder() ? Beside{}
-                                             : MakeBeside(edge.first * (1 + GetHollow(edge, edge.first)), edge.second));
-        }
+        const float hollow = GetHollow(edge, edge.first);
+        const bool isShown = edge.IsBorder() || (withSharpEdges && QRTOutlineBuilder::IsSharp(edge.first, edge.second));
+        if (isShown)
+            add(edge, {});
+        if (!isShown || hollow > 0) // where it is the outline it may lie behind what fills the hole
+            add(edge, MakeBeside(edge.first * (1 + hollow), edge.second));
     }
     return points.empty() ? nullptr : new DrawnLines(points, std::move(beside), true);
 }

@@ -33,7 +33,8 @@ public:
     };
 
     DrawnLines(const std::vector<float>& points, std::vector<Beside> beside, bool isOutline, bool hasColors = false);
-    static DrawnLines* MakeOutline(std::span<QRT3DBoundingGP* const> surfaces); ///< null: there is none
+    static DrawnLines* MakeOutline(std::span<QRT3DBoundingGP* const> surfaces,
+                                   bool withSharpEdges); ///< null: there is none
 
     static DrawnLines* MakeSeenOutline(const QRTOutlineBuilder& builder); ///< as it was worked out. Null: there is none
 

@@ -10,8 +10,7 @@
 #include <vector>
 
 /// The body between a corner and three edges that leave it. A mask chooses faces (bits 0 to 5) and edges (6 to 8, four
-/// parallel ones each). In drawings its outline has the colour of the foreground. Scene files bring it back as a
-/// QRT3DCustomRep, of which drawings show the outline alone.
+/// parallel ones each). Scene files bring it back as a QRT3DCustomRep.
 class QRT3DCuboidRep : public QRT3DRep
 {
     friend class QRTDmuAccess;

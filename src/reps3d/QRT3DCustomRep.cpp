@@ -15,6 +15,7 @@
 #include "reps3d/ShapeDrawing.h"
 #include "settings/QRTVisualizationSettings.h"
 
+#include <algorithm>
 #include <span>
 #include <vector>
 
@@ -176,12 +177,20 @@ void QRT3DCustomRep::DrawShading(QRTRender& render, int inside)
     DrawAll(render, asEdges);
 }
 
+bool QRT3DCustomRep::HasLines() const
+{
+    return std::ranges::any_of(
+        _parts, [](const auto& part) { return Is<QRT3DLineGP>(*part.primitive) || Is<QRT3DEdgeGP>(*part.primitive); });
+}
+
 QRTGraphicAttributeSet QRT3DCustomRep::GetOutlineLook() const
 {
     QRTGraphicAttributeSet look;
     look.SetType(LineType);
+    const bool hasLines = HasLines();
     for (const auto& part : _parts)
-        if (part.attributes.GetType() == LineType && Is<QRT3DLineGP>(*part.primitive)) {
+        if (hasLines ? part.attributes.GetType() == LineType && Is<QRT3DLineGP>(*part.primitive)
+                     : Is<QRT3DBoundingGP>(*part.primitive)) {
             look.SetColor(part.attributes.GetColor());
             look.SetColorRGBA(part.attributes.GetColorWord());
             break;
@@ -353,7 +362,11 @@ bool QRT3DCustomRep::GetLeafContent(QRTLeafContent& content) const
     if (!surfaces.empty()) {
         const QRTGraphicAttributeSet look = GetOutlineLook();
         const DrawnBody& outline = DrawnBody::Get(_outline, [&] {
-            return DrawnBody({.faces = {}, .edges = {}, .outlined = surfaces, .lookOfOutline = &look});
+            return DrawnBody({.faces = {},
+                              .edges = {},
+                              .outlined = surfaces,
+                              .lookOfOutline = &look,
+                              .showsSharpEdges = !HasLines()});
         });
         content.pieces.insert(content.pieces.end(), outline.GetPieces().begin(), outline.GetPieces().end());
     }

@@ -53,7 +53,8 @@ public:
                         QRTGraphicAttributeSet* attributes); ///< hands the former one back; null: the look stays
     virtual int GetGPSize() const { return _parts.Size(); }
     virtual QRTGraphicPrimitive* GetGP(int i) const; ///< null outside of the list
-    QRTGraphicAttributeSet GetOutlineLook() const;   ///< in drawings: the colour of its lines
+    bool HasLines() const;                           ///< without them drawings show its sharp edges
+    QRTGraphicAttributeSet GetOutlineLook() const;   ///< in drawings: the colour of its lines, or else of its surfaces
 
 protected:
     virtual bool IsWanted(int i, QRTRender& render) const; ///< in this naming context

@@ -218,7 +218,8 @@ TEST_F(SceneFromFile, LooksAsItDid)
         const OwnRep owned(rep), scene(MakeBag({rep}));
         const OwnRep read = WriteAndRead(*scene, false);
         ASSERT_TRUE(read) << name;
-        for (const int mode : {int{Shading | Edges}, int{Shading}, int{Edges}, Shading | Materials}) {
+        for (const int mode : {int{Shading | Edges}, int{Shading}, int{Edges}, Shading | Materials,
+                               Shading | Edges | Outlines | HidingFaces}) {
             const Pixels before = Draw(*scene, mode), after = Draw(*read, mode);
             KeepPicture(std::string(name) + std::to_string(mode) + "-before", before);
             KeepPicture(std::string(name) + std::to_string(mode) + "-after", after);
