@@ -399,9 +399,12 @@ bool QRTOutlineCullingRender::IsMainView() const
 }
 
 /// Where faces only hide what lies behind them they fill the depths, and show no colour. The planes of the view close what
-/// they cut, as those of filters do: it would hide nothing else.
+/// they cut, as those of filters do: it would hide nothing else. Views beside the scene stay shaded, as without hidden lines.
 void QRTOutlineCullingRender::BeginDraw(QRTViewpoint& viewpoint, unsigned channel)
 {
+    _viewModeOfSupport = _viewMode;
+    if (_viewMode & HidingFaces && viewpoint.Is3D() && !static_cast<QRT3DViewpoint&>(viewpoint).IsMain3DViewpoint())
+        SetViewMode(HidingFaces | Outlines, 0);
     QRTCullingRender::BeginDraw(viewpoint, channel);
     if (!_displayList || !IsMainView() || !(_viewMode & HidingFaces))
         return;
@@ -422,6 +425,7 @@ void QRTOutlineCullingRender::EndDraw(QRTViewpoint& viewpoint)
     PopFilter(_cut.Get());
     _cut = nullptr;
     QRTCullingRender::EndDraw(viewpoint);
+    _viewMode = _viewModeOfSupport;
 }
 
 // --- Tests ---------------------------------------------------------------------------------------------------------------

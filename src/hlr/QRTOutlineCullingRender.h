@@ -86,6 +86,7 @@ private:
         QRT4x4Matrix toScene;
     };
     std::vector<OpenCut> _furtiveCuts; // round furtive elements
+    unsigned _viewModeOfSupport = 0;   // while a view is drawn
     int _formerPolygonMode = 0;
     QRTGraphicMaterial* _formerMaterial = nullptr;
 };

@@ -302,6 +302,36 @@ TEST_F(SceneInAViewer, HighlightedEdgesAreWholeOverAPictureWithoutEdges)
     }
 }
 
+/// Drawings without hidden lines are of the scene alone.
+TEST_F(SceneInAViewer, ViewsBesideTheSceneStayShaded)
+{
+    QRT3DRep* const box = Boxes::MakePackedBox();
+    box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+    const auto beside = QRTMake<QRT3DViewpoint>();
+    beside->AddRep(box);
+    beside->Set({30, -40, 50}, {-30, 40, -50}, {0, 0, 1});
+    viewer->AddViewpoint(beside.Get(), QRTPlacedInFront);
+    beside->SetGLViewport(20, 20, Width / 2, Height / 2);
+    beside->Reframe(Width, Height, viewer->GetMMInSupportUnit(), 1);
+    const auto draw = [&](int mode) {
+        viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+        viewer->SetViewMode(mode, 1);
+        viewer->GetSupport()->Draw();
+        return GetPicture();
+    };
+    const std::vector<unsigned char> shaded = draw(QRTViewMode::Shading | QRTViewMode::Edges);
+    for (const int mode : {int{QRTViewMode::WithoutHidden}, QRTViewMode::HidingFaces | QRTViewMode::Edges}) {
+        const std::vector<unsigned char> drawn = draw(mode);
+        int differing = 0;
+        for (std::size_t i = 0; i < drawn.size(); i += 3)
+            differing += !std::equal(&drawn[i], &drawn[i] + 3, &shaded[i]);
+        EXPECT_LT(differing, 10) << mode;
+    }
+    viewer->RemoveViewpoint(beside.Get());
+    beside->RemoveRep(box);
+    box->Destroy();
+}
+
 TEST_F(SceneInAViewer, AFaceThatIsSelectedAloneIsFilled)
 {
     const float corners[] = {-8, -5, 0, 8, -5, 0, -8, 5, 0, 8, 5, 0};
