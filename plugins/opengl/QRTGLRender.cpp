@@ -427,6 +427,8 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     if (GetPixelSize() > 1 && type == QRTInDepth && ViewMode(QRTViewMode::Shading))
         return; // edges would be too wide in a coarse reflection
     _drawing->GetPainter().SetFilling(GL_FILL);
+    _drawing->GetPainter().PutWiresOnFaces(type >= QRTInDepth &&
+                                           ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces));
     ShowWire(type, false);
     _drawing->SetLeafCount(displayList.GetLeafCount(type));
     if (displayList.GetLeafCount(type) > 0)

@@ -332,6 +332,43 @@ TEST_F(SceneInAViewer, ViewsBesideTheSceneStayShaded)
     box->Destroy();
 }
 
+/// Of a body without edges the triangles are shown.
+TEST_F(SceneInAViewer, WiresOfHighlightedFacesLieWholeOnThem)
+{
+    auto* const fan = new QRTSurfacicRep;
+    for (int i = 0; i < 8; ++i) { // each rises another way
+        const float x = 4 * static_cast<float>(i) - 16, rise = static_cast<float>(i) - 3.5f;
+        const float corners[] = {x, -9, 0, x + 3, -9, rise, x, 9, rise, x + 3, 9, 2 * rise};
+        fan->AddGeomFace(MakeRectangle(corners, {0, 0, 1}), new QRTGraphicAttributeSet(Boxes::faceLook));
+    }
+    fan->AddBoundingElement({QRTMathPointf(), 18, 0});
+    scene->AddChild(*fan);
+    viewer->GetMain3DViewpoint()->Set({0, 0, 50}, {0, 0, -1}, {0, 1, 0});
+    viewer->Reframe();
+    const auto path = QRTMake<QRTRepPath>(viewer->GetMain3DViewpoint());
+    path->AddRep(*scene);
+    path->AddRep(*fan);
+    auto* const selected = new QRTVizBasePathElementRep(path.Get(), 0);
+    selected->SetHighlightMode(1, 0);
+    viewer->GetMain3DViewpoint()->AddRepForHighlight(selected);
+    const auto countSelected = [&](int mode) {
+        viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+        viewer->SetViewMode(mode, 1);
+        viewer->GetSupport()->Draw();
+        const std::vector<unsigned char> picture = GetPicture();
+        int count = 0;
+        for (std::size_t i = 0; i < picture.size(); i += 3)
+            count += picture[i] == 255 && picture[i + 1] > 100 && picture[i + 2] == 0;
+        return count;
+    };
+    const int alone = countSelected(QRTViewMode::Edges);
+    EXPECT_GT(alone, 500);
+    EXPECT_NEAR(countSelected(QRTViewMode::Shading | QRTViewMode::Edges), alone, alone / 50.);
+    viewer->GetMain3DViewpoint()->RemoveRepFromHighlight(selected);
+    viewer->GetMain3DViewpoint()->EndRemoveRepsFromHighlight();
+    selected->Destroy();
+}
+
 TEST_F(SceneInAViewer, AFaceThatIsSelectedAloneIsFilled)
 {
     const float corners[] = {-8, -5, 0, 8, -5, 0, -8, 5, 0, 8, 5, 0};

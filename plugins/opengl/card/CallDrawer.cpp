@@ -251,7 +251,8 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
     if (kind & ProgramKind::StepsLater)
         glUniform2f(program.offset, isSurface && isFilled ? _manner.offsetFactor : 0,
                     isSurface && isFilled ? _manner.offsetUnits : 0);
-    StepBack(isSurface && stepsAtOnce && (_manner.offsetFactor != 0 || _manner.offsetUnits != 0));
+    StepBack(isSurface && stepsAtOnce && (isFilled || !_manner.areWiresOnFaces) &&
+             (_manner.offsetFactor != 0 || _manner.offsetUnits != 0));
     if (!isFilled) {
         glPolygonMode(GL_FRONT_AND_BACK, filling);
         glLineWidth(_manner.wireWidth);

@@ -26,6 +26,7 @@ public:
         bool isCapping = false;                  ///< of closed bodies alone
         GLenum filling = GL_FILL;                ///< of looks that are filled
         float wireWidth = 1;                     ///< of looks that are not, in pixels
+        bool areWiresOnFaces = false;            ///< they don't step back
         bool joinsLines = false;                 ///< thin ones are bands, too
         float offsetFactor = 0, offsetUnits = 0; ///< by which surfaces step back
         Steps steps = Steps::AtOnce;

@@ -194,6 +194,14 @@ void Painter::SetWireWidth(float pixels)
     _manner.wireWidth = pixels;
 }
 
+void Painter::PutWiresOnFaces(bool on)
+{
+    if (on == _manner.areWiresOnFaces)
+        return;
+    Flush();
+    _manner.areWiresOnFaces = on;
+}
+
 void Painter::JoinLines(bool on)
 {
     if (on == _manner.joinsLines)

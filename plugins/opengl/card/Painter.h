@@ -60,6 +60,7 @@ public:
     void SetSteps(CallDrawer::Steps steps);           ///< when they take it
     void SetFilling(GLenum filling);                  ///< of looks that are filled
     void SetWireWidth(float pixels);                  ///< of looks that are not
+    void PutWiresOnFaces(bool on);                    ///< that are shown under them
 
     /// With several samples a pixel, software renderers leave gaps between lines that are shorter than one: circles would be
     /// dashed.
