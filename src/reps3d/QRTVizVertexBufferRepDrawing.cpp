@@ -131,7 +131,7 @@ public:
     void DrawOutline() const;
 
     void HighlightAll(bool isFurtive) const;
-    void HighlightElement(int number, bool isFurtive) const;
+    void HighlightElement(int number, const QRTRepPath& path) const;
 
 private:
     Look GetLook(const QRTVizPrimitiveSet& set, unsigned i) const;
@@ -458,8 +458,9 @@ void QRTVizVertexBufferRep::Drawing::DrawFaceElement(QRTVizPrimitiveSet& set, un
         std::for_each(edges, edges + edgeCount, [&](QRTViz3DEdge* edge) { edge->Draw(_render); });
 }
 
-void QRTVizVertexBufferRep::Drawing::HighlightElement(int number, bool isFurtive) const
+void QRTVizVertexBufferRep::Drawing::HighlightElement(int number, const QRTRepPath& path) const
 {
+    const bool isFurtive = path.GetFurtive();
     unsigned i = 0;
     QRTVizPrimitiveSet* const set = _rep.FindSet(number, i);
     if (!set)
@@ -469,7 +470,11 @@ void QRTVizVertexBufferRep::Drawing::HighlightElement(int number, bool isFurtive
     if (group == FaceGroup) {
         const auto draw = [&] { DrawFaceElement(*set, i); };
         const auto drawAsWire = [&] { DrawAsWire(_render, draw); };
-        if (isFurtive || !HighlightsFaces()) {
+        if (path.GetPSOFaceZ() && !_picks) {
+            const int type = isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth;
+            const ViewModeSwitch withoutOutlines(_render, Outlines), withShading(_render, Shading, 1);
+            DrawAmong(_render, type, type, [&] { DrawElement(*set, i, GetLook(*set, i)); });
+        } else if (isFurtive || !HighlightsFaces()) {
             const int type = _picks ? QRTSolids : isFurtive ? QRTFurtiveInDepth : QRTHighlighted;
             DrawAmong(_render, type, type, drawAsWire);
         } else if (HighlightsFacesAsWire()) {
@@ -516,7 +521,7 @@ void QRTVizVertexBufferRep::DrawPath(QRTRender& render, int inside, QRTRepPath& 
         const Drawing drawing(*this, render);
         const list<int>& elements = path.GetSubElementList();
         for (int i = elements.Size(); i-- > 0;)
-            drawing.HighlightElement(*elements[i], path.GetFurtive());
+            drawing.HighlightElement(*elements[i], path);
         if (!path.HasSubElement())
             drawing.HighlightAll(path.GetFurtive());
     }

@@ -427,6 +427,43 @@ TEST_F(SceneInAViewer, AFaceThatIsSelectedAloneIsFilled)
     selected->Destroy();
 }
 
+TEST_F(SceneInAViewer, FacesOfAPackedBodyThatAreSelectedAloneAreFilled)
+{
+    QRT3DRep* const body = Boxes::MakePackedBox();
+    body->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+    scene->AddChild(*body);
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+    viewer->Reframe();
+    const auto countSelected = [&](int isFilled) {
+        const auto path = QRTMake<QRTRepPath>(viewer->GetMain3DViewpoint());
+        path->AddRep(*scene);
+        path->AddRep(*body);
+        ::list<int> faces;
+        int numbers[] = {0, 1, 2, 3, 4, 5};
+        for (int& number : numbers)
+            faces.Append(&number);
+        path->SetSubElementList(faces);
+        path->SetPSOFaceZ(isFilled);
+        auto* const selected = new QRTVizBasePathElementRep(path.Get(), 0);
+        selected->SetHighlightMode(1, 0);
+        viewer->GetSupport()->Draw();
+        const std::vector<unsigned char> before = GetPicture();
+        viewer->GetMain3DViewpoint()->AddRepForHighlight(selected);
+        viewer->GetSupport()->Draw();
+        const std::vector<unsigned char> highlighted = GetPicture();
+        int changed = 0;
+        for (std::size_t i = 0; i < before.size(); i += 3)
+            changed += !std::equal(&before[i], &before[i] + 3, &highlighted[i]);
+        viewer->GetMain3DViewpoint()->RemoveRepFromHighlight(selected);
+        viewer->GetMain3DViewpoint()->EndRemoveRepsFromHighlight();
+        selected->Destroy();
+        return changed;
+    };
+    const int asWire = countSelected(0), filled = countSelected(1);
+    EXPECT_GT(asWire, 100);
+    EXPECT_GT(filled, 5 * asWire);
+}
+
 TEST_F(SceneInAViewer, ALineThatIsSelectedByAPathIsSeen)
 {
     const float points[] = {-5, -3, 0, 5, 3, 0};
