@@ -1,10 +1,10 @@
 #include "card/QRTDriver.h"
 #include "clipping/QRTVisFilter.h"
 #include "hlr/QRTHLRDisplayList.h"
+#include "hlr/QRTOutlineCullingRender.h"
 #include "images/QRTPixelImage.h"
 #include "looks/Inheritance.h"
 #include "looks/ViewModes.h"
-#include "renders/QRTCullingRender.h"
 #include "renders/QRTDrawRender.h"
 #include "reps3d/QRT3DRep.h"
 #include "support/QRTSupport.h"
@@ -21,6 +21,22 @@ using namespace QRTInternal;
 // Each instance is drawn in a colour of its own: its number, from 1 on.
 
 static constexpr std::uint32_t MostInstances = 0xFFFFFE; // white is the background
+
+namespace {
+
+/// Highlights are left out: they would take the place of the numbers.
+class NumberRender : public QRTOutlineCullingRender
+{
+public:
+    using QRTOutlineCullingRender::QRTOutlineCullingRender;
+    void InheritAttributes(const QRTGraphicAttributeSet* attributes, int mode) override
+    {
+        constexpr int Highlights = QRTInheritance::Highlight | QRTInheritance::End(QRTInheritance::Highlight);
+        QRTOutlineCullingRender::InheritAttributes(attributes, mode & ~Highlights);
+    }
+};
+
+} // namespace
 
 /// Cut as it is in the view. False: this can't be done.
 bool QRTHLRDisplayList::DrawInstance(QRTCullingRender& render, const Instance& instance, std::uint32_t number)
@@ -167,11 +183,11 @@ HRESULT QRTHLRDisplayList::RunOcclusionMap(const QRTSupport* support, const QRT3
     bool isWhole = true;
     {
         const std::lock_guard walk(QRTCullingRender::GetWalkLock());
-        const std::unique_ptr<QRTCullingRender> render(map->CreateCullingRender());
-        render->BeginDraw(*view);
+        NumberRender render(*map);
+        render.BeginDraw(*view);
         for (std::uint32_t i = 0; i < NbInstances() && isWhole; ++i)
-            isWhole = DrawInstance(*render, _instances[i], i + 1);
-        render->EndDraw(*view);
+            isWhole = DrawInstance(render, _instances[i], i + 1);
+        render.EndDraw(*view);
     }
     const std::unique_ptr<QRTDrawRender> render(map->CreateDrawingRender());
     render->DisableLighting(1);

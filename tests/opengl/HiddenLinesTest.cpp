@@ -1273,6 +1273,9 @@ TEST_F(HiddenLinePictures, FollowTheSceneInAWindow)
 
 TEST_F(HiddenLinePictures, LeaveOutPartsThatShowNoPixel)
 {
+    QRTGraphicAttributeSet highlighted;
+    highlighted.SetHighlightMode(1);
+    box->SetGraphicAttributeSet(highlighted);
     QRT3DRep* const small = Boxes::MakeStoredBox();
     small->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 6.2f, 0));
     QRT4x4Matrix inside;
