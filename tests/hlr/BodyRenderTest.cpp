@@ -17,7 +17,7 @@
 #include "support/QRTSupport.h"
 #include "tessellation/Cylinder.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <memory>
 #include <vector>
@@ -44,9 +44,10 @@ protected:
     static bool IsClosed(QRTVisHLRBody& body)
     {
         for (QRTVisHLRTesselEdge* const side : *body.GetTesselEdges())
-            if (side->GetTriangles()->Size() != 2 || side->GetNumberOfRef() != 0)
+            if (const int count = side->GetTriangles()->Size(); // lines have none
+                (count != 0 && count != 2) || side->GetNumberOfRef() != 0)
                 return false;
-        return !body.GetTesselEdges()->IsEmpty();
+        return !body.GetFaces()->IsEmpty();
     }
     static QRT3DFaceGP* MakeFace(const std::vector<float>& points, const std::vector<int>& triangles)
     {
@@ -86,8 +87,27 @@ TEST_F(BodyRender, SolidsOfSeveralFacesAreClosed)
 {
     const Own<QRTRep> solids[] = {Own<QRTRep>(MakeCylinder(24, false)), Own<QRTRep>(Boxes::MakeStoredBox()),
                                   Own<QRTRep>(Boxes::MakePackedBox())};
-    for (const Own<QRTRep>& solid : solids)
-        EXPECT_TRUE(IsClosed(*Draw(*solid)[0])) << solid->IsA();
+    for (const Own<QRTRep>& solid : solids) {
+        ASSERT_EQ(Draw(*solid).Size(), 1) << solid->IsA();
+        EXPECT_TRUE(IsClosed(*render.GetVisHLRBodies()[0])) << solid->IsA();
+        render.DestroyBodies();
+    }
+}
+
+/// As the pages of a book do.
+TEST_F(BodyRender, SidesWhereManyFacesMeetHaveTwoTrianglesEach)
+{
+    const Own<QRT3DCustomRep> book(QRT3DCustomRep::CreateRep());
+    for (const float x : {1.f, 2.f, 3.f})
+        book->AddGP(MakeFace({0, 0, 0, 0, 0, 1, x, 1, 0}, {0, 3, 6}), {});
+    QRTVisHLRBody& body = *Draw(*book)[0];
+    std::vector<int> counts;
+    for (QRTVisHLRTesselEdge* const side : *body.GetTesselEdges())
+        counts.push_back(side->GetTriangles()->Size());
+    EXPECT_THAT(counts, testing::ElementsAre(2, 1, 1, 1, 1, 1, 1, 1));
+    const ::list<QRTVisHLRTesselEdge>& ofLast = *(*body.GetFaces())[2]->GetTesselEdges();
+    EXPECT_TRUE(ofLast.Contains((*body.GetTesselEdges())[7]));
+    EXPECT_FALSE(ofLast.Contains((*body.GetTesselEdges())[0]));
 }
 
 TEST_F(BodyRender, EachLeafWithSurfacesOrLinesIsABodyInTheScene)

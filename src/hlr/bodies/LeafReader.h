@@ -10,6 +10,7 @@ namespace QRTInternal {
 class LeafReader : public UnculledRender
 {
 public:
+    using UnculledRender::DrawPrimitiveSet;
     using UnculledRender::IsInside;
 
     int IsInside(const QRT2DBoundingBox&) override { return 1; }
@@ -21,6 +22,7 @@ public:
     QRTRender* PushMatrix(const QRT3x3Matrix&) override { return this; }
     QRTRender* PushMatrix(const QRT4x4Matrix&) override { return this; }
     void PopMatrix(QRTRender*) override {}
+    void DrawPrimitiveSet(QRTVizPrimitiveSet* set) override { DrawPrimitiveSet(set, nullptr, nullptr); }
     void DrawDynamicGP(QRTDynamicGP& primitive) override { primitive.ImmediateDraw(*this, nullptr, nullptr); }
 
 protected:
