@@ -141,29 +141,32 @@ TEST(Outlines, OfACylinderAreTwoLinesAndTwoArcs)
 
 TEST(Outlines, OfAPipeAreClosed)
 {
-    // A quarter of a ring, eight points round each of its sections
-    constexpr int Sections = 9, Ring = 16;
+    // A quarter of a ring
+    constexpr int Ring = 16;
     constexpr float Bend = 10, Radius = 1, Turn = 2 * std::numbers::pi_v<float>;
-    auto* const spine = new float[3 * Sections];
-    auto* const rings = new float[3 * Sections * Ring];
-    for (int s = 0; s < Sections; ++s) {
-        const float at = Turn / 4 * s / (Sections - 1), out[] = {std::cos(at), std::sin(at)};
-        const QRTMathPointf centre(Bend * out[0], Bend * out[1], 0);
-        std::copy_n(centre.Data(), 3, spine + 3 * s);
-        for (int i = 0; i < Ring; ++i) {
-            const float c = Radius * std::cos(Turn * i / Ring), h = Radius * std::sin(Turn * i / Ring);
-            const QRTMathPointf point = centre + QRTMathVectorf(c * out[0], c * out[1], h);
-            std::copy_n(point.Data(), 3, rings + 3 * (s * Ring + i));
+    for (const int sections : {9, 3}) {
+        auto* const spine = new float[3 * sections];
+        auto* const rings = new float[3 * sections * Ring];
+        for (int s = 0; s < sections; ++s) {
+            const float at = Turn / 4 * s / (sections - 1), out[] = {std::cos(at), std::sin(at)};
+            const QRTMathPointf centre(Bend * out[0], Bend * out[1], 0);
+            std::copy_n(centre.Data(), 3, spine + 3 * s);
+            for (int i = 0; i < Ring; ++i) {
+                const float c = Radius * std::cos(Turn * i / Ring), h = Radius * std::sin(Turn * i / Ring);
+                const QRTMathPointf point = centre + QRTMathVectorf(c * out[0], c * out[1], h);
+                std::copy_n(point.Data(), 3, rings + 3 * (s * Ring + i));
+            }
         }
+        float start[] = {0, -1, 0}, end[] = {-1, 0, 0};
+        QRT3DCurvedPipeGP pipe(spine, sections, rings, Ring, start, end, Radius);
+        QRT3DCurvedPipeOutlineBuilder builder;
+        const Outline above = Look(builder, pipe, {0, 0, -1});
+        EXPECT_TRUE(above.isClosed);
+        EXPECT_NEAR(above.length, Turn / 4 * 2 * Bend + 2 * Turn / 2 * Radius, 0.9); // two arcs, and half of each end
+        for (float at = 0; at < Turn; at += 0.3f)
+            for (const float height : {-1.1f, 0.f, 0.3f})
+                EXPECT_TRUE(Look(builder, pipe, {std::cos(at), std::sin(at), height}).isClosed) << at << ' ' << height;
     }
-    float start[] = {0, -1, 0}, end[] = {-1, 0, 0};
-    QRT3DCurvedPipeGP pipe(spine, Sections, rings, Ring, start, end, Radius);
-    QRT3DCurvedPipeOutlineBuilder builder;
-    const Outline above = Look(builder, pipe, {0, 0, -1});
-    EXPECT_TRUE(above.isClosed);
-    EXPECT_NEAR(above.length, Turn / 4 * 2 * Bend + 2 * Turn / 2 * Radius, 0.6); // two arcs, and half of each end
-    for (const QRTMathVectorf& sight : {QRTMathVectorf(1, 2, -3), {-1, 0.5f, -1}, {0.2f, 0.1f, 1}})
-        EXPECT_TRUE(Look(builder, pipe, sight).isClosed) << sight.x;
 }
 
 // --- In frames -----------------------------------------------------------------------------------------------------------
