@@ -230,11 +230,13 @@ void QRTGLRender::DrawAdvancedHighlight(l_QRTVisAdvancedHighlight* highlight)
     if (!highlight->Bind(0, 0, 0, 0, context))
         return;
     const QRTVisAdvancedHighlightData& data = highlight->GetData();
-    const float halo = data._haloSize * (2 + static_cast<float>(std::max(data._haloPasses, 1))), outline = 3;
+    constexpr float Outline = 3, Largest = 1000;
+    const float size = std::min(std::max(0.f, data._haloSize), Largest); // hosts may give anything
+    const float halo = size * (2 + static_cast<float>(std::clamp(data._haloPasses, 1, 100)));
     GLint view[4];
     glGetIntegerv(GL_SCISSOR_BOX, view);
     const PixelRectangle part =
-        FindOnView(highlight->GetBounds(), halo + outline, {view[0], view[1], view[2], view[3]});
+        FindOnView(highlight->GetBounds(), halo + Outline, {view[0], view[1], view[2], view[3]});
     glScissor(part.x, part.y, part.width, part.height);
     DrawOverView(*highlight->GetMaterial());
     glScissor(view[0], view[1], view[2], view[3]);

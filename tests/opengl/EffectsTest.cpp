@@ -426,6 +426,11 @@ TEST_F(Effects, HighlightedPartsAreOutlinedAlsoBehindOthers)
     support->ActivateAdvancedHighlight(1, data);
     Draw();
     EXPECT_GT(GetColour(beside, 20).blue, plain.blue + 15);
+    for (const float size : {-7.f, 1e30f}) { // as a host may give them; the driver takes no such rectangle
+        data._haloSize = size;
+        support->ActivateAdvancedHighlight(1, data);
+        Draw();
+    }
     view->RemoveRepFromHighlight(element);
     view->EndRemoveRepsFromHighlight();
     element->Destroy();
