@@ -22,6 +22,7 @@
 #include "reps2d/QRT2DSymbolRep.h"
 #include "reps2d/QRT2DTo3DRep.h"
 #include "streams/QRTStreamer.h"
+#include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
 #include "system/QRTUnicodeString.h"
@@ -30,6 +31,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <memory>
@@ -457,6 +459,34 @@ TEST_F(SheetTest, StrokesOfSmallLettersNeverFallBetweenPixels)
         sheet->RemoveChild(*rep);
         rep->Destroy();
     }
+}
+
+/// A card draws large pictures in parts.
+TEST_F(SheetTest, TextsRunOnFromPartToPartOfALargePicture)
+{
+    constexpr int Width = 5000, Height = 60;
+    for (int i = 0; i < 400; ++i) {
+        const float at[] = {static_cast<float>(random() % 500) / 2 - 125, static_cast<float>(random() % 6) / 2 - 1};
+        auto* const text =
+            new QRT2DGeometricTextGP(at, QRTUnicodeString("Sample"), 0.7f, 0, 3, 1, nullptr, 0, 0, 0, 1, 0, 0, 0);
+        sheet->AddChild(*new QRT2DCustomRep(text, MakeLook(0, 0, 0)));
+    }
+    view.AddRep(sheet);
+    view.SetOrigin({0, 0});
+    view.SetZoom(8.3333f);
+    const auto window = QRTRef<QRTGraphicWindow>::Take(createGraphicWindow(Width, Height));
+    view.AddRef();
+    window->AddViewpoint(&view, 1);
+    window->SetBackgroundColor(1, 1, 1);
+    window->Draw();
+    const auto whole = QRTMake<QRTPixelImage>(Width, Height, QRTPixelsRGB),
+               parts = QRTMake<QRTPixelImage>(Width, Height, QRTPixelsRGB);
+    window->GrabPixelImage(0, 0, Width, Height, whole.Get(), 0);
+    QRTRef<QRTSupport>::Take(createSupport(window.Get(), parts.Get()))->Draw();
+    window->RemoveViewpoint(&view);
+    const Pixels expected(whole->GetPixelsToRead(), whole->GetPixelsToRead() + 3 * Width * Height);
+    EXPECT_GT(std::ranges::count(expected, 0), 10000);
+    EXPECT_TRUE(Pixels(parts->GetPixelsToRead(), parts->GetPixelsToRead() + 3 * Width * Height) == expected);
 }
 
 /// Where the lines of a polyline overlap, too.

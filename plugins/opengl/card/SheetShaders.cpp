@@ -369,6 +369,7 @@ bool IsOfLetter(int start, vec2 pixel)
 
 bool IsOfStrokes(int start, mat2 toPixels)       // lines as those above, with round ends
 {
+    const float Tie = 0.02;              // lines between two pixels are common. All tiles of a picture take the same one
     float width = point.middle.x;
     ivec2 edges = ivec2(texelFetch(shapes, start + 1 + LetterBands).xy);
     for (int i = 0; i < edges.y; ++i) {
@@ -385,10 +386,10 @@ bool IsOfStrokes(int start, mat2 toPixels)       // lines as those above, with r
             b = b.yx;
             way = way.yx;
         }
-        if (min(a.x, b.x) > 0.5 || max(a.x, b.x) < -0.5)
+        if (min(a.x, b.x) > 0.5 + Tie || max(a.x, b.x) < -0.5 + Tie)
             continue;
         float aside = way.x != 0 ? a.y - a.x * way.y / way.x : a.y;
-        if (aside >= -0.5 && aside < 0.5)
+        if (aside >= -0.5 + Tie && aside < 0.5 + Tie)
             return true;
     }
     return false;
