@@ -606,6 +606,20 @@ TEST_F(SceneTest, MarksAndTextsStandWholeOnAFace)
     EXPECT_GT(countInRed(makeText(0), Line), 10);
     EXPECT_EQ(countInRed(makeText(0), Line), countInRed(makeText(0), InFront));
     EXPECT_EQ(countInRed(makeText(-0.5f), Line), 0);
+
+    // On an edge, wherever that runs
+    const float roof[] = {-6, -2, 2, 6, 3, 2, 3, 9, -4, -9, 4, -4, -3, -9, -4, 9, -4, -4};
+    const int sides[] = {0, 3, 6, 0, 6, 9, 0, 12, 15, 0, 15, 3};
+    Add(new QRT3DFaceGP(roof, 18, up, 3, sides, 4, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                        QRTViz3DFaceVertexBuffer::CopyVertices),
+        GetLook(QRTGraphicAttributeSet::SurfaceType, 90, 100, 120));
+    for (const float part : {0.1f, 0.25f, 0.4f, 0.55f, 0.7f, 0.85f}) {
+        const float place[] = {-6 + 12 * part, -2 + 5 * part, 2};
+        const auto count = [&](unsigned type) {
+            return countInRed(new QRT3DMarkerGP(place, 1, QRTSymbolDisc, 1), type);
+        };
+        EXPECT_EQ(count(Line), count(InFront)) << part;
+    }
 }
 
 /// What the card keeps of a face follows the face.

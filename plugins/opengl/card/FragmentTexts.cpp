@@ -407,11 +407,17 @@ void main()
     if (IsCovered(depth))
         discard;
     gl_FragDepth = depth;
-#elif defined(OnFaces)                   // it faces the eye, but lies on the faces under it, a pixel's rise before them
+#elif defined(OnFaces)                   // it faces the eye, but lies on the faces under it, two pixels' rise before them
     vec2 beside = gl_FragCoord.xy - standsAt, far = abs(beside);
-    ivec2 back = ivec2(lessThan(beside, vec2(0)));
-    float straight = far.x > far.y ? rises[back.x] : rises[2 + back.y], slanted = slantedRises[back.x + 2 * back.y];
-    gl_FragDepth = gl_FragCoord.z + abs(far.x - far.y) * straight + min(far.x, far.y) * slanted - max(abs(straight), abs(slanted));
+    ivec2 back = ivec2(lessThan(beside, vec2(0))), ahead = 1 - back;
+    bool isFlat = far.x > far.y;
+    float straight = isFlat ? rises[back.x] : rises[2 + back.y], other = isFlat ? rises[2 + back.y] : rises[back.x];
+    float slanted = slantedRises[back.x + 2 * back.y], across = slantedRises[isFlat ? back.x + 2 * ahead.y : ahead.x + 2 * back.y];
+    float most = max(far.x, far.y), least = min(far.x, far.y), rise = (most - least) * straight + least * slanted;
+    // Where an edge runs between the two, the faces on its sides go on up to it
+    rise = min(rise, max(most * (slanted - other) + least * other, most * straight + least * (straight - across)));
+    vec4 steps = max(abs(rises), abs(slantedRises));
+    gl_FragDepth = gl_FragCoord.z + rise - 2 * max(max(steps.x, steps.y), max(steps.z, steps.w)) - 1e-6;
 #endif
     vec4 colour = point.colour;
 #ifdef LeafMaterials
