@@ -165,6 +165,7 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture)
     const bool isOfScene = stream >= Solids && stream <= Glass;
     _painter.SetSteps(_stepsLater && isOfScene ? CallDrawer::Steps::None : CallDrawer::Steps::AtOnce);
     _painter.KeepOrder(rule.keepsOrder);
+    _painter.CoverBlurredLines((stream == FurtiveInDepth || stream == FurtiveInDepth + 1) && picture.IsMean());
     _state.SetDepthTest(1);
     _state.SetDepthFunc(rule.depthTest);
     UseDepth(rule.testsDepth);

@@ -449,7 +449,8 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     else if (type == QRTInDepth && displayList.ContainsGeometry(type) && !ViewMode(QRTViewMode::HiddenEdges) &&
              ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces))
         _drawing->HideUnderFaces(_picture->GetPicture());
-    if ((type == QRTHighlightedInDepth || type == QRTFurtiveInDepth) && widest > Look::Wide)
+    if ((type == QRTHighlightedInDepth || type == QRTFurtiveInDepth) &&
+        (widest > Look::Wide || _picture->GetPicture().IsMean()))
         _drawing->StandOnFaces(_picture->GetPicture());
     if (type == QRTFurtiveInDepth) // the wires of a face, which its edges would cover
         SetPolygonOffset(0);

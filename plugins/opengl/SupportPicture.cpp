@@ -108,8 +108,10 @@ void SupportPicture::Clear(int mask, const QRTVisColorf& colour)
     const KeptState state;
     const GLfloat value[] = {colour.Red(), colour.Green(), colour.Blue(), colour.Alpha()}, farthest = 1;
     const GLint zero = 0;
-    if (mask & Colours)
+    if (mask & Colours) {
         glClearBufferfv(GL_COLOR, 0, value);
+        GetPicture().ForgetMean();
+    }
     if (mask & Depths) {
         glClearBufferfv(GL_DEPTH, 0, &farthest);
         GetPicture().ForgetSteps();

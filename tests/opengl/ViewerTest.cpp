@@ -137,6 +137,14 @@ TEST_F(SceneInAViewer, HighlightsComeAndGoOverFramesWithEffects)
     path.AddRep(*scene);
     path.AddRep(*box);
     path.SetFurtive(1);
+    const auto countEdges = [this] { // pixels in which most samples show their blue
+        constexpr int Bluest = 90;   // of all else
+        const std::vector<unsigned char> picture = GetPicture();
+        int count = 0;
+        for (std::size_t i = 0; i < picture.size(); i += 3)
+            count += picture[i + 2] - picture[i] > Bluest;
+        return count;
+    };
     for (const bool isSampled : {false, true}) {
         window.ActivateAdvancedHighlight(!isSampled, {});
         window.SetNbJitteringSamples(isSampled ? 4 : 0);
@@ -144,9 +152,12 @@ TEST_F(SceneInAViewer, HighlightsComeAndGoOverFramesWithEffects)
         viewer->Draw();
         Turn();
         const std::vector<unsigned char> before = GetPicture();
+        const int edges = countEdges();
+        EXPECT_GT(edges, 50) << isSampled;
         box->SetHighlightMode(1, 0);
         viewer->DrawElement(path);
         EXPECT_NE(GetPicture(), before) << isSampled;
+        EXPECT_LT(countEdges() * 20, edges) << isSampled;
         viewer->UndrawElement(path);
         EXPECT_EQ(GetPicture(), before) << isSampled;
     }

@@ -191,9 +191,10 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
         kind |= _manner.lineKind;
     else if (kind & (ProgramKind::Symbols | ProgramKind::Pixels))
         kind |= _manner.markKind;
-    if (mode == GL_LINES && (_manner.joinsLines || look.width > 1.5f || look.pattern != Look::Solid))
+    if (mode == GL_LINES &&
+        (_manner.joinsLines || _manner.coversBlurred || look.width > 1.5f || look.pattern != Look::Solid))
         kind |= ProgramKind::Pen;
-    if (mode == GL_LINES && look.width <= Look::Wide)
+    if (mode == GL_LINES && look.width <= Look::Wide && !_manner.coversBlurred)
         kind &= ~std::uint32_t{ProgramKind::OnFaces};
     else if (kind & ProgramKind::UnderFaces)
         kind |= ProgramKind::OnFaces;
@@ -232,7 +233,7 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
         return;
     const Look& look = _stage.GetLook(call.look);
     if (_applied.program != &program || _applied.look != call.look)
-        program.Apply(look, kind);
+        program.Apply(look, kind, _manner.coversBlurred ? 1 : 0);
     _applied.program = &program;
     _applied.look = call.look;
     if (kind & ProgramKind::Rims)

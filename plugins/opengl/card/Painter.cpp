@@ -210,6 +210,14 @@ void Painter::JoinLines(bool on)
     _manner.joinsLines = on;
 }
 
+void Painter::CoverBlurredLines(bool on)
+{
+    if (on == _manner.coversBlurred)
+        return;
+    Flush();
+    _manner.coversBlurred = on;
+}
+
 std::uint32_t Painter::GetViewKind() const
 {
     std::uint32_t kind = 0;

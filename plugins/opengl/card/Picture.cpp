@@ -86,7 +86,7 @@ bool Picture::Resize(int width, int height, int samples)
     _saved.Delete();
     _plain.Delete();
     DeleteSteps();
-    _areStepsDue = _areSavedDue = false;
+    _areStepsDue = _areSavedDue = _isMean = _isSavedMean = false;
     if (_mean) {
         glDeleteFramebuffers(1, &_meanFrame);
         glDeleteTextures(1, &_mean);
@@ -130,6 +130,7 @@ void Picture::Save()
     if (_width && (_saved.frame || _saved.Make(_width, _height, _samples)))
         Copy(_drawn, _saved.frame, Everything);
     _areSavedDue = _areStepsDue;
+    _isSavedMean = _isMean;
 }
 
 void Picture::Restore()
@@ -138,6 +139,7 @@ void Picture::Restore()
         return;
     Copy(_saved, _drawn.frame, Everything);
     _areStepsDue = _areSavedDue;
+    _isMean = _isSavedMean;
 }
 
 bool Picture::Take(const Picture& other)
@@ -300,7 +302,8 @@ void Picture::AddToMean(int number, int count, ScreenQuad& quad)
     glBindFramebuffer(GL_FRAMEBUFFER, _meanFrame);
     quad.Draw(colours, number == 0 ? ScreenQuad::Replace : ScreenQuad::Add, {0, 0, _width, _height});
     Bind();
-    if (number + 1 == count)
+    _isMean = number + 1 == count;
+    if (_isMean)
         quad.Draw(_mean, ScreenQuad::Replace, {0, 0, _width, _height}, 1.f / static_cast<float>(count));
 }
 

@@ -54,6 +54,8 @@ public:
 
     /// One of `count` pictures whose mean is wanted: with the last one it becomes the picture.
     void AddToMean(int number, int count, ScreenQuad& quad);
+    bool IsMean() const { return _isMean; } ///< its lines are blurred. The depths are those of the last one
+    void ForgetMean() { _isMean = false; }  ///< something else is drawn
 
 private:
     struct Buffers
@@ -77,6 +79,7 @@ private:
     GLuint _steps = 0; ///< of surfaces, made for the first one. A texture with the samples of the picture
     Buffers _before;   ///< where there are several samples: their depths before the steps
     bool _areStepsDue = false, _areSavedDue = false; ///< … of the saved copy
+    bool _isMean = false, _isSavedMean = false;
 };
 
 } // namespace QRTInternal

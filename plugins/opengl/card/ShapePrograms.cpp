@@ -7,7 +7,7 @@
 
 namespace QRTInternal {
 
-void ShapeProgram::Apply(const Look& look, std::uint32_t kind) const
+void ShapeProgram::Apply(const Look& look, std::uint32_t kind, float widening) const
 {
     glUseProgram(program.GetName());
     glUniform1f(opacity, look.opacity);
@@ -29,7 +29,7 @@ void ShapeProgram::Apply(const Look& look, std::uint32_t kind) const
         glUniformMatrix4fv(pictureFrame, 1, GL_FALSE, look.pictureFrame);
     }
     if (kind & ProgramKind::Pen)
-        glUniform4f(pen, look.width, look.pattern, look.patternRatio, look.runsOn);
+        glUniform4f(pen, look.width + widening, look.pattern, look.patternRatio, look.runsOn);
     if (kind & ProgramKind::Symbols) {
         const std::span dots = GetSymbol(look.symbol);
         glUniform1iv(symbol, static_cast<GLsizei>(dots.size()), dots.data());

@@ -30,7 +30,7 @@ struct ShapeProgram
     GLint ambient, diffuse, specular, opacity, isClosed, pictureRule, pictureFrame, reflects, pen, symbol, leafColour,
         cut, level, firstRim, stepBack, offset;
 
-    void Apply(const Look& look, std::uint32_t kind) const; ///< and comes into use
+    void Apply(const Look& look, std::uint32_t kind, float widening) const; ///< of lines. And comes into use
 };
 
 /// Each is made when somebody needs it first. Which one comes into use then is open.
