@@ -150,8 +150,9 @@ std::uint32_t LeafGroups::Find(const Content& content, const QRTLeafBlock::Look*
             extent.corners = std::max(extent.corners, static_cast<std::uint32_t>(drawer.CountCorners(piece)));
             constexpr unsigned Solid = 1;
             const bool isLent = group.lent.inheritance & QRTInheritance::LineType;
-            extent.hasPattern |=
-                piece.opcode != QRTDrawFace3D && (isLent ? group.lent.attributes : piece.look).GetLineType() != Solid;
+            extent.isOfLines |=
+                piece.opcode != QRTDrawFace3D && (piece.stream == QRTTransparent ||
+                                                  (isLent ? group.lent.attributes : piece.look).GetLineType() != Solid);
         }
         if (group.GetLevels())
             for (const QRTLeafPiece& piece : group.GetPieces())

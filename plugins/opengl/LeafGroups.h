@@ -119,8 +119,7 @@ public:
     bool IsRare(std::uint32_t number) const ///< so few leaves share the shapes that they are better cut
     {
         const Extent& extent = _extents[number];
-        return extent.hasPattern ||
-               (extent.leaves <= MostLeaves && extent.corners <= _painter.GetCalls().GetCallCost());
+        return extent.isOfLines || (extent.leaves <= MostLeaves && extent.corners <= _painter.GetCalls().GetCallCost());
     }
     CutStream& GetCut(std::uint32_t stream);
     bool Cut(CutStream& cut, std::uint32_t number, LeafDrawer& drawer); ///< false: there was no room on the card
@@ -135,7 +134,7 @@ private:
     struct Extent
     {
         std::uint32_t leaves = 0, corners = 0; // that share it, of the longest piece
-        bool hasPattern = false;               // of lines, which follows them only where they are cut
+        bool isOfLines = false;                // whose stretches know each other only where they are cut
     };
 
     void ForgetOldContents();

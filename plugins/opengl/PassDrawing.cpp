@@ -270,6 +270,7 @@ void PassDrawing::EndStream()
 void PassDrawing::SetBlend(bool on)
 {
     _state.SetBlend(on);
+    _painter.SeeThrough(on);
     const float leastOpacity = _keepsAlpha && !on;
     if (std::exchange(_view.target[3], leastOpacity) != leastOpacity)
         UpdateView();

@@ -1211,19 +1211,24 @@ TEST_F(SceneTest, WideLinesAreDashedAndSeenThroughAlikeInEveryDirection)
     for (const int degrees : {30, 45, 90, 135})
         EXPECT_NEAR(countDots(degrees), dots, 1) << degrees;
 
-    std::vector<float> circle;
+    std::vector<float> circle, corners;
     for (int i = 0; i <= 40; ++i)
         for (const float place : {std::cos(i * 0.15708f), std::sin(i * 0.15708f), 0.f})
             circle.push_back(place * Reach * pixel);
-    int even = 0, darker = 0;
-    const Pixels pixels = draw(circle, 100, 1);
-    const int paper = pixels[0], shade = (250 - paper) * 100 / 255;
-    for (std::size_t i = 0; i < pixels.size(); i += 3) {
-        even += pixels[i] > paper + shade / 2;
-        darker += pixels[i] > paper + shade * 5 / 4;
+    for (const float place :
+         {-1.f, -1.f, 0.f, 1.f, -0.8f, 0.f, -0.5f, 0.f, 0.f, 1.f, 0.9f, 0.f, -1.f, 0.8f, 0.f, -1.f, -1.f, 0.f})
+        corners.push_back(place * Reach * pixel);
+    for (const std::vector<float>& line : {circle, corners}) {
+        int even = 0, darker = 0;
+        const Pixels pixels = draw(line, 100, 1);
+        const int paper = pixels[0], shade = (250 - paper) * 100 / 255;
+        for (std::size_t i = 0; i < pixels.size(); i += 3) {
+            even += pixels[i] > paper + shade / 2;
+            darker += pixels[i] > paper + shade * 5 / 4;
+        }
+        EXPECT_GT(even, 1000);
+        EXPECT_LT(darker * 200, even);
     }
-    EXPECT_GT(even, 1000);
-    EXPECT_LT(darker * 10, even);
 }
 
 /// Straight lines, and others that bend often.

@@ -198,6 +198,8 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
         kind &= ~std::uint32_t{ProgramKind::OnFaces};
     else if (kind & ProgramKind::UnderFaces)
         kind |= ProgramKind::OnFaces;
+    if (isCut && kind & ProgramKind::Pen && _manner.isSeenThrough)
+        kind |= ProgramKind::Joined;
     if (isCut)
         kind |= ProgramKind::Pieces;
     else if (call.kind == Call::Kept)

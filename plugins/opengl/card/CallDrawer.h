@@ -28,6 +28,7 @@ public:
         float wireWidth = 1;                     ///< of looks that are not, in pixels
         bool areWiresOnFaces = false;            ///< they don't step back
         bool joinsLines = false;                 ///< thin ones are bands, too
+        bool isSeenThrough = false;              ///< perhaps
         bool coversBlurred = false;              ///< lines, by a pixel more
         float offsetFactor = 0, offsetUnits = 0; ///< by which surfaces step back
         Steps steps = Steps::AtOnce;

@@ -22,10 +22,12 @@ CallList::CallList(const Stage& stage) : _stage(stage)
 void CallList::Add(std::uint32_t shape, std::uint32_t look, const Instance& instance)
 {
     std::size_t at = _count;
-    const bool hasPattern =
-        _stage.GetShape(shape).mode == GL_LINES && _stage.GetLook(look).pattern != Look::Solid; // see GetLineStart
-    if (_keepsOrder || hasPattern) {
-        if ((hasPattern || _stage.GetShape(shape).count <= _callCost) && CanCut(_stage.GetShape(shape))) {
+    constexpr std::uint32_t Opaque = 255;
+    const Look& shown = _stage.GetLook(look);
+    const bool isOfLine = _stage.GetShape(shape).mode == GL_LINES && // see GetLineStart
+                          (shown.pattern != Look::Solid || (shown.width > 1 && instance.colour >> 24 != Opaque));
+    if (_keepsOrder || isOfLine) {
+        if ((isOfLine || _stage.GetShape(shape).count <= _callCost) && CanCut(_stage.GetShape(shape))) {
             Piece::Cut(_stage.GetShape(shape), instance, LeafColours::Other, GetCut(look, _stage.GetShape(shape)).cut);
             return;
         }

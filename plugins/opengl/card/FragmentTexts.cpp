@@ -128,6 +128,23 @@ uniform int reflects;
 uniform vec4 pen;
 flat in vec4 middle;
 flat in vec3 patternStart;
+#ifdef Joined
+flat in vec4 neighbours;
+
+bool IsShort(vec2 along)                 // it has no round ends of its own
+{
+    return length(along) < 5 * pen.x;
+}
+
+bool IsOnStretch(vec2 here, vec2 from, vec2 to)                   // as the pen draws it
+{
+    vec2 along = to - from, beside = here - from;
+    float size = max(length(along), 1e-6), place = dot(beside, along) / size, across = dot(beside, vec2(-along.y, along.x)) / size;
+    float reach = pen.x * 0.5, ahead = place - size;
+    return abs(across) < reach && place > -reach && ahead < (IsShort(along) ? 0 : reach) &&
+           length(vec2(max(max(-place, ahead), 0), across)) <= reach + 0.2;
+}
+#endif
 
 /// How far the pixel lies along a line with dashes, in pixels. Of curves nobody knows what comes before: they go by their place,
 /// measured along one of four directions, so that stretches that follow each other and lines that lie on one another agree.
@@ -429,6 +446,11 @@ void main()
 
 #ifdef Pen
     vec2 along = middle.zw - middle.xy, here = gl_FragCoord.xy - corner.xy;
+#if defined(Joined) && defined(GL_ARB_sample_shading)
+    const int MostSamples = 1024;        // who asks for their number is asked for each of a smooth pixel
+    if (gl_SampleID > MostSamples)
+        discard;
+#endif
     if (pen.y != 65535) {
         const float Quarter = 0.25;      // lines begin at pixels' edges or middles: either way none of their bits does
         if ((int(pen.y) >> (int(floor((GetPlaceOnLine(here, along) + Quarter) / pen.z)) & 15) & 1) == 0)
@@ -438,6 +460,12 @@ void main()
         float size = dot(along, along), part = size > 0 ? clamp(dot(here, along) / size, 0, 1) : 0;
         if (distance(here, along * part) > pen.x * 0.5 + 0.2)
             discard;
+#ifdef Joined
+        if (neighbours.x > Nowhere && IsOnStretch(here, neighbours.xy - middle.xy, vec2(0)))
+            discard;
+        if (neighbours.z > Nowhere && !IsShort(neighbours.zw - middle.zw) && IsOnStretch(here, along, neighbours.zw - middle.xy))
+            discard;
+#endif
     }
 #endif
 #ifdef Symbols

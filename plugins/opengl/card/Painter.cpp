@@ -210,6 +210,14 @@ void Painter::JoinLines(bool on)
     _manner.joinsLines = on;
 }
 
+void Painter::SeeThrough(bool on)
+{
+    if (on == _manner.isSeenThrough)
+        return;
+    Flush();
+    _manner.isSeenThrough = on;
+}
+
 void Painter::CoverBlurredLines(bool on)
 {
     if (on == _manner.coversBlurred)

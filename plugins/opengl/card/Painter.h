@@ -65,6 +65,7 @@ public:
     /// With several samples a pixel, software renderers leave gaps between lines that are shorter than one: circles would be
     /// dashed.
     void JoinLines(bool on);
+    void SeeThrough(bool on);        ///< what has such a colour
     void CoverBlurredLines(bool on); ///< by those that are drawn now; see Picture::IsMean
 
     std::uint32_t GetRound() const { return _round; }

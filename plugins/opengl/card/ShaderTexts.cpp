@@ -11,7 +11,7 @@ namespace {
 
 /// What all texts share: the names of the kind, the view, and what one point hands on.
 const char* const Common = R"(
-const float NoNormal = 1e-30;
+const float NoNormal = 1e-30, Nowhere = -1e9;
 
 layout(std140) uniform View
 {
@@ -91,6 +91,10 @@ uniform vec4 pen;
 flat out vec4 lineStart;                 // of the line to which this stretch belongs, or another place that all of it know
 flat out float before;                   // pixels of the line before this stretch. Below 0: they are too many, or nobody knows
 #endif
+#ifdef Joined
+flat out vec4 last, next;                // of see-through lines: where the stretch before this one begins, and where the first one
+                                         // ends that meets the last one. Behind the eye: there is none; 0: nobody knows
+#endif
 invariant gl_Position;
 
 vec3 Turn(mat3 columns, vec3 direction)  // as normals turn: outside stays outside, also in a mirror
@@ -118,6 +122,11 @@ vec3 GetEye(vec3 place, vec4 own[3], vec4 outer[3], vec3 center)
 }
 
 #if defined(Pen) && defined(Pieces)
+vec3 GetPoint(uint firstPoint, int corner)
+{
+    return texelFetch(points, 2 * int(firstPoint + texelFetch(corners, corner).x)).xyz;
+}
+
 float GetLength(vec4 first, vec4 second) // in pixels; behind the eye there are none
 {
     return min(first.w, second.w) > 0 ? length((first.xy / first.w - second.xy / second.w) * 0.5 * target.xy) : 0;
@@ -308,6 +317,20 @@ void main()
         shown = vec4(floor(forced.rgb + 0.5), (colourPlace & KeepsOpacity) != 0u ? shown.a : 255);
 #endif
     point.colour = shown / 255.0;
+#ifdef Joined
+    last = next = vec4(0);
+    if (isThere && isLine && !isPoint && pen.y == 65535 && point.colour.a < 1) {
+        int stretch = int(what.x) + number / 2 * 2, first = int(what.z) - 1;
+        last.w = -1;
+        if (stretch > first) {
+            last = projection * vec4(GetEye(GetPoint(where.w, stretch - 2), own, outer, center), 1);
+            vec4 begin = projection * vec4(GetEye(GetPoint(where.w, first), own, outer, center), 1);
+            vec4 end = projection * vec4(GetEye(GetPoint(where.w, stretch + 1), own, outer, center), 1);
+            if (GetLength(begin, end) < 0.5 && min(begin.w, end.w) > 0)
+                next = projection * vec4(GetEye(GetPoint(where.w, first + 1), own, outer, center), 1);
+        }
+    }
+#endif
 #ifdef LeafMaterials
     material = int(texelFetch(leafColours, int(instance.x)).w & (KeptByLines - 1u));
 #endif
@@ -366,6 +389,15 @@ flat out vec3 patternStart;              // a pixel, and how much of the line co
 flat in vec4 lineStart[];
 flat in float before[];
 #endif
+#ifdef Joined
+flat in vec4 last[], next[];
+flat out vec4 neighbours;                // the same in pixels
+
+vec2 FindPixel(vec4 place)
+{
+    return place.w > 0 && place.z + place.w > 0 ? (place.xy / place.w * 0.5 + 0.5) * target.xy : vec2(Nowhere);
+}
+#endif
 
 void main()
 {
@@ -398,12 +430,19 @@ void main()
         begin = vec3(start.w > 0 && start.z + start.w > 0 ? (start.xy / start.w * 0.5 + 0.5) * target.xy : vec2(0), -1);
 #endif
     vec2 across = vec2(-along.y, along.x) * pen.x * 0.5;
-    bool isOfBend = ends[0].colour.a < 1 && size < 5 * pen.x;      // one would see where its round ends overlap
-    vec2 over = along * pen.x * (isOfBend ? 0 : pen.y == 65535 ? 0.5 : 0.06); // bands of a curve close up
+    bool isShort = ends[0].colour.a < 1 && size < 5 * pen.x;       // of a curve: one would see where its round ends overlap
+    vec2 over = along * pen.x * (pen.y == 65535 ? 0.5 : 0.06), overStart = isShort ? vec2(0) : over; // bands close up
+#ifdef Joined
+    neighbours = vec4(FindPixel(last[0]), FindPixel(next[0]));
+    if (neighbours.x > Nowhere)          // it leaves out what that has drawn
+        overStart = over;
+#endif
+    if (isShort)
+        over = vec2(0);
     for (int corner = 0; corner < 4; ++corner) {
         bool atStart = corner < 2;
         vec4 end = atStart ? first : second;
-        vec2 pixel = (atStart ? from - over : to + over) + ((corner & 1) == 0 ? across : -across);
+        vec2 pixel = (atStart ? from - overStart : to + over) + ((corner & 1) == 0 ? across : -across);
         gl_Position = vec4((pixel / target.xy * 2 - 1) * end.w, end.zw);
         point.eye = atStart ? firstEye : secondEye;
         point.colour = ends[atStart ? 0 : 1].colour;
@@ -472,12 +511,14 @@ void main()
 std::string GetShaderStart(std::uint32_t kind)
 {
     static const char* const names[ProgramKind::Count] = {
-        "Lit",          "Textured",      "MadeCoordinates", "Tinted",      "Cut",     "Fenced",
-        "Pen",          "Symbols",       "Pixels",          "LeafColours", "Pieces",  "Backs",
-        "Fronts",       "LeafMaterials", "CapCount",        "CapColour",   "Normals", "Facing",
-        "Shining",      "Levels",        "Outline",         "Unlit",       "Rims",    "AtEdges",
-        "PointColours", "FaceDepths",    "BehindFaces",     "UnderFaces",  "OnFaces", "StepsLater"};
+        "Lit",      "Textured",   "MadeCoordinates", "Tinted",       "Cut",        "Fenced",      "Pen",
+        "Symbols",  "Pixels",     "LeafColours",     "Pieces",       "Backs",      "Fronts",      "LeafMaterials",
+        "CapCount", "CapColour",  "Normals",         "Facing",       "Shining",    "Levels",      "Outline",
+        "Unlit",    "Rims",       "AtEdges",         "PointColours", "FaceDepths", "BehindFaces", "UnderFaces",
+        "OnFaces",  "StepsLater", "Joined"};
     std::string text = "#version 330 core\n";
+    if (kind & ProgramKind::Joined)
+        text += "#extension GL_ARB_sample_shading : enable\n";
     const auto define = [&](const char* name, int value) {
         text += std::string("#define ") + name + " " + std::to_string(value) + "\n";
     };
