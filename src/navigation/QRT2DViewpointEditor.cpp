@@ -27,6 +27,12 @@ void QRT2DViewpointEditor::Activate(QRTNotification* event)
     SetMode(_mode);
 }
 
+void QRT2DViewpointEditor::BreakOff()
+{
+    _zoomArea.reset();
+    QRTViewpointEditor::BreakOff();
+}
+
 void QRT2DViewpointEditor::Bind(ActionPlace place, const MouseHandlers& handlers, int message,
                                 QRTVizCursor::QRTVizStyle cursor)
 {
@@ -47,6 +53,11 @@ void QRT2DViewpointEditor::SetMode(Mode mode)
     constexpr MouseHandlers FrameArea{&QRT2DViewpointEditor::StartViewpointDefinition,
                                       &QRT2DViewpointEditor::DriveViewpointDefinition,
                                       &QRT2DViewpointEditor::StopViewpointDefinition};
+    if (IsManipulating()) {
+        if (mode == _mode)
+            return;
+        BreakOff();
+    }
     _mode = mode;
     InitActionPointers();
     switch (mode) {

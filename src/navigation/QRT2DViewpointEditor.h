@@ -19,6 +19,7 @@ public:
 
     void Activate(QRTNotification* event) override;
     void HandleKeyboardEvent(const QRTNotification* event, QRTVizViewer* viewer) override;
+    void BreakOff() override;
 
     virtual void MouseTranslate(QRTMouseEvent& event);
     virtual void DriveZoom(QRTMouseEvent& event);

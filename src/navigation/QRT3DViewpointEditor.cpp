@@ -48,6 +48,12 @@ void QRT3DViewpointEditor::Activate(QRTNotification* event)
     QRTViewpointEditor::Activate(event);
 }
 
+void QRT3DViewpointEditor::BreakOff()
+{
+    QRTCommandDeletion(std::exchange(_definition, nullptr));
+    QRTViewpointEditor::BreakOff();
+}
+
 int QRT3DViewpointEditor::GetMousePosition(QRTMouseEvent& event, QRTMathPoint2Df& position) const
 {
     position = event.position;

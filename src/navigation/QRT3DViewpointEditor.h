@@ -31,6 +31,7 @@ public:
 
     void Activate(QRTNotification* event) override;
     void HandleKeyboardEvent(const QRTNotification* event, QRTVizViewer* viewer) override;
+    void BreakOff() override;
 
     // Moves in the camera's frame: x to the right, y upwards, z against the sight
     virtual void SpaceMove(QRTMathVectorf&, QRTMathVectorf&) {}

@@ -46,6 +46,12 @@ void QRTBasic3DViewpointEditor::EndManipulate(QRTNotification* event)
     SetMode(GetMode());
 }
 
+void QRTBasic3DViewpointEditor::BreakOff()
+{
+    _zoomArea.reset();
+    QRT3DViewpointEditor::BreakOff();
+}
+
 // --- Modes -----------------------------------------------------------------------------------------------------------
 
 void QRTBasic3DViewpointEditor::Bind(ActionPlace place, const MouseHandlers& handlers, int message,
@@ -74,6 +80,11 @@ void QRTBasic3DViewpointEditor::SetMode(Mode mode)
     constexpr MouseHandlers Place{&Editor::StartViewpointDefinition, &Editor::DriveViewpointDefinition,
                                   &Editor::StopViewpointDefinition};
 
+    if (IsManipulating()) {
+        if (mode == _mode)
+            return;
+        Editor::BreakOff(); // its handlers are those of the former mode
+    }
     _mode = mode;
     InitActionPointers();
     bool marksTarget = true, isLevel = false;

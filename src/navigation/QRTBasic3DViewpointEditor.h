@@ -34,6 +34,7 @@ public:
     void Activate(QRTNotification* event) override;
     void BeginManipulate(QRTNotification* event) override;
     void EndManipulate(QRTNotification* event) override;
+    void BreakOff() override;
     void SpaceMove(QRTMathVectorf& translation, QRTMathVectorf& rotation) override;
 
     virtual void SetMode(QRTBasic3DViewpointEditorMode mode);

@@ -67,6 +67,7 @@ void QRTViewpointEditor::BeginManipulate(QRTNotification* event)
     if (l_QRTSupport* const letter = GetLetterOf(_vizViewer))
         letter->StartViewpointManipulation();
     Tell(_vizViewer, QRTVizViewer::VIEWER_BEGIN_VIEWPOINT_MANIPULATION());
+    _manipulation = Manipulation::UnderWay;
 
     if (!event->IsAKindOf(QRTMouseEvent::MetaObject()))
         return;
@@ -104,6 +105,8 @@ void QRTViewpointEditor::EndManipulate(QRTNotification* event)
 {
     if (!event || !event->IsAKindOf(QRTMouseEvent::MetaObject()))
         return;
+    if (std::exchange(_manipulation, Manipulation::Over) == Manipulation::BrokenOff)
+        return;
     QRTMouseEvent& mouse = static_cast<QRTMouseEvent&>(*event);
     const QRTRef<QRTVizViewer> viewer(_vizViewer);
     Call(_actions[AnyButtonAction].stop, mouse);
@@ -114,6 +117,20 @@ void QRTViewpointEditor::EndManipulate(QRTNotification* event)
     Tell(viewer.Get(), QRTVizViewer::VIEWER_END_VIEWPOINT_MANIPULATION());
     if (l_QRTSupport* const letter = GetLetterOf(viewer.Get()))
         letter->StopViewpointManipulation();
+}
+
+void QRTViewpointEditor::BreakOff()
+{
+    if (!IsManipulating())
+        return;
+    if (_state == ClickPending || _state == ControlClickPending)
+        _state = Idle;
+    QRTMouseEvent release;
+    release.position = _lastPosition;
+    const std::weak_ptr<const void> self = GetLife(); // who hears of the end may end everything
+    EndManipulate(&release);
+    if (!self.expired())
+        _manipulation = Manipulation::BrokenOff;
 }
 
 // --- Whose turn it is ------------------------------------------------------------------------------------------------

@@ -33,6 +33,7 @@ public:
     virtual void SetMessage(int first, int second, int third, int fourth);        ///< numbers of texts; 0: none
     virtual QRTVizCursor::QRTVizStyle SetCursor(QRTVizCursor::QRTVizStyle style); ///< the former one
     virtual void InitActionPointers(); ///< drive and stop handlers stay, and are called by none
+    virtual void BreakOff();           ///< a manipulation under way ends here, and clicks and areas come to nothing
 
     void SetTransformationsEventsLocks(int locks);
     int GetTransformationsEventsLocks() const { return _locks; }
@@ -101,6 +102,7 @@ protected:
         QRTVizCursor::QRTVizStyle cursor = QRTVizCursor::Arrow;
     };
 
+    bool IsManipulating() const { return _manipulation == Manipulation::UnderWay; }
     void Start(QRTMouseEvent& event); ///< a continuous move begins: Stop ends it
     void Stop(QRTMouseEvent& event);
     void SetViewer(QRTViewer* viewer);
@@ -112,6 +114,8 @@ protected:
     QRTMathPoint2Df _startPosition, _lastPosition; // of the move under way
 
 private:
+    enum class Manipulation { Over, UnderWay, BrokenOff }; // the last one until the button comes up
+
     int GetMessageOf(ActionPlace place, MessageOffset gesture) const; // 0: the action is not offered
     bool IsOffered(ActionPlace place) const { return _actions[place].start != nullptr; }
     void Call(MouseHandler handler, QRTMouseEvent& event);
@@ -126,6 +130,7 @@ private:
     QRTUnicodeString GetText(int number) const;
     void ShowText(const QRTUnicodeString& text);
 
+    Manipulation _manipulation = Manipulation::Over;
     std::int32_t _locks = 0;
     std::uint32_t _buttons = 0; // held beside the main one, as last seen
     QRTMouseEvent _press;

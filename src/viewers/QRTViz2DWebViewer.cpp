@@ -3,6 +3,7 @@
 #include "navigation/QRT2DViewpointEditor.h"
 #include "navigation/QRTViewpointIndicator.h"
 #include "support/QRTGraphicWindow.h"
+#include "system/QRTRef.h"
 #include "viewers/EventRouting.h"
 #include "viewpoints/QRT2DViewpoint.h"
 
@@ -39,7 +40,8 @@ void QRTViz2DWebViewer::SetViewpointManipulation(ViewpointManipulationType type)
     QRTViewpoint& main = *GetMainViewpoint();
     if (main.Is3D())
         return;
-    _action.End(*this);
+    const QRTRef<QRTVizViewer> held(this);
+    _action.Stop(*this);
     if (type == Nothing)
         return;
     const auto mode = type == Pan        ? QRT2DViewpointEditor::Pan2D

@@ -339,6 +339,7 @@ void QRTViz3DViewer::ChangeFlySpeed(int change)
 
 void QRTViz3DViewer::StartViewpointManipulation(ViewpointManipulationType type)
 {
+    const QRTRef<QRTVizViewer> held(this);
     StopViewpointManipulation();
     QRTViewpoint& main = *GetMainViewpoint();
     QRTViewpointEditor* const editor = main.Is3D() ? MakeActionEditor(static_cast<QRT3DViewpoint&>(main), type)
@@ -373,7 +374,7 @@ QRTViewpointEditor* QRTViz3DViewer::MakeActionEditor(QRT2DViewpoint& sheet, View
 
 void QRTViz3DViewer::StopViewpointManipulation()
 {
-    _scene->action.End(*this);
+    _scene->action.Stop(*this);
 }
 
 QRTViewpointEditor* QRTViz3DViewer::GetManipulatedViewpointEditor() const

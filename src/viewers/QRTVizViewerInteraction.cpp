@@ -303,6 +303,8 @@ void QRTVizViewer::UnreferenceManipulator(QRTManipulator* manipulator)
     for (QRTDevice* const device :
          {static_cast<QRTDevice*>(GetMouseDevice()), static_cast<QRTDevice*>(GetKeyboardDevice())}) {
         if (device->GetPlugedManip() == manipulator) {
+            if (_state->window)
+                _state->window->GetLetter()->StopManipulation();
             device->SetPlugedManip(nullptr);
             device->SetLockState({});
         }

@@ -2,6 +2,7 @@
 
 #include "navigation/QRTViewpointEditor.h"
 #include "navigation/QRTViewpointIndicator.h"
+#include "system/QRTRef.h"
 #include "viewers/QRTVizViewer.h"
 
 #include <utility>
@@ -27,6 +28,16 @@ void ViewpointAction::End(QRTVizViewer& viewer)
     indicator->SetFather(QRTCommandSelector::GetCommandSelectorInstance()); // both may be at work right now
     indicator->Destroy();
     QRTCommandDeletion(std::exchange(_editor, nullptr));
+}
+
+void ViewpointAction::Stop(QRTVizViewer& viewer)
+{
+    const QRTRef<QRTVizViewer> held(&viewer);
+    QRTViewpointEditor* const editor = _editor;
+    if (editor)
+        editor->BreakOff();
+    if (editor == _editor) // who heard of it may have started another one
+        End(viewer);
 }
 
 } // namespace QRTInternal

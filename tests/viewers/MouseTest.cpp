@@ -6,6 +6,7 @@
 #include "settings/QRTVisualizationSettings.h"
 #include "support/PlainWindow.h"
 #include "support/QRTWindowsDrawingArea.h"
+#include "support/l_QRTSupport.h"
 #include "viewers/QRTManipulator.h"
 #include "viewers/QRTMouseDevice.h"
 #include "viewers/QRTViz3DWebViewer.h"
@@ -217,6 +218,41 @@ TEST_F(Mouse, LooksRoundWithTheMiddleButton)
     user->Release(2);
     EXPECT_GT((viewer->GetMain3DViewpoint()->GetOrigin() - eye).Length(), 1);
     EXPECT_EQ(viewer->GetMouseDevice()->GetState(), QRTMouseIdle);
+}
+
+/// A command ends, or another style is chosen, while the button is down.
+TEST_F(Mouse, LeavesNothingMovingWhenADragIsBrokenOff)
+{
+    using Viewer = QRTViz3DViewer;
+    constexpr int TurnAround = 0, Fly = 2;
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    const auto expectRest = [&](const char* what) {
+        user->Wait(100);
+        const QRTMathPointf eye = camera.GetOrigin();
+        user->Wait(100);
+        EXPECT_EQ(camera.GetOrigin(), eye) << what;
+        EXPECT_FALSE(camera.IsAnimated()) << what;
+        EXPECT_EQ(l_QRTSupport::IsDynamicMode(), 0u) << what;
+    };
+    for (const auto& [type, what] :
+         {std::pair(Viewer::Rotate, "turning"), std::pair(Viewer::Pan, "panning"), std::pair(Viewer::Tilt, "tilting"),
+          std::pair(Viewer::ZoomArea, "framing"), std::pair(Viewer::DefineViewpoint, "placing a camera"),
+          std::pair(Viewer::Fly, "flying")}) {
+        viewer->StartViewpointManipulation(type);
+        user->Move(100, 100), user->Press(1), user->Move(120, 110), user->Move(150, 120);
+        viewer->StopViewpointManipulation();
+        const QRTMathPointf eye = camera.GetOrigin();
+        user->Move(200, 200), user->Release(1);
+        EXPECT_EQ(camera.GetOrigin(), eye) << what;
+        expectRest(what);
+    }
+    viewer->SetNavigationStyle(Fly);
+    user->Press(2), user->Click(1), user->Move(150, 100);
+    EXPECT_TRUE(camera.IsAnimated());
+    viewer->SetNavigationStyle(TurnAround);
+    expectRest("another style");
+    user->Release(2);
+    expectRest("and the release");
 }
 
 /// The next drag with the first button is the view's; then the parts have the mouse again.
