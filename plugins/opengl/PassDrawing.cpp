@@ -96,6 +96,15 @@ void PassDrawing::BeginView(const WayToEye& sceneToEye, const float projection[1
     _view.target = {static_cast<float>(whole.width), static_cast<float>(whole.height),
                     std::round(SymbolSize * pixelScale), 0};
     _view.corner = {static_cast<float>(whole.x), static_cast<float>(whole.y), shift[0], shift[1]};
+    GLint samples = 0;
+    glGetIntegerv(GL_SAMPLES, &samples);
+    samples = samples <= View::MaxSamples ? samples : 0;
+    for (int i = 0; i < View::MaxSamples; ++i) {
+        float place[2] = {0.5f, 0.5f};
+        if (i < samples)
+            glGetMultisamplefv(GL_SAMPLE_POSITION, static_cast<GLuint>(i), place);
+        _view.samples[i] = {place[0] - 0.5f, place[1] - 0.5f, i < samples ? 1.f : 0.f, 0};
+    }
     _lights.clear();
     _framePlanes.clear();
     _cuts.Clear();

@@ -71,7 +71,7 @@ QRTRef<QRTVisClippingGeom> MakeProfile(const std::vector<float>& points, const Q
 
 /// The bag below a filter, seen along a direction.
 Pixels Draw(QRT3DRep& rep, const QRTMathDirectionf& sight, QRTProjectionType projection, int edges = 0,
-            bool isLit = true)
+            bool isLit = true, bool isSmooth = false)
 {
     const auto image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
     QRT3DViewpoint view;
@@ -87,6 +87,7 @@ Pixels Draw(QRT3DRep& rep, const QRTMathDirectionf& sight, QRTProjectionType pro
     support->SetViewMode(QRTViewMode::AnyForm, 0);
     support->SetViewMode(QRTViewMode::Shading | edges, 1);
     support->DisableLighting(!isLit);
+    support->SetAntiAliasingMode(isSmooth);
     support->Draw();
     view.RemoveRep(&rep);
     const unsigned char* const pixels = image->GetPixelsToRead();
@@ -241,6 +242,28 @@ TEST(CutSolids, AreClosedUpToTheBorder)
         scene->Destroy();
     }
     EXPECT_EQ(farPixels, 0);
+}
+
+/// … as a box that ends there.
+TEST(CutSolids, HaveSmoothBorders)
+{
+    Pixels pictures[2];
+    for (const bool isCut : {false, true}) {
+        const float front = isCut ? -3 : 0;
+        auto* const box = new QRT3DCuboidRep(QRTMathPointf(-5, front, -2), QRTMathVectorf(10, 0, 0),
+                                             QRTMathVectorf(0, 3 - front, 0), QRTMathVectorf(0, 0, 4), 3);
+        box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+        auto* const scene = new QRT3DFilterBagRep;
+        if (isCut)
+            scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+        scene->AddChild(*box);
+        pictures[isCut] = Draw(*scene, {0.35f, 1, -0.5f}, QRTPerspectiveProjection, 0, true, true);
+        scene->Destroy();
+    }
+    int differences = 0;
+    for (std::size_t at = 0; at < pictures[0].size(); at += 3)
+        differences += std::abs(pictures[0][at] - pictures[1][at]) > 12;
+    EXPECT_LE(differences, 3);
 }
 
 /// Also their walls that one nearly sees from the edge.

@@ -176,9 +176,21 @@ CapPainter::~CapPainter()
 
 void CapPainter::Delete()
 {
-    glDeleteFramebuffers(TargetCount, _frames);
-    glDeleteTextures(TargetCount, _textures);
-    glDeleteTextures(TargetCount, _depths);
+    for (auto& samples : _layers)
+        for (Layer& layer : samples) {
+            if (!layer.frame)
+                continue;
+            glDeleteFramebuffers(1, &layer.frame);
+            glDeleteTextures(1, &layer.colours);
+            glDeleteTextures(1, &layer.depths);
+            layer = {};
+        }
+}
+
+/// What is known of one sample has to wait for others: for the next cap in its plane, or for what hides its lines.
+int CapPainter::GetPlace(Target target) const
+{
+    return target == Colours || target == Lines ? _sample : 0;
 }
 
 // ---- drawing into pictures of its own
@@ -187,7 +199,7 @@ CapPainter::Drawing::Drawing(const CapPainter& painter, Target target)
 {
     glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &_frame);
     glGetIntegerv(GL_DEPTH_FUNC, &_depthTest);
-    glBindFramebuffer(GL_FRAMEBUFFER, painter._frames[target]);
+    glBindFramebuffer(GL_FRAMEBUFFER, painter.GetLayer(target).frame);
     if (target == Counts) {
         glEnable(GL_BLEND);
         glBlendFunc(GL_ONE, GL_ONE);
@@ -200,9 +212,9 @@ CapPainter::Drawing::Drawing(const CapPainter& painter, Target target)
     if (target == Colours || target == Lines) {
         glActiveTexture(GL_TEXTURE0 + SumTextureUnit);
         if (target == Colours)
-            glBindTexture(GL_TEXTURE_2D_ARRAY, painter._textures[Counts]);
+            glBindTexture(GL_TEXTURE_2D_ARRAY, painter.GetLayer(Counts).colours);
         else
-            glBindTexture(GL_TEXTURE_2D, painter._depths[Colours]);
+            glBindTexture(GL_TEXTURE_2D, painter.GetLayer(Colours).depths);
     }
 }
 
@@ -213,15 +225,24 @@ CapPainter::Drawing::~Drawing()
     glBindFramebuffer(GL_FRAMEBUFFER, static_cast<GLuint>(_frame));
 }
 
-void CapPainter::Begin(int width, int height, std::uint32_t viewKind, const View& view, bool isSame)
+void CapPainter::Begin(int width, int height, std::uint32_t viewKind, const View& view, int sample, bool isSame)
 {
-    if (width != _width || height != _height)
-        MakeTargets(width, height);
+    if (width != _width || height != _height) {
+        Delete();
+        _width = width;
+        _height = height;
+        _outlined = 0;
+    }
+    _sample = std::min(sample, MostSamples - 1);
     const auto [planes, rims, edges, within] = view.closing;
     const bool isOutline = rims + edges > 0;
+    const std::uint32_t bit = 1u << _sample;
     for (const Target target : {Counts, Colours, Edges, Lines}) {
-        if ((target == Lines && (!isOutline || std::exchange(_hasOutlines, true))) || (target == Edges && edges == 0) ||
-            (target == Colours && isSame))
+        if ((target == Lines && (!isOutline || _outlined & bit)) || (target == Edges && edges == 0))
+            continue;
+        if (!GetLayer(target).frame)
+            MakeLayer(target);
+        else if (target == Colours && isSame)
             continue;
         constexpr GLfloat Nothing[4] = {}, Far = 1;
         const Drawing drawing(*this, target);
@@ -235,54 +256,51 @@ void CapPainter::Begin(int width, int height, std::uint32_t viewKind, const View
             Use(viewKind, EdgeEndText, EdgeText, "Edges");
             DrawPoints(GL_LINES, 2 * static_cast<int>(edges));
             glActiveTexture(GL_TEXTURE0 + EdgeTextureUnit);
-            glBindTexture(GL_TEXTURE_2D, _depths[Edges]);
+            glBindTexture(GL_TEXTURE_2D, GetLayer(Edges).depths);
         }
+        if (target == Lines)
+            _outlined |= bit;
     }
 }
 
-void CapPainter::MakeTargets(int width, int height)
+void CapPainter::MakeLayer(Target target)
 {
-    Delete();
-    _width = width;
-    _height = height;
-    _hasOutlines = false;
-    glGenFramebuffers(TargetCount, _frames);
-    glGenTextures(TargetCount, _textures);
-    glGenTextures(TargetCount, _depths);
+    Layer& layer = _layers[target][GetPlace(target)];
+    glGenFramebuffers(1, &layer.frame);
+    glGenTextures(1, &layer.colours);
+    glGenTextures(1, &layer.depths);
     glActiveTexture(GL_TEXTURE0);
     const auto add = [&](GLuint texture, GLint storage, GLenum format, GLenum place) {
         glBindTexture(GL_TEXTURE_2D, texture);
-        glTexImage2D(GL_TEXTURE_2D, 0, storage, width, height, 0, format, GL_FLOAT, nullptr);
+        glTexImage2D(GL_TEXTURE_2D, 0, storage, _width, _height, 0, format, GL_FLOAT, nullptr);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
         glFramebufferTexture2D(GL_FRAMEBUFFER, place, GL_TEXTURE_2D, texture, 0);
     };
-    for (const Target target : {Counts, Colours, Edges, Lines}) {
-        const Drawing drawing(*this, target);
-        if (target == Counts)
-            AddSums();
-        else
-            add(_depths[target], GL_DEPTH_COMPONENT32F, GL_DEPTH_COMPONENT, GL_DEPTH_ATTACHMENT);
-        if (target == Colours || target == Lines)
-            add(_textures[target], GL_RGBA8, GL_RGBA, GL_COLOR_ATTACHMENT0);
-        if (target == Edges) {
-            glDrawBuffer(GL_NONE);
-            glReadBuffer(GL_NONE);
-        }
+    const Drawing drawing(*this, target);
+    if (target == Counts)
+        AddSums(layer);
+    else
+        add(layer.depths, GL_DEPTH_COMPONENT32F, GL_DEPTH_COMPONENT, GL_DEPTH_ATTACHMENT);
+    if (target == Colours || target == Lines)
+        add(layer.colours, GL_RGBA8, GL_RGBA, GL_COLOR_ATTACHMENT0);
+    if (target == Edges) {
+        glDrawBuffer(GL_NONE);
+        glReadBuffer(GL_NONE);
     }
 }
 
 /// Four of them in each layer.
-void CapPainter::AddSums()
+void CapPainter::AddSums(Layer& added)
 {
     constexpr GLenum Places[] = {GL_COLOR_ATTACHMENT0, GL_COLOR_ATTACHMENT1};
     constexpr GLsizei Layers = std::size(Places);
-    glBindTexture(GL_TEXTURE_2D_ARRAY, _textures[Counts]);
+    glBindTexture(GL_TEXTURE_2D_ARRAY, added.colours);
     glTexImage3D(GL_TEXTURE_2D_ARRAY, 0, GL_RGBA32F, _width, _height, Layers, 0, GL_RGBA, GL_FLOAT, nullptr);
     glTexParameteri(GL_TEXTURE_2D_ARRAY, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
     glTexParameteri(GL_TEXTURE_2D_ARRAY, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
     for (GLint layer = 0; layer < Layers; ++layer)
-        glFramebufferTextureLayer(GL_FRAMEBUFFER, Places[layer], _textures[Counts], 0, layer);
+        glFramebufferTextureLayer(GL_FRAMEBUFFER, Places[layer], added.colours, 0, layer);
     glDrawBuffers(Layers, Places);
 }
 
@@ -320,7 +338,8 @@ const Program& CapPainter::Use(std::uint32_t viewKind, const char* vertexText, c
         glUniform1i(program.GetPlace("edgeDepths"), EdgeTextureUnit);
     }
     glUseProgram(program.GetName());
-    const GLuint textures[UnitCount] = {_textures[Counts], _textures[Colours], _textures[Lines], _depths[Lines]};
+    const GLuint textures[UnitCount] = {GetLayer(Counts).colours, GetLayer(Colours).colours, GetLayer(Lines).colours,
+                                        GetLayer(Lines).depths};
     for (int unit = UnitCount; unit-- > 0;) {
         glActiveTexture(GL_TEXTURE0 + unit);
         glBindTexture(unit == Sums ? GL_TEXTURE_2D_ARRAY : GL_TEXTURE_2D, textures[unit]);
@@ -337,6 +356,19 @@ void CapPainter::DrawPoints(GLenum mode, int count)
     glBindVertexArray(0);
 }
 
+/// Into what is bound.
+void CapPainter::DrawSample()
+{
+    GLint samples = 0;
+    glGetIntegerv(GL_SAMPLES, &samples);
+    if (samples > 1) {
+        glEnable(GL_SAMPLE_MASK);
+        glSampleMaski(0, 1u << _sample);
+    }
+    DrawPoints(GL_TRIANGLES, 3);
+    glDisable(GL_SAMPLE_MASK);
+}
+
 void CapPainter::Close(std::uint32_t viewKind, const View& view, const std::array<float, 2>& stepBack, bool stepsLater,
                        bool hasColours)
 {
@@ -346,13 +378,13 @@ void CapPainter::Close(std::uint32_t viewKind, const View& view, const std::arra
         glUniform2fv(program.GetPlace("stepBack"), 1, stepBack.data());
         glUniform1i(program.GetPlace("stepsLater"), stepsLater);
         glUniform1i(program.GetPlace("isColour"), 0);
-        DrawPoints(GL_TRIANGLES, 3);
+        DrawSample();
         if (hasColours) {
             GLboolean former[4];
             glGetBooleanv(GL_COLOR_WRITEMASK, former);
             glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
             glUniform1i(program.GetPlace("isColour"), 1);
-            DrawPoints(GL_TRIANGLES, 3);
+            DrawSample();
             glColorMask(former[0], former[1], former[2], former[3]);
         }
     }
@@ -363,17 +395,17 @@ void CapPainter::Close(std::uint32_t viewKind, const View& view, const std::arra
             glActiveTexture(GL_TEXTURE0 + unit);
             glBindTexture(GL_TEXTURE_2D, 0);
         }
-        DrawPoints(GL_TRIANGLES, 3);
+        DrawSample();
     }
 }
 
 void CapPainter::DrawOutlines(int dash)
 {
-    if (!_hasOutlines)
-        return;
-    const Program& program = Use(0, ViewText, LineText, "Lines");
-    glUniform1i(program.GetPlace("dash"), dash);
-    DrawPoints(GL_TRIANGLES, 3);
+    for (_sample = 0; _outlined >> _sample & 1; ++_sample) {
+        const Program& program = Use(0, ViewText, LineText, "Lines");
+        glUniform1i(program.GetPlace("dash"), dash);
+        DrawSample();
+    }
 }
 
 } // namespace QRTInternal

@@ -28,8 +28,9 @@ public:
     CapPainter(const CapPainter&) = delete;
     CapPainter& operator=(const CapPainter&) = delete;
 
-    /// Of the picture that is drawn into. `isSame`: solids of the last cap may lie on top of those that come now.
-    void Begin(int width, int height, std::uint32_t viewKind, const View& view, bool isSame);
+    /// For a sample of the picture that is drawn into; the view shows it in the middle of each pixel. `isSame`: solids of the last
+    /// cap may lie on top of those that come now.
+    void Begin(int width, int height, std::uint32_t viewKind, const View& view, int sample, bool isSame);
 
     enum Target { Counts, Colours, Edges, Lines, TargetCount };
     /// One way in which the solids are drawn, while it lives.
@@ -60,18 +61,27 @@ public:
                bool hasColours);
 
     void DrawOutlines(int dash); ///< of all: the length of their dashes, 0 for full lines
-    void ForgetOutlines() { _hasOutlines = false; }
+    void ForgetOutlines() { _outlined = 0; }
 
 private:
+    struct Layer
+    {
+        GLuint frame = 0, colours = 0, depths = 0;
+    };
+
     const Program& Use(std::uint32_t viewKind, const char* vertexText, const char* fragmentText, const char* name);
     void DrawPoints(GLenum mode, int count);
-    void MakeTargets(int width, int height);
-    void AddSums();
+    void DrawSample(); ///< the whole of it
+    int GetPlace(Target target) const;
+    const Layer& GetLayer(Target target) const { return _layers[target][GetPlace(target)]; }
+    void MakeLayer(Target target);
+    void AddSums(Layer& layer);
     void Delete();
 
-    int _width = 0, _height = 0;
-    GLuint _frames[TargetCount] = {}, _textures[TargetCount] = {}, _depths[TargetCount] = {};
-    bool _hasOutlines = false;
+    static constexpr int MostSamples = 32;
+    int _width = 0, _height = 0, _sample = 0;
+    Layer _layers[TargetCount][MostSamples]; ///< made when they are wanted
+    std::uint32_t _outlined = 0;             ///< a bit for each sample
     GLuint _arrays = 0;
     std::map<std::pair<std::uint32_t, std::string_view>, Program> _programs;
 };

@@ -405,8 +405,21 @@ void main()
     result = vec4(point.colour.rgb, 1);
     return;
 #else
+#ifdef SmoothCuts
+    int kept = 0;                        // each sample of a smooth pixel by itself. The middle may lie beside the surface
+    vec4 even = vec4(point.eye, 1) * gl_FragCoord.w, along = dFdx(even), up = dFdy(even);
+    for (int i = 0; i < MaxSamples && (i == 0 || samples[i].z > 0); ++i) {
+        vec4 there = even + samples[i].x * along + samples[i].y * up;
+        if (!IsCutOff(samples[i].z > 0 ? place - point.eye + there.xyz / there.w : place))
+            kept |= 1 << i;
+    }
+    if (kept == 0)
+        discard;
+    gl_SampleMask[0] = samples[0].z > 0 ? kept : ~0;
+#else
     if (IsCutOff(place))
         discard;
+#endif
 #endif
 #ifdef BehindFaces
     if (point.wall.w > 0 && !IsHidden())

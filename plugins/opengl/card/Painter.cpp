@@ -60,11 +60,28 @@ void Painter::ShowInstead(std::uint32_t kind)
 void Painter::BeginCap(bool isSame)
 {
     Flush();
+    GLint samples = 0;
+    glGetIntegerv(GL_SAMPLES, &samples);
+    _capSamples = std::max(samples, 1);
+    _capSample = 0;
+    _isSameCap = isSame;
+    BeginCapSample();
+}
+
+/// Seen so that the sample lies in the middle of its pixel.
+void Painter::BeginCapSample()
+{
+    if (_capSamples > 1) {
+        float place[2];
+        glGetMultisamplefv(GL_SAMPLE_POSITION, static_cast<GLuint>(_capSample), place);
+        _shift = {0.5f - place[0], 0.5f - place[1]};
+        _viewChanged = true;
+    }
     UploadView();
     glLineWidth(_manner.wireWidth); // of outlines
     const View::Four &size = _view.target, &corner = _view.corner;
     _capPainter.Begin(static_cast<int>(corner[0] + size[0]), static_cast<int>(corner[1] + size[1]), GetViewKind(),
-                      _view, isSame);
+                      _view, _capSample, _isSameCap);
     _manner.isCapping = true;
     _capTarget = CapPainter::Counts;
     _isCapWhole = _isCapBegun = _hasCapColours = false;
@@ -78,7 +95,8 @@ void Painter::ShowColours(bool on)
     _showsColours = on;
 }
 
-/// What is drawn into one target asks for the whole content of the one before. As a rule all of it is still here.
+/// What is drawn into one target asks for the whole content of the one before. As a rule all of it is still here; but each sample
+/// wants it anew.
 bool Painter::EndCap()
 {
     Gather();
@@ -97,6 +115,14 @@ bool Painter::EndCap()
                       _manner.steps == CallDrawer::Steps::Later, _hasCapColours);
     glActiveTexture(GL_TEXTURE0 + PictureUnit);
     glLineWidth(1);
+    if (_capSamples == 1)
+        return true;
+    if (++_capSample < _capSamples) {
+        BeginCapSample();
+        return false;
+    }
+    _shift = {0, 0};
+    _viewChanged = true;
     return true;
 }
 
@@ -239,9 +265,13 @@ std::uint32_t Painter::GetViewKind() const
 void Painter::UploadView()
 {
     glBindBufferBase(GL_UNIFORM_BUFFER, 0, _viewBuffer);
-    if (_viewChanged)
-        glBufferData(GL_UNIFORM_BUFFER, sizeof _view, &_view, GL_STREAM_DRAW);
-    _viewChanged = false;
+    if (!std::exchange(_viewChanged, false))
+        return;
+    View view = _view;
+    for (float* row = view.projection; _shift != std::array{0.f, 0.f} && row < std::end(view.projection); row += 4)
+        for (int i = 0; i < 2; ++i)
+            row[i] += 2 * _shift[i] / view.target[i] * row[3];
+    glBufferData(GL_UNIFORM_BUFFER, sizeof view, &view, GL_STREAM_DRAW);
 }
 
 // ---- rounds
@@ -322,6 +352,7 @@ void Painter::Forget()
 {
     _gatherer = nullptr;
     _drawer.SetInterruption(nullptr);
+    _viewChanged |= std::exchange(_shift, {0, 0}) != std::array{0.f, 0.f};
     EndRound();
 }
 

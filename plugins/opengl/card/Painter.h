@@ -8,6 +8,7 @@
 #include "opengl/card/Stage.h"
 #include "opengl/card/StreamBuffers.h"
 
+#include <array>
 #include <cstdint>
 #include <functional>
 #include <span>
@@ -105,6 +106,7 @@ private:
     void Gather();
     void EndRound();
     void UploadView();
+    void BeginCapSample();
     void UseFaceDepths(GLuint depths, std::uint32_t outlineKind, std::uint32_t lineKind, bool areUnderMarks);
     std::uint32_t GetViewKind() const; ///< the bits of ProgramKind that follow from the view
     template <class Row>
@@ -115,6 +117,7 @@ private:
 
     View _view;
     std::vector<View::Four> _cuts;
+    std::array<float, 2> _shift = {0, 0}; ///< of all that is seen, in pixels
     bool _viewChanged = true, _outlinesCaps = false, _showsColours = true;
     CallDrawer::Manner _manner;
 
@@ -130,10 +133,12 @@ private:
     StreamBuffers _buffers;
     ShapeStore _store;
     CapPainter _capPainter;
-    int _capTarget = 0;          // into which its content is drawn now
-    bool _isCapWhole = false;    // all of it is here: the other targets follow at once
-    bool _isCapBegun = false;    // some of it is gone already
-    bool _hasCapColours = false; // where caps are outlined
+    bool _isSameCap = false;
+    int _capSample = 0, _capSamples = 1; // of a smooth picture, each by itself
+    int _capTarget = 0;                  // into which its content is drawn now
+    bool _isCapWhole = false;            // all of it is here: the other targets follow at once
+    bool _isCapBegun = false;            // some of it is gone already
+    bool _hasCapColours = false;         // where caps are outlined
     std::vector<GLuint> _oldTextures;
     // Of all calls, while they are sent
     std::vector<Instance> _instances;

@@ -33,6 +33,7 @@ layout(std140) uniform View
     vec4 levelRule;                     // the deviation that can't be seen one before it, more for a radius, 1 / eye's scale;
                                         // and how far outlines come nearer, below 0 from their own place
     vec4 dashes;                        // of hidden lines: the pixel where all begin, and whether they do
+    vec4 samples[MaxSamples];           // of a smooth pixel: where they lie from its middle, and whether there are so many
     vec4 roundPlace, roundAxis, roundRange; // see RoundCut
     vec4 fences[2 * MaxFences];         // two columns each: from the eye's frame into the polygon's
     vec4 fenceCircles[MaxFences];       // the middle, and the squares of the radii within and round the polygon
@@ -519,6 +520,11 @@ std::string GetShaderStart(std::uint32_t kind)
     std::string text = "#version 330 core\n";
     if (kind & ProgramKind::Joined)
         text += "#extension GL_ARB_sample_shading : enable\n";
+    if (kind & ProgramKind::Lit && kind & (ProgramKind::Cut | ProgramKind::Fenced))
+        text += "#extension GL_ARB_sample_shading : enable\n"
+                "#ifdef GL_ARB_sample_shading\n"
+                "#define SmoothCuts\n"
+                "#endif\n";
     const auto define = [&](const char* name, int value) {
         text += std::string("#define ") + name + " " + std::to_string(value) + "\n";
     };
@@ -534,6 +540,7 @@ std::string GetShaderStart(std::uint32_t kind)
             (kind & ProgramKind::Textured ? "vec3 coordinates; " : "") + "PointColour; HoleBeside }\n";
     define("MaxLights", View::MaxLights);
     define("MaxPlanes", View::MaxPlanes);
+    define("MaxSamples", View::MaxSamples);
     define("MaxFences", View::MaxFences);
     define("MaxFencePoints", View::MaxFencePoints);
     define("ColourShift", Piece::ColourShift);

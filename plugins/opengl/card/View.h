@@ -140,7 +140,7 @@ inline WayToEye operator*(const Affine& own, const WayToEye& next)
 /// What all shapes of a view share, laid out as the shaders read it.
 struct View
 {
-    static constexpr int MaxLights = 8, MaxPlanes = 22, MaxFences = 8, MaxFencePoints = 512;
+    static constexpr int MaxLights = 8, MaxPlanes = 22, MaxSamples = 4, MaxFences = 8, MaxFencePoints = 512;
     using Four = std::array<float, 4>;
 
     float projection[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}; ///< takes points as rows
@@ -163,6 +163,7 @@ struct View
     /// Of hidden lines: where in the picture all of them begin, and whether they do. Then those of an edge and of an outline that
     /// lie on one another fall together.
     Four dashes = {0, 0, 0, 0};
+    Four samples[MaxSamples] = {}; ///< of a smooth pixel: where they lie from its middle, and 1 for each that is there
     /// Round cuts, see RoundCut: a point of the axis, its direction, and the rest.
     Four roundPlace = {}, roundAxis = {}, roundRange = {0, 1e30f, 0, 0};
     Four fences[2 * MaxFences] = {};
