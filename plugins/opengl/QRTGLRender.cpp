@@ -408,6 +408,26 @@ void QRTGLRender::CoverPart()
         _drawing->ForgetDepths();
 }
 
+/// What such views show stays, whatever is highlighted in the main one over the finished picture: their pixels are marked.
+void QRTGLRender::KeepToOwnPixels(QRTVizElementType type)
+{
+    constexpr std::uint32_t OfOthers = 0x80;
+    if (!_viewpoint3D || GetRenderMode() != Picture)
+        return;
+    PixelRectangle part;
+    _viewpoint3D->GetGLViewport(part.x, part.y, part.width, part.height);
+    const bool isMain = _viewpoint3D->IsMain3DViewpoint(),
+               isOverPicture = type >= QRTFurtiveInDepth || GetSupport()->GetDrawPathMode();
+    if (isMain ? !isOverPicture : part.width <= 0 || part.height <= 0)
+        return;
+    QRTGLStateMachine& state = _picture->GetContext()->GetState();
+    state.StencilMask(isMain ? 0 : OfOthers);
+    state.StencilFunc(isMain ? GL_EQUAL : GL_ALWAYS, isMain ? 0 : OfOthers, OfOthers);
+    state.StencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
+    state.SetStencilTest(1);
+    _keepsToOwnPixels = true;
+}
+
 // ---- streams
 
 void QRTGLRender::BeginDrawDL(QRTVizElementType type)
@@ -417,6 +437,7 @@ void QRTGLRender::BeginDrawDL(QRTVizElementType type)
         _picture->GetKeptScene().Draw(_picture->GetPicture());
     if (type == QRTLights && _viewpoint3D)
         CoverPart();
+    KeepToOwnPixels(type);
 }
 
 /// Some passes play streams without the brackets around them.
@@ -469,6 +490,11 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
 void QRTGLRender::EndDrawDL(QRTVizElementType type)
 {
     _drawing->EndStream();
+    if (std::exchange(_keepsToOwnPixels, false)) {
+        QRTGLStateMachine& state = _picture->GetContext()->GetState();
+        state.SetStencilTest(0);
+        state.StencilMask(~0u);
+    }
     if (type == QRTOccluderSurfaces)
         _picture->FillOcclusionMaps();
 }

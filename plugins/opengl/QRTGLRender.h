@@ -163,6 +163,7 @@ private:
     PixelRectangle FindOnView(const QRT3DBoundingSphere& sphere, float border, const PixelRectangle& within) const;
     void ShowWhatTheModeAsks();
     void CoverPart();
+    void KeepToOwnPixels(QRTVizElementType type);
     std::optional<ShadowOverlay::Shadow> GetShadow(QRTDataShadowMapping& data) const;
     bool BlendPictureOfShadow(QRTDataShadowMapping& data);
     bool KeepsScene() const;
@@ -301,6 +302,7 @@ private:
     int _mirrorPlane = -1;        ///< of the state machine, while the scene behind a mirror is drawn
     std::optional<std::array<float, 16>> _sceneProjection; ///< of the main view
     std::vector<PixelRectangle> _parts;                    ///< of the window, that views fill in this picture
+    bool _keepsToOwnPixels = false;                        ///< in this stream
 };
 
 } // namespace QRTInternal

@@ -234,6 +234,50 @@ TEST_F(SceneInAViewer, WhatIsFurtiveStaysWhileOtherThingsAreHighlighted)
     box->Destroy();
 }
 
+TEST_F(SceneInAViewer, HighlightsLeaveAloneWhatAnotherViewShowsOverThem)
+{
+    QRT3DRep *const box = Boxes::MakeStoredBox(), *const other = Boxes::MakeStoredBox();
+    for (QRT3DRep* const rep : {box, other})
+        rep->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+    scene->AddChild(*box);
+    viewer->Reframe();
+    const auto above = QRTMake<QRT3DViewpoint>();
+    above->AddRep(other);
+    above->Set({0, -12, 0}, {0, 1, 0}, {0, 0, 1});
+    viewer->AddViewpoint(above.Get(), QRTPlacedInFront);
+    above->SetGLViewport(Width / 4, Height / 4, Width / 2, Height / 2);
+    viewer->GetSupport()->Draw();
+    const std::vector<unsigned char> before = GetPicture();
+    above->RemoveRep(other);
+    viewer->GetSupport()->Draw();
+    const std::vector<unsigned char> without = GetPicture();
+    above->AddRep(other);
+    viewer->GetSupport()->Draw();
+    Turn();
+
+    QRTRepPath path(viewer->GetMain3DViewpoint());
+    path.AddRep(*scene);
+    path.AddRep(*box);
+    path.SetFurtive(1);
+    box->SetHighlightMode(1, 0);
+    viewer->DrawElement(path);
+    const std::vector<unsigned char> highlighted = GetPicture();
+    EXPECT_NE(highlighted, before);
+    int ofOther = 0, changed = 0;
+    for (std::size_t i = 0; i < before.size(); ++i)
+        if (before[i] != without[i]) {
+            ++ofOther;
+            changed += highlighted[i] != before[i];
+        }
+    EXPECT_GT(ofOther, 100);
+    EXPECT_EQ(changed, 0);
+
+    viewer->UndrawElement(path);
+    viewer->RemoveViewpoint(above.Get());
+    above->RemoveRep(other);
+    other->Destroy();
+}
+
 TEST_F(SceneInAViewer, TheBorderOfAHighlightedFaceLiesOverItsEdges)
 {
     const float corners[] = {-8, -5, 0, 8, -5, 0, -8, 5, 0, 8, 5, 0};
