@@ -88,6 +88,7 @@ QRTPickingRender::QRTPickingRender(const QRTPickingRender& parent)
       _worldViewpoint(parent._worldViewpoint),
       _way(parent._way),
       _whole(parent._whole),
+      _fromEye(parent._fromEye),
       _eye(parent._eye),
       _supportCut(parent._supportCut),
       _cuts(parent._cuts),
@@ -143,6 +144,7 @@ void QRTPickingRender::BeginDraw(QRTViewpoint& viewpoint)
     _isViewpointCurrent = true;
     _worldViewpoint = _viewpoint3D;
     _cutPlanes = 0;
+    _fromEye.reset();
     if (_viewpoint3D)
         Begin3D(*_viewpoint3D);
     else
@@ -156,6 +158,12 @@ void QRTPickingRender::Begin3D(const QRT3DViewpoint& view)
     _eye.sight = view.GetSightDirection();
     _eye.offset = -(QRTMathVectorf(view.GetOrigin()) * _eye.sight);
     _eye.depth = std::abs(view.GetFocusDistance() * view.GetMatrix().GetScaling());
+    if (QRTInternal::WindowFromEye::IsWanted(view)) {
+        _fromEye.emplace(view,
+                         QRTInternal::WindowFromEye::Place{_window.x, _window.y, _window.halfWidth, _window.halfHeight,
+                                                           _width, _height, _pixelsPerMillimetre, _pixelRatio});
+        PlaceWindow();
+    }
 
     _supportCut.clear();
     if (view.IsMain3DViewpoint()) {
@@ -367,6 +375,7 @@ QRTPickingRender& QRTPickingRender::EnterLevel()
     child._near = _near;
     child._far = _far;
     child._whole = _whole;
+    child._fromEye = _fromEye;
     child._eye = _eye;
     child._cuts = _cuts;
     child._cutPlanes = _cutPlanes;
@@ -471,6 +480,26 @@ void QRTPickingRender::operator*=(const QRT4x4Matrix& matrix)
     MoveRayBelow(matrix);
     MoveFrustumBelow(matrix);
     _isViewpointCurrent = false;
+    if (!_fromEye)
+        return;
+    _fromEye->MoveBelow(matrix);
+    PlaceWindow();
+}
+
+/// As the eye has it. What cuts left of the ray stays the same part.
+void QRTPickingRender::PlaceWindow()
+{
+    const QRTMathVectorf former = _whole.far - _whole.near;
+    const float size = former * former;
+    const float first = size > 0 ? (_near - _whole.near) * former / size : 0;
+    const float last = size > 0 ? (_far - _whole.near) * former / size : 1;
+    _whole = {_fromEye->GetNear(), _fromEye->GetFar()};
+    const QRTMathVectorf way = _whole.far - _whole.near;
+    _near = _whole.near + way * first;
+    _far = _whole.near + way * last;
+    _ray = _far - _near;
+    if (_viewport3D)
+        _fromEye->PlacePlanes(*_viewport3D);
 }
 
 void QRTPickingRender::operator*=(const QRT3x3Matrix& matrix)

@@ -4,6 +4,7 @@
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTMathVector.h"
 #include "picking/QRTPickPath.h"
+#include "picking/WindowFromEye.h"
 #include "tessellation/QRTRefinementEngine.h"
 #include "viewpoints/QRT3DViewport.h"
 
@@ -301,6 +302,7 @@ private:
     float GetReachOfWindow() const;
     void MoveFrustumBelow(const QRT4x4Matrix& matrix);
     void MoveRayBelow(const QRT4x4Matrix& matrix);
+    void PlaceWindow();
     bool HoldsPartsWhole(const QRT3DBagRep& bag, QRTLeafPacker& packer);
     void PickParts(const QRT3DBagRep& bag, QRTLeafPacker& packer, int inside);
     void PickPart(const QRT3DBagRep& part, QRTPickingRender*& below);
@@ -365,7 +367,8 @@ private:
     mutable bool _isViewpointCurrent = true; // else it is moved into this frame when somebody asks
 
     Way _way;
-    Ray _whole; // the ray that nothing cuts
+    Ray _whole;                                         // the ray that nothing cuts
+    std::optional<QRTInternal::WindowFromEye> _fromEye; // far from the origin
     Eye _eye;
     Cut _supportCut;        // of the main 3D view; what is drawn on top of all stands before it
     std::vector<Cut> _cuts; // of filters

@@ -328,6 +328,41 @@ TEST(PicksAndPictures, AViewOfAPartOfTheWindowLiesOverTheMainOne)
     EXPECT_GT(ofMain, 100);
 }
 
+/// Floats have steps of half a millimetre there.
+TEST(PicksAndPictures, ClicksAreExactKilometresFromTheOrigin)
+{
+    for (const QRTProjectionType projection : {QRTPerspectiveProjection, QRTParallelProjection}) {
+        std::vector<int> found[2];
+        for (const bool isFar : {false, true}) {
+            const float along = isFar ? 5242880 : 0;
+            QRT3DRep* const box = Boxes::MakePackedBox();
+            box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+            auto* const part = new QRT3DBagRep;
+            part->SetMatrix(QRT4x4Matrix(QRTMathVectorf(along, 0, 0)));
+            part->AddChild(*box);
+            auto viewer = QRTMake<QRTViz3DWebViewer>("Far", 200, 150);
+            viewer->AddRep(part);
+            QRT3DViewpoint& view = *viewer->GetMain3DViewpoint();
+            view.SetProjectionType(projection);
+            view.Set({along - 32, -20, 20}, {8, 5, -5}, {0, 0, 1});
+            view.SetFocus(43);
+            view.SetAngle(8);
+            for (float x = 3.5f; x < 200; x += 4)
+                for (float y = 3.5f; y < 150; y += 4) {
+                    QRTPickPathList hits;
+                    viewer->Pick(QRTPickSimple, x, y, 0.01f, 0.01f, hits);
+                    const QRTPickPath* const best = hits.GetPathCount() ? (*hits.GetPickPathList())[0] : nullptr;
+                    found[isFar].push_back(best && (*best)[best->Size() - 1] == box);
+                }
+            viewer = {};
+            part->Destroy();
+        }
+        EXPECT_EQ(found[0], found[1]) << projection;
+        EXPECT_GT(std::ranges::count(found[0], 0), 100);
+        EXPECT_LT(std::ranges::count(found[0], 0), 1700);
+    }
+}
+
 /// A slab of a box, seen from above: its top and its bottom are cut away.
 TEST(PicksAndPictures, ClicksFindTheFacesThatDrawingsCloseAtScissors)
 {
