@@ -47,7 +47,7 @@ public:
     void ActivateScalePlane(int on, float scale, float planeSizeX, float planeSizeY, int add, float linesSpaceX,
                             float linesSpaceY) override;
     int IsScalePlaneActivated() const override;
-    virtual void ReframeOn(const QRT3DBoundingSphere& sphere);
+    virtual void ReframeOn(const QRT3DBoundingSphere& sphere); ///< flat models fill the view by half their height
     virtual void StartViewpointManipulation(ViewpointManipulationType type); ///< the next drag moves the view this way
     virtual void StopViewpointManipulation();
     virtual void SetReferenceAxis(int on);

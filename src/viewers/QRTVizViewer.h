@@ -138,7 +138,7 @@ public:
     virtual void EndRemoveRepsFurtive();
 
     virtual void Draw();    ///< asks for a frame, as whoever has changed something does; many requests give one
-    virtual void Reframe(); ///< the first picture needs it: until then the camera looks nowhere near
+    virtual void Reframe(); ///< the first picture needs it. All fits in from every side; flat models: see ReframeOn
     virtual void ReframeAllViewpoints() {}
 
     // Paths drawn over the last picture, without a frame. The next frame is without them: who wants them to stay draws them
