@@ -15,18 +15,18 @@ using namespace QRTInternal;
 
 namespace {
 
-/// The view modes that a rep can have. Streams and files hold the place in this table.
+/// The view modes that a rep can have. Streams and files hold the place in this table; damaged ones any of five bits.
 constexpr int SolidEdges = Shading | Edges, AllLines = Edges | Outlines;
-constexpr int ViewModes[] = {0,
-                             Shading,
-                             Edges,
-                             SolidEdges,
-                             Shading | Wireframe,
-                             Shading | AllLines | HidingFaces,
-                             AllLines,
-                             Shading | AllLines,
-                             Shading | AllLines | HidingFaces | HiddenEdges,
-                             IsoLines};
+constexpr int ViewModes[32] = {0,
+                               Shading,
+                               Edges,
+                               SolidEdges,
+                               Shading | Wireframe,
+                               Shading | AllLines | HidingFaces,
+                               AllLines,
+                               Shading | AllLines,
+                               Shading | AllLines | HidingFaces | HiddenEdges,
+                               IsoLines};
 
 int SwitchOn(int current, int mode)
 {

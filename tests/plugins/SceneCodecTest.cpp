@@ -5,10 +5,12 @@
 #include "files/QRTVizUVRStreamOptions.h"
 #include "files/SceneProtocols.h"
 #include "looks/QRTGraphicMaterial.h"
+#include "looks/ViewModes.h"
 #include "primitives3d/compact/QRTViz3DLine.h"
 #include "primitives3d/compact/QRTViz3DMarker.h"
 #include "reps3d/QRT3DCloudOfPointsRep.h"
 #include "reps3d/QRT3DCuboidRep.h"
+#include "reps3d/QRT3DCylinderRep.h"
 #include "streams/QRTStreamer.h"
 #include "system/QRTLibraries.h"
 #include "system/QRTRef.h"
@@ -16,6 +18,7 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <random>
 #include <string>
 
@@ -255,6 +258,21 @@ TEST_F(SceneCodec, BearsDamage)
         if (read)
             static_cast<QRT3DBagRep&>(*read).GetBoundingElement();
     }
+}
+
+TEST_F(SceneCodec, TakesUnknownViewModesForNone)
+{
+    const OwnRep rep(new QRT3DCylinderRep({0, 0, 0}, {0, 0, 1}, 1));
+    std::string bytes = Write(*rep);
+    static_cast<QRT3DRep&>(*rep).SetViewMode(QRTViewMode::Shading, 1, 0);
+    const std::string shaded = Write(*rep);
+    ASSERT_EQ(bytes.size(), shaded.size());
+    const auto mode = std::ranges::mismatch(bytes, shaded).in1; // the upper five bits
+    ASSERT_NE(mode, bytes.end());
+    *mode = static_cast<char>(*mode | 0xF8);
+    const OwnRep read = Read(bytes);
+    ASSERT_TRUE(read);
+    EXPECT_EQ(static_cast<QRT3DRep&>(*read).ViewMode(~0, nullptr), 0);
 }
 
 TEST_F(SceneCodec, RefusesScenesThatNoThreadCanWalk)
