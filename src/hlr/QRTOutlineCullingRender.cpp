@@ -98,10 +98,22 @@ bool QRTOutlineCullingRender::IsSelfDrawnOutline(Primitive& primitive)
     return !(_viewMode & Shading);
 }
 
+/// Points and lines show, also those with the look of a surface.
 void QRTOutlineCullingRender::DrawDynamicGP(QRTDynamicGP& primitive)
 {
-    if (!IsSelfDrawnOutline(primitive))
-        QRTCullingRender::DrawDynamicGP(primitive);
+    if (IsSelfDrawnOutline(primitive))
+        return;
+    const QRTGraphicAttributeSet former = _currentAttribute;
+    const bool isShown = _viewMode & HidingFaces && former.GetType() >= QRTGraphicAttributeSet::SurfaceType &&
+                         SelfDrawnShape(*this, primitive, _viewport3D).IsEmpty();
+    if (isShown) {
+        QRTGraphicAttributeSet look = former;
+        look.SetType(QRTGraphicAttributeSet::LineType);
+        SetCurrentAttribute(look);
+    }
+    QRTCullingRender::DrawDynamicGP(primitive);
+    if (isShown)
+        SetCurrentAttribute(former);
 }
 
 void QRTOutlineCullingRender::DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive)

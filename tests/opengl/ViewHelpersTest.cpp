@@ -21,6 +21,7 @@
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DScalePlaneRep.h"
+#include "reps3d/QRTVizVoxelRep.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTWindowsDrawingArea.h"
@@ -288,6 +289,20 @@ TEST_F(ViewWithHelpers, CuboidsHaveTheirColourInDrawings)
         }
         EXPECT_GT(counts[0], 300) << mode;
         EXPECT_NEAR(counts[1], counts[0], 20) << "its own edges hide behind it, too, in mode " << mode;
+    }
+}
+
+TEST_F(ViewWithHelpers, VoxelsShowInAllViewModes)
+{
+    QRTVizPtrList<_QRTVizVoxelLevel> levels;
+    levels.Append(new _QRTVizVoxelLevel{.count = 1, .masks = new std::uint8_t[1]{0x97}});
+    Show(*new QRTVizVoxelRep({0, 0, 0}, 16, levels), 28);
+    viewer->Reframe();
+    const int count = Find(IsInk).count;
+    EXPECT_GT(count, 0);
+    for (const int mode : {int{Edges}, Shading | Edges | Outlines | HidingFaces, int{WithoutHidden}}) {
+        UseMode(mode);
+        EXPECT_EQ(Find(IsInk).count, count) << mode;
     }
 }
 
