@@ -47,6 +47,10 @@ public:
         const float* const ends = &_outlinePoints[static_cast<std::size_t>(i) * FloatsOfEdge];
         return {ends, _outwards[i], SightVector(QRTMathPointf(ends))};
     }
+    bool IsOutlineOf(int i, const void* owner) const ///< null: whosever
+    {
+        return !owner || _outlineOwners[2 * i] == owner || _outlineOwners[2 * i + 1] == owner;
+    }
     /// For who looks from many places at once, after the first outlines. Of each edge that may be one from somewhere it
     /// calls use(six floats, normal, normal of the other side), with 0 for a side without triangle.
     template <class Use>

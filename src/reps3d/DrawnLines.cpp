@@ -137,12 +137,14 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
 }
 
 /// Its lines show, whatever the normals of their surfaces are. Where those are round the normals tell on which side.
-DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder)
+DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder, const void* owner)
 {
     constexpr float Turn = 0.2f; // of the normals towards the eye, and away from it
     std::vector<float> points;
     std::vector<Beside> beside;
     for (int i = 0; i < builder.GetOutlineCount(); ++i) {
+        if (!builder.IsOutlineOf(i, owner))
+            continue;
         auto [ends, outward, sight] = builder.GetOutline(i);
         Beside both{};
         sight.Normalize();

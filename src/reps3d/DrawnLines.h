@@ -36,7 +36,8 @@ public:
     static DrawnLines* MakeOutline(std::span<QRT3DBoundingGP* const> surfaces,
                                    bool withSharpEdges); ///< null: there is none
 
-    static DrawnLines* MakeSeenOutline(const QRTOutlineBuilder& builder); ///< as it was worked out. Null: there is none
+    /// As it was worked out; of one surface if it is told. Null: there is none.
+    static DrawnLines* MakeSeenOutline(const QRTOutlineBuilder& builder, const void* owner = nullptr);
 
     bool IsOutline() const { return _isOutline; }
     bool HasColors() const { return _hasColors; } ///< in place of that of its look

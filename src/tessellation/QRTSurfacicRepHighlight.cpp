@@ -55,26 +55,11 @@ void QRTSurfacicRep::Drawing::FindOutlines(bool withCuts)
 /// Those of one face; -1: all.
 void QRTSurfacicRep::Drawing::DrawOutlines(int face) const
 {
-    constexpr int FloatsOfLine = 6;
-    float* points = nullptr;
-    int count = 0;
-    int** owners = nullptr;
     if (!_render.ViewMode(Outlines) || !_render.IsDrawable(GetOutlineLook()))
         return;
-    if (face < 0 && ShowsLinesAlone(_render)) {
-        if (const OwnPrimitive<QRT3DLineGP> all(DrawnLines::MakeSeenOutline(*_rep.GetOutlineBuilder())); all)
-            all->Draw(_render);
-        return;
-    }
-    _rep.GetOutlineBuilder()->GetOutlines(&points, &count, &owners);
-    const void* const wanted = face < 0 ? nullptr : _rep.GeomFace(face);
-    for (int i = 0; i < count; ++i) {
-        if (wanted && owners[2 * i] != wanted && owners[2 * i + 1] != wanted)
-            continue;
-        auto* const line = new QRT3DLineGP(points + FloatsOfLine * i, 2, 1, 0);
-        line->Draw(_render);
-        QRTGraphicPrimitive::Destroy(line);
-    }
+    const void* const owner = face < 0 ? nullptr : _rep.GeomFace(face);
+    if (const OwnPrimitive<QRT3DLineGP> seen(DrawnLines::MakeSeenOutline(*_rep.GetOutlineBuilder(), owner)); seen)
+        seen->Draw(_render);
 }
 
 void QRTSurfacicRep::Drawing::HighlightFace(QRT3DFaceGP& face, const Attributes& look, bool asWire) const

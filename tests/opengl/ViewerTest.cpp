@@ -25,6 +25,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <numbers>
 #include <vector>
 
 // What a viewer shows, and what it draws over its last picture.
@@ -355,6 +357,54 @@ TEST_F(SceneInAViewer, HighlightedEdgesAreWholeOverAPictureWithoutEdges)
             wanted = first;
         EXPECT_EQ(first, wanted);
     }
+}
+
+TEST_F(SceneInAViewer, OutlinesOfHighlightedBodiesAreWhole)
+{
+    constexpr int Sides = 24;
+    constexpr float Radius = 8;
+    auto* const barrel = new QRTSurfacicRep;
+    const auto get = [](int side, int direction) {
+        const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(side) / Sides;
+        return Radius * (direction == 0 ? std::cos(angle) : std::sin(angle));
+    };
+    for (int i = 0; i < Sides; ++i) {
+        const float ax = get(i, 0), ay = get(i, 1), bx = get(i + 1, 0), by = get(i + 1, 1);
+        const float corners[] = {ax, ay, -9, bx, by, -9, ax, ay, 9, bx, by, 9};
+        barrel->AddGeomFace(MakeRectangle(corners, {ax / Radius, ay / Radius, 0}),
+                            new QRTGraphicAttributeSet(Boxes::faceLook));
+    }
+    barrel->AddBoundingElement({QRTMathPointf(), 12, 0});
+    scene->AddChild(*barrel);
+    viewer->GetMain3DViewpoint()->Set({30, -40, 10}, {-30, 40, -10}, {0, 0, 1});
+    viewer->Reframe();
+    const auto draw = [&](int mode) {
+        viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+        viewer->SetViewMode(mode, 1);
+        viewer->GetSupport()->Draw();
+        return GetPicture();
+    };
+    constexpr int usual = QRTViewMode::Shading | QRTViewMode::Edges;
+    const std::vector<unsigned char> plain = draw(usual), outlined = draw(usual | QRTViewMode::Outlines);
+    const auto path = QRTMake<QRTRepPath>(viewer->GetMain3DViewpoint());
+    path->AddRep(*scene);
+    path->AddRep(*barrel);
+    auto* const selected = new QRTVizBasePathElementRep(path.Get(), 0);
+    selected->SetHighlightMode(1, 0);
+    viewer->GetMain3DViewpoint()->AddRepForHighlight(selected);
+    viewer->GetSupport()->Draw();
+    const std::vector<unsigned char> highlighted = GetPicture();
+    int ofOutline = 0, asBefore = 0;
+    for (std::size_t i = 0; i < plain.size(); i += 3)
+        if (!std::equal(&plain[i], &plain[i] + 3, &outlined[i])) {
+            ++ofOutline;
+            asBefore += std::equal(&outlined[i], &outlined[i] + 3, &highlighted[i]);
+        }
+    EXPECT_GT(ofOutline, 300);
+    EXPECT_LT(asBefore, ofOutline / 20);
+    viewer->GetMain3DViewpoint()->RemoveRepFromHighlight(selected);
+    viewer->GetMain3DViewpoint()->EndRemoveRepsFromHighlight();
+    selected->Destroy();
 }
 
 /// Drawings without hidden lines are of the scene alone.
