@@ -138,6 +138,8 @@ std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t 
         look.kind = kind;
         look.filling = GL_FILL;
         look.runsOn = _drawing->GetStream() == QRTHiddenEdges; // outlines and finely divided circles are many lines
+        if (look.runsOn)
+            look.width = GetWidth(1); // whatever their group lends those that are seen
         return kind ? add() : _now->lineLook.Get(painter, add);
     }
     look.width = 1;

@@ -385,6 +385,14 @@ TEST_F(HiddenLinePictures, CoverWhatWideLinesHaveOverPartsBeforeThem)
             EXPECT_EQ(GetInk(edge + QRTMathVectorf(x, 0, 0) + up * (3 * Pixel), 0), Red) << x;
             EXPECT_NE(GetInk(edge + QRTMathVectorf(x, 0, 0) - up * (3 * Pixel), 0), Red) << x;
         }
+        Draw(HiddenEdges); // which are thin
+        int dashes = 0;
+        for (float z = -1.2f; z < 1.3f; z += 0.2f) {
+            const QRTMathPointf hidden(-5, 3, z);
+            dashes += HasInk(hidden);
+            EXPECT_FALSE(HasInk(hidden + QRTMathVectorf(0.78f, 0.625f, 0) * (2.5f * Pixel), 0)) << z;
+        }
+        EXPECT_GT(dashes, 2);
     }
     for (QRT3DBagRep* const bag : {part, cover}) {
         view.RemoveRep(bag);
