@@ -405,17 +405,17 @@ void main()
     result = vec4(point.colour.rgb, 1);
     return;
 #else
-#ifdef SmoothCuts
-    int kept = 0;                        // each sample of a smooth pixel by itself. The middle may lie beside the surface
+#if defined(SmoothCut) && defined(Lit) && defined(GL_ARB_sample_shading)
+    int kept = 0;                        // the middle of the pixel may lie beside the surface
     vec4 even = vec4(point.eye, 1) * gl_FragCoord.w, along = dFdx(even), up = dFdy(even);
-    for (int i = 0; i < MaxSamples && (i == 0 || samples[i].z > 0); ++i) {
+    for (int i = 0; i < MaxSamples && samples[i].z > 0; ++i) {
         vec4 there = even + samples[i].x * along + samples[i].y * up;
-        if (!IsCutOff(samples[i].z > 0 ? place - point.eye + there.xyz / there.w : place))
+        if (!IsCutOff(place - point.eye + there.xyz / there.w))
             kept |= 1 << i;
     }
     if (kept == 0)
         discard;
-    gl_SampleMask[0] = samples[0].z > 0 ? kept : ~0;
+    gl_SampleMask[0] = kept;
 #else
     if (IsCutOff(place))
         discard;

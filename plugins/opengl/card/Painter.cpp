@@ -259,6 +259,8 @@ std::uint32_t Painter::GetViewKind() const
         kind |= ProgramKind::Cut;
     if (_view.GetFencePointCount() > 0)
         kind |= ProgramKind::Fenced;
+    if (kind && _view.samples[0][2] > 0)
+        kind |= ProgramKind::SmoothCut;
     return kind;
 }
 

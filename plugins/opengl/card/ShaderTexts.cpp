@@ -516,15 +516,10 @@ std::string GetShaderStart(std::uint32_t kind)
         "Symbols",  "Pixels",     "LeafColours",     "Pieces",       "Backs",      "Fronts",      "LeafMaterials",
         "CapCount", "CapColour",  "Normals",         "Facing",       "Shining",    "Levels",      "Outline",
         "Unlit",    "Rims",       "AtEdges",         "PointColours", "FaceDepths", "BehindFaces", "UnderFaces",
-        "OnFaces",  "StepsLater", "Joined"};
+        "OnFaces",  "StepsLater", "Joined",          "SmoothCut"};
     std::string text = "#version 330 core\n";
-    if (kind & ProgramKind::Joined)
+    if (kind & (ProgramKind::Joined | ProgramKind::SmoothCut))
         text += "#extension GL_ARB_sample_shading : enable\n";
-    if (kind & ProgramKind::Lit && kind & (ProgramKind::Cut | ProgramKind::Fenced))
-        text += "#extension GL_ARB_sample_shading : enable\n"
-                "#ifdef GL_ARB_sample_shading\n"
-                "#define SmoothCuts\n"
-                "#endif\n";
     const auto define = [&](const char* name, int value) {
         text += std::string("#define ") + name + " " + std::to_string(value) + "\n";
     };

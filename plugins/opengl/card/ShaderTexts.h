@@ -39,9 +39,10 @@ struct ProgramKind
         UnderFaces = 134217728,  ///< lines: faces hide them, though these stepped back
         OnFaces = 268435456,     ///< marks, letters, pictures, wide lines: what bears them covers no part of them
         StepsLater = 536870912,  ///< surfaces tell how far they will step back; all else doesn't
-        Joined = 1073741824      ///< with Pen and Pieces: each pixel is seen through one stretch of a line
+        Joined = 1073741824,     ///< with Pen and Pieces: each pixel is seen through one stretch of a line
+        SmoothCut = 2147483648   ///< surfaces: each sample of a pixel is cut off by itself
     };
-    static constexpr int Count = 31;
+    static constexpr int Count = 32;
     static constexpr int RimsAtOnce = 8; ///< by so many planes
 };
 
