@@ -10,6 +10,10 @@
 ///     viewer->Pick(QRTPickWithoutBackground, x, y, 4, 4, hits); // pixels
 ///     if (hits.GetPathCount() > 0)
 ///         Select((*hits.GetPickPathList())[0]->GetTopRep());
+///
+/// In a drawing the highest priority comes first, then points before lines before areas. So a line within the pick's window
+/// wins over the area under the cursor, even where that area covers it. Give the area's primitive a higher priority to take
+/// such clicks; it then takes those just beside it, too.
 class QRTPickPathList
 {
 public:
