@@ -455,7 +455,7 @@ const QRT3DViewpoint& QRTVizViewer::GetAnimationTarget() const
     const QRTRef<QRTVisuAnimationWeakRef>& reference = _state->animations.ofCamera;
     const auto* const animation =
         reference ? static_cast<const QRTVisu3DViewpointAnimation*>(reference->GetComponent()) : nullptr;
-    const QRT3DViewpoint* const target = animation ? animation->GetTarget() : nullptr;
+    const QRT3DViewpoint* const target = animation && animation->IsOnItsWay() ? animation->GetTarget() : nullptr;
     return target ? *target : *GetMain3DViewpoint();
 }
 

@@ -18,3 +18,9 @@ void QRTVisu2DViewpointAnimation::MoveTo(float part)
     view.SetZoom(isThere ? _end->GetZoom() : _start->GetZoom() + (_end->GetZoom() - _start->GetZoom()) * part);
     view.EndModification(1);
 }
+
+QRTInternal::ViewpointAnimation::Place QRTVisu2DViewpointAnimation::GetPlace() const
+{
+    const QRTMathPoint2Df origin = static_cast<const QRT2DViewpoint&>(*_viewpoint).GetOrigin();
+    return {origin.x, origin.y, _viewpoint->GetZoom()};
+}

@@ -12,4 +12,5 @@ public:
 
 private:
     void MoveTo(float part) override;
+    Place GetPlace() const override;
 };

@@ -46,7 +46,7 @@ void ReframeInViewer(QRT3DViewpoint& camera)
 
 } // namespace
 
-struct QRTVisu3DViewpointAnimation::Place
+struct QRTVisu3DViewpointAnimation::Pose
 {
     QRTMathPoint eye;
     QRTMathPointf target;
@@ -83,9 +83,9 @@ void QRTVisu3DViewpointAnimation::MoveTo(float part)
 {
     auto& camera = static_cast<QRT3DViewpoint&>(*_viewpoint);
     const QRT3DViewpoint& end = As3D(_end);
-    const Place place = part < 1 ? GetPlaceBetween(part) : Place{end.GetExactOrigin(),         end.GetTarget(),
-                                                                 end.GetSightDirection(),      end.GetUpDirection(),
-                                                                 end.GetProjectionDirection(), end.GetAngle()};
+    const Pose place = part < 1 ? GetPose(part) : Pose{end.GetExactOrigin(),         end.GetTarget(),
+                                                       end.GetSightDirection(),      end.GetUpDirection(),
+                                                       end.GetProjectionDirection(), end.GetAngle()};
     if (place.sight == QRTMathVectorf()) { // the eye passes through what it looks at
         ReframeInViewer(camera);
         return;
@@ -102,10 +102,18 @@ void QRTVisu3DViewpointAnimation::MoveTo(float part)
     camera.EndModification(1);
 }
 
-QRTVisu3DViewpointAnimation::Place QRTVisu3DViewpointAnimation::GetPlaceBetween(float part) const
+QRTInternal::ViewpointAnimation::Place QRTVisu3DViewpointAnimation::GetPlace() const
+{
+    const QRT3DViewpoint& camera = As3D(_viewpoint);
+    const QRTMathPoint eye = camera.GetExactOrigin();
+    const QRTMathDirectionf sight = camera.GetSightDirection();
+    return {eye.x, eye.y, eye.z, sight.x, sight.y, sight.z, camera.GetFocusDistance()};
+}
+
+QRTVisu3DViewpointAnimation::Pose QRTVisu3DViewpointAnimation::GetPose(float part) const
 {
     const QRT3DViewpoint &start = As3D(_start), &end = As3D(_end);
-    Place place;
+    Pose place;
     place.eye = Between(start.GetExactOrigin(), end.GetExactOrigin(), part);
     place.target = Between(start.GetTarget(), end.GetTarget(), part);
     place.up = Turn(start.GetUpDirection(), end.GetUpDirection(), part);

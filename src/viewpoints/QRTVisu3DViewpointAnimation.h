@@ -18,10 +18,11 @@ public:
     static void SetAnimationMode(int mode);
 
 private:
-    struct Place;
+    struct Pose;
 
     void MoveTo(float part) override;
-    Place GetPlaceBetween(float part) const;
+    Place GetPlace() const override;
+    Pose GetPose(float part) const;
     QRTMathDirectionf Turn(const QRTMathDirectionf& from, const QRTMathDirectionf& to, float part) const;
 
     const bool _turnsSight;

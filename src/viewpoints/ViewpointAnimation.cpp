@@ -23,12 +23,23 @@ void ViewpointAnimation::GoToStep()
     if (!_viewpoint || !_end)
         return;
     const float part = GetProgress() / 100;
+    if (!IsOnItsWay()) {
+        CutShort();
+        TellViewer(QRTVizViewer::VIEWER_END_VIEWPOINT_ANIMATION());
+        return;
+    }
     TellViewer(QRTVizViewer::VIEWER_BEGIN_VIEWPOINT_ANIMATION());
     if (IsEnding())
         return;
     MoveTo(part);
+    _left = GetPlace();
     if (part == 1)
         TellViewer(QRTVizViewer::VIEWER_END_VIEWPOINT_ANIMATION());
+}
+
+bool ViewpointAnimation::IsOnItsWay() const
+{
+    return !_left || *_left == GetPlace();
 }
 
 void ViewpointAnimation::TellViewer(const char* event) const

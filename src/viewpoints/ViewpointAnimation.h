@@ -4,15 +4,25 @@
 #include "viewpoints/QRTViewpoint.h"
 #include "viewpoints/QRTVisuAnimation.h"
 
+#include <array>
+#include <optional>
+
 namespace QRTInternal {
 
-/// Moves a viewpoint to where another one stands. Its viewer hears of each step.
+/// Moves a viewpoint to where another one stands. Its viewer hears of each step. Who moves the viewpoint meanwhile, as a fit
+/// does, ends the way there.
 class ViewpointAnimation : public QRTVisuAnimation
 {
+public:
+    bool IsOnItsWay() const; ///< nobody else has moved the viewpoint since the last step
+
 protected:
     ViewpointAnimation(float seconds, QRTViewpoint* viewpoint, const QRTViewpoint* target);
 
+    using Place = std::array<double, 7>;
+
     virtual void MoveTo(float part) = 0; ///< 0: the start, 1: the target
+    virtual Place GetPlace() const = 0;  ///< what tells whether the viewpoint was moved
 
     const QRTRef<QRTViewpoint> _viewpoint;
     const QRTRef<QRTViewpoint> _start, _end; // as they were when the animation was made
@@ -20,6 +30,8 @@ protected:
 private:
     void GoToStep() final;
     void TellViewer(const char* event) const;
+
+    std::optional<Place> _left; // by the last step
 };
 
 } // namespace QRTInternal

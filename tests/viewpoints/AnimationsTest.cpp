@@ -211,6 +211,29 @@ TEST_F(Animations, BringAnObliqueCameraToAStraightTarget)
     ExpectSameView(camera, target);
 }
 
+/// As a fit does while the wheel's last zoom still goes on.
+TEST_F(Animations, EndWhereSomebodyElseMovesTheView)
+{
+    QRT3DViewpoint camera, far, chosen;
+    far.SetOrigin(QRTMathPointf(100, 0, 0));
+    chosen.Set(QRTMathPointf(0, 0, 5000), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+    QRTVisu3DViewpointAnimation toFar(1, &camera, &far);
+    EXPECT_FALSE(toFar.Step());
+    now += 300;
+    EXPECT_FALSE(toFar.Step());
+    camera = chosen;
+    EXPECT_TRUE(toFar.Step());
+    ExpectSameView(camera, chosen);
+
+    QRT2DViewpoint sheet, farSheet;
+    farSheet.SetOrigin({100, 0});
+    QRTVisu2DViewpointAnimation onSheet(1, &sheet, &farSheet);
+    EXPECT_FALSE(onSheet.Step());
+    sheet.SetZoom(7);
+    EXPECT_TRUE(onSheet.Step());
+    EXPECT_EQ(sheet.GetZoom(), 7);
+}
+
 TEST_F(Animations, BringA2DViewToItsTarget)
 {
     QRT2DViewpoint view(QRTMathPoint2Df(0, 0), 1), target(QRTMathPoint2Df(10.1f, -20.7f), 3.3f);
