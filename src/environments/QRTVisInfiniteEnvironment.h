@@ -27,7 +27,7 @@ class QRTVisInfiniteEnvironment : public QRTVizBaseIUnknown
 
 public:
     /// A predefined one, else the user's own, else an empty one; null for "None" and no name. "Default" stands for the one
-    /// that the user has chosen.
+    /// that the user has chosen. CrystalLab, Neon and Underwater light the scene from below.
     static QRTVisInfiniteEnvironment* Create(const QRTString& name);
     static QRTVisInfiniteEnvironment* Create(); ///< called "Custom"
     QRTVisInfiniteEnvironment* Clone() const;   ///< which no support shows

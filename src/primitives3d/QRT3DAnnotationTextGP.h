@@ -11,7 +11,7 @@
 /// scene chooses one of a few, whatever groups above scale. The flag is for the render.
 ///
 ///     auto* const note = new QRT3DCustomRep(new QRT3DAnnotationTextGP(point, "Hub", QRTAnchorBottom, 0, 0), look);
-///     note->SetBoundingElement(QRT3DBoundingSphere(point, 0, 5)); // 5 mm of the screen: seen from afar too
+///     note->SetBoundingElement(QRT3DBoundingSphere(point, 0, 15)); // 15 mm of the screen, as far as clicks find its letters
 class QRT3DAnnotationTextGP : public QRTDynamicGP
 {
     QRTDeclareClass(QRT3DAnnotationTextGP, QRTDynamicGP)
