@@ -492,6 +492,35 @@ TEST_F(HiddenLinePictures, ShowBothSidesOfACylinderFromAllAround)
     view.AddRep(box);
 }
 
+/// Steep faces step back far enough for their edges, however few pixels there are.
+TEST_F(HiddenLinePictures, ShowAllEdgesOfASmallBox)
+{
+    constexpr int Views = 60;
+    constexpr float Half[] = {5, 3, 2}, Golden = 2.4f, Edgewise = 0.02f;
+    int lost = 0;
+    for (int i = 0; i < Views; ++i) {
+        const float height = 1 - (2 * i + 1) / float{Views}, across = std::sqrt(1 - height * height);
+        const std::array<float, 3> sight{across * std::cos(Golden * i), across * std::sin(Golden * i), height};
+        view.Set(QRTMathPointf(-40 * sight[0], -40 * sight[1], -40 * sight[2]), {sight[0], sight[1], sight[2]},
+                 {0, 0, 1});
+        Draw(HidingFaces);
+        for (int edge = 0; edge < 12; ++edge) {
+            const int along = edge % 3, first = (along + 1) % 3, second = (along + 2) % 3;
+            const float one = edge / 3 % 2 ? 1 : -1, other = edge / 6 ? 1 : -1;
+            if (std::max(-one * sight[first], -other * sight[second]) < Edgewise)
+                continue;
+            for (const float part : {-0.8f, -0.4f, 0.f, 0.4f, 0.8f}) {
+                std::array<float, 3> place;
+                place[along] = part * Half[along];
+                place[first] = one * Half[first];
+                place[second] = other * Half[second];
+                lost += !HasInk({place[0], place[1], place[2]});
+            }
+        }
+    }
+    EXPECT_EQ(lost, 0);
+}
+
 /// Faces and edges are cut finer than the eight sides that the body has, and so are its outlines.
 TEST_F(HiddenLinePictures, OutlineRefinedBodiesAsTheyAreShown)
 {

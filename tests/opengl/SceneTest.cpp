@@ -510,7 +510,7 @@ TEST_F(SceneTest, OneSeesThroughAPlane)
     const auto [below, above] = count(false);
     const auto [hidden, shown] = count(true);
     EXPECT_TRUE(below > 100 && above > 100);
-    EXPECT_EQ(shown, above);
+    EXPECT_NEAR(shown, above, 2); // where the plane passes
     EXPECT_LT(hidden, below / 2);
 }
 

@@ -142,7 +142,6 @@ void CallDrawer::Point(const Call& call)
 /// Thin triangles seen from their edge would step behind all that they cover.
 void CallDrawer::StepBack(bool on)
 {
-    constexpr float Most = 0.01f;  // of the whole depth
     on = on && !_manner.isCapping; // of parts that touch each other the nearest back is wanted
     if (_applied.stepsBack == on)
         return;
@@ -152,7 +151,7 @@ void CallDrawer::StepBack(bool on)
     if (!on)
         return;
     if (_offsetWithin)
-        _offsetWithin(_manner.offsetFactor, _manner.offsetUnits, Most);
+        _offsetWithin(_manner.offsetFactor, _manner.offsetUnits, _manner.mostStep);
     else
         glPolygonOffset(_manner.offsetFactor, _manner.offsetUnits);
 }

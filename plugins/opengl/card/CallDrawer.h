@@ -30,7 +30,8 @@ public:
         bool joinsLines = false;                 ///< thin ones are bands, too
         bool isSeenThrough = false;              ///< perhaps
         bool coversBlurred = false;              ///< lines, by a pixel more
-        float offsetFactor = 0, offsetUnits = 0; ///< by which surfaces step back
+        float offsetFactor = 0, offsetUnits = 0; ///< by which surfaces step back …
+        float mostStep = 0;                      ///< … at most
         Steps steps = Steps::AtOnce;
     };
     /// Where the card finds what the stage held: buffers, and the textures that show them.

@@ -57,9 +57,9 @@ void main()
         discard;
     float depth = GetDepth(plane, pixel), before = 0;
     if (stepBack != vec2(0)) {
-        const float Most = 0.01, Unit = 6e-8;
+        const float Unit = 6e-8;
         vec2 slope = abs(vec2(GetDepth(plane, pixel + vec2(1, 0)), GetDepth(plane, pixel + vec2(0, 1))) - depth);
-        depth += min(stepBack.x * max(slope.x, slope.y) + stepBack.y * Unit, Most);
+        depth += min(stepBack.x * max(slope.x, slope.y) + stepBack.y * Unit, mostStep.x);
     }
     if (stepsLater != 0)                 // it covers the walls that end in it, which may reach a hair farther
         before = depth - GetDepth(plane - vec4(0, 0, 0, 8e-6 * length(place)), pixel);

@@ -236,7 +236,7 @@ vec2 GetMiddle()                         // of the wide line, beside this pixel
 /// The face on which a wide line lies may come nearer beside its middle, and hides none of it. Lines keep their order there.
 bool IsCovered(out float depth)          // by another face; else the line passes with this depth
 {
-    const float Hair = 2e-5, Most = 0.01;
+    const float Hair = 2e-5;
     float round = levelRule.w == 0 ? 2 : 1; // faces may bend away from the eye. Nobody knows whether highlights' middles are seen
     vec2 before, after;
     float face = FindFaces(ivec2(gl_FragCoord.xy), before, after);
@@ -245,7 +245,7 @@ bool IsCovered(out float depth)          // by another face; else the line passe
     vec2 aside = (line.xy / line.w * 0.5 + 0.5) * target.xy + corner.xy - gl_FragCoord.xy;
     float rise = abs(slope.x) + abs(slope.y), nearest = min(face, min(min(before.x, before.y), min(after.x, after.y)));
     float most = face - nearest + round * length(slope) * pen.x + rise, behind = gl_FragCoord.z - nearest;
-    depth = behind > 0 ? nearest - Hair - (most - behind) * min(Most / max(most, Most), 1) : gl_FragCoord.z;
+    depth = behind > 0 ? nearest - Hair - (most - behind) * min(mostStep.x / max(most, mostStep.x), 1) : gl_FragCoord.z;
     return gl_FragCoord.z > face + round * max(dot(slope, aside), 0) + rise;
 }
 #endif
@@ -257,7 +257,7 @@ uniform vec3 stepBack;                   // of faces, in parts of what they rise
 /// it ends or bends beside the pixel nobody knows that plane. Wide lines are hidden by their middle.
 bool IsUnderFace()
 {
-    const float Hair = 4.0 / 16777215, Most = 0.01, Bend = 0.1, Sag = 0.5; // curves don't keep to the triangles of their faces
+    const float Hair = 4.0 / 16777215, Bend = 0.1, Sag = 0.5; // curves don't keep to the triangles of their faces
 #ifdef OnFaces
     ivec2 pixel = clamp(ivec2(GetMiddle()), ivec2(0), textureSize(faceDepths, 0) - 1);
 #else
@@ -282,11 +282,11 @@ bool IsUnderFace()
     if (!isPlane) {                      // it passes when it does so in one of the pixels around, too
         vec2 farthest = max(before, after), nearest = min(before, after);
         float far = max(max(farthest.x, farthest.y), face), near = min(min(nearest.x, nearest.y), face);
-        return place.z > far + min(far - near, Most) + Hair;
+        return place.z > far + min(far - near, mostStep.x) + Hair;
     }
 #endif
     float along = max(dot(slope, aside), dot(slope, aside - stepBack.yz)); // some cards take the mean of all samples
-    return place.z > face - min(stepBack.x * rise, Most) + along + Sag * rise + Hair;
+    return place.z > face - min(stepBack.x * rise, mostStep.x) + along + Sag * rise + Hair;
 }
 #endif
 
@@ -354,9 +354,9 @@ vec3 Light(vec3 colour, vec3 normal)
 void main()
 {
 #ifdef StepsLater
-    const float Most = 0.01, Unit = 6e-8;
+    const float Unit = 6e-8;
     float rise = max(abs(dFdx(gl_FragCoord.z)), abs(dFdy(gl_FragCoord.z)));
-    later = vec4(min(offset.x * rise + offset.y * Unit, Most), 0, 0, 1);
+    later = vec4(min(offset.x * rise + offset.y * Unit, mostStep.x), 0, 0, 1);
 #endif
 #if defined(Lit) || defined(MadeCoordinates)
     vec3 lie = cross(dFdx(point.eye), dFdy(point.eye));           // turned to who looks

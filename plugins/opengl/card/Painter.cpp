@@ -264,12 +264,23 @@ std::uint32_t Painter::GetViewKind() const
     return kind;
 }
 
+/// Of the whole depth. Steep faces must step back far enough for their edges, also in small pictures.
+static float GetMostStep(const View& view)
+{
+    constexpr float Least = 0.01f, Most = 0.05f, Pixels = 12;
+    const float* const projection = view.projection;
+    const float pixel =
+        std::abs(projection[10] + projection[11]) / (std::abs(projection[0]) * view.target[0]); // the nearest one
+    return std::clamp(Pixels * pixel, Least, Most);
+}
+
 void Painter::UploadView()
 {
     glBindBufferBase(GL_UNIFORM_BUFFER, 0, _viewBuffer);
     if (!std::exchange(_viewChanged, false))
         return;
     View view = _view;
+    view.mostStep[0] = GetMostStep(view);
     for (float* row = view.projection; _shift != std::array{0.f, 0.f} && row < std::end(view.projection); row += 4)
         for (int i = 0; i < 2; ++i)
             row[i] += 2 * _shift[i] / view.target[i] * row[3];
@@ -300,6 +311,7 @@ void Painter::Flush()
         UploadView();
         const CallDrawer::Staged staged = Send();
         _manner.viewKind = GetViewKind();
+        _manner.mostStep = GetMostStep(_view);
         _drawer.Begin(_manner, staged);
         if (_manner.isCapping) {
             DrawForCap();
