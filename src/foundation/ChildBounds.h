@@ -74,31 +74,46 @@ public:
         _touched.clear();
         _mustRebuild = false;
         Bounds& all = _levels.back()[0].bounds;
-        if constexpr (std::is_same_v<Bounds, QRT3DBoundingSphere>)
-            all = GetTightSphere(all, [&level = GetLevelOfSome()](auto use) {
-                for (const Group& group : level)
-                    use(group.bounds);
-            });
+        if constexpr (HasSpheres)
+            all = GetTight(all, children);
         return all;
     }
 
 private:
     static constexpr std::size_t Fan = 16, Width = 8; // groups in a group, children in the lowest ones
+    static constexpr std::size_t Some = 128; // groups: a look at each costs nothing, and they follow the whole's shape
+    static constexpr bool HasSpheres = std::is_same_v<Bounds, QRT3DBoundingSphere>;
+    struct NoBox
+    {};
     struct Group
     {
         Bounds bounds;
+        /// Neighbours in the list may lie at opposite ends, and a sphere round them reaches far beyond.
+        [[no_unique_address]] std::conditional_t<HasSpheres, BoxOfSpheres, NoBox> box;
         std::uint32_t count = 0;      // of children
         std::uintptr_t addresses = 0; // their sum, by which one sees that they are still the same
     };
 
-    /// So few groups that a look at each costs nothing, and so many that they follow the shape of the whole.
-    const std::vector<Group>& GetLevelOfSome() const
+    Bounds GetTight(const Bounds& all, const ::list<QRTRep>& children) const
     {
-        constexpr std::size_t Some = 128;
+        if (_levels[0].size() < Some)
+            return GetTightSphere(all, [&](auto use) {
+                for (const QRTRep* child : children)
+                    if (!_space || !child->IsHidden())
+                        use(static_cast<const Rep&>(*child).GetBoundingElement());
+            });
         std::size_t level = _levels.size() - 1;
-        while (level > 0 && _levels[level].size() < Some)
+        while (_levels[level].size() < Some)
             --level;
-        return _levels[level];
+        return GetTightSphere(all, _levels.back()[0].box, [&groups = _levels[level]](const QRTMathPointf& middle) {
+            float farthest = 0;
+            for (const Group& group : groups)
+                if (!group.box.IsEmpty())
+                    farthest = std::max(
+                        farthest, std::min(group.box.GetFarthestFrom(middle),
+                                           middle.DistanceTo(group.bounds.GetCenter()) + group.bounds.GetRadius()));
+            return farthest;
+        });
     }
 
     template <class Measure>
@@ -158,7 +173,10 @@ private:
     template <class Measure>
     static void Add(Group& group, QRTRep& child, Measure measure)
     {
-        group.bounds += measure(child);
+        const Bounds& bounds = measure(child);
+        group.bounds += bounds;
+        if constexpr (HasSpheres)
+            group.box += bounds;
         group.addresses += reinterpret_cast<std::uintptr_t>(&child);
         ++group.count;
     }
@@ -169,6 +187,8 @@ private:
         Group all;
         for (std::size_t i = group * Fan; i < std::min(below.size(), (group + 1) * Fan); ++i) {
             all.bounds += below[i].bounds;
+            if constexpr (HasSpheres)
+                all.box += below[i].box;
             all.count += below[i].count;
         }
         _levels[level][group] = all;

@@ -395,6 +395,31 @@ TEST(Reps, FlatAssembliesAreMeasuredRoundTheirMiddle)
     }
 }
 
+TEST(Reps, AssembliesAreMeasuredTightlyInAnyOrder)
+{
+    for (const int pairs : {31, 32, 61, 700, 3000}) { // a fence: each post is followed by the one opposite
+        QRT3DBagRep bag;
+        const auto put = [&bag](float x, float y) {
+            auto* const leaf = new Leaf("leaf", 0);
+            leaf->SetBoundingElement(QRT3DBoundingSphere({x, y, 0}, 0.1f, 0));
+            bag.AddChild(*leaf);
+            return leaf;
+        };
+        for (int i = 0; i < pairs; ++i)
+            for (const float side : {-6.f, 6.f})
+                put(-7 + 14.f * static_cast<float>(i) / static_cast<float>(pairs - 1), side);
+        const float radius = std::hypot(7.f, 6.f) + 0.1f;
+        EXPECT_NEAR(bag.GetBoundingElement().GetRadius(), radius, 0.03f * radius) << pairs;
+
+        Leaf* const far = put(50, 0); // while it shows
+        EXPECT_NEAR(bag.GetBoundingElement().GetRadius(), 29, 1) << pairs;
+        far->SetShowMode(1, 0);
+        EXPECT_NEAR(bag.GetBoundingElement().GetRadius(), radius, 0.03f * radius) << pairs;
+        while (!bag.GetChildren()->IsEmpty())
+            (*bag.GetChildren())[0]->Destroy();
+    }
+}
+
 TEST(Reps, WideBagsFollowTheirChildrenThroughAnyEdit)
 {
     std::mt19937 random(1);
