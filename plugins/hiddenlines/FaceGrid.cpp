@@ -158,7 +158,7 @@ const Search::Shadow& Search::GetShadow(const Face& face)
     shadow.part = face.part;
     shadow.triangle = face.triangle;
     shadow.tolerance = std::max({GetTolerance(corners[0]), GetTolerance(corners[1]), GetTolerance(corners[2])});
-    shadow.sag = view.GetShape().sags[face.triangle] * view.GetScaling();
+    shadow.sag = view.GetSag(face.triangle, normal);
     shadow.normal = normal;
     shadow.offset = normal * corners[0];
     for (int i = 0; i < 3; ++i)

@@ -20,7 +20,7 @@ public:
 
     const Shape& GetShape() const { return *_shape; }
     const Part& GetPart() const { return *_part; }
-    double GetScaling() const { return _scaling; }
+    double GetScaling() const { return _scaling; } ///< the largest one
 
     // In camera space
     QRTMathVector Place(const QRTMathVectorf& p) const
@@ -46,6 +46,14 @@ public:
         return least;
     }
     Facing GetFacing(std::uint32_t triangle) const;
+    /// How far the surface may lie from a triangle, whose normal in camera space is given. Along it a part may be stretched
+    /// far less than along others.
+    double GetSag(std::uint32_t triangle, const QRTMathVector& normal) const
+    {
+        const QRTMathVectorf& across = GetShape().normals[triangle];
+        const QRTMathVector placed = _rows[0] * across.x + _rows[1] * across.y + _rows[2] * across.z;
+        return GetShape().sags[triangle] * std::abs(placed * normal);
+    }
 
 private:
     const Part* _part = nullptr;

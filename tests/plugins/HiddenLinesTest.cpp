@@ -284,6 +284,22 @@ TEST_F(HiddenLines, LinesOfNearPartsDontDependOnWhatLiesFarOff)
     }
 }
 
+/// A rope that its position makes as long as it must be.
+TEST_F(HiddenLines, PartsHideWhatIsFarLongerThanThick)
+{
+    constexpr float Length = 28000;
+    AddCube({});
+    Add(Prism(12, 1, -1, 0, true), QRT4x4Matrix(QRTMathVectorf(1, 0, 0), QRTMathVectorf(0, 1, 0),
+                                                QRTMathVectorf(0, 0, Length), QRTMathVectorf(0, -30, 0)));
+    for (const bool isPerspective : {false, true}) {
+        const Drawing drawing = Draw({0, 100, 0}, {0, -1, 0}, isPerspective);
+        EXPECT_GT(drawing.GetLength(false, 2), 2 * Length - 4 * Side);
+        for (const Line& line : drawing.lines)
+            for (const QRTMathPointf& point : line.points)
+                EXPECT_LT(point.z, line.result == 2 ? -Side / 2 + 0.01f : Side) << isPerspective;
+    }
+}
+
 TEST_F(HiddenLines, GlassHidesNothing)
 {
     AddCube({});
