@@ -137,8 +137,10 @@ public:
     virtual void End2DRemoveRepsFurtive();
     virtual void EndRemoveRepsFurtive();
 
-    virtual void Draw();    ///< asks for a frame, as whoever has changed something does; many requests give one
-    virtual void Reframe(); ///< the first picture needs it. All fits in from every side; flat models: see ReframeOn
+    virtual void Draw(); ///< asks for a frame, as whoever has changed something does; many requests give one
+    /// The first picture needs it. All fits in from every side (flat models: see ReframeOn), also what filters hide; of texts only
+    /// their points.
+    virtual void Reframe();
     virtual void ReframeAllViewpoints() {}
 
     // Paths drawn over the last picture, without a frame. The next frame is without them: who wants them to stay draws them
