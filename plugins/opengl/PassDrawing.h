@@ -61,8 +61,8 @@ public:
     void BeginStream(int stream, bool allInDepth, Picture& picture); ///< that is drawn into
     void HideUnderFaces(Picture& picture); ///< lines of this stream; call it before the first one
     void CoverWideLines(Picture& picture); ///< … or what was drawn only covers those
-    void StandOnFaces(
-        Picture& picture); ///< the next marks, texts and wide lines of highlighted and furtive elements, as others do
+    /// The next marks, texts and wide lines of highlighted and furtive elements, as others do.
+    void StandOnFaces(Picture& picture);
     void EndStream();
     // Whether surfaces of the scene step back together, before something lies on them; see Picture. Or at once, each for itself
     void StepLater(bool on) { _stepsLater = on; }       ///< in this view

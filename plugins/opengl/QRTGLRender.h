@@ -38,10 +38,8 @@ public:
     void Draw(::list<QRTViewpoint>& viewpoints, int stereo, float value) override;
     void DrawFurtive(::list<QRTViewpoint>& viewpoints, int stereo, float value) override;
     void BeginDraw(QRTViewpoint& viewpoint) override;
-    void BeginDrawLeft(QRTViewpoint& viewpoint, int, float) override
-    {
-        BeginDraw(viewpoint);
-    } ///< both eyes see the same
+    // Both eyes see the same
+    void BeginDrawLeft(QRTViewpoint& viewpoint, int, float) override { BeginDraw(viewpoint); }
     void BeginDrawRight(QRTViewpoint& viewpoint, int, float) override { BeginDraw(viewpoint); }
     void EndDraw(QRTViewpoint& viewpoint) override;
     void BeginDrawDL(QRTVizElementType type) override;

@@ -73,10 +73,8 @@ public:
     QRTGraphicMaterial* GetPlaneMaterial() const { return _texture.GetMaterial(); }
     const QRTVisColorf& GetPlaneColor(int i) const { return _colors[i != 0]; } ///< 0: in the middle
     unsigned GetGridVerticesSize(unsigned i) const { return static_cast<unsigned>(GetGrid(i).vertices.size() / 3); }
-    const float* GetGridVertices(unsigned i) const
-    {
-        return GetGrid(i).vertices.data();
-    } ///< three a line; 0: the main grid
+    /// Three a line; 0: the main grid.
+    const float* GetGridVertices(unsigned i) const { return GetGrid(i).vertices.data(); }
     const float* GetGridColors(unsigned i) const { return GetGrid(i).colors.data(); }
     std::uint8_t GetGridWidth(unsigned i) const { return GetGrid(i).width; }
     std::uint8_t GetGridLineType(unsigned i) const { return GetGrid(i).lineType; }
@@ -86,10 +84,8 @@ public:
     float GetShadowSize() const { return _shadowSize; }                   ///< half its diagonal
     float GetShadowIntensity() const { return _shadowIntensity; }
     float GetMirrorCoef() const { return _mirrorCoefficient; }
-    QRT3DMirrorData* GetMirrorData() const
-    {
-        return _mirror ? _mirror->GetMirrorData() : nullptr;
-    } ///< null: it is none
+    /// Null: it is no mirror.
+    QRT3DMirrorData* GetMirrorData() const { return _mirror ? _mirror->GetMirrorData() : nullptr; }
     int IsLinkToMirror(const QRT3DMirrorData* mirror) const { return mirror && mirror == GetMirrorData(); }
 
 private:

@@ -56,10 +56,8 @@ public:
     void SetVisuTexture(QRTVisuTexture* texture); ///< what the mirrors of this frame show
     QRTVisuTexture* GetVisuTexture() const { return _texture.Get(); }
     void CleanAfterDraw() { SetVisuTexture(nullptr); }
-    void SetPixelSize(int size)
-    {
-        _pixelSize = size;
-    } ///< of that texture and while it is drawn, in pixels of the picture
+    /// Of that texture and while it is drawn, in pixels of the picture.
+    void SetPixelSize(int size) { _pixelSize = size; }
     int GetPixelSize() const { return _pixelSize; }
 
     // The effect that blurs what mirrors show, pass after pass. On all of them; null takes it off

@@ -35,10 +35,8 @@ struct VisSubSupportData
         GetSubSupportPosition(x, y);
         GetSubSupportSize(width, height);
     }
-    void SetZoomForDefaultSize(const float& zoom)
-    {
-        _zoom = zoom;
-    } ///< from the support's own size to the larger picture
+    /// From the support's own size to the larger picture.
+    void SetZoomForDefaultSize(const float& zoom) { _zoom = zoom; }
     void GetZoomForDefaultSize(float& zoom) const { zoom = _zoom; }
 
     void ConvertGlobalToLocal(int x, int y, int& localX, int& localY) const ///< the nearest pixel of the part

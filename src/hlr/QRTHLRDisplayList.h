@@ -45,10 +45,11 @@ public:
     const QRTModelIdentificator* GetInstanceModelId(unsigned i) const { return _instances[i].model; }
     unsigned GetInstanceGasInheritanceMode(unsigned i) const { return _instances[i].inherited; }
     unsigned GetInstanceViewNumber(unsigned i) const { return _instances[i].view; }
+    /// Those that cut it; null: none.
     const QRTVizPtrList<QRTVisHLRClippingVolume>* GetInstanceClippingVolume(unsigned i) const
     {
         return _instances[i].volumes.get();
-    } ///< those that cut it; null: none
+    }
     const QRTRep* GetInstanceClippedRep(unsigned i) const { return _instances[i].clippedRep.get(); }
     void SetInstanceClippedRep(unsigned i, QRTRep* rep); ///< the engine's; ends with the list, or when another comes
 

@@ -93,10 +93,8 @@ public:
     }
     constexpr float Luminance() const { return 0.587f * _green + 0.299f * _red + 0.114f * _blue; }
 
-    static constexpr float Clamp(float value)
-    {
-        return value > 0 ? std::min(value, 1.0f) : 0;
-    } ///< what is no number too
+    /// What is no number becomes 0.
+    static constexpr float Clamp(float value) { return value > 0 ? std::min(value, 1.0f) : 0; }
 
 private:
     static constexpr float ToFloat(std::uint8_t byte) { return byte * QRTVisColor::GetRatioToFloat(); }

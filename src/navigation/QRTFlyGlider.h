@@ -50,9 +50,9 @@ public:
     void SetAbsoluteMode(int on); ///< angles count from the present frame
 
     void UpdateFromViewpoint(QRT3DViewpoint& viewpoint);
-    void
-    UpdateViewpoint(QRT3DViewpoint& viewpoint); ///< a position that is not a number begins anew in sight of the scene
-    void UpdateSpeed(unsigned milliseconds);    ///< and the heading
+    /// A position that is not a number begins anew in sight of the scene.
+    void UpdateViewpoint(QRT3DViewpoint& viewpoint);
+    void UpdateSpeed(unsigned milliseconds); ///< and the heading
     void UpdatePosition(unsigned milliseconds);
     QRTMathPointf GetNextPosition(unsigned milliseconds) const;
 

@@ -24,10 +24,8 @@ public:
 
     void MoveBelow(const QRT4x4Matrix& matrix);
     void PlacePlanes(QRT3DViewport& window) const; ///< which has their normals
-    QRTMathPointf GetNear() const
-    {
-        return QRTMathPointf(_eye + QRTMathVector(_toNear));
-    } ///< of the ray through its middle
+    // The ends of the ray through its middle
+    QRTMathPointf GetNear() const { return QRTMathPointf(_eye + QRTMathVector(_toNear)); }
     QRTMathPointf GetFar() const { return QRTMathPointf(_eye + QRTMathVector(_toFar)); }
 
 private:

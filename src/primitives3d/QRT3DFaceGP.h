@@ -76,8 +76,8 @@ public:
     int HasTextures() const { return (_allocMode & Textures) != 0; }
     void GetTextureCoordinates(float** coordinates, int* dimension) const override;
     void GetTextureCoordinates(float** coordinates) const override;
-    void
-    SetVertexBuffer(QRTVizVertexBuffer* buffer) override; ///< the one that it has already only gets one more reference
+    /// The one that it has already only gets one more reference.
+    void SetVertexBuffer(QRTVizVertexBuffer* buffer) override;
     QRTVizVertexBuffer* GetVertexBuffer() const override { return _buffer; }
 
     virtual void SetTextureCoordinates(float* coordinates, int dimension, char mode);

@@ -99,10 +99,8 @@ public:
         for (int i = count - 1; i >= 0; --i)
             AddGeometry(stream, primitives[i], opcode);
     }
-    void AddValue(int stream, int value)
-    {
-        AddState(stream, static_cast<std::uint32_t>(value), QRTPendingValue);
-    } ///< for the next one
+    /// For the next one.
+    void AddValue(int stream, int value) { AddState(stream, static_cast<std::uint32_t>(value), QRTPendingValue); }
     void AddState(int stream, std::uint64_t value, std::uint32_t opcode) { Update(stream).entries.Add(value, opcode); }
 
     /// Leaves, each with its matrix. The list holds the block until Reset; their numbers stand in the arena.
@@ -226,10 +224,8 @@ public:
     // --- What belongs to the frame -------------------------------------------------------------------------------------
 
     QRTInternal::FrameArena& GetArena() { return _arena; }
-    void Keep(QRTGraphicPrimitive& primitive)
-    {
-        _kept.emplace_back(&primitive);
-    } ///< made for this frame; takes it over
+    /// Made for this frame; takes it over.
+    void Keep(QRTGraphicPrimitive& primitive) { _kept.emplace_back(&primitive); }
     void SetViewpoint(QRTViewpoint* viewpoint) { _viewpoint = viewpoint; }
     QRTViewpoint* GetViewpoint() const { return _viewpoint; }
     void SetLeafView(const QRTLeafView& rule) { _leafView = rule; } ///< by which leaves show their levels

@@ -94,10 +94,8 @@ public:
     const QRTVizDuration& GetFrameRateDuration() const; ///< between the last two swaps
 
     // Picking. The sizes are half the width and half the height, in pixels
-    QRTVizPickOptions& GetPickingOptions()
-    {
-        return *_pickOptions;
-    } ///< windows of a size of their own bring an algorithm
+    /// Windows of a size of their own bring an algorithm.
+    QRTVizPickOptions& GetPickingOptions() { return *_pickOptions; }
     void Pick(QRTPickingStyle style, float x, float y, float halfWidth, float halfHeight, QRTPickPathList& hits,
               QRTRepPath* path, const float* polygon, int count, int viewMode);
     void Pick(const QRT3DViewpoint& viewpoint, QRTPickingStyle style, const QRTMathPointf& origin,

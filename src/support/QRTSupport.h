@@ -246,10 +246,8 @@ public:
     void UpdateLightShadowData(QRTDataShadowMapping* data);  ///< takes the place of the others of its light
     QRT3DLightSourceRep* GetShadowingLight(int i) const;     ///< null past the end
     QRTDataShadowMapping* GetShadowMappingData(int i) const; ///< null past the end
-    QRT3DBagRepWithBox* GetShadowingRep() const
-    {
-        return _shadows.GetScene();
-    } ///< what throws them; null while they are off
+    /// What throws them; null while they are off.
+    QRT3DBagRepWithBox* GetShadowingRep() const { return _shadows.GetScene(); }
     void SetAllShadowMapUpdateFlag() {}
 
     // Effects on the picture
@@ -369,10 +367,8 @@ public:
     void UnlockUpdatePassAlgoFlag() { --_passes.lockCount; }
     int GetExposeJustDoneFlag() const { return _passes.isExposeJustDone; }
     void UnsetExposeJustDoneFlag() { _passes.isExposeJustDone = false; }
-    void SetExposeJustDoneFlag()
-    {
-        _passes.isExposeJustDone = true;
-    } ///< the next frame shows the scenes of the last one
+    /// The next frame shows the scenes of the last one.
+    void SetExposeJustDoneFlag() { _passes.isExposeJustDone = true; }
 
     // While something moves, a frame that takes too long is cut short, and the next ones are coarser
     void UseTimer(int on);

@@ -46,10 +46,8 @@ public:
     bool IsEmpty() const { return _count == 0; }
     std::span<Call> GetAll() { return {_calls.data(), _count}; }
     void Sort(GLenum filling); ///< of the surfaces; before they are drawn. Some may join
-    std::span<const std::pair<std::uint64_t, std::uint32_t>> GetOrder() const
-    {
-        return _order;
-    } ///< their numbers second
+    /// Each with its number, the second one.
+    std::span<const std::pair<std::uint64_t, std::uint32_t>> GetOrder() const { return _order; }
     const Call& operator[](std::uint32_t number) const { return _calls[number]; }
     void Clear();
 

@@ -51,8 +51,8 @@ public:
     /// Other lines: faces hide them, though these step back, or have in the depths. Up to the next ShowFaceDepths.
     void HideUnderFaces(GLuint depths, bool haveStepped);
     void CoverWideLines(GLuint depths); ///< … or faces only cover what these have over them
-    void
-    StandOnFaces(GLuint depths); ///< marks, letters, pictures and wide lines, as with the two above; up to there too
+    /// Marks, letters, pictures and wide lines, as with the two above; up to there too.
+    void StandOnFaces(GLuint depths);
 
     void KeepOrder(bool keep); ///< see CallList
     bool KeepsOrder() const { return _calls.KeepsOrder(); }

@@ -44,10 +44,8 @@ public:
 
     const QRTFontNames& GetNames() const { return _Names; }
 
-    const QRTInternal::SfntFace* GetFace() const override
-    {
-        return _Face.get();
-    } ///< never null; without a readable file it has no tables
+    /// Never null; without a readable file it has no tables.
+    const QRTInternal::SfntFace* GetFace() const override { return _Face.get(); }
     std::uint32_t GetFontFaceOffset() const;
     bool isCFFTablePresent() const { return _CFFTablePresent; }
     const QRTInternal::CFFFontSet* GetCFF() const { return _CFF.get(); } ///< null: no such outlines, or damaged ones

@@ -29,10 +29,8 @@ public:
 
     const QRTFontNames& GetNames() const { return _Names; }
 
-    const QRTInternal::SfntFace* GetFace() const override
-    {
-        return _Face.get();
-    } ///< never null; without a readable file it has no tables
+    /// Never null; without a readable file it has no tables.
+    const QRTInternal::SfntFace* GetFace() const override { return _Face.get(); }
 
     QRTTrueTypeGlyph* GetGlyph(char16_t code); ///< made on first request and kept
     HRESULT GetGlyphMetrics(char16_t code, int first[3], int second[3]);
