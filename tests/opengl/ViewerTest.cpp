@@ -82,6 +82,13 @@ struct SceneInAViewer : testing::Test
         return count;
     }
 
+    void EndHighlight(QRT3DRep* selected) const
+    {
+        viewer->GetMain3DViewpoint()->RemoveRepFromHighlight(selected);
+        viewer->GetMain3DViewpoint()->EndRemoveRepsFromHighlight();
+        selected->Destroy();
+    }
+
     QRTRef<QRTViz3DWebViewer> viewer = QRTMake<QRTViz3DWebViewer>("Scene", Width, Height);
     QRT3DBagRep* const scene = new QRT3DBagRep;
 };
@@ -402,9 +409,7 @@ TEST_F(SceneInAViewer, OutlinesOfHighlightedBodiesAreWhole)
         }
     EXPECT_GT(ofOutline, 300);
     EXPECT_LT(asBefore, ofOutline / 20);
-    viewer->GetMain3DViewpoint()->RemoveRepFromHighlight(selected);
-    viewer->GetMain3DViewpoint()->EndRemoveRepsFromHighlight();
-    selected->Destroy();
+    EndHighlight(selected);
 }
 
 /// Drawings without hidden lines are of the scene alone.
@@ -469,9 +474,7 @@ TEST_F(SceneInAViewer, WiresOfHighlightedFacesLieWholeOnThem)
     const int alone = countSelected(QRTViewMode::Edges);
     EXPECT_GT(alone, 500);
     EXPECT_NEAR(countSelected(QRTViewMode::Shading | QRTViewMode::Edges), alone, alone / 50.);
-    viewer->GetMain3DViewpoint()->RemoveRepFromHighlight(selected);
-    viewer->GetMain3DViewpoint()->EndRemoveRepsFromHighlight();
-    selected->Destroy();
+    EndHighlight(selected);
 }
 
 TEST_F(SceneInAViewer, AFaceThatIsSelectedAloneIsFilled)
@@ -527,9 +530,7 @@ TEST_F(SceneInAViewer, AFaceThatIsSelectedAloneIsFilled)
         }
     EXPECT_GT(ofFace, 1000);
     EXPECT_EQ(asBefore, 0);
-    viewer->GetMain3DViewpoint()->RemoveRepFromHighlight(selected);
-    viewer->GetMain3DViewpoint()->EndRemoveRepsFromHighlight();
-    selected->Destroy();
+    EndHighlight(selected);
 }
 
 TEST_F(SceneInAViewer, FacesOfAPackedBodyThatAreSelectedAloneAreFilled)
@@ -559,9 +560,7 @@ TEST_F(SceneInAViewer, FacesOfAPackedBodyThatAreSelectedAloneAreFilled)
         int changed = 0;
         for (std::size_t i = 0; i < before.size(); i += 3)
             changed += !std::equal(&before[i], &before[i] + 3, &highlighted[i]);
-        viewer->GetMain3DViewpoint()->RemoveRepFromHighlight(selected);
-        viewer->GetMain3DViewpoint()->EndRemoveRepsFromHighlight();
-        selected->Destroy();
+        EndHighlight(selected);
         return changed;
     };
     const int asWire = countSelected(0), filled = countSelected(1);
@@ -588,9 +587,7 @@ TEST_F(SceneInAViewer, ALineThatIsSelectedByAPathIsSeen)
     viewer->GetMain3DViewpoint()->AddRepForHighlight(selected);
     viewer->GetSupport()->Draw();
     EXPECT_NE(GetPicture(), before);
-    viewer->GetMain3DViewpoint()->RemoveRepFromHighlight(selected);
-    viewer->GetMain3DViewpoint()->EndRemoveRepsFromHighlight();
-    selected->Destroy();
+    EndHighlight(selected);
 }
 
 TEST_F(SceneInAViewer, APartThatIsSelectedByAPathStaysSoWhereverItGoes)
@@ -614,9 +611,7 @@ TEST_F(SceneInAViewer, APartThatIsSelectedByAPathStaysSoWhereverItGoes)
         return selected;
     };
     const auto deselect = [&](QRTVizBasePathElementRep* selected) {
-        camera.RemoveRepFromHighlight(selected);
-        camera.EndRemoveRepsFromHighlight();
-        selected->Destroy();
+        EndHighlight(selected);
         viewer->GetSupport()->Draw();
     };
     QRTVizBasePathElementRep* selected = select();

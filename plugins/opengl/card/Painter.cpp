@@ -49,12 +49,19 @@ void Painter::SetCuts(std::vector<View::Four> table)
     glActiveTexture(GL_TEXTURE0 + PictureUnit);
 }
 
-void Painter::ShowInstead(std::uint32_t kind)
+/// What was gathered is drawn in the former manner.
+template <class Value>
+void Painter::Change(Value& manner, Value value)
 {
-    if (kind == _manner.shownInstead)
+    if (value == manner)
         return;
     Flush();
-    _manner.shownInstead = kind;
+    manner = value;
+}
+
+void Painter::ShowInstead(std::uint32_t kind)
+{
+    Change(_manner.shownInstead, kind);
 }
 
 void Painter::BeginCap(bool isSame)
@@ -198,58 +205,37 @@ void Painter::SetPolygonOffset(float factor, float units)
 
 void Painter::SetSteps(CallDrawer::Steps steps)
 {
-    if (steps == _manner.steps)
-        return;
-    Flush();
-    _manner.steps = steps;
+    Change(_manner.steps, steps);
 }
 
 void Painter::SetFilling(GLenum filling)
 {
-    if (filling == _manner.filling)
-        return;
-    Flush();
-    _manner.filling = filling;
+    Change(_manner.filling, filling);
 }
 
 void Painter::SetWireWidth(float pixels)
 {
-    if (pixels == _manner.wireWidth)
-        return;
-    Flush();
-    _manner.wireWidth = pixels;
+    Change(_manner.wireWidth, pixels);
 }
 
 void Painter::PutWiresOnFaces(bool on)
 {
-    if (on == _manner.areWiresOnFaces)
-        return;
-    Flush();
-    _manner.areWiresOnFaces = on;
+    Change(_manner.areWiresOnFaces, on);
 }
 
 void Painter::JoinLines(bool on)
 {
-    if (on == _manner.joinsLines)
-        return;
-    Flush();
-    _manner.joinsLines = on;
+    Change(_manner.joinsLines, on);
 }
 
 void Painter::SeeThrough(bool on)
 {
-    if (on == _manner.isSeenThrough)
-        return;
-    Flush();
-    _manner.isSeenThrough = on;
+    Change(_manner.isSeenThrough, on);
 }
 
 void Painter::CoverBlurredLines(bool on)
 {
-    if (on == _manner.coversBlurred)
-        return;
-    Flush();
-    _manner.coversBlurred = on;
+    Change(_manner.coversBlurred, on);
 }
 
 std::uint32_t Painter::GetViewKind() const

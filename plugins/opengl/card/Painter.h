@@ -106,6 +106,8 @@ private:
     void Gather();
     void EndRound();
     void UploadView();
+    template <class Value>
+    void Change(Value& manner, Value value);
     void BeginCapSample();
     void UseFaceDepths(GLuint depths, std::uint32_t outlineKind, std::uint32_t lineKind, bool areUnderMarks);
     std::uint32_t GetViewKind() const; ///< the bits of ProgramKind that follow from the view
