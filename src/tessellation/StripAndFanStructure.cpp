@@ -118,10 +118,11 @@ public:
                 return;
             for (const std::uint32_t point : points)
                 _points[point].triangles.push_back(static_cast<std::uint32_t>(_triangles.size()));
-            _triangles.push_back({points, {}, false});
+            _triangles.push_back({points, {}, {None, None, None}});
         });
         for (Triangle& triangle : _triangles)
             ChooseNormals(triangle);
+        FindNeighbours();
     }
 
     StripAndFanStructure* Write()
@@ -167,7 +168,9 @@ private:
     {
         std::array<std::uint32_t, 3> points;
         std::array<Vector, 3> normals;
-        bool isUsed;
+        std::array<std::uint32_t, 3> neighbours; // over the side opposite to each corner
+        std::uint32_t lastRow = 0;               // that was tried with it
+        bool isUsed = false;
 
         int Find(std::uint32_t point) const
         {
@@ -177,6 +180,7 @@ private:
     /// Triangles one after the other; vertex i is a corner of triangle max(0, i - 2).
     struct Row
     {
+        std::uint32_t number;
         std::vector<std::uint32_t> triangles;
         std::vector<int> corners;
     };
@@ -225,45 +229,79 @@ private:
         return place;
     }
 
-    std::uint32_t FindNeighbour(std::uint32_t triangle, std::uint32_t a, std::uint32_t b) const
+    /// Of several the first one. Each point is asked for all its sides at once, as thousands of triangles may meet there.
+    void FindNeighbours()
     {
-        for (const std::uint32_t t : _points[a].triangles)
-            if (t != triangle && _triangles[t].Find(b) < 3)
-                return t;
-        return None;
+        struct Side
+        {
+            std::uint32_t from, corner; // where it was met first, as 3 * triangle + the corner opposite to it
+        };
+        std::vector<Side> sides(_points.size(), {None, None}); // by their other end
+        for (std::uint32_t point = 0; point < _points.size(); ++point)
+            for (const std::uint32_t t : _points[point].triangles) {
+                const int own = _triangles[t].Find(point);
+                for (const int corner : {(own + 1) % 3, (own + 2) % 3}) {
+                    Side& side = sides[_triangles[t].points[3 - own - corner]];
+                    if (std::exchange(side.from, point) != point) {
+                        side.corner = 3 * t + corner;
+                        continue;
+                    }
+                    _triangles[t].neighbours[corner] = side.corner / 3;
+                    std::uint32_t& ofFirst = _triangles[side.corner / 3].neighbours[side.corner % 3];
+                    ofFirst = std::min(ofFirst, t);
+                }
+            }
     }
 
-    bool HaveSameNormal(const Triangle& first, const Triangle& second, std::uint32_t point) const
+    Row BeginRow(std::uint32_t seed, std::vector<int> corners)
     {
-        return AreEqual(first.normals[first.Find(point)], second.normals[second.Find(point)], SameNormal);
+        _triangles[seed].lastRow = ++_rowCount;
+        return {_rowCount, {seed}, std::move(corners)};
+    }
+
+    /// Over the side between two points, if the row can go on there.
+    std::uint32_t FindNext(const Row& row, std::uint32_t a, std::uint32_t b) const
+    {
+        const Triangle& last = _triangles[row.triangles.back()];
+        const int cornerA = last.Find(a), cornerB = last.Find(b);
+        const std::uint32_t next = last.neighbours[3 - cornerA - cornerB];
+        if (next == None)
+            return None;
+        const Triangle& found = _triangles[next];
+        const bool canFollow = !found.isUsed && found.lastRow != row.number &&
+                               AreEqual(last.normals[cornerA], found.normals[found.Find(a)], SameNormal) &&
+                               AreEqual(last.normals[cornerB], found.normals[found.Find(b)], SameNormal);
+        return canFollow ? next : None;
+    }
+
+    void Append(Row& row, std::uint32_t triangle, int corner)
+    {
+        _triangles[triangle].lastRow = row.number;
+        row.triangles.push_back(triangle);
+        row.corners.push_back(corner);
     }
 
     void WriteStrip(std::uint32_t seed)
     {
         for (int k = 0; k < 3; ++k) {
-            Row strip{{seed}, {(k + 1) % 3, (k + 2) % 3, k}};
+            Row strip = BeginRow(seed, {(k + 1) % 3, (k + 2) % 3, k});
             // The last two vertices make the side over which the strip goes on.
-            for (std::uint32_t t = seed;;) {
-                const Triangle& last = _triangles[t];
+            for (;;) {
                 const std::size_t count = strip.corners.size();
                 const auto getPoint = [&](std::size_t i) {
                     const std::uint32_t owner = strip.triangles[i < 2 ? 0 : i - 2];
                     return _triangles[owner].points[strip.corners[i]];
                 };
                 const std::uint32_t a = getPoint(count - 2), b = getPoint(count - 1);
-                const std::uint32_t next = FindNeighbour(t, a, b);
-                if (next == None || _triangles[next].isUsed ||
-                    std::ranges::find(strip.triangles, next) != strip.triangles.end() ||
-                    !HaveSameNormal(last, _triangles[next], a) || !HaveSameNormal(last, _triangles[next], b))
+                const std::uint32_t next = FindNext(strip, a, b);
+                if (next == None)
                     break;
                 const int cornerA = _triangles[next].Find(a), cornerB = _triangles[next].Find(b);
                 // Every second triangle of a strip is read backwards.
                 const bool isEven = strip.triangles.size() % 2 == 0;
                 if (isEven ? (cornerA + 1) % 3 != cornerB : (cornerB + 1) % 3 != cornerA)
                     break; // it looks the other way
-                strip.triangles.push_back(next);
-                strip.corners.push_back(3 - cornerA - cornerB);
-                t = next;
+                Append(strip, next, 3 - cornerA - cornerB);
             }
             if (strip.triangles.size() >= LeastTriangles) {
                 Write(strip, _strips, _stripLengths);
@@ -287,21 +325,16 @@ private:
             if (_triangles[seed].isUsed)
                 continue;
             const int corner = _triangles[seed].Find(centre);
-            Row fan{{seed}, {corner, (corner + 1) % 3, (corner + 2) % 3}};
-            for (std::uint32_t t = seed;;) {
-                const std::uint32_t side = _triangles[t].points[fan.corners.back()];
-                const std::uint32_t next = FindNeighbour(t, centre, side);
-                if (next == None || _triangles[next].isUsed ||
-                    std::ranges::find(fan.triangles, next) != fan.triangles.end() ||
-                    !HaveSameNormal(_triangles[t], _triangles[next], centre) ||
-                    !HaveSameNormal(_triangles[t], _triangles[next], side))
+            Row fan = BeginRow(seed, {corner, (corner + 1) % 3, (corner + 2) % 3});
+            for (;;) {
+                const std::uint32_t side = _triangles[fan.triangles.back()].points[fan.corners.back()];
+                const std::uint32_t next = FindNext(fan, centre, side);
+                if (next == None)
                     break;
                 const int own = _triangles[next].Find(centre);
                 if (_triangles[next].points[(own + 1) % 3] != side)
                     break; // it looks the other way
-                fan.triangles.push_back(next);
-                fan.corners.push_back((own + 2) % 3);
-                t = next;
+                Append(fan, next, (own + 2) % 3);
             }
             if (fan.triangles.size() >= LeastTriangles)
                 Write(fan, _fans, _fanLengths);
@@ -323,6 +356,7 @@ private:
     const bool _withTextures;
     std::vector<Point> _points;
     std::vector<Triangle> _triangles;
+    std::uint32_t _rowCount = 0;
 
     std::vector<float> _vertices, _normals, _textures;
     std::vector<int> _list, _strips, _stripLengths, _fans, _fanLengths;

@@ -120,6 +120,27 @@ TEST(StripsAndFans, HoldTheSameTrianglesOverFewerVertices)
     EXPECT_EQ(MakeStripAndFan(&empty, &none), 0);
 }
 
+TEST(StripsAndFans, TakeThousandsOfTrianglesRoundOnePoint)
+{
+    constexpr int Corners = 200000;
+    Mesh disc;
+    disc.Add(0, 0, 0, 0, 0, 1);
+    for (int i = 0; i < Corners; ++i) {
+        const double angle = 2 * std::numbers::pi * i / Corners;
+        const int corner = disc.Add(static_cast<float>(Corners * std::cos(angle)),
+                                    static_cast<float>(Corners * std::sin(angle)), 0, 0, 0, 1);
+        disc.triangles.insert(disc.triangles.end(), {0, corner, i + 1 < Corners ? corner + 3 : 3});
+    }
+    const StripAndFanStructure mesh = disc.Get();
+    StripAndFanStructure* made = nullptr;
+    const auto start = std::chrono::steady_clock::now();
+    ASSERT_EQ(MakeStripAndFan(&mesh, &made), 1);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(60));
+    EXPECT_EQ(CountTriangles(*made), Corners);
+    EXPECT_EQ(made->nbFans, 1);
+    ClearStripAndFanStructure(&made);
+}
+
 TEST(StripsAndFans, LookWhereTheirTrianglesLooked)
 {
     Mesh grid = MakeGrid(20, 20);
