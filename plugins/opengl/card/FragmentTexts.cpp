@@ -1,4 +1,5 @@
-// What shapes become in each pixel: their light, pictures and patterns, and what cuts or hides them.
+// What shapes become in each pixel: their light, pictures and patterns, and what cuts or hides them. Loops that run but once or
+// twice have their condition at the end: else software renderers go through them once more, for nothing.
 
 #include "opengl/card/ShaderTexts.h"
 
@@ -35,9 +36,12 @@ bool IsFencedOff(vec3 place)                     // a ray to the right crosses t
 bool IsRemovedFrom(int node, vec3 place) // on, in the tree
 {
     float hair = 4e-6 * length(place);   // faces that lie in a plane stay, whole
-    for (int steps = 0; node >= 0 && steps < int(counts.z); ++steps) {
-        vec4 plane = texelFetch(cuts, 2 * node), ways = texelFetch(cuts, 2 * node + 1);
-        node = int(dot(plane, vec4(place, 1)) > hair ? ways.x : ways.y);
+    if (node >= 0 && counts.z > 0) {
+        int steps = 0;
+        do {
+            vec4 plane = texelFetch(cuts, 2 * node), ways = texelFetch(cuts, 2 * node + 1);
+            node = int(dot(plane, vec4(place, 1)) > hair ? ways.x : ways.y);
+        } while (node >= 0 && ++steps < int(counts.z));
     }
     return node == -2;
 }
@@ -307,21 +311,21 @@ uniform sampler2DArray sums;             // of the powers, of all solids that ho
 bool HoldsCap()
 {
     const int Prime = int(CutPrime), Most = 7, Turns = 1025; // more than sums reach below 0
-    int others[8], coefficients[8];
-    for (int i = 0; i < 8; ++i)
-        others[i] = int(texelFetch(sums, ivec3(gl_FragCoord.xy, i / 4), 0)[i % 4] - powers[i / 4][i % 4]);
-    int last = others[0] + 1;
+    ivec4 low = ivec4(texelFetch(sums, ivec3(gl_FragCoord.xy, 0), 0) - powers[0]);
+    ivec4 high = ivec4(texelFetch(sums, ivec3(gl_FragCoord.xy, 1), 0) - powers[1]);
+    int last = low.x + 1, k = 0;
     if (last < 1 || last > Most)
         return last > Most;
-    coefficients[0] = 1;
-    for (int k = 1; k <= last; ++k) {
-        others[k] = (others[k] + Prime * Turns) % Prime;
-        int sum = 0;
-        for (int i = 1; i <= k; ++i)
-            sum += coefficients[k - i] * (i % 2 != 0 ? others[i] : Prime - others[i]);
-        coefficients[k] = sum % Prime * Inverses[k] % Prime;
-    }
-    return coefficients[last] == 0;
+    low = (low * ivec4(1, 1, -1, 1) + Prime * Turns) % Prime; // every second one is subtracted
+    high = (high * ivec4(-1, 1, -1, 1) + Prime * Turns) % Prime;
+    ivec4 first = ivec4(1, 0, 0, 0), others = ivec4(0); // coefficients, the last one first
+    do {
+        int sum = first.x * low.y + first.y * low.z + first.z * low.w + first.w * high.x + others.x * high.y +
+                  others.y * high.z + others.z * high.w;
+        others = ivec4(first.w, others.xyz);
+        first = ivec4(sum % Prime * Inverses[++k] % Prime, first.xyz);
+    } while (k < last);
+    return first.x == 0;
 }
 #endif
 
@@ -332,19 +336,19 @@ vec3 Light(vec3 colour, vec3 normal)
     vec3 own = ambient.rgb * mix(vec3(1), colour, ambient.a), lit = own * ambientLight.rgb;
     vec3 matt = diffuse.rgb * mix(vec3(1), colour, diffuse.a);
     int i = 0;
-    for (; i < int(counts.w); ++i) {
-        vec3 way = lightPlaces[i].xyz - lightPlaces[i].w * point.eye, towards = normalize(way);
-        float inCone = dot(-towards, lightCones[i].xyz), far = length(way);
-        if (inCone < lightCones[i].w)
-            continue;
-        vec4 fades = lightFades[i];
-        float strength = lightPlaces[i].w == 0 ? 1 : 1 / max(fades.x + far * (fades.y + far * fades.z), 1e-6);
-        if (fades.w > 0)
-            strength *= pow(max(inCone, 0), fades.w);
-        float share = max(dot(normal, towards), 0);
-        float shine = share > 0 ? pow(max(dot(reflect(-towards, normal), sight), 0), specular.a) : 0;
-        lit += strength * (lightColours[i].rgb * matt * share + lightShines[i].rgb * specular.rgb * shine);
-    }
+    if (counts.w > 0)
+        do {
+            vec3 way = lightPlaces[i].xyz - lightPlaces[i].w * point.eye, towards = normalize(way);
+            float inCone = dot(-towards, lightCones[i].xyz), far = length(way);
+            vec4 fades = lightFades[i];
+            float strength = lightPlaces[i].w == 0 ? 1 : 1 / max(fades.x + far * (fades.y + far * fades.z), 1e-6);
+            if (fades.w > 0)
+                strength *= pow(max(inCone, 0), fades.w);
+            float share = max(dot(normal, towards), 0);
+            float shine = share > 0 ? pow(max(dot(reflect(-towards, normal), sight), 0), specular.a) : 0;
+            if (inCone >= lightCones[i].w)
+                lit += strength * (lightColours[i].rgb * matt * share + lightShines[i].rgb * specular.rgb * shine);
+        } while (++i < int(counts.w));
     for (; i < int(ambientLight.a); ++i)
         lit += lightColours[i].rgb * matt * max(dot(normal, lightPlaces[i].xyz), 0);
     return lit;
@@ -408,11 +412,12 @@ void main()
 #if defined(SmoothCut) && defined(Lit) && defined(GL_ARB_sample_shading)
     int kept = 0;                        // the middle of the pixel may lie beside the surface
     vec4 even = vec4(point.eye, 1) * gl_FragCoord.w, along = dFdx(even), up = dFdy(even);
-    for (int i = 0; i < MaxSamples && samples[i].z > 0; ++i) {
+    int i = 0;
+    do {
         vec4 there = even + samples[i].x * along + samples[i].y * up;
         if (!IsCutOff(place - point.eye + there.xyz / there.w))
             kept |= 1 << i;
-    }
+    } while (++i < MaxSamples && samples[i].z > 0);
     if (kept == 0)
         discard;
     gl_SampleMask[0] = kept;
