@@ -504,20 +504,42 @@ void QRTPickingRender::PlaceWindow()
 
 void QRTPickingRender::operator*=(const QRT3x3Matrix& matrix)
 {
-    const QRT3x3Matrix inverse = matrix.GetInvertedMatrix();
-    for (QRTMathPointf* point : {&_near, &_far, &_whole.near, &_whole.far}) {
-        const QRTMathPoint2Df moved = inverse * QRTMathPoint2Df(point->x, point->y);
-        point->x = moved.x;
-        point->y = moved.y;
+    _viewpoint2D->MoveBelow(matrix);
+    if (_box2D) {
+        _isTurned2D |= IsTurned(matrix, _toleranceScale);
+        QRT4x4Matrix inverseInSpace;
+        matrix.GetInSpace().GetInvertedMatrix(inverseInSpace);
+        *_box2D *= inverseInSpace;
     }
-    _ray = _far - _near;
-    QRTRepRender::operator*=(matrix);
+    PlaceWindow2D();
+}
+
+/// Where the view has it: kilometres from the origin, too, it lies as exactly as what is drawn below a matrix.
+void QRTPickingRender::PlaceWindow2D()
+{
+    const Window& w = _window;
+    const auto look = [&](float x, float y) {
+        QRTMathPointf near, far;
+        _viewpoint->ComputeModelFromPixel(x, y, near, far, _width, _height, _pixelsPerMillimetre, _pixelRatio);
+        return near;
+    };
+    _near = _far = _whole.near = _whole.far = look(w.x, w.y);
+    const QRTMathPointf topLeft = look(w.x - w.halfWidth, w.y - w.halfHeight),
+                        topRight = look(w.x + w.halfWidth, w.y - w.halfHeight),
+                        bottomLeft = look(w.x - w.halfWidth, w.y + w.halfHeight),
+                        bottomRight = look(w.x + w.halfWidth, w.y + w.halfHeight);
+    const auto [xMin, xMax] = std::minmax({topLeft.x, topRight.x, bottomLeft.x, bottomRight.x});
+    const auto [yMin, yMax] = std::minmax({topLeft.y, topRight.y, bottomLeft.y, bottomRight.y});
+    *_viewport2D = QRT2DViewport(xMin, xMax, yMin, yMax);
     if (!_box2D)
         return;
-    _isTurned2D |= IsTurned(matrix, _toleranceScale);
-    QRT4x4Matrix inverseInSpace;
-    matrix.GetInSpace().GetInvertedMatrix(inverseInSpace);
-    *_box2D *= inverseInSpace;
+    float *x, *y, *z, *d;
+    _box2D->GetPlanes(&x, &y, &z, &d);
+    constexpr int FrontAndBack = 2; // as MakeBox2D has them
+    for (int i = FrontAndBack; const QRTMathPointf& place : {topLeft, topRight, topLeft, bottomLeft}) {
+        d[i] = -(x[i] * place.x + y[i] * place.y);
+        ++i;
+    }
 }
 
 /// The view as it looks from this frame.

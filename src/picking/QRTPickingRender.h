@@ -303,6 +303,7 @@ private:
     void MoveFrustumBelow(const QRT4x4Matrix& matrix);
     void MoveRayBelow(const QRT4x4Matrix& matrix);
     void PlaceWindow();
+    void PlaceWindow2D();
     bool HoldsPartsWhole(const QRT3DBagRep& bag, QRTLeafPacker& packer);
     void PickParts(const QRT3DBagRep& bag, QRTLeafPacker& packer, int inside);
     void PickPart(const QRT3DBagRep& part, QRTPickingRender*& below);

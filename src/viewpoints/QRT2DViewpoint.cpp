@@ -1,5 +1,6 @@
 #include "viewpoints/QRT2DViewpoint.h"
 
+#include "mathematics/QRTMathTransformation.h"
 #include "mathematics/QRTTolerance.h"
 #include "renders/QRTDLPool.h"
 #include "reps2d/QRT2DBagRep.h"
@@ -39,7 +40,7 @@ QRT2DViewpoint::QRT2DViewpoint() : _bags(std::make_unique<Bags>())
 QRT2DViewpoint::QRT2DViewpoint(const QRTMathPoint2Df& origin, float zoom)
     : QRTViewpoint(zoom), _bags(std::make_unique<Bags>())
 {
-    _view.origin = origin;
+    _view.origin = QRTMathPoint2D(origin);
     SetViewport(new QRT2DViewport);
     ShowBags();
 }
@@ -133,14 +134,14 @@ void QRT2DViewpoint::AttachIndicator(QRTIndicator* indicator)
 
 QRTMathPoint2Df QRT2DViewpoint::GetOrigin() const
 {
-    return _view.origin;
+    return QRTMathPoint2Df(_view.origin);
 }
 
 void QRT2DViewpoint::SetOrigin(const QRTMathPoint2Df& origin)
 {
     if (!std::isfinite(origin.x) || !std::isfinite(origin.y))
         return;
-    _view.origin = origin;
+    _view.origin = QRTMathPoint2D(origin);
     Modify();
 }
 
@@ -241,6 +242,14 @@ QRT2DViewpoint& QRT2DViewpoint::operator*=(const QRT3x3Matrix& matrix)
     return *this;
 }
 
+void QRT2DViewpoint::MoveBelow(const QRT3x3Matrix& matrix)
+{
+    const QRTMathPoint2D shown = _view.matrix.GetTransformation() * _view.origin;
+    _view.matrix *= matrix.GetInvertedMatrix();
+    _view.matrix.SetTranslation({0, 0});
+    _view.origin = _view.matrix.GetTransformation().GetInverse() * (matrix.GetTransformation().GetInverse() * shown);
+}
+
 // --- Pixels ----------------------------------------------------------------------------------------------------------
 
 QRT2DViewpoint::PixelsPerUnit QRT2DViewpoint::GetPixelsPerUnit(float width, float height, float pixelsPerMillimetre,
@@ -270,8 +279,8 @@ void QRT2DViewpoint::ComputeModelFromPixel(float x, float y, float& modelX, floa
     MapToWholeWindow(x, y, width, height);
     const PixelsPerUnit scale = GetPixelsPerUnit(width, height, pixelsPerMillimetre, ratio);
     const QRTMathPoint2Df anchor = GetAnchorPixel(width, height);
-    const QRTMathPoint2Df point = _view.matrix * QRTMathPoint2Df((x - anchor.x) / scale.x + _view.origin.x,
-                                                                 (anchor.y - y) / scale.y + _view.origin.y);
+    const QRTMathPoint2D shown((x - anchor.x) / scale.x + _view.origin.x, (anchor.y - y) / scale.y + _view.origin.y);
+    const QRTMathPoint2Df point = _view.matrix * QRTMathPoint2Df(shown);
     modelX = point.x;
     modelY = point.y;
 }
@@ -283,8 +292,8 @@ void QRT2DViewpoint::ComputePixelFromModel(float modelX, float modelY, float& x,
     const QRTMathPoint2Df point = GetInverseMatrix() * QRTMathPoint2Df(modelX, modelY);
     const PixelsPerUnit scale = GetPixelsPerUnit(width, height, pixelsPerMillimetre, ratio);
     const QRTMathPoint2Df anchor = GetAnchorPixel(width, height);
-    x = (point.x - _view.origin.x) * scale.x + anchor.x;
-    y = (_view.origin.y - point.y) * scale.y + anchor.y;
+    x = static_cast<float>((point.x - _view.origin.x) * scale.x + anchor.x);
+    y = static_cast<float>((_view.origin.y - point.y) * scale.y + anchor.y);
 }
 
 void QRT2DViewpoint::ComputeModelFromPixel(float x, float y, QRTMathPointf& nearPoint, QRTMathPointf& farPoint,
@@ -366,7 +375,7 @@ void QRT2DViewpoint::CreateViewportFrom(float x, float y, float halfWidth, float
     // A whole view stays within the bounds and takes the origin along; the small region of a pick is left alone.
     constexpr float PartOfWholeView = 0.4f;
     if (halfWidth / width > PartOfWholeView) {
-        const auto keepWithin = [](float& low, float& high, float& origin, float least, float most, float wideOrigin) {
+        const auto keepWithin = [](float& low, float& high, double& origin, float least, float most, float wideOrigin) {
             float move = 0;
             if (high - low > most - least)
                 move = wideOrigin - origin;

@@ -72,6 +72,9 @@ public:
     const QRT3x3Matrix& GetMatrix() const;                                ///< view to model
     const QRT3x3Matrix& GetInverseMatrix() const;
     QRT2DViewpoint& operator*=(const QRT3x3Matrix& matrix); ///< without a notification
+    /// Into the frame of what hangs below the matrix, without a notification. What is kilometres from the origin is small
+    /// there, and seen as exactly.
+    void MoveBelow(const QRT3x3Matrix& matrix);
 
     // What it shows
     QRT2DBagRep& GetBag() const;
@@ -93,7 +96,7 @@ private:
     struct Bags;
     struct View // all that a snapshot takes
     {
-        QRTMathPoint2Df origin;
+        QRTMathPoint2D origin;
         QRTMathPoint2Df clippedPixels[2], clippedCorners[2];
         float xMin = NoBound, xMax = -NoBound, yMin = NoBound, yMax = -NoBound;
         float zoomAlongX = 1; // beside the zoom

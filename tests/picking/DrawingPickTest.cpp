@@ -1,5 +1,6 @@
 // What lies under a cursor, and in a region, of drawings.
 #include "fonts/QRTFont.h"
+#include "mathematics/QRTMathTransformation.h"
 #include "picking/QRTPickPathList.h"
 #include "picking/QRTPickingInsideRender.h"
 #include "picking/QRTPickingNoInsideRender.h"
@@ -54,14 +55,24 @@ public:
         QRTMathPoint2Df pixel;
         static_cast<const QRTViewpoint&>(*_view).ComputePixelFromModel(
             {x, y, 0}, pixel, 800, 600, _support.GetMMInSupportUnit(), _support.GetRatioWH());
+        return PickPixel<Render>(pixel.x, pixel.y, half);
+    }
+    template <class Render = QRTPickingRender>
+    QRTPickPathList& PickPixel(float x, float y, float half)
+    {
         hits = QRTPickPathList();
-        Render render(_support, pixel.x, pixel.y, half, half, hits);
+        Render render(_support, x, y, half, half, hits);
         ::list<QRTViewpoint> views;
         views.Append(_view.Get());
         render.Draw(views, 0, 0);
         return hits;
     }
 
+    void LookAt(const QRTMathPoint2Df& point, float zoom)
+    {
+        _view->SetOrigin(point);
+        _view->SetZoom(zoom);
+    }
     void Draw() ///< from then on the sheet has pages
     {
         ::list<QRTViewpoint> views;
@@ -198,6 +209,40 @@ TEST(DrawingPick, FindsLinesMarkersAndAreas)
             EXPECT_LT(std::hypot(hit.GetGlobalIntersection().x - at.x, hit.GetGlobalIntersection().y - at.y), 0.01f)
                 << c.what << ", turned by " << angle;
         }
+}
+
+/// Floats have steps of half a millimetre there, which are some pixels here.
+TEST(DrawingPick, IsExactKilometresFromTheOrigin)
+{
+    constexpr float Zoom = 2;
+    for (const float angle : {0.f, 0.7f}) {
+        std::vector<int> found[3];
+        for (const float far : {0.f, 5242880.f, -7340032.f}) {
+            Sheet sheet;
+            auto &site = sheet.Add(new QRT2DBagRep), *const detail = new QRT2DBagRep;
+            const QRT3x3Matrix turn = GetTurn(angle), place(QRTMathVector2Df(far, far / 2));
+            site.SetMatrix(turn);
+            site.AddChild(*detail);
+            detail->SetMatrix(place);
+            for (int kind = 0; kind < 3; ++kind)
+                detail->AddChild(*new QRT2DCustomRep(MakeShape(kind), {}));
+
+            const QRTMathPoint2D exact = turn.GetTransformation() * QRTMathPoint2D(far, far / 2);
+            const QRTMathPoint2Df seen(exact);
+            const QRTMathPoint2D middle = turn.GetTransformation().GetInverse() * QRTMathPoint2D(seen);
+            sheet.LookAt(seen, Zoom);
+            const QRTPickPath* const hit = (*sheet.PickPixel(400, 300, 1).GetPickPathList())[0];
+            ASSERT_TRUE(hit) << far;
+            EXPECT_NEAR(hit->GetIntersection().x, middle.x - far, 0.001) << far << ", turned by " << angle;
+            EXPECT_NEAR(hit->GetIntersection().y, middle.y - far / 2, 0.001) << far << ", turned by " << angle;
+            std::vector<int>& all = found[far > 0 ? 1 : far < 0 ? 2 : 0];
+            for (float x = 300; angle == 0 && x < 500; x += 3)
+                for (float y = 240; y < 360; y += 3)
+                    all.push_back(sheet.PickPixel(x, y, 1).GetPathCount());
+        }
+        EXPECT_EQ(found[0], found[1]);
+        EXPECT_EQ(found[0], found[2]);
+    }
 }
 
 TEST(DrawingPick, FindsTextsAsThemselves)
