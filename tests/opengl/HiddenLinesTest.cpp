@@ -602,7 +602,7 @@ TEST_F(HiddenLinePictures, BorderWhereSolidsAreCut)
 /// Also on paper, where lines are several pixels wide.
 TEST_F(HiddenLinePictures, DashHiddenBordersOfCuts)
 {
-    constexpr int Scale = 4, Places = 200;
+    constexpr int Scale = 4, Places = 500;
     const float middle[] = {0, 0, 0}, kept[] = {1, 0, 0};
     support->AddClippingPlane(1, middle, kept, 0);
     support->SetViewMode(HidingFaces | HiddenEdges, 1);
@@ -610,19 +610,30 @@ TEST_F(HiddenLinePictures, DashHiddenBordersOfCuts)
     printer.SetWhiteBackgroundMode(1);
     view.AddRef();
     support->AddViewpoint(&view, 1);
-    const auto page = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(*support, Scale));
     const float mm = support->GetMMInSupportUnit() / Scale;
-    int inked = 0;
-    for (int i = 0; i < Places; ++i) {
-        QRTMathPoint2Df pixel;
-        view.ComputePixelFromModel({0, 3, -1.9f + 3.8f * static_cast<float>(i) / Places}, pixel, Scale * Size,
-                                   Scale * Size, mm, 1);
-        unsigned red, green, blue;
-        page->GetColorAtPixel(static_cast<unsigned>(pixel.x), Scale * Size - 1 - static_cast<unsigned>(pixel.y), &red,
-                              &green, &blue, nullptr);
-        inked += red < 255;
+    view.SetZoom(4 * view.GetZoom());
+    int expected = 0;
+    for (const float turn : {0.f, 0.3f, 0.785f, 1.2f, 1.571f}) { // of the view, so that the line lies at any angle
+        view.Set({20, -22, 20}, {-20, 25, -20}, {std::sin(turn) * 0.78f, std::sin(turn) * 0.62f, std::cos(turn)});
+        const auto page = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(*support, Scale));
+        int inked = 0, dashes = 0;
+        bool wasInked = false;
+        for (int i = 0; i < Places; ++i) {
+            QRTMathPoint2Df pixel;
+            view.ComputePixelFromModel({0, 3, -1.9f + 3.8f * static_cast<float>(i) / Places}, pixel, Scale * Size,
+                                       Scale * Size, mm, 1);
+            unsigned red, green, blue;
+            page->GetColorAtPixel(static_cast<unsigned>(pixel.x), Scale * Size - 1 - static_cast<unsigned>(pixel.y),
+                                  &red, &green, &blue, nullptr);
+            const bool isInked = red < 255;
+            inked += isInked;
+            dashes += isInked && !wasInked;
+            wasInked = isInked;
+        }
+        EXPECT_NEAR(inked, Places / 2, Places / 5) << turn;
+        EXPECT_NEAR(dashes, expected ? expected : dashes, 2) << turn;
+        expected = expected ? expected : dashes;
     }
-    EXPECT_NEAR(inked, Places / 2, Places / 5);
     support->RemoveViewpoint(&view);
     support->RemoveClippingPlane();
 }

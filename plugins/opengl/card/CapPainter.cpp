@@ -117,7 +117,23 @@ void main()
 const char* const EdgeLineText = R"(
 uniform sampler2DArray sums;
 uniform sampler2D colours, edgeDepths;
-out vec4 result;
+flat in mat4 toEye;
+out vec4 result;                         // as that of rims
+
+float FindDirection(vec3 place)          // of the edge that runs there
+{
+    float nearest = 1e38, direction = 0;
+    for (int i = 0; i < int(closing.z); ++i) {
+        int edge = 2 * int(counts.z) + int(closing.x) + int(closing.y) + 4 * i;
+        vec3 from = texelFetch(cuts, edge).xyz, along = texelFetch(cuts, edge + 1).xyz - from;
+        vec3 aside = place - from - along * clamp(dot(place - from, along) / max(dot(along, along), 1e-30), 0, 1);
+        if (dot(aside, aside) < nearest) {
+            nearest = dot(aside, aside);
+            direction = GetDirection(place, along);
+        }
+    }
+    return direction;
+}
 
 void main()
 {
@@ -125,7 +141,8 @@ void main()
     if (texelFetch(sums, ivec3(pixel, 0), 0).x <= 0)
         discard;
     gl_FragDepth = texelFetch(edgeDepths, pixel, 0).r;
-    result = texelFetch(colours, pixel, 0);
+    vec4 place = toEye * vec4((gl_FragCoord.xy - corner.xy) / target.xy * 2 - 1, gl_FragDepth * 2 - 1, 1);
+    result = vec4(texelFetch(colours, pixel, 0).rgb, 1 - FindDirection(place.xyz / place.w) / (2 * Directions));
 }
 )";
 
@@ -134,21 +151,6 @@ out vec4 result;
 uniform sampler2D lines, depths;
 uniform int dash;                        // in pixels; 0: the line is full
 
-bool IsLine(ivec2 pixel)
-{
-    return texelFetch(depths, pixel, 0).r < 1;
-}
-
-int GetRun(ivec2 pixel, ivec2 way)       // of the line both ways, however wide it is
-{
-    int run = 0;
-    for (int i = 1; i <= dash && IsLine(pixel + i * way); ++i)
-        ++run;
-    for (int i = 1; i <= dash && IsLine(pixel - i * way); ++i)
-        ++run;
-    return run;
-}
-
 void main()
 {
     const float Nearer = 1e-6;           // than the surfaces that they bound
@@ -156,11 +158,12 @@ void main()
     float depth = texelFetch(depths, pixel, 0).r;
     if (depth == 1)
         discard;
-    bool isSteep = GetRun(pixel, ivec2(0, 1)) > GetRun(pixel, ivec2(1, 0));
-    if (dash != 0 && ((isSteep ? pixel.y : pixel.x) / dash & 1) != 0)
+    vec4 line = texelFetch(lines, pixel, 0);
+    float place = GetPlaceAlong(round((1 - line.a) * 2 * Directions), gl_FragCoord.xy);
+    if (dash != 0 && (int(floor(place / dash)) & 1) != 0)
         discard;
     gl_FragDepth = max(depth - Nearer, 0);
-    result = texelFetch(lines, pixel, 0);
+    result = vec4(line.rgb, 1);
 }
 )";
 

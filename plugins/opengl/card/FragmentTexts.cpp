@@ -150,17 +150,14 @@ bool IsOnStretch(vec2 here, vec2 from, vec2 to)                   // as the pen 
 }
 #endif
 
-/// How far the pixel lies along a line with dashes, in pixels. Of curves nobody knows what comes before: they go by their place,
-/// measured along one of four directions, so that stretches that follow each other and lines that lie on one another agree.
+/// How far the pixel lies along a line with dashes, in pixels. Of curves nobody knows what comes before.
 float GetPlaceOnLine(vec2 here, vec2 along)
 {
-    const float Directions = 4, HalfTurn = 3.14159265;
     if (dashes.z == 0 && patternStart.z >= 0)
         return patternStart.z + dot(here - patternStart.xy, along) / max(length(along), 1e-6);
     if (pen.x > 1.5)                     // dashes of wide lines are cut square
         here = middle.xy + along * dot(here - middle.xy, along) / max(dot(along, along), 1e-6);
-    float turn = mod(floor(atan(along.y, along.x) * Directions / HalfTurn + 0.5), Directions) * HalfTurn / Directions;
-    return dot(here - (dashes.z != 0 ? dashes.xy : patternStart.xy), vec2(cos(turn), sin(turn)));
+    return GetPlaceAlong(GetDirection(along), here - (dashes.z != 0 ? dashes.xy : patternStart.xy));
 }
 #endif
 #ifdef Symbols
@@ -178,6 +175,7 @@ float GetDepth(uint cutOrder)            // by which the solid on top wins; belo
 uniform sampler2D tops;                  // the depth of what is on top
 flat in vec3 outwards;
 flat in uint rimOrder;
+flat in float direction;
 #endif
 #ifdef AtEdges
 uniform sampler2D edgeDepths;
@@ -406,7 +404,7 @@ void main()
     const float Behind = 0.02, Farthest = 0.99999;     // more than surfaces step back
     bool isCovered = closing.x > 0 && texelFetch(tops, ivec2(gl_FragCoord.xy), 0).r < GetDepth(rimOrder);
     gl_FragDepth = isCovered ? min(gl_FragCoord.z + Behind, Farthest) : gl_FragCoord.z;
-    result = vec4(point.colour.rgb, 1);
+    result = vec4(point.colour.rgb, 1 - direction / (2 * Directions)); // lines are opaque, and may be dashed
     return;
 #else
 #if defined(SmoothCut) && defined(Lit) && defined(GL_ARB_sample_shading)

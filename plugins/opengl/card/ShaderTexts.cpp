@@ -40,6 +40,24 @@ layout(std140) uniform View
     vec4 fenceCircles[MaxFences];       // the middle, and the squares of the radii within and round the polygon
     vec4 fencePoints[MaxFencePoints];   // x, y, the number of the fence and where its points end
 };
+
+/// Dashes of lines of which nobody knows where they begin go by their place, measured along one of four directions, so that
+/// stretches that follow each other and lines that lie on one another agree.
+const float Directions = 4;
+float GetDirection(vec2 along)
+{
+    return mod(floor(atan(along.y, along.x) * Directions / 3.14159265 + 0.5), Directions);
+}
+float GetPlaceAlong(float direction, vec2 pixel)
+{
+    float turn = direction * 3.14159265 / Directions;
+    return dot(pixel, vec2(cos(turn), sin(turn)));
+}
+float GetDirection(vec3 place, vec3 along) // of a line in the eye's frame
+{
+    vec4 here = projection * vec4(place, 1), way = projection * vec4(along, 0);
+    return GetDirection((way.xy * here.w - here.xy * way.w) * target.xy);
+}
 )";
 
 const char* const VertexText = R"(
@@ -471,6 +489,7 @@ flat in uint cutOrder[];
 out OnePoint point;
 flat out vec3 outwards;
 flat out uint rimOrder;
+flat out float direction;
 
 void main()
 {
@@ -499,6 +518,7 @@ void main()
             point.normal = normal;
             point.colour = ends[from].colour;
             outwards = plane.xyz;
+            direction = GetDirection(point.eye, cross(outwards, cross(ends[1].eye - ends[0].eye, ends[2].eye - ends[0].eye)));
             rimOrder = cutOrder[0];
             gl_Position = projection * vec4(point.eye, 1);
             EmitVertex();
