@@ -11,6 +11,7 @@
 #include "hlr/QRTHLRDisplayList.h"
 #include "hlr/QRTHLRPlaneView.h"
 #include "hlr/QRTVisHLRClippingVolume.h"
+#include "reps3d/QRT3DRep.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <map>
@@ -38,6 +39,7 @@ private:
 
     std::uint64_t GetCutOrder(unsigned instance) const;
     void ReadReps();
+    std::vector<float> FindPixels() const;
     bool MakeShapes(); ///< false: too late
     void CutShapes();
     bool DrawView(const std::vector<unsigned>& instances,
@@ -46,6 +48,7 @@ private:
 
     const std::shared_ptr<ShapeStore> _store = ShapeStore::Get();
     std::vector<QRTRep*> _reps; // of all instances, each once
+    std::vector<float> _pixels; // how long one is in the units of such a rep, 0 where it doesn't matter
     std::vector<std::uint64_t> _fingerprints;
     std::vector<std::uint32_t> _numbers; // of the rep, for each instance
     int _hiddenParts = 0;
@@ -64,11 +67,6 @@ void PlaneView::ReadReps()
         _reps.push_back(_displayList->GetInstanceRep(i));
     std::ranges::sort(_reps);
     _reps.erase(std::ranges::unique(_reps).begin(), _reps.end());
-    _fingerprints.assign(_reps.size(), 0);
-    ForAll(_reps.size(), [&](std::size_t i) {
-        if (!IsOver(_deadline))
-            _fingerprints[i] = HiddenLines::GetFingerprint(*_reps[i], _viewMode | _hiddenParts);
-    });
     _numbers.resize(count);
     ForAllStretches(count, [&](std::size_t begin, std::size_t end) {
         for (std::size_t i = begin; i < end; ++i)
@@ -76,6 +74,44 @@ void PlaneView::ReadReps()
                 std::ranges::lower_bound(_reps, _displayList->GetInstanceRep(static_cast<unsigned>(i))) -
                 _reps.begin());
     });
+    _pixels = FindPixels();
+    _fingerprints.assign(_reps.size(), 0);
+    ForAll(_reps.size(), [&](std::size_t i) {
+        if (!IsOver(_deadline))
+            _fingerprints[i] = HiddenLines::GetFingerprint(*_reps[i], _viewMode | _hiddenParts, _pixels[i]);
+    });
+}
+
+/// Where a body stands nearest to the eye. Lines show corners that no shading does, so half a pixel counts.
+std::vector<float> PlaneView::FindPixels() const
+{
+    constexpr float HalvesOfDot = 4, Nearest = 0.125f; // of the radius: one sees a small share of it from there
+    std::vector<float> pixels(_reps.size());
+    std::vector<bool> knowCurves;
+    for (const QRTRep* const rep : _reps)
+        knowCurves.push_back(_sizeOfDots > 0 && KnowsCurves(*rep));
+    if (std::ranges::find(knowCurves, true) == knowCurves.end())
+        return pixels;
+    for (std::size_t i = 0; i < _numbers.size(); ++i) {
+        const std::uint32_t number = _numbers[i];
+        if (!knowCurves[number])
+            continue;
+        QRT3DBoundingSphere sphere = static_cast<const QRT3DRep*>(_reps[number])->GetBoundingElement();
+        const float radius = sphere.GetRadius();
+        sphere *= _displayList->GetInstancePosition(static_cast<unsigned>(i));
+        float pixel = static_cast<float>(_sizeOfDots) / HalvesOfDot;
+        if (_isPerspective)
+            pixel *=
+                std::max(-(*_viewMatrix * sphere.GetCenter()).z - sphere.GetRadius(), Nearest * sphere.GetRadius());
+        if (radius > 0)
+            pixel *= radius / sphere.GetRadius();
+        if (pixel > 0 && (pixels[number] == 0 || pixel < pixels[number]))
+            pixels[number] = pixel;
+    }
+    for (std::size_t i = 0; i < _reps.size(); ++i)
+        if (pixels[i] > 0)
+            pixels[i] = GetPixelOfShape(*_reps[i], pixels[i]);
+    return pixels;
 }
 
 std::uint64_t ReadVolume(const QRTVisHLRClippingVolume& volume)
@@ -153,7 +189,7 @@ bool PlaneView::MakeShapes()
     if (IsOver(_deadline))
         return false;
     const std::vector<std::shared_ptr<const Shape>> shapes =
-        _store->GetShapes(_reps, _fingerprints, _viewMode | _hiddenParts, _deadline);
+        _store->GetShapes(_reps, _fingerprints, _pixels, _viewMode | _hiddenParts, _deadline);
     if (std::ranges::find(shapes, nullptr) != shapes.end())
         return false;
     for (unsigned i = 0; i < _displayList->NbInstances(); ++i) {

@@ -12,6 +12,7 @@
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "primitives3d/compact/PackedIndices.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DEdgeIndicesIterator.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
@@ -21,10 +22,17 @@
 #include "reps3d/QRTVizVertexBufferRep.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTSupport.h"
+#include "tessellation/QRTRefinementEngine.h"
 #include "tessellation/QRTSurfacicRep.h"
+#include "tessellation/QRTVizUV3DEdge.h"
+#include "tessellation/QRTVizUV3DFace.h"
+#include "tessellation/QRTVizUV3DRep.h"
+#include "tessellation/QRTVizUVServices.h"
+#include "tessellation/ViewRefinement.h"
 
 #include <bit>
 #include <mutex>
+#include <optional>
 
 using namespace QRTInternal;
 
@@ -186,9 +194,85 @@ void ReadBody(const QRTSurfacicRep& body, int viewMode, Target& target)
     }
 }
 
+/// Cuts the elements of a body that knows its curves as finely as one sees them.
 template <class Target>
-void ReadVertexBufferRep(const QRTVizVertexBufferRep& rep, int viewMode, Target& target)
+class Refinement
 {
+public:
+    Refinement(Target& target, QRTVizVertexBuffer* buffer, float deviation, float pixel)
+        : _target(target), _buffer(buffer), _engine(deviation, pixel)
+    {
+        _engine->SetMeshCallback(
+            [](void* client, QRTRefinementEngine::MeshCBData& mesh) {
+                static_cast<Refinement*>(client)->AddPiece(mesh);
+            },
+            this);
+        _engine->SetBarsCallback(
+            [](void* client, QRTRefinementEngine::BarsCBData& bars) {
+                static_cast<Refinement*>(client)->AddPiece(bars);
+            },
+            this);
+    }
+
+    // False: it is to be taken as it is
+    bool AddFace(QRTVizPrimitive& primitive, const QRTGraphicAttributeSet& look)
+    {
+        auto* const face = dynamic_cast<QRTVizUV3DFace*>(&primitive);
+        _target.BeginFace(look.IsTransparent() && !QRTGetOpaqueFaces());
+        return face && SUCCEEDED(_engine->RefineFace(face, _buffer));
+    }
+    bool AddEdge(QRTVizPrimitive& primitive, const QRTGraphicAttributeSet& look)
+    {
+        auto* const edge = dynamic_cast<QRTVizUV3DEdge*>(&primitive);
+        _curve = None;
+        _look = look;
+        return edge && SUCCEEDED(_engine->RefineEdge(edge, _buffer));
+    }
+
+private:
+    void AddPiece(const QRTRefinementEngine::MeshCBData& mesh)
+    {
+        const std::size_t count = std::size_t{3} * mesh.triangleCount;
+        Place(mesh.vertices, PackedIndices(const_cast<void*>(mesh.triangles), mesh.indexType, count), count);
+        for (std::size_t i = 0; i < count; i += 3)
+            _target.AddTriangle(_numbers[i], _numbers[i + 1], _numbers[i + 2]);
+    }
+    void AddPiece(const QRTRefinementEngine::BarsCBData& bars)
+    {
+        if (_curve == None)
+            _curve = _target.AddCurve(_look);
+        if (bars.indices) {
+            Place(bars.points, PackedIndices(const_cast<void*>(bars.indices), bars.indexType, bars.count), bars.count);
+        } else {
+            _numbers.clear();
+            for (std::size_t i = 0; i < bars.count; ++i)
+                _numbers.push_back(_target.AddPoint(QRTMathVectorf(bars.points + 3 * i)));
+        }
+        for (std::size_t i = 1; i < _numbers.size(); i += bars.topology == 0 ? 2 : 1)
+            _target.AddSegment(_numbers[i - 1], _numbers[i], _curve);
+    }
+    void Place(const float* points, const PackedIndices& list, std::size_t count)
+    {
+        _numbers.clear();
+        for (std::size_t i = 0; i < count; ++i)
+            _numbers.push_back(_target.AddPoint(QRTMathVectorf(points + std::size_t{3} * list.Get(i))));
+    }
+
+    Target& _target;
+    QRTVizVertexBuffer* const _buffer;
+    const EvenRefinement _engine;
+    QRTGraphicAttributeSet _look;
+    std::uint32_t _curve = None;
+    std::vector<std::uint32_t> _numbers; // of a piece's corners among the points
+};
+
+template <class Target>
+void ReadVertexBufferRep(const QRTVizVertexBufferRep& rep, int viewMode, float pixel, Target& target)
+{
+    std::optional<Refinement<Target>> refinement;
+    if (pixel > 0)
+        refinement.emplace(target, rep.GetVertexBuffer(), static_cast<const QRTVizUV3DRep&>(rep).GetMesh0Quality(),
+                           pixel);
     const QRTVizPrimitiveSet* const borders = rep.GetSet(QRTVizBorderEdges);
     const QRTGraphicAttributeSet* const ofBorders = borders ? borders->GetGraphicAttributeSet() : nullptr;
     target.SetLook(ofBorders ? *ofBorders : QRTGraphicAttributeSet());
@@ -205,12 +289,14 @@ void ReadVertexBufferRep(const QRTVizVertexBufferRep& rep, int viewMode, Target&
             const QRTGraphicAttributeSet* const look = set->GetGraphicAttributeSet(i);
             if (!primitive)
                 continue;
-            if (type == QRTVizFaces && primitive->IsAKindOf(QRTViz3DFace().MetaClass()))
-                reader.AddFace(rep.GetVertexBuffer(), static_cast<QRTViz3DFace*>(primitive),
-                               look ? *look : QRTGraphicAttributeSet());
-            else if (areEdges && primitive->IsAKindOf(QRTViz3DEdge().MetaClass()))
-                reader.AddEdge(rep.GetVertexBuffer(), static_cast<QRTViz3DEdge*>(primitive),
-                               look ? *look : QRTGraphicAttributeSet());
+            const QRTGraphicAttributeSet own = look ? *look : QRTGraphicAttributeSet();
+            if (type == QRTVizFaces && primitive->IsAKindOf(QRTViz3DFace().MetaClass())) {
+                if (!refinement || !refinement->AddFace(*primitive, own))
+                    reader.AddFace(rep.GetVertexBuffer(), static_cast<QRTViz3DFace*>(primitive), own);
+            } else if (areEdges && primitive->IsAKindOf(QRTViz3DEdge().MetaClass())) {
+                if (!refinement || !refinement->AddEdge(*primitive, own))
+                    reader.AddEdge(rep.GetVertexBuffer(), static_cast<QRTViz3DEdge*>(primitive), own);
+            }
         }
     }
 }
@@ -270,12 +356,12 @@ private:
 };
 
 template <class Target>
-void Read(QRTRep& rep, int viewMode, Target& target)
+void Read(QRTRep& rep, int viewMode, float pixel, Target& target)
 {
     if (rep.IsAKindOf(QRTSurfacicRep::MetaObject()))
         ReadBody(static_cast<QRTSurfacicRep&>(rep), viewMode, target);
     else if (rep.IsAKindOf(QRTVizVertexBufferRep::MetaObject()))
-        ReadVertexBufferRep(static_cast<QRTVizVertexBufferRep&>(rep), viewMode, target);
+        ReadVertexBufferRep(static_cast<QRTVizVertexBufferRep&>(rep), viewMode, pixel, target);
     else if (rep.IsAKindOf(QRT3DCustomRep::MetaObject()))
         ReadCustomRep(static_cast<QRT3DCustomRep&>(rep), viewMode, target);
     else if (rep.IsAKindOf(QRT3DCylinderRep::MetaObject()))
@@ -288,17 +374,45 @@ void Read(QRTRep& rep, int viewMode, Target& target)
 
 } // namespace
 
-Shape MakeShape(QRTRep& rep, int viewMode)
+bool KnowsCurves(const QRTRep& rep)
+{
+    return rep.IsAKindOf(QRTVizUV3DRep::MetaObject());
+}
+
+float GetPixelOfShape(const QRTRep& body, float pixel)
+{
+    constexpr std::size_t MostTriangles = 500'000;
+    constexpr int MostHalvings = 3; // of a side, which make four triangles of one
+    const auto& refinable = static_cast<const QRTVizUV3DRep&>(body);
+    std::size_t triangles = 1;
+    const QRTVizPrimitiveSet* const faces = refinable.GetSet(QRTVizFaces);
+    for (unsigned i = 0; faces && i < faces->GetNumberOfPrimitives(); ++i)
+        if (const auto* const face = static_cast<const QRTViz3DFace*>(faces->GetPrimitive(i)))
+            triangles += face->GetNVert() / 3;
+    int halvings = 0;
+    while (halvings < MostHalvings && triangles << 2 * (halvings + 1) <= MostTriangles)
+        ++halvings;
+    const float deviation = refinable.GetMesh0Quality();
+    float shown = std::exp2(std::floor(std::log2(pixel)));
+    while (halvings < MostHalvings && EvenRefinement::IsSeen(deviation, shown * static_cast<float>(halvings + 1)))
+        shown *= 2;
+    return EvenRefinement::IsSeen(deviation, shown) ? shown : 0;
+}
+
+Shape MakeShape(QRTRep& rep, int viewMode, float pixel)
 {
     ShapeBuilder builder;
-    Read(rep, viewMode, builder);
+    Read(rep, viewMode, pixel, builder);
     return builder.Finish();
 }
 
-std::uint64_t GetFingerprint(QRTRep& rep, int viewMode)
+std::uint64_t GetFingerprint(QRTRep& rep, int viewMode, float pixel)
 {
+    constexpr float AsItIs = 0;
     ShapeFingerprint fingerprint;
-    Read(rep, viewMode, fingerprint);
+    Read(rep, viewMode, AsItIs, fingerprint);
+    const float refinement[] = {pixel, pixel > 0 ? QRTVizGetUVQuality() : 0};
+    fingerprint.Add(refinement, static_cast<int>(std::size(refinement)));
     return fingerprint.Get();
 }
 

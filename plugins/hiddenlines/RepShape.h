@@ -8,10 +8,16 @@ namespace HiddenLines {
 
 constexpr int WithHiddenParts = 1 << 30; ///< beside the view mode: of a view that shows the hidden space
 
-/// The surfaces of a rep, and the lines along them that a walk leaves to the engine. Empty: no geometry known here.
-Shape MakeShape(QRTRep& rep, int viewMode);
+/// The surfaces of a rep, and the lines along them that a walk leaves to the engine. Empty: no geometry known here. Bodies
+/// that know their curves are as round as one sees them where a pixel has this length, which is 0 for all others.
+Shape MakeShape(QRTRep& rep, int viewMode, float pixel);
+
+bool KnowsCurves(const QRTRep& rep); ///< it is such a body
+/// What to take for its shape in a view in which a pixel has this length. It is a power of two, so that the shape stays while
+/// one zooms little by little, and larger where there would be too many triangles. 0: nobody sees more than it has.
+float GetPixelOfShape(const QRTRep& body, float pixel);
 
 /// Another number: the shape would be another one too.
-std::uint64_t GetFingerprint(QRTRep& rep, int viewMode);
+std::uint64_t GetFingerprint(QRTRep& rep, int viewMode, float pixel);
 
 } // namespace HiddenLines

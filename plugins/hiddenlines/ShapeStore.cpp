@@ -18,7 +18,8 @@ std::shared_ptr<ShapeStore> ShapeStore::Get()
 /// An entry is never asked for its rep, which may have ended: a new rep at the same place has its own fingerprint.
 std::vector<std::shared_ptr<const Shape>> ShapeStore::GetShapes(std::span<QRTRep* const> reps,
                                                                 std::span<const std::uint64_t> fingerprints,
-                                                                int viewMode, const Deadline& deadline)
+                                                                std::span<const float> pixels, int viewMode,
+                                                                const Deadline& deadline)
 {
     const std::lock_guard guard(_lock);
     ++_pictureCount;
@@ -31,7 +32,7 @@ std::vector<std::shared_ptr<const Shape>> ShapeStore::GetShapes(std::span<QRTRep
             return;
         Entry& entry = *entries[i];
         if (!entry.shape || entry.fingerprint != fingerprints[i])
-            entry = {std::make_shared<const Shape>(MakeShape(*reps[i], viewMode)), fingerprints[i]};
+            entry = {std::make_shared<const Shape>(MakeShape(*reps[i], viewMode, pixels[i])), fingerprints[i]};
         entry.lastUse = _pictureCount;
         shapes[i] = entry.shape;
     });

@@ -21,7 +21,8 @@ public:
 
     /// Of these reps, in their order. Past the deadline some are missing.
     std::vector<std::shared_ptr<const Shape>> GetShapes(std::span<QRTRep* const> reps,
-                                                        std::span<const std::uint64_t> fingerprints, int viewMode,
+                                                        std::span<const std::uint64_t> fingerprints,
+                                                        std::span<const float> pixels, int viewMode,
                                                         const Deadline& deadline);
 
 private:

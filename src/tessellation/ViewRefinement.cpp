@@ -36,17 +36,21 @@ float GetDistance(const QRT3DViewpoint& viewpoint, const QRT3DBoundingSphere& bo
     return viewpoint.GetFocusDistance() * viewpoint.GetMatrix().GetScaling();
 }
 
+bool IsLong(float deviation, float pixel)
+{
+    constexpr float Unknown = 0x1p63f; // nobody has said how much it deviates
+    const float ratio = deviation / (QRTVizGetUVQuality() * pixel);
+    return ratio >= 1 && ratio < Unknown;
+}
+
 bool IsSeen(const QRT3DViewpoint& viewpoint, const QRTSupport* support, float distance, float deviation)
 {
     constexpr float Close = 1, WhileMoving = 3;
-    constexpr float Unknown = 0x1p63f; // nobody has said how much it deviates
     if (distance <= Close)
         return true;
     if (!support)
         return false;
-    const float pixels = QRTVizGetUVQuality() * (viewpoint.IsAnimated() ? WhileMoving : 1);
-    const float ratio = deviation / (pixels * GetScale(viewpoint, *support) * distance);
-    return ratio >= 1 && ratio < Unknown;
+    return IsLong(deviation, (viewpoint.IsAnimated() ? WhileMoving : 1) * GetScale(viewpoint, *support) * distance);
 }
 
 } // namespace
@@ -96,5 +100,24 @@ std::vector<float> GetShownTriangles(QRTVizUV3DFace& face, QRTVizVertexBuffer* b
     engine->RefineFace(&face, buffer);
     return triangles;
 }
+
+bool EvenRefinement::IsSeen(float deviation, float pixel)
+{
+    return !IsOff() && IsLong(deviation, pixel);
+}
+
+EvenRefinement::EvenRefinement(float deviation, float pixel)
+    : _viewpoint(QRTMake<QRT3DViewpoint>()),
+      _engine(QRTRef<QRTRefinementEngine>::Take(QRTRefinementEngine::GetEngine(QRTUsualEngine, QRTOwnEngine)))
+{
+    _viewpoint->SetProjectionType(QRTParallelProjection);
+    _engine->SetQuality(deviation);
+    _engine->SetScale(pixel / GetDistance(*_viewpoint, {}));
+    _engine->SetViewpoint(_viewpoint.Get());
+    _engine->SetViewport(&_everywhere);
+    _engine->ActivateFrustumCulling(0);
+}
+
+EvenRefinement::~EvenRefinement() = default;
 
 } // namespace QRTInternal

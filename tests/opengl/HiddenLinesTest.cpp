@@ -538,16 +538,22 @@ TEST_F(HiddenLinePictures, OutlineRefinedBodiesAsTheyAreShown)
         return QRTMathPointf(radius * std::cos(angle), radius * std::sin(angle), z);
     };
     constexpr float Quarter = std::numbers::pi_v<float> / 2, Side = 4 * Quarter / Sides;
-    for (int step = 0; step < Steps; ++step) {
-        const float angle = Side * static_cast<float>(step) / Steps;
-        view.Set(at(-90, angle, 100), {std::cos(angle), std::sin(angle), -1}, {0, 0, 1});
-        Draw(HidingFaces);
-        EXPECT_FALSE(HasInk(at(Radius, angle, 0), 0)) << step << ": the rim behind it";
-        for (const float side : {-Quarter, Quarter})
-            EXPECT_TRUE(HasInk(at(Radius, angle + side, Height / 2))) << step;
-        for (int i = 0; i < Sides; ++i)
-            EXPECT_FALSE(HasInk(at(Radius * 0.85f, Side * (static_cast<float>(i) + 0.5f), Height), 0)) << step;
-    }
+    QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
+    for (const int mode : {int{HidingFaces}, int{WithoutHidden}})
+        for (int step = 0; step < Steps; ++step) {
+            const float angle = Side * static_cast<float>(step) / Steps;
+            view.Set(at(-90, angle, 100), {std::cos(angle), std::sin(angle), -1}, {0, 0, 1});
+            support->SetViewMode(AnyForm, 0);
+            Draw(mode);
+            EXPECT_FALSE(HasInk(at(Radius, angle, 0), 0)) << step << ": the rim behind it";
+            for (const float side : {-Quarter, Quarter})
+                EXPECT_TRUE(HasInk(at(Radius, angle + side, Height / 2))) << step;
+            for (int i = 0; i < Sides; ++i) {
+                const float middle = Side * (static_cast<float>(i) + 0.5f);
+                EXPECT_TRUE(HasInk(at(Radius, middle, Height))) << step;
+                EXPECT_FALSE(HasInk(at(Radius * 0.85f, middle, Height), 0)) << step;
+            }
+        }
     view.RemoveRep(refined);
     refined->Destroy();
     body->Destroy();
