@@ -28,7 +28,9 @@
 #include <cmath>
 #include <cstring>
 #include <numbers>
+#include <span>
 #include <unordered_map>
+#include <unordered_set>
 
 using namespace QRTInternal;
 
@@ -143,6 +145,7 @@ private:
     void ReadBuffers();
     void ReadFace(QRT3DFaceGP& face, const QRTGraphicAttributeSet* look);
     void ReadEdge(QRT3DEdgeGP& edge, Set& set, const QRTGraphicAttributeSet* look);
+    void ReadSeams(const QRTVizUV3DFace& face, const std::vector<unsigned>& corners);
     QRTVizUV3DFace* FindFace(const QRT3DBoundingGP* face) const;
     std::vector<unsigned> GetNumbersIn(const QRTVizUV3DFace* face, const std::vector<unsigned>& numbers) const;
     QRTRef<QRTUVGeometry> GetSurface(QRT3DFaceGP& face, const std::vector<unsigned>& corners) const;
@@ -155,6 +158,8 @@ private:
     std::unordered_map<const QRTVizVertexBuffer*, unsigned> _firstOfBuffer;
     std::unordered_map<const QRT3DBoundingGP*, QRTVizUV3DFace*> _faces;
     std::unordered_map<Corner, unsigned, HashCorner> _corners;
+    std::unordered_map<Corner, std::vector<unsigned>, HashCorner> _seams; // where a face has several vertices
+    std::unordered_set<std::uint64_t> _sidesAtSeams;                      // of triangles, by both vertices
     std::array<Set, QRTVizNoGeomType> _sets;
     std::unordered_map<QRTVizUV3DFace*, std::vector<QRTVizUV3DEdge*>> _borders;
     unsigned _lastId = 0;
@@ -219,8 +224,7 @@ void UVMaker::ReadFace(QRT3DFaceGP& face, const QRTGraphicAttributeSet* look)
     refinable->SetId(++_lastId);
     _faces[&face] = refinable;
     _sets[QRTVizFaces].Add(refinable, look);
-    for (const unsigned corner : corners)
-        _corners.try_emplace({refinable, GetVertex(corner)}, corner);
+    ReadSeams(*refinable, corners);
 
     const float* const normals = normal ? nullptr : _buffer->GetNormals();
     for (std::size_t i = 0; normals && i < corners.size(); ++i) {
@@ -230,6 +234,31 @@ void UVMaker::ReadFace(QRT3DFaceGP& face, const QRTGraphicAttributeSet* look)
             if (end < _buffer->GetNumberOfNormals())
                 _deviation =
                     std::max(_deviation, std::abs(way * QRTMathVector(QRTMathVectorf(normals + Dimension * end))));
+    }
+}
+
+static std::uint64_t GetSideKey(unsigned a, unsigned b)
+{
+    return std::uint64_t{std::min(a, b)} << 32 | std::max(a, b);
+}
+
+void UVMaker::ReadSeams(const QRTVizUV3DFace& face, const std::vector<unsigned>& corners)
+{
+    bool hasSeams = false;
+    for (const unsigned corner : corners) {
+        const Corner place(&face, GetVertex(corner));
+        const unsigned first = _corners.try_emplace(place, corner).first->second;
+        if (first == corner)
+            continue;
+        hasSeams = true;
+        std::vector<unsigned>& all = _seams.try_emplace(place, 1, first).first->second;
+        if (std::ranges::find(all, corner) == all.end())
+            all.push_back(corner);
+    }
+    for (std::size_t i = 0; hasSeams && i < corners.size(); ++i) {
+        const unsigned from = corners[i], to = corners[i % 3 == 2 ? i - 2 : i + 1];
+        if (_seams.contains({&face, GetVertex(from)}) || _seams.contains({&face, GetVertex(to)}))
+            _sidesAtSeams.insert(GetSideKey(from, to));
     }
 }
 
@@ -307,13 +336,27 @@ QRTVizUV3DFace* UVMaker::FindFace(const QRT3DBoundingGP* face) const
     return found != _faces.end() ? found->second : nullptr;
 }
 
-/// The vertices of a face that stand where these do.
+/// The vertices of a face that stand where these do, and follow each other along its triangles.
 std::vector<unsigned> UVMaker::GetNumbersIn(const QRTVizUV3DFace* face, const std::vector<unsigned>& numbers) const
 {
-    std::vector<unsigned> own = numbers;
-    for (unsigned& number : own)
-        if (const auto corner = _corners.find({face, GetVertex(number)}); corner != _corners.end())
-            number = corner->second;
+    std::vector<unsigned> own;
+    const auto find = [&](std::size_t i) {
+        const Corner place(face, GetVertex(numbers[i]));
+        if (const auto seam = _seams.find(place); seam != _seams.end())
+            return std::span<const unsigned>(seam->second);
+        const auto corner = _corners.find(place);
+        return std::span(corner != _corners.end() ? &corner->second : &numbers[i], 1);
+    };
+    for (std::size_t i = 0; i < numbers.size(); ++i) {
+        const std::span<const unsigned> here = find(i),
+                                        beside = i > 0 ? std::span<const unsigned>(&own[i - 1], 1) : find(1);
+        const auto isOnSide = [&](unsigned number) {
+            return std::ranges::any_of(
+                beside, [&](unsigned other) { return _sidesAtSeams.contains(GetSideKey(number, other)); });
+        };
+        const auto chosen = here.size() > 1 ? std::ranges::find_if(here, isOnSide) : here.end();
+        own.push_back(chosen != here.end() ? *chosen : here.front());
+    }
     return own;
 }
 

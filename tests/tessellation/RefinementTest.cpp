@@ -282,15 +282,16 @@ Mesh Refine(QRTVizUV3DRep& rep, const QRTMathPointf& eye)
 
 TEST(RefinedBodies, StayClosedAndComeNearTheirShape)
 {
-    for (const bool isMeasurable : {false, true}) {
-        QRTSurfacicRep* const body = MakeCylinder(12, isMeasurable);
+    for (const auto& [isMeasurable, hasSeam] :
+         {std::pair(false, false), std::pair(true, false), std::pair(false, true)}) {
+        QRTSurfacicRep* const body = MakeCylinder(12, isMeasurable, hasSeam);
         auto* const rep = static_cast<QRTVizUV3DRep*>(QRTMakeUVRep(*body));
         ASSERT_TRUE(rep);
         const QRTMathPointf eyes[] = {{11, 0, 10}, {30, 5, 12}, {100, 50, 40}, {0, 0, 25}, {12, 12, 30}, {5000, 0, 0}};
         for (const QRTMathPointf& eye : eyes) {
             const Mesh mesh = Refine(*rep, eye);
             EXPECT_EQ(mesh.CountOpenSides(), 0u) << "from " << eye.x << " " << eye.y << " " << eye.z;
-            EXPECT_EQ(mesh.triangleCount == 44, eye.x > 1000) << "from afar it is what it was";
+            EXPECT_EQ(mesh.triangleCount == (hasSeam ? 48 : 44), eye.x > 1000) << "from afar it is what it was";
             EXPECT_LT(mesh.greatestError, 0.02f) << "its chords are off by 0.34";
         }
         // A side that is cut at all its ends lies on the circle in between, and not on the chord.
