@@ -489,7 +489,7 @@ void PassDrawing::UpdateView()
     for (std::size_t i = 0; i < lights.size(); ++i) {
         const PassLight& light = lights[i];
         _view.lightPlaces[i] = light.isDirectional ? Normalised(light.place, 0) : four(light.place, 1);
-        _view.lightColours[i] = four(light.colour, 0);
+        _view.lightColours[i] = four(light.colour, static_cast<float>(light.shadow));
         _view.lightShines[i] = four(light.shine, 0);
         _view.lightCones[i] = Normalised(light.axis, light.cone);
         _view.lightFades[i] = light.fades;

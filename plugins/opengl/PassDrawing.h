@@ -22,6 +22,7 @@ struct PassLight
     std::array<float, 3> shine;  ///< … and on shining ones
     std::array<float, 3> ambient = {0, 0, 0};
     bool isDirectional = true;
+    int shadow = 0; ///< see View
     std::array<float, 3> axis = {0, 0, 0};
     float cone = -2;                 ///< cosine of half its angle; below -1: it shines all around
     View::Four fades = {1, 0, 0, 0}; ///< always, with the distance, with its square; exponent in the cone

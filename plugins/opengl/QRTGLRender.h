@@ -163,6 +163,8 @@ private:
     void CoverPart();
     void KeepToOwnPixels(QRTVizElementType type);
     std::optional<ShadowOverlay::Shadow> GetShadow(QRTDataShadowMapping& data) const;
+    void AddShadows(int number, std::vector<ShadowOverlay::Shadow>& shadows);
+    void DrawShadows(const std::vector<ShadowOverlay::Shadow>& shadows);
     bool BlendPictureOfShadow(QRTDataShadowMapping& data);
     bool KeepsScene() const;
     bool ShowsKeptScene() const;

@@ -1,7 +1,8 @@
 #include "environments/l_QRTVisInfiniteEnvironment.h"
 #include "opengl/QRTGLRender.h"
-
 #include "primitives3d/QRT3DLightSourceGP.h"
+#include "renders/QRTDataShadowMapping.h"
+#include "reps3d/QRT3DLightSourceRep.h"
 
 #include <cmath>
 #include <numbers>
@@ -37,6 +38,9 @@ void QRTGLRender::DrawLightSource(QRT3DLightSourceGP& light)
         added.cone = std::cos(given.cutOffAngle * std::numbers::pi_v<float> / 180);
         added.fades[3] = std::max(given.exponent, 0.f);
     }
+    for (int i = 0; const QRTDataShadowMapping* const data = GetShadowMappingData(i); ++i)
+        if (const QRT3DLightSourceRep* const source = data->GetLightSource(); source && source->IsSeenAs(light))
+            added.shadow = i + 1;
     _drawing->AddLight(added);
 }
 

@@ -21,20 +21,14 @@ std::optional<ShadowOverlay::Shadow> QRTGLRender::GetShadow(QRTDataShadowMapping
     const Affine toScene = _drawing->GetSceneToEye().GetMatrix().Inverse();
     const QRT4x4Matrix modelView = data.GetModelviewMatrix(), projection = data.GetProjectionMatrix();
     const Affine sceneToLight = Affine::FromRows(modelView.GetMatrix());
-    const Affine lightToEye = sceneToLight.Inverse() * _drawing->GetSceneToEye().GetMatrix();
     const float* const seen = projection.GetMatrix();
-    const bool isParallel = seen[15] == 1;
     int width, height;
     map->GetDimension(width, height);
 
     ShadowOverlay::Shadow shadow;
-    std::copy_n(_drawing->GetProjection(), 16, shadow.projection.begin());
     shadow.toMap = (toScene * sceneToLight).Then(seen);
-    std::ranges::copy(isParallel ? lightToEye.Turn(0, 0, 1) : lightToEye(0, 0, 0), shadow.light.begin());
-    shadow.light[3] = isParallel ? 0 : 1;
     const QRTVisColor& colour = data.GetShadowColor();
     shadow.colour = {colour.Red() / 255.f, colour.Green() / 255.f, colour.Blue() / 255.f, colour.Alpha() / 255.f};
-    shadow.darkness = shadow.colour[3];
     shadow.cell = 2 / std::min(seen[0], seen[5]) / static_cast<float>(width);
     shadow.map = map->Bind(&context);
     map->UnBind(&context);
@@ -47,14 +41,32 @@ void QRTGLRender::BlendShadowOnScene()
     if (!_drawing || GetRenderMode() != Picture || !GetRenderShadowStage())
         return;
     _drawing->Flush();
-    QRTGLContext& context = *_picture->GetContext();
     const bool arePictures = GetSupport()->GetShadowVersion() == QRTShadowBlended;
-    for (int i = 0; QRTDataShadowMapping* const data = GetShadowMappingData(i); ++i) {
-        if (arePictures && BlendPictureOfShadow(*data))
-            continue;
-        if (const std::optional<ShadowOverlay::Shadow> shadow = GetShadow(*data))
-            context.GetShadows().Draw(_picture->GetPicture(), *shadow);
+    std::vector<ShadowOverlay::Shadow> shadows;
+    for (int i = 0; QRTDataShadowMapping* const data = GetShadowMappingData(i); ++i)
+        if (!arePictures || !BlendPictureOfShadow(*data))
+            AddShadows(i, shadows);
+    DrawShadows(shadows);
+}
+
+/// That of a light, as often as it shines in the view.
+void QRTGLRender::AddShadows(int number, std::vector<ShadowOverlay::Shadow>& shadows)
+{
+    QRTDataShadowMapping* const data = GetShadowMappingData(number);
+    std::optional<ShadowOverlay::Shadow> shadow = data ? GetShadow(*data) : std::nullopt;
+    const View& view = _drawing->GetPainter().GetView();
+    for (int i = 0; shadow && i < view.GetLightCount(); ++i) {
+        shadow->light = i;
+        if (static_cast<int>(view.lightColours[i][3]) == number + 1 && shadows.size() < ShadowOverlay::MaxShadows)
+            shadows.push_back(*shadow);
     }
+}
+
+void QRTGLRender::DrawShadows(const std::vector<ShadowOverlay::Shadow>& shadows)
+{
+    if (!shadows.empty())
+        _picture->GetContext()->GetShadows().Draw(_picture->GetPicture(), _drawing->GetProjection(),
+                                                  _drawing->GetPainter().GetView(), shadows);
 }
 
 /// One that a pass has drawn before. False: there is none, or no effect to lay it over the scene.
@@ -91,13 +103,15 @@ void QRTGLRender::UnbindShaderShadowTexture()
 {
     if (!_drawing || GetRenderMode() != ShadowBlending)
         return;
-    _drawing->Flush();
-    QRTDataShadowMapping* const data = GetShadowMappingData(static_cast<int>(GetWorkingShadowLightNumber()));
-    std::optional<ShadowOverlay::Shadow> shadow = data ? GetShadow(*data) : std::nullopt;
-    if (!shadow)
-        return;
-    shadow->colour = {1, 1, 1, 1};
-    _picture->GetContext()->GetShadows().Draw(_picture->GetPicture(), *shadow);
+    _drawing->EndStream(); // none of them was, and shadows are drawn into colours alone
+    std::vector<ShadowOverlay::Shadow> shadows;
+    AddShadows(static_cast<int>(GetWorkingShadowLightNumber()), shadows);
+    for (ShadowOverlay::Shadow& shadow : shadows) {
+        const float most = shadow.colour[3];
+        shadow.colour = {1, 1, 1, most};
+        shadow.strength = 1 / std::max(most, 1e-6f); // it is laid over the scene by so much again
+    }
+    DrawShadows(shadows);
 }
 
 } // namespace QRTInternal

@@ -354,6 +354,7 @@ void QRTDrawRender::DrawShadowInScene(QRT3DViewpoint& viewpoint)
         return;
     const list<QRTPooledDisplayList>& displayLists = viewpoint.GetFilledDisplayList();
     _stateMachine->PushAttrib(EveryAttribute);
+    DrawDLL(displayLists, QRTLights);
     SetCurrentMaterial(_blendingShadowMaterial);
     BindShaderShadowTexture();
     LockMaterialChg(1);

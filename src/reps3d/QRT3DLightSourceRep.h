@@ -72,6 +72,7 @@ public:
     int GetNothingInLightFlag() const { return 0; }
     void SetNothingInLightFlag(int) {}
 
+    bool IsSeenAs(const QRT3DLightSourceGP& light) const { return &light == _primitive; } ///< in what a frame draws
     void SetActive(int on) { _isActive = on; } ///< whether the support has a light left for it
     int IsActive() const { return _isActive; }
 

@@ -18,6 +18,7 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -192,6 +193,34 @@ TEST_F(Shadows, OfSeveralLightsFollowChangesAndCuts)
     EXPECT_EQ(getShadows(8), none) << "there are lines alone";
 }
 
+TEST_F(Shadows, TakeAwayTheLightOfTheirOwnLampAlone)
+{
+    const auto makeLight = [](QRTLightSourceMode mode, const QRTMathDirectionf& way) {
+        QRT3DLightSourceRep* const light = QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, mode, {}, way, 90);
+        const float dim[] = {0.2f, 0.2f, 0.2f, 1}, none[] = {0, 0, 0, 1};
+        light->SetColorParameters(none, dim, none);
+        return light;
+    };
+    Show(makeLight(QRTLightOfEye, {0, 0, 1}));
+    const auto draw = [this] { // where lights from the right and from the left don't shine
+        support->Draw();
+        return std::pair{GetBrightness(-12, 0), GetBrightness(12, 0)};
+    };
+    const auto [off, alsoOff] = draw();
+    const auto add = [&](const QRTMathDirectionf& way) {
+        QRT3DLightSourceRep* const light = makeLight(QRTLightOfScene, way);
+        scene->AddChild(*light);
+        support->AddShadowingLight(light);
+    };
+    add({1, 0, 1});
+    add({1, 0.1f, 1});
+    const auto [shaded, lit] = draw();
+    EXPECT_NEAR(shaded, off, 3);
+    EXPECT_GT(lit, alsoOff * 5 / 4);
+    add({-1, 0, 1});
+    EXPECT_NEAR(draw().second, lit, 3);
+}
+
 TEST_F(Shadows, AreThrownByLampsAndByLightsThatMoveWithTheEye)
 {
     Show(QRT3DLightSourceRep::CreateRep(QRTSpotLight, QRTLightOfScene, {24, 0, 24}, {-1, 0, -1}, 60));
@@ -206,7 +235,7 @@ TEST_F(Shadows, AreThrownByLampsAndByLightsThatMoveWithTheEye)
     Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfEye, {}, {1, 0.3f, 0.3f}, 90));
     support->Draw();
     const int moved = GetBrightness(-20, 0), beside = GetBrightness(-20, 11);
-    EXPECT_LT(moved, beside * 3 / 4);
+    EXPECT_LT(moved, beside * 9 / 10) << "the lamp shines there, too";
 }
 
 TEST_F(Shadows, LookAlikeWhenTheyArePicturesOfTheirOwn)

@@ -3,19 +3,24 @@
 #include "opengl/card/KeptState.h"
 #include "opengl/card/Picture.h"
 
-#include <algorithm>
+#include <string>
+#include <vector>
 
 namespace QRTInternal {
 
 namespace {
 
-const char* const FragmentText = R"(#version 330 core
+const char* const FragmentText = R"(
 uniform sampler2D depths;
-uniform sampler2DShadow map;
-uniform mat4 projection, toMap;
-uniform vec4 light, colour, view;        // view: the viewport
-uniform float cell, darkness;           // of the map; how much of the light it takes
-out vec4 result;
+uniform mat4 projection;
+uniform vec4 view;                       // the viewport
+uniform vec4 ambientLight, lightPlaces[MaxLights], lightColours[MaxLights], lightCones[MaxLights], lightFades[MaxLights]; // see View
+uniform sampler2DShadow maps[ShadowCount];
+uniform mat4 toMaps[ShadowCount];
+uniform vec4 colours[ShadowCount];       // and how much of all light it takes at most
+uniform vec4 rules[ShadowCount];         // its light, a cell of the map, how strong it is
+layout(location = 0, index = 0) out vec4 result;
+layout(location = 0, index = 1) out vec4 taken;
 
 float GetDepth(ivec2 pixel)
 {
@@ -48,7 +53,7 @@ vec3 GetNormal(vec3 here, float depth, ivec2 pixel, out bool isEven)
     return normalize(cross(right, GetStep(here, depth, pixel, ivec2(0, 1), isEven)));
 }
 
-float GetLight(vec3 here)                // 16 places around it, turned at each pixel: no steps, and no pattern
+float GetLight(sampler2DShadow map, mat4 toMap, vec3 here) // 16 places around it, turned at each pixel: no steps, and no pattern
 {
     vec4 at = toMap * vec4(here, 1);
     vec3 place = at.xyz / at.w * 0.5 + 0.5;
@@ -64,10 +69,35 @@ float GetLight(vec3 here)                // 16 places around it, turned at each 
     return sum / 16;
 }
 
+vec3 GetGiven(int light, vec3 here, vec3 normal, out float facing) // to a white surface
+{
+    vec3 way = lightPlaces[light].xyz - lightPlaces[light].w * here, towards = normalize(way);
+    float inCone = dot(-towards, lightCones[light].xyz), far = length(way);
+    vec4 fades = lightFades[light];
+    facing = dot(normal, towards);
+    if (facing <= 0 || inCone < lightCones[light].w)
+        return vec3(0);
+    float strength = lightPlaces[light].w == 0 ? 1 : 1 / max(fades.x + far * (fades.y + far * fades.z), 1e-6);
+    return lightColours[light].rgb * facing * strength * (fades.w > 0 ? pow(max(inCone, 0), fades.w) : 1);
+}
+
+/// It takes away what its own light gives: there it gets as dark as where that never shines, and no border is seen.
+void AddShadow(int i, sampler2DShadow map, vec3 here, vec3 normal, vec3 all)
+{
+    float facing;
+    vec3 share = min(GetGiven(int(rules[i].x), here, normal, facing) / all, colours[i].a);
+    if (share == vec3(0))
+        return;
+    float far = (toMaps[i] * vec4(here, 1)).w, slope = sqrt(1 - min(facing * facing, 1)) / facing;
+    share *= rules[i].z * (1 - GetLight(map, toMaps[i], here + normal * rules[i].y * far * (1 + 3 * min(slope, 3))));
+    result.rgb += colours[i].rgb * share;
+    taken.rgb += share;
+}
+
 void main()
 {
     ivec2 pixel = ivec2(gl_FragCoord.xy);
-    float depth = GetDepth(pixel);
+    float depth = GetDepth(pixel), facing;
     vec3 here = GetEye(pixel, depth);
     bool isEven;
     vec3 normal = GetNormal(here, depth, pixel, isEven);
@@ -78,17 +108,26 @@ void main()
         discard;
     if (!isEven)
         normal = normalize(normal + change);
-    float facing = dot(normal, normalize(light.xyz - here * light.w));
-    if (facing <= 0)
-        discard;
-    // Shadows take away what the light gives, which is less where a surface turns from it: all gets as dark as what it never
-    // reaches, and no border is seen between the two.
-    float share = facing / (1 - darkness + darkness * facing);
-    float far = (toMap * vec4(here, 1)).w, slope = sqrt(1 - min(facing * facing, 1)) / facing;
-    float lit = GetLight(here + normal * cell * far * (1 + 3 * min(slope, 3)));
-    result = vec4(colour.rgb, colour.a * share * (1 - lit));
+    vec3 all = max(ambientLight.rgb, 1e-6);
+    for (int i = 0; i < int(ambientLight.a); ++i)
+        all += GetGiven(i, here, normal, facing);
+    result = taken = vec4(0);
+    AddShadows
 }
 )";
+
+std::string GetShadowText(std::size_t count)
+{
+    std::string text = "#version 330 core\n#define MaxLights " + std::to_string(View::MaxLights);
+    text += "\n#define ShadowCount " + std::to_string(count) + "\n#define AddShadows";
+    for (std::size_t i = 0; i < count; ++i) { // a map can't be chosen in the shader
+        const std::string number = std::to_string(i);
+        text += " AddShadow(" + number + ", maps[" + number + "], here, normal, all);";
+    }
+    return text + FragmentText;
+}
+
+constexpr int FirstMapUnit = 16; // what lies below may be in use
 
 } // namespace
 
@@ -98,10 +137,13 @@ ShadowOverlay::~ShadowOverlay()
     glDeleteSamplers(1, &_sampler);
 }
 
-void ShadowOverlay::Draw(const Picture& picture, const Shadow& shadow)
+void ShadowOverlay::Draw(const Picture& picture, const float projection[16], const View& lights,
+                         std::span<const Shadow> shadows)
 {
-    if (!_program.GetName()) {
-        _program = Program(OverViewText, "", FragmentText);
+    Program& program = _programs[shadows.size()];
+    if (!program.GetName())
+        program = Program(OverViewText, "", GetShadowText(shadows.size()));
+    if (!_arrays) {
         glGenVertexArrays(1, &_arrays);
         glGenSamplers(1, &_sampler);
         for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
@@ -117,33 +159,49 @@ void ShadowOverlay::Draw(const Picture& picture, const Shadow& shadow)
     glEnable(GL_SCISSOR_TEST); // the view may be a part of the picture
     glDepthMask(GL_FALSE);
     glEnable(GL_BLEND);
-    glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE);
-    glUseProgram(_program.GetName());
+    glBlendFuncSeparate(GL_ONE, GL_ONE_MINUS_SRC1_COLOR, GL_ZERO, GL_ONE);
+    glUseProgram(program.GetName());
     GLint view[4];
     glGetIntegerv(GL_VIEWPORT, view);
-    const auto place = [&](const char* name) { return _program.GetPlace(name); };
+    const auto place = [&](const char* name) { return program.GetPlace(name); };
     glUniform4f(place("view"), static_cast<float>(view[0]), static_cast<float>(view[1]), static_cast<float>(view[2]),
                 static_cast<float>(view[3]));
-    glUniformMatrix4fv(place("projection"), 1, GL_FALSE, shadow.projection.data());
-    glUniformMatrix4fv(place("toMap"), 1, GL_FALSE, shadow.toMap.data());
-    glUniform4fv(place("light"), 1, shadow.light.data());
-    glUniform4fv(place("colour"), 1, shadow.colour.data());
-    glUniform1f(place("cell"), shadow.cell);
-    glUniform1f(place("darkness"), std::min(shadow.darkness, 0.99f)); // black ones would have a border again
-    glUniform1i(place("map"), 1);
-    glActiveTexture(GL_TEXTURE1);
-    glBindTexture(GL_TEXTURE_2D, shadow.map);
-    glBindSampler(1, _sampler);
-    glActiveTexture(GL_TEXTURE0);
-    glBindTexture(GL_TEXTURE_2D, depths);
+    glUniformMatrix4fv(place("projection"), 1, GL_FALSE, projection);
+    glUniform4fv(place("ambientLight"), 1, lights.ambientLight.data());
+    const auto setLights = [&](const char* name, const View::Four(&values)[View::MaxLights]) {
+        glUniform4fv(place(name), lights.GetLightCount(), values[0].data());
+    };
+    setLights("lightPlaces", lights.lightPlaces);
+    setLights("lightColours", lights.lightColours);
+    setLights("lightCones", lights.lightCones);
+    setLights("lightFades", lights.lightFades);
+    const auto bind = [&](GLuint unit, GLuint texture, GLuint sampler) {
+        glActiveTexture(GL_TEXTURE0 + unit);
+        glBindTexture(GL_TEXTURE_2D, texture);
+        glBindSampler(unit, sampler);
+    };
+    std::vector<std::array<float, 16>> toMaps;
+    std::vector<View::Four> colours, rules;
+    std::vector<GLint> units;
+    for (const Shadow& shadow : shadows) {
+        toMaps.push_back(shadow.toMap);
+        colours.push_back(shadow.colour);
+        rules.push_back({static_cast<float>(shadow.light), shadow.cell, shadow.strength, 0});
+        units.push_back(FirstMapUnit + static_cast<GLint>(units.size()));
+        bind(static_cast<GLuint>(units.back()), shadow.map, _sampler);
+    }
+    const auto count = static_cast<GLsizei>(shadows.size());
+    glUniformMatrix4fv(place("toMaps"), count, GL_FALSE, toMaps[0].data());
+    glUniform4fv(place("colours"), count, colours[0].data());
+    glUniform4fv(place("rules"), count, rules[0].data());
+    glUniform1iv(place("maps"), count, units.data());
+    bind(0, depths, 0);
     glBindVertexArray(_arrays);
     glDrawArrays(GL_TRIANGLES, 0, 3);
     glBindVertexArray(0);
-    glBindTexture(GL_TEXTURE_2D, 0);
-    glBindSampler(1, 0);
-    glActiveTexture(GL_TEXTURE1);
-    glBindTexture(GL_TEXTURE_2D, 0);
-    glActiveTexture(GL_TEXTURE0);
+    for (const GLint unit : units)
+        bind(static_cast<GLuint>(unit), 0, 0);
+    bind(0, 0, 0);
 }
 
 } // namespace QRTInternal

@@ -1,26 +1,29 @@
 #pragma once
 
 #include "opengl/card/Program.h"
+#include "opengl/card/View.h"
 
 #include <array>
+#include <map>
+#include <span>
 
 namespace QRTInternal {
 
 class Picture;
 
-/// Lays the shadow of one light over a picture: what its pixels show is looked up in a map of what the light sees.
+/// Lays the shadows of lights over a picture: what its pixels show is looked up in maps of what the lights see.
 class ShadowOverlay
 {
 public:
+    static constexpr std::size_t MaxShadows = 15; ///< every card looks up so many maps beside the depths
     struct Shadow
     {
         GLuint map = 0;                   ///< depths
-        std::array<float, 16> projection; ///< of the picture. Both take points as rows
-        std::array<float, 16> toMap;      ///< from the eye's frame
-        std::array<float, 4> light;       ///< in the eye's frame: its place, or with a 0 behind it the way to it
-        std::array<float, 4> colour;      ///< with its strength
-        float darkness;                   ///< how much of the light it takes, also where its colour is another one
-        float cell;                       ///< of the map, at the distance 1 if it is in perspective
+        std::array<float, 16> toMap = {}; ///< from the eye's frame; takes points as rows
+        int light = 0;                    ///< its number in the view
+        std::array<float, 4> colour = {}; ///< and how much of all light it takes at most
+        float strength = 1;
+        float cell = 0; ///< of the map, at the distance 1 if it is in perspective
     };
 
     ShadowOverlay() = default;
@@ -28,11 +31,12 @@ public:
     ShadowOverlay(const ShadowOverlay&) = delete;
     ShadowOverlay& operator=(const ShadowOverlay&) = delete;
 
-    void Draw(const Picture& picture, const Shadow& shadow); ///< within the viewport
+    /// Within the viewport. The projection is that of the picture, and takes points as rows.
+    void Draw(const Picture& picture, const float projection[16], const View& lights, std::span<const Shadow> shadows);
 
 private:
     // Made when a shadow is drawn
-    Program _program;
+    std::map<std::size_t, Program> _programs; ///< by the number of shadows
     GLuint _arrays = 0, _sampler = 0;
 };
 

@@ -147,6 +147,7 @@ struct View
     Four target = {1, 1, 9, 0}; ///< width, height, size of a symbol, least opacity
     Four corner = {0, 0, 0, 0}; ///< where the view begins in the picture, and how far a sample moves it, in pixels
     Four ambientLight = {0, 0, 0, 0}; ///< and the number of lights
+    /// Behind a colour stands the number of the light's shadow, from 1. 0: it throws none.
     Four lightPlaces[MaxLights] = {}, lightColours[MaxLights] = {}, lightShines[MaxLights] = {};
     Four lightCones[MaxLights] = {}, lightFades[MaxLights] = {};
     Four planes[MaxPlanes] = {};
