@@ -4,10 +4,12 @@
 #include "foundation/QRTLeafContent.h"
 #include "foundation/QRTRepPath.h"
 #include "looks/QRTDisplayListEntry.h"
+#include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DImagePixelGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/QRT3DMirrorGP.h"
@@ -198,10 +200,12 @@ QRTGraphicAttributeSet QRT3DCustomRep::GetOutlineLook() const
     return look;
 }
 
+/// Dashed. What has no dashes would look as if it stood before the faces.
 void QRT3DCustomRep::DrawHiddenLines(QRTRender& render)
 {
     for (const auto& part : _parts)
-        if (part.attributes.GetType() == LineType) {
+        if (part.attributes.GetType() == LineType && !Is<QRT3DMarkerGP>(*part.primitive) &&
+            !Is<QRT3DAnnotationTextGP>(*part.primitive) && !Is<QRT3DImagePixelGP>(*part.primitive)) {
             const auto draw = [&] { part.primitive->Draw(render); };
             DrawOnlyHidden(render, part.attributes, LineType, draw);
         }

@@ -22,6 +22,7 @@
 #include "picking/QRTPickingRender.h"
 #include "primitives2d/QRT2DMarkerGP.h"
 #include "primitives2d/QRT2DRectangleGP.h"
+#include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps2d/QRT2DCustomRep.h"
@@ -471,6 +472,27 @@ TEST_F(HiddenLinePictures, DashHiddenLinesTogetherThatLieOnOneAnother)
     EXPECT_NEAR(inked, Places * 0.55, Places * 0.15);
     view.RemoveRep(rep);
     rep->Destroy();
+}
+
+/// They have no dashes, and would look as if they stood before the faces.
+TEST_F(HiddenLinePictures, LeaveOutHiddenTexts)
+{
+    const QRTMathPointf behind = face + QRTMathVectorf(-8, 10, -8);
+    auto* const note =
+        new QRT3DCustomRep(new QRT3DAnnotationTextGP(behind, "HH", QRTAnchorBase, 0, 0), Boxes::edgeLook);
+    note->SetBoundingElement(QRT3DBoundingSphere(behind, 0, 15));
+    view.AddRep(note);
+    for (const int mode : {int{HidingFaces}, int{WithoutHidden}}) {
+        support->SetViewMode(AnyForm, 0);
+        Draw(mode | HiddenEdges);
+        EXPECT_FALSE(HasInk(face, 5)) << mode;
+    }
+    view.RemoveRep(box);
+    Draw(HidingFaces | HiddenEdges);
+    EXPECT_TRUE(HasInk(face, 5));
+    view.AddRep(box);
+    view.RemoveRep(note);
+    note->Destroy();
 }
 
 /// A round side is nearly seen from its edge where it turns away, and would cover its own outline.
