@@ -6,6 +6,7 @@
 #include "primitives2d/QRT2DGeometricTextGP.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTDrawRender.h"
+#include "reps2d/QRT2DAnnotationTextRep.h"
 #include "reps2d/QRT2DArcCircleRep.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps2d/QRT2DCustomRep.h"
@@ -32,7 +33,7 @@
 // lines, 4 triangles, 4 marks and 20 texts, shuffled. Times are those of the calling thread's processor.
 //
 // Another sheet has 50,000 symbols of four lines, an arc and a text, as diagrams and floor plans have them: each in a bag that a
-// matrix places, or drawn where it stands.
+// matrix places, or drawn where it stands. The texts of noted ones are in the letters of the screen.
 //
 // GALLIUM_NOOP=true and GALLIUM_THREAD=0 throw all drawing away: what remains is the processor's share with a card that
 // costs nothing.
@@ -145,7 +146,7 @@ private:
 class Symbols : public Drawing
 {
 public:
-    explicit Symbols(bool arePlaced) : _arePlaced(arePlaced)
+    Symbols(bool arePlaced, bool areNoted) : _arePlaced(arePlaced), _areNoted(areNoted)
     {
         constexpr int Count = 50000;
         for (int i = 0; i < Count; ++i)
@@ -171,7 +172,12 @@ private:
         for (int i = 0; i < 4; ++i)
             symbol->AddChild(*new QRT2DLineRep(corners[i], corners[(i + 1) % 4]));
         symbol->AddChild(*new QRT2DArcCircleRep((foot + up).Data(), 1, 0, 3, 0, 0));
-        if (QRTFont* const font = GetFont())
+        QRTFont* const font = GetFont();
+        if (_areNoted)
+            symbol->AddChild(*new QRT2DAnnotationTextRep(
+                foot.Data(), QRTUnicodeString(std::to_string(_random() % 900 + 100).c_str()), QRTAnchorBottomLeft,
+                _random() % 2 ? 2.f : 0, 0, nullptr, nullptr));
+        else if (font)
             symbol->AddChild(*new QRT2DCustomRep(
                 new QRT2DGeometricTextGP(foot.Data(), QRTUnicodeString("K12"), 1, 0, 3, 1, font, 0, 0, 0, 1, 0, 0, 0),
                 {}));
@@ -184,17 +190,18 @@ private:
         return symbol;
     }
 
-    const bool _arePlaced;
+    const bool _arePlaced, _areNoted;
 };
 
-enum Kind { Lines, PlacedSymbols, DrawnSymbols };
+enum Kind { Lines, PlacedSymbols, DrawnSymbols, NotedSymbols };
 
 Drawing& Get(Kind kind)
 {
     static std::map<Kind, Drawing*> drawings;
     Drawing*& drawing = drawings[kind];
     if (!drawing)
-        drawing = kind == Lines ? static_cast<Drawing*>(new Sheet) : new Symbols(kind == PlacedSymbols);
+        drawing =
+            kind == Lines ? static_cast<Drawing*>(new Sheet) : new Symbols(kind != DrawnSymbols, kind == NotedSymbols);
     return *drawing;
 }
 
@@ -296,14 +303,18 @@ BENCHMARK_CAPTURE(DrawSheet, all_seen_one_by_one, 1, 0, false)->Apply(Frames);
 BENCHMARK_CAPTURE(DrawSheet, a_tenth_seen_one_by_one, 0.1f, 0, false)->Apply(Frames);
 BENCHMARK_CAPTURE(DrawSheet, symbols, 1, 0, true, DrawnSymbols)->Apply(Frames);
 BENCHMARK_CAPTURE(DrawSheet, placed_symbols, 1, 0, true, PlacedSymbols)->Apply(Frames);
+BENCHMARK_CAPTURE(DrawSheet, noted_symbols, 1, 0, true, NotedSymbols)->Apply(Frames);
 BENCHMARK_CAPTURE(DrawSheet, a_tenth_of_the_symbols, 0.1f, 0, true, DrawnSymbols)->Apply(Frames);
 BENCHMARK_CAPTURE(DrawSheet, a_tenth_of_the_placed_symbols, 0.1f, 0, true, PlacedSymbols)->Apply(Frames);
+BENCHMARK_CAPTURE(DrawSheet, a_tenth_of_the_noted_symbols, 0.1f, 0, true, NotedSymbols)->Apply(Frames);
 BENCHMARK_CAPTURE(DrawSheet, a_symbol_changes, 1, 1, true, DrawnSymbols)->Apply(Frames);
 BENCHMARK_CAPTURE(DrawSheet, a_placed_symbol_moves, 1, 1, true, PlacedSymbols)->Apply(Frames);
+BENCHMARK_CAPTURE(DrawSheet, a_noted_symbol_moves, 1, 1, true, NotedSymbols)->Apply(Frames);
 
 BENCHMARK_CAPTURE(PickOnSheet, click_on_lines, Lines, true, 0);
 BENCHMARK_CAPTURE(PickOnSheet, click_on_symbols, DrawnSymbols, true, 0);
 BENCHMARK_CAPTURE(PickOnSheet, click_on_placed_symbols, PlacedSymbols, true, 0);
+BENCHMARK_CAPTURE(PickOnSheet, click_on_noted_symbols, NotedSymbols, true, 0);
 BENCHMARK_CAPTURE(PickOnSheet, click_after_a_move, PlacedSymbols, true, 1);
 BENCHMARK_CAPTURE(PickOnSheet, rectangle_of_symbols, DrawnSymbols, false, 0);
 BENCHMARK_CAPTURE(PickOnSheet, rectangle_of_placed_symbols, PlacedSymbols, false, 0);

@@ -3,6 +3,8 @@
 #include "fonts/LetterTable.h"
 #include "opengl/card/Painter.h"
 #include "opengl/card/SheetShaders.h"
+#include "support/QRTCharacterFont.h"
+#include "window/QRTScreenFont.h"
 
 #include <algorithm>
 
@@ -83,6 +85,45 @@ std::uint32_t LetterShapes::GetNumber(const LetterStyle& style)
         _styles.push_back({key[4], key[5], 0, 0});
     }
     return known->second;
+}
+
+std::uint32_t LetterShapes::GetNumber(const ScreenSteps& steps)
+{
+    const auto [known, isNew] = _stepNumbers.try_emplace(steps, static_cast<std::uint32_t>(_styles.size() / 2));
+    for (std::size_t i = 0; isNew && i < steps.ofSizes.size(); i += 2)
+        _styles.push_back({steps.ofSizes[i].x, steps.ofSizes[i].y, steps.ofSizes[i + 1].x, steps.ofSizes[i + 1].y});
+    return known->second;
+}
+
+std::uint32_t LetterShapes::GetStartOnScreen(char16_t letter, const QRTCharacterFont& font)
+{
+    static_assert(ScreenSizes == QRTCharacterFont::FontCount && ScreenBarHeight == QRTCharacterFont::BarHeight);
+    const std::size_t start = _texels.size();
+    const auto [known, isNew] = _screenStarts.try_emplace(letter, static_cast<std::uint32_t>(start));
+    if (!isNew)
+        return known->second;
+    _texels.resize(start + 2 * QRTCharacterFont::FontCount);
+    for (int i = 0; i < QRTCharacterFont::FontCount; ++i)
+        if (QRTGlyphPicture picture; font.GetScreenFont(i) && font.GetScreenFont(i)->GetGlyph(letter, picture))
+            AddPixels(picture, start, start + 2 * static_cast<std::size_t>(i));
+    return known->second;
+}
+
+void LetterShapes::AddPixels(const QRTGlyphPicture& letter, std::size_t start, std::size_t header)
+{
+    _texels[header] = {static_cast<float>(letter.left), static_cast<float>(letter.bottom),
+                       static_cast<float>(letter.width), static_cast<float>(letter.height)};
+    _texels[header + 1] = {static_cast<float>(_texels.size() - start), 0, 0, 0};
+    const auto pixels = static_cast<std::size_t>(letter.width * letter.height);
+    std::vector<std::uint32_t> numbers((pixels + BitsOfNumber - 1) / BitsOfNumber);
+    for (std::size_t i = 0; i < pixels; ++i)
+        if (letter.coverage[i])
+            numbers[i / BitsOfNumber] |= 1u << i % BitsOfNumber;
+    for (std::size_t i = 0; i < numbers.size(); ++i) {
+        if (i % 4 == 0)
+            _texels.emplace_back();
+        _texels.back()[i % 4] = static_cast<float>(numbers[i]);
+    }
 }
 
 void LetterShapes::Send()

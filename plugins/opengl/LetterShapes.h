@@ -6,9 +6,12 @@
 #include <array>
 #include <map>
 #include <span>
+#include <unordered_map>
 #include <vector>
 
 struct QRT2DGeomTextPolylineList;
+struct QRTGlyphPicture;
+class QRTCharacterFont;
 
 namespace QRTInternal {
 
@@ -17,6 +20,9 @@ namespace QRTInternal {
 ///
 ///     box | sixteen rows from the bottom, two to a texel: first edge, number of edges | sixteen columns from the left |
 ///     all edges in the same way | edges: both ends
+///
+/// Letters of the screen are pixels, in each size of their font. Two texels for each: left, bottom, width, height | where its
+/// bits begin, a row after the other from the bottom, BitsOfNumber in each number
 class LetterShapes
 {
 public:
@@ -25,9 +31,11 @@ public:
     LetterShapes& operator=(const LetterShapes&) = delete;
     ~LetterShapes();
 
-    std::uint32_t GetStart(std::uint32_t letter); ///< its first texel
+    std::uint32_t GetStart(std::uint32_t letter);                                  ///< its first texel
+    std::uint32_t GetStartOnScreen(char16_t letter, const QRTCharacterFont& font); ///< the same
     std::uint32_t GetNumber(const LetterStyle& style);
-    void Send(); ///< what is new
+    std::uint32_t GetNumber(const ScreenSteps& steps); ///< among the styles
+    void Send();                                       ///< what is new
 
     GLuint GetShapes() const { return _textures[Shapes]; }
     GLuint GetStyles() const { return _textures[Styles]; }
@@ -37,11 +45,14 @@ private:
     using Texel = std::array<float, 4>;
 
     void Add(const QRT2DGeomTextPolylineList& outline);
+    void AddPixels(const QRTGlyphPicture& letter, std::size_t start, std::size_t header);
     void AddBands(std::size_t start, std::size_t table, const std::vector<Texel>& edges, int axis);
 
     std::vector<std::uint32_t> _starts; ///< by the letters' numbers
     std::vector<Texel> _texels, _styles;
     std::map<std::array<float, 6>, std::uint32_t> _styleNumbers;
+    std::unordered_map<char16_t, std::uint32_t> _screenStarts;
+    std::map<ScreenSteps, std::uint32_t> _stepNumbers;
     std::size_t _sent[TableCount] = {};
     GLuint _buffers[TableCount] = {}, _textures[TableCount] = {};
 };

@@ -281,7 +281,9 @@ private:
     ScaledFont FindFont(float height) const;
     void DrawText(const std::array<float, 3>& place, const QRTUnicodeString& text, QRTAnchorPoint anchor,
                   const ScaledFont& scaled);
-    void DrawTextBar(const float* point, int letters, QRTAnchorPoint anchor);
+    float GetTextPixels(float height) const;
+    std::array<float, ScreenSizes> GetTextHeights() const;
+    void DrawTextBar(const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor);
     void DrawImage(const std::array<float, 3>& place, const QRTPixelImage* image, int x, int y, float scale);
 
     SupportPicture* _picture;

@@ -64,7 +64,7 @@ QRTGLRender::ScaledFont QRTGLRender::FindFont(float height) const
                            : ScaledFont{_characterFont->GetFontIndex(height), 1};
 }
 
-/// Upright, one size for all distances. The anchor is a column (left, middle, right) and a row (bottom, base line, top).
+/// Upright, one size for all distances.
 void QRTGLRender::DrawText(const std::array<float, 3>& place, const QRTUnicodeString& text, QRTAnchorPoint anchor,
                            const ScaledFont& scaled)
 {
@@ -80,11 +80,7 @@ void QRTGLRender::DrawText(const std::array<float, 3>& place, const QRTUnicodeSt
     if (!letters || _drawing->IsSilent())
         return;
     _drawing->StandOnFaces(_picture->GetPicture());
-    int width = 0, height = 0, descent = 0;
-    _characterFont->GetStringSize(text, &width, &height, &descent, font);
-    const int bases[] = {descent, 0, descent - height};
-    const int base = bases[anchor / 3];
-    int x = -(anchor % 3) * width / 2;
+    auto [x, base] = _characterFont->GetStart(text, anchor, font);
 
     const auto scale = [stretch](int pixels) {
         return static_cast<int>(std::lround(static_cast<float>(pixels) * stretch));
@@ -133,6 +129,12 @@ void QRTGLRender::ImmediateDraw3DAnnotationText(const float* point, const QRTUni
     DrawText({point[0], point[1], point[2]}, text, anchor, font);
 }
 
+/// The height of a text on a sheet.
+float QRTGLRender::GetTextPixels(float height) const
+{
+    return _viewpoint2D ? height * _viewpoint2D->GetInverseMatrix().GetScaling() / GetPixelFromModelRatio() : 0;
+}
+
 void QRTGLRender::ImmediateDraw2DAnnotationText(const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor,
                                                 float size, int, const QRTGraphicAttributeSet* textAttributes,
                                                 const QRTGraphicAttributeSet*)
@@ -142,23 +144,23 @@ void QRTGLRender::ImmediateDraw2DAnnotationText(const float* point, const QRTUni
         SetCurrentAttribute(*textAttributes);
     ScaledFont font = {0, GetPixelScale()};
     if (size != 0 && _characterFont && _viewpoint2D)
-        font = FindFont(size * _viewpoint2D->GetInverseMatrix().GetScaling() / GetPixelFromModelRatio());
+        font = FindFont(GetTextPixels(size));
     if (font.number == 0 && size != 0)
-        DrawTextBar(point, text.GetLengthInChar(), anchor);
+        DrawTextBar(point, text, anchor);
     else
         DrawText({point[0], point[1], 0}, text, anchor, font);
     SetCurrentAttribute(former); // what comes next was recorded with it
 }
 
 /// What stands for a text too small to read: 3 pixels high, one for each letter.
-void QRTGLRender::DrawTextBar(const float* point, int letters, QRTAnchorPoint anchor)
+void QRTGLRender::DrawTextBar(const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor)
 {
-    if (letters == 0 || _drawing->IsSilent())
+    const int letters = text.GetLengthInChar();
+    if (letters == 0 || !_characterFont || _drawing->IsSilent())
         return;
-    constexpr int Height = 3;
-    const int bottoms[] = {0, 0, -Height};
+    const auto [x, y] = _characterFont->GetStart(text, anchor, QRTCharacterFont::TooSmall);
     Painter& painter = _drawing->GetPainter();
-    const Patch bar = {-(anchor % 3) * letters / 2, bottoms[anchor / 3], letters, Height, {0, 0, 1, 1}};
+    const Patch bar = {x, y, letters, QRTCharacterFont::BarHeight, {0, 0, 1, 1}};
     DrawPatches(painter, StagePatches(painter, {point[0], point[1], 0}, {bar}), _picture->GetContext()->GetWhite());
 }
 

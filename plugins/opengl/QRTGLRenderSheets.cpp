@@ -5,8 +5,13 @@
 #include "reps2d/QRTSheetRun.h"
 #include "reps2d/SheetWriting.h"
 #include "support/PaperScale.h"
+#include "support/QRTCharacterFont.h"
+
+#include "window/QRTScreenFont.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 namespace QRTInternal {
 
@@ -164,6 +169,29 @@ std::uint32_t QRTGLRender::AddLooksOfPages(SheetPainter& sheet, std::span<const 
     return sheet.AddLooks(resolved);
 }
 
+/// Of texts in the font of the screen: from which height in the model on they have each of its sizes. Exactly as they are
+/// found for single texts, so that rounding makes no difference.
+std::array<float, ScreenSizes> QRTGLRender::GetTextHeights() const
+{
+    std::array<float, ScreenSizes> heights;
+    heights.fill(std::numeric_limits<float>::infinity());
+    const float pixels = GetTextPixels(1);
+    for (int i = 1; _characterFont && i < ScreenSizes; ++i) {
+        const QRTScreenFont* const font = _characterFont->GetScreenFont(i);
+        if (!font || !std::isnormal(pixels))
+            continue;
+        const auto isTaken = [&](float height) { return _characterFont->GetFontIndex(GetTextPixels(height)) >= i; };
+        constexpr int MostSteps = 8; // roundings
+        float& height = heights[static_cast<std::size_t>(i)];
+        height = static_cast<float>(font->GetHeight()) / pixels;
+        for (int step = 0; step < MostSteps && isTaken(height); ++step)
+            height = std::nextafter(height, 0.f);
+        for (int step = 0; step < MostSteps && !isTaken(height); ++step)
+            height = std::nextafter(height, std::numeric_limits<float>::infinity());
+    }
+    return heights;
+}
+
 void QRTGLRender::DrawPages(std::span<const QRTSheetRun> pages)
 {
     if (_drawing->IsSilent())
@@ -174,7 +202,7 @@ void QRTGLRender::DrawPages(std::span<const QRTSheetRun> pages)
     SheetKept kept;
     LetterShapes& letters = _picture->GetContext()->GetLetters();
     SheetStore::Looks used;
-    if (!store.Place(pages, letters, kept, used))
+    if (!store.Place(pages, {letters, _characterFont}, kept, used))
         return;
     letters.Send();
     const auto looks = store.GetLooks().subspan(used.first, used.end - used.first);
@@ -185,6 +213,7 @@ void QRTGLRender::DrawPages(std::span<const QRTSheetRun> pages)
     kept.firstLook = std::int64_t{AddLooksOfPages(sheet, looks)} - used.first;
     kept.smallest = pages[0].smallest;
     kept.millimetre = pages[0].millimetre;
+    kept.textHeights = GetTextHeights();
     sheet.Draw(std::move(kept));
 }
 

@@ -113,12 +113,14 @@ void SheetStore::Leave(const Kept& place)
 }
 
 /// Numbers of the page become numbers of the store.
-void SheetStore::Send(const QRTSheetPage& page, LetterShapes& letters, Kept& place)
+void SheetStore::Send(const QRTSheetPage& page, Letters letters, Kept& place)
 {
     place.looks = {};
-    std::vector<std::uint32_t> looks, styles;
+    std::vector<std::uint32_t> looks, styles, steps;
     for (const LetterStyle& style : page.letterStyles)
-        styles.push_back(letters.GetNumber(style));
+        styles.push_back(letters.shapes.GetNumber(style));
+    for (const ScreenSteps& ofLetter : page.screenSteps)
+        steps.push_back(letters.shapes.GetNumber(ofLetter));
     for (const QRTSheetPage::Look& look : page.looks) {
         const auto [known, isNew] = _lookNumbers.try_emplace(look, static_cast<std::uint32_t>(_looks.size()));
         if (isNew)
@@ -134,15 +136,19 @@ void SheetStore::Send(const QRTSheetPage& page, LetterShapes& letters, Kept& pla
         record.group += place.groups.first;
         if (record.GetKind() < QRTSheetRecord::Letter)
             continue;
-        record.at[2] = static_cast<float>(letters.GetStart(static_cast<std::uint32_t>(record.at[2])));
-        record.more[0] = static_cast<float>(styles[static_cast<std::size_t>(record.more[0])]);
+        const bool isOfScreen = record.GetKind() == QRTSheetRecord::ScreenLetter;
+        const auto letter = static_cast<std::uint32_t>(record.at[2]);
+        record.at[2] = static_cast<float>(
+            isOfScreen ? letters.shapes.GetStartOnScreen(static_cast<char16_t>(letter), *letters.ofScreen)
+                       : letters.shapes.GetStart(letter));
+        record.more[0] = static_cast<float>((isOfScreen ? steps : styles)[static_cast<std::size_t>(record.more[0])]);
     }
     _groups.Send(place.groups, page.groups);
     _records.Send(place.records, _translated);
 }
 
 /// The next version takes the place of the last one, if it isn't larger.
-bool SheetStore::Find(const QRTSheetPage& page, LetterShapes& letters, Kept& kept)
+bool SheetStore::Find(const QRTSheetPage& page, Letters letters, Kept& kept)
 {
     const auto [known, isNew] = _pages.try_emplace(page.number);
     Kept& place = known->second;
@@ -162,7 +168,7 @@ bool SheetStore::Find(const QRTSheetPage& page, LetterShapes& letters, Kept& kep
     return true;
 }
 
-bool SheetStore::Place(std::span<const QRTSheetRun> pages, LetterShapes& letters, SheetKept& kept, Looks& looks)
+bool SheetStore::Place(std::span<const QRTSheetRun> pages, Letters letters, SheetKept& kept, Looks& looks)
 {
     for (const QRTSheetRun& run : pages) {
         Kept place;

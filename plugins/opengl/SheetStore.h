@@ -9,6 +9,7 @@
 #include <vector>
 
 struct QRTSheetRun;
+class QRTCharacterFont;
 
 namespace QRTInternal {
 
@@ -60,10 +61,16 @@ public:
         std::uint32_t first = ~0u, end = 0;
     };
 
+    struct Letters
+    {
+        LetterShapes& shapes;
+        const QRTCharacterFont* ofScreen;
+    };
+
     void BeginFrame(); ///< pages that nobody has drawn for a while may lose their place
 
     /// Where the pages lie. What isn't there yet is sent. False: there is no room.
-    bool Place(std::span<const QRTSheetRun> pages, LetterShapes& letters, SheetKept& kept, Looks& looks);
+    bool Place(std::span<const QRTSheetRun> pages, Letters letters, SheetKept& kept, Looks& looks);
 
     /// Looks, by the numbers that records have here.
     std::span<const QRTSheetPage::Look> GetLooks() const { return _looks; }
@@ -80,8 +87,8 @@ private:
         bool operator()(const QRTSheetPage::Look& a, const QRTSheetPage::Look& b) const;
     };
 
-    bool Find(const QRTSheetPage& page, LetterShapes& letters, Kept& kept);
-    void Send(const QRTSheetPage& page, LetterShapes& letters, Kept& place);
+    bool Find(const QRTSheetPage& page, Letters letters, Kept& kept);
+    void Send(const QRTSheetPage& page, Letters letters, Kept& place);
     void Leave(const Kept& place);
 
     SheetTable _records{GL_RGBA32UI}, _groups{GL_RGBA32F};

@@ -156,11 +156,14 @@ bool QRTPickingRender::ChooseOnSheet(const QRT2DBagRep& bag, std::vector<std::ui
     if (_viewport2D)
         _viewport2D->GetParameter(&left, &right, &bottom, &top);
     const float rounding = Rounding * std::max({-left, right, -bottom, top}), size = (right - left + top - bottom) / 2;
+    const float millimetre = GetMMFromModelRatio();
     const auto isOutside = [&](const QRTSheetPage::Extent& extent) {
-        const float margin = rounding + extent.reach * size;
+        const float margin = rounding + extent.reach * size + extent.millimetres * millimetre;
         if (_viewport2D)
             return extent.xMax < left - margin || extent.xMin > right + margin || extent.yMax < bottom - margin ||
                    extent.yMin > top + margin;
+        if (extent.millimetres > 0)
+            return false; // in space nobody asks how far that is
         return extent.xMax < extent.xMin || IsOutside3DViewport(QRT3DBoundingSphere(
                                                 QRT2DBoundingBox(extent.xMin, extent.xMax, extent.yMin, extent.yMax)));
     };

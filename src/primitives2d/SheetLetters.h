@@ -2,6 +2,8 @@
 
 #include "mathematics/QRTMathPoint.h"
 
+#include <array>
+#include <compare>
 #include <cstdint>
 #include <vector>
 
@@ -19,6 +21,22 @@ struct LetterStyle
     std::int32_t when;
 
     bool operator==(const LetterStyle&) const = default;
+};
+
+/// Where a letter in the font of the screen begins, in pixels from the place of its text: for each size of that font, and in
+/// the bar that stands for texts too small to read.
+struct ScreenSteps
+{
+    static constexpr int Count = 8;
+    struct Step
+    {
+        float x, y;
+        auto operator<=>(const Step&) const = default;
+    };
+
+    std::array<Step, Count> ofSizes;
+
+    auto operator<=>(const ScreenSteps&) const = default;
 };
 
 /// The letters of a text as a sheet draws them.

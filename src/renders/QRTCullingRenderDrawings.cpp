@@ -17,6 +17,7 @@
 #include "reps2d/QRTSheetPacker.h"
 #include "settings/QRTLineSettings.h"
 #include "settings/QRTVisualizationSettings.h"
+#include "support/PaperScale.h"
 #include "support/QRTSupport.h"
 #include "system/QRTEnvironment.h"
 #include "threads/QRTMutex.h"
@@ -105,6 +106,9 @@ bool QRTCullingRender::CanDrawPages() const
 /// Into which stream all of the page goes. Negative: into several, or it needs a visit.
 int QRTCullingRender::FindStreamOf(const QRTSheetPage& page) const
 {
+    const bool hasScreenLetters = !page.screenSteps.empty(); // on paper and in space they have other sizes
+    if (hasScreenLetters && (!_viewport2D || GetPaperScale(_pixelsPerMillimetre) != 1))
+        return -1;
     if (_viewport2D)
         return _displayList->GetDefaultList(0);
     constexpr std::uint32_t Plain = 1;
@@ -139,7 +143,8 @@ bool QRTCullingRender::DrawPagesOf(const QRT2DBagRep& bag, int inside)
         return false;
     const bool isFixed = QRTGet2DAccuracyMode() == 1;
     const QRTSheetPacker::Conditions conditions{_toleranceScale, _letteredLineTypes, isFixed,
-                                                isFixed ? QRTGet2DFixedAccuracy() : QRTGet2DProportionnalAccuracy()};
+                                                isFixed ? QRTGet2DFixedAccuracy() : QRTGet2DProportionnalAccuracy(),
+                                                _characterFont != nullptr};
     const auto sections = bag.GetPacker().GetSections(bag, conditions, *_support);
     const std::vector<QRTSheetPacker::Section> held(sections.begin(), sections.end()); // visits may change the bag
     const float millimetre = _viewport2D ? GetMMFromModelRatio() : 0, smallest = _viewport2D ? Get2DModelCulling() : 0;

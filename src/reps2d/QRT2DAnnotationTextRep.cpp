@@ -2,6 +2,7 @@
 
 #include "foundation/QRTRender.h"
 #include "primitives2d/QRT2DAnnotationTextGP.h"
+#include "reps2d/QRT2DLeafRep.h"
 
 QRT2DAnnotationTextRep::QRT2DAnnotationTextRep(const float position[2], const QRTUnicodeString& text,
                                                QRTAnchorPoint anchor, float size, int option,
@@ -31,4 +32,9 @@ void QRT2DAnnotationTextRep::DrawShading(QRTRender& render, int)
 {
     if (render.IsDrawable(GetGraphicAttributeSet(), *this, nullptr))
         _text->Draw(render);
+}
+
+bool QRT2DAnnotationTextRep::GetLeafContent(QRTLeafContent& content) const
+{
+    return QRTAddLeafPiece(_text, GetGraphicAttributeSet(), content);
 }

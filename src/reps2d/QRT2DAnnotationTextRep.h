@@ -24,6 +24,7 @@ public:
 
     const QRT2DAnnotationTextGP& GetText() const { return *_text; }
     void DrawShading(QRTRender& render, int inside) override;
+    bool GetLeafContent(QRTLeafContent& content) const override;
 
 private:
     QRT2DAnnotationTextGP* _text; // held

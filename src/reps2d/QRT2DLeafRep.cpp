@@ -2,6 +2,7 @@
 
 #include "foundation/QRTRender.h"
 #include "looks/QRTDisplayListEntry.h"
+#include "primitives2d/QRT2DAnnotationTextGP.h"
 #include "primitives2d/QRT2DArcCircleGP.h"
 #include "primitives2d/QRT2DArrowSymbolGP.h"
 #include "primitives2d/QRT2DGeometricTextGP.h"
@@ -72,6 +73,7 @@ std::uint32_t FindOpcode(const QRTGraphicPrimitive& primitive)
         {QRT2DPolylineGP::MetaObject(), QRTDrawLine2D, LiesOnPage<QRT2DLineGP>},
         {QRT2DLineGeometryGP::MetaObject(), QRTDrawLine2D, LiesOnPage<QRT2DLineGP>},
         {QRT2DGeometricTextGP::MetaObject(), QRTDrawGeometricText2D, IsPlainText},
+        {QRT2DAnnotationTextGP::MetaObject(), QRTDrawDynamic, NeverChanges},
         {QRT2DMarkerGP::MetaObject(), QRTDrawMarker2D, NeverChanges},
         {QRT2DPolygonGP::MetaObject(), QRTDrawPolygon2D, NeverChanges},
         {QRT2DPerforatedPolygonGP::MetaObject(), QRTDrawPolygon2D, NeverChanges},

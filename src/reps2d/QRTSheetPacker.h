@@ -24,6 +24,7 @@ public:
         std::uint64_t letteredLineTypes = 0; ///< a bit for each line type that is made of letters
         int accuracyMode = 0;
         float accuracy = 0;
+        bool hasScreenLetters = false; ///< before the first window nobody knows them
 
         bool operator==(const Conditions&) const = default;
     };

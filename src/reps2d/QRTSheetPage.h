@@ -59,7 +59,8 @@ struct QRTSheetPage
     struct Extent
     {
         float xMin = std::numeric_limits<float>::max(), xMax = -xMin, yMin = xMin, yMax = -xMin;
-        float reach = 0; ///< of half a window's width and height together: by so much it grows on its way down
+        float reach = 0;       ///< of half a window's width and height together: by so much it grows on its way down
+        float millimetres = 0; ///< on the screen, by which letters of its font reach out
 
         void Add(const QRTMathPoint2Df& point)
         {
@@ -93,6 +94,7 @@ struct QRTSheetPage
     std::vector<Look> looks;
     std::vector<Group> groups;
     std::vector<QRTInternal::LetterStyle> letterStyles;
+    std::vector<QRTInternal::ScreenSteps> screenSteps; ///< of letters in the font of the screen
     std::vector<Piece> pieces;
     std::vector<Extent> children;     ///< for picks, in the order of the bag
     std::uint32_t characterCount = 0; ///< of texts

@@ -9,9 +9,11 @@
 ///                     triangle: its corners
 ///                     mark: its place, then the number of its symbol
 ///                     letter: its place, its number, then that of its style
+///                     letter of the screen: the place of its text, its character, the height of the text in the model, then
+///                     the number of its steps from there
 struct QRTSheetRecord
 {
-    enum Kind : std::uint32_t { Line, Triangle, Mark, Letter, StrokeLetter };
+    enum Kind : std::uint32_t { Line, Triangle, Mark, Letter, StrokeLetter, ScreenLetter };
     enum OfLine : std::uint32_t { NeverDashed = 8, HasPrevious = 16, HasNext = 32 }; ///< beside its kind
     static constexpr int KindShift = 24;
     static constexpr std::uint32_t KindMask = 7;

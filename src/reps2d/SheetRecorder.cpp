@@ -3,8 +3,13 @@
 #include "foundation/QRTDynamicGP.h"
 #include "foundation/QRTLeafContent.h"
 #include "primitives2d/QRT2DGeometricTextGP.h"
+#include "support/PaperScale.h"
+#include "support/QRTCharacterFont.h"
+#include "system/QRTUnicodeString.h"
+#include "window/QRTScreenFont.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <utility>
 
@@ -152,6 +157,58 @@ void SheetRecorder::ImmediateDraw2DPolygon(const float* points, int count, int f
     WriteTriangles(_page.records.data() + first, points, corners, {_look, _group});
 }
 
+std::uint32_t SheetRecorder::AddSteps(const ScreenSteps& steps)
+{
+    const auto [known, isNew] = _stepNumbers.try_emplace(steps, static_cast<std::uint32_t>(_page.screenSteps.size()));
+    if (isNew)
+        _page.screenSteps.push_back(steps);
+    return known->second;
+}
+
+/// Only the view tells which size the letters have, so each knows its place in all of them.
+void SheetRecorder::ImmediateDraw2DAnnotationText(const float* point, const QRTUnicodeString& text,
+                                                  QRTAnchorPoint anchor, float size, int,
+                                                  const QRTGraphicAttributeSet* textAttributes,
+                                                  const QRTGraphicAttributeSet*)
+{
+    static_assert(ScreenSteps::Count == QRTCharacterFont::TooSmall + 1);
+    if (!_characterFont)
+        return;
+    const auto count = static_cast<std::size_t>(text.GetLengthInChar());
+    std::vector<ScreenSteps> steps(count);
+    float farthest = 0;
+    for (int i = 0; i < ScreenSteps::Count; ++i) {
+        const QRTScreenFont* const font = i < QRTCharacterFont::FontCount ? _characterFont->GetScreenFont(i) : nullptr;
+        auto [x, y] = _characterFont->GetStart(text, anchor, i);
+        const int start = x;
+        for (std::size_t letter = 0; letter < count; ++letter) {
+            steps[letter].ofSizes[static_cast<std::size_t>(i)] = {static_cast<float>(x), static_cast<float>(y)};
+            QRTGlyphPicture glyph;
+            glyph.advance = 1; // of a bar
+            if (font)
+                font->GetGlyph(text[static_cast<int>(letter)], glyph);
+            x += glyph.advance;
+        }
+        const int height = font ? font->GetHeight() : QRTCharacterFont::BarHeight;
+        farthest = std::max(farthest, std::hypot(static_cast<float>(std::max(-start, x)), static_cast<float>(height)));
+    }
+    constexpr float Spare = 1.2f; // letters may lean out, and screens differ a little
+    _screenReach =
+        std::max(_screenReach, Spare * farthest * GetPaperScale(_pixelsPerMillimetre) / _pixelsPerMillimetre);
+
+    QRTSheetPage::Look look = _page.looks[_look];
+    if (textAttributes) {
+        look.attributes = *textAttributes;
+        look.pen = QRTSheetPage::Look::OfAttributes;
+    }
+    const SheetWriting writing{AddLook(look), _group};
+    for (std::size_t i = 0; i < count; ++i)
+        _page.records.push_back({{point[0], point[1], static_cast<float>(text[static_cast<int>(i)]), size},
+                                 {static_cast<float>(AddSteps(steps[i])), 0},
+                                 writing.GetLook(QRTSheetRecord::ScreenLetter),
+                                 writing.group});
+}
+
 void SheetRecorder::AddBounds(const QRT2DBoundingBox& box)
 {
     if (!box.HasFinitePart() || box.HasInfinitePart())
@@ -179,6 +236,8 @@ void SheetRecorder::EndChild(float reach)
     _all.Add(extent);
     extent.Add(std::exchange(_bounds, {}));
     extent.reach = reach;
+    extent.millimetres = std::exchange(_screenReach, 0.f);
+    _farthest = std::max(_farthest, extent.millimetres);
     if (std::exchange(_isPickedElsewhere, false)) {
         constexpr float Far = std::numeric_limits<float>::max();
         extent = {-Far, Far, -Far, Far};
@@ -186,7 +245,7 @@ void SheetRecorder::EndChild(float reach)
     _page.children.push_back(extent);
 }
 
-/// Marks and thick lines reach out by some pixels.
+/// Marks, thick lines and letters of the screen reach out by some pixels.
 void SheetRecorder::Finish()
 {
     std::vector<QRTSheetRecord> room(_page.records.begin(), _page.records.end());
@@ -195,8 +254,8 @@ void SheetRecorder::Finish()
         spareRoom.swap(room);
     if (_page.records.empty())
         return;
-    _page.box = QRT2DBoundingBox(_all.xMin, _all.yMin, QRTSheetPage::ReachOfLines);
-    _page.box += QRT2DBoundingBox(_all.xMax, _all.yMax, QRTSheetPage::ReachOfLines);
+    _page.box = QRT2DBoundingBox(_all.xMin, _all.yMin, _farthest);
+    _page.box += QRT2DBoundingBox(_all.xMax, _all.yMax, _farthest);
 }
 
 } // namespace QRTInternal

@@ -4,6 +4,8 @@
 #include "reps2d/QRTSheetPage.h"
 #include "reps2d/SheetWriting.h"
 
+#include <map>
+
 struct QRTLeafPiece;
 
 namespace QRTInternal {
@@ -27,11 +29,15 @@ public:
     void BeginCover(const QRTGraphicAttributeSet& look) override;
     void ImmediateDraw2DMarker(const float* points, int count, QRTSymbolType symbol) override;
     void ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag flag) override;
+    void ImmediateDraw2DAnnotationText(const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor,
+                                       float size, int flag, const QRTGraphicAttributeSet* textAttributes,
+                                       const QRTGraphicAttributeSet* frameAttributes) override;
     void ImmediateDraw2DPolygon(const float* points, int count, int fill, int groups, const int* types,
                                 const int* sizes, const int* indices, TessFlag flag) override;
 
 private:
     void MeasureText(const QRT2DGeometricTextGP& text);
+    std::uint32_t AddSteps(const ScreenSteps& steps);
     std::uint32_t AddLook(const QRTSheetPage::Look& look);
     void ChooseColour(QRTSheetPage::Look::Pen pen, int colour);
 
@@ -42,6 +48,8 @@ private:
     QRTSheetPage::Extent _bounds;    // of its leaves
     bool _isPickedElsewhere = false; // an application says where
     QRTSheetPage::Extent _all;
+    float _screenReach = 0, _farthest = QRTSheetPage::ReachOfLines; // in millimetres: of the child, of all
+    std::map<ScreenSteps, std::uint32_t> _stepNumbers;
     SheetLetters _letters; // of the text that is being recorded
 };
 

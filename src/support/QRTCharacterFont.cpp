@@ -95,6 +95,16 @@ void QRTCharacterFont::GetStringSize(const QRTUnicodeString& text, int* width, i
     *descent = font ? font->GetDescent() : 0;
 }
 
+/// The anchor is a column (left, middle, right) and a row (bottom, base line, top).
+QRTCharacterFont::Pen QRTCharacterFont::GetStart(const QRTUnicodeString& text, QRTAnchorPoint anchor, int index) const
+{
+    int width = text.GetLengthInChar(), height = BarHeight, descent = 0;
+    if (index != TooSmall)
+        GetStringSize(text, &width, &height, &descent, index);
+    const int rows[] = {descent, 0, descent - height};
+    return {-(anchor % 3) * width / 2, rows[anchor / 3]};
+}
+
 void GetModelSizeOfAnnotation(QRTUnicodeString* text, QRTViewpoint* viewpoint, float& width, float& height)
 {
     QRTVizViewer* const viewer = viewpoint ? viewpoint->GetVizViewer() : nullptr;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "looks/QRTRenderTypes.h"
 #include "system/QRTMetaClass.h"
 #include "system/QRTRef.h"
 
@@ -15,7 +16,13 @@ class QRTCharacterFont
 {
     QRTDeclareClass(QRTCharacterFont, QRTNoBase)
 public:
-    static constexpr int FontCount = 7; ///< from 1 to 6 they grow; 0 is as large as 4
+    static constexpr int FontCount = 7;        ///< from 1 to 6 they grow; 0 is as large as 4
+    static constexpr int TooSmall = FontCount; ///< in their place: to be read. A bar stands for the text in drawings
+    static constexpr int BarHeight = 3;        ///< its length is a pixel for each letter
+    struct Pen
+    {
+        int x, y; ///< pixels from the place of a text
+    };
 
     QRTCharacterFont(); ///< without fonts, of height 0, when the desktop has no font for messages
     QRTCharacterFont(const QRTCharacterFont&) = default;
@@ -24,6 +31,8 @@ public:
 
     int GetFontIndex(float height) const; ///< of the largest font that is no taller; 0: all are
     int GetFontOffset(int) const { return 0; }
+    /// Of the first letter, or of a bar.
+    Pen GetStart(const QRTUnicodeString& text, QRTAnchorPoint anchor, int index) const;
     int GetDefaultHeight() const { return _defaultHeight; } ///< the nearest one to the desktop's messages
     void GetStringSize(const QRTUnicodeString& text, int* width, int* height, int* descent, int index) const;
     QRTScreenFont* GetScreenFont(int index) const { return _fonts[index].Get(); } ///< its letters; null: there is none

@@ -10,6 +10,7 @@
 #include "primitives2d/QRT2DRectangleGP.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTDrawRender.h"
+#include "reps2d/QRT2DAnnotationTextRep.h"
 #include "reps2d/QRT2DArcCircleRep.h"
 #include "reps2d/QRT2DArrowSymbolRep.h"
 #include "reps2d/QRT2DBagRep.h"
@@ -100,7 +101,16 @@ protected:
         const QRTMathPoint2Df at = GetPlace(), end = GetPlace(), third = GetPlace();
         const float points[] = {at.x, at.y, end.x, end.y, third.x, third.y}, along[] = {1, 1};
         QRT2DRep* rep = nullptr;
-        switch (random() % 11) {
+        switch (random() % (hasLabels ? 12 : 11)) {
+        case 11: {
+            const char* const words[] = {"", "K 12", "Pump – cold"};
+            const QRTGraphicAttributeSet own = MakeLook();
+            const int hasOwn = random() % 4 == 0;
+            rep = new QRT2DAnnotationTextRep(at.Data(), QRTUnicodeString(words[random() % 3]),
+                                             static_cast<QRTAnchorPoint>(random() % 9),
+                                             random() % 3 ? GetNumber(12) : 0, hasOwn, &own, nullptr);
+            break;
+        }
         case 10: {
             QRTFont* const outlines = random() % 4 ? QRTFont::sGetFont("DejaVuSans.ttf") : nullptr;
             auto* const text = new QRT2DGeometricTextGP(at.Data(), QRTUnicodeString("Ø 42 mm"), 1 + GetNumber(8), 0, 3,
@@ -146,6 +156,7 @@ protected:
 
     FontEnvironment fonts{{"QRTFontPath", "/usr/share/fonts/truetype/dejavu"}};
     std::mt19937 random{7};
+    bool hasLabels = true;
     QRT2DBagRep* const sheet = new QRT2DBagRep;
     QRT2DViewpoint view{{0, 0}, 1};
     list<QRTViewpoint> views;
@@ -322,6 +333,7 @@ TEST_F(SheetTest, KeepsItsShapeFarFromTheOrigin)
 
 TEST_F(SheetTest, FencesHoldForPages)
 {
+    hasLabels = false; // these are seen as a whole where their place is
     Fill(*sheet, 100);
     const float triangle[] = {10, 10, 90, 20, 40, 90};
     QRT2DScissorBagRep fence(3, triangle, 0);

@@ -2,10 +2,12 @@
 
 #include "opengl/card/Interlude.h"
 #include "opengl/card/Program.h"
+#include "opengl/card/SheetShaders.h"
 #include "opengl/card/StreamBuffers.h"
 #include "opengl/card/View.h"
 #include "reps2d/QRTSheetRecord.h"
 
+#include <array>
 #include <map>
 #include <span>
 #include <vector>
@@ -44,7 +46,8 @@ struct SheetKept
     std::vector<Range> ranges;
     std::uint32_t frame = 0; ///< the next one is that of what matrices place on them
     std::int64_t firstLook = 0;
-    float smallest = 0, millimetre = 0; ///< bags that the view shows smaller vanish
+    float smallest = 0, millimetre = 0;           ///< bags that the view shows smaller vanish
+    std::array<float, ScreenSizes> textHeights{}; ///< from which on letters of the screen have each size
 };
 
 /// Draws what lies in a plane: lines, triangles and marks, all with one program and mostly with one call, in their order
@@ -80,7 +83,7 @@ private:
     struct KnownProgram
     {
         Program program;
-        GLint page, smallestReadable;
+        GLint page, smallestReadable, textHeights;
     };
     enum TextureUnit : GLint { Records, Looks, Frames, OwnCount, Groups = OwnCount, Shapes, Styles, UnitCount };
 

@@ -43,6 +43,7 @@ uniform samplerBuffer frames;            // three columns of the record's own ma
 uniform samplerBuffer groups;            // of pages: axes and origin of the bag's matrix, its size, and its millimetres
 uniform samplerBuffer styles;            // of letters: the matrix; height of the text, when it is drawn
 uniform float smallestReadable;          // height of letters, in pixels
+uniform float textHeights[ScreenSizes];  // of texts in letters of the screen: from which on these have each size
 uniform vec4 page;                       // frame and first look of all records, smallest size, a millimetre. Below 0: none
 invariant gl_Position;
 
@@ -159,6 +160,32 @@ void PutLetter(vec2 origin, int start, int style, int vertex)
     point.middle.x = width;
 }
 
+/// Upright, a pixel for each of its font's. In a group of another size the height grows twice over, as where it is drawn alone.
+void PutScreenLetter(vec4 letter, int steps, vec4 axes, int vertex)
+{
+    int size = 0, start = int(letter.z);
+    if (letter.w != 0) {
+        const float Rounding = 1e-5;
+        float area = axes.xy == vec2(0) ? 1 : abs(axes.x * axes.w - axes.y * axes.z);
+        float height = abs(area - 1) < Rounding ? letter.w : letter.w * area;
+        size = ScreenSizes;              // none: a part of a bar
+        for (int i = 1; i < ScreenSizes; ++i)
+            if (textHeights[i] <= height)
+                size = i;
+    }
+    vec4 box = vec4(0, 0, 1, ScreenBarHeight), two = texelFetch(styles, 2 * steps + size / 2);
+    point.before = -1;
+    if (size < ScreenSizes) {
+        box = texelFetch(shapes, start + 2 * size);
+        point.before = float(start) + texelFetch(shapes, start + 2 * size + 1).x;
+    }
+    point.eye = GetEye(letter.xy);       // of the whole text: it is cut off with its place
+    vec4 clip = projection * vec4(point.eye, 1);
+    vec2 low = floor(GetPixel(clip) - corner.zw + 0.5) + (size % 2 == 0 ? two.xy : two.zw) + box.xy;
+    PutAt(low + box.zw * vec2(vertex & 1, vertex >> 1), clip);
+    point.middle = vec4(low, box.zw);
+}
+
 vec3 GetWay(int frame, vec2 way)
 {
     vec3 turned, inEye;
@@ -230,6 +257,8 @@ void main()
     } else if (point.kind == Triangle) {
         point.eye = GetEye(vertex == 0 ? at.xy : vertex == 1 ? at.zw : more);
         gl_Position = projection * vec4(point.eye, 1);
+    } else if (point.kind == ScreenLetter) {
+        PutScreenLetter(at, int(more.x), axes, vertex);
     } else if (point.kind >= Letter) {
         PutLetter(at.xy, int(at.z), int(more.x), vertex);
     } else {                             // a mark stands on whole pixels, also in samples
@@ -308,6 +337,17 @@ bool IsOfMark(vec2 here)
     vec2 aside = here - point.middle.xy;
     ivec2 cell = ivec2((vec2(aside.x, -aside.y) + target.z * 0.5) * SymbolSize / target.z);
     return (symbols[clamp(int(point.middle.z), 0, SymbolCount - 1) * SymbolSize + cell.y] >> cell.x & 1) != 0;
+}
+
+bool IsOfScreenLetter(vec2 here)
+{
+    if (point.before < 0)
+        return true;
+    ivec2 cell = ivec2(floor(here - point.middle.xy)), size = ivec2(point.middle.zw);
+    if (any(lessThan(cell, ivec2(0))) || any(greaterThanEqual(cell, size)))
+        return false;
+    int bit = cell.y * size.x + cell.x, number = bit / BitsOfNumber;
+    return (int(texelFetch(shapes, int(point.before) + number / 4)[number % 4]) >> bit % BitsOfNumber & 1) != 0;
 }
 
 // Of the band in which this lies, from 0 to 1: the first one and their number.
@@ -402,6 +442,7 @@ void main()
         discard;
     vec2 here = gl_FragCoord.xy - corner.xy;
     if ((point.kind == Line && (!IsOfLine(here) || IsOfNeighbour(here))) || (point.kind == Mark && !IsOfMark(here)) ||
+        (point.kind == ScreenLetter && !IsOfScreenLetter(here)) ||
         (point.kind == Letter && !IsOfLetter(int(point.before), 1 / vec2(length(toPixels[0]), length(toPixels[1])))) ||
         (point.kind == StrokeLetter && !IsOfStrokes(int(point.before), toPixels)))
         discard;
@@ -426,7 +467,11 @@ std::string GetStart(std::uint32_t viewKind)
     define("Mark", QRTSheetRecord::Mark, "u");
     define("Letter", QRTSheetRecord::Letter, "u");
     define("StrokeLetter", QRTSheetRecord::StrokeLetter, "u");
+    define("ScreenLetter", QRTSheetRecord::ScreenLetter, "u");
     define("LetterBands", LetterBands, "");
+    define("BitsOfNumber", BitsOfNumber, "");
+    define("ScreenSizes", ScreenSizes, "");
+    define("ScreenBarHeight", ScreenBarHeight, "");
     define("SymbolCount", SymbolCount, "");
     return text;
 }
