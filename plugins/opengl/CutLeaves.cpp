@@ -1,5 +1,11 @@
 #include "opengl/CutLeaves.h"
 
+#include "clipping/QRTSectionTree.h"
+#include "looks/QRTDisplayListEntry.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DLineGP.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -36,6 +42,16 @@ bool CutLeaves::MayCut(const QRTLeafBounds& bounds) const
     const auto getReach = [&](const Plane& p) { return p.reach * bounds.outerRadius + p.slack; };
     return std::ranges::any_of(_closed, [&](const Plane& p) { return !(std::abs(measure(p)) > getReach(p)); }) &&
            std::ranges::none_of(_around, [&](const Plane& p) { return measure(p) > getReach(p); });
+}
+
+bool CutLeaves::MayCut(std::span<const CutPlane> planes, const Affine& toEye, const QRTLeafBounds& bounds)
+{
+    const QRTMathPointf& center = bounds.center;
+    return std::ranges::any_of(planes, [&](const CutPlane& cut) {
+        const Plane p(cut.plane, toEye);
+        const float far = p.plane[0] * center.x + p.plane[1] * center.y + p.plane[2] * center.z + p.plane[3];
+        return !(std::abs(far) > p.reach * bounds.outerRadius + p.slack);
+    });
 }
 
 /// Absent ones have a negative radius.
@@ -75,6 +91,127 @@ QRTLeafRun CutLeaves::Choose(const QRTLeafRun& run, std::vector<std::uint32_t>& 
         }
     }
     return {run.block, run.number, run.version, false, {numbers.data(), 0, static_cast<std::uint32_t>(numbers.size())}};
+}
+
+// ---- what only touches a cut
+
+namespace {
+
+/// Of a leaf, in its own frame.
+struct LeafBox
+{
+    float low[3] = {INFINITY, INFINITY, INFINITY}, high[3] = {-INFINITY, -INFINITY, -INFINITY};
+
+    void Add(const float* point)
+    {
+        for (int axis = 0; axis < 3; ++axis) {
+            low[axis] = std::min(low[axis], point[axis]);
+            high[axis] = std::max(high[axis], point[axis]);
+        }
+    }
+};
+
+/// What the cuts leave of a box.
+class CutAsker
+{
+public:
+    CutAsker(std::span<const CutNode> cuts, const Affine& toEye) : _cuts(cuts), _toEye(toEye) {}
+
+    bool OnlyTouches(const LeafBox& box)
+    {
+        _touches = false;
+        return IsGone(0, box) && _touches;
+    }
+
+private:
+    bool IsGone(int node, const LeafBox& box)
+    {
+        constexpr double Hair = 5e-6, Thin = 0.05; // of the distance. If that is more of the body, nobody knows
+        if (node < 0)
+            return node == QRTSectionTree::Removed;
+        const auto& [plane, ways] = _cuts[static_cast<std::size_t>(node)];
+        double middle = plane[3], reach = 0, size = std::abs(middle);
+        for (int axis = 0; axis < 4; ++axis) {
+            double along = 0;
+            for (int i = 0; i < 3; ++i)
+                along += double{plane[i]} * _toEye.columns[i][axis];
+            middle += axis < 3 ? along * (double{box.low[axis]} + box.high[axis]) / 2 : along;
+            if (axis < 3)
+                reach += std::abs(along) * (double{box.high[axis]} - box.low[axis]) / 2;
+            else
+                size += std::abs(along);
+        }
+        const double hair = Hair * size;
+        if (hair > Thin * reach)
+            return false;
+        const double low = middle - reach, high = middle + reach;
+        const int above = static_cast<int>(ways[0]), below = static_cast<int>(ways[1]);
+        if (low < -hair && high > hair)
+            return IsGone(above, box) && IsGone(below, box);
+        _touches |= std::min(std::abs(low), std::abs(high)) <= hair;
+        return IsGone(low < -hair ? below : above, box);
+    }
+
+    const std::span<const CutNode> _cuts;
+    const Affine& _toEye;
+    bool _touches = false;
+};
+
+/// False: nobody knows its size.
+bool AddBox(QRT3DBoundingGP& surface, LeafBox& box)
+{
+    const float *const center = surface.GetBoxCenter(), *const half = surface.GetBoxDimensions();
+    for (const float side : {-1.f, 1.f}) {
+        const float corner[] = {center[0] + side * half[0], center[1] + side * half[1], center[2] + side * half[2]};
+        box.Add(corner);
+    }
+    return half[0] + half[1] + half[2] > 0;
+}
+
+/// False: there is no solid, or it can't be told.
+bool AddFaces(const QRTLeafBlock::Content& content, LeafBox& box)
+{
+    bool isSolid = false;
+    for (const QRTLeafPiece& piece : content.pieces) {
+        if (piece.opcode != QRTDrawFace3D)
+            continue;
+        if (!AddBox(*static_cast<QRT3DFaceGP*>(const_cast<void*>(piece.primitive)), box))
+            return false;
+        isSolid |= piece.look.GetType() == QRTGraphicAttributeSet::SolidType;
+    }
+    return isSolid;
+}
+
+/// False: there is something else too.
+bool AddLines(const QRTLeafBlock::Content& content, LeafBox& box)
+{
+    for (const QRTLeafPiece& piece : content.pieces) {
+        void* const primitive = const_cast<void*>(piece.primitive);
+        if (piece.opcode == QRTDrawLine3D) {
+            const auto& line = *static_cast<QRT3DLineGP*>(primitive);
+            for (int i = 0; i < line.GetNbPoints(); ++i)
+                box.Add(line.GetPoints() + 3 * i);
+        } else if (piece.opcode == QRTDrawEdge3D) { // it lies on its faces
+            QRT3DBoundingGP* faces[2] = {};
+            static_cast<QRT3DEdgeGP*>(primitive)->GetBoundingGPs(&faces[0], &faces[1]);
+            if (!faces[0] || !AddBox(*faces[0], box))
+                return false;
+        } else if (piece.opcode != QRTDrawFace3D) {
+            return false;
+        }
+    }
+    return true;
+}
+
+} // namespace
+
+bool OnlyTouchesCuts(std::span<const CutNode> cuts, const Affine& toEye, const QRTLeafBlock& block, std::uint32_t leaf)
+{
+    const QRTLeafBlock::Content& content = block.GetContent(leaf);
+    const Affine leafToEye = Affine::FromRows(block.matrices[leaf].GetMatrix()) * toEye;
+    CutAsker asker(cuts, leafToEye);
+    LeafBox box;
+    return AddFaces(content, box) && asker.OnlyTouches(box) && AddLines(content, box) && asker.OnlyTouches(box);
 }
 
 } // namespace QRTInternal

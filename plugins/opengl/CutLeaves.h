@@ -17,6 +17,7 @@ public:
     CutLeaves(std::span<const CutPlane> planes, std::span<const View::Four> closed, const Affine& toEye);
 
     bool MayCut(const QRTLeafBounds& bounds) const;
+    static bool MayCut(std::span<const CutPlane> planes, const Affine& toEye, const QRTLeafBounds& bounds);
     /// Those of the run that may be cut; `numbers` holds them.
     QRTLeafRun Choose(const QRTLeafRun& run, std::vector<std::uint32_t>& numbers) const;
 
@@ -34,5 +35,8 @@ private:
 
     std::vector<Plane> _closed, _around; ///< beyond one of the latter all is gone
 };
+
+/// Whether a solid lies beyond the cuts and touches them. Its edges in their planes would stay, and hang in the air.
+bool OnlyTouchesCuts(std::span<const CutNode> cuts, const Affine& toEye, const QRTLeafBlock& block, std::uint32_t leaf);
 
 } // namespace QRTInternal

@@ -376,7 +376,12 @@ void PassDrawing::BeginCap()
 
 CutLeaves PassDrawing::FindCutLeaves(const WayToEye& toEye) const
 {
-    return {_cuts.GetPlanes(), _caps.back(), toEye.GetMatrix()};
+    return {_cuts.GetPlanes(), _caps.empty() ? CutStack::Cap() : _caps.back(), toEye.GetMatrix()};
+}
+
+bool PassDrawing::HasEdgesAtCuts() const
+{
+    return _stream >= InDepth && !_cuts.GetNodes().empty();
 }
 
 bool PassDrawing::GoOnClosing()

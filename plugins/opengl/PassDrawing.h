@@ -91,7 +91,10 @@ public:
     void BeginClosing();
     bool GoOnClosing(); ///< true: the content has to come once more
     bool IsClosing() const { return !_isSilent && !_caps.empty(); }
-    CutLeaves FindCutLeaves(const WayToEye& toEye) const; ///< that have to be closed now
+    CutLeaves FindCutLeaves(const WayToEye& toEye) const; ///< that have to be closed now; else all that are cut
+    /// Lines are drawn that cuts may leave in the air: see OnlyTouchesCuts.
+    bool HasEdgesAtCuts() const;
+    const CutStack& GetCuts() const { return _cuts; }
     void CloseCut();
 
     void BeginSolid(std::uint32_t key);                     ///< of CutOrder; one that isn't kept on the card

@@ -250,6 +250,8 @@ private:
     bool ListsLeaves() const;
     void DrawListsLater();
     std::size_t DrawSeenLeaves(std::span<const QRTLeafRun> leaves);
+    std::size_t DrawEdgesAtCuts(std::span<const QRTLeafRun> leaves);
+    bool HasEdgesAtCuts(const QRTWholeBag& bag) const;
     static std::uint32_t Pack(float red, float green, float blue, float alpha);
     std::uint64_t GetColourKey() const;
     const WayToEye& GetToEye() const; ///< from the frame of this render

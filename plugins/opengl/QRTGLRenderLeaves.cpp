@@ -327,6 +327,8 @@ bool QRTGLRender::DrawBagAgain(const QRTWholeBag& bag)
         return true;
     if (_drawing->IsClosing())
         return !_drawing->FindCutLeaves(GetToEye()).MayCut(bag.GetBounds());
+    if (HasEdgesAtCuts(bag))
+        return false;
     const std::optional<Frame> frame = GetLeafFrame();
     if (!frame || !ListsLeaves())
         return false;
@@ -339,7 +341,7 @@ bool QRTGLRender::DrawBagAgain(const QRTWholeBag& bag)
 
 void QRTGLRender::EndBag(const QRTWholeBag& bag, bool isComplete)
 {
-    if (!_drawing->IsClosing())
+    if (!_drawing->IsClosing() && !HasEdgesAtCuts(bag))
         _picture->GetContext()->GetLeafLists().EndBag(bag, isComplete);
 }
 
@@ -348,7 +350,7 @@ std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
     if (_drawing->IsSilent())
         return leaves.size();
     if (!_drawing->IsClosing())
-        return DrawSeenLeaves(leaves);
+        return _drawing->HasEdgesAtCuts() ? DrawEdgesAtCuts(leaves) : DrawSeenLeaves(leaves);
     const CutLeaves cuts = _drawing->FindCutLeaves(GetToEye());
     std::vector<std::uint32_t> numbers;
     for (std::size_t taken = 0; taken < leaves.size(); ++taken) {
@@ -360,6 +362,46 @@ std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
         _picture->GetContext()->GetLeafLists().TellTurns(cut);
     }
     return leaves.size();
+}
+
+/// Which of its leaves are drawn may change while it stays the same.
+bool QRTGLRender::HasEdgesAtCuts(const QRTWholeBag& bag) const
+{
+    return _drawing->HasEdgesAtCuts() &&
+           CutLeaves::MayCut(_drawing->GetCuts().GetPlanes(), GetToEye().GetMatrix(), bag.GetBounds());
+}
+
+/// Without those of solids that lie beyond a cut and touch it.
+std::size_t QRTGLRender::DrawEdgesAtCuts(std::span<const QRTLeafRun> leaves)
+{
+    const CutLeaves cuts = _drawing->FindCutLeaves(GetToEye());
+    std::vector<std::uint32_t> touching, others;
+    std::size_t drawn = 0;
+    for (std::size_t i = 0; i < leaves.size(); ++i) {
+        const QRTLeafBlock& block = *leaves[i].block;
+        cuts.Choose(leaves[i], touching);
+        std::erase_if(touching, [&](std::uint32_t leaf) {
+            return !OnlyTouchesCuts(_drawing->GetCuts().GetNodes(), GetToEye().GetMatrix(), block, leaf);
+        });
+        if (touching.empty())
+            continue;
+        if (drawn < i)
+            drawn += DrawSeenLeaves(leaves.subspan(drawn, i - drawn));
+        if (drawn < i)
+            return drawn;
+        others.clear();
+        const QRTChosenLeaves& chosen = leaves[i].chosen;
+        for (std::uint32_t k = 0; k < chosen.count; ++k)
+            if (!block.IsAbsent(chosen[k]) && !std::ranges::binary_search(touching, chosen[k]))
+                others.push_back(chosen[k]);
+        QRTLeafRun left = leaves[i];
+        left.isWhole = false;
+        left.chosen = {others.data(), 0, static_cast<std::uint32_t>(others.size())};
+        if (!others.empty() && DrawSeenLeaves({&left, 1}) == 0)
+            return drawn;
+        drawn = i + 1;
+    }
+    return drawn < leaves.size() ? drawn + DrawSeenLeaves(leaves.subspan(drawn)) : drawn;
 }
 
 std::size_t QRTGLRender::DrawSeenLeaves(std::span<const QRTLeafRun> leaves)

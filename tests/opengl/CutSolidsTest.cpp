@@ -404,6 +404,34 @@ TEST(CutSolids, StayWholeWherePlanesOnlyTouchThem)
         }
 }
 
+/// Where a plane only touches a solid all of it stays, or nothing: no edges of a face in the plane.
+TEST(CutSolids, TakeTheirEdgesAlong)
+{
+    for (const float kept : {1.f, -1.f})
+        for (const float way : {1.f, -1.f}) {
+            Pixels pictures[2];
+            for (const bool isTouched : {false, true}) {
+                auto* const scene = new QRT3DFilterBagRep;
+                scene->AddFilter(Cut({{{0, isTouched ? -3.f : -4.f, 0}, {0, kept, 0}}}).Get());
+                for (int i = 0; i < 12; ++i) {
+                    QRT3DRep* const box = Boxes::MakeStoredBox();
+                    box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+                    auto* const placed = new QRT3DBagRep;
+                    placed->SetMatrix(
+                        QRT4x4Matrix(QRTMathVectorf(12 * static_cast<float>(i % 3), 0, 6 * static_cast<float>(i / 3))));
+                    placed->AddChild(*box);
+                    scene->AddChild(*placed);
+                }
+                pictures[isTouched] = Draw(*scene, {0.3f, way, -0.2f}, QRTPerspectiveProjection, QRTViewMode::Edges);
+                scene->Destroy();
+            }
+            int differences = 0;
+            for (std::size_t at = 0; at < pictures[0].size(); at += 3)
+                differences += !std::equal(&pictures[0][at], &pictures[0][at] + 3, &pictures[1][at]);
+            EXPECT_LE(differences, 5) << kept << way; // where a wall ends in the plane
+        }
+}
+
 /// What stands below a part, and touches it, has walls that end where the part does.
 TEST(CutSolids, HideWhatTouchesThemFromBehind)
 {
