@@ -4,6 +4,7 @@
 #include "basics/QRTVizBaseCodeExtensionID.h"
 #include "files/SceneProtocols.h"
 #include "foundation/QRTRep.h"
+#include "reps3d/QRT3DBagRep.h"
 #include "system/As.h"
 #include "tessellation/QRTVRXRep.h"
 #include "tessellation/QRTVizSurfacicRepProxy.h"
@@ -15,6 +16,15 @@
 using namespace QRTInternal;
 
 namespace {
+
+struct EndBag
+{
+    void operator()(QRT3DBagRep* bag) const ///< its content stays
+    {
+        bag->RemoveChild(*(*bag->GetChildren())[0]);
+        bag->Destroy();
+    }
+};
 
 class SceneCodec final : public QRTProtocolDmuStream
 {
@@ -31,8 +41,14 @@ public:
                 break;
             rep = (*content)[0];
         }
-        if (!FindRepClass(rep->GetMetaObject()) && QRTDmuAccess::GetPieces(*rep).empty())
+        const RepClass* const repClass = FindRepClass(rep->GetMetaObject(), streamer.GetCurrentVersion());
+        if (!repClass && QRTDmuAccess::GetPieces(*rep).empty())
             return E_FAIL;
+        const std::unique_ptr<QRT3DBagRep, EndBag> bag(repClass && repClass->ownCode ? new QRT3DBagRep : nullptr);
+        if (bag) { // files can't begin with it
+            bag->AddChild(*rep);
+            rep = bag.get();
+        }
         WriteScene(streamer, setting, *rep, withCode != 0);
         return S_OK;
     }

@@ -30,11 +30,13 @@
 #include "primitives3d/QRT3DFixedPlanGP.h"
 #include "primitives3d/QRT3DImagePixelGP.h"
 #include "primitives3d/QRT3DInternalSmoothEdgeGP.h"
+#include "primitives3d/QRT3DLightSourceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
 #include "streams/RecordTags.h"
+#include "streams/StreamVersions.h"
 #include "system/QRTError.h"
 
 namespace QRTInternal {
@@ -64,6 +66,7 @@ constexpr struct
     {QRTRecordTag::AnnotationText3D, Make<QRT3DAnnotationTextGP>},
     {QRTRecordTag::Edge3D, Make<QRT3DEdgeGP>},
     {QRTRecordTag::SmoothEdge3D, Make<QRT3DInternalSmoothEdgeGP>},
+    {QRTRecordTag::LightSource, Make<QRT3DLightSourceGP>},
     {QRTRecordTag::EdgeWithParameters3D, Make<QRT3DEdgeGPWithCrvParams>},
     {QRTRecordTag::Arrow3D, Make<QRT3DArrowGP>},
     {QRTRecordTag::ArcEllipse3D, Make<QRT3DArcEllipseGP>},
@@ -93,6 +96,14 @@ void PrimitiveFields::TakeAny(QRTGraphicPrimitive*& primitive)
 {
     QRTStreamer& streamer = GetStreamer();
     if (!IsReading()) {
+        if (primitive && streamer.GetCurrentVersion() >= QRTStreamVersion::Current)
+            for (const OwnRecord& own : GetOwnRecords())
+                if (primitive->IsAKindOf(own.kind) && own.isNeeded(*primitive)) {
+                    NoteOwnRecord();
+                    streamer.WriteUChar(own.tag);
+                    own.take(*this, *primitive);
+                    return;
+                }
         const unsigned begin = streamer.GetCurrentPosition();
         primitive ? primitive->Stream(streamer, 1) : streamer.WriteUChar(QRTRecordTag::NoRecord);
         constexpr unsigned TagAlone = 1;
@@ -105,6 +116,12 @@ void PrimitiveFields::TakeAny(QRTGraphicPrimitive*& primitive)
     streamer.ReadUChar(tag);
     if (tag == QRTRecordTag::NoRecord)
         return;
+    for (const OwnRecord& own : GetOwnRecords())
+        if (own.tag == tag) {
+            primitive = own.make();
+            own.take(*this, *primitive);
+            return;
+        }
     for (const auto& kind : Kinds)
         if (kind.tag == tag) {
             primitive = kind.make();

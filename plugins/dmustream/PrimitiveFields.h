@@ -3,9 +3,23 @@
 #include "Fields.h"
 #include "foundation/OwnPrimitive.h"
 
+#include <span>
+
+class QRTMetaClass;
 class QRTVizVertexBuffer;
 
 namespace QRTInternal {
+
+/// Of a class of primitives without a record, or whose own one lacks something.
+struct OwnRecord
+{
+    unsigned char tag; ///< below those of all others
+    const QRTMetaClass* kind;
+    bool (*isNeeded)(const QRTGraphicPrimitive&);
+    QRTGraphicPrimitive* (*make)();
+    void (*take)(Fields&, QRTGraphicPrimitive&);
+};
+std::span<const OwnRecord> GetOwnRecords(); ///< derived classes come before their bases
 
 /// Primitives write and read themselves; their geometry too, whatever the stream says of others.
 class PrimitiveFields : public Fields
@@ -45,6 +59,11 @@ public:
 
     /// The arrays as they are. Read: a new buffer, or null.
     void Buffer(QRTVizVertexBuffer*& buffer);
+
+    void NoteOwnRecord() { _hasOwnRecords = true; } ///< something is written that only this library knows
+
+protected:
+    bool _hasOwnRecords = false;
 
 private:
     void TakeAny(QRTGraphicPrimitive*& primitive);

@@ -6,12 +6,16 @@
 
 class QRT2DArrowSymbolRep;
 class QRT2DBagRep;
+class QRT2DBitmapGP;
 class QRT2DCustomRep;
+class QRT2DGeometricTextGP;
 class QRT2DImagePixelRep;
 class QRT2DPerforatedPolygonRep;
+class QRT2DQuadStripGP;
 class QRT2DRep;
 class QRT2DScissorBagRep;
 class QRT2DTo3DRep;
+class QRT3DArcEllipseGP;
 class QRT3DArcEllipseRep;
 class QRT3DAxisRep;
 class QRT3DAxisSystemRep;
@@ -21,21 +25,29 @@ class QRT3DCurvedPipeRep;
 class QRT3DCustomRep;
 class QRT3DCylinderRep;
 class QRT3DFilterBagRep;
+class QRT3DLightSourceGP;
 class QRT3DLineRep;
 class QRT3DLodRep;
+class QRT3DMirrorGP;
+class QRT3DMirrorRep;
 class QRT3DPlanRep;
 class QRT3DPointRep;
 class QRT3DRep;
+class QRT3DScalePlaneRep;
 class QRT3DSemanticBagRep;
 class QRT3DLightSourceRep;
 class QRTDescribeVrx;
+class QRTGroundRep;
 class QRTMonoWireRep;
 class QRTRoundRep;
 class QRTSurfacicRep;
+class QRTVisClippingGeom;
+class QRTVisFilter;
 class QRTVizSurfacicRepProxy;
 class QRTVizVertexBufferRep;
 class QRTVizVoxelRep;
 class QRTVrxHeader;
+struct QRTLightParameters;
 
 namespace QRTInternal {
 
@@ -81,7 +93,7 @@ public:
     static void TakeOver(QRTSurfacicRep&, const QRTVizSurfacicRepProxy&);
 
     static void TakeHeader(Fields&, QRTVrxHeader&);
-    static void TakeLight(Fields&, QRT3DLightSourceRep&);
+    static void TakeLight(Fields&, QRTLightParameters&);
     static void SetReadVersion(QRTDescribeVrx&, int version);
 
     /// Bags that only place what hangs below them have no record each: many of them are a few columns.
@@ -98,10 +110,13 @@ public:
     };
     static std::vector<Piece> GetPieces(QRTRep&);
 
+    template <class Primitive>
+    static QRTInternal::OwnRecord DescribeOwn(unsigned char tag);
+
     template <class Rep>
-    static constexpr QRTInternal::RepClass Describe(const char* name)
+    static constexpr QRTInternal::RepClass Describe(const char* name, unsigned char ownCode = 0)
     {
-        return {name, [] { return Make<Rep>(); },
+        return {name, ownCode, [] { return Make<Rep>(); },
                 [](RepFields& fields, QRTRep& rep) { Take(fields, static_cast<Rep&>(rep)); }};
     }
 
@@ -113,6 +128,10 @@ private:
     {
         if constexpr (std::is_same_v<Rep, QRT2DScissorBagRep>)
             return new Rep(0, nullptr, 0);
+        else if constexpr (std::is_same_v<Rep, QRT3DMirrorRep>)
+            return new Rep(nullptr, 0, nullptr, nullptr, 0, nullptr, 0, nullptr, nullptr, 0, nullptr);
+        else if constexpr (std::is_same_v<Rep, QRTGroundRep>)
+            return new Rep({}, {0, 0, 1}, 0, 0, 1, 0, 0, 0);
         else
             return new Rep;
     }
@@ -144,6 +163,10 @@ private:
     static void Take(RepFields&, QRTVizVertexBufferRep&);
     static void Take(RepFields&, QRTVizVoxelRep&);
     static void Take(RepFields&, QRTSurfacicRep&);
+    static void Take(RepFields&, QRT3DLightSourceRep&);
+    static void Take(RepFields&, QRT3DMirrorRep&);
+    static void Take(RepFields&, QRT3DScalePlaneRep&);
+    static void Take(RepFields&, QRTGroundRep&);
 
     static void Take(RepFields&, QRT2DBagRep&);
     static void Take(RepFields&, QRT2DScissorBagRep&);
@@ -154,4 +177,22 @@ private:
     template <class Leaf>
     requires requires(Leaf& leaf) { leaf._primitive.get(); }
     static void Take(RepFields&, Leaf&);
+
+    // Filters that have no record. Read: with a reference; null: the tag isn't that of one
+    static bool WriteFilter(RepFields&, QRTVisFilter&); ///< false: it can't be written
+    static QRTVisFilter* TakeFilter(Fields&, unsigned char tag, QRTVisFilter*);
+    static QRTVisClippingGeom* TakeSection(Fields&, QRTVisClippingGeom*);
+
+    // What the streams of primitives leave out
+    static void TakeMore(Fields&, QRT2DQuadStripGP&);
+    static void TakeMore(Fields&, QRT2DBitmapGP&);
+    static void TakeMore(Fields&, QRT2DGeometricTextGP&);
+    static void TakeMore(Fields&, QRT3DArcEllipseGP&);
+    static void TakeMore(Fields&, QRT3DLightSourceGP&);
+    static void TakeMore(Fields&, QRT3DMirrorGP&);
+    template <class Arrow>
+    requires requires(Arrow& arrow) { arrow._arrow.offset; }
+    static void TakeMore(Fields&, Arrow&);
+    template <class Primitive>
+    static bool HasMore(const Primitive&);
 };

@@ -12,7 +12,8 @@ namespace QRTInternal {
 // What stands in the records of scenes, whose picture is in SceneRecords.h
 
 constexpr unsigned char Form = 1;
-constexpr unsigned char Refinable = 0; ///< in place of a class: a codec of its own, behind the record's size
+constexpr unsigned char FormWithOwnRecords = 2; ///< the same, but programs from before OwnRecords.cpp step over it
+constexpr unsigned char Refinable = 0;          ///< in place of a class: a codec of its own, behind the record's size
 
 enum Dimension : unsigned char { In2D, In3D, LargeBody }; ///< a large body has a light form too
 

@@ -27,12 +27,14 @@ public:
 struct RepClass
 {
     const char* name;
+    unsigned char ownCode; ///< 0: it has that of the streamer. Older programs read those with one as bags
     QRTRep* (*make)();
     void (*take)(RepFields&, QRTRep&); ///< the fields that its reps have beside those of all
 };
 
 const std::vector<RepClass>& GetRepClasses();
-const RepClass* FindRepClass(const char* name);         ///< null: it has no record
-const RepClass* FindRepClass(const QRTMetaClass* kind); ///< the nearest one
+const RepClass* FindRepClass(const char* name); ///< null: it has no record
+const RepClass* FindRepClass(unsigned char code);
+const RepClass* FindRepClass(const QRTMetaClass* kind, int version); ///< the nearest one that programs of it know
 
 } // namespace QRTInternal

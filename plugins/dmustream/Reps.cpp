@@ -1,8 +1,10 @@
 #include "QRTDmuAccess.h"
+#include "RecordCodes.h"
 
 #include "clipping/QRTVisClippingFilter.h"
 #include "clipping/QRTVisLayerFilter.h"
 #include "clipping/QRTVisPolygonalScissorFilter.h"
+#include "clipping/l_QRTVisFilter.h"
 #include "primitives2d/QRT2DArrowSymbolGP.h"
 #include "primitives2d/QRT2DPolygonGP.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
@@ -35,15 +37,21 @@
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRepWithToleranceScale.h"
+#include "reps3d/QRT3DLightSourceRep.h"
 #include "reps3d/QRT3DLineRep.h"
 #include "reps3d/QRT3DLodRep.h"
+#include "reps3d/QRT3DMirrorRep.h"
 #include "reps3d/QRT3DPlanRep.h"
 #include "reps3d/QRT3DPointRep.h"
+#include "reps3d/QRT3DScalePlaneRep.h"
 #include "reps3d/QRT3DSemanticBagRep.h"
+#include "reps3d/QRTGroundRep.h"
 #include "reps3d/QRTMonoWireRep.h"
 #include "reps3d/QRTVizVertexBufferRep.h"
 #include "reps3d/QRTVizVoxelRep.h"
+#include "streams/QRTStreamerClassNames.h"
 #include "streams/RecordTags.h"
+#include "streams/StreamVersions.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTVRXRep.h"
 #include "tessellation/QRTVizSurfacicRepProxy.h"
@@ -134,8 +142,11 @@ void QRTDmuAccess::Take(RepFields& fields, QRT3DFilterBagRep& bag)
     Take(fields, static_cast<QRT3DBagRep&>(bag));
     QRTStreamer& streamer = fields.GetStreamer();
     if (!fields.IsReading()) {
-        for (QRTVisFilter* const filter : bag._filters)
-            filter->Stream(streamer, 1);
+        for (QRTVisFilter* const filter : bag._filters) {
+            const bool isWanted = filter->GetLetter() && filter->GetLetter()->IsStreamed();
+            if (isWanted && FAILED(filter->Stream(streamer, 1)) && !WriteFilter(fields, *filter))
+                TellOfScene("a filter is left out");
+        }
         streamer.WriteUChar(QRTRecordTag::NoRecord);
         return;
     }
@@ -144,7 +155,9 @@ void QRTDmuAccess::Take(RepFields& fields, QRT3DFilterBagRep& bag)
         streamer.ReadUChar(tag);
         if (tag == QRTRecordTag::NoRecord)
             return;
-        if (const FilterRef filter{MakeFilter(tag)}) {
+        if (const FilterRef own{TakeFilter(fields, tag, nullptr)})
+            bag.AddFilter(own.get());
+        else if (const FilterRef filter{MakeFilter(tag)}) {
             filter->UnStream(streamer);
             bag.AddFilter(filter.get());
         } else
@@ -399,6 +412,35 @@ void QRTDmuAccess::Take(RepFields& fields, QRTSurfacicRep& rep)
     fields.Body(rep);
 }
 
+/// One that reflects chosen parts reflects the whole scene when it comes back.
+void QRTDmuAccess::Take(RepFields& fields, QRT3DMirrorRep& rep)
+{
+    fields(rep._point, rep._normal);
+    QRT3DMirrorGP* surface = rep._surface.get();
+    fields.Any(surface);
+    if (fields.IsReading() && surface)
+        rep._surface.reset(surface);
+    else if (rep._mirroredReps)
+        TellOfScene("what a mirror reflects is left out, if it isn't the whole scene");
+}
+
+/// Its lines and labels are its children.
+void QRTDmuAccess::Take(RepFields& fields, QRT3DScalePlaneRep& rep)
+{
+    fields(rep._inverseScale);
+    for (QRT3DScalePlaneRep::Axis* const axis : {&rep._x, &rep._y})
+        fields(axis->size, axis->spacing);
+}
+
+void QRTDmuAccess::Take(RepFields& fields, QRTGroundRep& rep)
+{
+    float offset = (rep._currentOrigin - rep._planeOrigin) * (rep._vertical * 1.f);
+    fields(rep._hasFace, rep._hasOriginMark, rep._isSeenFromBelow, rep._size, rep._firstGridLook, rep._secondGridLook,
+           rep._givenOrigin, rep._planeOrigin, rep._vertical, offset);
+    if (fields.IsReading())
+        rep.Translate(offset);
+}
+
 // --- 2D reps -----------------------------------------------------------------------------------------------------------
 
 void QRTDmuAccess::Take(RepFields& fields, QRT2DBagRep& bag)
@@ -462,7 +504,7 @@ void QRTDmuAccess::Take(RepFields& fields, Leaf& leaf)
 
 // --- The table ---------------------------------------------------------------------------------------------------------
 
-#define QRT_REP_CLASS(Class) QRTDmuAccess::Describe<Class>(#Class)
+#define QRT_REP_CLASS(Class, ...) QRTDmuAccess::Describe<Class>(#Class __VA_OPT__(, ) __VA_ARGS__)
 
 const std::vector<RepClass>& QRTInternal::GetRepClasses()
 {
@@ -503,6 +545,10 @@ const std::vector<RepClass>& QRTInternal::GetRepClasses()
         QRT_REP_CLASS(QRT2DImagePixelRep),
         QRT_REP_CLASS(QRT2DPerforatedPolygonRep),
         QRT_REP_CLASS(QRT3DFilterBagRepWithToleranceScale),
+        QRT_REP_CLASS(QRT3DLightSourceRep, 1),
+        QRT_REP_CLASS(QRT3DMirrorRep, 2),
+        QRT_REP_CLASS(QRT3DScalePlaneRep, 3),
+        QRT_REP_CLASS(QRTGroundRep, 4),
     };
     return classes;
 }
@@ -518,10 +564,18 @@ const RepClass* QRTInternal::FindRepClass(const char* name)
     return found != classes.end() ? &*found : nullptr;
 }
 
-const RepClass* QRTInternal::FindRepClass(const QRTMetaClass* kind)
+const RepClass* QRTInternal::FindRepClass(unsigned char code)
+{
+    const auto& classes = GetRepClasses();
+    const auto own = std::ranges::find(classes, code, &RepClass::ownCode);
+    return code && own != classes.end() ? &*own : FindRepClass(QRTStreamer::_classNames->GetName(code));
+}
+
+const RepClass* QRTInternal::FindRepClass(const QRTMetaClass* kind, int version)
 {
     for (; kind; kind = kind->GetBase())
         if (const RepClass* const found = FindRepClass(kind->GetName()))
-            return found;
+            if (!found->ownCode || version >= QRTStreamVersion::Current)
+                return found;
     return nullptr;
 }

@@ -5,7 +5,6 @@
 #include "looks/QRTGraphicMaterial.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps3d/QRT3DBagRep.h"
-#include "streams/QRTStreamerClassNames.h"
 #include "system/RunsOutOfMemory.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTVizSurfacicRepProxy.h"
@@ -61,8 +60,9 @@ public:
         }
         const unsigned end = streamer.GetCurrentPosition() + static_cast<unsigned>(size);
         const bool is3D = dimension != In2D, isLarge = dimension == LargeBody;
-        const bool isLight = isLarge && streamer.LightSceneGraph() && form == Form;
-        QRTRep* rep = isLight ? new QRTVizSurfacicRepProxy : form == Form&& repClass ? repClass->make() : nullptr;
+        const bool isReadable = form == Form || form == FormWithOwnRecords;
+        const bool isLight = isLarge && streamer.LightSceneGraph() && isReadable;
+        QRTRep* rep = isLight ? new QRTVizSurfacicRepProxy : isReadable&& repClass ? repClass->make() : nullptr;
         if (rep && (rep->IsA3DRep() != 0) != is3D) {
             rep->Destroy();
             streamer.SetCorrupted();
@@ -71,7 +71,7 @@ public:
         const bool isKnown = rep;
         if (!isKnown)
             rep = is3D ? static_cast<QRTRep*>(new QRT3DBagRep) : new QRT2DBagRep;
-        if (form == Form)
+        if (isReadable)
             QRTDmuAccess::TakeCommon(*this, *rep);
         std::uint32_t lightForm = 0;
         if (isLarge)
@@ -202,7 +202,7 @@ private:
     {
         if (!_isClassKnown[code]) {
             _isClassKnown[code] = true;
-            _classes[code] = FindRepClass(QRTStreamer::_classNames->GetName(code));
+            _classes[code] = FindRepClass(code);
             if (!_classes[code])
                 TellOfScene("class " + std::to_string(code) + " isn't known: its reps are read as bags");
         }

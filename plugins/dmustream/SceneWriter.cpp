@@ -49,6 +49,8 @@ public:
         QRTStreamer& streamer = GetStreamer();
         if (withCode)
             streamer.WriteUChar(shape.code);
+        const unsigned formPlace = streamer.GetCurrentPosition();
+        const bool areOwnAround = std::exchange(_hasOwnRecords, false);
         streamer.WriteUChar(Form);
         LightForm lightForm;
         const bool isLarge = _entries && shape.repClass && shape.repClass->name == LargeClass &&
@@ -65,7 +67,13 @@ public:
             shape.repClass->take(*this, rep);
         else
             WritePieces(rep);
-        streamer.WriteIntAt(static_cast<int>(streamer.GetCurrentPosition() - begin), place);
+        const unsigned end = streamer.GetCurrentPosition();
+        streamer.WriteIntAt(static_cast<int>(end - begin), place);
+        if (std::exchange(_hasOwnRecords, areOwnAround)) {
+            streamer.SetCurrentPosition(formPlace);
+            streamer.WriteUChar(FormWithOwnRecords);
+            streamer.SetCurrentPosition(end);
+        }
         WriteChildren(rep);
         --_depth;
     }
@@ -129,9 +137,9 @@ private:
         Shape& shape = known->second;
         if (!isNew && !shape.isSurrounding)
             return shape;
-        shape.repClass = FindRepClass(rep.GetMetaObject());
+        shape.repClass = FindRepClass(rep.GetMetaObject(), GetStreamer().GetCurrentVersion());
         if (shape.repClass) {
-            shape.code = GetCode(shape.repClass->name);
+            shape.code = shape.repClass->ownCode ? shape.repClass->ownCode : GetCode(shape.repClass->name);
             return shape;
         }
         static const Shape pieces3D = {GetCode("QRT3DCustomRep")}, pieces2D = {GetCode("QRT2DCustomRep")};
@@ -155,9 +163,10 @@ private:
         }
         if (rep.IsHidden() && !Wants(QRTVRXSetting::ShowAndNoShow))
             return false;
-        if (rep.GetGraphicAttributeSet().IsShowFree() && !Wants(QRTVRXSetting::ShowFreeMode))
-            return false;
         const std::string_view name = shape.repClass ? shape.repClass->name : "QRT3DCustomRep";
+        const bool isShowFree = rep.GetGraphicAttributeSet().IsShowFree() && name != "QRT3DLightSourceRep"; // all are
+        if (isShowFree && !Wants(QRTVRXSetting::ShowFreeMode))
+            return false;
         if (name == "QRT3DCustomRep" && rep.IsA3DRep() && Wants(QRTVRXSetting::No3DCustomRep))
             return false;
         return !Wants(rep.IsA3DRep() ? QRTVRXSetting::Lineic : QRTVRXSetting::Lineic2D) || HasWires(rep, name);

@@ -18,7 +18,7 @@ using namespace QRTInternal;
 namespace {
 
 /// Later forms follow this one, each with its own number.
-constexpr unsigned char Form = 1;
+constexpr unsigned char HeaderForm = 1;
 /// Grows when older libraries can't do without something new.
 constexpr unsigned char Generation = 1;
 constexpr int OfLaterGeneration = 9999999; ///< a version that every library refuses
@@ -41,9 +41,8 @@ void TakeCamera(Fields& fields, QRT3DViewpoint& viewpoint)
 
 } // namespace
 
-void QRTDmuAccess::TakeLight(Fields& fields, QRT3DLightSourceRep& rep)
+void QRTDmuAccess::TakeLight(Fields& fields, QRTLightParameters& light)
 {
-    QRTLightParameters light = rep._light;
     fields(light.type, light.mode, light.position, light.direction, light.up, light.right, light.innerAngle,
            light.cutOffAngle, light.exponent, light.applicativeMode);
     for (float* const values : {light.falloff, light.area, light.areaPair})
@@ -51,8 +50,13 @@ void QRTDmuAccess::TakeLight(Fields& fields, QRT3DLightSourceRep& rep)
     fields.Array(light.attenuation, 3);
     for (float* const color : {light.ambient, light.diffuse, light.specular})
         fields.Array(color, 4);
+}
+
+void QRTDmuAccess::Take(RepFields& fields, QRT3DLightSourceRep& rep)
+{
+    TakeLight(fields, rep._light);
     if (fields.IsReading())
-        rep = QRT3DLightSourceRep(light);
+        rep.BuildGP();
 }
 
 /// Nobody else says how finely the scene was tessellated: it is the session's accuracy, unless the header knows better.
@@ -70,7 +74,7 @@ void QRTDmuAccess::TakeHeader(Fields& fields, QRTVrxHeader& header)
         gaps = QRTGetEnv("QRTTessWYSIWYG") != nullptr;
         smoothness = QRTGetEnv("QRTVisEdgeSmoothness") != nullptr;
     }
-    unsigned char form = Form;
+    unsigned char form = HeaderForm;
     fields(form, header._setting, header._version, mode3D, sag3D, second3D, mode2D, sag2D, gaps, smoothness,
            header._timeStamp, header._k1TextMode, header._sensitiveMode, header._toleranceScale, header._comment);
     if (fields.IsReading()) {
@@ -94,7 +98,8 @@ void QRTDmuAccess::TakeHeader(Fields& fields, QRTVrxHeader& header)
     for (QRT3DLightSourceRep*& light : header._lights) {
         if (!light)
             light = new QRT3DLightSourceRep;
-        TakeLight(fields, *light);
+        TakeLight(fields, light->_light);
+        light->BuildGP();
     }
 
     bool hasViewpoint = header._viewpoint != nullptr;
@@ -164,7 +169,7 @@ private:
     static std::pair<int, QRTSettingVrx> Take(QRTStreamer& streamer, Fields::Direction direction, int version,
                                               QRTSettingVrx setting)
     {
-        unsigned char form = Form, generation = Generation;
+        unsigned char form = HeaderForm, generation = Generation;
         Fields fields(streamer, direction);
         fields(form, version, setting, generation);
         return {generation > Generation ? OfLaterGeneration : version, setting};

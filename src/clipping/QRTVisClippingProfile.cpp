@@ -111,6 +111,11 @@ int QRTVisClippingProfile::GetClippingOrientation() const
     return ReadProfile(GetLetter()).orientation;
 }
 
+const QRTMathDirectionf& QRTVisClippingProfile::GetDirection() const
+{
+    return ReadProfile(GetLetter()).direction;
+}
+
 QRTVisClippingGeom* QRTVisClippingProfile::Freeze() const
 {
     auto* const frozen = new QRTVisClippingProfile;

@@ -5,6 +5,8 @@
 /// A polyline, swept along a direction: each of its segments is a section. The first and the last go on without end.
 class QRTVisClippingProfile : public QRTVisClippingGeom
 {
+    friend class QRTDmuAccess;
+
 public:
     /// The sign of the orientation chooses the removed side; 0 cuts nothing.
     static QRTVisClippingProfile* Create(const QRTMathPointf& origin, const QRTMathDirectionf& direction,
@@ -19,4 +21,5 @@ public:
 
 private:
     QRTVisClippingProfile() = default;
+    const QRTMathDirectionf& GetDirection() const;
 };

@@ -5,6 +5,7 @@
 
 #include <atomic>
 
+class QRTDmuAccess;
 class QRTRepRender;
 class QRTStreamer;
 class QRTVisBeforeDrawData;
@@ -30,6 +31,8 @@ public:                                                                         
 /// What a caller creates, keeps, pushes on renders and releases. Its letter does the work.
 class QRTVisFilter
 {
+    friend class QRTDmuAccess;
+
 public:
     /// Numbers of the kinds. Other libraries take theirs from GetNewFilterID.
     enum Type : unsigned {

@@ -17,10 +17,10 @@ class QRTVrxHeader;
 //     if (QRTWriteVrx(scene, "pump.vrx", QRTVrxShowAndNoShow) == 0)
 //         copy = QRTReadVrx("pump.vrx", QRTVrxUsual);
 //
-// With QRTVrxUsual the file holds what is shown alone, and hidden parts are lost. What is highlighted comes back so.
-// Primitives of the application's own classes are left out, as the error stream tells. Filters of layers, planes and
-// scissors come back; sections and all others belong to the running program. So do mirrors and lights that stand in the
-// scene: lights and a camera go along in a QRTVrxHeader, surroundings in the settings
+// With QRTVrxUsual the file holds what is shown alone, and hidden parts are lost. What is highlighted comes back so. What
+// only the running program knows is left out, as the error stream tells: reps, primitives and filters of its own classes,
+// filters by its model, and the choice of what a mirror reflects. Rendering styles are numbers in lists of the process, and
+// don't come back either. The viewer's camera and lights go along in a QRTVrxHeader, surroundings in the settings
 // (QRTVisInfiniteEnvironment::SaveToSettings).
 //
 // Answers are statuses; 0: done

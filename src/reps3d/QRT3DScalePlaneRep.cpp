@@ -68,19 +68,18 @@ QRTGraphicAttributeSet GetLabelLook()
 QRT3DScalePlaneRep::QRT3DScalePlaneRep(float scale, float planeSizeX, float planeSizeY, float linesSpaceX,
                                        float linesSpaceY)
     : _inverseScale(1 / Or(scale, 1)),
-      _x{Or(planeSizeX, 200), Or(linesSpaceX, 10), CountSpacings(Or(planeSizeX, 200), Or(linesSpaceX, 10))},
-      _y{Or(planeSizeY, 100), Or(linesSpaceY, 10), CountSpacings(Or(planeSizeY, 100), Or(linesSpaceY, 10))},
-      _face(new QRT3DCustomRep),
-      _grid(new QRT3DCustomRep)
+      _x{Or(planeSizeX, 200), Or(linesSpaceX, 10)},
+      _y{Or(planeSizeY, 100), Or(linesSpaceY, 10)}
 {
+    auto *const face = new QRT3DCustomRep, *const grid = new QRT3DCustomRep;
     const QRTMathVectorf halfX(_x.size * _inverseScale / 2, 0, 0), halfY(0, _y.size * _inverseScale / 2, 0);
-    _face->AddGP(MakeFlatFace(QRTMathPointf() - halfX - halfY, halfX * 2, halfY * 2), GetFaceLook());
-    MakeLines(_x, halfX, halfY);
-    MakeLines(_y, halfY, halfX);
-    MakeLabels(_x, halfX, halfY);
-    MakeLabels(_y, halfY, halfX);
-    AddChild(*_face);
-    AddChild(*_grid);
+    face->AddGP(MakeFlatFace(QRTMathPointf() - halfX - halfY, halfX * 2, halfY * 2), GetFaceLook());
+    MakeLines(*grid, _x, halfX, halfY);
+    MakeLines(*grid, _y, halfY, halfX);
+    MakeLabels(*grid, _x, halfX, halfY);
+    MakeLabels(*grid, _y, halfY, halfX);
+    AddChild(*face);
+    AddChild(*grid);
 }
 
 QRT3DScalePlaneRep* QRT3DScalePlaneRep::CreateRep(float scale, float planeSizeX, float planeSizeY, float linesSpaceX,
@@ -102,33 +101,37 @@ void QRT3DScalePlaneRep::GetLinesSpace(float& x, float& y) const
 }
 
 /// Every fifth line is a major one.
-void QRT3DScalePlaneRep::MakeLines(const Axis& axis, const QRTMathVectorf& half, const QRTMathVectorf& across)
+void QRT3DScalePlaneRep::MakeLines(QRT3DCustomRep& grid, const Axis& axis, const QRTMathVectorf& half,
+                                   const QRTMathVectorf& across)
 {
+    const int count = CountSpacings(axis.size, axis.spacing);
     std::vector<float> minor, major;
-    for (int i = 0; axis.count > 0 && i <= axis.count; ++i) {
-        const QRTMathPointf middle = QRTMathPointf() - half + half * (2.f * i / axis.count);
+    for (int i = 0; count > 0 && i <= count; ++i) {
+        const QRTMathPointf middle = QRTMathPointf() - half + half * (2.f * i / count);
         std::vector<float>& points = i % MajorStep ? minor : major;
         for (const QRTMathPointf& end : {middle + across, middle - across})
             points.insert(points.end(), {end.x, end.y, end.z});
     }
-    const auto add = [this](const std::vector<float>& points, const QRTGraphicAttributeSet& look) {
+    const auto add = [&](const std::vector<float>& points, const QRTGraphicAttributeSet& look) {
         if (!points.empty())
-            _grid->AddGP(new QRT3DLineGP(points.data(), static_cast<int>(points.size() / 3), 1, QRT3DLineGP::Segments),
-                         look);
+            grid.AddGP(new QRT3DLineGP(points.data(), static_cast<int>(points.size() / 3), 1, QRT3DLineGP::Segments),
+                       look);
     };
     add(minor, GetLineLook(1, 6));
     add(major, GetLineLook(2, 1));
 }
 
 /// They stand below the plane, or left of it.
-void QRT3DScalePlaneRep::MakeLabels(const Axis& axis, const QRTMathVectorf& half, const QRTMathVectorf& across)
+void QRT3DScalePlaneRep::MakeLabels(QRT3DCustomRep& grid, const Axis& axis, const QRTMathVectorf& half,
+                                    const QRTMathVectorf& across)
 {
     const QRTMathPointf start = QRTMathPointf() - half - across * 1.2f;
-    for (int k = 1; k <= axis.count; ++k)
-        _grid->AddGP(new QRT3DAnnotationTextGP(start + half * (2.f * k / axis.count),
-                                               QRTUnicodeString::BuildFromNum(double(k * axis.spacing)), QRTAnchorBase,
-                                               0, 0),
-                     GetLabelLook());
+    const int count = CountSpacings(axis.size, axis.spacing);
+    for (int k = 1; k <= count; ++k)
+        grid.AddGP(new QRT3DAnnotationTextGP(start + half * (2.f * k / count),
+                                             QRTUnicodeString::BuildFromNum(double(k * axis.spacing)), QRTAnchorBase, 0,
+                                             0),
+                   GetLabelLook());
 }
 
 /// Where the plane lies outside of the depth that the view shows, it is drawn at the end of that depth, in the size that
@@ -166,9 +169,9 @@ void QRT3DScalePlaneRep::DrawShading(QRTRender& render, int inside)
     render.SetInside(inside);
     if (QRTRender* const placed = render.PushMatrix(GetPlace(*camera, render))) {
         placed->PushReference();
-        if (camera->GetProjectionType() == QRTPerspectiveProjection)
-            _face->Draw(*placed, inside);
-        _grid->Draw(*placed, inside);
+        const ::list<QRTRep>& parts = *GetChildren();
+        for (int i = camera->GetProjectionType() == QRTPerspectiveProjection ? 0 : 1; i < parts.Size(); ++i)
+            parts[i]->Draw(*placed, inside);
         placed->PopReference();
         render.PopMatrix(placed);
     }

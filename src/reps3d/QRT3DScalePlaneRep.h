@@ -33,15 +33,16 @@ private:
     struct Axis
     {
         float size, spacing;
-        int count; // of spacings
     };
 
-    QRT4x4Matrix GetPlace(const QRT3DViewpoint& camera, const QRTRender& render) const;
-    void MakeLines(const Axis& axis, const QRTMathVectorf& half, const QRTMathVectorf& across);
-    void MakeLabels(const Axis& axis, const QRTMathVectorf& half, const QRTMathVectorf& across);
+    QRT3DScalePlaneRep() = default; ///< without content
 
-    const float _inverseScale;
-    const Axis _x, _y;
-    QRT3DCustomRep* const _face; // both are children
-    QRT3DCustomRep* const _grid;
+    QRT4x4Matrix GetPlace(const QRT3DViewpoint& camera, const QRTRender& render) const;
+    static void MakeLines(QRT3DCustomRep& grid, const Axis& axis, const QRTMathVectorf& half,
+                          const QRTMathVectorf& across);
+    static void MakeLabels(QRT3DCustomRep& grid, const Axis& axis, const QRTMathVectorf& half,
+                           const QRTMathVectorf& across);
+
+    float _inverseScale = 1;
+    Axis _x{}, _y{}; // the face is its first child, the grid its second one
 };

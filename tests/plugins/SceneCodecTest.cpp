@@ -191,7 +191,7 @@ TEST_F(SceneCodec, StepsOverWhatLaterVersionsAdd)
         later[child + place] = to;
         return Describe(*Read(later));
     };
-    constexpr char LineClass = 104, BagClass = 98, Unknown = 60, LaterForm = 2;
+    constexpr char LineClass = 104, BagClass = 98, Unknown = 60, LaterForm = 3;
     EXPECT_EQ(readWith(LineClass, Unknown, 1), "QRT3DBagRep(QRT3DBagRep(QRT3DPointRep ) QRT3DBagRep() )");
     EXPECT_EQ(readWith(LineClass, LaterForm, 2), "QRT3DBagRep(QRT3DBagRep(QRT3DPointRep ) QRT3DBagRep() )");
     EXPECT_EQ(readWith(BagClass, Unknown, 1), "QRT3DBagRep(QRT3DBagRep(QRT3DPointRep ) QRT3DLineRep )");

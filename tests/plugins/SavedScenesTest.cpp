@@ -1,0 +1,284 @@
+// Whatever a host puts into a scene is there again once it was saved and read: the same picture, bounds and hits.
+
+#include "Scenes.h"
+#include "card/QRTDriver.h"
+#include "clipping/QRTVis2DModeFilter.h"
+#include "clipping/QRTVisClippingProfile.h"
+#include "clipping/QRTVisClippingSectionsFilter.h"
+#include "clipping/QRTVisClippingTrihedron.h"
+#include "files/QRTReadVrx.h"
+#include "files/QRTWriteVrx.h"
+#include "images/QRTPixelImage.h"
+#include "picking/QRTPickPathList.h"
+#include "picking/QRTPickingRender.h"
+#include "primitives2d/QRT2DBitmapGP.h"
+#include "primitives2d/QRT2DGeometricTextGP.h"
+#include "primitives2d/QRT2DQuadStripGP.h"
+#include "primitives3d/QRT3DArrowGP.h"
+#include "primitives3d/QRT3DFixedArrowGP.h"
+#include "primitives3d/QRT3DLightSourceGP.h"
+#include "renders/QRTCullingRender.h"
+#include "renders/QRTDrawRender.h"
+#include "reps3d/QRT3DFilterBagRep.h"
+#include "reps3d/QRT3DLightSourceRep.h"
+#include "reps3d/QRT3DMirrorRep.h"
+#include "reps3d/QRT3DScalePlaneRep.h"
+#include "reps3d/QRTGroundRep.h"
+#include "support/QRTSupport.h"
+#include "system/QRTRef.h"
+#include "system/QRTUnicodeString.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <string>
+#include <vector>
+
+namespace {
+
+constexpr int Side = 96;
+constexpr auto Plain = QRTGraphicAttributeSet::PlainType, Line = QRTGraphicAttributeSet::LineType,
+               Solid = QRTGraphicAttributeSet::SolidType;
+
+QRTGraphicAttributeSet MakeLook(unsigned type)
+{
+    QRTGraphicAttributeSet look;
+    look.SetType(type);
+    look.SetColor(QRTGraphicAttributeSet::DirectColor);
+    look.SetColorRGBA(200, 90, 40, 255);
+    look.SetThickness(2);
+    return look;
+}
+
+QRTRep* MakePart(QRTGraphicPrimitive* primitive, unsigned type)
+{
+    auto* const part = QRT3DCustomRep::CreateRep(primitive, MakeLook(type));
+    part->SetBoundingElement({{0, 0, 0}, 12, 30});
+    return part;
+}
+
+QRTRep* MakeSolid()
+{
+    QRTSurfacicRep* const body = MakeBody(12);
+    for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
+        body->SetGeomFaceAttribut(i, MakeLook(Solid));
+    return body;
+}
+
+QRTRep* MakeDrawing(QRTGraphicPrimitive* primitive)
+{
+    auto* const sheet = new QRT2DBagRep;
+    auto* const part = new QRT2DCustomRep(primitive, MakeLook(Plain));
+    part->SetBoundingElement({-10, 10, -10, 10});
+    sheet->AddChild(*part);
+    return QRT2DTo3DRep::CreateRep(sheet, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, QRT2DTo3DRep::Fixed);
+}
+
+QRTRep* MakeFiltered(QRTVisFilter* filter)
+{
+    auto* const bag = QRT3DFilterBagRep::CreateRep();
+    bag->AddFilter(filter);
+    filter->Release();
+    bag->AddChild(*MakeSolid());
+    return bag;
+}
+
+QRTRep* MakeCut(QRTVisClippingGeom* geometry)
+{
+    auto* const sections = QRTVisClippingSectionsFilter::Create();
+    sections->AddClippingGeom(geometry);
+    geometry->Release();
+    return MakeFiltered(sections);
+}
+
+struct Kind
+{
+    const char* name;
+    QRTRep* (*make)();
+};
+
+constexpr float Square[] = {-8, -8, 0, 8, -8, 0, 8, 8, 0, -8, 8, 0}, Corners[] = {-8, -8, -8, 8, 8, -8, 8, 8},
+                Up[] = {0, 0, 1};
+
+const Kind Kinds[] = {
+    {"a light among primitives",
+     [] {
+         auto* const light =
+             new QRT3DLightSourceGP(QRTDirectionalLight, QRTLightOfScene, {}, {0, 0, -1}, 180, 0, 1, 0, 0);
+         return static_cast<QRTRep*>(MakeBag({MakePart(light, Plain), MakeSolid()}));
+     }},
+    {"a light",
+     [] {
+         auto* const light = QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {0, 0, -1}, 180);
+         return static_cast<QRTRep*>(MakeBag({light, MakeSolid()}));
+     }},
+    {"a mirror",
+     []() -> QRTRep* {
+         const int strip[] = {0, 3, 9, 6}, length = 4;
+         auto* const mirror =
+             QRT3DMirrorRep::CreateRep(Square, 12, Up, nullptr, 0, strip, 1, &length, nullptr, 0, nullptr);
+         mirror->SetBlurring(0.5f, 3);
+         return mirror;
+     }},
+    {"a scale plane", []() -> QRTRep* { return QRT3DScalePlaneRep::CreateRep(0.5f, 60, 40, 10, 10); }},
+    {"a ground",
+     []() -> QRTRep* {
+         auto* const ground = QRTGroundRep::CreateRep({0, 0, 0}, {0, 0, 1}, 12, 1, 1, 2, 1, 1);
+         ground->Translate(3);
+         return ground;
+     }},
+    {"an arrow away from its origin",
+     [] {
+         return MakePart(new QRT3DArrowGP({0, 0, 0}, {1, 1, 1}, 9, 2, 4), Line);
+     }},
+    {"one of a fixed size",
+     [] {
+         return MakePart(new QRT3DFixedArrowGP({0, 0, 0}, {1, 1, 1}, 9, 2, 4), Line);
+     }},
+    {"an arc of a fixed size",
+     []() -> QRTRep* {
+         auto* const arc = QRT3DArcCircleRep::CreateRep({0, 0, 0}, {0, 0, 1}, 9, {1, 0, 0}, 0, 4, 0);
+         arc->FixArc(1);
+         return arc;
+     }},
+    {"colours over a drawing",
+     [] {
+         const float colors[] = {1, 0, 0, 0, 1, 0, 0, 0, 1, 1, 1, 0};
+         return MakeDrawing(new QRT2DQuadStripGP(Corners, 4, colors));
+     }},
+    {"a bitmap",
+     [] {
+         const unsigned char bits[] = {0x81, 0x42, 0x24, 0x18, 0x18, 0x24, 0x42, 0x81};
+         return MakeDrawing(new QRT2DBitmapGP(-4, -4, bits, 8, 8, 0, 1, 1, 1));
+     }},
+    {"a text with a background",
+     [] {
+         const int rgb[] = {200, 255, 100};
+         auto* const text = new QRT2DGeometricTextGP(Corners, "Text", 4, 0, 0, 0, nullptr, 0, 0, 1, 1, 0, 0, 0);
+         text->SetTextBackground(Corners, 4, rgb);
+         return MakeDrawing(text);
+     }},
+    {"a working plane",
+     [] {
+         return MakeFiltered(QRTVis2DModeFilter::Create({{0, 0, 0}, {0, 0, 1}}, QRTVis2DModeType{1}));
+     }},
+    {"a section by a corner",
+     [] {
+         return MakeCut(QRTVisClippingTrihedron::Create({0, 0, 8}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 1));
+     }},
+    {"a section by a profile",
+     [] {
+         const float points[] = {-9, 0, 0, 0, 0, 0, 0, -9, 0};
+         auto* const profile = QRTVisClippingProfile::Create({0, 0, 0}, {0, 0, 1}, 1);
+         profile->SetPolygon(3, points);
+         return MakeCut(profile);
+     }},
+};
+
+/// From a corner, at a part round the origin.
+class View
+{
+public:
+    explicit View(QRTRep& scene) : _scene(static_cast<QRT3DRep&>(scene))
+    {
+        _camera->SetMain3DViewpoint(1);
+        _camera->Set({30, -45, 40}, {-30, 45, -36}, {0, 0, 1});
+        _camera->SetFocus(65);
+        _camera->SetAngle(16);
+        _camera->AddRep(&_scene);
+        _cameras.Append(_camera.Get());
+    }
+    ~View() { _camera->RemoveRep(&_scene); }
+
+    std::vector<unsigned char> Draw()
+    {
+        const auto image = QRTMake<QRTPixelImage>(Side, Side, QRTPixelsRGB);
+        QRTSupport like(Side, Side, nullptr);
+        const auto support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
+        if (!support || !support->SetContext())
+            return {};
+        QRTCullingRender(*support).Draw(_cameras, 0, 0);
+        support->Clear();
+        std::unique_ptr<QRTDrawRender>(support->CreateDrawingRender())->Draw(_cameras, 0, 0);
+        support->ResetDL(_cameras);
+        support->GrabPixelImage(0, 0, Side, Side, image.Get(), 0);
+        support->UnsetContext();
+        return {image->GetPixelsToRead(), image->GetPixelsToRead() + Side * Side * 3};
+    }
+
+    /// For each place of a raster whether something is met there.
+    std::string Pick()
+    {
+        constexpr int Step = 12, Half = 3;
+        const QRTSupport support(Side, Side, nullptr);
+        std::string found;
+        for (int place = 0; place < Side * Side / Step; place += Step) {
+            QRTPickPathList hits;
+            QRTPickingRender(support, place % Side, place / Side * Step, Half, Half, hits).Draw(_cameras, 0, 0);
+            found += hits.GetPickPathList()->IsEmpty() ? '.' : 'x';
+        }
+        return found;
+    }
+
+private:
+    QRT3DRep& _scene;
+    const QRTRef<QRT3DViewpoint> _camera = QRTMake<QRT3DViewpoint>();
+    list<QRTViewpoint> _cameras;
+};
+
+void ExpectSame(QRTRep& scene, QRTRep* read, const char* what)
+{
+    ASSERT_TRUE(read) << what;
+    View first(scene), second(*read);
+    const auto picture = first.Draw();
+    const OwnRep solid(MakeBag({MakeSolid()}));
+    EXPECT_NE(picture, View(*solid).Draw()) << what << " doesn't show";
+    EXPECT_TRUE(second.Draw() == picture) << what;
+    EXPECT_EQ(second.Pick(), first.Pick()) << what;
+    const auto &bounds = static_cast<QRT3DRep&>(scene).GetBoundingElement(),
+               &boundsRead = static_cast<QRT3DRep*>(read)->GetBoundingElement();
+    EXPECT_EQ(boundsRead.IsInfinite(), bounds.IsInfinite()) << what;
+    EXPECT_NEAR(boundsRead.GetRadius(), bounds.GetRadius(), 1e-3f) << what;
+}
+
+std::string Save(QRTRep& scene, const char* what)
+{
+    void* bytes = nullptr;
+    int size = 0;
+    EXPECT_EQ(QRTWriteVrx(&scene, bytes, size, QRTVrxUsual), 0u) << what;
+    const std::unique_ptr<void, decltype(&std::free)> block(bytes, std::free);
+    return {static_cast<const char*>(bytes), static_cast<std::size_t>(size)};
+}
+
+OwnRep Read(const std::string& bytes)
+{
+    return OwnRep(QRTReadVrx(bytes.data(), static_cast<int>(bytes.size())));
+}
+
+TEST(SavedScenes, LookTheSame)
+{
+    for (const auto& [name, make] : Kinds) {
+        const OwnRep scene(MakeBag({make()}));
+        ExpectSame(*scene, Read(Save(*scene, name)).get(), name);
+    }
+}
+
+/// STEP=1 takes every single byte.
+TEST(SavedScenes, MayBeDamaged)
+{
+    const char* const wish = std::getenv("STEP");
+    for (const auto& [name, make] : Kinds) {
+        const OwnRep scene(MakeBag({make()}));
+        const std::string whole = Save(*scene, name);
+        const std::size_t step = wish ? std::strtoul(wish, nullptr, 10) : 1 + whole.size() / 40;
+        for (std::size_t i = 0; i < whole.size(); i += step) {
+            std::string bytes = whole;
+            bytes[i] = static_cast<char>(bytes[i] ^ (1 << i % 8 | 0x80));
+            if (const OwnRep read = Read(bytes))
+                View(*read).Draw();
+        }
+    }
+}
+
+} // namespace
