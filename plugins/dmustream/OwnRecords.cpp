@@ -1,4 +1,5 @@
 #include "QRTDmuAccess.h"
+#include "RecordCodes.h"
 
 #include "clipping/QRTVis2DModeFilter.h"
 #include "clipping/QRTVisClippingProfile.h"
@@ -13,7 +14,6 @@
 #include "primitives3d/QRT3DFixedArrowGP.h"
 #include "primitives3d/QRT3DLightSourceGP.h"
 #include "primitives3d/QRT3DMirrorGP.h"
-#include "streams/StreamVersions.h"
 
 // What streams of other programs don't hold: filters and primitives without a record, and what lacks in the record of a
 // primitive. It comes behind that.
@@ -92,7 +92,7 @@ bool QRTDmuAccess::HasMore(const Primitive& primitive)
 
 bool QRTDmuAccess::WriteFilter(RepFields& fields, QRTVisFilter& filter)
 {
-    if (fields.GetStreamer().GetCurrentVersion() < QRTStreamVersion::Current)
+    if (fields.GetStreamer().GetCurrentVersion() < FirstWithOwnRecords)
         return false;
     for (unsigned char kind : {QRTVisFilter::Mode2D, QRTVisFilter::ClippingSections, QRTVisFilter::RepViewMode})
         if (filter.IsATypeOfFilter(kind)) {

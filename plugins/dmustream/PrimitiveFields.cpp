@@ -36,7 +36,6 @@
 #include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
 #include "streams/RecordTags.h"
-#include "streams/StreamVersions.h"
 #include "system/QRTError.h"
 
 namespace QRTInternal {
@@ -96,7 +95,7 @@ void PrimitiveFields::TakeAny(QRTGraphicPrimitive*& primitive)
 {
     QRTStreamer& streamer = GetStreamer();
     if (!IsReading()) {
-        if (primitive && streamer.GetCurrentVersion() >= QRTStreamVersion::Current)
+        if (primitive && streamer.GetCurrentVersion() >= FirstWithOwnRecords)
             for (const OwnRecord& own : GetOwnRecords())
                 if (primitive->IsAKindOf(own.kind) && own.isNeeded(*primitive)) {
                     NoteOwnRecord();

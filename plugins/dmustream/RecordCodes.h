@@ -1,6 +1,7 @@
 #pragma once
 
 #include "files/SceneProtocols.h"
+#include "streams/StreamVersions.h"
 #include "system/Log.h"
 #include "system/QRTRef.h"
 
@@ -13,7 +14,9 @@ namespace QRTInternal {
 
 constexpr unsigned char Form = 1;
 constexpr unsigned char FormWithOwnRecords = 2; ///< the same, but programs from before OwnRecords.cpp step over it
-constexpr unsigned char Refinable = 0;          ///< in place of a class: a codec of its own, behind the record's size
+/// Of scenes that may have such records: that of refinable ones is the oldest.
+constexpr int FirstWithOwnRecords = QRTStreamVersion::LineKinds;
+constexpr unsigned char Refinable = 0; ///< in place of a class: a codec of its own, behind the record's size
 
 enum Dimension : unsigned char { In2D, In3D, LargeBody }; ///< a large body has a light form too
 

@@ -51,7 +51,6 @@
 #include "reps3d/QRTVizVoxelRep.h"
 #include "streams/QRTStreamerClassNames.h"
 #include "streams/RecordTags.h"
-#include "streams/StreamVersions.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTVRXRep.h"
 #include "tessellation/QRTVizSurfacicRepProxy.h"
@@ -575,7 +574,7 @@ const RepClass* QRTInternal::FindRepClass(const QRTMetaClass* kind, int version)
 {
     for (; kind; kind = kind->GetBase())
         if (const RepClass* const found = FindRepClass(kind->GetName()))
-            if (!found->ownCode || version >= QRTStreamVersion::Current)
+            if (!found->ownCode || version >= FirstWithOwnRecords)
                 return found;
     return nullptr;
 }

@@ -3,7 +3,6 @@
 #include "foundation/QRTDynamicGP.h"
 #include "geometry/QRT4x4Matrix.h"
 #include "looks/ViewModes.h"
-#include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
@@ -22,12 +21,15 @@
 #include "renders/UnculledRender.h"
 #include "reps3d/QRT3DRep.h"
 #include "support/QRTSupport.h"
+#include "system/QRTRef.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
+#include "xmlstream/Mesh.h"
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <mutex>
 #include <vector>
 
@@ -75,6 +77,11 @@ public:
     {
         _matrices.push_back(_matrices.empty() ? matrix : matrix * _matrices.back());
         return this;
+    }
+    QRTRender* PushMatrix(const QRT3x3Matrix&) override
+    {
+        _isWhole = false; // it is a drawing
+        return nullptr;
     }
     void PopMatrix(QRTRender*) override { _matrices.pop_back(); }
 
@@ -133,7 +140,7 @@ public:
         std::vector<int> places;
         for (unsigned i = 0; i < indices.GetNbIndices(); ++i)
             places.push_back(static_cast<int>(indices.GetIndex(i)));
-        AddLine(vertices, places, QRT3DLineGP::Polyline);
+        AddLine(vertices, places, line.GetLineType());
     }
     void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag) override
     {
@@ -166,12 +173,35 @@ public:
         ImmediateDraw3DMarker(points, count, symbol);
     }
 
+    // What bodies don't hold
+    int IsDrawable(const QRTGraphicAttributeSet&, const QRT2DBoundingBox&, int) override { return LeaveOut(); }
+    int IsDrawable(const QRTGraphicAttributeSet&, const QRT2DBoundingBox&, const QRTRep&) override
+    {
+        return LeaveOut();
+    }
+    void ImmediateDraw3DAnnotationText(const float*, const QRTUnicodeString&, QRTAnchorPoint, float, int) override
+    {
+        _isWhole = false;
+    }
+    void ImmediateDraw3DImagePixel(const float*, const QRTPixelImage*, int, int, int) override { _isWhole = false; }
+    void DrawLightSource(QRT3DLightSourceGP&) override { _isWhole = false; }
+    void ImmediateDrawVoxelTree(QRTVizVoxelGP*, int, int, float) override { _isWhole = false; }
+
+    bool IsWhole() const { return _isWhole; }
+    bool DependsOnView() const { return _dependsOnView; } ///< perhaps
+    double GetSum() const { return _sum; }                ///< changes where anything is drawn elsewhere
+
     // What draws itself
     void DrawDynamicGP(QRTDynamicGP& primitive) override { DrawItself(primitive); }
     void DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive) override { DrawItself(primitive); }
     void DrawPrimitiveSet(QRTVizPrimitiveSet* set) override { DrawPrimitiveSet(set, _viewpoint3D, _viewport3D); }
 
 private:
+    int LeaveOut()
+    {
+        _isWhole = false;
+        return 0;
+    }
     int Keep(const QRTGraphicAttributeSet& look)
     {
         _look = look;
@@ -180,6 +210,7 @@ private:
     template <class Primitive>
     void DrawItself(Primitive& primitive)
     {
+        _dependsOnView = true;
         const std::lock_guard lock(GetDynamicLock());
         primitive.ImmediateDraw(*this, _viewpoint3D, _viewport3D);
     }
@@ -191,28 +222,24 @@ private:
             const QRTMathPointf point = _matrices.back() * QRTMathPointf(&placed[i]);
             std::copy_n(point.Data(), 3, &placed[i]);
         }
+        for (std::size_t i = 0; i < placed.size(); ++i)
+            _sum += placed[i] * placed[i] * (1 + i % 3); // squares: the sides of an arrow's head make up for each other
         return placed;
     }
 
     void AddSurface(QRT3DBoundingGP& surface)
     {
-        const SurfaceLists lists(surface);
-        if (!lists.vertices || lists.vertexFloats < 9)
-            return;
+        Mesh mesh(surface);
         std::vector<int> triangles;
-        GetTriangleLists(lists).ForEach([&](unsigned a, unsigned b, unsigned c, int) {
-            for (const unsigned place : {a, b, c})
-                triangles.push_back(static_cast<int>(place));
-            return false;
-        });
-        std::vector<float> normals(lists.normals, lists.normals + (lists.normals ? lists.normalFloats : 0));
-        for (std::size_t i = 0; i + 3 <= normals.size() && !_matrices.empty(); i += 3) {
-            QRTMathVectorf normal = _matrices.back() * QRTMathVectorf(&normals[i]);
+        for (const unsigned i : mesh.indices)
+            triangles.push_back(static_cast<int>(3 * i));
+        for (std::size_t i = 0; i + 3 <= mesh.normals.size() && !_matrices.empty(); i += 3) {
+            QRTMathVectorf normal = _matrices.back() * QRTMathVectorf(&mesh.normals[i]);
             const float length = std::sqrt(normal * normal);
             normal = length > 0 ? normal * (1 / length) : normal;
-            std::copy_n(normal.Data(), 3, &normals[i]);
+            std::copy_n(normal.Data(), 3, &mesh.normals[i]);
         }
-        AddFace(Place(lists.vertices, lists.vertexFloats / 3), normals, triangles);
+        AddFace(Place(mesh.points.data(), static_cast<int>(mesh.points.size() / 3)), mesh.normals, triangles);
     }
     void AddFace(const std::vector<float>& points, const std::vector<float>& normals, const std::vector<int>& triangles)
     {
@@ -239,36 +266,51 @@ private:
     }
 
     QRTSurfacicRep& _body;
+    bool _isWhole = true, _dependsOnView = false;
+    mutable double _sum = 0;
     QRTGraphicAttributeSet _look;
     std::vector<QRT4x4Matrix> _matrices; // from the present rep to where the walk began
 };
 
+struct DestroyBody
+{
+    void operator()(QRTSurfacicRep* body) const { body->Destroy(); }
+};
+
 } // namespace
 
-/// What depends on the view is drawn as from a distance at which all of the rep is seen.
-QRTSurfacicRep* MakeBodyOf(QRTRep& rep)
+/// What depends on the view is drawn as from a distance at which all of the rep is seen, and once more from farther away and
+/// aside: what differs then turns to the viewer, or keeps its size on the screen.
+QRTSurfacicRep* MakeBodyOf(QRTRep& rep, bool& isWhole)
 {
     constexpr int Size = 1000;
+    isWhole = true;
     if (!rep.IsA3DRep())
         return nullptr;
     const QRT3DBoundingSphere& bounds = static_cast<QRT3DRep&>(rep).GetBoundingElement();
     const float radius = bounds.HasFinitePart() ? std::max(bounds.GetRadius(), 1e-3f) : 1;
-    const float distance = 4 * radius;
-    auto* const view = new QRT3DViewpoint(bounds.GetCenter() + QRTMathVectorf(0, 0, distance), {0, 0, -1}, {0, 1, 0},
-                                          radius, 2 * distance, QRTPerspectiveProjection, distance);
     const QRTSupport support(Size, Size, nullptr);
-    auto* const body = QRTSurfacicRep::CreateRep();
-    {
+    std::unique_ptr<QRTSurfacicRep, DestroyBody> found;
+    double sum = 0;
+    for (const float distance : {4 * radius, 8 * radius}) {
+        const QRTMathDirectionf sight(QRTMathVectorf(found ? 0.1f : 0, 0, -1));
+        const auto view =
+            QRTMake<QRT3DViewpoint>(bounds.GetCenter() - sight * distance, sight, QRTMathDirectionf(0, 1, 0), radius,
+                                    2 * distance, QRTPerspectiveProjection, distance);
+        std::unique_ptr<QRTSurfacicRep, DestroyBody> body(QRTSurfacicRep::CreateRep());
         Keeper keeper(support, *body);
         keeper.BeginDraw(*view);
         rep.DrawShading(keeper, 1);
         keeper.EndDraw(*view);
+        isWhole &= keeper.IsWhole() && (!found || keeper.GetSum() == sum);
+        sum = keeper.GetSum();
+        if (!found)
+            found = std::move(body);
+        if (!isWhole || !keeper.DependsOnView())
+            break;
     }
-    view->Release();
-    if (body->GetElementCount() > 0)
-        return body;
-    body->Destroy();
-    return nullptr;
+    found->SetBoundingElement(bounds);
+    return found->GetElementCount() > 0 ? found.release() : nullptr;
 }
 
 } // namespace QRTInternal

@@ -1,7 +1,9 @@
 #include "xmlstream/BodyOfRep.h"
+#include "xmlstream/SceneText.h"
 #include "xmlstream/SceneXMLStreamer.h"
 
 #include "basics/QRTVizBaseCodeExtensionID.h"
+#include "clipping/QRTVisFilter.h"
 #include "files/QRTXMLServices.h"
 #include "files/SceneProtocols.h"
 #include "foundation/QRTGeomGPSet.h"
@@ -12,9 +14,15 @@
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
+#include "reps2d/QRT2DTo3DRep.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
+#include "reps3d/QRT3DMirrorRep.h"
+#include "reps3d/QRT3DScalePlaneRep.h"
+#include "reps3d/QRTGroundRep.h"
 #include "system/As.h"
+#include "system/Log.h"
 #include "system/QRTRef.h"
 #include "system/QRTUnicodeString.h"
 #include "tessellation/QRTSurfacicRep.h"
@@ -44,9 +52,10 @@ bool Saves(const Options& options, SavedType type)
 
 bool IsSaved(const QRTRep& rep, const Options& options)
 {
-    return rep.GetGraphicAttributeSet().IsShowFree() ? options.SaveShowFreeSpace()
-           : rep.IsHidden()                          ? options.SaveNoShowSpace()
-                                                     : options.SaveShowSpace();
+    const bool isShowFree = rep.GetGraphicAttributeSet().IsShowFree() && !As<QRT3DLightSourceRep>(&rep); // all are
+    return isShowFree                           ? options.SaveShowFreeSpace()
+           : rep.IsHidden() || rep.IsFiltered() ? options.SaveNoShowSpace()
+                                                : options.SaveShowSpace();
 }
 
 bool IsForK(const Options& options)
@@ -134,19 +143,26 @@ private:
     const bool _isPushed;
 };
 
+struct DestroyBody
+{
+    void operator()(QRTSurfacicRep* body) const { body->Destroy(); }
+};
+
 HRESULT WriteBody(QRTSurfacicRep& body, QRTLightXmlElementItf& element, SceneXMLStreamer& streamer,
                   const Options& options);
 
 // --- Bags ------------------------------------------------------------------------------------------------------------
 
 /// Their places, looks and materials are handed down to what they hold. Leaves without a codec stand as bodies of what they
-/// draw.
+/// draw, or as records where bodies can't hold that.
 class BagCodec final : public Codec<QRT3DBagRep>
 {
     HRESULT Write(QRT3DBagRep& bag, QRTLightXmlElementItf& element, SceneXMLStreamer& streamer,
                   const Options& options) override
     {
         SetType(element, "QRT3DBagRep", options);
+        if (HasFilters(bag))
+            QRTLog("Scene document", "filters are left out: what they cut or hide is whole there");
         if (const QRT4x4Matrix* const matrix = bag.GetMatrix())
             streamer.PushMatrix(*matrix);
         const unsigned lent = QRTInheritance::End(static_cast<int>(bag.GetInheritanceMode()));
@@ -157,9 +173,22 @@ class BagCodec final : public Codec<QRT3DBagRep>
         for (QRTRep* const child : *bag.GetChildren()) {
             if (!IsSaved(*child, options))
                 continue;
-            const Element place = IsForK(options) ? Make("Rep") : Element(&element);
-            result = WriteChild(*child, *place, streamer, options);
-            if (result == S_OK && IsForK(options))
+            const bool isShownByItself = IsShownByItself(*child) && IsForK(options);
+            const auto codec = isShownByItself ? nullptr : GetCodec(static_cast<QRTBaseUnknown*>(child));
+            bool isWhole = !isShownByItself;
+            const std::unique_ptr<QRTSurfacicRep, DestroyBody> body(
+                codec || isShownByItself ? nullptr : MakeBodyOf(*child, isWhole));
+            const bool isRecord = IsForK(options) && !isWhole;
+            const bool isBag =
+                isRecord && bag.GetChildren()->Size() == 1; // the bag that comes with the record is this one
+            const Element place = IsForK(options) && !isBag ? Make("Rep") : Element(&element);
+            if (codec)
+                result = codec->Stream(*place, streamer, options);
+            else if (isRecord)
+                result = WriteRecord(*child, *place, streamer, options);
+            else
+                result = body ? WriteDrawn(*child, *body, *place, streamer, options) : S_FALSE;
+            if (result == S_OK && place.Get() != &element)
                 result = element.AttachChild(place.Get());
             if (FAILED(result))
                 break;
@@ -170,19 +199,34 @@ class BagCodec final : public Codec<QRT3DBagRep>
         return FAILED(result) ? result : S_OK; // that its last child draws nothing doesn't matter
     }
 
-    /// S_FALSE: it draws nothing that documents hold.
-    static HRESULT WriteChild(QRTRep& child, QRTLightXmlElementItf& element, SceneXMLStreamer& streamer,
-                              const Options& options)
+    static bool HasFilters(const QRT3DBagRep& bag)
     {
-        if (const auto codec = GetCodec(static_cast<QRTBaseUnknown*>(&child)))
-            return codec->Stream(element, streamer, options);
-        QRTSurfacicRep* const body = MakeBodyOf(child);
-        if (!body)
-            return S_FALSE;
+        const auto* const filtered = As<QRT3DFilterBagRep>(&bag);
+        for (unsigned kind = QRTVisFilter::Mode2D; filtered && kind <= QRTVisFilter::RepViewMode; ++kind)
+            if (filtered->GetFilterNumber(kind))
+                return true;
+        return false;
+    }
+
+    /// What it holds would look otherwise without it.
+    static bool IsShownByItself(const QRTRep& rep)
+    {
+        return As<QRT2DTo3DRep>(&rep) || As<QRT3DScalePlaneRep>(&rep) || As<QRT3DMirrorRep>(&rep) ||
+               As<QRTGroundRep>(&rep);
+    }
+    static HRESULT WriteDrawn(const QRTRep& child, QRTSurfacicRep& body, QRTLightXmlElementItf& element,
+                              SceneXMLStreamer& streamer, const Options& options)
+    {
         const MaterialInForce material(streamer, child);
-        const HRESULT result = WriteBody(*body, element, streamer, options);
-        body->Destroy();
-        return result;
+        return WriteBody(body, element, streamer, options);
+    }
+    static HRESULT WriteRecord(QRTRep& child, QRTLightXmlElementItf& element, const SceneXMLStreamer& streamer,
+                               const Options& options)
+    {
+        SetType(element, "QRT3DBagRep", options);
+        const Element record = Make("Record");
+        record->SetText(WriteAsText(child, streamer));
+        return element.AttachChild(record.Get());
     }
 
     QRTRep* Read(const QRTLightXmlElementItf& element, SceneXMLStreamer& streamer, const Options& options) override
@@ -194,8 +238,15 @@ class BagCodec final : public Codec<QRT3DBagRep>
             return nullptr;
         }
         ++depth;
-        auto* const bag = new QRT3DBagRep;
-        ForChildren(element, [&](const QRTLightXmlElementItf& child, const QRTUnicodeString&) {
+        QRTRep* bag = new QRT3DBagRep;
+        ForChildren(element, [&](const QRTLightXmlElementItf& child, const QRTUnicodeString& name) {
+            if (name == "Record") {
+                QRTUnicodeString text;
+                child.GetText(text);
+                if (QRTRep* const recorded = ReadFromText(text))
+                    std::exchange(bag, recorded)->Destroy();
+                return false;
+            }
             QRTUnicodeString type;
             child.GetAttribute("xsi:type", type);
             const QRTString className = QRTVizXMLConvertFromXSIType(type);
@@ -212,15 +263,13 @@ class BagCodec final : public Codec<QRT3DBagRep>
 
 // --- Bodies ----------------------------------------------------------------------------------------------------------
 
-/// A sphere round all vertices, lines and points.
-void SetBounds(QRTSurfacicRep& body, const std::vector<QRT3DFaceGP*>& faces)
+/// As the rep had them, with what doesn't lie inside: other programs may have moved it.
+void SetBounds(QRTSurfacicRep& body, const std::vector<QRT3DFaceGP*>& faces, QRT3DBoundingSphere bounds)
 {
-    float low[3] = {1e30f, 1e30f, 1e30f}, high[3] = {-1e30f, -1e30f, -1e30f};
-    const auto add = [&](const float* points, int count) {
-        for (int i = 0; points && i < count; ++i) {
-            low[i % 3] = std::min(low[i % 3], points[i]);
-            high[i % 3] = std::max(high[i % 3], points[i]);
-        }
+    std::vector<float> points;
+    const auto add = [&](const float* from, int count) {
+        if (from)
+            points.insert(points.end(), from, from + count);
     };
     for (QRT3DFaceGP* const face : faces) {
         const SurfaceLists lists(*face);
@@ -231,17 +280,50 @@ void SetBounds(QRTSurfacicRep& body, const std::vector<QRT3DFaceGP*>& faces)
         add(line.GetPoints(), 3 * line.GetNbPoints());
     }
     for (int i = 0; i < body.GeomNumberOfElt(QRTGeomPoints); ++i) {
-        float* points;
+        float* places;
         int count;
         QRTSymbolType symbol;
-        static_cast<QRT3DMarkerGP*>(body.GeomElt(QRTGeomPoints, i))->Get(&points, &count, &symbol);
-        add(points, 3 * count);
+        static_cast<QRT3DMarkerGP*>(body.GeomElt(QRTGeomPoints, i))->Get(&places, &count, &symbol);
+        add(places, 3 * count);
     }
-    if (low[0] > high[0])
-        return;
+    float low[3] = {1e30f, 1e30f, 1e30f}, high[3] = {-1e30f, -1e30f, -1e30f}, radius = 0;
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        low[i % 3] = std::min(low[i % 3], points[i]);
+        high[i % 3] = std::max(high[i % 3], points[i]);
+    }
     const QRTMathPointf center((low[0] + high[0]) / 2, (low[1] + high[1]) / 2, (low[2] + high[2]) / 2);
-    const float radius = std::hypot(high[0] - low[0], high[1] - low[1], high[2] - low[2]) / 2;
-    body.SetBoundingElement(QRT3DBoundingSphere(center, radius, 0));
+    for (std::size_t i = 0; i < points.size(); i += 3)
+        radius = std::max(radius, center.DistanceTo(QRTMathPointf(&points[i])));
+    if (!points.empty())
+        bounds += QRT3DBoundingSphere(center, radius, 0);
+    body.SetBoundingElement(bounds);
+}
+
+/// Its centre, its radius, and the part of that which keeps its size on the screen.
+void WriteSphere(const QRT3DRep& rep, QRTLightXmlElementItf& element, SceneXMLStreamer& streamer)
+{
+    QRT3DBoundingSphere sphere = const_cast<QRT3DRep&>(rep).GetBoundingElement();
+    if (sphere.IsInfinite() || sphere.IsContain() || sphere.IsEmpty())
+        return;
+    if (const QRT4x4Matrix* const matrix = streamer.GetCurrentMatrix())
+        sphere *= *matrix;
+    QRTUnicodeString text;
+    for (const float number :
+         {sphere.GetCenter().x, sphere.GetCenter().y, sphere.GetCenter().z, sphere.GetRadius(), sphere.GetRadiusMM()})
+        text.Append((text.IsEmpty() ? "" : " ") + QRTVizXMLFormatString(number));
+    element.SetAttribute("sphere", text);
+}
+QRT3DBoundingSphere ReadSphere(const QRTLightXmlElementItf& element, SceneXMLStreamer& streamer)
+{
+    QRTUnicodeString text;
+    float numbers[5];
+    if (FAILED(element.GetAttribute("sphere", text)))
+        return {};
+    streamer.SetTextBuffer(text);
+    for (float& number : numbers)
+        if (FAILED(streamer.Read(number)) || !std::isfinite(number))
+            return {};
+    return {QRTMathPointf(numbers), std::max(numbers[3], 0.f), std::max(numbers[4], 0.f)};
 }
 
 /// The parts of a body, each an element of its own. Those of its sets say in which one they stand.
@@ -344,6 +426,7 @@ HRESULT WriteBody(QRTSurfacicRep& body, QRTLightXmlElementItf& element, SceneXML
         return writer.GetResult();
 
     element.SetAttribute("sag", QRTVizXMLFormatString(body.GeomSag()));
+    WriteSphere(body, element, streamer);
     QRTGraphicMaterial* const material = options.SaveMaterials() ? streamer.GetCurrentMaterial() : nullptr;
     if (const Element child = Make("Material"); material && options.StreamMaterial(material, child.Get()) == S_OK)
         element.AttachChild(child.Get());
@@ -452,7 +535,7 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
             }
             return true;
         });
-        SetBounds(*body, faces);
+        SetBounds(*body, faces, ReadSphere(element, streamer));
         streamer.SetFaces({});
         return body;
     }

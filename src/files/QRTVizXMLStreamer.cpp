@@ -172,6 +172,11 @@ void QRTVizXMLStreamer::PopMatrix()
         _matrices.pop_back();
 }
 
+const QRT4x4Matrix* QRTVizXMLStreamer::GetCurrentMatrix() const
+{
+    return _matrices.empty() ? nullptr : &_matrices.back();
+}
+
 /// A forced material counts in any case, an inherited one where none is above.
 void QRTVizXMLStreamer::PushMaterial(QRTGraphicMaterial* material, _XMLMaterialInheritance inheritance)
 {

@@ -70,6 +70,7 @@ public:
     void SetVertexBuffer(QRTVizVertexBuffer*);
     void PushMatrix(const QRT4x4Matrix&);
     void PopMatrix();
+    const QRT4x4Matrix* GetCurrentMatrix() const; ///< null: none
     void PushMaterial(QRTGraphicMaterial*, _XMLMaterialInheritance);
     void PopMaterial();
     QRTGraphicMaterial* GetCurrentMaterial() const;

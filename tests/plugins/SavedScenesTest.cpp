@@ -7,15 +7,21 @@
 #include "clipping/QRTVisClippingSectionsFilter.h"
 #include "clipping/QRTVisClippingTrihedron.h"
 #include "files/QRTReadVrx.h"
+#include "files/QRTSceneServices.h"
+#include "files/QRTVizUVRStreamOptions.h"
+#include "files/QRTVizXMLStreamOptions.h"
 #include "files/QRTWriteVrx.h"
+#include "files/QRTXMLServices.h"
 #include "images/QRTPixelImage.h"
 #include "picking/QRTPickPathList.h"
 #include "picking/QRTPickingRender.h"
 #include "primitives2d/QRT2DBitmapGP.h"
 #include "primitives2d/QRT2DGeometricTextGP.h"
 #include "primitives2d/QRT2DQuadStripGP.h"
+#include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DArrowGP.h"
 #include "primitives3d/QRT3DFixedArrowGP.h"
+#include "primitives3d/QRT3DImagePixelGP.h"
 #include "primitives3d/QRT3DLightSourceGP.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTDrawRender.h"
@@ -28,6 +34,7 @@
 #include "system/QRTRef.h"
 #include "system/QRTUnicodeString.h"
 #include "viewpoints/QRT3DViewpoint.h"
+#include "xml/QRTLightXml.h"
 
 #include <gtest/gtest.h>
 
@@ -96,12 +103,32 @@ struct Kind
 {
     const char* name;
     QRTRep* (*make)();
+    bool isInXML = true; ///< too
 };
 
 constexpr float Square[] = {-8, -8, 0, 8, -8, 0, 8, 8, 0, -8, 8, 0}, Corners[] = {-8, -8, -8, 8, 8, -8, 8, 8},
                 Up[] = {0, 0, 1};
 
 const Kind Kinds[] = {
+    {"an axis",
+     []() -> QRTRep* {
+         QRT4x4Matrix place(QRTMathVectorf(1, 2, 3));
+         return QRT3DAxisRep::CreateRep(place, 10, 2);
+     }},
+    {"a plane of a fixed size",
+     []() -> QRTRep* {
+         return QRT3DPlanRep::CreateRep({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 20);
+     }},
+    {"a note",
+     [] {
+         return MakePart(new QRT3DAnnotationTextGP({0, 0, 0}, "Bore 12", QRTAnchorBase, 0, 0), Plain);
+     }},
+    {"an image",
+     [] {
+         const auto image = QRTMake<QRTPixelImage>(9, 7, QRTPixelsRGB);
+         std::fill_n(image->GetPixelsToModify(), 9 * 7 * 3, static_cast<unsigned char>(170));
+         return MakePart(new QRT3DImagePixelGP({0, 0, 0}, image.Get(), 2, 3), Plain);
+     }},
     {"a light among primitives",
      [] {
          auto* const light =
@@ -162,18 +189,21 @@ const Kind Kinds[] = {
     {"a working plane",
      [] {
          return MakeFiltered(QRTVis2DModeFilter::Create({{0, 0, 0}, {0, 0, 1}}, QRTVis2DModeType{1}));
-     }},
+     },
+     false},
     {"a section by a corner",
      [] {
          return MakeCut(QRTVisClippingTrihedron::Create({0, 0, 8}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 1));
-     }},
+     },
+     false},
     {"a section by a profile",
      [] {
          const float points[] = {-9, 0, 0, 0, 0, 0, 0, -9, 0};
          auto* const profile = QRTVisClippingProfile::Create({0, 0, 0}, {0, 0, 1}, 1);
          profile->SetPolygon(3, points);
          return MakeCut(profile);
-     }},
+     },
+     false},
 };
 
 /// From a corner, at a part round the origin.
@@ -242,11 +272,11 @@ void ExpectSame(QRTRep& scene, QRTRep* read, const char* what)
     EXPECT_NEAR(boundsRead.GetRadius(), bounds.GetRadius(), 1e-3f) << what;
 }
 
-std::string Save(QRTRep& scene, const char* what)
+std::string Save(QRTRep& scene)
 {
     void* bytes = nullptr;
     int size = 0;
-    EXPECT_EQ(QRTWriteVrx(&scene, bytes, size, QRTVrxUsual), 0u) << what;
+    EXPECT_EQ(QRTWriteVrx(&scene, bytes, size, QRTVrxUsual), 0u);
     const std::unique_ptr<void, decltype(&std::free)> block(bytes, std::free);
     return {static_cast<const char*>(bytes), static_cast<std::size_t>(size)};
 }
@@ -256,11 +286,39 @@ OwnRep Read(const std::string& bytes)
     return OwnRep(QRTReadVrx(bytes.data(), static_cast<int>(bytes.size())));
 }
 
+OwnRep SendAsFile(QRTRep& scene)
+{
+    return Read(Save(scene));
+}
+OwnRep SendAsRefinable(QRTRep& scene)
+{
+    QRTVizUVRStreamOptions options(QRTDmuBodies);
+    void* bytes = nullptr;
+    std::size_t size = 0;
+    EXPECT_EQ(QRTWriteUVR(&scene, bytes, size, options), S_OK);
+    const std::unique_ptr<void, decltype(&std::free)> block(bytes, std::free);
+    QRTRep* read = nullptr;
+    EXPECT_TRUE(SUCCEEDED(QRTReadUVR(bytes, size, read)));
+    return OwnRep(read);
+}
+OwnRep SendAsXML(QRTRep& scene)
+{
+    const QRTVizXMLStreamOptions options(QRTVizXMLForK);
+    const auto document = QRTRef<QRTLightXmlElementItf>::Take(QRTLightXmlElementItf::Create());
+    EXPECT_EQ(QRTWriteXML(&scene, document.Get(), options), S_OK);
+    QRTRep* read = nullptr;
+    EXPECT_EQ(QRTReadXML(document.Get(), options, read), S_OK);
+    return OwnRep(read);
+}
+
 TEST(SavedScenes, LookTheSame)
 {
-    for (const auto& [name, make] : Kinds) {
+    for (const auto& [name, make, isInXML] : Kinds) {
         const OwnRep scene(MakeBag({make()}));
-        ExpectSame(*scene, Read(Save(*scene, name)).get(), name);
+        ExpectSame(*scene, SendAsFile(*scene).get(), name);
+        ExpectSame(*scene, SendAsRefinable(*scene).get(), (name + std::string(", refinable")).c_str());
+        if (isInXML)
+            ExpectSame(*scene, SendAsXML(*scene).get(), (name + std::string(", in XML")).c_str());
     }
 }
 
@@ -268,9 +326,9 @@ TEST(SavedScenes, LookTheSame)
 TEST(SavedScenes, MayBeDamaged)
 {
     const char* const wish = std::getenv("STEP");
-    for (const auto& [name, make] : Kinds) {
+    for (const auto& [name, make, isInXML] : Kinds) {
         const OwnRep scene(MakeBag({make()}));
-        const std::string whole = Save(*scene, name);
+        const std::string whole = Save(*scene);
         const std::size_t step = wish ? std::strtoul(wish, nullptr, 10) : 1 + whole.size() / 40;
         for (std::size_t i = 0; i < whole.size(); i += step) {
             std::string bytes = whole;

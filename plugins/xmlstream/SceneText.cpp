@@ -1,0 +1,109 @@
+#include "xmlstream/SceneText.h"
+
+#include "files/QRTSceneServices.h"
+#include "looks/Inheritance.h"
+#include "looks/QRTGraphicMaterial.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "system/QRTString.h"
+#include "system/QRTUnicodeString.h"
+#include "xmlstream/SceneXMLStreamer.h"
+
+#include <cstdlib>
+#include <memory>
+#include <string>
+#include <string_view>
+
+namespace QRTInternal {
+
+namespace {
+
+constexpr std::string_view Digits = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+constexpr int BitsOfDigit = 6, BitsOfByte = 8;
+
+/// Base 64, with "=" up to a multiple of four.
+std::string Encode(std::string_view bytes)
+{
+    std::string text;
+    unsigned waiting = 0;
+    int bits = 0;
+    const auto put = [&] { text += Digits[waiting >> bits & (Digits.size() - 1)]; };
+    for (const char byte : bytes) {
+        waiting = waiting << BitsOfByte | static_cast<unsigned char>(byte);
+        for (bits += BitsOfByte; bits >= BitsOfDigit;) {
+            bits -= BitsOfDigit;
+            put();
+        }
+    }
+    if (bits > 0) {
+        waiting <<= BitsOfDigit;
+        put();
+    }
+    text.append((4 - text.size() % 4) % 4, '=');
+    return text;
+}
+
+/// Up to the first "=". Blanks don't count, as they may come from other programs.
+std::string Decode(std::string_view text)
+{
+    std::string bytes;
+    unsigned waiting = 0;
+    int bits = 0;
+    for (const char digit : text.substr(0, text.find('='))) {
+        const std::size_t value = Digits.find(digit);
+        if (value == Digits.npos)
+            continue;
+        waiting = waiting << BitsOfDigit | static_cast<unsigned>(value);
+        if ((bits += BitsOfDigit) < BitsOfByte)
+            continue;
+        bits -= BitsOfByte;
+        bytes += static_cast<char>(waiting >> bits);
+    }
+    return bytes;
+}
+
+constexpr struct
+{
+    _XMLInheritance handedDown;
+    QRTInheritance::Kind kind;
+} Looks[] = {{QRTXMLColor, QRTInheritance::Color},
+             {QRTXMLSecondColor, QRTInheritance::ASMColor},
+             {QRTXMLAlpha, QRTInheritance::Alpha},
+             {QRTXMLLineType, QRTInheritance::LineType},
+             {QRTXMLThickness, QRTInheritance::LineWidth}};
+
+} // namespace
+
+QRTUnicodeString WriteAsText(QRTRep& rep, const SceneXMLStreamer& streamer)
+{
+    const auto end = [&](QRT3DBagRep* bag) {
+        bag->RemoveChild(rep);
+        bag->Destroy();
+    };
+    const std::unique_ptr<QRT3DBagRep, decltype(end)> bag(new QRT3DBagRep, end);
+    bag->AddChild(rep);
+    if (const QRT4x4Matrix* const matrix = streamer.GetCurrentMatrix())
+        bag->SetMatrix(*matrix);
+    QRTGraphicAttributeSet look = bag->GetGraphicAttributeSet();
+    for (const auto& [handedDown, kind] : Looks)
+        if (streamer.GetInheritanceMode(handedDown, look))
+            bag->SetInheritanceMode(kind);
+    bag->SetGraphicAttributeSet(look);
+    bag->SetGraphicMaterial(streamer.GetCurrentMaterial());
+    bag->SetMaterialInheritance(streamer.GetCurrentMaterial() != nullptr);
+
+    void* bytes = nullptr;
+    int size = 0;
+    QRTWriteSceneGraph(bag.get(), bytes, size,
+                       QRTSettingVrx(QRTVrxShowAndNoShow | QRTVrxShowFree | QRTVrxWithCustomReps));
+    const std::unique_ptr<void, decltype(&std::free)> block(bytes, std::free);
+    return Encode({static_cast<const char*>(bytes), static_cast<std::size_t>(size)}).c_str();
+}
+
+QRTRep* ReadFromText(const QRTUnicodeString& text)
+{
+    const QRTString plain = text.ConvertToString();
+    const std::string bytes = Decode(plain.ConvertToChar());
+    return QRTReadSceneGraph(bytes.data(), static_cast<int>(bytes.size()));
+}
+
+} // namespace QRTInternal
