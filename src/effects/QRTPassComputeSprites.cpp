@@ -30,6 +30,9 @@ QRTPassComputeSprites::Look QRTPassComputeSprites::GetLook(const QRTFrameData& f
     look[16] = view.GetProjectionType() == QRTParallelProjection ? view.GetZoom() : -view.GetAngle();
     look[17] = view.GetFocusDistance();
     _support->GetWidthAndHeight(look[18], look[19]);
+    int place[4];
+    view.GetGLViewport(place[0], place[1], place[2], place[3]);
+    std::copy_n(place, 4, &look[20]);
     return look;
 }
 

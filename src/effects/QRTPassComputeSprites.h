@@ -16,7 +16,7 @@ protected:
     const char* GetTraceName() const override { return "QRTPassComputeSprites"; }
 
 private:
-    using Look = std::array<float, 20>; // place of the eye, and what it sees
+    using Look = std::array<float, 24>; // place of the eye, what it sees, and where that is drawn
     Look GetLook(const QRTFrameData& frame) const;
 
     Look _look{};

@@ -143,7 +143,8 @@ void QRTCullingRender::Draw(list<QRTViewpoint>& viewpoints, int stereo, float va
         QRTRepRender::Draw(viewpoints, stereo, value);
 }
 
-/// One render collects where the sprites stand; the next one draws them there, and the views in front of the scene.
+/// One render collects where the sprites stand; the next one draws them there, and all views in front of that scene: also
+/// another one of it.
 void QRTCullingRender::DrawWithSprites(list<QRTViewpoint>& viewpoints)
 {
     bool isSceneReached = false;
@@ -159,10 +160,10 @@ void QRTCullingRender::DrawWithSprites(list<QRTViewpoint>& viewpoints)
             DrawViewpoint(viewpoint);
             if (isScene)
                 return;
-        } else if (isScene) {
-            DrawPathes(_spritePaths, *viewpoint, 0);
         } else if (isSceneReached) {
             DrawViewpoint(viewpoint);
+        } else if (isScene) {
+            DrawPathes(_spritePaths, *viewpoint, 0);
         }
         isSceneReached |= isScene;
     }

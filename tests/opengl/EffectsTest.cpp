@@ -660,6 +660,19 @@ TEST_F(Effects, SpritesMoveInAPictureThatStays)
     support->SetBackgroundColor(0.9f, 0.9f, 0.9f);
     support->SetUpdateSpritesMapsFlag(1);
     expectSame("the host asks for it");
+    {
+        const auto other = QRTMake<QRT3DViewpoint>(*view);
+        other->AddRep(scene);
+        other->AddRef(); // for the support
+        support->AddViewpoint(other.Get(), 1);
+        view->SetGLViewport(0, 0, Width / 2, Height);
+        other->SetGLViewport(Width / 2, 0, Width / 2, Height);
+        expectSame("another view of it stands beside");
+        support->RemoveViewpoint(other.Get());
+        other->RemoveRep(scene);
+        other->Release();
+        view->SetGLViewport(0, 0, Width, Height);
+    }
     support->SetInfiniteEnvironment("DarkGrey"); // with a sky, a ground and lights
     expectSame("it has surroundings");
     Draw();
