@@ -12,6 +12,9 @@
 
 namespace QRTInternal {
 
+/// Numbers of colours that the scene's map changed become these colours: who reads the file has a map of its own.
+QRTGraphicAttributeSet GetLookForFile(QRTGraphicAttributeSet look);
+
 /// Takes the fields of a record in their order, to write them or to read them: one function for both keeps them in step.
 class Fields
 {
@@ -93,7 +96,8 @@ private:
     }
     void Take(QRTGraphicAttributeSet& look)
     {
-        std::uint32_t words[] = {look.GetLookWord(), look.GetColorWord()};
+        const QRTGraphicAttributeSet written = IsReading() ? look : GetLookForFile(look);
+        std::uint32_t words[] = {written.GetLookWord(), written.GetColorWord()};
         Array(words, 2);
         if (IsReading())
             look = QRTGraphicAttributeSet(words[0], words[1]);

@@ -1,5 +1,6 @@
 #include "QRTDmuAccess.h"
 
+#include "looks/QRTColorMap.h"
 #include "primitives2d/QRT2DAnnotationTextGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/compact/QRTViz3DLine.h"
@@ -9,6 +10,7 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCloudOfPointsRep.h"
 #include "reps3d/QRT3DCuboidRep.h"
+#include "streams/QRTDescribeVrx.h"
 #include "tessellation/QRTVizMonoWireRep.h"
 
 #include <algorithm>
@@ -18,6 +20,23 @@
 // without a record.
 
 using namespace QRTInternal;
+
+QRTGraphicAttributeSet QRTInternal::GetLookForFile(QRTGraphicAttributeSet look)
+{
+    const QRTColorMap* const map = QRTDescribeVrx::GetColorMap();
+    constexpr auto FirstOfLibrary = unsigned{QRTColorEntry::SelectedEdge};
+    if (!map || look.GetColor() >= FirstOfLibrary)
+        return look;
+    static const QRTColorMap usual;
+    int color[3], usualColor[3];
+    map->GetColor(static_cast<int>(look.GetColor()), &color[0], &color[1], &color[2]);
+    usual.GetColor(static_cast<int>(look.GetColor()), &usualColor[0], &usualColor[1], &usualColor[2]);
+    if (std::ranges::equal(color, usualColor))
+        return look;
+    look.SetColor(QRTGraphicAttributeSet::DirectColor);
+    look.SetColorRGBA(color[0], color[1], color[2], look.GetAlpha());
+    return look;
+}
 
 void QRTDmuAccess::TakeCommon(RepFields& fields, QRTRep& rep)
 {
@@ -90,8 +109,9 @@ void QRTDmuAccess::TakePlaces(Fields& fields, std::vector<QRT3DBagRep*>& bags)
         const float* const elements = bags[i]->GetMatrix()->GetMatrix();
         for (int row = 0; row < Rows; ++row)
             std::copy_n(elements + 4 * row, 3, &matrices[MatrixSize * i + 3 * row]);
-        looks[LookSize * i] = bags[i]->_attributes.GetLookWord();
-        looks[LookSize * i + 1] = bags[i]->_attributes.GetColorWord();
+        const QRTGraphicAttributeSet look = GetLookForFile(bags[i]->_attributes);
+        looks[LookSize * i] = look.GetLookWord();
+        looks[LookSize * i + 1] = look.GetColorWord();
         ids[i] = bags[i]->_geometricModelId;
     }
     fields.Array(matrices.data(), matrices.size());

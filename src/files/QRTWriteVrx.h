@@ -23,6 +23,8 @@ class QRTVrxHeader;
 // don't come back either. The viewer's camera and lights go along in a QRTVrxHeader, surroundings in the settings
 // (QRTVisInfiniteEnvironment::SaveToSettings).
 //
+// A colour map is that of the viewer, `GetQRTColormap()`, where the application changed colours in it.
+//
 // Answers are statuses; 0: done
 std::uint32_t QRTWriteVrx(QRTRep*, void*& bytes, int& size, QRTSettingVrx, QRTColorMap* = nullptr,
                           QRTVrxHeader* = nullptr); ///< bytes for free

@@ -13,6 +13,7 @@
 #include "files/QRTWriteVrx.h"
 #include "files/QRTXMLServices.h"
 #include "images/QRTPixelImage.h"
+#include "looks/QRTColorMap.h"
 #include "picking/QRTPickPathList.h"
 #include "picking/QRTPickingRender.h"
 #include "primitives2d/QRT2DBitmapGP.h"
@@ -320,6 +321,25 @@ TEST(SavedScenes, LookTheSame)
         if (isInXML)
             ExpectSame(*scene, SendAsXML(*scene).get(), (name + std::string(", in XML")).c_str());
     }
+}
+
+TEST(SavedScenes, KeepColoursThatTheApplicationChanged)
+{
+    constexpr unsigned Changed = 10, Usual = 11;
+    QRTColorMap map;
+    map.SetColor(Changed, 250, 20, 30);
+    const OwnRep scene(MakeBag({MakeSolid(), MakeSolid()}));
+    for (const unsigned i : {0, 1})
+        (*scene->GetChildren())[static_cast<int>(i)]->SetColor(i ? Usual : Changed);
+    void* bytes = nullptr;
+    int size = 0;
+    ASSERT_EQ(QRTWriteVrx(scene.get(), bytes, size, QRTVrxUsual, &map), 0u);
+    const std::unique_ptr<void, decltype(&std::free)> block(bytes, std::free);
+    const OwnRep read(QRTReadVrx(bytes, size));
+    const auto& parts = *read->GetChildren();
+    EXPECT_EQ(parts[0]->GetGraphicAttributeSet().GetColor(), QRTGraphicAttributeSet::DirectColor);
+    EXPECT_EQ(parts[0]->GetGraphicAttributeSet().GetColorWord(), 0xFA141EFFu);
+    EXPECT_EQ(parts[1]->GetGraphicAttributeSet().GetColor(), Usual);
 }
 
 /// STEP=1 takes every single byte.
