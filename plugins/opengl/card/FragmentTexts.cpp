@@ -74,14 +74,15 @@ vec4 FindCap(vec3 place, vec3 way, out float farthest)
 {
     vec4 last = vec4(0);
     farthest = -1e38;
-    for (int i = 0; i < int(closing.x); ++i) {
+    int i = 0;
+    do {
         vec4 plane = texelFetch(cuts, 2 * int(counts.z) + i);
         float part = -dot(plane, vec4(place, 1)) / dot(plane.xyz, way);
         if (part > farthest) {
             farthest = part;
             last = plane;
         }
-    }
+    } while (++i < int(closing.x));
     return last;
 }
 
@@ -89,10 +90,12 @@ vec4 FindCap(vec3 place, vec3 way, out float farthest)
 bool IsBeforeCap(vec3 place, bool isBack)
 {
     float hair = (isBack ? 6e-6 : -6e-6) * length(place);
-    for (int i = 0; i < int(closing.x); ++i)
-        if (dot(texelFetch(cuts, 2 * int(counts.z) + i), vec4(place, 1)) > hair)
-            return true;
-    return false;
+    float farthest = hair;
+    int i = 0;
+    do
+        farthest = max(farthest, dot(texelFetch(cuts, 2 * int(counts.z) + i), vec4(place, 1)));
+    while (++i < int(closing.x));
+    return farthest > hair;
 }
 )";
 
