@@ -5,6 +5,7 @@
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
 
 #include <algorithm>
 #include <cmath>
@@ -157,15 +158,34 @@ private:
     bool _touches = false;
 };
 
+/// What is joined for drawing has no box before it is asked for.
+void MeasureBox(QRT3DBoundingGP& surface)
+{
+    const QRTVizVertexBuffer* const buffer = surface.GetVertexBuffer();
+    const float* const vertices = buffer ? buffer->GetVertices() : nullptr;
+    if (!vertices || buffer->GetNumberOfVertices() == 0)
+        return;
+    LeafBox box;
+    for (unsigned i = 0; i < buffer->GetNumberOfVertices(); ++i)
+        box.Add(vertices + 3 * std::size_t{i});
+    for (int axis = 0; axis < 3; ++axis) {
+        surface.GetBoxCenter()[axis] = (box.high[axis] + box.low[axis]) / 2;
+        surface.GetBoxDimensions()[axis] = (box.high[axis] - box.low[axis]) / 2;
+    }
+}
+
 /// False: nobody knows its size.
 bool AddBox(QRT3DBoundingGP& surface, LeafBox& box)
 {
     const float *const center = surface.GetBoxCenter(), *const half = surface.GetBoxDimensions();
+    const auto isKnown = [half] { return half[0] + half[1] + half[2] > 0; };
+    if (!isKnown())
+        MeasureBox(surface);
     for (const float side : {-1.f, 1.f}) {
         const float corner[] = {center[0] + side * half[0], center[1] + side * half[1], center[2] + side * half[2]};
         box.Add(corner);
     }
-    return half[0] + half[1] + half[2] > 0;
+    return isKnown();
 }
 
 /// False: there is no solid, or it can't be told.

@@ -414,7 +414,7 @@ TEST(CutSolids, TakeTheirEdgesAlong)
                 auto* const scene = new QRT3DFilterBagRep;
                 scene->AddFilter(Cut({{{0, isTouched ? -3.f : -4.f, 0}, {0, kept, 0}}}).Get());
                 for (int i = 0; i < 12; ++i) {
-                    QRT3DRep* const box = Boxes::MakeStoredBox();
+                    QRT3DRep* const box = i % 2 ? Boxes::MakePackedBox() : Boxes::MakeStoredBox();
                     box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
                     auto* const placed = new QRT3DBagRep;
                     placed->SetMatrix(
