@@ -317,6 +317,48 @@ TEST_F(SceneTest, NothingShowsBetweenASteepSideAndItsEdge)
     }
 }
 
+/// Squarely from the front, as they usually stand. Their triangles are thinner than the steps by which cards place corners.
+TEST_F(SceneTest, PlatesHideFlatDiscsThatAreSeenFromTheirEdge)
+{
+    constexpr int Corners = 20, Rows = 20;
+    constexpr float Radius = 1.5f;
+    const float plate[] = {-6, 0, -6, 6, 0, -6, 6, 0, 6, -6, 0, 6}, none[] = {0, 0, 0};
+    std::vector<float> points;
+    std::vector<int> triangles;
+    for (int disc = 0; disc < Rows * Rows; ++disc) {
+        const auto column = static_cast<float>(disc % Rows), row = static_cast<float>(disc) / Rows;
+        const float lean = 0.1f + 0.003f * static_cast<float>(disc);
+        const auto first = static_cast<int>(points.size());
+        for (int i = 0; i < Corners; ++i) {
+            const float turn = 2 * std::numbers::pi_v<float> * static_cast<float>(i) / Corners;
+            const float across = Radius * std::cos(turn);
+            points.insert(points.end(), {across * std::cos(lean) + column * 0.4f - 4, 5 + Radius * std::sin(turn),
+                                         across * std::sin(lean) + row * 0.4f - 4});
+            if (i > 1)
+                triangles.insert(triangles.end(), {first, first + 3 * (i - 1), first + 3 * i});
+        }
+    }
+    const auto add = [&](std::span<const float> places, std::span<const int> corners, int red, int blue) {
+        Add(new QRT3DFaceGP(places.data(), static_cast<int>(places.size()), none, 3, corners.data(),
+                            static_cast<int>(corners.size()) / 3, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                            1),
+            GetLook(Solid, red, 0, blue));
+    };
+    add(plate, std::array{0, 3, 6, 0, 6, 9}, 0, 200);
+    add(points, triangles, 200, 0);
+    view.SetProjectionType(QRTParallelProjection);
+    view.Set(QRTMathPointf(0, -20, 0), QRTMathDirectionf(0, 1, 0), QRTMathDirectionf(0, 0, 1));
+    view.SetZoom(0.1f);
+    const Pixels pixels = Draw();
+    int ofPlate = 0, ofDiscs = 0;
+    for (std::size_t i = 0; i < pixels.size(); i += 3) {
+        ofPlate += pixels[i + 2] > pixels[i];
+        ofDiscs += pixels[i] > pixels[i + 2];
+    }
+    EXPECT_GT(ofPlate, 4000);
+    EXPECT_EQ(ofDiscs, 0);
+}
+
 TEST_F(SceneTest, AThinSheetHidesWhatLiesUnderIt)
 {
     const float sheet[] = {-4, -4, 0, 4, -4, 0, 4, 4, 0, -4, 4, 0}, normal[] = {0, 0, 1};

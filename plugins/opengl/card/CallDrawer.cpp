@@ -182,6 +182,8 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
         kind |= side;
     else if (side == ProgramKind::Backs || _manner.shownInstead)
         return false;
+    else if (isSurface && !(kind & ProgramKind::Pixels))
+        kind |= ProgramKind::Unlit;
     if (_manner.shownInstead)
         kind = (kind & ~Pictures) | _manner.shownInstead;
     if (kind & ProgramKind::Outline)

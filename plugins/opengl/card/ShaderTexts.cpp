@@ -214,6 +214,14 @@ void main()
     vec3 center = texelFetch(frames, frame + 3).xyz;
     point.eye = GetEye(place, own, outer, center);
     gl_Position = projection * vec4(point.eye, 1);
+#if defined(Lit) || defined(Unlit)
+    // Cards move corners to a grid within the pixels, and some take depths from where these were: thin triangles seen from their
+    // edge would show through all that stands before them
+    const float Grid = 256;              // steps of a pixel
+    vec2 steps = target.xy * 0.5 * Grid;
+    if (gl_Position.w > 0)
+        gl_Position.xy = floor(gl_Position.xy / gl_Position.w * steps + 0.5) / steps * gl_Position.w;
+#endif
 #if defined(CapCount) || defined(CapColour) || defined(Rims)
     uint key = texelFetch(order, int(instance.x)).x, solid = key & ((1u << CutOrderBits) - 1u);
     cutOrder = key & (SolidIgnoresNormals - 1u);

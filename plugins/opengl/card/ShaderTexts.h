@@ -30,7 +30,7 @@ struct ProgramKind
         Shining = 262144,        ///< … or what glows of them
         Levels = 524288,         ///< of detail, which the card chooses
         Outline = 1048576,       ///< of round shapes: lines that show from some places
-        Unlit = 2097152,         ///< with CapColour: as lines show it
+        Unlit = 2097152,         ///< surfaces: as their colour is
         Rims = 4194304,          ///< lines where cuts leave closed bodies
         AtEdges = 8388608,       ///< with the two of caps: behind the edges of cuts, and nowhere else
         PointColours = 16777216, ///< of lines: each point has its own
