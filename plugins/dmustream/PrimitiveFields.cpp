@@ -97,7 +97,7 @@ void PrimitiveFields::TakeAny(QRTGraphicPrimitive*& primitive)
     if (!IsReading()) {
         if (primitive && streamer.GetCurrentVersion() >= FirstWithOwnRecords)
             for (const OwnRecord& own : GetOwnRecords())
-                if (primitive->IsAKindOf(own.kind) && own.isNeeded(*primitive)) {
+                if (primitive->GetMetaObject() == own.kind && own.isNeeded(*primitive)) {
                     NoteOwnRecord();
                     streamer.WriteUChar(own.tag);
                     own.take(*this, *primitive);

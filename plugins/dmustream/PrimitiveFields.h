@@ -19,7 +19,7 @@ struct OwnRecord
     QRTGraphicPrimitive* (*make)();
     void (*take)(Fields&, QRTGraphicPrimitive&);
 };
-std::span<const OwnRecord> GetOwnRecords(); ///< derived classes come before their bases
+std::span<const OwnRecord> GetOwnRecords();
 
 /// Primitives write and read themselves; their geometry too, whatever the stream says of others.
 class PrimitiveFields : public Fields

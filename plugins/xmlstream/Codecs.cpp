@@ -6,6 +6,7 @@
 #include "clipping/QRTVisFilter.h"
 #include "files/QRTXMLServices.h"
 #include "files/SceneProtocols.h"
+#include "foundation/QRTDynamicGP.h"
 #include "foundation/QRTGeomGPSet.h"
 #include "looks/Inheritance.h"
 #include "looks/QRTGraphicMaterial.h"
@@ -389,6 +390,8 @@ public:
             AddLine(line, look, number);
         else if (auto* const marker = As<QRT3DMarkerGP>(primitive); marker && Saves(_options, Points))
             AddPoint(marker, look, number);
+        else if (As<QRTDynamicGP>(primitive))
+            QRTLog("Scene document", "texts and symbols of bodies are left out");
     }
 
 private:
