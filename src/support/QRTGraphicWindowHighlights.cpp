@@ -29,7 +29,7 @@ public:
     {
         if (!_camera)
             return;
-        const float near = _camera->GetNearPlane(), far = _camera->GetFarPlane();
+        const float near = _camera->GetNearPlane(), far = _camera->GetEndOfDepths();
         _mode = _camera->GetClippingMode();
         _camera->GetClippingValue(&_near, &_far);
         constexpr int NearAndFar = 3;

@@ -116,6 +116,7 @@ public:
     // Near and far
     float GetNearPlane() const;
     float GetFarPlane() const;
+    float GetEndOfDepths() const; ///< where the depth buffer ends: there, or in deep views as good as nowhere
     void SetNearFar(float width, float height, float pixelsPerMillimetre); ///< round the scene
     void GetModelNearAndFarPlanes(float* nearDistance, float* farDistance) const;
     void SetModelNearAndFarPlanes(float nearDistance, float farDistance);

@@ -69,6 +69,18 @@ float QRT3DViewpoint::GetFarPlane() const
     return std::max(isClipped ? _camera.clippingFar : _camera.modelFar, GetNearPlane());
 }
 
+/// The card takes the depth of a long line from ends that lie kilometres away, where floats are rough: the line would sink into the
+/// face that it lies on. Without a far plane depth and distance differ by a round number there, so that both round alike.
+float QRT3DViewpoint::GetEndOfDepths() const
+{
+    constexpr float Deep = 10000, Endless = 0x1p30f; // of the near plane's distance
+    const float nearDistance = GetNearPlane(), farDistance = GetFarPlane();
+    const Camera& c = _camera;
+    const bool isOfScene = !c.hasFixedFrustum && c.clippingMode != ClippedFar && c.clippingMode != ClippedNearAndFar;
+    const bool isDeep = c.projection == QRTPerspectiveProjection && farDistance > Deep * nearDistance;
+    return isOfScene && isDeep ? Endless * nearDistance : farDistance;
+}
+
 void QRT3DViewpoint::SetNearFar(float, float height, float pixelsPerMillimetre)
 {
     Camera& c = _camera;
@@ -160,7 +172,9 @@ void QRT3DViewpoint::SetFrustum(float left, float right, float bottom, float top
 
 void QRT3DViewpoint::ComputeProjectionMatrix(float width, float height, float ratio, QRT4x4Matrix& matrix) const
 {
-    const Frustum f = ComputeFrustum(GetAspect(width, height, ratio));
+    Frustum f = ComputeFrustum(GetAspect(width, height, ratio));
+    if (!_camera.hasFixedFrustum)
+        f.farDistance = GetEndOfDepths();
     const float w = f.right - f.left, h = f.top - f.bottom, d = f.farDistance - f.nearDistance;
     if (w == 0 || h == 0 || d == 0)
         return;

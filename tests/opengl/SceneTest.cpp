@@ -445,6 +445,36 @@ TEST_F(SceneTest, PartsKeepTheirShapeAndPlaceFarFromTheOrigin)
     EXPECT_LT(different, 20);
 }
 
+/// The ends lie kilometres away, the eye a metre.
+TEST_F(SceneTest, LongLinesAreSeenWholeOnAFace)
+{
+    constexpr float Far = 1e6f, Side = 5000;
+    const float plate[] = {-Side, -Side, 0, Side, -Side, 0, Side, Side, 0, -Side, Side, 0}, up[] = {0, 0, 1};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    const float line[] = {-Far, 0, 0, Far, 0, 0};
+    Add(new QRT3DFaceGP(plate, 12, up, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1),
+        GetLook(Solid, 200, 200, 200));
+    Add(new QRT3DLineGP(line, 2, 1, QRT3DLineGP::Polyline), GetLook(Line, 200, 20, 20));
+    for (QRTRep* const rep : reps)
+        static_cast<QRT3DRep*>(rep)->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), Far, 0));
+    view.SetFocus(1000);
+    view.SetAngle(2);
+    for (const float x : {429.f, 490.f, 545.f, 594.f, 638.f}) {
+        view.Set(QRTMathPointf(-x, -770, 470), QRTMathDirectionf(x, 770, -470), QRTMathDirectionf(0, 0, 1));
+        const Pixels pixels = Draw();
+        int columns = 0;
+        for (int column = 0; column < Size; ++column) {
+            bool isSeen = false;
+            for (int row = 0; row < Size; ++row) {
+                const unsigned char* const pixel = &pixels[3 * (row * Size + column)];
+                isSeen |= pixel[0] > 2 * pixel[1] + 20;
+            }
+            columns += isSeen;
+        }
+        EXPECT_EQ(columns, Size) << x;
+    }
+}
+
 TEST_F(SceneTest, NumbersComeBackAsColours)
 {
     Fill();
