@@ -6,6 +6,7 @@
 #include "foundation/ChildBounds.h"
 #include "foundation/DeepTrees.h"
 #include "foundation/IsBelow.h"
+#include "foundation/PartBoxes.h"
 #include "foundation/PathVisit.h"
 #include "foundation/QRTBagOfReps.h"
 #include "foundation/QRTRender.h"
@@ -16,6 +17,7 @@
 #include "system/QRTEnvironment.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace QRTInternal {
 
@@ -435,7 +437,9 @@ void QRTBagOfReps<Rep, Matrix>::UniteChildren(int space, Measure measure)
                     if (!isLeftOut(*child))
                         use(static_cast<const Rep&>(*child).GetBoundingElement());
             });
-        PlaceBounds(this->_bounds);
+        if (_matrix && !_matrix->IsIdentity())
+            this->_bounds = QRTInternal::PlaceSphere(this->_bounds, *_matrix,
+                                                     [this] { return QRTInternal::GetBoxOfParts(_children); });
     }
 }
 
@@ -470,11 +474,14 @@ void QRTBagOfReps<Rep, Matrix>::ComputeBoundingElement(int space)
         using ChildBounds = QRTInternal::ChildBounds<Rep>;
         if (!_childBounds && (_wasMeasured || _children.Size() >= ChildBounds::VeryWideFrom))
             _childBounds = std::make_unique<ChildBounds>();
-        if (_childBounds)
-            this->AddBoundingElement(_childBounds->Update(_children, space, measure));
-        else // most bags are measured once, and need no more
-            this->AddBoundingElement(ChildBounds().Update(_children, space, measure));
-        PlaceBounds(this->_bounds);
+        std::optional<ChildBounds> once; // most bags are measured once, and need no more
+        ChildBounds& ofChildren = _childBounds ? *_childBounds : once.emplace();
+        this->AddBoundingElement(ofChildren.Update(_children, space, measure));
+        if constexpr (std::is_same_v<BoundsOfBag, QRT2DBoundingBox>)
+            PlaceBounds(this->_bounds);
+        else if (_matrix && !_matrix->IsIdentity())
+            this->_bounds =
+                QRTInternal::PlaceSphere(this->_bounds, *_matrix, [&ofChildren] { return ofChildren.GetBox(); });
         _wasMeasured = true;
     } else {
         _childBounds.reset();

@@ -78,6 +78,7 @@ public:
             all = GetTight(all, children);
         return all;
     }
+    const auto& GetBox() const { return _levels.back()[0].box; } ///< round their spheres, as they were then
 
 private:
     static constexpr std::size_t Fan = 16, Width = 8; // groups in a group, children in the lowest ones

@@ -1,14 +1,16 @@
 #pragma once
 
 #include "geometry/QRT3DBoundingSphere.h"
+#include "geometry/QRT4x4Matrix.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
 
 namespace QRTInternal {
 
-/// The box round spheres.
+/// The box round spheres, and whatever else is added.
 class BoxOfSpheres
 {
 public:
@@ -22,18 +24,36 @@ public:
         if (!IsCounted(sphere))
             return;
         const QRTMathVectorf reach(sphere.GetRadius(), sphere.GetRadius(), sphere.GetRadius());
-        _low = QRTMathPointf::GetMinimum(_low, sphere.GetCenter() - reach);
-        _high = QRTMathPointf::GetMaximum(_high, sphere.GetCenter() + reach);
+        Add(sphere.GetCenter() - reach, sphere.GetCenter() + reach);
     }
-    void operator+=(const BoxOfSpheres& other)
+    void operator+=(const BoxOfSpheres& other) { Add(other._low, other._high); }
+    void Add(const QRTMathPointf& low, const QRTMathPointf& high)
     {
-        _low = QRTMathPointf::GetMinimum(_low, other._low);
-        _high = QRTMathPointf::GetMaximum(_high, other._high);
+        _low = QRTMathPointf::GetMinimum(_low, low);
+        _high = QRTMathPointf::GetMaximum(_high, high);
+    }
+    BoxOfSpheres operator*(const QRT4x4Matrix& matrix) const ///< round this one, where it carries that
+    {
+        BoxOfSpheres box;
+        if (IsEmpty())
+            return box;
+        const QRTMathPointf middle = matrix * GetMiddle();
+        QRTMathVectorf reach;
+        for (const QRTMathVectorf& side : GetHalfSides(matrix))
+            reach += QRTMathVectorf(std::abs(side.x), std::abs(side.y), std::abs(side.z));
+        box.Add(middle - reach, middle + reach);
+        return box;
     }
 
     bool IsEmpty() const { return _low.x > _high.x; }
     QRTMathVectorf GetSize() const { return _high - _low; }
     QRTMathPointf GetMiddle() const { return _low + GetSize() * 0.5f; }
+    std::array<QRTMathVectorf, 3> GetHalfSides(const QRT4x4Matrix& matrix) const ///< where it carries them
+    {
+        const QRTMathVectorf half = GetSize() * 0.5f;
+        return {matrix * QRTMathVectorf(half.x, 0, 0), matrix * QRTMathVectorf(0, half.y, 0),
+                matrix * QRTMathVectorf(0, 0, half.z)};
+    }
     float GetFarthestFrom(const QRTMathPointf& point) const ///< the distance of a corner
     {
         const QRTMathVectorf low = point - _low, high = _high - point;
@@ -83,6 +103,25 @@ QRT3DBoundingSphere GetTightSphere(const QRT3DBoundingSphere& all, const Parts& 
                 farthest = std::max(farthest, middle.DistanceTo(part.GetCenter()) + part.GetRadius());
         });
         return farthest;
+    });
+}
+
+/// Where a matrix carries the sphere. One that makes a rope of a short cylinder would stretch it far beyond what lies in it:
+/// `getBox` tells the box round that, before the matrix.
+template <class GetBox>
+QRT3DBoundingSphere PlaceSphere(const QRT3DBoundingSphere& sphere, const QRT4x4Matrix& matrix, GetBox getBox)
+{
+    QRT3DBoundingSphere placed = sphere;
+    placed *= matrix;
+    constexpr float Stretched = 1.01f;
+    if (!(placed.GetRadius() > Stretched * std::abs(matrix.GetScaling()) * sphere.GetRadius()))
+        return placed;
+    const BoxOfSpheres box = getBox();
+    return GetTightSphere(placed, box * matrix, [&](const QRTMathPointf&) {
+        const auto [x, y, z] = box.GetHalfSides(matrix);
+        const float farthest = std::max({(x + y + z).SquaredLength(), (x + y - z).SquaredLength(),
+                                         (x - y + z).SquaredLength(), (x - y - z).SquaredLength()});
+        return std::sqrt(farthest);
     });
 }
 

@@ -1,6 +1,7 @@
 #include "ShapeLog.h"
 
 #include "clipping/QRTVisLayerFilter.h"
+#include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DPolylineGP.h"
@@ -8,6 +9,7 @@
 #include "reps3d/QRT3DBagRepWithToleranceScale.h"
 #include "reps3d/QRT3DBoundingBoxRep.h"
 #include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRepWithToleranceScale.h"
 #include "reps3d/QRT3DLineRep.h"
 #include "reps3d/QRT3DLodRep.h"
@@ -135,6 +137,48 @@ TEST_F(Bags, ForgetTheirBoxWhenTheContentChanges)
     line->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 9, 0));
     EXPECT_FALSE(bag.GetBoundingBox());
     line->Destroy();
+}
+
+/// Matrices make ropes of short cylinders. Spheres alone would reach twice as far.
+TEST_F(Bags, AreAsLargeAsThePartsThatTheyStretch)
+{
+    float base[] = {0, 0, 0}, axis[] = {0, 0, 1};
+    const auto makeCustom = [&](float radius) {
+        auto* const part = new QRT3DCustomRep(new QRT3DCylinderGP(base, axis, 1, 0.01f), {});
+        part->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0.5f}, radius, 0));
+        return part;
+    };
+    const auto makeGroup = [&](int count, float height) {
+        auto* const group = new QRT3DBagRep;
+        for (int i = 0; i < count; ++i) {
+            auto* const part = new QRT3DBagRep;
+            part->SetMatrix(
+                QRT4x4Matrix(QRTMathVectorf(0, 0, height * static_cast<float>(i) / static_cast<float>(count))));
+            part->AddChild(*makeCustom(1.12f));
+            group->AddChild(*part);
+        }
+        return group;
+    };
+    const struct
+    {
+        const char* what;
+        QRT3DRep* part;
+        float length;
+    } cases[] = {
+        {"a cylinder", new QRT3DCylinderRep(QRTMathPointf(base), QRTMathPointf(0, 0, 1), 1), 1},
+        {"primitives", makeCustom(1.12f), 1},
+        {"a group", makeGroup(1, 0), 1},
+        {"several parts", makeGroup(4, 4), 4},
+        {"a part of which its host knows more", makeCustom(5), 10},
+    };
+    for (const auto& [what, part, length] : cases) {
+        QRT3DBagRep bag;
+        bag.AddChild(*part);
+        bag.SetMatrix(QRT4x4Matrix({6, 0, 0}, {0, 6, 0}, {0, 0, 28000}, {0, 0, 0}));
+        EXPECT_NEAR(bag.GetBoundingElement().GetRadius(), 14000 * length, 10) << what;
+        bag.RemoveChild(*part);
+        part->Destroy();
+    }
 }
 
 TEST_F(Bags, LeaveOutPlanesWhereAViewShowsNone)

@@ -1,0 +1,111 @@
+#include "foundation/PartBoxes.h"
+
+#include "foundation/TightSphere.h"
+#include "primitives3d/QRT3DCylinderGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCylinderRep.h"
+#include "reps3d/QRT3DGeomRep.h"
+#include "reps3d/QRTVizVertexBufferRep.h"
+#include "system/As.h"
+
+namespace QRTInternal {
+
+namespace {
+
+/// Parts that move are measured in each frame, so it looks at a few things alone. Of all others the spheres tell.
+class PartMeasurement
+{
+public:
+    BoxOfSpheres Measure(const ::list<QRTRep>& reps)
+    {
+        BoxOfSpheres box;
+        for (QRTRep* const rep : reps)
+            if (const auto& sphere = static_cast<const QRT3DRep*>(rep)->GetBoundingElement(); sphere.HasFinitePart())
+                box += Measure(*rep, sphere);
+        return box;
+    }
+
+private:
+    BoxOfSpheres Measure(QRTRep& rep, const QRT3DBoundingSphere& sphere)
+    {
+        BoxOfSpheres ofSphere;
+        ofSphere += sphere;
+        if (rep.GetMetaObject() == QRT3DBagRep::MetaObject()) {
+            const auto& bag = static_cast<const QRT3DBagRep&>(rep);
+            if (!Take(bag.GetChildren()->Size()))
+                return ofSphere;
+            const BoxOfSpheres inner = Measure(*bag.GetChildren());
+            return bag.GetMatrix() ? inner * *bag.GetMatrix() : inner;
+        }
+        const BoxOfSpheres own = MeasureElements(rep);
+        constexpr float NearlyAll = 0.9f; // else its host knows of more
+        const bool isWhole =
+            !own.IsEmpty() && own.GetFarthestFrom(sphere.GetCenter()) >= NearlyAll * sphere.GetRadius();
+        return isWhole ? own : ofSphere;
+    }
+
+    /// Round nothing where some of it is unknown.
+    BoxOfSpheres MeasureElements(QRTRep& rep)
+    {
+        BoxOfSpheres box;
+        if (const auto* const round = As<QRT3DCylinderRep>(&rep))
+            return round->GeomCylinder() && Add(*round->GeomCylinder(), box) ? box : BoxOfSpheres();
+        if (rep.GetMetaObject() == QRTVizVertexBufferRep::MetaObject()) {
+            const QRTVizVertexBuffer* const points = static_cast<QRTVizVertexBufferRep&>(rep).GetVertexBuffer();
+            const int count = points && points->GetVertices() ? static_cast<int>(points->GetNumberOfVertices()) : 0;
+            return Add(count ? points->GetVertices() : nullptr, count, box) ? box : BoxOfSpheres();
+        }
+        int first = 0;
+        if (const auto* const body = As<QRT3DGeomRep>(&rep)) {
+            first = body->GeomNumberOfFaces() + body->GeomNumberOfEdges(); // these lie on faces
+            for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
+                if (QRT3DFaceGP* const face = body->GeomFace(i); !face || !Take(1) || !Add(*face, box))
+                    return {};
+        }
+        for (int i = first; QRTGraphicPrimitive* const element = rep.GetGeomElement(i); ++i)
+            if (!Take(1) || !Add(*element, box))
+                return {};
+        return box;
+    }
+
+    static bool Add(QRT3DBoundingGP& surface, BoxOfSpheres& box)
+    {
+        const QRTMathPointf middle(surface.GetBoxCenter());
+        const QRTMathVectorf half(surface.GetBoxDimensions());
+        box.Add(middle - half, middle + half);
+        return half != QRTMathVectorf(); // else nobody has measured it
+    }
+
+    bool Add(QRTGraphicPrimitive& element, BoxOfSpheres& box)
+    {
+        if (auto* const surface = As<QRT3DBoundingGP>(&element))
+            return Add(*surface, box);
+        const auto* const line = As<QRT3DLineGP>(&element);
+        return line && Add(line->GetPoints(), line->GetNbPoints(), box);
+    }
+
+    bool Add(const float* points, int count, BoxOfSpheres& box)
+    {
+        if (!points || !Take(count))
+            return false;
+        for (int i = 0; i < count; ++i)
+            box.Add(QRTMathPointf(points + 3 * i), QRTMathPointf(points + 3 * i));
+        return true;
+    }
+
+    bool Take(int count) { return (_left -= count) >= 0; }
+
+    int _left = 256;
+};
+
+} // namespace
+
+BoxOfSpheres GetBoxOfParts(const ::list<QRTRep>& reps)
+{
+    return PartMeasurement().Measure(reps);
+}
+
+} // namespace QRTInternal
