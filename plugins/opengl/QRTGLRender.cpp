@@ -18,6 +18,7 @@
 #include "support/PaperScale.h"
 #include "support/QRTSupport.h"
 #include "support/l_QRTSupport.h"
+#include "system/QRTRef.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/ViewCenter.h"
@@ -198,17 +199,22 @@ void QRTGLRender::DrawFurtive(list<QRTViewpoint>& viewpoints, int stereo, float 
 }
 
 /// The map of a 2D view, with the eye in the middle of what it shows: where coordinates are large, the differences that
-/// count come first.
+/// count come first. They are taken from there, as exactly as near the origin.
 static void FillProjection(const QRT2DViewpoint& viewpoint, float width, float height, float pixelsPerMillimetre,
                            float ratio, float projection[16], Affine& sceneToEye)
 {
-    const auto toModel = [&](float pixelX, float pixelY) {
+    const auto toModel = [&](const QRT2DViewpoint& view, float pixelX, float pixelY) {
         QRTMathPoint2Df point;
-        viewpoint.ComputeModelFromPixel(pixelX, pixelY, point.x, point.y, width, height, pixelsPerMillimetre, ratio);
+        view.ComputeModelFromPixel(pixelX, pixelY, point.x, point.y, width, height, pixelsPerMillimetre, ratio);
         return point;
     };
-    const QRTMathPoint2Df middle = toModel(width / 2, height / 2); // pixel rows count from the top
-    const QRTMathVector2Df right = toModel(width, height / 2) - middle, up = toModel(width / 2, 0) - middle;
+    const QRTMathPoint2Df middle = toModel(viewpoint, width / 2, height / 2); // pixel rows count from the top
+    const auto copy = QRTRef<QRTViewpoint>::Take(viewpoint.Clone());
+    auto& fromMiddle = static_cast<QRT2DViewpoint&>(*copy);
+    fromMiddle.MoveBelow(QRT3x3Matrix(QRTMathVector2Df(middle.x, middle.y)));
+    const QRTMathPoint2Df rest = toModel(fromMiddle, width / 2, height / 2);
+    const QRTMathVector2Df right = toModel(fromMiddle, width, height / 2) - rest,
+                           up = toModel(fromMiddle, width / 2, 0) - rest;
     sceneToEye.columns[0][3] = -middle.x;
     sceneToEye.columns[1][3] = -middle.y;
     std::fill_n(projection, 16, 0.f);

@@ -331,6 +331,28 @@ TEST_F(SheetTest, KeepsItsShapeFarFromTheOrigin)
     }
 }
 
+TEST_F(SheetTest, DetailsKeepTheirShapeKilometresFromTheOrigin)
+{
+    const auto draw = [&](float far) {
+        auto* const detail = new QRT2DBagRep;
+        detail->SetMatrix(QRT3x3Matrix(QRTMathVector2Df(far, 0)));
+        for (int i = 0; i < 20; ++i) {
+            const float at = 3 * static_cast<float>(i) - 30;
+            detail->AddChild(*new QRT2DLineRep(QRTMathPoint2Df(at, -25), QRTMathPoint2Df(at + 8, 25)));
+        }
+        view.AddRep(detail);
+        Show(far - 32, -32, 64);
+        view.SetZoom(1.13f * view.GetZoom());
+        const Pixels pixels = Draw(true);
+        view.RemoveRep(detail);
+        detail->Destroy();
+        return pixels;
+    };
+    const Pixels here = draw(0);
+    EXPECT_GT(std::set(here.begin(), here.end()).size(), 1u);
+    EXPECT_TRUE(draw(5242880) == here);
+}
+
 TEST_F(SheetTest, FencesHoldForPages)
 {
     hasLabels = false; // these are seen as a whole where their place is
