@@ -96,16 +96,23 @@ const std::vector<Interval>& Search::FindHidden(const Stretch& stretch)
     _hidden.clear();
     if (stretch.part != _part)
         LookAround(stretch.part);
+    const bool isRound = stretch.outwards != QRTMathVector2D();
     if (_isSmall) {
         FindAmong(_around, line, {0, 1});
+        if (isRound)
+            FindFalseSteps(_around, stretch, {0, 1});
         std::ranges::sort(_hidden, {}, &Interval::begin);
         return _hidden;
     }
-    cells.ForEachAlong(
-        projection.Project(stretch.from), projection.Project(stretch.to), [&](int x, int y, double from, double to) {
-            FindInCell(cells.GetNumber(x, y), line,
-                       {std::max(getPlaceInSpace(from) - Overlap, 0.0), std::min(getPlaceInSpace(to) + Overlap, 1.0)});
-        });
+    cells.ForEachAlong(projection.Project(stretch.from), projection.Project(stretch.to),
+                       [&](int x, int y, double from, double to) {
+                           const std::size_t cell = cells.GetNumber(x, y);
+                           const Interval within{std::max(getPlaceInSpace(from) - Overlap, 0.0),
+                                                 std::min(getPlaceInSpace(to) + Overlap, 1.0)};
+                           FindInCell(cell, line, within);
+                           if (isRound)
+                               FindFalseSteps(_grid._below[cell], stretch, within);
+                       });
     std::ranges::sort(_hidden, {}, &Interval::begin);
     return _hidden;
 }
@@ -202,6 +209,40 @@ bool Search::Hides(const Face& face, const Line& line, Interval& within)
         end -= play.depth;
     }
     return (start > 0 || end > 0) && Narrow(within, start, end);
+}
+
+/// Where a surface bends towards the eye along its outline the facets make steps that it doesn't have: right behind the line it
+/// goes on.
+void Search::FindFalseSteps(std::span<const Face> faces, const Stretch& stretch, const Interval& within)
+{
+    constexpr double Sags = 4;
+    const Projection& projection = _grid._covers.GetCells().GetProjection();
+    const auto getRay = [&](QRTMathVector point) {
+        const double weight = projection.GetWeight(point);
+        point.x += stretch.outwards.x / weight;
+        point.y += stretch.outwards.y / weight;
+        return projection.GetRay(point);
+    };
+    const QRTMathVector from = getRay(stretch.from), to = getRay(stretch.to), way = stretch.to - stretch.from;
+    const std::vector<Shape::Triangle>& triangles = _grid._views[stretch.part].GetShape().triangles;
+    const auto isNeighbour = [&](std::uint32_t triangle) {
+        return std::ranges::any_of(stretch.triangles, [&](std::uint32_t own) {
+            return std::ranges::find_first_of(triangles[own], triangles[triangle]) != triangles[own].end();
+        });
+    };
+    for (const Face& face : faces) {
+        if (face.part != stretch.part || !isNeighbour(face.triangle) ||
+            std::ranges::find(stretch.triangles, face.triangle) != stretch.triangles.end())
+            continue;
+        const Shadow& shadow = GetShadow(face);
+        Interval found = within;
+        if (!std::ranges::all_of(shadow.sides,
+                                 [&](const QRTMathVector& side) { return Narrow(found, side * from, side * to); }))
+            continue;
+        const double height = shadow.normal * (stretch.from + way * ((found.begin + found.end) / 2)) - shadow.offset;
+        if (height > -2 * shadow.tolerance && height < Sags * (stretch.sag + shadow.sag))
+            _hidden.push_back(found);
+    }
 }
 
 /// Facets stand off round surfaces, across them. Where the surface turns away from the eye, what lies below it by a sag is

@@ -28,6 +28,7 @@ struct Stretch
     std::array<std::uint32_t, 2> triangles; // of the part, that meet in it; None: there are none
     double sag;                             // the larger one of theirs
     std::uint64_t cutOrder = 0;             // of its part, where it is the border of a cut
+    QRTMathVector2D outwards{};             // a hair on the picture, from the outline of a round surface
 };
 
 struct Interval
@@ -97,6 +98,7 @@ private:
     void FindInCell(std::size_t cell, const Line& line, const Interval& within);
     void FindAmong(std::span<const Face> faces, const Line& line, const Interval& within);
     bool Hides(const Face& face, const Line& line, Interval& within);
+    void FindFalseSteps(std::span<const Face> faces, const Stretch& stretch, const Interval& within);
     Play GetPlay(const Shadow& shadow, const Stretch& stretch);
     Interval FindBehindOutline(const Shadow& own, bool isAlongFace, const Stretch& stretch) const;
 

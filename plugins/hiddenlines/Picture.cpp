@@ -35,6 +35,7 @@ private:
     bool MayBeSeen(const View& view, const Shape::Side& side, IsFront isFront) const;
     void AddPieces(std::uint32_t part, std::uint32_t side, Search& search, std::vector<Piece>& pieces) const;
     double GetShortest() const;
+    QRTMathVector2D GetOutwards(const View& view, const Shape::Side& side) const;
     QRTMathPointf GetPointOfLine(const View& view, const QRTMathVector& inShape) const;
     double GetLastPlace(const View& view, const Piece& piece, bool isForwards) const;
     std::vector<Run> Chain(const View& view, std::span<const Piece> pieces) const;
@@ -289,6 +290,26 @@ void Picture::DrawDot(std::uint32_t part, Search& search, std::vector<Run>& runs
     runs.push_back(std::move(run));
 }
 
+/// A hair away from both triangles, which lie on the same side of an outline. 0: the surface isn't round there, or nothing of it
+/// can lie behind its outline.
+QRTMathVector2D Picture::GetOutwards(const View& view, const Shape::Side& side) const
+{
+    const Shape& shape = view.GetShape();
+    if (side.curve != Curve::Silhouette || side.triangles[1] == None || shape.isConvex || shape.GetSag(side) == 0)
+        return {};
+    const QRTMathVector2D from = _projection.Project(view.GetPoint(side.from)),
+                          along = _projection.Project(view.GetPoint(side.to)) - from;
+    double inwards = 0;
+    for (const std::uint32_t triangle : side.triangles) {
+        const auto [a, b, c] = shape.triangles[triangle];
+        const double height = along ^ (_projection.Project(view.GetPoint(a ^ b ^ c ^ side.from ^ side.to)) - from);
+        if (std::abs(height) > std::abs(inwards))
+            inwards = height;
+    }
+    const double length = along.Length(), hair = (inwards > 0 ? 0.01 : -0.01) * GetShortest();
+    return length > 0 ? QRTMathVector2D(along.y, -along.x) * (hair / length) : QRTMathVector2D();
+}
+
 void Picture::AddPieces(std::uint32_t part, std::uint32_t number, Search& search, std::vector<Piece>& pieces) const
 {
     const View& view = _views[part];
@@ -311,7 +332,8 @@ void Picture::AddPieces(std::uint32_t part, std::uint32_t number, Search& search
                           part,
                           side.triangles,
                           view.GetShape().GetSag(side) * view.GetScaling(),
-                          isCutBorder ? view.GetPart().cutOrder : 0};
+                          isCutBorder ? view.GetPart().cutOrder : 0,
+                          GetOutwards(view, side)};
     const auto getLength = [&](double begin, double end) {
         const QRTMathVector way = stretch.to - stretch.from;
         return (_projection.Project(stretch.from + way * end) - _projection.Project(stretch.from + way * begin))
@@ -425,15 +447,20 @@ std::vector<Run> Picture::Chain(const View& view, std::span<const Piece> pieces)
         const auto getPlace = [&](std::uint32_t number) {
             return number % 2 ? pieces[number / 2].end : pieces[number / 2].begin;
         };
-        double length = 0;
-        addPoint(end, getPlace(end));
+        const double start = getPlace(end);
+        double length = 0, last = start;
+        addPoint(end, start);
         for (std::uint32_t next; end != None && !isUsed[end / 2]; end = next) {
             isUsed[end / 2] = true;
             length += pieces[end / 2].length;
             next = partners[end ^ 1];
-            addPoint(end ^ 1, next == None ? GetLastPlace(view, pieces[end / 2], end % 2 == 0) : getPlace(end ^ 1));
+            last = getPlace(end ^ 1);
+            addPoint(end ^ 1, next == None ? GetLastPlace(view, pieces[end / 2], end % 2 == 0) : last);
         }
-        if (length > shortest)
+        // Nobody knows the last bit of a hidden line where it ends in a face, or between facets that are seen edge-on
+        constexpr double Hair = 0.25; // of a dot
+        const bool isWhole = (start == 0 || start == 1) && (last == 0 || last == 1);
+        if (length > (isWhole ? shortest : std::max(shortest, Hair * _sizeOfDots)))
             runs.push_back(std::move(run));
     };
     for (std::uint32_t end = 0; end < partners.size(); ++end)

@@ -269,6 +269,38 @@ TEST_F(HiddenLines, PartsAsSmallAsALineAreDots)
     }
 }
 
+/// The outline of a fillet ends where the surface bends away from under it. Its facets are bent there in many places.
+TEST_F(HiddenLines, OutlinesOfHollowRoundingsEndOnce)
+{
+    constexpr int Sides = 48, Rows = 6;
+    Prism spool(Sides, 1, 0, 1, true);
+    spool.points.clear();
+    spool.triangles.clear();
+    spool.lines.clear();
+    const auto place = [](int row, int i) { return 3 * (row * Sides + i % Sides); };
+    for (int row = 0; row <= Rows + 1; ++row)
+        for (int i = 0; i < Sides; ++i) {
+            const double angle = std::numbers::pi / 2 * std::min(row, Rows) / Rows,
+                         turn = 2 * std::numbers::pi * i / Sides, radius = 14 - 4 * std::sin(angle),
+                         height = row > Rows ? 20 : 4 - 4 * std::cos(angle);
+            for (const double value : {radius * std::cos(turn), radius * std::sin(turn), height})
+                spool.points.push_back(static_cast<float>(value));
+            if (row > 0)
+                spool.triangles.insert(spool.triangles.end(),
+                                       {place(row - 1, i), place(row - 1, i + 1), place(row, i + 1), place(row - 1, i),
+                                        place(row, i + 1), place(row, i)});
+            if (row == 0 && i > 1)
+                spool.triangles.insert(spool.triangles.end(), {place(0, 0), place(0, i), place(0, i - 1)});
+            if (row > Rows && i > 1)
+                spool.triangles.insert(spool.triangles.end(), {place(row, 0), place(row, i - 1), place(row, i)});
+        }
+    Add(spool);
+    sizeOfDots = 0.05;
+    constexpr double Rims = 129.4, OfFillet = 1; // on each side
+    for (const float side : {-1.f, 1.f})
+        EXPECT_LT(Draw({100 * side, 200, 100}, {-100 * side, -200, -100}).GetLength(), Rims + 2 * OfFillet);
+}
+
 /// A railway of ten kilometres is drawn with all its bolts.
 TEST_F(HiddenLines, LinesOfNearPartsDontDependOnWhatLiesFarOff)
 {
