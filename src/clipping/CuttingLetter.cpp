@@ -1,5 +1,6 @@
 #include "clipping/CuttingLetter.h"
 
+#include "clipping/BeyondCut.h"
 #include "clipping/QRTVisFiltersStack.h"
 #include "foundation/QRTRepRender.h"
 #include "geometry/QRT3DBoundingSphere.h"
@@ -122,6 +123,17 @@ int CuttingLetter::IsFiltered(QRTRep& rep, QRTRepRender& render)
 bool CuttingLetter::MayCut(const QRT3DBoundingSphere& sphere, const QRTRepRender& render) const
 {
     return Ask(sphere, render) != QRTSectionTree::Kept;
+}
+
+bool CuttingLetter::RemovesWhole(const QRTRep& leaf, const QRT3DBoundingSphere& sphere,
+                                 const QRTRepRender& render) const
+{
+    QRT4x4Matrix toFilter;
+    const std::vector<ConvexPart>& parts = GetKept();
+    return !parts.empty() && GetToFilter(render, toFilter) && std::ranges::all_of(parts, [&](const ConvexPart& part) {
+        return std::ranges::any_of(part,
+                                   [&](const HalfSpace& space) { return LiesBeyond(space, toFilter, leaf, sphere); });
+    });
 }
 
 int CuttingLetter::IsPointFiltered(const QRTMathPointf& point, QRTRepRender& render)

@@ -19,6 +19,7 @@ public:
     int IsTriangleFiltered(const QRTMathPointf& a, const QRTMathPointf& b, const QRTMathPointf& c, QRTRepRender& render,
                            float*& triangles, int& count) override;
     bool MayCut(const QRT3DBoundingSphere& sphere, const QRTRepRender& render) const override;
+    bool RemovesWhole(const QRTRep& leaf, const QRT3DBoundingSphere& sphere, const QRTRepRender& render) const override;
     bool CutLine(const QRTMathPoint& a, const QRTMathPoint& b, const QRTRepRender& render,
                  std::vector<QRTInternal::KeptStretch>& kept) const override;
 

@@ -134,6 +134,11 @@ bool l_QRTVisFilter::MayCut(const QRT3DBoundingSphere&, const QRTRepRender&) con
     return false;
 }
 
+bool l_QRTVisFilter::RemovesWhole(const QRTRep&, const QRT3DBoundingSphere&, const QRTRepRender&) const
+{
+    return false;
+}
+
 bool l_QRTVisFilter::CutLine(const QRTMathPoint&, const QRTMathPoint&, const QRTRepRender&,
                              std::vector<QRTInternal::KeptStretch>&) const
 {

@@ -58,6 +58,8 @@ public:
 
     /// May it remove a part of what lies in this sphere?
     virtual bool MayCut(const QRT3DBoundingSphere& sphere, const QRTRepRender& render) const;
+    /// Does it remove all of the leaf, though that touch what stays?
+    virtual bool RemovesWhole(const QRTRep& leaf, const QRT3DBoundingSphere& sphere, const QRTRepRender& render) const;
 
     /// What it leaves of a line in the render's coordinates; false: all.
     virtual bool CutLine(const QRTMathPoint& a, const QRTMathPoint& b, const QRTRepRender& render,

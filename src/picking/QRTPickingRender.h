@@ -231,7 +231,8 @@ protected:
     bool IsCut() const { return _cutPlanes != 0; }
     // By sections and by scissors in space
     bool IsRemoved(const QRTMathPointf& point);
-    bool IsLeftWhole(const QRT3DBoundingSphere& sphere) const; ///< … also by planes
+    bool IsLeftWhole(const QRT3DBoundingSphere& sphere) const;                     ///< … also by planes
+    bool IsBeyondCut(const QRTRep& leaf, const QRT3DBoundingSphere& sphere) const; ///< it touches a plane at most
     std::vector<QRTInternal::KeptStretch> CutLine(const QRTMathPoint& a, const QRTMathPoint& b,
                                                   bool withSupports) const; ///< by their planes too
     // Solids are closed where they are cut: those that draw them tell their surfaces

@@ -1,3 +1,5 @@
+#include "clipping/BeyondCut.h"
+#include "clipping/PolygonCuts.h"
 #include "clipping/QRTVisClippingPlanes.h"
 #include "clipping/QRTVisFiltersStack.h"
 #include "clipping/l_QRTVisClippingSectionsFilter.h"
@@ -113,6 +115,26 @@ bool QRTPickingRender::IsCutAway(const float* point) const
 {
     return _viewport3D &&
            IsBehindPlane(point, std::max(_viewport3D->GetNbPlanes() - _cutPlanes, 0), _viewport3D->GetNbPlanes());
+}
+
+/// Cuts keep a margin, so that clicks find what lies in their planes. A part that is gone doesn't.
+bool QRTPickingRender::IsBeyondCut(const QRTRep& leaf, const QRT3DBoundingSphere& sphere) const
+{
+    if ((!IsCut() && !HasFilters()) || leaf.GetChildren() || IsLeftWhole(sphere))
+        return false;
+    const auto isBeyond = [&](const Plane& plane) {
+        const QRTMathVector outwards = -QRTMathVector(plane.normal);
+        const double length = outwards.Length();
+        if (!(length > 0))
+            return false;
+        const QRTMathPoint point = QRTMathPoint(plane.point) - outwards * (plane.margin / length);
+        return LiesBeyond(HalfSpace::Behind(point, outwards), _path.GetMatrix(), leaf, sphere);
+    };
+    return (_isSupportCutOn && std::ranges::any_of(_supportCut, isBeyond)) ||
+           std::ranges::any_of(_cuts, [&](const Cut& planes) { return std::ranges::any_of(planes, isBeyond); }) ||
+           (HasFilters() && std::ranges::any_of(_filters->GetLetters(), [&](const l_QRTVisFilter* letter) {
+                return letter->RemovesWhole(leaf, sphere, *this);
+            }));
 }
 
 /// Of several rays the best hit is kept, so that points are asked for before: else the part is lost whose front is cut away

@@ -148,7 +148,7 @@ int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
     if (attributes.IsNotPickable())
         return 0;
     CutAsShown(rep);
-    if (IsOutside3DViewport(sphere))
+    if (IsOutside3DViewport(sphere) || IsBeyondCut(rep, sphere))
         return 0;
     const bool isWhole = IsInside3DViewport(sphere) && !MayBeCut(sphere);
     SetCurrentAttribute(attributes, 1);

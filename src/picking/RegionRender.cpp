@@ -106,6 +106,8 @@ int RegionRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT
     if (!_viewport3D || isNothing)
         return RefuseRep();
     CutAsShown(rep);
+    if (IsBeyondCut(rep, sphere))
+        return RefuseRep();
     const Place place = FindPlace(sphere);
     _isCutThrough = (IsCut() || HasFilters()) && !IsLeftWhole(sphere);
     return EnterRep(attributes, rep, place, sphere.GetCenter(), (IsCut() && place == Outside) || MayBeCut(sphere));

@@ -3,6 +3,8 @@
 #include "picking/PickedView.h"
 
 #include "clipping/QRTVisClippingFilter.h"
+#include "clipping/QRTVisClippingProfile.h"
+#include "clipping/QRTVisClippingSectionsFilter.h"
 #include "picking/QRTPickingInsidePolygonRender.h"
 #include "picking/QRTPickingInsideRender.h"
 #include "picking/QRTPickingNoInsideRender.h"
@@ -311,6 +313,40 @@ TEST(RegionPick, LinesOnThePlaneOfACutAreNotCut)
         cut.AddFilter(filter.Get());
         EXPECT_TRUE(GetLeaves(view.Pick<QRTPickingInsideRender>({0, 0, 0}, 250)).contains(onPlane)) << type;
         cut.EmptyFilters();
+    }
+}
+
+/// Two parts meet where they are cut. The upper one is gone, though its lower face lies in the plane.
+TEST(RegionPick, PartsThatOnlyTouchTheCutAreGone)
+{
+    const float point[] = {0, 0, 0.1f}, kept[] = {0, 0, -1}, line[] = {-1, 0, 0.1f, 1, 0, 0.1f};
+    constexpr int value = 0;
+    const auto profile = QRTRef<QRTVisClippingProfile>::Take(QRTVisClippingProfile::Create({}, {0, 1, 0}, -1));
+    profile->SetPolygon(2, line);
+    auto* const section = QRTVisClippingSectionsFilter::Create();
+    section->AddClippingGeom(profile.Get());
+    for (const auto& filter : {QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, point, kept, &value)),
+                               QRTRef<QRTVisFilter>::Take(section)}) {
+        PickedView view;
+        auto& scene = view.Add(new QRT3DFilterBagRep);
+        scene.AddFilter(filter.Get());
+        std::vector<QRT3DRep*> boxes;
+        for (const float z : {2.1f, -1.9f}) {
+            auto* const part = new QRT3DBagRep;
+            part->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, z)));
+            boxes.push_back(Boxes::MakeStoredBox());
+            boxes.back()->SetBoundingElement({{0, 0, 0}, 6.2f, 0});
+            part->AddChild(*boxes.back());
+            scene.AddChild(*part);
+        }
+        const Reps lower = {boxes[1]};
+        for (const QRTPickPath* hit : *view.Pick({0.3f, 0.6f, 0.1f}, 1).GetPickPathList())
+            EXPECT_EQ((*hit)[hit->Size() - 1], boxes[1]);
+        EXPECT_GT(view.hits.GetPathCount(), 0);
+        EXPECT_EQ(GetLeaves(view.Pick<QRTPickingNoOutsideRender>({0, 0, 0}, 250)), lower);
+        EXPECT_EQ(GetLeaves(view.Pick<QRTPickingInsideRender>({0, 0, 0}, 250)), lower);
+        scene.EmptyFilters();
+        EXPECT_EQ(GetLeaves(view.Pick<QRTPickingNoOutsideRender>({0, 0, 0}, 250)).size(), 2);
     }
 }
 

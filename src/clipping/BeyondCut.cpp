@@ -1,0 +1,134 @@
+#include "clipping/BeyondCut.h"
+
+#include "clipping/PolygonCuts.h"
+#include "foundation/QRTLeafContent.h"
+#include "foundation/QRTRep.h"
+#include "geometry/QRT3DBoundingSphere.h"
+#include "geometry/QRT4x4Matrix.h"
+#include "looks/QRTDisplayListEntry.h"
+#include "primitives3d/PrimitivePieces.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/compact/QRTViz3DEdge.h"
+#include "primitives3d/compact/QRTViz3DEdgeIndicesIterator.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace QRTInternal {
+
+namespace {
+
+/// Looks for a point that stays. Most bodies that are cut have one among the first.
+class PointsBeyond
+{
+public:
+    PointsBeyond(const HalfSpace& kept, const QRT4x4Matrix& toCut) : _kept(kept.CarryBack(toCut))
+    {
+        _hair = Rounding * (std::abs(kept.offset) + GetSize(kept.outwards, QRTMathPoint(toCut * QRTMathPointf())));
+    }
+
+    bool Has(const QRTLeafPiece& piece)
+    {
+        void* const primitive = const_cast<void*>(piece.primitive);
+        switch (piece.opcode) {
+        case QRTDrawFace3D:
+            return Has(*static_cast<QRT3DFaceGP*>(primitive));
+        case QRTDrawEdge3D:
+            return Has(*static_cast<QRT3DEdgeGP*>(primitive));
+        case QRTDrawLine3D:
+            return Has(*static_cast<const QRT3DLineGP*>(primitive));
+        default:
+            return false;
+        }
+    }
+    bool HaveBody() const { return _hasBody; } ///< else all surfaces lie in the plane, or there is none
+
+private:
+    bool Has(QRT3DFaceGP& surface)
+    {
+        int created;
+        auto* const face = static_cast<QRTViz3DFace*>(surface.GetVizPrimitive(created));
+        const QRTVizVertexBuffer* const buffer = surface.GetVertexBuffer();
+        const float* const vertices = buffer ? buffer->GetVertices() : nullptr;
+        if (!face || !vertices)
+            return false; // it is on the card alone
+        const unsigned end = FloatsOfVertex * buffer->GetNumberOfVertices();
+        return !ForEachTriangle(*face, [&](unsigned i, unsigned j, unsigned k, int) {
+            for (const unsigned at : {i, j, k}) {
+                const Side side = at < end ? GetSide(vertices + at) : OnPlane;
+                if (side == Kept)
+                    return true;
+                _hasBody |= side == Beyond;
+            }
+            return false;
+        });
+    }
+    bool Has(QRT3DEdgeGP& owner) const
+    {
+        int created;
+        auto* const edge = static_cast<QRTViz3DEdge*>(owner.GetVizPrimitive(created));
+        const QRTVizVertexBuffer* const buffer = owner.GetVertexBuffer();
+        if (!edge || !buffer || !buffer->GetVertices() || !edge->FitsInto(*buffer))
+            return false;
+        QRTViz3DEdgeIndicesIterator indices(*edge);
+        indices.SetVerticesIndicesAsPosInArray(1);
+        for (unsigned i = 0; i < edge->GetSize(); ++i)
+            if (GetSide(buffer->GetVertices() + indices.GetIndex(i)) == Kept)
+                return false;
+        return true;
+    }
+    bool Has(const QRT3DLineGP& line) const
+    {
+        for (int i = 0; i < line.GetNbPoints(); ++i)
+            if (GetSide(line.GetPoints() + FloatsOfVertex * i) == Kept)
+                return false;
+        return true;
+    }
+    enum Side { Kept, OnPlane, Beyond };
+    Side GetSide(const float* point) const
+    {
+        const QRTMathPoint place{QRTMathPointf(point)};
+        const double height = _kept.Measure(place), hair = _hair + Rounding * GetSize(_kept.outwards, place);
+        return height < -hair ? Kept : height > hair ? Beyond : OnPlane;
+    }
+    static double GetSize(const QRTMathVector& a, const QRTMathPoint& b) ///< of what is summed
+    {
+        return std::abs(a.x * b.x) + std::abs(a.y * b.y) + std::abs(a.z * b.z);
+    }
+
+    static constexpr double Rounding = 1e-6; // of the matrices up to there too
+    const HalfSpace _kept;                   // in the frame of the body
+    double _hair;
+    bool _hasBody = false;
+};
+
+} // namespace
+
+bool LiesBeyond(const HalfSpace& kept, const QRT4x4Matrix& toCut, std::span<const QRTLeafPiece> pieces)
+{
+    PointsBeyond points(kept, toCut);
+    return std::ranges::all_of(pieces, [&](const QRTLeafPiece& piece) { return points.Has(piece); }) &&
+           points.HaveBody();
+}
+
+/// Few have to be looked at: most lie on one side as a whole.
+bool LiesBeyond(const HalfSpace& kept, const QRT4x4Matrix& toCut, const QRTRep& leaf, const QRT3DBoundingSphere& sphere)
+{
+    if (!sphere.HasFinitePart() || sphere.HasInfinitePart() || sphere.GetRadiusMM() > 0)
+        return false;
+    const HalfSpace here = kept.CarryBack(toCut);
+    const double height = here.Measure(QRTMathPoint(sphere.GetCenter())),
+                 reach = sphere.GetRadius() * here.outwards.Length();
+    constexpr double OnPlane = 0.01; // marks and flat parts there stay
+    if (height > reach + OnPlane * here.outwards.Length())
+        return true;
+    if (height < -reach)
+        return false;
+    QRTLeafContent content;
+    return leaf.GetLeafContent(content) && LiesBeyond(kept, toCut, content.pieces);
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <span>
+
+class QRT3DBoundingSphere;
+class QRT4x4Matrix;
+class QRTRep;
+struct QRTLeafPiece;
+
+namespace QRTInternal {
+
+struct HalfSpace;
+
+/// Whether a cut takes away all of a body that reaches up to its plane. Parts that meet there touch it with a face, and what lies
+/// in the plane belongs to the one that stays. The matrix carries the body to where the cut is told.
+bool LiesBeyond(const HalfSpace& kept, const QRT4x4Matrix& toCut, std::span<const QRTLeafPiece> pieces);
+bool LiesBeyond(const HalfSpace& kept, const QRT4x4Matrix& toCut, const QRTRep& leaf,
+                const QRT3DBoundingSphere& sphere);
+
+} // namespace QRTInternal
