@@ -159,8 +159,13 @@ void PassDrawing::SetAmbientLight(float red, float green, float blue)
 
 void PassDrawing::AddLight(const PassLight& light)
 {
-    if (_lights.size() < View::MaxLights)
-        _lights.push_back(light);
+    if (_lights.size() == View::MaxLights) {
+        const auto lastOfScene = std::ranges::find(_lights.rbegin(), _lights.rend(), false, &PassLight::isOfView);
+        if (!light.isOfView || lastOfScene == _lights.rend())
+            return;
+        _lights.erase(std::prev(lastOfScene.base()));
+    }
+    _lights.push_back(light);
     _viewChanged = true;
 }
 

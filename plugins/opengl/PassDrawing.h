@@ -23,6 +23,7 @@ struct PassLight
     std::array<float, 3> ambient = {0, 0, 0};
     bool isDirectional = true;
     int shadow = 0; ///< see View
+    bool isOfView = false; ///< of its viewer or ambiance, not a part of the scene
     std::array<float, 3> axis = {0, 0, 0};
     float cone = -2;                 ///< cosine of half its angle; below -1: it shines all around
     View::Four fades = {1, 0, 0, 0}; ///< always, with the distance, with its square; exponent in the cone
@@ -57,7 +58,7 @@ public:
     void SetGlow(float ofShine, float ofItself); ///< how strong it is
     void SetLeafView(const QRTLeafView& view);   ///< in the frame of the scene
     void SetAmbientLight(float red, float green, float blue);
-    void AddLight(const PassLight& light); ///< one too many is left out
+    void AddLight(const PassLight& light); ///< of too many, the last ones of the scene are left out
 
     void BeginStream(int stream, bool allInDepth, Picture& picture); ///< that is drawn into
     void HideUnderFaces(Picture& picture); ///< lines of this stream; call it before the first one

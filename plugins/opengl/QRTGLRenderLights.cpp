@@ -22,6 +22,7 @@ void QRTGLRender::DrawLightSource(QRT3DLightSourceGP& light)
     added.colour = three(given.diffuse);
     added.shine = three(given.specular);
     added.ambient = three(given.ambient);
+    added.isOfView = light.GetApplicativeMode() != 0;
     constexpr unsigned OfAmbiance = 2;
     if (light.GetApplicativeMode() == OfAmbiance)
         for (float& value : added.shine) {

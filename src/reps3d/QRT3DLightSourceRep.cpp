@@ -19,6 +19,7 @@ bool IsAngle(float angle)
 QRT3DLightSourceRep::QRT3DLightSourceRep(const QRTLightParameters& light) : _light(light)
 {
     SetShowFreeMode(1);
+    _bounds.SetInfinite(); // it shines into the picture from wherever it stands
     BuildGP();
 }
 

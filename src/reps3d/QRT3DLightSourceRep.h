@@ -6,7 +6,8 @@
 
 class QRTTexturePixelImage;
 
-/// A light that stands in the scene. It shines in the show and in the hidden space, and is never culled.
+/// A light that stands in the scene. It shines in the show and in the hidden space, and is never culled. A view has up to 32 of
+/// them, its own ones among these: of more, the last ones of the scene stay dark.
 class QRT3DLightSourceRep : public QRT3DRep
 {
     QRTDeclareClass(QRT3DLightSourceRep, QRT3DRep)

@@ -15,8 +15,8 @@ class QRTReleaseEvent;
 enum MouseDeviceState : std::int32_t { QRTMouseNavigates, QRTMouseManipulates, QRTMouseIdle };
 
 /// Sees a window's mouse for a viewer. While no button is held, it finds the manipulator under the cursor; the left button
-/// drives that one, the middle button the viewpoint editor. The wheel brings nearer what is under the cursor, and goes
-/// straight back.
+/// drives that one, the middle button the viewpoint editor. The wheel goes towards what is under the cursor, as far as the depth
+/// of the target, and straight back. A click of the middle button puts the target on a part.
 ///
 /// Whatever it calls may end the viewer, and with it the device. So each entry holds the viewer.
 class QRTMouseDevice : public QRTDevice

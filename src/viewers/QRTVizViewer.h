@@ -325,7 +325,9 @@ public:
     int IsBackgroundGraduated() const;
     void SetGradientStyle(int style); ///< 0 to 2, at the next UpdateBackground
     void UpdateBackground(const char* = nullptr, void* = nullptr, QRTNotification* = nullptr, void* = nullptr, int = 0);
-    void SetInfiniteEnvironment(const QRTString& name); ///< QRTVisInfiniteEnvironmentFactory lists them; "None" ends it
+    /// QRTVisInfiniteEnvironmentFactory lists them; "None" ends it. Some make the view parallel or perspective, unless the main
+    /// viewpoint's LockProjectionType(1) keeps it as it is.
+    void SetInfiniteEnvironment(const QRTString& name);
     void SetInfiniteEnvironment(QRTVisInfiniteEnvironment* ambiance);
     void PushInfiniteEnvironment(const QRTString& name);
     void PopInfiniteEnvironment();

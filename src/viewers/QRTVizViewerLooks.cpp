@@ -215,6 +215,7 @@ void QRTVizViewer::SetLightSourceReps(QRT3DLightSourceRep* first, QRT3DLightSour
     std::ranges::copy(lights, _state->looks.lights);
     for (QRT3DLightSourceRep* const light : lights)
         if (light) {
+            light->SetBoundingElement({}); // beside the scene, whose bounds it leaves alone
             _main3DViewpoint->AddRep(light);
             light->SetApplicativeMode(1);
         }

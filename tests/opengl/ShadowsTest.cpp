@@ -254,3 +254,29 @@ TEST_F(Shadows, LookAlikeWhenTheyArePicturesOfTheirOwn)
         largest = std::max(largest, std::abs(usual[i] - blended[i]));
     EXPECT_LE(largest, 2);
 }
+
+TEST_F(Shadows, LampsShineFromBesideThePictureAndLeaveTheViewItsOwnLight)
+{
+    const auto makeLight = [](float brightness) {
+        auto* const light = QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {0, 0, 1}, 90);
+        const float colour[] = {brightness, brightness, brightness, 1}, none[] = {0, 0, 0, 1};
+        light->SetColorParameters(none, colour, none);
+        return light;
+    };
+    QRT3DBagRep* const lamps = Place(*scene, 1, {1000, 0, 0});
+    constexpr int Many = 40; // more than there can be
+    for (int i = 0; i < Many; ++i)
+        lamps->AddChild(*makeLight(0));
+    QRT3DLightSourceRep* const own = makeLight(0.5f);
+    own->SetApplicativeMode(1);
+    Show(own);
+    support->SetShadowMode(QRTShadowOff);
+    support->Draw();
+    const int usual = GetBrightness(12, 0);
+    EXPECT_GT(usual, 100);
+
+    static_cast<QRT3DLightSourceRep&>(*(*lamps->GetChildren())[1])
+        .SetColorParameters(nullptr, std::array{0.3f, 0.3f, 0.3f, 1.f}.data(), nullptr);
+    support->Draw();
+    EXPECT_GT(GetBrightness(12, 0), usual * 5 / 4);
+}

@@ -140,7 +140,7 @@ inline WayToEye operator*(const Affine& own, const WayToEye& next)
 /// What all shapes of a view share, laid out as the shaders read it.
 struct View
 {
-    static constexpr int MaxLights = 8, MaxPlanes = 22, MaxSamples = 4, MaxFences = 8, MaxFencePoints = 512;
+    static constexpr int MaxLights = 32, MaxPlanes = 22, MaxSamples = 4, MaxFences = 8, MaxFencePoints = 512;
     using Four = std::array<float, 4>;
 
     float projection[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}; ///< takes points as rows
