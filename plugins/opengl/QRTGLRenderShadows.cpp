@@ -47,6 +47,8 @@ void QRTGLRender::BlendShadowOnScene()
         if (!arePictures || !BlendPictureOfShadow(*data))
             AddShadows(i, shadows);
     DrawShadows(shadows);
+    if (_picture->GetPicture().HasGlare())
+        _picture->GetContext()->GetQuad().LimitGlare();
 }
 
 /// That of a light, as often as it shines in the view.

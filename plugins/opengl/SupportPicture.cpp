@@ -90,9 +90,11 @@ bool SupportPicture::Prepare()
     if (width <= 0 || height <= 0)
         return false;
     const int samples = !_usesHelper && _support.GetAntiAliasingMode() ? QRTGLContext::SamplesWhenSmooth : 0;
-    if (picture.GetWidth() != width || picture.GetHeight() != height || picture.GetSamples() != samples) {
+    const bool hasGlare = !_usesHelper && _support.GetShadowOnFlag();
+    if (picture.GetWidth() != width || picture.GetHeight() != height || picture.GetSamples() != samples ||
+        picture.HasGlare() != hasGlare) {
         _isSaved = _isSaved && _usesHelper;
-        if (!picture.Resize(width, height, samples))
+        if (!picture.Resize(width, height, samples, hasGlare))
             return false;
     }
     picture.Bind();

@@ -195,20 +195,21 @@ TEST_F(Shadows, OfSeveralLightsFollowChangesAndCuts)
 
 TEST_F(Shadows, TakeAwayTheLightOfTheirOwnLampAlone)
 {
-    const auto makeLight = [](QRTLightSourceMode mode, const QRTMathDirectionf& way) {
+    const auto makeLight = [](QRTLightSourceMode mode, const QRTMathDirectionf& way, float strength) {
         QRT3DLightSourceRep* const light = QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, mode, {}, way, 90);
-        const float dim[] = {0.2f, 0.2f, 0.2f, 1}, none[] = {0, 0, 0, 1};
-        light->SetColorParameters(none, dim, none);
+        const float colour[] = {strength, strength, strength, 1}, none[] = {0, 0, 0, 1};
+        light->SetColorParameters(none, colour, none);
         return light;
     };
-    Show(makeLight(QRTLightOfEye, {0, 0, 1}));
+    Show(makeLight(QRTLightOfEye, {0, 0, 1}, 0.2f));
     const auto draw = [this] { // where lights from the right and from the left don't shine
         support->Draw();
         return std::pair{GetBrightness(-12, 0), GetBrightness(12, 0)};
     };
     const auto [off, alsoOff] = draw();
     const auto add = [&](const QRTMathDirectionf& way) {
-        QRT3DLightSourceRep* const light = makeLight(QRTLightOfScene, way);
+        QRT3DLightSourceRep* const light =
+            makeLight(QRTLightOfScene, way, 0.9f); // two are more than white surfaces show
         scene->AddChild(*light);
         support->AddShadowingLight(light);
     };

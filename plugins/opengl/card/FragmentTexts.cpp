@@ -331,11 +331,13 @@ bool HoldsCap()
 #endif
 
 #ifdef Lit
+vec3 matt;                               // what of the colour isn't shine
+
 vec3 Light(vec3 colour, vec3 normal)
 {
     vec3 sight = projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(-point.eye);
     vec3 own = ambient.rgb * mix(vec3(1), colour, ambient.a), lit = own * ambientLight.rgb;
-    vec3 matt = diffuse.rgb * mix(vec3(1), colour, diffuse.a);
+    vec3 ofLights = diffuse.rgb * mix(vec3(1), colour, diffuse.a), shines = vec3(0);
     int i = 0;
     if (counts.w > 0)
         do {
@@ -347,12 +349,21 @@ vec3 Light(vec3 colour, vec3 normal)
                 strength *= pow(max(inCone, 0), fades.w);
             float share = max(dot(normal, towards), 0);
             float shine = share > 0 ? pow(max(dot(reflect(-towards, normal), sight), 0), specular.a) : 0;
-            if (inCone >= lightCones[i].w)
-                lit += strength * (lightColours[i].rgb * matt * share + lightShines[i].rgb * specular.rgb * shine);
+            if (inCone >= lightCones[i].w) {
+                lit += strength * lightColours[i].rgb * ofLights * share;
+                shines += strength * lightShines[i].rgb * specular.rgb * shine;
+            }
         } while (++i < int(counts.w));
     for (; i < int(ambientLight.a); ++i)
-        lit += lightColours[i].rgb * matt * max(dot(normal, lightPlaces[i].xyz), 0);
-    return lit;
+        lit += lightColours[i].rgb * ofLights * max(dot(normal, lightPlaces[i].xyz), 0);
+    matt = lit;
+    return lit + shines;
+}
+
+/// Where shadows are laid over the picture, surfaces may be brighter than white before. Their shine is not: it would show in them.
+vec3 LimitShine(vec3 colour)
+{
+    return max(matt, min(colour, 1));
 }
 #endif
 
@@ -512,7 +523,7 @@ void main()
 #elif defined(Facing)
     result = vec4(0, abs(dot(cap, projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(point.eye))), 0, 1);
 #else
-    result = vec4(Light(colour.rgb, cap), max(colour.a * opacity, target.w));
+    result = vec4(LimitShine(Light(colour.rgb, cap)), max(colour.a * opacity, target.w));
 #endif
     return;
 #elif defined(Backs)
@@ -574,6 +585,12 @@ void main()
         colour *= texel;
     else
         colour = texel;
+#ifdef Lit
+    matt = pictureRule == 1 || pictureRule == 2 ? matt * texel.rgb : colour.rgb;
+#endif
+#endif
+#ifdef Lit
+    colour.rgb = LimitShine(colour.rgb);
 #endif
 #ifdef Pixels
     if (colour.a == 0)

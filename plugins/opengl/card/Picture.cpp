@@ -48,18 +48,20 @@ GLuint MakeSampledTexture(GLenum format, int width, int height, int samples)
 
 } // namespace
 
-bool Picture::Buffers::Make(int width, int height, int samples)
+bool Picture::Buffers::Make(const Picture& like, int samples)
 {
+    const int width = like._width, height = like._height;
+    const GLenum format = like._hasGlare ? GL_RGBA16F : GL_RGBA8;
     glGenFramebuffers(1, &frame);
     glBindFramebuffer(GL_FRAMEBUFFER, frame);
     areTextures = samples == 0;
     if (areTextures) {
-        colours = MakeTexture(GL_RGBA8, width, height, GL_RGBA, GL_UNSIGNED_BYTE);
+        colours = MakeTexture(static_cast<GLint>(format), width, height, GL_RGBA, GL_UNSIGNED_BYTE);
         depths = MakeTexture(GL_DEPTH24_STENCIL8, width, height, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8);
         glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, colours, 0);
         glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_TEXTURE_2D, depths, 0);
     } else {
-        colours = MakeSamples(GL_RGBA8, width, height, samples);
+        colours = MakeSamples(format, width, height, samples);
         depths = MakeSamples(GL_DEPTH24_STENCIL8, width, height, samples);
         glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, colours);
         glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_RENDERBUFFER, depths);
@@ -80,7 +82,7 @@ void Picture::Buffers::Delete()
     *this = {};
 }
 
-bool Picture::Resize(int width, int height, int samples)
+bool Picture::Resize(int width, int height, int samples, bool hasGlare)
 {
     _drawn.Delete();
     _saved.Delete();
@@ -100,7 +102,8 @@ bool Picture::Resize(int width, int height, int samples)
     _width = width;
     _height = height;
     _samples = samples;
-    if (_drawn.Make(width, height, samples) && (!samples || _plain.Make(width, height, 0))) {
+    _hasGlare = hasGlare;
+    if (_drawn.Make(*this, samples) && (!samples || _plain.Make(*this, 0))) {
         Bind();
         return true;
     }
@@ -127,7 +130,7 @@ void Picture::Copy(const Buffers& from, GLuint to, GLbitfield what) const
 
 void Picture::Save()
 {
-    if (_width && (_saved.frame || _saved.Make(_width, _height, _samples)))
+    if (_width && (_saved.frame || _saved.Make(*this, _samples)))
         Copy(_drawn, _saved.frame, Everything);
     _areSavedDue = _areStepsDue;
     _isSavedMean = _isMean;
@@ -172,7 +175,7 @@ GLuint Picture::GetDepths() const
 
 GLuint Picture::CopyDepths()
 {
-    if (!_plain.frame && !_plain.Make(_width, _height, 0)) {
+    if (!_plain.frame && !_plain.Make(*this, 0)) {
         _plain.Delete();
         Bind();
         return 0;

@@ -20,11 +20,13 @@ public:
     Picture(const Picture&) = delete;
     Picture& operator=(const Picture&) = delete;
 
-    /// False: the card has no room. What was drawn is lost, also when the size stays.
-    bool Resize(int width, int height, int samples);
+    /// False: the card has no room. What was drawn is lost, also when the size stays. With glare it knows how much brighter
+    /// than white surfaces are, for shadows that fall on them; see ScreenQuad::LimitGlare.
+    bool Resize(int width, int height, int samples, bool hasGlare = false);
     int GetWidth() const { return _width; }
     int GetHeight() const { return _height; }
     int GetSamples() const { return _samples; }
+    bool HasGlare() const { return _hasGlare; }
 
     void Bind() const; ///< what follows is drawn into it
     void Save();
@@ -63,7 +65,7 @@ private:
         GLuint frame = 0, colours = 0, depths = 0;
         bool areTextures = false;
 
-        bool Make(int width, int height, int samples);
+        bool Make(const Picture& like, int samples);
         void Delete();
     };
     void Copy(const Buffers& from, GLuint to, GLbitfield what) const;
@@ -72,6 +74,7 @@ private:
     const Buffers& GetPlain() const;
 
     int _width = 0, _height = 0, _samples = 0;
+    bool _hasGlare = false;
     Buffers _drawn;
     Buffers _saved; ///< made when something is saved
     Buffers _plain; ///< of a picture with several samples: one for each pixel. Of others made when depths are copied

@@ -28,6 +28,14 @@ void main()
 }
 )";
 
+const char* const WhiteText = R"(#version 330 core
+out vec4 result;
+void main()
+{
+    result = vec4(1);
+}
+)";
+
 const char* const CoverText = R"(#version 330 core
 in vec2 at;
 uniform vec2 radii;
@@ -79,6 +87,19 @@ void ScreenQuad::Draw(GLuint texture, Blending blending, const PixelRectangle& w
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, texture);
     Fill();
+}
+
+void ScreenQuad::LimitGlare()
+{
+    if (!_white.GetName())
+        _white = Program(VertexText, "", WhiteText);
+    const KeptState state;
+    glEnable(GL_SCISSOR_TEST); // the view may be a part of the picture
+    glEnable(GL_BLEND);
+    glBlendEquation(GL_MIN);
+    glUseProgram(_white.GetName());
+    Fill();
+    glBlendEquation(GL_FUNC_ADD);
 }
 
 void ScreenQuad::CoverAround(float radiusX, float radiusY)

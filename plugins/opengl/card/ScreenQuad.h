@@ -19,6 +19,7 @@ public:
 
     /// Its colours times `factor`, over these pixels.
     void Draw(GLuint texture, Blending blending, const PixelRectangle& where, float factor = 1);
+    void LimitGlare(); ///< of what is brighter than white, within the viewport
     /// Depths become 0 outside of an ellipse in the middle, whose radii are 1 where they reach the sides of the view.
     void CoverAround(float radiusX, float radiusY);
     /// Depths become those of one texture and the steps of another. All have the size of what is drawn into, and its samples.
@@ -28,7 +29,7 @@ private:
     void Fill();
 
     // Made when something is drawn
-    Program _program, _cover, _stepBack[2];
+    Program _program, _white, _cover, _stepBack[2];
     GLint _factor = 0;
     GLuint _arrays = 0;
 };
