@@ -39,7 +39,10 @@ void QRTGLRender::DrawLightSource(QRT3DLightSourceGP& light)
         added.cone = std::cos(given.cutOffAngle * std::numbers::pi_v<float> / 180);
         added.fades[3] = std::max(given.exponent, 0.f);
     }
-    for (int i = 0; const QRTDataShadowMapping* const data = GetShadowMappingData(i); ++i)
+    const QRTGLRender* outermost = this; // which knows the shadows
+    while (outermost->_parent)
+        outermost = outermost->_parent;
+    for (int i = 0; const QRTDataShadowMapping* const data = outermost->GetShadowMappingData(i); ++i)
         if (const QRT3DLightSourceRep* const source = data->GetLightSource(); source && source->IsSeenAs(light))
             added.shadow = i + 1;
     _drawing->AddLight(added);

@@ -15,6 +15,7 @@
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "reps3d/QRT3DLineRep.h"
 #include "support/QRTSupport.h"
+#include "system/As.h"
 
 #include <algorithm>
 
@@ -93,6 +94,16 @@ std::vector<QRTMathPointf> CollectPoints(const QRTSupport& support, QRT3DBagRepW
     }
 }
 
+/// The groups in which a light stands carry it along. One that stands in several throws the shadow of the first.
+QRT4x4Matrix GetWayToScene(const QRTRep& light)
+{
+    QRT4x4Matrix toScene;
+    for (const QRTRep* group = light.GetRepParents(0); group; group = group->GetRepParents(0))
+        if (const auto* const bag = As<QRT3DBagRep>(group); bag && bag->GetMatrix())
+            toScene = toScene * *bag->GetMatrix();
+    return toScene;
+}
+
 QRTRef<QRTVisuTexture> MakeTexture(int size)
 {
     auto texture = QRTRef<QRTVisuTexture>::Take(
@@ -159,7 +170,7 @@ bool QRTPassShadowMap::DrawMap(QRTFrameData& frame, QRT3DViewpoint& view, QRTDat
     QRTLightSourceMode mode;
     light.GetMode(mode);
     const QRTRef<QRT3DViewpoint> lightView =
-        MakeLightView(light, mode == QRTLightOfScene ? QRT4x4Matrix() : view.GetMatrix(),
+        MakeLightView(light, mode == QRTLightOfScene ? GetWayToScene(light) : view.GetMatrix(),
                       CollectPoints(*_support, *_support->GetShadowingRep(), view));
     shadow.SetNothingInLightFlag(!lightView);
     if (!lightView)

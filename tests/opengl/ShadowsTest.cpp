@@ -239,6 +239,31 @@ TEST_F(Shadows, AreThrownByLampsAndByLightsThatMoveWithTheEye)
     EXPECT_LT(moved, beside * 9 / 10) << "the lamp shines there, too";
 }
 
+/// As lamps do that hang in a hood.
+TEST_F(Shadows, FollowTheGroupsInWhichLampsStand)
+{
+    const auto makeLamp = [](float x, float z) {
+        return QRT3DLightSourceRep::CreateRep(QRTSpotLight, QRTLightOfScene, {x, 0, z}, {-1, 0, -1}, 60);
+    };
+    QRT3DLightSourceRep* const lamp = makeLamp(24, 24);
+    Show(lamp);
+    support->Draw();
+    const int shaded = GetBrightness(-20, 0), beside = GetBrightness(-20, 11);
+    EXPECT_LT(shaded, beside * 9 / 10);
+
+    QRT3DBagRep* const hood = Place(*scene, 1, {0, 0, -30}); // within the ground
+    QRT3DLightSourceRep* const carried = makeLamp(14, 54);
+    hood->AddChild(*carried);
+    support->SetShadowingLight(carried);
+    scene->RemoveChild(*lamp);
+    lamp->Destroy();
+    support->Draw();
+    hood->SetMatrix(QRT4x4Matrix(QRTMathVectorf(10, 0, -30)));
+    support->Draw();
+    EXPECT_NEAR(GetBrightness(-20, 0), shaded, 3);
+    EXPECT_NEAR(GetBrightness(-20, 11), beside, 3);
+}
+
 TEST_F(Shadows, LookAlikeWhenTheyArePicturesOfTheirOwn)
 {
     Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {1, 0, 1}, 90));
