@@ -132,7 +132,7 @@ void QRTPickingRender::PickRectangle(const std::optional<Corners>& corners)
 std::optional<QRTPickingRender::Corners> QRTPickingRender::FindImage2D(const float* point, const QRTPixelImage* image,
                                                                        int dx, int dy) const
 {
-    return QRTInternal::FindImage2D(*this, point, image, dx, dy);
+    return QRTInternal::FindImage2D(*this, _viewpoint2D, point, image, dx, dy);
 }
 
 std::optional<QRTPickingRender::Corners> QRTPickingRender::FindImage3D(const float* point, const QRTPixelImage* image,

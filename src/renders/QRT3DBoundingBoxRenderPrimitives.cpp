@@ -277,5 +277,5 @@ void QRT3DBoundingBoxRender::ImmediateDraw2DImagePixel(const float* point, const
                                                        int dy)
 {
     if (_measures2D && _viewpoint2D)
-        AddCorners(FindImage2D(*this, point, image, dx, dy));
+        AddCorners(FindImage2D(*this, _viewpoint2D, point, image, dx, dy));
 }

@@ -28,6 +28,24 @@ struct TextSize
     }
 };
 
+/// They stand upright on the screen, also where a group turns what it holds.
+ScreenBox StandUpright(ScreenBox box, const QRT2DViewpoint* view, const float* point)
+{
+    if (!box || !view || view->GetMatrix().IsIdentity())
+        return box;
+    QRTMathVector2Df right, up;
+    QRTMathPoint2Df unused;
+    view->GetMatrix().GetComponents(right, up, unused);
+    right.Normalize();
+    up.Normalize();
+    const QRTMathPoint2Df at(point);
+    for (QRTMathPointf& corner : *box) {
+        const QRTMathPoint2Df there = at + right * (corner.x - at.x) + up * (corner.y - at.y);
+        corner = {there.x, there.y, 0};
+    }
+    return box;
+}
+
 } // namespace
 
 ScreenBox FindText3D(const QRTRender& render, const QRT3DViewpoint* view, const QRTCharacterFont* font,
@@ -70,8 +88,9 @@ ScreenBox FindImage3D(const QRTRender& render, const QRT3DViewpoint* view, const
 ScreenBox FindText2D(const QRTRender& render, const QRT2DViewpoint* view, const QRTCharacterFont* font,
                      const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor, float size)
 {
-    return FindText2D(render.GetPixelFromModelRatio(), view ? view->GetInverseMatrix().GetScaling() : 0, font, point,
-                      text, anchor, size);
+    return StandUpright(FindText2D(render.GetPixelFromModelRatio(), view ? view->GetInverseMatrix().GetScaling() : 0,
+                                   font, point, text, anchor, size),
+                        view, point);
 }
 
 ScreenBox FindText2D(float pixel, float unit, const QRTCharacterFont* font, const float* point,
@@ -96,14 +115,17 @@ ScreenBox FindText2D(float pixel, float unit, const QRTCharacterFont* font, cons
                    {0, box.height, 0});
 }
 
-ScreenBox FindImage2D(const QRTRender& render, const float* point, const QRTPixelImage* image, int dx, int dy)
+ScreenBox FindImage2D(const QRTRender& render, const QRT2DViewpoint* view, const float* point,
+                      const QRTPixelImage* image, int dx, int dy)
 {
     if (!image || !point)
         return {};
     int width = 0, height = 0;
     image->GetSize(width, height);
     const float pixel = render.GetPixelFromModelRatio();
-    return MakeBox({point[0] + dx * pixel, point[1] + dy * pixel, 0}, {width * pixel, 0, 0}, {0, height * pixel, 0});
+    return StandUpright(
+        MakeBox({point[0] + dx * pixel, point[1] + dy * pixel, 0}, {width * pixel, 0, 0}, {0, height * pixel, 0}), view,
+        point);
 }
 
 } // namespace QRTInternal

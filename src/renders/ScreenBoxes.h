@@ -31,6 +31,7 @@ ScreenBox FindText2D(const QRTRender& render, const QRT2DViewpoint* view, const 
 /// The same with the length of a pixel in the model, and of a unit of the size.
 ScreenBox FindText2D(float pixel, float unit, const QRTCharacterFont* font, const float* point,
                      const QRTUnicodeString& text, QRTAnchorPoint anchor, float size);
-ScreenBox FindImage2D(const QRTRender& render, const float* point, const QRTPixelImage* image, int dx, int dy);
+ScreenBox FindImage2D(const QRTRender& render, const QRT2DViewpoint* view, const float* point,
+                      const QRTPixelImage* image, int dx, int dy);
 
 } // namespace QRTInternal

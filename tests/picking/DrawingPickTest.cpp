@@ -262,7 +262,7 @@ TEST(DrawingPick, FindsTextsAsThemselves)
         EXPECT_EQ((*best)[best->Size() - 1], texts[i]) << i;
     }
 
-    // In a turned group, also without bounds, as files may have them, and beside a shape that lies far away
+    // In a turned group, where they are upright, also without bounds, as files may have them, and beside a shape far away
     for (const bool hasBounds : {false, true}) {
         auto &turned = sheet.Add(new QRT2DBagRep), *const group = new QRT2DBagRep;
         turned.SetMatrix(GetTurn(0.7f, 90, hasBounds ? -50 : 50));
@@ -277,7 +277,7 @@ TEST(DrawingPick, FindsTextsAsThemselves)
         } else {
             text->ResetBoundingElement();
         }
-        EXPECT_EQ(sheet.Pick(91, hasBounds ? -49 : 51).GetPathCount(), 1) << hasBounds;
+        EXPECT_EQ(sheet.Pick(96, hasBounds ? -47 : 53).GetPathCount(), 1) << hasBounds;
     }
 }
 
