@@ -101,7 +101,7 @@ protected:
         const QRTMathPoint2Df at = GetPlace(), end = GetPlace(), third = GetPlace();
         const float points[] = {at.x, at.y, end.x, end.y, third.x, third.y}, along[] = {1, 1};
         QRT2DRep* rep = nullptr;
-        switch (random() % (hasLabels ? 12 : 11)) {
+        switch (random() % 12) {
         case 11: {
             const char* const words[] = {"", "K 12", "Pump – cold"};
             const QRTGraphicAttributeSet own = MakeLook();
@@ -156,7 +156,6 @@ protected:
 
     FontEnvironment fonts{{"QRTFontPath", "/usr/share/fonts/truetype/dejavu"}};
     std::mt19937 random{7};
-    bool hasLabels = true;
     QRT2DBagRep* const sheet = new QRT2DBagRep;
     QRT2DViewpoint view{{0, 0}, 1};
     list<QRTViewpoint> views;
@@ -355,7 +354,6 @@ TEST_F(SheetTest, DetailsKeepTheirShapeKilometresFromTheOrigin)
 
 TEST_F(SheetTest, FencesHoldForPages)
 {
-    hasLabels = false; // these are seen as a whole where their place is
     Fill(*sheet, 100);
     const float triangle[] = {10, 10, 90, 20, 40, 90};
     QRT2DScissorBagRep fence(3, triangle, 0);

@@ -397,7 +397,11 @@ void main()
 #endif
 #ifdef Pixels                            // the corner lies a number of whole pixels from the place
     vec2 pixel = floor((gl_Position.xy / gl_Position.w * 0.5 + 0.5) * target.xy - corner.zw + 0.5) + tint.xy;
-    gl_Position.xy = (pixel / target.xy * 2 - 1) * gl_Position.w;
+    vec2 atPixel = (pixel / target.xy * 2 - 1) * gl_Position.w;
+#if defined(Fenced) && !defined(Cut)     // a fence cuts it where it runs, planes leave it whole or take all of it
+    point.eye.xy += (atPixel - gl_Position.xy) / vec2(projection[0][0], projection[1][1]);
+#endif
+    gl_Position.xy = atPixel;
     point.coordinates = vec3(tint.zw, 0);
 #endif
 }

@@ -69,6 +69,15 @@ void PutAt(vec2 pixel, vec4 clip)
     gl_Position = vec4((pixel / target.xy * 2 - 1) * clip.w, clip.zw);
 }
 
+/// What has its size in pixels.
+void PutBeside(vec2 pixel, vec4 clip)
+{
+    PutAt(pixel, clip);
+#if defined(Fenced) && !defined(Cut)     // a fence cuts it where it runs, planes leave it whole or take all of it
+    point.eye.xy += (gl_Position.xy - clip.xy) / vec2(projection[0][0], projection[1][1]);
+#endif
+}
+
 /// A sheet that fills the view has its frame on the very edge, and half of a line there is no pixel.
 vec2 KeepInView(vec2 pixel)
 {
@@ -179,10 +188,10 @@ void PutScreenLetter(vec4 letter, int steps, vec4 axes, int vertex)
         box = texelFetch(shapes, start + 2 * size);
         point.before = float(start) + texelFetch(shapes, start + 2 * size + 1).x;
     }
-    point.eye = GetEye(letter.xy);       // of the whole text: it is cut off with its place
+    point.eye = GetEye(letter.xy);
     vec4 clip = projection * vec4(point.eye, 1);
     vec2 low = floor(GetPixel(clip) - corner.zw + 0.5) + (size % 2 == 0 ? two.xy : two.zw) + box.xy;
-    PutAt(low + box.zw * vec2(vertex & 1, vertex >> 1), clip);
+    PutBeside(low + box.zw * vec2(vertex & 1, vertex >> 1), clip);
     point.middle = vec4(low, box.zw);
 }
 
@@ -267,7 +276,7 @@ void main()
         float rest = fract(target.z * 0.5);  // of an odd size a pixel is in the middle
         vec2 middle = floor(GetPixel(clip) - corner.zw + 0.5 - rest) + rest;
         vec2 aside = (vec2(vertex & 1, vertex >> 1) - 0.5) * target.z;
-        PutAt(middle + aside, clip);
+        PutBeside(middle + aside, clip);
         gl_Position.z += GetRise(frame, clip, aside) * clip.w;
         if (clip.z + clip.w < 0)
             gl_Position = vec4(2, 2, 2, 1);
