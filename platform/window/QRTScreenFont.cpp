@@ -109,12 +109,11 @@ struct QRTScreenFont::Glyphs
     virtual ~Glyphs() = default;
     virtual QRTGlyphPicture Draw(char16_t code, std::vector<std::uint8_t>& coverage) = 0;
 
-    const QRTGlyphPicture& Find(char16_t code)
+    const QRTGlyphPicture& Find(char16_t code) ///< under the lock
     {
         constexpr char16_t Delete = 0x7F, NoBreakSpace = 0xA0;
         if (code < u' ' || (Delete <= code && code < NoBreakSpace))
             code = u' '; // line ends and tabs have no shape
-        const std::lock_guard lock(mutex);
         const auto [entry, isNew] = drawn.try_emplace(code);
         auto& [picture, coverage] = entry->second;
         if (isNew) {
@@ -328,16 +327,22 @@ int QRTScreenFont::GetDescent() const
     return _glyphs->descent;
 }
 
-int QRTScreenFont::GetTextWidth(const char16_t* text, int count) const
+int QRTScreenFont::GetTextWidth(const char16_t* text, int count, int* advances) const
 {
+    const std::lock_guard lock(_glyphs->mutex);
     int width = 0;
-    for (int i = 0; i < count; ++i)
-        width += _glyphs->Find(text[i]).advance;
+    for (int i = 0; i < count; ++i) {
+        const int advance = _glyphs->Find(text[i]).advance;
+        width += advance;
+        if (advances)
+            advances[i] = advance;
+    }
     return width;
 }
 
 bool QRTScreenFont::GetGlyph(char16_t code, QRTGlyphPicture& out) const
 {
+    const std::lock_guard lock(_glyphs->mutex);
     out = _glyphs->Find(code);
     return true;
 }

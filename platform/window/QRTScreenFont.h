@@ -36,7 +36,7 @@ public:
 
     int GetHeight() const; ///< pixels, of a line
     int GetDescent() const;
-    int GetTextWidth(const char16_t* text, int count) const;
+    int GetTextWidth(const char16_t* text, int count, int* advances = nullptr) const; ///< … of each character
     bool GetGlyph(char16_t code, QRTGlyphPicture& out) const;
 
 private:

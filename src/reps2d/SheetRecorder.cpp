@@ -176,18 +176,17 @@ void SheetRecorder::ImmediateDraw2DAnnotationText(const float* point, const QRTU
         return;
     const auto count = static_cast<std::size_t>(text.GetLengthInChar());
     std::vector<ScreenSteps> steps(count);
+    std::vector<int> advances(count, 1); // of a bar
     float farthest = 0;
-    for (int i = 0; i < ScreenSteps::Count; ++i) {
+    for (int i = ScreenSteps::Count - 1; i >= 0; --i) {
         const QRTScreenFont* const font = i < QRTCharacterFont::FontCount ? _characterFont->GetScreenFont(i) : nullptr;
+        if (font)
+            font->GetTextWidth(text.ConvertToUCChar(), text.GetLengthInChar(), advances.data());
         auto [x, y] = _characterFont->GetStart(text, anchor, i);
         const int start = x;
         for (std::size_t letter = 0; letter < count; ++letter) {
             steps[letter].ofSizes[static_cast<std::size_t>(i)] = {static_cast<float>(x), static_cast<float>(y)};
-            QRTGlyphPicture glyph;
-            glyph.advance = 1; // of a bar
-            if (font)
-                font->GetGlyph(text[static_cast<int>(letter)], glyph);
-            x += glyph.advance;
+            x += advances[letter];
         }
         const int height = font ? font->GetHeight() : QRTCharacterFont::BarHeight;
         farthest = std::max(farthest, std::hypot(static_cast<float>(std::max(-start, x)), static_cast<float>(height)));
