@@ -5,6 +5,7 @@
 #include "looks/QRTGraphicMaterial.h"
 #include "primitives2d/QRT2DPerforatedPolygonGP.h"
 #include "reps2d/PointBox.h"
+#include "reps2d/QRT2DLeafRep.h"
 #include "reps3d/ShapeDrawing.h"
 #include "streams/QRTStreamer.h"
 
@@ -35,6 +36,12 @@ public:
     {
         if (_polygon && (!IsCutToBox(render) || _polygon->DetailCulling(&render)))
             _polygon->Draw(render);
+    }
+
+    /// In the look of the area.
+    bool GetContent(const QRTGraphicAttributeSet& look, QRTLeafContent& content) const
+    {
+        return !_material && (!_polygon || QRTAddLeafPiece(_polygon.get(), look, content));
     }
 
     void StreamFill(QRTStreamer& streamer);
@@ -138,6 +145,14 @@ void QRT2DPerforatedPolygonRep::DrawShading(QRTRender& render, int inside)
             outline->Draw(render);
 }
 
+bool QRT2DPerforatedPolygonRep::GetLeafContent(QRTLeafContent& content) const
+{
+    const QRTGraphicAttributeSet& look = GetGraphicAttributeSet();
+    return (!_fill || _fill->GetContent(look, content)) && std::ranges::all_of(_outlines, [&](const auto& outline) {
+               return !outline || QRTAddLeafPiece(outline.get(), look, content);
+           });
+}
+
 void QRT2DPerforatedPolygonRep::DrawPath(QRTRender& render, int, QRTRepPath&)
 {
     if ((IsFiltered() && !render.FilterInheritance()) || !IsDrawableNow(render))
@@ -161,6 +176,7 @@ void QRT2DPerforatedPolygonRep::UnStreamPerforatedPolygon(QRTStreamer& streamer)
     if (_fill)
         _fill->Destroy();
     _fill = nullptr;
+    LookChanged();
     if (!streamer.ReadBoolean())
         return;
     _fill = new QRT2DPerforatedFillRep;

@@ -26,6 +26,7 @@ public:
 
     void SetGraphicMaterial(QRTGraphicMaterial* material) override;
     void DrawShading(QRTRender& render, int inside) override;
+    bool GetLeafContent(QRTLeafContent& content) const override;
     void DrawPath(QRTRender& render, int inside, QRTRepPath& path) override;
 
     virtual void StreamPerforatedPolygon(QRTStreamer& streamer);

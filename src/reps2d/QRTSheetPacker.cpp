@@ -106,9 +106,9 @@ private:
         if (_pending.size() > RecordsOfPage || !IsPlain(rep, rep.GetChildren() ? PlainInheritance : 0))
             return false;
         const int inheritance = GetInheritance(rep);
-        if (inheritance && lender)
+        if (lender && inheritance & ~GetInheritance(*lender))
             return false; // of several looks the outermost counts, each kind for itself
-        if (inheritance)
+        if (inheritance && !lender)
             lender = &rep;
         if (rep.GetChildren())
             return AddBag(rep, frame, lender);

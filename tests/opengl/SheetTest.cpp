@@ -17,6 +17,7 @@
 #include "reps2d/QRT2DCustomRep.h"
 #include "reps2d/QRT2DImagePixelRep.h"
 #include "reps2d/QRT2DLineRep.h"
+#include "reps2d/QRT2DPerforatedPolygonRep.h"
 #include "reps2d/QRT2DPointRep.h"
 #include "reps2d/QRT2DPolygonRep.h"
 #include "reps2d/QRT2DScissorBagRep.h"
@@ -117,9 +118,15 @@ protected:
                                                         1, outlines, 0, GetNumber(90), 0, 1, 0, 0, 0);
             return new QRT2DCustomRep(text, MakeLook());
         }
-        case 0:
-            rep = new QRT2DPolygonRep(points, 3, 1);
+        case 0: {
+            const float holed[] = {at.x, at.y, end.x, end.y, third.x, third.y, 50, 50, 60, 50, 55, 60};
+            const int corners[] = {3, 3};
+            if (random() % 2)
+                rep = new QRT2DPolygonRep(points, 3, 1);
+            else
+                rep = new QRT2DPerforatedPolygonRep(2, corners, holed, static_cast<int>(random() % 3));
             break;
+        }
         case 1:
             rep = new QRT2DPointRep(at, static_cast<QRTSymbolType>(1 + random() % 9));
             break;
