@@ -24,6 +24,8 @@ public:
     void Get(float** position, float** direction, float* size, float* angle, QRTSymbolType* symbol, int* mode);
 
 private:
+    void DrawShape(QRTRender& render, const QRTMathPoint2Df& tip, float size) const override;
+
     QRTMathVector2Df _direction{1, 0}; // of any length
     float _angle = 0;
 };

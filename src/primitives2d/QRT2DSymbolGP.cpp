@@ -9,6 +9,7 @@
 #include "primitives2d/QRT2DArcCircleGP.h"
 #include "primitives2d/QRT2DArrowSymbolGP.h"
 
+#include <algorithm>
 #include <cmath>
 #include <span>
 
@@ -73,12 +74,24 @@ private:
 
 void QRT2DSymbolGP::ImmediateDraw(QRTRender& render, const QRTViewpoint*, const QRTViewport* viewport)
 {
-    const float size = viewport && _mode == Millimetres ? _size * GetMillimetre(render, viewport, _position) : _size;
+    const bool isOnScreen = viewport && _mode == Millimetres;
+    DrawShape(render, _position, isOnScreen ? _size * GetMillimetre(render, viewport, _position) : _size);
+}
+
+bool QRT2DSymbolGP::HasStraightLines() const
+{
+    constexpr QRTSymbolType round[] = {QRTSymbolCircle,      QRTSymbolHollowDisc, QRTSymbolFilledDisc,
+                                       QRTSymbolCrossedDisc, QRTSymbolGreenDisc,  QRTSymbolHalfCircles};
+    return std::ranges::find(round, _symbol) == std::end(round);
+}
+
+void QRT2DSymbolGP::DrawShape(QRTRender& render, const QRTMathPoint2Df& position, float size) const
+{
     const float half = size / 2;
     const Pen pen(render);
-    const auto at = [&](float x, float y) { return QRTMathPoint2Df(_position.x + x * half, _position.y + y * half); };
+    const auto at = [&](float x, float y) { return QRTMathPoint2Df(position.x + x * half, position.y + y * half); };
     const auto line = [&](QRTMathPoint2Df a, QRTMathPoint2Df b) { pen.DrawLine(std::array{a, b}); };
-    const auto circle = [&](int fill) { pen.DrawCircle(_position, half, fill); };
+    const auto circle = [&](int fill) { pen.DrawCircle(position, half, fill); };
     const auto square = [&](int fill) {
         pen.DrawPolygon(std::array{at(-1, -1), at(-1, 1), at(1, 1), at(1, -1)}, fill);
     };
@@ -180,7 +193,11 @@ void QRT2DArrowSymbolGP::Get(float** position, float** direction, float* size, f
 void QRT2DArrowSymbolGP::ImmediateDraw(QRTRender& render, const QRTViewpoint*, const QRTViewport* viewport)
 {
     const bool isOnScreen = _mode == Millimetres && viewport && IsPlaneView(*viewport);
-    const float size = isOnScreen ? _size * render.GetMMFromModelRatio() : _size;
+    DrawShape(render, _position, isOnScreen ? _size * render.GetMMFromModelRatio() : _size);
+}
+
+void QRT2DArrowSymbolGP::DrawShape(QRTRender& render, const QRTMathPoint2Df& position, float size) const
+{
     const QRTMathDirection2Df direction(_direction);
     const QRTMathVector2Df across(direction.y, -direction.x);
     const Pen pen(render);
@@ -189,7 +206,7 @@ void QRT2DArrowSymbolGP::ImmediateDraw(QRTRender& render, const QRTViewpoint*, c
         const QRTMathVector2Df halfWidth = across * (std::tan(_angle) * size);
         return std::array{base + halfWidth, tip, base - halfWidth};
     };
-    const auto first = headAt(_position), second = headAt(_position - direction * size);
+    const auto first = headAt(position), second = headAt(position - direction * size);
     const auto head = [&](int fill) { pen.DrawPolygon(first, fill); };
 
     switch (_symbol) {
@@ -216,8 +233,8 @@ void QRT2DArrowSymbolGP::ImmediateDraw(QRTRender& render, const QRTViewpoint*, c
     case QRTSymbolHalfCircles: { // on both sides of the line, one on its left and one on its right
         const float radius = size / 2;
         const double start = std::atan2(direction.x, -direction.y), half = FullTurn / 2;
-        pen.DrawArc(_position + across * radius, radius, start, start + half, 0);
-        pen.DrawArc(_position - across * radius, radius, start + half, start, 0);
+        pen.DrawArc(position + across * radius, radius, start, start + half, 0);
+        pen.DrawArc(position - across * radius, radius, start + half, start, 0);
         break;
     }
     default:

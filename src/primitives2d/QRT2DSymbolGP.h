@@ -25,8 +25,13 @@ public:
     void ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport* viewport) override;
 
     bool IsOfModel() const { return _mode != Millimetres; } ///< its size doesn't depend on the view
+    bool HasStraightLines() const;                          ///< alone
+    const QRTMathPoint2Df& GetPosition() const { return _position; }
+    void DrawAtOrigin(QRTRender& render) const { DrawShape(render, {}, _size); } ///< a unit for each of its size
 
 protected:
+    virtual void DrawShape(QRTRender& render, const QRTMathPoint2Df& position, float size) const;
+
     std::int32_t _mode = ModelUnits;
     QRTMathPoint2Df _position;
     float _size = 0;

@@ -106,8 +106,8 @@ bool QRTCullingRender::CanDrawPages() const
 /// Into which stream all of the page goes. Negative: into several, or it needs a visit.
 int QRTCullingRender::FindStreamOf(const QRTSheetPage& page) const
 {
-    const bool hasScreenLetters = !page.screenSteps.empty(); // on paper and in space they have other sizes
-    if (hasScreenLetters && (!_viewport2D || GetPaperScale(_pixelsPerMillimetre) != 1))
+    const bool hasScreenLetters = !page.screenSteps.empty(); // on paper they have other sizes
+    if ((page.hasScreenSizes && !_viewport2D) || (hasScreenLetters && GetPaperScale(_pixelsPerMillimetre) != 1))
         return -1;
     if (_viewport2D)
         return _displayList->GetDefaultList(0);

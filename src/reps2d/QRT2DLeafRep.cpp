@@ -48,10 +48,10 @@ bool NeverChanges(const QRTGraphicPrimitive&)
 {
     return true;
 }
-template <class Symbol>
-bool IsOfModel(const QRTGraphicPrimitive& symbol)
+bool IsPlainSymbol(const QRTGraphicPrimitive& primitive) ///< how finely curves are cut may depend on their size
 {
-    return static_cast<const Symbol&>(symbol).IsOfModel();
+    const auto& symbol = static_cast<const QRT2DSymbolGP&>(primitive);
+    return symbol.IsOfModel() || symbol.HasStraightLines();
 }
 bool IsPlainText(const QRTGraphicPrimitive& primitive)
 {
@@ -83,8 +83,8 @@ std::uint32_t FindOpcode(const QRTGraphicPrimitive& primitive)
         {QRT2DPolyPolygonGP::MetaObject(), QRTDrawDynamic, NeverChanges},
         {QRT2DNurbsGP::MetaObject(), QRTDrawDynamic, LiesOnPage<QRT2DNurbsGP>},
         {QRT2DPolyBezierGP::MetaObject(), QRTDrawDynamic, LiesOnPage<QRT2DPolyBezierGP>},
-        {QRT2DSymbolGP::MetaObject(), QRTDrawDynamic, IsOfModel<QRT2DSymbolGP>},
-        {QRT2DArrowSymbolGP::MetaObject(), QRTDrawDynamic, IsOfModel<QRT2DArrowSymbolGP>},
+        {QRT2DSymbolGP::MetaObject(), QRTDrawDynamic, IsPlainSymbol},
+        {QRT2DArrowSymbolGP::MetaObject(), QRTDrawDynamic, IsPlainSymbol},
     };
     const QRTMetaClass* const type = primitive.GetMetaObject();
     for (const Kind& kind : kinds)

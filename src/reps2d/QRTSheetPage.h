@@ -60,7 +60,7 @@ struct QRTSheetPage
     {
         float xMin = std::numeric_limits<float>::max(), xMax = -xMin, yMin = xMin, yMax = -xMin;
         float reach = 0;       ///< of half a window's width and height together: by so much it grows on its way down
-        float millimetres = 0; ///< on the screen, by which letters of its font reach out
+        float millimetres = 0; ///< by which what has its size on the screen reaches out
 
         void Add(const QRTMathPoint2Df& point)
         {
@@ -98,6 +98,7 @@ struct QRTSheetPage
     std::vector<Piece> pieces;
     std::vector<Extent> children;     ///< for picks, in the order of the bag
     std::uint32_t characterCount = 0; ///< of texts
+    bool hasScreenSizes = false;      ///< in some of its records
 
     // For 3D views, where both decide on the stream: a bit for each that attributes have
     std::uint32_t types = 0, priorities = 0;

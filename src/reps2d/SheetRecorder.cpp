@@ -3,6 +3,7 @@
 #include "foundation/QRTDynamicGP.h"
 #include "foundation/QRTLeafContent.h"
 #include "primitives2d/QRT2DGeometricTextGP.h"
+#include "primitives2d/QRT2DSymbolGP.h"
 #include "support/PaperScale.h"
 #include "support/QRTCharacterFont.h"
 #include "system/QRTUnicodeString.h"
@@ -97,8 +98,33 @@ void SheetRecorder::Draw2DGeometricText(QRT2DGeometricTextGP& text)
                  static_cast<std::uint32_t>(_page.letterStyles.size() - _letters.styles.size()), {_look, _group});
 }
 
+/// In a group of its own round its place, the same for all views.
+void SheetRecorder::DrawInMillimetres(const QRT2DSymbolGP& symbol)
+{
+    const std::uint32_t outer = _group;
+    const std::size_t first = _page.records.size();
+    QRTSheetPage::Group group = _page.groups[outer];
+    const QRT3x3Matrix matrix = group.GetMatrix();
+    group.origin = group.GetPlace(symbol.GetPosition().x, symbol.GetPosition().y);
+    QRTMathPoint2Df unused;
+    matrix.GetComponents(group.x, group.y, unused);
+    group.x /= matrix.GetScaling();
+    group.y /= matrix.GetScaling();
+    SetGroup(group);
+    symbol.DrawAtOrigin(*this);
+    for (std::size_t i = first; i < _page.records.size(); ++i)
+        _page.records[i].look |= QRTSheetRecord::InMillimetres << QRTSheetRecord::KindShift;
+    _page.hasScreenSizes = true;
+    _group = outer;
+}
+
 void SheetRecorder::DrawDynamicGP(QRTDynamicGP& primitive)
 {
+    if (primitive.IsAKindOf(QRT2DSymbolGP::MetaObject()))
+        if (const auto& symbol = static_cast<const QRT2DSymbolGP&>(primitive); !symbol.IsOfModel()) {
+            DrawInMillimetres(symbol);
+            return;
+        }
     primitive.ImmediateDraw(*this, nullptr, nullptr);
 }
 
@@ -201,6 +227,7 @@ void SheetRecorder::ImmediateDraw2DAnnotationText(const float* point, const QRTU
         look.pen = QRTSheetPage::Look::OfAttributes;
     }
     const SheetWriting writing{AddLook(look), _group};
+    _page.hasScreenSizes = true;
     for (std::size_t i = 0; i < count; ++i)
         _page.records.push_back({{point[0], point[1], static_cast<float>(text[static_cast<int>(i)]), size},
                                  {static_cast<float>(AddSteps(steps[i])), 0},
@@ -226,6 +253,16 @@ void SheetRecorder::EndChild(float reach)
         const QRTSheetRecord& record = _page.records[_firstOfChild];
         const QRTSheetPage::Group& group = _page.groups[record.group];
         const std::uint32_t kind = record.GetKind();
+        if (record.look >> QRTSheetRecord::KindShift & QRTSheetRecord::InMillimetres) {
+            extent.Add(group.origin);
+            constexpr float Diagonal = 1.5f;
+            for (const float corner : record.at)
+                _screenReach = std::max(_screenReach, Diagonal * std::abs(corner));
+            for (const float corner : record.more)
+                if (kind == QRTSheetRecord::Triangle)
+                    _screenReach = std::max(_screenReach, Diagonal * std::abs(corner));
+            continue;
+        }
         extent.Add(group.GetPlace(record.at[0], record.at[1]));
         if (kind <= QRTSheetRecord::Triangle)
             extent.Add(group.GetPlace(record.at[2], record.at[3]));

@@ -6,6 +6,7 @@
 
 #include <map>
 
+class QRT2DSymbolGP;
 struct QRTLeafPiece;
 
 namespace QRTInternal {
@@ -36,6 +37,7 @@ public:
                                 const int* sizes, const int* indices, TessFlag flag) override;
 
 private:
+    void DrawInMillimetres(const QRT2DSymbolGP& symbol);
     void MeasureText(const QRT2DGeometricTextGP& text);
     std::uint32_t AddSteps(const ScreenSteps& steps);
     std::uint32_t AddLook(const QRTSheetPage::Look& look);

@@ -238,12 +238,14 @@ void main()
         own[i] = texelFetch(frames, frame + i);
         outer[i] = texelFetch(frames, frame + (isPlaced ? 9 : 3) + i);
     }
+    uint bits = what.z >> KindShift;
     if (isPlaced) {
+        if ((bits & InMillimetres) != 0u)
+            axes *= page.w;
         own[0] = vec4(axes.xz, 0, rest.x);
         own[1] = vec4(axes.yw, 0, rest.y);
         own[2] = vec4(0, 0, 1, 0);
     }
-    uint bits = what.z >> KindShift;
     point.kind = bits & KindMask;
     point.look = texelFetch(looks, int(look));
     uint bytes = point.look.x;
@@ -476,6 +478,7 @@ std::string GetStart(std::uint32_t viewKind)
     define("Mark", QRTSheetRecord::Mark, "u");
     define("Letter", QRTSheetRecord::Letter, "u");
     define("StrokeLetter", QRTSheetRecord::StrokeLetter, "u");
+    define("InMillimetres", QRTSheetRecord::InMillimetres, "u");
     define("ScreenLetter", QRTSheetRecord::ScreenLetter, "u");
     define("LetterBands", LetterBands, "");
     define("BitsOfNumber", BitsOfNumber, "");
