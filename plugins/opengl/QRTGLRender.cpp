@@ -18,7 +18,6 @@
 #include "support/PaperScale.h"
 #include "support/QRTSupport.h"
 #include "support/l_QRTSupport.h"
-#include "system/QRTRef.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/ViewCenter.h"
@@ -203,20 +202,15 @@ void QRTGLRender::DrawFurtive(list<QRTViewpoint>& viewpoints, int stereo, float 
 static void FillProjection(const QRT2DViewpoint& viewpoint, float width, float height, float pixelsPerMillimetre,
                            float ratio, float projection[16], Affine& sceneToEye)
 {
-    const auto toModel = [&](const QRT2DViewpoint& view, float pixelX, float pixelY) {
-        QRTMathPoint2Df point;
-        view.ComputeModelFromPixel(pixelX, pixelY, point.x, point.y, width, height, pixelsPerMillimetre, ratio);
-        return point;
+    const auto toModel = [&](float pixelX, float pixelY) {
+        return viewpoint.GetExactPoint(pixelX, pixelY, width, height, pixelsPerMillimetre, ratio);
     };
-    const QRTMathPoint2Df middle = toModel(viewpoint, width / 2, height / 2); // pixel rows count from the top
-    const auto copy = QRTRef<QRTViewpoint>::Take(viewpoint.Clone());
-    auto& fromMiddle = static_cast<QRT2DViewpoint&>(*copy);
-    fromMiddle.MoveBelow(QRT3x3Matrix(QRTMathVector2Df(middle.x, middle.y)));
-    const QRTMathPoint2Df rest = toModel(fromMiddle, width / 2, height / 2);
-    const QRTMathVector2Df right = toModel(fromMiddle, width, height / 2) - rest,
-                           up = toModel(fromMiddle, width / 2, 0) - rest;
-    sceneToEye.columns[0][3] = -middle.x;
-    sceneToEye.columns[1][3] = -middle.y;
+    const QRTMathPoint2D middle = toModel(width / 2, height / 2); // pixel rows count from the top
+    const QRTMathPoint2Df eye(middle);
+    const QRTMathVector2Df right(toModel(width, height / 2) - middle), up(toModel(width / 2, 0) - middle),
+        rest(middle - QRTMathPoint2D(eye));
+    sceneToEye.columns[0][3] = -eye.x;
+    sceneToEye.columns[1][3] = -eye.y;
     std::fill_n(projection, 16, 0.f);
     projection[15] = 1;
     const float area = right.x * up.y - right.y * up.x;
@@ -226,6 +220,8 @@ static void FillProjection(const QRT2DViewpoint& viewpoint, float width, float h
     projection[4] = -up.x / area;
     projection[1] = -right.y / area;
     projection[5] = right.x / area;
+    for (int axis = 0; axis < 2; ++axis)
+        projection[12 + axis] = -(projection[axis] * rest.x + projection[4 + axis] * rest.y);
 }
 
 /// Of a view that is larger than the card can draw, the projection covers what is shown and a little around it: markers

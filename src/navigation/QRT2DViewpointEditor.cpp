@@ -81,11 +81,14 @@ void QRT2DViewpointEditor::SetMode(Mode mode)
 
 // --- The one move of all ---------------------------------------------------------------------------------------------
 
-QRTMathPoint2Df QRT2DViewpointEditor::GetModelPoint(float x, float y) const
+QRTMathPoint2D QRT2DViewpointEditor::GetModelPoint(float x, float y) const
 {
-    QRTMathPointf nearPoint, farPoint;
-    _vizViewer->GetViewpointCoordinatesFromPixel(nearPoint, farPoint, *_viewpoint2D, x, y);
-    return {nearPoint.x, nearPoint.y};
+    const QRTSupport* const support = _vizViewer->GetSupport();
+    if (!support)
+        return {};
+    float width, height;
+    _vizViewer->GetGraphicSize(&width, &height);
+    return _viewpoint2D->GetExactPoint(x, y, width, height, support->GetMMInSupportUnit(), support->GetRatioWH());
 }
 
 /// In pixels: of the window, or of the view's part of it.
@@ -109,13 +112,11 @@ void QRT2DViewpointEditor::ChangeZoom(float steps)
 /// The picture goes along by x and y pixels; z are steps of zoom.
 void QRT2DViewpointEditor::Jump(const QRTMathVectorf& move)
 {
-    QRTMathPoint2Df origin = _viewpoint2D->GetOrigin();
+    _viewpoint2D->BeginModification();
     if (_vizViewer) {
         const QRTMathPoint2Df middle = GetMiddle();
-        origin += GetModelPoint(middle.x, middle.y) - GetModelPoint(middle.x + move.x, middle.y + move.y);
+        _viewpoint2D->Move(GetModelPoint(middle.x, middle.y) - GetModelPoint(middle.x + move.x, middle.y + move.y));
     }
-    _viewpoint2D->BeginModification();
-    _viewpoint2D->SetOrigin(origin);
     ChangeZoom(move.z);
     _viewpoint2D->EndModification(1);
 }
@@ -221,8 +222,7 @@ void QRT2DViewpointEditor::HandleKeyboardEvent(const QRTNotification* event, QRT
     viewer->GetGraphicSize(&width, &height);
     _viewpoint2D->CreateViewport(width, height, support->GetMMInSupportUnit(), support->GetRatioWH());
     static_cast<QRT2DViewport*>(_viewpoint2D->GetViewport())->GetParameter(&xMin, &xMax, &yMin, &yMax);
-    _viewpoint2D->SetOrigin(_viewpoint2D->GetOrigin() +
-                            QRTMathVector2Df(way.x * (xMax - xMin) / 10, way.y * (yMax - yMin) / 10));
+    _viewpoint2D->Move({way.x * (xMax - xMin) / 10, way.y * (yMax - yMin) / 10});
 }
 
 // --- 3D mouse --------------------------------------------------------------------------------------------------------
@@ -252,9 +252,9 @@ void QRT2DViewpointEditor::ZoomToCursor(float steps)
     int x = 0, y = 0;
     _vizViewer->GetMousePosition(&x, &y);
     const auto getPoint = [&] { return GetModelPoint(static_cast<float>(x), static_cast<float>(y)); };
-    const QRTMathPoint2Df former = getPoint();
+    const QRTMathPoint2D former = getPoint();
     _viewpoint2D->BeginModification();
     ChangeZoom(steps);
-    _viewpoint2D->SetOrigin(_viewpoint2D->GetOrigin() + (former - getPoint()));
+    _viewpoint2D->Move(former - getPoint());
     _viewpoint2D->EndModification(1);
 }

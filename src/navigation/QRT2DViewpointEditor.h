@@ -48,7 +48,7 @@ private:
 
     void Bind(ActionPlace place, const MouseHandlers& handlers, int message, QRTVizCursor::QRTVizStyle cursor);
     QRTMathPoint2Df GetMiddle() const;
-    QRTMathPoint2Df GetModelPoint(float x, float y) const;
+    QRTMathPoint2D GetModelPoint(float x, float y) const;
     void ChangeZoom(float steps);
     void ZoomToCursor(float steps);
 

@@ -83,8 +83,7 @@ void MoveDrawing(QRTVizViewer& viewer, float notches)
                             support->GetRatioWH());
     float xMin, xMax, yMin, yMax;
     static_cast<const QRT2DViewport&>(*view.GetViewport()).GetParameter(&xMin, &xMax, &yMin, &yMax);
-    const QRTMathPoint2Df origin = view.GetOrigin();
-    view.SetOrigin({origin.x, origin.y + (yMax - yMin) * notches * PartOfANotch});
+    view.Move({0, (yMax - yMin) * notches * PartOfANotch});
 }
 
 } // namespace

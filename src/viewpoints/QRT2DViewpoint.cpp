@@ -145,6 +145,14 @@ void QRT2DViewpoint::SetOrigin(const QRTMathPoint2Df& origin)
     Modify();
 }
 
+void QRT2DViewpoint::Move(const QRTMathVector2D& way)
+{
+    if (!std::isfinite(way.x) || !std::isfinite(way.y))
+        return;
+    _view.origin += way;
+    Modify();
+}
+
 void QRT2DViewpoint::SetZoom(const float& zoom)
 {
     if (!std::isfinite(zoom))
@@ -272,15 +280,21 @@ float QRT2DViewpoint::GetScaleFactor(float width, float height, float pixelsPerM
     return 1 / GetPixelsPerUnit(width, height, pixelsPerMillimetre, 1).y;
 }
 
-void QRT2DViewpoint::ComputeModelFromPixel(float x, float y, float& modelX, float& modelY, const float& width,
-                                           const float& height, const float& pixelsPerMillimetre,
-                                           const float& ratio) const
+QRTMathPoint2D QRT2DViewpoint::GetExactPoint(float x, float y, float width, float height, float pixelsPerMillimetre,
+                                             float ratio) const
 {
     MapToWholeWindow(x, y, width, height);
     const PixelsPerUnit scale = GetPixelsPerUnit(width, height, pixelsPerMillimetre, ratio);
     const QRTMathPoint2Df anchor = GetAnchorPixel(width, height);
     const QRTMathPoint2D shown((x - anchor.x) / scale.x + _view.origin.x, (anchor.y - y) / scale.y + _view.origin.y);
-    const QRTMathPoint2Df point = _view.matrix * QRTMathPoint2Df(shown);
+    return _view.matrix.GetTransformation() * shown;
+}
+
+void QRT2DViewpoint::ComputeModelFromPixel(float x, float y, float& modelX, float& modelY, const float& width,
+                                           const float& height, const float& pixelsPerMillimetre,
+                                           const float& ratio) const
+{
+    const QRTMathPoint2Df point(GetExactPoint(x, y, width, height, pixelsPerMillimetre, ratio));
     modelX = point.x;
     modelY = point.y;
 }

@@ -53,11 +53,15 @@ public:
                                const float& pixelsPerMillimetre, const float& ratio) const;
     void ComputePixelFromModel(float modelX, float modelY, float& x, float& y, const float& width, const float& height,
                                const float& pixelsPerMillimetre, const float& ratio) const;
+    /// As finely as the view is placed: kilometres from the origin floats have steps of half a millimetre.
+    QRTMathPoint2D GetExactPoint(float x, float y, float width, float height, float pixelsPerMillimetre,
+                                 float ratio) const;
     void ReframeOn(const float& xMin, const float& xMax, const float& yMin, const float& yMax, const float& width,
                    const float& height, const float& pixelsPerMillimetre, const float& ratio);
 
     QRTMathPoint2Df GetOrigin() const;
     void SetOrigin(const QRTMathPoint2Df& origin);
+    void Move(const QRTMathVector2D& way); ///< the origin, also in steps that floats don't have there
     QRTViewpointZoomType GetZoomType() const;
     void SetZoomType(QRTViewpointZoomType type);
     Anchor GetAnchor() const;

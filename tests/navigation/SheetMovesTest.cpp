@@ -162,6 +162,47 @@ TEST_F(SheetMoves, FollowTheSpaceMouse)
     EXPECT_FALSE(view->IsAnimated());
 }
 
+/// Floats have steps of half a millimetre there, which are 40 pixels here.
+TEST_F(SheetMoves, AreAsFineKilometresFromTheOrigin)
+{
+    constexpr float Far = 5242880;
+    struct Case
+    {
+        const char* what;
+        void (*move)(QRT2DViewpointEditor& editor, Hand& hand);
+    } cases[] = {
+        {"slow pan",
+         [](QRT2DViewpointEditor&, Hand& hand) {
+             hand.Drag({100, 100}, {130, 90});
+         }},
+        {"space mouse",
+         [](QRT2DViewpointEditor& editor, Hand&) {
+             editor.SpaceMove({3, 2, 10});
+         }},
+        {"zoom to the cursor",
+         [](QRT2DViewpointEditor& editor, Hand&) {
+             QRTSpaceExamine::SetFastZoom(1);
+             editor.SpaceMove({0, 0, 30});
+             QRTSpaceExamine::SetFastZoom(0);
+         }},
+    };
+    for (const Case& c : cases) {
+        QRTMathPoint2Df pixels[2];
+        for (const bool isFar : {false, true}) {
+            const QRTMathPointf point(isFar ? Far : 0, isFar ? -Far : 0, 0);
+            view->SetOrigin({point.x, point.y});
+            view->SetZoom(20);
+            Hand hand(*editor, *viewer);
+            c.move(*editor, hand);
+            static_cast<const QRTViewpoint&>(*view).ComputePixelFromModel(point, pixels[isFar], Width, Height,
+                                                                          viewer->GetMMInSupportUnit(), 1);
+        }
+        EXPECT_GT(pixels[0].DistanceTo({Width / 2, Height / 2}), 3) << c.what;
+        ExpectNear(pixels[1], pixels[0], c.what);
+    }
+    editor->SpaceMove({0, 0, 0});
+}
+
 TEST_F(SheetMoves, APickingHandCentresOnlyThings)
 {
     const float line[] = {0, 0, 10, 0};

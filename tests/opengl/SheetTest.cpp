@@ -345,18 +345,29 @@ TEST_F(SheetTest, DetailsKeepTheirShapeKilometresFromTheOrigin)
         for (int i = 0; i < 20; ++i) {
             const float at = 3 * static_cast<float>(i) - 30;
             detail->AddChild(*new QRT2DLineRep(QRTMathPoint2Df(at, -25), QRTMathPoint2Df(at + 8, 25)));
+            for (int row = 0; row < 20; ++row) { // and tiny ones
+                const QRTMathPoint2Df tiny(at / 30, static_cast<float>(row - 10) / 10);
+                detail->AddChild(*new QRT2DLineRep(tiny, tiny + QRTMathVector2Df(0.05f, 0.03f)));
+            }
         }
         view.AddRep(detail);
         Show(far - 32, -32, 64);
         view.SetZoom(1.13f * view.GetZoom());
-        const Pixels pixels = Draw(true);
+        std::vector<Pixels> pictures{Draw(true)};
+        for (const float zoom : {1.f, 40.f}) { // and while it moves on by less than floats can there
+            view.SetZoom(zoom * view.GetZoom());
+            view.Move({0.15, 0.1});
+            pictures.push_back(Draw(true));
+        }
         view.RemoveRep(detail);
         detail->Destroy();
-        return pixels;
+        return pictures;
     };
-    const Pixels here = draw(0);
-    EXPECT_GT(std::set(here.begin(), here.end()).size(), 1u);
-    EXPECT_TRUE(draw(5242880) == here);
+    const std::vector<Pixels> here = draw(0), there = draw(5242880);
+    for (std::size_t i = 0; i < here.size(); ++i) {
+        EXPECT_GT(std::set(here[i].begin(), here[i].end()).size(), 1u) << i;
+        EXPECT_TRUE(here[i] == there[i]) << i;
+    }
 }
 
 TEST_F(SheetTest, FencesHoldForPages)
