@@ -202,6 +202,12 @@ bool AddFaces(const QRTLeafBlock::Content& content, LeafBox& box)
     return isSolid;
 }
 
+/// As bodies have in views without faces. Other lines stay where they lie in a plane.
+bool HasEdgesAlone(const QRTLeafBlock::Content& content)
+{
+    return std::ranges::all_of(content.pieces, [](const QRTLeafPiece& piece) { return piece.isEdge; });
+}
+
 /// False: there is something else too.
 bool AddLines(const QRTLeafBlock::Content& content, LeafBox& box)
 {
@@ -231,7 +237,8 @@ bool OnlyTouchesCuts(std::span<const CutNode> cuts, const Affine& toEye, const Q
     const Affine leafToEye = Affine::FromRows(block.matrices[leaf].GetMatrix()) * toEye;
     CutAsker asker(cuts, leafToEye);
     LeafBox box;
-    return AddFaces(content, box) && asker.OnlyTouches(box) && AddLines(content, box) && asker.OnlyTouches(box);
+    return (HasEdgesAlone(content) || (AddFaces(content, box) && asker.OnlyTouches(box))) && AddLines(content, box) &&
+           asker.OnlyTouches(box);
 }
 
 } // namespace QRTInternal

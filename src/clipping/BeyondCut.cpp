@@ -1,6 +1,7 @@
 #include "clipping/BeyondCut.h"
 
 #include "clipping/PolygonCuts.h"
+#include "clipping/QRTSectionTree.h"
 #include "foundation/QRTLeafContent.h"
 #include "foundation/QRTRep.h"
 #include "geometry/QRT3DBoundingSphere.h"
@@ -39,12 +40,12 @@ public:
         case QRTDrawEdge3D:
             return Has(*static_cast<QRT3DEdgeGP*>(primitive));
         case QRTDrawLine3D:
-            return Has(*static_cast<const QRT3DLineGP*>(primitive));
+            return Has(*static_cast<const QRT3DLineGP*>(primitive), piece.isEdge);
         default:
             return false;
         }
     }
-    bool HaveBody() const { return _hasBody; } ///< else all surfaces lie in the plane, or there is none
+    bool HaveBody() const { return _hasBody; } ///< else it lies in the plane, or there are lines alone
 
 private:
     bool Has(QRT3DFaceGP& surface)
@@ -80,11 +81,14 @@ private:
                 return false;
         return true;
     }
-    bool Has(const QRT3DLineGP& line) const
+    bool Has(const QRT3DLineGP& line, bool isOfBody)
     {
-        for (int i = 0; i < line.GetNbPoints(); ++i)
-            if (GetSide(line.GetPoints() + FloatsOfVertex * i) == Kept)
+        for (int i = 0; i < line.GetNbPoints(); ++i) {
+            const Side side = GetSide(line.GetPoints() + FloatsOfVertex * i);
+            if (side == Kept)
                 return false;
+            _hasBody |= isOfBody && side == Beyond;
+        }
         return true;
     }
     enum Side { Kept, OnPlane, Beyond };
@@ -129,6 +133,22 @@ bool LiesBeyond(const HalfSpace& kept, const QRT4x4Matrix& toCut, const QRTRep& 
         return false;
     QRTLeafContent content;
     return leaf.GetLeafContent(content) && LiesBeyond(kept, toCut, content.pieces);
+}
+
+bool LiesBeyond(const QRTSectionTree& cut, const QRT4x4Matrix& toCut, const QRTRep& leaf,
+                const QRT3DBoundingSphere& sphere)
+{
+    for (std::int32_t next = cut.nodes.empty() ? -1 : 0; next >= 0;) {
+        const auto& [plane, above, below] = cut.nodes[static_cast<std::size_t>(next)];
+        const bool staysBelow = above == QRTSectionTree::Removed;
+        if (!staysBelow && below != QRTSectionTree::Removed)
+            return false;
+        const HalfSpace lower{{plane[0], plane[1], plane[2]}, plane[3]};
+        if (LiesBeyond(staysBelow ? lower : lower.GetOther(), toCut, leaf, sphere))
+            return true;
+        next = staysBelow ? below : above;
+    }
+    return false;
 }
 
 } // namespace QRTInternal

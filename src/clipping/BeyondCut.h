@@ -6,6 +6,7 @@ class QRT3DBoundingSphere;
 class QRT4x4Matrix;
 class QRTRep;
 struct QRTLeafPiece;
+struct QRTSectionTree;
 
 namespace QRTInternal {
 
@@ -15,6 +16,9 @@ struct HalfSpace;
 /// in the plane belongs to the one that stays. The matrix carries the body to where the cut is told.
 bool LiesBeyond(const HalfSpace& kept, const QRT4x4Matrix& toCut, std::span<const QRTLeafPiece> pieces);
 bool LiesBeyond(const HalfSpace& kept, const QRT4x4Matrix& toCut, const QRTRep& leaf,
+                const QRT3DBoundingSphere& sphere);
+/// The same for the planes round what a cut keeps.
+bool LiesBeyond(const QRTSectionTree& cut, const QRT4x4Matrix& toCut, const QRTRep& leaf,
                 const QRT3DBoundingSphere& sphere);
 
 } // namespace QRTInternal

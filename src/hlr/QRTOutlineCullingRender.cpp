@@ -128,7 +128,7 @@ bool QRTOutlineCullingRender::IsOnlyOutlined(QRT3DBoundingGP& surface)
     if (!(_viewMode & Outlines))
         return false;
     AddMesh(surface);
-    if (!_furtiveCuts.empty() && _elementTypeOverride && _elementType == QRTFurtiveInDepth && HasCutBorder())
+    if (_furtive && !_openCuts.empty() && _elementTypeOverride && _elementType == QRTFurtiveInDepth && HasCutBorder())
         DrawCutBorder(surface);
     return !(_viewMode & Shading);
 }
@@ -204,34 +204,6 @@ void QRTOutlineCullingRender::DrawDueOutlines(QRTRep& rep)
 
 // --- Borders of cuts ---------------------------------------------------------------------------------------------------
 
-void QRTOutlineCullingRender::AddClippingPlanes(const float* record)
-{
-    QRTCullingRender::AddClippingPlanes(record);
-    if (_furtive && record)
-        _furtiveCuts.push_back({QRTSectionTree::Of(QRTVisClippingPlanes::Of(record)), GetProduct()});
-}
-
-void QRTOutlineCullingRender::RemoveClippingPlanes(const float* record)
-{
-    QRTCullingRender::RemoveClippingPlanes(record);
-    if (_furtive && record && !_furtiveCuts.empty())
-        _furtiveCuts.pop_back();
-}
-
-void QRTOutlineCullingRender::AddClippingSections(l_QRTVisClippingSectionsFilter* filter)
-{
-    QRTCullingRender::AddClippingSections(filter);
-    if (_furtive && filter)
-        _furtiveCuts.push_back({filter->GetTree(), GetProduct()});
-}
-
-void QRTOutlineCullingRender::RemoveClippingSections(l_QRTVisClippingSectionsFilter* filter)
-{
-    QRTCullingRender::RemoveClippingSections(filter);
-    if (_furtive && filter && !_furtiveCuts.empty())
-        _furtiveCuts.pop_back();
-}
-
 /// In the picture below. Where depths tell what is hidden, bodies without an inside have none.
 bool QRTOutlineCullingRender::HasCutBorder() const
 {
@@ -246,11 +218,9 @@ void QRTOutlineCullingRender::DrawCutBorder(const QRT3DBoundingGP& surface)
     constexpr double Hair = 1e-5; // of the distance
     const QRT3DViewpoint* const viewpoint = _viewMode & HidingFaces ? Get3DViewpoint() : nullptr;
     std::vector<float> points;
-    for (const OpenCut& cut : _furtiveCuts) {
-        QRT4x4Matrix toCut;
-        cut.toScene.GetInvertedMatrix(toCut);
+    for (const OpenCut& cut : _openCuts) {
         QRTSectionTree here;
-        cut.tree.MoveTo(GetProduct() * toCut, here);
+        cut.tree.MoveTo(GetProduct() * cut.fromScene, here);
         ForEachTriangle(surface, [&](const float* a, const float* b, const float* c, int) {
             const auto point = [](const float* place) { return QRTMathPoint(QRTMathPointf(place)); };
             const double inwards = viewpoint ? Hair * (point(a) - QRTMathPoint(viewpoint->GetOrigin())).Length() : 0;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "clipping/QRTSectionTree.h"
 #include "clipping/QRTVisFilter.h"
 #include "looks/QRTGraphicAttributeSet.h"
 #include "looks/ViewModes.h"
@@ -40,10 +39,6 @@ public:
     void DrawDynamicGP(QRTDynamicGP& primitive) override;
     void DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive) override;
     void AddInstance(QRTRep* rep) override; ///< records the outlines of the rep that is visited
-    void AddClippingPlanes(const float* record) override;
-    void RemoveClippingPlanes(const float* record) override;
-    void AddClippingSections(l_QRTVisClippingSectionsFilter* filter) override;
-    void RemoveClippingSections(l_QRTVisClippingSectionsFilter* filter) override;
     void SetFilterRepViewMode(int mode) override;
     void UnSetFilterRepViewMode() override;
 
@@ -80,13 +75,7 @@ private:
     bool _keepsOutlines = false;               // for the next AddInstance: hidden lines are drawn twice
     bool _isOutlineDue = false;                // the rep has shown surfaces, and not asked for their outlines
     QRTRef<QRTVisFilter> _cut;                 // of the view, where faces only hide what lies behind them
-    struct OpenCut
-    {
-        QRTSectionTree tree;
-        QRT4x4Matrix toScene;
-    };
-    std::vector<OpenCut> _furtiveCuts; // round furtive elements
-    unsigned _viewModeOfSupport = 0;   // while a view is drawn
+    unsigned _viewModeOfSupport = 0;           // while a view is drawn
     int _formerPolygonMode = 0;
     QRTGraphicMaterial* _formerMaterial = nullptr;
 };

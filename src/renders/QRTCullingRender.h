@@ -1,6 +1,8 @@
 #pragma once
 
+#include "clipping/QRTSectionTree.h"
 #include "foundation/QRTRepRender.h"
+#include "geometry/QRT4x4Matrix.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "looks/ViewModes.h"
 #include "renders/Occlusion.h"
@@ -10,6 +12,7 @@
 
 #include <memory>
 #include <optional>
+#include <vector>
 
 class QRT2DBagRep;
 class QRT3DBagRep;
@@ -180,6 +183,12 @@ protected:
 
     static constexpr int MostMatrices = 50;
 
+    struct OpenCut
+    {
+        QRTSectionTree tree;
+        QRT4x4Matrix fromScene;
+    };
+    std::vector<OpenCut> _openCuts;               // round what is visited
     QRTPooledDisplayList* _displayList = nullptr; // being filled; null: the walk records nothing
     QRTCullingRender* _outerRecorder = nullptr;   // on this thread, while this one records
     int _elementType = 0;                         // the stream that records now
@@ -210,6 +219,8 @@ private:
     };
 
     void CopySettings(const QRTCullingRender& other);
+    void OpenCutOf(QRTSectionTree tree);
+    bool IsCutAway(const QRTRep& rep) const;
     void StopRecording();
     void DrawOneByOne(const QRT3DBagRep& bag, const QRTLeafPacker& packer, int inside);
     QRTChosenLeaves ChooseLeaves(const QRTLeafBlock& block, int inside) const;

@@ -168,6 +168,12 @@ Streams QRTCullingRender::GetCutStreams(Streams furtive, Streams usual) const
     return _furtive ? furtive : _occluderCopies ? usual | Occluders : usual;
 }
 
+void QRTCullingRender::OpenCutOf(QRTSectionTree tree)
+{
+    OpenCut& cut = _openCuts.emplace_back(std::move(tree));
+    GetProduct().GetInvertedMatrix(cut.fromScene);
+}
+
 void QRTCullingRender::AddClippingPlanes(const float* record)
 {
     if (!_displayList || !record)
@@ -176,12 +182,16 @@ void QRTCullingRender::AddClippingPlanes(const float* record)
         QRTDisplayList::AsValue(_displayList->GetArena().Make<QRTVisClippingPlanes>(QRTVisClippingPlanes::Of(record)));
     _displayList->Open(QRTDisplayList::Bracket::ClippingPlanes, {value, QRTClippingPlanes},
                        {value, QRTEndClippingPlanes}, GetCutStreams(Furtive, QRTDisplayList::Drawn));
+    OpenCutOf(QRTSectionTree::Of(QRTVisClippingPlanes::Of(record)));
 }
 
-void QRTCullingRender::RemoveClippingPlanes(const float*)
+void QRTCullingRender::RemoveClippingPlanes(const float* record)
 {
-    if (_displayList)
-        _displayList->Close(QRTDisplayList::Bracket::ClippingPlanes);
+    if (!_displayList || !record)
+        return;
+    _displayList->Close(QRTDisplayList::Bracket::ClippingPlanes);
+    if (!_openCuts.empty())
+        _openCuts.pop_back();
 }
 
 void QRTCullingRender::AddClippingSections(l_QRTVisClippingSectionsFilter* filter)
@@ -194,6 +204,7 @@ void QRTCullingRender::AddClippingSections(l_QRTVisClippingSectionsFilter* filte
         QRTDisplayList::Bracket::ClippingSections, {value, QRTClippingSections}, {value, QRTEndClippingSections},
         filter->CutsAll() ? GetCutStreams(Furtive, QRTDisplayList::Drawn) : GetCutStreams(Only(QRTFurtive), Sectioned));
     _sections.push_back(filter);
+    OpenCutOf(filter->GetTree());
     ReopenSubSections();
 }
 
@@ -202,6 +213,7 @@ void QRTCullingRender::RemoveClippingSections(l_QRTVisClippingSectionsFilter*)
     if (!_displayList || _sections.empty())
         return;
     _sections.pop_back();
+    _openCuts.pop_back();
     _displayList->Close(QRTDisplayList::Bracket::SubClippingSections);
     _displayList->Close(QRTDisplayList::Bracket::ClippingSections);
     ReopenSubSections();

@@ -1,3 +1,4 @@
+#include "clipping/BeyondCut.h"
 #include "clipping/CutOrder.h"
 #include "foundation/OwnPrimitive.h"
 #include "foundation/QRTLeafContent.h"
@@ -56,6 +57,8 @@ float QRTCullingRender::GetRadius(const QRT3DBoundingSphere& sphere) const
 int QRTCullingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRTRep& rep, QRTGraphicMaterial*)
 {
     _testedRep = &rep;
+    if (IsCutAway(rep))
+        return 0;
     SetCurrentAttribute(attributes);
     BeginSolid(rep);
     return 1;
@@ -65,11 +68,21 @@ int QRTCullingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
                                  const QRTRep& rep, QRTGraphicMaterial*)
 {
     _testedRep = &rep;
-    if (!_viewport3D || !IsInView(sphere))
+    if (!_viewport3D || !IsInView(sphere) || IsCutAway(rep))
         return 0;
     SetCurrentAttribute(attributes);
     BeginSolid(rep);
     return 1;
+}
+
+/// Lines that lie in the plane of a cut would stay.
+bool QRTCullingRender::IsCutAway(const QRTRep& rep) const
+{
+    return !_openCuts.empty() && !_furtive && rep.IsA3DRep() && !rep.GetChildren() &&
+           std::ranges::any_of(_openCuts, [&](const OpenCut& cut) {
+               return QRTInternal::LiesBeyond(cut.tree, GetProduct() * cut.fromScene, rep,
+                                              static_cast<const QRT3DRep&>(rep).GetBoundingElement());
+           });
 }
 
 /// What a bag holds tells of itself.

@@ -407,7 +407,9 @@ TEST(CutSolids, StayWholeWherePlanesOnlyTouchThem)
 /// Where a plane only touches a solid all of it stays, or nothing: no edges of a face in the plane.
 TEST(CutSolids, TakeTheirEdgesAlong)
 {
-    for (const float kept : {1.f, -1.f})
+    constexpr int WithHiddenEdges = QRTViewMode::HidingFaces | QRTViewMode::HiddenEdges;
+    for (const auto& [kept, edges] :
+         {std::pair(1.f, int{QRTViewMode::Edges}), {-1.f, int{QRTViewMode::Edges}}, {-1.f, WithHiddenEdges}})
         for (const float way : {1.f, -1.f}) {
             Pixels pictures[2];
             for (const bool isTouched : {false, true}) {
@@ -422,13 +424,13 @@ TEST(CutSolids, TakeTheirEdgesAlong)
                     placed->AddChild(*box);
                     scene->AddChild(*placed);
                 }
-                pictures[isTouched] = Draw(*scene, {0.3f, way, -0.2f}, QRTPerspectiveProjection, QRTViewMode::Edges);
+                pictures[isTouched] = Draw(*scene, {0.3f, way, -0.2f}, QRTPerspectiveProjection, edges);
                 scene->Destroy();
             }
             int differences = 0;
             for (std::size_t at = 0; at < pictures[0].size(); at += 3)
                 differences += !std::equal(&pictures[0][at], &pictures[0][at] + 3, &pictures[1][at]);
-            EXPECT_LE(differences, 5) << kept << way; // where a wall ends in the plane
+            EXPECT_LE(differences, 5) << kept << way << edges; // where a wall ends in the plane
         }
 }
 
