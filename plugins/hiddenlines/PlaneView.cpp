@@ -37,7 +37,7 @@ public:
 private:
     static constexpr int HiddenEdges = 0x40;
 
-    std::uint64_t GetCutOrder(unsigned instance) const;
+    void FindCutOrders();
     void ReadReps();
     std::vector<float> FindPixels() const;
     bool MakeShapes(); ///< false: too late
@@ -183,7 +183,6 @@ std::uint64_t PlaneView::GetFingerprint()
 bool PlaneView::MakeShapes()
 {
     _whole.clear();
-    _cutOrders.clear();
     if (!std::exchange(_all, 0))
         ReadReps();
     if (IsOver(_deadline))
@@ -192,10 +191,9 @@ bool PlaneView::MakeShapes()
         _store->GetShapes(_reps, _fingerprints, _pixels, _viewMode | _hiddenParts, _deadline);
     if (std::ranges::find(shapes, nullptr) != shapes.end())
         return false;
-    for (unsigned i = 0; i < _displayList->NbInstances(); ++i) {
-        _whole.push_back(shapes[_numbers[i]]);
-        _cutOrders.push_back(_displayList->GetInstanceClippingVolume(i) ? GetCutOrder(i) : 0);
-    }
+    for (const std::uint32_t number : _numbers)
+        _whole.push_back(shapes[number]);
+    FindCutOrders();
     return true;
 }
 
@@ -221,12 +219,19 @@ bool PlaneView::LeaveScene()
     return _hasLeftScene = true;
 }
 
-/// Above 0.
-std::uint64_t PlaneView::GetCutOrder(unsigned instance) const
+void PlaneView::FindCutOrders()
 {
-    using QRTInternal::CutOrder;
-    const std::uint64_t rank = CutOrder::GetRank(CutOrder::GetRadius(*_displayList->GetInstanceRep(instance)));
-    return rank << 32 | (instance + 1);
+    std::vector<char> areCut(_reps.size());
+    for (unsigned i = 0; i < _numbers.size(); ++i)
+        areCut[_numbers[i]] |= _displayList->GetInstanceClippingVolume(i) != nullptr;
+    std::vector<std::uint64_t> ranks(_reps.size());
+    ForAll(_reps.size(), [&](std::size_t i) {
+        if (areCut[i])
+            ranks[i] = QRTInternal::CutOrder::GetRank(QRTInternal::GetSolidTurn(*_reps[i]));
+    });
+    _cutOrders.resize(_numbers.size());
+    for (unsigned i = 0; i < _numbers.size(); ++i)
+        _cutOrders[i] = _displayList->GetInstanceClippingVolume(i) ? ranks[_numbers[i]] << 32 | (i + 1) : 0;
 }
 
 /// Instances with one view number hide each other, but none of another view.

@@ -46,7 +46,6 @@ std::uint32_t LeafBlocks::Add(const QRTLeafBlock& block, LeafDrawer& drawer)
     }
     Account();
     SendPlaces(first, block, 0, block.GetCount());
-    SendOrder(first, block);
     _leaves += block.GetCount();
     const auto place = static_cast<std::uint32_t>(_blocks.size());
     _places[block.number] = place;
@@ -74,32 +73,33 @@ void LeafBlocks::SendPlaces(std::uint32_t first, const QRTLeafBlock& block, std:
     _store.SetMatrices(first + leaf, _sent);
 }
 
-void LeafBlocks::SendOrder(std::uint32_t first, const QRTLeafBlock& block)
+void LeafBlocks::SendSolids(std::uint32_t place, std::uint32_t leaf, std::uint32_t end)
 {
     _sentOrder.clear();
-    for (std::uint32_t leaf = 0; leaf < block.GetCount(); ++leaf)
-        _sentOrder.push_back(CutOrder::AddNumber(CutOrder::GetKey(block.GetContent(leaf).radius, {}), first + leaf));
-    _store.SetOrder(first, _sentOrder);
+    for (std::uint32_t i = leaf; i < end; ++i)
+        _sentOrder.push_back(CutOrder::AddNumber(_looks[place].solids[i], _blocks[place].first + i));
+    _store.SetOrder(_blocks[place].first + leaf, _sentOrder);
 }
 
-void LeafBlocks::TellTurns(const QRTLeafRun& cut)
+void LeafBlocks::TellSolids(const QRTLeafRun& cut)
 {
     const std::uint32_t place = Find(cut.block->number);
     if (place == None)
         return;
-    std::vector<std::uint32_t>& turns = _looks[place].turns;
+    std::vector<std::uint32_t>& solids = _looks[place].solids;
+    const bool isNew = solids.empty();
+    solids.resize(cut.block->GetCount());
+    std::uint32_t first = isNew ? 0 : cut.block->GetCount(), end = isNew ? cut.block->GetCount() : 0; // of what is new
     for (std::uint32_t i = 0; i < cut.chosen.count; ++i) {
         const std::uint32_t leaf = cut.chosen[i];
-        const QRTLeafBlock::Content& content = cut.block->GetContent(leaf);
-        const std::uint32_t turn = CutOrder::GetKey(0, GetSolidTurn(content.pieces));
-        if (turn == (turns.empty() ? 0 : turns[leaf]))
+        const std::uint32_t key = CutOrder::GetKey(GetSolidTurn(cut.block->GetContent(leaf).pieces));
+        if (std::exchange(solids[leaf], key) == key)
             continue;
-        turns.resize(cut.block->GetCount());
-        turns[leaf] = turn;
-        const std::uint32_t number = _blocks[place].first + leaf;
-        const std::uint32_t key = CutOrder::AddNumber(CutOrder::GetKey(content.radius, {}) | turn, number);
-        _store.SetOrder(number, {&key, 1});
+        first = std::min(first, leaf);
+        end = std::max(end, leaf + 1);
     }
+    if (first < end)
+        SendSolids(place, first, end);
 }
 
 /// Of all streams at once, and the materials.

@@ -46,7 +46,7 @@ public:
         return _trail.AddAgain(bag, stream, frame, drawer);
     }
     void EndBag(const QRTWholeBag& bag, bool isComplete) { _trail.EndBag(bag, isComplete); }
-    void TellTurns(const QRTLeafRun& cut) { _blocks.TellTurns(cut); }
+    void TellSolids(const QRTLeafRun& cut) { _blocks.TellSolids(cut); }
 
     void Draw(std::uint32_t stream, bool inOrder, LeafDrawer& drawer);
     void Finish() { _trail.Forget(); }                                      ///< what wasn't drawn is forgotten

@@ -130,7 +130,7 @@ public:
                 continue;
             _render->StandUnder(below, Affine::FromRows(run.block->matrices[leaf].GetMatrix()));
             if (below._drawing->IsClosing())
-                _render->BeginSolid(CutOrder::GetKey(content.radius, GetSolidTurn(content.pieces)));
+                _render->BeginSolid(CutOrder::GetKey(GetSolidTurn(content.pieces)));
             SetMaterial(QRTSolids <= stream && stream <= QRTTransparent ? run.block->GetMaterial(leaf) : nullptr);
             std::uint32_t level = 0;
             if (const QRTLeafLevels* const levels = content.levels.get())
@@ -359,7 +359,7 @@ std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
             continue;
         if (DrawSeenLeaves({&cut, 1}) == 0)
             return taken;
-        _picture->GetContext()->GetLeafLists().TellTurns(cut);
+        _picture->GetContext()->GetLeafLists().TellSolids(cut);
     }
     return leaves.size();
 }

@@ -5,13 +5,11 @@
 #include <bit>
 #include <cstdint>
 
-class QRTRep;
-
 namespace QRTInternal {
 
 /// Solids may overlap where they are cut: a pin and its block, a thread and its plate. There the smaller one lies on top, so that
 /// neither is lost, and of two that are as large the one that comes first in the scene. So it does in pictures, drawings and
-/// for clicks, from wherever one looks.
+/// for clicks, from wherever one looks. Their volumes tell: a pin may be longer than its block.
 ///
 ///     where the outside lies · the rank · a number
 struct CutOrder
@@ -19,15 +17,17 @@ struct CutOrder
     static constexpr std::uint32_t NumberBits = 14, Prime = 16381; ///< the largest one of so many bits
     static constexpr std::uint32_t IgnoresNormals = 1u << 29, IsOpen = 1u << 30, IsInwards = 1u << 31;
 
-    static float GetRadius(const QRTRep& rep); ///< of its bounds
-    /// By that, in steps of less than a hundredth. What comes first lies on top.
-    static std::uint32_t GetRank(float radius) { return std::bit_cast<std::uint32_t>(radius < 0 ? 0 : radius) >> 16; }
-    static std::uint32_t GetKey(float radius, SolidTurn turn) ///< without a number
+    /// By the volume, in steps of less than a hundredth. What comes first lies on top.
+    static std::uint32_t GetRank(SolidTurn turn)
     {
-        return GetRank(radius) << NumberBits | (turn.ignoresNormals ? IgnoresNormals : 0) | (turn.isOpen ? IsOpen : 0) |
+        constexpr std::uint32_t LeftOut = 16, Half = 1u << (LeftOut - 1);
+        return (std::bit_cast<std::uint32_t>(turn.volume) + Half) >> LeftOut;
+    }
+    static std::uint32_t GetKey(SolidTurn turn) ///< without a number
+    {
+        return GetRank(turn) << NumberBits | (turn.ignoresNormals ? IgnoresNormals : 0) | (turn.isOpen ? IsOpen : 0) |
                (turn.isInwards ? IsInwards : 0);
     }
-    static std::uint32_t GetKey(const QRTRep& rep) { return GetKey(GetRadius(rep), GetSolidTurn(rep)); }
     /// Numbers tell solids apart: in a scene those that overlap hardly ever share one.
     static std::uint32_t AddNumber(std::uint32_t key, std::uint32_t number) { return key | number % Prime; }
 };

@@ -32,9 +32,9 @@ double CutFaces::GetDepthSeen(double depth) const
     return depth;
 }
 
-void CutFaces::BeginSolid(float radius, SolidTurn turn)
+void CutFaces::BeginSolid(SolidTurn turn)
 {
-    _place = {CutOrder::GetRank(radius), _place.number + 1};
+    _place = {CutOrder::GetRank(turn), _place.number + 1};
     _turn = turn;
 }
 

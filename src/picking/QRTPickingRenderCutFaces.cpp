@@ -1,4 +1,3 @@
-#include "clipping/CutOrder.h"
 #include "clipping/KeptStretch.h"
 #include "clipping/QRTVisFiltersStack.h"
 #include "clipping/l_QRTVisFilter.h"
@@ -117,7 +116,7 @@ void QRTPickingRender::FindCutOf(const QRTRep& rep, const QRT3DBoundingSphere* s
     if (!_cutFaces->HasOpenings() || (sphere && IsLeftWhole(*sphere)))
         return;
     const SolidTurn turn = GetSolidTurn(rep);
-    _cutFaces->BeginSolid(CutOrder::GetRadius(rep), turn);
+    _cutFaces->BeginSolid(turn);
     _isParted = !turn.isOpen;
 }
 

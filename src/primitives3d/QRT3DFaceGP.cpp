@@ -306,7 +306,8 @@ void QRT3DFaceGP::TellStorageIsUsed(QRTRender& render) const
 
 void QRT3DFaceGP::ResetStorage()
 {
-    SetTurnOfSolid({});
+    if (_face)
+        _face->SetTurnOfSolid({});
     if (StorageIDisValid())
         QRTVisGPUStorageManager::sResetStorageInAllManagers(GetStorageID(), FaceSpace);
 }

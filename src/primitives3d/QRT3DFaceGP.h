@@ -2,7 +2,6 @@
 
 #include "foundation/CardStorage.h"
 #include "primitives3d/QRT3DBoundingGP.h"
-#include "primitives3d/SolidTurn.h"
 
 #include <atomic>
 
@@ -105,9 +104,6 @@ public:
     void SetStorageID(unsigned number) { _storage.SetNumber(number); }
     int StorageIDisValid() const { return _storage.IsValid(); }
     int GetIsEmpty() const { return _storage.IsAlone(); }
-    // Of the solid whose last face it is: see GetSolidTurn
-    QRTInternal::SolidTurn GetTurnOfSolid() const { return _turnOfSolid.load(std::memory_order_relaxed); }
-    void SetTurnOfSolid(QRTInternal::SolidTurn turn) { _turnOfSolid.store(turn, std::memory_order_relaxed); }
 
 protected:
     virtual void ResetStorage(); ///< the card's data is old
@@ -126,5 +122,4 @@ private:
     QRTInternal::CardStorage _storage;
     char _allocMode = 0, _orientation = 1;
     bool _isRead = false; // from a stream: it has whatever its buffer has
-    std::atomic<QRTInternal::SolidTurn> _turnOfSolid = QRTInternal::SolidTurn();
 };

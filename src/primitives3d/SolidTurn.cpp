@@ -1,7 +1,9 @@
 #include "primitives3d/SolidTurn.h"
 
+#include "foundation/PartBoxes.h"
 #include "foundation/QRTLeafContent.h"
 #include "foundation/QRTRep.h"
+#include "foundation/TightSphere.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "mathematics/QRTMathVector.h"
 #include "primitives3d/PrimitivePieces.h"
@@ -40,7 +42,7 @@ public:
 
     SolidTurn GetTurn() const
     {
-        constexpr double Rounding = 1e-9, Gap = 0.02;
+        constexpr double Rounding = 1e-9, Gap = 0.02, OfVolume = 18; // 3 axes, 3 corners, and areas twice as large
         const QRTMathVector middle = _middle / _size;
         QRTMathVector rows[3]; // as seen from the middle, so that little is lost
         for (int i = 0; i < 3; ++i)
@@ -54,7 +56,10 @@ public:
         const bool isFlat = std::abs(sum) <= Rounding * _size * std::sqrt(_size);
         if (isFlat || std::abs(3 * squares - sum * sum) > Gap * sum * sum)
             return {.isKnown = true, .isOpen = true};
-        return {.isKnown = true, .isInwards = sum < 0, .ignoresNormals = _ignoresNormals};
+        return {.isKnown = true,
+                .isInwards = sum < 0,
+                .ignoresNormals = _ignoresNormals,
+                .volume = static_cast<float>(std::abs(sum) / OfVolume)};
     }
 
 private:
@@ -109,6 +114,25 @@ QRT3DFaceGP& GetFace(const QRTLeafPiece& piece)
     return *static_cast<QRT3DFaceGP*>(const_cast<void*>(piece.primitive));
 }
 
+float GetVolume(const BoxOfSpheres& box)
+{
+    const QRTMathVectorf size = box.IsEmpty() ? QRTMathVectorf() : box.GetSize();
+    return size.x * size.y * size.z;
+}
+
+BoxOfSpheres GetBox(std::span<const QRTLeafPiece> pieces)
+{
+    BoxOfSpheres box;
+    for (const QRTLeafPiece& piece : pieces)
+        if (IsWall(piece)) {
+            QRT3DFaceGP& face = GetFace(piece);
+            const QRTMathPointf middle(face.GetBoxCenter());
+            const QRTMathVectorf half(face.GetBoxDimensions());
+            box.Add(middle - half, middle + half);
+        }
+    return box;
+}
+
 } // namespace
 
 SolidTurn GetSolidTurn(std::span<const QRTLeafPiece> pieces)
@@ -116,8 +140,9 @@ SolidTurn GetSolidTurn(std::span<const QRTLeafPiece> pieces)
     const auto found = std::find_if(pieces.rbegin(), pieces.rend(), IsWall);
     if (found == pieces.rend())
         return {};
-    QRT3DFaceGP& last = GetFace(*found);
-    if (const SolidTurn known = last.GetTurnOfSolid(); known.isKnown)
+    int created;
+    auto* const last = static_cast<QRTViz3DFace*>(GetFace(*found).GetVizPrimitive(created));
+    if (const SolidTurn known = last ? last->GetTurnOfSolid() : SolidTurn(); known.isKnown)
         return known;
     SolidTurn turn;
     for (const bool ignoresNormals : {false, true}) {
@@ -126,12 +151,14 @@ SolidTurn GetSolidTurn(std::span<const QRTLeafPiece> pieces)
             if (IsWall(piece))
                 sums.Add(GetFace(piece));
         if (!sums.IsWhole())
-            return {};
+            return {.volume = GetVolume(GetBox(pieces))};
         turn = sums.GetTurn();
         if (!turn.isOpen)
             break;
     }
-    last.SetTurnOfSolid(turn);
+    if (turn.isOpen)
+        turn.volume = GetVolume(GetBox(pieces));
+    last->SetTurnOfSolid(turn);
     return turn;
 }
 
@@ -146,7 +173,13 @@ SolidTurn GetSolidTurn(const QRTRep& rep)
                 content.pieces.push_back({held, QRTDrawFace3D, 0, {}});
     }
     const std::span<const QRTLeafPiece> pieces = content.pieces;
-    return GetSolidTurn(content.levelEnds.empty() ? pieces : pieces.first(content.levelEnds[0]));
+    SolidTurn turn = GetSolidTurn(content.levelEnds.empty() ? pieces : pieces.first(content.levelEnds[0]));
+    if (turn.volume == 0) { // a cylinder, for one
+        ::list<QRTRep> parts;
+        parts.Append(const_cast<QRTRep*>(&rep));
+        turn.volume = GetVolume(GetBoxOfParts(parts));
+    }
+    return turn;
 }
 
 } // namespace QRTInternal

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstdint>
 #include <span>
 
 class QRTRep;
@@ -8,18 +7,19 @@ struct QRTLeafPiece;
 
 namespace QRTInternal {
 
-/// Where the outside of a solid lies. Who closes it at a cut has to know: files of simple formats may have all
-/// triangles inside out, and others call solid what has no inside.
+/// Where the outside of a solid lies, and how much is inside. Who closes it at a cut has to know: files of simple formats
+/// may have all triangles inside out, and others call solid what has no inside.
 struct SolidTurn
 {
     bool isKnown : 1 = false; ///< else its normals point outwards, as they should
     bool isOpen : 1 = false;
     bool isInwards : 1 = false;
     bool ignoresNormals : 1 = false; ///< they contradict each other; how the triangles turn doesn't
+    float volume = 0;
 };
 
 /// By the normals of its faces, or else by the way that their triangles turn. It is measured once, and kept with the
-/// last face.
+/// last face. Where nobody knows the triangles the volume is that of the box round them.
 SolidTurn GetSolidTurn(std::span<const QRTLeafPiece> pieces);
 SolidTurn GetSolidTurn(const QRTRep& rep);
 

@@ -89,7 +89,7 @@ bool QRTCullingRender::IsCutAway(const QRTRep& rep) const
 void QRTCullingRender::BeginSolid(const QRTRep& rep)
 {
     if (_displayList && _displayList->IsCutOpen() && !rep.GetChildren())
-        _displayList->BeginSolid(CutOrder::GetKey(rep));
+        _displayList->BeginSolid(CutOrder::GetKey(QRTInternal::GetSolidTurn(rep)));
 }
 
 int QRTCullingRender::IsInside(const QRT3DBoundingSphere& sphere)

@@ -232,7 +232,7 @@ std::uint32_t QRTDisplayList::WriteChild(Entries& entries, Written& written, con
         }
         isOpen = true;
         if (written.tellsSolids)
-            entries.AddWithin(CutOrder::GetKey(content.radius, GetSolidTurn(content.pieces)), QRTCutSolid);
+            entries.AddWithin(CutOrder::GetKey(GetSolidTurn(content.pieces)), QRTCutSolid);
         WritePieces(entries, written, pieces, block.GetMaterial(leaf), level, view);
     }
     if (!isOpen)

@@ -52,7 +52,6 @@ struct QRTLeafBlock
         std::uint64_t streams = 0;     // of the runs, a bit each
         std::uint64_t thicknesses = 0; // of lines in depth, a bit each
         bool hasMarkers = false;
-        float radius = 0;                            // of the rep's bounds
         std::shared_ptr<const QRTLeafLevels> levels; // null: one
 
         bool DrawsTheSame(const Content& other) const

@@ -170,7 +170,6 @@ std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm&
     }
     auto made = std::make_shared<Content>();
     Content& content = *made;
-    content.radius = static_cast<const QRT3DRep&>(rep).GetBoundingElement().GetRadius();
     if (leaf.levelEnds.size() > 1)
         content.levels = MakeLevels(leaf, static_cast<const QRT3DRep&>(rep).GetBoundingElement());
     for (QRTLeafPiece& piece : leaf.pieces) {

@@ -11,6 +11,7 @@
 #include "reps3d/QRTVizVertexBufferRep.h"
 
 #include <algorithm>
+#include <array>
 
 /// The same box of 10 by 6 by 4 with its edges, made of both kinds of primitives.
 namespace Boxes {
@@ -35,14 +36,24 @@ inline QRTGraphicAttributeSet GetLook(unsigned type, int red, int green, int blu
 inline const QRTGraphicAttributeSet faceLook = GetLook(QRTGraphicAttributeSet::SolidType, 200, 120, 40),
                                     edgeLook = GetLook(QRTGraphicAttributeSet::LineType, 20, 40, 160);
 
-inline QRT3DRep* MakeBoxByNormals(bool isInsideOut)
+/// So many times as large along each axis.
+inline std::array<float, 24> GetVertices(const QRTMathVectorf& size)
 {
+    std::array<float, 24> scaled;
+    for (unsigned i = 0; i < scaled.size(); ++i)
+        scaled[i] = vertices[i] * size[static_cast<int>(i % 3)];
+    return scaled;
+}
+
+inline QRT3DRep* MakeBoxByNormals(bool isInsideOut, const QRTMathVectorf& size = {1, 1, 1})
+{
+    const std::array<float, 24> vertices = GetVertices(size);
     constexpr int places[] = {0, 3, 6, 9}, length = 4;
     auto* const rep = new QRT3DCustomRep;
     for (int i = 0; i < 6; ++i) {
         float points[12];
         for (int k = 0; k < 4; ++k)
-            std::copy_n(vertices + 3 * corners[i][k], 3, points + 3 * k);
+            std::copy_n(&vertices[3 * corners[i][k]], 3, points + 3 * k);
         float normal[3];
         std::ranges::transform(normals[i], normal, [&](float value) { return isInsideOut ? -value : value; });
         rep->AddGP(new QRT3DFaceGP(points, 12, normal, 3, nullptr, 0, places, 1, &length, nullptr, 0, nullptr, nullptr,
@@ -51,8 +62,8 @@ inline QRT3DRep* MakeBoxByNormals(bool isInsideOut)
     }
     for (const auto& [a, b] : ends) {
         float points[6];
-        std::copy_n(vertices + 3 * a, 3, points);
-        std::copy_n(vertices + 3 * b, 3, points + 3);
+        std::copy_n(&vertices[3 * a], 3, points);
+        std::copy_n(&vertices[3 * b], 3, points + 3);
         rep->AddGP(new QRT3DLineGP(points, 2, 1, QRT3DLineGP::Polyline), edgeLook);
     }
     return rep;
@@ -63,7 +74,7 @@ inline QRT3DRep* MakeStoredBox()
     return MakeBoxByNormals(false);
 }
 
-inline QRT3DRep* MakePackedBox()
+inline QRT3DRep* MakePackedBoxOf(const QRTMathVectorf& size)
 {
     constexpr unsigned length = 4;
     auto** const faces = new QRTVizPrimitive*[6];
@@ -76,10 +87,16 @@ inline QRT3DRep* MakePackedBox()
         new QRTVizSimplePrimitiveSet(6, faces, &faceLook, QRTVizFaces, 0),
             new QRTVizSimplePrimitiveSet(12, edges, &edgeLook, QRTVizEdges, 0)
     };
-    auto* const buffer = new QRTVizOptimizedVertexBuffer(8, 0, vertices, nullptr, nullptr, 0, nullptr, nullptr);
+    auto* const buffer =
+        new QRTVizOptimizedVertexBuffer(8, 0, GetVertices(size).data(), nullptr, nullptr, 0, nullptr, nullptr);
     auto* const rep = QRTVizVertexBufferRep::CreateRep(buffer, 2, sets);
     buffer->Release();
     return rep;
+}
+
+inline QRT3DRep* MakePackedBox()
+{
+    return MakePackedBoxOf({1, 1, 1});
 }
 
 } // namespace Boxes

@@ -335,14 +335,13 @@ TEST(CutSolids, ShowTheSmallerOneWhereGroupsAreCutByTheSamePlane)
             group->SetMatrix(QRT4x4Matrix(aside));
             group->AddFilter(Cut({{QRTMathPointf() - aside, {0.3f, 1, 0.2f}}}).Get());
             auto* const part = new QRT3DBagRep;
+            part->SetMatrix(QRT4x4Matrix(QRTMathVectorf() - aside));
             const float size = isPin ? 0.4f : 1;
-            part->SetMatrix(
-                QRT4x4Matrix(QRTMathVectorf(size, 0, 0), {0, size, 0}, {0, 0, size}, QRTMathVectorf() - aside));
-            QRT3DRep* const box = Boxes::MakeStoredBox();
+            QRT3DRep* const box = Boxes::MakeBoxByNormals(false, {size, size, size});
             for (int i = 0; isPin && i < 6; ++i)
                 static_cast<QRT3DCustomRep*>(box)->SetAttribut(
                     i, Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 40, 80, 200));
-            box->SetBoundingElement(QRT3DBoundingSphere({}, isPin ? 6.5f : 7, 0));
+            box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
             part->AddChild(*box);
             group->AddChild(*part);
             scene->AddChild(*group);

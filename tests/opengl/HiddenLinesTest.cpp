@@ -666,15 +666,14 @@ TEST_F(HiddenLinePictures, DashHiddenBordersOfCuts)
     support->RemoveClippingPlane();
 }
 
-/// A pin through the box, which has no hole for it: the border of the box ends there.
+/// A pin through the box, which has no hole for it: the border of the box ends there, also where the pin is the longer one.
 TEST_F(HiddenLinePictures, CoverCutPartsBySmallerOnes)
 {
     QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
-    QRT3DRep* const pin = Boxes::MakePackedBox();
-    pin->SetBoundingElement(box->GetBoundingElement());
-    box->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 8, 0));
+    QRT3DRep* const pin = Boxes::MakePackedBoxOf({0.2f, 3, 1});
+    pin->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 9.3f, 0));
     auto* const placed = new QRT3DBagRep;
-    placed->SetMatrix(QRT4x4Matrix({0.2f, 0, 0}, {0, 0, 1}, {0, -1, 0}, {}));
+    placed->SetMatrix(QRT4x4Matrix({1, 0, 0}, {0, 0, 1}, {0, -1, 0}, {}));
     placed->AddChild(*pin);
     auto* const cut = new QRT3DFilterBagRep;
     const float middle[] = {0, 0, 0}, kept[] = {0, 1, 0};

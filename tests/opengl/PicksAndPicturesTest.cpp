@@ -394,7 +394,8 @@ TEST(PicksAndPictures, ClicksFindTheFacesThatDrawingsCloseAtScissors)
     scene->Destroy();
 }
 
-/// Boxes through one another, cut in their midst: each place shows the smallest of those that hold it, and a click finds that one.
+/// Boxes through one another, cut in their midst: each place shows the smallest of those that hold it, and a click finds that
+/// one. The smaller they are the longer.
 TEST(PicksAndPictures, CutFacesBelongToTheSmallestPartThere)
 {
     constexpr int Count = 6;
@@ -414,10 +415,14 @@ TEST(PicksAndPictures, CutFacesBelongToTheSmallestPartThere)
     scene->AddChild(*halves);
     QRT3DFilterBagRep* const groups[] = {layered, halves, scene};
     std::vector<QRT4x4Matrix> places;
+    std::vector<QRTMathVectorf> reaches;
     std::map<const QRTRep*, int> numbers;
     for (int i = 0; i < Count; ++i) {
-        QRT3DRep* const box = i % 2 ? Boxes::MakePackedBox() : Boxes::MakeStoredBox();
-        box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f + static_cast<float>(Count - i), 0));
+        const float step = 0.1f * static_cast<float>(i);
+        const QRTMathVectorf size(1 + step, 1 - step, 1 - step);
+        QRT3DRep* const box = i % 2 ? Boxes::MakePackedBoxOf(size) : Boxes::MakeBoxByNormals(false, size);
+        reaches.emplace_back(5 * size.x, 3 * size.y, 2 * size.z);
+        box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), reaches.back().Length(), 0));
         places.push_back(QRT4x4Matrix(QRTMathVectorf(between(-3, 3), between(-3, 3), between(-3, 3)), {}) *
                          QRT4x4Matrix(QRTMathVectorf(between(-4, 4), between(-4, 4), between(-4, 4))));
         auto* const part = new QRT3DBagRep;
@@ -459,8 +464,10 @@ TEST(PicksAndPictures, CutFacesBelongToTheSmallestPartThere)
                     QRT4x4Matrix inverse;
                     places[static_cast<std::size_t>(i)].GetInvertedMatrix(inverse);
                     const QRTMathPointf inBox = inverse * point;
-                    const float outside = std::max({std::abs(inBox.x) - 5, std::abs(inBox.y) - 3, std::abs(inBox.z) - 2,
-                                                    groups[i % 3] == halves ? -point.x : -1});
+                    const QRTMathVectorf& reach = reaches[static_cast<std::size_t>(i)];
+                    const float outside =
+                        std::max({std::abs(inBox.x) - reach.x, std::abs(inBox.y) - reach.y, std::abs(inBox.z) - reach.z,
+                                  groups[i % 3] == halves ? -point.x : -1});
                     holders += outside < 0;
                     expected = outside < 0 ? i : expected;
                     isAtBorder |= std::abs(outside) < 0.3f;

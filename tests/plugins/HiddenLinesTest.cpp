@@ -420,7 +420,7 @@ TEST_F(HiddenLines, CutBodiesAreClosed)
             << side;
     }
 
-    Add(Prism(24, 2, -5, 5, true)); // inside
+    Add(Prism(24, 2, -4, 1, true), QRT4x4Matrix(QRTMathVectorf(-2.5f, -2.5f, 0))); // inside
     cuts.Append(new QRTMathPlane({0, 0, 2}, {0, 0, -1}));
     cuts.Append(new QRTMathPlane({0, 0, 0}, {-1, -1, 0}));
     const Drawing drawing = Draw({50, 40, 30}, {-50, -40, -30}, true);

@@ -1,7 +1,9 @@
 #pragma once
 
+#include "primitives3d/SolidTurn.h"
 #include "primitives3d/compact/QRTVizPrimitive.h"
 
+#include <atomic>
 #include <cstdint>
 
 class QRTViz3DEdge;
@@ -78,6 +80,10 @@ public:
     /// Faces that know their surface answer the edges around them.
     virtual HRESULT GetBorderEdges(unsigned& count, QRTViz3DEdge**& edges);
 
+    // Of the solid whose last face it is: see GetSolidTurn
+    QRTInternal::SolidTurn GetTurnOfSolid() const { return _turnOfSolid.load(std::memory_order_relaxed); }
+    void SetTurnOfSolid(QRTInternal::SolidTurn turn) { _turnOfSolid.store(turn, std::memory_order_relaxed); }
+
 private:
     friend class QRTViz3DFaceTrianglesIterator;
 
@@ -103,4 +109,5 @@ private:
     void StreamAsTriangles(QRTStreamer& streamer) const;
 
     std::uint32_t* _block = nullptr;
+    std::atomic<QRTInternal::SolidTurn> _turnOfSolid = QRTInternal::SolidTurn();
 };
