@@ -97,7 +97,7 @@ void QRTViz2DViewer::ViewpointChanged(const char*, void*, QRTNotification*, void
     const ViewpointChange change = GetChange(data);
     if (change == ViewpointChange::Modified) {
         if (_savesOnModify2D)
-            SaveViewpoint();
+            SaveChangedViewpoint();
         return;
     }
     UseQuality(*this, change == ViewpointChange::Started);

@@ -202,7 +202,7 @@ void QRTViz3DViewer::CameraChanged(QRTSupport& window, ViewpointChange change)
 {
     if (change == ViewpointChange::Modified) {
         if (_savesOnModify3D)
-            SaveViewpoint();
+            SaveChangedViewpoint();
         if (_scene->scalePlane.rep)
             UpdateScalePlane();
         return;
@@ -218,7 +218,7 @@ void QRTViz3DViewer::SheetChanged(QRTSupport& window, ViewpointChange change)
 {
     if (change == ViewpointChange::Modified) {
         if (_savesOnModify2D)
-            SaveViewpoint();
+            SaveChangedViewpoint();
         return;
     }
     const bool moves = change == ViewpointChange::Started;

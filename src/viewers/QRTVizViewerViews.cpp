@@ -313,6 +313,14 @@ void QRTVizViewer::SaveViewpoint()
         _state->views.history2D.Save(*_main2DViewpoint);
 }
 
+/// Many changes show nothing new: a scene is framed again, near and far follow it.
+void QRTVizViewer::SaveChangedViewpoint()
+{
+    if (!(Remembers3D() ? _state->views.history3D.IsShown(*GetMain3DViewpoint())
+                        : _state->views.history2D.IsShown(*_main2DViewpoint)))
+        SaveViewpoint();
+}
+
 int QRTVizViewer::IsPreviousViewpoint() const
 {
     return Remembers3D() ? _state->views.history3D.HasPrevious() : _state->views.history2D.HasPrevious();

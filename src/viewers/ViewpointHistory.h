@@ -21,6 +21,8 @@ public:
         _views.push_back(QRTMake<Viewpoint>(viewpoint));
     }
 
+    /// The view that the user stands at in the history.
+    bool IsShown(const Viewpoint& viewpoint) const { return !_views.empty() && GetShown().ShowsSameAs(viewpoint); }
     bool HasPrevious() const { return _stepsBack + 1 < _views.size(); }
     bool HasNext() const { return _stepsBack > 0; }
 

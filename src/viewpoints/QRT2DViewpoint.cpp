@@ -244,6 +244,15 @@ const QRT3x3Matrix& QRT2DViewpoint::GetInverseMatrix() const
     return _inverse;
 }
 
+bool QRT2DViewpoint::ShowsSameAs(const QRT2DViewpoint& other) const
+{
+    const View &a = _view, &b = other._view;
+    return a.origin == b.origin && GetZoom() == other.GetZoom() && a.zoomAlongX == b.zoomAlongX &&
+           a.zoomType == b.zoomType && a.anchor == b.anchor && a.isClipped == b.isClipped &&
+           (!a.isClipped || std::ranges::equal(a.clippedCorners, b.clippedCorners)) &&
+           IsShowSpace() == other.IsShowSpace() && GetPLMViewMode() == other.GetPLMViewMode();
+}
+
 QRT2DViewpoint& QRT2DViewpoint::operator*=(const QRT3x3Matrix& matrix)
 {
     _view.matrix *= matrix;

@@ -75,6 +75,7 @@ public:
     int GetClippedViewport(QRTMathPoint2Df& a, QRTMathPoint2Df& b) const; ///< in pixels; 0: there is none
     const QRT3x3Matrix& GetMatrix() const;                                ///< view to model
     const QRT3x3Matrix& GetInverseMatrix() const;
+    bool ShowsSameAs(const QRT2DViewpoint& other) const;    ///< of the same sheet
     QRT2DViewpoint& operator*=(const QRT3x3Matrix& matrix); ///< without a notification
     /// Into the frame of what hangs below the matrix, without a notification. What is kilometres from the origin is small
     /// there, and seen as exactly.

@@ -197,6 +197,26 @@ void QRT3DViewpoint::Orthogonalize()
     c.matrix.GetInvertedMatrix(c.inverse);
 }
 
+/// Near and far follow the scene. Whoever frames it again finds the same camera up to the last digits.
+bool QRT3DViewpoint::ShowsSameAs(const QRT3DViewpoint& other) const
+{
+    constexpr double Unseen = 1e-6;
+    const Camera &a = _camera, &b = other._camera;
+    const auto isSame = [](const QRTMathVectorf& v, const QRTMathVectorf& w) { return (v - w).Length() <= Unseen; };
+    const auto isSameEye = [](const QRT3DViewpoint* eye, const QRT3DViewpoint* former) {
+        return eye && former ? eye->ShowsSameAs(*former) : eye == former;
+    };
+    const double reach = Unseen * std::abs(a.focus);
+    return (GetExactOrigin() - other.GetExactOrigin()).Length() <= reach && std::abs(a.focus - b.focus) <= reach &&
+           isSame(a.sight, b.sight) && isSame(a.up, b.up) && a.angle == b.angle && a.projection == b.projection &&
+           a.isIndirect == b.isIndirect && a.isOblique == b.isOblique &&
+           (!a.isOblique || isSame(a.projectionDirection, b.projectionDirection)) && !a.hasFixedFrustum &&
+           !b.hasFixedFrustum && a.clippingMode == b.clippingMode && a.clippingNear == b.clippingNear &&
+           a.clippingFar == b.clippingFar && GetRatioWH() == other.GetRatioWH() &&
+           IsShowSpace() == other.IsShowSpace() && GetPLMViewMode() == other.GetPLMViewMode() &&
+           isSameEye(_leftEye, other._leftEye) && isSameEye(_rightEye, other._rightEye);
+}
+
 void QRT3DViewpoint::operator*=(const QRT4x4Matrix& matrix)
 {
     Camera& c = _camera;

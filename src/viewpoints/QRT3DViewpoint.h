@@ -99,9 +99,10 @@ public:
     void SetSightDirectionAs(const QRTMathDirectionf& sight);
     void SetIndirectAxisMode(); ///< a left-handed frame, for good
     int IsIndirectAxisMode() const;
-    void operator*=(const QRT4x4Matrix& matrix);  ///< without a notification
-    const QRT4x4Matrix& GetMatrix() const;        ///< camera to model
-    const QRT4x4Matrix& GetInverseMatrix() const; ///< model to camera
+    bool ShowsSameAs(const QRT3DViewpoint& other) const; ///< of the same scene
+    void operator*=(const QRT4x4Matrix& matrix);         ///< without a notification
+    const QRT4x4Matrix& GetMatrix() const;               ///< camera to model
+    const QRT4x4Matrix& GetInverseMatrix() const;        ///< model to camera
 
     // Projection
     QRTProjectionType GetProjectionType() const;

@@ -190,6 +190,37 @@ TEST_F(Viewers, RememberTwentyViewsInEitherSpace)
     }
 }
 
+/// Opened, framed again and drawn, a view has nothing to go back to; nor does that take away what one went back from.
+TEST_F(Viewers, RememberOnlyWhatLooksDifferent)
+{
+    for (const bool is3D : {true, false}) {
+        const auto viewer = QRTRef<QRTVizViewer>::Take(
+            is3D ? static_cast<QRTVizViewer*>(QRTMake<QRTViz3DViewer>("Viewer", Width, Height).Detach())
+                 : QRTMake<QRTViz2DViewer>("Viewer", Width, Height).Detach());
+        QRT3DRep* const box = Boxes::MakeStoredBox();
+        box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(3, 1e4f, 7), 6.2f, 0));
+        viewer->AddRep(box);
+        viewer->Create(nullptr);
+        const auto frame = [&] {
+            for (int i = 0; i < 3; ++i) {
+                viewer->Reframe();
+                if (is3D)
+                    viewer->GetMain3DViewpoint()->SetModelNearAndFarPlanes(1, 100.f + static_cast<float>(i));
+                viewer->Draw();
+                Turn();
+            }
+        };
+        frame();
+        EXPECT_FALSE(viewer->IsPreviousViewpoint()) << is3D;
+        viewer->ZoomIn();
+        viewer->DisplayPreviousViewpoint();
+        frame();
+        EXPECT_TRUE(viewer->IsNextViewpoint()) << is3D;
+        viewer->RemoveRep(box);
+        box->Destroy();
+    }
+}
+
 /// Whether its parts hang in groups or not, and also where the box leaves out all of them.
 TEST_F(Viewers, FrameWhatACullingBoxHolds)
 {
