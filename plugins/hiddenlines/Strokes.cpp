@@ -3,6 +3,7 @@
 #include "CellLists.h"
 
 #include <cmath>
+#include <functional>
 
 namespace HiddenLines {
 namespace {
@@ -54,7 +55,7 @@ private:
     CellLists<std::uint32_t> _below;
 };
 
-/// Seen ones come before all hidden ones.
+/// Seen ones come before all hidden ones, and of these the long ones first: dashes begin anew wherever something was left out.
 Strokes::Strokes(const Cells& cells, double shortest, std::span<const View> views,
                  const std::vector<std::vector<Piece>>& pieces)
     : _cells(cells), _views(views), _pieces(pieces), _shortest(shortest), _below(cells.GetCount())
@@ -65,15 +66,19 @@ Strokes::Strokes(const Cells& cells, double shortest, std::span<const View> view
             for (const Piece& piece : pieces[part])
                 ++places[part][piece.isHidden];
     });
-    std::uint32_t count = 0;
-    for (const int isHidden : {0, 1})
+    std::uint32_t count = 0, seen = 0;
+    for (const int isHidden : {0, 1}) {
+        seen = count;
         for (std::array<std::uint32_t, 2>& ofPart : places)
             count += std::exchange(ofPart[isHidden], count);
+    }
     _strokes = Unwritten<Stroke>(count);
     ForAllStretches(views.size(), [&](std::size_t begin, std::size_t end) {
         for (std::size_t part = begin; part < end; ++part)
             AddStrokes(static_cast<std::uint32_t>(part), places[part]);
     });
+    std::ranges::stable_sort(_strokes.begin() + seen, _strokes.end(), std::greater(),
+                             [](const Stroke& stroke) { return std::ilogb(stroke.way * stroke.way); });
     _below.Fill([&](auto use) {
         ForAllStretches(_strokes.size(), [&](std::size_t begin, std::size_t end) {
             for (std::size_t i = begin; i < end; ++i)

@@ -496,6 +496,15 @@ TEST_F(HiddenLines, TouchingPartsShareTheirEdges)
     EXPECT_THAT(Draw({50, 40, 30}, {-50, -40, -30}).GetLength(), DoubleNear(14 * Side, 0.01));
 }
 
+/// Or their dashes would begin anew.
+TEST_F(HiddenLines, HiddenLinesAreNotBrokenByShorterOnesThatLieOnThem)
+{
+    Add(Prism(4, 3 * Side, -2 * Side, 2 * Side, false)); // before the others
+    Add(Prism(4, 1, 0, Side / 2, false), QRT4x4Matrix(QRTMathVectorf(0, -50, 0)));
+    AddCube({0, -50, 0});
+    EXPECT_THAT(Draw({0, 100, 0}, {0, -1, 0}, false, 0x40).GetLength(true, 3), DoubleNear(4 * Side, 0.01));
+}
+
 /// Cards leave out the last pixel of a line.
 TEST_F(HiddenLines, EndAPixelUnderWhatHidesThem)
 {
