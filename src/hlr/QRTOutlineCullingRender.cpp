@@ -265,6 +265,7 @@ void QRTOutlineCullingRender::OpenViewMode(int mode)
     _displayList->SetRepViewMode(mode);
     if (!ChangesColours(mode))
         return;
+    _displayList->MixFaces();
     const unsigned isShown = mode & HidingFaces ? 0 : 1;
     _displayList->Open(QRTDisplayList::Bracket::HidingFaces, {isShown, QRTColorMask}, {1 - isShown, QRTColorMask},
                        QRTDisplayList::Surfaces);

@@ -55,7 +55,7 @@ void QRTDisplayList::Reset()
     _serial = 1;
     _matrixDepth = 0;
     _thicknesses = 0;
-    _coversWideLines = false;
+    _coversWideLines = _mixesFaces = false;
     for (Stream& s : _streams) {
         s.entries.size = 0;
         s.geometry = 0;

@@ -241,6 +241,9 @@ public:
     /// Lines in depth are all that show of themselves. Faces that were drawn before only cover what wide ones have over them.
     void CoverWideLines(bool on) { _coversWideLines = on; }
     bool CoversWideLines() const { return _coversWideLines; }
+    /// Some faces show their colours, others only hide what lies behind them.
+    void MixFaces() { _mixesFaces = true; }
+    bool MixesFaces() const { return _mixesFaces; }
     template <class T>
     static std::uint64_t AsValue(const T* pointer)
     {
@@ -379,7 +382,7 @@ private:
     DisplayListType _type;
     int _dialogState = 1;
     int _spritesMode = 0;
-    bool _coversWideLines = false;
+    bool _coversWideLines = false, _mixesFaces = false;
     QRTViewpoint* _viewpoint = nullptr;
     QRTLeafView _leafView;
     int _clippingPlaneCount = 0, _clippingMode = 0;

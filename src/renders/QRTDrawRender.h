@@ -232,6 +232,7 @@ private:
     void DrawMainViewpoint(QRT3DViewpoint& viewpoint, bool isLastSample, bool isRightEye);
     bool DrawWithShadows(QRT3DViewpoint& viewpoint);
     void DrawFurtiveView(QRTViewpoint& viewpoint);
+    void HideBehindFaces(const QRTViewpoint& viewpoint);
     void DrawStream(const QRTViewpoint& viewpoint, int type, bool isSkipped = false);
     void DrawStreams(const QRTViewpoint& viewpoint, int first, int last, bool isSkipped = false);
     int GetSampleCount() const;
@@ -277,7 +278,7 @@ private:
     unsigned _materialLock = 0, _shadowLight = 0;
     int _shadowStage = 0, _sampleCount;
     QRTRenderMode _renderMode = Picture;
-    bool _isFSAAActive = false, _filtersDialog = false;
+    bool _isFSAAActive = false, _filtersDialog = false, _onlyHides = false;
     float _planeRatios[2] = {}; // of the planes that wait; 0: none
     int _planeClipping = -1;    // of the state machine, while a plane cuts the scene
     l_QRTVisAdvancedHighlight* _advancedHighlight = nullptr;

@@ -248,6 +248,19 @@ void QRTDrawRender::DrawStreams(const QRTViewpoint& viewpoint, int first, int la
         DrawStream(viewpoint, type, isSkipped);
 }
 
+/// Faces that only hide leave the colours of those behind them as they are: these must not have been drawn before.
+void QRTDrawRender::HideBehindFaces(const QRTViewpoint& viewpoint)
+{
+    const list<QRTPooledDisplayList>& lists = viewpoint.GetFilledDisplayList();
+    if (std::ranges::none_of(lists, [](const QRTPooledDisplayList* each) { return each && each->MixesFaces(); }))
+        return;
+    SetColorMask(0);
+    _onlyHides = true;
+    DrawStreams(viewpoint, QRTSolids, QRTSurfaces);
+    _onlyHides = false;
+    SetColorMask(1);
+}
+
 void QRTDrawRender::DrawStandard3DViewpoint(QRT3DViewpoint& viewpoint)
 {
     if (!_support)
@@ -261,6 +274,8 @@ void QRTDrawRender::DrawStandard3DViewpoint(QRT3DViewpoint& viewpoint)
         DrawStream(viewpoint, QRTLights);
         if (ViewMode(QRTViewMode::HidingFaces))
             DrawPendingPlane(0);
+        if (isMain && _renderMode == Picture)
+            HideBehindFaces(viewpoint);
         DrawStream(viewpoint, QRTSolids);
         DrawStream(viewpoint, QRTSurfaces);
         if (!ViewMode(QRTViewMode::HidingFaces))

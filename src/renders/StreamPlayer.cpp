@@ -184,7 +184,7 @@ int QRTDrawRender::Player::PlayState(int i)
     case QRTClippingMode:        render.SetClippingMode(AsInt(word)); break;
     case QRTAllElementsInZ:      SetAllElementsInZ(AsInt(word)); break;
     case QRTFurtiveFlag:         render._furtive = AsInt(word); break;
-    case QRTColorMask:           render.SetColorMask(AsInt(word)); break;
+    case QRTColorMask:           render.SetColorMask(_render._onlyHides ? 0 : AsInt(word)); break;
     case QRTInside:              render.SetInside(AsInt(word)); break;
     case QRTDialog:              SetDialog(AsInt(word)); break;
     case QRTRepViewMode:         PlayViewMode(word); break;

@@ -428,6 +428,35 @@ TEST_F(HiddenLinePictures, LetPartsShowTheirFaces)
     }
 }
 
+/// Wherever it stands in the scene.
+TEST_F(HiddenLinePictures, HidePartsThatShowTheirFaces)
+{
+    const QRTMathPointf behind = face + QRTMathVectorf(-8, 10, -8);
+    auto* const part = new QRT3DCuboidRep(behind, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 5);
+    view.RemoveRep(box);
+    view.AddRep(part);
+    const struct
+    {
+        int ofView, ofPart, ofBox;
+    } cases[] = {{HidingFaces, Wireframe, 0}, {HidingFaces, Shading, 0}, {Shading | Edges | Outlines, 0, HidingFaces}};
+    for (const auto& [ofView, ofPart, ofBox] : cases) {
+        part->SetViewMode(AnyForm, 0, 0);
+        part->SetViewMode(ofPart, 1, 0);
+        box->SetViewMode(AnyForm, 0, 0);
+        box->SetViewMode(ofBox, 1, 0);
+        support->SetViewMode(AnyForm, 0);
+        Draw(ofView);
+        EXPECT_TRUE(HasInk(face, 3)) << ofView << ' ' << ofPart;
+        view.AddRep(box);
+        Draw(ofView);
+        EXPECT_FALSE(HasInk(face, 5)) << ofView << ' ' << ofPart;
+        view.RemoveRep(box);
+    }
+    view.RemoveRep(part);
+    part->Destroy();
+    view.AddRep(box);
+}
+
 /// However finely they are divided.
 TEST_F(HiddenLinePictures, DashHiddenCircles)
 {
