@@ -41,7 +41,7 @@ constexpr StreamRule StreamRules[] = {
     {45, false, true, true, false, false},
     {46, false, true, true, false, false}, // 2D views
 };
-constexpr int Solids = 3, Glass = 5, InDepth = 6, Hidden = 7, FirstOverScene = 8, LastOverScene = 41,
+constexpr int Solids = 3, Surfaces = 4, Glass = 5, InDepth = 6, Hidden = 7, FirstOverScene = 8, LastOverScene = 41,
               HighlightedInDepth = 42, FurtiveInDepth = 44;
 
 const StreamRule& GetRule(int stream)
@@ -333,7 +333,7 @@ void PassDrawing::OpenCut(const QRTSectionTree& tree, const WayToEye& toEye)
     UpdateView(); // what stays on the card is drawn without asking for the painter
 }
 
-/// Solids are drawn in stream 3, transparent ones in 5, highlighted ones in 42.
+/// Solids are drawn in stream 3, transparent ones in 5, highlighted ones in 42. Among drawn lines open surfaces end in one too.
 void PassDrawing::BeginClosing()
 {
     _painter.Flush();
@@ -341,7 +341,7 @@ void PassDrawing::BeginClosing()
     if (_isSilent)
         return;
     constexpr int WithSolids[] = {Solids, Glass, HighlightedInDepth};
-    const bool isOutlined = _outlinesCaps && (_stream == Solids || _stream == Glass);
+    const bool isOutlined = _outlinesCaps && Solids <= _stream && _stream <= Glass;
     _painter.OutlineCaps(isOutlined);
     if (std::ranges::count(WithSolids, _stream))
         _caps = _cuts.GetCaps(IsPerspective());
@@ -464,10 +464,11 @@ void PassDrawing::FindClosed()
         return;
     }
     const std::vector<CutPlane>& planes = _cuts.GetPlanes();
+    const bool isOpen = _stream == Surfaces;
     for (const CutPlane& cut : planes)
-        if (!cut.isOfOuter && !CutStack::HasCap(cut, IsPerspective()))
+        if (!cut.isOfOuter && (isOpen || !CutStack::HasCap(cut, IsPerspective())))
             _closed.push_back(cut.plane);
-    const std::vector<CutEdge> edges = FindEdges(planes, _view.projection);
+    const std::vector<CutEdge> edges = isOpen ? std::vector<CutEdge>() : FindEdges(planes, _view.projection);
     _view.closing = {0, static_cast<float>(_closed.size()), static_cast<float>(edges.size()), 0};
     for (const CutEdge& edge : edges)
         _closed.insert(_closed.end(), {edge.from, edge.to, edge.first, edge.second});

@@ -14,7 +14,6 @@
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
-#include "primitives3d/SolidTurn.h"
 #include "primitives3d/compact/QRTVizDynamicPrimitive.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "reps3d/DrawnLines.h"
@@ -23,7 +22,6 @@
 #include "reps3d/ShapeDrawing.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTSupport.h"
-#include "support/l_QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
 
@@ -128,7 +126,7 @@ bool QRTOutlineCullingRender::IsOnlyOutlined(QRT3DBoundingGP& surface)
     if (!(_viewMode & Outlines))
         return false;
     AddMesh(surface);
-    if (_furtive && !_openCuts.empty() && _elementTypeOverride && _elementType == QRTFurtiveInDepth && HasCutBorder())
+    if (_furtive && !_openCuts.empty() && _elementTypeOverride && _elementType == QRTFurtiveInDepth)
         DrawCutBorder(surface);
     return !(_viewMode & Shading);
 }
@@ -203,13 +201,6 @@ void QRTOutlineCullingRender::DrawDueOutlines(QRTRep& rep)
 }
 
 // --- Borders of cuts ---------------------------------------------------------------------------------------------------
-
-/// In the picture below. Where depths tell what is hidden, bodies without an inside have none.
-bool QRTOutlineCullingRender::HasCutBorder() const
-{
-    return !(_viewMode & HidingFaces) || _support->GetLetter()->AreOutlinesExact() || !_outlinedRep ||
-           !GetSolidTurn(*_outlinedRep).isOpen;
-}
 
 /// Among the lines of a furtive element, which has no faces that could show it. What other cuts take of it the driver knows: where
 /// faces only hide what lies behind them all cuts cut lines, and would take those that lie in their planes.

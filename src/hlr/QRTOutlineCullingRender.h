@@ -55,7 +55,6 @@ private:
     QRTOutlineBuilder* GetReadyBuilder(); ///< which knows the view
     void DrawSharpEdges();
     void DrawDueOutlines(QRTRep& rep);
-    bool HasCutBorder() const;
     void DrawCutBorder(const QRT3DBoundingGP& surface);
     bool IsShownAnyway(const QRTGraphicAttributeSet& attributes);
 

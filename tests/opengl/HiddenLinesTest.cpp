@@ -611,23 +611,31 @@ TEST_F(HiddenLinePictures, OutlineRefinedBodiesAsTheyAreShown)
     view.AddRep(box);
 }
 
-/// One sees through glass, also where it is cut.
-TEST_F(HiddenLinePictures, BorderWhereSolidsAreCut)
+/// One sees through glass, also where it is cut. The box of surfaces is open there.
+TEST_F(HiddenLinePictures, BorderWhereSolidsAndSurfacesAreCut)
 {
-    auto* const glass = static_cast<QRT3DCustomRep*>(Boxes::MakeStoredBox());
-    for (int i = 0; i < glass->GetGPSize(); ++i) {
-        QRTGraphicAttributeSet look = glass->GetAttribut(i);
-        look.SetTransparentMode(1);
-        glass->SetAttribut(i, look);
-    }
-    glass->SetBoundingElement(box->GetBoundingElement());
+    const auto makeBox = [&](const std::function<void(QRTGraphicAttributeSet&)>& change) {
+        auto* const rep = static_cast<QRT3DCustomRep*>(Boxes::MakeStoredBox());
+        for (int i = 0; i < rep->GetGPSize(); ++i) {
+            QRTGraphicAttributeSet look = rep->GetAttribut(i);
+            change(look);
+            rep->SetAttribut(i, look);
+        }
+        rep->SetBoundingElement(box->GetBoundingElement());
+        return rep;
+    };
+    QRT3DRep* const glass = makeBox([](QRTGraphicAttributeSet& look) { look.SetTransparentMode(1); });
+    QRT3DRep* const open = makeBox([](QRTGraphicAttributeSet& look) {
+        if (look.GetType() == QRTGraphicAttributeSet::SolidType)
+            look.SetType(QRTGraphicAttributeSet::SurfaceType);
+    });
     const float middle[] = {0, 0, 0};
     const int value = 0;
     auto* const cut = new QRT3DFilterBagRep;
     cut->SetBoundingElement(box->GetBoundingElement());
     view.RemoveRep(box);
     view.AddRep(cut);
-    for (QRT3DRep* const rep : {box, static_cast<QRT3DRep*>(glass)}) {
+    for (QRT3DRep* const rep : {box, glass, open}) {
         const bool isGlass = rep == glass;
         cut->AddChild(*rep);
         for (const int turn : {0, 1, 2, 3}) {
@@ -652,6 +660,7 @@ TEST_F(HiddenLinePictures, BorderWhereSolidsAreCut)
     }
     view.RemoveRep(cut);
     glass->Destroy();
+    open->Destroy();
     cut->Destroy();
     view.AddRep(box);
 }

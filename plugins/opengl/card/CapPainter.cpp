@@ -238,10 +238,10 @@ void CapPainter::Begin(int width, int height, std::uint32_t viewKind, const View
     }
     _sample = std::min(sample, MostSamples - 1);
     const auto [planes, rims, edges, within] = view.closing;
-    const bool isOutline = rims + edges > 0;
+    const bool isOutline = rims + edges > 0, isFilled = planes + edges > 0;
     const std::uint32_t bit = 1u << _sample;
     for (const Target target : {Counts, Colours, Edges, Lines}) {
-        if ((target == Lines && (!isOutline || _outlined & bit)) || (target == Edges && edges == 0))
+        if (target == Lines ? !isOutline || _outlined & bit : target == Edges ? edges == 0 : !isFilled)
             continue;
         if (!GetLayer(target).frame)
             MakeLayer(target);
