@@ -133,11 +133,17 @@ void LetterShapes::Send()
         const std::vector<Texel>& texels = *tables[i];
         if (_sent[i] == texels.size())
             continue;
-        _sent[i] = texels.size();
+        constexpr std::size_t Size = sizeof(Texel);
         glBindBuffer(GL_COPY_WRITE_BUFFER, _buffers[i]);
-        glBufferData(GL_COPY_WRITE_BUFFER, static_cast<GLsizeiptr>(texels.size() * sizeof texels[0]), texels.data(),
-                     GL_STATIC_DRAW);
-        ShowBuffer(_textures[i], GL_RGBA32F, _buffers[i]);
+        if (texels.size() > _room[i]) {
+            _room[i] = 2 * texels.size();
+            _sent[i] = 0;
+            glBufferData(GL_COPY_WRITE_BUFFER, static_cast<GLsizeiptr>(_room[i] * Size), nullptr, GL_STATIC_DRAW);
+            ShowBuffer(_textures[i], GL_RGBA32F, _buffers[i]);
+        }
+        glBufferSubData(GL_COPY_WRITE_BUFFER, static_cast<GLintptr>(_sent[i] * Size),
+                        static_cast<GLsizeiptr>((texels.size() - _sent[i]) * Size), texels.data() + _sent[i]);
+        _sent[i] = texels.size();
     }
 }
 

@@ -52,8 +52,8 @@ private:
     std::vector<Texel> _texels, _styles;
     std::map<std::array<float, 6>, std::uint32_t> _styleNumbers;
     std::unordered_map<char16_t, std::uint32_t> _screenStarts;
-    std::map<ScreenSteps, std::uint32_t> _stepNumbers;
-    std::size_t _sent[TableCount] = {};
+    std::unordered_map<ScreenSteps, std::uint32_t, ScreenSteps::Hash> _stepNumbers;
+    std::size_t _sent[TableCount] = {}, _room[TableCount] = {};
     GLuint _buffers[TableCount] = {}, _textures[TableCount] = {};
 };
 

@@ -3,8 +3,8 @@
 #include "mathematics/QRTMathPoint.h"
 
 #include <array>
-#include <compare>
 #include <cstdint>
+#include <string_view>
 #include <vector>
 
 class QRT2DGeometricTextGP;
@@ -31,12 +31,19 @@ struct ScreenSteps
     struct Step
     {
         float x, y;
-        auto operator<=>(const Step&) const = default;
+        bool operator==(const Step&) const = default;
+    };
+    struct Hash
+    {
+        std::size_t operator()(const ScreenSteps& steps) const
+        {
+            return std::hash<std::string_view>()({reinterpret_cast<const char*>(&steps), sizeof steps});
+        }
     };
 
-    std::array<Step, Count> ofSizes;
+    std::array<Step, Count> ofSizes; ///< whole numbers
 
-    auto operator<=>(const ScreenSteps&) const = default;
+    bool operator==(const ScreenSteps&) const = default;
 };
 
 /// The letters of a text as a sheet draws them.

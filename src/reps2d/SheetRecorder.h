@@ -4,7 +4,7 @@
 #include "reps2d/QRTSheetPage.h"
 #include "reps2d/SheetWriting.h"
 
-#include <map>
+#include <unordered_map>
 
 class QRT2DSymbolGP;
 struct QRTLeafPiece;
@@ -51,7 +51,7 @@ private:
     bool _isPickedElsewhere = false; // an application says where
     QRTSheetPage::Extent _all;
     float _screenReach = 0, _farthest = QRTSheetPage::ReachOfLines; // in millimetres: of the child, of all
-    std::map<ScreenSteps, std::uint32_t> _stepNumbers;
+    std::unordered_map<ScreenSteps, std::uint32_t, ScreenSteps::Hash> _stepNumbers;
     SheetLetters _letters; // of the text that is being recorded
 };
 
