@@ -1035,16 +1035,17 @@ TEST_F(HiddenLinePictures, ShowEachChangeAtOnce)
     view.AddRep(box);
 }
 
+struct FailingEngine : QRTHLRPlaneView
+{
+    void PerformHLR() override { throw std::bad_alloc(); }
+};
+struct OfferOfFailing : QRTProtocolHLRPlaneView
+{
+    QRTHLRPlaneView* CreatePlaneView() override { return new FailingEngine; }
+};
+
 TEST_F(HiddenLinePictures, AreMadeByDepthWhereTheEngineFails)
 {
-    struct Failing : QRTHLRPlaneView
-    {
-        void PerformHLR() override { throw std::bad_alloc(); }
-    };
-    struct OfferOfFailing : QRTProtocolHLRPlaneView
-    {
-        QRTHLRPlaneView* CreatePlaneView() override { return new Failing; }
-    };
     const QRTVizBaseCodeExtensionID id("OfferOfFailing", "QRT3DRep", "QRTProtocolHLRPlaneView",
                                        []() -> QRTVizBaseCodeExtension* { return new OfferOfFailing; });
     Draw(WithoutHidden);
@@ -1227,10 +1228,15 @@ TEST_F(HiddenLinePictures, ShowEdgesByKindAlikeWhileTheViewMoves)
                 const int atRest = window.CountInk(), others = window.CountInk(Red);
                 EXPECT_GT(atRest, 4 * Size);
                 EXPECT_EQ(others < atRest * 3 / 4, isRed) << kind;
+
+                // By depth, an outline lies a pixel beside the edge on it
+                const QRTVizBaseCodeExtensionID id("OfferOfFailing", "QRT3DRep", "QRTProtocolHLRPlaneView",
+                                                   []() -> QRTVizBaseCodeExtension* { return new OfferOfFailing; });
                 window.viewer->GetMain3DViewpoint()->StartAnimation(nullptr);
                 window.Draw();
-                EXPECT_NEAR(window.CountInk(), atRest, atRest / 20) << kind << isRed;
-                EXPECT_NEAR(window.CountInk(Red), others, atRest / 20) << kind << isRed;
+                const int moving = window.CountInk();
+                EXPECT_NEAR(moving, atRest, atRest / 8) << kind << isRed;
+                EXPECT_NEAR(moving - window.CountInk(Red), atRest - others, atRest / 8) << kind << isRed;
             }
             body->Destroy();
         }
