@@ -359,25 +359,35 @@ void QRT2DImagePixelGP::DrawZoomed(QRTRender& render, const Screen& screen) cons
 
 namespace {
 
-/// Black runs of an image, as rectangles or, where a row is lower than a pixel, as lines and points.
+/// Black runs of an image, as rectangles or, where a row is no higher than a pixel, as lines and points. Each covers a pixel
+/// of the picture at least, or thin lines would have gaps.
 class RunPainter
 {
 public:
-    RunPainter(QRTRender& render, const QRTMathPoint2Df& position, float width, float height)
-        : _render(render), _position(position), _width(width), _height(height)
+    RunPainter(QRTRender& render, const QRTMathPoint2Df& position, float width, float height,
+               const QRTMathVector2Df& pixel)
+        : _render(render), _position(position), _width(width), _height(height), _pixel(pixel)
     {}
 
     void DrawRectangle(unsigned first, unsigned end, int row, int rows = 1)
     {
-        const float x0 = GetX(first), x1 = GetX(end), y0 = GetY(row), y1 = GetY(row + rows);
+        const auto [x0, x1] = Widen(GetX(first), GetX(end), _pixel.x);
+        const auto [y0, y1] = Widen(GetY(row), GetY(row + rows), _pixel.y);
         const float corners[] = {x0, y0, x1, y0, x1, y1, x0, y1};
         _render.ImmediateDraw2DPolygon(corners, 4, 1, 0, nullptr, nullptr, nullptr, QRTTessOrdinary);
     }
-    void AddLine(unsigned first, unsigned end, int row)
+    /// A line takes the pixels of both its ends: it goes from the middle of the first one to that of the last.
+    void AddRun(unsigned first, unsigned end, int row)
     {
-        _lines.insert(_lines.end(), {GetX(first), GetY(row), GetX(end), GetY(row)});
+        constexpr float Shortest = 0.005f, Tie = 0.01f; // in pixels. Without a length there is no line
+        const float x0 = GetX(first), x1 = GetX(end), y = GetY(row) + _height / 2;
+        const float middle = (x0 + x1) / 2 - Tie * _pixel.x; // also where an image lies half a pixel aside
+        const float reach = std::max((x1 - x0 - _pixel.x) / 2, Shortest * _pixel.x);
+        if (x1 - x0 >= _pixel.x / 2)
+            _lines.insert(_lines.end(), {middle - reach, y, middle + reach, y});
+        else
+            _points.insert(_points.end(), {middle, y});
     }
-    void AddPoint(unsigned first, int row) { _points.insert(_points.end(), {GetX(first), GetY(row)}); }
     void DrawRow()
     {
         if (!_lines.empty())
@@ -391,10 +401,16 @@ public:
 
 private:
     float GetX(unsigned column) const { return _position.x + static_cast<float>(column) * _width; }
+    static std::pair<float, float> Widen(float from, float to, float least)
+    {
+        const float lack = std::max(least - (to - from), 0.f) / 2;
+        return {from - lack, to + lack};
+    }
 
     QRTRender& _render;
     const QRTMathPoint2Df _position;
-    const float _width, _height; // of a pixel in the model
+    const float _width, _height;   // of a pixel of the image, in the model
+    const QRTMathVector2Df _pixel; // of the picture
     std::vector<float> _lines, _points;
 };
 
@@ -409,7 +425,8 @@ void QRT2DImagePixelGP::DrawRuns(QRTRender& render, const Screen& screen) const
     _image->GetSize(columns, rows);
 
     constexpr int White = -1, PrinterWhite = static_cast<int>(0xFEFFFFFF), Black = 0xFF;
-    RunPainter painter(render, _position, width, height);
+    const QRTMathVector2Df ofPicture(screen.pixel * screen.ratio, screen.pixel);
+    RunPainter painter(render, _position, width, height, isPrinter ? QRTMathVector2Df() : ofPicture);
     render.SetForegroundRGBA(isPrinter ? PrinterWhite : White);
     painter.DrawRectangle(0, columns, 0, rows);
     render.SetForegroundRGBA(Black);
@@ -421,8 +438,8 @@ void QRT2DImagePixelGP::DrawRuns(QRTRender& render, const Screen& screen) const
     const auto firstOf = [&](int i) { return static_cast<int>(window.first[i] / window.scale[i]); };
     const auto endOf = [&](int i) { return static_cast<int>(std::ceil(window.last[i] / window.scale[i])); };
     const auto firstColumn = static_cast<unsigned>(firstOf(0)), endColumn = static_cast<unsigned>(endOf(0));
-    const bool asRectangles = isPrinter || window.scale[1] > 1;
-    const float shortest = screen.pixel * screen.ratio / 2;
+    const bool isPaper = isPrinter || screen.scaleOfPixels != 1; // where lines are wider than a pixel
+    const bool asRectangles = isPaper || window.scale[1] > 1;
     float lastY = -std::numeric_limits<float>::infinity();
     for (int row = firstOf(1); row < std::min(endOf(1), rows); ++row) {
         if (!asRectangles && !isFixed && screen.isAnimated) { // only what another pixel of the screen shows
@@ -438,10 +455,8 @@ void QRT2DImagePixelGP::DrawRuns(QRTRender& render, const Screen& screen) const
                                           return;
                                       if (asRectangles)
                                           painter.DrawRectangle(first, end, row);
-                                      else if (isFixed || static_cast<float>(end - first) * width >= shortest)
-                                          painter.AddLine(first, end, row);
                                       else
-                                          painter.AddPoint(first, row);
+                                          painter.AddRun(first, end, row);
                                   });
         painter.DrawRow();
     }

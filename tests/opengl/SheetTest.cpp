@@ -747,10 +747,10 @@ TEST_F(SheetTest, APictureForPaperKeepsItsMillimetres)
     QRT2DPointRep disc(QRTMathPoint2Df(place), QRTSymbolDisc), rings(QRTMathPoint2Df(place), QRTSymbolRings);
     QRT2DImagePixelRep colours(place, make(QRTPixelsRGB).Get(), QRT2DImagePixelGP::FixedSize, 0, 0, 0),
         blackAndWhite(place, make(QRTPixelsBilevel).Get(), QRT2DImagePixelGP::FixedSize, 0, 0, 0);
-    for (QRT2DRep* const rep : std::initializer_list<QRT2DRep*>{&disc, &rings, &colours})
+    for (QRT2DRep* const rep : std::initializer_list<QRT2DRep*>{&disc, &rings, &colours, &blackAndWhite})
         for (const int scale : {2, 3})
             EXPECT_TRUE(draw(scale, *rep) == draw(1, *rep).GetEnlarged(scale)) << rep->IsA() << " " << scale;
-    EXPECT_EQ(draw(3, blackAndWhite).width, 3 * 4); // on screens its rows are lines
+    EXPECT_TRUE(draw(1, blackAndWhite) == draw(1, colours));
 }
 
 /// Until one of their pixels fills it; also when they came from a stream, where opaque ones have no alpha.
