@@ -33,7 +33,14 @@ public:
     int GetNamingContext() const override { return GetMarks().namingContext; }
     void SetLayerNumber(int layer) override; ///< 16 bits; -1: none
     int GetLayerNumber() const override;
-    void SetViewMode(int mode, int on, int flag) override; ///< one of the ten modes that a rep can have
+    /// How the rep and all below it look, in place of the mode of the view: `part->SetViewMode(QRTViewMode::Edges, 1, 0)`.
+    /// It can have Shading, Edges, both, Wireframe, HidingFaces, HidingFaces with HiddenEdges, Edges | Outlines with Shading
+    /// or without, or IsoLines; any other mode leaves it none. With `flag` 1 it counts only in views with RepsDecide. Views
+    /// with Outlines, WithoutHidden, Wireframe, IsoLines or FacesAlone show every rep in their own.
+    ///
+    /// Some modes bring others along, which stay when they are switched off: after Wireframe the part keeps Shading, and has no
+    /// edges. `SetViewMode(QRTViewMode::AnyForm, 0, 0)` gives it the look of the view again.
+    void SetViewMode(int mode, int on, int flag) override;
     int ViewMode(int mask, int* flag) const override;
     void SetRepPickMode(int mode, int on) override;
     int GetRepPickMode(int mask) const override { return GetMarks().pickMode & mask; }

@@ -92,6 +92,7 @@ public:
     void RemoveFurtiveRep(QRT2DRep* rep);
     void RemoveFurtiveReps(QRT2DRep* rep);
     void EndRemoveFurtiveReps();
+    /// Until it is removed again: whoever takes a rep out of the sheet ends its highlight too.
     void AddRepForHighlight(QRT2DRep* rep);
     void RemoveRepFromHighlight(QRT2DRep* rep);
     void EmptyHighlightBag();

@@ -147,6 +147,7 @@ public:
     void RemoveFurtiveRep(QRT3DRep* rep);
     void RemoveFurtiveReps(QRT3DRep* rep);
     void EndRemoveFurtiveReps();
+    /// Until it is removed again: whoever takes a part out of the scene ends the highlight of the part and of its faces too.
     void AddRepForHighlight(QRT3DRep* rep);
     void RemoveRepFromHighlight(QRT3DRep* rep); ///< one of a series that EndRemoveRepsFromHighlight ends
     void EndRemoveRepsFromHighlight();
