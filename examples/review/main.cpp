@@ -35,6 +35,8 @@ Assembly Read(const char* path)
         std::fprintf(stderr, "%s can't be read: %u\n", path, read.status);
         return {};
     }
+    if (read.status)
+        std::fprintf(stderr, "%s is damaged: some of its parts are missing\n", path);
     const auto isBag = [](const QRTRep* rep) { return rep->IsAKindOf(QRT3DBagRep::MetaObject()) != 0; };
     Assembly assembly{new QRT3DFilterBagRep, {}};
     assembly.scene->AddChild(*read.rep);

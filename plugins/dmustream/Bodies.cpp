@@ -116,6 +116,7 @@ public:
             face->SetVertexBuffer(buffer);
             face->SetAllocMode(mode);
         } else {
+            _isDamaged |= face && bufferNumber != None;
             compact->Destroy();
             if (face)
                 face->Release();
@@ -147,13 +148,18 @@ public:
         const QRTVizVertexBuffer* const buffer = edge->GetVertexBuffer();
         if (compact && buffer && compact->FitsInto(*buffer))
             return;
+        _isDamaged |= compact && buffer;
         element->Release();
         element = nullptr;
     }
 
+    /// Something that had a geometry is left out.
+    bool IsDamaged() const { return _isDamaged; }
+
 private:
     PrimitiveFields& _fields;
     const unsigned _hadGeometry;
+    bool _isDamaged = false;
     Numbers<QRTVizVertexBuffer> _buffers;
     Numbers<QRT3DFaceGP> _faces;
 };
@@ -236,6 +242,8 @@ public:
             set ? WriteSet(*set) : ReadSet();
     }
 
+    bool IsDamaged() const { return _elements.IsDamaged(); }
+
 private:
     /// `take` answers whether an entry that was read is whole.
     template <class Entry, class Take>
@@ -305,6 +313,9 @@ void QRTDmuAccess::TakeBody(PrimitiveFields& fields, QRTSurfacicRep& body, bool 
     taken.TakeEdges(withEdges);
     taken.TakeIsos(withIsos);
     taken.TakeSets(withEdges, withIsos);
-    if (fields.IsReading())
-        body.GeometryChanged();
+    if (!fields.IsReading())
+        return;
+    body.GeometryChanged();
+    if (taken.IsDamaged())
+        fields.GetStreamer().SetCorrupted();
 }

@@ -56,9 +56,11 @@ public:
     HRESULT UnStream(QRTStreamer& streamer, void*& read) override
     {
         const auto* const lightForm = read ? As<QRTVizSurfacicRepProxy>(static_cast<QRTRep*>(read)) : nullptr;
-        QRTRep* const rep = lightForm ? ReadBody(streamer, *lightForm) : ReadScene(streamer, GetID()->GetImplId());
+        bool isWhole = true;
+        QRTRep* const rep =
+            lightForm ? ReadBody(streamer, *lightForm) : ReadScene(streamer, GetID()->GetImplId(), isWhole);
         read = rep;
-        return rep ? S_OK : E_FAIL;
+        return !rep ? E_FAIL : isWhole ? S_OK : S_FALSE;
     }
 };
 

@@ -42,8 +42,8 @@ public:
             material->SubReference();
             QRTGraphicMaterial::Destroy(material);
         }
-        if (_damagedBodies)
-            TellOfScene(std::to_string(_damagedBodies) + " bodies can't be read");
+        if (_lost)
+            TellOfScene(std::to_string(_lost) + " of its parts, bodies and materials can't be read");
     }
 
     /// A rep of an unknown class comes back as a bag. Null: damaged.
@@ -61,6 +61,7 @@ public:
         const unsigned end = streamer.GetCurrentPosition() + static_cast<unsigned>(size);
         const bool is3D = dimension != In2D, isLarge = dimension == LargeBody;
         const bool isReadable = form == Form || form == FormWithOwnRecords;
+        _lost += !isReadable;
         const bool isLight = isLarge && streamer.LightSceneGraph() && isReadable;
         QRTRep* rep = isLight ? new QRTVizSurfacicRepProxy : isReadable&& repClass ? repClass->make() : nullptr;
         if (rep && (rep->IsA3DRep() != 0) != is3D) {
@@ -97,7 +98,7 @@ public:
         (*this)(number, isNew);
         material = nullptr;
         if (isNew)
-            TakeFrom(_materialRecords, number, [&](QRTStreamer& stream) {
+            _lost += !TakeFrom(_materialRecords, number, [&](QRTStreamer& stream) {
                 auto& read = _materials[number];
                 if (read)
                     return;
@@ -121,14 +122,14 @@ public:
     {
         std::uint32_t number = 0;
         (*this)(number);
-        TakeFrom(_isLarge ? _bodyRecords : _lightForms, number, [&](QRTStreamer& stream) {
+        _lost += !TakeFrom(_isLarge ? _bodyRecords : _lightForms, number, [&](QRTStreamer& stream) {
             PrimitiveFields fields(stream, Read);
             QRTDmuAccess::TakeBody(fields, body);
-            _damagedBodies += stream.IsCorrupted();
         });
     }
     bool Wants(QRTVRXSetting::Flag) const override { return true; }
     bool LacksMemory() const { return _lacksMemory; }
+    bool IsWhole() const { return _lost == 0; }
 
 private:
     struct Shared
@@ -138,14 +139,16 @@ private:
         bool hasNumber = false; ///< others may name it
     };
 
-    /// Where memory ends nothing more is read, and what was goes as a damaged scene does.
+    /// Where memory ends nothing more is read, and what was goes as a damaged scene does. False: the record is damaged.
     template <class Action>
-    void TakeFrom(Section& section, std::uint32_t number, Action read)
+    bool TakeFrom(Section& section, std::uint32_t number, Action read)
     {
-        if (!RunsOutOfMemory([&] { section.Read(number, read); }))
-            return;
+        bool isWhole = false;
+        if (!RunsOutOfMemory([&] { isWhole = section.Read(number, read); }))
+            return isWhole;
         _lacksMemory = true;
         GetStreamer().SetCorrupted();
+        return false;
     }
 
     void ReadLightForm(QRTVizSurfacicRepProxy& rep, std::uint32_t number)
@@ -173,7 +176,11 @@ private:
         (*this)(code);
         if (GetStreamer().IsCorrupted())
             return nullptr;
-        return code == Refinable ? ReadRefinable(parts) : ReadRecord(GetClass(code), parts);
+        if (code == Refinable)
+            return ReadRefinable(parts);
+        const RepClass* const repClass = GetClass(code);
+        _lost += !repClass;
+        return ReadRecord(repClass, parts);
     }
     QRTRep* ReadRefinable(std::uint64_t& parts)
     {
@@ -246,8 +253,11 @@ private:
     {
         std::uint32_t number = 0;
         (*this)(number);
-        if (kind == KnownShared)
-            return FindShared(number);
+        if (kind == KnownShared) {
+            const Shared known = FindShared(number);
+            _lost += !known.rep;
+            return known;
+        }
         Shared shared = ReadUnshared();
         shared.hasNumber = true;
         if (!shared.rep || _shared.try_emplace(number, shared).second)
@@ -289,19 +299,21 @@ private:
     std::vector<QRTRep*> _refused; // they may hold what others share, so they end last
     const RepClass* _classes[256] = {};
     bool _isClassKnown[256] = {};
-    int _depth = 0, _damagedBodies = 0;
+    int _depth = 0;
+    int _lost = 0;         // what is damaged without harm to the rest
     bool _isLarge = false; // the body whose geometry comes next
     bool _lacksMemory = false;
 };
 
 } // namespace
 
-QRTRep* ReadScene(QRTStreamer& streamer, const char* className)
+QRTRep* ReadScene(QRTStreamer& streamer, const char* className, bool& isWhole)
 {
     std::uint64_t parts = 0;
     std::optional<Reader> reader(std::in_place, streamer);
     QRTRep* const scene = reader->ReadRecord(FindRepClass(className), parts);
     const bool lacksMemory = reader->LacksMemory();
+    isWhole = reader->IsWhole();
     reader.reset();
     if (!lacksMemory)
         return scene;

@@ -23,8 +23,9 @@ namespace QRTInternal {
 /// Throws QRTResourceError when the reps hang too deep below each other.
 void WriteScene(QRTStreamer& streamer, const QRTVRXSetting* setting, QRTRep& rep, bool withCode);
 
-/// The caller's. The code before the record is read already. Damage marks the stream; null: nothing is left.
-QRTRep* ReadScene(QRTStreamer& streamer, const char* className);
+/// The caller's. The code before the record is read already. Damage marks the stream; null: nothing is left. The scene
+/// isn't whole when only some of its bodies, materials or shared parts were damaged, which it lacks.
+QRTRep* ReadScene(QRTStreamer& streamer, const char* className, bool& isWhole);
 
 /// The whole body for a light form, from the entry at which the stream stands. The caller's; null: damaged.
 QRTRep* ReadBody(QRTStreamer& entries, const QRTVizSurfacicRepProxy& lightForm);

@@ -42,7 +42,7 @@ public:
         Open().SetCurrentPosition(place.position);
     }
 
-    /// False: there is no such record.
+    /// False: there is no such record, or it is damaged.
     template <class Action>
     bool Read(std::uint32_t number, Action read)
     {
@@ -60,10 +60,12 @@ public:
             const bool isWanted = ++_count >= number || &stream == &_tree;
             if (isWanted)
                 read(stream);
+            const bool isWhole =
+                !stream.IsCorrupted() && stream.GetCurrentPosition() <= end && (_count == number || &stream == &_tree);
             stream.SetCorrupted(false);
             stream.SetCurrentPosition(end);
             if (isWanted)
-                return true;
+                return isWhole;
         }
     }
 

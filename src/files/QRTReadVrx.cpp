@@ -153,7 +153,7 @@ Status CompareScale(const QRTVrxHeader& header)
     return scale > 1 ? ScaledUp : ScaledDown;
 }
 
-/// With `bodies` large ones are there in their light form first.
+/// With `bodies` large ones are there in their light form first. Damaged with a root: this lacks some of what is below it.
 Status ReadSceneGraph(QRTStreamer* stream, int version, SceneBodies* bodies, QRTRep*& root)
 {
     if (!stream)
@@ -167,6 +167,7 @@ Status ReadSceneGraph(QRTStreamer* stream, int version, SceneBodies* bodies, QRT
     case SceneFault::NoRep:
         return NoSceneGraph;
     case SceneFault::Damaged:
+    case SceneFault::Incomplete:
         return Damaged;
     default:
         return Read;
@@ -229,12 +230,13 @@ std::uint32_t ReadParts(const SceneSource& source, const char* path, bool isHead
     const bool isLight = source.isLight && path && version >= KnowsLightForms;
     SceneBodies* const bodies = isLight ? source.bodies.Get() : nullptr;
     QRTRep* root = nullptr;
-    if (const Status status = ReadSceneGraph(streams.sceneGraph, version, bodies, root))
+    const Status status = ReadSceneGraph(streams.sceneGraph, version, bodies, root);
+    if (!root)
         return status;
     result.rep = Place(*root);
     if (isLight)
         result.rep = PutBelowFile(*result.rep, path, bodies);
-    return Read;
+    return status;
 }
 
 /// `path` is null when the bytes came from elsewhere.

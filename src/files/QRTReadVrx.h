@@ -11,6 +11,9 @@ class QRTVrxHeader;
 /// What came of a file. 0: its scene, which is the caller's. 1: there is no such file, or it is of another kind, 15: it is
 /// of a later version, 18 to 21: of another scale than the session, 22: damaged. Above 255 it is a result of QRTStorage.h:
 /// QRTStgDamaged, as of a file that was cut off.
+///
+/// With 22 there may be a scene too: what could be read. It lacks the parts, bodies or materials that are damaged or of a
+/// later form, and whoever saves it over the file loses them for good. Functions without a status answer such scenes as well.
 struct vrxFileStatus
 {
     std::uint32_t status;

@@ -180,7 +180,8 @@ HRESULT QRTReadUVR(QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options, QRTRe
             QRTForceVrxLibraryLoading(1);
             scene->SetUVR(&options);
             scene->SetCompressionFlags(Forms);
-            isRead = ReadRep(*scene, read) == SceneFault::None;
+            ReadRep(*scene, read);
+            isRead = read;
         }
     };
     if (RunsOutOfMemory(readScene))

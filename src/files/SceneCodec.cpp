@@ -32,6 +32,7 @@ SceneFault ReadRep(QRTStreamer& streamer, QRTRep*& rep)
     if (!refinable && !codec)
         return SceneFault::UnknownClass;
 
+    HRESULT result = S_OK;
     void* read = nullptr;
     QRTRep* body = nullptr;
     const auto destroy = [&] {
@@ -40,9 +41,9 @@ SceneFault ReadRep(QRTStreamer& streamer, QRTRep*& rep)
     };
     try {
         if (refinable)
-            refinable->UnStream(streamer, *options, body);
+            result = refinable->UnStream(streamer, *options, body);
         else
-            codec->UnStream(streamer, read);
+            result = codec->UnStream(streamer, read);
     } catch (...) {
         destroy();
         throw;
@@ -52,7 +53,9 @@ SceneFault ReadRep(QRTStreamer& streamer, QRTRep*& rep)
         return SceneFault::Damaged;
     }
     rep = refinable ? body : static_cast<QRTRep*>(read);
-    return rep ? SceneFault::None : SceneFault::NoRep;
+    if (!rep)
+        return SceneFault::NoRep;
+    return result == S_FALSE ? SceneFault::Incomplete : SceneFault::None;
 }
 
 } // namespace QRTInternal

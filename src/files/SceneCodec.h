@@ -18,9 +18,9 @@ QRTRef<Protocol> FindCodec(Object* object)
 }
 QRTRef<QRTIDmuStream> FindCodec(QRTDescribeVrx& describe);
 
-enum class SceneFault { None, UnknownClass, NoRep, Damaged };
+enum class SceneFault { None, UnknownClass, NoRep, Damaged, Incomplete };
 /// The rep that comes next in a stream, behind its class: one that can be refined, where the stream has options for these.
-/// It is the caller's, and null with any fault.
+/// It is the caller's, and null with any fault but Incomplete: then only some of what hangs below it is lost.
 SceneFault ReadRep(QRTStreamer& streamer, QRTRep*& rep);
 
 /// For as long as it lives, streams are of another version.

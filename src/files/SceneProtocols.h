@@ -36,7 +36,8 @@ class QRTProtocolDmuStream : public QRTVizBaseCodeExtension
 {
     QRTDeclareProtocol(QRTProtocolDmuStream)
     virtual HRESULT Stream(QRTStreamer& streamer, const QRTVRXSetting* setting, std::int32_t withCode) = 0;
-    virtual HRESULT UnStream(QRTStreamer& streamer, void*& read) = 0; ///< a QRTRep* or a QRTVrxHeader*, the caller's
+    /// A QRTRep* or a QRTVrxHeader*, the caller's. S_FALSE: a scene that lacks what was damaged.
+    virtual HRESULT UnStream(QRTStreamer& streamer, void*& read) = 0;
 };
 
 /// The same in compact streams of refinable surfaces.

@@ -271,8 +271,10 @@ TEST_F(SceneFiles, OfThisFormAreReadForEver)
         ASSERT_EQ(QRTWriteVrx(OwnRep(QRTReadVrx(place, QRTVrxUsual)).get(), place, QRTVrxUsual), 0u);
     }
     for (const char* file : StoredFiles) {
-        const OwnRep read(QRTReadVrx(file, QRTVrxUsual));
+        const vrxFileStatus found = QRTReadVrxWithStatus(file, QRTVrxUsual);
+        const OwnRep read(found.rep);
         ASSERT_TRUE(read) << file;
+        EXPECT_EQ(found.status, 0u) << file;
         EXPECT_EQ(Describe(*read), Describe(*scene)) << file;
         auto& everything = static_cast<QRT3DBagRep&>(*(*read->GetChildren())[0]);
         QRTMathVectorf place;
@@ -316,6 +318,39 @@ TEST_F(SceneFiles, MayHaveAnyByteAlteredAndEndAnywhere)
         }
         OpenDamaged(path, whole.substr(0, i), i / step % 4 == 1);
     }
+}
+
+TEST_F(SceneFiles, TellWhetherDamageTookSomething)
+{
+    auto* const shape = MakeCylinder(8, false);
+    const OwnRep scene(MakeBag({MakeBag({shape}), MakeBag({shape}), MakeCylinder(6, false)}));
+    ASSERT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual), 0u);
+    const auto countFaces = [](const auto& self, QRTRep& rep) -> int {
+        const auto* const body = dynamic_cast<const QRTSurfacicRep*>(&rep);
+        int count = body ? body->GeomNumberOfFaces() : 0;
+        if (const auto* const children = rep.GetChildren())
+            for (QRTRep* const child : *children)
+                count += self(self, *child);
+        return count;
+    };
+    const int all = countFaces(countFaces, *scene);
+    const std::string whole = ReadBytes();
+    int incomplete = 0;
+    for (std::size_t i = 0; i < whole.size(); i += 17) {
+        std::string bytes = whole;
+        bytes[i] ^= 0x41;
+        std::ofstream(path, std::ios::binary) << bytes;
+        const vrxFileStatus found = QRTReadVrxWithStatus(path.c_str(), QRTVrxUsual);
+        const OwnRep read(found.rep);
+        if (found.status == 0) {
+            ASSERT_TRUE(read) << i;
+            EXPECT_EQ(countFaces(countFaces, *read), all) << "byte " << i;
+        } else if (read) {
+            EXPECT_EQ(found.status, 22u) << "byte " << i;
+            ++incomplete;
+        }
+    }
+    EXPECT_GT(incomplete, 0) << "what is whole is still read";
 }
 
 TEST_F(SceneFiles, ComeAsRepsThatLoadByAndBy)
