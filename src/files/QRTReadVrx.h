@@ -8,9 +8,18 @@ class QRT3DRep;
 class QRTILockBytes2;
 class QRTVrxHeader;
 
-/// What came of a file. 0: its scene, which is the caller's. 1: there is no such file, or it is of another kind, 15: it is
-/// of a later version, 18 to 21: of another scale than the session, 22: damaged. Above 255 it is a result of QRTStorage.h:
-/// QRTStgDamaged, as of a file that was cut off.
+/// What came of a file. The scene is the caller's; it is whole with 0.
+///
+///     0           read
+///     1           there is no such file, it can't be opened, or it is of another kind
+///     2, 17       bytes that are no scene; none at all
+///     3 to 14     damaged: what belongs into a scene file isn't there, or can't be read. 10 and 13: the plug-in that reads
+///                 scenes may be missing
+///     15          of a later version than this library
+///     16          memory ended
+///     18 to 21    of another scale than the session
+///     22          damaged within the scene
+///     above 255   a result of QRTStorage.h: QRTStgDamaged, as of a file that was cut off
 ///
 /// With 22 there may be a scene too: what could be read. It lacks the parts, bodies or materials that are damaged or of a
 /// later form, and whoever saves it over the file loses them for good. Functions without a status answer such scenes as well.
@@ -20,7 +29,9 @@ struct vrxFileStatus
     QRT3DRep* rep;
 };
 
-// Scene files, from a path or from memory. Null: none that could be read. The caller releases headers
+// Scene files, from a path or from memory. Null: none that could be read. The caller releases headers.
+// A 2D sheet that was saved comes back as the first child of a QRT2DTo3DRep: give 2D viewers that child, and in the end
+// call Destroy of the QRT2DTo3DRep, which ends the sheet too
 QRT3DRep* QRTReadVrx(const void* bytes, int size);
 QRT3DRep* QRTReadVrx(const void* bytes, int size, QRTVrxHeader*); ///< the last one isn't used
 QRT3DRep* QRTReadVrx(const char* path, QRTSettingVrx setting, QRTVizVRXAccessMode mode = QRTVrxInMemory);

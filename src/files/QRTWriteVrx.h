@@ -25,7 +25,16 @@ class QRTVrxHeader;
 //
 // A colour map is that of the viewer, `GetQRTColormap()`, where the application changed colours in it.
 //
-// Answers are statuses; 0: done
+// Answers are statuses. A save that fails leaves the old file as it was.
+//
+//     0           done
+//     1, 5        no rep; no path
+//     2           the file can't be made: there is no such folder, or no right to write there
+//     3 to 19     a part of the file can't be made. 10, 15 and 19: the plug-in that writes scenes may be missing
+//     20          memory ended, or the scene is too deep or too large
+//     22          more bytes than the size can tell
+//     29          the file can't be written to its end, as when the disk is full
+//     30 to 32    refused: the session shows no scene for others, the target is too old, or the accuracy isn't allowed
 std::uint32_t QRTWriteVrx(QRTRep*, void*& bytes, int& size, QRTSettingVrx, QRTColorMap* = nullptr,
                           QRTVrxHeader* = nullptr); ///< bytes for free
 std::uint32_t QRTWriteVrx(QRTRep*, const char* path, QRTSettingVrx, QRTColorMap* = nullptr,
