@@ -24,6 +24,7 @@
 #include "primitives2d/QRT2DRectangleGP.h"
 #include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DLineGP.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps2d/QRT2DCustomRep.h"
 #include "reps2d/QRT2DTo3DRep.h"
@@ -1369,6 +1370,42 @@ TEST_F(HiddenLinePictures, ShowWhatLiesOnTheAreasOfANote)
             EXPECT_EQ(GetInk(before, 0), Red) << !engine << type;
             view.RemoveRep(note);
             note->Destroy();
+        }
+}
+
+/// Faces step back for wide lines, wherever these are.
+TEST_F(HiddenLinePictures, HideLabelsBehindThinSheets)
+{
+    constexpr unsigned Red = 0xFF0000;
+    const QRTMathPointf onTop(1, 1, 2), above(1, 1, 3);
+    QRTMathPoint2Df low, high;
+    view.ComputePixelFromModel(onTop, low, Size, Size, support->GetMMInSupportUnit(), 1);
+    view.ComputePixelFromModel(above, high, Size, Size, support->GetMMInSupportUnit(), 1);
+    const float pixel = 0.85f / std::abs(high.y - low.y), from[] = {-1, -1}, to[] = {1, 1};
+    const float beside[] = {-6, -6, -4, -5, -6, -4};
+    QRTGraphicAttributeSet look;
+    look.SetType(QRTGraphicAttributeSet::LineType);
+    look.SetColor(QRTGraphicAttributeSet::DirectColor);
+    look.SetColorRGBA(Red << 8 | 0xFF);
+    for (const int thickness : {1, 2, 5})
+        for (const bool isBehind : {false, true}) {
+            auto* const drawing = new QRT2DBagRep;
+            drawing->AddChild(*new QRT2DCustomRep(new QRT2DRectangleGP(from, to, 1), look));
+            auto* const label =
+                new QRT2DTo3DRep(drawing, {1, 1, isBehind ? 2 - pixel : 2}, {1, 0, 0}, {0, 1, 0}, QRT2DTo3DRep::Fixed);
+            QRTGraphicAttributeSet wide = look;
+            wide.SetThickness(static_cast<unsigned>(thickness));
+            auto* const wire = new QRT3DCustomRep(new QRT3DLineGP(beside, 2, 1, QRT3DLineGP::Segments), wide);
+            wire->SetBoundingElement(QRT3DBoundingSphere({-5, -5.5f, -5}, 3, 0));
+            QRT3DRep* const reps[] = {label, wire};
+            for (QRT3DRep* const rep : reps)
+                view.AddRep(rep);
+            Draw(Shading | Edges);
+            EXPECT_EQ(GetInk(onTop, 0) == Red, !isBehind) << thickness;
+            for (QRT3DRep* const rep : reps) {
+                view.RemoveRep(rep);
+                rep->Destroy();
+            }
         }
 }
 

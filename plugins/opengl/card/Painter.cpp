@@ -203,6 +203,11 @@ void Painter::SetPolygonOffset(float factor, float units)
     _manner.offsetUnits = units;
 }
 
+float Painter::GetStepUnderLines() const
+{
+    return _manner.lineKind & ProgramKind::UnderFaces ? _manner.offsetFactor : 0;
+}
+
 void Painter::SetSteps(CallDrawer::Steps steps)
 {
     Change(_manner.steps, steps);

@@ -59,9 +59,10 @@ public:
     // For surfaces alone
     void SetPolygonOffset(float factor, float units); ///< 0, 0: none
     void SetSteps(CallDrawer::Steps steps);           ///< when they take it
-    void SetFilling(GLenum filling);                  ///< of looks that are filled
-    void SetWireWidth(float pixels);                  ///< of looks that are not
-    void PutWiresOnFaces(bool on);                    ///< that are shown under them
+    float GetStepUnderLines() const; ///< the factor for those that lines lie on now. 0: none have stepped back
+    void SetFilling(GLenum filling); ///< of looks that are filled
+    void SetWireWidth(float pixels); ///< of looks that are not
+    void PutWiresOnFaces(bool on);   ///< that are shown under them
 
     /// With several samples a pixel, software renderers leave gaps between lines that are shorter than one: circles would be
     /// dashed.

@@ -154,6 +154,7 @@ const SheetPainter::KnownProgram& SheetPainter::GetProgram(std::uint32_t viewKin
     found->second.page = program.GetPlace("page");
     found->second.smallestReadable = program.GetPlace("smallestReadable");
     found->second.textHeights = program.GetPlace("textHeights");
+    found->second.stepOfFaces = program.GetPlace("stepOfFaces");
     std::vector<GLint> rows;
     for (std::uint32_t symbol = 0; symbol < SymbolCount; ++symbol)
         std::ranges::copy(GetSymbol(symbol), std::back_inserter(rows));
@@ -228,6 +229,7 @@ void SheetPainter::DrawPart(std::uint32_t part, std::uint32_t viewKind)
     glUseProgram(program.program.GetName());
     glUniform1f(program.smallestReadable, _smallestReadable);
     glUniform1fv(program.textHeights, ScreenSizes, kept.textHeights.data());
+    glUniform1f(program.stepOfFaces, _painter.GetStepUnderLines());
     for (int unit = 0; unit < UnitCount; ++unit) {
         glActiveTexture(GL_TEXTURE0 + unit);
         glBindTexture(GL_TEXTURE_BUFFER, textures[unit]);

@@ -83,7 +83,7 @@ private:
     struct KnownProgram
     {
         Program program;
-        GLint page, smallestReadable, textHeights;
+        GLint page, smallestReadable, textHeights, stepOfFaces;
     };
     enum TextureUnit : GLint { Records, Looks, Frames, OwnCount, Groups = OwnCount, Shapes, Styles, UnitCount };
 
