@@ -183,7 +183,7 @@ std::array<float, ScreenSizes> QRTGLRender::GetTextHeights() const
         const auto isTaken = [&](float height) { return _characterFont->GetFontIndex(GetTextPixels(height)) >= i; };
         constexpr int MostSteps = 8; // roundings
         float& height = heights[static_cast<std::size_t>(i)];
-        height = static_cast<float>(font->GetHeight()) / pixels;
+        height = static_cast<float>(font->GetHeight()) * (1 - QRTCharacterFont::Rounding) / pixels;
         for (int step = 0; step < MostSteps && isTaken(height); ++step)
             height = std::nextafter(height, 0.f);
         for (int step = 0; step < MostSteps && !isTaken(height); ++step)

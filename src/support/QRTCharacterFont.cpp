@@ -81,7 +81,7 @@ int QRTCharacterFont::GetFontIndex(float height) const
 {
     int index = 0;
     for (int i = 1; i < FontCount; ++i)
-        if (_fonts[i] && _fonts[i]->GetHeight() <= height)
+        if (_fonts[i] && static_cast<float>(_fonts[i]->GetHeight()) * (1 - Rounding) <= height)
             index = i;
     return index;
 }

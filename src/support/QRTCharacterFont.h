@@ -19,6 +19,7 @@ public:
     static constexpr int FontCount = 7;        ///< from 1 to 6 they grow; 0 is as large as 4
     static constexpr int TooSmall = FontCount; ///< in their place: to be read. A bar stands for the text in drawings
     static constexpr int BarHeight = 3;        ///< its length is a pixel for each letter
+    static constexpr float Rounding = 1e-5f;   ///< of heights that were computed, in parts of them
     struct Pen
     {
         int x, y; ///< pixels from the place of a text

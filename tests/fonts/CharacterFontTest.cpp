@@ -37,7 +37,7 @@ TEST_F(CharacterFont, SizesAreChosenByTheirHeight)
     {
         float height;
         int index;
-    } cases[] = {{4, 0}, {6, 1}, {15.5f, 3}, {16, 4}, {100, 6}};
+    } cases[] = {{4, 0}, {6, 1}, {15.5f, 3}, {15.9999f, 4}, {16, 4}, {100, 6}};
     for (const auto& [height, index] : cases)
         EXPECT_EQ(font->GetFontIndex(height), index) << height;
     EXPECT_EQ(Measure("", 3), 0);
