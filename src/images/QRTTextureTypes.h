@@ -4,7 +4,7 @@
 
 /// How the texels of a picture change the surface that it lies on.
 enum QRTTextureFunction : std::int32_t {
-    QRTTextureReplace,     ///< its colour in place of the surface's, whose opacity stays
+    QRTTextureReplace,     ///< its colour in place of the surface's, also of a highlighted one; the opacity stays
     QRTTextureModulate,    ///< its colour times the surface's, whose opacity stays
     QRTTextureModulateAll, ///< colour and opacity
     QRTTextureReplaceAll
