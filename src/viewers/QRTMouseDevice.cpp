@@ -161,6 +161,10 @@ void QRTMouseDevice::OnPress(const QRTPressEvent& press)
     else if (_button == MiddleButton)
         EndNavigation(false);
 
+    if (!_isRecorded && press.x >= 0 && press.y >= 0 && GetSquaredDistance(place, last) > 0) {
+        _mouse.position = place; // the way there was too short to follow
+        _mouse.inViewport = _restInViewport;
+    }
     _hasMissedMove = false;
     SetPressedButton(press.button);
     switch (press.button) {
@@ -203,7 +207,8 @@ void QRTMouseDevice::PressLeft()
         StartDrill();
 }
 
-/// While the mouse rests, what lies under it may be hidden or move away. What was reached by key stays.
+/// While the mouse rests, what lies under it may be hidden or move away, or the hand trembles onto the part beside it. What
+/// was reached by key stays.
 void QRTMouseDevice::CheckPointed()
 {
     if (_stick != 1 || _isRecorded)
@@ -212,8 +217,10 @@ void QRTMouseDevice::CheckPointed()
     QRTPickPathList hits;
     viewer->IncrementPick(_mouse.position.x, _mouse.position.y, hits, 0);
     QRTPickPath path;
-    if (viewer->ChooseManipulator(hits, path) != _pointed)
+    if (viewer->ChooseManipulator(hits, path) != _pointed || !HasEqualContent(path, _pointedPath))
         ElectionManipulator(&hits, 0);
+    else
+        _pointedPath = path; // it is met elsewhere
     viewer->DoPickNextTime();
 }
 
@@ -358,6 +365,7 @@ void QRTMouseDevice::OnMove(const QRTMotionEvent& motion)
     }
     QRTVue::SetInteractiveState(QRTVueIdle);
     FollowModifiers();
+    _restInViewport = motion.inViewport;
     if (!std::exchange(_isOutside, false) && !IsFarEnough(motion))
         return;
     _mouse.position = motion.position;

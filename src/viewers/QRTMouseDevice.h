@@ -14,8 +14,9 @@ class QRTReleaseEvent;
 
 enum MouseDeviceState : std::int32_t { QRTMouseNavigates, QRTMouseManipulates, QRTMouseIdle };
 
-/// Sees a window's mouse for a viewer. While no button is held, it finds the manipulator under the cursor; the left button
-/// drives that one, the middle button the viewpoint editor. The wheel goes towards what is under the cursor, as far as the depth
+/// Sees a window's mouse for a viewer. While no button is held, it finds the manipulator under the cursor, each time that
+/// this has moved by 4 pixels, or by one where picks are accurate. A press looks again where it is. The left button drives what
+/// was found, the middle button the viewpoint editor. The wheel goes towards what is under the cursor, as far as the depth
 /// of the target, and straight back. A click of the middle button puts the target on a part.
 ///
 /// Whatever it calls may end the viewer, and with it the device. So each entry holds the viewer.
@@ -101,7 +102,8 @@ private:
     int _stick = 1;                       // which hit stands for the cursor, from 1
     QRTPickPath _pointedPath, _pathUnder; // to the manipulator, and to that hit
 
-    int _button = 0; // the one that is held
+    QRTMathPoint2Df _restInViewport; // of the last move, also of one that was too short to follow
+    int _button = 0;                 // the one that is held
     MouseDeviceState _state = QRTMouseIdle;
     bool _isBusy = false;
     bool _isActivating = false, _drillsSoon = false;

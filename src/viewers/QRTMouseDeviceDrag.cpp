@@ -24,6 +24,10 @@ void QRTMouseDevice::InterpretContextEvent(QRTCommand*, QRTNotification* event, 
     const QRTRef<QRTVizViewer> viewer(_viewer);
     QRTVue::SetInteractiveState(QRTVueIdle);
     if (isOpen == 1) {
+        if (_pointed && _viewer && _state == QRTMouseIdle) {
+            _viewer->DoPickNextTime();
+            CheckPointed();
+        }
         if (!_pointed || !_viewer)
             return;
         _isBusy = true; // before the menu, which may end inside the call

@@ -169,6 +169,43 @@ TEST_F(Mouse, ClicksOnWhatIsThereNow)
     EXPECT_THAT(steps[0].Take(), testing::StartsWith("Preactivate Activate"));
 }
 
+/// The hand rests on one part, trembles onto its neighbour, and clicks there.
+TEST_F(Mouse, ClicksOnThePartUnderItAfterTheShortestWay)
+{
+    const auto isOnBox = [&](int x) {
+        QRTPickPathList hits;
+        QRTPickPath path;
+        viewer->IncrementPick(static_cast<float>(x), places[0].y, hits, 0);
+        const bool isOn = viewer->ChooseManipulator(hits, path) == manipulators[0];
+        viewer->DoPickNextTime();
+        return isOn;
+    };
+    int border = static_cast<int>(places[0].x); // the first pixel beside the box
+    while (isOnBox(border))
+        ++border;
+    const auto y = static_cast<int>(places[0].y);
+    const struct
+    {
+        const char* what;
+        int from, to;
+        bool isTaken;
+    } cases[] = {
+        {"off the part", border - 1, border + 1, false},
+        {"onto the part", border + 1, border - 1, true},
+    };
+    for (const auto& [what, from, to, isTaken] : cases) {
+        user->Move(5, 5);
+        user->Wait(1000);
+        user->Move(from, y);
+        user->Wait(1000);
+        user->Move(to, y);
+        user->Wait(1000);
+        steps[0].Take();
+        user->Click();
+        EXPECT_EQ(steps[0].Take().find(" Activate") != std::string::npos, isTaken) << what;
+    }
+}
+
 /// A move that came while a frame was due elects nothing until the button is pressed.
 TEST_F(Mouse, MayEndItsViewerWhileAPressRepeatsTheMoveBeforeIt)
 {
