@@ -22,7 +22,7 @@ struct PassLight
     std::array<float, 3> shine;  ///< … and on shining ones
     std::array<float, 3> ambient = {0, 0, 0};
     bool isDirectional = true;
-    int shadow = 0; ///< see View
+    int shadow = 0;        ///< see View
     bool isOfView = false; ///< of its viewer or ambiance, not a part of the scene
     std::array<float, 3> axis = {0, 0, 0};
     float cone = -2;                 ///< cosine of half its angle; below -1: it shines all around

@@ -82,6 +82,15 @@ struct SceneInAViewer : testing::Test
         return count;
     }
 
+    QRTRepPath GetFurtivePath(QRT3DRep& rep) const
+    {
+        QRTRepPath path(viewer->GetMain3DViewpoint());
+        path.AddRep(*scene);
+        path.AddRep(rep);
+        path.SetFurtive(1);
+        return path;
+    }
+
     void EndHighlight(QRT3DRep* selected) const
     {
         viewer->GetMain3DViewpoint()->RemoveRepFromHighlight(selected);
@@ -111,10 +120,7 @@ TEST_F(SceneInAViewer, HighlightsComeAndGoWithoutAFrame)
         const std::vector<unsigned char> before = GetPicture();
         listener.AddCallback(viewer->GetSupport(), QRTGraphicWindow::GRAPHICWINDOW_SWAP(), &Listener::Hear);
 
-        QRTRepPath path(viewer->GetMain3DViewpoint());
-        path.AddRep(*scene);
-        path.AddRep(*box);
-        path.SetFurtive(1);
+        QRTRepPath path = GetFurtivePath(*box);
         box->SetHighlightMode(1, 0);
         viewer->DrawElement(path);
         const std::vector<unsigned char> highlighted = GetPicture();
@@ -142,10 +148,7 @@ TEST_F(SceneInAViewer, HighlightsComeAndGoOverFramesWithEffects)
     scene->AddChild(*box);
     viewer->Reframe();
     QRTSupport& window = *viewer->GetSupport();
-    QRTRepPath path(viewer->GetMain3DViewpoint());
-    path.AddRep(*scene);
-    path.AddRep(*box);
-    path.SetFurtive(1);
+    QRTRepPath path = GetFurtivePath(*box);
     const auto countEdges = [this] { // pixels in which most samples show their blue
         constexpr int Bluest = 90;   // of all else
         const std::vector<unsigned char> picture = GetPicture();
@@ -220,10 +223,7 @@ TEST_F(SceneInAViewer, WhatIsFurtiveStaysWhileOtherThingsAreHighlighted)
     const int length = CountRed();
     EXPECT_GT(length, 20);
 
-    QRTRepPath path(viewer->GetMain3DViewpoint());
-    path.AddRep(*scene);
-    path.AddRep(*box);
-    path.SetFurtive(1);
+    QRTRepPath path = GetFurtivePath(*box);
     box->SetHighlightMode(1, 0);
     viewer->DrawElement(path);
     EXPECT_NE(GetPicture(), before);
@@ -264,10 +264,7 @@ TEST_F(SceneInAViewer, HighlightsLeaveAloneWhatAnotherViewShowsOverThem)
     viewer->GetSupport()->Draw();
     Turn();
 
-    QRTRepPath path(viewer->GetMain3DViewpoint());
-    path.AddRep(*scene);
-    path.AddRep(*box);
-    path.SetFurtive(1);
+    QRTRepPath path = GetFurtivePath(*box);
     box->SetHighlightMode(1, 0);
     viewer->DrawElement(path);
     const std::vector<unsigned char> highlighted = GetPicture();
@@ -336,10 +333,7 @@ TEST_F(SceneInAViewer, HighlightedEdgesAreWholeOverAPictureWithoutEdges)
     scene->AddChild(*body);
     viewer->GetMain3DViewpoint()->Set({0, 0, 0}, {0, 1, -0.3f}, {0, 0, 1});
     viewer->Reframe();
-    QRTRepPath path(viewer->GetMain3DViewpoint());
-    path.AddRep(*scene);
-    path.AddRep(*body);
-    path.SetFurtive(1);
+    QRTRepPath path = GetFurtivePath(*body);
     const auto countChanged = [&] {
         const std::vector<unsigned char> before = GetPicture();
         viewer->DrawElement(path);

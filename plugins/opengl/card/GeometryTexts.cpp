@@ -33,19 +33,9 @@ vec2 FindPixel(vec4 place)
 void main()
 {
     vec4 first = gl_in[0].gl_Position, second = gl_in[1].gl_Position;
-    float near0 = first.z + first.w, near1 = second.z + second.w;
-    if (near0 < 0 && near1 < 0)
-        return;
     vec3 firstEye = ends[0].eye, secondEye = ends[1].eye;
-    if (near0 < 0) {                     // behind the eye there are no pixels
-        float part = near0 / (near0 - near1);
-        first = mix(first, second, part);
-        firstEye = mix(firstEye, secondEye, part);
-    } else if (near1 < 0) {
-        float part = near1 / (near1 - near0);
-        second = mix(second, first, part);
-        secondEye = mix(secondEye, firstEye, part);
-    }
+    if (!EndBeforeEye(first, firstEye, second, secondEye))
+        return;
 
     vec2 from = (first.xy / first.w * 0.5 + 0.5) * target.xy, to = (second.xy / second.w * 0.5 + 0.5) * target.xy;
     vec2 along = to - from;

@@ -58,6 +58,24 @@ float GetDirection(vec3 place, vec3 along) // of a line in the eye's frame
     vec4 here = projection * vec4(place, 1), way = projection * vec4(along, 0);
     return GetDirection((way.xy * here.w - here.xy * way.w) * target.xy);
 }
+
+/// Behind the eye there are no pixels: a line ends before it. False: all of it lies there.
+bool EndBeforeEye(inout vec4 first, inout vec3 firstEye, inout vec4 second, inout vec3 secondEye)
+{
+    float near0 = first.z + first.w, near1 = second.z + second.w;
+    if (near0 < 0 && near1 < 0)
+        return false;
+    if (near0 < 0) {
+        float part = near0 / (near0 - near1);
+        first = mix(first, second, part);
+        firstEye = mix(firstEye, secondEye, part);
+    } else if (near1 < 0) {
+        float part = near1 / (near1 - near0);
+        second = mix(second, first, part);
+        secondEye = mix(secondEye, firstEye, part);
+    }
+    return true;
+}
 )";
 
 const char* const VertexText = R"(

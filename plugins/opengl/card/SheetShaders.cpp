@@ -110,19 +110,10 @@ void PutLine(vec4 ends, float before, int vertex)
 {
     vec3 firstEye = GetEye(ends.xy), secondEye = GetEye(ends.zw);
     vec4 first = projection * vec4(firstEye, 1), second = projection * vec4(secondEye, 1);
-    float near0 = first.z + first.w, near1 = second.z + second.w, length0 = distance(ends.xy, ends.zw);
-    if (near0 < 0 && near1 < 0) {        // behind the eye there are no pixels
+    float length0 = distance(ends.xy, ends.zw);
+    if (!EndBeforeEye(first, firstEye, second, secondEye)) {
         gl_Position = vec4(2, 2, 2, 1);
         return;
-    }
-    if (near0 < 0) {
-        float part = near0 / (near0 - near1);
-        first = mix(first, second, part);
-        firstEye = mix(firstEye, secondEye, part);
-    } else if (near1 < 0) {
-        float part = near1 / (near1 - near0);
-        second = mix(second, first, part);
-        secondEye = mix(secondEye, firstEye, part);
     }
 
     vec2 from = KeepInView(GetPixel(first)), to = KeepInView(GetPixel(second)), way = to - from, size = abs(way);
