@@ -85,6 +85,7 @@ QRTPickingRender::QRTPickingRender(const QRTPickingRender& parent)
       _subSubElements(parent._subSubElements),
       _stopsAfterFirst(parent._stopsAfterFirst),
       _usesWindowForFaces(parent._usesWindowForFaces),
+      _findsBeside(parent._findsBeside),
       _worldViewpoint(parent._worldViewpoint),
       _way(parent._way),
       _whole(parent._whole),

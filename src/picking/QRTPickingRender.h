@@ -53,6 +53,7 @@ public:
     void StopAfterFirstPick(int on) { _stopsAfterFirst = on; }
     void SetSubSubElementsMode(int mode) { _subSubElements = mode; }        ///< as in QRTPickOptions
     void UsePickingWindowSizeForFaces(int on) { _usesWindowForFaces = on; } ///< rays through its corners count too
+    void FindSurfacesBeside() { _findsBeside = true; } ///< anywhere in the window, where nothing lies under its middle
 
     // The walk
     void BeginDraw(QRTViewpoint& viewpoint) override;
@@ -264,6 +265,7 @@ protected:
     enum Pieces : int { EachMarker = 1, EachSegment = 2, EachTriangle = 4 }; // that are hits of their own
     bool _isSupportCutOn = false;
     int _subSubElements = 0, _stopsAfterFirst = 0, _usesWindowForFaces = 0;
+    bool _findsBeside = false;
     int _acceptsSameElement = 0; // a deeper hit, too, when it is of the same element
     bool _isTriangleHit = false; // of the primitive that draws itself, and no hit has told it
 
@@ -346,6 +348,7 @@ private:
     bool FindDepth(const QRTMathPointf& point, float& depth) const;
     float GetDistanceFromRay(const QRTMathPointf& point) const;
     bool MeetsRay(const QRTInternal::TriangleOnRay& triangle, float& depth);
+    bool HasSideInWindow(const QRTInternal::TriangleOnRay& triangle, float& depth) const;
 
     void PickRefined(QRTRefinementEngine::MeshCBData& mesh);
     void PickRefined(QRTRefinementEngine::BarsCBData& bars);

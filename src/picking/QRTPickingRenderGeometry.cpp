@@ -210,6 +210,21 @@ float QRTPickingRender::GetDeterminant(const QRTMathVectorf& normal) const
     return isNothing || angle * angle * a * b > determinant * determinant ? 0 : determinant;
 }
 
+/// As each triangle has that lies in the window and not under its middle.
+bool QRTPickingRender::HasSideInWindow(const TriangleOnRay& triangle, float& depth) const
+{
+    if (IsBesideWindow(triangle.a.Data(), triangle.b.Data(), triangle.c.Data()))
+        return false;
+    const QRTMathPointf corners[] = {triangle.a, triangle.b, triangle.c, triangle.a};
+    for (int i = 0; i < 3; ++i) {
+        QRTMathPointf first = corners[i], second = corners[i + 1];
+        if (ClipToPlanes(first, second, QRT3DViewport::FrustumPlanes) &&
+            FindDepth(first + (second - first) * 0.5f, depth))
+            return true;
+    }
+    return false;
+}
+
 /// The first of the rays that meets the triangle tells how deep it lies.
 bool QRTPickingRender::MeetsRay(const TriangleOnRay& triangle, float& depth)
 {
@@ -220,6 +235,8 @@ bool QRTPickingRender::MeetsRay(const TriangleOnRay& triangle, float& depth)
         depth = triangle.GetDepth(_near, determinant);
         return true;
     }
+    if (_findsBeside)
+        return HasSideInWindow(triangle, depth);
     if (!_usesWindowForFaces)
         return false;
     for (const Ray& ray : GetCornerRays())
@@ -259,7 +276,7 @@ int QRTPickingRender::PickTriangle3D(const float* a, const float* b, const float
 
     const QRTMathDirectionf direction(normal ? QRTMathVectorf(normal) : ab ^ ac);
     if (!PickEdges(a, b, c, at, direction, element)) {
-        if (IsRemoved(at))
+        if (_findsBeside || IsRemoved(at))
             return 0;
         CorrectDepth(at, depth);
         SetPickPath(at, direction, depth, DimensionOfSurface, element);

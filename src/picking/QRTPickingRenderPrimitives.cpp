@@ -79,7 +79,10 @@ void QRTPickingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
     if (boxes && !boxes->IsReady())
         return; // the next pick will know
     if (boxes)
-        WithTriangleLists(*face, [&](const auto& lists) { return boxes->ForEachNear(lists, GetRays(), pick); });
+        WithTriangleLists(*face, [&](const auto& lists) {
+            return _findsBeside ? boxes->ForEachNear(lists, *_viewport3D, pick)
+                                : boxes->ForEachNear(lists, GetRays(), pick);
+        });
     else
         ForEachTriangle(*face, pick);
     if (hitElement)

@@ -4,7 +4,9 @@
 
 /// What a pick looks for in its window: the first five and the normal one what lies there, the others what does not.
 enum QRTPickingStyle : std::int32_t {
-    QRTPickSimple,            ///< lines, points and small parts in it, surfaces under its middle; the best hit first
+    /// Lines, points and small parts in it, and surfaces under its middle; where there are none, also surfaces beside that.
+    /// What one sees comes first.
+    QRTPickSimple,
     QRTPickInside,            ///< reps that lie in it as a whole, and of which nothing is cut away; of bags each leaf
     QRTPickNotOutside,        ///< reps of which some part lies in it; flat faces that fill it as a whole don't count
     QRTPickWithoutBackground, ///< of a viewer: simple, without the empty path at the end

@@ -9,6 +9,7 @@
 #include "picking/QRTPickingNormalRender.h"
 #include "picking/QRTPickingOutsideRender.h"
 #include "picking/QRTVizPickOptions.h"
+#include "picking/SeenHits.h"
 #include "picking/UppermostHits.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "settings/QRTVisualizationSettings.h"
@@ -155,16 +156,40 @@ void QRTGraphicWindow::Pick(QRTPickingStyle style, float x, float y, float halfW
         if (WantsBestHits(style) && picksFacesOfEdges)
             render->UsePickingWindowSizeForFaces(1);
     }
+    const bool isWireframe = !ViewMode(Shading) && ViewMode(Edges);
+    const auto sort = [&] {
+        if (isWireframe && picksFacesOfEdges)
+            hits.SelectFacesFromConnectedEdges();
+        hits.SortGraphicAttributeSet(isWireframe ? QRTPickByDimension : QRTPickByDepth);
+        PutUppermostFirst(hits, GetMain3DViewpoint());
+    };
+    const auto pickAt = [&](float atX, float atY, QRTPickPathList& there) {
+        constexpr float Point = 0.05f;
+        const auto look = MakeRender(style, *this, {atX, atY, Point, Point}, there);
+        Prepare(*look, *_pickOptions, style, viewMode);
+        algorithm->Run(atX, atY, look.get(), path, &viewpoints);
+    };
+    const auto isAnySeen = [&](bool isBesideCursor) {
+        const bool facesHide = ViewMode(Shading | WithoutHidden | HidingFaces) && !ViewMode(Wireframe | SeeThrough);
+        return facesHide ? PutSeenFirst(hits, {*this, x, y, isBesideCursor, pickAt}) : hits.GetPathCount() > 0;
+    };
     const auto run = [&] {
         algorithm->Run(x, y, render.get(), path, &viewpoints);
-        // An outline is all that lines alone show of a smooth body, and half of it lies beside its faces.
-        if (hits.GetPathCount() > 0 || !WantsBestHits(style) || !ViewMode(WithoutHidden | HidingFaces | Wireframe))
+        if (!WantsBestHits(style))
             return;
-        constexpr float OfLine = 2;
-        render = MakeRender(style, *this, {x, y, std::min(halfWidth, OfLine), std::min(halfHeight, OfLine)}, hits);
+        sort();
+        const bool is3D =
+            std::any_of(viewpoints.begin(), viewpoints.end(), [](const auto* view) { return view->Is3D(); });
+        if (style != QRTPickSimple || !is3D || isAnySeen(false) || !isFirst)
+            return;
+        // Thin and smooth parts have no lines that could be met beside the cursor.
+        hits.Reset();
+        render = MakeRender(style, *this, {x, y, halfWidth, halfHeight}, hits);
         Prepare(*render, *_pickOptions, style, viewMode);
-        render->UsePickingWindowSizeForFaces(1);
+        render->FindSurfacesBeside();
         algorithm->Run(x, y, render.get(), path, &viewpoints);
+        sort();
+        isAnySeen(true);
     };
     if (RunsOutOfMemory(run)) {
         hits.Reset(); // half an answer is none
@@ -173,11 +198,6 @@ void QRTGraphicWindow::Pick(QRTPickingStyle style, float x, float y, float halfW
 
     if (!WantsBestHits(style))
         return;
-    const bool isWireframe = !ViewMode(Shading) && ViewMode(Edges);
-    if (isWireframe && picksFacesOfEdges)
-        hits.SelectFacesFromConnectedEdges();
-    hits.SortGraphicAttributeSet(isWireframe ? QRTPickByDimension : QRTPickByDepth);
-    PutUppermostFirst(hits, GetMain3DViewpoint());
     if (isFirst && LoadNearest(hits)) {
         hits.Reset();
         Pick(style, givenX, givenY, halfWidth, halfHeight, hits, path, polygon, count, viewMode);

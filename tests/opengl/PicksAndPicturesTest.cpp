@@ -14,6 +14,7 @@
 #include "picking/QRTPickPathList.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
+#include "reps3d/QRT3DLineRep.h"
 #include "support/QRTSupport.h"
 #include "viewers/QRTViz3DWebViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -326,6 +327,77 @@ TEST(PicksAndPictures, AViewOfAPartOfTheWindowLiesOverTheMainOne)
         }
     EXPECT_GT(ofAbove, 100);
     EXPECT_GT(ofMain, 100);
+}
+
+/// Where lines and thin parts lie close to each other a click finds more than one of them.
+TEST(PicksAndPictures, ClicksTakeWhatIsSeenNearestToTheCursor)
+{
+    auto viewer = QRTMake<QRTViz3DWebViewer>("Wires", PictureWidth, PictureHeight);
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+    QRT3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    view.SetProjectionType(QRTParallelProjection);
+    const auto look = [&](const QRTMathDirectionf& sight, float radius) {
+        view.Set({0, 0, 0}, sight, {0, 0, 1});
+        viewer->ReframeOn(QRT3DBoundingSphere({0, 0, 0}, radius, 0));
+    };
+    const auto getPixel = [&](const QRTMathPointf& point) {
+        QRTMathPoint2Df pixel;
+        view.ComputePixelFromModel(point, pixel, PictureWidth, PictureHeight,
+                                   viewer->GetSupport()->GetMMInSupportUnit(), 1);
+        return pixel;
+    };
+    const auto click = [&](float x, float y) -> const QRTRep* {
+        QRTPickPathList hits;
+        viewer->Pick(QRTPickWithoutBackground, x, y, 4, 4, hits);
+        const QRTPickPath* const best = hits.GetPathCount() ? (*hits.GetPickPathList())[0] : nullptr;
+        return best ? (*best)[best->Size() - 1] : nullptr;
+    };
+    const auto makeLine = [](const QRTMathPointf& from, const QRTMathPointf& to) {
+        auto* const line = new QRT3DLineRep(from, to);
+        line->SetGraphicAttributeSet(Boxes::GetLook(QRTGraphicAttributeSet::LineType, 200, 20, 20));
+        return line;
+    };
+    const auto show = [&](std::initializer_list<QRT3DRep*> parts, const auto& use) {
+        for (QRT3DRep* const part : parts)
+            viewer->AddRep(part);
+        use();
+        for (QRT3DRep* const part : parts) {
+            viewer->RemoveRep(part);
+            part->Destroy();
+        }
+    };
+
+    QRT3DRep* const sheet = Boxes::MakePackedBoxOf({60, 1.f / 3, 100}); // two millimetres thick
+    sheet->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 361, 0));
+    show({sheet, makeLine({0, 2, -150}, {0, 2, 150})}, [&] {
+        look({1, 1, 0}, 480);
+        const QRTMathPoint2Df line = getPixel({0, 2, 7});
+        for (float beside = -5; beside < 6; ++beside)
+            EXPECT_EQ(click(line.x + beside, line.y), sheet) << beside << " pixels beside a line behind it";
+    });
+
+    auto* const shaft = new QRT3DCylinderRep(QRTMathPointf(-150, 0, 0), QRTMathPointf(150, 0, 0), 10);
+    shaft->SetGraphicAttributeSet(Boxes::faceLook);
+    show({shaft, makeLine({-150, 30, -8}, {150, 30, -8})}, [&] {
+        look({0, 1, 0}, 200);
+        const QRTMathPoint2Df rim = getPixel({13, 0, -10});
+        EXPECT_EQ(click(rim.x, rim.y + 2), shaft) << "beside it, and a line behind it";
+        EXPECT_EQ(click(rim.x, rim.y + 6), nullptr);
+        look({0, 1, 0}, 6000);
+        const QRTMathPoint2Df middle = getPixel({13, 0, 0});
+        EXPECT_EQ(click(middle.x, middle.y + 3), shaft) << "thinner than a pixel";
+        EXPECT_EQ(click(middle.x, middle.y + 6), nullptr);
+    });
+
+    QRT3DRep* const far = makeLine({-150, 0, 0}, {150, 0, 0});
+    QRT3DRep* const near = makeLine({-150, -20, 2}, {150, -20, 2});
+    show({far, near}, [&] {
+        look({0, 1, 0}, 200);
+        const QRTMathPoint2Df onFar = getPixel({13, 0, 0}), onNear = getPixel({13, -20, 2});
+        EXPECT_NEAR(onFar.y - onNear.y, 2.4f, 1);
+        EXPECT_EQ(click(onFar.x, onFar.y), far);
+        EXPECT_EQ(click(onNear.x, onNear.y), near);
+    });
 }
 
 /// Floats have steps of half a millimetre there.

@@ -2,6 +2,7 @@
 
 #include "foundation/WorkSlice.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "viewpoints/QRT3DViewport.h"
 
 #include <algorithm>
 #include <atomic>
@@ -345,9 +346,29 @@ void FaceBoxes::FindBlocks(std::span<const RaySegment> segments, std::vector<std
         tests.emplace_back(segment, Rounding * (largest + QRTMathVectorf(segment.from).Length() +
                                                 QRTMathVectorf(segment.to).Length()));
 
+    AddBlocks(
+        [&](const Box& box) {
+            return std::ranges::any_of(tests, [&](const SegmentTest& test) { return test.Meets(box.low, box.high); });
+        },
+        blocks);
+}
+
+void FaceBoxes::FindBlocks(const QRT3DViewport& window, std::vector<std::uint32_t>& blocks) const
+{
+    AddBlocks(
+        [&](const Box& box) {
+            const QRTMathPointf low(box.low.data()), high(box.high.data());
+            const QRTMathVectorf half = (high - low) * 0.5f;
+            return !window.IsOutside((low + half).Data(), half.Length());
+        },
+        blocks);
+}
+
+template <class Meets>
+void FaceBoxes::AddBlocks(Meets meets, std::vector<std::uint32_t>& blocks) const
+{
     const auto visit = [&](const auto& self, std::size_t level, std::size_t i) -> void {
-        const Box& box = _levels[level][i];
-        if (std::ranges::none_of(tests, [&](const SegmentTest& test) { return test.Meets(box.low, box.high); }))
+        if (!meets(_levels[level][i]))
             return;
         if (level == 0) {
             blocks.push_back(static_cast<std::uint32_t>(i));

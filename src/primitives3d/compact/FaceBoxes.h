@@ -10,6 +10,7 @@
 #include <span>
 #include <vector>
 
+class QRT3DViewport;
 class QRTVizVertexBuffer;
 
 namespace QRTInternal {
@@ -40,12 +41,13 @@ public:
     static void Forget(const QRTViz3DFace& face);
     static void Forget(const QRTVizVertexBuffer& buffer);
 
-    /// use(i, j, k, number), as ForEachTriangle does, for those that one of the segments may meet.
-    template <class Lists, class Use>
-    bool ForEachNear(const Lists& lists, std::span<const RaySegment> segments, Use use) const
+    /// use(i, j, k, number), as ForEachTriangle does, for those that one of the segments may meet, or that may lie in the
+    /// window. `where`: a span of RaySegments or a QRT3DViewport.
+    template <class Lists, class Use, class Where = std::span<const RaySegment>>
+    bool ForEachNear(const Lists& lists, const Where& where, Use use) const
     {
         std::vector<std::uint32_t> blocks;
-        FindBlocks(segments, blocks);
+        FindBlocks(where, blocks);
         if (_order.empty()) {
             for (const std::uint32_t block : blocks) {
                 TriangleCursor start = GetStart(block);
@@ -97,6 +99,9 @@ private:
     TriangleCursor GetStart(std::uint32_t block) const;
     std::vector<std::uint32_t> GetTriangles(const std::vector<std::uint32_t>& blocks) const; ///< ascending
     void FindBlocks(std::span<const RaySegment> segments, std::vector<std::uint32_t>& blocks) const;
+    void FindBlocks(const QRT3DViewport& window, std::vector<std::uint32_t>& blocks) const;
+    template <class Meets>
+    void AddBlocks(Meets meets, std::vector<std::uint32_t>& blocks) const;
 
     std::vector<std::vector<Box>> _levels; // the blocks first, one box last
     std::size_t _plainBlocks = 0;          // that begin with single triangles …

@@ -1,0 +1,191 @@
+#include "picking/SeenHits.h"
+
+#include "picking/QRTPickPathList.h"
+#include "support/QRTSupport.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <vector>
+
+namespace QRTInternal {
+
+namespace {
+
+bool IsSurface(const QRTPickPath& hit)
+{
+    constexpr float OfSurface = 2;
+    return hit.GetZBuffer() && hit.GetDimension() == OfSurface;
+}
+
+bool IsLine(const QRTPickPath& hit)
+{
+    return hit.GetDimension() == 1;
+}
+
+bool IsOfSamePart(const QRTPickPath& a, const QRTPickPath& b)
+{
+    if (a.Size() != b.Size())
+        return false;
+    for (int i = a.Size(); i-- > 0;)
+        if (a[i] != b[i])
+            return false;
+    return true;
+}
+
+/// How a 3D view shows what was hit in it.
+class Sight
+{
+public:
+    Sight(const Click& click, const QRTViewpoint& view)
+        : _click(click), _view(view), _millimetre(click.window.GetMMInSupportUnit()), _ratio(click.window.GetRatioWH())
+    {
+        click.window.GetWidthAndHeight(_width, _height);
+        _cursor = GetLine({click.x, click.y});
+        _nextPixel = GetLine({click.x + 1, click.y});
+    }
+
+    /// The surface under the cursor that hides the others there. Hits tell the depth of their sides in the window.
+    const QRTPickPath* FindSurface(const std::vector<QRTPickPath*>& hits) const
+    {
+        const QRTPickPath* nearest = nullptr;
+        float least = 0;
+        for (const QRTPickPath* const hit : hits) {
+            if (!IsSurface(*hit))
+                continue;
+            const QRTMathVectorf normal = hit->GetGlobalNormal();
+            const float slope = _cursor.way * normal;
+            const QRTMathPointf place = hit->GetGlobalIntersection();
+            const float depth = slope != 0 ? (place - _cursor.near) * normal / slope : hit->GetDeep();
+            constexpr float OfPixel = 0.02f; // what lies on a face comes first as it was sorted
+            const float margin = (GetPixel(*hit) * OfPixel + GetRounding(place)) / _cursor.way.Length();
+            if (nearest && !(depth < least - margin))
+                continue;
+            nearest = hit;
+            least = depth;
+        }
+        return nearest;
+    }
+
+    /// By how many pixels a hit lies behind the plane of a surface, or less than 0 before it.
+    float GetDepthBehind(const QRTPickPath& hit, const QRTPickPath& surface) const
+    {
+        const QRTMathVectorf normal = surface.GetGlobalNormal();
+        const float depth = (hit.GetGlobalIntersection() - surface.GetGlobalIntersection()) * normal;
+        return (_cursor.way * normal < 0 ? -depth : depth) / GetPixel(hit);
+    }
+
+    /// In pixels from the cursor. Of lines a hit tells one place, and the way that they go there.
+    float GetDistance(const QRTPickPath& hit) const
+    {
+        const QRTMathPointf place = hit.GetGlobalIntersection();
+        const QRTMathPoint2Df pixel = GetPlace(place), cursor(_click.x, _click.y);
+        const QRTMathVector2Df toCursor = cursor - pixel;
+        if (!IsLine(hit))
+            return toCursor.Length();
+        QRTMathVector2Df along = GetPlace(place + QRTMathVectorf(hit.GetGlobalNormal()) * GetPixel(hit)) - pixel;
+        along.Normalize();
+        return std::abs(toCursor.x * along.y - toCursor.y * along.x);
+    }
+
+    /// Where it was hit.
+    bool Shows(const QRTPickPath& hit) const
+    {
+        const QRTMathPointf place = hit.GetGlobalIntersection();
+        const float margin = GetPixel(hit) * MostShown;
+        if (!(margin > GetRounding(place)))
+            return true; // so far from the origin nobody can tell
+        const QRTMathPoint2Df pixel = GetPlace(place);
+        QRTPickPathList there;
+        _click.pickAt(pixel.x, pixel.y, there);
+        const QRTMathVectorf way = GetLine(pixel).way;
+        return std::none_of(there.GetPickPathList()->begin(), there.GetPickPathList()->end(), [&](const auto* other) {
+            return IsSurface(*other) && other->GetViewpoint() == &_view &&
+                   (place - other->GetGlobalIntersection()) * way > margin * way.Length();
+        });
+    }
+
+    static constexpr float MostShown = 0.5f; ///< pixels behind a surface, where lines still show through it
+
+private:
+    struct Line
+    {
+        QRTMathPointf near;
+        QRTMathVectorf way;
+    };
+    Line GetLine(const QRTMathPoint2Df& pixel) const
+    {
+        QRTMathPointf near, far;
+        _view.ComputeModelFromPixel(pixel.x, pixel.y, near, far, _width, _height, _millimetre, _ratio);
+        return {near, far - near};
+    }
+    QRTMathPoint2Df GetPlace(const QRTMathPointf& point) const
+    {
+        QRTMathPoint2Df pixel;
+        _view.ComputePixelFromModel(point, pixel, _width, _height, _millimetre, _ratio);
+        return pixel;
+    }
+    /// Its size in the model.
+    float GetPixel(const QRTPickPath& hit) const
+    {
+        const QRTMathVectorf atNear = _nextPixel.near - _cursor.near, more = _nextPixel.way - _cursor.way;
+        return (atNear + more * hit.GetDeep()).Length();
+    }
+    static float GetRounding(const QRTMathPointf& place) { return 1e-6f * QRTMathVectorf(place).Length(); }
+
+    const Click& _click;
+    const QRTViewpoint& _view;
+    const float _millimetre, _ratio;
+    float _width = 0, _height = 0;
+    Line _cursor, _nextPixel;
+};
+
+} // namespace
+
+bool PutSeenFirst(QRTPickPathList& hits, const Click& click)
+{
+    ::list<QRTPickPath>& paths = *hits.GetPickPathList();
+    if (paths.IsEmpty())
+        return false;
+    const QRTViewpoint* const view = paths[0]->GetViewpoint();
+    if (!paths[0]->GetZBuffer() || !view || !view->Is3D())
+        return true;
+    std::vector<QRTPickPath*> candidates;
+    std::copy_if(paths.begin(), paths.end(), std::back_inserter(candidates),
+                 [&](const QRTPickPath* hit) { return hit->GetZBuffer() && hit->GetViewpoint() == view; });
+
+    const Sight sight(click, *view);
+    const QRTPickPath* const surface = click.isBesideCursor ? nullptr : sight.FindSurface(candidates);
+    const auto isUnderCursor = [&](const QRTPickPath* hit) {
+        constexpr float OfLine = 1;
+        return !IsSurface(*hit) && !(surface && sight.GetDepthBehind(*hit, *surface) > Sight::MostShown) &&
+               sight.GetDistance(*hit) <= OfLine;
+    };
+    if (click.isBesideCursor)
+        std::ranges::stable_sort(candidates, {}, [&](const QRTPickPath* hit) { return sight.GetDistance(*hit); });
+    else
+        std::ranges::stable_partition(candidates, isUnderCursor);
+
+    int looks = 0;
+    const auto isSeen = [&](const QRTPickPath* hit) {
+        if (surface && IsSurface(*hit))
+            return hit == surface;
+        if (surface && IsOfSamePart(*hit, *surface) &&
+            std::abs(sight.GetDepthBehind(*hit, *surface)) <= Sight::MostShown)
+            return true;              // an edge of it
+        constexpr int MostLooks = 20; // each costs a walk
+        return ++looks <= MostLooks && sight.Shows(*hit);
+    };
+    const auto seen = std::ranges::find_if(candidates, isSeen);
+    if (seen == candidates.end())
+        return false;
+    std::vector<QRTPickPath*> sorted(paths.begin(), paths.end());
+    const auto place = std::ranges::find(sorted, *seen);
+    std::rotate(sorted.begin(), place, place + 1);
+    for (int i = 0; i < paths.Size(); ++i)
+        paths.Replace(i, sorted[i]);
+    return true;
+}
+
+} // namespace QRTInternal

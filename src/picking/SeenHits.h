@@ -1,0 +1,23 @@
+#pragma once
+
+#include <functional>
+
+class QRTPickPathList;
+class QRTSupport;
+
+namespace QRTInternal {
+
+/// What a click looked for in a window, and found.
+struct Click
+{
+    const QRTSupport& window;
+    float x, y;                                                          ///< the cursor
+    bool isBesideCursor;                                                 ///< also the surfaces do not lie under it
+    std::function<void(float x, float y, QRTPickPathList& hits)> pickAt; ///< adds what lies on the line of sight there
+};
+
+/// Lines and small parts are hit beside the cursor too, and a face that hides them there may lie deeper under the cursor: that
+/// of a thin sheet seen at a slant. So of sorted hits the best one that is seen moves to the front. False: there is none.
+bool PutSeenFirst(QRTPickPathList& hits, const Click& click);
+
+} // namespace QRTInternal
