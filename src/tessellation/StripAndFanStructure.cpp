@@ -3,6 +3,7 @@
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTMathVector.h"
 #include "tessellation/Decimation.h"
+#include "tessellation/MeetingNormals.h"
 
 #include <algorithm>
 #include <array>
@@ -13,6 +14,8 @@
 #include <utility>
 #include <vector>
 
+using namespace QRTInternal;
+
 namespace {
 
 using Vector = QRTMathVectorf;
@@ -20,11 +23,6 @@ using Vector = QRTMathVectorf;
 constexpr float SameNormal = 1e-6f, SameVertex = 0.001f;
 constexpr std::size_t LeastTriangles = 4; // of a strip or fan
 constexpr int FloatsOfPoint = 3;
-
-bool AreEqual(const Vector& a, const Vector& b, float tolerance)
-{
-    return std::abs(a.x - b.x) <= tolerance && std::abs(a.y - b.y) <= tolerance && std::abs(a.z - b.z) <= tolerance;
-}
 
 /// The triangles of isolated ones, strips and fans, as places of vertices.
 template <class Use>
@@ -49,45 +47,6 @@ int CountTriangles(const StripAndFanStructure& mesh)
     return count;
 }
 
-/// Places that lie within a tolerance of each other, found through a grid.
-class PointJoiner
-{
-public:
-    explicit PointJoiner(float tolerance) : _tolerance(tolerance) {}
-
-    std::uint32_t Find(const QRTMathPointf& point)
-    {
-        const auto getCell = [&](float value) {
-            return static_cast<std::int64_t>(std::floor(value / (2 * _tolerance)));
-        };
-        const auto getKey = [](std::int64_t x, std::int64_t y, std::int64_t z) {
-            return static_cast<std::uint64_t>(x * 73856093 ^ y * 19349663 ^ z * 83492791);
-        };
-        const std::int64_t low[] = {getCell(point.x - _tolerance), getCell(point.y - _tolerance),
-                                    getCell(point.z - _tolerance)},
-                           high[] = {getCell(point.x + _tolerance), getCell(point.y + _tolerance),
-                                     getCell(point.z + _tolerance)};
-        for (std::int64_t x = low[0]; x <= high[0]; ++x)
-            for (std::int64_t y = low[1]; y <= high[1]; ++y)
-                for (std::int64_t z = low[2]; z <= high[2]; ++z) {
-                    const auto [first, last] = _cells.equal_range(getKey(x, y, z));
-                    for (auto known = first; known != last; ++known)
-                        if (AreEqual(points[known->second] - point, {}, _tolerance))
-                            return known->second;
-                }
-        const auto number = static_cast<std::uint32_t>(points.size());
-        _cells.emplace(getKey(getCell(point.x), getCell(point.y), getCell(point.z)), number);
-        points.push_back(point);
-        return number;
-    }
-
-    std::vector<QRTMathPointf> points;
-
-private:
-    const float _tolerance;
-    std::unordered_multimap<std::uint64_t, std::uint32_t> _cells;
-};
-
 /// A mesh whose points know their triangles, to be written out in strips and fans.
 class ConnectedMesh
 {
@@ -106,9 +65,7 @@ public:
                 if (_withTextures && !point.texture)
                     point.texture.emplace(mesh.textureCoordinates + place);
                 const Vector normal = place + 2 < mesh.normalsSize ? Vector(mesh.normals + place) : Vector();
-                if (std::ranges::none_of(point.normals,
-                                         [&](const Vector& known) { return AreEqual(known, normal, SameNormal); }))
-                    point.normals.push_back(normal);
+                point.normals.Add(normal, SameNormal);
             }
             return number;
         };
@@ -160,7 +117,7 @@ private:
     struct Point
     {
         QRTMathPointf position;
-        std::vector<Vector> normals;
+        MeetingNormals normals;
         std::optional<Vector> texture;
         std::vector<std::uint32_t> triangles;
     };
@@ -208,19 +165,18 @@ private:
         const auto& [a, b, c] = triangle.points;
         const Vector normal = (_points[b].position - _points[a].position) ^ (_points[c].position - _points[a].position);
         for (int corner = 0; corner < 3; ++corner)
-            triangle.normals[corner] = *std::ranges::max_element(_points[triangle.points[corner]].normals, {},
-                                                                 [&](const Vector& n) { return n * normal; });
+            triangle.normals[corner] = _points[triangle.points[corner]].normals.GetNearest(normal);
     }
 
     int Emit(const Triangle& triangle, int corner)
     {
         const std::uint32_t point = triangle.points[corner];
-        auto& known = _emitted[point];
-        for (const int place : known)
-            if (AreEqual(Vector(_normals.data() + place), triangle.normals[corner], SameVertex))
-                return place;
+        auto& [normals, places] = _emitted[point];
+        const std::uint32_t number = normals.Add(triangle.normals[corner], SameVertex);
+        if (number < places.size())
+            return places[number];
         const int place = static_cast<int>(_vertices.size());
-        known.push_back(place);
+        places.push_back(place);
         const auto append = [](std::vector<float>& list, const auto& v) { list.insert(list.end(), {v.x, v.y, v.z}); };
         append(_vertices, _points[point].position);
         append(_normals, triangle.normals[corner]);
@@ -269,8 +225,8 @@ private:
             return None;
         const Triangle& found = _triangles[next];
         const bool canFollow = !found.isUsed && found.lastRow != row.number &&
-                               AreEqual(last.normals[cornerA], found.normals[found.Find(a)], SameNormal) &&
-                               AreEqual(last.normals[cornerB], found.normals[found.Find(b)], SameNormal);
+                               AreNear(last.normals[cornerA], found.normals[found.Find(a)], SameNormal) &&
+                               AreNear(last.normals[cornerB], found.normals[found.Find(b)], SameNormal);
         return canFollow ? next : None;
     }
 
@@ -360,7 +316,12 @@ private:
 
     std::vector<float> _vertices, _normals, _textures;
     std::vector<int> _list, _strips, _stripLengths, _fans, _fanLengths;
-    std::unordered_map<std::uint32_t, std::vector<int>> _emitted; // the vertices of each point
+    struct Vertices
+    {
+        MeetingNormals normals;
+        std::vector<int> places; // of each
+    };
+    std::unordered_map<std::uint32_t, Vertices> _emitted; // of each point
 };
 
 void FreeArrays(StripAndFanStructure& mesh)
@@ -455,14 +416,14 @@ int MakeLods(const StripAndFanStructure* mesh, int* levelCount, const double* ra
     std::vector<double> shares(ratios, ratios + wanted);
     for (double& share : shares)
         share = std::min(share, 1 - double{LeastLevel} / count);
-    const std::vector<QRTInternal::CoarserMesh> made = QRTInternal::MakeLevels(
-        {std::span(mesh->vertices, static_cast<std::size_t>(mesh->verticesSize)), indices}, shares);
+    const std::vector<CoarserMesh> made =
+        MakeLevels({std::span(mesh->vertices, static_cast<std::size_t>(mesh->verticesSize)), indices}, shares);
     if (made.empty())
         return 0;
 
     *levels = static_cast<StripAndFanStructure**>(std::calloc(made.size(), sizeof(StripAndFanStructure*)));
     *errors = static_cast<double*>(std::calloc(made.size(), sizeof(double)));
-    for (const QRTInternal::CoarserMesh& level : made) {
+    for (const CoarserMesh& level : made) {
         std::vector<int> places;
         for (const std::uint32_t index : level.indices)
             places.push_back(static_cast<int>(index) * FloatsOfPoint);

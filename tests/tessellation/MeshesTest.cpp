@@ -7,6 +7,7 @@
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "tessellation/Decimation.h"
+#include "tessellation/MeetingNormals.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTVisMeshServices.h"
 #include "tessellation/StripAndFanStructure.h"
@@ -123,22 +124,49 @@ TEST(StripsAndFans, HoldTheSameTrianglesOverFewerVertices)
 TEST(StripsAndFans, TakeThousandsOfTrianglesRoundOnePoint)
 {
     constexpr int Corners = 200000;
-    Mesh disc;
-    disc.Add(0, 0, 0, 0, 0, 1);
-    for (int i = 0; i < Corners; ++i) {
-        const double angle = 2 * std::numbers::pi * i / Corners;
-        const int corner = disc.Add(static_cast<float>(Corners * std::cos(angle)),
-                                    static_cast<float>(Corners * std::sin(angle)), 0, 0, 0, 1);
-        disc.triangles.insert(disc.triangles.end(), {0, corner, i + 1 < Corners ? corner + 3 : 3});
+    constexpr auto Size = static_cast<float>(Corners);
+    for (const float slope : {0.f, 1.f}) { // a disc, and a cone whose tip has a normal for each side
+        Mesh mesh;
+        const int middle = mesh.Add(0, 0, slope * Size, 0, 0, 1);
+        const auto add = [&](double corner, float distance, float z) {
+            const double angle = 2 * std::numbers::pi * corner / Corners;
+            const auto x = static_cast<float>(std::cos(angle)), y = static_cast<float>(std::sin(angle));
+            return mesh.Add(distance * x, distance * y, z, slope * x, slope * y, 1);
+        };
+        for (int i = 0; i < Corners; ++i)
+            for (const int vertex : {slope == 0 ? middle : add(i + 0.5, 0, slope * Size), add(i, Size, 0),
+                                     add((i + 1) % Corners, Size, 0)})
+                mesh.triangles.push_back(vertex);
+        const StripAndFanStructure given = mesh.Get();
+        StripAndFanStructure* made = nullptr;
+        const auto start = std::chrono::steady_clock::now();
+        ASSERT_EQ(MakeStripAndFan(&given, &made), 1);
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(60)) << slope;
+        EXPECT_EQ(CountTriangles(*made), Corners);
+        if (slope == 0) {
+            EXPECT_EQ(made->nbFans, 1);
+        }
+        ClearStripAndFanStructure(&made);
     }
-    const StripAndFanStructure mesh = disc.Get();
-    StripAndFanStructure* made = nullptr;
-    const auto start = std::chrono::steady_clock::now();
-    ASSERT_EQ(MakeStripAndFan(&mesh, &made), 1);
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(60));
-    EXPECT_EQ(CountTriangles(*made), Corners);
-    EXPECT_EQ(made->nbFans, 1);
-    ClearStripAndFanStructure(&made);
+}
+
+TEST(StripsAndFans, TakeTheNormalThatSuitsATriangleBest)
+{
+    QRTInternal::MeetingNormals normals;
+    std::vector<QRTMathVectorf> all;
+    auto make = [number = 0]() mutable { // on a grid, so that several suit as well
+        number = (number * 73 + 41) % 9973;
+        return QRTMathVectorf(static_cast<float>(number % 21 - 10), static_cast<float>(number / 21 % 21 - 10),
+                              static_cast<float>(number / 441 % 21 - 10));
+    };
+    for (int i = 0; i < 2000; ++i) {
+        const QRTMathVectorf normal = make(), direction = i % 50 ? make() : QRTMathVectorf();
+        if (normals.Add(normal, 1e-6f) == all.size())
+            all.push_back(normal);
+        EXPECT_EQ(std::ranges::count(all, normal), 1);
+        EXPECT_EQ(normals.GetNearest(direction),
+                  *std::ranges::max_element(all, {}, [&](const QRTMathVectorf& n) { return n * direction; }));
+    }
 }
 
 TEST(StripsAndFans, LookWhereTheirTrianglesLooked)
