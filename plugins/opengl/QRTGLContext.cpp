@@ -107,6 +107,7 @@ void QRTGLContext::BeginFrame()
     }
     _tools->painter.GetStore().TakeBack();
     _tools->sheetStore.BeginFrame();
+    _tools->images.BeginFrame();
 }
 
 std::uint16_t QRTGLContext::IsExtensionPresent(const char* name)

@@ -13,6 +13,7 @@
 #include "opengl/card/CardContext.h"
 #include "opengl/card/FarthestDepths.h"
 #include "opengl/card/GlyphAtlas.h"
+#include "opengl/card/ImageAtlas.h"
 #include "opengl/card/Painter.h"
 #include "opengl/card/ScreenQuad.h"
 #include "opengl/card/ShadowOverlay.h"
@@ -55,6 +56,7 @@ public:
     EffectShapes& GetEffectShapes() { return _tools->effectShapes; }
     ShadowOverlay& GetShadows() { return _tools->shadows; }
     GlyphAtlas& GetGlyphs() { return _tools->glyphs; }
+    ImageAtlas& GetImages() { return _tools->images; }
     FarthestDepths& GetFarthestDepths() { return _tools->farthestDepths; }
     GLuint GetWhite(); ///< a texture of one white pixel
     GLuint GetSampler(const TextureSampling& sampling);
@@ -79,6 +81,7 @@ private:
         EffectShapes effectShapes{painter, effects};
         ShadowOverlay shadows;
         GlyphAtlas glyphs;
+        ImageAtlas images;
         FarthestDepths farthestDepths;
         GLuint white = 0;
         std::map<TextureSampling, GLuint> samplers; ///< one for each way, as long as the context

@@ -2,6 +2,8 @@
 
 #include "images/QRTTextureTypes.h"
 #include "opengl/PassDrawing.h"
+#include "opengl/card/GlyphAtlas.h"
+#include "opengl/card/ImageAtlas.h"
 #include "opengl/card/ShadowOverlay.h"
 #include "opengl/card/SheetPainter.h"
 #include "opengl/card/SurroundingsPainter.h"
@@ -12,6 +14,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -22,6 +25,13 @@ class QRTVisInfinitePlaneShadow;
 namespace QRTInternal {
 
 class SupportPicture;
+
+/// A rectangle of the screen beside a place, and the part of a texture that covers it.
+struct ScreenPatch
+{
+    int x, y, width, height; ///< pixels from the place
+    GlyphAtlas::Place picture;
+};
 
 /// Draws what the library plays. One serves a pass; below each matrix stands one more, which is kept for the next matrix
 /// of the same level.
@@ -274,7 +284,7 @@ private:
                      Refine refine); ///< false: it is to be drawn as it is
 
     // What keeps its size in pixels
-    void DrawPatches(Painter& painter, const Shape& shape, GLuint texture);
+    void DrawPatches(const std::array<float, 3>& place, std::span<const ScreenPatch> patches, GLuint texture);
     struct ScaledFont
     {
         int number;
@@ -286,7 +296,9 @@ private:
     float GetTextPixels(float height) const;
     std::array<float, ScreenSizes> GetTextHeights() const;
     void DrawTextBar(const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor);
+    const ImageAtlas::Place* FindImage(const QRTPixelImage* image);
     void DrawImage(const std::array<float, 3>& place, const QRTPixelImage* image, int x, int y, float scale);
+    void DrawOnSheet(const float* point, const QRTPixelImage* image, int x, int y);
 
     SupportPicture* _picture;
     std::unique_ptr<PassDrawing> _ownDrawing; ///< of the first level

@@ -18,22 +18,15 @@ namespace QRTInternal {
 
 namespace {
 
-/// A rectangle beside a place, and the part of a texture that covers it.
-struct Patch
-{
-    int x, y, width, height; ///< pixels from the place
-    GlyphAtlas::Place picture;
-};
-
-Shape StagePatches(Painter& painter, const std::array<float, 3>& place, const std::vector<Patch>& patches)
+Shape StagePatches(Stage& stage, const std::array<float, 3>& place, std::span<const ScreenPatch> patches)
 {
     Shape shape;
     const std::size_t corners = 6 * patches.size();
     shape.count = static_cast<std::uint32_t>(corners);
-    for (ShapePoint& point : painter.GetStage().AddPoints(corners, shape))
+    for (ShapePoint& point : stage.AddPoints(corners, shape))
         std::ranges::copy(place, point.place);
-    View::Four* to = painter.GetStage().AddTints(corners, shape).data();
-    for (const Patch& patch : patches)
+    View::Four* to = stage.AddTints(corners, shape).data();
+    for (const ScreenPatch& patch : patches)
         for (const int corner : {0, 1, 2, 2, 1, 3}) {
             const bool isRight = corner & 1, isTop = corner & 2;
             *to++ = {static_cast<float>(patch.x + (isRight ? patch.width : 0)),
@@ -46,13 +39,17 @@ Shape StagePatches(Painter& painter, const std::array<float, 3>& place, const st
 
 } // namespace
 
-void QRTGLRender::DrawPatches(Painter& painter, const Shape& shape, GLuint texture)
+void QRTGLRender::DrawPatches(const std::array<float, 3>& place, std::span<const ScreenPatch> patches, GLuint texture)
 {
+    Painter& painter = _drawing->GetPainter();
     const Look look = _now->look;
     _now->look.picture = texture;
     _now->look.sampler = 0;
     _now->look.rule = TextureRule::ModulateAll;
-    DrawShape(painter, shape, Drawn::Line, ProgramKind::Pixels | ProgramKind::Textured);
+    _now->look.width = 1; // of lines
+    _now->look.pattern = Look::Solid;
+    painter.DrawNext(StagePatches(painter.GetStage(), place, patches),
+                     GetLook(painter, Drawn::Line, ProgramKind::Pixels | ProgramKind::Textured), GetInstance(painter));
     _now->look = look;
 }
 
@@ -86,12 +83,10 @@ void QRTGLRender::DrawText(const std::array<float, 3>& place, const QRTUnicodeSt
         return static_cast<int>(std::lround(static_cast<float>(pixels) * stretch));
     };
     GlyphAtlas& atlas = _picture->GetContext()->GetGlyphs();
-    std::vector<Patch> patches;
+    std::vector<ScreenPatch> patches;
     const auto draw = [&] {
-        if (!patches.empty()) {
-            Painter& painter = _drawing->GetPainter();
-            DrawPatches(painter, StagePatches(painter, place, patches), atlas.GetTexture());
-        }
+        if (!patches.empty())
+            DrawPatches(place, patches, atlas.GetTexture());
     };
     for (int i = 0; i < text.GetLengthInChar(); ++i) {
         QRTGlyphPicture glyph;
@@ -159,16 +154,19 @@ void QRTGLRender::DrawTextBar(const float* point, const QRTUnicodeString& text, 
     if (letters == 0 || !_characterFont || _drawing->IsSilent())
         return;
     const auto [x, y] = _characterFont->GetStart(text, anchor, QRTCharacterFont::TooSmall);
-    Painter& painter = _drawing->GetPainter();
-    const Patch bar = {x, y, letters, QRTCharacterFont::BarHeight, {0, 0, 1, 1}};
-    DrawPatches(painter, StagePatches(painter, {point[0], point[1], 0}, {bar}), _picture->GetContext()->GetWhite());
+    const ScreenPatch bar = {x, y, letters, QRTCharacterFont::BarHeight, {0, 0, 1, 1}};
+    DrawPatches({point[0], point[1], 0}, {&bar, 1}, _picture->GetContext()->GetWhite());
 }
 
-/// `scale`: pixels for one of the image.
-void QRTGLRender::DrawImage(const std::array<float, 3>& place, const QRTPixelImage* image, int x, int y, float scale)
+/// On the card. Null: there is nothing to see.
+const ImageAtlas::Place* QRTGLRender::FindImage(const QRTPixelImage* image)
 {
     if (!image || _drawing->IsSilent())
-        return;
+        return nullptr;
+    ImageAtlas& atlas = _picture->GetContext()->GetImages();
+    const std::uint64_t content = image->GetContentNumber();
+    if (const ImageAtlas::Place* const known = atlas.Find(content))
+        return known;
     QRTRef<QRTPixelImage> colours;
     if (image->GetFormat() != QRTPixelsRGBA) {
         colours = QRTRef<QRTPixelImage>::Take(image->Duplicate(QRTPixelsRGBA));
@@ -178,26 +176,31 @@ void QRTGLRender::DrawImage(const std::array<float, 3>& place, const QRTPixelIma
     if (image)
         image->GetSize(width, height);
     const unsigned char* const pixels = image ? image->GetPixelsToRead() : nullptr;
-    if (!pixels || width <= 0 || height <= 0)
+    return pixels && width > 0 && height > 0 ? &atlas.Add(content, width, height, pixels) : nullptr;
+}
+
+/// `scale`: pixels for one of the image.
+void QRTGLRender::DrawImage(const std::array<float, 3>& place, const QRTPixelImage* image, int x, int y, float scale)
+{
+    const ImageAtlas::Place* const picture = FindImage(image);
+    if (!picture)
         return;
-
     _drawing->StandOnFaces(_picture->GetPicture());
-    Painter& painter = _drawing->GetPainter();
-    GLuint texture;
-    glGenTextures(1, &texture);
-    glBindTexture(GL_TEXTURE_2D, texture);
-    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, pixels);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
-    painter.DeleteAfterwards(texture);
-
     const std::uint32_t colour = std::exchange(_now->colour, ~0u); // white: the picture as it is
     const auto round = [scale](int pixels) {
         return static_cast<int>(std::lround(static_cast<float>(pixels) * scale));
     };
-    const Patch patch = {round(x), round(y), round(width), round(height), {0, 0, 1, 1}};
-    DrawPatches(painter, StagePatches(painter, place, {patch}), texture);
+    const auto across = [&](int pixel) {
+        return static_cast<float>(pixel) / static_cast<float>(picture->textureWidth);
+    };
+    const auto up = [&](int pixel) { return static_cast<float>(pixel) / static_cast<float>(picture->textureHeight); };
+    const ScreenPatch patch = {
+        round(x),
+        round(y),
+        round(picture->width),
+        round(picture->height),
+        {across(picture->x), up(picture->y), across(picture->x + picture->width), up(picture->y + picture->height)}};
+    DrawPatches(place, {&patch, 1}, picture->texture);
     _now->colour = colour;
 }
 
@@ -211,7 +214,10 @@ void QRTGLRender::ImmediateDraw3DImagePixel(const float* point, const QRTPixelIm
 
 void QRTGLRender::ImmediateDraw2DImagePixel(const float* point, const QRTPixelImage* image, int, int dx, int dy)
 {
-    DrawImage({point[0], point[1], 0}, image, dx, dy, 1);
+    if (_viewpoint2D)
+        DrawOnSheet(point, image, dx, dy);
+    else
+        DrawImage({point[0], point[1], 0}, image, dx, dy, 1);
 }
 
 void QRTGLRender::ReadFrontBuffer(const int* rectangle, QRTPixelImage* image)

@@ -60,7 +60,7 @@ SheetLook QRTGLRender::GetSheetLook() const
 class QRTGLRender::SheetWriter
 {
 public:
-    SheetWriter(QRTGLRender& render, std::size_t count)
+    SheetWriter(QRTGLRender& render, std::size_t count, GLuint picture = 0)
     {
         const Painter& painter = render._drawing->GetPainter();
         SheetPainter& sheet = render._picture->GetContext()->GetSheet();
@@ -69,7 +69,7 @@ public:
         const std::uint32_t frame =
             render._sheetFrame.Get(painter, [&] { return sheet.AddFrame(render.GetSheetFrame()); });
         writing = {sheet.AddLook(render.GetSheetLook()), frame};
-        records = sheet.Add(count);
+        records = sheet.Add(count, picture);
     }
 
     SheetWriting writing;
@@ -106,6 +106,18 @@ void QRTGLRender::ImmediateDraw2DPolygon(const float* points, int count, int fil
         return;
     const SheetWriter writer(*this, corners.size() / 3);
     WriteTriangles(writer.records, points, corners, writer.writing);
+}
+
+void QRTGLRender::DrawOnSheet(const float* point, const QRTPixelImage* image, int x, int y)
+{
+    const ImageAtlas::Place* const picture = FindImage(image);
+    if (!picture)
+        return;
+    const std::uint32_t colour = std::exchange(_now->colour, ~0u); // white: the picture as it is
+    const SheetWriter writer(*this, 1, picture->texture);
+    WriteImage(writer.records, point, {x, y}, {picture->x, picture->y, picture->width, picture->height},
+               writer.writing);
+    _now->colour = colour;
 }
 
 /// Texts whose letters depend on nothing but their height on the screen.

@@ -154,6 +154,7 @@ void QRTPixelImage::TakePixels(int width, int height, QRTPixelImageFormat format
 {
     _rows.clear();
     _pixels = std::move(pixels);
+    _contentNumber = 0;
     TakeShape(width, height, format);
 }
 
@@ -274,7 +275,23 @@ void QRTPixelImage::PixelsChanged()
     SetImagePixelsModification();
 }
 
-void QRTPixelImage::SetImagePixelsModification() {}
+void QRTPixelImage::SetImagePixelsModification()
+{
+    _contentNumber = 0;
+}
+
+/// Several threads may draw it.
+std::uint64_t QRTPixelImage::GetContentNumber() const
+{
+    static std::atomic<std::uint64_t> last = 0;
+    if (_pixels && _pixels.get_deleter().mode == QRTKeepPixels)
+        return ++last;
+    std::uint64_t known = _contentNumber;
+    if (known == 0)
+        if (const std::uint64_t next = ++last; _contentNumber.compare_exchange_strong(known, next))
+            known = next;
+    return known;
+}
 
 // ---- what the image holds
 

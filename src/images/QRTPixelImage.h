@@ -6,7 +6,9 @@
 #include "system/QRTRef.h"
 #include "system/QRTString.h"
 
+#include <atomic>
 #include <cstddef>
+#include <cstdint>
 #include <memory>
 #include <vector>
 
@@ -103,8 +105,12 @@ public:
     virtual int ModifyBgColor(unsigned count, unsigned char red, unsigned char green, unsigned char blue);
     virtual int InvertTransparency(); ///< complements every second alpha
     virtual void UpdateAllList();     ///< reads the table of image formats again, for every image
-    /// Called after each change of the pixels in place; textures listen here.
+    /// Called after each change of the pixels in place; textures listen here. Whoever goes on writing into those of
+    /// GetPixelsToModify once they were drawn calls it himself.
     virtual void SetImagePixelsModification();
+    /// No other pixels have it: by it cards know whether they have them. Of borrowed ones nobody tells whether they changed, and
+    /// each call answers another.
+    std::uint64_t GetContentNumber() const;
     virtual int Sharpen(int percent);
     virtual int Dither(); ///< grey to black and white, the errors spread to the neighbours
     virtual void SetDXTnLineProgression(QRTLineProgression progression); ///< the order of the stored rows of blocks
@@ -207,7 +213,8 @@ private:
     float _xPixelSize = 0, _yPixelSize = 0;
     QRTLineProgression _blockProgression = QRTLinesAsStored;
 
-    QRTRef<QRTPixelImage> _secondary; // what GetSecondaryPixelsToRead gave last
+    mutable std::atomic<std::uint64_t> _contentNumber = 0; // 0: nobody asked since it changed
+    QRTRef<QRTPixelImage> _secondary;                      // what GetSecondaryPixelsToRead gave last
     QRTSecondaryPixelImageFormat _secondaryFormat = QRTSecondaryRGB;
     QRTLineProgression _secondaryProgression = QRTLinesAsStored;
 };

@@ -132,6 +132,13 @@ bool QRTCullingRender::IsInView(const QRTSheetPage& page, float millimetre) cons
            (_viewport2D ? !_viewport2D->IsOutside(page.box, millimetre) : IsInView(QRT3DBoundingSphere(page.box)));
 }
 
+/// Between others, such as images: its elements join these faster than a page is drawn.
+static bool IsShort(const QRTSheetPacker::Section& section)
+{
+    constexpr std::size_t Few = 32;
+    return section.count <= Few && section.page->records.size() <= Few;
+}
+
 /// A few children are visited as fast, and need no memory.
 bool QRTCullingRender::DrawPagesOf(const QRT2DBagRep& bag, int inside)
 {
@@ -149,7 +156,7 @@ bool QRTCullingRender::DrawPagesOf(const QRT2DBagRep& bag, int inside)
     const std::vector<QRTSheetPacker::Section> held(sections.begin(), sections.end()); // visits may change the bag
     const float millimetre = _viewport2D ? GetMMFromModelRatio() : 0, smallest = _viewport2D ? Get2DModelCulling() : 0;
     for (const QRTSheetPacker::Section& section : held) {
-        const int stream = section.page ? FindStreamOf(*section.page) : -1;
+        const int stream = section.page && !(held.size() > 2 && IsShort(section)) ? FindStreamOf(*section.page) : -1;
         if (stream < 0) {
             for (std::uint32_t i = 0; i < section.count; ++i)
                 if (const auto place = static_cast<int>(section.first + i); place < children.Size())

@@ -11,9 +11,11 @@
 ///                     letter: its place, its number, then that of its style
 ///                     letter of the screen: the place of its text, its character, the height of the text in the model, then
 ///                     the number of its steps from there
+///                     image: its place, and by how many pixels its corner lies beside that; then two numbers of 16 bits each:
+///                     where it begins in its texture, and its size. Only in records for one frame
 struct QRTSheetRecord
 {
-    enum Kind : std::uint32_t { Line, Triangle, Mark, Letter, StrokeLetter, ScreenLetter };
+    enum Kind : std::uint32_t { Line, Triangle, Mark, Letter, StrokeLetter, ScreenLetter, Image };
     enum OfLine : std::uint32_t { NeverDashed = 8, HasPrevious = 16, HasNext = 32 }; ///< beside its kind
     static constexpr std::uint32_t InMillimetres = 64; ///< beside the kind: of the screen, along the axes of its group
     static constexpr int KindShift = 24;

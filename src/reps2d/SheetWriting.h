@@ -4,6 +4,8 @@
 #include "primitives2d/SheetLetters.h"
 #include "reps2d/QRTSheetRecord.h"
 
+#include <array>
+#include <bit>
 #include <cmath>
 #include <cstddef>
 #include <span>
@@ -90,6 +92,20 @@ inline void WriteLetters(QRTSheetRecord* record, std::span<const SheetLetters::L
                      {static_cast<float>(firstStyle + letter.style), 0},
                      writing.GetLook(letter.isStrokes ? QRTSheetRecord::StrokeLetter : QRTSheetRecord::Letter),
                      writing.group};
+}
+
+/// `aside`: pixels from its place to its corner. `inTexture`: left, bottom, width, height.
+inline void WriteImage(QRTSheetRecord* record, const float* place, const std::array<int, 2>& aside,
+                       const std::array<int, 4>& inTexture, SheetWriting writing)
+{
+    const auto pack = [&](int i) {
+        return std::bit_cast<float>(static_cast<std::uint32_t>(inTexture[i]) |
+                                    static_cast<std::uint32_t>(inTexture[i + 1]) << 16);
+    };
+    *record = {{place[0], place[1], static_cast<float>(aside[0]), static_cast<float>(aside[1])},
+               {pack(0), pack(2)},
+               writing.GetLook(QRTSheetRecord::Image),
+               writing.group};
 }
 
 /// The triangles of a filled polygon: groups of triangles (4), strips (5) and fans (6), whose indices count from 1. Without

@@ -789,3 +789,55 @@ TEST_F(SheetTest, ImagesGrowWithTheView)
         rep->Destroy();
     }
 }
+
+/// Among lines, in their order, and as they are now.
+TEST_F(SheetTest, ImagesLieWhereTheyCameAndShowTheirPixels)
+{
+    constexpr int Side = 20, Count = 40;
+    const auto getColour = [](int i) { return Pixels{static_cast<unsigned char>(5 * i), 100, 200}; };
+    const auto fill = [](QRTPixelImage& image, const Pixels& colour) {
+        unsigned char* const pixels = image.GetPixelsToModify();
+        for (int i = 0; i < Side * Side; ++i) {
+            std::ranges::copy(colour, pixels + 4 * i);
+            pixels[4 * i + 3] = i < Side * Side / 2 ? 255 : 0; // the upper half is clear
+        }
+    };
+    std::vector<QRT2DImagePixelGP*> images;
+    for (int i = 0; i < Count; ++i) {
+        const float place[] = {static_cast<float>(10 + i), 20};
+        const auto image = QRTMake<QRTPixelImage>(Side, Side, QRTPixelsRGBA);
+        fill(*image, getColour(i));
+        images.push_back(new QRT2DImagePixelGP(place, image.Get(), QRT2DImagePixelGP::FixedSize, 0, 0, 0));
+        sheet->AddChild(*new QRT2DCustomRep(images.back(), MakeLook(0, 0, 0)));
+        auto* const line =
+            new QRT2DLineRep(QRTMathPoint2Df(place[0] + 0.75f, 0), QRTMathPoint2Df(place[0] + 0.75f, 100));
+        line->SetColor(QRTGraphicAttributeSet::DirectColor);
+        line->SetColorRGBA(255, 255, 0, 255);
+        sheet->AddChild(*line);
+    }
+    view.AddRep(sheet);
+    Show(0, 0, 100);
+    const auto getPixel = [](const Pixels& drawn, int x, int y) {
+        const auto pixel = drawn.begin() + 3 * (y * Size + x);
+        return Pixels(pixel, pixel + 3);
+    };
+    const Pixels yellow{255, 255, 0};
+    for (const int changed : {-1, 7, Count - 1}) {
+        if (changed >= 0) {
+            float* place;
+            QRTPixelImage* image;
+            int alphaMode, x, y;
+            images[changed]->Get(&place, &image, &alphaMode, &x, &y);
+            fill(*image, {1, 2, 3});
+        }
+        const Pixels drawn = Draw(true);
+        EXPECT_TRUE(Draw(false) == drawn);
+        for (int i = 0; i < Count; ++i) { // two pixels of each lie free, and its line on the second one
+            const int left = 20 + 2 * i;
+            const Pixels colour = i == changed || (i == 7 && changed > 7) ? Pixels{1, 2, 3} : getColour(i);
+            EXPECT_EQ(getPixel(drawn, left, 45), colour) << i << ", " << changed;
+            EXPECT_EQ(getPixel(drawn, left + 1, 45), yellow) << i;
+            EXPECT_EQ(getPixel(drawn, left, 55), getPixel(drawn, 0, 0)) << i;
+        }
+    }
+}

@@ -72,6 +72,16 @@ bool CallList::IsLast(const Interlude& interlude) const
     return _count > 0 && _calls[_count - 1].kind == Call::Other && _calls[_count - 1].interlude == &interlude;
 }
 
+std::uint32_t CallList::GetLast(std::uint32_t look, const Instance& instance) const
+{
+    if (_count == 0)
+        return Shape::None;
+    const Call& last = _calls[_count - 1];
+    const bool isAlike = last.kind == Call::Instances && last.look == look && last.instances.size() == 1 &&
+                         last.instances[0] == instance;
+    return isAlike ? last.shape : Shape::None;
+}
+
 Call& CallList::AddCall(std::uint32_t shape, std::uint32_t look)
 {
     if (_count == _calls.size())

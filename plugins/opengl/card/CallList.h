@@ -42,6 +42,8 @@ public:
     void Add(const Pieces& pieces, std::uint32_t look);
     void Add(Interlude& interlude, std::uint32_t part);
     bool IsLast(const Interlude& interlude) const; ///< what was added last came from it
+    std::uint32_t GetLast(std::uint32_t look,
+                          const Instance& instance) const; ///< the last shape, if it is drawn so alone
 
     bool IsEmpty() const { return _count == 0; }
     std::span<Call> GetAll() { return {_calls.data(), _count}; }

@@ -278,6 +278,12 @@ void Painter::UploadView()
     glBufferData(GL_UNIFORM_BUFFER, sizeof view, &view, GL_STREAM_DRAW);
 }
 
+void Painter::DrawNext(const Shape& shape, std::uint32_t look, const Instance& instance)
+{
+    if (!_stage.Join(_calls.GetLast(look, instance), shape))
+        Draw(_stage.AddShape(nullptr, shape), look, instance);
+}
+
 // ---- rounds
 
 void Painter::MakeRoom()

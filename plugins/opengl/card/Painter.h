@@ -85,6 +85,9 @@ public:
     }
     void Draw(const Pieces& pieces, std::uint32_t look) { _calls.Add(pieces, look); }
     void Draw(Interlude& interlude, std::uint32_t part) { _calls.Add(interlude, part); }
+    /// Staged just now. It becomes part of the last one, if that looks alike and has the same place: texts and images come by the
+    /// thousand.
+    void DrawNext(const Shape& shape, std::uint32_t look, const Instance& instance);
     const CallList& GetCalls() const { return _calls; }
     void DrawCorners(const Shape& shape) { _drawer.DrawCorners(shape); } ///< for interludes
 

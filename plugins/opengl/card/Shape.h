@@ -15,6 +15,8 @@ struct CardPage;
 struct Instance
 {
     std::uint32_t leaf, frame, colour;
+
+    bool operator==(const Instance&) const = default;
 };
 
 /// The same where the colour stays on the card too, or is one for all.

@@ -108,16 +108,19 @@ std::uint32_t SheetPainter::AddLooks(std::span<const SheetLook> looks)
 void SheetPainter::Draw(SheetKept kept)
 {
     _painter.Draw(*this, static_cast<std::uint32_t>(_parts.size()));
-    _parts.push_back({{}, std::move(kept)});
+    _parts.push_back({{}, std::move(kept), 0});
 }
 
-QRTSheetRecord* SheetPainter::Add(std::size_t count)
+QRTSheetRecord* SheetPainter::Add(std::size_t count, GLuint picture)
 {
     const std::size_t first = _records.size();
-    if (!_painter.GetCalls().IsLast(*this) || _parts.back().kept.records) {
+    if (!_painter.GetCalls().IsLast(*this) || _parts.back().kept.records ||
+        (picture && _parts.back().picture && picture != _parts.back().picture)) {
         _painter.Draw(*this, static_cast<std::uint32_t>(_parts.size()));
-        _parts.push_back({{static_cast<std::uint32_t>(first), 0}, {}});
+        _parts.push_back({{static_cast<std::uint32_t>(first), 0}, {}, 0});
     }
+    if (picture)
+        _parts.back().picture = picture;
     _parts.back().own.count += static_cast<std::uint32_t>(count);
     _records.resize(first + count);
     return _records.data() + first;
@@ -150,6 +153,7 @@ const SheetPainter::KnownProgram& SheetPainter::GetProgram(std::uint32_t viewKin
     glUniform1i(program.GetPlace("groups"), Groups);
     glUniform1i(program.GetPlace("shapes"), Shapes);
     glUniform1i(program.GetPlace("styles"), Styles);
+    glUniform1i(program.GetPlace("picture"), Picture);
     glUniform1i(program.GetPlace("cuts"), CutTextureUnit);
     found->second.page = program.GetPlace("page");
     found->second.smallestReadable = program.GetPlace("smallestReadable");
@@ -230,10 +234,12 @@ void SheetPainter::DrawPart(std::uint32_t part, std::uint32_t viewKind)
     glUniform1f(program.smallestReadable, _smallestReadable);
     glUniform1fv(program.textHeights, ScreenSizes, kept.textHeights.data());
     glUniform1f(program.stepOfFaces, _painter.GetStepUnderLines());
-    for (int unit = 0; unit < UnitCount; ++unit) {
+    for (int unit = 0; unit < BufferCount; ++unit) {
         glActiveTexture(GL_TEXTURE0 + unit);
         glBindTexture(GL_TEXTURE_BUFFER, textures[unit]);
     }
+    glActiveTexture(GL_TEXTURE0 + Picture);
+    glBindTexture(GL_TEXTURE_2D, drawn.picture);
     glBindVertexArray(_arrays);
     if (!kept.records) {
         glUniform4f(program.page, -1, 0, 0, 0);

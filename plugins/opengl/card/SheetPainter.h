@@ -69,8 +69,8 @@ public:
     std::uint32_t AddLooks(std::span<const SheetLook> looks); ///< the number of the first one
     void Draw(SheetKept kept);
 
-    /// Room for records that follow the last ones, to be filled before the next call.
-    QRTSheetRecord* Add(std::size_t count);
+    /// Room for records that follow the last ones, to be filled before the next call. Images lie in a texture.
+    QRTSheetRecord* Add(std::size_t count, GLuint picture = 0);
 
     void DrawPart(std::uint32_t part, std::uint32_t viewKind) override;
 
@@ -79,13 +79,24 @@ private:
     {
         SheetKept::Range own;
         SheetKept kept;
+        GLuint picture = 0; // of its images
     };
     struct KnownProgram
     {
         Program program;
         GLint page, smallestReadable, textHeights, stepOfFaces;
     };
-    enum TextureUnit : GLint { Records, Looks, Frames, OwnCount, Groups = OwnCount, Shapes, Styles, UnitCount };
+    enum TextureUnit : GLint {
+        Records,
+        Looks,
+        Frames,
+        OwnCount,
+        Groups = OwnCount,
+        Shapes,
+        Styles,
+        BufferCount,
+        Picture = BufferCount
+    };
 
     void BeginRound();
     void Send();

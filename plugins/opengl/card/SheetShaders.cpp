@@ -27,7 +27,8 @@ Hand Point
     vec3 eye;
     flat vec4 colour;
     flat uvec4 look;                     // colour, width, pattern and its ratio
-    flat vec4 middle;                    // line: both ends in pixels. Mark: its middle, and the number of its symbol
+    flat vec4 middle;                    // line: both ends in pixels. Mark: its middle, and the number of its symbol. Image: its
+                                         // corner on the screen, then in its texture
     flat vec4 neighbours;                // line that one sees through: where the one before it begins, and the next one ends
     flat vec2 lead;                      // … which take pixels though these lie so much nearer to this line. NoLead: there is none
     flat float before;                   // line: pixels of its polyline that come before it. Letter: its first texel
@@ -187,6 +188,15 @@ void PutScreenLetter(vec4 letter, int steps, vec4 axes, int vertex)
     point.middle = vec4(low, box.zw);
 }
 
+void PutImage(vec4 at, uvec2 where, int vertex)
+{
+    point.eye = GetEye(at.xy);
+    vec4 clip = projection * vec4(point.eye, 1);
+    vec2 low = floor(GetPixel(clip) - corner.zw + 0.5) + at.zw, size = vec2(where.y & 65535u, where.y >> 16);
+    PutBeside(low + size * vec2(vertex & 1, vertex >> 1), clip);
+    point.middle = vec4(low, where.x & 65535u, where.x >> 16);
+}
+
 vec3 GetWay(int frame, vec2 way)
 {
     vec3 turned, inEye;
@@ -275,6 +285,8 @@ void main()
         gl_Position = projection * vec4(point.eye, 1);
     } else if (point.kind == ScreenLetter) {
         PutScreenLetter(at, int(more.x), axes, vertex);
+    } else if (point.kind == Image) {
+        PutImage(at, what.xy, vertex);
     } else if (point.kind >= Letter) {
         PutLetter(at.xy, int(at.z), int(more.x), vertex);
     } else {                             // a mark stands on whole pixels, also in samples
@@ -289,13 +301,14 @@ void main()
             gl_Position = vec4(2, 2, 2, 1);
         point.middle = vec4(middle, more);
     }
-    if (stepOfFaces > 0 && point.kind != Mark && point.kind != ScreenLetter)
+    if (stepOfFaces > 0 && point.kind != Mark && point.kind < ScreenLetter)
         gl_Position.z += GetStepBack(frame, gl_Position, point.kind == Line ? uintBitsToFloat(point.look.y) : 1);
 }
 )";
 
 const char* const FragmentText = R"(
 uniform int symbols[SymbolCount * SymbolSize];   // rows of bits, the highest row first
+uniform sampler2D picture;                       // of images
 layout(location = 0) out vec4 result;
 
 // How far a pixel lies from a line; NotOfLine: the band that PutLine makes of it doesn't cover the pixel.
@@ -465,6 +478,12 @@ void main()
         (point.kind == StrokeLetter && !IsOfStrokes(int(point.before), toPixels)))
         discard;
     result = point.colour;
+    if (point.kind == Image) {
+        result *= texelFetch(picture, ivec2(point.middle.zw + floor(here - point.middle.xy)), 0);
+        if (result.a == 0)
+            discard;
+        result.a = max(result.a, target.w);
+    }
 }
 )";
 
@@ -487,6 +506,7 @@ std::string GetStart(std::uint32_t viewKind)
     define("StrokeLetter", QRTSheetRecord::StrokeLetter, "u");
     define("InMillimetres", QRTSheetRecord::InMillimetres, "u");
     define("ScreenLetter", QRTSheetRecord::ScreenLetter, "u");
+    define("Image", QRTSheetRecord::Image, "u");
     define("LetterBands", LetterBands, "");
     define("BitsOfNumber", BitsOfNumber, "");
     define("ScreenSizes", ScreenSizes, "");

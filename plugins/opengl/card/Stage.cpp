@@ -45,6 +45,19 @@ std::uint32_t Stage::AddShape(const void* key, const Shape& shape)
     return number;
 }
 
+bool Stage::Join(std::uint32_t number, const Shape& next)
+{
+    if (number >= _shapes.size())
+        return false;
+    Shape& shape = _shapes[number];
+    const auto arePoints = [](const Shape& s) { return !s.pointPage && s.firstCorner == Shape::None && s.hasTints; };
+    if (!arePoints(shape) || !arePoints(next) || next.mode != shape.mode ||
+        next.firstPoint != shape.firstPoint + shape.count)
+        return false;
+    shape.count += next.count;
+    return true;
+}
+
 std::span<ShapePoint> Stage::AddPoints(std::size_t count, Shape& shape)
 {
     shape.pointPage = nullptr;

@@ -21,6 +21,8 @@ public:
     const Look& GetLook(std::uint32_t number) const { return _looks[number]; }
     std::uint32_t AddShape(const void* key, const Shape& shape);
     std::uint32_t FindShape(const void* key) const; ///< Shape::None: not in this round
+    /// Both become one, if the points of the second one were staged behind those of the first.
+    bool Join(std::uint32_t shape, const Shape& next);
     const Shape& GetShape(std::uint32_t number) const { return number == Passing ? _passing : _shapes[number]; }
 
     /// While one lives, a shape is there until the next one is added: for who looks at each once, and may see millions.
