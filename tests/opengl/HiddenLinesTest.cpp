@@ -314,6 +314,38 @@ TEST_F(HiddenLinePictures, ShowEachPartInItsOwnColour)
     view.AddRep(box);
 }
 
+/// Those that the host chose for their edges are for edges.
+TEST_F(HiddenLinePictures, OutlineBodiesWithoutEdgesInTheirColour)
+{
+    constexpr unsigned Red = 0xFF0000;
+    std::vector<float> points;
+    std::vector<int> triangles;
+    MakeSpindle(points, triangles);
+    for (int& place : triangles)
+        place *= 3;
+    const float normal[] = {0, 0, 1};
+    auto* const look = new QRTGraphicAttributeSet;
+    look->SetType(QRTGraphicAttributeSet::SolidType);
+    look->SetColor(QRTGraphicAttributeSet::DirectColor);
+    look->SetColorRGBA(Red << 8 | 0xFF);
+    auto* const spindle = new QRTSurfacicRep;
+    spindle->AddGeomFace(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normal, 3, triangles.data(),
+                                         static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0,
+                                         nullptr, nullptr, 0, 5),
+                         look);
+    spindle->SetGeomEdgesAttribut(Boxes::edgeLook);
+    spindle->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 4, 0));
+    view.RemoveRep(box);
+    view.AddRep(spindle);
+    for (const int form : {int{WithoutHidden}, int{HidingFaces}}) {
+        Draw(form);
+        EXPECT_EQ(GetInk({0, 0, 4}), Red) << form;
+    }
+    view.RemoveRep(spindle);
+    spindle->Destroy();
+    view.AddRep(box);
+}
+
 /// Whatever colour the part has.
 TEST_F(HiddenLinePictures, DimLowlightedParts)
 {
