@@ -142,6 +142,9 @@ std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t 
             look.width = GetWidth(1); // whatever their group lends those that are seen
         return kind ? add() : _now->lineLook.Get(painter, add);
     }
+    if (kind & ProgramKind::Textured && look.rule != TextureRule::Reflection &&
+        (_inheritanceState.highlight || _currentAttribute.IsHighlighted()))
+        look.rule = look.rule < TextureRule::ModulateAll ? TextureRule::Tinge : TextureRule::TingeAll;
     look.width = 1;
     look.pattern = Look::Solid;
     look.kind = _drawing->IsLit() || GetRenderMode() == HighlightMap ? kind | ProgramKind::Lit : kind;

@@ -2,9 +2,10 @@
 
 #include <cstdint>
 
-/// How the texels of a picture change the surface that it lies on.
+/// How the texels of a picture change the surface that it lies on. Highlighted ones show half the picture's colour, and half that
+/// of highlights.
 enum QRTTextureFunction : std::int32_t {
-    QRTTextureReplace,     ///< its colour in place of the surface's, also of a highlighted one; the opacity stays
+    QRTTextureReplace,     ///< its colour in place of the surface's, whose opacity stays
     QRTTextureModulate,    ///< its colour times the surface's, whose opacity stays
     QRTTextureModulateAll, ///< colour and opacity
     QRTTextureReplaceAll

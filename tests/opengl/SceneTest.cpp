@@ -507,7 +507,7 @@ TEST_F(SceneTest, PicturesLieOnSurfaces)
     view.Set(QRTMathPointf(0, 0, 39), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
     using Colour = std::array<unsigned char, 3>;
     constexpr Colour Red = {255, 0, 0}, Green = {0, 255, 0}, Blue = {0, 0, 255}, White = {255, 255, 255};
-    const Colour texels[] = {Red, Green, Blue, White}; // lowest row first
+    constexpr std::array<Colour, 4> Texels = {Red, Green, Blue, White}; // lowest row first
     for (const Case& c : cases) {
         const float points[] = {-5, -5, 0, 5, -5, 0, 5, 5, 0, -5, 5, 0}, normal[] = {0, 0, 1};
         const int triangles[] = {0, 3, 6, 0, 6, 9};
@@ -516,7 +516,7 @@ TEST_F(SceneTest, PicturesLieOnSurfaces)
         float coordinates[] = {0, 0, c.length, 0, c.length, c.length, 0, c.length};
         face->SetTextureCoordinates(coordinates, 2, QRTViz3DFaceVertexBuffer::CopyTextures);
         std::vector<Colour> image;
-        for (const Colour& texel : texels)
+        for (const Colour& texel : Texels)
             image.insert(image.end(), c.width, texel);
         auto* const material =
             new QRTGraphicMaterial(new QRTTexturePixelImage(2 * c.width, 2, QRTPixelsRGB, image[0].data()), c.function,
@@ -526,18 +526,28 @@ TEST_F(SceneTest, PicturesLieOnSurfaces)
         Add(face, GetLook(Solid, 255, 255, 255));
         reps.back()->SetGraphicMaterial(material);
         reps.back()->SetMaterialInheritance(1);
-        const Pixels pixels = Draw(nullptr, [](QRTSupport& support) {
-            support.DisableLighting(1);
-            support.SetViewMode(11, 1);
-        });
-        for (int corner = 0; corner < 4; ++corner) {
-            QRTMathPoint2Df place; // the middle of the last quarter, from the upper left corner of the picture
-            const float x = corner % 2 ? 2.5f : -2.5f, y = corner / 2 ? 2.5f : -2.5f, inner = c.length == 1 ? 1 : 1.7f;
-            view.ComputePixelFromModel({x * inner, y * inner, 0}, place, Size, Size, 1, 1);
-            const int row = Size - 1 - static_cast<int>(place.y);
-            const unsigned char* const found = &pixels[(row * Size + static_cast<int>(place.x)) * 3];
-            EXPECT_EQ((Colour{found[0], found[1], found[2]}), texels[corner]) << c.what << ", " << corner;
-        }
+        const auto getCorners = [&] {
+            const Pixels pixels = Draw(nullptr, [](QRTSupport& support) {
+                support.DisableLighting(1);
+                support.SetViewMode(11, 1);
+            });
+            std::array<Colour, 4> corners;
+            for (int corner = 0; corner < 4; ++corner) {
+                QRTMathPoint2Df place; // the middle of the last quarter, from the upper left corner of the picture
+                const float x = corner % 2 ? 2.5f : -2.5f, y = corner / 2 ? 2.5f : -2.5f,
+                            inner = c.length == 1 ? 1 : 1.7f;
+                view.ComputePixelFromModel({x * inner, y * inner, 0}, place, Size, Size, 1, 1);
+                const int row = Size - 1 - static_cast<int>(place.y);
+                std::copy_n(&pixels[(row * Size + static_cast<int>(place.x)) * 3], 3, corners[corner].begin());
+            }
+            return corners;
+        };
+        EXPECT_EQ(getCorners(), Texels) << c.what;
+        reps.back()->SetHighlightMode(1, 0);
+        const std::array<Colour, 4> highlighted = getCorners();
+        for (int corner = 0; corner < 4; ++corner)
+            EXPECT_NE(highlighted[corner], Texels[corner]) << c.what << ", " << corner;
+        EXPECT_EQ(std::set(highlighted.begin(), highlighted.end()).size(), Texels.size()) << c.what << ": still told";
         view.RemoveRep(static_cast<QRT3DRep*>(reps.back()));
     }
 }

@@ -583,6 +583,8 @@ void main()
         colour.rgb *= texel.rgb;
     else if (pictureRule == 2)
         colour *= texel;
+    else if (pictureRule >= 5)
+        colour = vec4(mix(colour.rgb, texel.rgb, 0.5), pictureRule == 5 ? colour.a : colour.a * texel.a);
     else
         colour = texel;
 #ifdef Lit

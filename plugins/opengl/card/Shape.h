@@ -124,7 +124,9 @@ enum class TextureRule : std::int32_t {
     Modulate,    ///< its colour times the surface's, whose opacity stays
     ModulateAll, ///< with its opacity
     ReplaceAll,
-    Reflection ///< it covers the view, and shows through wherever the surface is seen
+    Reflection, ///< it covers the view, and shows through wherever the surface is seen
+    Tinge,   ///< of highlighted surfaces: half its colour and half theirs, so that both are told; their opacity stays
+    TingeAll ///< with its opacity
 };
 
 /// How shapes look. Those that differ in it are drawn by calls of their own.
