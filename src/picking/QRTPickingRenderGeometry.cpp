@@ -276,7 +276,8 @@ int QRTPickingRender::PickTriangle3D(const float* a, const float* b, const float
 
     const QRTMathDirectionf direction(normal ? QRTMathVectorf(normal) : ab ^ ac);
     if (!PickEdges(a, b, c, at, direction, element)) {
-        if (_findsBeside || IsRemoved(at))
+        const bool isBeside = _findsBeside && !triangle.IsMet(_near, _ray, GetDeterminant(triangle.normal));
+        if (isBeside || IsRemoved(at))
             return 0;
         CorrectDepth(at, depth);
         SetPickPath(at, direction, depth, DimensionOfSurface, element);

@@ -89,21 +89,30 @@ public:
         return std::abs(toCursor.x * along.y - toCursor.y * along.x);
     }
 
-    /// Where it was hit.
-    bool Shows(const QRTPickPath& hit) const
+    /// Far from the origin places are too coarse to tell what lies there.
+    bool IsPlaceKnown(const QRTPickPath& hit) const
     {
-        const QRTMathPointf place = hit.GetGlobalIntersection();
-        const float margin = GetPixel(hit) * MostShown;
-        if (!(margin > GetRounding(place)))
-            return true; // so far from the origin nobody can tell
-        const QRTMathPoint2Df pixel = GetPlace(place);
+        return GetPixel(hit) * MostShown > GetRounding(hit.GetGlobalIntersection());
+    }
+
+    /// The surfaces on the line of sight through the place of a hit.
+    std::vector<QRTRef<QRTPickPath>> FindSurfacesAt(const QRTPickPath& hit) const
+    {
+        const QRTMathPoint2Df pixel = GetPlace(hit.GetGlobalIntersection());
         QRTPickPathList there;
         _click.pickAt(pixel.x, pixel.y, there);
-        const QRTMathVectorf way = GetLine(pixel).way;
-        return std::none_of(there.GetPickPathList()->begin(), there.GetPickPathList()->end(), [&](const auto* other) {
-            return IsSurface(*other) && other->GetViewpoint() == &_view &&
-                   (place - other->GetGlobalIntersection()) * way > margin * way.Length();
-        });
+        std::vector<QRTRef<QRTPickPath>> surfaces;
+        for (QRTPickPath* const other : *there.GetPickPathList())
+            if (IsSurface(*other) && other->GetViewpoint() == &_view)
+                surfaces.emplace_back(other);
+        return surfaces;
+    }
+
+    bool Hides(const QRTPickPath& surface, const QRTPickPath& hit) const
+    {
+        const QRTMathPointf place = hit.GetGlobalIntersection();
+        const QRTMathVectorf way = GetLine(GetPlace(place)).way;
+        return (place - surface.GetGlobalIntersection()) * way > GetPixel(hit) * MostShown * way.Length();
     }
 
     static constexpr float MostShown = 0.5f; ///< pixels behind a surface, where lines still show through it
@@ -141,6 +150,15 @@ private:
     Line _cursor, _nextPixel;
 };
 
+void MoveToFront(::list<QRTPickPath>& paths, QRTPickPath* hit)
+{
+    std::vector<QRTPickPath*> sorted(paths.begin(), paths.end());
+    const auto place = std::ranges::find(sorted, hit);
+    std::rotate(sorted.begin(), place, place + 1);
+    for (int i = 0; i < paths.Size(); ++i)
+        paths.Replace(i, sorted[i]);
+}
+
 } // namespace
 
 bool PutSeenFirst(QRTPickPathList& hits, const Click& click)
@@ -157,9 +175,10 @@ bool PutSeenFirst(QRTPickPathList& hits, const Click& click)
 
     const Sight sight(click, *view);
     const QRTPickPath* const surface = click.isBesideCursor ? nullptr : sight.FindSurface(candidates);
+    const auto getDepthBehind = [&](const QRTPickPath* hit) { return sight.GetDepthBehind(*hit, *surface); };
     const auto isUnderCursor = [&](const QRTPickPath* hit) {
-        constexpr float OfLine = 1;
-        return !IsSurface(*hit) && !(surface && sight.GetDepthBehind(*hit, *surface) > Sight::MostShown) &&
+        constexpr float OfLine = 1.5f; // they have some thickness
+        return !IsSurface(*hit) && !(surface && getDepthBehind(hit) > Sight::MostShown) &&
                sight.GetDistance(*hit) <= OfLine;
     };
     if (click.isBesideCursor)
@@ -171,20 +190,25 @@ bool PutSeenFirst(QRTPickPathList& hits, const Click& click)
     const auto isSeen = [&](const QRTPickPath* hit) {
         if (surface && IsSurface(*hit))
             return hit == surface;
-        if (surface && IsOfSamePart(*hit, *surface) &&
-            std::abs(sight.GetDepthBehind(*hit, *surface)) <= Sight::MostShown)
-            return true;              // an edge of it
+        if (surface && IsOfSamePart(*hit, *surface) && std::abs(getDepthBehind(hit)) <= Sight::MostShown)
+            return true; // an edge of it
+
         constexpr int MostLooks = 20; // each costs a walk
-        return ++looks <= MostLooks && sight.Shows(*hit);
+        if (++looks > MostLooks)
+            return false;
+        if (!sight.IsPlaceKnown(*hit))
+            return true;
+        const auto there = sight.FindSurfacesAt(*hit);
+        if (std::ranges::any_of(there, [&](const auto& other) { return sight.Hides(*other, *hit); }))
+            return false;
+        // In a row of parts the edges of the neighbours lie as near as the part under the cursor.
+        return !surface || getDepthBehind(hit) < -Sight::MostShown ||
+               std::ranges::none_of(there, [&](const auto& other) { return IsOfSamePart(*other, *hit); });
     };
     const auto seen = std::ranges::find_if(candidates, isSeen);
     if (seen == candidates.end())
         return false;
-    std::vector<QRTPickPath*> sorted(paths.begin(), paths.end());
-    const auto place = std::ranges::find(sorted, *seen);
-    std::rotate(sorted.begin(), place, place + 1);
-    for (int i = 0; i < paths.Size(); ++i)
-        paths.Replace(i, sorted[i]);
+    MoveToFront(paths, *seen);
     return true;
 }
 

@@ -17,7 +17,8 @@ struct Click
 };
 
 /// Lines and small parts are hit beside the cursor too, and a face that hides them there may lie deeper under the cursor: that
-/// of a thin sheet seen at a slant. So of sorted hits the best one that is seen moves to the front. False: there is none.
+/// of a thin sheet seen at a slant. So of sorted hits the best one that is seen moves to the front: first a line right under the
+/// cursor, then what stands before the part there, then that part. False: nothing is seen.
 bool PutSeenFirst(QRTPickPathList& hits, const Click& click);
 
 } // namespace QRTInternal

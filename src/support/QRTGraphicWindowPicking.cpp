@@ -167,6 +167,7 @@ void QRTGraphicWindow::Pick(QRTPickingStyle style, float x, float y, float halfW
         constexpr float Point = 0.05f;
         const auto look = MakeRender(style, *this, {atX, atY, Point, Point}, there);
         Prepare(*look, *_pickOptions, style, viewMode);
+        look->FindSurfacesBeside();
         algorithm->Run(atX, atY, look.get(), path, &viewpoints);
     };
     const auto isAnySeen = [&](bool isBesideCursor) {

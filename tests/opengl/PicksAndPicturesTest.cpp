@@ -389,6 +389,32 @@ TEST(PicksAndPictures, ClicksTakeWhatIsSeenNearestToTheCursor)
         EXPECT_EQ(click(middle.x, middle.y + 6), nullptr);
     });
 
+    std::vector<QRT3DRep*> terminals;
+    for (int i = 0; i < 9; ++i) {
+        QRT3DRep* const box = Boxes::MakePackedBoxOf({0.5f, 5, 20});
+        box->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 43, 0));
+        auto* const terminal = new QRT3DBagRep;
+        terminal->SetMatrix(QRT4x4Matrix(QRTMathVectorf(5.2f * static_cast<float>(i - 4), 0, 0)));
+        terminal->AddChild(*box);
+        viewer->AddRep(terminal);
+        terminals.push_back(terminal);
+    }
+    look({0, 1, 0}, 200); // each is six pixels wide
+    for (std::size_t i = 0; i < terminals.size(); ++i) {
+        const QRTMathPoint2Df middle = getPixel({5.2f * (static_cast<float>(i) - 4), -15, 7});
+        for (const float beside : {-2.f, 0.f, 2.f}) {
+            QRTPickPathList hits;
+            viewer->Pick(QRTPickWithoutBackground, middle.x + beside, middle.y, 4, 4, hits);
+            ASSERT_GT(hits.GetPathCount(), 0);
+            const QRTPickPath& best = *(*hits.GetPickPathList())[0];
+            EXPECT_EQ(best[best.Size() - 2], terminals[i]) << "in a row, " << beside << " pixels from its middle";
+        }
+    }
+    for (QRT3DRep* const terminal : terminals) {
+        viewer->RemoveRep(terminal);
+        terminal->Destroy();
+    }
+
     QRT3DRep* const far = makeLine({-150, 0, 0}, {150, 0, 0});
     QRT3DRep* const near = makeLine({-150, -20, 2}, {150, -20, 2});
     show({far, near}, [&] {
