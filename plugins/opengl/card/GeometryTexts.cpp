@@ -92,6 +92,34 @@ flat out vec3 outwards;
 flat out uint rimOrder;
 flat out float direction;
 
+/// Of the surface, along the sight: 0 where it is flat, below 0 in holes.
+float GetBend(vec3 sight)
+{
+    const float Flat = 0.02;
+    vec3 first = normalize(ends[0].normal), turns[2] = vec3[2](normalize(ends[1].normal) - first, normalize(ends[2].normal) - first);
+    vec3 sides[2] = vec3[2](ends[1].eye - ends[0].eye, ends[2].eye - ends[0].eye);
+    if (max(length(turns[0]), length(turns[1])) <= Flat)
+        return 0.0;
+    vec2 seen = vec2(dot(sight, sides[0]), dot(sight, sides[1]));
+    float across = dot(sides[0], sides[1]);
+    vec2 parts = vec2(seen.x * dot(sides[1], sides[1]) - seen.y * across, seen.y * dot(sides[0], sides[0]) - seen.x * across);
+    vec3 ahead = parts.x * sides[0] + parts.y * sides[1];
+    return dot(parts.x * turns[0] + parts.y * turns[1], ahead) / max(dot(ahead, ahead), 1e-37);
+}
+
+/// A line lacks its last pixel. That of a long one is drawn all the same: what follows may lie beside it, as at the end of a shaft.
+vec4 ReachLastPixel(vec4 from, vec4 to)
+{
+    const float Long = 2, Beyond = 0.01;
+    vec3 last = to.xyz / to.w, way = last - from.xyz / from.w;
+    vec2 end = (last.xy * 0.5 + 0.5) * target.xy, pixels = way.xy * 0.5 * target.xy;
+    int along = abs(pixels.x) > abs(pixels.y) ? 0 : 1;
+    if (min(from.w, to.w) <= 0 || abs(pixels[along]) < Long)
+        return to;
+    float rest = (pixels[along] > 0 ? ceil(end[along]) + Beyond : floor(end[along]) - Beyond) - end[along];
+    return vec4((last + way * (rest / pixels[along])) * to.w, to.w);
+}
+
 void main()
 {
     vec3 middle = (ends[0].eye + ends[1].eye + ends[2].eye) / 3;
@@ -102,11 +130,7 @@ void main()
     vec3 normal = ends[0].normal;        // none: how the triangle turns tells outside
     if (all(lessThanEqual(abs(normal), vec3(2 * NoNormal))))
         normal = cross(ends[1].eye - ends[0].eye, ends[2].eye - ends[0].eye) * sign(normal.z);
-    const float Edgewise = 0.1, Flat = 0.02;
-    vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : ends[0].eye;
-    vec3 turn1 = ends[1].normal - ends[0].normal, turn2 = ends[2].normal - ends[0].normal;
-    bool isRound = max(length(turn1), length(turn2)) > Flat * length(normal);
-    float bend = sign(dot(turn1, ends[1].eye - ends[0].eye) + dot(turn2, ends[2].eye - ends[0].eye)); // below 0 in holes
+    vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : normalize(ends[0].eye);
     int end = min(firstRim + RimsAtOnce, int(closing.y));
     for (int rim = firstRim; rim < end; ++rim) {
         vec4 plane = texelFetch(cuts, 2 * int(counts.z) + int(closing.x) + rim);
@@ -115,8 +139,12 @@ void main()
         bvec3 stay = lessThan(heights, vec3(-hair));
         if (all(stay) || !any(stay))
             continue;
-        for (int i = 0; i < 3; ++i) {
-            int next = (i + 1) % 3;
+        // Each begins where the triangle is left, and there its neighbour's ends: pixels lie in one of them
+        float bend = GetBend(sight);
+        vec4 start = vec4(0);
+        int first = stay[0] && !stay[1] ? 0 : stay[1] && !stay[2] ? 1 : 2;
+        for (int corner = first; corner < first + 3; ++corner) {
+            int i = corner % 3, next = (i + 1) % 3;
             if (stay[i] == stay[next])
                 continue;
             int from = stay[i] ? i : next, to = stay[i] ? next : i; // neighbours meet in the same point
@@ -128,12 +156,18 @@ void main()
             direction = GetDirection(point.eye, cross(outwards, cross(ends[1].eye - ends[0].eye, ends[2].eye - ends[0].eye)));
             rimOrder = cutOrder[0];
             gl_Position = projection * vec4(point.eye, 1);
-            if (isRound) {               // where it is the outline too, they fall together: that lies half a pixel beside it
-                vec3 away = mix(ends[from].normal, ends[to].normal, part) * bend;
+            if (bend != 0) {             // where it is the outline too, they fall together: that lies half a pixel beside it
+                const float Together = 1; // within so many pixels they do
+                vec3 away = normalize(mix(ends[from].normal, ends[to].normal, part)) * sign(bend);
                 vec2 side = away.xy * -sight.z + sight.xy * away.z;
-                if (abs(dot(normalize(away), normalize(sight))) < Edgewise && side != vec2(0))
+                float slant = dot(away, sight), pixels = abs(projection[0][0]) * target.x * 0.5 / gl_Position.w;
+                if (slant * slant * pixels < 2 * Together * abs(bend) && side != vec2(0))
                     gl_Position.xy += normalize(side) / target.xy * gl_Position.w;
             }
+            if (corner == first)
+                start = gl_Position;
+            else if (any(greaterThan(heights, vec3(hair))) || target.w > 0) // on faces bodies may end there, in edges of their own
+                gl_Position = ReachLastPixel(start, gl_Position);
             EmitVertex();
         }
         EndPrimitive();
