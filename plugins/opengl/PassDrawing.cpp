@@ -169,7 +169,7 @@ void PassDrawing::AddLight(const PassLight& light)
     _viewChanged = true;
 }
 
-void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture)
+void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, ScreenQuad& quad)
 {
     _painter.Flush();
     _stream = stream;
@@ -190,13 +190,14 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture)
     BeginDashesTogether(stream == Hidden && _marksHiddenCaps);
     if (allInDepth)
         SetAllInDepth(true);
-    if (_outlinesCaps && stream == InDepth)
+    if (ShowsLinesAlone() && stream == InDepth)
         _faceDepths = picture.CopyDepths();
-    _painter.ShowFaceDepths(_outlinesCaps && (stream == InDepth || stream == Hidden) ? _faceDepths : 0,
+    _painter.ShowFaceDepths(ShowsLinesAlone() && (stream == InDepth || stream == Hidden) ? _faceDepths : 0,
                             stream == Hidden);
-    if (_outlinesCaps && (stream == InDepth || (stream == Hidden && _marksHiddenCaps))) {
+    if (_painter.HasCapOutlines() && (stream == InDepth || (stream == Hidden && _marksHiddenCaps))) {
+        StepBack(picture, quad);
         UpdateView();
-        _painter.DrawCapOutlines(stream == Hidden);
+        _painter.DrawCapOutlines(stream == Hidden, ShowsLinesAlone());
     }
 }
 
@@ -230,8 +231,8 @@ void PassDrawing::ForgetDepths()
 void PassDrawing::HideUnderFaces(Picture& picture)
 {
     if (!std::exchange(_knowsFaces, true))
-        _painter.HideUnderFaces(_hasSteps || (_outlinesCaps && _stream == InDepth) ? _faceDepths : picture.CopyDepths(),
-                                !_hasSteps);
+        _painter.HideUnderFaces(
+            _hasSteps || (ShowsLinesAlone() && _stream == InDepth) ? _faceDepths : picture.CopyDepths(), !_hasSteps);
 }
 
 void PassDrawing::CoverWideLines(Picture& picture)
@@ -341,8 +342,8 @@ void PassDrawing::BeginClosing()
     if (_isSilent)
         return;
     constexpr int WithSolids[] = {Solids, Glass, HighlightedInDepth};
-    const bool isOutlined = _outlinesCaps && Solids <= _stream && _stream <= Glass;
-    _painter.OutlineCaps(isOutlined);
+    const bool isOutlined = _capLines != Painter::CapLines::None && Solids <= _stream && _stream <= Glass;
+    _painter.SetCapLines(isOutlined ? _capLines : Painter::CapLines::None);
     if (std::ranges::count(WithSolids, _stream))
         _caps = _cuts.GetCaps(IsPerspective());
     if (isOutlined)
@@ -553,7 +554,7 @@ void PassDrawing::UpdateView()
     constexpr float Hair = 2e-5f, Steep = 1e-2f; // of half the depth
     for (float* row = view.projection; _isNearer && row < view.projection + 16; row += 4)
         row[2] -= Hair * row[3];
-    if (IsClosing() && _painter.OutlinesCaps())
+    if (IsClosing() && ShowsLinesAlone() && _painter.OutlinesCaps())
         view.target[3] = 1; // what has no colour is told by its opacity
     view.levelRule[3] = !_isNearer ? 0 : _areOutlinesExact ? -Steep : Steep;
     _painter.SetView(view);

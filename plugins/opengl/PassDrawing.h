@@ -41,10 +41,11 @@ public:
                    const PixelRectangle& shown, const std::array<float, 2>& shift, ///< pixels that a sample moves it by
                    float pixelScale); ///< pixels that stand for one of a screen
     void EndView();
-    /// Of solids: lines are all that shows. Hidden ones are dashed.
-    void OutlineCaps(bool on, bool withHidden)
+    /// Where cuts end what is drawn. Hidden ones are dashed.
+    void SetCapLines(Painter::CapLines lines, float width, bool withHidden)
     {
-        _outlinesCaps = on;
+        _painter.SetCapLineWidth(width);
+        _capLines = lines;
         _marksHiddenCaps = withHidden;
     }
     void ShowColours(bool on) { _painter.ShowColours(on); } ///< surfaces; else they only hide what lies behind them
@@ -60,7 +61,7 @@ public:
     void SetAmbientLight(float red, float green, float blue);
     void AddLight(const PassLight& light); ///< of too many, the last ones of the scene are left out
 
-    void BeginStream(int stream, bool allInDepth, Picture& picture); ///< that is drawn into
+    void BeginStream(int stream, bool allInDepth, Picture& picture, ScreenQuad& quad); ///< that is drawn into
     void HideUnderFaces(Picture& picture); ///< lines of this stream; call it before the first one
     void CoverWideLines(Picture& picture); ///< … or what was drawn only covers those
     /// The next marks, texts and wide lines of highlighted and furtive elements, as others do.
@@ -129,6 +130,7 @@ private:
     void FindClosed();
     void UpdateView();
     bool HavePlanesChanged() const;
+    bool ShowsLinesAlone() const { return _capLines == Painter::CapLines::Alone; }
     void BeginCap();
     View::Four GetPlaneInEye(const double* plane) const;
     void UseDepth(bool on);
@@ -164,11 +166,12 @@ private:
     std::uint32_t _solidCount = 0, _cutOrder = 0;
     std::optional<std::uint32_t> _cutColour;
     std::size_t _leafCount = 0;
+    Painter::CapLines _capLines = Painter::CapLines::None;
     GLuint _faceDepths = 0;         ///< a copy, for lines
     Picture* _notesSteps = nullptr; ///< where surfaces do so now
     bool _stepsLater = false, _hasSteps = false;
     bool _isLit = false, _lighting = true, _isSilent = false, _isNearer = false;
-    bool _keepsAlpha = false, _outlinesCaps = false, _marksHiddenCaps = false, _areOutlinesExact = false;
+    bool _keepsAlpha = false, _marksHiddenCaps = false, _areOutlinesExact = false;
     bool _knowsFaces = false;
 };
 

@@ -26,6 +26,7 @@
 #include <bit>
 #include <cmath>
 #include <cstring>
+#include <limits>
 #include <utility>
 
 namespace QRTInternal {
@@ -344,8 +345,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
                         GetSupport()->GetVisuContext()->GetGraphicAcceleration() == QRTAccelerationSoftware);
     _drawing->KeepAlpha(GetSupport()->GetLetter()->IsLayer());
     _drawing->SetLighting(!IsLightingDisabled());
-    _drawing->OutlineCaps(ViewMode(QRTViewMode::HidingFaces) && ViewMode(QRTViewMode::Outlines),
-                          ViewMode(QRTViewMode::HiddenEdges) != 0);
+    _drawing->SetCapLines(GetCapLines(), GetThinnestWidth(), ViewMode(QRTViewMode::HiddenEdges) != 0);
     _drawing->SetOutlinesExact(GetSupport()->GetLetter()->AreOutlinesExact());
     const bool isOfLight = GetRenderMode() == GroundShadow || GetRenderMode() == LightDepth;
     _drawing->StepLater(!isOfLight && !ViewMode(QRTViewMode::HidingFaces)); // white faces may come before each other
@@ -358,6 +358,17 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     _drawing->SetAmbientLight(red * ambient[0], green * ambient[1], blue * ambient[2]);
     SetClippingMode(1);
     _picture->GetContext()->GetLeafLists().BeginPass(GetColourKey(), _picture, GetRenderMode(), isOfLight);
+}
+
+/// Wherever edges or outlines show.
+Painter::CapLines QRTGLRender::GetCapLines() const
+{
+    using enum Painter::CapLines;
+    if (ViewMode(QRTViewMode::HidingFaces))
+        return ViewMode(QRTViewMode::Outlines) ? Alone : None;
+    const bool areLinesOnFaces = GetRenderMode() == Picture && GetPixelSize() == 1 && ViewMode(QRTViewMode::Shading) &&
+                                 ViewMode(QRTViewMode::Edges | QRTViewMode::Outlines);
+    return areLinesOnFaces ? OnFaces : None;
 }
 
 /// Effects work on pictures of other things than colours.
@@ -439,7 +450,7 @@ void QRTGLRender::KeepToOwnPixels(QRTVizElementType type)
 
 void QRTGLRender::BeginDrawDL(QRTVizElementType type)
 {
-    _drawing->BeginStream(type, IsAllElementInZMode(), _picture->GetPicture());
+    _drawing->BeginStream(type, IsAllElementInZMode(), _picture->GetPicture(), _picture->GetContext()->GetQuad());
     if (type == QRTLights && ShowsKeptScene())
         _picture->GetKeptScene().Draw(_picture->GetPicture());
     if (type == QRTLights && _viewpoint3D)
@@ -537,6 +548,15 @@ float QRTGLRender::GetWidth(int thickness) const
     }
     return GetPixelScale() *
            static_cast<float>(context ? context->GetThicknessInPixel(thickness) : QRTGetPixelThickness(thickness, 1));
+}
+
+/// Of all lines in the view.
+float QRTGLRender::GetThinnestWidth() const
+{
+    float thinnest = _thicknesses ? std::numeric_limits<float>::infinity() : GetWidth(1);
+    for (std::uint64_t left = _thicknesses; left; left &= left - 1)
+        thinnest = std::min(thinnest, GetWidth(std::countr_zero(left)));
+    return thinnest;
 }
 
 /// Its bits, and the pixels of each.

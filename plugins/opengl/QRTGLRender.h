@@ -169,6 +169,7 @@ private:
     GLuint GetSkySampler(const QRTVisInfiniteBackground& background) const;
     void DrawOverView(const QRTGraphicMaterial& effect, bool isAdded = false);
     PixelRectangle FindOnView(const QRT3DBoundingSphere& sphere, float border, const PixelRectangle& within) const;
+    Painter::CapLines GetCapLines() const;
     void ShowWhatTheModeAsks();
     void CoverPart();
     void KeepToOwnPixels(QRTVizElementType type);
@@ -207,6 +208,7 @@ private:
     void DrawInfiniteBackground(const QRTVisInfiniteBackground& background, const float* toClip);
     float GetPixelScale() const;
     float GetWidth(int thickness) const;
+    float GetThinnestWidth() const;
     std::pair<std::uint16_t, float> GetPattern(int lineType) const;
     /// A number that the painter gave, good for one of its rounds.
     struct PainterNumber

@@ -6,7 +6,7 @@ struct QRTVisClippingPlanes;
 
 /// Cuts away what lies behind planes: each has a point, a normal into the kept side, and two numbers that the library only
 /// hands on. There are six at most. Solids are closed there, each in its own colour; where two overlap the smaller one lies on
-/// top. Views of lines alone (`HidingFaces`, `WithoutHidden`) have a line where a part ends at the cut; shaded ones have none.
+/// top. Views that show lines (`Edges`, `Outlines`, `HidingFaces`, `WithoutHidden`) have one where a part ends at the cut.
 /// Clicks reach 0.005 mm over a plane, so that they find what lies on it.
 ///
 ///     const float point[] = {0, 0, 50}, kept[] = {0, 0, -1};

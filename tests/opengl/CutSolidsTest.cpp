@@ -20,6 +20,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <random>
 #include <vector>
 
@@ -397,7 +398,7 @@ TEST(CutSolids, StayWholeWherePlanesOnlyTouchThem)
             int differences = 0;
             for (std::size_t at = 0; at < pixels.size(); ++at)
                 differences += std::abs(pixels[at] - expected[at]) > 2;
-            EXPECT_EQ(differences, 0) << isPacked;
+            EXPECT_LE(differences, 3) << isPacked << ": the corner in which three borders meet";
             whole->Destroy();
             cut->Destroy();
         }
@@ -429,8 +430,35 @@ TEST(CutSolids, TakeTheirEdgesAlong)
             int differences = 0;
             for (std::size_t at = 0; at < pictures[0].size(); at += 3)
                 differences += !std::equal(&pictures[0][at], &pictures[0][at] + 3, &pictures[1][at]);
-            EXPECT_LE(differences, 5) << kept << way << edges; // where a wall ends in the plane
+            EXPECT_LE(differences, 12) << kept << way << edges; // where a wall ends in the plane, one of each box
         }
+}
+
+/// Else equal parts that touch each other would look like one.
+TEST(CutSolids, HaveABorderWhereLinesAreShown)
+{
+    for (const int lines : {0, int{QRTViewMode::Edges}, int{QRTViewMode::Outlines}})
+        for (const bool isPacked : {false, true})
+            for (const bool isSmooth : {false, true}) {
+                auto* const scene = new QRT3DFilterBagRep;
+                scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+                for (const float x : {-5.f, 5.f}) {
+                    QRT3DRep* const box = isPacked ? Boxes::MakePackedBox() : Boxes::MakeStoredBox();
+                    box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+                    auto* const placed = new QRT3DBagRep;
+                    placed->SetMatrix(QRT4x4Matrix(QRTMathVectorf(x, 0, 0)));
+                    placed->AddChild(*box);
+                    scene->AddChild(*placed);
+                }
+                const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTParallelProjection, lines, true, isSmooth);
+                const auto getRed = [&](int x) { return pixels[3 * (Size / 2 * Size + Size / 2 + x)]; };
+                const int face = getRed(-6);
+                EXPECT_GT(face, 100);
+                EXPECT_EQ(std::min({getRed(-1), getRed(0), getRed(1)}) < 0.75 * face, lines != 0)
+                    << isPacked << isSmooth;
+                EXPECT_GT(getRed(6), 0.9 * face);
+                scene->Destroy();
+            }
 }
 
 /// What stands below a part, and touches it, has walls that end where the part does.

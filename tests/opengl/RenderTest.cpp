@@ -345,7 +345,9 @@ TEST_F(RenderTest, ScissorsAndPlanesCut)
         render->DrawClippingPlanes(reinterpret_cast<float*>(&planes));
         Draw(*render, Green, -30, 0, 30, -1);
         render->DrawClippingPlanesPass2(reinterpret_cast<float*>(&planes));
-        Draw(*render, Blue, -30, 0, 30, 5);
+        do
+            Draw(*render, Blue, -30, 0, 30, 5);
+        while (render->IsCutContentWantedAgain());
         render->EndDrawClippingPlanes(reinterpret_cast<float*>(&planes));
     });
     EXPECT_EQ(At(1, 1), Red);

@@ -150,10 +150,11 @@ const char* const LineText = R"(
 out vec4 result;
 uniform sampler2D lines, depths;
 uniform int dash;                        // in pixels; 0: the line is full
+uniform float brightness;                // 0: as edges are on faces
 
 void main()
 {
-    const float Nearer = 1e-6;           // than the surfaces that they bound
+    const float Hair = 1e-6;
     ivec2 pixel = ivec2(gl_FragCoord.xy);
     float depth = texelFetch(depths, pixel, 0).r;
     if (depth == 1)
@@ -162,8 +163,8 @@ void main()
     float place = GetPlaceAlong(round((1 - line.a) * 2 * Directions), gl_FragCoord.xy);
     if (dash != 0 && (int(floor(place / dash)) & 1) != 0)
         discard;
-    gl_FragDepth = max(depth - Nearer, 0);
-    result = vec4(line.rgb, 1);
+    gl_FragDepth = clamp(depth + (brightness == 0 ? Hair : -Hair), 0, 1); // on faces, edges of bodies lie over them
+    result = vec4(line.rgb * brightness, 1);
 }
 )";
 
@@ -402,11 +403,12 @@ void CapPainter::Close(std::uint32_t viewKind, const View& view, const std::arra
     }
 }
 
-void CapPainter::DrawOutlines(int dash)
+void CapPainter::DrawOutlines(int dash, bool haveColours)
 {
     for (_sample = 0; _outlined >> _sample & 1; ++_sample) {
         const Program& program = Use(0, ViewText, LineText, "Lines");
         glUniform1i(program.GetPlace("dash"), dash);
+        glUniform1f(program.GetPlace("brightness"), haveColours ? 1 : 0);
         DrawSample();
     }
 }

@@ -18,8 +18,8 @@ namespace QRTInternal {
 /// sums of their numbers also which ones; and once for the colour of the one that lies on top, see CutOrder. Then the planes are
 /// drawn where they stand between removed and kept space.
 ///
-/// Views that show lines alone get the rims of the cut solids in place of a colour, and the edges in which cut faces meet. They
-/// are drawn once all that hides them is there.
+/// Views with lines get the rims of the cut solids too, and the edges in which cut faces meet. They are drawn once all that hides
+/// them is there. Where lines are all that shows, cut faces have no colour.
 class CapPainter
 {
 public:
@@ -60,7 +60,9 @@ public:
     void Close(std::uint32_t viewKind, const View& view, const std::array<float, 2>& stepBack, bool stepsLater,
                bool hasColours);
 
-    void DrawOutlines(int dash); ///< of all: the length of their dashes, 0 for full lines
+    /// Of all: the length of their dashes, 0 for full lines. Not in their solids' colours: black.
+    void DrawOutlines(int dash, bool haveColours);
+    bool HasOutlines() const { return _outlined != 0; }
     void ForgetOutlines() { _outlined = 0; }
 
 private:

@@ -85,7 +85,7 @@ void Painter::BeginCapSample()
         _viewChanged = true;
     }
     UploadView();
-    glLineWidth(_manner.wireWidth); // of outlines
+    glLineWidth(_capLineWidth);
     const View::Four &size = _view.target, &corner = _view.corner;
     _capPainter.Begin(static_cast<int>(corner[0] + size[0]), static_cast<int>(corner[1] + size[1]), GetViewKind(),
                       _view, _capSample, _isSameCap);
@@ -117,8 +117,9 @@ bool Painter::EndCap()
         }
     _manner.isCapping = false;
     UploadView();
-    _capPainter.Close(GetViewKind(), _view,
-                      {_outlinesCaps ? _manner.offsetFactor : 0, _outlinesCaps ? _manner.offsetUnits : 0},
+    constexpr float UnderLines = 32; // these lie a little behind the edges of bodies
+    const std::array<float, 2> stepBack = {_manner.offsetFactor, _manner.offsetUnits + UnderLines};
+    _capPainter.Close(GetViewKind(), _view, OutlinesCaps() ? stepBack : std::array<float, 2>(),
                       _manner.steps == CallDrawer::Steps::Later, _hasCapColours);
     glActiveTexture(GL_TEXTURE0 + PictureUnit);
     glLineWidth(1);
@@ -134,10 +135,10 @@ bool Painter::EndCap()
 }
 
 /// Hidden ones are dashed as other lines are.
-void Painter::DrawCapOutlines(bool areHidden)
+void Painter::DrawCapOutlines(bool areHidden, bool areAlone)
 {
     constexpr float Dash = 8;
-    _capPainter.DrawOutlines(areHidden ? static_cast<int>(Dash * _manner.wireWidth) : 0);
+    _capPainter.DrawOutlines(areHidden ? static_cast<int>(Dash * _manner.wireWidth) : 0, areAlone);
 }
 
 void Painter::ShowFaceDepths(GLuint depths, bool isBehind)
@@ -342,14 +343,14 @@ void Painter::DrawCalls(std::uint32_t side)
 void Painter::DrawForCap()
 {
     _isCapBegun = true;
-    const bool isColoured = _outlinesCaps && _showsColours;
+    const bool areLinesAlone = _capLines == CapLines::Alone, isColoured = areLinesAlone && _showsColours;
     _hasCapColours |= isColoured;
     for (const CapPainter::Step& step : _capPainter.GetSteps(_view)) {
         if ((step.target != _capTarget && !(_isCapWhole && step.target > _capTarget)) ||
             (step.target == CapPainter::Lines && isColoured))
             continue;
         const CapPainter::Drawing drawing(_capPainter, step);
-        if (step.target == CapPainter::Colours && _outlinesCaps && !isColoured && !(step.kind & ProgramKind::AtEdges)) {
+        if (step.target == CapPainter::Colours && areLinesAlone && !isColoured && !(step.kind & ProgramKind::AtEdges)) {
             glEnable(GL_BLEND); // it covers the colours of others
             glBlendFunc(GL_ZERO, GL_ZERO);
         }

@@ -40,10 +40,14 @@ public:
     // What is drawn between them serves to close solids at the view's planes, and is not seen itself.
     void BeginCap(bool isSame); ///< as the last one: what lies on top there does so here too
     bool EndCap();              ///< false: there was too much of it. It is wanted once more, up to the next EndCap
-    void OutlineCaps(bool on) { _outlinesCaps = on; } ///< of this view from now on: lines are all that shows …
+    enum class CapLines { None, OnFaces, Alone };
+    void SetCapLineWidth(float pixels) { _capLineWidth = pixels; }
+    /// Of this view from now on. Alone: they are all that shows …
+    void SetCapLines(CapLines lines) { _capLines = lines; }
     void ShowColours(bool on); ///< … but for solids that show their faces all the same, while this is on
-    bool OutlinesCaps() const { return _outlinesCaps; }
-    void DrawCapOutlines(bool areHidden);
+    bool OutlinesCaps() const { return _capLines != CapLines::None; }
+    bool HasCapOutlines() const { return _capPainter.HasOutlines(); }
+    void DrawCapOutlines(bool areHidden, bool areAlone);
     void ForgetCapOutlines() { _capPainter.ForgetOutlines(); }
 
     /// Outlines tell by them what hides them. 0: as depths tell alone.
@@ -124,7 +128,9 @@ private:
     View _view;
     std::vector<View::Four> _cuts;
     std::array<float, 2> _shift = {0, 0}; ///< of all that is seen, in pixels
-    bool _viewChanged = true, _outlinesCaps = false, _showsColours = true;
+    bool _viewChanged = true, _showsColours = true;
+    CapLines _capLines = CapLines::None;
+    float _capLineWidth = 1;
     CallDrawer::Manner _manner;
 
     std::uint32_t _round = 1;
