@@ -47,6 +47,7 @@ void CallDrawer::Begin(const Manner& manner, const Staged& staged)
 
 void CallDrawer::End()
 {
+    ClipAtCut(false);
     glBindVertexArray(0);
     glActiveTexture(GL_TEXTURE0 + PictureUnit);
     glBindSampler(PictureUnit, 0);
@@ -139,6 +140,12 @@ void CallDrawer::Point(const Call& call)
     Bind(FrameUnit, places.frames);
 }
 
+void CallDrawer::ClipAtCut(bool on)
+{
+    if (std::exchange(_clipsAtCut, on) != on)
+        (on ? glEnable : glDisable)(GL_CLIP_DISTANCE0);
+}
+
 /// Thin triangles seen from their edge would step behind all that they cover.
 void CallDrawer::StepBack(bool on)
 {
@@ -219,6 +226,7 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
     if (call.kind == Call::Other) {
         if (side != ProgramKind::Backs && !_manner.isCapping && !_manner.shownInstead) {
             StepBack(false);
+            ClipAtCut(false);
             const bool isLater = _manner.steps == Steps::Later; // which others don't know
             if (isLater)
                 glColorMaski(1, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
@@ -239,6 +247,7 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
     const Look& look = _stage.GetLook(call.look);
     if (_applied.program != &program || _applied.look != call.look)
         program.Apply(look, kind, _manner.coversBlurred ? 1 : 0);
+    ClipAtCut(ProgramKind::ClipsAtCut(kind));
     _applied.program = &program;
     _applied.look = call.look;
     if (kind & ProgramKind::Rims)

@@ -72,6 +72,7 @@ private:
     void Point(const Shape& shape);
     void Point(const Call& call);
     void StepBack(bool on);
+    void ClipAtCut(bool on);
     bool FindKind(const Call& call, std::uint32_t side, std::uint32_t& kind) const;
     void DrawShape(const Call& call);
     void DrawPieces(const Pieces& pieces, const ShapeProgram& program);
@@ -83,6 +84,7 @@ private:
     Applied _applied;
     std::uint32_t _usedArrays = 0; // a bit for each attribute
     int _firstRim = 0;
+    bool _clipsAtCut = false;
     GLuint _arrays = 0;
     std::function<bool()> _isInterrupted;
     // Null: the card has none

@@ -8,11 +8,15 @@ namespace {
 
 const char* const ViewText = R"(
 flat out mat4 toEye;
+out vec3 from, way;                      // through the view, from its front to its back
 
 void main()                              // one triangle that covers the view
 {
     gl_Position = vec4(vec2(gl_VertexID & 1, gl_VertexID >> 1) * 4 - 1, 0, 1);
     toEye = inverse(projection);
+    vec4 near = toEye * vec4(gl_Position.xy, -1, 1), far = toEye * vec4(gl_Position.xy, 1, 1);
+    from = near.xyz / near.w;
+    way = far.xyz / far.w - from;
 }
 )";
 
@@ -22,47 +26,46 @@ uniform sampler2D colours;
 uniform vec2 stepBack;                   // as surfaces do, so that lines win
 uniform int stepsLater;                  // surfaces do
 uniform int isColour;                    // no more than that is wanted
-flat in mat4 toEye;
+in vec3 from, way;
 layout(location = 0) out vec4 result;
 layout(location = 1) out vec4 later;     // see StepsLater
 
-void Look(vec2 pixel, out vec3 from, out vec3 way)
+float GetDepth(vec3 place)
 {
-    vec2 at = (pixel - corner.xy) / target.xy * 2 - 1;
-    vec4 near = toEye * vec4(at, -1, 1), far = toEye * vec4(at, 1, 1);
-    from = near.xyz / near.w;
-    way = far.xyz / far.w - from;
+    vec4 seen = projection * vec4(place, 1);
+    return seen.z / seen.w * 0.5 + 0.5;
 }
 
-float GetDepth(vec4 plane, vec2 pixel)
+float GetDepth(vec4 plane, vec3 from, vec3 way)
 {
-    vec3 from, way;
-    Look(pixel, from, way);
-    vec4 place = projection * vec4(from - way * (dot(plane, vec4(from, 1)) / dot(plane.xyz, way)), 1);
-    return place.z / place.w * 0.5 + 0.5;
+    return GetDepth(from - way * (dot(plane, vec4(from, 1)) / dot(plane.xyz, way)));
 }
 
 void main()
 {
     vec2 pixel = gl_FragCoord.xy;
+    vec3 nextFrom = from + dFdx(from), nextWay = way + dFdx(way), upperFrom = from + dFdy(from), upperWay = way + dFdy(way);
     result = texelFetch(colours, ivec2(pixel), 0); // as the plane is lit there
     if (texelFetch(sums, ivec3(pixel, 0), 0).x <= 0 || (isColour != 0 && result.a == 0)) // so many solids hold the point
         discard;
-    vec3 from, way;
-    Look(pixel, from, way);
     float part;
     vec4 plane = FindCap(from, way, part);
-    vec3 place = from + way * part, hair = plane.xyz * 2e-5 * (length(place) + length(from));
-    if (!(part >= 0 && part <= 1) || !IsCutOff(place + hair) || IsCutOff(place - hair))
+    vec3 place = from + way * part;
+    if (!(part >= 0 && part <= 1))
         discard;
-    float depth = GetDepth(plane, pixel), before = 0;
+#if defined(Cut) || defined(Fenced)
+    vec3 hair = plane.xyz * 2e-5 * (length(place) + length(from));
+    if (!IsCutOff(place + hair) || IsCutOff(place - hair))
+        discard;
+#endif
+    float depth = GetDepth(place), before = 0;
     if (stepBack != vec2(0)) {
         const float Unit = 6e-8;
-        vec2 slope = abs(vec2(GetDepth(plane, pixel + vec2(1, 0)), GetDepth(plane, pixel + vec2(0, 1))) - depth);
+        vec2 slope = abs(vec2(GetDepth(plane, nextFrom, nextWay), GetDepth(plane, upperFrom, upperWay)) - depth);
         depth += min(stepBack.x * max(slope.x, slope.y) + stepBack.y * Unit, mostStep.x);
     }
     if (stepsLater != 0)                 // it covers the walls that end in it, which may reach a hair farther
-        before = depth - GetDepth(plane - vec4(0, 0, 0, 8e-6 * length(place)), pixel);
+        before = depth - GetDepth(place + way * (8e-6 * length(place) / dot(plane.xyz, way)));
     gl_FragDepth = clamp(depth - before, 0, 1);
     later = vec4(before, 0, 0, 1);
 }
@@ -378,6 +381,8 @@ void CapPainter::Close(std::uint32_t viewKind, const View& view, const std::arra
 {
     const auto [planes, rims, edges, within] = view.closing;
     if (planes > 0) {
+        if (planes == 1 && view.GetCutCount() == 1 && view.GetPlaneCount() == 0) // nothing else takes a part of it
+            viewKind &= ~std::uint32_t{ProgramKind::Cut};
         const Program& program = Use(viewKind, ViewText, CapText, "Cap");
         glUniform2fv(program.GetPlace("stepBack"), 1, stepBack.data());
         glUniform1i(program.GetPlace("stepsLater"), stepsLater);

@@ -10,6 +10,7 @@ namespace {
 /// Planes, cuts and fences.
 const char* const CutText = R"(
 uniform samplerBuffer cuts;              // two texels a node: see CutNode. Then what is being closed: see View
+float nearestBorder = 1e38;              // of all that places were compared with
 #ifdef Fenced
 bool IsFencedOff(vec3 place)                     // a ray to the right crosses the border of a prism an odd number of times, or not
 {
@@ -40,7 +41,9 @@ bool IsRemovedFrom(int node, vec3 place) // on, in the tree
         int steps = 0;
         do {
             vec4 plane = texelFetch(cuts, 2 * node), ways = texelFetch(cuts, 2 * node + 1);
-            node = int(dot(plane, vec4(place, 1)) > hair ? ways.x : ways.y);
+            float above = dot(plane, vec4(place, 1)) - hair;
+            nearestBorder = min(nearestBorder, abs(above));
+            node = int(above > 0 ? ways.x : ways.y);
         } while (node >= 0 && ++steps < int(counts.z));
     }
     return node == -2;
@@ -50,11 +53,16 @@ bool IsCutOff(vec3 place)
 {
 #ifdef Cut
     float hair = 4e-6 * length(place);
-    for (int i = 0; i < int(counts.x); ++i)
-        if (dot(planes[i], vec4(place, 1)) < -hair)
+    for (int i = 0; i < int(counts.x); ++i) {
+        float above = dot(planes[i], vec4(place, 1)) + hair;
+        nearestBorder = min(nearestBorder, abs(above));
+        if (above < 0)
             return true;
+    }
     int node = counts.z > 0 ? 0 : -1;
     float off = length(cross(place - roundPlace.xyz, roundAxis.xyz));
+    if (roundRange.x > 0)
+        nearestBorder = min(nearestBorder, min(abs(off - roundRange.x), abs(off - roundRange.y)));
     if (off > roundRange.y)
         return true;
     if (off < roundRange.x)
@@ -63,6 +71,7 @@ bool IsCutOff(vec3 place)
         return true;
 #endif
 #ifdef Fenced
+    nearestBorder = 0;                   // nobody knows
     if (IsFencedOff(place))
         return true;
 #endif
@@ -381,6 +390,10 @@ void main()
 #ifdef Lit
     bool hasNormal = any(greaterThan(abs(point.normal), vec3(2 * NoNormal)));
     bool turnsAway = hasNormal ? dot(point.normal, lie) < 0 : gl_FrontFacing == point.normal.z < 0;
+#ifdef CapColour
+    if (!turnsAway)
+        discard;
+#endif
     normal = normalize(hasNormal ? point.normal : turnsAway ? -lie : lie);
     vec3 place = point.eye - normal * (isClosed * 8e-6 * length(point.eye)); // a face in a plane goes with its body
 #else
@@ -422,14 +435,18 @@ void main()
     return;
 #else
 #if defined(SmoothCut) && defined(Lit) && defined(GL_ARB_sample_shading)
-    int kept = 0;                        // the middle of the pixel may lie beside the surface
     vec4 even = vec4(point.eye, 1) * gl_FragCoord.w, along = dFdx(even), up = dFdy(even);
-    int i = 0;
+    float size = length(dFdx(point.eye)) + length(dFdy(point.eye));              // of the pixel
+    int kept = 0, i = -1;                // its middle, which may lie beside the surface
+    bool isBorder = false;
     do {
-        vec4 there = even + samples[i].x * along + samples[i].y * up;
-        if (!IsCutOff(place - point.eye + there.xyz / there.w))
-            kept |= 1 << i;
-    } while (++i < MaxSamples && samples[i].z > 0);
+        vec4 there = even + (i < 0 ? vec4(0) : samples[i].x * along + samples[i].y * up);
+        bool isKept = !IsCutOff(place - point.eye + there.xyz / there.w);
+        if (i < 0)
+            isBorder = nearestBorder < size;
+        if (isKept)
+            kept |= i >= 0 ? 1 << i : isBorder ? 0 : ~0;
+    } while (isBorder && ++i < MaxSamples && samples[i].z > 0);
     if (kept == 0)
         discard;
     gl_SampleMask[0] = kept;
@@ -511,8 +528,6 @@ void main()
     higherPowers = turnsAway ? powers[1] : -powers[1];
     return;
 #elif defined(CapColour)
-    if (!turnsAway)
-        discard;
     gl_FragDepth = HoldsCap() ? GetDepth(cutOrder) : 0.5 + 0.5 * gl_FragCoord.z;
 #ifdef Unlit
     result = vec4(colour.rgb, 1);

@@ -205,6 +205,21 @@ float FindRise(ivec2 pixel, ivec2 step)  // in a pixel. Where a part ends there 
 }
 #endif
 
+#ifdef ClipsAtCut
+uniform samplerBuffer cuts;
+
+/// What lies well beyond the first plane goes before its pixels are asked, most of all in front of the cut.
+float FindRoomBeforeCut(vec3 place, float pixel)
+{
+    const float Pixels = 4;              // lines may lack their last one
+    if (counts.z == 0)
+        return 1.0;
+    vec4 plane = texelFetch(cuts, 0), ways = texelFetch(cuts, 1);
+    float above = dot(plane, vec4(place, 1)), room = 1e-4 * length(place) + Pixels * max(pixel, 0);
+    return ways.x == -2 ? room - above : ways.y == -2 ? room + above : 1;
+}
+#endif
+
 void main()
 {
 #ifdef Pieces
@@ -413,6 +428,9 @@ void main()
 #else
     gl_PointSize = 1;
 #endif
+#ifdef ClipsAtCut
+    gl_ClipDistance[0] = FindRoomBeforeCut(point.eye, 2 * gl_Position.w / (abs(projection[0][0]) * target.x));
+#endif
 #ifdef Pixels                            // the corner lies a number of whole pixels from the place
     vec2 pixel = floor((gl_Position.xy / gl_Position.w * 0.5 + 0.5) * target.xy - corner.zw + 0.5) + tint.xy;
     vec2 atPixel = (pixel / target.xy * 2 - 1) * gl_Position.w;
@@ -451,6 +469,8 @@ std::string GetShaderStart(std::uint32_t kind)
     // What one point hands on, in all shaders
     text += std::string("#define OnePoint Point { vec3 eye; ") + (kind & ProgramKind::Lit ? "vec3 normal; " : "") +
             (kind & ProgramKind::Textured ? "vec3 coordinates; " : "") + "PointColour; HoleBeside }\n";
+    if (ProgramKind::ClipsAtCut(kind))
+        define("ClipsAtCut", 1);
     define("MaxLights", View::MaxLights);
     define("MaxPlanes", View::MaxPlanes);
     define("MaxSamples", View::MaxSamples);

@@ -44,6 +44,12 @@ struct ProgramKind
     };
     static constexpr int Count = 32;
     static constexpr int RimsAtOnce = 8; ///< by so many planes
+
+    /// Whether the card is told what lies beyond a cut, before its pixels are asked.
+    static constexpr bool ClipsAtCut(std::uint32_t kind)
+    {
+        return kind & Cut && !(kind & (Pen | Rims | Pixels | Symbols));
+    }
 };
 
 std::string GetVertexShader(std::uint32_t kind);
