@@ -224,14 +224,17 @@ void PlaneView::FindCutOrders()
     std::vector<char> areCut(_reps.size());
     for (unsigned i = 0; i < _numbers.size(); ++i)
         areCut[_numbers[i]] |= _displayList->GetInstanceClippingVolume(i) != nullptr;
-    std::vector<std::uint64_t> ranks(_reps.size());
+    std::vector<QRTInternal::SolidTurn> turns(_reps.size());
     ForAll(_reps.size(), [&](std::size_t i) {
         if (areCut[i])
-            ranks[i] = QRTInternal::CutOrder::GetRank(QRTInternal::GetSolidTurn(*_reps[i]));
+            turns[i] = QRTInternal::GetSolidTurn(*_reps[i]);
     });
     _cutOrders.resize(_numbers.size());
-    for (unsigned i = 0; i < _numbers.size(); ++i)
-        _cutOrders[i] = _displayList->GetInstanceClippingVolume(i) ? ranks[_numbers[i]] << 32 | (i + 1) : 0;
+    for (unsigned i = 0; i < _numbers.size(); ++i) {
+        const float determinant = _displayList->GetInstancePosition(i).GetDeterminant();
+        const std::uint64_t rank = QRTInternal::CutOrder::GetRank(turns[_numbers[i]], determinant);
+        _cutOrders[i] = _displayList->GetInstanceClippingVolume(i) ? rank << 32 | (i + 1) : 0;
+    }
 }
 
 /// Instances with one view number hide each other, but none of another view.

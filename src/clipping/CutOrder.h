@@ -3,6 +3,7 @@
 #include "primitives3d/SolidTurn.h"
 
 #include <bit>
+#include <cmath>
 #include <cstdint>
 
 namespace QRTInternal {
@@ -15,21 +16,30 @@ namespace QRTInternal {
 struct CutOrder
 {
     static constexpr std::uint32_t NumberBits = 14, Prime = 16381; ///< the largest one of so many bits
+    static constexpr std::uint32_t BitsLeftOut = 16;               ///< of a volume, in its rank
     static constexpr std::uint32_t IgnoresNormals = 1u << 29, IsOpen = 1u << 30, IsInwards = 1u << 31;
 
     /// By the volume, in steps of less than a hundredth. What comes first lies on top.
-    static std::uint32_t GetRank(SolidTurn turn)
+    static std::uint32_t GetRank(SolidTurn turn) { return GetRank(turn.volume); }
+    /// Where a matrix with this determinant places it. Turned ones keep their rank.
+    static std::uint32_t GetRank(SolidTurn turn, float determinant)
     {
-        constexpr std::uint32_t LeftOut = 16, Half = 1u << (LeftOut - 1);
-        return (std::bit_cast<std::uint32_t>(turn.volume) + Half) >> LeftOut;
+        return GetRank(std::bit_cast<float>(GetRank(turn) << BitsLeftOut) * std::abs(determinant));
     }
-    static std::uint32_t GetKey(SolidTurn turn) ///< without a number
+    static std::uint32_t GetKey(SolidTurn turn) ///< without a number, before it is placed
     {
         return GetRank(turn) << NumberBits | (turn.ignoresNormals ? IgnoresNormals : 0) | (turn.isOpen ? IsOpen : 0) |
                (turn.isInwards ? IsInwards : 0);
     }
     /// Numbers tell solids apart: in a scene those that overlap hardly ever share one.
     static std::uint32_t AddNumber(std::uint32_t key, std::uint32_t number) { return key | number % Prime; }
+
+private:
+    static std::uint32_t GetRank(float volume)
+    {
+        constexpr std::uint32_t Half = 1u << (BitsLeftOut - 1);
+        return (std::bit_cast<std::uint32_t>(volume) + Half) >> BitsLeftOut;
+    }
 };
 
 } // namespace QRTInternal

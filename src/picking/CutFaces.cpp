@@ -32,9 +32,9 @@ double CutFaces::GetDepthSeen(double depth) const
     return depth;
 }
 
-void CutFaces::BeginSolid(SolidTurn turn)
+void CutFaces::BeginSolid(SolidTurn turn, float determinant)
 {
-    _place = {CutOrder::GetRank(turn), _place.number + 1};
+    _place = {CutOrder::GetRank(turn, determinant), _place.number + 1};
     _turn = turn;
 }
 

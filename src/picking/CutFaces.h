@@ -62,7 +62,7 @@ public:
     bool HasOpenings() const { return !_cuts.back().sums->empty(); }
     /// Of a surface, which clicks find also a little before a cut: there the cut's face hides it.
     double GetDepthSeen(double depth) const;
-    void BeginSolid(SolidTurn turn);
+    void BeginSolid(SolidTurn turn, float determinant);          ///< of the matrix that places it
     bool IgnoresNormals() const { return _turn.ignoresNormals; } ///< of the current solid
     void EndSolid();
     /// Where the line goes through a surface of a solid, the way that its normal points or against it; getSolid() is

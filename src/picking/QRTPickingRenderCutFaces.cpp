@@ -116,7 +116,7 @@ void QRTPickingRender::FindCutOf(const QRTRep& rep, const QRT3DBoundingSphere* s
     if (!_cutFaces->HasOpenings() || (sphere && IsLeftWhole(*sphere)))
         return;
     const SolidTurn turn = GetSolidTurn(rep);
-    _cutFaces->BeginSolid(turn);
+    _cutFaces->BeginSolid(turn, _path.GetMatrix().GetDeterminant());
     _isParted = !turn.isOpen;
 }
 

@@ -325,10 +325,10 @@ TEST(CutSolids, ShowWhatIsThereWhateverOthersAre)
         }
 }
 
-/// A pin in a block, each in a placed group with that cut of its own.
+/// A pin in a block, each in a placed group with that cut of its own. The pin's file may have other units.
 TEST(CutSolids, ShowTheSmallerOneWhereGroupsAreCutByTheSamePlane)
 {
-    for (const bool isPinFirst : {false, true}) {
+    for (const auto& [isPinFirst, scale] : {std::pair(false, 1.f), {true, 1.f}, {true, 0.1f}}) {
         auto* const scene = new QRT3DBagRep;
         for (const bool isPin : {isPinFirst, !isPinFirst}) {
             const QRTMathVectorf aside = isPin ? QRTMathVectorf(0.7f, 1.3f, -0.9f) : QRTMathVectorf();
@@ -336,20 +336,20 @@ TEST(CutSolids, ShowTheSmallerOneWhereGroupsAreCutByTheSamePlane)
             group->SetMatrix(QRT4x4Matrix(aside));
             group->AddFilter(Cut({{QRTMathPointf() - aside, {0.3f, 1, 0.2f}}}).Get());
             auto* const part = new QRT3DBagRep;
-            part->SetMatrix(QRT4x4Matrix(QRTMathVectorf() - aside));
-            const float size = isPin ? 0.4f : 1;
+            const float unit = isPin ? scale : 1, size = isPin ? 0.4f / scale : 1;
+            part->SetMatrix(QRT4x4Matrix({unit, 0, 0}, {0, unit, 0}, {0, 0, unit}, QRTMathVectorf() - aside));
             QRT3DRep* const box = Boxes::MakeBoxByNormals(false, {size, size, size});
             for (int i = 0; isPin && i < 6; ++i)
                 static_cast<QRT3DCustomRep*>(box)->SetAttribut(
                     i, Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 40, 80, 200));
-            box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+            box->SetBoundingElement(QRT3DBoundingSphere({}, 7 * size, 0));
             part->AddChild(*box);
             group->AddChild(*part);
             scene->AddChild(*group);
         }
         const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTPerspectiveProjection);
         for (int x = Size / 2 - 6; x <= Size / 2 + 6; ++x)
-            EXPECT_FALSE(IsBox(pixels, x, Size / 2)) << isPinFirst << x;
+            EXPECT_FALSE(IsBox(pixels, x, Size / 2)) << isPinFirst << scale << x;
         EXPECT_TRUE(IsBox(pixels, Size / 2 + 20, Size / 2));
         scene->Destroy();
     }

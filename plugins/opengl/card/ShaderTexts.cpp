@@ -257,7 +257,10 @@ void main()
 #endif
 #if defined(CapCount) || defined(CapColour) || defined(Rims)
     uint key = texelFetch(order, int(instance.x)).x, solid = key & ((1u << CutOrderBits) - 1u);
-    cutOrder = key & (SolidIgnoresNormals - 1u);
+    float scale = determinant(mat3(own[0].xyz, own[1].xyz, own[2].xyz)) * determinant(mat3(outer[0].xyz, outer[1].xyz, outer[2].xyz));
+    uint rank = (key & (SolidIgnoresNormals - 1u)) >> CutOrderBits;  // where it is placed: see CutOrder::GetRank
+    rank = (floatBitsToUint(uintBitsToFloat(rank << VolumeBitsLeftOut) * abs(scale)) + (1u << (VolumeBitsLeftOut - 1))) >> VolumeBitsLeftOut;
+    cutOrder = rank << CutOrderBits | solid;
     uint power = 1u;
     for (int i = 0; i < 8; ++i) {
         powers[i / 4][i % 4] = power;
@@ -481,6 +484,7 @@ std::string GetShaderStart(std::uint32_t kind)
     define("RimsAtOnce", ProgramKind::RimsAtOnce);
     define("RimEnds", 2 * ProgramKind::RimsAtOnce);
     define("CutOrderBits", CutOrder::NumberBits);
+    define("VolumeBitsLeftOut", CutOrder::BitsLeftOut);
     text += "#define CutPrime " + std::to_string(CutOrder::Prime) + "u\n";
     text += "#define SolidIgnoresNormals " + std::to_string(CutOrder::IgnoresNormals) + "u\n";
     text += "#define SolidIsOpen " + std::to_string(CutOrder::IsOpen) + "u\n";
