@@ -313,11 +313,16 @@ void QRTVizViewer::SaveViewpoint()
         _state->views.history2D.Save(*_main2DViewpoint);
 }
 
-/// Many changes show nothing new: a scene is framed again, near and far follow it.
+/// Many changes show nothing new: a scene is framed again, near and far follow it. And nobody wants to go back to a view
+/// from before the first part was there.
 void QRTVizViewer::SaveChangedViewpoint()
 {
-    if (!(Remembers3D() ? _state->views.history3D.IsShown(*GetMain3DViewpoint())
-                        : _state->views.history2D.IsShown(*_main2DViewpoint)))
+    const State::Views& views = _state->views;
+    const bool showsNews = Remembers3D() ? !views.history3D.IsShown(*GetMain3DViewpoint()) &&
+                                               !GetMain3DViewpoint()->GetBoundingSphere().IsEmpty()
+                                         : !views.history2D.IsShown(*_main2DViewpoint) &&
+                                               !_main2DViewpoint->GetBoundingBox().IsEmpty();
+    if (showsNews)
         SaveViewpoint();
 }
 

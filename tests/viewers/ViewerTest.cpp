@@ -167,12 +167,39 @@ TEST_F(Viewers, MayEndInsideTheirOwnEvents)
     EXPECT_FALSE(closer.viewer);
 }
 
+/// In 3D and in 2D, for as long as it lives.
+class Parts
+{
+public:
+    explicit Parts(QRTVizViewer& viewer) : _viewer(viewer)
+    {
+        _box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(3, 1e4f, 7), 6.2f, 0));
+        _viewer.AddRep(_box);
+        _viewer.AddRep(_line);
+    }
+    ~Parts()
+    {
+        _viewer.RemoveRep(_box);
+        _viewer.RemoveRep(_line);
+        _box->Destroy();
+        _line->Destroy();
+    }
+
+private:
+    static constexpr float Ends[] = {-3, -2, 5, 4};
+
+    QRTVizViewer& _viewer;
+    QRT3DRep* const _box = Boxes::MakeStoredBox();
+    QRT2DRep* const _line = new QRT2DLineRep(Ends, 2, 1, QRT2DLineGP::Polyline, QRTTessOrdinary);
+};
+
 /// Who changes views in between loses those that he went back from.
 TEST_F(Viewers, RememberTwentyViewsInEitherSpace)
 {
     for (const bool is3D : {true, false}) {
         const auto viewer = QRTRef<QRTVizViewer>::Take(
             is3D ? static_cast<QRTVizViewer*>(Open<QRTViz3DViewer>().Detach()) : Open<QRTViz2DViewer>().Detach());
+        const Parts parts(*viewer);
         const auto show = [&](float zoom) { viewer->GetMainViewpoint()->SetZoom(zoom); };
         for (int i = 1; i <= 21; ++i)
             show(static_cast<float>(i));
@@ -190,17 +217,24 @@ TEST_F(Viewers, RememberTwentyViewsInEitherSpace)
     }
 }
 
-/// Opened, framed again and drawn, a view has nothing to go back to; nor does that take away what one went back from.
+/// Opened, framed again and drawn, a view has nothing to go back to, whether its parts came first or later; nor does that
+/// take away what one went back from.
 TEST_F(Viewers, RememberOnlyWhatLooksDifferent)
 {
-    for (const bool is3D : {true, false}) {
+    for (const auto& [is3D, isOpenFirst] : {std::pair(true, false), {true, true}, {false, false}, {false, true}}) {
         const auto viewer = QRTRef<QRTVizViewer>::Take(
             is3D ? static_cast<QRTVizViewer*>(QRTMake<QRTViz3DViewer>("Viewer", Width, Height).Detach())
                  : QRTMake<QRTViz2DViewer>("Viewer", Width, Height).Detach());
-        QRT3DRep* const box = Boxes::MakeStoredBox();
-        box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(3, 1e4f, 7), 6.2f, 0));
-        viewer->AddRep(box);
-        viewer->Create(nullptr);
+        if (isOpenFirst) {
+            viewer->Create(nullptr);
+            viewer->Reframe();
+            viewer->Draw();
+            viewer->ZoomIn();
+            Turn();
+        }
+        const Parts parts(*viewer);
+        if (!isOpenFirst)
+            viewer->Create(nullptr);
         const auto frame = [&] {
             for (int i = 0; i < 3; ++i) {
                 viewer->Reframe();
@@ -216,8 +250,6 @@ TEST_F(Viewers, RememberOnlyWhatLooksDifferent)
         viewer->DisplayPreviousViewpoint();
         frame();
         EXPECT_TRUE(viewer->IsNextViewpoint()) << is3D;
-        viewer->RemoveRep(box);
-        box->Destroy();
     }
 }
 
