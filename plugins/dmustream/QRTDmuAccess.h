@@ -83,6 +83,7 @@ class QRTDmuAccess
 
 public:
     static void TakeCommon(RepFields&, QRTRep&); ///< what every rep has
+    static void TakeModes(Fields&, QRT3DRep&);   ///< what the streams of refinable bodies leave out
     static void TakeBody(PrimitiveFields&, QRTSurfacicRep&, bool withEdges = true, bool withIsos = true,
                          bool withLevels = true);
 

@@ -66,6 +66,22 @@ void QRTDmuAccess::TakeCommon(RepFields& fields, QRTRep& rep)
     }
 }
 
+void QRTDmuAccess::TakeModes(Fields& fields, QRT3DRep& rep)
+{
+    bool in3DBackground = rep._modes.in3DBackground, sprite = rep._modes.sprite, filtered = rep._modes.filtered;
+    const QRT3DRep::Marks former = rep.GetMarks();
+    auto marks = std::bit_cast<std::uint32_t>(former);
+    fields(in3DBackground, sprite, filtered, marks);
+    if (!fields.IsReading())
+        return;
+    rep._modes.in3DBackground = in3DBackground;
+    rep._modes.sprite = sprite;
+    rep._modes.filtered = filtered;
+    auto read = std::bit_cast<QRT3DRep::Marks>(marks);
+    read.validTextureCoordinates = former.validTextureCoordinates;
+    rep._marks = read;
+}
+
 /// Bags measure their children.
 template <class Rep>
 void QRTDmuAccess::TakeBounds(RepFields& fields, Rep& rep)

@@ -77,6 +77,9 @@ public:
         std::uint32_t lightForm = 0;
         if (isLarge)
             (*this)(lightForm);
+        if (isLarge && !isLight &&
+            streamer.GetUVR()) // each body has a reader of its own there, which goes on from here
+            _lightForms.Read(lightForm, [](QRTStreamer&) {});
         _isLarge = isLarge;
         if (isLight)
             ReadLightForm(static_cast<QRTVizSurfacicRepProxy&>(*rep), lightForm);
@@ -197,8 +200,10 @@ private:
         const std::unique_ptr<char[]> className(name);
         const auto codec = className && streamer.GetUVR() ? FindRefinableCodec(const_cast<const char*>(name)) : nullptr;
         QRTRep* rep = nullptr;
-        if (codec)
-            codec->UnStream(streamer, *streamer.GetUVR(), rep);
+        const HRESULT result = codec ? codec->UnStream(streamer, *streamer.GetUVR(), rep) : E_FAIL;
+        _lost += !rep || result != S_OK;
+        if (rep && rep->IsA3DRep() && streamer.GetCurrentPosition() < end) // older files end here
+            QRTDmuAccess::TakeModes(*this, static_cast<QRT3DRep&>(*rep));
         if (streamer.GetCurrentPosition() > end)
             streamer.SetCorrupted();
         streamer.SetCurrentPosition(end);

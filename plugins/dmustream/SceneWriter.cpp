@@ -264,6 +264,8 @@ private:
             streamer.SetCurrentPosition(start);
             return false;
         }
+        if (rep.IsA3DRep())
+            QRTDmuAccess::TakeModes(*this, static_cast<QRT3DRep&>(rep));
         streamer.WriteIntAt(static_cast<int>(streamer.GetCurrentPosition() - begin), place);
         return true;
     }

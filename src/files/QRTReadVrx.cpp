@@ -288,10 +288,12 @@ bool ReadRefinable(Result& result, const Source&... source)
     QRTVizUVRStreamOptions options;
     options.SetUnStreamMode(_QRTVizUVRMode{1});
     QRTRep* rep = nullptr;
-    QRTReadUVR(source..., options, rep);
-    if (rep)
-        result.rep = Place(*rep);
-    return rep;
+    const HRESULT read = QRTReadUVR(source..., options, rep);
+    if (!rep)
+        return false;
+    result.rep = Place(*rep);
+    result.status = read == QRTStgDamaged ? Damaged : Read;
+    return true;
 }
 
 bool IsReadLightly()

@@ -34,6 +34,7 @@ HRESULT QRTWriteUVR(QRTRep* rep, void*& bytes, std::size_t& size, QRTVizUVRStrea
 HRESULT QRTWriteUVRNoGeometry(QRTBaseUnknown* model, QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options);
 HRESULT QRTWriteUVRNoGeometry(QRTBaseUnknown* model, const QRTUnicodeString& path, QRTVizUVRStreamOptions& options);
 HRESULT QRTWriteUVRNoGeometry(QRTBaseUnknown* model, void*& bytes, std::size_t& size, QRTVizUVRStreamOptions& options);
+// QRTStgDamaged of QRTStorage.h comes with a scene where some of it could be read: it lacks parts, and is the caller's too
 HRESULT QRTReadUVR(QRTILockBytes2* bytes, QRTRep*& read);
 HRESULT QRTReadUVR(QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options, QRTRep*& read);
 HRESULT QRTReadUVR(const QRTUnicodeString& path, QRTRep*& read);

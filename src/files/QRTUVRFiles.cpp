@@ -174,23 +174,24 @@ HRESULT QRTReadUVR(QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options, QRTRe
         return E_FAIL;
     if (const HRESULT result = options.UnStream(*record); FAILED(result))
         return result;
-    bool isRead = true;
+    SceneFault fault = SceneFault::None;
     const auto readScene = [&] {
         if (QRTStreamer* const scene = main.GetStreamer(SceneName)) {
             QRTForceVrxLibraryLoading(1);
             scene->SetUVR(&options);
             scene->SetCompressionFlags(Forms);
-            ReadRep(*scene, read);
-            isRead = read;
+            fault = ReadRep(*scene, read);
         }
     };
     if (RunsOutOfMemory(readScene))
         return E_OUTOFMEMORY;
-    if (!isRead)
+    const bool isWhole = fault == SceneFault::None;
+    if (!isWhole && !read)
         return E_FAIL;
     const QRTListValQRTUnicodeString names = options.GetAutoLoadContainerList();
-    return QRTLoadApplicativeContainers(read, options.GetUnstreamModelForContainers(), &main,
-                                        names.Size() ? &names : nullptr);
+    const HRESULT result = QRTLoadApplicativeContainers(read, options.GetUnstreamModelForContainers(), &main,
+                                                        names.Size() ? &names : nullptr);
+    return isWhole || FAILED(result) ? result : QRTStgDamaged;
 }
 
 HRESULT QRTReadUVR(QRTILockBytes2* bytes, QRTRep*& read)

@@ -8,6 +8,7 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "system/As.h"
+#include "system/Log.h"
 #include "system/QRTILockBytes2.h"
 #include "system/QRTUnicodeString.h"
 #include "system/QRTWatched.h"
@@ -112,7 +113,16 @@ QRTRef<SceneBodies> SceneBodies::Open(const char* path, HRESULT& result)
 
 QRTRep* SceneBodies::Read(const QRTVizSurfacicRepProxy& lightForm)
 {
-    return _source.Read(lightForm.GetRepPosInStreamer(), lightForm);
+    QRTRep* const body = _source.Read(lightForm.GetRepPosInStreamer(), lightForm);
+    if (!body && lightForm.HasBody())
+        TellOfDamage();
+    return body;
+}
+
+void SceneBodies::TellOfDamage()
+{
+    if (!_isDamageTold.exchange(true))
+        QRTLog("Scene file", "some of its bodies are damaged, and stay coarse");
 }
 
 // --- Light forms ---------------------------------------------------------------------------------------------------------
@@ -332,6 +342,8 @@ void SceneBodies::ReadInThread()
             next.finer->SetKinds(next.finer->GetKinds());
             QRTLeafContent content;
             next.finer->GetLeafContent(content); // what it draws is made here
+        } else {
+            TellOfDamage();
         }
         const std::lock_guard lock(_mutex);
         _readInThread.push_back(next);

@@ -57,6 +57,7 @@ private:
     void AskForFrames();
     void Read(std::vector<Coarse> coarse);
     void ReadInThread();
+    void TellOfDamage(); ///< once, from any thread
 
     const QRTRef<QRTILockBytes2> _file;
     BodySource _source;
@@ -77,7 +78,7 @@ private:
     std::shared_ptr<SceneBodies*> _self;        // for calls that are still on their way when this ends
 
     std::unique_ptr<BodySource> _sourceOfThread;
-    std::atomic<bool> _isEnding = false;
+    std::atomic<bool> _isEnding = false, _isDamageTold = false;
     std::thread _thread;
 };
 

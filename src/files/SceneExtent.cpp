@@ -50,7 +50,7 @@ QRTRep* SceneExtent::MakeFull() const
             reporter->ReportError("ERR_0015", "QRTReadWriteVRXErrors", nullptr);
     };
     for (QRTVRXRep* const file : _files)
-        if (FAILED(file->SwitchToFull()))
+        if (file->SwitchToFull() != S_OK)
             report();
     for (const QRTRep_WR& found : _lightForms)
         if (auto* const lightForm = As<QRTVizSurfacicRepProxy>(found.GiveRep())) {

@@ -72,7 +72,7 @@ HRESULT QRTVRXRep::SwitchToFull()
     static std::recursive_mutex& reading = *new std::recursive_mutex;
     const std::lock_guard lock(reading);
     if (_isLoaded || _url.empty())
-        return S_OK;
+        return _lacksBodies ? S_FALSE : S_OK;
     const SemanticLevel level(SemanticLevel::AsItIs); // the walk below reads no file again
     if (QRTVisBaseEnv::IsDebugLightSceneGraphStack()) {
         QRTBasicStackTrace();
@@ -82,11 +82,11 @@ HRESULT QRTVRXRep::SwitchToFull()
     if (!_loader)
         _loader = OpenBodies(result);
     if (_loader) {
-        InternalSwitchToFull(*this, *_loader);
+        _lacksBodies = !InternalSwitchToFull(*this, *_loader);
         _isLoaded = true;
         _loader = {};
     }
-    return result;
+    return _lacksBodies ? S_FALSE : result;
 }
 
 QRTRep* QRTVRXRep::SwitchToFull(QRTVizSurfacicRepProxy& lightForm)
@@ -104,18 +104,21 @@ QRTRef<BodyLoader> QRTVRXRep::OpenBodies(HRESULT& result) const
 }
 
 /// Children are held by weak references: those that are replaced leave their list meanwhile.
-void QRTVRXRep::InternalSwitchToFull(QRTRep& rep, BodyLoader& loader)
+bool QRTVRXRep::InternalSwitchToFull(QRTRep& rep, BodyLoader& loader)
 {
     if (rep.IsAKindOf(QRTVizSurfacicRepProxy::MetaObject())) {
-        ReadInPlaceOf(static_cast<QRTVizSurfacicRepProxy&>(rep), loader);
-        return;
+        auto& lightForm = static_cast<QRTVizSurfacicRepProxy&>(rep);
+        const bool isAllThereIs = !lightForm.HasBody();
+        return ReadInPlaceOf(lightForm, loader) || isAllThereIs;
     }
     std::vector<QRTRep_WR> children;
     if (const list<QRTRep>* const current = rep.GetChildren())
         children.assign(current->begin(), current->end());
+    bool isWhole = true;
     for (const QRTRep_WR& child : children)
         if (QRTRep* const living = child.GiveRep())
-            InternalSwitchToFull(*living, loader);
+            isWhole &= InternalSwitchToFull(*living, loader);
+    return isWhole;
 }
 
 // --- Who needs the bodies ------------------------------------------------------------------------------------------------

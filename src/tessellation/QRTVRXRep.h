@@ -23,7 +23,8 @@ public:
     const char* GetUrl() const { return _url.empty() ? nullptr : _url.c_str(); } ///< the path of the file; null: none
     void SetUrl(const char* url) { _url = url ? url : ""; }
 
-    /// Puts every body in place of its light form. What can't be read stays light, and the next call tries again.
+    /// Puts every body in place of its light form. S_FALSE: some are damaged, and stay as coarse as they are. A failure: the
+    /// file can't be read, and the next call tries again.
     virtual HRESULT SwitchToFull();
     QRTRep* SwitchToFull(QRTVizSurfacicRepProxy& lightForm); ///< that one alone; null: it can't be read, and stays
     virtual QRTRep* GetCullingRep() { return nullptr; }      ///< what stands for the content while it is culled
@@ -42,11 +43,11 @@ protected:
     virtual QRTRef<QRTInternal::BodyLoader> OpenBodies(HRESULT& result) const;
 
 private:
-    static void InternalSwitchToFull(QRTRep& rep, QRTInternal::BodyLoader& loader);
+    static bool InternalSwitchToFull(QRTRep& rep, QRTInternal::BodyLoader& loader); ///< false: some can't be read
 
     std::string _url;
     QRTRef<QRTInternal::BodyLoader> _loader; // null: nobody has opened the file yet
-    bool _isLoaded = false;
+    bool _isLoaded = false, _lacksBodies = false;
     mutable bool _areTexturesChecked = false;
 };
 

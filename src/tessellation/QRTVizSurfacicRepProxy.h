@@ -51,6 +51,7 @@ public:
     // Where the body stands in its scene file; -1: nowhere
     void SetRepPosInStreamer(int position) { _position = position; }
     int GetRepPosInStreamer() const { return _position; }
+    bool HasBody() const { return _position != -1; }
 
 private:
     QRTVizPrimitive* Take(QRTGraphicPrimitive* primitive, bool duplicate);

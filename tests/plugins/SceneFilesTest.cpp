@@ -5,7 +5,9 @@
 #include "SecondProcess.h"
 #include "files/QRTReadVrx.h"
 #include "files/QRTSceneServices.h"
+#include "files/QRTVRXAdhesion.h"
 #include "files/QRTVRXContainer.h"
+#include "files/QRTVizUVRStreamOptions.h"
 #include "files/QRTVrxHeader.h"
 #include "files/QRTWriteVrx.h"
 #include "files/SceneProtocols.h"
@@ -320,20 +322,22 @@ TEST_F(SceneFiles, MayHaveAnyByteAlteredAndEndAnywhere)
     }
 }
 
+int CountFaces(QRTRep& rep)
+{
+    const auto* const body = dynamic_cast<const QRTSurfacicRep*>(&rep);
+    int count = body ? body->GeomNumberOfFaces() : 0;
+    if (const auto* const children = rep.GetChildren())
+        for (QRTRep* const child : *children)
+            count += CountFaces(*child);
+    return count;
+}
+
 TEST_F(SceneFiles, TellWhetherDamageTookSomething)
 {
     auto* const shape = MakeCylinder(8, false);
     const OwnRep scene(MakeBag({MakeBag({shape}), MakeBag({shape}), MakeCylinder(6, false)}));
     ASSERT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual), 0u);
-    const auto countFaces = [](const auto& self, QRTRep& rep) -> int {
-        const auto* const body = dynamic_cast<const QRTSurfacicRep*>(&rep);
-        int count = body ? body->GeomNumberOfFaces() : 0;
-        if (const auto* const children = rep.GetChildren())
-            for (QRTRep* const child : *children)
-                count += self(self, *child);
-        return count;
-    };
-    const int all = countFaces(countFaces, *scene);
+    const int all = CountFaces(*scene);
     const std::string whole = ReadBytes();
     int incomplete = 0;
     for (std::size_t i = 0; i < whole.size(); i += 17) {
@@ -344,13 +348,68 @@ TEST_F(SceneFiles, TellWhetherDamageTookSomething)
         const OwnRep read(found.rep);
         if (found.status == 0) {
             ASSERT_TRUE(read) << i;
-            EXPECT_EQ(countFaces(countFaces, *read), all) << "byte " << i;
+            EXPECT_EQ(CountFaces(*read), all) << "byte " << i;
         } else if (read) {
             EXPECT_EQ(found.status, 22u) << "byte " << i;
             ++incomplete;
         }
     }
     EXPECT_GT(incomplete, 0) << "what is whole is still read";
+}
+
+TEST_F(SceneFiles, TellOfDamagedBodiesWhenTheseAreLoaded)
+{
+    const OwnRep scene(MakeBag({MakeCylinder(500, false), MakeCylinder(400, false)}));
+    ASSERT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual), 0u);
+    const int all = CountFaces(*scene);
+    const std::string whole = ReadBytes();
+    int incomplete = 0;
+    QRTSetLightSceneGraph(1);
+    for (std::size_t i = 0; i < whole.size(); i += 1 + whole.size() / 500) {
+        std::string bytes = whole;
+        bytes[i] ^= 0x41;
+        std::ofstream(path, std::ios::binary) << bytes;
+        const vrxFileStatus found = QRTReadVrxWithStatus(path.c_str(), QRTVrxUsual);
+        const OwnRep read(found.rep);
+        if (!read || found.status)
+            continue;
+        auto& file = static_cast<QRTVRXRep&>(*read);
+        const HRESULT result = file.SwitchToFull();
+        EXPECT_EQ(file.SwitchToFull(), result) << "byte " << i;
+        if (result == S_OK)
+            EXPECT_EQ(CountFaces(*read), all) << "byte " << i;
+        else
+            ++incomplete;
+    }
+    QRTSetLightSceneGraph(0);
+    EXPECT_GT(incomplete, 0);
+}
+
+TEST_F(SceneFiles, TellOfDamagedBodiesThatCanBeRefined)
+{
+    const OwnRep scene(MakeBag({MakeCylinder(8, false), MakeCylinder(6, false)}));
+    for (const _QRTVizUVRFormat format : {QRTUVBodies, QRTDmuBodies}) {
+        QRTVizUVRStreamOptions options(format);
+        void* made = nullptr;
+        std::size_t size = 0;
+        ASSERT_TRUE(SUCCEEDED(QRTWriteUVR(scene.get(), made, size, options)));
+        const std::unique_ptr<void, decltype(&std::free)> block(made, std::free);
+        const std::string whole(static_cast<const char*>(made), size);
+        int incomplete = 0;
+        for (std::size_t i = 0; i < size; i += 17) {
+            std::string bytes = whole;
+            bytes[i] ^= 0x41;
+            QRTRep* found = nullptr;
+            const HRESULT result = QRTReadUVR(bytes.data(), size, found);
+            const OwnRep read(found);
+            if (SUCCEEDED(result))
+                EXPECT_TRUE(!read || read->GetChildren()->Size() == 2)
+                    << format << " " << i; // none: as without a scene
+            else if (read)
+                ++incomplete;
+        }
+        EXPECT_GT(incomplete, 0) << format;
+    }
 }
 
 TEST_F(SceneFiles, ComeAsRepsThatLoadByAndBy)
