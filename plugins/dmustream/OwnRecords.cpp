@@ -8,6 +8,7 @@
 #include "clipping/QRTVisRepViewModeFilter.h"
 #include "primitives2d/QRT2DBitmapGP.h"
 #include "primitives2d/QRT2DGeometricTextGP.h"
+#include "primitives2d/QRT2DLineGeometryGP.h"
 #include "primitives2d/QRT2DQuadStripGP.h"
 #include "primitives3d/QRT3DArcCircleGP.h"
 #include "primitives3d/QRT3DArrowGP.h"
@@ -73,6 +74,12 @@ void QRTDmuAccess::TakeMore(Fields& fields, QRT2DGeometricTextGP& text)
         text._background = std::make_unique<QRT2DGeometricTextGP::Background>();
     fields.Array(text._background->points);
     fields.Array(text._background->rgb.data(), text._background->rgb.size());
+}
+
+void QRTDmuAccess::TakeMore(Fields& fields, QRT2DLineGeometryGP& line)
+{
+    for (QRTMathDirection2Df* const tangent : {&line._startTangent, &line._endTangent})
+        fields(tangent->x, tangent->y);
 }
 
 template <class Primitive>
@@ -208,7 +215,8 @@ std::span<const OwnRecord> QRTInternal::GetOwnRecords()
         ArcEllipse3D,
         Text2D,
         Mirror3D,
-        Light3D
+        Light3D,
+        LineGeometry2D
     };
     static const OwnRecord records[] = {
         QRTDmuAccess::DescribeOwn<QRT2DQuadStripGP>(QuadStrip2D),
@@ -220,6 +228,7 @@ std::span<const OwnRecord> QRTInternal::GetOwnRecords()
         QRTDmuAccess::DescribeOwn<QRT2DGeometricTextGP>(Text2D),
         QRTDmuAccess::DescribeOwn<QRT3DMirrorGP>(Mirror3D),
         QRTDmuAccess::DescribeOwn<QRT3DLightSourceGP>(Light3D),
+        QRTDmuAccess::DescribeOwn<QRT2DLineGeometryGP>(LineGeometry2D),
     };
     return records;
 }

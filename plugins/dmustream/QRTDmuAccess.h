@@ -10,6 +10,7 @@ class QRT2DBitmapGP;
 class QRT2DCustomRep;
 class QRT2DGeometricTextGP;
 class QRT2DImagePixelRep;
+class QRT2DLineGeometryGP;
 class QRT2DPerforatedPolygonRep;
 class QRT2DQuadStripGP;
 class QRT2DRep;
@@ -188,6 +189,7 @@ private:
     static void TakeMore(Fields&, QRT2DQuadStripGP&);
     static void TakeMore(Fields&, QRT2DBitmapGP&);
     static void TakeMore(Fields&, QRT2DGeometricTextGP&);
+    static void TakeMore(Fields&, QRT2DLineGeometryGP&);
     static void TakeMore(Fields&, QRT3DArcEllipseGP&);
     static void TakeMore(Fields&, QRT3DLightSourceGP&);
     static void TakeMore(Fields&, QRT3DMirrorGP&);

@@ -3,15 +3,12 @@
 #include "looks/QRTColorMap.h"
 #include "primitives2d/QRT2DAnnotationTextGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
-#include "primitives3d/compact/QRTViz3DLine.h"
-#include "primitives3d/compact/QRTViz3DMarker.h"
 #include "reps2d/QRT2DAnnotationTextRep.h"
 #include "reps2d/QRT2DSymbolRep.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCloudOfPointsRep.h"
 #include "reps3d/QRT3DCuboidRep.h"
 #include "streams/QRTDescribeVrx.h"
-#include "tessellation/QRTVizMonoWireRep.h"
 
 #include <algorithm>
 #include <bit>
@@ -171,27 +168,6 @@ void QRTDmuAccess::Fill(QRT3DBagRep& place, QRT3DRep& shape)
     place.SetInvalid();
 }
 
-namespace {
-
-QRTRef<QRTGraphicPrimitive> Store(const QRTViz3DLine& line)
-{
-    float* points = nullptr;
-    unsigned count = 0, kind = 0;
-    line.Get(&points, &count, &kind);
-    return QRTRef<QRTGraphicPrimitive>::Take(
-        new QRT3DLineGP(points, static_cast<int>(count), 1, static_cast<int>(kind)));
-}
-QRTRef<QRTGraphicPrimitive> Store(QRTViz3DMarker& marker)
-{
-    float* points = nullptr;
-    int count = 0;
-    QRTSymbolType symbol{};
-    marker.Get(&points, &count, &symbol);
-    return QRTRef<QRTGraphicPrimitive>::Take(new QRT3DMarkerGP(points, count, symbol, 1));
-}
-
-} // namespace
-
 std::vector<QRTDmuAccess::Piece> QRTDmuAccess::GetPieces(QRTRep& rep)
 {
     std::vector<Piece> pieces;
@@ -213,12 +189,6 @@ std::vector<QRTDmuAccess::Piece> QRTDmuAccess::GetPieces(QRTRep& rep)
         add(symbol->_primitive.get());
     } else if (const auto* const text = dynamic_cast<QRT2DAnnotationTextRep*>(&rep)) {
         add(text->_text);
-    } else if (const auto* const wire = dynamic_cast<QRTVizMonoWireRep*>(&rep)) {
-        for (QRTViz3DMarker* const end : {wire->_first, wire->_last})
-            if (end)
-                pieces.push_back({Store(*end), wire->_pointAttributes});
-        if (wire->_wire)
-            pieces.push_back({Store(*wire->_wire), wire->_wireAttributes});
     }
     return pieces;
 }

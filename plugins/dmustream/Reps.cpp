@@ -15,11 +15,13 @@
 #include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTVizExtendedPrimitiveSet.h"
+#include "primitives3d/compact/QRTVizRefinementLevel.h"
 #include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "reps2d/QRT2DArcCircleRep.h"
 #include "reps2d/QRT2DArrowSymbolRep.h"
 #include "reps2d/QRT2DBagRep.h"
+#include "reps2d/QRT2DBagRepWithToleranceScale.h"
 #include "reps2d/QRT2DCustomRep.h"
 #include "reps2d/QRT2DImagePixelRep.h"
 #include "reps2d/QRT2DLineRep.h"
@@ -53,7 +55,9 @@
 #include "streams/RecordTags.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTVRXRep.h"
+#include "tessellation/QRTVizMonoWireRep.h"
 #include "tessellation/QRTVizSurfacicRepProxy.h"
+#include "tessellation/QRTVizUVServices.h"
 
 #include <algorithm>
 #include <array>
@@ -548,6 +552,7 @@ const std::vector<RepClass>& QRTInternal::GetRepClasses()
         QRT_REP_CLASS(QRT3DMirrorRep, 2),
         QRT_REP_CLASS(QRT3DScalePlaneRep, 3),
         QRT_REP_CLASS(QRTGroundRep, 4),
+        QRT_REP_CLASS(QRT2DBagRepWithToleranceScale, 5),
     };
     return classes;
 }
@@ -570,11 +575,30 @@ const RepClass* QRTInternal::FindRepClass(unsigned char code)
     return code && own != classes.end() ? &*own : FindRepClass(QRTStreamer::_classNames->GetName(code));
 }
 
+namespace {
+
+constexpr const char* WireClass = "QRTMonoWireRep";
+
+/// Wires that can be refined stand as ordinary ones: these look the same, and have the same elements.
+const RepClass RefinableWire = {WireClass, 0, nullptr, [](RepFields& fields, QRTRep& rep) {
+                                    QRTVizRefinementLevel asItIs;
+                                    QRTMonoWireRep* ordinary = nullptr;
+                                    QRTVizCreateMonoWireRepFromRefinedUVRep(static_cast<QRTVizMonoWireRep&>(rep),
+                                                                            asItIs, ordinary);
+                                    FindRepClass(WireClass)->take(fields, *ordinary);
+                                    ordinary->Destroy();
+                                }};
+
+} // namespace
+
 const RepClass* QRTInternal::FindRepClass(const QRTMetaClass* kind, int version)
 {
-    for (; kind; kind = kind->GetBase())
+    for (; kind; kind = kind->GetBase()) {
+        if (kind == QRTVizMonoWireRep::MetaObject())
+            return &RefinableWire;
         if (const RepClass* const found = FindRepClass(kind->GetName()))
             if (!found->ownCode || version >= FirstWithOwnRecords)
                 return found;
+    }
     return nullptr;
 }

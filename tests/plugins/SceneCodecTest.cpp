@@ -6,8 +6,10 @@
 #include "files/SceneProtocols.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
+#include "primitives2d/QRT2DLineGeometryGP.h"
 #include "primitives3d/compact/QRTViz3DLine.h"
 #include "primitives3d/compact/QRTViz3DMarker.h"
+#include "reps2d/QRT2DBagRepWithToleranceScale.h"
 #include "reps3d/QRT3DCloudOfPointsRep.h"
 #include "reps3d/QRT3DCuboidRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
@@ -154,17 +156,13 @@ TEST_F(SceneCodec, ReplacesWhatHasNoRecord)
     constexpr int FacesAndEdges = 0x1FF;
     auto* const box = QRT3DCuboidRep::CreateRep(FacesAndEdges);
     box->Modify({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
-    auto* const wire = QRTVizMonoWireRep::CreateRep();
-    wire->SetWireEdge(new QRTViz3DLine(points, 2, 1, 1, 0), {});
-    wire->SetWirePoints(new QRTViz3DMarker(points, 1, QRTSymbolCross, 1), nullptr, {});
     const struct
     {
         QRTRep* rep;
         int partCount;
     } cases[] = {{QRT3DCuboidRep::CreateRep({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 3), 6},
                  {box, 6 + 12},
-                 {QRT3DCloudOfPointsRep::CreateRep(points, 2, QRTSymbolType{}), 1},
-                 {wire, 2}};
+                 {QRT3DCloudOfPointsRep::CreateRep(points, 2, QRTSymbolType{}), 1}};
     const OwnRep scene(MakeBag({}));
     for (const auto& [rep, count] : cases) {
         const OwnRep alone = Read(Write(*rep));
@@ -172,12 +170,55 @@ TEST_F(SceneCodec, ReplacesWhatHasNoRecord)
         scene->AddChild(*rep);
     }
     const OwnRep read = Read(Write(*scene));
-    ASSERT_EQ(read->GetChildren()->Size(), 4);
-    for (int i = 0; i < 4; ++i) {
+    ASSERT_EQ(read->GetChildren()->Size(), 3);
+    for (int i = 0; i < 3; ++i) {
         QRTRep* const rep = (*read->GetChildren())[i];
         EXPECT_STREQ(rep->IsA(), "QRT3DCustomRep") << i;
         EXPECT_EQ(static_cast<QRT3DCustomRep*>(rep)->GetGPSize(), cases[i].partCount) << i;
     }
+}
+
+TEST_F(SceneCodec, KeepsWiresThatCanBeRefinedAsOrdinaryOnes)
+{
+    float points[] = {0, 0, 0, 1, 1, 1};
+    QRTGraphicAttributeSet ofLine, ofEnds;
+    ofLine.SetColor(7);
+    ofEnds.SetColor(9);
+    auto* const wire = QRTVizMonoWireRep::CreateRep();
+    wire->SetWireEdge(new QRTViz3DLine(points, 2, 1, 1, 0), ofLine);
+    wire->SetWirePoints(new QRTViz3DMarker(points, 1, QRTSymbolCross, 1), nullptr, ofEnds);
+    const OwnRep scene(MakeBag({wire})), read = Read(Write(*scene)), alone = Read(Write(*wire));
+    for (QRTRep* const rep : {(*read->GetChildren())[0], alone.get()}) {
+        const auto* const found = dynamic_cast<QRTMonoWireRep*>(rep);
+        ASSERT_TRUE(found);
+        EXPECT_EQ(found->GeomNumberOfElt(QRTWireFaces), 1);
+        ASSERT_EQ(found->GeomNumberOfElt(QRTWireEdges), 1);
+        EXPECT_EQ(found->GeomEltAttribut(QRTWireEdges, 0)->GetColor(), 7u);
+        EXPECT_EQ(found->GeomEltAttribut(QRTWireFaces)->GetColor(), 9u);
+    }
+}
+
+TEST_F(SceneCodec, KeepsHowExactlyDrawingsAreDrawn)
+{
+    const float points[] = {0, 0, 5, 0}, tangents[] = {0, 1, 0.6f, 0.8f};
+    auto* const fine = new QRT2DBagRepWithToleranceScale;
+    fine->SetToleranceScale(0.25f);
+    fine->AddChild(*new QRT2DCustomRep(new QRT2DLineGeometryGP(points, 2, tangents, 1, 1), {}));
+    auto* const sheet = new QRT2DBagRep;
+    sheet->AddChild(*fine);
+    const OwnRep scene(sheet), read = Read(Write(*scene));
+    auto* const found = dynamic_cast<QRT2DBagRepWithToleranceScale*>((*read->GetChildren())[0]);
+    ASSERT_TRUE(found);
+    float scale = 0;
+    found->GetToleranceScale(scale);
+    EXPECT_EQ(scale, 0.25f);
+    const auto* const line =
+        dynamic_cast<QRT2DLineGeometryGP*>(static_cast<QRT2DCustomRep&>(*(*found->GetChildren())[0]).GetGP(0));
+    ASSERT_TRUE(line);
+    QRTMathDirection2Df start, end;
+    line->GetExtremityTangents(start, end);
+    EXPECT_EQ(start.y, 1);
+    EXPECT_EQ(end.x, 0.6f);
 }
 
 TEST_F(SceneCodec, StepsOverWhatLaterVersionsAdd)
