@@ -88,6 +88,47 @@ void ForChildren(const QRTLightXmlElementItf& element, Visit visit)
     }
 }
 
+/// What an element says of its rep beside the look of its parts, where that isn't the usual.
+constexpr struct
+{
+    const char* name;
+    int usual;
+    int (*get)(const QRTRep&);
+    void (*set)(QRTRep&, int);
+} RepMarks[] = {
+    {"id", 0, [](const QRTRep& rep) { return static_cast<int>(rep.GetGeometricModelId()); },
+     [](QRTRep& rep, int id) { rep.SetGeometricModelId(static_cast<unsigned>(id)); }},
+    {"layer", -1, [](const QRTRep& rep) { return rep.GetLayerNumber(); },
+     [](QRTRep& rep, int layer) { rep.SetLayerNumber(layer); }},
+    {"pickMode", 0, [](const QRTRep& rep) { return rep.GetRepPickMode(~0); },
+     [](QRTRep& rep, int mode) { rep.SetRepPickMode(mode, 1); }},
+};
+
+void WriteMarks(const QRTRep& rep, QRTLightXmlElementItf& element, const Options& options)
+{
+    if (!IsForK(options))
+        return;
+    WriteFlags(rep.GetGraphicAttributeSet(), element);
+    for (const auto& mark : RepMarks)
+        if (const int value = mark.get(rep); value != mark.usual)
+            element.SetAttribute(mark.name, QRTVizXMLFormatString(value));
+}
+
+void ReadMarks(const QRTLightXmlElementItf& element, QRTRep& rep)
+{
+    QRTGraphicAttributeSet look = rep.GetGraphicAttributeSet();
+    ReadFlags(element, look);
+    rep.SetGraphicAttributeSet(look);
+    for (const auto& mark : RepMarks) {
+        QRTUnicodeString text;
+        int value;
+        if (FAILED(element.GetAttribute(mark.name, text)))
+            continue;
+        QRTVizXMLFormatValue(text, value);
+        mark.set(rep, value);
+    }
+}
+
 template <class Rep>
 class Codec : public QRTProtocolXMLStream
 {
@@ -95,7 +136,11 @@ public:
     HRESULT Stream(QRTLightXmlElementItf& element, QRTVizXMLStreamer& streamer, const Options& options) override
     {
         auto* const rep = static_cast<Rep*>(static_cast<QRTBaseUnknown*>(GetImpl()));
-        return rep ? Write(*rep, element, static_cast<SceneXMLStreamer&>(streamer), options) : E_FAIL;
+        if (!rep)
+            return E_FAIL;
+        const HRESULT result = Write(*rep, element, static_cast<SceneXMLStreamer&>(streamer), options);
+        WriteMarks(*rep, element, options);
+        return result;
     }
     HRESULT UnStream(const QRTLightXmlElementItf& element, QRTVizXMLStreamer& streamer, const Options& options,
                      QRTRep*& read) override
@@ -104,6 +149,8 @@ public:
         read = scene.IsRefused() ? nullptr : Read(element, scene, options);
         if (read && scene.IsRefused())
             std::exchange(read, nullptr)->Destroy();
+        if (read)
+            ReadMarks(element, *read);
         return read ? S_OK : E_FAIL;
     }
 
@@ -144,6 +191,27 @@ private:
     const bool _isPushed;
 };
 
+/// The same for the looks that it lends.
+class LooksInForce
+{
+public:
+    LooksInForce(SceneXMLStreamer& streamer, const QRTRep& rep)
+        : _streamer(streamer),
+          _lent(QRTInheritance::End(static_cast<int>(rep.GetInheritanceMode()))),
+          _look(rep.GetGraphicAttributeSet())
+    {
+        _streamer.SetInheritanceMode(_lent, _look, true);
+    }
+    LooksInForce(const LooksInForce&) = delete;
+    LooksInForce& operator=(const LooksInForce&) = delete;
+    ~LooksInForce() { _streamer.SetInheritanceMode(_lent, _look, false); }
+
+private:
+    SceneXMLStreamer& _streamer;
+    const unsigned _lent;
+    const QRTGraphicAttributeSet _look;
+};
+
 struct DestroyBody
 {
     void operator()(QRTSurfacicRep* body) const { body->Destroy(); }
@@ -166,9 +234,7 @@ class BagCodec final : public Codec<QRT3DBagRep>
             QRTLog("Scene document", "filters are left out: what they cut or hide is whole there");
         if (const QRT4x4Matrix* const matrix = bag.GetMatrix())
             streamer.PushMatrix(*matrix);
-        const unsigned lent = QRTInheritance::End(static_cast<int>(bag.GetInheritanceMode()));
-        const QRTGraphicAttributeSet look = bag.GetGraphicAttributeSet();
-        streamer.SetInheritanceMode(lent, look, true);
+        const LooksInForce looks(streamer, bag);
         const MaterialInForce material(streamer, bag);
         HRESULT result = S_OK;
         for (QRTRep* const child : *bag.GetChildren()) {
@@ -194,7 +260,6 @@ class BagCodec final : public Codec<QRT3DBagRep>
             if (FAILED(result))
                 break;
         }
-        streamer.SetInheritanceMode(lent, look, false);
         if (bag.GetMatrix())
             streamer.PopMatrix();
         return FAILED(result) ? result : S_OK; // that its last child draws nothing doesn't matter
@@ -209,17 +274,25 @@ class BagCodec final : public Codec<QRT3DBagRep>
         return false;
     }
 
-    /// What it holds would look otherwise without it.
+    /// What it holds would look otherwise without it, or it is a light that has no element.
     static bool IsShownByItself(const QRTRep& rep)
     {
+        if (const auto* const light = As<QRT3DLightSourceRep>(&rep)) {
+            QRTLightSourceType type;
+            light->GetType(type);
+            return type != QRTDirectionalLight;
+        }
         return As<QRT2DTo3DRep>(&rep) || As<QRT3DScalePlaneRep>(&rep) || As<QRT3DMirrorRep>(&rep) ||
                As<QRTGroundRep>(&rep);
     }
     static HRESULT WriteDrawn(const QRTRep& child, QRTSurfacicRep& body, QRTLightXmlElementItf& element,
                               SceneXMLStreamer& streamer, const Options& options)
     {
+        const LooksInForce looks(streamer, child);
         const MaterialInForce material(streamer, child);
-        return WriteBody(body, element, streamer, options);
+        const HRESULT result = WriteBody(body, element, streamer, options);
+        WriteMarks(child, element, options);
+        return result;
     }
     static HRESULT WriteRecord(QRTRep& child, QRTLightXmlElementItf& element, const SceneXMLStreamer& streamer,
                                const Options& options)
@@ -473,6 +546,7 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
     HRESULT Write(QRTSurfacicRep& body, QRTLightXmlElementItf& element, SceneXMLStreamer& streamer,
                   const Options& options) override
     {
+        const LooksInForce looks(streamer, body);
         const MaterialInForce material(streamer, body);
         return WriteBody(body, element, streamer, options);
     }

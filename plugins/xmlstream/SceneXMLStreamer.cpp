@@ -342,6 +342,10 @@ HRESULT SceneXMLStreamer::StreamLightSource(QRT3DLightSourceRep* light, Element*
     ResetBuffer();
     WriteVertex(direction.Data());
     element->SetAttribute("direction", GetTextBuffer());
+    QRTLightSourceMode mode;
+    light->GetMode(mode);
+    if (mode == QRTLightOfEye)
+        element->SetAttribute("ofEye", "1");
     for (int i = 0; i < 3; ++i) {
         ResetBuffer();
         WriteVertex(colors[i]);
@@ -365,7 +369,9 @@ HRESULT SceneXMLStreamer::UnStreamLightSource(Element* element, QRT3DLightSource
     float direction[3], colors[3][4];
     if (!read("direction", direction))
         return E_FAIL;
-    light = QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, QRTMathPointf(),
+    QRTUnicodeString text;
+    const QRTLightSourceMode mode = SUCCEEDED(element->GetAttribute("ofEye", text)) ? QRTLightOfEye : QRTLightOfScene;
+    light = QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, mode, QRTMathPointf(),
                                            QRTMathDirectionf(direction[0], direction[1], direction[2]), 180);
     const float* given[3] = {};
     for (int i = 0; i < 3; ++i) {
@@ -377,6 +383,42 @@ HRESULT SceneXMLStreamer::UnStreamLightSource(Element* element, QRT3DLightSource
 }
 
 // --- Looks -----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr struct
+{
+    const char* name;
+    int (QRTGraphicAttributeSet::*get)() const;
+    void (QRTGraphicAttributeSet::*set)(unsigned);
+} Flags[] = {
+    {"notPickable", &QRTGraphicAttributeSet::IsNotPickable, &QRTGraphicAttributeSet::SetPickMode},
+    {"highlighted", &QRTGraphicAttributeSet::IsHighlighted, &QRTGraphicAttributeSet::SetHighlightMode},
+    {"dimmed", &QRTGraphicAttributeSet::IsLowlighted, &QRTGraphicAttributeSet::SetLowlightMode},
+    {"hidden", &QRTGraphicAttributeSet::IsHidden, &QRTGraphicAttributeSet::SetShowMode},
+    {"showFree", &QRTGraphicAttributeSet::IsShowFree, &QRTGraphicAttributeSet::SetShowFreeMode},
+};
+
+} // namespace
+
+void WriteFlags(const QRTGraphicAttributeSet& look, QRTLightXmlElementItf& element)
+{
+    for (const auto& flag : Flags)
+        if ((look.*flag.get)())
+            element.SetAttribute(flag.name, "1");
+}
+
+void ReadFlags(const QRTLightXmlElementItf& element, QRTGraphicAttributeSet& look)
+{
+    for (const auto& flag : Flags) {
+        QRTUnicodeString text;
+        unsigned isOn;
+        if (FAILED(element.GetAttribute(flag.name, text)))
+            continue;
+        QRTVizXMLFormatValue(text, isOn);
+        (look.*flag.set)(isOn);
+    }
+}
 
 HRESULT SceneXMLStreamer::StreamLook(const char* name, const QRTGraphicAttributeSet& given, Element* element,
                                      const QRTSymbolType* symbol)
@@ -408,9 +450,12 @@ HRESULT SceneXMLStreamer::StreamLook(const char* name, const QRTGraphicAttribute
     }
     const auto attributes = Add(*element, name);
     attributes->SetAttribute("color", GetTextBuffer());
+    if (!look.HasDirectColor() && look.GetColor() >= QRTColorEntry::SelectedEdge) // each view has its own
+        attributes->SetAttribute("colorEntry", QRTVizXMLFormatString(look.GetColor()));
     attributes->SetAttribute("type", QRTVizXMLFormatString(look.GetType()));
     attributes->SetAttribute("thickness", QRTVizXMLFormatString(look.GetThickness()));
     attributes->SetAttribute("lineType", QRTVizXMLFormatString(look.GetLineType()));
+    WriteFlags(look, *attributes);
     if (symbol)
         attributes->SetAttribute("symbol", QRTVizXMLFormatString(static_cast<int>(*symbol)));
     return S_OK;
@@ -442,12 +487,14 @@ HRESULT SceneXMLStreamer::UnStreamLook(const char* name, Element* element, QRTGr
             look.SetColorRGBA(channel(0), channel(1), channel(2), channel(3));
         }
     }
+    get("colorEntry", [&](unsigned value) { look.SetColor(value); });
     get("type", [&](unsigned value) { look.SetType(value); });
     get("thickness", [&](unsigned value) { look.SetThickness(value); });
     get("lineType", [&](unsigned value) { look.SetLineType(value); });
+    ReadFlags(*attributes, look);
     if (symbol)
         get("symbol", [&](unsigned value) {
-            if (QRTSymbolCross <= value && value <= QRTSymbolPixel)
+            if (QRTSymbolCross <= value && value <= QRTSymbolDoubleFilledHead)
                 *symbol = static_cast<QRTSymbolType>(value);
         });
     return S_OK;

@@ -9,6 +9,10 @@
 
 namespace QRTInternal {
 
+/// Whether something is highlighted, dimmed, hidden … Attributes that aren't there change nothing.
+void WriteFlags(const QRTGraphicAttributeSet& look, QRTLightXmlElementItf& element);
+void ReadFlags(const QRTLightXmlElementItf& element, QRTGraphicAttributeSet& look);
+
 /// Elements of both dialects. KVXML has an element of its own for each list of numbers; XAML has attributes, and is only
 /// written:
 ///

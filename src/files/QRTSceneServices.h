@@ -21,7 +21,7 @@ QRTRep* QRTReadSceneGraph(const void* bytes, int size); ///< the caller's; null:
 
 // XML that other programs draw too: bags and their places, bodies, lines, points, lights. Texts, images, drawings, axes and
 // what else keeps its size on the screen stand there as records, for this library alone. Materials take a component of the
-// host's. Filters, layers, view modes and identifiers of reps are lost. XAML is only written, and has faces alone
+// host's. Filters and view modes of reps are lost. XAML is only written, and has faces alone
 HRESULT QRTWriteXML(QRTRep* rep, const char* path, const QRTVizXMLStreamOptions& options);
 HRESULT QRTReadXML(const char* path, const QRTVizXMLStreamOptions& options, QRTRep*& read);
 

@@ -13,6 +13,7 @@
 #include "files/QRTWriteVrx.h"
 #include "files/QRTXMLServices.h"
 #include "images/QRTPixelImage.h"
+#include "looks/Inheritance.h"
 #include "looks/QRTColorMap.h"
 #include "picking/QRTPickPathList.h"
 #include "picking/QRTPickingRender.h"
@@ -187,6 +188,35 @@ const Kind Kinds[] = {
          text->SetTextBackground(Corners, 4, rgb);
          return MakeDrawing(text);
      }},
+    {"a large body beside a small one",
+     []() -> QRTRep* {
+         QRT3DBagRep* const large = MakeBag({MakeBody(500)});
+         large->SetMatrix(QRT4x4Matrix(QRTMathVectorf(-9, 3, 0)));
+         return MakeBag({large, MakeSolid()});
+     }},
+    {"a line in the colour that each view has for it",
+     []() -> QRTRep* {
+         return QRT3DLineRep::CreateRep({-8, -8, 0}, {8, 8, 5});
+     }},
+    {"a body with a colour of its own",
+     [] {
+         QRTRep* const body = MakeSolid();
+         body->SetColor(QRTGraphicAttributeSet::DirectColor);
+         body->SetColorRGBA(20, 200, 60, 255);
+         body->SetInheritanceMode(QRTInheritance::Color);
+         return body;
+     }},
+    {"a highlighted body",
+     [] {
+         QRTRep* const body = MakeSolid();
+         body->SetHighlightMode(1, 0);
+         return body;
+     }},
+    {"a spot light",
+     [] {
+         auto* const light = QRT3DLightSourceRep::CreateRep(QRTSpotLight, QRTLightOfScene, {0, 0, 40}, {0, 0, -1}, 20);
+         return static_cast<QRTRep*>(MakeBag({light, MakeSolid()}));
+     }},
     {"a working plane",
      [] {
          return MakeFiltered(QRTVis2DModeFilter::Create({{0, 0, 0}, {0, 0, 1}}, QRTVis2DModeType{1}));
@@ -291,9 +321,9 @@ OwnRep SendAsFile(QRTRep& scene)
 {
     return Read(Save(scene));
 }
-OwnRep SendAsRefinable(QRTRep& scene)
+OwnRep SendAsRefinable(QRTRep& scene, _QRTVizUVRFormat format)
 {
-    QRTVizUVRStreamOptions options(QRTDmuBodies);
+    QRTVizUVRStreamOptions options(format);
     void* bytes = nullptr;
     std::size_t size = 0;
     EXPECT_EQ(QRTWriteUVR(&scene, bytes, size, options), S_OK);
@@ -301,6 +331,14 @@ OwnRep SendAsRefinable(QRTRep& scene)
     QRTRep* read = nullptr;
     EXPECT_TRUE(SUCCEEDED(QRTReadUVR(bytes, size, read)));
     return OwnRep(read);
+}
+OwnRep SendAsRefinable(QRTRep& scene)
+{
+    return SendAsRefinable(scene, QRTDmuBodies);
+}
+OwnRep SendAsSmooth(QRTRep& scene)
+{
+    return SendAsRefinable(scene, QRTUVBodies);
 }
 OwnRep SendAsXML(QRTRep& scene)
 {
@@ -320,6 +358,31 @@ TEST(SavedScenes, LookTheSame)
         ExpectSame(*scene, SendAsRefinable(*scene).get(), (name + std::string(", refinable")).c_str());
         if (isInXML)
             ExpectSame(*scene, SendAsXML(*scene).get(), (name + std::string(", in XML")).c_str());
+    }
+}
+
+TEST(SavedScenes, KeepWhatTheApplicationSaysOfParts)
+{
+    const struct
+    {
+        const char* name;
+        OwnRep (*send)(QRTRep&);
+    } ways[] = {{"file", SendAsFile}, {"refinable", SendAsRefinable}, {"smooth", SendAsSmooth}, {"XML", SendAsXML}};
+    QRTRep* const part = MakeSolid();
+    part->SetGeometricModelId(4711);
+    part->SetLayerNumber(12);
+    part->SetRepPickMode(2, 1);
+    part->SetPickMode(1);
+    part->SetLowlightMode(1);
+    const OwnRep scene(MakeBag({part}));
+    for (const auto& [name, send] : ways) {
+        const OwnRep read = send(*scene);
+        const QRTRep& found = *(*read->GetChildren())[0];
+        EXPECT_EQ(found.GetGeometricModelId(), 4711u) << name;
+        EXPECT_EQ(found.GetLayerNumber(), 12) << name;
+        EXPECT_EQ(found.GetRepPickMode(~0), 2) << name;
+        EXPECT_TRUE(found.GetGraphicAttributeSet().IsNotPickable()) << name;
+        EXPECT_TRUE(found.GetGraphicAttributeSet().IsLowlighted()) << name;
     }
 }
 
