@@ -125,9 +125,12 @@ public:
     {
         std::uint32_t number = 0;
         (*this)(number);
-        _lost += !TakeFrom(_isLarge ? _bodyRecords : _lightForms, number, [&](QRTStreamer& stream) {
+        Section& records = _isLarge ? _bodyRecords : _lightForms;
+        _lost += !TakeFrom(records, number, [&](QRTStreamer& stream) {
             PrimitiveFields fields(stream, Read);
             QRTDmuAccess::TakeBody(fields, body);
+            if (records.HasMore(stream)) // a count is damaged, or it is of a later form
+                stream.SetCorrupted();
         });
     }
     bool Wants(QRTVRXSetting::Flag) const override { return true; }
@@ -340,7 +343,8 @@ QRTRep* ReadBody(QRTStreamer& entries, const QRTVizSurfacicRepProxy& lightForm)
     bool isWhole = false;
     bodies.Read(1, [&](QRTStreamer& stream) {
         PrimitiveFields fields(stream, Fields::Read);
-        isWhole = !RunsOutOfMemory([&] { QRTDmuAccess::TakeBody(fields, *body); }) && !stream.IsCorrupted();
+        isWhole = !RunsOutOfMemory([&] { QRTDmuAccess::TakeBody(fields, *body); }) && !stream.IsCorrupted() &&
+                  !bodies.HasMore(stream);
     });
     if (isWhole) {
         QRTDmuAccess::TakeOver(*body, lightForm);

@@ -25,6 +25,7 @@
 #include "system/As.h"
 #include "system/Log.h"
 #include "system/QRTRef.h"
+#include "system/QRTStorage.h"
 #include "system/QRTUnicodeString.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "xml/QRTLightXml.h"
@@ -149,9 +150,10 @@ public:
         read = scene.IsRefused() ? nullptr : Read(element, scene, options);
         if (read && scene.IsRefused())
             std::exchange(read, nullptr)->Destroy();
-        if (read)
-            ReadMarks(element, *read);
-        return read ? S_OK : E_FAIL;
+        if (!read)
+            return E_FAIL;
+        ReadMarks(element, *read);
+        return scene.IsWhole() ? S_OK : QRTStgDamaged;
     }
 
 private:
@@ -319,6 +321,8 @@ class BagCodec final : public Codec<QRT3DBagRep>
                 child.GetText(text);
                 if (QRTRep* const recorded = ReadFromText(text))
                     std::exchange(bag, recorded)->Destroy();
+                else
+                    streamer.NoteLoss();
                 return false;
             }
             QRTUnicodeString type;
@@ -326,8 +330,12 @@ class BagCodec final : public Codec<QRT3DBagRep>
             const QRTString className = QRTVizXMLConvertFromXSIType(type);
             const auto codec = className.IsEmpty() ? nullptr : GetCodec(className.ConvertToChar());
             QRTRep* rep = nullptr;
-            if (codec && SUCCEEDED(codec->UnStream(child, streamer, options, rep)))
+            if (codec)
+                codec->UnStream(child, streamer, options, rep);
+            if (rep)
                 bag->AddChild(*rep);
+            else
+                streamer.NoteLoss();
             return true;
         });
         --depth;
@@ -558,6 +566,10 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
         streamer.SetFaces({});
         std::vector<QRT3DFaceGP*> faces;
         const auto getLook = [](const QRTGraphicAttributeSet& look) { return new QRTGraphicAttributeSet(look); };
+        const auto lose = [&] {
+            streamer.NoteLoss();
+            return true; // the others are read
+        };
         ForChildren(element, [&](QRTLightXmlElementItf& child, const QRTUnicodeString& name) {
             QRTGraphicAttributeSet look;
             const bool isLevel = name == "LOD";
@@ -567,7 +579,7 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
                 look.SetType(QRTGraphicAttributeSet::SurfaceType);
                 streamer.UnStreamFaceAttribute(&child, look);
                 if (FAILED(streamer.UnStreamFace(&child, face)))
-                    return true;
+                    return lose();
                 if (isLevel) {
                     body->AddLOD(face, getLook(look), GetSag(child));
                 } else if (GetSetOf(child) == QRTGeomFaces) {
@@ -583,7 +595,7 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
                 look = options.GetDefaultEdgeAttribute();
                 streamer.UnStreamLineAttribute(&child, look);
                 if (FAILED(streamer.UnStreamEdge(&child, edge, first, second)))
-                    return true;
+                    return lose();
                 if (const int set = GetSetOf(child); QRTGeomBorderEdges <= set && set <= QRTGeomSmoothEdges) {
                     body->AddGeomElt(static_cast<QRTGeomType>(set), edge, getLook(look));
                 } else {
@@ -594,21 +606,25 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
                 QRT3DLineGP* line;
                 look = options.GetDefaultLineAttribute();
                 streamer.UnStreamLineAttribute(&child, look);
-                if (SUCCEEDED(streamer.UnStreamLine(&child, line)))
-                    body->AddGeomElt(QRTGeomLines, line, getLook(look));
+                if (FAILED(streamer.UnStreamLine(&child, line)))
+                    return lose();
+                body->AddGeomElt(QRTGeomLines, line, getLook(look));
             } else if (name == "Point") {
                 QRT3DMarkerGP* marker;
                 QRTSymbolType symbol = options.GetDefaultPointSymbol();
                 look = options.GetDefaultPointAttribute();
                 streamer.UnStreamPointAttribute(&child, look, symbol);
-                if (SUCCEEDED(streamer.UnStreamPoint(&child, marker)))
-                    body->AddGeomElt(QRTGeomPoints, marker, getLook(look));
+                if (FAILED(streamer.UnStreamPoint(&child, marker)))
+                    return lose();
+                body->AddGeomElt(QRTGeomPoints, marker, getLook(look));
             } else if (name == "Material") {
                 QRTGraphicMaterial* material = nullptr;
                 if (SUCCEEDED(options.UnStreamMaterial(&child, material)) && material) {
                     body->SetGraphicMaterial(material);
                     body->SetMaterialInheritance(1);
                 }
+            } else {
+                return lose();
             }
             return true;
         });

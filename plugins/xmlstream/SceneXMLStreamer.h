@@ -60,6 +60,9 @@ public:
     /// Nothing that is read of the document counts.
     void Refuse() { _isRefused = true; }
     bool IsRefused() const { return _isRefused; }
+    /// An element of the document can't be read, and the scene lacks it.
+    void NoteLoss() { _isWhole = false; }
+    bool IsWhole() const { return _isWhole; }
 
 private:
     using Point = std::array<float, 3>;
@@ -78,7 +81,7 @@ private:
     int FindPlace(FaceOfBody& face, const float* point); ///< -1: no vertex is there
 
     std::vector<FaceOfBody> _faces;
-    bool _isRefused = false;
+    bool _isRefused = false, _isWhole = true;
 };
 
 } // namespace QRTInternal

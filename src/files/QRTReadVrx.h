@@ -23,6 +23,8 @@ class QRTVrxHeader;
 ///
 /// With 22 there may be a scene too: what could be read. It lacks the parts, bodies or materials that are damaged or of a
 /// later form, and whoever saves it over the file loses them for good. Functions without a status answer such scenes as well.
+/// Scenes that are read lightly have their large bodies only when these are needed: whether all are sound tells SwitchToFull
+/// of QRTVRXRep.h.
 struct vrxFileStatus
 {
     std::uint32_t status;

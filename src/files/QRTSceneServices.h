@@ -22,6 +22,7 @@ QRTRep* QRTReadSceneGraph(const void* bytes, int size); ///< the caller's; null:
 // XML that other programs draw too: bags and their places, bodies, lines, points, lights. Texts, images, drawings, axes and
 // what else keeps its size on the screen stand there as records, for this library alone. Materials take a component of the
 // host's. Filters and view modes of reps are lost. XAML is only written, and has faces alone
+// QRTStgDamaged of QRTStorage.h comes with a scene that lacks what couldn't be read, and is the caller's too
 HRESULT QRTWriteXML(QRTRep* rep, const char* path, const QRTVizXMLStreamOptions& options);
 HRESULT QRTReadXML(const char* path, const QRTVizXMLStreamOptions& options, QRTRep*& read);
 
@@ -34,7 +35,7 @@ HRESULT QRTWriteUVR(QRTRep* rep, void*& bytes, std::size_t& size, QRTVizUVRStrea
 HRESULT QRTWriteUVRNoGeometry(QRTBaseUnknown* model, QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options);
 HRESULT QRTWriteUVRNoGeometry(QRTBaseUnknown* model, const QRTUnicodeString& path, QRTVizUVRStreamOptions& options);
 HRESULT QRTWriteUVRNoGeometry(QRTBaseUnknown* model, void*& bytes, std::size_t& size, QRTVizUVRStreamOptions& options);
-// QRTStgDamaged of QRTStorage.h comes with a scene where some of it could be read: it lacks parts, and is the caller's too
+// As in XML, QRTStgDamaged comes with what could be read
 HRESULT QRTReadUVR(QRTILockBytes2* bytes, QRTRep*& read);
 HRESULT QRTReadUVR(QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options, QRTRep*& read);
 HRESULT QRTReadUVR(const QRTUnicodeString& path, QRTRep*& read);

@@ -55,7 +55,8 @@ SceneFault ReadRep(QRTStreamer& streamer, QRTRep*& rep)
     rep = refinable ? body : static_cast<QRTRep*>(read);
     if (!rep)
         return SceneFault::NoRep;
-    return result == S_FALSE ? SceneFault::Incomplete : SceneFault::None;
+    const bool isAllRead = !streamer.GetContainer() || streamer.GetCurrentPosition() == streamer.GetLength();
+    return result == S_FALSE || !isAllRead ? SceneFault::Incomplete : SceneFault::None;
 }
 
 } // namespace QRTInternal

@@ -130,7 +130,10 @@ TEST_F(XMLScenes, DamagedOnesAreRefused)
                               "<Positions>0 0 0,1 0 0,0 1 0</Positions><Triangles>",
                       end = "</Triangles></Face></Root></XMLRepresentation>";
     EXPECT_EQ(read((begin + "0 1 2" + end).c_str()), std::pair(true, 1));
-    EXPECT_EQ(read((begin + "0 1 3" + end).c_str()), std::pair(true, 0)) << "an index past the last vertex";
+    EXPECT_EQ(read((begin + "0 1 3" + end).c_str()), std::pair(false, 0)) << "an index past the last vertex";
+    EXPECT_EQ(read("<XMLRepresentation><Root xsi:type='PolygonalRepType'><Fbce/></Root></XMLRepresentation>"),
+              std::pair(false, 0))
+        << "an element that isn't known";
     EXPECT_EQ(read("<XMLRepresentation/>"), std::pair(false, -1)) << "without a root";
     EXPECT_EQ(read("<XMLRepresentation>"), std::pair(false, -1)) << "cut off";
 }
