@@ -1,5 +1,7 @@
 #pragma once
 
+#include "looks/QRTGraphicAttributeSet.h"
+
 #include <bit>
 #include <cstdint>
 
@@ -30,5 +32,19 @@ public:
 private:
     std::uint64_t _state = 1;
 };
+
+/// Of something with lines.
+struct Fingerprints
+{
+    std::uint64_t places = 0, colors = 0; // where the lines run, and what else one sees of them
+
+    bool operator==(const Fingerprints&) const = default;
+};
+
+/// What decides which line stays where some lie upon each other.
+inline std::uint32_t GetLookOfPlaces(const QRTGraphicAttributeSet& look)
+{
+    return look.GetThickness() << 8 | look.GetLineType();
+}
 
 } // namespace HiddenLines

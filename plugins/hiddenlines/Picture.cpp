@@ -284,10 +284,9 @@ void Picture::DrawDot(std::uint32_t part, Search& search, std::vector<Run>& runs
     const bool isHidden = hidden > 0.5;
     if (isHidden && !_withHidden)
         return;
-    const Curve& curve = shape.curves[shape.sides.empty() ? std::uint32_t{Curve::Silhouette} : shape.sides[0].curve];
+    const std::uint32_t curve = shape.sides.empty() ? std::uint32_t{Curve::Silhouette} : shape.sides[0].curve;
     const auto getPoint = [&](const QRTMathVectorf& p) { return GetPointOfLine(view, QRTMathVector(p)); };
-    Run run{{getPoint(middle - half), getPoint(middle + half)}, view.GetPart().GetLook(curve), curve.status, isHidden};
-    runs.push_back(std::move(run));
+    runs.push_back({{getPoint(middle - half), getPoint(middle + half)}, curve, shape.curves[curve].status, isHidden});
 }
 
 /// A hair away from both triangles, which lie on the same side of an outline. 0: the surface isn't round there, or nothing of it
@@ -436,8 +435,8 @@ std::vector<Run> Picture::Chain(const View& view, std::span<const Piece> pieces)
     std::vector<Run> runs;
     std::vector<bool> isUsed(pieces.size());
     const auto follow = [&](std::uint32_t end) {
-        const Curve& curve = shape.curves[shape.sides[pieces[end / 2].side].curve];
-        Run run{{}, view.GetPart().GetLook(curve), curve.status, pieces[end / 2].isHidden};
+        const std::uint32_t curve = shape.sides[pieces[end / 2].side].curve;
+        Run run{{}, curve, shape.curves[curve].status, pieces[end / 2].isHidden};
         const auto addPoint = [&](std::uint32_t number, double place) {
             const Shape::Side& side = shape.sides[pieces[number / 2].side];
             const QRTMathVector from(shape.points[side.from]), to(shape.points[side.to]);

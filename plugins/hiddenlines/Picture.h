@@ -26,7 +26,7 @@ struct Part
 struct Run
 {
     std::vector<QRTMathPointf> points;
-    QRTGraphicAttributeSet look;
+    std::uint32_t curve; // of the shape
     TessFlag status;
     bool isHidden;
 };

@@ -25,11 +25,13 @@ public:
     void SetViewPoint(QRT3DViewpoint* viewpoint) override
     {
         QRTHLRPlaneView::SetViewPoint(viewpoint);
-        _all = 0;
+        _all = {};
         _hiddenParts = viewpoint && !viewpoint->IsShowSpace() ? WithHiddenParts : 0;
     }
     void PerformHLR() override;
     std::uint64_t GetFingerprint() override;
+    std::uint64_t GetFingerprintOfPlaces() override;
+    bool KnowsPlaces() override { return GetFingerprintOfPlaces() && _store->GetLines(_all.places); }
     bool DrawsEdgesOfCustomReps() const override { return true; }
     bool CanLeaveScene() const override { return true; }
     bool LeaveScene() override;
@@ -42,17 +44,19 @@ private:
     std::vector<float> FindPixels() const;
     bool MakeShapes(); ///< false: too late
     void CutShapes();
-    bool DrawView(const std::vector<unsigned>& instances,
-                  std::vector<std::vector<Run>>& runs) const; ///< false: too late
-    void Output(const std::vector<Run>& runs) const;
+    Part GetPart(unsigned instance, const Shape& shape) const;
+    std::shared_ptr<const Lines> Draw();                                       ///< null: too late
+    bool DrawView(const std::vector<unsigned>& instances, Lines& lines) const; ///< false: too late
+    void Output(unsigned instance, const std::vector<Run>& runs) const;
 
     const std::shared_ptr<ShapeStore> _store = ShapeStore::Get();
     std::vector<QRTRep*> _reps; // of all instances, each once
     std::vector<float> _pixels; // how long one is in the units of such a rep, 0 where it doesn't matter
-    std::vector<std::uint64_t> _fingerprints;
+    std::vector<Fingerprints> _fingerprints;
     std::vector<std::uint32_t> _numbers; // of the rep, for each instance
     int _hiddenParts = 0;
-    std::uint64_t _all = 0;                           // fingerprint; 0: not known yet
+    Fingerprints _all;                                // of the view; 0: not known yet
+    bool _areRepsRead = false;                        // for these
     std::vector<std::shared_ptr<const Shape>> _whole; // of instances
     std::vector<std::vector<Shape>> _cut;             // of those that something cuts, one for each room
     std::vector<std::uint64_t> _cutOrders;            // of instances; 0: nothing cuts them
@@ -75,10 +79,10 @@ void PlaneView::ReadReps()
                 _reps.begin());
     });
     _pixels = FindPixels();
-    _fingerprints.assign(_reps.size(), 0);
+    _fingerprints.assign(_reps.size(), {});
     ForAll(_reps.size(), [&](std::size_t i) {
         if (!IsOver(_deadline))
-            _fingerprints[i] = HiddenLines::GetFingerprint(*_reps[i], _viewMode | _hiddenParts, _pixels[i]);
+            _fingerprints[i] = GetFingerprints(*_reps[i], _viewMode | _hiddenParts, _pixels[i]);
     });
 }
 
@@ -142,11 +146,17 @@ std::uint64_t ReadVolume(const QRTVisHLRClippingVolume& volume)
 /// What is in time for one picture is in time for the next one, so the deadline doesn't count.
 std::uint64_t PlaneView::GetFingerprint()
 {
-    if (!_displayList || !_viewMatrix || _all)
-        return _all;
+    return GetFingerprintOfPlaces() ? _all.colors : 0;
+}
+
+std::uint64_t PlaneView::GetFingerprintOfPlaces()
+{
+    if (!_displayList || !_viewMatrix || _all.places)
+        return _all.places;
     ReadReps();
     if (IsOver(_deadline))
         return 0;
+    _areRepsRead = true;
     const unsigned count = _displayList->NbInstances();
     std::map<const QRTVisHLRClippingVolume*, std::uint64_t> volumes;
     for (unsigned i = 0; i < count; ++i)
@@ -155,36 +165,51 @@ std::uint64_t PlaneView::GetFingerprint()
                 if (const auto [place, isNew] = volumes.try_emplace(volume); isNew)
                     place->second = ReadVolume(*volume);
 
-    std::vector<std::uint64_t> ofInstances(count);
+    constexpr unsigned Colors = QRTHLRDisplayList::Color;
+    std::vector<Fingerprints> ofInstances(count);
     ForAllStretches(count, [&](std::size_t begin, std::size_t end) {
         for (std::size_t k = begin; k < end; ++k) {
             const auto i = static_cast<unsigned>(k);
             const QRTGraphicAttributeSet& look = _displayList->GetInstanceAttribute(i);
-            Fingerprint instance;
-            instance.Add(_fingerprints[_numbers[i]]);
+            const unsigned inherited = _displayList->GetInstanceGasInheritanceMode(i);
+            Fingerprint instance, colors;
+            instance.Add(_fingerprints[_numbers[i]].places);
             instance.Add(_displayList->GetInstancePosition(i).GetMatrix(), 16);
-            instance.Add(look.GetLookWord(), look.GetColorWord());
-            instance.Add(_displayList->GetInstanceGasInheritanceMode(i), _displayList->GetInstanceViewNumber(i));
+            instance.Add(inherited & ~Colors, _displayList->GetInstanceViewNumber(i));
+            instance.Add(GetLookOfPlaces(look));
+            colors.Add(_fingerprints[_numbers[i]].colors);
+            colors.Add(look.GetLookWord(), look.GetColorWord());
+            colors.Add(inherited);
             if (const auto* const cutting = _displayList->GetInstanceClippingVolume(i))
                 for (const QRTVisHLRClippingVolume* const volume : *cutting)
                     instance.Add(volumes.find(volume)->second);
-            ofInstances[i] = instance.Get();
+            ofInstances[i] = {instance.Get(), colors.Get()};
         }
     });
-    Fingerprint all;
-    for (const std::uint64_t instance : ofInstances)
-        all.Add(instance);
+    Fingerprint all, colors;
+    for (const Fingerprints& instance : ofInstances) {
+        all.Add(instance.places);
+        colors.Add(instance.colors);
+    }
     all.Add(_viewMatrix->GetMatrix(), 16);
     all.Add(static_cast<std::uint32_t>(_viewMode), static_cast<std::uint32_t>(_isPerspective));
+    const double focus = _eye.DistanceTo(_target);
     all.Add(&_sizeOfDots, 1);
-    return _all = std::max<std::uint64_t>(all.Get(), 1);
+    all.Add(&focus, 1);
+    if (_outputMaker)
+        all.Add(_outputMaker->GetOrigin().Data(), 3);
+    colors.Add(all.Get());
+    _all = {std::max<std::uint64_t>(all.Get(), 1), std::max<std::uint64_t>(colors.Get(), 1)};
+    return _all.places;
 }
 
 bool PlaneView::MakeShapes()
 {
     _whole.clear();
-    if (!std::exchange(_all, 0))
+    if (!std::exchange(_areRepsRead, false)) {
+        _all = {};
         ReadReps();
+    }
     if (IsOver(_deadline))
         return false;
     const std::vector<std::shared_ptr<const Shape>> shapes =
@@ -237,64 +262,88 @@ void PlaneView::FindCutOrders()
     }
 }
 
-/// Instances with one view number hide each other, but none of another view.
 void PlaneView::PerformHLR()
 {
     if (!_outputMaker || (!_hasLeftScene && !MakeShapes()))
         return;
-    CutShapes();
-    std::vector<std::vector<unsigned>> views(_displayList->GetNbViews());
-    for (unsigned i = 0; i < _whole.size(); ++i)
-        views[_displayList->GetInstanceViewNumber(i)].push_back(i);
-    std::vector<std::vector<Run>> runs(_whole.size());
-    for (const std::vector<unsigned>& instances : views)
-        if (!instances.empty() && !DrawView(instances, runs))
+    std::shared_ptr<const Lines> lines = _all.places ? _store->GetLines(_all.places) : nullptr;
+    if (!lines) {
+        lines = Draw();
+        if (!lines)
             return;
-    for (unsigned i = 0; i < runs.size(); ++i)
+        if (_all.places)
+            _store->Keep(_all.places, lines);
+    }
+    for (unsigned i = 0; i < lines->size(); ++i)
         if (!_whole[i]->IsEmpty())
-            Output(runs[i]);
+            Output(i, (*lines)[i]);
         else if (!_hasLeftScene)
             _outputMaker->AddNonHandledRep(static_cast<int>(i));
 }
 
-bool PlaneView::DrawView(const std::vector<unsigned>& instances, std::vector<std::vector<Run>>& runs) const
+/// Instances with one view number hide each other, but none of another view.
+std::shared_ptr<const Lines> PlaneView::Draw()
+{
+    CutShapes();
+    std::vector<std::vector<unsigned>> views(_displayList->GetNbViews());
+    for (unsigned i = 0; i < _whole.size(); ++i)
+        views[_displayList->GetInstanceViewNumber(i)].push_back(i);
+    auto lines = std::make_shared<Lines>(_whole.size());
+    for (const std::vector<unsigned>& instances : views)
+        if (!instances.empty() && !DrawView(instances, *lines))
+            return nullptr;
+    return lines;
+}
+
+Part PlaneView::GetPart(unsigned instance, const Shape& shape) const
+{
+    const unsigned inherited = _displayList->GetInstanceGasInheritanceMode(instance);
+    const bool isForced = inherited & (QRTHLRDisplayList::Glass | QRTHLRDisplayList::Opaque);
+    return {&shape,
+            _displayList->GetInstancePosition(instance),
+            _displayList->GetInstanceAttribute(instance),
+            (inherited & QRTHLRDisplayList::Color) != 0,
+            (inherited & QRTHLRDisplayList::Thickness) != 0,
+            (inherited & QRTHLRDisplayList::LineType) != 0,
+            isForced ? (inherited & QRTHLRDisplayList::Glass) != 0 : shape.isGlass,
+            _cutOrders[instance]};
+}
+
+bool PlaneView::DrawView(const std::vector<unsigned>& instances, Lines& lines) const
 {
     std::vector<Part> parts;
     std::vector<unsigned> owners;
     parts.reserve(instances.size());
     owners.reserve(instances.size());
     for (const unsigned i : instances) {
-        const unsigned inherited = _displayList->GetInstanceGasInheritanceMode(i);
         const bool isCut = _displayList->GetInstanceClippingVolume(i) != nullptr;
         for (const Shape& shape : isCut ? std::span<const Shape>(_cut[i]) : std::span(_whole[i].get(), 1)) {
             if (shape.IsEmpty())
                 continue;
-            const bool isForced = inherited & (QRTHLRDisplayList::Glass | QRTHLRDisplayList::Opaque);
-            parts.push_back({&shape, _displayList->GetInstancePosition(i), _displayList->GetInstanceAttribute(i),
-                             (inherited & QRTHLRDisplayList::Color) != 0,
-                             (inherited & QRTHLRDisplayList::Thickness) != 0,
-                             (inherited & QRTHLRDisplayList::LineType) != 0,
-                             isForced ? (inherited & QRTHLRDisplayList::Glass) != 0 : shape.isGlass, _cutOrders[i]});
+            parts.push_back(GetPart(i, shape));
             owners.push_back(i);
         }
     }
-    std::vector<std::vector<Run>> found =
-        DrawPicture(parts, *_viewMatrix,
-                    {_isPerspective != 0, (_viewMode & HiddenEdges) != 0, _outputMaker->GetOrigin(),
-                     _eye.DistanceTo(_target), _sizeOfDots, _deadline});
+    Lines found = DrawPicture(parts, *_viewMatrix,
+                              {_isPerspective != 0, (_viewMode & HiddenEdges) != 0, _outputMaker->GetOrigin(),
+                               _eye.DistanceTo(_target), _sizeOfDots, _deadline});
     for (std::size_t k = 0; k < found.size(); ++k)
-        std::ranges::move(found[k], std::back_inserter(runs[owners[k]]));
+        std::ranges::move(found[k], std::back_inserter(lines[owners[k]]));
     return found.size() == parts.size();
 }
 
-void PlaneView::Output(const std::vector<Run>& runs) const
+/// A cut adds curves, which look like open borders.
+void PlaneView::Output(unsigned instance, const std::vector<Run>& runs) const
 {
     constexpr unsigned HiddenThickness = 1, HiddenLineType = 2;
     if (runs.empty())
         return;
+    const Shape& shape = *_whole[instance];
+    const Part part = GetPart(instance, shape);
     _outputMaker->StartNewResult();
     for (const Run& run : runs) {
-        QRTGraphicAttributeSet look = run.look;
+        QRTGraphicAttributeSet look =
+            part.GetLook(shape.curves[run.curve < shape.curves.size() ? run.curve : std::uint32_t{Curve::FreeSides}]);
         if (run.isHidden) {
             look.SetThickness(HiddenThickness);
             look.SetLineType(HiddenLineType);

@@ -1,7 +1,5 @@
 #include "RepShape.h"
 
-#include "Fingerprint.h"
-
 #include "foundation/QRTDynamicGP.h"
 #include "hlr/SelfDrawnShape.h"
 #include "hlr/bodies/LeafReader.h"
@@ -56,14 +54,17 @@ public:
     void AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c) { Add(a ^ b << 16 ^ b >> 16, b ^ c << 8); }
     std::uint32_t AddCurve(const QRTGraphicAttributeSet& look)
     {
-        Add(look.GetLookWord(), look.GetColorWord());
+        Add(GetLookOfPlaces(look), 3);
+        _colors.Add(look.GetLookWord(), look.GetColorWord());
         return _count++;
     }
     void AddSegment(std::uint32_t from, std::uint32_t to, std::uint32_t curve) { Add(from ^ curve << 16, to); }
     void DrawSharpSides(std::uint32_t curve) { Add(curve, 1); }
+    Fingerprints GetAll() const { return {Get(), _colors.Get()}; }
 
 private:
     std::uint32_t _count = 0;
+    Fingerprint _colors;
 };
 
 /// Hands the geometry of a rep to a ShapeBuilder, or to who takes the same.
@@ -408,14 +409,14 @@ Shape MakeShape(QRTRep& rep, int viewMode, float pixel)
     return builder.Finish();
 }
 
-std::uint64_t GetFingerprint(QRTRep& rep, int viewMode, float pixel)
+Fingerprints GetFingerprints(QRTRep& rep, int viewMode, float pixel)
 {
     constexpr float AsItIs = 0;
     ShapeFingerprint fingerprint;
     Read(rep, viewMode, AsItIs, fingerprint);
     const float refinement[] = {pixel, pixel > 0 ? QRTVizGetUVQuality() : 0};
     fingerprint.Add(refinement, static_cast<int>(std::size(refinement)));
-    return fingerprint.Get();
+    return fingerprint.GetAll();
 }
 
 } // namespace HiddenLines

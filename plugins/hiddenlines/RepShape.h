@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Fingerprint.h"
 #include "Shape.h"
 
 class QRTRep;
@@ -17,7 +18,7 @@ bool KnowsCurves(const QRTRep& rep); ///< it is such a body
 /// one zooms little by little, and larger where there would be too many triangles. 0: nobody sees more than it has.
 float GetPixelOfShape(const QRTRep& body, float pixel);
 
-/// Another number: the shape would be another one too.
-std::uint64_t GetFingerprint(QRTRep& rep, int viewMode, float pixel);
+/// Other numbers: the shape would be another one too.
+Fingerprints GetFingerprints(QRTRep& rep, int viewMode, float pixel);
 
 } // namespace HiddenLines

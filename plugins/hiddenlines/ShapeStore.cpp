@@ -17,7 +17,7 @@ std::shared_ptr<ShapeStore> ShapeStore::Get()
 
 /// An entry is never asked for its rep, which may have ended: a new rep at the same place has its own fingerprint.
 std::vector<std::shared_ptr<const Shape>> ShapeStore::GetShapes(std::span<QRTRep* const> reps,
-                                                                std::span<const std::uint64_t> fingerprints,
+                                                                std::span<const Fingerprints> fingerprints,
                                                                 std::span<const float> pixels, int viewMode,
                                                                 const Deadline& deadline)
 {
@@ -31,7 +31,7 @@ std::vector<std::shared_ptr<const Shape>> ShapeStore::GetShapes(std::span<QRTRep
         if (IsOver(deadline))
             return;
         Entry& entry = *entries[i];
-        if (!entry.shape || entry.fingerprint != fingerprints[i])
+        if (!entry.shape || entry.fingerprints != fingerprints[i])
             entry = {std::make_shared<const Shape>(MakeShape(*reps[i], viewMode, pixels[i])), fingerprints[i]};
         entry.lastUse = _pictureCount;
         shapes[i] = entry.shape;
@@ -52,6 +52,31 @@ void ShapeStore::Forget()
         triangles += entry.second.shape->triangles.size();
         return _pictureCount - entry.second.lastUse >= Pictures || triangles > MostTriangles;
     });
+}
+
+std::shared_ptr<const Lines> ShapeStore::GetLines(std::uint64_t places)
+{
+    const std::lock_guard guard(_lockOfLines);
+    const auto found = std::ranges::find(_lines, places, [](const auto& known) { return known.first; });
+    if (found == _lines.end())
+        return nullptr;
+    std::rotate(_lines.begin(), found, found + 1);
+    return _lines.front().second;
+}
+
+/// Windows would wait for the colours of more.
+void ShapeStore::Keep(std::uint64_t places, std::shared_ptr<const Lines> lines)
+{
+    constexpr std::size_t MostRuns = 200'000, Pictures = 4;
+    std::size_t count = lines->size();
+    for (const std::vector<Run>& runs : *lines)
+        count += runs.size();
+    if (count > MostRuns)
+        return;
+    const std::lock_guard guard(_lockOfLines);
+    _lines.emplace_front(places, std::move(lines));
+    if (_lines.size() > Pictures)
+        _lines.pop_back();
 }
 
 } // namespace HiddenLines

@@ -1,8 +1,10 @@
 #pragma once
 
+#include "Fingerprint.h"
 #include "Parallel.h"
-#include "Shape.h"
+#include "Picture.h"
 
+#include <deque>
 #include <memory>
 #include <mutex>
 #include <unordered_map>
@@ -11,8 +13,11 @@ class QRTRep;
 
 namespace HiddenLines {
 
+/// The lines of each instance of a picture.
+using Lines = std::vector<std::vector<Run>>;
+
 /// The shapes of reps, from one picture to the next: who turns a view waits for the lines alone. They are worked out anew
-/// when a rep changes.
+/// when a rep changes. Of the last pictures it has the lines too, for those who change colours alone.
 class ShapeStore
 {
 public:
@@ -21,15 +26,19 @@ public:
 
     /// Of these reps, in their order. Past the deadline some are missing.
     std::vector<std::shared_ptr<const Shape>> GetShapes(std::span<QRTRep* const> reps,
-                                                        std::span<const std::uint64_t> fingerprints,
+                                                        std::span<const Fingerprints> fingerprints,
                                                         std::span<const float> pixels, int viewMode,
                                                         const Deadline& deadline);
+
+    // By the fingerprint of their places, which isn't 0. Null: they aren't known
+    std::shared_ptr<const Lines> GetLines(std::uint64_t places);
+    void Keep(std::uint64_t places, std::shared_ptr<const Lines> lines); ///< unless there are too many
 
 private:
     struct Entry
     {
         std::shared_ptr<const Shape> shape;
-        std::uint64_t fingerprint = 0;
+        Fingerprints fingerprints;
         unsigned lastUse = 0; // number of a picture
     };
 
@@ -38,6 +47,9 @@ private:
     std::mutex _lock;
     std::unordered_map<QRTRep*, Entry> _entries;
     unsigned _pictureCount = 0;
+
+    std::mutex _lockOfLines;
+    std::deque<std::pair<std::uint64_t, std::shared_ptr<const Lines>>> _lines; // the latest one first
 };
 
 } // namespace HiddenLines

@@ -29,6 +29,10 @@ public:
     /// Of all that the lines depend on. While it stays the same they are kept, and nobody computes them again. 0: that can't
     /// be told.
     virtual std::uint64_t GetFingerprint() { return 0; }
+    /// Of where they run: it also stays the same while parts change their colours, or are highlighted. 0: that can't be told.
+    virtual std::uint64_t GetFingerprintOfPlaces() { return GetFingerprint(); }
+    /// The engine has found them before: they come at once, in the colours that they have now.
+    virtual bool KnowsPlaces() { return false; }
 
     /// Those of type QRT3DEdgeGP that a custom rep holds. Who doesn't know them gets them tested against the depths.
     virtual bool DrawsEdgesOfCustomReps() const { return false; }

@@ -3,6 +3,8 @@
 #include "frames/QRTPassDrawing.h"
 #include "system/QRTRef.h"
 
+#include <chrono>
+#include <cstdint>
 #include <memory>
 #include <vector>
 
@@ -25,6 +27,7 @@ public:
     static void Enter(); ///< among the passes of frames, at load time
 
 private:
+    struct Fingerprints;
     struct Result;
     class ResultView;
     struct Views;
@@ -34,12 +37,15 @@ private:
     bool MayComeBack(const QRTFrameData& frame) const;
     double GetPatience(const QRTFrameData& frame) const;
     bool HasTimeForEngine(const QRTFrameData& frame, bool isSceneKnown) const;
+    bool IsWorthALook(const QRTFrameData& frame, const ::list<QRTViewpoint>& scenes) const;
     double Estimate(const QRTHLRDisplayList& instances, const QRT3DViewpoint& scene, double patience);
     void NoteWhatIsShown(const QRT3DViewpoint& scene);
     std::unique_ptr<QRTHLRPlaneView> FindEngine(const ::list<QRTViewpoint>& scenes);
     double GetSizeOfDots(const QRT3DViewpoint& scene) const;
     void Instruct(Engine& engine, QRT3DViewpoint& scene);
     std::unique_ptr<Result> FindLines(Engine& engine, QRT3DViewpoint& scene, std::size_t number);
+    static Fingerprints GetFingerprints(QRTHLRPlaneView& view);
+    std::unique_ptr<Result> Recolor(Engine& engine, QRT3DViewpoint& scene, double formerSeconds);
     std::unique_ptr<Result> Ask(Engine& engine, QRT3DViewpoint& scene);
     void AskInBackground(Engine& engine, const QRT3DViewpoint& scene, std::size_t number);
     void TakeAwaited();
@@ -51,16 +57,21 @@ private:
     void RecordFaces(const QRTFrameData& frame, const QRT3DViewpoint& scene, QRT3DViewpoint& faces) const;
     void RecordScene(const QRTFrameData& frame, QRT3DViewpoint& scene, const Result* result, Views& shown);
 
+    static constexpr double InWindows = 2, AtOnce = 0.2; // seconds
+
     std::vector<std::unique_ptr<Result>> _results; // one for each scene of the last frame that was computed
     bool _isSceneNew = false;                      // since then
     std::unique_ptr<Awaited> _awaited;             // null: nothing is under way
-    double _secondsForCopies;                      // that a frame may take for what an engine needs of the scene
+    double _secondsForCopies = AtOnce;             // that a frame may take for what an engine needs of the scene
     bool _canLeaveScene = false;                   // the last engine
     QRTRef<QRTVizBaseCodeExtension> _offer;        // of the last engine: what it keeps for the next frame stays with it
     double _seconds = 0;                           // that the engine took for it, or would take
     double _size = 0;                              // of what it computed last: corners of triangles
     double _pace = 1e-7;                           // seconds for each of them
-    std::size_t _shownCount = 0;                   // of elements when it was given up
+    double _secondsToLook = 0;                     // whether lines still hold
+    std::chrono::steady_clock::time_point _lastLook;
+    std::uint64_t _placesSeen = 0; // fingerprint of that time
+    std::size_t _shownCount = 0;   // of elements when it was given up
     bool _hasEngine = true;
     unsigned _askedAt = 0; // when there was none, by the changes among all that is offered
 };

@@ -1144,24 +1144,31 @@ TEST_F(HiddenLinePictures, StayDrawingsWhileTheViewMoves)
     EXPECT_EQ(countInk(), atRest);
 }
 
-/// Is never done while a window waits. Away from the scene it waits for the test.
+/// Is never done while a window waits, unless it knows the lines. Away from the scene it waits for the test.
 struct SlowEngine : QRTHLRPlaneView
 {
     static inline std::atomic<bool> mayEnd = false;
     static inline std::atomic<int> begun = 0, dropped = 0, done = 0; // away from the scene
+    static inline std::atomic<std::uint64_t> known = 0;
 
     std::uint64_t GetFingerprint() override
+    {
+        const std::uint64_t places = GetFingerprintOfPlaces();
+        return places ? places + _displayList->GetInstanceAttribute(0).GetColorWord() : 0;
+    }
+    std::uint64_t GetFingerprintOfPlaces() override
     {
         return _displayList->NbInstances() == 0
                    ? 0
                    : 1 + static_cast<std::uint64_t>(_displayList->GetInstancePosition(0).GetMatrix()[12]);
     }
+    bool KnowsPlaces() override { return GetFingerprintOfPlaces() == known; }
     bool CanLeaveScene() const override { return true; }
     bool LeaveScene() override { return _hasLeft = true; }
     void PerformHLR() override
     {
         begun += _hasLeft;
-        while (!_hasLeft || !mayEnd) {
+        while (!(_hasLeft ? mayEnd.load() : KnowsPlaces())) {
             if (std::chrono::steady_clock::now() > _deadline.load()) {
                 dropped += _hasLeft;
                 return;
@@ -1169,10 +1176,14 @@ struct SlowEngine : QRTHLRPlaneView
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
         const float line[] = {-5, 3, -2, -5, 3, 2};
+        QRTGraphicAttributeSet look = Boxes::edgeLook;
+        look.SetColor(_displayList->GetInstanceAttribute(0).GetColor());
+        look.SetColorRGBA(_displayList->GetInstanceAttribute(0).GetColorWord());
         _outputMaker->StartNewResult();
-        _outputMaker->CreateOutputVectors(0, 2, line, Boxes::edgeLook, 0, QRTTessOrdinary);
+        _outputMaker->CreateOutputVectors(0, 2, line, look, 0, QRTTessOrdinary);
         _outputMaker->StopCurrentResult();
-        ++done;
+        known = GetFingerprintOfPlaces();
+        done += _hasLeft;
     }
 
 private:
@@ -1218,8 +1229,17 @@ TEST_F(HiddenLinePictures, BecomeExactWhileAWindowRests)
         EXPECT_GT(window.CountInk(), 0);
         EXPECT_LT(window.CountInk(), byDepth / 2);
 
-        window.Draw(); // nothing has changed, and nobody works it out again
-        EXPECT_TRUE(waitFor(isExact));
+        window.Draw(); // nothing has changed
+        EXPECT_TRUE(isExact());
+        const std::array<int, 3> red{255, 0, 0};
+        EXPECT_EQ(window.CountInk(), window.CountInk(red));
+        part->SetColor(QRTGraphicAttributeSet::DirectColor);
+        part->SetColorRGBA(red[0], red[1], red[2], 255);
+        part->SetInheritanceMode(QRTInheritance::ASMColor);
+        window.Draw(); // only a colour has
+        EXPECT_TRUE(isExact());
+        EXPECT_GT(window.CountInk(), 0);
+        EXPECT_EQ(window.CountInk(red), 0);
         EXPECT_EQ(SlowEngine::done, 1);
 
         SlowEngine::mayEnd = false;

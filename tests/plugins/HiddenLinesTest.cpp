@@ -186,13 +186,15 @@ protected:
                                                                             profile.data(), QRT4x4Matrix(),
                                                                             {QRTMathPointf(), 20, 0}, *viewpoint));
         for (std::size_t i = 0; i < _instances.size(); ++i)
-            list->AddInstance(_reps[i], _instances[i].position, {}, 0, nullptr, _instances[i].view);
+            list->AddInstance(_reps[i], _instances[i].position, lent, lent == QRTGraphicAttributeSet() ? 0 : LentColor,
+                              nullptr, _instances[i].view);
         auto* const maker = new Notes;
         view->SetViewPoint(viewpoint.Get());
         view->SetDisplayList(list);
         view->SetOutputMaker(maker);
         view->SetViewMode(mode);
         view->SetSizeOfDots(sizeOfDots);
+        knewPlaces = asksFirst && view->KnowsPlaces();
         if (endsParts && view->LeaveScene())
             for (QRTRep* rep : std::exchange(_reps, {}))
                 rep->Destroy();
@@ -213,6 +215,9 @@ protected:
     std::vector<float> profile;       // x, y pairs, seen along the line of sight
     double sizeOfDots = 0;
     bool endsParts = false; // before the engine draws them
+    bool asksFirst = false, knewPlaces = false;
+    static constexpr unsigned LentColor = QRTHLRDisplayList::Color;
+    QRTGraphicAttributeSet lent; // to all parts
     std::vector<Instance> _instances;
     std::vector<QRTRep*> _reps;
     QRTRef<QRTVizBaseCodeExtension> _engine; // keeps what it knows from drawing to drawing
@@ -537,6 +542,29 @@ TEST_F(HiddenLines, PartsThatChangedAreReadAgain)
     const float line[] = {0, 0, 20, 0, 7, 20};
     static_cast<QRT3DCustomRep*>(_reps.front())->AddGP(new QRT3DLineGP(line, 2, 1, QRT3DLineGP::Segments), {});
     EXPECT_THAT(Draw({50, 40, 30}, {-50, -40, -30}).GetLength(), DoubleNear(before + 7, 0.01));
+}
+
+/// Nothing is computed again for that.
+TEST_F(HiddenLines, ThatAreKnownTakeTheColoursOfToday)
+{
+    asksFirst = true;
+    AddCube({});
+    AddCube({Side / 2, 3, 3});
+    const auto draw = [&](unsigned color, float x = 0) {
+        lent.SetColor(color);
+        cuts.Append(new QRTMathPlane({x, 0, 0}, QRTMathVector(-1, 0, 0)));
+        const Drawing drawing = Draw({50, 40, 30}, {-50, -40, -30}, false, 0x40);
+        EXPECT_FALSE(drawing.lines.empty());
+        for (const Line& line : drawing.lines)
+            EXPECT_EQ(line.look.GetColor(), color);
+        return std::pair(drawing.GetLength(), drawing.GetLength(true));
+    };
+    const auto before = draw(3);
+    EXPECT_FALSE(knewPlaces);
+    EXPECT_EQ(draw(4), before);
+    EXPECT_TRUE(knewPlaces);
+    EXPECT_NE(draw(4, 1), before);
+    EXPECT_FALSE(knewPlaces);
 }
 
 /// Points of all lines are compared with every triangle.
