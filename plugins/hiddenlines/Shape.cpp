@@ -247,10 +247,10 @@ bool ShapeBuilder::TurnAlike()
     return true;
 }
 
-/// How far points may have been rounded apart.
+/// How far points may have been rounded apart. Circles that go round by 3.14159 end as far from their start.
 float ShapeBuilder::GetRounding() const
 {
-    constexpr float Share = 1e-6f;
+    constexpr float Share = 6e-6f;
     float largest = 0;
     for (int i = 0; i < 3; ++i)
         largest = std::max({largest, -_shape.box.low[i], _shape.box.high[i]});

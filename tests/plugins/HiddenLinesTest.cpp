@@ -466,6 +466,35 @@ TEST_F(HiddenLines, FacesMeetWhereOneHasMorePointsOnTheirEdge)
     EXPECT_THAT(Draw({50, -40, 30}, {-50, 40, -30}).GetLength(), DoubleNear(7.5 * Side, 0.01)) << "it is hollow";
 }
 
+/// As of circles that go round by 3.14159.
+TEST_F(HiddenLines, RoundFacesCloseThoughTheyEndAHairBesideTheirStart)
+{
+    constexpr int Sides = 72, LastSide = 12 * (Sides - 2), HiddenToo = 0x40;
+    constexpr float Radius = 40;
+    Prism disc(Sides, Radius, 0, 30, true);
+    disc.lines.assign(2, 0); // none
+    const auto draw = [&] {
+        Add(disc);
+        Drawing drawing = Draw({0, -200, 15}, {0, 1, 0}, false, HiddenToo);
+        _reps.front()->Destroy();
+        _reps.clear();
+        _instances.clear();
+        return drawing;
+    };
+    const Drawing closed = draw();
+    EXPECT_GT(closed.GetLength(), 4 * Radius);
+    for (const int corner : {1, 2, 4}) { // on the first side
+        int& place = disc.triangles[LastSide + corner];
+        const QRTMathPointf start(disc.points.data() + place);
+        constexpr float Beside = 5.3e-6f;
+        place = static_cast<int>(disc.points.size());
+        disc.points.insert(disc.points.end(), {start.x + Beside * start.y, start.y - Beside * start.x, start.z});
+    }
+    const Drawing rounded = draw();
+    for (const bool areHidden : {false, true})
+        EXPECT_NEAR(rounded.GetLength(areHidden), closed.GetLength(areHidden), 0.01);
+}
+
 TEST_F(HiddenLines, ProfilesCutWhatLiesInTheirRecesses)
 {
     AddCube({});
