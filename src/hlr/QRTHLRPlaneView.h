@@ -15,6 +15,22 @@ class QRTHLRDisplayList;
 /// One view to compute. An engine derives from it, and hands it out by its extension of QRTProtocolHLRPlaneView; whoever
 /// got it deletes it. The first rep of the scene that has such an extension decides, so engines enter theirs for
 /// "QRT3DRep". What they find they create between StartNewResult and StopCurrentResult.
+///
+/// An application gets the lines of a part too, as for a sheet. They come to CreateOutputVectors of `Lines`, its own class of
+/// QRTHLRVisuOutputMaker, in the space of the scene: the camera's GetRightDirection and GetUpDirection lay them flat.
+///
+///     const auto engine = QRTRef<QRTVizBaseCodeExtension>::Take(
+///         QRTVizBaseCodeExtension::GetExt(QRTProtocolHLRPlaneView::ClassID(), part));
+///     const std::unique_ptr<QRTHLRPlaneView> view(static_cast<QRTProtocolHLRPlaneView&>(*engine).CreatePlaneView());
+///     auto* const parts = new QRTHLRDisplayList;
+///     parts->AddInstance(part, {}, {}, 0, nullptr, 0);
+///     view->SetViewPoint(camera);
+///     view->SetDisplayList(parts);
+///     view->SetOutputMaker(new Lines);
+///     view->SetViewMode(QRTViewMode::HiddenEdges); // 0: without the hidden ones
+///     view->ComputeHLR();
+///     view->SetDisplayList(nullptr); // ends it
+///     view->SetOutputMaker(nullptr);
 class QRTHLRPlaneView
 {
 public:

@@ -2,7 +2,8 @@
 
 #include "reps2d/QRT2DBagRep.h"
 
-/// A bag of a drawing whose content is cut to a polygon while the fence is active.
+/// A bag of a drawing whose content is cut to a polygon while the fence is active. Its own matrix moves the content alone: a
+/// bag round it moves both.
 class QRT2DScissorBagRep : public QRT2DBagRep
 {
     QRTDeclareClass(QRT2DScissorBagRep, QRT2DBagRep)
