@@ -197,7 +197,7 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
     if (_painter.HasCapOutlines() && (stream == InDepth || (stream == Hidden && _marksHiddenCaps))) {
         StepBack(picture, quad);
         UpdateView();
-        _painter.DrawCapOutlines(stream == Hidden, ShowsLinesAlone());
+        _painter.DrawCapOutlines(stream == Hidden, ShowsLinesAlone() || !_lighting); // unlit colours may tell the parts
     }
 }
 

@@ -135,10 +135,10 @@ bool Painter::EndCap()
 }
 
 /// Hidden ones are dashed as other lines are.
-void Painter::DrawCapOutlines(bool areHidden, bool areAlone)
+void Painter::DrawCapOutlines(bool areHidden, bool haveColours)
 {
     constexpr float Dash = 8;
-    _capPainter.DrawOutlines(areHidden ? static_cast<int>(Dash * _manner.wireWidth) : 0, areAlone);
+    _capPainter.DrawOutlines(areHidden ? static_cast<int>(Dash * _manner.wireWidth) : 0, haveColours);
 }
 
 void Painter::ShowFaceDepths(GLuint depths, bool isBehind)

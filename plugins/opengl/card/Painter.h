@@ -47,7 +47,7 @@ public:
     void ShowColours(bool on); ///< … but for solids that show their faces all the same, while this is on
     bool OutlinesCaps() const { return _capLines != CapLines::None; }
     bool HasCapOutlines() const { return _capPainter.HasOutlines(); }
-    void DrawCapOutlines(bool areHidden, bool areAlone);
+    void DrawCapOutlines(bool areHidden, bool haveColours); ///< of their solids; else they are black
     void ForgetCapOutlines() { _capPainter.ForgetOutlines(); }
 
     /// Outlines tell by them what hides them. 0: as depths tell alone.
