@@ -386,6 +386,8 @@ HRESULT SceneXMLStreamer::UnStreamLightSource(Element* element, QRT3DLightSource
 
 namespace {
 
+constexpr const char* Surface = "SurfaceAttributes";
+
 constexpr struct
 {
     const char* name;
@@ -426,8 +428,15 @@ HRESULT SceneXMLStreamer::StreamLook(const char* name, const QRTGraphicAttribute
     if (!element)
         return E_INVALIDARG;
     QRTGraphicAttributeSet look = given;
-    for (const _XMLInheritance kind : {QRTXMLColor, QRTXMLSecondColor, QRTXMLAlpha, QRTXMLLineType, QRTXMLThickness})
+    for (const _XMLInheritance kind : {QRTXMLColor, QRTXMLSecondColor, QRTXMLLineType, QRTXMLThickness})
         GetInheritanceMode(kind, look);
+    if (QRTGraphicAttributeSet unused;
+        std::string_view(name) != Surface && GetInheritanceMode(QRTXMLSecondColor, unused))
+        look.SetColor(QRTColorEntry::Black); // as over shaded faces
+    look.SetColorRGBA((look.GetColorWord() & ~0xFFu) |
+                      static_cast<std::uint32_t>(given.GetAlpha())); // unless it is lent
+    if (given.GetType() != QRTGraphicAttributeSet::LineType)
+        GetInheritanceMode(QRTXMLAlpha, look);
     RGBAStruct color;
     int red, green, blue;
     look.GetColorRGBA(&red, &green, &blue, nullptr);
@@ -502,7 +511,7 @@ HRESULT SceneXMLStreamer::UnStreamLook(const char* name, Element* element, QRTGr
 
 HRESULT SceneXMLStreamer::StreamFaceAttribute(const QRTGraphicAttributeSet& look, Element* element, int)
 {
-    return StreamLook("SurfaceAttributes", look, element);
+    return StreamLook(Surface, look, element);
 }
 
 HRESULT SceneXMLStreamer::StreamLineAttribute(const QRTGraphicAttributeSet& look, Element* element, int)
@@ -518,7 +527,7 @@ HRESULT SceneXMLStreamer::StreamPointAttribute(const QRTGraphicAttributeSet& loo
 
 HRESULT SceneXMLStreamer::UnStreamFaceAttribute(Element* element, QRTGraphicAttributeSet& look)
 {
-    return UnStreamLook("SurfaceAttributes", element, look);
+    return UnStreamLook(Surface, element, look);
 }
 
 HRESULT SceneXMLStreamer::UnStreamLineAttribute(Element* element, QRTGraphicAttributeSet& look)
