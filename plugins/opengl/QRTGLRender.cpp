@@ -201,17 +201,20 @@ void QRTGLRender::DrawFurtive(list<QRTViewpoint>& viewpoints, int stereo, float 
     QRTDrawRender::DrawFurtive(viewpoints, stereo, value);
 }
 
-/// The map of a 2D view, with the eye in the middle of what it shows: where coordinates are large, the differences that
-/// count come first. They are taken from there, as exactly as near the origin.
-static void FillProjection(const QRT2DViewpoint& viewpoint, float width, float height, float pixelsPerMillimetre,
-                           float ratio, float projection[16], Affine& sceneToEye)
+/// The map of a 2D view onto its part of the support, with the eye in the middle of what it shows: where coordinates are
+/// large, the differences that count come first. They are taken from there, as exactly as near the origin.
+static void FillProjection(const QRT2DViewpoint& viewpoint, const PixelRectangle& part, float width, float height,
+                           float pixelsPerMillimetre, float ratio, float projection[16], Affine& sceneToEye)
 {
     const auto toModel = [&](float pixelX, float pixelY) {
         return viewpoint.GetExactPoint(pixelX, pixelY, width, height, pixelsPerMillimetre, ratio);
     };
-    const QRTMathPoint2D middle = toModel(width / 2, height / 2); // pixel rows count from the top
+    const auto halfWidth = static_cast<float>(part.width) / 2, halfHeight = static_cast<float>(part.height) / 2;
+    const float x = static_cast<float>(part.x) + halfWidth;
+    const float y = height - (static_cast<float>(part.y) + halfHeight); // pixel rows count from the top
+    const QRTMathPoint2D middle = toModel(x, y);
     const QRTMathPoint2Df eye(middle);
-    const QRTMathVector2Df right(toModel(width, height / 2) - middle), up(toModel(width / 2, 0) - middle),
+    const QRTMathVector2Df right(toModel(x + halfWidth, y) - middle), up(toModel(x, y - halfHeight) - middle),
         rest(middle - QRTMathPoint2D(eye));
     sceneToEye.columns[0][3] = -eye.x;
     sceneToEye.columns[1][3] = -eye.y;
@@ -291,8 +294,10 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     float supportWidth, supportHeight;
     GetWidthAndHeight(supportWidth, supportHeight);
     viewpoint.GetGLViewport(whole.x, whole.y, whole.width, whole.height);
+    const PixelRectangle support = {0, 0, static_cast<int>(supportWidth), static_cast<int>(supportHeight)};
     if (whole.width < 1 || whole.height < 1)
-        whole = {0, 0, static_cast<int>(supportWidth), static_cast<int>(supportHeight)};
+        whole = support;
+    const PixelRectangle place = whole;
     int left, bottom, aside, above;
     GetGLViewportInSubSupportContext(nullptr, left, bottom, shown.width, shown.height, aside, above);
     if (shown.width > 0 && shown.height > 0) {
@@ -318,8 +323,9 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
             std::copy_n(projection, 16, _sceneProjection.emplace().begin());
         sceneToEye = GetWayToEye(*view3D);
     } else {
-        FillProjection(static_cast<const QRT2DViewpoint&>(viewpoint), width, height, GetMMInSupportUnit(),
-                       GetPixelRatioWH(), projection, sceneToEye.fromCenter);
+        FillProjection(static_cast<const QRT2DViewpoint&>(viewpoint), place, static_cast<float>(support.width),
+                       static_cast<float>(support.height), GetMMInSupportUnit(), GetPixelRatioWH(), projection,
+                       sceneToEye.fromCenter);
     }
     CutToShown(whole, shown, projection);
 

@@ -5,6 +5,7 @@
 #include "renders/QRTDLPool.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "viewers/QRTIndicator.h"
+#include "viewers/QRTVizViewer.h"
 #include "viewpoints/QRT2DViewport.h"
 #include "viewpoints/ScreenTexts.h"
 #include "viewpoints/ViewedBag.h"
@@ -25,6 +26,18 @@ constexpr int AlongX = 3, AlongY = 12; // the bits of an anchor
 float AtAnchor(int anchor, int low, int high, float middle, float atLow, float atHigh)
 {
     return anchor == low ? atLow : anchor == high ? atHigh : middle;
+}
+
+/// Who frames a view in a part of the window may give the size of that part, as in 3D.
+QRTMathPoint2Df GetWindowSize(const QRT2DViewpoint& view, float width, float height)
+{
+    int x, y, partWidth, partHeight;
+    view.GetGLViewport(x, y, partWidth, partHeight);
+    const QRTVizViewer* const viewer = view.GetVizViewer();
+    QRTMathPoint2Df window(width, height);
+    if (viewer && width == static_cast<float>(partWidth) && height == static_cast<float>(partHeight))
+        viewer->GetGraphicSize(&window.x, &window.y);
+    return window;
 }
 
 } // namespace
@@ -335,8 +348,9 @@ void QRT2DViewpoint::ComputePixelFromModel(const QRTMathPointf& point, QRTMathPo
 
 // --- Reframing -------------------------------------------------------------------------------------------------------
 
-void QRT2DViewpoint::Reframe(float width, float height, float pixelsPerMillimetre, float ratio)
+void QRT2DViewpoint::Reframe(float partWidth, float partHeight, float pixelsPerMillimetre, float ratio)
 {
+    const auto [width, height] = GetWindowSize(*this, partWidth, partHeight);
     const QRT2DBoundingBox box = GetBoundingBox();
     float xMin, xMax, yMin, yMax;
     box.GetParameter(&xMin, &xMax, &yMin, &yMax);
@@ -353,9 +367,10 @@ void QRT2DViewpoint::Reframe(float width, float height, float pixelsPerMillimetr
 }
 
 void QRT2DViewpoint::ReframeOn(const float& xMin, const float& xMax, const float& yMin, const float& yMax,
-                               const float& width, const float& height, const float& pixelsPerMillimetre,
+                               const float& partWidth, const float& partHeight, const float& pixelsPerMillimetre,
                                const float& ratio)
 {
+    const auto [width, height] = GetWindowSize(*this, partWidth, partHeight);
     const QRTTolerance& tolerance = QRTGetDefaultTolerance();
     const float dx = std::abs(xMax - xMin), dy = std::abs(yMax - yMin);
     if (!std::isfinite(dx + dy) || width <= 0 || height <= 0)

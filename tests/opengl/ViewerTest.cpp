@@ -4,10 +4,14 @@
 #include "foundation/QRTRepPath.h"
 #include "images/QRTPixelImage.h"
 #include "looks/ViewModes.h"
+#include "picking/QRTPickPath.h"
+#include "picking/QRTPickPathList.h"
+#include "primitives2d/QRT2DPolygonGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "reps2d/QRT2DAnnotationTextRep.h"
 #include "reps2d/QRT2DBagRep.h"
+#include "reps2d/QRT2DCustomRep.h"
 #include "reps2d/QRT2DLineRep.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
@@ -19,6 +23,7 @@
 #include "tessellation/QRTSurfacicRep.h"
 #include "viewers/QRTViz2DWebViewer.h"
 #include "viewers/QRTViz3DWebViewer.h"
+#include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "window/QRTMessageLoop.h"
 #include "window/QRTTestInput.h"
@@ -282,6 +287,36 @@ TEST_F(SceneInAViewer, HighlightsLeaveAloneWhatAnotherViewShowsOverThem)
     viewer->RemoveViewpoint(above.Get());
     above->RemoveRep(other);
     other->Destroy();
+}
+
+/// Clicks find it there, too.
+TEST_F(SceneInAViewer, ASheetFillsItsPartOfTheWindow)
+{
+    constexpr int Left = 200, Bottom = 20, Side = 90;
+    const float corners[] = {0, 0, 1000, 0, 1000, 1000, 0, 1000};
+    auto* const square = new QRT2DCustomRep(new QRT2DPolygonGP(corners, 4, 1),
+                                            Boxes::GetLook(QRTGraphicAttributeSet::SurfaceType, 255, 0, 0));
+    square->SetBoundingElement(QRT2DBoundingBox(0, 1000, 0, 1000));
+    const auto plan = QRTMake<QRT2DViewpoint>();
+    plan->AddRep(square);
+    viewer->AddViewpoint(plan.Get(), QRTPlacedInFront);
+    plan->SetGLViewport(Left, Bottom, Side + 20, Side);
+    for (const QRTMathPoint2Df& framed : {QRTMathPoint2Df(Width, Height), {Side + 20, Side}}) {
+        plan->Reframe(framed.x, framed.y, viewer->GetMMInSupportUnit(), 1);
+        viewer->GetSupport()->Draw();
+        EXPECT_EQ(CountRed(), Side * Side) << framed.x;
+        int hits = 0;
+        for (int y = 5; y < Height; y += 10)
+            for (int x = 5; x < Width; x += 10) {
+                QRTPickPathList paths;
+                viewer->Pick(QRTPickSimple, static_cast<float>(x), static_cast<float>(y), 0.5f, 0.5f, paths);
+                hits += (*paths.GetPickPathList())[0]->Size() > 0;
+            }
+        EXPECT_EQ(hits, Side * Side / 100) << framed.x;
+    }
+    viewer->RemoveViewpoint(plan.Get());
+    plan->RemoveRep(square);
+    square->Destroy();
 }
 
 TEST_F(SceneInAViewer, TheBorderOfAHighlightedFaceLiesOverItsEdges)
