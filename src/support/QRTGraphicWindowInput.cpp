@@ -32,9 +32,9 @@ std::uint32_t GetStamp()
     return static_cast<std::uint32_t>(GetTimeInMilliseconds());
 }
 
-bool IsAltDown()
+bool IsHeld(int key)
 {
-    return QRTMessageLoop::GetKeyState(QRTKey::Alt) & 0x8000;
+    return QRTMessageLoop::GetKeyState(key) & 0x8000;
 }
 
 void SetModifier(QRTDevice* device, std::uint32_t modifier, bool isHeld)
@@ -93,7 +93,7 @@ void QRTGraphicWindow::HandleMouseButtonEvent(int button, unsigned held, int kin
             HandleKeyboardEvent(static_cast<int>(QRTDeviceKey::Control), kind);
     };
     const auto drillWithAlt = [](int on) {
-        QRTVizViewer* const viewer = IsAltDown() ? QRTVizViewer::GetCurrentViewer() : nullptr;
+        QRTVizViewer* const viewer = IsHeld(QRTKey::Alt) ? QRTVizViewer::GetCurrentViewer() : nullptr;
         if (viewer)
             viewer->EnableAltDrillSelector(on);
     };
@@ -103,7 +103,7 @@ void QRTGraphicWindow::HandleMouseButtonEvent(int button, unsigned held, int kin
         RepeatMoveThatElectedNothing();
         sendHeldKeys();
         drillWithAlt(1);
-        SetModifier(_mouse.Get(), QRTDeviceEvent::Alt, IsAltDown());
+        SetModifier(_mouse.Get(), QRTDeviceEvent::Alt, IsHeld(QRTKey::Alt));
         fill(input.press);
         fill(input.longPress);
         if (_longMouseMode)
@@ -203,7 +203,7 @@ void QRTGraphicWindow::HandleMouseMove(int x, int y, int held, int drawing, int 
     const int mark = _sendsWhenDrawing ? 0 : drawing;
     QRTMouseDevice::_sModifier =
         (held & WithControl ? QRTDeviceEvent::Control : 0) | (held & WithShift ? QRTDeviceEvent::Shift : 0);
-    SetModifier(_mouse.Get(), QRTDeviceEvent::Alt, IsAltDown());
+    SetModifier(_mouse.Get(), QRTDeviceEvent::Alt, IsHeld(QRTKey::Alt));
     CancelDelayedCall(std::exchange(_mouseMoveCall, 0));
 
     QRTMotionEvent& motion = input.motion;
@@ -328,7 +328,9 @@ void QRTGraphicWindow::HandleMouseWheel(float notches)
 {
     _input->wheel.delta = notches;
     _input->wheel.device = _mouse.Get();
-    SetModifier(_mouse.Get(), QRTDeviceEvent::Alt, IsAltDown());
+    QRTMouseDevice::_sModifier = // another window may have the keyboard
+        (IsHeld(QRTKey::Control) ? QRTDeviceEvent::Control : 0) | (IsHeld(QRTKey::Shift) ? QRTDeviceEvent::Shift : 0);
+    SetModifier(_mouse.Get(), QRTDeviceEvent::Alt, IsHeld(QRTKey::Alt));
     SendDeviceAction(_input->wheel);
 }
 

@@ -90,6 +90,7 @@ void MoveDrawing(QRTVizViewer& viewer, float notches)
 
 void QRTMouseDevice::OnWheel(float notches)
 {
+    FollowModifiers();
     if (!_viewer)
         return;
     HoverSoon();

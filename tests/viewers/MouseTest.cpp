@@ -9,6 +9,7 @@
 #include "support/l_QRTSupport.h"
 #include "viewers/QRTManipulator.h"
 #include "viewers/QRTMouseDevice.h"
+#include "viewers/QRTViz2DWebViewer.h"
 #include "viewers/QRTViz3DWebViewer.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -381,6 +382,26 @@ TEST_F(Mouse, ComesNearerWithTheWheel)
     const QRTMathPoint2Df origin = viewer->GetMain2DViewpoint()->GetOrigin();
     user->Wheel(1);
     EXPECT_GT(viewer->GetMain2DViewpoint()->GetOrigin().y, origin.y);
+}
+
+/// Which of several views has the keys doesn't matter.
+TEST_F(Mouse, ZoomsDrawingsWithControlAndTheWheel)
+{
+    const auto sheet = QRTMake<QRTViz2DWebViewer>("Sheet", Width, Height);
+    sheet->Create(nullptr);
+    const QRT2DViewpoint& view = *sheet->GetMain2DViewpoint();
+    QRTTestInput overSheet(*static_cast<QRTGraphicWindow&>(*sheet->GetSupport()).GetDrawingArea());
+    overSheet.Move(50, 50);
+    user->Click();
+    user->KeyDown(QRTKey::Control);
+    overSheet.Wheel(1);
+    const float zoom = view.GetZoom();
+    EXPECT_GT(zoom, 1);
+    EXPECT_EQ(view.GetOrigin().y, 0);
+    user->KeyUp(QRTKey::Control);
+    overSheet.Wheel(1);
+    EXPECT_EQ(view.GetZoom(), zoom);
+    EXPECT_GT(view.GetOrigin().y, 0);
 }
 
 /// What was under it before is highlighted no more, though the mouse rests.
