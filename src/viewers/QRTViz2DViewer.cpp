@@ -111,6 +111,7 @@ void QRTViz2DViewer::ReframeOn(float xMin, float xMax, float yMin, float yMax)
     if (!GetSupport())
         return;
     const Window window(*GetSupport());
+    JoinUnseenSteps();
     _main2DViewpoint->ReframeOn(xMin, xMax, yMin, yMax, window.width, window.height, window.pixelsPerMillimetre,
                                 window.ratio);
 }

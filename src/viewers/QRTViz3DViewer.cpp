@@ -245,6 +245,7 @@ void QRTViz3DViewer::ReframeOn(const QRT3DBoundingSphere& sphere)
     if (const int count = window->IsClipped(&points, &normals, &mode))
         sphere.GetClippedBoundingSphere(shown, points, normals, count);
     window->GetWidthAndHeight(width, height);
+    JoinUnseenSteps();
     _main3DViewpoint->Reframe(width, height, window->GetMMInSupportUnit(), window->GetRatioWH(), shown);
 }
 

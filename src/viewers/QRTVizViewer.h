@@ -155,7 +155,7 @@ public:
     virtual void SetMainViewpoint(QRTViewpoint* viewpoint); ///< of those it shows, the one that the user moves
 
     // The last 20 views, one history in 3D and one in 2D: that of the main viewpoint. Each change that shows is a step, once
-    // there are parts; its BeginModification and EndModification(1) make one of several
+    // there are parts, and each flight; its BeginModification and EndModification(1) make one of several
     virtual void SaveViewpoint();
     virtual int IsPreviousViewpoint() const;
     virtual void DisplayPreviousViewpoint();
@@ -392,6 +392,7 @@ public:
 
 protected:
     void SaveChangedViewpoint();          ///< unless it shows the same as before
+    void JoinUnseenSteps();               ///< with the one that comes
     void SetQRTViewer(QRTViewer* viewer); ///< also into the events of its devices
 
     // What the 3D and the 2D viewer read and write

@@ -31,6 +31,8 @@ void QRTVizViewer::GenerateUpdateEvent()
 void QRTVizViewer::InterpretUpdate(const char*, void*, QRTNotification* event, void*, int)
 {
     const auto& update = static_cast<const QRTUpdateEvent&>(*event);
+    _state->views.history3D.NotePicture();
+    _state->views.history2D.NotePicture();
     if (!update.GetDurations().IsEmpty())
         SetLastUpdateDuration(update.GetDurations()[0]);
 

@@ -317,18 +317,38 @@ void QRTVizViewer::SaveViewpoint()
 /// from before the first part was there.
 void QRTVizViewer::SaveChangedViewpoint()
 {
-    const State::Views& views = _state->views;
-    const bool showsNews = Remembers3D() ? !views.history3D.IsShown(*GetMain3DViewpoint()) &&
-                                               !GetMain3DViewpoint()->GetBoundingSphere().IsEmpty()
-                                         : !views.history2D.IsShown(*_main2DViewpoint) &&
-                                               !_main2DViewpoint->GetBoundingBox().IsEmpty();
-    if (showsNews)
-        SaveViewpoint();
+    State::Views& views = _state->views;
+    const auto* const flight = _state->animations.GetFlight(Remembers3D());
+    if (flight && flight->IsPassingBy())
+        return;
+    const bool showsNews =
+        Remembers3D()
+            ? !views.history3D.IsShown(*GetMain3DViewpoint()) && !GetMain3DViewpoint()->GetBoundingSphere().IsEmpty()
+            : !views.history2D.IsShown(*_main2DViewpoint) && !_main2DViewpoint->GetBoundingBox().IsEmpty();
+    if (!showsNews)
+        return;
+    SaveViewpoint();
+    if (Remembers3D())
+        views.history3D.NoteUnseen(*GetMain3DViewpoint());
+    else
+        views.history2D.NoteUnseen(*_main2DViewpoint);
+}
+
+/// Who turns the view and then frames the scene takes one step, when no picture shows what is between.
+void QRTVizViewer::JoinUnseenSteps()
+{
+    if (Remembers3D())
+        _state->views.history3D.ForgetUnseen();
+    else
+        _state->views.history2D.ForgetUnseen();
 }
 
 int QRTVizViewer::IsPreviousViewpoint() const
 {
-    return Remembers3D() ? _state->views.history3D.HasPrevious() : _state->views.history2D.HasPrevious();
+    const auto* const flight = _state->animations.GetFlight(Remembers3D());
+    const bool isComing = flight && flight->IsOnItsWay();
+    return Remembers3D() ? _state->views.history3D.HasPrevious(isComing)
+                         : _state->views.history2D.HasPrevious(isComing);
 }
 
 int QRTVizViewer::IsNextViewpoint() const
@@ -336,8 +356,16 @@ int QRTVizViewer::IsNextViewpoint() const
     return Remembers3D() ? _state->views.history3D.HasNext() : _state->views.history2D.HasNext();
 }
 
+/// Who goes back from a flight comes to where it began, and forth again to where it led.
 void QRTVizViewer::DisplayPreviousViewpoint()
 {
+    const QRTRef<QRTVizViewer> self(this); // who hears that the flight ends may close it
+    auto* const flight = _state->animations.GetFlight(Remembers3D());
+    if (flight && flight->IsOnItsWay()) {
+        flight->CutShort();
+        flight->Step();
+        flight->Destroy();
+    }
     if (!IsPreviousViewpoint())
         return;
     if (Remembers3D())
@@ -363,6 +391,7 @@ void QRTVizViewer::Reframe()
     QRTGraphicWindow* const window = _state->window.Get();
     if (!window)
         return;
+    JoinUnseenSteps();
     float width, height;
     window->GetWidthAndHeight(width, height);
     const float pixelsPerMillimetre = window->GetMMInSupportUnit(), ratio = window->GetRatioWH();
@@ -456,8 +485,8 @@ int QRTVizViewer::AnimateViewpoint(const QRT3DViewpoint& target)
 {
     const QRTRef<QRTVizViewer> self(this); // who hears that the animation starts may end it
     QRTRef<QRTVisuAnimationWeakRef>& reference = _state->animations.ofCamera;
-    Finish(reference);
     auto* const animation = new QRTVisu3DViewpointAnimation(GetAnimationTime(), GetMain3DViewpoint(), &target);
+    Finish(reference); // not before: the camera never rests where it takes another way
     reference = QRTRef<QRTVisuAnimationWeakRef>::Take(animation->GetWeakRef());
     AddAnimation(reference.Get());
     return QRTRecord::IsRecorded();
@@ -465,9 +494,7 @@ int QRTVizViewer::AnimateViewpoint(const QRT3DViewpoint& target)
 
 const QRT3DViewpoint& QRTVizViewer::GetAnimationTarget() const
 {
-    const QRTRef<QRTVisuAnimationWeakRef>& reference = _state->animations.ofCamera;
-    const auto* const animation =
-        reference ? static_cast<const QRTVisu3DViewpointAnimation*>(reference->GetComponent()) : nullptr;
+    const auto* const animation = static_cast<QRTVisu3DViewpointAnimation*>(_state->animations.GetFlight(true));
     const QRT3DViewpoint* const target = animation && animation->IsOnItsWay() ? animation->GetTarget() : nullptr;
     return target ? *target : *GetMain3DViewpoint();
 }

@@ -16,6 +16,7 @@
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRTVisuAnimationWeakRef.h"
+#include "viewpoints/ViewpointAnimation.h"
 #include "viewpoints/WindowFit.h"
 
 class QRT2DCustomRep;
@@ -61,6 +62,12 @@ struct QRTVizViewer::State
 
     struct Animations
     {
+        QRTInternal::ViewpointAnimation* GetFlight(bool is3D) const ///< null: none is under way
+        {
+            const QRTRef<QRTVisuAnimationWeakRef>& last = is3D ? ofCamera : ofSheet;
+            return last ? static_cast<QRTInternal::ViewpointAnimation*>(last->GetComponent()) : nullptr;
+        }
+
         QRTRef<QRTVisuAnimationWeakRef> ofCamera, ofSheet; // the last ones
         int subscription = 0;                              // to the frames, while anything moves
         int timeOut = 0;                                   // until the next one wakes up

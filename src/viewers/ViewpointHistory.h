@@ -14,16 +14,33 @@ class ViewpointHistory
 public:
     void Save(const Viewpoint& viewpoint)
     {
-        _views.resize(_views.size() - _stepsBack);
+        _steps.resize(_steps.size() - _stepsBack);
         _stepsBack = 0;
-        if (_views.size() == Most)
-            _views.erase(_views.begin());
-        _views.push_back(QRTMake<Viewpoint>(viewpoint));
+        if (_steps.size() == Most)
+            _steps.erase(_steps.begin());
+        _steps.push_back({QRTMake<Viewpoint>(viewpoint)});
+    }
+
+    // Steps that no picture has shown yet: the newest ones
+    void NoteUnseen(const Viewpoint& saved)
+    {
+        if (IsShown(saved))
+            _steps.back().isUnseen = true;
+    }
+    void NotePicture()
+    {
+        for (auto step = _steps.rbegin(); step != _steps.rend() && step->isUnseen; ++step)
+            step->isUnseen = false;
+    }
+    void ForgetUnseen()
+    {
+        while (_stepsBack == 0 && !_steps.empty() && _steps.back().isUnseen)
+            _steps.pop_back();
     }
 
     /// The view that the user stands at in the history.
-    bool IsShown(const Viewpoint& viewpoint) const { return !_views.empty() && GetShown().ShowsSameAs(viewpoint); }
-    bool HasPrevious() const { return _stepsBack + 1 < _views.size(); }
+    bool IsShown(const Viewpoint& viewpoint) const { return !_steps.empty() && GetShown().ShowsSameAs(viewpoint); }
+    bool HasPrevious(bool isOneComing) const { return _stepsBack + 1 < _steps.size() + isOneComing; }
     bool HasNext() const { return _stepsBack > 0; }
 
     const Viewpoint& GoBack() ///< only where there is a previous one
@@ -38,12 +55,17 @@ public:
     }
 
 private:
+    struct Step
+    {
+        QRTRef<Viewpoint> view;
+        bool isUnseen = false;
+    };
     static constexpr std::size_t Most = 20;
 
-    const Viewpoint& GetShown() const { return *_views[_views.size() - 1 - _stepsBack]; }
+    const Viewpoint& GetShown() const { return *_steps[_steps.size() - 1 - _stepsBack].view; }
 
-    std::vector<QRTRef<Viewpoint>> _views; // the oldest one first
-    std::size_t _stepsBack = 0;            // from the newest one
+    std::vector<Step> _steps;   // the oldest one first
+    std::size_t _stepsBack = 0; // from the newest one
 };
 
 } // namespace QRTInternal

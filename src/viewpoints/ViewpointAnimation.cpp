@@ -31,7 +31,9 @@ void ViewpointAnimation::GoToStep()
     TellViewer(QRTVizViewer::VIEWER_BEGIN_VIEWPOINT_ANIMATION());
     if (IsEnding())
         return;
+    _isPassingBy = part < 1;
     MoveTo(part);
+    _isPassingBy = false;
     _left = GetPlace();
     if (part == 1)
         TellViewer(QRTVizViewer::VIEWER_END_VIEWPOINT_ANIMATION());

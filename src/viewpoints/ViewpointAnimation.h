@@ -14,7 +14,8 @@ namespace QRTInternal {
 class ViewpointAnimation : public QRTVisuAnimation
 {
 public:
-    bool IsOnItsWay() const; ///< nobody else has moved the viewpoint since the last step
+    bool IsOnItsWay() const;                          ///< nobody else has moved the viewpoint since the last step
+    bool IsPassingBy() const { return _isPassingBy; } ///< it moves the viewpoint now, and not to the target yet
 
 protected:
     ViewpointAnimation(float seconds, QRTViewpoint* viewpoint, const QRTViewpoint* target);
@@ -32,6 +33,7 @@ private:
     void TellViewer(const char* event) const;
 
     std::optional<Place> _left; // by the last step
+    bool _isPassingBy = false;
 };
 
 } // namespace QRTInternal

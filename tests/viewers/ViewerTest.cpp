@@ -253,6 +253,71 @@ TEST_F(Viewers, RememberOnlyWhatLooksDifferent)
     }
 }
 
+TEST_F(Viewers, RememberATurnWithItsFramingAsOneStep)
+{
+    const auto viewer = QRTMake<QRTViz3DViewer>("Viewer", Width, Height);
+    const Parts parts(*viewer);
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    const auto lookAlong = [&](const QRTMathDirectionf& sight) {
+        camera.Set({0, 0, 0}, sight, {0, 0, 1});
+        viewer->Reframe();
+    };
+    lookAlong({1, 0, 0});
+    viewer->Create(nullptr);
+    Turn();
+    EXPECT_FALSE(viewer->IsPreviousViewpoint());
+    const QRTMathPointf first = camera.GetOrigin();
+    lookAlong({0, 1, 0});
+    viewer->DisplayPreviousViewpoint();
+    EXPECT_EQ(camera.GetOrigin(), first);
+    EXPECT_FALSE(viewer->IsPreviousViewpoint());
+}
+
+/// Also where it has taken the place of another one. Who goes back from it comes to where it began.
+TEST_F(Viewers, RememberAFlightAsOneStep)
+{
+    QRTSetViewpointAnimationMode(1);
+    for (const bool is3D : {true, false}) {
+        const auto viewer = QRTRef<QRTVizViewer>::Take(
+            is3D ? static_cast<QRTVizViewer*>(Open<QRTViz3DViewer>().Detach()) : Open<QRTViz2DViewer>().Detach());
+        const Parts parts(*viewer);
+        QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+        QRT2DViewpoint& sheet = *viewer->GetMain2DViewpoint();
+        const auto getPlace = [&] { return is3D ? camera.GetOrigin().x : sheet.GetOrigin().x; };
+        const auto begin = [&](float place) {
+            if (is3D) {
+                QRT3DViewpoint target(camera);
+                target.SetOrigin({place, 0, 0});
+                viewer->AnimateViewpoint(target);
+            } else {
+                QRT2DViewpoint target(sheet);
+                target.SetOrigin({place, 0});
+                viewer->AnimateViewpoint(target);
+            }
+            const float start = getPlace();
+            for (int turn = 0; turn < 1000 && std::abs(getPlace() - start) < 1; ++turn)
+                QRTMessageLoop::RunOnce(2);
+            EXPECT_NE(getPlace(), place) << "it still flies";
+        };
+        begin(100);
+        viewer->AbortAllAnimations(1);
+        begin(200);
+        begin(300);
+        viewer->AbortAllAnimations(1);
+        EXPECT_EQ(getPlace(), 300) << is3D;
+        viewer->DisplayPreviousViewpoint();
+        EXPECT_EQ(getPlace(), 100) << is3D;
+        begin(400);
+        EXPECT_TRUE(viewer->IsPreviousViewpoint()) << is3D;
+        viewer->DisplayPreviousViewpoint();
+        EXPECT_EQ(getPlace(), 100) << is3D;
+        viewer->DisplayNextViewpoint();
+        Turn();
+        EXPECT_EQ(getPlace(), 400) << is3D;
+    }
+    QRTSetViewpointAnimationMode(0);
+}
+
 /// Whether its parts hang in groups or not, and also where the box leaves out all of them.
 TEST_F(Viewers, FrameWhatACullingBoxHolds)
 {
