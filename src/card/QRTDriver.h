@@ -58,6 +58,7 @@ QRTGraphicWindowAux* createGraphicWindowAux(const QRTSupport& like, const char* 
                                             int height);
 
 /// Draws into the image what the other support shows, and as it does. Null without both, or where nothing can be drawn.
+/// Kept for many pictures it follows the other one in everything but the view mode: SetViewMode gives it another.
 ///
 /// Several threads may make pictures at once, each of a scene of its own: `like` is then a plain
 /// QRTSupport(width, height, nullptr) of that thread, and the viewpoints are added to what comes back. The one of the scene

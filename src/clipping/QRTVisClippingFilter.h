@@ -8,6 +8,7 @@ struct QRTVisClippingPlanes;
 /// hands on. There are six at most. Solids are closed there, each in its own colour; where two overlap the smaller one lies on
 /// top. Views that show lines (`Edges`, `Outlines`, `HidingFaces`, `WithoutHidden`) have one where a part ends at the cut.
 /// Clicks reach 0.005 mm over a plane, so that they find what lies on it.
+/// The planes move with the bag that has the filter: they stand in the frame of its parts.
 ///
 ///     const float point[] = {0, 0, 50}, kept[] = {0, 0, -1};
 ///     const int unused = 0;
