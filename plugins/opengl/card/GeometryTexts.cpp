@@ -36,6 +36,10 @@ void main()
     vec3 firstEye = ends[0].eye, secondEye = ends[1].eye;
     if (!EndBeforeEye(first, firstEye, second, secondEye))
         return;
+#ifdef Cut
+    if (max(FindRoomBeforeCut(firstEye, 0), FindRoomBeforeCut(secondEye, 0)) < 0)
+        return;
+#endif
 
     vec2 from = (first.xy / first.w * 0.5 + 0.5) * target.xy, to = (second.xy / second.w * 0.5 + 0.5) * target.xy;
     vec2 along = to - from;
@@ -179,7 +183,7 @@ void main()
 
 std::string GetGeometryShader(std::uint32_t kind)
 {
-    return kind & ProgramKind::Pen    ? GetShaderStart(kind) + PenText
+    return kind & ProgramKind::Pen    ? GetShaderStart(kind) + (kind & ProgramKind::Cut ? GetRoomText() : "") + PenText
            : kind & ProgramKind::Rims ? GetShaderStart(kind) + RimText
                                       : std::string();
 }

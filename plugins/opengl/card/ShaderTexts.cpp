@@ -78,6 +78,25 @@ bool EndBeforeEye(inout vec4 first, inout vec3 firstEye, inout vec4 second, inou
 }
 )";
 
+const char* const RoomText = R"(
+uniform samplerBuffer cuts;
+
+/// What lies well beyond the first plane goes before its pixels are asked, most of all in front of the cut.
+float FindRoomBeforeCut(vec3 place, float pixel)
+{
+    const float Pixels = 4;              // lines may lack their last one
+    float room = 1e-4 * length(place) + Pixels * max(pixel, 0);
+#if defined(CapCount) || defined(CapColour)
+    return room - dot(texelFetch(cuts, 2 * int(counts.z)), vec4(place, 1));
+#endif
+    if (counts.z == 0)
+        return 1.0;
+    vec4 plane = texelFetch(cuts, 0), ways = texelFetch(cuts, 1);
+    float above = dot(plane, vec4(place, 1));
+    return ways.x == -2 ? room - above : ways.y == -2 ? room + above : 1;
+}
+)";
+
 const char* const VertexText = R"(
 #ifdef Pieces                            // see Piece and ShapePoint in Shape.h: two texels each
 uniform usamplerBuffer pieces;
@@ -202,21 +221,6 @@ float FindRise(ivec2 pixel, ivec2 step)  // in a pixel. Where a part ends there 
         depths[i] = texelFetch(faceDepths, pixel + (i + 1) * step, 0).r;
     float first = depths[1] - depths[0], second = depths[2] - depths[1];
     return first * second <= 0 ? 0 : abs(first) < abs(second) ? first : second;
-}
-#endif
-
-#ifdef ClipsAtCut
-uniform samplerBuffer cuts;
-
-/// What lies well beyond the first plane goes before its pixels are asked, most of all in front of the cut.
-float FindRoomBeforeCut(vec3 place, float pixel)
-{
-    const float Pixels = 4;              // lines may lack their last one
-    if (counts.z == 0)
-        return 1.0;
-    vec4 plane = texelFetch(cuts, 0), ways = texelFetch(cuts, 1);
-    float above = dot(plane, vec4(place, 1)), room = 1e-4 * length(place) + Pixels * max(pixel, 0);
-    return ways.x == -2 ? room - above : ways.y == -2 ? room + above : 1;
 }
 #endif
 
@@ -505,9 +509,14 @@ std::string GetShaderStart(std::uint32_t kind)
     return text + Common;
 }
 
+std::string GetRoomText()
+{
+    return RoomText;
+}
+
 std::string GetVertexShader(std::uint32_t kind)
 {
-    return GetShaderStart(kind) + VertexText;
+    return GetShaderStart(kind) + (ProgramKind::ClipsAtCut(kind) ? RoomText : "") + VertexText;
 }
 
 } // namespace QRTInternal

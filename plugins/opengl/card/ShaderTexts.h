@@ -48,7 +48,8 @@ struct ProgramKind
     /// Whether the card is told what lies beyond a cut, before its pixels are asked.
     static constexpr bool ClipsAtCut(std::uint32_t kind)
     {
-        return kind & Cut && !(kind & (Pen | Rims | Pixels | Symbols));
+        return kind & (CapCount | CapColour) ? !(kind & AtEdges)
+                                             : kind & Cut && !(kind & (Pen | Rims | Pixels | Symbols));
     }
 };
 
@@ -67,5 +68,6 @@ constexpr int DepthTextureUnit = 12; ///< of all faces, for their outlines
 // IsCutOff(vec3), for a place in the eye's frame; its sampler is called `cuts`.
 std::string GetShaderStart(std::uint32_t kind);
 std::string GetCutText();
+std::string GetRoomText(); ///< defines FindRoomBeforeCut, for shaders before those of pixels
 
 } // namespace QRTInternal
