@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <functional>
+#include <map>
 
 namespace HiddenLines {
 namespace {
@@ -34,6 +35,7 @@ public:
     {
         std::uint32_t part, piece;
         std::vector<Piece> left;
+        std::uint32_t stroke, by = None; // its own number; that of the only one that covers it, from one end on
     };
     std::vector<Rest> FindCovered() const;
 
@@ -44,8 +46,11 @@ private:
     void AddStrokes(std::uint32_t part, std::array<std::uint32_t, 2> places);
     template <class Use>
     void ForEachCell(const Stroke& stroke, Use use) const;
-    void FindCover(std::uint32_t number, std::vector<std::pair<double, double>>& covered) const;
+    std::uint32_t FindCover(std::uint32_t number, std::vector<std::pair<double, double>>& covered) const;
     std::vector<Piece> GetLeft(const Stroke& stroke, const std::vector<std::pair<double, double>>& covered) const;
+    QRTGraphicAttributeSet GetLook(const Stroke& stroke) const;
+    bool Lengthen(Piece& piece, const Stroke& stroke, const Stroke& beyond) const;
+    void JoinHidden(std::vector<Rest>& rests) const;
 
     const Cells& _cells;
     const std::span<const View> _views;
@@ -129,12 +134,15 @@ void Strokes::ForEachCell(const Stroke& stroke, Use use) const
     }
 }
 
-void Strokes::FindCover(std::uint32_t number, std::vector<std::pair<double, double>>& covered) const
+/// Answers the first one that covers it.
+std::uint32_t Strokes::FindCover(std::uint32_t number, std::vector<std::pair<double, double>>& covered) const
 {
     const Stroke& stroke = _strokes[number];
     const double length = stroke.way.Length(), least = std::min(_shortest, length / 2);
     const double near = _shortest * length;
-    const auto findOverlap = [&](const Stroke& other) {
+    std::uint32_t first = None;
+    const auto findOverlap = [&](std::uint32_t by) {
+        const Stroke& other = _strokes[by];
         const QRTMathVector2D toStart = other.start - stroke.start, toEnd = toStart + other.way;
         const double acrossStart = stroke.way ^ toStart, acrossEnd = stroke.way ^ toEnd;
         if ((acrossStart > near && acrossEnd > near) || (acrossStart < -near && acrossEnd < -near))
@@ -151,8 +159,10 @@ void Strokes::FindCover(std::uint32_t number, std::vector<std::pair<double, doub
         const auto getDistance = [&](double place) {
             return std::abs(atBegin + (atEnd - atBegin) * (place - begin) / (end - begin));
         };
-        if (std::max(getDistance(both.first), getDistance(both.second)) < _shortest)
+        if (std::max(getDistance(both.first), getDistance(both.second)) < _shortest) {
             covered.push_back(both);
+            first = std::min(first, by);
+        }
     };
     covered.clear();
     _cells.ForEachAlong(stroke.start, stroke.start + stroke.way, [&](int x, int y, double, double) {
@@ -160,10 +170,11 @@ void Strokes::FindCover(std::uint32_t number, std::vector<std::pair<double, doub
             if (i >= number)
                 break;
             if (stroke.MayGoFor(_strokes[i]))
-                findOverlap(_strokes[i]);
+                findOverlap(i);
         }
     });
     std::ranges::sort(covered);
+    return first;
 }
 
 std::vector<Piece> Strokes::GetLeft(const Stroke& stroke, const std::vector<std::pair<double, double>>& covered) const
@@ -198,15 +209,77 @@ std::vector<Strokes::Rest> Strokes::FindCovered() const
     ForAll(found.size(), [&](std::size_t k) {
         std::vector<std::pair<double, double>> covered;
         for (std::size_t i = k * Stretch; i < std::min(_strokes.size(), (k + 1) * Stretch); ++i) {
-            FindCover(static_cast<std::uint32_t>(i), covered);
-            if (!covered.empty())
-                found[k].push_back({_strokes[i].part, _strokes[i].piece, GetLeft(_strokes[i], covered)});
+            const auto number = static_cast<std::uint32_t>(i);
+            const std::uint32_t by = FindCover(number, covered);
+            if (covered.empty())
+                continue;
+            const double hair = _shortest / _strokes[i].way.Length();
+            const bool isOne = std::ranges::all_of(covered, [&](const auto& cover) {
+                return std::abs(cover.first - covered[0].first) + std::abs(cover.second - covered[0].second) < hair;
+            });
+            const bool isAtEnd = (covered[0].first == 0) != (covered[0].second == 1);
+            found[k].push_back({_strokes[i].part, _strokes[i].piece, GetLeft(_strokes[i], covered), number,
+                                isOne && isAtEnd ? by : None});
         }
     });
     std::vector<Rest> all;
     for (std::vector<Rest>& some : found)
         std::ranges::move(some, std::back_inserter(all));
+    JoinHidden(all);
     return all;
+}
+
+QRTGraphicAttributeSet Strokes::GetLook(const Stroke& stroke) const
+{
+    const Shape& shape = _views[stroke.part].GetShape();
+    const Shape::Side& side = shape.sides[_pieces[stroke.part][stroke.piece].side];
+    return _views[stroke.part].GetPart().GetLook(shape.curves[side.curve]);
+}
+
+/// Its piece goes as far as another one, if both make one line.
+bool Strokes::Lengthen(Piece& piece, const Stroke& stroke, const Stroke& beyond) const
+{
+    const double length = stroke.way.Length();
+    const QRTMathVector2D ends[] = {beyond.start - stroke.start, beyond.start + beyond.way - stroke.start};
+    if (!stroke.isHidden || !beyond.isHidden || !(GetLook(stroke) == GetLook(beyond)) ||
+        std::ranges::any_of(ends, [&](const auto& end) { return std::abs(stroke.way ^ end) > _shortest * length; }))
+        return false;
+    const Piece& own = _pieces[stroke.part][stroke.piece];
+    const double size = own.end - own.begin;
+    for (const QRTMathVector2D& end : ends) {
+        const double along = end * stroke.way / length, place = own.begin + size * along / length;
+        if (along < -_shortest)
+            piece.begin = std::min(piece.begin, place);
+        else if (along > length + _shortest)
+            piece.end = std::max(piece.end, place);
+    }
+    piece.length = own.length * (piece.end - piece.begin) / size;
+    return true;
+}
+
+/// Where two hidden lines overlap the first one takes the place of both, or dashes would begin anew where it ends. In perspective
+/// its side may not lead there.
+void Strokes::JoinHidden(std::vector<Rest>& rests) const
+{
+    if (_cells.GetProjection().isPerspective)
+        return;
+    std::vector<bool> isCovered(_strokes.size());
+    for (const Rest& rest : rests)
+        isCovered[rest.stroke] = true;
+    std::map<std::uint32_t, Piece> longer;
+    for (Rest& rest : rests) {
+        if (rest.by == None || isCovered[rest.by] || rest.left.empty())
+            continue;
+        const Stroke& stroke = _strokes[rest.by];
+        const auto known = longer.find(rest.by);
+        Piece piece = known != longer.end() ? known->second : _pieces[stroke.part][stroke.piece];
+        if (Lengthen(piece, stroke, _strokes[rest.stroke])) {
+            longer.insert_or_assign(rest.by, piece);
+            rest.left.clear();
+        }
+    }
+    for (const auto& [number, piece] : longer)
+        rests.push_back({_strokes[number].part, _strokes[number].piece, {piece}, number});
 }
 
 } // namespace

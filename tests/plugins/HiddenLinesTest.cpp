@@ -539,6 +539,21 @@ TEST_F(HiddenLines, HiddenLinesAreNotBrokenByShorterOnesThatLieOnThem)
     EXPECT_THAT(Draw({0, 100, 0}, {0, -1, 0}, false, 0x40).GetLength(true, 3), DoubleNear(4 * Side, 0.01));
 }
 
+TEST_F(HiddenLines, HiddenLinesThatPartlyOverlapAreOne)
+{
+    Add(Prism(4, 4 * Side, -2 * Side, 2 * Side, false)); // before the others
+    AddCube({0, -50, 0});
+    AddCube({Side * 0.6f, -70, 0});
+    const Drawing drawing = Draw({0, 100, 0}, {0, -1, 0}, false, 0x40);
+    std::vector<double> lengths; // of the upper and the lower one
+    for (const Line& line : drawing.lines)
+        for (std::size_t i = 1; i < line.points.size() && line.IsHidden() && line.result > 1; ++i)
+            if (line.points[i].z == line.points[i - 1].z)
+                lengths.push_back(line.points[i].DistanceTo(line.points[i - 1]));
+    EXPECT_THAT(lengths, testing::Each(DoubleNear(1.6 * Side, 0.01)));
+    EXPECT_EQ(lengths.size(), 2u);
+}
+
 /// Cards leave out the last pixel of a line.
 TEST_F(HiddenLines, EndAPixelUnderWhatHidesThem)
 {
