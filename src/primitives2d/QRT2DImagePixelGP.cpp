@@ -282,13 +282,56 @@ QRTRef<QRTPixelImage> Enlarge(const QRTPixelImage& image, const float first[2], 
     return result;
 }
 
+template <class Change>
+void ChangeColours(QRTPixelImage& image, Change change)
+{
+    int width, height;
+    image.GetSize(width, height);
+    unsigned char* pixel = image.GetPixelsToModify();
+    for (std::size_t i = 0; pixel && i < std::size_t(width) * height; ++i, pixel += 4)
+        for (int channel = 0; channel < 3; ++channel)
+            pixel[channel] = static_cast<unsigned char>(change(pixel[channel], pixel[3]));
+}
+
+bool HasClearParts(const QRTPixelImage& image)
+{
+    int width, height;
+    image.GetSize(width, height);
+    const unsigned char* const pixels = image.GetPixelsToRead();
+    for (std::size_t i = 0; pixels && i < std::size_t(width) * height; ++i)
+        if (pixels[4 * i + 3] != 255)
+            return true;
+    return false;
+}
+
+/// Each colour counts by how much one sees of it, or clear parts would darken what lies beside them.
+QRTRef<QRTPixelImage> Zoom(const QRTPixelImage& image, int width, int height, int mode)
+{
+    constexpr int NearestPixel = 1;
+    const auto zoom = [&](const QRTPixelImage& whole) {
+        return QRTRef<QRTPixelImage>::Take(whole.CreateZoomedImage(width, height, mode));
+    };
+    if (mode <= NearestPixel || !HasClearParts(image))
+        return zoom(image);
+    const auto weighted = QRTRef<QRTPixelImage>::Take(image.Duplicate());
+    if (!weighted)
+        return {};
+    ChangeColours(*weighted, [](int colour, int alpha) { return (colour * alpha + 127) / 255; });
+    const QRTRef<QRTPixelImage> zoomed = zoom(*weighted);
+    if (zoomed)
+        ChangeColours(*zoomed, [](int colour, int alpha) {
+            return alpha > 0 ? std::min((colour * 255 + alpha / 2) / alpha, 255) : 0;
+        });
+    return zoomed;
+}
+
 } // namespace
 
 QRTRef<QRTPixelImage> QRT2DImagePixelGP::Resample(const Screen& screen, const Window& window, float start[2]) const
 {
     const auto zoom = [&](const QRTPixelImage& image, float width, float height) {
-        return QRTRef<QRTPixelImage>::Take(image.CreateZoomedImage(
-            std::max(static_cast<int>(width + 0.5f), 1), std::max(static_cast<int>(height + 0.5f), 1), _zoomMode));
+        return Zoom(image, std::max(static_cast<int>(width + 0.5f), 1), std::max(static_cast<int>(height + 0.5f), 1),
+                    _zoomMode);
     };
     start[0] = start[1] = 0;
     if (window.size[0] <= screen.width && window.size[1] <= screen.height)

@@ -841,3 +841,28 @@ TEST_F(SheetTest, ImagesLieWhereTheyCameAndShowTheirPixels)
         }
     }
 }
+
+/// Whatever colour these have.
+TEST_F(SheetTest, SmallImagesFadeIntoTheirClearParts)
+{
+    constexpr int Side = 40, Clear = 21; // the first column
+    const auto image = QRTMake<QRTPixelImage>(Side, Side, QRTPixelsRGBA);
+    for (int i = 0; i < Side * Side; ++i)
+        std::fill_n(image->GetPixelsToModify() + 4 * i, 4, i % Side < Clear ? 255 : 0);
+    image->SetXPixelSize(1);
+    image->SetYPixelSize(1);
+    const float place[] = {100, 100};
+    view.AddRep(sheet);
+    for (const int quality : {2, 3}) {
+        auto* const rep = new QRT2DImagePixelRep(place, image.Get(), quality, 0, 0, 0);
+        sheet->AddChild(*rep);
+        Show(0, 0, 2 * Size);
+        const Pixels drawn = Draw(false);
+        const auto getRed = [&](int x) { return int{drawn[3 * (60 * Size + 50 + x)]}; };
+        EXPECT_EQ(getRed(Clear / 2 - 1), 255);
+        EXPECT_NEAR(getRed(Clear / 2), (255 + getRed(Side)) / 2, 2) << quality;
+        EXPECT_EQ(getRed(Clear / 2 + 1), getRed(Side));
+        sheet->RemoveChild(*rep);
+        rep->Destroy();
+    }
+}
