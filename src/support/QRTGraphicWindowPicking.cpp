@@ -161,7 +161,7 @@ void QRTGraphicWindow::Pick(QRTPickingStyle style, float x, float y, float halfW
         if (isWireframe && picksFacesOfEdges)
             hits.SelectFacesFromConnectedEdges();
         hits.SortGraphicAttributeSet(isWireframe ? QRTPickByDimension : QRTPickByDepth);
-        PutUppermostFirst(hits, GetMain3DViewpoint());
+        PutUppermostFirst(hits, GetListOfViewpoint(), GetMain3DViewpoint());
     };
     const auto pickAt = [&](float atX, float atY, QRTPickPathList& there) {
         constexpr float Point = 0.05f;

@@ -291,9 +291,15 @@ QRT2DViewpoint::PixelsPerUnit QRT2DViewpoint::GetPixelsPerUnit(float width, floa
     return {zoomX * (_view.zoomType == QRTZoomByHeight ? height : width) / 2, zoom * height / 2};
 }
 
+/// A part of the window is shown as high as that, and has its anchors at its own sides.
 QRTMathPoint2Df QRT2DViewpoint::GetAnchorPixel(float width, float height) const
 {
-    return {AtAnchor(_view.anchor & AlongX, Left, Right, width / 2, 0, width),
+    int x, y, partWidth, partHeight;
+    GetGLViewport(x, y, partWidth, partHeight);
+    const bool isPart = partWidth > 0 && partHeight > 0;
+    const float shownWidth = isPart ? height * static_cast<float>(partWidth) / static_cast<float>(partHeight) : width;
+    const float left = (width - shownWidth) / 2;
+    return {AtAnchor(_view.anchor & AlongX, Left, Right, width / 2, left, left + shownWidth),
             AtAnchor(_view.anchor & AlongY, Top, Bottom, height / 2, 0, height)};
 }
 

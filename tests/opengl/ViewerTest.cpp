@@ -87,6 +87,14 @@ struct SceneInAViewer : testing::Test
         return count;
     }
 
+    QRTViewpoint* FindViewAt(int x, int y) const ///< null: nothing is there
+    {
+        QRTPickPathList hits;
+        viewer->Pick(QRTPickSimple, static_cast<float>(x), static_cast<float>(y), 0.5f, 0.5f, hits);
+        const QRTPickPath& best = *(*hits.GetPickPathList())[0];
+        return best.Size() > 0 ? best.GetViewpoint() : nullptr;
+    }
+
     QRTRepPath GetFurtivePath(QRT3DRep& rep) const
     {
         QRTRepPath path(viewer->GetMain3DViewpoint());
@@ -105,6 +113,30 @@ struct SceneInAViewer : testing::Test
 
     QRTRef<QRTViz3DWebViewer> viewer = QRTMake<QRTViz3DWebViewer>("Scene", Width, Height);
     QRT3DBagRep* const scene = new QRT3DBagRep;
+};
+
+/// With a square.
+class RedSheet
+{
+public:
+    RedSheet()
+    {
+        _square->SetBoundingElement(QRT2DBoundingBox(0, 1000, 0, 1000));
+        view->AddRep(_square);
+    }
+    ~RedSheet()
+    {
+        view->RemoveRep(_square);
+        _square->Destroy();
+    }
+
+    const QRTRef<QRT2DViewpoint> view = QRTMake<QRT2DViewpoint>();
+
+private:
+    static constexpr float Corners[] = {0, 0, 1000, 0, 1000, 1000, 0, 1000};
+
+    QRT2DCustomRep* const _square = new QRT2DCustomRep(new QRT2DPolygonGP(Corners, 4, 1),
+                                                       Boxes::GetLook(QRTGraphicAttributeSet::SurfaceType, 255, 0, 0));
 };
 
 } // namespace
@@ -293,30 +325,51 @@ TEST_F(SceneInAViewer, HighlightsLeaveAloneWhatAnotherViewShowsOverThem)
 TEST_F(SceneInAViewer, ASheetFillsItsPartOfTheWindow)
 {
     constexpr int Left = 200, Bottom = 20, Side = 90;
-    const float corners[] = {0, 0, 1000, 0, 1000, 1000, 0, 1000};
-    auto* const square = new QRT2DCustomRep(new QRT2DPolygonGP(corners, 4, 1),
-                                            Boxes::GetLook(QRTGraphicAttributeSet::SurfaceType, 255, 0, 0));
-    square->SetBoundingElement(QRT2DBoundingBox(0, 1000, 0, 1000));
-    const auto plan = QRTMake<QRT2DViewpoint>();
-    plan->AddRep(square);
-    viewer->AddViewpoint(plan.Get(), QRTPlacedInFront);
-    plan->SetGLViewport(Left, Bottom, Side + 20, Side);
-    for (const QRTMathPoint2Df& framed : {QRTMathPoint2Df(Width, Height), {Side + 20, Side}}) {
-        plan->Reframe(framed.x, framed.y, viewer->GetMMInSupportUnit(), 1);
+    const RedSheet sheet;
+    viewer->AddViewpoint(sheet.view.Get(), QRTPlacedInFront);
+    sheet.view->SetGLViewport(Left, Bottom, Side + 20, Side);
+    for (const int anchor : {QRT2DViewpoint::Center + 0, QRT2DViewpoint::Left + QRT2DViewpoint::Top})
+        for (const QRTMathPoint2Df& framed : {QRTMathPoint2Df(Width, Height), {Side + 20, Side}}) {
+            sheet.view->SetAnchor(static_cast<QRT2DViewpoint::Anchor>(anchor));
+            sheet.view->Reframe(framed.x, framed.y, viewer->GetMMInSupportUnit(), 1);
+            viewer->GetSupport()->Draw();
+            EXPECT_EQ(CountRed(), Side * Side) << framed.x << ", " << anchor;
+            int hits = 0;
+            for (int y = 5; y < Height; y += 10)
+                for (int x = 5; x < Width; x += 10)
+                    hits += FindViewAt(x, y) == sheet.view.Get();
+            EXPECT_EQ(hits, Side * Side / 100) << framed.x << ", " << anchor;
+        }
+    viewer->RemoveViewpoint(sheet.view.Get());
+}
+
+/// For eyes and clicks, whatever they show.
+TEST_F(SceneInAViewer, LaterViewsOfPartsOfTheWindowLieOverEarlierOnes)
+{
+    constexpr int X = 160, Y = 115;
+    QRT3DRep* const box = Boxes::MakeStoredBox();
+    box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+    const auto camera = QRTMake<QRT3DViewpoint>();
+    camera->AddRep(box);
+    camera->Set({0, -12, 0}, {0, 1, 0}, {0, 0, 1});
+    const RedSheet sheet;
+    for (const bool isSheetLater : {true, false}) {
+        QRTViewpoint* views[] = {camera.Get(), sheet.view.Get()};
+        if (!isSheetLater)
+            std::swap(views[0], views[1]);
+        for (QRTViewpoint* const view : views)
+            viewer->AddViewpoint(view, QRTPlacedInFront);
+        camera->SetGLViewport(X - 50, Y - 50, 100, 100);
+        sheet.view->SetGLViewport(X - 60, Y - 40, 100, 100);
+        sheet.view->Reframe(Width, Height, viewer->GetMMInSupportUnit(), 1);
         viewer->GetSupport()->Draw();
-        EXPECT_EQ(CountRed(), Side * Side) << framed.x;
-        int hits = 0;
-        for (int y = 5; y < Height; y += 10)
-            for (int x = 5; x < Width; x += 10) {
-                QRTPickPathList paths;
-                viewer->Pick(QRTPickSimple, static_cast<float>(x), static_cast<float>(y), 0.5f, 0.5f, paths);
-                hits += (*paths.GetPickPathList())[0]->Size() > 0;
-            }
-        EXPECT_EQ(hits, Side * Side / 100) << framed.x;
+        EXPECT_EQ(GetPicture()[3 * (Y * Width + X) + 1] == 0, isSheetLater);
+        EXPECT_EQ(FindViewAt(X, Height - Y), views[1]) << isSheetLater;
+        for (QRTViewpoint* const view : views)
+            viewer->RemoveViewpoint(view);
     }
-    viewer->RemoveViewpoint(plan.Get());
-    plan->RemoveRep(square);
-    square->Destroy();
+    camera->RemoveRep(box);
+    box->Destroy();
 }
 
 TEST_F(SceneInAViewer, TheBorderOfAHighlightedFaceLiesOverItsEdges)
