@@ -1433,18 +1433,18 @@ TEST_F(HiddenLinePictures, HideLabelsBehindThinSheets)
     QRTMathPoint2Df low, high;
     view.ComputePixelFromModel(onTop, low, Size, Size, support->GetMMInSupportUnit(), 1);
     view.ComputePixelFromModel(above, high, Size, Size, support->GetMMInSupportUnit(), 1);
-    const float pixel = 0.85f / std::abs(high.y - low.y), from[] = {-1, -1}, to[] = {1, 1};
+    const float pixel = 1 / std::abs(high.y - low.y), from[] = {-1, -1}, to[] = {1, 1};
     const float beside[] = {-6, -6, -4, -5, -6, -4};
     QRTGraphicAttributeSet look;
     look.SetType(QRTGraphicAttributeSet::LineType);
     look.SetColor(QRTGraphicAttributeSet::DirectColor);
     look.SetColorRGBA(Red << 8 | 0xFF);
     for (const int thickness : {1, 2, 5})
-        for (const bool isBehind : {false, true}) {
+        for (const float behind : {0.f, 0.2f, 0.85f}) { // pixels
             auto* const drawing = new QRT2DBagRep;
             drawing->AddChild(*new QRT2DCustomRep(new QRT2DRectangleGP(from, to, 1), look));
             auto* const label =
-                new QRT2DTo3DRep(drawing, {1, 1, isBehind ? 2 - pixel : 2}, {1, 0, 0}, {0, 1, 0}, QRT2DTo3DRep::Fixed);
+                new QRT2DTo3DRep(drawing, {1, 1, 2 - behind * pixel}, {1, 0, 0}, {0, 1, 0}, QRT2DTo3DRep::Fixed);
             QRTGraphicAttributeSet wide = look;
             wide.SetThickness(static_cast<unsigned>(thickness));
             auto* const wire = new QRT3DCustomRep(new QRT3DLineGP(beside, 2, 1, QRT3DLineGP::Segments), wide);
@@ -1453,7 +1453,7 @@ TEST_F(HiddenLinePictures, HideLabelsBehindThinSheets)
             for (QRT3DRep* const rep : reps)
                 view.AddRep(rep);
             Draw(Shading | Edges);
-            EXPECT_EQ(GetInk(onTop, 0) == Red, !isBehind) << thickness;
+            EXPECT_EQ(GetInk(onTop, 0) == Red, behind == 0) << thickness << ' ' << behind;
             for (QRT3DRep* const rep : reps) {
                 view.RemoveRep(rep);
                 rep->Destroy();

@@ -253,8 +253,7 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
     if (kind & ProgramKind::Rims)
         glUniform1i(program.firstRim, _firstRim);
     if (kind & ProgramKind::UnderFaces)
-        glUniform3f(program.stepBack, _manner.haveFacesStepped ? _manner.offsetFactor : 0, _manner.depthPlace[0],
-                    _manner.depthPlace[1]);
+        glUniform3fv(program.stepBack, 1, _manner.GetStepUnderLines().data());
 
     // Bands of lines are triangles too: they must not step back with the surfaces.
     const bool isCut = call.kind == Call::Cut;

@@ -3,6 +3,7 @@
 #include "opengl/card/CallList.h"
 #include "opengl/card/ShapePrograms.h"
 
+#include <array>
 #include <cstdint>
 #include <functional>
 
@@ -33,6 +34,11 @@ public:
         float offsetFactor = 0, offsetUnits = 0; ///< by which surfaces step back …
         float mostStep = 0;                      ///< … at most
         Steps steps = Steps::AtOnce;
+
+        std::array<float, 3> GetStepUnderLines() const ///< as IsUnderFace of shaders wants it
+        {
+            return {haveFacesStepped ? offsetFactor : 0, depthPlace[0], depthPlace[1]};
+        }
     };
     /// Where the card finds what the stage held: buffers, and the textures that show them.
     struct Staged

@@ -1,112 +1,11 @@
-// What shapes become in each pixel: their light, pictures and patterns, and what cuts or hides them. Loops that run but once or
-// twice have their condition at the end: else software renderers go through them once more, for nothing.
+// What shapes become in each pixel: their light, pictures and patterns. Loops that run but once or twice have their condition at
+// the end: else software renderers go through them once more, for nothing.
 
 #include "opengl/card/ShaderTexts.h"
 
 namespace QRTInternal {
 
 namespace {
-
-/// Planes, cuts and fences.
-const char* const CutText = R"(
-uniform samplerBuffer cuts;              // two texels a node: see CutNode. Then what is being closed: see View
-float nearestBorder = 1e38;              // of all that places were compared with
-#ifdef Fenced
-bool IsFencedOff(vec3 place)                     // a ray to the right crosses the border of a prism an odd number of times, or not
-{
-    int count = int(counts.y), end;
-    for (int first = 0; first < count; first = end) {
-        int fence = int(fencePoints[first].z);
-        end = int(fencePoints[first].w);
-        vec4 eye = vec4(place, 1), circles = fenceCircles[fence];
-        vec2 here = vec2(dot(fences[2 * fence], eye), dot(fences[2 * fence + 1], eye)), off = here - circles.xy;
-        float distance = dot(off, off);
-        bool inside = distance < circles.z;
-        for (int at = inside || distance > circles.w ? end : first; at < end; ++at) {
-            vec2 a = fencePoints[at].xy, b = fencePoints[at + 1 == end ? first : at + 1].xy;
-            if ((a.y > here.y) != (b.y > here.y) && here.x < a.x + (b.x - a.x) * (here.y - a.y) / (b.y - a.y))
-                inside = !inside;
-        }
-        if (!inside)
-            return true;
-    }
-    return false;
-}
-#endif
-
-bool IsRemovedFrom(int node, vec3 place) // on, in the tree
-{
-    float hair = 4e-6 * length(place);   // faces that lie in a plane stay, whole
-    if (node >= 0 && counts.z > 0) {
-        int steps = 0;
-        do {
-            vec4 plane = texelFetch(cuts, 2 * node), ways = texelFetch(cuts, 2 * node + 1);
-            float above = dot(plane, vec4(place, 1)) - hair;
-            nearestBorder = min(nearestBorder, abs(above));
-            node = int(above > 0 ? ways.x : ways.y);
-        } while (node >= 0 && ++steps < int(counts.z));
-    }
-    return node == -2;
-}
-
-bool IsCutOff(vec3 place)
-{
-#ifdef Cut
-    float hair = 4e-6 * length(place);
-    for (int i = 0; i < int(counts.x); ++i) {
-        float above = dot(planes[i], vec4(place, 1)) + hair;
-        nearestBorder = min(nearestBorder, abs(above));
-        if (above < 0)
-            return true;
-    }
-    int node = counts.z > 0 ? 0 : -1;
-    float off = length(cross(place - roundPlace.xyz, roundAxis.xyz));
-    if (roundRange.x > 0)
-        nearestBorder = min(nearestBorder, min(abs(off - roundRange.x), abs(off - roundRange.y)));
-    if (off > roundRange.y)
-        return true;
-    if (off < roundRange.x)
-        node = int(roundRange.z);
-    if (IsRemovedFrom(node, place))
-        return true;
-#endif
-#ifdef Fenced
-    nearestBorder = 0;                   // nobody knows
-    if (IsFencedOff(place))
-        return true;
-#endif
-    return false;
-}
-
-/// Where a way from a place into the picture leaves the last of the cap's planes behind, in parts of the way.
-vec4 FindCap(vec3 place, vec3 way, out float farthest)
-{
-    vec4 last = vec4(0);
-    farthest = -1e38;
-    int i = 0;
-    do {
-        vec4 plane = texelFetch(cuts, 2 * int(counts.z) + i);
-        float part = -dot(plane, vec4(place, 1)) / dot(plane.xyz, way);
-        if (part > farthest) {
-            farthest = part;
-            last = plane;
-        }
-    } while (++i < int(closing.x));
-    return last;
-}
-
-/// The cap covers walls up to where they end, though that be a hair off: backs count before it too, and fronts only well behind.
-bool IsBeforeCap(vec3 place, bool isBack)
-{
-    float hair = (isBack ? 6e-6 : -6e-6) * length(place);
-    float farthest = hair;
-    int i = 0;
-    do
-        farthest = max(farthest, dot(texelFetch(cuts, 2 * int(counts.z) + i), vec4(place, 1)));
-    while (++i < int(closing.x));
-    return farthest > hair;
-}
-)";
 
 const char* const PaintText = R"(
 layout(location = 0) out vec4 result;
@@ -206,9 +105,6 @@ vec3 FindPlace(vec2 pixel, sampler2D depths)
     return FindPlace(pixel, (projection[3][2] - depth * projection[3][3]) / (depth * projection[2][3] - projection[2][2]));
 }
 
-#if defined(FaceDepths) || defined(UnderFaces) || defined(OnFaces)
-uniform sampler2D faceDepths;
-#endif
 #ifdef FaceDepths
 /// What fills a hole stands before its rim by as much as the wall lies behind its triangles. What lies flat on the rim hides it,
 /// though it be as thin. The face one pixel farther out of the hole tells which it is.
@@ -224,19 +120,6 @@ bool IsHidden()
     mat2x3 across = mat2x3(point.wall.xyz, point.outwards);
     vec2 place = before * across, way = along * across;
     return abs(place.x * way.y - place.y * way.x) > 2 * point.wall.w * abs(way.y);
-}
-#endif
-
-#if defined(UnderFaces) || (defined(OnFaces) && defined(Pen))
-float FindFaces(ivec2 pixel, out vec2 before, out vec2 after) // its depth there, and in the pixels beside it
-{
-    ivec2 last = textureSize(faceDepths, 0) - 1, low = max(pixel - 1, 0), high = min(pixel + 1, last);
-    float face = texelFetch(faceDepths, pixel, 0).r;
-    before = vec2(texelFetch(faceDepths, ivec2(low.x, pixel.y), 0).r, texelFetch(faceDepths, ivec2(pixel.x, low.y), 0).r);
-    after = vec2(texelFetch(faceDepths, ivec2(high.x, pixel.y), 0).r, texelFetch(faceDepths, ivec2(pixel.x, high.y), 0).r);
-    before = mix(before, 2 * face - after, equal(pixel, ivec2(0))); // tiles show what the whole picture does
-    after = mix(after, 2 * face - before, equal(pixel, last));
-    return face;
 }
 #endif
 
@@ -261,46 +144,6 @@ bool IsCovered(out float depth)          // by another face; else the line passe
     float most = face - nearest + round * length(slope) * pen.x + rise, behind = gl_FragCoord.z - nearest;
     depth = behind > 0 ? nearest - Hair - (most - behind) * min(mostStep.x / max(most, mostStep.x), 1) : gl_FragCoord.z;
     return gl_FragCoord.z > face + round * max(dot(slope, aside), 0) + rise;
-}
-#endif
-
-#ifdef UnderFaces
-uniform vec3 stepBack;                   // of faces, in parts of what they rise within a pixel; where in it their depths were taken
-
-/// Faces step back so that their own edges win. Here the face is taken to its place again, and along its plane to the line's. Where
-/// it ends or bends beside the pixel nobody knows that plane. Wide lines are hidden by their middle.
-bool IsUnderFace()
-{
-    const float Hair = 4.0 / 16777215, Bend = 0.1, Sag = 0.5; // curves don't keep to the triangles of their faces
-#ifdef OnFaces
-    ivec2 pixel = clamp(ivec2(GetMiddle()), ivec2(0), textureSize(faceDepths, 0) - 1);
-#else
-    ivec2 pixel = ivec2(gl_FragCoord.xy);
-#endif
-    vec2 before, after;
-    float face = FindFaces(pixel, before, after);
-    vec2 slope = (after - before) * 0.5, bend = abs(after - face - (face - before));
-    float rise = max(abs(slope.x), abs(slope.y));
-    bool isPlane = max(bend.x, bend.y) <= Bend * rise + Hair;
-#ifndef OnFaces
-    if (!isPlane)
-        return false;
-#endif
-    vec4 line = projection * vec4(point.eye, 1);
-    vec3 place = line.xyz / line.w * 0.5 + 0.5;
-#ifdef Outline                           // the rim of a hole comes before what fills it
-    place.z = min(place.z, gl_FragCoord.z + abs(levelRule.w) * 0.5);
-#endif
-    vec2 aside = place.xy * target.xy + corner.xy - vec2(pixel) - 0.5;
-#ifdef OnFaces
-    if (!isPlane) {                      // it passes when it does so in one of the pixels around, too
-        vec2 farthest = max(before, after), nearest = min(before, after);
-        float far = max(max(farthest.x, farthest.y), face), near = min(min(nearest.x, nearest.y), face);
-        return place.z > far + min(far - near, mostStep.x) + Hair;
-    }
-#endif
-    float along = max(dot(slope, aside), dot(slope, aside - stepBack.yz)); // some cards take the mean of all samples
-    return place.z > face - min(stepBack.x * rise, mostStep.x) + along + Sag * rise + Hair;
 }
 #endif
 
@@ -463,7 +306,7 @@ void main()
         discard;
 #endif
 #ifdef UnderFaces
-    if (IsUnderFace())
+    if (IsUnderFace(0.5))
         discard;
 #endif
 #if defined(OnFaces) && defined(Pen)
@@ -619,14 +462,9 @@ void main()
 
 } // namespace
 
-std::string GetCutText()
-{
-    return CutText;
-}
-
 std::string GetFragmentShader(std::uint32_t kind)
 {
-    return GetShaderStart(kind) + "in OnePoint point;\n" + CutText + PaintText;
+    return GetShaderStart(kind) + "in OnePoint point;\n" + GetCutText() + GetFaceText() + PaintText;
 }
 
 } // namespace QRTInternal

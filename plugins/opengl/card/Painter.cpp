@@ -204,9 +204,11 @@ void Painter::SetPolygonOffset(float factor, float units)
     _manner.offsetUnits = units;
 }
 
-float Painter::GetStepUnderLines() const
+std::optional<std::array<float, 3>> Painter::GetStepUnderLines() const
 {
-    return _manner.lineKind & ProgramKind::UnderFaces ? _manner.offsetFactor : 0;
+    if (!(_manner.lineKind & ProgramKind::UnderFaces) || _manner.offsetFactor <= 0)
+        return {};
+    return _manner.GetStepUnderLines();
 }
 
 void Painter::SetSteps(CallDrawer::Steps steps)

@@ -11,6 +11,7 @@
 #include <array>
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <span>
 #include <utility>
 #include <vector>
@@ -63,7 +64,8 @@ public:
     // For surfaces alone
     void SetPolygonOffset(float factor, float units); ///< 0, 0: none
     void SetSteps(CallDrawer::Steps steps);           ///< when they take it
-    float GetStepUnderLines() const; ///< the factor for those that lines lie on now. 0: none have stepped back
+    /// Of the faces that lines lie on now, see CallDrawer::Manner. Nothing: none have stepped back.
+    std::optional<std::array<float, 3>> GetStepUnderLines() const;
     void SetFilling(GLenum filling); ///< of looks that are filled
     void SetWireWidth(float pixels); ///< of looks that are not
     void PutWiresOnFaces(bool on);   ///< that are shown under them

@@ -65,9 +65,11 @@ constexpr int SumTextureUnit =
 constexpr int DepthTextureUnit = 12; ///< of all faces, for their outlines
 
 // What texts of others begin with: names for the kind and the view's block of uniforms. The second one defines
-// IsCutOff(vec3), for a place in the eye's frame; its sampler is called `cuts`.
+// IsCutOff(vec3), for a place in the eye's frame; its sampler is called `cuts`. The third one IsUnderFace(float) of UnderFaces:
+// its sampler is `faceDepths`.
 std::string GetShaderStart(std::uint32_t kind);
 std::string GetCutText();
 std::string GetRoomText(); ///< defines FindRoomBeforeCut, for shaders before those of pixels
+std::string GetFaceText();
 
 } // namespace QRTInternal

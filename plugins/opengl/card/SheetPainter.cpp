@@ -158,7 +158,8 @@ const SheetPainter::KnownProgram& SheetPainter::GetProgram(std::uint32_t viewKin
     found->second.page = program.GetPlace("page");
     found->second.smallestReadable = program.GetPlace("smallestReadable");
     found->second.textHeights = program.GetPlace("textHeights");
-    found->second.stepOfFaces = program.GetPlace("stepOfFaces");
+    found->second.stepBack = program.GetPlace("stepBack");
+    glUniform1i(program.GetPlace("faceDepths"), DepthTextureUnit);
     std::vector<GLint> rows;
     for (std::uint32_t symbol = 0; symbol < SymbolCount; ++symbol)
         std::ranges::copy(GetSymbol(symbol), std::back_inserter(rows));
@@ -217,7 +218,9 @@ void SheetPainter::DrawInDepth(const SheetKept::Range& range)
 
 void SheetPainter::DrawPart(std::uint32_t part, std::uint32_t viewKind)
 {
-    const KnownProgram& program = GetProgram(viewKind);
+    const std::optional<std::array<float, 3>> stepUnderLines = _painter.GetStepUnderLines();
+    const KnownProgram& program =
+        GetProgram(stepUnderLines ? viewKind | ProgramKind::UnderFaces | ProgramKind::OnFaces : viewKind);
     if (!program.program.GetName())
         return;
     if (!_isSent)
@@ -233,7 +236,8 @@ void SheetPainter::DrawPart(std::uint32_t part, std::uint32_t viewKind)
     glUseProgram(program.program.GetName());
     glUniform1f(program.smallestReadable, _smallestReadable);
     glUniform1fv(program.textHeights, ScreenSizes, kept.textHeights.data());
-    glUniform1f(program.stepOfFaces, _painter.GetStepUnderLines());
+    if (stepUnderLines)
+        glUniform3fv(program.stepBack, 1, stepUnderLines->data());
     for (int unit = 0; unit < BufferCount; ++unit) {
         glActiveTexture(GL_TEXTURE0 + unit);
         glBindTexture(GL_TEXTURE_BUFFER, textures[unit]);

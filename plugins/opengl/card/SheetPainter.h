@@ -84,7 +84,7 @@ private:
     struct KnownProgram
     {
         Program program;
-        GLint page, smallestReadable, textHeights, stepOfFaces;
+        GLint page, smallestReadable, textHeights, stepBack;
     };
     enum TextureUnit : GLint {
         Records,

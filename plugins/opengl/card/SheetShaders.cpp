@@ -45,7 +45,6 @@ uniform samplerBuffer groups;            // of pages: axes and origin of the bag
 uniform samplerBuffer styles;            // of letters: the matrix; height of the text, when it is drawn
 uniform float smallestReadable;          // height of letters, in pixels
 uniform float textHeights[ScreenSizes];  // of texts in letters of the screen: from which on these have each size
-uniform float stepOfFaces;               // back, in parts of what they rise within a pixel
 uniform vec4 page;                       // frame and first look of all records, smallest size, a millimetre. Below 0: none
 invariant gl_Position;
 
@@ -218,19 +217,6 @@ float GetRise(int frame, vec4 clip, vec2 aside)
     return area == 0 ? 0 : clamp((x.z * (way.x * y.y - way.y * y.x) + y.z * (way.y * x.x - way.x * x.y)) / area, -Most, 0);
 }
 
-/// Faces step back for the widest line of the view. What needs less goes with them, or it would shine through thin sheets.
-float GetStepBack(int frame, vec4 clip, float width)
-{
-    const float Usual = sqrt(0.5);
-    float most = stepOfFaces - clamp(width * Usual, Usual, 2);
-    if (most <= 0 || clip.w <= 0)
-        return 0.0;
-    float across = min(GetRise(frame, clip, vec2(1, 0)), GetRise(frame, clip, vec2(-1, 0)));
-    float up = min(GetRise(frame, clip, vec2(0, 1)), GetRise(frame, clip, vec2(0, -1)));
-    float step = most * min(-min(across, up), 2 * mostStep.x / stepOfFaces);
-    return clamp(clip.w - clip.z, 0, step * clip.w); // still in view
-}
-
 void main()
 {
     int record = 2 * (gl_VertexID >> 2), vertex = gl_VertexID & 3;
@@ -301,8 +287,6 @@ void main()
             gl_Position = vec4(2, 2, 2, 1);
         point.middle = vec4(middle, more);
     }
-    if (stepOfFaces > 0 && point.kind != Mark && point.kind < ScreenLetter)
-        gl_Position.z += GetStepBack(frame, gl_Position, point.kind == Line ? uintBitsToFloat(point.look.y) : 1);
 }
 )";
 
@@ -466,11 +450,22 @@ bool IsOfStrokes(int start, mat2 toPixels)       // lines as those above, with r
     return false;
 }
 
+#ifdef UnderFaces
+vec2 GetMiddle()
+{
+    return gl_FragCoord.xy;
+}
+#endif
+
 void main()
 {
     mat2 toPixels = inverse(mat2(dFdx(point.place), dFdy(point.place)));
     if (IsCutOff(point.eye))
         discard;
+#ifdef UnderFaces
+    if (point.kind != Mark && point.kind < ScreenLetter && IsUnderFace(0.05))   // or it would shine through thin sheets
+        discard;
+#endif
     vec2 here = gl_FragCoord.xy - corner.xy;
     if ((point.kind == Line && (!IsOfLine(here) || IsOfNeighbour(here))) || (point.kind == Mark && !IsOfMark(here)) ||
         (point.kind == ScreenLetter && !IsOfScreenLetter(here)) ||
@@ -524,7 +519,7 @@ std::string GetSheetVertexShader(std::uint32_t viewKind)
 
 std::string GetSheetFragmentShader(std::uint32_t viewKind)
 {
-    return GetStart(viewKind) + PointText + GetCutText() + FragmentText;
+    return GetStart(viewKind) + PointText + GetCutText() + GetFaceText() + FragmentText;
 }
 
 } // namespace QRTInternal
