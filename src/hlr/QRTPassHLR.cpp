@@ -212,6 +212,13 @@ void QRTPassHLR::RecordFaces(const QRTFrameData& frame, const QRT3DViewpoint& sc
     depths->EndDraw(faces);
 }
 
+static bool HasAny(const QRT3DViewpoint& recorded, QRTVizElementType type)
+{
+    return std::ranges::any_of(recorded.GetFilledDisplayList(), [type](const QRTPooledDisplayList* displayList) {
+        return displayList->GetRecorded(type).count > 0;
+    });
+}
+
 /// Lines that were computed come before the depths, which would hide parts of them.
 void QRTPassHLR::RecordScene(const QRTFrameData& frame, QRT3DViewpoint& scene, const Result* result, Views& shown)
 {
@@ -245,6 +252,14 @@ void QRTPassHLR::RecordScene(const QRTFrameData& frame, QRT3DViewpoint& scene, c
         const std::unique_ptr<QRTCullingRender> render = MakeRender(frame, byDepth);
         render->BeginDraw(scene);
         result->others.Draw(*render, 0);
+        render->EndDraw(scene);
+    }
+    // An area that lies on a floor, as of its plan, covers parts of the lines in its plane: they come once more
+    if (HasAny(scene, QRTInDepth) && !HasAny(lines, QRTTransparent)) {
+        const std::unique_ptr<QRTCullingRender> render = MakeRender(frame, Edges);
+        render->SetViewMode(HiddenEdges, 0);
+        render->BeginDraw(scene);
+        result->lines.Draw(*render, 0);
         render->EndDraw(scene);
     }
     shown.all.Append(&scene);

@@ -537,6 +537,34 @@ TEST_F(HiddenLinePictures, DashHiddenLinesTogetherThatLieOnOneAnother)
 }
 
 /// They have no dashes, and would look as if they stood before the faces.
+/// As the plan of a storey on its floor.
+TEST_F(HiddenLinePictures, ShowLinesWholeOnWhichAnAreaLies)
+{
+    const float low[] = {-5, -3}, high[] = {5, 3};
+    QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
+    const auto countEdge = [&] {
+        Draw(WithoutHidden);
+        int count = 0;
+        for (unsigned i = 0; i < Size * Size; ++i) {
+            unsigned red, green, blue;
+            image->GetColorAtPixel(i % Size, i / Size, &red, &green, &blue, nullptr);
+            count += red == 20 && green == 40 && blue == 160;
+        }
+        return count;
+    };
+    const int without = countEdge();
+    EXPECT_GT(without, Size);
+    auto* const drawing = new QRT2DBagRep;
+    drawing->AddChild(*new QRT2DCustomRep(new QRT2DRectangleGP(low, high, 1),
+                                          Boxes::GetLook(QRTGraphicAttributeSet::LineType, 250, 240, 200)));
+    auto* const plan = new QRT2DTo3DRep(drawing, {0, 0, 2}, {1, 0, 0}, {0, 1, 0}, QRT2DTo3DRep::Fixed);
+    view.AddRep(plan);
+    EXPECT_EQ(countEdge(), without);
+    EXPECT_NE(GetInk(face), White);
+    view.RemoveRep(plan);
+    plan->Destroy();
+}
+
 TEST_F(HiddenLinePictures, LeaveOutHiddenTexts)
 {
     const QRTMathPointf behind = face + QRTMathVectorf(-8, 10, -8);
