@@ -37,6 +37,7 @@ private:
     double GetShortest() const;
     QRTMathVector2D GetOutwards(const View& view, const Shape::Side& side) const;
     QRTMathPointf GetPointOfLine(const View& view, const QRTMathVector& inShape) const;
+    void PlaceDashes(const View& view, Run& run, std::vector<QRTMathVector2D>& onPicture) const;
     double GetLastPlace(const View& view, const Piece& piece, bool isForwards) const;
     std::vector<Run> Chain(const View& view, std::span<const Piece> pieces) const;
 
@@ -286,7 +287,8 @@ void Picture::DrawDot(std::uint32_t part, Search& search, std::vector<Run>& runs
         return;
     const std::uint32_t curve = shape.sides.empty() ? std::uint32_t{Curve::Silhouette} : shape.sides[0].curve;
     const auto getPoint = [&](const QRTMathVectorf& p) { return GetPointOfLine(view, QRTMathVector(p)); };
-    runs.push_back({{getPoint(middle - half), getPoint(middle + half)}, curve, shape.curves[curve].status, isHidden});
+    const QRTMathPointf start = getPoint(middle - half);
+    runs.push_back({{start, getPoint(middle + half)}, curve, shape.curves[curve].status, isHidden, start});
 }
 
 /// A hair away from both triangles, which lie on the same side of an outline. 0: the surface isn't round there, or nothing of it
@@ -400,6 +402,43 @@ double Picture::GetLastPlace(const View& view, const Piece& piece, bool isForwar
     return share > 1 ? std::clamp(start + (last - start) * share, 0.0, 1.0) : last;
 }
 
+/// They go to the right from where the edge begins, though it be seen there. So both edges of a sheet have theirs side by side,
+/// where they would fill each other's gaps.
+void Picture::PlaceDashes(const View& view, Run& run, std::vector<QRTMathVector2D>& onPicture) const
+{
+    const Curve& curve = view.GetShape().curves[run.curve];
+    const QRTMathVector2D right(1, 0.37); // hardly any edge stands upright on that
+    const auto turn = [&] {
+        std::ranges::reverse(run.points);
+        std::ranges::reverse(onPicture);
+    };
+    if (run.points.front() == run.points.back()) {
+        double size = 0;
+        for (std::size_t i = 1; i < onPicture.size(); ++i)
+            size += (onPicture[i - 1] - onPicture[0]) ^ (onPicture[i] - onPicture[0]);
+        if (size < 0)
+            turn();
+        if (const auto start = std::ranges::find(run.points, GetPointOfLine(view, QRTMathVector(curve.ends[0])));
+            start != run.points.end()) {
+            run.points.pop_back();
+            std::rotate(run.points.begin(), start, run.points.end());
+            run.points.push_back(run.points.front());
+        }
+    } else {
+        if ((onPicture.back() - onPicture.front()) * right < 0)
+            turn();
+        const QRTMathVector first = view.Place(curve.ends[0]), last = view.Place(curve.ends[1]);
+        const double nearest = -_projection.nearDepth;
+        if (curve.hasEnds && curve.ends[0] != curve.ends[1] &&
+            (!_projection.isPerspective || std::max(first.z, last.z) < nearest)) {
+            const bool isTurned = (_projection.Project(last) - _projection.Project(first)) * right < 0;
+            run.start = GetPointOfLine(view, QRTMathVector(curve.ends[isTurned]));
+            return;
+        }
+    }
+    run.start = run.points.front();
+}
+
 std::vector<Run> Picture::Chain(const View& view, std::span<const Piece> pieces) const
 {
     const Shape& shape = view.GetShape();
@@ -434,14 +473,18 @@ std::vector<Run> Picture::Chain(const View& view, std::span<const Piece> pieces)
 
     std::vector<Run> runs;
     std::vector<bool> isUsed(pieces.size());
+    std::vector<QRTMathVector2D> onPicture; // points of a hidden line
     const auto follow = [&](std::uint32_t end) {
         const std::uint32_t curve = shape.sides[pieces[end / 2].side].curve;
-        Run run{{}, curve, shape.curves[curve].status, pieces[end / 2].isHidden};
+        Run run{{}, curve, shape.curves[curve].status, pieces[end / 2].isHidden, {}};
+        onPicture.clear();
         const auto addPoint = [&](std::uint32_t number, double place) {
             const Shape::Side& side = shape.sides[pieces[number / 2].side];
             const QRTMathVector from(shape.points[side.from]), to(shape.points[side.to]);
             const QRTMathVector point = place == 1 ? to : from + (to - from) * place;
             run.points.push_back(GetPointOfLine(view, point));
+            if (run.isHidden)
+                onPicture.push_back(_projection.Project(view.Place(QRTMathVectorf(point))));
         };
         const auto getPlace = [&](std::uint32_t number) {
             return number % 2 ? pieces[number / 2].end : pieces[number / 2].begin;
@@ -459,8 +502,13 @@ std::vector<Run> Picture::Chain(const View& view, std::span<const Piece> pieces)
         // Nobody knows the last bit of a hidden line where it ends in a face, or between facets that are seen edge-on
         constexpr double Hair = 0.25; // of a dot
         const bool isWhole = (start == 0 || start == 1) && (last == 0 || last == 1);
-        if (length > (isWhole ? shortest : std::max(shortest, Hair * _sizeOfDots)))
-            runs.push_back(std::move(run));
+        if (length <= (isWhole ? shortest : std::max(shortest, Hair * _sizeOfDots)))
+            return;
+        run.start = run.points.front();
+        constexpr double ManyDots = 10; // a gap could take all of shorter lines
+        if (run.isHidden && length > ManyDots * _sizeOfDots)
+            PlaceDashes(view, run, onPicture);
+        runs.push_back(std::move(run));
     };
     for (std::uint32_t end = 0; end < partners.size(); ++end)
         if (partners[end] == None && !isUsed[end / 2])
@@ -503,7 +551,9 @@ std::vector<std::vector<Run>> Picture::Draw() const
             next = last;
         }
     }
-    DropCovered(_covers->GetCells(), GetShortest(), _views, pieces);
+    constexpr double Beside = 0.75; // of a dot: they touch, or nearly do
+    const double shortest = GetShortest();
+    DropCovered(_covers->GetCells(), shortest, std::max(shortest, Beside * _sizeOfDots), _views, pieces);
     std::vector<std::vector<Run>> runs(_views.size());
     ForAllStretches(_views.size(), [&](std::size_t begin, std::size_t end) {
         for (std::size_t i = begin; i < end; ++i)

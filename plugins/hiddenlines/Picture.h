@@ -29,6 +29,7 @@ struct Run
     std::uint32_t curve; // of the shape
     TessFlag status;
     bool isHidden;
+    QRTMathPointf start; // of its dashes
 };
 
 struct PictureOptions

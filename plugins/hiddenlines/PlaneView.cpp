@@ -348,6 +348,7 @@ void PlaneView::Output(unsigned instance, const std::vector<Run>& runs) const
             look.SetThickness(HiddenThickness);
             look.SetLineType(HiddenLineType);
         }
+        _outputMaker->SetStartOfDashes(run.start);
         _outputMaker->CreateOutputVectors(0, static_cast<int>(run.points.size()), run.points.front().Data(), look, 1,
                                           run.status);
     }

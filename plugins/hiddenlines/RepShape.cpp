@@ -59,6 +59,7 @@ public:
         return _count++;
     }
     void AddSegment(std::uint32_t from, std::uint32_t to, std::uint32_t curve) { Add(from ^ curve << 16, to); }
+    void SetEnds(std::uint32_t, std::uint32_t, std::uint32_t) {}
     void DrawSharpSides(std::uint32_t curve) { Add(curve, 1); }
     Fingerprints GetAll() const { return {Get(), _colors.Get()}; }
 
@@ -95,6 +96,9 @@ public:
         for (unsigned i = 1; i < indices.GetNbIndices(); ++i)
             _target.AddSegment(GetPoint(FloatsOfVertex * indices.GetIndex(i - 1)),
                                GetPoint(FloatsOfVertex * indices.GetIndex(i)), curve);
+        if (const unsigned count = indices.GetNbIndices(); count > 1)
+            _target.SetEnds(curve, GetPoint(FloatsOfVertex * indices.GetIndex(0)),
+                            GetPoint(FloatsOfVertex * indices.GetIndex(count - 1)));
     }
 
     void AddPrimitive(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& look)
@@ -163,6 +167,8 @@ private:
             _target.AddSegment(AddPoint(points + 3 * i), AddPoint(points + 3 * j), curve);
             return false;
         });
+        if (points && line.GetNbPoints() > 1 && line.GetLineType() == QRT3DLineGP::Polyline)
+            _target.SetEnds(curve, AddPoint(points), AddPoint(points + 3 * (line.GetNbPoints() - 1)));
     }
 
     Target& _target;
@@ -242,7 +248,8 @@ private:
     }
     void AddPiece(const QRTRefinementEngine::BarsCBData& bars)
     {
-        if (_curve == None)
+        const bool isFirst = _curve == None;
+        if (isFirst)
             _curve = _target.AddCurve(_look);
         if (bars.indices) {
             Place(bars.points, PackedIndices(const_cast<void*>(bars.indices), bars.indexType, bars.count), bars.count);
@@ -253,6 +260,11 @@ private:
         }
         for (std::size_t i = 1; i < _numbers.size(); i += bars.topology == 0 ? 2 : 1)
             _target.AddSegment(_numbers[i - 1], _numbers[i], _curve);
+        if (!_numbers.empty()) {
+            if (isFirst)
+                _first = _numbers.front();
+            _target.SetEnds(_curve, _first, _numbers.back());
+        }
     }
     void Place(const float* points, const PackedIndices& list, std::size_t count)
     {
@@ -265,8 +277,8 @@ private:
     QRTVizVertexBuffer* const _buffer;
     const EvenRefinement _engine;
     QRTGraphicAttributeSet _look;
-    std::uint32_t _curve = None;
-    std::vector<std::uint32_t> _numbers; // of a piece's corners among the points
+    std::uint32_t _curve = None, _first = None; // of the edge: its first point
+    std::vector<std::uint32_t> _numbers;        // of a piece's corners among the points
 };
 
 template <class Target>

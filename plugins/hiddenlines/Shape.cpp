@@ -74,6 +74,14 @@ std::uint32_t ShapeBuilder::AddCurve(const QRTGraphicAttributeSet& look, Curve::
     return static_cast<std::uint32_t>(_shape.curves.size() - 1);
 }
 
+void ShapeBuilder::SetEnds(std::uint32_t curve, std::uint32_t first, std::uint32_t last)
+{
+    if (first == None || last == None)
+        return;
+    _shape.curves[curve].hasEnds = true;
+    _shape.curves[curve].ends = {GetPoint(first), GetPoint(last)};
+}
+
 void ShapeBuilder::AddSegment(std::uint32_t from, std::uint32_t to, std::uint32_t curve)
 {
     if (from != to && from != None && to != None)

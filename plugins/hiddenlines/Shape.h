@@ -28,6 +28,8 @@ struct Curve
     TessFlag status = QRTTessOrdinary;
     Kind kind = Usual;
     bool isLine = false; // which a part drew itself, in a colour of its own
+    bool hasEnds = false;
+    std::array<QRTMathVectorf, 2> ends{}; // of an edge, also where it is cut
 };
 
 /// What the engine knows of a rep, worked out once however often it stands in the scene.
@@ -80,6 +82,7 @@ public:
     void AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c);
     std::uint32_t AddCurve(const QRTGraphicAttributeSet& look, Curve::Kind kind = Curve::Usual);
     void AddSegment(std::uint32_t from, std::uint32_t to, std::uint32_t curve); ///< that is always drawn
+    void SetEnds(std::uint32_t curve, std::uint32_t first, std::uint32_t last); ///< points
     void DrawSharpSides(std::uint32_t curve) { _ofSharpSides = curve; } ///< as edges; else they are only silhouettes
     Shape Finish();
 

@@ -27,7 +27,7 @@ struct Stroke
 class Strokes
 {
 public:
-    Strokes(const Cells& cells, double shortest, std::span<const View> views,
+    Strokes(const Cells& cells, double shortest, double beside, std::span<const View> views,
             const std::vector<std::vector<Piece>>& pieces);
 
     /// What remains of the pieces that others cover: of each what is left, maybe nothing.
@@ -55,15 +55,15 @@ private:
     const Cells& _cells;
     const std::span<const View> _views;
     const std::vector<std::vector<Piece>>& _pieces;
-    const double _shortest;
+    const double _shortest, _beside;
     Unwritten<Stroke> _strokes; // earlier ones cover later ones
     CellLists<std::uint32_t> _below;
 };
 
 /// Seen ones come before all hidden ones, and of these the long ones first: dashes begin anew wherever something was left out.
-Strokes::Strokes(const Cells& cells, double shortest, std::span<const View> views,
+Strokes::Strokes(const Cells& cells, double shortest, double beside, std::span<const View> views,
                  const std::vector<std::vector<Piece>>& pieces)
-    : _cells(cells), _views(views), _pieces(pieces), _shortest(shortest), _below(cells.GetCount())
+    : _cells(cells), _views(views), _pieces(pieces), _shortest(shortest), _beside(beside), _below(cells.GetCount())
 {
     std::vector<std::array<std::uint32_t, 2>> places(views.size()); // of the first seen and hidden one of each part
     ForAllStretches(views.size(), [&](std::size_t begin, std::size_t end) {
@@ -125,7 +125,8 @@ template <class Use>
 void Strokes::ForEachCell(const Stroke& stroke, Use use) const
 {
     std::size_t former = _cells.GetCount();
-    for (const double shift : {-_shortest, _shortest}) {
+    const double reach = stroke.isHidden ? _shortest : _beside;
+    for (const double shift : {-reach, reach}) {
         const QRTMathVector2D start = stroke.start + QRTMathVector2D(shift, shift);
         _cells.ForEachAlong(start, start + stroke.way, [&](int x, int y, double, double) {
             if (const std::size_t cell = _cells.GetNumber(x, y); cell != former)
@@ -139,10 +140,10 @@ std::uint32_t Strokes::FindCover(std::uint32_t number, std::vector<std::pair<dou
 {
     const Stroke& stroke = _strokes[number];
     const double length = stroke.way.Length(), least = std::min(_shortest, length / 2);
-    const double near = _shortest * length;
     std::uint32_t first = None;
     const auto findOverlap = [&](std::uint32_t by) {
         const Stroke& other = _strokes[by];
+        const double reach = stroke.isHidden && !other.isHidden ? _beside : _shortest, near = reach * length;
         const QRTMathVector2D toStart = other.start - stroke.start, toEnd = toStart + other.way;
         const double acrossStart = stroke.way ^ toStart, acrossEnd = stroke.way ^ toEnd;
         if ((acrossStart > near && acrossEnd > near) || (acrossStart < -near && acrossEnd < -near))
@@ -159,7 +160,7 @@ std::uint32_t Strokes::FindCover(std::uint32_t number, std::vector<std::pair<dou
         const auto getDistance = [&](double place) {
             return std::abs(atBegin + (atEnd - atBegin) * (place - begin) / (end - begin));
         };
-        if (std::max(getDistance(both.first), getDistance(both.second)) < _shortest) {
+        if (std::max(getDistance(both.first), getDistance(both.second)) < reach) {
             covered.push_back(both);
             first = std::min(first, by);
         }
@@ -190,7 +191,7 @@ std::vector<Piece> Strokes::GetLeft(const Stroke& stroke, const std::vector<std:
     };
     std::vector<Piece> left;
     const auto add = [&](double begin, double end) {
-        if ((end - begin) * length > _shortest)
+        if ((end - begin) * length > (piece.isHidden ? _beside : _shortest))
             left.push_back({piece.side, piece.isHidden, getPlace(begin), getPlace(end), (end - begin) * length});
     };
     double open = 0;
@@ -284,10 +285,10 @@ void Strokes::JoinHidden(std::vector<Rest>& rests) const
 
 } // namespace
 
-void DropCovered(const Cells& cells, double shortest, std::span<const View> views,
+void DropCovered(const Cells& cells, double shortest, double beside, std::span<const View> views,
                  std::vector<std::vector<Piece>>& pieces)
 {
-    const std::vector<Strokes::Rest> rests = Strokes(cells, shortest, views, pieces).FindCovered();
+    const std::vector<Strokes::Rest> rests = Strokes(cells, shortest, beside, views, pieces).FindCovered();
     for (const Strokes::Rest& rest : rests)
         pieces[rest.part][rest.piece].end = -1; // gone
     ForAllStretches(pieces.size(), [&](std::size_t begin, std::size_t end) {

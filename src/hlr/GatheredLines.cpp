@@ -74,13 +74,13 @@ void GatheredLines::CreateOutputVectors(int number, int count, const float* poin
         return QRTHLRVisuOutputMaker::CreateOutputVectors(number, count, points, attribute, kind, status);
     if (!_isOpen || !points || count <= 0)
         return;
-    _calls.push_back({count, kind, attribute, status});
+    _calls.push_back({count, kind, attribute, status, std::exchange(_startOfDashes, std::nullopt)});
     _callPoints.insert(_callPoints.end(), points, points + 3 * count);
 }
 
 void GatheredLines::Gather(const Call& call, const float* points)
 {
-    const auto& [count, kind, attribute, status] = call;
+    const auto& [count, kind, attribute, status, startOfDashes] = call;
     if (attribute.IsTransparent()) {
         _transparentCalls.push_back(call);
         _transparentPoints.insert(_transparentPoints.end(), points, points + 3 * count);
@@ -97,7 +97,9 @@ void GatheredLines::Gather(const Call& call, const float* points)
         for (const int end : {from, to}) {
             lines.points.insert(lines.points.end(), points + 3 * end, points + 3 * end + 3);
             if (attribute.GetLineType() != Solid) {
-                const float* const start = kind == QRT3DLineGP::Segments ? points + 3 * from : points;
+                const float* const start = kind == QRT3DLineGP::Segments ? points + 3 * from
+                                           : startOfDashes               ? startOfDashes->Data()
+                                                                         : points;
                 lines.beside.push_back({{start[0], start[1], start[2]}, {}});
             }
         }

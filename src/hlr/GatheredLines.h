@@ -57,6 +57,7 @@ private:
         int count, kind;
         QRTGraphicAttributeSet look;
         TessFlag status;
+        std::optional<QRTMathPointf> startOfDashes{};
     };
 
     template <class Use>

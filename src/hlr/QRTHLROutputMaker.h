@@ -4,6 +4,8 @@
 #include "mathematics/QRTMathPlane.h"
 #include "mathematics/QRTMathPoint.h"
 
+#include <optional>
+
 class QRT3DBagRep;
 class QRT3DCustomRep;
 class QRT3DFilterBagRep;
@@ -42,10 +44,13 @@ public:
     /// Of lines in space: their points count from here, so that floats hold them kilometres from the scene's own one.
     void SetOrigin(const QRTMathPointf& origin) { _origin = origin; }
     const QRTMathPointf& GetOrigin() const { return _origin; }
+    /// Of the next open line in space. It may lie before its first point: the pattern goes on from there.
+    void SetStartOfDashes(const QRTMathPointf& start) { _startOfDashes = start; }
 
 protected:
     QRTHLRDisplayList* _displayList = nullptr; // not its own
     QRTMathPointf _origin;
+    std::optional<QRTMathPointf> _startOfDashes;
 };
 
 /// Makes reps of it, below two bags of the caller.

@@ -537,6 +537,46 @@ TEST_F(HiddenLinePictures, DashHiddenLinesTogetherThatLieOnOneAnother)
 }
 
 /// They have no dashes, and would look as if they stood before the faces.
+/// Where a part begins to hide an edge its dashes go on as if it had hidden all of it. So those of both sides of a sheet, of which
+/// one sees different parts, don't fill each other's gaps.
+TEST_F(HiddenLinePictures, DashEdgesFromWhereTheyBegin)
+{
+    constexpr unsigned Red = 0xFF0000;
+    QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
+    QRTGraphicAttributeSet look;
+    look.SetType(QRTGraphicAttributeSet::LineType);
+    look.SetColor(QRTGraphicAttributeSet::DirectColor);
+    look.SetColorRGBA(Red << 8 | 0xFF);
+    const QRTMathPointf behind(-16, 20, -16);
+    view.RemoveRep(box);
+    QRT3DRep* const large = Boxes::MakePackedBoxOf({3, 3, 3});
+    large->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 18.6f, 0));
+    std::vector<bool> former;
+    for (const float sign : {1.f, -1.f}) // dashes don't ask which end is the first one
+        for (QRT3DRep* const before : {large, box}) {
+            const float ends[] = {behind.x - sign * 8.3f, behind.y, behind.z,
+                                  behind.x + sign * 8.3f, behind.y, behind.z};
+            auto* const wire = new QRT3DCustomRep(new QRT3DLineGP(ends, 2, 1, QRT3DLineGP::Polyline), look);
+            wire->SetBoundingElement(QRT3DBoundingSphere(behind, 9, 0));
+            view.AddRep(wire);
+            view.AddRep(before);
+            Draw(WithoutHidden | HiddenEdges);
+            std::vector<bool> dashes;
+            for (float x = -2; x < 2; x += 0.02f)
+                dashes.push_back(GetInk(behind + QRTMathVectorf(x, 0, 0), 0) == Red);
+            const auto count = std::ranges::count(dashes, true);
+            EXPECT_GT(count, std::ssize(dashes) / 4);
+            EXPECT_LT(count, std::ssize(dashes) * 3 / 4);
+            EXPECT_TRUE(former.empty() || dashes == former) << sign;
+            former = dashes;
+            view.RemoveRep(before);
+            view.RemoveRep(wire);
+            wire->Destroy();
+        }
+    large->Destroy();
+    view.AddRep(box);
+}
+
 /// As the plan of a storey on its floor.
 TEST_F(HiddenLinePictures, ShowLinesWholeOnWhichAnAreaLies)
 {

@@ -554,6 +554,19 @@ TEST_F(HiddenLines, HiddenLinesThatPartlyOverlapAreOne)
     EXPECT_EQ(lengths.size(), 2u);
 }
 
+/// As the inner edges of a thin sheet: the seen line would look uneven.
+TEST_F(HiddenLines, HaveNoDashesBesideSeenOnes)
+{
+    constexpr float Inner = 0.96f;
+    AddCube({});
+    Add(Prism(4, Inner * Side / std::numbers::sqrt2_v<float>, -Inner * Side / 2, Inner * Side / 2, false));
+    for (const bool isWide : {false, true}) {
+        sizeOfDots = isWide ? 0.6 : 0;
+        const Drawing drawing = Draw({50, 40, 30}, {-50, -40, -30}, false, 0x40);
+        EXPECT_THAT(drawing.GetLength(true), DoubleNear((3 + (isWide ? 3 : 12) * Inner) * Side, 1));
+    }
+}
+
 /// Cards leave out the last pixel of a line.
 TEST_F(HiddenLines, EndAPixelUnderWhatHidesThem)
 {

@@ -285,7 +285,8 @@ void main()
     lineStart = projection * vec4(GetEye(begin, own, outer, center), 1);
     before = 0;
     for (; isThere && isLine && pen.y != 65535 && steps < MostSteps; ++steps) {
-        if (isPoint ? begin == normal || at < int(where.w) + 2 : corner == firstCorner)
+        if (isPoint ? begin == normal || at < int(where.w) + 2 || texelFetch(points, 2 * (at - 1)).xyz != begin
+                    : corner == firstCorner)
             break;
         corner -= 2;
         at = isPoint ? at - 2 : int(where.w + texelFetch(corners, corner).x);
@@ -294,6 +295,8 @@ void main()
         lineStart = projection * vec4(GetEye(begin, own, outer, center), 1);
         before += GetLength(lineStart, last);
     }
+    if (isThere && isPoint && pen.y != 65535 && steps < MostSteps && begin != normal)    // it begins before what is drawn
+        before += GetLength(projection * vec4(GetEye(normal, own, outer, center), 1), lineStart);
     if (steps == MostSteps || (!isLine && pen.w != 0)) {
         begin = isPoint ? normal : texelFetch(points, 2 * int(where.w + (isLine ? texelFetch(corners, firstCorner).x : 0u))).xyz;
         lineStart = projection * vec4(GetEye(begin, own, outer, center), 1);
