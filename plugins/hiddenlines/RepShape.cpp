@@ -184,8 +184,6 @@ void ReadBody(const QRTSurfacicRep& body, int viewMode, Target& target)
     QRTGraphicAttributeSet look;
     body.GetGeomEdgesAttribut(look);
     const QRTGeomType* const first = std::ranges::find_if(EdgeSets, isThere);
-    if (body.GeomNumberOfEdges() == 0 && first == std::end(EdgeSets))
-        look.SetType(QRTGraphicAttributeSet::PlainType); // outlines alone have the colour of the faces
     target.SetLook(body.GeomNumberOfEdges() > 0 || first == std::end(EdgeSets) ? look : body.GetLookOfSet(*first));
     RepReader reader(target);
     for (int i = 0; i < body.GeomNumberOfFaces(); ++i) {

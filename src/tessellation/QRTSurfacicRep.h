@@ -36,7 +36,7 @@ class DrawnBody;
 /// there before ResetStorage of the buffer, until SetEditMode(0) joins them again.
 ///
 /// Edges have a plain look at first, which shows them in front of everything: SetGeomEdgesAttribut gives them one of
-/// QRTGraphicAttributeSet::LineType.
+/// QRTGraphicAttributeSet::LineType. The outlines of a body without edges, such as an O-ring, take it too.
 ///
 ///     auto* const body = new QRTSurfacicRep;
 ///     body->AddGeomFace(face, new QRTGraphicAttributeSet(look));
@@ -187,6 +187,7 @@ private:
     void LookChanged(); ///< of the elements
     struct EdgeLooks;
     EdgeLooks GetEdgeLooks(bool areFacesLit) const;
+    QRTGraphicAttributeSet GetLineLook(bool areFacesLit) const; ///< of its edges, or of its outlines if it has none
     /// Each is made when a view shows it.
     enum class DrawnPart : std::uint8_t { FacesWithEdges, Edges, OutlineOnFaces, Outline, Count };
     QRTInternal::DrawnBody MakeDrawn(DrawnPart part) const;

@@ -34,15 +34,7 @@ QRTSurfacicRep::EdgeLooks QRTSurfacicRep::GetEdgeLooks(bool areFacesLit) const
     EdgeLooks looks;
     const Attributes* const ofFaces = areFacesLit ? nullptr : DominantAttribute();
     Attributes& own = looks.of[EdgeLooks::Own];
-    if (!_edges.empty()) {
-        own = _edgesLook;
-    } else {
-        own.SetColor(QRTColorEntry::Black);
-        own.SetThickness(areFacesLit ? UsualThickness : _edgesLook.GetThickness());
-        own.SetType(LineType);
-    }
-    if (!areFacesLit)
-        own.SetType(LineType);
+    own = GetLineLook(areFacesLit);
     if (ofFaces && IsToBeDecided(own))
         TakeColor(own, *ofFaces);
     for (const QRTGeomType type : {QRTGeomBorderEdges, QRTGeomSharpEdges, QRTGeomSmoothEdges}) {

@@ -167,20 +167,24 @@ const Attributes* QRTSurfacicRep::Drawing::GetDominant() const
     return _dominant;
 }
 
-/// In a drawing all lines of bodies are alike: the outlines of a ball are as thick as the edges of others.
+/// Where the host chose lines for all bodies, the outlines of a ball are like the edges of others.
+Attributes QRTSurfacicRep::GetLineLook(bool areFacesLit) const
+{
+    Attributes look = _edgesLook;
+    if (_edges.empty() && _edgesLook.GetType() != LineType) {
+        look = Attributes();
+        look.SetColor(QRTColorEntry::Black);
+        look.SetThickness(areFacesLit ? UsualThickness : _edgesLook.GetThickness());
+    }
+    if (_edges.empty() || !areFacesLit)
+        look.SetType(LineType); // so that faces hide them
+    return look;
+}
+
 Attributes QRTSurfacicRep::Drawing::GetBodyLook(bool evenInShading) const
 {
     const bool areFacesLit = _render.ViewMode(Shading) && !_render.ViewMode(WithoutHidden | HidingFaces);
-    Attributes look;
-    if (!_rep._edges.empty())
-        look = _rep._edgesLook;
-    else {
-        look.SetColor(QRTColorEntry::Black);
-        look.SetThickness(areFacesLit ? UsualThickness : _rep._edgesLook.GetThickness());
-        look.SetType(LineType);
-    }
-    if (!areFacesLit)
-        look.SetType(LineType); // so that faces hide them
+    Attributes look = _rep.GetLineLook(areFacesLit);
     if ((evenInShading || !areFacesLit) && IsToBeDecided(look) && GetDominant())
         TakeColor(look, *GetDominant());
     return look;

@@ -314,7 +314,7 @@ TEST_F(HiddenLinePictures, ShowEachPartInItsOwnColour)
     view.AddRep(box);
 }
 
-/// Those that the host chose for their edges are for edges.
+/// Unless the host chose lines for them.
 TEST_F(HiddenLinePictures, OutlineBodiesWithoutEdgesInTheirColour)
 {
     constexpr unsigned Red = 0xFF0000;
@@ -333,14 +333,20 @@ TEST_F(HiddenLinePictures, OutlineBodiesWithoutEdgesInTheirColour)
                                          static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0,
                                          nullptr, nullptr, 0, 5),
                          look);
-    spindle->SetGeomEdgesAttribut(Boxes::edgeLook);
     spindle->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 4, 0));
     view.RemoveRep(box);
     view.AddRep(spindle);
-    for (const int form : {int{WithoutHidden}, int{HidingFaces}}) {
-        Draw(form);
-        EXPECT_EQ(GetInk({0, 0, 4}), Red) << form;
+    for (const unsigned colour : {Red, Boxes::edgeLook.GetColorWord() >> 8}) {
+        for (const int form : {int{WithoutHidden}, int{HidingFaces}}) {
+            support->SetViewMode(AnyForm, 0);
+            Draw(form);
+            EXPECT_EQ(GetInk({0, 0, 4}), colour) << form;
+        }
+        spindle->SetGeomEdgesAttribut(Boxes::edgeLook);
     }
+    support->SetViewMode(AnyForm, 0);
+    Draw(Shading | Edges | Outlines);
+    EXPECT_EQ(GetInk({0, 0, 4}), Boxes::edgeLook.GetColorWord() >> 8);
     view.RemoveRep(spindle);
     spindle->Destroy();
     view.AddRep(box);
