@@ -317,6 +317,40 @@ TEST_F(SceneTest, NothingShowsBetweenASteepSideAndItsEdge)
     }
 }
 
+/// Also near the corner that points to the eye, from which all faces fall away.
+TEST_F(SceneTest, ThickEdgesAreWholeWhereFacesMeet)
+{
+    const float edges[][6] = {{4, -4, 4, -4, -4, 4}, {4, -4, 4, 4, 4, 4}, {4, -4, 4, 4, -4, -4}};
+    const float faces[][12] = {{4, -4, 4, 4, 4, 4, -4, 4, 4, -4, -4, 4},
+                               {4, -4, 4, -4, -4, 4, -4, -4, -4, 4, -4, -4},
+                               {4, -4, 4, 4, -4, -4, 4, 4, -4, 4, 4, 4}};
+    const float none[] = {0, 0, 0};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    const auto countOfEdges = [this] {
+        std::vector<int> counts;
+        for (const float x : {10.f, 20.f, 30.f})
+            for (const float z : {6.f, 12.f, 24.f}) {
+                view.Set(QRTMathPointf(x, -30, z), QRTMathDirectionf(-x, 30, -z), QRTMathDirectionf(0, 0, 1));
+                const Pixels pixels = Draw();
+                int count = 0;
+                for (std::size_t i = 0; i < pixels.size(); i += 3)
+                    count += pixels[i + 2] > 100 && pixels[i] == 0;
+                counts.push_back(count);
+            }
+        return counts;
+    };
+    QRTGraphicAttributeSet look = GetLook(Line, 0, 0, 200);
+    look.SetFixedThickness(4);
+    for (const float(&edge)[6] : edges)
+        Add(new QRT3DLineGP(edge, 2, 1, QRT3DLineGP::Polyline), look);
+    const std::vector<int> alone = countOfEdges();
+    EXPECT_GT(std::ranges::min(alone), 300);
+    for (const float(&face)[12] : faces)
+        Add(new QRT3DFaceGP(face, 12, none, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1),
+            GetLook(Solid, 200, 0, 0));
+    EXPECT_EQ(countOfEdges(), alone);
+}
+
 /// Squarely from the front, as they usually stand. Their triangles are thinner than the steps by which cards place corners.
 TEST_F(SceneTest, PlatesHideFlatDiscsThatAreSeenFromTheirEdge)
 {

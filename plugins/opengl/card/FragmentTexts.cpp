@@ -124,10 +124,17 @@ bool IsHidden()
 #endif
 
 #if defined(OnFaces) && defined(Pen)
-vec2 GetMiddle()                         // of the wide line, beside this pixel
+flat in vec2 lineDepths;                 // of both ends
+
+float GetPart()                          // of the wide line, up to its place beside this pixel
 {
     vec2 along = middle.zw - middle.xy, here = gl_FragCoord.xy - corner.xy - middle.xy;
-    return middle.xy + along * clamp(dot(here, along) / max(dot(along, along), 1e-6), 0, 1) + corner.xy;
+    return clamp(dot(here, along) / max(dot(along, along), 1e-6), 0, 1);
+}
+
+vec2 GetMiddle()
+{
+    return mix(middle.xy, middle.zw, GetPart()) + corner.xy;
 }
 
 /// The face on which a wide line lies may come nearer beside its middle, and hides none of it. Lines keep their order there.
@@ -138,12 +145,12 @@ bool IsCovered(out float depth)          // by another face; else the line passe
     vec2 before, after;
     float face = FindFaces(ivec2(gl_FragCoord.xy), before, after);
     vec2 slope = mix(face - before, after - face, lessThan(abs(after - face), abs(face - before)));
-    vec4 line = projection * vec4(point.eye, 1);    // beyond its ends the depth is theirs
-    vec2 aside = (line.xy / line.w * 0.5 + 0.5) * target.xy + corner.xy - gl_FragCoord.xy;
-    float rise = abs(slope.x) + abs(slope.y), nearest = min(face, min(min(before.x, before.y), min(after.x, after.y)));
-    float most = face - nearest + round * length(slope) * pen.x + rise, behind = gl_FragCoord.z - nearest;
-    depth = behind > 0 ? nearest - Hair - (most - behind) * min(mostStep.x / max(most, mostStep.x), 1) : gl_FragCoord.z;
-    return gl_FragCoord.z > face + round * max(dot(slope, aside), 0) + rise;
+    vec2 aside = GetMiddle() - gl_FragCoord.xy;
+    float line = mix(lineDepths.x, lineDepths.y, GetPart()), rise = abs(slope.x) + abs(slope.y);
+    float nearest = min(face, min(min(before.x, before.y), min(after.x, after.y)));
+    float most = face - nearest + round * length(slope) * pen.x + rise, behind = line - nearest;
+    depth = behind > 0 ? nearest - Hair - (most - behind) * min(mostStep.x / max(most, mostStep.x), 1) : line;
+    return line > face + round * max(dot(slope, aside), 0) + rise;
 }
 #endif
 

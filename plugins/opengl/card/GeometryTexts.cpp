@@ -16,6 +16,9 @@ in OnePoint ends[];
 out OnePoint point;
 flat out vec4 middle;                    // both ends of the line in pixels
 flat out vec3 patternStart;              // a pixel, and how much of the line comes before it. Below 0: see GetPlaceOnLine
+#ifdef OnFaces
+flat out vec2 lineDepths;                // of both ends
+#endif
 #ifdef Pieces
 flat in vec4 lineStart[];
 flat in float before[];
@@ -73,6 +76,9 @@ void main()
         point.colour = ends[atStart ? 0 : 1].colour;
         middle = vec4(from, to);
         patternStart = begin;
+#ifdef OnFaces
+        lineDepths = vec2(first.z / first.w, second.z / second.w) * 0.5 + 0.5;
+#endif
 #ifdef FaceDepths
         point.wall = ends[0].wall;
         point.outwards = ends[0].outwards;
