@@ -176,8 +176,7 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
     _knowsFaces = false;
     const StreamRule& rule = GetRule(stream);
     _isLit = rule.isLit;
-    const bool isOfScene = stream >= Solids && stream <= Glass;
-    _painter.SetSteps(_stepsLater && isOfScene ? CallDrawer::Steps::None : CallDrawer::Steps::AtOnce);
+    _painter.SetSteps(_stepsLater && stream == Glass ? CallDrawer::Steps::Ahead : CallDrawer::Steps::AtOnce);
     _painter.KeepOrder(rule.keepsOrder);
     _painter.CoverBlurredLines((stream == FurtiveInDepth || stream == FurtiveInDepth + 1) && picture.IsMean());
     _state.SetDepthTest(1);

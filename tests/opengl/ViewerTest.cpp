@@ -141,6 +141,59 @@ private:
 
 } // namespace
 
+/// They lie in one plane, as where parts stand on each other. Rows of pixels meet the round glass once.
+TEST_F(SceneInAViewer, GlassCoversEvenlyWhatItTouches)
+{
+    const auto addDisc = [this](float radius, int corners, int red, int blue, int alpha) {
+        const float normal[] = {0, 0, 1};
+        std::vector<float> points;
+        std::vector<int> triangles;
+        for (int i = 0; i < corners; ++i) {
+            const float turn = 2 * std::numbers::pi_v<float> * static_cast<float>(i) / static_cast<float>(corners);
+            points.insert(points.end(), {radius * std::cos(turn), radius * std::sin(turn), 0});
+            if (i > 1)
+                triangles.insert(triangles.end(), {0, 3 * (i - 1), 3 * i});
+        }
+        QRTGraphicAttributeSet look;
+        look.SetType(QRTGraphicAttributeSet::SolidType);
+        look.SetColor(QRTGraphicAttributeSet::DirectColor);
+        look.SetColorRGBA(red, 0, blue, alpha);
+        look.SetTransparentMode(alpha < 255);
+        auto* const disc =
+            new QRT3DCustomRep(new QRT3DFaceGP(points.data(), 3 * corners, normal, 3, triangles.data(), corners - 2,
+                                               nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1),
+                               look);
+        disc->SetGraphicAttributeSet(look);
+        disc->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), radius, 0));
+        scene->AddChild(*disc);
+    };
+    addDisc(118, 200, 255, 0, 255);
+    addDisc(110, 133, 0, 255, 120);
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    viewer->SetViewMode(QRTViewMode::Shading, 1);
+    viewer->GetSupport()->DisableLighting(1);
+    int ofGlass = 0, uneven = 0;
+    for (int turn = 0; turn < 12; ++turn) {
+        const float angle = 0.5f * static_cast<float>(turn), x = std::cos(angle), y = std::sin(angle);
+        viewer->GetMain3DViewpoint()->Set(QRTMathPointf(500 * x, 500 * y, 150), QRTMathDirectionf(-x, -y, -0.3f),
+                                          QRTMathDirectionf(0, 0, 1));
+        viewer->Reframe();
+        viewer->GetSupport()->Draw();
+        const std::vector<unsigned char> picture = GetPicture();
+        const auto isGlass = [&](int i) { return picture[3 * i + 1] == 0 && picture[3 * i + 2] > 80; };
+        for (int row = 0; row < Height; ++row) {
+            int changes = 0;
+            for (int i = row * Width + 1; i < (row + 1) * Width; ++i) {
+                ofGlass += isGlass(i);
+                changes += isGlass(i) != isGlass(i - 1);
+            }
+            uneven += changes > 2;
+        }
+    }
+    EXPECT_GT(ofGlass, 50000);
+    EXPECT_EQ(uneven, 0);
+}
+
 /// What is drawn over the picture goes without a trace, unless it was to stay.
 TEST_F(SceneInAViewer, HighlightsComeAndGoWithoutAFrame)
 {

@@ -146,21 +146,26 @@ void CallDrawer::ClipAtCut(bool on)
         (on ? glEnable : glDisable)(GL_CLIP_DISTANCE0);
 }
 
-/// Thin triangles seen from their edge would step behind all that they cover.
-void CallDrawer::StepBack(bool on)
+/// Thin triangles seen from their edge would step behind all that they cover. Cards move corners by parts of a pixel, and with them
+/// faces that lie in one plane: as much is enough to come ahead.
+void CallDrawer::Step(bool on)
 {
+    constexpr float Ahead = -1.f / 64;
+    const bool isAhead = _manner.steps == Steps::Ahead;
     on = on && !_manner.isCapping; // of parts that touch each other the nearest back is wanted
-    if (_applied.stepsBack == on)
+    on = on && (isAhead || _manner.offsetFactor != 0 || _manner.offsetUnits != 0);
+    if (_applied.steps == on)
         return;
-    _applied.stepsBack = on;
+    _applied.steps = on;
     for (const GLenum shown : {GL_POLYGON_OFFSET_FILL, GL_POLYGON_OFFSET_LINE}) // edges cover wires too
         (on ? glEnable : glDisable)(shown);
     if (!on)
         return;
+    const float factor = isAhead ? Ahead : _manner.offsetFactor, units = isAhead ? 0 : _manner.offsetUnits;
     if (_offsetWithin)
-        _offsetWithin(_manner.offsetFactor, _manner.offsetUnits, _manner.mostStep);
+        _offsetWithin(factor, units, isAhead ? -_manner.mostStep : _manner.mostStep);
     else
-        glPolygonOffset(_manner.offsetFactor, _manner.offsetUnits);
+        glPolygonOffset(factor, units);
 }
 
 // ---- calls
@@ -225,7 +230,7 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
 {
     if (call.kind == Call::Other) {
         if (side != ProgramKind::Backs && !_manner.isCapping && !_manner.shownInstead) {
-            StepBack(false);
+            Step(false);
             ClipAtCut(false);
             const bool isLater = _manner.steps == Steps::Later; // which others don't know
             if (isLater)
@@ -260,13 +265,12 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
     const bool isSurface = (isCut ? call.pieces.mode : _stage.GetShape(call.shape).mode) == GL_TRIANGLES;
     const GLenum filling = look.filling != GL_FILL ? look.filling : _manner.filling;
     const bool isFilled = !isSurface || filling == GL_FILL;
-    const bool stepsAtOnce =
-        _manner.steps == Steps::AtOnce || !isFilled; // of two wires in one place that of the flatter face wins
+    const bool stepsNow =
+        _manner.steps != Steps::Later || !isFilled; // of two wires in one place that of the flatter face wins
     if (kind & ProgramKind::StepsLater)
         glUniform2f(program.offset, isSurface && isFilled ? _manner.offsetFactor : 0,
                     isSurface && isFilled ? _manner.offsetUnits : 0);
-    StepBack(isSurface && stepsAtOnce && (isFilled || !_manner.areWiresOnFaces) &&
-             (_manner.offsetFactor != 0 || _manner.offsetUnits != 0));
+    Step(isSurface && stepsNow && (isFilled || !_manner.areWiresOnFaces));
     if (!isFilled) {
         glPolygonMode(GL_FRONT_AND_BACK, filling);
         glLineWidth(_manner.wireWidth);
@@ -315,7 +319,7 @@ void CallDrawer::DrawCorners(const Shape& shape)
     Point(shape);
     UseArray(InstanceNumbers, false);
     UseArray(InstanceColour, false);
-    StepBack(_manner.steps != Steps::None && (_manner.offsetFactor != 0 || _manner.offsetUnits != 0));
+    Step(true);
     const auto count = static_cast<GLsizei>(shape.count);
     const auto firstPoint = static_cast<GLint>(shape.firstPoint);
     if (shape.firstCorner == Shape::None)

@@ -13,7 +13,8 @@ namespace QRTInternal {
 class CallDrawer
 {
 public:
-    enum class Steps { AtOnce, Later, None }; ///< of surfaces. Later: see Picture::NoteSteps
+    /// Of surfaces, back behind their edges. Later: see Picture::NoteSteps. Ahead: they cover all that they touch
+    enum class Steps { AtOnce, Later, Ahead };
     /// What holds for all calls of a flush.
     struct Manner
     {
@@ -69,7 +70,7 @@ private:
     {
         const ShapeProgram* program = nullptr;
         std::uint32_t look = Shape::None;
-        int kind = -1, stepsBack = -1; // unknown
+        int kind = -1, steps = -1; // unknown
         GLuint points = 0, corners = 0, instances = 0, first = 0, textures[UnitCount] = {};
     };
 
@@ -77,7 +78,7 @@ private:
     void Bind(TextureUnit unit, GLuint texture);
     void Point(const Shape& shape);
     void Point(const Call& call);
-    void StepBack(bool on);
+    void Step(bool on);
     void ClipAtCut(bool on);
     bool FindKind(const Call& call, std::uint32_t side, std::uint32_t& kind) const;
     void DrawShape(const Call& call);
