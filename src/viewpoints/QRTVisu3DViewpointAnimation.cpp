@@ -6,6 +6,8 @@
 #include "viewers/QRTVizViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
+#include <cmath>
+
 namespace {
 
 int animationMode = 0;
@@ -31,6 +33,13 @@ Value Between(const Value& a, const Value& b, float part)
 bool HaveSameWay(const QRTMathDirectionf& a, const QRTMathDirectionf& b)
 {
     return a.IsParallel(b) && a * b > 0;
+}
+
+QRTMathDirectionf TurnAbout(const QRTMathVectorf& axis, double angle, const QRTMathDirectionf& direction)
+{
+    const auto clockwise = static_cast<float>(-angle); // as matrices turn
+    const QRT4x4Matrix turn(QRTMathDirectionf(axis) * clockwise, QRTMathPointf());
+    return turn * direction;
 }
 
 void ReframeInViewer(QRT3DViewpoint& camera)
@@ -64,6 +73,7 @@ QRTVisu3DViewpointAnimation::QRTVisu3DViewpointAnimation(float seconds, QRT3DVie
                                                          const QRT3DViewpoint* target)
     : ViewpointAnimation(seconds, viewpoint, target), _turnsSight(TurnsSight())
 {
+    _rolls = viewpoint && target && DoesUpPassSight();
     if (viewpoint)
         viewpoint->StartAnimation(nullptr);
 }
@@ -126,7 +136,35 @@ QRTVisu3DViewpointAnimation::Pose QRTVisu3DViewpointAnimation::GetPose(float par
     } else {
         place.sight = QRTMathVectorf(QRTMathPoint(place.target) - place.eye);
     }
+    if (_rolls && place.sight != QRTMathVectorf())
+        place.up = Roll(QRTMathDirectionf(place.sight), part);
     return place;
+}
+
+/// Where up and sight meet on their ways, the picture would turn over from one frame to the next.
+bool QRTVisu3DViewpointAnimation::DoesUpPassSight() const
+{
+    constexpr int Steps = 32;
+    constexpr float Near = 0.8f; // the cosine
+    for (int i = 1; i < Steps; ++i) {
+        const Pose place = GetPose(static_cast<float>(i) / Steps);
+        if (std::abs(place.up * place.sight) > Near * place.sight.Length())
+            return true;
+    }
+    return false;
+}
+
+/// The sight takes the up direction along. What is then left to turn about the sight is spread over the whole way.
+QRTMathDirectionf QRTVisu3DViewpointAnimation::Roll(const QRTMathDirectionf& sight, float part) const
+{
+    const QRT3DViewpoint &start = As3D(_start), &end = As3D(_end);
+    const QRTMathDirectionf &from = start.GetSightDirection(), &to = end.GetSightDirection();
+    const QRTMathVectorf axis = GetAxis(from, to);
+    const auto takeAlong = [&](const QRTMathDirectionf& direction) {
+        return TurnAbout(axis, from.AngleTo(direction), start.GetUpDirection());
+    };
+    const double left = takeAlong(to).AngleTo(end.GetUpDirection(), to);
+    return TurnAbout(sight, left * part, takeAlong(sight));
 }
 
 /// Opposite directions have no plane to turn in. Where the sight turns, they go round the camera's own axes; elsewhere the
@@ -135,16 +173,16 @@ QRTMathDirectionf QRTVisu3DViewpointAnimation::Turn(const QRTMathDirectionf& fro
                                                     float part) const
 {
     const double angle = from.AngleTo(to);
-    QRTMathVectorf axis = from ^ to;
-    if (from.IsParallel(to)) {
-        if (!_turnsSight || angle < QRTGetDefaultTolerance().angle)
-            return from;
-        const QRT3DViewpoint &start = As3D(_start), &end = As3D(_end);
-        const bool keepsUp = HaveSameWay(start.GetUpDirection(), end.GetUpDirection());
-        axis = keepsUp && HaveSameWay(from, start.GetSightDirection()) ? start.GetUpDirection()
-                                                                       : start.GetRightDirection();
-    }
-    const auto clockwise = static_cast<float>(-angle * part); // as matrices turn
-    const QRT4x4Matrix turn(QRTMathDirectionf(axis) * clockwise, QRTMathPointf());
-    return turn * from;
+    if (from.IsParallel(to) && (!_turnsSight || angle < QRTGetDefaultTolerance().angle))
+        return from;
+    return TurnAbout(GetAxis(from, to), angle * part, from);
+}
+
+QRTMathVectorf QRTVisu3DViewpointAnimation::GetAxis(const QRTMathDirectionf& from, const QRTMathDirectionf& to) const
+{
+    if (!from.IsParallel(to))
+        return from ^ to;
+    const QRT3DViewpoint &start = As3D(_start), &end = As3D(_end);
+    const bool keepsUp = HaveSameWay(start.GetUpDirection(), end.GetUpDirection());
+    return keepsUp && HaveSameWay(from, start.GetSightDirection()) ? start.GetUpDirection() : start.GetRightDirection();
 }

@@ -24,6 +24,10 @@ private:
     Place GetPlace() const override;
     Pose GetPose(float part) const;
     QRTMathDirectionf Turn(const QRTMathDirectionf& from, const QRTMathDirectionf& to, float part) const;
+    QRTMathVectorf GetAxis(const QRTMathDirectionf& from, const QRTMathDirectionf& to) const;
+    bool DoesUpPassSight() const;
+    QRTMathDirectionf Roll(const QRTMathDirectionf& sight, float part) const;
 
     const bool _turnsSight;
+    bool _rolls = false; // the up direction follows the sight, and turns round it
 };

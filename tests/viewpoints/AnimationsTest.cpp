@@ -196,6 +196,44 @@ TEST_F(Animations, BringACameraToItsTarget)
     QRTVisu3DViewpointAnimation::SetAnimationMode(0);
 }
 
+/// In no frame does the picture turn over, whichever way its top points where the camera arrives.
+TEST_F(Animations, TurnEvenlyFromAnyStandardViewToAnyOther)
+{
+    const struct
+    {
+        const char* name;
+        QRTMathDirectionf sight, up;
+    } views[] = {
+        {"front", {1, 0, 0}, {0, 0, 1}},       {"back", {-1, 0, 0}, {0, 0, 1}},    {"right", {0, 1, 0}, {0, 0, 1}},
+        {"left", {0, -1, 0}, {0, 0, 1}},       {"top", {0, 0, -1}, {1, 0, 0}},     {"bottom", {0, 0, 1}, {-1, 0, 0}},
+        {"top, right", {0, 0, -1}, {0, 1, 0}}, {"corner", {-1, 1, -1}, {0, 0, 1}},
+    };
+    for (const int mode : {0, 1}) {
+        QRTVisu3DViewpointAnimation::SetAnimationMode(mode);
+        for (const auto& from : views)
+            for (const auto& to : views) {
+                if (mode == 0 && from.sight * to.sight < -0.99f) // through what it looks at
+                    continue;
+                QRT3DViewpoint camera, target;
+                for (const auto& [view, placed] : {std::pair(&from, &camera), {&to, &target}}) {
+                    placed->Set(QRTMathPointf() - view->sight * 100, view->sight, view->up);
+                    placed->SetFocus(100);
+                }
+                QRTVisu3DViewpointAnimation animation(1, &camera, &target);
+                double widest = 0;
+                for (bool ends = false; !ends; now += 20) {
+                    const QRTMathDirectionf up = camera.GetUpDirection(), right = camera.GetRightDirection();
+                    ends = animation.Step();
+                    widest = std::max(
+                        {widest, up.AngleTo(camera.GetUpDirection()), right.AngleTo(camera.GetRightDirection())});
+                }
+                EXPECT_LT(widest, 0.2) << from.name << " to " << to.name << ", mode " << mode;
+                ExpectSameView(camera, target);
+            }
+    }
+    QRTVisu3DViewpointAnimation::SetAnimationMode(0);
+}
+
 TEST_F(Animations, BringAnObliqueCameraToAStraightTarget)
 {
     QRT3DViewpoint camera, target;
