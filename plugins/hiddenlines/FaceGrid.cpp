@@ -236,7 +236,8 @@ void Search::FindFalseSteps(std::span<const Face> faces, const Stretch& stretch,
             continue;
         const Shadow& shadow = GetShadow(face);
         Interval found = within;
-        if (!std::ranges::all_of(shadow.sides,
+        if (shadow.normal == QRTMathVector() || // seen from the edge
+            !std::ranges::all_of(shadow.sides,
                                  [&](const QRTMathVector& side) { return Narrow(found, side * from, side * to); }))
             continue;
         const double height = shadow.normal * (stretch.from + way * ((found.begin + found.end) / 2)) - shadow.offset;

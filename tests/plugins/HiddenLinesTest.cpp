@@ -391,6 +391,24 @@ TEST_F(HiddenLines, RimsOfHolesAreSeenUpToTheOutlineOfTheirShaft)
             }
 }
 
+/// Its top is seen from the edge, and hides nothing.
+TEST_F(HiddenLines, AnOpenCylinderHasAnOutlineExactlyFromTheSide)
+{
+    constexpr int Sides = 402; // two edges are the outline
+    constexpr float Radius = 5, Height = 4;
+    Prism cylinder(Sides, Radius, 0, Height, true);
+    std::vector<int> withoutBottom;
+    for (auto corner = cylinder.triangles.begin(); corner != cylinder.triangles.end(); corner += 3)
+        if (std::any_of(corner, corner + 3, [&](int place) { return cylinder.points[place + 2] > 0; }))
+            withoutBottom.insert(withoutBottom.end(), corner, corner + 3);
+    cylinder.triangles = withoutBottom;
+    Add(cylinder);
+    float upright = 0;
+    for (const Line& line : Draw({100, 0, 0}, {-1, 0, 0}).lines)
+        upright += std::abs(line.points.back().z - line.points.front().z);
+    EXPECT_FLOAT_EQ(upright, 2 * Height);
+}
+
 /// Its stretches are flat, though they end in round ones.
 TEST_F(HiddenLines, ABeltHidesTheRollersBelowIt)
 {
