@@ -2,6 +2,7 @@
 #include "looks/ColorEntries.h"
 
 #include "looks/Inheritance.h"
+#include "looks/TakeColor.h"
 #include "looks/ViewModes.h"
 
 #include <utility>
@@ -56,6 +57,8 @@ void QRTRender::BeginColorInheritance(const QRTGraphicAttributeSet& attributes, 
         const bool isOutermost =
             !_inheritanceDepth.highlight && !_inheritanceDepth.color && !_inheritanceDepth.asmColor;
         inherited = attributes;
+        if (_inheritanceDepth.color || _inheritanceDepth.asmColor) // the outer one decides, also by the other kind
+            QRTInternal::TakeColor(inherited, _inheritanceDepth.color ? _inheritedColor : _inheritedASMColor);
         SetCurrentAttribute(attributes);
         if (isOutermost)
             CopyColor(attributes, _savedLook);

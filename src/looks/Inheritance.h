@@ -10,7 +10,7 @@ enum Kind : int {
     LineWidth = 0x10,
     LineType = 0x40,
     Background = 0x100, ///< what is no part of the 3D background leaves this for its visit
-    ASMColor = 0x400,   ///< the colour again; where a view shows shaded faces with edges, all lines and texts are black
+    ASMColor = 0x400,   ///< the colour again, as one with Color; over shaded faces with edges lines and texts are black
     Alpha = 0x1000, ///< opacity; lines of LineType keep their own, and a material that is shown, with active properties
     Filter = 0x4000,
     Priority = 0x10000, ///< picks prefer what lies below the rep

@@ -1,5 +1,6 @@
 #include "images/QRTTexturePixelImage.h"
 #include "looks/QRTGraphicMaterial.h"
+#include "looks/TakeColor.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTPooledDisplayList.h"
 
@@ -28,7 +29,8 @@ bool QRTCullingRender::ShowsOpaqueFaces() const
     return _opaqueFaces && _viewMode & QRTViewMode::HidingFaces;
 }
 
-/// Reps force their looks on what hangs below them: the outermost one of each kind counts.
+/// Reps force their looks on what hangs below them: the outermost one of each kind counts, and for
+/// colours that of both kinds.
 void QRTCullingRender::InheritAttributes(const QRTGraphicAttributeSet* given, int mode)
 {
     if (!_displayList || !given || !mode)
@@ -54,10 +56,16 @@ void QRTCullingRender::InheritAttributes(const QRTGraphicAttributeSet* given, in
         _savedLook.SetThickness(a.GetThickness());
     if (opens(LineType, state.lineType))
         _savedLook.SetLineType(a.GetLineType());
-    if (opens(ASMColor, state.asmColor))
+    if (opens(ASMColor, state.asmColor)) {
         _inheritedASMColor = a;
-    if (opens(Color, state.color))
+        if (state.color)
+            QRTInternal::TakeColor(_inheritedASMColor, _inheritedColor);
+    }
+    if (opens(Color, state.color)) {
         _inheritedColor = a;
+        if (state.asmColor)
+            QRTInternal::TakeColor(_inheritedColor, _inheritedASMColor);
+    }
     if (opens(Alpha, state.alpha))
         _inheritedTransparency = a.IsTransparent() ? 1 : 2;
     opens(Highlight, state.highlight);

@@ -214,13 +214,14 @@ protected:
     struct LentColor
     {
         Color color;
-        bool isForAll; ///< else lines whose rep lends them a colour of its own keep that
+        bool isForAll; ///< else lines whose rep lends them a colour by itself are black
     };
     std::optional<LentColor> GetLentColor() const;
 
 private:
     bool IsLentLowlight() const;
     int GetLentASMColor() const;
+    bool LendsDirectColorToAll() const;
     bool _choosesColour = false; // the primitive that is being drawn
     class Player;
     class InView;

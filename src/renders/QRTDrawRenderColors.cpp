@@ -76,6 +76,12 @@ int QRTDrawRender::GetLentASMColor() const
     return IsLentLowlight() ? QRTColorEntry::UnderIntensified : static_cast<int>(_inheritedASMColor.GetColor());
 }
 
+/// Else to those that have one themselves.
+bool QRTDrawRender::LendsDirectColorToAll() const
+{
+    return _inheritanceDepth.color > 0 || _viewMode & (HidingFaces | WithoutHidden);
+}
+
 std::optional<QRTDrawRender::LentColor> QRTDrawRender::GetLentColor() const
 {
     if (_inheritanceState.highlight) {
@@ -91,7 +97,7 @@ std::optional<QRTDrawRender::LentColor> QRTDrawRender::GetLentColor() const
         const int index = GetLentASMColor();
         if (AreLentLinesBlack())
             return LentColor{lent, true};
-        if (index == QRTGraphicAttributeSet::DirectColor && _viewMode & (HidingFaces | WithoutHidden)) {
+        if (index == QRTGraphicAttributeSet::DirectColor && LendsDirectColorToAll()) {
             const int rgba = static_cast<int>(_inheritedASMColor.GetColorWord());
             return LentColor{{FromByte(rgba, 24), FromByte(rgba, 16), FromByte(rgba, 8)}, true};
         }
@@ -104,17 +110,17 @@ std::optional<QRTDrawRender::LentColor> QRTDrawRender::GetLentColor() const
     const bool hasOpacity = (asmColor == Inherited ? _inheritedASMColor : _inheritedColor).IsTransparent();
     if (!isLent || hasOpacity || _isColorToggled || _inheritanceState.alpha)
         return {};
-    return LentColor{_color, !IsColorOfLines() || IsLentLowlight()};
+    return LentColor{_color, !IsColorOfLines() || !AreLentLinesBlack() || IsLentLowlight()};
 }
 
-/// Lines of a part take its colour, and are black on its faces. Where nothing else shows, a direct colour goes to all.
+/// Lines of a part take its colour, and are black on its faces.
 void QRTDrawRender::SetInheritedColor(bool withDirectColor)
 {
     Color color;
     if (!AreLentLinesBlack()) {
         const int index = GetLentASMColor();
         const bool isDirect = index == QRTGraphicAttributeSet::DirectColor;
-        if (isDirect && (withDirectColor || _viewMode & (HidingFaces | WithoutHidden))) {
+        if (isDirect && (withDirectColor || LendsDirectColorToAll())) {
             const int rgba = static_cast<int>(_inheritedASMColor.GetColorWord());
             color = {FromByte(rgba, 24), FromByte(rgba, 16), FromByte(rgba, 8), FromByte(rgba, 0)};
         } else if (_colorMap) {

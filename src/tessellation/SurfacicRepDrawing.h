@@ -2,6 +2,7 @@
 
 #include "foundation/QRTGeomGPSet.h"
 #include "looks/ColorEntries.h"
+#include "looks/TakeColor.h"
 #include "looks/ViewModes.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "reps3d/ShapeDrawing.h"
@@ -18,12 +19,6 @@ constexpr int MostLevels = 8;
 inline bool IsEdgeKind(int type)
 {
     return type <= QRTGeomSmoothEdges;
-}
-
-inline void TakeColor(QRTGraphicAttributeSet& look, const QRTGraphicAttributeSet& from)
-{
-    look.SetColor(from.GetColor());
-    look.SetColorRGBA(from.GetColorWord());
 }
 
 /// Black stands for "no colour of its own".

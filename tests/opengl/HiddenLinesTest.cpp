@@ -314,6 +314,39 @@ TEST_F(HiddenLinePictures, ShowEachPartInItsOwnColour)
     view.AddRep(box);
 }
 
+/// Also where groups and parts lend theirs by different kinds.
+TEST_F(HiddenLinePictures, ShowPartsInTheColourOfTheOutermostGroup)
+{
+    constexpr unsigned Blue = 0x0000FF;
+    auto* const part = new QRT3DBagRep;
+    auto* const group = new QRT3DBagRep;
+    part->AddChild(*box);
+    group->AddChild(*part);
+    view.RemoveRep(box);
+    view.AddRep(group);
+    for (QRT3DBagRep* const bag : {part, group})
+        bag->SetColor(QRTGraphicAttributeSet::DirectColor);
+    part->SetColorRGBA(255, 0, 0, 255);
+    group->SetColorRGBA(0, 0, 255, 255);
+    constexpr int Kinds[] = {QRTInheritance::ASMColor, QRTInheritance::Color, QRTInheritance::Colors};
+    for (const int ofPart : Kinds)
+        for (const int ofGroup : Kinds) {
+            for (const auto& [bag, kinds] : {std::pair(part, ofPart), std::pair(group, ofGroup)}) {
+                bag->SetInheritanceMode(0);
+                bag->SetInheritanceMode(kinds);
+            }
+            for (const int form : {int{WithoutHidden}, int{HidingFaces}, int{Edges}}) {
+                support->SetViewMode(AnyForm, 0);
+                Draw(form);
+                EXPECT_EQ(GetInk(seenEdge), Blue) << ofPart << ' ' << ofGroup << ' ' << form;
+            }
+        }
+    view.RemoveRep(group);
+    part->RemoveChild(*box);
+    group->Destroy();
+    view.AddRep(box);
+}
+
 /// Unless the host chose lines for them.
 TEST_F(HiddenLinePictures, OutlineBodiesWithoutEdgesInTheirColour)
 {
