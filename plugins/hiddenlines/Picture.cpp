@@ -43,7 +43,7 @@ private:
 
     const bool _withHidden;
     const QRTMathPointf _origin;
-    const double _sizeOfDots;
+    const double _sizeOfDots, _reachOfThinLines;
     const Deadline& _deadline;
     const Unwritten<View> _views;
     Projection _projection;
@@ -59,6 +59,7 @@ Picture::Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera,
     : _withHidden(options.withHidden),
       _origin(options.origin),
       _sizeOfDots(options.sizeOfDots),
+      _reachOfThinLines(options.reachOfThinLines),
       _deadline(options.deadline),
       _views(parts.size()),
       _projection{options.isPerspective, 0}
@@ -388,18 +389,18 @@ double Picture::GetShortest() const
     return _sizeOfDots > 0 ? std::min(shortest, OfDot * _sizeOfDots) : shortest;
 }
 
-/// Cards leave out the last pixel of a line. Where it ends within its side another one may go on, which only ends there as
-/// well: it reaches a pixel further.
+/// Where a run ends another one may go on, which only ends there as well.
 double Picture::GetLastPlace(const View& view, const Piece& piece, bool isForwards) const
 {
+    constexpr unsigned Thin = 1;
     const double start = isForwards ? piece.begin : piece.end, last = isForwards ? piece.end : piece.begin;
-    if (piece.isHidden || last == 0 || last == 1)
-        return last;
     const Shape::Side& side = view.GetShape().sides[piece.side];
+    if (piece.isHidden || _reachOfThinLines == 0 || view.GetShape().curves[side.curve].look.GetThickness() > Thin)
+        return last;
     const QRTMathVector from = view.GetPoint(side.from), way = view.GetPoint(side.to) - from;
-    const double share =
-        _projection.GetPlaceInSpace(from + way * start, from + way * last, 1 + _sizeOfDots / 2 / piece.length);
-    return share > 1 ? std::clamp(start + (last - start) * share, 0.0, 1.0) : last;
+    const double share = _projection.GetPlaceInSpace(from + way * start, from + way * last,
+                                                     1 + std::min(_reachOfThinLines / piece.length, 1.0));
+    return share > 1 ? start + (last - start) * share : last;
 }
 
 /// They go to the right from where the edge begins, though it be seen there. So both edges of a sheet have theirs side by side,

@@ -38,6 +38,7 @@ struct PictureOptions
     QRTMathPointf origin; // of the lines
     double focus;         // how far one looks
     double sizeOfDots;    // smaller parts become one
+    double reachOfThinLines;
     const Deadline& deadline;
 };
 

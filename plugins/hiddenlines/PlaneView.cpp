@@ -195,6 +195,7 @@ std::uint64_t PlaneView::GetFingerprintOfPlaces()
     all.Add(static_cast<std::uint32_t>(_viewMode), static_cast<std::uint32_t>(_isPerspective));
     const double focus = _eye.DistanceTo(_target);
     all.Add(&_sizeOfDots, 1);
+    all.Add(&_reachOfThinLines, 1);
     all.Add(&focus, 1);
     if (_outputMaker)
         all.Add(_outputMaker->GetOrigin().Data(), 3);
@@ -326,7 +327,7 @@ bool PlaneView::DrawView(const std::vector<unsigned>& instances, Lines& lines) c
     }
     Lines found = DrawPicture(parts, *_viewMatrix,
                               {_isPerspective != 0, (_viewMode & HiddenEdges) != 0, _outputMaker->GetOrigin(),
-                               _eye.DistanceTo(_target), _sizeOfDots, _deadline});
+                               _eye.DistanceTo(_target), _sizeOfDots, _reachOfThinLines, _deadline});
     for (std::size_t k = 0; k < found.size(); ++k)
         std::ranges::move(found[k], std::back_inserter(lines[owners[k]]));
     return found.size() == parts.size();

@@ -72,6 +72,8 @@ public:
     /// Of parts that are smaller one sees no single lines, in the picture for which they are. In perspective it is a length
     /// at the depth 1. 0: all lines are wanted.
     void SetSizeOfDots(double size) { _sizeOfDots = size; }
+    /// By this length, measured alike, thin lines go on at their last point: cards leave out its pixel.
+    void SetReachOfThinLines(double length) { _reachOfThinLines = length; }
 
 protected:
     QRTHLRDisplayList* _displayList = nullptr;
@@ -80,5 +82,5 @@ protected:
     QRTMathPointf _eye{1, 1, 1}, _target;
     int _isPerspective = 0, _viewMode = 0, _isPolyhedral = 0;
     std::atomic<std::chrono::steady_clock::time_point> _deadline{std::chrono::steady_clock::time_point::max()};
-    double _sizeOfDots = 0;
+    double _sizeOfDots = 0, _reachOfThinLines = 0;
 };

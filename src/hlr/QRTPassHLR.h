@@ -42,6 +42,7 @@ private:
     void NoteWhatIsShown(const QRT3DViewpoint& scene);
     std::unique_ptr<QRTHLRPlaneView> FindEngine(const ::list<QRTViewpoint>& scenes);
     double GetSizeOfDots(const QRT3DViewpoint& scene) const;
+    double GetReachOfThinLines(const QRT3DViewpoint& scene) const;
     void Instruct(Engine& engine, QRT3DViewpoint& scene);
     std::unique_ptr<Result> FindLines(Engine& engine, QRT3DViewpoint& scene, std::size_t number);
     static Fingerprints GetFingerprints(QRTHLRPlaneView& view);

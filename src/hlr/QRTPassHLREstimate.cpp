@@ -32,6 +32,15 @@ double QRTPassHLR::GetSizeOfDots(const QRT3DViewpoint& scene) const
                : length;
 }
 
+/// Half a pixel, and a hair: two lines that end at one point leave no gap, and neither looks out beyond the border of the face.
+/// Those of wide pens are whole.
+double QRTPassHLR::GetReachOfThinLines(const QRT3DViewpoint& scene) const
+{
+    constexpr float Thin = 1.5f, Reach = 0.52f;
+    const float lineWidth = QRTInternal::GetPaperScale(_support->GetMMInSupportUnit());
+    return lineWidth > Thin ? 0 : GetSizeOfDots(scene) * Reach / (lineWidth + 1);
+}
+
 static bool IsDot(const QRTHLRDisplayList& instances, unsigned i, const QRT3DViewpoint& scene, double size)
 {
     const QRTRep& rep = *instances.GetInstanceRep(i);

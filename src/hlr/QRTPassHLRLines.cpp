@@ -153,6 +153,7 @@ void QRTPassHLR::Instruct(Engine& engine, QRT3DViewpoint& scene)
     task.view->SetDisplayList(task.instances.get());
     task.view->SetOutputMaker(task.maker.get());
     task.view->SetSizeOfDots(GetSizeOfDots(scene));
+    task.view->SetReachOfThinLines(GetReachOfThinLines(scene));
     task.view->SetDeadline(std::chrono::steady_clock::time_point::max());
 }
 

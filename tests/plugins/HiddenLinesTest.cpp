@@ -194,6 +194,7 @@ protected:
         view->SetOutputMaker(maker);
         view->SetViewMode(mode);
         view->SetSizeOfDots(sizeOfDots);
+        view->SetReachOfThinLines(reach);
         knewPlaces = asksFirst && view->KnowsPlaces();
         if (endsParts && view->LeaveScene())
             for (QRTRep* rep : std::exchange(_reps, {}))
@@ -213,7 +214,7 @@ protected:
     };
     QRTVizPtrList<QRTMathPlane> cuts; // the next drawing takes them over
     std::vector<float> profile;       // x, y pairs, seen along the line of sight
-    double sizeOfDots = 0;
+    double sizeOfDots = 0, reach = 0;
     bool endsParts = false; // before the engine draws them
     bool asksFirst = false, knewPlaces = false;
     static constexpr unsigned LentColor = QRTHLRDisplayList::Color;
@@ -585,14 +586,14 @@ TEST_F(HiddenLines, HaveNoDashesBesideSeenOnes)
     }
 }
 
-/// Cards leave out the last pixel of a line.
-TEST_F(HiddenLines, EndAPixelUnderWhatHidesThem)
+/// Cards leave out the last pixel of a thin line.
+TEST_F(HiddenLines, ReachUnderWhatHidesThem)
 {
     AddCube({});
     AddCube({Side / 2, 20, Side / 2}); // before it
-    for (const double pixel : {0.0, 0.5}) {
-        sizeOfDots = 2 * pixel;
-        EXPECT_THAT(Draw({0, 100, 0}, {0, -1, 0}).GetLength(), DoubleNear(7 * Side + pixel, 0.01));
+    for (const double length : {0.0, 0.5}) {
+        reach = length;
+        EXPECT_THAT(Draw({0, 100, 0}, {0, -1, 0}).GetLength(), DoubleNear(7 * Side + length, 0.01));
     }
 }
 
