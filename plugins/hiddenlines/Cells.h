@@ -181,7 +181,8 @@ private:
     {
         return {std::max(p[0].x, std::max(p[1].x, p[2].x)), std::max(p[0].y, std::max(p[1].y, p[2].y))};
     }
-    int Clamp(double place) const { return static_cast<int>(std::clamp(place, 0.0, _size - 1.0)); }
+    /// What is no number lies in the first one.
+    int Clamp(double place) const { return static_cast<int>(std::min(std::max(0.0, place), _size - 1.0)); }
 
     Projection _projection{};
     QRTMathVector2D _corner;

@@ -14,7 +14,10 @@
 #include "reps3d/QRT3DRep.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
+#include <algorithm>
+#include <cmath>
 #include <map>
+#include <span>
 
 namespace HiddenLines {
 namespace {
@@ -310,6 +313,19 @@ Part PlaneView::GetPart(unsigned instance, const Shape& shape) const
             _cutOrders[instance]};
 }
 
+/// Or else a division by zero has put it nowhere, or out of what can be computed with.
+bool IsSomewhere(const Part& part)
+{
+    constexpr float Most = 1e15f;
+    const Box& box = part.shape->box;
+    float size = 1, scaling = 0;
+    for (int i = 0; i < 3; ++i)
+        size = std::max({size, -box.low[i], box.high[i]});
+    for (const float element : std::span(part.position.GetMatrix(), 16))
+        scaling += std::abs(element);
+    return size * scaling < Most;
+}
+
 bool PlaneView::DrawView(const std::vector<unsigned>& instances, Lines& lines) const
 {
     std::vector<Part> parts;
@@ -319,9 +335,10 @@ bool PlaneView::DrawView(const std::vector<unsigned>& instances, Lines& lines) c
     for (const unsigned i : instances) {
         const bool isCut = _displayList->GetInstanceClippingVolume(i) != nullptr;
         for (const Shape& shape : isCut ? std::span<const Shape>(_cut[i]) : std::span(_whole[i].get(), 1)) {
-            if (shape.IsEmpty())
+            const Part part = GetPart(i, shape);
+            if (shape.IsEmpty() || !IsSomewhere(part))
                 continue;
-            parts.push_back(GetPart(i, shape));
+            parts.push_back(part);
             owners.push_back(i);
         }
     }

@@ -107,8 +107,10 @@ Occlusion::Frame::Cells Occlusion::Frame::FindCells(const QRTMathPointf& center,
     const float nearSize = o._isPerspective ? 1 / front : 1, farSize = o._isPerspective ? 1 / back : 1;
     const auto getEnds = [&](const Axis& axis, float middle, float& low, float& high) {
         const float first = middle - r, last = middle + r, reach = axis.pixel * around;
-        low = std::clamp(axis.shift + axis.scale * first * (first < 0 ? nearSize : farSize) - reach, 0.f, 1.f);
-        high = std::clamp(axis.shift + axis.scale * last * (last > 0 ? nearSize : farSize) + reach, 0.f, 1.f);
+        low = axis.shift + axis.scale * first * (first < 0 ? nearSize : farSize) - reach;
+        high = axis.shift + axis.scale * last * (last > 0 ? nearSize : farSize) + reach;
+        low = std::min(1.f, std::max(0.f, low)); // in this order what is no number covers the whole picture
+        high = std::max(0.f, std::min(1.f, high));
     };
     float left, right, bottom, top;
     getEnds(o._x, place.x, left, right);

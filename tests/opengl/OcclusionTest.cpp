@@ -309,3 +309,28 @@ TEST_F(Occluders, HideNothingThatIsSeen)
         }
     }
 }
+
+/// As a division by zero in a host makes them.
+TEST_F(Occluders, PartsWithoutAPlaceTakeNothingElseAway)
+{
+    constexpr float Odd[] = {NAN, INFINITY, -1e38f};
+    AddHousing({3, 3, 3});
+    AddGroup(30, 4, {0, 0, 0}, true);
+    AddGroup(1, 4, {0, 0, 0}, false);
+    QRT3DBagRep& part = *parts[parts.size() - 2];
+    QRTSupport& support = *supports[0];
+    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection})
+        for (const int mode : {int{Shading}, int{WithoutHidden}}) {
+            view.SetProjectionType(projection);
+            support.SetViewMode(FormOfView, 0);
+            support.SetViewMode(mode, 1);
+            part.SetShowMode(1, 0);
+            const Pixels expected = Draw(support, 0);
+            part.SetShowMode(0, 0);
+            for (const float odd : Odd)
+                for (const QRTMathVectorf& place : {QRTMathVectorf(odd, 0, 0), {0, odd, 0}, {0, 0, odd}}) {
+                    part.SetMatrix(QRT4x4Matrix(place));
+                    EXPECT_LE(CountDifferences(Draw(support, 1), expected), 4) << odd << " in mode " << mode;
+                }
+        }
+}
