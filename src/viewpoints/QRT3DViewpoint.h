@@ -43,6 +43,8 @@ public:
     // Of every viewpoint
     unsigned char Is3D() const override;
     float GetZoom() const override;
+    /// The eye stays, the angle changes. Reframe keeps it, except in parallel views: in perspective, whoever takes off the
+    /// margin after each Reframe sets the former angle before the next one, or the eye goes farther off each time.
     void SetZoom(const float& zoom) override;
     void Reframe(float width, float height, float pixelsPerMillimetre, float ratio) override;
     void CreateViewportFrom(float x, float y, float halfWidth, float halfHeight, float width, float height,
@@ -77,6 +79,7 @@ public:
     virtual void SetFocus(float distance); ///< to what one looks at: things nearer than a fiftieth may be cut off
     virtual float GetAngle() const;        ///< half of the vertical field, in degrees
     virtual void SetAngle(float degrees);
+    void SetLensAs(const QRT3DViewpoint& other); ///< the angle that Reframe gives back to a zoomed parallel view
     virtual QRTMathPointf GetTarget() const;
     virtual void SetTarget(const QRTMathPointf& target); ///< sets the focus as far away; eye and sight stay
     virtual QRT3DBagRep& GetBag() const;                 ///< of a snapshot: the bag of the viewpoint that it came from
@@ -181,6 +184,7 @@ private:
         QRT4x4Matrix matrix, inverse; // camera to model, and back
         float modelNear = 1, modelFar = 1000, boundedNear = 1;
         float angle, tangent; // of half the vertical field, in degrees
+        float lens;           // the angle before a parallel view was zoomed
         float focus = 1;
         std::int32_t clippingMode = 0;
         float clippingNear = 1, clippingFar = 1000;
@@ -202,6 +206,7 @@ private:
     void ShowBags();
     QRT3DBagRep& GetBagToChange() const;
     void SetAngleTo(float degrees);
+    void SetTangentTo(float tangent);
     void ResetShift();
     void Turn(const QRTMathVectorf& rotation, const QRTMathPointf& center); ///< to be made orthogonal again
     Frustum ComputeFrustum(float aspect) const;

@@ -35,12 +35,17 @@ void QRT3DViewpoint::Reframe(float width, float height, float pixelsPerMillimetr
 void QRT3DViewpoint::Reframe(float width, float height, float, float ratio, const QRT3DBoundingSphere& sphere)
 {
     Camera& c = _camera;
+    if (c.angle != c.lens)
+        SetAngleTo(c.lens);
     constexpr float Widest = 20; // half of the view, at the depth 1: wider ones show a scene as a dot
     const bool isSeen = c.projection != QRTPerspectiveProjection || (0 < c.tangent && c.tangent < Widest);
     if (std::abs(c.tangent) < QRTGetDefaultTolerance().angle || !isSeen) {
         constexpr float UsualAngle = 15;
         SetAngleTo(UsualAngle);
     }
+    constexpr float NarrowestAngle = 0.05f; // floats tell no more from farther off which line lies before a face
+    if (std::abs(c.angle) < NarrowestAngle)
+        SetAngleTo(NarrowestAngle);
     float radius = sphere.GetRadius();
     if (radius == 0)
         radius = sphere.GetRadiusMM();
@@ -51,7 +56,10 @@ void QRT3DViewpoint::Reframe(float width, float height, float, float ratio, cons
     float room = 1.05f;
     if (c.projection == QRTPerspectiveProjection)
         room = std::max(room, 1.01f * std::hypot(1.f, narrowest));
-    c.focus = room * radius / narrowest;
+    const float focus = room * radius / narrowest;
+    if (!std::isfinite(focus))
+        return;
+    c.focus = focus;
     PutEye(QRTMathPoint(sphere.GetCenter()) - QRTMathVector(c.sight) * c.focus);
     Orthogonalize();
     Modify();

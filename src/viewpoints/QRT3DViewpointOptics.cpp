@@ -38,8 +38,16 @@ float QRT3DViewpoint::GetAngle() const
 
 void QRT3DViewpoint::SetAngleTo(float degrees)
 {
-    _camera.angle = degrees;
+    _camera.angle = _camera.lens = degrees;
     _camera.tangent = static_cast<float>(std::tan(degrees * QRTDegreeToRadian));
+}
+
+void QRT3DViewpoint::SetTangentTo(float tangent)
+{
+    _camera.tangent = tangent;
+    _camera.angle = static_cast<float>(std::atan(tangent) / QRTDegreeToRadian);
+    if (_camera.projection == QRTPerspectiveProjection)
+        _camera.lens = _camera.angle;
 }
 
 void QRT3DViewpoint::SetAngle(float degrees)
@@ -50,6 +58,11 @@ void QRT3DViewpoint::SetAngle(float degrees)
     SetAngleTo(degrees);
     if (_camera.tangent != former)
         Modify();
+}
+
+void QRT3DViewpoint::SetLensAs(const QRT3DViewpoint& other)
+{
+    _camera.lens = other._camera.lens;
 }
 
 float QRT3DViewpoint::GetZoom() const
@@ -64,8 +77,7 @@ void QRT3DViewpoint::SetZoom(const float& zoom)
         return;
     const float size = std::clamp(zoom, GetMinimumZoomBound(), GetMaximumZoomBound()) * _camera.focus;
     const float former = _camera.tangent;
-    _camera.tangent = size != 0 ? 1 / size : 1;
-    _camera.angle = static_cast<float>(std::atan(_camera.tangent) / QRTDegreeToRadian);
+    SetTangentTo(size != 0 ? 1 / size : 1);
     if (_camera.tangent != former)
         Modify();
 }

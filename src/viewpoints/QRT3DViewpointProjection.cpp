@@ -1,5 +1,4 @@
 #include "command/QRTRecord.h"
-#include "mathematics/QRTMathConstants.h"
 #include "mathematics/QRTTolerance.h"
 #include "support/QRTSupport.h"
 #include "viewers/QRTVizViewer.h"
@@ -157,8 +156,7 @@ void QRT3DViewpoint::SetFrustum(float left, float right, float bottom, float top
     Camera& c = _camera;
     c.fixedFrustum = {left, right, bottom, top, nearDistance, farDistance};
     c.hasFixedFrustum = true;
-    c.tangent = (top - bottom) / (2 * nearDistance);
-    c.angle = static_cast<float>(std::atan(c.tangent) / QRTDegreeToRadian);
+    SetTangentTo((top - bottom) / (2 * nearDistance));
     c.shift = {(left + right) / 2, (bottom + top) / 2, 0};
     c.projectionDirection = c.matrix * QRTMathDirectionf(c.shift.x, c.shift.y, -nearDistance);
     c.isOblique = true;

@@ -104,6 +104,7 @@ void QRTVisu3DViewpointAnimation::MoveTo(float part)
     camera.SetExactly(place.eye, QRTMathDirectionf(place.sight), place.up);
     camera.SetTarget(place.target);
     camera.SetAngle(place.angle);
+    camera.SetLensAs(end);
     camera.SetProjectionType(end.GetProjectionType());
     if (end.IsProjectionDirection())
         camera.SetProjectionDirectionAs(place.projection);

@@ -5,6 +5,7 @@
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
+#include "viewpoints/QRTVisu3DViewpointAnimation.h"
 
 #include <gtest/gtest.h>
 
@@ -138,6 +139,36 @@ TEST(Camera3D, ReframingShowsAllOfTheScene)
     camera.SetFocus(100);
     camera.SetNearFar(Width, Height, PixelsPerMillimetre);
     EXPECT_EQ(camera.GetBoundedNear(), 1);
+}
+
+/// As programs do that take the margin off, and users who zoom and fit.
+TEST(Camera3D, StaysNearWhenItIsZoomedAndFramedAgainAndAgain)
+{
+    for (const float factor : {0.7f, 1.4f}) {
+        QRT3DViewpoint camera;
+        camera.SetProjectionType(QRTParallelProjection);
+        camera.SetAngle(25);
+        Reframe(camera, 10);
+        const float focus = camera.GetFocusDistance(), zoom = camera.GetZoom();
+        for (int i = 0; i < 60; ++i) {
+            camera.SetZoom(zoom * factor);
+            EXPECT_FLOAT_EQ(camera.GetZoom(), zoom * factor);
+            QRT3DViewpoint target(camera);
+            QRTVisu3DViewpointAnimation(1, &camera, &target).CutShortImmediately();
+            Reframe(camera, 10);
+            ASSERT_FLOAT_EQ(camera.GetFocusDistance(), focus) << factor;
+            ASSERT_FLOAT_EQ(camera.GetZoom(), zoom) << factor;
+        }
+    }
+    QRT3DViewpoint camera; // in perspective its angle stays
+    float focus = 0;
+    for (int i = 0; i < 60; ++i) {
+        Reframe(camera, 10);
+        EXPECT_GE(camera.GetFocusDistance(), focus) << i;
+        focus = camera.GetFocusDistance();
+        camera.SetZoom(1.4f * camera.GetZoom());
+    }
+    EXPECT_LT(focus, 2000 * 10);
 }
 
 /// The depth buffer has steps of near / 2^24 beside the eye, which grow with the square of the distance.
