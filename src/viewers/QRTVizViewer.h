@@ -154,7 +154,7 @@ public:
 
     virtual void SetMainViewpoint(QRTViewpoint* viewpoint); ///< of those it shows, the one that the user moves
 
-    // The last 20 views, one history in 3D and one in 2D: that of the main viewpoint. Each change that shows is a step, once
+    // The last 20 views of the main viewpoint: each 3D one has its own history. Each change that shows is a step, once
     // there are parts, and each flight; its BeginModification and EndModification(1) make one of several
     virtual void SaveViewpoint();
     virtual int IsPreviousViewpoint() const;

@@ -31,7 +31,8 @@ void QRTVizViewer::GenerateUpdateEvent()
 void QRTVizViewer::InterpretUpdate(const char*, void*, QRTNotification* event, void*, int)
 {
     const auto& update = static_cast<const QRTUpdateEvent&>(*event);
-    _state->views.history3D.NotePicture();
+    for (auto& [viewpoint, history] : _state->views.history3D)
+        history.NotePicture();
     _state->views.history2D.NotePicture();
     if (!update.GetDurations().IsEmpty())
         SetLastUpdateDuration(update.GetDurations()[0]);

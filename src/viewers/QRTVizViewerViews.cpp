@@ -102,6 +102,8 @@ void QRTVizViewer::RemoveViewpoint(QRTViewpoint* viewpoint)
     }
     if (viewpoint == _lastMainViewpoint)
         _lastMainViewpoint = nullptr;
+    if (viewpoint != _main3DViewpoint)
+        views.history3D.erase(viewpoint);
     viewpoint->SetViewer(nullptr);
     if (QRTGraphicWindow* const window = _state->window.Get()) {
         const bool isListed = window->GetListOfViewpoint().Contains(viewpoint);
@@ -140,8 +142,10 @@ void QRTVizViewer::SetMainViewpoint(QRTViewpoint* viewpoint)
     const QRTRef<QRTVizViewer> self(this); // the host may close the viewer when it is told
     AbortAllAnimations(1);
     State::Views& views = _state->views;
-    if (viewpoint != views.main)
+    if (viewpoint != views.main) {
         _lastMainViewpoint = std::exchange(views.main, viewpoint);
+        SaveChangedViewpoint(); // the user comes back to what it shows now
+    }
     for (int i = 0; i < views.tokens.Size(); ++i)
         if (views.tokens[i]->viewpoint == viewpoint)
             SetViewpointEditor(views.tokens[i]->editor);
@@ -308,7 +312,7 @@ bool QRTVizViewer::Remembers3D() const
 void QRTVizViewer::SaveViewpoint()
 {
     if (Remembers3D())
-        _state->views.history3D.Save(*GetMain3DViewpoint());
+        _state->views.history3D[GetMain3DViewpoint()].Save(*GetMain3DViewpoint());
     else
         _state->views.history2D.Save(*_main2DViewpoint);
 }
@@ -322,14 +326,14 @@ void QRTVizViewer::SaveChangedViewpoint()
     if (flight && flight->IsPassingBy())
         return;
     const bool showsNews =
-        Remembers3D()
-            ? !views.history3D.IsShown(*GetMain3DViewpoint()) && !GetMain3DViewpoint()->GetBoundingSphere().IsEmpty()
-            : !views.history2D.IsShown(*_main2DViewpoint) && !_main2DViewpoint->GetBoundingBox().IsEmpty();
+        Remembers3D() ? !views.history3D[GetMain3DViewpoint()].IsShown(*GetMain3DViewpoint()) &&
+                            !GetMain3DViewpoint()->GetBoundingSphere().IsEmpty()
+                      : !views.history2D.IsShown(*_main2DViewpoint) && !_main2DViewpoint->GetBoundingBox().IsEmpty();
     if (!showsNews)
         return;
     SaveViewpoint();
     if (Remembers3D())
-        views.history3D.NoteUnseen(*GetMain3DViewpoint());
+        views.history3D[GetMain3DViewpoint()].NoteUnseen(*GetMain3DViewpoint());
     else
         views.history2D.NoteUnseen(*_main2DViewpoint);
 }
@@ -338,7 +342,7 @@ void QRTVizViewer::SaveChangedViewpoint()
 void QRTVizViewer::JoinUnseenSteps()
 {
     if (Remembers3D())
-        _state->views.history3D.ForgetUnseen();
+        _state->views.history3D[GetMain3DViewpoint()].ForgetUnseen();
     else
         _state->views.history2D.ForgetUnseen();
 }
@@ -347,13 +351,13 @@ int QRTVizViewer::IsPreviousViewpoint() const
 {
     const auto* const flight = _state->animations.GetFlight(Remembers3D());
     const bool isComing = flight && flight->IsOnItsWay();
-    return Remembers3D() ? _state->views.history3D.HasPrevious(isComing)
+    return Remembers3D() ? _state->views.history3D[GetMain3DViewpoint()].HasPrevious(isComing)
                          : _state->views.history2D.HasPrevious(isComing);
 }
 
 int QRTVizViewer::IsNextViewpoint() const
 {
-    return Remembers3D() ? _state->views.history3D.HasNext() : _state->views.history2D.HasNext();
+    return Remembers3D() ? _state->views.history3D[GetMain3DViewpoint()].HasNext() : _state->views.history2D.HasNext();
 }
 
 /// Who goes back from a flight comes to where it began, and forth again to where it led.
@@ -369,7 +373,7 @@ void QRTVizViewer::DisplayPreviousViewpoint()
     if (!IsPreviousViewpoint())
         return;
     if (Remembers3D())
-        Restore(*GetMain3DViewpoint(), _state->views.history3D.GoBack(), _savesOnModify3D);
+        Restore(*GetMain3DViewpoint(), _state->views.history3D[GetMain3DViewpoint()].GoBack(), _savesOnModify3D);
     else
         Restore(*_main2DViewpoint, _state->views.history2D.GoBack(), _savesOnModify2D);
 }
@@ -379,7 +383,7 @@ void QRTVizViewer::DisplayNextViewpoint()
     if (!IsNextViewpoint())
         return;
     if (Remembers3D())
-        Restore(*GetMain3DViewpoint(), _state->views.history3D.GoForth(), _savesOnModify3D);
+        Restore(*GetMain3DViewpoint(), _state->views.history3D[GetMain3DViewpoint()].GoForth(), _savesOnModify3D);
     else
         Restore(*_main2DViewpoint, _state->views.history2D.GoForth(), _savesOnModify2D);
 }

@@ -19,6 +19,8 @@
 #include "viewpoints/ViewpointAnimation.h"
 #include "viewpoints/WindowFit.h"
 
+#include <map>
+
 class QRT2DCustomRep;
 
 /// What a viewer owns and remembers; only its own sources see it.
@@ -48,7 +50,7 @@ struct QRTVizViewer::State
         ::list<VP_token> tokens;                  // of each that is shown; its reference is the token's
         QRT2DViewpointEditor* editor2D = nullptr; // of the main viewpoint
         QRT3DViewpointEditor* editor3D = nullptr;
-        QRTInternal::ViewpointHistory<QRT3DViewpoint> history3D;
+        std::map<const QRTViewpoint*, QRTInternal::ViewpointHistory<QRT3DViewpoint>> history3D; // of each main one
         QRTInternal::ViewpointHistory<QRT2DViewpoint> history2D;
     };
 
