@@ -298,6 +298,8 @@ public:
     // Pixels and model
     void GetGraphicSize(float* width, float* height) const; ///< in pixels
     float GetMMInSupportUnit() const;                       ///< pixels per millimetre; 1 without a window
+    /// Now. After a slow frame a click that one hears of was elsewhere: where, tells the QRTMouseEvent that
+    /// GetMouseVEvent()->GetDeviceEvent() is, and what it hit, GetMouseVEvent()->GetPickPath().
     void GetMousePosition(int* x, int* y) const;
     void ComputeModelFromDeviceEvent(QRTMathPointf& nearPoint, QRTMathPointf& farPoint, QRTViewpoint& viewpoint,
                                      QRTDeviceEvent& event) const;
