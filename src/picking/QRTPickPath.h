@@ -39,6 +39,8 @@ public:
     void SetPriority(int priority) { _common.Set(&Common::priority, priority); }
     int GetZBuffer() const { return _common->zBuffer; } ///< not 0: the depth counts
     void SetZBuffer(int zBuffer) { _common.Set(&Common::zBuffer, zBuffer); }
+    bool IsSeenThrough() const { return _common->isSeenThrough; }
+    void SetSeenThrough(bool on) { _common.Set(&Common::isSeenThrough, on); }
     float GetDeep() const { return _depth; } ///< 0 at the near end of the ray, 1 at the far one
     void SetDeep(float depth) { _depth = depth; }
     float GetDimension() const { return _common->dimension; } ///< 0 point, 1 line, 2 surface
@@ -70,6 +72,7 @@ private:
         std::optional<QRTMathDirectionf> tangent; // none: it is the normal
         float dimension = 0;
         int zBuffer = 0, id = 0, priority = 11;
+        bool isSeenThrough = false;
     };
     bool IsIn2D() const { return _common->matrix2D && GetMatrix().IsIdentity(); }
 

@@ -99,6 +99,7 @@ QRTPickingRender::QRTPickingRender(const QRTPickingRender& parent)
       _elementMode(parent._elementMode),
       _isEnabled(parent._isEnabled),
       _disabledDepth(parent._disabledDepth),
+      _lentOpacity(parent._lentOpacity),
       _bestHits(parent._bestHits),
       _cutFaces(parent._cutFaces)
 {
@@ -248,6 +249,10 @@ void QRTPickingRender::InheritAttributes(const QRTGraphicAttributeSet* attribute
         _isEnabled = 0;
     if (mode & EnablePicking && --_disabledDepth == 0)
         _isEnabled = 1;
+    if (mode & QRTInheritance::Alpha && _lentOpacity.depth++ == 0)
+        _lentOpacity.isGlass = attributes && attributes->IsTransparent();
+    if (mode & QRTInheritance::End(QRTInheritance::Alpha) && _lentOpacity.depth > 0)
+        --_lentOpacity.depth;
     QRTRepRender::InheritAttributes(attributes, mode);
 }
 
@@ -387,6 +392,7 @@ QRTPickingRender& QRTPickingRender::EnterLevel()
     child._elementMode = _elementMode;
     child._isEnabled = _isEnabled;
     child._disabledDepth = _disabledDepth;
+    child._lentOpacity = _lentOpacity;
     if (_viewport)
         _viewport->Clone(&child._viewport);
     if (_viewpoint2D)
@@ -607,6 +613,7 @@ void QRTPickingRender::AddPickPath(int kind)
     if (!_isEnabled || !_viewpoint)
         return;
     _path.SetPriority(GetPriority(kind));
+    _path.SetSeenThrough(_lentOpacity.depth > 0 ? _lentOpacity.isGlass : _currentAttribute.IsTransparent());
     if (_elementMode == ElementsOfPlane && _lineMode != Lines3DOnTop)
         _path.SetZBuffer(1);
     if (_list.GetPathCount() >= _list.GetMaxPickLimit()) {

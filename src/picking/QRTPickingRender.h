@@ -386,6 +386,12 @@ private:
     static constexpr int ElementsOfPlane = 2; // 2D reps that stand in space
     int _priorityRepDepth = 0, _elementMode = 0;
     int _isEnabled = 1, _disabledDepth = 0;
+    struct LentOpacity
+    {
+        int depth = 0; // of reps that lend theirs. The first one counts
+        bool isGlass = false;
+    };
+    LentOpacity _lentOpacity;
     std::shared_ptr<QRTInternal::BestHits> _bestHits;
     std::shared_ptr<QRTInternal::CutFaces> _cutFaces;
 };

@@ -60,7 +60,9 @@ public:
             const float depth = slope != 0 ? (place - _cursor.near) * normal / slope : hit->GetDeep();
             constexpr float OfPixel = 0.02f; // what lies on a face comes first as it was sorted
             const float margin = (GetPixel(*hit) * OfPixel + GetRounding(place)) / _cursor.way.Length();
-            if (nearest && !(depth < least - margin))
+            // Glass covers what it touches
+            const bool isGlassOn = nearest && hit->IsSeenThrough() && !nearest->IsSeenThrough();
+            if (nearest && !(depth < least + (isGlassOn ? margin : -margin)))
                 continue;
             nearest = hit;
             least = depth;

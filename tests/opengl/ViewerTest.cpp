@@ -166,9 +166,10 @@ TEST_F(SceneInAViewer, GlassCoversEvenlyWhatItTouches)
         disc->SetGraphicAttributeSet(look);
         disc->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), radius, 0));
         scene->AddChild(*disc);
+        return disc;
     };
     addDisc(118, 200, 255, 0, 255);
-    addDisc(110, 133, 0, 255, 120);
+    const QRTRep* const glass = addDisc(110, 133, 0, 255, 120);
     viewer->SetViewMode(QRTViewMode::AnyForm, 0);
     viewer->SetViewMode(QRTViewMode::Shading, 1);
     viewer->GetSupport()->DisableLighting(1);
@@ -189,6 +190,11 @@ TEST_F(SceneInAViewer, GlassCoversEvenlyWhatItTouches)
             }
             uneven += changes > 2;
         }
+        QRTPickPathList hits;
+        viewer->Pick(QRTPickSimple, Width / 2 + 5, Height / 2 + 3, 4, 4, hits);
+        ASSERT_GT(hits.GetPathCount(), 1) << turn;
+        const QRTPickPath& best = *(*hits.GetPickPathList())[0];
+        EXPECT_EQ(best[best.Size() - 1], glass) << turn;
     }
     EXPECT_GT(ofGlass, 50000);
     EXPECT_EQ(uneven, 0);
