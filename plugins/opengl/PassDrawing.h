@@ -48,7 +48,8 @@ public:
         _capLines = lines;
         _marksHiddenCaps = withHidden;
     }
-    void ShowColours(bool on) { _painter.ShowColours(on); } ///< surfaces; else they only hide what lies behind them
+    void ShowCapLines(bool on) { _painter.ShowCapLines(on); } ///< of the solids that come now
+    void ShowColours(bool on) { _painter.ShowColours(on); }   ///< surfaces; else they only hide what lies behind them
     void JoinLines(bool on) { _painter.JoinLines(on); }
     void KeepAlpha(bool on) { _keepsAlpha = on; } ///< what isn't blended is opaque, whatever its colour says
     void SetOutlinesExact(bool on) { _areOutlinesExact = on; } ///< in the picture that highlights cover

@@ -639,9 +639,11 @@ void QRTGLRender::SetPolygonMode(int mode)
     ShowWire(GetPlayedStream(), mode == 1);
 }
 
-/// What a rep's own view mode adds to the look of its surfaces; all else is settled when it is recorded.
+/// What a rep's own view mode adds to the look of its surfaces, and whether they have lines where they are cut; all else is
+/// settled when it is recorded.
 void QRTGLRender::SetRepViewMode(QRTVizElementType type, int mode)
 {
+    _drawing->ShowCapLines(mode <= 0 || mode & (QRTViewMode::Edges | QRTViewMode::Outlines));
     ShowWire(type, mode > 0 && mode & QRTViewMode::Wireframe);
 }
 

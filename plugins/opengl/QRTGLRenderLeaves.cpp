@@ -351,6 +351,7 @@ std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
         return leaves.size();
     if (!_drawing->IsClosing())
         return _drawing->HasEdgesAtCuts() ? DrawEdgesAtCuts(leaves) : DrawSeenLeaves(leaves);
+    _drawing->GetPainter().MakeRoom(); // others may be listed that have no lines there
     const CutLeaves cuts = _drawing->FindCutLeaves(GetToEye());
     std::vector<std::uint32_t> numbers;
     for (std::size_t taken = 0; taken < leaves.size(); ++taken) {

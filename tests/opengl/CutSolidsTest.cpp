@@ -461,6 +461,36 @@ TEST(CutSolids, HaveABorderWhereLinesAreShown)
             }
 }
 
+/// As those that one looks through at others.
+TEST(CutSolids, HaveNoBorderWhereTheirOwnModeHasNoLines)
+{
+    constexpr auto Edges = QRTViewMode::Edges;
+    const std::vector<Plane> planes = {{{0, 0, 0}, {0, 1, 0}}, {{0, 0, 0}, {0, 0, -1}}};
+    for (const std::size_t count : {1, 2})
+        for (const bool isPacked : {false, true}) {
+            auto* const scene = new QRT3DFilterBagRep;
+            scene->AddFilter(Cut(std::vector<Plane>(planes.begin(), planes.begin() + count)).Get());
+            for (const float x : {-6.f, 6.f}) {
+                QRT3DRep* const box = isPacked ? Boxes::MakePackedBox() : Boxes::MakeStoredBox();
+                box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+                auto* const placed = new QRT3DBagRep;
+                placed->SetMatrix(QRT4x4Matrix(QRTMathVectorf(x, 0, 0)));
+                placed->AddChild(*box);
+                placed->SetViewMode(x > 0 ? QRTViewMode::Shading : 0, 1, 0);
+                scene->AddChild(*placed);
+            }
+            const QRTMathDirectionf sight(0, 1, -0.6f);
+            const Pixels lines = Draw(*scene, sight, QRTParallelProjection, Edges),
+                         faces = Draw(*scene, sight, QRTParallelProjection);
+            int differences[2] = {};
+            for (int at = 0; at < Size * Size; ++at)
+                differences[at % Size > Size / 2] += !std::equal(&lines[3 * at], &lines[3 * at + 3], &faces[3 * at]);
+            EXPECT_GT(differences[0], 50) << count << isPacked;
+            EXPECT_EQ(differences[1], 0) << count << isPacked;
+            scene->Destroy();
+        }
+}
+
 /// What stands below a part, and touches it, has walls that end where the part does.
 TEST(CutSolids, HideWhatTouchesThemFromBehind)
 {

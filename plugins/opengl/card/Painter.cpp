@@ -291,6 +291,11 @@ void Painter::DrawNext(const Shape& shape, std::uint32_t look, const Instance& i
 
 void Painter::MakeRoom()
 {
+    if (_wantsCapLines != _showsCapLines) { // not for solids of the same kind, between which it came and went
+        if (_manner.isCapping)
+            Flush();
+        _showsCapLines = _wantsCapLines;
+    }
     if (KeepsOrder()) // what was gathered comes before what is drawn now
         Gather();
     if (_stage.IsFull(_calls.GetMostTexels()))
@@ -299,8 +304,12 @@ void Painter::MakeRoom()
 
 void Painter::Gather()
 {
-    if (const std::function<void()> gatherer = std::exchange(_gatherer, nullptr))
-        gatherer();
+    const std::function<void()> gatherer = std::exchange(_gatherer, nullptr);
+    if (!gatherer)
+        return;
+    const bool wantsCapLines = std::exchange(_wantsCapLines, _showsCapLines); // what it adds came before that
+    gatherer();
+    _wantsCapLines = wantsCapLines;
 }
 
 void Painter::Flush()
@@ -348,8 +357,9 @@ void Painter::DrawForCap()
     const bool areLinesAlone = _capLines == CapLines::Alone, isColoured = areLinesAlone && _showsColours;
     _hasCapColours |= isColoured;
     for (const CapPainter::Step& step : _capPainter.GetSteps(_view)) {
+        const bool isOfLines = step.target == CapPainter::Lines || step.kind & ProgramKind::AtEdges;
         if ((step.target != _capTarget && !(_isCapWhole && step.target > _capTarget)) ||
-            (step.target == CapPainter::Lines && isColoured))
+            (step.target == CapPainter::Lines && isColoured) || (isOfLines && !_showsCapLines))
             continue;
         const CapPainter::Drawing drawing(_capPainter, step);
         if (step.target == CapPainter::Colours && areLinesAlone && !isColoured && !(step.kind & ProgramKind::AtEdges)) {

@@ -46,6 +46,7 @@ public:
     /// Of this view from now on. Alone: they are all that shows …
     void SetCapLines(CapLines lines) { _capLines = lines; }
     void ShowColours(bool on); ///< … but for solids that show their faces all the same, while this is on
+    void ShowCapLines(bool on) { _wantsCapLines = on; } ///< of the solids that come now
     bool OutlinesCaps() const { return _capLines != CapLines::None; }
     bool HasCapOutlines() const { return _capPainter.HasOutlines(); }
     void DrawCapOutlines(bool areHidden, bool haveColours); ///< of their solids; else they are black
@@ -130,7 +131,7 @@ private:
     View _view;
     std::vector<View::Four> _cuts;
     std::array<float, 2> _shift = {0, 0}; ///< of all that is seen, in pixels
-    bool _viewChanged = true, _showsColours = true;
+    bool _viewChanged = true, _showsColours = true, _showsCapLines = true, _wantsCapLines = true;
     CapLines _capLines = CapLines::None;
     float _capLineWidth = 1;
     CallDrawer::Manner _manner;
