@@ -27,17 +27,17 @@ struct StreamRule
 
 constexpr StreamRule StreamRules[] = {
     // last, lit, blends, keeps its order, tests depth, writes depth
-    {1, false, false, false, true, true},                   // occluders
-    {2, false, false, true, true, true},                    // lights
-    {3, true, false, false, true, true},                    // closed solids
-    {4, true, false, false, true, true},                    // open surfaces
-    {5, true, true, true, true, false, GL_LEQUAL, true},    // transparent surfaces
-    {6, false, false, false, true, true},                   // edges, lines, markers and texts in depth
-    {7, false, false, false, true, false, GL_GREATER},      // hidden edges, where something lies in front of them
-    {41, false, true, true, false, false},                  // over the scene
-    {42, false, false, false, true, true, GL_LEQUAL, true}, // highlighted, in depth
-    {43, false, true, true, false, false},                  // … and over everything
-    {44, false, false, true, true, true, GL_LEQUAL, true},  // the same two of furtive elements
+    {1, false, false, false, true, true},                  // occluders
+    {2, false, false, true, true, true},                   // lights
+    {3, true, false, false, true, true},                   // closed solids
+    {4, true, false, false, true, true},                   // open surfaces
+    {5, true, true, true, true, false, GL_LEQUAL, true},   // transparent surfaces
+    {6, false, false, false, true, true},                  // edges, lines, markers and texts in depth
+    {7, false, false, false, true, false, GL_GREATER},     // hidden edges, where something lies in front of them
+    {41, false, true, true, false, false},                 // over the scene
+    {42, true, false, false, true, true, GL_LEQUAL, true}, // highlighted, in depth
+    {43, false, true, true, false, false},                 // … and over everything
+    {44, false, false, true, true, true, GL_LEQUAL, true}, // the same two of furtive elements
     {45, false, true, true, false, false},
     {46, false, true, true, false, false}, // 2D views
 };

@@ -129,8 +129,13 @@ std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t 
 {
     const bool isClosed =
         _drawing->GetStream() == QRTSolids || _currentAttribute.GetType() == QRTGraphicAttributeSet::SolidType;
-    if (isClosed != _now->look.isClosed) {
+    const bool isArea = // of a mark or a drawing
+        _drawing->GetStream() > QRTTransparent && _currentAttribute.GetType() < QRTGraphicAttributeSet::SurfaceType;
+    const bool isLit = (_drawing->IsLit() && !isArea) || GetRenderMode() == HighlightMap;
+    const std::uint32_t lit = isLit ? std::uint32_t{ProgramKind::Lit} : 0;
+    if (isClosed != _now->look.isClosed || lit != _now->look.kind) {
         _now->look.isClosed = isClosed;
+        _now->look.kind = lit;
         _now->surfaceLook.Forget();
     }
     Look look = _now->look;
@@ -148,7 +153,7 @@ std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t 
         look.rule = look.rule < TextureRule::ModulateAll ? TextureRule::Tinge : TextureRule::TingeAll;
     look.width = 1;
     look.pattern = Look::Solid;
-    look.kind = _drawing->IsLit() || GetRenderMode() == HighlightMap ? kind | ProgramKind::Lit : kind;
+    look.kind |= kind;
     return kind ? add() : _now->surfaceLook.Get(painter, add);
 }
 

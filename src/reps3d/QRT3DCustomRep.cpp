@@ -261,14 +261,17 @@ void QRT3DCustomRep::DrawOutlines(QRTRender& render)
 
 // --- Paths -----------------------------------------------------------------------------------------------------------
 
-/// Highlighted parts lie over the scene; surfaces show through it as a grid.
-void QRT3DCustomRep::DrawPartOfPath(int i, QRTRender& render, bool isFurtive, bool isChosen)
+/// Highlighted parts lie over the scene; surfaces show through it as a grid, or are filled.
+void QRT3DCustomRep::DrawPartOfPath(int i, QRTRender& render, const QRTRepPath& path)
 {
+    const bool isFurtive = path.GetFurtive(), isChosen = path.HasSubElement();
     if (!render.IsDrawable(_parts[i].attributes, i) || !IsWanted(i, render))
         return;
     const unsigned type = _parts[i].attributes.GetType();
     if (type >= SurfaceType && ShowsLinesAlone(render))
         return; // it has an outline
+    if (type >= SurfaceType && FillsFaces(render, path))
+        return FillOverScene(render, isFurtive, [&] { _parts[i].primitive->Draw(render); });
     // A line that is seen already lies in the same place.
     const bool isOverItself = type == LineType && !render.IsAPickingRender();
     int stream = type == PlainType ? AsItIs : isOverItself ? int{QRTHighlightedInDepth} : int{QRTInDepth};
@@ -322,14 +325,13 @@ void QRT3DCustomRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
         if (OkToDraw(render, &inside)) {
             const int inheritance = GetInheritanceOfPath(*this);
             render.InheritAttributes(&GetGraphicAttributeSet(), inheritance);
-            const bool isFurtive = path.GetFurtive();
             if (path.HasSubElement()) {
                 for (const int* element : path.GetSubElementList())
                     if (0 <= *element && *element < GetGPSize())
-                        DrawPartOfPath(*element, render, isFurtive, true);
+                        DrawPartOfPath(*element, render, path);
             } else {
                 for (int i = 0; i < GetGPSize(); ++i)
-                    DrawPartOfPath(i, render, isFurtive, false);
+                    DrawPartOfPath(i, render, path);
             }
             if (ShowsLinesAlone(render))
                 DrawOutlineOfPath(render, path);

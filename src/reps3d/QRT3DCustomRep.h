@@ -65,7 +65,7 @@ private:
     void DrawPart(int i, QRTRender& render);
     void DrawOutlines(QRTRender& render);
     void DrawHiddenLines(QRTRender& render);
-    void DrawPartOfPath(int i, QRTRender& render, bool isFurtive, bool isChosen);
+    void DrawPartOfPath(int i, QRTRender& render, const QRTRepPath& path);
     void DrawOutlineOfPath(QRTRender& render, const QRTRepPath& path);
     void PartsChanged();
 

@@ -250,6 +250,8 @@ void QRTRoundRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
             if (render.ViewMode(Edges | Outlines))
                 ShowAsEdge(look);
         }
+        if (FillsFaces(render, path))
+            FillOverScene(render, isFurtive, [&] { DrawWithSag(render, false); });
         render.InheritElementType(stream, 1);
         if (render.ViewMode(Edges) || isFurtive || !withDepth) {
             if (!render.ViewMode(Outlines))

@@ -130,7 +130,7 @@ public:
     void AddInstance() const;
     void DrawOutline() const;
 
-    void HighlightAll(bool isFurtive) const;
+    void HighlightAll(const QRTRepPath& path) const;
     void HighlightElement(int number, const QRTRepPath& path) const;
 
 private:
@@ -471,9 +471,7 @@ void QRTVizVertexBufferRep::Drawing::HighlightElement(int number, const QRTRepPa
         const auto draw = [&] { DrawFaceElement(*set, i); };
         const auto drawAsWire = [&] { DrawAsWire(_render, draw); };
         if (path.GetPSOFaceZ() && !_picks) {
-            const int type = isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth;
-            const ViewModeSwitch withoutOutlines(_render, Outlines), withShading(_render, Shading, 1);
-            DrawAmong(_render, type, type, [&] { DrawElement(*set, i, GetLook(*set, i)); });
+            FillOverScene(_render, isFurtive, [&] { DrawElement(*set, i, GetLook(*set, i)); });
         } else if (isFurtive || !HighlightsFaces()) {
             const int type = _picks ? QRTSolids : isFurtive ? QRTFurtiveInDepth : QRTHighlighted;
             DrawAmong(_render, type, type, drawAsWire);
@@ -494,9 +492,12 @@ void QRTVizVertexBufferRep::Drawing::HighlightElement(int number, const QRTRepPa
         DrawElement(*set, i, GetLook(*set, i));
 }
 
-void QRTVizVertexBufferRep::Drawing::HighlightAll(bool isFurtive) const
+void QRTVizVertexBufferRep::Drawing::HighlightAll(const QRTRepPath& path) const
 {
-    if (ShowsBorders(_render, isFurtive)) {
+    const bool isFurtive = path.GetFurtive();
+    if (FillsFaces(_render, path)) {
+        FillOverScene(_render, isFurtive, [&] { DrawFaces(); });
+    } else if (ShowsBorders(_render, isFurtive)) {
         const int stream = isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth;
         const ViewModeSwitch withoutHidden(_render, HiddenEdges), withOutlines(_render, Outlines, 1);
         DrawAmong(_render, stream, stream, [&] { DrawOutline(); });
@@ -523,7 +524,7 @@ void QRTVizVertexBufferRep::DrawPath(QRTRender& render, int inside, QRTRepPath& 
         for (int i = elements.Size(); i-- > 0;)
             drawing.HighlightElement(*elements[i], path);
         if (!path.HasSubElement())
-            drawing.HighlightAll(path.GetFurtive());
+            drawing.HighlightAll(path);
     }
     render.EndDrawRepresentation(*this, state);
 }

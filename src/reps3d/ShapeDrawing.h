@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/QRTRender.h"
+#include "foundation/QRTRepPath.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "looks/ViewModes.h"
 #include "mathematics/QRTMathPoint.h"
@@ -29,6 +30,12 @@ inline bool ShowsLinesAlone(const QRTRender& render)
 inline bool ShowsBorders(const QRTRender& render, bool isFurtive)
 {
     return ShowsLinesAlone(render) || (isFurtive && render.ViewMode(Shading) && !render.IsAPickingRender());
+}
+
+/// Highlighted parts show their surfaces, not their edges alone.
+inline bool FillsFaces(const QRTRender& render, const QRTRepPath& path)
+{
+    return path.GetPSOFaceZ() && !render.IsAPickingRender() && !render.ViewMode(WithoutHidden | HidingFaces);
 }
 
 /// Draws the primitive of a rep, unless it has nothing inside the box. Null is nothing.
@@ -80,6 +87,16 @@ private:
     const int _bit;
     const bool _wasOn;
 };
+
+/// Surfaces of a highlighted part, over those of the scene, whatever numbers these were drawn from.
+template <class Draw>
+void FillOverScene(QRTRender& render, bool isFurtive, Draw draw)
+{
+    const ViewModeSwitch withoutOutlines(render, Outlines), withShading(render, Shading, 1);
+    render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
+    draw();
+    render.InheritElementType(AsItIs, 0);
+}
 
 /// While one lives, this thread hands primitives of a cylinder, a pipe or a curve to its render.
 class ShapeVisit

@@ -79,15 +79,26 @@ void QRTSurfacicRep::Drawing::HighlightFace(QRT3DFaceGP& face, const Attributes&
         face.Draw(_render);
 }
 
-void QRTSurfacicRep::Drawing::HighlightAll(bool isFurtive)
+void QRTSurfacicRep::Drawing::FillFace(QRT3DFaceGP& face, const Attributes& look) const
 {
+    if (_render.IsDrawable(look))
+        face.Draw(_render);
+}
+
+void QRTSurfacicRep::Drawing::HighlightAll(const QRTRepPath& path)
+{
+    const bool isFurtive = path.GetFurtive();
     const Attributes look = GetBodyLook(true);
     if (_render.ViewMode(HiddenEdges) && !isFurtive)
         DrawAmong(_render, QRTHiddenEdges, QRTHiddenEdges, [&] { DrawEdges(MakeHidden(look)); });
 
     const bool inFront = QRTGetNoZBufferSelectionMode();
     const bool asWire = !_hasEdges && !inFront && !_render.ViewMode(Outlines);
-    if ((inFront || asWire) && !_render.ViewMode(WithoutHidden) && !isFurtive) {
+    if (FillsFaces(_render, path)) {
+        FillOverScene(_render, isFurtive, [&] {
+            ForEachShownFace([&](QRT3DFaceGP& face, const Attributes& own, int) { FillFace(face, own); });
+        });
+    } else if ((inFront || asWire) && !_render.ViewMode(WithoutHidden) && !isFurtive) {
         ForEachShownFace([&](QRT3DFaceGP& face, const Attributes& own, int) { HighlightFace(face, own, asWire); });
         _render.InheritElementType(AsItIs, 1);
     }
@@ -183,13 +194,6 @@ void QRTSurfacicRep::Drawing::HighlightFaceElement(int i, const QRTRepPath& path
     if (!face)
         return;
     const auto asSurface = [&] { HighlightFace(*_rep.GeomFace(i), GetFaceLook(i), false); };
-    const auto overItself = [&] { // whatever numbers the scene drew it from
-        const ViewModeSwitch withoutOutlines(_render, Outlines);
-        const ViewModeSwitch withShading(_render, Shading, 1);
-        _render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
-        if (_render.IsDrawable(GetFaceLook(i)))
-            face->Draw(_render);
-    };
     if (QRTGetNoZBufferSelectionMode() == 1 && !isFurtive)
         asSurface();
     else if (!inDepth && !_picks) {
@@ -201,7 +205,7 @@ void QRTSurfacicRep::Drawing::HighlightFaceElement(int i, const QRTRepPath& path
         if (_render.IsDrawable(GetFaceLook(i)))
             DrawAsWire(_render, [&] { face->Draw(_render); });
     } else if (inDepth && !_picks)
-        overItself();
+        FillOverScene(_render, isFurtive, [&] { FillFace(*face, GetFaceLook(i)); });
     else if (!isFurtive || inDepth)
         asSurface();
 }
@@ -251,7 +255,7 @@ void QRTSurfacicRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
         drawing.FindOutlines(path.GetFurtive() && !path.HasSubElement() && ShowsBorders(render, true));
         const ::list<int>& elements = path.GetSubElementList();
         if (!path.HasSubElement())
-            drawing.HighlightAll(path.GetFurtive());
+            drawing.HighlightAll(path);
         bool highlightsFaces = false;
         for (int i = 0; i < elements.Size(); ++i)
             highlightsFaces |= *elements[i] < GeomNumberOfFaces();

@@ -68,7 +68,7 @@ public:
     bool HasVisibleDetail() const;
     void DrawAll();
 
-    void HighlightAll(bool isFurtive);
+    void HighlightAll(const QRTRepPath& path);
     void HighlightElement(int number, const QRTRepPath& path, bool highlightsFaces);
     void FindOutlines(bool withCuts);
 
@@ -94,6 +94,7 @@ private:
     void DrawFaces() const;
     template <class Use>
     void ForEachShownFace(Use use) const;
+    void FillFace(QRT3DFaceGP& face, const QRTGraphicAttributeSet& look) const;
     void HighlightFace(QRT3DFaceGP& face, const QRTGraphicAttributeSet& look, bool asWire) const;
     void HighlightFaceElement(int i, const QRTRepPath& path) const;
     void HighlightArrow() const;

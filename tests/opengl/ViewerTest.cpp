@@ -15,6 +15,7 @@
 #include "reps2d/QRT2DLineRep.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTCharacterFont.h"
 #include "support/QRTGraphicWindow.h"
@@ -674,22 +675,19 @@ TEST_F(SceneInAViewer, AFaceThatIsSelectedAloneIsFilled)
     EndHighlight(selected);
 }
 
-TEST_F(SceneInAViewer, FacesOfAPackedBodyThatAreSelectedAloneAreFilled)
+/// All of its faces, or the whole part.
+TEST_F(SceneInAViewer, WhatIsSelectedByAPathIsFilledWhereThatIsWanted)
 {
-    QRT3DRep* const body = Boxes::MakePackedBox();
-    body->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
-    scene->AddChild(*body);
-    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
-    viewer->Reframe();
-    const auto countSelected = [&](int isFilled) {
+    const auto countSelected = [&](QRT3DRep& body, bool areFacesNamed, int isFilled) {
         const auto path = QRTMake<QRTRepPath>(viewer->GetMain3DViewpoint());
         path->AddRep(*scene);
-        path->AddRep(*body);
+        path->AddRep(body);
         ::list<int> faces;
         int numbers[] = {0, 1, 2, 3, 4, 5};
         for (int& number : numbers)
             faces.Append(&number);
-        path->SetSubElementList(faces);
+        if (areFacesNamed)
+            path->SetSubElementList(faces);
         path->SetPSOFaceZ(isFilled);
         auto* const selected = new QRTVizBasePathElementRep(path.Get(), 0);
         selected->SetHighlightMode(1, 0);
@@ -704,9 +702,30 @@ TEST_F(SceneInAViewer, FacesOfAPackedBodyThatAreSelectedAloneAreFilled)
         EndHighlight(selected);
         return changed;
     };
-    const int asWire = countSelected(0), filled = countSelected(1);
-    EXPECT_GT(asWire, 100);
-    EXPECT_GT(filled, 5 * asWire);
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+    const auto makeBody = [] {
+        auto* const body = new QRTSurfacicRep;
+        const float corners[] = {-4, -3, 0, 4, -3, 0, -4, 3, 0, 4, 3, 0};
+        body->AddGeomFace(MakeRectangle(corners, {0, 0, 1}), new QRTGraphicAttributeSet(Boxes::faceLook));
+        return body;
+    };
+    const QRTMathPointf ends[] = {{-5, 0, 0}, {5, 0, 0}};
+    const std::pair<const char*, QRT3DRep*> bodies[] = {{"packed", Boxes::MakePackedBox()},
+                                                        {"stored", Boxes::MakeStoredBox()},
+                                                        {"body", makeBody()},
+                                                        {"bar", new QRT3DCylinderRep(ends[0], ends[1], 2)}};
+    for (const auto& [name, body] : bodies) {
+        body->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+        scene->AddChild(*body);
+        viewer->Reframe();
+        for (const bool areFacesNamed : {false, true}) {
+            const int asLines = countSelected(*body, areFacesNamed, 0), filled = countSelected(*body, areFacesNamed, 1);
+            EXPECT_GT(filled, 5 * asLines) << name << areFacesNamed;
+            EXPECT_GT(filled, 1000) << name << areFacesNamed;
+        }
+        scene->RemoveChild(*body);
+        body->Destroy();
+    }
 }
 
 TEST_F(SceneInAViewer, ALineThatIsSelectedByAPathIsSeen)
