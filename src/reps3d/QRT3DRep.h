@@ -34,9 +34,9 @@ public:
     void SetLayerNumber(int layer) override; ///< 16 bits; -1: none
     int GetLayerNumber() const override;
     /// How the rep and all below it look, in place of the mode of the view: `part->SetViewMode(QRTViewMode::Edges, 1, 0)`.
-    /// It can have Shading, Edges, both, Wireframe, HidingFaces, HidingFaces with HiddenEdges, Edges | Outlines with Shading
-    /// or without, or IsoLines; any other mode leaves it none. With `flag` 1 it counts only in views with RepsDecide. Views
-    /// with Outlines, WithoutHidden, Wireframe, IsoLines or FacesAlone show every rep in their own.
+    /// It can have Shading, Edges, both, Wireframe or IsoLines; in views with Outlines also HidingFaces, that with HiddenEdges, or
+    /// Edges | Outlines with Shading or without. Any other mode leaves it none. With `flag` 1 it counts only in views with
+    /// RepsDecide. Views with WithoutHidden, Wireframe, IsoLines or FacesAlone show every rep in their own.
     ///
     /// Some modes bring others along, which stay when they are switched off: after Wireframe the part keeps Shading, and has no
     /// edges. `SetViewMode(QRTViewMode::AnyForm, 0, 0)` gives it the look of the view again.
