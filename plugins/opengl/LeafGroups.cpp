@@ -297,6 +297,11 @@ bool LeafGroups::Cut(CutStream& cut, std::uint32_t number, LeafDrawer& drawer)
     return true;
 }
 
+bool LeafGroups::IsEdge(const QRTLeafPiece& piece)
+{
+    return piece.isEdge || piece.opcode == QRTDrawEdge3D;
+}
+
 /// Surfaces of simple leaves differ in their colours, and in whether they belong to a solid; lines in their thickness and
 /// type.
 std::uint32_t LeafGroups::FindKind(const QRTLeafPiece& piece, const QRTLeafBlock::Look& lent, const Shape& shape)
@@ -311,7 +316,8 @@ std::uint32_t LeafGroups::FindKind(const QRTLeafPiece& piece, const QRTLeafBlock
         return kind.pieces.mode == shape.mode && kind.pieces.pointPage == shape.pointPage &&
                kind.pieces.cornerPage == shape.cornerPage && kind.hasCoordinates == shape.hasCoordinates &&
                kind.like.isWire == piece.isWire && kind.lineLook == lineLook &&
-               (shape.mode == GL_LINES || kind.like.look.GetType() == piece.look.GetType());
+               (shape.mode == GL_LINES ? IsEdge(kind.like) == IsEdge(piece)
+                                       : kind.like.look.GetType() == piece.look.GetType());
     };
     const auto known = std::ranges::find_if(_kinds.rbegin(), _kinds.rend(), fits); // the newest pages are the likeliest
     if (known != _kinds.rend()) {

@@ -128,6 +128,7 @@ public:
     std::uint32_t Forget(std::uint32_t kept);
     static constexpr std::uint32_t None = ~0u, All = None - 1;
     const Kind& GetKind(std::uint32_t number) const { return _kinds[number]; }
+    static bool IsEdge(const QRTLeafPiece& piece); ///< of a body
 
 private:
     static constexpr std::uint32_t MostLeaves = 16;

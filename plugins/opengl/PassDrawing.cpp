@@ -194,6 +194,8 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
         _faceDepths = picture.CopyDepths();
     _painter.ShowFaceDepths(ShowsLinesAlone() && (stream == InDepth || stream == Hidden) ? _faceDepths : 0,
                             stream == Hidden);
+    if (stream == InDepth)
+        _painter.TellCapOutlines();
     if (_painter.HasCapOutlines() && (stream == InDepth || (stream == Hidden && _marksHiddenCaps))) {
         StepBack(picture, quad);
         UpdateView();

@@ -140,13 +140,14 @@ std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t 
     }
     Look look = _now->look;
     const auto add = [&] { return painter.GetStage().AddLook(look); };
-    if (drawn == Drawn::Line) {
+    if (drawn == Drawn::Line || drawn == Drawn::Edge) {
         look.kind = kind;
+        look.isClosed = drawn == Drawn::Edge;
         look.filling = GL_FILL;
         look.runsOn = _drawing->GetStream() == QRTHiddenEdges; // outlines and finely divided circles are many lines
         if (look.runsOn)
             look.width = GetWidth(1); // whatever their group lends those that are seen
-        return kind ? add() : _now->lineLook.Get(painter, add);
+        return kind ? add() : (drawn == Drawn::Edge ? _now->edgeLook : _now->lineLook).Get(painter, add);
     }
     if (kind & ProgramKind::Textured && look.rule != TextureRule::Reflection &&
         (_inheritanceState.highlight || _currentAttribute.IsHighlighted()))
@@ -587,6 +588,7 @@ void QRTGLRender::SetLineAttributes(const int& thickness, const int& lineType)
     if (!LineWidthInheritance())
         _now->look.width = GetWidth(thickness);
     _now->lineLook.Forget();
+    _now->edgeLook.Forget();
 }
 
 void QRTGLRender::SetMaterialProperties(QRTGraphicMaterial& material)
@@ -615,6 +617,7 @@ void QRTGLRender::SetAlphaTransparency(int dialog)
     _now->look.opacity = dialog ? Half : 1;
     _now->surfaceLook.Forget();
     _now->lineLook.Forget();
+    _now->edgeLook.Forget();
 }
 
 void QRTGLRender::SetPolygonOffset(int on)

@@ -233,7 +233,7 @@ private:
         std::uint32_t colour;
         Look look;                    ///< its parts for surfaces and for lines
         QRTMappingFunction mapping{}; ///< of the texture
-        PainterNumber surfaceLook, lineLook;
+        PainterNumber surfaceLook, lineLook, edgeLook;
         bool isWire = false;                      ///< whatever its look says
         std::shared_ptr<PieceDrawer> pieceDrawer; ///< of the stream
         std::vector<std::uint32_t> triangles;     ///< of the polygon that is being drawn
@@ -250,7 +250,7 @@ private:
     SheetFrame GetSheetFrame() const;
     std::uint32_t AddLooksOfPages(SheetPainter& sheet, std::span<const QRTSheetPage::Look> looks);
     SheetLook GetSheetLook() const;
-    enum class Drawn { Surface, Line, Marker, Pixels };
+    enum class Drawn { Surface, Line, Edge, Marker, Pixels }; ///< edges are those of bodies
 
     QRTGLRender(const QRTGLRender& parent);
     std::unique_ptr<QRTDrawRender> CreateLevel() const override;
@@ -264,6 +264,7 @@ private:
     std::size_t DrawSeenLeaves(std::span<const QRTLeafRun> leaves);
     std::size_t DrawEdgesAtCuts(std::span<const QRTLeafRun> leaves);
     bool HasEdgesAtCuts(const QRTWholeBag& bag) const;
+    bool OnlyTouchesCut(const QRTLeafBlock& block, std::uint32_t leaf) const; ///< and is gone
     static std::uint32_t Pack(float red, float green, float blue, float alpha);
     std::uint64_t GetColourKey() const;
     const WayToEye& GetToEye() const; ///< from the frame of this render

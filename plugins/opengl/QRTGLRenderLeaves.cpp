@@ -116,8 +116,9 @@ public:
     {
         const Lent look(*_render, lent);
         SetLook(piece);
+        const Drawn line = LeafGroups::IsEdge(piece) ? Drawn::Edge : Drawn::Line;
         return _render->GetLook(_render->_picture->GetContext()->GetPainter(),
-                                shape.mode == GL_LINES ? Drawn::Line : Drawn::Surface, _render->GetKind(shape));
+                                shape.mode == GL_LINES ? line : Drawn::Surface, _render->GetKind(shape));
     }
     /// Each leaf takes its place in the stream at once, and goes to the card with it.
     void Draw(const QRTLeafRun& run, std::uint32_t stream, QRTGLRender& below, const Frame& frame)
@@ -355,8 +356,10 @@ std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
     const CutLeaves cuts = _drawing->FindCutLeaves(GetToEye());
     std::vector<std::uint32_t> numbers;
     for (std::size_t taken = 0; taken < leaves.size(); ++taken) {
-        const QRTLeafRun cut = cuts.Choose(leaves[taken], numbers);
-        if (cut.chosen.count == 0)
+        QRTLeafRun cut = cuts.Choose(leaves[taken], numbers);
+        std::erase_if(numbers, [&](std::uint32_t leaf) { return OnlyTouchesCut(*cut.block, leaf); });
+        cut.chosen.count = static_cast<std::uint32_t>(numbers.size());
+        if (numbers.empty())
             continue;
         if (DrawSeenLeaves({&cut, 1}) == 0)
             return taken;
@@ -372,6 +375,11 @@ bool QRTGLRender::HasEdgesAtCuts(const QRTWholeBag& bag) const
            CutLeaves::MayCut(_drawing->GetCuts().GetPlanes(), GetToEye().GetMatrix(), bag.GetBounds());
 }
 
+bool QRTGLRender::OnlyTouchesCut(const QRTLeafBlock& block, std::uint32_t leaf) const
+{
+    return OnlyTouchesCuts(_drawing->GetCuts().GetNodes(), GetToEye().GetMatrix(), block, leaf);
+}
+
 /// Without those of solids that lie beyond a cut and touch it.
 std::size_t QRTGLRender::DrawEdgesAtCuts(std::span<const QRTLeafRun> leaves)
 {
@@ -381,9 +389,7 @@ std::size_t QRTGLRender::DrawEdgesAtCuts(std::span<const QRTLeafRun> leaves)
     for (std::size_t i = 0; i < leaves.size(); ++i) {
         const QRTLeafBlock& block = *leaves[i].block;
         cuts.Choose(leaves[i], touching);
-        std::erase_if(touching, [&](std::uint32_t leaf) {
-            return !OnlyTouchesCuts(_drawing->GetCuts().GetNodes(), GetToEye().GetMatrix(), block, leaf);
-        });
+        std::erase_if(touching, [&](std::uint32_t leaf) { return !OnlyTouchesCut(block, leaf); });
         if (touching.empty())
             continue;
         if (drawn < i)

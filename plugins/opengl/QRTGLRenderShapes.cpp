@@ -155,14 +155,14 @@ std::uint32_t QRTGLRender::GetShape(QRT3DEdgeGP& edge)
 void QRTGLRender::Draw3DEdge(QRT3DEdgeGP& edge)
 {
     if (!_drawing->IsSilent())
-        DrawShape(GetShape(edge), Drawn::Line);
+        DrawShape(GetShape(edge), Drawn::Edge);
 }
 
 void QRTGLRender::DrawQRTViz3DEdge(QRTViz3DEdge* edge)
 {
     QRTVizVertexBuffer* const points = GetCurrentVertexBuffer();
     if (edge && points)
-        DrawKept(edge, Drawn::Line, [&](CardGeometry geometry) { return geometry.GetEdge(*points, *edge); });
+        DrawKept(edge, Drawn::Edge, [&](CardGeometry geometry) { return geometry.GetEdge(*points, *edge); });
 }
 
 std::uint32_t QRTGLRender::GetShape(QRT3DLineGP& line)

@@ -255,8 +255,10 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
     ClipAtCut(ProgramKind::ClipsAtCut(kind));
     _applied.program = &program;
     _applied.look = call.look;
-    if (kind & ProgramKind::Rims)
+    if (kind & ProgramKind::Rims) {
         glUniform1i(program.firstRim, _firstRim);
+        glUniform1i(program.areOnFaces, _areRimsOnFaces);
+    }
     if (kind & ProgramKind::UnderFaces)
         glUniform3fv(program.stepBack, 1, _manner.GetStepUnderLines().data());
 

@@ -160,9 +160,9 @@ void main()
     const float Hair = 1e-6;
     ivec2 pixel = ivec2(gl_FragCoord.xy);
     float depth = texelFetch(depths, pixel, 0).r;
-    if (depth == 1)
-        discard;
     vec4 line = texelFetch(lines, pixel, 0);
+    if (depth == 1 || line.a < 0.4)      // a mark
+        discard;
     float place = GetPlaceAlong(round((1 - line.a) * 2 * Directions), gl_FragCoord.xy);
     if (dash != 0 && (int(floor(place / dash)) & 1) != 0)
         discard;
@@ -406,6 +406,13 @@ void CapPainter::Close(std::uint32_t viewKind, const View& view, const std::arra
         }
         DrawSample();
     }
+}
+
+void CapPainter::TellOutlines() const
+{
+    glActiveTexture(GL_TEXTURE0 + EdgeTextureUnit);
+    glBindTexture(GL_TEXTURE_2D, HasOutlines() ? _layers[Lines][0].colours : 0);
+    glActiveTexture(GL_TEXTURE0);
 }
 
 void CapPainter::DrawOutlines(int dash, bool haveColours)

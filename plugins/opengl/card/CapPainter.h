@@ -19,7 +19,8 @@ namespace QRTInternal {
 /// drawn where they stand between removed and kept space.
 ///
 /// Views with lines get the rims of the cut solids too, and the edges in which cut faces meet. They are drawn once all that hides
-/// them is there. Where lines are all that shows, cut faces have no colour.
+/// them is there. Where lines are all that shows, cut faces have no colour. Else faces that lie in a plane leave marks among the
+/// rims: bodies that only touch the cut keep their own edges, and what it takes away leaves none there.
 class CapPainter
 {
 public:
@@ -62,6 +63,7 @@ public:
 
     /// Of all: the length of their dashes, 0 for full lines. Not in their solids' colours: black.
     void DrawOutlines(int dash, bool haveColours);
+    void TellOutlines() const; ///< to programs for edges
     bool HasOutlines() const { return _outlined != 0; }
     void ForgetOutlines() { _outlined = 0; }
 

@@ -86,7 +86,7 @@ float GetDepth(uint cutOrder)            // by which the solid on top wins; belo
 uniform sampler2D tops;                  // the depth of what is on top
 flat in vec3 outwards;
 flat in uint rimOrder;
-flat in float direction;
+flat in float direction, turn;
 #endif
 #ifdef AtEdges
 uniform sampler2D edgeDepths;
@@ -125,7 +125,8 @@ bool IsHidden()
 
 #if defined(OnFaces) && defined(Pen)
 flat in vec2 lineDepths;                 // of both ends
-
+#endif
+#ifdef Pen
 float GetPart()                          // of the wide line, up to its place beside this pixel
 {
     vec2 along = middle.zw - middle.xy, here = gl_FragCoord.xy - corner.xy - middle.xy;
@@ -136,7 +137,9 @@ vec2 GetMiddle()
 {
     return mix(middle.xy, middle.zw, GetPart()) + corner.xy;
 }
+#endif
 
+#if defined(OnFaces) && defined(Pen)
 /// The face on which a wide line lies may come nearer beside its middle, and hides none of it. Lines keep their order there.
 bool IsCovered(out float depth)          // by another face; else the line passes with this depth
 {
@@ -157,6 +160,34 @@ bool IsCovered(out float depth)          // by another face; else the line passe
 #if defined(OnFaces) && !defined(Pen)
 flat in vec2 standsAt;
 flat in vec4 rises, slantedRises;
+#endif
+
+#if defined(Cut) && defined(UnderFaces)
+uniform sampler2D rims;
+
+/// Whether the edge lies in a cut that took its body away from there, and no face lies under it.
+bool HangsInAir()
+{
+    if (isClosed == 0 || nearestBorder > 8e-6 * length(point.eye))
+        return false;
+#ifdef Pen
+    ivec2 pixel = ivec2(GetMiddle());
+#else
+    ivec2 pixel = ivec2(gl_FragCoord.xy);
+#endif
+    const float Gone = 1 - GoneFace, Pixels = 6;       // faces may have stepped back
+    float size = 2 * (projection[2][3] == 0 ? 1 : -point.eye.z) / (abs(projection[0][0]) * target.x);
+    bool isMarked = false;
+    for (int i = 0; i < 9; ++i) {
+        ivec2 beside = clamp(pixel + ivec2(i % 3, i / 3) - 1, ivec2(0), textureSize(rims, 0) - 1);
+        isMarked = isMarked || abs(texelFetch(rims, beside, 0).a - Gone) < 0.02;
+        nearestBorder = 1e38;
+        IsCutOff(FindPlace(vec2(beside) + 0.5, faceDepths));
+        if (nearestBorder < Pixels * size)
+            return false;
+    }
+    return isMarked;
+}
 #endif
 
 #if defined(CapCount) || defined(CapColour)
@@ -245,7 +276,8 @@ void main()
         discard;
 #endif
     normal = normalize(hasNormal ? point.normal : turnsAway ? -lie : lie);
-    vec3 place = point.eye - normal * (isClosed * 8e-6 * length(point.eye)); // a face in a plane goes with its body
+    vec3 place = point.eye - normal * (isClosed * 8e-6 * length(point.eye)); // a face in a plane goes with its body …
+    leeway *= 1 - isClosed;              // … and no hair of a wall stays alone
 #else
     vec3 place = point.eye;
 #endif
@@ -278,9 +310,9 @@ void main()
     vec3 hair = outwards * 4e-5 * length(point.eye);
     if (IsCutOff(place + hair) == IsCutOff(place - hair))
         discard;                         // another plane cut it before
-    const float Behind = 0.02, Farthest = 0.99999;     // more than surfaces step back
+    const float Behind = 0.02, Farthest = 0.99999, Turn = 5e-7; // more than surfaces step back
     bool isCovered = closing.x > 0 && texelFetch(tops, ivec2(gl_FragCoord.xy), 0).r < GetDepth(rimOrder);
-    gl_FragDepth = isCovered ? min(gl_FragCoord.z + Behind, Farthest) : gl_FragCoord.z;
+    gl_FragDepth = min(gl_FragCoord.z + (isCovered ? Behind : 0) + turn * Turn, Farthest);
     result = vec4(point.colour.rgb, 1 - direction / (2 * Directions)); // lines are opaque, and may be dashed
     return;
 #else
@@ -315,6 +347,10 @@ void main()
 #ifdef UnderFaces
     if (IsUnderFace(0.5))
         discard;
+#ifdef Cut
+    if (HangsInAir())
+        discard;
+#endif
 #endif
 #if defined(OnFaces) && defined(Pen)
     float depth;

@@ -95,12 +95,29 @@ layout(line_strip, max_vertices = RimEnds) out;
 
 uniform samplerBuffer cuts;
 uniform int firstRim;
+uniform int areOnFaces;                  // else lines are all that shows
+uniform float isClosed;
 in OnePoint ends[];
 flat in uint cutOrder[];
 out OnePoint point;
 flat out vec3 outwards;
 flat out uint rimOrder;
 flat out float direction;
+flat out float turn;                     // of lines that fall together the first one shows
+
+/// What lies in the plane needs no border, and its edges show whether it is still there: see CapPainter.
+void MarkFace(vec3 normal)
+{
+    bool isKept = isClosed == 0 || dot(normal, outwards) > 0;
+    direction = (isKept ? KeptFace : GoneFace) * 2 * Directions;
+    turn = isKept ? 1 : 3;
+    for (int corner = 3; corner >= 0; --corner) { // as the walls beside it run
+        point.eye = ends[corner % 3].eye;
+        gl_Position = projection * vec4(point.eye, 1);
+        EmitVertex();
+    }
+    EndPrimitive();
+}
 
 /// Of the surface, along the sight: 0 where it is flat, below 0 in holes.
 float GetBend(vec3 sight)
@@ -147,10 +164,18 @@ void main()
         vec3 heights = vec3(dot(plane, vec4(ends[0].eye, 1)), dot(plane, vec4(ends[1].eye, 1)), dot(plane, vec4(ends[2].eye, 1)));
         float hair = 4e-6 * length(ends[0].eye);
         bvec3 stay = lessThan(heights, vec3(-hair));
+        outwards = plane.xyz;
+        rimOrder = cutOrder[0];
+        point.normal = normal;
+        point.colour = ends[0].colour;
+        if (areOnFaces != 0 && all(lessThanEqual(abs(heights), vec3(hair))))
+            MarkFace(normal);
         if (all(stay) || !any(stay))
             continue;
         // Each begins where the triangle is left, and there its neighbour's ends: pixels lie in one of them
-        float bend = GetBend(sight);
+        bool isThrough = any(greaterThan(heights, vec3(hair)));
+        float bend = isThrough || areOnFaces == 0 ? GetBend(sight) : 0;
+        turn = isThrough || areOnFaces == 0 ? 0 : 2;
         vec4 start = vec4(0);
         int first = stay[0] && !stay[1] ? 0 : stay[1] && !stay[2] ? 1 : 2;
         for (int corner = first; corner < first + 3; ++corner) {
@@ -158,13 +183,11 @@ void main()
             if (stay[i] == stay[next])
                 continue;
             int from = stay[i] ? i : next, to = stay[i] ? next : i; // neighbours meet in the same point
-            float part = clamp(heights[from] / (heights[from] - heights[to]), 0, 1);
+            float part = abs(heights[to]) <= hair ? 1 : clamp(heights[from] / (heights[from] - heights[to]), 0, 1);
             point.eye = mix(ends[from].eye, ends[to].eye, part);
             point.normal = normal;
             point.colour = ends[from].colour;
-            outwards = plane.xyz;
             direction = GetDirection(point.eye, cross(outwards, cross(ends[1].eye - ends[0].eye, ends[2].eye - ends[0].eye)));
-            rimOrder = cutOrder[0];
             gl_Position = projection * vec4(point.eye, 1);
             if (bend != 0) {             // where it is the outline too, they fall together: that lies half a pixel beside it
                 const float Together = 1; // within so many pixels they do
@@ -176,7 +199,7 @@ void main()
             }
             if (corner == first)
                 start = gl_Position;
-            else if (any(greaterThan(heights, vec3(hair))) || target.w > 0) // on faces bodies may end there, in edges of their own
+            else if (isThrough || areOnFaces == 0)
                 gl_Position = ReachLastPixel(start, gl_Position);
             EmitVertex();
         }

@@ -10,6 +10,7 @@ namespace {
 const char* const CutText = R"(
 uniform samplerBuffer cuts;              // two texels a node: see CutNode. Then what is being closed: see View
 float nearestBorder = 1e38;              // of all that places were compared with
+float leeway = 4e-6;                     // faces that lie in a plane stay, whole
 #ifdef Fenced
 bool IsFencedOff(vec3 place)                     // a ray to the right crosses the border of a prism an odd number of times, or not
 {
@@ -35,7 +36,7 @@ bool IsFencedOff(vec3 place)                     // a ray to the right crosses t
 
 bool IsRemovedFrom(int node, vec3 place) // on, in the tree
 {
-    float hair = 4e-6 * length(place);   // faces that lie in a plane stay, whole
+    float hair = leeway * length(place);
     if (node >= 0 && counts.z > 0) {
         int steps = 0;
         do {

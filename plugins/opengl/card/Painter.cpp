@@ -117,7 +117,7 @@ bool Painter::EndCap()
         }
     _manner.isCapping = false;
     UploadView();
-    constexpr float UnderLines = 32; // these lie a little behind the edges of bodies
+    constexpr float UnderLines = 64; // these lie a little behind the edges of bodies
     const std::array<float, 2> stepBack = {_manner.offsetFactor, _manner.offsetUnits + UnderLines};
     _capPainter.Close(GetViewKind(), _view, OutlinesCaps() ? stepBack : std::array<float, 2>(),
                       _manner.steps == CallDrawer::Steps::Later, _hasCapColours);
@@ -367,7 +367,7 @@ void Painter::DrawForCap()
             glBlendFunc(GL_ZERO, GL_ZERO);
         }
         _drawer.Forget();
-        _drawer.SetFirstRim(step.firstRim);
+        _drawer.SetRims(step.firstRim, _capLines == CapLines::OnFaces);
         DrawCalls(step.kind);
     }
 }

@@ -49,7 +49,8 @@ public:
     void ShowCapLines(bool on) { _wantsCapLines = on; } ///< of the solids that come now
     bool OutlinesCaps() const { return _capLines != CapLines::None; }
     bool HasCapOutlines() const { return _capPainter.HasOutlines(); }
-    void DrawCapOutlines(bool areHidden, bool haveColours); ///< of their solids; else they are black
+    void DrawCapOutlines(bool areHidden, bool haveColours);      ///< of their solids; else they are black
+    void TellCapOutlines() const { _capPainter.TellOutlines(); } ///< to the edges that come now
     void ForgetCapOutlines() { _capPainter.ForgetOutlines(); }
 
     /// Outlines tell by them what hides them. 0: as depths tell alone.

@@ -481,6 +481,7 @@ std::string GetShaderStart(std::uint32_t kind)
             (kind & ProgramKind::Textured ? "vec3 coordinates; " : "") + "PointColour; HoleBeside }\n";
     if (ProgramKind::ClipsAtCut(kind))
         define("ClipsAtCut", 1);
+    text += "const float KeptFace = 0.75, GoneFace = 0.9;\n"; // among the directions of rims, which end at a half
     define("MaxLights", View::MaxLights);
     define("MaxPlanes", View::MaxPlanes);
     define("MaxSamples", View::MaxSamples);
@@ -489,7 +490,7 @@ std::string GetShaderStart(std::uint32_t kind)
     define("ColourShift", Piece::ColourShift);
     define("SymbolSize", SymbolSize);
     define("RimsAtOnce", ProgramKind::RimsAtOnce);
-    define("RimEnds", 2 * ProgramKind::RimsAtOnce);
+    define("RimEnds", 2 * ProgramKind::RimsAtOnce + 4); // and a face in one of the planes
     define("CutOrderBits", CutOrder::NumberBits);
     define("VolumeBitsLeftOut", CutOrder::BitsLeftOut);
     text += "#define CutPrime " + std::to_string(CutOrder::Prime) + "u\n";

@@ -61,6 +61,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind)
     known.cut = program.GetPlace("cut");
     known.level = program.GetPlace("level");
     known.firstRim = program.GetPlace("firstRim");
+    known.areOnFaces = program.GetPlace("areOnFaces");
     known.stepBack = program.GetPlace("stepBack");
     known.offset = program.GetPlace("offset");
     glUseProgram(name);
@@ -74,6 +75,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind)
     glUniform1i(program.GetPlace("corners"), CornerUnit);
     glUniform1i(program.GetPlace("cuts"), CutTextureUnit);
     glUniform1i(program.GetPlace("edgeDepths"), EdgeTextureUnit);
+    glUniform1i(program.GetPlace("rims"), EdgeTextureUnit);
     glUniform1i(program.GetPlace("faceDepths"), DepthTextureUnit);
     glUniform1i(program.GetPlace("materials"), MaterialUnit);
     glUniform1i(program.GetPlace("levels"), LevelUnit);
