@@ -316,8 +316,8 @@ TEST_F(Occluders, PartsWithoutAPlaceTakeNothingElseAway)
     constexpr float Odd[] = {NAN, INFINITY, -1e38f};
     AddHousing({3, 3, 3});
     AddGroup(30, 4, {0, 0, 0}, true);
-    AddGroup(1, 4, {0, 0, 0}, false);
-    QRT3DBagRep& part = *parts[parts.size() - 2];
+    QRT3DBagRep& part = *Place(*MakeBox({0.4f, 0.3f, 0.5f}, false), {});
+    root->AddChild(*Place(part, {}));
     QRTSupport& support = *supports[0];
     for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection})
         for (const int mode : {int{Shading}, int{WithoutHidden}}) {
