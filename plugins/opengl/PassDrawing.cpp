@@ -553,11 +553,12 @@ void PassDrawing::UpdateView()
     }
     _painter.SetCuts(std::move(table));
     View view = _view;
-    constexpr float Hair = 2e-5f, Steep = 1e-2f; // of half the depth
+    constexpr float Hair = 2e-5f, Steep = 1e-2f, OfLines = 0.75f * Hair; // of half the depth
     for (float* row = view.projection; _isNearer && row < view.projection + 16; row += 4)
         row[2] -= Hair * row[3];
     if (IsClosing() && ShowsLinesAlone() && _painter.OutlinesCaps())
         view.target[3] = 1; // what has no colour is told by its opacity
+    view.highlight[3] = _isNearer ? 0 : OfLines;
     view.levelRule[3] = !_isNearer ? 0 : _areOutlinesExact ? -Steep : Steep;
     _painter.SetView(view);
 }

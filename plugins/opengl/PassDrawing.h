@@ -51,6 +51,11 @@ public:
     void ShowCapLines(bool on) { _painter.ShowCapLines(on); } ///< of the solids that come now
     void ShowColours(bool on) { _painter.ShowColours(on); }   ///< surfaces; else they only hide what lies behind them
     void JoinLines(bool on) { _painter.JoinLines(on); }
+    void SetFirstColours(const View::Four& highlight, const View::Four& foreground) ///< of lines, see View
+    {
+        _view.highlight = highlight;
+        _view.foreground = foreground;
+    }
     void KeepAlpha(bool on) { _keepsAlpha = on; } ///< what isn't blended is opaque, whatever its colour says
     void SetOutlinesExact(bool on) { _areOutlinesExact = on; } ///< in the picture that highlights cover
     void Flush() { _painter.Flush(); }

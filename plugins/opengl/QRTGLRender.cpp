@@ -359,6 +359,15 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     _drawing->SetLighting(!IsLightingDisabled());
     _drawing->SetCapLines(GetCapLines(), GetThinnestWidth(), ViewMode(QRTViewMode::HiddenEdges) != 0);
     _drawing->SetOutlinesExact(GetSupport()->GetLetter()->AreOutlinesExact());
+    if (_colorMap) {
+        View::Four first[2] = {};
+        for (const int i : {0, 1})
+            _colorMap->GetColor(i == 0 ? QRTColorEntry::SelectedElement : QRTColorEntry::Foreground, &first[i][0],
+                                &first[i][1], &first[i][2]);
+        constexpr float OfOthers = 0.8f; // on coloured faces lines are black, as a rule
+        first[1][3] = ViewMode(QRTViewMode::HidingFaces) ? OfOthers : 0;
+        _drawing->SetFirstColours(first[0], first[1]);
+    }
     const bool isOfLight = GetRenderMode() == GroundShadow || GetRenderMode() == LightDepth;
     _drawing->StepLater(!isOfLight && !ViewMode(QRTViewMode::HidingFaces)); // white faces may come before each other
     ShowWhatTheModeAsks();

@@ -393,6 +393,49 @@ TEST_F(SceneTest, PlatesHideFlatDiscsThatAreSeenFromTheirEdge)
     EXPECT_EQ(ofDiscs, 0);
 }
 
+/// Where parts touch each other their edges lie in one place, which each of them tells by other numbers.
+TEST_F(SceneTest, OfLinesInOnePlaceTheSameOneIsSeenWhole)
+{
+    const QRTGraphicAttributeSet looks[] = {GetLook(Line, 200, 0, 0), GetLook(Line, 0, 0, 200)};
+    for (const int highlighted : {-1, 0, 1}) {
+        int seen[2] = {};
+        for (const int last : {0, 1}) {
+            QRT3DBagRep* bags[2];
+            for (const int i : {1 - last, last}) {
+                const float x = 3.3f * static_cast<float>(i), z = 9.6f * static_cast<float>(i);
+                const float points[] = {-5 - x, -5, -z, 5 - x, -5, -z, 5 - x, 5, -z, -5 - x, 5, -z, -5 - x, -5, -z};
+                auto* const rep = new QRT3DCustomRep(new QRT3DLineGP(points, 5, 1, QRT3DLineGP::Polyline), looks[i]);
+                rep->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(-x, 0, -z), 8, 0));
+                bags[i] = new QRT3DBagRep;
+                bags[i]->SetMatrix(QRT4x4Matrix(QRTMathVectorf(x, 0, z)));
+                bags[i]->AddChild(*rep);
+                bags[i]->SetHighlightMode(i == highlighted, 0);
+                view.AddRep(bags[i]);
+            }
+            for (int turn = 0; turn < 24; ++turn) {
+                const float angle = 0.26f * static_cast<float>(turn), x = 38 * std::cos(angle),
+                            y = 38 * std::sin(angle);
+                view.Set(QRTMathPointf(x, y, 16), QRTMathDirectionf(-x, -y, -16), QRTMathDirectionf(0, 0, 1));
+                const Pixels pixels =
+                    Draw(nullptr, [](QRTSupport& support) { support.SetViewMode(QRTViewMode::HidingFaces, 1); });
+                for (std::size_t i = 0; i < pixels.size(); i += 3) {
+                    const bool isBlue = pixels[i + 2] > 150, isLit = isBlue || pixels[i] > 150;
+                    const bool isHighlight = isLit && pixels[i + 1] > 50;
+                    seen[0] += isHighlight ? highlighted == 0 : isLit && !isBlue;
+                    seen[1] += isHighlight ? highlighted == 1 : isBlue;
+                }
+            }
+            for (QRT3DBagRep* const bag : bags) {
+                view.RemoveRep(bag);
+                bag->Destroy();
+            }
+        }
+        const int first = highlighted < 0 ? seen[1] > seen[0] : highlighted;
+        EXPECT_GT(seen[first], 5000) << highlighted;
+        EXPECT_EQ(seen[1 - first], 0) << highlighted;
+    }
+}
+
 TEST_F(SceneTest, AThinSheetHidesWhatLiesUnderIt)
 {
     const float sheet[] = {-4, -4, 0, 4, -4, 0, 4, 4, 0, -4, 4, 0}, normal[] = {0, 0, 1};

@@ -34,6 +34,7 @@ layout(std140) uniform View
     vec4 levelRule;                     // the deviation that can't be seen one before it, more for a radius, 1 / eye's scale;
                                         // and how far outlines come nearer, below 0 from their own place
     vec4 dashes;                        // of hidden lines: the pixel where all begin, and whether they do
+    vec4 highlight, foreground;         // see View
     vec4 samples[MaxSamples];           // of a smooth pixel: where they lie from its middle, and whether there are so many
     vec4 roundPlace, roundAxis, roundRange; // see RoundCut
     vec4 fences[2 * MaxFences];         // two columns each: from the eye's frame into the polygon's
@@ -160,22 +161,20 @@ vec3 Turn(mat3 columns, vec3 direction)  // as normals turn: outside stays outsi
     return direction * turned * sign(dot(columns[0], turned[0]));
 }
 
-/// Far from the origin of the scene a part keeps its shape: large numbers are summed apart from small ones.
+/// First comes the place in the scene, from a centre near what one looks at: edges in which parts touch get the same numbers there.
 vec3 GetEye(vec3 place, vec4 own[3], vec4 outer[3], vec3 center)
 {
-    vec3 turned = vec3(dot(own[0].xyz, place), dot(own[1].xyz, place), dot(own[2].xyz, place)), eye;
-    vec4 origin = vec4(own[0].w, own[1].w, own[2].w, 1);
-    if (center != vec3(0)) {
-        origin.xyz -= center;
-        for (int i = 0; i < 3; ++i)      // large numbers that nearly cancel each other out are summed first
-            if (turned[i] * origin[i] < 0 && abs(turned[i]) < 2 * abs(origin[i]) && abs(origin[i]) < 2 * abs(turned[i])) {
-                turned[i] += origin[i];
-                origin[i] = 0;
-            }
-    }
-    for (int i = 0; i < 3; ++i)
-        eye[i] = dot(outer[i].xyz, turned) + dot(outer[i], origin);
-    return eye;
+    vec3 turned = vec3(dot(own[0].xyz, place), dot(own[1].xyz, place), dot(own[2].xyz, place));
+    vec4 placed = vec4(turned + (vec3(own[0].w, own[1].w, own[2].w) - center), 1);
+    return vec3(dot(outer[0], placed), dot(outer[1], placed), dot(outer[2], placed));
+}
+
+/// Of lines in one place the same one wins in every view: that of what is highlighted, else who stands out more. 0 to 1.
+float GetPrecedence(vec3 colour)
+{
+    const vec3 Weights = vec3(0.1, 0.6, 0.3);   // colours that are as bright differ too
+    bool isHighlight = all(lessThan(abs(colour - highlight.rgb), vec3(0.5 / 255)));
+    return isHighlight || dashes.z != 0 ? 1 : foreground.w * (1 - dot(abs(colour - foreground.rgb), Weights));
 }
 
 #if defined(Pen) && defined(Pieces)
@@ -388,6 +387,11 @@ void main()
         shown = vec4(floor(forced.rgb + 0.5), (colourPlace & KeepsOpacity) != 0u ? shown.a : 255);
 #endif
     point.colour = shown / 255.0;
+#if defined(Symbols) || defined(Pixels)
+    gl_Position.z -= highlight.w * gl_Position.w;                 // as far as any line
+#elif !defined(Lit) && !defined(Unlit)
+    gl_Position.z -= GetPrecedence(point.colour.rgb) * highlight.w * gl_Position.w;
+#endif
 #ifdef Joined
     last = next = vec4(0);
     if (isThere && isLine && !isPoint && pen.y == 65535 && point.colour.a < 1) {

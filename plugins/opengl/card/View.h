@@ -165,6 +165,9 @@ struct View
     /// Of hidden lines: where in the picture all of them begin, and whether they do. Then those of an edge and of an outline that
     /// lie on one another fall together.
     Four dashes = {0, 0, 0, 0};
+    /// Colours whose lines win over others in the same place. Behind them: how much nearer the first one comes, in parts of half
+    /// the depth, and the share of that for those like the second one.
+    Four highlight = {}, foreground = {};
     Four samples[MaxSamples] = {}; ///< of a smooth pixel: where they lie from its middle, and 1 for each that is there
     /// Round cuts, see RoundCut: a point of the axis, its direction, and the rest.
     Four roundPlace = {}, roundAxis = {}, roundRange = {0, 1e30f, 0, 0};
