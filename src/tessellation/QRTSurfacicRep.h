@@ -45,9 +45,6 @@ class DrawnBody;
 ///     body->SetGeomEdgesAttribut(lineLook);
 ///     body->AddBoundingElement({QRTMathPointf(face->GetSphereCenter()), face->GetSphereRadius(), 0});
 ///
-/// Black stands for no colour of their own: where no faces are shaded, as in drawings, black edges have that of the faces. Those
-/// that shall be black there too have a direct colour next to it, such as (1, 1, 1).
-///
 /// Without bounds it lies nowhere, and isn't shown. Spheres of all its faces, added in their order, end up as one that fits
 /// the body; any others stay as they were given.
 ///
