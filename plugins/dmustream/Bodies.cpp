@@ -76,9 +76,12 @@ public:
         const std::size_t count = _fields.Count(_buffers.GetAll().size());
         for (std::size_t i = 0; i < count && !_fields.GetStreamer().IsCorrupted(); ++i) {
             QRTVizVertexBuffer* buffer = _buffers.Get(static_cast<std::uint32_t>(i));
-            _fields.Buffer(buffer);
+            std::vector<std::uint32_t> mended;
+            _fields.Buffer(buffer, mended);
             if (_fields.IsReading())
                 _buffers.Add(buffer);
+            if (!mended.empty())
+                _mended.emplace(buffer, std::move(mended));
         }
         _fields(number);
         ofBody = _buffers.Get(number);
@@ -111,10 +114,12 @@ public:
                 face->Release();
             QRTThrow(QRTResourceError(QRTOutOfMemory));
         }
-        if (face && buffer && compact->FitsInto(*buffer)) {
+        if (face && buffer && HasAllOf(*buffer, *compact)) {
             face->SetVizPrimitive(compact, 0);
             face->SetVertexBuffer(buffer);
             face->SetAllocMode(mode);
+            if (_mended.contains(buffer))
+                face->ComputeBox(); // the stored one is no better than the vertices were
         } else {
             _isDamaged |= face && bufferNumber != None;
             compact->Destroy();
@@ -144,9 +149,9 @@ public:
             return;
         edge->SetBoundingGPs(_faces.Get(numbers[0]), _faces.Get(numbers[1]));
         int isNew = 0;
-        const auto* const compact = edge->GetVizPrimitive(isNew);
+        auto* const compact = edge->GetVizPrimitive(isNew);
         const QRTVizVertexBuffer* const buffer = edge->GetVertexBuffer();
-        if (compact && buffer && compact->FitsInto(*buffer))
+        if (compact && buffer && HasAllOf(*buffer, *compact))
             return;
         _isDamaged |= compact && buffer;
         element->Release();
@@ -157,10 +162,19 @@ public:
     bool IsDamaged() const { return _isDamaged; }
 
 private:
+    bool HasAllOf(const QRTVizVertexBuffer& buffer, QRTVizPrimitive& compact) const
+    {
+        if (!compact.FitsInto(buffer))
+            return false;
+        const auto mended = _mended.find(&buffer);
+        return mended == _mended.end() || !UsesAny(compact, mended->second);
+    }
+
     PrimitiveFields& _fields;
     const unsigned _hadGeometry;
     bool _isDamaged = false;
     Numbers<QRTVizVertexBuffer> _buffers;
+    std::unordered_map<const QRTVizVertexBuffer*, std::vector<std::uint32_t>> _mended; // their vertices, if any were
     Numbers<QRT3DFaceGP> _faces;
 };
 

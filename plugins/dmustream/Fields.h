@@ -4,6 +4,7 @@
 #include "mathematics/QRTMathDirection.h"
 #include "streams/QRTStreamer.h"
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 #include <string>
@@ -14,6 +15,21 @@ namespace QRTInternal {
 
 /// Numbers of colours that the scene's map changed become these colours: who reads the file has a map of its own.
 QRTGraphicAttributeSet GetLookForFile(QRTGraphicAttributeSet look);
+
+inline bool AreFinite(const float* numbers, std::size_t count)
+{
+    float sum = 0; // of zeros, or not a number
+    for (std::size_t i = 0; i < count; ++i)
+        sum += 0 * numbers[i];
+    return sum == 0;
+}
+
+/// Of normals and the like, which a part is seen without: where one is 0, the face is lit as it lies.
+inline void MakeFinite(float* numbers, std::size_t count)
+{
+    for (std::size_t i = 0; i < count; ++i)
+        numbers[i] = std::isfinite(numbers[i]) ? numbers[i] : 0;
+}
 
 /// Takes the fields of a record in their order, to write them or to read them: one function for both keeps them in step.
 class Fields
@@ -57,6 +73,17 @@ public:
             IsReading() ? ReadFinite(plain, length) : _streamer->WriteFloat(plain, length);
         else
             IsReading() ? _streamer->ReadInt(plain, length) : _streamer->WriteInt(plain, length);
+    }
+
+    /// Normals and the like: tessellators leave some that are no numbers, where points of an outline fall together.
+    void Directions(float* numbers, std::size_t count)
+    {
+        if (!IsReading()) {
+            Array(numbers, count);
+            return;
+        }
+        _streamer->ReadFloat(numbers, static_cast<int>(count));
+        MakeFinite(numbers, count);
     }
 
     template <class Number>
@@ -123,10 +150,7 @@ private:
     void ReadFinite(float* numbers, int count)
     {
         _streamer->ReadFloat(numbers, count);
-        float sum = 0; // of zeros, or not a number
-        for (int i = 0; i < count; ++i)
-            sum += 0 * numbers[i];
-        if (sum == 0)
+        if (AreFinite(numbers, static_cast<std::size_t>(std::max(count, 0))))
             return;
         _streamer->SetCorrupted();
         std::fill_n(numbers, count, 0.f);

@@ -43,6 +43,7 @@ public:
         if (isFirst) {
             points.insert(points.end(), buffer->GetVertices(), buffer->GetVertices() + size);
             normals.resize(points.size());
+            MendVertices({points.data() + known->second, size});
         }
         const std::size_t begin = known->second;
         const bool hasNormals = buffer->GetNormals() && buffer->GetNumberOfNormals() == buffer->GetNumberOfVertices();
@@ -50,8 +51,10 @@ public:
         ForEachTriangle(*compact, [&](unsigned a, unsigned b, unsigned c, int) {
             for (const unsigned place : {a, b, c}) {
                 indices.push_back(static_cast<std::uint32_t>((begin + place) / 3));
-                if (const float* const normal = flat ? flat : hasNormals ? buffer->GetNormals() + place : nullptr)
+                if (const float* const normal = flat ? flat : hasNormals ? buffer->GetNormals() + place : nullptr) {
                     std::copy_n(normal, 3, &normals[begin + place]);
+                    MakeFinite(&normals[begin + place], 3);
+                }
             }
             return false;
         });
@@ -248,7 +251,8 @@ void QRTDmuAccess::TakeLightForm(Fields& fields, LightForm& form)
     for (DrawnBody::Kind& kind : form.kinds)
         fields(kind.look, kind.isEdge);
     fields.Array(form.points);
-    fields.Array(form.normals);
+    form.normals.resize(fields.Count(form.normals.size(), sizeof(float)));
+    fields.Directions(form.normals.data(), form.normals.size());
     fields.Array(form.places);
 }
 

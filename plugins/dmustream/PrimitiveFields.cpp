@@ -17,6 +17,7 @@
 #include "primitives2d/QRT2DPolygonGP.h"
 #include "primitives2d/QRT2DRectangleGP.h"
 #include "primitives2d/QRT2DSymbolGP.h"
+#include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DArcCircleGP.h"
 #include "primitives3d/QRT3DArcEllipseGP.h"
@@ -34,9 +35,14 @@
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "primitives3d/compact/QRTViz3DEdge.h"
+#include "primitives3d/compact/QRTViz3DEdgeIndicesIterator.h"
+#include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
 #include "streams/RecordTags.h"
 #include "system/QRTError.h"
+
+#include <algorithm>
 
 namespace QRTInternal {
 
@@ -130,7 +136,44 @@ void PrimitiveFields::TakeAny(QRTGraphicPrimitive*& primitive)
     streamer.SetCorrupted();
 }
 
-void PrimitiveFields::Buffer(QRTVizVertexBuffer*& buffer)
+std::vector<std::uint32_t> MendVertices(std::span<float> points)
+{
+    std::vector<std::uint32_t> mended;
+    if (AreFinite(points.data(), points.size()))
+        return mended;
+    const float* sound = nullptr;
+    for (std::size_t place = 0; place < points.size(); place += 3)
+        if (!AreFinite(&points[place], 3))
+            mended.push_back(static_cast<std::uint32_t>(place));
+        else if (!sound)
+            sound = &points[place];
+    for (const std::uint32_t place : mended)
+        for (std::uint32_t axis = 0; axis < 3; ++axis)
+            points[place + axis] = sound ? sound[axis] : 0;
+    return mended;
+}
+
+bool UsesAny(QRTVizPrimitive& primitive, const std::vector<std::uint32_t>& places)
+{
+    if (places.empty())
+        return false;
+    const auto isOne = [&](std::uint32_t place) { return std::ranges::binary_search(places, place); };
+    if (auto* const face = dynamic_cast<QRTViz3DFace*>(&primitive))
+        return ForEachTriangle(*face, [&](std::uint32_t a, std::uint32_t b, std::uint32_t c, int) {
+            return isOne(a) || isOne(b) || isOne(c);
+        });
+    auto* const edge = dynamic_cast<QRTViz3DEdge*>(&primitive);
+    if (!edge)
+        return false;
+    QRTViz3DEdgeIndicesIterator indices(*edge);
+    indices.SetVerticesIndicesAsPosInArray(1);
+    for (unsigned i = 0; i < indices.GetNbIndices(); ++i)
+        if (isOne(indices.GetIndex(i)))
+            return true;
+    return false;
+}
+
+void PrimitiveFields::Buffer(QRTVizVertexBuffer*& buffer, std::vector<std::uint32_t>& mended)
 {
     std::uint32_t vertices = 0, normals = 0;
     unsigned char dimension = 0;
@@ -161,15 +204,21 @@ void PrimitiveFields::Buffer(QRTVizVertexBuffer*& buffer)
             QRTThrow(QRTResourceError(QRTOutOfMemory)); // the record itself is whole
         }
     }
-    Array(buffer->GetVertices(), 3 * std::size_t{vertices});
-    Array(buffer->GetNormals(), 3 * std::size_t{normals});
+    const std::size_t size = 3 * std::size_t{vertices};
+    if (IsReading()) {
+        GetStreamer().ReadFloat(buffer->GetVertices(), static_cast<int>(size));
+        mended = MendVertices({buffer->GetVertices(), size});
+    } else {
+        Array(buffer->GetVertices(), size);
+    }
+    Directions(buffer->GetNormals(), 3 * std::size_t{normals});
     if (dimension)
-        Array(buffer->GetTextures(), 3 * std::size_t{vertices});
+        Directions(buffer->GetTextures(), size);
     if (hasUV)
-        Array(buffer->GetUV(), 2 * std::size_t{vertices});
+        Directions(buffer->GetUV(), 2 * std::size_t{vertices});
     if (hasTangents) {
-        Array(buffer->GetTangents(), 3 * std::size_t{vertices});
-        Array(buffer->GetBinormals(), 3 * std::size_t{vertices});
+        Directions(buffer->GetTangents(), size);
+        Directions(buffer->GetBinormals(), size);
     }
 }
 

@@ -6,6 +6,7 @@
 #include <span>
 
 class QRTMetaClass;
+class QRTVizPrimitive;
 class QRTVizVertexBuffer;
 
 namespace QRTInternal {
@@ -20,6 +21,11 @@ struct OwnRecord
     void (*take)(Fields&, QRTGraphicPrimitive&);
 };
 std::span<const OwnRecord> GetOwnRecords();
+
+/// Vertices that are no numbers: bodies may have some that nothing uses. They go to where another one is, which leaves
+/// bounds as they are. Answers their places, in order.
+std::vector<std::uint32_t> MendVertices(std::span<float> points);
+bool UsesAny(QRTVizPrimitive& primitive, const std::vector<std::uint32_t>& places);
 
 /// Primitives write and read themselves; their geometry too, whatever the stream says of others.
 class PrimitiveFields : public Fields
@@ -57,8 +63,8 @@ public:
             primitive.reset(any);
     }
 
-    /// The arrays as they are. Read: a new buffer, or null.
-    void Buffer(QRTVizVertexBuffer*& buffer);
+    /// The arrays as they are. Read: a new buffer, or null. What uses one of the `mended` vertices is damaged.
+    void Buffer(QRTVizVertexBuffer*& buffer, std::vector<std::uint32_t>& mended);
 
     void NoteOwnRecord() { _hasOwnRecords = true; } ///< something is written that only this library knows
 

@@ -359,10 +359,11 @@ void QRTDmuAccess::Take(RepFields& fields, QRTVizVertexBufferRep& rep)
     QRTStreamer& streamer = fields.GetStreamer();
     fields(rep._sag);
     bool hasBuffer = rep._vertexBuffer != nullptr;
+    std::vector<std::uint32_t> mended;
     fields(hasBuffer);
     if (hasBuffer) {
         QRTVizVertexBuffer* buffer = rep._vertexBuffer;
-        fields.Buffer(buffer);
+        fields.Buffer(buffer, mended);
         if (!buffer)
             return;
         if (fields.IsReading()) {
@@ -387,6 +388,9 @@ void QRTDmuAccess::Take(RepFields& fields, QRTVizVertexBufferRep& rep)
                                                 ? static_cast<QRTVizPrimitiveSet*>(new QRTVizSimplePrimitiveSet)
                                                 : new QRTVizExtendedPrimitiveSet;
             set->UnStream(streamer);
+            for (unsigned i = 0; i < set->GetNumberOfPrimitives(); ++i)
+                if (QRTVizPrimitive* const primitive = set->GetPrimitive(i); primitive && UsesAny(*primitive, mended))
+                    streamer.SetCorrupted();
             sets[readCount++] = set;
         }
         rep.SetSets(readCount, sets);
@@ -402,7 +406,7 @@ void QRTDmuAccess::Take(RepFields& fields, QRTVizVertexBufferRep& rep)
             face->Stream(streamer, 0);
         else {
             face->UnStream(streamer);
-            if (rep._vertexBuffer && face->FitsInto(*rep._vertexBuffer))
+            if (rep._vertexBuffer && face->FitsInto(*rep._vertexBuffer) && !UsesAny(*face, mended))
                 rep.AddLOD(face, look, sag);
             else
                 face->Destroy();

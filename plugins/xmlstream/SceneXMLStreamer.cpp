@@ -73,6 +73,18 @@ Array<float> ReadPoints(QRTVizXMLStreamer& streamer, const QRTLightXmlElementItf
     return points;
 }
 
+/// Those of points that fell together may be no numbers. Where one is 0, the face is lit as it lies.
+Array<float> ReadNormals(QRTVizXMLStreamer& streamer, const QRTLightXmlElementItf& element)
+{
+    Array<float> normals;
+    float* values = nullptr;
+    streamer.UnStreamNormalArray(GetTextOf(element, "Normals"), values, normals.count);
+    normals.values.reset(values);
+    std::replace_if(
+        values, values + 3 * std::size_t{normals.count}, [](float value) { return !std::isfinite(value); }, 0.f);
+    return normals;
+}
+
 unsigned GetPointCount(const std::vector<float>& floats)
 {
     return static_cast<unsigned>(floats.size() / 3);
@@ -111,8 +123,7 @@ HRESULT SceneXMLStreamer::UnStreamFace(Element* element, QRT3DFaceGP*& face)
     face = nullptr;
     if (!element)
         return E_INVALIDARG;
-    const Array<float> points = ReadPoints(*this, *element, "Positions"),
-                       normals = ReadPoints(*this, *element, "Normals");
+    const Array<float> points = ReadPoints(*this, *element, "Positions"), normals = ReadNormals(*this, *element);
     Array<unsigned> triangles;
     unsigned* indices = nullptr;
     UnStreamIndexArray(GetTextOf(*element, "Triangles"), indices, triangles.count);
@@ -312,8 +323,7 @@ HRESULT SceneXMLStreamer::UnStreamVertexBuffer(Element* element, QRTVizVertexBuf
     buffer = nullptr;
     if (!element)
         return E_INVALIDARG;
-    const Array<float> points = ReadPoints(*this, *element, "Positions"),
-                       normals = ReadPoints(*this, *element, "Normals");
+    const Array<float> points = ReadPoints(*this, *element, "Positions"), normals = ReadNormals(*this, *element);
     if (points.count == 0 || normals.count > points.count)
         return E_FAIL;
     buffer = new QRTViz3DFaceVertexBuffer(points.count, normals.count, points.values.get(), normals.values.get(),

@@ -8,12 +8,15 @@
 #include "files/QRTVRXAdhesion.h"
 #include "files/QRTVRXContainer.h"
 #include "files/QRTVizUVRStreamOptions.h"
+#include "files/QRTVizXMLStreamOptions.h"
 #include "files/QRTVrxHeader.h"
 #include "files/QRTWriteVrx.h"
 #include "files/SceneProtocols.h"
 #include "images/QRTPixelImage.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "opengl/Boxes.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/SurfaceLists.h"
 #include "primitives3d/compact/QRTVizPrimitiveSet.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "reps2d/QRT2DImagePixelRep.h"
@@ -31,9 +34,11 @@
 #include <gmock/gmock.h>
 
 #include <array>
+#include <cmath>
 #include <cstdlib>
 #include <fstream>
 #include <iterator>
+#include <limits>
 
 #include <unistd.h>
 
@@ -410,6 +415,104 @@ TEST_F(SceneFiles, TellOfDamagedBodiesThatCanBeRefined)
         }
         EXPECT_GT(incomplete, 0) << format;
     }
+}
+
+struct Sheet
+{
+    explicit Sheet(int length)
+    {
+        points = {0, 0, 0}; // no triangle uses it
+        for (int i = 0; i <= length; ++i) {
+            const float x = static_cast<float>(i) / 10, z = static_cast<float>(i % 7);
+            points.insert(points.end(), {x, 0, z, x, 20, z});
+            if (const int first = 6 * i + 3; i < length)
+                triangles.insert(triangles.end(), {first, first + 6, first + 9, first, first + 9, first + 3});
+        }
+        for (std::size_t i = 0; i < points.size(); i += 3)
+            normals.insert(normals.end(), {0, 0, 1});
+    }
+    OwnRep Make() const
+    {
+        auto* const body = QRTSurfacicRep::CreateRep();
+        body->AddGeomFace(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normals.data(),
+                                          static_cast<int>(normals.size()), triangles.data(),
+                                          static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0,
+                                          nullptr, nullptr, 0, 5),
+                          new QRTGraphicAttributeSet);
+        body->SetBoundingElement({{25, 10, 3}, 40, 0});
+        return OwnRep(MakeBag({body}));
+    }
+
+    std::vector<float> points, normals;
+    std::vector<int> triangles;
+};
+
+/// All triangles, and nothing among the numbers of the face that isn't one.
+void ExpectSound(QRTRep* rep, const Sheet& sheet)
+{
+    while (rep && !dynamic_cast<QRTSurfacicRep*>(rep))
+        rep = rep->GetChildren() && !rep->GetChildren()->IsEmpty() ? (*rep->GetChildren())[0] : nullptr;
+    ASSERT_TRUE(rep);
+    auto& body = static_cast<QRTSurfacicRep&>(*rep);
+    ASSERT_EQ(body.GeomNumberOfFaces(), 1);
+    auto& face = *body.GeomFace(0);
+    const QRTInternal::SurfaceLists lists(face);
+    EXPECT_EQ(lists.triangleCount, static_cast<int>(sheet.triangles.size() / 3));
+    const auto isFinite = [](float number) { return std::isfinite(number); };
+    EXPECT_TRUE(std::all_of(lists.vertices, lists.vertices + lists.vertexFloats, isFinite));
+    EXPECT_TRUE(std::all_of(lists.normals, lists.normals + lists.normalFloats, isFinite));
+    EXPECT_LT(face.GetSphereRadius(), 100);
+}
+
+TEST_F(SceneFiles, KeepBodiesWithNormalsAndSpareVerticesThatAreNoNumbers)
+{
+    const float nan = std::nanf(""), infinite = std::numeric_limits<float>::infinity();
+    for (const int length : {4, 500}) // the longer one has a light form
+        for (const auto& [what, normal, spare] :
+             {std::tuple("normal", nan, 0.f), std::tuple("long normal", infinite, 0.f), std::tuple("vertex", 0.f, nan),
+              std::tuple("far vertex", 0.f, infinite)}) {
+            SCOPED_TRACE(std::string(what) + " " + std::to_string(length));
+            Sheet sheet(length);
+            sheet.normals[6] = normal;
+            sheet.points[0] = spare;
+            const OwnRep scene = sheet.Make();
+            ASSERT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual), 0u);
+            const vrxFileStatus whole = QRTReadVrxWithStatus(path.c_str(), QRTVrxUsual);
+            const OwnRep ofWhole(whole.rep);
+            EXPECT_EQ(whole.status, 0u);
+            ExpectSound(whole.rep, sheet);
+
+            QRTSetLightSceneGraph(1);
+            const OwnRep light(QRTReadVrxWithStatus(path.c_str(), QRTVrxUsual).rep);
+            QRTSetLightSceneGraph(0);
+            ASSERT_TRUE(light);
+            EXPECT_EQ(static_cast<QRTVRXRep&>(*light).SwitchToFull(), S_OK);
+            ExpectSound(light.get(), sheet);
+
+            for (const _QRTVizUVRFormat format : {QRTUVBodies, QRTDmuBodies}) {
+                QRTVizUVRStreamOptions options(format);
+                QRTRep* read = nullptr;
+                ASSERT_EQ(QRTWriteUVR(scene.get(), path.c_str(), options), S_OK);
+                EXPECT_TRUE(SUCCEEDED(QRTReadUVR(path.c_str(), read))) << format;
+                const OwnRep ofRefinable(read);
+                if (format == QRTDmuBodies)
+                    ExpectSound(read, sheet);
+                else
+                    EXPECT_TRUE(read && read->GetChildren()->Size() == 1);
+            }
+            QRTRep* read = nullptr;
+            const QRTVizXMLStreamOptions options(QRTVizXMLForK);
+            ASSERT_EQ(QRTWriteXML(scene.get(), path.c_str(), options), S_OK);
+            EXPECT_EQ(QRTReadXML(path.c_str(), options, read), S_OK);
+            ExpectSound(OwnRep(read).get(), sheet);
+        }
+
+    Sheet torn(4);
+    torn.points[3] = nan;
+    ASSERT_EQ(QRTWriteVrx(torn.Make().get(), path.c_str(), QRTVrxUsual), 0u);
+    const vrxFileStatus found = QRTReadVrxWithStatus(path.c_str(), QRTVrxUsual);
+    const OwnRep read(found.rep);
+    EXPECT_EQ(found.status, 22u) << "a triangle has no corner";
 }
 
 TEST_F(SceneFiles, ComeAsRepsThatLoadByAndBy)
