@@ -1,6 +1,7 @@
 #include "QRTDmuAccess.h"
 
 #include "foundation/QRTGeomGPSet.h"
+#include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
@@ -11,6 +12,7 @@
 #include "tessellation/QRTSurfacicRep.h"
 
 #include <algorithm>
+#include <array>
 #include <unordered_map>
 
 // The geometry of a body stands alone: it refers to nothing outside of its record. Its faces are written without their
@@ -48,6 +50,20 @@ private:
     std::vector<Object*> _objects;
     std::unordered_map<const Object*, std::uint32_t> _numbers;
 };
+
+/// The triangles that have all their corners, as views show a face.
+QRTViz3DFace* CopyWithout(const std::vector<std::uint32_t>& places, QRTViz3DFace& face)
+{
+    std::vector<std::uint32_t> corners;
+    ForEachTriangle(face, [&](std::uint32_t a, std::uint32_t b, std::uint32_t c, int) {
+        if (std::ranges::none_of(std::array{a, b, c},
+                                 [&](std::uint32_t place) { return std::ranges::binary_search(places, place); }))
+            corners.insert(corners.end(), {a, b, c});
+        return false;
+    });
+    return new QRTViz3DFace(corners.data(), static_cast<unsigned>(corners.size() / 3), nullptr, 0, nullptr, nullptr, 0,
+                            nullptr, face.GetNormal());
+}
 
 /// What the elements of one body share.
 class Elements
@@ -113,6 +129,12 @@ public:
             if (face)
                 face->Release();
             QRTThrow(QRTResourceError(QRTOutOfMemory));
+        }
+        if (buffer && compact->FitsInto(*buffer) && !HasAllOf(*buffer, *compact)) {
+            _isDamaged = true;
+            QRTViz3DFace* const rest = CopyWithout(_mended[buffer], *compact);
+            compact->Destroy();
+            compact = rest;
         }
         if (face && buffer && HasAllOf(*buffer, *compact)) {
             face->SetVizPrimitive(compact, 0);

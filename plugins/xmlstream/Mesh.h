@@ -2,6 +2,8 @@
 
 #include "primitives3d/PrimitivePieces.h"
 
+#include <algorithm>
+#include <cmath>
 #include <unordered_map>
 #include <vector>
 
@@ -19,7 +21,13 @@ struct Mesh
         if (lists.normals && !hasNormals && lists.normalFloats >= 3)
             normals.assign(lists.normals, lists.normals + 3);
         std::unordered_map<unsigned, unsigned> numbers;
+        const auto isThere = [&](unsigned place) {
+            return std::all_of(lists.vertices + place, lists.vertices + place + 3,
+                               [](float number) { return std::isfinite(number); });
+        };
         GetTriangleLists(lists).ForEach([&](unsigned a, unsigned b, unsigned c, int) {
+            if (!isThere(a) || !isThere(b) || !isThere(c)) // no view shows it
+                return false;
             for (const unsigned place : {a, b, c}) {
                 const auto [known, isNew] = numbers.try_emplace(place, static_cast<unsigned>(numbers.size()));
                 if (isNew) {

@@ -506,13 +506,26 @@ TEST_F(SceneFiles, KeepBodiesWithNormalsAndSpareVerticesThatAreNoNumbers)
             EXPECT_EQ(QRTReadXML(path.c_str(), options, read), S_OK);
             ExpectSound(OwnRep(read).get(), sheet);
         }
+}
 
-    Sheet torn(4);
-    torn.points[3] = nan;
-    ASSERT_EQ(QRTWriteVrx(torn.Make().get(), path.c_str(), QRTVrxUsual), 0u);
+TEST_F(SceneFiles, KeepTheOtherTrianglesWhereACornerIsNoNumber)
+{
+    Sheet sheet(4);
+    sheet.points[3] = std::nanf("");
+    const OwnRep scene = sheet.Make();
+    sheet.triangles.erase(sheet.triangles.begin(), sheet.triangles.begin() + 6);
+
+    ASSERT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual), 0u);
     const vrxFileStatus found = QRTReadVrxWithStatus(path.c_str(), QRTVrxUsual);
-    const OwnRep read(found.rep);
-    EXPECT_EQ(found.status, 22u) << "a triangle has no corner";
+    const OwnRep ofFound(found.rep);
+    EXPECT_EQ(found.status, 22u) << "it may be damage";
+    ExpectSound(found.rep, sheet);
+
+    const QRTVizXMLStreamOptions options(QRTVizXMLForK);
+    QRTRep* read = nullptr;
+    ASSERT_EQ(QRTWriteXML(scene.get(), path.c_str(), options), S_OK);
+    EXPECT_EQ(QRTReadXML(path.c_str(), options, read), S_OK);
+    ExpectSound(OwnRep(read).get(), sheet);
 }
 
 TEST_F(SceneFiles, ComeAsRepsThatLoadByAndBy)
