@@ -37,7 +37,6 @@ class DrawnBody;
 ///
 /// Edges have a plain look at first, which shows them in front of everything: SetGeomEdgesAttribut gives them one of
 /// QRTGraphicAttributeSet::LineType. The outlines of a body without edges, such as an O-ring, take it too.
-/// Views without hidden lines draw black ones in the colour of the faces: a red, green and blue of 1 stay black there.
 ///
 ///     auto* const body = new QRTSurfacicRep;
 ///     body->AddGeomFace(face, new QRTGraphicAttributeSet(look));

@@ -558,6 +558,39 @@ TEST_F(HiddenLinePictures, DashHiddenCircles)
     circle->Destroy();
 }
 
+/// Wherever the border falls among the pixels.
+TEST_F(HiddenLinePictures, EndLinesOnTheBorderOfWhatHidesThem)
+{
+    constexpr int Steps = 8, Middle = Size / 2, Aside = 6; // pixels beside the line
+    constexpr float Pixel = 30.f / Size;
+    const float line[] = {0.1f, 4, 4, 0.1f, 4, 0}; // from above down behind the box
+    auto* const rep = new QRT3DCustomRep(new QRT3DLineGP(line, 2, 1, QRT3DLineGP::Polyline), Boxes::edgeLook);
+    rep->SetBoundingElement(QRT3DBoundingSphere({0, 4, 2}, 3, 0));
+    view.AddRep(rep);
+    const auto findRows = [&](int from, int to) {
+        std::set<int> rows;
+        for (int y = Middle; y < Size; ++y) // upwards
+            for (int x = from; x <= to; ++x) {
+                unsigned red, green, blue;
+                image->GetColorAtPixel(x, y, &red, &green, &blue, nullptr);
+                if ((red << 16 | green << 8 | blue) != White)
+                    rows.insert(y);
+            }
+        return rows;
+    };
+    for (int step = 0; step < Steps; ++step) {
+        view.Set({0, -30, Pixel * static_cast<float>(step) / Steps}, {0, 1, 0}, {0, 0, 1});
+        Draw(WithoutHidden);
+        const std::set<int> border = findRows(Middle + Aside, Middle + Aside), rows = findRows(Middle - 2, Middle + 2);
+        ASSERT_EQ(border.size(), 1u) << step;
+        EXPECT_EQ(*rows.begin(), *border.begin()) << step;
+        EXPECT_EQ(*rows.rbegin() - *rows.begin() + 1, std::ssize(rows)) << step; // without a gap
+        EXPECT_GT(rows.size(), 10u) << step;
+    }
+    view.RemoveRep(rep);
+    rep->Destroy();
+}
+
 /// As edges and outlines do, wherever each of them begins.
 TEST_F(HiddenLinePictures, DashHiddenLinesTogetherThatLieOnOneAnother)
 {
