@@ -377,7 +377,11 @@ void PassDrawing::BeginCap()
     _solidCount = 0;
     FindClosed();
     UpdateView();
-    ClosedCut now{_cuts.GetNodes(), _closed, _stream};
+    if (_view.closing[0] + _view.closing[2] == 0) { // rims alone: what lies on top stays known
+        _painter.BeginCap(false);
+        return;
+    }
+    ClosedCut now{_cuts.GetNodes(), _closed, _stream == Glass ? Solids : _stream}; // solids lie on top of glass too
     _painter.BeginCap(_lastClosed == now);
     _lastClosed = std::move(now);
 }

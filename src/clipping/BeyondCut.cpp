@@ -138,17 +138,16 @@ bool LiesBeyond(const HalfSpace& kept, const QRT4x4Matrix& toCut, const QRTRep& 
 bool LiesBeyond(const QRTSectionTree& cut, const QRT4x4Matrix& toCut, const QRTRep& leaf,
                 const QRT3DBoundingSphere& sphere)
 {
-    for (std::int32_t next = cut.nodes.empty() ? -1 : 0; next >= 0;) {
-        const auto& [plane, above, below] = cut.nodes[static_cast<std::size_t>(next)];
-        const bool staysBelow = above == QRTSectionTree::Removed;
-        if (!staysBelow && below != QRTSectionTree::Removed)
-            return false;
+    const auto isGone = [&](const auto& self, std::int32_t number) {
+        if (number < 0)
+            return number == QRTSectionTree::Removed;
+        const auto& [plane, above, below] = cut.nodes[static_cast<std::size_t>(number)];
         const HalfSpace lower{{plane[0], plane[1], plane[2]}, plane[3]};
-        if (LiesBeyond(staysBelow ? lower : lower.GetOther(), toCut, leaf, sphere))
-            return true;
-        next = staysBelow ? below : above;
-    }
-    return false;
+        const bool isGoneAbove = self(self, above), isGoneBelow = self(self, below);
+        return (isGoneAbove && isGoneBelow) || (isGoneAbove && LiesBeyond(lower, toCut, leaf, sphere)) ||
+               (isGoneBelow && LiesBeyond(lower.GetOther(), toCut, leaf, sphere));
+    };
+    return !cut.nodes.empty() && isGone(isGone, 0);
 }
 
 } // namespace QRTInternal

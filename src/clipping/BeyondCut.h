@@ -17,7 +17,7 @@ struct HalfSpace;
 bool LiesBeyond(const HalfSpace& kept, const QRT4x4Matrix& toCut, std::span<const QRTLeafPiece> pieces);
 bool LiesBeyond(const HalfSpace& kept, const QRT4x4Matrix& toCut, const QRTRep& leaf,
                 const QRT3DBoundingSphere& sphere);
-/// The same for the planes round what a cut keeps.
+/// The same for a cut of several planes, which may have corners.
 bool LiesBeyond(const QRTSectionTree& cut, const QRT4x4Matrix& toCut, const QRTRep& leaf,
                 const QRT3DBoundingSphere& sphere);
 

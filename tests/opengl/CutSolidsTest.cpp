@@ -349,10 +349,12 @@ TEST(CutSolids, ShowTheSmallerOneWhereGroupsAreCutByTheSamePlane)
             group->AddChild(*part);
             scene->AddChild(*group);
         }
-        const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTPerspectiveProjection);
-        for (int x = Size / 2 - 6; x <= Size / 2 + 6; ++x)
-            EXPECT_FALSE(IsBox(pixels, x, Size / 2)) << isPinFirst << scale << x;
-        EXPECT_TRUE(IsBox(pixels, Size / 2 + 20, Size / 2));
+        for (const int lines : {0, int{QRTViewMode::Edges}}) {
+            const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTPerspectiveProjection, lines);
+            for (int x = Size / 2 - 6; x <= Size / 2 + 6; ++x)
+                EXPECT_FALSE(IsBox(pixels, x, Size / 2)) << isPinFirst << scale << x << lines;
+            EXPECT_TRUE(IsBox(pixels, Size / 2 + 20, Size / 2));
+        }
         scene->Destroy();
     }
 }
@@ -400,7 +402,7 @@ TEST(CutSolids, StayWholeWherePlanesOnlyTouchThem)
             int differences = 0;
             for (std::size_t at = 0; at < pixels.size(); ++at)
                 differences += std::abs(pixels[at] - expected[at]) > 2;
-            EXPECT_LE(differences, 3) << isPacked << ": the corner in which three borders meet";
+            EXPECT_EQ(differences, 0) << isPacked;
             whole->Destroy();
             cut->Destroy();
         }
@@ -433,6 +435,28 @@ TEST(CutSolids, TakeTheirEdgesAlong)
             for (std::size_t at = 0; at < pictures[0].size(); at += 3)
                 differences += !std::equal(&pictures[0][at], &pictures[0][at] + 3, &pictures[1][at]);
             EXPECT_LE(differences, 5) << kept << way << edges; // where a wall ends in the plane
+        }
+}
+
+/// … also in the corner of a cut, from whichever side.
+TEST(CutSolids, TakeTheirEdgesAlongInCorners)
+{
+    for (const bool isPacked : {false, true})
+        for (const bool isTurned : {false, true}) {
+            Pixels pictures[2];
+            for (const bool isTouched : {false, true}) {
+                const float y = isTouched ? -3.f : -4.f, x = isTouched ? 5.f : 6.f;
+                const std::vector<float> corner = {-20, y, 0, x, y, 0, x, 20, 0},
+                                         turned = {x, 20, 0, x, y, 0, -20, y, 0};
+                QRT3DBagRep* const scene =
+                    MakeScene({Cut(std::vector{MakeProfile(isTurned ? turned : corner, {0, 0, 1})})}, false, isPacked);
+                pictures[isTouched] = Draw(*scene, {-0.3f, 1, -0.2f}, QRTPerspectiveProjection, QRTViewMode::Edges);
+                scene->Destroy();
+            }
+            int differences = 0;
+            for (std::size_t at = 0; at < pictures[0].size(); at += 3)
+                differences += !std::equal(&pictures[0][at], &pictures[0][at] + 3, &pictures[1][at]);
+            EXPECT_LE(differences, 5) << isPacked << isTurned;
         }
 }
 

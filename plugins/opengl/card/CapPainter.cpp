@@ -120,6 +120,7 @@ void main()
 const char* const EdgeLineText = R"(
 uniform sampler2DArray sums;
 uniform sampler2D colours, edgeDepths;
+uniform int areOnFaces;
 flat in mat4 toEye;
 out vec4 result;                         // as that of rims
 
@@ -143,8 +144,10 @@ void main()
     ivec2 pixel = ivec2(gl_FragCoord.xy);
     if (texelFetch(sums, ivec3(pixel, 0), 0).x <= 0)
         discard;
-    gl_FragDepth = texelFetch(edgeDepths, pixel, 0).r;
-    vec4 place = toEye * vec4((gl_FragCoord.xy - corner.xy) / target.xy * 2 - 1, gl_FragDepth * 2 - 1, 1);
+    const float UnderMarks = 7e-7;       // of bodies that only touch the planes
+    float depth = texelFetch(edgeDepths, pixel, 0).r;
+    gl_FragDepth = depth + (areOnFaces != 0 ? UnderMarks : 0);
+    vec4 place = toEye * vec4((gl_FragCoord.xy - corner.xy) / target.xy * 2 - 1, depth * 2 - 1, 1);
     result = vec4(texelFetch(colours, pixel, 0).rgb, 1 - FindDirection(place.xyz / place.w) / (2 * Directions));
 }
 )";
@@ -377,7 +380,7 @@ void CapPainter::DrawSample()
 }
 
 void CapPainter::Close(std::uint32_t viewKind, const View& view, const std::array<float, 2>& stepBack, bool stepsLater,
-                       bool hasColours)
+                       bool hasColours, bool areRimsOnFaces)
 {
     const auto [planes, rims, edges, within] = view.closing;
     if (planes > 0) {
@@ -399,7 +402,8 @@ void CapPainter::Close(std::uint32_t viewKind, const View& view, const std::arra
     }
     if (edges > 0) {
         const Drawing drawing(*this, Lines);
-        Use(0, ViewText, EdgeLineText, "EdgeLines");
+        const Program& program = Use(0, ViewText, EdgeLineText, "EdgeLines");
+        glUniform1i(program.GetPlace("areOnFaces"), areRimsOnFaces);
         for (const Unit unit : {LineColours, LineDepths}) { // which are drawn into
             glActiveTexture(GL_TEXTURE0 + unit);
             glBindTexture(GL_TEXTURE_2D, 0);

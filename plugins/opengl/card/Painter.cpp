@@ -120,7 +120,7 @@ bool Painter::EndCap()
     constexpr float UnderLines = 64; // these lie a little behind the edges of bodies
     const std::array<float, 2> stepBack = {_manner.offsetFactor, _manner.offsetUnits + UnderLines};
     _capPainter.Close(GetViewKind(), _view, OutlinesCaps() ? stepBack : std::array<float, 2>(),
-                      _manner.steps == CallDrawer::Steps::Later, _hasCapColours);
+                      _manner.steps == CallDrawer::Steps::Later, _hasCapColours, _capLines == CapLines::OnFaces);
     glActiveTexture(GL_TEXTURE0 + PictureUnit);
     glLineWidth(1);
     if (_capSamples == 1)
