@@ -385,6 +385,49 @@ TEST_F(HiddenLinePictures, OutlineBodiesWithoutEdgesInTheirColour)
     view.AddRep(box);
 }
 
+/// The wall under the tip runs along the sight, and rounded normals may turn it either way.
+TEST_F(HiddenLinePictures, OutlinePinsWholeAlongTheirAxis)
+{
+    constexpr int Sides = 64;
+    constexpr float Radius = 3;
+    const auto at = [](float side, float z) {
+        const float angle = 2 * std::numbers::pi_v<float> * side / Sides;
+        return QRTMathPointf(Radius * std::cos(angle), Radius * std::sin(angle), z);
+    };
+    std::vector<float> points = {0, 0, -4, 0, 0, 4};
+    std::vector<int> triangles;
+    for (int i = 0; i < Sides; ++i) {
+        for (const float z : {-4.f, 1.f}) {
+            const QRTMathPointf point = at(static_cast<float>(i), z);
+            points.insert(points.end(), {point.x, point.y, point.z});
+        }
+        const int low = 3 * (2 + 2 * i), next = 3 * (2 + 2 * ((i + 1) % Sides)), up = 3;
+        triangles.insert(triangles.end(), {0, next, low, low, next, next + up, low, next + up, low + up, //
+                                           up, low + up, next + up});
+    }
+    const float normal[] = {0, 0, 1};
+    QRTGraphicAttributeSet solid;
+    solid.SetType(QRTGraphicAttributeSet::SolidType);
+    auto* const pin = new QRT3DCustomRep(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normal, 3,
+                                                         triangles.data(), static_cast<int>(triangles.size() / 3),
+                                                         nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5),
+                                         solid);
+    pin->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 5, 0));
+    view.RemoveRep(box);
+    view.AddRep(pin);
+    view.SetProjectionType(QRTParallelProjection);
+    view.Set({0, 0, 50}, {0, 0, -1}, {0, 1, 0});
+    view.Reframe(Size, Size, support->GetMMInSupportUnit(), 1);
+    Draw(Shading | Edges | Outlines | HidingFaces);
+    int gaps = 0;
+    for (int i = 0; i < 10 * Sides; ++i)
+        gaps += !HasInk(at(static_cast<float>(i) / 10, 1));
+    EXPECT_EQ(gaps, 0);
+    view.RemoveRep(pin);
+    pin->Destroy();
+    view.AddRep(box);
+}
+
 /// Whatever colour the part has.
 TEST_F(HiddenLinePictures, DimLowlightedParts)
 {

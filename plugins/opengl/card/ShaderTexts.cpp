@@ -318,7 +318,9 @@ void main()
         mat3 inner = mat3(own[0].xyz, own[1].xyz, own[2].xyz), around = mat3(outer[0].xyz, outer[1].xyz, outer[2].xyz);
         vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : point.eye;
         vec3 first = Turn(around, Turn(inner, normal)), second = Turn(around, Turn(inner, Unfold(coordinates)));
-        if (normal != vec3(0) && dot(first, sight) < 0 == dot(second, sight) < 0) {
+        const float Edgeways = -1e-5;    // walls along the sight turn away, however their normals are rounded
+        float least = Edgeways * length(sight);
+        if (normal != vec3(0) && dot(first, sight) < least * length(first) == dot(second, sight) < least * length(second)) {
             gl_Position.z = -2 * abs(gl_Position.w); // before all that is seen, where the line would be
         } else if (normal != vec3(0)) {
             first = normalize(first);
