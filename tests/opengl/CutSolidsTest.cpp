@@ -402,7 +402,7 @@ TEST(CutSolids, StayWholeWherePlanesOnlyTouchThem)
             int differences = 0;
             for (std::size_t at = 0; at < pixels.size(); ++at)
                 differences += std::abs(pixels[at] - expected[at]) > 2;
-            EXPECT_EQ(differences, 0) << isPacked;
+            EXPECT_LE(differences, 3) << isPacked << ": the corner in which three borders meet";
             whole->Destroy();
             cut->Destroy();
         }
@@ -548,6 +548,34 @@ TEST(CutSolids, HaveNoBorderWhereTheirOwnModeHasNoLines)
                 differences[at % Size > Size / 2] += !std::equal(&lines[3 * at], &lines[3 * at + 3], &faces[3 * at]);
             EXPECT_GT(differences[0], 50) << count << isPacked;
             EXPECT_EQ(differences[1], 0) << count << isPacked;
+            scene->Destroy();
+        }
+}
+
+/// Where the cut face is seen from its edge, the line lies on the border of the face beside it.
+TEST(CutSolids, HaveTheirBorderAlsoSquarelyFromTheSide)
+{
+    for (const int lines : {int{QRTViewMode::Edges}, QRTViewMode::Edges | QRTViewMode::Outlines})
+        for (int step = 0; step < 10; ++step) { // over the pixels
+            auto* const scene = new QRT3DBagRep;
+            auto* const section = new QRT3DFilterBagRep;
+            section->AddFilter(Cut({{{0, 0.037f * static_cast<float>(step), 0}, {0, 1, 0}}}).Get());
+            auto* const behind = new QRT3DBagRep;
+            behind->SetMatrix(QRT4x4Matrix(QRTMathVectorf(3, 0, 0), QRTMathVectorf(0, 3, 0), QRTMathVectorf(0, 0, 3),
+                                           QRTMathVectorf(-30, 0, 0)));
+            for (QRT3DBagRep* const bag : {static_cast<QRT3DBagRep*>(section), behind}) {
+                QRT3DRep* const box = Boxes::MakeStoredBox();
+                box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+                bag->AddChild(*box);
+                scene->AddChild(*bag);
+            }
+            const Pixels pixels = Draw(*scene, {-1, 0, 0}, QRTParallelProjection, lines);
+            const auto getRed = [&](int x) { return pixels[3 * (Size / 2 * Size + Size / 2 + x)]; };
+            int darkest = 255;
+            for (int x = -2; x <= 3; ++x)
+                darkest = std::min<int>(darkest, getRed(x));
+            EXPECT_GT(getRed(-3), 100);
+            EXPECT_LT(darkest, 0.5 * getRed(-3)) << lines << ' ' << step;
             scene->Destroy();
         }
 }

@@ -160,7 +160,7 @@ uniform float brightness;                // 0: as edges are on faces
 
 void main()
 {
-    const float Hair = 1e-6;
+    const float Hair = 1e-6, HalfStep = 3e-8; // of depths: edges lie over them, faces a whole one behind
     ivec2 pixel = ivec2(gl_FragCoord.xy);
     float depth = texelFetch(depths, pixel, 0).r;
     vec4 line = texelFetch(lines, pixel, 0);
@@ -169,7 +169,7 @@ void main()
     float place = GetPlaceAlong(round((1 - line.a) * 2 * Directions), gl_FragCoord.xy);
     if (dash != 0 && (int(floor(place / dash)) & 1) != 0)
         discard;
-    gl_FragDepth = clamp(depth + (brightness == 0 ? Hair : -Hair), 0, 1); // on faces, edges of bodies lie over them
+    gl_FragDepth = clamp(depth + (brightness == 0 ? HalfStep : -Hair), 0, 1);
     result = vec4(line.rgb * brightness, 1);
 }
 )";
