@@ -380,6 +380,19 @@ TEST_F(HiddenLinePictures, OutlineBodiesWithoutEdgesInTheirColour)
     support->SetViewMode(AnyForm, 0);
     Draw(Shading | Edges | Outlines);
     EXPECT_EQ(GetInk({0, 0, 4}), Boxes::edgeLook.GetColorWord() >> 8);
+    const auto get = [&](unsigned x, unsigned y) {
+        unsigned red, green, blue;
+        image->GetColorAtPixel(x, y, &red, &green, &blue, nullptr);
+        return red << 16 | green << 8 | blue;
+    };
+    int gaps = 0;
+    for (unsigned y = 1; y < Size; ++y)
+        for (unsigned x = 1; x < Size; ++x)
+            for (const unsigned beside : {get(x - 1, y), get(x, y - 1)}) {
+                const unsigned outer = std::max(get(x, y), beside), inner = std::min(get(x, y), beside);
+                gaps += outer == White && inner != White && inner != Boxes::edgeLook.GetColorWord() >> 8;
+            }
+    EXPECT_LE(gaps, 8) << "between the body and its thin outlines";
     view.RemoveRep(spindle);
     spindle->Destroy();
     view.AddRep(box);

@@ -352,8 +352,11 @@ void main()
             float seen = max(-turned, facing);
             vec3 outwards = first + second;
             vec2 side = outwards.xy * -sight.z + sight.xy * outwards.z;
-            if (levelRule.w >= 0 && (dot(first, second) > Round || (seen < Steep && seen > Edgewise)) && side != vec2(0))
-                gl_Position.xy += normalize(side) / target.xy * gl_Position.w;
+            if (levelRule.w >= 0 && (dot(first, second) > Round || (seen < Steep && seen > Edgewise)) && side != vec2(0)) {
+                const float Step = 0.9; // nearly half a pixel of its row or column: more leaves gaps on slopes
+                side *= Step * max(abs(side.x), abs(side.y)) / dot(side, side);
+                gl_Position.xy += side / target.xy * gl_Position.w;
+            }
         }
         gl_Position.z -= abs(levelRule.w) * gl_Position.w;
     }
