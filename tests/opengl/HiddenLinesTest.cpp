@@ -94,13 +94,18 @@ protected:
         view.ComputePixelFromModel(point, pixel, Size, Size, support->GetMMInSupportUnit(), 1);
         for (int dy = -reach; dy <= reach; ++dy)
             for (int dx = -reach; dx <= reach; ++dx) {
-                unsigned red, green, blue;
-                image->GetColorAtPixel(static_cast<unsigned>(pixel.x) + dx,
-                                       Size - 1 - static_cast<unsigned>(pixel.y) + dy, &red, &green, &blue, nullptr);
-                if (const unsigned colour = red << 16 | green << 8 | blue; colour != White)
+                const unsigned colour =
+                    GetColor(static_cast<unsigned>(pixel.x) + dx, Size - 1 - static_cast<unsigned>(pixel.y) + dy);
+                if (colour != White)
                     return colour;
             }
         return White;
+    }
+    unsigned GetColor(unsigned x, unsigned y) const ///< 0xRRGGBB
+    {
+        unsigned red, green, blue;
+        image->GetColorAtPixel(x, y, &red, &green, &blue, nullptr);
+        return red << 16 | green << 8 | blue;
     }
 
     static constexpr unsigned White = 0xFFFFFF;
@@ -380,16 +385,11 @@ TEST_F(HiddenLinePictures, OutlineBodiesWithoutEdgesInTheirColour)
     support->SetViewMode(AnyForm, 0);
     Draw(Shading | Edges | Outlines);
     EXPECT_EQ(GetInk({0, 0, 4}), Boxes::edgeLook.GetColorWord() >> 8);
-    const auto get = [&](unsigned x, unsigned y) {
-        unsigned red, green, blue;
-        image->GetColorAtPixel(x, y, &red, &green, &blue, nullptr);
-        return red << 16 | green << 8 | blue;
-    };
     int gaps = 0;
     for (unsigned y = 1; y < Size; ++y)
         for (unsigned x = 1; x < Size; ++x)
-            for (const unsigned beside : {get(x - 1, y), get(x, y - 1)}) {
-                const unsigned outer = std::max(get(x, y), beside), inner = std::min(get(x, y), beside);
+            for (const unsigned beside : {GetColor(x - 1, y), GetColor(x, y - 1)}) {
+                const unsigned outer = std::max(GetColor(x, y), beside), inner = std::min(GetColor(x, y), beside);
                 gaps += outer == White && inner != White && inner != Boxes::edgeLook.GetColorWord() >> 8;
             }
     EXPECT_LE(gaps, 8) << "between the body and its thin outlines";
@@ -626,12 +626,9 @@ TEST_F(HiddenLinePictures, EndLinesOnTheBorderOfWhatHidesThem)
     const auto findRows = [&](int from, int to) {
         std::set<int> rows;
         for (int y = Middle; y < Size; ++y) // upwards
-            for (int x = from; x <= to; ++x) {
-                unsigned red, green, blue;
-                image->GetColorAtPixel(x, y, &red, &green, &blue, nullptr);
-                if ((red << 16 | green << 8 | blue) != White)
+            for (int x = from; x <= to; ++x)
+                if (GetColor(x, y) != White)
                     rows.insert(y);
-            }
         return rows;
     };
     for (int step = 0; step < Steps; ++step) {
@@ -713,11 +710,8 @@ TEST_F(HiddenLinePictures, ShowLinesWholeOnWhichAnAreaLies)
     const auto countEdge = [&] {
         Draw(WithoutHidden);
         int count = 0;
-        for (unsigned i = 0; i < Size * Size; ++i) {
-            unsigned red, green, blue;
-            image->GetColorAtPixel(i % Size, i / Size, &red, &green, &blue, nullptr);
-            count += red == 20 && green == 40 && blue == 160;
-        }
+        for (unsigned i = 0; i < Size * Size; ++i)
+            count += GetColor(i % Size, i / Size) == Boxes::edgeLook.GetColorWord() >> 8;
         return count;
     };
     const int without = countEdge();
