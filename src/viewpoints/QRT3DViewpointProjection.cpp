@@ -1,5 +1,6 @@
 #include "command/QRTRecord.h"
 #include "mathematics/QRTTolerance.h"
+#include "reps2d/QRT2DTo3DRep.h"
 #include "support/QRTSupport.h"
 #include "viewers/QRTVizViewer.h"
 #include "viewpoints/QRT3DViewpointBags.h"
@@ -7,6 +8,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
+#include <vector>
 
 // How a camera turns into a view volume, and how its pixels and the model's points relate.
 
@@ -47,6 +50,76 @@ bool StepFollowsScene()
     return follows;
 }
 
+/// How far from the eye the parts lie that a parallel view shows. The others count where the depth buffer tells all of them
+/// apart; one at 1e12 mm, as broken imports have it, would leave the rest less than a step of it.
+class DepthsInView
+{
+public:
+    /// The target lies at `focus`, and the corners of the view at `reach` from the line of sight.
+    DepthsInView(float focus, float reach, float pixel, float pixelsPerMillimetre)
+        : _focus(focus), _reach(Margin * reach), _fine(Steps * pixel), _millimetre(pixelsPerMillimetre * pixel)
+    {}
+
+    bool AreCoarse(float half) const { return half > 2 * _fine; }
+
+    void Add(const QRT3DBagRep& scene, const QRT4x4Matrix& toCamera, int isShowSpace)
+    {
+        std::vector<std::pair<const QRT3DBagRep*, QRT4x4Matrix>> bags{{&scene, toCamera}};
+        while (!bags.empty()) {
+            const auto [bag, outside] = bags.back();
+            bags.pop_back();
+            const QRT4x4Matrix matrix = bag->GetMatrix() ? *bag->GetMatrix() * outside : outside;
+            for (const QRTRep* const child : *bag->GetChildren())
+                if (!isShowSpace || !child->IsHidden())
+                    if (const QRT3DBagRep* const deep = Add(static_cast<const QRT3DRep&>(*child), matrix))
+                        bags.emplace_back(deep, matrix);
+        }
+    }
+
+    /// Nothing new where the view shows no part.
+    void Get(float& depth, float& half) const
+    {
+        if (_nearest > _farthest)
+            return;
+        depth = (_nearest + _farthest) / 2;
+        half = std::max((_farthest - _nearest) / 2, _reach) * 1.05f;
+    }
+
+private:
+    static constexpr float Steps = 1 << 23; // of the depth buffer, on each side of the middle
+    static constexpr float Margin = 2;
+
+    /// Answers a bag that is too deep to count as one.
+    const QRT3DBagRep* Add(const QRT3DRep& rep, const QRT4x4Matrix& matrix)
+    {
+        QRT3DBoundingSphere sphere = rep.GetBoundingElement();
+        if (!sphere.HasFinitePart())
+            return nullptr;
+        sphere *= matrix;
+        const QRTMathPointf& center = sphere.GetCenter();
+        const float depth = -center.z, radius = sphere.GetRadius() + sphere.GetRadiusMM() * _millimetre;
+        if (!(std::hypot(center.x, center.y) < _reach + radius))
+            return nullptr;
+        constexpr float Coarsest = 16; // pixels for a step: what lies beyond would cost all others their order
+        if (radius > _fine) {
+            if (rep.IsAKindOf(QRT3DBagRep::MetaObject()) && !rep.IsAKindOf(QRT2DTo3DRep::MetaObject()))
+                return static_cast<const QRT3DBagRep*>(&rep);
+            Add(_focus - _fine, _focus + _fine); // a ground without end
+        } else if (std::abs(depth - _focus) < Coarsest * _fine) {
+            Add(depth - radius, depth + radius);
+        }
+        return nullptr;
+    }
+    void Add(float nearest, float farthest)
+    {
+        _nearest = std::min(_nearest, nearest);
+        _farthest = std::max(_farthest, farthest);
+    }
+
+    const float _focus, _reach, _fine, _millimetre;
+    float _nearest = std::numeric_limits<float>::infinity(), _farthest = -_nearest;
+};
+
 } // namespace
 
 // --- Near and far ----------------------------------------------------------------------------------------------------
@@ -80,7 +153,7 @@ float QRT3DViewpoint::GetEndOfDepths() const
     return isOfScene && isDeep ? Endless * nearDistance : farDistance;
 }
 
-void QRT3DViewpoint::SetNearFar(float, float height, float pixelsPerMillimetre)
+void QRT3DViewpoint::SetNearFar(float width, float height, float pixelsPerMillimetre)
 {
     Camera& c = _camera;
     QRT3DBoundingSphere scene;
@@ -97,6 +170,19 @@ void QRT3DViewpoint::SetNearFar(float, float height, float pixelsPerMillimetre)
         constexpr float Reach = 1000;
         half = Reach * std::max(c.focus, std::abs(depth));
         depth = 0;
+    } else if (c.projection == QRTParallelProjection && _shownBags) {
+        const float halfHeight = c.focus * c.tangent / QRTViewpoint::GetZoom();
+        int x, y, partWidth, partHeight;
+        GetGLViewport(x, y, partWidth, partHeight);
+        const float aspect = partHeight > 0 ? float(partWidth) / float(partHeight) : GetAspect(width, height, 1);
+        DepthsInView seen(c.focus, halfHeight * std::hypot(1.f, aspect), halfHeight / (height / 2),
+                          pixelsPerMillimetre);
+        if (seen.AreCoarse(half)) {
+            seen.Add(_shownBags->main, c.inverse, IsShowSpace());
+            seen.Add(_shownBags->furtive, c.inverse, IsShowSpace());
+            seen.Add(_shownBags->dialog, c.inverse, IsShowSpace());
+            seen.Get(depth, half);
+        }
     }
     c.modelNear = depth - half;
     c.modelFar = depth + half;

@@ -205,6 +205,37 @@ TEST(Camera3D, WhatNobodyHasMeasuredIsSeenWhereverItStands)
     }
 }
 
+/// The depth buffer of a parallel view has 2^24 steps for all of the scene.
+TEST(Camera3D, OnePartFarAwayLeavesTheOthersTheirOrderInParallelViews)
+{
+    const struct
+    {
+        const char* what;
+        QRTMathPointf strayPlace;
+        float strayRadius, partDepth; // behind the target
+    } cases[] = {
+        {"a kilometre beside them", {1e6f, 0, 0}, 10, 0}, {"a broken import beside them", {1e12f, 0, 1e12f}, 10, 0},
+        {"… behind them", {0, 0, -1e12f}, 10, 0},         {"an endless ground", {0, 0, 0}, 1e12f, 0},
+        {"far from the target", {1e9f, 0, 0}, 10, 1e7f},
+    };
+    for (const auto& c : cases) {
+        QRT3DRep part, stray;
+        part.SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, -c.partDepth), 10, 0));
+        stray.SetBoundingElement(QRT3DBoundingSphere(c.strayPlace, c.strayRadius, 0));
+        QRT3DBagRep group;
+        group.AddChild(part);
+        group.AddChild(stray);
+        QRT3DViewpoint camera(QRTMathPointf(0, 0, 100), {0, 0, -1}, {0, 1, 0}, 1, 1000, QRTParallelProjection, 100);
+        camera.AddRep(&group);
+        camera.SetNearFar(Width, Height, PixelsPerMillimetre);
+        const float nearPlane = camera.GetNearPlane(), farPlane = camera.GetFarPlane(), depth = 100 + c.partDepth;
+        EXPECT_LE(nearPlane, depth - 10) << c.what;
+        EXPECT_GE(farPlane, depth + 10) << c.what;
+        EXPECT_LT((farPlane - nearPlane) / (1 << 24), 0.2f) << c.what; // as large as a pixel
+        camera.RemoveRep(&group);
+    }
+}
+
 TEST(Camera3D, TheNoShowSpaceReachesAsFarAsWhatIsHidden)
 {
     QRT3DRep part;
