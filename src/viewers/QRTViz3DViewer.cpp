@@ -26,17 +26,6 @@
 using namespace QRTInternal;
 using Mode3D = QRTBasic3DViewpointEditorMode;
 
-namespace {
-
-bool HasPartOfWindow(const QRTViewpoint& viewpoint)
-{
-    int x, y, width, height;
-    viewpoint.GetGLViewport(x, y, width, height);
-    return width > 0 && height > 0;
-}
-
-} // namespace
-
 struct QRTViz3DViewer::Scene
 {
     struct ScalePlane
@@ -142,7 +131,7 @@ void QRTViz3DViewer::SetMainViewpoint(QRTViewpoint* viewpoint)
         return;
     const QRTRef<QRTVizViewer> self(this); // the host may close the viewer when it is told
     const bool is3D = viewpoint->Is3D();
-    if (is3D && HasPartOfWindow(*viewpoint))
+    if (is3D)
         Follow(*viewpoint);
     QRTVizViewer::SetMainViewpoint(viewpoint);
     if (is3D) {
@@ -192,7 +181,7 @@ void QRTViz3DViewer::ViewpointChanged(const char*, void* from, QRTNotification*,
         return;
     const auto* const viewpoint = static_cast<QRTViewpoint*>(static_cast<QRTEventSubscriber*>(from));
     const ViewpointChange change = GetChange(data);
-    if (viewpoint == _main3DViewpoint || (viewpoint->Is3D() && HasPartOfWindow(*viewpoint)))
+    if (viewpoint->Is3D())
         CameraChanged(*window, change);
     else if (viewpoint == _main2DViewpoint)
         SheetChanged(*window, change);

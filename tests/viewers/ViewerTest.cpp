@@ -273,34 +273,37 @@ TEST_F(Viewers, RememberATurnWithItsFramingAsOneStep)
     EXPECT_FALSE(viewer->IsPreviousViewpoint());
 }
 
-/// Two cameras side by side, of which the user moves one after the other.
+/// Two cameras side by side, or one behind the other, of which the user moves one after the other.
 TEST_F(Viewers, RememberTheViewsOfEachCamera)
 {
-    const auto viewer = Open<QRTViz3DViewer>();
-    const Parts parts(*viewer);
-    QRT3DViewpoint& left = *viewer->GetMain3DViewpoint();
-    QRT3DRep* const box = Boxes::MakeStoredBox();
-    box->SetBoundingElement(QRT3DBoundingSphere({}, 6, 0));
-    const auto right = QRTMake<QRT3DViewpoint>();
-    right->AddRep(box);
-    viewer->AddViewpoint(right.Get(), QRTPlacedInFront);
-    right->SetGLViewport(200, 0, 200, 300);
-    left.SetOrigin({1, 0, 0});
-    right->SetOrigin({0, 1, 0});
-    left.SetOrigin({2, 0, 0});
-    viewer->SetMainViewpoint(right.Get());
-    EXPECT_FALSE(viewer->IsPreviousViewpoint());
-    right->SetOrigin({0, 2, 0});
-    viewer->DisplayPreviousViewpoint();
-    EXPECT_EQ(right->GetOrigin(), QRTMathPointf(0, 1, 0));
-    EXPECT_FALSE(viewer->IsPreviousViewpoint());
-    viewer->SetMainViewpoint(&left);
-    viewer->DisplayPreviousViewpoint();
-    EXPECT_EQ(left.GetOrigin(), QRTMathPointf(1, 0, 0));
-    EXPECT_EQ(right->GetOrigin(), QRTMathPointf(0, 1, 0));
-    viewer->RemoveViewpoint(right.Get());
-    right->RemoveRep(box);
-    box->Destroy();
+    for (const bool isBeside : {true, false}) {
+        const auto viewer = Open<QRTViz3DViewer>();
+        const Parts parts(*viewer);
+        QRT3DViewpoint& left = *viewer->GetMain3DViewpoint();
+        QRT3DRep* const box = Boxes::MakeStoredBox();
+        box->SetBoundingElement(QRT3DBoundingSphere({}, 6, 0));
+        const auto right = QRTMake<QRT3DViewpoint>();
+        right->AddRep(box);
+        viewer->AddViewpoint(right.Get(), QRTPlacedInFront);
+        if (isBeside)
+            right->SetGLViewport(200, 0, 200, 300);
+        left.SetOrigin({1, 0, 0});
+        right->SetOrigin({0, 1, 0});
+        left.SetOrigin({2, 0, 0});
+        viewer->SetMainViewpoint(right.Get());
+        EXPECT_FALSE(viewer->IsPreviousViewpoint());
+        right->SetOrigin({0, 2, 0});
+        viewer->DisplayPreviousViewpoint();
+        EXPECT_EQ(right->GetOrigin(), QRTMathPointf(0, 1, 0));
+        EXPECT_FALSE(viewer->IsPreviousViewpoint());
+        viewer->SetMainViewpoint(&left);
+        viewer->DisplayPreviousViewpoint();
+        EXPECT_EQ(left.GetOrigin(), QRTMathPointf(1, 0, 0));
+        EXPECT_EQ(right->GetOrigin(), QRTMathPointf(0, 1, 0));
+        viewer->RemoveViewpoint(right.Get());
+        right->RemoveRep(box);
+        box->Destroy();
+    }
 }
 
 /// Also where it has taken the place of another one. Who goes back from it comes to where it began.
