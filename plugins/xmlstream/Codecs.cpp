@@ -319,9 +319,10 @@ class BagCodec final : public Codec<QRT3DBagRep>
             if (name == "Record") {
                 QRTUnicodeString text;
                 child.GetText(text);
-                if (QRTRep* const recorded = ReadFromText(text))
+                bool isWhole;
+                if (QRTRep* const recorded = ReadFromText(text, isWhole))
                     std::exchange(bag, recorded)->Destroy();
-                else
+                if (!isWhole)
                     streamer.NoteLoss();
                 return false;
             }

@@ -1,6 +1,7 @@
 #include "xmlstream/SceneText.h"
 
 #include "files/QRTSceneServices.h"
+#include "files/SceneCodec.h"
 #include "looks/Inheritance.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -99,11 +100,11 @@ QRTUnicodeString WriteAsText(QRTRep& rep, const SceneXMLStreamer& streamer)
     return Encode({static_cast<const char*>(bytes), static_cast<std::size_t>(size)}).c_str();
 }
 
-QRTRep* ReadFromText(const QRTUnicodeString& text)
+QRTRep* ReadFromText(const QRTUnicodeString& text, bool& isWhole)
 {
     const QRTString plain = text.ConvertToString();
     const std::string bytes = Decode(plain.ConvertToChar());
-    return QRTReadSceneGraph(bytes.data(), static_cast<int>(bytes.size()));
+    return ReadSceneGraph(bytes.data(), static_cast<int>(bytes.size()), isWhole);
 }
 
 } // namespace QRTInternal

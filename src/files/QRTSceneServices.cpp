@@ -82,8 +82,9 @@ HRESULT QRTWriteTargetReleaseSceneGraph(QRTRep* rep, void*& bytes, int& size, QR
     return QRTWriteSceneGraph(rep, bytes, size, setting);
 }
 
-QRTRep* QRTReadSceneGraph(const void* bytes, int size)
+QRTRep* QRTInternal::ReadSceneGraph(const void* bytes, int size, bool& isWhole)
 {
+    isWhole = false;
     if (!bytes || size < static_cast<int>(Tag.size()) || std::memcmp(bytes, Tag.data(), Tag.size()) != 0)
         return nullptr;
     QRTStreamer streamer(const_cast<void*>(bytes), size); // it only reads
@@ -96,7 +97,14 @@ QRTRep* QRTReadSceneGraph(const void* bytes, int size)
     streamer.SetCurrentVersion(version);
     QRTForceVrxLibraryLoading(1);
     QRTRep* rep = nullptr;
-    return RunsOutOfMemory([&] { ReadRep(streamer, rep); }) ? nullptr : rep;
+    const bool lacksMemory = RunsOutOfMemory([&] { isWhole = ReadRep(streamer, rep) == SceneFault::None; });
+    return lacksMemory ? nullptr : rep;
+}
+
+QRTRep* QRTReadSceneGraph(const void* bytes, int size)
+{
+    bool isWhole;
+    return ReadSceneGraph(bytes, size, isWhole);
 }
 
 // --- Plain streams -------------------------------------------------------------------------------------------------------

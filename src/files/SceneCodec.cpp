@@ -55,7 +55,7 @@ SceneFault ReadRep(QRTStreamer& streamer, QRTRep*& rep)
     rep = refinable ? body : static_cast<QRTRep*>(read);
     if (!rep)
         return SceneFault::NoRep;
-    const bool isAllRead = !streamer.GetContainer() || streamer.GetCurrentPosition() == streamer.GetLength();
+    const bool isAllRead = streamer.GetCurrentPosition() == streamer.GetLength();
     return result == S_FALSE || !isAllRead ? SceneFault::Incomplete : SceneFault::None;
 }
 

@@ -22,6 +22,8 @@ enum class SceneFault { None, UnknownClass, NoRep, Damaged, Incomplete };
 /// The rep that comes next in a stream, behind its class: one that can be refined, where the stream has options for these.
 /// It is the caller's, and null with any fault but Incomplete: then only some of what hangs below it is lost.
 SceneFault ReadRep(QRTStreamer& streamer, QRTRep*& rep);
+/// As QRTReadSceneGraph, and whether nothing of the scene is lost.
+QRTRep* ReadSceneGraph(const void* bytes, int size, bool& isWhole);
 
 /// For as long as it lives, streams are of another version.
 class VersionInForce

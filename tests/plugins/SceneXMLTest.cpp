@@ -156,6 +156,36 @@ TEST_F(XMLScenes, HoldWhateverRepsDraw)
     EXPECT_GT(sandbox.Read("second").size(), 10'000u);
 }
 
+TEST_F(XMLScenes, TellOfDamagedRecords)
+{
+    const OwnRep scene(MakeBag({QRT2DTo3DRep::CreateRep(MakeEverything2D(), {1, 2, 3}, {1, 0, 0}, {0, 1, 0}, 0)}));
+    const auto document = Element::Take(QRTLightXmlElementItf::Create());
+    ASSERT_EQ(QRTWriteXML(scene.get(), document.Get(), ForK), S_OK);
+    const Element record = Find(*document, {"Root", "Record"});
+    ASSERT_TRUE(record);
+    QRTUnicodeString text;
+    record->GetText(text);
+    const std::string whole = text.ConvertToString().ConvertToChar();
+    std::string complete;
+    int incomplete = 0;
+    for (std::size_t i = 0; i < whole.size(); i += 5) {
+        std::string damaged = whole;
+        damaged[i] = i == 0 ? whole[0] : whole[i] == 'A' ? 'B' : 'A';
+        record->SetText(damaged.c_str());
+        QRTRep* found = nullptr;
+        const HRESULT result = QRTReadXML(document.Get(), ForK, found);
+        const OwnRep read(found);
+        ASSERT_TRUE(read) << i;
+        if (i == 0)
+            complete = Describe(*read);
+        if (result == S_OK)
+            EXPECT_EQ(Describe(*read), complete) << "digit " << i;
+        else
+            incomplete += read->GetChildren()->Size() > 0;
+    }
+    EXPECT_GT(incomplete, 0) << "what is whole is still read";
+}
+
 TEST_F(XMLScenes, LeaveOutOnlyWhatDrawsNothing)
 {
     bag->AddChild(*QRT3DCustomRep::CreateRep(new QRT3DAnnotationTextGP({0, 0, 0}, "Bore 12", QRTAnchorBase, 0, 0), {}));
