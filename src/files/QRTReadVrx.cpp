@@ -25,6 +25,7 @@
 #include <cmath>
 #include <cstdio>
 #include <future>
+#include <limits>
 #include <span>
 #include <utility>
 
@@ -61,8 +62,6 @@ enum Status : std::uint32_t {
 
 // Versions that changed what a file holds
 constexpr int HasHeader = 1101000, KnowsLightForms = 1101430, KnowsScale = 1101800;
-
-constexpr int ReservedBytes = 100; // before the description, outside of containers
 
 /// A stream of the file, or a container with one.
 class Part
@@ -104,7 +103,7 @@ Status FindStreams(QRTVRXContainer& main, bool isHeaderOnly, Streams& streams)
     if (!streams.describe)
         return isOld ? NoOldDescribeStream : NoDescribeStream;
     if (isOld)
-        streams.describe->Advance(1 + ReservedBytes);
+        streams.describe->Advance(1 + SceneSource::ReservedBytes);
     return Read;
 }
 
@@ -208,7 +207,7 @@ std::uint32_t ReadParts(const SceneSource& source, const char* path, bool isHead
 {
     Streams streams = {source.plain.get(), source.plain.get(), source.plain.get()};
     if (source.plain)
-        source.plain->Advance(ReservedBytes);
+        source.plain->Advance(SceneSource::ReservedBytes);
     else if (const Status status = FindStreams(*source.main, isHeaderOnly, streams))
         return status;
 
@@ -464,18 +463,17 @@ vrxFileStatus* QRTReadVrxWithStatus(const char* const* paths, int count, QRTSett
 int QRTReadVrxInfo(const char* path, QRTDescribeVrx*& describe, int& formatByte)
 {
     describe = nullptr;
-    char* rest = nullptr;
-    int size = 0;
-    unsigned char format = 0;
-    const bool isPlain = QRTLoadPlainVrxBuffer(path, rest, size, format) == 1;
-    const MallocBytes bytes(rest);
-    if (!isPlain)
+    const MappedFile file(path);
+    const std::span<const std::uint8_t> content = file.GetBytes();
+    constexpr std::size_t Longest = std::numeric_limits<int>::max();
+    if (content.empty() || content.size() > Longest || content.front() > SceneSource::LastFormat)
         return -1;
-    formatByte = format;
+    formatByte = content.front();
+    const int size = static_cast<int>(content.size() - 1);
     QRTForceVrxLibraryLoading(1);
-    QRTStreamer stream(rest, size);
-    stream.SetConversion(format != 1);
-    stream.Advance(ReservedBytes);
+    QRTStreamer stream(const_cast<std::uint8_t*>(content.data() + 1), size); // it only reads
+    stream.SetConversion(formatByte != 1);
+    stream.Advance(SceneSource::ReservedBytes);
     QRTRef<QRTDescribeVrx> read;
     if (ReadDescribe(stream, read) == NoDescribeCodec)
         return -1;

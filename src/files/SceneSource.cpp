@@ -1,15 +1,44 @@
 #include "files/SceneSource.h"
 
+#include "files/QRTReadVrx.h"
 #include "files/QRTSceneServices.h"
+#include "files/SceneCodec.h"
 #include "settings/QRTVisBaseEnv.h"
+#include "system/MappedFile.h"
 #include "system/QRTILockBytes2.h"
 #include "system/QRTRef.h"
 #include "system/QRTStorage.h"
 
+#include <algorithm>
+#include <array>
 #include <cstdio>
 #include <limits>
+#include <span>
 
 namespace QRTInternal {
+
+namespace {
+
+/// How much of a plain stream is worth reading: of a large file of something else, such as zeros, no more than the start,
+/// which tells so.
+std::size_t GetReadableSize(std::span<const std::uint8_t> start, std::size_t size)
+{
+    constexpr std::size_t MostOfDescribe = 50, First = 1 + SceneSource::ReservedBytes + MostOfDescribe;
+    if (size <= First || start.size() < First || start.front() > SceneSource::LastFormat)
+        return size;
+    QRTForceVrxLibraryLoading(1);
+    QRTStreamer stream(const_cast<std::uint8_t*>(start.data() + 1), First - 1); // it only reads
+    stream.SetConversion(start.front() != 1);
+    stream.Advance(SceneSource::ReservedBytes);
+    QRTDescribeVrx* read = nullptr;
+    if (const auto codec = FindCodec(*QRTMake<QRTDescribeVrx>()))
+        codec->Read(stream, read);
+    const auto describe = QRTRef<QRTDescribeVrx>::Take(read);
+    const int version = describe ? describe->GetReadVersionNumber() : 0;
+    return 0 < version && version <= QRTDescribeVrx::GetCurrentVersion() ? size : First;
+}
+
+} // namespace
 
 SceneSource SceneSource::Refuse(std::uint32_t status)
 {
@@ -63,6 +92,15 @@ SceneSource SceneSource::FromFile(const char* path, std::uint32_t mode)
     if (result == QRTStgAccessDenied)
         return Refuse(NoAccess);
 
+    const MappedFile file(path);
+    const std::span<const std::uint8_t> content = file.GetBytes();
+    if (const std::size_t readable = GetReadableSize(content, content.size()); readable < content.size()) {
+        MallocBytes start(static_cast<char*>(std::malloc(readable)));
+        std::ranges::copy(content.first(readable), start.get());
+        SceneSource source = FromPlain(start.get(), readable);
+        source.bytes = std::move(start);
+        return source;
+    }
     char* rest = nullptr;
     int size = 0;
     unsigned char format = 0;
@@ -113,11 +151,15 @@ SceneSource SceneSource::FromBytes(QRTILockBytes2& bytes, std::uint32_t mode)
         return Refuse(NotReadable);
     if (element.size == 0)
         return Refuse(NoData);
-    MallocBytes content(static_cast<char*>(std::malloc(element.size)));
     std::uint64_t done = 0;
-    if (!content || FAILED(bytes.ReadAt(0, content.get(), element.size, &done)) || done != element.size)
+    std::array<std::uint8_t, 256> start;
+    if (FAILED(bytes.ReadAt(0, start.data(), start.size(), &done)))
         return Refuse(NotReadable);
-    SceneSource source = FromPlain(content.get(), element.size);
+    const std::size_t size = GetReadableSize(std::span(start).first(done), element.size);
+    MallocBytes content(static_cast<char*>(std::malloc(size)));
+    if (!content || FAILED(bytes.ReadAt(0, content.get(), size, &done)) || done != size)
+        return Refuse(NotReadable);
+    SceneSource source = FromPlain(content.get(), size);
     source.bytes = std::move(content);
     return source;
 }

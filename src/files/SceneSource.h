@@ -33,6 +33,7 @@ struct SceneSource
     };
 
     static constexpr unsigned char LastFormat = 10; ///< first byte of a plain stream; 1: this machine's byte order
+    static constexpr int ReservedBytes = 100;       ///< before what a plain stream says of itself
 
     static SceneSource FromFile(const char* path, std::uint32_t mode);
     static SceneSource FromFileLightly(const char* path, std::uint32_t mode); ///< keeps it open for `bodies`

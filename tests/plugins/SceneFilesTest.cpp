@@ -36,10 +36,12 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <limits>
 
+#include <sys/resource.h>
 #include <unistd.h>
 
 namespace {
@@ -325,6 +327,27 @@ TEST_F(SceneFiles, MayHaveAnyByteAlteredAndEndAnywhere)
         }
         OpenDamaged(path, whole.substr(0, i), i / step % 4 == 1);
     }
+}
+
+/// A disk that was full leaves files of zeros.
+TEST_F(SceneFiles, OfNothingButZerosAreRefusedBeforeTheyAreRead)
+{
+    sandbox.Write("scene.vrx", "");
+    std::filesystem::resize_file(path, 1'000'000'000);
+    const auto getMost = [] {
+        rusage usage;
+        getrusage(RUSAGE_SELF, &usage);
+        return usage.ru_maxrss; // in kilobytes
+    };
+    const long before = getMost();
+    for (const int isLight : {0, 1}) {
+        QRTSetLightSceneGraph(isLight);
+        const vrxFileStatus found = QRTReadVrxWithStatus(path.c_str(), QRTVrxUsual);
+        EXPECT_NE(found.status, 0u);
+        EXPECT_FALSE(found.rep);
+    }
+    QRTSetLightSceneGraph(0);
+    EXPECT_LT(getMost() - before, 100'000);
 }
 
 int CountFaces(QRTRep& rep)
