@@ -12,8 +12,8 @@
 #include "tessellation/QRTSurfacicRep.h"
 
 #include <algorithm>
-#include <array>
 #include <unordered_map>
+#include <utility>
 
 // The geometry of a body stands alone: it refers to nothing outside of its record. Its faces are written without their
 // vertices, which many of them share.
@@ -50,20 +50,6 @@ private:
     std::vector<Object*> _objects;
     std::unordered_map<const Object*, std::uint32_t> _numbers;
 };
-
-/// The triangles that have all their corners, as views show a face.
-QRTViz3DFace* CopyWithout(const std::vector<std::uint32_t>& places, QRTViz3DFace& face)
-{
-    std::vector<std::uint32_t> corners;
-    ForEachTriangle(face, [&](std::uint32_t a, std::uint32_t b, std::uint32_t c, int) {
-        if (std::ranges::none_of(std::array{a, b, c},
-                                 [&](std::uint32_t place) { return std::ranges::binary_search(places, place); }))
-            corners.insert(corners.end(), {a, b, c});
-        return false;
-    });
-    return new QRTViz3DFace(corners.data(), static_cast<unsigned>(corners.size() / 3), nullptr, 0, nullptr, nullptr, 0,
-                            nullptr, face.GetNormal());
-}
 
 /// What the elements of one body share.
 class Elements
@@ -131,7 +117,7 @@ public:
             QRTThrow(QRTResourceError(QRTOutOfMemory));
         }
         if (buffer && compact->FitsInto(*buffer) && !HasAllOf(*buffer, *compact)) {
-            _isDamaged = true;
+            _fields.NoteLoss();
             QRTViz3DFace* const rest = CopyWithout(_mended[buffer], *compact);
             compact->Destroy();
             compact = rest;
@@ -143,7 +129,8 @@ public:
             if (_mended.contains(buffer))
                 face->ComputeBox(); // the stored one is no better than the vertices were
         } else {
-            _isDamaged |= face && bufferNumber != None;
+            if (face && bufferNumber != None)
+                _fields.NoteLoss();
             compact->Destroy();
             if (face)
                 face->Release();
@@ -175,15 +162,29 @@ public:
         const QRTVizVertexBuffer* const buffer = edge->GetVertexBuffer();
         if (compact && buffer && HasAllOf(*buffer, *compact))
             return;
-        _isDamaged |= compact && buffer;
+        if (compact && buffer) {
+            _fields.NoteLoss();
+            if (compact->FitsInto(*buffer))
+                KeepStretches(*edge, static_cast<QRTViz3DEdge&>(*compact), _mended[buffer]);
+        }
         element->Release();
         element = nullptr;
     }
 
-    /// Something that had a geometry is left out.
-    bool IsDamaged() const { return _isDamaged; }
+    /// What is left of the edge that was taken last, where it lacks a point. The caller's.
+    std::vector<QRT3DEdgeGP*> TakeStretches() { return std::exchange(_stretches, {}); }
 
 private:
+    void KeepStretches(const QRT3DEdgeGP& edge, QRTViz3DEdge& compact, const std::vector<std::uint32_t>& missing)
+    {
+        QRT3DBoundingGP *first = nullptr, *second = nullptr;
+        edge.GetBoundingGPs(&first, &second);
+        for (const std::vector<std::uint32_t>& stretch : GetStretchesWithout(missing, compact)) {
+            std::vector<int> places(stretch.begin(), stretch.end());
+            _stretches.push_back(new QRT3DEdgeGP(first, second, places.data(), static_cast<int>(places.size())));
+        }
+    }
+
     bool HasAllOf(const QRTVizVertexBuffer& buffer, QRTVizPrimitive& compact) const
     {
         if (!compact.FitsInto(buffer))
@@ -194,7 +195,7 @@ private:
 
     PrimitiveFields& _fields;
     const unsigned _hadGeometry;
-    bool _isDamaged = false;
+    std::vector<QRT3DEdgeGP*> _stretches;
     Numbers<QRTVizVertexBuffer> _buffers;
     std::unordered_map<const QRTVizVertexBuffer*, std::vector<std::uint32_t>> _mended; // their vertices, if any were
     Numbers<QRT3DFaceGP> _faces;
@@ -245,6 +246,8 @@ public:
     {
         TakeEach(_body._edges, areWanted, [this](QRT3DEdgeGP*& edge) {
             _elements.TakeElement(edge);
+            for (QRT3DEdgeGP* const stretch : _elements.TakeStretches())
+                _body._edges.push_back(stretch);
             return edge != nullptr;
         });
     }
@@ -277,8 +280,6 @@ public:
         for (QRTGeomGPSet* const set : sets)
             set ? WriteSet(*set) : ReadSet();
     }
-
-    bool IsDamaged() const { return _elements.IsDamaged(); }
 
 private:
     /// `take` answers whether an entry that was read is whole.
@@ -328,6 +329,8 @@ private:
             QRTGraphicPrimitive* element = nullptr;
             _fields(look);
             _elements.TakeElement(element);
+            for (QRT3DEdgeGP* const stretch : _elements.TakeStretches())
+                _body.AddGeomElt(type, stretch, look ? new QRTGraphicAttributeSet(*look) : nullptr);
             if (element && Fits(*element, type))
                 _body.AddGeomElt(type, element, look.release());
             else if (element)
@@ -349,9 +352,6 @@ void QRTDmuAccess::TakeBody(PrimitiveFields& fields, QRTSurfacicRep& body, bool 
     taken.TakeEdges(withEdges);
     taken.TakeIsos(withIsos);
     taken.TakeSets(withEdges, withIsos);
-    if (!fields.IsReading())
-        return;
-    body.GeometryChanged();
-    if (taken.IsDamaged())
-        fields.GetStreamer().SetCorrupted();
+    if (fields.IsReading())
+        body.GeometryChanged();
 }

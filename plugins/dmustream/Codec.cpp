@@ -58,7 +58,7 @@ public:
         const auto* const lightForm = read ? As<QRTVizSurfacicRepProxy>(static_cast<QRTRep*>(read)) : nullptr;
         bool isWhole = true;
         QRTRep* const rep =
-            lightForm ? ReadBody(streamer, *lightForm) : ReadScene(streamer, GetID()->GetImplId(), isWhole);
+            lightForm ? ReadBody(streamer, *lightForm, isWhole) : ReadScene(streamer, GetID()->GetImplId(), isWhole);
         read = rep;
         return !rep ? E_FAIL : isWhole ? S_OK : S_FALSE;
     }

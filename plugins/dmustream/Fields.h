@@ -40,6 +40,9 @@ public:
     Fields(QRTStreamer& streamer, Direction direction) : _streamer(&streamer), _direction(direction) {}
 
     bool IsReading() const { return _direction == Read; }
+    /// What was read lacks something, and is sound all the same.
+    void NoteLoss() { _hasLosses = true; }
+    bool HasLosses() const { return _hasLosses; }
     QRTStreamer& GetStreamer() const { return *_streamer; }
 
     template <class... Field>
@@ -73,6 +76,13 @@ public:
             IsReading() ? ReadFinite(plain, length) : _streamer->WriteFloat(plain, length);
         else
             IsReading() ? _streamer->ReadInt(plain, length) : _streamer->WriteInt(plain, length);
+    }
+
+    /// As they are, also what is no number: a part in such a place is nowhere, before it is saved and after.
+    void Place(float* numbers, std::size_t count)
+    {
+        const int length = static_cast<int>(count);
+        IsReading() ? _streamer->ReadFloat(numbers, length) : _streamer->WriteFloat(numbers, length);
     }
 
     /// Normals and the like: tessellators leave some that are no numbers, where points of an outline fall together.
@@ -150,14 +160,16 @@ private:
     void ReadFinite(float* numbers, int count)
     {
         _streamer->ReadFloat(numbers, count);
-        if (AreFinite(numbers, static_cast<std::size_t>(std::max(count, 0))))
+        const auto length = static_cast<std::size_t>(std::max(count, 0));
+        if (AreFinite(numbers, length))
             return;
-        _streamer->SetCorrupted();
-        std::fill_n(numbers, count, 0.f);
+        MakeFinite(numbers, length);
+        NoteLoss();
     }
 
     QRTStreamer* _streamer;
     const Direction _direction;
+    bool _hasLosses = false;
 };
 
 } // namespace QRTInternal

@@ -43,12 +43,16 @@ public:
         if (isFirst) {
             points.insert(points.end(), buffer->GetVertices(), buffer->GetVertices() + size);
             normals.resize(points.size());
-            MendVertices({points.data() + known->second, size});
+            _missing[buffer] = MendVertices({points.data() + known->second, size});
         }
+        const std::vector<std::uint32_t>& missing = _missing[buffer];
         const std::size_t begin = known->second;
         const bool hasNormals = buffer->GetNormals() && buffer->GetNumberOfNormals() == buffer->GetNumberOfVertices();
         const float* const flat = compact->GetNormal();
         ForEachTriangle(*compact, [&](unsigned a, unsigned b, unsigned c, int) {
+            const auto isMissing = [&](unsigned place) { return std::ranges::binary_search(missing, place); };
+            if (!missing.empty() && (isMissing(a) || isMissing(b) || isMissing(c)))
+                return false;
             for (const unsigned place : {a, b, c}) {
                 indices.push_back(static_cast<std::uint32_t>((begin + place) / 3));
                 if (const float* const normal = flat ? flat : hasNormals ? buffer->GetNormals() + place : nullptr) {
@@ -65,6 +69,7 @@ public:
 
 private:
     std::unordered_map<const QRTVizVertexBuffer*, std::size_t> _begins;
+    std::unordered_map<const QRTVizVertexBuffer*, std::vector<std::uint32_t>> _missing; // vertices that are no numbers
 };
 
 /// Twice as long as the triangle's area, and as its corners run.

@@ -43,6 +43,8 @@
 #include "system/QRTError.h"
 
 #include <algorithm>
+#include <array>
+#include <functional>
 
 namespace QRTInternal {
 
@@ -171,6 +173,50 @@ bool UsesAny(QRTVizPrimitive& primitive, const std::vector<std::uint32_t>& place
         if (isOne(indices.GetIndex(i)))
             return true;
     return false;
+}
+
+QRTViz3DFace* CopyWithout(const std::vector<std::uint32_t>& places, QRTViz3DFace& face)
+{
+    std::vector<std::uint32_t> corners;
+    ForEachTriangle(face, [&](std::uint32_t a, std::uint32_t b, std::uint32_t c, int) {
+        if (std::ranges::none_of(std::array{a, b, c},
+                                 [&](std::uint32_t place) { return std::ranges::binary_search(places, place); }))
+            corners.insert(corners.end(), {a, b, c});
+        return false;
+    });
+    return new QRTViz3DFace(corners.data(), static_cast<unsigned>(corners.size() / 3), nullptr, 0, nullptr, nullptr, 0,
+                            nullptr, face.GetNormal());
+}
+
+std::vector<std::vector<std::uint32_t>> GetStretchesWithout(const std::vector<std::uint32_t>& places,
+                                                            QRTViz3DEdge& edge)
+{
+    std::vector<std::vector<std::uint32_t>> stretches(1);
+    QRTViz3DEdgeIndicesIterator indices(edge);
+    indices.SetVerticesIndicesAsPosInArray(1);
+    for (unsigned i = 0; i < indices.GetNbIndices(); ++i) {
+        const std::uint32_t place = indices.GetIndex(i);
+        if (std::ranges::binary_search(places, place))
+            stretches.emplace_back();
+        else
+            stretches.back().push_back(place);
+    }
+    std::erase_if(stretches, [](const auto& stretch) { return stretch.size() < 2; });
+    std::ranges::stable_sort(stretches, std::greater(), &std::vector<std::uint32_t>::size);
+    return stretches;
+}
+
+QRTVizPrimitive* CopyWithout(const std::vector<std::uint32_t>& places, QRTVizPrimitive& primitive)
+{
+    if (auto* const face = dynamic_cast<QRTViz3DFace*>(&primitive))
+        return CopyWithout(places, *face);
+    auto* const edge = dynamic_cast<QRTViz3DEdge*>(&primitive);
+    const auto stretches = edge ? GetStretchesWithout(places, *edge) : std::vector<std::vector<std::uint32_t>>();
+    if (stretches.empty())
+        return nullptr;
+    constexpr unsigned Copied = 1;
+    const auto count = static_cast<unsigned>(stretches[0].size());
+    return new QRTViz3DEdge(stretches[0].data(), count, Index32, Copied);
 }
 
 void PrimitiveFields::Buffer(QRTVizVertexBuffer*& buffer, std::vector<std::uint32_t>& mended)

@@ -6,6 +6,8 @@
 #include <span>
 
 class QRTMetaClass;
+class QRTViz3DEdge;
+class QRTViz3DFace;
 class QRTVizPrimitive;
 class QRTVizVertexBuffer;
 
@@ -26,6 +28,13 @@ std::span<const OwnRecord> GetOwnRecords();
 /// bounds as they are. Answers their places, in order.
 std::vector<std::uint32_t> MendVertices(std::span<float> points);
 bool UsesAny(QRTVizPrimitive& primitive, const std::vector<std::uint32_t>& places);
+/// The triangles that have all their corners, as views show a face.
+QRTViz3DFace* CopyWithout(const std::vector<std::uint32_t>& places, QRTViz3DFace& face);
+/// The points between these, as far as there are lines between them. The longest stretch comes first.
+std::vector<std::vector<std::uint32_t>> GetStretchesWithout(const std::vector<std::uint32_t>& places,
+                                                            QRTViz3DEdge& edge);
+/// A face, or the longest stretch of an edge. Null: nothing is left.
+QRTVizPrimitive* CopyWithout(const std::vector<std::uint32_t>& places, QRTVizPrimitive& primitive);
 
 /// Primitives write and read themselves; their geometry too, whatever the stream says of others.
 class PrimitiveFields : public Fields

@@ -127,7 +127,7 @@ void QRTDmuAccess::TakePlaces(Fields& fields, std::vector<QRT3DBagRep*>& bags)
         looks[LookSize * i + 1] = look.GetColorWord();
         ids[i] = bags[i]->_geometricModelId;
     }
-    fields.Array(matrices.data(), matrices.size());
+    fields.Place(matrices.data(), matrices.size());
     fields.Array(looks.data(), looks.size());
     fields.Array(ids.data(), ids.size());
     if (!fields.IsReading())

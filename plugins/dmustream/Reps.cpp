@@ -75,7 +75,8 @@ void Place(Fields& fields, QRT4x4Matrix& matrix)
     QRTMathVectorf x, y, z;
     QRTMathPointf origin;
     matrix.GetComponents(x, y, z, origin);
-    fields(x, y, z, origin);
+    for (float* const row : {x.Data(), y.Data(), z.Data(), origin.Data()})
+        fields.Place(row, 3);
     if (fields.IsReading())
         matrix.SetComponents(x, y, z, origin);
 }
@@ -84,7 +85,8 @@ void Place(Fields& fields, QRT3x3Matrix& matrix)
     QRTMathVector2Df x, y;
     QRTMathPoint2Df origin;
     matrix.GetComponents(x, y, origin);
-    fields(x.x, x.y, y.x, y.y, origin.x, origin.y);
+    for (float* const row : {x.Data(), y.Data(), origin.Data()})
+        fields.Place(row, 2);
     if (fields.IsReading())
         matrix.SetComponents(x, y, origin);
 }
@@ -388,9 +390,18 @@ void QRTDmuAccess::Take(RepFields& fields, QRTVizVertexBufferRep& rep)
                                                 ? static_cast<QRTVizPrimitiveSet*>(new QRTVizSimplePrimitiveSet)
                                                 : new QRTVizExtendedPrimitiveSet;
             set->UnStream(streamer);
-            for (unsigned i = 0; i < set->GetNumberOfPrimitives(); ++i)
-                if (QRTVizPrimitive* const primitive = set->GetPrimitive(i); primitive && UsesAny(*primitive, mended))
-                    streamer.SetCorrupted();
+            if (rep._vertexBuffer)
+                set->CheckAgainst(*rep._vertexBuffer);
+            for (unsigned i = 0; i < set->GetNumberOfPrimitives(); ++i) {
+                QRTVizPrimitive*& primitive = set->_primitives[i];
+                if (primitive && !UsesAny(*primitive, mended))
+                    continue;
+                fields.NoteLoss();
+                if (QRTVizPrimitive* const former = std::exchange(primitive, nullptr)) {
+                    primitive = CopyWithout(mended, *former);
+                    former->Destroy();
+                }
+            }
             sets[readCount++] = set;
         }
         rep.SetSets(readCount, sets);
@@ -408,8 +419,10 @@ void QRTDmuAccess::Take(RepFields& fields, QRTVizVertexBufferRep& rep)
             face->UnStream(streamer);
             if (rep._vertexBuffer && face->FitsInto(*rep._vertexBuffer) && !UsesAny(*face, mended))
                 rep.AddLOD(face, look, sag);
-            else
+            else {
                 face->Destroy();
+                fields.NoteLoss();
+            }
         }
     }
 }

@@ -126,16 +126,19 @@ public:
         std::uint32_t number = 0;
         (*this)(number);
         Section& records = _isLarge ? _bodyRecords : _lightForms;
-        _lost += !TakeFrom(records, number, [&](QRTStreamer& stream) {
+        bool hasLosses = false;
+        const bool isSound = TakeFrom(records, number, [&](QRTStreamer& stream) {
             PrimitiveFields fields(stream, Read);
             QRTDmuAccess::TakeBody(fields, body);
+            hasLosses = fields.HasLosses();
             if (records.HasMore(stream)) // a count is damaged, or it is of a later form
                 stream.SetCorrupted();
         });
+        _lost += !isSound || hasLosses;
     }
     bool Wants(QRTVRXSetting::Flag) const override { return true; }
     bool LacksMemory() const { return _lacksMemory; }
-    bool IsWhole() const { return _lost == 0; }
+    bool IsWhole() const { return _lost == 0 && !HasLosses(); }
 
 private:
     struct Shared
@@ -168,7 +171,7 @@ private:
             QRTDmuAccess::TakeLightForm(fields, form);
             if (_lightForms.HasMore(stream)) // there were none at first
                 QRTDmuAccess::TakeLevels(fields, form);
-            if (stream.IsCorrupted())
+            if (stream.IsCorrupted() || fields.HasLosses())
                 rep.SetSag(rep.GetBoundingElement().GetRadius()); // anything is finer
             else
                 QRTDmuAccess::Show(rep, form);
@@ -330,7 +333,7 @@ QRTRep* ReadScene(QRTStreamer& streamer, const char* className, bool& isWhole)
     QRTThrow(QRTResourceError(QRTOutOfMemory));
 }
 
-QRTRep* ReadBody(QRTStreamer& entries, const QRTVizSurfacicRepProxy& lightForm)
+QRTRep* ReadBody(QRTStreamer& entries, const QRTVizSurfacicRepProxy& lightForm, bool& isWhole)
 {
     Section::Place place;
     entries.ReadULong(place.stream);
@@ -340,13 +343,14 @@ QRTRep* ReadBody(QRTStreamer& entries, const QRTVizSurfacicRepProxy& lightForm)
     Section bodies(entries, "Bodies");
     bodies.GoTo(place);
     auto* body = QRTSurfacicRep::CreateRep();
-    bool isWhole = false;
+    bool isSound = false;
     bodies.Read(1, [&](QRTStreamer& stream) {
         PrimitiveFields fields(stream, Fields::Read);
-        isWhole = !RunsOutOfMemory([&] { QRTDmuAccess::TakeBody(fields, *body); }) && !stream.IsCorrupted() &&
+        isSound = !RunsOutOfMemory([&] { QRTDmuAccess::TakeBody(fields, *body); }) && !stream.IsCorrupted() &&
                   !bodies.HasMore(stream);
+        isWhole = isSound && !fields.HasLosses();
     });
-    if (isWhole) {
+    if (isSound) {
         QRTDmuAccess::TakeOver(*body, lightForm);
         return body;
     }

@@ -27,7 +27,8 @@ void WriteScene(QRTStreamer& streamer, const QRTVRXSetting* setting, QRTRep& rep
 /// isn't whole when only some of its bodies, materials or shared parts were damaged, which it lacks.
 QRTRep* ReadScene(QRTStreamer& streamer, const char* className, bool& isWhole);
 
-/// The whole body for a light form, from the entry at which the stream stands. The caller's; null: damaged.
-QRTRep* ReadBody(QRTStreamer& entries, const QRTVizSurfacicRepProxy& lightForm);
+/// The whole body for a light form, from the entry at which the stream stands. The caller's; null: damaged. It isn't whole
+/// when some of its elements were damaged, which it lacks.
+QRTRep* ReadBody(QRTStreamer& entries, const QRTVizSurfacicRepProxy& lightForm, bool& isWhole);
 
 } // namespace QRTInternal

@@ -28,8 +28,9 @@ BodySource::BodySource(QRTILockBytes2& file)
 
 BodySource::~BodySource() = default;
 
-QRTRep* BodySource::Read(int position, const QRTVizSurfacicRepProxy& likeIt)
+QRTRep* BodySource::Read(int position, const QRTVizSurfacicRepProxy& likeIt, bool& isWhole)
 {
+    isWhole = false;
     if (!_entries || !_codec || position < 0 || static_cast<unsigned>(position) >= _entries->GetLength())
         return nullptr;
     _entries->SetCorrupted(false);
@@ -37,7 +38,7 @@ QRTRep* BodySource::Read(int position, const QRTVizSurfacicRepProxy& likeIt)
     auto* const given = static_cast<QRTRep*>(const_cast<QRTVizSurfacicRepProxy*>(&likeIt));
     void* read = given;
     try {
-        _codec->UnStream(*_entries, read);
+        isWhole = _codec->UnStream(*_entries, read) == S_OK;
     } catch (const QRTError&) {
         return nullptr;
     } catch (const std::bad_alloc&) {

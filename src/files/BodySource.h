@@ -20,8 +20,9 @@ public:
     explicit BodySource(QRTILockBytes2& file);
     ~BodySource();
 
-    bool IsOpen() const { return _main != nullptr; }                  ///< false: it has no containers
-    QRTRep* Read(int position, const QRTVizSurfacicRepProxy& likeIt); ///< the caller's; null: damaged
+    bool IsOpen() const { return _main != nullptr; } ///< false: it has no containers
+    /// The caller's; null: damaged. It isn't whole when it lacks some elements.
+    QRTRep* Read(int position, const QRTVizSurfacicRepProxy& likeIt, bool& isWhole);
 
 private:
     std::unique_ptr<QRTVRXContainer> _main;

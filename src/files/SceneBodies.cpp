@@ -113,8 +113,9 @@ QRTRef<SceneBodies> SceneBodies::Open(const char* path, HRESULT& result)
 
 QRTRep* SceneBodies::Read(const QRTVizSurfacicRepProxy& lightForm)
 {
-    QRTRep* const body = _source.Read(lightForm.GetRepPosInStreamer(), lightForm);
-    if (!body && lightForm.HasBody())
+    bool isWhole;
+    QRTRep* const body = _source.Read(lightForm.GetRepPosInStreamer(), lightForm, isWhole);
+    if (!isWhole && lightForm.HasBody())
         TellOfDamage();
     return body;
 }
@@ -122,7 +123,7 @@ QRTRep* SceneBodies::Read(const QRTVizSurfacicRepProxy& lightForm)
 void SceneBodies::TellOfDamage()
 {
     if (!_isDamageTold.exchange(true))
-        QRTLog("Scene file", "some of its bodies are damaged, and stay coarse");
+        QRTLog("Scene file", "some of its bodies are damaged: they stay coarse, or lack what can't be read");
 }
 
 // --- Light forms ---------------------------------------------------------------------------------------------------------
@@ -334,7 +335,11 @@ void SceneBodies::ReadInThread()
     };
     for (Coarse next; take(next);) {
         GrowHeapAtOnce();
-        if (auto* const body = static_cast<QRTSurfacicRep*>(_sourceOfThread->Read(next.position, *plain))) {
+        bool isWhole;
+        auto* const body = static_cast<QRTSurfacicRep*>(_sourceOfThread->Read(next.position, *plain, isWhole));
+        if (!isWhole)
+            TellOfDamage();
+        if (body) {
             body->SetEditMode(0); // light forms stand over one vertex buffer
             next.finer = QRTVizSurfacicRepProxy::CreateRep();
             next.finer->BuildFrom(body, 0);
@@ -342,8 +347,6 @@ void SceneBodies::ReadInThread()
             next.finer->SetKinds(next.finer->GetKinds());
             QRTLeafContent content;
             next.finer->GetLeafContent(content); // what it draws is made here
-        } else {
-            TellOfDamage();
         }
         const std::lock_guard lock(_mutex);
         _readInThread.push_back(next);

@@ -29,6 +29,7 @@ public:
 
     QRTILockBytes2& GetFile() const { return *_file; }
     QRTRep* Read(const QRTVizSurfacicRepProxy& lightForm) override;
+    bool HasDamage() const override { return _isDamageTold; }
 
     std::uint32_t Enter(QRTVizSurfacicRepProxy& lightForm) override;
     void Leave(std::uint32_t number) override;

@@ -22,6 +22,7 @@ public:
     }
 
     virtual QRTRep* Read(const QRTVizSurfacicRepProxy& lightForm) = 0; ///< the whole body, the caller's; null: damaged
+    virtual bool HasDamage() const { return false; }                   ///< of what was read until now something is lost
 
     // Light forms become finer while they are shown. Each has a number here until it leaves.
     virtual std::uint32_t Enter(QRTVizSurfacicRepProxy&) { return 0; }

@@ -82,7 +82,8 @@ HRESULT QRTVRXRep::SwitchToFull()
     if (!_loader)
         _loader = OpenBodies(result);
     if (_loader) {
-        _lacksBodies = !InternalSwitchToFull(*this, *_loader);
+        InternalSwitchToFull(*this, *_loader);
+        _lacksBodies = _loader->HasDamage();
         _isLoaded = true;
         _loader = {};
     }
@@ -104,21 +105,18 @@ QRTRef<BodyLoader> QRTVRXRep::OpenBodies(HRESULT& result) const
 }
 
 /// Children are held by weak references: those that are replaced leave their list meanwhile.
-bool QRTVRXRep::InternalSwitchToFull(QRTRep& rep, BodyLoader& loader)
+void QRTVRXRep::InternalSwitchToFull(QRTRep& rep, BodyLoader& loader)
 {
     if (rep.IsAKindOf(QRTVizSurfacicRepProxy::MetaObject())) {
-        auto& lightForm = static_cast<QRTVizSurfacicRepProxy&>(rep);
-        const bool isAllThereIs = !lightForm.HasBody();
-        return ReadInPlaceOf(lightForm, loader) || isAllThereIs;
+        ReadInPlaceOf(static_cast<QRTVizSurfacicRepProxy&>(rep), loader);
+        return;
     }
     std::vector<QRTRep_WR> children;
     if (const list<QRTRep>* const current = rep.GetChildren())
         children.assign(current->begin(), current->end());
-    bool isWhole = true;
     for (const QRTRep_WR& child : children)
         if (QRTRep* const living = child.GiveRep())
-            isWhole &= InternalSwitchToFull(*living, loader);
-    return isWhole;
+            InternalSwitchToFull(*living, loader);
 }
 
 // --- Who needs the bodies ------------------------------------------------------------------------------------------------

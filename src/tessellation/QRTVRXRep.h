@@ -43,7 +43,7 @@ protected:
     virtual QRTRef<QRTInternal::BodyLoader> OpenBodies(HRESULT& result) const;
 
 private:
-    static bool InternalSwitchToFull(QRTRep& rep, QRTInternal::BodyLoader& loader); ///< false: some can't be read
+    static void InternalSwitchToFull(QRTRep& rep, QRTInternal::BodyLoader& loader);
 
     std::string _url;
     QRTRef<QRTInternal::BodyLoader> _loader; // null: nobody has opened the file yet

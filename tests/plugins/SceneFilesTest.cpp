@@ -15,6 +15,7 @@
 #include "images/QRTPixelImage.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "opengl/Boxes.h"
+#include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/SurfaceLists.h"
 #include "primitives3d/compact/QRTVizPrimitiveSet.h"
@@ -531,19 +532,73 @@ TEST_F(SceneFiles, KeepBodiesWithNormalsAndSpareVerticesThatAreNoNumbers)
         }
 }
 
-TEST_F(SceneFiles, KeepTheOtherTrianglesWhereACornerIsNoNumber)
+/// The points of the edges of a body, the longest first.
+std::vector<int> GetEdges(QRTRep* rep)
+{
+    while (rep && !dynamic_cast<QRTSurfacicRep*>(rep))
+        rep = rep->GetChildren() && !rep->GetChildren()->IsEmpty() ? (*rep->GetChildren())[0] : nullptr;
+    auto* const body = static_cast<QRTSurfacicRep*>(rep);
+    std::vector<int> sizes;
+    for (int i = 0; body && i < body->GeomNumberOfEdges(); ++i)
+        sizes.push_back(body->GeomEdge(i)->GetSize());
+    return sizes;
+}
+
+TEST_F(SceneFiles, KeepWhateverElseABodyHasWhereACornerIsNoNumber)
+{
+    for (const int length : {4, 500}) { // the longer one has a light form
+        SCOPED_TRACE(length);
+        Sheet sheet(length);
+        sheet.points[3] = std::nanf("");
+        const OwnRep scene = sheet.Make();
+        auto& body = static_cast<QRTSurfacicRep&>(*(*scene->GetChildren())[0]);
+        int places[] = {15, 9, 3, 21, 27, 30};
+        body.AddGeomEdge(new QRT3DEdgeGP(body.GeomFace(0), nullptr, places, 6));
+        sheet.triangles.erase(sheet.triangles.begin(), sheet.triangles.begin() + 6);
+
+        ASSERT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual), 0u);
+        const vrxFileStatus found = QRTReadVrxWithStatus(path.c_str(), QRTVrxUsual);
+        const OwnRep ofFound(found.rep);
+        EXPECT_EQ(found.status, 22u) << "it may be damage";
+        ExpectSound(found.rep, sheet);
+        EXPECT_THAT(GetEdges(found.rep), testing::ElementsAre(3, 2));
+
+        QRTSetLightSceneGraph(1);
+        const OwnRep light(QRTReadVrxWithStatus(path.c_str(), QRTVrxUsual).rep);
+        QRTSetLightSceneGraph(0);
+        ASSERT_TRUE(light);
+        const HRESULT isWhole = static_cast<QRTVRXRep&>(*light).SwitchToFull();
+        EXPECT_EQ(isWhole, length > 4 ? S_FALSE : S_OK) << "small ones are there at once";
+        ExpectSound(light.get(), sheet);
+        EXPECT_THAT(GetEdges(light.get()), testing::ElementsAre(3, 2));
+    }
+}
+
+/// They are nowhere before they are saved, and after.
+TEST_F(SceneFiles, KeepPartsWhosePlaceIsNoNumber)
+{
+    auto* const lost = MakeBag({MakeCylinder(6, false)});
+    lost->SetMatrix(QRT4x4Matrix(QRTMathVectorf(std::nanf(""), 0, 0)));
+    auto* const packed = static_cast<QRTVizVertexBufferRep*>(Boxes::MakePackedBox());
+    packed->GetVertexBuffer()->GetVertices()[0] = std::nanf("");
+    const OwnRep scene(MakeBag({lost, MakeCylinder(8, false), packed}));
+    ASSERT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual), 0u);
+    const vrxFileStatus found = QRTReadVrxWithStatus(path.c_str(), QRTVrxUsual);
+    const OwnRep read(found.rep);
+    ASSERT_TRUE(read);
+    EXPECT_EQ(found.status, 22u) << "the box lacks triangles";
+    EXPECT_EQ(Describe(*read), Describe(*scene));
+    QRTMathVectorf place;
+    static_cast<QRT3DBagRep&>(*(*read->GetChildren())[0]).GetMatrix()->GetTranslation(place);
+    EXPECT_TRUE(std::isnan(place.x));
+}
+
+TEST_F(SceneFiles, WriteTheOtherTrianglesIntoXMLWhereACornerIsNoNumber)
 {
     Sheet sheet(4);
     sheet.points[3] = std::nanf("");
     const OwnRep scene = sheet.Make();
     sheet.triangles.erase(sheet.triangles.begin(), sheet.triangles.begin() + 6);
-
-    ASSERT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual), 0u);
-    const vrxFileStatus found = QRTReadVrxWithStatus(path.c_str(), QRTVrxUsual);
-    const OwnRep ofFound(found.rep);
-    EXPECT_EQ(found.status, 22u) << "it may be damage";
-    ExpectSound(found.rep, sheet);
-
     const QRTVizXMLStreamOptions options(QRTVizXMLForK);
     QRTRep* read = nullptr;
     ASSERT_EQ(QRTWriteXML(scene.get(), path.c_str(), options), S_OK);
