@@ -10,6 +10,7 @@
 #include "foundation/QRTGeomGPSet.h"
 #include "looks/Inheritance.h"
 #include "looks/QRTGraphicMaterial.h"
+#include "looks/ViewModes.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
@@ -103,6 +104,23 @@ constexpr struct
      [](QRTRep& rep, int layer) { rep.SetLayerNumber(layer); }},
     {"pickMode", 0, [](const QRTRep& rep) { return rep.GetRepPickMode(~0); },
      [](QRTRep& rep, int mode) { rep.SetRepPickMode(mode, 1); }},
+    {"viewMode", 0, [](const QRTRep& rep) { return rep.ViewMode(QRTViewMode::AnyForm, nullptr); },
+     [](QRTRep& rep, int mode) { rep.SetViewMode(mode, 1, 0); }},
+    {"viewFlag", 0,
+     [](const QRTRep& rep) {
+         int flag = 0;
+         rep.ViewMode(QRTViewMode::AnyForm, &flag);
+         return flag;
+     },
+     [](QRTRep& rep, int flag) { rep.SetViewMode(rep.ViewMode(QRTViewMode::AnyForm, nullptr), 1, flag); }},
+    {"namingContext", 0, [](const QRTRep& rep) { return rep.GetNamingContext(); },
+     [](QRTRep& rep, int context) { rep.SetNamingContext(context); }},
+    {"in3DBackground", 1, [](const QRTRep& rep) { return rep.IsIn3DBackground(); },
+     [](QRTRep& rep, int isIn) { rep.SetIn3DBackground(isIn != 0); }},
+    {"sprite", 0, [](const QRTRep& rep) { return rep.IsASprite(); },
+     [](QRTRep& rep, int isOne) { rep.SetAsSprite(isOne != 0); }},
+    {"filtered", 0, [](const QRTRep& rep) { return rep.IsFiltered(); },
+     [](QRTRep& rep, int isSo) { rep.SetFiltered(isSo != 0); }},
 };
 
 void WriteMarks(const QRTRep& rep, QRTLightXmlElementItf& element, const Options& options)
@@ -232,10 +250,17 @@ class BagCodec final : public Codec<QRT3DBagRep>
                   const Options& options) override
     {
         SetType(element, "QRT3DBagRep", options);
-        if (HasFilters(bag))
-            QRTLog("Scene document", "filters are left out: what they cut or hide is whole there");
         if (const QRT4x4Matrix* const matrix = bag.GetMatrix())
             streamer.PushMatrix(*matrix);
+        const auto* const filtered = As<QRT3DFilterBagRep>(&bag);
+        const bool hasFilters = filtered && HasFilters(*filtered);
+        if (hasFilters && IsForK(options)) {
+            const Element filters = Make("Filters");
+            filters->SetText(WriteFiltersAsText(*filtered, streamer));
+            element.AttachChild(filters.Get());
+        } else if (hasFilters) {
+            QRTLog("Scene document", "filters are left out: what they cut or hide is whole there");
+        }
         const LooksInForce looks(streamer, bag);
         const MaterialInForce material(streamer, bag);
         HRESULT result = S_OK;
@@ -248,8 +273,8 @@ class BagCodec final : public Codec<QRT3DBagRep>
             const std::unique_ptr<QRTSurfacicRep, DestroyBody> body(
                 codec || isShownByItself ? nullptr : MakeBodyOf(*child, isWhole));
             const bool isRecord = IsForK(options) && !isWhole;
-            const bool isBag =
-                isRecord && bag.GetChildren()->Size() == 1; // the bag that comes with the record is this one
+            const bool isBag = isRecord && !hasFilters &&
+                               bag.GetChildren()->Size() == 1; // the bag that comes with the record is this one
             const Element place = IsForK(options) && !isBag ? Make("Rep") : Element(&element);
             if (codec)
                 result = codec->Stream(*place, streamer, options);
@@ -267,11 +292,10 @@ class BagCodec final : public Codec<QRT3DBagRep>
         return FAILED(result) ? result : S_OK; // that its last child draws nothing doesn't matter
     }
 
-    static bool HasFilters(const QRT3DBagRep& bag)
+    static bool HasFilters(const QRT3DFilterBagRep& bag)
     {
-        const auto* const filtered = As<QRT3DFilterBagRep>(&bag);
-        for (unsigned kind = QRTVisFilter::Mode2D; filtered && kind <= QRTVisFilter::RepViewMode; ++kind)
-            if (filtered->GetFilterNumber(kind))
+        for (unsigned kind = QRTVisFilter::Mode2D; kind <= QRTVisFilter::RepViewMode; ++kind)
+            if (bag.GetFilterNumber(kind))
                 return true;
         return false;
     }
@@ -316,15 +340,16 @@ class BagCodec final : public Codec<QRT3DBagRep>
         ++depth;
         QRTRep* bag = new QRT3DBagRep;
         ForChildren(element, [&](const QRTLightXmlElementItf& child, const QRTUnicodeString& name) {
-            if (name == "Record") {
+            if (const bool isRecord = name == "Record"; isRecord || name == "Filters") {
                 QRTUnicodeString text;
                 child.GetText(text);
                 bool isWhole;
-                if (QRTRep* const recorded = ReadFromText(text, isWhole))
+                QRTRep* const recorded = ReadFromText(text, isWhole);
+                if (recorded)
                     std::exchange(bag, recorded)->Destroy();
                 if (!isWhole)
                     streamer.NoteLoss();
-                return false;
+                return !isRecord;
             }
             QRTUnicodeString type;
             child.GetAttribute("xsi:type", type);
@@ -334,13 +359,30 @@ class BagCodec final : public Codec<QRT3DBagRep>
             if (codec)
                 codec->UnStream(child, streamer, options, rep);
             if (rep)
-                bag->AddChild(*rep);
+                bag->AddChild(TakeOutOf(*bag, *rep));
             else
                 streamer.NoteLoss();
             return true;
         });
         --depth;
         return bag;
+    }
+
+    /// Documents hold parts where they are seen. Bags with filters have a place all the same, which these need.
+    static QRTRep& TakeOutOf(const QRTRep& place, QRTRep& rep)
+    {
+        const auto* const filtered = As<QRT3DFilterBagRep>(&place);
+        if (!filtered || !filtered->GetMatrix())
+            return rep;
+        auto* bag = rep.GetMetaObject() == QRT3DBagRep::MetaObject() ? static_cast<QRT3DBagRep*>(&rep) : nullptr;
+        if (!bag || bag->GetMatrix()) {
+            bag = new QRT3DBagRep;
+            bag->AddChild(rep);
+        }
+        QRT4x4Matrix back;
+        filtered->GetMatrix()->GetInvertedMatrix(back);
+        bag->SetMatrix(back);
+        return *bag;
     }
 };
 
@@ -419,6 +461,13 @@ public:
 
     HRESULT GetResult() const { return _result; }
 
+    /// The look of edges is also that of outlines, where a body has none.
+    void AddLookOfEdges(const QRTGraphicAttributeSet& look)
+    {
+        static const QRTGraphicAttributeSet usual;
+        if (!_hasEdges && (look.GetLookWord() != usual.GetLookWord() || look.GetColorWord() != usual.GetColorWord()))
+            _streamer.StreamLineAttribute(look, &_element, 0);
+    }
     void AddFace(QRT3DFaceGP* face, const QRTGraphicAttributeSet* look, int number, int set = -1)
     {
         Add(IsForK(_options) ? "Face" : "GeometryModel3D", set, [&](QRTLightXmlElementItf* element) {
@@ -438,7 +487,8 @@ public:
     void AddEdge(QRT3DEdgeGP* edge, const QRTGraphicAttributeSet* look, int number, int set = -1)
     {
         const bool isLine = _options.ConvertEdgesToLines();
-        Add(isLine ? "Line" : "Edge", isLine ? -1 : set, [&](QRTLightXmlElementItf* element) {
+        _hasEdges = true;
+        Add(isLine ? "Line" : "Edge", set, [&](QRTLightXmlElementItf* element) {
             _streamer.StreamLineAttribute(look ? *look : _options.GetDefaultEdgeAttribute(), element, number);
             return isLine ? _streamer.StreamEdgeAsLine(edge, element, number)
                           : _streamer.StreamEdge(edge, element, number);
@@ -493,6 +543,7 @@ private:
     SceneXMLStreamer& _streamer;
     const Options& _options;
     HRESULT _result = S_OK;
+    bool _hasEdges = false;
 };
 
 /// Readers of the standard dialect know faces alone.
@@ -519,6 +570,7 @@ HRESULT WriteBody(QRTSurfacicRep& body, QRTLightXmlElementItf& element, SceneXML
         writer.AddLevel(body, i);
     for (int i = 0; i < body.GeomNumberOfEdges() && Saves(options, Edges); ++i)
         writer.AddEdge(body.GeomEdge(i), body.GeomEdgeAttributes(), i);
+    writer.AddLookOfEdges(*body.GeomEdgeAttributes());
     for (int i = 0; i < body.GeomNumberOfIsos() && Saves(options, Isos); ++i) {
         int count = 0;
         QRT3DLineGP* const* const lines = body.GeomIso(i, &count);
@@ -571,6 +623,9 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
             streamer.NoteLoss();
             return true; // the others are read
         };
+        if (QRTGraphicAttributeSet look;
+            SUCCEEDED(streamer.UnStreamLineAttribute(const_cast<QRTLightXmlElementItf*>(&element), look)))
+            body->SetGeomEdgesAttribut(look);
         ForChildren(element, [&](QRTLightXmlElementItf& child, const QRTUnicodeString& name) {
             QRTGraphicAttributeSet look;
             const bool isLevel = name == "LOD";
@@ -590,26 +645,27 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
                     streamer.AddFace(face);
                     body->AddGeomFace(face, getLook(look));
                 }
-            } else if (name == "Edge") {
+            } else if (name == "LineAttributes") {
+                // of the body, read above
+            } else if (name == "Edge" || name == "Line") {
+                const bool isLine = name == "Line"; // or an edge that was written as one
                 QRT3DEdgeGP* edge;
-                int first, second;
-                look = options.GetDefaultEdgeAttribute();
-                streamer.UnStreamLineAttribute(&child, look);
-                if (FAILED(streamer.UnStreamEdge(&child, edge, first, second)))
-                    return lose();
-                if (const int set = GetSetOf(child); QRTGeomBorderEdges <= set && set <= QRTGeomSmoothEdges) {
-                    body->AddGeomElt(static_cast<QRTGeomType>(set), edge, getLook(look));
-                } else {
-                    body->AddGeomEdge(edge);
-                    body->SetGeomEdgesAttribut(look);
-                }
-            } else if (name == "Line") {
                 QRT3DLineGP* line;
-                look = options.GetDefaultLineAttribute();
+                int first, second;
+                look = isLine ? options.GetDefaultLineAttribute() : options.GetDefaultEdgeAttribute();
                 streamer.UnStreamLineAttribute(&child, look);
-                if (FAILED(streamer.UnStreamLine(&child, line)))
+                if (SUCCEEDED(streamer.UnStreamEdge(&child, edge, first, second))) {
+                    if (const int set = GetSetOf(child); QRTGeomBorderEdges <= set && set <= QRTGeomSmoothEdges) {
+                        body->AddGeomElt(static_cast<QRTGeomType>(set), edge, getLook(look));
+                    } else {
+                        body->AddGeomEdge(edge);
+                        body->SetGeomEdgesAttribut(look);
+                    }
+                } else if (isLine && SUCCEEDED(streamer.UnStreamLine(&child, line))) {
+                    body->AddGeomElt(QRTGeomLines, line, getLook(look));
+                } else {
                     return lose();
-                body->AddGeomElt(QRTGeomLines, line, getLook(look));
+                }
             } else if (name == "Point") {
                 QRT3DMarkerGP* marker;
                 QRTSymbolType symbol = options.GetDefaultPointSymbol();

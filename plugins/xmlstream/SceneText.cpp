@@ -1,10 +1,11 @@
 #include "xmlstream/SceneText.h"
 
+#include "clipping/QRTVisFilter.h"
 #include "files/QRTSceneServices.h"
 #include "files/SceneCodec.h"
 #include "looks/Inheritance.h"
 #include "looks/QRTGraphicMaterial.h"
-#include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DFilterBagRep.h"
 #include "system/QRTString.h"
 #include "system/QRTUnicodeString.h"
 #include "xmlstream/SceneXMLStreamer.h"
@@ -13,6 +14,13 @@
 #include <memory>
 #include <string>
 #include <string_view>
+
+/// What reps tell their codecs alone.
+class QRTDmuAccess
+{
+public:
+    static const ::list<QRTVisFilter>& GetFilters(const QRT3DFilterBagRep& bag) { return bag._filters; }
+};
 
 namespace QRTInternal {
 
@@ -72,6 +80,15 @@ constexpr struct
              {QRTXMLLineType, QRTInheritance::LineType},
              {QRTXMLThickness, QRTInheritance::LineWidth}};
 
+QRTUnicodeString Write(QRTRep& scene)
+{
+    void* bytes = nullptr;
+    int size = 0;
+    QRTWriteSceneGraph(&scene, bytes, size, QRTSettingVrx(QRTVrxShowAndNoShow | QRTVrxShowFree | QRTVrxWithCustomReps));
+    const std::unique_ptr<void, decltype(&std::free)> block(bytes, std::free);
+    return Encode({static_cast<const char*>(bytes), static_cast<std::size_t>(size)}).c_str();
+}
+
 } // namespace
 
 QRTUnicodeString WriteAsText(QRTRep& rep, const SceneXMLStreamer& streamer)
@@ -92,12 +109,21 @@ QRTUnicodeString WriteAsText(QRTRep& rep, const SceneXMLStreamer& streamer)
     bag->SetGraphicMaterial(streamer.GetCurrentMaterial());
     bag->SetMaterialInheritance(streamer.GetCurrentMaterial() != nullptr);
 
-    void* bytes = nullptr;
-    int size = 0;
-    QRTWriteSceneGraph(bag.get(), bytes, size,
-                       QRTSettingVrx(QRTVrxShowAndNoShow | QRTVrxShowFree | QRTVrxWithCustomReps));
-    const std::unique_ptr<void, decltype(&std::free)> block(bytes, std::free);
-    return Encode({static_cast<const char*>(bytes), static_cast<std::size_t>(size)}).c_str();
+    return Write(*bag);
+}
+
+QRTUnicodeString WriteFiltersAsText(const QRT3DFilterBagRep& bag, const SceneXMLStreamer& streamer)
+{
+    QRT3DFilterBagRep alone;
+    bool hasPlace = false;
+    for (QRTVisFilter* const filter : QRTDmuAccess::GetFilters(bag)) {
+        alone.AddFilter(filter);
+        hasPlace |=
+            !filter->IsATypeOfFilter(QRTVisFilter::Layer) && !filter->IsATypeOfFilter(QRTVisFilter::RepViewMode);
+    }
+    if (const QRT4x4Matrix* const matrix = streamer.GetCurrentMatrix(); matrix && hasPlace && !matrix->IsIdentity())
+        alone.SetMatrix(*matrix);
+    return Write(alone);
 }
 
 QRTRep* ReadFromText(const QRTUnicodeString& text, bool& isWhole)

@@ -1,5 +1,6 @@
 #pragma once
 
+class QRT3DFilterBagRep;
 class QRTRep;
 class QRTUnicodeString;
 
@@ -10,6 +11,8 @@ class SceneXMLStreamer;
 /// A rep that no other element can hold, as text that only this library reads. It stands in a bag with the place and the looks
 /// that the ones above hand down to it.
 QRTUnicodeString WriteAsText(QRTRep& rep, const SceneXMLStreamer& streamer);
+/// The filters of a bag without what hangs below it, as a bag with the place that they need, or none.
+QRTUnicodeString WriteFiltersAsText(const QRT3DFilterBagRep& bag, const SceneXMLStreamer& streamer);
 QRTRep* ReadFromText(const QRTUnicodeString& text, bool& isWhole); ///< the caller's; null: nothing is left
 
 } // namespace QRTInternal

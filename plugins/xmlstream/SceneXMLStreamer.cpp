@@ -154,11 +154,12 @@ HRESULT SceneXMLStreamer::StreamPolyline(const float* points, unsigned count, El
     return S_OK;
 }
 
-HRESULT SceneXMLStreamer::StreamEdgeAsLine(QRT3DEdgeGP* edge, Element* element, int)
+/// Others see a line, and we an edge all the same.
+HRESULT SceneXMLStreamer::StreamEdgeAsLine(QRT3DEdgeGP* edge, Element* element, int number)
 {
     if (element)
         element->SetAttribute("kind", QRTVizXMLFormatString(int{QRT3DLineGP::Polyline}));
-    return StreamPointsOf(edge, element);
+    return StreamEdge(edge, element, number);
 }
 
 HRESULT SceneXMLStreamer::StreamPointsOf(QRT3DEdgeGP* edge, Element* element)
@@ -228,8 +229,10 @@ HRESULT SceneXMLStreamer::UnStreamEdge(Element* element, QRT3DEdgeGP*& edge, int
     };
     first = getNumber("firstFace");
     second = getNumber("secondFace");
+    if (first < 0)
+        return E_FAIL;
     const Array<float> points = ReadPoints(*this, *element, "Positions");
-    if (first < 0 || points.count < 2)
+    if (points.count < 2)
         return E_FAIL;
     std::vector<int> places;
     for (unsigned i = 0; i < points.count; ++i)

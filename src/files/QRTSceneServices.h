@@ -20,8 +20,8 @@ HRESULT QRTWriteTargetReleaseSceneGraph(QRTRep* rep, void*& bytes, int& size, QR
 QRTRep* QRTReadSceneGraph(const void* bytes, int size); ///< the caller's; null: none, or damaged
 
 // XML that other programs draw too: bags and their places, bodies, lines, points, lights. Texts, images, drawings, axes and
-// what else keeps its size on the screen stand there as records, for this library alone. Materials take a component of the
-// host's. Filters and view modes of reps are lost. XAML is only written, and has faces alone
+// what else keeps its size on the screen stand there as records, for this library alone, and so do filters. Materials take
+// a component of the host's. XAML is only written, and has faces alone
 // QRTStgDamaged of QRTStorage.h comes with a scene that lacks what couldn't be read, and is the caller's too
 HRESULT QRTWriteXML(QRTRep* rep, const char* path, const QRTVizXMLStreamOptions& options);
 HRESULT QRTReadXML(const char* path, const QRTVizXMLStreamOptions& options, QRTRep*& read);

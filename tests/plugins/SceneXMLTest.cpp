@@ -6,6 +6,7 @@
 #include "files/QRTXMLServices.h"
 #include "geometry/QRT4x4Matrix.h"
 #include "looks/QRTGraphicMaterial.h"
+#include "looks/ViewModes.h"
 #include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
@@ -195,6 +196,62 @@ TEST_F(XMLScenes, LeaveOutOnlyWhatDrawsNothing)
     EXPECT_EQ(Get(Find(*element, {"Root", "Rep", "Rep"}), "xsi:type"), "PolygonalRepType");
     scene->RemoveChild(*bag);
     scene->Destroy();
+}
+
+/// Parts stand in documents where they are seen, and bags with filters keep their place: both must fit together.
+TEST_F(XMLScenes, KeepFiltersAndModesOfParts)
+{
+    QRTSurfacicRep* const body = MakeBody(8);
+    body->SetViewMode(QRTViewMode::Edges, 1, 1);
+    body->SetNamingContext(2);
+    QRTGraphicAttributeSet red;
+    red.SetType(QRTGraphicAttributeSet::LineType);
+    red.SetColorRGBA(255, 0, 0, 255);
+    red.SetColor(QRTGraphicAttributeSet::DirectColor);
+    auto* const plate = new QRTSurfacicRep; // without edges
+    plate->AddGeomFace(new QRT3DFaceGP(*body->GeomFace(0)), new QRTGraphicAttributeSet);
+    plate->SetGeomEdgesAttribut(red);
+    auto* const cut = QRT3DFilterBagRep::CreateRep();
+    const float point[] = {0, 0, 5}, normal[] = {0, 0, 1};
+    const int value = 3;
+    auto* const filter = QRTVisClippingFilter::Create(1, point, normal, &value);
+    cut->AddFilter(filter);
+    filter->Release();
+    cut->AddChild(*body);
+    cut->AddChild(*MakeBag({plate}));
+    cut->SetMatrix(QRT4x4Matrix(QRTMathVectorf(1, 2, 3)));
+    OwnRep scene(MakeBag({cut}));
+
+    std::string first;
+    for (const char* const time : {"first", "second"}) {
+        SCOPED_TRACE(time);
+        const auto document = Element::Take(QRTLightXmlElementItf::Create());
+        ASSERT_EQ(QRTWriteXML(scene.get(), document.Get(), ForK), S_OK);
+        QRTRep* found = nullptr;
+        ASSERT_EQ(QRTReadXML(document.Get(), ForK, found), S_OK);
+        scene.reset(found);
+        ASSERT_EQ(scene->GetChildren()->Size(), 1);
+        auto* const read = dynamic_cast<QRT3DFilterBagRep*>((*scene->GetChildren())[0]);
+        ASSERT_TRUE(read && read->GetChildren()->Size() == 2);
+        EXPECT_EQ(read->GetFilterNumber(QRTVisFilter::Clipping), 1);
+        QRTMathVectorf place, back;
+        read->GetMatrix()->GetTranslation(place);
+        EXPECT_EQ(place, QRTMathVectorf(1, 2, 3));
+        auto& holder = static_cast<QRT3DBagRep&>(*(*read->GetChildren())[0]);
+        holder.GetMatrix()->GetTranslation(back);
+        EXPECT_EQ(back, QRTMathVectorf(-1, -2, -3));
+        const QRTRep& part = *(*holder.GetChildren())[0];
+        int flag = 0;
+        EXPECT_EQ(part.ViewMode(QRTViewMode::AnyForm, &flag), QRTViewMode::Edges);
+        EXPECT_EQ(flag, 1);
+        EXPECT_EQ(part.GetNamingContext(), 2);
+        auto& plateBag = static_cast<QRT3DBagRep&>(*(*read->GetChildren())[1]);
+        const auto& plateRead = static_cast<const QRTSurfacicRep&>(*(*plateBag.GetChildren())[0]);
+        EXPECT_EQ(plateRead.GeomEdgeAttributes()->GetColorWord(), red.GetColorWord());
+        const std::string tree = Describe(*scene);
+        EXPECT_EQ(tree, first.empty() ? tree : first) << "it doesn't grow";
+        first = tree;
+    }
 }
 
 TEST_F(XMLScenes, KeepLevelsOfDetailAndEdges)
