@@ -69,9 +69,10 @@ public:
             const auto [bag, outside] = bags.back();
             bags.pop_back();
             const QRT4x4Matrix matrix = bag->GetMatrix() ? *bag->GetMatrix() * outside : outside;
+            const float scaling = matrix.GetLargestScaling();
             for (const QRTRep* const child : *bag->GetChildren())
                 if (!isShowSpace || !child->IsHidden())
-                    if (const QRT3DBagRep* const deep = Add(static_cast<const QRT3DRep&>(*child), matrix))
+                    if (const QRT3DBagRep* const deep = Add(static_cast<const QRT3DRep&>(*child), matrix, scaling))
                         bags.emplace_back(deep, matrix);
         }
     }
@@ -90,15 +91,14 @@ private:
     static constexpr float Margin = 2;
 
     /// Answers a bag that is too deep to count as one.
-    const QRT3DBagRep* Add(const QRT3DRep& rep, const QRT4x4Matrix& matrix)
+    const QRT3DBagRep* Add(const QRT3DRep& rep, const QRT4x4Matrix& matrix, float scaling)
     {
-        QRT3DBoundingSphere sphere = rep.GetBoundingElement();
+        const QRT3DBoundingSphere& sphere = rep.GetBoundingElement();
         if (!sphere.HasFinitePart())
             return nullptr;
-        sphere *= matrix;
-        const QRTMathPointf& center = sphere.GetCenter();
-        const float depth = -center.z, radius = sphere.GetRadius() + sphere.GetRadiusMM() * _millimetre;
-        if (!(std::hypot(center.x, center.y) < _reach + radius))
+        const QRTMathPointf center = matrix * sphere.GetCenter();
+        const float depth = -center.z, radius = scaling * sphere.GetRadius() + sphere.GetRadiusMM() * _millimetre;
+        if (!(std::max(std::abs(center.x), std::abs(center.y)) < _reach + radius))
             return nullptr;
         constexpr float Coarsest = 16; // pixels for a step: what lies beyond would cost all others their order
         if (radius > _fine) {
