@@ -109,8 +109,6 @@ void QRTHLRCullingRender::SetCurrentAttribute(const QRTGraphicAttributeSet& attr
     _attribute = _inheritanceState.color      ? _inheritedColor
                  : _inheritanceState.asmColor ? _inheritedASMColor
                                               : attributes;
-    if (_inheritanceState.asmColor && _inheritedASMColor.IsLowlighted())
-        _attribute.SetLowlightMode(1); // whichever colour is lent besides
     QRTCullingRender::SetCurrentAttribute(attributes);
 }
 

@@ -15,6 +15,12 @@ constexpr int AllInDepth = 43, InFront = 47; // element types that a rep asks fo
 
 const QRTGraphicAttributeSet NoLook(0, 255);
 
+void TakeLentColor(QRTGraphicAttributeSet& inner, const QRTGraphicAttributeSet& outer)
+{
+    QRTInternal::TakeColor(inner, outer);
+    inner.SetLowlightMode(outer.IsLowlighted());
+}
+
 } // namespace
 
 // --- Attributes ----------------------------------------------------------------------------------------------------------
@@ -59,12 +65,12 @@ void QRTCullingRender::InheritAttributes(const QRTGraphicAttributeSet* given, in
     if (opens(ASMColor, state.asmColor)) {
         _inheritedASMColor = a;
         if (state.color)
-            QRTInternal::TakeColor(_inheritedASMColor, _inheritedColor);
+            TakeLentColor(_inheritedASMColor, _inheritedColor);
     }
     if (opens(Color, state.color)) {
         _inheritedColor = a;
         if (state.asmColor)
-            QRTInternal::TakeColor(_inheritedColor, _inheritedASMColor);
+            TakeLentColor(_inheritedColor, _inheritedASMColor);
     }
     if (opens(Alpha, state.alpha))
         _inheritedTransparency = a.IsTransparent() ? 1 : 2;

@@ -61,14 +61,11 @@ bool QRTDrawRender::AreLentLinesBlack() const
     return (_viewMode & (Shading | Edges)) == (Shading | Edges) && !(_viewMode & HidingFaces);
 }
 
-/// Lines are lowlighted whichever colour is lent besides.
+/// The outermost group decides, as it does for faces.
 bool QRTDrawRender::IsLentLowlight() const
 {
-    const auto isLowlight = [](int depth, const QRTGraphicAttributeSet& lent) {
-        return depth > 0 && lent.IsLowlighted() && !lent.IsHighlighted();
-    };
-    return isLowlight(_inheritanceDepth.color, _inheritedColor) ||
-           isLowlight(_inheritanceDepth.asmColor, _inheritedASMColor);
+    return (_inheritanceDepth.color > 0 || _inheritanceDepth.asmColor > 0) &&
+           _savedLook.GetColor() == QRTColorEntry::UnderIntensified;
 }
 
 int QRTDrawRender::GetLentASMColor() const
@@ -76,10 +73,11 @@ int QRTDrawRender::GetLentASMColor() const
     return IsLentLowlight() ? QRTColorEntry::UnderIntensified : static_cast<int>(_inheritedASMColor.GetColor());
 }
 
-/// Else to those that have one themselves.
+/// Else to those that have one themselves. A lowlighted part in the group lends nothing of its own.
 bool QRTDrawRender::LendsDirectColorToAll() const
 {
-    return _inheritanceDepth.color > 0 || _viewMode & (HidingFaces | WithoutHidden);
+    return (_inheritanceDepth.color > 0 && !_inheritedColor.IsLowlighted()) ||
+           _viewMode & (HidingFaces | WithoutHidden);
 }
 
 std::optional<QRTDrawRender::LentColor> QRTDrawRender::GetLentColor() const

@@ -488,6 +488,33 @@ TEST_F(HiddenLinePictures, DimLowlightedParts)
     view.AddRep(box);
 }
 
+/// As faces do.
+TEST_F(HiddenLinePictures, ShowLowlightedPartsInTheColourThatTheirGroupLends)
+{
+    auto* const part = new QRT3DBagRep;
+    auto* const group = new QRT3DBagRep;
+    part->AddChild(*box);
+    group->AddChild(*part);
+    view.RemoveRep(box);
+    view.AddRep(group);
+    group->SetColor(QRTGraphicAttributeSet::DirectColor);
+    group->SetColorRGBA(255, 0, 0, 255);
+    group->SetInheritanceMode(QRTInheritance::ASMColor);
+    for (const int form : {int{WithoutHidden}, int{HidingFaces}, int{Edges}}) {
+        support->SetViewMode(AnyForm, 0);
+        part->SetLowlightMode(0);
+        Draw(form);
+        const unsigned usual = GetInk(seenEdge);
+        part->SetLowlightMode(1);
+        Draw(form);
+        EXPECT_EQ(GetInk(seenEdge), usual) << form;
+    }
+    view.RemoveRep(group);
+    part->RemoveChild(*box);
+    group->Destroy();
+    view.AddRep(box);
+}
+
 TEST_F(HiddenLinePictures, CoverWhatWideLinesHaveOverPartsBeforeThem)
 {
     constexpr float Scale = 0.3f, Pixel = 0.082f;
