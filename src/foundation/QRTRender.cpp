@@ -13,6 +13,7 @@
 #include "viewpoints/QRT2DViewport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
+#include "viewpoints/ScaleInView.h"
 
 #include <algorithm>
 #include <cmath>
@@ -170,7 +171,7 @@ void QRTRender::EndViews()
 
 void QRTRender::BeginDraw(QRTViewpoint& viewpoint)
 {
-    _scaleFactor = viewpoint.GetScaleFactor(_width, _height, _pixelsPerMillimetre, _pixelRatio);
+    _scaleFactor = GetScaleInView(viewpoint, _width, _height, _pixelsPerMillimetre, _pixelRatio);
     _modelCulling = _scaleFactor * _cullingPrecision;
     _modelSag = _scaleFactor * _sagPrecision;
 

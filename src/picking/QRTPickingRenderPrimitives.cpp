@@ -17,6 +17,7 @@
 #include "primitives3d/compact/QRTVizDynamicPrimitive.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "viewpoints/QRT3DViewpoint.h"
+#include "viewpoints/ScaleInView.h"
 
 #include <algorithm>
 #include <vector>
@@ -272,11 +273,11 @@ void QRTPickingRender::PickDynamic(Primitive& primitive)
     if (!view)
         return;
     const float formerWidth = _width, formerHeight = _height, formerScale = _scaleFactor;
+    _scaleFactor = GetScaleInView(*view, _width, _height, _pixelsPerMillimetre, _pixelRatio);
     int x, y, width, height;
     view->GetGLViewport(x, y, width, height);
     if (width > 0 && height > 0)
         SetWidthAndHeight(static_cast<float>(width), static_cast<float>(height));
-    _scaleFactor = view->GetScaleFactor(_width, _height, _pixelsPerMillimetre, _pixelRatio);
     primitive.ImmediateDraw(*this, view, _viewport);
     if (_isTriangleHit)
         AddPickPath();

@@ -20,6 +20,7 @@
 #include "viewpoints/QRT2DViewport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
+#include "viewpoints/ScaleInView.h"
 
 #include <algorithm>
 #include <mutex>
@@ -238,8 +239,8 @@ public:
     {
         render._isViewCurrent = true;
         render.TakeView(viewpoint, viewport);
-        const float scale =
-            viewpoint->GetScaleFactor(render._width, render._height, render._pixelsPerMillimetre, render._pixelRatio);
+        const float scale = QRTInternal::GetScaleInView(*viewpoint, render._width, render._height,
+                                                        render._pixelsPerMillimetre, render._pixelRatio);
         render._scaleFactor = scale;
         render._modelCulling = scale * render._cullingPrecision;
         render._modelSag = scale * render._sagPrecision;

@@ -7,6 +7,7 @@
 #include "viewers/QRTIndicator.h"
 #include "viewers/QRTVizViewer.h"
 #include "viewpoints/QRT2DViewport.h"
+#include "viewpoints/ScaleInView.h"
 #include "viewpoints/ScreenTexts.h"
 #include "viewpoints/ViewedBag.h"
 
@@ -363,8 +364,8 @@ void QRT2DViewpoint::Reframe(float partWidth, float partHeight, float pixelsPerM
     ReframeOn(xMin, xMax, yMin, yMax, width, height, pixelsPerMillimetre, ratio);
 
     // What keeps its size on the screen, at the new zoom.
-    const float margin =
-        GetScaleFactor(width, height, pixelsPerMillimetre, ratio) * box.GetSizeMM() * pixelsPerMillimetre;
+    const float margin = QRTInternal::GetScaleInView(*this, width, height, pixelsPerMillimetre, ratio) *
+                         box.GetSizeMM() * pixelsPerMillimetre;
     if (margin != 0)
         ReframeOn(xMin - margin, xMax + margin, yMin - margin, yMax + margin, width, height, pixelsPerMillimetre,
                   ratio);

@@ -102,6 +102,9 @@ void ReframeWithTexts(QRT2DViewpoint& view, const QRT2DBoundingBox& box, float w
         shown.GetParameter(&xMin, &xMax, &yMin, &yMax);
         view.ReframeOn(xMin, xMax, yMin, yMax, width, height, pixelsPerMillimetre, ratio);
     };
+    int x, y, partWidth, partHeight;
+    view.GetGLViewport(x, y, partWidth, partHeight);
+    const float pixels = partWidth > 0 && partHeight > 0 ? static_cast<float>(partWidth) : width;
     constexpr int MostSteps = 8;
     constexpr float MostOfWidth = 0.4f;
     view.BeginModification();
@@ -111,7 +114,7 @@ void ReframeWithTexts(QRT2DViewpoint& view, const QRT2DBoundingBox& box, float w
         float left, right, bottom, top;
         view.ComputeModelFromPixel(0, height, left, bottom, width, height, pixelsPerMillimetre, ratio);
         view.ComputeModelFromPixel(width, 0, right, top, width, height, pixelsPerMillimetre, ratio);
-        const float pixel = (right - left) / width, margin = box.GetSizeMM() * pixelsPerMillimetre * pixel;
+        const float pixel = (right - left) / pixels, margin = box.GetSizeMM() * pixelsPerMillimetre * pixel;
         QRT2DBoundingBox all = texts.GetBox(pixel, MostOfWidth * (right - left));
         float xMin, xMax, yMin, yMax;
         if (box.HasFinitePart()) {

@@ -6,6 +6,7 @@
 #include "looks/ViewModes.h"
 #include "picking/QRTPickPath.h"
 #include "picking/QRTPickPathList.h"
+#include "primitives2d/QRT2DAnnotationTextGP.h"
 #include "primitives2d/QRT2DPolygonGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DLineGP.h"
@@ -401,6 +402,33 @@ TEST_F(SceneInAViewer, ASheetFillsItsPartOfTheWindow)
             EXPECT_EQ(hits, Side * Side / 100) << framed.x << ", " << anchor;
         }
     viewer->RemoveViewpoint(sheet.view.Get());
+}
+
+/// Letters have the size that they would have in a window with as large a drawing.
+TEST_F(SceneInAViewer, TextsOfASheetFitItsPartOfTheWindow)
+{
+    auto* const text =
+        new QRT2DCustomRep(new QRT2DAnnotationTextGP({0, 0}, "H", QRTAnchorBottomLeft, 10, 0, nullptr, nullptr),
+                           Boxes::GetLook(QRTGraphicAttributeSet::LineType, 255, 0, 0));
+    text->SetBoundingElement(QRT2DBoundingBox(-50, 50, -50, 50));
+    const auto sheet = QRTMake<QRT2DViewpoint>();
+    sheet->AddRep(text);
+    viewer->AddViewpoint(sheet.Get(), QRTPlacedInFront);
+    for (const QRTViewpointZoomType type : {QRTZoomPhysical, QRTZoomByHeight}) {
+        const auto countRed = [&](int part) {
+            sheet->SetZoomType(type);
+            sheet->SetGLViewport(0, 0, Width / part, Height / part);
+            sheet->Reframe(Width, Height, viewer->GetMMInSupportUnit(), 1);
+            viewer->GetSupport()->Draw();
+            return CountRed();
+        };
+        const int ofWindow = countRed(1), ofHalf = countRed(2), ofEighth = countRed(8);
+        EXPECT_GT(ofWindow, ofHalf) << type;
+        EXPECT_GT(ofHalf, ofEighth) << type;
+    }
+    viewer->RemoveViewpoint(sheet.Get());
+    sheet->RemoveRep(text);
+    text->Destroy();
 }
 
 /// For eyes and clicks, whatever they show.
