@@ -416,8 +416,8 @@ TEST_F(SceneTest, OfLinesInOnePlaceTheSameOneIsSeenWhole)
                 const float angle = 0.26f * static_cast<float>(turn), x = 38 * std::cos(angle),
                             y = 38 * std::sin(angle);
                 view.Set(QRTMathPointf(x, y, 16), QRTMathDirectionf(-x, -y, -16), QRTMathDirectionf(0, 0, 1));
-                const Pixels pixels =
-                    Draw(nullptr, [](QRTSupport& support) { support.SetViewMode(QRTViewMode::HidingFaces, 1); });
+                const int mode = turn % 2 == 0 ? QRTViewMode::HidingFaces : QRTViewMode::Shading | QRTViewMode::Edges;
+                const Pixels pixels = Draw(nullptr, [mode](QRTSupport& support) { support.SetViewMode(mode, 1); });
                 for (std::size_t i = 0; i < pixels.size(); i += 3) {
                     const bool isBlue = pixels[i + 2] > 150, isLit = isBlue || pixels[i] > 150;
                     const bool isHighlight = isLit && pixels[i + 1] > 50;
