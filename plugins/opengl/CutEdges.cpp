@@ -32,6 +32,9 @@ std::vector<Space> GetFrustum(const float projection[16])
                 plane[row] = sign * projection[4 * row + column] - projection[4 * row + 3];
             frustum.emplace_back(plane);
         }
+    constexpr float Farthest = 0x1p29f; // where deep views have no end
+    if (projection[10] == projection[11])
+        frustum.emplace_back(View::Four{0, 0, -1, Farthest * projection[14]});
     return frustum;
 }
 

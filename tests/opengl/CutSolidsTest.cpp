@@ -72,9 +72,9 @@ QRTRef<QRTVisClippingGeom> MakeProfile(const std::vector<float>& points, const Q
     return QRTRef<QRTVisClippingGeom>::Take(profile);
 }
 
-/// The bag below a filter, seen along a direction.
+/// The bag below a filter, seen along a direction. `away`: belongs to the scene too, but the view isn't made for it.
 Pixels Draw(QRT3DRep& rep, const QRTMathDirectionf& sight, QRTProjectionType projection, int edges = 0,
-            bool isLit = true, bool isSmooth = false)
+            bool isLit = true, bool isSmooth = false, QRT3DRep* away = nullptr)
 {
     const auto image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
     QRT3DViewpoint view;
@@ -84,6 +84,8 @@ Pixels Draw(QRT3DRep& rep, const QRTMathDirectionf& sight, QRTProjectionType pro
     view.SetProjectionType(projection);
     view.Set(QRTMathPointf() - sight * 60.f, sight, QRTMathDirectionf(0, 0.1f, 1));
     view.Reframe(Size, Size, 4, 1);
+    if (away)
+        view.AddRep(away);
     QRTSupport like(Size, Size, nullptr);
     like.AddViewpoint(&view, 1);
     const auto support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
@@ -93,6 +95,8 @@ Pixels Draw(QRT3DRep& rep, const QRTMathDirectionf& sight, QRTProjectionType pro
     support->SetAntiAliasingMode(isSmooth);
     support->Draw();
     view.RemoveRep(&rep);
+    if (away)
+        view.RemoveRep(away);
     const unsigned char* const pixels = image->GetPixelsToRead();
     return {pixels, pixels + 3 * Size * Size};
 }
@@ -162,6 +166,32 @@ TEST(CutSolids, AreClosed)
 }
 
 /// Some shapes leave out the faces that turn away, but not where one sees them.
+TEST(CutSolids, AreClosedInDetailsOfHugeModels)
+{
+    const std::vector<std::pair<const char*, Filter>> cuts = {
+        {"plane", Cut({{{0, 0, 0}, {0, 1, 0}}})},
+        {"corner", Cut(std::vector{QRTRef<QRTVisClippingGeom>::Take(
+                       QRTVisClippingTrihedron::Create({1, -1, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, 1))})},
+        {"groove", Cut(std::vector{MakeProfile({-20, 0, 0, 1, 0, 0, 1, 20, 0}, {0, 0, 1})})}};
+    auto* const away = new QRT3DBagRep;
+    away->SetMatrix(QRT4x4Matrix(QRTMathVectorf(3e6f, 0, 0)));
+    away->AddChild(*Boxes::MakePackedBox());
+    for (const auto& [what, filter] : cuts)
+        for (const int mode : {0, int{QRTViewMode::Edges}, int{QRTViewMode::HidingFaces}})
+            for (const QRTProjectionType projection : {QRTPerspectiveProjection, QRTParallelProjection}) {
+                QRT3DBagRep* const scene = MakeScene({filter}, false, true);
+                const QRTMathDirectionf sight(-0.3f, 1, -0.2f);
+                const Pixels alone = Draw(*scene, sight, projection, mode),
+                             within = Draw(*scene, sight, projection, mode, true, false, away);
+                int differences = 0;
+                for (std::size_t at = 0; at < alone.size(); at += 3)
+                    differences += !std::equal(&alone[at], &alone[at] + 3, &within[at]);
+                EXPECT_LE(differences, 5) << what << ", mode " << mode << ", projection " << projection;
+                scene->Destroy();
+            }
+    away->Destroy();
+}
+
 TEST(CutSolids, AreClosedAlsoWhenTheyAreMadeForTheView)
 {
     for (const bool isCut : {true, false}) {

@@ -8,15 +8,15 @@ namespace {
 
 const char* const ViewText = R"(
 flat out mat4 toEye;
-out vec3 from, way;                      // through the view, from its front to its back
+out vec3 from, way;                      // from the front of the view into it, which may have no back
 
 void main()                              // one triangle that covers the view
 {
     gl_Position = vec4(vec2(gl_VertexID & 1, gl_VertexID >> 1) * 4 - 1, 0, 1);
     toEye = inverse(projection);
-    vec4 near = toEye * vec4(gl_Position.xy, -1, 1), far = toEye * vec4(gl_Position.xy, 1, 1);
+    vec4 near = toEye * vec4(gl_Position.xy, -1, 1);
     from = near.xyz / near.w;
-    way = far.xyz / far.w - from;
+    way = projection[2][3] == 0 ? (toEye * vec4(0, 0, 1, 0)).xyz : from;
 }
 )";
 
@@ -51,14 +51,14 @@ void main()
     float part;
     vec4 plane = FindCap(from, way, part);
     vec3 place = from + way * part;
-    if (!(part >= 0 && part <= 1))
+    float depth = GetDepth(place), before = 0;
+    if (!(part >= 0 && depth <= 1))
         discard;
 #if defined(Cut) || defined(Fenced)
     vec3 hair = plane.xyz * 2e-5 * (length(place) + length(from));
     if (!IsCutOff(place + hair) || IsCutOff(place - hair))
         discard;
 #endif
-    float depth = GetDepth(place), before = 0;
     if (stepBack != vec2(0)) {
         const float Unit = 6e-8;
         vec2 slope = abs(vec2(GetDepth(plane, nextFrom, nextWay), GetDepth(plane, upperFrom, upperWay)) - depth);
