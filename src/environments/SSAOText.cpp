@@ -85,13 +85,17 @@ float4 ShadePS(pixelIN IN) : COLOR
     reach *= clamp(seen, radius.w, radius.z) / max(seen, 0.000001);
 #endif
     float3 turn = normalize(float3(GetNoise(IN.Pixel.xy), GetNoise(IN.Pixel.yx + 7.0), GetNoise(IN.Pixel.xy + 31.0)) * 2.0 - 1.0);
-    float shade = 0.0;
+    float2 start = max(windowSize.zw, 0.0), end = min(windowSize.zw + windowSize.xy, float2(textureSize(zMapTexture, 0)));
+    float shade = 0.0, known = 0.0;
     for (int i = 0; i < DIRECTIONS; i++) {
         float z = 1.0 - (2.0 * i + 1.0) / DIRECTIONS, angle = 2.3999632 * i, side = sqrt(1.0 - z * z);
         float3 way = reflect(float3(side * cos(angle), side * sin(angle), z), turn);
         way *= sign(dot(way, normal)) * reach * SHARE;
         float3 there = here + way;
         float2 pixel = floor(GetPixel(there)) + 0.5; // where the height was taken: a plane stays one
+        if (pixel != clamp(pixel, start, end))
+            continue; // what lies beside the picture is taken to be like the rest
+        known += 1.0;
         float front = GetHeight(pixel);
         if (front == 0.0 || front <= there.z)
             continue;
@@ -103,7 +107,7 @@ float4 ShadePS(pixelIN IN) : COLOR
         float apart = (here.z - front) / reach;
         shade += 1.0 / (attenuation * apart * apart + 1.0);
     }
-    shade *= contrast / DIRECTIONS;
+    shade *= contrast / max(known, 1.0);
 #ifdef GROUND
     shade *= texRECT(normalAlphaMapTexture, IN.Pixel.xy).a;
 #endif

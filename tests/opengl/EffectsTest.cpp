@@ -464,6 +464,29 @@ TEST_F(Effects, CornersAreDarkerThanOpenPlaces)
     }
 }
 
+/// Also where it leaves the picture.
+TEST_F(Effects, BareWallsHaveNoShade)
+{
+    view->Set({0, -10, 0}, {-0.6f, 1, 0.1f}, {0, 0, 1});
+    view->SetFocus(10);
+    for (int i = -3; i <= 3; ++i)
+        for (int k = -3; k <= 3; ++k)
+            AddBox({10.f * static_cast<float>(i), 0, 4.f * static_cast<float>(k)}, 200, 200, 200);
+    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
+    ambiance->RemovePlane();
+    support->SetInfiniteEnvironment(ambiance.Get());
+    QRTVisGlobalIlluminationEnvData light;
+    ambiance->GetGlobalIllumination(light);
+    const auto drawWith = [&](float contrast) {
+        QRTVisSSAOGIEnvData shade;
+        shade._contrast = contrast;
+        ambiance->SetGlobalIllumination(light, shade);
+        ambiance->ActivateGlobalIllumination(1);
+        return Draw();
+    };
+    EXPECT_EQ(drawWith(2), drawWith(0));
+}
+
 TEST_F(Effects, DrawingsOnSurfacesCastNoShadeRoundThem)
 {
     for (int i = -2; i <= 2; ++i)
