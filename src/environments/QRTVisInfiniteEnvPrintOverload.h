@@ -3,8 +3,8 @@
 #include "environments/QRTVisInfiniteEnvironmentOverload.h"
 #include "looks/QRTVisColor.h"
 
-/// Makes an ambiance fit for paper, with one colour in place of its background, and for pictures that are drawn larger than
-/// the screen.
+/// Makes an ambiance fit for paper, with one colour in place of all it shows (also its lights, ground and shadows), and for
+/// pictures that are drawn larger than the screen.
 class QRTVisInfiniteEnvPrintOverload : public QRTVisInfiniteEnvironmentOverload
 {
 public:

@@ -28,10 +28,12 @@ public:
     virtual ~QRTVisPrintSupport();
 
     void SetTilingSize(unsigned side) { _tilingSize = side; } ///< 0: as large as the driver can
+    /// For paper: an ambiance is left out whole, with its lights, ground and shadows.
     void SetWhiteBackgroundMode(int on) { _hasWhiteBackground = on != 0; }
     void SetPBufferMode(int on) { _usesPixelBuffer = on != 0; }
     void ShowOnlyMainViewpoint(int on) { _showsOnlyMain = on != 0; } ///< 1: without what lies over the scene or drawing
-    void SetTransparentMode(int on) { _isTransparent = on != 0; }    ///< pictures have an alpha channel
+    /// Pictures have an alpha channel: clear where no part lies, except in an ambiance, which has its own background.
+    void SetTransparentMode(int on) { _isTransparent = on != 0; }
     /// For paper, on which a pixel has these millimetres: lines are as wide as the table of thicknesses says in millimetres,
     /// and whatever keeps its size on the screen has that size there. The picture tells its pixels' size. 0: as the window.
     void SetPaperPixel(float millimetres) { _paperPixel = millimetres; }

@@ -28,7 +28,8 @@ enum MDeviceState : std::int32_t { QRTManipReleased, QRTManipHeld };
 ///      ↑ ←EndPreactivate─┘   │ ↑ ←──────────EndManipulate──┘                     │
 ///      └────EndContext── in context ←Context        ←─────────EndManipulate──────┘
 ///
-/// From Activate to EndActivate it is held, whatever becomes of the state.
+/// From Activate to EndActivate it is held, whatever becomes of the state. A mere click begins and ends a manipulation too,
+/// without a Manipulate between them.
 ///
 /// Where several reps on the way to what lies under the cursor have one, the topmost is meant. A handle within such a group
 /// has its manipulator on a QRTVizBasePathElementRep of its path, which the viewer's AddManipOnRepPath makes known.
