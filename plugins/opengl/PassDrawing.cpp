@@ -3,6 +3,7 @@
 #include "clipping/CutOrder.h"
 #include "opengl/CutEdges.h"
 #include "opengl/QRTGLStateMachine.h"
+#include "opengl/card/KeptScene.h"
 #include "opengl/card/Symbols.h"
 
 #include <algorithm>
@@ -256,6 +257,17 @@ void PassDrawing::NoteSteps(Picture& picture, ScreenQuad& quad)
     picture.NoteSteps(true);
     _notesSteps = &picture;
     _painter.SetSteps(CallDrawer::Steps::Later);
+}
+
+void PassDrawing::DrawKept(KeptScene& scene, Picture& picture, ScreenQuad& quad)
+{
+    if (_stepsLater && scene.HasSteps() && !_hasSteps)
+        _hasSteps = picture.BeginSteps(quad);
+    if (_hasSteps)
+        picture.NoteSteps(true);
+    scene.Draw(picture, _hasSteps);
+    if (_hasSteps)
+        picture.NoteSteps(false);
 }
 
 void PassDrawing::StepBack(Picture& picture, ScreenQuad& quad)

@@ -12,6 +12,7 @@
 
 namespace QRTInternal {
 
+class KeptScene;
 class QRTGLStateMachine;
 
 /// A light in the eye's frame.
@@ -77,6 +78,8 @@ public:
     void StepLater(bool on) { _stepsLater = on; }       ///< in this view
     void NoteSteps(Picture& picture, ScreenQuad& quad); ///< of this stream; call it before the first one
     void StepBack(Picture& picture, ScreenQuad& quad);  ///< the same for what lies on them
+    /// Its surfaces step back once more, together with those that come.
+    void DrawKept(KeptScene& scene, Picture& picture, ScreenQuad& quad);
     int GetStream() const { return _stream; }
     void ForgetDepths();         ///< in the part of the picture that the view shows
     void SetAllInDepth(bool on); ///< for streams that are drawn over the scene otherwise

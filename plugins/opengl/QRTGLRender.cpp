@@ -472,7 +472,7 @@ void QRTGLRender::BeginDrawDL(QRTVizElementType type)
 {
     _drawing->BeginStream(type, IsAllElementInZMode(), _picture->GetPicture(), _picture->GetContext()->GetQuad());
     if (type == QRTLights && ShowsKeptScene())
-        _picture->GetKeptScene().Draw(_picture->GetPicture());
+        _drawing->DrawKept(_picture->GetKeptScene(), _picture->GetPicture(), _picture->GetContext()->GetQuad());
     if (type == QRTLights && _viewpoint3D)
         CoverPart();
     KeepToOwnPixels(type);

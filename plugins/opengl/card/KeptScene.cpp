@@ -10,16 +10,21 @@ namespace {
 
 // Opaque is what was drawn. At its border the colour of the background was mixed in, and gives way to what is there now.
 const char* const FragmentText = R"(#version 330 core
-uniform sampler2D colours, depths;
+uniform sampler2D colours, depths, steps;
 uniform vec3 background;
-out vec4 result;
+uniform float withSteps;
+layout(location = 0) out vec4 result;
+layout(location = 1) out vec4 later;
 void main()
 {
     vec4 kept = texelFetch(colours, ivec2(gl_FragCoord.xy), 0);
     if (kept.a == 0)
         discard;
     result = vec4(kept.rgb - (1 - kept.a) * background, kept.a);
-    gl_FragDepth = texelFetch(depths, ivec2(gl_FragCoord.xy), 0).r;
+    const float Finest = 16777216;
+    float step = withSteps * round(abs(texelFetch(steps, ivec2(gl_FragCoord.xy), 0).r) * Finest) / Finest;
+    gl_FragDepth = texelFetch(depths, ivec2(gl_FragCoord.xy), 0).r - step;
+    later = vec4(step, 0, 0, 1);
 }
 )";
 
@@ -46,7 +51,7 @@ void KeptScene::Keep(const Picture& drawn, const float projection[16], const std
     _background = background;
 }
 
-void KeptScene::Draw(const Picture& into)
+void KeptScene::Draw(const Picture& into, bool withSteps)
 {
     if (!_isKept || _picture.GetWidth() != into.GetWidth() || _picture.GetHeight() != into.GetHeight())
         return;
@@ -64,19 +69,22 @@ void KeptScene::Draw(const Picture& into)
         glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
         glUseProgram(_program.GetName());
         glUniform1i(_program.GetPlace("depths"), 1);
+        glUniform1i(_program.GetPlace("steps"), 2);
+        glUniform1f(_program.GetPlace("withSteps"), withSteps ? 1 : 0);
         glUniform3fv(_program.GetPlace("background"), 1, _background.data());
-        glActiveTexture(GL_TEXTURE1);
-        glBindTexture(GL_TEXTURE_2D, _picture.GetDepths());
-        glActiveTexture(GL_TEXTURE0);
-        glBindTexture(GL_TEXTURE_2D, _picture.GetColours());
+        const GLuint textures[] = {_picture.GetColours(), _picture.GetDepths(), _picture.GetSteps()};
+        for (const int unit : {2, 1, 0}) {
+            glActiveTexture(GL_TEXTURE0 + unit);
+            glBindTexture(GL_TEXTURE_2D, textures[unit]);
+        }
         into.Bind();
         glBindVertexArray(_arrays);
         glDrawArrays(GL_TRIANGLES, 0, 3);
         glBindVertexArray(0);
-        glBindTexture(GL_TEXTURE_2D, 0);
-        glActiveTexture(GL_TEXTURE1);
-        glBindTexture(GL_TEXTURE_2D, 0);
-        glActiveTexture(GL_TEXTURE0);
+        for (const int unit : {2, 1, 0}) {
+            glActiveTexture(GL_TEXTURE0 + unit);
+            glBindTexture(GL_TEXTURE_2D, 0);
+        }
     }
     glDepthFunc(static_cast<GLenum>(test));
 }

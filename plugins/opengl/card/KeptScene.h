@@ -23,7 +23,9 @@ public:
     void Delete(); ///< of the card too
     explicit operator bool() const { return _isKept; }
     const std::array<float, 16>& GetProjection() const { return _projection; } ///< for which its depths hold
-    void Draw(const Picture& into);                                            ///< over what is there
+    bool HasSteps() const { return _picture.GetSteps() != 0; }                 ///< surfaces have stepped back
+    /// Over what is there. With steps, surfaces lie where they were drawn, and tell the steps to the second colour.
+    void Draw(const Picture& into, bool withSteps);
 
 private:
     bool _isKept = false;

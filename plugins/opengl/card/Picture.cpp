@@ -88,7 +88,7 @@ bool Picture::Resize(int width, int height, int samples, bool hasGlare)
     _saved.Delete();
     _plain.Delete();
     DeleteSteps();
-    _areStepsDue = _areSavedDue = _isMean = _isSavedMean = false;
+    _areStepsDue = _areStepsKnown = _areSavedDue = _isMean = _isSavedMean = false;
     if (_mean) {
         glDeleteFramebuffers(1, &_meanFrame);
         glDeleteTextures(1, &_mean);
@@ -141,7 +141,7 @@ void Picture::Restore()
     if (!_saved.frame)
         return;
     Copy(_saved, _drawn.frame, Everything);
-    _areStepsDue = _areSavedDue;
+    _areStepsDue = _areStepsKnown = _areSavedDue;
     _isMean = _isSavedMean;
 }
 
@@ -151,6 +151,7 @@ bool Picture::Take(const Picture& other)
     const bool hasRoom = fits || Resize(other._width, other._height, 0);
     if (hasRoom)
         Copy(other.GetPlain(), _drawn.frame, GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+    _areStepsKnown = hasRoom && !other._samples && other.GetSteps() && CopySteps(other);
     other.Bind();
     return hasRoom;
 }
@@ -213,20 +214,41 @@ bool Picture::MakeSteps()
     return isMade;
 }
 
+bool Picture::HasRoomForSteps()
+{
+    if (_steps || MakeSteps())
+        return true;
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT1, GL_TEXTURE_2D, 0, 0);
+    DeleteSteps();
+    return false;
+}
+
+bool Picture::CopySteps(const Picture& other)
+{
+    if (!HasRoomForSteps())
+        return false;
+    constexpr GLenum Second[] = {GL_NONE, GL_COLOR_ATTACHMENT1};
+    glDrawBuffers(2, Second);
+    other.Bind();
+    glReadBuffer(GL_COLOR_ATTACHMENT1);
+    Copy(other._drawn, _drawn.frame, GL_COLOR_BUFFER_BIT);
+    NoteSteps(false);
+    other.Bind();
+    glReadBuffer(GL_COLOR_ATTACHMENT0);
+    return true;
+}
+
 bool Picture::BeginSteps(ScreenQuad& quad)
 {
     constexpr GLfloat None[4] = {};
     StepBack(quad);
-    if (!_steps && !MakeSteps()) {
-        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT1, GL_TEXTURE_2D, 0, 0);
-        DeleteSteps();
+    if (!HasRoomForSteps())
         return false;
-    }
     const KeptState state;
     NoteSteps(true);
     glClearBufferfv(GL_COLOR, 1, None);
     NoteSteps(false);
-    _areStepsDue = true;
+    _areStepsDue = _areStepsKnown = true;
     _areSavedDue = false; // theirs are gone
     return true;
 }

@@ -52,7 +52,8 @@ public:
     bool BeginSteps(ScreenQuad& quad); ///< what was there steps back now. False: the card can't note them
     void NoteSteps(bool on);           ///< in between each surface tells its own as a second colour
     GLuint StepBack(ScreenQuad& quad); ///< answers the depths from before, as CopyDepths does. 0: all had stepped back
-    void ForgetSteps() { _areStepsDue = false; }
+    void ForgetSteps() { _areStepsDue = _areStepsKnown = false; }
+    GLuint GetSteps() const { return _areStepsKnown ? _steps : 0; } ///< that surfaces have taken. A texture; 0: none
 
     /// One of `count` pictures whose mean is wanted: with the last one it becomes the picture.
     void AddToMean(int number, int count, ScreenQuad& quad);
@@ -70,6 +71,8 @@ private:
     };
     void Copy(const Buffers& from, GLuint to, GLbitfield what) const;
     bool MakeSteps();
+    bool HasRoomForSteps();
+    bool CopySteps(const Picture& other); ///< of one sample a pixel: several have no common depth that they came from
     void DeleteSteps();
     const Buffers& GetPlain() const;
 
@@ -82,6 +85,7 @@ private:
     GLuint _steps = 0; ///< of surfaces, made for the first one. A texture with the samples of the picture
     Buffers _before;   ///< where there are several samples: their depths before the steps
     bool _areStepsDue = false, _areSavedDue = false; ///< … of the saved copy
+    bool _areStepsKnown = false;                     ///< of what is drawn now
     bool _isMean = false, _isSavedMean = false;
 };
 

@@ -69,7 +69,8 @@ void main()
         if (i < 4 && beside > farthest)
             depth = farthest = beside;
     } while (++i < 4);
-    gl_FragDepth = min(depth + abs(step), 1);
+    const float Finest = 16777216;       // of a whole number of them a kept scene gets back where it was drawn
+    gl_FragDepth = min(depth + round(abs(step) * Finest) / Finest, 1);
 }
 )";
 
