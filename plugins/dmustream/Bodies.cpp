@@ -162,11 +162,10 @@ public:
         const QRTVizVertexBuffer* const buffer = edge->GetVertexBuffer();
         if (compact && buffer && HasAllOf(*buffer, *compact))
             return;
-        if (compact && buffer) {
+        if (numbers[0] != None) // without a face it had no points before
             _fields.NoteLoss();
-            if (compact->FitsInto(*buffer))
-                KeepStretches(*edge, static_cast<QRTViz3DEdge&>(*compact), _mended[buffer]);
-        }
+        if (compact && buffer && compact->FitsInto(*buffer))
+            KeepStretches(*edge, static_cast<QRTViz3DEdge&>(*compact), _mended[buffer]);
         element->Release();
         element = nullptr;
     }
