@@ -1,7 +1,9 @@
 #include "QRTDmuAccess.h"
+#include "RecordCodes.h"
 #include "RepFields.h"
 #include "SceneRecords.h"
 #include "basics/QRTVizBaseCodeExtensionID.h"
+#include "files/QRTVizUVRStreamOptions.h"
 #include "files/SceneProtocols.h"
 #include "foundation/QRTRep.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -26,6 +28,13 @@ struct EndBag
     }
 };
 
+/// Who reads the name of the root would call the codec of refinable ones, which hasn't written it.
+bool IsTakenForRefinable(const QRTStreamer& streamer, const char* className)
+{
+    const QRTVizUVRStreamOptions* const options = streamer.GetUVR();
+    return options && options->GetStreamingFormat() == QRTUVBodies && FindRefinableCodec(className);
+}
+
 class SceneCodec final : public QRTProtocolDmuStream
 {
 public:
@@ -44,7 +53,8 @@ public:
         const RepClass* const repClass = FindRepClass(rep->GetMetaObject(), streamer.GetCurrentVersion());
         if (!repClass && QRTDmuAccess::GetPieces(*rep).empty())
             return E_FAIL;
-        const std::unique_ptr<QRT3DBagRep, EndBag> bag(repClass && repClass->ownCode ? new QRT3DBagRep : nullptr);
+        const bool isNoRoot = repClass && (repClass->ownCode || IsTakenForRefinable(streamer, repClass->name));
+        const std::unique_ptr<QRT3DBagRep, EndBag> bag(isNoRoot ? new QRT3DBagRep : nullptr);
         if (bag) { // files can't begin with it
             bag->AddChild(*rep);
             rep = bag.get();

@@ -441,6 +441,20 @@ TEST_F(SceneFiles, TellOfDamagedBodiesThatCanBeRefined)
     }
 }
 
+/// As a host saves what it read: the rep of the file stands above its body.
+TEST_F(SceneFiles, OfRefinableBodiesMayBeginWithTheRepOfAnotherFile)
+{
+    const OwnRep scene(QRTVRXRep::CreateRep());
+    scene->AddChild(*MakeCylinder(8, false));
+    for (const _QRTVizUVRFormat format : {QRTUVBodies, QRTDmuBodies}) {
+        QRTVizUVRStreamOptions options(format);
+        ASSERT_TRUE(SUCCEEDED(QRTWriteUVR(scene.get(), path.c_str(), options)));
+        QRTRep* found = nullptr;
+        EXPECT_TRUE(SUCCEEDED(QRTReadUVR(path.c_str(), found))) << format;
+        EXPECT_TRUE(OwnRep(found)) << format;
+    }
+}
+
 struct Sheet
 {
     explicit Sheet(int length)
