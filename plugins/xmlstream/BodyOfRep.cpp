@@ -28,14 +28,75 @@
 #include "xmlstream/Mesh.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <map>
 #include <memory>
 #include <mutex>
+#include <set>
+#include <utility>
 #include <vector>
 
 namespace QRTInternal {
 
 namespace {
+
+/// Where the vertices of a body's faces are.
+class Corners
+{
+public:
+    explicit Corners(QRTSurfacicRep& body) : _body(body)
+    {
+        for (int face = 0; face < body.GeomNumberOfFaces(); ++face) {
+            const SurfaceLists lists(*body.GeomFace(face));
+            for (int place = 0; place + 3 <= lists.vertexFloats; place += 3)
+                _places[{lists.vertices[place], lists.vertices[place + 1], lists.vertices[place + 2]}].try_emplace(
+                    face, place);
+        }
+    }
+
+    /// Along the first face that has all these points, and the next one. Null: none has.
+    QRT3DEdgeGP* MakeEdge(const std::vector<float>& points) const
+    {
+        QRT3DFaceGP* faces[2] = {};
+        std::vector<int> places;
+        for (const auto& [face, unused] : Find(points.data())) {
+            std::vector<int> found = GetPlaces(face, points);
+            if (found.empty())
+                continue;
+            faces[faces[0] != nullptr] = _body.GeomFace(face);
+            if (faces[1])
+                break;
+            places = std::move(found);
+        }
+        return faces[0] ? new QRT3DEdgeGP(faces[0], faces[1], places.data(), static_cast<int>(places.size())) : nullptr;
+    }
+
+private:
+    using PlacesInFaces = std::map<int, int>; // among the floats of each face
+
+    const PlacesInFaces& Find(const float* point) const
+    {
+        static const PlacesInFaces none;
+        const auto found = _places.find({point[0], point[1], point[2]});
+        return found == _places.end() ? none : found->second;
+    }
+    std::vector<int> GetPlaces(int face, const std::vector<float>& points) const
+    {
+        std::vector<int> places;
+        for (std::size_t i = 0; i < points.size(); i += 3) {
+            const PlacesInFaces& here = Find(&points[i]);
+            const auto place = here.find(face);
+            if (place == here.end())
+                return {};
+            places.push_back(place->second);
+        }
+        return places;
+    }
+
+    QRTSurfacicRep& _body;
+    std::map<std::array<float, 3>, PlacesInFaces> _places;
+};
 
 /// Draws nothing, but keeps all that is drawn with it.
 class Keeper final : public UnculledRender
@@ -45,12 +106,12 @@ public:
     using QRTRepRender::PushMatrix;
     using QRTRepRender::SetCurrentAttribute;
 
-    Keeper(const QRTSupport& support, QRTSurfacicRep& body) : UnculledRender(support), _body(body)
+    Keeper(const QRTSupport& support, QRTSurfacicRep& body, int viewMode) : UnculledRender(support), _body(body)
     {
         constexpr QRTVizSemanticLevel AsItIs = -1;
         SetSemanticLevel(AsItIs);
         SetViewMode(~0, 0);
-        SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+        SetViewMode(viewMode, 1);
     }
 
     // The look of what comes next
@@ -187,6 +248,36 @@ public:
     void DrawLightSource(QRT3DLightSourceGP&) override { _isWhole = false; }
     void ImmediateDrawVoxelTree(QRTVizVoxelGP*, int, int, float) override { _isWhole = false; }
 
+    bool HasLines() const { return !_lines.empty(); }
+    /// Puts the lines into the body: as edges where those who show none lack them.
+    void AddLines(const Keeper& withoutEdges)
+    {
+        const std::set<Line> always(withoutEdges._lines.begin(), withoutEdges._lines.end());
+        const Corners corners(_body);
+        std::vector<std::pair<QRT3DEdgeGP*, QRTGraphicAttributeSet>> edges;
+        for (const Line& line : _lines) {
+            if (QRT3DEdgeGP* const edge = always.contains(line) ? nullptr : corners.MakeEdge(line.points)) {
+                edges.emplace_back(edge, line.look);
+                continue;
+            }
+            auto* const placed =
+                new QRT3DLineGP(line.points.data(), static_cast<int>(line.points.size() / 3), 1, line.kind);
+            _body.AddGeomElt(QRTGeomLines, placed, new QRTGraphicAttributeSet(line.look));
+        }
+        const bool haveOneLook = std::ranges::all_of(edges, [&](const auto& edge) {
+            const QRTGraphicAttributeSet &look = edge.second, &first = edges.front().second;
+            return look.GetLookWord() == first.GetLookWord() && look.GetColorWord() == first.GetColorWord();
+        });
+        for (const auto& [edge, look] : edges) {
+            if (!haveOneLook) {
+                _body.AddGeomElt(QRTGeomBorderEdges, edge, new QRTGraphicAttributeSet(look));
+                continue;
+            }
+            _body.AddGeomEdge(edge);
+            _body.SetGeomEdgesAttribut(look);
+        }
+    }
+
     bool IsWhole() const { return _isWhole; }
     bool DependsOnView() const { return _dependsOnView; } ///< perhaps
     double GetSum() const { return _sum; }                ///< changes where anything is drawn elsewhere
@@ -260,12 +351,20 @@ private:
         if (places.size() < 2)
             return;
         const auto count = static_cast<int>(places.size());
-        points = Place(points.data(), count);
-        _body.AddGeomElt(QRTGeomLines, new QRT3DLineGP(points.data(), count, 1, kind),
-                         new QRTGraphicAttributeSet(_look));
+        _lines.push_back({Place(points.data(), count), kind, _look});
     }
 
+    struct Line
+    {
+        std::vector<float> points;
+        int kind;
+        QRTGraphicAttributeSet look;
+
+        bool operator<(const Line& other) const { return points < other.points; }
+    };
+
     QRTSurfacicRep& _body;
+    std::vector<Line> _lines;
     bool _isWhole = true, _dependsOnView = false;
     mutable double _sum = 0;
     QRTGraphicAttributeSet _look;
@@ -298,10 +397,18 @@ QRTSurfacicRep* MakeBodyOf(QRTRep& rep, bool& isWhole)
             QRTMake<QRT3DViewpoint>(bounds.GetCenter() - sight * distance, sight, QRTMathDirectionf(0, 1, 0), radius,
                                     2 * distance, QRTPerspectiveProjection, distance);
         std::unique_ptr<QRTSurfacicRep, DestroyBody> body(QRTSurfacicRep::CreateRep());
-        Keeper keeper(support, *body);
+        Keeper keeper(support, *body, QRTViewMode::Shading | QRTViewMode::Edges);
         keeper.BeginDraw(*view);
         rep.DrawShading(keeper, 1);
         keeper.EndDraw(*view);
+        if (keeper.HasLines() && !found) {
+            const std::unique_ptr<QRTSurfacicRep, DestroyBody> unused(QRTSurfacicRep::CreateRep());
+            Keeper withoutEdges(support, *unused, QRTViewMode::Shading);
+            withoutEdges.BeginDraw(*view);
+            rep.DrawShading(withoutEdges, 1);
+            withoutEdges.EndDraw(*view);
+            keeper.AddLines(withoutEdges);
+        }
         isWhole &= keeper.IsWhole() && (!found || keeper.GetSum() == sum);
         sum = keeper.GetSum();
         if (!found)

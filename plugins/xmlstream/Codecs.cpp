@@ -33,6 +33,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <memory>
 #include <utility>
 
@@ -494,9 +495,11 @@ public:
                           : _streamer.StreamEdge(edge, element, number);
         });
     }
-    void AddLine(QRT3DLineGP* line, const QRTGraphicAttributeSet* look, int number)
+    void AddLine(QRT3DLineGP* line, const QRTGraphicAttributeSet* look, int number, int isoGroup = -1)
     {
         Add("Line", -1, [&](QRTLightXmlElementItf* element) {
+            if (isoGroup >= 0)
+                element->SetAttribute("isoGroup", QRTVizXMLFormatString(isoGroup));
             _streamer.StreamLineAttribute(look ? *look : _options.GetDefaultLineAttribute(), element, number);
             return _streamer.StreamLine(line, element, number);
         });
@@ -575,7 +578,7 @@ HRESULT WriteBody(QRTSurfacicRep& body, QRTLightXmlElementItf& element, SceneXML
         int count = 0;
         QRT3DLineGP* const* const lines = body.GeomIso(i, &count);
         for (int k = 0; k < count; ++k)
-            writer.AddLine(lines[k], body.GeomIsoAttribut(i), k);
+            writer.AddLine(lines[k], body.GeomIsoAttribut(i), k, i);
     }
     for (QRTGeomGPSet* set = body.GetGeomGPSet(); set; set = set->GetNext())
         for (int i = 0; i < set->GetSize(); ++i)
@@ -583,14 +586,18 @@ HRESULT WriteBody(QRTSurfacicRep& body, QRTLightXmlElementItf& element, SceneXML
     return writer.GetResult();
 }
 
-/// -1: the part stands in none.
-int GetSetOf(const QRTLightXmlElementItf& part)
+/// -1: it isn't there.
+int GetNumber(const QRTLightXmlElementItf& part, const char* name)
 {
     QRTUnicodeString text;
-    int set = -1;
-    if (SUCCEEDED(part.GetAttribute("set", text)))
-        QRTVizXMLFormatValue(text, set);
-    return set;
+    int number = -1;
+    if (SUCCEEDED(part.GetAttribute(name, text)))
+        QRTVizXMLFormatValue(text, number);
+    return number;
+}
+int GetSetOf(const QRTLightXmlElementItf& part)
+{
+    return GetNumber(part, "set");
 }
 
 float GetSag(const QRTLightXmlElementItf& element)
@@ -618,6 +625,12 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
         body->SetGeomSag(GetSag(element));
         streamer.SetFaces({});
         std::vector<QRT3DFaceGP*> faces;
+        struct IsoGroup
+        {
+            QRTGraphicAttributeSet look;
+            std::vector<QRT3DLineGP*> lines;
+        };
+        std::map<int, IsoGroup> isos;
         const auto getLook = [](const QRTGraphicAttributeSet& look) { return new QRTGraphicAttributeSet(look); };
         const auto lose = [&] {
             streamer.NoteLoss();
@@ -662,7 +675,12 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
                         body->SetGeomEdgesAttribut(look);
                     }
                 } else if (isLine && SUCCEEDED(streamer.UnStreamLine(&child, line))) {
-                    body->AddGeomElt(QRTGeomLines, line, getLook(look));
+                    if (const int group = GetNumber(child, "isoGroup"); group >= 0) {
+                        isos[group].look = look;
+                        isos[group].lines.push_back(line);
+                    } else {
+                        body->AddGeomElt(QRTGeomLines, line, getLook(look));
+                    }
                 } else {
                     return lose();
                 }
@@ -685,6 +703,11 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
             }
             return true;
         });
+        for (const auto& [number, group] : isos) {
+            auto** const lines = new QRT3DLineGP*[group.lines.size()];
+            std::ranges::copy(group.lines, lines);
+            body->AddGeomIso(lines, getLook(group.look), static_cast<int>(group.lines.size()));
+        }
         SetBounds(*body, faces, ReadSphere(element, streamer));
         streamer.SetFaces({});
         return body;

@@ -254,9 +254,13 @@ TEST_F(XMLScenes, KeepFiltersAndModesOfParts)
     }
 }
 
-TEST_F(XMLScenes, KeepLevelsOfDetailAndEdges)
+TEST_F(XMLScenes, KeepLevelsOfDetailEdgesAndIsos)
 {
     QRTSurfacicRep* const body = MakeBody(24);
+    float points[] = {0, 0, 0, 1, 0, 0, 0, 1, 0};
+    body->AddGeomIso(
+        new QRT3DLineGP* [2] { new QRT3DPolylineGP(points, 3, 1), new QRT3DPolylineGP(points, 2, 1) },
+        new QRTGraphicAttributeSet, 2);
     body->AddLOD(new QRT3DFaceGP(*body->GeomFace(0)), new QRTGraphicAttributeSet, 0.75f);
     bag->AddChild(*body);
     QRTVizXMLStreamOptions withEdges(QRTVizXMLForK);
@@ -273,6 +277,11 @@ TEST_F(XMLScenes, KeepLevelsOfDetailAndEdges)
     auto& back = static_cast<QRTSurfacicRep&>(*(*read->GetChildren())[1]);
     EXPECT_EQ(back.GeomNumberOfFaces(), 3);
     EXPECT_EQ(back.GeomNumberOfEdges(), 2);
+    int isoCount = 0;
+    ASSERT_EQ(back.GeomNumberOfIsos(), 1);
+    back.GeomIso(0, &isoCount);
+    EXPECT_EQ(isoCount, 2);
+    EXPECT_EQ(back.GeomNumberOfElt(QRTGeomLines), 0) << "which every view would show";
     ASSERT_EQ(back.NumberOfLODs(), 1);
     EXPECT_EQ(back.LODSag(0), 0.75f);
     EXPECT_EQ(back.GeomSag(), body->GeomSag());
