@@ -1,6 +1,7 @@
 #include "opengl/LeafGroups.h"
 
 #include "looks/QRTDisplayListEntry.h"
+#include "primitives3d/SolidTurn.h"
 
 #include <algorithm>
 #include <bit>
@@ -154,6 +155,7 @@ std::uint32_t LeafGroups::Find(const Content& content, const QRTLeafBlock::Look*
                 piece.opcode != QRTDrawFace3D && (piece.stream == QRTTransparent ||
                                                   (isLent ? group.lent.attributes : piece.look).GetLineType() != Solid);
         }
+        group.isInwards = IsSolidInwards(group.GetPieces());
         if (group.GetLevels())
             for (const QRTLeafPiece& piece : group.GetPieces())
                 group.levelRows.push_back(_levels.Enter(*group.GetLevels(), piece));

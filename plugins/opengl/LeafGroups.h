@@ -42,6 +42,7 @@ public:
         std::vector<std::uint32_t> levelRows;  ///< of each piece, where there are several levels of detail
         std::uint64_t entry = 0;               ///< that no other group ever has
         std::uint64_t impossible = 0;          ///< streams with a piece that isn't drawn from here, a bit each
+        bool isInwards = false;                ///< the normals of its faces, see SolidTurn
         std::optional<LeafColours> usual = {}; ///< of leaves to which nothing is lent, once somebody asked
 
         bool IsLike(const Group& other) const ///< whatever its rows are
@@ -56,7 +57,8 @@ public:
         std::uint32_t GetColourPlace(std::size_t piece) const ///< see LeafColours
         {
             return (colours.empty() ? LeafColours::Other : colours[piece]) |
-                   (content->pieces[piece].look.HasDirectColor() ? LeafColours::KeepsOpacity : 0);
+                   (content->pieces[piece].look.HasDirectColor() ? LeafColours::KeepsOpacity : 0) |
+                   (isInwards ? LeafColours::IsInwards : 0);
         }
         const QRTLeafLevels* GetLevels() const { return content ? content->levels.get() : nullptr; } ///< null: one
         std::size_t CountLevels() const { return GetLevels() ? GetLevels()->sags.size() : 1; }

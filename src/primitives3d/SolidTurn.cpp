@@ -12,11 +12,38 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <optional>
 
 namespace QRTInternal {
 
 namespace {
+
+QRTMathVector GetPoint(const float* vertices, unsigned at)
+{
+    return QRTMathVector(QRTMathVectorf(vertices + at));
+}
+
+/// What the normals of a face say of its triangles.
+class WallNormals
+{
+public:
+    WallNormals(const QRTViz3DFace& face, const QRTVizVertexBuffer& buffer)
+        : _ofAll(face.GetNormal()),
+          _normals(buffer.GetNormals()),
+          _count(_normals ? FloatsOfVertex * buffer.GetNumberOfNormals() : 0)
+    {}
+    bool PointAgainst(const QRTMathVector& area, unsigned i, unsigned j, unsigned k) const
+    {
+        return _ofAll ? area * GetPoint(_ofAll, 0) < 0
+                      : std::max({i, j, k}) < _count &&
+                            area * (GetPoint(_normals, i) + GetPoint(_normals, j) + GetPoint(_normals, k)) < 0;
+    }
+
+private:
+    const float *_ofAll, *_normals;
+    unsigned _count; // of floats
+};
 
 /// Sums over a surface: of its areas, as vectors, and of the products of places with them. Where the surface is closed
 /// the areas cancel out, and the products are the volume, along each axis alike. Where it has an opening some direction
@@ -66,21 +93,16 @@ private:
     void AddTriangles(QRTViz3DFace& face, const QRTVizVertexBuffer& buffer, const float* vertices)
     {
         const unsigned vertexFloats = FloatsOfVertex * buffer.GetNumberOfVertices();
-        const float* const ofAll = _ignoresNormals ? nullptr : face.GetNormal();
-        const float* const normals = _ignoresNormals ? nullptr : buffer.GetNormals();
-        const unsigned normalFloats = normals ? FloatsOfVertex * buffer.GetNumberOfNormals() : 0;
-        const auto getNormal = [&](unsigned i) { return QRTMathVector(QRTMathVectorf(normals + i)); };
+        const WallNormals normals(face, buffer);
         ForEachTriangle(face, [&](unsigned i, unsigned j, unsigned k, int) {
-            const unsigned last = std::max({i, j, k});
-            if (last >= vertexFloats)
+            if (std::max({i, j, k}) >= vertexFloats)
                 return false;
             if (!_origin)
-                _origin = QRTMathVector(QRTMathVectorf(vertices + i));
-            const auto get = [&](unsigned at) { return QRTMathVector(QRTMathVectorf(vertices + at)) - *_origin; };
+                _origin = GetPoint(vertices, i);
+            const auto get = [&](unsigned at) { return GetPoint(vertices, at) - *_origin; };
             const QRTMathVector a = get(i), b = get(j), c = get(k);
             QRTMathVector area = (b - a) ^ (c - a);
-            if (ofAll ? area * QRTMathVector(QRTMathVectorf(ofAll)) < 0
-                      : last < normalFloats && area * (getNormal(i) + getNormal(j) + getNormal(k)) < 0)
+            if (!_ignoresNormals && normals.PointAgainst(area, i, j, k))
                 area = -area;
             const QRTMathVector place = a + b + c;
             const double size = area.Length();
@@ -113,6 +135,64 @@ QRT3DFaceGP& GetFace(const QRTLeafPiece& piece)
 {
     return *static_cast<QRT3DFaceGP*>(const_cast<void*>(piece.primitive));
 }
+
+/// That of a solid in some direction. Its triangles face outwards there, or all may lie inside out.
+class OutermostVertex
+{
+public:
+    explicit OutermostVertex(std::span<const QRTLeafPiece> pieces)
+    {
+        const QRTVizVertexBuffer* last = nullptr; // faces may share one
+        for (const QRTLeafPiece& piece : pieces)
+            if (IsWall(piece))
+                if (const auto* const buffer = GetFace(piece).GetVertexBuffer(); buffer && buffer != last)
+                    Find(*(last = buffer));
+        int created;
+        for (const QRTLeafPiece& piece : pieces)
+            if (IsWall(piece) && _buffer && GetFace(piece).GetVertexBuffer() == _buffer)
+                if (auto* const face = static_cast<QRTViz3DFace*>(GetFace(piece).GetVizPrimitive(created)))
+                    AddTriangles(*face);
+    }
+    bool IsFacingOutwards() const { return _outwards > 0; }
+
+private:
+    static constexpr float Way[3] = {0.53f, 0.62f, 0.58f}; // along no face of usual parts
+
+    void Find(const QRTVizVertexBuffer& buffer)
+    {
+        const float* const vertices = buffer.GetVertices();
+        const unsigned end = vertices ? FloatsOfVertex * buffer.GetNumberOfVertices() : 0;
+        for (unsigned i = 0; i < end; i += FloatsOfVertex) {
+            const float height = vertices[i] * Way[0] + vertices[i + 1] * Way[1] + vertices[i + 2] * Way[2];
+            if (height <= _height)
+                continue;
+            _height = height;
+            _buffer = &buffer;
+            _place = i;
+        }
+    }
+    void AddTriangles(QRTViz3DFace& face)
+    {
+        const float* const vertices = _buffer->GetVertices();
+        const WallNormals normals(face, *_buffer);
+        ForEachTriangle(face, [&](unsigned i, unsigned j, unsigned k, int) {
+            if ((i != _place && j != _place && k != _place) ||
+                std::max({i, j, k}) >= FloatsOfVertex * _buffer->GetNumberOfVertices())
+                return false;
+            const QRTMathVector a = GetPoint(vertices, i);
+            const QRTMathVector area = (GetPoint(vertices, j) - a) ^ (GetPoint(vertices, k) - a);
+            const double size = area.Length(), along = area * GetPoint(Way, 0);
+            if (size > 0)
+                _outwards += (normals.PointAgainst(area, i, j, k) ? -along : along) / size;
+            return false;
+        });
+    }
+
+    float _height = -std::numeric_limits<float>::infinity();
+    const QRTVizVertexBuffer* _buffer = nullptr;
+    unsigned _place = 0;
+    double _outwards = 0;
+};
 
 float GetVolume(const BoxOfSpheres& box)
 {
@@ -160,6 +240,12 @@ SolidTurn GetSolidTurn(std::span<const QRTLeafPiece> pieces)
         turn.volume = GetVolume(GetBox(pieces));
     last->SetTurnOfSolid(turn);
     return turn;
+}
+
+bool IsSolidInwards(std::span<const QRTLeafPiece> pieces)
+{
+    const OutermostVertex outermost(pieces);
+    return !outermost.IsFacingOutwards() && GetSolidTurn(pieces).isInwards;
 }
 
 SolidTurn GetSolidTurn(const QRTRep& rep)

@@ -23,4 +23,7 @@ struct SolidTurn
 SolidTurn GetSolidTurn(std::span<const QRTLeafPiece> pieces);
 SolidTurn GetSolidTurn(const QRTRep& rep);
 
+/// The same, for who asks for all that is seen: most solids are told by one corner.
+bool IsSolidInwards(std::span<const QRTLeafPiece> pieces);
+
 } // namespace QRTInternal

@@ -299,23 +299,33 @@ TEST(CutSolids, HaveSmoothBorders)
     EXPECT_LE(differences, 3);
 }
 
-/// Also their walls that one nearly sees from the edge.
-TEST(CutSolids, AreAsBrightInsideOut)
+/// Also their walls that one nearly sees from the edge, and what a cut only touches.
+TEST(CutSolids, LookTheSameInsideOut)
 {
-    Pixels pictures[2];
-    for (const bool isInsideOut : {false, true}) {
-        QRT3DRep* const box = Boxes::MakeBoxByNormals(isInsideOut);
-        box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
-        auto* const scene = new QRT3DFilterBagRep;
-        scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
-        scene->AddChild(*box);
-        pictures[isInsideOut] = Draw(*scene, {0.2f, 1, -0.2f}, QRTParallelProjection);
-        scene->Destroy();
-    }
-    int differences = 0;
-    for (std::size_t at = 0; at < pictures[0].size(); ++at)
-        differences += std::abs(pictures[0][at] - pictures[1][at]) > 2;
-    EXPECT_EQ(differences, 0);
+    struct Case
+    {
+        const char* what;
+        float plane; // the box lies from -3 to 3, and stays beyond it
+    } cases[] = {{"whole", -4}, {"cut", 0}, {"beyond the cut", 3}};
+    for (const Case& c : cases)
+        for (const float slant : {0.05f, 0.2f}) {
+            Pixels pictures[2];
+            for (const bool isInsideOut : {false, true}) {
+                QRT3DRep* const box = Boxes::MakeBoxByNormals(isInsideOut);
+                box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+                auto* const scene = new QRT3DFilterBagRep;
+                scene->AddFilter(Cut({{{0, c.plane, 0}, {0, 1, 0}}}).Get());
+                auto* const assembly = new QRT3DBagRep;
+                assembly->AddChild(*box);
+                scene->AddChild(*assembly);
+                pictures[isInsideOut] = Draw(*scene, {slant, 1, -slant}, QRTParallelProjection);
+                scene->Destroy();
+            }
+            int differences = 0;
+            for (std::size_t at = 0; at < pictures[0].size(); ++at)
+                differences += std::abs(pictures[0][at] - pictures[1][at]) > 2;
+            EXPECT_EQ(differences, 0) << c.what << slant;
+        }
 }
 
 /// Seen along y, the middle of a box that is cut there, and what stands in and behind it.

@@ -436,8 +436,8 @@ void main()
     if (turnsAway)
         discard;
 #endif
-    // Where a solid bends away from the eye, pixels of its far side come through: they look like those beside them. Solids
-    // that lie inside out are too dark there: it is but a few degrees.
+    // Where a solid bends away from the eye, pixels of its far side come through: they look like those beside them. What
+    // is drawn by itself may lie inside out, and is too dark there: it is but a few degrees.
     const float Edgewise = 0.1;
     if (turnsAway && (isClosed == 0 || -dot(normal, projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(-point.eye)) > Edgewise))
         normal = -normal;

@@ -428,6 +428,9 @@ void main()
         point.normal = vec3(0, 0, NoNormal * sign(determinant(around) * determinant(inner)));
     if ((key & SolidIsInwards) != 0u)
         point.normal = -point.normal;
+#elif defined(LeafColours) || defined(Pieces)
+    if ((colourPlace & IsInwards) != 0u)
+        point.normal = -point.normal;
 #endif
 #endif
 #ifdef Textured
@@ -515,6 +518,7 @@ std::string GetShaderStart(std::uint32_t kind)
     text += ");\n";
     text += "#define OtherColour " + std::to_string(LeafColours::Other) + "u\n";
     text += "#define KeepsOpacity " + std::to_string(LeafColours::KeepsOpacity) + "u\n";
+    text += "#define IsInwards " + std::to_string(LeafColours::IsInwards) + "u\n";
     text += "#define StartAtPoint " + std::to_string(Piece::StartAtPoint) + "u\n";
     text += "#define OfOutline " + std::to_string(Piece::OfOutline) + "u\n";
     text += "#define KeptByAll " + std::to_string(LeafColours::KeptByAll) + "u\n";

@@ -33,7 +33,8 @@ struct LeafColours
     // Which one a piece shows
     static constexpr std::uint32_t Other = Count; ///< none of them: it brings its own
     static constexpr std::uint32_t KeepsOpacity =
-        4; ///< beside it: the opacity is the piece's own, whoever lends a colour
+        4;                                        ///< beside it: the opacity is the piece's own, whoever lends a colour
+    static constexpr std::uint32_t IsInwards = 8; ///< the same: its normals point into its solid
 
     // Beside it, who keeps these colours although a group lends its own; see Frame
     static constexpr std::uint32_t KeptByAll = 1u << 31, KeptByLines = 1u << 30;
