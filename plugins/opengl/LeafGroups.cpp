@@ -91,7 +91,7 @@ LeafColours LeafGroups::GetColours(const Group& group, const QRTLeafBlock::Look*
     for (std::size_t k = 0; k < group.colours.size(); ++k)
         if (k == 0 || group.colours[k] != group.colours[k - 1])
             colours.bytes[group.colours[k]] = drawer.GetColour(group.GetPieces()[k], lent);
-    colours.material = LeafColours::GetOwner(lent ? lent->inheritance : 0);
+    colours.material = drawer.GetOwner(lent);
     return colours;
 }
 

@@ -24,6 +24,7 @@ public:
     virtual std::uint32_t GetShape(const QRTLeafPiece& piece) = 0;
     virtual std::uint32_t GetColour(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent) = 0;
     virtual std::uint32_t GetLook(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent, const Shape& shape) = 0;
+    virtual std::uint32_t GetOwner(const QRTLeafBlock::Look* lent) const = 0; ///< see LeafColours
 
 protected:
     ~LeafDrawer() = default;

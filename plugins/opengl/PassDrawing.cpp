@@ -200,7 +200,7 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
     if (_painter.HasCapOutlines() && (stream == InDepth || (stream == Hidden && _marksHiddenCaps))) {
         StepBack(picture, quad);
         UpdateView();
-        _painter.DrawCapOutlines(stream == Hidden, ShowsLinesAlone() || !_lighting); // unlit colours may tell the parts
+        _painter.DrawCapOutlines(stream == Hidden, AreCapLinesBlack());
     }
 }
 
@@ -357,7 +357,7 @@ void PassDrawing::BeginClosing()
         return;
     constexpr int WithSolids[] = {Solids, Glass, HighlightedInDepth};
     const bool isOutlined = _capLines != Painter::CapLines::None && Solids <= _stream && _stream <= Glass;
-    _painter.SetCapLines(isOutlined ? _capLines : Painter::CapLines::None);
+    _painter.SetCapLines(isOutlined ? _capLines : Painter::CapLines::None, AreCapLinesBlack());
     if (std::ranges::count(WithSolids, _stream))
         _caps = _cuts.GetCaps(IsPerspective());
     if (isOutlined)

@@ -140,6 +140,7 @@ private:
     void UpdateView();
     bool HavePlanesChanged() const;
     bool ShowsLinesAlone() const { return _capLines == Painter::CapLines::Alone; }
+    bool AreCapLinesBlack() const { return !ShowsLinesAlone() && _lighting; } ///< unlit colours may tell the parts
     void BeginCap();
     View::Four GetPlaneInEye(const double* plane) const;
     void UseDepth(bool on);

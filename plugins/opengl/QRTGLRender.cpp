@@ -133,8 +133,10 @@ std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t 
         _drawing->GetStream() > QRTTransparent && _currentAttribute.GetType() < QRTGraphicAttributeSet::SurfaceType;
     const bool isLit = (_drawing->IsLit() && !isArea) || GetRenderMode() == HighlightMap;
     const std::uint32_t lit = isLit ? std::uint32_t{ProgramKind::Lit} : 0;
-    if (isClosed != _now->look.isClosed || lit != _now->look.kind) {
+    const bool isLentToLines = _drawing->IsClosing() && (_now->isLentToLines || AreLinesLentColor());
+    if (isClosed != _now->look.isClosed || lit != _now->look.kind || isLentToLines != _now->look.isLentToLines) {
         _now->look.isClosed = isClosed;
+        _now->look.isLentToLines = isLentToLines;
         _now->look.kind = lit;
         _now->surfaceLook.Forget();
     }

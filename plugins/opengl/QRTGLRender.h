@@ -235,6 +235,7 @@ private:
         QRTMappingFunction mapping{}; ///< of the texture
         PainterNumber surfaceLook, lineLook, edgeLook;
         bool isWire = false;                      ///< whatever its look says
+        bool isLentToLines = false;               ///< the colour, by who isn't among the render's attributes
         std::shared_ptr<PieceDrawer> pieceDrawer; ///< of the stream
         std::vector<std::uint32_t> triangles;     ///< of the polygon that is being drawn
     };

@@ -120,6 +120,16 @@ public:
         return _render->GetLook(_render->_picture->GetContext()->GetPainter(),
                                 shape.mode == GL_LINES ? line : Drawn::Surface, _render->GetKind(shape));
     }
+    std::uint32_t GetOwner(const QRTLeafBlock::Look* lent) const override
+    {
+        const int inheritance = lent ? lent->inheritance : 0;
+        const bool isHighlighted = inheritance & QRTInheritance::Highlight,
+                   isOfPart = inheritance & QRTInheritance::ASMColor;
+        const bool isLentToLines =
+            isHighlighted || (isOfPart ? !_render->AreLentLinesBlack() : inheritance & QRTInheritance::Color);
+        return (isHighlighted ? LeafColours::KeptByAll : 0) | (isOfPart ? LeafColours::KeptByLines : 0) |
+               (isLentToLines ? LeafColours::LentToLines : 0);
+    }
     /// Each leaf takes its place in the stream at once, and goes to the card with it.
     void Draw(const QRTLeafRun& run, std::uint32_t stream, QRTGLRender& below, const Frame& frame)
     {
@@ -226,12 +236,14 @@ private:
         const Lent look(render, lent && lent->inheritance & QRTInheritance::Lines ? lent : nullptr);
         SetLook(piece);
         const std::uint32_t former = std::exchange(render._now->colour, colour);
+        const std::uint32_t owner = GetOwner(lent);
         if (frame.colour[3] >= 0)
             render._now->colour = PackBytes(frame.colour);
-        else if (frame.LendsTo(LeafColours::GetOwner(lent ? lent->inheritance : 0)))
+        else if (frame.LendsTo(owner))
             render._now->colour =
                 PackBytes({frame.colour[0], frame.colour[1], frame.colour[2],
                            piece.look.HasDirectColor() ? static_cast<float>(render._now->colour >> 24) : 255});
+        render._now->isLentToLines = frame.LendsToBorders(owner);
         void* const primitive = const_cast<void*>(piece.primitive);
         if (piece.opcode == QRTDrawFace3D)
             render.Draw3DFace(*static_cast<QRT3DFaceGP*>(primitive));
@@ -242,6 +254,7 @@ private:
         else
             render.Draw3DMarker(*static_cast<QRT3DMarkerGP*>(primitive));
         render._now->colour = former; // as the render's attributes say
+        render._now->isLentToLines = false;
     }
     static std::uint32_t PackBytes(const View::Four& bytes)
     {
@@ -290,7 +303,9 @@ std::optional<Frame> QRTGLRender::GetLeafFrame() const
         bytes[i] = static_cast<float>(packed >> 8 * i & 0xFF);
     const bool isGlass = _drawing->GetStream() == QRTTransparent && !(_viewMode & QRTViewMode::SeeThrough);
     if (!forced.highlight || isGlass) // else that takes everything
-        bytes[3] = lent->isForAll ? Frame::Lent : Frame::LentToMost;
+        bytes[3] = !lent->isForAll                                 ? Frame::LentToMost
+                   : _drawing->IsClosing() && !AreLinesLentColor() ? Frame::LentToFaces
+                                                                   : Frame::Lent;
     return Frame{GetToEye(), bytes};
 }
 

@@ -217,6 +217,8 @@ protected:
         bool isForAll; ///< else lines whose rep lends them a colour by itself are black
     };
     std::optional<LentColor> GetLentColor() const;
+    bool AreLentLinesBlack() const; ///< where a part's colour is lent …
+    bool AreLinesLentColor() const; ///< … or they show it now
 
 private:
     bool IsLentLowlight() const;
@@ -258,7 +260,6 @@ private:
     void ToggleColor(int index, bool restoresHighlight = false);
     void KeepLentColor(int index, const QRTGraphicAttributeSet& lender);
     void SetInheritedColor(bool withDirectColor);
-    bool AreLentLinesBlack() const;
     void SwitchTexturesOff();
     bool BeginColorChange();
     void EndColorChange(bool isAfterLowlight);

@@ -111,6 +111,12 @@ std::optional<QRTDrawRender::LentColor> QRTDrawRender::GetLentColor() const
     return LentColor{_color, !IsColorOfLines() || !AreLentLinesBlack() || IsLentLowlight()};
 }
 
+bool QRTDrawRender::AreLinesLentColor() const
+{
+    return _inheritanceState.highlight ||
+           (_inheritanceState.asmColor == Own ? _inheritanceState.color != Own : !AreLentLinesBlack());
+}
+
 /// Lines of a part take its colour, and are black on its faces.
 void QRTDrawRender::SetInheritedColor(bool withDirectColor)
 {

@@ -562,6 +562,41 @@ TEST(CutSolids, HaveABorderWhereLinesAreShown)
             }
 }
 
+/// Black ones would cut selected parts to pieces.
+TEST(CutSolids, HaveABorderInTheColourOfTheirEdges)
+{
+    const struct
+    {
+        const char* what;
+        int inheritance;
+        bool isHighlighted, isBlack;
+    } cases[] = {
+        {"nothing lent", 0, false, true},
+        {"highlighted", 0, true, false},
+        {"a colour for all", QRTInheritance::Color, false, false},
+        {"the colour of a part", QRTInheritance::ASMColor, false, true},
+    };
+    for (const auto& [what, inheritance, isHighlighted, isBlack] : cases)
+        for (const bool isPacked : {false, true})
+            for (const bool isOfGroup : {false, true}) {
+                QRT3DBagRep* const scene = MakeScene({Cut({{{0, 0, 0}, {0, 1, 0}}})}, false, isPacked);
+                QRTRep* lender = scene;
+                for (int below = isOfGroup ? 0 : 2; below > 0;
+                     --below) // the filter's bag, and the one that places the box
+                    lender = (*lender->GetChildren())[0];
+                lender->SetColor(QRTGraphicAttributeSet::DirectColor);
+                lender->SetColorRGBA(240, 200, 180, 255);
+                lender->SetInheritanceMode(inheritance);
+                lender->SetHighlightMode(isHighlighted, 0);
+                const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTParallelProjection, QRTViewMode::Edges);
+                int black = 0;
+                for (std::size_t at = 0; at < pixels.size(); at += 3)
+                    black += std::max({pixels[at], pixels[at + 1], pixels[at + 2]}) < 10;
+                EXPECT_EQ(black > 50, isBlack) << what << isPacked << isOfGroup << black;
+                scene->Destroy();
+            }
+}
+
 /// As those that one looks through at others.
 TEST(CutSolids, HaveNoBorderWhereTheirOwnModeHasNoLines)
 {

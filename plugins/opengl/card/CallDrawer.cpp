@@ -259,6 +259,10 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
         glUniform1i(program.firstRim, _firstRim);
         glUniform1i(program.areOnFaces, _areRimsOnFaces);
     }
+    if (kind & (ProgramKind::Rims | ProgramKind::AtEdges))
+        glUniform1i(program.blackLines, !_areRimsBlack || look.isLentToLines                                   ? 0
+                                        : (call.kind == Call::Cut ? call.pieces.colours : call.places.colours) ? 2
+                                                                                                               : 1);
     if (kind & ProgramKind::UnderFaces)
         glUniform3fv(program.stepBack, 1, _manner.GetStepUnderLines().data());
 

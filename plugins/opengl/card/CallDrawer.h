@@ -56,10 +56,12 @@ public:
     void Begin(const Manner& manner, const Staged& staged);
     /// Others may have changed what the last call had set.
     void Forget() { _applied = {}; }
-    void SetRims(int first, bool areOnFaces) ///< for kinds that draw them
+    void SetRims(int first, bool areOnFaces,
+                 bool areBlack) ///< for kinds that draw them. Black: unless they are lent a colour
     {
         _firstRim = first;
         _areRimsOnFaces = areOnFaces;
+        _areRimsBlack = areBlack;
     }
     void Draw(const Call& call, std::uint32_t side); ///< a bit of ProgramKind; 0: both
     void DrawCorners(const Shape& shape); ///< with the program in use. Places, normals, coordinates come at 0 to 2
@@ -95,7 +97,7 @@ private:
     Applied _applied;
     std::uint32_t _usedArrays = 0; // a bit for each attribute
     int _firstRim = 0;
-    bool _areRimsOnFaces = false;
+    bool _areRimsOnFaces = false, _areRimsBlack = false;
     bool _clipsAtCut = false;
     GLuint _arrays = 0;
     std::function<bool()> _isInterrupted;

@@ -156,7 +156,7 @@ const char* const LineText = R"(
 out vec4 result;
 uniform sampler2D lines, depths;
 uniform int dash;                        // in pixels; 0: the line is full
-uniform float brightness;                // 0: as edges are on faces
+uniform int areOnFaces;                  // under the edges there
 
 void main()
 {
@@ -169,8 +169,8 @@ void main()
     float place = GetPlaceAlong(round((1 - line.a) * 2 * Directions), gl_FragCoord.xy);
     if (dash != 0 && (int(floor(place / dash)) & 1) != 0)
         discard;
-    gl_FragDepth = clamp(depth + (brightness == 0 ? HalfStep : -Hair), 0, 1);
-    result = vec4(line.rgb * brightness, 1);
+    gl_FragDepth = clamp(depth + (areOnFaces != 0 ? HalfStep : -Hair), 0, 1);
+    result = vec4(line.rgb, 1);
 }
 )";
 
@@ -419,12 +419,12 @@ void CapPainter::TellOutlines() const
     glActiveTexture(GL_TEXTURE0);
 }
 
-void CapPainter::DrawOutlines(int dash, bool haveColours)
+void CapPainter::DrawOutlines(int dash, bool areOnFaces)
 {
     for (_sample = 0; _outlined >> _sample & 1; ++_sample) {
         const Program& program = Use(0, ViewText, LineText, "Lines");
         glUniform1i(program.GetPlace("dash"), dash);
-        glUniform1f(program.GetPlace("brightness"), haveColours ? 1 : 0);
+        glUniform1i(program.GetPlace("areOnFaces"), areOnFaces);
         DrawSample();
     }
 }

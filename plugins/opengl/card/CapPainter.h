@@ -61,8 +61,8 @@ public:
     void Close(std::uint32_t viewKind, const View& view, const std::array<float, 2>& stepBack, bool stepsLater,
                bool hasColours, bool areRimsOnFaces);
 
-    /// Of all: the length of their dashes, 0 for full lines. Not in their solids' colours: black.
-    void DrawOutlines(int dash, bool haveColours);
+    /// Of all: the length of their dashes, 0 for full lines.
+    void DrawOutlines(int dash, bool areOnFaces);
     void TellOutlines() const; ///< to programs for edges
     bool HasOutlines() const { return _outlined != 0; }
     void ForgetOutlines() { _outlined = 0; }

@@ -135,10 +135,10 @@ bool Painter::EndCap()
 }
 
 /// Hidden ones are dashed as other lines are.
-void Painter::DrawCapOutlines(bool areHidden, bool haveColours)
+void Painter::DrawCapOutlines(bool areHidden, bool areOnFaces)
 {
     constexpr float Dash = 8;
-    _capPainter.DrawOutlines(areHidden ? static_cast<int>(Dash * _manner.wireWidth) : 0, haveColours);
+    _capPainter.DrawOutlines(areHidden ? static_cast<int>(Dash * _manner.wireWidth) : 0, areOnFaces);
 }
 
 void Painter::ShowFaceDepths(GLuint depths, bool isBehind)
@@ -367,7 +367,7 @@ void Painter::DrawForCap()
             glBlendFunc(GL_ZERO, GL_ZERO);
         }
         _drawer.Forget();
-        _drawer.SetRims(step.firstRim, _capLines == CapLines::OnFaces);
+        _drawer.SetRims(step.firstRim, _capLines == CapLines::OnFaces, _areCapLinesBlack);
         DrawCalls(step.kind);
     }
 }

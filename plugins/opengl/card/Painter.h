@@ -43,13 +43,17 @@ public:
     bool EndCap();              ///< false: there was too much of it. It is wanted once more, up to the next EndCap
     enum class CapLines { None, OnFaces, Alone };
     void SetCapLineWidth(float pixels) { _capLineWidth = pixels; }
-    /// Of this view from now on. Alone: they are all that shows …
-    void SetCapLines(CapLines lines) { _capLines = lines; }
+    /// Of this view from now on. Alone: they are all that shows. Black: but where something lends them a colour …
+    void SetCapLines(CapLines lines, bool areBlack)
+    {
+        _capLines = lines;
+        _areCapLinesBlack = areBlack;
+    }
     void ShowColours(bool on); ///< … but for solids that show their faces all the same, while this is on
     void ShowCapLines(bool on) { _wantsCapLines = on; } ///< of the solids that come now
     bool OutlinesCaps() const { return _capLines != CapLines::None; }
     bool HasCapOutlines() const { return _capPainter.HasOutlines(); }
-    void DrawCapOutlines(bool areHidden, bool haveColours);      ///< of their solids; else they are black
+    void DrawCapOutlines(bool areHidden, bool areOnFaces);
     void TellCapOutlines() const { _capPainter.TellOutlines(); } ///< to the edges that come now
     void ForgetCapOutlines() { _capPainter.ForgetOutlines(); }
 
@@ -134,6 +138,7 @@ private:
     std::array<float, 2> _shift = {0, 0}; ///< of all that is seen, in pixels
     bool _viewChanged = true, _showsColours = true, _showsCapLines = true, _wantsCapLines = true;
     CapLines _capLines = CapLines::None;
+    bool _areCapLinesBlack = false;
     float _capLineWidth = 1;
     CallDrawer::Manner _manner;
 

@@ -123,6 +123,9 @@ uniform int leafColour;                  // the one of this shape
 #ifdef LeafMaterials
 flat out int material;
 #endif
+#if defined(Rims) || defined(AtEdges)
+uniform int blackLines;                  // 0: they have the colour of the faces. 2: of leaves to which nobody lends one
+#endif
 #ifdef Levels
 uniform samplerBuffer levels;            // see LevelRow
 #ifndef Pieces
@@ -392,6 +395,17 @@ void main()
         shown = vec4(floor(forced.rgb + 0.5), (colourPlace & KeepsOpacity) != 0u ? shown.a : 255);
 #endif
     point.colour = shown / 255.0;
+#if defined(Rims) || defined(AtEdges)
+    bool isBlack = blackLines != 0;
+#if defined(LeafColours) || defined(Pieces)
+    if (blackLines == 2) {
+        uint owner = texelFetch(leafColours, int(instance.x)).w;
+        isBlack = forced.w < 0 && (forced.w < -1 && owner < KeptByLines ? forced.w == LentToFaces : (owner & LentToLines) == 0u);
+    }
+#endif
+    if (isBlack)
+        point.colour.rgb = vec3(0);
+#endif
 #if defined(Symbols) || defined(Pixels)
     gl_Position.z -= highlight.w * gl_Position.w;                 // as far as any line
 #elif !defined(Lit) && !defined(Unlit)
@@ -412,7 +426,7 @@ void main()
     }
 #endif
 #ifdef LeafMaterials
-    material = int(texelFetch(leafColours, int(instance.x)).w & (KeptByLines - 1u));
+    material = int(texelFetch(leafColours, int(instance.x)).w & (LentToLines - 1u));
 #endif
 #ifdef Tinted
     point.colour *= tint;
@@ -523,6 +537,8 @@ std::string GetShaderStart(std::uint32_t kind)
     text += "#define OfOutline " + std::to_string(Piece::OfOutline) + "u\n";
     text += "#define KeptByAll " + std::to_string(LeafColours::KeptByAll) + "u\n";
     text += "#define KeptByLines " + std::to_string(LeafColours::KeptByLines) + "u\n";
+    text += "#define LentToLines " + std::to_string(LeafColours::LentToLines) + "u\n";
+    text += "#define LentToFaces " + std::to_string(Frame::LentToFaces) + "\n";
     return text + Common;
 }
 

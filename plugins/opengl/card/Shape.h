@@ -1,6 +1,5 @@
 #pragma once
 
-#include "looks/Inheritance.h"
 #include "opengl/card/GL.h"
 #include "opengl/card/View.h"
 
@@ -36,13 +35,8 @@ struct LeafColours
         4;                                        ///< beside it: the opacity is the piece's own, whoever lends a colour
     static constexpr std::uint32_t IsInwards = 8; ///< the same: its normals point into its solid
 
-    // Beside it, who keeps these colours although a group lends its own; see Frame
-    static constexpr std::uint32_t KeptByAll = 1u << 31, KeptByLines = 1u << 30;
-    static std::uint32_t GetOwner(int inheritance) ///< of what a bag lends to the leaf
-    {
-        return (inheritance & QRTInheritance::Highlight ? KeptByAll : 0) |
-               (inheritance & QRTInheritance::ASMColor ? KeptByLines : 0);
-    }
+    // Beside it, who keeps these colours although a group lends its own; see Frame. And whether the edges show them, too
+    static constexpr std::uint32_t KeptByAll = 1u << 31, KeptByLines = 1u << 30, LentToLines = 1u << 29;
 };
 
 /// What leaves stand in: the way into the eye's frame, and a colour that is forced on all of them.
@@ -51,12 +45,18 @@ struct Frame
     WayToEye toEye;
     /// What has an opacity of its own keeps that. Highlighted leaves keep all, and with the second one lines to which a bag
     /// lends theirs.
-    static constexpr float Lent = -2, LentToMost = -3;
+    static constexpr float Lent = -2, LentToMost = -3, LentToFaces = -1.5f; ///< the last one: not to borders of cuts
     View::Four colour = {0, 0, 0, -1}; ///< its bytes, and behind them one of these. -1: none
 
-    bool LendsTo(std::uint32_t owner) const
+    bool LendsTo(std::uint32_t owner) const ///< as LeafColours tell it
     {
-        return (colour[3] == Lent && !(owner & LeafColours::KeptByAll)) || (colour[3] == LentToMost && owner == 0);
+        return colour[3] < -1 && owner < (colour[3] == LentToMost ? LeafColours::KeptByLines : LeafColours::KeptByAll);
+    }
+    bool LendsToBorders(std::uint32_t owner) const ///< or the leaf's own bag does
+    {
+        return colour[3] >= 0 ||
+               (colour[3] < -1 && owner < LeafColours::KeptByLines ? colour[3] != LentToFaces
+                                                                   : (owner & LeafColours::LentToLines) != 0);
     }
 
     bool operator==(const Frame&) const = default;
@@ -140,6 +140,7 @@ struct Look
     View::Four specular = {0, 0, 0, 1}; ///< and the shininess
     float opacity = 1;
     bool isClosed = false;           ///< of a body whose cuts are closed
+    bool isLentToLines = false;      ///< its colour, which borders of cuts show then
     GLenum filling = GL_FILL;        ///< GL_FILL, GL_LINE or GL_POINT
     GLuint picture = 0, sampler = 0; ///< 0: the texture's own way
     TextureRule rule = TextureRule::Modulate;
