@@ -304,11 +304,11 @@ bool LeafGroups::IsEdge(const QRTLeafPiece& piece)
     return piece.isEdge || piece.opcode == QRTDrawEdge3D;
 }
 
-/// Surfaces of simple leaves differ in their colours, and in whether they belong to a solid; lines in their thickness and
-/// type.
+/// Surfaces of simple leaves differ in their colours, in whether they belong to a solid, and in how thick a line cuts leave on them;
+/// lines in their thickness and type.
 std::uint32_t LeafGroups::FindKind(const QRTLeafPiece& piece, const QRTLeafBlock::Look& lent, const Shape& shape)
 {
-    std::uint32_t lineLook = 0;
+    std::uint32_t lineLook = lent.inheritance & QRTInheritance::LineWidth ? lent.attributes.GetThickness() : 0;
     if (shape.mode == GL_LINES) {
         const auto& thickness = lent.inheritance & QRTInheritance::LineWidth ? lent.attributes : piece.look;
         const auto& type = lent.inheritance & QRTInheritance::LineType ? lent.attributes : piece.look;

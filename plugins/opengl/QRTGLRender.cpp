@@ -154,7 +154,8 @@ std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t 
     if (kind & ProgramKind::Textured && look.rule != TextureRule::Reflection &&
         (_inheritanceState.highlight || _currentAttribute.IsHighlighted()))
         look.rule = look.rule < TextureRule::ModulateAll ? TextureRule::Tinge : TextureRule::TingeAll;
-    look.width = 1;
+    if (!_drawing->IsClosing() || !LineWidthInheritance())
+        look.width = 1;
     look.pattern = Look::Solid;
     look.kind |= kind;
     return kind ? add() : _now->surfaceLook.Get(painter, add);
@@ -599,6 +600,8 @@ void QRTGLRender::SetLineAttributes(const int& thickness, const int& lineType)
         _now->look.width = GetWidth(thickness);
     _now->lineLook.Forget();
     _now->edgeLook.Forget();
+    if (_drawing && _drawing->IsClosing()) // borders of cuts take it from the surface
+        _now->surfaceLook.Forget();
 }
 
 void QRTGLRender::SetMaterialProperties(QRTGraphicMaterial& material)

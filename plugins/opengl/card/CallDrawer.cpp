@@ -256,11 +256,12 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
     _applied.program = &program;
     _applied.look = call.look;
     if (kind & ProgramKind::Rims) {
-        glUniform1i(program.firstRim, _firstRim);
-        glUniform1i(program.areOnFaces, _areRimsOnFaces);
+        glUniform1i(program.firstRim, _rims.first);
+        glUniform1i(program.areOnFaces, _rims.areOnFaces);
+        glLineWidth(std::max(look.width, _rims.width));
     }
     if (kind & (ProgramKind::Rims | ProgramKind::AtEdges))
-        glUniform1i(program.blackLines, !_areRimsBlack || look.isLentToLines                                   ? 0
+        glUniform1i(program.blackLines, !_rims.areBlack || look.isLentToLines                                  ? 0
                                         : (call.kind == Call::Cut ? call.pieces.colours : call.places.colours) ? 2
                                                                                                                : 1);
     if (kind & ProgramKind::UnderFaces)

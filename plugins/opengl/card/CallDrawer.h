@@ -56,13 +56,13 @@ public:
     void Begin(const Manner& manner, const Staged& staged);
     /// Others may have changed what the last call had set.
     void Forget() { _applied = {}; }
-    void SetRims(int first, bool areOnFaces,
-                 bool areBlack) ///< for kinds that draw them. Black: unless they are lent a colour
+    struct Rims
     {
-        _firstRim = first;
-        _areRimsOnFaces = areOnFaces;
-        _areRimsBlack = areBlack;
-    }
+        int first = 0;
+        bool areOnFaces = false, areBlack = false; ///< black: unless they are lent a colour
+        float width = 1;                           ///< unless they are lent another one
+    };
+    void SetRims(const Rims& rims) { _rims = rims; } ///< for kinds that draw them
     void Draw(const Call& call, std::uint32_t side); ///< a bit of ProgramKind; 0: both
     void DrawCorners(const Shape& shape); ///< with the program in use. Places, normals, coordinates come at 0 to 2
     void End();
@@ -96,8 +96,7 @@ private:
     ShapePrograms _programs;
     Applied _applied;
     std::uint32_t _usedArrays = 0; // a bit for each attribute
-    int _firstRim = 0;
-    bool _areRimsOnFaces = false, _areRimsBlack = false;
+    Rims _rims;
     bool _clipsAtCut = false;
     GLuint _arrays = 0;
     std::function<bool()> _isInterrupted;

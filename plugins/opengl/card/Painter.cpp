@@ -367,7 +367,7 @@ void Painter::DrawForCap()
             glBlendFunc(GL_ZERO, GL_ZERO);
         }
         _drawer.Forget();
-        _drawer.SetRims(step.firstRim, _capLines == CapLines::OnFaces, _areCapLinesBlack);
+        _drawer.SetRims({step.firstRim, _capLines == CapLines::OnFaces, _areCapLinesBlack, _capLineWidth});
         DrawCalls(step.kind);
     }
 }
