@@ -91,7 +91,6 @@ void PassDrawing::BeginView(const WayToEye& sceneToEye, const float projection[1
     _painter.Flush();
     _painter.ForgetCapOutlines();
     _painter.ShowColours(true);
-    _painter.ShowCapLines(true);
     _painter.SetWireWidth(std::max(std::round(pixelScale), 1.f));
     _sceneToEye = sceneToEye;
     std::memcpy(_view.projection, projection, sizeof _view.projection);

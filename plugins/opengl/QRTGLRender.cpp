@@ -34,6 +34,7 @@ namespace QRTInternal {
 namespace {
 
 constexpr int DefaultColour = QRTColorEntry::Foreground;
+constexpr int Lines = QRTViewMode::Edges | QRTViewMode::Outlines; // where cuts end solids they have a border too
 
 } // namespace
 
@@ -295,8 +296,11 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     SetLineAttributes(static_cast<int>(_currentAttribute.GetThickness()),
                       static_cast<int>(_currentAttribute.GetLineType())); // nobody tells the usual ones
     _thicknesses = 0;
-    for (const QRTPooledDisplayList* const displayList : viewpoint.GetFilledDisplayList())
+    _hasLines = false;
+    for (const QRTPooledDisplayList* const displayList : viewpoint.GetFilledDisplayList()) {
         _thicknesses |= displayList->GetThicknesses();
+        _hasLines |= displayList->ContainsGeometry(QRTInDepth) != 0;
+    }
 
     // The whole of the view, of which the picture may show a part
     PixelRectangle whole, shown;
@@ -361,6 +365,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     _drawing->KeepAlpha(GetSupport()->GetLetter()->IsLayer());
     _drawing->SetLighting(!IsLightingDisabled());
     _drawing->SetCapLines(GetCapLines(), GetThinnestWidth(), ViewMode(QRTViewMode::HiddenEdges) != 0);
+    _drawing->ShowCapLines(ViewMode(Lines) != 0);
     _drawing->SetOutlinesExact(GetSupport()->GetLetter()->AreOutlinesExact());
     if (_colorMap) {
         View::Four first[2] = {};
@@ -390,7 +395,7 @@ Painter::CapLines QRTGLRender::GetCapLines() const
     if (ViewMode(QRTViewMode::HidingFaces))
         return ViewMode(QRTViewMode::Outlines) ? Alone : None;
     const bool areLinesOnFaces = GetRenderMode() == Picture && GetPixelSize() == 1 && ViewMode(QRTViewMode::Shading) &&
-                                 ViewMode(QRTViewMode::Edges | QRTViewMode::Outlines);
+                                 (ViewMode(Lines) || _hasLines);
     return areLinesOnFaces ? OnFaces : None;
 }
 
@@ -664,7 +669,7 @@ void QRTGLRender::SetPolygonMode(int mode)
 /// settled when it is recorded.
 void QRTGLRender::SetRepViewMode(QRTVizElementType type, int mode)
 {
-    _drawing->ShowCapLines(mode <= 0 || mode & (QRTViewMode::Edges | QRTViewMode::Outlines));
+    _drawing->ShowCapLines((mode > 0 ? mode & Lines : ViewMode(Lines)) != 0);
     ShowWire(type, mode > 0 && mode & QRTViewMode::Wireframe);
 }
 

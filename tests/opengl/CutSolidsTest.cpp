@@ -627,6 +627,20 @@ TEST(CutSolids, HaveNoBorderWhereTheirOwnModeHasNoLines)
         }
 }
 
+/// As in a view that shows lines everywhere.
+TEST(CutSolids, HaveABorderWhereOnlyTheirOwnModeHasLines)
+{
+    constexpr auto Edges = QRTViewMode::Edges;
+    for (const bool isPacked : {false, true}) {
+        QRT3DBagRep* const scene = MakeScene({Cut({{{0, 0, 0}, {0, 1, 0}}})}, false, isPacked);
+        const QRTMathDirectionf sight(0, 1, -0.6f);
+        const Pixels expected = Draw(*scene, sight, QRTParallelProjection, Edges);
+        (*(*scene->GetChildren())[0]->GetChildren())[0]->SetViewMode(QRTViewMode::Shading | Edges, 1, 0);
+        EXPECT_TRUE(Draw(*scene, sight, QRTParallelProjection) == expected) << isPacked;
+        scene->Destroy();
+    }
+}
+
 /// Where the cut face is seen from its edge, the line lies on the border of the face beside it.
 TEST(CutSolids, HaveTheirBorderAlsoSquarelyFromTheSide)
 {

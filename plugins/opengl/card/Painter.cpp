@@ -358,8 +358,7 @@ void Painter::DrawForCap()
     _hasCapColours |= isColoured;
     for (const CapPainter::Step& step : _capPainter.GetSteps(_view)) {
         const bool isOfLines = step.target == CapPainter::Lines || step.kind & ProgramKind::AtEdges;
-        if ((step.target != _capTarget && !(_isCapWhole && step.target > _capTarget)) ||
-            (step.target == CapPainter::Lines && isColoured) || (isOfLines && !_showsCapLines))
+        if ((step.target != _capTarget && !(_isCapWhole && step.target > _capTarget)) || (isOfLines && !_showsCapLines))
             continue;
         const CapPainter::Drawing drawing(_capPainter, step);
         if (step.target == CapPainter::Colours && areLinesAlone && !isColoured && !(step.kind & ProgramKind::AtEdges)) {
@@ -367,7 +366,8 @@ void Painter::DrawForCap()
             glBlendFunc(GL_ZERO, GL_ZERO);
         }
         _drawer.Forget();
-        _drawer.SetRims({step.firstRim, _capLines == CapLines::OnFaces, _areCapLinesBlack, _capLineWidth});
+        _drawer.SetRims(
+            {step.firstRim, _capLines == CapLines::OnFaces, _areCapLinesBlack || isColoured, _capLineWidth});
         DrawCalls(step.kind);
     }
 }
