@@ -500,39 +500,50 @@ TEST(CutSolids, TakeTheirEdgesAlongInCorners)
         }
 }
 
-/// As a shaft that is cut at its collar: no edge of what is gone hangs in the air.
+/// As a shaft that is cut at its collar: no edge of what is gone hangs in the air, or stays on the plate that it sat on.
 TEST(CutSolids, TakeTheEdgesOfTheirStepsAlong)
 {
-    Pixels pictures[2];
-    for (const bool hasStep : {false, true}) {
-        auto* const part = new QRT3DCustomRep;
-        for (int i = 0; i < (hasStep ? 12 : 6); ++i) {
-            const bool isCollar = i >= 6;
-            const std::array<float, 24> vertices =
-                Boxes::GetVertices(isCollar ? QRTMathVectorf(1, 1, 1.5f) : QRTMathVectorf(0.4f, 1, 0.5f));
-            float points[12];
-            for (int k = 0; k < 4; ++k) {
-                std::copy_n(&vertices[3 * Boxes::corners[i % 6][k]], 3, points + 3 * k);
-                points[3 * k + 1] += isCollar ? -3.f : 3.f;
+    for (const bool isOnPlate : {false, true}) {
+        Pixels pictures[2];
+        for (const bool hasStep : {false, true}) {
+            auto* const part = new QRT3DCustomRep;
+            for (int i = 0; i < (hasStep ? 12 : 6); ++i) {
+                const bool isCollar = i >= 6;
+                const std::array<float, 24> vertices =
+                    Boxes::GetVertices(isCollar ? QRTMathVectorf(1, 1, 1.5f) : QRTMathVectorf(0.4f, 1, 0.5f));
+                float points[12];
+                for (int k = 0; k < 4; ++k) {
+                    std::copy_n(&vertices[3 * Boxes::corners[i % 6][k]], 3, points + 3 * k);
+                    points[3 * k + 1] += isCollar ? -3.f : 3.f;
+                }
+                constexpr int strip[] = {0, 3, 6, 9}, length = 4;
+                int border[] = {0, 3, 9, 6, 0};
+                auto* const face =
+                    new QRT3DFaceGP(points, 12, Boxes::normals[i % 6], 3, nullptr, 0, strip, 1, &length, nullptr, 0,
+                                    nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+                part->AddGP(face, Boxes::faceLook);
+                part->AddGP(new QRT3DEdgeGP(face, nullptr, border, 5), Boxes::edgeLook);
             }
-            constexpr int strip[] = {0, 3, 6, 9}, length = 4;
-            int border[] = {0, 3, 9, 6, 0};
-            auto* const face = new QRT3DFaceGP(points, 12, Boxes::normals[i % 6], 3, nullptr, 0, strip, 1, &length,
-                                               nullptr, 0, nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
-            part->AddGP(face, Boxes::faceLook);
-            part->AddGP(new QRT3DEdgeGP(face, nullptr, border, 5), Boxes::edgeLook);
+            part->SetBoundingElement(QRT3DBoundingSphere({}, 9, 0));
+            auto* const scene = new QRT3DFilterBagRep;
+            scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+            scene->AddChild(*part);
+            if (isOnPlate) {
+                auto* const plate = new QRT3DBagRep;
+                plate->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 3, 0)));
+                QRT3DRep* const box = Boxes::MakePackedBoxOf({2, 1, 2});
+                box->SetBoundingElement(QRT3DBoundingSphere({}, 12, 0));
+                plate->AddChild(*box);
+                scene->AddChild(*plate);
+            }
+            pictures[hasStep] = Draw(*scene, {0.3f, 1, -0.2f}, QRTPerspectiveProjection, QRTViewMode::Edges);
+            scene->Destroy();
         }
-        part->SetBoundingElement(QRT3DBoundingSphere({}, 9, 0));
-        auto* const scene = new QRT3DFilterBagRep;
-        scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
-        scene->AddChild(*part);
-        pictures[hasStep] = Draw(*scene, {0.3f, 1, -0.2f}, QRTPerspectiveProjection, QRTViewMode::Edges);
-        scene->Destroy();
+        int differences = 0;
+        for (std::size_t at = 0; at < pictures[0].size(); at += 3)
+            differences += !std::equal(&pictures[0][at], &pictures[0][at] + 3, &pictures[1][at]);
+        EXPECT_LE(differences, 5) << isOnPlate << ": where three edges meet";
     }
-    int differences = 0;
-    for (std::size_t at = 0; at < pictures[0].size(); at += 3)
-        differences += !std::equal(&pictures[0][at], &pictures[0][at] + 3, &pictures[1][at]);
-    EXPECT_LE(differences, 5) << "where three edges meet";
 }
 
 /// Else equal parts that touch each other would look like one.

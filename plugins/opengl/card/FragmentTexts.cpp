@@ -165,28 +165,32 @@ flat in vec4 rises, slantedRises;
 #if defined(Cut) && defined(UnderFaces)
 uniform sampler2D rims;
 
-/// Whether the edge lies in a cut that took its body away from there, and no face lies under it.
+/// Whether the edge lies in a cut that took its body away from there. What the body sat on has marks of its own.
 bool HangsInAir()
 {
-    if (isClosed == 0 || nearestBorder > 8e-6 * length(point.eye))
+#ifndef Outline
+    if (isClosed == 0)
+        return false;
+#endif
+    if (nearestBorder > 8e-6 * length(point.eye))
         return false;
 #ifdef Pen
     ivec2 pixel = ivec2(GetMiddle());
 #else
     ivec2 pixel = ivec2(gl_FragCoord.xy);
 #endif
-    const float Gone = 1 - GoneFace, Pixels = 6;       // faces may have stepped back
-    float size = 2 * (projection[2][3] == 0 ? 1 : -point.eye.z) / (abs(projection[0][0]) * target.x);
-    bool isMarked = false;
+    const float Gone = 1 - GoneFace, Kept = 1 - KeptFace, Hair = 0.02, Step = 1.2 / 255;
+    bool isGone = false;
     for (int i = 0; i < 9; ++i) {
         ivec2 beside = clamp(pixel + ivec2(i % 3, i / 3) - 1, ivec2(0), textureSize(rims, 0) - 1);
-        isMarked = isMarked || abs(texelFetch(rims, beside, 0).a - Gone) < 0.02;
-        nearestBorder = 1e38;
-        IsCutOff(FindPlace(vec2(beside) + 0.5, faceDepths));
-        if (nearestBorder < Pixels * size)
+        vec4 mark = texelFetch(rims, beside, 0);
+        vec3 off = abs(mark.rgb - point.body);
+        bool isOwn = all(lessThan(min(off, 1 - off), vec3(Step)));   // or of one with the same origin
+        if (mark.a > Kept + Hair || (mark.a > Gone + Hair && isOwn)) // the border of a cut face, or a face that stays
             return false;
+        isGone = isGone || (mark.a > Gone - Hair && isOwn);
     }
-    return isMarked;
+    return isGone;
 }
 #endif
 
@@ -313,8 +317,19 @@ void main()
     if (IsCutOff(place + hair) == IsCutOff(place - hair))
         discard;                         // another plane cut it before
     const float Behind = 0.02, Farthest = 0.99999, Turn = 5e-7; // more than surfaces step back
-    bool isCovered = closing.x > 0 && texelFetch(tops, ivec2(gl_FragCoord.xy), 0).r < GetDepth(rimOrder);
-    gl_FragDepth = min(gl_FragCoord.z + (isCovered ? Behind : 0) + turn * Turn, Farthest);
+    float own = GetDepth(rimOrder), before = turn;
+    bool isCovered = closing.x > 0 && texelFetch(tops, ivec2(gl_FragCoord.xy), 0).r < own;
+    if (closing.x > 0 && turn == EndingWall) { // the border of its solid's cut face; without one the plane took nothing there
+        int caps = 0;
+        for (int i = 0; i < 9; ++i) {
+            ivec2 beside = clamp(ivec2(gl_FragCoord.xy) + ivec2(i % 3, i / 3) - 1, ivec2(0), textureSize(tops, 0) - 1);
+            caps += int(texelFetch(tops, beside, 0).r == own);
+        }
+        if (caps < 2)
+            discard;
+        before = 0;
+    }
+    gl_FragDepth = min(gl_FragCoord.z + (isCovered ? Behind : 0) + before * Turn, Farthest);
     result = vec4(point.colour.rgb, 1 - direction / (2 * Directions)); // lines are opaque, and may be dashed
     return;
 #else

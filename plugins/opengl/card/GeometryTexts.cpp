@@ -79,6 +79,9 @@ void main()
 #ifdef OnFaces
         lineDepths = vec2(first.z / first.w, second.z / second.w) * 0.5 + 0.5;
 #endif
+#ifdef TellsBody
+        point.body = ends[0].body;
+#endif
 #ifdef FaceDepths
         point.wall = ends[0].wall;
         point.outwards = ends[0].outwards;
@@ -113,6 +116,7 @@ void MarkFace(vec3 normal)
     turn = isKept ? 1 : 3;
     for (int corner = 3; corner >= 0; --corner) { // as the walls beside it run
         point.eye = ends[corner % 3].eye;
+        point.colour = vec4(ends[0].body, 1);
         gl_Position = projection * vec4(point.eye, 1);
         EmitVertex();
     }
@@ -168,14 +172,14 @@ void main()
         rimOrder = cutOrder[0];
         point.normal = normal;
         point.colour = ends[0].colour;
-        if (areOnFaces != 0 && all(lessThanEqual(abs(heights), vec3(hair))))
+        if (all(lessThanEqual(abs(heights), vec3(hair))))
             MarkFace(normal);
         if (all(stay) || !any(stay))
             continue;
         // Each begins where the triangle is left, and there its neighbour's ends: pixels lie in one of them
         bool isThrough = any(greaterThan(heights, vec3(hair)));
         float bend = isThrough || areOnFaces == 0 ? GetBend(sight) : 0;
-        turn = isThrough || areOnFaces == 0 ? 0 : 2;
+        turn = isThrough || areOnFaces == 0 ? 0 : EndingWall;
         vec4 start = vec4(0);
         int first = stay[0] && !stay[1] ? 0 : stay[1] && !stay[2] ? 1 : 2;
         for (int corner = first; corner < first + 3; ++corner) {

@@ -309,6 +309,10 @@ void main()
     if (!isThere)                        // beyond all that is seen
         gl_Position = vec4(2, 2, 2, 1);
 #endif
+#ifdef TellsBody                         // by the place of its origin, in ten-thousandths of the distance; by rounding it may differ a little
+    vec3 origin = GetEye(vec3(0), own, outer, center);
+    point.body = fract(origin / max(length(origin), 1e-30) * (1e4 / 256));
+#endif
 #ifdef FaceDepths
     point.wall = vec4(0);
     point.outwards = vec3(0);
@@ -502,12 +506,16 @@ std::string GetShaderStart(std::uint32_t kind)
     // The wall of a hole that the eye doesn't see: its normal, and how far it lies behind its triangles; and out of the hole
     text += kind & ProgramKind::FaceDepths ? "#define HoleBeside flat vec4 wall; flat vec3 outwards;\n"
                                            : "#define HoleBeside\n";
+    // Faces in the planes of cuts are marked by their body, for its edges
+    const bool tellsBody = kind & ProgramKind::Rims || (kind & ProgramKind::Cut && kind & ProgramKind::UnderFaces);
+    text += tellsBody ? "#define TellsBody\n#define Body flat vec3 body;\n" : "#define Body\n";
     // What one point hands on, in all shaders
     text += std::string("#define OnePoint Point { vec3 eye; ") + (kind & ProgramKind::Lit ? "vec3 normal; " : "") +
-            (kind & ProgramKind::Textured ? "vec3 coordinates; " : "") + "PointColour; HoleBeside }\n";
+            (kind & ProgramKind::Textured ? "vec3 coordinates; " : "") + "PointColour; HoleBeside Body }\n";
     if (ProgramKind::ClipsAtCut(kind))
         define("ClipsAtCut", 1);
     text += "const float KeptFace = 0.75, GoneFace = 0.9;\n"; // among the directions of rims, which end at a half
+    text += "const float EndingWall = 2;\n";                  // among the turns of rims
     define("MaxLights", View::MaxLights);
     define("MaxPlanes", View::MaxPlanes);
     define("MaxSamples", View::MaxSamples);
