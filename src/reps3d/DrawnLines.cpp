@@ -4,6 +4,7 @@
 #include "reps3d/QRTLeafLevels.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
 #include <tuple>
@@ -36,7 +37,9 @@ struct Edge
 {
     QRTMathPointf ends[2];
     QRTMathVectorf first, second;
-    std::optional<QRTMathVectorf> sag; // towards the middle of the circle that it is a chord of
+    float radius;                            // where the surface is round. 0: elsewhere
+    bool isOfTube = false, isWithin = false; // another one
+    std::optional<QRTMathVectorf> sag;       // towards the middle of the circle that it is a chord of
 
     bool IsBorder() const { return !(first * first > 0 && second * second > 0); }
     bool IsSharp() const
@@ -87,6 +90,81 @@ float GetHollow(const Edge& edge, const QRTMathVectorf& normal)
     return edge.sag ? std::max(*edge.sag * normal, 0.f) : 0;
 }
 
+/// Of a round surface that bends at the edge. The normals are as long as the triangles are large: their width times the edge.
+float GetRadius(const float* ends, QRTMathVectorf first, QRTMathVectorf second)
+{
+    const QRTMathVectorf way = QRTMathPointf(ends + 3) - QRTMathPointf(ends);
+    const float size = std::min(first * first, second * second), length = way * way;
+    first.Normalize();
+    second.Normalize();
+    const float bend = 2 * (1 - first * second);
+    const bool isRound = size > 0 && length > 0 && bend > 0 && !QRTOutlineBuilder::IsSharp(first, second);
+    return isRound ? std::sqrt(size / (length * bend)) : 0;
+}
+
+/// The edges of a tube or wire lie on all sides of an axis that they share, those of a rounded edge on one. Normals point out of
+/// bends, and those of the inner wall to the outer one then: they turn back.
+void FindTubes(std::vector<Edge>& edges)
+{
+    constexpr float Short = 0.25f, Alike = 0.02f; // parts of the radius
+    constexpr float Even = 0.3f;                  // of all normals: half a tube has 0.64
+    struct Round
+    {
+        std::array<float, 4> cell; // that holds the axis, and its size
+        QRTMathPointf axis;
+        QRTMathVectorf normal; // as long as the edge
+        float length;
+        Edge* edge;
+    };
+    const auto isWithin = [](const Round& round, const Round& outer) {
+        const QRTMathVectorf aside = round.axis - outer.axis;
+        const float radius = outer.edge->radius, most = Alike * radius;
+        return round.edge->radius < radius - most && std::abs(round.length - outer.length) < most &&
+               aside * aside < most * most;
+    };
+    std::vector<Round> rounds;
+    for (const float shift : {0.13f, 0.63f}) { // what a border of one grid parts lies together in the other
+        rounds.clear();
+        for (Edge& edge : edges) {
+            const QRTMathVectorf way = edge.ends[1] - edge.ends[0];
+            const float length = std::sqrt(way * way);
+            if (edge.radius == 0 || length < Short * edge.radius)
+                continue;
+            QRTMathVectorf normal = edge.first + edge.second;
+            normal.Normalize();
+            const QRTMathPointf axis = edge.ends[0] + way * 0.5f - normal * edge.radius;
+            const float size = std::ldexp(2.f, std::ilogb(edge.radius * (shift < 0.5f ? 1 : 2)) & ~1);
+            std::array<float, 4> cell = {0, 0, 0, size};
+            for (int i = 0; i < 3; ++i)
+                cell[i] = std::floor(axis[i] / size + shift);
+            rounds.push_back({cell, axis, normal * length, length, &edge});
+        }
+        std::ranges::sort(rounds, {}, &Round::cell);
+        for (auto from = rounds.begin(), to = from; from != rounds.end(); from = to) {
+            QRTMathVectorf normals;
+            float length = 0;
+            auto outer = from;
+            for (; to != rounds.end() && to->cell == from->cell; ++to) {
+                normals += to->normal;
+                length += to->length;
+                if (to->edge->radius > outer->edge->radius)
+                    outer = to;
+            }
+            if (normals * normals >= Even * Even * length * length)
+                continue;
+            for (; from != to; ++from) {
+                from->edge->isOfTube = true;
+                from->edge->isWithin |= isWithin(*from, *outer);
+            }
+        }
+    }
+    for (Edge& edge : edges)
+        if (edge.isWithin) {
+            edge.first = -edge.first;
+            edge.second = -edge.second;
+        }
+}
+
 DrawnLines::Beside MakeBeside(const QRTMathVectorf& first, const QRTMathVectorf& second)
 {
     const auto [x, y] = Fold(second);
@@ -110,11 +188,13 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
     builder.ComputeOutlines();
     std::vector<Edge> edges;
     builder.ForEachEdge([&](const float* ends, QRTMathVectorf first, QRTMathVectorf second) {
+        const float radius = GetRadius(ends, first, second);
         first.Normalize();
         second.Normalize();
-        edges.push_back({{QRTMathPointf(ends), QRTMathPointf(ends + 3)}, first, second, {}});
+        edges.push_back({{QRTMathPointf(ends), QRTMathPointf(ends + 3)}, first, second, radius, false, false, {}});
     });
     FindSags(edges);
+    FindTubes(edges);
     std::vector<float> points;
     std::vector<Beside> beside;
     const auto add = [&](const Edge& edge, const Beside& of) {
@@ -131,7 +211,7 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
         if (isShown)
             add(edge, {});
         if (!isShown || hollow > 0) // where it is the outline it may lie behind what fills the hole
-            add(edge, MakeBeside(edge.first * (1 + hollow), edge.second));
+            add(edge, MakeBeside(edge.first * (edge.isOfTube ? 1 / (1 + edge.radius) : 1 + hollow), edge.second));
     }
     return points.empty() ? nullptr : new DrawnLines(points, std::move(beside), true);
 }

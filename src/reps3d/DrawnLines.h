@@ -20,7 +20,8 @@ class DrawnLines : public QRT3DLineGP
 public:
     /// Of edges: the point where the edge begins, and its pattern; and its colour, where each has one of its own. Of
     /// outlines: the normals of the triangles on both sides, the second one folded into a square; the first one is 0 at a
-    /// border, which always shows, and longer than 1 by how far the wall of a hole lies behind its triangles.
+    /// border, which always shows, and longer than 1 by how far the wall of a hole lies behind its triangles. Of tubes and
+    /// wires it is 1 / (1 + radius) long.
     struct Beside
     {
         float first[3], second[2];

@@ -804,6 +804,44 @@ TEST_F(HiddenLinePictures, ShowBothSidesOfACylinderFromAllAround)
     view.AddRep(box);
 }
 
+TEST_F(HiddenLinePictures, ShowAThinWireAsOneLine)
+{
+    QRTSurfacicRep* const wire = MakeCylinder(12, false);
+    wire->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, Height, 0));
+    for (int i = 0; i < wire->GeomNumberOfFaces(); ++i)
+        wire->SetGeomFaceAttribut(i, Boxes::faceLook);
+    auto* const part = new QRT3DBagRep;
+    part->AddChild(*wire);
+    view.RemoveRep(box);
+    view.AddRep(part);
+    view.Set({0, -40, 0}, {0, 1, 0}, {0.2f, 0, 1});
+    const auto getPixel = [&](float x, float z) {
+        QRTMathPoint2Df pixel;
+        view.ComputePixelFromModel({x, 0, z}, pixel, Size, Size, support->GetMMInSupportUnit(), 1);
+        return pixel;
+    };
+    const QRTMathPoint2Df from = getPixel(0, 0), to = getPixel(1, 0);
+    const float unit = std::hypot(to.x - from.x, to.y - from.y);
+    for (const float pixels : {0.4f, 1.f, 1.7f}) { // its width
+        const float scale = pixels / unit / (2 * Radius);
+        part->SetMatrix(QRT4x4Matrix({scale, 0, 0}, {0, scale, 0}, {0, 0, 0.4f}, {0, 0, -4}));
+        Draw(HidingFaces);
+        for (float z = -3; z < 3; z += 0.25f) {
+            const QRTMathPoint2Df pixel = getPixel(0, z);
+            int inked = 0;
+            for (int x = -4; x <= 4; ++x)
+                inked +=
+                    GetColor(static_cast<unsigned>(pixel.x) + x, Size - 1 - static_cast<unsigned>(pixel.y)) != White;
+            EXPECT_EQ(inked, 1) << pixels << ' ' << z;
+        }
+    }
+    view.RemoveRep(part);
+    part->RemoveChild(*wire);
+    part->Destroy();
+    wire->Destroy();
+    view.AddRep(box);
+}
+
 /// Steep faces step back far enough for their edges, however few pixels there are.
 TEST_F(HiddenLinePictures, ShowAllEdgesOfASmallBox)
 {

@@ -359,7 +359,17 @@ void main()
             float seen = max(-turned, facing);
             vec3 outwards = first + second;
             vec2 side = outwards.xy * -sight.z + sight.xy * outwards.z;
-            if (levelRule.w >= 0 && (dot(first, second) > Round || (seen < Steep && seen > Edgewise)) && side != vec2(0)) {
+            bool isTube = false;
+#ifdef FaceDepths                        // both sides of one that is hardly wider than a line lie on its axis, before what it covers
+            const float Thin = 2, Before = 1.2; // pixels; radii
+            float radius = -hollow / length(normal);
+            isTube = length(normal) < 0.9999 && radius * projection[0][0] * target.x < Thin * gl_Position.w;
+            if (isTube) {
+                point.eye -= radius * (normalize(outwards) + Before * away);
+                gl_Position = projection * vec4(point.eye, 1);
+            }
+#endif
+            if (levelRule.w >= 0 && !isTube && (dot(first, second) > Round || (seen < Steep && seen > Edgewise)) && side != vec2(0)) {
                 const float Step = 0.9; // nearly half a pixel of its row or column: more leaves gaps on slopes
                 side *= Step * max(abs(side.x), abs(side.y)) / dot(side, side);
                 gl_Position.xy += side / target.xy * gl_Position.w;
