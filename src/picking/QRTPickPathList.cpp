@@ -3,6 +3,7 @@
 #include "basics/QRTVisMultipleSort.h"
 #include "foundation/QRTRep.h"
 #include "picking/ConnectedFaces.h"
+#include "viewpoints/QRTViewpoint.h"
 
 #include <algorithm>
 #include <array>
@@ -13,7 +14,13 @@ namespace {
 template <std::size_t Size>
 using Keys = std::array<float, Size>;
 
-/// Smallest keys first. Which of two equal paths comes first follows from the sort alone.
+bool IsOnSheet(const std::vector<QRTPickPath*>& paths)
+{
+    const QRTViewpoint* const view = paths.empty() ? nullptr : paths[0]->GetViewpoint();
+    return view && !view->Is3D();
+}
+
+/// Smallest keys first. On a sheet equal paths keep their order, from the uppermost one on. Elsewhere it follows from the sort alone.
 template <std::size_t Size, class GetKeys>
 std::vector<Keys<Size>> Sort(std::vector<QRTPickPath*>& paths, GetKeys getKeys)
 {
@@ -22,6 +29,11 @@ std::vector<Keys<Size>> Sort(std::vector<QRTPickPath*>& paths, GetKeys getKeys)
         records.push_back(getKeys(*path));
     if (paths.size() < 2)
         return records;
+    if (IsOnSheet(paths)) {
+        std::ranges::stable_sort(paths, {}, [&](const QRTPickPath* path) { return getKeys(*path); });
+        std::ranges::sort(records);
+        return records;
+    }
     const int floats = static_cast<int>(Size * paths.size());
     std::vector<int> places(floats);
     MultipleSort(records.data()->data(), Size, floats, places.data());
@@ -101,7 +113,8 @@ void QRTPickPathList::SortGraphicAttributeSet(QRTPickPriority priority)
                            : Keys<3>{path.GetDeep(), rank, path.GetDimension()};
     });
     // Of two edges that lie on each other the second one wins, when something else was hit too.
-    if (deep.size() > 2 && (byDimension || priority == QRTPickByDepth) && records[0] == records[1]) {
+    if (deep.size() > 2 && !IsOnSheet(deep) && (byDimension || priority == QRTPickByDepth) &&
+        records[0] == records[1]) {
         const float dimension = records[0][byDimension ? 0 : 2];
         if (1 <= dimension && dimension < 2)
             std::swap(deep[0], deep[1]);

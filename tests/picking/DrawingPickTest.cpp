@@ -340,6 +340,23 @@ TEST(DrawingPick, FencesHideWhatLiesOutsideOfThem)
     EXPECT_EQ(sheet.Pick(70, 0).GetPathCount(), 0);
 }
 
+TEST(DrawingPick, OfLinesInOnePlaceTheUppermostOneComesFirst)
+{
+    Sheet sheet;
+    auto& scene = sheet.Add(new QRT2DBagRep);
+    const float line[] = {-50, 0, 50, 0};
+    QRTGraphicAttributeSet look;
+    look.SetType(QRTGraphicAttributeSet::LineType);
+    for (int count = 1; count < 12; ++count) {
+        QRT2DRep* const last = new QRT2DCustomRep(new QRT2DLineGP(line, 2, 1, QRT2DLineGP::Polyline), look);
+        scene.AddChild(*last);
+        QRTPickPathList& hits = sheet.Pick(20, 0);
+        hits.SortGraphicAttributeSet(QRTPickByDepth);
+        const QRTPickPath& first = *(*hits.GetPickPathList())[0];
+        EXPECT_EQ(first[first.Size() - 1], last) << count;
+    }
+}
+
 TEST(DrawingPick, RegionsComplementEachOther)
 {
     Sheet sheet;
