@@ -142,22 +142,41 @@ class OutermostVertex
 public:
     explicit OutermostVertex(std::span<const QRTLeafPiece> pieces)
     {
-        const QRTVizVertexBuffer* last = nullptr; // faces may share one
+        const QRTVizVertexBuffer* buffer = nullptr; // faces may share one
+        std::size_t corners = 0;
+        const auto find = [&] { // some hold a whole scene
+            if (buffer && buffer->GetNumberOfVertices() <= corners)
+                Find(*buffer);
+        };
+        for (const QRTLeafPiece& piece : pieces) {
+            if (!IsWall(piece))
+                continue;
+            if (const QRTVizVertexBuffer* const next = GetFace(piece).GetVertexBuffer(); next != buffer) {
+                find();
+                buffer = next;
+                corners = 0;
+            }
+            const QRTViz3DFace* const face = buffer ? GetTriangles(piece, *buffer) : nullptr;
+            corners += face ? face->GetNVert() : 0;
+        }
+        find();
         for (const QRTLeafPiece& piece : pieces)
-            if (IsWall(piece))
-                if (const auto* const buffer = GetFace(piece).GetVertexBuffer(); buffer && buffer != last)
-                    Find(*(last = buffer));
-        int created;
-        for (const QRTLeafPiece& piece : pieces)
-            if (IsWall(piece) && _buffer && GetFace(piece).GetVertexBuffer() == _buffer)
-                if (auto* const face = static_cast<QRTViz3DFace*>(GetFace(piece).GetVizPrimitive(created)))
-                    AddTriangles(*face);
+            if (QRTViz3DFace* const face = _buffer ? GetTriangles(piece, *_buffer) : nullptr)
+                AddTriangles(*face);
     }
     bool IsFacingOutwards() const { return _outwards > 0; }
 
 private:
     static constexpr float Way[3] = {0.53f, 0.62f, 0.58f}; // along no face of usual parts
 
+    /// Null: it is no wall, or has another buffer.
+    static QRTViz3DFace* GetTriangles(const QRTLeafPiece& piece, const QRTVizVertexBuffer& buffer)
+    {
+        int created;
+        return IsWall(piece) && GetFace(piece).GetVertexBuffer() == &buffer
+                   ? static_cast<QRTViz3DFace*>(GetFace(piece).GetVizPrimitive(created))
+                   : nullptr;
+    }
     void Find(const QRTVizVertexBuffer& buffer)
     {
         const float* const vertices = buffer.GetVertices();
