@@ -73,15 +73,7 @@ void LeafBlocks::SendPlaces(std::uint32_t first, const QRTLeafBlock& block, std:
     _store.SetMatrices(first + leaf, _sent);
 }
 
-void LeafBlocks::SendSolids(std::uint32_t place, std::uint32_t leaf, std::uint32_t end)
-{
-    _sentOrder.clear();
-    for (std::uint32_t i = leaf; i < end; ++i)
-        _sentOrder.push_back(CutOrder::AddNumber(_looks[place].solids[i], _blocks[place].first + i));
-    _store.SetOrder(_blocks[place].first + leaf, _sentOrder);
-}
-
-void LeafBlocks::TellSolids(const QRTLeafRun& cut)
+void LeafBlocks::TellSolids(const QRTLeafRun& cut, std::uint32_t number)
 {
     const std::uint32_t place = Find(cut.block->number);
     if (place == None)
@@ -92,14 +84,15 @@ void LeafBlocks::TellSolids(const QRTLeafRun& cut)
     std::uint32_t first = isNew ? 0 : cut.block->GetCount(), end = isNew ? cut.block->GetCount() : 0; // of what is new
     for (std::uint32_t i = 0; i < cut.chosen.count; ++i) {
         const std::uint32_t leaf = cut.chosen[i];
-        const std::uint32_t key = CutOrder::GetKey(GetSolidTurn(cut.block->GetContent(leaf).pieces));
-        if (std::exchange(solids[leaf], key) == key)
+        const std::uint32_t solid =
+            CutOrder::AddNumber(CutOrder::GetKey(GetSolidTurn(cut.block->GetContent(leaf).pieces)), number + i);
+        if (std::exchange(solids[leaf], solid) == solid)
             continue;
         first = std::min(first, leaf);
         end = std::max(end, leaf + 1);
     }
     if (first < end)
-        SendSolids(place, first, end);
+        _store.SetOrder(_blocks[place].first + first, std::span(solids).subspan(first, end - first));
 }
 
 /// Of all streams at once, and the materials.

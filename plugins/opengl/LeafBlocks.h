@@ -41,7 +41,7 @@ public:
         View::Four around = {};               // all of them: a sphere
         double drift = 0;                     // how far one of them moved at most, summed up
         std::uint32_t resizes = 0;            // how often one changed its size
-        std::vector<std::uint32_t> solids;    // CutOrder's keys, as the card knows them; empty: it was never cut
+        std::vector<std::uint32_t> solids;    // in CutOrder, as the card knows them; empty: it was never cut
     };
 
     LeafBlocks(Painter& painter, QRTVisGPUStorageManager& manager, const LeafClock& clock)
@@ -63,8 +63,8 @@ public:
         return block.version == leaves.version || Update(place, *leaves.block, drawer);
     }
 
-    /// Of leaves that are cut: how the card closes them.
-    void TellSolids(const QRTLeafRun& cut);
+    /// Of leaves that are cut: how the card closes them. They have the numbers from this one on.
+    void TellSolids(const QRTLeafRun& cut, std::uint32_t number);
 
     std::uint64_t GetRound() const { return _clock.round; }
     std::uint64_t GetUpdateCount() const { return _updateCount; } ///< of all times
@@ -126,7 +126,6 @@ private:
     std::uint32_t Add(const QRTLeafBlock& block, LeafDrawer& drawer);
     bool Update(std::uint32_t place, const QRTLeafBlock& block, LeafDrawer& drawer);
     void SendPlaces(std::uint32_t first, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end);
-    void SendSolids(std::uint32_t place, std::uint32_t leaf, std::uint32_t end);
     void SendColours(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end,
                      LeafDrawer& drawer);
     void ChangeGroup(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, LeafDrawer& drawer);
@@ -154,7 +153,6 @@ private:
     // While they are sent
     std::vector<Affine> _sent;
     std::vector<LeafColours> _sentColours;
-    std::vector<std::uint32_t> _sentOrder;
 };
 
 } // namespace QRTInternal

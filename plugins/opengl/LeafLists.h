@@ -46,7 +46,7 @@ public:
         return _trail.AddAgain(bag, stream, frame, drawer);
     }
     void EndBag(const QRTWholeBag& bag, bool isComplete) { _trail.EndBag(bag, isComplete); }
-    void TellSolids(const QRTLeafRun& cut) { _blocks.TellSolids(cut); }
+    void TellSolids(const QRTLeafRun& cut, std::uint32_t number) { _blocks.TellSolids(cut, number); }
 
     void Draw(std::uint32_t stream, bool inOrder, LeafDrawer& drawer);
     void Finish() { _trail.Forget(); }                                      ///< what wasn't drawn is forgotten

@@ -367,12 +367,11 @@ void PassDrawing::BeginClosing()
         BeginCap();
 }
 
-/// The same one has the same number whenever the content comes again. Leaves on the card count from 0 on.
+/// The same one has the same number whenever the content comes again.
 void PassDrawing::BeginSolid(std::uint32_t key)
 {
-    constexpr std::uint32_t First = CutOrder::Prime / 2;
     if (IsClosing())
-        _cutOrder = CutOrder::AddNumber(key, First + _solidCount++);
+        _cutOrder = CutOrder::AddNumber(key, CountSolids(1));
     _cutColour.reset();
 }
 

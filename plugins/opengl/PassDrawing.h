@@ -108,7 +108,11 @@ public:
     const CutStack& GetCuts() const { return _cuts; }
     void CloseCut();
 
-    void BeginSolid(std::uint32_t key);                     ///< of CutOrder; one that isn't kept on the card
+    void BeginSolid(std::uint32_t key);            ///< of CutOrder; one that isn't kept on the card
+    std::uint32_t CountSolids(std::uint32_t count) ///< that come now; answers the number of the first
+    {
+        return std::exchange(_solidCount, _solidCount + count);
+    }
     std::uint32_t GetCutOrder() const { return _cutOrder; } ///< its own
     std::uint32_t GetCutColour(std::uint32_t ofFace);       ///< that of its first face, for all of them
 

@@ -342,7 +342,7 @@ bool QRTGLRender::DrawBagAgain(const QRTWholeBag& bag)
     if (_drawing->IsSilent())
         return true;
     if (_drawing->IsClosing())
-        return !_drawing->FindCutLeaves(GetToEye()).MayCut(bag.GetBounds());
+        return !CutLeaves::MayCut(_drawing->GetCuts().GetPlanes(), GetToEye().GetMatrix(), bag.GetBounds());
     if (HasEdgesAtCuts(bag))
         return false;
     const std::optional<Frame> frame = GetLeafFrame();
@@ -369,16 +369,20 @@ std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
         return _drawing->HasEdgesAtCuts() ? DrawEdgesAtCuts(leaves) : DrawSeenLeaves(leaves);
     _drawing->GetPainter().MakeRoom(); // others may be listed that have no lines there
     const CutLeaves cuts = _drawing->FindCutLeaves(GetToEye());
-    std::vector<std::uint32_t> numbers;
+    const CutLeaves allCuts(_drawing->GetCuts().GetPlanes(), {}, GetToEye().GetMatrix());
+    std::vector<std::uint32_t> numbers, ofAllCuts;
     for (std::size_t taken = 0; taken < leaves.size(); ++taken) {
-        QRTLeafRun cut = cuts.Choose(leaves[taken], numbers);
+        // They are counted as they stand in the scene, and have the same number for each of the planes
+        const QRTLeafRun solids = allCuts.Choose(leaves[taken], ofAllCuts);
+        const std::uint32_t firstNumber = _drawing->CountSolids(solids.chosen.count);
+        QRTLeafRun cut = cuts.Choose(solids, numbers);
         std::erase_if(numbers, [&](std::uint32_t leaf) { return OnlyTouchesCut(*cut.block, leaf); });
         cut.chosen.count = static_cast<std::uint32_t>(numbers.size());
         if (numbers.empty())
             continue;
         if (DrawSeenLeaves({&cut, 1}) == 0)
             return taken;
-        _picture->GetContext()->GetLeafLists().TellSolids(cut);
+        _picture->GetContext()->GetLeafLists().TellSolids(solids, firstNumber);
     }
     return leaves.size();
 }

@@ -399,6 +399,46 @@ TEST(CutSolids, ShowTheSmallerOneWhereGroupsAreCutByTheSamePlane)
     }
 }
 
+/// Of two that are as large the first one lies on top, whatever came or went before.
+TEST(CutSolids, KeepTheirOrderWhenOthersCome)
+{
+    const auto makeBox = [](const QRTMathVectorf& size, int red, int blue) {
+        auto* const box = static_cast<QRT3DCustomRep*>(Boxes::MakeBoxByNormals(false, size));
+        for (int i = 0; i < 6; ++i)
+            box->SetAttribut(i, Boxes::GetLook(QRTGraphicAttributeSet::SolidType, red, 90, blue));
+        box->SetBoundingElement(QRT3DBoundingSphere({}, 14, 0));
+        return box;
+    };
+    auto* const scene = new QRT3DFilterBagRep;
+    scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+    auto *const first = new QRT3DBagRep, *const second = new QRT3DBagRep;
+    first->AddChild(*makeBox({1, 1, 2}, 200, 20));
+    second->AddChild(*makeBox({2, 1, 1}, 20, 200));
+    scene->AddChild(*first);
+    scene->AddChild(*second);
+
+    const auto image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
+    QRT3DViewpoint view;
+    view.AddRef();
+    view.SetMain3DViewpoint(1);
+    view.AddRep(scene);
+    view.Set({0, -60, 0}, {0, 1, 0}, {0, 0, 1});
+    view.Reframe(Size, Size, 4, 1);
+    QRTSupport like(Size, Size, nullptr);
+    like.AddViewpoint(&view, 1);
+    const auto support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
+    support->SetViewMode(QRTViewMode::AnyForm, 0);
+    support->SetViewMode(QRTViewMode::Shading, 1);
+    for (QRT3DBagRep* const changed : {first, second, first}) {
+        support->Draw();
+        const unsigned char* const middle = image->GetPixelsToRead() + 3 * (Size / 2 * Size + Size / 2);
+        EXPECT_GT(middle[0], middle[2]);
+        changed->AddChild(*makeBox({0.1f, 0.1f, 0.1f}, 200, 20));
+    }
+    view.RemoveRep(scene);
+    scene->Destroy();
+}
+
 /// Among others of which only lines are seen.
 TEST(CutSolids, ShowTheirColourWhereThePartDoes)
 {
