@@ -34,6 +34,7 @@ public:
         bool coversBlurred = false;              ///< lines, by a pixel more
         float offsetFactor = 0, offsetUnits = 0; ///< by which surfaces step back …
         float mostStep = 0;                      ///< … at most
+        float pixelDepth = 0;                    ///< how deep the farthest pixel is, if that is as much as it is wide
         Steps steps = Steps::AtOnce;
 
         std::array<float, 3> GetStepUnderLines() const ///< as IsUnderFace of shaders wants it
