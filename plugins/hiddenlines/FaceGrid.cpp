@@ -168,6 +168,8 @@ const Search::Shadow& Search::GetShadow(const Face& face)
     shadow.sag = view.GetSag(face.triangle, normal);
     shadow.normal = normal;
     shadow.offset = normal * corners[0];
+    const std::vector<std::uint8_t>& cutSides = view.GetShape().cutSides;
+    shadow.cutSides = cutSides.empty() ? 0 : cutSides[face.triangle];
     for (int i = 0; i < 3; ++i)
         shadow.sides[i] = (projection.GetRay(corners[i]) ^ projection.GetRay(corners[(i + 1) % 3])) *
                           (projection.isPerspective ? -turn : turn);
@@ -186,16 +188,23 @@ static bool Narrow(Interval& interval, double start, double end)
     return interval.begin < interval.end;
 }
 
+/// Where cut parts touch, the one on top hides nothing of the other's border: they have it in common.
 bool Search::Hides(const Face& face, const Line& line, Interval& within)
 {
     const Shadow& shadow = GetShadow(face);
-    for (const QRTMathVector& side : shadow.sides)
-        if (!Narrow(within, side * line.from, side * line.to))
-            return false;
     const Stretch& stretch = line.stretch;
-    const std::uint64_t order = _grid._views[shadow.part].GetPart().cutOrder;
+    const std::uint64_t order = stretch.cutOrder > 0 ? _grid._views[shadow.part].GetPart().cutOrder : 0;
     const bool isOnTop = 0 < order && order < stretch.cutOrder;
     const double apart = std::max(shadow.tolerance, line.tolerance), tolerance = isOnTop ? -apart : apart;
+    for (int i = 0; i < 3; ++i) {
+        const QRTMathVector& side = shadow.sides[i];
+        double inset = 0;
+        if (isOnTop && (shadow.cutSides >> i & 1) != 0)
+            inset = apart * (_grid._covers.GetCells().GetProjection().isPerspective ? side.Length()
+                                                                                    : std::hypot(side.x, side.y));
+        if (!Narrow(within, side * line.from - inset, side * line.to - inset))
+            return false;
+    }
     double start = shadow.offset - shadow.normal * stretch.from - tolerance,
            end = shadow.offset - shadow.normal * stretch.to - tolerance;
     if (start <= 0 && end <= 0)

@@ -73,6 +73,7 @@ private:
         double sag, tolerance, offset;
         QRTMathVector normal; // towards the eye
         std::array<QRTMathVector, 3> sides;
+        std::uint8_t cutSides; // see Shape
     };
     struct Line // between the rays on which its ends are seen
     {

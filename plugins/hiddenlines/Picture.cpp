@@ -3,8 +3,6 @@
 #include "FaceGrid.h"
 #include "Strokes.h"
 
-#include "tessellation/SurfacicRepDrawing.h"
-
 #include <functional>
 #include <mutex>
 #include <ranges>
@@ -37,9 +35,10 @@ private:
     double GetShortest() const;
     QRTMathVector2D GetOutwards(const View& view, const Shape::Side& side) const;
     QRTMathPointf GetPointOfLine(const View& view, const QRTMathVector& inShape) const;
-    void PlaceDashes(const View& view, Run& run, std::vector<QRTMathVector2D>& onPicture) const;
+    void PlaceDashes(LineOwner line, const CoveredLines& covered, Run& run,
+                     std::vector<QRTMathVector2D>& onPicture) const;
     double GetLastPlace(const View& view, const Piece& piece, bool isForwards) const;
-    std::vector<Run> Chain(const View& view, std::span<const Piece> pieces) const;
+    std::vector<Run> Chain(std::uint32_t part, std::span<const Piece> pieces, const CoveredLines& covered) const;
 
     const bool _withHidden;
     const QRTMathPointf _origin;
@@ -405,10 +404,11 @@ double Picture::GetLastPlace(const View& view, const Piece& piece, bool isForwar
 
 /// They go to the right from where the edge begins, though it be seen there. So both edges of a sheet have theirs side by side,
 /// where they would fill each other's gaps.
-void Picture::PlaceDashes(const View& view, Run& run, std::vector<QRTMathVector2D>& onPicture) const
+void Picture::PlaceDashes(LineOwner line, const CoveredLines& covered, Run& run,
+                          std::vector<QRTMathVector2D>& onPicture) const
 {
-    const Curve& curve = view.GetShape().curves[run.curve];
-    const QRTMathVector2D right(1, 0.37); // hardly any edge stands upright on that
+    const View& view = _views[line.part];
+    const Curve& curve = view.GetShape().curves[line.curve];
     const auto turn = [&] {
         std::ranges::reverse(run.points);
         std::ranges::reverse(onPicture);
@@ -426,22 +426,22 @@ void Picture::PlaceDashes(const View& view, Run& run, std::vector<QRTMathVector2
             run.points.push_back(run.points.front());
         }
     } else {
-        if ((onPicture.back() - onPicture.front()) * right < 0)
+        if ((onPicture.back() - onPicture.front()) * WayOfDashes < 0)
             turn();
-        const QRTMathVector first = view.Place(curve.ends[0]), last = view.Place(curve.ends[1]);
-        const double nearest = -_projection.nearDepth;
-        if (curve.hasEnds && curve.ends[0] != curve.ends[1] &&
-            (!_projection.isPerspective || std::max(first.z, last.z) < nearest)) {
-            const bool isTurned = (_projection.Project(last) - _projection.Project(first)) * right < 0;
-            run.start = GetPointOfLine(view, QRTMathVector(curve.ends[isTurned]));
+        const auto other = covered.withStart.find(line);
+        const LineOwner first = other != covered.withStart.end() ? other->second : line;
+        const Curve& edge = _views[first.part].GetShape().curves[first.curve];
+        if (const std::optional<int> start = FindStartOfDashes(_views[first.part], edge, _projection)) {
+            run.start = GetPointOfLine(_views[first.part], QRTMathVector(edge.ends[*start]));
             return;
         }
     }
     run.start = run.points.front();
 }
 
-std::vector<Run> Picture::Chain(const View& view, std::span<const Piece> pieces) const
+std::vector<Run> Picture::Chain(std::uint32_t part, std::span<const Piece> pieces, const CoveredLines& covered) const
 {
+    const View& view = _views[part];
     const Shape& shape = view.GetShape();
     const double shortest = GetShortest();
 
@@ -508,7 +508,7 @@ std::vector<Run> Picture::Chain(const View& view, std::span<const Piece> pieces)
         run.start = run.points.front();
         constexpr double ManyDots = 10; // a gap could take all of shorter lines
         if (run.isHidden && length > ManyDots * _sizeOfDots)
-            PlaceDashes(view, run, onPicture);
+            PlaceDashes({part, curve}, covered, run, onPicture);
         runs.push_back(std::move(run));
     };
     for (std::uint32_t end = 0; end < partners.size(); ++end)
@@ -554,12 +554,25 @@ std::vector<std::vector<Run>> Picture::Draw() const
     }
     constexpr double Beside = 0.75; // of a dot: they touch, or nearly do
     const double shortest = GetShortest();
-    DropCovered(_covers->GetCells(), shortest, std::max(shortest, Beside * _sizeOfDots), _views, pieces);
+    const CoveredLines covered =
+        DropCovered(_covers->GetCells(), shortest, std::max(shortest, Beside * _sizeOfDots), _views, pieces);
     std::vector<std::vector<Run>> runs(_views.size());
     ForAllStretches(_views.size(), [&](std::size_t begin, std::size_t end) {
         for (std::size_t i = begin; i < end; ++i)
             if (!pieces[i].empty())
-                runs[i] = Chain(_views[i], pieces[i]);
+                runs[i] = Chain(static_cast<std::uint32_t>(i), pieces[i], covered);
+        const std::vector<SharedPiece>& shared = covered.shared;
+        for (auto next = std::ranges::lower_bound(shared, begin, {}, &SharedPiece::part);
+             next != shared.end() && next->part < end;) {
+            const auto& [part, piece, others] = *next;
+            std::vector<Piece> together;
+            for (; next != shared.end() && next->part == part && next->others == others; ++next)
+                together.push_back(next->piece);
+            for (Run& run : Chain(part, together, covered)) {
+                run.others = others;
+                runs[part].push_back(std::move(run));
+            }
+        }
     });
     ForAllStretches(_dots.size(), [&](std::size_t begin, std::size_t end) {
         Search search(*_grid, _withHidden);
@@ -570,25 +583,6 @@ std::vector<std::vector<Run>> Picture::Draw() const
 }
 
 } // namespace
-
-/// Lines keep their colour where none is lent from above; black ones only where the part has none either.
-QRTGraphicAttributeSet Part::GetLook(const Curve& curve) const
-{
-    QRTGraphicAttributeSet look = curve.look;
-    look.SetType(QRTGraphicAttributeSet::LineType);
-    const bool isColoured = hasColor || inForce.GetColor() != QRTGraphicAttributeSet().GetColor();
-    if (!curve.isLine || (isColoured && (hasColor || QRTInternal::IsToBeDecided(curve.look)))) {
-        look.SetColor(inForce.GetColor());
-        look.SetColorRGBA(inForce.GetColorWord());
-    }
-    look.SetHighlightMode(inForce.IsHighlighted() || look.IsHighlighted());
-    look.SetLowlightMode(inForce.IsLowlighted() || look.IsLowlighted());
-    if (hasThickness)
-        look.SetThickness(inForce.GetThickness());
-    if (hasLineType)
-        look.SetLineType(inForce.GetLineType());
-    return look;
-}
 
 std::vector<std::vector<Run>> DrawPicture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera,
                                           const PictureOptions& options)

@@ -22,6 +22,12 @@ struct Part
     std::uint64_t cutOrder = 0; // above 0: it is cut. Where such parts overlap the lowest one lies on top
 };
 
+struct LineOwner
+{
+    std::uint32_t part, curve;
+    auto operator<=>(const LineOwner&) const = default;
+};
+
 /// A line that is seen, or hidden, from its first point to the last one. Points count from an origin in the scene.
 struct Run
 {
@@ -29,7 +35,8 @@ struct Run
     std::uint32_t curve; // of the shape
     TessFlag status;
     bool isHidden;
-    QRTMathPointf start; // of its dashes
+    QRTMathPointf start;             // of its dashes
+    std::vector<LineOwner> others{}; // whose lines run there too, and come before it. Only one in a better colour shows
 };
 
 struct PictureOptions

@@ -11,6 +11,8 @@
 #include "hlr/QRTHLRDisplayList.h"
 #include "hlr/QRTHLRPlaneView.h"
 #include "hlr/QRTVisHLRClippingVolume.h"
+#include "looks/ColorEntries.h"
+#include "looks/LinePrecedence.h"
 #include "reps3d/QRT3DRep.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -50,6 +52,8 @@ private:
     Part GetPart(unsigned instance, const Shape& shape) const;
     std::shared_ptr<const Lines> Draw();                                       ///< null: too late
     bool DrawView(const std::vector<unsigned>& instances, Lines& lines) const; ///< false: too late
+    QRTGraphicAttributeSet GetLook(LineOwner owner) const;
+    float GetPrecedence(const QRTGraphicAttributeSet& look) const;
     void Output(unsigned instance, const std::vector<Run>& runs) const;
 
     const std::shared_ptr<ShapeStore> _store = ShapeStore::Get();
@@ -202,6 +206,9 @@ std::uint64_t PlaneView::GetFingerprintOfPlaces()
     all.Add(&focus, 1);
     if (_outputMaker)
         all.Add(_outputMaker->GetOrigin().Data(), 3);
+    float foreground[3];
+    _colorMap.GetColor(QRTColorEntry::Foreground, &foreground[0], &foreground[1], &foreground[2]);
+    colors.Add(foreground, 3);
     colors.Add(all.Get());
     _all = {std::max<std::uint64_t>(all.Get(), 1), std::max<std::uint64_t>(colors.Get(), 1)};
     return _all.places;
@@ -345,23 +352,51 @@ bool PlaneView::DrawView(const std::vector<unsigned>& instances, Lines& lines) c
     Lines found = DrawPicture(parts, *_viewMatrix,
                               {_isPerspective != 0, (_viewMode & HiddenEdges) != 0, _outputMaker->GetOrigin(),
                                _eye.DistanceTo(_target), _sizeOfDots, _reachOfThinLines, _deadline});
-    for (std::size_t k = 0; k < found.size(); ++k)
+    for (std::size_t k = 0; k < found.size(); ++k) {
+        for (Run& run : found[k])
+            for (LineOwner& other : run.others)
+                other.part = owners[other.part];
         std::ranges::move(found[k], std::back_inserter(lines[owners[k]]));
+    }
     return found.size() == parts.size();
 }
 
-/// A cut adds curves, which look like open borders.
+/// Of an instance. A cut adds curves, which look like open borders.
+QRTGraphicAttributeSet PlaneView::GetLook(LineOwner owner) const
+{
+    const Shape& shape = *_whole[owner.part];
+    return GetPart(owner.part, shape)
+        .GetLook(shape.curves[owner.curve < shape.curves.size() ? owner.curve : std::uint32_t{Curve::FreeSides}]);
+}
+
+float PlaneView::GetPrecedence(const QRTGraphicAttributeSet& look) const
+{
+    std::array<float, 3> colour, foreground;
+    const auto get = [&](unsigned entry, std::array<float, 3>& found) {
+        _colorMap.GetColor(static_cast<int>(entry), &found[0], &found[1], &found[2]);
+    };
+    get(QRTColorEntry::Foreground, foreground);
+    get(look.GetColor(), colour);
+    if (look.HasDirectColor()) {
+        int channels[3];
+        look.GetColorRGBA(&channels[0], &channels[1], &channels[2], nullptr);
+        std::ranges::transform(channels, colour.begin(), [](int value) { return static_cast<float>(value) / 255; });
+    }
+    return look.IsHighlighted() ? 1 : QRTInternal::GetLinePrecedence(colour, foreground);
+}
+
 void PlaneView::Output(unsigned instance, const std::vector<Run>& runs) const
 {
     constexpr unsigned HiddenThickness = 1, HiddenLineType = 2;
     if (runs.empty())
         return;
-    const Shape& shape = *_whole[instance];
-    const Part part = GetPart(instance, shape);
     _outputMaker->StartNewResult();
     for (const Run& run : runs) {
-        QRTGraphicAttributeSet look =
-            part.GetLook(shape.curves[run.curve < shape.curves.size() ? run.curve : std::uint32_t{Curve::FreeSides}]);
+        QRTGraphicAttributeSet look = GetLook({instance, run.curve});
+        if (std::ranges::any_of(run.others, [&](const LineOwner& other) {
+                return GetPrecedence(GetLook(other)) >= GetPrecedence(look);
+            }))
+            continue;
         if (run.isHidden) {
             look.SetThickness(HiddenThickness);
             look.SetLineType(HiddenLineType);

@@ -148,8 +148,22 @@ Shape ShapeBuilder::Finish()
         FindSides();
     MakeClusters();
     Measure();
+    if (std::ranges::find(_shape.curves, Curve::CutBorder, &Curve::kind) != _shape.curves.end())
+        FindCutSides();
     _shape.isGlass = _hasGlass && !_isOpaque;
     return std::move(_shape);
+}
+
+void ShapeBuilder::FindCutSides()
+{
+    _shape.cutSides.resize(_shape.triangles.size());
+    for (const Shape::Side& side : _shape.sides)
+        for (const std::uint32_t triangle : side.triangles)
+            for (int i = 0; i < 3 && triangle != None && _shape.curves[side.curve].kind == Curve::CutBorder; ++i) {
+                const Shape::Triangle& corners = _shape.triangles[triangle];
+                if (std::minmax(corners[i], corners[(i + 1) % 3]) == std::minmax(side.from, side.to))
+                    _shape.cutSides[triangle] |= static_cast<std::uint8_t>(1 << i);
+            }
 }
 
 void ShapeBuilder::FindSides()

@@ -57,6 +57,7 @@ struct Shape
     std::vector<QRTMathVectorf> normals; // of length 1, or 0 where a triangle has no direction
     std::vector<float> sags;             // how far the surface may lie from each triangle
     float largestSag = 0;
+    std::vector<std::uint8_t> cutSides; // a bit for each on which a cut ends the triangle. Empty: there is no cut
     std::vector<Side> sides;
     std::vector<Cluster> clusters; // the last one is empty
     std::vector<Curve> curves;
@@ -111,6 +112,7 @@ private:
     void AddPairs(std::uint32_t low, std::span<const Use> uses);
     void AddFold(const Shape::Side& side);
     void Measure();
+    void FindCutSides();
     bool IsConvex() const;
 
     Shape _shape;

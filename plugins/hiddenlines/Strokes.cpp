@@ -4,7 +4,7 @@
 
 #include <cmath>
 #include <functional>
-#include <map>
+#include <tuple>
 
 namespace HiddenLines {
 namespace {
@@ -24,6 +24,14 @@ struct Stroke
     }
 };
 
+/// Where an earlier one lies upon a stroke, from 0 to 1.
+struct Cover
+{
+    double begin, end;
+    std::uint32_t by;
+    auto operator<=>(const Cover&) const = default;
+};
+
 class Strokes
 {
 public:
@@ -37,7 +45,7 @@ public:
         std::vector<Piece> left;
         std::uint32_t stroke, by = None; // its own number; that of the only one that covers it, from one end on
     };
-    std::vector<Rest> FindCovered() const;
+    std::vector<Rest> FindCovered(CoveredLines& lines) const;
 
 private:
     using Ends = std::array<QRTMathVector, 2>; // in camera space
@@ -46,8 +54,18 @@ private:
     void AddStrokes(std::uint32_t part, std::array<std::uint32_t, 2> places);
     template <class Use>
     void ForEachCell(const Stroke& stroke, Use use) const;
-    std::uint32_t FindCover(std::uint32_t number, std::vector<std::pair<double, double>>& covered) const;
-    std::vector<Piece> GetLeft(const Stroke& stroke, const std::vector<std::pair<double, double>>& covered) const;
+    std::uint32_t FindCover(std::uint32_t number, std::vector<Cover>& covered) const;
+    Piece GetPiece(const Stroke& stroke, double begin, double end) const;
+    std::vector<Piece> GetLeft(const Stroke& stroke, const std::vector<Cover>& covered) const;
+    void AddShared(const Stroke& stroke, const std::vector<Cover>& covered, std::vector<SharedPiece>& shared) const;
+    LineOwner GetOwner(const Stroke& stroke) const;
+
+    using Edge = std::array<QRTMathVector2D, 2>; // on the picture, from where its dashes begin
+    std::optional<Edge> GetEdge(LineOwner line) const;
+    using Meeting = std::array<LineOwner, 2>;
+    void AddMeetings(const Stroke& stroke, const std::vector<Cover>& covered, std::vector<Meeting>& meetings) const;
+    std::map<LineOwner, LineOwner> FindStarts(std::span<const std::vector<Meeting>> meetings) const;
+
     QRTGraphicAttributeSet GetLook(const Stroke& stroke) const;
     bool Lengthen(Piece& piece, const Stroke& stroke, const Stroke& beyond) const;
     void JoinHidden(std::vector<Rest>& rests) const;
@@ -136,7 +154,7 @@ void Strokes::ForEachCell(const Stroke& stroke, Use use) const
 }
 
 /// Answers the first one that covers it.
-std::uint32_t Strokes::FindCover(std::uint32_t number, std::vector<std::pair<double, double>>& covered) const
+std::uint32_t Strokes::FindCover(std::uint32_t number, std::vector<Cover>& covered) const
 {
     const Stroke& stroke = _strokes[number];
     const double length = stroke.way.Length(), least = std::min(_shortest, length / 2);
@@ -161,7 +179,7 @@ std::uint32_t Strokes::FindCover(std::uint32_t number, std::vector<std::pair<dou
             return std::abs(atBegin + (atEnd - atBegin) * (place - begin) / (end - begin));
         };
         if (std::max(getDistance(both.first), getDistance(both.second)) < reach) {
-            covered.push_back(both);
+            covered.push_back({both.first, both.second, by});
             first = std::min(first, by);
         }
     };
@@ -178,37 +196,134 @@ std::uint32_t Strokes::FindCover(std::uint32_t number, std::vector<std::pair<dou
     return first;
 }
 
-std::vector<Piece> Strokes::GetLeft(const Stroke& stroke, const std::vector<std::pair<double, double>>& covered) const
+Piece Strokes::GetPiece(const Stroke& stroke, double begin, double end) const
 {
     const Piece& piece = _pieces[stroke.part][stroke.piece];
     const auto [from, to] = GetEnds(stroke.part, piece);
-    const double length = stroke.way.Length();
     const auto getPlace = [&](double place) {
         return place == 0 ? piece.begin
                : place == 1
                    ? piece.end
                    : piece.begin + (piece.end - piece.begin) * _cells.GetProjection().GetPlaceInSpace(from, to, place);
     };
+    return {piece.side, piece.isHidden, getPlace(begin), getPlace(end), (end - begin) * stroke.way.Length()};
+}
+
+std::vector<Piece> Strokes::GetLeft(const Stroke& stroke, const std::vector<Cover>& covered) const
+{
+    const double shortest = (stroke.isHidden ? _beside : _shortest) / stroke.way.Length();
     std::vector<Piece> left;
     const auto add = [&](double begin, double end) {
-        if ((end - begin) * length > (piece.isHidden ? _beside : _shortest))
-            left.push_back({piece.side, piece.isHidden, getPlace(begin), getPlace(end), (end - begin) * length});
+        if (end - begin > shortest)
+            left.push_back(GetPiece(stroke, begin, end));
     };
     double open = 0;
-    for (const auto& [begin, end] : covered) {
-        add(open, begin);
-        open = std::max(open, end);
+    for (const Cover& cover : covered) {
+        add(open, cover.begin);
+        open = std::max(open, cover.end);
     }
     add(open, 1);
     return left;
 }
 
-std::vector<Strokes::Rest> Strokes::FindCovered() const
+LineOwner Strokes::GetOwner(const Stroke& stroke) const
+{
+    return {stroke.part, _views[stroke.part].GetShape().sides[_pieces[stroke.part][stroke.piece].side].curve};
+}
+
+/// Stretches that may show the colour of either part. What has another thickness or pattern covers the stroke in any colour, and
+/// each part has one line there.
+void Strokes::AddShared(const Stroke& stroke, const std::vector<Cover>& covered, std::vector<SharedPiece>& shared) const
+{
+    const double shortest = _shortest / stroke.way.Length();
+    std::vector<double> places{0, 1};
+    for (const Cover& cover : covered)
+        for (const double place : {cover.begin, cover.end})
+            if (std::ranges::none_of(places, [&](double known) { return std::abs(known - place) <= shortest; }))
+                places.push_back(place);
+    std::ranges::sort(places);
+    for (std::size_t i = 1; i < places.size(); ++i) {
+        const double begin = places[i - 1], end = places[i];
+        std::vector<LineOwner> others;
+        bool isOwn = false;
+        for (const Cover& cover : covered) {
+            const Stroke& other = _strokes[cover.by];
+            if (cover.begin > begin + shortest || cover.end < end - shortest)
+                continue;
+            isOwn |=
+                other.part == stroke.part || other.thickness != stroke.thickness || other.lineType != stroke.lineType;
+            others.push_back(GetOwner(other));
+        }
+        if (others.empty() || isOwn)
+            continue;
+        std::ranges::sort(others);
+        others.erase(std::ranges::unique(others).begin(), others.end());
+        shared.push_back({stroke.part, GetPiece(stroke, begin, end), std::move(others)});
+    }
+}
+
+std::optional<Strokes::Edge> Strokes::GetEdge(LineOwner line) const
+{
+    const View& view = _views[line.part];
+    const Curve& curve = view.GetShape().curves[line.curve];
+    const std::optional<int> start = FindStartOfDashes(view, curve, _cells.GetProjection());
+    if (!start)
+        return {};
+    const auto project = [&](int end) { return _cells.GetProjection().Project(view.Place(curve.ends[end])); };
+    return Edge{project(*start), project(1 - *start)};
+}
+
+/// With hidden edges along the same straight line on the picture.
+void Strokes::AddMeetings(const Stroke& stroke, const std::vector<Cover>& covered, std::vector<Meeting>& meetings) const
+{
+    const std::optional<Edge> edge = GetEdge(GetOwner(stroke));
+    if (!edge)
+        return;
+    const QRTMathVector2D way = (*edge)[1] - (*edge)[0];
+    const double near = 4 * _shortest * way.Length();
+    const auto isOnEdge = [&](const QRTMathVector2D& point) { return std::abs(way ^ (point - (*edge)[0])) <= near; };
+    for (const Cover& cover : covered) {
+        const Stroke& other = _strokes[cover.by];
+        if (!other.isHidden || !isOnEdge(stroke.start) || !isOnEdge(stroke.start + stroke.way))
+            continue;
+        if (const std::optional<Edge> beyond = GetEdge(GetOwner(other));
+            beyond && std::ranges::all_of(*beyond, isOnEdge))
+            meetings.push_back({GetOwner(stroke), GetOwner(other)});
+    }
+}
+
+/// The first one on the way of the dashes, for all edges that meet.
+std::map<LineOwner, LineOwner> Strokes::FindStarts(std::span<const std::vector<Meeting>> meetings) const
+{
+    std::map<LineOwner, LineOwner> starts;
+    const auto find = [&](LineOwner line) {
+        for (;;) {
+            LineOwner& next = starts.try_emplace(line, line).first->second;
+            if (next == line)
+                return line;
+            line = next = starts.find(next)->second;
+        }
+    };
+    for (const std::vector<Meeting>& some : meetings)
+        for (const auto& [line, other] : some) {
+            LineOwner first = find(line), second = find(other);
+            if ((*GetEdge(second))[0] * WayOfDashes < (*GetEdge(first))[0] * WayOfDashes)
+                std::swap(first, second);
+            starts[second] = first;
+        }
+    for (auto& [line, start] : starts)
+        start = find(line);
+    return starts;
+}
+
+std::vector<Strokes::Rest> Strokes::FindCovered(CoveredLines& lines) const
 {
     constexpr std::size_t Stretch = 1024;
     std::vector<std::vector<Rest>> found((_strokes.size() + Stretch - 1) / Stretch);
+    std::vector<std::vector<SharedPiece>> shared(found.size());
+    std::vector<std::vector<Meeting>> meetings(found.size());
     ForAll(found.size(), [&](std::size_t k) {
-        std::vector<std::pair<double, double>> covered;
+        std::vector<Cover> covered;
         for (std::size_t i = k * Stretch; i < std::min(_strokes.size(), (k + 1) * Stretch); ++i) {
             const auto number = static_cast<std::uint32_t>(i);
             const std::uint32_t by = FindCover(number, covered);
@@ -216,16 +331,24 @@ std::vector<Strokes::Rest> Strokes::FindCovered() const
                 continue;
             const double hair = _shortest / _strokes[i].way.Length();
             const bool isOne = std::ranges::all_of(covered, [&](const auto& cover) {
-                return std::abs(cover.first - covered[0].first) + std::abs(cover.second - covered[0].second) < hair;
+                return std::abs(cover.begin - covered[0].begin) + std::abs(cover.end - covered[0].end) < hair;
             });
-            const bool isAtEnd = (covered[0].first == 0) != (covered[0].second == 1);
+            const bool isAtEnd = (covered[0].begin == 0) != (covered[0].end == 1);
             found[k].push_back({_strokes[i].part, _strokes[i].piece, GetLeft(_strokes[i], covered), number,
                                 isOne && isAtEnd ? by : None});
+            if (!_strokes[i].isHidden)
+                AddShared(_strokes[i], covered, shared[k]);
+            else if (!found[k].back().left.empty())
+                AddMeetings(_strokes[i], covered, meetings[k]);
         }
     });
     std::vector<Rest> all;
     for (std::vector<Rest>& some : found)
         std::ranges::move(some, std::back_inserter(all));
+    for (std::vector<SharedPiece>& some : shared)
+        std::ranges::move(some, std::back_inserter(lines.shared));
+    std::ranges::sort(lines.shared, {}, [](const SharedPiece& piece) { return std::tie(piece.part, piece.others); });
+    lines.withStart = FindStarts(meetings);
     JoinHidden(all);
     return all;
 }
@@ -285,10 +408,20 @@ void Strokes::JoinHidden(std::vector<Rest>& rests) const
 
 } // namespace
 
-void DropCovered(const Cells& cells, double shortest, double beside, std::span<const View> views,
-                 std::vector<std::vector<Piece>>& pieces)
+std::optional<int> FindStartOfDashes(const View& view, const Curve& curve, const Projection& projection)
 {
-    const std::vector<Strokes::Rest> rests = Strokes(cells, shortest, beside, views, pieces).FindCovered();
+    const QRTMathVector first = view.Place(curve.ends[0]), last = view.Place(curve.ends[1]);
+    if (!curve.hasEnds || curve.ends[0] == curve.ends[1] ||
+        (projection.isPerspective && std::max(first.z, last.z) >= -projection.nearDepth))
+        return {};
+    return (projection.Project(last) - projection.Project(first)) * WayOfDashes < 0;
+}
+
+CoveredLines DropCovered(const Cells& cells, double shortest, double beside, std::span<const View> views,
+                         std::vector<std::vector<Piece>>& pieces)
+{
+    CoveredLines lines;
+    const std::vector<Strokes::Rest> rests = Strokes(cells, shortest, beside, views, pieces).FindCovered(lines);
     for (const Strokes::Rest& rest : rests)
         pieces[rest.part][rest.piece].end = -1; // gone
     ForAllStretches(pieces.size(), [&](std::size_t begin, std::size_t end) {
@@ -297,6 +430,7 @@ void DropCovered(const Cells& cells, double shortest, double beside, std::span<c
     });
     for (const Strokes::Rest& rest : rests)
         pieces[rest.part].insert(pieces[rest.part].end(), rest.left.begin(), rest.left.end());
+    return lines;
 }
 
 } // namespace HiddenLines

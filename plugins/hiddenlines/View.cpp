@@ -1,5 +1,7 @@
 #include "View.h"
 
+#include "tessellation/SurfacicRepDrawing.h"
+
 #include <cmath>
 
 namespace HiddenLines {
@@ -37,6 +39,25 @@ Box View::GetBox(const Box& ofShape) const
         box.high[i] = static_cast<float>(middle[i] + reach + rounding);
     }
     return box;
+}
+
+/// Lines keep their colour where none is lent from above; black ones only where the part has none either.
+QRTGraphicAttributeSet Part::GetLook(const Curve& curve) const
+{
+    QRTGraphicAttributeSet look = curve.look;
+    look.SetType(QRTGraphicAttributeSet::LineType);
+    const bool isColoured = hasColor || inForce.GetColor() != QRTGraphicAttributeSet().GetColor();
+    if (!curve.isLine || (isColoured && (hasColor || QRTInternal::IsToBeDecided(curve.look)))) {
+        look.SetColor(inForce.GetColor());
+        look.SetColorRGBA(inForce.GetColorWord());
+    }
+    look.SetHighlightMode(inForce.IsHighlighted() || look.IsHighlighted());
+    look.SetLowlightMode(inForce.IsLowlighted() || look.IsLowlighted());
+    if (hasThickness)
+        look.SetThickness(inForce.GetThickness());
+    if (hasLineType)
+        look.SetLineType(inForce.GetLineType());
+    return look;
 }
 
 } // namespace HiddenLines

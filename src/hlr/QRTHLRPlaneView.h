@@ -2,6 +2,7 @@
 
 #include "geometry/QRT4x4Matrix.h"
 #include "hlr/QRTHLROutputMaker.h"
+#include "looks/QRTColorMap.h"
 #include "mathematics/QRTMathPoint.h"
 #include "system/QRTRef.h"
 
@@ -74,6 +75,8 @@ public:
     void SetSizeOfDots(double size) { _sizeOfDots = size; }
     /// By this length, measured alike, thin lines go on at their last point: cards leave out its pixel.
     void SetReachOfThinLines(double length) { _reachOfThinLines = length; }
+    /// Where touching parts have lines in one place, that one shows which stands out more against the background of this map.
+    void SetColorMap(const QRTColorMap& map) { _colorMap = map; }
 
 protected:
     QRTHLRDisplayList* _displayList = nullptr;
@@ -83,4 +86,5 @@ protected:
     int _isPerspective = 0, _viewMode = 0, _isPolyhedral = 0;
     std::atomic<std::chrono::steady_clock::time_point> _deadline{std::chrono::steady_clock::time_point::max()};
     double _sizeOfDots = 0, _reachOfThinLines = 0;
+    QRTColorMap _colorMap;
 };

@@ -154,6 +154,7 @@ void QRTPassHLR::Instruct(Engine& engine, QRT3DViewpoint& scene)
     task.view->SetOutputMaker(task.maker.get());
     task.view->SetSizeOfDots(GetSizeOfDots(scene));
     task.view->SetReachOfThinLines(GetReachOfThinLines(scene));
+    task.view->SetColorMap(*_support->GetColorMap());
     task.view->SetDeadline(std::chrono::steady_clock::time_point::max());
 }
 

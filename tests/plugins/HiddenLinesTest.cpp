@@ -13,6 +13,7 @@
 
 #include <numbers>
 #include <random>
+#include <set>
 
 using testing::DoubleNear;
 
@@ -23,6 +24,7 @@ struct Line
     std::vector<QRTMathPointf> points;
     QRTGraphicAttributeSet look;
     unsigned result;
+    QRTMathPointf startOfDashes;
 
     double GetLength() const
     {
@@ -55,7 +57,7 @@ public:
     void CreateOutputVectors(int, int count, const float* points, const QRTGraphicAttributeSet& look, int,
                              TessFlag) override
     {
-        Line line{{}, look, results};
+        Line line{{}, look, results, _startOfDashes.value_or(QRTMathPointf())};
         for (int i = 0; i < count; ++i)
             line.points.emplace_back(points + 3 * i);
         drawing.lines.push_back(line);
@@ -115,12 +117,19 @@ public:
         std::vector<float> ends;
         for (const int place : lines)
             ends.insert(ends.end(), points.begin() + place, points.begin() + place + 3);
-        rep->AddGP(new QRT3DLineGP(ends.data(), static_cast<int>(lines.size()), 1, QRT3DLineGP::Segments), look);
+        const auto add = [&](std::size_t first, std::size_t count, int kind) {
+            rep->AddGP(new QRT3DLineGP(ends.data() + 3 * first, static_cast<int>(count), 1, kind), look);
+        };
+        if (!areLinesApart)
+            add(0, lines.size(), QRT3DLineGP::Segments);
+        for (std::size_t i = 0; i < lines.size() && areLinesApart; i += 2)
+            add(i, 2, QRT3DLineGP::Polyline);
         return rep;
     }
 
     std::vector<float> points;
     std::vector<int> triangles, lines;
+    bool areLinesApart = false; // each is an edge of its own
 };
 
 /// A prism with a hole of as many sides.
@@ -185,9 +194,11 @@ protected:
             list->PushClippingVolume(new QRTVisHLRClippingVolumeBy2DProfile(static_cast<unsigned>(profile.size() / 2),
                                                                             profile.data(), QRT4x4Matrix(),
                                                                             {QRTMathPointf(), 20, 0}, *viewpoint));
-        for (std::size_t i = 0; i < _instances.size(); ++i)
-            list->AddInstance(_reps[i], _instances[i].position, lent, lent == QRTGraphicAttributeSet() ? 0 : LentColor,
+        for (std::size_t i = 0; i < _instances.size(); ++i) {
+            const QRTGraphicAttributeSet& look = i < looks.size() ? looks[i] : lent;
+            list->AddInstance(_reps[i], _instances[i].position, look, look == QRTGraphicAttributeSet() ? 0 : LentColor,
                               nullptr, _instances[i].view);
+        }
         auto* const maker = new Notes;
         view->SetViewPoint(viewpoint.Get());
         view->SetDisplayList(list);
@@ -218,7 +229,8 @@ protected:
     bool endsParts = false; // before the engine draws them
     bool asksFirst = false, knewPlaces = false;
     static constexpr unsigned LentColor = QRTHLRDisplayList::Color;
-    QRTGraphicAttributeSet lent; // to all parts
+    QRTGraphicAttributeSet lent;               // to all parts
+    std::vector<QRTGraphicAttributeSet> looks; // or to each of the first ones
     std::vector<Instance> _instances;
     std::vector<QRTRep*> _reps;
     QRTRef<QRTVizBaseCodeExtension> _engine; // keeps what it knows from drawing to drawing
@@ -549,6 +561,41 @@ TEST_F(HiddenLines, TouchingPartsShareTheirEdges)
     EXPECT_THAT(Draw({50, 40, 30}, {-50, -40, -30}).GetLength(), DoubleNear(14 * Side, 0.01));
 }
 
+/// Whichever part came first, from wherever one looks, and also where a cut ends both.
+TEST_F(HiddenLines, OfLinesInOnePlaceTheSameOneIsSeenWhole)
+{
+    AddCube({0.1f, 0.2f, 0});
+    AddCube({Side + 0.1f, 0.2f, 0});
+    QRTGraphicAttributeSet red, blue;
+    for (QRTGraphicAttributeSet* const look : {&red, &blue})
+        look->SetColor(QRTGraphicAttributeSet::DirectColor);
+    red.SetColorRGBA(200, 0, 0, 255);
+    blue.SetColorRGBA(0, 0, 200, 255);
+    std::set<unsigned> seen;
+    const auto addSeen = [&](const Drawing& drawing, const QRTMathPointf& point) {
+        unsigned last = 0;
+        for (const Line& line : drawing.lines)
+            for (std::size_t i = 1; i < line.points.size(); ++i)
+                if (const QRTMathPointf& from = line.points[i - 1], &to = line.points[i];
+                    from.DistanceTo(point) + point.DistanceTo(to) < from.DistanceTo(to) + 1e-4f)
+                    last = line.look.GetColorWord();
+        seen.insert(last);
+    };
+    for (const bool isCut : {false, true})
+        for (int turn = 0; turn < 20; ++turn) {
+            if (isCut)
+                cuts.Append(new QRTMathPlane({0, 0, 1}, QRTMathVector(0, 0, -1)));
+            looks = {red, blue};
+            if (turn % 2 == 0)
+                std::swap(looks[0], looks[1]);
+            const Drawing drawing = Draw({50 + 0.1f * static_cast<float>(turn), 40, 30}, {-50, -40, -30}, true);
+            for (const float y : {-4.0f, 0.0f, 4.0f})
+                addSeen(drawing, {Side / 2 + 0.1f, y, isCut ? 1 : Side / 2});
+        }
+    EXPECT_EQ(seen.size(), 1u);
+    EXPECT_EQ(seen.count(0), 0u);
+}
+
 /// Or their dashes would begin anew.
 TEST_F(HiddenLines, HiddenLinesAreNotBrokenByShorterOnesThatLieOnThem)
 {
@@ -571,6 +618,26 @@ TEST_F(HiddenLines, HiddenLinesThatPartlyOverlapAreOne)
                 lengths.push_back(line.points[i].DistanceTo(line.points[i - 1]));
     EXPECT_THAT(lengths, testing::Each(DoubleNear(1.6 * Side, 0.01)));
     EXPECT_EQ(lengths.size(), 2u);
+}
+
+/// The front edges of a row of cubes that stand in each other.
+TEST_F(HiddenLines, DashesGoOnFromEdgeToEdgeAlongOneLine)
+{
+    Add(Prism(4, 4 * Side, -2 * Side, 2 * Side, false)); // before the others
+    Prism cube(4, Side / std::numbers::sqrt2_v<float>, -Side / 2, Side / 2, false);
+    cube.areLinesApart = true;
+    for (const float x : {0.0f, 0.6f, -0.9f, 1.4f})
+        Add(cube, QRT4x4Matrix(QRTMathVectorf(Side * x, -50, 0)));
+    std::set<float> starts;
+    int count = 0;
+    for (const Line& line : Draw({0, 100, 0}, {0, -1, 0}, true, 0x40).lines)
+        if (const QRTMathPointf& from = line.points.front(), &to = line.points.back();
+            line.IsHidden() && line.result > 1 && from.y == -45 && to.y == -45 && from.z == 5 && to.z == 5) {
+            starts.insert(line.startOfDashes.x);
+            ++count;
+        }
+    EXPECT_EQ(count, 4);
+    EXPECT_EQ(starts.size(), 1u);
 }
 
 /// As the inner edges of a thin sheet: the seen line would look uneven.
