@@ -692,6 +692,19 @@ TEST(CutSolids, HaveABorderWhereOnlyTheirOwnModeHasLines)
     }
 }
 
+/// As their other faces, which only hide what lies behind them.
+TEST(CutSolids, LeaveThePaperWhereTheirOwnModeHidesFaces)
+{
+    for (const bool isPacked : {false, true}) {
+        QRT3DBagRep* const scene = MakeScene({Cut({{{0, 0, 0}, {0, 1, 0}}})}, false, isPacked);
+        (*(*scene->GetChildren())[0]->GetChildren())[0]->SetViewMode(QRTViewMode::HidingFaces, 1, 0);
+        const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTParallelProjection, QRTViewMode::Outlines);
+        const unsigned char *const paper = &pixels[0], *const middle = &pixels[3 * (Size / 2 * Size + Size / 2)];
+        EXPECT_TRUE(std::equal(paper, paper + 3, middle)) << isPacked;
+        scene->Destroy();
+    }
+}
+
 /// Where the cut face is seen from its edge, the line lies on the border of the face beside it.
 TEST(CutSolids, HaveTheirBorderAlsoSquarelyFromTheSide)
 {

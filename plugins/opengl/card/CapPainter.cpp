@@ -390,10 +390,12 @@ void CapPainter::Close(std::uint32_t viewKind, const View& view, const std::arra
         glUniform2fv(program.GetPlace("stepBack"), 1, stepBack.data());
         glUniform1i(program.GetPlace("stepsLater"), stepsLater);
         glUniform1i(program.GetPlace("isColour"), 0);
+        GLboolean former[4];
+        glGetBooleanv(GL_COLOR_WRITEMASK, former);
+        if (hasColours)
+            glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
         DrawSample();
         if (hasColours) {
-            GLboolean former[4];
-            glGetBooleanv(GL_COLOR_WRITEMASK, former);
             glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
             glUniform1i(program.GetPlace("isColour"), 1);
             DrawSample();

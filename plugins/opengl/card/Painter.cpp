@@ -91,7 +91,7 @@ void Painter::BeginCapSample()
                       _view, _capSample, _isSameCap);
     _manner.isCapping = true;
     _capTarget = CapPainter::Counts;
-    _isCapWhole = _isCapBegun = _hasCapColours = false;
+    _isCapWhole = _isCapBegun = _hasCapColours = _hidesInCap = false;
 }
 
 void Painter::ShowColours(bool on)
@@ -120,7 +120,8 @@ bool Painter::EndCap()
     constexpr float UnderLines = 64; // these lie a little behind the edges of bodies
     const std::array<float, 2> stepBack = {_manner.offsetFactor, _manner.offsetUnits + UnderLines};
     _capPainter.Close(GetViewKind(), _view, OutlinesCaps() ? stepBack : std::array<float, 2>(),
-                      _manner.steps == CallDrawer::Steps::Later, _hasCapColours, _capLines == CapLines::OnFaces);
+                      _manner.steps == CallDrawer::Steps::Later, _hasCapColours || _hidesInCap,
+                      _capLines == CapLines::OnFaces);
     glActiveTexture(GL_TEXTURE0 + PictureUnit);
     glLineWidth(1);
     if (_capSamples == 1)
@@ -361,12 +362,13 @@ void Painter::DrawForCap()
     _isCapBegun = true;
     const bool areLinesAlone = _capLines == CapLines::Alone, isColoured = areLinesAlone && _showsColours;
     _hasCapColours |= isColoured;
+    _hidesInCap |= !_showsColours && !areLinesAlone;
     for (const CapPainter::Step& step : _capPainter.GetSteps(_view)) {
         const bool isOfLines = step.target == CapPainter::Lines || step.kind & ProgramKind::AtEdges;
         if ((step.target != _capTarget && !(_isCapWhole && step.target > _capTarget)) || (isOfLines && !_showsCapLines))
             continue;
         const CapPainter::Drawing drawing(_capPainter, step);
-        if (step.target == CapPainter::Colours && areLinesAlone && !isColoured && !(step.kind & ProgramKind::AtEdges)) {
+        if (step.target == CapPainter::Colours && !_showsColours && !(step.kind & ProgramKind::AtEdges)) {
             glEnable(GL_BLEND); // it covers the colours of others
             glBlendFunc(GL_ZERO, GL_ZERO);
         }

@@ -159,7 +159,8 @@ private:
     int _capTarget = 0;                  // into which its content is drawn now
     bool _isCapWhole = false;            // all of it is here: the other targets follow at once
     bool _isCapBegun = false;            // some of it is gone already
-    bool _hasCapColours = false;         // where caps are outlined
+    bool _hasCapColours = false;         // where lines are all that shows of others
+    bool _hidesInCap = false;            // some solids, where others show their colours
     std::vector<GLuint> _oldTextures;
     // Of all calls, while they are sent
     std::vector<Instance> _instances;
