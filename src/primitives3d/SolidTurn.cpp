@@ -279,7 +279,7 @@ SolidTurn GetSolidTurn(const QRTRep& rep)
     }
     const std::span<const QRTLeafPiece> pieces = content.pieces;
     SolidTurn turn = GetSolidTurn(content.levelEnds.empty() ? pieces : pieces.first(content.levelEnds[0]));
-    if (turn.volume == 0) { // a cylinder, for one
+    if (turn.volume == 0 && rep.IsA3DRep()) { // a cylinder, for one
         ::list<QRTRep> parts;
         parts.Append(const_cast<QRTRep*>(&rep));
         turn.volume = GetVolume(GetBoxOfParts(parts));

@@ -188,6 +188,16 @@ const Kind Kinds[] = {
          text->SetTextBackground(Corners, 4, rgb);
          return MakeDrawing(text);
      }},
+    {"a drawing in a section",
+     [] {
+         const float origin[] = {0, 0, 9}, kept[] = {0, 0, -1};
+         const int value = 3;
+         QRTRep* const section = MakeFiltered(QRTVisClippingFilter::Create(1, origin, kept, &value));
+         auto* const sheet = new QRT2DBagRep;
+         sheet->AddChild(*new QRT2DLineRep({-8, -8}, {8, 8}));
+         section->AddChild(*QRT2DTo3DRep::CreateRep(sheet, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, QRT2DTo3DRep::Fixed));
+         return section;
+     }},
     {"a large body beside a small one",
      []() -> QRTRep* {
          QRT3DBagRep* const large = MakeBag({MakeBody(500)});
