@@ -318,7 +318,11 @@ void main()
         discard;                         // another plane cut it before
     const float Behind = 0.02, Farthest = 0.99999, Turn = 5e-7; // more than surfaces step back
     float own = GetDepth(rimOrder), before = turn;
-    bool isCovered = closing.x > 0 && texelFetch(tops, ivec2(gl_FragCoord.xy), 0).r < own;
+    bool isCovered = closing.x > 0;
+    for (int i = 0; i < 9 && isCovered; ++i) { // touching parts have a line in common, though pixels of it show the one on top
+        ivec2 beside = clamp(ivec2(gl_FragCoord.xy) + ivec2(i % 3, i / 3) - 1, ivec2(0), textureSize(tops, 0) - 1);
+        isCovered = texelFetch(tops, beside, 0).r < own;
+    }
     if (closing.x > 0 && turn == EndingWall) { // the border of its solid's cut face; without one the plane took nothing there
         int caps = 0;
         for (int i = 0; i < 9; ++i) {

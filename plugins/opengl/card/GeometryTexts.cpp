@@ -179,7 +179,8 @@ void main()
         // Each begins where the triangle is left, and there its neighbour's ends: pixels lie in one of them
         bool isThrough = any(greaterThan(heights, vec3(hair)));
         float bend = isThrough || areOnFaces == 0 ? GetBend(sight) : 0;
-        turn = isThrough || areOnFaces == 0 ? 0 : EndingWall;
+        const float AsOtherLines = 15;   // these come as much nearer
+        turn = areOnFaces == 0 ? -AsOtherLines * GetPrecedence(ends[0].colour.rgb) : isThrough ? 0 : EndingWall;
         vec4 start = vec4(0);
         int first = stay[0] && !stay[1] ? 0 : stay[1] && !stay[2] ? 1 : 2;
         for (int corner = first; corner < first + 3; ++corner) {

@@ -42,6 +42,14 @@ layout(std140) uniform View
     vec4 fencePoints[MaxFencePoints];   // x, y, the number of the fence and where its points end
 };
 
+/// Of lines in one place the same one wins in every view: that of what is highlighted, else who stands out more. 0 to 1.
+float GetPrecedence(vec3 colour)
+{
+    const vec3 Weights = vec3(0.1, 0.6, 0.3);   // colours that are as bright differ too
+    bool isHighlight = all(lessThan(abs(colour - highlight.rgb), vec3(0.5 / 255)));
+    return isHighlight || dashes.z != 0 ? 1 : foreground.w * (1 - dot(abs(colour - foreground.rgb), Weights));
+}
+
 /// Dashes of lines of which nobody knows where they begin go by their place, measured along one of four directions, so that
 /// stretches that follow each other and lines that lie on one another agree.
 const float Directions = 4;
@@ -170,14 +178,6 @@ vec3 GetEye(vec3 place, vec4 own[3], vec4 outer[3], vec3 center)
     vec3 turned = vec3(dot(own[0].xyz, place), dot(own[1].xyz, place), dot(own[2].xyz, place));
     vec4 placed = vec4(turned + (vec3(own[0].w, own[1].w, own[2].w) - center), 1);
     return vec3(dot(outer[0], placed), dot(outer[1], placed), dot(outer[2], placed));
-}
-
-/// Of lines in one place the same one wins in every view: that of what is highlighted, else who stands out more. 0 to 1.
-float GetPrecedence(vec3 colour)
-{
-    const vec3 Weights = vec3(0.1, 0.6, 0.3);   // colours that are as bright differ too
-    bool isHighlight = all(lessThan(abs(colour - highlight.rgb), vec3(0.5 / 255)));
-    return isHighlight || dashes.z != 0 ? 1 : foreground.w * (1 - dot(abs(colour - foreground.rgb), Weights));
 }
 
 #if defined(Pen) && defined(Pieces)
