@@ -36,11 +36,17 @@ vec3 GetEye(ivec2 pixel, float depth)    // what is seen there
     return vec3(xy, z);
 }
 
+float GetBend(float depth, ivec2 pixel, ivec2 aside) // 0: the surface goes on
+{
+    ivec2 end = pixel + 2 * aside;
+    bool isKnown = end == clamp(end, ivec2(0), textureSize(depths, 0) - 1); // nothing is beside the picture
+    return isKnown ? abs(2 * GetDepth(pixel + aside) - GetDepth(end) - depth) : 9;
+}
+
 vec3 GetStep(vec3 here, float depth, ivec2 pixel, ivec2 aside, inout bool isEven) // to the side on which the surface goes on
 {
     float after = GetDepth(pixel + aside), before = GetDepth(pixel - aside);
-    float next = abs(2 * after - GetDepth(pixel + 2 * aside) - depth);
-    float former = abs(2 * before - GetDepth(pixel - 2 * aside) - depth);
+    float next = GetBend(depth, pixel, aside), former = GetBend(depth, pixel, -aside);
     bool isNext = next < former;
     isEven = isEven && min(next, former) <= 0.5 * abs((isNext ? after : before) - depth) + 1e-6;
     return isNext ? GetEye(pixel + aside, after) - here : here - GetEye(pixel - aside, before);
