@@ -26,7 +26,8 @@ public:
     std::uint32_t _fadingStrength : 4 = 3;
     std::uint32_t _skyLineFading : 7 = 10;
     std::uint32_t _radialRatioFading : 7 = 20;
-    std::uint32_t _altitudeRatio : 7 = 5;
+    std::uint32_t _altitudeRatio : 7 =
+        5; ///< gap below the scene, in percent of its diagonal; 0: the scene stands on it
     std::uint32_t _groundActivation : 1 = 1;
     std::uint32_t _backgroundGeneration : 1 = 1; ///< up to the horizon it hides what the backgrounds show there
     std::uint32_t _lightColorActivation : 1 = 1;
