@@ -85,17 +85,16 @@ float4 ShadePS(pixelIN IN) : COLOR
     reach *= clamp(seen, radius.w, radius.z) / max(seen, 0.000001);
 #endif
     float3 turn = normalize(float3(GetNoise(IN.Pixel.xy), GetNoise(IN.Pixel.yx + 7.0), GetNoise(IN.Pixel.xy + 31.0)) * 2.0 - 1.0);
-    float2 start = max(windowSize.zw, 0.0), end = min(windowSize.zw + windowSize.xy, float2(textureSize(zMapTexture, 0)));
-    float shade = 0.0, known = 0.0;
+    float2 start = max(windowSize.zw, 0.0) + 0.5;
+    float2 end = min(windowSize.zw + windowSize.xy, float2(textureSize(zMapTexture, 0))) - 0.5;
+    float shade = 0.0;
     for (int i = 0; i < DIRECTIONS; i++) {
         float z = 1.0 - (2.0 * i + 1.0) / DIRECTIONS, angle = 2.3999632 * i, side = sqrt(1.0 - z * z);
         float3 way = reflect(float3(side * cos(angle), side * sin(angle), z), turn);
         way *= sign(dot(way, normal)) * reach * SHARE;
         float3 there = here + way;
         float2 pixel = floor(GetPixel(there)) + 0.5; // where the height was taken: a plane stays one
-        if (pixel != clamp(pixel, start, end))
-            continue; // what lies beside the picture is taken to be like the rest
-        known += 1.0;
+        pixel = clamp(pixel, start, end); // the rim goes on beside the picture
         float front = GetHeight(pixel);
         if (front == 0.0 || front <= there.z)
             continue;
@@ -107,7 +106,7 @@ float4 ShadePS(pixelIN IN) : COLOR
         float apart = (here.z - front) / reach;
         shade += 1.0 / (attenuation * apart * apart + 1.0);
     }
-    shade *= contrast / max(known, 1.0);
+    shade *= contrast / DIRECTIONS;
 #ifdef GROUND
     shade *= texRECT(normalAlphaMapTexture, IN.Pixel.xy).a;
 #endif
@@ -122,16 +121,21 @@ float4 SmoothPS(pixelIN IN) : COLOR
     if (height == 0.0)
         return float4(0.0, 0.0, 0.0, NOTHING);
     float3 normal = GetNormal(IN.Pixel.xy);
-    float shade = texRECT(ssaoTexture, IN.Pixel.xy).x, total = 1.0;
+    float total = 0.25, shade = total * texRECT(ssaoTexture, IN.Pixel.xy).x;
     for (int side = -1; side <= 1; side += 2) {
-        float weight = 1.0; // never grows: an edge ends the smoothing
+        // The weight never grows, so that an edge ends the smoothing. Faces of a pixel or two, which come and go along
+        // their line, hardly do, and are as dark as what lies beside them: else there were stripes.
+        float weight = 1.0, passage = 1.0;
         for (int i = 1; i <= LEVEL; i++) {
             float2 pixel = IN.Pixel.xy + WAY * float(i * side);
             float apart = abs(GetHeight(pixel) - height) * radius.y;
-            weight *= lerp(1.0, 1.0 / (1.0 + apart * edgeDetectionStrength), ratio.x);
-            weight *= lerp(1.0, saturate(dot(GetNormal(pixel), normal)), ratio.y);
-            shade += weight * texRECT(ssaoTexture, pixel).x;
-            total += weight;
+            float near = lerp(1.0, 1.0 / (1.0 + apart * edgeDetectionStrength), ratio.x);
+            float like = near * lerp(1.0, saturate(dot(GetNormal(pixel), normal)), ratio.y);
+            float share = weight * like + (i <= 2 ? 0.5 * near : 0.0);
+            shade += share * texRECT(ssaoTexture, pixel).x;
+            total += share;
+            passage = max(like, 0.75 * passage);
+            weight *= passage;
         }
     }
     shade /= total;

@@ -487,6 +487,33 @@ TEST_F(Effects, BareWallsHaveNoShade)
     EXPECT_EQ(drawWith(2), drawWith(0));
 }
 
+/// It is less than a pixel wide, so that it comes and goes along its line.
+TEST_F(Effects, TheShadeAlongAThinLedgeHasNoStripes)
+{
+    view->Set({0, -60, 30}, {0, 1, -0.5f}, {0.1f, 0, 1});
+    for (const QRTMathVectorf& place :
+         {QRTMathVectorf(0, 0.06f, 4), QRTMathVectorf(0, 0, 0), QRTMathVectorf(0, -6, -0.8f)}) {
+        QRT3DRep* const box = Boxes::MakePackedBoxOf({6, 1, 1});
+        box->SetBoundingElement(QRT3DBoundingSphere({}, 31, 0));
+        AddShape(*box, place, 200, 200, 200); // a wall, its foot and the floor
+    }
+    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
+    ambiance->RemovePlane();
+    QRTVisGlobalIlluminationEnvData light;
+    ambiance->GetGlobalIllumination(light);
+    ambiance->SetGlobalIllumination(light, QRTVisSSAOGIEnvData());
+    ambiance->ActivateGlobalIllumination(1);
+    support->SetInfiniteEnvironment(ambiance.Get());
+    Draw();
+    int darkest = std::numeric_limits<int>::max(), brightest = 0;
+    for (float x = -14; x <= 14; x += 0.2f) { // just below it
+        const int brightness = GetColour({x, -3, 1.5f}).GetBrightness();
+        darkest = std::min(darkest, brightness);
+        brightest = std::max(brightest, brightness);
+    }
+    EXPECT_GT(darkest, brightest * 0.87);
+}
+
 TEST_F(Effects, DrawingsOnSurfacesCastNoShadeRoundThem)
 {
     for (int i = -2; i <= 2; ++i)
