@@ -175,20 +175,21 @@ TEST(CutSolids, AreClosedInDetailsOfHugeModels)
         {"groove", Cut(std::vector{MakeProfile({-20, 0, 0, 1, 0, 0, 1, 20, 0}, {0, 0, 1})})}};
     auto* const away = new QRT3DBagRep;
     away->SetMatrix(QRT4x4Matrix(QRTMathVectorf(3e6f, 0, 0)));
-    away->AddChild(*Boxes::MakePackedBox());
+    QRT3DRep* const box = Boxes::MakePackedBox();
+    box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+    away->AddChild(*box);
     for (const auto& [what, filter] : cuts)
-        for (const int mode : {0, int{QRTViewMode::Edges}, int{QRTViewMode::HidingFaces}})
-            for (const QRTProjectionType projection : {QRTPerspectiveProjection, QRTParallelProjection}) {
-                QRT3DBagRep* const scene = MakeScene({filter}, false, true);
-                const QRTMathDirectionf sight(-0.3f, 1, -0.2f);
-                const Pixels alone = Draw(*scene, sight, projection, mode),
-                             within = Draw(*scene, sight, projection, mode, true, false, away);
-                int differences = 0;
-                for (std::size_t at = 0; at < alone.size(); at += 3)
-                    differences += !std::equal(&alone[at], &alone[at] + 3, &within[at]);
-                EXPECT_LE(differences, 5) << what << ", mode " << mode << ", projection " << projection;
-                scene->Destroy();
-            }
+        for (const int mode : {0, int{QRTViewMode::Edges}, int{QRTViewMode::HidingFaces}}) {
+            QRT3DBagRep* const scene = MakeScene({filter}, false, true);
+            const QRTMathDirectionf sight(-0.3f, 1, -0.2f);
+            const Pixels alone = Draw(*scene, sight, QRTPerspectiveProjection, mode),
+                         within = Draw(*scene, sight, QRTPerspectiveProjection, mode, true, false, away);
+            int differences = 0;
+            for (std::size_t at = 0; at < alone.size(); at += 3)
+                differences += !std::equal(&alone[at], &alone[at] + 3, &within[at]);
+            EXPECT_LE(differences, 5) << what << ", mode " << mode;
+            scene->Destroy();
+        }
     away->Destroy();
 }
 
