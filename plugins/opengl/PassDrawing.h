@@ -86,7 +86,11 @@ public:
     void SetHalfTransparent(bool on);
     void SetLeafCount(std::size_t count) { _leafCount = count; } ///< of the stream, in blocks
     std::size_t GetLeafCount() const { return _leafCount; }
-    void SetLighting(bool on) { _lighting = on; }
+    void SetLighting(bool on, bool doColoursTellParts)
+    {
+        _lighting = on;
+        _doColoursTellParts = doColoursTellParts;
+    }
     bool KeepsOrder(int stream) const;                 ///< its elements show in the order in which they come
     bool IsLit() const { return _isLit && _lighting; } ///< surfaces; all else is not
 
@@ -144,7 +148,7 @@ private:
     void UpdateView();
     bool HavePlanesChanged() const;
     bool ShowsLinesAlone() const { return _capLines == Painter::CapLines::Alone; }
-    bool AreCapLinesBlack() const { return !ShowsLinesAlone() && _lighting; } ///< unlit colours may tell the parts
+    bool AreCapLinesBlack() const { return !ShowsLinesAlone() && !_doColoursTellParts; }
     void BeginCap();
     View::Four GetPlaneInEye(const double* plane) const;
     void UseDepth(bool on);
@@ -184,7 +188,7 @@ private:
     GLuint _faceDepths = 0;         ///< a copy, for lines
     Picture* _notesSteps = nullptr; ///< where surfaces do so now
     bool _stepsLater = false, _hasSteps = false;
-    bool _isLit = false, _lighting = true, _isSilent = false, _isNearer = false;
+    bool _isLit = false, _lighting = true, _doColoursTellParts = false, _isSilent = false, _isNearer = false;
     bool _keepsAlpha = false, _marksHiddenCaps = false, _areOutlinesExact = false;
     bool _knowsFaces = false;
 };

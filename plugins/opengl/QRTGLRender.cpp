@@ -363,7 +363,8 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     _drawing->JoinLines(GetSupport()->GetAntiAliasingMode() &&
                         GetSupport()->GetVisuContext()->GetGraphicAcceleration() == QRTAccelerationSoftware);
     _drawing->KeepAlpha(GetSupport()->GetLetter()->IsLayer());
-    _drawing->SetLighting(!IsLightingDisabled());
+    const bool isLit = !IsLightingDisabled(); // some pictures tell parts by their colours, though the view is lit
+    _drawing->SetLighting(isLit, !isLit && !GetSupport()->IsLightingDisabled());
     _drawing->SetCapLines(GetCapLines(), GetThinnestWidth(), ViewMode(QRTViewMode::HiddenEdges) != 0);
     _drawing->ShowCapLines(ViewMode(Lines) != 0);
     _drawing->SetOutlinesExact(GetSupport()->GetLetter()->AreOutlinesExact());

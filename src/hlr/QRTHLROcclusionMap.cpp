@@ -112,7 +112,7 @@ QRTRef<QRTSupport> MakeMap(const QRTSupport& support, QRTPixelImage& part, int w
     map->SetBackgroundColor(1, 1, 1);
     map->SetAntiAliasingMode(0);
     map->SetNbJitteringSamples(0);
-    map->DisableLighting(1);
+    map->DisableLighting(0);
     map->SetCullingPrecision(0);
     map->SetSagPrecision(support.GetSagPrecision() * scale); // the same triangles as in the view
     map->SetViewMode(AnyForm, 0);

@@ -79,8 +79,11 @@ void VisibilityPicture::Grab(QRTSupport& support, const Task& task)
         return;
     if (task.isRefined)
         render->ActivateRefinement(1);
+    const int isUnlit = support.IsLightingDisabled();
+    support.DisableLighting(0); // colours that aren't those of the view are all that this render shows
     render->DisableLighting(1);
     support.DrawWithRender(*render, _viewpoints);
+    support.DisableLighting(isUnlit);
     constexpr int Floats = 6;
     _depths.reset(static_cast<float*>(support.ReadZBuffer(Floats)));
     float exactWidth, exactHeight;

@@ -489,6 +489,29 @@ TEST(CutSolids, StayWholeWherePlanesOnlyTouchThem)
         }
 }
 
+/// … and what goes there leaves no face behind.
+TEST(CutSolids, HideWhatTouchesThemInThePlane)
+{
+    for (const bool isLit : {false, true}) {
+        QRT3DBagRep* const scene = MakeScene({Cut({{{0, -3, 0}, {0, 1, 0}}})}, false, true);
+        auto* const gone = new QRT3DBagRep;
+        gone->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, -6, 0)));
+        gone->SetColor(QRTGraphicAttributeSet::DirectColor);
+        gone->SetColorRGBA(40, 200, 40, 255);
+        gone->SetInheritanceMode(QRTInheritance::Color);
+        QRT3DRep* const box = Boxes::MakePackedBox();
+        box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+        gone->AddChild(*box);
+        static_cast<QRT3DBagRep*>((*scene->GetChildren())[0])->AddChild(*gone);
+        const Pixels pixels = Draw(*scene, {-0.3f, 1, -0.2f}, QRTParallelProjection, 0, isLit);
+        int green = 0;
+        for (std::size_t at = 0; at < pixels.size(); at += 3)
+            green += pixels[at + 1] > pixels[at];
+        EXPECT_EQ(green, 0) << isLit;
+        scene->Destroy();
+    }
+}
+
 /// Where a plane only touches a solid all of it stays, or nothing: no edges of a face in the plane.
 TEST(CutSolids, TakeTheirEdgesAlong)
 {
@@ -592,7 +615,7 @@ TEST(CutSolids, HaveABorderWhereLinesAreShown)
 {
     for (const int lines : {0, int{QRTViewMode::Edges}, int{QRTViewMode::Outlines}})
         for (const bool isPacked : {false, true})
-            for (const bool isSmooth : {false, true}) {
+            for (const auto& [isLit, isSmooth] : {std::pair(true, false), {true, true}, {false, false}}) {
                 auto* const scene = new QRT3DFilterBagRep;
                 scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
                 for (const float x : {-5.f, 5.f}) {
@@ -603,12 +626,12 @@ TEST(CutSolids, HaveABorderWhereLinesAreShown)
                     placed->AddChild(*box);
                     scene->AddChild(*placed);
                 }
-                const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTParallelProjection, lines, true, isSmooth);
+                const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTParallelProjection, lines, isLit, isSmooth);
                 const auto getRed = [&](int x) { return pixels[3 * (Size / 2 * Size + Size / 2 + x)]; };
                 const int face = getRed(-6);
                 EXPECT_GT(face, 100);
                 EXPECT_EQ(std::min({getRed(-1), getRed(0), getRed(1)}) < 0.75 * face, lines != 0)
-                    << isPacked << isSmooth;
+                    << isPacked << isLit << isSmooth;
                 EXPECT_GT(getRed(6), 0.9 * face);
                 scene->Destroy();
             }

@@ -198,7 +198,8 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
     else if (side == ProgramKind::Backs || _manner.shownInstead)
         return false;
     else if (isSurface && !(kind & ProgramKind::Pixels))
-        kind |= ProgramKind::Unlit;
+        kind |= kind & ProgramKind::Cut ? ProgramKind::Unlit | ProgramKind::Lit // cuts ask how it is turned
+                                        : ProgramKind::Unlit;
     if (_manner.shownInstead)
         kind = (kind & ~Pictures) | _manner.shownInstead;
     if (kind & ProgramKind::Outline)

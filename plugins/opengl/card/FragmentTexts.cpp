@@ -479,7 +479,9 @@ void main()
     result = vec4(0, abs(dot(normal, projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(point.eye))), 0, 1);
     return;
 #endif
+#ifndef Unlit
     colour.rgb = Light(colour.rgb, normal);
+#endif
 #endif
     colour.a *= opacity;
 
@@ -513,7 +515,7 @@ void main()
     matt = pictureRule == 1 || pictureRule == 2 ? matt * texel.rgb : colour.rgb;
 #endif
 #endif
-#ifdef Lit
+#if defined(Lit) && !defined(Unlit)
     colour.rgb = LimitShine(colour.rgb);
 #endif
 #ifdef Pixels
