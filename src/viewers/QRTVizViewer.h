@@ -272,7 +272,8 @@ public:
     /// from the upper one. Lines are found by their middle, however wide they are.
     void Pick(QRTPickingStyle style, float x, float y, float halfWidth, float halfHeight, QRTPickPathList& hits,
               QRTRepPath* path = nullptr, const float* polygon = nullptr, int count = 0, int viewMode = 0);
-    /// Along a line: for thicknesses and clearances. The window has pixels round the line.
+    /// Along a line, with pixels of the window round it. QRTPickNormal finds every place where it meets a face, as thicknesses
+    /// and clearances need them; QRTPickSimple has one hit for each face, so of a cylinder or sphere only the near side.
     void Pick(QRTPickingStyle style, const QRTMathPointf& origin, const QRTMathDirectionf& direction,
               float nearDistance, float farDistance, float halfWidth, float halfHeight, QRTPickPathList& hits,
               QRTRepPath* path, int viewMode);
