@@ -17,6 +17,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
 #include <utility>
 #include <vector>
@@ -155,6 +156,16 @@ TEST_F(Shadows, LieWhereTheLightDoesNotReachAndFollowChanges)
     support->SetShadowMode(QRTShadowOff);
     support->Draw();
     EXPECT_NEAR(GetBrightness(12, 0), lit, 3);
+}
+
+/// Pages are put together from such pictures.
+TEST_F(Shadows, AreAsDarkWhereTheyLeaveThePicture)
+{
+    view->Reframe(Size, Size, 4, 1, QRT3DBoundingSphere({-12, 0, 0}, 1.5f, 0));
+    Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {1, 0, 1}, 90));
+    support->Draw();
+    const unsigned char* const pixels = image->GetPixelsToRead();
+    EXPECT_TRUE(std::equal(pixels + 3, pixels + 3 * Size * Size, pixels)) << "each pixel is like the next one";
 }
 
 /// From the left and from the right.
