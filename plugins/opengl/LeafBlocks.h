@@ -65,6 +65,11 @@ public:
 
     /// Of leaves that are cut: how the card closes them. They have the numbers from this one on.
     void TellSolids(const QRTLeafRun& cut, std::uint32_t number);
+    bool KnowsSolids(std::uint64_t block) const ///< false also where it isn't there
+    {
+        const std::uint32_t place = Find(block);
+        return place != None && !_looks[place].solids.empty();
+    }
 
     std::uint64_t GetRound() const { return _clock.round; }
     std::uint64_t GetUpdateCount() const { return _updateCount; } ///< of all times

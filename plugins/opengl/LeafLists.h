@@ -47,6 +47,7 @@ public:
     }
     void EndBag(const QRTWholeBag& bag, bool isComplete) { _trail.EndBag(bag, isComplete); }
     void TellSolids(const QRTLeafRun& cut, std::uint32_t number) { _blocks.TellSolids(cut, number); }
+    bool KnowsSolids(const QRTLeafBlock& block) const { return _blocks.KnowsSolids(block.number); }
 
     void Draw(std::uint32_t stream, bool inOrder, LeafDrawer& drawer);
     void Finish() { _trail.Forget(); }                                      ///< what wasn't drawn is forgotten

@@ -381,6 +381,8 @@ void PassDrawing::BeginSolid(std::uint32_t key)
 {
     if (IsClosing())
         _cutOrder = CutOrder::AddNumber(key, CountSolids(1));
+    else if (HasEdgesAtCuts())
+        _cutOrder = key;
     _cutColour.reset();
 }
 

@@ -264,6 +264,7 @@ private:
     void DrawListsLater();
     std::size_t DrawSeenLeaves(std::span<const QRTLeafRun> leaves);
     std::size_t DrawEdgesAtCuts(std::span<const QRTLeafRun> leaves);
+    void TellSolidsAtCuts(std::span<const QRTLeafRun> leaves);
     bool HasEdgesAtCuts(const QRTWholeBag& bag) const;
     bool OnlyTouchesCut(const QRTLeafBlock& block, std::uint32_t leaf) const; ///< and is gone
     static std::uint32_t Pack(float red, float green, float blue, float alpha);

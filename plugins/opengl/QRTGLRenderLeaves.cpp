@@ -140,7 +140,7 @@ public:
             if (pieces.empty() || run.block->IsAbsent(leaf))
                 continue;
             _render->StandUnder(below, Affine::FromRows(run.block->matrices[leaf].GetMatrix()));
-            if (below._drawing->IsClosing())
+            if (below._drawing->IsClosing() || below._drawing->HasEdgesAtCuts())
                 _render->BeginSolid(CutOrder::GetKey(GetSolidTurn(content.pieces)));
             SetMaterial(QRTSolids <= stream && stream <= QRTTransparent ? run.block->GetMaterial(leaf) : nullptr);
             std::uint32_t level = 0;
@@ -365,8 +365,13 @@ std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
 {
     if (_drawing->IsSilent())
         return leaves.size();
-    if (!_drawing->IsClosing())
-        return _drawing->HasEdgesAtCuts() ? DrawEdgesAtCuts(leaves) : DrawSeenLeaves(leaves);
+    if (!_drawing->IsClosing() && !_drawing->HasEdgesAtCuts())
+        return DrawSeenLeaves(leaves);
+    if (!_drawing->IsClosing()) {
+        const std::size_t drawn = DrawEdgesAtCuts(leaves);
+        TellSolidsAtCuts(leaves.first(drawn));
+        return drawn;
+    }
     _drawing->GetPainter().MakeRoom(); // others may be listed that have no lines there
     const CutLeaves cuts = _drawing->FindCutLeaves(GetToEye());
     const CutLeaves allCuts(_drawing->GetCuts().GetPlanes(), {}, GetToEye().GetMatrix());
@@ -397,6 +402,18 @@ bool QRTGLRender::HasEdgesAtCuts(const QRTWholeBag& bag) const
 bool QRTGLRender::OnlyTouchesCut(const QRTLeafBlock& block, std::uint32_t leaf) const
 {
     return OnlyTouchesCuts(_drawing->GetCuts().GetNodes(), GetToEye().GetMatrix(), block, leaf);
+}
+
+/// Where the card didn't keep their faces, or had no room for them then.
+void QRTGLRender::TellSolidsAtCuts(std::span<const QRTLeafRun> leaves)
+{
+    LeafLists& lists = _picture->GetContext()->GetLeafLists();
+    const CutLeaves cuts = _drawing->FindCutLeaves(GetToEye());
+    std::vector<std::uint32_t> numbers;
+    for (const QRTLeafRun& run : leaves)
+        if (!lists.KnowsSolids(*run.block))
+            if (const QRTLeafRun cut = cuts.Choose(run, numbers); !numbers.empty())
+                lists.TellSolids(cut, 0);
 }
 
 /// Without those of solids that lie beyond a cut and touch it.

@@ -228,8 +228,8 @@ void QRTDisplayList::SetValue(std::uint32_t opcode, std::uint64_t value, Streams
 
 void QRTDisplayList::BeginSolid(std::uint32_t key)
 {
-    constexpr Streams Closed = Surfaces | Only(QRTHighlightedInDepth);
-    SetValue(QRTCutSolid, key, Closed);
+    constexpr Streams Closed = Surfaces | Only(QRTHighlightedInDepth), Edges = Only(QRTInDepth);
+    SetValue(QRTCutSolid, key, Closed | Edges);
 }
 
 void QRTDisplayList::SetDialogState(int isDialog)

@@ -567,7 +567,9 @@ TEST(CutSolids, TakeTheirEdgesAlongInCorners)
 /// As a shaft that is cut at its collar: no edge of what is gone hangs in the air, or stays on the plate that it sat on.
 TEST(CutSolids, TakeTheEdgesOfTheirStepsAlong)
 {
-    for (const bool isOnPlate : {false, true}) {
+    enum { Alone, OnPlate, OnPlateWithSameOrigin };
+    for (const int place : {Alone, OnPlate, OnPlateWithSameOrigin}) {
+        const float step = place == OnPlateWithSameOrigin ? -3.f : 0;
         Pixels pictures[2];
         for (const bool hasStep : {false, true}) {
             auto* const part = new QRT3DCustomRep;
@@ -578,7 +580,7 @@ TEST(CutSolids, TakeTheEdgesOfTheirStepsAlong)
                 float points[12];
                 for (int k = 0; k < 4; ++k) {
                     std::copy_n(&vertices[3 * Boxes::corners[i % 6][k]], 3, points + 3 * k);
-                    points[3 * k + 1] += isCollar ? -3.f : 3.f;
+                    points[3 * k + 1] += step + (isCollar ? -3.f : 3.f);
                 }
                 constexpr int strip[] = {0, 3, 6, 9}, length = 4;
                 int border[] = {0, 3, 9, 6, 0};
@@ -590,11 +592,11 @@ TEST(CutSolids, TakeTheEdgesOfTheirStepsAlong)
             }
             part->SetBoundingElement(QRT3DBoundingSphere({}, 9, 0));
             auto* const scene = new QRT3DFilterBagRep;
-            scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+            scene->AddFilter(Cut({{{0, step, 0}, {0, 1, 0}}}).Get());
             scene->AddChild(*part);
-            if (isOnPlate) {
+            if (place != Alone) {
                 auto* const plate = new QRT3DBagRep;
-                plate->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 3, 0)));
+                plate->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, step + 3, 0)));
                 QRT3DRep* const box = Boxes::MakePackedBoxOf({2, 1, 2});
                 box->SetBoundingElement(QRT3DBoundingSphere({}, 12, 0));
                 plate->AddChild(*box);
@@ -606,7 +608,7 @@ TEST(CutSolids, TakeTheEdgesOfTheirStepsAlong)
         int differences = 0;
         for (std::size_t at = 0; at < pictures[0].size(); at += 3)
             differences += !std::equal(&pictures[0][at], &pictures[0][at] + 3, &pictures[1][at]);
-        EXPECT_LE(differences, 5) << isOnPlate << ": where three edges meet";
+        EXPECT_LE(differences, 5) << place << ": where three edges meet";
     }
 }
 

@@ -20,6 +20,11 @@ const void* At(std::size_t offset)
 
 } // namespace
 
+bool CallDrawer::Manner::TellsSolids() const
+{
+    return isCapping || (viewKind & ProgramKind::Cut && lineKind & ProgramKind::UnderFaces);
+}
+
 CallDrawer::CallDrawer(const Stage& stage)
     : _stage(stage),
       _offsetWithin(
@@ -134,7 +139,7 @@ void CallDrawer::Point(const Call& call)
         Bind(MaterialUnit, places.materials);
     if (places.levels)
         Bind(LevelUnit, places.levels);
-    if (_manner.isCapping)
+    if (_manner.TellsSolids())
         Bind(OrderUnit, places.order);
     Bind(LeafUnit, places.leaves);
     Bind(FrameUnit, places.frames);
@@ -354,7 +359,7 @@ void CallDrawer::DrawPieces(const Pieces& pieces, const ShapeProgram& program)
     Bind(ColourUnit, pieces.colours);
     Bind(MaterialUnit, pieces.materials);
     Bind(LevelUnit, pieces.levels);
-    if (_manner.isCapping)
+    if (_manner.TellsSolids())
         Bind(OrderUnit, pieces.order);
     const std::uint32_t most = (_isInterrupted ? MostInHurry : MostCorners) / pieces.cornerCount;
     for (std::uint32_t drawn = 0; drawn < pieces.count; drawn += most) {

@@ -37,6 +37,7 @@ public:
         float pixelDepth = 0;                    ///< how deep the farthest pixel is, if that is as much as it is wide
         Steps steps = Steps::AtOnce;
 
+        bool TellsSolids() const;                      ///< apart, by their CutOrder
         std::array<float, 3> GetStepUnderLines() const ///< as IsUnderFace of shaders wants it
         {
             return {haveFacesStepped ? offsetFactor : 0, depthPlace[0], depthPlace[1]};

@@ -172,20 +172,21 @@ bool HangsInAir()
     if (isClosed == 0)
         return false;
 #endif
-    if (nearestBorder > 8e-6 * length(point.eye))
+    float pixel = 2 * (projection[2][3] == 0 ? 1 : -point.eye.z) / (abs(projection[0][0]) * target.x);
+    if (nearestBorder > max(8e-6 * length(point.eye), pixel)) // those that go up from there reach a part of one farther
         return false;
 #ifdef Pen
-    ivec2 pixel = ivec2(GetMiddle());
+    ivec2 here = ivec2(GetMiddle());
 #else
-    ivec2 pixel = ivec2(gl_FragCoord.xy);
+    ivec2 here = ivec2(gl_FragCoord.xy);
 #endif
     const float Gone = 1 - GoneFace, Kept = 1 - KeptFace, Hair = 0.02, Step = 1.2 / 255;
     bool isGone = false;
     for (int i = 0; i < 9; ++i) {
-        ivec2 beside = clamp(pixel + ivec2(i % 3, i / 3) - 1, ivec2(0), textureSize(rims, 0) - 1);
+        ivec2 beside = clamp(here + ivec2(i % 3, i / 3) - 1, ivec2(0), textureSize(rims, 0) - 1);
         vec4 mark = texelFetch(rims, beside, 0);
         vec3 off = abs(mark.rgb - point.body);
-        bool isOwn = all(lessThan(min(off, 1 - off), vec3(Step)));   // or of one with the same origin
+        bool isOwn = all(lessThan(min(off, 1 - off), vec3(Step)));   // or of one with the same origin and volume
         if (mark.a > Kept + Hair || (mark.a > Gone + Hair && isOwn)) // the border of a cut face, or a face that stays
             return false;
         isGone = isGone || (mark.a > Gone - Hair && isOwn);

@@ -323,8 +323,8 @@ void Painter::Flush()
     if (!_calls.IsEmpty()) {
         _calls.Sort(_manner.filling);
         UploadView();
-        const CallDrawer::Staged staged = Send();
         _manner.viewKind = GetViewKind();
+        const CallDrawer::Staged staged = Send();
         _manner.mostStep = GetMostStep(_view);
         _manner.pixelDepth = GetPixelDepth(_view, 1);
         _drawer.Begin(_manner, staged);
@@ -442,7 +442,7 @@ CallDrawer::Staged Painter::Send()
         return staged;
     ShowBuffer(_tables[Leaves], GL_RGBA32F, Fill(_stage.GetLeaves()));
     ShowBuffer(_tables[Frames], GL_RGBA32F, Fill(_stage.GetFrames()));
-    if (_manner.isCapping)
+    if (_manner.TellsSolids())
         ShowBuffer(_tables[Order], GL_R32UI, Fill(_stage.GetOrder()));
     if (const GLuint instances = Fill(_instances))
         for (Call& call : _calls.GetAll())

@@ -142,8 +142,10 @@ uniform int level;                       // its row
 #endif
 
 out OnePoint point;
-#if defined(CapCount) || defined(CapColour) || defined(Rims)
+#if defined(CapCount) || defined(CapColour) || defined(TellsBody)
 uniform usamplerBuffer order;            // of leaves in cuts: see CutOrder
+#endif
+#if defined(CapCount) || defined(CapColour) || defined(Rims)
 flat out uint cutOrder;
 flat out vec4 powers[2];                 // of the solid's number, by the prime, from 0 to 7
 #endif
@@ -309,9 +311,10 @@ void main()
     if (!isThere)                        // beyond all that is seen
         gl_Position = vec4(2, 2, 2, 1);
 #endif
-#ifdef TellsBody                         // by the place of its origin, in ten-thousandths of the distance; by rounding it may differ a little
-    vec3 origin = GetEye(vec3(0), own, outer, center);
-    point.body = fract(origin / max(length(origin), 1e-30) * (1e4 / 256));
+#ifdef TellsBody                         // by its volume, and the place of its origin in ten-thousandths of the distance; by rounding …
+    vec3 origin = GetEye(vec3(0), own, outer, center);       // … this may differ a little
+    uint volume = texelFetch(order, int(instance.x)).x >> CutOrderBits;
+    point.body = fract(origin / max(length(origin), 1e-30) * (1e4 / 256) + vec3(volume & 127u, volume >> 7 & 63u, 0) / vec3(128, 64, 1));
 #endif
 #ifdef FaceDepths
     point.wall = vec4(0);
