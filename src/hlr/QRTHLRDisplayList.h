@@ -28,9 +28,10 @@ public:
     QRTHLRDisplayList& operator=(const QRTHLRDisplayList&) = delete;
     virtual ~QRTHLRDisplayList();
 
+    /// One body, unless a volume takes it away. Of an assembly each body is added by itself, with its own position in the
+    /// scene: matrices within a rep don't count.
     void AddInstance(QRTRep* rep, const QRT4x4Matrix& position, const QRTGraphicAttributeSet& attribute,
-                     unsigned inherited, const QRTModelIdentificator* model,
-                     unsigned view); ///< unless a volume takes it away
+                     unsigned inherited, const QRTModelIdentificator* model, unsigned view);
     void RemoveInstance(unsigned index);
     void RemoveInstances(const std::vector<bool>& gone); ///< all in one go
     void Clear();
