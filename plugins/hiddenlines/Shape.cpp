@@ -475,19 +475,22 @@ void ShapeBuilder::AddPairs(std::uint32_t low, std::span<const Use> uses)
 }
 
 /// A side in which the surface turns. Across a smooth one it is round, unless a facet is far larger than its neighbour there:
-/// that is flat, and ends in a rounding, as the stretches of a belt do. Flat neighbours never show a silhouette.
+/// that is flat, and ends in a rounding, as the stretches of a belt do. Seen level, the silhouette of a surface that is almost flat
+/// runs between triangles that hardly part.
 void ShapeBuilder::AddFold(const Shape::Side& side)
 {
-    constexpr float Flat = 1e-4f, Sharp = 0.87f; // how far the normals part: next to the angle
+    constexpr float Rounding = 1e-6f, Flat = 1e-4f, Sharp = 0.87f; // how far the normals part: next to the angle
     const auto [a, b] = side.triangles;
     if (_shape.normals[a] == QRTMathVectorf() || _shape.normals[b] == QRTMathVectorf())
         return;
     const float length = (_shape.points[side.to] - _shape.points[side.from]).Length();
     const float turn =
         (side.isTwisted ? _shape.normals[a] + _shape.normals[b] : _shape.normals[a] - _shape.normals[b]).Length();
-    if (turn < Flat)
+    if (turn < Rounding)
         return;
     _shape.sides.push_back(side);
+    if (turn < Flat)
+        return;
     if (turn > Sharp) {
         _shape.sides.back().curve = _ofSharpSides;
         return;

@@ -105,6 +105,15 @@ public:
         }
     }
 
+    void RemoveEnd(float height) ///< its triangles
+    {
+        std::vector<int> others;
+        for (auto corner = triangles.begin(); corner != triangles.end(); corner += 3)
+            if (std::any_of(corner, corner + 3, [&](int place) { return points[place + 2] != height; }))
+                others.insert(others.end(), corner, corner + 3);
+        triangles = others;
+    }
+
     QRT3DCustomRep* MakeRep() const
     {
         const float normal[3] = {0, 0, 1};
@@ -410,16 +419,33 @@ TEST_F(HiddenLines, AnOpenCylinderHasAnOutlineExactlyFromTheSide)
     constexpr int Sides = 402; // two edges are the outline
     constexpr float Radius = 5, Height = 4;
     Prism cylinder(Sides, Radius, 0, Height, true);
-    std::vector<int> withoutBottom;
-    for (auto corner = cylinder.triangles.begin(); corner != cylinder.triangles.end(); corner += 3)
-        if (std::any_of(corner, corner + 3, [&](int place) { return cylinder.points[place + 2] > 0; }))
-            withoutBottom.insert(withoutBottom.end(), corner, corner + 3);
-    cylinder.triangles = withoutBottom;
+    cylinder.RemoveEnd(0);
     Add(cylinder);
     float upright = 0;
     for (const Line& line : Draw({100, 0, 0}, {-1, 0, 0}).lines)
         upright += std::abs(line.points.back().z - line.points.front().z);
     EXPECT_FLOAT_EQ(upright, 2 * Height);
+}
+
+/// Its highest line runs between triangles that lie almost in one plane.
+TEST_F(HiddenLines, AnAlmostFlatCushionHasItsUpperLineSeenLevel)
+{
+    constexpr int Sides = 48;
+    constexpr float Radius = 200, Crown = 0.1f;
+    Prism cushion(Sides, Radius, -30, 0, true);
+    cushion.lines.clear();
+    cushion.RemoveEnd(0);
+    const int middle = static_cast<int>(cushion.points.size());
+    cushion.points.insert(cushion.points.end(), {0, 0, Crown});
+    for (int i = 0; i < Sides; ++i)
+        cushion.triangles.insert(cushion.triangles.end(), {middle, 6 * i + 3, 6 * ((i + 1) % Sides) + 3});
+    Add(cushion);
+    float upper = 0;
+    for (const Line& line : Draw({0, 1000, 0}, {0, -1, 0}).lines)
+        for (std::size_t i = 1; i < line.points.size(); ++i)
+            if (std::min(line.points[i].z, line.points[i - 1].z) > -1)
+                upper += std::abs(line.points[i].x - line.points[i - 1].x);
+    EXPECT_NEAR(upper, 2 * Radius, 2);
 }
 
 /// Its stretches are flat, though they end in round ones.
