@@ -224,23 +224,24 @@ float CutStack::GetSide(const CutPlane& plane, bool isPerspective)
     return plane.plane[isPerspective ? 3 : 2];
 }
 
-bool CutStack::HasCap(const CutPlane& plane, bool isPerspective)
+bool CutStack::HasCap(const CutPlane& plane, bool isPerspective, bool isGlass)
 {
     constexpr float Along = 1e-4f; // planes that the eye looks along show no face
     const float side = GetSide(plane, isPerspective);
-    return side > Along || (!plane.isAround && -side > Along);
+    return side > Along || ((isGlass || !plane.isAround) && -side > Along);
 }
 
-std::vector<CutStack::Cap> CutStack::GetCaps(bool isPerspective) const
+std::vector<CutStack::Cap> CutStack::GetCaps(bool isPerspective, bool isGlass) const
 {
     std::vector<Cap> caps(1); // the first one of all planes around what is kept
     for (const CutPlane& cut : _planes) {
-        if (cut.isOfOuter || !HasCap(cut, isPerspective))
+        if (cut.isOfOuter || !HasCap(cut, isPerspective, isGlass))
             continue;
-        if (cut.isAround)
+        const bool isAhead = GetSide(cut, isPerspective) > 0;
+        if (cut.isAround && isAhead)
             caps.front().push_back(cut.plane);
         else
-            caps.push_back({GetSide(cut, isPerspective) > 0 ? cut.plane : Turn(cut.plane)});
+            caps.push_back({isAhead ? cut.plane : Turn(cut.plane)});
     }
     if (caps.front().empty())
         caps.erase(caps.begin());

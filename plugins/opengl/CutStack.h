@@ -20,9 +20,10 @@ public:
 
     const std::vector<CutNode>& GetNodes() const { return _nodes; }
     const std::vector<CutPlane>& GetPlanes() const { return _planes; } ///< each one once
-    std::vector<Cap> GetCaps(bool isPerspective) const; ///< what may be seen of those of the innermost cut
+    /// What may be seen of those of the innermost cut. Through glass also those that turn away.
+    std::vector<Cap> GetCaps(bool isPerspective, bool isGlass) const;
     RoundCut GetRoundCut() const;
-    static bool HasCap(const CutPlane& plane, bool isPerspective);
+    static bool HasCap(const CutPlane& plane, bool isPerspective, bool isGlass);
 
 private:
     static float GetSide(const CutPlane& plane, bool isPerspective);

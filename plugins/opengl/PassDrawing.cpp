@@ -367,7 +367,7 @@ void PassDrawing::BeginClosing()
     const bool isOutlined = _capLines != Painter::CapLines::None && Solids <= _stream && _stream <= Glass;
     _painter.SetCapLines(isOutlined ? _capLines : Painter::CapLines::None, AreCapLinesBlack());
     if (std::ranges::count(WithSolids, _stream))
-        _caps = _cuts.GetCaps(IsPerspective());
+        _caps = _cuts.GetCaps(IsPerspective(), _stream == Glass);
     if (isOutlined)
         _caps.emplace_back();
     if (_caps.empty())
@@ -494,7 +494,7 @@ void PassDrawing::FindClosed()
     const std::vector<CutPlane>& planes = _cuts.GetPlanes();
     const bool isOpen = _stream == Surfaces;
     for (const CutPlane& cut : planes)
-        if (!cut.isOfOuter && (isOpen || !CutStack::HasCap(cut, IsPerspective())))
+        if (!cut.isOfOuter && (isOpen || !CutStack::HasCap(cut, IsPerspective(), _stream == Glass)))
             _closed.push_back(cut.plane);
     const std::vector<CutEdge> edges = isOpen ? std::vector<CutEdge>() : FindEdges(planes, _view.projection);
     _view.closing = {0, static_cast<float>(_closed.size()), static_cast<float>(edges.size()), 0};

@@ -209,6 +209,28 @@ TEST(CutSolids, AreClosedAlsoWhenTheyAreMadeForTheView)
     }
 }
 
+/// One looks through both of its sides, also where one of them is the cut.
+TEST(CutSolids, OfGlassAreClosedOnBothSides)
+{
+    for (const bool isLit : {false, true}) {
+        std::vector<Pixels> pictures;
+        for (const float kept : {0.f, 1.f, -1.f}) {
+            QRT3DBagRep* const scene = MakeScene(
+                kept == 0 ? std::vector<Filter>() : std::vector{Cut({{{0, 0, 0}, {0, kept, 0}}})}, false, false);
+            scene->SetColor(QRTGraphicAttributeSet::DirectColor);
+            scene->SetColorRGBA(200, 120, 40, 100);
+            scene->SetTransparentMode(1);
+            scene->SetInheritanceMode(QRTInheritance::ASMColor | QRTInheritance::Alpha);
+            pictures.push_back(Draw(*scene, {0, 1, 0}, QRTParallelProjection, 0, isLit));
+            scene->Destroy();
+        }
+        const std::size_t middle = 3 * (Size / 2 * Size + Size / 2);
+        for (std::size_t i = 0; i < 3; ++i)
+            for (const std::size_t cut : {1, 2})
+                EXPECT_NEAR(pictures[cut][middle + i], pictures[0][middle + i], 2) << isLit << " side " << cut;
+    }
+}
+
 /// As scanners and simple formats give them: the way that triangles turn tells where outside is, though all may lie inside out.
 TEST(CutSolids, AreClosedAlsoWhereABagLendsItsOpacity)
 {

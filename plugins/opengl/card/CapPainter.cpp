@@ -26,6 +26,7 @@ uniform sampler2D colours;
 uniform vec2 stepBack;                   // as surfaces do, so that lines win
 uniform int stepsLater;                  // surfaces do
 uniform int isColour;                    // no more than that is wanted
+uniform int isGlass;                     // through which caps are seen from within, too
 in vec3 from, way;
 layout(location = 0) out vec4 result;
 layout(location = 1) out vec4 later;     // see StepsLater
@@ -56,7 +57,8 @@ void main()
         discard;
 #if defined(Cut) || defined(Fenced)
     vec3 hair = plane.xyz * 2e-5 * (length(place) + length(from));
-    if (!IsCutOff(place + hair) || IsCutOff(place - hair))
+    bool isGoneBefore = IsCutOff(place + hair), isGoneBehind = IsCutOff(place - hair);
+    if (isGoneBefore == isGoneBehind || (isGoneBehind && isGlass == 0))
         discard;
 #endif
     if (stepBack != vec2(0)) {
@@ -380,7 +382,7 @@ void CapPainter::DrawSample()
 }
 
 void CapPainter::Close(std::uint32_t viewKind, const View& view, const std::array<float, 2>& stepBack, bool stepsLater,
-                       bool hasColours, bool areRimsOnFaces)
+                       bool hasColours, bool areRimsOnFaces, bool isGlass)
 {
     const auto [planes, rims, edges, within] = view.closing;
     if (planes > 0) {
@@ -390,6 +392,7 @@ void CapPainter::Close(std::uint32_t viewKind, const View& view, const std::arra
         glUniform2fv(program.GetPlace("stepBack"), 1, stepBack.data());
         glUniform1i(program.GetPlace("stepsLater"), stepsLater);
         glUniform1i(program.GetPlace("isColour"), 0);
+        glUniform1i(program.GetPlace("isGlass"), isGlass);
         GLboolean former[4];
         glGetBooleanv(GL_COLOR_WRITEMASK, former);
         if (hasColours)

@@ -59,7 +59,7 @@ public:
     /// Into what is bound now, as it stands, a polygon offset behind. `stepsLater`: see Picture::NoteSteps. `hasColours`: so do some
     /// solids, though others only hide what lies behind them; these leave nothing in the picture of colours.
     void Close(std::uint32_t viewKind, const View& view, const std::array<float, 2>& stepBack, bool stepsLater,
-               bool hasColours, bool areRimsOnFaces);
+               bool hasColours, bool areRimsOnFaces, bool isGlass);
 
     /// Of all: the length of their dashes, 0 for full lines.
     void DrawOutlines(int dash, bool areOnFaces);

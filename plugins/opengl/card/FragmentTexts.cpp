@@ -438,7 +438,7 @@ void main()
 #elif defined(CapColour)
     gl_FragDepth = HoldsCap() ? GetDepth(cutOrder) : 0.5 + 0.5 * gl_FragCoord.z;
 #ifdef Unlit
-    result = vec4(colour.rgb, 1);
+    result = vec4(colour.rgb, max(colour.a * opacity, target.w));
 #elif defined(Shining)
     result = vec4(0, 0, 0, 1);           // a whole face that throws the light into the eye would blind it
 #elif defined(Normals)

@@ -121,7 +121,7 @@ bool Painter::EndCap()
     const std::array<float, 2> stepBack = {_manner.offsetFactor, _manner.offsetUnits + UnderLines};
     _capPainter.Close(GetViewKind(), _view, OutlinesCaps() ? stepBack : std::array<float, 2>(),
                       _manner.steps == CallDrawer::Steps::Later, _hasCapColours || _hidesInCap,
-                      _capLines == CapLines::OnFaces);
+                      _capLines == CapLines::OnFaces, _manner.isSeenThrough);
     glActiveTexture(GL_TEXTURE0 + PictureUnit);
     glLineWidth(1);
     if (_capSamples == 1)
