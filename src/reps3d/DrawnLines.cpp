@@ -115,12 +115,14 @@ void FindTubes(std::vector<Edge>& edges)
         QRTMathVectorf normal; // as long as the edge
         float length;
         Edge* edge;
+
+        QRTMathVectorf GetWay() const { return (edge->ends[1] - edge->ends[0]) * (1 / length); }
     };
     const auto isWithin = [](const Round& round, const Round& outer) {
-        const QRTMathVectorf aside = round.axis - outer.axis;
+        const QRTMathVectorf aside = round.axis - outer.axis, turn = round.GetWay() ^ outer.GetWay();
         const float radius = outer.edge->radius, most = Alike * radius;
         return round.edge->radius < radius - most && std::abs(round.length - outer.length) < most &&
-               aside * aside < most * most;
+               aside * aside < most * most && turn * turn < Alike * Alike; // those of balls meet in the middle too
     };
     std::vector<Round> rounds;
     for (const float shift : {0.13f, 0.63f}) { // what a border of one grid parts lies together in the other

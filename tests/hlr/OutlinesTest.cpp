@@ -1,3 +1,4 @@
+#include "foundation/OwnPrimitive.h"
 #include "frames/QRTVisualizationScheduler.h"
 #include "outlines/QRT3DCurvedPipeOutlineBuilder.h"
 #include "outlines/QRT3DCylinderOutlineBuilder.h"
@@ -7,6 +8,7 @@
 #include "primitives3d/QRT3DLineGP.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTDrawRender.h"
+#include "reps3d/DrawnLines.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "support/QRTSupport.h"
@@ -118,6 +120,15 @@ TEST(Outlines, OfABallAreOneRing)
     const Outline outline = Look(builder, ball, {1, 0.2f, 0}); // along two columns
     EXPECT_TRUE(outline.isClosed);
     EXPECT_NEAR(outline.length, 20 * std::numbers::pi, 4);
+
+    QRT3DBoundingGP* const surfaces[] = {&ball};
+    const QRTInternal::OwnPrimitive<QRTInternal::DrawnLines> lines(
+        QRTInternal::DrawnLines::MakeOutline(surfaces, false));
+    for (std::size_t i = 0; i < lines->GetBeside().size(); ++i)
+        EXPECT_GT(QRTMathVectorf(lines->GetBeside()[i].first) *
+                      (QRTMathPointf(lines->GetPoints() + 3 * i) - QRTMathPointf()),
+                  0)
+            << "it steps aside to where nothing covers it";
 }
 
 TEST(Outlines, OfACylinderAreTwoLinesAndTwoArcs)

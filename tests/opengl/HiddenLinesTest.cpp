@@ -804,7 +804,7 @@ TEST_F(HiddenLinePictures, ShowBothSidesOfACylinderFromAllAround)
     view.AddRep(box);
 }
 
-TEST_F(HiddenLinePictures, ShowAThinWireAsOneLine)
+TEST_F(HiddenLinePictures, ShowAThinWireAsOneLineAndBothSidesOfAThickOneWithoutGaps)
 {
     QRTSurfacicRep* const wire = MakeCylinder(12, false);
     wire->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, Height, 0));
@@ -822,18 +822,30 @@ TEST_F(HiddenLinePictures, ShowAThinWireAsOneLine)
     };
     const QRTMathPoint2Df from = getPixel(0, 0), to = getPixel(1, 0);
     const float unit = std::hypot(to.x - from.x, to.y - from.y);
-    for (const float pixels : {0.4f, 1.f, 1.7f}) { // its width
-        const float scale = pixels / unit / (2 * Radius);
+    const auto draw = [&](float width, int mode) {
+        const float scale = width / unit / (2 * Radius);
         part->SetMatrix(QRT4x4Matrix({scale, 0, 0}, {0, scale, 0}, {0, 0, 0.4f}, {0, 0, -4}));
-        Draw(HidingFaces);
-        for (float z = -3; z < 3; z += 0.25f) {
-            const QRTMathPoint2Df pixel = getPixel(0, z);
-            int inked = 0;
-            for (int x = -4; x <= 4; ++x)
-                inked +=
-                    GetColor(static_cast<unsigned>(pixel.x) + x, Size - 1 - static_cast<unsigned>(pixel.y)) != White;
-            EXPECT_EQ(inked, 1) << pixels << ' ' << z;
-        }
+        support->SetViewMode(AnyForm, 0);
+        Draw(mode);
+    };
+    const auto countInked = [&](float z, int first, int last) { // pixels of its row
+        const QRTMathPoint2Df pixel = getPixel(0, z);
+        int inked = 0;
+        for (int x = first; x <= last; ++x)
+            inked += GetColor(static_cast<unsigned>(pixel.x) + x, Size - 1 - static_cast<unsigned>(pixel.y)) != White;
+        return inked;
+    };
+    for (const float width : {0.4f, 1.f, 1.7f}) {
+        draw(width, HidingFaces);
+        for (float z = -3; z < 3; z += 0.25f)
+            EXPECT_EQ(countInked(z, -4, 4), 1) << width << ' ' << z;
+    }
+    view.Set({0, -40, 0}, {0, 1, 0}, {0.03f, 0, 1}); // its sides cross the pixels slowly
+    constexpr int Width = 30;
+    draw(Width, HidingFaces);
+    for (float z = -3; z < 3; z += 1 / unit) {
+        EXPECT_EQ(countInked(z, -Width, -1), 1) << z;
+        EXPECT_EQ(countInked(z, 1, Width), 1) << z;
     }
     view.RemoveRep(part);
     part->RemoveChild(*wire);

@@ -373,9 +373,10 @@ void main()
             }
 #endif
             if (levelRule.w >= 0 && !isTube && (dot(first, second) > Round || (seen < Steep && seen > Edgewise)) && side != vec2(0)) {
-                const float Step = 0.9; // nearly half a pixel of its row or column: more leaves gaps on slopes
-                side *= Step * max(abs(side.x), abs(side.y)) / dot(side, side);
-                gl_Position.xy += side / target.xy * gl_Position.w;
+                // Into the next row or column, by a hair more than half a pixel. Lines that meet step aside alike, and stay joined
+                const float Step = 1.02;
+                vec2 aside = abs(side.x) > abs(side.y) ? vec2(sign(side.x), 0) : vec2(0, sign(side.y));
+                gl_Position.xy += Step * aside / target.xy * gl_Position.w;
             }
         }
         gl_Position.z -= abs(levelRule.w) * gl_Position.w;
