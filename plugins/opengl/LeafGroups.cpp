@@ -304,16 +304,13 @@ bool LeafGroups::IsEdge(const QRTLeafPiece& piece)
     return piece.isEdge || piece.opcode == QRTDrawEdge3D;
 }
 
-/// Surfaces of simple leaves differ in their colours, in whether they belong to a solid, and in how thick a line cuts leave on them;
-/// lines in their thickness and type.
+/// Surfaces of simple leaves differ in their colours, in whether they belong to a solid, and in the lines that cuts leave on
+/// them; lines in their thickness and type.
 std::uint32_t LeafGroups::FindKind(const QRTLeafPiece& piece, const QRTLeafBlock::Look& lent, const Shape& shape)
 {
-    std::uint32_t lineLook = lent.inheritance & QRTInheritance::LineWidth ? lent.attributes.GetThickness() : 0;
-    if (shape.mode == GL_LINES) {
-        const auto& thickness = lent.inheritance & QRTInheritance::LineWidth ? lent.attributes : piece.look;
-        const auto& type = lent.inheritance & QRTInheritance::LineType ? lent.attributes : piece.look;
-        lineLook = thickness.GetThickness() << 16 | type.GetLineType();
-    }
+    const auto& thickness = lent.inheritance & QRTInheritance::LineWidth ? lent.attributes : piece.look;
+    const auto& type = lent.inheritance & QRTInheritance::LineType ? lent.attributes : piece.look;
+    const std::uint32_t lineLook = thickness.GetThickness() << 16 | type.GetLineType();
     const auto fits = [&](const Kind& kind) {
         return kind.pieces.mode == shape.mode && kind.pieces.pointPage == shape.pointPage &&
                kind.pieces.cornerPage == shape.cornerPage && kind.hasCoordinates == shape.hasCoordinates &&

@@ -155,9 +155,10 @@ std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t 
     if (kind & ProgramKind::Textured && look.rule != TextureRule::Reflection &&
         (_inheritanceState.highlight || _currentAttribute.IsHighlighted()))
         look.rule = look.rule < TextureRule::ModulateAll ? TextureRule::Tinge : TextureRule::TingeAll;
-    if (!_drawing->IsClosing() || !LineWidthInheritance())
+    if (!_drawing->IsClosing() || !(_knowsEdges || LineWidthInheritance()))
         look.width = 1;
-    look.pattern = Look::Solid;
+    if (!_drawing->IsClosing() || !(_knowsEdges || LineTypeInheritance()))
+        look.pattern = Look::Solid;
     look.kind |= kind;
     return kind ? add() : _now->surfaceLook.Get(painter, add);
 }

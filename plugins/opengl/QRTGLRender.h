@@ -319,6 +319,7 @@ private:
     mutable bool _isToEyeKnown = false;
     PainterNumber _leaf, _sheetFrame;
     std::uint32_t _leafOrder = 0; ///< in cuts
+    bool _knowsEdges = false;     ///< surfaces bring the thickness and dashes of their edges, for borders of cuts
     PainterNumber _frameBelow;    ///< the frame that the leaves one level below stand in
     std::vector<Border> _borders; ///< one inside the other
     int _mirrorPlane = -1;        ///< of the state machine, while the scene behind a mirror is drawn

@@ -35,6 +35,7 @@ public:
         render._ownAppearance = std::make_unique<Appearance>(*like._now);
         render._now = render._ownAppearance.get();
         render._now->pieceDrawer = nullptr;
+        render._knowsEdges = true;
         const int alpha = render._inheritanceState.alpha; // of a half transparent view
         render._inheritanceState = render._inheritanceDepth = {};
         render.SetViewMode(QRTViewMode::AnyForm, 0); // the colours that it finds serve the picture and all its helpers

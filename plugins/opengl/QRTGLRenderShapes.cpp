@@ -172,8 +172,11 @@ std::uint32_t QRTGLRender::GetShape(QRT3DLineGP& line)
 
 void QRTGLRender::Draw3DLine(QRT3DLineGP& line)
 {
-    if (!_drawing->IsSilent())
-        DrawShape(GetShape(line), Drawn::Line);
+    if (_drawing->IsSilent())
+        return;
+    const std::uint32_t number = GetShape(line);
+    const Stage& stage = _picture->GetContext()->GetPainter().GetStage();
+    DrawShape(number, stage.GetShape(number).hasStarts ? Drawn::Edge : Drawn::Line); // these are a body's
 }
 
 void QRTGLRender::Draw3DMarker(QRT3DMarkerGP& marker)

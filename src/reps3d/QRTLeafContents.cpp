@@ -79,7 +79,21 @@ void AddHiddenLines(std::vector<QRTLeafPiece>& pieces, std::uint64_t& streams)
     }
 }
 
-/// Nobody sees the colour of faces that only hide others: they bring that of the rep's lines, for the rims of cuts.
+/// Faces bring how thick the edges of their body are, and their dashes, for the rims of cuts.
+void TakeLineLookOfEdges(std::vector<QRTLeafPiece>& pieces)
+{
+    const auto edge = std::ranges::find_if(pieces, [](const QRTLeafPiece& piece) {
+        return piece.isEdge || piece.opcode == QRTDrawEdge3D || piece.isOutline;
+    });
+    const QRTGraphicAttributeSet look = edge == pieces.end() ? QRTGraphicAttributeSet() : edge->look;
+    for (QRTLeafPiece& piece : pieces)
+        if (piece.look.GetType() >= SurfaceType) {
+            piece.look.SetThickness(look.GetThickness());
+            piece.look.SetLineType(look.GetLineType());
+        }
+}
+
+/// Nobody sees the colour of those that only hide others: they bring that of the rep's lines, too.
 void TakeColourOfLines(std::vector<QRTLeafPiece>& pieces)
 {
     const auto outline = std::ranges::find_if(pieces, [](const QRTLeafPiece& piece) { return piece.isOutline; });
@@ -159,6 +173,7 @@ std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm&
             return piece.look.GetColor() == QRTColorEntry::SelectedEdge;
         }))
         return {};
+    TakeLineLookOfEdges(leaf.pieces);
     if (form.showsLinesAlone)
         TakeColourOfLines(leaf.pieces);
     if (form.showsOutlines && !isBody) { // lines come with them, and once more with all else

@@ -128,6 +128,23 @@ QRT3DBagRep* MakeScene(const std::vector<Filter>& filters, bool isMirrored, bool
     return top;
 }
 
+/// One of six, with its edges.
+void AddSide(QRT3DCustomRep& box, int side, const QRTMathVectorf& size, float y, const QRTGraphicAttributeSet& edgeLook)
+{
+    const std::array<float, 24> vertices = Boxes::GetVertices(size);
+    float points[12];
+    for (int k = 0; k < 4; ++k) {
+        std::copy_n(&vertices[3 * Boxes::corners[side][k]], 3, points + 3 * k);
+        points[3 * k + 1] += y;
+    }
+    constexpr int strip[] = {0, 3, 6, 9}, length = 4;
+    int border[] = {0, 3, 9, 6, 0};
+    auto* const face = new QRT3DFaceGP(points, 12, Boxes::normals[side], 3, nullptr, 0, strip, 1, &length, nullptr, 0,
+                                       nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+    box.AddGP(face, Boxes::faceLook);
+    box.AddGP(new QRT3DEdgeGP(face, nullptr, border, 5), edgeLook);
+}
+
 } // namespace
 
 TEST(CutSolids, AreClosed)
@@ -597,20 +614,8 @@ TEST(CutSolids, TakeTheEdgesOfTheirStepsAlong)
             auto* const part = new QRT3DCustomRep;
             for (int i = 0; i < (hasStep ? 12 : 6); ++i) {
                 const bool isCollar = i >= 6;
-                const std::array<float, 24> vertices =
-                    Boxes::GetVertices(isCollar ? QRTMathVectorf(1, 1, 1.5f) : QRTMathVectorf(0.4f, 1, 0.5f));
-                float points[12];
-                for (int k = 0; k < 4; ++k) {
-                    std::copy_n(&vertices[3 * Boxes::corners[i % 6][k]], 3, points + 3 * k);
-                    points[3 * k + 1] += step + (isCollar ? -3.f : 3.f);
-                }
-                constexpr int strip[] = {0, 3, 6, 9}, length = 4;
-                int border[] = {0, 3, 9, 6, 0};
-                auto* const face =
-                    new QRT3DFaceGP(points, 12, Boxes::normals[i % 6], 3, nullptr, 0, strip, 1, &length, nullptr, 0,
-                                    nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
-                part->AddGP(face, Boxes::faceLook);
-                part->AddGP(new QRT3DEdgeGP(face, nullptr, border, 5), Boxes::edgeLook);
+                AddSide(*part, i % 6, isCollar ? QRTMathVectorf(1, 1, 1.5f) : QRTMathVectorf(0.4f, 1, 0.5f),
+                        step + (isCollar ? -3.f : 3.f), Boxes::edgeLook);
             }
             part->SetBoundingElement(QRT3DBoundingSphere({}, 9, 0));
             auto* const scene = new QRT3DFilterBagRep;
@@ -694,6 +699,42 @@ TEST(CutSolids, HaveABorderInTheColourOfTheirEdges)
                 EXPECT_EQ(black > 50, isBlack) << what << isPacked << isOfGroup << black;
                 scene->Destroy();
             }
+}
+
+TEST(CutSolids, HaveABorderAsThickAndDashedAsTheirEdges)
+{
+    const auto countBlack = [](int thickness, int lineType, int lent) {
+        QRTGraphicAttributeSet look = Boxes::edgeLook;
+        if (!lent) {
+            look.SetThickness(thickness);
+            look.SetLineType(lineType);
+        }
+        auto* const box = new QRT3DCustomRep;
+        for (int side = 0; side < 6; ++side)
+            AddSide(*box, side, {1, 1, 1}, 0, look);
+        box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+        QRT3DBagRep* const scene = MakeScene({Cut({{{0, 0, 0}, {0, 1, 0}}})}, false, true); // others have thin edges
+        auto* const group = new QRT3DBagRep;
+        group->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, 6)));
+        group->SetThickness(thickness);
+        group->SetLineType(lineType);
+        group->SetInheritanceMode(lent);
+        group->AddChild(*box);
+        (*scene->GetChildren())[0]->AddChild(*group);
+        const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTParallelProjection, QRTViewMode::Edges);
+        scene->Destroy();
+        int black = 0;
+        for (std::size_t at = 0; at < pixels.size(); at += 3)
+            black += std::max({pixels[at], pixels[at + 1], pixels[at + 2]}) < 10;
+        return black;
+    };
+    constexpr int Full = 1, Dashed = 2;
+    const int thin = countBlack(1, Full, 0);
+    EXPECT_GT(thin, 50);
+    for (const bool isLent : {false, true}) {
+        EXPECT_GT(countBlack(4, Full, isLent ? QRTInheritance::LineWidth : 0), 1.5 * thin) << isLent;
+        EXPECT_LT(countBlack(1, Dashed, isLent ? QRTInheritance::LineType : 0), 0.9 * thin) << isLent;
+    }
 }
 
 /// As those that one looks through at others.

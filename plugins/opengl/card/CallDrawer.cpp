@@ -265,6 +265,7 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
     if (kind & ProgramKind::Rims) {
         glUniform1i(program.firstRim, _rims.first);
         glUniform1i(program.areOnFaces, _rims.areOnFaces);
+        glUniform2f(program.dashes, look.pattern, look.patternRatio);
         glLineWidth(std::max(look.width, _rims.width));
     }
     if (kind & (ProgramKind::Rims | ProgramKind::AtEdges))

@@ -84,6 +84,7 @@ float GetDepth(uint cutOrder)            // by which the solid on top wins; belo
 #endif
 #ifdef Rims
 uniform sampler2D tops;                  // the depth of what is on top
+uniform vec2 rimDashes;                  // a pattern, and pixels of its bits
 flat in vec3 outwards;
 flat in uint rimOrder;
 flat in float direction, turn;
@@ -317,6 +318,9 @@ void main()
     vec3 hair = outwards * 4e-5 * length(point.eye);
     if (IsCutOff(place + hair) == IsCutOff(place - hair))
         discard;                         // another plane cut it before
+    if (rimDashes.x != 65535 && direction < Directions &&
+        (int(rimDashes.x) >> (int(floor(GetPlaceAlong(direction, gl_FragCoord.xy) / rimDashes.y)) & 15) & 1) == 0)
+        discard;
     const float Behind = 0.02, Farthest = 0.99999, Turn = 5e-7; // more than surfaces step back
     float own = GetDepth(rimOrder), before = turn;
     bool isCovered = closing.x > 0;
