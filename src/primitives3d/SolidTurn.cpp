@@ -232,16 +232,16 @@ BoxOfSpheres GetBox(std::span<const QRTLeafPiece> pieces)
     return box;
 }
 
-} // namespace
-
-SolidTurn GetSolidTurn(std::span<const QRTLeafPiece> pieces)
+/// What was measured before other vertices were written counts no more.
+SolidTurn GetSolidTurn(std::span<const QRTLeafPiece> pieces, unsigned changeCount)
 {
     const auto found = std::find_if(pieces.rbegin(), pieces.rend(), IsWall);
     if (found == pieces.rend())
         return {};
     int created;
     auto* const last = static_cast<QRTViz3DFace*>(GetFace(*found).GetVizPrimitive(created));
-    if (const SolidTurn known = last ? last->GetTurnOfSolid() : SolidTurn(); known.isKnown)
+    if (const SolidTurn known = last ? last->GetTurnOfSolid() : SolidTurn();
+        known.isKnown && known.changeCount == changeCount)
         return known;
     SolidTurn turn;
     for (const bool ignoresNormals : {false, true}) {
@@ -257,8 +257,16 @@ SolidTurn GetSolidTurn(std::span<const QRTLeafPiece> pieces)
     }
     if (turn.isOpen)
         turn.volume = GetVolume(GetBox(pieces));
+    turn.changeCount = changeCount;
     last->SetTurnOfSolid(turn);
     return turn;
+}
+
+} // namespace
+
+SolidTurn GetSolidTurn(std::span<const QRTLeafPiece> pieces)
+{
+    return GetSolidTurn(pieces, 0);
 }
 
 bool IsSolidInwards(std::span<const QRTLeafPiece> pieces)
@@ -270,15 +278,22 @@ bool IsSolidInwards(std::span<const QRTLeafPiece> pieces)
 SolidTurn GetSolidTurn(const QRTRep& rep)
 {
     QRTLeafContent content;
-    if (!rep.GetLeafContent(content)) { // it draws more than that, but its body is what it holds
+    unsigned changeCount = 0;
+    if (!rep.GetLeafContent(content)) { // it draws more than that, or is edited, but its body is what it holds
         content = {};
         auto& holder = const_cast<QRTRep&>(rep);
-        for (int i = 0; QRTGraphicPrimitive* const held = holder.GetGeomElement(i); ++i)
-            if (held->GetMetaObject() == QRT3DFaceGP::MetaObject())
-                content.pieces.push_back({held, QRTDrawFace3D, 0, {}});
+        for (int i = 0; QRTGraphicPrimitive* const held = holder.GetGeomElement(i); ++i) {
+            if (held->GetMetaObject() != QRT3DFaceGP::MetaObject())
+                continue;
+            const QRTLeafPiece& piece = content.pieces.emplace_back(held, QRTDrawFace3D, 0, QRTGraphicAttributeSet());
+            if (const QRTVizVertexBuffer* const buffer = GetFace(piece).GetVertexBuffer())
+                changeCount += buffer->GetChangeCount();
+        }
+        constexpr unsigned Kept = (1u << 24) - 1;
+        changeCount &= Kept;
     }
     const std::span<const QRTLeafPiece> pieces = content.pieces;
-    SolidTurn turn = GetSolidTurn(content.levelEnds.empty() ? pieces : pieces.first(content.levelEnds[0]));
+    SolidTurn turn = GetSolidTurn(content.levelEnds.empty() ? pieces : pieces.first(content.levelEnds[0]), changeCount);
     if (turn.volume == 0 && rep.IsA3DRep()) { // a cylinder, for one
         ::list<QRTRep> parts;
         parts.Append(const_cast<QRTRep*>(&rep));

@@ -15,6 +15,7 @@ struct SolidTurn
     bool isOpen : 1 = false;
     bool isInwards : 1 = false;
     bool ignoresNormals : 1 = false; ///< they contradict each other; how the triangles turn doesn't
+    unsigned changeCount : 24 = 0;   ///< of the vertices, where somebody may write into them
     float volume = 0;
 };
 

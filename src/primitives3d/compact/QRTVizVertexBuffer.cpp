@@ -53,6 +53,7 @@ std::uint32_t QRTVizVertexBuffer::GetNextOrder()
 
 void QRTVizVertexBuffer::ResetStorage()
 {
+    ++_changeCount;
     QRTInternal::FaceBoxes::Forget(*this);
     if (StorageIDisValid())
         QRTVisGPUStorageManager::sResetStorageInAllManagers(GetStorageID(), MemorySpace);

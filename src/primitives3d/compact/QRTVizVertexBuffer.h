@@ -68,6 +68,7 @@ public:
     int StorageIDisValid() const { return _storage.IsValid(); }
     int GetIsEmpty() const { return _storage.IsAlone(); } ///< the data is on the graphics card alone
     void ResetStorage();                                  ///< after changes in the arrays: the card's data is old
+    std::uint32_t GetChangeCount() const { return _changeCount; } ///< of those that were told so
 
     /// Of surfaces in the same place that one is seen whose buffer was made last, whatever was drawn or changed before.
     std::uint32_t GetOrder() const { return _order; }
@@ -85,6 +86,6 @@ private:
     static std::uint32_t GetNextOrder();
 
     QRTInternal::CardStorage _storage = QRTInternal::CardStorage::NoNumber;
-    std::atomic<std::uint32_t> _references = 1;
+    std::atomic<std::uint32_t> _references = 1, _changeCount = 0;
     std::uint32_t _order = GetNextOrder();
 };
