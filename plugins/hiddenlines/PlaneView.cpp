@@ -371,18 +371,8 @@ QRTGraphicAttributeSet PlaneView::GetLook(LineOwner owner) const
 
 float PlaneView::GetPrecedence(const QRTGraphicAttributeSet& look) const
 {
-    std::array<float, 3> colour, foreground;
-    const auto get = [&](unsigned entry, std::array<float, 3>& found) {
-        _colorMap.GetColor(static_cast<int>(entry), &found[0], &found[1], &found[2]);
-    };
-    get(QRTColorEntry::Foreground, foreground);
-    get(look.GetColor(), colour);
-    if (look.HasDirectColor()) {
-        int channels[3];
-        look.GetColorRGBA(&channels[0], &channels[1], &channels[2], nullptr);
-        std::ranges::transform(channels, colour.begin(), [](int value) { return static_cast<float>(value) / 255; });
-    }
-    return look.IsHighlighted() ? 1 : QRTInternal::GetLinePrecedence(colour, foreground);
+    return look.IsHighlighted() ? QRTInternal::LinePrecedence::OfHighlight
+                                : QRTInternal::GetLinePrecedence(look, _colorMap);
 }
 
 void PlaneView::Output(unsigned instance, const std::vector<Run>& runs) const

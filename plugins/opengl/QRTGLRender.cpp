@@ -374,7 +374,6 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
         for (const int i : {0, 1})
             _colorMap->GetColor(i == 0 ? QRTColorEntry::SelectedElement : QRTColorEntry::Foreground, &first[i][0],
                                 &first[i][1], &first[i][2]);
-        first[1][3] = 0.8f;
         _drawing->SetFirstColours(first[0], first[1]);
     }
     const bool isOfLight = GetRenderMode() == GroundShadow || GetRenderMode() == LightDepth;

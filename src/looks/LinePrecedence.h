@@ -1,5 +1,9 @@
 #pragma once
 
+#include "looks/ColorEntries.h"
+#include "looks/QRTColorMap.h"
+#include "looks/QRTGraphicAttributeSet.h"
+
 #include <array>
 #include <cmath>
 
@@ -7,13 +11,29 @@ namespace QRTInternal {
 
 /// Touching parts have lines in one place. The same one wins in every view, whichever part came first: that of what is
 /// highlighted, else who stands out more against the background, as the foreground does. 0 to 1; shaders do the same.
-inline float GetLinePrecedence(const std::array<float, 3>& colour, const std::array<float, 3>& foreground)
+struct LinePrecedence
 {
-    constexpr float Weights[] = {0.1f, 0.6f, 0.3f}, OfForeground = 0.8f; // colours that are as bright differ too
+    static constexpr float Weights[] = {0.1f, 0.6f, 0.3f}; ///< colours that are as bright differ too
+    static constexpr float OfForeground = 0.8f, OfHighlight = 1;
+};
+
+/// Whether it is highlighted or not: then a click takes the same line before and after.
+inline float GetLinePrecedence(const QRTGraphicAttributeSet& look, const QRTColorMap& colours)
+{
+    std::array<float, 3> colour, foreground;
+    const auto get = [&](unsigned entry, std::array<float, 3>& found) {
+        colours.GetColor(static_cast<int>(entry), &found[0], &found[1], &found[2]);
+    };
+    get(QRTColorEntry::Foreground, foreground);
+    if (look.HasDirectColor() && !look.IsLowlighted())
+        for (int i = 0; i < 3; ++i)
+            colour[i] = static_cast<float>(look.GetColorWord() >> (24 - 8 * i) & 0xFF) / 255;
+    else
+        get(look.IsLowlighted() ? unsigned{QRTColorEntry::UnderIntensified} : look.GetColor(), colour);
     float apart = 0;
     for (int i = 0; i < 3; ++i)
-        apart += Weights[i] * std::abs(colour[i] - foreground[i]);
-    return OfForeground * (1 - apart);
+        apart += LinePrecedence::Weights[i] * std::abs(colour[i] - foreground[i]);
+    return LinePrecedence::OfForeground * (1 - apart);
 }
 
 } // namespace QRTInternal

@@ -46,6 +46,12 @@ public:
     float GetDimension() const { return _common->dimension; } ///< 0 point, 1 line, 2 surface
     void SetDimension(float dimension) { _common.Set(&Common::dimension, dimension); }
 
+    float GetPrecedence() const
+    {
+        return _common->precedence;
+    } ///< of a line among others in its place, see LinePrecedence
+    void SetPrecedence(float precedence) { _common.Set(&Common::precedence, precedence); }
+
     const QRTMathPointf& GetIntersection() const { return _intersection; }
     void SetIntersection(const QRTMathPointf& point) { _intersection = point; }
     const QRTMathDirectionf& GetNormal() const { return _normal; }
@@ -70,7 +76,7 @@ private:
     {
         QRTRef<QRT3x3Matrix> matrix2D;            // null: the identity
         std::optional<QRTMathDirectionf> tangent; // none: it is the normal
-        float dimension = 0;
+        float dimension = 0, precedence = 0;
         int zBuffer = 0, id = 0, priority = 11;
         bool isSeenThrough = false;
     };

@@ -1,6 +1,8 @@
 #include "picking/QRTPickingRender.h"
 
 #include "clipping/QRTVisFiltersStack.h"
+#include "looks/ColorEntries.h"
+#include "looks/LinePrecedence.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "looks/ViewModes.h"
 #include "picking/BestHits.h"
@@ -100,6 +102,7 @@ QRTPickingRender::QRTPickingRender(const QRTPickingRender& parent)
       _isEnabled(parent._isEnabled),
       _disabledDepth(parent._disabledDepth),
       _lentOpacity(parent._lentOpacity),
+      _lentColour(parent._lentColour),
       _bestHits(parent._bestHits),
       _cutFaces(parent._cutFaces)
 {
@@ -253,6 +256,18 @@ void QRTPickingRender::InheritAttributes(const QRTGraphicAttributeSet* attribute
         _lentOpacity.isGlass = attributes && attributes->IsTransparent();
     if (mode & QRTInheritance::End(QRTInheritance::Alpha) && _lentOpacity.depth > 0)
         --_lentOpacity.depth;
+    for (const int kind : {QRTInheritance::Color, QRTInheritance::ASMColor}) {
+        const bool isOfPart = kind == QRTInheritance::ASMColor;
+        if (mode & kind && attributes) {
+            if (_lentColour.depth++ == 0)
+                _lentColour.look = *attributes;
+            _lentColour.ofParts += isOfPart;
+        }
+        if (mode & QRTInheritance::End(kind) && _lentColour.depth > 0) {
+            --_lentColour.depth;
+            _lentColour.ofParts -= isOfPart;
+        }
+    }
     QRTRepRender::InheritAttributes(attributes, mode);
 }
 
@@ -393,6 +408,7 @@ QRTPickingRender& QRTPickingRender::EnterLevel()
     child._isEnabled = _isEnabled;
     child._disabledDepth = _disabledDepth;
     child._lentOpacity = _lentOpacity;
+    child._lentColour = _lentColour;
     if (_viewport)
         _viewport->Clone(&child._viewport);
     if (_viewpoint2D)
@@ -613,6 +629,8 @@ void QRTPickingRender::AddPickPath(int kind)
     if (!_isEnabled || !_viewpoint)
         return;
     _path.SetPriority(GetPriority(kind));
+    if (_path.GetDimension() == DimensionOfLine)
+        _path.SetPrecedence(GetPrecedence());
     _path.SetSeenThrough(_lentOpacity.depth > 0 ? _lentOpacity.isGlass : _currentAttribute.IsTransparent());
     if (_elementMode == ElementsOfPlane && _lineMode != Lines3DOnTop)
         _path.SetZBuffer(1);
@@ -630,6 +648,21 @@ void QRTPickingRender::AddPickPath(int kind)
     LoadElements(*hit);
     _bestHits->Add(*hit, _way.reps);
     _path.SetDeep(1);
+}
+
+/// By the colour that the line shows. A part that lends its own has black lines on faces.
+float QRTPickingRender::GetPrecedence() const
+{
+    if (!_colorMap)
+        return 0;
+    constexpr int OnFaces = Shading | Edges;
+    const bool isOnFaces = (_support->GetViewMode() & (OnFaces | HidingFaces | WithoutHidden)) == OnFaces;
+    if (_lentColour.ofParts && isOnFaces) {
+        QRTGraphicAttributeSet black;
+        black.SetColor(QRTColorEntry::Black);
+        return GetLinePrecedence(black, *_colorMap);
+    }
+    return GetLinePrecedence(_lentColour.depth ? _lentColour.look : _currentAttribute, *_colorMap);
 }
 
 void QRTPickingRender::LoadElements(QRTPickPath& hit) const

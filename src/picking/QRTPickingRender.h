@@ -338,6 +338,7 @@ private:
     void AddCutFaces();
 
     int GetPriority(int kind) const;
+    float GetPrecedence() const;
     void LoadElements(QRTPickPath& hit) const;
     void ApplyDepth();
     float GetMillimetre(const QRT3DBoundingSphere& sphere) const;
@@ -392,6 +393,13 @@ private:
         bool isGlass = false;
     };
     LentOpacity _lentOpacity;
+    struct LentColour
+    {
+        int depth = 0,
+            ofParts = 0; // of reps that lend theirs, and of those among them that do so as parts. The first one counts
+        QRTGraphicAttributeSet look;
+    };
+    LentColour _lentColour;
     std::shared_ptr<QRTInternal::BestHits> _bestHits;
     std::shared_ptr<QRTInternal::CutFaces> _cutFaces;
 };

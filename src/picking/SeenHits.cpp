@@ -91,6 +91,16 @@ public:
         return std::abs(toCursor.x * along.y - toCursor.y * along.x);
     }
 
+    /// Two lines, which tell their places anywhere along them.
+    bool LieTogether(const QRTPickPath& a, const QRTPickPath& b) const
+    {
+        const QRTMathVectorf along = a.GetGlobalNormal(), way = b.GetGlobalNormal();
+        const QRTMathPointf place = a.GetGlobalIntersection();
+        const QRTMathVectorf apart = b.GetGlobalIntersection() - place;
+        constexpr float Apart = 0.05f, Turned = 0.01f; // pixels; a radian
+        return (along ^ way).Length() <= Turned && (apart ^ along).Length() <= GetPixel(a) * Apart + GetRounding(place);
+    }
+
     /// Far from the origin places are too coarse to tell what lies there.
     bool IsPlaceKnown(const QRTPickPath& hit) const
     {
@@ -212,6 +222,24 @@ bool PutSeenFirst(QRTPickPathList& hits, const Click& click)
         return false;
     MoveToFront(paths, *seen);
     return true;
+}
+
+void PutShownLineFirst(QRTPickPathList& hits, const Click& click)
+{
+    ::list<QRTPickPath>& paths = *hits.GetPickPathList();
+    if (paths.IsEmpty() || !paths[0]->GetZBuffer() || !IsLine(*paths[0]))
+        return;
+    const QRTPickPath& first = *paths[0];
+    const QRTViewpoint* const view = first.GetViewpoint();
+    if (!view || !view->Is3D())
+        return;
+    const Sight sight(click, *view);
+    QRTPickPath* shown = paths[0];
+    for (QRTPickPath* const hit : paths)
+        if (hit->GetPrecedence() > shown->GetPrecedence() && hit->GetZBuffer() && IsLine(*hit) &&
+            hit->GetViewpoint() == view && hit->GetPriority() == first.GetPriority() && sight.LieTogether(first, *hit))
+            shown = hit;
+    MoveToFront(paths, shown);
 }
 
 } // namespace QRTInternal

@@ -21,4 +21,7 @@ struct Click
 /// cursor, then what stands before the part there, then that part. False: nothing is seen.
 bool PutSeenFirst(QRTPickPathList& hits, const Click& click);
 
+/// Where edges of several parts lie in one place, the first hit becomes that whose line is drawn there.
+void PutShownLineFirst(QRTPickPathList& hits, const Click& click);
+
 } // namespace QRTInternal

@@ -172,7 +172,11 @@ void QRTGraphicWindow::Pick(QRTPickingStyle style, float x, float y, float halfW
     };
     const auto isAnySeen = [&](bool isBesideCursor) {
         const bool facesHide = ViewMode(Shading | WithoutHidden | HidingFaces) && !ViewMode(Wireframe | SeeThrough);
-        return facesHide ? PutSeenFirst(hits, {*this, x, y, isBesideCursor, pickAt}) : hits.GetPathCount() > 0;
+        const Click click{*this, x, y, isBesideCursor, pickAt};
+        const bool isSeen = facesHide ? PutSeenFirst(hits, click) : hits.GetPathCount() > 0;
+        if (isSeen)
+            PutShownLineFirst(hits, click);
+        return isSeen;
     };
     const auto run = [&] {
         algorithm->Run(x, y, render.get(), path, &viewpoints);

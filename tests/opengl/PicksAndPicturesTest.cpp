@@ -426,6 +426,70 @@ TEST(PicksAndPictures, ClicksTakeWhatIsSeenNearestToTheCursor)
     });
 }
 
+/// Whichever part came first, also when the other one is highlighted.
+TEST(PicksAndPictures, OfLinesInOnePlaceAClickTakesTheOneThatShows)
+{
+    using namespace QRTViewMode;
+    constexpr int Size = 200, Red = 0, Blue = 2; // channels of the picture
+    const auto viewer = QRTMake<QRTViz3DWebViewer>("Common lines", Size, Size);
+    viewer->SetReferenceAxis(0);
+    viewer->SetGraduatedBackground(0);
+    viewer->SetBackgroundColor(1, 1, 1, 0);
+    viewer->GetMain3DViewpoint()->Set({100, 0, 0}, {-1, 0, 0}, {0, 0, 1});
+    const auto look = [&](int mode) {
+        viewer->SetViewMode(AnyForm, 0);
+        viewer->SetViewMode(mode, 1);
+        viewer->GetSupport()->Draw();
+        const auto image =
+            QRTRef<QRTPixelImage>::Take(viewer->GetSupport()->GrabPixelImage(0, 0, Size, Size, nullptr, 0));
+        bool isSeen[3] = {};
+        for (int i = 0; i < Size * Size; ++i)
+            for (const int colour : {Red, Blue})
+                isSeen[colour] |= image->GetPixelsToRead()[3 * i + Red + Blue - colour] < 100;
+        EXPECT_NE(isSeen[Red], isSeen[Blue]);
+        return isSeen[Red] ? Red : Blue;
+    };
+    std::map<const QRTRep*, int> colours;
+    const auto click = [&] {
+        QRTPickPathList hits;
+        viewer->Pick(QRTPickSimple, Size / 2 + 9, Size / 2, 4, 4, hits);
+        const QRTPickPath* const best = hits.GetPathCount() ? (*hits.GetPickPathList())[0] : nullptr;
+        return best ? colours[(*best)[best->Size() - 2]] : -1;
+    };
+    for (const bool isLent : {false, true})
+        for (const int first : {Red, Blue}) {
+            QRT3DBagRep* parts[2];
+            for (int i = 0; i < 2; ++i) {
+                const int colour = i == 0 ? first : Red + Blue - first;
+                const auto shown = Boxes::GetLook(QRTGraphicAttributeSet::LineType, colour == Red ? 220 : 0, 0,
+                                                  colour == Blue ? 220 : 0);
+                auto* const line = new QRT3DLineRep(QRTMathPointf(0, -20, 0), QRTMathPointf(0, 20, 0));
+                line->SetGraphicAttributeSet(isLent ? Boxes::GetLook(QRTGraphicAttributeSet::LineType, 0, 160, 0)
+                                                    : shown);
+                parts[i] = new QRT3DBagRep;
+                parts[i]->SetGraphicAttributeSet(shown);
+                parts[i]->SetInheritanceMode(isLent ? QRTInheritance::Color : 0);
+                parts[i]->AddChild(*line);
+                viewer->AddRep(parts[i]);
+                colours[parts[i]] = colour;
+            }
+            viewer->ReframeOn(QRT3DBoundingSphere({0, 0, 0}, 20, 0));
+            for (const int mode : {Shading | Edges, int{HidingFaces}, int{WithoutHidden}, int{Edges}}) {
+                const int seen = look(mode);
+                EXPECT_EQ(click(), seen) << mode << ", lent: " << isLent;
+                for (QRT3DBagRep* const part : parts) {
+                    part->SetHighlightMode(1, 0);
+                    EXPECT_EQ(click(), seen) << mode;
+                    part->SetHighlightMode(0, 0);
+                }
+            }
+            for (QRT3DBagRep* const part : parts) {
+                viewer->RemoveRep(part);
+                part->Destroy();
+            }
+        }
+}
+
 /// Floats have steps of half a millimetre there.
 TEST(PicksAndPictures, ClicksAreExactKilometresFromTheOrigin)
 {

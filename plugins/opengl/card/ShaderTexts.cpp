@@ -1,9 +1,13 @@
 #include "opengl/card/ShaderTexts.h"
 
 #include "clipping/CutOrder.h"
+#include "looks/LinePrecedence.h"
 #include "opengl/card/Piece.h"
 #include "opengl/card/Symbols.h"
 #include "opengl/card/View.h"
+
+#include <charconv>
+#include <iterator>
 
 namespace QRTInternal {
 
@@ -42,12 +46,12 @@ layout(std140) uniform View
     vec4 fencePoints[MaxFencePoints];   // x, y, the number of the fence and where its points end
 };
 
-/// Of lines in one place the same one wins in every view: that of what is highlighted, else who stands out more. 0 to 1.
+/// Of lines in one place the same one wins in every view, see LinePrecedence.
 float GetPrecedence(vec3 colour)
 {
-    const vec3 Weights = vec3(0.1, 0.6, 0.3);   // colours that are as bright differ too
     bool isHighlight = all(lessThan(abs(colour - highlight.rgb), vec3(0.5 / 255)));
-    return isHighlight || dashes.z != 0 ? 1 : foreground.w * (1 - dot(abs(colour - foreground.rgb), Weights));
+    return isHighlight || dashes.z != 0 ? HighlightPrecedence
+                                         : ForegroundPrecedence * (1 - dot(abs(colour - foreground.rgb), PrecedenceWeights));
 }
 
 /// Dashes of lines of which nobody knows where they begin go by their place, measured along one of four directions, so that
@@ -497,6 +501,13 @@ void main()
 }
 )";
 
+/// With a point, whatever language the host has chosen.
+std::string GetText(float number)
+{
+    char digits[32];
+    return {digits, std::to_chars(digits, std::end(digits), number).ptr};
+}
+
 } // namespace
 
 std::string GetShaderStart(std::uint32_t kind)
@@ -541,6 +552,11 @@ std::string GetShaderStart(std::uint32_t kind)
     define("RimEnds", 2 * ProgramKind::RimsAtOnce + 4); // and a face in one of the planes
     define("CutOrderBits", CutOrder::NumberBits);
     define("VolumeBitsLeftOut", CutOrder::BitsLeftOut);
+    const auto& weights = LinePrecedence::Weights;
+    text += "const vec3 PrecedenceWeights = vec3(" + GetText(weights[0]) + ", " + GetText(weights[1]) + ", " +
+            GetText(weights[2]) + ");\n";
+    text += "const float ForegroundPrecedence = " + GetText(LinePrecedence::OfForeground) +
+            ", HighlightPrecedence = " + GetText(LinePrecedence::OfHighlight) + ";\n";
     text += "#define CutPrime " + std::to_string(CutOrder::Prime) + "u\n";
     text += "#define SolidIgnoresNormals " + std::to_string(CutOrder::IgnoresNormals) + "u\n";
     text += "#define SolidIsOpen " + std::to_string(CutOrder::IsOpen) + "u\n";
