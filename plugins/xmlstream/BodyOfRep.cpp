@@ -2,6 +2,7 @@
 
 #include "foundation/QRTDynamicGP.h"
 #include "geometry/QRT4x4Matrix.h"
+#include "geometry/TurnNormal.h"
 #include "looks/ViewModes.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
@@ -325,9 +326,7 @@ private:
         for (const unsigned i : mesh.indices)
             triangles.push_back(static_cast<int>(3 * i));
         for (std::size_t i = 0; i + 3 <= mesh.normals.size() && !_matrices.empty(); i += 3) {
-            QRTMathVectorf normal = _matrices.back() * QRTMathVectorf(&mesh.normals[i]);
-            const float length = std::sqrt(normal * normal);
-            normal = length > 0 ? normal * (1 / length) : normal;
+            const QRTMathVectorf normal = TurnNormal(QRTMathVectorf(&mesh.normals[i]), _matrices.back());
             std::copy_n(normal.Data(), 3, &mesh.normals[i]);
         }
         AddFace(Place(mesh.points.data(), static_cast<int>(mesh.points.size() / 3)), mesh.normals, triangles);

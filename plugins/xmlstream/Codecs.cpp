@@ -389,13 +389,20 @@ class BagCodec final : public Codec<QRT3DBagRep>
 
 // --- Bodies ----------------------------------------------------------------------------------------------------------
 
+/// Else nothing is seen there.
+bool IsPlace(const float* point)
+{
+    return std::all_of(point, point + 3, [](float value) { return std::isfinite(value); });
+}
+
 /// As the rep had them, with what doesn't lie inside: other programs may have moved it.
 void SetBounds(QRTSurfacicRep& body, const std::vector<QRT3DFaceGP*>& faces, QRT3DBoundingSphere bounds)
 {
     std::vector<float> points;
     const auto add = [&](const float* from, int count) {
-        if (from)
-            points.insert(points.end(), from, from + count);
+        for (int i = 0; from && i + 3 <= count; i += 3)
+            if (IsPlace(from + i))
+                points.insert(points.end(), from + i, from + i + 3);
     };
     for (QRT3DFaceGP* const face : faces) {
         const SurfaceLists lists(*face);
@@ -452,6 +459,26 @@ QRT3DBoundingSphere ReadSphere(const QRTLightXmlElementItf& element, SceneXMLStr
     return {QRTMathPointf(numbers), std::max(numbers[3], 0.f), std::max(numbers[4], 0.f)};
 }
 
+/// The stretches of an edge that views show.
+std::vector<QRTRef<QRT3DEdgeGP>> GetShownStretches(QRT3DEdgeGP& edge)
+{
+    QRT3DBoundingGP *first = nullptr, *second = nullptr;
+    float* vertices = nullptr;
+    int *places = nullptr, count = 0, start = 0;
+    edge.Get(&first, &second, &vertices, &places, &count);
+    std::vector<QRTRef<QRT3DEdgeGP>> stretches;
+    for (int i = 0; i <= count && vertices; ++i) {
+        if (i < count && IsPlace(vertices + places[i]))
+            continue;
+        if (i - start > 1 && i - start < count)
+            stretches.push_back(QRTMake<QRT3DEdgeGP>(first, second, places + start, i - start));
+        else if (i - start == count)
+            stretches.emplace_back(&edge);
+        start = i + 1;
+    }
+    return stretches;
+}
+
 /// The parts of a body, each an element of its own. Those of its sets say in which one they stand.
 class BodyWriter
 {
@@ -489,11 +516,14 @@ public:
     {
         const bool isLine = _options.ConvertEdgesToLines();
         _hasEdges = true;
-        Add(isLine ? "Line" : "Edge", set, [&](QRTLightXmlElementItf* element) {
-            _streamer.StreamLineAttribute(look ? *look : _options.GetDefaultEdgeAttribute(), element, number);
-            return isLine ? _streamer.StreamEdgeAsLine(edge, element, number)
-                          : _streamer.StreamEdge(edge, element, number);
-        });
+        if (!edge)
+            return;
+        for (const QRTRef<QRT3DEdgeGP>& stretch : GetShownStretches(*edge))
+            Add(isLine ? "Line" : "Edge", set, [&](QRTLightXmlElementItf* element) {
+                _streamer.StreamLineAttribute(look ? *look : _options.GetDefaultEdgeAttribute(), element, number);
+                return isLine ? _streamer.StreamEdgeAsLine(stretch.Get(), element, number)
+                              : _streamer.StreamEdge(stretch.Get(), element, number);
+            });
     }
     void AddLine(QRT3DLineGP* line, const QRTGraphicAttributeSet* look, int number, int isoGroup = -1)
     {

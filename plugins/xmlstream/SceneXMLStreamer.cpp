@@ -62,12 +62,23 @@ struct Array // for delete[]
     unsigned count = 0;
 };
 
-Array<float> ReadPoints(QRTVizXMLStreamer& streamer, const QRTLightXmlElementItf& element, const char* name)
+/// None when there is not a single number among them.
+Array<float> ReadPlaces(QRTVizXMLStreamer& streamer, const QRTLightXmlElementItf& element)
 {
     Array<float> points;
     float* values = nullptr;
-    streamer.UnStreamVertexArray(GetTextOf(element, name), values, points.count);
+    streamer.UnStreamVertexArray(GetTextOf(element, "Positions"), values, points.count);
     points.values.reset(values);
+    if (!std::any_of(values, values + 3 * std::size_t{points.count}, [](float value) { return std::isfinite(value); }))
+        return {};
+    return points;
+}
+
+/// None when one of them is no number: faces and edges need each of theirs.
+Array<float> ReadPoints(QRTVizXMLStreamer& streamer, const QRTLightXmlElementItf& element)
+{
+    Array<float> points = ReadPlaces(streamer, element);
+    const float* const values = points.values.get();
     if (!std::all_of(values, values + 3 * std::size_t{points.count}, [](float value) { return std::isfinite(value); }))
         return {};
     return points;
@@ -123,7 +134,7 @@ HRESULT SceneXMLStreamer::UnStreamFace(Element* element, QRT3DFaceGP*& face)
     face = nullptr;
     if (!element)
         return E_INVALIDARG;
-    const Array<float> points = ReadPoints(*this, *element, "Positions"), normals = ReadNormals(*this, *element);
+    const Array<float> points = ReadPoints(*this, *element), normals = ReadNormals(*this, *element);
     Array<unsigned> triangles;
     unsigned* indices = nullptr;
     UnStreamIndexArray(GetTextOf(*element, "Triangles"), indices, triangles.count);
@@ -231,7 +242,7 @@ HRESULT SceneXMLStreamer::UnStreamEdge(Element* element, QRT3DEdgeGP*& edge, int
     second = getNumber("secondFace");
     if (first < 0)
         return E_FAIL;
-    const Array<float> points = ReadPoints(*this, *element, "Positions");
+    const Array<float> points = ReadPoints(*this, *element);
     if (points.count < 2)
         return E_FAIL;
     std::vector<int> places;
@@ -261,7 +272,7 @@ HRESULT SceneXMLStreamer::UnStreamLine(Element* element, QRT3DLineGP*& line)
     line = nullptr;
     if (!element)
         return E_INVALIDARG;
-    const Array<float> points = ReadPoints(*this, *element, "Positions");
+    const Array<float> points = ReadPlaces(*this, *element);
     QRTUnicodeString text;
     int kind = QRT3DLineGP::Polyline;
     if (SUCCEEDED(element->GetAttribute("kind", text)))
@@ -288,7 +299,7 @@ HRESULT SceneXMLStreamer::UnStreamPoint(Element* element, QRT3DMarkerGP*& marker
     marker = nullptr;
     if (!element)
         return E_INVALIDARG;
-    const Array<float> points = ReadPoints(*this, *element, "Positions");
+    const Array<float> points = ReadPlaces(*this, *element);
     QRTGraphicAttributeSet look;
     QRTSymbolType symbol = GetOptions().GetDefaultPointSymbol();
     UnStreamPointAttribute(element, look, symbol);
@@ -326,7 +337,7 @@ HRESULT SceneXMLStreamer::UnStreamVertexBuffer(Element* element, QRTVizVertexBuf
     buffer = nullptr;
     if (!element)
         return E_INVALIDARG;
-    const Array<float> points = ReadPoints(*this, *element, "Positions"), normals = ReadNormals(*this, *element);
+    const Array<float> points = ReadPoints(*this, *element), normals = ReadNormals(*this, *element);
     if (points.count == 0 || normals.count > points.count)
         return E_FAIL;
     buffer = new QRTViz3DFaceVertexBuffer(points.count, normals.count, points.values.get(), normals.values.get(),
@@ -443,12 +454,19 @@ HRESULT SceneXMLStreamer::StreamLook(const char* name, const QRTGraphicAttribute
     QRTGraphicAttributeSet look = given;
     for (const _XMLInheritance kind : {QRTXMLColor, QRTXMLSecondColor, QRTXMLLineType, QRTXMLThickness})
         GetInheritanceMode(kind, look);
-    if (QRTGraphicAttributeSet unused;
-        std::string_view(name) != Surface && GetInheritanceMode(QRTXMLSecondColor, unused))
+    const bool isLine = given.GetType() == QRTGraphicAttributeSet::LineType;
+    if (QRTGraphicAttributeSet unused; std::string_view(name) != Surface && !(isLine && given.IsTransparent()) &&
+                                       GetInheritanceMode(QRTXMLSecondColor, unused))
         look.SetColor(QRTColorEntry::Black); // as over shaded faces
-    look.SetColorRGBA((look.GetColorWord() & ~0xFFu) |
-                      static_cast<std::uint32_t>(given.GetAlpha())); // unless it is lent
-    if (given.GetType() != QRTGraphicAttributeSet::LineType)
+    // A colour of the map has no opacity: it takes that of who lends another one, wherever that is seen. Lines only fade where
+    // they do so by themselves
+    constexpr std::uint32_t Opacity = 0xFF;
+    const bool fades = given.IsTransparent() || given.GetType() == QRTGraphicAttributeSet::PlainType;
+    const int opacity = given.HasDirectColor()           ? given.GetAlpha()
+                        : look.HasDirectColor() && fades ? look.GetAlpha()
+                                                         : Opacity;
+    look.SetColorRGBA((look.GetColorWord() & ~Opacity) | static_cast<std::uint32_t>(opacity));
+    if (look.HasDirectColor() && (!isLine || given.IsTransparent()))
         GetInheritanceMode(QRTXMLAlpha, look);
     RGBAStruct color;
     int red, green, blue;

@@ -2,6 +2,7 @@
 
 #include "files/QRTVizXMLStreamOptions.h"
 #include "files/XMLNumbers.h"
+#include "geometry/TurnNormal.h"
 #include "looks/Inheritance.h"
 #include "looks/QRTColorMap.h"
 #include "looks/QRTGraphicMaterial.h"
@@ -454,11 +455,10 @@ HRESULT QRTVizXMLStreamer::AppendPoint(const float* point, bool isNormal)
     if (!isNormal)
         return WriteVertex((matrix * QRTMathPointf(point)).Data());
     constexpr float Shortest = 1e-14f;
-    QRTMathVectorf normal = matrix * QRTMathVectorf(point);
-    const float squared = normal * normal;
-    const float side = matrix.GetDeterminant() < 0 ? -1.f : 1.f;
-    normal = squared > Shortest ? normal * (side / std::sqrt(squared)) : QRTMathVectorf(1, 0, 0);
-    return WriteVertex(normal.Data());
+    const QRTMathVectorf given(point), moved = matrix * given, turned = QRTInternal::TurnNormal(given, matrix);
+    const float side = matrix.GetDeterminant() < 0 ? -1.f : 1.f; // as the triangles go there
+    const bool isLeft = moved * moved > Shortest && turned * turned > 0;
+    return WriteVertex((isLeft ? turned * side : QRTMathVectorf(1, 0, 0)).Data());
 }
 
 HRESULT QRTVizXMLStreamer::HandOver(QRTUnicodeString& text, HRESULT result) const
