@@ -298,16 +298,9 @@ QRTMathVector2D Picture::GetOutwards(const View& view, const Shape::Side& side) 
     const Shape& shape = view.GetShape();
     if (side.curve != Curve::Silhouette || side.triangles[1] == None || shape.isConvex || shape.GetSag(side) == 0)
         return {};
-    const QRTMathVector2D from = _projection.Project(view.GetPoint(side.from)),
-                          along = _projection.Project(view.GetPoint(side.to)) - from;
-    double inwards = 0;
-    for (const std::uint32_t triangle : side.triangles) {
-        const auto [a, b, c] = shape.triangles[triangle];
-        const double height = along ^ (_projection.Project(view.GetPoint(a ^ b ^ c ^ side.from ^ side.to)) - from);
-        if (std::abs(height) > std::abs(inwards))
-            inwards = height;
-    }
-    const double length = along.Length(), hair = (inwards > 0 ? 0.01 : -0.01) * GetShortest();
+    const QRTMathVector2D along =
+        _projection.Project(view.GetPoint(side.to)) - _projection.Project(view.GetPoint(side.from));
+    const double length = along.Length(), hair = 0.01 * view.GetInnerSide(side, _projection) * GetShortest();
     return length > 0 ? QRTMathVector2D(along.y, -along.x) * (hair / length) : QRTMathVector2D();
 }
 
@@ -554,8 +547,8 @@ std::vector<std::vector<Run>> Picture::Draw() const
     }
     constexpr double Beside = 0.75; // of a dot: they touch, or nearly do
     const double shortest = GetShortest();
-    const CoveredLines covered =
-        DropCovered(_covers->GetCells(), shortest, std::max(shortest, Beside * _sizeOfDots), _views, pieces);
+    const CoveredLines covered = DropCovered(
+        _covers->GetCells(), {shortest, std::max(shortest, Beside * _sizeOfDots), _sizeOfDots}, _views, pieces);
     std::vector<std::vector<Run>> runs(_views.size());
     ForAllStretches(_views.size(), [&](std::size_t begin, std::size_t end) {
         for (std::size_t i = begin; i < end; ++i)

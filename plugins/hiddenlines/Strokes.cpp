@@ -15,12 +15,19 @@ struct Stroke
     std::uint32_t part, piece;
     bool isHidden;
     std::uint8_t thickness, lineType;
+    std::int8_t innerSide; // of the seen outline of a round surface: see View. 0: it is none
 
     /// Of two that lie upon each other. The other one came first.
     bool MayGoFor(const Stroke& other) const
     {
         constexpr unsigned Solid = 1;
         return isHidden || (other.thickness >= thickness && (other.lineType == Solid || other.lineType == lineType));
+    }
+    /// The round surface lies between them.
+    bool IsOtherSideOf(const Stroke& other) const
+    {
+        const QRTMathVector2D between = other.start + other.way * 0.5 - (start + way * 0.5);
+        return part == other.part && (way ^ between) * innerSide > 0 && (other.way ^ between) * other.innerSide < 0;
     }
 };
 
@@ -35,7 +42,7 @@ struct Cover
 class Strokes
 {
 public:
-    Strokes(const Cells& cells, double shortest, double beside, std::span<const View> views,
+    Strokes(const Cells& cells, const Nearness& near, std::span<const View> views,
             const std::vector<std::vector<Piece>>& pieces);
 
     /// What remains of the pieces that others cover: of each what is left, maybe nothing.
@@ -73,15 +80,21 @@ private:
     const Cells& _cells;
     const std::span<const View> _views;
     const std::vector<std::vector<Piece>>& _pieces;
-    const double _shortest, _beside;
+    const double _shortest, _beside, _ofTube;
     Unwritten<Stroke> _strokes; // earlier ones cover later ones
     CellLists<std::uint32_t> _below;
 };
 
 /// Seen ones come before all hidden ones, and of these the long ones first: dashes begin anew wherever something was left out.
-Strokes::Strokes(const Cells& cells, double shortest, double beside, std::span<const View> views,
+Strokes::Strokes(const Cells& cells, const Nearness& near, std::span<const View> views,
                  const std::vector<std::vector<Piece>>& pieces)
-    : _cells(cells), _views(views), _pieces(pieces), _shortest(shortest), _beside(beside), _below(cells.GetCount())
+    : _cells(cells),
+      _views(views),
+      _pieces(pieces),
+      _shortest(near.shortest),
+      _beside(near.beside),
+      _ofTube(near.ofTube),
+      _below(cells.GetCount())
 {
     std::vector<std::array<std::uint32_t, 2>> places(views.size()); // of the first seen and hidden one of each part
     ForAllStretches(views.size(), [&](std::size_t begin, std::size_t end) {
@@ -126,15 +139,20 @@ void Strokes::AddStrokes(std::uint32_t part, std::array<std::uint32_t, 2> places
         const Piece& piece = _pieces[part][i];
         const auto [begin, end] = GetEnds(part, piece);
         const QRTMathVector2D start = projection.Project(begin);
-        const std::uint32_t curve = view.GetShape().sides[piece.side].curve;
-        const QRTGraphicAttributeSet look = view.GetPart().GetLook(view.GetShape().curves[curve]);
+        const Shape::Side& side = view.GetShape().sides[piece.side];
+        const QRTGraphicAttributeSet look = view.GetPart().GetLook(view.GetShape().curves[side.curve]);
+        const bool isRound =
+            side.curve == Curve::Silhouette && side.triangles[1] != None && view.GetShape().GetSag(side) > 0;
         _strokes[places[piece.isHidden]++] = {start,
                                               projection.Project(end) - start,
                                               part,
                                               i,
                                               piece.isHidden,
                                               static_cast<std::uint8_t>(look.GetThickness()),
-                                              static_cast<std::uint8_t>(look.GetLineType())};
+                                              static_cast<std::uint8_t>(look.GetLineType()),
+                                              static_cast<std::int8_t>(_ofTube > 0 && isRound && !piece.isHidden
+                                                                           ? view.GetInnerSide(side, projection)
+                                                                           : 0)};
     }
 }
 
@@ -143,7 +161,7 @@ template <class Use>
 void Strokes::ForEachCell(const Stroke& stroke, Use use) const
 {
     std::size_t former = _cells.GetCount();
-    const double reach = stroke.isHidden ? _shortest : _beside;
+    const double reach = stroke.isHidden ? _shortest : stroke.innerSide != 0 ? std::max(_beside, _ofTube) : _beside;
     for (const double shift : {-reach, reach}) {
         const QRTMathVector2D start = stroke.start + QRTMathVector2D(shift, shift);
         _cells.ForEachAlong(start, start + stroke.way, [&](int x, int y, double, double) {
@@ -161,7 +179,10 @@ std::uint32_t Strokes::FindCover(std::uint32_t number, std::vector<Cover>& cover
     std::uint32_t first = None;
     const auto findOverlap = [&](std::uint32_t by) {
         const Stroke& other = _strokes[by];
-        const double reach = stroke.isHidden && !other.isHidden ? _beside : _shortest, near = reach * length;
+        const double reach = stroke.isHidden && !other.isHidden                     ? _beside
+                             : stroke.innerSide != 0 && stroke.IsOtherSideOf(other) ? _ofTube
+                                                                                    : _shortest;
+        const double near = reach * length;
         const QRTMathVector2D toStart = other.start - stroke.start, toEnd = toStart + other.way;
         const double acrossStart = stroke.way ^ toStart, acrossEnd = stroke.way ^ toEnd;
         if ((acrossStart > near && acrossEnd > near) || (acrossStart < -near && acrossEnd < -near))
@@ -417,11 +438,11 @@ std::optional<int> FindStartOfDashes(const View& view, const Curve& curve, const
     return (projection.Project(last) - projection.Project(first)) * WayOfDashes < 0;
 }
 
-CoveredLines DropCovered(const Cells& cells, double shortest, double beside, std::span<const View> views,
+CoveredLines DropCovered(const Cells& cells, const Nearness& near, std::span<const View> views,
                          std::vector<std::vector<Piece>>& pieces)
 {
     CoveredLines lines;
-    const std::vector<Strokes::Rest> rests = Strokes(cells, shortest, beside, views, pieces).FindCovered(lines);
+    const std::vector<Strokes::Rest> rests = Strokes(cells, near, views, pieces).FindCovered(lines);
     for (const Strokes::Rest& rest : rests)
         pieces[rest.part][rest.piece].end = -1; // gone
     ForAllStretches(pieces.size(), [&](std::size_t begin, std::size_t end) {

@@ -36,11 +36,17 @@ struct CoveredLines
         withStart; // hidden edges that lie upon each other in part have one start of dashes: this one's
 };
 
+/// How near to each other lines are one, on the picture.
+struct Nearness
+{
+    double shortest; // they can't be told apart
+    double beside;   // dashes would only make a seen line uneven
+    double ofTube;   // both sides of what is hardly wider than a line, as spokes are
+};
+
 /// Where lines lie upon each other on the picture one remains, and a seen one before a hidden one: touching parts have
 /// edges in common, and dashes upon dashes make a full line.
-/// Those nearer to each other than `shortest` can't be told apart. Dashes that are as near as `beside` to a seen line would
-/// only make it uneven.
-CoveredLines DropCovered(const Cells& cells, double shortest, double beside, std::span<const View> views,
+CoveredLines DropCovered(const Cells& cells, const Nearness& near, std::span<const View> views,
                          std::vector<std::vector<Piece>>& pieces);
 
 } // namespace HiddenLines

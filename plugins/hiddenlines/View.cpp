@@ -41,6 +41,21 @@ Box View::GetBox(const Box& ofShape) const
     return box;
 }
 
+/// The triangle tells that reaches farther.
+int View::GetInnerSide(const Shape::Side& side, const Projection& projection) const
+{
+    const QRTMathVector2D from = projection.Project(GetPoint(side.from)),
+                          along = projection.Project(GetPoint(side.to)) - from;
+    double reach = 0;
+    for (const std::uint32_t triangle : side.triangles) {
+        const auto [a, b, c] = GetShape().triangles[triangle];
+        const double height = along ^ (projection.Project(GetPoint(a ^ b ^ c ^ side.from ^ side.to)) - from);
+        if (std::abs(height) > std::abs(reach))
+            reach = height;
+    }
+    return reach > 0 ? 1 : -1;
+}
+
 /// Lines keep their colour where none is lent from above; black ones only where the part has none either.
 QRTGraphicAttributeSet Part::GetLook(const Curve& curve) const
 {

@@ -46,6 +46,8 @@ public:
         return least;
     }
     Facing GetFacing(std::uint32_t triangle) const;
+    /// Where the triangles of an outline lie on the picture, as one goes along it. 1: on the left; -1: on the right.
+    int GetInnerSide(const Shape::Side& side, const Projection& projection) const;
     /// How far the surface may lie from a triangle, whose normal in camera space is given. Along it a part may be stretched
     /// far less than along others.
     double GetSag(std::uint32_t triangle, const QRTMathVector& normal) const

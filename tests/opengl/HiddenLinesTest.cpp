@@ -835,11 +835,13 @@ TEST_F(HiddenLinePictures, ShowAThinWireAsOneLineAndBothSidesOfAThickOneWithoutG
             inked += GetColor(static_cast<unsigned>(pixel.x) + x, Size - 1 - static_cast<unsigned>(pixel.y)) != White;
         return inked;
     };
-    for (const float width : {0.4f, 1.f, 1.7f}) {
-        draw(width, HidingFaces);
-        for (float z = -3; z < 3; z += 0.25f)
-            EXPECT_EQ(countInked(z, -4, 4), 1) << width << ' ' << z;
-    }
+    QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
+    for (const int mode : {int{HidingFaces}, int{WithoutHidden}})
+        for (const float width : {0.4f, 1.f, 1.7f}) {
+            draw(width, mode);
+            for (float z = -3; z < 3; z += 0.25f)
+                EXPECT_EQ(countInked(z, -4, 4), 1) << mode << ' ' << width << ' ' << z;
+        }
     view.Set({0, -40, 0}, {0, 1, 0}, {0.03f, 0, 1}); // its sides cross the pixels slowly
     constexpr int Width = 30;
     draw(Width, HidingFaces);
