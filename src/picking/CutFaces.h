@@ -31,6 +31,7 @@ public:
     {
         QRTRef<QRTPickPath> hit; ///< of the wall where it ends
         std::vector<const QRTRep*> way;
+        bool isOfFaces = false; ///< none of them is the cut's
     };
     struct Place ///< among the solids that a point of a cut holds: the first one lies on top
     {

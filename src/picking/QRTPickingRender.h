@@ -330,7 +330,7 @@ private:
         const float* normal; // of all; null: each vertex has its own
     };
     template <class ForEachTriangle>
-    void AddWalls(const SurfaceArrays& surface, ForEachTriangle forEachTriangle);
+    void AddWalls(const SurfaceArrays& surface, bool isFace, ForEachTriangle forEachTriangle);
     bool CutsSight(int firstLetter) const;
     void FindOpenings();
     void FindCutOf(const QRTRep& rep, const QRT3DBoundingSphere* sphere); ///< null: it may be anywhere

@@ -142,7 +142,7 @@ bool QRTPickingRender::IsClosedAtCut() const
 /// Counts the triangles that the line of sight meets. By their normals, or else by the way that they turn, it goes into the
 /// solid or out of it.
 template <class ForEachTriangle>
-void QRTPickingRender::AddWalls(const SurfaceArrays& surface, ForEachTriangle forEachTriangle)
+void QRTPickingRender::AddWalls(const SurfaceArrays& surface, bool isFace, ForEachTriangle forEachTriangle)
 {
     QRT4x4Matrix inverse;
     _path.GetMatrix().GetInvertedMatrix(inverse);
@@ -170,7 +170,7 @@ void QRTPickingRender::AddWalls(const SurfaceArrays& surface, ForEachTriangle fo
             hit->SetDimension(DimensionOfSurface);
             hit->SetId(number);
             LoadElements(*hit);
-            return CutFaces::Solid{hit, _way.reps};
+            return CutFaces::Solid{hit, _way.reps, isFace};
         });
         return false;
     });
@@ -185,7 +185,7 @@ void QRTPickingRender::AddWallsOf(QRTViz3DFace& face)
     const SurfaceArrays surface{buffer->GetVertices(), FloatsOfVertex * buffer->GetNumberOfVertices(),
                                 buffer->GetNormals(), hasNormals ? FloatsOfVertex * buffer->GetNumberOfNormals() : 0,
                                 face.GetNormal()};
-    AddWalls(surface, [&](const RaySegment& line, auto use) {
+    AddWalls(surface, true, [&](const RaySegment& line, auto use) {
         const FaceBoxes* const boxes = FaceBoxes::Get(face, *buffer);
         if (!boxes)
             ForEachTriangle(face, use);
@@ -203,7 +203,7 @@ void QRTPickingRender::AddWallsOf(QRT3DBoundingGP& shape)
     if (lists.vertices)
         AddWalls({lists.vertices, count(lists.vertexFloats), lists.normals,
                   lists.normals ? count(lists.normalFloats) : 0, nullptr},
-                 [&](const RaySegment&, auto use) { GetTriangleLists(lists).ForEach(use); });
+                 false, [&](const RaySegment&, auto use) { GetTriangleLists(lists).ForEach(use); });
 }
 
 /// In the frames of the solids that they close.
@@ -225,5 +225,7 @@ void QRTPickingRender::AddCutFaces()
         _bestHits->Add(hit, face.solid.way);
         if (HasOneHitForEachFace())
             _bestHits->DropDeeperOf(hit);
+        if (face.solid.isOfFaces)
+            hit.Load(-1);
     }
 }

@@ -417,6 +417,7 @@ TEST(SimplePick, FindsTheFaceOfEachCut)
                 EXPECT_NEAR(GetBest(hits)->GetGlobalIntersection().z, 3 * c.height, 0.01) << c.what << size;
                 EXPECT_GT(GetBest(hits)->GetGlobalNormal().z, 0.99f) << c.what << size;
                 EXPECT_EQ(hits.GetPathCount(), 1) << c.what << size << ": the face where it ends is hit once";
+                EXPECT_FALSE(GetBest(hits)->HasSubElement()) << c.what << size << ": the cut is none of its faces";
             }
 }
 
