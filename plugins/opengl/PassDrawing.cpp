@@ -326,6 +326,17 @@ void PassDrawing::UseDepth(bool on)
         _state.SetDepthFunc(GL_ALWAYS);
 }
 
+/// How much nearer comes what covers others in the same place, in parts of half the depth. In parallel views no more than a
+/// pixel is wide, as far as depths are as fine: else one would see lines behind the faces of a screw in a ship.
+float PassDrawing::GetHair() const
+{
+    constexpr float Usual = 2e-5f, Finest = 2e-6f;
+    if (IsPerspective())
+        return Usual;
+    const float pixel = 2 / (_view.target[0] * std::abs(_view.projection[0]));
+    return std::clamp(pixel * std::abs(_view.projection[10]), Finest, Usual);
+}
+
 void PassDrawing::SetAllInDepth(bool on)
 {
     if (_stream < FirstOverScene || _stream > LastOverScene)
@@ -578,12 +589,13 @@ void PassDrawing::UpdateView()
     }
     _painter.SetCuts(std::move(table));
     View view = _view;
-    constexpr float Hair = 2e-5f, Steep = 1e-2f, OfLines = 0.75f * Hair; // of half the depth
+    constexpr float Steep = 1e-2f, OfLines = 0.75f; // of half the depth; of a hair
+    const float hair = GetHair();
     for (float* row = view.projection; _isNearer && row < view.projection + 16; row += 4)
-        row[2] -= Hair * row[3];
+        row[2] -= hair * row[3];
     if (IsClosing() && ShowsLinesAlone() && _painter.OutlinesCaps())
         view.target[3] = 1; // what has no colour is told by its opacity
-    view.highlight[3] = _isNearer ? 0 : OfLines;
+    view.highlight[3] = _isNearer ? 0 : OfLines * hair;
     view.levelRule[3] = !_isNearer ? 0 : _areOutlinesExact ? -Steep : Steep;
     _painter.SetView(view);
 }

@@ -145,6 +145,7 @@ private:
 
     bool IsPerspective() const { return _view.projection[15] == 0; }
     void FindClosed();
+    float GetHair() const;
     void UpdateView();
     bool HavePlanesChanged() const;
     bool ShowsLinesAlone() const { return _capLines == Painter::CapLines::Alone; }

@@ -265,9 +265,12 @@ void QRT3DCustomRep::DrawOutlines(QRTRender& render)
 void QRT3DCustomRep::DrawPartOfPath(int i, QRTRender& render, const QRTRepPath& path)
 {
     const bool isFurtive = path.GetFurtive(), isChosen = path.HasSubElement();
-    if (!render.IsDrawable(_parts[i].attributes, i) || !IsWanted(i, render))
+    QRTGraphicAttributeSet look = _parts[i].attributes;
+    if (isChosen && Is<QRT3DFaceGP>(*_parts[i].primitive))
+        look = GetLookAlone(look);
+    if (!render.IsDrawable(look, i) || !IsWanted(i, render))
         return;
-    const unsigned type = _parts[i].attributes.GetType();
+    const unsigned type = look.GetType();
     if (type >= SurfaceType && ShowsLinesAlone(render))
         return; // it has an outline
     if (type >= SurfaceType && FillsFaces(render, path))

@@ -471,7 +471,7 @@ void QRTVizVertexBufferRep::Drawing::HighlightElement(int number, const QRTRepPa
         const auto draw = [&] { DrawFaceElement(*set, i); };
         const auto drawAsWire = [&] { DrawAsWire(_render, draw); };
         if (path.GetPSOFaceZ() && !_picks) {
-            FillOverScene(_render, isFurtive, [&] { DrawElement(*set, i, GetLook(*set, i)); });
+            FillOverScene(_render, isFurtive, [&] { DrawElement(*set, i, GetLookAlone(GetLook(*set, i))); });
         } else if (isFurtive || !HighlightsFaces()) {
             const int type = _picks ? QRTSolids : isFurtive ? QRTFurtiveInDepth : QRTHighlighted;
             DrawAmong(_render, type, type, drawAsWire);

@@ -88,6 +88,14 @@ private:
     const bool _wasOn;
 };
 
+/// Of a face that is drawn without the others of its solid: alone it closes nothing where it is cut.
+inline QRTGraphicAttributeSet GetLookAlone(QRTGraphicAttributeSet look)
+{
+    if (look.GetType() == QRTGraphicAttributeSet::SolidType)
+        look.SetType(QRTGraphicAttributeSet::SurfaceType);
+    return look;
+}
+
 /// Surfaces of a highlighted part, over those of the scene, whatever numbers these were drawn from.
 template <class Draw>
 void FillOverScene(QRTRender& render, bool isFurtive, Draw draw)

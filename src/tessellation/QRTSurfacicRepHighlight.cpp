@@ -193,7 +193,8 @@ void QRTSurfacicRep::Drawing::HighlightFaceElement(int i, const QRTRepPath& path
     QRT3DFaceGP* const face = _level ? _rep.LODFace(_level - 1) : _rep.GeomFace(i);
     if (!face)
         return;
-    const auto asSurface = [&] { HighlightFace(*_rep.GeomFace(i), GetFaceLook(i), false); };
+    const Attributes look = GetLookAlone(GetFaceLook(i));
+    const auto asSurface = [&] { HighlightFace(*_rep.GeomFace(i), look, false); };
     if (QRTGetNoZBufferSelectionMode() == 1 && !isFurtive)
         asSurface();
     else if (!inDepth && !_picks) {
@@ -202,10 +203,10 @@ void QRTSurfacicRep::Drawing::HighlightFaceElement(int i, const QRTRepPath& path
         const ViewModeSwitch withoutOutlines(_render, Outlines);
         const ViewModeSwitch withShading(_render, Shading, 1);
         _render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlighted, 1);
-        if (_render.IsDrawable(GetFaceLook(i)))
+        if (_render.IsDrawable(look))
             DrawAsWire(_render, [&] { face->Draw(_render); });
     } else if (inDepth && !_picks)
-        FillOverScene(_render, isFurtive, [&] { FillFace(*face, GetFaceLook(i)); });
+        FillOverScene(_render, isFurtive, [&] { FillFace(*face, look); });
     else if (!isFurtive || inDepth)
         asSurface();
 }

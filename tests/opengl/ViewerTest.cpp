@@ -1,5 +1,6 @@
 #include "Boxes.h"
 
+#include "clipping/QRTVisClippingFilter.h"
 #include "environments/QRTVisAdvancedHighlightData.h"
 #include "foundation/QRTRepPath.h"
 #include "images/QRTPixelImage.h"
@@ -17,6 +18,7 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
+#include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTCharacterFont.h"
 #include "support/QRTGraphicWindow.h"
@@ -78,6 +80,15 @@ struct SceneInAViewer : testing::Test
             QRTRef<QRTPixelImage>::Take(viewer->GetSupport()->GrabPixelImage(0, 0, Width, Height, nullptr, 0));
         const unsigned char* const pixels = image->GetPixelsToRead();
         return {pixels, pixels + Width * Height * 3};
+    }
+
+    int CountChanged(const std::vector<unsigned char>& before) const
+    {
+        const std::vector<unsigned char> now = GetPicture();
+        int count = 0;
+        for (std::size_t i = 0; i < now.size(); i += 3)
+            count += !std::equal(&now[i], &now[i] + 3, &before[i]);
+        return count;
     }
 
     int CountRed() const
@@ -759,6 +770,77 @@ TEST_F(SceneInAViewer, WhatIsSelectedByAPathIsFilledWhereThatIsWanted)
         }
         scene->RemoveChild(*body);
         body->Destroy();
+    }
+}
+
+/// A screw in a ship: what lies in it stays hidden.
+TEST_F(SceneInAViewer, DetailsOfHugeModelsShowNoLinesBehindFaces)
+{
+    constexpr float Far = 3e5f;
+    const auto add = [&](const QRTMathVectorf& place, float size) {
+        QRT3DRep* const box = Boxes::MakePackedBoxOf({size, size, size});
+        box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f * size, 0));
+        auto* const placed = new QRT3DBagRep;
+        placed->SetMatrix(QRT4x4Matrix(place));
+        placed->AddChild(*box);
+        scene->AddChild(*placed);
+    };
+    add({0, 0, 0}, 1);
+    add({0, 0, 0.5f}, 0.5f);
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    viewer->SetViewMode(QRTViewMode::HidingFaces | QRTViewMode::Edges, 1);
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    camera.SetProjectionType(QRTParallelProjection);
+    camera.Set({0, 0, 50}, {0.1f, 0.1f, -1}, {0, 1, 0});
+    const auto draw = [&] {
+        viewer->ReframeOn(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+        viewer->GetSupport()->Draw();
+    };
+    draw();
+    const std::vector<unsigned char> alone = GetPicture();
+    add({Far / 10, 0, Far}, 1);
+    add({Far / 10, 0, -Far}, 1);
+    draw();
+    EXPECT_LT(CountChanged(alone), 20);
+}
+
+/// The cut in front of it is none of its own.
+TEST_F(SceneInAViewer, ASelectedFaceStaysBehindTheCutOfItsPart)
+{
+    const float origin[] = {0, 0, 0}, kept[] = {0, 0, -1};
+    const int unused = 0;
+    auto* const cut = new QRT3DFilterBagRep;
+    cut->AddFilter(QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, origin, kept, &unused)).Get());
+    scene->AddChild(*cut);
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    viewer->SetViewMode(QRTViewMode::Shading, 1);
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    camera.Set({30, -40, 50}, {-30, 40, -50}, {0, 0, 1});
+    for (QRT3DRep* const box : {Boxes::MakeStoredBox(), Boxes::MakePackedBox()}) {
+        box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+        cut->AddChild(*box);
+        viewer->Reframe();
+        viewer->GetSupport()->Draw();
+        const std::vector<unsigned char> before = GetPicture();
+        for (int face = 0; face < 6; ++face) {
+            const auto path = QRTMake<QRTRepPath>(&camera);
+            for (const QRTRep* const rep : std::initializer_list<const QRTRep*>{scene, cut, box})
+                path->AddRep(*rep);
+            ::list<int> faces;
+            faces.Append(&face);
+            path->SetSubElementList(faces);
+            path->SetPSOFaceZ(1);
+            auto* const selected = new QRTVizBasePathElementRep(path.Get(), 0);
+            selected->SetHighlightMode(1, 0);
+            camera.AddRepForHighlight(selected);
+            viewer->GetSupport()->Draw();
+            const bool isSeen = face == 2 || face == 5; // in front, and at the right
+            const int changed = CountChanged(before);   // a few pixels along the border
+            EXPECT_TRUE(isSeen ? changed > 500 : changed < 100) << face << ": " << changed;
+            EndHighlight(selected);
+        }
+        cut->RemoveChild(*box);
+        box->Destroy();
     }
 }
 
