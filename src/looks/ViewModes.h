@@ -8,8 +8,8 @@
 namespace QRTViewMode {
 
 enum Bit : int {
-    Shading = 0x1, ///< faces
-    Edges = 0x2,
+    Shading = 0x1,        ///< faces
+    Edges = 0x2,          ///< without faces and outlines, bodies that have none show their triangles
     Outlines = 0x4,       ///< of round shapes, from where one looks
     Materials = 0x8,      ///< and their textures
     WithoutHidden = 0x10, ///< lines alone; what lies behind faces is computed, and left out

@@ -54,7 +54,7 @@ public:
 
     const QRTMathPointf& GetIntersection() const { return _intersection; }
     void SetIntersection(const QRTMathPointf& point) { _intersection = point; }
-    const QRTMathDirectionf& GetNormal() const { return _normal; }
+    const QRTMathDirectionf& GetNormal() const { return _normal; } ///< the triangle's, a round face's by QRTPickNormal
     const QRTMathDirectionf& GetTangent() const { return _common->tangent ? *_common->tangent : _normal; }
     void SetNormal(const QRTMathDirectionf& normal);
     void SetTangent(const QRTMathDirectionf& tangent);

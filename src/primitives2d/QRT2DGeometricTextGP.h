@@ -60,6 +60,7 @@ public:
         int first, last;
         std::vector<QRTMathPoint2Df> base, top;
     };
+    /// From a to b along the text, and from c to d above its place: clicks find all of that, not its strokes alone.
     void SetApplicativePickingRectangle(float a, float b, float c, float d);
     void ResetApplicativePickingRectangle();
     const ApplicativeMetrics* GetApplicativeMetrics() const { return _applicativeMetrics.get(); } ///< null: none

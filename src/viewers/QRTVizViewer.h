@@ -368,7 +368,7 @@ public:
     int GetTransparencyMode() const;
     void SetAntiAliasingMode(int mode); ///< QRTSupport tells it from the other ways to smooth edges
     int GetAntiAliasingMode() const;
-    void SetStaticQuality(float sag, int pixels);
+    void SetStaticQuality(float sag, int pixels); ///< parts whose radius is smaller are left out; 0: none
     void GetStaticQuality(float& sag, int& pixels) const;
     void SetDynamicQuality(float sag, int pixels); ///< while the view moves
     void GetDynamicQuality(float& sag, int& pixels) const;
