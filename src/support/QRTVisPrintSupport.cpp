@@ -73,19 +73,36 @@ QRTRef<VisSupportData> QRTVisPrintSupport::TakeData(const QRTSupport& support)
     return data;
 }
 
+/// A drawing has its scale in millimetres of the paper, as it has it in those of the screen.
+static void KeepScales(VisSupportData& data, float paperPixel)
+{
+    const ::list<QRTViewpoint> viewpoints = data.GetListOfViewpoint();
+    for (QRTViewpoint* const viewpoint : viewpoints) {
+        if (viewpoint->Is3D() || viewpoint->GetWindowFit() || IsBackground(*viewpoint) ||
+            static_cast<QRT2DViewpoint*>(viewpoint)->GetZoomType() != QRTZoomPhysical)
+            continue;
+        QRTViewpoint* const scaled = viewpoint->FullClone(); // this one is the window's
+        scaled->SetZoom(viewpoint->GetZoom() / (paperPixel * data.GetMMInSupportUnit()));
+        data.ReplaceViewpoint(viewpoint, scaled);
+        viewpoint->Release();
+    }
+}
+
 /// As if the window had that size.
-static void SetPage(VisSupportData& data, float width, float height)
+static void SetPage(VisSupportData& data, float width, float height, float paperPixel)
 {
     QRTMathPoint2Df window;
     data.GetWidthAndHeight(window.x, window.y);
     data.SetWidthAndHeight(width, height);
+    if (paperPixel > 0)
+        KeepScales(data, paperPixel);
     CoverPage(data, window, {width, height});
 }
 
 QRTPixelImage* QRTVisPrintSupport::GeneratePicture(QRTSupport& support, unsigned width, unsigned height)
 {
     const QRTRef<VisSupportData> data = TakeData(support);
-    SetPage(*data, static_cast<float>(width), static_cast<float>(height));
+    SetPage(*data, static_cast<float>(width), static_cast<float>(height), _paperPixel);
     return Draw(data, 1, nullptr);
 }
 
@@ -107,7 +124,7 @@ bool QRTVisPrintSupport::GeneratePicture(QRTSupport& support, QRTPixelImage* ima
         _isTransparent = image->GetFormat() == QRTPixelsRGBA;
 
     const QRTRef<VisSupportData> data = TakeData(support);
-    SetPage(*data, static_cast<float>(width), static_cast<float>(height));
+    SetPage(*data, static_cast<float>(width), static_cast<float>(height), _paperPixel);
     const auto picture = QRTRef<QRTPixelImage>::Take(Draw(data, 1, image));
 
     _tilingSize = tilingSize;

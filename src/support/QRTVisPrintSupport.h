@@ -39,7 +39,8 @@ public:
     void SetPaperPixel(float millimetres) { _paperPixel = millimetres; }
 
     // The caller's; null: it can't be made
-    /// As if the support had that size: a drawing keeps its scale, and more is seen round it.
+    /// As if the support had that size: a drawing keeps its scale, and more is seen round it. With a paper pixel it has that
+    /// scale on the paper: at a zoom of 0.1 three metres are 300 mm long there.
     QRTPixelImage* GeneratePicture(QRTSupport& support, unsigned width, unsigned height);
     /// The support itself, larger: lines and letters grow along, unless it is for paper.
     QRTPixelImage* GeneratePicture(QRTSupport& support, float zoom);

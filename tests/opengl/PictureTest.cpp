@@ -23,10 +23,12 @@
 #include "tessellation/QRTSurfacicRep.h"
 #include "viewers/QRTViz2DViewer.h"
 #include "viewers/QRTViz3DViewer.h"
+#include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
 #include <set>
 #include <vector>
@@ -236,6 +238,42 @@ TEST(PicturesOfADrawing, HaveTheirMillimetresOnPaper)
         sheet.RemoveChild(*rep);
         rep->Destroy();
     }
+}
+
+/// A page of a given size shows at 1:10 what the window does.
+TEST(PicturesOfADrawing, KeepTheirScaleOnPaper)
+{
+    constexpr float PixelSize = 0.1f, Length = 300;
+    QRT2DLineRep line(QRTMathPoint2Df(0, 0), QRTMathPoint2Df(Length, 0));
+    const auto viewer = QRTMake<QRTViz2DViewer>("Plan", 100, 80);
+    viewer->AddRep(&line);
+    viewer->Create(nullptr);
+    QRT2DViewpoint& view = *viewer->GetMain2DViewpoint();
+    view.SetOrigin(QRTMathPoint2Df(Length / 2, 0));
+    view.SetZoom(0.1f);
+    QRTVisPrintSupport printer;
+    printer.SetWhiteBackgroundMode(1);
+    printer.SetPaperPixel(PixelSize);
+    const auto measure = [](const QRTPixelImage& page) {
+        int inked = 0;
+        for (unsigned x = 0; x < 500; ++x) {
+            unsigned darkest = 255;
+            for (unsigned y = 35; y < 45; ++y) {
+                unsigned red = 255;
+                page.GetColorAtPixel(x, y, &red, nullptr, nullptr, nullptr);
+                darkest = std::min(darkest, red);
+            }
+            inked += darkest < 128;
+        }
+        return static_cast<float>(inked) * PixelSize;
+    };
+    const auto page = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(*viewer->GetSupport(), 500u, 80u));
+    EXPECT_NEAR(measure(*page), Length / 10, 3 * PixelSize);
+    const auto own = QRTMake<QRTPixelImage>(500, 80, QRTPixelsRGB);
+    EXPECT_TRUE(printer.GeneratePicture(*viewer->GetSupport(), own.Get()));
+    EXPECT_NEAR(measure(*own), Length / 10, 3 * PixelSize);
+    EXPECT_EQ(view.GetZoom(), 0.1f) << "the window stays as it is";
+    viewer->RemoveRep(&line);
 }
 
 // With all that ambiances have: a mirror in the ground, shadows, shaded corners and glow.
