@@ -12,7 +12,8 @@
 /// and tangent stand in the frame of that piece; the matrix leads from there to the world.
 ///
 /// Corners and sides in the window win over the place under the cursor, also those of a face's triangles. Whoever measures
-/// surfaces picks with a window of 0.01 pixels, and gets that place.
+/// surfaces picks with a window of 0.01 pixels, and gets that place. In drawings a hit always tells the place under the
+/// cursor, also where a line or its end lies beside it.
 class QRTPickPath : public QRTRepPath
 {
 public:
