@@ -3,7 +3,8 @@
 #include "primitives2d/QRT2DArcCircleGP.h"
 #include "reps2d/QRT2DArcEllipseRep.h"
 
-/// An arc of a circle in a drawing, or the area that it bounds.
+/// An arc of a circle in a drawing, or the area that it bounds. Its sides follow the settings for accuracy, not the zoom: for
+/// small holes that users look at closely ask for a fine one, which has 400 a turn.
 class QRT2DArcCircleRep : public QRT2DArcEllipseRep
 {
     QRTDeclareClass(QRT2DArcCircleRep, QRT2DRep)
