@@ -244,15 +244,6 @@ void PassDrawing::CoverWideLines(Picture& picture)
     ForgetDepths();
 }
 
-/// Outlines lie beside the parts, and steep surfaces may cover all that lies under them.
-void PassDrawing::StepLater(bool on, bool haveOutlines)
-{
-    constexpr float Steep = 1.5f, Never = 1e9f;
-    _stepsLater = on;
-    _view.mostStep[1] = haveOutlines ? Never : Steep;
-    _viewChanged = true;
-}
-
 void PassDrawing::NoteSteps(Picture& picture, ScreenQuad& quad)
 {
     if (!_stepsLater || _notesSteps)

@@ -75,7 +75,7 @@ public:
     void StandOnFaces(Picture& picture);
     void EndStream();
     // Whether surfaces of the scene step back together, before something lies on them; see Picture. Or at once, each for itself
-    void StepLater(bool on, bool haveOutlines);         ///< in this view
+    void StepLater(bool on) { _stepsLater = on; }       ///< in this view
     void NoteSteps(Picture& picture, ScreenQuad& quad); ///< of this stream; call it before the first one
     void StepBack(Picture& picture, ScreenQuad& quad);  ///< the same for what lies on them
     /// Its surfaces step back once more, together with those that come.

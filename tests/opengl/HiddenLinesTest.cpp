@@ -90,20 +90,16 @@ protected:
     bool HasInk(const QRTMathPointf& point, int reach = 1) const { return GetInk(point, reach) != White; }
     unsigned GetInk(const QRTMathPointf& point, int reach = 1) const ///< 0xRRGGBB
     {
-        const std::vector<unsigned> colours = GetColors(point, reach);
-        const auto ink = std::ranges::find_if(colours, [](unsigned colour) { return colour != White; });
-        return ink != colours.end() ? *ink : White;
-    }
-    std::vector<unsigned> GetColors(const QRTMathPointf& point, int reach = 1) const ///< of all pixels around
-    {
         QRTMathPoint2Df pixel;
         view.ComputePixelFromModel(point, pixel, Size, Size, support->GetMMInSupportUnit(), 1);
-        std::vector<unsigned> colours;
         for (int dy = -reach; dy <= reach; ++dy)
-            for (int dx = -reach; dx <= reach; ++dx)
-                colours.push_back(
-                    GetColor(static_cast<unsigned>(pixel.x) + dx, Size - 1 - static_cast<unsigned>(pixel.y) + dy));
-        return colours;
+            for (int dx = -reach; dx <= reach; ++dx) {
+                const unsigned colour =
+                    GetColor(static_cast<unsigned>(pixel.x) + dx, Size - 1 - static_cast<unsigned>(pixel.y) + dy);
+                if (colour != White)
+                    return colour;
+            }
+        return White;
     }
     unsigned GetColor(unsigned x, unsigned y) const ///< 0xRRGGBB
     {
@@ -411,14 +407,13 @@ TEST_F(HiddenLinePictures, OutlinePinsWholeAlongTheirAxis)
         const float angle = 2 * std::numbers::pi_v<float> * side / Sides;
         return QRTMathPointf(Radius * std::cos(angle), Radius * std::sin(angle), z);
     };
-    std::vector<float> points = {0, 0, -4, 0, 0, 10}, foot;
+    std::vector<float> points = {0, 0, -4, 0, 0, 4};
     std::vector<int> triangles;
     for (int i = 0; i < Sides; ++i) {
         for (const float z : {-4.f, 1.f}) {
             const QRTMathPointf point = at(static_cast<float>(i), z);
             points.insert(points.end(), {point.x, point.y, point.z});
         }
-        foot.insert(foot.end(), points.end() - 6, points.end() - 3);
         const int low = 3 * (2 + 2 * i), next = 3 * (2 + 2 * ((i + 1) % Sides)), up = 3;
         triangles.insert(triangles.end(), {0, next, low, low, next, next + up, low, next + up, low + up, //
                                            up, low + up, next + up});
@@ -430,7 +425,6 @@ TEST_F(HiddenLinePictures, OutlinePinsWholeAlongTheirAxis)
                                                          triangles.data(), static_cast<int>(triangles.size() / 3),
                                                          nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5),
                                          solid);
-    pin->AddGP(new QRT3DLineGP(foot.data(), Sides, 1, QRT3DLineGP::Polyline), Boxes::edgeLook);
     pin->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 5, 0));
     view.RemoveRep(box);
     view.AddRep(pin);
@@ -442,11 +436,6 @@ TEST_F(HiddenLinePictures, OutlinePinsWholeAlongTheirAxis)
     for (int i = 0; i < 10 * Sides; ++i)
         gaps += !HasInk(at(static_cast<float>(i) / 10, 1));
     EXPECT_EQ(gaps, 0);
-    support->SetViewMode(AnyForm, 0);
-    Draw(Shading | Edges);
-    for (int i = 0; i < 10 * (Sides - 1); ++i)
-        gaps += !std::ranges::count(GetColors(at(static_cast<float>(i) / 10, -4)), Boxes::edgeLook.GetColorWord() >> 8);
-    EXPECT_EQ(gaps, 0) << "at the foot";
     view.RemoveRep(pin);
     pin->Destroy();
     view.AddRep(box);

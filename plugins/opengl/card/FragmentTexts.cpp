@@ -268,9 +268,7 @@ void main()
 #ifdef StepsLater
     const float Unit = 6e-8;
     float rise = max(abs(dFdx(gl_FragCoord.z)), abs(dFdy(gl_FragCoord.z)));
-    float width = abs(projection[2][2] - (2 * gl_FragCoord.z - 1) * projection[2][3]) / (abs(projection[0][0]) * target.x);
-    float way = min(offset.x * rise + offset.y * Unit, mostStep.x);
-    later = vec4(rise > mostStep.y * width ? -way : way, 0, 0, 1);     // below 0: see ScreenQuad
+    later = vec4(min(offset.x * rise + offset.y * Unit, mostStep.x), 0, 0, 1);
 #endif
 #if defined(Lit) || defined(MadeCoordinates)
     vec3 lie = cross(dFdx(point.eye), dFdy(point.eye));           // turned to who looks

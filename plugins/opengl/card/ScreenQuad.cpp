@@ -51,26 +51,15 @@ const char* const StepBackText = R"(
 #ifdef Samples
 uniform sampler2DMS depths, steps;
 uniform int sampleNumber;
-#define Get(picture, place) texelFetch(picture, place, sampleNumber).r
+#define Get(picture) texelFetch(picture, ivec2(gl_FragCoord.xy), sampleNumber).r
 #else
 uniform sampler2D depths, steps;
-#define Get(picture, place) texelFetch(picture, place, 0).r
+#define Get(picture) texelFetch(picture, ivec2(gl_FragCoord.xy), 0).r
 #endif
-/// A steep surface, such as the rounded top of a pin, may end right above an edge at its foot. Half of that would lie under it:
-/// in the last pixels lines pass that do so beside them.
 void main()
 {
-    const float Jump = 2;                // more than a surface takes that goes on
-    ivec2 here = ivec2(gl_FragCoord.xy);
-    float depth = Get(depths, here), step = Get(steps, here), farthest = depth - Jump * step;
-    int i = step < 0 ? 0 : 4;            // steep ones have theirs below 0
-    do {
-        float beside = Get(depths, here + (i < 2 ? ivec2(2 * i - 1, 0) : ivec2(0, 2 * i - 5)));
-        if (i < 4 && beside > farthest)
-            depth = farthest = beside;
-    } while (++i < 4);
     const float Finest = 16777216;       // of a whole number of them a kept scene gets back where it was drawn
-    gl_FragDepth = min(depth + round(abs(step) * Finest) / Finest, 1);
+    gl_FragDepth = min(Get(depths) + round(Get(steps) * Finest) / Finest, 1);
 }
 )";
 
