@@ -23,6 +23,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <random>
 #include <vector>
 
@@ -128,8 +129,8 @@ QRT3DBagRep* MakeScene(const std::vector<Filter>& filters, bool isMirrored, bool
     return top;
 }
 
-/// One of six, with its edges.
-void AddSide(QRT3DCustomRep& box, int side, const QRTMathVectorf& size, float y, const QRTGraphicAttributeSet& edgeLook)
+/// One of six.
+QRT3DFaceGP* AddFace(QRT3DCustomRep& box, int side, const QRTMathVectorf& size, float y)
 {
     const std::array<float, 24> vertices = Boxes::GetVertices(size);
     float points[12];
@@ -138,11 +139,17 @@ void AddSide(QRT3DCustomRep& box, int side, const QRTMathVectorf& size, float y,
         points[3 * k + 1] += y;
     }
     constexpr int strip[] = {0, 3, 6, 9}, length = 4;
-    int border[] = {0, 3, 9, 6, 0};
     auto* const face = new QRT3DFaceGP(points, 12, Boxes::normals[side], 3, nullptr, 0, strip, 1, &length, nullptr, 0,
                                        nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
     box.AddGP(face, Boxes::faceLook);
-    box.AddGP(new QRT3DEdgeGP(face, nullptr, border, 5), edgeLook);
+    return face;
+}
+
+/// … with its edges.
+void AddSide(QRT3DCustomRep& box, int side, const QRTMathVectorf& size, float y, const QRTGraphicAttributeSet& edgeLook)
+{
+    int border[] = {0, 3, 9, 6, 0};
+    box.AddGP(new QRT3DEdgeGP(AddFace(box, side, size, y), nullptr, border, 5), edgeLook);
 }
 
 } // namespace
@@ -664,6 +671,39 @@ TEST(CutSolids, HaveABorderWhereLinesAreShown)
                 EXPECT_GT(getRed(6), 0.9 * face);
                 scene->Destroy();
             }
+}
+
+/// As a spoke that is cut along its axis, where its walls meet: of less than a pixel its border is all that shows.
+TEST(CutSolids, HaveABorderWithoutGapsHoweverThinTheyAre)
+{
+    int gaps = 0;
+    for (int step = 0; step < 10; ++step) {
+        auto* const rod = new QRT3DCustomRep;
+        for (int side = 0; side < 6; ++side)
+            AddFace(*rod, side, {1.9f, 0.02f, 0.03f}, 0);
+        rod->SetBoundingElement(QRT3DBoundingSphere({}, 10, 0));
+        auto* const placed = new QRT3DBagRep; // on its edge, and slanted
+        const float turn = 0.03f + 0.05f * static_cast<float>(step), c = std::cos(turn), s = std::sin(turn);
+        const float half = std::sqrt(0.5f);
+        placed->SetMatrix(QRT4x4Matrix(QRTMathVectorf(c, 0, -s), QRTMathVectorf(half * s, half, half * c),
+                                       QRTMathVectorf(half * s, -half, half * c), QRTMathVectorf()));
+        placed->AddChild(*rod);
+        auto* const scene = new QRT3DFilterBagRep;
+        scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+        scene->AddChild(*placed);
+        const Pixels pixels = Draw(*scene, {0.3f, 1, -0.2f}, QRTPerspectiveProjection, QRTViewMode::Edges);
+        scene->Destroy();
+        std::vector<int> columns;
+        for (int x = 0; x < Size; ++x)
+            for (int y = 0; y < Size; ++y)
+                if (!std::equal(&pixels[0], &pixels[3], &pixels[3 * (y * Size + x)])) {
+                    columns.push_back(x);
+                    break;
+                }
+        ASSERT_GT(columns.size(), Size / 2u);
+        gaps += columns.back() - columns.front() + 1 - static_cast<int>(columns.size());
+    }
+    EXPECT_EQ(gaps, 0);
 }
 
 /// Black ones would cut selected parts to pieces.

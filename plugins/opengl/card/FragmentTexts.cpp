@@ -332,8 +332,7 @@ void main()
             ivec2 beside = clamp(ivec2(gl_FragCoord.xy) + ivec2(i % 3, i / 3) - 1, ivec2(0), textureSize(tops, 0) - 1);
             caps += int(texelFetch(tops, beside, 0).r == own);
         }
-        if (caps < 2)
-            discard;
+        isCovered = isCovered || caps < 2; // faces hide it then, but of a thin wire nothing else may show
         before = 0;
     }
     gl_FragDepth = min(gl_FragCoord.z + (isCovered ? Behind : 0) + before * Turn, Farthest);
