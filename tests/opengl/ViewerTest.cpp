@@ -154,7 +154,7 @@ private:
 
 } // namespace
 
-/// They lie in one plane, or nearly so where a shaft fills its bore. Rows of pixels meet the round glass once.
+/// They lie in one plane, as where parts stand on each other. Rows of pixels meet the round glass once.
 TEST_F(SceneInAViewer, GlassCoversEvenlyWhatItTouches)
 {
     const auto addDisc = [this](float radius, int corners, float z, int red, int blue, int alpha) {
@@ -182,41 +182,42 @@ TEST_F(SceneInAViewer, GlassCoversEvenlyWhatItTouches)
         return disc;
     };
     addDisc(118, 200, 0, 255, 0, 255);
+    const QRTRep* const glass = addDisc(110, 133, 0, 0, 255, 120);
     viewer->SetViewMode(QRTViewMode::AnyForm, 0);
     viewer->SetViewMode(QRTViewMode::Shading, 1);
     viewer->GetSupport()->DisableLighting(1);
-    for (const float z : {0.f, -0.05f}) {
-        QRT3DRep* const glass = addDisc(110, 133, z, 0, 255, 120);
-        int ofGlass = 0, uneven = 0;
-        for (int turn = 0; turn < 12; ++turn) {
-            const float angle = 0.5f * static_cast<float>(turn), x = std::cos(angle), y = std::sin(angle);
-            viewer->GetMain3DViewpoint()->Set(QRTMathPointf(500 * x, 500 * y, 150), QRTMathDirectionf(-x, -y, -0.3f),
-                                              QRTMathDirectionf(0, 0, 1));
-            viewer->Reframe();
-            viewer->GetSupport()->Draw();
-            const std::vector<unsigned char> picture = GetPicture();
-            const auto isGlass = [&](int i) { return picture[3 * i + 1] == 0 && picture[3 * i + 2] > 80; };
-            for (int row = 0; row < Height; ++row) {
-                int changes = 0;
-                for (int i = row * Width + 1; i < (row + 1) * Width; ++i) {
-                    ofGlass += isGlass(i);
-                    changes += isGlass(i) != isGlass(i - 1);
-                }
-                uneven += changes > 2;
+    int ofGlass = 0, uneven = 0;
+    for (int turn = 0; turn < 12; ++turn) {
+        const float angle = 0.5f * static_cast<float>(turn), x = std::cos(angle), y = std::sin(angle);
+        viewer->GetMain3DViewpoint()->Set(QRTMathPointf(500 * x, 500 * y, 150), QRTMathDirectionf(-x, -y, -0.3f),
+                                          QRTMathDirectionf(0, 0, 1));
+        viewer->Reframe();
+        viewer->GetSupport()->Draw();
+        const std::vector<unsigned char> picture = GetPicture();
+        const auto isGlass = [&](int i) { return picture[3 * i + 1] == 0 && picture[3 * i + 2] > 80; };
+        for (int row = 0; row < Height; ++row) {
+            int changes = 0;
+            for (int i = row * Width + 1; i < (row + 1) * Width; ++i) {
+                ofGlass += isGlass(i);
+                changes += isGlass(i) != isGlass(i - 1);
             }
-            if (z < 0)
-                continue;
-            QRTPickPathList hits;
-            viewer->Pick(QRTPickSimple, Width / 2 + 5, Height / 2 + 3, 4, 4, hits);
-            ASSERT_GT(hits.GetPathCount(), 1) << turn;
-            const QRTPickPath& best = *(*hits.GetPickPathList())[0];
-            EXPECT_EQ(best[best.Size() - 1], glass) << turn;
+            uneven += changes > 2;
         }
-        EXPECT_GT(ofGlass, 50000) << z;
-        EXPECT_EQ(uneven, 0) << z;
-        scene->RemoveChild(*glass);
-        glass->Destroy();
+        QRTPickPathList hits;
+        viewer->Pick(QRTPickSimple, Width / 2 + 5, Height / 2 + 3, 4, 4, hits);
+        ASSERT_GT(hits.GetPathCount(), 1) << turn;
+        const QRTPickPath& best = *(*hits.GetPickPathList())[0];
+        EXPECT_EQ(best[best.Size() - 1], glass) << turn;
     }
+    EXPECT_GT(ofGlass, 50000);
+    EXPECT_EQ(uneven, 0);
+
+    addDisc(30, 50, 0.05f, 255, 0, 255); // as thin as a sign
+    viewer->GetSupport()->Draw();
+    const std::vector<unsigned char> picture = GetPicture();
+    const unsigned char* const sign = &picture[3 * (Height / 2 * Width + Width / 2)];
+    EXPECT_GT(sign[0], 200);
+    EXPECT_EQ(sign[2], 0) << "seen through the glass that it stands on";
 }
 
 /// What is drawn over the picture goes without a trace, unless it was to stay.

@@ -152,10 +152,10 @@ void CallDrawer::ClipAtCut(bool on)
 }
 
 /// Thin triangles seen from their edge would step behind all that they cover. Cards move corners by parts of a pixel, and with them
-/// faces that lie in one plane: as much is enough to come ahead. A shaft reaches out of its bore where that has other corners.
+/// faces that lie in one plane: as much is enough to come ahead.
 void CallDrawer::Step(bool on)
 {
-    constexpr float Ahead = -1.f / 64, Unit = 6e-8f, Pixels = 0.5f;
+    constexpr float Ahead = -1.f / 64;
     const bool isAhead = _manner.steps == Steps::Ahead;
     on = on && !_manner.isCapping; // of parts that touch each other the nearest back is wanted
     on = on && (isAhead || _manner.offsetFactor != 0 || _manner.offsetUnits != 0);
@@ -166,8 +166,7 @@ void CallDrawer::Step(bool on)
         (on ? glEnable : glDisable)(shown);
     if (!on)
         return;
-    const float factor = isAhead ? Ahead : _manner.offsetFactor,
-                units = isAhead ? -Pixels * _manner.pixelDepth / Unit : _manner.offsetUnits;
+    const float factor = isAhead ? Ahead : _manner.offsetFactor, units = isAhead ? 0 : _manner.offsetUnits;
     if (_offsetWithin)
         _offsetWithin(factor, units, isAhead ? -_manner.mostStep : _manner.mostStep);
     else

@@ -34,7 +34,6 @@ public:
         bool coversBlurred = false;              ///< lines, by a pixel more
         float offsetFactor = 0, offsetUnits = 0; ///< by which surfaces step back …
         float mostStep = 0;                      ///< … at most
-        float pixelDepth = 0;                    ///< how deep the farthest pixel is, if that is as much as it is wide
         Steps steps = Steps::AtOnce;
 
         bool TellsSolids() const;                      ///< apart, by their CutOrder

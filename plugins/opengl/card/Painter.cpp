@@ -259,18 +259,14 @@ std::uint32_t Painter::GetViewKind() const
     return kind;
 }
 
-/// Of the whole depth: what is as deep as a pixel is wide, at -1 the nearest one, at 1 the farthest.
-static float GetPixelDepth(const View& view, float depth)
-{
-    const float* const projection = view.projection;
-    return std::abs(projection[10] - depth * projection[11]) / (std::abs(projection[0]) * view.target[0]);
-}
-
 /// Of the whole depth. Steep faces must step back far enough for their edges, also in small pictures.
 static float GetMostStep(const View& view)
 {
     constexpr float Least = 0.01f, Most = 0.05f, Pixels = 12;
-    return std::clamp(Pixels * GetPixelDepth(view, -1), Least, Most);
+    const float* const projection = view.projection;
+    const float pixel =
+        std::abs(projection[10] + projection[11]) / (std::abs(projection[0]) * view.target[0]); // the nearest one
+    return std::clamp(Pixels * pixel, Least, Most);
 }
 
 void Painter::UploadView()
@@ -326,7 +322,6 @@ void Painter::Flush()
         _manner.viewKind = GetViewKind();
         const CallDrawer::Staged staged = Send();
         _manner.mostStep = GetMostStep(_view);
-        _manner.pixelDepth = GetPixelDepth(_view, 1);
         _drawer.Begin(_manner, staged);
         if (_manner.isCapping) {
             DrawForCap();
