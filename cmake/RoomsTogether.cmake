@@ -15,6 +15,7 @@ function(qrt_compile_rooms_together target)
         if(file IN_LIST alone)
             continue()
         endif()
+        cmake_path(RELATIVE_PATH folder BASE_DIRECTORY ${PROJECT_SOURCE_DIR})   # so that the compiler cache serves all working trees
         string(MAKE_C_IDENTIFIER ${folder} room)
         list(APPEND ${room} ${source})
         list(LENGTH ${room} count)
