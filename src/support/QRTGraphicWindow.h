@@ -187,7 +187,7 @@ private:
     };
     struct DeferredMove
     {
-        int x, y, held;
+        int x, y;
     };
     struct Input;  // the events that it sends, each filled again for every input of its kind
     struct Frames; // the same for frames

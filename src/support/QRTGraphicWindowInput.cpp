@@ -45,6 +45,13 @@ void SetModifier(QRTDevice* device, std::uint32_t modifier, bool isHeld)
         input->modifiers = isHeld ? input->modifiers | modifier : input->modifiers & ~modifier;
 }
 
+/// For devices in whose window the mouse is, while another one may have the keyboard.
+void NoteModifiers(bool isControlHeld, bool isShiftHeld)
+{
+    QRTMouseDevice::_sModifier =
+        (isControlHeld ? QRTDeviceEvent::Control : 0) | (isShiftHeld ? QRTDeviceEvent::Shift : 0);
+}
+
 } // namespace
 
 void QRTGraphicWindow::AddDevice(QRTDevice* device)
@@ -72,6 +79,7 @@ void QRTGraphicWindow::HandleMouseButtonEvent(int button, unsigned held, int kin
     const QRTRef<QRTGraphicWindow> self(this); // subscribers may give up the window
     CancelDelayedCall(std::exchange(_longPressCall, 0));
     CancelDelayedCall(std::exchange(_mouseMoveCall, 0));
+    NoteModifiers(held & QRTHeld::Control, held & QRTHeld::Shift);
     if (_longMouseMode)
         _longPressCall = SetDelayedCall(LongPressTime, this, &QRTGraphicWindow::OnTimer);
     for (QRTDevice* const device : {_mouse.Get(), _keyboard.Get()}) {
@@ -201,8 +209,7 @@ void QRTGraphicWindow::HandleMouseMove(int x, int y, int held, int drawing, int 
     const QRTRef<QRTGraphicWindow> self(this);
     Input& input = *_input;
     const int mark = _sendsWhenDrawing ? 0 : drawing;
-    QRTMouseDevice::_sModifier =
-        (held & WithControl ? QRTDeviceEvent::Control : 0) | (held & WithShift ? QRTDeviceEvent::Shift : 0);
+    NoteModifiers(held & WithControl, held & WithShift);
     SetModifier(_mouse.Get(), QRTDeviceEvent::Alt, IsHeld(QRTKey::Alt));
     CancelDelayedCall(std::exchange(_mouseMoveCall, 0));
 
@@ -224,7 +231,7 @@ void QRTGraphicWindow::HandleMouseMove(int x, int y, int held, int drawing, int 
         if (now - std::exchange(_lastMove, now) < speed)
             motion.mayElect = 0;
         if (!motion.mayElect || mark) {
-            _deferredMove = {x, y, held};
+            _deferredMove = {x, y};
             _mouseMoveCall = SetDelayedCall(std::max(speed, PartOfAFrame), this, &QRTGraphicWindow::OnTimerMouseMove);
         }
     }
@@ -272,13 +279,16 @@ void QRTGraphicWindow::RepeatMoveThatElectedNothing()
     SendDeviceAction(motion);
 }
 
+/// No button was held then. Of the keys those count that are held now.
 void QRTGraphicWindow::OnTimerMouseMove(void*)
 {
     const DeferredMove move = _deferredMove;
-    if (_area->IsDrawing() && !_sendsWhenDrawing)
+    if (_area->IsDrawing() && !_sendsWhenDrawing) {
         _mouseMoveCall = SetDelayedCall(PartOfAFrame, this, &QRTGraphicWindow::OnTimerMouseMove);
-    else
-        HandleMouseMove(move.x, move.y, move.held, 0, 1);
+        return;
+    }
+    const int keys = (IsHeld(QRTKey::Control) ? WithControl : 0) | (IsHeld(QRTKey::Shift) ? WithShift : 0);
+    HandleMouseMove(move.x, move.y, keys, 0, 1);
 }
 
 /// The position as if the view under the cursor filled the window. While a button is held that is the main view of the
@@ -328,8 +338,7 @@ void QRTGraphicWindow::HandleMouseWheel(float notches)
 {
     _input->wheel.delta = notches;
     _input->wheel.device = _mouse.Get();
-    QRTMouseDevice::_sModifier = // another window may have the keyboard
-        (IsHeld(QRTKey::Control) ? QRTDeviceEvent::Control : 0) | (IsHeld(QRTKey::Shift) ? QRTDeviceEvent::Shift : 0);
+    NoteModifiers(IsHeld(QRTKey::Control), IsHeld(QRTKey::Shift));
     SetModifier(_mouse.Get(), QRTDeviceEvent::Alt, IsHeld(QRTKey::Alt));
     SendDeviceAction(_input->wheel);
 }

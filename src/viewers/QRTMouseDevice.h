@@ -56,7 +56,7 @@ public:
     MouseDeviceState GetState() const { return _state; }
     void SetCurrentEventMousePoint(float x, float y) { _mouse.position = {x, y}; }
 
-    static int _sModifier; ///< keys held when the mouse or its wheel moved last, in any window: 1 Shift, 4 Control
+    static int _sModifier; ///< keys held when the mouse did something last, in any window: 1 Shift, 4 Control
 
 protected:
     void GeneralModifiersModified(const char*, void*, QRTNotification* event, void*, int);

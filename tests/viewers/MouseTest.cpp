@@ -404,6 +404,33 @@ TEST_F(Mouse, ZoomsDrawingsWithControlAndTheWheel)
     EXPECT_GT(view.GetOrigin().y, 0);
 }
 
+/// Also where a move comes again, because it was too fast.
+TEST_F(Mouse, KeysCountWhileTheyAreHeld)
+{
+    QRTSetMouseSpeedValue(50);
+    const auto getKeys = [&] { return viewer->GetMouseVEvent()->GetDeviceEvent()->modifiers; };
+    for (const auto& [key, bit] : {std::pair(QRTKey::Control, QRTDeviceEvent::Control),
+                                   std::pair(QRTKey::Shift, QRTDeviceEvent::Shift)}) {
+        MoveTo(places[0], -30);
+        MoveTo(places[0]);
+        user->KeyDown(key);
+        user->Wheel(1);
+        EXPECT_EQ(getKeys(), bit) << key;
+        user->KeyUp(key);
+        user->Press(1);
+        EXPECT_EQ(getKeys(), 0u) << key << ", a click";
+        user->Release(1);
+
+        user->KeyDown(key);
+        MoveTo(places[0], -30);
+        MoveTo(places[0]);
+        user->KeyUp(key);
+        user->Wait(60);
+        EXPECT_EQ(getKeys(), 0u) << key << ", at rest";
+    }
+    QRTSetMouseSpeedValue(0);
+}
+
 /// What was under it before is highlighted no more, though the mouse rests.
 TEST_F(Mouse, KnowsWhatTheWheelBroughtUnderIt)
 {
