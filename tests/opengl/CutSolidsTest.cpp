@@ -382,7 +382,7 @@ TEST(CutSolids, ShowWhatIsThereWhateverOthersAre)
     constexpr int triangles[] = {0, 3, 6, 0, 6, 9};
     const auto blue = Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 40, 80, 200);
     for (const bool isVisited : {false, true})
-        for (const int boxes : {1, 2, 7}) {
+        for (const int boxes : {1, 2, 7, 8, 30}) {
             auto* const scene = new QRT3DFilterBagRep;
             scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
             const auto add = [&](QRT3DRep* rep, float radius, const QRT4x4Matrix& matrix) {
@@ -410,6 +410,46 @@ TEST(CutSolids, ShowWhatIsThereWhateverOthersAre)
                 for (const int height : {-4, 0, 4})
                     EXPECT_TRUE(IsBox(pixels, Size / 2, Size / 2 + height)) << isVisited << boxes << height << isLit;
             }
+            scene->Destroy();
+        }
+}
+
+/// Seen along y, a pin through a stack of boxes that overlap, and smaller ones that only stand behind it.
+TEST(CutSolids, ShowTheSmallestHoweverManyOverlap)
+{
+    const auto blue = Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 40, 80, 200);
+    struct Case
+    {
+        int boxes;
+        float growth; // from one to the next
+        int behind;
+    } cases[] = {{8, 0.1f, 9}, {60, 0.01f, 0}, {60, 0.0001f, 9}, {60, 0, 0}};
+    for (const auto& [boxes, growth, behind] : cases)
+        for (const bool isSmooth : {false, true}) {
+            auto* const scene = new QRT3DFilterBagRep;
+            scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+            const auto add = [&](const QRTMathVectorf& size, float y, bool isBlue) {
+                auto* const box = static_cast<QRT3DCustomRep*>(Boxes::MakeBoxByNormals(false, size));
+                for (int i = 0; isBlue && i < 6; ++i)
+                    box->SetAttribut(i, blue);
+                box->SetBoundingElement(QRT3DBoundingSphere({}, 7 * size.x, 0));
+                auto* const bag = new QRT3DBagRep;
+                bag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, y, 0)));
+                bag->AddChild(*box);
+                scene->AddChild(*bag);
+            };
+            for (int i = 0; i < boxes; ++i) {
+                if (i == boxes / 2)
+                    add({0.5f, 1, 0.5f}, 0, true);
+                const float size = 1 + growth * static_cast<float>(i);
+                add({size, size, size}, 0, false);
+            }
+            for (int i = 0; i < behind; ++i)
+                add({0.4f, 0.1f, 0.4f}, 0.5f, false);
+            const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTPerspectiveProjection, 0, true, isSmooth);
+            for (int x = Size / 2 - 4; x <= Size / 2 + 4; ++x)
+                EXPECT_FALSE(IsBox(pixels, x, Size / 2)) << boxes << growth << isSmooth << x;
+            EXPECT_TRUE(IsBox(pixels, Size / 2 + 20, Size / 2)) << boxes << growth << isSmooth;
             scene->Destroy();
         }
 }

@@ -2,7 +2,6 @@
 
 #include "opengl/card/CardContext.h"
 #include "opengl/card/Interlude.h"
-#include "opengl/card/ShaderTexts.h"
 #include "opengl/card/ShapeStore.h"
 
 #include <algorithm>
@@ -48,6 +47,13 @@ void CallDrawer::Begin(const Manner& manner, const Staged& staged)
     _staged = staged;
     _applied = {};
     glBindVertexArray(_arrays);
+}
+
+void CallDrawer::Forget()
+{
+    ClipAtCut(false);
+    glBindVertexArray(_arrays);
+    _applied = {};
 }
 
 void CallDrawer::End()
@@ -267,6 +273,8 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
         glUniform2f(program.dashes, look.pattern, look.patternRatio);
         glLineWidth(std::max(look.width, _rims.width));
     }
+    if ((kind & ProgramKind::CapCrowd) == ProgramKind::CapCrowd)
+        glUniform2i(program.orderBits, _order.known, _order.counted);
     if (kind & (ProgramKind::Rims | ProgramKind::AtEdges))
         glUniform1i(program.blackLines, !_rims.areBlack || look.isLentToLines                                  ? 0
                                         : (call.kind == Call::Cut ? call.pieces.colours : call.places.colours) ? 2

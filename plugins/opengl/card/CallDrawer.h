@@ -1,6 +1,7 @@
 #pragma once
 
 #include "opengl/card/CallList.h"
+#include "opengl/card/ShaderTexts.h"
 #include "opengl/card/ShapePrograms.h"
 
 #include <array>
@@ -55,8 +56,7 @@ public:
     ~CallDrawer();
 
     void Begin(const Manner& manner, const Staged& staged);
-    /// Others may have changed what the last call had set.
-    void Forget() { _applied = {}; }
+    void Forget(); ///< others draw meanwhile, or may have changed what the last call had set
     struct Rims
     {
         int first = 0;
@@ -64,6 +64,7 @@ public:
         float width = 1;                           ///< unless they are lent another one
     };
     void SetRims(const Rims& rims) { _rims = rims; } ///< for kinds that draw them
+    void SetOrder(OrderBits order) { _order = order; } ///< … that count a crowd
     void Draw(const Call& call, std::uint32_t side); ///< a bit of ProgramKind; 0: both
     void DrawCorners(const Shape& shape); ///< with the program in use. Places, normals, coordinates come at 0 to 2
     void End();
@@ -98,6 +99,7 @@ private:
     Applied _applied;
     std::uint32_t _usedArrays = 0; // a bit for each attribute
     Rims _rims;
+    OrderBits _order;
     bool _clipsAtCut = false;
     GLuint _arrays = 0;
     std::function<bool()> _isInterrupted;

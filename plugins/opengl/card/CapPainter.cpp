@@ -1,7 +1,5 @@
 #include "opengl/card/CapPainter.h"
 
-#include "opengl/card/ShaderTexts.h"
-
 namespace QRTInternal {
 
 namespace {
@@ -70,6 +68,42 @@ void main()
         before = depth - GetDepth(place + way * (8e-6 * length(place) / dot(plane.xyz, way)));
     gl_FragDepth = clamp(depth - before, 0, 1);
     later = vec4(before, 0, 0, 1);
+}
+)";
+
+/// Each pixel of what was counted; see OrderBits.
+const char* const CrowdText = R"(
+uniform sampler2DArray sums;
+uniform int counted;
+uniform int areMany;                     // only where they still are
+out vec2 lowest;                         // what becomes known: the order without its last bits, and these
+
+int GetCount(int part)
+{
+    float both = texelFetch(sums, ivec3(gl_FragCoord.xy, part % 8 / 4), 0)[part % 4], later = round(both / CrowdCounts);
+    return int(part < 8 ? both - later * CrowdCounts : later);
+}
+
+void main()
+{
+    const int Most = 7;                  // that HoldsCap tells apart
+    int part = 0, count = counted < 0 ? int(texelFetch(sums, ivec3(gl_FragCoord.xy, 0), 0).x) : GetCount(0);
+    while (count <= 0 && counted >= 0 && part < 15)
+        count = GetCount(++part);
+    if (areMany != 0 && count <= Most)
+        discard;
+    int order = counted < 0 ? 0 : part << counted;
+    lowest = vec2(order >> CutOrderBits, order & ((1 << CutOrderBits) - 1));
+}
+)";
+
+const char* const NothingText = R"(
+layout(location = 0) out vec4 result;
+layout(location = 1) out vec4 higherPowers;
+
+void main()
+{
+    result = higherPowers = vec4(0);
 }
 )";
 
@@ -207,26 +241,37 @@ int CapPainter::GetPlace(Target target) const
 
 // ---- drawing into pictures of its own
 
+/// Those of crowds are counted where all were.
+CapPainter::Drawing::Drawing(const CapPainter& painter, const Step& step) : Drawing(painter, step.target)
+{
+    if (step.target == Crowds)
+        glBindFramebuffer(GL_FRAMEBUFFER, painter.GetLayer(Counts).frame);
+}
+
 CapPainter::Drawing::Drawing(const CapPainter& painter, Target target)
 {
     glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &_frame);
     glGetIntegerv(GL_DEPTH_FUNC, &_depthTest);
     glBindFramebuffer(GL_FRAMEBUFFER, painter.GetLayer(target).frame);
-    if (target == Counts) {
+    if (target == Counts || target == Crowds) {
         glEnable(GL_BLEND);
         glBlendFunc(GL_ONE, GL_ONE);
-    } else {
-        glEnable(GL_DEPTH_TEST);
-        glDepthFunc(GL_LEQUAL);
     }
+    if (target != Counts) {
+        glEnable(GL_DEPTH_TEST);
+        glDepthFunc(target == Crowds ? GL_GREATER : GL_LEQUAL);
+    }
+    if (target == Crowds) // its depths are 0 where they are, and 1 elsewhere
+        glDepthMask(GL_FALSE);
     if (target != Lines)
         glEnable(GL_DEPTH_CLAMP); // what lies behind all that is seen counts too
-    if (target == Colours || target == Lines) {
+    if (target == Colours || target == Lines || target == Crowds) {
         glActiveTexture(GL_TEXTURE0 + SumTextureUnit);
         if (target == Colours)
             glBindTexture(GL_TEXTURE_2D_ARRAY, painter.GetLayer(Counts).colours);
         else
-            glBindTexture(GL_TEXTURE_2D, painter.GetLayer(Colours).depths);
+            glBindTexture(GL_TEXTURE_2D,
+                          target == Lines ? painter.GetLayer(Colours).depths : painter.GetLayer(Crowds).colours);
     }
 }
 
@@ -249,6 +294,7 @@ void CapPainter::Begin(int width, int height, std::uint32_t viewKind, const View
     const auto [planes, rims, edges, within] = view.closing;
     const bool isOutline = rims + edges > 0, isFilled = planes + edges > 0;
     const std::uint32_t bit = 1u << _sample;
+    _crowd.reset();
     for (const Target target : {Counts, Colours, Edges, Lines}) {
         if (target == Lines ? !isOutline || _outlined & bit : target == Edges ? edges == 0 : !isFilled)
             continue;
@@ -296,6 +342,11 @@ void CapPainter::MakeLayer(Target target)
         add(layer.depths, GL_DEPTH_COMPONENT32F, GL_DEPTH_COMPONENT, GL_DEPTH_ATTACHMENT);
     if (target == Colours || target == Lines)
         add(layer.colours, GL_RGBA8, GL_RGBA, GL_COLOR_ATTACHMENT0);
+    if (target == Crowds) {
+        add(layer.colours, GL_RG32F, GL_RG, GL_COLOR_ATTACHMENT0);
+        glBindFramebuffer(GL_FRAMEBUFFER, GetLayer(Counts).frame);
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, layer.depths, 0);
+    }
     if (target == Edges) {
         glDrawBuffer(GL_NONE);
         glReadBuffer(GL_NONE);
@@ -328,6 +379,73 @@ std::vector<CapPainter::Step> CapPainter::GetSteps(const View& view) const
     for (int rim = 0; rim < static_cast<int>(rims); rim += ProgramKind::RimsAtOnce)
         steps.push_back({Lines, ProgramKind::Rims, rim});
     return steps;
+}
+
+// ---- where solids are too many
+
+/// Whether there are any, after they were counted like this.
+bool CapPainter::AreMany(int counted)
+{
+    const Drawing drawing(*this, _crowd ? Crowds : Colours);
+    if (!_crowd)
+        glDisable(GL_DEPTH_TEST);
+    glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+    GLuint query, areAny = 0;
+    glGenQueries(1, &query);
+    glBeginQuery(GL_ANY_SAMPLES_PASSED, query);
+    DrawCrowds(counted, true);
+    glEndQuery(GL_ANY_SAMPLES_PASSED);
+    glGetQueryObjectuiv(query, GL_QUERY_RESULT, &areAny);
+    glDeleteQueries(1, &query);
+    return areAny != 0;
+}
+
+void CapPainter::DrawCrowds(int counted, bool areMany)
+{
+    const Program& program = Use(0, ViewText, CrowdText, "Crowds");
+    glUniform1i(program.GetPlace("counted"), counted);
+    glUniform1i(program.GetPlace("areMany"), areMany);
+    DrawPoints(GL_TRIANGLES, 3);
+}
+
+void CapPainter::MarkCrowds()
+{
+    if (!GetLayer(Crowds).frame)
+        MakeLayer(Crowds);
+    const Drawing drawing(*this, Crowds);
+    constexpr GLfloat Nothing[4] = {}, Far = 1;
+    glDepthMask(GL_TRUE);
+    glClearBufferfv(GL_COLOR, 0, Nothing);
+    glClearBufferfv(GL_DEPTH, 0, &Far);
+    glDepthFunc(GL_ALWAYS);
+    glDepthRange(0, 0);
+    DrawCrowds(-1, true);
+    glDepthRange(0, 1);
+}
+
+std::optional<CapPainter::Step> CapPainter::FindCrowd(const View& view)
+{
+    OrderBits next;
+    if (!_crowd) {
+        if (!AreMany(-1))
+            return {};
+        MarkCrowds();
+    } else if (_crowd->counted < 0) {
+        return {};
+    } else {
+        next.known = _crowd->counted;
+        next.counted = next.known > 0 && AreMany(next.known) ? std::max(next.known - OrderBits::AtOnce, 0) : -1;
+        const Drawing drawing(*this, Crowds);
+        DrawCrowds(next.known, false);
+    }
+    _crowd = next;
+    const Step step{Crowds, ProgramKind::CapCrowd | (view.closing[2] > 0 ? std::uint32_t{ProgramKind::AtEdges} : 0), 0,
+                    next};
+    const Drawing drawing(*this, step);
+    glDisable(GL_BLEND);
+    Use(0, ViewText, NothingText, "Nothing");
+    DrawPoints(GL_TRIANGLES, 3);
+    return step;
 }
 
 // ---- what is made of them

@@ -2,11 +2,13 @@
 
 #include "opengl/card/KeptState.h"
 #include "opengl/card/Program.h"
+#include "opengl/card/ShaderTexts.h"
 #include "opengl/card/View.h"
 
 #include <array>
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -17,6 +19,9 @@ namespace QRTInternal {
 /// count, for each pixel, backs less fronts, which tells how many solids hold the point where the last plane is passed, and by
 /// sums of their numbers also which ones; and once for the colour of the one that lies on top, see CutOrder. Then the planes are
 /// drawn where they stand between removed and kept space.
+///
+/// The sums tell seven solids apart. Where more of them overlap, they are counted again by the bits of their order, the
+/// highest ones first, until one knows the smallest ones, which are enough.
 ///
 /// Views with lines get the rims of the cut solids too, and the edges in which cut faces meet. They are drawn once all that hides
 /// them is there. Where lines are all that shows, cut faces have no colour. Else faces that lie in a plane leave marks among the
@@ -33,19 +38,22 @@ public:
     /// cap may lie on top of those that come now.
     void Begin(int width, int height, std::uint32_t viewKind, const View& view, int sample, bool isSame);
 
-    enum Target { Counts, Colours, Edges, Lines, TargetCount };
+    enum Target { Counts, Crowds, Colours, Edges, Lines, TargetCount };
     /// One way in which the solids are drawn, while it lives.
     struct Step
     {
         Target target;
         std::uint32_t kind; ///< of program
         int firstRim = 0;
+        OrderBits order = {}; ///< of crowds
     };
     std::vector<Step> GetSteps(const View& view) const;
+    /// Once all solids are counted: the next step where they are too many. Nothing: they are known.
+    std::optional<Step> FindCrowd(const View& view);
     class Drawing
     {
     public:
-        Drawing(const CapPainter& painter, const Step& step) : Drawing(painter, step.target) {}
+        Drawing(const CapPainter& painter, const Step& step);
         Drawing(const CapPainter& painter, Target target);
         ~Drawing();
         Drawing(const Drawing&) = delete;
@@ -73,6 +81,9 @@ private:
         GLuint frame = 0, colours = 0, depths = 0;
     };
 
+    bool AreMany(int counted);
+    void DrawCrowds(int counted, bool areMany);
+    void MarkCrowds();
     const Program& Use(std::uint32_t viewKind, const char* vertexText, const char* fragmentText, const char* name);
     void DrawPoints(GLenum mode, int count);
     void DrawSample(); ///< the whole of it
@@ -86,6 +97,7 @@ private:
     int _width = 0, _height = 0, _sample = 0;
     Layer _layers[TargetCount][MostSamples]; ///< made when they are wanted
     std::uint32_t _outlined = 0;             ///< a bit for each sample
+    std::optional<OrderBits> _crowd;         ///< how solids were counted last. Nothing: all of them by their sums
     GLuint _arrays = 0;
     std::map<std::pair<std::uint32_t, std::string_view>, Program> _programs;
 };

@@ -200,11 +200,23 @@ bool HangsInAir()
 flat in uint cutOrder;
 flat in vec4 powers[2];
 #endif
+#ifdef CapCrowd
+uniform sampler2D lowest;                // what is known of the order of the smallest one
+uniform ivec2 orderBits;                 // see OrderBits
+
+bool IsKnown(out int part)               // of the order, by which it is counted
+{
+    vec2 known = texelFetch(lowest, ivec2(gl_FragCoord.xy), 0).xy;
+    uint rest = cutOrder ^ (uint(known.x) << CutOrderBits | uint(known.y));
+    part = orderBits.y < 0 ? -1 : int(rest >> orderBits.y);
+    return rest >> orderBits.x == 0u;
+}
+#endif
 #ifdef CapColour
-uniform sampler2DArray sums;             // of the powers, of all solids that hold the point
+uniform sampler2DArray sums;             // of the powers, of solids that hold the point
 
 /// Whether this solid is one of them. Up to seven are known by these sums: their numbers are the roots of a polynomial, so that the
-/// last coefficient is 0 for the others alone. Newton's identities tell it. Where there are more, all that end there pass for them.
+/// last coefficient is 0 for the others alone. Newton's identities tell it. Where there are more, the smallest ones were counted.
 bool HoldsCap()
 {
     const int Prime = int(CutPrime), Most = 7, Turns = 1025; // more than sums reach below 0
@@ -212,7 +224,7 @@ bool HoldsCap()
     ivec4 high = ivec4(texelFetch(sums, ivec3(gl_FragCoord.xy, 1), 0) - powers[1]);
     int last = low.x + 1, k = 0;
     if (last < 1 || last > Most)
-        return last > Most;
+        return false;
     low = (low * ivec4(1, 1, -1, 1) + Prime * Turns) % Prime; // every second one is subtracted
     high = (high * ivec4(-1, 1, -1, 1) + Prime * Turns) % Prime;
     ivec4 first = ivec4(1, 0, 0, 0), others = ivec4(0); // coefficients, the last one first
@@ -433,8 +445,19 @@ void main()
 
 #ifdef Lit
 #if defined(CapCount)
-    result = turnsAway ? powers[0] : -powers[0];
-    higherPowers = turnsAway ? powers[1] : -powers[1];
+    float sign = turnsAway ? 1 : -1;
+    result = sign * powers[0];
+    higherPowers = sign * powers[1];
+#ifdef CapCrowd
+    int part;
+    if (!IsKnown(part))
+        discard;
+    if (part >= 0) {
+        vec4 count = vec4(equal(ivec4(part % 4), ivec4(0, 1, 2, 3))) * (part < 8 ? sign : sign * CrowdCounts);
+        result = part % 8 < 4 ? count : vec4(0);
+        higherPowers = count - result;
+    }
+#endif
     return;
 #elif defined(CapColour)
     gl_FragDepth = HoldsCap() ? GetDepth(cutOrder) : 0.5 + 0.5 * gl_FragCoord.z;

@@ -91,6 +91,7 @@ void Painter::BeginCapSample()
                       _view, _capSample, _isSameCap);
     _manner.isCapping = true;
     _capTarget = CapPainter::Counts;
+    _capCrowd.reset();
     _isCapWhole = _isCapBegun = _hasCapColours = _hidesInCap = false;
 }
 
@@ -109,10 +110,14 @@ bool Painter::EndCap()
     Gather();
     _isCapWhole = !std::exchange(_isCapBegun, false);
     Flush();
+    _isCapBegun = false;
+    if (!_isCapWhole && _capTarget <= CapPainter::Crowds && (_capCrowd = _capPainter.FindCrowd(_view))) {
+        _capTarget = CapPainter::Crowds;
+        return false;
+    }
     for (const CapPainter::Step& step : _capPainter.GetSteps(_view))
         if (!_isCapWhole && step.target > _capTarget) {
             _capTarget = step.target;
-            _isCapBegun = false;
             return false;
         }
     _manner.isCapping = false;
@@ -358,20 +363,46 @@ void Painter::DrawForCap()
     const bool areLinesAlone = _capLines == CapLines::Alone, isColoured = areLinesAlone && _showsColours;
     _hasCapColours |= isColoured;
     _hidesInCap |= !_showsColours && !areLinesAlone;
+    if (_capCrowd)
+        DrawCrowds();
     for (const CapPainter::Step& step : _capPainter.GetSteps(_view)) {
-        const bool isOfLines = step.target == CapPainter::Lines || step.kind & ProgramKind::AtEdges;
-        if ((step.target != _capTarget && !(_isCapWhole && step.target > _capTarget)) || (isOfLines && !_showsCapLines))
+        if (step.target != _capTarget && !(_isCapWhole && step.target > _capTarget))
             continue;
-        const CapPainter::Drawing drawing(_capPainter, step);
-        if (step.target == CapPainter::Colours && !_showsColours && !(step.kind & ProgramKind::AtEdges)) {
-            glEnable(GL_BLEND); // it covers the colours of others
-            glBlendFunc(GL_ZERO, GL_ZERO);
-        }
-        _drawer.Forget();
-        _drawer.SetRims(
-            {step.firstRim, _capLines == CapLines::OnFaces, _areCapLinesBlack || isColoured, _capLineWidth});
-        DrawCalls(step.kind);
+        DrawForCap(step);
+        if (step.target == CapPainter::Counts && _isCapWhole && (_capCrowd = FindCrowd()))
+            DrawCrowds();
     }
+}
+
+void Painter::DrawForCap(const CapPainter::Step& step)
+{
+    const bool isOfLines = step.target == CapPainter::Lines || step.kind & ProgramKind::AtEdges;
+    if (isOfLines && !_showsCapLines)
+        return;
+    const CapPainter::Drawing drawing(_capPainter, step);
+    if (step.target == CapPainter::Colours && !_showsColours && !(step.kind & ProgramKind::AtEdges)) {
+        glEnable(GL_BLEND); // it covers the colours of others
+        glBlendFunc(GL_ZERO, GL_ZERO);
+    }
+    const bool isColoured = _capLines == CapLines::Alone && _showsColours;
+    _drawer.Forget();
+    _drawer.SetOrder(step.order);
+    _drawer.SetRims({step.firstRim, _capLines == CapLines::OnFaces, _areCapLinesBlack || isColoured, _capLineWidth});
+    DrawCalls(step.kind);
+}
+
+/// Step by step, as long as all of the content is here.
+void Painter::DrawCrowds()
+{
+    do
+        DrawForCap(*_capCrowd);
+    while (_isCapWhole && (_capCrowd = FindCrowd()));
+}
+
+std::optional<CapPainter::Step> Painter::FindCrowd()
+{
+    _drawer.Forget();
+    return _capPainter.FindCrowd(_view);
 }
 
 void Painter::Forget()

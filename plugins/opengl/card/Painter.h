@@ -132,6 +132,9 @@ private:
     CallDrawer::Staged Send();
     void DrawCalls(std::uint32_t side);
     void DrawForCap();
+    void DrawForCap(const CapPainter::Step& step);
+    void DrawCrowds();
+    std::optional<CapPainter::Step> FindCrowd();
 
     View _view;
     std::vector<View::Four> _cuts;
@@ -157,6 +160,7 @@ private:
     bool _isSameCap = false;
     int _capSample = 0, _capSamples = 1; // of a smooth picture, each by itself
     int _capTarget = 0;                  // into which its content is drawn now
+    std::optional<CapPainter::Step> _capCrowd; // … where that is counted
     bool _isCapWhole = false;            // all of it is here: the other targets follow at once
     bool _isCapBegun = false;            // some of it is gone already
     bool _hasCapColours = false;         // where lines are all that shows of others

@@ -519,6 +519,9 @@ std::string GetShaderStart(std::uint32_t kind)
         "Unlit",    "Rims",       "AtEdges",         "PointColours", "FaceDepths", "BehindFaces", "UnderFaces",
         "OnFaces",  "StepsLater", "Joined",          "SmoothCut"};
     std::string text = "#version 330 core\n";
+    const bool isCrowd = (kind & ProgramKind::CapCrowd) == ProgramKind::CapCrowd;
+    if (isCrowd)
+        kind &= ~std::uint32_t{ProgramKind::CapColour};
     if (kind & (ProgramKind::Joined | ProgramKind::SmoothCut))
         text += "#extension GL_ARB_sample_shading : enable\n";
     const auto define = [&](const char* name, int value) {
@@ -550,6 +553,9 @@ std::string GetShaderStart(std::uint32_t kind)
     define("SymbolSize", SymbolSize);
     define("RimsAtOnce", ProgramKind::RimsAtOnce);
     define("RimEnds", 2 * ProgramKind::RimsAtOnce + 4); // and a face in one of the planes
+    if (isCrowd)
+        define("CapCrowd", 1);
+    define("CrowdCounts", 4096); // two share a number
     define("CutOrderBits", CutOrder::NumberBits);
     define("VolumeBitsLeftOut", CutOrder::BitsLeftOut);
     const auto& weights = LinePrecedence::Weights;

@@ -40,7 +40,9 @@ struct ProgramKind
         OnFaces = 268435456,     ///< marks, letters, pictures, wide lines: what bears them covers no part of them
         StepsLater = 536870912,  ///< surfaces tell how far they will step back; all else doesn't
         Joined = 1073741824,     ///< with Pen and Pieces: each pixel is seen through one stretch of a line
-        SmoothCut = 2147483648   ///< surfaces: each sample of a pixel is cut off by itself
+        SmoothCut = 2147483648,  ///< surfaces: each sample of a pixel is cut off by itself
+
+        CapCrowd = CapCount | CapColour ///< closed bodies where they are many, see OrderBits
     };
     static constexpr int Count = 32;
     static constexpr int RimsAtOnce = 8; ///< by so many planes
@@ -53,6 +55,14 @@ struct ProgramKind
     }
 };
 
+/// Of solids in a crowd those are counted whose CutOrder has the lowest value found there, from the bit `known` on. They are told
+/// apart by the bits below it, down to `counted`; below 0: by the sums of their numbers.
+struct OrderBits
+{
+    static constexpr int All = 29, AtOnce = 4;
+    int known = All, counted = All - AtOnce;
+};
+
 std::string GetVertexShader(std::uint32_t kind);
 std::string GetGeometryShader(std::uint32_t kind); ///< empty: none
 std::string GetFragmentShader(std::uint32_t kind);
@@ -61,7 +71,7 @@ std::string GetFragmentShader(std::uint32_t kind);
 constexpr int CutTextureUnit = 15;
 constexpr int EdgeTextureUnit = 14; ///< depths of the edges of cuts, while these are drawn
 constexpr int SumTextureUnit =
-    13; ///< which solids hold the points of a cap, while it gets its colours; then which is on top
+    13; ///< which solids hold the points of a cap, while it gets its colours; then which is on top. In crowds: what is known
 constexpr int DepthTextureUnit = 12; ///< of all faces, for their outlines
 
 // What texts of others begin with: names for the kind and the view's block of uniforms. The second one defines

@@ -66,6 +66,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind)
     known.blackLines = program.GetPlace("blackLines");
     known.stepBack = program.GetPlace("stepBack");
     known.offset = program.GetPlace("offset");
+    known.orderBits = program.GetPlace("orderBits");
     glUseProgram(name);
     glUniformBlockBinding(name, glGetUniformBlockIndex(name, "View"), 0);
     glUniform1i(program.GetPlace("picture"), PictureUnit);
@@ -84,6 +85,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind)
     glUniform1i(program.GetPlace("order"), OrderUnit);
     glUniform1i(program.GetPlace("sums"), SumTextureUnit);
     glUniform1i(program.GetPlace("tops"), SumTextureUnit);
+    glUniform1i(program.GetPlace("lowest"), SumTextureUnit);
     return known;
 }
 
