@@ -1,15 +1,15 @@
 #include "command/QRTRecord.h"
 #include "mathematics/QRTTolerance.h"
-#include "reps2d/QRT2DTo3DRep.h"
 #include "support/QRTSupport.h"
 #include "viewers/QRTVizViewer.h"
+#include "viewpoints/DepthsInView.h"
 #include "viewpoints/QRT3DViewpointBags.h"
 #include "viewpoints/QRT3DViewport.h"
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
-#include <vector>
+
+using QRTInternal::DepthsInView;
 
 // How a camera turns into a view volume, and how its pixels and the model's points relate.
 
@@ -31,14 +31,17 @@ float GetNearStep(float size)
     return 0.1f;
 }
 
-/// A long lens shows what is far away in small pixels, which the steps of the depth buffer mustn't exceed. So beyond the last
-/// decade the view begins where the usual lens would see as little, but no farther than at a fiftieth of the focus.
+/// The steps of the depth buffer mustn't exceed the pixels of what one looks at: these are small where a long lens shows it, and
+/// the steps large where it is kilometres away. So beyond the last decade the view begins where both are alike, but no farther
+/// than at a fiftieth of the focus.
 float GetNearOfLens(float focus, float tangent)
 {
-    constexpr float UsualTangent = 0.268f, ShareOfFocus = 0.02f;
+    constexpr float UsualTangent = 0.268f, ShareOfFocus = 0.02f, FinestShare = 4e-4f;
     constexpr float LastStep = 1000;
     const float step = GetNearStep(focus), farthest = ShareOfFocus * focus;
-    return step < LastStep || farthest <= step ? step : std::clamp(step * UsualTangent / tangent, step, farthest);
+    return step < LastStep || farthest <= step
+               ? step
+               : std::clamp(std::max(step, FinestShare * focus) * UsualTangent / tangent, step, farthest);
 }
 
 /// Recordings of that time chose the step by the size of the scene, later ones by the distance to it.
@@ -49,76 +52,6 @@ bool StepFollowsScene()
         QRTRecord::IsReplay() && QRTRecord::GetSoftwareRecordLevel("IADRecordLevel") < FirstLevelByFocus;
     return follows;
 }
-
-/// How far from the eye the parts lie that a parallel view shows. The others count where the depth buffer tells all of them
-/// apart; one at 1e12 mm, as broken imports have it, would leave the rest less than a step of it.
-class DepthsInView
-{
-public:
-    /// The target lies at `focus`, and the corners of the view at `reach` from the line of sight.
-    DepthsInView(float focus, float reach, float pixel, float pixelsPerMillimetre)
-        : _focus(focus), _reach(Margin * reach), _fine(Steps * pixel), _millimetre(pixelsPerMillimetre * pixel)
-    {}
-
-    bool AreCoarse(float half) const { return half > 2 * _fine; }
-
-    void Add(const QRT3DBagRep& scene, const QRT4x4Matrix& toCamera, int isShowSpace)
-    {
-        std::vector<std::pair<const QRT3DBagRep*, QRT4x4Matrix>> bags{{&scene, toCamera}};
-        while (!bags.empty()) {
-            const auto [bag, outside] = bags.back();
-            bags.pop_back();
-            const QRT4x4Matrix matrix = bag->GetMatrix() ? *bag->GetMatrix() * outside : outside;
-            const float scaling = matrix.GetLargestScaling();
-            for (const QRTRep* const child : *bag->GetChildren())
-                if (!isShowSpace || !child->IsHidden())
-                    if (const QRT3DBagRep* const deep = Add(static_cast<const QRT3DRep&>(*child), matrix, scaling))
-                        bags.emplace_back(deep, matrix);
-        }
-    }
-
-    /// Nothing new where the view shows no part.
-    void Get(float& depth, float& half) const
-    {
-        if (_nearest > _farthest)
-            return;
-        depth = (_nearest + _farthest) / 2;
-        half = std::max((_farthest - _nearest) / 2, _reach) * 1.05f;
-    }
-
-private:
-    static constexpr float Steps = 1 << 23; // of the depth buffer, on each side of the middle
-    static constexpr float Margin = 2;
-
-    /// Answers a bag that is too deep to count as one.
-    const QRT3DBagRep* Add(const QRT3DRep& rep, const QRT4x4Matrix& matrix, float scaling)
-    {
-        const QRT3DBoundingSphere& sphere = rep.GetBoundingElement();
-        if (!sphere.HasFinitePart())
-            return nullptr;
-        const QRTMathPointf center = matrix * sphere.GetCenter();
-        const float depth = -center.z, radius = scaling * sphere.GetRadius() + sphere.GetRadiusMM() * _millimetre;
-        if (!(std::max(std::abs(center.x), std::abs(center.y)) < _reach + radius))
-            return nullptr;
-        constexpr float Coarsest = 16; // pixels for a step: what lies beyond would cost all others their order
-        if (radius > _fine) {
-            if (rep.IsAKindOf(QRT3DBagRep::MetaObject()) && !rep.IsAKindOf(QRT2DTo3DRep::MetaObject()))
-                return static_cast<const QRT3DBagRep*>(&rep);
-            Add(_focus - _fine, _focus + _fine); // a ground without end
-        } else if (std::abs(depth - _focus) < Coarsest * _fine) {
-            Add(depth - radius, depth + radius);
-        }
-        return nullptr;
-    }
-    void Add(float nearest, float farthest)
-    {
-        _nearest = std::min(_nearest, nearest);
-        _farthest = std::max(_farthest, farthest);
-    }
-
-    const float _focus, _reach, _fine, _millimetre;
-    float _nearest = std::numeric_limits<float>::infinity(), _farthest = -_nearest;
-};
 
 } // namespace
 
@@ -175,14 +108,16 @@ void QRT3DViewpoint::SetNearFar(float width, float height, float pixelsPerMillim
         int x, y, partWidth, partHeight;
         GetGLViewport(x, y, partWidth, partHeight);
         const float aspect = partHeight > 0 ? float(partWidth) / float(partHeight) : GetAspect(width, height, 1);
-        DepthsInView seen(c.focus, halfHeight * std::hypot(1.f, aspect), halfHeight / (height / 2),
-                          pixelsPerMillimetre);
-        if (seen.AreCoarse(half)) {
-            seen.Add(_shownBags->main, c.inverse, IsShowSpace());
-            seen.Add(_shownBags->furtive, c.inverse, IsShowSpace());
-            seen.Add(_shownBags->dialog, c.inverse, IsShowSpace());
-            seen.Get(depth, half);
-        }
+        const auto look = [&](float focus) {
+            DepthsInView seen(focus, halfHeight * std::hypot(1.f, aspect), halfHeight / (height / 2),
+                              pixelsPerMillimetre, half);
+            if (seen.AreCoarse())
+                for (const QRT3DBagRep* bag : {&_shownBags->main, &_shownBags->furtive, &_shownBags->dialog})
+                    seen.Add(*bag, c.inverse, IsShowSpace());
+            return seen;
+        };
+        const DepthsInView seen = look(c.focus);
+        (seen.HasPartsBeyondAlone() ? look(seen.GetNextBeyond()) : seen).Get(depth, half);
     }
     c.modelNear = depth - half;
     c.modelFar = depth + half;

@@ -1,4 +1,5 @@
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRTLeafPacker.h"
 #include "support/PlainWindow.h"
 #include "system/QRTCallbackManager.h"
 #include "viewers/QRTVizViewer.h"
@@ -216,7 +217,7 @@ TEST(Camera3D, OnePartFarAwayLeavesTheOthersTheirOrderInParallelViews)
     } cases[] = {
         {"a kilometre beside them", {1e6f, 0, 0}, 10, 0}, {"a broken import beside them", {1e12f, 0, 1e12f}, 10, 0},
         {"… behind them", {0, 0, -1e12f}, 10, 0},         {"an endless ground", {0, 0, 0}, 1e12f, 0},
-        {"far from the target", {1e9f, 0, 0}, 10, 1e7f},
+        {"far from the target", {1e9f, 0, 0}, 10, 1e7f},  {"hundreds of kilometres from it", {1e9f, 0, 0}, 10, 5e8f},
     };
     for (const auto& c : cases) {
         QRT3DRep part, stray;
@@ -227,11 +228,14 @@ TEST(Camera3D, OnePartFarAwayLeavesTheOthersTheirOrderInParallelViews)
         group.AddChild(stray);
         QRT3DViewpoint camera(QRTMathPointf(0, 0, 100), {0, 0, -1}, {0, 1, 0}, 1, 1000, QRTParallelProjection, 100);
         camera.AddRep(&group);
-        camera.SetNearFar(Width, Height, PixelsPerMillimetre);
-        const float nearPlane = camera.GetNearPlane(), farPlane = camera.GetFarPlane(), depth = 100 + c.partDepth;
-        EXPECT_LE(nearPlane, depth - 10) << c.what;
-        EXPECT_GE(farPlane, depth + 10) << c.what;
-        EXPECT_LT((farPlane - nearPlane) / (1 << 24), 0.2f) << c.what; // as large as a pixel
+        for (const char* const packed : {"", ", packed for frames"}) {
+            camera.SetNearFar(Width, Height, PixelsPerMillimetre);
+            const float nearPlane = camera.GetNearPlane(), farPlane = camera.GetFarPlane(), depth = 100 + c.partDepth;
+            EXPECT_LE(nearPlane, depth - 10) << c.what << packed;
+            EXPECT_GE(farPlane, depth + 10) << c.what << packed;
+            EXPECT_LT((farPlane - nearPlane) / (1 << 24), 0.2f) << c.what << packed; // as large as a pixel
+            group.GetPacker().GetBlock(group);
+        }
         camera.RemoveRep(&group);
     }
 }
