@@ -1,3 +1,5 @@
+#include "picking/QRTPickPath.h"
+#include "picking/QRTPickPathList.h"
 #include "support/QRTSupport.h"
 #include "system/QRTEnvironment.h"
 #include "viewers/QRTMouseDevice.h"
@@ -29,6 +31,26 @@ struct ZoomStep
     }
 };
 
+/// A parallel view looks the same from anywhere along its sight. Where what is under the cursor lies so far from the target that
+/// floats lose its pixels, the target comes there.
+void BringTargetUnder(QRTVizViewer& viewer, QRT3DViewpoint& view, float x, float y, float height)
+{
+    constexpr float Far = 1 << 20, Beside = 0.5f; // pixels
+    const float far = Far * 2 / (view.GetZoom() * height);
+    const QRT3DBoundingSphere scene = viewer.GetMain3DViewpoint()->GetBoundingSphere();
+    if (view.GetTarget().DistanceTo(scene.GetCenter()) + scene.GetRadius() < far)
+        return;
+    QRTPickPathList hits;
+    viewer.Pick(QRTPickSimple, x, y, Beside, Beside, hits);
+    if (hits.GetPathCount() == 0)
+        return;
+    const QRTMathPointf seen = (*hits.GetPickPathList())[0]->GetGlobalIntersection();
+    const QRTMathVectorf sight(view.GetSightDirection());
+    const float behind = QRTMathVectorf(QRTMathPoint(seen) - view.GetExactOrigin()) * sight - view.GetFocusDistance();
+    if (std::abs(behind) > far)
+        view.Move(sight * behind);
+}
+
 /// Forward, the eye goes towards what is under the cursor, which stays there; backwards, it goes along the sight. A notch
 /// that comes while the view still moves goes on from where that leads.
 void ZoomScene(QRTVizViewer& viewer, const ZoomStep& step, float notches)
@@ -41,10 +63,15 @@ void ZoomScene(QRTVizViewer& viewer, const ZoomStep& step, float notches)
     viewer.GetMousePosition(&x, &y);
     viewer.GetGraphicSize(&width, &height);
     QRT3DViewpoint view(viewer.GetAnimationTarget());
+    const bool isPerspective = view.GetProjectionType() == QRTPerspectiveProjection;
+    if (notches > 0 && !isPerspective) {
+        BringTargetUnder(viewer, view, static_cast<float>(x), static_cast<float>(y), height);
+        view.SetModelNearAndFarPlanes(0, view.GetFocusDistance()); // points on them are as fine as the eye
+        view.SetBoundedNear(0);
+    }
     const QRTMathPointf eye = view.GetOrigin();
     const QRTMathDirectionf sight = view.GetSightDirection();
     const float focus = view.GetFocusDistance();
-    const bool isPerspective = view.GetProjectionType() == QRTPerspectiveProjection;
 
     float change; // of the focus
     QRTMathVectorf move;

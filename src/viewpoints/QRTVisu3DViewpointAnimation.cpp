@@ -103,6 +103,8 @@ void QRTVisu3DViewpointAnimation::MoveTo(float part)
     camera.BeginModification();
     camera.SetExactly(place.eye, QRTMathDirectionf(place.sight), place.up);
     camera.SetTarget(place.target);
+    if (part >= 1)
+        camera.SetFocus(end.GetFocusDistance()); // far from the origin the target itself is rough
     camera.SetAngle(place.angle);
     camera.SetLensAs(end);
     camera.SetProjectionType(end.GetProjectionType());

@@ -384,6 +384,26 @@ TEST_F(Mouse, ComesNearerWithTheWheel)
     EXPECT_GT(viewer->GetMain2DViewpoint()->GetOrigin().y, origin.y);
 }
 
+/// As after all was framed with a part that lies far away: kilometres from the eye floats lose the pixels.
+TEST_F(Mouse, TakesTheTargetAlongToTheZoomedPart)
+{
+    QRTSetViewpointAnimationMode(0);
+    setenv("QRT_Phase2_Local_Transfo", "1", 1);
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    camera.SetProjectionType(QRTParallelProjection);
+    camera.Set(QRTMathPointf(10, 0, 2e6f), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+    camera.SetFocus(60);
+    const QRTMathPointf part(21, 1, 0);
+    const QRTMathPoint2Df before = GetPixel(part);
+    MoveTo(before);
+    user->Wheel(2);
+    Turn();
+    EXPECT_NEAR(camera.GetTarget().z, 0, 10);
+    EXPECT_NEAR(camera.GetFocusDistance(), 30, 0.1f);
+    EXPECT_NEAR(GetPixel(part).x, before.x, 1);
+    unsetenv("QRT_Phase2_Local_Transfo");
+}
+
 /// Which of several views has the keys doesn't matter.
 TEST_F(Mouse, ZoomsDrawingsWithControlAndTheWheel)
 {
