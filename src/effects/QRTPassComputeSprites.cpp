@@ -33,6 +33,7 @@ QRTPassComputeSprites::Look QRTPassComputeSprites::GetLook(const QRTFrameData& f
     int place[4];
     view.GetGLViewport(place[0], place[1], place[2], place[3]);
     std::copy_n(place, 4, &look[20]);
+    look[24] = static_cast<float>(_support->GetAntiAliasingMode());
     return look;
 }
 

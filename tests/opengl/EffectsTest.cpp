@@ -707,6 +707,9 @@ TEST_F(Effects, SpritesMoveInAPictureThatStays)
     expectSame("it stands a hair behind a box");
     moved->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, 3.98f)));
     expectSame("it stands on a box");
+    support->SetAntiAliasingMode(1);
+    expectSame("… with smooth borders");
+    support->SetAntiAliasingMode(0);
     moved->SetMatrix(QRT4x4Matrix(QRTMathVectorf(10, 4, 1))); // behind one box, before the other
     expectSame("it moves");
     view->Set({20, -80, 30}, {-0.25f, 1, -0.35f}, {0, 0, 1});

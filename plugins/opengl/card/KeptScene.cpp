@@ -3,27 +3,35 @@
 #include "opengl/card/KeptState.h"
 
 #include <algorithm>
+#include <string>
 
 namespace QRTInternal {
 
 namespace {
 
 // Opaque is what was drawn. At its border the colour of the background was mixed in, and gives way to what is there now.
-const char* const FragmentText = R"(#version 330 core
+const char* const FragmentText = R"(
+#ifdef Samples
+uniform sampler2DMS colours, depths, steps;
+uniform int sampleNumber;
+#else
 uniform sampler2D colours, depths, steps;
+const int sampleNumber = 0; // the finest level
+#endif
+#define Get(picture) texelFetch(picture, ivec2(gl_FragCoord.xy), sampleNumber)
 uniform vec3 background;
 uniform float withSteps;
 layout(location = 0) out vec4 result;
 layout(location = 1) out vec4 later;
 void main()
 {
-    vec4 kept = texelFetch(colours, ivec2(gl_FragCoord.xy), 0);
+    vec4 kept = Get(colours);
     if (kept.a == 0)
         discard;
     result = vec4(kept.rgb - (1 - kept.a) * background, kept.a);
     const float Finest = 16777216;
-    float step = withSteps * round(abs(texelFetch(steps, ivec2(gl_FragCoord.xy), 0).r) * Finest) / Finest;
-    gl_FragDepth = texelFetch(depths, ivec2(gl_FragCoord.xy), 0).r - step;
+    float step = withSteps * round(abs(Get(steps).r) * Finest) / Finest;
+    gl_FragDepth = Get(depths).r - step;
     later = vec4(step, 0, 0, 1);
 }
 )";
@@ -39,7 +47,8 @@ void KeptScene::Delete()
 {
     _isKept = false;
     _picture.Resize(0, 0, 0);
-    _program = {};
+    for (Program& program : _programs)
+        program = {};
     glDeleteVertexArrays(1, &_arrays);
     _arrays = 0;
 }
@@ -53,12 +62,16 @@ void KeptScene::Keep(const Picture& drawn, const float projection[16], const std
 
 void KeptScene::Draw(const Picture& into, bool withSteps)
 {
-    if (!_isKept || _picture.GetWidth() != into.GetWidth() || _picture.GetHeight() != into.GetHeight())
+    const int samples = _picture.GetSamples();
+    if (!_isKept || _picture.GetWidth() != into.GetWidth() || _picture.GetHeight() != into.GetHeight() ||
+        samples != into.GetSamples())
         return;
-    if (!_arrays) {
-        _program = Program(OverViewText, "", FragmentText);
+    Program& program = _programs[samples > 0];
+    if (!program.GetName())
+        program = Program(OverViewText, "",
+                          std::string("#version 330 core\n") + (samples > 0 ? "#define Samples\n" : "") + FragmentText);
+    if (!_arrays)
         glGenVertexArrays(1, &_arrays);
-    }
     GLint test;
     glGetIntegerv(GL_DEPTH_FUNC, &test);
     {
@@ -67,23 +80,32 @@ void KeptScene::Draw(const Picture& into, bool withSteps)
         glDepthFunc(GL_ALWAYS);
         glEnable(GL_BLEND);
         glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
-        glUseProgram(_program.GetName());
-        glUniform1i(_program.GetPlace("depths"), 1);
-        glUniform1i(_program.GetPlace("steps"), 2);
-        glUniform1f(_program.GetPlace("withSteps"), withSteps ? 1 : 0);
-        glUniform3fv(_program.GetPlace("background"), 1, _background.data());
-        const GLuint textures[] = {_picture.GetColours(), _picture.GetDepths(), _picture.GetSteps()};
+        glUseProgram(program.GetName());
+        glUniform1i(program.GetPlace("depths"), 1);
+        glUniform1i(program.GetPlace("steps"), 2);
+        glUniform1f(program.GetPlace("withSteps"), withSteps ? 1 : 0);
+        glUniform3fv(program.GetPlace("background"), 1, _background.data());
+        const GLenum layout = samples > 0 ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
+        const GLuint textures[] = {_picture.GetColourSamples(), _picture.GetDepthSamples(), _picture.GetSteps()};
         for (const int unit : {2, 1, 0}) {
             glActiveTexture(GL_TEXTURE0 + unit);
-            glBindTexture(GL_TEXTURE_2D, textures[unit]);
+            glBindTexture(layout, textures[unit]);
         }
         into.Bind();
         glBindVertexArray(_arrays);
-        glDrawArrays(GL_TRIANGLES, 0, 3);
+        if (samples == 0)
+            glDrawArrays(GL_TRIANGLES, 0, 3);
+        for (int i = 0; i < samples; ++i) {
+            glEnable(GL_SAMPLE_MASK);
+            glSampleMaski(0, 1u << i);
+            glUniform1i(program.GetPlace("sampleNumber"), i);
+            glDrawArrays(GL_TRIANGLES, 0, 3);
+        }
+        glDisable(GL_SAMPLE_MASK);
         glBindVertexArray(0);
         for (const int unit : {2, 1, 0}) {
             glActiveTexture(GL_TEXTURE0 + unit);
-            glBindTexture(GL_TEXTURE_2D, 0);
+            glBindTexture(layout, 0);
         }
     }
     glDepthFunc(static_cast<GLenum>(test));

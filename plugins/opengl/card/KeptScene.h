@@ -32,7 +32,7 @@ private:
     Picture _picture;
     std::array<float, 16> _projection{};
     std::array<float, 3> _background{};
-    Program _program;
+    Program _programs[2]; ///< for one sample a pixel, for several
     GLuint _arrays = 0;
 };
 

@@ -26,16 +26,7 @@ GLuint MakeTexture(GLint format, int width, int height, GLenum layout, GLenum ty
     return texture;
 }
 
-GLuint MakeSamples(GLenum format, int width, int height, int samples)
-{
-    GLuint buffer;
-    glGenRenderbuffers(1, &buffer);
-    glBindRenderbuffer(GL_RENDERBUFFER, buffer);
-    glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples, format, width, height);
-    return buffer;
-}
-
-/// Others read it. Samples of renderbuffers beside it lie where its own do.
+/// Samples of all textures lie in the same places.
 GLuint MakeSampledTexture(GLenum format, int width, int height, int samples)
 {
     GLuint texture;
@@ -54,18 +45,16 @@ bool Picture::Buffers::Make(const Picture& like, int samples)
     const GLenum format = like._hasGlare ? GL_RGBA16F : GL_RGBA8;
     glGenFramebuffers(1, &frame);
     glBindFramebuffer(GL_FRAMEBUFFER, frame);
-    areTextures = samples == 0;
-    if (areTextures) {
+    if (samples == 0) {
         colours = MakeTexture(static_cast<GLint>(format), width, height, GL_RGBA, GL_UNSIGNED_BYTE);
         depths = MakeTexture(GL_DEPTH24_STENCIL8, width, height, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8);
-        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, colours, 0);
-        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_TEXTURE_2D, depths, 0);
     } else {
-        colours = MakeSamples(format, width, height, samples);
-        depths = MakeSamples(GL_DEPTH24_STENCIL8, width, height, samples);
-        glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, colours);
-        glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_RENDERBUFFER, depths);
+        colours = MakeSampledTexture(format, width, height, samples);
+        depths = MakeSampledTexture(GL_DEPTH24_STENCIL8, width, height, samples);
     }
+    const GLenum layout = samples == 0 ? GL_TEXTURE_2D : GL_TEXTURE_2D_MULTISAMPLE;
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, layout, colours, 0);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, layout, depths, 0);
     return glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
 }
 
@@ -75,10 +64,7 @@ void Picture::Buffers::Delete()
         return;
     glDeleteFramebuffers(1, &frame);
     const GLuint both[] = {colours, depths};
-    if (areTextures)
-        glDeleteTextures(2, both);
-    else
-        glDeleteRenderbuffers(2, both);
+    glDeleteTextures(2, both);
     *this = {};
 }
 
@@ -147,11 +133,12 @@ void Picture::Restore()
 
 bool Picture::Take(const Picture& other)
 {
-    const bool fits = _width == other._width && _height == other._height && !_samples;
-    const bool hasRoom = fits || Resize(other._width, other._height, 0);
+    const bool fits = _width == other._width && _height == other._height && _samples == other._samples &&
+                      _hasGlare == other._hasGlare;
+    const bool hasRoom = fits || Resize(other._width, other._height, other._samples, other._hasGlare);
     if (hasRoom)
-        Copy(other.GetPlain(), _drawn.frame, GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-    _areStepsKnown = hasRoom && !other._samples && other.GetSteps() && CopySteps(other);
+        Copy(other._drawn, _drawn.frame, GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+    _areStepsKnown = hasRoom && other.GetSteps() && CopySteps(other);
     other.Bind();
     return hasRoom;
 }
@@ -202,7 +189,6 @@ bool Picture::MakeSteps()
     bool isMade = isComplete();
     if (!_samples || !isMade)
         return isMade;
-    _before.areTextures = true;
     _before.depths = MakeSampledTexture(GL_DEPTH24_STENCIL8, _width, _height, _samples);
     glGenFramebuffers(1, &_before.frame);
     glBindFramebuffer(GL_FRAMEBUFFER, _before.frame);
@@ -307,7 +293,6 @@ void Picture::WriteDepths(const float* depths)
     Buffers given;
     given.depths =
         MakeTexture(GL_DEPTH24_STENCIL8, _width, _height, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8, packed.data());
-    given.areTextures = true;
     glGenFramebuffers(1, &given.frame);
     glBindFramebuffer(GL_READ_FRAMEBUFFER, given.frame);
     glFramebufferTexture2D(GL_READ_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_TEXTURE_2D, given.depths, 0);

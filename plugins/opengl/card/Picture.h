@@ -31,7 +31,7 @@ public:
     void Bind() const; ///< what follows is drawn into it
     void Save();
     void Restore();
-    bool Take(const Picture& other);     ///< its colours and depths, one sample a pixel. False: the card has no room
+    bool Take(const Picture& other);     ///< its colours and depths, with all samples. False: the card has no room
     void Show(bool saved = false) const; ///< the colours, or the saved ones, into the window that is current
 
     // Rows come lowest first, x and y count from the lower left corner.
@@ -44,6 +44,10 @@ public:
     // With one sample a pixel, as they are now
     GLuint GetColours() const; ///< a texture
     GLuint GetDepths() const;  ///< a texture
+
+    // With all samples: textures of them where there are several
+    GLuint GetColourSamples() const { return _drawn.colours; }
+    GLuint GetDepthSamples() const { return _drawn.depths; }
 
     GLuint CopyDepths(); ///< the same, which stays as it is while more is drawn. 0: the card has no room
 
@@ -63,8 +67,7 @@ public:
 private:
     struct Buffers
     {
-        GLuint frame = 0, colours = 0, depths = 0;
-        bool areTextures = false;
+        GLuint frame = 0, colours = 0, depths = 0; // textures
 
         bool Make(const Picture& like, int samples);
         void Delete();
@@ -72,7 +75,7 @@ private:
     void Copy(const Buffers& from, GLuint to, GLbitfield what) const;
     bool MakeSteps();
     bool HasRoomForSteps();
-    bool CopySteps(const Picture& other); ///< of one sample a pixel: several have no common depth that they came from
+    bool CopySteps(const Picture& other);
     void DeleteSteps();
     const Buffers& GetPlain() const;
 
