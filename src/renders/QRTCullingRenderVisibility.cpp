@@ -99,7 +99,7 @@ int QRTCullingRender::IsInside(const QRT3DBoundingSphere& sphere)
 
 int QRTCullingRender::IsSeen(const float* point, const float* normal)
 {
-    return !CanHideBacks() || (_displayList && _displayList->IsInsideSeen()) ||
+    return !CanHideBacks() || _elementType == QRTTransparent || (_displayList && _displayList->IsInsideSeen()) ||
            _camera.IsFacing(QRTMathPointf(point), QRTMathVectorf(normal));
 }
 

@@ -27,10 +27,12 @@ unsigned ToByte(float value)
 
 } // namespace
 
+/// It has the opacity that is lent, where one sees through at all.
 void QRTDrawRender::SetKeptColor(const Color& color)
 {
     _color = {color.red, color.green, color.blue, _inheritanceState.alpha ? _color.alpha : 1};
-    SetColor(color.red, color.green, color.blue, _viewMode & SeeThrough ? _color.alpha : 1);
+    const bool isSeenThrough = _viewMode & SeeThrough || _playedType == QRTTransparent;
+    SetColor(color.red, color.green, color.blue, isSeenThrough ? _color.alpha : 1);
 }
 
 void QRTDrawRender::SetMapColor(int index)

@@ -22,6 +22,7 @@
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
+#include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
@@ -650,6 +651,46 @@ TEST_F(SceneTest, SmallCylindersAreSeenThroughAsLargeOnesAre)
     EXPECT_NEAR(getBrightest(), background + (255 - background) / 5, 2);
 }
 
+TEST_F(SceneTest, OneSeesThroughAGroupWhateverColoursItsPartsHave)
+{
+    const auto addWall = [](QRT3DBagRep& bag, float y, unsigned colour) {
+        const float points[] = {-4, y, -4, 4, y, -4, 0, y, 4}, normal[] = {0, -1, 0};
+        const int triangle[] = {0, 3, 6};
+        QRTGraphicAttributeSet look = GetLook(Solid, 0, 0, 255);
+        look.SetColor(colour);
+        auto* const wall = new QRT3DCustomRep(
+            new QRT3DFaceGP(points, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1),
+            look);
+        wall->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
+        bag.AddChild(*wall);
+    };
+    constexpr unsigned OfTheMap = 7;
+    auto *const group = new QRT3DBagRep, *const behind = new QRT3DBagRep;
+    for (QRT3DBagRep* const bag : {behind, group}) {
+        view.AddRep(bag);
+        reps.push_back(bag);
+    }
+    addWall(*behind, 2, QRTGraphicAttributeSet::DirectColor);
+    addWall(*group, -2, OfTheMap);
+    group->SetColorRGBA(0, 0, 0, 100);
+    group->SetTransparentMode(1);
+    for (const bool byTheBlock : {true, false}) {
+        blocks = byTheBlock;
+        int seen[2] = {}; // of what stands behind
+        for (const bool isSeenThrough : {false, true}) {
+            group->SetInheritanceMode(isSeenThrough ? QRTInheritance::Alpha
+                                                    : QRTInheritance::End(QRTInheritance::Alpha));
+            const Pixels both = Draw();
+            behind->SetShowMode(1, 0);
+            const Pixels alone = Draw();
+            behind->SetShowMode(0, 0);
+            for (std::size_t i = 0; i < both.size(); i += 3)
+                seen[isSeenThrough] += both[i + 2] > alone[i + 2] + 50;
+        }
+        EXPECT_GT(seen[1], seen[0] + 100) << byTheBlock;
+    }
+}
+
 /// Surfaces stand on one side of the plane, lines on the other.
 TEST_F(SceneTest, OneSeesThroughAPlane)
 {
@@ -829,28 +870,33 @@ public:
 
 TEST_F(SceneTest, OneSeesTheInsideOfGlassThroughItsOutside)
 {
-    const auto addSide = [this](float y) {
+    const auto addSide = [this](float y, bool isPlanar) {
         const float points[] = {-4, y, -4, 4, y, -4, 0, y, 4}, normal[] = {0, y, 0};
         const int triangle[] = {0, 3, 6};
-        auto* const side =
-            new QRT3DFaceGP(points, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1);
+        QRT3DFaceGP* const side = isPlanar ? new QRT3DPlanarFaceGP(points, 9, normal, triangle, 1, nullptr, 0, nullptr,
+                                                                   nullptr, 0, nullptr, nullptr, 0, 1)
+                                           : new QRT3DFaceGP(points, 9, normal, 3, triangle, 1, nullptr, 0, nullptr,
+                                                             nullptr, 0, nullptr, nullptr, 0, 1);
         QRTGraphicAttributeSet look = GetLook(Solid, y < 0 ? 200 : 0, 100, y < 0 ? 0 : 200, 128);
         look.SetTransparentMode(1);
         Add(side, look);
     };
     for (const bool byTheBlock : {true, false}) {
         blocks = byTheBlock;
-        Pixels pictures[2]; // whichever side comes first
-        for (const float first : {-1.f, 1.f}) {
-            addSide(first);
-            addSide(-first);
-            pictures[first > 0] = Draw();
-            for (QRTRep* const rep : reps)
-                rep->Destroy();
-            reps.clear();
-        }
-        EXPECT_GT(std::set(pictures[0].begin(), pictures[0].end()).size(), 5u);
-        EXPECT_TRUE(pictures[0] == pictures[1]);
+        Pixels known;
+        for (const bool isPlanar : {false, true})
+            for (const float first : {-1.f, 1.f}) { // whichever side comes first
+                addSide(first, isPlanar);
+                addSide(-first, isPlanar);
+                const Pixels picture = Draw();
+                for (QRTRep* const rep : reps)
+                    rep->Destroy();
+                reps.clear();
+                if (known.empty())
+                    known = picture;
+                EXPECT_GT(std::set(picture.begin(), picture.end()).size(), 5u);
+                EXPECT_TRUE(picture == known) << byTheBlock << isPlanar << first;
+            }
     }
 }
 

@@ -429,8 +429,8 @@ TEST_F(Mouse, KeysCountWhileTheyAreHeld)
 {
     QRTSetMouseSpeedValue(50);
     const auto getKeys = [&] { return viewer->GetMouseVEvent()->GetDeviceEvent()->modifiers; };
-    for (const auto& [key, bit] : {std::pair(QRTKey::Control, QRTDeviceEvent::Control),
-                                   std::pair(QRTKey::Shift, QRTDeviceEvent::Shift)}) {
+    for (const auto& [key, bit] :
+         {std::pair(QRTKey::Control, QRTDeviceEvent::Control), std::pair(QRTKey::Shift, QRTDeviceEvent::Shift)}) {
         MoveTo(places[0], -30);
         MoveTo(places[0]);
         user->KeyDown(key);
