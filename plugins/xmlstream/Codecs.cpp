@@ -6,18 +6,19 @@
 #include "clipping/QRTVisFilter.h"
 #include "files/QRTXMLServices.h"
 #include "files/SceneProtocols.h"
-#include "foundation/QRTDynamicGP.h"
 #include "foundation/QRTGeomGPSet.h"
 #include "looks/Inheritance.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
 #include "primitives3d/PrimitivePieces.h"
+#include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "reps2d/QRT2DTo3DRep.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "reps3d/QRT3DMirrorRep.h"
@@ -233,9 +234,9 @@ private:
     const QRTGraphicAttributeSet _look;
 };
 
-struct DestroyBody
+struct DestroyRep
 {
-    void operator()(QRTSurfacicRep* body) const { body->Destroy(); }
+    void operator()(QRTRep* rep) const { rep->Destroy(); }
 };
 
 HRESULT WriteBody(QRTSurfacicRep& body, QRTLightXmlElementItf& element, SceneXMLStreamer& streamer,
@@ -271,7 +272,7 @@ class BagCodec final : public Codec<QRT3DBagRep>
             const bool isShownByItself = IsShownByItself(*child) && IsForK(options);
             const auto codec = isShownByItself ? nullptr : GetCodec(static_cast<QRTBaseUnknown*>(child));
             bool isWhole = !isShownByItself;
-            const std::unique_ptr<QRTSurfacicRep, DestroyBody> body(
+            const std::unique_ptr<QRTSurfacicRep, DestroyRep> body(
                 codec || isShownByItself ? nullptr : MakeBodyOf(*child, isWhole));
             const bool isRecord = IsForK(options) && !isWhole;
             const bool isBag = isRecord && !hasFilters &&
@@ -408,15 +409,17 @@ void SetBounds(QRTSurfacicRep& body, const std::vector<QRT3DFaceGP*>& faces, QRT
         const SurfaceLists lists(*face);
         add(lists.vertices, lists.vertexFloats);
     }
-    for (int i = 0; i < body.GeomNumberOfElt(QRTGeomLines); ++i) {
-        const auto& line = static_cast<const QRT3DLineGP&>(*body.GeomElt(QRTGeomLines, i));
-        add(line.GetPoints(), 3 * line.GetNbPoints());
-    }
+    for (int i = 0; i < body.GeomNumberOfElt(QRTGeomLines); ++i)
+        if (const auto* const line = As<QRT3DLineGP>(body.GeomElt(QRTGeomLines, i)))
+            add(line->GetPoints(), 3 * line->GetNbPoints());
     for (int i = 0; i < body.GeomNumberOfElt(QRTGeomPoints); ++i) {
+        auto* const marker = As<QRT3DMarkerGP>(body.GeomElt(QRTGeomPoints, i));
         float* places;
         int count;
         QRTSymbolType symbol;
-        static_cast<QRT3DMarkerGP*>(body.GeomElt(QRTGeomPoints, i))->Get(&places, &count, &symbol);
+        if (!marker) // a text: as the rep had it
+            continue;
+        marker->Get(&places, &count, &symbol);
         add(places, 3 * count);
     }
     float low[3] = {1e30f, 1e30f, 1e30f}, high[3] = {-1e30f, -1e30f, -1e30f}, radius = 0;
@@ -525,9 +528,9 @@ public:
                               : _streamer.StreamEdge(stretch.Get(), element, number);
             });
     }
-    void AddLine(QRT3DLineGP* line, const QRTGraphicAttributeSet* look, int number, int isoGroup = -1)
+    void AddLine(QRT3DLineGP* line, const QRTGraphicAttributeSet* look, int number, int isoGroup = -1, int set = -1)
     {
-        Add("Line", -1, [&](QRTLightXmlElementItf* element) {
+        Add("Line", set, [&](QRTLightXmlElementItf* element) {
             if (isoGroup >= 0)
                 element->SetAttribute("isoGroup", QRTVizXMLFormatString(isoGroup));
             _streamer.StreamLineAttribute(look ? *look : _options.GetDefaultLineAttribute(), element, number);
@@ -552,14 +555,38 @@ public:
         else if (auto* const edge = As<QRT3DEdgeGP>(primitive); edge && Saves(_options, Edges))
             AddEdge(edge, look, number, set);
         else if (auto* const line = As<QRT3DLineGP>(primitive); line && Saves(_options, Lines))
-            AddLine(line, look, number);
+            AddLine(line, look, number, -1, set == QRTGeomLines ? -1 : int{set});
         else if (auto* const marker = As<QRT3DMarkerGP>(primitive); marker && Saves(_options, Points))
             AddPoint(marker, look, number);
-        else if (As<QRTDynamicGP>(primitive))
-            QRTLog("Scene document", "texts and symbols of bodies are left out");
+        else if (const auto* const text = As<QRT3DAnnotationTextGP>(primitive))
+            AddText(*text, look, number, set);
+        else if (primitive && !face && !edge && !line && !marker)
+            AddDrawn(*primitive, look, set);
     }
 
 private:
+    void AddText(const QRT3DAnnotationTextGP& text, const QRTGraphicAttributeSet* look, int number, int set)
+    {
+        Add("Text", set, [&](QRTLightXmlElementItf* element) {
+            _streamer.StreamLineAttribute(look ? *look : _options.GetDefaultPointAttribute(), element, number);
+            return _streamer.StreamText(text, *element);
+        });
+    }
+    /// Arcs, arrows and the like: as the lines and faces that they are made of.
+    void AddDrawn(QRTGraphicPrimitive& primitive, const QRTGraphicAttributeSet* look, QRTGeomType set)
+    {
+        const std::unique_ptr<QRT3DCustomRep, DestroyRep> rep(
+            QRT3DCustomRep::CreateRep(&primitive, look ? *look : _options.GetDefaultLineAttribute()));
+        bool isWhole;
+        const std::unique_ptr<QRTSurfacicRep, DestroyRep> drawn(MakeBodyOf(*rep, isWhole));
+        rep->RemoveGP(&primitive);
+        if (!isWhole)
+            QRTLog("Scene document", "what keeps its size on the screen is left out of bodies");
+        for (int i = 0; isWhole && drawn && i < drawn->GetElementCount(); ++i)
+            AddOfSet(drawn->GetGeomElement(i), drawn->GetGraphicAttribut(i),
+                     drawn->FindElement(i).kind == QRTSurfacicRep::Element::Face ? QRTGeomFaces : set, i);
+    }
+
     /// Elements that hold nothing are left out.
     template <class Write>
     void Add(const char* name, int set, Write write)
@@ -709,7 +736,10 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
                         isos[group].look = look;
                         isos[group].lines.push_back(line);
                     } else {
-                        body->AddGeomElt(QRTGeomLines, line, getLook(look));
+                        const int set = GetSetOf(child);
+                        body->AddGeomElt(QRTGeomIsos <= set && set < QRTGeomLines ? static_cast<QRTGeomType>(set)
+                                                                                  : QRTGeomLines,
+                                         line, getLook(look));
                     }
                 } else {
                     return lose();
@@ -722,6 +752,13 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
                 if (FAILED(streamer.UnStreamPoint(&child, marker)))
                     return lose();
                 body->AddGeomElt(QRTGeomPoints, marker, getLook(look));
+            } else if (name == "Text") {
+                QRT3DAnnotationTextGP* text;
+                look = options.GetDefaultPointAttribute();
+                streamer.UnStreamLineAttribute(&child, look);
+                if (FAILED(streamer.UnStreamText(child, text)))
+                    return lose();
+                body->AddGeomElt(GetSetOf(child) == QRTGeomLines ? QRTGeomLines : QRTGeomPoints, text, getLook(look));
             } else if (name == "Material") {
                 QRTGraphicMaterial* material = nullptr;
                 if (SUCCEEDED(options.UnStreamMaterial(&child, material)) && material) {

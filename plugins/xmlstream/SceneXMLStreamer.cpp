@@ -3,6 +3,7 @@
 #include "files/QRTXMLServices.h"
 #include "looks/QRTGraphicAttributeSet.h"
 #include "primitives3d/PrimitivePieces.h"
+#include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
@@ -16,6 +17,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <limits>
 #include <memory>
 
@@ -309,6 +311,44 @@ HRESULT SceneXMLStreamer::UnStreamPoint(Element* element, QRT3DMarkerGP*& marker
     return S_OK;
 }
 
+HRESULT SceneXMLStreamer::StreamText(const QRT3DAnnotationTextGP& text, Element& element)
+{
+    float *place, size;
+    char* characters = nullptr;
+    QRTAnchorPoint anchor;
+    int flag;
+    text.Get(&place, &characters, &anchor, &size, &flag);
+    const std::unique_ptr<char, decltype(&std::free)> owned(characters, std::free);
+    if (!characters)
+        return S_FALSE;
+    element.SetAttribute("text", characters);
+    element.SetAttribute("anchor", QRTVizXMLFormatString(int{anchor}));
+    element.SetAttribute("size", QRTVizXMLFormatString(size));
+    element.SetAttribute("flag", QRTVizXMLFormatString(flag));
+    return StreamPolyline(place, 1, &element);
+}
+
+HRESULT SceneXMLStreamer::UnStreamText(const Element& element, QRT3DAnnotationTextGP*& text)
+{
+    text = nullptr;
+    QRTUnicodeString characters;
+    const Array<float> place = ReadPoints(*this, element);
+    if (place.count != 1 || FAILED(element.GetAttribute("text", characters)))
+        return E_FAIL;
+    const auto get = [&](const char* name, auto value) {
+        if (QRTUnicodeString number; SUCCEEDED(element.GetAttribute(name, number)))
+            QRTVizXMLFormatValue(number, value);
+        return value;
+    };
+    const int anchor = get("anchor", int{QRTAnchorBottomLeft});
+    const float size = get("size", 0.f);
+    if (anchor < QRTAnchorBottomLeft || anchor > QRTAnchorTopRight || !std::isfinite(size))
+        return E_FAIL;
+    text = new QRT3DAnnotationTextGP(QRTMathPointf(place.values.get()), characters, static_cast<QRTAnchorPoint>(anchor),
+                                     size, get("flag", 0));
+    return S_OK;
+}
+
 /// They stand with their places: who reads them needs no buffer.
 HRESULT SceneXMLStreamer::StreamIndexedPoint(QRT3DMarkerGP* marker, Element* element, int number)
 {
@@ -458,14 +498,22 @@ HRESULT SceneXMLStreamer::StreamLook(const char* name, const QRTGraphicAttribute
     if (QRTGraphicAttributeSet unused; std::string_view(name) != Surface && !(isLine && given.IsTransparent()) &&
                                        GetInheritanceMode(QRTXMLSecondColor, unused))
         look.SetColor(QRTColorEntry::Black); // as over shaded faces
-    // A colour of the map has no opacity: it takes that of who lends another one, wherever that is seen. Lines only fade where
-    // they do so by themselves
+    // A colour of the map has no opacity: it takes that of who lends another one, or opacity alone. Lines only fade where they
+    // do so by themselves
     constexpr std::uint32_t Opacity = 0xFF;
     const bool fades = given.IsTransparent() || given.GetType() == QRTGraphicAttributeSet::PlainType;
     const int opacity = given.HasDirectColor()           ? given.GetAlpha()
                         : look.HasDirectColor() && fades ? look.GetAlpha()
                                                          : Opacity;
     look.SetColorRGBA((look.GetColorWord() & ~Opacity) | static_cast<std::uint32_t>(opacity));
+    if (QRTGraphicAttributeSet unused; given.GetType() >= QRTGraphicAttributeSet::SurfaceType &&
+                                       look.GetColor() < QRTColorEntry::SelectedEdge && // others are each view's own
+                                       GetInheritanceMode(QRTXMLAlpha, unused)) {
+        RGBAStruct color = {};
+        ConvertIndexedColorToRGBColor(look.GetColor(), color);
+        look.SetColorRGBA(color.red, color.green, color.blue, Opacity);
+        look.SetColor(QRTGraphicAttributeSet::DirectColor);
+    }
     if (look.HasDirectColor() && (!isLine || given.IsTransparent()))
         GetInheritanceMode(QRTXMLAlpha, look);
     RGBAStruct color;

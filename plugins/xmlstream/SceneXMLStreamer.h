@@ -7,6 +7,8 @@
 #include <map>
 #include <vector>
 
+class QRT3DAnnotationTextGP;
+
 namespace QRTInternal {
 
 /// Whether something is highlighted, dimmed, hidden … Attributes that aren't there change nothing.
@@ -52,6 +54,10 @@ public:
     HRESULT UnStreamFaceAttribute(Element* element, QRTGraphicAttributeSet& look) override;
     HRESULT UnStreamLineAttribute(Element* element, QRTGraphicAttributeSet& look) override;
     HRESULT UnStreamPointAttribute(Element* element, QRTGraphicAttributeSet& look, QRTSymbolType& symbol) override;
+
+    /// A text faces the screen: the groups above move its place alone.
+    HRESULT StreamText(const QRT3DAnnotationTextGP& text, Element& element);
+    HRESULT UnStreamText(const Element& element, QRT3DAnnotationTextGP*& text);
 
     /// The faces of the body that is written or read: its edges lie on them.
     void SetFaces(std::vector<QRT3DFaceGP*> faces);

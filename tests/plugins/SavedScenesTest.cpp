@@ -21,10 +21,12 @@
 #include "primitives2d/QRT2DGeometricTextGP.h"
 #include "primitives2d/QRT2DQuadStripGP.h"
 #include "primitives3d/QRT3DAnnotationTextGP.h"
+#include "primitives3d/QRT3DArcCircleGP.h"
 #include "primitives3d/QRT3DArrowGP.h"
 #include "primitives3d/QRT3DFixedArrowGP.h"
 #include "primitives3d/QRT3DImagePixelGP.h"
 #include "primitives3d/QRT3DLightSourceGP.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTDrawRender.h"
 #include "reps3d/QRT3DFilterBagRep.h"
@@ -72,6 +74,13 @@ QRTRep* MakeSolid()
     QRTSurfacicRep* const body = MakeBody(12);
     for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
         body->SetGeomFaceAttribut(i, MakeLook(Solid));
+    return body;
+}
+
+QRTRep* MakeBodyWith(QRTGeomType type, QRTGraphicPrimitive* element)
+{
+    auto* const body = static_cast<QRTSurfacicRep*>(MakeSolid());
+    body->AddGeomElt(type, element, new QRTGraphicAttributeSet(MakeLook(Line)));
     return body;
 }
 
@@ -215,6 +224,39 @@ const Kind Kinds[] = {
          body->SetColorRGBA(20, 200, 60, 255);
          body->SetInheritanceMode(QRTInheritance::Color);
          return body;
+     }},
+    {"a group that one sees through",
+     [] {
+         auto* const body = static_cast<QRTSurfacicRep*>(MakeSolid());
+         QRTGraphicAttributeSet ofTheMap = MakeLook(Solid);
+         ofTheMap.SetColor(7);
+         body->SetGeomFaceAttribut(0, ofTheMap);
+         QRTRep* const group = MakeBag({body});
+         group->SetColorRGBA(0, 0, 0, 90);
+         group->SetTransparentMode(1);
+         group->SetInheritanceMode(QRTInheritance::Alpha);
+         return group;
+     }},
+    {"a body with a note",
+     [] {
+         return MakeBodyWith(QRTGeomPoints,
+                             new QRT3DAnnotationTextGP({0, 0, 22}, "Bore \u00D812 <3>", QRTAnchorBase, 0, 0));
+     }},
+    {"a body with an arc",
+     [] {
+         return MakeBodyWith(QRTGeomLines, new QRT3DArcCircleGP({0, 0, 20}, {0, 0, 1}, 5, {1, 0, 0}, 0, 4, 0));
+     }},
+    {"an edited body",
+     [] {
+         auto* const body = static_cast<QRTSurfacicRep*>(MakeSolid());
+         body->SetEditMode(1);
+         for (int i = 0; i < body->GeomNumberOfFaces(); ++i) {
+             QRTVizVertexBuffer& buffer = *body->GeomFace(i)->GetVertexBuffer();
+             for (unsigned k = 0; k < 3 * buffer.GetNumberOfVertices(); k += 3)
+                 buffer.GetVertices()[k] *= 0.7f;
+             buffer.ResetStorage();
+         }
+         return static_cast<QRTRep*>(body);
      }},
     {"a highlighted body",
      [] {
