@@ -155,10 +155,15 @@ std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t 
     if (kind & ProgramKind::Textured && look.rule != TextureRule::Reflection &&
         (_inheritanceState.highlight || _currentAttribute.IsHighlighted()))
         look.rule = look.rule < TextureRule::ModulateAll ? TextureRule::Tinge : TextureRule::TingeAll;
-    if (!_drawing->IsClosing() || !(_knowsEdges || LineWidthInheritance()))
+    if (!_drawing->IsClosing()) {
         look.width = 1;
-    if (!_drawing->IsClosing() || !(_knowsEdges || LineTypeInheritance()))
         look.pattern = Look::Solid;
+    } else if (!_knowsEdges) {
+        if (!LineWidthInheritance())
+            look.width = GetWidth(static_cast<int>(_now->edgesOfSolid.GetThickness()));
+        if (!LineTypeInheritance())
+            std::tie(look.pattern, look.patternRatio) = GetPattern(static_cast<int>(_now->edgesOfSolid.GetLineType()));
+    }
     look.kind |= kind;
     return kind ? add() : _now->surfaceLook.Get(painter, add);
 }
@@ -559,6 +564,15 @@ void QRTGLRender::EndJitteringDraw(unsigned sample)
 void QRTGLRender::SetColor(float red, float green, float blue, float alpha)
 {
     _now->colour = Pack(red, green, blue, alpha);
+}
+
+void QRTGLRender::BeginSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges)
+{
+    _drawing->BeginSolid(key);
+    if (edges.GetLookWord() == _now->edgesOfSolid.GetLookWord())
+        return;
+    _now->edgesOfSolid = edges;
+    _now->surfaceLook.Forget();
 }
 
 /// Of sizes that are meant for a screen.

@@ -108,7 +108,7 @@ public:
     void EndDrawClippingSections(l_QRTVisClippingSectionsFilter* filter) override;
     int IsClippingSectionsPass2Activated() override { return 1; }
     int IsCutContentWantedAgain() override { return _drawing->GoOnClosing(); }
-    void BeginSolid(std::uint32_t key) override { _drawing->BeginSolid(key); }
+    void BeginSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges) override;
     void DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes) override;
     void EndDrawScissor() override;
 
@@ -234,6 +234,7 @@ private:
         Look look;                    ///< its parts for surfaces and for lines
         QRTMappingFunction mapping{}; ///< of the texture
         PainterNumber surfaceLook, lineLook, edgeLook;
+        QRTGraphicAttributeSet edgesOfSolid;      ///< in a cut
         bool isWire = false;                      ///< whatever its look says
         bool isLentToLines = false;               ///< the colour, by who isn't among the render's attributes
         std::shared_ptr<PieceDrawer> pieceDrawer; ///< of the stream

@@ -142,7 +142,7 @@ public:
                 continue;
             _render->StandUnder(below, Affine::FromRows(run.block->matrices[leaf].GetMatrix()));
             if (below._drawing->IsClosing() || below._drawing->HasEdgesAtCuts())
-                _render->BeginSolid(CutOrder::GetKey(GetSolidTurn(content.pieces)));
+                _render->BeginSolid(CutOrder::GetKey(GetSolidTurn(content.pieces)), {});
             SetMaterial(QRTSolids <= stream && stream <= QRTTransparent ? run.block->GetMaterial(leaf) : nullptr);
             std::uint32_t level = 0;
             if (const QRTLeafLevels* const levels = content.levels.get())

@@ -115,9 +115,9 @@ bool HoldsBodyAlone(const QRTRep& leaf, QRTLeafContent& content)
     content = {};
     auto& holder = const_cast<QRTRep&>(leaf);
     for (int i = 0; QRTGraphicPrimitive* const held = holder.GetGeomElement(i); ++i) {
-        if (held->GetMetaObject() == QRT3DFaceGP::MetaObject())
+        if (held->IsAKindOf(QRT3DFaceGP::MetaObject()))
             content.pieces.push_back({held, QRTDrawFace3D, 0, {}});
-        else if (held->GetMetaObject() != QRT3DEdgeGP::MetaObject()) // these lie on the faces
+        else if (!held->IsAKindOf(QRT3DEdgeGP::MetaObject())) // these lie on the faces
             return false;
     }
     return !content.pieces.empty();

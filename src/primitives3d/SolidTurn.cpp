@@ -283,7 +283,7 @@ SolidTurn GetSolidTurn(const QRTRep& rep)
         content = {};
         auto& holder = const_cast<QRTRep&>(rep);
         for (int i = 0; QRTGraphicPrimitive* const held = holder.GetGeomElement(i); ++i) {
-            if (held->GetMetaObject() != QRT3DFaceGP::MetaObject())
+            if (!held->IsAKindOf(QRT3DFaceGP::MetaObject()))
                 continue;
             const QRTLeafPiece& piece = content.pieces.emplace_back(held, QRTDrawFace3D, 0, QRTGraphicAttributeSet());
             if (const QRTVizVertexBuffer* const buffer = GetFace(piece).GetVertexBuffer())

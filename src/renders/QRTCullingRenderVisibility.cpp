@@ -9,6 +9,8 @@
 #include "renders/QRTPooledDisplayList.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "support/QRTSupport.h"
+#include "system/As.h"
+#include "tessellation/QRTSurfacicRep.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
 
@@ -85,11 +87,22 @@ bool QRTCullingRender::IsCutAway(const QRTRep& rep) const
            });
 }
 
+static QRTGraphicAttributeSet GetLookOfEdges(const QRTRep& rep)
+{
+    if (const auto* const body = QRTInternal::As<QRTSurfacicRep>(&rep))
+        return *body->GeomEdgeAttributes();
+    QRTLeafContent content;
+    rep.GetLeafContent(content);
+    const auto edge = std::ranges::find_if(
+        content.pieces, [](const QRTLeafPiece& piece) { return piece.isEdge || piece.opcode == QRTDrawEdge3D; });
+    return edge == content.pieces.end() ? QRTGraphicAttributeSet() : edge->look;
+}
+
 /// What a bag holds tells of itself.
 void QRTCullingRender::BeginSolid(const QRTRep& rep)
 {
     if (_displayList && _displayList->IsCutOpen() && !rep.GetChildren())
-        _displayList->BeginSolid(CutOrder::GetKey(QRTInternal::GetSolidTurn(rep)));
+        _displayList->BeginSolid(CutOrder::GetKey(QRTInternal::GetSolidTurn(rep)), GetLookOfEdges(rep));
 }
 
 int QRTCullingRender::IsInside(const QRT3DBoundingSphere& sphere)

@@ -226,10 +226,10 @@ void QRTDisplayList::SetValue(std::uint32_t opcode, std::uint64_t value, Streams
     _values.push_back({_serial, opcode, value, streams});
 }
 
-void QRTDisplayList::BeginSolid(std::uint32_t key)
+void QRTDisplayList::BeginSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges)
 {
     constexpr Streams Closed = Surfaces | Only(QRTHighlightedInDepth), Edges = Only(QRTInDepth);
-    SetValue(QRTCutSolid, key, Closed | Edges);
+    SetValue(QRTCutSolid, GetSolidWord(key, edges), Closed | Edges);
 }
 
 void QRTDisplayList::SetDialogState(int isDialog)

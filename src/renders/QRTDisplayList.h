@@ -166,7 +166,12 @@ public:
     /// Holds from now on, at this matrix and below it.
     void SetValue(std::uint32_t opcode, std::uint64_t value, Streams streams = AllStreams);
 
-    void BeginSolid(std::uint32_t key); ///< of QRTInternal::CutOrder. In a cut: what follows belongs to it
+    /// In a cut: what follows belongs to it. The key is that of QRTInternal::CutOrder.
+    void BeginSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges);
+    static std::uint64_t GetSolidWord(std::uint32_t key, const QRTGraphicAttributeSet& edges)
+    {
+        return std::uint64_t{edges.GetLookWord()} << 32 | key;
+    }
 
     /// For primitives that depend on it. It holds until a matrix opens or closes.
     bool HasView() const { return _hasView; }

@@ -232,7 +232,8 @@ std::uint32_t QRTDisplayList::WriteChild(Entries& entries, Written& written, con
         }
         isOpen = true;
         if (written.tellsSolids)
-            entries.AddWithin(CutOrder::GetKey(GetSolidTurn(content.pieces)), QRTCutSolid);
+            entries.AddWithin(GetSolidWord(CutOrder::GetKey(GetSolidTurn(content.pieces)), pieces.front().look),
+                              QRTCutSolid); // faces bring the look of their edges
         WritePieces(entries, written, pieces, block.GetMaterial(leaf), level, view);
     }
     if (!isOpen)

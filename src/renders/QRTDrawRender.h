@@ -113,7 +113,8 @@ public:
                                           int& zones); ///< of the filter that DrawClippingSections keeps
     virtual int IsClippingSectionsPass2Activated();
     virtual int IsCutContentWantedAgain() { return 0; } ///< after a second pass: 1: once more, as that one
-    virtual void BeginSolid(std::uint32_t) {}           ///< in a cut: its key in QRTInternal::CutOrder
+    /// In a cut: its key in QRTInternal::CutOrder, and the thickness and dashes of its edges.
+    virtual void BeginSolid(std::uint32_t, const QRTGraphicAttributeSet&) {}
     virtual void Draw3DMirror(QRT3DMirrorGP& mirror, unsigned dimension);
     virtual void BlendShadowOnScene();
     virtual void BindShaderShadowTexture();

@@ -17,6 +17,7 @@
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
+#include "tessellation/Cylinder.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <gtest/gtest.h>
@@ -783,23 +784,35 @@ TEST(CutSolids, HaveABorderInTheColourOfTheirEdges)
 
 TEST(CutSolids, HaveABorderAsThickAndDashedAsTheirEdges)
 {
-    const auto countBlack = [](int thickness, int lineType, int lent) {
+    const auto countBlack = [](int thickness, int lineType, int lent, bool isEdited = false) {
         QRTGraphicAttributeSet look = Boxes::edgeLook;
         if (!lent) {
             look.SetThickness(thickness);
             look.SetLineType(lineType);
         }
-        auto* const box = new QRT3DCustomRep;
-        for (int side = 0; side < 6; ++side)
-            AddSide(*box, side, {1, 1, 1}, 0, look);
-        box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+        QRT3DRep* part;
+        if (isEdited) { // it is drawn by itself
+            QRTSurfacicRep* const body = MakeCylinder(12, false);
+            for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
+                body->SetGeomFaceAttribut(i, Boxes::faceLook);
+            body->SetGeomEdgesAttribut(look);
+            body->SetEditMode(1);
+            body->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, 15, 0));
+            part = body;
+        } else {
+            auto* const box = new QRT3DCustomRep;
+            for (int side = 0; side < 6; ++side)
+                AddSide(*box, side, {1, 1, 1}, 0, look);
+            box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+            part = box;
+        }
         QRT3DBagRep* const scene = MakeScene({Cut({{{0, 0, 0}, {0, 1, 0}}})}, false, true); // others have thin edges
         auto* const group = new QRT3DBagRep;
         group->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, 6)));
         group->SetThickness(thickness);
         group->SetLineType(lineType);
         group->SetInheritanceMode(lent);
-        group->AddChild(*box);
+        group->AddChild(*part);
         (*scene->GetChildren())[0]->AddChild(*group);
         const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTParallelProjection, QRTViewMode::Edges);
         scene->Destroy();
@@ -815,6 +828,9 @@ TEST(CutSolids, HaveABorderAsThickAndDashedAsTheirEdges)
         EXPECT_GT(countBlack(4, Full, isLent ? QRTInheritance::LineWidth : 0), 1.5 * thin) << isLent;
         EXPECT_LT(countBlack(1, Dashed, isLent ? QRTInheritance::LineType : 0), 0.9 * thin) << isLent;
     }
+    const int thinOfEdited = countBlack(1, Full, 0, true);
+    EXPECT_GT(countBlack(4, Full, 0, true), 1.5 * thinOfEdited);
+    EXPECT_LT(countBlack(1, Dashed, 0, true), 0.9 * thinOfEdited);
 }
 
 /// As those that one looks through at others.
