@@ -231,7 +231,8 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
         kind |= ProgramKind::Pieces;
     else if (call.kind == Call::Kept)
         kind |= ProgramKind::LeafColours;
-    if (isSurface && !(kind & ProgramKind::Rims) && (isCut ? call.pieces.materials : call.places.materials))
+    if (isSurface && !(kind & (ProgramKind::Rims | ProgramKind::CapCount)) &&
+        (isCut ? call.pieces.materials : call.places.materials))
         kind |= ProgramKind::LeafMaterials;
     if (isCut ? call.pieces.levels : call.places.levels)
         kind |= ProgramKind::Levels;

@@ -71,8 +71,19 @@ void main()
 }
 )";
 
-/// Each pixel of what was counted; see OrderBits.
+/// Where solids are too many for their sums. Each cut asks, and hardly any needs the text below.
 const char* const CrowdText = R"(
+uniform sampler2DArray sums;
+
+void main()
+{
+    if (texelFetch(sums, ivec3(gl_FragCoord.xy, 0), 0).x <= MostSolids)
+        discard;
+}
+)";
+
+/// Of them those that were counted by a part of their order; see OrderBits.
+const char* const OrderText = R"(
 uniform sampler2DArray sums;
 uniform int counted;
 uniform int areMany;                     // only where they still are
@@ -86,13 +97,12 @@ int GetCount(int part)
 
 void main()
 {
-    const int Most = 7;                  // that HoldsCap tells apart
-    int part = 0, count = counted < 0 ? int(texelFetch(sums, ivec3(gl_FragCoord.xy, 0), 0).x) : GetCount(0);
-    while (count <= 0 && counted >= 0 && part < 15)
+    int part = 0, count = GetCount(0);
+    while (count <= 0 && part < 15)
         count = GetCount(++part);
-    if (areMany != 0 && count <= Most)
+    if (areMany != 0 && count <= MostSolids)
         discard;
-    int order = counted < 0 ? 0 : part << counted;
+    int order = part << counted;
     lowest = vec2(order >> CutOrderBits, order & ((1 << CutOrderBits) - 1));
 }
 )";
@@ -402,9 +412,13 @@ bool CapPainter::AreMany(int counted)
 
 void CapPainter::DrawCrowds(int counted, bool areMany)
 {
-    const Program& program = Use(0, ViewText, CrowdText, "Crowds");
-    glUniform1i(program.GetPlace("counted"), counted);
-    glUniform1i(program.GetPlace("areMany"), areMany);
+    if (counted < 0) {
+        Use(0, ViewText, CrowdText, "Crowds");
+    } else {
+        const Program& program = Use(0, ViewText, OrderText, "Order");
+        glUniform1i(program.GetPlace("counted"), counted);
+        glUniform1i(program.GetPlace("areMany"), areMany);
+    }
     DrawPoints(GL_TRIANGLES, 3);
 }
 
@@ -419,6 +433,7 @@ void CapPainter::MarkCrowds()
     glClearBufferfv(GL_DEPTH, 0, &Far);
     glDepthFunc(GL_ALWAYS);
     glDepthRange(0, 0);
+    glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
     DrawCrowds(-1, true);
     glDepthRange(0, 1);
 }

@@ -219,11 +219,11 @@ uniform sampler2DArray sums;             // of the powers, of solids that hold t
 /// last coefficient is 0 for the others alone. Newton's identities tell it. Where there are more, the smallest ones were counted.
 bool HoldsCap()
 {
-    const int Prime = int(CutPrime), Most = 7, Turns = 1025; // more than sums reach below 0
+    const int Prime = int(CutPrime), Turns = 1025; // more than sums reach below 0
     ivec4 low = ivec4(texelFetch(sums, ivec3(gl_FragCoord.xy, 0), 0) - powers[0]);
     ivec4 high = ivec4(texelFetch(sums, ivec3(gl_FragCoord.xy, 1), 0) - powers[1]);
     int last = low.x + 1, k = 0;
-    if (last < 1 || last > Most)
+    if (last < 1 || last > MostSolids)
         return false;
     low = (low * ivec4(1, 1, -1, 1) + Prime * Turns) % Prime; // every second one is subtracted
     high = (high * ivec4(-1, 1, -1, 1) + Prime * Turns) % Prime;

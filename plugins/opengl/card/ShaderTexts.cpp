@@ -556,6 +556,7 @@ std::string GetShaderStart(std::uint32_t kind)
     if (isCrowd)
         define("CapCrowd", 1);
     define("CrowdCounts", 4096); // two share a number
+    define("MostSolids", 7);     // that are told apart by the sums of their numbers
     define("CutOrderBits", CutOrder::NumberBits);
     define("VolumeBitsLeftOut", CutOrder::BitsLeftOut);
     const auto& weights = LinePrecedence::Weights;
