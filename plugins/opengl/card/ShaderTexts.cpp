@@ -366,7 +366,7 @@ void main()
             float seen = max(-turned, facing);
             vec3 outwards = first + second;
             vec2 side = outwards.xy * -sight.z + sight.xy * outwards.z;
-            bool isTube = false;
+            bool isTube = false, isRound = length(normal) < 0.9999 || dot(first, second) > Round; // thin rods have few sides
 #ifdef FaceDepths                        // both sides of one that is hardly wider than a line lie on its axis, before what it covers
             const float Thin = 2, Before = 1.2; // pixels; radii
             float radius = -hollow / length(normal);
@@ -376,7 +376,7 @@ void main()
                 gl_Position = projection * vec4(point.eye, 1);
             }
 #endif
-            if (levelRule.w >= 0 && !isTube && (dot(first, second) > Round || (seen < Steep && seen > Edgewise)) && side != vec2(0)) {
+            if (levelRule.w >= 0 && !isTube && (isRound || (seen < Steep && seen > Edgewise)) && side != vec2(0)) {
                 // Into the next row or column, by a hair more than half a pixel. Lines that meet step aside alike, and stay joined
                 const float Step = 1.02;
                 vec2 aside = abs(side.x) > abs(side.y) ? vec2(sign(side.x), 0) : vec2(0, sign(side.y));
