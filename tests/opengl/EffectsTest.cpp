@@ -152,6 +152,27 @@ protected:
     QRTRef<QRTSupport> support;
 };
 
+/// An ambiance without a ground.
+class ShadeInCorners : public Effects
+{
+protected:
+    ShadeInCorners()
+    {
+        ambiance->RemovePlane();
+        support->SetInfiniteEnvironment(ambiance.Get());
+    }
+    void Shade(const QRTVisSSAOGIEnvData& shade = {})
+    {
+        QRTVisGlobalIlluminationEnvData light;
+        ambiance->GetGlobalIllumination(light);
+        ambiance->SetGlobalIllumination(light, shade);
+        ambiance->ActivateGlobalIllumination(1);
+    }
+
+    const QRTRef<QRTVisInfiniteEnvironment> ambiance =
+        QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
+};
+
 /// A driver whose card knows no effects: all that is left out are these.
 const SecondProcess withoutEffects("withoutEffects", [] {
     QRTSetEntryPoint(QRTInternal::QRTDriverLibraryName(), "Driver_IsOpenGLExtensionPresent",
@@ -438,24 +459,18 @@ TEST_F(Effects, HighlightedPartsAreOutlinedAlsoBehindOthers)
     EXPECT_EQ(GetColour(corner, 6, 0), plain);
 }
 
-TEST_F(Effects, CornersAreDarkerThanOpenPlaces)
+TEST_F(ShadeInCorners, IsDarkerThanOpenPlaces)
 {
     view->Set({0, -60, 50}, {0, 1, -0.8f}, {0, 0, 1});
     for (int i = -2; i <= 2; ++i)
         for (int k = -2; k <= 2; ++k)
             AddBox({10.f * static_cast<float>(i), 6.f * static_cast<float>(k), -4}, 200, 200, 200); // a floor
     AddBox({0, 0, 0}, 200, 200, 200);
-    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
-    ambiance->RemovePlane();
-    support->SetInfiniteEnvironment(ambiance.Get());
     const QRTMathPointf foot(2.5f, -3.6f, -2), open(-12, -9, -2);
     Draw();
     const int footBefore = GetColour(foot).GetBrightness(), openBefore = GetColour(open).GetBrightness();
 
-    QRTVisGlobalIlluminationEnvData light;
-    ambiance->GetGlobalIllumination(light);
-    ambiance->SetGlobalIllumination(light, QRTVisSSAOGIEnvData());
-    ambiance->ActivateGlobalIllumination(1);
+    Shade();
     for (const int samples : {0, 1}) {
         support->SetAntiAliasingMode(samples);
         Draw();
@@ -465,30 +480,24 @@ TEST_F(Effects, CornersAreDarkerThanOpenPlaces)
 }
 
 /// Also where it leaves the picture.
-TEST_F(Effects, BareWallsHaveNoShade)
+TEST_F(ShadeInCorners, LeavesBareWallsAlone)
 {
     view->Set({0, -10, 0}, {-0.6f, 1, 0.1f}, {0, 0, 1});
     view->SetFocus(10);
     for (int i = -3; i <= 3; ++i)
         for (int k = -3; k <= 3; ++k)
             AddBox({10.f * static_cast<float>(i), 0, 4.f * static_cast<float>(k)}, 200, 200, 200);
-    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
-    ambiance->RemovePlane();
-    support->SetInfiniteEnvironment(ambiance.Get());
-    QRTVisGlobalIlluminationEnvData light;
-    ambiance->GetGlobalIllumination(light);
     const auto drawWith = [&](float contrast) {
         QRTVisSSAOGIEnvData shade;
         shade._contrast = contrast;
-        ambiance->SetGlobalIllumination(light, shade);
-        ambiance->ActivateGlobalIllumination(1);
+        Shade(shade);
         return Draw();
     };
     EXPECT_EQ(drawWith(2), drawWith(0));
 }
 
 /// It is less than a pixel wide, so that it comes and goes along its line.
-TEST_F(Effects, TheShadeAlongAThinLedgeHasNoStripes)
+TEST_F(ShadeInCorners, HasNoStripesAlongAThinLedge)
 {
     view->Set({0, -60, 30}, {0, 1, -0.5f}, {0.1f, 0, 1});
     for (const QRTMathVectorf& place :
@@ -497,13 +506,7 @@ TEST_F(Effects, TheShadeAlongAThinLedgeHasNoStripes)
         box->SetBoundingElement(QRT3DBoundingSphere({}, 31, 0));
         AddShape(*box, place, 200, 200, 200); // a wall, its foot and the floor
     }
-    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
-    ambiance->RemovePlane();
-    QRTVisGlobalIlluminationEnvData light;
-    ambiance->GetGlobalIllumination(light);
-    ambiance->SetGlobalIllumination(light, QRTVisSSAOGIEnvData());
-    ambiance->ActivateGlobalIllumination(1);
-    support->SetInfiniteEnvironment(ambiance.Get());
+    Shade();
     Draw();
     int darkest = std::numeric_limits<int>::max(), brightest = 0;
     for (float x = -14; x <= 14; x += 0.2f) { // just below it
@@ -514,17 +517,11 @@ TEST_F(Effects, TheShadeAlongAThinLedgeHasNoStripes)
     EXPECT_GT(darkest, brightest * 0.87);
 }
 
-TEST_F(Effects, DrawingsOnSurfacesCastNoShadeRoundThem)
+TEST_F(ShadeInCorners, IsNotCastByDrawingsOnSurfaces)
 {
     for (int i = -2; i <= 2; ++i)
         AddBox({10.f * static_cast<float>(i), 0, 0}, 200, 200, 200); // a wall
-    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
-    ambiance->RemovePlane();
-    QRTVisGlobalIlluminationEnvData light;
-    ambiance->GetGlobalIllumination(light);
-    ambiance->SetGlobalIllumination(light, QRTVisSSAOGIEnvData());
-    ambiance->ActivateGlobalIllumination(1);
-    support->SetInfiniteEnvironment(ambiance.Get());
+    Shade();
     const QRTMathPointf middle(0, -3, 0);
     Draw();
     const Colour before = GetColour(middle, 4, 4);

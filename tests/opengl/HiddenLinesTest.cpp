@@ -117,6 +117,37 @@ protected:
     const QRTMathPointf seenEdge{2, -3, 2}, hiddenEdge{-5, 3, 0.5f}, face{1, 1, 2};
 };
 
+/// The box is a part, and hangs in a group.
+class HiddenLinesOfGroups : public HiddenLinePictures
+{
+protected:
+    HiddenLinesOfGroups()
+    {
+        part->AddChild(*box);
+        group->AddChild(*part);
+        view.RemoveRep(box);
+        view.AddRep(group);
+        for (QRT3DBagRep* const bag : {part, group})
+            bag->SetColor(QRTGraphicAttributeSet::DirectColor);
+    }
+    ~HiddenLinesOfGroups() override
+    {
+        view.RemoveRep(group);
+        part->RemoveChild(*box);
+        group->Destroy();
+    }
+
+    unsigned GetInkOfEdge(int form)
+    {
+        support->SetViewMode(AnyForm, 0);
+        Draw(form);
+        return GetInk(seenEdge);
+    }
+
+    static constexpr int Forms[] = {WithoutHidden, HidingFaces, Edges};
+    QRT3DBagRep *const part = new QRT3DBagRep, *const group = new QRT3DBagRep;
+};
+
 /// Shows one line, on the hidden edge, and leaves nothing else.
 struct Engine : QRTHLRPlaneView
 {
@@ -320,17 +351,9 @@ TEST_F(HiddenLinePictures, ShowEachPartInItsOwnColour)
 }
 
 /// Also where groups and parts lend theirs by different kinds.
-TEST_F(HiddenLinePictures, ShowPartsInTheColourOfTheOutermostGroup)
+TEST_F(HiddenLinesOfGroups, ShowPartsInTheColourOfTheOutermostOne)
 {
     constexpr unsigned Blue = 0x0000FF;
-    auto* const part = new QRT3DBagRep;
-    auto* const group = new QRT3DBagRep;
-    part->AddChild(*box);
-    group->AddChild(*part);
-    view.RemoveRep(box);
-    view.AddRep(group);
-    for (QRT3DBagRep* const bag : {part, group})
-        bag->SetColor(QRTGraphicAttributeSet::DirectColor);
     part->SetColorRGBA(255, 0, 0, 255);
     group->SetColorRGBA(0, 0, 255, 255);
     constexpr int Kinds[] = {QRTInheritance::ASMColor, QRTInheritance::Color, QRTInheritance::Colors};
@@ -340,16 +363,9 @@ TEST_F(HiddenLinePictures, ShowPartsInTheColourOfTheOutermostGroup)
                 bag->SetInheritanceMode(0);
                 bag->SetInheritanceMode(kinds);
             }
-            for (const int form : {int{WithoutHidden}, int{HidingFaces}, int{Edges}}) {
-                support->SetViewMode(AnyForm, 0);
-                Draw(form);
-                EXPECT_EQ(GetInk(seenEdge), Blue) << ofPart << ' ' << ofGroup << ' ' << form;
-            }
+            for (const int form : Forms)
+                EXPECT_EQ(GetInkOfEdge(form), Blue) << ofPart << ' ' << ofGroup << ' ' << form;
         }
-    view.RemoveRep(group);
-    part->RemoveChild(*box);
-    group->Destroy();
-    view.AddRep(box);
 }
 
 /// Unless the host chose lines for them.
@@ -442,23 +458,16 @@ TEST_F(HiddenLinePictures, OutlinePinsWholeAlongTheirAxis)
 }
 
 /// Whatever colour the part has.
-TEST_F(HiddenLinePictures, DimLowlightedParts)
+TEST_F(HiddenLinesOfGroups, DimLowlightedParts)
 {
-    auto* const part = new QRT3DBagRep;
-    auto* const above = new QRT3DBagRep;
-    part->AddChild(*box);
-    above->AddChild(*part);
-    view.RemoveRep(box);
-    view.AddRep(above);
     constexpr unsigned Dim = 0xBFBFBF;
     support->GetColorMap()->SetColor(QRTColorEntry::UnderIntensified, 0.75f, 0.75f, 0.75f);
-    part->SetColor(QRTGraphicAttributeSet::DirectColor);
     part->SetColorRGBA(255, 0, 0, 255);
     const QRTMathPlane beside({0, 0, 50}, QRTMathVector(0, 0, 1));
     const struct
     {
         const char* what;
-        int isLowlighted, isAboveLowlighted;
+        int isLowlighted, isGroupLowlighted;
         QRTVis2DModeType planeMode;
         unsigned colour;
     } cases[] = {{"by itself", 1, 0, QRT2DModeOff, Dim},
@@ -468,51 +477,30 @@ TEST_F(HiddenLinePictures, DimLowlightedParts)
     for (const char* engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"}) {
         QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
         for (const int inheritance : {QRTInheritance::ASMColor, QRTInheritance::Color, QRTInheritance::Colors})
-            for (const auto& [what, isLowlighted, isAboveLowlighted, planeMode, colour] : cases) {
+            for (const auto& [what, isLowlighted, isGroupLowlighted, planeMode, colour] : cases) {
                 part->SetInheritanceMode(inheritance);
                 part->SetLowlightMode(isLowlighted);
-                above->SetLowlightMode(isAboveLowlighted);
-                above->SetInheritanceMode(isAboveLowlighted ? QRTInheritance::Color : 0);
+                group->SetLowlightMode(isGroupLowlighted);
+                group->SetInheritanceMode(isGroupLowlighted ? QRTInheritance::Color : 0);
                 support->Set2DModePlane(beside);
                 support->Set2DMode(planeMode);
-                for (const int form : {int{WithoutHidden}, int{HidingFaces}, int{Edges}}) {
-                    support->SetViewMode(AnyForm, 0);
-                    Draw(form);
-                    EXPECT_EQ(GetInk(seenEdge), colour) << what << ' ' << inheritance << ' ' << form << !engine;
-                }
+                for (const int form : Forms)
+                    EXPECT_EQ(GetInkOfEdge(form), colour) << what << ' ' << inheritance << ' ' << form << !engine;
             }
     }
-    view.RemoveRep(above);
-    part->RemoveChild(*box);
-    above->Destroy();
-    view.AddRep(box);
 }
 
 /// As faces do.
-TEST_F(HiddenLinePictures, ShowLowlightedPartsInTheColourThatTheirGroupLends)
+TEST_F(HiddenLinesOfGroups, ShowLowlightedPartsInTheColourThatTheseLend)
 {
-    auto* const part = new QRT3DBagRep;
-    auto* const group = new QRT3DBagRep;
-    part->AddChild(*box);
-    group->AddChild(*part);
-    view.RemoveRep(box);
-    view.AddRep(group);
-    group->SetColor(QRTGraphicAttributeSet::DirectColor);
     group->SetColorRGBA(255, 0, 0, 255);
     group->SetInheritanceMode(QRTInheritance::ASMColor);
-    for (const int form : {int{WithoutHidden}, int{HidingFaces}, int{Edges}}) {
-        support->SetViewMode(AnyForm, 0);
+    for (const int form : Forms) {
         part->SetLowlightMode(0);
-        Draw(form);
-        const unsigned usual = GetInk(seenEdge);
+        const unsigned usual = GetInkOfEdge(form);
         part->SetLowlightMode(1);
-        Draw(form);
-        EXPECT_EQ(GetInk(seenEdge), usual) << form;
+        EXPECT_EQ(GetInkOfEdge(form), usual) << form;
     }
-    view.RemoveRep(group);
-    part->RemoveChild(*box);
-    group->Destroy();
-    view.AddRep(box);
 }
 
 TEST_F(HiddenLinePictures, CoverWhatWideLinesHaveOverPartsBeforeThem)
