@@ -42,6 +42,22 @@ struct Line // in the frame of a solid
 
 } // namespace
 
+void QRTPickingRender::PushFilter(QRTVisFilter* filter)
+{
+    _child.reset();
+    const std::size_t planes = _cuts.size();
+    const int letters = _filters ? _filters->GetLetters().Size() : 0;
+    QRTRepRender::PushFilter(filter);
+    _cutFaces->BeginFilter(_cuts.size() > planes || CutsSight(letters));
+}
+
+void QRTPickingRender::PopFilter(QRTVisFilter* filter)
+{
+    _child.reset();
+    _cutFaces->EndFilter();
+    QRTRepRender::PopFilter(filter);
+}
+
 /// What the open cuts leave of a line in this frame.
 std::vector<KeptStretch> QRTPickingRender::CutLine(const QRTMathPoint& a, const QRTMathPoint& b,
                                                    bool withSupports) const
