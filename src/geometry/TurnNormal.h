@@ -16,4 +16,11 @@ inline QRTMathVectorf TurnNormal(const QRTMathVectorf& normal, const QRT4x4Matri
     return length > 0 ? QRTMathVectorf(turned * (side / length)) : QRTMathVectorf(0, 0, 0);
 }
 
+/// The other way: the normal of a surface whose points the matrix carries onto one with this normal. As long as it comes.
+inline QRTMathVectorf TurnBack(const QRTMathVectorf& normal, const QRT4x4Matrix& matrix)
+{
+    const float* const m = matrix.GetMatrix();
+    return {QRTMathVectorf(m) * normal, QRTMathVectorf(m + 4) * normal, QRTMathVectorf(m + 8) * normal};
+}
+
 } // namespace QRTInternal

@@ -1,7 +1,7 @@
 #include "picking/QRTPickPath.h"
 
 #include "foundation/QRTRep.h"
-#include "picking/TurnBack.h"
+#include "geometry/TurnNormal.h"
 
 QRTPickPath::~QRTPickPath() = default;
 

@@ -6,6 +6,7 @@
 #include "clipping/sections/QRTVisPolyhedronVertex.h"
 #include "clipping/sections/QRTVisTetrahedron.h"
 #include "geometry/QRT2DBoundingBox.h"
+#include "geometry/TurnNormal.h"
 #include "mathematics/QRTMathBox.h"
 #include "picking/PolygonTests.h"
 #include "picking/QRTClipSegmentByPlanes.h"
@@ -36,15 +37,14 @@ void QRTPickingRender::UpdateCuts(bool withSupports)
         *_viewport3D -= QRT3DViewport(_cutPlanes, None, None, None, None);
     }
 
-    const float* const m = _path.GetMatrix().GetMatrix();
+    const QRTMathVectorf origin(_path.GetMatrix().GetMatrix() + 12);
     _cutPlanes = 0;
     const auto cut = [&](const Plane& plane) {
-        const QRTMathVectorf& n = plane.normal;
-        const QRTMathVectorf normal(QRTMathVectorf(m) * n, QRTMathVectorf(m + 4) * n, QRTMathVectorf(m + 8) * n);
+        const QRTMathVectorf normal = TurnBack(plane.normal, _path.GetMatrix());
         const float length = normal.Length();
         if (!(length > 0))
             return;
-        const KeptSide side{normal / length, (QRTMathVectorf(m + 12) - QRTMathVectorf(plane.point)) * n / length};
+        const KeptSide side{normal / length, (origin - QRTMathVectorf(plane.point)) * plane.normal / length};
         QRTClipSegmentByPlanes(_near, _far, {&side, 1});
         const float x = -side.normal.x, y = -side.normal.y, z = -side.normal.z, d = -side.offset;
         *_viewport3D += QRT3DViewport(1, &x, &y, &z, &d);
@@ -73,14 +73,12 @@ void QRTPickingRender::AddClippingPlanes(const float* record)
     const QRT4x4Matrix& toWorld = _path.GetMatrix();
     QRT4x4Matrix inverse;
     toWorld.GetInvertedMatrix(inverse);
-    const float* const m = inverse.GetMatrix();
 
     Cut cut;
     for (int i = 0; i < std::min(planes.count, QRTVisClippingPlanes::Most); ++i) {
         const QRTMathDirectionf normal{QRTMathVectorf(planes.normals[i])};
         const QRTMathPointf onPlane(planes.points[i]), point = toWorld * (onPlane - normal * Margin);
-        const QRTMathVectorf inWorld(QRTMathVectorf(m) * normal, QRTMathVectorf(m + 4) * normal,
-                                     QRTMathVectorf(m + 8) * normal);
+        const QRTMathVectorf inWorld = TurnBack(normal, inverse);
         const float length = inWorld.Length();
         cut.push_back({point, inWorld, length > 0 ? (toWorld * onPlane - point) * inWorld / length : 0});
     }

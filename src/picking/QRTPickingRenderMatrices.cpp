@@ -1,5 +1,6 @@
 #include "picking/QRTPickingRender.h"
 
+#include "geometry/TurnNormal.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT2DViewport.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -141,14 +142,13 @@ void QRTPickingRender::PopMatrix(QRTRender* child)
 /// Planes move into the frame below a matrix without its inverse.
 void QRTPickingRender::MoveFrustumBelow(const QRT4x4Matrix& matrix)
 {
-    const float* const m = matrix.GetMatrix();
-    const auto move = [m](float& x, float& y, float& z, float& d) {
+    const QRTMathVectorf origin(matrix.GetMatrix() + 12);
+    const auto move = [&](float& x, float& y, float& z, float& d) {
         const QRTMathVectorf normal(x, y, z);
-        const QRTMathVectorf turned(QRTMathVectorf(m) * normal, QRTMathVectorf(m + 4) * normal,
-                                    QRTMathVectorf(m + 8) * normal);
+        const QRTMathVectorf turned = TurnBack(normal, matrix);
         const float length = turned.Length();
         const float scale = length > 0 ? 1 / length : 0;
-        d = (QRTMathVectorf(m + 12) * normal + d) * scale;
+        d = (origin * normal + d) * scale;
         x = turned.x * scale;
         y = turned.y * scale;
         z = turned.z * scale;

@@ -2,6 +2,7 @@
 
 #include "geometry/QRT3DBoundingSphere.h"
 #include "geometry/QRT4x4Matrix.h"
+#include "geometry/TurnNormal.h"
 
 #include <algorithm>
 
@@ -62,15 +63,12 @@ int QRT3DViewport::SizeOf() const
 
 void QRT3DViewport::operator*=(const QRT4x4Matrix& matrix)
 {
-    // Normals are covectors: they take the inverse transposed.
     QRT4x4Matrix inverse;
     matrix.GetInvertedMatrix(inverse);
-    const float* const m = inverse.GetMatrix();
     for (int i = 0; i < _count; ++i) {
         const QRTMathVectorf normal(_x[i], _y[i], _z[i]);
         const QRTMathPointf moved = matrix * (QRTMathPointf() - normal * _d[i]);
-        const QRTMathDirectionf turned(QRTMathVectorf(m) * normal, QRTMathVectorf(m + 4) * normal,
-                                       QRTMathVectorf(m + 8) * normal);
+        const QRTMathDirectionf turned(QRTInternal::TurnBack(normal, inverse));
         _x[i] = turned.x;
         _y[i] = turned.y;
         _z[i] = turned.z;
