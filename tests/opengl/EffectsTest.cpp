@@ -609,7 +609,8 @@ TEST_F(Effects, PartsMayHaveOnesOfTheirOwn)
 float4x4 wvp : WorldViewProjection;
 float4x4 view : View;
 float4x4 world : World;
-float4 projection = {0, 1, 0, 1};        // called as one of the view's own values
+float4 projection = {0, 1, 0, 1};        // called as the view's own values
+float4 highlight = {1, 1, 1, 1};
 struct vertexOUT { float4 Place : POSITION; float3 Normal : TEXCOORD0; };
 vertexOUT PartVS(float4 iPlace : POSITION, float3 iNormal : NORMAL, uniform float4x4 iWhole, uniform float4x4 iView)
 {
@@ -618,11 +619,11 @@ vertexOUT PartVS(float4 iPlace : POSITION, float3 iNormal : NORMAL, uniform floa
     OUT.Normal = mul(iView, float4(iNormal, 0.0)).xyz;
     return OUT;
 }
-float4 PartPS(float3 iNormal : TEXCOORD0, uniform float4 iTone) : COLOR
+float4 PartPS(float3 iNormal : TEXCOORD0, uniform float4 iTone, uniform float4 iShare) : COLOR
 {
-    return float4(iTone.rgb * saturate(iNormal.z), 1.0);
+    return float4(iTone.rgb * iShare.rgb * saturate(iNormal.z), 1.0);
 }
-technique Part { pass p0 { VertexProgram = compile vp40 PartVS(wvp, view); FragmentProgram = compile fp40 PartPS(projection); } }
+technique Part { pass p0 { VertexProgram = compile vp40 PartVS(wvp, view); FragmentProgram = compile fp40 PartPS(projection, highlight); } }
 )";
     QRT3DRep& part = static_cast<QRT3DRep&>(*(*AddBox({0, 0, 0}, 255, 255, 255)->GetChildren())[0]);
     auto* const material = new QRTGraphicMaterial;
