@@ -4,6 +4,7 @@
 #include "opengl/CutEdges.h"
 #include "opengl/QRTGLStateMachine.h"
 #include "opengl/card/KeptScene.h"
+#include "opengl/card/LineDepths.h"
 #include "opengl/card/Symbols.h"
 
 #include <algorithm>
@@ -317,17 +318,6 @@ void PassDrawing::UseDepth(bool on)
         _state.SetDepthFunc(GL_ALWAYS);
 }
 
-/// How much nearer comes what covers others in the same place, in parts of half the depth. In parallel views no more than a
-/// pixel is wide, as far as depths are as fine: else one would see lines behind the faces of a screw in a ship.
-float PassDrawing::GetHair() const
-{
-    constexpr float Usual = 2e-5f, Finest = 2e-6f;
-    if (IsPerspective())
-        return Usual;
-    const float pixel = 2 / (_view.target[0] * std::abs(_view.projection[0]));
-    return std::clamp(pixel * std::abs(_view.projection[10]), Finest, Usual);
-}
-
 void PassDrawing::SetAllInDepth(bool on)
 {
     if (_stream < FirstOverScene || _stream > LastOverScene)
@@ -369,7 +359,7 @@ void PassDrawing::BeginClosing()
     const bool isOutlined = _capLines != Painter::CapLines::None && Solids <= _stream && _stream <= Glass;
     _painter.SetCapLines(isOutlined ? _capLines : Painter::CapLines::None, AreCapLinesBlack());
     if (std::ranges::count(WithSolids, _stream))
-        _caps = _cuts.GetCaps(IsPerspective(), _stream == Glass);
+        _caps = _cuts.GetCaps(_view.IsPerspective(), _stream == Glass);
     if (isOutlined)
         _caps.emplace_back();
     if (_caps.empty())
@@ -496,7 +486,7 @@ void PassDrawing::FindClosed()
     const std::vector<CutPlane>& planes = _cuts.GetPlanes();
     const bool isOpen = _stream == Surfaces;
     for (const CutPlane& cut : planes)
-        if (!cut.isOfOuter && (isOpen || !CutStack::HasCap(cut, IsPerspective(), _stream == Glass)))
+        if (!cut.isOfOuter && (isOpen || !CutStack::HasCap(cut, _view.IsPerspective(), _stream == Glass)))
             _closed.push_back(cut.plane);
     const std::vector<CutEdge> edges = isOpen ? std::vector<CutEdge>() : FindEdges(planes, _view.projection);
     _view.closing = {0, static_cast<float>(_closed.size()), static_cast<float>(edges.size()), 0};
@@ -580,14 +570,15 @@ void PassDrawing::UpdateView()
     }
     _painter.SetCuts(std::move(table));
     View view = _view;
-    constexpr float Steep = 1e-2f, OfLines = 0.75f; // of half the depth; of a hair
-    const float hair = GetHair();
+    constexpr float OfHalf = 2; // depths of the projection run from -1 to 1
+    const float hair = OfHalf * LineDepths::GetHair(view);
     for (float* row = view.projection; _isNearer && row < view.projection + 16; row += 4)
         row[2] -= hair * row[3];
     if (IsClosing() && ShowsLinesAlone() && _painter.OutlinesCaps())
         view.target[3] = 1; // what has no colour is told by its opacity
-    view.highlight[3] = _isNearer ? 0 : OfLines * hair;
-    view.levelRule[3] = !_isNearer ? 0 : _areOutlinesExact ? -Steep : Steep;
+    view.highlight[3] = _isNearer && !IsClosing() ? 0 : LineDepths::OfLines * hair;
+    constexpr float OfOutlines = OfHalf * LineDepths::OfOutlines;
+    view.levelRule[3] = !_isNearer ? 0 : _areOutlinesExact ? -OfOutlines : OfOutlines;
     _painter.SetView(view);
 }
 

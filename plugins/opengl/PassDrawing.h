@@ -143,9 +143,7 @@ private:
         std::vector<std::array<float, 2>> points;
     };
 
-    bool IsPerspective() const { return _view.projection[15] == 0; }
     void FindClosed();
-    float GetHair() const;
     void UpdateView();
     bool HavePlanesChanged() const;
     bool ShowsLinesAlone() const { return _capLines == Painter::CapLines::Alone; }

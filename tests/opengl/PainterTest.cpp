@@ -1,4 +1,5 @@
 #include "opengl/card/Painter.h"
+#include "CommaLocale.h"
 #include "opengl/card/CardContext.h"
 #include "opengl/card/Picture.h"
 #include "opengl/card/Program.h"
@@ -309,4 +310,11 @@ TEST_F(PainterTest, SavedPicturesComeBack)
         Draw(AddSquare(0, 0, 30, -5), 0xff00ff00); // the old depths are back as well
         EXPECT_EQ(Read()[5 * Size + 5], before[5 * Size + 5]) << samples;
     }
+}
+
+TEST_F(CommaLocale, ShadersReadTheSameNumbers)
+{
+    const std::string there = GetShaderStart(0);
+    std::setlocale(LC_ALL, "C");
+    EXPECT_EQ(there, GetShaderStart(0));
 }

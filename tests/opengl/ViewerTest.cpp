@@ -774,22 +774,26 @@ TEST_F(SceneInAViewer, WhatIsSelectedByAPathIsFilledWhereThatIsWanted)
     }
 }
 
-/// A screw in a ship: what lies in it stays hidden.
+/// A screw in a ship: what lies in it stays hidden, also where that is cut.
 TEST_F(SceneInAViewer, DetailsOfHugeModelsShowNoLinesBehindFaces)
 {
     constexpr float Far = 3e5f;
-    const auto add = [&](const QRTMathVectorf& place, float size) {
+    const auto add = [&](const QRTMathVectorf& place, float size, QRTVisFilter* cut = nullptr) {
         QRT3DRep* const box = Boxes::MakePackedBoxOf({size, size, size});
         box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f * size, 0));
-        auto* const placed = new QRT3DBagRep;
+        auto* const placed = new QRT3DFilterBagRep;
+        if (cut)
+            placed->AddFilter(cut);
         placed->SetMatrix(QRT4x4Matrix(place));
         placed->AddChild(*box);
         scene->AddChild(*placed);
     };
     add({0, 0, 0}, 1);
-    add({0, 0, 0.5f}, 0.5f);
+    const float middle[] = {0, 0, 0}, kept[] = {1, 0, 0};
+    const int unused = 0;
+    add({0, 0, 0.5f}, 0.5f, QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, middle, kept, &unused)).Get());
     viewer->SetViewMode(QRTViewMode::AnyForm, 0);
-    viewer->SetViewMode(QRTViewMode::HidingFaces | QRTViewMode::Edges, 1);
+    viewer->SetViewMode(QRTViewMode::HidingFaces | QRTViewMode::Edges | QRTViewMode::Outlines, 1);
     QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
     camera.SetProjectionType(QRTParallelProjection);
     camera.Set({0, 0, 50}, {0.1f, 0.1f, -1}, {0, 1, 0});

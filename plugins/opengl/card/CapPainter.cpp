@@ -60,9 +60,8 @@ void main()
         discard;
 #endif
     if (stepBack != vec2(0)) {
-        const float Unit = 6e-8;
         vec2 slope = abs(vec2(GetDepth(plane, nextFrom, nextWay), GetDepth(plane, upperFrom, upperWay)) - depth);
-        depth += min(stepBack.x * max(slope.x, slope.y) + stepBack.y * Unit, mostStep.x);
+        depth += min(stepBack.x * max(slope.x, slope.y) + stepBack.y * FinestDepth, mostStep.x);
     }
     if (stepsLater != 0)                 // it covers the walls that end in it, which may reach a hair farther
         before = depth - GetDepth(place + way * (8e-6 * length(place) / dot(plane.xyz, way)));
@@ -190,9 +189,8 @@ void main()
     ivec2 pixel = ivec2(gl_FragCoord.xy);
     if (texelFetch(sums, ivec3(pixel, 0), 0).x <= 0)
         discard;
-    const float UnderMarks = 7e-7;       // of bodies that only touch the planes
     float depth = texelFetch(edgeDepths, pixel, 0).r;
-    gl_FragDepth = depth + (areOnFaces != 0 ? UnderMarks : 0);
+    gl_FragDepth = depth + (areOnFaces != 0 ? EdgeOfCut : 0);
     vec4 place = toEye * vec4((gl_FragCoord.xy - corner.xy) / target.xy * 2 - 1, depth * 2 - 1, 1);
     result = vec4(texelFetch(colours, pixel, 0).rgb, 1 - FindDirection(place.xyz / place.w) / (2 * Directions));
 }
@@ -206,7 +204,7 @@ uniform int areOnFaces;                  // under the edges there
 
 void main()
 {
-    const float Hair = 1e-6, HalfStep = 3e-8; // of depths: edges lie over them, faces a whole one behind
+    const float OfOthers = 0.07;         // as much nearer as other lines come, to cover the edges of the same solid
     ivec2 pixel = ivec2(gl_FragCoord.xy);
     float depth = texelFetch(depths, pixel, 0).r;
     vec4 line = texelFetch(lines, pixel, 0);
@@ -215,7 +213,7 @@ void main()
     float place = GetPlaceAlong(round((1 - line.a) * 2 * Directions), gl_FragCoord.xy);
     if (dash != 0 && (int(floor(place / dash)) & 1) != 0)
         discard;
-    gl_FragDepth = clamp(depth + (areOnFaces != 0 ? HalfStep : -Hair), 0, 1);
+    gl_FragDepth = clamp(depth + (areOnFaces != 0 ? FinestDepth / 2 : -OfOthers * highlight.w), 0, 1);
     result = vec4(line.rgb, 1);
 }
 )";

@@ -87,7 +87,7 @@ uniform sampler2D tops;                  // the depth of what is on top
 uniform vec2 rimDashes;                  // a pattern, and pixels of its bits
 flat in vec3 outwards;
 flat in uint rimOrder;
-flat in float direction, turn;
+flat in float direction, behind;         // … what shows in the same place, see LineDepths
 #endif
 #ifdef AtEdges
 uniform sampler2D edgeDepths;
@@ -163,6 +163,13 @@ flat in vec2 standsAt;
 flat in vec4 rises, slantedRises;
 #endif
 
+#if defined(Rims) || (defined(Cut) && defined(UnderFaces))
+ivec2 GetBeside(ivec2 pixel, int i, sampler2D picture) // of the nine round it, 0 to 8
+{
+    return clamp(pixel + ivec2(i % 3, i / 3) - 1, ivec2(0), textureSize(picture, 0) - 1);
+}
+#endif
+
 #if defined(Cut) && defined(UnderFaces)
 uniform sampler2D rims;
 
@@ -184,8 +191,7 @@ bool HangsInAir()
     const float Gone = 1 - GoneFace, Kept = 1 - KeptFace, Hair = 0.02, Step = 1.2 / 255;
     bool isGone = false;
     for (int i = 0; i < 9; ++i) {
-        ivec2 beside = clamp(here + ivec2(i % 3, i / 3) - 1, ivec2(0), textureSize(rims, 0) - 1);
-        vec4 mark = texelFetch(rims, beside, 0);
+        vec4 mark = texelFetch(rims, GetBeside(here, i, rims), 0);
         vec3 off = abs(mark.rgb - point.body);
         bool isOwn = all(lessThan(min(off, 1 - off), vec3(Step)));   // or of one with the same origin and volume
         if (mark.a > Kept + Hair || (mark.a > Gone + Hair && isOwn)) // the border of a cut face, or a face that stays
@@ -278,9 +284,8 @@ vec3 LimitShine(vec3 colour)
 void main()
 {
 #ifdef StepsLater
-    const float Unit = 6e-8;
     float rise = max(abs(dFdx(gl_FragCoord.z)), abs(dFdy(gl_FragCoord.z)));
-    later = vec4(min(offset.x * rise + offset.y * Unit, mostStep.x), 0, 0, 1);
+    later = vec4(min(offset.x * rise + offset.y * FinestDepth, mostStep.x), 0, 0, 1);
 #endif
 #if defined(Lit) || defined(MadeCoordinates)
     vec3 lie = cross(dFdx(point.eye), dFdy(point.eye));           // turned to who looks
@@ -331,23 +336,20 @@ void main()
     if (rimDashes.x != 65535 && direction < Directions &&
         (int(rimDashes.x) >> (int(floor(GetPlaceAlong(direction, gl_FragCoord.xy) / rimDashes.y)) & 15) & 1) == 0)
         discard;
-    const float Behind = 0.02, Farthest = 0.99999, Turn = 5e-7; // more than surfaces step back
-    float own = GetDepth(rimOrder), before = turn;
+    const float Covered = 0.02, Farthest = 0.99999; // more than surfaces step back
+    float own = GetDepth(rimOrder), depth = gl_FragCoord.z + behind;
     bool isCovered = closing.x > 0;
-    for (int i = 0; i < 9 && isCovered; ++i) { // touching parts have a line in common, though pixels of it show the one on top
-        ivec2 beside = clamp(ivec2(gl_FragCoord.xy) + ivec2(i % 3, i / 3) - 1, ivec2(0), textureSize(tops, 0) - 1);
-        isCovered = texelFetch(tops, beside, 0).r < own;
+    int ownCount = 0;
+    for (int i = 0; i < 9 && closing.x > 0; ++i) {
+        float top = texelFetch(tops, GetBeside(ivec2(gl_FragCoord.xy), i, tops), 0).r;
+        isCovered = isCovered && top < own; // touching parts have a line in common, though pixels of it show the one on top
+        ownCount += int(top == own);
     }
-    if (closing.x > 0 && turn == EndingWall) { // the border of its solid's cut face; without one the plane took nothing there
-        int caps = 0;
-        for (int i = 0; i < 9; ++i) {
-            ivec2 beside = clamp(ivec2(gl_FragCoord.xy) + ivec2(i % 3, i / 3) - 1, ivec2(0), textureSize(tops, 0) - 1);
-            caps += int(texelFetch(tops, beside, 0).r == own);
-        }
-        isCovered = isCovered || caps < 2; // faces hide it then, but of a thin wire nothing else may show
-        before = 0;
+    if (closing.x > 0 && behind == EndingWall) { // the border of its solid's cut face; without one the plane took nothing there
+        isCovered = isCovered || ownCount < 2;   // faces hide it then, but of a thin wire nothing else may show
+        depth = gl_FragCoord.z;
     }
-    gl_FragDepth = min(gl_FragCoord.z + (isCovered ? Behind : 0) + before * Turn, Farthest);
+    gl_FragDepth = min(depth + (isCovered ? Covered : 0), Farthest);
     result = vec4(point.colour.rgb, 1 - direction / (2 * Directions)); // lines are opaque, and may be dashed
     return;
 #else

@@ -106,14 +106,14 @@ out OnePoint point;
 flat out vec3 outwards;
 flat out uint rimOrder;
 flat out float direction;
-flat out float turn;                     // of lines that fall together the first one shows
+flat out float behind;                   // … what shows in the same place, see LineDepths
 
 /// What lies in the plane needs no border, and its edges show whether it is still there: see CapPainter.
 void MarkFace(vec3 normal)
 {
     bool isKept = isClosed == 0 || dot(normal, outwards) > 0;
     direction = (isKept ? KeptFace : GoneFace) * 2 * Directions;
-    turn = isKept ? 1 : 3;
+    behind = isKept ? KeptMark : GoneMark;
     for (int corner = 3; corner >= 0; --corner) { // as the walls beside it run
         point.eye = ends[corner % 3].eye;
         point.colour = vec4(ends[0].body, 1);
@@ -179,8 +179,8 @@ void main()
         // Each begins where the triangle is left, and there its neighbour's ends: pixels lie in one of them
         bool isThrough = any(greaterThan(heights, vec3(hair)));
         float bend = isThrough || areOnFaces == 0 ? GetBend(sight) : 0;
-        const float AsOtherLines = 15;   // these come as much nearer
-        turn = areOnFaces == 0 ? -AsOtherLines * GetPrecedence(ends[0].colour.rgb) : isThrough ? 0 : EndingWall;
+        behind = areOnFaces == 0 ? -0.5 * highlight.w * GetPrecedence(ends[0].colour.rgb) // as other lines
+                                 : isThrough ? 0 : EndingWall;
         vec4 start = vec4(0);
         int first = stay[0] && !stay[1] ? 0 : stay[1] && !stay[2] ? 1 : 2;
         for (int corner = first; corner < first + 3; ++corner) {

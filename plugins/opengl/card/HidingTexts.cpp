@@ -138,7 +138,7 @@ vec2 GetMiddle();                        // of what is wide
 /// it ends or bends beside the pixel nobody knows that plane. Wide lines are hidden by their middle.
 bool IsUnderFace(float sag)              // curves don't keep to the triangles of their faces; in parts of what these rise
 {
-    const float Hair = 4.0 / 16777215, Bend = 0.1;
+    const float Hair = 4 * FinestDepth, Bend = 0.1;
 #ifdef OnFaces
     ivec2 pixel = clamp(ivec2(GetMiddle()), ivec2(0), textureSize(faceDepths, 0) - 1);
 #else

@@ -1,5 +1,6 @@
 #include "opengl/card/Painter.h"
 
+#include "opengl/card/LineDepths.h"
 #include "opengl/card/ShaderTexts.h"
 
 #include <algorithm>
@@ -122,8 +123,7 @@ bool Painter::EndCap()
         }
     _manner.isCapping = false;
     UploadView();
-    constexpr float UnderLines = 64; // these lie a little behind the edges of bodies
-    const std::array<float, 2> stepBack = {_manner.offsetFactor, _manner.offsetUnits + UnderLines};
+    const std::array<float, 2> stepBack = {_manner.offsetFactor, _manner.offsetUnits + LineDepths::UnderLines};
     _capPainter.Close(GetViewKind(), _view, OutlinesCaps() ? stepBack : std::array<float, 2>(),
                       _manner.steps == CallDrawer::Steps::Later, _hasCapColours || _hidesInCap,
                       _capLines == CapLines::OnFaces, _manner.isSeenThrough);
@@ -144,6 +144,7 @@ bool Painter::EndCap()
 void Painter::DrawCapOutlines(bool areHidden, bool areOnFaces)
 {
     constexpr float Dash = 8;
+    UploadView();
     _capPainter.DrawOutlines(areHidden ? static_cast<int>(Dash * _manner.wireWidth) : 0, areOnFaces);
 }
 
@@ -264,23 +265,13 @@ std::uint32_t Painter::GetViewKind() const
     return kind;
 }
 
-/// Of the whole depth. Steep faces must step back far enough for their edges, also in small pictures.
-static float GetMostStep(const View& view)
-{
-    constexpr float Least = 0.01f, Most = 0.05f, Pixels = 12;
-    const float* const projection = view.projection;
-    const float pixel =
-        std::abs(projection[10] + projection[11]) / (std::abs(projection[0]) * view.target[0]); // the nearest one
-    return std::clamp(Pixels * pixel, Least, Most);
-}
-
 void Painter::UploadView()
 {
     glBindBufferBase(GL_UNIFORM_BUFFER, 0, _viewBuffer);
     if (!std::exchange(_viewChanged, false))
         return;
     View view = _view;
-    view.mostStep[0] = GetMostStep(view);
+    view.mostStep[0] = LineDepths::GetMostStep(view);
     for (float* row = view.projection; _shift != std::array{0.f, 0.f} && row < std::end(view.projection); row += 4)
         for (int i = 0; i < 2; ++i)
             row[i] += 2 * _shift[i] / view.target[i] * row[3];
@@ -326,7 +317,7 @@ void Painter::Flush()
         UploadView();
         _manner.viewKind = GetViewKind();
         const CallDrawer::Staged staged = Send();
-        _manner.mostStep = GetMostStep(_view);
+        _manner.mostStep = LineDepths::GetMostStep(_view);
         _drawer.Begin(_manner, staged);
         if (_manner.isCapping) {
             DrawForCap();

@@ -2,6 +2,7 @@
 
 #include "clipping/CutOrder.h"
 #include "looks/LinePrecedence.h"
+#include "opengl/card/LineDepths.h"
 #include "opengl/card/Piece.h"
 #include "opengl/card/Symbols.h"
 #include "opengl/card/View.h"
@@ -46,7 +47,7 @@ layout(std140) uniform View
     vec4 fencePoints[MaxFencePoints];   // x, y, the number of the fence and where its points end
 };
 
-/// Of lines in one place the same one wins in every view, see LinePrecedence.
+/// Of lines in one place the same one wins in every view, see LinePrecedence and LineDepths.
 float GetPrecedence(vec3 colour)
 {
     bool isHighlight = all(lessThan(abs(colour - highlight.rgb), vec3(0.5 / 255)));
@@ -501,11 +502,19 @@ void main()
 }
 )";
 
-/// With a point, whatever language the host has chosen.
+/// As shaders read them, whatever language the host has chosen.
 std::string GetText(float number)
 {
     char digits[32];
     return {digits, std::to_chars(digits, std::end(digits), number).ptr};
+}
+std::string GetText(int number)
+{
+    return std::to_string(number);
+}
+std::string GetText(std::uint32_t number)
+{
+    return std::to_string(number) + 'u';
 }
 
 } // namespace
@@ -524,8 +533,8 @@ std::string GetShaderStart(std::uint32_t kind)
         kind &= ~std::uint32_t{ProgramKind::CapColour};
     if (kind & (ProgramKind::Joined | ProgramKind::SmoothCut))
         text += "#extension GL_ARB_sample_shading : enable\n";
-    const auto define = [&](const char* name, int value) {
-        text += std::string("#define ") + name + " " + std::to_string(value) + "\n";
+    const auto define = [&](const char* name, auto value) {
+        text += std::string("#define ") + name + ' ' + GetText(value) + '\n';
     };
     for (int i = 0; i < ProgramKind::Count; ++i)
         if (kind >> i & 1)
@@ -542,32 +551,51 @@ std::string GetShaderStart(std::uint32_t kind)
             (kind & ProgramKind::Textured ? "vec3 coordinates; " : "") + "PointColour; HoleBeside Body }\n";
     if (ProgramKind::ClipsAtCut(kind))
         define("ClipsAtCut", 1);
-    text += "const float KeptFace = 0.75, GoneFace = 0.9;\n"; // among the directions of rims, which end at a half
-    text += "const float EndingWall = 2;\n";                  // among the turns of rims
     define("MaxLights", View::MaxLights);
     define("MaxPlanes", View::MaxPlanes);
     define("MaxSamples", View::MaxSamples);
     define("MaxFences", View::MaxFences);
     define("MaxFencePoints", View::MaxFencePoints);
-    define("ColourShift", Piece::ColourShift);
     define("SymbolSize", SymbolSize);
+
+    // Colours and pieces
+    define("OtherColour", LeafColours::Other);
+    define("KeepsOpacity", LeafColours::KeepsOpacity);
+    define("IsInwards", LeafColours::IsInwards);
+    define("KeptByAll", LeafColours::KeptByAll);
+    define("KeptByLines", LeafColours::KeptByLines);
+    define("LentToLines", LeafColours::LentToLines);
+    define("LentToFaces", Frame::LentToFaces);
+    define("ColourShift", int{Piece::ColourShift});
+    define("StartAtPoint", Piece::StartAtPoint);
+    define("OfOutline", Piece::OfOutline);
+
+    // Lines in one place
+    const auto& weights = LinePrecedence::Weights;
+    text += "const vec3 PrecedenceWeights = vec3(" + GetText(weights[0]) + ", " + GetText(weights[1]) + ", " +
+            GetText(weights[2]) + ");\n";
+    define("ForegroundPrecedence", LinePrecedence::OfForeground);
+    define("HighlightPrecedence", LinePrecedence::OfHighlight);
+    define("FinestDepth", LineDepths::Finest);
+    define("KeptMark", LineDepths::KeptMark);
+    define("EdgeOfCut", LineDepths::EdgeOfCut);
+    define("EndingWall", LineDepths::EndingWall);
+    define("GoneMark", LineDepths::GoneMark);
+
+    // Cuts
+    text += "const float KeptFace = 0.75, GoneFace = 0.9;\n"; // among the directions of rims, which end at a half
     define("RimsAtOnce", ProgramKind::RimsAtOnce);
     define("RimEnds", 2 * ProgramKind::RimsAtOnce + 4); // and a face in one of the planes
     if (isCrowd)
         define("CapCrowd", 1);
     define("CrowdCounts", 4096); // two share a number
     define("MostSolids", 7);     // that are told apart by the sums of their numbers
-    define("CutOrderBits", CutOrder::NumberBits);
-    define("VolumeBitsLeftOut", CutOrder::BitsLeftOut);
-    const auto& weights = LinePrecedence::Weights;
-    text += "const vec3 PrecedenceWeights = vec3(" + GetText(weights[0]) + ", " + GetText(weights[1]) + ", " +
-            GetText(weights[2]) + ");\n";
-    text += "const float ForegroundPrecedence = " + GetText(LinePrecedence::OfForeground) +
-            ", HighlightPrecedence = " + GetText(LinePrecedence::OfHighlight) + ";\n";
-    text += "#define CutPrime " + std::to_string(CutOrder::Prime) + "u\n";
-    text += "#define SolidIgnoresNormals " + std::to_string(CutOrder::IgnoresNormals) + "u\n";
-    text += "#define SolidIsOpen " + std::to_string(CutOrder::IsOpen) + "u\n";
-    text += "#define SolidIsInwards " + std::to_string(CutOrder::IsInwards) + "u\n";
+    define("CutOrderBits", int{CutOrder::NumberBits});
+    define("VolumeBitsLeftOut", int{CutOrder::BitsLeftOut});
+    define("CutPrime", CutOrder::Prime);
+    define("SolidIgnoresNormals", CutOrder::IgnoresNormals);
+    define("SolidIsOpen", CutOrder::IsOpen);
+    define("SolidIsInwards", CutOrder::IsInwards);
     text += "const int Inverses[8] = int[](0"; // by the prime
     for (std::uint32_t number = 1, inverse; number < 8; ++number) {
         for (inverse = 1; inverse * number % CutOrder::Prime != 1;)
@@ -575,15 +603,6 @@ std::string GetShaderStart(std::uint32_t kind)
         text += ", " + std::to_string(inverse);
     }
     text += ");\n";
-    text += "#define OtherColour " + std::to_string(LeafColours::Other) + "u\n";
-    text += "#define KeepsOpacity " + std::to_string(LeafColours::KeepsOpacity) + "u\n";
-    text += "#define IsInwards " + std::to_string(LeafColours::IsInwards) + "u\n";
-    text += "#define StartAtPoint " + std::to_string(Piece::StartAtPoint) + "u\n";
-    text += "#define OfOutline " + std::to_string(Piece::OfOutline) + "u\n";
-    text += "#define KeptByAll " + std::to_string(LeafColours::KeptByAll) + "u\n";
-    text += "#define KeptByLines " + std::to_string(LeafColours::KeptByLines) + "u\n";
-    text += "#define LentToLines " + std::to_string(LeafColours::LentToLines) + "u\n";
-    text += "#define LentToFaces " + std::to_string(Frame::LentToFaces) + "\n";
     return text + Common;
 }
 

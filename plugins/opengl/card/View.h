@@ -165,8 +165,8 @@ struct View
     /// Of hidden lines: where in the picture all of them begin, and whether they do. Then those of an edge and of an outline that
     /// lie on one another fall together.
     Four dashes = {0, 0, 0, 0};
-    /// Colours whose lines win over others in the same place. Behind the first one: how much nearer it comes, in parts of
-    /// half the depth.
+    /// Colours whose lines win over others in the same place, see LineDepths. Behind the first one: how much nearer it comes,
+    /// in parts of half the depth.
     Four highlight = {}, foreground = {};
     Four samples[MaxSamples] = {}; ///< of a smooth pixel: where they lie from its middle, and 1 for each that is there
     /// Round cuts, see RoundCut: a point of the axis, its direction, and the rest.
@@ -175,6 +175,7 @@ struct View
     Four fenceCircles[MaxFences] = {}; ///< the middle, and the squares of the radii within and round the polygon
     Four fencePoints[MaxFencePoints] = {};
 
+    bool IsPerspective() const { return projection[15] == 0; }
     int GetLightCount() const { return static_cast<int>(ambientLight[3]); }
     int GetPlaneCount() const { return static_cast<int>(counts[0]); }
     int GetFencePointCount() const { return static_cast<int>(counts[1]); }

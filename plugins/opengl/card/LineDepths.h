@@ -1,0 +1,68 @@
+#pragma once
+
+#include "opengl/card/View.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace QRTInternal {
+
+/// Who is seen where lines and faces lie in one place.
+///
+/// An edge lies in its faces, and touching parts have edges in common: rounding would choose anew in each pixel. So they keep
+/// apart in depth, by less than one sees:
+///
+///         the eye
+///            │   ● outlines of highlighted elements       OfOutlines: steep faces beside them cover none
+///            │   ● glass, highlighted, furtive elements   a hair: PassDrawing::BringNearer
+///            │   ● lines that are highlighted             OfLines, a part of the hair
+///            │   ● … like the foreground                  … 0.8 of that, by GetPrecedence
+///            │   ● … like the background                  … least of all
+///            ┼   the true place
+///            │   ● faces                                  back by what they rise under the widest edge, GetMostStep at most:
+///            │                                            at once, by the card, or later all together, see Picture::BeginSteps
+///            │   ● faces of cuts                          … and UnderLines more
+///            ↓
+///
+/// What that leaves open is asked in each pixel of a line, with the depths of the faces at hand:
+/// - Faces that stepped back uncover lines behind thin plates: IsUnderFace takes them to their place again.
+/// - Wide lines reach into faces that rise beside their edge: IsCovered.
+/// - Outlines are chords of round faces, and the wall of a hole lies behind them: IsHidden.
+///
+/// Where cuts end solids, lines come into a picture of their own first, see CapPainter. In one place the first of these shows:
+/// a border, by its precedence where no faces show; the mark of a face that stays; an edge of the cut; the end of a wall that
+/// the plane only touches; the mark of a face that is gone.
+///
+/// Depths run from 0 to 1.
+struct LineDepths
+{
+    static constexpr float Finest = 0x1p-24f; ///< step of the card's depths
+    static constexpr float OfLines = 0.75f, OfOutlines = 5e-3f;
+    static constexpr float UnderLines = 64; ///< steps
+
+    // Behind the borders of cuts
+    static constexpr float KeptMark = 5e-7f, EdgeOfCut = 7e-7f, EndingWall = 1e-6f, GoneMark = 1.5e-6f;
+
+    /// In parallel views no more than a pixel is wide, as far as depths are as fine: else one would see lines behind the faces of a
+    /// screw in a ship.
+    static float GetHair(const View& view)
+    {
+        constexpr float Usual = 1e-5f, Least = 1e-6f;
+        return view.IsPerspective() ? Usual : std::clamp(GetPixel(view), Least, Usual);
+    }
+    /// Steep faces must step back far enough for their edges, also in small pictures.
+    static float GetMostStep(const View& view)
+    {
+        constexpr float Least = 0.01f, Most = 0.05f, Pixels = 12;
+        return std::clamp(Pixels * GetPixel(view), Least, Most);
+    }
+
+private:
+    static float GetPixel(const View& view) ///< as deep as the nearest one is wide
+    {
+        const float* const projection = view.projection;
+        return std::abs(projection[10] + projection[11]) / (std::abs(projection[0]) * view.target[0]);
+    }
+};
+
+} // namespace QRTInternal
