@@ -55,6 +55,7 @@
 #include <functional>
 #include <future>
 #include <map>
+#include <optional>
 #include <set>
 #include <thread>
 
@@ -1623,6 +1624,10 @@ TEST_F(HiddenLinePictures, HighlightWholeParts)
     const int value = 0;
     for (const char* engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"}) {
         QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
+        std::optional<QRTVizBaseCodeExtensionID> failing; // by depth, whatever was loaded before
+        if (!engine)
+            failing.emplace("OfferOfFailing", "QRT3DRep", "QRTProtocolHLRPlaneView",
+                            []() -> QRTVizBaseCodeExtension* { return new OfferOfFailing; });
         for (const auto& [what, rep] : parts)
             for (const float kept : {0.f, 1.f, -1.f}) { // 0: all
                 const float side[] = {kept, 0, 0};

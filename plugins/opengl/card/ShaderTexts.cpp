@@ -279,10 +279,12 @@ void main()
         powers[i / 4][i % 4] = power;
         power = power * solid % CutPrime;
     }
+#ifndef Rims                             // it has a border all the same, as surfaces have
     if ((key & SolidIsOpen) != 0u) {     // nothing of it is there
         point.eye = vec3(0);
         gl_Position = vec4(2, 2, 2, 1);
     }
+#endif
 #endif
 #if defined(Pen) && defined(Pieces)
     // Back to where its line begins, stretch by stretch
