@@ -306,6 +306,12 @@ std::pair<QRTMathVectorf, QRTMathVectorf> QRTOutlineBuilder::GetNormals(std::siz
     return pointsInwards ? std::pair(-a.normal, -b.normal) : std::pair(a.normal, b.normal);
 }
 
+bool QRTOutlineBuilder::IsTurned(std::size_t edge, const QRTMathVectorf& normal) const
+{
+    const int first = _edgeSides[edge].triangles[0];
+    return first != Sides::NoTriangle && _planes[first].normal * normal < 0;
+}
+
 /// Between two triangles, when the surface is round there, or hardly seen.
 QRTMathVectorf QRTOutlineBuilder::GetOutward(std::size_t edge) const
 {

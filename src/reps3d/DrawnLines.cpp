@@ -1,6 +1,7 @@
 #include "reps3d/DrawnLines.h"
 
 #include "outlines/QRTOutlineBuilder.h"
+#include "reps3d/InnerWall.h"
 #include "reps3d/QRTLeafLevels.h"
 
 #include <algorithm>
@@ -37,9 +38,11 @@ struct Edge
 {
     QRTMathPointf ends[2];
     QRTMathVectorf first, second;
-    float radius;                            // where the surface is round. 0: elsewhere
-    bool isOfTube = false, isWithin = false; // another one
-    std::optional<QRTMathVectorf> sag;       // towards the middle of the circle that it is a chord of
+    float radius;  // where the surface is round. 0: elsewhere
+    bool isTurned; // the triangles turn against these normals
+    bool isOfTube = false;
+    float wall = 0;                    // to the tube round this one, in parts of the radius. 0: there is none
+    std::optional<QRTMathVectorf> sag; // towards the middle of the circle that it is a chord of
 
     bool IsBorder() const { return !(first * first > 0 && second * second > 0); }
     bool IsSharp() const
@@ -91,15 +94,18 @@ float GetHollow(const Edge& edge, const QRTMathVectorf& normal)
 }
 
 /// Of a round surface that bends at the edge. The normals are as long as the triangles are large: their width times the edge.
+/// On a cone one of them has the wide end and the other one the narrow end.
 float GetRadius(const float* ends, QRTMathVectorf first, QRTMathVectorf second)
 {
     const QRTMathVectorf way = QRTMathPointf(ends + 3) - QRTMathPointf(ends);
-    const float size = std::min(first * first, second * second), length = way * way;
+    constexpr float MostConical = 1.5f;
+    const auto [narrow, wide] = std::minmax({std::sqrt(first * first), std::sqrt(second * second)});
+    const float size = wide < MostConical * narrow ? (narrow + wide) / 2 : narrow, length = std::sqrt(way * way);
     first.Normalize();
     second.Normalize();
     const float bend = 2 * (1 - first * second);
     const bool isRound = size > 0 && length > 0 && bend > 0 && !QRTOutlineBuilder::IsSharp(first, second);
-    return isRound ? std::sqrt(size / (length * bend)) : 0;
+    return isRound ? size / (length * std::sqrt(bend)) : 0;
 }
 
 /// The edges of a tube or wire lie on all sides of an axis that they share, those of a rounded edge on one. Normals point out of
@@ -107,6 +113,7 @@ float GetRadius(const float* ends, QRTMathVectorf first, QRTMathVectorf second)
 void FindTubes(std::vector<Edge>& edges)
 {
     constexpr float Short = 0.25f, Alike = 0.02f; // parts of the radius
+    constexpr float Thinnest = 0.001f;            // wall, where triangles tell its sides apart
     constexpr float Even = 0.3f;                  // of all normals: half a tube has 0.64
     struct Round
     {
@@ -121,7 +128,8 @@ void FindTubes(std::vector<Edge>& edges)
     const auto isWithin = [](const Round& round, const Round& outer) {
         const QRTMathVectorf aside = round.axis - outer.axis, turn = round.GetWay() ^ outer.GetWay();
         const float radius = outer.edge->radius, most = Alike * radius;
-        return round.edge->radius < radius - most && std::abs(round.length - outer.length) < most &&
+        const float wall = round.edge->isTurned != outer.edge->isTurned ? Thinnest * radius : most;
+        return round.edge->radius < radius - wall && std::abs(round.length - outer.length) < most &&
                aside * aside < most * most && turn * turn < Alike * Alike; // those of balls meet in the middle too
     };
     std::vector<Round> rounds;
@@ -156,12 +164,13 @@ void FindTubes(std::vector<Edge>& edges)
                 continue;
             for (; from != to; ++from) {
                 from->edge->isOfTube = true;
-                from->edge->isWithin |= isWithin(*from, *outer);
+                if (isWithin(*from, *outer))
+                    from->edge->wall = 1 - from->edge->radius / outer->edge->radius;
             }
         }
     }
     for (Edge& edge : edges)
-        if (edge.isWithin) {
+        if (edge.wall > Alike) { // else both walls look like one
             edge.first = -edge.first;
             edge.second = -edge.second;
         }
@@ -189,11 +198,12 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
         builder.AddSurface(*surface);
     builder.ComputeOutlines();
     std::vector<Edge> edges;
-    builder.ForEachEdge([&](const float* ends, QRTMathVectorf first, QRTMathVectorf second) {
+    builder.ForEachEdge([&](const float* ends, QRTMathVectorf first, QRTMathVectorf second, bool isTurned) {
         const float radius = GetRadius(ends, first, second);
         first.Normalize();
         second.Normalize();
-        edges.push_back({{QRTMathPointf(ends), QRTMathPointf(ends + 3)}, first, second, radius, false, false, {}});
+        edges.push_back(
+            {{QRTMathPointf(ends), QRTMathPointf(ends + 3)}, first, second, radius, isTurned, false, 0, {}});
     });
     FindSags(edges);
     FindTubes(edges);
@@ -212,8 +222,11 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
         const bool isShown = edge.IsBorder() || (withSharpEdges && QRTOutlineBuilder::IsSharp(edge.first, edge.second));
         if (isShown)
             add(edge, {});
-        if (!isShown || hollow > 0) // where it is the outline it may lie behind what fills the hole
-            add(edge, MakeBeside(edge.first * (edge.isOfTube ? 1 / (1 + edge.radius) : 1 + hollow), edge.second));
+        if (!isShown || hollow > 0) { // where it is the outline it may lie behind what fills the hole
+            Beside both = MakeBeside(edge.first * (edge.isOfTube ? 1 / (1 + edge.radius) : 1 + hollow), edge.second);
+            both.second[0] += InnerWall::GetShift(edge.wall);
+            add(edge, both);
+        }
     }
     return points.empty() ? nullptr : new DrawnLines(points, std::move(beside), true);
 }
@@ -249,7 +262,7 @@ QRT3DLineGP* DrawnLines::GetSeenOutline(const QRTLeafView& view) const
     for (std::size_t i = 0; i < _beside.size(); i += 2) {
         const float* const ends = GetPoints() + 3 * i;
         const auto& [first, second] = _beside[i];
-        const QRTMathVectorf normal(first), other = Unfold(second[0], second[1]),
+        const QRTMathVectorf normal(first), other = Unfold(InnerWall::GetRest(second[0]), second[1]),
                                             sight = view.isPerspective ? QRTMathPointf(ends) - view.eye : view.sight;
         if (!(normal * normal > 0) || (normal * sight < 0) != (other * sight < 0))
             seen.insert(seen.end(), ends, ends + 6);

@@ -554,6 +554,58 @@ TEST_F(SceneInAViewer, HighlightedEdgesAreWholeOverAPictureWithoutEdges)
     }
 }
 
+/// Their inner wall has an outline too, which lies hardly beside that of the outer one.
+TEST_F(SceneInAViewer, ThinTubesHaveTheSilhouetteOfABar)
+{
+    constexpr int Sides = 96;
+    constexpr float Radius = 8, Top = 0.95f, Half = 100; // of a cone that is longer than the window
+    QRTSurfacicRep* tube = nullptr;
+    const auto addWall = [&](float radius, bool isInner) {
+        std::vector<float> points, normals;
+        std::vector<int> triangles;
+        for (int i = 0; i <= Sides; ++i) {
+            const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(i % Sides) / Sides;
+            const float x = std::cos(angle), y = std::sin(angle), side = isInner ? -1.f : 1.f;
+            points.insert(points.end(), {radius * x, radius * y, -Half * side, radius * x, radius * y, Half * side});
+            points[points.size() - (isInner ? 6 : 3)] *= Top;
+            points[points.size() - (isInner ? 5 : 2)] *= Top;
+            normals.insert(normals.end(), {side * x, side * y, 0, side * x, side * y, 0});
+            if (const int at = 6 * i; i < Sides)
+                triangles.insert(triangles.end(), {at, at + 6, at + 9, at, at + 9, at + 3});
+        }
+        const int size = static_cast<int>(points.size());
+        tube->AddGeomFace(
+            new QRT3DFaceGP(points.data(), size, normals.data(), size, triangles.data(), 2 * Sides, nullptr, 0, nullptr,
+                            nullptr, 0, nullptr, nullptr, 0,
+                            QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals),
+            new QRTGraphicAttributeSet(Boxes::faceLook));
+    };
+    viewer->SetViewMode(QRTViewMode::Outlines, 1);
+    viewer->GetMain3DViewpoint()->Set({0, -60, 0}, {0, 1, 0}, {0.05f, 0, 1});
+    const auto draw = [&](float wall) { // 0: a bar
+        tube = new QRTSurfacicRep;
+        addWall(Radius, false);
+        if (wall > 0)
+            addWall(Radius * (1 - wall), true);
+        tube->SetGeomEdgesAttribut(Boxes::edgeLook);
+        tube->AddBoundingElement({QRTMathPointf(), Half + Radius, 0});
+        scene->AddChild(*tube);
+        viewer->GetSupport()->Draw();
+        const std::vector<unsigned char> picture = GetPicture();
+        tube->Destroy();
+        return picture;
+    };
+    const auto countInked = [](const std::vector<unsigned char>& picture) {
+        const unsigned char ink[] = {20, 40, 160};
+        int count = 0;
+        for (std::size_t i = 0; i < picture.size(); i += 3)
+            count += std::equal(ink, ink + 3, &picture[i]);
+        return count;
+    };
+    for (const float wall : {0.f, 0.005f, 0.01f, 0.02f, 0.05f}) // a hundredth is half a pixel wide
+        EXPECT_NEAR(countInked(draw(wall)), 2 * Height, Height / 4) << wall;
+}
+
 TEST_F(SceneInAViewer, OutlinesOfHighlightedBodiesAreWhole)
 {
     constexpr int Sides = 24;

@@ -6,6 +6,7 @@
 #include "opengl/card/Piece.h"
 #include "opengl/card/Symbols.h"
 #include "opengl/card/View.h"
+#include "reps3d/InnerWall.h"
 
 #include <charconv>
 #include <iterator>
@@ -334,7 +335,9 @@ void main()
     {
         mat3 inner = mat3(own[0].xyz, own[1].xyz, own[2].xyz), around = mat3(outer[0].xyz, outer[1].xyz, outer[2].xyz);
         vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : point.eye;
-        vec3 first = Turn(around, Turn(inner, normal)), second = Turn(around, Turn(inner, Unfold(coordinates)));
+        float wall = floor(coordinates.x / WallStep + 0.5); // see InnerWall
+        vec2 folded = coordinates - vec2(wall * WallStep, 0);
+        vec3 first = Turn(around, Turn(inner, normal)), second = Turn(around, Turn(inner, Unfold(folded)));
         const float Edgeways = -1e-5;    // walls along the sight turn away, however their normals are rounded
         float least = Edgeways * length(sight);
         if (normal != vec3(0) && dot(first, sight) < least * length(first) == dot(second, sight) < least * length(second)) {
@@ -379,6 +382,14 @@ void main()
                 gl_Position = projection * vec4(point.eye, 1);
             }
 #endif
+            // Faces step back by their slope in a pixel. So does the inner outline of a thin wall, else it shows beside the outer one
+            const float ThinWall = 1.5, Farther = 3; // pixels
+            float pixel = 2 * gl_Position.w / (projection[0][0] * target.x);
+            if (wall > 0 && !isTube && wall * -hollow < ThinWall * WallSteps * pixel * length(normal)) {
+                float slope = sqrt(max(1 - seen * seen, 0)) / max(seen, Steep);
+                vec4 farther = projection * vec4(point.eye + Farther * slope * pixel * away, 1);
+                gl_Position.z = farther.z / farther.w * gl_Position.w;
+            }
             if (levelRule.w >= 0 && !isTube && (isRound || (seen < Steep && seen > Edgewise)) && side != vec2(0)) {
                 // Into the next row or column, by a hair more than half a pixel. Lines that meet step aside alike, and stay joined
                 const float Step = 1.02;
@@ -571,6 +582,8 @@ std::string GetShaderStart(std::uint32_t kind)
     define("ColourShift", int{Piece::ColourShift});
     define("StartAtPoint", Piece::StartAtPoint);
     define("OfOutline", Piece::OfOutline);
+    define("WallStep", InnerWall::Step);
+    define("WallSteps", InnerWall::StepsOfRadius);
 
     // Lines in one place
     const auto& weights = LinePrecedence::Weights;

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cmath>
+
+/// Outlines of the inner wall of a tube tell how far the outer one is, where that is little: the first number of the folded
+/// normal, from -1 to 1, is shifted by a step for each hundredth of the radius. See DrawnLines.
+namespace QRTInternal::InnerWall {
+
+constexpr int Step = 4, StepsOfRadius = 100, MostSteps = 10;
+
+inline float GetShift(float wall) ///< in parts of the radius; 0: there is none
+{
+    const float steps = std::ceil(wall * StepsOfRadius);
+    return steps <= MostSteps ? steps * Step : 0;
+}
+
+inline float GetRest(float shifted)
+{
+    return shifted - std::floor(shifted / Step + 0.5f) * Step;
+}
+
+} // namespace QRTInternal::InnerWall
