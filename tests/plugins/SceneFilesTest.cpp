@@ -42,7 +42,6 @@
 #include <iterator>
 #include <limits>
 
-#include <sys/resource.h>
 #include <unistd.h>
 
 namespace {
@@ -336,11 +335,16 @@ TEST_F(SceneFiles, OfNothingButZerosAreRefusedBeforeTheyAreRead)
     sandbox.Write("scene.vrx", "");
     std::filesystem::resize_file(path, 1'000'000'000);
     const auto getMost = [] {
-        rusage usage;
-        getrusage(RUSAGE_SELF, &usage);
-        return usage.ru_maxrss; // in kilobytes
+        std::ifstream status("/proc/self/status");
+        std::string word;
+        while (status >> word && word != "VmHWM:") {}
+        long kilobytes = 0;
+        status >> kilobytes;
+        return kilobytes;
     };
+    std::ofstream("/proc/self/clear_refs") << 5; // what larger tests had before doesn't count
     const long before = getMost();
+    ASSERT_GT(before, 0);
     for (const int isLight : {0, 1}) {
         QRTSetLightSceneGraph(isLight);
         const vrxFileStatus found = QRTReadVrxWithStatus(path.c_str(), QRTVrxUsual);
