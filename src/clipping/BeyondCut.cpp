@@ -11,6 +11,7 @@
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/SolidTurn.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DEdgeIndicesIterator.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
@@ -109,20 +110,6 @@ private:
     bool _hasBody = false;
 };
 
-/// Of bodies that somebody edits only a visit tells what they draw.
-bool HoldsBodyAlone(const QRTRep& leaf, QRTLeafContent& content)
-{
-    content = {};
-    auto& holder = const_cast<QRTRep&>(leaf);
-    for (int i = 0; QRTGraphicPrimitive* const held = holder.GetGeomElement(i); ++i) {
-        if (held->IsAKindOf(QRT3DFaceGP::MetaObject()))
-            content.pieces.push_back({held, QRTDrawFace3D, 0, {}});
-        else if (!held->IsAKindOf(QRT3DEdgeGP::MetaObject())) // these lie on the faces
-            return false;
-    }
-    return !content.pieces.empty();
-}
-
 } // namespace
 
 bool LiesBeyond(const HalfSpace& kept, const QRT4x4Matrix& toCut, std::span<const QRTLeafPiece> pieces)
@@ -146,7 +133,7 @@ bool LiesBeyond(const HalfSpace& kept, const QRT4x4Matrix& toCut, const QRTRep& 
     if (height < -reach)
         return false;
     QRTLeafContent content;
-    return (leaf.GetLeafContent(content) || HoldsBodyAlone(leaf, content)) && LiesBeyond(kept, toCut, content.pieces);
+    return (leaf.GetLeafContent(content) || GetHeldFaces(leaf, content)) && LiesBeyond(kept, toCut, content.pieces);
 }
 
 bool LiesBeyond(const QRTSectionTree& cut, const QRT4x4Matrix& toCut, const QRTRep& leaf,

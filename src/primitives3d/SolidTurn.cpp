@@ -7,6 +7,7 @@
 #include "looks/QRTDisplayListEntry.h"
 #include "mathematics/QRTMathVector.h"
 #include "primitives3d/PrimitivePieces.h"
+#include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 
@@ -275,20 +276,29 @@ bool IsSolidInwards(std::span<const QRTLeafPiece> pieces)
     return !outermost.IsFacingOutwards() && GetSolidTurn(pieces).isInwards;
 }
 
+bool GetHeldFaces(const QRTRep& body, QRTLeafContent& content)
+{
+    content = {};
+    auto& holder = const_cast<QRTRep&>(body);
+    bool areAll = true;
+    for (int i = 0; QRTGraphicPrimitive* const held = holder.GetGeomElement(i); ++i) {
+        if (held->IsAKindOf(QRT3DFaceGP::MetaObject()))
+            content.pieces.push_back({held, QRTDrawFace3D, 0, {}});
+        else
+            areAll &= held->IsAKindOf(QRT3DEdgeGP::MetaObject()) != 0; // these lie on the faces
+    }
+    return areAll;
+}
+
 SolidTurn GetSolidTurn(const QRTRep& rep)
 {
     QRTLeafContent content;
     unsigned changeCount = 0;
     if (!rep.GetLeafContent(content)) { // it draws more than that, or is edited, but its body is what it holds
-        content = {};
-        auto& holder = const_cast<QRTRep&>(rep);
-        for (int i = 0; QRTGraphicPrimitive* const held = holder.GetGeomElement(i); ++i) {
-            if (!held->IsAKindOf(QRT3DFaceGP::MetaObject()))
-                continue;
-            const QRTLeafPiece& piece = content.pieces.emplace_back(held, QRTDrawFace3D, 0, QRTGraphicAttributeSet());
+        GetHeldFaces(rep, content);
+        for (const QRTLeafPiece& piece : content.pieces)
             if (const QRTVizVertexBuffer* const buffer = GetFace(piece).GetVertexBuffer())
                 changeCount += buffer->GetChangeCount();
-        }
         constexpr unsigned Kept = (1u << 24) - 1;
         changeCount &= Kept;
     }

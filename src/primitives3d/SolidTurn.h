@@ -3,6 +3,7 @@
 #include <span>
 
 class QRTRep;
+struct QRTLeafContent;
 struct QRTLeafPiece;
 
 namespace QRTInternal {
@@ -26,5 +27,9 @@ SolidTurn GetSolidTurn(const QRTRep& rep);
 
 /// The same, for who asks for all that is seen: most solids are told by one corner.
 bool IsSolidInwards(std::span<const QRTLeafPiece> pieces);
+
+/// The faces of a body that somebody edits: only a visit would tell what it draws. False: it holds more than these and their
+/// edges.
+bool GetHeldFaces(const QRTRep& body, QRTLeafContent& content);
 
 } // namespace QRTInternal
