@@ -71,6 +71,8 @@ constexpr struct
      [](QRTRep& rep, int isIn) { rep.SetIn3DBackground(isIn != 0); }},
     {"sprite", 0, [](const QRTRep& rep) { return rep.IsASprite(); },
      [](QRTRep& rep, int isOne) { rep.SetAsSprite(isOne != 0); }},
+    {"lends", 0, [](const QRTRep& rep) { return static_cast<int>(rep.GetInheritanceMode()); },
+     [](QRTRep& rep, int kinds) { rep.SetInheritanceMode(static_cast<unsigned>(kinds)); }},
     {"filtered", 0, [](const QRTRep& rep) { return rep.IsFiltered(); },
      [](QRTRep& rep, int isSo) { rep.SetFiltered(isSo != 0); }},
 };
@@ -81,7 +83,10 @@ void WriteMarks(const QRTRep& rep, QRTLightXmlElementItf& element, const Options
 {
     if (!IsForK(options))
         return;
-    WriteFlags(rep.GetGraphicAttributeSet(), element);
+    const QRTGraphicAttributeSet& look = rep.GetGraphicAttributeSet();
+    WriteFlags(look, element);
+    if (rep.GetInheritanceMode() || look != QRTGraphicAttributeSet())
+        WriteOwnLook(look, element);
     for (const auto& mark : RepMarks)
         if (const int value = mark.get(rep); value != mark.usual)
             element.SetAttribute(mark.name, QRTVizXMLFormatString(value));
@@ -91,6 +96,7 @@ void ReadMarks(const QRTLightXmlElementItf& element, QRTRep& rep)
 {
     QRTGraphicAttributeSet look = rep.GetGraphicAttributeSet();
     ReadFlags(element, look);
+    ReadOwnLook(element, look);
     rep.SetGraphicAttributeSet(look);
     for (const auto& mark : RepMarks) {
         QRTUnicodeString text;

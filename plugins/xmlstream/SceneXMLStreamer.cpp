@@ -465,6 +465,24 @@ constexpr struct
     {"showFree", &QRTGraphicAttributeSet::IsShowFree, &QRTGraphicAttributeSet::SetShowFreeMode},
 };
 
+constexpr const char* OwnColor = "ownColor"; // #RRGGBBAA
+
+constexpr struct
+{
+    const char* name;
+    unsigned (*get)(const QRTGraphicAttributeSet&);
+    void (*set)(QRTGraphicAttributeSet&, unsigned);
+} OwnValues[] = {
+    {"ownColorEntry", [](const QRTGraphicAttributeSet& look) { return look.GetColor(); },
+     [](QRTGraphicAttributeSet& look, unsigned entry) { look.SetColor(entry); }},
+    {"ownTransparent", [](const QRTGraphicAttributeSet& look) { return unsigned{look.IsTransparent() != 0}; },
+     [](QRTGraphicAttributeSet& look, unsigned isOn) { look.SetTransparentMode(isOn); }},
+    {"ownThickness", [](const QRTGraphicAttributeSet& look) { return look.GetThickness(); },
+     [](QRTGraphicAttributeSet& look, unsigned thickness) { look.SetThickness(thickness); }},
+    {"ownLineType", [](const QRTGraphicAttributeSet& look) { return look.GetLineType(); },
+     [](QRTGraphicAttributeSet& look, unsigned type) { look.SetLineType(type); }},
+};
+
 } // namespace
 
 void WriteFlags(const QRTGraphicAttributeSet& look, QRTLightXmlElementItf& element)
@@ -483,6 +501,30 @@ void ReadFlags(const QRTLightXmlElementItf& element, QRTGraphicAttributeSet& loo
             continue;
         QRTVizXMLFormatValue(text, isOn);
         (look.*flag.set)(isOn);
+    }
+}
+
+void WriteOwnLook(const QRTGraphicAttributeSet& look, QRTLightXmlElementItf& element)
+{
+    element.SetAttribute(OwnColor, QRTUnicodeString::BuildFromNum(look.GetColorWord(), "#%08X"));
+    for (const auto& value : OwnValues)
+        element.SetAttribute(value.name, QRTVizXMLFormatString(value.get(look)));
+}
+
+void ReadOwnLook(const QRTLightXmlElementItf& element, QRTGraphicAttributeSet& look)
+{
+    QRTUnicodeString text;
+    if (FAILED(element.GetAttribute(OwnColor, text)))
+        return;
+    const QRTString color = text.ConvertToString();
+    if (const char* const digits = color.ConvertToChar(); digits[0] == '#')
+        look.SetColorRGBA(static_cast<std::uint32_t>(std::strtoul(digits + 1, nullptr, 16)));
+    for (const auto& value : OwnValues) {
+        unsigned given;
+        if (FAILED(element.GetAttribute(value.name, text)))
+            continue;
+        QRTVizXMLFormatValue(text, given);
+        value.set(look, given);
     }
 }
 
@@ -507,8 +549,7 @@ HRESULT SceneXMLStreamer::StreamLook(const char* name, const QRTGraphicAttribute
                                                          : Opacity;
     look.SetColorRGBA((look.GetColorWord() & ~Opacity) | static_cast<std::uint32_t>(opacity));
     if (QRTGraphicAttributeSet unused; given.GetType() >= QRTGraphicAttributeSet::SurfaceType &&
-                                       look.GetColor() < QRTColorEntry::SelectedEdge && // others are each view's own
-                                       GetInheritanceMode(QRTXMLAlpha, unused)) {
+                                       !look.HasDirectColor() && GetInheritanceMode(QRTXMLAlpha, unused)) {
         RGBAStruct color = {};
         ConvertIndexedColorToRGBColor(look.GetColor(), color);
         look.SetColorRGBA(color.red, color.green, color.blue, Opacity);
@@ -544,6 +585,10 @@ HRESULT SceneXMLStreamer::StreamLook(const char* name, const QRTGraphicAttribute
     attributes->SetAttribute("thickness", QRTVizXMLFormatString(look.GetThickness()));
     attributes->SetAttribute("lineType", QRTVizXMLFormatString(look.GetLineType()));
     WriteFlags(look, *attributes);
+    constexpr _XMLInheritance Kinds[] = {QRTXMLColor, QRTXMLAlpha, QRTXMLLineType, QRTXMLThickness, QRTXMLSecondColor};
+    if (QRTGraphicAttributeSet unused;
+        std::ranges::any_of(Kinds, [&](_XMLInheritance kind) { return GetInheritanceMode(kind, unused); }))
+        WriteOwnLook(given, *attributes);
     if (symbol)
         attributes->SetAttribute("symbol", QRTVizXMLFormatString(static_cast<int>(*symbol)));
     return S_OK;
@@ -580,6 +625,7 @@ HRESULT SceneXMLStreamer::UnStreamLook(const char* name, Element* element, QRTGr
     get("thickness", [&](unsigned value) { look.SetThickness(value); });
     get("lineType", [&](unsigned value) { look.SetLineType(value); });
     ReadFlags(*attributes, look);
+    ReadOwnLook(*attributes, look);
     if (symbol)
         get("symbol", [&](unsigned value) {
             if (QRTSymbolCross <= value && value <= QRTSymbolDoubleFilledHead)

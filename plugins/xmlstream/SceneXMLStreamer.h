@@ -15,6 +15,10 @@ namespace QRTInternal {
 void WriteFlags(const QRTGraphicAttributeSet& look, QRTLightXmlElementItf& element);
 void ReadFlags(const QRTLightXmlElementItf& element, QRTGraphicAttributeSet& look);
 
+/// The colour and lines that were set, where groups above lend others: these groups lend them again when they are read.
+void WriteOwnLook(const QRTGraphicAttributeSet& look, QRTLightXmlElementItf& element);
+void ReadOwnLook(const QRTLightXmlElementItf& element, QRTGraphicAttributeSet& look);
+
 /// Elements of both dialects. KVXML has an element of its own for each list of numbers; XAML has attributes, and is only
 /// written:
 ///

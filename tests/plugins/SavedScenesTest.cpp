@@ -84,6 +84,17 @@ QRTRep* MakeBodyWith(QRTGeomType type, QRTGraphicPrimitive* element)
     return body;
 }
 
+/// Blue glass, of which it lends some.
+QRTRep* MakeGroup(QRTRep* part, unsigned lent)
+{
+    QRTRep* const group = MakeBag({part});
+    group->SetColor(QRTGraphicAttributeSet::DirectColor);
+    group->SetColorRGBA(30, 60, 220, 90);
+    group->SetTransparentMode(1);
+    group->SetInheritanceMode(lent);
+    return group;
+}
+
 QRTRep* MakeDrawing(QRTGraphicPrimitive* primitive)
 {
     auto* const sheet = new QRT2DBagRep;
@@ -227,15 +238,20 @@ const Kind Kinds[] = {
      }},
     {"a group that one sees through",
      [] {
-         auto* const body = static_cast<QRTSurfacicRep*>(MakeSolid());
-         QRTGraphicAttributeSet ofTheMap = MakeLook(Solid);
+         float points[] = {-9, -9, 21, 9, 9, 21};
+         auto* const body = static_cast<QRTSurfacicRep*>(MakeBodyWith(QRTGeomIsos, new QRT3DPolylineGP(points, 2, 1)));
+         QRTGraphicAttributeSet ofTheMap = MakeLook(Solid), usual;
          ofTheMap.SetColor(7);
+         usual.SetType(Solid);
          body->SetGeomFaceAttribut(0, ofTheMap);
-         QRTRep* const group = MakeBag({body});
-         group->SetColorRGBA(0, 0, 0, 90);
-         group->SetTransparentMode(1);
-         group->SetInheritanceMode(QRTInheritance::Alpha);
-         return group;
+         body->SetGeomFaceAttribut(1, usual);
+         return MakeGroup(body, QRTInheritance::Alpha);
+     }},
+    {"a lowlighted body in a coloured group",
+     [] {
+         QRTRep* const body = MakeSolid();
+         body->SetLowlightMode(1);
+         return MakeGroup(body, QRTInheritance::Color);
      }},
     {"a body with a note",
      [] {
@@ -436,6 +452,15 @@ TEST(SavedScenes, KeepWhatTheApplicationSaysOfParts)
         EXPECT_TRUE(found.GetGraphicAttributeSet().IsNotPickable()) << name;
         EXPECT_TRUE(found.GetGraphicAttributeSet().IsLowlighted()) << name;
     }
+}
+
+TEST(SavedScenes, KeepTheLooksOfPartsBelowThoseThatGroupsLend)
+{
+    const OwnRep plain(MakeBag({MakeSolid()})),
+        lent(MakeBag({MakeGroup(MakeSolid(), QRTInheritance::Color | QRTInheritance::Alpha)})), read = SendAsXML(*lent);
+    EXPECT_TRUE(View(*read).Draw() == View(*lent).Draw());
+    (*read->GetChildren())[0]->SetInheritanceMode(0);
+    EXPECT_TRUE(View(*read).Draw() == View(*plain).Draw()) << "once the group lends nothing any more";
 }
 
 TEST(SavedScenes, KeepColoursThatTheApplicationChanged)
