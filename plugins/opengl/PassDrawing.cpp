@@ -2,6 +2,7 @@
 
 #include "clipping/CutOrder.h"
 #include "opengl/CutEdges.h"
+#include "opengl/PlaceOnView.h"
 #include "opengl/QRTGLStateMachine.h"
 #include "opengl/card/KeptScene.h"
 #include "opengl/card/LineDepths.h"
@@ -402,6 +403,24 @@ void PassDrawing::BeginCap()
 CutLeaves PassDrawing::FindCutLeaves(const WayToEye& toEye) const
 {
     return {_cuts.GetPlanes(), _caps.empty() ? CutStack::Cap() : _caps.back(), toEye.GetMatrix()};
+}
+
+/// As a rule many of them lie where others do.
+void PassDrawing::ExpectInCap(const QRTLeafRun& leaves, const WayToEye& toEye)
+{
+    const PlaceOnView places(_view, toEye.GetMatrix());
+    const PixelRectangle known = _painter.GetCapPlace();
+    const QRTLeafBounds& bounds = leaves.block->bounds;
+    const PixelRectangle all = places.Find(bounds.center, bounds.outerRadius);
+    if ((all | known) == known)
+        return;
+    PixelRectangle place;
+    const QRTSphereArray& spheres = leaves.block->spheres;
+    for (std::uint32_t i = 0; i < leaves.chosen.count; ++i) {
+        const std::uint32_t leaf = leaves.chosen[i];
+        place = place | places.Find(spheres.GetCenter(leaf), spheres.GetRadius(leaf));
+    }
+    _painter.ExpectInCap(place & all);
 }
 
 bool PassDrawing::HasEdgesAtCuts() const

@@ -107,6 +107,7 @@ public:
     bool GoOnClosing(); ///< true: the content has to come once more
     bool IsClosing() const { return !_isSilent && !_caps.empty(); }
     CutLeaves FindCutLeaves(const WayToEye& toEye) const; ///< that have to be closed now; else all that are cut
+    void ExpectInCap(const QRTLeafRun& leaves, const WayToEye& toEye);
     /// Lines are drawn that cuts may leave in the air: see OnlyTouchesCuts.
     bool HasEdgesAtCuts() const;
     const CutStack& GetCuts() const { return _cuts; }

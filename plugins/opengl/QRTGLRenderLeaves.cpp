@@ -386,6 +386,7 @@ std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
         cut.chosen.count = static_cast<std::uint32_t>(numbers.size());
         if (numbers.empty())
             continue;
+        _drawing->ExpectInCap(cut, GetToEye());
         if (DrawSeenLeaves({&cut, 1}) == 0)
             return taken;
         _picture->GetContext()->GetLeafLists().TellSolids(solids, firstNumber);

@@ -190,6 +190,35 @@ TEST(CutSolids, AreClosed)
                 }
 }
 
+TEST(CutSolids, LeaveNothingWhereTheCutMovesOn)
+{
+    for (const bool isSmooth : {false, true}) {
+        auto* const row = new QRT3DFilterBagRep;
+        for (const QRTMathVectorf& place :
+             {QRTMathVectorf(-15, 0, 0), QRTMathVectorf(0, -20, 0), QRTMathVectorf(15, 0, 0)}) {
+            auto* const placed = new QRT3DBagRep;
+            placed->SetMatrix(QRT4x4Matrix(place));
+            QRT3DRep* const box = Boxes::MakeStoredBox();
+            box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+            placed->AddChild(*box);
+            row->AddChild(*placed);
+        }
+        for (const float y : {-20.f, 0.f}) {
+            const Filter cut = Cut({{{0, y, 0}, {0, 1, 0}}});
+            row->AddFilter(cut.Get());
+            const Pixels pixels = Draw(*row, {0, 1, 0}, QRTParallelProjection, 0, true, isSmooth);
+            const auto isBox = [&](int x) { return IsBox(pixels, x, Size / 2); };
+            EXPECT_EQ(isBox(Size / 2), y < 0) << isSmooth;
+            int boxes = 0;
+            for (int x = 1; x < Size; ++x)
+                boxes += isBox(x) && !isBox(x - 1);
+            EXPECT_EQ(boxes, y < 0 ? 3 : 2) << isSmooth;
+            row->RemoveFilter(cut.Get());
+        }
+        row->Destroy();
+    }
+}
+
 /// Some shapes leave out the faces that turn away, but not where one sees them.
 TEST(CutSolids, AreClosedInDetailsOfHugeModels)
 {

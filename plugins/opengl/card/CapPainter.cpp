@@ -220,6 +220,34 @@ void main()
 
 enum Unit { Sums, NearestBacks, LineColours, LineDepths, UnitCount }; // of textures
 
+void SetScissor(const PixelRectangle& part)
+{
+    glScissor(part.x, part.y, part.width, part.height);
+}
+
+/// While it lives, only this part of what the view shows is drawn into.
+class DrawnPart
+{
+public:
+    explicit DrawnPart(const PixelRectangle& part) : _wasOn(glIsEnabled(GL_SCISSOR_TEST))
+    {
+        glGetIntegerv(GL_SCISSOR_BOX, _box);
+        SetScissor(_wasOn ? part & PixelRectangle{_box[0], _box[1], _box[2], _box[3]} : part);
+        glEnable(GL_SCISSOR_TEST);
+    }
+    ~DrawnPart()
+    {
+        glScissor(_box[0], _box[1], _box[2], _box[3]);
+        (_wasOn ? glEnable : glDisable)(GL_SCISSOR_TEST);
+    }
+    DrawnPart(const DrawnPart&) = delete;
+    DrawnPart& operator=(const DrawnPart&) = delete;
+
+private:
+    GLint _box[4];
+    const GLboolean _wasOn;
+};
+
 } // namespace
 
 CapPainter::~CapPainter()
@@ -260,7 +288,10 @@ CapPainter::Drawing::Drawing(const CapPainter& painter, Target target)
 {
     glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &_frame);
     glGetIntegerv(GL_DEPTH_FUNC, &_depthTest);
+    glGetIntegerv(GL_SCISSOR_BOX, _scissor);
     glBindFramebuffer(GL_FRAMEBUFFER, painter.GetLayer(target).frame);
+    glEnable(GL_SCISSOR_TEST);
+    SetScissor(painter._place);
     if (target == Counts || target == Crowds) {
         glEnable(GL_BLEND);
         glBlendFunc(GL_ONE, GL_ONE);
@@ -287,6 +318,7 @@ CapPainter::Drawing::~Drawing()
 {
     glDisable(GL_DEPTH_CLAMP);
     glDepthFunc(static_cast<GLenum>(_depthTest));
+    glScissor(_scissor[0], _scissor[1], _scissor[2], _scissor[3]);
     glBindFramebuffer(GL_FRAMEBUFFER, static_cast<GLuint>(_frame));
 }
 
@@ -299,39 +331,71 @@ void CapPainter::Begin(int width, int height, std::uint32_t viewKind, const View
         _outlined = 0;
     }
     _sample = std::min(sample, MostSamples - 1);
-    const auto [planes, rims, edges, within] = view.closing;
-    const bool isOutline = rims + edges > 0, isFilled = planes + edges > 0;
-    const std::uint32_t bit = 1u << _sample;
+    _place = {};
     _crowd.reset();
-    for (const Target target : {Counts, Colours, Edges, Lines}) {
-        if (target == Lines ? !isOutline || _outlined & bit : target == Edges ? edges == 0 : !isFilled)
-            continue;
-        if (!GetLayer(target).frame)
-            MakeLayer(target);
-        else if (target == Colours && isSame)
-            continue;
-        constexpr GLfloat Nothing[4] = {}, Far = 1;
-        const Drawing drawing(*this, target);
-        if (target != Edges)
-            glClearBufferfv(GL_COLOR, 0, Nothing);
-        if (target == Counts)
-            glClearBufferfv(GL_COLOR, 1, Nothing);
-        if (target != Counts)
-            glClearBufferfv(GL_DEPTH, 0, &Far);
-        if (target == Edges) {
-            Use(viewKind, EdgeEndText, EdgeText, "Edges");
-            DrawPoints(GL_LINES, 2 * static_cast<int>(edges));
-            glActiveTexture(GL_TEXTURE0 + EdgeTextureUnit);
-            glBindTexture(GL_TEXTURE_2D, GetLayer(Edges).depths);
-        }
-        if (target == Lines)
-            _outlined |= bit;
+    const auto [planes, rims, edges, within] = view.closing;
+    GetLayer(Counts).isOld = true;
+    if (planes + edges > 0 && !isSame)
+        GetLayer(Colours).isOld = true;
+    if (edges > 0)
+        DrawEdges(viewKind, static_cast<int>(edges));
+}
+
+/// Before cuts within this one take a part of them.
+void CapPainter::DrawEdges(std::uint32_t viewKind, int count)
+{
+    _place = {0, 0, _width, _height};
+    Clear(Edges);
+    {
+        const Drawing drawing(*this, Edges);
+        Use(viewKind, EdgeEndText, EdgeText, "Edges");
+        DrawPoints(GL_LINES, 2 * count);
     }
+    GetLayer(Edges).used = std::exchange(_place, {});
+    glActiveTexture(GL_TEXTURE0 + EdgeTextureUnit);
+    glBindTexture(GL_TEXTURE_2D, GetLayer(Edges).depths);
+}
+
+void CapPainter::Expect(const PixelRectangle& place, const View& view, bool haveLines)
+{
+    const auto [planes, rims, edges, within] = view.closing;
+    const bool isOutline = haveLines && rims + edges > 0, isFilled = planes > 0 || (haveLines && edges > 0);
+    const std::uint32_t bit = 1u << _sample;
+    _place = _place | (place & PixelRectangle{0, 0, _width, _height});
+    if (isOutline && !(_outlined & bit)) {
+        _outlined |= bit;
+        GetLayer(Lines).isOld = true;
+    }
+    for (const Target target : {Counts, Colours, Lines}) {
+        if (target == Lines ? !isOutline : !isFilled)
+            continue;
+        if (GetLayer(target).isOld)
+            Clear(target);
+        GetLayer(target).used = GetLayer(target).used | _place;
+    }
+}
+
+void CapPainter::Clear(Target target)
+{
+    if (!GetLayer(target).frame)
+        MakeLayer(target);
+    constexpr GLfloat Nothing[4] = {}, Far = 1;
+    const Drawing drawing(*this, target);
+    Layer& layer = GetLayer(target);
+    SetScissor(std::exchange(layer.used, {}));
+    layer.isOld = false;
+    if (target != Edges)
+        glClearBufferfv(GL_COLOR, 0, Nothing);
+    if (target == Counts)
+        glClearBufferfv(GL_COLOR, 1, Nothing);
+    else
+        glClearBufferfv(GL_DEPTH, 0, &Far);
 }
 
 void CapPainter::MakeLayer(Target target)
 {
-    Layer& layer = _layers[target][GetPlace(target)];
+    Layer& layer = GetLayer(target);
+    layer.used = {0, 0, _width, _height};
     glGenFramebuffers(1, &layer.frame);
     glGenTextures(1, &layer.colours);
     glGenTextures(1, &layer.depths);
@@ -439,6 +503,8 @@ void CapPainter::MarkCrowds()
 std::optional<CapPainter::Step> CapPainter::FindCrowd(const View& view)
 {
     OrderBits next;
+    if (GetLayer(Counts).isOld)
+        return {};
     if (!_crowd) {
         if (!AreMany(-1))
             return {};
@@ -516,7 +582,10 @@ void CapPainter::Close(std::uint32_t viewKind, const View& view, const std::arra
                        bool hasColours, bool areRimsOnFaces, bool isGlass)
 {
     const auto [planes, rims, edges, within] = view.closing;
+    if (GetLayer(Counts).isOld)
+        return;
     if (planes > 0) {
+        const DrawnPart part(_place);
         if (planes == 1 && view.GetCutCount() == 1 && view.GetPlaneCount() == 0) // nothing else takes a part of it
             viewKind &= ~std::uint32_t{ProgramKind::Cut};
         const Program& program = Use(viewKind, ViewText, CapText, "Cap");
@@ -561,6 +630,7 @@ void CapPainter::DrawOutlines(int dash, bool areOnFaces)
         const Program& program = Use(0, ViewText, LineText, "Lines");
         glUniform1i(program.GetPlace("dash"), dash);
         glUniform1i(program.GetPlace("areOnFaces"), areOnFaces);
+        const DrawnPart part(GetLayer(Lines).used);
         DrawSample();
     }
 }

@@ -37,6 +37,8 @@ public:
     /// For a sample of the picture that is drawn into; the view shows it in the middle of each pixel. `isSame`: solids of the last
     /// cap may lie on top of those that come now.
     void Begin(int width, int height, std::uint32_t viewKind, const View& view, int sample, bool isSame);
+    /// Before some are drawn. Nothing is seen of them elsewhere. Where none come there is nothing to close.
+    void Expect(const PixelRectangle& place, const View& view, bool haveLines);
 
     enum Target { Counts, Crowds, Colours, Edges, Lines, TargetCount };
     /// One way in which the solids are drawn, while it lives.
@@ -61,7 +63,7 @@ public:
 
     private:
         const KeptState _kept;
-        GLint _frame, _depthTest;
+        GLint _frame, _depthTest, _scissor[4];
     };
 
     /// Into what is bound now, as it stands, a polygon offset behind. `stepsLater`: see Picture::NoteSteps. `hasColours`: so do some
@@ -79,6 +81,8 @@ private:
     struct Layer
     {
         GLuint frame = 0, colours = 0, depths = 0;
+        PixelRectangle used; ///< elsewhere it is clear
+        bool isOld = true;   ///< to be cleared before something is drawn there
     };
 
     bool AreMany(int counted);
@@ -89,12 +93,16 @@ private:
     void DrawSample(); ///< the whole of it
     int GetPlace(Target target) const;
     const Layer& GetLayer(Target target) const { return _layers[target][GetPlace(target)]; }
+    Layer& GetLayer(Target target) { return _layers[target][GetPlace(target)]; }
     void MakeLayer(Target target);
+    void Clear(Target target);
+    void DrawEdges(std::uint32_t viewKind, int count);
     void AddSums(Layer& layer);
     void Delete();
 
     static constexpr int MostSamples = 32;
     int _width = 0, _height = 0, _sample = 0;
+    PixelRectangle _place;                   ///< of all solids that are closed now
     Layer _layers[TargetCount][MostSamples]; ///< made when they are wanted
     std::uint32_t _outlined = 0;             ///< a bit for each sample
     std::optional<OrderBits> _crowd;         ///< how solids were counted last. Nothing: all of them by their sums

@@ -4,6 +4,7 @@
 #include "opengl/card/ShaderTexts.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <utility>
 
@@ -72,6 +73,7 @@ void Painter::BeginCap(bool isSame)
     glGetIntegerv(GL_SAMPLES, &samples);
     _capSamples = std::max(samples, 1);
     _capSample = 0;
+    _capPlace = {};
     _isSameCap = isSame;
     BeginCapSample();
 }
@@ -354,6 +356,8 @@ void Painter::DrawForCap()
     const bool areLinesAlone = _capLines == CapLines::Alone, isColoured = areLinesAlone && _showsColours;
     _hasCapColours |= isColoured;
     _hidesInCap |= !_showsColours && !areLinesAlone;
+    _drawer.Forget();
+    _capPainter.Expect(FindCapPlace(), _view, _showsCapLines);
     if (_capCrowd)
         DrawCrowds();
     for (const CapPainter::Step& step : _capPainter.GetSteps(_view)) {
@@ -363,6 +367,21 @@ void Painter::DrawForCap()
         if (step.target == CapPainter::Counts && _isCapWhole && (_capCrowd = FindCrowd()))
             DrawCrowds();
     }
+}
+
+/// Of all that is drawn now, with its lines.
+PixelRectangle Painter::FindCapPlace()
+{
+    constexpr int Rounding = 2;
+    float width = _capLineWidth;
+    for (const Call& call : _calls.GetAll()) {
+        if (call.kind == Call::Instances || (call.kind == Call::Cut && !call.cut.empty()))
+            return {0, 0, static_cast<int>(_view.corner[0] + _view.target[0]),
+                    static_cast<int>(_view.corner[1] + _view.target[1])};
+        if (call.kind != Call::Other)
+            width = std::max(width, _stage.GetLook(call.look).width);
+    }
+    return _capPlace.Widen(Rounding + (OutlinesCaps() ? static_cast<int>(std::ceil(width)) : 0));
 }
 
 void Painter::DrawForCap(const CapPainter::Step& step)

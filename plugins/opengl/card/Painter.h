@@ -41,6 +41,9 @@ public:
     // What is drawn between them serves to close solids at the view's planes, and is not seen itself.
     void BeginCap(bool isSame); ///< as the last one: what lies on top there does so here too
     bool EndCap();              ///< false: there was too much of it. It is wanted once more, up to the next EndCap
+    /// Where in the picture that is seen which stays on the card; all else may lie anywhere.
+    void ExpectInCap(const PixelRectangle& place) { _capPlace = _capPlace | place; }
+    const PixelRectangle& GetCapPlace() const { return _capPlace; }
     enum class CapLines { None, OnFaces, Alone };
     void SetCapLineWidth(float pixels) { _capLineWidth = pixels; }
     /// Of this view from now on. Alone: they are all that shows. Black: but where something lends them a colour …
@@ -133,6 +136,7 @@ private:
     void DrawCalls(std::uint32_t side);
     void DrawForCap();
     void DrawForCap(const CapPainter::Step& step);
+    PixelRectangle FindCapPlace();
     void DrawCrowds();
     std::optional<CapPainter::Step> FindCrowd();
 
@@ -158,13 +162,14 @@ private:
     ShapeStore _store;
     CapPainter _capPainter;
     bool _isSameCap = false;
-    int _capSample = 0, _capSamples = 1; // of a smooth picture, each by itself
-    int _capTarget = 0;                  // into which its content is drawn now
+    int _capSample = 0, _capSamples = 1;       // of a smooth picture, each by itself
+    PixelRectangle _capPlace;                  // see ExpectInCap
+    int _capTarget = 0;                        // into which its content is drawn now
     std::optional<CapPainter::Step> _capCrowd; // … where that is counted
-    bool _isCapWhole = false;            // all of it is here: the other targets follow at once
-    bool _isCapBegun = false;            // some of it is gone already
-    bool _hasCapColours = false;         // where lines are all that shows of others
-    bool _hidesInCap = false;            // some solids, where others show their colours
+    bool _isCapWhole = false;                  // all of it is here: the other targets follow at once
+    bool _isCapBegun = false;                  // some of it is gone already
+    bool _hasCapColours = false;               // where lines are all that shows of others
+    bool _hidesInCap = false;                  // some solids, where others show their colours
     std::vector<GLuint> _oldTextures;
     // Of all calls, while they are sent
     std::vector<Instance> _instances;
