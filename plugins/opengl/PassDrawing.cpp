@@ -595,7 +595,9 @@ void PassDrawing::UpdateView()
         row[2] -= hair * row[3];
     if (IsClosing() && ShowsLinesAlone() && _painter.OutlinesCaps())
         view.target[3] = 1; // what has no colour is told by its opacity
-    view.highlight[3] = _isNearer && !IsClosing() ? 0 : LineDepths::OfLines * hair;
+    const float ofLines = _isNearer && !IsClosing() ? 0 : LineDepths::OfLines;
+    view.highlight[3] = ofLines * hair;
+    view.foreground[3] = ofLines * OfHalf * LineDepths::GetHairOfLines(view);
     constexpr float OfOutlines = OfHalf * LineDepths::OfOutlines;
     view.levelRule[3] = !_isNearer ? 0 : _areOutlinesExact ? -OfOutlines : OfOutlines;
     _painter.SetView(view);

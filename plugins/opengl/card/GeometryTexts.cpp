@@ -179,8 +179,8 @@ void main()
         // Each begins where the triangle is left, and there its neighbour's ends: pixels lie in one of them
         bool isThrough = any(greaterThan(heights, vec3(hair)));
         float bend = isThrough || areOnFaces == 0 ? GetBend(sight) : 0;
-        behind = areOnFaces == 0 ? -0.5 * highlight.w * GetPrecedence(ends[0].colour.rgb) // as other lines
-                                 : isThrough ? 0 : EndingWall;
+        behind = areOnFaces == 0 || isThrough ? 0 : EndingWall;
+        float precedence = areOnFaces == 0 ? GetPrecedence(ends[0].colour.rgb) : 0; // as other lines
         vec4 start = vec4(0);
         int first = stay[0] && !stay[1] ? 0 : stay[1] && !stay[2] ? 1 : 2;
         for (int corner = first; corner < first + 3; ++corner) {
@@ -194,6 +194,7 @@ void main()
             point.colour = ends[from].colour;
             direction = GetDirection(point.eye, cross(outwards, cross(ends[1].eye - ends[0].eye, ends[2].eye - ends[0].eye)));
             gl_Position = projection * vec4(point.eye, 1);
+            gl_Position.z -= precedence * GetHair(gl_Position.w);
             if (bend != 0) {             // where it is the outline too, they fall together: that lies half a pixel beside it
                 const float Together = 1; // within so many pixels they do
                 vec3 away = normalize(mix(ends[from].normal, ends[to].normal, part)) * sign(bend);

@@ -50,6 +50,13 @@ struct LineDepths
         constexpr float Usual = 1e-5f, Least = 1e-6f;
         return view.IsPerspective() ? Usual : std::clamp(GetPixel(view), Least, Usual);
     }
+    /// Lines come no more than a pixel's width nearer in perspective either: where the eye is near to something, all that lies
+    /// half a metre away has hardly any depth. There it is divided by the distance later, as depths are.
+    static float GetHairOfLines(const View& view)
+    {
+        const float* const projection = view.projection;
+        return view.IsPerspective() ? std::abs(projection[14] / projection[0]) / view.target[0] : GetHair(view);
+    }
     /// Steep faces must step back far enough for their edges, also in small pictures.
     static float GetMostStep(const View& view)
     {

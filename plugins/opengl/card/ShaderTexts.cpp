@@ -56,6 +56,15 @@ float GetPrecedence(vec3 colour)
                                          : ForegroundPrecedence * (1 - dot(abs(colour - foreground.rgb), PrecedenceWeights));
 }
 
+/// How much nearer lines come, before the division by w: as a pixel is wide, as far as depths are as fine, see LineDepths.
+/// Along a line it is straight, also where that begins behind the eye.
+float GetHair(float w)
+{
+    const float Least = 0.1;             // of the most
+    float fine = foreground.w + Least * highlight.w * w;
+    return w > 0 ? min(fine, highlight.w * w) : fine;
+}
+
 /// Dashes of lines of which nobody knows where they begin go by their place, measured along one of four directions, so that
 /// stretches that follow each other and lines that lie on one another agree.
 const float Directions = 4;
@@ -443,9 +452,9 @@ void main()
         point.colour.rgb = vec3(0);
 #endif
 #if defined(Symbols) || defined(Pixels)
-    gl_Position.z -= highlight.w * gl_Position.w;                 // as far as any line
+    gl_Position.z -= GetHair(gl_Position.w);                      // as far as any line
 #elif !defined(Lit) && !defined(Unlit)
-    gl_Position.z -= GetPrecedence(point.colour.rgb) * highlight.w * gl_Position.w;
+    gl_Position.z -= GetPrecedence(point.colour.rgb) * GetHair(gl_Position.w);
 #endif
 #ifdef Joined
     last = next = vec4(0);

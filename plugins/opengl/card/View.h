@@ -182,8 +182,8 @@ struct View
     /// Of hidden lines: where in the picture all of them begin, and whether they do. Then those of an edge and of an outline that
     /// lie on one another fall together.
     Four dashes = {0, 0, 0, 0};
-    /// Colours whose lines win over others in the same place, see LineDepths. Behind the first one: how much nearer it comes,
-    /// in parts of half the depth.
+    /// Colours whose lines win over others in the same place, see LineDepths. Behind the first one: how much nearer it comes
+    /// at most, in parts of half the depth; behind the second one: the hair of lines.
     Four highlight = {}, foreground = {};
     Four samples[MaxSamples] = {}; ///< of a smooth pixel: where they lie from its middle, and 1 for each that is there
     /// Round cuts, see RoundCut: a point of the axis, its direction, and the rest.
