@@ -257,7 +257,11 @@ public:
         const Corners corners(_body);
         std::vector<std::pair<QRT3DEdgeGP*, QRTGraphicAttributeSet>> edges;
         for (const Line& line : _lines) {
-            if (QRT3DEdgeGP* const edge = always.contains(line) ? nullptr : corners.MakeEdge(line.points)) {
+            std::vector<float> points = line.points;
+            if (line.kind == QRT3DLineGP::ClosedPolyline)
+                points.insert(points.end(), line.points.begin(), line.points.begin() + 3);
+            const bool isEdge = !always.contains(line) && (line.kind != QRT3DLineGP::Segments || points.size() == 6);
+            if (QRT3DEdgeGP* const edge = isEdge ? corners.MakeEdge(points) : nullptr) {
                 edges.emplace_back(edge, line.look);
                 continue;
             }

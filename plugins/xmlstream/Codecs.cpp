@@ -85,7 +85,7 @@ void WriteMarks(const QRTRep& rep, QRTLightXmlElementItf& element, const Options
         return;
     const QRTGraphicAttributeSet& look = rep.GetGraphicAttributeSet();
     WriteFlags(look, element);
-    if (rep.GetInheritanceMode() || look != QRTGraphicAttributeSet())
+    if (rep.GetInheritanceMode() || look.GetColor() != QRTColorEntry::Foreground)
         WriteOwnLook(look, element);
     for (const auto& mark : RepMarks)
         if (const int value = mark.get(rep); value != mark.usual)

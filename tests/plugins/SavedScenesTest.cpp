@@ -191,6 +191,10 @@ const Kind Kinds[] = {
          arc->FixArc(1);
          return arc;
      }},
+    {"a cylinder with closed rings",
+     []() -> QRTRep* {
+         return new QRT3DCylinderRep({0, 0, -8}, {0, 0, 8}, 7);
+     }},
     {"colours over a drawing",
      [] {
          const float colors[] = {1, 0, 0, 0, 1, 0, 0, 0, 1, 1, 1, 0};
