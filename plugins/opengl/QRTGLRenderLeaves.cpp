@@ -115,7 +115,7 @@ public:
     }
     std::uint32_t GetLook(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent, const Shape& shape) override
     {
-        const Lent look(*_render, lent);
+        const Lent look(*_render, lent, QRTInheritance::Lines); // leaves tell their colours, and share this one
         SetLook(piece);
         const Drawn line = LeafGroups::IsEdge(piece) ? Drawn::Edge : Drawn::Line;
         return _render->GetLook(_render->_picture->GetContext()->GetPainter(),
@@ -183,27 +183,27 @@ private:
     class Lent
     {
     public:
-        Lent(QRTGLRender& render, const QRTLeafBlock::Look* look) : _render(render), _look(look)
+        Lent(QRTGLRender& render, const QRTLeafBlock::Look* look, int kinds = ~0)
+            : _render(render), _look(look), _kinds(look ? look->inheritance & kinds : 0)
         {
-            if (_look)
-                for (const int kind : QRTInheritance::OpeningOrder)
-                    if (_look->inheritance & kind)
-                        _render.InheritAttributes(&_look->attributes, kind);
+            for (const int kind : QRTInheritance::OpeningOrder)
+                if (_kinds & kind)
+                    _render.InheritAttributes(&_look->attributes, kind);
         }
         Lent(const Lent&) = delete;
         Lent& operator=(const Lent&) = delete;
         ~Lent()
         {
-            if (_look)
-                for (auto kind = std::rbegin(QRTInheritance::OpeningOrder);
-                     kind != std::rend(QRTInheritance::OpeningOrder); ++kind)
-                    if (_look->inheritance & *kind)
-                        _render.InheritAttributes(&_look->attributes, QRTInheritance::End(*kind));
+            for (auto kind = std::rbegin(QRTInheritance::OpeningOrder); kind != std::rend(QRTInheritance::OpeningOrder);
+                 ++kind)
+                if (_kinds & *kind)
+                    _render.InheritAttributes(&_look->attributes, QRTInheritance::End(*kind));
         }
 
     private:
         QRTGLRender& _render;
         const QRTLeafBlock::Look* const _look;
+        const int _kinds;
     };
 
     static std::uint32_t GetBytes(std::uint32_t rgba) { return __builtin_bswap32(rgba); } // red lowest
@@ -234,7 +234,7 @@ private:
     {
         QRTGLRender& render = *_render;
         const std::uint32_t colour = GetColour(piece, lent);
-        const Lent look(render, lent && lent->inheritance & QRTInheritance::Lines ? lent : nullptr);
+        const Lent look(render, lent, QRTInheritance::Lines);
         SetLook(piece);
         const std::uint32_t former = std::exchange(render._now->colour, colour);
         const std::uint32_t owner = GetOwner(lent);
