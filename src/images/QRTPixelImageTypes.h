@@ -44,7 +44,8 @@ enum DITHER_MODE : std::int32_t {
     QRTDitherNone = 2 ///< black below 128
 };
 
-/// How a scene stream keeps the pixels.
+/// How a scene stream keeps the pixels. Textures of materials and images in 3D scenes ask for raw ones: a backdrop of
+/// 9000 x 5000 pixels takes 135 MB of a scene file.
 enum QRTStreamFormat : std::int32_t {
     QRTStreamDefault = 0, ///< asks for the usual one: PNG
     QRTStreamInvalidImage = 1,
