@@ -127,8 +127,8 @@ std::vector<QRTRef<QRT3DEdgeGP>> GetShownStretches(QRT3DEdgeGP& edge)
 class BodyWriter
 {
 public:
-    BodyWriter(QRTLightXmlElementItf& element, SceneXMLStreamer& streamer, const Options& options)
-        : _element(element), _streamer(streamer), _options(options)
+    BodyWriter(QRTSurfacicRep& body, QRTLightXmlElementItf& element, SceneXMLStreamer& streamer, const Options& options)
+        : _bounds(body.GetBoundingElement()), _element(element), _streamer(streamer), _options(options)
     {}
 
     HRESULT GetResult() const { return _result; }
@@ -213,16 +213,17 @@ private:
             return _streamer.StreamText(text, *element);
         });
     }
-    /// Arcs, arrows and the like: as the lines and faces that they are made of.
+    /// Arcs and the like: as the lines and faces that they are made of. Arrows turn to the viewer, and stand beside the body.
     void AddDrawn(QRTGraphicPrimitive& primitive, const QRTGraphicAttributeSet* look, QRTGeomType set)
     {
         const std::unique_ptr<QRT3DCustomRep, DestroyRep> rep(
             QRT3DCustomRep::CreateRep(&primitive, look ? *look : _options.GetDefaultLineAttribute()));
+        rep->SetBoundingElement(_bounds);
         bool isWhole;
         const std::unique_ptr<QRTSurfacicRep, DestroyRep> drawn(MakeBodyOf(*rep, isWhole));
+        if (!isWhole && !_streamer.AddBeside(*rep))
+            QRTLog("Scene document", "what turns to the viewer is left out of bodies that stand alone");
         rep->RemoveGP(&primitive);
-        if (!isWhole)
-            QRTLog("Scene document", "what keeps its size on the screen is left out of bodies");
         for (int i = 0; isWhole && drawn && i < drawn->GetElementCount(); ++i)
             AddOfSet(drawn->GetGeomElement(i), drawn->GetGraphicAttribut(i),
                      drawn->FindElement(i).kind == QRTSurfacicRep::Element::Face ? QRTGeomFaces : set, i);
@@ -240,6 +241,7 @@ private:
         _result = _element.AttachChild(child.Get());
     }
 
+    const QRT3DBoundingSphere _bounds;
     QRTLightXmlElementItf& _element;
     SceneXMLStreamer& _streamer;
     const Options& _options;
@@ -258,7 +260,7 @@ HRESULT WriteBody(QRTSurfacicRep& body, QRTLightXmlElementItf& element, SceneXML
     for (int i = 0; i < body.GeomNumberOfFaces(); ++i)
         faces.push_back(body.GeomFace(i));
     streamer.SetFaces(faces);
-    BodyWriter writer(element, streamer, options);
+    BodyWriter writer(body, element, streamer, options);
     for (int i = 0; i < body.GeomNumberOfFaces() && Saves(options, Faces); ++i)
         writer.AddFace(body.GeomFace(i), body.GeomFaceAttribut(i), i);
     if (!IsForK(options))

@@ -139,6 +139,7 @@ class BagCodec final : public Codec<QRT3DBagRep>
                   const Options& options) override
     {
         SetType(element, "QRT3DBagRep", options);
+        streamer.EnterBag();
         if (const QRT4x4Matrix* const matrix = bag.GetMatrix())
             streamer.PushMatrix(*matrix);
         const auto* const filtered = As<QRT3DFilterBagRep>(&bag);
@@ -168,11 +169,17 @@ class BagCodec final : public Codec<QRT3DBagRep>
             if (codec)
                 result = codec->Stream(*place, streamer, options);
             else if (isRecord)
-                result = WriteRecord(*child, *place, streamer, options);
+                result = WriteRecord(WriteAsText(*child, streamer), *place, options);
             else
                 result = body ? WriteDrawn(*child, *body, *place, streamer, options) : S_FALSE;
             if (result == S_OK && place.Get() != &element)
                 result = element.AttachChild(place.Get());
+            for (const QRTUnicodeString& record : streamer.TakeBeside()) {
+                const Element beside = Make("Rep");
+                WriteRecord(record, *beside, options);
+                WriteMarks(*child, *beside, options); // hidden with it, for one
+                element.AttachChild(beside.Get());
+            }
             if (FAILED(result))
                 break;
         }
@@ -209,12 +216,11 @@ class BagCodec final : public Codec<QRT3DBagRep>
         WriteMarks(child, element, options);
         return result;
     }
-    static HRESULT WriteRecord(QRTRep& child, QRTLightXmlElementItf& element, const SceneXMLStreamer& streamer,
-                               const Options& options)
+    static HRESULT WriteRecord(const QRTUnicodeString& text, QRTLightXmlElementItf& element, const Options& options)
     {
         SetType(element, "QRT3DBagRep", options);
         const Element record = Make("Record");
-        record->SetText(WriteAsText(child, streamer));
+        record->SetText(text);
         return element.AttachChild(record.Get());
     }
 

@@ -14,6 +14,7 @@
 #include "system/QRTUnicodeString.h"
 #include "xml/QRTLightXml.h"
 #include "xmlstream/Mesh.h"
+#include "xmlstream/SceneText.h"
 
 #include <algorithm>
 #include <cmath>
@@ -256,6 +257,13 @@ HRESULT SceneXMLStreamer::UnStreamEdge(Element* element, QRT3DEdgeGP*& edge, int
                            second < 0 ? nullptr : _faces[static_cast<std::size_t>(second)].face, places.data(),
                            static_cast<int>(places.size()));
     return S_OK;
+}
+
+bool SceneXMLStreamer::AddBeside(QRTRep& part)
+{
+    if (_isInBag)
+        _beside.push_back(WriteAsText(part, *this));
+    return _isInBag;
 }
 
 HRESULT SceneXMLStreamer::StreamLine(QRT3DLineGP* line, Element* element, int)

@@ -2,9 +2,11 @@
 
 #include "files/QRTVizXMLStreamOptions.h"
 #include "files/QRTVizXMLStreamer.h"
+#include "system/QRTUnicodeString.h"
 
 #include <array>
 #include <map>
+#include <utility>
 #include <vector>
 
 class QRT3DAnnotationTextGP;
@@ -67,6 +69,11 @@ public:
     void SetFaces(std::vector<QRT3DFaceGP*> faces);
     void AddFace(QRT3DFaceGP* face) { _faces.push_back({face, {}}); }
 
+    /// What a body holds and its element can't: the bag that holds the body writes it next, as a record. False: there is none.
+    bool AddBeside(QRTRep& part);
+    std::vector<QRTUnicodeString> TakeBeside() { return std::exchange(_beside, {}); }
+    void EnterBag() { _isInBag = true; }
+
     /// Nothing that is read of the document counts.
     void Refuse() { _isRefused = true; }
     bool IsRefused() const { return _isRefused; }
@@ -91,7 +98,8 @@ private:
     int FindPlace(FaceOfBody& face, const float* point); ///< -1: no vertex is there
 
     std::vector<FaceOfBody> _faces;
-    bool _isRefused = false, _isWhole = true;
+    std::vector<QRTUnicodeString> _beside;
+    bool _isInBag = false, _isRefused = false, _isWhole = true;
 };
 
 } // namespace QRTInternal

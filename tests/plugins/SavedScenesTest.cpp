@@ -266,6 +266,10 @@ const Kind Kinds[] = {
      [] {
          return MakeBodyWith(QRTGeomLines, new QRT3DArcCircleGP({0, 0, 20}, {0, 0, 1}, 5, {1, 0, 0}, 0, 4, 0));
      }},
+    {"a body with an arrow",
+     [] {
+         return MakeBodyWith(QRTGeomLines, new QRT3DArrowGP({9, -9, 0}, {0, 0, 1}, 9, 2, 4));
+     }},
     {"an edited body",
      [] {
          auto* const body = static_cast<QRTSurfacicRep*>(MakeSolid());
