@@ -181,6 +181,7 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
     _isLit = rule.isLit;
     _painter.SetSteps(_stepsLater && stream == Glass ? CallDrawer::Steps::Ahead : CallDrawer::Steps::AtOnce);
     _painter.KeepOrder(rule.keepsOrder);
+    _painter.HideByPictures(stream == Glass && _hidesByPictures, _hasSteps);
     _painter.CoverBlurredLines((stream == FurtiveInDepth || stream == FurtiveInDepth + 1) && picture.IsMean());
     _state.SetDepthTest(1);
     _state.SetDepthFunc(rule.depthTest);
@@ -255,8 +256,8 @@ void PassDrawing::NoteSteps(Picture& picture, ScreenQuad& quad)
         _stepsLater = _hasSteps = picture.BeginSteps(quad);
     if (!_stepsLater)
         return _painter.SetSteps(CallDrawer::Steps::AtOnce);
-    picture.NoteSteps(true);
-    _notesSteps = &picture;
+    Picture::NoteSteps(true);
+    _notesSteps = true;
     _painter.SetSteps(CallDrawer::Steps::Later);
 }
 
@@ -265,10 +266,10 @@ void PassDrawing::DrawKept(KeptScene& scene, Picture& picture, ScreenQuad& quad)
     if (_stepsLater && scene.HasSteps() && !_hasSteps)
         _hasSteps = picture.BeginSteps(quad);
     if (_hasSteps)
-        picture.NoteSteps(true);
+        Picture::NoteSteps(true);
     scene.Draw(picture, _hasSteps);
     if (_hasSteps)
-        picture.NoteSteps(false);
+        Picture::NoteSteps(false);
 }
 
 void PassDrawing::StepBack(Picture& picture, ScreenQuad& quad)
@@ -292,9 +293,10 @@ bool PassDrawing::KeepsOrder(int stream) const
 void PassDrawing::EndStream()
 {
     _painter.Flush();
+    _painter.HideByPictures(false, false);
     BringNearer(false);
-    if (Picture* const picture = std::exchange(_notesSteps, nullptr))
-        picture->NoteSteps(false);
+    if (std::exchange(_notesSteps, false))
+        Picture::NoteSteps(false);
 }
 
 void PassDrawing::SetBlend(bool on)

@@ -74,6 +74,7 @@ public:
     /// The next marks, texts and wide lines of highlighted and furtive elements, as others do.
     void StandOnFaces(Picture& picture);
     void EndStream();
+    void HideByPictures(bool on) { _hidesByPictures = on; } ///< in this view, see Painter
     // Whether surfaces of the scene step back together, before something lies on them; see Picture. Or at once, each for itself
     void StepLater(bool on) { _stepsLater = on; }       ///< in this view
     void NoteSteps(Picture& picture, ScreenQuad& quad); ///< of this stream; call it before the first one
@@ -186,8 +187,8 @@ private:
     std::size_t _leafCount = 0;
     Painter::CapLines _capLines = Painter::CapLines::None;
     GLuint _faceDepths = 0;         ///< a copy, for lines
-    Picture* _notesSteps = nullptr; ///< where surfaces do so now
-    bool _stepsLater = false, _hasSteps = false;
+    bool _stepsLater = false, _hasSteps = false, _notesSteps = false; ///< surfaces do so now
+    bool _hidesByPictures = false;
     bool _isLit = false, _lighting = true, _doColoursTellParts = false, _isSilent = false, _isNearer = false;
     bool _keepsAlpha = false, _marksHiddenCaps = false, _areOutlinesExact = false;
     bool _knowsFaces = false;

@@ -382,6 +382,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
         _drawing->SetFirstColours(first[0], first[1]);
     }
     const bool isOfLight = GetRenderMode() == GroundShadow || GetRenderMode() == LightDepth;
+    _drawing->HideByPictures(!isOfLight);
     _drawing->StepLater(!isOfLight && !ViewMode(QRTViewMode::HidingFaces)); // white faces may come before each other
     ShowWhatTheModeAsks();
     if (_viewpoint3D && _viewpoint3D->IsMain3DViewpoint() && GetSupport()->GetUseTimer())

@@ -630,6 +630,74 @@ TEST_F(SceneTest, PicturesLieOnSurfaces)
     }
 }
 
+/// People, trees and signs on flat faces: their picture is opaque, half clear and clear.
+TEST_F(SceneTest, OpaquePixelsOfPicturesHideWhatLiesBehind)
+{
+    view.Set(QRTMathPointf(0, 0, 39), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+    using Colour = std::array<unsigned char, 3>;
+    const auto addBoard = [this](float z, const Colour& colour, QRTTextureFunction function) {
+        const float points[] = {-6, -5, z, 6, -5, z, 6, 5, z, -6, 5, z}, normal[] = {0, 0, 1};
+        const int triangles[] = {0, 3, 6, 0, 6, 9};
+        auto* const face = new QRT3DFaceGP(points, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
+                                           nullptr, nullptr, 0, 1);
+        float coordinates[] = {0, 0, 1, 0, 1, 1, 0, 1};
+        face->SetTextureCoordinates(coordinates, 2, QRTViz3DFaceVertexBuffer::CopyTextures);
+        std::vector<unsigned char> image;
+        for (const unsigned char opacity : {255, 128, 0}) {
+            image.insert(image.end(), colour.begin(), colour.end());
+            image.push_back(z > 0 ? opacity : 255);
+        }
+        auto* const material = new QRTGraphicMaterial(new QRTTexturePixelImage(3, 1, QRTPixelsRGBA, image.data()),
+                                                      function, QRTTextureNearest, QRTTextureNearest,
+                                                      QRTMappingOfPrimitive, QRTTextureClamp, QRTTextureClamp);
+        Add(face, GetLook(Solid, 255, 255, 255));
+        reps.back()->SetGraphicMaterial(material);
+        reps.back()->SetMaterialInheritance(1);
+    };
+    const auto addLine = [this](float y, float z) {
+        const float points[] = {-6, y, z, 6, y, z};
+        Add(new QRT3DLineGP(points, 2, 1, QRT3DLineGP::Polyline), GetLook(Line, 0, 255, 0));
+    };
+    for (const bool isFrontFirst : {false, true})
+        for (const bool hasOpaque : {false, true}) {
+            const std::string what =
+                std::string(isFrontFirst ? "front first" : "back first") + (hasOpaque ? ", before a wall" : "");
+            if (hasOpaque) {
+                float start[] = {0, 0, -9}, axis[] = {0, 0, 2};
+                Add(new QRT3DCylinderGP(start, axis, 12, 0.05f), GetLook(Solid, 90, 90, 90));
+            }
+            for (const bool isFront : {isFrontFirst, !isFrontFirst})
+                addBoard(isFront ? 3 : -3, isFront ? Colour{255, 0, 0} : Colour{0, 0, 255},
+                         hasOpaque ? QRTTextureReplaceAll : QRTTextureModulateAll);
+            addLine(-3, 3); // on the front one
+            addLine(3, 0);  // behind it
+            const Pixels pixels = Draw(nullptr, [](QRTSupport& support) {
+                support.DisableLighting(1);
+                support.SetViewMode(11, 1);
+            });
+            const auto look = [&](float x, float y, float z) {
+                QRTMathPoint2Df place;
+                view.ComputePixelFromModel({x, y, z}, place, Size, Size, 1, 1);
+                const int column = static_cast<int>(place.x), row = Size - 1 - static_cast<int>(place.y);
+                Colour seen = {};
+                for (int near = -1; near <= 1; ++near) // lines are thin
+                    for (int i = 0; i < 3; ++i)
+                        seen[i] = std::max(seen[i], pixels[((row + near) * Size + column) * 3 + i]);
+                return seen;
+            };
+            EXPECT_EQ(look(-4, 0, 3), (Colour{255, 0, 0})) << what;
+            EXPECT_NEAR(look(0, 0, 3)[0], 128, 2) << what;
+            EXPECT_NEAR(look(0, 0, 3)[2], 127, 2) << what;
+            EXPECT_EQ(look(4, 0, 3), (Colour{0, 0, 255})) << what;
+            EXPECT_EQ(look(-4, -3, 3)[1], 255) << what << ": a line on it";
+            EXPECT_EQ(look(-4, 3, 0)[1], 0) << what << ": a line behind it";
+            EXPECT_EQ(look(4, 3, 0)[1], 255) << what << ": a line behind what is clear";
+            for (QRTRep* const rep : reps)
+                rep->Destroy();
+            reps.clear();
+        }
+}
+
 /// Of a cylinder that is too small to be seen a line is left.
 TEST_F(SceneTest, SmallCylindersAreSeenThroughAsLargeOnesAre)
 {

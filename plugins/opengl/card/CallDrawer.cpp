@@ -181,16 +181,33 @@ void CallDrawer::Step(bool on)
 
 // ---- calls
 
+GLenum CallDrawer::GetMode(const Call& call) const
+{
+    return call.kind == Call::Cut ? call.pieces.mode : _stage.GetShape(call.shape).mode;
+}
+
+bool CallDrawer::IsParted(const Call& call) const
+{
+    if (call.kind == Call::Other)
+        return false;
+    const Look& look = _stage.GetLook(call.look);
+    return look.kind & ProgramKind::Textured && !(look.kind & ProgramKind::Pixels) && TakesOpacity(look.rule) &&
+           GetMode(call) == GL_TRIANGLES;
+}
+
 /// The program that the call needs. False: it isn't seen now.
 bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& kind) const
 {
     const bool isCut = call.kind == Call::Cut;
-    const GLenum mode = isCut ? call.pieces.mode : _stage.GetShape(call.shape).mode;
+    const GLenum mode = GetMode(call);
     const Look& look = _stage.GetLook(call.look);
     const bool isSurface = mode == GL_TRIANGLES;
     const bool isLitSurface = isSurface && (_manner.isCapping || look.kind & ProgramKind::Lit);
     constexpr std::uint32_t Pictures = ProgramKind::Textured | ProgramKind::MadeCoordinates;
-    kind = look.kind | _manner.viewKind;
+    const bool isParted = _manner.partsPictures && !_manner.shownInstead && IsParted(call);
+    if (side == ProgramKind::Parted && !isParted)
+        return false;
+    kind = look.kind | _manner.viewKind | (isParted ? std::uint32_t{ProgramKind::Parted} : 0);
     if (_manner.steps == Steps::Later && !_manner.isCapping)
         kind |= ProgramKind::StepsLater;
     if (_manner.isCapping) {
@@ -242,7 +259,7 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
 void CallDrawer::Draw(const Call& call, std::uint32_t side)
 {
     if (call.kind == Call::Other) {
-        if (side != ProgramKind::Backs && !_manner.isCapping && !_manner.shownInstead) {
+        if (side != ProgramKind::Backs && side != ProgramKind::Parted && !_manner.isCapping && !_manner.shownInstead) {
             Step(false);
             ClipAtCut(false);
             const bool isLater = _manner.steps == Steps::Later; // which others don't know
@@ -280,12 +297,14 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
         glUniform1i(program.blackLines, !_rims.areBlack || look.isLentToLines                                  ? 0
                                         : (call.kind == Call::Cut ? call.pieces.colours : call.places.colours) ? 2
                                                                                                                : 1);
+    if ((kind & ProgramKind::Parted) == ProgramKind::Parted)
+        glUniform1i(program.showsOpaque, side == ProgramKind::Parted);
     if (kind & ProgramKind::UnderFaces)
         glUniform3fv(program.stepBack, 1, _manner.GetStepUnderLines().data());
 
     // Bands of lines are triangles too: they must not step back with the surfaces.
     const bool isCut = call.kind == Call::Cut;
-    const bool isSurface = (isCut ? call.pieces.mode : _stage.GetShape(call.shape).mode) == GL_TRIANGLES;
+    const bool isSurface = GetMode(call) == GL_TRIANGLES;
     const GLenum filling = look.filling != GL_FILL ? look.filling : _manner.filling;
     const bool isFilled = !isSurface || filling == GL_FILL;
     const bool stepsNow =

@@ -32,6 +32,7 @@ public:
         bool areWiresOnFaces = false;            ///< they don't step back
         bool joinsLines = false;                 ///< thin ones are bands, too
         bool isSeenThrough = false;              ///< perhaps
+        bool partsPictures = false;              ///< their opaque pixels come before all others, and hide
         bool coversBlurred = false;              ///< lines, by a pixel more
         float offsetFactor = 0, offsetUnits = 0; ///< by which surfaces step back …
         float mostStep = 0;                      ///< … at most
@@ -65,7 +66,9 @@ public:
     };
     void SetRims(const Rims& rims) { _rims = rims; } ///< for kinds that draw them
     void SetOrder(OrderBits order) { _order = order; } ///< … that count a crowd
-    void Draw(const Call& call, std::uint32_t side); ///< a bit of ProgramKind; 0: both
+    /// The side is a bit of ProgramKind; 0: both. Parted: opaque pixels of pictures alone.
+    void Draw(const Call& call, std::uint32_t side);
+    bool IsParted(const Call& call) const; ///< where pictures are
     void DrawCorners(const Shape& shape); ///< with the program in use. Places, normals, coordinates come at 0 to 2
     void End();
 
@@ -88,6 +91,7 @@ private:
     void Point(const Call& call);
     void Step(bool on);
     void ClipAtCut(bool on);
+    GLenum GetMode(const Call& call) const;
     bool FindKind(const Call& call, std::uint32_t side, std::uint32_t& kind) const;
     void DrawShape(const Call& call);
     void DrawPieces(const Pieces& pieces, const ShapeProgram& program);

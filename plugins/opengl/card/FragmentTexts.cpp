@@ -34,6 +34,9 @@ uniform float isClosed;                  // 1: the surface is that of a solid
 #ifdef Textured
 uniform sampler2D picture;
 uniform int pictureRule;                 // see TextureRule
+#ifdef Parted
+uniform int showsOpaque;                 // 0: the other pixels
+#endif
 #endif
 #ifdef MadeCoordinates
 uniform mat4 pictureFrame;               // from the eye's frame, or the pixels of a reflection, to the coordinates
@@ -538,6 +541,11 @@ void main()
         colour = vec4(mix(colour.rgb, texel.rgb, 0.5), pictureRule == 5 ? colour.a : colour.a * texel.a);
     else
         colour = texel;
+#ifdef Parted
+    const float Opaque = 0.99;
+    if (colour.a >= Opaque != (showsOpaque != 0))
+        discard;
+#endif
 #ifdef Lit
     matt = pictureRule == 1 || pictureRule == 2 ? matt * texel.rgb : colour.rgb;
 #endif

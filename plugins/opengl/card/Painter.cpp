@@ -1,6 +1,7 @@
 #include "opengl/card/Painter.h"
 
 #include "opengl/card/LineDepths.h"
+#include "opengl/card/Picture.h"
 #include "opengl/card/ShaderTexts.h"
 
 #include <algorithm>
@@ -250,6 +251,12 @@ void Painter::SeeThrough(bool on)
     Change(_manner.isSeenThrough, on);
 }
 
+void Painter::HideByPictures(bool on, bool stepsLater)
+{
+    Change(_manner.partsPictures, on);
+    Change(_doPicturesStepLater, stepsLater);
+}
+
 void Painter::CoverBlurredLines(bool on)
 {
     Change(_manner.coversBlurred, on);
@@ -274,6 +281,9 @@ void Painter::UploadView()
         return;
     View view = _view;
     view.mostStep[0] = LineDepths::GetMostStep(view);
+    const float hair = 2 * LineDepths::GetHair(view); // depths of the projection run from -1 to 1
+    for (float* row = view.projection; _isInTruePlace && row < std::end(view.projection); row += 4)
+        row[2] += hair * row[3];
     for (float* row = view.projection; _shift != std::array{0.f, 0.f} && row < std::end(view.projection); row += 4)
         for (int i = 0; i < 2; ++i)
             row[i] += 2 * _shift[i] / view.target[i] * row[3];
@@ -324,6 +334,8 @@ void Painter::Flush()
         if (_manner.isCapping) {
             DrawForCap();
         } else if (KeepsOrder()) {
+            if (_manner.partsPictures)
+                DrawOpaquePixels(staged);
             DrawCalls(ProgramKind::Backs);
             DrawCalls(ProgramKind::Fronts);
         } else {
@@ -348,6 +360,34 @@ void Painter::DrawCalls(std::uint32_t side)
             break;
         _drawer.Draw(_calls[number], side);
     }
+}
+
+/// Before all that blends. They hide from their true place, so that edges lie on them as on faces; then they cover faces in the same
+/// place as glass does.
+void Painter::DrawOpaquePixels(const CallDrawer::Staged& staged)
+{
+    if (_manner.shownInstead ||
+        std::ranges::none_of(_calls.GetAll(), [this](const Call& call) { return _drawer.IsParted(call); }))
+        return;
+    const auto setNearer = [this](bool on) {
+        _isInTruePlace = !on;
+        _viewChanged = true;
+        UploadView();
+    };
+    CallDrawer::Manner manner = _manner;
+    manner.steps = _doPicturesStepLater ? CallDrawer::Steps::Later : CallDrawer::Steps::AtOnce;
+    setNearer(false);
+    glDepthMask(GL_TRUE);
+    if (_doPicturesStepLater)
+        Picture::NoteSteps(true);
+    _drawer.Begin(manner, staged);
+    DrawCalls(ProgramKind::Parted);
+    if (_doPicturesStepLater)
+        Picture::NoteSteps(false);
+    glDepthMask(GL_FALSE);
+    setNearer(true);
+    _drawer.Begin(_manner, staged);
+    DrawCalls(ProgramKind::Parted);
 }
 
 void Painter::DrawForCap()

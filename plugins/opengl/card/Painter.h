@@ -83,6 +83,9 @@ public:
     /// dashed.
     void JoinLines(bool on);
     void SeeThrough(bool on);        ///< what has such a colour
+    /// Surfaces whose order shows hide what lies behind them where their picture is opaque. They step back as faces do: later,
+    /// where those have.
+    void HideByPictures(bool on, bool stepsLater);
     void CoverBlurredLines(bool on); ///< by those that are drawn now; see Picture::IsMean
 
     std::uint32_t GetRound() const { return _round; }
@@ -134,6 +137,7 @@ private:
     GLuint Fill(const std::vector<Row>& rows);
     CallDrawer::Staged Send();
     void DrawCalls(std::uint32_t side);
+    void DrawOpaquePixels(const CallDrawer::Staged& staged);
     void DrawForCap();
     void DrawForCap(const CapPainter::Step& step);
     PixelRectangle FindCapPlace();
@@ -148,6 +152,8 @@ private:
     bool _areCapLinesBlack = false;
     float _capLineWidth = 1;
     CallDrawer::Manner _manner;
+    bool _doPicturesStepLater = false;
+    bool _isInTruePlace = false; ///< what the view brings a hair nearer
 
     std::uint32_t _round = 1;
     Stage _stage;

@@ -54,7 +54,7 @@ public:
     // Surfaces are drawn where they are, and step back before the first thing comes that may lie on them: that wins, and no
     // surface comes before another.
     bool BeginSteps(ScreenQuad& quad); ///< what was there steps back now. False: the card can't note them
-    void NoteSteps(bool on);           ///< in between each surface tells its own as a second colour
+    static void NoteSteps(bool on);    ///< in between each surface tells its own as a second colour
     GLuint StepBack(ScreenQuad& quad); ///< answers the depths from before, as CopyDepths does. 0: all had stepped back
     void ForgetSteps() { _areStepsDue = _areStepsKnown = false; }
     GLuint GetSteps() const { return _areStepsKnown ? _steps : 0; } ///< that surfaces have taken. A texture; 0: none

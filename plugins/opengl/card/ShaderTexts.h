@@ -42,7 +42,8 @@ struct ProgramKind
         Joined = 1073741824,     ///< with Pen and Pieces: each pixel is seen through one stretch of a line
         SmoothCut = 2147483648,  ///< surfaces: each sample of a pixel is cut off by itself
 
-        CapCrowd = CapCount | CapColour ///< closed bodies where they are many, see OrderBits
+        CapCrowd = CapCount | CapColour, ///< closed bodies where they are many, see OrderBits
+        Parted = Textured | Joined ///< surfaces whose picture hides in part: its opaque pixels, or the others, alone
     };
     static constexpr int Count = 32;
     static constexpr int RimsAtOnce = 8; ///< by so many planes

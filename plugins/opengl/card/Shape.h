@@ -130,6 +130,12 @@ enum class TextureRule : std::int32_t {
     TingeAll ///< with its opacity
 };
 
+/// Whether surfaces are opaque in some places and not in others.
+constexpr bool TakesOpacity(TextureRule rule)
+{
+    return rule == TextureRule::ModulateAll || rule == TextureRule::ReplaceAll || rule == TextureRule::TingeAll;
+}
+
 /// How shapes look. Those that differ in it are drawn by calls of their own.
 struct Look
 {

@@ -67,6 +67,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind)
     known.stepBack = program.GetPlace("stepBack");
     known.offset = program.GetPlace("offset");
     known.orderBits = program.GetPlace("orderBits");
+    known.showsOpaque = program.GetPlace("showsOpaque");
     glUseProgram(name);
     glUniformBlockBinding(name, glGetUniformBlockIndex(name, "View"), 0);
     glUniform1i(program.GetPlace("picture"), PictureUnit);
