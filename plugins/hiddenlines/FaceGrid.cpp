@@ -159,7 +159,7 @@ const Search::Shadow& Search::GetShadow(const Face& face)
     const Corners corners = view.GetCorners(face.triangle);
     QRTMathVector normal = (corners[1] - corners[0]) ^ (corners[2] - corners[0]);
     const double facing = projection.GetFacing(normal, corners[0]);
-    const double turn = facing < 0 ? -1 : facing > 0 ? 1 : 0; // 0: it hides nothing
+    const double turn = facing < 0 ? -1 : facing > 0 ? 1 : 0; // 0: seen from the edge
     const double length = normal.Length();
     normal *= length > 0 ? turn / length : 0;
     shadow.part = face.part;
@@ -167,7 +167,7 @@ const Search::Shadow& Search::GetShadow(const Face& face)
     shadow.tolerance = std::max({GetTolerance(corners[0]), GetTolerance(corners[1]), GetTolerance(corners[2])});
     shadow.sag = view.GetSag(face.triangle, normal);
     shadow.normal = normal;
-    shadow.offset = normal * corners[0];
+    shadow.offset = turn != 0 ? normal * corners[0] : -Box::Infinity; // nothing lies behind an edge
     const std::vector<std::uint8_t>& cutSides = view.GetShape().cutSides;
     shadow.cutSides = cutSides.empty() ? 0 : cutSides[face.triangle];
     for (int i = 0; i < 3; ++i)
@@ -245,8 +245,7 @@ void Search::FindFalseSteps(std::span<const Face> faces, const Stretch& stretch,
             continue;
         const Shadow& shadow = GetShadow(face);
         Interval found = within;
-        if (shadow.normal == QRTMathVector() || // seen from the edge
-            !std::ranges::all_of(shadow.sides,
+        if (!std::ranges::all_of(shadow.sides,
                                  [&](const QRTMathVector& side) { return Narrow(found, side * from, side * to); }))
             continue;
         const double height = shadow.normal * (stretch.from + way * ((found.begin + found.end) / 2)) - shadow.offset;

@@ -1059,6 +1059,43 @@ TEST_F(HiddenLinePictures, CoverCutPartsBySmallerOnes)
     view.AddRep(box);
 }
 
+/// A sheet that stands on the box is only a line from there. It has so many facets that the engine parts the picture in cells.
+TEST_F(HiddenLinePictures, ShowWhatLiesBehindCutSheetsSeenFromTheEdge)
+{
+    QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
+    constexpr int Columns = 1000;
+    std::vector<float> points{-2, 0, 2, -2, 0, 4};
+    std::vector<int> triangles;
+    for (int i = 0; i < Columns; ++i) {
+        const float x = -2 + 4 * static_cast<float>(i + 1) / Columns;
+        points.insert(points.end(), {x, 0, 2, x, 0, 4});
+        for (const int corner : {0, 2, 1, 1, 2, 3})
+            triangles.push_back(3 * (2 * i + corner));
+    }
+    const float normal[] = {0, -1, 0}, middle[] = {0, 0, 0}, kept[] = {-1, 0, 0};
+    const int value = 0;
+    auto* const sheet =
+        new QRT3DCustomRep(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normal, 3, triangles.data(),
+                                           2 * Columns, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5),
+                           Boxes::GetLook(QRTGraphicAttributeSet::SurfaceType, 200, 120, 40));
+    sheet->SetBoundingElement(QRT3DBoundingSphere({0, 0, 3}, 2.3f, 0));
+    auto* const cut = new QRT3DFilterBagRep;
+    cut->AddFilter(QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, middle, kept, &value)).Get());
+    view.RemoveRep(box);
+    view.AddRep(cut);
+    cut->AddChild(*box);
+    cut->AddChild(*sheet);
+    view.Set({20, 0, 0}, {-1, 0, 0}, {0, 0, 1});
+    Draw(WithoutHidden);
+    EXPECT_TRUE(HasInk({0, 0, 3}));
+    for (const float y : {-2.5f, -1.5f, -0.5f, 0.5f, 1.5f, 2.5f})
+        EXPECT_TRUE(HasInk({0, y, 2})) << y;
+    view.RemoveRep(cut);
+    cut->RemoveChild(*box);
+    cut->Destroy();
+    view.AddRep(box);
+}
+
 /// As an exact drawing does, also on the sides that turn away, and in the colour of the part's lines.
 TEST_F(HiddenLinePictures, BorderWhereSolidsAreCutToAPolygon)
 {
