@@ -10,6 +10,7 @@
 #include <vector>
 
 class QRT3DAnnotationTextGP;
+class QRTRep;
 
 namespace QRTInternal {
 
