@@ -591,7 +591,7 @@ void PassDrawing::UpdateView()
     }
     _painter.SetCuts(std::move(table));
     View view = _view;
-    constexpr float OfHalf = 2; // depths of the projection run from -1 to 1
+    constexpr float OfHalf = LineDepths::OfHalf;
     const float hair = OfHalf * LineDepths::GetHair(view);
     for (float* row = view.projection; _isNearer && row < view.projection + 16; row += 4)
         row[2] -= hair * row[3];

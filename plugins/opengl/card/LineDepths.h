@@ -36,6 +36,7 @@ namespace QRTInternal {
 /// Depths run from 0 to 1.
 struct LineDepths
 {
+    static constexpr float OfHalf = 2;        ///< those of projections run from -1 to 1
     static constexpr float Finest = 0x1p-24f; ///< step of the card's depths
     static constexpr float OfLines = 0.75f, OfOutlines = 5e-3f;
     static constexpr float UnderLines = 64; ///< steps

@@ -281,7 +281,7 @@ void Painter::UploadView()
         return;
     View view = _view;
     view.mostStep[0] = LineDepths::GetMostStep(view);
-    const float hair = 2 * LineDepths::GetHair(view); // depths of the projection run from -1 to 1
+    const float hair = LineDepths::OfHalf * LineDepths::GetHair(view);
     for (float* row = view.projection; _isInTruePlace && row < std::end(view.projection); row += 4)
         row[2] += hair * row[3];
     for (float* row = view.projection; _shift != std::array{0.f, 0.f} && row < std::end(view.projection); row += 4)
