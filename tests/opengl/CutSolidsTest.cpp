@@ -131,7 +131,7 @@ QRT3DBagRep* MakeScene(const std::vector<Filter>& filters, bool isMirrored, bool
 }
 
 /// One of six.
-QRT3DFaceGP* AddFace(QRT3DCustomRep& box, int side, const QRTMathVectorf& size, float y)
+QRT3DFaceGP* MakeFace(int side, const QRTMathVectorf& size, float y)
 {
     const std::array<float, 24> vertices = Boxes::GetVertices(size);
     float points[12];
@@ -140,17 +140,26 @@ QRT3DFaceGP* AddFace(QRT3DCustomRep& box, int side, const QRTMathVectorf& size, 
         points[3 * k + 1] += y;
     }
     constexpr int strip[] = {0, 3, 6, 9}, length = 4;
-    auto* const face = new QRT3DFaceGP(points, 12, Boxes::normals[side], 3, nullptr, 0, strip, 1, &length, nullptr, 0,
-                                       nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+    return new QRT3DFaceGP(points, 12, Boxes::normals[side], 3, nullptr, 0, strip, 1, &length, nullptr, 0, nullptr,
+                           nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+}
+
+QRT3DFaceGP* AddFace(QRT3DCustomRep& box, int side, const QRTMathVectorf& size, float y)
+{
+    QRT3DFaceGP* const face = MakeFace(side, size, y);
     box.AddGP(face, Boxes::faceLook);
     return face;
 }
 
-/// … with its edges.
-void AddSide(QRT3DCustomRep& box, int side, const QRTMathVectorf& size, float y, const QRTGraphicAttributeSet& edgeLook)
+QRT3DEdgeGP* MakeBorder(QRT3DFaceGP* side)
 {
     int border[] = {0, 3, 9, 6, 0};
-    box.AddGP(new QRT3DEdgeGP(AddFace(box, side, size, y), nullptr, border, 5), edgeLook);
+    return new QRT3DEdgeGP(side, nullptr, border, 5);
+}
+
+void AddSide(QRT3DCustomRep& box, int side, const QRTMathVectorf& size, float y, const QRTGraphicAttributeSet& edgeLook)
+{
+    box.AddGP(MakeBorder(AddFace(box, side, size, y)), edgeLook);
 }
 
 } // namespace
@@ -809,6 +818,40 @@ TEST(CutSolids, HaveABorderInTheColourOfTheirEdges)
                 EXPECT_EQ(black > 50, isBlack) << what << isPacked << isOfGroup << black;
                 scene->Destroy();
             }
+}
+
+/// Whatever is lent to another place of the part, which may be drawn before.
+TEST(CutSolids, HaveABorderInTheirOwnColour)
+{
+    for (const int selected : {0, 1}) {
+        auto* const body = QRTSurfacicRep::CreateRep();
+        for (int side = 0; side < 6; ++side) {
+            QRT3DFaceGP* const face = MakeFace(side, {1, 1, 1}, 0);
+            body->AddGeomFace(face, new QRTGraphicAttributeSet(
+                                        Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 200, 120, 20 * side)));
+            body->AddGeomEdge(MakeBorder(face));
+        }
+        body->SetGeomEdgesAttribut(Boxes::GetLook(QRTGraphicAttributeSet::LineType, 0, 0, 0));
+        body->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+        auto* const scene = new QRT3DFilterBagRep;
+        scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+        auto* const group = new QRT3DBagRep;
+        scene->AddChild(*group);
+        for (const int i : {0, 1}) {
+            auto* const placed = new QRT3DBagRep;
+            placed->SetMatrix(QRT4x4Matrix(QRTMathVectorf(i ? 8 : -8, 0, 0)));
+            placed->SetHighlightMode(i == selected, 0);
+            placed->AddChild(*body);
+            group->AddChild(*placed);
+        }
+        const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTParallelProjection, QRTViewMode::Edges);
+        scene->Destroy();
+        int black[2] = {};
+        for (int i = 0; i < Size * Size; ++i)
+            black[i % Size >= Size / 2] += std::max({pixels[3 * i], pixels[3 * i + 1], pixels[3 * i + 2]}) < 10;
+        EXPECT_EQ(black[selected], 0) << selected;
+        EXPECT_GT(black[!selected], 60) << selected << ": all round the cut face";
+    }
 }
 
 TEST(CutSolids, HaveABorderAsThickAndDashedAsTheirEdges)
