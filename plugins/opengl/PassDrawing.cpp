@@ -285,6 +285,12 @@ void PassDrawing::StandOnFaces(Picture& picture)
         _painter.StandOnFaces(picture.CopyDepths());
 }
 
+void PassDrawing::ShowPicturesAlone(bool on)
+{
+    _painter.ShowPicturesAlone(on);
+    _state.DepthMask(on);
+}
+
 bool PassDrawing::KeepsOrder(int stream) const
 {
     return GetRule(stream).keepsOrder;
@@ -355,7 +361,8 @@ void PassDrawing::OpenCut(const QRTSectionTree& tree, const WayToEye& toEye)
 void PassDrawing::BeginClosing()
 {
     _painter.Flush();
-    _isSilent |= !_caps.empty(); // a cut within one that is being closed has closed its own before
+    // A cut within one that is being closed has closed its own before
+    _isSilent |= !_caps.empty() || _painter.ShowsPicturesAlone();
     if (_isSilent)
         return;
     constexpr int WithSolids[] = {Solids, Glass, HighlightedInDepth};

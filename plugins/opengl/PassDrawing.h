@@ -75,6 +75,7 @@ public:
     void StandOnFaces(Picture& picture);
     void EndStream();
     void HideByPictures(bool on) { _hidesByPictures = on; } ///< in this view, see Painter
+    void ShowPicturesAlone(bool on);                        ///< of this stream, in the depths too
     // Whether surfaces of the scene step back together, before something lies on them; see Picture. Or at once, each for itself
     void StepLater(bool on) { _stepsLater = on; }       ///< in this view
     void NoteSteps(Picture& picture, ScreenQuad& quad); ///< of this stream; call it before the first one
@@ -123,6 +124,7 @@ public:
     std::uint32_t GetCutColour(std::uint32_t ofFace);       ///< that of its first face, for all of them
 
     bool IsSilent() const { return _isSilent; } ///< nothing is drawn
+    bool AreLeavesSilent() const { return _isSilent || _painter.ShowsPicturesAlone(); } ///< those of blocks have none
 
     /// To be called before a shape's numbers are asked for.
     Painter& GetPainter()

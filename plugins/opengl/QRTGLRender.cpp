@@ -493,11 +493,23 @@ void QRTGLRender::BeginDrawDL(QRTVizElementType type)
     KeepToOwnPixels(type);
 }
 
+void QRTGLRender::DrawDLL(const ::list<QRTPooledDisplayList>& lists, QRTVizElementType type)
+{
+    QRTDrawRender::DrawDLL(lists, type);
+    if (GetRenderMode() == LightDepth && type == QRTSurfaces)
+        QRTDrawRender::DrawDLL(lists, QRTTransparent); // for the sake of its pictures
+}
+
 /// Some passes play streams without the brackets around them.
 void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
 {
-    if (GetRenderMode() == ShadowBlending && type == QRTTransparent)
-        return; // one sees the shadows behind glass
+    const QRTRenderMode mode = GetRenderMode();
+    const bool showsPicturesAlone = // of glass: light goes through the rest, and one sees shadows behind it
+        type == QRTTransparent && (mode == LightDepth || mode == GroundShadow || mode == ShadowBlending);
+    if (showsPicturesAlone) {
+        UnlockMaterialChg(); // each has its own
+        _drawing->ShowPicturesAlone(true);
+    }
     if (GetPixelSize() > 1 && type == QRTInDepth && ViewMode(QRTViewMode::Shading))
         return; // edges would be too wide in a coarse reflection
     _drawing->GetPainter().SetFilling(GL_FILL);
@@ -537,6 +549,8 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
         glDisable(GL_DEPTH_CLAMP);
     if (type == QRTFurtiveInDepth)
         SetPolygonOffset(1);
+    if (showsPicturesAlone)
+        _drawing->ShowPicturesAlone(false);
 }
 
 /// Once all that covers others is drawn, the next culling can tell what it hides.

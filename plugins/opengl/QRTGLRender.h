@@ -53,6 +53,7 @@ public:
     void BeginDrawRight(QRTViewpoint& viewpoint, int, float) override { BeginDraw(viewpoint); }
     void EndDraw(QRTViewpoint& viewpoint) override;
     void BeginDrawDL(QRTVizElementType type) override;
+    void DrawDLL(const ::list<QRTPooledDisplayList>& lists, QRTVizElementType type) override;
     void DrawDL(QRTDisplayList& displayList, QRTVizElementType type) override;
     void EndDrawDL(QRTVizElementType type) override;
     void EndJitteringDraw(unsigned sample) override;

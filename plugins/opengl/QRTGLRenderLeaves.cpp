@@ -279,7 +279,7 @@ bool QRTGLRender::DrawsBlocks() const
 int QRTGLRender::DrawsLeaves(QRTVizElementType)
 {
     if (!DrawsBlocks())
-        return 0;
+        return _drawing && _drawing->AreLeavesSilent();
     _now->pieceDrawer = nullptr;
     if (!_drawing->GetPainter().HasGatherer())
         _picture->GetContext()->GetLeafLists().Finish();
@@ -340,7 +340,7 @@ void QRTGLRender::DrawListsLater()
 
 bool QRTGLRender::DrawBagAgain(const QRTWholeBag& bag)
 {
-    if (_drawing->IsSilent())
+    if (_drawing->AreLeavesSilent())
         return true;
     if (_drawing->IsClosing())
         return !CutLeaves::MayCut(_drawing->GetCuts().GetPlanes(), GetToEye().GetMatrix(), bag.GetBounds());
@@ -364,7 +364,7 @@ void QRTGLRender::EndBag(const QRTWholeBag& bag, bool isComplete)
 
 std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
 {
-    if (_drawing->IsSilent())
+    if (_drawing->AreLeavesSilent())
         return leaves.size();
     if (!_drawing->IsClosing() && !_drawing->HasEdgesAtCuts())
         return DrawSeenLeaves(leaves);

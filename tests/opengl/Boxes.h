@@ -1,5 +1,8 @@
 #pragma once
 
+#include "geometry/QRT3DBoundingSphere.h"
+#include "images/QRTTexturePixelImage.h"
+#include "looks/QRTGraphicMaterial.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
@@ -97,6 +100,25 @@ inline QRT3DRep* MakePackedBoxOf(const QRTMathVectorf& size)
 inline QRT3DRep* MakePackedBox()
 {
     return MakePackedBoxOf({1, 1, 1});
+}
+
+/// As large as the box, in its middle plane. Its picture is opaque on the left, and clear on the right.
+inline QRT3DRep* MakeCutOut()
+{
+    const float points[] = {-5, -3, 0, 5, -3, 0, 5, 3, 0, -5, 3, 0}, normal[] = {0, 0, 1};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    auto* const face =
+        new QRT3DFaceGP(points, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1);
+    float coordinates[] = {0, 0, 1, 0, 1, 1, 0, 1};
+    face->SetTextureCoordinates(coordinates, 2, QRTViz3DFaceVertexBuffer::CopyTextures);
+    unsigned char image[] = {255, 255, 255, 255, 255, 255, 255, 0};
+    auto* const rep = new QRT3DCustomRep(face, GetLook(QRTGraphicAttributeSet::SurfaceType, 255, 255, 255));
+    rep->SetGraphicMaterial(new QRTGraphicMaterial(new QRTTexturePixelImage(2, 1, QRTPixelsRGBA, image),
+                                                   QRTTextureModulateAll, QRTTextureNearest, QRTTextureNearest,
+                                                   QRTMappingOfPrimitive, QRTTextureClamp, QRTTextureClamp));
+    rep->SetMaterialInheritance(1);
+    rep->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+    return rep;
 }
 
 } // namespace Boxes

@@ -562,6 +562,23 @@ TEST_F(Effects, ShadowsOnTheGroundAreThoseOfWholeParts)
         EXPECT_TRUE(drawAfter(QRTViewMode::Shading | form) == wanted) << form;
 }
 
+TEST_F(Effects, ShadowsOnTheGroundHaveTheShapeOfOpaquePixels)
+{
+    AddShape(*Boxes::MakeCutOut(), {0, 0, 8}, 255, 255, 255);
+    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
+    QRTVisLightEnvData sun;
+    sun._direction = QRTMathDirectionf(0, -1, -1);
+    sun._shadowColor = QRTVisColor(0, 0, 0, 255);
+    ambiance->AddLight(sun);
+    QRTVisPlaneEnvData ground;
+    ground._color = ground._colorBackgound = QRTVisColor(150, 150, 150, 255);
+    ground._positionMode = QRTVisPlaneEnvData::QRTVisPositionManual; // through the origin
+    ambiance->SetPlane(ground);
+    support->SetInfiniteEnvironment(ambiance.Get());
+    Draw();
+    EXPECT_LT(GetColour({-2.5f, -8, 0}).GetBrightness(), GetColour({2.5f, -8, 0}).GetBrightness() / 2);
+}
+
 /// However that becomes another one while the ground is there.
 TEST_F(Effects, TheGroundFollowsLooksAndLights)
 {

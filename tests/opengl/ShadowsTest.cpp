@@ -292,6 +292,26 @@ TEST_F(Shadows, LookAlikeWhenTheyArePicturesOfTheirOwn)
     EXPECT_LE(largest, 2);
 }
 
+/// Of people, trees and signs on flat faces.
+TEST_F(Shadows, OfPicturesHaveTheShapeOfTheirOpaquePixels)
+{
+    auto* const bag = new QRT3DBagRep;
+    bag->AddChild(*Boxes::MakeCutOut());
+    bag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(12, 0, 6)));
+    scene->AddChild(*bag);
+    Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {0, -0.5f, 1}, 90));
+    support->SetViewMode(QRTViewMode::Materials, 1);
+    for (const QRTVisShadowVersion version : {QRTShadowAutomatic, QRTShadowBlended}) {
+        support->SetShadowVersion(version);
+        support->Draw();
+        const int ground = GetBrightness(20, 1.5f);
+        EXPECT_LT(GetBrightness(9.5f, 1.5f), ground * 3 / 4) << version << ": its shadow";
+        for (const float y : {1.5f, 4.5f, 7.5f})
+            EXPECT_NEAR(GetBrightness(14.5f, y), ground, 3) << version << ": where it is clear, at " << y;
+        EXPECT_NEAR(GetBrightness(9.5f, 4.5f), GetBrightness(9.5f, 7.5f), 3) << version << ": itself before its shadow";
+    }
+}
+
 TEST_F(Shadows, LampsShineFromBesideThePictureAndLeaveTheViewItsOwnLight)
 {
     const auto makeLight = [](float brightness) {

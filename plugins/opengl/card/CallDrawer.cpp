@@ -204,7 +204,7 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
     const bool isSurface = mode == GL_TRIANGLES;
     const bool isLitSurface = isSurface && (_manner.isCapping || look.kind & ProgramKind::Lit);
     constexpr std::uint32_t Pictures = ProgramKind::Textured | ProgramKind::MadeCoordinates;
-    const bool isParted = _manner.partsPictures && !_manner.shownInstead && IsParted(call);
+    const bool isParted = _manner.pictures != Pictures::Whole && !_manner.shownInstead && IsParted(call);
     if (side == ProgramKind::Parted && !isParted)
         return false;
     kind = look.kind | _manner.viewKind | (isParted ? std::uint32_t{ProgramKind::Parted} : 0);
@@ -298,7 +298,7 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
                                         : (call.kind == Call::Cut ? call.pieces.colours : call.places.colours) ? 2
                                                                                                                : 1);
     if ((kind & ProgramKind::Parted) == ProgramKind::Parted)
-        glUniform1i(program.showsOpaque, side == ProgramKind::Parted);
+        glUniform1i(program.showsOpaque, side == ProgramKind::Parted ? static_cast<GLint>(_manner.pictures) : 0);
     if (kind & ProgramKind::UnderFaces)
         glUniform3fv(program.stepBack, 1, _manner.GetStepUnderLines().data());
 

@@ -16,6 +16,8 @@ class CallDrawer
 public:
     /// Of surfaces, back behind their edges. Later: see Picture::NoteSteps. Ahead: they cover all that they touch
     enum class Steps { AtOnce, Later, Ahead };
+    /// Of surfaces that are opaque in some places alone. Parted: those come before all others, and hide
+    enum class Pictures { Whole, Parted, OpaqueAlone };
     /// What holds for all calls of a flush.
     struct Manner
     {
@@ -32,7 +34,7 @@ public:
         bool areWiresOnFaces = false;            ///< they don't step back
         bool joinsLines = false;                 ///< thin ones are bands, too
         bool isSeenThrough = false;              ///< perhaps
-        bool partsPictures = false;              ///< their opaque pixels come before all others, and hide
+        Pictures pictures = Pictures::Whole;     ///< numbers that shaders know
         bool coversBlurred = false;              ///< lines, by a pixel more
         float offsetFactor = 0, offsetUnits = 0; ///< by which surfaces step back …
         float mostStep = 0;                      ///< … at most

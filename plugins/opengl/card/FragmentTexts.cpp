@@ -35,7 +35,7 @@ uniform float isClosed;                  // 1: the surface is that of a solid
 uniform sampler2D picture;
 uniform int pictureRule;                 // see TextureRule
 #ifdef Parted
-uniform int showsOpaque;                 // 0: the other pixels
+uniform int showsOpaque;                 // 0: the other pixels; 2: as fine as they are
 #endif
 #endif
 #ifdef MadeCoordinates
@@ -529,6 +529,10 @@ void main()
     }
 #endif
     vec4 texel = texture(picture, at);
+#ifdef Parted
+    if (showsOpaque == 2) // from afar all leaves of a tree would be half clear
+        texel = textureLod(picture, at, 0);
+#endif
     if (pictureRule == 4)
         colour.rgb = mix(colour.rgb, texel.rgb, 0.9);
     else if (pictureRule == 0)

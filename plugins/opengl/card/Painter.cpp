@@ -253,8 +253,13 @@ void Painter::SeeThrough(bool on)
 
 void Painter::HideByPictures(bool on, bool stepsLater)
 {
-    Change(_manner.partsPictures, on);
+    Change(_manner.pictures, on ? CallDrawer::Pictures::Parted : CallDrawer::Pictures::Whole);
     Change(_doPicturesStepLater, stepsLater);
+}
+
+void Painter::ShowPicturesAlone(bool on)
+{
+    Change(_manner.pictures, on ? CallDrawer::Pictures::OpaqueAlone : CallDrawer::Pictures::Whole);
 }
 
 void Painter::CoverBlurredLines(bool on)
@@ -333,8 +338,10 @@ void Painter::Flush()
         _drawer.Begin(_manner, staged);
         if (_manner.isCapping) {
             DrawForCap();
+        } else if (ShowsPicturesAlone()) {
+            DrawCalls(ProgramKind::Parted);
         } else if (KeepsOrder()) {
-            if (_manner.partsPictures)
+            if (_manner.pictures == CallDrawer::Pictures::Parted)
                 DrawOpaquePixels(staged);
             DrawCalls(ProgramKind::Backs);
             DrawCalls(ProgramKind::Fronts);

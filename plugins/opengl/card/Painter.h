@@ -86,6 +86,8 @@ public:
     /// Surfaces whose order shows hide what lies behind them where their picture is opaque. They step back as faces do: later,
     /// where those have.
     void HideByPictures(bool on, bool stepsLater);
+    void ShowPicturesAlone(bool on); ///< the opaque pixels of such surfaces, and nothing else
+    bool ShowsPicturesAlone() const { return _manner.pictures == CallDrawer::Pictures::OpaqueAlone; }
     void CoverBlurredLines(bool on); ///< by those that are drawn now; see Picture::IsMean
 
     std::uint32_t GetRound() const { return _round; }
