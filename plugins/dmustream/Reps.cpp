@@ -5,14 +5,17 @@
 #include "clipping/QRTVisLayerFilter.h"
 #include "clipping/QRTVisPolygonalScissorFilter.h"
 #include "clipping/l_QRTVisFilter.h"
+#include "foundation/OwnPrimitive.h"
 #include "primitives2d/QRT2DArrowSymbolGP.h"
 #include "primitives2d/QRT2DPolygonGP.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
+#include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFixedArrowGP.h"
 #include "primitives3d/QRT3DFixedPlanGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "primitives3d/QRT3DPolylineGP.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTVizExtendedPrimitiveSet.h"
 #include "primitives3d/compact/QRTVizRefinementLevel.h"
@@ -195,6 +198,31 @@ void QRTDmuAccess::Take(RepFields& fields, QRT3DAxisRep& rep)
     Place(fields, *rep._frame);
 }
 
+namespace {
+
+/// Only bodies link edges with their faces again: elsewhere they stand as lines.
+void TakeAlone(RepFields& fields, QRTGraphicPrimitive*& primitive)
+{
+    auto* const edge = fields.IsReading() ? nullptr : dynamic_cast<QRT3DEdgeGP*>(primitive);
+    if (!edge) {
+        fields.Any(primitive);
+        return;
+    }
+    QRT3DBoundingGP *first, *second;
+    float* vertices = nullptr;
+    int *places = nullptr, count = 0;
+    edge->Get(&first, &second, &vertices, &places, &count);
+    std::vector<float> points;
+    for (int i = 0; i < count && vertices; ++i)
+        points.insert(points.end(), vertices + places[i], vertices + places[i] + 3);
+    const OwnPrimitive<QRTGraphicPrimitive> line(
+        new QRT3DPolylineGP(points.data(), static_cast<int>(points.size() / 3), 1));
+    QRTGraphicPrimitive* written = line.get();
+    fields.Any(written);
+}
+
+} // namespace
+
 /// The parts of a custom rep.
 template <class Part>
 void QRTDmuAccess::TakeParts(RepFields& fields, std::vector<Part>& parts)
@@ -202,7 +230,7 @@ void QRTDmuAccess::TakeParts(RepFields& fields, std::vector<Part>& parts)
     constexpr int LeastSize = 1 + 2 * sizeof(std::uint32_t);
     parts.resize(fields.Count(parts.size(), LeastSize));
     for (Part& part : parts) {
-        fields.Any(part.primitive);
+        TakeAlone(fields, part.primitive);
         fields(part.attributes);
     }
     if (fields.IsReading())
@@ -324,7 +352,7 @@ void QRTDmuAccess::Take(RepFields& fields, QRTMonoWireRep& rep)
         fields.Any(face);
     rep._edges.resize(fields.Count(rep._edges.size()));
     for (auto& edge : rep._edges) {
-        fields.Any(edge.primitive);
+        TakeAlone(fields, edge.primitive);
         fields(edge.attributes);
     }
     if (fields.IsReading()) {

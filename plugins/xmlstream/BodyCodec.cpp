@@ -1,5 +1,6 @@
 #include "xmlstream/BodyOfRep.h"
 #include "xmlstream/Codec.h"
+#include "xmlstream/SceneText.h"
 
 #include "foundation/QRTGeomGPSet.h"
 #include "looks/QRTGraphicMaterial.h"
@@ -11,7 +12,6 @@
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "system/As.h"
-#include "system/Log.h"
 #include "tessellation/QRTSurfacicRep.h"
 
 #include <algorithm>
@@ -62,6 +62,15 @@ void SetBounds(QRTSurfacicRep& body, const std::vector<QRT3DFaceGP*>& faces, QRT
             continue;
         marker->Get(&places, &count, &symbol);
         add(places, 3 * count);
+    }
+    bool areAllInside = bounds.HasFinitePart();
+    for (std::size_t i = 0; i < points.size() && areAllInside; i += 3) {
+        constexpr float Rounding = 1.00001f;
+        areAllInside = bounds.GetCenter().DistanceTo(QRTMathPointf(&points[i])) <= Rounding * bounds.GetRadius();
+    }
+    if (areAllInside) {
+        body.SetBoundingElement(bounds);
+        return;
     }
     float low[3] = {1e30f, 1e30f, 1e30f}, high[3] = {-1e30f, -1e30f, -1e30f}, radius = 0;
     for (std::size_t i = 0; i < points.size(); ++i) {
@@ -213,7 +222,8 @@ private:
             return _streamer.StreamText(text, *element);
         });
     }
-    /// Arcs and the like: as the lines and faces that they are made of. Arrows turn to the viewer, and stand beside the body.
+    /// Arcs and the like: as the lines and faces that they are made of. Arrows turn to the viewer, and stand beside the body,
+    /// or as records in one that is written alone.
     void AddDrawn(QRTGraphicPrimitive& primitive, const QRTGraphicAttributeSet* look, QRTGeomType set)
     {
         const std::unique_ptr<QRT3DCustomRep, DestroyRep> rep(
@@ -222,7 +232,10 @@ private:
         bool isWhole;
         const std::unique_ptr<QRTSurfacicRep, DestroyRep> drawn(MakeBodyOf(*rep, isWhole));
         if (!isWhole && !_streamer.AddBeside(*rep))
-            QRTLog("Scene document", "what turns to the viewer is left out of bodies that stand alone");
+            Add("Record", set, [&](QRTLightXmlElementItf* element) {
+                element->SetText(WriteAsText(*rep, _streamer));
+                return S_OK;
+            });
         rep->RemoveGP(&primitive);
         for (int i = 0; isWhole && drawn && i < drawn->GetElementCount(); ++i)
             AddOfSet(drawn->GetGeomElement(i), drawn->GetGraphicAttribut(i),
@@ -302,6 +315,25 @@ int GetNumber(const QRTLightXmlElementItf& part, const char* name)
 int GetSetOf(const QRTLightXmlElementItf& part)
 {
     return GetNumber(part, "set");
+}
+
+/// False: it can't be read.
+bool AddRecorded(const QRTLightXmlElementItf& element, QRTSurfacicRep& body)
+{
+    QRTUnicodeString text;
+    element.GetText(text);
+    bool isWhole;
+    const std::unique_ptr<QRTRep, DestroyRep> bag(ReadFromText(text, isWhole));
+    const auto* const children = bag ? bag->GetChildren() : nullptr;
+    auto* const rep = children && children->Size() == 1 ? As<QRT3DCustomRep>((*children)[0]) : nullptr;
+    const int set = GetSetOf(element);
+    if (!rep || set < QRTGeomIsos || set >= QRTGeomFaces)
+        return false;
+    for (int i = 0; i < rep->GetGPSize(); ++i) {
+        rep->GetGP(i)->AddRef();
+        body.AddGeomElt(static_cast<QRTGeomType>(set), rep->GetGP(i), new QRTGraphicAttributeSet(rep->GetAttribut(i)));
+    }
+    return isWhole;
 }
 
 float GetSag(const QRTLightXmlElementItf& element)
@@ -406,6 +438,9 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
                 if (FAILED(streamer.UnStreamText(child, text)))
                     return lose();
                 body->AddGeomElt(GetSetOf(child) == QRTGeomLines ? QRTGeomLines : QRTGeomPoints, text, getLook(look));
+            } else if (name == "Record") {
+                if (!AddRecorded(child, *body))
+                    return lose();
             } else if (name == "Material") {
                 QRTGraphicMaterial* material = nullptr;
                 if (SUCCEEDED(options.UnStreamMaterial(&child, material)) && material) {
@@ -424,7 +459,25 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
         }
         SetBounds(*body, faces, ReadSphere(element, streamer));
         streamer.SetFaces({});
-        return body;
+        return GetNumber(element, CustomRep) == 1 ? MakeCustomOf(body) : body;
+    }
+
+    /// Its faces and lines, with their looks. Takes the body over.
+    static QRTRep* MakeCustomOf(QRTSurfacicRep* body)
+    {
+        const std::unique_ptr<QRTSurfacicRep, DestroyRep> owned(body);
+        auto* const custom = QRT3DCustomRep::CreateRep();
+        body->SetEditMode(1); // each face with vertices of its own
+        for (int i = 0; i < body->GetElementCount(); ++i) {
+            QRTGraphicPrimitive* const part = body->GetGeomElement(i);
+            const QRTGraphicAttributeSet* const look = body->GetGraphicAttribut(i);
+            part->AddRef();
+            custom->AddGP(part, look ? *look : QRTGraphicAttributeSet());
+        }
+        custom->SetGraphicMaterial(body->GetGraphicMaterial());
+        custom->SetMaterialInheritance(body->GetMaterialInheritance());
+        custom->SetBoundingElement(body->GetBoundingElement());
+        return custom;
     }
 };
 

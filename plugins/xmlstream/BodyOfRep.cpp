@@ -149,7 +149,7 @@ public:
 
     // Surfaces
     void Draw3DFace(QRT3DFaceGP& face) override { AddSurface(face); }
-    void Draw3DPlanarFace(QRT3DPlanarFaceGP& face) override { AddSurface(face); }
+    void Draw3DPlanarFace(QRT3DPlanarFaceGP& face) override { AddSurface(face, true); }
     void Draw3DCylinder(QRT3DCylinderGP& cylinder, int) override { AddSurface(cylinder); }
     void Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe) override { AddSurface(pipe); }
     void DrawQRTViz3DFace(QRTViz3DFace* face) override
@@ -323,7 +323,7 @@ private:
         return placed;
     }
 
-    void AddSurface(QRT3DBoundingGP& surface)
+    void AddSurface(QRT3DBoundingGP& surface, bool isFlat = false)
     {
         Mesh mesh(surface);
         std::vector<int> triangles;
@@ -333,18 +333,13 @@ private:
             const QRTMathVectorf normal = TurnNormal(QRTMathVectorf(&mesh.normals[i]), _matrices.back());
             std::copy_n(normal.Data(), 3, &mesh.normals[i]);
         }
-        AddFace(Place(mesh.points.data(), static_cast<int>(mesh.points.size() / 3)), mesh.normals, triangles);
+        AddFace(Place(mesh.points.data(), static_cast<int>(mesh.points.size() / 3)), mesh.normals, triangles, isFlat);
     }
-    void AddFace(const std::vector<float>& points, const std::vector<float>& normals, const std::vector<int>& triangles)
+    void AddFace(const std::vector<float>& points, const std::vector<float>& normals, const std::vector<int>& triangles,
+                 bool isFlat = false)
     {
-        constexpr char OwnArrays = 1 | 4; // copies of both
-        if (triangles.empty())
-            return;
-        auto* const face =
-            new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normals.data(),
-                            static_cast<int>(normals.size()), triangles.data(), static_cast<int>(triangles.size() / 3),
-                            nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, OwnArrays);
-        _body.AddGeomFace(face, new QRTGraphicAttributeSet(_look));
+        if (!triangles.empty())
+            _body.AddGeomFace(MakeFace(points, normals, triangles, isFlat), new QRTGraphicAttributeSet(_look));
     }
     void AddLine(const float* vertices, const std::vector<int>& places, int kind)
     {

@@ -122,6 +122,9 @@ struct DestroyRep
     void operator()(QRTRep* rep) const { rep->Destroy(); }
 };
 
+/// The attribute of a body whose parts are those of a custom rep, which has no outlines by itself.
+constexpr const char* CustomRep = "custom";
+
 /// The element of a body, also for reps that are written as one.
 HRESULT WriteBody(QRTSurfacicRep& body, QRTLightXmlElementItf& element, SceneXMLStreamer& streamer,
                   const Options& options);

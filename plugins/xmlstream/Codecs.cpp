@@ -7,11 +7,14 @@
 #include "looks/ViewModes.h"
 #include "reps2d/QRT2DTo3DRep.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCuboidRep.h"
+#include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "reps3d/QRT3DMirrorRep.h"
 #include "reps3d/QRT3DScalePlaneRep.h"
 #include "reps3d/QRTGroundRep.h"
+#include "reps3d/QRTVizVertexBufferRep.h"
 #include "system/As.h"
 #include "system/Log.h"
 #include "tessellation/QRTSurfacicRep.h"
@@ -138,6 +141,8 @@ class BagCodec final : public Codec<QRT3DBagRep>
     HRESULT Write(QRT3DBagRep& bag, QRTLightXmlElementItf& element, SceneXMLStreamer& streamer,
                   const Options& options) override
     {
+        if (IsShownByItself(bag) && IsForK(options)) // it is the whole scene
+            return WriteRecord(WriteAsText(bag, streamer), element, options);
         SetType(element, "QRT3DBagRep", options);
         streamer.EnterBag();
         if (const QRT4x4Matrix* const matrix = bag.GetMatrix())
@@ -207,12 +212,21 @@ class BagCodec final : public Codec<QRT3DBagRep>
         return As<QRT2DTo3DRep>(&rep) || As<QRT3DScalePlaneRep>(&rep) || As<QRT3DMirrorRep>(&rep) ||
                As<QRTGroundRep>(&rep);
     }
+    /// By itself, as the faces of a body would.
+    static bool ShowsNoOutlines(const QRTRep& rep, const QRTSurfacicRep& drawn)
+    {
+        const bool hasEdges = drawn.GeomNumberOfEdges() > 0 || drawn.GeomNumberOfElt(QRTGeomBorderEdges) > 0;
+        return As<QRT3DCustomRep>(&rep) || dynamic_cast<const QRT3DCuboidRep*>(&rep) ||
+               (rep.GetMetaObject() == QRTVizVertexBufferRep::MetaObject() && !hasEdges);
+    }
     static HRESULT WriteDrawn(const QRTRep& child, QRTSurfacicRep& body, QRTLightXmlElementItf& element,
                               SceneXMLStreamer& streamer, const Options& options)
     {
         const LooksInForce looks(streamer, child);
         const MaterialInForce material(streamer, child);
         const HRESULT result = WriteBody(body, element, streamer, options);
+        if (IsForK(options) && ShowsNoOutlines(child, body))
+            element.SetAttribute(CustomRep, "1");
         WriteMarks(child, element, options);
         return result;
     }

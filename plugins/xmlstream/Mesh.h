@@ -1,9 +1,12 @@
 #pragma once
 
 #include "primitives3d/PrimitivePieces.h"
+#include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 #include <unordered_map>
 #include <vector>
 
@@ -44,5 +47,19 @@ struct Mesh
     std::vector<float> points, normals; // one normal for all, or one for each point
     std::vector<unsigned> indices;
 };
+
+/// With copies of these lists. The triangles are places among the points. Flat ones are seen from both sides, also those of
+/// solids.
+inline QRT3DFaceGP* MakeFace(std::span<const float> points, std::span<const float> normals,
+                             std::span<const int> triangles, bool isFlat)
+{
+    constexpr char CopyArrays = QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals;
+    const int pointFloats = static_cast<int>(points.size()), count = static_cast<int>(triangles.size() / 3);
+    if (isFlat && normals.size() == 3)
+        return new QRT3DPlanarFaceGP(points.data(), pointFloats, normals.data(), triangles.data(), count, nullptr, 0,
+                                     nullptr, nullptr, 0, nullptr, nullptr, 0, CopyArrays);
+    return new QRT3DFaceGP(points.data(), pointFloats, normals.data(), static_cast<int>(normals.size()),
+                           triangles.data(), count, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, CopyArrays);
+}
 
 } // namespace QRTInternal

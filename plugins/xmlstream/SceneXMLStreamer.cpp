@@ -10,6 +10,7 @@
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "reps3d/QRT3DLightSourceRep.h"
+#include "system/As.h"
 #include "system/QRTRef.h"
 #include "system/QRTUnicodeString.h"
 #include "xml/QRTLightXml.h"
@@ -27,6 +28,7 @@ namespace QRTInternal {
 namespace {
 
 using Element = QRTRef<QRTLightXmlElementItf>;
+constexpr const char* Flat = "flat"; // the face is seen from both sides
 constexpr char CopyArrays = QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals;
 
 /// A new child; what fills it may go on with it.
@@ -125,6 +127,8 @@ HRESULT SceneXMLStreamer::StreamFace(QRT3DFaceGP* face, Element* element, int)
             geometry->SetAttribute("Normals", normals);
         return geometry->SetAttribute("TriangleIndices", triangles);
     }
+    if (As<QRT3DPlanarFaceGP>(face))
+        element->SetAttribute(Flat, "1");
     AddText(*element, "Positions", points);
     if (!mesh.normals.empty())
         AddText(*element, "Normals", normals);
@@ -151,9 +155,10 @@ HRESULT SceneXMLStreamer::UnStreamFace(Element* element, QRT3DFaceGP*& face)
     std::vector<int> places(indices, indices + triangles.count);
     for (int& place : places)
         place *= 3;
-    face = new QRT3DFaceGP(points.values.get(), static_cast<int>(3 * points.count), normals.values.get(),
-                           static_cast<int>(3 * normals.count), places.data(), static_cast<int>(triangles.count / 3),
-                           nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, CopyArrays);
+    QRTUnicodeString flat;
+    face = MakeFace({points.values.get(), std::size_t{3} * points.count},
+                    {normals.values.get(), std::size_t{3} * normals.count}, places,
+                    SUCCEEDED(element->GetAttribute(Flat, flat)));
     return S_OK;
 }
 
@@ -409,13 +414,15 @@ HRESULT SceneXMLStreamer::StreamLightSource(QRT3DLightSourceRep* light, Element*
     QRTMathPointf position;
     QRTMathDirectionf direction;
     light->GetLocationParameters(position, direction);
+    QRTLightSourceMode mode;
+    light->GetMode(mode);
+    if (const QRT4x4Matrix* const matrix = GetCurrentMatrix(); matrix && mode == QRTLightOfScene)
+        direction = QRTMathDirectionf(*matrix * QRTMathVectorf(direction));
     const float* colors[3];
     light->GetColorParameters(colors, colors + 1, colors + 2);
     ResetBuffer();
     WriteVertex(direction.Data());
     element->SetAttribute("direction", GetTextBuffer());
-    QRTLightSourceMode mode;
-    light->GetMode(mode);
     if (mode == QRTLightOfEye)
         element->SetAttribute("ofEye", "1");
     for (int i = 0; i < 3; ++i) {
@@ -473,7 +480,7 @@ constexpr struct
     {"showFree", &QRTGraphicAttributeSet::IsShowFree, &QRTGraphicAttributeSet::SetShowFreeMode},
 };
 
-constexpr const char* OwnColor = "ownColor"; // #RRGGBBAA
+constexpr const char *Priority = "priority", *OwnColor = "ownColor"; // #RRGGBBAA
 
 constexpr struct
 {
@@ -498,18 +505,23 @@ void WriteFlags(const QRTGraphicAttributeSet& look, QRTLightXmlElementItf& eleme
     for (const auto& flag : Flags)
         if ((look.*flag.get)())
             element.SetAttribute(flag.name, "1");
+    if (look.GetPriority() != QRTGraphicAttributeSet().GetPriority())
+        element.SetAttribute(Priority, QRTVizXMLFormatString(look.GetPriority()));
 }
 
 void ReadFlags(const QRTLightXmlElementItf& element, QRTGraphicAttributeSet& look)
 {
-    for (const auto& flag : Flags) {
+    const auto read = [&](const char* name, auto set) {
         QRTUnicodeString text;
-        unsigned isOn;
-        if (FAILED(element.GetAttribute(flag.name, text)))
-            continue;
-        QRTVizXMLFormatValue(text, isOn);
-        (look.*flag.set)(isOn);
-    }
+        unsigned value;
+        if (FAILED(element.GetAttribute(name, text)))
+            return;
+        QRTVizXMLFormatValue(text, value);
+        (look.*set)(value);
+    };
+    for (const auto& flag : Flags)
+        read(flag.name, flag.set);
+    read(Priority, &QRTGraphicAttributeSet::SetPriority);
 }
 
 void WriteOwnLook(const QRTGraphicAttributeSet& look, QRTLightXmlElementItf& element)

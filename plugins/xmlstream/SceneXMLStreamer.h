@@ -14,7 +14,7 @@ class QRTRep;
 
 namespace QRTInternal {
 
-/// Whether something is highlighted, dimmed, hidden … Attributes that aren't there change nothing.
+/// Whether something is highlighted, dimmed, hidden …, and its priority. Attributes that aren't there change nothing.
 void WriteFlags(const QRTGraphicAttributeSet& look, QRTLightXmlElementItf& element);
 void ReadFlags(const QRTLightXmlElementItf& element, QRTGraphicAttributeSet& look);
 

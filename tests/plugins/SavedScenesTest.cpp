@@ -15,6 +15,7 @@
 #include "images/QRTPixelImage.h"
 #include "looks/Inheritance.h"
 #include "looks/QRTColorMap.h"
+#include "looks/ViewModes.h"
 #include "picking/QRTPickPathList.h"
 #include "picking/QRTPickingRender.h"
 #include "primitives2d/QRT2DBitmapGP.h"
@@ -29,6 +30,7 @@
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTDrawRender.h"
+#include "reps3d/QRT3DCuboidRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "reps3d/QRT3DMirrorRep.h"
@@ -162,6 +164,13 @@ const Kind Kinds[] = {
          auto* const light = QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {0, 0, -1}, 180);
          return static_cast<QRTRep*>(MakeBag({light, MakeSolid()}));
      }},
+    {"a light in a turned group",
+     [] {
+         QRT3DBagRep* const group =
+             MakeBag({QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {0, 0, -1}, 180)});
+         group->SetMatrix({{1, 0, 0}, {0, 0, 1}, {0, -1, 0}, QRTMathVectorf()});
+         return static_cast<QRTRep*>(MakeBag({group, MakeSolid()}));
+     }},
     {"a mirror",
      []() -> QRTRep* {
          const int strip[] = {0, 3, 9, 6}, length = 4;
@@ -193,7 +202,27 @@ const Kind Kinds[] = {
      }},
     {"a cylinder with closed rings",
      []() -> QRTRep* {
-         return new QRT3DCylinderRep({0, 0, -8}, {0, 0, 8}, 7);
+         auto* const cylinder = new QRT3DCylinderRep({0, 0, -8}, {0, 0, 8}, 7);
+         cylinder->SetThickness(2); // that of its edges where faces are shaded, which the one in XML always has
+         return cylinder;
+     }},
+    {"a cuboid without some faces",
+     []() -> QRTRep* {
+         constexpr int ThreeFacesAndAllEdges = 0x1C7;
+         auto* const cuboid = QRT3DCuboidRep::CreateRep(ThreeFacesAndAllEdges);
+         cuboid->Modify({-8, -8, -8}, {16, 0, 0}, {0, 12, 0}, {0, 0, 9});
+         return cuboid;
+     }},
+    {"a face with an edge",
+     []() -> QRTRep* {
+         const int triangles[] = {0, 3, 6, 0, 6, 9};
+         int rim[] = {0, 3, 6, 9};
+         constexpr char CopyArrays = 5;
+         auto* const face = new QRT3DPlanarFaceGP(Square, 12, Up, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
+                                                  nullptr, nullptr, 0, CopyArrays);
+         auto* const part = static_cast<QRT3DCustomRep*>(MakePart(face, Solid));
+         part->AddGP(new QRT3DEdgeGP(face, nullptr, rim, 4), MakeLook(Line));
+         return part;
      }},
     {"colours over a drawing",
      [] {
@@ -328,13 +357,15 @@ public:
     }
     ~View() { _camera->RemoveRep(&_scene); }
 
-    std::vector<unsigned char> Draw()
+    std::vector<unsigned char> Draw(int viewMode = QRTViewMode::Shading | QRTViewMode::Edges)
     {
         const auto image = QRTMake<QRTPixelImage>(Side, Side, QRTPixelsRGB);
         QRTSupport like(Side, Side, nullptr);
         const auto support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
         if (!support || !support->SetContext())
             return {};
+        support->SetViewMode(QRTViewMode::FormOfView, 0);
+        support->SetViewMode(viewMode, 1);
         QRTCullingRender(*support).Draw(_cameras, 0, 0);
         support->Clear();
         std::unique_ptr<QRTDrawRender>(support->CreateDrawingRender())->Draw(_cameras, 0, 0);
@@ -366,12 +397,15 @@ private:
 
 void ExpectSame(QRTRep& scene, QRTRep* read, const char* what)
 {
+    using namespace QRTViewMode;
     ASSERT_TRUE(read) << what;
     View first(scene), second(*read);
     const auto picture = first.Draw();
     const OwnRep solid(MakeBag({MakeSolid()}));
     EXPECT_NE(picture, View(*solid).Draw()) << what << " doesn't show";
     EXPECT_TRUE(second.Draw() == picture) << what;
+    for (const int mode : {Shading | Edges | Outlines, Outlines | Edges | HidingFaces})
+        EXPECT_TRUE(second.Draw(mode) == first.Draw(mode)) << what << ", view mode " << mode;
     EXPECT_EQ(second.Pick(), first.Pick()) << what;
     const auto &bounds = static_cast<QRT3DRep&>(scene).GetBoundingElement(),
                &boundsRead = static_cast<QRT3DRep*>(read)->GetBoundingElement();
@@ -432,8 +466,12 @@ TEST(SavedScenes, LookTheSame)
         const OwnRep scene(MakeBag({make()}));
         ExpectSame(*scene, SendAsFile(*scene).get(), name);
         ExpectSame(*scene, SendAsRefinable(*scene).get(), (name + std::string(", refinable")).c_str());
-        if (isInXML)
-            ExpectSame(*scene, SendAsXML(*scene).get(), (name + std::string(", in XML")).c_str());
+        if (!isInXML)
+            continue;
+        ExpectSame(*scene, SendAsXML(*scene).get(), (name + std::string(", in XML")).c_str());
+        QRTRep& part = *(*scene->GetChildren())[0];
+        if (part.IsAKindOf(QRT3DBagRep::MetaObject()) || part.IsAKindOf(QRTSurfacicRep::MetaObject()))
+            ExpectSame(part, SendAsXML(part).get(), (name + std::string(", alone in XML")).c_str());
     }
 }
 
@@ -450,6 +488,9 @@ TEST(SavedScenes, KeepWhatTheApplicationSaysOfParts)
     part->SetRepPickMode(2, 1);
     part->SetPickMode(1);
     part->SetLowlightMode(1);
+    QRTGraphicAttributeSet look = part->GetGraphicAttributeSet();
+    look.SetPriority(9);
+    part->SetGraphicAttributeSet(look);
     const OwnRep scene(MakeBag({part}));
     for (const auto& [name, send] : ways) {
         const OwnRep read = send(*scene);
@@ -459,6 +500,7 @@ TEST(SavedScenes, KeepWhatTheApplicationSaysOfParts)
         EXPECT_EQ(found.GetRepPickMode(~0), 2) << name;
         EXPECT_TRUE(found.GetGraphicAttributeSet().IsNotPickable()) << name;
         EXPECT_TRUE(found.GetGraphicAttributeSet().IsLowlighted()) << name;
+        EXPECT_EQ(found.GetGraphicAttributeSet().GetPriority(), 9u) << name;
     }
 }
 
