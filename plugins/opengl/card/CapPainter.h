@@ -1,15 +1,13 @@
 #pragma once
 
-#include "opengl/card/KeptState.h"
+#include "opengl/card/CapLayers.h"
 #include "opengl/card/Program.h"
 #include "opengl/card/ShaderTexts.h"
-#include "opengl/card/View.h"
 
 #include <array>
 #include <cstdint>
 #include <map>
 #include <optional>
-#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -36,78 +34,58 @@ public:
 
     /// For a sample of the picture that is drawn into; the view shows it in the middle of each pixel. `isSame`: solids of the last
     /// cap may lie on top of those that come now.
-    void Begin(int width, int height, std::uint32_t viewKind, const View& view, int sample, bool isSame);
+    void Begin(std::uint32_t viewKind, const View& view, int sample, bool isSame);
     /// Before some are drawn. Nothing is seen of them elsewhere. Where none come there is nothing to close.
-    void Expect(const PixelRectangle& place, const View& view, bool haveLines);
+    void Expect(const PixelRectangle& place, bool haveLines);
 
-    enum Target { Counts, Crowds, Colours, Edges, Lines, TargetCount };
-    /// One way in which the solids are drawn, while it lives.
+    /// One way in which the solids are drawn.
     struct Step
     {
-        Target target;
+        CapLayers::Target target;
         std::uint32_t kind; ///< of program
         int firstRim = 0;
         OrderBits order = {}; ///< of crowds
     };
-    std::vector<Step> GetSteps(const View& view) const;
+    std::vector<Step> GetSteps() const;
     /// Once all solids are counted: the next step where they are too many. Nothing: they are known.
-    std::optional<Step> FindCrowd(const View& view);
-    class Drawing
+    std::optional<Step> FindCrowd();
+    CapLayers::Drawing Draw(const Step& step) const; ///< … while it lives
+
+    struct Surface
     {
-    public:
-        Drawing(const CapPainter& painter, const Step& step);
-        Drawing(const CapPainter& painter, Target target);
-        ~Drawing();
-        Drawing(const Drawing&) = delete;
-        Drawing& operator=(const Drawing&) = delete;
-
-    private:
-        const KeptState _kept;
-        GLint _frame, _depthTest, _scissor[4];
+        std::array<float, 2> stepBack; ///< a polygon offset
+        bool stepsLater;               ///< see Picture::NoteSteps
+        bool hasGaps; ///< some solids only hide what lies behind them, and leave nothing in the picture of colours
+        bool isGlass;
+        bool hasLines; ///< that lie on faces; else they are all that shows
     };
-
-    /// Into what is bound now, as it stands, a polygon offset behind. `stepsLater`: see Picture::NoteSteps. `hasColours`: so do some
-    /// solids, though others only hide what lies behind them; these leave nothing in the picture of colours.
-    void Close(std::uint32_t viewKind, const View& view, const std::array<float, 2>& stepBack, bool stepsLater,
-               bool hasColours, bool areRimsOnFaces, bool isGlass);
+    void Close(std::uint32_t viewKind, const View& view,
+               const Surface& surface); ///< into what is bound now, as it stands
 
     /// Of all: the length of their dashes, 0 for full lines.
     void DrawOutlines(int dash, bool areOnFaces);
-    void TellOutlines() const; ///< to programs for edges
-    bool HasOutlines() const { return _outlined != 0; }
-    void ForgetOutlines() { _outlined = 0; }
+    void TellOutlines(); ///< to programs for edges
+    bool HasOutlines() const { return _layers.CountLines() > 0; }
+    void ForgetOutlines() { _layers.ForgetLines(); }
 
 private:
-    struct Layer
-    {
-        GLuint frame = 0, colours = 0, depths = 0;
-        PixelRectangle used; ///< elsewhere it is clear
-        bool isOld = true;   ///< to be cleared before something is drawn there
-    };
-
-    bool AreMany(int counted);
-    void DrawCrowds(int counted, bool areMany);
+    void DrawEdges(std::uint32_t viewKind);
+    void DrawCap(std::uint32_t viewKind, const View& view, const Surface& surface);
+    void DrawEdgeLines(bool areOnFaces);
+    bool AreMany();
     void MarkCrowds();
-    const Program& Use(std::uint32_t viewKind, const char* vertexText, const char* fragmentText, const char* name);
+    void DrawCrowds();
+    void DrawOrder(int counted, bool areMany);
+    const Program& Use(std::uint32_t viewKind, const char* vertexText, const char* fragmentText);
     void DrawPoints(GLenum mode, int count);
     void DrawSample(); ///< the whole of it
-    int GetPlace(Target target) const;
-    const Layer& GetLayer(Target target) const { return _layers[target][GetPlace(target)]; }
-    Layer& GetLayer(Target target) { return _layers[target][GetPlace(target)]; }
-    void MakeLayer(Target target);
-    void Clear(Target target);
-    void DrawEdges(std::uint32_t viewKind, int count);
-    void AddSums(Layer& layer);
-    void Delete();
 
-    static constexpr int MostSamples = 32;
-    int _width = 0, _height = 0, _sample = 0;
-    PixelRectangle _place;                   ///< of all solids that are closed now
-    Layer _layers[TargetCount][MostSamples]; ///< made when they are wanted
-    std::uint32_t _outlined = 0;             ///< a bit for each sample
-    std::optional<OrderBits> _crowd;         ///< how solids were counted last. Nothing: all of them by their sums
+    CapLayers _layers;
+    int _planes = 0, _rims = 0, _edges = 0; ///< of the cap, see View
+    PixelRectangle _place;                  ///< of all solids that are closed now
+    std::optional<OrderBits> _crowd;        ///< how solids were counted last. Nothing: all of them by their sums
     GLuint _arrays = 0;
-    std::map<std::pair<std::uint32_t, std::string_view>, Program> _programs;
+    std::map<std::pair<std::uint32_t, const char*>, Program> _programs; ///< by their text for pixels
 };
 
 } // namespace QRTInternal

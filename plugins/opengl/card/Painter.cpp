@@ -67,88 +67,12 @@ void Painter::ShowInstead(std::uint32_t kind)
     Change(_manner.shownInstead, kind);
 }
 
-void Painter::BeginCap(bool isSame)
-{
-    Flush();
-    GLint samples = 0;
-    glGetIntegerv(GL_SAMPLES, &samples);
-    _capSamples = std::max(samples, 1);
-    _capSample = 0;
-    _capPlace = {};
-    _isSameCap = isSame;
-    BeginCapSample();
-}
-
-/// Seen so that the sample lies in the middle of its pixel.
-void Painter::BeginCapSample()
-{
-    if (_capSamples > 1) {
-        float place[2];
-        glGetMultisamplefv(GL_SAMPLE_POSITION, static_cast<GLuint>(_capSample), place);
-        _shift = {0.5f - place[0], 0.5f - place[1]};
-        _viewChanged = true;
-    }
-    UploadView();
-    glLineWidth(_capLineWidth);
-    const View::Four &size = _view.target, &corner = _view.corner;
-    _capPainter.Begin(static_cast<int>(corner[0] + size[0]), static_cast<int>(corner[1] + size[1]), GetViewKind(),
-                      _view, _capSample, _isSameCap);
-    _manner.isCapping = true;
-    _capTarget = CapPainter::Counts;
-    _capCrowd.reset();
-    _isCapWhole = _isCapBegun = _hasCapColours = _hidesInCap = false;
-}
-
 void Painter::ShowColours(bool on)
 {
     if (on == _showsColours)
         return;
     Flush();
     _showsColours = on;
-}
-
-/// What is drawn into one target asks for the whole content of the one before. As a rule all of it is still here; but each sample
-/// wants it anew.
-bool Painter::EndCap()
-{
-    Gather();
-    _isCapWhole = !std::exchange(_isCapBegun, false);
-    Flush();
-    _isCapBegun = false;
-    if (!_isCapWhole && _capTarget <= CapPainter::Crowds && (_capCrowd = _capPainter.FindCrowd(_view))) {
-        _capTarget = CapPainter::Crowds;
-        return false;
-    }
-    for (const CapPainter::Step& step : _capPainter.GetSteps(_view))
-        if (!_isCapWhole && step.target > _capTarget) {
-            _capTarget = step.target;
-            return false;
-        }
-    _manner.isCapping = false;
-    UploadView();
-    const std::array<float, 2> stepBack = {_manner.offsetFactor, _manner.offsetUnits + LineDepths::UnderLines};
-    _capPainter.Close(GetViewKind(), _view, OutlinesCaps() ? stepBack : std::array<float, 2>(),
-                      _manner.steps == CallDrawer::Steps::Later, _hasCapColours || _hidesInCap,
-                      _capLines == CapLines::OnFaces, _manner.isSeenThrough);
-    glActiveTexture(GL_TEXTURE0 + PictureUnit);
-    glLineWidth(1);
-    if (_capSamples == 1)
-        return true;
-    if (++_capSample < _capSamples) {
-        BeginCapSample();
-        return false;
-    }
-    _shift = {0, 0};
-    _viewChanged = true;
-    return true;
-}
-
-/// Hidden ones are dashed as other lines are.
-void Painter::DrawCapOutlines(bool areHidden, bool areOnFaces)
-{
-    constexpr float Dash = 8;
-    UploadView();
-    _capPainter.DrawOutlines(areHidden ? static_cast<int>(Dash * _manner.wireWidth) : 0, areOnFaces);
 }
 
 void Painter::ShowFaceDepths(GLuint depths, bool isBehind)
@@ -395,71 +319,6 @@ void Painter::DrawOpaquePixels(const CallDrawer::Staged& staged)
     setNearer(true);
     _drawer.Begin(_manner, staged);
     DrawCalls(ProgramKind::Parted);
-}
-
-void Painter::DrawForCap()
-{
-    _isCapBegun = true;
-    const bool areLinesAlone = _capLines == CapLines::Alone, isColoured = areLinesAlone && _showsColours;
-    _hasCapColours |= isColoured;
-    _hidesInCap |= !_showsColours && !areLinesAlone;
-    _drawer.Forget();
-    _capPainter.Expect(FindCapPlace(), _view, _showsCapLines);
-    if (_capCrowd)
-        DrawCrowds();
-    for (const CapPainter::Step& step : _capPainter.GetSteps(_view)) {
-        if (step.target != _capTarget && !(_isCapWhole && step.target > _capTarget))
-            continue;
-        DrawForCap(step);
-        if (step.target == CapPainter::Counts && _isCapWhole && (_capCrowd = FindCrowd()))
-            DrawCrowds();
-    }
-}
-
-/// Of all that is drawn now, with its lines.
-PixelRectangle Painter::FindCapPlace()
-{
-    constexpr int Rounding = 2;
-    float width = _capLineWidth;
-    for (const Call& call : _calls.GetAll()) {
-        if (call.kind == Call::Instances || (call.kind == Call::Cut && !call.cut.empty()))
-            return {0, 0, static_cast<int>(_view.corner[0] + _view.target[0]),
-                    static_cast<int>(_view.corner[1] + _view.target[1])};
-        if (call.kind != Call::Other)
-            width = std::max(width, _stage.GetLook(call.look).width);
-    }
-    return _capPlace.Widen(Rounding + (OutlinesCaps() ? static_cast<int>(std::ceil(width)) : 0));
-}
-
-void Painter::DrawForCap(const CapPainter::Step& step)
-{
-    const bool isOfLines = step.target == CapPainter::Lines || step.kind & ProgramKind::AtEdges;
-    if (isOfLines && !_showsCapLines)
-        return;
-    const CapPainter::Drawing drawing(_capPainter, step);
-    if (step.target == CapPainter::Colours && !_showsColours && !(step.kind & ProgramKind::AtEdges)) {
-        glEnable(GL_BLEND); // it covers the colours of others
-        glBlendFunc(GL_ZERO, GL_ZERO);
-    }
-    const bool isColoured = _capLines == CapLines::Alone && _showsColours;
-    _drawer.Forget();
-    _drawer.SetOrder(step.order);
-    _drawer.SetRims({step.firstRim, _capLines == CapLines::OnFaces, _areCapLinesBlack || isColoured, _capLineWidth});
-    DrawCalls(step.kind);
-}
-
-/// Step by step, as long as all of the content is here.
-void Painter::DrawCrowds()
-{
-    do
-        DrawForCap(*_capCrowd);
-    while (_isCapWhole && (_capCrowd = FindCrowd()));
-}
-
-std::optional<CapPainter::Step> Painter::FindCrowd()
-{
-    _drawer.Forget();
-    return _capPainter.FindCrowd(_view);
 }
 
 void Painter::Forget()

@@ -42,8 +42,8 @@ public:
     void BeginCap(bool isSame); ///< as the last one: what lies on top there does so here too
     bool EndCap();              ///< false: there was too much of it. It is wanted once more, up to the next EndCap
     /// Where in the picture that is seen which stays on the card; all else may lie anywhere.
-    void ExpectInCap(const PixelRectangle& place) { _capPlace = _capPlace | place; }
-    const PixelRectangle& GetCapPlace() const { return _capPlace; }
+    void ExpectInCap(const PixelRectangle& place) { _cap.place = _cap.place | place; }
+    const PixelRectangle& GetCapPlace() const { return _cap.place; }
     enum class CapLines { None, OnFaces, Alone };
     void SetCapLineWidth(float pixels) { _capLineWidth = pixels; }
     /// Of this view from now on. Alone: they are all that shows. Black: but where something lends them a colour …
@@ -57,7 +57,7 @@ public:
     bool OutlinesCaps() const { return _capLines != CapLines::None; }
     bool HasCapOutlines() const { return _capPainter.HasOutlines(); }
     void DrawCapOutlines(bool areHidden, bool areOnFaces);
-    void TellCapOutlines() const { _capPainter.TellOutlines(); } ///< to the edges that come now
+    void TellCapOutlines() { _capPainter.TellOutlines(); } ///< to the edges that come now
     void ForgetCapOutlines() { _capPainter.ForgetOutlines(); }
 
     /// Outlines tell by them what hides them. 0: as depths tell alone.
@@ -82,7 +82,7 @@ public:
     /// With several samples a pixel, software renderers leave gaps between lines that are shorter than one: circles would be
     /// dashed.
     void JoinLines(bool on);
-    void SeeThrough(bool on);        ///< what has such a colour
+    void SeeThrough(bool on); ///< what has such a colour
     /// Surfaces whose order shows hide what lies behind them where their picture is opaque. They step back as faces do: later,
     /// where those have.
     void HideByPictures(bool on, bool stepsLater);
@@ -169,15 +169,18 @@ private:
     StreamBuffers _buffers;
     ShapeStore _store;
     CapPainter _capPainter;
-    bool _isSameCap = false;
-    int _capSample = 0, _capSamples = 1;       // of a smooth picture, each by itself
-    PixelRectangle _capPlace;                  // see ExpectInCap
-    int _capTarget = 0;                        // into which its content is drawn now
-    std::optional<CapPainter::Step> _capCrowd; // … where that is counted
-    bool _isCapWhole = false;                  // all of it is here: the other targets follow at once
-    bool _isCapBegun = false;                  // some of it is gone already
-    bool _hasCapColours = false;               // where lines are all that shows of others
-    bool _hidesInCap = false;                  // some solids, where others show their colours
+    struct Cap
+    {
+        bool isSame = false;
+        int sample = 0, samples = 1;                  ///< of a smooth picture, each by itself
+        PixelRectangle place;                         ///< see ExpectInCap
+        CapLayers::Target target = CapLayers::Counts; ///< into which its content is drawn now
+        std::optional<CapPainter::Step> crowd;        ///< … where that is counted
+        bool isWhole = false;                         ///< all of it is here: the other targets follow at once
+        bool isBegun = false;                         ///< some of it is gone already
+        bool hasGaps = false;                         ///< see CapPainter::Surface
+    };
+    Cap _cap; ///< that is closed now
     std::vector<GLuint> _oldTextures;
     // Of all calls, while they are sent
     std::vector<Instance> _instances;

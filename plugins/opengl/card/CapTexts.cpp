@@ -1,0 +1,221 @@
+// How one finds out what shows where cuts end solids, pixel by pixel.
+
+#include "opengl/card/CapTexts.h"
+
+namespace QRTInternal {
+
+const char* const CapTexts::View = R"(
+flat out mat4 toEye;
+out vec3 from, way;                      // from the front of the view into it, which may have no back
+
+void main()                              // one triangle that covers the view
+{
+    gl_Position = vec4(vec2(gl_VertexID & 1, gl_VertexID >> 1) * 4 - 1, 0, 1);
+    toEye = inverse(projection);
+    vec4 near = toEye * vec4(gl_Position.xy, -1, 1);
+    from = near.xyz / near.w;
+    way = projection[2][3] == 0 ? (toEye * vec4(0, 0, 1, 0)).xyz : from;
+}
+)";
+
+const char* const CapTexts::Cap = R"(
+uniform sampler2DArray sums;
+uniform sampler2D colours;
+uniform vec2 stepBack;                   // as surfaces do, so that lines win
+uniform int stepsLater;                  // surfaces do
+uniform int isColour;                    // no more than that is wanted
+uniform int isGlass;                     // through which caps are seen from within, too
+in vec3 from, way;
+layout(location = 0) out vec4 result;
+layout(location = 1) out vec4 later;     // see StepsLater
+
+float GetDepth(vec3 place)
+{
+    vec4 seen = projection * vec4(place, 1);
+    return seen.z / seen.w * 0.5 + 0.5;
+}
+
+float GetDepth(vec4 plane, vec3 from, vec3 way)
+{
+    return GetDepth(from - way * (dot(plane, vec4(from, 1)) / dot(plane.xyz, way)));
+}
+
+void main()
+{
+    vec2 pixel = gl_FragCoord.xy;
+    vec3 nextFrom = from + dFdx(from), nextWay = way + dFdx(way), upperFrom = from + dFdy(from), upperWay = way + dFdy(way);
+    result = texelFetch(colours, ivec2(pixel), 0); // as the plane is lit there
+    if (texelFetch(sums, ivec3(pixel, 0), 0).x <= 0 || (isColour != 0 && result.a == 0)) // so many solids hold the point
+        discard;
+    float part;
+    vec4 plane = FindCap(from, way, part);
+    vec3 place = from + way * part;
+    float depth = GetDepth(place), before = 0;
+    if (!(part >= 0 && depth <= 1))
+        discard;
+#if defined(Cut) || defined(Fenced)
+    vec3 hair = plane.xyz * 2e-5 * (length(place) + length(from));
+    bool isGoneBefore = IsCutOff(place + hair), isGoneBehind = IsCutOff(place - hair);
+    if (isGoneBefore == isGoneBehind || (isGoneBehind && isGlass == 0))
+        discard;
+#endif
+    if (stepBack != vec2(0)) {
+        vec2 slope = abs(vec2(GetDepth(plane, nextFrom, nextWay), GetDepth(plane, upperFrom, upperWay)) - depth);
+        depth += min(stepBack.x * max(slope.x, slope.y) + stepBack.y * FinestDepth, mostStep.x);
+    }
+    if (stepsLater != 0)                 // it covers the walls that end in it, which may reach a hair farther
+        before = depth - GetDepth(place + way * (8e-6 * length(place) / dot(plane.xyz, way)));
+    gl_FragDepth = clamp(depth - before, 0, 1);
+    later = vec4(before, 0, 0, 1);
+}
+)";
+
+/// Where solids are too many for their sums. Each cut asks, and hardly any needs the text below.
+const char* const CapTexts::Crowds = R"(
+uniform sampler2DArray sums;
+
+void main()
+{
+    if (texelFetch(sums, ivec3(gl_FragCoord.xy, 0), 0).x <= MostSolids)
+        discard;
+}
+)";
+
+/// Of them those that were counted by a part of their order; see OrderBits.
+const char* const CapTexts::Order = R"(
+uniform sampler2DArray sums;
+uniform int counted;
+uniform int areMany;                     // only where they still are
+out vec2 lowest;                         // what becomes known: the order without its last bits, and these
+
+int GetCount(int part)
+{
+    float both = texelFetch(sums, ivec3(gl_FragCoord.xy, part % 8 / 4), 0)[part % 4], later = round(both / CrowdCounts);
+    return int(part < 8 ? both - later * CrowdCounts : later);
+}
+
+void main()
+{
+    int part = 0, count = GetCount(0);
+    while (count <= 0 && part < 15)
+        count = GetCount(++part);
+    if (areMany != 0 && count <= MostSolids)
+        discard;
+    int order = part << counted;
+    lowest = vec2(order >> CutOrderBits, order & ((1 << CutOrderBits) - 1));
+}
+)";
+
+const char* const CapTexts::Nothing = R"(
+layout(location = 0) out vec4 result;
+layout(location = 1) out vec4 higherPowers;
+
+void main()
+{
+    result = higherPowers = vec4(0);
+}
+)";
+
+const char* const CapTexts::EdgeEnds = R"(
+uniform samplerBuffer cuts;
+out vec3 eye;
+flat out vec4 first, second;             // the planes
+
+void main()
+{
+    int edge = 2 * int(counts.z) + int(closing.x) + int(closing.y) + gl_VertexID / 2 * 4;
+    eye = texelFetch(cuts, edge + gl_VertexID % 2).xyz;
+    first = texelFetch(cuts, edge + 2);
+    second = texelFetch(cuts, edge + 3);
+    gl_Position = projection * vec4(eye, 1);
+    if (texelFetch(cuts, edge).w > 0) {  // beside a round cut, which would cover half of it
+        vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : eye, outwards = first.xyz + second.xyz;
+        gl_Position.xy += normalize(outwards.xy * -sight.z + sight.xy * outwards.z) / target.xy * gl_Position.w;
+    }
+}
+)";
+
+const char* const CapTexts::Edges = R"(
+in vec3 eye;
+flat in vec4 first, second;
+
+bool Faces(vec4 plane)
+{
+    return (projection[2][3] == 0 ? plane.z : plane.w) > 0;
+}
+
+void main()
+{
+    // What is gone of the four parts into which the planes divide the space round the edge? It bends where that are one or three,
+    // or two that lie across.
+    float turn = dot(first.xyz, second.xyz), size = 4e-5 * length(eye) / (1 - turn * turn);
+    vec3 up = (first.xyz - second.xyz * turn) * size, aside = (second.xyz - first.xyz * turn) * size;
+    bvec4 gone = bvec4(IsCutOff(eye + up + aside), IsCutOff(eye + up - aside), IsCutOff(eye - up + aside), IsCutOff(eye - up - aside));
+    int count = int(gone.x) + int(gone.y) + int(gone.z) + int(gone.w);
+    if (count % 2 == 0 && (count != 2 || gone.x != gone.w))
+        discard;
+    // The sides of a round cut meet in a flat angle, and only its outline shows.
+    const float Smooth = 0.98;
+    bool isAlong = gone.x != gone.w;     // the part that differs from the others lies on the same side of both
+    if (count != 2 && abs(turn) > Smooth && isAlong == (turn > 0) && Faces(first) == (Faces(second) == isAlong))
+        discard;
+}
+)";
+
+const char* const CapTexts::EdgeLines = R"(
+uniform sampler2DArray sums;
+uniform sampler2D colours, edgeDepths;
+uniform int areOnFaces;
+flat in mat4 toEye;
+out vec4 result;                         // as that of rims
+
+float FindDirection(vec3 place)          // of the edge that runs there
+{
+    float nearest = 1e38, direction = 0;
+    for (int i = 0; i < int(closing.z); ++i) {
+        int edge = 2 * int(counts.z) + int(closing.x) + int(closing.y) + 4 * i;
+        vec3 from = texelFetch(cuts, edge).xyz, along = texelFetch(cuts, edge + 1).xyz - from;
+        vec3 aside = place - from - along * clamp(dot(place - from, along) / max(dot(along, along), 1e-30), 0, 1);
+        if (dot(aside, aside) < nearest) {
+            nearest = dot(aside, aside);
+            direction = GetDirection(place, along);
+        }
+    }
+    return direction;
+}
+
+void main()
+{
+    ivec2 pixel = ivec2(gl_FragCoord.xy);
+    if (texelFetch(sums, ivec3(pixel, 0), 0).x <= 0)
+        discard;
+    float depth = texelFetch(edgeDepths, pixel, 0).r;
+    gl_FragDepth = depth + (areOnFaces != 0 ? EdgeOfCut : 0);
+    vec4 place = toEye * vec4((gl_FragCoord.xy - corner.xy) / target.xy * 2 - 1, depth * 2 - 1, 1);
+    result = vec4(texelFetch(colours, pixel, 0).rgb, 1 - FindDirection(place.xyz / place.w) / (2 * Directions));
+}
+)";
+
+const char* const CapTexts::Lines = R"(
+out vec4 result;
+uniform sampler2D lines, depths;
+uniform int dash;                        // in pixels; 0: the line is full
+uniform int areOnFaces;                  // under the edges there
+
+void main()
+{
+    const float OfOthers = 0.07;         // as much nearer as other lines come, to cover the edges of the same solid
+    ivec2 pixel = ivec2(gl_FragCoord.xy);
+    float depth = texelFetch(depths, pixel, 0).r;
+    vec4 line = texelFetch(lines, pixel, 0);
+    if (depth == 1 || line.a < 0.4)      // a mark
+        discard;
+    float place = GetPlaceAlong(round((1 - line.a) * 2 * Directions), gl_FragCoord.xy);
+    if (dash != 0 && (int(floor(place / dash)) & 1) != 0)
+        discard;
+    gl_FragDepth = clamp(depth + (areOnFaces != 0 ? FinestDepth / 2 : -OfOthers * highlight.w), 0, 1);
+    result = vec4(line.rgb, 1);
+}
+)";
+
+} // namespace QRTInternal

@@ -1,0 +1,151 @@
+#include "opengl/card/LineDepths.h"
+#include "opengl/card/Painter.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+// Solids that planes cut are closed there. Their content is drawn several times for it: see CapPainter.
+
+namespace QRTInternal {
+
+void Painter::BeginCap(bool isSame)
+{
+    Flush();
+    GLint samples = 0;
+    glGetIntegerv(GL_SAMPLES, &samples);
+    _cap = {};
+    _cap.samples = std::max(samples, 1);
+    _cap.isSame = isSame;
+    BeginCapSample();
+}
+
+/// Seen so that the sample lies in the middle of its pixel.
+void Painter::BeginCapSample()
+{
+    if (_cap.samples > 1) {
+        float place[2];
+        glGetMultisamplefv(GL_SAMPLE_POSITION, static_cast<GLuint>(_cap.sample), place);
+        _shift = {0.5f - place[0], 0.5f - place[1]};
+        _viewChanged = true;
+    }
+    UploadView();
+    glLineWidth(_capLineWidth);
+    _capPainter.Begin(GetViewKind(), _view, _cap.sample, _cap.isSame);
+    _manner.isCapping = true;
+    _cap.target = CapLayers::Counts;
+    _cap.crowd.reset();
+    _cap.isWhole = _cap.isBegun = _cap.hasGaps = false;
+}
+
+/// What is drawn into one target asks for the whole content of the one before. As a rule all of it is still here; but each sample
+/// wants it anew.
+bool Painter::EndCap()
+{
+    Gather();
+    _cap.isWhole = !std::exchange(_cap.isBegun, false);
+    Flush();
+    _cap.isBegun = false;
+    if (!_cap.isWhole && _cap.target <= CapLayers::Crowds && (_cap.crowd = _capPainter.FindCrowd())) {
+        _cap.target = CapLayers::Crowds;
+        return false;
+    }
+    for (const CapPainter::Step& step : _capPainter.GetSteps())
+        if (!_cap.isWhole && step.target > _cap.target) {
+            _cap.target = step.target;
+            return false;
+        }
+    _manner.isCapping = false;
+    UploadView();
+    const std::array<float, 2> stepBack = {_manner.offsetFactor, _manner.offsetUnits + LineDepths::UnderLines};
+    _capPainter.Close(GetViewKind(), _view,
+                      {.stepBack = OutlinesCaps() ? stepBack : std::array<float, 2>(),
+                       .stepsLater = _manner.steps == CallDrawer::Steps::Later,
+                       .hasGaps = _cap.hasGaps,
+                       .isGlass = _manner.isSeenThrough,
+                       .hasLines = _capLines == CapLines::OnFaces});
+    glActiveTexture(GL_TEXTURE0 + PictureUnit);
+    glLineWidth(1);
+    if (_cap.samples == 1)
+        return true;
+    if (++_cap.sample < _cap.samples) {
+        BeginCapSample();
+        return false;
+    }
+    _shift = {0, 0};
+    _viewChanged = true;
+    return true;
+}
+
+/// Hidden ones are dashed as other lines are.
+void Painter::DrawCapOutlines(bool areHidden, bool areOnFaces)
+{
+    constexpr float Dash = 8;
+    UploadView();
+    _capPainter.DrawOutlines(areHidden ? static_cast<int>(Dash * _manner.wireWidth) : 0, areOnFaces);
+}
+
+void Painter::DrawForCap()
+{
+    _cap.isBegun = true;
+    _cap.hasGaps |= _showsColours == (_capLines == CapLines::Alone); // unlike most of that view
+    _drawer.Forget();
+    _capPainter.Expect(FindCapPlace(), _showsCapLines);
+    if (_cap.crowd)
+        DrawCrowds();
+    for (const CapPainter::Step& step : _capPainter.GetSteps()) {
+        if (step.target != _cap.target && !(_cap.isWhole && step.target > _cap.target))
+            continue;
+        DrawForCap(step);
+        if (step.target == CapLayers::Counts && _cap.isWhole && (_cap.crowd = FindCrowd()))
+            DrawCrowds();
+    }
+}
+
+/// Of all that is drawn now, with its lines.
+PixelRectangle Painter::FindCapPlace()
+{
+    constexpr int Rounding = 2;
+    float width = _capLineWidth;
+    for (const Call& call : _calls.GetAll()) {
+        if (call.kind == Call::Instances || (call.kind == Call::Cut && !call.cut.empty()))
+            return {0, 0, static_cast<int>(_view.corner[0] + _view.target[0]),
+                    static_cast<int>(_view.corner[1] + _view.target[1])};
+        if (call.kind != Call::Other)
+            width = std::max(width, _stage.GetLook(call.look).width);
+    }
+    return _cap.place.Widen(Rounding + (OutlinesCaps() ? static_cast<int>(std::ceil(width)) : 0));
+}
+
+void Painter::DrawForCap(const CapPainter::Step& step)
+{
+    const bool isOfLines = step.target == CapLayers::Lines || step.kind & ProgramKind::AtEdges;
+    if (isOfLines && !_showsCapLines)
+        return;
+    const CapLayers::Drawing drawing = _capPainter.Draw(step);
+    if (step.target == CapLayers::Colours && !_showsColours && !(step.kind & ProgramKind::AtEdges)) {
+        glEnable(GL_BLEND); // it covers the colours of others
+        glBlendFunc(GL_ZERO, GL_ZERO);
+    }
+    const bool isColoured = _capLines == CapLines::Alone && _showsColours;
+    _drawer.Forget();
+    _drawer.SetOrder(step.order);
+    _drawer.SetRims({step.firstRim, _capLines == CapLines::OnFaces, _areCapLinesBlack || isColoured, _capLineWidth});
+    DrawCalls(step.kind);
+}
+
+/// Step by step, as long as all of the content is here.
+void Painter::DrawCrowds()
+{
+    do
+        DrawForCap(*_cap.crowd);
+    while (_cap.isWhole && (_cap.crowd = FindCrowd()));
+}
+
+std::optional<CapPainter::Step> Painter::FindCrowd()
+{
+    _drawer.Forget();
+    return _capPainter.FindCrowd();
+}
+
+} // namespace QRTInternal
