@@ -39,6 +39,7 @@ struct Edge
     QRTMathPointf ends[2];
     QRTMathVectorf first, second;
     float radius;  // where the surface is round. 0: elsewhere
+    float width;   // of the narrower triangle
     bool isTurned; // the triangles turn against these normals
     bool isOfTube = false;
     float wall = 0;                    // to the tube round this one, in parts of the radius. 0: there is none
@@ -106,6 +107,24 @@ float GetRadius(const float* ends, QRTMathVectorf first, QRTMathVectorf second)
     const float bend = 2 * (1 - first * second);
     const bool isRound = size > 0 && length > 0 && bend > 0 && !QRTOutlineBuilder::IsSharp(first, second);
     return isRound ? size / (length * std::sqrt(bend)) : 0;
+}
+
+float GetWidth(const float* ends, const QRTMathVectorf& first, const QRTMathVectorf& second)
+{
+    const QRTMathVectorf way = QRTMathPointf(ends + 3) - QRTMathPointf(ends);
+    return std::sqrt(std::min(first * first, second * second) / (way * way));
+}
+
+/// Most sharp edges stand out of their body. Where triangles turn outwards that tells them from the corners of hollows.
+bool DoesMostTurn(const std::vector<Edge>& edges)
+{
+    float turned = 0;
+    for (const Edge& edge : edges)
+        if (edge.IsSharp()) {
+            const QRTMathVectorf way = edge.ends[1] - edge.ends[0];
+            turned += std::copysign(std::sqrt(way * way), edge.isTurned ? 1.f : -1.f);
+        }
+    return turned > 0;
 }
 
 /// The edges of a tube or wire lie on all sides of an axis that they share, those of a rounded edge on one. Normals point out of
@@ -199,14 +218,15 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
     builder.ComputeOutlines();
     std::vector<Edge> edges;
     builder.ForEachEdge([&](const float* ends, QRTMathVectorf first, QRTMathVectorf second, bool isTurned) {
-        const float radius = GetRadius(ends, first, second);
+        const float radius = GetRadius(ends, first, second), width = GetWidth(ends, first, second);
         first.Normalize();
         second.Normalize();
         edges.push_back(
-            {{QRTMathPointf(ends), QRTMathPointf(ends + 3)}, first, second, radius, isTurned, false, 0, {}});
+            {{QRTMathPointf(ends), QRTMathPointf(ends + 3)}, first, second, radius, width, isTurned, false, 0, {}});
     });
     FindSags(edges);
     FindTubes(edges);
+    const bool doesMostTurn = DoesMostTurn(edges);
     std::vector<float> points;
     std::vector<Beside> beside;
     const auto add = [&](const Edge& edge, const Beside& of) {
@@ -219,11 +239,14 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
         if (GetHollow(edge, edge.first) < GetHollow(edge, edge.second))
             std::swap(edge.first, edge.second);
         const float hollow = GetHollow(edge, edge.first);
-        const bool isShown = edge.IsBorder() || (withSharpEdges && QRTOutlineBuilder::IsSharp(edge.first, edge.second));
+        const bool isSharp = !edge.IsBorder() && QRTOutlineBuilder::IsSharp(edge.first, edge.second);
+        const bool isShown = edge.IsBorder() || (withSharpEdges && isSharp);
         if (isShown)
             add(edge, {});
         if (!isShown || hollow > 0) { // where it is the outline it may lie behind what fills the hole
-            Beside both = MakeBeside(edge.first * (edge.isOfTube ? 1 / (1 + edge.radius) : 1 + hollow), edge.second);
+            const bool standsOut = isSharp && hollow == 0 && edge.isTurned == doesMostTurn;
+            const float size = edge.isOfTube ? edge.radius : standsOut ? edge.width : 0;
+            Beside both = MakeBeside(edge.first * (size > 0 ? 1 / (1 + size) : 1 + hollow), edge.second);
             both.second[0] += InnerWall::GetShift(edge.wall);
             add(edge, both);
         }

@@ -21,7 +21,8 @@ public:
     /// Of edges: the point where the edge begins, and its pattern; and its colour, where each has one of its own. Of
     /// outlines: the normals of the triangles on both sides, the second one folded into a square; the first one is 0 at a
     /// border, which always shows, and longer than 1 by how far the wall of a hole lies behind its triangles. Of tubes and
-    /// wires it is 1 / (1 + radius) long. The second one of an inner wall also tells how thick the tube is, see InnerWall.
+    /// wires it is 1 / (1 + radius) long, and 1 / (1 + width of the narrower triangle) where a sharp edge stands out. The second one
+    /// of an inner wall also tells how thick the tube is, see InnerWall.
     struct Beside
     {
         float first[3], second[2];

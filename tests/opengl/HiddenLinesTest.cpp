@@ -834,38 +834,41 @@ TEST_F(HiddenLinePictures, ShowAThinWireAsOneLineAndBothSidesOfAThickOneWithoutG
     view.AddRep(box);
 }
 
-/// Of few sides, the one beside the outline may be steep, and still too flat for that of a box.
+/// The one beside the outline may be steep, though not as that of a box, or narrower than a line.
 TEST_F(HiddenLinePictures, ShowBothSidesOfARodWithFewSidesFromAllAround)
 {
-    constexpr int Sides = 8;
-    QRTSurfacicRep* const rod = MakeCylinder(Sides, false);
-    rod->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, Height, 0));
-    for (int i = 0; i < rod->GeomNumberOfFaces(); ++i)
-        rod->SetGeomFaceAttribut(i, Boxes::faceLook);
-    auto* const part = new QRT3DBagRep;
-    part->SetMatrix(QRT4x4Matrix({0.03f, 0, 0}, {0, 0.03f, 0}, {0, 0, 0.5f}, {0, 0, -5}));
-    part->AddChild(*rod);
     view.RemoveRep(box);
-    view.AddRep(part);
-    int lost = 0;
-    for (int degrees = 0; degrees < 360 / Sides; ++degrees) {
-        const float angle = static_cast<float>(degrees) * std::numbers::pi_v<float> / 180, c = std::cos(angle),
-                    s = std::sin(angle);
-        view.Set({-40 * c, -40 * s, 0}, {c, s, 0}, {0, 0, 1});
-        view.Reframe(Size, Size, support->GetMMInSupportUnit(), 1);
-        Draw(HidingFaces);
-        for (unsigned y = 90; y < 110; ++y) {
-            int inked = 0;
-            for (unsigned x = 0; x < Size; ++x)
-                inked += GetColor(x, y) != White;
-            lost += inked < 2;
+    for (const int sides : {4, 6, 8}) {
+        QRTSurfacicRep* const rod = MakeCylinder(sides, false);
+        rod->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, Height, 0));
+        for (int i = 0; i < rod->GeomNumberOfFaces(); ++i)
+            rod->SetGeomFaceAttribut(i, Boxes::faceLook);
+        auto* const part = new QRT3DBagRep;
+        part->AddChild(*rod);
+        view.AddRep(part);
+        for (const float size : {0.015f, 0.03f}) {
+            part->SetMatrix(QRT4x4Matrix({size, 0, 0}, {0, size, 0}, {0, 0, 0.5f}, {0, 0, -5}));
+            int lost = 0;
+            for (int degrees = 0; degrees < 360 / sides; ++degrees) {
+                const float angle = static_cast<float>(degrees) * std::numbers::pi_v<float> / 180, c = std::cos(angle),
+                            s = std::sin(angle);
+                view.Set({-40 * c, -40 * s, 0}, {c, s, 0}, {0, 0, 1});
+                view.Reframe(Size, Size, support->GetMMInSupportUnit(), 1);
+                Draw(HidingFaces);
+                for (unsigned y = 90; y < 110; ++y) {
+                    int inked = 0;
+                    for (unsigned x = 0; x < Size; ++x)
+                        inked += GetColor(x, y) != White;
+                    lost += inked < 2;
+                }
+            }
+            EXPECT_EQ(lost, 0) << sides << ' ' << size;
         }
+        view.RemoveRep(part);
+        part->RemoveChild(*rod);
+        part->Destroy();
+        rod->Destroy();
     }
-    EXPECT_EQ(lost, 0);
-    view.RemoveRep(part);
-    part->RemoveChild(*rod);
-    part->Destroy();
-    rod->Destroy();
     view.AddRep(box);
 }
 

@@ -377,23 +377,34 @@ void main()
                 gl_Position.z = (nearer.w > 0 ? max(nearer.z / nearer.w, -1) : -1) * gl_Position.w;
             }
             // Half of a line beside a round or steep surface would be covered. One that is seen from its edge covers nothing
-            const float Round = 0.8, Steep = 0.06, Edgewise = 0.002;
+            const float Round = 0.8, Sharp = 0.62, Steep = 0.06, Edgewise = 0.002;
             float seen = max(-turned, facing);
             vec3 outwards = first + second;
             vec2 side = outwards.xy * -sight.z + sight.xy * outwards.z;
-            bool isTube = false, isRound = length(normal) < 0.9999 || dot(first, second) > Round; // thin rods have few sides
+            bool isTube = false, hasSize = length(normal) < 0.9999;
+            bool isRound = dot(first, second) > (hasSize ? Sharp : Round);              // thin rods have few sides
 #ifdef FaceDepths                        // both sides of one that is hardly wider than a line lie on its axis, before what it covers
             const float Thin = 2, Before = 1.2; // pixels; radii
-            float radius = -hollow / length(normal);
-            isTube = length(normal) < 0.9999 && radius * projection[0][0] * target.x < Thin * gl_Position.w;
+            float size = -hollow / length(normal); // a radius; of sharp edges the width of a side
+            isTube = hasSize && isRound && size * projection[0][0] * target.x < Thin * gl_Position.w;
             if (isTube) {
-                point.eye -= radius * (normalize(outwards) + Before * away);
+                point.eye -= size * (normalize(outwards) + Before * away);
                 gl_Position = projection * vec4(point.eye, 1);
             }
 #endif
             // Faces step back by their slope in a pixel. So does the inner outline of a thin wall, else it shows beside the outer one
             const float ThinWall = 1.5, Farther = 3; // pixels
             float pixel = 2 * gl_Position.w / (projection[0][0] * target.x);
+#ifdef FaceDepths                        // where a side is narrower than the line the next one would cover that: it lies on the next one
+            const float Narrow = 1.5, Near = 6; // pixels
+            if (hasSize && !isRound && size < Near * pixel) {
+                float axis = dot(normalize(cross(first, second)), away), tilt = max(1 - axis * axis, 1e-4);
+                float way = size * min(sqrt(max(tilt - seen * seen, 0)) / tilt, Before);
+                vec4 nearer = projection * vec4(point.eye - way * away, 1);
+                if (size * seen < Narrow * pixel * sqrt(tilt))
+                    gl_Position.z = nearer.z / nearer.w * gl_Position.w;
+            }
+#endif
             if (wall > 0 && !isTube && wall * -hollow < ThinWall * WallSteps * pixel * length(normal)) {
                 float slope = sqrt(max(1 - seen * seen, 0)) / max(seen, Steep);
                 vec4 farther = projection * vec4(point.eye + Farther * slope * pixel * away, 1);
