@@ -128,12 +128,21 @@ private:
             if (isFirst || normal * normal > QRTGetDefaultTolerance().squaredLength)
                 _reference = normal;
             const QRTMathPointf first = GetPoint(a);
-            _builder._planes.push_back({triangle.liesInPlane ? _builder._planes.back().normal : normal,
-                                        first + ((GetPoint(b) - first) + (GetPoint(c) - first)) * (1 / 3.f)});
+            if (triangle.liesInPlane)
+                normal = GetAlike(_builder._planes.back().normal, normal);
+            _builder._planes.push_back({normal, first + ((GetPoint(b) - first) + (GetPoint(c) - first)) * (1 / 3.f)});
         }
         triangle.isSeen =
             triangle.liesInPlane ? _builder._triangles[number - 1].isSeen : _builder.IsSeen(normal, GetPoint(seenAt));
         return static_cast<int>(number);
+    }
+
+    /// The direction of the first one, as long as the other one: that tells how large the triangle is.
+    static QRTMathVectorf GetAlike(const QRTMathVectorf& direction, const QRTMathVectorf& normal)
+    {
+        const float size = normal * normal;
+        return size > QRTGetDefaultTolerance().squaredLength ? direction * std::sqrt(size / (direction * direction))
+                                                             : direction;
     }
 
     /// Between triangles in one plane there is no edge.

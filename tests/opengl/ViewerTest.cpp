@@ -560,9 +560,10 @@ TEST_F(SceneInAViewer, ThinTubesHaveTheSilhouetteOfABar)
     constexpr int Sides = 96;
     constexpr float Radius = 8, Top = 0.95f, Half = 100; // of a cone that is longer than the window
     QRTSurfacicRep* tube = nullptr;
+    bool hasStrips = false;
     const auto addWall = [&](float radius, bool isInner) {
         std::vector<float> points, normals;
-        std::vector<int> triangles;
+        std::vector<int> triangles, strip;
         for (int i = 0; i <= Sides; ++i) {
             const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(i % Sides) / Sides;
             const float x = std::cos(angle), y = std::sin(angle), side = isInner ? -1.f : 1.f;
@@ -570,13 +571,15 @@ TEST_F(SceneInAViewer, ThinTubesHaveTheSilhouetteOfABar)
             points[points.size() - (isInner ? 6 : 3)] *= Top;
             points[points.size() - (isInner ? 5 : 2)] *= Top;
             normals.insert(normals.end(), {side * x, side * y, 0, side * x, side * y, 0});
-            if (const int at = 6 * i; i < Sides)
+            const int at = 6 * i;
+            strip.insert(strip.end(), {at + 3, at});
+            if (i < Sides)
                 triangles.insert(triangles.end(), {at, at + 6, at + 9, at, at + 9, at + 3});
         }
-        const int size = static_cast<int>(points.size());
+        const int size = static_cast<int>(points.size()), length = static_cast<int>(strip.size());
         tube->AddGeomFace(
-            new QRT3DFaceGP(points.data(), size, normals.data(), size, triangles.data(), 2 * Sides, nullptr, 0, nullptr,
-                            nullptr, 0, nullptr, nullptr, 0,
+            new QRT3DFaceGP(points.data(), size, normals.data(), size, triangles.data(), hasStrips ? 0 : 2 * Sides,
+                            strip.data(), hasStrips, &length, nullptr, 0, nullptr, nullptr, 0,
                             QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals),
             new QRTGraphicAttributeSet(Boxes::faceLook));
     };
@@ -602,8 +605,11 @@ TEST_F(SceneInAViewer, ThinTubesHaveTheSilhouetteOfABar)
             count += std::equal(ink, ink + 3, &picture[i]);
         return count;
     };
-    for (const float wall : {0.f, 0.005f, 0.01f, 0.02f, 0.05f}) // a hundredth is half a pixel wide
-        EXPECT_NEAR(countInked(draw(wall)), 2 * Height, Height / 4) << wall;
+    for (const bool areStrips : {false, true}) {
+        hasStrips = areStrips;
+        for (const float wall : {0.f, 0.005f, 0.01f, 0.02f, 0.05f}) // a hundredth is half a pixel wide
+            EXPECT_NEAR(countInked(draw(wall)), 2 * Height, Height / 4) << wall << (areStrips ? " of strips" : "");
+    }
 }
 
 TEST_F(SceneInAViewer, OutlinesOfHighlightedBodiesAreWhole)
