@@ -1,6 +1,7 @@
 #include "foundation/QRTRepRender.h"
 #include "foundation/QRTVisPLMRenderingStyleManager.h"
 #include "looks/Inheritance.h"
+#include "looks/MaterialInheritance.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -16,9 +17,6 @@
 namespace {
 
 constexpr int StyleKinds = QRTInheritance::Color | QRTInheritance::Lines; // what a style sets
-
-/// How a rep hands its material on.
-enum MaterialInheritance { Nothing, UnlessInherited, Always };
 
 std::mutex& GetTextureLock()
 {
@@ -146,7 +144,7 @@ void QRTRepRender::EnterMaterialMode(QRTRep& rep, int inside, Visit& visit)
 
     const int inheritance = rep.GetMaterialInheritance();
     QRTGraphicMaterial* const material = rep.GetGraphicMaterial();
-    if (material && (inheritance == Always || (inheritance == UnlessInherited && _materialInheritance == Nothing))) {
+    if (material && QRTInternal::ReplacesMaterial(inheritance, _materialInheritance)) {
         visit.hasMaterial = 1;
         visit.formerMaterialInheritance = _materialInheritance;
         PushMaterial(_currentMaterial);

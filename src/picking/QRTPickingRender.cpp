@@ -73,6 +73,7 @@ QRTPickingRender::QRTPickingRender(const QRTPickingRender& parent)
       _stopsAfterFirst(parent._stopsAfterFirst),
       _usesWindowForFaces(parent._usesWindowForFaces),
       _findsBeside(parent._findsBeside),
+      _looksThroughPictures(parent._looksThroughPictures),
       _worldViewpoint(parent._worldViewpoint),
       _way(parent._way),
       _whole(parent._whole),

@@ -54,6 +54,7 @@ public:
     void SetSubSubElementsMode(int mode) { _subSubElements = mode; }        ///< as in QRTPickOptions
     void UsePickingWindowSizeForFaces(int on) { _usesWindowForFaces = on; } ///< rays through its corners count too
     void FindSurfacesBeside() { _findsBeside = true; } ///< anywhere in the window, where nothing lies under its middle
+    void LookThroughPictures() { _looksThroughPictures = true; } ///< of surfaces, where they are clear
 
     // The walk
     void BeginDraw(QRTViewpoint& viewpoint) override;
@@ -265,7 +266,7 @@ protected:
     enum Pieces : int { EachMarker = 1, EachSegment = 2, EachTriangle = 4 }; // that are hits of their own
     bool _isSupportCutOn = false;
     int _subSubElements = 0, _stopsAfterFirst = 0, _usesWindowForFaces = 0;
-    bool _findsBeside = false;
+    bool _findsBeside = false, _looksThroughPictures = false;
     int _acceptsSameElement = 0; // a deeper hit, too, when it is of the same element
     bool _isTriangleHit = false; // of the primitive that draws itself, and no hit has told it
 
@@ -349,6 +350,7 @@ private:
     bool FindDepth(const QRTMathPointf& point, float& depth) const;
     float GetDistanceFromRay(const QRTMathPointf& point) const;
     bool MeetsRay(const QRTInternal::TriangleOnRay& triangle, float& depth);
+    bool IsClear(const QRTInternal::TriangleOnRay& triangle, const std::array<unsigned, 3>& vertices) const;
     bool HasSideInWindow(const QRTInternal::TriangleOnRay& triangle, float& depth) const;
 
     void PickRefined(QRTRefinementEngine::MeshCBData& mesh);

@@ -1,4 +1,5 @@
 #include "foundation/QRTDynamicGP.h"
+#include "picking/ClearPictures.h"
 #include "picking/NearestSegment.h"
 #include "picking/RayTest.h"
 #include "primitives3d/PrimitivePieces.h"
@@ -20,6 +21,7 @@
 #include "viewpoints/ScaleInView.h"
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 using namespace QRTInternal;
@@ -69,8 +71,11 @@ void QRTPickingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
             AddPickPath();
             hitElement = 0;
         }
+        if (std::max({i, j, k}) >= end)
+            return false;
+        const TriangleOnRay triangle(vertices + i, vertices + j, vertices + k);
         float depth;
-        if (std::max({i, j, k}) >= end || !MeetsRay({vertices + i, vertices + j, vertices + k}, depth) ||
+        if (!MeetsRay(triangle, depth) || (_looksThroughPictures && IsClear(triangle, {i, j, k})) ||
             !PickTriangle3D(vertices + i, vertices + j, vertices + k, nullptr, number))
             return false;
         hitElement = number;
@@ -88,6 +93,35 @@ void QRTPickingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
         ForEachTriangle(*face, pick);
     if (hitElement)
         AddPickPath();
+}
+
+/// Nothing of its picture shows under the cursor, or in the window where surfaces beside it count too.
+bool QRTPickingRender::IsClear(const TriangleOnRay& triangle, const std::array<unsigned, 3>& vertices) const
+{
+    const QRTVizVertexBuffer& buffer = *_currentVertexBuffer;
+    const float* const textures = buffer.GetTextures();
+    const unsigned dimension = textures ? buffer.GetNumberOfTextureCoordinates() : 0;
+    const QRTGraphicMaterial* const material = dimension >= 2 ? FindClearPicture(_way.reps) : nullptr;
+    if (!material)
+        return false;
+    float alongAB, alongAC;
+    triangle.GetPlace(_near, _ray, GetDeterminant(triangle.normal), alongAB, alongAC);
+    alongAB = std::clamp(alongAB, 0.f, 1.f); // it may lie beside the ray
+    alongAC = std::clamp(alongAC, 0.f, 1 - alongAB);
+    QRTMathPoint2Df corners[3];
+    for (int i = 0; i < 3; ++i)
+        corners[i] = QRTMathPoint2Df(textures + vertices[i] / FloatsOfVertex * dimension);
+    const QRTMathVector2Df ab = corners[1] - corners[0], ac = corners[2] - corners[0];
+    const QRTMathPoint2Df at = corners[0] + ab * alongAB + ac * alongAC;
+
+    // How fast coordinates change on the surface
+    const float pixel = GetPixelFromModelRatio(triangle.a + triangle.ab * alongAB + triangle.ac * alongAC),
+                side = pixel * (_findsBeside ? std::max(_window.halfWidth + _window.halfHeight, 1.f) : 1);
+    const auto getSize = [&](float inAB, float inAC) {
+        return side * (triangle.ac * inAB - triangle.ab * inAC).Length() / triangle.normal.Length();
+    };
+    constexpr float LeastSeen = 0.1f;
+    return GetOpacity(*material, at, {getSize(ab.x, ac.x), getSize(ab.y, ac.y)}) < LeastSeen;
 }
 
 /// All that may meet a surface.

@@ -1,5 +1,6 @@
 #include "reps3d/LeafChild.h"
 
+#include "looks/MaterialInheritance.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "reps3d/LeafBlockMeasure.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -26,9 +27,7 @@ public:
     QRTGraphicMaterial* Get() const { return _material; }
     bool IsReplacedBy(const QRTRep& rep) const
     {
-        constexpr int UnlessInherited = 1, Always = 2;
-        const int mode = rep.GetMaterialInheritance();
-        return _isShown && rep.GetGraphicMaterial() && (mode == Always || (mode == UnlessInherited && !_inheritance));
+        return _isShown && rep.GetGraphicMaterial() && ReplacesMaterial(rep.GetMaterialInheritance(), _inheritance);
     }
     void Enter(const QRTRep& rep)
     {

@@ -151,10 +151,13 @@ void QRTGraphicWindow::Pick(QRTPickingStyle style, float x, float y, float halfW
                     : MakeRender(style, *this, {x, y, halfWidth, halfHeight}, hits);
     constexpr int FacesOfEdges = 2;
     const bool picksFacesOfEdges = QRTGetNewFacesSelectionForWireframeMode() == FacesOfEdges;
+    const bool showsPictures = ViewMode(Shading) && ViewMode(Materials);
     if (render) {
         Prepare(*render, *_pickOptions, style, viewMode);
         if (WantsBestHits(style) && picksFacesOfEdges)
             render->UsePickingWindowSizeForFaces(1);
+        if (style == QRTPickSimple && showsPictures)
+            render->LookThroughPictures();
     }
     const bool isWireframe = !ViewMode(Shading) && ViewMode(Edges);
     const auto sort = [&] {
@@ -163,12 +166,17 @@ void QRTGraphicWindow::Pick(QRTPickingStyle style, float x, float y, float halfW
         hits.SortGraphicAttributeSet(isWireframe ? QRTPickByDimension : QRTPickByDepth);
         PutUppermostFirst(hits, GetListOfViewpoint(), GetMain3DViewpoint());
     };
-    const auto pickAt = [&](float atX, float atY, QRTPickPathList& there) {
-        constexpr float Point = 0.05f;
-        const auto look = MakeRender(style, *this, {atX, atY, Point, Point}, there);
+    const auto pickBeside = [&](const PickWindow& at, QRTPickPathList& found) {
+        const auto look = MakeRender(style, *this, at, found);
         Prepare(*look, *_pickOptions, style, viewMode);
         look->FindSurfacesBeside();
-        algorithm->Run(atX, atY, look.get(), path, &viewpoints);
+        if (showsPictures)
+            look->LookThroughPictures();
+        algorithm->Run(at.x, at.y, look.get(), path, &viewpoints);
+    };
+    const auto pickAt = [&](float atX, float atY, QRTPickPathList& there) {
+        constexpr float Point = 0.05f;
+        pickBeside({atX, atY, Point, Point}, there);
     };
     const auto isAnySeen = [&](bool isBesideCursor) {
         const bool facesHide = ViewMode(Shading | WithoutHidden | HidingFaces) && !ViewMode(Wireframe | SeeThrough);
@@ -189,10 +197,7 @@ void QRTGraphicWindow::Pick(QRTPickingStyle style, float x, float y, float halfW
             return;
         // Thin and smooth parts have no lines that could be met beside the cursor.
         hits.Reset();
-        render = MakeRender(style, *this, {x, y, halfWidth, halfHeight}, hits);
-        Prepare(*render, *_pickOptions, style, viewMode);
-        render->FindSurfacesBeside();
-        algorithm->Run(x, y, render.get(), path, &viewpoints);
+        pickBeside({x, y, halfWidth, halfHeight}, hits);
         sort();
         isAnySeen(true);
     };

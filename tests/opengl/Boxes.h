@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <array>
+#include <vector>
 
 /// The same box of 10 by 6 by 4 with its edges, made of both kinds of primitives.
 namespace Boxes {
@@ -102,8 +103,8 @@ inline QRT3DRep* MakePackedBox()
     return MakePackedBoxOf({1, 1, 1});
 }
 
-/// As large as the box, in its middle plane. Its picture is opaque on the left, and clear on the right.
-inline QRT3DRep* MakeCutOut()
+/// As large as the box, in its middle plane. Its picture has columns so opaque, from the left to the right.
+inline QRT3DRep* MakeCutOut(const std::vector<unsigned char>& opacities = {255, 0})
 {
     const float points[] = {-5, -3, 0, 5, -3, 0, 5, 3, 0, -5, 3, 0}, normal[] = {0, 0, 1};
     const int triangles[] = {0, 3, 6, 0, 6, 9};
@@ -111,11 +112,14 @@ inline QRT3DRep* MakeCutOut()
         new QRT3DFaceGP(points, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1);
     float coordinates[] = {0, 0, 1, 0, 1, 1, 0, 1};
     face->SetTextureCoordinates(coordinates, 2, QRTViz3DFaceVertexBuffer::CopyTextures);
-    unsigned char image[] = {255, 255, 255, 255, 255, 255, 255, 0};
+    std::vector<unsigned char> image(4 * opacities.size(), 255);
+    for (std::size_t i = 0; i < opacities.size(); ++i)
+        image[4 * i + 3] = opacities[i];
     auto* const rep = new QRT3DCustomRep(face, GetLook(QRTGraphicAttributeSet::SurfaceType, 255, 255, 255));
-    rep->SetGraphicMaterial(new QRTGraphicMaterial(new QRTTexturePixelImage(2, 1, QRTPixelsRGBA, image),
-                                                   QRTTextureModulateAll, QRTTextureNearest, QRTTextureNearest,
-                                                   QRTMappingOfPrimitive, QRTTextureClamp, QRTTextureClamp));
+    rep->SetGraphicMaterial(new QRTGraphicMaterial(
+        new QRTTexturePixelImage(static_cast<int>(opacities.size()), 1, QRTPixelsRGBA, image.data()),
+        QRTTextureModulateAll, QRTTextureNearest, QRTTextureNearest, QRTMappingOfPrimitive, QRTTextureClamp,
+        QRTTextureClamp));
     rep->SetMaterialInheritance(1);
     rep->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
     return rep;

@@ -426,6 +426,58 @@ TEST(PicksAndPictures, ClicksTakeWhatIsSeenNearestToTheCursor)
     });
 }
 
+/// People, trees and signs on flat faces.
+TEST(PicksAndPictures, ClicksGoThroughPicturesWhereTheyAreClear)
+{
+    auto viewer = QRTMake<QRTViz3DWebViewer>("Pictures", PictureWidth, PictureHeight);
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Materials, 1);
+    QRT3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    view.SetProjectionType(QRTParallelProjection);
+    view.Set({0, 0, 0}, {0, 0, -1}, {0, 1, 0});
+    viewer->ReframeOn(QRT3DBoundingSphere({0, 0, 0}, 20, 0));
+    const auto pick = [&](QRTPickingStyle style, float x, float beside, float half) -> const QRTRep* {
+        QRTMathPoint2Df pixel;
+        view.ComputePixelFromModel({x, 0.5f, 0}, pixel, PictureWidth, PictureHeight,
+                                   viewer->GetSupport()->GetMMInSupportUnit(), 1);
+        QRTPickPathList hits;
+        viewer->Pick(style, pixel.x + beside, pixel.y, half, half, hits);
+        const QRTPickPath* const best = hits.GetPathCount() ? (*hits.GetPickPathList())[0] : nullptr;
+        return best ? (*best)[best->Size() - 1] : nullptr;
+    };
+    const auto click = [&](float x, float beside = 0) { return pick(QRTPickWithoutBackground, x, beside, 4); };
+
+    QRT3DRep *const person = Boxes::MakeCutOut(), *const wall = Boxes::MakePackedBoxOf({2, 2, 1});
+    wall->SetBoundingElement(QRT3DBoundingSphere({}, 12, 0));
+    auto* const behind = new QRT3DBagRep;
+    behind->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, -9)));
+    behind->AddChild(*wall);
+    viewer->AddRep(person);
+    EXPECT_EQ(click(2.5f), nullptr);
+    EXPECT_EQ(click(0, 2), person) << "nothing else is near";
+    viewer->AddRep(behind);
+    EXPECT_EQ(click(-2.5f), person);
+    EXPECT_EQ(click(2.5f), wall);
+    EXPECT_EQ(click(0, 2), wall);
+    EXPECT_EQ(pick(QRTPickNormal, 2.5f, 0, 4), person) << "all surfaces are wanted";
+    viewer->SetViewMode(QRTViewMode::Materials, 0);
+    EXPECT_EQ(click(2.5f), person) << "it shows no picture";
+    viewer->SetViewMode(QRTViewMode::Materials, 1);
+    viewer->RemoveRep(person);
+    person->Destroy();
+
+    std::vector<unsigned char> leaves(2048); // finer than pixels
+    for (std::size_t i = 0; i < leaves.size(); i += 2)
+        leaves[i] = 255;
+    QRT3DRep* const tree = Boxes::MakeCutOut(leaves);
+    viewer->AddRep(tree);
+    for (float beside = 0; beside < 5; beside += 0.3f)
+        EXPECT_EQ(click(2.5f, beside), tree) << beside;
+    for (QRT3DRep* const rep : {tree, static_cast<QRT3DRep*>(behind)}) {
+        viewer->RemoveRep(rep);
+        rep->Destroy();
+    }
+}
+
 /// Whichever part came first, also when the other one is highlighted.
 TEST(PicksAndPictures, OfLinesInOnePlaceAClickTakesTheOneThatShows)
 {
