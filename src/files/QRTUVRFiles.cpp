@@ -7,11 +7,14 @@
 #include "files/SceneCodec.h"
 #include "files/SceneExtent.h"
 #include "foundation/QRTRep.h"
+#include "reps3d/QRT3DBagRep.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "streams/QRTStreamer.h"
 #include "system/QRTILockBytes2.h"
 #include "system/QRTStorage.h"
 #include "system/RunsOutOfMemory.h"
+
+#include <memory>
 
 using namespace QRTInternal;
 
@@ -67,10 +70,25 @@ HRESULT WriteScene(QRTRep& rep, QRTStreamer& streamer, QRTVizUVRStreamOptions& o
     QRTForceVrxLibraryLoading(1);
     streamer.SetUVR(&options);
     streamer.SetCompressionFlags(Forms);
-    if (const auto refinable = FindCodec<QRTProtocolUVRStream>(&rep))
-        return refinable->Stream(streamer, options, 1);
-    const auto codec = FindCodec(&rep);
-    return codec ? codec->Stream(streamer, options.GetVRXSettings(), 1) : E_FAIL;
+    const auto write = [&](QRTRep& scene) {
+        const auto codec = FindCodec(&scene);
+        return codec ? codec->Stream(streamer, options.GetVRXSettings(), 1) : E_FAIL;
+    };
+    const auto refinable = FindCodec<QRTProtocolUVRStream>(&rep);
+    if (!refinable)
+        return write(rep);
+    const unsigned start = streamer.GetCurrentPosition();
+    const HRESULT result = refinable->Stream(streamer, options, 1);
+    if (SUCCEEDED(result) || options.GetStreamingFormat() != QRTUVBodies)
+        return result;
+    streamer.SetCurrentPosition(start); // in bags they stand as ordinary ones
+    const auto end = [&](QRT3DBagRep* bag) {
+        bag->RemoveChild(rep);
+        bag->Destroy();
+    };
+    const std::unique_ptr<QRT3DBagRep, decltype(end)> bag(new QRT3DBagRep, end);
+    bag->AddChild(rep);
+    return write(*bag);
 }
 
 HRESULT WriteParts(QRTRep* rep, QRTVRXContainer& main, QRTVizUVRStreamOptions& options)

@@ -15,11 +15,12 @@ class QRTVizUV3DRep;
 class QRTVizVertexBuffer;
 
 namespace QRTInternal {
-QRTVizUV3DRep* MakeUVRep(const QRTSurfacicRep& body); ///< also of one without curves. Null: it has no points
-}
+/// Also of one without curves. Null: it has no points, or elements beside faces, edges, lines and points.
+QRTVizUV3DRep* MakeUVRep(const QRTSurfacicRep& body);
+} // namespace QRTInternal
 
 /// A body that can be refined, with the curves and surfaces that the other one's elements tell. The caller's; null: it has
-/// nothing to refine.
+/// nothing to refine, or elements that would be lost, as texts and isoparametric lines.
 QRTRep* QRTMakeUVRep(const QRTSurfacicRep& body);
 
 /// A body that keeps curves and surfaces beside its triangles: whoever draws or picks it from near cuts them finer.

@@ -501,10 +501,29 @@ std::vector<QRTVizPrimitiveSet*> UVMaker::TakeSets()
     return sets;
 }
 
+/// Texts, arrows, isoparametric lines and the like have no place in one that can be refined.
+bool HasElementsOfOtherKinds(const QRTSurfacicRep& body)
+{
+    for (int kind = 0; kind <= QRTGeomFaces; ++kind) {
+        const auto type = static_cast<QRTGeomType>(kind);
+        for (int i = 0; i < body.GeomNumberOfElt(type); ++i) {
+            const QRTGraphicPrimitive* const element = body.GeomElt(type, i);
+            const bool isKept = type < QRTGeomIsos     ? As<QRT3DEdgeGP>(element) != nullptr
+                                : type < QRTGeomPoints ? false
+                                                       : As<QRT3DLineGP>(element) || As<QRT3DMarkerGP>(element);
+            if (!isKept)
+                return true;
+        }
+    }
+    return body.GeomNumberOfIsos() > 0;
+}
+
 } // namespace
 
 QRTVizUV3DRep* QRTInternal::MakeUVRep(const QRTSurfacicRep& body)
 {
+    if (HasElementsOfOtherKinds(body))
+        return nullptr;
     UVMaker maker(body);
     maker.ReadFaces();
     maker.ReadEdges();

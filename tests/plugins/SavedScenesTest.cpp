@@ -475,6 +475,21 @@ TEST(SavedScenes, LookTheSame)
     }
 }
 
+/// Their smooth form would lack these elements.
+TEST(SavedScenes, KeepBodiesWithTextsAndArrowsAsTheyAre)
+{
+    const std::pair<const char*, QRTGraphicPrimitive*> elements[] = {
+        {"a text", new QRT3DAnnotationTextGP({0, 0, 22}, "Bore 12", QRTAnchorBase, 0, 0)},
+        {"an arrow", new QRT3DArrowGP({9, -9, 0}, {0, 0, 1}, 9, 2, 4)},
+    };
+    for (const auto& [name, element] : elements) {
+        const OwnRep scene(MakeBag({MakeBodyWith(QRTGeomLines, element)}));
+        QRTRep& body = *(*scene->GetChildren())[0];
+        ExpectSame(*scene, SendAsSmooth(*scene).get(), name);
+        ExpectSame(body, SendAsSmooth(body).get(), (name + std::string(" of a body alone")).c_str());
+    }
+}
+
 TEST(SavedScenes, KeepWhatTheApplicationSaysOfParts)
 {
     const struct
