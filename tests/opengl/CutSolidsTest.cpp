@@ -785,6 +785,45 @@ TEST(CutSolids, HaveABorderWithoutGapsHoweverThinTheyAre)
     EXPECT_EQ(gaps, 0);
 }
 
+/// Before a plate, where nothing else shows of such a wire; cut through vertices of its twelve sides, and between them.
+TEST(CutSolids, HaveABorderWithoutGapsWhereTheyAreRound)
+{
+    const QRTGraphicAttributeSet plateLook = Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 60, 120, 200);
+    for (const float turn : {0.f, 0.26f}) {
+        auto* const scene = new QRT3DFilterBagRep;
+        scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+        for (const bool isPlate : {false, true}) {
+            QRTSurfacicRep* const body = MakeCylinder(isPlate ? 4 : 12, false);
+            for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
+                body->SetGeomFaceAttribut(i, isPlate ? plateLook : Boxes::faceLook);
+            body->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, 15, 0));
+            const float across = isPlate ? 0.8f : 0.004f, slant = 0.1f;
+            const QRTMathVectorf up(-slant, 0, 1), away(0, 1, 0);
+            auto* const placed = new QRT3DBagRep;
+            placed->SetMatrix(isPlate ? QRT4x4Matrix(QRTMathVectorf(across, 0, 0), QRTMathVectorf(0, 0, across),
+                                                     QRTMathVectorf(0, -0.001f, 0), QRTMathVectorf(0, 0.2f, 0))
+                                      : QRT4x4Matrix((up * std::cos(turn) + away * std::sin(turn)) * across,
+                                                     (away * std::cos(turn) - up * std::sin(turn)) * across,
+                                                     QRTMathVectorf(0.6f, 0, 0.6f * slant), QRTMathVectorf(-6, 0, 0)));
+            placed->AddChild(*body);
+            scene->AddChild(*placed);
+        }
+        const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTParallelProjection, QRTViewMode::Edges);
+        scene->Destroy();
+        int gaps = 0, ofWire = 0;
+        for (int x = Size / 4; x < 3 * Size / 4; ++x) {
+            bool isGap = true;
+            for (int y = Size / 4; y < 3 * Size / 4; ++y) {
+                isGap &= pixels[3 * (y * Size + x) + 2] > 10;
+                ofWire += IsBox(pixels, x, y);
+            }
+            gaps += isGap;
+        }
+        EXPECT_EQ(gaps, 0) << turn;
+        EXPECT_EQ(ofWire, 0) << turn << ": between its sides";
+    }
+}
+
 /// Black ones would cut selected parts to pieces.
 TEST(CutSolids, HaveABorderInTheColourOfTheirEdges)
 {

@@ -91,6 +91,7 @@ uniform vec2 rimDashes;                  // a pattern, and pixels of its bits
 flat in vec3 outwards;
 flat in uint rimOrder;
 flat in float direction, behind;         // … what shows in the same place, see LineDepths
+flat in int isSteep;
 #endif
 #ifdef AtEdges
 uniform sampler2D edgeDepths;
@@ -348,9 +349,11 @@ void main()
         isCovered = isCovered && top < own; // touching parts have a line in common, though pixels of it show the one on top
         ownCount += int(top == own);
     }
-    if (closing.x > 0 && behind == EndingWall) { // the border of its solid's cut face; without one the plane took nothing there
-        isCovered = isCovered || ownCount < 2;   // faces hide it then, but of a thin wire nothing else may show
-        depth = gl_FragCoord.z;
+    if (closing.x > 0 && behind == EndingWall) {
+        if (ownCount > 1)
+            depth = gl_FragCoord.z;      // the border of its solid's cut face
+        else if (isSteep == 0)           // thin wires have a border without such pixels
+            isCovered = true;            // the plane took nothing there: faces hide it, but nothing else may show
     }
     gl_FragDepth = min(depth + (isCovered ? Covered : 0), Farthest);
     result = vec4(point.colour.rgb, 1 - direction / (2 * Directions)); // lines are opaque, and may be dashed

@@ -107,6 +107,7 @@ flat out vec3 outwards;
 flat out uint rimOrder;
 flat out float direction;
 flat out float behind;                   // … what shows in the same place, see LineDepths
+flat out int isSteep;                    // the wall, so that the plane doesn't just touch it
 
 /// What lies in the plane needs no border, and its edges show whether it is still there: see CapPainter.
 void MarkFace(vec3 normal)
@@ -158,9 +159,9 @@ void main()
     float reach = max(distance(middle, ends[0].eye), max(distance(middle, ends[1].eye), distance(middle, ends[2].eye)));
     if (off - reach > roundRange.y || (off + reach < roundRange.x && roundRange.z < 0))
         return;                          // all of it goes, or stays
-    vec3 normal = ends[0].normal;        // none: how the triangle turns tells outside
+    vec3 normal = ends[0].normal, lie = cross(ends[1].eye - ends[0].eye, ends[2].eye - ends[0].eye);
     if (all(lessThanEqual(abs(normal), vec3(2 * NoNormal))))
-        normal = cross(ends[1].eye - ends[0].eye, ends[2].eye - ends[0].eye) * sign(normal.z);
+        normal = lie * sign(normal.z);   // none: how the triangle turns tells outside
     vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : normalize(ends[0].eye);
     int end = min(firstRim + RimsAtOnce, int(closing.y));
     for (int rim = firstRim; rim < end; ++rim) {
@@ -180,6 +181,7 @@ void main()
         bool isThrough = any(greaterThan(heights, vec3(hair)));
         float bend = isThrough || areOnFaces == 0 ? GetBend(sight) : 0;
         behind = areOnFaces == 0 || isThrough ? 0 : EndingWall;
+        isSteep = int(abs(dot(normalize(lie), outwards)) < 0.75);
         float precedence = areOnFaces == 0 ? GetPrecedence(ends[0].colour.rgb) : 0; // as other lines
         vec4 start = vec4(0);
         int first = stay[0] && !stay[1] ? 0 : stay[1] && !stay[2] ? 1 : 2;
@@ -192,15 +194,17 @@ void main()
             point.eye = mix(ends[from].eye, ends[to].eye, part);
             point.normal = normal;
             point.colour = ends[from].colour;
-            direction = GetDirection(point.eye, cross(outwards, cross(ends[1].eye - ends[0].eye, ends[2].eye - ends[0].eye)));
+            direction = GetDirection(point.eye, cross(outwards, lie));
             gl_Position = projection * vec4(point.eye, 1);
             gl_Position.z -= precedence * GetHair(gl_Position.w);
             if (bend != 0) {             // where it is the outline too, they fall together: that lies half a pixel beside it
                 const float Together = 1; // within so many pixels they do
+                const float Thin = 0.75;  // of wires with such a radius one would see dashes of the face between both
                 vec3 away = normalize(mix(ends[from].normal, ends[to].normal, part)) * sign(bend);
                 vec2 side = away.xy * -sight.z + sight.xy * away.z;
                 float slant = dot(away, sight), pixels = abs(projection[0][0]) * target.x * 0.5 / gl_Position.w;
-                if (slant * slant * pixels < 2 * Together * abs(bend) && side != vec2(0))
+                bool isWire = areOnFaces != 0 && pixels < Thin * abs(bend);
+                if (slant * slant * pixels < 2 * Together * abs(bend) && !isWire && side != vec2(0))
                     gl_Position.xy += normalize(side) / target.xy * gl_Position.w;
             }
             if (corner == first)
