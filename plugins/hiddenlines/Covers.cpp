@@ -69,7 +69,7 @@ bool Covers::Hide(const View& view, const Box& ofShape) const
 /// Nothing: it covers no cell whole.
 std::optional<Extent> Covers::Measure(const View& view) const
 {
-    if (!view.GetShape().isClosed || view.GetPart().isGlass)
+    if (!view.GetShape().isClosed || view.HidesNothing())
         return std::nullopt;
     const std::optional<Extent> extent = _cells.Measure(view.GetBox(view.GetShape().box));
     const bool isLarge = extent && extent->right - extent->left >= 2 && extent->top - extent->bottom >= 2;
@@ -162,7 +162,7 @@ void Covers::Fill(Patch& patch, const Portion& portion, PlacedPoints& points) co
                 outline[i] = point.inCells;
                 depth = std::max(depth, point.depth);
             }
-            if (facing.isSteep) { // tolerances count along the normal
+            if (facing.isSteep || view.IsGlass(t)) { // tolerances count along the normal
                 _cells.ForEachBelow(outline, touch);
                 continue;
             }

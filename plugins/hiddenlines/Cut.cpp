@@ -74,7 +74,11 @@ class RoomCut
 {
 public:
     RoomCut(const Shape& shape, const QRT4x4Matrix& position)
-        : _shape(shape), _position(position), _triangles(shape.triangles), _points(shape.points)
+        : _shape(shape),
+          _position(position),
+          _triangles(shape.triangles),
+          _firstGlass(shape.firstGlass),
+          _points(shape.points)
     {
         for (const Shape::Side& side : shape.sides)
             if (side.curve > Curve::FreeSides)
@@ -110,13 +114,17 @@ public:
     {
         ShapeBuilder builder(_shape.curves);
         const auto add = [&](std::uint32_t number) { return builder.AddPoint(_points[number]); };
-        for (const auto& [a, b, c] : _triangles)
+        for (std::uint32_t t = 0; t < _triangles.size(); ++t) {
+            const auto [a, b, c] = _triangles[t];
+            builder.BeginFace(t >= _firstGlass);
             builder.AddTriangle(add(a), add(b), add(c));
+        }
         for (const Shape::Side& side : _lines)
             builder.AddSegment(add(side.from), add(side.to), side.curve);
         const QRTGraphicAttributeSet& look = _shape.curves[Curve::FreeSides].look;
         const std::uint32_t curves[] = {builder.AddCurve(look, Curve::CutBorder), 0,
                                         builder.AddCurve(look, Curve::Seam)};
+        builder.BeginFace(IsMostlyGlass());
         for (const CutFace& face : _faces) {
             for (const auto& [from, to, line] : face.border)
                 if (line == CutFace::Seam || (line == CutFace::Outline && _shape.isClosed))
@@ -124,11 +132,23 @@ public:
             if (_shape.isClosed)
                 Fill(face, builder);
         }
-        builder.BeginFace(_shape.isGlass);
         return builder.Finish();
     }
 
 private:
+    /// By its surface: a block of glass may have opaque bores.
+    bool IsMostlyGlass() const
+    {
+        double balance = 0;
+        for (std::uint32_t t = 0; t < _shape.triangles.size(); ++t) {
+            const auto [a, b, c] = _shape.triangles[t];
+            const QRTMathVectorf& origin = _shape.points[a];
+            const double size = ((_shape.points[b] - origin) ^ (_shape.points[c] - origin)).Length();
+            balance += t >= _shape.firstGlass ? size : -size;
+        }
+        return balance > 0;
+    }
+
     std::uint32_t AddPoint(std::uint32_t point, std::uint32_t kept, const Level& level)
     {
         if (_heights[point] >= 0)
@@ -166,7 +186,9 @@ private:
     {
         const CutFace::Line line = face.cut->isSeam ? CutFace::Seam : CutFace::Outline;
         std::vector<Shape::Triangle> rest;
-        for (const Shape::Triangle& triangle : _triangles) {
+        std::uint32_t opaqueCount = 0;
+        for (std::uint32_t t = 0; t < _triangles.size(); ++t) {
+            const Shape::Triangle& triangle = _triangles[t];
             std::uint32_t kept[4], count = 0, leaves = None, enters = None;
             for (int i = 0; i < 3; ++i) {
                 const std::uint32_t from = triangle[i], to = triangle[(i + 1) % 3];
@@ -180,10 +202,13 @@ private:
             }
             for (std::uint32_t i = 2; i < count; ++i)
                 rest.push_back({kept[0], kept[i - 1], kept[i]});
+            if (t < _firstGlass)
+                opaqueCount = static_cast<std::uint32_t>(rest.size());
             if (leaves != enters)
                 face.border.push_back({_points[enters], _points[leaves], line});
         }
         _triangles = std::move(rest);
+        _firstGlass = opaqueCount;
         _cutPoints.clear();
     }
 
@@ -299,6 +324,7 @@ private:
     const Shape& _shape;
     const QRT4x4Matrix& _position;
     std::vector<Shape::Triangle> _triangles;
+    std::uint32_t _firstGlass; // of these
     std::vector<QRTMathVectorf> _points;
     std::vector<Shape::Side> _lines; // that are always drawn
     std::vector<CutFace> _faces;

@@ -192,7 +192,7 @@ void Picture::Find(const Portion& portion, PlacedPoints& points, FaceGrid::Faces
         areFronts.clear();
         for (std::uint32_t t = cluster.triangles; t < next.triangles; ++t) {
             areFronts.push_back(view.GetFacing(t).isFront);
-            if (!isHidden && !view.GetPart().isGlass && (areFronts.back() || !shape.isClosed))
+            if (!isHidden && !view.IsGlass(t) && (areFronts.back() || !view.HidesBacks()))
                 AddFace(portion.part, t, points, faces);
         }
         const auto isFront = [&](std::uint32_t t) {
@@ -254,7 +254,7 @@ bool Picture::MayBeSeen(const View& view, const Shape::Side& side, IsFront isFro
     if (side.curve == Curve::Silhouette)
         return isFront(first) != (isFront(second) != side.isTwisted);
     const auto isBack = [&](std::uint32_t t) { return !isFront(t) && shape.normals[t] != QRTMathVectorf(); };
-    return _withHidden || !shape.isClosed || view.GetPart().isGlass || !isBack(first) || !isBack(second);
+    return _withHidden || !view.HidesBacks() || !isBack(first) || !isBack(second);
 }
 
 // --- Lines -----------------------------------------------------------------------------------------------------------

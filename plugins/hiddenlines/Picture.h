@@ -18,7 +18,7 @@ struct Part
     const QRT4x4Matrix& position;
     QRTGraphicAttributeSet inForce{};
     bool hasColor = false, hasThickness = false, hasLineType = false; // of all its lines
-    bool isGlass = false;                                             // it hides nothing
+    std::uint32_t firstGlass = None;                                  // the triangles from here on hide nothing
     std::uint64_t cutOrder = 0; // above 0: it is cut. Where such parts overlap the lowest one lies on top
 };
 

@@ -316,7 +316,9 @@ Part PlaneView::GetPart(unsigned instance, const Shape& shape) const
             (inherited & QRTHLRDisplayList::Color) != 0,
             (inherited & QRTHLRDisplayList::Thickness) != 0,
             (inherited & QRTHLRDisplayList::LineType) != 0,
-            isForced ? (inherited & QRTHLRDisplayList::Glass) != 0 : shape.isGlass,
+            !isForced                              ? shape.firstGlass
+            : inherited & QRTHLRDisplayList::Glass ? 0
+                                                   : None,
             _cutOrders[instance]};
 }
 

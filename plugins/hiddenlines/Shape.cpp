@@ -63,8 +63,11 @@ std::uint32_t ShapeBuilder::AddPoint(const QRTMathVectorf& point)
 
 void ShapeBuilder::AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c)
 {
-    if (a != b && b != c && c != a && a != None && b != None && c != None)
-        _shape.triangles.push_back({a, b, c});
+    if (a == b || b == c || c == a || a == None || b == None || c == None)
+        return;
+    _shape.triangles.push_back({a, b, c});
+    if (!_isGlass)
+        std::swap(_shape.triangles[_shape.firstGlass++], _shape.triangles.back());
 }
 
 std::uint32_t ShapeBuilder::AddCurve(const QRTGraphicAttributeSet& look, Curve::Kind kind)
@@ -97,10 +100,10 @@ QRTMathVector ShapeBuilder::GetCross(const Shape::Triangle& triangle) const
 }
 
 /// Those that lie together follow each other: by their cell in a cube of cells, in the order of a Morton curve.
-void ShapeBuilder::SortTriangles()
+void ShapeBuilder::SortTriangles(std::span<Shape::Triangle> triangles) const
 {
     constexpr std::size_t InCell = 16;
-    const std::size_t count = _shape.triangles.size();
+    const std::size_t count = triangles.size();
     int bits = 0; // of a place along one axis
     while (InCell << 3 * bits < count && bits < 7)
         ++bits;
@@ -118,7 +121,7 @@ void ShapeBuilder::SortTriangles()
 
     std::vector<std::uint32_t> keys(count), ends((std::size_t{1} << 3 * bits) + 1);
     for (std::size_t t = 0; t < count; ++t) {
-        const auto [a, b, c] = _shape.triangles[t];
+        const auto [a, b, c] = triangles[t];
         const QRTMathVectorf middle = _shape.points[a] + _shape.points[b] + _shape.points[c] - _shape.box.low * 3.f;
         for (int i = 0; i < 3; ++i)
             keys[t] |= spread[static_cast<std::uint32_t>(std::clamp(middle[i] * scale[i], 0.f, cells - 1))] << i;
@@ -128,8 +131,15 @@ void ShapeBuilder::SortTriangles()
         ends[i] += ends[i - 1];
     std::vector<Shape::Triangle> sorted(count);
     for (std::size_t t = 0; t < count; ++t)
-        sorted[ends[keys[t]]++] = _shape.triangles[t];
-    _shape.triangles = std::move(sorted);
+        sorted[ends[keys[t]]++] = triangles[t];
+    std::ranges::copy(sorted, triangles.begin());
+}
+
+void ShapeBuilder::SortTriangles()
+{
+    const std::span triangles(_shape.triangles);
+    SortTriangles(triangles.first(_shape.firstGlass));
+    SortTriangles(triangles.subspan(_shape.firstGlass));
 }
 
 Shape ShapeBuilder::Finish()
@@ -150,7 +160,6 @@ Shape ShapeBuilder::Finish()
     Measure();
     if (std::ranges::find(_shape.curves, Curve::CutBorder, &Curve::kind) != _shape.curves.end())
         FindCutSides();
-    _shape.isGlass = _hasGlass && !_isOpaque;
     return std::move(_shape);
 }
 
@@ -325,8 +334,10 @@ bool ShapeBuilder::JoinOpenSides()
     };
     for (Shape::Triangle& triangle : _shape.triangles)
         std::ranges::for_each(triangle, replace);
-    std::erase_if(_shape.triangles,
-                  [](const Shape::Triangle& t) { return t[0] == t[1] || t[1] == t[2] || t[2] == t[0]; });
+    const auto isGone = [](const Shape::Triangle& t) { return t[0] == t[1] || t[1] == t[2] || t[2] == t[0]; };
+    _shape.firstGlass -=
+        static_cast<std::uint32_t>(std::ranges::count_if(std::span(_shape.triangles).first(_shape.firstGlass), isGone));
+    std::erase_if(_shape.triangles, isGone);
     const std::vector<Segment> segments = std::exchange(_segments, {});
     for (Segment segment : segments) {
         replace(segment.low);
@@ -383,6 +394,7 @@ bool ShapeBuilder::SplitOpenSides()
     };
 
     std::vector<bool> isSplit(_shape.triangles.size()); // its other sides have their turn later
+    std::vector<std::pair<Shape::Triangle, bool>> pieces;
     const std::size_t segmentCount = _segments.size();
     bool isAnySplit = false;
     for (const OpenSide& side : open) {
@@ -393,7 +405,7 @@ bool ShapeBuilder::SplitOpenSides()
         const std::uint32_t apex = a ^ b ^ c ^ side.from ^ side.to;
         _shape.triangles[side.triangle] = {way[1], way[0], apex};
         for (std::size_t i = 2; i < way.size(); ++i)
-            AddTriangle(way[i], way[i - 1], apex);
+            pieces.push_back({{way[i], way[i - 1], apex}, side.triangle >= _shape.firstGlass});
 
         const auto sorted = std::span(_segments).first(segmentCount);
         const auto getEnds = [](const Segment& segment) { return std::pair(segment.low, segment.high); };
@@ -408,6 +420,10 @@ bool ShapeBuilder::SplitOpenSides()
             AddSegment(way[i - 1], way[i], curve);
     }
     std::erase_if(_segments, [](const Segment& segment) { return segment.curve == None; });
+    for (const auto& [piece, isGlass] : pieces) {
+        BeginFace(isGlass);
+        AddTriangle(piece[0], piece[1], piece[2]);
+    }
     return isAnySplit;
 }
 
@@ -560,8 +576,9 @@ bool ShapeBuilder::IsConvex() const
 {
     constexpr std::size_t FewTriangles = 256;
     constexpr double Flat = 1e-6; // of the size
+    const bool isPartlyGlass = 0 < _shape.firstGlass && _shape.firstGlass < _shape.triangles.size();
     const auto isFree = [](const Shape::Side& side) { return side.triangles[0] == None || side.triangles[1] == None; };
-    if (_shape.triangles.size() > FewTriangles || std::ranges::any_of(_shape.sides, isFree))
+    if (isPartlyGlass || _shape.triangles.size() > FewTriangles || std::ranges::any_of(_shape.sides, isFree))
         return false;
     const double highest = Flat * QRTMathVector(_shape.box.high - _shape.box.low).Length();
     for (std::size_t t = 0; t < _shape.triangles.size(); ++t) {

@@ -51,9 +51,10 @@ struct Shape
         std::uint32_t triangles, sides; // the first ones; the next cluster tells where they end
     };
 
-    std::vector<QRTMathVectorf> points; // all different
-    Box box;                            // of them all
-    std::vector<Triangle> triangles;
+    std::vector<QRTMathVectorf> points;  // all different
+    Box box;                             // of them all
+    std::vector<Triangle> triangles;     // the opaque ones first
+    std::uint32_t firstGlass = 0;        // from this one on they hide nothing, unless the scene says otherwise
     std::vector<QRTMathVectorf> normals; // of length 1, or 0 where a triangle has no direction
     std::vector<float> sags;             // how far the surface may lie from each triangle
     float largestSag = 0;
@@ -61,8 +62,7 @@ struct Shape
     std::vector<Side> sides;
     std::vector<Cluster> clusters; // the last one is empty
     std::vector<Curve> curves;
-    bool isGlass = false;     // one sees through it, unless the scene says otherwise
-    bool isClosed = false;    // nobody sees its triangles from behind …
+    bool isClosed = false;    // nobody sees its triangles from behind, if they are opaque …
     bool isInsideOut = false; // … which is where their normals point
     bool isConvex = false;    // closed, and nothing of it hides a line between its fronts
 
@@ -79,7 +79,7 @@ public:
 
     std::uint32_t AddPoint(const QRTMathVectorf& point); ///< the number of this position
     const QRTMathVectorf& GetPoint(std::uint32_t number) const { return _shape.points[number]; }
-    void BeginFace(bool isGlass) { (isGlass ? _hasGlass : _isOpaque) = true; } ///< one opaque face counts for all
+    void BeginFace(bool isGlass) { _isGlass = isGlass; } ///< the triangles that follow
     void AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c);
     std::uint32_t AddCurve(const QRTGraphicAttributeSet& look, Curve::Kind kind = Curve::Usual);
     void AddSegment(std::uint32_t from, std::uint32_t to, std::uint32_t curve); ///< that is always drawn
@@ -100,6 +100,7 @@ private:
 
     QRTMathVector GetCross(const Shape::Triangle& triangle) const; ///< along the normal, twice as long as it is large
     void SortTriangles();
+    void SortTriangles(std::span<Shape::Triangle> triangles) const;
     void FindSides();
     float GetRounding() const;
     bool TurnAlike();
@@ -120,7 +121,7 @@ private:
     std::vector<std::uint32_t> _table; // of positions
     std::vector<Segment> _segments;
     std::uint32_t _ofSharpSides = Curve::Silhouette;
-    bool _hasGlass = false, _isOpaque = false;
+    bool _isGlass = false;
     bool _isOpen = false,
          _isMixed = false; // somewhere one triangle stands alone, or two run along their side the same way
 };

@@ -20,6 +20,10 @@ public:
 
     const Shape& GetShape() const { return *_shape; }
     const Part& GetPart() const { return *_part; }
+    bool IsGlass(std::uint32_t triangle) const { return triangle >= _part->firstGlass; }
+    bool HidesNothing() const { return _part->firstGlass == 0; }
+    /// Nobody sees the backs of its triangles: they lie behind opaque fronts.
+    bool HidesBacks() const { return _shape->isClosed && _part->firstGlass >= _shape->triangles.size(); }
     double GetScaling() const { return _scaling; } ///< the largest one
 
     // In camera space

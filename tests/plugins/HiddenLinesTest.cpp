@@ -119,10 +119,17 @@ public:
         const float normal[3] = {0, 0, 1};
         QRTGraphicAttributeSet look;
         auto* const rep = new QRT3DCustomRep;
-        rep->AddGP(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normal, 3, triangles.data(),
-                                   static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0, nullptr,
-                                   nullptr, 0, 1),
-                   look);
+        const auto addFace = [&](const std::vector<int>& corners) {
+            if (!corners.empty())
+                rep->AddGP(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normal, 3, corners.data(),
+                                           static_cast<int>(corners.size() / 3), nullptr, 0, nullptr, nullptr, 0,
+                                           nullptr, nullptr, 0, 1),
+                           look);
+        };
+        look.SetTransparentMode(1);
+        addFace(glass);
+        look.SetTransparentMode(0);
+        addFace(triangles);
         std::vector<float> ends;
         for (const int place : lines)
             ends.insert(ends.end(), points.begin() + place, points.begin() + place + 3);
@@ -137,8 +144,8 @@ public:
     }
 
     std::vector<float> points;
-    std::vector<int> triangles, lines;
-    bool areLinesApart = false; // each is an edge of its own
+    std::vector<int> triangles, lines, glass; // triangles too
+    bool areLinesApart = false;               // each is an edge of its own
 };
 
 /// A prism with a hole of as many sides.
@@ -205,8 +212,9 @@ protected:
                                                                             {QRTMathPointf(), 20, 0}, *viewpoint));
         for (std::size_t i = 0; i < _instances.size(); ++i) {
             const QRTGraphicAttributeSet& look = i < looks.size() ? looks[i] : lent;
-            list->AddInstance(_reps[i], _instances[i].position, look, look == QRTGraphicAttributeSet() ? 0 : LentColor,
-                              nullptr, _instances[i].view);
+            list->AddInstance(_reps[i], _instances[i].position, look,
+                              lentOpacity | (look == QRTGraphicAttributeSet() ? 0 : LentColor), nullptr,
+                              _instances[i].view);
         }
         auto* const maker = new Notes;
         view->SetViewPoint(viewpoint.Get());
@@ -238,7 +246,8 @@ protected:
     bool endsParts = false; // before the engine draws them
     bool asksFirst = false, knewPlaces = false;
     static constexpr unsigned LentColor = QRTHLRDisplayList::Color;
-    QRTGraphicAttributeSet lent;               // to all parts
+    unsigned lentOpacity = 0;                  // to all parts
+    QRTGraphicAttributeSet lent;               // the same
     std::vector<QRTGraphicAttributeSet> looks; // or to each of the first ones
     std::vector<Instance> _instances;
     std::vector<QRTRep*> _reps;
@@ -368,6 +377,55 @@ TEST_F(HiddenLines, GlassHidesNothing)
     glass.SetTransparentMode(1);
     static_cast<QRT3DCustomRep*>(_reps.back())->SetAttribut(0, glass);
     EXPECT_THAT(Draw({0, 100, 0}, {0, -1, 0}).GetLength(), DoubleNear(7 * Side, 0.01)); // they share two lines half way
+}
+
+/// Through a window one sees what lies in a box, and the wall behind it, which hides the rest of the scene.
+TEST_F(HiddenLines, EachFaceOfGlassIsSeenThroughByItself)
+{
+    constexpr unsigned Opaque = QRTHLRDisplayList::Opaque, Glass = QRTHLRDisplayList::Glass;
+    constexpr float CutAt = 3;
+    constexpr double Inner = 8, Half = 2 * Side, WithoutShared = 3 * Side;
+    struct Case
+    {
+        const char* what;
+        bool hasWindow; // or else one opaque wall, in the same place
+        float eye;      // the side of the box: 1 is that of this wall
+        unsigned lent;
+        bool isCut; // and one looks at the cut
+        double within, beyond;
+    } cases[] = {
+        {"through the window", true, 1, 0, false, Inner, Half},
+        {"at the wall behind the window", true, -1, 0, false, 0, Half},
+        {"at the only wall", false, 1, 0, false, 0, Half},
+        {"through glass at the only wall", false, -1, 0, false, Inner, Half},
+        {"through a window that is to be opaque", true, 1, Opaque, false, 0, Half},
+        {"through a wall that is to be glass", false, 1, Glass, false, Inner, WithoutShared},
+        {"at a cut through walls", true, 1, 0, true, 0, Half},
+        {"at a cut through glass", false, 1, 0, true, Inner, WithoutShared},
+    };
+    for (const Case& c : cases) {
+        Prism box(4, Side / std::numbers::sqrt2_v<float>, -Side / 2, Side / 2, false);
+        const auto endOfWall = box.triangles.begin() + 6; // which looks along the y axis
+        box.glass.assign(box.triangles.begin(), endOfWall);
+        box.triangles.erase(box.triangles.begin(), endOfWall);
+        if (!c.hasWindow)
+            std::swap(box.glass, box.triangles);
+        Add(box);
+        Add(Prism(4, std::numbers::sqrt2_v<float>, -1, 1, false), QRT4x4Matrix(QRTMathVectorf(-3, 0, 0)));
+        AddCube({Side / 2, -30 * c.eye, 0});
+        lentOpacity = c.lent;
+        if (c.isCut)
+            cuts.Append(new QRTMathPlane({0, CutAt, 0}, {0, -1, 0}));
+        double within = 0, beyond = 0;
+        for (const Line& line : Draw({0, 100 * c.eye, 0}, {0, -c.eye, 0}).lines)
+            if (const float depth = std::abs(line.points[0].y); depth != Side / 2 && depth != CutAt)
+                (depth < Side ? within : beyond) += line.GetLength();
+        EXPECT_NEAR(within, c.within, 0.01) << c.what;
+        EXPECT_NEAR(beyond, c.beyond, 0.01) << c.what;
+        for (QRTRep* const rep : std::exchange(_reps, {}))
+            rep->Destroy();
+        _instances.clear();
+    }
 }
 
 TEST_F(HiddenLines, RimsOfHolesAreSeenAroundBoltsWithOtherSides)
