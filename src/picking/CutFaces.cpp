@@ -36,6 +36,7 @@ void CutFaces::BeginSolid(SolidTurn turn, float determinant)
 {
     _place = {CutOrder::GetRank(turn, determinant), _place.number + 1};
     _turn = turn;
+    _isGlass = false;
 }
 
 void CutFaces::EndSolid()
@@ -45,6 +46,7 @@ void CutFaces::EndSolid()
         if (current.count > 0 && _place < sum.placeOfTop) {
             sum.placeOfTop = _place;
             sum.top = std::move(current.solid);
+            sum.top.hit->SetSeenThrough(_isGlass);
         }
     }
 }

@@ -67,10 +67,11 @@ public:
     bool IgnoresNormals() const { return _turn.ignoresNormals; } ///< of the current solid
     void EndSolid();
     /// Where the line goes through a surface of a solid, the way that its normal points or against it; getSolid() is
-    /// asked for what ends there.
+    /// asked for what ends there. One wall of glass, also before the cut, tells that the solid is: its bores may be opaque.
     template <class GetSolid>
-    void AddWall(double depth, bool isOutwards, GetSolid getSolid)
+    void AddWall(double depth, bool isOutwards, bool isGlass, GetSolid getSolid)
     {
+        _isGlass |= isGlass;
         const bool isLeaving = isOutwards != _turn.isInwards;
         const Solid* solid = nullptr;
         for (Sum& sum : *_cuts.back().sums) {
@@ -113,6 +114,7 @@ private:
     std::vector<bool> _areCuts; // the open filters
     Place _place = {};          // of the current solid
     SolidTurn _turn;            // the same
+    bool _isGlass = false;      // the same
 };
 
 } // namespace QRTInternal

@@ -350,6 +350,12 @@ int QRTPickingRender::SetPickPath(const QRTMathPointf& point, float dimension)
     return 1;
 }
 
+/// What is drawn now.
+bool QRTPickingRender::IsSeenThrough() const
+{
+    return _lentOpacity.depth > 0 ? _lentOpacity.isGlass : _currentAttribute.IsTransparent();
+}
+
 void QRTPickingRender::AddPickPath()
 {
     AddPickPath(OtherHit);
@@ -364,7 +370,7 @@ void QRTPickingRender::AddPickPath(int kind)
     _path.SetPriority(GetPriority(kind));
     if (_path.GetDimension() == DimensionOfLine)
         _path.SetPrecedence(GetPrecedence());
-    _path.SetSeenThrough(_lentOpacity.depth > 0 ? _lentOpacity.isGlass : _currentAttribute.IsTransparent());
+    _path.SetSeenThrough(IsSeenThrough());
     if (_elementMode == ElementsOfPlane && _lineMode != Lines3DOnTop)
         _path.SetZBuffer(1);
     if (_list.GetPathCount() >= _list.GetMaxPickLimit()) {

@@ -340,6 +340,7 @@ private:
 
     int GetPriority(int kind) const;
     float GetPrecedence() const;
+    bool IsSeenThrough() const;
     void LoadElements(QRTPickPath& hit) const;
     void ApplyDepth();
     float GetMillimetre(const QRT3DBoundingSphere& sphere) const;

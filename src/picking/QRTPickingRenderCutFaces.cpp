@@ -179,7 +179,7 @@ void QRTPickingRender::AddWalls(const SurfaceArrays& surface, bool isFace, ForEa
                                                                : nullptr;
         if (normal && !_cutFaces->IgnoresNormals() && outwards * QRTMathVector(QRTMathVectorf(normal)) < 0)
             outwards = -outwards;
-        _cutFaces->AddWall(depth, outwards * line.way > 0, [&] {
+        _cutFaces->AddWall(depth, outwards * line.way > 0, IsSeenThrough(), [&] {
             auto hit = QRTMake<QRTPickPath>(_path);
             hit->SetZBuffer(1);
             hit->SetPriority(GetPriority(OtherHit));
@@ -239,7 +239,8 @@ void QRTPickingRender::AddCutFaces()
             continue;
         hit.AddRef();
         _bestHits->Add(hit, face.solid.way);
-        if (HasOneHitForEachFace())
+        const bool showsItsWall = face.solid.isOfFaces && hit.IsSeenThrough();
+        if (HasOneHitForEachFace() && !showsItsWall)
             _bestHits->DropDeeperOf(hit);
         if (face.solid.isOfFaces)
             hit.Load(-1);

@@ -421,6 +421,55 @@ TEST(SimplePick, FindsTheFaceOfEachCut)
             }
 }
 
+/// As through its other faces: the wall behind it follows. A block of glass may have an opaque one.
+TEST(SimplePick, SeesThroughTheCutOfGlass)
+{
+    constexpr int FaceCount = 6, Bottom = 0;
+    const float place[] = {0, 0, 1}, kept[] = {0, 0, -1};
+    const int unused = 0;
+    enum Lent { Nothing, Glass, Opaque };
+    const struct
+    {
+        const char* what;
+        bool isGlass, isBottomGlass;
+        Lent lent;
+        bool isCutGlass, isWallGlass;
+    } cases[] = {
+        {"opaque", false, false, Nothing, false, false},
+        {"glass", true, true, Nothing, true, true},
+        {"glass with an opaque wall", true, false, Nothing, true, false},
+        {"glass by its group", false, false, Glass, true, true},
+        {"opaque by its group", true, true, Opaque, false, false},
+    };
+    for (const auto& c : cases) {
+        PickedView view;
+        auto& scene = view.Add(new QRT3DFilterBagRep);
+        scene.AddFilter(
+            QRTRef<QRTVisClippingFilter>::Take(QRTVisClippingFilter::Create(1, place, kept, &unused)).Get());
+        scene.SetTransparentMode(c.lent == Glass);
+        scene.SetInheritanceMode(c.lent == Nothing ? 0 : QRTInheritance::Alpha);
+        auto* const box = static_cast<QRT3DCustomRep*>(Boxes::MakeStoredBox());
+        for (int face = 0; face < FaceCount; ++face) {
+            QRTGraphicAttributeSet look = Boxes::faceLook;
+            look.SetTransparentMode(face == Bottom ? c.isBottomGlass : c.isGlass);
+            box->SetAttribut(face, look);
+        }
+        box->SetBoundingElement({{0, 0, 0}, 6.2f, 0});
+        scene.AddChild(*box);
+
+        QRTPickPathList& hits = view.Pick({0.3f, 0.6f, 1}, 0.1f);
+        const QRTPickPath& cut = *GetBest(hits);
+        EXPECT_NEAR(cut.GetGlobalIntersection().z, 1, 0.01) << c.what;
+        EXPECT_EQ(cut.IsSeenThrough(), c.isCutGlass) << c.what;
+        EXPECT_EQ(hits.GetPathCount(), c.isCutGlass ? 2 : 1) << c.what;
+        if (hits.GetPathCount() < 2)
+            continue;
+        const QRTPickPath& wall = *(*hits.GetPickPathList())[1];
+        EXPECT_EQ(wall.GetCurrentSubElement(), Bottom) << c.what;
+        EXPECT_EQ(wall.IsSeenThrough(), c.isWallGlass) << c.what;
+    }
+}
+
 /// Who clicks on a cut part gets it where it is seen: on the face that closes it there.
 TEST(SimplePick, FindsWhatSectionsLeave)
 {
