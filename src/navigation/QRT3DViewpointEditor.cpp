@@ -9,6 +9,7 @@
 #include "picking/QRTPickPath.h"
 #include "reps3d/QRT3DRep.h"
 #include "viewers/QRTVizViewer.h"
+#include "viewers/ZoomTarget.h"
 
 #include <cmath>
 #include <numbers>
@@ -174,11 +175,20 @@ void QRT3DViewpointEditor::Jump(const QRTMathVectorf& translation, const QRTMath
     view.EndModification(1);
 }
 
+/// Before a zoom: where the eye of a parallel view has come far from what is seen, this lies there again.
+void QRT3DViewpointEditor::BringTargetToCenter()
+{
+    if (QRTMathPoint2Df pixel; GetRotationCenterPixel(pixel))
+        QRTInternal::BringTargetUnder(*_vizViewer, *_viewpoint3D, pixel);
+}
+
 void QRT3DViewpointEditor::JumpAround(const QRTMathVectorf& translation, const QRTMathVectorf& rotation)
 {
     QRT3DViewpoint& view = *_viewpoint3D;
     view.BeginModification();
     if (translation != QRTMathVectorf()) {
+        if (translation.z < 0)
+            BringTargetToCenter();
         view.Move(view.GetMatrix() * translation);
         view.SetFocus(view.GetFocusDistance() + translation.z);
     }

@@ -146,6 +146,7 @@ private:
     bool HasUsualCenter() const; ///< in the middle of the view, and straight ahead
     bool GetRotationCenterPixel(QRTMathPoint2Df& pixel) const;
     QRTMathDirectionf GetDirectionToCenter() const;
+    void BringTargetToCenter();
 
     // Steps of moves
     void MoveCamera(const CameraFrame& camera);

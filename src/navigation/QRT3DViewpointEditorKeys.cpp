@@ -63,9 +63,12 @@ void QRT3DViewpointEditor::HandleKeyboardEvent(const QRTNotification* event, QRT
     QRT3DViewpoint& view = *_viewpoint3D;
     const int locks = GetTransformationsEventsLocks();
     const QRTMathVectorf way = view.GetMatrix() * pattern->way;
+    const bool zooms = pattern->move == KeyMove::Approach && !(locks & LockZoom);
+    if (zooms && pattern->way.z < 0)
+        BringTargetToCenter();
     const QRTMathPointf target = view.GetTarget();
 
-    if (pattern->move == KeyMove::Approach && !(locks & LockZoom)) {
+    if (zooms) {
         constexpr float Part = 0.1f;
         view.Move(way * (Part * view.GetFocusDistance()));
         view.SetFocus(view.GetOrigin().DistanceTo(target));

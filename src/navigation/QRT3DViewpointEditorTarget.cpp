@@ -5,10 +5,11 @@
 #include "navigation/CameraFrame.h"
 #include "navigation/QRT3DTargetMarkerGP.h"
 #include "navigation/ViewpointFlight.h"
-#include "picking/QRTPickPathList.h"
+#include "picking/QRTPickPath.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "viewers/QRTViz3DViewer.h"
+#include "viewers/ZoomTarget.h"
 
 #include <algorithm>
 #include <cmath>
@@ -22,18 +23,10 @@ bool QRT3DViewpointEditor::FindTarget(float x, float y, QRTMathPointf& point) co
 {
     if (!_vizViewer)
         return false;
-    const float half = _vizViewer->GetPickWindowSize() / 2.0f;
-    QRTPickPathList hits;
-    _vizViewer->Pick(QRTPickSimple, x, y, half, half, hits);
-    for (QRTPickPath* hit : *hits.GetPickPathList()) {
-        if (!hit)
-            return false;
-        if (hit->GetViewpoint() != _viewpoint3D || hit->Size() == 0) // an empty path is the background
-            continue;
-        point = hit->GetMatrix() * hit->GetIntersection();
-        return true;
-    }
-    return false;
+    const std::optional<QRTMathPointf> seen =
+        QRTInternal::FindSeen(*_vizViewer, *_viewpoint3D, {x, y}, _vizViewer->GetPickWindowSize() / 2.0f);
+    point = seen.value_or(point);
+    return seen.has_value();
 }
 
 void QRT3DViewpointEditor::Focus(QRTMouseEvent& event)

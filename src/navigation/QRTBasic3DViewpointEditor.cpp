@@ -1,16 +1,18 @@
 #include "navigation/QRTBasic3DViewpointEditor.h"
 
+#include "navigation/CameraFrame.h"
 #include "navigation/QRTFlyGlider.h"
 #include "navigation/QRTSpaceExamine.h"
 #include "navigation/ZoomArea.h"
 #include "viewers/QRTVizViewer.h"
-#include "viewpoints/QRT3DViewpoint.h"
+#include "viewers/ZoomTarget.h"
 
 #include <algorithm>
 #include <cmath>
 
 // The modes, and the gestures that are not moves of every 3D editor.
 
+using namespace QRTInternal;
 using Editor = QRTBasic3DViewpointEditor;
 using Mode = QRTBasic3DViewpointEditorMode;
 
@@ -296,21 +298,21 @@ void QRTBasic3DViewpointEditor::StopZoomArea(QRTMouseEvent& event)
     if (!(part > 0))                                              // a click frames nothing
         return;
 
+    const QRTMathPoint2Df middle((from.x + to.x) / 2, (from.y + to.y) / 2);
     QRT3DViewpoint target(*_viewpoint3D);
-    QRTMathPointf nearPoint, farPoint;
-    _vizViewer->GetViewpointCoordinatesFromPixel(nearPoint, farPoint, *_viewpoint3D, (from.x + to.x) / 2,
-                                                 (from.y + to.y) / 2);
-    const QRTMathPointf eye = target.GetOrigin();
-    const float focus = target.GetFocusDistance();
-    QRTMathVectorf sideways = nearPoint - eye;
+    QRTMathVectorf sideways;
     if (target.GetProjectionType() == QRTPerspectiveProjection) {
+        QRTMathPointf nearPoint, farPoint;
+        _vizViewer->GetViewpointCoordinatesFromPixel(nearPoint, farPoint, target, middle.x, middle.y);
+        if (const std::optional<float> depth = FindFramedDepth(*_vizViewer, *_viewpoint3D, from, to))
+            target.SetFocus(GetWayAhead(target, nearPoint, farPoint, *depth).Length());
         target.SetSightDirection(QRTMathDirectionf(farPoint - nearPoint));
-        sideways = {};
     } else {
-        const QRTMathVectorf& sight = target.GetSightDirection();
-        sideways -= sight * (sideways * sight);
+        BringTargetUnder(*_vizViewer, target, middle);
+        sideways = GetWayBeside(*_vizViewer, target, middle);
     }
+    const float focus = target.GetFocusDistance();
     target.SetFocus(focus * part);
-    target.SetOrigin(eye + target.GetSightDirection() * (focus - target.GetFocusDistance()) + sideways);
+    target.Move(target.GetSightDirection() * (focus - target.GetFocusDistance()) + sideways);
     _vizViewer->AnimateViewpoint(target);
 }

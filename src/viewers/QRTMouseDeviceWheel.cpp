@@ -1,10 +1,9 @@
-#include "picking/QRTPickPath.h"
-#include "picking/QRTPickPathList.h"
 #include "support/QRTSupport.h"
 #include "system/QRTEnvironment.h"
 #include "viewers/QRTMouseDevice.h"
 #include "viewers/QRTViz2DViewer.h"
 #include "viewers/QRTViz3DViewer.h"
+#include "viewers/ZoomTarget.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT2DViewport.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -12,6 +11,8 @@
 #include <cmath>
 #include <numbers>
 #include <optional>
+
+using namespace QRTInternal;
 
 namespace {
 
@@ -31,45 +32,19 @@ struct ZoomStep
     }
 };
 
-/// A parallel view looks the same from anywhere along its sight. Where what is under the cursor lies so far from the target that
-/// floats lose its pixels, the target comes there.
-void BringTargetUnder(QRTVizViewer& viewer, QRT3DViewpoint& view, float x, float y, float height)
-{
-    constexpr float Far = 1 << 20, Beside = 0.5f; // pixels
-    const float far = Far * 2 / (view.GetZoom() * height);
-    const QRT3DBoundingSphere scene = viewer.GetMain3DViewpoint()->GetBoundingSphere();
-    if (view.GetTarget().DistanceTo(scene.GetCenter()) + scene.GetRadius() < far)
-        return;
-    QRTPickPathList hits;
-    viewer.Pick(QRTPickSimple, x, y, Beside, Beside, hits);
-    if (hits.GetPathCount() == 0)
-        return;
-    const QRTMathPointf seen = (*hits.GetPickPathList())[0]->GetGlobalIntersection();
-    const QRTMathVectorf sight(view.GetSightDirection());
-    const float behind = QRTMathVectorf(QRTMathPoint(seen) - view.GetExactOrigin()) * sight - view.GetFocusDistance();
-    if (std::abs(behind) > far)
-        view.Move(sight * behind);
-}
-
 /// Forward, the eye goes towards what is under the cursor, which stays there; backwards, it goes along the sight. A notch
 /// that comes while the view still moves goes on from where that leads.
 void ZoomScene(QRTVizViewer& viewer, const ZoomStep& step, float notches)
 {
-    const QRTSupport* const support = viewer.GetSupport();
-    if (!support)
+    if (!viewer.GetSupport())
         return;
     int x, y;
-    float width, height;
     viewer.GetMousePosition(&x, &y);
-    viewer.GetGraphicSize(&width, &height);
     QRT3DViewpoint view(viewer.GetAnimationTarget());
     const bool isPerspective = view.GetProjectionType() == QRTPerspectiveProjection;
-    if (notches > 0 && !isPerspective) {
-        BringTargetUnder(viewer, view, static_cast<float>(x), static_cast<float>(y), height);
-        view.SetModelNearAndFarPlanes(0, view.GetFocusDistance()); // points on them are as fine as the eye
-        view.SetBoundedNear(0);
-    }
-    const QRTMathPointf eye = view.GetOrigin();
+    const QRTMathPoint2Df cursor(static_cast<float>(x), static_cast<float>(y));
+    if (notches > 0)
+        BringTargetUnder(viewer, view, cursor);
     const QRTMathDirectionf sight = view.GetSightDirection();
     const float focus = view.GetFocusDistance();
 
@@ -77,15 +52,13 @@ void ZoomScene(QRTVizViewer& viewer, const ZoomStep& step, float notches)
     QRTMathVectorf move;
     if (notches > 0) {
         change = focus * (std::pow(step.nearer, notches) - 1);
-        QRTMathPointf nearPoint, farPoint;
-        view.ComputeModelFromPixel(static_cast<float>(x), static_cast<float>(y), nearPoint, farPoint, width, height,
-                                   viewer.GetMMInSupportUnit(), support->GetRatioWH());
         if (isPerspective) {
-            const QRTMathDirectionf towards(farPoint - eye); // the near one may be next to it
+            QRTMathPointf nearPoint, farPoint;
+            viewer.GetViewpointCoordinatesFromPixel(nearPoint, farPoint, view, cursor.x, cursor.y);
+            const QRTMathDirectionf towards(farPoint - view.GetOrigin()); // the near one may be next to it
             move = towards * (towards * sight * change);
         } else { // what is seen shrinks with the focus, round the middle
-            const QRTMathVectorf toPoint = nearPoint - eye, sideways = toPoint - sight * (toPoint * sight);
-            move = sideways * (change / focus) + sight * change;
+            move = GetWayBeside(viewer, view, cursor) * (change / focus) + sight * change;
         }
     } else {
         change = -notches * focus * (step.farther - 1);

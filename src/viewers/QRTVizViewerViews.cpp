@@ -8,7 +8,9 @@
 #include "support/l_QRTSupport.h"
 #include "viewers/QRT2DIndicator.h"
 #include "viewers/QRT3DIndicator.h"
+#include "viewers/ViewPixels.h"
 #include "viewers/ViewerState.h"
+#include "viewers/ZoomTarget.h"
 #include "viewpoints/QRTVisu2DViewpointAnimation.h"
 #include "viewpoints/QRTVisu3DViewpointAnimation.h"
 #include "viewpoints/QRTVisuAnimationWeakRef.h"
@@ -458,6 +460,8 @@ void QRTVizViewer::ZoomBy(float distance)
     auto& camera = static_cast<QRT3DViewpoint&>(*main);
     const float step = camera.GetFocusDistance() * (distance - 1);
     camera.BeginModification();
+    if (distance < 1)
+        QRTInternal::BringTargetUnder(*this, camera, QRTInternal::GetPixel(*this, camera, camera.GetTarget()));
     camera.SetFocus(camera.GetFocusDistance() + step);
     camera.Move(camera.GetSightDirection() * -step);
     camera.EndModification(1);

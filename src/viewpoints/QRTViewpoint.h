@@ -59,7 +59,8 @@ public:
     virtual QRTViewpoint* Clone() const = 0; ///< a viewpoint with empty bags
     virtual QRTViewpoint* FullClone() = 0;   ///< one that shows the same reps, from the same pool of display lists
 
-    virtual void Stretch(int x1, int y1, int x2, int y2); ///< makes the rectangle of pixels fill the view
+    virtual void Stretch(int x1, int y1, int x2,
+                         int y2); ///< the rectangle of pixels fills the view; in 3D, as far away as the target
     virtual QRTPooledDisplayList* GetPooledDisplayList();
     virtual QRTDLPool* GetDisplayListPool(); ///< made on first use
     virtual void ComputeModelFromPixel(float x, float y, QRTMathPointf& nearPoint, QRTMathPointf& farPoint, float width,

@@ -1,6 +1,8 @@
 // What the user's mouse and keys do to the parts of a scene and to its camera.
 #include "ToldSteps.h"
 #include "command/QRTDragNotification.h"
+#include "input/QRTKeybdEvent.h"
+#include "navigation/QRTBasic3DViewpointEditor.h"
 #include "opengl/Boxes.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "settings/QRTVisualizationSettings.h"
@@ -402,6 +404,46 @@ TEST_F(Mouse, TakesTheTargetAlongToTheZoomedPart)
     EXPECT_NEAR(camera.GetFocusDistance(), 30, 0.1f);
     EXPECT_NEAR(GetPixel(part).x, before.x, 1);
     unsetenv("QRT_Phase2_Local_Transfo");
+}
+
+TEST_F(Mouse, TakesTheTargetAlongHoweverItZooms)
+{
+    const QRTMathPointf part(21, 1, 0);
+    const auto drag = [&](QRTViz3DViewer::ViewpointManipulationType type, int dx, int dy) {
+        viewer->StartViewpointManipulation(type);
+        user->Move(Width / 2 - dx, Height / 2 - dy);
+        user->Press(1);
+        user->Move(Width / 2, Height / 2);
+        user->Move(Width / 2 + dx, Height / 2 + dy);
+        user->Release(1);
+    };
+    const struct
+    {
+        const char* what;
+        std::function<void()> zoom;
+    } ways[] = {
+        {"command", [&] { viewer->ZoomIn(); }},
+        {"drag", [&] { drag(QRTViz3DViewer::Zoom, 0, -50); }},
+        {"area", [&] { drag(QRTViz3DViewer::ZoomArea, Width / 4, Height / 4); }},
+        {"keys",
+         [&] {
+             const QRTKeybdEvent nearer(QRTKeybdEvent::PageUp, QRTKeybdEvent::Control, QRTKeyIsDown, 0);
+             viewer->Get3DViewpointEditor()->HandleKeyboardEvent(&nearer, viewer.Get());
+         }},
+    };
+    QRTSetViewpointAnimationMode(0);
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    camera.SetProjectionType(QRTParallelProjection);
+    for (const auto& [what, zoom] : ways) {
+        camera.Set(QRTMathPointf(21, 1, 2e6f), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+        camera.SetFocus(60);
+        zoom();
+        Turn();
+        EXPECT_NEAR(camera.GetTarget().z, 0, 10) << what;
+        EXPECT_LT(camera.GetFocusDistance(), 55) << what;
+        EXPECT_NEAR(GetPixel(part).x, Width / 2, 1) << what;
+        EXPECT_NEAR(GetPixel(part).y, Height / 2, 1) << what;
+    }
 }
 
 /// Which of several views has the keys doesn't matter.
