@@ -236,8 +236,9 @@ void PassDrawing::ForgetDepths()
 void PassDrawing::HideUnderFaces(Picture& picture)
 {
     if (!std::exchange(_knowsFaces, true))
-        _painter.HideUnderFaces(
-            _hasSteps || (ShowsLinesAlone() && _stream == InDepth) ? _faceDepths : picture.CopyDepths(), !_hasSteps);
+        _painter.HideUnderFaces(_hasSteps || (ShowsLinesAlone() && _stream == InDepth) ? _faceDepths
+                                                                                       : picture.CopyDepths(),
+                                !_hasSteps, picture.AreEndsOpen() ? picture.GetSteps() : 0);
 }
 
 void PassDrawing::CoverWideLines(Picture& picture)
@@ -272,10 +273,11 @@ void PassDrawing::DrawKept(KeptScene& scene, Picture& picture, ScreenQuad& quad)
         Picture::NoteSteps(false);
 }
 
-void PassDrawing::StepBack(Picture& picture, ScreenQuad& quad)
+void PassDrawing::StepBack(Picture& picture, ScreenQuad& quad, bool forEdges)
 {
     _painter.Flush();
-    if (const GLuint depths = picture.StepBack(quad))
+    const bool opensEnds = forEdges && !_view.IsPerspective(); // there a dome hides its foot
+    if (const GLuint depths = picture.StepBack(quad, opensEnds ? LineDepths::GetPixel(_view) : 0))
         _faceDepths = depths;
 }
 

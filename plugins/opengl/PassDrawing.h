@@ -79,7 +79,8 @@ public:
     // Whether surfaces of the scene step back together, before something lies on them; see Picture. Or at once, each for itself
     void StepLater(bool on) { _stepsLater = on; }       ///< in this view
     void NoteSteps(Picture& picture, ScreenQuad& quad); ///< of this stream; call it before the first one
-    void StepBack(Picture& picture, ScreenQuad& quad);  ///< the same for what lies on them
+    /// The same for what lies on them. For edges that hide under faces, depths are open until the stream ends: see Picture.
+    void StepBack(Picture& picture, ScreenQuad& quad, bool forEdges = false);
     /// Its surfaces step back once more, together with those that come.
     void DrawKept(KeptScene& scene, Picture& picture, ScreenQuad& quad);
     int GetStream() const { return _stream; }

@@ -523,17 +523,19 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     for (std::uint64_t left = displayList.GetThicknesses() | _thicknesses; left; left &= left - 1)
         widest = std::max(widest, GetWidth(std::countr_zero(left)));
     _picture->GetContext()->GetState().SetWidestEdge(widest);
+    const bool hidesEdges = type == QRTInDepth && !displayList.CoversWideLines() &&
+                            displayList.ContainsGeometry(type) && !ViewMode(QRTViewMode::HiddenEdges) &&
+                            ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces);
     if (displayList.ContainsGeometry(type) && _viewpoint3D) {
         ScreenQuad& quad = _picture->GetContext()->GetQuad();
         if (type == QRTSolids || type == QRTSurfaces)
             _drawing->NoteSteps(_picture->GetPicture(), quad);
         else if (type >= QRTInDepth)
-            _drawing->StepBack(_picture->GetPicture(), quad);
+            _drawing->StepBack(_picture->GetPicture(), quad, hidesEdges);
     }
     if (type == QRTInDepth && displayList.CoversWideLines())
         _drawing->CoverWideLines(_picture->GetPicture());
-    else if (type == QRTInDepth && displayList.ContainsGeometry(type) && !ViewMode(QRTViewMode::HiddenEdges) &&
-             ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces))
+    else if (hidesEdges)
         _drawing->HideUnderFaces(_picture->GetPicture());
     if ((type == QRTHighlightedInDepth || type == QRTFurtiveInDepth) &&
         (widest > Look::Wide || _picture->GetPicture().IsMean()))
@@ -557,6 +559,7 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
 void QRTGLRender::EndDrawDL(QRTVizElementType type)
 {
     _drawing->EndStream();
+    _picture->GetPicture().CloseEnds(_picture->GetContext()->GetQuad());
     if (std::exchange(_keepsToOwnPixels, false)) {
         QRTGLStateMachine& state = _picture->GetContext()->GetState();
         state.SetStencilTest(0);

@@ -91,16 +91,20 @@ protected:
     bool HasInk(const QRTMathPointf& point, int reach = 1) const { return GetInk(point, reach) != White; }
     unsigned GetInk(const QRTMathPointf& point, int reach = 1) const ///< 0xRRGGBB
     {
+        const std::vector<unsigned> colours = GetColors(point, reach);
+        const auto ink = std::ranges::find_if(colours, [](unsigned colour) { return colour != White; });
+        return ink != colours.end() ? *ink : White;
+    }
+    std::vector<unsigned> GetColors(const QRTMathPointf& point, int reach = 1) const ///< of all pixels around
+    {
         QRTMathPoint2Df pixel;
         view.ComputePixelFromModel(point, pixel, Size, Size, support->GetMMInSupportUnit(), 1);
+        std::vector<unsigned> colours;
         for (int dy = -reach; dy <= reach; ++dy)
-            for (int dx = -reach; dx <= reach; ++dx) {
-                const unsigned colour =
-                    GetColor(static_cast<unsigned>(pixel.x) + dx, Size - 1 - static_cast<unsigned>(pixel.y) + dy);
-                if (colour != White)
-                    return colour;
-            }
-        return White;
+            for (int dx = -reach; dx <= reach; ++dx)
+                colours.push_back(
+                    GetColor(static_cast<unsigned>(pixel.x) + dx, Size - 1 - static_cast<unsigned>(pixel.y) + dy));
+        return colours;
     }
     unsigned GetColor(unsigned x, unsigned y) const ///< 0xRRGGBB
     {
@@ -415,47 +419,115 @@ TEST_F(HiddenLinePictures, OutlineBodiesWithoutEdgesInTheirColour)
     view.AddRep(box);
 }
 
-/// The wall under the tip runs along the sight, and rounded normals may turn it either way.
-TEST_F(HiddenLinePictures, OutlinePinsWholeAlongTheirAxis)
+/// A pin with a conical tip, seen along its axis: the wall under that runs along the sight.
+class HiddenLinesOfAPin : public HiddenLinePictures
 {
-    constexpr int Sides = 64;
-    constexpr float Radius = 3;
-    const auto at = [](float side, float z) {
-        const float angle = 2 * std::numbers::pi_v<float> * side / Sides;
-        return QRTMathPointf(Radius * std::cos(angle), Radius * std::sin(angle), z);
-    };
-    std::vector<float> points = {0, 0, -4, 0, 0, 4};
-    std::vector<int> triangles;
-    for (int i = 0; i < Sides; ++i) {
-        for (const float z : {-4.f, 1.f}) {
-            const QRTMathPointf point = at(static_cast<float>(i), z);
-            points.insert(points.end(), {point.x, point.y, point.z});
-        }
-        const int low = 3 * (2 + 2 * i), next = 3 * (2 + 2 * ((i + 1) % Sides)), up = 3;
-        triangles.insert(triangles.end(), {0, next, low, low, next, next + up, low, next + up, low + up, //
-                                           up, low + up, next + up});
+protected:
+    HiddenLinesOfAPin()
+    {
+        view.RemoveRep(box);
+        view.SetProjectionType(QRTParallelProjection);
+        view.Set({0, 0, 50}, {0, 0, -1}, {0, 1, 0});
     }
-    const float normal[] = {0, 0, 1};
-    QRTGraphicAttributeSet solid;
-    solid.SetType(QRTGraphicAttributeSet::SolidType);
-    auto* const pin = new QRT3DCustomRep(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normal, 3,
-                                                         triangles.data(), static_cast<int>(triangles.size() / 3),
-                                                         nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5),
-                                         solid);
-    pin->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 5, 0));
-    view.RemoveRep(box);
-    view.AddRep(pin);
-    view.SetProjectionType(QRTParallelProjection);
-    view.Set({0, 0, 50}, {0, 0, -1}, {0, 1, 0});
-    view.Reframe(Size, Size, support->GetMMInSupportUnit(), 1);
+    ~HiddenLinesOfAPin() override
+    {
+        for (QRT3DRep* const rep : reps) {
+            view.RemoveRep(rep);
+            rep->Destroy();
+        }
+    }
+
+    void Add(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& look)
+    {
+        auto* const rep = new QRT3DCustomRep(primitive, look);
+        rep->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 6, 0));
+        view.AddRep(rep);
+        reps.push_back(rep);
+    }
+    void AddFace(const std::vector<float>& points, const std::vector<int>& triangles)
+    {
+        const float normal[] = {0, 0, 1};
+        QRTGraphicAttributeSet solid;
+        solid.SetType(QRTGraphicAttributeSet::SolidType);
+        Add(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normal, 3, triangles.data(),
+                            static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr,
+                            0, 5),
+            solid);
+    }
+    void AddPin(float tip)
+    {
+        std::vector<float> points = {0, 0, Foot, 0, 0, tip};
+        std::vector<int> triangles;
+        for (int i = 0; i < Sides; ++i) {
+            for (const float z : {Foot, Shoulder}) {
+                const QRTMathPointf point = At(static_cast<float>(i), z);
+                points.insert(points.end(), {point.x, point.y, point.z});
+            }
+            const int low = 3 * (2 + 2 * i), next = 3 * (2 + 2 * ((i + 1) % Sides)), up = 3;
+            triangles.insert(triangles.end(), {0, next, low, low, next, next + up, low, next + up, low + up, //
+                                               up, low + up, next + up});
+        }
+        AddFace(points, triangles);
+        view.Reframe(Size, Size, support->GetMMInSupportUnit(), 1);
+    }
+    static QRTMathPointf At(float side, float z, float radius = Radius)
+    {
+        const float angle = 2 * std::numbers::pi_v<float> * side / Sides;
+        return {radius * std::cos(angle), radius * std::sin(angle), z};
+    }
+
+    static constexpr int Sides = 64;
+    static constexpr float Radius = 3, Foot = -4, Shoulder = 1;
+    std::vector<QRT3DRep*> reps;
+};
+
+/// Rounded normals may turn the wall either way.
+TEST_F(HiddenLinesOfAPin, OutlineItWhole)
+{
+    AddPin(4);
     Draw(Shading | Edges | Outlines | HidingFaces);
     int gaps = 0;
     for (int i = 0; i < 10 * Sides; ++i)
-        gaps += !HasInk(at(static_cast<float>(i) / 10, 1));
+        gaps += !HasInk(At(static_cast<float>(i) / 10, Shoulder));
     EXPECT_EQ(gaps, 0);
-    view.RemoveRep(pin);
-    pin->Destroy();
-    view.AddRep(box);
+}
+
+/// In the air and on a plate. The pin hides all other edges, and keeps its depths.
+TEST_F(HiddenLinesOfAPin, ShowTheEdgeAtItsFootWhole)
+{
+    constexpr int Places = 10 * Sides;
+    const unsigned blue = Boxes::edgeLook.GetColorWord() >> 8;
+    const auto readDepths = [this] {
+        const auto depths = static_cast<float*>(support->ReadZBuffer(6));
+        const std::vector<float> read(depths, depths + Size * Size);
+        std::free(depths);
+        return read;
+    };
+    AddPin(10);
+    for (const bool hasPlate : {false, true}) {
+        if (hasPlate)
+            AddFace({-4, -4, Foot, 4, -4, Foot, 4, 4, Foot, -4, 4, Foot}, {0, 3, 6, 0, 6, 9});
+        for (const float radius : {Radius - 0.4f, Radius}) { // pixels are 0.06 wide
+            std::vector<float> circle;
+            for (int i = 0; i <= Sides; ++i) {
+                const QRTMathPointf point = At(static_cast<float>(i), Foot, radius);
+                circle.insert(circle.end(), {point.x, point.y, point.z});
+            }
+            Add(new QRT3DLineGP(circle.data(), Sides + 1, 1, QRT3DLineGP::Polyline), Boxes::edgeLook);
+            support->SetViewMode(AnyForm, 0);
+            Draw(Shading | Edges);
+            int seen = 0;
+            for (int i = 0; i < Places; ++i)
+                seen += std::ranges::count(GetColors(At(static_cast<float>(i) / 10, Foot, radius)), blue) > 0;
+            EXPECT_EQ(seen, radius == Radius ? Places : 0) << hasPlate;
+            const std::vector<float> depths = readDepths();
+            Draw(HiddenEdges);
+            EXPECT_TRUE(std::ranges::equal(depths, readDepths(), std::ranges::less_equal())) << hasPlate;
+            view.RemoveRep(reps.back());
+            reps.back()->Destroy();
+            reps.pop_back();
+        }
+    }
 }
 
 /// Whatever colour the part has.

@@ -459,6 +459,42 @@ TEST_F(SceneTest, AThinSheetHidesWhatLiesUnderIt)
     EXPECT_GT(countWithRibs(0), 150);
 }
 
+/// Also while the eye is near to something else: then what lies farther away has hardly any depth.
+TEST_F(SceneTest, ARoundPartHidesTheEdgesWithinIt)
+{
+    constexpr float Radius = 2, Deep = 0.4f; // a pixel is 0.16 wide
+    constexpr int EdgeCount = 32;
+    float start[] = {-4, 0, 0}, axis[] = {8, 0, 0};
+    Add(new QRT3DCylinderGP(start, axis, Radius, 0.001f), GetLook(Solid, 200, 0, 0));
+    view.Set(QRTMathPointf(200, -300, 150), QRTMathDirectionf(-20, 30, -15), QRTMathDirectionf(0, 0, 1));
+    view.SetAngle(1.2f);
+    view.SetClippingMode(1);
+    const Pixels alone = Draw();
+    QRTGraphicAttributeSet usual; // in the colour whose lines come nearer than others
+    usual.SetType(Line);
+    const auto countOfEdges = [&](float radius) {
+        for (int i = 0; i < EdgeCount; ++i) {
+            const float turn = 2 * std::numbers::pi_v<float> * static_cast<float>(i) / EdgeCount;
+            const float y = radius * std::cos(turn), z = radius * std::sin(turn), edge[] = {-3, y, z, 3, y, z};
+            Add(new QRT3DLineGP(edge, 2, 1, QRT3DLineGP::Polyline), usual);
+        }
+        const Pixels pixels = Draw();
+        for (int i = 0; i < EdgeCount; ++i) {
+            reps.back()->Destroy();
+            reps.pop_back();
+        }
+        int count = 0;
+        for (std::size_t i = 0; i < pixels.size(); i += 3)
+            count += pixels[i] != alone[i];
+        return count;
+    };
+    for (const float nearest : {100.f, 1.f}) {
+        view.SetClippingValue(nearest, 1000);
+        EXPECT_GT(countOfEdges(Radius), 300) << nearest;
+        EXPECT_LT(countOfEdges(Radius - Deep), 10) << nearest;
+    }
+}
+
 /// As copper tracks in a board.
 TEST_F(SceneTest, AThinSheetHidesTheOutlinesOfWhatLiesUnderIt)
 {

@@ -409,8 +409,10 @@ void main()
     float most = max(far.x, far.y), least = min(far.x, far.y), rise = (most - least) * straight + least * slanted;
     // Where an edge runs between the two, the faces on its sides go on up to it
     rise = min(rise, max(most * (slanted - other) + least * other, most * straight + least * (straight - across)));
-    vec4 steps = max(abs(rises), abs(slantedRises));
-    gl_FragDepth = gl_FragCoord.z + rise - 2 * max(max(steps.x, steps.y), max(steps.z, steps.w)) - 1e-6;
+    vec4 highest = max(abs(rises), abs(slantedRises));
+    gl_FragDepth = gl_FragCoord.z + rise - 2 * max(max(highest.x, highest.y), max(highest.z, highest.w)) - 1e-6;
+    if (IsBehindFace(gl_FragDepth))
+        discard;
 #endif
     vec4 colour = point.colour;
 #ifdef LeafMaterials

@@ -108,10 +108,29 @@ bool IsBeforeCap(vec3 place, bool isBack)
 }
 )";
 
+const char* const EndText = R"(
+/// Where a steep face ends within a pixel: the depths beside it, on the left, below, on the right and above, of what goes on behind
+/// it. Else 0. `pixel` is as deep as one is wide.
+vec4 FindBehindEnd(float face, vec4 beside, float pixel)
+{
+    const float Steep = 0.5, Farther = 8; // than the face rises
+    vec4 rise = face - beside.zwxy;       // from the other side
+    return step(Steep * pixel, rise) * step(Farther * rise, beside - face) * beside;
+}
+)";
+
 /// The depths of the faces that are drawn already.
 const char* const FaceText = R"(
 #if defined(FaceDepths) || defined(UnderFaces) || defined(OnFaces)
 uniform sampler2D faceDepths;
+uniform sampler2D steps;                 // that faces took after that
+
+/// Where depths are open for edges, see LineDepths, they don't tell it.
+bool IsBehindFace(float depth)
+{
+    ivec2 here = ivec2(gl_FragCoord.xy);
+    return mostStep.z != 0 && depth > texelFetch(faceDepths, here, 0).r + texelFetch(steps, here, 0).r + FinestDepth;
+}
 #endif
 
 #if defined(UnderFaces) || (defined(OnFaces) && defined(Pen))
@@ -132,6 +151,18 @@ uniform vec3 stepBack;                   // of faces, in parts of what they rise
 
 #ifdef OnFaces
 vec2 GetMiddle();                        // of what is wide
+#else
+/// A steep face that ends here hides all but the edge on which it ends: that lies on the next face, or far before the background.
+bool IsBehindEnd(vec3 place, vec2 aside, float face, vec2 before, vec2 after)
+{
+    if (!IsBehindFace(gl_FragCoord.z))
+        return false;
+    const float Near = 0.5, Far = 30;    // pixels
+    float pixel = mostStep.y;            // as deep as it is wide
+    vec4 behind = FindBehindEnd(face, vec4(before, after), pixel), ways = vec4(-aside, aside);
+    vec4 isOn = step(abs(behind - place.z), vec4(Near * pixel)) + step(1, behind) * step(Far * pixel, place.z - face);
+    return !any(greaterThan(isOn * ways * sign(behind), vec4(0)));
+}
 #endif
 
 /// Faces step back so that their own edges win. Here the face is taken to its place again, and along its plane to the line's. Where
@@ -149,17 +180,16 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
     vec2 slope = (after - before) * 0.5, bend = abs(after - face - (face - before));
     float rise = max(abs(slope.x), abs(slope.y));
     bool isPlane = max(bend.x, bend.y) <= Bend * rise + Hair;
-#ifndef OnFaces
-    if (!isPlane)
-        return false;
-#endif
     vec4 line = projection * vec4(point.eye, 1);
     vec3 place = line.xyz / line.w * 0.5 + 0.5;
 #ifdef Outline                           // the rim of a hole comes before what fills it
     place.z = min(place.z, gl_FragCoord.z + abs(levelRule.w) * 0.5);
 #endif
     vec2 aside = place.xy * target.xy + corner.xy - vec2(pixel) - 0.5;
-#ifdef OnFaces
+#ifndef OnFaces
+    if (!isPlane)
+        return IsBehindEnd(place, aside, face, before, after);
+#else
     if (!isPlane) {                      // it passes when it does so in one of the pixels around, too
         vec2 farthest = max(before, after), nearest = min(before, after);
         float far = max(max(farthest.x, farthest.y), face), near = min(min(nearest.x, nearest.y), face);
@@ -181,7 +211,12 @@ std::string GetCutText()
 
 std::string GetFaceText()
 {
-    return FaceText;
+    return GetEndText() + FaceText;
+}
+
+std::string GetEndText()
+{
+    return EndText;
 }
 
 } // namespace QRTInternal

@@ -28,6 +28,9 @@ namespace QRTInternal {
 /// - Faces that stepped back uncover lines behind thin plates: IsUnderFace takes them to their place again.
 /// - Wide lines reach into faces that rise beside their edge: IsCovered.
 /// - Outlines are chords of round faces, and the wall of a hole lies behind them: IsHidden.
+/// - Where a dome ends right above its foot, half of the pixels of that edge show the dome, in parallel views along its axis.
+///   While edges are drawn, depths are open there as far as the face beside it, see ScreenQuad::StepBack, and IsUnderFace lets
+///   pass what lies on that face.
 ///
 /// Where cuts end solids, lines come into a picture of their own first, see CapPainter. In one place the first of these shows:
 /// a border, by its precedence where no faces show; the mark of a face that stays; an edge of the cut; the end of a wall that
@@ -65,7 +68,6 @@ struct LineDepths
         return std::clamp(Pixels * GetPixel(view), Least, Most);
     }
 
-private:
     static float GetPixel(const View& view) ///< as deep as the nearest one is wide
     {
         const float* const projection = view.projection;

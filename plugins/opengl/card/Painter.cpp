@@ -82,9 +82,10 @@ void Painter::ShowFaceDepths(GLuint depths, bool isBehind)
                   : isBehind ? ProgramKind::FaceDepths | ProgramKind::BehindFaces
                              : ProgramKind::FaceDepths,
                   0, depths && !isBehind);
+    OpenEnds(0);
 }
 
-void Painter::HideUnderFaces(GLuint depths, bool haveStepped)
+void Painter::HideUnderFaces(GLuint depths, bool haveStepped, GLuint openSteps)
 {
     UseFaceDepths(depths, _manner.outlineKind, depths ? std::uint32_t{ProgramKind::UnderFaces} : 0, depths != 0);
     GLint samples = 0;
@@ -95,6 +96,18 @@ void Painter::HideUnderFaces(GLuint depths, bool haveStepped)
     for (int i = 0; i < 2; ++i)
         _manner.depthPlace[i] = place[i] - 0.5f;
     _manner.haveFacesStepped = haveStepped;
+    OpenEnds(openSteps);
+}
+
+void Painter::OpenEnds(GLuint steps)
+{
+    if (_areEndsOpen == (steps != 0))
+        return;
+    _areEndsOpen = steps != 0;
+    _viewChanged = true;
+    glActiveTexture(GL_TEXTURE0 + StepTextureUnit); // nothing else is bound there
+    glBindTexture(GL_TEXTURE_2D, steps);
+    glActiveTexture(GL_TEXTURE0 + PictureUnit);
 }
 
 void Painter::CoverWideLines(GLuint depths)
@@ -209,7 +222,7 @@ void Painter::UploadView()
     if (!std::exchange(_viewChanged, false))
         return;
     View view = _view;
-    view.mostStep[0] = LineDepths::GetMostStep(view);
+    view.mostStep = {LineDepths::GetMostStep(view), LineDepths::GetPixel(view), _areEndsOpen ? 1.f : 0.f, 0};
     const float hair = LineDepths::OfHalf * LineDepths::GetHair(view);
     for (float* row = view.projection; _isInTruePlace && row < std::end(view.projection); row += 4)
         row[2] += hair * row[3];

@@ -63,7 +63,8 @@ public:
     /// Outlines tell by them what hides them. 0: as depths tell alone.
     void ShowFaceDepths(GLuint depths, bool isBehind); ///< only what is hidden is wanted
     /// Other lines: faces hide them, though these step back, or have in the depths. Up to the next ShowFaceDepths.
-    void HideUnderFaces(GLuint depths, bool haveStepped);
+    /// The steps that they have taken since: where steep faces end they are open, see Picture::StepBack. Else 0.
+    void HideUnderFaces(GLuint depths, bool haveStepped, GLuint openSteps);
     void CoverWideLines(GLuint depths); ///< … or faces only cover what these have over them
     /// Marks, letters, pictures and wide lines, as with the two above; up to there too.
     void StandOnFaces(GLuint depths);
@@ -134,6 +135,7 @@ private:
     void Change(Value& manner, Value value);
     void BeginCapSample();
     void UseFaceDepths(GLuint depths, std::uint32_t outlineKind, std::uint32_t lineKind, bool areUnderMarks);
+    void OpenEnds(GLuint steps);       ///< 0: no more
     std::uint32_t GetViewKind() const; ///< the bits of ProgramKind that follow from the view
     template <class Row>
     GLuint Fill(const std::vector<Row>& rows);
@@ -156,6 +158,7 @@ private:
     CallDrawer::Manner _manner;
     bool _doPicturesStepLater = false;
     bool _isInTruePlace = false; ///< what the view brings a hair nearer
+    bool _areEndsOpen = false;   ///< of steep faces
 
     std::uint32_t _round = 1;
     Stage _stage;

@@ -74,7 +74,7 @@ bool Picture::Resize(int width, int height, int samples, bool hasGlare)
     _saved.Delete();
     _plain.Delete();
     DeleteSteps();
-    _areStepsDue = _areStepsKnown = _areSavedDue = _isMean = _isSavedMean = false;
+    _areStepsDue = _areStepsKnown = _areSavedDue = _areEndsOpen = _isMean = _isSavedMean = false;
     if (_mean) {
         glDeleteFramebuffers(1, &_meanFrame);
         glDeleteTextures(1, &_mean);
@@ -245,7 +245,7 @@ void Picture::NoteSteps(bool on)
     glDrawBuffers(on ? 2 : 1, Both);
 }
 
-GLuint Picture::StepBack(ScreenQuad& quad)
+GLuint Picture::StepBack(ScreenQuad& quad, float pixel)
 {
     if (!std::exchange(_areStepsDue, false))
         return 0;
@@ -254,8 +254,16 @@ GLuint Picture::StepBack(ScreenQuad& quad)
         return 0;
     if (_samples)
         Copy(_drawn, _before.frame, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
-    quad.StepBack(_samples ? _before.depths : depths, _steps, _width, _height, _samples);
+    _areEndsOpen = pixel > 0 && !_samples;
+    quad.StepBack(_samples ? _before.depths : depths, _steps, _width, _height, _samples,
+                  _areEndsOpen ? ScreenQuad::Open : ScreenQuad::Closed, pixel);
     return depths;
+}
+
+void Picture::CloseEnds(ScreenQuad& quad)
+{
+    if (std::exchange(_areEndsOpen, false))
+        quad.StepBack(_plain.depths, _steps, _width, _height, 0, ScreenQuad::Closing);
 }
 
 void Picture::Show(bool saved) const

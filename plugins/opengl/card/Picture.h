@@ -55,7 +55,12 @@ public:
     // surface comes before another.
     bool BeginSteps(ScreenQuad& quad); ///< what was there steps back now. False: the card can't note them
     static void NoteSteps(bool on);    ///< in between each surface tells its own as a second colour
-    GLuint StepBack(ScreenQuad& quad); ///< answers the depths from before, as CopyDepths does. 0: all had stepped back
+    /// Answers the depths from before, as CopyDepths does. 0: all had stepped back. With LineDepths::GetPixel they are open for
+    /// edges where steep faces end, until they are closed; nobody copies them meanwhile. With several samples edges are smooth
+    /// there, and don't need it.
+    GLuint StepBack(ScreenQuad& quad, float pixel = 0);
+    bool AreEndsOpen() const { return _areEndsOpen; }
+    void CloseEnds(ScreenQuad& quad);
     void ForgetSteps() { _areStepsDue = _areStepsKnown = false; }
     GLuint GetSteps() const { return _areStepsKnown ? _steps : 0; } ///< that surfaces have taken. A texture; 0: none
 
@@ -89,6 +94,7 @@ private:
     Buffers _before;   ///< where there are several samples: their depths before the steps
     bool _areStepsDue = false, _areSavedDue = false; ///< … of the saved copy
     bool _areStepsKnown = false;                     ///< of what is drawn now
+    bool _areEndsOpen = false;
     bool _isMean = false, _isSavedMean = false;
 };
 

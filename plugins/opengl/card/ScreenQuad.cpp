@@ -1,6 +1,7 @@
 #include "opengl/card/ScreenQuad.h"
 
 #include "opengl/card/KeptState.h"
+#include "opengl/card/ShaderTexts.h"
 
 #include <string>
 
@@ -56,10 +57,38 @@ uniform int sampleNumber;
 uniform sampler2D depths, steps;
 #define Get(picture) texelFetch(picture, ivec2(gl_FragCoord.xy), 0).r
 #endif
+#ifdef Open
+uniform float pixel;                     // as deep as it is wide
+
+/// Software renderers go through a loop as often as one pixel of a group asks for: most need no depth but their own.
+float FindDepth(float back)
+{
+    const float Steep = 0.7;             // steps are a part of what faces rise
+    ivec2 here = ivec2(gl_FragCoord.xy), last = textureSize(depths, 0) - 1;
+    vec4 beside = vec4(0);
+    float face = 0;
+    int i = 0, count = back > Steep * pixel ? 5 : 1;
+    do {
+        ivec2 way = ivec2(i == 1 ? -1 : i == 3 ? 1 : 0, i == 2 ? -1 : i == 4 ? 1 : 0);
+        float there = texelFetch(depths, clamp(here + way, ivec2(0), last), 0).r;
+        face = i == 0 ? there : face;
+        beside = vec4(beside.yzw, there);
+    } while (++i < count);
+    vec4 behind = FindBehindEnd(face, beside, pixel);
+    float farthest = max(max(behind.x, behind.y), max(behind.z, behind.w));
+    return count > 1 && farthest > 0 ? farthest + 2 * pixel : face + back;
+}
+#endif
+
 void main()
 {
     const float Finest = 16777216;       // of a whole number of them a kept scene gets back where it was drawn
-    gl_FragDepth = min(Get(depths) + round(Get(steps) * Finest) / Finest, 1);
+    float back = round(Get(steps) * Finest) / Finest;
+#ifdef Open
+    gl_FragDepth = min(FindDepth(back), 1);
+#else
+    gl_FragDepth = min(Get(depths) + back, 1);
+#endif
 }
 )";
 
@@ -120,12 +149,12 @@ void ScreenQuad::CoverAround(float radiusX, float radiusY)
     glDepthFunc(static_cast<GLenum>(test));
 }
 
-void ScreenQuad::StepBack(GLuint depths, GLuint steps, int width, int height, int samples)
+void ScreenQuad::StepBack(GLuint depths, GLuint steps, int width, int height, int samples, Ends ends, float pixel)
 {
-    Program& program = _stepBack[samples > 0];
+    Program& program = ends == Open ? _open : _stepBack[samples > 0];
     if (!program.GetName()) {
         const std::string start = samples > 0 ? "#version 330 core\n#define Samples\n" : "#version 330 core\n";
-        program = Program(VertexText, "", start + StepBackText);
+        program = Program(VertexText, "", start + (ends == Open ? "#define Open\n" + GetEndText() : "") + StepBackText);
     }
     GLint test;
     glGetIntegerv(GL_DEPTH_FUNC, &test);
@@ -134,8 +163,9 @@ void ScreenQuad::StepBack(GLuint depths, GLuint steps, int width, int height, in
         glViewport(0, 0, width, height);
         glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
         glEnable(GL_DEPTH_TEST); // or no depth is written
-        glDepthFunc(GL_ALWAYS);
+        glDepthFunc(ends == Closing ? GL_LESS : GL_ALWAYS);
         glUseProgram(program.GetName());
+        glUniform1f(program.GetPlace("pixel"), pixel);
         const GLenum layout = samples > 0 ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
         glUniform1i(program.GetPlace("steps"), 1);
         for (const int unit : {1, 0}) {

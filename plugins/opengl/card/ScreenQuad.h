@@ -23,13 +23,16 @@ public:
     /// Depths become 0 outside of an ellipse in the middle, whose radii are 1 where they reach the sides of the view.
     void CoverAround(float radiusX, float radiusY);
     /// Depths become those of one texture and the steps of another. All have the size of what is drawn into, and its samples.
-    void StepBack(GLuint depths, GLuint steps, int width, int height, int samples);
+    /// Where steep faces end they may be open for edges, with one sample a pixel: see LineDepths and its GetPixel. Closing them
+    /// leaves what is nearer.
+    enum Ends { Closed, Open, Closing };
+    void StepBack(GLuint depths, GLuint steps, int width, int height, int samples, Ends ends = Closed, float pixel = 0);
 
 private:
     void Fill();
 
     // Made when something is drawn
-    Program _program, _white, _cover, _stepBack[2];
+    Program _program, _white, _cover, _stepBack[2], _open;
     GLint _factor = 0;
     GLuint _arrays = 0;
 };

@@ -74,6 +74,7 @@ constexpr int EdgeTextureUnit = 14; ///< depths of the edges of cuts, while thes
 constexpr int SumTextureUnit =
     13; ///< which solids hold the points of a cap, while it gets its colours; then which is on top. In crowds: what is known
 constexpr int DepthTextureUnit = 12; ///< of all faces, for their outlines
+constexpr int StepTextureUnit = 11;  ///< … and by how much they stepped back, for edges
 
 // What texts of others begin with: names for the kind and the view's block of uniforms. The second one defines
 // IsCutOff(vec3), for a place in the eye's frame; its sampler is called `cuts`. The third one IsUnderFace(float) of UnderFaces:
@@ -82,5 +83,7 @@ std::string GetShaderStart(std::uint32_t kind);
 std::string GetCutText();
 std::string GetRoomText(); ///< defines FindRoomBeforeCut, for shaders before those of pixels
 std::string GetFaceText();
+/// FindBehindEnd, for a face that ends in a pixel.
+std::string GetEndText();
 
 } // namespace QRTInternal

@@ -160,6 +160,7 @@ const SheetPainter::KnownProgram& SheetPainter::GetProgram(std::uint32_t viewKin
     found->second.textHeights = program.GetPlace("textHeights");
     found->second.stepBack = program.GetPlace("stepBack");
     glUniform1i(program.GetPlace("faceDepths"), DepthTextureUnit);
+    glUniform1i(program.GetPlace("steps"), StepTextureUnit);
     std::vector<GLint> rows;
     for (std::uint32_t symbol = 0; symbol < SymbolCount; ++symbol)
         std::ranges::copy(GetSymbol(symbol), std::back_inserter(rows));

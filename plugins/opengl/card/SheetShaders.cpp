@@ -463,7 +463,8 @@ void main()
     if (IsCutOff(point.eye))
         discard;
 #ifdef UnderFaces
-    if (point.kind != Mark && point.kind < ScreenLetter && IsUnderFace(0.05))   // or it would shine through thin sheets
+    if (IsBehindFace(gl_FragCoord.z) ||
+        (point.kind != Mark && point.kind < ScreenLetter && IsUnderFace(0.05))) // or it would shine through thin sheets
         discard;
 #endif
     vec2 here = gl_FragCoord.xy - corner.xy;

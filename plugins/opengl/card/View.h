@@ -175,8 +175,10 @@ struct View
     /// edges in which they meet, four texels each. Then where in the tree the cuts within this one begin, which take a part of
     /// what is closed; 0: there are none.
     Four closing = {0, 0, 0, 0};
-    Four glow = {0, 0, 0, 0};        ///< of things: how strongly by their shine, and by themselves
-    Four mostStep = {0, 0, 0, 0};    ///< by which faces step back, in parts of the whole depth; Painter knows it
+    Four glow = {0, 0, 0, 0}; ///< of things: how strongly by their shine, and by themselves
+    /// By which faces step back, in parts of the whole depth. Then LineDepths::GetPixel, and 1 while they are open where they end.
+    /// Painter knows all three
+    Four mostStep = {0, 0, 0, 0};
     Four levelPlane = {0, 0, -1, 0}; ///< how far before the eye that chose the levels of detail a point lies
     Four levelRule = {0, 0, 1, 0}; ///< the deviation that can't be seen one before it, see QRTLeafView; 1 / eye's scale
     /// Of hidden lines: where in the picture all of them begin, and whether they do. Then those of an edge and of an outline that
