@@ -944,6 +944,44 @@ TEST_F(HiddenLinePictures, ShowBothSidesOfARodWithFewSidesFromAllAround)
     view.AddRep(box);
 }
 
+/// There the plate comes much nearer from pixel to pixel. A post that stands before the disc still hides it.
+TEST_F(HiddenLinePictures, ShowWhereADiscLiesOnAPlateThatIsSeenAlmostFromItsEdge)
+{
+    constexpr float DiscSize = 4, PostSize = 0.5f, Zoom = 6;
+    QRTSurfacicRep* const body = MakeCylinder(48, false);
+    body->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, std::hypot(Radius, Height / 2), 0));
+    for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
+        body->SetGeomFaceAttribut(i, Boxes::faceLook);
+    std::vector<QRT3DBagRep*> parts;
+    view.RemoveRep(box);
+    for (const auto& [radius, low, height, y] :
+         {std::array{40.f, -1.f, 1.f, 0.f}, {DiscSize, 0, 1, 0}, {PostSize, 0, 2, -10}}) {
+        auto* const part = parts.emplace_back(new QRT3DBagRep);
+        part->SetMatrix(
+            QRT4x4Matrix({radius / Radius, 0, 0}, {0, radius / Radius, 0}, {0, 0, height / Height}, {0, y, low}));
+        part->AddChild(*body);
+        view.AddRep(part);
+    }
+    for (const float slope : {0.02f, 0.025f, 0.03f}) {
+        view.Set({0, -60, 60 * slope}, {0, 1, -slope}, {0, 0, 1});
+        view.Reframe(Size, Size, support->GetMMInSupportUnit(), 1);
+        view.SetZoom(Zoom * view.GetZoom());
+        Draw(HidingFaces);
+        int gaps = 0;
+        for (float x = -0.9f * DiscSize; x < 0.9f * DiscSize; x += 0.05f)
+            gaps += std::abs(x) > 1.5f * PostSize && !HasInk({x, -std::sqrt(DiscSize * DiscSize - x * x), 0});
+        EXPECT_EQ(gaps, 0) << slope;
+        EXPECT_FALSE(HasInk({0, -DiscSize, 0})) << slope;
+    }
+    for (QRT3DBagRep* const part : parts) {
+        view.RemoveRep(part);
+        part->RemoveChild(*body);
+        part->Destroy();
+    }
+    body->Destroy();
+    view.AddRep(box);
+}
+
 /// Steep faces step back far enough for their edges, however few pixels there are.
 TEST_F(HiddenLinePictures, ShowAllEdgesOfASmallBox)
 {
