@@ -13,7 +13,8 @@ public:
     enum RadiusType : std::uint32_t { FixedRadius, DynamicRadiusFromBE };
 
     std::uint32_t _radiusType = DynamicRadiusFromBE;
-    float _radius = 6;
+    float _radius = 6; ///< in the scene's units, or in percent of its radius
+    /// 1: as it is seen, too, it has bounds: shares of half the picture's width.
     std::uint32_t _adaptativeRadius = 1;
     float _adaptativeMaxRadius = 0.2f, _adaptativeMinRadius = 0.01f;
     QRTVisColor _shadowsColor{0, 0, 0, 255};

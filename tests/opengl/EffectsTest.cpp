@@ -496,6 +496,23 @@ TEST_F(ShadeInCorners, LeavesBareWallsAlone)
     EXPECT_EQ(drawWith(2), drawWith(0));
 }
 
+/// Who stands in a long hall sees no clouds behind its furniture.
+TEST_F(ShadeInCorners, StaysBesidePartsOfLargeScenes)
+{
+    for (int i = -2; i <= 2; ++i)
+        for (int k = -3; k <= 3; ++k)
+            AddBox({10.f * static_cast<float>(i), 0, 4.f * static_cast<float>(k)}, 200, 200, 200); // a wall
+    AddBox({0, -9, 0}, 200, 200, 200);
+    AddBox({3000, 0, 0}, 200, 200, 200);
+    const QRTMathPointf near(6, -3, 0), apart(14, -3, 0);
+    Draw();
+    const int nearBefore = GetColour(near).GetBrightness(), apartBefore = GetColour(apart).GetBrightness();
+    Shade();
+    Draw();
+    EXPECT_LT(GetColour(near).GetBrightness(), nearBefore * 0.9);
+    EXPECT_GT(GetColour(apart).GetBrightness(), apartBefore * 0.96);
+}
+
 /// It is less than a pixel wide, so that it comes and goes along its line.
 TEST_F(ShadeInCorners, HasNoStripesAlongAThinLedge)
 {
