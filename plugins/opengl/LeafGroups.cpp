@@ -91,6 +91,9 @@ LeafColours LeafGroups::GetColours(const Group& group, const QRTLeafBlock::Look*
     for (std::size_t k = 0; k < group.colours.size(); ++k)
         if (k == 0 || group.colours[k] != group.colours[k - 1])
             colours.bytes[group.colours[k]] = drawer.GetColour(group.GetPieces()[k], lent);
+    if (const QRTLeafPiece* const wall =
+            group.colours.empty() && group.content ? group.content->walls.largest : nullptr)
+        colours.bytes[0] = drawer.GetColour(*wall, lent); // pieces bring their own
     colours.material = drawer.GetOwner(lent);
     return colours;
 }
@@ -131,6 +134,12 @@ std::uint32_t LeafGroups::Find(const Content& content, const QRTLeafBlock::Look*
         if (colour == count && count <= LeafColours::Count)
             coloured[count++] = &piece;
         group.colours.push_back(colour);
+    }
+    if (const QRTLeafPiece* const wall = content->walls.largest;
+        wall && count <= LeafColours::Count) { // its colour comes first
+        const std::uint32_t ofSolid = group.colours[static_cast<std::size_t>(wall - content->pieces.data())];
+        for (std::uint32_t& colour : group.colours)
+            colour = colour == ofSolid ? 0 : colour == 0 ? ofSolid : colour;
     }
     if (count <= LeafColours::Count)
         group.lent = GetLentToLines(group.lent);

@@ -388,6 +388,8 @@ void PassDrawing::BeginSolid(std::uint32_t key)
     else if (HasEdgesAtCuts())
         _cutOrder = key;
     _cutColour.reset();
+    _walls = nullptr;
+    _skipsFaces = false;
 }
 
 std::uint32_t PassDrawing::GetCutColour(std::uint32_t ofFace)

@@ -4,6 +4,7 @@
 #include "opengl/CutStack.h"
 #include "opengl/card/Painter.h"
 #include "opengl/card/Picture.h"
+#include "primitives3d/SolidWalls.h"
 #include "reps3d/QRTLeafLevels.h"
 
 #include <cstdint>
@@ -121,10 +122,17 @@ public:
     {
         return std::exchange(_solidCount, _solidCount + count);
     }
-    std::uint32_t GetCutOrder() const { return _cutOrder; } ///< its own
-    std::uint32_t GetCutColour(std::uint32_t ofFace);       ///< that of its first face, for all of them
+    std::uint32_t GetCutOrder() const { return _cutOrder; }          ///< its own
+    std::uint32_t GetCutColour(std::uint32_t ofFace);                ///< that of its first face, for all of them …
+    void SetCutColour(std::uint32_t colour) { _cutColour = colour; } ///< … or this one
+    bool HasCutColour() const { return _cutColour.has_value(); }
+    /// Before its first face.
+    void SetWalls(const SolidWalls* walls) { _walls = walls; }
+    const SolidWalls* TakeWalls() { return std::exchange(_walls, nullptr); }
+    void SkipFaces() { _skipsFaces = true; } ///< the others of the solid: they are drawn, or belong to another stream
+    bool SkipsFaces() const { return _skipsFaces && IsClosing(); }
 
-    bool IsSilent() const { return _isSilent; } ///< nothing is drawn
+    bool IsSilent() const { return _isSilent; }                                         ///< nothing is drawn
     bool AreLeavesSilent() const { return _isSilent || _painter.ShowsPicturesAlone(); } ///< those of blocks have none
 
     /// To be called before a shape's numbers are asked for.
@@ -187,9 +195,11 @@ private:
     int _stream = 0;
     std::uint32_t _solidCount = 0, _cutOrder = 0;
     std::optional<std::uint32_t> _cutColour;
+    const SolidWalls* _walls = nullptr; ///< of several colours
+    bool _skipsFaces = false;
     std::size_t _leafCount = 0;
     Painter::CapLines _capLines = Painter::CapLines::None;
-    GLuint _faceDepths = 0;         ///< a copy, for lines
+    GLuint _faceDepths = 0;                                           ///< a copy, for lines
     bool _stepsLater = false, _hasSteps = false, _notesSteps = false; ///< surfaces do so now
     bool _hidesByPictures = false;
     bool _isLit = false, _lighting = true, _doColoursTellParts = false, _isSilent = false, _isNearer = false;

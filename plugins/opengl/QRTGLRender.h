@@ -110,6 +110,7 @@ public:
     int IsClippingSectionsPass2Activated() override { return 1; }
     int IsCutContentWantedAgain() override { return _drawing->GoOnClosing(); }
     void BeginSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges) override;
+    void SetWallsOfSolid(const SolidWalls& walls) override { _drawing->SetWalls(&walls); }
     void DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes) override;
     void EndDrawScissor() override;
 
@@ -268,6 +269,9 @@ private:
     std::size_t DrawEdgesAtCuts(std::span<const QRTLeafRun> leaves);
     void TellSolidsAtCuts(std::span<const QRTLeafRun> leaves);
     bool HasEdgesAtCuts(const QRTWholeBag& bag) const;
+    bool AreClosedTogether(const SolidWalls& walls) const;
+    void SetColourOfCut(const SolidWalls& walls);
+    bool CloseTogether(const QRT3DFaceGP& face);
     bool OnlyTouchesCut(const QRTLeafBlock& block, std::uint32_t leaf) const; ///< and is gone
     static std::uint32_t Pack(float red, float green, float blue, float alpha);
     std::uint64_t GetColourKey() const;

@@ -2,7 +2,9 @@
 
 #include "clipping/QRTVisClippingPlanes.h"
 #include "clipping/l_QRTVisClippingSectionsFilter.h"
+#include "looks/TakeColor.h"
 #include "opengl/card/ShaderTexts.h"
+#include "primitives3d/QRT3DFaceGP.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
@@ -60,6 +62,47 @@ void QRTGLRender::EndDrawClippingSections(l_QRTVisClippingSectionsFilter* filter
 {
     QRTDrawRender::EndDrawClippingSections(filter);
     _drawing->CloseCut();
+}
+
+/// Of glass and others, where these have streams of their own.
+bool QRTGLRender::AreClosedTogether(const SolidWalls& walls) const
+{
+    return walls.areApart && (_drawing->GetStream() == QRTSolids || _drawing->GetStream() == QRTTransparent);
+}
+
+/// As its faces show theirs now.
+void QRTGLRender::SetColourOfCut(const SolidWalls& walls)
+{
+    const QRTGraphicAttributeSet own = _currentAttribute;
+    QRTGraphicAttributeSet look = own;
+    TakeColor(look, walls.largest->look);
+    look.SetTransparentMode(walls.largest->look.IsTransparent());
+    SetCurrentAttribute(look);
+    _drawing->SetCutColour(_now->colour);
+    SetCurrentAttribute(own);
+}
+
+/// With the first face of a solid come all of them, into the stream of its cut face. True: nothing of this one is left to do.
+/// Those of coarser levels have one colour, and close it alone.
+bool QRTGLRender::CloseTogether(const QRT3DFaceGP& face)
+{
+    if (!_drawing->IsClosing())
+        return false;
+    const SolidWalls* const walls = _drawing->TakeWalls();
+    if (!walls)
+        return _drawing->SkipsFaces();
+    if (std::ranges::find(walls->pieces, &face, &QRTLeafPiece::primitive) == walls->pieces.end())
+        return false;
+    if (!_drawing->HasCutColour())
+        SetColourOfCut(*walls);
+    if (!AreClosedTogether(*walls))
+        return false;
+    if (walls->largest->stream == _drawing->GetStream())
+        for (const QRTLeafPiece& piece : walls->pieces)
+            if (IsWall(piece))
+                DrawShape(GetShape(*static_cast<QRT3DFaceGP*>(const_cast<void*>(piece.primitive))), Drawn::Surface);
+    _drawing->SkipFaces();
+    return true;
 }
 
 /// The number of points comes first; above 0 the border is drawn too, in the look that the stream has set. On a page what comes

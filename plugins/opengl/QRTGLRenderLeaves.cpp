@@ -143,6 +143,10 @@ public:
             _render->StandUnder(below, Affine::FromRows(run.block->matrices[leaf].GetMatrix()));
             if (below._drawing->IsClosing() || below._drawing->HasEdgesAtCuts())
                 _render->BeginSolid(CutOrder::GetKey(GetSolidTurn(content.pieces)), {});
+            if (content.walls.haveColours && below._drawing->IsClosing()) {
+                _render->SetWallsOfSolid(content.walls);
+                below._drawing->SetCutColour(GetShownColour(*content.walls.largest, run.block->GetLook(leaf), frame));
+            }
             SetMaterial(QRTSolids <= stream && stream <= QRTTransparent ? run.block->GetMaterial(leaf) : nullptr);
             std::uint32_t level = 0;
             if (const QRTLeafLevels* const levels = content.levels.get())
@@ -233,18 +237,11 @@ private:
     void Draw(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent, const Frame& frame)
     {
         QRTGLRender& render = *_render;
-        const std::uint32_t colour = GetColour(piece, lent);
+        const std::uint32_t colour = GetShownColour(piece, lent, frame);
         const Lent look(render, lent, QRTInheritance::Lines);
         SetLook(piece);
         const std::uint32_t former = std::exchange(render._now->colour, colour);
-        const std::uint32_t owner = GetOwner(lent);
-        if (frame.colour[3] >= 0)
-            render._now->colour = PackBytes(frame.colour);
-        else if (frame.LendsTo(owner))
-            render._now->colour =
-                PackBytes({frame.colour[0], frame.colour[1], frame.colour[2],
-                           piece.look.HasDirectColor() ? static_cast<float>(render._now->colour >> 24) : 255});
-        render._now->isLentToLines = frame.LendsToBorders(owner);
+        render._now->isLentToLines = frame.LendsToBorders(GetOwner(lent));
         void* const primitive = const_cast<void*>(piece.primitive);
         if (piece.opcode == QRTDrawFace3D)
             render.Draw3DFace(*static_cast<QRT3DFaceGP*>(primitive));
@@ -256,6 +253,16 @@ private:
             render.Draw3DMarker(*static_cast<QRT3DMarkerGP*>(primitive));
         render._now->colour = former; // as the render's attributes say
         render._now->isLentToLines = false;
+    }
+    std::uint32_t GetShownColour(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent, const Frame& frame)
+    {
+        if (frame.colour[3] >= 0)
+            return PackBytes(frame.colour);
+        const std::uint32_t colour = GetColour(piece, lent);
+        return frame.LendsTo(GetOwner(lent))
+                   ? PackBytes({frame.colour[0], frame.colour[1], frame.colour[2],
+                                piece.look.HasDirectColor() ? static_cast<float>(colour >> 24) : 255})
+                   : colour;
     }
     static std::uint32_t PackBytes(const View::Four& bytes)
     {
@@ -387,8 +394,16 @@ std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
         if (numbers.empty())
             continue;
         _drawing->ExpectInCap(cut, GetToEye());
-        if (DrawSeenLeaves({&cut, 1}) == 0)
+        const auto others = std::ranges::stable_partition(
+            numbers, [&](std::uint32_t leaf) { return !AreClosedTogether(cut.block->GetContent(leaf).walls); });
+        const auto firstOther = static_cast<std::uint32_t>(others.begin() - numbers.begin());
+        QRTLeafRun together = cut;
+        cut.chosen = cut.chosen.GetPart(0, firstOther);
+        together.chosen = together.chosen.GetPart(firstOther, together.chosen.count);
+        const std::optional<Frame> frame = GetLeafFrame();
+        if (!frame || (cut.chosen.count > 0 && DrawSeenLeaves({&cut, 1}) == 0))
             return taken;
+        GetPieceDrawer().Draw(together, static_cast<std::uint32_t>(_drawing->GetStream()), *this, *frame);
         _picture->GetContext()->GetLeafLists().TellSolids(solids, firstNumber);
     }
     return leaves.size();

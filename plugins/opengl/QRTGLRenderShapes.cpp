@@ -75,7 +75,7 @@ std::uint32_t QRTGLRender::GetShape(QRT3DFaceGP& face)
 
 void QRTGLRender::Draw3DFace(QRT3DFaceGP& face)
 {
-    if (!_drawing->IsSilent())
+    if (!_drawing->IsSilent() && !CloseTogether(face))
         DrawShape(GetShape(face), Drawn::Surface);
 }
 

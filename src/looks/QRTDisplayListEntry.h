@@ -134,7 +134,8 @@ enum QRTDisplayListOpcode : std::uint32_t {
     QRTLeaves = 89,         ///< leaves of blocks; this and the next two only in streams as they were recorded
     QRTBagAsAWhole = 90,    ///< all that a bag draws
     QRTSheetPages = 91,     ///< pages of a drawing
-    QRTCutSolid = 92        ///< begins in a cut: its key in QRTInternal::CutOrder
+    QRTCutSolid = 92,       ///< begins in a cut: its key in QRTInternal::CutOrder
+    QRTCutWalls = 93        ///< the same, behind it: QRTInternal::SolidWalls of several colours
 };
 
 constexpr bool QRTIsPrimitive(std::uint32_t opcode)

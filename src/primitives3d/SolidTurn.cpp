@@ -9,6 +9,7 @@
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/SolidWalls.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 
 #include <algorithm>
@@ -124,13 +125,6 @@ private:
     std::size_t _count = 0; // of triangles
     bool _isWhole = true;
 };
-
-/// Of the finest level. Skins may lie beside the body.
-bool IsWall(const QRTLeafPiece& piece)
-{
-    return piece.opcode == QRTDrawFace3D && piece.IsAt(0) &&
-           piece.look.GetType() != QRTGraphicAttributeSet::SurfaceType;
-}
 
 QRT3DFaceGP& GetFace(const QRTLeafPiece& piece)
 {

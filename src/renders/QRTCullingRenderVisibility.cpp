@@ -4,6 +4,7 @@
 #include "foundation/QRTLeafContent.h"
 #include "mathematics/QRTMathPlane.h"
 #include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/SolidWalls.h"
 #include "renders/Occlusion.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTPooledDisplayList.h"
@@ -16,6 +17,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 // What can be seen: in the view, large enough, before the see-through plane, and not behind the occlusion maps.
 
@@ -98,11 +100,31 @@ static QRTGraphicAttributeSet GetLookOfEdges(const QRTRep& rep)
     return edge == content.pieces.end() ? QRTGraphicAttributeSet() : edge->look;
 }
 
+/// Of its finest level. Those of bodies as they hold them, since these are drawn.
+static std::vector<QRTLeafPiece> GetFaces(const QRTRep& rep)
+{
+    QRTLeafContent content;
+    if (const auto* const body = QRTInternal::As<QRTSurfacicRep>(&rep)) {
+        for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
+            if (body->GeomFace(i) && body->GeomFaceAttribut(i))
+                content.pieces.push_back({body->GeomFace(i), QRTDrawFace3D, 0, *body->GeomFaceAttribut(i)});
+    } else if (rep.GetLeafContent(content) && !content.levelEnds.empty()) {
+        content.pieces.resize(content.levelEnds[0]);
+    }
+    return content.pieces;
+}
+
 /// What a bag holds tells of itself.
 void QRTCullingRender::BeginSolid(const QRTRep& rep)
 {
-    if (_displayList && _displayList->IsCutOpen() && !rep.GetChildren())
-        _displayList->BeginSolid(CutOrder::GetKey(QRTInternal::GetSolidTurn(rep)), GetLookOfEdges(rep));
+    if (!_displayList || !_displayList->IsCutOpen() || rep.GetChildren())
+        return;
+    _displayList->BeginSolid(CutOrder::GetKey(QRTInternal::GetSolidTurn(rep)), GetLookOfEdges(rep));
+    std::vector<QRTLeafPiece> faces = GetFaces(rep);
+    for (QRTLeafPiece& face : faces)
+        face.stream = static_cast<std::uint8_t>(ChooseSurfaceStream(face.look));
+    if (const QRTInternal::SolidWalls walls = QRTInternal::FindWalls(faces); walls.haveColours)
+        _displayList->SetWallsOfSolid(std::move(faces), walls);
 }
 
 int QRTCullingRender::IsInside(const QRT3DBoundingSphere& sphere)

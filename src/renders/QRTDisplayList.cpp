@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <utility>
 
 namespace {
 
@@ -71,6 +72,7 @@ void QRTDisplayList::Reset()
         s.viewSerial = 0;
     }
     _kept.clear();
+    _walls.clear();
     _keptViews.clear();
     _viewCount = 0;
     _viewSerial = 0;
@@ -226,10 +228,19 @@ void QRTDisplayList::SetValue(std::uint32_t opcode, std::uint64_t value, Streams
     _values.push_back({_serial, opcode, value, streams});
 }
 
+/// Streams in which solids are closed.
+static constexpr QRTDisplayList::Streams Closed =
+    QRTDisplayList::Surfaces | QRTDisplayList::Only(QRTHighlightedInDepth);
+
 void QRTDisplayList::BeginSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges)
 {
-    constexpr Streams Closed = Surfaces | Only(QRTHighlightedInDepth), Edges = Only(QRTInDepth);
-    SetValue(QRTCutSolid, GetSolidWord(key, edges), Closed | Edges);
+    SetValue(QRTCutSolid, GetSolidWord(key, edges), Closed | Only(QRTInDepth));
+}
+
+void QRTDisplayList::SetWallsOfSolid(std::vector<QRTLeafPiece> pieces, const QRTInternal::SolidWalls& walls)
+{
+    const KeptWalls& kept = _walls.emplace_back(std::move(pieces), walls);
+    SetValue(QRTCutWalls, AsValue(&kept.walls), Closed);
 }
 
 void QRTDisplayList::SetDialogState(int isDialog)

@@ -4,6 +4,7 @@
 #include "foundation/OwnPrimitive.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "looks/QRTGraphicAttributeSet.h"
+#include "primitives3d/SolidWalls.h"
 #include "renders/FrameArena.h"
 #include "reps2d/QRTSheetRun.h"
 #include "reps3d/QRTLeafLevels.h"
@@ -11,8 +12,10 @@
 #include "reps3d/QRTWholeBag.h"
 
 #include <algorithm>
+#include <deque>
 #include <memory>
 #include <span>
+#include <vector>
 
 class QRTGraphicMaterial;
 struct QRTLeafPiece;
@@ -168,6 +171,8 @@ public:
 
     /// In a cut: what follows belongs to it. The key is that of QRTInternal::CutOrder.
     void BeginSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges);
+    /// Then, where they have several colours. They stand among the pieces.
+    void SetWallsOfSolid(std::vector<QRTLeafPiece> pieces, const QRTInternal::SolidWalls& walls);
     static std::uint64_t GetSolidWord(std::uint32_t key, const QRTGraphicAttributeSet& edges)
     {
         return std::uint64_t{edges.GetLookWord()} << 32 | key;
@@ -383,6 +388,12 @@ private:
     std::vector<QRTSheetRun> _pages; // that entries lead into. They are held
     mutable QRTInternal::FrameArena _arena;
     mutable KeptPrimitives _kept;
+    struct KeptWalls
+    {
+        std::vector<QRTLeafPiece> pieces;
+        QRTInternal::SolidWalls walls;
+    };
+    std::deque<KeptWalls> _walls;
     mutable std::vector<QRTRef<QRTBaseUnknown>> _keptViews; // of what matrices place on pages
     DisplayListType _type;
     int _dialogState = 1;

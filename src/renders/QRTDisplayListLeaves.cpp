@@ -184,7 +184,7 @@ QRTDisplayList::WrittenLeaves::WrittenLeaves(const QRTLeafRun& leaves, int strea
 void QRTDisplayList::WriteLeaves(Entries& entries, Written& written, const QRTLeafRun& leaves, int stream)
 {
     const QRTLeafBlock::Kinds& kinds = *leaves.block->kinds;
-    constexpr std::size_t EntriesOfMatrix = 2, EntriesOfSolid = 1, EntriesOfPiece = 5, EntriesOfLook = 42;
+    constexpr std::size_t EntriesOfMatrix = 2, EntriesOfSolid = 2, EntriesOfPiece = 5, EntriesOfLook = 42;
     const std::size_t ofLeaf = EntriesOfMatrix + EntriesOfSolid + EntriesOfPiece * kinds.mostPieces +
                                (leaves.block->looks.empty() ? 0 : EntriesOfLook);
     entries.Reserve(ofLeaf * leaves.chosen.count);
@@ -231,9 +231,12 @@ std::uint32_t QRTDisplayList::WriteChild(Entries& entries, Written& written, con
                 entries.AddWithin(AsValue(matrix), QRTPushMatrix4);
         }
         isOpen = true;
-        if (written.tellsSolids)
+        if (written.tellsSolids) {
             entries.AddWithin(GetSolidWord(CutOrder::GetKey(GetSolidTurn(content.pieces)), pieces.front().look),
                               QRTCutSolid); // faces bring the look of their edges
+            if (content.walls.haveColours)
+                entries.AddWithin(AsValue(&content.walls), QRTCutWalls);
+        }
         WritePieces(entries, written, pieces, block.GetMaterial(leaf), level, view);
     }
     if (!isOpen)

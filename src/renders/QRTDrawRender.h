@@ -24,6 +24,9 @@ class l_QRTVisInfiniteEnvironment;
 class QRTWholeBag;
 struct QRTLeafRun;
 struct QRTSheetRun;
+namespace QRTInternal {
+struct SolidWalls;
+}
 
 /// The offset of the sample that is being drawn, in pixels.
 extern constinit thread_local double _X_CurrentPixelJitteringValue, _Y_CurrentPixelJitteringValue;
@@ -115,6 +118,7 @@ public:
     virtual int IsCutContentWantedAgain() { return 0; } ///< after a second pass: 1: once more, as that one
     /// In a cut: its key in QRTInternal::CutOrder, and the thickness and dashes of its edges.
     virtual void BeginSolid(std::uint32_t, const QRTGraphicAttributeSet&) {}
+    virtual void SetWallsOfSolid(const QRTInternal::SolidWalls&) {} ///< then, where they have several colours
     virtual void Draw3DMirror(QRT3DMirrorGP& mirror, unsigned dimension);
     virtual void BlendShadowOnScene();
     virtual void BindShaderShadowTexture();

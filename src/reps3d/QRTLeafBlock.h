@@ -5,6 +5,7 @@
 #include "foundation/QRTRep.h"
 #include "geometry/QRT4x4Matrix.h"
 #include "geometry/QRTFourSpheres.h"
+#include "primitives3d/SolidWalls.h"
 #include "reps3d/QRTLeafLevels.h"
 #include "reps3d/QRTLeafMatrices.h"
 #include "reps3d/QRTLeafRun.h"
@@ -53,6 +54,7 @@ struct QRTLeafBlock
         std::uint64_t thicknesses = 0; // of lines in depth, a bit each
         bool hasMarkers = false;
         std::shared_ptr<const QRTLeafLevels> levels; // null: one
+        QRTInternal::SolidWalls walls;               // among the pieces
 
         bool DrawsTheSame(const Content& other) const
         {

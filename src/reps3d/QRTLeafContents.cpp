@@ -205,6 +205,7 @@ std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm&
             content.runs.push_back({content.pieces[i].stream, i});
         content.runs.back().end = i + 1;
     }
+    content.walls = FindWalls(content.pieces);
     return made;
 }
 

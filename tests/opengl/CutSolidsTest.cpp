@@ -1060,20 +1060,123 @@ TEST(CutSolids, HideWhatTouchesThemFromBehind)
     scene->Destroy();
 }
 
-/// Behind the cut lies a face in another colour than that of the part.
+/// That of most of its surface, wherever its faces of other colours lie, and in whatever order they come.
 TEST(CutSolids, ShowOneColourEach)
 {
-    for (const bool isPlaced : {false, true}) {
+    constexpr int FaceCount = 6;
+    const auto getLook = [](int i) { // none like the box
+        return Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 10 * i, 80, 200);
+    };
+    const auto draw = [&](const std::vector<int>& others, bool areAlike, bool isPlaced, bool isSmooth) {
         auto* const box = static_cast<QRT3DCustomRep*>(Boxes::MakeStoredBox());
-        box->SetAttribut(3, Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 40, 80, 200));
+        for (const int i : others)
+            box->SetAttribut(i, getLook(areAlike ? 0 : i));
         box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
         auto* const scene = new QRT3DFilterBagRep;
         scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
         auto* const bag = new QRT3DBagRep;
         (isPlaced ? bag : scene)->AddChild(*box);
         scene->AddChild(*bag);
-        EXPECT_TRUE(IsBox(Draw(*scene, {0, 1, 0}, QRTPerspectiveProjection), Size / 2, Size / 2)) << isPlaced;
+        const bool isBox =
+            IsBox(Draw(*scene, {0, 1, 0}, QRTPerspectiveProjection, 0, true, isSmooth), Size / 2, Size / 2);
         scene->Destroy();
+        return isBox;
+    };
+    for (const bool isPlaced : {false, true})
+        for (const bool isSmooth : {false, true}) {
+            for (int i = 0; i < FaceCount; ++i)
+                EXPECT_TRUE(draw({i}, true, isPlaced, isSmooth)) << i << isPlaced << isSmooth;
+            EXPECT_TRUE(draw({2, 3, 4, 5}, false, isPlaced, isSmooth)) << "five colours " << isPlaced << isSmooth;
+            EXPECT_FALSE(draw({2, 3, 4, 5}, true, isPlaced, isSmooth)) << "most of it " << isPlaced << isSmooth;
+        }
+}
+
+namespace {
+
+/// A block with a square bore along it, from a front on that may lie within the bore.
+QRT3DCustomRep* MakeDrilledBlock(float front, bool isGlassOutside, bool isBoreFirst)
+{
+    auto* const block = new QRT3DCustomRep;
+    const auto add = [&](bool isOfBore, const QRTMathVectorf& from, const QRTMathVectorf& to, int axis,
+                         float outwards) {
+        QRTMathVectorf u, v, normal;
+        u[(axis + 1) % 3] = to[(axis + 1) % 3] - from[(axis + 1) % 3];
+        v[(axis + 2) % 3] = to[(axis + 2) % 3] - from[(axis + 2) % 3];
+        normal[axis] = outwards;
+        float points[12];
+        const QRTMathVectorf corners[] = {from, from + u, from + v, to};
+        for (int i = 0; i < 4; ++i)
+            std::copy_n(corners[i].Data(), 3, points + 3 * i);
+        constexpr int strip[] = {0, 3, 6, 9}, length = 4;
+        QRTGraphicAttributeSet look = Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 150, 160, 170);
+        if (isOfBore)
+            look.SetColorRGBA(200, 30, 30, 255);
+        if (isOfBore != isGlassOutside) {
+            look.SetTransparentMode(1);
+            look.SetColorRGBA(150, 160, 170, 70);
+        }
+        block->AddGP(new QRT3DFaceGP(points, 12, normal.Data(), 3, nullptr, 0, strip, 1, &length, nullptr, 0, nullptr,
+                                     nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices),
+                     look);
+    };
+    const float bore = std::max(front, 0.f);
+    const auto addBore = [&] {
+        if (front < 0)
+            add(true, {-5, 0, -1}, {5, 0, 1}, 1, 1);
+        add(true, {-5, 2, -1}, {5, 2, 1}, 1, -1);
+        add(true, {-5, bore, -1}, {5, 2, -1}, 2, 1);
+        add(true, {-5, bore, 1}, {5, 2, 1}, 2, -1);
+    };
+    if (isBoreFirst)
+        addBore();
+    for (const float side : {-1.f, 1.f}) {
+        const float x = 5 * side;
+        add(false, {-5, front, 2 * side}, {5, 3, 2 * side}, 2, side);
+        if (front < 0)
+            add(false, {x, front, -2}, {x, 0, 2}, 0, side);
+        else
+            add(false, {-5, front, side < 0 ? -2.f : 1.f}, {5, front, side < 0 ? -1.f : 2.f}, 1, -1);
+        add(false, {x, bore, -2}, {x, 2, -1}, 0, side);
+        add(false, {x, bore, 1}, {x, 2, 2}, 0, side);
+        add(false, {x, 2, -2}, {x, 3, 2}, 0, side);
+    }
+    add(false, {-5, 3, -2}, {5, 3, 2}, 1, 1);
+    if (front < 0)
+        add(false, {-5, front, -2}, {5, front, 2}, 1, -1);
+    if (!isBoreFirst)
+        addBore();
+    block->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+    return block;
+}
+
+} // namespace
+
+/// As if it ended at the cut by itself, where one sees through some of its faces, too: none of these is closed alone.
+TEST(CutSolids, AreClosedOnceWhereSomeFacesAreOfGlass)
+{
+    const QRTMathDirectionf sights[] = {{0, 1, 0}, {0.6f, 1, -0.4f}, {-0.8f, 0.6f, 0.3f}};
+    for (int i = 0; i < 8; ++i) {
+        const bool isGlassOutside = i & 1, isBoreFirst = i & 2, isPlaced = i & 4;
+        for (const float front : {-2.f, 1.f})
+            for (const QRTMathDirectionf& sight : sights) {
+                Pixels pictures[2];
+                for (const bool isCut : {false, true}) {
+                    auto* const scene = new QRT3DFilterBagRep;
+                    if (isCut)
+                        scene->AddFilter(Cut({{{0, front, 0}, {0, 1, 0}}}).Get());
+                    auto* const bag = new QRT3DBagRep;
+                    scene->AddChild(*bag);
+                    (isPlaced ? bag : scene)
+                        ->AddChild(*MakeDrilledBlock(isCut ? -3 : front, isGlassOutside, isBoreFirst));
+                    pictures[isCut] = Draw(*scene, sight, QRTParallelProjection);
+                    scene->Destroy();
+                }
+                int differences = 0;
+                for (std::size_t at = 0; at < pictures[0].size(); at += 3)
+                    differences += std::abs(pictures[0][at] - pictures[1][at]) > 12;
+                EXPECT_LE(differences, 40) << "glass outside " << isGlassOutside << ", bore first " << isBoreFirst
+                                           << ", placed " << isPlaced << ", front " << front << ", sight " << sight.x;
+            }
     }
 }
 

@@ -449,7 +449,7 @@ void main()
     uint colourPlace = uint(leafColour);
 #endif
 #ifdef CapColour                         // one for the whole cut, whatever faces lie behind it
-    if ((colourPlace & OtherColour) != OtherColour)
+    if ((colourPlace & IsOfSolid) != 0u)
         colourPlace &= ~OtherColour;
 #endif
     if ((colourPlace & OtherColour) != OtherColour)
@@ -616,6 +616,7 @@ std::string GetShaderStart(std::uint32_t kind)
     define("OtherColour", LeafColours::Other);
     define("KeepsOpacity", LeafColours::KeepsOpacity);
     define("IsInwards", LeafColours::IsInwards);
+    define("IsOfSolid", LeafColours::IsOfSolid);
     define("KeptByAll", LeafColours::KeptByAll);
     define("KeptByLines", LeafColours::KeptByLines);
     define("LentToLines", LeafColours::LentToLines);

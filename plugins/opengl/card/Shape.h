@@ -34,6 +34,7 @@ struct LeafColours
     static constexpr std::uint32_t KeepsOpacity =
         4;                                        ///< beside it: the opacity is the piece's own, whoever lends a colour
     static constexpr std::uint32_t IsInwards = 8; ///< the same: its normals point into its solid
+    static constexpr std::uint32_t IsOfSolid = 16; ///< the same: where cuts close it, it shows the leaf's first colour
 
     // Beside it, who keeps these colours although a group lends its own; see Frame. And whether the edges show them, too
     static constexpr std::uint32_t KeptByAll = 1u << 31, KeptByLines = 1u << 30, LentToLines = 1u << 29;

@@ -84,6 +84,14 @@ public:
     QRTInternal::SolidTurn GetTurnOfSolid() const { return _turnOfSolid.load(std::memory_order_relaxed); }
     void SetTurnOfSolid(QRTInternal::SolidTurn turn) { _turnOfSolid.store(turn, std::memory_order_relaxed); }
 
+    struct Area
+    {
+        float size = -1; ///< below 0: nobody asked yet
+        std::uint32_t changeCount = 0;
+    };
+    Area GetArea() const { return _area.load(std::memory_order_relaxed); } ///< see FindWalls
+    void SetArea(Area area) { _area.store(area, std::memory_order_relaxed); }
+
 private:
     friend class QRTViz3DFaceTrianglesIterator;
 
@@ -110,4 +118,5 @@ private:
 
     std::uint32_t* _block = nullptr;
     std::atomic<QRTInternal::SolidTurn> _turnOfSolid = QRTInternal::SolidTurn();
+    std::atomic<Area> _area = Area();
 };

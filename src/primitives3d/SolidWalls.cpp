@@ -1,0 +1,96 @@
+#include "primitives3d/SolidWalls.h"
+
+#include "mathematics/QRTMathVector.h"
+#include "primitives3d/PrimitivePieces.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace QRTInternal {
+
+namespace {
+
+float MeasureArea(QRTViz3DFace& face, const QRTVizVertexBuffer& buffer)
+{
+    const float* const vertices = buffer.GetVertices();
+    const unsigned end = vertices ? FloatsOfVertex * buffer.GetNumberOfVertices() : 0;
+    double area = 0;
+    ForEachTriangle(face, [&](unsigned i, unsigned j, unsigned k, int) {
+        if (std::max({i, j, k}) >= end)
+            return false;
+        const QRTMathVectorf a(vertices + i), b(vertices + j), c(vertices + k);
+        area += (QRTMathVector(b - a) ^ QRTMathVector(c - a)).Length() / 2;
+        return false;
+    });
+    return static_cast<float>(area);
+}
+
+/// Measured once, as long as nobody writes into its vertices.
+float GetArea(const QRTLeafPiece& piece)
+{
+    auto& surface = *static_cast<QRT3DFaceGP*>(const_cast<void*>(piece.primitive));
+    int created;
+    auto* const face = static_cast<QRTViz3DFace*>(surface.GetVizPrimitive(created));
+    const QRTVizVertexBuffer* const buffer = surface.GetVertexBuffer();
+    if (!face || !buffer)
+        return 0;
+    QRTViz3DFace::Area area = face->GetArea();
+    if (area.size < 0 || area.changeCount != buffer->GetChangeCount()) {
+        area = {MeasureArea(*face, *buffer), buffer->GetChangeCount()};
+        face->SetArea(area);
+    }
+    return area.size;
+}
+
+struct Colour
+{
+    QRTGraphicAttributeSet look;
+    const QRTLeafPiece* largest;
+    float ofLargest = 0, area = 0;
+
+    static std::uint64_t GetKey(const QRTGraphicAttributeSet& look)
+    {
+        return std::uint64_t{look.GetColor()} << 33 | std::uint64_t{look.IsTransparent() != 0} << 32 |
+               (look.HasDirectColor() ? look.GetColorWord() : 0);
+    }
+};
+
+} // namespace
+
+SolidWalls FindWalls(std::span<const QRTLeafPiece> pieces)
+{
+    const auto first = std::ranges::find_if(pieces, IsWall);
+    if (first == pieces.end())
+        return {};
+    SolidWalls walls{pieces, &*first};
+    walls.haveColours = std::ranges::any_of(pieces, [&](const QRTLeafPiece& piece) {
+        return IsWall(piece) && Colour::GetKey(piece.look) != Colour::GetKey(first->look);
+    });
+    if (!walls.haveColours)
+        return walls;
+    std::vector<Colour> colours;
+    for (const QRTLeafPiece& piece : pieces) {
+        if (!IsWall(piece))
+            continue;
+        const std::uint64_t key = Colour::GetKey(piece.look);
+        auto colour = std::ranges::find(colours, key, [](const Colour& c) { return Colour::GetKey(c.look); });
+        if (colour == colours.end())
+            colour = colours.insert(colour, {piece.look, &piece});
+        const float area = GetArea(piece);
+        colour->area += area;
+        if (area > colour->ofLargest) {
+            colour->ofLargest = area;
+            colour->largest = &piece;
+        }
+        walls.areApart |= piece.stream != first->stream;
+    }
+    constexpr float Same = 0.999f; // sums depend a little on their order
+    const float most = std::ranges::max(colours, {}, &Colour::area).area;
+    std::erase_if(colours, [=](const Colour& colour) { return colour.area < Same * most; });
+    walls.largest = std::ranges::min(colours, {}, [](const Colour& c) { return Colour::GetKey(c.look); }).largest;
+    return walls;
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "foundation/QRTLeafContent.h"
+#include "looks/QRTDisplayListEntry.h"
+
+#include <span>
+
+namespace QRTInternal {
+
+/// The faces of a solid. Where it is cut one face closes it, in the colour that most of its surface has, whatever order they
+/// have.
+struct SolidWalls
+{
+    std::span<const QRTLeafPiece> pieces;  ///< walls, and perhaps others between them
+    const QRTLeafPiece* largest = nullptr; ///< of those in that colour; null: there are no walls
+    bool haveColours = false;              ///< several
+    bool areApart = false; ///< one sees through some of them: they go into different streams, but close it together
+};
+
+/// The pieces know their streams, and stay where they are.
+SolidWalls FindWalls(std::span<const QRTLeafPiece> pieces);
+
+/// Of the finest level. Skins may lie beside the body.
+inline bool IsWall(const QRTLeafPiece& piece)
+{
+    return piece.opcode == QRTDrawFace3D && piece.IsAt(0) &&
+           piece.look.GetType() != QRTGraphicAttributeSet::SurfaceType;
+}
+
+} // namespace QRTInternal
