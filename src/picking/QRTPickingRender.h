@@ -360,7 +360,7 @@ private:
     bool PickRefined(Refine refine); ///< false: it is to be picked as it is
     bool PickCap(const float* ring, int count, const float* normal);
     bool PickTube(const float* ring, const float* next, int count);
-    class NearestSegment;
+    class NearestPiece;
     template <class GetPoint>
     void PickSegments(int count, int kind, GetPoint getPoint);
     template <class Primitive>

@@ -1,5 +1,5 @@
 #include "images/QRTPixelImage.h"
-#include "picking/NearestSegment.h"
+#include "picking/NearestPiece.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "renders/ScreenBoxes.h"
 #include "viewpoints/QRT2DViewpoint.h"
@@ -34,9 +34,9 @@ void QRTPickingRender::ImmediateDraw2DLine(const float* points, int count, int k
                 AddPickPath();
         return;
     }
-    NearestSegment nearest(*this);
+    NearestPiece nearest(*this);
     for (int i = 1; i < count; ++i)
-        nearest.Pick(InSpace(points + 2 * (i - 1)).data(), InSpace(points + 2 * i).data());
+        nearest.PickSegment(InSpace(points + 2 * (i - 1)).data(), InSpace(points + 2 * i).data());
     if (nearest.Load())
         AddPickPath();
 }

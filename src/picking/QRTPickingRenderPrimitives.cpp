@@ -1,6 +1,6 @@
 #include "foundation/QRTDynamicGP.h"
 #include "picking/ClearPictures.h"
-#include "picking/NearestSegment.h"
+#include "picking/NearestPiece.h"
 #include "picking/RayTest.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
@@ -216,9 +216,9 @@ void QRTPickingRender::DrawQRTViz3DEdge(QRTViz3DEdge* edge)
     const QRTMathVectorf half = (high - low) * 0.5f;
     if (_viewport3D->IsOutside((low + half).Data(), half.x + half.y + half.z))
         return;
-    NearestSegment nearest(*this);
+    NearestPiece nearest(*this);
     for (unsigned i = count - 1; i > 0; --i)
-        nearest.Pick(vertices + indices.GetIndex(i), vertices + indices.GetIndex(i - 1));
+        nearest.PickSegment(vertices + indices.GetIndex(i), vertices + indices.GetIndex(i - 1));
     if (nearest.Load())
         AddLineHit();
 }
@@ -245,9 +245,9 @@ void QRTPickingRender::PickSegments(int count, int kind, GetPoint getPoint)
         });
         return;
     }
-    NearestSegment nearest(*this);
+    NearestPiece nearest(*this);
     ForEachSegment(count, kind, [&](int i, int j, int number) {
-        nearest.Pick(getPoint(i), getPoint(j), number);
+        nearest.PickSegment(getPoint(i), getPoint(j), number);
         return false;
     });
     if (nearest.Load())
@@ -288,13 +288,18 @@ void QRTPickingRender::DrawQRTViz3DMarker(QRTViz3DMarker* marker)
 
 void QRTPickingRender::ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType)
 {
-    for (int i = 0; points && i < count; ++i) {
-        if (!PickPoint3D(points + 3 * i, DimensionOfPoint, nullptr, i + 1))
-            continue;
-        AddMarkerHit();
+    if (!points)
+        return;
+    NearestPiece nearest(*this);
+    for (int i = 0; i < count; ++i) {
+        const float* const point = points + 3 * i;
         if (!(_subSubElements & EachMarker))
-            return;
+            nearest.PickMarker(point, i + 1);
+        else if (PickPoint3D(point, DimensionOfPoint, nullptr, i + 1))
+            AddMarkerHit();
     }
+    if (nearest.Load())
+        AddMarkerHit();
 }
 
 // --- What depends on the view ----------------------------------------------------------------------------------------

@@ -1,4 +1,4 @@
-#include "picking/NearestSegment.h"
+#include "picking/NearestPiece.h"
 #include "primitives3d/compact/PackedIndices.h"
 #include "tessellation/QRTRefinementEngine.h"
 #include "tessellation/QRTVizUV3DEdge.h"
@@ -34,9 +34,9 @@ void QRTPickingRender::PickRefined(QRTRefinementEngine::BarsCBData& bars)
     const PackedIndices indices(const_cast<void*>(bars.indices), bars.indexType, bars.count);
     const auto at = [&](std::uint32_t i) { return bars.points + std::size_t{3} * (bars.indices ? indices.Get(i) : i); };
     const std::uint32_t step = bars.topology == 0 ? 2 : 1;
-    NearestSegment nearest(*this);
+    NearestPiece nearest(*this);
     for (std::uint32_t last = bars.count; last > 1; last -= std::min(step, last))
-        nearest.Pick(at(last - 2), at(last - 1));
+        nearest.PickSegment(at(last - 2), at(last - 1));
     if (nearest.Load())
         AddLineHit();
 }

@@ -169,6 +169,28 @@ TEST(SimplePick, FindsCurvesNextToTheCursor)
     }
 }
 
+/// From the side, both halves of a symmetrical part lie on each other. One sees the nearer one.
+TEST(SimplePick, FindsTheNearSideOfCurvesAndPointsThatGoRoundAPart)
+{
+    const QRTGraphicAttributeSet look = Boxes::GetLook(1, 0, 0, 0);
+    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection})
+        for (const float first : {-20.f, 20.f}) { // whichever side comes first
+            const float hoop[] = {-10, 0, first, 10, 0, first, 10, 0, -first, -10, 0, -first};
+            const float marks[] = {0, 0, first, 0, 0, -first, 2, 0, -first};
+            QRT3DRep* const reps[] = {new QRT3DCustomRep(new QRT3DLineGP(hoop, 4, 1, QRT3DLineGP::Polyline), look),
+                                      new QRT3DCustomRep(new QRT3DMarkerGP(marks, 3, QRTSymbolFilledSquare, 1), look)};
+            for (QRT3DRep* const rep : reps) {
+                PickedView view(projection);
+                rep->SetBoundingElement({{0, 0, 0}, 25, 0});
+                view.Add(rep);
+                QRTPickPathList& hits = view.Pick({0, 0, 20});
+                ASSERT_GT(hits.GetPathCount(), 0);
+                EXPECT_EQ(GetBest(hits)->GetGlobalIntersection().z, 20) << first;
+                EXPECT_NEAR(GetBest(hits)->GetGlobalIntersection().x, 0, 0.01f);
+            }
+        }
+}
+
 TEST(SimplePick, FindsPrimitivesThatDrawThemselves)
 {
     PickedView view;

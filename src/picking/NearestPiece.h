@@ -1,0 +1,75 @@
+#pragma once
+
+#include "picking/QRTPickingRender.h"
+
+#include <cmath>
+#include <limits>
+
+/// A line is one hit however many segments it has, as are markers that belong together: that of the piece which the window meets
+/// nearest to its middle. Where another one lies behind that as seen from the eye, as the far side of a symmetrical part does, it
+/// is the one in front.
+class QRTPickingRender::NearestPiece
+{
+public:
+    explicit NearestPiece(QRTPickingRender& render) : _render(render), _formerDepth(render._path.GetDeep()) {}
+
+    void PickSegment(const float* a, const float* b, int number = 0)
+    {
+        if (_render.PickLine3D(a, b, DimensionOfLine, nullptr, number))
+            Take();
+    }
+    void PickMarker(const float* point, int number = 0)
+    {
+        if (_render.PickPoint3D(point, DimensionOfPoint, nullptr, number))
+            Take();
+    }
+
+    /// False: the window meets none.
+    bool Load() const
+    {
+        if (_distance == Nowhere)
+            return false;
+        QRTPickPath& hit = _render._path;
+        hit.SetIntersection(_point);
+        hit.SetDirection(_direction);
+        hit.SetDeep(_depth);
+        hit.SetId(_number);
+        return true;
+    }
+
+private:
+    void Take()
+    {
+        const QRTPickPath& hit = _render._path;
+        const float distance = _render.GetDistanceFromRay(hit.GetIntersection());
+        if (IsBetter(hit, distance)) {
+            _distance = distance;
+            _point = hit.GetIntersection();
+            _direction = hit.GetNormal();
+            _depth = hit.GetDeep();
+            _number = hit.GetId();
+        }
+        _render._path.SetDeep(_formerDepth); // the next one may lie deeper
+    }
+
+    bool IsBetter(const QRTPickPath& hit, float distance) const
+    {
+        constexpr float Behind = 4; // pixels
+        if (_distance != Nowhere) {
+            const float pixel = _render.GetPixelFromModelRatio(_point),
+                        ahead = (_point - hit.GetIntersection()) * _render._ray / _render._ray.Length();
+            if (std::abs(distance - _distance) < pixel && std::abs(ahead) > Behind * pixel)
+                return ahead > 0;
+        }
+        return distance < _distance;
+    }
+
+    static constexpr float Nowhere = std::numeric_limits<float>::max();
+
+    QRTPickingRender& _render;
+    const float _formerDepth;
+    float _distance = Nowhere, _depth = 1;
+    QRTMathPointf _point;
+    QRTMathDirectionf _direction;
+    int _number = 0;
+};
