@@ -5,10 +5,21 @@
 
 #include <functional>
 #include <mutex>
+#include <numbers>
+#include <optional>
 #include <ranges>
 
 namespace HiddenLines {
 namespace {
+
+/// A hidden line that is straight on the picture, and goes to the right.
+struct DashedLine
+{
+    long direction;           // one of so many that lines on each other share it
+    double across;            // how far it passes by the middle
+    double start, begin, end; // along it; the first one of its dashes
+    std::uint32_t part, run;
+};
 
 class Picture
 {
@@ -35,10 +46,12 @@ private:
     double GetShortest() const;
     QRTMathVector2D GetOutwards(const View& view, const Shape::Side& side) const;
     QRTMathPointf GetPointOfLine(const View& view, const QRTMathVector& inShape) const;
-    void PlaceDashes(LineOwner line, const CoveredLines& covered, Run& run,
-                     std::vector<QRTMathVector2D>& onPicture) const;
+    QRTMathVector2D PlaceDashes(const View& view, bool isLong, Run& run, std::span<QRTMathVector2D> onPicture) const;
+    void AddHidden(std::uint32_t part, const Run& run, std::span<QRTMathVector2D> onPicture, std::vector<Run>& runs,
+                   std::vector<DashedLine>& dashed) const;
+    void JoinDashes(std::span<DashedLine> lines, double near, std::vector<std::vector<Run>>& runs) const;
     double GetLastPlace(const View& view, const Piece& piece, bool isForwards) const;
-    std::vector<Run> Chain(std::uint32_t part, std::span<const Piece> pieces, const CoveredLines& covered) const;
+    std::vector<Run> Chain(std::uint32_t part, std::span<const Piece> pieces, std::vector<DashedLine>& dashed) const;
 
     const bool _withHidden;
     const QRTMathPointf _origin;
@@ -395,13 +408,13 @@ double Picture::GetLastPlace(const View& view, const Piece& piece, bool isForwar
     return share > 1 ? start + (last - start) * share : last;
 }
 
-/// They go to the right from where the edge begins, though it be seen there. So both edges of a sheet have theirs side by side,
-/// where they would fill each other's gaps.
-void Picture::PlaceDashes(LineOwner line, const CoveredLines& covered, Run& run,
-                          std::vector<QRTMathVector2D>& onPicture) const
+/// They go to the right, and those of long lines from where the edge begins, though it be seen there. So both edges of a sheet
+/// have theirs side by side. Answers where that is on the picture.
+QRTMathVector2D Picture::PlaceDashes(const View& view, bool isLong, Run& run,
+                                     std::span<QRTMathVector2D> onPicture) const
 {
-    const View& view = _views[line.part];
-    const Curve& curve = view.GetShape().curves[line.curve];
+    const QRTMathVector2D wayOfDashes(1, 0.37); // hardly any edge stands upright on that
+    const Curve& curve = view.GetShape().curves[run.curve];
     const auto turn = [&] {
         std::ranges::reverse(run.points);
         std::ranges::reverse(onPicture);
@@ -419,20 +432,99 @@ void Picture::PlaceDashes(LineOwner line, const CoveredLines& covered, Run& run,
             run.points.push_back(run.points.front());
         }
     } else {
-        if ((onPicture.back() - onPicture.front()) * WayOfDashes < 0)
+        if ((onPicture.back() - onPicture.front()) * wayOfDashes < 0)
             turn();
-        const auto other = covered.withStart.find(line);
-        const LineOwner first = other != covered.withStart.end() ? other->second : line;
-        const Curve& edge = _views[first.part].GetShape().curves[first.curve];
-        if (const std::optional<int> start = FindStartOfDashes(_views[first.part], edge, _projection)) {
-            run.start = GetPointOfLine(_views[first.part], QRTMathVector(edge.ends[*start]));
-            return;
+        const QRTMathVector ends[] = {view.Place(curve.ends[0]), view.Place(curve.ends[1])};
+        if (isLong && curve.hasEnds && curve.ends[0] != curve.ends[1] &&
+            (!_projection.isPerspective || std::max(ends[0].z, ends[1].z) < -_projection.nearDepth)) {
+            const QRTMathVector2D places[] = {_projection.Project(ends[0]), _projection.Project(ends[1])};
+            const int first = (places[1] - places[0]) * wayOfDashes < 0;
+            run.start = GetPointOfLine(view, QRTMathVector(curve.ends[first]));
+            return places[first];
         }
     }
     run.start = run.points.front();
+    return onPicture.front();
 }
 
-std::vector<Run> Picture::Chain(std::uint32_t part, std::span<const Piece> pieces, const CoveredLines& covered) const
+static std::optional<DashedLine> FindStraight(std::span<const QRTMathVector2D> line, const QRTMathVector2D& start,
+                                              double tolerance)
+{
+    constexpr double Directions = 10800; // of a half turn: a few dots across a page. Whole degrees lie in their middle
+    QRTMathVector2D way = line.back() - line.front();
+    const double length = way.Length();
+    if (length <= tolerance)
+        return {};
+    way *= 1 / length;
+    if (std::ranges::any_of(line, [&](const auto& point) { return std::abs(way ^ (point - line[0])) > tolerance; }))
+        return {};
+    return DashedLine{std::lround(std::atan2(way.y, way.x) * Directions / std::numbers::pi),
+                      way ^ line[0],
+                      way * start,
+                      way * line.front(),
+                      way * line.back(),
+                      0,
+                      0};
+}
+
+/// Dashes begin anew behind sharp corners: each stretch may lie on other lines.
+void Picture::AddHidden(std::uint32_t part, const Run& run, std::span<QRTMathVector2D> onPicture,
+                        std::vector<Run>& runs, std::vector<DashedLine>& dashed) const
+{
+    constexpr double Sharp = 0.7;   // cosine
+    constexpr double ManyDots = 10; // a gap could take all of shorter lines
+    const std::size_t last = onPicture.size() - 1;
+    for (std::size_t begin = 0, end; begin < last; begin = end) {
+        double length = (onPicture[begin + 1] - onPicture[begin]).Length();
+        for (end = begin + 1; end < last; ++end) {
+            const QRTMathVector2D before = onPicture[end] - onPicture[end - 1],
+                                  after = onPicture[end + 1] - onPicture[end];
+            if (before * after < Sharp * before.Length() * after.Length())
+                break;
+            length += after.Length();
+        }
+        const auto points = std::span(run.points).subspan(begin, end + 1 - begin);
+        const auto places = onPicture.subspan(begin, points.size());
+        const QRTMathVector2D corner = places.back(); // the next stretch begins there
+        Run& stretch = runs.emplace_back(Run{{points.begin(), points.end()}, run.curve, run.status, true, {}});
+        const QRTMathVector2D start = PlaceDashes(_views[part], length > ManyDots * _sizeOfDots, stretch, places);
+        if (std::optional<DashedLine> line = FindStraight(places, start, GetShortest())) {
+            line->part = part;
+            line->run = static_cast<std::uint32_t>(runs.size() - 1);
+            dashed.push_back(*line);
+        }
+        places.back() = corner;
+    }
+}
+
+/// Where lines go on from each other or lie side by side, as those of a pin and its bore, they would fill each other's gaps: all
+/// have the start of the first one. Of both that meet a bit may have been left out.
+void Picture::JoinDashes(std::span<DashedLine> lines, double near, std::vector<std::vector<Run>>& runs) const
+{
+    const auto getRun = [&](const DashedLine& line) -> Run& { return runs[line.part][line.run]; };
+    std::ranges::sort(
+        lines, {}, [](const DashedLine& line) { return std::tuple(line.direction, line.across, line.part, line.run); });
+    for (std::size_t i = 0, next; i < lines.size(); i = next) {
+        for (next = i + 1; next < lines.size() && lines[next].direction == lines[i].direction &&
+                           lines[next].across - lines[next - 1].across < near;)
+            ++next;
+        const std::span beside = lines.subspan(i, next - i);
+        std::ranges::sort(beside, {},
+                          [](const DashedLine& line) { return std::tuple(line.begin, line.part, line.run); });
+        for (std::size_t k = 0, last; k < beside.size(); k = last) {
+            double end = beside[k].end;
+            for (last = k + 1; last < beside.size() && beside[last].begin < end + 2 * near; ++last)
+                end = std::max(end, beside[last].end);
+            const std::span together = beside.subspan(k, last - k);
+            const QRTMathPointf start = getRun(*std::ranges::min_element(together, {}, &DashedLine::start)).start;
+            for (const DashedLine& line : together)
+                getRun(line).start = start;
+        }
+    }
+}
+
+std::vector<Run> Picture::Chain(std::uint32_t part, std::span<const Piece> pieces,
+                                std::vector<DashedLine>& dashed) const
 {
     const View& view = _views[part];
     const Shape& shape = view.GetShape();
@@ -499,9 +591,8 @@ std::vector<Run> Picture::Chain(std::uint32_t part, std::span<const Piece> piece
         if (length <= (isWhole ? shortest : std::max(shortest, Hair * _sizeOfDots)))
             return;
         run.start = run.points.front();
-        constexpr double ManyDots = 10; // a gap could take all of shorter lines
-        if (run.isHidden && length > ManyDots * _sizeOfDots)
-            PlaceDashes({part, curve}, covered, run, onPicture);
+        if (run.isHidden)
+            return AddHidden(part, run, onPicture, runs, dashed);
         runs.push_back(std::move(run));
     };
     for (std::uint32_t end = 0; end < partners.size(); ++end)
@@ -546,27 +637,32 @@ std::vector<std::vector<Run>> Picture::Draw() const
         }
     }
     constexpr double Beside = 0.75; // of a dot: they touch, or nearly do
-    const double shortest = GetShortest();
-    const CoveredLines covered = DropCovered(
-        _covers->GetCells(), {shortest, std::max(shortest, Beside * _sizeOfDots), _sizeOfDots}, _views, pieces);
+    const double shortest = GetShortest(), beside = std::max(shortest, Beside * _sizeOfDots);
+    const std::vector<SharedPiece> shared =
+        DropCovered(_covers->GetCells(), {shortest, beside, _sizeOfDots}, _views, pieces);
     std::vector<std::vector<Run>> runs(_views.size());
+    std::vector<DashedLine> dashed;
+    std::mutex lock;
     ForAllStretches(_views.size(), [&](std::size_t begin, std::size_t end) {
+        std::vector<DashedLine> some;
         for (std::size_t i = begin; i < end; ++i)
             if (!pieces[i].empty())
-                runs[i] = Chain(static_cast<std::uint32_t>(i), pieces[i], covered);
-        const std::vector<SharedPiece>& shared = covered.shared;
+                runs[i] = Chain(static_cast<std::uint32_t>(i), pieces[i], some);
         for (auto next = std::ranges::lower_bound(shared, begin, {}, &SharedPiece::part);
              next != shared.end() && next->part < end;) {
             const auto& [part, piece, others] = *next;
             std::vector<Piece> together;
             for (; next != shared.end() && next->part == part && next->others == others; ++next)
                 together.push_back(next->piece);
-            for (Run& run : Chain(part, together, covered)) {
+            for (Run& run : Chain(part, together, some)) {
                 run.others = others;
                 runs[part].push_back(std::move(run));
             }
         }
+        const std::lock_guard guard(lock);
+        dashed.insert(dashed.end(), some.begin(), some.end());
     });
+    JoinDashes(dashed, beside, runs);
     ForAllStretches(_dots.size(), [&](std::size_t begin, std::size_t end) {
         Search search(*_grid, _withHidden);
         for (std::size_t i = begin; i < end; ++i)

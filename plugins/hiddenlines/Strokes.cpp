@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <functional>
+#include <map>
 #include <tuple>
 
 namespace HiddenLines {
@@ -52,7 +53,7 @@ public:
         std::vector<Piece> left;
         std::uint32_t stroke, by = None; // its own number; that of the only one that covers it, from one end on
     };
-    std::vector<Rest> FindCovered(CoveredLines& lines) const;
+    std::vector<Rest> FindCovered(std::vector<SharedPiece>& shared) const;
 
 private:
     using Ends = std::array<QRTMathVector, 2>; // in camera space
@@ -66,12 +67,6 @@ private:
     std::vector<Piece> GetLeft(const Stroke& stroke, const std::vector<Cover>& covered) const;
     void AddShared(const Stroke& stroke, const std::vector<Cover>& covered, std::vector<SharedPiece>& shared) const;
     LineOwner GetOwner(const Stroke& stroke) const;
-
-    using Edge = std::array<QRTMathVector2D, 2>; // on the picture, from where its dashes begin
-    std::optional<Edge> GetEdge(LineOwner line) const;
-    using Meeting = std::array<LineOwner, 2>;
-    void AddMeetings(const Stroke& stroke, const std::vector<Cover>& covered, std::vector<Meeting>& meetings) const;
-    std::map<LineOwner, LineOwner> FindStarts(std::span<const std::vector<Meeting>> meetings) const;
 
     QRTGraphicAttributeSet GetLook(const Stroke& stroke) const;
     bool Lengthen(Piece& piece, const Stroke& stroke, const Stroke& beyond) const;
@@ -283,66 +278,11 @@ void Strokes::AddShared(const Stroke& stroke, const std::vector<Cover>& covered,
     }
 }
 
-std::optional<Strokes::Edge> Strokes::GetEdge(LineOwner line) const
-{
-    const View& view = _views[line.part];
-    const Curve& curve = view.GetShape().curves[line.curve];
-    const std::optional<int> start = FindStartOfDashes(view, curve, _cells.GetProjection());
-    if (!start)
-        return {};
-    const auto project = [&](int end) { return _cells.GetProjection().Project(view.Place(curve.ends[end])); };
-    return Edge{project(*start), project(1 - *start)};
-}
-
-/// With hidden edges along the same straight line on the picture.
-void Strokes::AddMeetings(const Stroke& stroke, const std::vector<Cover>& covered, std::vector<Meeting>& meetings) const
-{
-    const std::optional<Edge> edge = GetEdge(GetOwner(stroke));
-    if (!edge)
-        return;
-    const QRTMathVector2D way = (*edge)[1] - (*edge)[0];
-    const double near = 4 * _shortest * way.Length();
-    const auto isOnEdge = [&](const QRTMathVector2D& point) { return std::abs(way ^ (point - (*edge)[0])) <= near; };
-    for (const Cover& cover : covered) {
-        const Stroke& other = _strokes[cover.by];
-        if (!other.isHidden || !isOnEdge(stroke.start) || !isOnEdge(stroke.start + stroke.way))
-            continue;
-        if (const std::optional<Edge> beyond = GetEdge(GetOwner(other));
-            beyond && std::ranges::all_of(*beyond, isOnEdge))
-            meetings.push_back({GetOwner(stroke), GetOwner(other)});
-    }
-}
-
-/// The first one on the way of the dashes, for all edges that meet.
-std::map<LineOwner, LineOwner> Strokes::FindStarts(std::span<const std::vector<Meeting>> meetings) const
-{
-    std::map<LineOwner, LineOwner> starts;
-    const auto find = [&](LineOwner line) {
-        for (;;) {
-            LineOwner& next = starts.try_emplace(line, line).first->second;
-            if (next == line)
-                return line;
-            line = next = starts.find(next)->second;
-        }
-    };
-    for (const std::vector<Meeting>& some : meetings)
-        for (const auto& [line, other] : some) {
-            LineOwner first = find(line), second = find(other);
-            if ((*GetEdge(second))[0] * WayOfDashes < (*GetEdge(first))[0] * WayOfDashes)
-                std::swap(first, second);
-            starts[second] = first;
-        }
-    for (auto& [line, start] : starts)
-        start = find(line);
-    return starts;
-}
-
-std::vector<Strokes::Rest> Strokes::FindCovered(CoveredLines& lines) const
+std::vector<Strokes::Rest> Strokes::FindCovered(std::vector<SharedPiece>& shared) const
 {
     constexpr std::size_t Stretch = 1024;
     std::vector<std::vector<Rest>> found((_strokes.size() + Stretch - 1) / Stretch);
-    std::vector<std::vector<SharedPiece>> shared(found.size());
-    std::vector<std::vector<Meeting>> meetings(found.size());
+    std::vector<std::vector<SharedPiece>> foundShared(found.size());
     ForAll(found.size(), [&](std::size_t k) {
         std::vector<Cover> covered;
         for (std::size_t i = k * Stretch; i < std::min(_strokes.size(), (k + 1) * Stretch); ++i) {
@@ -358,18 +298,15 @@ std::vector<Strokes::Rest> Strokes::FindCovered(CoveredLines& lines) const
             found[k].push_back({_strokes[i].part, _strokes[i].piece, GetLeft(_strokes[i], covered), number,
                                 isOne && isAtEnd ? by : None});
             if (!_strokes[i].isHidden)
-                AddShared(_strokes[i], covered, shared[k]);
-            else if (!found[k].back().left.empty())
-                AddMeetings(_strokes[i], covered, meetings[k]);
+                AddShared(_strokes[i], covered, foundShared[k]);
         }
     });
     std::vector<Rest> all;
     for (std::vector<Rest>& some : found)
         std::ranges::move(some, std::back_inserter(all));
-    for (std::vector<SharedPiece>& some : shared)
-        std::ranges::move(some, std::back_inserter(lines.shared));
-    std::ranges::sort(lines.shared, {}, [](const SharedPiece& piece) { return std::tie(piece.part, piece.others); });
-    lines.withStart = FindStarts(meetings);
+    for (std::vector<SharedPiece>& some : foundShared)
+        std::ranges::move(some, std::back_inserter(shared));
+    std::ranges::sort(shared, {}, [](const SharedPiece& piece) { return std::tie(piece.part, piece.others); });
     JoinHidden(all);
     return all;
 }
@@ -429,20 +366,11 @@ void Strokes::JoinHidden(std::vector<Rest>& rests) const
 
 } // namespace
 
-std::optional<int> FindStartOfDashes(const View& view, const Curve& curve, const Projection& projection)
+std::vector<SharedPiece> DropCovered(const Cells& cells, const Nearness& near, std::span<const View> views,
+                                     std::vector<std::vector<Piece>>& pieces)
 {
-    const QRTMathVector first = view.Place(curve.ends[0]), last = view.Place(curve.ends[1]);
-    if (!curve.hasEnds || curve.ends[0] == curve.ends[1] ||
-        (projection.isPerspective && std::max(first.z, last.z) >= -projection.nearDepth))
-        return {};
-    return (projection.Project(last) - projection.Project(first)) * WayOfDashes < 0;
-}
-
-CoveredLines DropCovered(const Cells& cells, const Nearness& near, std::span<const View> views,
-                         std::vector<std::vector<Piece>>& pieces)
-{
-    CoveredLines lines;
-    const std::vector<Strokes::Rest> rests = Strokes(cells, near, views, pieces).FindCovered(lines);
+    std::vector<SharedPiece> shared;
+    const std::vector<Strokes::Rest> rests = Strokes(cells, near, views, pieces).FindCovered(shared);
     for (const Strokes::Rest& rest : rests)
         pieces[rest.part][rest.piece].end = -1; // gone
     ForAllStretches(pieces.size(), [&](std::size_t begin, std::size_t end) {
@@ -451,7 +379,7 @@ CoveredLines DropCovered(const Cells& cells, const Nearness& near, std::span<con
     });
     for (const Strokes::Rest& rest : rests)
         pieces[rest.part].insert(pieces[rest.part].end(), rest.left.begin(), rest.left.end());
-    return lines;
+    return shared;
 }
 
 } // namespace HiddenLines

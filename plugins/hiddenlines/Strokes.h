@@ -2,8 +2,7 @@
 
 #include "View.h"
 
-#include <map>
-#include <optional>
+#include <vector>
 
 namespace HiddenLines {
 
@@ -23,19 +22,6 @@ struct SharedPiece
     std::vector<LineOwner> others;
 };
 
-/// They go to the right: hardly any edge stands upright on that.
-inline const QRTMathVector2D WayOfDashes(1, 0.37);
-
-/// Of which end of an edge they begin, 0 or 1, though it be seen there. None: it has none, or not before the eye.
-std::optional<int> FindStartOfDashes(const View& view, const Curve& curve, const Projection& projection);
-
-struct CoveredLines
-{
-    std::vector<SharedPiece> shared; // in the order of its parts
-    std::map<LineOwner, LineOwner>
-        withStart; // hidden edges that lie upon each other in part have one start of dashes: this one's
-};
-
 /// How near to each other lines are one, on the picture.
 struct Nearness
 {
@@ -45,8 +31,8 @@ struct Nearness
 };
 
 /// Where lines lie upon each other on the picture one remains, and a seen one before a hidden one: touching parts have
-/// edges in common, and dashes upon dashes make a full line.
-CoveredLines DropCovered(const Cells& cells, const Nearness& near, std::span<const View> views,
-                         std::vector<std::vector<Piece>>& pieces);
+/// edges in common, and dashes upon dashes make a full line. Answers the shared ones in the order of their parts.
+std::vector<SharedPiece> DropCovered(const Cells& cells, const Nearness& near, std::span<const View> views,
+                                     std::vector<std::vector<Piece>>& pieces);
 
 } // namespace HiddenLines

@@ -11,6 +11,7 @@
 
 #include <gmock/gmock.h>
 
+#include <map>
 #include <numbers>
 #include <random>
 #include <set>
@@ -722,6 +723,33 @@ TEST_F(HiddenLines, DashesGoOnFromEdgeToEdgeAlongOneLine)
         }
     EXPECT_EQ(count, 4);
     EXPECT_EQ(starts.size(), 1u);
+}
+
+/// The halves of a circle that is seen from the side, and the outlines of a pin and its bore.
+TEST_F(HiddenLines, DashesAgreeWhereLinesLieOnEachOther)
+{
+    constexpr int Sides = 37;                            // corners of the far half lie between those of the near one
+    Add(Prism(4, 4 * Side, -2 * Side, 2 * Side, false)); // before the others
+    Add(Prism(Sides, 5, -8, 5, true), QRT4x4Matrix(QRTMathVectorf(0, -50, 0)));
+    Add(Prism(Sides, 4.98f, -12, 2, true), QRT4x4Matrix(QRTMathVectorf(0, -50, 0)));
+    sizeOfDots = 0.1;
+    std::map<std::string, std::set<int>> starts; // in tenths, along each line
+    std::map<std::string, int> counts;
+    for (const Line& line : Draw({0, 100, 0}, {0, -1, 0}, false, 0x40).lines) {
+        const QRTMathPointf &from = line.points.front(), &to = line.points.back();
+        const bool isUpright = std::abs(from.x - to.x) < 0.01f;
+        if (!line.IsHidden() || line.result == 1 || (!isUpright && from.z != 5))
+            continue;
+        const std::string name = !isUpright ? "rim" : from.x < 0 ? "left" : "right";
+        starts[name].insert(
+            static_cast<int>(std::lround(10 * (isUpright ? line.startOfDashes.z : line.startOfDashes.x))));
+        ++counts[name];
+    }
+    EXPECT_EQ(starts.size(), 3u);
+    for (const auto& [name, some] : starts) {
+        EXPECT_EQ(some.size(), 1u) << name;
+        EXPECT_GT(counts[name], 1) << name;
+    }
 }
 
 /// As the inner edges of a thin sheet: the seen line would look uneven.

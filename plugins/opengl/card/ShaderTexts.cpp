@@ -203,6 +203,11 @@ vec3 GetPoint(uint firstPoint, int corner)
     return texelFetch(points, 2 * int(firstPoint + texelFetch(corners, corner).x)).xyz;
 }
 
+vec3 GetStart(int end)                   // of the line with this point
+{
+    return vec3(texelFetch(points, 2 * end).w, texelFetch(points, 2 * end + 1).xy);
+}
+
 float GetLength(vec4 first, vec4 second) // in pixels; behind the eye there are none
 {
     return min(first.w, second.w) > 0 ? length((first.xy / first.w - second.xy / second.w) * 0.5 * target.xy) : 0;
@@ -313,7 +318,8 @@ void main()
     lineStart = projection * vec4(GetEye(begin, own, outer, center), 1);
     before = 0;
     for (; isThere && isLine && pen.y != 65535 && steps < MostSteps; ++steps) {
-        if (isPoint ? begin == normal || at < int(where.w) + 2 || texelFetch(points, 2 * (at - 1)).xyz != begin
+        if (isPoint ? begin == normal || at < int(where.w) + 2 || texelFetch(points, 2 * (at - 1)).xyz != begin ||
+                          GetStart(at - 1) != normal
                     : corner == firstCorner)
             break;
         corner -= 2;
