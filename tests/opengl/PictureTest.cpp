@@ -11,12 +11,14 @@
 #include "primitives2d/QRT2DAnnotationTextGP.h"
 #include "primitives2d/QRT2DGeometricTextGP.h"
 #include "primitives2d/QRT2DLineGP.h"
+#include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps2d/QRT2DCustomRep.h"
 #include "reps2d/QRT2DLineRep.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCustomRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTVisPrintSupport.h"
 #include "system/QRTUnicodeString.h"
@@ -153,6 +155,58 @@ TEST_F(PicturesOfAViewer, KeepLinesAndLettersAsLargeAsTheyAre)
         EXPECT_GT(onScreen, 0);
         EXPECT_NEAR(GetInk(4) / onScreen, 1, 0.5); // small letters are finer
         viewer->RemoveRepOverlay(static_cast<QRT2DRep*>(sheet.get()));
+    }
+    viewer->AddRep(scene);
+}
+
+/// Far below a long ceiling the letters reach up to where it comes nearer than they are.
+TEST_F(PicturesOfAViewer, ShowSignsAsTheWindowDoes)
+{
+    viewer->RemoveRep(scene);
+    viewer->SetViewMode(QRTViewMode::Shading, 1);
+    QRT3DRep* const slab = Boxes::MakeBoxByNormals(false, {4, 1, 0.25f});
+    slab->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 21, 0));
+    const OwnRep ceiling(MakeBag({slab}));
+    static_cast<QRT3DBagRep&>(*ceiling).SetMatrix(QRT4x4Matrix(QRTMathVectorf(20, 0, 3.5f))); // from 0 to 40, above 3
+    const auto countRed = [&](QRTRep& sign, float zoom, bool hasCeiling) {
+        viewer->AddRep(static_cast<QRT3DRep*>(&sign));
+        if (hasCeiling)
+            viewer->AddRep(static_cast<QRT3DRep*>(ceiling.get()));
+        QRT3DViewpoint& view = *viewer->GetMain3DViewpoint();
+        view.SetProjectionType(QRTPerspectiveProjection);
+        view.Set(QRTMathPointf(0, 0, 1), QRTMathDirectionf(1, 0, 0), QRTMathDirectionf(0, 0, 1));
+        view.SetAngle(20);
+        view.SetFocus(20);
+        const auto page = QRTRef<QRTPixelImage>::Take(QRTVisPrintSupport().GeneratePicture(GetSupport(), zoom));
+        int width, height, red = 0;
+        page->GetSize(width, height);
+        const unsigned char* const pixels = page->GetPixelsToRead();
+        for (int i = 0; i < 3 * width * height; i += 3)
+            red += pixels[i] == 255 && pixels[i + 1] == 0;
+        viewer->RemoveRep(static_cast<QRT3DRep*>(&sign));
+        viewer->RemoveRep(static_cast<QRT3DRep*>(ceiling.get()));
+        return red;
+    };
+    struct Case
+    {
+        const char* what;
+        float height;
+        bool isSeen;
+    } cases[] = {
+        {"just below the ceiling", 2.8f, true},
+        {"a little lower", 2.7f, true},
+        {"above it", 4, false},
+    };
+    for (const Case& c : cases) {
+        const QRTMathPointf place(39, 0, c.height);
+        auto* const sign =
+            new QRT3DCustomRep(new QRT3DAnnotationTextGP(place, QRTUnicodeString("EXIT"), QRTAnchorBase, 0, 0),
+                               Boxes::GetLook(QRTGraphicAttributeSet::LineType, 255, 0, 0));
+        sign->SetBoundingElement(QRT3DBoundingSphere(place, 1, 0));
+        const OwnRep owned(sign);
+        for (const float zoom : {1.f, 4.f})
+            EXPECT_EQ(countRed(*sign, zoom, true), c.isSeen ? countRed(*sign, zoom, false) : 0)
+                << c.what << ' ' << zoom;
     }
     viewer->AddRep(scene);
 }

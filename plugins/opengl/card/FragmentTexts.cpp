@@ -414,7 +414,7 @@ void main()
     if (IsCovered(depth))
         discard;
     gl_FragDepth = depth;
-#elif defined(OnFaces)                   // it faces the eye, but lies on the faces under it, two pixels' rise before them
+#elif defined(OnFaces)                   // it faces the eye, but lies on the faces under it, as two pixels of the screen rise before them
     vec2 beside = gl_FragCoord.xy - standsAt, far = abs(beside);
     ivec2 back = ivec2(lessThan(beside, vec2(0))), ahead = 1 - back;
     bool isFlat = far.x > far.y;
@@ -424,7 +424,8 @@ void main()
     // Where an edge runs between the two, the faces on its sides go on up to it
     rise = min(rise, max(most * (slanted - other) + least * other, most * straight + least * (straight - across)));
     vec4 highest = max(abs(rises), abs(slantedRises));
-    gl_FragDepth = gl_FragCoord.z + rise - 2 * max(max(highest.x, highest.y), max(highest.z, highest.w)) - 1e-6;
+    float before = 2 * float(GetPixelOfScreen()) * max(max(highest.x, highest.y), max(highest.z, highest.w));
+    gl_FragDepth = gl_FragCoord.z + rise - before - 1e-6;
     if (IsBehindFace(gl_FragDepth))
         discard;
 #endif

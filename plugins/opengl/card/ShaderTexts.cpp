@@ -48,6 +48,11 @@ layout(std140) uniform View
     vec4 fencePoints[MaxFencePoints];   // x, y, the number of the fence and where its points end
 };
 
+int GetPixelOfScreen()                   // in those of the picture, which may be enlarged
+{
+    return max(int(target.z / float(SymbolSize) + 0.5), 1);
+}
+
 /// Of lines in one place the same one wins in every view, see LinePrecedence and LineDepths.
 float GetPrecedence(vec3 colour)
 {
@@ -245,11 +250,12 @@ bool IsAtLevel(int row, vec4 own[3], vec4 outer[3], vec3 origin)
 
 #if defined(OnFaces) && !defined(Pen)
 const int Steps = 3;
-float FindRise(ivec2 pixel, ivec2 step)  // in a pixel. Where a part ends there is one larger step
+float FindRise(ivec2 pixel, ivec2 way)   // in a pixel. Where a part ends there is one larger step
 {
+    int step = GetPixelOfScreen();       // an enlarged picture looks as far as the window does, and shows the same
     float depths[Steps];
     for (int i = 0; i < Steps; ++i)
-        depths[i] = texelFetch(faceDepths, pixel + (i + 1) * step, 0).r;
+        depths[i] = texelFetch(faceDepths, pixel + (i + 1) * step * way, 0).r / float(step);
     float first = depths[1] - depths[0], second = depths[2] - depths[1];
     return first * second <= 0 ? 0 : abs(first) < abs(second) ? first : second;
 }
@@ -529,7 +535,10 @@ void main()
 #endif
 #if defined(OnFaces) && !defined(Pen)
     standsAt = (gl_Position.xy / gl_Position.w * 0.5 + 0.5) * target.xy + corner.xy;
-    ivec2 there = clamp(ivec2(floor(standsAt)), ivec2(Steps), max(textureSize(faceDepths, 0) - Steps - 1, Steps));
+    int screenPixel = GetPixelOfScreen(), rim = Steps * screenPixel;
+    vec2 onScreen = floor((standsAt - corner.xy) / float(screenPixel)); // the same pixel in all sizes of the picture
+    ivec2 there = ivec2((onScreen + 0.5) * float(screenPixel) + corner.xy);
+    there = clamp(there, ivec2(rim), max(textureSize(faceDepths, 0) - rim - 1, rim));
     rises = vec4(FindRise(there, ivec2(1, 0)), FindRise(there, ivec2(-1, 0)), FindRise(there, ivec2(0, 1)), FindRise(there, ivec2(0, -1)));
     slantedRises = vec4(FindRise(there, ivec2(1, 1)), FindRise(there, ivec2(-1, 1)), FindRise(there, ivec2(1, -1)), FindRise(there, ivec2(-1, -1)));
 #endif
