@@ -47,6 +47,15 @@ void EndWithChildren(QRT3DRep& rep)
     rep.Destroy();
 }
 
+/// For matt surfaces alone.
+QRT3DLightSourceRep* MakeLight(QRTLightSourceMode mode, const QRTMathDirectionf& way, float strength)
+{
+    QRT3DLightSourceRep* const light = QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, mode, {}, way, 90);
+    const float colour[] = {strength, strength, strength, 1}, none[] = {0, 0, 0, 1};
+    light->SetColorParameters(none, colour, none);
+    return light;
+}
+
 /// A box that floats above a large one, whose upper side lies at 0.
 class Shadows : public testing::Test
 {
@@ -206,13 +215,7 @@ TEST_F(Shadows, OfSeveralLightsFollowChangesAndCuts)
 
 TEST_F(Shadows, TakeAwayTheLightOfTheirOwnLampAlone)
 {
-    const auto makeLight = [](QRTLightSourceMode mode, const QRTMathDirectionf& way, float strength) {
-        QRT3DLightSourceRep* const light = QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, mode, {}, way, 90);
-        const float colour[] = {strength, strength, strength, 1}, none[] = {0, 0, 0, 1};
-        light->SetColorParameters(none, colour, none);
-        return light;
-    };
-    Show(makeLight(QRTLightOfEye, {0, 0, 1}, 0.2f));
+    Show(MakeLight(QRTLightOfEye, {0, 0, 1}, 0.2f));
     const auto draw = [this] { // where lights from the right and from the left don't shine
         support->Draw();
         return std::pair{GetBrightness(-12, 0), GetBrightness(12, 0)};
@@ -220,7 +223,7 @@ TEST_F(Shadows, TakeAwayTheLightOfTheirOwnLampAlone)
     const auto [off, alsoOff] = draw();
     const auto add = [&](const QRTMathDirectionf& way) {
         QRT3DLightSourceRep* const light =
-            makeLight(QRTLightOfScene, way, 0.9f); // two are more than white surfaces show
+            MakeLight(QRTLightOfScene, way, 0.9f); // two are more than white surfaces show
         scene->AddChild(*light);
         support->AddShadowingLight(light);
     };
@@ -231,6 +234,35 @@ TEST_F(Shadows, TakeAwayTheLightOfTheirOwnLampAlone)
     EXPECT_GT(lit, alsoOff * 5 / 4);
     add({-1, 0, 1});
     EXPECT_NEAR(draw().second, lit, 3);
+}
+
+/// It is lit by normals that its triangles don't have: in the shadow these would show.
+TEST_F(Shadows, OnCurvedSurfacesAreEven)
+{
+    constexpr float points[] = {-14, -2, 0.1f, -10, -2, 0.1f, -10, 2, 0.1f, -14, 2, 0.1f};
+    constexpr float normals[] = {0.6f, 0, 0.8f, -0.6f, 0, 0.8f, -0.6f, 0, 0.8f, 0.6f, 0, 0.8f};
+    constexpr int triangles[] = {0, 3, 6, 0, 6, 9};
+    scene->AddChild(*new QRT3DCustomRep(
+        new QRT3DFaceGP(points, 12, normals, 12, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5),
+        Boxes::faceLook));
+    Show(MakeLight(QRTLightOfEye, {0, 0, 1}, 0.3f));
+    QRT3DLightSourceRep* const lamp = MakeLight(QRTLightOfScene, {1, 0, 1}, 0);
+    scene->AddChild(*lamp);
+    support->AddShadowingLight(lamp);
+    const auto draw = [this] {
+        support->Draw();
+        return std::array{GetBrightness(-13.5f, 0), GetBrightness(-12, 0), GetBrightness(-10.5f, 0)};
+    };
+    for (const int isSmooth : {0, 1}) {
+        support->SetAntiAliasingMode(isSmooth);
+        constexpr float off[] = {0, 0, 0, 1}, on[] = {0.6f, 0.6f, 0.6f, 1};
+        lamp->SetColorParameters(off, off, off);
+        const std::array dark = draw();
+        lamp->SetColorParameters(off, on, off);
+        const std::array shaded = draw();
+        for (std::size_t i = 0; i < dark.size(); ++i)
+            EXPECT_NEAR(shaded[i], dark[i], 3) << i << (isSmooth ? ", smooth" : "");
+    }
 }
 
 TEST_F(Shadows, AreThrownByLampsAndByLightsThatMoveWithTheEye)

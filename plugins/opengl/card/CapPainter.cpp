@@ -248,7 +248,7 @@ const Program& CapPainter::Use(std::uint32_t viewKind, const char* vertexText, c
     Program& program = found->second;
     if (isNew) {
         const std::string start = GetShaderStart(viewKind);
-        program = Program(start + vertexText, {}, start + GetCutText() + fragmentText);
+        program = Program(start + vertexText, {}, start + NormalPackingText + GetCutText() + fragmentText);
         glUseProgram(program.GetName());
         glUniformBlockBinding(program.GetName(), glGetUniformBlockIndex(program.GetName(), "View"), 0);
         glUniform1i(program.GetPlace("cuts"), CutTextureUnit);

@@ -13,7 +13,7 @@ layout(location = 0) out vec4 result;
 layout(location = 1) out vec4 higherPowers;
 #endif
 #ifdef StepsLater
-layout(location = 1) out vec4 later;     // opaque, whatever is blended
+layout(location = 1) out vec4 later;     // opaque, whatever is blended. Behind the step: see PackNormal
 uniform vec2 offset;                     // see Painter::SetPolygonOffset
 #endif
 
@@ -510,6 +510,9 @@ void main()
     const float Edgewise = 0.1;
     if (turnsAway && (isClosed == 0 || -dot(normal, projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(-point.eye)) > Edgewise))
         normal = -normal;
+#ifdef StepsLater
+    later.yz = vec2(PackNormal(normal), gl_FragCoord.z);
+#endif
 #ifdef Normals
     result = vec4(normal * 0.5 + 0.5, 1);
     return;
@@ -589,7 +592,8 @@ void main()
 
 std::string GetFragmentShader(std::uint32_t kind)
 {
-    return GetShaderStart(kind) + "in OnePoint point;\n" + GetCutText() + GetFaceText() + PaintText;
+    const char* const packing = kind & ProgramKind::StepsLater ? NormalPackingText : "";
+    return GetShaderStart(kind) + "in OnePoint point;\n" + packing + GetCutText() + GetFaceText() + PaintText;
 }
 
 } // namespace QRTInternal

@@ -204,6 +204,31 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
 
 } // namespace
 
+const char* const NormalPackingText = R"(
+const float NormalSteps = 4094;          // of each half: both fit into a float
+
+/// On an octahedron, whose lower faces are folded over the upper ones.
+vec2 Fold(vec2 at)
+{
+    return (1 - abs(at.yx)) * mix(vec2(-1), vec2(1), greaterThanEqual(at, vec2(0)));
+}
+
+float PackNormal(vec3 normal)
+{
+    vec2 at = normal.xy / (abs(normal.x) + abs(normal.y) + abs(normal.z));
+    vec2 halves = round(((normal.z < 0 ? Fold(at) : at) * 0.5 + 0.5) * NormalSteps);
+    return 1 + halves.x + halves.y * (NormalSteps + 1);
+}
+
+vec3 UnpackNormal(float told)
+{
+    float high = floor((told - 1) / (NormalSteps + 1));
+    vec2 at = vec2(told - 1 - high * (NormalSteps + 1), high) / NormalSteps * 2 - 1;
+    float z = 1 - abs(at.x) - abs(at.y);
+    return normalize(vec3(z < 0 ? Fold(at) : at, z));
+}
+)";
+
 std::string GetCutText()
 {
     return CutText;

@@ -32,7 +32,7 @@ void main()
     const float Finest = 16777216;
     float step = withSteps * round(abs(Get(steps).r) * Finest) / Finest;
     gl_FragDepth = Get(depths).r - step;
-    later = vec4(step, 0, 0, 1);
+    later = vec4(step, Get(steps).yz, 1);
 }
 )";
 

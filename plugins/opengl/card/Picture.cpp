@@ -183,8 +183,9 @@ bool Picture::MakeSteps()
 {
     const auto isComplete = [] { return glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE; };
     const GLenum layout = _samples ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
-    _steps = _samples ? MakeSampledTexture(GL_R32F, _width, _height, _samples)
-                      : MakeTexture(GL_R32F, _width, _height, GL_RED, GL_FLOAT);
+    const GLenum format = _hasGlare ? GL_RGBA32F : GL_R32F; // shadows ask for the normals behind them
+    _steps = _samples ? MakeSampledTexture(format, _width, _height, _samples)
+                      : MakeTexture(static_cast<GLint>(format), _width, _height, GL_RED, GL_FLOAT);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT1, layout, _steps, 0);
     bool isMade = isComplete();
     if (!_samples || !isMade)

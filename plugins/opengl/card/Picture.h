@@ -62,7 +62,8 @@ public:
     bool AreEndsOpen() const { return _areEndsOpen; }
     void CloseEnds(ScreenQuad& quad);
     void ForgetSteps() { _areStepsDue = _areStepsKnown = false; }
-    GLuint GetSteps() const { return _areStepsKnown ? _steps : 0; } ///< that surfaces have taken. A texture; 0: none
+    /// That surfaces have taken. A texture; 0: none. With glare there is more: see NormalPackingText.
+    GLuint GetSteps() const { return _areStepsKnown ? _steps : 0; }
 
     /// One of `count` pictures whose mean is wanted: with the last one it becomes the picture.
     void AddToMean(int number, int count, ScreenQuad& quad);

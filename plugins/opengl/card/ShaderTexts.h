@@ -68,6 +68,10 @@ std::string GetVertexShader(std::uint32_t kind);
 std::string GetGeometryShader(std::uint32_t kind); ///< empty: none
 std::string GetFragmentShader(std::uint32_t kind);
 
+/// By which surfaces are lit, as one number beside the step that they take later; 0: nobody knows. Then comes the depth at which that
+/// was told: others may have been drawn before it since.
+extern const char* const NormalPackingText;
+
 /// Where the table of cuts is bound, for all.
 constexpr int CutTextureUnit = 15;
 constexpr int EdgeTextureUnit = 14; ///< depths of the edges of cuts, while these are drawn

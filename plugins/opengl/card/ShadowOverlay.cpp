@@ -2,6 +2,7 @@
 
 #include "opengl/card/KeptState.h"
 #include "opengl/card/Picture.h"
+#include "opengl/card/ShaderTexts.h"
 
 #include <string>
 #include <vector>
@@ -12,6 +13,11 @@ namespace {
 
 const char* const FragmentText = R"(
 uniform sampler2D depths;
+#ifdef Samples
+uniform sampler2DMS normals;             // see PackNormal
+#else
+uniform sampler2D normals;
+#endif
 uniform mat4 projection;
 uniform vec4 view;                       // the viewport
 uniform vec4 ambientLight, lightPlaces[MaxLights], lightColours[MaxLights], lightCones[MaxLights], lightFades[MaxLights]; // see View
@@ -112,7 +118,11 @@ void main()
     vec3 change = abs(rise.x) < abs(rise.y) ? dFdx(normal) * aside.x : dFdy(normal) * aside.y;
     if (depth == 1)
         discard;
-    if (!isEven)
+    // The depths know only the triangles of a curved surface, whose borders would show. Who drew it can tell how it was lit.
+    vec2 told = texelFetch(normals, pixel, 0).yz;
+    if (told.x > 0 && abs(2 * told.y - 1 - depth) <= abs(rise.x) + abs(rise.y) + 1e-6)
+        normal = UnpackNormal(told.x);
+    else if (!isEven)
         normal = normalize(normal + change);
     vec3 all = max(ambientLight.rgb, 1e-6);
     for (int i = 0; i < int(ambientLight.a); ++i)
@@ -122,17 +132,20 @@ void main()
 }
 )";
 
-std::string GetShadowText(std::size_t count)
+std::string GetShadowText(std::size_t count, bool hasSamples)
 {
     std::string text = "#version 330 core\n#define MaxLights " + std::to_string(View::MaxLights);
+    if (hasSamples)
+        text += "\n#define Samples";
     text += "\n#define ShadowCount " + std::to_string(count) + "\n#define AddShadows";
     for (std::size_t i = 0; i < count; ++i) { // a map can't be chosen in the shader
         const std::string number = std::to_string(i);
         text += " AddShadow(" + number + ", maps[" + number + "], here, normal, all);";
     }
-    return text + FragmentText;
+    return text + NormalPackingText + FragmentText;
 }
 
+constexpr int NormalUnit = 1;    // beside the depths
 constexpr int FirstMapUnit = 16; // what lies below may be in use
 
 } // namespace
@@ -146,9 +159,10 @@ ShadowOverlay::~ShadowOverlay()
 void ShadowOverlay::Draw(const Picture& picture, const float projection[16], const View& lights,
                          std::span<const Shadow> shadows)
 {
-    Program& program = _programs[shadows.size()];
+    const bool hasSamples = picture.GetSamples() > 0;
+    Program& program = _programs[{shadows.size(), hasSamples}];
     if (!program.GetName())
-        program = Program(OverViewText, "", GetShadowText(shadows.size()));
+        program = Program(OverViewText, "", GetShadowText(shadows.size(), hasSamples));
     if (!_arrays) {
         glGenVertexArrays(1, &_arrays);
         glGenSamplers(1, &_sampler);
@@ -181,11 +195,12 @@ void ShadowOverlay::Draw(const Picture& picture, const float projection[16], con
     setLights("lightColours", lights.lightColours);
     setLights("lightCones", lights.lightCones);
     setLights("lightFades", lights.lightFades);
-    const auto bind = [&](GLuint unit, GLuint texture, GLuint sampler) {
+    const auto bind = [&](GLuint unit, GLuint texture, GLuint sampler, GLenum layout = GL_TEXTURE_2D) {
         glActiveTexture(GL_TEXTURE0 + unit);
-        glBindTexture(GL_TEXTURE_2D, texture);
+        glBindTexture(layout, texture);
         glBindSampler(unit, sampler);
     };
+    const GLenum normalLayout = hasSamples ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
     std::vector<std::array<float, 16>> toMaps;
     std::vector<View::Four> colours, rules;
     std::vector<GLint> units;
@@ -201,12 +216,15 @@ void ShadowOverlay::Draw(const Picture& picture, const float projection[16], con
     glUniform4fv(place("colours"), count, colours[0].data());
     glUniform4fv(place("rules"), count, rules[0].data());
     glUniform1iv(place("maps"), count, units.data());
+    glUniform1i(place("normals"), NormalUnit);
+    bind(NormalUnit, picture.GetSteps(), 0, normalLayout);
     bind(0, depths, 0);
     glBindVertexArray(_arrays);
     glDrawArrays(GL_TRIANGLES, 0, 3);
     glBindVertexArray(0);
     for (const GLint unit : units)
         bind(static_cast<GLuint>(unit), 0, 0);
+    bind(NormalUnit, 0, 0, normalLayout);
     bind(0, 0, 0);
 }
 

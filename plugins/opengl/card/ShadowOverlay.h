@@ -6,6 +6,7 @@
 #include <array>
 #include <map>
 #include <span>
+#include <utility>
 
 namespace QRTInternal {
 
@@ -15,7 +16,7 @@ class Picture;
 class ShadowOverlay
 {
 public:
-    static constexpr std::size_t MaxShadows = 15; ///< every card looks up so many maps beside the depths
+    static constexpr std::size_t MaxShadows = 14; ///< every card looks up so many maps beside depths and normals
     struct Shadow
     {
         GLuint map = 0;                   ///< depths
@@ -36,7 +37,8 @@ public:
 
 private:
     // Made when a shadow is drawn
-    std::map<std::size_t, Program> _programs; ///< by the number of shadows
+    std::map<std::pair<std::size_t, bool>, Program>
+        _programs; ///< by their number, and whether pixels have several samples
     GLuint _arrays = 0, _sampler = 0;
 };
 
