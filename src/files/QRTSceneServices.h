@@ -27,7 +27,8 @@ HRESULT QRTWriteXML(QRTRep* rep, const char* path, const QRTVizXMLStreamOptions&
 HRESULT QRTReadXML(const char* path, const QRTVizXMLStreamOptions& options, QRTRep*& read);
 
 // Scenes whose bodies can be refined, with the options that say how these are coded. Bytes for free; a failed write
-// leaves a file as it was
+// leaves a file as it was. What can be refined already stays so with QRTUVBodies; QRTDmuBodies keeps the coarse
+// triangles of such bodies alone
 HRESULT QRTWriteUVR(QRTRep* rep, QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options);
 HRESULT QRTWriteUVR(QRTRep* rep, const QRTUnicodeString& path, QRTVizUVRStreamOptions& options);
 HRESULT QRTWriteUVR(QRTRep* rep, void*& bytes, std::size_t& size, QRTVizUVRStreamOptions& options);
@@ -35,7 +36,7 @@ HRESULT QRTWriteUVR(QRTRep* rep, void*& bytes, std::size_t& size, QRTVizUVRStrea
 HRESULT QRTWriteUVRNoGeometry(QRTBaseUnknown* model, QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options);
 HRESULT QRTWriteUVRNoGeometry(QRTBaseUnknown* model, const QRTUnicodeString& path, QRTVizUVRStreamOptions& options);
 HRESULT QRTWriteUVRNoGeometry(QRTBaseUnknown* model, void*& bytes, std::size_t& size, QRTVizUVRStreamOptions& options);
-// As in XML, QRTStgDamaged comes with what could be read
+// As in XML, QRTStgDamaged comes with what could be read. S_FALSE: all is read, and applications keep nothing beside it
 HRESULT QRTReadUVR(QRTILockBytes2* bytes, QRTRep*& read);
 HRESULT QRTReadUVR(QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options, QRTRep*& read);
 HRESULT QRTReadUVR(const QRTUnicodeString& path, QRTRep*& read);

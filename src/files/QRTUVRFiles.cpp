@@ -13,6 +13,7 @@
 #include "system/QRTILockBytes2.h"
 #include "system/QRTStorage.h"
 #include "system/RunsOutOfMemory.h"
+#include "tessellation/QRTVizUVServices.h"
 
 #include <memory>
 
@@ -74,8 +75,9 @@ HRESULT WriteScene(QRTRep& rep, QRTStreamer& streamer, QRTVizUVRStreamOptions& o
         const auto codec = FindCodec(&scene);
         return codec ? codec->Stream(streamer, options.GetVRXSettings(), 1) : E_FAIL;
     };
+    const bool isSmooth = QRTVizIsABody(rep) == S_OK; // as which it stands among refinable bodies alone
     const auto refinable = FindCodec<QRTProtocolUVRStream>(&rep);
-    if (!refinable)
+    if (!refinable || (isSmooth && options.GetStreamingFormat() != QRTUVBodies))
         return write(rep);
     const unsigned start = streamer.GetCurrentPosition();
     const HRESULT result = refinable->Stream(streamer, options, 1);

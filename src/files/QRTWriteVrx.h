@@ -20,9 +20,9 @@ class QRTVrxHeader;
 // With QRTVrxUsual the file holds what is shown alone, and hidden parts are lost. What is highlighted comes back so. What
 // only the running program knows is left out, as the error stream tells: reps, primitives and filters of its own classes,
 // filters by its model, and the choice of what a mirror reflects. Rendering styles, which are numbers in lists of the
-// process, and the parameters along curves don't come back either. Wires that can be refined come back as
-// ordinary ones. The viewer's camera and lights go along in a QRTVrxHeader, surroundings in the settings
-// (QRTVisInfiniteEnvironment::SaveToSettings).
+// process, and the parameters along curves don't come back either. Wires and bodies that can be refined come back as
+// ordinary ones, these in their coarse triangles: QRTWriteUVR keeps them smooth, with QRTUVBodies. The viewer's
+// camera and lights go along in a QRTVrxHeader, surroundings in the settings (QRTVisInfiniteEnvironment::SaveToSettings).
 //
 // A colour map is that of the viewer, `GetQRTColormap()`, where the application changed colours in it.
 //

@@ -10,7 +10,9 @@
 #include "system/QRTEnvironment.h"
 #include "tessellation/QRTMeshRefiner.h"
 #include "tessellation/QRTSurfacicRep.h"
+#include "tessellation/QRTVizMonoWireRep.h"
 #include "tessellation/QRTVizSurfacicRepProxy.h"
+#include "tessellation/QRTVizUV3DRep.h"
 
 #include <cstdio>
 #include <memory>
@@ -166,16 +168,44 @@ private:
     }
 };
 
-template <class Rep>
+/// What is smooth already stands there as an ordinary one that was made so, and is read as such.
+template <class Rep, class Ordinary>
+class SmoothCodec : public QRTProtocolUVRStream
+{
+public:
+    HRESULT Stream(QRTStreamer& streamer, QRTVizUVRStreamOptions& options, std::int32_t withCode) override
+    {
+        auto* const rep = static_cast<Rep*>(static_cast<QRTBaseUnknown*>(GetImpl()));
+        if (!rep || options.GetStreamingFormat() != QRTUVBodies)
+            return E_FAIL;
+        if (withCode)
+            streamer.WriteClassName(Ordinary::ClassName());
+        const HRESULT result = options.WriteUVBody(streamer, rep, 1, options.GetFittingLevel());
+        if (options.GetUVVersion() >= FirstWithRepFields)
+            rep->QRT3DRep::Stream(streamer, 0);
+        return result;
+    }
+    HRESULT UnStream(QRTStreamer&, QRTVizUVRStreamOptions&, QRTRep*& read) override
+    {
+        read = nullptr;
+        return E_FAIL;
+    }
+};
+
+template <class Codec>
 QRTVizBaseCodeExtension* Make()
 {
-    return new BodyCodec<Rep>;
+    return new Codec;
 }
 
 const QRTVizBaseCodeExtensionID registrations[] = {
-    {"QRTUVRStreamSurfacicRep", "QRTSurfacicRep", "QRTProtocolUVRStream", Make<QRTSurfacicRep>},
-    {"QRTUVRStreamMonoWireRep", "QRTMonoWireRep", "QRTProtocolUVRStream", Make<QRTMonoWireRep>},
-    {"QRTUVRStreamVizSurfacicRepProxy", "QRTVizSurfacicRepProxy", "QRTProtocolUVRStream", Make<QRTVizSurfacicRepProxy>},
+    {"QRTUVRStreamSurfacicRep", "QRTSurfacicRep", "QRTProtocolUVRStream", Make<BodyCodec<QRTSurfacicRep>>},
+    {"QRTUVRStreamMonoWireRep", "QRTMonoWireRep", "QRTProtocolUVRStream", Make<BodyCodec<QRTMonoWireRep>>},
+    {"QRTUVRStreamVizSurfacicRepProxy", "QRTVizSurfacicRepProxy", "QRTProtocolUVRStream",
+     Make<BodyCodec<QRTVizSurfacicRepProxy>>},
+    {"QRTUVRStreamUV3DRep", "QRTVizUV3DRep", "QRTProtocolUVRStream", Make<SmoothCodec<QRTVizUV3DRep, QRTSurfacicRep>>},
+    {"QRTUVRStreamVizMonoWireRep", "QRTVizMonoWireRep", "QRTProtocolUVRStream",
+     Make<SmoothCodec<QRTVizMonoWireRep, QRTMonoWireRep>>},
 };
 
 } // namespace

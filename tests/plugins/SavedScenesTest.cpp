@@ -39,6 +39,7 @@
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
 #include "system/QRTUnicodeString.h"
+#include "tessellation/QRTVizUVServices.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "xml/QRTLightXml.h"
 
@@ -488,6 +489,25 @@ TEST(SavedScenes, KeepBodiesWithTextsAndArrowsAsTheyAre)
         ExpectSame(*scene, SendAsSmooth(*scene).get(), name);
         ExpectSame(body, SendAsSmooth(body).get(), (name + std::string(" of a body alone")).c_str());
     }
+}
+
+/// Seen from so near that they are cut finer.
+TEST(SavedScenes, KeepSmoothBodiesSmooth)
+{
+    const float finest = 0.25f, usual = QRTVizGetUVQuality();
+    const float points[] = {-9, 0, 25, 0, 9, 25, 9, 0, 25};
+    auto* const wire = QRTMonoWireRep::CreateRep();
+    wire->AddGeomElt(QRTWireEdges, new QRT3DPolylineGP(points, 3, 1), new QRTGraphicAttributeSet(MakeLook(Line)));
+    wire->SetBoundingElement({{0, 0, 25}, 10, 0});
+    const OwnRep ordinary(MakeBag({MakeSolid(), wire})), scene(SendAsSmooth(*ordinary));
+    QRTVizSetUVQuality(finest);
+    EXPECT_NE(View(*ordinary).Draw(), View(*scene).Draw());
+    for (QRTRep* const rep : {scene.get(), (*scene->GetChildren())[0], (*scene->GetChildren())[1]}) {
+        const OwnRep read = SendAsSmooth(*rep);
+        ExpectSame(*rep, read.get(), rep->IsA());
+        EXPECT_STREQ(read->IsA(), rep->IsA());
+    }
+    QRTVizSetUVQuality(usual);
 }
 
 TEST(SavedScenes, KeepWhatTheApplicationSaysOfParts)
