@@ -67,6 +67,15 @@ using namespace QRTViewMode;
 
 constexpr int Size = 200;
 
+QRTSurfacicRep* MakeSolidCylinder(int sideCount)
+{
+    QRTSurfacicRep* const body = MakeCylinder(sideCount, false);
+    body->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, std::hypot(Radius, Height / 2), 0));
+    for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
+        body->SetGeomFaceAttribut(i, Boxes::faceLook);
+    return body;
+}
+
 class HiddenLinePictures : public testing::Test
 {
 protected:
@@ -856,10 +865,7 @@ TEST_F(HiddenLinePictures, ShowBothSidesOfACylinderFromAllAround)
 
 TEST_F(HiddenLinePictures, ShowAThinWireAsOneLineAndBothSidesOfAThickOneWithoutGaps)
 {
-    QRTSurfacicRep* const wire = MakeCylinder(12, false);
-    wire->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, Height, 0));
-    for (int i = 0; i < wire->GeomNumberOfFaces(); ++i)
-        wire->SetGeomFaceAttribut(i, Boxes::faceLook);
+    QRTSurfacicRep* const wire = MakeSolidCylinder(12);
     auto* const part = new QRT3DBagRep;
     part->AddChild(*wire);
     view.RemoveRep(box);
@@ -911,10 +917,7 @@ TEST_F(HiddenLinePictures, ShowBothSidesOfARodWithFewSidesFromAllAround)
 {
     view.RemoveRep(box);
     for (const int sides : {4, 6, 8}) {
-        QRTSurfacicRep* const rod = MakeCylinder(sides, false);
-        rod->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, Height, 0));
-        for (int i = 0; i < rod->GeomNumberOfFaces(); ++i)
-            rod->SetGeomFaceAttribut(i, Boxes::faceLook);
+        QRTSurfacicRep* const rod = MakeSolidCylinder(sides);
         auto* const part = new QRT3DBagRep;
         part->AddChild(*rod);
         view.AddRep(part);
@@ -948,10 +951,7 @@ TEST_F(HiddenLinePictures, ShowBothSidesOfARodWithFewSidesFromAllAround)
 TEST_F(HiddenLinePictures, ShowWhereADiscLiesOnAPlateThatIsSeenAlmostFromItsEdge)
 {
     constexpr float DiscSize = 4, PostSize = 0.5f, Zoom = 6;
-    QRTSurfacicRep* const body = MakeCylinder(48, false);
-    body->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, std::hypot(Radius, Height / 2), 0));
-    for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
-        body->SetGeomFaceAttribut(i, Boxes::faceLook);
+    QRTSurfacicRep* const body = MakeSolidCylinder(48);
     std::vector<QRT3DBagRep*> parts;
     view.RemoveRep(box);
     for (const auto& [radius, low, height, y] :

@@ -74,6 +74,15 @@ QRTGraphicAttributeSet GetLook(unsigned type, int red, int green, int blue, int 
 }
 constexpr auto Solid = QRTGraphicAttributeSet::SolidType, Line = QRTGraphicAttributeSet::LineType;
 
+/// By their red.
+int CountOtherPixels(const Pixels& one, const Pixels& other)
+{
+    int count = 0;
+    for (std::size_t i = 0; i < one.size(); i += 3)
+        count += one[i] != other[i];
+    return count;
+}
+
 class SceneTest : public testing::Test
 {
 protected:
@@ -98,6 +107,13 @@ protected:
         rep->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
         view.AddRep(rep);
         reps.push_back(rep);
+    }
+    void RemoveLast(int count)
+    {
+        for (; count > 0; --count) {
+            reps.back()->Destroy();
+            reps.pop_back();
+        }
     }
     /// Cylinders and lines that cross each other.
     void Fill()
@@ -479,14 +495,8 @@ TEST_F(SceneTest, ARoundPartHidesTheEdgesWithinIt)
             Add(new QRT3DLineGP(edge, 2, 1, QRT3DLineGP::Polyline), usual);
         }
         const Pixels pixels = Draw();
-        for (int i = 0; i < EdgeCount; ++i) {
-            reps.back()->Destroy();
-            reps.pop_back();
-        }
-        int count = 0;
-        for (std::size_t i = 0; i < pixels.size(); i += 3)
-            count += pixels[i] != alone[i];
-        return count;
+        RemoveLast(EdgeCount);
+        return CountOtherPixels(pixels, alone);
     };
     for (const float nearest : {100.f, 1.f}) {
         view.SetClippingValue(nearest, 1000);
@@ -520,14 +530,8 @@ TEST_F(SceneTest, AThinSheetHidesTheOutlinesOfWhatLiesUnderIt)
             for (const float y : {-3.f, -1.f, 1.f})
                 add(-3, y, 3, y + 1, height);
             const Pixels with = draw();
-            for (int i = 0; i < 3; ++i) {
-                reps.back()->Destroy();
-                reps.pop_back();
-            }
-            int count = 0;
-            for (std::size_t i = 0; i < with.size(); i += 3)
-                count += with[i] != without[i];
-            return count;
+            RemoveLast(3);
+            return CountOtherPixels(with, without);
         };
         EXPECT_LT(countWithTracks(-0.2f), 5) << mode; // a pixel is 0.2 wide
         EXPECT_GT(countWithTracks(0.02f), 100) << mode;
@@ -950,8 +954,7 @@ TEST_F(SceneTest, FacesShowNewTrianglesAndLeaveTheCardWhenTheyEnd)
     EXPECT_TRUE(draw() != former);
     EXPECT_EQ(kept, before + 1);
 
-    reps.back()->Destroy();
-    reps.pop_back();
+    RemoveLast(1);
     draw();
     draw();
     EXPECT_EQ(kept, before);
@@ -1497,8 +1500,7 @@ TEST_F(SceneTest, WideLinesAreDashedAndSeenThroughAlikeInEveryDirection)
         look.SetLineType(type);
         Add(new QRT3DLineGP(points.data(), static_cast<int>(points.size() / 3), 1, QRT3DLineGP::Polyline), look);
         const Pixels pixels = Draw();
-        reps.back()->Destroy();
-        reps.pop_back();
+        RemoveLast(1);
         return pixels;
     };
     const auto countDots = [&](int degrees) {
