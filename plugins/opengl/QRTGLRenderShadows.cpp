@@ -94,10 +94,8 @@ void QRTGLRender::BindShaderShadowTexture()
 {
     if (!_drawing || GetRenderMode() != ShadowBlending)
         return;
-    QRTGLStateMachine& state = _picture->GetContext()->GetState();
-    state.SetDepthTest(1);
-    state.DepthMask(1);
-    state.ColorMask(0, 0, 0, 0);
+    BeginDrawDL(QRTSolids); // all that comes is drawn as they are: lit, so that it tells its normals
+    _picture->GetContext()->GetState().ColorMask(0, 0, 0, 0);
 }
 
 /// … and where the light doesn't reach what is seen becomes white.
@@ -105,7 +103,7 @@ void QRTGLRender::UnbindShaderShadowTexture()
 {
     if (!_drawing || GetRenderMode() != ShadowBlending)
         return;
-    _drawing->EndStream(); // none of them was, and shadows are drawn into colours alone
+    EndDrawDL(QRTSolids);
     std::vector<ShadowOverlay::Shadow> shadows;
     AddShadows(static_cast<int>(GetWorkingShadowLightNumber()), shadows);
     for (ShadowOverlay::Shadow& shadow : shadows) {

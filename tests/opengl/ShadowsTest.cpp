@@ -253,7 +253,9 @@ TEST_F(Shadows, OnCurvedSurfacesAreEven)
         support->Draw();
         return std::array{GetBrightness(-13.5f, 0), GetBrightness(-12, 0), GetBrightness(-10.5f, 0)};
     };
-    for (const int isSmooth : {0, 1}) {
+    for (const auto& [version, isSmooth] :
+         {std::pair{QRTShadowAutomatic, 0}, {QRTShadowAutomatic, 1}, {QRTShadowBlended, 0}, {QRTShadowBlended, 1}}) {
+        support->SetShadowVersion(version);
         support->SetAntiAliasingMode(isSmooth);
         constexpr float off[] = {0, 0, 0, 1}, on[] = {0.6f, 0.6f, 0.6f, 1};
         lamp->SetColorParameters(off, off, off);
@@ -261,7 +263,7 @@ TEST_F(Shadows, OnCurvedSurfacesAreEven)
         lamp->SetColorParameters(off, on, off);
         const std::array shaded = draw();
         for (std::size_t i = 0; i < dark.size(); ++i)
-            EXPECT_NEAR(shaded[i], dark[i], 3) << i << (isSmooth ? ", smooth" : "");
+            EXPECT_NEAR(shaded[i], dark[i], 3) << i << ", version " << version << (isSmooth ? ", smooth" : "");
     }
 }
 

@@ -11,7 +11,8 @@ public:
     KeptState()
     {
         glGetIntegerv(GL_VIEWPORT, _viewport);
-        glGetBooleanv(GL_COLOR_WRITEMASK, _colours);
+        for (GLuint i = 0; i < ColourCount; ++i)
+            glGetBooleani_v(GL_COLOR_WRITEMASK, i, _colours[i]);
         glGetBooleanv(GL_DEPTH_WRITEMASK, &_depths);
         glGetIntegerv(GL_STENCIL_WRITEMASK, &_stencil);
         glGetIntegerv(GL_BLEND_SRC_RGB, &_source);
@@ -31,7 +32,8 @@ public:
         for (int i = 0; i < Count; ++i)
             (_were[i] ? glEnable : glDisable)(Switches[i]);
         glViewport(_viewport[0], _viewport[1], _viewport[2], _viewport[3]);
-        glColorMask(_colours[0], _colours[1], _colours[2], _colours[3]);
+        for (GLuint i = 0; i < ColourCount; ++i)
+            glColorMaski(i, _colours[i][0], _colours[i][1], _colours[i][2], _colours[i][3]);
         glDepthMask(_depths);
         glStencilMask(static_cast<GLuint>(_stencil));
         glBlendFuncSeparate(_source, _destination, _sourceAlpha, _destinationAlpha);
@@ -40,10 +42,10 @@ public:
     KeptState& operator=(const KeptState&) = delete;
 
 private:
-    static constexpr int Count = 5;
+    static constexpr int Count = 5, ColourCount = 2; // see Picture::NoteSteps
     static constexpr GLenum Switches[Count] = {GL_DEPTH_TEST, GL_STENCIL_TEST, GL_SCISSOR_TEST, GL_BLEND, GL_CULL_FACE};
     GLint _viewport[4], _stencil, _source, _destination, _sourceAlpha, _destinationAlpha;
-    GLboolean _colours[4], _depths, _were[Count];
+    GLboolean _colours[ColourCount][4], _depths, _were[Count];
 };
 
 } // namespace QRTInternal
