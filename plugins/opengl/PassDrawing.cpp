@@ -181,7 +181,7 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
     _isLit = rule.isLit;
     _painter.SetSteps(_stepsLater && stream == Glass ? CallDrawer::Steps::Ahead : CallDrawer::Steps::AtOnce);
     _painter.KeepOrder(rule.keepsOrder);
-    _painter.HideByPictures(stream == Glass && _hidesByPictures, _hasSteps);
+    _painter.HideByPictures(stream == Glass ? _pictures : CallDrawer::Pictures::Whole, _hasSteps);
     _painter.CoverBlurredLines((stream == FurtiveInDepth || stream == FurtiveInDepth + 1) && picture.IsMean());
     _state.SetDepthTest(1);
     _state.SetDepthFunc(rule.depthTest);
@@ -301,7 +301,7 @@ bool PassDrawing::KeepsOrder(int stream) const
 void PassDrawing::EndStream()
 {
     _painter.Flush();
-    _painter.HideByPictures(false, false);
+    _painter.HideByPictures(CallDrawer::Pictures::Whole, false);
     BringNearer(false);
     if (std::exchange(_notesSteps, false))
         Picture::NoteSteps(false);

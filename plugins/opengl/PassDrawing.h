@@ -75,7 +75,7 @@ public:
     /// The next marks, texts and wide lines of highlighted and furtive elements, as others do.
     void StandOnFaces(Picture& picture);
     void EndStream();
-    void HideByPictures(bool on) { _hidesByPictures = on; } ///< in this view, see Painter
+    void HideByPictures(CallDrawer::Pictures pictures) { _pictures = pictures; } ///< in streams that begin now
     void ShowPicturesAlone(bool on);                        ///< of this stream, in the depths too
     // Whether surfaces of the scene step back together, before something lies on them; see Picture. Or at once, each for itself
     void StepLater(bool on) { _stepsLater = on; }       ///< in this view
@@ -201,7 +201,7 @@ private:
     Painter::CapLines _capLines = Painter::CapLines::None;
     GLuint _faceDepths = 0;                                           ///< a copy, for lines
     bool _stepsLater = false, _hasSteps = false, _notesSteps = false; ///< surfaces do so now
-    bool _hidesByPictures = false;
+    CallDrawer::Pictures _pictures = CallDrawer::Pictures::Whole;
     bool _isLit = false, _lighting = true, _doColoursTellParts = false, _isSilent = false, _isNearer = false;
     bool _keepsAlpha = false, _marksHiddenCaps = false, _areOutlinesExact = false;
     bool _knowsFaces = false;

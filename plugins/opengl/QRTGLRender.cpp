@@ -382,7 +382,6 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
         _drawing->SetFirstColours(first[0], first[1]);
     }
     const bool isOfLight = GetRenderMode() == GroundShadow || GetRenderMode() == LightDepth;
-    _drawing->HideByPictures(!isOfLight);
     _drawing->StepLater(!isOfLight && !ViewMode(QRTViewMode::HidingFaces)); // white faces may come before each other
     ShowWhatTheModeAsks();
     if (_viewpoint3D && _viewpoint3D->IsMain3DViewpoint() && GetSupport()->GetUseTimer())
@@ -485,12 +484,25 @@ void QRTGLRender::KeepToOwnPixels(QRTVizElementType type)
 
 void QRTGLRender::BeginDrawDL(QRTVizElementType type)
 {
+    _drawing->HideByPictures(GetPictures());
     _drawing->BeginStream(type, IsAllElementInZMode(), _picture->GetPicture(), _picture->GetContext()->GetQuad());
     if (type == QRTLights && ShowsKeptScene())
         _drawing->DrawKept(_picture->GetKeptScene(), _picture->GetPicture(), _picture->GetContext()->GetQuad());
     if (type == QRTLights && _viewpoint3D)
         CoverPart();
     KeepToOwnPixels(type);
+}
+
+CallDrawer::Pictures QRTGLRender::GetPictures() const
+{
+    const QRTRenderMode mode = GetRenderMode();
+    if (mode == GroundShadow || mode == LightDepth)
+        return CallDrawer::Pictures::Whole;
+    switch (GetGlassShare()) {
+    case GlassShare::Opaque: return CallDrawer::Pictures::First;
+    case GlassShare::Clear:  return CallDrawer::Pictures::Rest;
+    default:                 return CallDrawer::Pictures::Parted;
+    }
 }
 
 void QRTGLRender::DrawDLL(const ::list<QRTPooledDisplayList>& lists, QRTVizElementType type)

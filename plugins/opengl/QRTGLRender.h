@@ -172,6 +172,7 @@ private:
     void DrawOverView(const QRTGraphicMaterial& effect, bool isAdded = false);
     PixelRectangle FindOnView(const QRT3DBoundingSphere& sphere, float border, const PixelRectangle& within) const;
     Painter::CapLines GetCapLines() const;
+    CallDrawer::Pictures GetPictures() const;
     void ShowWhatTheModeAsks();
     void CoverPart();
     void KeepToOwnPixels(QRTVizElementType type);

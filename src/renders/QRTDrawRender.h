@@ -196,6 +196,9 @@ protected:
 
     QRT3DViewport* Get3DViewport() const override;
     void GetViewDirection(float plane[4]) const; ///< in the frame of the current matrix
+    /// Of the transparent stream. Shadows lie on the opaque pixels of pictures, and under all that one sees through.
+    enum class GlassShare { All, Opaque, Clear };
+    GlassShare GetGlassShare() const { return _glassShare; } ///< that is drawn now
     int GetPlayedStream() const { return _playedType; }
     void SetPlayedStream(int type) { _playedType = type; } ///< colours depend on it
     int GetInheritedKinds() const;                         ///< that reps force on what is drawn
@@ -241,6 +244,7 @@ private:
     bool DrawWithShadows(QRT3DViewpoint& viewpoint);
     void DrawFurtiveView(QRTViewpoint& viewpoint);
     void HideBehindFaces(const QRTViewpoint& viewpoint);
+    void BlendShadowUnderGlass(const QRTViewpoint& viewpoint);
     void DrawStream(const QRTViewpoint& viewpoint, int type, bool isSkipped = false);
     void DrawStreams(const QRTViewpoint& viewpoint, int first, int last, bool isSkipped = false);
     int GetSampleCount() const;
@@ -285,6 +289,7 @@ private:
     unsigned _materialLock = 0, _shadowLight = 0;
     int _shadowStage = 0, _sampleCount;
     QRTRenderMode _renderMode = Picture;
+    GlassShare _glassShare = GlassShare::All;
     bool _isFSAAActive = false, _filtersDialog = false, _onlyHides = false;
     float _planeRatios[2] = {}; // of the planes that wait; 0: none
     int _planeClipping = -1;    // of the state machine, while a plane cuts the scene

@@ -261,6 +261,17 @@ void QRTDrawRender::HideBehindFaces(const QRTViewpoint& viewpoint)
     SetColorMask(1);
 }
 
+/// What one sees through keeps its own light, whatever lies behind it.
+void QRTDrawRender::BlendShadowUnderGlass(const QRTViewpoint& viewpoint)
+{
+    if (_shadowStage && _renderMode == Picture) {
+        _glassShare = GlassShare::Opaque;
+        DrawStream(viewpoint, QRTTransparent);
+        _glassShare = GlassShare::Clear;
+    }
+    BlendShadowOnScene();
+}
+
 void QRTDrawRender::DrawStandard3DViewpoint(QRT3DViewpoint& viewpoint)
 {
     if (!_support)
@@ -284,15 +295,16 @@ void QRTDrawRender::DrawStandard3DViewpoint(QRT3DViewpoint& viewpoint)
             DrawSSAO(environment->GetSSAO());
         isSkipped = _renderMode == NormalAlphaMap || _renderMode == OcclusionMap; // shade falls on surfaces alone
 
+        if (isMain && !ViewMode(QRTViewMode::HidingFaces))
+            BlendShadowUnderGlass(viewpoint);
         BeginDrawDL(QRTTransparent);
         if (!isSkipped && !IsInterrupted(viewpoint, *_support))
             DrawDLL(viewpoint.GetFilledDisplayList(), QRTTransparent);
         DrawSecondPlane();
         EndDrawDL(QRTTransparent);
+        _glassShare = GlassShare::All;
 
         isSkipped |= _renderMode == SceneGlow || _renderMode == BackgroundGlow;
-        if (isMain && !ViewMode(QRTViewMode::HidingFaces))
-            BlendShadowOnScene();
         DrawStreams(viewpoint, QRTInDepth, QRTHiddenEdges, isSkipped || isShadow);
     }
     if (environment)

@@ -346,6 +346,24 @@ TEST_F(Shadows, OfPicturesHaveTheShapeOfTheirOpaquePixels)
     }
 }
 
+TEST_F(Shadows, AreSeenThroughGlassThatKeepsItsOwnLight)
+{
+    constexpr int Opacity = 153;
+    Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {1, 0, 1}, 90));
+    support->Draw();
+    const int depth = GetBrightness(-22, 0) - GetBrightness(-12, 0);
+    ASSERT_GT(depth, 100);
+
+    QRT3DBagRep* const glass = Place(*scene, 3, {-17, -30, 30});
+    glass->SetColor(QRTGraphicAttributeSet::DirectColor);
+    glass->SetColorRGBA(255, 255, 255, Opacity);
+    glass->SetTransparentMode(1);
+    glass->SetInheritanceMode(QRTInheritance::ASMColor | QRTInheritance::Alpha);
+    support->Draw();
+    constexpr int Through = 255 - Opacity; // of two faces, one after the other
+    EXPECT_NEAR(GetBrightness(-22, 0) - GetBrightness(-12, 0), depth * Through / 255 * Through / 255, 6);
+}
+
 TEST_F(Shadows, LampsShineFromBesideThePictureAndLeaveTheViewItsOwnLight)
 {
     const auto makeLight = [](float brightness) {

@@ -16,8 +16,9 @@ class CallDrawer
 public:
     /// Of surfaces, back behind their edges. Later: see Picture::NoteSteps. Ahead: they cover all that they touch
     enum class Steps { AtOnce, Later, Ahead };
-    /// Of surfaces that are opaque in some places alone. Parted: those come before all others, and hide
-    enum class Pictures { Whole, Parted, OpaqueAlone };
+    /// Of surfaces that are opaque in some places alone. Parted: those come before all others, and hide; First, Rest: one after
+    /// the other, with something between them
+    enum class Pictures { Whole, Parted, OpaqueAlone, First, Rest };
     /// What holds for all calls of a flush.
     struct Manner
     {

@@ -188,9 +188,9 @@ void Painter::SeeThrough(bool on)
     Change(_manner.isSeenThrough, on);
 }
 
-void Painter::HideByPictures(bool on, bool stepsLater)
+void Painter::HideByPictures(CallDrawer::Pictures pictures, bool stepsLater)
 {
-    Change(_manner.pictures, on ? CallDrawer::Pictures::Parted : CallDrawer::Pictures::Whole);
+    Change(_manner.pictures, pictures);
     Change(_doPicturesStepLater, stepsLater);
 }
 
@@ -275,8 +275,10 @@ void Painter::Flush()
         _drawer.Begin(_manner, staged);
         if (_manner.isCapping) {
             DrawForCap();
-        } else if (ShowsPicturesAlone()) {
+        } else if (_manner.pictures == CallDrawer::Pictures::OpaqueAlone) {
             DrawCalls(ProgramKind::Parted);
+        } else if (_manner.pictures == CallDrawer::Pictures::First) {
+            DrawOpaquePixels(staged);
         } else if (KeepsOrder()) {
             if (_manner.pictures == CallDrawer::Pictures::Parted)
                 DrawOpaquePixels(staged);
@@ -318,7 +320,9 @@ void Painter::DrawOpaquePixels(const CallDrawer::Staged& staged)
         _viewChanged = true;
         UploadView();
     };
-    CallDrawer::Manner manner = _manner;
+    CallDrawer::Manner inPlace = _manner;
+    inPlace.pictures = CallDrawer::Pictures::Parted;
+    CallDrawer::Manner manner = inPlace;
     manner.steps = _doPicturesStepLater ? CallDrawer::Steps::Later : CallDrawer::Steps::AtOnce;
     setNearer(false);
     glDepthMask(GL_TRUE);
@@ -330,8 +334,9 @@ void Painter::DrawOpaquePixels(const CallDrawer::Staged& staged)
         Picture::NoteSteps(false);
     glDepthMask(GL_FALSE);
     setNearer(true);
-    _drawer.Begin(_manner, staged);
+    _drawer.Begin(inPlace, staged);
     DrawCalls(ProgramKind::Parted);
+    _drawer.Begin(_manner, staged);
 }
 
 void Painter::Forget()

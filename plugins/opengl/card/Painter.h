@@ -86,9 +86,13 @@ public:
     void SeeThrough(bool on); ///< what has such a colour
     /// Surfaces whose order shows hide what lies behind them where their picture is opaque. They step back as faces do: later,
     /// where those have.
-    void HideByPictures(bool on, bool stepsLater);
+    void HideByPictures(CallDrawer::Pictures pictures, bool stepsLater);
     void ShowPicturesAlone(bool on); ///< the opaque pixels of such surfaces, and nothing else
-    bool ShowsPicturesAlone() const { return _manner.pictures == CallDrawer::Pictures::OpaqueAlone; }
+    bool ShowsPicturesAlone() const
+    {
+        return _manner.pictures == CallDrawer::Pictures::OpaqueAlone ||
+               _manner.pictures == CallDrawer::Pictures::First;
+    }
     void CoverBlurredLines(bool on); ///< by those that are drawn now; see Picture::IsMean
 
     std::uint32_t GetRound() const { return _round; }
