@@ -158,6 +158,8 @@ public:
     virtual void PushFilter(QRTVisFilter* filter);
     virtual void PopFilter(QRTVisFilter* filter);
     virtual void AddInstance(QRTRep* rep);
+    /// What is visited lies in a cut. There faces say whether they are of a solid, and are seen from both sides anyway.
+    virtual bool ClosesSolids() const { return false; }
     /// Which children of a long list are visited: false for all, else their places in ascending order.
     virtual bool ChooseChildren(QRTRep& parent, std::vector<std::uint32_t>& chosen);
     virtual bool DrawLeavesOf(QRTRep& bag, int inside); ///< true: its children are drawn, the simple ones all at once

@@ -102,6 +102,7 @@ public:
     int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT2DBoundingBox& box, int element) override;
     int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT2DBoundingBox& box, const QRTRep& rep) override;
     int IsSeen(const float*, const float*) override { return 1; }
+    bool ClosesSolids() const override { return _isParted; }
     int IsInside(const QRT3DBoundingSphere&) override
     {
         return 0;

@@ -96,6 +96,7 @@ public:
     int IsInside(const QRT3DBoundingSphere& sphere) override;
     int IsToSmall(const QRT3DBoundingSphere& sphere) override;
     int IsSeen(const float* point, const float* normal) override;
+    bool ClosesSolids() const override;
 
     // Attributes, materials and modes
     void InheritAttributes(const QRTGraphicAttributeSet* attributes, int mode) override;

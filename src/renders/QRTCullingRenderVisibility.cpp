@@ -132,6 +132,11 @@ int QRTCullingRender::IsInside(const QRT3DBoundingSphere& sphere)
     return _viewport3D && IsFinite(sphere) && _camera.IsInside(sphere.GetCenter(), GetRadius(sphere));
 }
 
+bool QRTCullingRender::ClosesSolids() const
+{
+    return _displayList && _displayList->IsCutOpen();
+}
+
 int QRTCullingRender::IsSeen(const float* point, const float* normal)
 {
     return !CanHideBacks() || _elementType == QRTTransparent || (_displayList && _displayList->IsInsideSeen()) ||

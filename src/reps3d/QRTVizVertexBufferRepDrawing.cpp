@@ -317,7 +317,7 @@ void QRTVizVertexBufferRep::Drawing::DrawFaces() const
     if (!faces || (!asWire && !_render.ViewMode(Shading)))
         return;
 
-    const bool isOpen = IsOpen(_rep, *faces);
+    const bool isOpen = !_render.ClosesSolids() && IsOpen(_rep, *faces);
     const auto getFaceLook = [&](unsigned i) {
         Look look = GetLook(*faces, i);
         if (isOpen && !look.IsTransparent())
@@ -618,10 +618,6 @@ bool QRTVizVertexBufferRep::GetContentOfSets(QRTLeafContent& content) const
     content.pieces.assign(pieces.begin(), pieces.end());
     if (content.areAllOutlined && faces)
         std::ranges::copy(GetOutline(drawn).GetPieces(), std::back_inserter(content.pieces));
-    if (faces && IsOpen(*this, *faces))
-        for (QRTLeafPiece& piece : content.pieces)
-            if (piece.opcode == QRTDrawFace3D && !piece.look.IsTransparent())
-                piece.look.SetType(Look::SurfaceType);
     if (drawn.GetLevels().empty() || !faces)
         return true;
     if (drawn.GetLevels().size() != _levels->faces.size())

@@ -120,9 +120,5 @@ bool QRTSurfacicRep::GetLeafContent(QRTLeafContent& content) const
             content.pieces.push_back({level.face, QRTDrawFace3D, 0, level.look ? *level.look : Attributes()});
         endLevel(level.sag);
     }
-    if (GetGraphicAttributeSet().GetType() == SolidType && HasTransparentFace()) // the eye sees inside
-        for (QRTLeafPiece& piece : content.pieces)
-            if (piece.opcode == QRTDrawFace3D && !piece.look.IsTransparent())
-                piece.look.SetType(SurfaceType);
     return true;
 }

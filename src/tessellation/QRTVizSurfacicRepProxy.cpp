@@ -258,13 +258,6 @@ bool QRTVizSurfacicRepProxy::GetLeafContent(QRTLeafContent& content) const
             content.levelEnds.push_back(static_cast<std::uint32_t>(content.pieces.size()));
         }
     }
-    const auto isGlass = [](const QRTLeafPiece& piece) { return !piece.isEdge && piece.look.IsTransparent(); };
-    const bool isOpen = GetGraphicAttributeSet().GetType() == QRTGraphicAttributeSet::SolidType &&
-                        std::ranges::any_of(content.pieces, isGlass);
-    if (isOpen) // the eye sees inside
-        for (QRTLeafPiece& piece : content.pieces)
-            if (!piece.isEdge && !piece.look.IsTransparent())
-                piece.look.SetType(QRTGraphicAttributeSet::SurfaceType);
     return true;
 }
 

@@ -57,7 +57,7 @@ public:
           _isInside(inside),
           _picks(render.IsAPickingRender()),
           _isOpen(rep.GetGraphicAttributeSet().GetType() == QRTGraphicAttributeSet::SolidType &&
-                  rep.HasTransparentFace() && !(render.ViewMode(QRTInternal::HidingFaces) && QRTGetOpaqueFaces()))
+                  !render.ClosesSolids() && rep.HasTransparentFace() && !(render.ViewMode(QRTInternal::HidingFaces) && QRTGetOpaqueFaces()))
     {
         _hasEdges = !rep._edges.empty();
         for (const QRTGeomGPSet* set = rep._sets; set; set = set->GetNext())

@@ -1093,10 +1093,21 @@ TEST(CutSolids, ShowOneColourEach)
 
 namespace {
 
-/// A block with a square bore along it, from a front on that may lie within the bore.
-QRT3DCustomRep* MakeDrilledBlock(float front, bool isGlassOutside, bool isBoreFirst)
+void AddTo(QRT3DCustomRep& part, QRT3DFaceGP* face, const QRTGraphicAttributeSet& look)
 {
-    auto* const block = new QRT3DCustomRep;
+    part.AddGP(face, look);
+}
+void AddTo(QRTSurfacicRep& body, QRT3DFaceGP* face, const QRTGraphicAttributeSet& look)
+{
+    body.AddGeomFace(face, new QRTGraphicAttributeSet(look));
+}
+
+/// A block with a square bore along it, from a front on that may lie within the bore.
+template <class Part>
+QRT3DRep* MakeDrilledBlock(float front, bool isGlassOutside, bool isBoreFirst)
+{
+    auto* const block = new Part;
+    block->SetGraphicAttributeSet(Boxes::faceLook); // of a solid
     const auto add = [&](bool isOfBore, const QRTMathVectorf& from, const QRTMathVectorf& to, int axis,
                          float outwards) {
         QRTMathVectorf u, v, normal;
@@ -1115,9 +1126,10 @@ QRT3DCustomRep* MakeDrilledBlock(float front, bool isGlassOutside, bool isBoreFi
             look.SetTransparentMode(1);
             look.SetColorRGBA(150, 160, 170, 70);
         }
-        block->AddGP(new QRT3DFaceGP(points, 12, normal.Data(), 3, nullptr, 0, strip, 1, &length, nullptr, 0, nullptr,
-                                     nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices),
-                     look);
+        AddTo(*block,
+              new QRT3DFaceGP(points, 12, normal.Data(), 3, nullptr, 0, strip, 1, &length, nullptr, 0, nullptr, nullptr,
+                              0, QRTViz3DFaceVertexBuffer::CopyVertices),
+              look);
     };
     const float bore = std::max(front, 0.f);
     const auto addBore = [&] {
@@ -1155,8 +1167,9 @@ QRT3DCustomRep* MakeDrilledBlock(float front, bool isGlassOutside, bool isBoreFi
 TEST(CutSolids, AreClosedOnceWhereSomeFacesAreOfGlass)
 {
     const QRTMathDirectionf sights[] = {{0, 1, 0}, {0.6f, 1, -0.4f}, {-0.8f, 0.6f, 0.3f}};
-    for (int i = 0; i < 8; ++i) {
-        const bool isGlassOutside = i & 1, isBoreFirst = i & 2, isPlaced = i & 4;
+    for (int i = 0; i < 16; ++i) {
+        const bool isGlassOutside = i & 1, isBoreFirst = i & 2, isPlaced = i & 4, isBody = i & 8;
+        const auto makeBlock = isBody ? MakeDrilledBlock<QRTSurfacicRep> : MakeDrilledBlock<QRT3DCustomRep>;
         for (const float front : {-2.f, 1.f})
             for (const QRTMathDirectionf& sight : sights) {
                 Pixels pictures[2];
@@ -1166,16 +1179,16 @@ TEST(CutSolids, AreClosedOnceWhereSomeFacesAreOfGlass)
                         scene->AddFilter(Cut({{{0, front, 0}, {0, 1, 0}}}).Get());
                     auto* const bag = new QRT3DBagRep;
                     scene->AddChild(*bag);
-                    (isPlaced ? bag : scene)
-                        ->AddChild(*MakeDrilledBlock(isCut ? -3 : front, isGlassOutside, isBoreFirst));
+                    (isPlaced ? bag : scene)->AddChild(*makeBlock(isCut ? -3 : front, isGlassOutside, isBoreFirst));
                     pictures[isCut] = Draw(*scene, sight, QRTParallelProjection);
                     scene->Destroy();
                 }
                 int differences = 0;
                 for (std::size_t at = 0; at < pictures[0].size(); at += 3)
                     differences += std::abs(pictures[0][at] - pictures[1][at]) > 12;
-                EXPECT_LE(differences, 40) << "glass outside " << isGlassOutside << ", bore first " << isBoreFirst
-                                           << ", placed " << isPlaced << ", front " << front << ", sight " << sight.x;
+                EXPECT_LE(differences, 40)
+                    << "glass outside " << isGlassOutside << ", bore first " << isBoreFirst << ", placed " << isPlaced
+                    << ", body " << isBody << ", front " << front << ", sight " << sight.x;
             }
     }
 }

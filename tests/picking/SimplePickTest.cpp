@@ -463,7 +463,7 @@ TEST(SimplePick, SeesThroughTheCutOfGlass)
         {"glass by its group", false, false, Glass, true, true},
         {"opaque by its group", true, true, Opaque, false, false},
     };
-    for (const auto& c : cases) {
+    const auto check = [&](const auto& c, bool isBody) {
         PickedView view;
         auto& scene = view.Add(new QRT3DFilterBagRep);
         scene.AddFilter(
@@ -471,25 +471,35 @@ TEST(SimplePick, SeesThroughTheCutOfGlass)
         scene.SetTransparentMode(c.lent == Glass);
         scene.SetInheritanceMode(c.lent == Nothing ? 0 : QRTInheritance::Alpha);
         auto* const box = static_cast<QRT3DCustomRep*>(Boxes::MakeStoredBox());
+        auto* const body = new QRTSurfacicRep;
+        body->SetGraphicAttributeSet(Boxes::faceLook); // of a solid
         for (int face = 0; face < FaceCount; ++face) {
             QRTGraphicAttributeSet look = Boxes::faceLook;
             look.SetTransparentMode(face == Bottom ? c.isBottomGlass : c.isGlass);
             box->SetAttribut(face, look);
+            body->AddGeomFace(new QRT3DFaceGP(*static_cast<QRT3DFaceGP*>(box->GetGP(face))),
+                              new QRTGraphicAttributeSet(look));
         }
-        box->SetBoundingElement({{0, 0, 0}, 6.2f, 0});
-        scene.AddChild(*box);
+        QRT3DRep* const parts[] = {box, body};
+        for (QRT3DRep* const part : parts)
+            part->SetBoundingElement({{0, 0, 0}, 6.2f, 0});
+        scene.AddChild(*parts[isBody]);
+        parts[!isBody]->Destroy();
 
         QRTPickPathList& hits = view.Pick({0.3f, 0.6f, 1}, 0.1f);
         const QRTPickPath& cut = *GetBest(hits);
-        EXPECT_NEAR(cut.GetGlobalIntersection().z, 1, 0.01) << c.what;
-        EXPECT_EQ(cut.IsSeenThrough(), c.isCutGlass) << c.what;
-        EXPECT_EQ(hits.GetPathCount(), c.isCutGlass ? 2 : 1) << c.what;
+        EXPECT_NEAR(cut.GetGlobalIntersection().z, 1, 0.01) << c.what << isBody;
+        EXPECT_EQ(cut.IsSeenThrough(), c.isCutGlass) << c.what << isBody;
+        EXPECT_EQ(hits.GetPathCount(), c.isCutGlass ? 2 : 1) << c.what << isBody;
         if (hits.GetPathCount() < 2)
-            continue;
+            return;
         const QRTPickPath& wall = *(*hits.GetPickPathList())[1];
-        EXPECT_EQ(wall.GetCurrentSubElement(), Bottom) << c.what;
-        EXPECT_EQ(wall.IsSeenThrough(), c.isWallGlass) << c.what;
-    }
+        EXPECT_EQ(wall.GetCurrentSubElement(), Bottom) << c.what << isBody;
+        EXPECT_EQ(wall.IsSeenThrough(), c.isWallGlass) << c.what << isBody;
+    };
+    for (const auto& c : cases)
+        for (const bool isBody : {false, true})
+            check(c, isBody);
 }
 
 /// Who clicks on a cut part gets it where it is seen: on the face that closes it there.
