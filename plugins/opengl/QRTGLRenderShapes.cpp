@@ -10,6 +10,7 @@
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "primitives3d/SurfaceLists.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DLine.h"
@@ -92,19 +93,17 @@ void QRTGLRender::DrawQRTViz3DFace(QRTViz3DFace* face)
 }
 
 /// Texture coordinates of a cylinder come by circles: both ends, then both sides. Its points come as the first end, pairs
-/// of the side, and the second end turned round.
+/// of the side, and the second end turned round; those of some cylinders begin with the last one.
 static std::vector<float> SortCoordinates(QRT3DCylinderGP& cylinder)
 {
-    float *coordinates, *circle, *normals, axis[3], unit[3], *places;
-    int count, allocated, placeCount;
+    float *coordinates, *circle, *normals, axis[3], unit[3];
+    int count;
     cylinder.GetTextureCoordinates(&coordinates);
     cylinder.Get(&circle, &count, &normals, axis, unit);
     std::vector<float> sorted;
     if (!coordinates || count == 0)
         return sorted;
-    cylinder.GetVertices(&allocated, &places, &placeCount);
-    const bool isForward = std::equal(places, places + 3, circle);
-    cylinder.ClearVertices(&allocated, &places, &placeCount);
+    const bool isForward = std::equal(circle, circle + 3, SurfaceLists(cylinder).vertices);
 
     const auto add = [&](int ring, int point, bool forward) {
         const int at = ring * count + (forward ? point : count - 1 - point);

@@ -352,15 +352,27 @@ private:
     bool FindDepth(const QRTMathPointf& point, float& depth) const;
     float GetDistanceFromRay(const QRTMathPointf& point) const;
     bool MeetsRay(const QRTInternal::TriangleOnRay& triangle, float& depth);
-    bool IsClear(const QRTInternal::TriangleOnRay& triangle, const std::array<unsigned, 3>& vertices) const;
+    struct Corner
+    {
+        const float *place, *texture; // null: it has no texture coordinates
+    };
+    bool PickTextured(const Corner& a, const Corner& b, const Corner& c, const float* normal, int element);
+    bool IsClear(const Corner& a, const Corner& b, const Corner& c);
     bool HasSideInWindow(const QRTInternal::TriangleOnRay& triangle, float& depth) const;
 
     void PickRefined(QRTRefinementEngine::MeshCBData& mesh);
     void PickRefined(QRTRefinementEngine::BarsCBData& bars);
     template <class Refine>
     bool PickRefined(Refine refine); ///< false: it is to be picked as it is
-    bool PickCap(const float* ring, int count, const float* normal);
-    bool PickTube(const float* ring, const float* next, int count);
+    struct Ring
+    {
+        const float *points, *textures; // null: none
+        int step = 1;                   // from one texture coordinate to the next
+
+        Corner Get(int i) const { return {points + 3 * i, textures ? textures + 3 * step * i : nullptr}; }
+    };
+    bool PickCap(const Ring& ring, int count, const float* normal);
+    bool PickTube(const Ring& ring, const Ring& next, int count);
     class NearestPiece;
     template <class GetPoint>
     void PickSegments(int count, int kind, GetPoint getPoint);

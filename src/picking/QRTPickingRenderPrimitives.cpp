@@ -64,6 +64,11 @@ void QRTPickingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
         return;
     AddWallsOf(*face);
     const unsigned end = FloatsOfVertex * _currentVertexBuffer->GetNumberOfVertices();
+    const float* const textures = _currentVertexBuffer->GetTextures();
+    const unsigned dimension = _currentVertexBuffer->GetNumberOfTextureCoordinates();
+    const auto at = [&](unsigned i) {
+        return Corner{vertices + i, textures && dimension >= 2 ? textures + i / FloatsOfVertex * dimension : nullptr};
+    };
     const bool isEachHit = _subSubElements & EachTriangle;
     int hitElement = 0; // 0: none yet
     const auto pick = [&](unsigned i, unsigned j, unsigned k, int number) {
@@ -73,10 +78,9 @@ void QRTPickingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
         }
         if (std::max({i, j, k}) >= end)
             return false;
-        const TriangleOnRay triangle(vertices + i, vertices + j, vertices + k);
         float depth;
-        if (!MeetsRay(triangle, depth) || (_looksThroughPictures && IsClear(triangle, {i, j, k})) ||
-            !PickTriangle3D(vertices + i, vertices + j, vertices + k, nullptr, number))
+        if (!MeetsRay({vertices + i, vertices + j, vertices + k}, depth) ||
+            !PickTextured(at(i), at(j), at(k), nullptr, number))
             return false;
         hitElement = number;
         return _stopsAfterFirst != 0;
@@ -95,24 +99,28 @@ void QRTPickingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
         AddPickPath();
 }
 
-/// Nothing of its picture shows under the cursor, or in the window where surfaces beside it count too.
-bool QRTPickingRender::IsClear(const TriangleOnRay& triangle, const std::array<unsigned, 3>& vertices) const
+/// One looks through it where its picture is clear.
+bool QRTPickingRender::PickTextured(const Corner& a, const Corner& b, const Corner& c, const float* normal, int element)
 {
-    const QRTVizVertexBuffer& buffer = *_currentVertexBuffer;
-    const float* const textures = buffer.GetTextures();
-    const unsigned dimension = textures ? buffer.GetNumberOfTextureCoordinates() : 0;
-    const QRTGraphicMaterial* const material = dimension >= 2 ? FindClearPicture(_way.reps) : nullptr;
+    return !(_looksThroughPictures && a.texture && IsClear(a, b, c)) &&
+           PickTriangle3D(a.place, b.place, c.place, normal, element);
+}
+
+/// Nothing of its picture shows under the cursor, or in the window where surfaces beside it count too.
+bool QRTPickingRender::IsClear(const Corner& a, const Corner& b, const Corner& c)
+{
+    const TriangleOnRay triangle(a.place, b.place, c.place);
+    float depth;
+    const QRTGraphicMaterial* const material = MeetsRay(triangle, depth) ? FindClearPicture(_way.reps) : nullptr;
     if (!material)
         return false;
     float alongAB, alongAC;
     triangle.GetPlace(_near, _ray, GetDeterminant(triangle.normal), alongAB, alongAC);
     alongAB = std::clamp(alongAB, 0.f, 1.f); // it may lie beside the ray
     alongAC = std::clamp(alongAC, 0.f, 1 - alongAB);
-    QRTMathPoint2Df corners[3];
-    for (int i = 0; i < 3; ++i)
-        corners[i] = QRTMathPoint2Df(textures + vertices[i] / FloatsOfVertex * dimension);
-    const QRTMathVector2Df ab = corners[1] - corners[0], ac = corners[2] - corners[0];
-    const QRTMathPoint2Df at = corners[0] + ab * alongAB + ac * alongAC;
+    const QRTMathPoint2Df first(a.texture);
+    const QRTMathVector2Df ab = QRTMathPoint2Df(b.texture) - first, ac = QRTMathPoint2Df(c.texture) - first;
+    const QRTMathPoint2Df at = first + ab * alongAB + ac * alongAC;
 
     // How fast coordinates change on the surface
     const float pixel = GetPixelFromModelRatio(triangle.a + triangle.ab * alongAB + triangle.ac * alongAC),
@@ -146,9 +154,14 @@ void QRTPickingRender::Draw3DCylinder(QRT3DCylinderGP& cylinder, int)
     for (int i = 0; i < 3 * count; ++i)
         opposite[i] += axis[i % 3];
     const float firstNormal[] = {-capNormal[0], -capNormal[1], -capNormal[2]};
-    bool isHit = PickCap(points, count, firstNormal);
-    isHit |= PickTube(points, opposite.data(), count);
-    isHit |= PickCap(opposite.data(), count, capNormal);
+    float* textures = nullptr;
+    cylinder.GetTextureCoordinates(&textures);
+    const auto getRing = [&](const float* circle, int place) { // among the texture coordinates
+        return Ring{circle, textures ? textures + 3 * std::ptrdiff_t{place} * count : nullptr};
+    };
+    bool isHit = PickCap(getRing(points, 0), count, firstNormal);
+    isHit |= PickTube(getRing(points, 2), getRing(opposite.data(), 3), count);
+    isHit |= PickCap(getRing(opposite.data(), 1), count, capNormal);
     if (isHit)
         AddPickPath();
 }
@@ -161,31 +174,37 @@ void QRTPickingRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
     if (!sections || ringCount < 1 || size < 1)
         return;
     AddWallsOf(pipe);
-    const auto getRing = [&](int ring) { return sections + 3 * std::ptrdiff_t{ring} * size; };
-    bool isHit = PickCap(getRing(0), size, nullptr);
-    for (int ring = 1; ring < ringCount; ++ring)
-        isHit |= PickTube(getRing(ring - 1), getRing(ring), size);
+    float* textures = nullptr;
+    pipe.GetTextureCoordinates(&textures); // in between the ends two rings take turns
+    const auto getRing = [&](int ring, std::ptrdiff_t texture, int step = 1) {
+        return Ring{sections + 3 * std::ptrdiff_t{ring} * size, textures ? textures + 3 * texture : nullptr, step};
+    };
+    bool isHit = PickCap(getRing(0, 0), size, nullptr);
+    for (int ring = 1; ring < ringCount; ++ring) {
+        const std::ptrdiff_t pairs = (2 * std::ptrdiff_t{ring} - 1) * size;
+        isHit |= PickTube(getRing(ring - 1, pairs, 2), getRing(ring, pairs + 1, 2), size);
+    }
     if (ringCount > 1)
-        isHit |= PickCap(getRing(ringCount - 1), size, nullptr);
+        isHit |= PickCap(getRing(ringCount - 1, (2 * std::ptrdiff_t{ringCount} - 1) * size), size, nullptr);
     if (isHit)
         AddPickPath();
 }
 
-bool QRTPickingRender::PickCap(const float* ring, int count, const float* normal)
+bool QRTPickingRender::PickCap(const Ring& ring, int count, const float* normal)
 {
     bool isHit = false;
     for (int i = 2; i < count; ++i)
-        isHit |= PickTriangle3D(ring, ring + 3 * (i - 1), ring + 3 * i, normal, 0);
+        isHit |= PickTextured(ring.Get(0), ring.Get(i - 1), ring.Get(i), normal, 0);
     return isHit;
 }
 
-bool QRTPickingRender::PickTube(const float* ring, const float* next, int count)
+bool QRTPickingRender::PickTube(const Ring& ring, const Ring& next, int count)
 {
     bool isHit = false;
     for (int i = 0; i < count; ++i) {
-        const int here = 3 * i, after = 3 * ((i + 1) % count);
-        isHit |= PickTriangle3D(ring + here, next + here, ring + after, nullptr, 0);
-        isHit |= PickTriangle3D(next + here, ring + after, next + after, nullptr, 0);
+        const int after = (i + 1) % count;
+        isHit |= PickTextured(ring.Get(i), next.Get(i), ring.Get(after), nullptr, 0);
+        isHit |= PickTextured(next.Get(i), ring.Get(after), next.Get(after), nullptr, 0);
     }
     return isHit;
 }

@@ -13,11 +13,16 @@ using namespace QRTInternal;
 void QRTPickingRender::PickRefined(QRTRefinementEngine::MeshCBData& mesh)
 {
     const PackedIndices corners(const_cast<void*>(mesh.triangles), mesh.indexType, 3 * std::size_t{mesh.triangleCount});
-    const auto at = [&](std::size_t i) { return mesh.vertices + std::size_t{3} * corners.Get(i); };
+    constexpr std::uint32_t DimensionOfTextures = 3; // of the flags
+    const std::uint32_t dimension = mesh.textures ? mesh.flags & DimensionOfTextures : 0;
+    const auto at = [&](std::size_t i) {
+        const std::size_t vertex = corners.Get(i);
+        return Corner{mesh.vertices + 3 * vertex, dimension >= 2 ? mesh.textures + dimension * vertex : nullptr};
+    };
     const bool isEachHit = _subSubElements & EachTriangle;
     bool isHit = false;
     for (std::uint32_t i = 0; i < mesh.triangleCount && !(isHit && _stopsAfterFirst); ++i) {
-        if (!PickTriangle3D(at(3 * i), at(3 * i + 1), at(3 * i + 2), nullptr, static_cast<int>(i)))
+        if (!PickTextured(at(3 * i), at(3 * i + 1), at(3 * i + 2), nullptr, static_cast<int>(i)))
             continue;
         isHit = true;
         if (isEachHit) {

@@ -103,7 +103,20 @@ inline QRT3DRep* MakePackedBox()
     return MakePackedBoxOf({1, 1, 1});
 }
 
-/// As large as the box, in its middle plane. Its picture has columns so opaque, from the left to the right.
+/// A picture with columns so opaque, from the left to the right.
+inline void ShowColumns(QRT3DRep& rep, const std::vector<unsigned char>& opacities)
+{
+    std::vector<unsigned char> image(4 * opacities.size(), 255);
+    for (std::size_t i = 0; i < opacities.size(); ++i)
+        image[4 * i + 3] = opacities[i];
+    rep.SetGraphicMaterial(new QRTGraphicMaterial(
+        new QRTTexturePixelImage(static_cast<int>(opacities.size()), 1, QRTPixelsRGBA, image.data()),
+        QRTTextureModulateAll, QRTTextureNearest, QRTTextureNearest, QRTMappingOfPrimitive, QRTTextureClamp,
+        QRTTextureClamp));
+    rep.SetMaterialInheritance(1);
+}
+
+/// As large as the box, in its middle plane, with such a picture.
 inline QRT3DRep* MakeCutOut(const std::vector<unsigned char>& opacities = {255, 0})
 {
     const float points[] = {-5, -3, 0, 5, -3, 0, 5, 3, 0, -5, 3, 0}, normal[] = {0, 0, 1};
@@ -112,15 +125,8 @@ inline QRT3DRep* MakeCutOut(const std::vector<unsigned char>& opacities = {255, 
         new QRT3DFaceGP(points, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1);
     float coordinates[] = {0, 0, 1, 0, 1, 1, 0, 1};
     face->SetTextureCoordinates(coordinates, 2, QRTViz3DFaceVertexBuffer::CopyTextures);
-    std::vector<unsigned char> image(4 * opacities.size(), 255);
-    for (std::size_t i = 0; i < opacities.size(); ++i)
-        image[4 * i + 3] = opacities[i];
     auto* const rep = new QRT3DCustomRep(face, GetLook(QRTGraphicAttributeSet::SurfaceType, 255, 255, 255));
-    rep->SetGraphicMaterial(new QRTGraphicMaterial(
-        new QRTTexturePixelImage(static_cast<int>(opacities.size()), 1, QRTPixelsRGBA, image.data()),
-        QRTTextureModulateAll, QRTTextureNearest, QRTTextureNearest, QRTMappingOfPrimitive, QRTTextureClamp,
-        QRTTextureClamp));
-    rep->SetMaterialInheritance(1);
+    ShowColumns(*rep, opacities);
     rep->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
     return rep;
 }

@@ -12,6 +12,8 @@
 #include "looks/Inheritance.h"
 #include "looks/ViewModes.h"
 #include "picking/QRTPickPathList.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
+#include "primitives3d/QRT3DCylinderGP.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DLineRep.h"
@@ -21,7 +23,10 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cmath>
 #include <map>
+#include <numbers>
 #include <random>
 #include <set>
 
@@ -475,6 +480,62 @@ TEST(PicksAndPictures, ClicksGoThroughPicturesWhereTheyAreClear)
     for (QRT3DRep* const rep : {tree, static_cast<QRT3DRep*>(behind)}) {
         viewer->RemoveRep(rep);
         rep->Destroy();
+    }
+}
+
+TEST(PicksAndPictures, ClicksFindRoundPartsWhereTheirPicturesShow)
+{
+    constexpr int Size = 100, Around = 16, Row = Size / 2;
+    float centre[] = {0, 0, -5}, axis[] = {0, 0, 10}, down[] = {0, 0, -1}, up[] = {0, 0, 1};
+    auto* const cylinder = new QRT3DCylinderGP(centre, axis, 5, 0.1f);
+    float *circle, *normals, *spine = new float[6]{0, 0, -5, 0, 0, 5}, *rings = new float[6 * Around];
+    int count;
+    cylinder->Get(&circle, &count, &normals, axis, up);
+    std::vector<float> ofCylinder, ofPipe; // once around
+    for (int i = 0; i < 4 * count; ++i)
+        ofCylinder.push_back(static_cast<float>(i % count) / static_cast<float>(count));
+    for (int i = 0; i < 2 * Around; ++i) {
+        const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(i % Around) / Around;
+        const float place[] = {5 * std::cos(angle), 5 * std::sin(angle), i < Around ? -5.f : 5.f};
+        std::copy_n(place, 3, rings + 3 * i);
+    }
+    for (int i = 0; i < 4 * Around; ++i) // in the middle two rings take turns
+        ofPipe.push_back(static_cast<float>(i < Around || i >= 3 * Around ? i % Around : (i - Around) / 2) / Around);
+    auto* const pipe = new QRT3DCurvedPipeGP(spine, 2, rings, Around, down, up, 5);
+    cylinder->SetTextureCoordinates(ofCylinder.data(), 1);
+    pipe->SetTextureCoordinates(ofPipe.data(), 1);
+
+    const auto viewer = QRTMake<QRTViz3DWebViewer>("Round pictures", Size, Size);
+    viewer->SetReferenceAxis(0);
+    viewer->SetGraduatedBackground(0);
+    viewer->SetBackgroundColor(0, 0, 0, 0);
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Materials, 1);
+    viewer->GetMain3DViewpoint()->SetProjectionType(QRTParallelProjection);
+    viewer->GetMain3DViewpoint()->Set({-20, -50, 0}, {0.4f, 1, 0}, {0, 0, 1});
+    viewer->ReframeOn(QRT3DBoundingSphere({}, 4, 0));
+    for (QRTGraphicPrimitive* const shape :
+         {static_cast<QRTGraphicPrimitive*>(cylinder), static_cast<QRTGraphicPrimitive*>(pipe)}) {
+        auto* const part =
+            new QRT3DCustomRep(shape, Boxes::GetLook(QRTGraphicAttributeSet::SurfaceType, 255, 255, 255));
+        part->SetBoundingElement(QRT3DBoundingSphere({}, 8, 0));
+        Boxes::ShowColumns(*part, {255, 0, 0, 255, 0, 0});
+        viewer->AddRep(part);
+        viewer->GetSupport()->Draw();
+        const auto image =
+            QRTRef<QRTPixelImage>::Take(viewer->GetSupport()->GrabPixelImage(0, 0, Size, Size, nullptr, 0));
+        const auto isSeen = [&](int x) { return image->GetPixelsToRead()[3 * (Size * Row + x)] > 0; };
+        int seen = 0, clear = 0;
+        for (int x = 2; x < Size - 2; ++x) {
+            if (isSeen(x) != isSeen(x - 2) || isSeen(x) != isSeen(x + 2))
+                continue;
+            ++(isSeen(x) ? seen : clear);
+            QRTPickPathList hits;
+            viewer->Pick(QRTPickWithoutBackground, static_cast<float>(x) + 0.5f, Row, 0.5f, 0.5f, hits);
+            EXPECT_EQ(hits.GetPathCount() > 0, isSeen(x)) << (shape == pipe ? "pipe " : "cylinder ") << x;
+        }
+        EXPECT_GT(std::min(seen, clear), Size / 10);
+        viewer->RemoveRep(part);
+        part->Destroy();
     }
 }
 
