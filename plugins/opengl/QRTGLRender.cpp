@@ -135,7 +135,10 @@ std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t 
     const bool isLit = (_drawing->IsLit() && !isArea) || GetRenderMode() == HighlightMap;
     const std::uint32_t lit = isLit ? std::uint32_t{ProgramKind::Lit} : 0;
     const bool isLentToLines = _drawing->IsClosing() && (_now->isLentToLines || AreLinesLentColor());
-    if (isClosed != _now->look.isClosed || lit != _now->look.kind || isLentToLines != _now->look.isLentToLines) {
+    const bool isHighlighted = _now->isHighlighted || _inheritanceState.highlight || _currentAttribute.IsHighlighted();
+    if (isClosed != _now->look.isClosed || lit != _now->look.kind || isLentToLines != _now->look.isLentToLines ||
+        isHighlighted != _now->isSurfaceHighlighted) {
+        _now->isSurfaceHighlighted = isHighlighted;
         _now->look.isClosed = isClosed;
         _now->look.isLentToLines = isLentToLines;
         _now->look.kind = lit;
@@ -152,8 +155,12 @@ std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t 
             look.width = GetWidth(1); // whatever their group lends those that are seen
         return kind ? add() : (drawn == Drawn::Edge ? _now->edgeLook : _now->lineLook).Get(painter, add);
     }
-    if (kind & ProgramKind::Textured && look.rule != TextureRule::Reflection &&
-        (_inheritanceState.highlight || _currentAttribute.IsHighlighted()))
+    if (isHighlighted && !(kind & ProgramKind::Textured)) { // the colour tells it, also where the material has its own
+        const auto takeColour = [](float share) { return View::Four{share, share, share, 1}; };
+        look.ambient = takeColour(_now->ambientShare);
+        look.diffuse = takeColour(_now->diffuseShare);
+    }
+    if (isHighlighted && kind & ProgramKind::Textured && look.rule != TextureRule::Reflection)
         look.rule = look.rule < TextureRule::ModulateAll ? TextureRule::Tinge : TextureRule::TingeAll;
     if (!_drawing->IsClosing()) {
         look.width = 1;
@@ -499,9 +506,12 @@ CallDrawer::Pictures QRTGLRender::GetPictures() const
     if (mode == GroundShadow || mode == LightDepth)
         return CallDrawer::Pictures::Whole;
     switch (GetGlassShare()) {
-    case GlassShare::Opaque: return CallDrawer::Pictures::First;
-    case GlassShare::Clear:  return CallDrawer::Pictures::Rest;
-    default:                 return CallDrawer::Pictures::Parted;
+    case GlassShare::Opaque:
+        return CallDrawer::Pictures::First;
+    case GlassShare::Clear:
+        return CallDrawer::Pictures::Rest;
+    default:
+        return CallDrawer::Pictures::Parted;
     }
 }
 
@@ -657,6 +667,8 @@ void QRTGLRender::SetLineAttributes(const int& thickness, const int& lineType)
 void QRTGLRender::SetMaterialProperties(QRTGraphicMaterial& material)
 {
     const bool hasColours = material.GetMaterialPropertiesActivation() != 0;
+    _now->ambientShare = material.GetCoefficient(QRTAmbientCoefficient);
+    _now->diffuseShare = material.GetCoefficient(QRTDiffuseCoefficient);
     const auto get = [&](QRTColorType colour, QRTCoefficientType coefficient, bool isOwn) {
         const float share = material.GetCoefficient(coefficient);
         float red = 1, green = 1, blue = 1;

@@ -235,11 +235,15 @@ private:
     {
         std::uint32_t colour;
         Look look;                    ///< its parts for surfaces and for lines
+        float ambientShare = 0.3f, diffuseShare = 0.8f; ///< the material's, with whatever colour
         QRTMappingFunction mapping{}; ///< of the texture
         PainterNumber surfaceLook, lineLook, edgeLook;
         QRTGraphicAttributeSet edgesOfSolid;      ///< in a cut
         bool isWire = false;                      ///< whatever its look says
-        bool isLentToLines = false;               ///< the colour, by who isn't among the render's attributes
+        // By who isn't among the render's attributes
+        bool isLentToLines = false; ///< the colour
+        bool isHighlighted = false;
+        bool isSurfaceHighlighted = false;        ///< that of surfaceLook
         std::shared_ptr<PieceDrawer> pieceDrawer; ///< of the stream
         std::vector<std::uint32_t> triangles;     ///< of the polygon that is being drawn
     };

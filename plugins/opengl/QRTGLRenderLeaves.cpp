@@ -53,8 +53,10 @@ public:
     MaterialRow GetMaterial(QRTGraphicMaterial* material) override
     {
         SetMaterial(material);
-        const Look& look = _render->_now->look;
-        const MaterialRow row{look.ambient, look.diffuse, look.specular, {look.opacity, 0, 0, 0}};
+        const Appearance& now = *_render->_now;
+        const Look& look = now.look;
+        const MaterialRow row{
+            look.ambient, look.diffuse, look.specular, {look.opacity, now.ambientShare, now.diffuseShare, 0}};
         SetMaterial(nullptr);
         return row;
     }
@@ -242,6 +244,7 @@ private:
         SetLook(piece);
         const std::uint32_t former = std::exchange(render._now->colour, colour);
         render._now->isLentToLines = frame.LendsToBorders(GetOwner(lent));
+        render._now->isHighlighted = frame.IsHighlighted(GetOwner(lent));
         void* const primitive = const_cast<void*>(piece.primitive);
         if (piece.opcode == QRTDrawFace3D)
             render.Draw3DFace(*static_cast<QRT3DFaceGP*>(primitive));
@@ -252,7 +255,7 @@ private:
         else
             render.Draw3DMarker(*static_cast<QRT3DMarkerGP*>(primitive));
         render._now->colour = former; // as the render's attributes say
-        render._now->isLentToLines = false;
+        render._now->isLentToLines = render._now->isHighlighted = false;
     }
     std::uint32_t GetShownColour(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent, const Frame& frame)
     {
@@ -310,7 +313,9 @@ std::optional<Frame> QRTGLRender::GetLeafFrame() const
     for (int i = 0; i < 4; ++i)
         bytes[i] = static_cast<float>(packed >> 8 * i & 0xFF);
     const bool isGlass = _drawing->GetStream() == QRTTransparent && !(_viewMode & QRTViewMode::SeeThrough);
-    if (!forced.highlight || isGlass) // else that takes everything
+    if (forced.highlight && isGlass)
+        bytes[3] = Frame::Highlight;
+    else if (!forced.highlight) // that takes everything
         bytes[3] = !lent->isForAll                                 ? Frame::LentToMost
                    : _drawing->IsClosing() && !AreLinesLentColor() ? Frame::LentToFaces
                                                                    : Frame::Lent;

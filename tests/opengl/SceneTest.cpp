@@ -1056,6 +1056,50 @@ TEST_F(SceneTest, OneSeesThroughHighlightedGlass)
         }
 }
 
+/// As on a part whose material takes the part's colour.
+TEST_F(SceneTest, HighlightCoversTheColoursOfMaterials)
+{
+    const float green[] = {0.1f, 0.8f, 0.1f}, white[] = {1, 1, 1};
+    auto* const material = new QRTGraphicMaterial(green, green, white, 0.4f, 0.7f, 0, 0.5f, 0, 0);
+    auto* const all = new QRT3DBagRep;
+    for (int i = 0; i < 3; ++i) {
+        float start[] = {0, 0, -4}, axis[] = {0, 0, 8};
+        auto* const part = new QRT3DCustomRep(new QRT3DCylinderGP(start, axis, 1, 0.05f), GetLook(Solid, 60, 60, 200));
+        part->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
+        auto* const bag = new QRT3DBagRep;
+        bag->AddChild(*part);
+        bag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(3.f * static_cast<float>(i) - 3, 0, 0)));
+        bag->SetGraphicMaterial(material);
+        bag->SetMaterialInheritance(1);
+        all->AddChild(*bag);
+    }
+    view.AddRep(all);
+    reps = {all};
+    auto& one = static_cast<QRT3DBagRep&>(*(*all->GetChildren())[1]);
+    auto& itself = static_cast<QRT3DRep&>(*(*one.GetChildren())[0]);
+    const std::pair<const char*, QRT3DRep*> highlighted[] = {{"one", &one}, {"its body", &itself}, {"all", all}};
+    const auto draw = [&](int hasColours) {
+        material->SetMaterialPropertiesActivation(hasColours);
+        return Draw(nullptr, [](QRTSupport& support) { support.SetViewMode(QRTViewMode::Materials, 1); });
+    };
+    const auto getMiddle = [](const Pixels& pixels) {
+        const unsigned char* const pixel = &pixels[3 * (Size / 2 * Size + Size / 2)];
+        return std::vector(pixel, pixel + 3);
+    };
+    for (const bool byTheBlock : {true, false}) {
+        blocks = byTheBlock;
+        const std::vector<unsigned char> usual = getMiddle(draw(1));
+        EXPECT_GT(usual[1], usual[0] + 50);
+        for (const auto& [what, rep] : highlighted) {
+            rep->SetHighlightMode(1, 0);
+            EXPECT_EQ(getMiddle(draw(1)), getMiddle(draw(0))) << what << byTheBlock;
+            EXPECT_NE(getMiddle(draw(1)), usual) << what << byTheBlock;
+            rep->SetHighlightMode(0, 0);
+            EXPECT_EQ(getMiddle(draw(1)), usual) << what << byTheBlock;
+        }
+    }
+}
+
 TEST_F(SceneTest, TheBorderOfAScissorHasALookOfItsOwn)
 {
     Fill();

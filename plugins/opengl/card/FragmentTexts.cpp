@@ -431,10 +431,12 @@ void main()
 #endif
     vec4 colour = point.colour;
 #ifdef LeafMaterials
-    ambient = texelFetch(materials, 4 * material);
-    diffuse = texelFetch(materials, 4 * material + 1);
-    specular = texelFetch(materials, 4 * material + 2);
-    opacity = texelFetch(materials, 4 * material + 3).x;
+    int row = 4 * max(material, ~material);
+    vec4 shares = texelFetch(materials, row + 3);
+    ambient = material < 0 ? vec4(shares.yyy, 1) : texelFetch(materials, row);
+    diffuse = material < 0 ? vec4(shares.zzz, 1) : texelFetch(materials, row + 1);
+    specular = texelFetch(materials, row + 2);
+    opacity = shares.x;
 #endif
 
 #ifdef Pen

@@ -90,8 +90,7 @@ public:
     void ShowPicturesAlone(bool on); ///< the opaque pixels of such surfaces, and nothing else
     bool ShowsPicturesAlone() const
     {
-        return _manner.pictures == CallDrawer::Pictures::OpaqueAlone ||
-               _manner.pictures == CallDrawer::Pictures::First;
+        return _manner.pictures == CallDrawer::Pictures::OpaqueAlone || _manner.pictures == CallDrawer::Pictures::First;
     }
     void CoverBlurredLines(bool on); ///< by those that are drawn now; see Picture::IsMean
 

@@ -149,7 +149,7 @@ uniform usamplerBuffer leafColours;      // three of each leaf, and its material
 uniform int leafColour;                  // the one of this shape
 #endif
 #ifdef LeafMaterials
-flat out int material;
+flat out int material;                   // ~: it is highlighted
 #endif
 #if defined(Rims) || defined(AtEdges)
 uniform int blackLines;                  // 0: they have the colour of the faces. 2: of leaves to which nobody lends one
@@ -509,7 +509,10 @@ void main()
     }
 #endif
 #ifdef LeafMaterials
-    material = int(texelFetch(leafColours, int(instance.x)).w & (LentToLines - 1u));
+    uint kept = texelFetch(leafColours, int(instance.x)).w;
+    material = int(kept & (LentToLines - 1u));
+    if (forced.w >= 0 || forced.w == Highlight || kept >= KeptByAll)
+        material = ~material;
 #endif
 #ifdef Tinted
     point.colour *= tint;
@@ -636,6 +639,7 @@ std::string GetShaderStart(std::uint32_t kind)
     define("KeptByLines", LeafColours::KeptByLines);
     define("LentToLines", LeafColours::LentToLines);
     define("LentToFaces", Frame::LentToFaces);
+    define("Highlight", Frame::Highlight);
     define("ColourShift", int{Piece::ColourShift});
     define("StartAtPoint", Piece::StartAtPoint);
     define("OfOutline", Piece::OfOutline);

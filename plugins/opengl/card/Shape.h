@@ -47,6 +47,7 @@ struct Frame
     /// What has an opacity of its own keeps that. Highlighted leaves keep all, and with the second one lines to which a bag
     /// lends theirs.
     static constexpr float Lent = -2, LentToMost = -3, LentToFaces = -1.5f; ///< the last one: not to borders of cuts
+    static constexpr float Highlight = -1.75f;                              ///< of glass. That of others is forced
     View::Four colour = {0, 0, 0, -1}; ///< its bytes, and behind them one of these. -1: none
 
     bool LendsTo(std::uint32_t owner) const ///< as LeafColours tell it
@@ -60,6 +61,11 @@ struct Frame
                                                                    : (owner & LeafColours::LentToLines) != 0);
     }
 
+    bool IsHighlighted(std::uint32_t owner) const
+    {
+        return colour[3] >= 0 || colour[3] == Highlight || owner >= LeafColours::KeptByAll;
+    }
+
     bool operator==(const Frame&) const = default;
 };
 
@@ -67,7 +73,7 @@ struct Frame
 struct MaterialRow
 {
     View::Four ambient, diffuse, specular; ///< behind the last one the shininess
-    View::Four opacity;                    ///< its first component
+    View::Four shares; ///< opacity, and the coefficients of the first two colours, for highlighted leaves
 
     bool operator==(const MaterialRow&) const = default;
 };
