@@ -155,7 +155,7 @@ std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t 
             look.width = GetWidth(1); // whatever their group lends those that are seen
         return kind ? add() : (drawn == Drawn::Edge ? _now->edgeLook : _now->lineLook).Get(painter, add);
     }
-    if (isHighlighted && !(kind & ProgramKind::Textured)) { // the colour tells it, also where the material has its own
+    if (isHighlighted) { // the colour tells it, also where the material has its own
         const auto takeColour = [](float share) { return View::Four{share, share, share, 1}; };
         look.ambient = takeColour(_now->ambientShare);
         look.diffuse = takeColour(_now->diffuseShare);

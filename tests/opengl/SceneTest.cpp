@@ -1086,8 +1086,12 @@ TEST_F(SceneTest, HighlightCoversTheColoursOfMaterials)
         const unsigned char* const pixel = &pixels[3 * (Size / 2 * Size + Size / 2)];
         return std::vector(pixel, pixel + 3);
     };
-    for (const bool byTheBlock : {true, false}) {
+    unsigned char picture[4 * 4 * 3];
+    std::ranges::fill(picture, 255);
+    for (const auto& [byTheBlock, hasPicture] : {std::pair(true, false), {false, false}, {false, true}}) {
         blocks = byTheBlock;
+        if (hasPicture)
+            material->SetTextureImage(new QRTTexturePixelImage(4, 4, QRTPixelsRGB, picture));
         const std::vector<unsigned char> usual = getMiddle(draw(1));
         EXPECT_GT(usual[1], usual[0] + 50);
         for (const auto& [what, rep] : highlighted) {
