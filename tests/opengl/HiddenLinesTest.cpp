@@ -324,6 +324,37 @@ TEST_F(HiddenLinePictures, ShowTheRimsOfHolesAroundShaftsByDepth)
     view.AddRep(box);
 }
 
+/// The wall of the hole is seen from its edge, however its normals are rounded.
+TEST_F(HiddenLinePictures, HideTheRimsOfHolesUnderWashersThatAreSeenSquarely)
+{
+    constexpr float Radius = 5;
+    constexpr int Sides = 12;
+    QRT3DRep* const parts[] = {MakeTube(Sides, Radius, 7, -1, 0), MakeTube(48, 1, 6, 0, 0.2f)};
+    auto* const group = new QRT3DBagRep;
+    for (QRT3DRep* const part : parts)
+        group->AddChild(*part);
+    view.RemoveRep(box);
+    view.AddRep(group);
+    for (const float turn : {0.3f, 0.7f, 1.1f, 1.9f}) {
+        const QRT4x4Matrix place(QRTMathVectorf(turn, 0.5f, 0.2f), QRTMathPointf());
+        group->SetMatrix(place);
+        view.Set(place * QRTMathPointf(0, 0, 40), place * QRTMathDirectionf(0, 0, -1),
+                 place * QRTMathDirectionf(0, 1, 0));
+        Draw(Shading | Edges | Outlines | HidingFaces);
+        EXPECT_TRUE(HasInk(place * QRTMathPointf(6, 0, 0))) << turn;
+        for (int side = 0; side < Sides; ++side) {
+            const double angle = 2 * std::numbers::pi * (side + 0.5) / Sides,
+                         away = Radius * std::cos(std::numbers::pi / Sides);
+            EXPECT_FALSE(HasInk(place * QRTMathPointf(static_cast<float>(away * std::cos(angle)),
+                                                      static_cast<float>(away * std::sin(angle)), 0)))
+                << turn << ' ' << side;
+        }
+    }
+    view.RemoveRep(group);
+    group->Destroy();
+    view.AddRep(box);
+}
+
 TEST_F(HiddenLinePictures, ShowEachPartInItsOwnColour)
 {
     const unsigned colours[] = {0xFF0000, 0x00C800, 0x1E40FF};

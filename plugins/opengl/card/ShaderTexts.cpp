@@ -378,7 +378,7 @@ void main()
             // The wall of a hole lies behind its triangles, and what fills it stands before the rim by as much. What lies
             // flat on the rim hides it, though it be as thin as this part of that.
             float hollow = (length(normal) - 1) * length(own[0].xyz) * length(outer[0].xyz);
-            if (hollow > 0 && turned > 0 && gl_Position.z > -gl_Position.w) {
+            if (hollow > 0 && turned > -Edgeways && gl_Position.z > -gl_Position.w) {
 #ifdef FaceDepths                        // these tell both apart
                 const float LeastTurned = 0.05;
                 point.wall = vec4(first, hollow);
