@@ -18,7 +18,6 @@
 #include "primitives3d/QRT3DPolylineGP.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTVizExtendedPrimitiveSet.h"
-#include "primitives3d/compact/QRTVizRefinementLevel.h"
 #include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "reps2d/QRT2DArcCircleRep.h"
@@ -56,11 +55,12 @@
 #include "reps3d/QRTVizVoxelRep.h"
 #include "streams/QRTStreamerClassNames.h"
 #include "streams/RecordTags.h"
+#include "tessellation/OrdinaryCopy.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTVRXRep.h"
 #include "tessellation/QRTVizMonoWireRep.h"
 #include "tessellation/QRTVizSurfacicRepProxy.h"
-#include "tessellation/QRTVizUVServices.h"
+#include "tessellation/QRTVizUV3DRep.h"
 
 #include <algorithm>
 #include <array>
@@ -622,17 +622,22 @@ const RepClass* QRTInternal::FindRepClass(unsigned char code)
 
 namespace {
 
-constexpr const char* WireClass = "QRTMonoWireRep";
+constexpr const char *WireClass = "QRTMonoWireRep", *BodyClass = "QRTVizVertexBufferRep";
 
-/// Wires that can be refined stand as ordinary ones: these look the same, and have the same elements.
-const RepClass RefinableWire = {WireClass, 0, nullptr, [](RepFields& fields, QRTRep& rep) {
-                                    QRTVizRefinementLevel asItIs;
-                                    QRTMonoWireRep* ordinary = nullptr;
-                                    QRTVizCreateMonoWireRepFromRefinedUVRep(static_cast<QRTVizMonoWireRep&>(rep),
-                                                                            asItIs, ordinary);
-                                    FindRepClass(WireClass)->take(fields, *ordinary);
-                                    ordinary->Destroy();
-                                }};
+/// What can be refined stands as an ordinary rep that looks the same, and has the same elements.
+void TakeOrdinaryCopy(RepFields& fields, QRTRep& rep, const char* name)
+{
+    struct Destroy
+    {
+        void operator()(QRTRep* copy) const { copy->Destroy(); }
+    };
+    const std::unique_ptr<QRTRep, Destroy> copy(MakeOrdinaryCopy(rep));
+    FindRepClass(name)->take(fields, copy ? *copy : rep);
+}
+const RepClass RefinableWire = {WireClass, 0, nullptr,
+                                [](RepFields& fields, QRTRep& rep) { TakeOrdinaryCopy(fields, rep, WireClass); }};
+const RepClass RefinableBody = {BodyClass, 0, nullptr,
+                                [](RepFields& fields, QRTRep& rep) { TakeOrdinaryCopy(fields, rep, BodyClass); }};
 
 } // namespace
 
@@ -641,6 +646,8 @@ const RepClass* QRTInternal::FindRepClass(const QRTMetaClass* kind, int version)
     for (; kind; kind = kind->GetBase()) {
         if (kind == QRTVizMonoWireRep::MetaObject())
             return &RefinableWire;
+        if (kind == QRTVizUV3DRep::MetaObject())
+            return &RefinableBody;
         if (const RepClass* const found = FindRepClass(kind->GetName()))
             if (!found->ownCode || version >= FirstWithOwnRecords)
                 return found;

@@ -23,6 +23,7 @@
 #include "reps3d/QRT3DRep.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
+#include "tessellation/OrdinaryCopy.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
@@ -384,6 +385,11 @@ QRTSurfacicRep* MakeBodyOf(QRTRep& rep, bool& isWhole)
     isWhole = true;
     if (!rep.IsA3DRep())
         return nullptr;
+    if (QRTRep* const finer = MakeOrdinaryCopy(rep)) { // here nobody refines it later
+        QRTSurfacicRep* const made = MakeBodyOf(*finer, isWhole);
+        finer->Destroy();
+        return made;
+    }
     const QRT3DBoundingSphere& bounds = static_cast<QRT3DRep&>(rep).GetBoundingElement();
     const float radius = bounds.HasFinitePart() ? std::max(bounds.GetRadius(), 1e-3f) : 1;
     const QRTSupport support(Size, Size, nullptr);

@@ -27,8 +27,8 @@ HRESULT QRTWriteXML(QRTRep* rep, const char* path, const QRTVizXMLStreamOptions&
 HRESULT QRTReadXML(const char* path, const QRTVizXMLStreamOptions& options, QRTRep*& read);
 
 // Scenes whose bodies can be refined, with the options that say how these are coded. Bytes for free; a failed write
-// leaves a file as it was. What can be refined already stays so with QRTUVBodies; QRTDmuBodies keeps the coarse
-// triangles of such bodies alone
+// leaves a file as it was. What can be refined already stays so with QRTUVBodies; QRTDmuBodies makes ordinary bodies of it,
+// as QRTWriteVrx does
 HRESULT QRTWriteUVR(QRTRep* rep, QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options);
 HRESULT QRTWriteUVR(QRTRep* rep, const QRTUnicodeString& path, QRTVizUVRStreamOptions& options);
 HRESULT QRTWriteUVR(QRTRep* rep, void*& bytes, std::size_t& size, QRTVizUVRStreamOptions& options);

@@ -21,8 +21,9 @@ class QRTVrxHeader;
 // only the running program knows is left out, as the error stream tells: reps, primitives and filters of its own classes,
 // filters by its model, and the choice of what a mirror reflects. Rendering styles, which are numbers in lists of the
 // process, and the parameters along curves don't come back either. Wires and bodies that can be refined come back as
-// ordinary ones, these in their coarse triangles: QRTWriteUVR keeps them smooth, with QRTUVBodies. The viewer's
-// camera and lights go along in a QRTVrxHeader, surroundings in the settings (QRTVisInfiniteEnvironment::SaveToSettings).
+// ordinary ones, cut as finely as the 3D accuracy of the session asks for, and small ones so that they look round when one
+// fills the view: QRTWriteUVR keeps them smooth from wherever one looks, with QRTUVBodies. The viewer's camera and lights go
+// along in a QRTVrxHeader, surroundings in the settings (QRTVisInfiniteEnvironment::SaveToSettings).
 //
 // A colour map is that of the viewer, `GetQRTColormap()`, where the application changed colours in it.
 //

@@ -507,6 +507,25 @@ TEST(SavedScenes, KeepSmoothBodiesSmooth)
         ExpectSame(*rep, read.get(), rep->IsA());
         EXPECT_STREQ(read->IsA(), rep->IsA());
     }
+
+    // Files that know no curves make ordinary ones of them, which are as round.
+    const auto countOthers = [smooth = View(*scene).Draw()](QRTRep& rep) {
+        const auto picture = View(rep).Draw();
+        int count = 0;
+        for (std::size_t i = 0; i < smooth.size(); i += 3)
+            count += !std::equal(&smooth[i], &smooth[i] + 3, &picture[i]);
+        return count;
+    };
+    const struct
+    {
+        const char* name;
+        OwnRep (*send)(QRTRep&);
+    } ways[] = {{"file", SendAsFile}, {"refinable", SendAsRefinable}, {"XML", SendAsXML}};
+    for (const auto& [name, send] : ways) {
+        const OwnRep read = send(*scene);
+        EXPECT_LT(countOthers(*read), countOthers(*ordinary) / 8) << name;
+        EXPECT_EQ(View(*read).Pick(), View(*scene).Pick()) << name;
+    }
     QRTVizSetUVQuality(usual);
 }
 

@@ -2,12 +2,15 @@
 
 #include "Cylinder.h"
 #include "mathematics/QRTMathPlane.h"
+#include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "primitives3d/compact/QRTViz3DEdgeIndicesIterator.h"
 #include "primitives3d/compact/QRTViz3DFaceTrianglesIterator.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
+#include "tessellation/OrdinaryCopy.h"
 #include "tessellation/QRTRefinementEngine.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTUVCircle.h"
@@ -280,6 +283,37 @@ Mesh Refine(QRTVizUV3DRep& rep, const QRTMathPointf& eye)
     return mesh;
 }
 
+/// What files keep of it.
+struct Copy
+{
+    explicit Copy(QRTVizUV3DRep& rep) : made(static_cast<QRTVizVertexBufferRep*>(MakeOrdinaryCopy(rep)))
+    {
+        const float* const points = made->GetVertexBuffer()->GetVertices();
+        const auto at = [&](unsigned place) {
+            return Mesh::Point{points[place], points[place + 1], points[place + 2]};
+        };
+        const QRTVizPrimitiveSet &faces = *made->GetSet(QRTVizFaces), &edges = *made->GetSet(QRTVizEdges);
+        for (unsigned i = 0; i < faces.GetNumberOfPrimitives(); ++i)
+            ForEachTriangle(static_cast<QRTViz3DFace&>(*faces.GetPrimitive(i)),
+                            [&](unsigned a, unsigned b, unsigned c, int) {
+                                mesh.Add(at(a), at(b), at(c));
+                                return false;
+                            });
+        for (unsigned i = 0; i < edges.GetNumberOfPrimitives(); ++i) {
+            const QRTViz3DEdgeIndicesIterator numbers(static_cast<QRTViz3DEdge&>(*edges.GetPrimitive(i)));
+            for (unsigned k = 1; k < numbers.GetNbIndices(); ++k) {
+                const std::pair side(at(3 * numbers.GetIndex(k - 1)), at(3 * numbers.GetIndex(k)));
+                strayEdges += !mesh.sides.contains(side) || !mesh.sides.contains({side.second, side.first});
+            }
+        }
+    }
+    ~Copy() { made->Destroy(); }
+
+    QRTVizVertexBufferRep* const made;
+    Mesh mesh;
+    int strayEdges = 0; // segments that aren't where two faces meet
+};
+
 TEST(RefinedBodies, StayClosedAndComeNearTheirShape)
 {
     for (const auto& [isMeasurable, hasSeam] :
@@ -296,6 +330,13 @@ TEST(RefinedBodies, StayClosedAndComeNearTheirShape)
         }
         // A side that is cut at all its ends lies on the circle in between, and not on the chord.
         EXPECT_GT(Refine(*rep, {11, 0, 10}).triangleCount, 200u);
+
+        rep->SetBoundingElement({{0, 0, Height / 2}, 15, 0});
+        const Copy copy(*rep);
+        EXPECT_EQ(copy.mesh.CountOpenSides(), 0u);
+        EXPECT_EQ(copy.strayEdges, 0);
+        EXPECT_LT(copy.mesh.greatestError, 0.001f);
+        EXPECT_GT(copy.mesh.triangleCount, 200u);
         rep->Destroy();
         body->Destroy();
     }
@@ -358,6 +399,22 @@ struct RoundShape
         body->SetEditMode(0);
         return body;
     }
+
+    void Expect(const Mesh& mesh, const std::string& how) const
+    {
+        std::size_t open = 0;
+        float error = 0;
+        const QRTMathPointf low = at(0, 0), high = at(0, 1);
+        for (const auto& [side, count] : mesh.sides) {
+            const auto isAtEnd = [&](const Mesh::Point& p) {
+                return isOpen && (std::abs(p[2] - low.z) < 0.3f || std::abs(p[2] - high.z) < 0.3f);
+            };
+            open += !mesh.sides.contains({side.second, side.first}) && !(isAtEnd(side.first) && isAtEnd(side.second));
+            error = std::max(error, std::abs(distance(side.first)));
+        }
+        EXPECT_EQ(open, 0u) << what << ", " << how;
+        EXPECT_LT(error, 0.12f) << what << ", " << how << ": points in between lie on the surface, or nearly so";
+    }
 };
 
 TEST(RefinedBodies, OfRoundShapesHaveNoCracks)
@@ -408,25 +465,17 @@ TEST(RefinedBodies, OfRoundShapesHaveNoCracks)
         std::size_t least = 0;
         for (const QRTMathPointf& eye : {QRTMathPointf(13, 1, 2), {0, 3, 20}, {30, -40, 25}, {4000, 0, 500}}) {
             const Mesh mesh = Refine(*rep, eye);
-            std::size_t open = 0;
-            float error = 0;
-            const QRTMathPointf low = shape.at(0, 0), high = shape.at(0, 1);
-            for (const auto& [side, count] : mesh.sides) {
-                const auto isAtEnd = [&](const Mesh::Point& p) {
-                    return shape.isOpen && (std::abs(p[2] - low.z) < 0.3f || std::abs(p[2] - high.z) < 0.3f);
-                };
-                open +=
-                    !mesh.sides.contains({side.second, side.first}) && !(isAtEnd(side.first) && isAtEnd(side.second));
-                error = std::max(error, std::abs(shape.distance(side.first)));
-            }
-            EXPECT_EQ(open, 0u) << shape.what << " from " << eye.x << " " << eye.y << " " << eye.z;
-            EXPECT_LT(error, 0.12f) << shape.what << ": points in between lie on the surface, or nearly so";
+            shape.Expect(mesh, "seen from " + std::to_string(eye.x));
             least = eye.x > 1000 ? mesh.triangleCount : std::max(least, mesh.triangleCount);
             if (eye.x > 1000) {
                 EXPECT_LE(mesh.triangleCount, std::size_t{2 * RoundShape::Rows * RoundShape::Columns}) << shape.what;
             }
         }
         EXPECT_GT(Refine(*rep, {13, 1, 2}).triangleCount, 4 * least) << shape.what << " is fine where it is near";
+        rep->SetBoundingElement({{0, 0, 0}, 12, 0});
+        const Copy copy(*rep);
+        shape.Expect(copy.mesh, "copied");
+        EXPECT_EQ(copy.strayEdges, 0) << shape.what;
         rep->Destroy();
         body->Destroy();
     }
