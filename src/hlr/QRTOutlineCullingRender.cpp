@@ -19,6 +19,7 @@
 #include "reps3d/DrawnLines.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DRep.h"
+#include "reps3d/QRTVizVertexBufferRep.h"
 #include "reps3d/ShapeDrawing.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTSupport.h"
@@ -54,7 +55,7 @@ QRTOutlineBuilder* QRTOutlineCullingRender::GetBuilder()
     if (!_outlineLock.owns_lock())
         _outlineLock = std::unique_lock(GetOutlineLock());
     QRTOutlineBuilder* builder = static_cast<QRT3DRep*>(_outlinedRep)->GetOutlineBuilder();
-    if (!builder && _viewMode & HidingFaces)
+    if (!builder && (_viewMode & HidingFaces || _outlinedRep->IsAKindOf(QRTVizVertexBufferRep::MetaObject())))
         builder = &_builder;
     if (builder)
         builder->SetToleranceScale(_toleranceScale);
@@ -68,7 +69,7 @@ QRTOutlineBuilder* QRTOutlineCullingRender::GetReadyBuilder()
         SetOutlineView(*builder, *this);
         _knowsView = true;
     }
-    _isOutlineDue |= builder == &_builder;
+    _isOutlineDue |= builder == &_builder && _viewMode & HidingFaces;
     return builder;
 }
 

@@ -67,8 +67,8 @@ private:
     void LeaveViewMode(int mode, bool isMarked);
 
     QRTRep* _outlinedRep = nullptr;
-    QRTGraphicAttributeSet _outlineLook;       // of that rep
-    QRTOutlineBuilder _builder;                // for reps without one, where faces only hide what lies behind them
+    QRTGraphicAttributeSet _outlineLook; // of that rep
+    QRTOutlineBuilder _builder; // for reps without one: of packed geometry, and of all where faces only hide others
     std::unique_lock<std::mutex> _outlineLock; // while surfaces wait in a builder
     bool _knowsView = false;                   // the builder does
     bool _keepsOutlines = false;               // for the next AddInstance: hidden lines are drawn twice

@@ -99,8 +99,8 @@ private:
 
     void ContentChanged();
     QRTInternal::DrawnBody MakeDrawn(bool areFacesLit) const;
-    QRTGraphicAttributeSet GetOutlineLook() const;
-    const QRTInternal::DrawnBody& GetOutline(const QRTInternal::DrawnBody& drawn) const;
+    QRTGraphicAttributeSet GetOutlineLook(bool areFacesLit) const;
+    const QRTInternal::DrawnBody& GetOutline(const QRTInternal::DrawnBody& drawn, bool areFacesLit) const;
 
     static constexpr unsigned MostSets = 15, MostLevels = 255;
 
@@ -112,7 +112,8 @@ private:
     QRTVizPrimitiveSet** _sets = nullptr;
     std::unique_ptr<Levels> _levels;
     mutable const QRTGraphicAttributeSet* _dominantAttribute = nullptr; // in a set; null: not computed yet
-    mutable std::atomic<QRTInternal::DrawnBody*> _drawn[3] = {}; // own; see DrawnBody::Get. The second one on lit faces
+    /// Own; see DrawnBody::Get: without light, with lit faces, and the outlines of both.
+    mutable std::atomic<QRTInternal::DrawnBody*> _drawn[4] = {};
     float _sag = 0;
     std::uint8_t _setCount = 0;
     bool _ownsPrimitives = true;

@@ -128,7 +128,7 @@ public:
     void DrawPoints() const;
     void DrawOthers() const;
     void AddInstance() const;
-    void DrawOutline() const;
+    void DrawOutline(bool withLines = true) const; ///< without them only the borders of cuts, where these are wanted
 
     void HighlightAll(const QRTRepPath& path) const;
     void HighlightElement(int number, const QRTRepPath& path) const;
@@ -385,19 +385,21 @@ void QRTVizVertexBufferRep::Drawing::DrawOthers() const
         DrawSet(*others, [&](unsigned i) { return GetLook(*others, i); });
 }
 
-/// Where faces only hide what lies behind them, the render works out their outline.
-void QRTVizVertexBufferRep::Drawing::DrawOutline() const
+/// The render works it out.
+void QRTVizVertexBufferRep::Drawing::DrawOutline(bool withLines) const
 {
+    const bool areFacesLit = _render.ViewMode(Shading) && !_render.ViewMode(HidingFaces);
     const QRTVizPrimitiveSet* const faces = _rep.GetSet(QRTVizFaces);
     WithViewMode(_render, Shading, 0, [&] {
         for (unsigned i = 0; faces && i < faces->GetNumberOfPrimitives(); ++i) {
             const Look* const look = faces->GetGraphicAttributeSet(i);
-            if (QRTVizPrimitive* const face = faces->GetPrimitive(i); face && !(look && look->IsTransparent()))
+            if (QRTVizPrimitive* const face = faces->GetPrimitive(i);
+                face && (areFacesLit || !(look && look->IsTransparent())))
                 _render.Draw3DFace(*_rep.MakeSurface(_render, *face));
         }
     });
-    if (faces)
-        DrawAlsoHidden(_render, _rep.GetOutlineLook(), _render.ViewMode(HiddenEdges) != 0, Look::LineType,
+    if (faces && withLines)
+        DrawAlsoHidden(_render, _rep.GetOutlineLook(areFacesLit), _render.ViewMode(HiddenEdges) != 0, Look::LineType,
                        [&] { _render.AddInstance(&_rep); });
 }
 
@@ -421,8 +423,8 @@ void QRTVizVertexBufferRep::DrawShading(QRTRender& render, int inside)
     const QRTSupport* const support = render.GetSupport();
     const bool isCut = !insideNow && support && support->GetBoxNbPlane() == 6;
     if (!isCut || drawing.HasVisibleDetail()) {
-        if (render.ViewMode(Outlines) && render.ViewMode(HidingFaces) && !render.ViewMode(WithoutHidden))
-            drawing.DrawOutline(); // its faces are cut in the same colour
+        if (render.ViewMode(Outlines) && !render.ViewMode(WithoutHidden))
+            drawing.DrawOutline(); // where faces only hide what lies behind them, they are cut in the same colour
         drawing.DrawFaces();
         drawing.DrawEdges(!render.ViewMode(WithoutHidden));
         drawing.DrawPoints();
@@ -494,18 +496,21 @@ void QRTVizVertexBufferRep::Drawing::HighlightElement(int number, const QRTRepPa
 
 void QRTVizVertexBufferRep::Drawing::HighlightAll(const QRTRepPath& path) const
 {
-    const bool isFurtive = path.GetFurtive();
-    if (FillsFaces(_render, path)) {
+    const bool isFurtive = path.GetFurtive(), isFilled = FillsFaces(_render, path);
+    const bool isOutlined = _render.ViewMode(Outlines) && !_picks;
+    const bool hasBorders = !isFilled && ShowsBorders(_render, isFurtive);
+    if (isFilled) {
         FillOverScene(_render, isFurtive, [&] { DrawFaces(); });
-    } else if (ShowsBorders(_render, isFurtive)) {
-        const int stream = isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth;
-        const ViewModeSwitch withoutHidden(_render, HiddenEdges), withOutlines(_render, Outlines, 1);
-        DrawAmong(_render, stream, stream, [&] { DrawOutline(); });
-    } else if (HighlightsFaces() && !isFurtive) {
+    } else if (HighlightsFaces() && !isFurtive && !hasBorders) {
         if (HighlightsFacesAsWire())
             DrawAmong(_render, QRTInDepth, QRTInDepth, [&] { DrawAsWire(_render, [&] { DrawFaces(); }); });
         else
             DrawAmong(_render, QRTSurfaces, QRTSurfaces, [&] { DrawFaces(); });
+    }
+    if (isOutlined || hasBorders) {
+        const int stream = isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth;
+        const ViewModeSwitch withoutHidden(_render, HiddenEdges), withOutlines(_render, Outlines, 1);
+        DrawAmong(_render, stream, stream, [&] { DrawOutline(isOutlined); });
     }
     _render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
     if (!ShowsEdgesAlready(isFurtive) || !(_picks || QRTGetNoZBufferSelectionMode()))
@@ -575,24 +580,30 @@ DrawnBody QRTVizVertexBufferRep::MakeDrawn(bool areFacesLit) const
     return DrawnBody({faces, edges, wires, levels});
 }
 
-/// As its edges are drawn.
-Look QRTVizVertexBufferRep::GetOutlineLook() const
+/// As its edges are drawn. Without any it is black on lit faces.
+Look QRTVizVertexBufferRep::GetOutlineLook(bool areFacesLit) const
 {
     const QRTVizPrimitiveSet* const edges = GetSet(QRTVizEdges);
-    Look look = GetEdgeLook(edges ? *edges : *GetSet(QRTVizFaces), 0, false, DominantAttribute());
+    Look look;
+    if (edges || !areFacesLit) {
+        look = GetEdgeLook(edges ? *edges : *GetSet(QRTVizFaces), 0, areFacesLit, DominantAttribute());
+    } else {
+        look.SetColor(UsualColor);
+        look.SetThickness(UsualThickness);
+    }
     look.SetType(Look::LineType);
     return look;
 }
 
 /// Of its faces, as they are drawn.
-const DrawnBody& QRTVizVertexBufferRep::GetOutline(const DrawnBody& drawn) const
+const DrawnBody& QRTVizVertexBufferRep::GetOutline(const DrawnBody& drawn, bool areFacesLit) const
 {
-    return DrawnBody::Get(_drawn[std::size(_drawn) - 1], [&] {
+    return DrawnBody::Get(_drawn[2 + areFacesLit], [&] {
         std::vector<QRT3DBoundingGP*> faces;
         for (const QRTLeafPiece& piece : drawn.GetPieces())
-            if (piece.opcode == QRTDrawFace3D && !piece.look.IsTransparent())
+            if (piece.opcode == QRTDrawFace3D && (areFacesLit || !piece.look.IsTransparent()))
                 faces.push_back(const_cast<QRT3DFaceGP*>(static_cast<const QRT3DFaceGP*>(piece.primitive)));
-        const Look look = GetOutlineLook();
+        const Look look = GetOutlineLook(areFacesLit);
         return DrawnBody({.faces = {}, .edges = {}, .outlined = faces, .lookOfOutline = &look});
     });
 }
@@ -616,8 +627,8 @@ bool QRTVizVertexBufferRep::GetContentOfSets(QRTLeafContent& content) const
     const DrawnBody& drawn = DrawnBody::Get(_drawn[areFacesLit], [=, this] { return MakeDrawn(areFacesLit); });
     const std::span<const QRTLeafPiece> pieces = drawn.GetPieces();
     content.pieces.assign(pieces.begin(), pieces.end());
-    if (content.areAllOutlined && faces)
-        std::ranges::copy(GetOutline(drawn).GetPieces(), std::back_inserter(content.pieces));
+    if (content.withOutlines && faces)
+        std::ranges::copy(GetOutline(drawn, areFacesLit).GetPieces(), std::back_inserter(content.pieces));
     if (drawn.GetLevels().empty() || !faces)
         return true;
     if (drawn.GetLevels().size() != _levels->faces.size())

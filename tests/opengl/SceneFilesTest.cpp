@@ -26,6 +26,7 @@
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
+#include "tessellation/QRTVizUV3DRep.h"
 #include "viewers/QRTViz3DWebViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -229,6 +230,20 @@ TEST_F(SceneFromFile, LooksAsItDid)
         }
         static_cast<QRT3DBagRep&>(*scene).RemoveChild(*rep);
     }
+}
+
+TEST_F(SceneFromFile, HasOutlinesWhereBodiesAreSmoothOrWere)
+{
+    using namespace QRTViewMode;
+    QRTSurfacicRep* const body = MakeColouredBody(24);
+    const OwnRep ordinary(MakeBag({body})), smooth(MakeBag({QRTMakeUVRep(*body)})), read = WriteAndRead(*smooth, false);
+    const auto countOutlined = [](QRTRep& scene) {
+        return CountOthers(Draw(scene, Shading | Edges), Draw(scene, Shading | Edges | Outlines));
+    };
+    const int expected = countOutlined(*ordinary);
+    EXPECT_GT(expected, 50);
+    EXPECT_NEAR(countOutlined(*smooth), expected, expected / 8);
+    EXPECT_NEAR(countOutlined(*read), expected, expected / 8);
 }
 
 namespace {
