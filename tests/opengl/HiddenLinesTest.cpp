@@ -1013,6 +1013,30 @@ TEST_F(HiddenLinePictures, ShowWhereADiscLiesOnAPlateThatIsSeenAlmostFromItsEdge
     view.AddRep(box);
 }
 
+/// The box has its own border in the same pixels.
+TEST_F(HiddenLinePictures, ShowCurvesAtTheLowerBorderOfABoxThatIsSeenAlmostFromTheSide)
+{
+    constexpr unsigned Black = 0;
+    for (const float before : {0.f, 0.1f, 1.f}) {
+        const float ends[] = {-4, -3 - before, -2, 4, -3 - before, -2};
+        auto* const curve = new QRT3DCustomRep(new QRT3DLineGP(ends, 2, 1, QRT3DLineGP::Segments),
+                                               Boxes::GetLook(QRTGraphicAttributeSet::LineType, 0, 0, 0));
+        curve->SetBoundingElement(box->GetBoundingElement());
+        view.AddRep(curve);
+        for (const float slope : {0.03f, 0.09f}) {
+            view.Set({0, -60, 60 * slope}, {0, 1, -slope}, {0, 0, 1});
+            view.Reframe(Size, Size, support->GetMMInSupportUnit(), 1);
+            Draw(HidingFaces);
+            int gaps = 0;
+            for (float x = -3.9f; x < 3.9f; x += 0.05f)
+                gaps += !std::ranges::count(GetColors({x, ends[1], ends[2]}), Black);
+            EXPECT_EQ(gaps, 0) << before << ' ' << slope;
+        }
+        view.RemoveRep(curve);
+        curve->Destroy();
+    }
+}
+
 /// Steep faces step back far enough for their edges, however few pixels there are.
 TEST_F(HiddenLinePictures, ShowAllEdgesOfASmallBox)
 {

@@ -111,24 +111,10 @@ vec3 FindPlace(vec2 pixel, sampler2D depths)
 }
 
 #ifdef FaceDepths
-/// Steep faces come much nearer between the line and the pixel's middle. So they are followed back to the line.
-bool IsBehindFace()
-{
-    vec4 line = projection * vec4(point.eye, 1);
-    vec3 place = line.xyz / line.w * 0.5 + 0.5;
-    float hair = 0.5 * GetHair(line.w) / line.w + 4 * FinestDepth;
-    float face = texelFetch(faceDepths, ivec2(gl_FragCoord.xy), 0).r;
-    float next = texelFetch(faceDepths, ivec2(gl_FragCoord.xy + point.wall.xy), 0).r;
-    float away = dot(gl_FragCoord.xy - corner.xy - place.xy * target.xy, point.wall.xy);
-    return place.z > face + (face - next) * max(away, 0) + hair;
-}
-
 /// What fills a hole stands before its rim by as much as the wall lies behind its triangles. What lies flat on the rim hides it,
 /// though it be as thin. The face one pixel farther out of the hole tells which it is.
 bool IsHidden()
 {
-    if (point.wall.w < 0)
-        return IsBehindFace();
     vec4 here = projection * vec4(point.eye, 1), ahead = projection * vec4(point.eye + point.outwards * point.wall.w, 1);
     if (texelFetch(faceDepths, ivec2(gl_FragCoord.xy), 0).r >= here.z / here.w * 0.5 + 0.5)
         return false;
@@ -395,10 +381,10 @@ void main()
 #endif
 #endif
 #ifdef BehindFaces
-    if (point.wall.w != 0 && !IsHidden())
+    if (point.wall.w > 0 && !IsHidden())
         discard;
 #elif defined(FaceDepths)
-    if (point.wall.w != 0 && IsHidden())
+    if (point.wall.w > 0 && IsHidden())
         discard;
 #endif
 #ifdef UnderFaces

@@ -227,13 +227,6 @@ vec3 Unfold(vec2 place)                  // see DrawnLines
         normal.xy = (1 - abs(place.yx)) * vec2(place.x < 0 ? -1 : 1, place.y < 0 ? -1 : 1);
     return normal;
 }
-
-/// Into the next row or column, towards where the direction is seen. Lines that meet step alike, and stay joined.
-vec2 FindStep(vec3 direction, vec3 sight)
-{
-    vec2 side = direction.xy * -sight.z + sight.xy * direction.z;
-    return abs(side.x) > abs(side.y) ? vec2(sign(side.x), 0) : vec2(0, sign(side.y));
-}
 #endif
 
 #ifdef Levels
@@ -399,6 +392,7 @@ void main()
             const float Round = 0.8, Sharp = 0.62, Steep = 0.06, Edgewise = 0.002;
             float seen = max(-turned, facing);
             vec3 outwards = first + second;
+            vec2 side = outwards.xy * -sight.z + sight.xy * outwards.z;
             bool isTube = false, hasSize = length(normal) < 0.9999;
             bool isRound = dot(first, second) > (hasSize ? Sharp : Round);              // thin rods have few sides
 #ifdef FaceDepths                        // both sides of one that is hardly wider than a line lie on its axis, before what it covers
@@ -428,20 +422,11 @@ void main()
                 vec4 farther = projection * vec4(point.eye + Farther * slope * pixel * away, 1);
                 gl_Position.z = farther.z / farther.w * gl_Position.w;
             }
-#ifdef FaceDepths                        // a face that is seen almost from its edge may lie on one that comes much nearer in a pixel
-            const float Level = 0.1, Flattest = 0.01;
-            float rest = max(turned, -facing);
-            if (hollow <= 0 && !isRound && rest > Edgewise && rest < Level) {
-                point.wall = vec4(FindStep(turned > 0 ? first : second, sight), 0, -1);
-#ifndef BehindFaces
-                vec4 nearer = projection * vec4(point.eye - pixel / max(rest, Flattest) * away, 1);
-                gl_Position.z = (nearer.w > 0 ? max(nearer.z / nearer.w, -1) : -1) * gl_Position.w;
-#endif
-            }
-#endif
-            if (levelRule.w >= 0 && !isTube && (isRound || (seen < Steep && seen > Edgewise))) {
-                const float Step = 1.02;     // by a hair more than half a pixel
-                gl_Position.xy += Step * FindStep(outwards, sight) / target.xy * gl_Position.w;
+            if (levelRule.w >= 0 && !isTube && (isRound || (seen < Steep && seen > Edgewise)) && side != vec2(0)) {
+                // Into the next row or column, by a hair more than half a pixel. Lines that meet step aside alike, and stay joined
+                const float Step = 1.02;
+                vec2 aside = abs(side.x) > abs(side.y) ? vec2(sign(side.x), 0) : vec2(0, sign(side.y));
+                gl_Position.xy += Step * aside / target.xy * gl_Position.w;
             }
         }
         gl_Position.z -= abs(levelRule.w) * gl_Position.w;
@@ -611,8 +596,7 @@ std::string GetShaderStart(std::uint32_t kind)
     if (isParted)
         define("Parted", 1);
     text += kind & ProgramKind::Tinted ? "#define PointColour vec4 colour\n" : "#define PointColour flat vec4 colour\n";
-    // The wall of a hole that the eye doesn't see: its normal, and how far it lies behind its triangles; and out of the hole.
-    // Or the step to the next pixel of a face on which the line may lie, and below 0
+    // The wall of a hole that the eye doesn't see: its normal, and how far it lies behind its triangles; and out of the hole
     text += kind & ProgramKind::FaceDepths ? "#define HoleBeside flat vec4 wall; flat vec3 outwards;\n"
                                            : "#define HoleBeside\n";
     // Faces in the planes of cuts are marked by their body, for its edges
