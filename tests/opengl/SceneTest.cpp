@@ -368,6 +368,35 @@ TEST_F(SceneTest, ThickEdgesAreWholeWhereFacesMeet)
     EXPECT_EQ(countOfEdges(), alone);
 }
 
+/// Within a pixel such a face goes farther into the picture than it is high there.
+TEST_F(SceneTest, TheFarEdgesOfFlatFacesAreWhole)
+{
+    const float face[] = {-8, -4, 0, 8, -4, 0, 8, 4, 0, -8, 4, 0}, edge[] = {-8, 4, 0, 8, 4, 0}, normal[] = {0, 0, 1};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    view.SetAngle(3);
+    const auto countOfEdge = [this] {
+        std::vector<int> counts;
+        for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection})
+            for (const float x : {1.f, 2.f, 4.f})
+                for (const float z : {0.5f, 0.7f, 0.9f, 1.3f}) {
+                    view.SetProjectionType(projection);
+                    view.Set(QRTMathPointf(x, -39, z), QRTMathDirectionf(-x, 39, -z), QRTMathDirectionf(0, 0, 1));
+                    const Pixels pixels = Draw();
+                    int count = 0;
+                    for (std::size_t i = 0; i < pixels.size(); i += 3)
+                        count += pixels[i + 2] > 100 && pixels[i] == 0;
+                    counts.push_back(count);
+                }
+        return counts;
+    };
+    Add(new QRT3DLineGP(edge, 2, 1, QRT3DLineGP::Polyline), GetLook(Line, 0, 0, 200));
+    const std::vector<int> alone = countOfEdge();
+    EXPECT_GT(std::ranges::min(alone), 80);
+    Add(new QRT3DFaceGP(face, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1),
+        GetLook(Solid, 200, 0, 0));
+    EXPECT_EQ(countOfEdge(), alone);
+}
+
 /// Squarely from the front, as they usually stand. Their triangles are thinner than the steps by which cards place corners.
 TEST_F(SceneTest, PlatesHideFlatDiscsThatAreSeenFromTheirEdge)
 {

@@ -63,10 +63,11 @@ struct LineDepths
         const float* const projection = view.projection;
         return view.IsPerspective() ? std::abs(projection[14] / projection[0]) / view.target[0] : GetHair(view);
     }
-    /// Steep faces must step back far enough for their edges, also in small pictures.
+    /// Steep faces must step back far enough for their edges, also in small pictures. One that is seen within a degree of its
+    /// edge goes so many pixels into the picture where it rises by one.
     static float GetMostStep(const View& view)
     {
-        constexpr float Least = 0.01f, Most = 0.05f, Pixels = 12;
+        constexpr float Least = 0.01f, Most = 0.2f, Pixels = 60;
         return std::clamp(Pixels * GetPixel(view), Least, Most);
     }
 
