@@ -564,12 +564,12 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
         _drawing->StandOnFaces(_picture->GetPicture());
     if (type == QRTFurtiveInDepth) // the wires of a face, which its edges would cover
         SetPolygonOffset(0);
-    const bool isFurtive = type == QRTFurtiveInDepth || type == QRTFurtive;
-    if (isFurtive)
+    const bool isOverPicture = type == QRTFurtiveInDepth || type == QRTFurtive || GetSupport()->GetDrawPathMode() != 0;
+    if (isOverPicture)
         glEnable(GL_DEPTH_CLAMP); // it may reach out of the space that the picture below shows
     QRTDrawRender::DrawDL(displayList, type);
     _drawing->Flush();
-    if (isFurtive)
+    if (isOverPicture)
         glDisable(GL_DEPTH_CLAMP);
     if (type == QRTFurtiveInDepth)
         SetPolygonOffset(1);

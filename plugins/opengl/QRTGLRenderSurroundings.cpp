@@ -193,7 +193,7 @@ void QRTGLRender::DrawSSAO(QRTVisSSAO* shade)
     if (!shade->Bind(context, view[2], view[3]))
         return;
     QRTGraphicMaterial& effect = *shade->GetMaterial();
-    const float near = _viewpoint3D->GetNearPlane(), far = _viewpoint3D->GetEndOfDepths(), depth = far - near;
+    const float near = _viewpoint3D->GetStartOfDepths(), far = _viewpoint3D->GetEndOfDepths(), depth = far - near;
     const bool isPerspective = _viewpoint3D->GetProjectionType() == QRTPerspectiveProjection;
     effect.setParameterColor(effect.getParameter("windowSize"), static_cast<float>(view[2]),
                              static_cast<float>(view[3]), static_cast<float>(view[0]), static_cast<float>(view[1]));

@@ -99,4 +99,5 @@ void QRTPassCulling::Cull(const QRTFrameData& frame, list<QRTViewpoint>& viewpoi
 {
     if (const std::unique_ptr<QRTCullingRender> render = MakeRender(frame))
         _support->DrawWithRender(*render, viewpoints);
+    QRT3DViewpoint::SpreadDepths(viewpoints, *_support);
 }

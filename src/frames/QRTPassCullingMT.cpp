@@ -160,4 +160,5 @@ void QRTPassCullingMT::CullTogether(QRTFrameData& frame, list<QRTViewpoint>& vie
         FitToScene(*_support, *viewpoint);
     if (const std::unique_ptr<QRTCullingRender> render = MakeRender(frame))
         render->DrawDialog(viewpoints, 0, 0);
+    QRT3DViewpoint::SpreadDepths(viewpoints, *_support);
 }

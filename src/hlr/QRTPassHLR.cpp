@@ -322,6 +322,7 @@ void QRTPassHLR::Execute(QRTFrameData* frame)
     }
     if (engine.isHurried)
         _seconds = std::max(_seconds, engine.formerSeconds);
+    QRT3DViewpoint::SpreadDepths(shown.all, *_support);
     _support->GetLetter()->SetOutlinesExact(!shown.results.empty());
     if (const std::unique_ptr<QRTDrawRender> render(_support->CreateDrawingRender()); render) {
         render->SetViewMode(WithoutHidden, 0);

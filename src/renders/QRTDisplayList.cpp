@@ -56,7 +56,7 @@ void QRTDisplayList::Reset()
     _serial = 1;
     _matrixDepth = 0;
     _thicknesses = 0;
-    _coversWideLines = _mixesFaces = false;
+    _coversWideLines = _mixesFaces = _hasCuts = false;
     for (Stream& s : _streams) {
         s.entries.size = 0;
         s.geometry = 0;
@@ -118,6 +118,7 @@ void QRTDisplayList::Open(std::uint32_t kind, EntryList open, EntryList close, S
                        .close = close,
                        .isPlayedAgain = IsCut(kind),
                        .firstValue = static_cast<std::uint32_t>(_values.size())});
+    _hasCuts |= IsCut(kind) || kind == static_cast<std::uint32_t>(Bracket::Scissor);
 }
 
 void QRTDisplayList::OpenMatrix(const void* matrix, std::uint32_t opcode)

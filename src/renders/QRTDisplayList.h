@@ -254,6 +254,7 @@ public:
     /// Some faces show their colours, others only hide what lies behind them.
     void MixFaces() { _mixesFaces = true; }
     bool MixesFaces() const { return _mixesFaces; }
+    bool HasCuts() const { return _hasCuts || _clippingPlaneCount > 0; } ///< which may close solids, or open them
     template <class T>
     static std::uint64_t AsValue(const T* pointer)
     {
@@ -398,7 +399,7 @@ private:
     DisplayListType _type;
     int _dialogState = 1;
     int _spritesMode = 0;
-    bool _coversWideLines = false, _mixesFaces = false;
+    bool _coversWideLines = false, _mixesFaces = false, _hasCuts = false;
     QRTViewpoint* _viewpoint = nullptr;
     QRTLeafView _leafView;
     int _clippingPlaneCount = 0, _clippingMode = 0;

@@ -15,12 +15,8 @@ void TakeDepths(QRTViewpoint& viewpoint, QRTViewpoint& drawn)
 {
     auto* const camera = QRTInternal::As<QRT3DViewpoint>(&viewpoint);
     const auto* const drawnCamera = QRTInternal::As<QRT3DViewpoint>(&drawn);
-    if (!camera || !drawnCamera || camera->GetDisplayListPool() != drawn.GetDisplayListPool())
-        return;
-    float nearDistance, farDistance;
-    drawnCamera->GetModelNearAndFarPlanes(&nearDistance, &farDistance);
-    camera->SetModelNearAndFarPlanes(nearDistance, farDistance);
-    camera->SetBoundedNear(drawnCamera->GetBoundedNear());
+    if (camera && drawnCamera && camera->GetDisplayListPool() == drawn.GetDisplayListPool())
+        camera->TakeDepthsOf(*drawnCamera);
 }
 
 } // namespace

@@ -9,6 +9,7 @@
 
 class QRT3DBagRep;
 class QRT3DRep;
+class QRTSupport;
 
 /// What happens to a camera that turns out of the upright.
 enum QRTViewpointGravityMode : std::int32_t { QRTGravityOff, QRTGravityUpright, QRTGravityNearest };
@@ -120,7 +121,12 @@ public:
     // Near and far
     float GetNearPlane() const;
     float GetFarPlane() const;
-    float GetEndOfDepths() const; ///< where the depth buffer ends: there, or in deep views as good as nowhere
+    float GetStartOfDepths() const; ///< where the depth buffer starts: there, or farther where nothing stands before it
+    float GetEndOfDepths() const;   ///< where the depth buffer ends: there, or in deep views as good as nowhere
+    /// Once a frame has culled what these views show: where the target lies in empty air beside the eye, what lies far away needs
+    /// the depths.
+    static void SpreadDepths(const ::list<QRTViewpoint>& shown, const QRTSupport& support);
+    void TakeDepthsOf(const QRT3DViewpoint& drawn);                        ///< for what is drawn over its picture
     void SetNearFar(float width, float height, float pixelsPerMillimetre); ///< round the scene
     void GetModelNearAndFarPlanes(float* nearDistance, float* farDistance) const;
     void SetModelNearAndFarPlanes(float nearDistance, float farDistance);
@@ -183,6 +189,8 @@ private:
         QRTMathDirectionf sight{-1, -1, -1}, up{0, 0, 1}, right;
         QRT4x4Matrix matrix, inverse; // camera to model, and back
         float modelNear = 1, modelFar = 1000, boundedNear = 1;
+        float startOfDepths = 0; // 0: on the near plane, as from any other place than this
+        QRTMathPointf eyeOfDepths;
         float angle, tangent; // of half the vertical field, in degrees
         float lens;           // the angle before a parallel view was zoomed
         float focus = 1;
@@ -208,6 +216,7 @@ private:
     void SetAngleTo(float degrees);
     void SetTangentTo(float tangent);
     void ResetShift();
+    float FindStartOfDepths(const ::list<QRTViewpoint>& shown, const QRTSupport& support) const; ///< 0: the near plane
     void Turn(const QRTMathVectorf& rotation, const QRTMathPointf& center); ///< to be made orthogonal again
     Frustum ComputeFrustum(float aspect) const;
     float GetAspect(float width, float height, float ratio) const;

@@ -1,13 +1,21 @@
 #include "command/QRTRecord.h"
 #include "mathematics/QRTTolerance.h"
+#include "renders/QRTCullingRender.h"
+#include "renders/QRTPooledDisplayList.h"
 #include "support/QRTSupport.h"
+#include "system/As.h"
+#include "threads/QRTMutex.h"
 #include "viewers/QRTVizViewer.h"
 #include "viewpoints/DepthsInView.h"
 #include "viewpoints/QRT3DViewpointBags.h"
 #include "viewpoints/QRT3DViewport.h"
+#include "viewpoints/RoomRoundEye.h"
 
 #include <algorithm>
 #include <cmath>
+#include <initializer_list>
+#include <mutex>
+#include <vector>
 
 using QRTInternal::DepthsInView;
 
@@ -44,6 +52,13 @@ float GetNearOfLens(float focus, float tangent)
                : std::clamp(std::max(step, FinestShare * focus) * UsualTangent / tangent, step, farthest);
 }
 
+/// The depth buffer has hardly any steps left for what lies at the far plane.
+bool IsDeep(float nearDistance, float farDistance)
+{
+    constexpr float Deep = 10000;
+    return farDistance > Deep * nearDistance;
+}
+
 /// Recordings of that time chose the step by the size of the scene, later ones by the distance to it.
 bool StepFollowsScene()
 {
@@ -74,16 +89,85 @@ float QRT3DViewpoint::GetFarPlane() const
     return std::max(isClipped ? _camera.clippingFar : _camera.modelFar, GetNearPlane());
 }
 
+float QRT3DViewpoint::GetStartOfDepths() const
+{
+    const Camera& c = _camera;
+    const bool isKnown = c.projection == QRTPerspectiveProjection && c.eye == c.eyeOfDepths;
+    return isKnown ? std::max(GetNearPlane(), c.startOfDepths) : GetNearPlane();
+}
+
 /// The card takes the depth of a long line from ends that lie kilometres away, where floats are rough: the line would sink into the
 /// face that it lies on. Without a far plane depth and distance differ by a round number there, so that both round alike.
 float QRT3DViewpoint::GetEndOfDepths() const
 {
-    constexpr float Deep = 10000, Endless = 0x1p30f; // of the near plane's distance
-    const float nearDistance = GetNearPlane(), farDistance = GetFarPlane();
+    constexpr float Endless = 0x1p30f; // of the distance where they start
+    const float farDistance = GetFarPlane();
     const Camera& c = _camera;
     const bool isOfScene = !c.hasFixedFrustum && c.clippingMode != ClippedFar && c.clippingMode != ClippedNearAndFar;
-    const bool isDeep = c.projection == QRTPerspectiveProjection && farDistance > Deep * nearDistance;
-    return isOfScene && isDeep ? Endless * nearDistance : farDistance;
+    const bool isDeep = c.projection == QRTPerspectiveProjection && IsDeep(GetNearPlane(), farDistance);
+    return isOfScene && isDeep ? Endless * GetStartOfDepths() : farDistance;
+}
+
+void QRT3DViewpoint::SpreadDepths(const list<QRTViewpoint>& shown, const QRTSupport& support)
+{
+    const std::lock_guard walk(QRTCullingRender::GetWalkLock());
+    for (QRTViewpoint* const viewpoint : shown)
+        if (auto* const view = QRTInternal::As<QRT3DViewpoint>(viewpoint)) {
+            view->_camera.startOfDepths = view->FindStartOfDepths(shown, support);
+            view->_camera.eyeOfDepths = view->_camera.eye;
+        }
+}
+
+/// The near plane follows the target, so that nothing beside that is cut. Where nothing stands there either, depths start as far
+/// away as they would for a target in the scene. They do so by powers of ten: who walks sees the same picture nearly always.
+float QRT3DViewpoint::FindStartOfDepths(const list<QRTViewpoint>& shown, const QRTSupport& support) const
+{
+    const Camera& c = _camera;
+    const float nearDistance = GetNearPlane();
+    if (c.projection != QRTPerspectiveProjection || c.hasFixedFrustum || c.clippingMode != NearAndFarOfScene)
+        return 0;
+    std::vector<const QRT3DViewpoint*> views; // whose parts hide each other
+    float farDistance = 0;
+    for (const QRTViewpoint* const viewpoint : shown)
+        if (const auto* const view = QRTInternal::As<QRT3DViewpoint>(viewpoint);
+            view && view->_shownBags && view->_camera.eye == c.eye && view->GetNearPlane() == nearDistance) {
+            views.push_back(view);
+            farDistance = std::max(farDistance, view->GetFarPlane());
+        }
+    const float least = 10 * nearDistance, most = GetNearStep(farDistance);
+    if (!IsDeep(nearDistance, farDistance) || most < least)
+        return 0;
+
+    float width, height;
+    support.GetWidthAndHeight(width, height);
+    const Frustum f = ComputeFrustum(GetAspect(width, height, support.GetRatioWH()));
+    const float aside = std::max(std::abs(f.left), std::abs(f.right)),
+                above = std::max(std::abs(f.bottom), std::abs(f.top));
+    const float corner = QRTMathVectorf(aside, above, nearDistance).Length() / nearDistance,
+                rounding = 0x1p-21f * QRTMathVectorf(c.eye).Length();
+    QRTInternal::RoomRoundEye room(least * corner, most * corner + rounding,
+                                   c.tangent * support.GetMMInSupportUnit() / (height / 2));
+    for (const QRT3DViewpoint* const view : views) {
+        const Bags& bags = *view->_shownBags;
+        const bool isCut = std::ranges::any_of(view->GetFilledDisplayList(), &QRTPooledDisplayList::HasCuts);
+        for (const QRT3DBagRep* const bag :
+             std::initializer_list<const QRT3DBagRep*>{&bags.main, &bags.furtive, &bags.dialog, &bags.highlight})
+            room.Add(*bag, c.inverse, view->IsShowSpace(), isCut);
+    }
+    float start = most;
+    while (start >= least && start * corner + rounding > room.Get())
+        start /= 10;
+    return start < least ? 0 : start;
+}
+
+void QRT3DViewpoint::TakeDepthsOf(const QRT3DViewpoint& drawn)
+{
+    const Camera& other = drawn._camera;
+    _camera.modelNear = other.modelNear;
+    _camera.modelFar = other.modelFar;
+    _camera.boundedNear = other.boundedNear;
+    _camera.startOfDepths = other.startOfDepths;
+    _camera.eyeOfDepths = other.eyeOfDepths;
 }
 
 void QRT3DViewpoint::SetNearFar(float width, float height, float pixelsPerMillimetre)
@@ -194,13 +278,13 @@ void QRT3DViewpoint::ComputeProjectionMatrix(float width, float height, float ra
     Frustum f = ComputeFrustum(GetAspect(width, height, ratio));
     if (!_camera.hasFixedFrustum)
         f.farDistance = GetEndOfDepths();
-    const float w = f.right - f.left, h = f.top - f.bottom, d = f.farDistance - f.nearDistance;
+    const float n = f.nearDistance, start = _camera.hasFixedFrustum ? n : GetStartOfDepths();
+    const float w = f.right - f.left, h = f.top - f.bottom, d = f.farDistance - start;
     if (w == 0 || h == 0 || d == 0)
         return;
-    const float x = (f.right + f.left) / w, y = (f.top + f.bottom) / h, z = (f.farDistance + f.nearDistance) / d;
-    const float n = f.nearDistance;
+    const float x = (f.right + f.left) / w, y = (f.top + f.bottom) / h, z = (f.farDistance + start) / d;
     const float perspective[16] = {
-        2 * n / w, 0, 0, 0, 0, 2 * n / h, 0, 0, x, y, -z, -1, 0, 0, -2 * f.farDistance * n / d, 0};
+        2 * n / w, 0, 0, 0, 0, 2 * n / h, 0, 0, x, y, -z, -1, 0, 0, -2 * f.farDistance * start / d, 0};
     const float parallel[16] = {2 / w, 0, 0, 0, 0, 2 / h, 0, 0, 0, 0, -2 / d, 0, -x, -y, -z, 1};
     std::copy_n(_camera.projection == QRTPerspectiveProjection ? perspective : parallel, 16, matrix.GetMatrix());
 }

@@ -4,6 +4,7 @@
 #include "environments/QRTVisAdvancedHighlightData.h"
 #include "foundation/QRTRepPath.h"
 #include "images/QRTPixelImage.h"
+#include "looks/Inheritance.h"
 #include "looks/ViewModes.h"
 #include "picking/QRTPickPath.h"
 #include "picking/QRTPickPathList.h"
@@ -19,6 +20,7 @@
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
+#include "reps3d/QRT3DLightSourceRep.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTCharacterFont.h"
 #include "support/QRTGraphicWindow.h"
@@ -865,6 +867,148 @@ TEST_F(SceneInAViewer, DetailsOfHugeModelsShowNoLinesBehindFaces)
     add({Far / 10, 0, -Far}, 1);
     draw();
     EXPECT_LT(CountChanged(alone), 20);
+}
+
+/// A hall of 20 m, with plates that stand 2 mm before its end.
+struct HallInAViewer : SceneInAViewer
+{
+    HallInAViewer()
+    {
+        for (int i = 0; i < 24; ++i) {
+            const float y = static_cast<float>(i % 6 - 3) * 900 + 400, z = static_cast<float>(i / 6 - 2) * 900 + 400;
+            QRT3DRep* const plate = Boxes::MakePackedBoxOf({0.1f, 100, 100});
+            plate->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 400, 0));
+            auto* const placed = new QRT3DBagRep;
+            placed->SetMatrix(QRT4x4Matrix(QRTMathVectorf(9997.5f, y, z)));
+            placed->AddChild(*plate);
+            placed->SetColor(QRTGraphicAttributeSet::DirectColor);
+            placed->SetColorRGBA(40, 10 * i, 200, 255);
+            placed->SetInheritanceMode(QRTInheritance::Colors);
+            scene->AddChild(*placed);
+        }
+        QRT3DRep* const walls = Boxes::MakeBoxByNormals(true, {2000, 1000, 1000});
+        walls->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 12500, 0));
+        scene->AddChild(*walls);
+        scene->AddChild(*new QRT3DLightSourceRep);
+        viewer->GetSupport()->DisableLighting(1);
+        camera.Set(Eye, {1, 0, 0}, {0, 0, 1});
+        camera.SetAngle(12);
+    }
+
+    void Draw(float focus)
+    {
+        camera.SetFocus(focus);
+        viewer->GetSupport()->Draw();
+    }
+
+    static constexpr float Near = 12;
+    const QRTMathPointf Eye{-9000, 100, 50};
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+};
+
+TEST_F(HallInAViewer, KeepsItsOrderWhereTheTargetLiesInTheAirBesideTheEye)
+{
+    Draw(18000);
+    const std::vector<unsigned char> usual = GetPicture();
+    for (const float focus : {400.f, 60.f, 30.f, 1.f}) {
+        Draw(focus);
+        EXPECT_LT(CountChanged(usual), 20) << focus;
+    }
+    const auto path = QRTRef<QRTRepPath>::Take(new QRTRepPath(&camera));
+    path->AddRep(*scene);
+    path->AddRep(*(*scene->GetChildren())[24]); // the hall round the eye
+    auto* const selected = new QRTVizBasePathElementRep(path.Get(), 0);
+    camera.AddRepForHighlight(selected);
+    Draw(18000);
+    const std::vector<unsigned char> highlighted = GetPicture();
+    Draw(30);
+    EXPECT_LT(CountChanged(highlighted), 20) << "selected";
+    EndHighlight(selected);
+}
+
+TEST_F(HallInAViewer, ShowsWhatStandsBesideTheEye)
+{
+    const QRTGraphicAttributeSet red = Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 255, 0, 0);
+    const auto make = [&](const QRTMathPointf& m, bool isMeasured = true) {
+        auto* const rep = new QRT3DCustomRep(
+            MakeRectangle({m.x, m.y - 2, m.z - 2, m.x, m.y + 2, m.z - 2, m.x, m.y - 2, m.z + 2, m.x, m.y + 2, m.z + 2},
+                          {-1, 0, 0}),
+            red);
+        if (isMeasured)
+            rep->SetBoundingElement(QRT3DBoundingSphere(m, 3, 0));
+        return rep;
+    };
+    const QRTMathPointf place = Eye + QRTMathVectorf(Near, 0, 0);
+    auto* const moved = new QRT3DBagRep;
+    moved->AddChild(*make({}));
+    const struct
+    {
+        const char* what;
+        QRT3DRep* rep;
+        void (*add)(QRT3DViewpoint&, QRT3DRep*);
+    } cases[] = {
+        {"a part", make(place), [](auto& view, auto* rep) { view.AddRep(rep); }},
+        {"one that nobody has measured", make(place, false), [](auto& view, auto* rep) { view.AddRep(rep); }},
+        {"one that moves there", moved, [](auto& view, auto* rep) { view.AddRep(rep); }},
+        {"a highlighted one", make(place), [](auto& view, auto* rep) { view.AddRepForHighlight(rep); }},
+        {"a furtive one", make(place), [](auto& view, auto* rep) { view.AddFurtiveRep(rep); }},
+        {"a dialog's", make(place),
+         [](auto& view, auto* rep) {
+             view.SetAddToDialogFlag(1);
+             view.AddRep(rep);
+             view.SetAddToDialogFlag(0);
+         }},
+    };
+    for (const auto& c : cases) {
+        Draw(30);
+        EXPECT_EQ(CountRed(), 0) << c.what;
+        c.add(camera, c.rep);
+        if (c.rep == moved) {
+            Draw(30);
+            moved->SetMatrix(QRT4x4Matrix(QRTMathVectorf(place)));
+        }
+        Draw(30);
+        EXPECT_GT(CountRed(), 5000) << c.what;
+        c.rep->Destroy();
+    }
+    viewer->Draw();
+    Turn();
+    EXPECT_EQ(CountRed(), 0);
+    QRT3DRep* const band = make(place);
+    camera.AddFurtiveRep(band);
+    viewer->BeginDrawElement();
+    viewer->EndDrawElement(0);
+    EXPECT_GT(CountRed(), 5000) << "over the last picture";
+    band->Destroy();
+}
+
+/// The eye stands in what is cut away of two blocks.
+TEST_F(HallInAViewer, ShowsCutsBesideTheEye)
+{
+    const auto addBlock = [&](float distance, int red, int green) {
+        QRT3DRep* const block = Boxes::MakePackedBoxOf({300, 300, 300});
+        block->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 1900, 0));
+        auto* const placed = new QRT3DBagRep;
+        placed->SetMatrix(QRT4x4Matrix(QRTMathVectorf(Eye)));
+        placed->SetColor(QRTGraphicAttributeSet::DirectColor);
+        placed->SetColorRGBA(red, green, 0, 255);
+        placed->SetInheritanceMode(QRTInheritance::Colors);
+        placed->AddChild(*block);
+        auto* const half = new QRT3DFilterBagRep;
+        const float middle[] = {Eye.x + distance, 0, 0}, kept[] = {1, 0, 0};
+        const int unused = 0;
+        half->AddFilter(QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, middle, kept, &unused)).Get());
+        half->AddChild(*placed);
+        scene->AddChild(*half);
+        return half;
+    };
+    addBlock(Near, 0, 255);
+    for (const float distance : {Near - 4, Near + 4}) {
+        QRTRep* const red = addBlock(distance, 255, 0);
+        Draw(30);
+        EXPECT_EQ(CountRed(), distance < Near ? Width * Height : 0);
+        red->Destroy();
+    }
 }
 
 /// The cut in front of it is none of its own.

@@ -1,0 +1,213 @@
+#include "viewpoints/RoomRoundEye.h"
+
+#include "foundation/QRTLeafContent.h"
+#include "looks/QRTDisplayListEntry.h"
+#include "primitives3d/PrimitivePieces.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "reps2d/QRT2DTo3DRep.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DLightSourceRep.h"
+#include "reps3d/QRT3DScalePlaneRep.h"
+#include "reps3d/QRTLeafBlock.h"
+#include "reps3d/QRTLeafPacker.h"
+#include "reps3d/QRTVizBasePathElementRep.h"
+#include "system/As.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace QRTInternal {
+
+/// Of what a leaf draws, from a point in its frame.
+class RoomRoundEye::Measurement
+{
+public:
+    Measurement(const QRTMathPointf& eye, int& trianglesLeft) : _eye(eye), _trianglesLeft(trianglesLeft) {}
+
+    bool Add(const QRTLeafPiece& piece) ///< false: nobody knows where it is
+    {
+        void* const primitive = const_cast<void*>(piece.primitive);
+        if (piece.opcode == QRTDrawFace3D)
+            return Add(*static_cast<QRT3DFaceGP*>(primitive));
+        return piece.isEdge || (piece.opcode == QRTDrawLine3D && Add(*static_cast<const QRT3DLineGP*>(primitive)));
+    }
+    /// 0: there are edges alone. Those of a body lie on its faces.
+    float Get() const { return _nearest < Nowhere ? _nearest : 0; }
+
+private:
+    bool Add(QRT3DFaceGP& surface)
+    {
+        int created;
+        auto* const face = static_cast<QRTViz3DFace*>(surface.GetVizPrimitive(created));
+        const QRTVizVertexBuffer* const buffer = surface.GetVertexBuffer();
+        const float* const vertices = buffer ? buffer->GetVertices() : nullptr;
+        if (!face || !vertices)
+            return false; // it is on the card alone
+        const unsigned end = FloatsOfVertex * buffer->GetNumberOfVertices();
+        const auto at = [&](unsigned i) { return QRTMathPointf(vertices + i) - _eye; };
+        return !ForEachTriangle(*face, [&](unsigned i, unsigned j, unsigned k, int) {
+            if (std::max({i, j, k}) < end)
+                AddTriangle(at(i), at(j), at(k));
+            return --_trianglesLeft < 0;
+        });
+    }
+    bool Add(const QRT3DLineGP& line)
+    {
+        const auto at = [&](int i) { return QRTMathPointf(line.GetPoints() + FloatsOfVertex * i) - _eye; };
+        for (int i = 0, last = line.GetNbPoints() - 1; i <= last; last = i++) // open ones count as closed
+            AddSegment(at(last), at(i));
+        return true;
+    }
+
+    void AddSegment(const QRTMathVectorf& a, const QRTMathVectorf& b)
+    {
+        const QRTMathVectorf way = b - a;
+        const float squared = way.SquaredLength();
+        const float part = squared > 0 ? std::clamp(-(a * way) / squared, 0.f, 1.f) : 0;
+        _nearest = std::min(_nearest, (a + way * part).Length());
+    }
+    void AddTriangle(const QRTMathVectorf& a, const QRTMathVectorf& b, const QRTMathVectorf& c)
+    {
+        const QRTMathVectorf normal = (b - a) ^ (c - a);
+        const float size = normal.Length(), height = std::abs(a * normal);
+        if (height >= _nearest * size && size > 0)
+            return;
+        const bool isAbove = (a ^ b) * normal >= 0 && (b ^ c) * normal >= 0 && (c ^ a) * normal >= 0;
+        if (isAbove && size > 0) {
+            _nearest = height / size;
+            return;
+        }
+        AddSegment(a, b);
+        AddSegment(b, c);
+        AddSegment(c, a);
+    }
+
+    const QRTMathPointf _eye;
+    int& _trianglesLeft;
+    static constexpr float Nowhere = std::numeric_limits<float>::infinity();
+    float _nearest = Nowhere;
+};
+
+void RoomRoundEye::Add(const QRT3DBagRep& scene, const QRT4x4Matrix& toCamera, int isShowSpace, bool isCut)
+{
+    _isCut = isCut;
+    _bags.push_back({&scene, toCamera});
+    while (!_bags.empty()) {
+        const Bag bag = _bags.back();
+        _bags.pop_back();
+        const QRT4x4Matrix* const matrix = bag.rep->GetMatrix();
+        const Frame frame(matrix ? *matrix * bag.outside : bag.outside);
+        QRTLeafPacker* const packer = isShowSpace ? bag.rep->GetPacker().FindMade() : nullptr;
+        if (packer)
+            AddPacked(*bag.rep, *packer, frame);
+        else
+            for (const QRTRep* const child : *bag.rep->GetChildren())
+                if (!isShowSpace || !child->IsHidden())
+                    AddRep(static_cast<const QRT3DRep&>(*child), frame);
+        if (_room < _least)
+            _bags.clear();
+    }
+}
+
+void RoomRoundEye::AddPacked(const QRT3DBagRep& bag, QRTLeafPacker& packer, const Frame& frame)
+{
+    if (packer.GetPage(bag, 0)) {
+        for (std::size_t i = 0; QRTLeafPacker* const page = packer.GetPage(bag, i); ++i)
+            AddPacked(bag, *page, frame);
+        return;
+    }
+    const QRTLeafBlock& block = packer.GetBlock(bag);
+    const auto add = [&](std::uint32_t place) {
+        const QRTRep& child = *(*bag.GetChildren())[static_cast<int>(packer.GetFirstChild() + place)];
+        if (!child.IsHidden())
+            AddRep(static_cast<const QRT3DRep&>(child), frame);
+    };
+    if (block.count > 0 && !IsBeyond(block.bounds.center, block.bounds.outerRadius, frame))
+        ForEachNear(block.spheres, frame, [&](std::size_t leaf) { add(block.kinds->places[leaf]); });
+    for (const QRTLeafBlock::Other& other : block.others)
+        add(other.place);
+}
+
+/// Four at a time: hardly any are.
+template <class Use>
+void RoomRoundEye::ForEachNear(const QRTSphereArray& spheres, const Frame& frame, Use use) const
+{
+    using Row = QRTFourSpheres::Row;
+    const float* const m = frame.toCamera.GetMatrix();
+    const std::vector<QRTFourSpheres>& fours = spheres.GetFours();
+    for (std::size_t i = 0; i < fours.size(); ++i) {
+        const QRTFourSpheres& four = fours[i];
+        const Row x = four.x * m[0] + four.y * m[4] + four.z * m[8] + m[12],
+                  y = four.x * m[1] + four.y * m[5] + four.z * m[9] + m[13],
+                  z = four.x * m[2] + four.y * m[6] + four.z * m[10] + m[14],
+                  reach = four.radius * frame.scaling + _room;
+        const QRTFourSpheres::Mask isNear = (four.radius >= 0) & (x * x + y * y + z * z <= reach * reach);
+        if (isNear[0] | isNear[1] | isNear[2] | isNear[3])
+            for (std::size_t lane = 0; lane < 4; ++lane)
+                if (isNear[lane])
+                    use(4 * i + lane);
+    }
+}
+
+bool RoomRoundEye::IsBeyond(const QRTMathPointf& center, float radius, const Frame& frame) const
+{
+    const float reach = _room + frame.scaling * radius;
+    return QRTMathVectorf(frame.toCamera * center).SquaredLength() > reach * reach;
+}
+
+void RoomRoundEye::AddRep(const QRT3DRep& rep, const Frame& frame)
+{
+    const QRT3DBoundingSphere& sphere = rep.GetBoundingElement();
+    if (_room < _least || sphere.IsEmpty() ||
+        rep.IsAKindOf(QRT3DLightSourceRep::MetaObject())) // one sees its light alone
+        return;
+    const float distance =
+        QRTMathVectorf(frame.toCamera * sphere.GetCenter()).Length() * (1 - sphere.GetRadiusMM() * _perMillimetre) -
+        frame.scaling * sphere.GetRadius();
+    if (!sphere.HasInfinitePart() && distance >= _room)
+        return;
+    if (const auto* const element = As<QRTVizBasePathElementRep>(&rep);
+        element && AddLeaf(element->GetRepPath(), frame))
+        return;
+    if (rep.IsAKindOf(QRT3DBagRep::MetaObject()) && !rep.IsAKindOf(QRT2DTo3DRep::MetaObject()) &&
+        !rep.IsAKindOf(QRT3DScalePlaneRep::MetaObject())) {
+        _bags.push_back({static_cast<const QRT3DBagRep*>(&rep), frame.toCamera});
+        return;
+    }
+    _room = std::min(_room, std::max(MeasureElements(rep, frame), sphere.HasInfinitePart() ? 0 : distance));
+}
+
+/// Of a path that is highlighted, where it stands. False: that isn't a part itself.
+bool RoomRoundEye::AddLeaf(QRTRepPath& path, const Frame& frame)
+{
+    path.InitToLeafRep();
+    const auto* const leaf = As<QRT3DRep>(path.NextFatherRep());
+    if (!leaf || leaf->IsAKindOf(QRTVizBasePathElementRep::MetaObject()))
+        return false;
+    QRT4x4Matrix toScene;
+    while (const QRTRep* const above = path.NextFatherRep())
+        if (const auto* const bag = As<QRT3DBagRep>(above); bag && bag->GetMatrix())
+            toScene *= *bag->GetMatrix();
+    AddRep(*leaf, Frame(toScene * frame.toCamera));
+    return true;
+}
+
+/// 0: some of it may be anywhere.
+float RoomRoundEye::MeasureElements(const QRT3DRep& rep, const Frame& frame)
+{
+    QRTLeafContent content;
+    if (_isCut || rep.GetBoundingElement().GetRadiusMM() > 0 || frame.toCamera.GetDeterminant() == 0 ||
+        !rep.GetLeafContent(content))
+        return 0;
+    QRT4x4Matrix toRep;
+    frame.toCamera.GetInvertedMatrix(toRep);
+    Measurement measurement(toRep * QRTMathPointf(), _trianglesLeft);
+    for (const QRTLeafPiece& piece : content.pieces)
+        if (!measurement.Add(piece))
+            return 0;
+    return measurement.Get() / toRep.GetLargestScaling();
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "geometry/QRT4x4Matrix.h"
+
+#include <vector>
+
+class QRT3DBagRep;
+class QRT3DRep;
+class QRTLeafPacker;
+class QRTRepPath;
+class QRTSphereArray;
+struct QRTLeafPiece;
+
+namespace QRTInternal {
+
+/// How far from the eye the scene begins, in whatever direction, so that a view which turns has the same room.
+///
+/// Spheres tell it of nearly all parts. Those that reach to the eye, as of a hall that it stands in, are measured by their
+/// triangles; but where a cut shows what lies between these, all of the sphere is taken.
+class RoomRoundEye
+{
+public:
+    /// Room below `least` is as good as none, beyond `most` nobody asks for it. What has a size in millimetres grows by
+    /// `perMillimetre` of its distance for each.
+    RoomRoundEye(float least, float most, float perMillimetre)
+        : _least(least), _room(most), _perMillimetre(perMillimetre)
+    {}
+
+    void Add(const QRT3DBagRep& scene, const QRT4x4Matrix& toCamera, int isShowSpace, bool isCut);
+    float Get() const { return _room; }
+
+private:
+    struct Frame // of the children of a bag
+    {
+        explicit Frame(const QRT4x4Matrix& matrix) : toCamera(matrix), scaling(matrix.GetLargestScaling()) {}
+        const QRT4x4Matrix toCamera;
+        const float scaling;
+    };
+    struct Bag // to be looked into
+    {
+        const QRT3DBagRep* rep;
+        QRT4x4Matrix outside;
+    };
+    class Measurement;
+
+    void AddRep(const QRT3DRep& rep, const Frame& frame);
+    bool AddLeaf(QRTRepPath& path, const Frame& frame);
+    float MeasureElements(const QRT3DRep& rep, const Frame& frame);
+    void AddPacked(const QRT3DBagRep& bag, QRTLeafPacker& packer, const Frame& frame);
+    template <class Use>
+    void ForEachNear(const QRTSphereArray& spheres, const Frame& frame, Use use) const; ///< use(number)
+    bool IsBeyond(const QRTMathPointf& center, float radius, const Frame& frame) const;
+
+    const float _least;
+    float _room;
+    bool _isCut = false;
+    const float _perMillimetre;
+    int _trianglesLeft = 1 << 14; // whoever has more round the eye has no room
+    std::vector<Bag> _bags;
+};
+
+} // namespace QRTInternal
