@@ -256,16 +256,22 @@ TEST_F(HiddenLinePictures, ShowTheSameOutlinesByDepth)
     view.AddRep(box);
 }
 
-/// A tube without edges around the z axis.
-static QRT3DRep* MakeTube(int sides, float inner, float outer, float bottom, float top)
+/// A tube without edges around the z axis. `isSmooth`: its normals are those of the round walls.
+static QRT3DRep* MakeTube(int sides, float inner, float outer, float bottom, float top, bool isSmooth = false)
 {
     const std::array<float, 2> profile[] = {{inner, bottom}, {outer, bottom}, {outer, top}, {inner, top}};
-    std::vector<float> points;
+    std::vector<float> points, normals = {0, 0, 1};
     std::vector<int> triangles;
+    if (isSmooth)
+        normals.clear();
     for (int side = 0; side < sides; ++side)
         for (int i = 0; i < 4; ++i) {
             const double angle = 2 * std::numbers::pi * side / sides;
             const auto [radius, height] = profile[i];
+            const float outwards = radius == outer ? 1.f : -1.f;
+            if (isSmooth)
+                normals.insert(normals.end(), {outwards * static_cast<float>(std::cos(angle)),
+                                               outwards * static_cast<float>(std::sin(angle)), 0});
             points.insert(points.end(), {radius * static_cast<float>(std::cos(angle)),
                                          radius * static_cast<float>(std::sin(angle)), height});
             const auto getPlace = [=](int side, int i) { return 3 * (side % sides * 4 + i % 4); };
@@ -274,8 +280,8 @@ static QRT3DRep* MakeTube(int sides, float inner, float outer, float bottom, flo
         }
     QRTGraphicAttributeSet solid;
     solid.SetType(QRTGraphicAttributeSet::SolidType);
-    const float normal[] = {0, 0, 1};
-    auto* const tube = new QRT3DCustomRep(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normal, 3,
+    auto* const tube = new QRT3DCustomRep(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()),
+                                                          normals.data(), static_cast<int>(normals.size()),
                                                           triangles.data(), static_cast<int>(triangles.size() / 3),
                                                           nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5),
                                           solid);
@@ -1156,6 +1162,34 @@ TEST_F(HiddenLinePictures, BorderWhereSolidsAndSurfacesAreCut)
     glass->Destroy();
     open->Destroy();
     cut->Destroy();
+    view.AddRep(box);
+}
+
+TEST_F(HiddenLinePictures, BorderABoreThatIsCutWithoutGaps)
+{
+    constexpr float Radius = 5, Length = 8, Off = 0.5f;
+    auto* const cut = new QRT3DFilterBagRep;
+    QRT3DRep* const tube = MakeTube(48, Radius, 7, -Length, Length, true);
+    const float place[] = {Off, 0, 0}, kept[] = {-1, 0, 0};
+    const int value = 0;
+    const auto filter = QRTRef<QRTVisClippingFilter>::Take(QRTVisClippingFilter::Create(1, place, kept, &value));
+    cut->AddChild(*tube);
+    cut->AddFilter(filter.Get());
+    view.RemoveRep(box);
+    view.AddRep(cut);
+    int gaps = 0;
+    for (const float slant : {-0.08f, -0.04f, 0.04f, 0.08f}) {
+        view.Set(QRTMathPointf(40, -40 * slant, 3), {-1, slant, 0}, {0, 0.03f, 1});
+        Draw(HidingFaces);
+        for (const float side : {-1.f, 1.f})
+            for (float z = 1 - Length; z < Length - 1; z += 0.1f)
+                gaps += !HasInk({Off, side * std::sqrt(Radius * Radius - Off * Off), z});
+    }
+    EXPECT_EQ(gaps, 0);
+    view.RemoveRep(cut);
+    cut->RemoveChild(*tube);
+    cut->Destroy();
+    tube->Destroy();
     view.AddRep(box);
 }
 

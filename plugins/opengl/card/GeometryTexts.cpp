@@ -139,6 +139,15 @@ float GetBend(vec3 sight)
     return dot(parts.x * turns[0] + parts.y * turns[1], ahead) / max(dot(ahead, ahead), 1e-37);
 }
 
+/// Of what moves aside in the plane of the cut, whose face would hide it else.
+float GetDepthInPlane(vec2 aside, vec3 sight)
+{
+    const float Most = 12;               // as wide
+    float facing = dot(outwards, sight), nearer = facing == 0 ? 0 : dot(outwards.xy, aside) / facing;
+    vec4 place = projection * vec4(point.eye - clamp(nearer, 0, Most * length(aside)) * sight, 1);
+    return place.z / place.w;
+}
+
 /// A line lacks its last pixel. That of a long one is drawn all the same: what follows may lie beside it, as at the end of a shaft.
 vec4 ReachLastPixel(vec4 from, vec4 to)
 {
@@ -196,7 +205,6 @@ void main()
             point.colour = ends[from].colour;
             direction = GetDirection(point.eye, cross(outwards, lie));
             gl_Position = projection * vec4(point.eye, 1);
-            gl_Position.z -= precedence * GetHair(gl_Position.w);
             if (bend != 0) {             // where it is the outline too, they fall together: that lies half a pixel beside it
                 const float Together = 1; // within so many pixels they do
                 const float Thin = 0.75;  // of wires with such a radius one would see dashes of the face between both
@@ -204,9 +212,13 @@ void main()
                 vec2 side = away.xy * -sight.z + sight.xy * away.z;
                 float slant = dot(away, sight), pixels = abs(projection[0][0]) * target.x * 0.5 / gl_Position.w;
                 bool isWire = areOnFaces != 0 && pixels < Thin * abs(bend);
-                if (slant * slant * pixels < 2 * Together * abs(bend) && !isWire && side != vec2(0))
-                    gl_Position.xy += normalize(side) / target.xy * gl_Position.w;
+                if (slant * slant * pixels < 2 * Together * abs(bend) && !isWire && side != vec2(0)) {
+                    vec2 aside = normalize(side) / target.xy * gl_Position.w;
+                    gl_Position.xy += aside;
+                    gl_Position.z = GetDepthInPlane(aside / vec2(projection[0][0], projection[1][1]), sight) * gl_Position.w;
+                }
             }
+            gl_Position.z -= precedence * GetHair(gl_Position.w);
             if (corner == first)
                 start = gl_Position;
             else if (isThrough || areOnFaces == 0)
