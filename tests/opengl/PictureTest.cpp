@@ -211,6 +211,37 @@ TEST_F(PicturesOfAViewer, ShowSignsAsTheWindowDoes)
     viewer->AddRep(scene);
 }
 
+/// Also where the next tile or a post before it hides the place of a sign.
+TEST_F(PicturesOfAViewer, KeepSignsOnTheirFacesInTiles)
+{
+    viewer->RemoveRep(scene);
+    viewer->SetViewMode(QRTViewMode::Shading, 1);
+    QRT3DRep *const slab = Boxes::MakeBoxByNormals(false, {4, 4, 0.25f}), *const post = Boxes::MakeBoxByNormals(
+                                                                              false, {0.5f, 0.5f, 4});
+    QRT3DRep* const parts = MakeBag({slab, post});
+    const OwnRep owned(parts);
+    for (QRT3DRep* const part : {slab, post})
+        part->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 24, 0));
+    for (int i = 0; i < 20; ++i) {
+        const QRTMathPointf place(static_cast<float>(i % 5 * 8 - 16), static_cast<float>(i / 5 * 6 - 9), 0.5f);
+        auto* const sign =
+            new QRT3DCustomRep(new QRT3DAnnotationTextGP(place, QRTUnicodeString("Sign"), QRTAnchorBase, 0, 0),
+                               Boxes::GetLook(QRTGraphicAttributeSet::LineType, 255, 0, 0));
+        sign->SetBoundingElement(QRT3DBoundingSphere(place, 2, 0));
+        static_cast<QRT3DBagRep*>(parts)->AddChild(*sign);
+    }
+    viewer->AddRep(parts);
+    viewer->GetMain3DViewpoint()->Set({-60, -60, 60}, {1, 1, -0.9f}, {0, 0, 1});
+    viewer->Reframe();
+    QRTVisPrintSupport printer;
+    const auto atOnce = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 4.f));
+    printer.SetTilingSize(650);
+    const auto tiled = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 4.f));
+    EXPECT_LE(CountDifferences(*tiled, *atOnce), 5) << "rounding";
+    viewer->RemoveRep(parts);
+    viewer->AddRep(scene);
+}
+
 TEST(PicturesOfADrawing, ShowIt)
 {
     const QRTMathPoint2Df line[] = {{0, 0}, {100, 50}};

@@ -252,6 +252,49 @@ float FindRise(ivec2 pixel, ivec2 way)   // in a pixel. Where a part ends there 
     float first = depths[1] - depths[0], second = depths[2] - depths[1];
     return first * second <= 0 ? 0 : abs(first) < abs(second) ? first : second;
 }
+
+/// The face on which a sign stands may be seen on the right or on the left alone: its plane goes through the place.
+void FindFaceAside(ivec2 pixel, ivec2 rim, ivec2 last, float depth)
+{
+    const int Places = 7, Apart = 20;    // pixels of the screen
+    int step = GetPixelOfScreen();
+    ivec2 right = ivec2(2 * step, 0), up = right.yx;
+    for (int i = 0; i < Places; ++i) {
+        ivec2 place = clamp(pixel + ivec2((i + 1) / 2 * (i % 2 * 2 - 1) * Apart * step, 0), rim, last);
+        float face = texelFetch(faceDepths, place, 0).r;
+        vec2 after = vec2(texelFetch(faceDepths, place + right, 0).r, texelFetch(faceDepths, place + up, 0).r) - face;
+        vec2 before = face - vec2(texelFetch(faceDepths, place - right, 0).r, texelFetch(faceDepths, place - up, 0).r);
+        vec2 rise = (after + before) / float(4 * step), bend = abs(after - before);
+        float off = abs(face + dot(rise, standsAt - vec2(place) - 0.5) - depth);
+        if (max(off, max(bend.x, bend.y)) <= 0.5 * float(step) * max(abs(rise.x), abs(rise.y)) + 2e-6) {
+            rises = vec4(rise, -rise).xzyw;
+            slantedRises = vec4(rise.x + rise.y, rise.y - rise.x, rise.x - rise.y, -rise.x - rise.y);
+            return;
+        }
+    }
+}
+
+void StandOnFace()
+{
+    int step = GetPixelOfScreen();
+    vec3 place = gl_Position.xyz / gl_Position.w * 0.5 + 0.5;
+    standsAt = place.xy * target.xy + corner.xy;
+    vec2 onScreen = floor((standsAt - corner.xy) / float(step)); // the same pixel in all sizes of the picture
+    ivec2 pixel = ivec2((onScreen + 0.5) * float(step) + corner.xy), rim = ivec2(Steps * step);
+    ivec2 last = max(textureSize(faceDepths, 0) - rim - 1, rim), there = clamp(pixel, rim, last);
+    rises = vec4(FindRise(there, ivec2(1, 0)), FindRise(there, ivec2(-1, 0)), FindRise(there, ivec2(0, 1)), FindRise(there, ivec2(0, -1)));
+    slantedRises = vec4(FindRise(there, ivec2(1, 1)), FindRise(there, ivec2(-1, 1)), FindRise(there, ivec2(1, -1)), FindRise(there, ivec2(-1, -1)));
+    vec4 highest = max(abs(rises), abs(slantedRises));
+    float hair = 2 * float(step) * max(max(highest.x, highest.y), max(highest.z, highest.w)) + 1e-6;
+    bool isBeside = there != pixel;      // the picture, as in tiles of a page
+    if (!isBeside && place.z <= texelFetch(faceDepths, there, 0).r + hair)
+        return;
+    if (!isBeside) {                     // what another face covers doesn't come out before it
+        rises = max(rises, 0);
+        slantedRises = max(slantedRises, 0);
+    }
+    FindFaceAside(there, rim, last, place.z);
+}
 #endif
 
 void main()
@@ -522,13 +565,7 @@ void main()
     point.coordinates = vec3(coordinates, 0);
 #endif
 #if defined(OnFaces) && !defined(Pen)
-    standsAt = (gl_Position.xy / gl_Position.w * 0.5 + 0.5) * target.xy + corner.xy;
-    int screenPixel = GetPixelOfScreen(), rim = Steps * screenPixel;
-    vec2 onScreen = floor((standsAt - corner.xy) / float(screenPixel)); // the same pixel in all sizes of the picture
-    ivec2 there = ivec2((onScreen + 0.5) * float(screenPixel) + corner.xy);
-    there = clamp(there, ivec2(rim), max(textureSize(faceDepths, 0) - rim - 1, rim));
-    rises = vec4(FindRise(there, ivec2(1, 0)), FindRise(there, ivec2(-1, 0)), FindRise(there, ivec2(0, 1)), FindRise(there, ivec2(0, -1)));
-    slantedRises = vec4(FindRise(there, ivec2(1, 1)), FindRise(there, ivec2(-1, 1)), FindRise(there, ivec2(1, -1)), FindRise(there, ivec2(-1, -1)));
+    StandOnFace();
 #endif
 #ifdef Symbols                           // whole pixels, also in samples
     float rest = fract(target.z * 0.5);  // of an odd size a pixel is in the middle
