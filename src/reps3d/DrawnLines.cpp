@@ -265,7 +265,11 @@ DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder, const 
             continue;
         auto [ends, outward, sight] = builder.GetOutline(i);
         Beside both{};
+        QRTMathVectorf way = QRTMathPointf(ends + 3) - QRTMathPointf(ends);
+        way.Normalize();
+        sight -= way * (sight * way); // both ends of a long line are seen from different sides
         sight.Normalize();
+        outward -= way * (outward * way);
         outward -= sight * (outward * sight);
         if (outward * outward > 0) {
             outward.Normalize();

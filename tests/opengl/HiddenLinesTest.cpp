@@ -23,6 +23,7 @@
 #include "primitives2d/QRT2DMarkerGP.h"
 #include "primitives2d/QRT2DRectangleGP.h"
 #include "primitives3d/QRT3DAnnotationTextGP.h"
+#include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "reps2d/QRT2DBagRep.h"
@@ -898,6 +899,28 @@ TEST_F(HiddenLinePictures, ShowBothSidesOfACylinderFromAllAround)
     view.RemoveRep(cylinder);
     cylinder->Destroy();
     view.AddRep(box);
+}
+
+/// Its ends are seen from quite different sides.
+TEST_F(HiddenLinePictures, HideALongPipeBehindABoxAndShowItUpToTheBordersOfThePicture)
+{
+    constexpr float Far = 20;
+    view.SetProjectionType(QRTPerspectiveProjection);
+    view.Set({0, -40, 0}, {0, 1, 0}, {0, 0, 1});
+    for (const float length : {20.f, 70.f, 200.f}) {
+        float start[] = {-length, Far, 0}, axis[] = {2 * length, 0, 0};
+        auto* const pipe = new QRT3DCustomRep(new QRT3DCylinderGP(start, axis, 1, 0.01f), Boxes::faceLook);
+        pipe->SetBoundingElement(QRT3DBoundingSphere({0, Far, 0}, length + 1, 0));
+        view.AddRep(pipe);
+        Draw(HidingFaces);
+        for (const float side : {-1.f, 1.f}) {
+            EXPECT_FALSE(HasInk({0, Far, side}, 2)) << length;
+            for (const float x : {-15.f, -10.f, 10.f, 15.f})
+                EXPECT_TRUE(HasInk({x, Far, side}, 2)) << length << ' ' << x;
+        }
+        view.RemoveRep(pipe);
+        pipe->Destroy();
+    }
 }
 
 TEST_F(HiddenLinePictures, ShowAThinWireAsOneLineAndBothSidesOfAThickOneWithoutGaps)
