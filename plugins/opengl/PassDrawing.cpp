@@ -307,6 +307,10 @@ void PassDrawing::EndStream()
     _painter.Flush();
     _painter.HideByPictures(CallDrawer::Pictures::Whole, false);
     BringNearer(false);
+    if (std::exchange(_hasOwnCapLines, false)) {
+        _painter.DrawCapOutlines(false, false); // before those of glass, which are as near
+        _painter.ForgetCapOutlines();
+    }
     if (std::exchange(_notesSteps, false))
         Picture::NoteSteps(false);
 }
@@ -372,7 +376,10 @@ void PassDrawing::BeginClosing()
     if (_isSilent)
         return;
     constexpr int WithSolids[] = {Solids, Glass, HighlightedInDepth};
-    const bool isOutlined = _capLines != Painter::CapLines::None && Solids <= _stream && _stream <= Glass;
+    const bool isOutlined = _capLines != Painter::CapLines::None &&
+                            ((Solids <= _stream && _stream <= Glass) || _stream == HighlightedInDepth);
+    if (_stream == HighlightedInDepth && !std::exchange(_hasOwnCapLines, true))
+        _painter.ForgetCapOutlines();
     _painter.SetCapLines(isOutlined ? _capLines : Painter::CapLines::None, AreCapLinesBlack());
     if (std::ranges::count(WithSolids, _stream))
         _caps = _cuts.GetCaps(_view.IsPerspective(), _stream == Glass);

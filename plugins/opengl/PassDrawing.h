@@ -204,7 +204,7 @@ private:
     CallDrawer::Pictures _pictures = CallDrawer::Pictures::Whole;
     bool _isLit = false, _lighting = true, _doColoursTellParts = false, _isSilent = false, _isNearer = false;
     bool _keepsAlpha = false, _marksHiddenCaps = false, _areOutlinesExact = false;
-    bool _knowsFaces = false;
+    bool _knowsFaces = false, _hasOwnCapLines = false; ///< the stream does
 };
 
 } // namespace QRTInternal

@@ -172,7 +172,8 @@ std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t 
             std::tie(look.pattern, look.patternRatio) = GetPattern(static_cast<int>(_now->edgesOfSolid.GetLineType()));
     }
     look.kind |= kind;
-    return kind ? add() : _now->surfaceLook.Get(painter, add);
+    look.isBorderAlone = _now->isBorderAlone;
+    return kind || look.isBorderAlone ? add() : _now->surfaceLook.Get(painter, add);
 }
 
 // ---- views

@@ -111,6 +111,7 @@ public:
     int IsCutContentWantedAgain() override { return _drawing->GoOnClosing(); }
     void BeginSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges) override;
     void SetWallsOfSolid(const SolidWalls& walls) override { _drawing->SetWalls(&walls); }
+    void DrawSurfaceAtCut(QRT3DBoundingGP& surface) override;
     void DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes) override;
     void EndDrawScissor() override;
 
@@ -244,6 +245,7 @@ private:
         bool isLentToLines = false; ///< the colour
         bool isHighlighted = false;
         bool isSurfaceHighlighted = false;        ///< that of surfaceLook
+        bool isBorderAlone = false;               ///< of surfaces that come now: where cuts end them
         std::shared_ptr<PieceDrawer> pieceDrawer; ///< of the stream
         std::vector<std::uint32_t> triangles;     ///< of the polygon that is being drawn
     };

@@ -5,6 +5,7 @@
 #include "looks/TakeColor.h"
 #include "opengl/card/ShaderTexts.h"
 #include "primitives3d/QRT3DFaceGP.h"
+#include "system/As.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
@@ -103,6 +104,18 @@ bool QRTGLRender::CloseTogether(const QRT3DFaceGP& face)
                 DrawShape(GetShape(*static_cast<QRT3DFaceGP*>(const_cast<void*>(piece.primitive))), Drawn::Surface);
     _drawing->SkipFaces();
     return true;
+}
+
+void QRTGLRender::DrawSurfaceAtCut(QRT3DBoundingGP& surface)
+{
+    if (!_drawing->IsClosing())
+        return;
+    _now->isBorderAlone = true;
+    if (auto* const face = As<QRT3DFaceGP>(&surface)) // also those that turn away
+        DrawShape(GetShape(*face), Drawn::Surface);
+    else
+        surface.Draw(*this);
+    _now->isBorderAlone = false;
 }
 
 /// The number of points comes first; above 0 the border is drawn too, in the look that the stream has set. On a page what comes

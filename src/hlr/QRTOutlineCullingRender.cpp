@@ -26,6 +26,9 @@
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
 
+#include <algorithm>
+#include <utility>
+
 using namespace QRTInternal;
 
 // --- Outlines ----------------------------------------------------------------------------------------------------------
@@ -127,8 +130,7 @@ bool QRTOutlineCullingRender::IsOnlyOutlined(QRT3DBoundingGP& surface)
     if (!(_viewMode & Outlines))
         return false;
     AddMesh(surface);
-    if (_furtive && !_openCuts.empty() && _elementTypeOverride && _elementType == QRTFurtiveInDepth)
-        DrawCutBorder(surface);
+    ShowCutBorder(surface);
     return !(_viewMode & Shading);
 }
 
@@ -203,8 +205,39 @@ void QRTOutlineCullingRender::DrawDueOutlines(QRTRep& rep)
 
 // --- Borders of cuts ---------------------------------------------------------------------------------------------------
 
-/// Among the lines of a furtive element, which has no faces that could show it. What other cuts take of it the driver knows: where
-/// faces only hide what lies behind them all cuts cut lines, and would take those that lie in their planes.
+/// Of a highlighted or furtive element, whose faces don't show. The driver draws them where it closes solids, which it doesn't do for
+/// furtive ones: these come over a picture that is there.
+void QRTOutlineCullingRender::ShowCutBorder(QRT3DBoundingGP& surface)
+{
+    if (_openCuts.empty() || !_elementTypeOverride)
+        return;
+    if (_furtive && _elementType == QRTFurtiveInDepth)
+        DrawCutBorder(surface);
+    else if (!_furtive && _elementType == QRTHighlightedInDepth && HasCutBorder())
+        Record(&surface, QRTDrawSurfaceAtCut, _elementType);
+}
+
+bool QRTOutlineCullingRender::HasCutBorder()
+{
+    const QRTRep* const rep = std::exchange(_newRep, nullptr);
+    if (!rep)
+        return _hasCutBorder;
+    const QRT3DBoundingSphere* const sphere =
+        rep->IsA3DRep() ? &static_cast<const QRT3DRep*>(rep)->GetBoundingElement() : nullptr;
+    const bool isKnown = sphere && sphere->HasFinitePart() && !sphere->HasInfinitePart();
+    _hasCutBorder = std::ranges::any_of(_openCuts, [&](const OpenCut& cut) {
+        QRTSectionTree here;
+        cut.tree.MoveTo(GetProduct() * cut.fromScene, here);
+        return !isKnown ||
+               here.Ask(QRTMathPoint(sphere->GetCenter()), double{sphere->GetRadius()}) == QRTSectionTree::Cut;
+    });
+    if (_hasCutBorder)
+        BeginSolid(*rep);
+    return _hasCutBorder;
+}
+
+/// Among its lines. What other cuts take of it the driver knows: where faces only hide what lies behind them all cuts cut lines, and
+/// would take those that lie in their planes.
 void QRTOutlineCullingRender::DrawCutBorder(const QRT3DBoundingGP& surface)
 {
     constexpr double Hair = 1e-5; // of the distance
@@ -305,6 +338,7 @@ int QRTOutlineCullingRender::DrawRepresentation(QRTRep& rep, int inside, void*& 
 {
     if (!_support)
         return 0;
+    _newRep = &rep;
     EnterOutlines(rep);
     if (!InitDrawRepresentation(rep))
         return 0;
@@ -342,6 +376,8 @@ int QRTOutlineCullingRender::EndDrawRepresentation(QRTRep& rep, void*& state)
         LeaveViewMode(rep.ViewMode(AnyForm, nullptr), true);
         _viewModeRep = nullptr;
     }
+    _newRep = nullptr;
+    _hasCutBorder = false;
     ExitEndDrawRepresentation(rep);
     LeaveOutlines();
     return answer;

@@ -55,6 +55,8 @@ private:
     QRTOutlineBuilder* GetReadyBuilder(); ///< which knows the view
     void DrawSharpEdges();
     void DrawDueOutlines(QRTRep& rep);
+    void ShowCutBorder(QRT3DBoundingGP& surface);
+    bool HasCutBorder(); ///< the rep that is visited
     void DrawCutBorder(const QRT3DBoundingGP& surface);
     bool IsShownAnyway(const QRTGraphicAttributeSet& attributes);
 
@@ -66,6 +68,8 @@ private:
     void EnterViewMode(int mode);
     void LeaveViewMode(int mode, bool isMarked);
 
+    const QRTRep* _newRep = nullptr; // nobody asked yet whether a cut goes through it
+    bool _hasCutBorder = false;
     QRTRep* _outlinedRep = nullptr;
     QRTGraphicAttributeSet _outlineLook; // of that rep
     QRTOutlineBuilder _builder; // for reps without one: of packed geometry, and of all where faces only hide others

@@ -84,6 +84,7 @@ inline constexpr int QRTStreamCount = 47;
     Entry(QuadStrip2D,          44, QRT2DQuadStripGP,        render.Draw2DQuadStrip(value))                                 \
     Entry(ArcEllipse2D,         45, QRT2DArcEllipseGP,       render.Draw2DArcEllipse(value, view, port))           \
     Entry(ArcCircle2D,          46, QRT2DArcCircleGP,        render.Draw2DArcCircle(value, view, port))            \
+    Entry(SurfaceAtCut,         47, QRT3DBoundingGP,         render.DrawSurfaceAtCut(value))                                \
     Entry(LightSource,          68, QRT3DLightSourceGP,      render.DrawLightSource(value))
 // clang-format on
 

@@ -181,6 +181,7 @@ protected:
                 int value = 0);                      ///< value: goes along, unless it is 0
     int GetSeenEnd(QRT3DCylinderGP& cylinder) const; ///< goes along with it
     float GetRadius(const QRT3DBoundingSphere& sphere) const;
+    void BeginSolid(const QRTRep& rep); ///< in a cut
 
     static constexpr int MostMatrices = 50;
 
@@ -281,7 +282,6 @@ private:
     bool SplitsSections() const;
     static bool CutsAllAtOnce();
 
-    void BeginSolid(const QRTRep& rep);
     bool IsInView(const QRT3DBoundingSphere& sphere) const;
     bool IsSmall(const QRT3DBoundingSphere& sphere) const;
     bool IsBehindSeeThroughPlane(const QRT3DBoundingSphere& sphere) const;

@@ -46,11 +46,12 @@ std::uint64_t AsWord(int value)
     return static_cast<std::uint32_t>(value);
 }
 
-/// Furtive parts offer their faces for outlines alone, which other renders know.
+/// Highlighted and furtive parts offer their faces for outlines alone, which other renders know.
 bool IsForOutline(int stream, int viewMode)
 {
     using namespace QRTViewMode;
-    return stream == QRTFurtiveInDepth && (viewMode & (Outlines | Shading)) == Outlines;
+    return (stream == QRTHighlightedInDepth || stream == QRTFurtiveInDepth) &&
+           (viewMode & (Outlines | Shading)) == Outlines;
 }
 
 template <class Primitive>

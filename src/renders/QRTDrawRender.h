@@ -9,6 +9,7 @@
 #include <optional>
 #include <span>
 
+class QRT3DBoundingGP;
 class QRTDataShadowMapping;
 class QRTDisplayList;
 class QRTPooledDisplayList;
@@ -119,6 +120,7 @@ public:
     /// In a cut: its key in QRTInternal::CutOrder, and the thickness and dashes of its edges.
     virtual void BeginSolid(std::uint32_t, const QRTGraphicAttributeSet&) {}
     virtual void SetWallsOfSolid(const QRTInternal::SolidWalls&) {} ///< then, where they have several colours
+    virtual void DrawSurfaceAtCut(QRT3DBoundingGP&) {} ///< only its border shows there, and nothing else of it
     virtual void Draw3DMirror(QRT3DMirrorGP& mirror, unsigned dimension);
     virtual void BlendShadowOnScene();
     virtual void BindShaderShadowTexture();

@@ -306,7 +306,8 @@ void QRT3DCustomRep::DrawOutlineOfPath(QRTRender& render, const QRTRepPath& path
             DrawPart(i, render);
     };
     const bool isFurtive = path.GetFurtive();
-    const ViewModeSwitch withoutShading(render, Shading), withoutHidden(render, HiddenEdges);
+    const ViewModeSwitch withoutShading(render, Shading), withoutHidden(render, HiddenEdges),
+        withOutlines(render, Outlines, 1);
     render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
     if (path.HasSubElement())
         for (const int* element : path.GetSubElementList())
@@ -336,7 +337,7 @@ void QRT3DCustomRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
                 for (int i = 0; i < GetGPSize(); ++i)
                     DrawPartOfPath(i, render, path);
             }
-            if (ShowsLinesAlone(render))
+            if (ShowsLinesAlone(render) || (ShowsBorders(render) && !path.HasSubElement()))
                 DrawOutlineOfPath(render, path);
             render.InheritElementType(AsItIs, 1);
             if (inheritance)

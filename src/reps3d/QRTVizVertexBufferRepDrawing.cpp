@@ -498,10 +498,10 @@ void QRTVizVertexBufferRep::Drawing::HighlightAll(const QRTRepPath& path) const
 {
     const bool isFurtive = path.GetFurtive(), isFilled = FillsFaces(_render, path);
     const bool isOutlined = _render.ViewMode(Outlines) && !_picks;
-    const bool hasBorders = !isFilled && ShowsBorders(_render, isFurtive);
+    const bool hasBorders = ShowsBorders(_render);
     if (isFilled) {
         FillOverScene(_render, isFurtive, [&] { DrawFaces(); });
-    } else if (HighlightsFaces() && !isFurtive && !hasBorders) {
+    } else if (HighlightsFaces() && !isFurtive && !ShowsLinesAlone(_render)) {
         if (HighlightsFacesAsWire())
             DrawAmong(_render, QRTInDepth, QRTInDepth, [&] { DrawAsWire(_render, [&] { DrawFaces(); }); });
         else

@@ -27,9 +27,10 @@ inline bool ShowsLinesAlone(const QRTRender& render)
 }
 
 /// The surfaces of a highlighted part come among its lines, unshaded: the render makes outlines and borders of cuts of them.
-inline bool ShowsBorders(const QRTRender& render, bool isFurtive)
+inline bool ShowsBorders(const QRTRender& render)
 {
-    return ShowsLinesAlone(render) || (isFurtive && render.ViewMode(Shading) && !render.IsAPickingRender());
+    return render.ViewMode(Shading | HidingFaces) && !render.IsAPickingRender() &&
+           (render.ViewMode(Outlines) || render.ClosesSolids());
 }
 
 /// Highlighted parts show their surfaces, not their edges alone.

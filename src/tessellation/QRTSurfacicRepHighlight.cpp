@@ -33,13 +33,13 @@ void QRTSurfacicRep::setArrowGP(QRT3DFixedArrowGP* newArrow)
 }
 
 /// On the way the render draws the borders of cuts, where these are wanted.
-void QRTSurfacicRep::Drawing::FindOutlines(bool withCuts)
+void QRTSurfacicRep::Drawing::FindOutlines(const QRTRepPath& path)
 {
-    const bool hasOutlines = _render.ViewMode(Outlines) != 0;
+    const bool hasOutlines = _render.ViewMode(Outlines) != 0, withCuts = !path.HasSubElement() && ShowsBorders(_render);
     if (!hasOutlines && !withCuts)
         return;
     if (withCuts)
-        _render.InheritElementType(QRTFurtiveInDepth, 1);
+        _render.InheritElementType(path.GetFurtive() ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
     const ViewModeSwitch withoutShading(_render, Shading), withOutlines(_render, Outlines, 1);
     for (int i = _rep.GeomNumberOfFaces(); i-- > 0;) // the builder gets them in the same order from DrawOutlineFaces
         if (_rep._faces[i].face)
@@ -253,7 +253,7 @@ void QRTSurfacicRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
     void* state = nullptr;
     if (render.DrawRepresentation(*this, inside, state)) {
         Drawing drawing(*this, render, inside);
-        drawing.FindOutlines(path.GetFurtive() && !path.HasSubElement() && ShowsBorders(render, true));
+        drawing.FindOutlines(path);
         const ::list<int>& elements = path.GetSubElementList();
         if (!path.HasSubElement())
             drawing.HighlightAll(path);

@@ -70,7 +70,7 @@ public:
 
     void HighlightAll(const QRTRepPath& path);
     void HighlightElement(int number, const QRTRepPath& path, bool highlightsFaces);
-    void FindOutlines(bool withCuts);
+    void FindOutlines(const QRTRepPath& path);
 
     static QRTGraphicAttributeSet MakeHidden(QRTGraphicAttributeSet look); ///< thin and dashed
 

@@ -7,6 +7,7 @@
 #include "clipping/QRTVisClippingSectionsFilter.h"
 #include "clipping/QRTVisClippingTrihedron.h"
 #include "clipping/QRTVisPolygonalScissorFilter.h"
+#include "foundation/QRTRepPath.h"
 #include "geometry/QRT3DBoundingSphere.h"
 #include "images/QRTPixelImage.h"
 #include "looks/Inheritance.h"
@@ -15,6 +16,7 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCuboidRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
+#include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
 #include "tessellation/Cylinder.h"
@@ -74,9 +76,10 @@ QRTRef<QRTVisClippingGeom> MakeProfile(const std::vector<float>& points, const Q
     return QRTRef<QRTVisClippingGeom>::Take(profile);
 }
 
-/// The bag below a filter, seen along a direction. `away`: belongs to the scene too, but the view isn't made for it.
+/// The bag below a filter, seen along a direction. `away`: belongs to the scene too, but the view isn't made for it. `selected`: is
+/// highlighted by its path.
 Pixels Draw(QRT3DRep& rep, const QRTMathDirectionf& sight, QRTProjectionType projection, int edges = 0,
-            bool isLit = true, bool isSmooth = false, QRT3DRep* away = nullptr)
+            bool isLit = true, bool isSmooth = false, QRT3DRep* away = nullptr, QRTRepPath* selected = nullptr)
 {
     const auto image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
     QRT3DViewpoint view;
@@ -95,7 +98,17 @@ Pixels Draw(QRT3DRep& rep, const QRTMathDirectionf& sight, QRTProjectionType pro
     support->SetViewMode(QRTViewMode::Shading | edges, 1);
     support->DisableLighting(!isLit);
     support->SetAntiAliasingMode(isSmooth);
+    QRT3DRep* const highlight = selected ? new QRTVizBasePathElementRep(selected, 0) : nullptr;
+    if (highlight) {
+        highlight->SetHighlightMode(1, 0);
+        view.AddRepForHighlight(highlight);
+    }
     support->Draw();
+    if (highlight) {
+        view.RemoveRepFromHighlight(highlight);
+        view.EndRemoveRepsFromHighlight();
+        highlight->Destroy();
+    }
     view.RemoveRep(&rep);
     if (away)
         view.RemoveRep(away);
@@ -891,6 +904,43 @@ TEST(CutSolids, HaveABorderInTheirOwnColour)
         EXPECT_EQ(black[selected], 0) << selected;
         EXPECT_GT(black[!selected], 60) << selected << ": all round the cut face";
     }
+}
+
+/// … also the edge in which two cut faces meet.
+TEST(CutSolids, HaveABorderThatLightsUpWithAPathToThem)
+{
+    const Plane front{{0, 0, 0}, {0, 1, 0}}, bottom{{0, 0, 1}, {0, 0, 1}};
+    const auto makeBody = [] {
+        QRTSurfacicRep* const body = MakeCylinder(12, false);
+        for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
+            body->SetGeomFaceAttribut(i, Boxes::faceLook);
+        body->SetGeomEdgesAttribut(Boxes::edgeLook);
+        return body;
+    };
+    for (const char* const what : {"stored", "packed", "body"})
+        for (const auto& planes : {std::vector{front}, std::vector{front, bottom}})
+            for (const bool isSmooth : {false, true}) {
+                QRT3DRep* const part = *what == 's'   ? Boxes::MakeStoredBox()
+                                       : *what == 'p' ? Boxes::MakePackedBox()
+                                                      : makeBody();
+                part->SetBoundingElement(QRT3DBoundingSphere({}, *what == 'b' ? 25 : 7, 0));
+                auto* const scene = new QRT3DFilterBagRep;
+                scene->AddFilter(Cut(planes).Get());
+                scene->AddChild(*part);
+                const auto path = QRTMake<QRTRepPath>();
+                path->AddRep(*scene);
+                path->AddRep(*part);
+                int black[2] = {};
+                for (const bool isSelected : {false, true}) {
+                    const Pixels pixels = Draw(*scene, {0.3f, 1, -0.6f}, QRTParallelProjection, QRTViewMode::Edges,
+                                               true, isSmooth, nullptr, isSelected ? path.Get() : nullptr);
+                    for (std::size_t at = 0; at < pixels.size(); at += 3)
+                        black[isSelected] += std::max({pixels[at], pixels[at + 1], pixels[at + 2]}) < 20;
+                }
+                EXPECT_GT(black[0], 20) << what << planes.size() << isSmooth;
+                EXPECT_EQ(black[1], 0) << what << planes.size() << isSmooth;
+                scene->Destroy();
+            }
 }
 
 TEST(CutSolids, HaveABorderAsThickAndDashedAsTheirEdges)

@@ -213,7 +213,8 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
     if (_manner.isCapping) {
         if (!isLitSurface || look.filling != GL_FILL || _manner.filling != GL_FILL) // wires stay open
             return false;
-        if (!look.isClosed && !(side & ProgramKind::Rims))
+        const bool isOfLines = side & (ProgramKind::Rims | ProgramKind::AtEdges);
+        if (look.isBorderAlone ? !isOfLines : !look.isClosed && !(side & ProgramKind::Rims))
             return false;
         kind = (look.kind & ~Pictures) | ProgramKind::Lit;
         if (side & ProgramKind::CapColour && !(look.kind & ProgramKind::Lit))

@@ -153,6 +153,7 @@ struct Look
     View::Four specular = {0, 0, 0, 1}; ///< and the shininess
     float opacity = 1;
     bool isClosed = false;           ///< of a body whose cuts are closed
+    bool isBorderAlone = false;      ///< … or only have lines
     bool isLentToLines = false;      ///< its colour, which borders of cuts show then
     GLenum filling = GL_FILL;        ///< GL_FILL, GL_LINE or GL_POINT
     GLuint picture = 0, sampler = 0; ///< 0: the texture's own way
