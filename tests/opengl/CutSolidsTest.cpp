@@ -994,6 +994,35 @@ TEST(CutSolids, HaveABorderAsThickAndDashedAsTheirEdges)
     EXPECT_LT(countBlack(1, Dashed, 0, true), 0.9 * thinOfEdited);
 }
 
+/// … so is the edge in which two cut faces meet.
+TEST(CutSolids, HaveEdgesAsThickAndDashedAsTheirOthers)
+{
+    const auto countBlack = [](int thickness, int lineType) { // where the edge alone is seen
+        QRTGraphicAttributeSet look = Boxes::edgeLook;
+        look.SetThickness(thickness);
+        look.SetLineType(lineType);
+        auto* const box = new QRT3DCustomRep;
+        for (int side = 0; side < 6; ++side)
+            AddSide(*box, side, {1, 1, 1}, 0, look);
+        box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+        auto* const scene = new QRT3DFilterBagRep;
+        scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}, {{0, 0, 0}, {0, 0, -1}}}).Get());
+        scene->AddChild(*box);
+        const Pixels pixels = Draw(*scene, {0, 1, -1}, QRTParallelProjection, QRTViewMode::Edges);
+        scene->Destroy();
+        int black = 0;
+        for (int y = Size / 2 - 4; y <= Size / 2 + 4; ++y)
+            for (int x = Size / 4; x < 3 * Size / 4; ++x)
+                black += pixels[3 * (y * Size + x)] < 50;
+        return black;
+    };
+    constexpr int Full = 1, Dashed = 2;
+    const int thin = countBlack(1, Full);
+    EXPECT_GT(thin, Size / 2 - 5);
+    EXPECT_GT(countBlack(4, Full), 1.5 * thin);
+    EXPECT_LT(countBlack(1, Dashed), 0.9 * thin);
+}
+
 /// As those that one looks through at others.
 TEST(CutSolids, HaveNoBorderWhereTheirOwnModeHasNoLines)
 {

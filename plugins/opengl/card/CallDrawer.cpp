@@ -289,15 +289,16 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
     if (kind & ProgramKind::Rims) {
         glUniform1i(program.firstRim, _rims.first);
         glUniform1i(program.areOnFaces, _rims.areOnFaces);
-        glUniform2f(program.dashes, look.pattern, look.patternRatio);
         glLineWidth(std::max(look.width, _rims.width));
     }
     if ((kind & ProgramKind::CapCrowd) == ProgramKind::CapCrowd)
         glUniform2i(program.orderBits, _order.known, _order.counted);
-    if (kind & (ProgramKind::Rims | ProgramKind::AtEdges))
+    if (kind & (ProgramKind::Rims | ProgramKind::AtEdges)) {
+        glUniform3f(program.borderLook, look.pattern, look.patternRatio, std::max(look.width, _rims.width));
         glUniform1i(program.blackLines, !_rims.areBlack || look.isLentToLines                                  ? 0
                                         : (call.kind == Call::Cut ? call.pieces.colours : call.places.colours) ? 2
                                                                                                                : 1);
+    }
     if ((kind & ProgramKind::Parted) == ProgramKind::Parted)
         glUniform1i(program.showsOpaque, side == ProgramKind::Parted ? static_cast<GLint>(_manner.pictures) : 0);
     if (kind & ProgramKind::UnderFaces)

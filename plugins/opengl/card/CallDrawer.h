@@ -67,12 +67,12 @@ public:
         bool areOnFaces = false, areBlack = false; ///< black: unless they are lent a colour
         float width = 1;                           ///< unless they are lent another one
     };
-    void SetRims(const Rims& rims) { _rims = rims; } ///< for kinds that draw them
+    void SetRims(const Rims& rims) { _rims = rims; }   ///< for kinds that draw them
     void SetOrder(OrderBits order) { _order = order; } ///< … that count a crowd
     /// The side is a bit of ProgramKind; 0: both. Parted: opaque pixels of pictures alone.
     void Draw(const Call& call, std::uint32_t side);
     bool IsParted(const Call& call) const; ///< where pictures are
-    void DrawCorners(const Shape& shape); ///< with the program in use. Places, normals, coordinates come at 0 to 2
+    void DrawCorners(const Shape& shape);  ///< with the program in use. Places, normals, coordinates come at 0 to 2
     void End();
 
     /// Asked before each call: when it answers true the rest is left out. Null: nobody is in a hurry.

@@ -185,7 +185,7 @@ void CapPainter::Close(std::uint32_t viewKind, const View& view, const Surface& 
     if (_planes > 0)
         DrawCap(viewKind, view, surface);
     if (_edges > 0)
-        DrawEdgeLines(surface.hasLines);
+        DrawEdgeLines(surface);
 }
 
 void CapPainter::DrawCap(std::uint32_t viewKind, const View& view, const Surface& surface)
@@ -210,16 +210,17 @@ void CapPainter::DrawCap(std::uint32_t viewKind, const View& view, const Surface
     glColorMask(former[0], former[1], former[2], former[3]);
 }
 
-void CapPainter::DrawEdgeLines(bool areOnFaces)
+void CapPainter::DrawEdgeLines(const Surface& surface)
 {
     const CapLayers::Drawing drawing(_layers, CapLayers::Lines, _place);
-    const Program& program = Use(0, CapTexts::View, CapTexts::EdgeLines);
-    glUniform1i(program.GetPlace("areOnFaces"), areOnFaces);
+    const Program& program = Use(0, CapTexts::EdgeEnds, CapTexts::EdgeLines);
+    glUniform1i(program.GetPlace("areOnFaces"), surface.hasLines);
     for (const Unit unit : {LineColours, LineDepths}) { // which are drawn into
         glActiveTexture(GL_TEXTURE0 + unit);
         glBindTexture(GL_TEXTURE_2D, 0);
     }
-    DrawPoints(GL_TRIANGLES, 3);
+    glLineWidth(surface.lineWidth);
+    DrawPoints(GL_LINES, 2 * _edges);
 }
 
 void CapPainter::TellOutlines()

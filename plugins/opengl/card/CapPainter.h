@@ -57,7 +57,8 @@ public:
         bool stepsLater;               ///< see Picture::NoteSteps
         bool hasGaps; ///< some solids only hide what lies behind them, and leave nothing in the picture of colours
         bool isGlass;
-        bool hasLines; ///< that lie on faces; else they are all that shows
+        bool hasLines;   ///< that lie on faces; else they are all that shows
+        float lineWidth; ///< of the widest ones
     };
     void Close(std::uint32_t viewKind, const View& view,
                const Surface& surface); ///< into what is bound now, as it stands
@@ -71,7 +72,7 @@ public:
 private:
     void DrawEdges(std::uint32_t viewKind);
     void DrawCap(std::uint32_t viewKind, const View& view, const Surface& surface);
-    void DrawEdgeLines(bool areOnFaces);
+    void DrawEdgeLines(const Surface& surface);
     bool AreMany();
     void MarkCrowds();
     void DrawCrowds();

@@ -120,6 +120,17 @@ const char* const CapTexts::EdgeEnds = R"(
 uniform samplerBuffer cuts;
 out vec3 eye;
 flat out vec4 first, second;             // the planes
+flat out vec4 ends;                      // in pixels
+
+vec4 FindEnd(int end)
+{
+    vec4 place = vec4(texelFetch(cuts, end).xyz, 1), seen = projection * place;
+    if (texelFetch(cuts, end).w > 0) {   // beside a round cut, which would cover half of it
+        vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : place.xyz, outwards = first.xyz + second.xyz;
+        seen.xy += normalize(outwards.xy * -sight.z + sight.xy * outwards.z) / target.xy * seen.w;
+    }
+    return seen;
+}
 
 void main()
 {
@@ -127,11 +138,9 @@ void main()
     eye = texelFetch(cuts, edge + gl_VertexID % 2).xyz;
     first = texelFetch(cuts, edge + 2);
     second = texelFetch(cuts, edge + 3);
-    gl_Position = projection * vec4(eye, 1);
-    if (texelFetch(cuts, edge).w > 0) {  // beside a round cut, which would cover half of it
-        vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : eye, outwards = first.xyz + second.xyz;
-        gl_Position.xy += normalize(outwards.xy * -sight.z + sight.xy * outwards.z) / target.xy * gl_Position.w;
-    }
+    vec4 from = FindEnd(edge), to = FindEnd(edge + 1);
+    ends = (vec4(from.xy / from.w, to.xy / to.w) * 0.5 + 0.5) * target.xyxy + corner.xyxy;
+    gl_Position = gl_VertexID % 2 == 0 ? from : to;
 }
 )";
 
@@ -162,37 +171,33 @@ void main()
 }
 )";
 
+/// As wide and dashed as the border of the solid on top. What that is the pixel in the middle of the line tells.
 const char* const CapTexts::EdgeLines = R"(
 uniform sampler2DArray sums;
 uniform sampler2D colours, edgeDepths;
 uniform int areOnFaces;
-flat in mat4 toEye;
+flat in vec4 ends;
 out vec4 result;                         // as that of rims
-
-float FindDirection(vec3 place)          // of the edge that runs there
-{
-    float nearest = 1e38, direction = 0;
-    for (int i = 0; i < int(closing.z); ++i) {
-        int edge = 2 * int(counts.z) + int(closing.x) + int(closing.y) + 4 * i;
-        vec3 from = texelFetch(cuts, edge).xyz, along = texelFetch(cuts, edge + 1).xyz - from;
-        vec3 aside = place - from - along * clamp(dot(place - from, along) / max(dot(along, along), 1e-30), 0, 1);
-        if (dot(aside, aside) < nearest) {
-            nearest = dot(aside, aside);
-            direction = GetDirection(place, along);
-        }
-    }
-    return direction;
-}
 
 void main()
 {
-    ivec2 pixel = ivec2(gl_FragCoord.xy);
-    if (texelFetch(sums, ivec3(pixel, 0), 0).x <= 0)
-        discard;
+    vec2 way = ends.zw - ends.xy, middle = gl_FragCoord.xy;
+    int along = abs(way.x) > abs(way.y) ? 0 : 1, across = 1 - along;
+    middle[across] = ends[across] + way[across] * (middle[along] - ends[along]) / way[along];
+    ivec2 pixel = ivec2(floor(middle)), aside = ivec2(along, across);
     float depth = texelFetch(edgeDepths, pixel, 0).r;
+    if (depth == 1) {                    // it is rounded
+        pixel += fract(middle[across]) < 0.5 ? -aside : aside;
+        depth = texelFetch(edgeDepths, pixel, 0).r;
+    }
+    vec4 colour = texelFetch(colours, pixel, 0);
+    float width = colour.a * MostLineWidth;
+    if (depth == 1 || width == 0 || texelFetch(sums, ivec3(pixel, 0), 0).x <= 0)
+        discard;
+    if (pixel != ivec2(gl_FragCoord.xy) && abs(gl_FragCoord[across] - middle[across]) > width * 0.5)
+        discard;
     gl_FragDepth = depth + (areOnFaces != 0 ? EdgeOfCut : 0);
-    vec4 place = toEye * vec4((gl_FragCoord.xy - corner.xy) / target.xy * 2 - 1, depth * 2 - 1, 1);
-    result = vec4(texelFetch(colours, pixel, 0).rgb, 1 - FindDirection(place.xyz / place.w) / (2 * Directions));
+    result = vec4(colour.rgb, 1 - GetDirection(way) / (2 * Directions));
 }
 )";
 

@@ -85,9 +85,17 @@ float GetDepth(uint cutOrder)            // by which the solid on top wins; belo
     return uintBitsToFloat(0x00800000u + cutOrder);
 }
 #endif
+#if defined(Rims) || defined(AtEdges)
+uniform vec3 borderLook;                 // of the solid: a pattern, pixels of its bits, and the width
+
+bool IsBetweenDashes(float direction)
+{
+    int place = int(floor(GetPlaceAlong(direction, gl_FragCoord.xy) / borderLook.y));
+    return (int(borderLook.x) >> (place & 15) & 1) == 0;
+}
+#endif
 #ifdef Rims
 uniform sampler2D tops;                  // the depth of what is on top
-uniform vec2 rimDashes;                  // a pattern, and pixels of its bits
 flat in vec3 outwards;
 flat in uint rimOrder;
 flat in float direction, behind;         // … what shows in the same place, see LineDepths
@@ -109,6 +117,23 @@ vec3 FindPlace(vec2 pixel, sampler2D depths)
     float depth = texelFetch(depths, ivec2(pixel), 0).r * 2 - 1;
     return FindPlace(pixel, (projection[3][2] - depth * projection[3][3]) / (depth * projection[2][3] - projection[2][2]));
 }
+
+#ifdef AtEdges
+float FindDirection(vec3 place)          // of the edge that runs there
+{
+    float nearest = 1e38, direction = 0;
+    for (int i = 0; i < int(closing.z); ++i) {
+        int edge = 2 * int(counts.z) + int(closing.x) + int(closing.y) + 4 * i;
+        vec3 from = texelFetch(cuts, edge).xyz, along = texelFetch(cuts, edge + 1).xyz - from;
+        vec3 aside = place - from - along * clamp(dot(place - from, along) / max(dot(along, along), 1e-30), 0, 1);
+        if (dot(aside, aside) < nearest) {
+            nearest = dot(aside, aside);
+            direction = GetDirection(place, along);
+        }
+    }
+    return direction;
+}
+#endif
 
 #ifdef FaceDepths
 /// What fills a hole stands before its rim by as much as the wall lies behind its triangles. What lies flat on the rim hides it,
@@ -337,8 +362,7 @@ void main()
     vec3 hair = outwards * 4e-5 * length(point.eye);
     if (IsCutOff(place + hair) == IsCutOff(place - hair))
         discard;                         // another plane cut it before
-    if (rimDashes.x != 65535 && direction < Directions &&
-        (int(rimDashes.x) >> (int(floor(GetPlaceAlong(direction, gl_FragCoord.xy) / rimDashes.y)) & 15) & 1) == 0)
+    if (borderLook.x != 65535 && direction < Directions && IsBetweenDashes(direction))
         discard;
     const float Covered = 0.02, Farthest = 0.99999; // more than surfaces step back
     float own = GetDepth(rimOrder), depth = gl_FragCoord.z + behind;
@@ -474,7 +498,10 @@ void main()
     return;
 #elif defined(CapColour)
     gl_FragDepth = HoldsCap() ? GetDepth(cutOrder) : 0.5 + 0.5 * gl_FragCoord.z;
-#ifdef Unlit
+#ifdef AtEdges
+    bool isGap = borderLook.x != 65535 && IsBetweenDashes(FindDirection(FindPlace(gl_FragCoord.xy, edgeDepths)));
+    result = vec4(colour.rgb, isGap ? 0 : borderLook.z / MostLineWidth);
+#elif defined(Unlit)
     result = vec4(colour.rgb, max(colour.a * opacity, target.w));
 #elif defined(Shining)
     result = vec4(0, 0, 0, 1);           // a whole face that throws the light into the eye would blind it

@@ -148,6 +148,7 @@ private:
     void DrawForCap();
     void DrawForCap(const CapPainter::Step& step);
     PixelRectangle FindCapPlace();
+    float FindCapLineWidth();
     void DrawCrowds();
     std::optional<CapPainter::Step> FindCrowd();
 
@@ -180,6 +181,7 @@ private:
         bool isSame = false;
         int sample = 0, samples = 1;                  ///< of a smooth picture, each by itself
         PixelRectangle place;                         ///< see ExpectInCap
+        float lineWidth = 1;                          ///< of its widest lines
         CapLayers::Target target = CapLayers::Counts; ///< into which its content is drawn now
         std::optional<CapPainter::Step> crowd;        ///< … where that is counted
         bool isWhole = false;                         ///< all of it is here: the other targets follow at once

@@ -30,7 +30,6 @@ void Painter::BeginCapSample()
         _viewChanged = true;
     }
     UploadView();
-    glLineWidth(_capLineWidth);
     _capPainter.Begin(GetViewKind(), _view, _cap.sample, _cap.isSame);
     _manner.isCapping = true;
     _cap.target = CapLayers::Counts;
@@ -63,7 +62,8 @@ bool Painter::EndCap()
                        .stepsLater = _manner.steps == CallDrawer::Steps::Later,
                        .hasGaps = _cap.hasGaps,
                        .isGlass = _manner.isSeenThrough,
-                       .hasLines = _capLines == CapLines::OnFaces});
+                       .hasLines = _capLines == CapLines::OnFaces,
+                       .lineWidth = _cap.lineWidth});
     glActiveTexture(GL_TEXTURE0 + PictureUnit);
     glLineWidth(1);
     if (_cap.samples == 1)
@@ -90,6 +90,8 @@ void Painter::DrawForCap()
     _cap.isBegun = true;
     _cap.hasGaps |= _showsColours == (_capLines == CapLines::Alone); // unlike most of that view
     _drawer.Forget();
+    if (OutlinesCaps())
+        _cap.lineWidth = std::max(_cap.lineWidth, FindCapLineWidth());
     _capPainter.Expect(FindCapPlace(), _showsCapLines);
     if (_cap.crowd)
         DrawCrowds();
@@ -106,15 +108,21 @@ void Painter::DrawForCap()
 PixelRectangle Painter::FindCapPlace()
 {
     constexpr int Rounding = 2;
-    float width = _capLineWidth;
-    for (const Call& call : _calls.GetAll()) {
+    for (const Call& call : _calls.GetAll())
         if (call.kind == Call::Instances || (call.kind == Call::Cut && !call.cut.empty()))
             return {0, 0, static_cast<int>(_view.corner[0] + _view.target[0]),
                     static_cast<int>(_view.corner[1] + _view.target[1])};
+    return _cap.place.Widen(Rounding + (OutlinesCaps() ? static_cast<int>(std::ceil(_cap.lineWidth)) : 0));
+}
+
+/// Of the widest ones.
+float Painter::FindCapLineWidth()
+{
+    float width = _capLineWidth;
+    for (const Call& call : _calls.GetAll())
         if (call.kind != Call::Other)
             width = std::max(width, _stage.GetLook(call.look).width);
-    }
-    return _cap.place.Widen(Rounding + (OutlinesCaps() ? static_cast<int>(std::ceil(width)) : 0));
+    return width;
 }
 
 void Painter::DrawForCap(const CapPainter::Step& step)

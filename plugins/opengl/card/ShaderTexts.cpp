@@ -681,6 +681,7 @@ std::string GetShaderStart(std::uint32_t kind)
 
     // Cuts
     text += "const float KeptFace = 0.75, GoneFace = 0.9;\n"; // among the directions of rims, which end at a half
+    text += "const float MostLineWidth = 255;\n";             // that an opacity tells
     define("RimsAtOnce", ProgramKind::RimsAtOnce);
     define("RimEnds", 2 * ProgramKind::RimsAtOnce + 4); // and a face in one of the planes
     if (isCrowd)

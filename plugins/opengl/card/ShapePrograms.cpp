@@ -62,7 +62,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind)
     known.level = program.GetPlace("level");
     known.firstRim = program.GetPlace("firstRim");
     known.areOnFaces = program.GetPlace("areOnFaces");
-    known.dashes = program.GetPlace("rimDashes");
+    known.borderLook = program.GetPlace("borderLook");
     known.blackLines = program.GetPlace("blackLines");
     known.stepBack = program.GetPlace("stepBack");
     known.offset = program.GetPlace("offset");
