@@ -70,13 +70,13 @@ void CapPainter::DrawEdges(std::uint32_t viewKind)
     glBindTexture(GL_TEXTURE_2D, _layers.GetDepths(CapLayers::Edges));
 }
 
-void CapPainter::Expect(const PixelRectangle& place, bool haveLines)
+void CapPainter::Expect(const PixelRectangle& place, bool haveFaces, bool haveLines)
 {
     _place = _place | (place & _layers.GetWhole());
-    if (_planes > 0 || (haveLines && _edges > 0)) {
+    if ((haveFaces && _planes > 0) || (haveLines && _edges > 0))
         _layers.Open(CapLayers::Counts, _place);
+    if (_planes > 0 || (haveLines && _edges > 0)) // rims ask what lies on top, though that be nothing
         _layers.Open(CapLayers::Colours, _place);
-    }
     if (haveLines && _rims + _edges > 0)
         _layers.Open(CapLayers::Lines, _place);
 }

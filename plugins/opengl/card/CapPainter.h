@@ -36,7 +36,7 @@ public:
     /// cap may lie on top of those that come now.
     void Begin(std::uint32_t viewKind, const View& view, int sample, bool isSame);
     /// Before some are drawn. Nothing is seen of them elsewhere. Where none come there is nothing to close.
-    void Expect(const PixelRectangle& place, bool haveLines);
+    void Expect(const PixelRectangle& place, bool haveFaces, bool haveLines);
 
     /// One way in which the solids are drawn.
     struct Step

@@ -186,6 +186,7 @@ private:
         std::optional<CapPainter::Step> crowd;        ///< … where that is counted
         bool isWhole = false;                         ///< all of it is here: the other targets follow at once
         bool isBegun = false;                         ///< some of it is gone already
+        bool haveFaces = false;                       ///< solids that come now, not lines alone
         bool hasGaps = false;                         ///< see CapPainter::Surface
     };
     Cap _cap; ///< that is closed now

@@ -88,11 +88,16 @@ void Painter::DrawCapOutlines(bool areHidden, bool areOnFaces)
 void Painter::DrawForCap()
 {
     _cap.isBegun = true;
+    if (std::ranges::none_of(_calls.GetAll(), [this](const Call& call) { return _drawer.IsSurface(call); }))
+        return;                                                      // lines alone, as those of a highlighted part
     _cap.hasGaps |= _showsColours == (_capLines == CapLines::Alone); // unlike most of that view
     _drawer.Forget();
     if (OutlinesCaps())
         _cap.lineWidth = std::max(_cap.lineWidth, FindCapLineWidth());
-    _capPainter.Expect(FindCapPlace(), _showsCapLines);
+    _cap.haveFaces = std::ranges::any_of(_calls.GetAll(), [this](const Call& call) {
+        return _drawer.IsSurface(call) && !_stage.GetLook(call.look).isBorderAlone;
+    });
+    _capPainter.Expect(FindCapPlace(), _cap.haveFaces, _showsCapLines);
     if (_cap.crowd)
         DrawCrowds();
     for (const CapPainter::Step& step : _capPainter.GetSteps()) {
@@ -128,7 +133,7 @@ float Painter::FindCapLineWidth()
 void Painter::DrawForCap(const CapPainter::Step& step)
 {
     const bool isOfLines = step.target == CapLayers::Lines || step.kind & ProgramKind::AtEdges;
-    if (isOfLines && !_showsCapLines)
+    if (!(isOfLines ? _showsCapLines : _cap.haveFaces))
         return;
     const CapLayers::Drawing drawing = _capPainter.Draw(step);
     if (step.target == CapLayers::Colours && !_showsColours && !(step.kind & ProgramKind::AtEdges)) {
