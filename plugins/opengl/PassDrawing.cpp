@@ -6,7 +6,6 @@
 #include "opengl/QRTGLStateMachine.h"
 #include "opengl/card/KeptScene.h"
 #include "opengl/card/LineDepths.h"
-#include "opengl/card/ScreenQuad.h"
 #include "opengl/card/Symbols.h"
 
 #include <algorithm>
@@ -194,11 +193,8 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
     BeginDashesTogether(stream == Hidden && _marksHiddenCaps);
     if (allInDepth)
         SetAllInDepth(true);
-    if (ShowsLinesAlone() && stream == InDepth) {
+    if (ShowsLinesAlone() && stream == InDepth)
         _faceDepths = picture.CopyDepths();
-        if (_faceDepths)
-            quad.OpenFeet(_faceDepths, LineDepths::GetMostStep(_view));
-    }
     _painter.ShowFaceDepths(ShowsLinesAlone() && (stream == InDepth || stream == Hidden) ? _faceDepths : 0,
                             stream == Hidden);
     if (stream == InDepth)

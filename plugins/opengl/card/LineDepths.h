@@ -28,8 +28,6 @@ namespace QRTInternal {
 /// - Faces that stepped back uncover lines behind thin plates: IsUnderFace takes them to their place again.
 /// - Wide lines reach into faces that rise beside their edge: IsCovered.
 /// - Outlines are chords of round faces, and the wall of a hole lies behind them: IsHidden.
-/// - A face that is seen almost from its edge comes much nearer in a pixel than it steps back, and covers half of the pixels where
-///   something stands on it. Where lines are all that shows, depths are open there as far as that, see ScreenQuad::OpenFeet.
 /// - Where a dome ends right above its foot, half of the pixels of that edge show the dome, in parallel views along its axis.
 ///   While edges are drawn, depths are open there as far as the face beside it, see ScreenQuad::StepBack, and IsUnderFace lets
 ///   pass what lies on that face.

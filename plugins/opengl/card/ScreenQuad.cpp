@@ -92,26 +92,6 @@ void main()
 }
 )";
 
-const char* const FeetText = R"(#version 330 core
-uniform sampler2D depths;
-uniform float steep;                     // rise within a pixel
-void main()
-{
-    const float Bent = 0.9, Hair = 0.1;  // parts of the rise
-    ivec2 here = ivec2(gl_FragCoord.xy), last = textureSize(depths, 0) - 1;
-    ivec2 before = max(here - 1, 0), after = min(here + 1, last);
-    float face = texelFetch(depths, here, 0).r;
-    vec4 beside = vec4(texelFetch(depths, ivec2(before.x, here.y), 0).r, texelFetch(depths, ivec2(here.x, before.y), 0).r,
-                       texelFetch(depths, ivec2(after.x, here.y), 0).r, texelFetch(depths, ivec2(here.x, after.y), 0).r);
-    vec4 rise = face - beside.zwxy, way = beside - face;                // from the other side
-    vec4 open = step(steep, rise) * step(way, Bent * rise) * (way + Hair * rise);
-    float farthest = max(max(open.x, open.y), max(open.z, open.w));
-    if (farthest <= 0)
-        discard;
-    gl_FragDepth = min(face + farthest, 1);
-}
-)";
-
 } // namespace
 
 ScreenQuad::~ScreenQuad()
@@ -165,28 +145,6 @@ void ScreenQuad::CoverAround(float radiusX, float radiusY)
         glUseProgram(_cover.GetName());
         glUniform2f(_cover.GetPlace("radii"), radiusX, radiusY);
         Fill();
-    }
-    glDepthFunc(static_cast<GLenum>(test));
-}
-
-void ScreenQuad::OpenFeet(GLuint depths, float steep)
-{
-    if (!_feet.GetName())
-        _feet = Program(VertexText, "", FeetText);
-    GLint test;
-    glGetIntegerv(GL_DEPTH_FUNC, &test);
-    {
-        const KeptState state;
-        glEnable(GL_SCISSOR_TEST); // the view may be a part of the picture
-        glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
-        glEnable(GL_DEPTH_TEST); // or no depth is written
-        glDepthFunc(GL_GREATER);
-        glUseProgram(_feet.GetName());
-        glUniform1f(_feet.GetPlace("steep"), steep);
-        glActiveTexture(GL_TEXTURE0);
-        glBindTexture(GL_TEXTURE_2D, depths);
-        Fill();
-        glBindTexture(GL_TEXTURE_2D, 0);
     }
     glDepthFunc(static_cast<GLenum>(test));
 }

@@ -22,9 +22,6 @@ public:
     void LimitGlare(); ///< of what is brighter than white, within the viewport
     /// Depths become 0 outside of an ellipse in the middle, whose radii are 1 where they reach the sides of the view.
     void CoverAround(float radiusX, float radiusY);
-    /// Where something stands on a face that rises by more than this in a pixel, the last pixel of that is as far as what stands on
-    /// it, see LineDepths. The depths are a copy of those that are drawn into.
-    void OpenFeet(GLuint depths, float steep);
     /// Depths become those of one texture and the steps of another. All have the size of what is drawn into, and its samples.
     /// Where steep faces end they may be open for edges, with one sample a pixel: see LineDepths and its GetPixel. Closing them
     /// leaves what is nearer.
@@ -35,7 +32,7 @@ private:
     void Fill();
 
     // Made when something is drawn
-    Program _program, _white, _cover, _feet, _stepBack[2], _open;
+    Program _program, _white, _cover, _stepBack[2], _open;
     GLint _factor = 0;
     GLuint _arrays = 0;
 };
