@@ -1108,6 +1108,41 @@ TEST(CutSolids, HaveTheirBorderAlsoSquarelyFromTheSide)
         }
 }
 
+/// There the cut runs between triangles, and goes through none of its end.
+TEST(CutSolids, HaveTheirBorderAlsoThroughTheirAxisFromTheEnd)
+{
+    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection})
+        for (int step = 0; step < 6; ++step) { // over the pixels
+            QRTSurfacicRep* const cylinder = MakeCylinder(12, false);
+            for (int i = 0; i < cylinder->GeomNumberOfFaces(); ++i)
+                cylinder->SetGeomFaceAttribut(i, Boxes::faceLook);
+            cylinder->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, 15, 0));
+            auto* const section = new QRT3DFilterBagRep;
+            section->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+            section->AddChild(*cylinder);
+            QRT3DRep* const box = Boxes::MakeStoredBox();
+            box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+            auto* const behind = new QRT3DBagRep;
+            behind->SetMatrix(QRT4x4Matrix(QRTMathVectorf(3, 0, 0), QRTMathVectorf(0, 3, 0), QRTMathVectorf(0, 0, 3),
+                                           QRTMathVectorf(0, 0.2f * static_cast<float>(step), -30)));
+            behind->AddChild(*box);
+            auto* const scene = new QRT3DBagRep;
+            scene->AddChild(*section);
+            scene->AddChild(*behind);
+            const Pixels pixels = Draw(*scene, {0, 0, -1}, projection, QRTViewMode::Edges);
+            scene->Destroy();
+            const auto getRed = [&](int x, int y) { return pixels[3 * ((Size / 2 + y) * Size + Size / 2 + x)]; };
+            int gaps = 0;
+            for (int x = -Size / 8; x < Size / 8; ++x) {
+                int darkest = 255;
+                for (int y = -3; y <= 2; ++y)
+                    darkest = std::min<int>(darkest, getRed(x, y));
+                gaps += darkest > 0.5 * getRed(x, 5);
+            }
+            EXPECT_EQ(gaps, 0) << projection << ' ' << step;
+        }
+}
+
 /// What stands below a part, and touches it, has walls that end where the part does.
 TEST(CutSolids, HideWhatTouchesThemFromBehind)
 {

@@ -189,8 +189,10 @@ void main()
         // Each begins where the triangle is left, and there its neighbour's ends: pixels lie in one of them
         bool isThrough = any(greaterThan(heights, vec3(hair)));
         float bend = isThrough || areOnFaces == 0 ? GetBend(sight) : 0;
-        behind = areOnFaces == 0 || isThrough ? 0 : EndingWall;
         isSteep = int(abs(dot(normalize(lie), outwards)) < 0.75);
+        const float Edgeways = 0.02;     // no pixel of the cut face tells its border from the end of a wall
+        bool isCut = isThrough || (isSteep != 0 && dot(outwards, sight) > -Edgeways);
+        behind = areOnFaces == 0 || isCut ? 0 : EndingWall;
         float precedence = areOnFaces == 0 ? GetPrecedence(ends[0].colour.rgb) : 0; // as other lines
         vec4 start = vec4(0);
         int first = stay[0] && !stay[1] ? 0 : stay[1] && !stay[2] ? 1 : 2;
