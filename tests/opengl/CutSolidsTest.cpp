@@ -143,23 +143,26 @@ QRT3DBagRep* MakeScene(const std::vector<Filter>& filters, bool isMirrored, bool
     return top;
 }
 
-/// One of six.
-QRT3DFaceGP* MakeFace(int side, const QRTMathVectorf& size, float y)
+/// One of six. Smooth: its normals are averaged over the corners of the box.
+QRT3DFaceGP* MakeFace(int side, const QRTMathVectorf& size, float y, bool isSmooth = false)
 {
     const std::array<float, 24> vertices = Boxes::GetVertices(size);
-    float points[12];
+    float points[12], normals[12];
     for (int k = 0; k < 4; ++k) {
         std::copy_n(&vertices[3 * Boxes::corners[side][k]], 3, points + 3 * k);
+        std::transform(points + 3 * k, points + 3 * k + 3, normals + 3 * k,
+                       [](float at) { return std::copysign(std::sqrt(1 / 3.f), at); });
         points[3 * k + 1] += y;
     }
-    constexpr int strip[] = {0, 3, 6, 9}, length = 4;
-    return new QRT3DFaceGP(points, 12, Boxes::normals[side], 3, nullptr, 0, strip, 1, &length, nullptr, 0, nullptr,
-                           nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+    constexpr int strip[] = {0, 3, 6, 9}, length = 4,
+                  Copy = QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals;
+    return new QRT3DFaceGP(points, 12, isSmooth ? normals : Boxes::normals[side], isSmooth ? 12 : 3, nullptr, 0, strip,
+                           1, &length, nullptr, 0, nullptr, nullptr, 0, Copy);
 }
 
-QRT3DFaceGP* AddFace(QRT3DCustomRep& box, int side, const QRTMathVectorf& size, float y)
+QRT3DFaceGP* AddFace(QRT3DCustomRep& box, int side, const QRTMathVectorf& size, float y, bool isSmooth = false)
 {
-    QRT3DFaceGP* const face = MakeFace(side, size, y);
+    QRT3DFaceGP* const face = MakeFace(side, size, y, isSmooth);
     box.AddGP(face, Boxes::faceLook);
     return face;
 }
@@ -170,9 +173,10 @@ QRT3DEdgeGP* MakeBorder(QRT3DFaceGP* side)
     return new QRT3DEdgeGP(side, nullptr, border, 5);
 }
 
-void AddSide(QRT3DCustomRep& box, int side, const QRTMathVectorf& size, float y, const QRTGraphicAttributeSet& edgeLook)
+void AddSide(QRT3DCustomRep& box, int side, const QRTMathVectorf& size, float y, const QRTGraphicAttributeSet& edgeLook,
+             bool isSmooth = false)
 {
-    box.AddGP(MakeBorder(AddFace(box, side, size, y)), edgeLook);
+    box.AddGP(MakeBorder(AddFace(box, side, size, y, isSmooth)), edgeLook);
 }
 
 } // namespace
@@ -702,11 +706,11 @@ TEST(CutSolids, TakeTheirEdgesAlongInCorners)
         }
 }
 
-/// As a shaft that is cut at its collar: no edge of what is gone hangs in the air, or stays on the plate that it sat on.
+/// As a shaft that is cut at its collar: nothing of what is gone hangs in the air, or stays on the plate below.
 TEST(CutSolids, TakeTheEdgesOfTheirStepsAlong)
 {
-    enum { Alone, OnPlate, OnPlateWithSameOrigin };
-    for (const int place : {Alone, OnPlate, OnPlateWithSameOrigin}) {
+    enum { Alone, Smooth, OnPlate, OnPlateWithSameOrigin };
+    for (const int place : {Alone, Smooth, OnPlate, OnPlateWithSameOrigin}) {
         const float step = place == OnPlateWithSameOrigin ? -3.f : 0;
         Pixels pictures[2];
         for (const bool hasStep : {false, true}) {
@@ -714,13 +718,13 @@ TEST(CutSolids, TakeTheEdgesOfTheirStepsAlong)
             for (int i = 0; i < (hasStep ? 12 : 6); ++i) {
                 const bool isCollar = i >= 6;
                 AddSide(*part, i % 6, isCollar ? QRTMathVectorf(1, 1, 1.5f) : QRTMathVectorf(0.4f, 1, 0.5f),
-                        step + (isCollar ? -3.f : 3.f), Boxes::edgeLook);
+                        step + (isCollar ? -3.f : 3.f), Boxes::edgeLook, place == Smooth);
             }
             part->SetBoundingElement(QRT3DBoundingSphere({}, 9, 0));
             auto* const scene = new QRT3DFilterBagRep;
             scene->AddFilter(Cut({{{0, step, 0}, {0, 1, 0}}}).Get());
             scene->AddChild(*part);
-            if (place != Alone) {
+            if (place >= OnPlate) {
                 auto* const plate = new QRT3DBagRep;
                 plate->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, step + 3, 0)));
                 QRT3DRep* const box = Boxes::MakePackedBoxOf({2, 1, 2});

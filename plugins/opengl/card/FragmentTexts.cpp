@@ -327,9 +327,16 @@ void main()
     if (!turnsAway)
         discard;
 #endif
-    normal = normalize(hasNormal ? point.normal : turnsAway ? -lie : lie);
+#ifdef Rims                              // lines don't tell how their face lies
+    normal = normalize(point.normal);
+#else
+    if (turnsAway)
+        normal = -normal;
+#endif
     vec3 place = point.eye - normal * (isClosed * 8e-6 * length(point.eye)); // a face in a plane goes with its body …
     leeway *= 1 - isClosed;              // … and no hair of a wall stays alone
+    if (hasNormal)
+        normal = normalize(point.normal);
 #else
     vec3 place = point.eye;
 #endif
