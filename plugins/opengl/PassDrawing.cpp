@@ -612,7 +612,7 @@ void PassDrawing::UpdateView()
     constexpr float OfHalf = LineDepths::OfHalf;
     const float hair = OfHalf * LineDepths::GetHair(view);
     for (float* row = view.projection; _isNearer && row < view.projection + 16; row += 4)
-        row[2] -= hair * row[3];
+        row[2] -= (_stream == Glass ? OfHalf * LineDepths::GetHairOfGlass(view) : hair) * row[3];
     if (IsClosing() && ShowsLinesAlone() && _painter.OutlinesCaps())
         view.target[3] = 1; // what has no colour is told by its opacity
     const float ofLines = _isNearer && !IsClosing() ? 0 : LineDepths::OfLines;

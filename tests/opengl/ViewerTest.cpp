@@ -983,6 +983,29 @@ TEST_F(HallInAViewer, ShowsWhatStandsBesideTheEye)
 }
 
 /// The eye stands in what is cut away of two blocks.
+TEST_F(HallInAViewer, HidesGlassBehindThinLabels)
+{
+    const auto add = [&](float away, float half, const QRTGraphicAttributeSet& look) {
+        const QRTMathPointf m = Eye + QRTMathVectorf(away, 0, 0);
+        auto* const rep = new QRT3DCustomRep(MakeRectangle({m.x, m.y - half, m.z - half, m.x, m.y + half, m.z - half,
+                                                            m.x, m.y - half, m.z + half, m.x, m.y + half, m.z + half},
+                                                           {-1, 0, 0}),
+                                             look);
+        rep->SetBoundingElement(QRT3DBoundingSphere(m, 2 * half, 0));
+        scene->AddChild(*rep);
+    };
+    constexpr float Away = 3000;
+    add(Away, 100, Boxes::GetLook(QRTGraphicAttributeSet::SurfaceType, 255, 255, 255));
+    Draw(Away);
+    const std::vector<unsigned char> label = GetPicture();
+    QRTGraphicAttributeSet glass = Boxes::GetLook(QRTGraphicAttributeSet::SurfaceType, 0, 0, 255);
+    glass.SetColorRGBA(0, 0, 255, 100);
+    glass.SetTransparentMode(1);
+    add(Away + 3, 90, glass);
+    Draw(Away);
+    EXPECT_EQ(CountChanged(label), 0);
+}
+
 TEST_F(HallInAViewer, ShowsCutsBesideTheEye)
 {
     const auto addBlock = [&](float distance, int red, int green) {

@@ -14,10 +14,11 @@ namespace QRTInternal {
 ///
 ///         the eye
 ///            │   ● outlines of highlighted elements       OfOutlines: steep faces beside them cover none
-///            │   ● glass, highlighted, furtive elements   a hair: PassDrawing::BringNearer
+///            │   ● highlighted, furtive elements          a hair: PassDrawing::BringNearer
 ///            │   ● lines that are highlighted             OfLines, a part of the hair
 ///            │   ● … like the foreground                  … 0.8 of that, by GetPrecedence
 ///            │   ● … like the background                  … least of all
+///            │   ● glass, before which no line is yet     … GetHairOfGlass
 ///            ┼   the true place
 ///            │   ● faces                                  back by what they rise under the widest edge, GetMostStep at most:
 ///            │                                            at once, by the card, or later all together, see Picture::BeginSteps
@@ -54,6 +55,8 @@ struct LineDepths
         constexpr float Usual = 1e-5f, Least = 1e-6f;
         return view.IsPerspective() ? Usual : std::clamp(GetPixel(view), Least, Usual);
     }
+    /// It covers what it touches, but no label before it: in perspective a hair is centimetres long at the end of a hall.
+    static float GetHairOfGlass(const View& view) { return GetHair(view) * (view.IsPerspective() ? 1 / 16.f : 1); }
     /// Lines come no more than a pixel's width nearer in perspective either: where the eye is near to something, all that lies
     /// half a metre away has hardly any depth. There it is divided by the distance later, as depths are.
     static float GetHairOfLines(const View& view)

@@ -223,7 +223,7 @@ void Painter::UploadView()
         return;
     View view = _view;
     view.mostStep = {LineDepths::GetMostStep(view), LineDepths::GetPixel(view), _areEndsOpen ? 1.f : 0.f, 0};
-    const float hair = LineDepths::OfHalf * LineDepths::GetHair(view);
+    const float hair = LineDepths::OfHalf * LineDepths::GetHairOfGlass(view);
     for (float* row = view.projection; _isInTruePlace && row < std::end(view.projection); row += 4)
         row[2] += hair * row[3];
     for (float* row = view.projection; _shift != std::array{0.f, 0.f} && row < std::end(view.projection); row += 4)
