@@ -237,6 +237,10 @@ void DefaultRefinementEngine::ReadBorder(const QRTVizUV3DFace& face, QRTVizVerte
         _border.push_back({tangent, towards, _borderOfVertex[vertex]});
         _borderOfVertex[vertex] = static_cast<std::uint32_t>(_border.size());
     };
+    for (const auto& [vertices, tangents] : face.GetRims())
+        for (const int end : {0, 1})
+            if (std::max(vertices[0], vertices[1]) < _borderOfVertex.size())
+                add(vertices[end], tangents[end].Data(), vertices[1 - end]);
     for (unsigned i = 0; i < edgeCount; ++i) {
         if (!edges[i])
             continue;

@@ -4,6 +4,8 @@
 #include "tessellation/QRTUVPlane.h"
 #include "tessellation/QRTVizUV3DEdge.h"
 
+#include <algorithm>
+
 QRTVizUV3DFace::QRTVizUV3DFace(const QRTVizUV3DFace& other)
     : QRTViz3DFace(other), _refinementLevel(other._refinementLevel), _id(other._id)
 {}
@@ -13,6 +15,7 @@ QRTVizUV3DFace& QRTVizUV3DFace::operator=(const QRTVizUV3DFace& other)
     if (this != &other) {
         QRTViz3DFace::operator=(other);
         SetNumberOfEdges(0);
+        SetRims({});
         _refinementLevel = other._refinementLevel;
         _id = other._id;
     }
@@ -23,6 +26,7 @@ void QRTVizUV3DFace::Empty()
 {
     QRTViz3DFace::Empty();
     SetNumberOfEdges(0);
+    SetRims({});
     _id = 0;
 }
 
@@ -51,6 +55,13 @@ HRESULT QRTVizUV3DFace::GetBorderEdges(unsigned& count, QRTViz3DEdge**& edges)
 {
     edges = reinterpret_cast<QRTViz3DEdge**>(GetEdges(count)); // an edge begins with its base
     return S_OK;
+}
+
+void QRTVizUV3DFace::SetRims(const std::vector<Rim>& rims)
+{
+    _rimCount = static_cast<std::uint32_t>(rims.size());
+    _rims = rims.empty() ? nullptr : std::make_unique<Rim[]>(rims.size());
+    std::ranges::copy(rims, _rims.get());
 }
 
 // --- Drawing ---------------------------------------------------------------------------------------------------------

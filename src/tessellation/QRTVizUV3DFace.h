@@ -1,5 +1,6 @@
 #pragma once
 
+#include "mathematics/QRTMathVector.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "system/QRTRef.h"
 #include "tessellation/QRTUVGeometry.h"
@@ -7,6 +8,8 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <span>
+#include <vector>
 
 class QRT3DViewpoint;
 class QRT3DViewport;
@@ -33,6 +36,15 @@ public:
     QRTVizUV3DEdge** GetEdges(unsigned& count) const;
     HRESULT GetBorderEdges(unsigned& count, QRTViz3DEdge**& edges) override;
 
+    /// A side of a triangle along which it meets another face without an edge, and how that curve runs at both ends.
+    struct Rim
+    {
+        std::uint32_t vertices[2];
+        QRTMathVectorf tangents[2];
+    };
+    std::span<const Rim> GetRims() const { return {_rims.get(), _rimCount}; }
+    void SetRims(const std::vector<Rim>& rims);
+
     unsigned GetRefinementLevel() const { return _refinementLevel; }
     void SetRefinementLevel(unsigned level) { _refinementLevel = level; } ///< 0 to 7
     int GetId() const override { return static_cast<int>(_id); }
@@ -50,6 +62,8 @@ private:
     std::uint32_t _edgeCount : 29 = 0;
     std::uint32_t _refinementLevel : 3 = 0;
     std::uint32_t _id = 0;
+    std::uint32_t _rimCount = 0;
+    std::unique_ptr<Rim[]> _rims;
 };
 
 /// On a plane, cylinder or another exact surface.

@@ -1,6 +1,7 @@
 #include "tessellation/QRTVizUV3DRep.h"
 
 #include "looks/QRTMappingOperator.h"
+#include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/compact/QRTViz3DFaceTrianglesIterator.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
@@ -9,7 +10,10 @@
 #include "tessellation/ViewRefinement.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 using namespace QRTInternal;
@@ -58,6 +62,107 @@ HRESULT QRTVizUV3DRep::GetIndex(std::uint32_t id, unsigned& index) const
         return E_FAIL;
     index = place;
     return S_OK;
+}
+
+// --- Faces without edges ---------------------------------------------------------------------------------------------
+
+namespace {
+
+using SideOfTriangle = std::array<std::uint32_t, 2>; // vertices
+
+std::vector<SideOfTriangle> FindBorder(QRTVizUV3DFace& face)
+{
+    std::vector<SideOfTriangle> sides, border;
+    ForEachTriangle(face, [&](unsigned i, unsigned j, unsigned k, int) {
+        for (const auto& [from, to] : {std::pair(i, j), std::pair(j, k), std::pair(k, i)})
+            sides.push_back({std::min(from, to) / FloatsOfVertex, std::max(from, to) / FloatsOfVertex});
+        return false;
+    });
+    std::ranges::sort(sides);
+    for (std::size_t i = 0, next; i < sides.size(); i = next) {
+        for (next = i + 1; next < sides.size() && sides[next] == sides[i];)
+            ++next;
+        if (next == i + 1)
+            border.push_back(sides[i]);
+    }
+    return border;
+}
+
+/// Of the curve in which two surfaces meet, at one end of a chord.
+QRTMathVectorf GetTangent(const QRTMathVectorf& first, const QRTMathVectorf& second, const QRTMathVectorf& chord)
+{
+    constexpr float Smooth = 0.01f, Corner = 0.5f; // a sine, a cosine
+    QRTMathVectorf tangent = first ^ second;
+    if (tangent * tangent < Smooth * Smooth)
+        tangent = chord - first * (chord * first);
+    tangent.Normalize();
+    return std::abs(tangent * chord) < Corner ? chord : tangent;
+}
+
+} // namespace
+
+/// Edges tell faces how their common border runs. Where there are none a flat face would leave gaps beside a round one, which is
+/// cut finer.
+void QRTVizUV3DRep::JoinFaces()
+{
+    const QRTVizPrimitiveSet* const faces = GetSet(QRTVizFaces);
+    const QRTVizVertexBuffer* const buffer = GetVertexBuffer();
+    if (!buffer || !buffer->GetVertices() || !faces || faces->GetNumberOfPrimitives() < 2)
+        return;
+    struct Side
+    {
+        std::array<QRTMathPointf, 2> ends; // in the same order in all faces
+        SideOfTriangle vertices;
+        QRTVizUV3DFace* face;
+    };
+    const auto getPlace = [](const QRTMathPointf& p) { return std::array{p.x, p.y, p.z}; };
+    const auto getPlaces = [&](const Side& side) { return std::pair(getPlace(side.ends[0]), getPlace(side.ends[1])); };
+    const auto getNormal = [&](const Side& side, int end) {
+        const float* const normal = side.face->GetNormal();
+        const bool hasOwn = !normal && buffer->GetNormals() && side.vertices[end] < buffer->GetNumberOfNormals();
+        return normal   ? QRTMathVectorf(normal)
+               : hasOwn ? QRTMathVectorf(buffer->GetNormals() + std::size_t{FloatsOfVertex} * side.vertices[end])
+                        : QRTMathVectorf();
+    };
+
+    std::vector<Side> sides;
+    for (unsigned i = 0; i < faces->GetNumberOfPrimitives(); ++i) {
+        auto* const face = static_cast<QRTVizUV3DFace*>(faces->GetPrimitive(i));
+        unsigned edgeCount = 0;
+        if (!face || (face->GetEdges(edgeCount) && edgeCount > 0))
+            continue;
+        for (SideOfTriangle vertices : FindBorder(*face)) {
+            const auto getPoint = [&](int end) {
+                return QRTMathPointf(buffer->GetVertices() + std::size_t{FloatsOfVertex} * vertices[end]);
+            };
+            if (getPlace(getPoint(1)) < getPlace(getPoint(0)))
+                std::swap(vertices[0], vertices[1]);
+            sides.push_back({{getPoint(0), getPoint(1)}, vertices, face});
+        }
+    }
+    std::ranges::sort(sides, {}, getPlaces);
+
+    constexpr float Straight = 1e-4f;
+    std::unordered_map<QRTVizUV3DFace*, std::vector<QRTVizUV3DFace::Rim>> rims;
+    for (std::size_t i = 0, next; i < sides.size(); i = next) {
+        for (next = i + 1; next < sides.size() && getPlaces(sides[next]) == getPlaces(sides[i]);)
+            ++next;
+        if (next != i + 2 || sides[i].face == sides[i + 1].face)
+            continue;
+        QRTMathVectorf chord = sides[i].ends[1] - sides[i].ends[0], tangents[2];
+        chord.Normalize();
+        bool isStraight = true;
+        for (const int end : {0, 1}) {
+            const QRTMathVectorf first = getNormal(sides[i], end), second = getNormal(sides[i + 1], end);
+            isStraight &= std::max(std::abs(first * chord), std::abs(second * chord)) < Straight;
+            tangents[end] = GetTangent(first, second, chord);
+        }
+        for (const Side& side : {sides[i], sides[i + 1]})
+            if (!isStraight)
+                rims[side.face].push_back({{side.vertices[0], side.vertices[1]}, {tangents[0], tangents[1]}});
+    }
+    for (const auto& [face, found] : rims)
+        face->SetRims(found);
 }
 
 // --- Textures --------------------------------------------------------------------------------------------------------
@@ -173,6 +278,7 @@ HRESULT QRTVizUV3DRep::Explode()
     }
     SetExploded();
     SetVertexBuffer(separated.Get());
+    JoinFaces();
     return S_OK;
 }
 

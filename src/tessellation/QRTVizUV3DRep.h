@@ -34,7 +34,9 @@ public:
     QRTVizUV3DRep() = default;
     QRTVizUV3DRep(QRTVizVertexBuffer* buffer, unsigned setCount, QRTVizPrimitiveSet** sets)
         : QRTVizVertexBufferRep(buffer, setCount, sets)
-    {}
+    {
+        JoinFaces();
+    }
     static QRTVizUV3DRep* CreateRep() { return new QRTVizUV3DRep; }
     static QRTVizUV3DRep* CreateRep(QRTVizVertexBuffer* buffer, unsigned setCount, QRTVizPrimitiveSet** sets)
     {
@@ -57,5 +59,7 @@ protected:
     HRESULT Explode() override; ///< gives each face vertices of its own; S_FALSE: it has none
 
 private:
+    void JoinFaces();
+
     float _qualities[2] = {std::numeric_limits<float>::max(), 0};
 };

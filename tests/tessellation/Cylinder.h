@@ -14,7 +14,7 @@ inline constexpr float Radius = 10, Height = 20;
 
 /// A closed cylinder in few sides, whose faces and edges say what they are if asked to. At a seam each face has two vertices in
 /// one place.
-inline QRTSurfacicRep* MakeCylinder(int sideCount, bool isMeasurable, bool hasSeam = false)
+inline QRTSurfacicRep* MakeCylinder(int sideCount, bool isMeasurable, bool hasSeam = false, bool hasEdges = true)
 {
     constexpr char Copies = QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals;
     auto* const body = QRTSurfacicRep::CreateRep();
@@ -59,6 +59,8 @@ inline QRTSurfacicRep* MakeCylinder(int sideCount, bool isMeasurable, bool hasSe
         body->AddGeomFace(cap, new QRTGraphicAttributeSet);
         if (!hasSeam)
             rims[top].push_back(rims[top].front());
+        if (!hasEdges)
+            continue;
         auto* const rim = new QRT3DEdgeGP(round, cap, rims[top].data(), sideCount + 1);
         if (isMeasurable)
             QRTVisMeasurableGP(rim).SetCircle({0, 0, top * Height}, {0, 0, 1}, Radius);

@@ -292,15 +292,15 @@ struct Copy
         const auto at = [&](unsigned place) {
             return Mesh::Point{points[place], points[place + 1], points[place + 2]};
         };
-        const QRTVizPrimitiveSet &faces = *made->GetSet(QRTVizFaces), &edges = *made->GetSet(QRTVizEdges);
+        const QRTVizPrimitiveSet &faces = *made->GetSet(QRTVizFaces), *const edges = made->GetSet(QRTVizEdges);
         for (unsigned i = 0; i < faces.GetNumberOfPrimitives(); ++i)
             ForEachTriangle(static_cast<QRTViz3DFace&>(*faces.GetPrimitive(i)),
                             [&](unsigned a, unsigned b, unsigned c, int) {
                                 mesh.Add(at(a), at(b), at(c));
                                 return false;
                             });
-        for (unsigned i = 0; i < edges.GetNumberOfPrimitives(); ++i) {
-            const QRTViz3DEdgeIndicesIterator numbers(static_cast<QRTViz3DEdge&>(*edges.GetPrimitive(i)));
+        for (unsigned i = 0; edges && i < edges->GetNumberOfPrimitives(); ++i) {
+            const QRTViz3DEdgeIndicesIterator numbers(static_cast<QRTViz3DEdge&>(*edges->GetPrimitive(i)));
             for (unsigned k = 1; k < numbers.GetNbIndices(); ++k) {
                 const std::pair side(at(3 * numbers.GetIndex(k - 1)), at(3 * numbers.GetIndex(k)));
                 strayEdges += !mesh.sides.contains(side) || !mesh.sides.contains({side.second, side.first});
@@ -316,9 +316,20 @@ struct Copy
 
 TEST(RefinedBodies, StayClosedAndComeNearTheirShape)
 {
-    for (const auto& [isMeasurable, hasSeam] :
-         {std::pair(false, false), std::pair(true, false), std::pair(false, true)}) {
-        QRTSurfacicRep* const body = MakeCylinder(12, isMeasurable, hasSeam);
+    struct Case
+    {
+        const char* what;
+        bool isMeasurable, hasSeam, hasEdges;
+    } cases[] = {
+        {"with edges", false, false, true},
+        {"which tell their shape", true, false, true},
+        {"with a seam", false, true, true},
+        {"without edges", false, false, false},
+        {"without edges, with a seam", false, true, false},
+    };
+    for (const auto& [what, isMeasurable, hasSeam, hasEdges] : cases) {
+        SCOPED_TRACE(what);
+        QRTSurfacicRep* const body = MakeCylinder(12, isMeasurable, hasSeam, hasEdges);
         auto* const rep = static_cast<QRTVizUV3DRep*>(QRTMakeUVRep(*body));
         ASSERT_TRUE(rep);
         const QRTMathPointf eyes[] = {{11, 0, 10}, {30, 5, 12}, {100, 50, 40}, {0, 0, 25}, {12, 12, 30}, {5000, 0, 0}};
