@@ -184,6 +184,8 @@ void ShapeBuilder::FindSides()
     _shape.sags.assign(_shape.triangles.size(), 0);
     _sizes.reserve(_shape.triangles.size());
     _shape.normals.reserve(_shape.triangles.size());
+    constexpr double Digits = 2.5e-7; // nor have those that aren't higher than their corners were rounded
+    const double rounding = Digits * GetFarthest();
     for (const Shape::Triangle& triangle : _shape.triangles) {
         const auto [a, b, c] = triangle;
         const QRTMathVector normal = GetCross(triangle);
@@ -192,7 +194,8 @@ void ShapeBuilder::FindSides()
                                         (_shape.points[b] - _shape.points[c]).SquaredLength(),
                                         (_shape.points[c] - _shape.points[a]).SquaredLength()});
         _sizes.push_back(static_cast<float>(size));
-        _shape.normals.emplace_back(size > LeastHeight * longest ? normal / size : QRTMathVector());
+        const bool hasDirection = size > LeastHeight * longest && size * size > rounding * rounding * longest;
+        _shape.normals.emplace_back(hasDirection ? normal / size : QRTMathVector());
     }
     _shape.isClosed = !_shape.triangles.empty();
     _isOpen = _isMixed = false;
@@ -282,10 +285,15 @@ bool ShapeBuilder::TurnAlike()
 float ShapeBuilder::GetRounding() const
 {
     constexpr float Share = 6e-6f;
-    float largest = 0;
+    return Share * GetFarthest();
+}
+
+float ShapeBuilder::GetFarthest() const
+{
+    float farthest = 0;
     for (int i = 0; i < 3; ++i)
-        largest = std::max({largest, -_shape.box.low[i], _shape.box.high[i]});
-    return Share * largest;
+        farthest = std::max({farthest, -_shape.box.low[i], _shape.box.high[i]});
+    return farthest;
 }
 
 /// Faces whose borders were rounded apart meet again: points of open sides that lie next to each other become one. False:

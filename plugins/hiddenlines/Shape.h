@@ -102,6 +102,7 @@ private:
     void SortTriangles();
     void SortTriangles(std::span<Shape::Triangle> triangles) const;
     void FindSides();
+    float GetFarthest() const; ///< coordinate
     float GetRounding() const;
     bool TurnAlike();
     bool JoinOpenSides();

@@ -549,6 +549,30 @@ TEST_F(HiddenLines, CutBodiesAreClosed)
     EXPECT_THAT(drawing.GetLength(false, 1), DoubleNear(2 * diagonal + 2 * height + 2 * Side, 0.01));
 }
 
+/// The cut runs through all triangles of its top, and its face has a corner at each of them.
+TEST_F(HiddenLines, CutBodiesHaveWholeBorders)
+{
+    constexpr float Radius = 20, Top = 5;
+    Add(Prism(48, Radius, 0, Top, true), QRT4x4Matrix(QRTMathVectorf(0, 0, 0)));
+    for (int i = 0; i < 200; ++i) {
+        const float turn = 0.1f * static_cast<float>(i), off = 0.07f * static_cast<float>(i) - 7;
+        const QRTMathVector kept(std::cos(turn), std::sin(turn), 0.06);
+        cuts.Append(new QRTMathPlane(QRTMathPoint(off * kept.x, off * kept.y, Top), kept));
+        const QRTMathDirectionf sight(static_cast<float>(kept.x), static_cast<float>(kept.y), 0);
+        double length = 0;
+        for (const Line& line : Draw(QRTMathPointf() - sight * 100.f, sight).lines)
+            for (std::size_t k = 1; k < line.points.size(); ++k) {
+                const QRTMathPointf &from = line.points[k - 1], &to = line.points[k];
+                const auto isOnBorder = [&](const QRTMathPointf& p) {
+                    return std::abs(p.z - Top) < 1e-3f && std::abs(p.x * kept.x + p.y * kept.y - off) < 1e-3;
+                };
+                if (isOnBorder(from) && isOnBorder(to))
+                    length += (to - from).Length();
+            }
+        EXPECT_NEAR(length, 2 * std::sqrt(Radius * Radius - off * off), 0.2) << i;
+    }
+}
+
 TEST_F(HiddenLines, CutBodiesAreClosedThoughSomeTrianglesRunTheOtherWay)
 {
     for (const std::size_t step : {2, 3, 5}) {
