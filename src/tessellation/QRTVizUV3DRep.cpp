@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cmath>
 #include <unordered_map>
 #include <utility>
@@ -115,7 +116,10 @@ void QRTVizUV3DRep::JoinFaces()
         SideOfTriangle vertices;
         QRTVizUV3DFace* face;
     };
-    const auto getPlace = [](const QRTMathPointf& p) { return std::array{p.x, p.y, p.z}; };
+    const auto getPlace = [](const QRTMathPointf& p) { // as bits, which have an order whatever they are; with one zero
+        return std::array{std::bit_cast<std::uint32_t>(p.x + 0), std::bit_cast<std::uint32_t>(p.y + 0),
+                          std::bit_cast<std::uint32_t>(p.z + 0)};
+    };
     const auto getPlaces = [&](const Side& side) { return std::pair(getPlace(side.ends[0]), getPlace(side.ends[1])); };
     const auto getNormal = [&](const Side& side, int end) {
         const float* const normal = side.face->GetNormal();
