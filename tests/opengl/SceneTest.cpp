@@ -1085,6 +1085,33 @@ TEST_F(SceneTest, OneSeesThroughHighlightedGlass)
         }
 }
 
+TEST_F(SceneTest, WiresAreAsLightFromBehind)
+{
+    for (const int isSmooth : {0, 1}) {
+        Pixels pictures[2];
+        for (const bool isBack : {false, true}) {
+            const float points[] = {-4, 0, -3, 4, 0, -4, 1, 0, 4}, normal[] = {0, isBack ? 1.f : -1.f, 0};
+            const int triangle[] = {0, 3, 6};
+            auto* const face = new QRT3DCustomRep(new QRT3DFaceGP(points, 9, normal, 3, triangle, 1, nullptr, 0,
+                                                                  nullptr, nullptr, 0, nullptr, nullptr, 0, 1),
+                                                  GetLook(Solid, 250, 200, 150));
+            face->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
+            view.AddRep(face);
+            reps = {face};
+            pictures[isBack] = Draw(nullptr, [&](QRTSupport& support) {
+                support.SetViewMode(QRTViewMode::AnyForm, 0);
+                support.SetViewMode(QRTViewMode::Wireframe, 1);
+                support.SetAntiAliasingMode(isSmooth);
+            });
+            view.RemoveRep(face);
+            reps.clear();
+            face->Destroy();
+        }
+        EXPECT_GT(std::ranges::count_if(pictures[0], [](unsigned char value) { return value > 100; }), 100);
+        EXPECT_TRUE(pictures[0] == pictures[1]) << isSmooth;
+    }
+}
+
 /// As on a part whose material takes the part's colour.
 TEST_F(SceneTest, HighlightCoversTheColoursOfMaterials)
 {

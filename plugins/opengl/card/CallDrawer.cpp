@@ -316,6 +316,7 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
                     isSurface && isFilled ? _manner.offsetUnits : 0);
     Step(isSurface && stepsNow && (isFilled || !_manner.areWiresOnFaces));
     if (!isFilled) {
+        glUniform1i(program.isWire, 1);
         glPolygonMode(GL_FRONT_AND_BACK, filling);
         glLineWidth(_manner.wireWidth);
     }
@@ -329,6 +330,7 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
         DrawShape(call);
     }
     if (!isFilled) {
+        glUniform1i(program.isWire, 0);
         glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
         glLineWidth(1);
     }

@@ -30,6 +30,7 @@ uniform vec4 specular;                   // and the shininess
 uniform float opacity;
 #endif
 uniform float isClosed;                  // 1: the surface is that of a solid
+uniform int isWire;                      // its triangles are lines, which don't tell how they lie
 
 #ifdef Textured
 uniform sampler2D picture;
@@ -318,6 +319,10 @@ void main()
 #endif
 #if defined(Lit) || defined(MadeCoordinates)
     vec3 lie = cross(dFdx(point.eye), dFdy(point.eye));           // turned to who looks
+#ifdef Lit
+    if (isWire != 0)
+        lie = projection[2][3] == 0 ? vec3(0, 0, 1) : -point.eye;
+#endif
     vec3 normal = normalize(lie);
 #endif
 #ifdef Lit

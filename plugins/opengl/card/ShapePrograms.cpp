@@ -68,6 +68,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind)
     known.offset = program.GetPlace("offset");
     known.orderBits = program.GetPlace("orderBits");
     known.showsOpaque = program.GetPlace("showsOpaque");
+    known.isWire = program.GetPlace("isWire");
     glUseProgram(name);
     glUniformBlockBinding(name, glGetUniformBlockIndex(name, "View"), 0);
     glUniform1i(program.GetPlace("picture"), PictureUnit);
