@@ -395,6 +395,7 @@ void PassDrawing::BeginSolid(std::uint32_t key)
     else if (HasEdgesAtCuts())
         _cutOrder = key;
     _cutColour.reset();
+    _cutPicture.reset();
     _walls = nullptr;
     _skipsFaces = false;
 }
@@ -404,6 +405,13 @@ std::uint32_t PassDrawing::GetCutColour(std::uint32_t ofFace)
     if (!_cutColour)
         _cutColour = ofFace;
     return *_cutColour;
+}
+
+std::uint32_t PassDrawing::GetCutPicture(std::uint32_t ofFace)
+{
+    if (!_cutPicture)
+        _cutPicture = ofFace;
+    return *_cutPicture;
 }
 
 void PassDrawing::BeginCap()

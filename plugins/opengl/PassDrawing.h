@@ -126,6 +126,7 @@ public:
     std::uint32_t GetCutColour(std::uint32_t ofFace);                ///< that of its first face, for all of them …
     void SetCutColour(std::uint32_t colour) { _cutColour = colour; } ///< … or this one
     bool HasCutColour() const { return _cutColour.has_value(); }
+    std::uint32_t GetCutPicture(std::uint32_t ofFace); ///< the same: how a picture lies on it, see ProgramKind
     /// Before its first face.
     void SetWalls(const SolidWalls* walls) { _walls = walls; }
     const SolidWalls* TakeWalls() { return std::exchange(_walls, nullptr); }
@@ -194,7 +195,7 @@ private:
     std::vector<Fence> _fences;
     int _stream = 0;
     std::uint32_t _solidCount = 0, _cutOrder = 0;
-    std::optional<std::uint32_t> _cutColour;
+    std::optional<std::uint32_t> _cutColour, _cutPicture;
     const SolidWalls* _walls = nullptr; ///< of several colours
     bool _skipsFaces = false;
     std::size_t _leafCount = 0;

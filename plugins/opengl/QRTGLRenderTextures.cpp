@@ -103,10 +103,10 @@ std::uint32_t QRTGLRender::GetKind(const Shape& shape) const
         return ProgramKind::PointColours;
     if (_now->look.picture == 0 || shape.mode != GL_TRIANGLES)
         return 0;
+    std::uint32_t kind = shape.hasCoordinates ? std::uint32_t{ProgramKind::Textured} : 0;
     if (_now->mapping != QRTMappingOfPrimitive)
-        return ProgramKind::Textured | ProgramKind::MadeCoordinates;
-    constexpr std::uint32_t Plain = 0, Textured = ProgramKind::Textured;
-    return shape.hasCoordinates ? Textured : Plain;
+        kind = ProgramKind::Textured | ProgramKind::MadeCoordinates;
+    return _drawing->IsClosing() ? _drawing->GetCutPicture(kind) : kind;
 }
 
 } // namespace QRTInternal

@@ -1209,6 +1209,49 @@ TEST(CutSolids, ShowOneColourEach)
         }
 }
 
+/// What its first face shows, even if others know no place in the picture.
+TEST(CutSolids, ShowTheMeanOfThePictureOnTheirFaces)
+{
+    using Colour = std::array<int, 3>;
+    const struct
+    {
+        const char* what;
+        QRTTextureFunction function;
+        QRTMappingFunction mapping;
+        int faces; ///< that have coordinates
+        Colour shown;
+    } cases[] = {
+        {"in place of their colour", QRTTextureReplace, QRTMappingOfPrimitive, 6, {80, 60, 120}},
+        {"times their colour", QRTTextureModulate, QRTMappingOfPrimitive, 6, {63, 28, 19}},
+        {"placed in the scene", QRTTextureReplace, QRTMappingInScene, 0, {80, 60, 120}},
+        {"on one of them", QRTTextureReplace, QRTMappingOfPrimitive, 1, {80, 60, 120}},
+        {"on none", QRTTextureReplace, QRTMappingOfPrimitive, 0, {200, 120, 40}},
+    };
+    const unsigned char picture[] = {40, 100, 200, 120, 20, 40};
+    for (const auto& [what, function, mapping, faces, shown] : cases) {
+        auto* const box = new QRT3DCustomRep;
+        for (int side = 0; side < 6; ++side) {
+            float coordinates[] = {0, 0, 1, 0, 0, 1, 1, 1};
+            QRT3DFaceGP* const face = AddFace(*box, side, {1, 1, 1}, 0);
+            if (side < faces)
+                face->SetTextureCoordinates(coordinates, 2, QRTViz3DFaceVertexBuffer::CopyTextures);
+        }
+        box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+        box->SetGraphicMaterial(new QRTGraphicMaterial(new QRTTexturePixelImage(2, 1, QRTPixelsRGB, picture), function,
+                                                       QRTTextureNearest, QRTTextureNearest, mapping, QRTTextureRepeat,
+                                                       QRTTextureRepeat));
+        box->SetMaterialInheritance(1);
+        auto* const scene = new QRT3DFilterBagRep;
+        scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+        scene->AddChild(*box);
+        const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTPerspectiveProjection, QRTViewMode::Materials, false);
+        for (const int x : {Size / 4, Size / 2, 3 * Size / 4})
+            for (int i = 0; i < 3; ++i)
+                EXPECT_NEAR(pixels[3 * (Size / 2 * Size + x) + i], shown[i], 1) << what << ", " << x << ", " << i;
+        scene->Destroy();
+    }
+}
+
 namespace {
 
 void AddTo(QRT3DCustomRep& part, QRT3DFaceGP* face, const QRTGraphicAttributeSet& look)

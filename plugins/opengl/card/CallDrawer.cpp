@@ -219,6 +219,9 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
         kind = (look.kind & ~Pictures) | ProgramKind::Lit;
         if (side & ProgramKind::CapColour && !(look.kind & ProgramKind::Lit))
             kind |= ProgramKind::Unlit;
+        constexpr std::uint32_t Others = ProgramKind::CapCount | ProgramKind::AtEdges;
+        if (side & ProgramKind::CapColour && !(side & Others) && look.rule != TextureRule::Reflection)
+            kind |= look.kind & ProgramKind::Textured;
         kind |= side & ProgramKind::Rims ? _manner.viewKind : _manner.viewKind & ProgramKind::Fenced;
     }
     if (isLitSurface)

@@ -311,6 +311,27 @@ vec3 LimitShine(vec3 colour)
 }
 #endif
 
+#ifdef Textured
+void ShowPicture(inout vec4 colour, vec4 texel) // on what is lit; see TextureRule
+{
+    if (pictureRule == 4)
+        colour.rgb = mix(colour.rgb, texel.rgb, 0.9);
+    else if (pictureRule == 0)
+        colour.rgb = texel.rgb;
+    else if (pictureRule == 1)
+        colour.rgb *= texel.rgb;
+    else if (pictureRule == 2)
+        colour *= texel;
+    else if (pictureRule >= 5)
+        colour = vec4(mix(colour.rgb, texel.rgb, 0.5), pictureRule == 5 ? colour.a : colour.a * texel.a);
+    else
+        colour = texel;
+#ifdef Lit
+    matt = pictureRule == 1 || pictureRule == 2 ? matt * texel.rgb : colour.rgb;
+#endif
+}
+#endif
+
 void main()
 {
 #ifdef StepsLater
@@ -513,8 +534,6 @@ void main()
 #ifdef AtEdges
     bool isGap = borderLook.x != 65535 && IsBetweenDashes(FindDirection(FindPlace(gl_FragCoord.xy, edgeDepths)));
     result = vec4(colour.rgb, isGap ? 0 : borderLook.z / MostLineWidth);
-#elif defined(Unlit)
-    result = vec4(colour.rgb, max(colour.a * opacity, target.w));
 #elif defined(Shining)
     result = vec4(0, 0, 0, 1);           // a whole face that throws the light into the eye would blind it
 #elif defined(Normals)
@@ -522,7 +541,18 @@ void main()
 #elif defined(Facing)
     result = vec4(0, abs(dot(cap, projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(point.eye))), 0, 1);
 #else
-    result = vec4(LimitShine(Light(colour.rgb, cap)), max(colour.a * opacity, target.w));
+    vec4 shown = colour;
+#ifndef Unlit
+    shown.rgb = Light(colour.rgb, cap);
+#endif
+#ifdef Textured                          // the mean of its pixels
+    const float Coarsest = 99;
+    ShowPicture(shown, textureLod(picture, vec2(0.5), Coarsest));
+#endif
+#ifndef Unlit
+    shown.rgb = LimitShine(shown.rgb);
+#endif
+    result = vec4(shown.rgb, max(colour.a * opacity, target.w));
 #endif
     return;
 #elif defined(Backs)
@@ -583,25 +613,11 @@ void main()
     if (showsOpaque == 2) // from afar all leaves of a tree would be half clear
         texel = textureLod(picture, at, 0);
 #endif
-    if (pictureRule == 4)
-        colour.rgb = mix(colour.rgb, texel.rgb, 0.9);
-    else if (pictureRule == 0)
-        colour.rgb = texel.rgb;
-    else if (pictureRule == 1)
-        colour.rgb *= texel.rgb;
-    else if (pictureRule == 2)
-        colour *= texel;
-    else if (pictureRule >= 5)
-        colour = vec4(mix(colour.rgb, texel.rgb, 0.5), pictureRule == 5 ? colour.a : colour.a * texel.a);
-    else
-        colour = texel;
+    ShowPicture(colour, texel);
 #ifdef Parted
     const float Opaque = 0.99;
     if (colour.a >= Opaque != (showsOpaque != 0))
         discard;
-#endif
-#ifdef Lit
-    matt = pictureRule == 1 || pictureRule == 2 ? matt * texel.rgb : colour.rgb;
 #endif
 #endif
 #if defined(Lit) && !defined(Unlit)

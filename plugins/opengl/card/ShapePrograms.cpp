@@ -21,7 +21,7 @@ void ShapeProgram::Apply(const Look& look, std::uint32_t kind, float widening) c
     if (kind & ProgramKind::Textured) {
         glActiveTexture(GL_TEXTURE0 + PictureUnit);
         glBindTexture(GL_TEXTURE_2D, look.picture);
-        glBindSampler(PictureUnit, look.sampler);
+        glBindSampler(PictureUnit, kind & ProgramKind::CapColour ? 0 : look.sampler); // that may know no coarser pixels
         glUniform1i(pictureRule, static_cast<GLint>(look.rule));
     }
     if (kind & ProgramKind::MadeCoordinates) {
