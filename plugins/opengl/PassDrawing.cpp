@@ -176,7 +176,7 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
 {
     _painter.Flush();
     _stream = stream;
-    _knowsFaces = false;
+    _knowsFaces = _keepsFaces = false;
     const StreamRule& rule = GetRule(stream);
     _isLit = rule.isLit;
     _painter.SetSteps(_stepsLater && stream == Glass ? CallDrawer::Steps::Ahead : CallDrawer::Steps::AtOnce);
@@ -241,6 +241,12 @@ void PassDrawing::HideUnderFaces(Picture& picture)
                                 !_hasSteps, picture.AreEndsOpen() ? picture.GetSteps() : 0);
 }
 
+void PassDrawing::KeepFaces(Picture& picture)
+{
+    if (!std::exchange(_keepsFaces, true))
+        picture.KeepFaces();
+}
+
 void PassDrawing::CoverWideLines(Picture& picture)
 {
     _knowsFaces = true;
@@ -281,10 +287,12 @@ void PassDrawing::StepBack(Picture& picture, ScreenQuad& quad, bool forEdges)
         _faceDepths = depths;
 }
 
-void PassDrawing::StandOnFaces(Picture& picture)
+void PassDrawing::StandOnFaces(Picture& picture, bool withLines)
 {
-    if ((_stream == HighlightedInDepth || _stream == FurtiveInDepth) && !std::exchange(_knowsFaces, true))
-        _painter.StandOnFaces(picture.CopyDepths());
+    if ((_stream != HighlightedInDepth && _stream != FurtiveInDepth) || std::exchange(_knowsFaces, true))
+        return;
+    const GLuint faces = picture.GetFaces();
+    _painter.StandOnFaces(faces ? faces : picture.CopyDepths(), withLines);
 }
 
 void PassDrawing::ShowPicturesAlone(bool on)

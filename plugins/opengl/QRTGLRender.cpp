@@ -558,11 +558,15 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     }
     if (type == QRTInDepth && displayList.CoversWideLines())
         _drawing->CoverWideLines(_picture->GetPicture());
-    else if (hidesEdges)
+    else if (hidesEdges) {
         _drawing->HideUnderFaces(_picture->GetPicture());
+        if (widest > Look::Wide)
+            _drawing->KeepFaces(_picture->GetPicture());
+    }
     if ((type == QRTHighlightedInDepth || type == QRTFurtiveInDepth) &&
         (widest > Look::Wide || _picture->GetPicture().IsMean()))
-        _drawing->StandOnFaces(_picture->GetPicture());
+        _drawing->StandOnFaces(_picture->GetPicture(),
+                               _picture->GetPicture().IsMean() || !ViewMode(QRTViewMode::HiddenEdges));
     if (type == QRTFurtiveInDepth) // the wires of a face, which its edges would cover
         SetPolygonOffset(0);
     const bool isOverPicture = type == QRTFurtiveInDepth || type == QRTFurtive || GetSupport()->GetDrawPathMode() != 0;

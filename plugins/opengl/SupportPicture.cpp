@@ -116,7 +116,7 @@ void SupportPicture::Clear(int mask, const QRTVisColorf& colour)
     }
     if (mask & Depths) {
         glClearBufferfv(GL_DEPTH, 0, &farthest);
-        GetPicture().ForgetSteps();
+        GetPicture().ForgetDepths();
     }
     if (mask & Stencil)
         glClearBufferiv(GL_STENCIL, 0, &zero);

@@ -456,6 +456,9 @@ void QRTVizVertexBufferRep::Drawing::DrawFaceElement(QRTVizPrimitiveSet& set, un
     Look look;
     look.SetType(QRTGraphicAttributeSet::LineType);
     look.SetThickness(UsualThickness);
+    ForEachSet(EdgeGroup, [&](QRTVizPrimitiveSet& shown) { // they are covered wholly
+        look.SetThickness(std::max(look.GetThickness(), GetEdgeLook(shown, 0).GetThickness()));
+    });
     if (_render.IsDrawable(Mark(look, set, i)))
         std::for_each(edges, edges + edgeCount, [&](QRTViz3DEdge* edge) { edge->Draw(_render); });
 }

@@ -203,6 +203,8 @@ void QRTSurfacicRep::Drawing::HighlightFaceElement(int i, const QRTRepPath& path
         const ViewModeSwitch withoutOutlines(_render, Outlines);
         const ViewModeSwitch withShading(_render, Shading, 1);
         _render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlighted, 1);
+        if (_render.ViewMode(Edges)) // which are wider than wires
+            DrawBorder(_rep.GeomFace(i));
         if (_render.IsDrawable(look))
             DrawAsWire(_render, [&] { face->Draw(_render); });
     } else if (inDepth && !_picks)

@@ -516,6 +516,89 @@ TEST_F(SceneInAViewer, TheBorderOfAHighlightedFaceLiesOverItsEdges)
     EXPECT_LT(stillWhite, white / 20);
 }
 
+/// Wherever they lie, and whether they come with a frame or over the picture of the last one.
+TEST_F(SceneInAViewer, HighlightsCoverThickEdges)
+{
+    const auto makeBody = [](int faceCount) { // of a box
+        auto* const body = new QRTSurfacicRep;
+        for (int i = 0; i < faceCount; ++i) {
+            float corners[12];
+            for (int k = 0; k < 4; ++k)
+                std::copy_n(&Boxes::vertices[3 * Boxes::corners[i][k]], 3, corners + 3 * k);
+            const float* const normal = Boxes::normals[i];
+            auto* const face = MakeRectangle(corners, {normal[0], normal[1], normal[2]});
+            int rim[] = {0, 3, 9, 6, 0};
+            body->AddGeomFace(face, new QRTGraphicAttributeSet(Boxes::faceLook));
+            body->AddGeomEdge(new QRT3DEdgeGP(face, nullptr, rim, 5));
+        }
+        QRTGraphicAttributeSet edges = Boxes::edgeLook;
+        edges.SetFixedThickness(5);
+        body->SetGeomEdgesAttribut(edges);
+        body->AddBoundingElement({QRTMathPointf(), 6.2f, 0});
+        return body;
+    };
+    using namespace QRTViewMode;
+    struct Case
+    {
+        const char* what;
+        int faceCount, mode;
+        bool isFaceAlone;
+    } const cases[] = {
+        {"a part", 6, Shading | Edges, false},
+        {"a part with outlines", 6, Shading | Edges | Outlines, false},
+        {"a part with hidden edges", 6, Shading | Edges | HiddenEdges, false},
+        {"a part of lines", 6, HidingFaces | Edges, false},
+        {"a face", 1, Shading | Edges, true},
+    };
+    QRT3DViewpoint* const view = viewer->GetMain3DViewpoint();
+    for (const Case& c : cases) {
+        QRTSurfacicRep* const body = makeBody(c.faceCount);
+        scene->AddChild(*body);
+        viewer->SetViewMode(AnyForm, 0);
+        viewer->SetViewMode(c.mode, 1);
+        view->Set({-20, -60, -40}, {0.3f, 1, 0.7f}, {0, 0, 1});
+        viewer->Reframe();
+        Turn();
+        const std::vector<unsigned char> before = GetPicture();
+        const auto expectCovered = [&](const char* how) {
+            const std::vector<unsigned char> now = GetPicture();
+            const unsigned char ink[] = {20, 40, 160};
+            int count = 0, left = 0;
+            for (std::size_t i = 0; i < now.size(); i += 3) {
+                count += std::equal(ink, ink + 3, &before[i]);
+                left += std::equal(ink, ink + 3, &now[i]);
+            }
+            EXPECT_GT(count, 1000) << c.what << how;
+            EXPECT_LT(left, count / 20) << c.what << how; // those behind it come with frames alone
+        };
+        int number = 0;
+        ::list<int> elements;
+        if (c.isFaceAlone)
+            elements.Append(&number);
+
+        const auto path = QRTMake<QRTRepPath>(view);
+        path->AddRep(*scene);
+        path->AddRep(*body);
+        path->SetSubElementList(elements);
+        auto* const selected = new QRTVizBasePathElementRep(path.Get(), 0);
+        selected->SetHighlightMode(1, 0);
+        view->AddRepForHighlight(selected);
+        viewer->GetSupport()->Draw();
+        expectCovered(" in a frame");
+        EndHighlight(selected);
+        viewer->GetSupport()->Draw();
+
+        QRTRepPath furtive = GetFurtivePath(*body);
+        furtive.SetSubElementList(elements);
+        body->SetHighlightMode(1, 0);
+        viewer->DrawElement(furtive);
+        expectCovered(" over the picture");
+        viewer->UndrawElement(furtive);
+        scene->RemoveChild(*body);
+        body->Destroy();
+    }
+}
+
 /// Lines lie on faces that step back for them, also where the picture below had none.
 TEST_F(SceneInAViewer, HighlightedEdgesAreWholeOverAPictureWithoutEdges)
 {

@@ -182,8 +182,12 @@ bool IsCovered(out float depth)          // by another face; else the line passe
     vec2 aside = GetMiddle() - gl_FragCoord.xy;
     float line = mix(lineDepths.x, lineDepths.y, GetPart()), rise = abs(slope.x) + abs(slope.y);
     float nearest = min(face, min(min(before.x, before.y), min(after.x, after.y)));
-    float most = face - nearest + round * length(slope) * pen.x + rise, behind = line - nearest;
-    depth = behind > 0 ? nearest - Hair - (most - behind) * min(mostStep.x / max(most, mostStep.x), 1) : line;
+    float nearer = mostStep.w;           // than the edge that a highlight covers, which goes as far
+#ifdef Outline
+    nearer += abs(levelRule.w) * 0.5;
+#endif
+    float most = face - nearest + 2 * length(slope) * pen.x + rise, behind = line + nearer - nearest;
+    depth = behind > 0 ? nearest - nearer - Hair - (most - behind) * min(mostStep.x / max(most, mostStep.x), 1) : line;
     return line > face + round * max(dot(slope, aside), 0) + rise;
 }
 #endif

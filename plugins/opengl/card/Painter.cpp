@@ -115,9 +115,10 @@ void Painter::CoverWideLines(GLuint depths)
     UseFaceDepths(depths, _manner.outlineKind, depths ? std::uint32_t{ProgramKind::OnFaces} : 0, false);
 }
 
-void Painter::StandOnFaces(GLuint depths)
+void Painter::StandOnFaces(GLuint depths, bool withLines)
 {
-    UseFaceDepths(depths, _manner.outlineKind, depths ? std::uint32_t{ProgramKind::OnFaces} : 0, depths != 0);
+    UseFaceDepths(depths, _manner.outlineKind, depths && withLines ? std::uint32_t{ProgramKind::OnFaces} : 0,
+                  depths != 0);
 }
 
 void Painter::UseFaceDepths(GLuint depths, std::uint32_t outlineKind, std::uint32_t lineKind, bool areUnderMarks)
@@ -222,7 +223,8 @@ void Painter::UploadView()
     if (!std::exchange(_viewChanged, false))
         return;
     View view = _view;
-    view.mostStep = {LineDepths::GetMostStep(view), LineDepths::GetPixel(view), _areEndsOpen ? 1.f : 0.f, 0};
+    view.mostStep = {LineDepths::GetMostStep(view), LineDepths::GetPixel(view), _areEndsOpen ? 1.f : 0.f,
+                     view.levelRule[3] != 0 ? LineDepths::GetHair(view) : 0};
     const float hair = LineDepths::OfHalf * LineDepths::GetHairOfGlass(view);
     for (float* row = view.projection; _isInTruePlace && row < std::end(view.projection); row += 4)
         row[2] += hair * row[3];

@@ -67,7 +67,7 @@ public:
     void HideUnderFaces(GLuint depths, bool haveStepped, GLuint openSteps);
     void CoverWideLines(GLuint depths); ///< … or faces only cover what these have over them
     /// Marks, letters, pictures and wide lines, as with the two above; up to there too.
-    void StandOnFaces(GLuint depths);
+    void StandOnFaces(GLuint depths, bool withLines);
 
     void KeepOrder(bool keep); ///< see CallList
     bool KeepsOrder() const { return _calls.KeepsOrder(); }

@@ -73,7 +73,9 @@ bool Picture::Resize(int width, int height, int samples, bool hasGlare)
     _drawn.Delete();
     _saved.Delete();
     _plain.Delete();
+    _faces.Delete();
     DeleteSteps();
+    _areFacesKept = _areSavedFacesKept = false;
     _areStepsDue = _areStepsKnown = _areSavedDue = _areEndsOpen = _isMean = _isSavedMean = false;
     if (_mean) {
         glDeleteFramebuffers(1, &_meanFrame);
@@ -106,11 +108,16 @@ void Picture::Copy(const Buffers& from, GLuint to, GLbitfield what) const
 {
     const GLboolean cuts = glIsEnabled(GL_SCISSOR_TEST);
     glDisable(GL_SCISSOR_TEST);
+    CopyPart(from, to, what);
+    if (cuts)
+        glEnable(GL_SCISSOR_TEST);
+}
+
+void Picture::CopyPart(const Buffers& from, GLuint to, GLbitfield what) const
+{
     glBindFramebuffer(GL_READ_FRAMEBUFFER, from.frame);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, to);
     glBlitFramebuffer(0, 0, _width, _height, 0, 0, _width, _height, what, GL_NEAREST);
-    if (cuts)
-        glEnable(GL_SCISSOR_TEST);
     Bind();
 }
 
@@ -119,6 +126,7 @@ void Picture::Save()
     if (_width && (_saved.frame || _saved.Make(*this, _samples)))
         Copy(_drawn, _saved.frame, Everything);
     _areSavedDue = _areStepsDue;
+    _areSavedFacesKept = _areFacesKept;
     _isSavedMean = _isMean;
 }
 
@@ -128,6 +136,7 @@ void Picture::Restore()
         return;
     Copy(_saved, _drawn.frame, Everything);
     _areStepsDue = _areStepsKnown = _areSavedDue;
+    _areFacesKept = _areSavedFacesKept;
     _isMean = _isSavedMean;
 }
 
@@ -170,6 +179,20 @@ GLuint Picture::CopyDepths()
     }
     Copy(_drawn, _plain.frame, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
     return _plain.depths;
+}
+
+void Picture::KeepFaces()
+{
+    _areSavedFacesKept = false; // theirs are gone
+    if (!_plain.frame || (!_faces.frame && !_faces.Make(*this, 0))) {
+        Bind();
+        return;
+    }
+    if (std::exchange(_areFacesKept, true)) // by another view of the picture
+        CopyPart(_plain, _faces.frame, GL_DEPTH_BUFFER_BIT);
+    else
+        std::swap(_plain, _faces);
+    Bind();
 }
 
 void Picture::DeleteSteps()

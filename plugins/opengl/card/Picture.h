@@ -51,6 +51,11 @@ public:
 
     GLuint CopyDepths(); ///< the same, which stays as it is while more is drawn. 0: the card has no room
 
+    /// Wide edges reach before their faces. Who draws over them later, also over the finished picture, asks for those that
+    /// the last copy held, in the part that is drawn into.
+    void KeepFaces();
+    GLuint GetFaces() const { return _areFacesKept ? _faces.depths : 0; } ///< a texture; 0: there were no such edges
+
     // Surfaces are drawn where they are, and step back before the first thing comes that may lie on them: that wins, and no
     // surface comes before another.
     bool BeginSteps(ScreenQuad& quad); ///< what was there steps back now. False: the card can't note them
@@ -61,7 +66,7 @@ public:
     GLuint StepBack(ScreenQuad& quad, float pixel = 0);
     bool AreEndsOpen() const { return _areEndsOpen; }
     void CloseEnds(ScreenQuad& quad);
-    void ForgetSteps() { _areStepsDue = _areStepsKnown = false; }
+    void ForgetDepths() { _areStepsDue = _areStepsKnown = _areFacesKept = false; } ///< something else is drawn
     /// That surfaces have taken. A texture; 0: none. With glare there is more: see NormalPackingText.
     GLuint GetSteps() const { return _areStepsKnown ? _steps : 0; }
 
@@ -79,6 +84,7 @@ private:
         void Delete();
     };
     void Copy(const Buffers& from, GLuint to, GLbitfield what) const;
+    void CopyPart(const Buffers& from, GLuint to, GLbitfield what) const; ///< that is drawn into
     bool MakeSteps();
     bool HasRoomForSteps();
     bool CopySteps(const Picture& other);
@@ -93,6 +99,8 @@ private:
     GLuint _meanFrame = 0, _mean = 0; ///< made when a mean is wanted
     GLuint _steps = 0; ///< of surfaces, made for the first one. A texture with the samples of the picture
     Buffers _before;   ///< where there are several samples: their depths before the steps
+    Buffers _faces;    ///< made when some are kept
+    bool _areFacesKept = false, _areSavedFacesKept = false;
     bool _areStepsDue = false, _areSavedDue = false; ///< … of the saved copy
     bool _areStepsKnown = false;                     ///< of what is drawn now
     bool _areEndsOpen = false;

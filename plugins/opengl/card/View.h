@@ -177,7 +177,7 @@ struct View
     Four closing = {0, 0, 0, 0};
     Four glow = {0, 0, 0, 0}; ///< of things: how strongly by their shine, and by themselves
     /// By which faces step back, in parts of the whole depth. Then LineDepths::GetPixel, and 1 while they are open where they end.
-    /// Painter knows all three
+    /// Then how much nearer highlights come than what they cover. Painter knows all of it
     Four mostStep = {0, 0, 0, 0};
     Four levelPlane = {0, 0, -1, 0}; ///< how far before the eye that chose the levels of detail a point lies
     Four levelRule = {0, 0, 1, 0}; ///< the deviation that can't be seen one before it, see QRTLeafView; 1 / eye's scale
