@@ -12,6 +12,7 @@
 #include "images/QRTPixelImage.h"
 #include "looks/Inheritance.h"
 #include "looks/ViewModes.h"
+#include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCuboidRep.h"
@@ -945,6 +946,22 @@ TEST(CutSolids, HaveABorderThatLightsUpWithAPathToThem)
                 EXPECT_EQ(black[1], 0) << what << planes.size() << isSmooth;
                 scene->Destroy();
             }
+}
+
+TEST(CutSolids, HaveNoBorderAroundLettersThatAreSelectedByTheirPath)
+{
+    auto* const text = new QRT3DCustomRep(new QRT3DAnnotationTextGP({}, "HH", QRTAnchorBase, 0, 0), Boxes::edgeLook);
+    text->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+    auto* const scene = new QRT3DFilterBagRep;
+    scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+    scene->AddChild(*text);
+    const auto path = QRTMake<QRTRepPath>();
+    path->AddRep(*scene);
+    path->AddRep(*text);
+    testing::internal::CaptureStderr();
+    Draw(*scene, {0.3f, 1, -0.6f}, QRTParallelProjection, QRTViewMode::Edges, true, false, nullptr, path.Get());
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), ""); // the card says what it can't draw
+    scene->Destroy();
 }
 
 TEST(CutSolids, HaveABorderAsThickAndDashedAsTheirEdges)

@@ -211,7 +211,8 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
     if (_manner.steps == Steps::Later && !_manner.isCapping)
         kind |= ProgramKind::StepsLater;
     if (_manner.isCapping) {
-        if (!isLitSurface || look.filling != GL_FILL || _manner.filling != GL_FILL) // wires stay open
+        const bool isLetter = look.kind & ProgramKind::Pixels;
+        if (!isLitSurface || isLetter || look.filling != GL_FILL || _manner.filling != GL_FILL) // wires stay open
             return false;
         const bool isOfLines = side & (ProgramKind::Rims | ProgramKind::AtEdges);
         if (look.isBorderAlone ? !isOfLines : !look.isClosed && !(side & ProgramKind::Rims))
