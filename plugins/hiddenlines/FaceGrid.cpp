@@ -62,6 +62,13 @@ bool Search::IsBeside(std::uint32_t other)
     return neighbour.isBeside;
 }
 
+/// Some of it.
+bool Search::IsPartBehind(const Shadow& shadow, std::uint32_t part) const
+{
+    const View& view = _grid._views[part];
+    return view.GetLeast(shadow.normal, view.GetShape().box) < shadow.offset - shadow.tolerance;
+}
+
 /// False: all of the part lies before the face, or beside its shadow.
 bool Search::MayHidePart(const Face& face)
 {
@@ -71,7 +78,7 @@ bool Search::MayHidePart(const Face& face)
     if (isOwn ? shape.isConvex && !_withBacks : IsBeside(face.part))
         return false;
     const Shadow& shadow = GetShadow(face);
-    if (view.GetLeast(shadow.normal, shape.box) >= shadow.offset - shadow.tolerance)
+    if (!IsPartBehind(shadow, _part))
         return false;
     const bool isPerspective = _grid._covers.GetCells().GetProjection().isPerspective;
     return std::ranges::all_of(shadow.sides, [&](const QRTMathVector& side) {
@@ -188,13 +195,14 @@ static bool Narrow(Interval& interval, double start, double end)
     return interval.begin < interval.end;
 }
 
-/// Where cut parts touch, the one on top hides nothing of the other's border: they have it in common.
+/// Where cut parts touch, the one on top hides nothing of the other's border: they have it in common. Nor does it hide what ends in
+/// its cut from the other side.
 bool Search::Hides(const Face& face, const Line& line, Interval& within)
 {
     const Shadow& shadow = GetShadow(face);
     const Stretch& stretch = line.stretch;
     const std::uint64_t order = stretch.cutOrder > 0 ? _grid._views[shadow.part].GetPart().cutOrder : 0;
-    const bool isOnTop = 0 < order && order < stretch.cutOrder;
+    const bool isOnTop = 0 < order && order < stretch.cutOrder && IsPartBehind(shadow, stretch.part);
     const double apart = std::max(shadow.tolerance, line.tolerance), tolerance = isOnTop ? -apart : apart;
     for (int i = 0; i < 3; ++i) {
         const QRTMathVector& side = shadow.sides[i];

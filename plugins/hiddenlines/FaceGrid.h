@@ -94,6 +94,7 @@ private:
     void LookAround(std::uint32_t part);
     bool IsBeside(std::uint32_t other);
     bool MayHidePart(const Face& face);
+    bool IsPartBehind(const Shadow& shadow, std::uint32_t part) const;
 
     const Shadow& GetShadow(const Face& face);
     void FindInCell(std::size_t cell, const Line& line, const Interval& within);

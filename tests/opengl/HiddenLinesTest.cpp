@@ -1216,6 +1216,39 @@ TEST_F(HiddenLinePictures, BorderABoreThatIsCutWithoutGaps)
     view.AddRep(box);
 }
 
+/// By two groups that end in the same plane, one before it and one behind.
+TEST_F(HiddenLinePictures, ShowTheInnerCornerWhereAQuarterIsTakenOut)
+{
+    QRTSurfacicRep* const body = MakeSolidCylinder(200);
+    constexpr float Middle = Height / 2;
+    const float places[] = {0, 0, 0, 0, 0, Middle}, behind[] = {1, 0, 0}, before[] = {-1, 0, 0, 0, 0, 1};
+    const int unused[] = {0, 0};
+    auto* const both = new QRT3DBagRep;
+    for (const int planes : {1, 2}) {
+        auto* const cut = new QRT3DFilterBagRep;
+        cut->AddChild(*body);
+        cut->AddFilter(QRTRef<QRTVisClippingFilter>::Take(
+                           QRTVisClippingFilter::Create(planes, places, planes == 1 ? behind : before, unused))
+                           .Get());
+        both->AddChild(*cut);
+    }
+    view.RemoveRep(box);
+    view.AddRep(both);
+    view.Set({-20, 12, Middle - 20}, {20, -12, 20}, {0, 1, 0});
+    for (const int mode : {HidingFaces, WithoutHidden}) {
+        Draw(mode);
+        support->SetViewMode(mode, 0);
+        int gaps = 0;
+        for (float y = -0.9f * Radius; y < 0.9f * Radius; y += 0.1f)
+            gaps += !HasInk({0, y, Middle});
+        EXPECT_EQ(gaps, 0) << mode;
+        EXPECT_FALSE(HasInk({0, 0, Middle / 2})) << mode;
+    }
+    view.RemoveRep(both);
+    both->Destroy();
+    view.AddRep(box);
+}
+
 /// Also on paper, where lines are several pixels wide.
 TEST_F(HiddenLinePictures, DashHiddenBordersOfCuts)
 {
