@@ -266,25 +266,24 @@ void InAWindow(benchmark::State& state)
         turn();
 }
 
-/// On a ground that follows the scene and has its shadow.
+/// On a ground that follows the scene and has its shadow, which waits while parts move.
 void InAnAmbiance(benchmark::State& state, Change change)
 {
     Assembly& assembly = GetAssembly(static_cast<int>(state.range(0)));
     const QRTRef<QRTGraphicWindow> window = MakeWindow(assembly);
     window->SetInfiniteEnvironment(QRTString("Summer"));
+    QRTVisualizationScheduler& scheduler = *QRTVisualizationScheduler::GetInstance();
     std::size_t number = 0;
     const auto drawFrame = [&] {
         assembly.Look(1, 0.4f + 0.01f * static_cast<float>(++number));
         MakeChange(assembly, change, number);
-        static_cast<QRTSupport&>(*window).Draw();
+        scheduler.DrawRequest(window.Get());
+        scheduler.DoDrawJob();
     };
     drawFrame();
     drawFrame();
-    for (auto _ : state) {
-        const double start = GetThreadTime();
+    for (auto _ : state)
         drawFrame();
-        state.SetIterationTime(GetThreadTime() - start);
-    }
 }
 
 } // namespace
@@ -292,6 +291,11 @@ void InAnAmbiance(benchmark::State& state, Change change)
 void Sizes(benchmark::internal::Benchmark* benchmark)
 {
     benchmark->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond)->UseManualTime();
+}
+
+void SizesInWindows(benchmark::internal::Benchmark* benchmark)
+{
+    benchmark->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond)->UseRealTime();
 }
 
 #define QRT_FRAMES(Name, ...) BENCHMARK_CAPTURE(DrawFrames, Name, Frames{__VA_ARGS__})->Apply(Sizes)
@@ -329,6 +333,6 @@ QRT_FRAMES(packed_bodies, .parts = Parts::PackedBodies);
 QRT_FRAMES(packed_bodies_outlines, .viewMode = Shading | Edges | Outlines, .parts = Parts::PackedBodies);
 QRT_FRAMES(packed_bodies_wires, .viewMode = Shading | Wireframe, .parts = Parts::PackedBodies);
 QRT_FRAMES(packed_bodies_materials, .viewMode = Shading | Edges | Materials, .parts = Parts::PackedBodies);
-BENCHMARK(InAWindow)->Arg(100000)->Arg(1000000)->Unit(benchmark::kMillisecond)->UseRealTime();
-BENCHMARK_CAPTURE(InAnAmbiance, turning, Change::None)->Apply(Sizes);
-BENCHMARK_CAPTURE(InAnAmbiance, another_moves_each_time, Change::AnotherMoves)->Apply(Sizes);
+BENCHMARK(InAWindow)->Apply(SizesInWindows);
+BENCHMARK_CAPTURE(InAnAmbiance, turning, Change::None)->Apply(SizesInWindows);
+BENCHMARK_CAPTURE(InAnAmbiance, another_moves_each_time, Change::AnotherMoves)->Apply(SizesInWindows);

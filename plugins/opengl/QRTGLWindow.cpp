@@ -5,6 +5,7 @@
 #include "opengl/QRTGLContext.h"
 #include "opengl/RestingContexts.h"
 #include "support/QRTWindowsDrawingArea.h"
+#include "support/l_QRTSupport.h"
 
 #include <cstdlib>
 #include <iterator>
@@ -172,8 +173,25 @@ void QRTGLWindow::SetPolygonDrawingMode(int mode)
         GetPicture().SetFilling(Fillings[mode]);
 }
 
+/// Who keeps a picture doesn't see the shadows that follow a moment later.
+void QRTGLWindow::CastDueShadows()
+{
+    l_QRTSupport& letter = *GetLetter();
+    if (_content != Content::Complete || !letter.AreShadowsDue())
+        return;
+    letter.SetShadowsDue(false); // also where no ambiance is left
+    Draw();
+}
+
+QRTPixelImage* QRTGLWindow::GrabPixelImage(int x, int y, int width, int height, QRTPixelImage* into, int flag)
+{
+    CastDueShadows();
+    return DrawingTarget::GrabPixelImage(x, y, width, height, into, flag);
+}
+
 void* QRTGLWindow::ReadFrameBuffer(int, int)
 {
+    CastDueShadows();
     return GetPicture().ReadColours();
 }
 

@@ -22,6 +22,7 @@ public:
     void Expose() override;
     void DrawWithRender(QRTRender& render, ::list<QRTViewpoint>& viewpoints) override;
     void SetPolygonDrawingMode(int mode) override;
+    QRTPixelImage* GrabPixelImage(int x, int y, int width, int height, QRTPixelImage* into, int flag) override;
     void* ReadFrameBuffer(int buffer, int flag) override;
 
     void Clear(int mask, const QRTVisColorf& colour) override;
@@ -37,6 +38,7 @@ protected:
 
 private:
     void Show(bool saved = false);
+    void CastDueShadows();
     void BeginTimedFrame();
     void EndTimedFrame();
 

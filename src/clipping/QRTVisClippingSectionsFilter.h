@@ -9,7 +9,7 @@ class l_QRTVisClippingSectionsFilter;
 
 /// Cuts away what geometries remove, below the rep where it is pushed: their sections divide space into zones, and zones on
 /// the removed side of a section go. What was cut is closed, each solid in its own colour; where two overlap the smaller one lies
-/// on top.
+/// on top. A QRTVisClippingProfile of three points, an L, makes a half section: it takes out a quarter.
 ///
 /// Hosts change it, and its geometries, between draw jobs.
 class QRTVisClippingSectionsFilter : public QRTVisFilter

@@ -45,6 +45,7 @@ void QRTPassUpdateEnvironment::Draw(const QRTFrameData& frame, const QRTVisInfin
                                     l_QRTVisInfiniteEnvironment& environment) const
 {
     environment.UpdateFromFrameData(update, frame.IsDynamicMode() || _support->GetLetter()->IsDrawnInHaste());
+    _support->GetLetter()->SetShadowsDue(update.ground.mustDrawAgain || update.ground.isWithoutShadows);
     if (QRTVisInfinitePlane* const ground = environment.GetPlane(0))
         QRTInternal::DrawGroundShadows(*_support, frame, *ground, environment);
 }

@@ -8,8 +8,7 @@ struct QRTVisInfinitePlaneUpdateData
 {
     bool mustMove = false, mustCastShadows = false; // anew
     bool isWithoutShadows = false;                  // in this frame
-    bool mayDrawAgain = false;                      // another frame comes soon if this one asks for it …
-    bool mustDrawAgain = false;                     // … which then has the shadows that this one leaves as they are
+    bool mustDrawAgain = false;                     // soon, with the shadows that this frame leaves as they are
     bool measuresShowSpace = true;
     QRTMathPointf position; // the middle of the disc
     float radius = 0;

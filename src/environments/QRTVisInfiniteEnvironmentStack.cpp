@@ -330,7 +330,6 @@ void QRTVisInfiniteEnvironmentStack::InitAlgoData(QRTFrameData* frame, unsigned*
     if (_support.ViewMode(QRTViewMode::WithoutHidden)) // no pass would place the ground, or cast shadows: both wait
         return;
     QRTVisInfiniteEnvUpdateData& update = *frame->GetInfiniteEnvUpdateData();
-    update.ground.mayDrawAgain = _support.IsAKindOf(QRTGraphicWindow::MetaObject()) != 0;
     _letter->InitFrameData(*frame, update);
     if (update.ground.mustDrawAgain)
         _support.GetLetter()->DrawAgainSoon();

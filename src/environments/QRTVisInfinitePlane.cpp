@@ -271,7 +271,7 @@ void QRTVisInfinitePlane::InitFrameData(const QRTFrameData& frame, QRTVisInfinit
     const list<QRTViewpoint>& views = frame.Get3DViewpointWithEffectList();
     if (views.IsEmpty())
         return;
-    const bool isMoving = frame.IsDynamicMode();
+    const bool mayWait = !frame.IsDirect(), isMoving = mayWait && frame.IsDynamicMode();
     update.measuresShowSpace = views[0]->IsShowSpace();
     const QRTVisPlaneQualityData quality = const_cast<QRTFrameData&>(frame).GetDynamicRenderingQuality()->plane;
     const bool shadowsWait = isMoving && quality.shadowsWait, positionWaits = isMoving && quality.positionWaits;
@@ -284,7 +284,7 @@ void QRTVisInfinitePlane::InitFrameData(const QRTFrameData& frame, QRTVisInfinit
         _shadows.changes = known; // nothing waits for the end of these: other scenes may have some in each frame
     }
     update.isWithoutShadows = shadowsWait && _shadows.isInvalid;
-    update.mustDrawAgain = LeavesShadowsToLaterFrame(update.mayDrawAgain && !isMoving);
+    update.mustDrawAgain = LeavesShadowsToLaterFrame(mayWait && !isMoving);
     if (!shadowsWait && !update.mustDrawAgain)
         update.mustCastShadows |= std::exchange(_shadows.isInvalid, false);
     if (!(positionWaits || update.mustDrawAgain) || _radius <= 0) // a ground that lies nowhere yet can't wait
@@ -293,13 +293,12 @@ void QRTVisInfinitePlane::InitFrameData(const QRTFrameData& frame, QRTVisInfinit
 
 /// While the host changes something from frame to frame, such as a cut or a part that follows the hand, shadows that take
 /// long wait for the first frame that brings nothing new. So does the ground of a scene that takes long to measure.
-bool QRTVisInfinitePlane::LeavesShadowsToLaterFrame(bool mayDrawAgain)
+bool QRTVisInfinitePlane::LeavesShadowsToLaterFrame(bool mayWait)
 {
     constexpr float Noticed = 0.01f; // seconds
     const bool isChanged = _shadows.isInvalid && _lastChange != _shadows.changes;
     _lastChange = _shadows.changes;
-    return std::exchange(_wasChanged, isChanged) && isChanged && mayDrawAgain &&
-           _shadowSeconds + _measureSeconds > Noticed;
+    return std::exchange(_wasChanged, isChanged) && isChanged && mayWait && _shadowSeconds + _measureSeconds > Noticed;
 }
 
 /// Below the box of the scene along its axes.

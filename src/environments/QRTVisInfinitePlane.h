@@ -122,7 +122,7 @@ private:
     QRT4x4Matrix MakeMatrix(const QRTMathPointf& center, float radius) const;
     const Grid& GetGrid(unsigned i) const { return _grids[i != 0]; }
     void Lock(Upkeep& upkeep, bool on);
-    bool LeavesShadowsToLaterFrame(bool mayDrawAgain);
+    bool LeavesShadowsToLaterFrame(bool mayWait);
 
     QRTMathVectorf _normal, _mainDirection, _secondDirection;
     QRTMathPointf _position; // as it was chosen

@@ -59,6 +59,8 @@ public:
     void SetDynamicMode(int on, const QRTVisDynamicRenderingQualityData& quality);
     int IsDynamicMode() const { return _isDynamic; } ///< something moves
     QRTVisDynamicRenderingQualityData* GetDynamicRenderingQuality() { return &_quality; }
+    void SetDirect() { _isDirect = true; }
+    bool IsDirect() const { return _isDirect; } ///< somebody waits for its picture: nothing is left to a later frame
     void SetDoNotSwapFlag(short on) { _doNotSwap = on; }
     short GetDoNotSwapFlag() const { return _doNotSwap; }
     void SetSubSupportData(const VisSubSupportData& data) { _subSupport = data; }
@@ -117,6 +119,7 @@ private:
     std::shared_ptr<const QRTInternal::Occlusion> _occlusion;
     int _isDynamic = 0;
     QRTVisDynamicRenderingQualityData _quality;
+    bool _isDirect = false;
     short _doNotSwap = 0;
     std::atomic<bool> _isDropped = false;
     VisSubSupportData _subSupport;

@@ -8,7 +8,8 @@
 
 class QRT3DBagRep;
 
-/// A flat mirror. It reflects the whole scene, or the reps that it was told.
+/// A flat mirror. It reflects the whole scene, or the reps that it was told, once ActivateMirroring(1) of the support is
+/// called; until then it shows nothing.
 class QRT3DMirrorRep : public QRT3DRep
 {
     QRTDeclareClass(QRT3DMirrorRep, QRT3DRep)

@@ -48,6 +48,7 @@ void QRTSupport::DrawSceneDirectly(QRTViewpoint* viewpoint, short doNotSwap)
                               static_cast<void*>(&iterator));
 
     QRTFrameData& frame = *iterator.GetFrameData();
+    frame.SetDirect();
     InitAlgoData(&frame);
     frame.SetDoNotSwapFlag(doNotSwap);
     frame.SetSubSupportData(_letter->GetSubSupportData());

@@ -63,6 +63,10 @@ public:
     bool AreOutlinesExact() const { return _areOutlinesExact; }
     void SetOutlinesExact(bool are) { _areOutlinesExact = are; }
 
+    /// In its last picture the ground lacks shadows, or has those of an earlier one: a later frame casts them.
+    bool AreShadowsDue() const { return _areShadowsDue; }
+    void SetShadowsDue(bool are) { _areShadowsDue = are; }
+
     /// Its picture will be laid over others, so that each pixel knows how much it covers. Elsewhere alpha is whatever the
     /// colours bring along.
     bool IsLayer() const { return _isLayer; }
@@ -113,7 +117,7 @@ private:
     unsigned _laterFrame = 0;  // the call that asks for it
     unsigned _nextPicture = 0; // likewise
     std::uint64_t _nextPictureTime = 0;
-    bool _areOutlinesExact = false, _isLayer = false;
+    bool _areOutlinesExact = false, _areShadowsDue = false, _isLayer = false;
     bool _isManipulated = false, _isViewpointManipulated = false;
     int _viewpointAnimations = 0;
     std::vector<const void*> _animatedViewpoints; // of those that it follows

@@ -11,6 +11,7 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
+#include "reps3d/QRT3DMirrorRep.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -344,6 +345,24 @@ TEST_F(Shadows, OfPicturesHaveTheShapeOfTheirOpaquePixels)
             EXPECT_NEAR(GetBrightness(14.5f, y), ground, 3) << version << ": where it is clear, at " << y;
         EXPECT_NEAR(GetBrightness(9.5f, 4.5f), GetBrightness(9.5f, 7.5f), 3) << version << ": itself before its shadow";
     }
+}
+
+TEST_F(Shadows, LieBeforeAMirrorAndNotOnIt)
+{
+    Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {1, 0, 1}, 90));
+    support->ActivateMirroring(1);
+    const float corners[] = {-14, -2, 0.1f, -10, -2, 0.1f, -10, 2, 0.1f, -14, 2, 0.1f}, up[] = {0, 0, 1};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    QRT3DMirrorRep* const mirror =
+        QRT3DMirrorRep::CreateRep(corners, 12, up, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr);
+    mirror->SetBoundingElement(QRT3DBoundingSphere({-12, 0, 0}, 3, 0));
+    scene->AddChild(*mirror);
+    support->Draw();
+    const int onMirror = GetBrightness(-12, 0), besideIt = GetBrightness(-8, 0);
+    support->SetShadowMode(QRTShadowOff);
+    support->Draw();
+    EXPECT_NEAR(GetBrightness(-12, 0), onMirror, 3);
+    EXPECT_GT(GetBrightness(-8, 0), besideIt + 50);
 }
 
 TEST_F(Shadows, AreSeenThroughGlassThatKeepsItsOwnLight)

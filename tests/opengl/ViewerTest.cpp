@@ -37,6 +37,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
 #include <numbers>
 #include <vector>
 
@@ -1323,6 +1324,42 @@ TEST_F(SceneInAViewer, ShadowsOnAMirrorFollowTheirParts)
     draw();
     viewer->SetInfiniteEnvironment("Shiny");
     EXPECT_TRUE(draw() == moved);
+}
+
+/// Windows leave those of moving parts to a later frame, which a film doesn't see.
+TEST_F(SceneInAViewer, FilmsShowTheShadowsOfMovingParts)
+{
+    QRT3DRep* const box = Boxes::MakeStoredBox();
+    box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+    auto* const bag = new QRT3DBagRep;
+    bag->AddChild(*box);
+    scene->AddChild(*bag);
+    scene->AddChild(*box);
+    viewer->Reframe();
+    viewer->SetInfiniteEnvironment("CleanSpace");
+    const auto draw = [&] { viewer->GetSupport()->Draw(); };
+    const auto grab = [&] { QRTRef<QRTPixelImage>::Take(viewer->GrabPixelImage()); };
+    const auto drawInWindow = [&] {
+        viewer->Draw();
+        Turn();
+    };
+    const struct
+    {
+        const char* what;
+        std::function<void()> draw;
+    } films[] = {
+        {"drawn by the support", draw}, {"grabbed from the viewer", grab}, {"grabbed from a window", drawInWindow}};
+    for (const auto& film : films) {
+        std::vector<unsigned char> picture;
+        for (const float height : {2.f, 5.f, 8.f}) {
+            bag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(-6, 3, height)));
+            film.draw();
+            picture = GetPicture();
+        }
+        for (int frame = 0; frame < 3; ++frame)
+            draw();
+        EXPECT_EQ(CountChanged(picture), 0) << film.what;
+    }
 }
 
 /// They take more of a sheet the smaller it is shown.

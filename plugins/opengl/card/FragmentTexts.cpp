@@ -318,6 +318,10 @@ vec3 LimitShine(vec3 colour)
 #ifdef Textured
 void ShowPicture(inout vec4 colour, vec4 texel) // on what is lit; see TextureRule
 {
+#ifdef StepsLater
+    if (pictureRule == 4)
+        later.y = MirrorNormal;
+#endif
     if (pictureRule == 4)
         colour.rgb = mix(colour.rgb, texel.rgb, 0.9);
     else if (pictureRule == 0)

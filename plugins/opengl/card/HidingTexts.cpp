@@ -206,6 +206,7 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
 
 const char* const NormalPackingText = R"(
 const float NormalSteps = 4094;          // of each half: both fit into a float
+const float MirrorNormal = -1;           // in place of a packed one: no shadow shows there
 
 /// On an octahedron, whose lower faces are folded over the upper ones.
 vec2 Fold(vec2 at)

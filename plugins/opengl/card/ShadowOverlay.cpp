@@ -120,7 +120,10 @@ void main()
         discard;
     // The depths know only the triangles of a curved surface, whose borders would show. Who drew it can tell how it was lit.
     vec2 told = texelFetch(normals, pixel, 0).yz;
-    if (told.x > 0 && abs(2 * told.y - 1 - depth) <= abs(rise.x) + abs(rise.y) + 1e-6)
+    bool isTold = abs(2 * told.y - 1 - depth) <= abs(rise.x) + abs(rise.y) + 1e-6;
+    if (isTold && told.x == MirrorNormal)
+        discard;                         // its picture is as light as what it shows
+    if (isTold && told.x > 0)
         normal = UnpackNormal(told.x);
     else if (!isEven)
         normal = normalize(normal + change);
