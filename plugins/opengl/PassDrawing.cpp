@@ -176,7 +176,7 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
 {
     _painter.Flush();
     _stream = stream;
-    _knowsFaces = _keepsFaces = false;
+    _knowsFaces = false;
     const StreamRule& rule = GetRule(stream);
     _isLit = rule.isLit;
     _painter.SetSteps(_stepsLater && stream == Glass ? CallDrawer::Steps::Ahead : CallDrawer::Steps::AtOnce);
@@ -239,12 +239,6 @@ void PassDrawing::HideUnderFaces(Picture& picture)
         _painter.HideUnderFaces(_hasSteps || (ShowsLinesAlone() && _stream == InDepth) ? _faceDepths
                                                                                        : picture.CopyDepths(),
                                 !_hasSteps, picture.AreEndsOpen() ? picture.GetSteps() : 0);
-}
-
-void PassDrawing::KeepFaces(Picture& picture)
-{
-    if (!std::exchange(_keepsFaces, true))
-        picture.KeepFaces();
 }
 
 void PassDrawing::CoverWideLines(Picture& picture)

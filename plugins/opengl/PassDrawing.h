@@ -71,7 +71,6 @@ public:
 
     void BeginStream(int stream, bool allInDepth, Picture& picture, ScreenQuad& quad); ///< that is drawn into
     void HideUnderFaces(Picture& picture); ///< lines of this stream; call it before the first one
-    void KeepFaces(Picture& picture);      ///< then, if these are wide, for StandOnFaces later
     void CoverWideLines(Picture& picture); ///< … or what was drawn only covers those
     /// The next marks and texts of highlighted and furtive elements, as others do, and perhaps wide lines.
     void StandOnFaces(Picture& picture, bool withLines = true);
@@ -206,7 +205,7 @@ private:
     CallDrawer::Pictures _pictures = CallDrawer::Pictures::Whole;
     bool _isLit = false, _lighting = true, _doColoursTellParts = false, _isSilent = false, _isNearer = false;
     bool _keepsAlpha = false, _marksHiddenCaps = false, _areOutlinesExact = false;
-    bool _knowsFaces = false, _keepsFaces = false, _hasOwnCapLines = false; ///< the stream does
+    bool _knowsFaces = false, _hasOwnCapLines = false; ///< the stream does
 };
 
 } // namespace QRTInternal

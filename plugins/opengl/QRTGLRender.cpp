@@ -561,7 +561,7 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     else if (hidesEdges) {
         _drawing->HideUnderFaces(_picture->GetPicture());
         if (widest > Look::Wide)
-            _drawing->KeepFaces(_picture->GetPicture());
+            _picture->GetPicture().KeepFaces();
     }
     if ((type == QRTHighlightedInDepth || type == QRTFurtiveInDepth) &&
         (widest > Look::Wide || _picture->GetPicture().IsMean()))

@@ -544,12 +544,14 @@ TEST_F(SceneInAViewer, HighlightsCoverThickEdges)
         const char* what;
         int faceCount, mode;
         bool isFaceAlone;
+        QRTProjectionType projection = QRTPerspectiveProjection;
     } const cases[] = {
         {"a part", 6, Shading | Edges, false},
         {"a part with outlines", 6, Shading | Edges | Outlines, false},
         {"a part with hidden edges", 6, Shading | Edges | HiddenEdges, false},
         {"a part of lines", 6, HidingFaces | Edges, false},
         {"a face", 1, Shading | Edges, true},
+        {"a part in a parallel view", 6, Shading | Edges, false, QRTParallelProjection},
     };
     QRT3DViewpoint* const view = viewer->GetMain3DViewpoint();
     for (const Case& c : cases) {
@@ -557,9 +559,14 @@ TEST_F(SceneInAViewer, HighlightsCoverThickEdges)
         scene->AddChild(*body);
         viewer->SetViewMode(AnyForm, 0);
         viewer->SetViewMode(c.mode, 1);
-        view->Set({-20, -60, -40}, {0.3f, 1, 0.7f}, {0, 0, 1});
-        viewer->Reframe();
-        Turn();
+        view->SetProjectionType(c.projection);
+        const auto lookAlong = [&](const QRTMathDirectionf& sight) {
+            view->Set({-20, -60, -40}, sight, {0, 0, 1});
+            viewer->Reframe();
+            Turn();
+        };
+        const QRTMathDirectionf sight(0.3f, 1, 0.7f);
+        lookAlong(sight);
         const std::vector<unsigned char> before = GetPicture();
         const auto expectCovered = [&](const char* how) {
             const std::vector<unsigned char> now = GetPicture();
@@ -583,8 +590,9 @@ TEST_F(SceneInAViewer, HighlightsCoverThickEdges)
         path->SetSubElementList(elements);
         auto* const selected = new QRTVizBasePathElementRep(path.Get(), 0);
         selected->SetHighlightMode(1, 0);
+        lookAlong({1, -0.3f, 0.2f}); // faces of the last frame stood elsewhere
         view->AddRepForHighlight(selected);
-        viewer->GetSupport()->Draw();
+        lookAlong(sight);
         expectCovered(" in a frame");
         EndHighlight(selected);
         viewer->GetSupport()->Draw();

@@ -75,7 +75,7 @@ bool Picture::Resize(int width, int height, int samples, bool hasGlare)
     _plain.Delete();
     _faces.Delete();
     DeleteSteps();
-    _areFacesKept = _areSavedFacesKept = false;
+    _areFacesKept = _areSavedFacesKept = _areFacesDue = false;
     _areStepsDue = _areStepsKnown = _areSavedDue = _areEndsOpen = _isMean = _isSavedMean = false;
     if (_mean) {
         glDeleteFramebuffers(1, &_meanFrame);
@@ -181,7 +181,7 @@ GLuint Picture::CopyDepths()
     return _plain.depths;
 }
 
-void Picture::KeepFaces()
+void Picture::PutFacesAside()
 {
     _areSavedFacesKept = false; // theirs are gone
     if (!_plain.frame || (!_faces.frame && !_faces.Make(*this, 0))) {
@@ -288,6 +288,8 @@ void Picture::CloseEnds(ScreenQuad& quad)
 {
     if (std::exchange(_areEndsOpen, false))
         quad.StepBack(_plain.depths, _steps, _width, _height, 0, ScreenQuad::Closing);
+    if (std::exchange(_areFacesDue, false))
+        PutFacesAside();
 }
 
 void Picture::Show(bool saved) const

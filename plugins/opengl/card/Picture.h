@@ -52,8 +52,8 @@ public:
     GLuint CopyDepths(); ///< the same, which stays as it is while more is drawn. 0: the card has no room
 
     /// Wide edges reach before their faces. Who draws over them later, also over the finished picture, asks for those that
-    /// the last copy held, in the part that is drawn into.
-    void KeepFaces();
+    /// the last copy held, in the part that is drawn into. They are put aside by CloseEnds, which needs that copy, too.
+    void KeepFaces() { _areFacesDue = true; }
     GLuint GetFaces() const { return _areFacesKept ? _faces.depths : 0; } ///< a texture; 0: there were no such edges
 
     // Surfaces are drawn where they are, and step back before the first thing comes that may lie on them: that wins, and no
@@ -85,6 +85,7 @@ private:
     };
     void Copy(const Buffers& from, GLuint to, GLbitfield what) const;
     void CopyPart(const Buffers& from, GLuint to, GLbitfield what) const; ///< that is drawn into
+    void PutFacesAside();
     bool MakeSteps();
     bool HasRoomForSteps();
     bool CopySteps(const Picture& other);
@@ -100,7 +101,7 @@ private:
     GLuint _steps = 0; ///< of surfaces, made for the first one. A texture with the samples of the picture
     Buffers _before;   ///< where there are several samples: their depths before the steps
     Buffers _faces;    ///< made when some are kept
-    bool _areFacesKept = false, _areSavedFacesKept = false;
+    bool _areFacesKept = false, _areSavedFacesKept = false, _areFacesDue = false;
     bool _areStepsDue = false, _areSavedDue = false; ///< … of the saved copy
     bool _areStepsKnown = false;                     ///< of what is drawn now
     bool _areEndsOpen = false;
