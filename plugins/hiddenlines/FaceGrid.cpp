@@ -69,7 +69,7 @@ bool Search::IsPartBehind(const Shadow& shadow, std::uint32_t part) const
     return view.GetLeast(shadow.normal, view.GetShape().box) < shadow.offset - shadow.tolerance;
 }
 
-/// False: all of the part lies before the face, or beside its shadow.
+/// False: all of the part lies before the face, or beside its shadow. Its edges may run along that.
 bool Search::MayHidePart(const Face& face)
 {
     const View& view = _grid._views[_part];
@@ -83,8 +83,9 @@ bool Search::MayHidePart(const Face& face)
     const bool isPerspective = _grid._covers.GetCells().GetProjection().isPerspective;
     return std::ranges::all_of(shadow.sides, [&](const QRTMathVector& side) {
         const QRTMathVector outwards = side * -1, flat(outwards.x, outwards.y, 0);
-        return isPerspective ? view.GetLeast(outwards, shape.box) <= 0
-                             : view.GetLeast(flat, shape.box) + outwards.z <= 0;
+        const double rounding = shadow.tolerance * (isPerspective ? outwards : flat).Length();
+        return (isPerspective ? view.GetLeast(outwards, shape.box) : view.GetLeast(flat, shape.box) + outwards.z) <=
+               rounding;
     });
 }
 

@@ -472,6 +472,25 @@ TEST_F(HiddenLines, RimsOfHolesAreSeenUpToTheOutlineOfTheirShaft)
             }
 }
 
+/// Seen from the corner, the far edge of the lower one runs right behind the diagonal of a face.
+TEST_F(HiddenLines, ABlockHidesTheEdgeBelowItSeenFromTheCorner)
+{
+    for (int i = 0; i < 50; ++i) {
+        const QRTMathVectorf place = QRTMathVectorf(5, 6.1f, -1.2f) * static_cast<float>(i);
+        const float length = 2.5f; // of the lower one, by that of the upper one
+        AddCube(place);
+        Add(_instances[0].prism,
+            QRT4x4Matrix(QRTMathVectorf(length, 0, 0), QRTMathVectorf(0, 1, 0), QRTMathVectorf(0, 0, 1),
+                         place + QRTMathVectorf((1 - length) * Side / 2, 0, -Side)));
+        const Drawing drawing = Draw(QRTMathPointf(100, 100, 100) + place, {-1, -1, -1});
+        EXPECT_THAT(drawing.GetLength(), DoubleNear((11 + 3 * length) * Side, 0.01)) << i;
+        for (QRTRep* const rep : _reps)
+            rep->Destroy();
+        _reps.clear();
+        _instances.clear();
+    }
+}
+
 /// Its top is seen from the edge, and hides nothing.
 TEST_F(HiddenLines, AnOpenCylinderHasAnOutlineExactlyFromTheSide)
 {
