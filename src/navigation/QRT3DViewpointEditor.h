@@ -12,6 +12,7 @@ class QRT3DBagRep;
 class QRT3DCustomRep;
 class QRT3DRep;
 class QRT3DViewpoint;
+class QRTCollisionRender;
 class QRTDeviceEvent;
 class QRTFlyGlider;
 class QRTPickPath;
@@ -183,8 +184,8 @@ private:
     void Correct(const QRTMathVectorf& move, float factor);
     void CorrectByPicks(const QRTMathPointf& next, float factor, const Encounter& ground);
     void CorrectBySphere(const QRTMathPointf& next, unsigned elapsed, float factor, const Encounter& ground);
-    void Land(const QRTMathVectorf& lift);
-    void Fall();
+    bool MeetScene(QRTCollisionRender& body, QRTMathVectorf& push);
+    void FollowGround(const Encounter& ground, float length, float factor);
 
     // Target and markers
     bool FindTarget(float x, float y, QRTMathPointf& point) const;

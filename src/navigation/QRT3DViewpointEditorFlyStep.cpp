@@ -101,9 +101,9 @@ void QRT3DViewpointEditor::StepGlider()
     if (!_vizViewer || !glider)
         return;
 
-    // Rays look a little further than one step goes: after a slow frame a single one would pass thin walls.
-    const bool isDivided = isTimed && FlightSwitches::collides && _flight->collisionType == 1;
-    const unsigned steps = isDivided ? std::max(elapsed / static_cast<unsigned>(NominalStep), 1u) : 1;
+    // Collisions look a little further than one step goes: after a slow frame a single one would pass thin walls.
+    const unsigned steps =
+        isTimed && FlightSwitches::collides ? std::max(elapsed / static_cast<unsigned>(NominalStep), 1u) : 1;
     for (unsigned i = 0; i < steps; ++i)
         MoveGlider(elapsed * (i + 1) / steps - elapsed * i / steps);
     if (_viewpoint3D->GetGravityMode() != QRTGravityOff)
@@ -169,17 +169,32 @@ void QRT3DViewpointEditor::Correct(const QRTMathVectorf& move, float factor)
     _flight->glider->SetDriftSpeed(_flight->glider->GetDriftSpeed() + drift);
 }
 
-void QRT3DViewpointEditor::Land(const QRTMathVectorf& lift)
+/// The eye keeps its height on stairs and ramps. With a sphere, which reaches no ground, it rises softly, but as fast as it
+/// walks.
+void QRT3DViewpointEditor::FollowGround(const Encounter& ground, float length, float factor)
 {
-    Correct(lift, 1);
-    _flight->glider->SetOnTheGround(1);
-    _flight->glider->SetGravitySpeed({});
-}
-
-void QRT3DViewpointEditor::Fall()
-{
-    _flight->glider->SetGravityMode(1);
-    _flight->glider->SetOnTheGround(0);
+    QRTFlyGlider& glider = *_flight->glider;
+    if (!ground.exists) {
+        glider.SetGravityMode(0);
+        glider.SetGravitySpeed({});
+        return;
+    }
+    const QRTMathVectorf gravity = glider.GetGravityAccel(), down = GetUnit(gravity);
+    if (glider.IsOnTheGround()) // a step down takes no longer than its tread
+        glider.SetGravitySpeed(down * length);
+    const bool hasSphere = _flight->collisionType == 2;
+    const float height = hasSphere ? std::max(_flight->sightHeight, _flight->sphereRadius) : _flight->sightHeight;
+    const float tooLow = height - ground.distance;
+    const bool falls = tooLow + glider.GetGravitySpeed().Length() + gravity.Length() * factor < 0;
+    glider.SetOnTheGround(!falls);
+    if (falls) {
+        glider.SetGravityMode(1);
+        return;
+    }
+    constexpr float Softly = 0.05f;
+    const float rise = hasSphere ? std::min(tooLow, std::max(tooLow * Softly, length)) : tooLow;
+    Correct(down * -rise, factor);
+    glider.SetGravitySpeed({});
 }
 
 /// Rays find the ground below and the obstacle ahead. The glider slides along it, and stops where it meets it squarely.
@@ -189,28 +204,15 @@ void QRT3DViewpointEditor::CorrectByPicks(const QRTMathPointf& next, float facto
     const QRTMathPointf start = glider.GetPosition();
     const QRTMathVectorf move = next - start, ahead = GetUnit(move);
     const float length = move.Length();
-    if (_flight->fallMode) {
-        const QRTMathVectorf gravity = glider.GetGravityAccel();
-        const float fall = gravity.Length() + glider.GetGravitySpeed().Length();
-        if (!ground.exists) {
-            glider.SetGravityMode(0);
-            glider.SetGravitySpeed({});
-        } else if (_flight->sightHeight > ground.distance || fall * factor > ground.distance) {
-            Land(GetUnit(gravity) * ((ground.distance - _flight->sightHeight) / factor));
-        } else {
-            const float slope = ground.normal * ahead;
-            const double reach = length / (slope + 1.0);
-            if (slope >= 0 ||
-                fall * factor + ground.distance > std::sqrt(std::max(reach * reach - length * length, 0.0)))
-                Fall();
-        }
-    }
+    if (_flight->fallMode)
+        FollowGround(ground, length, factor);
     if (!(length > 0)) // it stands before a wall
         return;
 
-    const Encounter obstacle = CollisionPick(move, length, next);
+    Encounter obstacle = CollisionPick(move, length, start);
     if (!obstacle.exists)
         return;
+    obstacle.distance -= length; // from where it wants to go
     if (_flight->rep)
         for (int k = static_cast<int>(Warnings.size()); k > 0; --k)
             if (10 * k * length < obstacle.distance && obstacle.distance <= 10 * (k + 1) * length) {
@@ -218,8 +220,9 @@ void QRT3DViewpointEditor::CorrectByPicks(const QRTMathPointf& next, float facto
                 _flight->rep->SetArrowColor(red, green, blue);
                 break;
             }
-    const float reach = std::max(2 * length, _viewpoint3D->GetNearPlane() + length);
-    if (reach < obstacle.distance)
+    const float nearPlane = _viewpoint3D->GetNearPlane(), reach = std::max(2 * length, nearPlane + length);
+    const float gap = (next - obstacle.point) * obstacle.normal; // a slanted way ends close to the wall
+    if (reach < obstacle.distance && gap > 1.5f * nearPlane)     // it isn't seen through
         return;
     const float squareness = obstacle.normal * ahead;
     if (std::abs(squareness + 1) <= 10 * QRTGetDefaultTolerance().angle) {
@@ -227,85 +230,63 @@ void QRT3DViewpointEditor::CorrectByPicks(const QRTMathPointf& next, float facto
         return;
     }
     const QRTMathVectorf along = GetUnit(GetUnit(obstacle.normal ^ ahead) ^ obstacle.normal);
-    QRTMathVectorf slide = along * (ahead * along * glider.GetVelocity());
-    const Encounter second = CollisionPick(slide, slide.Length(), start + slide);
-    if (second.exists && second.distance <= reach && second.normal * ahead < 0)
+    QRTMathVectorf slide = along * (move * along);
+    const Encounter second = CollisionPick(slide, slide.Length(), start);
+    if (second.exists && second.distance - slide.Length() <= reach && second.normal * ahead < 0)
         slide = {};
     Correct(start - next + slide, factor);
 }
 
-/// A sphere round the eye meets the scene, and is pushed out of it.
+/// A sphere round the eye meets the scene. The move loses what leads further into it, and the sphere is pushed out softly.
 void QRT3DViewpointEditor::CorrectBySphere(const QRTMathPointf& next, unsigned elapsed, float factor,
                                            const Encounter& ground)
 {
     QRTFlyGlider& glider = *_flight->glider;
     const QRTMathPointf start = glider.GetPosition();
-    const QRTMathVectorf move = next - start, ahead = GetUnit(move);
+    const QRTMathVectorf move = next - start;
     const float length = move.Length(), radius = _flight->sphereRadius;
 
-    const Encounter obstacle = length > 0 ? CollisionPick(move, length, next) : Encounter();
-    const float toObstacle = obstacle.exists ? start.DistanceTo(obstacle.point) : 0;
-    if (toObstacle != 0 && toObstacle < length && _flight->mayBackOff) {
+    const Encounter obstacle = length > 0 ? CollisionPick(move, length, start) : Encounter();
+    if (obstacle.exists && obstacle.distance < length && _flight->mayBackOff) {
         constexpr float Margin = 0.8f; // of the sphere's radius
-        Correct(ahead * (toObstacle - Margin * radius - length), factor);
+        Correct(GetUnit(move) * (obstacle.distance - Margin * radius - length), factor);
         _flight->mayBackOff = false;
         return;
     }
 
     constexpr int Size = 100;
-    constexpr float Divisor = 20;
-    QRTSupport support(Size, Size, nullptr);
-    QRTCollisionRender render(support);
-    render.SetRadius(radius);
-    render.SetEyeMatrix(_viewpoint3D->GetMatrix());
-    render.BeginDraw(*_viewpoint3D);
-    _viewpoint3D->GetBag().Draw(render, 0);
+    const QRTSupport support(Size, Size, nullptr);
+    QRTCollisionRender body(support);
     QRTMathVectorf push;
-    const int contacts = render.ComputeResponse(Divisor, push);
-    render.EndDraw(*_viewpoint3D);
-
-    const QRTMathVectorf gravity = glider.GetGravityAccel();
-    const float tooLow = _flight->sightHeight + radius - ground.distance;
-    const QRTMathVectorf lift = GetUnit(gravity) * (-0.05f * tooLow);
-    if (contacts > 0) {
+    const bool isHeld = MeetScene(body, push);
+    if (_flight->fallMode)
+        FollowGround(ground, length, factor);
+    if (isHeld) {
         _flight->mayBackOff = false;
-        if (_flight->fallMode) {
-            if (push * gravity < 0 && ground.exists && tooLow > 0)
-                Land(lift * (1 / factor));
-            else if (push * move > 0)
-                glider.SetOnTheGround(0);
-            else
-                Land(push * gravity > 0 ? lift * (1 / factor) : QRTMathVectorf());
-        }
-        const QRTMathVectorf out = GetUnit(push);
-        const float squareness = -(ahead * out);
-        QRTMathVectorf slide = -move;
-        if (squareness < 1)
-            slide += GetUnit(ahead + out * std::abs(squareness)) *
-                         (std::sqrt(std::max(1 - squareness * squareness, 0.f)) * length) +
-                     push;
-        Correct(slide, factor);
-    } else if (_flight->fallMode) {
-        if (!ground.exists) {
-            glider.SetGravityMode(0);
-            glider.SetGravitySpeed({});
-        } else if (tooLow > 0) {
-            Land(lift);
-        } else {
-            Fall();
-        }
-    } else if (!std::exchange(_flight->mayBackOff, true)) {
+        Correct(body.GetFreePart(move) - move + push, factor);
+    } else if (!std::exchange(_flight->mayBackOff, true) && !_flight->fallMode) {
         Correct(-move, factor);
     }
 
-    const QRTMathPointf corrected = glider.GetNextPosition(elapsed);
-    const float way = corrected.DistanceTo(start);
-    const Encounter still = way > 0 ? CollisionPick(corrected - start, way, corrected) : Encounter();
-    if (still.exists && way > still.distance) {
+    const QRTMathVectorf corrected = glider.GetNextPosition(elapsed) - start;
+    const float way = corrected.Length();
+    const Encounter still = way > 0 ? CollisionPick(corrected, way, start) : Encounter();
+    if (still.exists && still.distance < 2 * way) {
         const QRTMathVectorf back = (start - next) * (1 / factor);
         glider.SetDriftSpeed(glider.GetDriftSpeed() - _flight->correction + back);
         _flight->correction = back;
     }
+}
+
+bool QRT3DViewpointEditor::MeetScene(QRTCollisionRender& body, QRTMathVectorf& push)
+{
+    constexpr float Divisor = 20;
+    body.SetRadius(_flight->sphereRadius);
+    body.SetEyeMatrix(QRT4x4Matrix(QRTMathVectorf(_flight->glider->GetPosition())));
+    body.BeginDraw(*_viewpoint3D);
+    _viewpoint3D->GetBag().Draw(body, 0);
+    body.EndDraw(*_viewpoint3D);
+    return body.ComputeResponse(Divisor, push) > 0;
 }
 
 // --- Without it --------------------------------------------------------------------------------------------------------

@@ -11,6 +11,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <limits>
+#include <vector>
 
 using namespace QRTInternal;
 
@@ -30,6 +33,24 @@ double Dot(const Flat& a, const Flat& b)
 double Cross(const Flat& a, const Flat& b)
 {
     return a.x * b.y - a.y * b.x;
+}
+
+/// The point of a triangle that is nearest to the origin.
+Flat GetNearest(const Flat (&corners)[3])
+{
+    Flat nearest{};
+    double least = std::numeric_limits<double>::infinity();
+    bool isInside = true;
+    for (int i = 0; i < 3; ++i) {
+        const Flat from = corners[i], along = corners[(i + 1) % 3] - from;
+        isInside &= Cross(from, along) >= 0;
+        const Flat point = from - along * std::clamp(Dot(from, along) / Dot(along, along), -1.0, 0.0);
+        if (const double distance = Dot(point, point); distance < least) {
+            least = distance;
+            nearest = point;
+        }
+    }
+    return isInside ? Flat{} : nearest;
 }
 
 /// What a disk round the origin has in common with the triangle from there to a and b; below 0 where that turns clockwise.
@@ -80,6 +101,21 @@ int QRTCollisionRender::ComputeResponse(float divisor, QRTMathVectorf& response)
     }
     response = area > 0 && divisor != 0 ? QRTMathVectorf(sum * (1 / (area * divisor))) : QRTMathVectorf();
     return _contactCount;
+}
+
+QRTMathVectorf QRTCollisionRender::GetFreePart(const QRTMathVectorf& move) const
+{
+    std::vector<Contact> contacts(_contacts.begin(), _contacts.begin() + _contactCount);
+    std::ranges::sort(contacts, std::greater(), [](const Contact& contact) { return contact.push.Length(); });
+    QRTMathVector free(move);
+    for (const Contact& contact : contacts) {
+        const QRTMathDirection out(contact.push);
+        free -= out * std::min(free * out, 0.0);
+    }
+    const double noise = 1e-6 * move.Length();
+    const bool isInCorner = std::ranges::any_of(
+        contacts, [&](const Contact& contact) { return free * QRTMathDirection(contact.push) < -noise; });
+    return isInCorner ? QRTMathVectorf() : QRTMathVectorf(free);
 }
 
 // --- What is near ----------------------------------------------------------------------------------------------------
@@ -176,8 +212,8 @@ void QRTCollisionRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
     MeetRoundShape(pipe);
 }
 
-/// The sphere cuts a disk out of the triangle's plane. What lies of it in the triangle is the weight, and how deep the
-/// plane enters the sphere is the push.
+/// The sphere cuts a disk out of the triangle's plane. What lies of it in the triangle is the weight. The push leads away
+/// from the nearest point, so that one glides round edges, and is as long as that lies deep in the sphere.
 void QRTCollisionRender::Meet(const QRTMathPointf& c, const QRTMathPointf& a, const QRTMathPointf& b)
 {
     if (IsFull())
@@ -197,11 +233,14 @@ void QRTCollisionRender::Meet(const QRTMathPointf& c, const QRTMathPointf& a, co
     const auto flatten = [&](const QRTMathVector& v) { return Flat{(v - foot) * x, (v - foot) * y}; };
     const Flat corners[] = {flatten({}), flatten(toA), flatten(toB)};
     const double disk = std::sqrt(double(_radius) * _radius - height * height);
+    const Flat nearest = GetNearest(corners);
+    const QRTMathVector away = up * height - x * nearest.x - y * nearest.y; // from there to the eye
+    const double distance = away.Length();
+    if (distance >= _radius)
+        return;
     double area = 0;
     for (int i = 0; i < 3; ++i)
         area += GetCommonArea(corners[i], corners[(i + 1) % 3], disk);
-    if (area <= 0)
-        return;
-    const QRTMathVector away = up * (height < 0 ? -1.0 : 1.0);
-    _contacts[_contactCount++] = {away * (_radius - std::abs(height)), static_cast<float>(area)};
+    const QRTMathVector push = distance > 0 ? away * (_radius / distance - 1) : up * double(_radius);
+    _contacts[_contactCount++] = {push, static_cast<float>(std::max(area, 0.0))};
 }

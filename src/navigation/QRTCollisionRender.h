@@ -16,6 +16,8 @@ public:
     using QRTRender::DrawPrimitiveSet;
     using QRTRender::DrawRepresentation;
     using QRTRender::IsDrawable;
+    using QRTRender::IsInside;
+    using QRTRender::IsToSmall;
     using QRTRender::PushMatrix;
 
     explicit QRTCollisionRender(const QRTSupport& support);
@@ -26,11 +28,14 @@ public:
 
     /// How many contacts there are. The response is their mean, by the area of each, over the divisor.
     int ComputeResponse(float divisor, QRTMathVectorf& response) const;
+    QRTMathVectorf GetFreePart(const QRTMathVectorf& move) const; ///< which leads no further into any contact
 
     void DrawRepresentation(QRTRep& rep) override;
     int IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT3DBoundingSphere& sphere, const QRTRep& rep,
                    QRTGraphicMaterial* material) override;
     int IsDrawable(const QRTGraphicAttributeSet& attributes, const float* center, float radius, int element) override;
+    int IsToSmall(const QRT3DBoundingSphere&) override { return 0; } // wherever the eye looks
+    int IsInside(const QRT3DBoundingSphere&) override { return 0; }  // each rep is asked whether it is near
     QRTRender* PushMatrix(const QRT4x4Matrix& matrix) override;
     void PopMatrix(QRTRender* child) override;
     void Draw3DFace(QRT3DFaceGP& face) override;

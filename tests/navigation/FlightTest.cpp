@@ -163,6 +163,8 @@ TEST(CollisionRender, PushesTheEyeOut)
         {"in the air", {10, 20, 1.5f}, 0, {}},
         {"half a unit too low, over one triangle", {10, 20, 0.5f}, 1, {0, 0, 0.5f}},
         {"over the seam of two", {0, 0, 0.75f}, 2, {0, 0, 0.25f}},
+        {"round an edge", {50.3f, 20, 0.4f}, 2, {0.3f, 0, 0.4f}},
+        {"in line with a side", {49.3f, 13.7f, 30.1f}, 0, {}},
     };
     for (const auto& [what, eye, contacts, push] : cases) {
         QRT3DViewpoint view;
@@ -276,25 +278,80 @@ TEST_F(Flight, StopsBeforeAWallAndTurnsAway)
     EXPECT_LT(view.GetOrigin().x, 8.6f);
 }
 
+/// With rays and with a sphere, from a slanted way along the wall into it.
+TEST_F(Flight, TurnsIntoNoWall)
+{
+    scene->AddChild(*MakeBlock({10, 0, 0}, {2, 400, 20})); // from x = 9 on
+    QRTSetFlyCollisionSphereRadius(0.5f);
+    for (const int type : {0, 1}) {
+        QRTSetFlyCollisionType(type);
+        QRT3DViewpoint& view = Look({7.5f, 0, 0}, QRTMathDirectionf(0.15f, 1, 0));
+        Start(QRTBasic3DViewpointEditorMode::Fly, 0.2f);
+        for (int i = 0; i < 200; ++i) {
+            if (i == 100)
+                editor->GetFlyGlider()->Turn(-0.01f);
+            Step();
+        }
+        EXPECT_LT(view.GetOrigin().x, 9) << type;
+        EXPECT_GT(view.GetOrigin().x, 7) << type;
+    }
+}
+
 /// Three steps of half a unit, with the eyes two units above the ground.
-TEST_F(Flight, WalksUpStairs)
+TEST_F(Flight, WalksUpAndDownStairs)
 {
     QRTSetFollowGroundMode(1);
     QRTSetFollowGroundAltitude(2);
+    QRTSetFlyCollisionSphereRadius(0.4f);
     for (int i = 0; i < 4; ++i)
         scene->AddChild(*MakeBlock({5 + 10.f * i, 0, 0.5f * i - 2}, {10, 20, 4})); // the ground lies at i / 2
-    QRT3DViewpoint& view = Look({1, 0, 2}, QRTMathDirectionf(1, 0, 0));
-    view.SetGravityDirection(QRTMathDirectionf(0, 0, 1));
-    Start(QRTBasic3DViewpointEditorMode::Walk, 0.25f);
-    float highest = 0;
-    for (int i = 0; i < 300 && view.GetOrigin().x < 38; ++i) {
-        Step();
-        const float ground = 0.5f * std::floor(view.GetOrigin().x / 10);
-        highest = std::max(highest, std::abs(view.GetOrigin().z - ground - 2));
+    for (const int type : {0, 1}) {
+        QRTSetFlyCollisionType(type);
+        for (const bool isUpwards : {true, false}) {
+            QRT3DViewpoint& view = isUpwards ? Look({1, 0, 2}, QRTMathDirectionf(1, 0, 0))
+                                             : Look({39, 0, 3.5f}, QRTMathDirectionf(-1, 0, 0));
+            view.SetGravityDirection(QRTMathDirectionf(0, 0, 1));
+            Start(QRTBasic3DViewpointEditorMode::Walk, 0.25f);
+            float farthest = 0;
+            for (int i = 0; i < 148; ++i) {
+                Step();
+                const float ground = 0.5f * std::floor(view.GetOrigin().x / 10);
+                farthest = std::max(farthest, std::abs(view.GetOrigin().z - ground - 2));
+            }
+            EXPECT_NEAR(view.GetOrigin().x, isUpwards ? 38 : 2, 0.5f) << type;
+            EXPECT_NEAR(view.GetOrigin().z, isUpwards ? 3.5f : 2, 0.001f) << type;
+            EXPECT_LT(farthest, 0.51f) << type << isUpwards;
+        }
     }
-    EXPECT_GE(view.GetOrigin().x, 38);
-    EXPECT_NEAR(view.GetOrigin().z, 3.5f, 0.2f);
-    EXPECT_LT(highest, 0.8f);
+}
+
+/// 900 wide and 2100 high, also for who comes beside its middle, or sees few frames.
+TEST_F(Flight, WalksThroughADoor)
+{
+    QRTSetFollowGroundMode(1);
+    QRTSetFollowGroundAltitude(1700);
+    QRTSetFlyCollisionType(1);
+    QRTSetFlyCollisionSphereRadius(300);
+    scene->AddChild(*MakeBlock({0, 0, -100}, {8000, 8000, 200}));
+    for (const float side : {-1.f, 1.f})
+        scene->AddChild(*MakeBlock({0, side * 2225, 1350}, {100, 3550, 2700}));
+    scene->AddChild(*MakeBlock({0, 0, 2400}, {100, 900, 600}));
+    for (const std::uint64_t pause : {0, 300})
+        for (const float aside : {0.f, -300.f, 300.f}) {
+            QRT3DViewpoint& view = Look({-1500, aside, 1700}, QRTMathDirectionf(1, 0, 0));
+            view.SetGravityDirection(QRTMathDirectionf(0, 0, 1));
+            Start(QRTBasic3DViewpointEditorMode::Walk, 40);
+            float nearest = 450;
+            for (int i = 0; i < 100 && view.GetOrigin().x < 1000; ++i) {
+                FlightSwitches::lastStep -= FlightSwitches::lastStep ? pause : 0;
+                Step();
+                const QRTMathPointf eye = view.GetOrigin();
+                EXPECT_NEAR(eye.z, 1700, 1);
+                nearest = std::min(nearest, std::hypot(std::max(std::abs(eye.x) - 50, 0.f), 450 - std::abs(eye.y)));
+            }
+            EXPECT_GE(view.GetOrigin().x, 1000) << aside << " beside, pauses of " << pause;
+            EXPECT_GT(nearest, 250) << aside << " beside, pauses of " << pause;
+        }
 }
 
 /// A press aims, a drag sets the distance, and the view moves there when the button comes up.
