@@ -38,10 +38,11 @@ std::optional<ShadowOverlay::Shadow> QRTGLRender::GetShadow(QRTDataShadowMapping
 /// Once all surfaces are drawn. Edges and what stands in front of the scene keep their colours.
 void QRTGLRender::BlendShadowOnScene()
 {
-    if (!_drawing || GetRenderMode() != Picture || !GetRenderShadowStage())
+    const bool isPicture = GetRenderMode() == Picture;
+    if (!_drawing || (!isPicture && GetRenderMode() != MirroredScene) || !GetRenderShadowStage())
         return;
     _drawing->Flush();
-    const bool arePictures = GetSupport()->GetShadowVersion() == QRTShadowBlended;
+    const bool arePictures = isPicture && GetSupport()->GetShadowVersion() == QRTShadowBlended;
     std::vector<ShadowOverlay::Shadow> shadows;
     for (int i = 0; QRTDataShadowMapping* const data = GetShadowMappingData(i); ++i)
         if (!arePictures || !BlendPictureOfShadow(*data))

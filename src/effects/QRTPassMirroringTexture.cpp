@@ -121,6 +121,8 @@ void QRTPassMirroringTexture::DrawReflections(QRTFrameData& frame, l_QRT3DMirror
     if (!render)
         return;
     render->SetMirroring(&mirroring);
+    render->SetRenderShadowStage(_support->GetShadowOnFlag());
+    render->SetShadowMappingDataList(frame.GetShadowDataList());
     const bool isMoving = frame.IsDynamicMode() || _support->GetLetter()->IsDrawnInHaste();
     const bool keepsCulling = isMoving && frame.GetDynamicRenderingQuality()->mirror.keepsCulling;
     for (unsigned mirror = 1; mirroring[static_cast<int>(mirror) - 1]; ++mirror) {

@@ -264,7 +264,7 @@ void QRTDrawRender::HideBehindFaces(const QRTViewpoint& viewpoint)
 /// What one sees through keeps its own light, whatever lies behind it.
 void QRTDrawRender::BlendShadowUnderGlass(const QRTViewpoint& viewpoint)
 {
-    if (_shadowStage && _renderMode == Picture) {
+    if (_shadowStage) {
         _glassShare = GlassShare::Opaque;
         DrawStream(viewpoint, QRTTransparent);
         _glassShare = GlassShare::Clear;

@@ -365,6 +365,27 @@ TEST_F(Shadows, LieBeforeAMirrorAndNotOnIt)
     EXPECT_GT(GetBrightness(-8, 0), besideIt + 50);
 }
 
+/// Each of two mirrors that stand behind the boxes shows what lies on the large one, with a little of its own colour.
+TEST_F(Shadows, AreReflected)
+{
+    Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {1, 0, 1}, 90));
+    support->ActivateMirroring(1);
+    constexpr float Middle = -12, Behind = 12;
+    for (const float left : {Middle - 10, Middle}) {
+        const float right = left + 10,
+                    corners[] = {left, Behind, 0, right, Behind, 0, right, Behind, 20, left, Behind, 20};
+        const float towardsEye[] = {0, -1, 0};
+        const int triangles[] = {0, 3, 6, 0, 6, 9};
+        QRT3DMirrorRep* const mirror =
+            QRT3DMirrorRep::CreateRep(corners, 12, towardsEye, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr);
+        mirror->SetBoundingElement(QRT3DBoundingSphere({left + 5, Behind, 10}, 12, 0));
+        scene->AddChild(*mirror);
+    }
+    support->Draw();
+    for (float x = Middle - 8; x <= Middle + 8; x += 4)
+        EXPECT_NEAR(GetBrightness(x, 2 * Behind), GetBrightness(x, 0), 25) << x;
+}
+
 TEST_F(Shadows, AreSeenThroughGlassThatKeepsItsOwnLight)
 {
     constexpr int Opacity = 153;

@@ -178,7 +178,10 @@ void ShadowOverlay::Draw(const Picture& picture, const float projection[16], con
         glSamplerParameteri(_sampler, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
     }
     const GLuint depths = picture.GetDepths();
+    const bool isOfMirror = glIsEnabled(GL_STENCIL_TEST); // and keeps to what that shows
     const KeptState state;
+    if (isOfMirror)
+        glEnable(GL_STENCIL_TEST);
     glEnable(GL_SCISSOR_TEST); // the view may be a part of the picture
     glDepthMask(GL_FALSE);
     glEnable(GL_BLEND);
