@@ -69,6 +69,12 @@ bool Search::IsPartBehind(const Shadow& shadow, std::uint32_t part) const
     return view.GetLeast(shadow.normal, view.GetShape().box) < shadow.offset - shadow.tolerance;
 }
 
+bool Search::IsPartBefore(const Shadow& shadow, std::uint32_t part) const
+{
+    const View& view = _grid._views[part];
+    return view.GetLeast(shadow.normal * -1, view.GetShape().box) < -shadow.offset - shadow.tolerance;
+}
+
 /// False: all of the part lies before the face, or beside its shadow. Its edges may run along that.
 bool Search::MayHidePart(const Face& face)
 {
@@ -218,7 +224,7 @@ bool Search::Hides(const Face& face, const Line& line, Interval& within)
            end = shadow.offset - shadow.normal * stretch.to - tolerance;
     if (start <= 0 && end <= 0)
         return false;
-    if (!isOnTop && shadow.part != stretch.part && std::min(start, end) < 2 * stretch.sag + shadow.sag) {
+    if (!isOnTop && shadow.part != stretch.part && std::min(start, end) < 2 * stretch.sag + shadow.sag.GetLargest()) {
         const Play play = GetPlay(shadow, stretch);
         Interval behind{std::max(within.begin, play.except.begin), std::min(within.end, play.except.end)};
         if (behind.begin < behind.end && Narrow(behind, start, end))
@@ -258,22 +264,23 @@ void Search::FindFalseSteps(std::span<const Face> faces, const Stretch& stretch,
                                  [&](const QRTMathVector& side) { return Narrow(found, side * from, side * to); }))
             continue;
         const double height = shadow.normal * (stretch.from + way * ((found.begin + found.end) / 2)) - shadow.offset;
-        if (height > -2 * shadow.tolerance && height < Sags * (stretch.sag + shadow.sag))
+        if (height > -2 * shadow.tolerance && height < Sags * (stretch.sag + shadow.sag.GetLargest()))
             _hidden.push_back(found);
     }
 }
 
 /// Facets stand off round surfaces, across them. Where the surface turns away from the eye, what lies below it by a sag is
-/// behind its facets by two.
+/// behind its facets by two. A hollow surface lies behind its facets, but what ends within its wall doesn't touch it.
 Search::Play Search::GetPlay(const Shadow& shadow, const Stretch& stretch)
 {
-    const double ofFace = shadow.sag;
+    const double ofFace = IsPartBefore(shadow, stretch.part) ? shadow.sag.below : 0;
     const QRTMathVector normal = shadow.normal;
-    Play play{stretch.triangles[0] == None ? ofFace : 0, {0, 0}};
+    Play play{stretch.triangles[0] == None ? shadow.sag.GetLargest() : 0, {0, 0}};
     for (const std::uint32_t triangle : stretch.triangles)
         if (triangle != None) {
             const Shadow& own = GetShadow({0, stretch.part, triangle});
-            const double along = own.normal * normal, depth = (2 * own.sag + ofFace) * std::abs(along);
+            const double along = own.normal * normal,
+                         depth = (2 * (along > 0 ? own.sag.above : own.sag.below) + ofFace) * std::abs(along);
             if (depth > play.depth)
                 play = {depth, FindBehindOutline(own, along > 0, stretch)};
         }
@@ -289,7 +296,7 @@ Interval Search::FindBehindOutline(const Shadow& own, bool isAlongFace, const St
     const QRTMathVector sight =
         _grid._covers.GetCells().GetProjection().isPerspective ? stretch.from : QRTMathVector(0, 0, -1);
     const double toFar = way * sight, facing = std::abs(own.normal * sight) * (way * way),
-                 turn = 4 * own.sag * std::abs(toFar);
+                 turn = 4 * own.sag.GetLargest() * std::abs(toFar);
     const double seen = facing < turn ? 0.5 + (isAlongFace ? 0.5 : -0.5) * facing / turn : isAlongFace ? 1 : 0;
     return toFar > 0 ? Interval{seen, 1} : Interval{0, 1 - seen};
 }

@@ -70,7 +70,8 @@ private:
     struct Shadow
     {
         std::uint32_t part = ~0u, triangle = 0;
-        double sag, tolerance, offset;
+        double tolerance, offset;
+        Shape::Sag sag;       // above it is towards the eye
         QRTMathVector normal; // towards the eye
         std::array<QRTMathVector, 3> sides;
         std::uint8_t cutSides; // see Shape
@@ -95,6 +96,7 @@ private:
     bool IsBeside(std::uint32_t other);
     bool MayHidePart(const Face& face);
     bool IsPartBehind(const Shadow& shadow, std::uint32_t part) const;
+    bool IsPartBefore(const Shadow& shadow, std::uint32_t part) const;
 
     const Shadow& GetShadow(const Face& face);
     void FindInCell(std::size_t cell, const Line& line, const Interval& within);

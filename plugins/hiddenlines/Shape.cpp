@@ -15,7 +15,7 @@ float Shape::GetSag(const Side& side) const
     float sag = 0;
     for (const std::uint32_t triangle : side.triangles)
         if (triangle != None)
-            sag = std::max(sag, sags[triangle]);
+            sag = std::max(sag, sags[triangle].GetLargest());
     return sag;
 }
 
@@ -181,7 +181,7 @@ void ShapeBuilder::FindSides()
     _shape.normals.clear();
     _sizes.clear();
     const std::size_t pointCount = _shape.points.size();
-    _shape.sags.assign(_shape.triangles.size(), 0);
+    _shape.sags.assign(_shape.triangles.size(), {});
     _sizes.reserve(_shape.triangles.size());
     _shape.normals.reserve(_shape.triangles.size());
     constexpr double Digits = 2.5e-7; // nor have those that aren't higher than their corners were rounded
@@ -520,9 +520,12 @@ void ShapeBuilder::AddFold(const Shape::Side& side)
         return;
     }
     const float largestRound = 2 * std::min(_sizes[a], _sizes[b]);
-    for (const std::uint32_t triangle : side.triangles)
-        _shape.sags[triangle] =
-            std::max(_shape.sags[triangle], std::min(_sizes[triangle], largestRound) / length * turn / 8);
+    for (const std::uint32_t triangle : side.triangles) {
+        const auto [c, d, e] = _shape.triangles[a ^ b ^ triangle];
+        const QRTMathVectorf toOther = _shape.points[c ^ d ^ e ^ side.from ^ side.to] - _shape.points[side.from];
+        float& sag = _shape.normals[triangle] * toOther < 0 ? _shape.sags[triangle].above : _shape.sags[triangle].below;
+        sag = std::max(sag, std::min(_sizes[triangle], largestRound) / length * turn / 8);
+    }
 }
 
 void ShapeBuilder::MakeClusters()
@@ -563,8 +566,8 @@ void ShapeBuilder::MakeClusters()
 
 void ShapeBuilder::Measure()
 {
-    for (const float sag : _shape.sags)
-        _shape.largestSag = std::max(_shape.largestSag, sag);
+    for (const Shape::Sag& sag : _shape.sags)
+        _shape.largestSag = std::max(_shape.largestSag, sag.GetLargest());
     for (const Shape::Side& side : _shape.sides)
         if (side.curve > Curve::FreeSides && _shape.GetSag(side) > 0)
             _shape.curves[side.curve].status = QRTTessCurve;

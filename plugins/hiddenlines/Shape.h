@@ -5,6 +5,7 @@
 #include "looks/QRTGraphicAttributeSet.h"
 #include "looks/QRTRenderTypes.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <span>
@@ -44,6 +45,13 @@ struct Shape
         std::uint32_t isTwisted : 1 = 0; // the triangles are turned against each other
     };
     using Triangle = std::array<std::uint32_t, 3>;
+    /// How far the surface may lie from a triangle: on the side that its normal names, and on the other one.
+    struct Sag
+    {
+        float GetLargest() const { return std::max(above, below); }
+
+        float above = 0, below = 0;
+    };
     /// Triangles that lie together, with the sides that begin there. Where all of it is hidden nobody looks further.
     struct Cluster
     {
@@ -56,7 +64,7 @@ struct Shape
     std::vector<Triangle> triangles;     // the opaque ones first
     std::uint32_t firstGlass = 0;        // from this one on they hide nothing, unless the scene says otherwise
     std::vector<QRTMathVectorf> normals; // of length 1, or 0 where a triangle has no direction
-    std::vector<float> sags;             // how far the surface may lie from each triangle
+    std::vector<Sag> sags;               // of triangles
     float largestSag = 0;
     std::vector<std::uint8_t> cutSides; // a bit for each on which a cut ends the triangle. Empty: there is no cut
     std::vector<Side> sides;

@@ -52,13 +52,15 @@ public:
     Facing GetFacing(std::uint32_t triangle) const;
     /// Where the triangles of an outline lie on the picture, as one goes along it. 1: on the left; -1: on the right.
     int GetInnerSide(const Shape::Side& side, const Projection& projection) const;
-    /// How far the surface may lie from a triangle, whose normal in camera space is given. Along it a part may be stretched
-    /// far less than along others.
-    double GetSag(std::uint32_t triangle, const QRTMathVector& normal) const
+    /// How far the surface may lie from a triangle, whose normal in camera space is given: on its side, and on the other one.
+    /// Along it a part may be stretched far less than along others.
+    Shape::Sag GetSag(std::uint32_t triangle, const QRTMathVector& normal) const
     {
         const QRTMathVectorf& across = GetShape().normals[triangle];
         const QRTMathVector placed = _rows[0] * across.x + _rows[1] * across.y + _rows[2] * across.z;
-        return GetShape().sags[triangle] * std::abs(placed * normal);
+        const auto [above, below] = GetShape().sags[triangle];
+        const auto along = static_cast<float>(placed * normal);
+        return along < 0 ? Shape::Sag{-along * below, -along * above} : Shape::Sag{along * above, along * below};
     }
 
 private:

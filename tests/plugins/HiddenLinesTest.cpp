@@ -491,6 +491,23 @@ TEST_F(HiddenLines, ABlockHidesTheEdgeBelowItSeenFromTheCorner)
     }
 }
 
+/// Though it lies nearer to a facet than the round surface may.
+TEST_F(HiddenLines, RoundWallsHideWhatEndsWithinThem)
+{
+    constexpr int Sides = 12;
+    constexpr float Inner = 40, Outer = 60, Below = 0.5f;
+    const float flat = std::cos(std::numbers::pi_v<float> / Sides); // how near facets come to the axis
+    Add(MakeRing(Sides, Inner, Outer, -20, 20));
+    for (const float place : {Inner * flat + Below + Side / 2, Outer * flat - Below - Side / 2})
+        for (const float side : {-1.f, 1.f})
+            AddCube({side * place, 0, 0});
+    for (const bool isPerspective : {false, true})
+        for (const float height : {0.f, 40.f, 90.f}) {
+            const Drawing drawing = Draw({200, 30, 2 * height}, {-200, -30, -2 * height}, isPerspective);
+            EXPECT_EQ(drawing.lines.back().result, 1u) << height << isPerspective;
+        }
+}
+
 /// Its top is seen from the edge, and hides nothing.
 TEST_F(HiddenLines, AnOpenCylinderHasAnOutlineExactlyFromTheSide)
 {
