@@ -545,7 +545,10 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     float widest = 1;
     for (std::uint64_t left = displayList.GetThicknesses() | _thicknesses; left; left &= left - 1)
         widest = std::max(widest, GetWidth(std::countr_zero(left)));
-    _picture->GetContext()->GetState().SetWidestEdge(widest);
+    const bool hasThinOutlines =
+        ViewMode(QRTViewMode::HidingFaces) && _viewpoint3D && _viewpoint3D->IsMain3DViewpoint();
+    constexpr float AsWide = 1.45f; // they step aside by half a pixel
+    _picture->GetContext()->GetState().SetWidestEdge(hasThinOutlines ? std::max(widest, AsWide) : widest);
     const bool hidesEdges = type == QRTInDepth && !displayList.CoversWideLines() &&
                             displayList.ContainsGeometry(type) && !ViewMode(QRTViewMode::HiddenEdges) &&
                             ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces);

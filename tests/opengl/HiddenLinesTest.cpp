@@ -257,37 +257,49 @@ TEST_F(HiddenLinePictures, ShowTheSameOutlinesByDepth)
     view.AddRep(box);
 }
 
-/// A tube without edges around the z axis. `isSmooth`: its normals are those of the round walls.
-static QRT3DRep* MakeTube(int sides, float inner, float outer, float bottom, float top, bool isSmooth = false)
+using Profile = std::vector<std::array<float, 2>>; // radius and height, round the inside
+
+/// A body without edges around the z axis.
+static QRT3DRep* MakeTurned(const Profile& profile, int sides, std::vector<float> normals)
 {
-    const std::array<float, 2> profile[] = {{inner, bottom}, {outer, bottom}, {outer, top}, {inner, top}};
-    std::vector<float> points, normals = {0, 0, 1};
+    const int size = static_cast<int>(profile.size());
+    std::vector<float> points;
     std::vector<int> triangles;
-    if (isSmooth)
-        normals.clear();
+    float reach = 0;
     for (int side = 0; side < sides; ++side)
-        for (int i = 0; i < 4; ++i) {
+        for (int i = 0; i < size; ++i) {
             const double angle = 2 * std::numbers::pi * side / sides;
             const auto [radius, height] = profile[i];
-            const float outwards = radius == outer ? 1.f : -1.f;
-            if (isSmooth)
-                normals.insert(normals.end(), {outwards * static_cast<float>(std::cos(angle)),
-                                               outwards * static_cast<float>(std::sin(angle)), 0});
             points.insert(points.end(), {radius * static_cast<float>(std::cos(angle)),
                                          radius * static_cast<float>(std::sin(angle)), height});
-            const auto getPlace = [=](int side, int i) { return 3 * (side % sides * 4 + i % 4); };
+            const auto getPlace = [=](int side, int i) { return 3 * (side % sides * size + i % size); };
             const int here = getPlace(side, i), next = getPlace(side + 1, i), above = getPlace(side + 1, i + 1);
             triangles.insert(triangles.end(), {here, next, above, here, above, getPlace(side, i + 1)});
+            reach = std::max(reach, std::hypot(radius, height));
         }
     QRTGraphicAttributeSet solid;
     solid.SetType(QRTGraphicAttributeSet::SolidType);
-    auto* const tube = new QRT3DCustomRep(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()),
+    auto* const body = new QRT3DCustomRep(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()),
                                                           normals.data(), static_cast<int>(normals.size()),
                                                           triangles.data(), static_cast<int>(triangles.size() / 3),
                                                           nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5),
                                           solid);
-    tube->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, std::hypot(outer, std::max(-bottom, top)), 0));
-    return tube;
+    body->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, reach, 0));
+    return body;
+}
+
+/// `isSmooth`: its normals are those of the round walls.
+static QRT3DRep* MakeTube(int sides, float inner, float outer, float bottom, float top, bool isSmooth = false)
+{
+    std::vector<float> normals;
+    for (int side = 0; isSmooth && side < sides; ++side)
+        for (const float outwards : {-1.f, 1.f, 1.f, -1.f}) {
+            const double angle = 2 * std::numbers::pi * side / sides;
+            normals.insert(normals.end(), {outwards * static_cast<float>(std::cos(angle)),
+                                           outwards * static_cast<float>(std::sin(angle)), 0});
+        }
+    return MakeTurned({{inner, bottom}, {outer, bottom}, {outer, top}, {inner, top}}, sides,
+                      isSmooth ? normals : std::vector<float>{0, 0, 1});
 }
 
 /// A shaft with more sides stands out before them nearly as far as a thin washer, which hides them, or farther.
@@ -1039,6 +1051,37 @@ TEST_F(HiddenLinePictures, ShowWhereADiscLiesOnAPlateThatIsSeenAlmostFromItsEdge
         part->Destroy();
     }
     body->Destroy();
+    view.AddRep(box);
+}
+
+/// … also of a ring whose edges are round.
+TEST_F(HiddenLinePictures, ShowTheFootOfARoundRingOnAPlateThatIsSeenAlmostFromItsEdge)
+{
+    constexpr float Radius = 9, Round = 2;
+    constexpr int Corners = 24;
+    Profile circle;
+    for (int i = 0; i < Corners; ++i) {
+        const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(i) / Corners;
+        circle.push_back({Radius + Round * std::cos(angle), Round + Round * std::sin(angle)});
+    }
+    QRT3DRep* const parts[] = {MakeTurned(circle, 48, {0, 0, 1}), MakeTube(4, 0.1f, 40, -1, 0)};
+    view.RemoveRep(box);
+    for (QRT3DRep* const part : parts)
+        view.AddRep(part);
+    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection})
+        for (const float slope : {0.03f, 0.05f, 0.08f, 0.12f}) {
+            view.SetProjectionType(projection);
+            view.Set({0, -60, 60 * slope}, {0, 1, -slope}, {0, 0, 1});
+            Draw(HidingFaces);
+            int gaps = 0;
+            for (float x = -0.8f * Radius; x < 0.8f * Radius; x += 0.05f)
+                gaps += !HasInk({x, -std::sqrt(Radius * Radius - x * x), 0});
+            EXPECT_EQ(gaps, 0) << projection << slope;
+        }
+    for (QRT3DRep* const part : parts) {
+        view.RemoveRep(part);
+        part->Destroy();
+    }
     view.AddRep(box);
 }
 
