@@ -52,6 +52,13 @@ int QRTDataShadowMapping::GetLightModificationFlag() const
     return light && light != _recorded;
 }
 
+void QRTDataShadowMapping::TakeSettingsOf(const QRTDataShadowMapping& other)
+{
+    _fitting = other._fitting;
+    _near = other._near;
+    _color = other._color;
+}
+
 QRTVisLightViewFittingMode QRTDataShadowMapping::GetLightViewFitting() const
 {
     return _fitting == QRTFitSphereOfScene ? QRTFitBoxOfScene : _fitting;

@@ -28,6 +28,7 @@ public:
     QRT3DLightSourceRep* GetLightSource() const;     ///< null: it has ended
     void RecordLightPosition();                      ///< the map shows the light as it is now
     int GetLightModificationFlag() const;            ///< 1: it has moved since, or there is no map yet
+    void TakeSettingsOf(const QRTDataShadowMapping& other); ///< what a host has chosen
     /// The scene that a map shows: its changes and those of all filters until then, and which of its spaces.
     struct Scene
     {

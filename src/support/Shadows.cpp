@@ -102,6 +102,9 @@ bool Shadows::AddLightsOf(const Shadows& other)
 {
     bool isChange = false;
     for (const auto& map : other._maps)
-        isChange |= AddLight(map->GetLightSource());
+        if (AddLight(map->GetLightSource())) {
+            _maps.back()->TakeSettingsOf(*map);
+            isChange = true;
+        }
     return isChange;
 }

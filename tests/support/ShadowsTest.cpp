@@ -15,8 +15,10 @@ TEST(Shadows, EachLightHasOneMap)
         EXPECT_FALSE(shadows.AddLight(sun)) << "it is there";
         EXPECT_FALSE(shadows.SetLight(sun)) << "it is there, and so may others be";
         EXPECT_TRUE(shadows.AddLight(lamp));
+        shadows.GetMap(1)->SetShadowColor({10, 20, 30, 255});
         EXPECT_TRUE(copy.AddLightsOf(shadows));
         EXPECT_NE(copy.GetMap(1), shadows.GetMap(1));
+        EXPECT_EQ(copy.GetMap(1)->GetShadowColor(), QRTVisColor(10, 20, 30, 255));
 
         const auto map = QRTMake<QRTDataShadowMapping>(sun);
         shadows.SetMap(map.Get());
