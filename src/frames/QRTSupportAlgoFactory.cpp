@@ -38,7 +38,7 @@ public:
     }
     void AddEnteredForLights(const char* className, const char* name)
     {
-        for (int light = 0; _support.GetShadowingLight(light); ++light)
+        for (int light = 0; _support.GetShadowMappingData(light); ++light) // some lights may have ended
             AddEntered(className, name, light);
     }
     Branch AddAtomic(const char* name)

@@ -66,6 +66,7 @@ bool Shadows::AddLight(QRT3DLightSourceRep* light)
 {
     if (!light || HasLight(light))
         return false;
+    std::erase_if(_maps, IsOf(nullptr)); // theirs have ended
     _maps.push_back(QRTMake<QRTDataShadowMapping>(light));
     return true;
 }

@@ -310,6 +310,35 @@ TEST_F(Shadows, FollowTheGroupsInWhichLampsStand)
     EXPECT_NEAR(GetBrightness(-20, 11), beside, 3);
 }
 
+TEST_F(Shadows, OfALampStayWhenAnotherOneHasEnded)
+{
+    const auto makeSun = [](float x) {
+        return QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {x, 0, 1}, 90);
+    };
+    QRT3DLightSourceRep *const former = makeSun(1), *const sun = makeSun(-1), *const late = makeSun(-1);
+    Show(former);
+    scene->AddChild(*sun);
+    support->AddShadowingLight(sun);
+    const auto end = [this](QRT3DLightSourceRep& light) {
+        scene->RemoveChild(light);
+        light.Destroy();
+    };
+    const auto isShaded = [this] {
+        support->Draw();
+        return GetBrightness(12, 0) < GetBrightness(12, -8) * 9 / 10;
+    };
+    EXPECT_TRUE(isShaded());
+    end(*former);
+    support->SetShadowMode(QRTShadowOff);
+    support->SetShadowMode(QRTShadowModeAutomatic);
+    EXPECT_TRUE(isShaded());
+
+    end(*sun);
+    scene->AddChild(*late);
+    support->AddShadowingLight(late);
+    EXPECT_TRUE(isShaded());
+}
+
 TEST_F(Shadows, LookAlikeWhenTheyArePicturesOfTheirOwn)
 {
     Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {1, 0, 1}, 90));

@@ -32,3 +32,17 @@ TEST(Shadows, EachLightHasOneMap)
     sun->Destroy();
     lamp->Destroy();
 }
+
+TEST(Shadows, LightsThatEndLeaveNoMaps)
+{
+    auto *const sun = new QRT3DLightSourceRep, *const moon = new QRT3DLightSourceRep;
+    {
+        QRTInternal::Shadows shadows;
+        shadows.AddLight(sun);
+        sun->Destroy();
+        EXPECT_TRUE(shadows.AddLight(moon));
+        EXPECT_EQ(shadows.GetMap(0)->GetLightSource(), moon);
+        EXPECT_EQ(shadows.GetMap(1), nullptr);
+    }
+    moon->Destroy();
+}
