@@ -238,7 +238,7 @@ public:
     void GetShadowPolygonOffset(int& factor, int& units) const;
     void SetShadowPolygonOffset(int factor, int units);
     QRTVisLightViewFittingMode GetLightViewFitting() const { return _shadows.settings.fitting; }
-    void SetLightViewFitting(QRTVisLightViewFittingMode mode) { _shadows.settings.fitting = mode; }
+    void SetLightViewFitting(QRTVisLightViewFittingMode mode);
     void SetLightViewFitting(QRTVisLightViewFittingMode mode, QRT3DViewpoint*) { SetLightViewFitting(mode); }
     void AddShadowingLight(QRT3DLightSourceRep* light);
     void SetShadowingLight(QRT3DLightSourceRep* light); ///< it alone, unless it throws a shadow already

@@ -3,6 +3,8 @@
 #include "renders/QRTDataShadowMapping.h"
 #include "support/QRTSupport.h"
 
+#include <utility>
+
 // Shadows, mirrors and the highlight that is an effect. Each asks for passes of its own.
 
 // --- Whether there are shadows ---------------------------------------------------------------------------------------
@@ -67,7 +69,14 @@ QRTVisShadowMode QRTSupport::GetShadowMode() const
 
 void QRTSupport::SetShadowMapSize(int size)
 {
-    _shadows.settings.mapSize = size;
+    if (std::exchange(_shadows.settings.mapSize, size) != size)
+        _shadows.ForgetMaps();
+}
+
+void QRTSupport::SetLightViewFitting(QRTVisLightViewFittingMode mode)
+{
+    if (std::exchange(_shadows.settings.fitting, mode) != mode)
+        _shadows.ForgetMaps();
 }
 
 void QRTSupport::GetShadowPolygonOffset(int& factor, int& units) const

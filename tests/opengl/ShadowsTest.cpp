@@ -168,6 +168,22 @@ TEST_F(Shadows, LieWhereTheLightDoesNotReachAndFollowChanges)
     EXPECT_NEAR(GetBrightness(12, 0), lit, 3);
 }
 
+TEST_F(Shadows, GetAsSharpAsTheirMapsAreLarge)
+{
+    Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {1, 0, 1}, 90));
+    const auto draw = [this](int size) {
+        support->SetShadowMapSize(size);
+        support->Draw();
+        const unsigned char* const pixels = image->GetPixelsToRead();
+        return std::vector<unsigned char>(pixels, pixels + 3 * Size * Size);
+    };
+    const std::vector<unsigned char> coarse = draw(32), fine = draw(128);
+    EXPECT_NE(fine, coarse);
+    support->SetShadowMode(QRTShadowOff);
+    support->SetShadowMode(QRTShadowModeAutomatic);
+    EXPECT_EQ(draw(128), fine);
+}
+
 /// Pages are put together from such pictures.
 TEST_F(Shadows, AreAsDarkWhereTheyLeaveThePicture)
 {
