@@ -2,6 +2,8 @@
 
 #include "mathematics/QRTTolerance.h"
 
+#include <cmath>
+
 void QRTTransformationNotification::SetRotation(const QRTMathLine& axis, const double& angle)
 {
     _axis = axis;
@@ -12,5 +14,5 @@ int QRTTransformationNotification::IsRotation(QRTMathLine& axis, double& angle) 
 {
     axis = _axis;
     angle = _angle;
-    return _angle > QRTGetDefaultTolerance().rotation;
+    return std::abs(_angle) > QRTGetDefaultTolerance().rotation;
 }

@@ -345,7 +345,7 @@ public:
     // Lights and materials
     void SetLightSourceReps(QRT3DLightSourceRep* first, QRT3DLightSourceRep* second); ///< takes them over
     void GetLightSourceReps(const QRT3DLightSourceRep*& first, const QRT3DLightSourceRep*& second) const;
-    void UpdateLights(QRT3DViewpoint* viewpoint); ///< null: all viewpoints that take the viewer's lights
+    void UpdateLights(QRT3DViewpoint* viewpoint); ///< if it is one that SetMain3DViewpoint marks. Null: all of these
     void SetLightSourceTexture();                 ///< the lights of a neon map, which reflects on everything
     void UpdateActiveLightSource();
     void SetGlobalAmbientLight(float red, float green, float blue); ///< QRTSupport tells how it adds to the lamps

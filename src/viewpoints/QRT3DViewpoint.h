@@ -164,7 +164,8 @@ public:
     void SetAddToDialogFlag(unsigned on); ///< AddRep and RemoveRep work on the dialog bag
     QRT3DBoundingSphere GetBoundingSphere() const;
 
-    // 1: it shows the scene. Cuts, ambiances, shadows and views without hidden lines are for it alone. Viewers mark theirs
+    // 1: it shows the scene. Cuts, ambiances, shadows, views without hidden lines and the lights of the viewer are for it alone.
+    // Viewers mark theirs
     int IsMain3DViewpoint() const;
     void SetMain3DViewpoint(int main);
 

@@ -103,9 +103,13 @@ float QRT3DViewpoint::GetEndOfDepths() const
     constexpr float Endless = 0x1p30f; // of the distance where they start
     const float farDistance = GetFarPlane();
     const Camera& c = _camera;
-    const bool isOfScene = !c.hasFixedFrustum && c.clippingMode != ClippedFar && c.clippingMode != ClippedNearAndFar;
-    const bool isDeep = c.projection == QRTPerspectiveProjection && IsDeep(GetNearPlane(), farDistance);
-    return isOfScene && isDeep ? Endless * GetStartOfDepths() : farDistance;
+    if (c.projection != QRTPerspectiveProjection || c.hasFixedFrustum || c.clippingMode == ClippedFar ||
+        c.clippingMode == ClippedNearAndFar)
+        return farDistance;
+    const float start = GetStartOfDepths();
+    if (IsDeep(GetNearPlane(), farDistance))
+        return Endless * start;
+    return farDistance > start ? farDistance : 2 * start; // all is behind the eye, which still sees the sky
 }
 
 void QRT3DViewpoint::SpreadDepths(const list<QRTViewpoint>& shown, const QRTSupport& support)

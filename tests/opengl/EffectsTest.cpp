@@ -15,6 +15,7 @@
 #include "images/QRTPixelImage.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
+#include "mathematics/QRTMathConstants.h"
 #include "primitives2d/QRT2DLineGP.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps2d/QRT2DCustomRep.h"
@@ -558,6 +559,22 @@ TEST_F(ShadeInCorners, IsNotCastByDrawingsOnSurfaces)
     EXPECT_EQ(GetColour(middle, 4, 4), before);
     scene->RemoveChild(*sheet);
     sheet->Destroy();
+}
+
+TEST_F(Effects, SkyAndGroundGoOnBehindWhoTurnsAway)
+{
+    AddBox({0, 0, 0}, 200, 200, 200);
+    support->SetInfiniteEnvironment(QRTString("Heat"));
+    for (int degrees = 0; degrees < 360; degrees += 45) {
+        const auto angle = static_cast<float>(degrees * QRTDegreeToRadian);
+        const QRTMathVectorf ahead(std::sin(angle), std::cos(angle), 0), up(0, 0, 1);
+        view->Set({0, -30, 0}, QRTMathDirectionf(ahead), {0, 0, 1});
+        Draw();
+        const Colour sky = GetColour(view->GetOrigin() + 10 * ahead + 1.5f * up),
+                     sand = GetColour(view->GetOrigin() + 10 * ahead - 1.5f * up);
+        EXPECT_GT(sky.blue, sky.red) << degrees;
+        EXPECT_LT(sand.blue, sand.red) << degrees;
+    }
 }
 
 /// Whatever the view showed when they were drawn.

@@ -12,6 +12,7 @@
 #include "viewers/QRTManipulatorNotification.h"
 #include "viewers/QRTMouseDevice.h"
 #include "viewers/QRTMultiSel.h"
+#include "viewers/QRTTransformationNotification.h"
 #include "viewers/QRTVizViewer.h"
 
 #include <gtest/gtest.h>
@@ -119,6 +120,18 @@ TEST(ManipulatorNotifications, KnowTheirKind)
     EXPECT_FALSE(QRTDrop(&event, &drag).IsAKindOf("QRTManipulatorNotification"));
     EXPECT_FALSE(QRTMultiSel(&event).IsAKindOf("QRTManipulatorNotification"));
     EXPECT_EQ(QRTDrop(&event, &drag).GetBasicDragNotification(), &drag);
+}
+
+TEST(ManipulatorNotifications, TellTurnsInBothDirections)
+{
+    QRTTransformationNotification step;
+    QRTMathLine axis;
+    double told = 0;
+    for (const double angle : {1., -1., 0.}) {
+        step.SetRotation(QRTMathLine(QRTMathPoint(), QRTMathDirection(0, 0, 1)), angle);
+        EXPECT_EQ(step.IsRotation(axis, told) != 0, angle != 0);
+        EXPECT_EQ(told, angle);
+    }
 }
 
 TEST_F(Manipulators, BelongToReps)
