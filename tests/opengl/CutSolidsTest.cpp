@@ -17,6 +17,7 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCuboidRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
+#include "reps3d/QRT3DLightSourceRep.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
@@ -1267,6 +1268,38 @@ TEST(CutSolids, ShowTheMeanOfThePictureOnTheirFaces)
                 EXPECT_NEAR(pixels[3 * (Size / 2 * Size + x) + i], shown[i], 1) << what << ", " << x << ", " << i;
         scene->Destroy();
     }
+}
+
+/// As a face of their own is there.
+TEST(CutSolids, AreLitByLampsWhereTheyAreCut)
+{
+    const float none[] = {0, 0, 0, 1}, bright[] = {0.8f, 0.8f, 0.8f, 1}, shine[] = {0.3f, 0.3f, 0.3f, 1};
+    const auto draw = [&](bool isCut, QRTLightSourceType type, QRTProjectionType projection) {
+        auto* const scene = new QRT3DFilterBagRep;
+        if (isCut)
+            scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+        auto* const box = new QRT3DCustomRep; // 6 deep, or the half of it that is left
+        for (int side = 0; side < 6; ++side)
+            AddFace(*box, side, {1, isCut ? 1 : 0.5f, 1}, isCut ? 0 : 1.5f);
+        box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+        scene->AddChild(*box);
+        auto* const lamp = QRT3DLightSourceRep::CreateRep(type, QRTLightOfScene, {-2, -2, 2}, {0.4f, 1, -0.4f}, 50);
+        lamp->SetColorParameters(none, bright, shine);
+        scene->AddChild(*lamp);
+        const Pixels pixels = Draw(*scene, {0, 1, 0}, projection);
+        scene->Destroy();
+        return pixels;
+    };
+    for (const QRTLightSourceType type : {QRTPointLight, QRTSpotLight})
+        for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+            const Pixels cut = draw(true, type, projection), whole = draw(false, type, projection);
+            int most = 0;
+            for (std::size_t i = 0; i < cut.size(); ++i)
+                most = std::max(most, std::abs(cut[i] - whole[i]));
+            EXPECT_LE(most, 1) << type << projection;
+            const auto at = [&](int x) { return int{whole[3 * std::size_t(Size / 2 * Size + x)]}; };
+            EXPECT_GT(std::abs(at(Size / 4) - at(3 * Size / 4)), 20) << "it depends on the place";
+        }
 }
 
 namespace {

@@ -281,15 +281,15 @@ bool HoldsCap()
 #ifdef Lit
 vec3 matt;                               // what of the colour isn't shine
 
-vec3 Light(vec3 colour, vec3 normal)
+vec3 Light(vec3 colour, vec3 normal, vec3 place)
 {
-    vec3 sight = projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(-point.eye);
+    vec3 sight = projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(-place);
     vec3 own = ambient.rgb * mix(vec3(1), colour, ambient.a), lit = own * ambientLight.rgb;
     vec3 ofLights = diffuse.rgb * mix(vec3(1), colour, diffuse.a), shines = vec3(0);
     int i = 0;
     if (counts.w > 0)
         do {
-            vec3 way = lightPlaces[i].xyz - lightPlaces[i].w * point.eye, towards = normalize(way);
+            vec3 way = lightPlaces[i].xyz - lightPlaces[i].w * place, towards = normalize(way);
             float inCone = dot(-towards, lightCones[i].xyz), far = length(way);
             vec4 fades = lightFades[i];
             float strength = lightPlaces[i].w == 0 ? 1 : 1 / max(fades.x + far * (fades.y + far * fades.z), 1e-6);
@@ -383,7 +383,7 @@ void main()
 #elif defined(CapCount) || defined(CapColour)
     if (IsBeforeCap(place, turnsAway))
         discard;                         // only what the planes keep, whatever else is cut: all bodies end there
-    vec3 cap;
+    vec3 cap, onCap;                     // its normal, and the place that one sees
 #if defined(CapCount) && !defined(Fenced)
     if (closing.w > 0)
 #endif
@@ -391,7 +391,8 @@ void main()
         vec3 ahead = FindPlace(gl_FragCoord.xy, -1.0), way = projection[2][3] == 0 ? vec3(0, 0, -1) : ahead;
         float back;
         cap = FindCap(ahead, way, back).xyz;
-        vec3 onCap = ahead + way * back, hair = cap * 4e-5 * length(onCap);
+        onCap = ahead + way * back;
+        vec3 hair = cap * 4e-5 * length(onCap);
         if (closing.w > 0 && IsRemovedFrom(int(closing.w), onCap - hair))      // cuts and fences within this one: is the cap inside?
             discard;
 #ifdef Fenced
@@ -551,7 +552,7 @@ void main()
 #else
     vec4 shown = colour;
 #ifndef Unlit
-    shown.rgb = Light(colour.rgb, cap);
+    shown.rgb = Light(colour.rgb, cap, onCap);
 #endif
 #ifdef Textured                          // the mean of its pixels
     const float Coarsest = 99;
@@ -598,7 +599,7 @@ void main()
     return;
 #endif
 #ifndef Unlit
-    colour.rgb = Light(colour.rgb, normal);
+    colour.rgb = Light(colour.rgb, normal, point.eye);
 #endif
 #endif
     colour.a *= opacity;
