@@ -227,7 +227,7 @@ void DrawGroundShadows(QRTSupport& support, const QRTFrameData& frame, QRTVisInf
         for (unsigned i = 0; QRTVisInfinitePlaneShadow* const shadow = ground.GetShadow(i); ++i)
             painter.Draw(*shadow);
     }
-    ground.EndUpdateShadows(std::chrono::duration<float>(std::chrono::steady_clock::now() - start).count());
+    ground.EndUpdateShadows(update, std::chrono::duration<float>(std::chrono::steady_clock::now() - start).count());
     support.UnsetContext();
 }
 

@@ -10,6 +10,7 @@ struct QRTVisInfinitePlaneUpdateData
     bool isWithoutShadows = false;                  // in this frame
     bool mustDrawAgain = false;                     // soon, with the shadows that this frame leaves as they are
     bool measuresShowSpace = true;
+    std::uint32_t placeChange = 0, shadowChange = 0; // of the scene, that it answers
     QRTMathPointf position; // the middle of the disc
     float radius = 0;
     QRT4x4Matrix matrix;

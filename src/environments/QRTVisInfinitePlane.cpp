@@ -286,9 +286,9 @@ void QRTVisInfinitePlane::InitFrameData(const QRTFrameData& frame, QRTVisInfinit
     update.isWithoutShadows = shadowsWait && _shadows.isInvalid;
     update.mustDrawAgain = LeavesShadowsToLaterFrame(mayWait && !isMoving);
     if (!shadowsWait && !update.mustDrawAgain)
-        update.mustCastShadows |= std::exchange(_shadows.isInvalid, false);
+        update.mustCastShadows |= _shadows.Take(frame.IsDirect() && IsShadowActivated(), update.shadowChange);
     if (!(positionWaits || update.mustDrawAgain) || _radius <= 0) // a ground that lies nowhere yet can't wait
-        update.mustMove |= std::exchange(_place.isInvalid, false);
+        update.mustMove |= _place.Take(frame.IsDirect(), update.placeChange);
 }
 
 /// While the host changes something from frame to frame, such as a cut or a part that follows the hand, shadows that take
@@ -364,7 +364,7 @@ void QRTVisInfinitePlane::UpdatePosition(const QRTVisInfinitePlaneUpdateData& up
             _mirror->SetMatrix(_matrix);
     }
     const std::lock_guard lock(_mutex);
-    _place.isComputed = !_place.isInvalid;
+    _place.End(update.placeChange);
 }
 
 int QRTVisInfinitePlane::UpdateShadows(const QRTVisInfinitePlaneUpdateData& update)
@@ -375,11 +375,11 @@ int QRTVisInfinitePlane::UpdateShadows(const QRTVisInfinitePlaneUpdateData& upda
     return !update.isWithoutShadows && update.mustCastShadows && !_shadowsOfLights.empty();
 }
 
-void QRTVisInfinitePlane::EndUpdateShadows(float seconds)
+void QRTVisInfinitePlane::EndUpdateShadows(const QRTVisInfinitePlaneUpdateData& update, float seconds)
 {
     const std::lock_guard lock(_mutex);
     _shadowSeconds = seconds;
-    _shadows.isComputed = !_shadows.isInvalid;
+    _shadows.End(update.shadowChange);
 }
 
 QRTVisInfinitePlaneShadow* QRTVisInfinitePlane::GetShadow(unsigned i) const
@@ -398,6 +398,18 @@ void QRTVisInfinitePlane::Upkeep::Invalidate()
         isInvalid = true;
         ++changes;
     }
+}
+
+/// Whether a frame works it out. One that somebody waits for does so also if another one under way is to: that comes later.
+bool QRTVisInfinitePlane::Upkeep::Take(bool isDirect, std::uint32_t& change)
+{
+    change = changes;
+    return std::exchange(isInvalid, false) || (isDirect && !isComputed);
+}
+
+void QRTVisInfinitePlane::Upkeep::End(std::uint32_t change)
+{
+    isComputed = !isInvalid && change == changes;
 }
 
 /// Of another one that need not be worked out anew.

@@ -40,7 +40,7 @@ public:
     void ComputePosition(QRTVisInfinitePlaneUpdateData& update);
     void UpdatePosition(const QRTVisInfinitePlaneUpdateData& update);
     int UpdateShadows(const QRTVisInfinitePlaneUpdateData& update); ///< 1: they are drawn anew
-    void EndUpdateShadows(float seconds);                           ///< that it took
+    void EndUpdateShadows(const QRTVisInfinitePlaneUpdateData& update, float seconds); ///< that it took
 
     // Changes of the scene, from its thread
     void Invalid(int position, int shadows);
@@ -95,6 +95,8 @@ private:
         bool isInvalid = true, isDeferred = false, isComputed = false, isLocked = false;
         std::uint32_t changes = 0;
         void Invalidate();
+        bool Take(bool isDirect, std::uint32_t& change);
+        void End(std::uint32_t change);
         void TakeOver(const Upkeep& other);
     };
     struct Disc

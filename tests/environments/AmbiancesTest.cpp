@@ -302,8 +302,10 @@ TEST(Ground, LiesUnderTheScene)
     };
     QRTVisInfinitePlane* const ground = make(nullptr);
     EXPECT_FALSE(static_cast<const QRTVisInfinitePlane*>(ground)->IsOkToDraw());
-    const auto beginFrame = [&](QRTVisInfinitePlane& plane) {
+    const auto beginFrame = [&](QRTVisInfinitePlane& plane, bool isDirect = false) {
         const auto frame = QRTMake<QRTFrameData>();
+        if (isDirect)
+            frame->SetDirect();
         list<QRTViewpoint> views;
         views.Append(view);
         frame->SetMainViewpointList(views);
@@ -363,6 +365,14 @@ TEST(Ground, LiesUnderTheScene)
     EXPECT_FLOAT_EQ(placed->GetPlaneMatrix().GetMatrix()[0], ground->GetPlaneMatrix().GetMatrix()[0]);
     QRTVisInfinitePlane* const like = make(placed);
     EXPECT_TRUE(static_cast<const QRTVisInfinitePlane*>(like)->IsOkToDraw()) << "it lies like the former one";
+
+    bag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, 60)));
+    QRTVisInfinitePlaneUpdateData former = beginFrame(*ground);
+    ground->ComputePosition(former);
+    bag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, 50)));
+    beginFrame(*ground);
+    ground->UpdatePosition(former);
+    EXPECT_TRUE(beginFrame(*ground, true).mustMove) << "for a picture, while the window's frames are under way";
     for (QRTVisInfinitePlane* const one : {ground, next, staying, lower, placed, like})
         one->Destroy();
     EXPECT_EQ(view->GetBag().GetChildren()->Size(), 1) << "the scene lives on";
