@@ -27,8 +27,9 @@ Polygon Cut(const Polygon& polygon, const QRTMathPointf& on, QRTMathVectorf norm
         const float atA = (a - on) * normal, atB = (b - on) * normal;
         if (atA >= 0)
             kept.push_back(a);
-        if ((atA < 0) != (atB < 0))
-            kept.push_back(a + (b - a) * (atA / (atA - atB)));
+        if ((atA < 0) != (atB < 0)) // from the nearer end: the other one may lie where floats are rough
+            kept.push_back(std::abs(atA) < std::abs(atB) ? a + (b - a) * (atA / (atA - atB))
+                                                         : b + (a - b) * (atB / (atB - atA)));
     }
     return kept;
 }
@@ -54,22 +55,53 @@ void AddSidesWithin(const QRTMathPointf body[8], const QRTMathPointf other[8], s
     }
 }
 
+/// How far from the light the first of what throws shadows stands in its view. That begins at `nearest` or before.
+float FindStart(const QRT3DViewpoint& view, float nearest, float least, std::span<const BoxOfParts> throwing)
+{
+    const auto getDepth = [&](const QRTMathPointf& point) { return -(view.GetInverseMatrix() * point).z; };
+    QRTMathPointf seen[8];
+    view.GetAbsoluteFrustum(seen, 1, 1, 0, 1);
+    float first = nearest;
+    if (view.GetProjectionType() == QRTPerspectiveProjection)
+        first = least;
+    else
+        for (const BoxOfParts& box : throwing)
+            for (const QRTMathPointf& corner : GetCorners(box))
+                first = std::min(first, getDepth(corner));
+    for (int i = 0; i < 4; ++i) {
+        const QRTMathVectorf back = seen[i] - seen[i + 4];
+        seen[i] += back * ((nearest - first) / (getDepth(seen[i + 4]) - nearest));
+    }
+    float start = nearest;
+    for (const BoxOfParts& box : throwing)
+        for (const QRTMathPointf& point : CutBox(box, seen))
+            start = std::min(start, getDepth(point));
+    constexpr float Margin = 0.01f;
+    return start < nearest ? start - Margin * (nearest - start) : nearest;
+}
+
 } // namespace
 
-std::vector<QRTMathPointf> CutBox(const float box[6], const QRTMathPointf view[8])
+std::vector<QRTMathPointf> GetCorners(const BoxOfParts& box)
 {
     constexpr int Order[4][2] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
-    QRTMathPointf corners[8];
+    std::vector<QRTMathPointf> corners;
     for (int i = 0; i < 8; ++i)
-        corners[i] = {box[3 * Order[i % 4][0]], box[3 * Order[i % 4][1] + 1], box[3 * (i / 4) + 2]};
+        corners.emplace_back(box[3 * Order[i % 4][0]], box[3 * Order[i % 4][1] + 1], box[3 * (i / 4) + 2]);
+    return corners;
+}
+
+std::vector<QRTMathPointf> CutBox(const BoxOfParts& box, const QRTMathPointf view[8])
+{
+    const std::vector<QRTMathPointf> corners = GetCorners(box);
     std::vector<QRTMathPointf> common;
-    AddSidesWithin(corners, view, common);
-    AddSidesWithin(view, corners, common);
+    AddSidesWithin(corners.data(), view, common);
+    AddSidesWithin(view, corners.data(), common);
     return common;
 }
 
 QRTRef<QRT3DViewpoint> MakeLightView(const QRT3DLightSourceRep& light, const QRT4x4Matrix& toScene,
-                                     std::span<const QRTMathPointf> points)
+                                     std::span<const QRTMathPointf> points, std::span<const BoxOfParts> throwing)
 {
     if (points.empty())
         return nullptr;
@@ -101,7 +133,6 @@ QRTRef<QRT3DViewpoint> MakeLightView(const QRT3DLightSourceRep& light, const QRT
     view->SetProjectionType(isParallel ? QRTParallelProjection : QRTPerspectiveProjection);
     view->Set(eye, direction,
               std::abs(direction.y) > Upright ? QRTMathDirectionf(1, 0, 0) : QRTMathDirectionf(0, 1, 0));
-    view->EndModification(0);
 
     const QRT4x4Matrix& toView = view->GetInverseMatrix();
     float nearest = std::numeric_limits<float>::max(), farthest = -nearest;
@@ -113,8 +144,8 @@ QRTRef<QRT3DViewpoint> MakeLightView(const QRT3DLightSourceRep& light, const QRT
     if (farthest <= 0)
         return nullptr;
     constexpr float SmallestPart = 1e-3f; // of the depth: nearer ones would cost all its precision
-    const float depth = std::max(farthest - nearest, SmallestPart * farthest);
-    nearest = std::max(nearest - 0.01f * depth, SmallestPart * farthest);
+    const float depth = std::max(farthest - nearest, SmallestPart * farthest), least = SmallestPart * farthest;
+    nearest = std::max(nearest - 0.01f * depth, least);
     farthest += 0.01f * depth;
 
     // What it sees on its near plane
@@ -144,7 +175,19 @@ QRTRef<QRT3DViewpoint> MakeLightView(const QRT3DLightSourceRep& light, const QRT
         low[axis] -= more;
         high[axis] += more;
     }
-    view->SetFrustum(low[0], high[0], low[1], high[1], nearest, farthest);
+    const auto setDepths = [&](float start, float end) {
+        const float scale = isParallel ? 1 : start / nearest;
+        view->SetFrustum(scale * low[0], scale * high[0], scale * low[1], scale * high[1], start, end);
+    };
+    setDepths(nearest, farthest);
+    const float start = FindStart(*view, nearest, least, throwing);
+    if (isParallel) {
+        view->Move((start - nearest) * QRTMathVectorf(direction));
+        setDepths(nearest, farthest + nearest - start);
+    } else {
+        setDepths(std::max(start, least), farthest);
+    }
+    view->EndModification(0);
     return view;
 }
 

@@ -58,28 +58,28 @@ const float* MeasureBox(const QRTSupport& support, QRT3DBagRepWithBox& scene)
     return scene.GetBoundingBox();
 }
 
-std::vector<QRTMathPointf> GetCorners(const float box[6])
+/// What a light has to reach, and what may throw shadows on it from outside.
+struct LitScene
 {
-    std::vector<QRTMathPointf> corners;
-    for (int i = 0; i < 8; ++i)
-        corners.emplace_back(box[i & 1 ? 3 : 0], box[i & 2 ? 4 : 1], box[i & 4 ? 5 : 2]);
-    return corners;
-}
+    std::vector<QRTMathPointf> points;
+    std::vector<BoxOfParts> throwing;
+};
 
-/// What the light has to reach.
-std::vector<QRTMathPointf> CollectPoints(const QRTSupport& support, QRT3DBagRepWithBox& scene, QRT3DViewpoint& view)
+LitScene CollectScene(const QRTSupport& support, QRT3DBagRepWithBox& scene, QRT3DViewpoint& view)
 {
-    const float* const box = MeasureBox(support, scene);
-    if (!box)
+    const float* const measured = MeasureBox(support, scene);
+    if (!measured)
         return {};
+    BoxOfParts box;
+    std::copy_n(measured, box.size(), box.begin());
     switch (support.GetLightViewFitting()) {
     case QRTFitSphereOfScene: {
         const QRT3DBoundingSphere& sphere = scene.GetBoundingElement();
         const QRTMathPointf middle = sphere.GetCenter();
         const float radius = sphere.GetRadius();
-        const float around[] = {middle.x - radius, middle.y - radius, middle.z - radius,
-                                middle.x + radius, middle.y + radius, middle.z + radius};
-        return GetCorners(around);
+        return {GetCorners({middle.x - radius, middle.y - radius, middle.z - radius, middle.x + radius,
+                            middle.y + radius, middle.z + radius}),
+                {}};
     }
     case QRTFitWhatIsSeen: {
         float width, height;
@@ -87,10 +87,10 @@ std::vector<QRTMathPointf> CollectPoints(const QRTSupport& support, QRT3DBagRepW
         view.SetNearFar(width, height, support.GetMMInSupportUnit());
         QRTMathPointf seen[8];
         view.GetAbsoluteFrustum(seen, width, height, support.GetMMInSupportUnit(), support.GetRatioWH());
-        return CutBox(box, seen);
+        return {CutBox(box, seen), {box}};
     }
     default:
-        return GetCorners(box);
+        return {GetCorners(box), {}};
     }
 }
 
@@ -169,9 +169,9 @@ bool QRTPassShadowMap::DrawMap(QRTFrameData& frame, QRT3DViewpoint& view, QRTDat
     const QRT3DLightSourceRep& light = *shadow.GetLightSource();
     QRTLightSourceMode mode;
     light.GetMode(mode);
-    const QRTRef<QRT3DViewpoint> lightView =
-        MakeLightView(light, mode == QRTLightOfScene ? GetWayToScene(light) : view.GetMatrix(),
-                      CollectPoints(*_support, *_support->GetShadowingRep(), view));
+    const LitScene scene = CollectScene(*_support, *_support->GetShadowingRep(), view);
+    const QRTRef<QRT3DViewpoint> lightView = MakeLightView(
+        light, mode == QRTLightOfScene ? GetWayToScene(light) : view.GetMatrix(), scene.points, scene.throwing);
     shadow.SetNothingInLightFlag(!lightView);
     if (!lightView)
         return true;

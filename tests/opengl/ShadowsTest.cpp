@@ -184,6 +184,27 @@ TEST_F(Shadows, GetAsSharpAsTheirMapsAreLarge)
     EXPECT_EQ(draw(128), fine);
 }
 
+TEST_F(Shadows, AreWholeWhenWhatThrowsThemStandsBesideThePicture)
+{
+    view->Reframe(Size, Size, 4, 1, QRT3DBoundingSphere({-12, 0, 0}, 8, 0));
+    for (const QRTLightSourceType type : {QRTDirectionalLight, QRTSpotLight}) {
+        Show(QRT3DLightSourceRep::CreateRep(
+            type, QRTLightOfScene, {30, 0, 42},
+            type == QRTSpotLight ? QRTMathDirectionf(-1, 0, -1) : QRTMathDirectionf(1, 0, 1), 60));
+        const auto draw = [this](QRTVisLightViewFittingMode fitting) {
+            support->SetLightViewFitting(fitting);
+            support->Draw();
+            const unsigned char* const pixels = image->GetPixelsToRead();
+            return std::vector<unsigned char>(pixels, pixels + 3 * Size * Size);
+        };
+        const std::vector<unsigned char> whole = draw(QRTFitBoxOfScene), fitted = draw(QRTFitWhatIsSeen);
+        int different = 0; // borders are as sharp as their map
+        for (std::size_t i = 0; i < whole.size(); ++i)
+            different += std::abs(whole[i] - fitted[i]) > 30;
+        EXPECT_LT(different, 3 * Size * Size / 50) << type;
+    }
+}
+
 /// Pages are put together from such pictures.
 TEST_F(Shadows, AreAsDarkWhereTheyLeaveThePicture)
 {
