@@ -248,13 +248,13 @@ void PassDrawing::CoverWideLines(Picture& picture)
     ForgetDepths();
 }
 
-void PassDrawing::NoteSteps(Picture& picture, ScreenQuad& quad)
+void PassDrawing::NoteSteps(Picture& picture, ScreenQuad& quad, bool isOverOthers)
 {
     if (!_stepsLater || _notesSteps)
         return;
     _painter.Flush();
     if (!_hasSteps)
-        _stepsLater = _hasSteps = picture.BeginSteps(quad);
+        _stepsLater = _hasSteps = picture.BeginSteps(quad, isOverOthers);
     if (!_stepsLater)
         return _painter.SetSteps(CallDrawer::Steps::AtOnce);
     Picture::NoteSteps(true);

@@ -79,7 +79,8 @@ public:
     void ShowPicturesAlone(bool on);                        ///< of this stream, in the depths too
     // Whether surfaces of the scene step back together, before something lies on them; see Picture. Or at once, each for itself
     void StepLater(bool on) { _stepsLater = on; }       ///< in this view
-    void NoteSteps(Picture& picture, ScreenQuad& quad); ///< of this stream; call it before the first one
+    /// Of this stream; call it before the first one. What was there may belong to other views.
+    void NoteSteps(Picture& picture, ScreenQuad& quad, bool isOverOthers);
     /// The same for what lies on them. For edges that hide under faces, depths are open until the stream ends: see Picture.
     void StepBack(Picture& picture, ScreenQuad& quad, bool forEdges = false);
     /// Its surfaces step back once more, together with those that come.

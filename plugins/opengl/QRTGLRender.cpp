@@ -198,6 +198,7 @@ void QRTGLRender::Draw(list<QRTViewpoint>& viewpoints, int stereo, float value)
     _picture->GetContext()->BeginFrame();
     _sceneProjection.reset();
     _parts.clear();
+    _areOthersBehind = false;
     QRTDrawRender::Draw(viewpoints, stereo, value);
     if (KeepsScene() && _sceneProjection)
         _picture->KeepScene(_sceneProjection->data());
@@ -554,10 +555,12 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
                             ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces);
     if (displayList.ContainsGeometry(type) && _viewpoint3D) {
         ScreenQuad& quad = _picture->GetContext()->GetQuad();
+        const bool isMain = _viewpoint3D->IsMain3DViewpoint();
         if (type == QRTSolids || type == QRTSurfaces)
-            _drawing->NoteSteps(_picture->GetPicture(), quad);
+            _drawing->NoteSteps(_picture->GetPicture(), quad, isMain && _areOthersBehind && GetRenderShadowStage());
         else if (type >= QRTInDepth)
             _drawing->StepBack(_picture->GetPicture(), quad, hidesEdges);
+        _areOthersBehind |= !isMain && type != QRTLights;
     }
     if (type == QRTInDepth && displayList.CoversWideLines())
         _drawing->CoverWideLines(_picture->GetPicture());
@@ -602,6 +605,7 @@ void QRTGLRender::EndDrawDL(QRTVizElementType type)
 void QRTGLRender::EndJitteringDraw(unsigned sample)
 {
     _parts.clear(); // the next sample begins with an empty picture
+    _areOthersBehind = false;
     const int count = GetNbJitteringSamples();
     if (count > 1 && GetRenderMode() == Picture)
         _picture->GetPicture().AddToMean(static_cast<int>(sample), count, _picture->GetContext()->GetQuad());

@@ -339,6 +339,7 @@ private:
     std::optional<std::array<float, 16>> _sceneProjection; ///< of the main view
     std::vector<PixelRectangle> _parts;                    ///< of the window, that views fill in this picture
     bool _keepsToOwnPixels = false;                        ///< in this stream
+    bool _areOthersBehind = false;                         ///< 3D views whose things the main one may leave seen
 };
 
 } // namespace QRTInternal

@@ -376,6 +376,27 @@ TEST_F(Shadows, OfALampStayWhenAnotherOneHasEnded)
     EXPECT_TRUE(isShaded());
 }
 
+/// As on a planet behind a satellite, that isn't as near as it looks.
+TEST_F(Shadows, DoNotFallOnWhatAnotherViewShows)
+{
+    Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {1, 0, 1}, 90));
+    const auto behind = QRTMake<QRT3DViewpoint>(*view);
+    behind->SetMain3DViewpoint(0);
+    behind->AddRep(ground);
+    scene->RemoveChild(*ground);
+    Place(*scene, 1, {0, 0, -30}); // so far down it shines
+    behind->AddRef();              // for the support
+    support->AddViewpoint(behind.Get(), 0);
+    for (const int isSmooth : {0, 1}) {
+        support->SetAntiAliasingMode(isSmooth);
+        support->Draw();
+        EXPECT_GT(GetBrightness(-22, 0), 50) << isSmooth;
+        EXPECT_EQ(GetBrightness(-12, 0), GetBrightness(-22, 0)) << isSmooth;
+    }
+    behind->RemoveRep(ground);
+    scene->AddChild(*ground);
+}
+
 TEST_F(Shadows, LookAlikeWhenTheyArePicturesOfTheirOwn)
 {
     Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {1, 0, 1}, 90));

@@ -248,15 +248,18 @@ bool Picture::CopySteps(const Picture& other)
     return true;
 }
 
-bool Picture::BeginSteps(ScreenQuad& quad)
+bool Picture::BeginSteps(ScreenQuad& quad, bool isOfOthers)
 {
     constexpr GLfloat None[4] = {};
     StepBack(quad);
     if (!HasRoomForSteps())
         return false;
     const KeptState state;
+    const GLuint depths = isOfOthers ? GetDepths() : 0;
     NoteSteps(true);
     glClearBufferfv(GL_COLOR, 1, None);
+    if (isOfOthers)
+        quad.KeepFromShadows(depths, _width, _height);
     NoteSteps(false);
     _areStepsDue = _areStepsKnown = true;
     _areSavedDue = false; // theirs are gone

@@ -58,7 +58,8 @@ public:
 
     // Surfaces are drawn where they are, and step back before the first thing comes that may lie on them: that wins, and no
     // surface comes before another.
-    bool BeginSteps(ScreenQuad& quad); ///< what was there steps back now. False: the card can't note them
+    /// What was there steps back now; it may belong to others, so that no shadow falls on it. False: the card can't note them.
+    bool BeginSteps(ScreenQuad& quad, bool isOfOthers = false);
     static void NoteSteps(bool on);    ///< in between each surface tells its own as a second colour
     /// Answers the depths from before, as CopyDepths does. 0: all had stepped back. With LineDepths::GetPixel they are open for
     /// edges where steep faces end, until they are closed; nobody copies them meanwhile. With several samples edges are smooth

@@ -37,6 +37,15 @@ void main()
 }
 )";
 
+const char* const UnshadedText = R"(
+uniform sampler2D depths;
+layout(location = 1) out vec4 later;
+void main()
+{
+    later = vec4(0, MirrorNormal, texelFetch(depths, ivec2(gl_FragCoord.xy), 0).r, 1);
+}
+)";
+
 const char* const CoverText = R"(#version 330 core
 in vec2 at;
 uniform vec2 radii;
@@ -129,6 +138,20 @@ void ScreenQuad::LimitGlare()
     glUseProgram(_white.GetName());
     Fill();
     glBlendEquation(GL_FUNC_ADD);
+}
+
+void ScreenQuad::KeepFromShadows(GLuint depths, int width, int height)
+{
+    if (!_unshaded.GetName())
+        _unshaded = Program(VertexText, "", std::string("#version 330 core\n") + NormalPackingText + UnshadedText);
+    const KeptState state;
+    glViewport(0, 0, width, height);
+    glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+    glUseProgram(_unshaded.GetName());
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(GL_TEXTURE_2D, depths);
+    Fill();
+    glBindTexture(GL_TEXTURE_2D, 0);
 }
 
 void ScreenQuad::CoverAround(float radiusX, float radiusY)

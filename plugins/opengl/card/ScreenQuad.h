@@ -20,6 +20,8 @@ public:
     /// Its colours times `factor`, over these pixels.
     void Draw(GLuint texture, Blending blending, const PixelRectangle& where, float factor = 1);
     void LimitGlare(); ///< of what is brighter than white, within the viewport
+    void KeepFromShadows(GLuint depths, int width,
+                         int height); ///< what lies there, as surfaces tell it: see PackNormal
     /// Depths become 0 outside of an ellipse in the middle, whose radii are 1 where they reach the sides of the view.
     void CoverAround(float radiusX, float radiusY);
     /// Depths become those of one texture and the steps of another. All have the size of what is drawn into, and its samples.
@@ -32,7 +34,7 @@ private:
     void Fill();
 
     // Made when something is drawn
-    Program _program, _white, _cover, _stepBack[2], _open;
+    Program _program, _white, _unshaded, _cover, _stepBack[2], _open;
     GLint _factor = 0;
     GLuint _arrays = 0;
 };
