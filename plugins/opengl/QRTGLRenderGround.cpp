@@ -222,7 +222,7 @@ void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
         BlendOver();
         LimitToMirror();
         glEnable(GL_DEPTH_CLAMP); // or the far plane cuts the horizon
-        if (plane.IsWithZBuffer() || mode == NormalAlphaMap) {
+        if (plane.IsWithZBuffer() || mode == NormalAlphaMap || (IsBehindOthers() && mode == Picture)) {
             glEnable(GL_DEPTH_TEST);
             glDepthFunc(GL_LEQUAL);
         }

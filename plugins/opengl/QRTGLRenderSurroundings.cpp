@@ -15,6 +15,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <optional>
 
 namespace QRTInternal {
 
@@ -62,6 +63,9 @@ void QRTGLRender::DrawInfiniteBackgrounds(const list<QRTVisInfiniteBackground>& 
     BlendOver();
     LimitToMirror();
     glDepthMask(GL_FALSE);
+    std::optional<FarthestOfAll> behindOthers;
+    if (IsBehindOthers() && GetRenderMode() == Picture)
+        behindOthers.emplace();
     Affine toEye = _drawing->GetSceneToEye().GetMatrix();
     for (auto& column : toEye.columns)
         column[3] = 0;

@@ -171,6 +171,7 @@ public:
     void SetVisuStateMachine(QRTVisuStateMachine* machine) { _stateMachine = machine; }
     void SetRenderMode(QRTRenderMode mode) { _renderMode = mode; }
     QRTRenderMode GetRenderMode() const { return _renderMode; }
+    bool IsBehindOthers() const { return _isBehindOthers; } ///< parts of other views are drawn before the surroundings
     void SetRenderShadowStage(int stage) { _shadowStage = stage; }
     int GetRenderShadowStage() const { return _shadowStage; }
     void SetNbJitteringSamples(int count) { _sampleCount = count > 1 ? count : 1; }
@@ -294,6 +295,7 @@ private:
     GlassShare _glassShare = GlassShare::All;
     bool _isFSAAActive = false, _filtersDialog = false, _onlyHides = false;
     float _planeRatios[2] = {}; // of the planes that wait; 0: none
+    bool _isBehindOthers = false;
     int _planeClipping = -1;    // of the state machine, while a plane cuts the scene
     l_QRTVisAdvancedHighlight* _advancedHighlight = nullptr;
     QRTGraphicMaterial* _blendingShadowMaterial = nullptr;

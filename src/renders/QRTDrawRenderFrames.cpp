@@ -108,6 +108,7 @@ void QRTDrawRender::Draw(list<QRTViewpoint>& viewpoints, int stereo, float value
         if (sample > 0)
             _support->Clear(ClearEverything);
         SetSample(sample, _sampleCount);
+        _isBehindOthers = false;
         for (QRTViewpoint* viewpoint : viewpoints) {
             if (!viewpoint)
                 continue;
@@ -147,8 +148,10 @@ void QRTDrawRender::DrawView(QRTViewpoint& viewpoint, bool isLastSample, bool is
     auto& view = static_cast<QRT3DViewpoint&>(viewpoint);
     if (view.IsMain3DViewpoint())
         DrawMainViewpoint(view, isLastSample, isRightEye);
-    else
+    else {
         DrawStandard3DViewpoint(view);
+        _isBehindOthers = true;
+    }
 }
 
 void QRTDrawRender::DrawMainViewpoint(QRT3DViewpoint& viewpoint, bool isLastSample, bool isRightEye)

@@ -142,6 +142,7 @@ QRTViewpoint* QRT3DViewpoint::FullClone()
 {
     auto* const clone = static_cast<QRT3DViewpoint*>(Clone());
     clone->_camera.startOfDepths = 0; // its scene may have changed
+    clone->_camera.sharesDepths = false;
     if (_shownBags) {
         const auto show = [](QRT3DBagRep& bag, QRT3DBagRep& shown) {
             bag.AddChild(shown);

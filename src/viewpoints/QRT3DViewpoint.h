@@ -124,7 +124,7 @@ public:
     float GetStartOfDepths() const; ///< where the depth buffer starts: there, or farther where nothing stands before it
     float GetEndOfDepths() const;   ///< where the depth buffer ends: there, or in deep views as good as nowhere
     /// Once a frame has culled what these views show: where the target lies in empty air beside the eye, what lies far away needs
-    /// the depths.
+    /// the depths. Views from one place share them, so that parts of one hide those of another.
     static void SpreadDepths(const ::list<QRTViewpoint>& shown, const QRTSupport& support);
     void TakeDepthsOf(const QRT3DViewpoint& drawn);                        ///< for what is drawn over its picture
     void SetNearFar(float width, float height, float pixelsPerMillimetre); ///< round the scene
@@ -191,6 +191,8 @@ private:
         QRT4x4Matrix matrix, inverse; // camera to model, and back
         float modelNear = 1, modelFar = 1000, boundedNear = 1;
         float startOfDepths = 0; // 0: on the near plane, as from any other place than this
+        float endOfDepths = 0;   // with other views, if these share them
+        bool sharesDepths = false;
         QRTMathPointf eyeOfDepths;
         float angle, tangent; // of half the vertical field, in degrees
         float lens;           // the angle before a parallel view was zoomed
@@ -217,6 +219,8 @@ private:
     void SetAngleTo(float degrees);
     void SetTangentTo(float tangent);
     void ResetShift();
+    bool IsAtPlaceOf(const QRT3DViewpoint& other) const;
+    void ShareDepths(const ::list<QRTViewpoint>& shown);
     float FindStartOfDepths(const ::list<QRTViewpoint>& shown, const QRTSupport& support) const; ///< 0: the near plane
     void Turn(const QRTMathVectorf& rotation, const QRTMathPointf& center); ///< to be made orthogonal again
     Frustum ComputeFrustum(float aspect) const;

@@ -59,6 +59,16 @@ bool IsDeep(float nearDistance, float farDistance)
     return farDistance > Deep * nearDistance;
 }
 
+/// The card takes the depth of a long line from ends that lie kilometres away, where floats are rough: the line would sink into the
+/// face that it lies on. Without a far plane depth and distance differ by a round number there, so that both round alike.
+float FindEndOfDepths(float nearDistance, float start, float farDistance)
+{
+    constexpr float Endless = 0x1p30f; // of the distance where they start
+    if (IsDeep(nearDistance, farDistance))
+        return Endless * start;
+    return farDistance > start ? farDistance : 2 * start; // all is behind the eye, which still sees the sky
+}
+
 /// Recordings of that time chose the step by the size of the scene, later ones by the distance to it.
 bool StepFollowsScene()
 {
@@ -92,24 +102,22 @@ float QRT3DViewpoint::GetFarPlane() const
 float QRT3DViewpoint::GetStartOfDepths() const
 {
     const Camera& c = _camera;
+    if (c.sharesDepths && c.eye == c.eyeOfDepths)
+        return c.startOfDepths;
     const bool isKnown = c.projection == QRTPerspectiveProjection && c.eye == c.eyeOfDepths;
     return isKnown ? std::max(GetNearPlane(), c.startOfDepths) : GetNearPlane();
 }
 
-/// The card takes the depth of a long line from ends that lie kilometres away, where floats are rough: the line would sink into the
-/// face that it lies on. Without a far plane depth and distance differ by a round number there, so that both round alike.
 float QRT3DViewpoint::GetEndOfDepths() const
 {
-    constexpr float Endless = 0x1p30f; // of the distance where they start
     const float farDistance = GetFarPlane();
     const Camera& c = _camera;
+    if (c.sharesDepths && c.eye == c.eyeOfDepths)
+        return c.endOfDepths;
     if (c.projection != QRTPerspectiveProjection || c.hasFixedFrustum || c.clippingMode == ClippedFar ||
         c.clippingMode == ClippedNearAndFar)
         return farDistance;
-    const float start = GetStartOfDepths();
-    if (IsDeep(GetNearPlane(), farDistance))
-        return Endless * start;
-    return farDistance > start ? farDistance : 2 * start; // all is behind the eye, which still sees the sky
+    return FindEndOfDepths(GetNearPlane(), GetStartOfDepths(), farDistance);
 }
 
 void QRT3DViewpoint::SpreadDepths(const list<QRTViewpoint>& shown, const QRTSupport& support)
@@ -117,9 +125,45 @@ void QRT3DViewpoint::SpreadDepths(const list<QRTViewpoint>& shown, const QRTSupp
     const std::lock_guard walk(QRTCullingRender::GetWalkLock());
     for (QRTViewpoint* const viewpoint : shown)
         if (auto* const view = QRTInternal::As<QRT3DViewpoint>(viewpoint)) {
+            view->_camera.sharesDepths = false;
             view->_camera.startOfDepths = view->FindStartOfDepths(shown, support);
             view->_camera.eyeOfDepths = view->_camera.eye;
         }
+    for (QRTViewpoint* const viewpoint : shown)
+        if (auto* const view = QRTInternal::As<QRT3DViewpoint>(viewpoint); view && !view->_camera.sharesDepths)
+            view->ShareDepths(shown);
+}
+
+bool QRT3DViewpoint::IsAtPlaceOf(const QRT3DViewpoint& other) const
+{
+    const Camera &a = _camera, &b = other._camera;
+    const auto hasUsualDepths = [](const Camera& c) {
+        return !c.hasFixedFrustum && c.clippingMode == NearAndFarOfScene;
+    };
+    return a.eye == b.eye && a.sight == b.sight && a.projection == b.projection && hasUsualDepths(a) &&
+           hasUsualDepths(b);
+}
+
+/// Each view has a target and a scene of its own, from which its near and far planes follow.
+void QRT3DViewpoint::ShareDepths(const list<QRTViewpoint>& shown)
+{
+    std::vector<QRT3DViewpoint*> views;
+    float nearDistance = GetNearPlane(), farDistance = GetFarPlane(), start = GetStartOfDepths();
+    for (QRTViewpoint* const viewpoint : shown)
+        if (auto* const view = QRTInternal::As<QRT3DViewpoint>(viewpoint); view && view->IsAtPlaceOf(*this)) {
+            views.push_back(view);
+            nearDistance = std::min(nearDistance, view->GetNearPlane());
+            farDistance = std::max(farDistance, view->GetFarPlane());
+            start = std::min(start, view->GetStartOfDepths());
+        }
+    if (views.size() < 2)
+        return;
+    const bool isPerspective = _camera.projection == QRTPerspectiveProjection;
+    for (QRT3DViewpoint* const view : views) {
+        view->_camera.startOfDepths = start;
+        view->_camera.endOfDepths = isPerspective ? FindEndOfDepths(nearDistance, start, farDistance) : farDistance;
+        view->_camera.sharesDepths = true;
+    }
 }
 
 /// The near plane follows the target, so that nothing beside that is cut. Where nothing stands there either, depths start as far
@@ -171,6 +215,8 @@ void QRT3DViewpoint::TakeDepthsOf(const QRT3DViewpoint& drawn)
     _camera.modelFar = other.modelFar;
     _camera.boundedNear = other.boundedNear;
     _camera.startOfDepths = other.startOfDepths;
+    _camera.endOfDepths = other.endOfDepths;
+    _camera.sharesDepths = other.sharesDepths;
     _camera.eyeOfDepths = other.eyeOfDepths;
 }
 

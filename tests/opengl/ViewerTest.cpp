@@ -481,6 +481,55 @@ TEST_F(SceneInAViewer, LaterViewsOfPartsOfTheWindowLieOverEarlierOnes)
     box->Destroy();
 }
 
+/// Each has a target and a scene of its own, from which its depths would follow.
+TEST_F(SceneInAViewer, PartsOfAViewBehindAreCoveredByTheScene)
+{
+    const auto addBox = [](QRT3DBagRep& to, const QRTMathPointf& place, float size, int red) {
+        QRT3DRep* const box = Boxes::MakeStoredBox();
+        box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+        auto* const bag = new QRT3DBagRep;
+        bag->SetMatrix(QRT4x4Matrix({size, 0, 0}, {0, size, 0}, {0, 0, size}, QRTMathVectorf(place)));
+        bag->SetColor(QRTGraphicAttributeSet::DirectColor);
+        bag->SetColorRGBA(red, 255 - red, 0, 255);
+        bag->SetInheritanceMode(QRTInheritance::Color);
+        bag->AddChild(*box);
+        to.AddChild(*bag);
+    };
+    auto* const others = new QRT3DBagRep;
+    addBox(*others, {0, 30, 0}, 2, 0);
+    addBox(*scene, {0, 0, 0}, 1, 255);
+    addBox(*scene, {-2000, 3000, -2000}, 1, 255); // beside the picture
+    QRT3DViewpoint* const camera = viewer->GetMain3DViewpoint();
+    const auto behind = QRTMake<QRT3DViewpoint>();
+    behind->AddRep(others);
+    for (const QRTProjectionType projection : {QRTPerspectiveProjection, QRTParallelProjection})
+        for (const char* const ambiance : {"None", "CleanSpace"}) {
+            viewer->SetInfiniteEnvironment(ambiance);
+            for (QRT3DViewpoint* const view : {camera, behind.Get()}) {
+                view->LockProjectionType(0);
+                view->SetProjectionType(projection);
+                view->LockProjectionType(1); // ambiances prefer perspective
+                view->Set({0, -40, 0}, {0, 1, 0}, {0, 0, 1});
+                view->SetAngle(15);
+                view->SetFocus(view == camera || projection == QRTParallelProjection ? 40 : 700);
+            }
+            viewer->AddViewpoint(behind.Get(), QRTPlacedBehind);
+            viewer->GetSupport()->Draw();
+            const std::vector<unsigned char> picture = GetPicture();
+            const auto isRed = [&](const QRTMathPointf& place) {
+                QRTMathPoint2Df pixel;
+                camera->ComputePixelFromModel(place, pixel, Width, Height, viewer->GetMMInSupportUnit(), 1);
+                const std::size_t i = 3 * (Width * (Height - 1 - std::size_t(pixel.y)) + std::size_t(pixel.x));
+                return picture[i] > 2 * picture[i + 1] ? 1 : 2 * picture[i] < picture[i + 1] ? 0 : -1;
+            };
+            EXPECT_EQ(isRed({0, -3, 0}), 1) << projection << ambiance;
+            EXPECT_EQ(isRed({0, 24, 3.9f}), 0) << projection << ambiance;
+            viewer->RemoveViewpoint(behind.Get());
+        }
+    behind->RemoveRep(others);
+    others->Destroy();
+}
+
 TEST_F(SceneInAViewer, TheBorderOfAHighlightedFaceLiesOverItsEdges)
 {
     const float corners[] = {-8, -5, 0, 8, -5, 0, -8, 5, 0, 8, 5, 0};

@@ -48,4 +48,28 @@ private:
     GLboolean _colours[ColourCount][4], _depths, _were[Count];
 };
 
+/// While it lives, all is drawn where the depths end: it shows where nothing stands yet.
+class FarthestOfAll
+{
+public:
+    FarthestOfAll()
+    {
+        glGetIntegerv(GL_DEPTH_FUNC, &_test);
+        glEnable(GL_DEPTH_TEST);
+        glDepthFunc(GL_LEQUAL);
+        glDepthRange(1, 1);
+    }
+    ~FarthestOfAll()
+    {
+        glDepthRange(0, 1);
+        glDepthFunc(static_cast<GLenum>(_test));
+        glDisable(GL_DEPTH_TEST);
+    }
+    FarthestOfAll(const FarthestOfAll&) = delete;
+    FarthestOfAll& operator=(const FarthestOfAll&) = delete;
+
+private:
+    GLint _test;
+};
+
 } // namespace QRTInternal
