@@ -59,6 +59,10 @@ inline bool IsSkipped(QRTRender& render, const QRTRep& bag)
            (bag.IsHidden() && (render.showSpace || bag.GetGraphicAttributeSet().IsShowFree()));
 }
 
+/// Frames draw it together with others, each by a matrix of its own inside that of the bag. What lies over their picture has to
+/// be rounded as they are. Of 3D bags, which know it.
+bool IsPlacedAlone(const QRTRep& child, const QRTRep& bag);
+
 } // namespace QRTInternal
 
 // --- Life ------------------------------------------------------------------------------------------------------------
@@ -400,7 +404,12 @@ void QRTBagOfReps<Rep, Matrix>::DrawPathWithoutFilter(QRTRender& render, int ins
     const auto drawChild = [&](QRTRep& child) {
         if (!this->IsDrawableNow(render))
             return;
-        WithMatrix(render, [&](QRTRender& inner) { QRTInternal::DrawAlongPath(child, inner, inside, *path); });
+        WithMatrix(render, [&](QRTRender& inner) {
+            QRTRender* const placed = QRTInternal::IsPlacedAlone(child, *this) ? inner.PushMatrix(Matrix()) : nullptr;
+            QRTInternal::DrawAlongPath(child, placed ? *placed : inner, inside, *path);
+            if (placed)
+                inner.PopMatrix(placed);
+        });
     };
     if (path) {
         if (QRTRep* const next = path->NextChildRep()) {

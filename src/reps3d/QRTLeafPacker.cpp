@@ -54,6 +54,11 @@ QRTLeafPacker* QRTLeafPacker::FindMade()
     return packer;
 }
 
+bool QRTLeafPacker::HasBlock(const QRT3DBagRep& bag)
+{
+    return bag._packer && bag._packer->FindMade();
+}
+
 void QRTLeafPacker::Forget()
 {
     LeafContents::Forget();

@@ -32,6 +32,7 @@ public:
     /// A bag has a packer for each form in which it was shown lately. This one is told of changes for all of them.
     QRTLeafPacker& For(const QRTLeafForm& form) { return _form == form ? *this : FindOther(form); }
     QRTLeafPacker* FindMade(); ///< one that has a block, in whatever form; null: nobody asked for any yet
+    static bool HasBlock(const QRT3DBagRep& bag); ///< the same, and makes no packer
     const QRTLeafForm& GetForm() const { return _form; }
 
     /// Both hold until something below the bag changes; who keeps them longer holds a reference.
