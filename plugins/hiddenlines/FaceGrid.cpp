@@ -2,8 +2,9 @@
 
 namespace HiddenLines {
 
-FaceGrid::FaceGrid(const Covers& covers, std::span<const View> views, double tolerance, const std::vector<Faces>& faces)
-    : _covers(covers), _views(views), _tolerance(tolerance), _below(covers.GetCells().GetCount())
+FaceGrid::FaceGrid(const Covers& covers, std::span<const View> views, double tolerance, double hair,
+                   const std::vector<Faces>& faces)
+    : _covers(covers), _views(views), _tolerance(tolerance), _hair(hair), _below(covers.GetCells().GetCount())
 {
     _below.Fill([&](auto use) {
         ForAll(faces.size(), [&](std::size_t i) {
@@ -101,8 +102,11 @@ const std::vector<Interval>& Search::FindHidden(const Stretch& stretch)
 {
     const Cells& cells = _grid._covers.GetCells();
     const Projection& projection = cells.GetProjection();
-    const Line line{stretch, projection.GetRay(stretch.from), projection.GetRay(stretch.to),
-                    std::max(GetTolerance(stretch.from), GetTolerance(stretch.to))};
+    const Line line{
+        stretch, projection.GetRay(stretch.from), projection.GetRay(stretch.to),
+        std::max(GetTolerance(stretch.from), GetTolerance(stretch.to)),
+        std::min(_grid._hair * std::max(projection.GetWeight(stretch.from), projection.GetWeight(stretch.to)),
+                 _grid._views[stretch.part].GetHair())};
     const auto getPlaceInSpace = [&](double onPicture) {
         return projection.GetPlaceInSpace(stretch.from, stretch.to, onPicture);
     };
@@ -224,8 +228,9 @@ bool Search::Hides(const Face& face, const Line& line, Interval& within)
            end = shadow.offset - shadow.normal * stretch.to - tolerance;
     if (start <= 0 && end <= 0)
         return false;
-    if (!isOnTop && shadow.part != stretch.part && std::min(start, end) < 2 * stretch.sag + shadow.sag.GetLargest()) {
-        const Play play = GetPlay(shadow, stretch);
+    if (!isOnTop && shadow.part != stretch.part &&
+        std::min(start, end) < 2 * stretch.sag + shadow.sag.GetLargest() + line.hair) {
+        const Play play = GetPlay(shadow, line);
         Interval behind{std::max(within.begin, play.except.begin), std::min(within.end, play.except.end)};
         if (behind.begin < behind.end && Narrow(behind, start, end))
             _hidden.push_back(behind);
@@ -271,11 +276,13 @@ void Search::FindFalseSteps(std::span<const Face> faces, const Stretch& stretch,
 
 /// Facets stand off round surfaces, across them. Where the surface turns away from the eye, what lies below it by a sag is
 /// behind its facets by two. A hollow surface lies behind its facets, but what ends within its wall doesn't touch it.
-Search::Play Search::GetPlay(const Shadow& shadow, const Stretch& stretch)
+Search::Play Search::GetPlay(const Shadow& shadow, const Line& line)
 {
+    const Stretch& stretch = line.stretch;
+    const double flush = std::min(line.hair, _grid._views[shadow.part].GetHair());
     const double ofFace = IsPartBefore(shadow, stretch.part) ? shadow.sag.below : 0;
     const QRTMathVector normal = shadow.normal;
-    Play play{stretch.triangles[0] == None ? shadow.sag.GetLargest() : 0, {0, 0}};
+    Play play{stretch.triangles[0] == None ? std::max<double>(flush, shadow.sag.GetLargest()) : flush, {0, 0}};
     for (const std::uint32_t triangle : stretch.triangles)
         if (triangle != None) {
             const Shadow& own = GetShadow({0, stretch.part, triangle});

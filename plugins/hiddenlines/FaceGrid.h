@@ -42,7 +42,9 @@ class FaceGrid
 public:
     using Faces = std::vector<std::pair<std::uint32_t, Face>>; // each with a cell that it may touch
 
-    FaceGrid(const Covers& covers, std::span<const View> views, double tolerance, const std::vector<Faces>& faces);
+    /// Parts that lie less than a hair in others are flush with them.
+    FaceGrid(const Covers& covers, std::span<const View> views, double tolerance, double hair,
+             const std::vector<Faces>& faces);
 
 private:
     friend class Search;
@@ -50,6 +52,7 @@ private:
     const Covers& _covers;
     const std::span<const View> _views;
     const double _tolerance; // the largest one
+    const double _hair;      // at the depth 1 in perspective
     CellLists<Face> _below;  // the nearest ones first
 };
 
@@ -82,7 +85,7 @@ private:
 
         const Stretch& stretch;
         QRTMathVector from, to;
-        double tolerance;
+        double tolerance, hair;
     };
 
     /// How deep a line may lie behind a face that it touches in truth, but for a part of it where nothing is excused.
@@ -103,7 +106,7 @@ private:
     void FindAmong(std::span<const Face> faces, const Line& line, const Interval& within);
     bool Hides(const Face& face, const Line& line, Interval& within);
     void FindFalseSteps(std::span<const Face> faces, const Stretch& stretch, const Interval& within);
-    Play GetPlay(const Shadow& shadow, const Stretch& stretch);
+    Play GetPlay(const Shadow& shadow, const Line& line);
     Interval FindBehindOutline(const Shadow& own, bool isAlongFace, const Stretch& stretch) const;
 
     const FaceGrid& _grid;

@@ -76,30 +76,32 @@ Picture::Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera,
       _views(parts.size()),
       _projection{options.isPerspective, 0}
 {
-    double largest = 0, deepest = 0, largestSag = 0;
+    double largest = 0, deepest = 0, largestSag = 0, largestHair = 0;
     std::mutex lock;
     ForAllStretches(parts.size(), [&](std::size_t begin, std::size_t end) {
         Box all;
-        double sag = 0;
+        double sag = 0, hair = 0;
         for (std::size_t i = begin; i < end; ++i) {
             _views[i] = View(parts[i], sceneToCamera, options.isPerspective);
             const Box box = _views[i].GetBox(parts[i].shape->box);
             all.Add(box.low);
             all.Add(box.high);
             sag = std::max(sag, parts[i].shape->largestSag * _views[i].GetScaling());
+            hair = std::max(hair, _views[i].GetHair());
         }
         const std::lock_guard guard(lock);
         for (int i = 0; i < 3; ++i)
             largest = std::max<double>({largest, -all.low[i], all.high[i]});
         deepest = std::max<double>(deepest, -all.low.z);
         largestSag = std::max(largestSag, sag);
+        largestHair = std::max(largestHair, hair);
     });
     constexpr double NearestShare = 1e-5, NearestOfFocus = 0.01;
     constexpr double Slanting = 10; // tolerances count along the normal
     _projection.nearDepth = std::min(NearestShare * deepest, NearestOfFocus * options.focus);
     _tolerance = RoundingShare * largest;
     _covers.emplace(MakeCells());
-    _covers->Add(_views, Slanting * (_tolerance + 3 * largestSag));
+    _covers->Add(_views, Slanting * (_tolerance + 3 * largestSag + largestHair));
 
     _portions = Divide(_views.size(), [&](std::size_t i) -> const Shape& { return _views[i].GetShape(); });
     SortPortions();
@@ -115,7 +117,8 @@ Picture::Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera,
         for (std::size_t i = begin; i < end && !IsOver(_deadline); ++i)
             Find(_portions[i], points, faces[begin], _sides[begin]);
     });
-    _grid.emplace(*_covers, _views, _tolerance, faces);
+    constexpr double Hair = 0.25; // of a dot
+    _grid.emplace(*_covers, _views, _tolerance, _sizeOfDots > 0 ? Hair * _sizeOfDots : Box::Infinity, faces);
 }
 
 /// Nobody sees single lines of it, nor what it hides.

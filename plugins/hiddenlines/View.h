@@ -25,6 +25,15 @@ public:
     /// Nobody sees the backs of its triangles: they lie behind opaque fronts.
     bool HidesBacks() const { return _shape->isClosed && _part->firstGlass >= _shape->triangles.size(); }
     double GetScaling() const { return _scaling; } ///< the largest one
+    /// Who lies less deep in it is flush with it. Walls are thicker, also bent ones.
+    double GetHair() const
+    {
+        constexpr double OfLength = 1e-4, OfThickness = 1e-3;
+        const QRTMathVector size(_shape->box.high - _shape->box.low);
+        const auto [thinnest, longest] =
+            std::minmax({_rows[0].Length() * size.x, _rows[1].Length() * size.y, _rows[2].Length() * size.z});
+        return std::min(OfLength * longest, OfThickness * thinnest);
+    }
 
     // In camera space
     QRTMathVector Place(const QRTMathVectorf& p) const

@@ -491,6 +491,24 @@ TEST_F(HiddenLines, ABlockHidesTheEdgeBelowItSeenFromTheCorner)
     }
 }
 
+/// As they do when they were placed flush, in floats.
+TEST_F(HiddenLines, PartsThatLieAHairInOthersShowTheirEdges)
+{
+    constexpr float Hair = 0.0005f, Sheet = 0.05f;
+    for (const auto& [depth, seen] : {std::pair(Hair, 9), {Sheet, 7}}) {
+        AddCube({});
+        Add(Prism(4, 2 * Side, -2 * Side, depth - Side / 2, false)); // it stands on this one
+        for (const bool isPerspective : {false, true})
+            EXPECT_THAT(Draw({50, 40, 30}, {-50, -40, -30}, isPerspective).GetLength(false, 1),
+                        DoubleNear(seen * Side, 0.2))
+                << depth << isPerspective;
+        for (QRTRep* const rep : _reps)
+            rep->Destroy();
+        _reps.clear();
+        _instances.clear();
+    }
+}
+
 /// Though it lies nearer to a facet than the round surface may.
 TEST_F(HiddenLines, RoundWallsHideWhatEndsWithinThem)
 {
