@@ -383,6 +383,8 @@ void PassDrawing::BeginClosing()
         _caps = _cuts.GetCaps(_view.IsPerspective(), _stream == Glass);
     if (isOutlined)
         _caps.emplace_back();
+    if (_stream == HighlightedInDepth)
+        std::ranges::reverse(_caps); // it begins with the last one of solids, which may lie on top
     if (_caps.empty())
         _isSilent = true;
     else
@@ -416,17 +418,33 @@ std::uint32_t PassDrawing::GetCutPicture(std::uint32_t ofFace)
     return *_cutPicture;
 }
 
+/// Highlighted ones have the lowest numbers: they cover themselves.
+void PassDrawing::CountSolidsAnew()
+{
+    constexpr std::uint32_t OfHighlights = CutOrder::Prime / 4;
+    _solidCount = _stream == HighlightedInDepth ? 0 : OfHighlights;
+}
+
+/// What is highlighted covers glass, and solids show already where they lie on top of it.
+CapPainter::Former PassDrawing::ClosedCut::Compare(const ClosedCut& former) const
+{
+    const bool isFirstHighlight = stream == HighlightedInDepth && former.stream != stream;
+    if (nodes != former.nodes || planes != former.planes || (isFirstHighlight && former.stream == Glass))
+        return CapPainter::Former::Other;
+    return isFirstHighlight ? CapPainter::Former::Drawn : CapPainter::Former::Same;
+}
+
 void PassDrawing::BeginCap()
 {
-    _solidCount = 0;
+    CountSolidsAnew();
     FindClosed();
     UpdateView();
     if (_view.closing[0] + _view.closing[2] == 0) { // rims alone: what lies on top stays known
-        _painter.BeginCap(false);
+        _painter.BeginCap(CapPainter::Former::Other);
         return;
     }
-    ClosedCut now{_cuts.GetNodes(), _closed, _stream == Glass ? Solids : _stream}; // solids lie on top of glass too
-    _painter.BeginCap(_lastClosed == now);
+    ClosedCut now{_cuts.GetNodes(), _closed, _stream}; // solids lie on top of glass and highlighted ones too
+    _painter.BeginCap(_lastClosed ? now.Compare(*_lastClosed) : CapPainter::Former::Other);
     _lastClosed = std::move(now);
 }
 
@@ -462,7 +480,7 @@ bool PassDrawing::GoOnClosing()
 {
     if (_isSilent || _caps.empty())
         return false;
-    _solidCount = 0;
+    CountSolidsAnew();
     if (!_painter.EndCap())
         return true;
     _caps.pop_back();

@@ -164,6 +164,7 @@ private:
     bool ShowsLinesAlone() const { return _capLines == Painter::CapLines::Alone; }
     bool AreCapLinesBlack() const { return !ShowsLinesAlone() && !_doColoursTellParts; }
     void BeginCap();
+    void CountSolidsAnew();
     View::Four GetPlaneInEye(const double* plane) const;
     void UseDepth(bool on);
     void BringNearer(bool on);
@@ -190,7 +191,7 @@ private:
         std::vector<View::Four> planes;
         int stream;
 
-        bool operator==(const ClosedCut&) const = default;
+        CapPainter::Former Compare(const ClosedCut& former) const;
     };
     std::optional<ClosedCut> _lastClosed; ///< of the view
     std::vector<Fence> _fences;

@@ -544,6 +544,57 @@ TEST(CutSolids, ShowTheSmallerOneWhereGroupsAreCutByTheSamePlane)
     }
 }
 
+/// … also where the larger one is selected. Its colour shows on all of the rest, and covers glass.
+TEST(CutSolids, ShowTheSmallerOneInASelectedOne)
+{
+    const Plane front{{0, 0, 0}, {0, 1, 0}}, bottom{{0, 0, -1.8f}, {0, 0, 1}};
+    const struct
+    {
+        const char* what;
+        std::vector<Plane> planes;
+        int opacity, lines;
+        bool isSmooth;
+    } cases[] = {
+        {"half", {front}, 255, 0, false},
+        {"with edges", {front}, 255, QRTViewMode::Edges, true},
+        {"a corner with edges", {front, bottom}, 255, QRTViewMode::Edges, false},
+        {"a pin of glass", {front}, 120, 0, false},
+    };
+    for (const auto& [what, planes, opacity, lines, isSmooth] : cases) {
+        auto* const scene = new QRT3DFilterBagRep;
+        scene->AddFilter(Cut(planes).Get());
+        const auto path = QRTMake<QRTRepPath>();
+        path->SetPSOFaceZ(1);
+        path->AddRep(*scene);
+        for (const float size : {1.f, 0.4f}) {
+            auto* const box = static_cast<QRT3DCustomRep*>(Boxes::MakeBoxByNormals(false, {size, size, size}));
+            box->SetBoundingElement(QRT3DBoundingSphere({}, 7 * size, 0));
+            scene->AddChild(*box);
+            if (size == 1) {
+                path->AddRep(*box);
+                continue;
+            }
+            QRTGraphicAttributeSet blue = Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 40, 80, 200);
+            blue.SetColorRGBA(40, 80, 200, opacity);
+            blue.SetTransparentMode(opacity < 255);
+            for (int i = 0; i < 6; ++i)
+                box->SetAttribut(i, blue);
+        }
+        const auto draw = [&](QRTRepPath* selected) {
+            return Draw(*scene, {0, 1, -0.1f}, QRTPerspectiveProjection, lines, true, isSmooth, nullptr, selected);
+        };
+        const Pixels before = draw(nullptr), after = draw(path.Get());
+        const auto areSame = [&](int x) {
+            const auto at = before.begin() + 3 * (Size / 2 * Size + x);
+            return std::equal(at, at + 3, after.begin() + (at - before.begin()));
+        };
+        for (int x = Size / 2 - 6; x <= Size / 2 - 2; ++x)
+            EXPECT_EQ(areSame(x), opacity == 255) << what << x;
+        EXPECT_FALSE(areSame(Size / 2 - 20)) << what;
+        scene->Destroy();
+    }
+}
+
 /// Of two that are as large the first one lies on top, whatever came or went before.
 TEST(CutSolids, KeepTheirOrderWhenOthersCome)
 {

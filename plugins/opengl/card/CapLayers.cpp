@@ -30,6 +30,15 @@ void CapLayers::Delete()
         }
 }
 
+void CapLayers::ForgetColours()
+{
+    constexpr GLfloat Nothing[4] = {};
+    if (!IsOpen(Colours))
+        return;
+    const Drawing drawing(*this, Colours, GetUsed(Colours));
+    glClearBufferfv(GL_COLOR, 0, Nothing);
+}
+
 void CapLayers::ForgetLines()
 {
     for (Layer& layer : _layers[Lines])

@@ -25,6 +25,7 @@ public:
 
     void Open(Target target, const PixelRectangle& part); ///< to draw there. What was forgotten is cleared first
     void Forget(Target target) { Get(target).isOpen = false; }
+    void ForgetColours();   ///< of solids; their depths stay
     void ForgetLines();     ///< of all samples
     int CountLines() const; ///< the first samples have them
     bool IsOpen(Target target) const { return Get(target).isOpen; }

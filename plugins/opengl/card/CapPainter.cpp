@@ -39,7 +39,7 @@ CapPainter::~CapPainter()
     glDeleteVertexArrays(1, &_arrays);
 }
 
-void CapPainter::Begin(std::uint32_t viewKind, const View& view, int sample, bool isSame)
+void CapPainter::Begin(std::uint32_t viewKind, const View& view, int sample, Former former)
 {
     _layers.Resize(static_cast<int>(view.corner[0] + view.target[0]),
                    static_cast<int>(view.corner[1] + view.target[1]));
@@ -50,8 +50,13 @@ void CapPainter::Begin(std::uint32_t viewKind, const View& view, int sample, boo
     _edges = static_cast<int>(view.closing[2]);
     _place = {};
     _crowd.reset();
-    if (_planes + _edges > 0 && !isSame)
+    if (_planes + _edges > 0 && former == Former::Other) {
         _layers.Forget(CapLayers::Colours);
+        _areSomeDrawn = false;
+    } else if (former == Former::Drawn) {
+        _layers.ForgetColours();
+        _areSomeDrawn = true;
+    }
     if (_edges > 0)
         DrawEdges(viewKind);
 }
@@ -198,7 +203,7 @@ void CapPainter::DrawCap(std::uint32_t viewKind, const View& view, const Surface
     glUniform1i(program.GetPlace("stepsLater"), surface.stepsLater);
     glUniform1i(program.GetPlace("isColour"), 0);
     glUniform1i(program.GetPlace("isGlass"), surface.isGlass);
-    if (!surface.hasGaps)
+    if (!surface.hasGaps && !_areSomeDrawn)
         return DrawSample();
     GLboolean former[4];
     glGetBooleanv(GL_COLOR_WRITEMASK, former);

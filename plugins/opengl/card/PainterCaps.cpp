@@ -9,14 +9,14 @@
 
 namespace QRTInternal {
 
-void Painter::BeginCap(bool isSame)
+void Painter::BeginCap(CapPainter::Former former)
 {
     Flush();
     GLint samples = 0;
     glGetIntegerv(GL_SAMPLES, &samples);
     _cap = {};
     _cap.samples = std::max(samples, 1);
-    _cap.isSame = isSame;
+    _cap.former = former;
     BeginCapSample();
 }
 
@@ -30,7 +30,7 @@ void Painter::BeginCapSample()
         _viewChanged = true;
     }
     UploadView();
-    _capPainter.Begin(GetViewKind(), _view, _cap.sample, _cap.isSame);
+    _capPainter.Begin(GetViewKind(), _view, _cap.sample, _cap.former);
     _manner.isCapping = true;
     _cap.target = CapLayers::Counts;
     _cap.crowd.reset();
