@@ -334,6 +334,9 @@ void QRTPassHLR::Execute(QRTFrameData* frame)
         _support->DrawWithRender(*render, shown.all);
     }
     _support->ResetDL(shown.all);
-    if (_isSceneNew && engine.mayComeBack)
+    // A picture that somebody waited for leaves the window what it can't show yet, and lines of another moment
+    const bool isLeftOpen = frame->IsDirect() && _canLeaveScene && (_awaited || shown.results.empty());
+    _isSceneNew |= isLeftOpen;
+    if (_isSceneNew && (engine.mayComeBack || isLeftOpen))
         _support->GetLetter()->DrawAgainSoon();
 }
