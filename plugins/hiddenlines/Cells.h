@@ -76,6 +76,7 @@ public:
 
     const Projection& GetProjection() const { return _projection; }
     double GetDiagonal() const { return _diagonal; }
+    double GetSmallest() const { return std::min(_cellSize[0], _cellSize[1]); } ///< side of a cell
     std::size_t GetCount() const { return static_cast<std::size_t>(_size) * _size; }
     std::size_t GetNumber(int x, int y) const { return static_cast<std::size_t>(y) * _size + x; }
     int Find(double position, int axis) const { return Clamp((position - _corner[axis]) * _perLength[axis]); }

@@ -30,6 +30,8 @@ struct Stroke
         const QRTMathVector2D between = other.start + other.way * 0.5 - (start + way * 0.5);
         return part == other.part && (way ^ between) * innerSide > 0 && (other.way ^ between) * other.innerSide < 0;
     }
+    /// Of two sides the same one stays along all of a wire. It changes where that runs in a direction that is hardly ever drawn.
+    bool IsSecondSide() const { return (QRTMathVector2D(0.37, 0.93) ^ way) * innerSide > 0; }
 };
 
 /// Where an earlier one lies upon a stroke, from 0 to 1.
@@ -136,34 +138,47 @@ void Strokes::AddStrokes(std::uint32_t part, std::array<std::uint32_t, 2> places
         const QRTMathVector2D start = projection.Project(begin);
         const Shape::Side& side = view.GetShape().sides[piece.side];
         const QRTGraphicAttributeSet look = view.GetPart().GetLook(view.GetShape().curves[side.curve]);
-        const bool isRound =
-            side.curve == Curve::Silhouette && side.triangles[1] != None && view.GetShape().GetSag(side) > 0;
-        _strokes[places[piece.isHidden]++] = {start,
-                                              projection.Project(end) - start,
-                                              part,
-                                              i,
-                                              piece.isHidden,
-                                              static_cast<std::uint8_t>(look.GetThickness()),
-                                              static_cast<std::uint8_t>(look.GetLineType()),
-                                              static_cast<std::int8_t>(_ofTube > 0 && isRound && !piece.isHidden
-                                                                           ? view.GetInnerSide(side, projection)
-                                                                           : 0)};
+        const QRTMathVector2D way = projection.Project(end) - start;
+        // Where a wire bends its sides come and go: both stay
+        const bool mayBeTube = _ofTube > 0 && !piece.isHidden && way.SquaredLength() > 4 * _ofTube * _ofTube &&
+                               side.curve == Curve::Silhouette && side.triangles[1] != None &&
+                               view.GetShape().GetSag(side) > 0;
+        _strokes[places[piece.isHidden]++] = {
+            start,
+            way,
+            part,
+            i,
+            piece.isHidden,
+            static_cast<std::uint8_t>(look.GetThickness()),
+            static_cast<std::uint8_t>(look.GetLineType()),
+            static_cast<std::int8_t>(mayBeTube ? view.GetInnerSide(side, projection) : 0)};
     }
 }
 
-/// Lines along the border of cells lie in both, so that those beside them find them.
+/// Lines along the border of cells lie in both, so that those beside them find them. The other side of a tube may lie some cells
+/// away.
 template <class Use>
 void Strokes::ForEachCell(const Stroke& stroke, Use use) const
 {
     std::size_t former = _cells.GetCount();
-    const double reach = stroke.isHidden ? _shortest : stroke.innerSide != 0 ? std::max(_beside, _ofTube) : _beside;
-    for (const double shift : {-reach, reach}) {
-        const QRTMathVector2D start = stroke.start + QRTMathVector2D(shift, shift);
+    const auto useShifted = [&](const QRTMathVector2D& shift) {
+        const QRTMathVector2D start = stroke.start + shift;
         _cells.ForEachAlong(start, start + stroke.way, [&](int x, int y, double, double) {
             if (const std::size_t cell = _cells.GetNumber(x, y); cell != former)
                 use(former = cell);
         });
-    }
+    };
+    const double length = stroke.way.Length(), reach = stroke.isHidden ? _shortest : _beside;
+    for (const double shift : {-reach, reach})
+        useShifted({shift, shift});
+    if (stroke.innerSide == 0 || !(length > 0))
+        return;
+    constexpr double MostSteps = 16;
+    const double steps = std::clamp(std::ceil(_ofTube / _cells.GetSmallest()), 1.0, MostSteps);
+    const QRTMathVector2D inwards =
+        QRTMathVector2D(-stroke.way.y, stroke.way.x) * (stroke.innerSide * _ofTube / length);
+    for (double step = 1; step <= steps; ++step)
+        useShifted(inwards * (step / steps));
 }
 
 /// Answers the first one that covers it.
@@ -202,10 +217,16 @@ std::uint32_t Strokes::FindCover(std::uint32_t number, std::vector<Cover>& cover
     covered.clear();
     _cells.ForEachAlong(stroke.start, stroke.start + stroke.way, [&](int x, int y, double, double) {
         for (const std::uint32_t i : _below[_cells.GetNumber(x, y)]) {
-            if (i >= number)
-                break;
-            if (stroke.MayGoFor(_strokes[i]))
+            const Stroke& other = _strokes[i];
+            if (stroke.innerSide != 0 && other.innerSide != 0 && stroke.IsOtherSideOf(other)) {
+                if (stroke.IsSecondSide() && !other.IsSecondSide())
+                    findOverlap(i);
+            } else if (i >= number) {
+                if (stroke.innerSide == 0)
+                    break;
+            } else if (stroke.MayGoFor(other)) {
                 findOverlap(i);
+            }
         }
     });
     std::ranges::sort(covered);

@@ -526,6 +526,32 @@ TEST_F(HiddenLines, RoundWallsHideWhatEndsWithinThem)
         }
 }
 
+/// Its sides are hardly farther apart than a line is wide.
+TEST_F(HiddenLines, ABentWireKeepsBothSides)
+{
+    constexpr int Steps = 64, Sides = 24;
+    constexpr float Radius = 5, Wire = 0.3f;
+    Prism ring(3, 1, 0, 1, true);
+    ring.points.clear();
+    ring.triangles.clear();
+    ring.lines.clear();
+    for (int i = 0; i < Steps; ++i)
+        for (int k = 0; k < Sides; ++k) {
+            const double along = 2 * std::numbers::pi * i / Steps, round = 2 * std::numbers::pi * k / Sides;
+            const double radius = Radius + Wire * std::cos(round);
+            for (const double value : {radius * std::cos(along), radius * std::sin(along), Wire * std::sin(round)})
+                ring.points.push_back(static_cast<float>(value));
+            const auto place = [](int step, int side) { return 3 * (step % Steps * Sides + side % Sides); };
+            const int a = place(i, k), b = place(i + 1, k), c = place(i + 1, k + 1), d = place(i, k + 1);
+            ring.triangles.insert(ring.triangles.end(), {a, b, c, a, c, d});
+        }
+    Add(ring);
+    const auto getLength = [&] { return Draw({100, 100, 100}, {-1, -1, -1}).GetLength(); };
+    const double whole = getLength();
+    sizeOfDots = 0.8;
+    EXPECT_THAT(getLength(), DoubleNear(whole, 0.02 * whole));
+}
+
 /// Its top is seen from the edge, and hides nothing.
 TEST_F(HiddenLines, AnOpenCylinderHasAnOutlineExactlyFromTheSide)
 {
