@@ -16,11 +16,17 @@ using Polygon = std::vector<QRTMathPointf>;
 /// Sides by the numbers of their corners: the view's near face first, then its far one.
 constexpr int Sides[6][4] = {{0, 1, 2, 3}, {4, 7, 6, 5}, {1, 2, 6, 5}, {3, 2, 6, 7}, {0, 3, 7, 4}, {1, 0, 4, 5}};
 
-/// What of a polygon lies on the side of a plane where `inside` lies.
-Polygon Cut(const Polygon& polygon, const QRTMathPointf& on, QRTMathVectorf normal, const QRTMathPointf& inside)
+/// The normal of a side.
+QRTMathVectorf GetInwards(const QRTMathPointf body[8], const int (&side)[4], const QRTMathPointf& inside)
 {
-    if ((inside - on) * normal < 0)
-        normal = -normal;
+    const QRTMathPointf& on = body[side[0]];
+    const QRTMathVectorf normal = (body[side[1]] - on) ^ (body[side[3]] - on);
+    return (inside - on) * normal < 0 ? -normal : normal;
+}
+
+/// What of a polygon lies before a plane.
+Polygon Cut(const Polygon& polygon, const QRTMathPointf& on, const QRTMathVectorf& normal)
+{
     Polygon kept;
     for (std::size_t i = 0; i < polygon.size(); ++i) {
         const QRTMathPointf &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
@@ -47,16 +53,15 @@ void AddSidesWithin(const QRTMathPointf body[8], const QRTMathPointf other[8], s
     const QRTMathPointf inside = GetMiddle({other, 8});
     for (const auto& side : Sides) {
         Polygon polygon = {body[side[0]], body[side[1]], body[side[2]], body[side[3]]};
-        for (const auto& cut : Sides) {
-            const QRTMathPointf& on = other[cut[0]];
-            polygon = Cut(polygon, on, (other[cut[1]] - on) ^ (other[cut[3]] - on), inside);
-        }
+        for (const auto& cut : Sides)
+            polygon = Cut(polygon, other[cut[0]], GetInwards(other, cut, inside));
         corners.insert(corners.end(), polygon.begin(), polygon.end());
     }
 }
 
 /// How far from the light the first of what throws shadows stands in its view. That begins at `nearest` or before.
-float FindStart(const QRT3DViewpoint& view, float nearest, float least, std::span<const BoxOfParts> throwing)
+float FindStart(const QRT3DViewpoint& view, float nearest, float least,
+                std::span<const QRT3DBagRepWithBox::Part> throwing)
 {
     const auto getDepth = [&](const QRTMathPointf& point) { return -(view.GetInverseMatrix() * point).z; };
     QRTMathPointf seen[8];
@@ -65,16 +70,16 @@ float FindStart(const QRT3DViewpoint& view, float nearest, float least, std::spa
     if (view.GetProjectionType() == QRTPerspectiveProjection)
         first = least;
     else
-        for (const BoxOfParts& box : throwing)
-            for (const QRTMathPointf& corner : GetCorners(box))
+        for (const QRT3DBagRepWithBox::Part& part : throwing)
+            for (const QRTMathPointf& corner : GetCorners(part.box.data()))
                 first = std::min(first, getDepth(corner));
     for (int i = 0; i < 4; ++i) {
         const QRTMathVectorf back = seen[i] - seen[i + 4];
         seen[i] += back * ((nearest - first) / (getDepth(seen[i + 4]) - nearest));
     }
     float start = nearest;
-    for (const BoxOfParts& box : throwing)
-        for (const QRTMathPointf& point : CutBox(box, seen))
+    for (const QRT3DBagRepWithBox::Part& part : throwing)
+        for (const QRTMathPointf& point : CutPart(part, seen))
             start = std::min(start, getDepth(point));
     constexpr float Margin = 0.01f;
     return start < nearest ? start - Margin * (nearest - start) : nearest;
@@ -82,7 +87,7 @@ float FindStart(const QRT3DViewpoint& view, float nearest, float least, std::spa
 
 } // namespace
 
-std::vector<QRTMathPointf> GetCorners(const BoxOfParts& box)
+std::vector<QRTMathPointf> GetCorners(const float box[6])
 {
     constexpr int Order[4][2] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
     std::vector<QRTMathPointf> corners;
@@ -91,9 +96,13 @@ std::vector<QRTMathPointf> GetCorners(const BoxOfParts& box)
     return corners;
 }
 
-std::vector<QRTMathPointf> CutBox(const BoxOfParts& box, const QRTMathPointf view[8])
+std::vector<QRTMathPointf> CutPart(const QRT3DBagRepWithBox::Part& part, const QRTMathPointf view[8])
 {
-    const std::vector<QRTMathPointf> corners = GetCorners(box);
+    const QRTMathPointf inside = GetMiddle({view, 8});
+    for (const auto& side : Sides)
+        if (QRTMathDirectionf(GetInwards(view, side, inside)) * (part.center - view[side[0]]) < -part.radius)
+            return {};
+    const std::vector<QRTMathPointf> corners = GetCorners(part.box.data());
     std::vector<QRTMathPointf> common;
     AddSidesWithin(corners.data(), view, common);
     AddSidesWithin(view, corners.data(), common);
@@ -101,7 +110,8 @@ std::vector<QRTMathPointf> CutBox(const BoxOfParts& box, const QRTMathPointf vie
 }
 
 QRTRef<QRT3DViewpoint> MakeLightView(const QRT3DLightSourceRep& light, const QRT4x4Matrix& toScene,
-                                     std::span<const QRTMathPointf> points, std::span<const BoxOfParts> throwing)
+                                     std::span<const QRTMathPointf> points,
+                                     std::span<const QRT3DBagRepWithBox::Part> throwing)
 {
     if (points.empty())
         return nullptr;

@@ -6,10 +6,9 @@
 #include "clipping/FilterChanges.h"
 #include "effects/LightPicture.h"
 #include "effects/LightView.h"
+#include "effects/MeasureParts.h"
 #include "frames/QRTFrameData.h"
 #include "frames/QRTVisualizationScheduler.h"
-#include "mathematics/QRTMathTransformation.h"
-#include "renders/QRT3DBoundingBoxRender.h"
 #include "renders/QRTDataShadowMapping.h"
 #include "reps3d/QRT3DBagRepWithBox.h"
 #include "reps3d/QRT3DLightSourceRep.h"
@@ -18,6 +17,7 @@
 #include "system/As.h"
 
 #include <algorithm>
+#include <limits>
 
 using namespace QRTInternal;
 
@@ -40,58 +40,59 @@ QRT3DViewpoint* FindMainView(const list<QRTViewpoint>& views)
     return found == views.end() ? nullptr : static_cast<QRT3DViewpoint*>(*found);
 }
 
-/// The box of all that throws shadows, which is kept until something changes. Null: there is nothing.
-const float* MeasureBox(const QRTSupport& support, QRT3DBagRepWithBox& scene)
+/// The corners of all parts that are seen. A planet behind a satellite would leave that no shadows: what begins so much farther
+/// away than the target doesn't count.
+std::vector<QRTMathPointf> CollectSeen(const QRT3DViewpoint& view, const std::vector<QRT3DBagRepWithBox::Part>& parts,
+                                       const QRTMathPointf (&frustum)[8])
 {
-    if (const float* const known = scene.GetBoundingBox())
-        return known;
-    QRT3DBoundingBoxRender measure(support, QRTMathTransformation());
-    measure.DisableDynamicElements();
-    measure.DisableMarkerElements();
-    measure.DisableLineicElements();
-    scene.Draw(measure, 1);
-    QRTMathPointf low, high;
-    if (FAILED(measure.GetBoundingBox(low, high)))
-        return nullptr;
-    float box[] = {low.x, low.y, low.z, high.x, high.y, high.z};
-    scene.SetBoundingBox(box);
-    return scene.GetBoundingBox();
+    constexpr float Farthest = 1000; // times the distance of the target, or of the first part behind it
+    struct Seen
+    {
+        float distance;
+        std::vector<QRTMathPointf> corners;
+    };
+    std::vector<Seen> seen;
+    for (const QRT3DBagRepWithBox::Part& part : parts) {
+        Seen& added = seen.emplace_back(std::numeric_limits<float>::max(), CutPart(part, frustum));
+        for (const QRTMathPointf& corner : added.corners)
+            added.distance = std::min(added.distance, (corner - view.GetOrigin()) * view.GetSightDirection());
+    }
+    std::ranges::sort(seen, {}, &Seen::distance);
+    std::vector<QRTMathPointf> corners;
+    for (const Seen& part : seen)
+        if (part.distance <= Farthest * std::max(view.GetFocusDistance(), seen[0].distance))
+            corners.insert(corners.end(), part.corners.begin(), part.corners.end());
+    return corners;
 }
 
 /// What a light has to reach, and what may throw shadows on it from outside.
 struct LitScene
 {
     std::vector<QRTMathPointf> points;
-    std::vector<BoxOfParts> throwing;
+    std::vector<QRT3DBagRepWithBox::Part> throwing;
 };
 
 LitScene CollectScene(const QRTSupport& support, QRT3DBagRepWithBox& scene, QRT3DViewpoint& view)
 {
-    const float* const measured = MeasureBox(support, scene);
-    if (!measured)
-        return {};
-    BoxOfParts box;
-    std::copy_n(measured, box.size(), box.begin());
-    switch (support.GetLightViewFitting()) {
-    case QRTFitSphereOfScene: {
-        const QRT3DBoundingSphere& sphere = scene.GetBoundingElement();
-        const QRTMathPointf middle = sphere.GetCenter();
-        const float radius = sphere.GetRadius();
-        return {GetCorners({middle.x - radius, middle.y - radius, middle.z - radius, middle.x + radius,
-                            middle.y + radius, middle.z + radius}),
-                {}};
-    }
-    case QRTFitWhatIsSeen: {
+    if (support.GetLightViewFitting() == QRTFitWhatIsSeen) {
         float width, height;
         support.GetWidthAndHeight(width, height);
         view.SetNearFar(width, height, support.GetMMInSupportUnit());
         QRTMathPointf seen[8];
         view.GetAbsoluteFrustum(seen, width, height, support.GetMMInSupportUnit(), support.GetRatioWH());
-        return {CutBox(box, seen), {box}};
+        return {CollectSeen(view, MeasureParts(support, scene, view.IsShowSpace()), seen), scene.GetParts()};
     }
-    default:
+    const float* const box = MeasureBox(support, scene);
+    if (!box)
+        return {};
+    if (support.GetLightViewFitting() != QRTFitSphereOfScene)
         return {GetCorners(box), {}};
-    }
+    const QRT3DBoundingSphere& sphere = scene.GetBoundingElement();
+    const QRTMathPointf middle = sphere.GetCenter();
+    const float radius = sphere.GetRadius();
+    const float around[] = {middle.x - radius, middle.y - radius, middle.z - radius,
+                            middle.x + radius, middle.y + radius, middle.z + radius};
+    return {GetCorners(around), {}};
 }
 
 /// The groups in which a light stands carry it along. One that stands in several throws the shadow of the first.

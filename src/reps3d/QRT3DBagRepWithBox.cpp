@@ -28,4 +28,5 @@ void QRT3DBagRepWithBox::DropBox()
 {
     _changeCount += _box.has_value();
     _box.reset();
+    _parts.clear();
 }

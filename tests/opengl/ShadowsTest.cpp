@@ -88,6 +88,12 @@ protected:
         support->SetShadowingLight(light);
         support->SetShadowMode(QRTShadowModeAutomatic);
     }
+    std::vector<unsigned char> Draw()
+    {
+        support->Draw();
+        const unsigned char* const pixels = image->GetPixelsToRead();
+        return {pixels, pixels + 3 * Size * Size};
+    }
     /// How bright the large box is there.
     int GetBrightness(float x, float y)
     {
@@ -202,6 +208,28 @@ TEST_F(Shadows, AreWholeWhenWhatThrowsThemStandsBesideThePicture)
         for (std::size_t i = 0; i < whole.size(); ++i)
             different += std::abs(whole[i] - fitted[i]) > 30;
         EXPECT_LT(different, 3 * Size * Size / 50) << type;
+    }
+}
+
+TEST_F(Shadows, StayAsSharpWhateverLiesOutOfSightOrFarBehind)
+{
+    Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {1, 0, 1}, 90));
+    support->SetLightViewFitting(QRTFitWhatIsSeen);
+    const auto getRow = [this] {
+        support->Draw();
+        std::vector<int> row;
+        for (const float x : {-22, -17, -12, -7, -2}) // the borders of the shadow lie between
+            row.push_back(GetBrightness(x, 0));
+        return row;
+    };
+    const std::vector<int> alone = getRow();
+    for (const auto& [scale, place] :
+         {std::pair<float, QRTMathVectorf>{1000, {20000, 0, 0}}, {1e6f, {0, 1e8f, -1e8f}}}) {
+        QRT3DBagRep* const large = Place(*scene, scale, place);
+        const std::vector<int> row = getRow();
+        for (std::size_t i = 0; i < row.size(); ++i)
+            EXPECT_NEAR(row[i], alone[i], 3) << scale << ", " << i;
+        large->SetShowMode(1, 0);
     }
 }
 
