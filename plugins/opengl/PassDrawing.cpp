@@ -365,7 +365,8 @@ void PassDrawing::OpenCut(const QRTSectionTree& tree, const WayToEye& toEye)
     UpdateView(); // what stays on the card is drawn without asking for the painter
 }
 
-/// Solids are drawn in stream 3, transparent ones in 5, highlighted ones in 42. Among drawn lines open surfaces end in one too.
+/// Solids are drawn in stream 3, transparent ones in 5, highlighted ones in 42, furtive ones in 44. Among drawn lines open surfaces
+/// end in one too.
 void PassDrawing::BeginClosing()
 {
     _painter.Flush();
@@ -373,7 +374,7 @@ void PassDrawing::BeginClosing()
     _isSilent |= !_caps.empty() || _painter.ShowsPicturesAlone();
     if (_isSilent)
         return;
-    constexpr int WithSolids[] = {Solids, Glass, HighlightedInDepth};
+    constexpr int WithSolids[] = {Solids, Glass, HighlightedInDepth, FurtiveInDepth};
     const bool isOutlined = _capLines != Painter::CapLines::None &&
                             ((Solids <= _stream && _stream <= Glass) || _stream == HighlightedInDepth);
     if (_stream == HighlightedInDepth && !std::exchange(_hasOwnCapLines, true))

@@ -1263,6 +1263,39 @@ TEST_F(SceneInAViewer, ASelectedFaceStaysBehindTheCutOfItsPart)
     }
 }
 
+/// Its cut face too, which only closing it makes.
+TEST_F(SceneInAViewer, APartThatIsCutIsFilledUnderTheMouse)
+{
+    const float origin[] = {0, 0, 0}, kept[] = {0, 0, -1};
+    const int unused = 0;
+    auto* const cut = new QRT3DFilterBagRep;
+    cut->AddFilter(QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, origin, kept, &unused)).Get());
+    QRT3DRep* const box = Boxes::MakeStoredBox();
+    box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+    cut->AddChild(*box);
+    scene->AddChild(*cut);
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    viewer->SetViewMode(QRTViewMode::Shading, 1);
+    viewer->GetMain3DViewpoint()->Set({30, -40, 50}, {-30, 40, -50}, {0, 0, 1});
+    viewer->Reframe();
+    Turn();
+    const std::vector<unsigned char> before = GetPicture();
+    box->SetShowMode(1, 0);
+    viewer->GetSupport()->Draw();
+    const int size = CountChanged(before);
+    box->SetShowMode(0, 0);
+    viewer->GetSupport()->Draw();
+    QRTRepPath path(viewer->GetMain3DViewpoint());
+    for (const QRTRep* const rep : std::initializer_list<const QRTRep*>{scene, cut, box})
+        path.AddRep(*rep);
+    path.SetFurtive(1);
+    path.SetPSOFaceZ(1);
+    box->SetHighlightMode(1, 0);
+    viewer->DrawElement(path);
+    EXPECT_GT(size, 1000);
+    EXPECT_GT(CountChanged(before), size * 9 / 10);
+}
+
 TEST_F(SceneInAViewer, ALineThatIsSelectedByAPathIsSeen)
 {
     const float points[] = {-5, -3, 0, 5, 3, 0};
