@@ -639,14 +639,20 @@ void PassDrawing::UpdateView()
     _painter.SetCuts(std::move(table));
     View view = _view;
     constexpr float OfHalf = LineDepths::OfHalf;
-    const float hair = OfHalf * LineDepths::GetHair(view);
+    const float hair = OfHalf * LineDepths::GetHair(view), hairOfLines = OfHalf * LineDepths::GetHairOfLines(view);
+    const float nearer = _stream == Glass ? LineDepths::GetHairOfGlass(view) : LineDepths::GetHairOfHighlights(view);
     for (float* row = view.projection; _isNearer && row < view.projection + 16; row += 4)
-        row[2] -= (_stream == Glass ? OfHalf * LineDepths::GetHairOfGlass(view) : hair) * row[3];
+        row[2] -= OfHalf * nearer * row[3];
+    const bool isFine = _isNearer && _stream != Glass && view.IsPerspective();
+    if (isFine) { // as far as lines go, faces would show through covers
+        view.projection[14] -= LineDepths::PixelOfHighlights * hairOfLines;
+        view.highlight[0] = -1; // whatever colours their lines have
+    }
     if (IsClosing() && ShowsLinesAlone() && _painter.OutlinesCaps())
         view.target[3] = 1; // what has no colour is told by its opacity
-    const float ofLines = _isNearer && !IsClosing() ? 0 : LineDepths::OfLines;
+    const float ofLines = _isNearer && !isFine && !IsClosing() ? 0 : LineDepths::OfLines;
     view.highlight[3] = ofLines * hair;
-    view.foreground[3] = ofLines * OfHalf * LineDepths::GetHairOfLines(view);
+    view.foreground[3] = ofLines * hairOfLines;
     constexpr float OfOutlines = OfHalf * LineDepths::OfOutlines;
     view.levelRule[3] = !_isNearer ? 0 : _areOutlinesExact ? -OfOutlines : OfOutlines;
     _painter.SetView(view);

@@ -1195,6 +1195,42 @@ TEST_F(HallInAViewer, HidesGlassBehindThinLabels)
     EXPECT_EQ(CountChanged(label), 0);
 }
 
+TEST_F(HallInAViewer, ShowsFacesThatAreSelectedAloneButNotThroughCovers)
+{
+    constexpr float Away = 3000, Half = 100;
+    const QRTGraphicAttributeSet blue = Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 0, 0, 255);
+    auto* const cover = new QRTSurfacicRep;
+    for (const float depth : {0.f, 2.f}) {
+        const QRTMathPointf m = Eye + QRTMathVectorf(Away + depth, 0, 0);
+        const float corners[] = {m.x, m.y - Half, m.z - Half, m.x, m.y + Half, m.z - Half,
+                                 m.x, m.y - Half, m.z + Half, m.x, m.y + Half, m.z + Half};
+        cover->AddGeomFace(MakeRectangle(corners, {-1, 0, 0}), new QRTGraphicAttributeSet(blue));
+    }
+    cover->SetBoundingElement(QRT3DBoundingSphere(Eye + QRTMathVectorf(Away, 0, 0), 2 * Half, 0));
+    Draw(Away);
+    const std::vector<unsigned char> empty = GetPicture();
+    scene->AddChild(*cover);
+    Draw(Away);
+    const std::vector<unsigned char> shown = GetPicture();
+    const int size = CountChanged(empty);
+    EXPECT_GT(size, 1000);
+    for (int face : {0, 1}) {
+        const auto path = QRTMake<QRTRepPath>(&camera);
+        path->AddRep(*scene);
+        path->AddRep(*cover);
+        ::list<int> faces;
+        faces.Append(&face);
+        path->SetSubElementList(faces);
+        path->SetPSOFaceZ(1);
+        auto* const selected = new QRTVizBasePathElementRep(path.Get(), 0);
+        selected->SetHighlightMode(1, 0);
+        camera.AddRepForHighlight(selected);
+        Draw(Away);
+        EXPECT_EQ(CountChanged(shown), face == 0 ? size : 0) << face;
+        EndHighlight(selected);
+    }
+}
+
 TEST_F(HallInAViewer, ShowsCutsBesideTheEye)
 {
     const auto addBlock = [&](float distance, int red, int green) {

@@ -14,7 +14,7 @@ namespace QRTInternal {
 ///
 ///         the eye
 ///            │   ● outlines of highlighted elements       OfOutlines: steep faces beside them cover none
-///            │   ● highlighted, furtive elements          a hair: PassDrawing::BringNearer
+///            │   ● highlighted, furtive elements          GetHairOfHighlights, by PassDrawing::BringNearer
 ///            │   ● lines that are highlighted             OfLines, a part of the hair
 ///            │   ● … like the foreground                  … 0.8 of that, by GetPrecedence
 ///            │   ● … like the background                  … least of all
@@ -55,6 +55,10 @@ struct LineDepths
         constexpr float Usual = 1e-5f, Least = 1e-6f;
         return view.IsPerspective() ? Usual : std::clamp(GetPixel(view), Least, Usual);
     }
+    /// They cover themselves, however matrices round. In perspective a few steps are enough with a part of GetHairOfLines: a hair is
+    /// centimetres long in a hall, and one would see their faces through covers. There their lines go on as far as others do.
+    static float GetHairOfHighlights(const View& view) { return view.IsPerspective() ? 6 * Finest : GetHair(view); }
+    static constexpr float PixelOfHighlights = 1 / 16.f;
     /// It covers what it touches, but no label before it: in perspective a hair is centimetres long at the end of a hall.
     static float GetHairOfGlass(const View& view) { return GetHair(view) * (view.IsPerspective() ? 1 / 16.f : 1); }
     /// Lines come no more than a pixel's width nearer in perspective either: where the eye is near to something, all that lies

@@ -56,7 +56,7 @@ int GetPixelOfScreen()                   // in those of the picture, which may b
 /// Of lines in one place the same one wins in every view, see LinePrecedence and LineDepths.
 float GetPrecedence(vec3 colour)
 {
-    bool isHighlight = all(lessThan(abs(colour - highlight.rgb), vec3(0.5 / 255)));
+    bool isHighlight = highlight.r < 0 || all(lessThan(abs(colour - highlight.rgb), vec3(0.5 / 255)));
     return isHighlight || dashes.z != 0 ? HighlightPrecedence
                                          : ForegroundPrecedence * (1 - dot(abs(colour - foreground.rgb), PrecedenceWeights));
 }

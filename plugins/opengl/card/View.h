@@ -177,7 +177,7 @@ struct View
     Four closing = {0, 0, 0, 0};
     Four glow = {0, 0, 0, 0}; ///< of things: how strongly by their shine, and by themselves
     /// By which faces step back, in parts of the whole depth. Then LineDepths::GetPixel, and 1 while they are open where they end.
-    /// Then how much nearer highlights come than what they cover. Painter knows all of it
+    /// Then how much nearer highlights come than what they cover, at most. Painter knows all of it
     Four mostStep = {0, 0, 0, 0};
     Four levelPlane = {0, 0, -1, 0}; ///< how far before the eye that chose the levels of detail a point lies
     Four levelRule = {0, 0, 1, 0}; ///< the deviation that can't be seen one before it, see QRTLeafView; 1 / eye's scale
@@ -185,7 +185,7 @@ struct View
     /// lie on one another fall together.
     Four dashes = {0, 0, 0, 0};
     /// Colours whose lines win over others in the same place, see LineDepths. Behind the first one: how much nearer it comes
-    /// at most, in parts of half the depth; behind the second one: the hair of lines.
+    /// at most, in parts of half the depth; behind the second one: the hair of lines. Red below 0: all lines are highlighted.
     Four highlight = {}, foreground = {};
     Four samples[MaxSamples] = {}; ///< of a smooth pixel: where they lie from its middle, and 1 for each that is there
     /// Round cuts, see RoundCut: a point of the axis, its direction, and the rest.
