@@ -169,7 +169,7 @@ void QRT3DViewpointEditor::Correct(const QRTMathVectorf& move, float factor)
     _flight->glider->SetDriftSpeed(_flight->glider->GetDriftSpeed() + drift);
 }
 
-/// The eye keeps its height on stairs and ramps. With a sphere, which reaches no ground, it rises softly, but as fast as it
+/// The eye keeps its height on stairs and ramps. A sphere keeps it with its lowest point, and rises softly, but as fast as it
 /// walks.
 void QRT3DViewpointEditor::FollowGround(const Encounter& ground, float length, float factor)
 {
@@ -183,8 +183,7 @@ void QRT3DViewpointEditor::FollowGround(const Encounter& ground, float length, f
     if (glider.IsOnTheGround()) // a step down takes no longer than its tread
         glider.SetGravitySpeed(down * length);
     const bool hasSphere = _flight->collisionType == 2;
-    const float height = hasSphere ? std::max(_flight->sightHeight, _flight->sphereRadius) : _flight->sightHeight;
-    const float tooLow = height - ground.distance;
+    const float tooLow = _flight->sightHeight + (hasSphere ? _flight->sphereRadius : 0) - ground.distance;
     const bool falls = tooLow + glider.GetGravitySpeed().Length() + gravity.Length() * factor < 0;
     glider.SetOnTheGround(!falls);
     if (falls) {

@@ -58,7 +58,8 @@ public:
     /// A walk keeps to the plane that the camera stands upright on as it begins, so who looks down walks down. On decks and
     /// stairs it needs QRTSetFollowGroundMode(1) and QRTSetFlyCollisionMode(1): then the eye stays QRTSetFollowGroundAltitude
     /// above them, and walls stop it (settings/QRTVisualizationSettings.h). It steps on whatever is lower than the eye. With
-    /// QRTSetFlyCollisionType(1) a sphere of QRTSetFlyCollisionSphereRadius keeps it away from them.
+    /// QRTSetFlyCollisionType(1) a sphere of QRTSetFlyCollisionSphereRadius keeps it away from them, and its lowest point at that
+    /// altitude: the eye stands a radius higher.
     virtual void SetNavigationStyle(int style);
     virtual int GetNavigationStyle() const;
     virtual void SetDefault2DViewpointEditor(QRT2DViewpointEditor* editor); ///< takes it over

@@ -301,12 +301,13 @@ TEST_F(Flight, TurnsIntoNoWall)
 TEST_F(Flight, WalksUpAndDownStairs)
 {
     QRTSetFollowGroundMode(1);
-    QRTSetFollowGroundAltitude(2);
-    QRTSetFlyCollisionSphereRadius(0.4f);
+    constexpr float Radius = 0.4f;
+    QRTSetFlyCollisionSphereRadius(Radius);
     for (int i = 0; i < 4; ++i)
         scene->AddChild(*MakeBlock({5 + 10.f * i, 0, 0.5f * i - 2}, {10, 20, 4})); // the ground lies at i / 2
     for (const int type : {0, 1}) {
         QRTSetFlyCollisionType(type);
+        QRTSetFollowGroundAltitude(type ? 2 - Radius : 2);
         for (const bool isUpwards : {true, false}) {
             QRT3DViewpoint& view = isUpwards ? Look({1, 0, 2}, QRTMathDirectionf(1, 0, 0))
                                              : Look({39, 0, 3.5f}, QRTMathDirectionf(-1, 0, 0));
@@ -329,9 +330,9 @@ TEST_F(Flight, WalksUpAndDownStairs)
 TEST_F(Flight, WalksThroughADoor)
 {
     QRTSetFollowGroundMode(1);
-    QRTSetFollowGroundAltitude(1700);
+    QRTSetFollowGroundAltitude(1400);
     QRTSetFlyCollisionType(1);
-    QRTSetFlyCollisionSphereRadius(300);
+    QRTSetFlyCollisionSphereRadius(300); // so the eye stands at 1700
     scene->AddChild(*MakeBlock({0, 0, -100}, {8000, 8000, 200}));
     for (const float side : {-1.f, 1.f})
         scene->AddChild(*MakeBlock({0, side * 2225, 1350}, {100, 3550, 2700}));
