@@ -80,8 +80,8 @@ float4 ShadePS(pixelIN IN) : COLOR
 
     float reach = radius.x;
 #ifdef ADAPTS
-    // Neither a speck nor a cloud, as shares of half the picture's width
-    float seen = abs(GetPixel(here + float3(reach, 0.0, 0.0)).x - IN.Pixel.x) / (0.5 * float(textureSize(zMapTexture, 0).x));
+    // Neither a speck nor a cloud, as shares of half the width of the view, of which a tile shows a part
+    float seen = abs(GetPixel(here + float3(reach, 0.0, 0.0)).x - IN.Pixel.x) / (0.5 * windowSize.x);
     reach *= clamp(seen, radius.w, radius.z) / max(seen, 0.000001);
 #endif
     float3 turn = normalize(float3(GetNoise(IN.Pixel.xy), GetNoise(IN.Pixel.yx + 7.0), GetNoise(IN.Pixel.xy + 31.0)) * 2.0 - 1.0);

@@ -385,6 +385,33 @@ TEST_F(PicturesOfAViewer, ShowTheSurroundingsOfTheWindow)
     EXPECT_EQ(view.GetProjectionType(), QRTPerspectiveProjection) << "the window stays as it is";
 }
 
+TEST_F(PicturesOfAViewer, ShadeCornersAsWideInSmallTiles)
+{
+    viewer->RemoveRep(scene);
+    QRT3DRep *const slab = Boxes::MakeBoxByNormals(false, {4, 4, 0.25f}), *const post = Boxes::MakeBoxByNormals(
+                                                                              false, {0.5f, 0.5f, 4});
+    QRT3DRep* const parts = MakeBag({slab, post});
+    const OwnRep owned(parts);
+    for (QRT3DRep* const part : {slab, post})
+        part->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 24, 0));
+    viewer->AddRep(parts);
+    viewer->SetInfiniteEnvironment("CleanSpace");
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    viewer->SetViewMode(QRTViewMode::Shading, 1);
+    viewer->GetMain3DViewpoint()->Set({-60, -60, 60}, {1, 1, -0.9f}, {0, 0, 1});
+    viewer->ReframeOn(QRT3DBoundingSphere({0, 0, 1}, 8, 0));
+    QRTVisPrintSupport printer;
+    const auto atOnce = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 4.f));
+    printer.SetTilingSize(128);
+    const auto tiled = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 4.f));
+    int width, height;
+    atOnce->GetSize(width, height);
+    constexpr int Grain = 40; // it begins anew in each tile
+    EXPECT_LT(CountDifferences(*tiled, *atOnce, Grain), width * height / 1000);
+    viewer->RemoveRep(parts);
+    viewer->AddRep(scene);
+}
+
 TEST_F(PicturesOfAViewer, BlurMirrorsInTilesAsInTheWholePicture)
 {
     constexpr int Grain = 40; // it begins anew in each tile
