@@ -201,9 +201,9 @@ void CapPainter::DrawCap(std::uint32_t viewKind, const View& view, const Surface
     const Program& program = Use(viewKind, CapTexts::View, CapTexts::Cap);
     glUniform2fv(program.GetPlace("stepBack"), 1, surface.stepBack.data());
     glUniform1i(program.GetPlace("stepsLater"), surface.stepsLater);
-    glUniform1i(program.GetPlace("isColour"), 0);
+    glUniform1i(program.GetPlace("isColour"), _areSomeDrawn && !surface.hasGaps);
     glUniform1i(program.GetPlace("isGlass"), surface.isGlass);
-    if (!surface.hasGaps && !_areSomeDrawn)
+    if (!surface.hasGaps)
         return DrawSample();
     GLboolean former[4];
     glGetBooleanv(GL_COLOR_WRITEMASK, former);
