@@ -27,9 +27,8 @@ const QRTGraphicMaterial* FindClearPicture(std::span<const QRTRep* const> way)
     const QRTTexturePixelImage* const image = shown ? shown->GetTextureImage() : nullptr;
     const bool takesOpacity = shown && (shown->GetTextureFunction() == QRTTextureModulateAll ||
                                         shown->GetTextureFunction() == QRTTextureReplaceAll);
-    return takesOpacity && shown->GetMappingFunction() == QRTMappingOfPrimitive && image && image->IsTransparent()
-               ? shown
-               : nullptr;
+    const bool isMirror = shown && shown->GetMappingFunction() == QRTMappingReflection;
+    return takesOpacity && !isMirror && image && image->IsTransparent() ? shown : nullptr;
 }
 
 /// Of a row or column of the picture. -1: beside it, where nothing shows.

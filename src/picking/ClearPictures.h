@@ -10,7 +10,7 @@ class QRTRep;
 namespace QRTInternal {
 
 /// The material that shows on the last of these reps, each of which hangs below the one before, if one sees through some
-/// pixels of its picture. Null: it is of another kind.
+/// pixels of its picture. Null: it is of another kind, or a reflection.
 const QRTGraphicMaterial* FindClearPicture(std::span<const QRTRep* const> way);
 
 /// The mean round a place on such a picture, in a rectangle of that size: all of it is 1 by 1. 0: it is clear there; 1: opaque.

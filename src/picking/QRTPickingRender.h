@@ -17,6 +17,7 @@
 class QRT2DBagRep;
 class QRT3DBagRep;
 class QRT3DBoundingGP;
+class QRTGraphicMaterial;
 class QRTLeafPacker;
 class QRTPickPathList;
 class QRTVisTetrahedron;
@@ -358,6 +359,7 @@ private:
     };
     bool PickTextured(const Corner& a, const Corner& b, const Corner& c, const float* normal, int element);
     bool IsClear(const Corner& a, const Corner& b, const Corner& c);
+    QRTMathPoint2Df GetPlaceOnPicture(const Corner& corner, const QRTGraphicMaterial& material) const;
     bool HasSideInWindow(const QRTInternal::TriangleOnRay& triangle, float& depth) const;
 
     void PickRefined(QRTRefinementEngine::MeshCBData& mesh);

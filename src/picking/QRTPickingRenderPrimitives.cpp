@@ -1,4 +1,5 @@
 #include "foundation/QRTDynamicGP.h"
+#include "looks/QRTGraphicMaterial.h"
 #include "picking/ClearPictures.h"
 #include "picking/NearestPiece.h"
 #include "picking/RayTest.h"
@@ -102,8 +103,25 @@ void QRTPickingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
 /// One looks through it where its picture is clear.
 bool QRTPickingRender::PickTextured(const Corner& a, const Corner& b, const Corner& c, const float* normal, int element)
 {
-    return !(_looksThroughPictures && a.texture && IsClear(a, b, c)) &&
-           PickTriangle3D(a.place, b.place, c.place, normal, element);
+    return !(_looksThroughPictures && IsClear(a, b, c)) && PickTriangle3D(a.place, b.place, c.place, normal, element);
+}
+
+/// Where it lies on the picture, as that is drawn: by its own coordinates, or by planes that stand with the scene or the eye.
+QRTMathPoint2Df QRTPickingRender::GetPlaceOnPicture(const Corner& corner, const QRTGraphicMaterial& material) const
+{
+    const QRTMappingFunction mapping = material.GetMappingFunction();
+    if (mapping == QRTMappingOfPrimitive)
+        return QRTMathPoint2Df(corner.texture);
+    QRTMathPointf place(corner.place);
+    _path.GetMatrix().multiply(place);
+    if (mapping == QRTMappingInEye && _worldViewpoint)
+        _worldViewpoint->GetInverseMatrix().multiply(place);
+    const auto measure = [&](QRTComposanteName component) {
+        float x, y, z, offset;
+        material.GetPlanar(component, x, y, z, offset);
+        return x * place.x + y * place.y + z * place.z + offset;
+    };
+    return {measure(QRTComponentS), measure(QRTComponentT)};
 }
 
 /// Nothing of its picture shows under the cursor, or in the window where surfaces beside it count too.
@@ -112,14 +130,14 @@ bool QRTPickingRender::IsClear(const Corner& a, const Corner& b, const Corner& c
     const TriangleOnRay triangle(a.place, b.place, c.place);
     float depth;
     const QRTGraphicMaterial* const material = MeetsRay(triangle, depth) ? FindClearPicture(_way.reps) : nullptr;
-    if (!material)
+    if (!material || (!a.texture && material->GetMappingFunction() == QRTMappingOfPrimitive))
         return false;
     float alongAB, alongAC;
     triangle.GetPlace(_near, _ray, GetDeterminant(triangle.normal), alongAB, alongAC);
     alongAB = std::clamp(alongAB, 0.f, 1.f); // it may lie beside the ray
     alongAC = std::clamp(alongAC, 0.f, 1 - alongAB);
-    const QRTMathPoint2Df first(a.texture);
-    const QRTMathVector2Df ab = QRTMathPoint2Df(b.texture) - first, ac = QRTMathPoint2Df(c.texture) - first;
+    const QRTMathPoint2Df first = GetPlaceOnPicture(a, *material);
+    const QRTMathVector2Df ab = GetPlaceOnPicture(b, *material) - first, ac = GetPlaceOnPicture(c, *material) - first;
     const QRTMathPoint2Df at = first + ab * alongAB + ac * alongAC;
 
     // How fast coordinates change on the surface

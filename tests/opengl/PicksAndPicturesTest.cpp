@@ -468,7 +468,25 @@ TEST(PicksAndPictures, ClicksGoThroughPicturesWhereTheyAreClear)
     EXPECT_EQ(click(2.5f), person) << "it shows no picture";
     viewer->SetViewMode(QRTViewMode::Materials, 1);
     viewer->RemoveRep(person);
-    person->Destroy();
+
+    auto* const turned = new QRT3DBagRep;
+    turned->SetMatrix(QRT4x4Matrix({-1, 0, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, 0}));
+    turned->AddChild(*person);
+    viewer->AddRep(turned);
+    view.Set(view.GetOrigin(), {0, 0, -1}, {0, -1, 0});
+    const struct
+    {
+        QRTMappingFunction mapping;
+        float opaqueAt;
+    } cases[] = {{QRTMappingOfPrimitive, 2.5f}, {QRTMappingInScene, -2.5f}, {QRTMappingInEye, 2.5f}};
+    for (const auto& c : cases) {
+        person->GetGraphicMaterial()->SetMappingFunction(c.mapping);
+        person->GetGraphicMaterial()->SetPlanar(QRTComponentS, 0.1f, 0, 0, 0.5f);
+        EXPECT_EQ(click(c.opaqueAt), person) << c.mapping;
+        EXPECT_EQ(click(-c.opaqueAt), wall) << c.mapping;
+    }
+    viewer->RemoveRep(turned);
+    turned->Destroy();
 
     std::vector<unsigned char> leaves(2048); // finer than pixels
     for (std::size_t i = 0; i < leaves.size(); i += 2)
