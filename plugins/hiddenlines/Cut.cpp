@@ -77,6 +77,7 @@ public:
         : _shape(shape),
           _position(position),
           _triangles(shape.triangles),
+          _sags(shape.sags),
           _firstGlass(shape.firstGlass),
           _points(shape.points)
     {
@@ -114,10 +115,14 @@ public:
     {
         ShapeBuilder builder(_shape.curves);
         const auto add = [&](std::uint32_t number) { return builder.AddPoint(_points[number]); };
+        std::vector<RoundTriangle> round;
         for (std::uint32_t t = 0; t < _triangles.size(); ++t) {
             const auto [a, b, c] = _triangles[t];
+            const Shape::Triangle triangle{add(a), add(b), add(c)};
             builder.BeginFace(t >= _firstGlass);
-            builder.AddTriangle(add(a), add(b), add(c));
+            builder.AddTriangle(triangle[0], triangle[1], triangle[2]);
+            if (_sags[t].GetLargest() > 0)
+                round.emplace_back(triangle, _sags[t]);
         }
         for (const Shape::Side& side : _lines)
             builder.AddSegment(add(side.from), add(side.to), side.curve);
@@ -132,10 +137,26 @@ public:
             if (_shape.isClosed)
                 Fill(face, builder);
         }
-        return builder.Finish();
+        Shape rest = builder.Finish();
+        KeepSags(round, rest);
+        return rest;
     }
 
 private:
+    using RoundTriangle = std::pair<Shape::Triangle, Shape::Sag>;
+
+    /// A piece of a facet is smaller, but its surface lies as far from it.
+    static void KeepSags(std::vector<RoundTriangle>& round, Shape& rest)
+    {
+        std::ranges::sort(round, {}, &RoundTriangle::first);
+        for (std::size_t t = 0; t < rest.triangles.size(); ++t)
+            if (const auto known = std::ranges::lower_bound(round, rest.triangles[t], {}, &RoundTriangle::first);
+                known != round.end() && known->first == rest.triangles[t]) {
+                rest.sags[t] = known->second;
+                rest.largestSag = std::max(rest.largestSag, known->second.GetLargest());
+            }
+    }
+
     /// By its surface: a block of glass may have opaque bores.
     bool IsMostlyGlass() const
     {
@@ -186,6 +207,7 @@ private:
     {
         const CutFace::Line line = face.cut->isSeam ? CutFace::Seam : CutFace::Outline;
         std::vector<Shape::Triangle> rest;
+        std::vector<Shape::Sag> sags;
         std::uint32_t opaqueCount = 0;
         for (std::uint32_t t = 0; t < _triangles.size(); ++t) {
             const Shape::Triangle& triangle = _triangles[t];
@@ -202,12 +224,14 @@ private:
             }
             for (std::uint32_t i = 2; i < count; ++i)
                 rest.push_back({kept[0], kept[i - 1], kept[i]});
+            sags.resize(rest.size(), _sags[t]);
             if (t < _firstGlass)
                 opaqueCount = static_cast<std::uint32_t>(rest.size());
             if (leaves != enters)
                 face.border.push_back({_points[enters], _points[leaves], line});
         }
         _triangles = std::move(rest);
+        _sags = std::move(sags);
         _firstGlass = opaqueCount;
         _cutPoints.clear();
     }
@@ -324,6 +348,7 @@ private:
     const Shape& _shape;
     const QRT4x4Matrix& _position;
     std::vector<Shape::Triangle> _triangles;
+    std::vector<Shape::Sag> _sags; // of these
     std::uint32_t _firstGlass; // of these
     std::vector<QRTMathVectorf> _points;
     std::vector<Shape::Side> _lines; // that are always drawn

@@ -441,35 +441,48 @@ TEST_F(HiddenLines, RimsOfHolesAreSeenAroundBoltsWithOtherSides)
     EXPECT_GT(rims[0].GetLength(), 9 * std::numbers::pi); // what lies before the bolt
 }
 
-/// Half of it, in one line, though its sides lie below those of the shaft, and above them.
+/// Half of it, in one line, though its sides lie below those of the shaft, and above them, and also where a cut leaves little
+/// of these.
 TEST_F(HiddenLines, RimsOfHolesAreSeenUpToTheOutlineOfTheirShaft)
 {
     constexpr float Radius = 10;
-    for (const auto& [ofHole, ofShaft] : {std::pair(12, 36), {12, 17}, {18, 12}, {24, 48}, {48, 12}})
+    struct Case
+    {
+        int ofHole, ofShaft;
+        float height;
+        bool isPerspective, isCut;
+    };
+    std::vector<Case> cases;
+    for (const auto& [ofHole, ofShaft] : {std::pair(12, 36), {12, 17}, {18, 12}, {24, 48}, {48, 12}, {64, 72}})
         for (const float height : {15.f, 40.f, 80.f})
-            for (const bool isPerspective : {false, true}) {
-                Add(MakeRing(ofHole, Radius, 2 * Radius, -3, 3));
-                Add(Prism(ofShaft, Radius, -20, 20, true), QRT4x4Matrix(QRTMathVectorf(0, 0, 0.1f), QRTMathPointf()));
-                int count = 0;
-                double length = 0;
-                for (const Line& line : Draw({500, 70, 10 * height}, {-50, -7, -height}, isPerspective).lines) {
-                    const bool isRim = line.result == 1 && std::ranges::all_of(line.points, [](const QRTMathPointf& p) {
-                                           return p.z == 3 && std::hypot(p.x, p.y) < 1.1f * Radius;
-                                       });
-                    const bool isCorner = line.GetLength() < Radius / 20; // that stands out of the shaft
-                    if (isRim && !isCorner) {
-                        ++count;
-                        length += line.GetLength();
-                    }
-                }
-                EXPECT_EQ(count, 1) << ofHole << ' ' << ofShaft << ' ' << height << isPerspective;
-                EXPECT_NEAR(length, std::numbers::pi * Radius, Radius / 4)
-                    << ofHole << ' ' << ofShaft << ' ' << height << isPerspective;
-                for (QRTRep* const rep : _reps)
-                    rep->Destroy();
-                _reps.clear();
-                _instances.clear();
+            for (const bool isPerspective : {false, true})
+                for (const bool isCut : {false, true})
+                    cases.push_back({ofHole, ofShaft, height, isPerspective, isCut});
+    for (const auto& [ofHole, ofShaft, height, isPerspective, isCut] : cases) {
+        Add(MakeRing(ofHole, Radius, 2 * Radius, -3, 3));
+        Add(Prism(ofShaft, Radius, -20, 20, true), QRT4x4Matrix(QRTMathVectorf(0, 0, 0.1f), QRTMathPointf()));
+        if (isCut)
+            cuts.Append(new QRTMathPlane({0, 0, 2}, {0, 0, 1}));
+        int count = 0;
+        double length = 0;
+        for (const Line& line : Draw({500, 70, 10 * height}, {-50, -7, -height}, isPerspective).lines) {
+            const bool isRim = line.result == 1 && std::ranges::all_of(line.points, [](const QRTMathPointf& p) {
+                                   return p.z == 3 && std::hypot(p.x, p.y) < 1.1f * Radius;
+                               });
+            const bool isCorner = line.GetLength() < Radius / 20; // that stands out of the shaft
+            if (isRim && !isCorner) {
+                ++count;
+                length += line.GetLength();
             }
+        }
+        EXPECT_EQ(count, 1) << ofHole << ' ' << ofShaft << ' ' << height << isPerspective << isCut;
+        EXPECT_NEAR(length, std::numbers::pi * Radius, Radius / 4)
+            << ofHole << ' ' << ofShaft << ' ' << height << isPerspective << isCut;
+        for (QRTRep* const rep : _reps)
+            rep->Destroy();
+        _reps.clear();
+        _instances.clear();
+    }
 }
 
 /// Seen from the corner, the far edge of the lower one runs right behind the diagonal of a face.
