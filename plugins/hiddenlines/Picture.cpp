@@ -50,7 +50,7 @@ private:
     void AddHidden(std::uint32_t part, const Run& run, std::span<QRTMathVector2D> onPicture, std::vector<Run>& runs,
                    std::vector<DashedLine>& dashed) const;
     void JoinDashes(std::span<DashedLine> lines, double near, std::vector<std::vector<Run>>& runs) const;
-    double GetLastPlace(const View& view, const Piece& piece, bool isForwards) const;
+    double GetLastPlace(const View& view, const Piece& piece, bool isForwards, double length) const;
     std::vector<Run> Chain(std::uint32_t part, std::span<const Piece> pieces, std::vector<DashedLine>& dashed) const;
 
     const bool _withHidden;
@@ -397,8 +397,9 @@ double Picture::GetShortest() const
     return _sizeOfDots > 0 ? std::min(shortest, OfDot * _sizeOfDots) : shortest;
 }
 
-/// Where a run ends another one may go on, which only ends there as well.
-double Picture::GetLastPlace(const View& view, const Piece& piece, bool isForwards) const
+/// Where a run ends another one may go on, which only ends there as well. Its last piece may be a tiny one: the `length` of all
+/// is the most by which it goes on.
+double Picture::GetLastPlace(const View& view, const Piece& piece, bool isForwards, double length) const
 {
     constexpr unsigned Thin = 1;
     const double start = isForwards ? piece.begin : piece.end, last = isForwards ? piece.end : piece.begin;
@@ -407,7 +408,7 @@ double Picture::GetLastPlace(const View& view, const Piece& piece, bool isForwar
         return last;
     const QRTMathVector from = view.GetPoint(side.from), way = view.GetPoint(side.to) - from;
     const double share = _projection.GetPlaceInSpace(from + way * start, from + way * last,
-                                                     1 + std::min(_reachOfThinLines / piece.length, 1.0));
+                                                     1 + std::min(_reachOfThinLines, length) / piece.length);
     return share > 1 ? start + (last - start) * share : last;
 }
 
@@ -586,7 +587,7 @@ std::vector<Run> Picture::Chain(std::uint32_t part, std::span<const Piece> piece
             length += pieces[end / 2].length;
             next = partners[end ^ 1];
             last = getPlace(end ^ 1);
-            addPoint(end ^ 1, next == None ? GetLastPlace(view, pieces[end / 2], end % 2 == 0) : last);
+            addPoint(end ^ 1, next == None ? GetLastPlace(view, pieces[end / 2], end % 2 == 0, length) : last);
         }
         // Nobody knows the last bit of a hidden line where it ends in a face, or between facets that are seen edge-on
         constexpr double Hair = 0.25; // of a dot

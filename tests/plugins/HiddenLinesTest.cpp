@@ -893,6 +893,17 @@ TEST_F(HiddenLines, ReachUnderWhatHidesThem)
     }
 }
 
+/// … also where the last stretch of them is a tiny one.
+TEST_F(HiddenLines, ReachAsFarBehindATinyStretch)
+{
+    AddCube({});
+    const double before = Draw({0, 100, 0}, {0, -1, 0}).GetLength();
+    const float line[] = {0, 0, 20, 7, 0, 20, 7.01f, 0, 20};
+    static_cast<QRT3DCustomRep*>(_reps.front())->AddGP(new QRT3DLineGP(line, 3, 1, QRT3DLineGP::Polyline), {});
+    reach = 0.5;
+    EXPECT_THAT(Draw({0, 100, 0}, {0, -1, 0}).GetLength(), DoubleNear(before + 7 + reach, 0.02));
+}
+
 TEST_F(HiddenLines, AreFoundAfterThePartsEnded)
 {
     AddCube({0, 0, 0});
