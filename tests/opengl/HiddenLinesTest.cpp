@@ -43,6 +43,7 @@
 #include "viewers/QRTViz3DWebViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "window/CWnd.h"
+#include "window/QRTMessageLoop.h"
 
 #include <gtest/gtest.h>
 
@@ -1739,6 +1740,8 @@ struct DrawingWindow
         viewer->Draw();
         for (int turn = 0; turn < 20; ++turn)
             QRTApplication::MainApplication()->ProcessEvents();
+        for (int turn = 0; turn < 200 && CountInk() == Size * Size; ++turn) // a window manager hasn't shown it yet
+            QRTMessageLoop::RunOnce(10);
     }
     /// Pixels that are neither background nor, if it is asked for, of this colour.
     int CountInk(const std::array<int, 3>& without = {255, 255, 255})
