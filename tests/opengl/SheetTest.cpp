@@ -76,7 +76,11 @@ protected:
         support->UnsetContext();
         return {image->GetPixelsToRead(), image->GetPixelsToRead() + Size * Size * 3};
     }
-    void Show(float x, float y, float width) { view.ReframeOn(x, x + width, y, y + width, Size, Size, 3.6f, 1); }
+    void Show(float x, float y, float width)
+    {
+        const float pixelsPerMillimetre = QRTSupport(1, 1, nullptr).GetMMInSupportUnit(); // displays differ
+        view.ReframeOn(x, x + width, y, y + width, Size, Size, pixelsPerMillimetre, 1);
+    }
 
     static QRTGraphicAttributeSet MakeLook(int red, int green, int blue)
     {
