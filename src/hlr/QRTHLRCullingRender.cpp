@@ -2,6 +2,7 @@
 
 #include "clipping/QRTVisClippingPlanes.h"
 #include "foundation/QRTDynamicGP.h"
+#include "geometry/TurnNormal.h"
 #include "hlr/SelfDrawnShape.h"
 #include "mathematics/QRTTolerance.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
@@ -323,7 +324,7 @@ void QRTHLRCullingRender::PushPlanes(int count, const float* points, const float
     std::vector<int> kept;
     for (int i = 0; i < count; ++i) {
         const QRTMathPlane plane(QRTMathPoint(position * QRTMathPointf(points + 3 * i)),
-                                 QRTMathVector(position * QRTMathVectorf(normals + 3 * i)));
+                                 QRTMathVector(QRTInternal::TurnNormal(QRTMathVectorf(normals + 3 * i), position)));
         if (sphere.HasFinitePart() && !sphere.HasInfinitePart() &&
             plane.SignedDistanceTo(QRTMathPoint(sphere.GetCenter())) >= sphere.GetRadius())
             continue;

@@ -244,6 +244,27 @@ TEST_F(HiddenLines, TellWhatCutsAPartAndWhatItInherits)
     EXPECT_EQ(thickCount, 2);
 }
 
+TEST_F(HiddenLines, CutAlongTheSamePlaneInStretchedGroups)
+{
+    const float points[] = {0, 0, 0}, normals[] = {1, 1, 0};
+    const int values[] = {0};
+    auto* const cut = new QRT3DFilterBagRep;
+    const auto filter = QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, points, normals, values));
+    cut->AddFilter(filter.Get());
+    cut->SetMatrix(QRT4x4Matrix({4, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 0}));
+    cut->AddChild(*MakePart());
+    view.AddRep(cut);
+    const QRTHLRDisplayList& instances = Walk();
+    ASSERT_EQ(instances.NbInstances(), 1u);
+    auto* const volume = static_cast<QRTVisHLRClippingVolumeByPlanes*>((*instances.GetInstanceClippingVolume(0))[0]);
+    QRTVizPtrList<QRTMathPlane> planes;
+    QRT3DBoundingSphere sphere;
+    const int* identifiers;
+    volume->GetDefinition(planes, sphere, identifiers);
+    ASSERT_EQ(planes.Size(), 1);
+    EXPECT_NEAR(planes[0]->SignedDistanceTo({4, -1, 0}), 0, 1e-6); // where the matrix brings a point of the plane
+}
+
 TEST_F(HiddenLines, TakeABodyForOneInstance)
 {
     constexpr unsigned char Body = 2;
