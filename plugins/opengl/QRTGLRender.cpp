@@ -547,8 +547,8 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     for (std::uint64_t left = displayList.GetThicknesses() | _thicknesses; left; left &= left - 1)
         widest = std::max(widest, GetWidth(std::countr_zero(left)));
     const bool hasThinOutlines =
-        ViewMode(QRTViewMode::HidingFaces) && _viewpoint3D && _viewpoint3D->IsMain3DViewpoint();
-    constexpr float AsWide = 1.45f; // they step aside by half a pixel
+        ViewMode(QRTViewMode::HidingFaces | QRTViewMode::Outlines) && _viewpoint3D && _viewpoint3D->IsMain3DViewpoint();
+    constexpr float AsWide = 1.75f; // they step aside by half a pixel, onto round faces that touch theirs
     _picture->GetContext()->GetState().SetWidestEdge(hasThinOutlines ? std::max(widest, AsWide) : widest);
     const bool hidesEdges = type == QRTInDepth && !displayList.CoversWideLines() &&
                             displayList.ContainsGeometry(type) && !ViewMode(QRTViewMode::HiddenEdges) &&

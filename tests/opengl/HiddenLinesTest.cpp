@@ -1086,6 +1086,36 @@ TEST_F(HiddenLinePictures, ShowTheFootOfARoundRingOnAPlateThatIsSeenAlmostFromIt
     view.AddRep(box);
 }
 
+/// Each outline steps aside onto the other roller, which rises from there.
+TEST_F(HiddenLinePictures, ShowOneWholeLineWhereTwoRollersTouch)
+{
+    constexpr float Radius = 8, Length = 30;
+    auto* const other = new QRT3DBagRep;
+    other->SetMatrix(QRT4x4Matrix(QRTMathVectorf(2 * Radius, 0, 0)));
+    other->AddChild(*MakeTube(48, 0.1f, Radius, -Length, Length, true));
+    QRT3DRep* const rollers[] = {MakeTube(48, 0.1f, Radius, -Length, Length, true), other};
+    view.RemoveRep(box);
+    for (QRT3DRep* const roller : rollers)
+        view.AddRep(roller);
+    view.SetProjectionType(QRTPerspectiveProjection);
+    for (const float aside : {-0.03f, 0.03f})
+        for (const float slope : {0.3f, 0.5f}) {
+            view.Set({Radius - 60 * aside, -60, 0}, {aside, 1, 0}, {slope, 0, 1});
+            Draw(HidingFaces);
+            int gaps = 0;
+            for (float z = -0.6f * Length; z < 0.6f * Length; z += 0.1f) {
+                const std::vector<unsigned> colours = GetColors({Radius, 0, z}); // three rows
+                gaps += std::all_of(&colours[3], &colours[6], [](unsigned colour) { return colour == White; });
+            }
+            EXPECT_EQ(gaps, 0) << aside << ' ' << slope;
+        }
+    for (QRT3DRep* const roller : rollers) {
+        view.RemoveRep(roller);
+        roller->Destroy();
+    }
+    view.AddRep(box);
+}
+
 /// The box has its own border in the same pixels.
 TEST_F(HiddenLinePictures, ShowCurvesAtTheLowerBorderOfABoxThatIsSeenAlmostFromTheSide)
 {

@@ -448,7 +448,7 @@ void main()
             }
 #endif
             // Faces step back by their slope in a pixel. So does the inner outline of a thin wall, else it shows beside the outer one
-            const float ThinWall = 1.5, Farther = 3; // pixels
+            const float ThinWall = 1.5, Farther = 6; // pixels
             float pixel = 2 * gl_Position.w / (projection[0][0] * target.x);
 #ifdef FaceDepths                        // where a side is narrower than the line the next one would cover that: it lies on the next one
             const float Narrow = 1.5, Near = 6; // pixels
