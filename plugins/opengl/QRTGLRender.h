@@ -187,6 +187,7 @@ private:
     // Mirrors
     void BeginMirrors();
     void EndMirrors();
+    Affine GetReflectionOfEye() const;
     void LimitToMirror() const;
     bool ShowsMirror(const QRT3DMirrorGP& mirror) const;
     Reflection GetReflection() const;

@@ -14,7 +14,7 @@ void QRTGLRender::DrawLightSource(QRT3DLightSourceGP& light)
     if (_infiniteEnvironment && _infiniteEnvironment->IsOverloadedLight(light))
         return;
     const QRTLightParameters& given = light.Get();
-    const WayToEye toEye = given.mode == QRTLightOfScene ? GetToEye() : WayToEye();
+    const WayToEye toEye = given.mode == QRTLightOfScene ? GetToEye() : WayToEye{GetReflectionOfEye()};
     const auto turn = [&](const QRTMathDirectionf& way) { return toEye.Turn(way.x, way.y, way.z); };
     const auto three = [](const float* colour) { return std::array<float, 3>{colour[0], colour[1], colour[2]}; };
 

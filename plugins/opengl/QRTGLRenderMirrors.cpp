@@ -106,6 +106,22 @@ void QRTGLRender::EndMirrors()
     }
 }
 
+/// In the frame of the eye behind the mirror: what is fixed to the true eye stands there reflected.
+Affine QRTGLRender::GetReflectionOfEye() const
+{
+    Affine reflection;
+    if (GetRenderMode() != MirroredScene || !_mirroring)
+        return reflection;
+    QRTMathPointf point;
+    QRTMathVectorf normal;
+    _mirroring->GetCurrentClippingPlane(point, normal);
+    const std::array<float, 4> plane = _drawing->GetSceneToEye().TurnPlane(point.Data(), normal.Data());
+    for (int i = 0; i < 3; ++i)
+        for (int k = 0; k < 4; ++k)
+            reflection.columns[i][k] -= 2 * plane[i] * plane[k];
+    return reflection;
+}
+
 /// For what is drawn without the painter.
 void QRTGLRender::LimitToMirror() const
 {

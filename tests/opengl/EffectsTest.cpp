@@ -22,6 +22,7 @@
 #include "reps2d/QRT2DTo3DRep.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
+#include "reps3d/QRT3DLightSourceRep.h"
 #include "reps3d/QRT3DMirrorRep.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTSupport.h"
@@ -273,6 +274,50 @@ TEST_F(Effects, EachMirrorHasItsOwnPictureAndBlur)
         changed[i % Width > Width / 2] += std::abs(sharp[3 * i] - blurred[3 * i]) > 10;
     EXPECT_LT(changed[0], 3);
     EXPECT_GT(changed[1], 100);
+}
+
+/// Told in the frame of the eye, or in that of the scene: it is the same lamp.
+TEST_F(Effects, MirrorsReflectTheLampsOfTheEye)
+{
+    AddBox({0, 0, 0}, 200, 200, 200);
+    AddMirror({-30, 10, -2}, {60, 0, 0}, {0, -15, 26}); // it leans over the box and shows the top
+    const QRTMathPointf reflectedTop(0, 11.5f, 8.7f);
+    support->ActivateMirroring(1);
+    const QRTMathVectorf up = view->GetUpDirection(), back = -QRTMathVectorf(view->GetSightDirection());
+    const auto draw = [&](QRTLightSourceType type, QRTLightSourceMode mode, const QRTMathPointf& place,
+                          const QRTMathVectorf& way) {
+        constexpr float Cone = 30;
+        QRT3DLightSourceRep* const lamp =
+            QRT3DLightSourceRep::CreateRep(type, mode, place, QRTMathDirectionf(way), Cone);
+        scene->AddChild(*lamp);
+        std::vector<unsigned char> pixels = Draw();
+        scene->RemoveChild(*lamp);
+        lamp->Destroy();
+        return pixels;
+    };
+    struct Case
+    {
+        const char* what;
+        QRTLightSourceType type;
+        float above, behind, upwards, backwards;
+    } cases[] = {
+        {"the sun", QRTDirectionalLight, 0, 0, 0.8f, 0.6f},
+        {"a bulb", QRTPointLight, 40, -50, 0, 1},
+        {"a spot", QRTSpotLight, 40, -50, -0.8f, -0.6f},
+    };
+    for (const Case& c : cases) {
+        const std::vector<unsigned char> ofScene =
+            draw(c.type, QRTLightOfScene, view->GetOrigin() + up * c.above + back * c.behind,
+                 up * c.upwards + back * c.backwards);
+        const Colour expected = GetColour(reflectedTop);
+        EXPECT_GT(expected.GetBrightness(), 300) << c.what;
+        const std::vector<unsigned char> ofEye =
+            draw(c.type, QRTLightOfEye, {0, c.above, c.behind}, {0, c.upwards, c.backwards});
+        int changed = 0;
+        for (std::size_t i = 0; i < ofEye.size(); ++i)
+            changed += std::abs(ofEye[i] - ofScene[i]) > 3;
+        EXPECT_LT(changed, 10) << c.what << ": " << GetColour(reflectedTop) << " in place of " << expected;
+    }
 }
 
 /// How much of the picture the lines of a grid cover: thick, and dashed.
