@@ -21,14 +21,15 @@ public:
         const QRTMathVector up(plane.GetNormal());
         _normal = {QRTMathVector(x) * up, QRTMathVector(y) * up, QRTMathVector(z) * up};
         _offset = (QRTMathPoint(origin) - plane.GetOrigin()) * up;
-        constexpr double RoundingShare = 1e-6;
+        constexpr double RoundingShare = 1e-6, Digits = 2.5e-7; // of where it stands
         double reach = 0;
         _lowest = _offset;
         for (int i = 0; i < 3; ++i) {
             reach += std::abs(_normal[i]) * std::max(std::abs(shape.low[i]), std::abs(shape.high[i]));
             _lowest += _normal[i] * (_normal[i] > 0 ? shape.low[i] : shape.high[i]);
         }
-        _hair = RoundingShare * (std::abs(_offset) + reach);
+        _hair = RoundingShare * (std::abs(_offset) + reach) +
+                Digits * QRTMathVector(QRTMathPoint(origin) - QRTMathPoint()).Length();
     }
 
     const QRTMathVector& GetNormal() const { return _normal; }

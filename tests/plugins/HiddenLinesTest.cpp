@@ -642,6 +642,29 @@ TEST_F(HiddenLines, CutBodiesAreClosed)
     EXPECT_THAT(drawing.GetLength(false, 1), DoubleNear(2 * diagonal + 2 * height + 2 * Side, 0.01));
 }
 
+/// Far from the origin parts are placed less exactly, so the plane may lie a hair below some corners of the face. The far edges
+/// run right behind diagonals of others.
+TEST_F(HiddenLines, CutsAlongAFaceLeaveTheBodyWhole)
+{
+    constexpr float Far = 700;
+    constexpr double Hair = 3e-5;
+    const QRTMathPoint middle(Far, Far, Far);
+    for (int corner = 0; corner < 8; ++corner)
+        for (int face = 0; face < 3; ++face) {
+            const QRTMathVector toEye(corner & 1 ? 1 : -1, corner & 2 ? 1 : -1, corner & 4 ? 1 : -1);
+            QRTMathVector kept = toEye * (-Hair / Side);
+            kept[face] = -toEye[face];
+            AddCube({Far, Far, Far});
+            cuts.Append(new QRTMathPlane(middle - kept * (Side / 2.), kept));
+            const Drawing drawing =
+                Draw(QRTMathPointf(middle + toEye * 100.), QRTMathDirectionf(QRTMathVectorf(toEye * -1.)));
+            EXPECT_THAT(drawing.GetLength(), DoubleNear(9 * Side, 0.01)) << corner << ' ' << face;
+            _reps.back()->Destroy();
+            _reps.clear();
+            _instances.clear();
+        }
+}
+
 /// The cut runs through all triangles of its top, and its face has a corner at each of them.
 TEST_F(HiddenLines, CutBodiesHaveWholeBorders)
 {
