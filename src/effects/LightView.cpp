@@ -137,7 +137,7 @@ QRTRef<QRT3DViewpoint> MakeLightView(const QRT3DLightSourceRep& light, const QRT
         direction = QRTMathDirectionf(middle - eye);
     }
 
-    constexpr float Upright = 0.99f, WidestAngle = 45, Margin = 1.01f;
+    constexpr float Upright = 0.99f, Margin = 1.01f;
     const auto view = QRTMake<QRT3DViewpoint>();
     view->BeginModification();
     view->SetProjectionType(isParallel ? QRTParallelProjection : QRTPerspectiveProjection);
@@ -159,7 +159,8 @@ QRTRef<QRT3DViewpoint> MakeLightView(const QRT3DLightSourceRep& light, const QRT
     farthest += 0.01f * depth;
 
     // What it sees on its near plane
-    const float widest = nearest * std::tan((type == QRTSpotLight ? std::min(cone, WidestAngle) : WidestAngle) *
+    constexpr float WidestCone = 80, WidestOfPoints = 60; // the wider it is the coarser become its pixels
+    const float widest = nearest * std::tan((type == QRTSpotLight ? std::min(cone, WidestCone) : WidestOfPoints) *
                                             static_cast<float>(QRTDegreeToRadian));
     float low[2], high[2];
     std::fill_n(low, 2, std::numeric_limits<float>::max());

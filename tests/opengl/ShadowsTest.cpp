@@ -462,6 +462,18 @@ TEST_F(Shadows, OfPicturesHaveTheShapeOfTheirOpaquePixels)
     }
 }
 
+TEST_F(Shadows, ReachAsFarAsTheConeOfASpot)
+{
+    box->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, 4)));
+    Show(QRT3DLightSourceRep::CreateRep(QRTSpotLight, QRTLightOfScene, {-14, 0, 10}, {0, 0, -1}, 75));
+    support->Draw();
+    const int inShadow = GetBrightness(9, 0), besideIt = GetBrightness(9, 12); // more than 60 degrees off its axis
+    support->SetShadowMode(QRTShadowOff);
+    support->Draw();
+    EXPECT_LT(inShadow, GetBrightness(9, 0) * 4 / 5);
+    EXPECT_NEAR(besideIt, GetBrightness(9, 12), 3);
+}
+
 TEST_F(Shadows, LieBeforeAMirrorAndNotOnIt)
 {
     Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {1, 0, 1}, 90));
