@@ -10,6 +10,7 @@
 #include "viewpoints/QRT3DViewpoint.h"
 #include "window/QRTScreenFont.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace QRTInternal {
@@ -65,19 +66,16 @@ QRTGLRender::ScaledFont QRTGLRender::FindFont(float height) const
 void QRTGLRender::DrawText(const std::array<float, 3>& place, const QRTUnicodeString& text, QRTAnchorPoint anchor,
                            const ScaledFont& scaled)
 {
-    int font = scaled.number;
-    QRTScreenFont* letters = _characterFont ? _characterFont->GetScreenFont(font) : nullptr;
-    float stretch = 1; // of a picture for paper: the largest letters there are, and larger
-    if (letters && scaled.scale != 1) {
-        const float height = scaled.scale * static_cast<float>(letters->GetHeight());
-        font = _characterFont->GetFontIndex(height);
-        letters = _characterFont->GetScreenFont(font);
-        stretch = letters ? height / static_cast<float>(letters->GetHeight()) : 1;
-    }
-    if (!letters || _drawing->IsSilent())
+    if (!_characterFont || _drawing->IsSilent())
+        return;
+    constexpr float Finest = 12.5f; // 1200 dots an inch; few larger letters would fill the atlas
+    const float stretch = std::max(scaled.scale / Finest, 1.f);
+    const QRTRef<QRTScreenFont> font = _characterFont->GetScaledFont(scaled.number, scaled.scale / stretch);
+    const QRTScreenFont* const letters = font.Get(); // the same each time
+    if (!letters)
         return;
     _drawing->StandOnFaces(_picture->GetPicture());
-    auto [x, base] = _characterFont->GetStart(text, anchor, font);
+    auto [x, base] = QRTCharacterFont::GetStart(text, anchor, letters);
 
     const auto scale = [stretch](int pixels) {
         return static_cast<int>(std::lround(static_cast<float>(pixels) * stretch));
@@ -153,7 +151,7 @@ void QRTGLRender::DrawTextBar(const float* point, const QRTUnicodeString& text, 
     const int letters = text.GetLengthInChar();
     if (letters == 0 || !_characterFont || _drawing->IsSilent())
         return;
-    const auto [x, y] = _characterFont->GetStart(text, anchor, QRTCharacterFont::TooSmall);
+    const auto [x, y] = QRTCharacterFont::GetStart(text, anchor, nullptr);
     const ScreenPatch bar = {x, y, letters, QRTCharacterFont::BarHeight, {0, 0, 1, 1}};
     DrawPatches({point[0], point[1], 0}, {&bar, 1}, _picture->GetContext()->GetWhite());
 }

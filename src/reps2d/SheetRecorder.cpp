@@ -208,7 +208,7 @@ void SheetRecorder::ImmediateDraw2DAnnotationText(const float* point, const QRTU
         const QRTScreenFont* const font = i < QRTCharacterFont::FontCount ? _characterFont->GetScreenFont(i) : nullptr;
         if (font)
             font->GetTextWidth(text.ConvertToUCChar(), text.GetLengthInChar(), advances.data());
-        auto [x, y] = _characterFont->GetStart(text, anchor, i);
+        auto [x, y] = QRTCharacterFont::GetStart(text, anchor, font);
         const int start = x;
         for (std::size_t letter = 0; letter < count; ++letter) {
             steps[letter].ofSizes[static_cast<std::size_t>(i)] = {static_cast<float>(x), static_cast<float>(y)};

@@ -58,14 +58,13 @@ QRTRef<QRTScreenFont> GetFont(QRTFontDescription description, int height)
 
 QRTCharacterFont::QRTCharacterFont()
 {
-    QRTFontDescription message;
-    if (!QRTGetMessageFont(message))
+    if (!QRTGetMessageFont(_description))
         return;
-    ChooseFace(message);
+    ChooseFace(_description);
     std::transform(std::begin(RequestedHeights), std::end(RequestedHeights), _fonts.begin(),
-                   [&](int height) { return GetFont(message, height); });
+                   [&](int height) { return GetFont(_description, height); });
 
-    const int wanted = GetFont(message, message.height)->GetHeight();
+    const int wanted = GetFont(_description, _description.height)->GetHeight();
     for (int i = 1; i < FontCount && _defaultHeight < wanted; ++i)
         _defaultHeight = _fonts[i]->GetHeight();
 }
@@ -95,12 +94,21 @@ void QRTCharacterFont::GetStringSize(const QRTUnicodeString& text, int* width, i
     *descent = font ? font->GetDescent() : 0;
 }
 
-/// The anchor is a column (left, middle, right) and a row (bottom, base line, top).
-QRTCharacterFont::Pen QRTCharacterFont::GetStart(const QRTUnicodeString& text, QRTAnchorPoint anchor, int index) const
+QRTRef<QRTScreenFont> QRTCharacterFont::GetScaledFont(int index, float scale) const
 {
-    int width = text.GetLengthInChar(), height = BarHeight, descent = 0;
-    if (index != TooSmall)
-        GetStringSize(text, &width, &height, &descent, index);
+    if (scale == 1 || !_fonts[index])
+        return _fonts[index];
+    const long height = std::lround(scale * static_cast<float>(RequestedHeights[index]));
+    return GetFont(_description, std::min(static_cast<int>(height), -1));
+}
+
+/// The anchor is a column (left, middle, right) and a row (bottom, base line, top).
+QRTCharacterFont::Pen QRTCharacterFont::GetStart(const QRTUnicodeString& text, QRTAnchorPoint anchor,
+                                                 const QRTScreenFont* letters)
+{
+    const int count = text.GetLengthInChar();
+    const int width = letters ? letters->GetTextWidth(text.ConvertToUCChar(), count) : count;
+    const int height = letters ? letters->GetHeight() : BarHeight, descent = letters ? letters->GetDescent() : 0;
     const int rows[] = {descent, 0, descent - height};
     return {-(anchor % 3) * width / 2, rows[anchor / 3]};
 }

@@ -3,6 +3,7 @@
 #include "looks/QRTRenderTypes.h"
 #include "system/QRTMetaClass.h"
 #include "system/QRTRef.h"
+#include "window/QRTSystemFaces.h"
 
 #include <array>
 
@@ -32,16 +33,19 @@ public:
 
     int GetFontIndex(float height) const; ///< of the largest font that is no taller; 0: all are
     int GetFontOffset(int) const { return 0; }
-    /// Of the first letter, or of a bar.
-    Pen GetStart(const QRTUnicodeString& text, QRTAnchorPoint anchor, int index) const;
+    /// Of the first letter. Null: of a bar.
+    static Pen GetStart(const QRTUnicodeString& text, QRTAnchorPoint anchor, const QRTScreenFont* letters);
     int GetDefaultHeight() const { return _defaultHeight; } ///< the nearest one to the desktop's messages
     void GetStringSize(const QRTUnicodeString& text, int* width, int* height, int* descent, int index) const;
     QRTScreenFont* GetScreenFont(int index) const { return _fonts[index].Get(); } ///< its letters; null: there is none
+    /// For pictures with finer or coarser pixels than the screen: the same letters, `scale` times as large.
+    QRTRef<QRTScreenFont> GetScaledFont(int index, float scale) const;
 
 protected:
     virtual ~QRTCharacterFont();
 
 private:
+    QRTFontDescription _description;
     std::array<QRTRef<QRTScreenFont>, FontCount> _fonts;
     int _defaultHeight = -1;
 };

@@ -159,6 +159,37 @@ TEST_F(PicturesOfAViewer, KeepLinesAndLettersAsLargeAsTheyAre)
     viewer->AddRep(scene);
 }
 
+/// Enlarged pixels would have equal neighbours everywhere.
+TEST_F(PicturesOfAViewer, HaveLettersAsFineAsTheirLines)
+{
+    viewer->RemoveRep(scene);
+    const QRTMathPointf place;
+    auto* const note =
+        new QRT3DCustomRep(new QRT3DAnnotationTextGP(place, QRTUnicodeString("SOS 8%"), QRTAnchorBase, 0, 0), {});
+    note->SetBoundingElement(QRT3DBoundingSphere(place, 1, 15));
+    const OwnRep owned(note);
+    viewer->AddRep(note);
+    QRTVisPrintSupport printer;
+    printer.SetWhiteBackgroundMode(1);
+    for (const float zoom : {4.f, 8.f}) {
+        const auto page = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), zoom));
+        int width, height;
+        page->GetSize(width, height);
+        const unsigned char* const pixels = page->GetPixelsToRead();
+        std::set<int> steps; // from each row's first ink to that of the next
+        for (int y = 0, last = -1; y < height; ++y) {
+            const unsigned char *const row = pixels + 3 * width * y, *const end = row + 3 * width;
+            const auto first = static_cast<int>(std::find_if(row, end, [](int c) { return c < 128; }) - row) / 3;
+            if (last >= 0 && last < width && first < width)
+                steps.insert(std::abs(first - last));
+            last = first;
+        }
+        EXPECT_TRUE(steps.contains(1)) << zoom;
+    }
+    viewer->RemoveRep(note);
+    viewer->AddRep(scene);
+}
+
 /// Far below a long ceiling the letters reach up to where it comes nearer than they are.
 TEST_F(PicturesOfAViewer, ShowSignsAsTheWindowDoes)
 {
