@@ -163,7 +163,8 @@ void QRTGLRender::Draw3DMirror(QRT3DMirrorGP& mirror, unsigned)
     default:
         break;
     }
-    const Reflection reflection = GetRenderMode() == Picture ? GetReflection() : Reflection();
+    const bool isWire = _now->look.filling != GL_FILL; // which has the mirror's own colour
+    const Reflection reflection = GetRenderMode() == Picture && !isWire ? GetReflection() : Reflection();
     if (!reflection.texture || !ShowsMirror(mirror)) {
         Draw3DFace(mirror);
         return;

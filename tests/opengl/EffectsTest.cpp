@@ -229,6 +229,17 @@ TEST_F(Effects, MirrorsOnlyHideInViewsWithoutHiddenLines)
     }
 }
 
+TEST_F(Effects, MirrorsThatAreWiresReflectNothing)
+{
+    AddBox({0, 0, 0}, 220, 40, 40);
+    AddMirror({-30, 20, -12}, {60, 0, 0}, {0, 0, 30});
+    support->SetViewMode(QRTViewMode::AnyForm, 0);
+    support->SetViewMode(QRTViewMode::Wireframe, 1);
+    const std::vector<unsigned char> plain = Draw();
+    support->ActivateMirroring(1);
+    EXPECT_EQ(Draw(), plain);
+}
+
 TEST_F(Effects, MirrorsShowWhatStandsBeforeThem)
 {
     AddBox({-15, 0, 0}, 220, 40, 40);
