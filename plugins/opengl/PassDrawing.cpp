@@ -115,7 +115,7 @@ void PassDrawing::BeginView(const WayToEye& sceneToEye, const float projection[1
     _caps.clear();
     _lastClosed.reset();
     _fences.clear();
-    _isSilent = _isNearer = _hasSteps = false;
+    _isSilent = _isNearer = _hasSteps = _hasCaps = false;
     _viewChanged = true;
     glViewport(whole.x, whole.y, whole.width, whole.height);
     glScissor(shown.x, shown.y, shown.width, shown.height);
@@ -238,7 +238,7 @@ void PassDrawing::HideUnderFaces(Picture& picture)
     if (!std::exchange(_knowsFaces, true))
         _painter.HideUnderFaces(_hasSteps || (ShowsLinesAlone() && _stream == InDepth) ? _faceDepths
                                                                                        : picture.CopyDepths(),
-                                !_hasSteps, picture.AreEndsOpen() ? picture.GetSteps() : 0);
+                                !_hasSteps, _hasCaps, picture.AreEndsOpen() ? picture.GetSteps() : 0);
 }
 
 void PassDrawing::CoverWideLines(Picture& picture)
@@ -269,6 +269,7 @@ void PassDrawing::DrawKept(KeptScene& scene, Picture& picture, ScreenQuad& quad)
     if (_hasSteps)
         Picture::NoteSteps(true);
     scene.Draw(picture, _hasSteps);
+    _hasCaps = true; // perhaps
     if (_hasSteps)
         Picture::NoteSteps(false);
 }
@@ -447,6 +448,7 @@ void PassDrawing::BeginCap()
     ClosedCut now{_cuts.GetNodes(), _closed, _stream}; // solids lie on top of glass and highlighted ones too
     _painter.BeginCap(_lastClosed ? now.Compare(*_lastClosed) : CapPainter::Former::Other);
     _lastClosed = std::move(now);
+    _hasCaps = true;
 }
 
 CutLeaves PassDrawing::FindCutLeaves(const WayToEye& toEye) const

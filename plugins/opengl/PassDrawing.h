@@ -204,6 +204,7 @@ private:
     Painter::CapLines _capLines = Painter::CapLines::None;
     GLuint _faceDepths = 0;                                           ///< a copy, for lines
     bool _stepsLater = false, _hasSteps = false, _notesSteps = false; ///< surfaces do so now
+    bool _hasCaps = false;                                            ///< the view, perhaps
     CallDrawer::Pictures _pictures = CallDrawer::Pictures::Whole;
     bool _isLit = false, _lighting = true, _doColoursTellParts = false, _isSilent = false, _isNearer = false;
     bool _keepsAlpha = false, _marksHiddenCaps = false, _areOutlinesExact = false;

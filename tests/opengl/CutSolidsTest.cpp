@@ -1153,6 +1153,46 @@ TEST(CutSolids, LeaveThePaperWhereTheirOwnModeHidesFaces)
     }
 }
 
+/// As dimensions do.
+TEST(CutSolids, ShowLinesThatLieOnTheirFaces)
+{
+    const Filter plane = Cut({{{0, 0, 0}, {0, 1, 0}}}),
+                 section = Cut({MakeProfile({50, 0, 0, -50, 0, 0}, QRTMathDirectionf(0, 0, 1))});
+    const struct
+    {
+        const char* what;
+        const Filter& filter;
+        QRTProjectionType projection;
+        float slant;
+        bool isSmooth;
+    } cases[] = {
+        {"parallel", plane, QRTParallelProjection, 0, false},
+        {"in perspective", plane, QRTPerspectiveProjection, 0, false},
+        {"smooth", plane, QRTParallelProjection, 0, true},
+        {"nearly squarely", plane, QRTPerspectiveProjection, 0.002f, false},
+        {"a section", section, QRTParallelProjection, 0, false},
+    };
+    for (const auto& [what, filter, projection, slant, isSmooth] : cases) {
+        QRT3DBagRep* const scene = MakeScene({filter}, false, false);
+        constexpr float Ends[] = {-6, 0, 0, 6, 0, 0};
+        auto* const line = new QRT3DCustomRep;
+        line->AddGP(new QRT3DLineGP(Ends, 2, 1, QRT3DLineGP::Segments),
+                    Boxes::GetLook(QRTGraphicAttributeSet::LineType, 0, 250, 0));
+        line->SetBoundingElement(QRT3DBoundingSphere({}, 6, 0));
+        scene->AddChild(*line);
+        const Pixels pixels = Draw(*scene, {0, 1, slant}, projection, QRTViewMode::Edges, true, isSmooth);
+        scene->Destroy();
+        int shown = 0;
+        for (int x = Size / 2 - 10; x < Size / 2 + 10; ++x) {
+            bool isShown = false;
+            for (int y = Size / 2 - 2; y <= Size / 2 + 2; ++y)
+                isShown |= pixels[3 * (y * Size + x) + 1] > pixels[3 * (y * Size + x)];
+            shown += isShown;
+        }
+        EXPECT_EQ(shown, 20) << what;
+    }
+}
+
 /// Where the cut face is seen from its edge, the line lies on the border of the face beside it.
 TEST(CutSolids, HaveTheirBorderAlsoSquarelyFromTheSide)
 {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "opengl/card/CallList.h"
+#include "opengl/card/LineDepths.h"
 #include "opengl/card/ShaderTexts.h"
 #include "opengl/card/ShapePrograms.h"
 
@@ -29,6 +30,7 @@ public:
         std::uint32_t markKind = 0;              ///< … and marks, letters and pictures
         float depthPlace[2] = {0, 0};            ///< where their depths were taken, from a pixel's middle …
         bool haveFacesStepped = false;           ///< … and whether after they stepped back
+        bool haveCaps = false;                   ///< … and whether some are those of cuts
         bool isCapping = false;                  ///< of closed bodies alone
         GLenum filling = GL_FILL;                ///< of looks that are filled
         float wireWidth = 1;                     ///< of looks that are not, in pixels
@@ -42,9 +44,10 @@ public:
         Steps steps = Steps::AtOnce;
 
         bool TellsSolids() const;                      ///< apart, by their CutOrder
-        std::array<float, 3> GetStepUnderLines() const ///< as IsUnderFace of shaders wants it
+        std::array<float, 4> GetStepUnderLines() const ///< as IsUnderFace of shaders wants it
         {
-            return {haveFacesStepped ? offsetFactor : 0, depthPlace[0], depthPlace[1]};
+            return {haveFacesStepped ? offsetFactor : 0, depthPlace[0], depthPlace[1],
+                    haveCaps && !haveFacesStepped ? LineDepths::HairOfCuts : 0};
         }
     };
     /// Where the card finds what the stage held: buffers, and the textures that show them.

@@ -64,7 +64,7 @@ void main()
         depth += min(stepBack.x * max(slope.x, slope.y) + stepBack.y * FinestDepth, mostStep.x);
     }
     if (stepsLater != 0)                 // it covers the walls that end in it, which may reach a hair farther
-        before = depth - GetDepth(place + way * (8e-6 * length(place) / dot(plane.xyz, way)));
+        before = depth - GetDepth(place + way * (HairOfCuts * length(place) / dot(plane.xyz, way)));
     gl_FragDepth = clamp(depth - before, 0, 1);
     later = vec4(before, PackNormal(plane.xyz), gl_FragDepth, 1);
 }

@@ -147,7 +147,8 @@ float FindFaces(ivec2 pixel, out vec2 before, out vec2 after) // its depth there
 #endif
 
 #ifdef UnderFaces
-uniform vec3 stepBack;                   // of faces, in parts of what they rise within a pixel; where in it their depths were taken
+uniform vec4 stepBack;                   // of faces, in parts of what they rise within a pixel; where in it their depths were taken;
+                                         // how far cut faces stood before their place, in parts of the way to the eye
 
 #ifdef OnFaces
 vec2 GetMiddle();                        // of what is wide
@@ -180,7 +181,8 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
     vec2 slope = (after - before) * 0.5, bend = abs(after - face - (face - before));
     float rise = max(abs(slope.x), abs(slope.y));
     bool isPlane = max(bend.x, bend.y) <= Bend * rise + Hair;
-    vec4 line = projection * vec4(point.eye, 1);
+    float ofCuts = stepBack.w * length(point.eye) * (isPlane ? length(vec3(slope / mostStep.y, 1)) : 1);
+    vec4 line = projection * vec4(point.eye + vec3(0, 0, ofCuts), 1);
     vec3 place = line.xyz / line.w * 0.5 + 0.5;
 #ifdef Outline                           // the rim of a hole comes before what fills it
     place.z = min(place.z, gl_FragCoord.z + abs(levelRule.w) * 0.5);

@@ -44,6 +44,9 @@ struct LineDepths
     static constexpr float Finest = 0x1p-24f; ///< step of the card's depths
     static constexpr float OfLines = 0.75f, OfOutlines = 5e-3f;
     static constexpr float UnderLines = 64; ///< steps
+    /// Until all faces step back together, those of cuts stand so far before their place, in parts of the way to the eye: they cover
+    /// the walls that end in them.
+    static constexpr float HairOfCuts = 8e-6f;
 
     // Behind the borders of cuts
     static constexpr float KeptMark = 5e-7f, EdgeOfCut = 7e-7f, EndingWall = 1e-6f, GoneMark = 1.5e-6f;

@@ -85,7 +85,7 @@ void Painter::ShowFaceDepths(GLuint depths, bool isBehind)
     OpenEnds(0);
 }
 
-void Painter::HideUnderFaces(GLuint depths, bool haveStepped, GLuint openSteps)
+void Painter::HideUnderFaces(GLuint depths, bool haveStepped, bool haveCaps, GLuint openSteps)
 {
     UseFaceDepths(depths, _manner.outlineKind, depths ? std::uint32_t{ProgramKind::UnderFaces} : 0, depths != 0);
     GLint samples = 0;
@@ -96,6 +96,7 @@ void Painter::HideUnderFaces(GLuint depths, bool haveStepped, GLuint openSteps)
     for (int i = 0; i < 2; ++i)
         _manner.depthPlace[i] = place[i] - 0.5f;
     _manner.haveFacesStepped = haveStepped;
+    _manner.haveCaps = haveCaps;
     OpenEnds(openSteps);
 }
 
@@ -152,7 +153,7 @@ void Painter::SetPolygonOffset(float factor, float units)
     _manner.offsetUnits = units;
 }
 
-std::optional<std::array<float, 3>> Painter::GetStepUnderLines() const
+std::optional<std::array<float, 4>> Painter::GetStepUnderLines() const
 {
     if (!(_manner.lineKind & ProgramKind::UnderFaces) || _manner.offsetFactor <= 0)
         return {};

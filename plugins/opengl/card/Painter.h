@@ -64,7 +64,7 @@ public:
     void ShowFaceDepths(GLuint depths, bool isBehind); ///< only what is hidden is wanted
     /// Other lines: faces hide them, though these step back, or have in the depths. Up to the next ShowFaceDepths.
     /// The steps that they have taken since: where steep faces end they are open, see Picture::StepBack. Else 0.
-    void HideUnderFaces(GLuint depths, bool haveStepped, GLuint openSteps);
+    void HideUnderFaces(GLuint depths, bool haveStepped, bool haveCaps, GLuint openSteps);
     void CoverWideLines(GLuint depths); ///< … or faces only cover what these have over them
     /// Marks, letters, pictures and wide lines, as with the two above; up to there too.
     void StandOnFaces(GLuint depths, bool withLines);
@@ -75,7 +75,7 @@ public:
     void SetPolygonOffset(float factor, float units); ///< 0, 0: none
     void SetSteps(CallDrawer::Steps steps);           ///< when they take it
     /// Of the faces that lines lie on now, see CallDrawer::Manner. Nothing: none have stepped back.
-    std::optional<std::array<float, 3>> GetStepUnderLines() const;
+    std::optional<std::array<float, 4>> GetStepUnderLines() const;
     void SetFilling(GLenum filling); ///< of looks that are filled
     void SetWireWidth(float pixels); ///< of looks that are not
     void PutWiresOnFaces(bool on);   ///< that are shown under them

@@ -674,6 +674,7 @@ std::string GetShaderStart(std::uint32_t kind)
     define("ForegroundPrecedence", LinePrecedence::OfForeground);
     define("HighlightPrecedence", LinePrecedence::OfHighlight);
     define("FinestDepth", LineDepths::Finest);
+    define("HairOfCuts", LineDepths::HairOfCuts);
     define("KeptMark", LineDepths::KeptMark);
     define("EdgeOfCut", LineDepths::EdgeOfCut);
     define("EndingWall", LineDepths::EndingWall);

@@ -219,7 +219,7 @@ void SheetPainter::DrawInDepth(const SheetKept::Range& range)
 
 void SheetPainter::DrawPart(std::uint32_t part, std::uint32_t viewKind)
 {
-    const std::optional<std::array<float, 3>> stepUnderLines = _painter.GetStepUnderLines();
+    const std::optional<std::array<float, 4>> stepUnderLines = _painter.GetStepUnderLines();
     const KnownProgram& program =
         GetProgram(stepUnderLines ? viewKind | ProgramKind::UnderFaces | ProgramKind::OnFaces : viewKind);
     if (!program.program.GetName())
@@ -238,7 +238,7 @@ void SheetPainter::DrawPart(std::uint32_t part, std::uint32_t viewKind)
     glUniform1f(program.smallestReadable, _smallestReadable);
     glUniform1fv(program.textHeights, ScreenSizes, kept.textHeights.data());
     if (stepUnderLines)
-        glUniform3fv(program.stepBack, 1, stepUnderLines->data());
+        glUniform4fv(program.stepBack, 1, stepUnderLines->data());
     for (int unit = 0; unit < BufferCount; ++unit) {
         glActiveTexture(GL_TEXTURE0 + unit);
         glBindTexture(GL_TEXTURE_BUFFER, textures[unit]);
