@@ -229,7 +229,8 @@ public:
     void GetDefaultMaterialProperties(float& a, float& b, float& c) const;
     void SetDefaultMaterialProperties(float a, float b, float c);
 
-    // Shadows. Each light that throws one has its data; only drivers that know the version draw them
+    // Shadows. Each light that throws one has its data; only drivers that know the version draw them. Some light stays in them, for
+    // the eye: SetShadowColor of the data takes it all, with black and an alpha of 255
     QRTVisShadowMode GetShadowMode() const;
     unsigned char GetShadowOnFlag() const { return _shadows.AreOn(); }
     QRTVisShadowVersion GetShadowVersion() const { return _shadows.settings.version; }
