@@ -334,9 +334,6 @@ void QRTPassHLR::Execute(QRTFrameData* frame)
         _support->DrawWithRender(*render, shown.all);
     }
     _support->ResetDL(shown.all);
-    // A picture that somebody waited for leaves the window what it can't show yet, and lines of another moment
-    const bool isLeftOpen = frame->IsDirect() && _canLeaveScene && (_awaited || shown.results.empty());
-    _isSceneNew |= isLeftOpen;
-    if (_isSceneNew && (engine.mayComeBack || isLeftOpen))
+    if (_isSceneNew && engine.mayComeBack)
         _support->GetLetter()->DrawAgainSoon();
 }

@@ -30,8 +30,7 @@ bool QRTPassHLR::MayComeBack(const QRTFrameData& frame) const
 {
     const auto* const window = As<QRTGraphicWindow>(_support);
     const QRTWindowsDrawingArea* const area = window ? window->GetDrawingArea() : nullptr;
-    return _canLeaveScene && !frame.IsDynamicMode() && !frame.IsDirect() && area && area->GetHandle() &&
-           !QRTRecord::IsRecorded();
+    return _canLeaveScene && !frame.IsDynamicMode() && area && area->GetHandle() && !QRTRecord::IsRecorded();
 }
 
 /// In seconds. Pictures on paper and in files are always computed.

@@ -1808,7 +1808,7 @@ TEST_F(HiddenLinePictures, StayDrawingsWhileTheViewMoves)
     EXPECT_EQ(countInk(), atRest);
 }
 
-/// Takes longer than a window waits, unless it knows the lines. Away from the scene it waits for the test.
+/// Is never done while a window waits, unless it knows the lines. Away from the scene it waits for the test.
 struct SlowEngine : QRTHLRPlaneView
 {
     static inline std::atomic<bool> mayEnd = false;
@@ -1832,8 +1832,7 @@ struct SlowEngine : QRTHLRPlaneView
     void PerformHLR() override
     {
         begun += _hasLeft;
-        const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(500);
-        while (!(_hasLeft ? mayEnd.load() : KnowsPlaces() || std::chrono::steady_clock::now() > end)) {
+        while (!(_hasLeft ? mayEnd.load() : KnowsPlaces())) {
             if (std::chrono::steady_clock::now() > _deadline.load()) {
                 dropped += _hasLeft;
                 return;
@@ -1912,12 +1911,6 @@ TEST_F(HiddenLinePictures, BecomeExactWhileAWindowRests)
         window.Draw();
         EXPECT_FALSE(isExact());
         EXPECT_TRUE(waitFor([] { return SlowEngine::begun == 3; }));
-
-        move();
-        QRTRef<QRTPixelImage>::Take(window.viewer->GrabPixelImage());
-        EXPECT_TRUE(isExact()) << "in a picture that somebody keeps";
-        window.Draw();
-        EXPECT_TRUE(isExact());
     }
     part->Destroy();
     EXPECT_TRUE(waitFor([] { return SlowEngine::dropped == 2; })); // with the window
