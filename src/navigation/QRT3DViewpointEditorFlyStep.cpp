@@ -220,8 +220,9 @@ void QRT3DViewpointEditor::CorrectByPicks(const QRTMathPointf& next, float facto
                 break;
             }
     const float nearPlane = _viewpoint3D->GetNearPlane(), reach = std::max(2 * length, nearPlane + length);
-    const float gap = (next - obstacle.point) * obstacle.normal; // a slanted way ends close to the wall
-    if (reach < obstacle.distance && gap > 1.5f * nearPlane)     // it isn't seen through
+    constexpr float LeastGap =
+        1.5f; // times the near plane: a slanted way ends close to the wall, which isn't seen through
+    if (reach < obstacle.distance && (next - obstacle.point) * obstacle.normal > LeastGap * nearPlane)
         return;
     const float squareness = obstacle.normal * ahead;
     if (std::abs(squareness + 1) <= 10 * QRTGetDefaultTolerance().angle) {

@@ -146,9 +146,9 @@ void QRTDrawRender::DrawView(QRTViewpoint& viewpoint, bool isLastSample, bool is
         return;
     }
     auto& view = static_cast<QRT3DViewpoint&>(viewpoint);
-    if (view.IsMain3DViewpoint())
+    if (view.IsMain3DViewpoint()) {
         DrawMainViewpoint(view, isLastSample, isRightEye);
-    else {
+    } else {
         DrawStandard3DViewpoint(view);
         _isBehindOthers = true;
     }

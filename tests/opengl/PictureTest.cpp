@@ -242,24 +242,29 @@ TEST_F(PicturesOfAViewer, ShowSignsAsTheWindowDoes)
     viewer->AddRep(scene);
 }
 
+static QRT3DBagRep* MakePostOnSlab()
+{
+    QRT3DRep* const slab = Boxes::MakeBoxByNormals(false, {4, 4, 0.25f});
+    QRT3DRep* const post = Boxes::MakeBoxByNormals(false, {0.5f, 0.5f, 4});
+    for (QRT3DRep* const part : {slab, post})
+        part->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 24, 0));
+    return MakeBag({slab, post});
+}
+
 /// Also where the next tile or a post before it hides the place of a sign.
 TEST_F(PicturesOfAViewer, KeepSignsOnTheirFacesInTiles)
 {
     viewer->RemoveRep(scene);
     viewer->SetViewMode(QRTViewMode::Shading, 1);
-    QRT3DRep *const slab = Boxes::MakeBoxByNormals(false, {4, 4, 0.25f}), *const post = Boxes::MakeBoxByNormals(
-                                                                              false, {0.5f, 0.5f, 4});
-    QRT3DRep* const parts = MakeBag({slab, post});
+    QRT3DBagRep* const parts = MakePostOnSlab();
     const OwnRep owned(parts);
-    for (QRT3DRep* const part : {slab, post})
-        part->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 24, 0));
     for (int i = 0; i < 20; ++i) {
         const QRTMathPointf place(static_cast<float>(i % 5 * 8 - 16), static_cast<float>(i / 5 * 6 - 9), 0.5f);
         auto* const sign =
             new QRT3DCustomRep(new QRT3DAnnotationTextGP(place, QRTUnicodeString("Sign"), QRTAnchorBase, 0, 0),
                                Boxes::GetLook(QRTGraphicAttributeSet::LineType, 255, 0, 0));
         sign->SetBoundingElement(QRT3DBoundingSphere(place, 2, 0));
-        static_cast<QRT3DBagRep*>(parts)->AddChild(*sign);
+        parts->AddChild(*sign);
     }
     viewer->AddRep(parts);
     viewer->GetMain3DViewpoint()->Set({-60, -60, 60}, {1, 1, -0.9f}, {0, 0, 1});
@@ -419,12 +424,8 @@ TEST_F(PicturesOfAViewer, ShowTheSurroundingsOfTheWindow)
 TEST_F(PicturesOfAViewer, ShadeCornersAsWideInSmallTiles)
 {
     viewer->RemoveRep(scene);
-    QRT3DRep *const slab = Boxes::MakeBoxByNormals(false, {4, 4, 0.25f}), *const post = Boxes::MakeBoxByNormals(
-                                                                              false, {0.5f, 0.5f, 4});
-    QRT3DRep* const parts = MakeBag({slab, post});
+    QRT3DBagRep* const parts = MakePostOnSlab();
     const OwnRep owned(parts);
-    for (QRT3DRep* const part : {slab, post})
-        part->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 24, 0));
     viewer->AddRep(parts);
     viewer->SetInfiniteEnvironment("CleanSpace");
     viewer->SetViewMode(QRTViewMode::AnyForm, 0);
