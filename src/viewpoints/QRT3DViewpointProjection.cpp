@@ -110,10 +110,10 @@ float QRT3DViewpoint::GetStartOfDepths() const
 
 float QRT3DViewpoint::GetEndOfDepths() const
 {
-    const float farDistance = GetFarPlane();
     const Camera& c = _camera;
     if (c.sharesDepths && c.eye == c.eyeOfDepths)
         return c.endOfDepths;
+    const float farDistance = GetFarPlane();
     if (c.projection != QRTPerspectiveProjection || c.hasFixedFrustum || c.clippingMode == ClippedFar ||
         c.clippingMode == ClippedNearAndFar)
         return farDistance;

@@ -120,6 +120,20 @@ struct SceneInAViewer : testing::Test
         return path;
     }
 
+    QRT3DRep* SelectFace(std::initializer_list<const QRTRep*> way, int face) const ///< filled, until EndHighlight
+    {
+        const auto path = QRTMake<QRTRepPath>(viewer->GetMain3DViewpoint());
+        for (const QRTRep* const rep : way)
+            path->AddRep(*rep);
+        ::list<int> faces;
+        faces.Append(&face);
+        path->SetSubElementList(faces);
+        path->SetPSOFaceZ(1);
+        auto* const selected = new QRTVizBasePathElementRep(path.Get(), 0);
+        selected->SetHighlightMode(1, 0);
+        viewer->GetMain3DViewpoint()->AddRepForHighlight(selected);
+        return selected;
+    }
     void EndHighlight(QRT3DRep* selected) const
     {
         viewer->GetMain3DViewpoint()->RemoveRepFromHighlight(selected);
@@ -1214,17 +1228,8 @@ TEST_F(HallInAViewer, ShowsFacesThatAreSelectedAloneButNotThroughCovers)
     const std::vector<unsigned char> shown = GetPicture();
     const int size = CountChanged(empty);
     EXPECT_GT(size, 1000);
-    for (int face : {0, 1}) {
-        const auto path = QRTMake<QRTRepPath>(&camera);
-        path->AddRep(*scene);
-        path->AddRep(*cover);
-        ::list<int> faces;
-        faces.Append(&face);
-        path->SetSubElementList(faces);
-        path->SetPSOFaceZ(1);
-        auto* const selected = new QRTVizBasePathElementRep(path.Get(), 0);
-        selected->SetHighlightMode(1, 0);
-        camera.AddRepForHighlight(selected);
+    for (const int face : {0, 1}) {
+        QRT3DRep* const selected = SelectFace({scene, cover}, face);
         Draw(Away);
         EXPECT_EQ(CountChanged(shown), face == 0 ? size : 0) << face;
         EndHighlight(selected);
@@ -1278,16 +1283,7 @@ TEST_F(SceneInAViewer, ASelectedFaceStaysBehindTheCutOfItsPart)
         viewer->GetSupport()->Draw();
         const std::vector<unsigned char> before = GetPicture();
         for (int face = 0; face < 6; ++face) {
-            const auto path = QRTMake<QRTRepPath>(&camera);
-            for (const QRTRep* const rep : std::initializer_list<const QRTRep*>{scene, cut, box})
-                path->AddRep(*rep);
-            ::list<int> faces;
-            faces.Append(&face);
-            path->SetSubElementList(faces);
-            path->SetPSOFaceZ(1);
-            auto* const selected = new QRTVizBasePathElementRep(path.Get(), 0);
-            selected->SetHighlightMode(1, 0);
-            camera.AddRepForHighlight(selected);
+            QRT3DRep* const selected = SelectFace({scene, cut, box}, face);
             viewer->GetSupport()->Draw();
             const bool isSeen = face == 2 || face == 5; // in front, and at the right
             const int changed = CountChanged(before);   // a few pixels along the border
