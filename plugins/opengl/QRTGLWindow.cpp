@@ -173,25 +173,29 @@ void QRTGLWindow::SetPolygonDrawingMode(int mode)
         GetPicture().SetFilling(Fillings[mode]);
 }
 
-/// Who keeps a picture doesn't see the shadows that follow a moment later.
-void QRTGLWindow::CastDueShadows()
+/// Who keeps a picture doesn't see the shadows and the exact lines that follow a moment later. While something moves lines
+/// stay as quick as in the window.
+void QRTGLWindow::DrawWhatIsDue()
 {
     l_QRTSupport& letter = *GetLetter();
-    if (_content != Content::Complete || !letter.AreShadowsDue())
+    const bool areLinesDue = letter.AreLinesDue() && !letter.IsDrawnInHaste();
+    if (_content != Content::Complete || !(areLinesDue || letter.AreShadowsDue()))
         return;
     letter.SetShadowsDue(false); // also where no ambiance is left
+    letter.SetLinesDue(false);   // or no drawing
+    const l_QRTSupport::Standstill standstill(areLinesDue);
     Draw();
 }
 
 QRTPixelImage* QRTGLWindow::GrabPixelImage(int x, int y, int width, int height, QRTPixelImage* into, int flag)
 {
-    CastDueShadows();
+    DrawWhatIsDue();
     return DrawingTarget::GrabPixelImage(x, y, width, height, into, flag);
 }
 
 void* QRTGLWindow::ReadFrameBuffer(int, int)
 {
-    CastDueShadows();
+    DrawWhatIsDue();
     return GetPicture().ReadColours();
 }
 

@@ -38,7 +38,7 @@ protected:
 
 private:
     void Show(bool saved = false);
-    void CastDueShadows();
+    void DrawWhatIsDue();
     void BeginTimedFrame();
     void EndTimedFrame();
 

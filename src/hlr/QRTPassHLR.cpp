@@ -132,6 +132,10 @@ const QRTPassHLR::Result* QRTPassHLR::Compute(Engine& engine, QRT3DViewpoint& sc
     if (!isKnown) {
         const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
         _results.push_back(isInterrupted ? nullptr : FindLines(engine, scene, number));
+        if (_results[number] && _awaited && _awaited->number == number) { // for a scene that has changed since
+            _isSceneNew |= _awaited->hasFollowers;
+            _awaited = nullptr;
+        }
         if (engine.mayComeBack)
             _seconds += seconds;
         if (Result* const result = _results[number]                         ? _results[number].get()
@@ -311,10 +315,13 @@ void QRTPassHLR::Execute(QRTFrameData* frame)
     }
     const std::unique_ptr<QRTCullingRender> ordinary = MakeRender(*frame, Shading | Edges);
     Views shown;
+    bool areLinesDue = false;
     for (QRTViewpoint* viewpoint : viewpoints) {
         if (scenes.Contains(viewpoint)) {
             auto& scene = static_cast<QRT3DViewpoint&>(*viewpoint);
-            RecordScene(*frame, scene, hasEngine ? Compute(engine, scene) : nullptr, shown);
+            const Result* const result = hasEngine ? Compute(engine, scene) : nullptr;
+            RecordScene(*frame, scene, result, shown);
+            areLinesDue |= !result && _hasEngine;
         } else if (!IsScene(viewpoint)) {
             Record(*ordinary, *viewpoint);
             shown.all.Append(viewpoint);
@@ -324,6 +331,7 @@ void QRTPassHLR::Execute(QRTFrameData* frame)
         _seconds = std::max(_seconds, engine.formerSeconds);
     QRT3DViewpoint::SpreadDepths(shown.all, *_support);
     _support->GetLetter()->SetOutlinesExact(!shown.results.empty());
+    _support->GetLetter()->SetLinesDue(areLinesDue && !l_QRTSupport::StandsStill());
     if (const std::unique_ptr<QRTDrawRender> render(_support->CreateDrawingRender()); render) {
         render->SetViewMode(WithoutHidden, 0);
         render->SetViewMode(Shading | Edges | HidingFaces, 1);

@@ -30,17 +30,18 @@ bool QRTPassHLR::MayComeBack(const QRTFrameData& frame) const
 {
     const auto* const window = As<QRTGraphicWindow>(_support);
     const QRTWindowsDrawingArea* const area = window ? window->GetDrawingArea() : nullptr;
-    return _canLeaveScene && !frame.IsDynamicMode() && area && area->GetHandle() && !QRTRecord::IsRecorded();
+    return _canLeaveScene && !frame.IsDynamicMode() && area && area->GetHandle() && !QRTRecord::IsRecorded() &&
+           !l_QRTSupport::StandsStill();
 }
 
-/// In seconds. Pictures on paper and in files are always computed.
+/// In seconds. Pictures that somebody keeps are always computed.
 double QRTPassHLR::GetPatience(const QRTFrameData& frame) const
 {
     constexpr double WhileMoving = 0.05; // then the depths show the same at once
-    return frame.IsDynamicMode()                                 ? WhileMoving
-           : MayComeBack(frame)                                  ? AtOnce
-           : _support->IsAKindOf(QRTGraphicWindow::MetaObject()) ? InWindows
-                                                                 : std::numeric_limits<double>::infinity();
+    return l_QRTSupport::StandsStill() ? std::numeric_limits<double>::infinity()
+           : frame.IsDynamicMode()     ? WhileMoving
+           : MayComeBack(frame)        ? AtOnce
+                                       : InWindows;
 }
 
 /// A window that comes back by itself is at rest.

@@ -105,6 +105,11 @@ l_QRTSupport::Standstill::~Standstill()
     standsStill = _before;
 }
 
+bool l_QRTSupport::StandsStill()
+{
+    return standsStill;
+}
+
 bool l_QRTSupport::IsDrawnInHaste() const
 {
     return IsDynamicMode() && _support.IsAKindOf(QRTGraphicWindow::MetaObject());

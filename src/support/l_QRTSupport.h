@@ -51,6 +51,7 @@ public:
     private:
         const bool _before;
     };
+    static bool StandsStill(); ///< for this thread
 
     /// The driver's default until somebody chooses another one.
     QRTVisDynamicRenderingQualityData GetDynamicRenderingQuality() const
@@ -66,6 +67,10 @@ public:
     /// In its last picture the ground lacks shadows, or has those of an earlier one: a later frame casts them.
     bool AreShadowsDue() const { return _areShadowsDue; }
     void SetShadowsDue(bool are) { _areShadowsDue = are; }
+
+    /// In its last picture lines are tested against the depths, where a later frame may have the exact ones.
+    bool AreLinesDue() const { return _areLinesDue; }
+    void SetLinesDue(bool are) { _areLinesDue = are; }
 
     /// Its picture will be laid over others, so that each pixel knows how much it covers. Elsewhere alpha is whatever the
     /// colours bring along.
@@ -117,7 +122,7 @@ private:
     unsigned _laterFrame = 0;  // the call that asks for it
     unsigned _nextPicture = 0; // likewise
     std::uint64_t _nextPictureTime = 0;
-    bool _areOutlinesExact = false, _areShadowsDue = false, _isLayer = false;
+    bool _areOutlinesExact = false, _areShadowsDue = false, _areLinesDue = false, _isLayer = false;
     bool _isManipulated = false, _isViewpointManipulated = false;
     int _viewpointAnimations = 0;
     std::vector<const void*> _animatedViewpoints; // of those that it follows

@@ -1770,8 +1770,17 @@ struct DrawingWindow
         viewer->Draw();
         for (int turn = 0; turn < 20; ++turn)
             QRTApplication::MainApplication()->ProcessEvents();
-        for (int turn = 0; turn < 200 && CountInk() == Size * Size; ++turn) // a window manager hasn't shown it yet
+        for (int turn = 0; turn < 200 && CountInkInHaste() == Size * Size;
+             ++turn) // a window manager hasn't shown it yet
             QRTMessageLoop::RunOnce(10);
+    }
+    /// Of the last picture, whatever it still lacks.
+    int CountInkInHaste()
+    {
+        viewer->GetSupport()->GetLetter()->StartManipulation();
+        const int count = CountInk();
+        viewer->GetSupport()->GetLetter()->StopManipulation();
+        return count;
     }
     /// Pixels that are neither background nor, if it is asked for, of this colour.
     int CountInk(const std::array<int, 3>& without = {255, 255, 255})
@@ -1808,7 +1817,7 @@ TEST_F(HiddenLinePictures, StayDrawingsWhileTheViewMoves)
     EXPECT_EQ(countInk(), atRest);
 }
 
-/// Is never done while a window waits, unless it knows the lines. Away from the scene it waits for the test.
+/// Takes longer than a window waits, unless it knows the lines. Away from the scene it waits for the test.
 struct SlowEngine : QRTHLRPlaneView
 {
     static inline std::atomic<bool> mayEnd = false;
@@ -1832,7 +1841,8 @@ struct SlowEngine : QRTHLRPlaneView
     void PerformHLR() override
     {
         begun += _hasLeft;
-        while (!(_hasLeft ? mayEnd.load() : KnowsPlaces())) {
+        const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(500);
+        while (!(_hasLeft ? mayEnd.load() : KnowsPlaces() || std::chrono::steady_clock::now() > end)) {
             if (std::chrono::steady_clock::now() > _deadline.load()) {
                 dropped += _hasLeft;
                 return;
@@ -1879,7 +1889,7 @@ TEST_F(HiddenLinePictures, BecomeExactWhileAWindowRests)
         const auto isExact = [&] { return window.viewer->GetSupport()->GetLetter()->AreOutlinesExact(); };
         window.Draw();
         EXPECT_FALSE(isExact());
-        const int byDepth = window.CountInk();
+        const int byDepth = window.CountInkInHaste();
         EXPECT_GT(byDepth, Size);
         EXPECT_TRUE(waitFor([] { return SlowEngine::begun == 1; }));
 
@@ -1911,9 +1921,19 @@ TEST_F(HiddenLinePictures, BecomeExactWhileAWindowRests)
         window.Draw();
         EXPECT_FALSE(isExact());
         EXPECT_TRUE(waitFor([] { return SlowEngine::begun == 3; }));
+        EXPECT_LT(window.CountInk(), byDepth / 2) << "in a picture that somebody keeps";
+        EXPECT_TRUE(isExact());
+        EXPECT_TRUE(waitFor([] { return SlowEngine::dropped == 2; }));
+        window.Draw();
+        EXPECT_TRUE(isExact());
+
+        move();
+        window.Draw();
+        EXPECT_FALSE(isExact());
+        EXPECT_TRUE(waitFor([] { return SlowEngine::begun == 4; }));
     }
     part->Destroy();
-    EXPECT_TRUE(waitFor([] { return SlowEngine::dropped == 2; })); // with the window
+    EXPECT_TRUE(waitFor([] { return SlowEngine::dropped == 3; })); // with the window
 }
 
 /// So do the edges that a body keeps by kind, in the colour of their kind or of the body's edges.
