@@ -548,7 +548,7 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
         widest = std::max(widest, GetWidth(std::countr_zero(left)));
     const bool hasThinOutlines =
         ViewMode(QRTViewMode::HidingFaces | QRTViewMode::Outlines) && _viewpoint3D && _viewpoint3D->IsMain3DViewpoint();
-    constexpr float AsWide = 1.75f; // they step aside by half a pixel, onto round faces that touch theirs
+    constexpr float AsWide = 2.2f; // they step aside by half a pixel, onto round faces that touch theirs
     _picture->GetContext()->GetState().SetWidestEdge(hasThinOutlines ? std::max(widest, AsWide) : widest);
     const bool hidesEdges = type == QRTInDepth && !displayList.CoversWideLines() &&
                             displayList.ContainsGeometry(type) && !ViewMode(QRTViewMode::HiddenEdges) &&

@@ -1098,8 +1098,8 @@ TEST_F(HiddenLinePictures, ShowOneWholeLineWhereTwoRollersTouch)
     for (QRT3DRep* const roller : rollers)
         view.AddRep(roller);
     view.SetProjectionType(QRTPerspectiveProjection);
-    for (const float aside : {-0.03f, 0.03f})
-        for (const float slope : {0.3f, 0.5f}) {
+    for (const float aside : {-0.03f, 0.f, 0.03f})
+        for (const float slope : {0.f, 0.3f, 0.5f, 0.6f, 1.f}) {
             view.Set({Radius - 60 * aside, -60, 0}, {aside, 1, 0}, {slope, 0, 1});
             Draw(HidingFaces);
             int gaps = 0;

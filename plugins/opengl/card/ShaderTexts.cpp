@@ -466,8 +466,9 @@ void main()
                 gl_Position.z = farther.z / farther.w * gl_Position.w;
             }
             if (levelRule.w >= 0 && !isTube && (isRound || (seen < Steep && seen > Edgewise)) && side != vec2(0)) {
-                // Into the next row or column, by a hair more than half a pixel. Lines that meet step aside alike, and stay joined
-                const float Step = 1.02;
+                // Into the next row or column, by half a pixel. Lines that meet step aside alike, and stay joined. A hair
+                // less: where two bodies touch one of their lines shows in the pixel between them, wherever that lies
+                const float Step = 0.98;
                 vec2 aside = abs(side.x) > abs(side.y) ? vec2(sign(side.x), 0) : vec2(0, sign(side.y));
                 gl_Position.xy += Step * aside / target.xy * gl_Position.w;
             }
