@@ -96,10 +96,29 @@ void CutStack::Join()
     FindPlanes();
 }
 
+namespace {
+
+/// One side of each plane is kept whole, and behind the last one all goes.
+bool IsHole(const std::vector<CutNode>& cut)
+{
+    constexpr float Kept = QRTSectionTree::Kept, Gone = QRTSectionTree::Removed;
+    float next = cut.size() > 1 ? 0 : Kept;
+    while (next >= 0) {
+        const View::Four& ways = cut[static_cast<std::size_t>(next)].ways;
+        if (ways[0] != Kept && ways[1] != Kept)
+            return false;
+        next = ways[ways[0] == Kept ? 1 : 0];
+    }
+    return next == Gone;
+}
+
+} // namespace
+
 /// As long as all on one side of them goes, planes lie around what is kept. So they do when other cuts take more.
 void CutStack::FindPlanes()
 {
     _planes.clear();
+    _hasHole = !_cuts.empty() && IsHole(_cuts.back());
     const auto add = [&](const View::Four& added, bool isAround, const std::vector<CutNode>& cut) {
         const auto isSame = [&](const CutPlane& known) {
             return AreSame(known.plane, added) || (!isAround && AreSame(Turn(known.plane), added));
@@ -118,7 +137,7 @@ void CutStack::FindPlanes()
         }
     for (const std::vector<CutNode>& cut : _cuts)
         for (const CutNode& node : cut)
-            add(node.plane, false, cut);
+            add(_hasHole && node.ways[0] == float{QRTSectionTree::Kept} ? Turn(node.plane) : node.plane, false, cut);
 }
 
 namespace {
@@ -233,12 +252,12 @@ bool CutStack::HasCap(const CutPlane& plane, bool isPerspective, bool isGlass)
 
 std::vector<CutStack::Cap> CutStack::GetCaps(bool isPerspective, bool isGlass) const
 {
-    std::vector<Cap> caps(1); // the first one of all planes around what is kept
+    std::vector<Cap> caps(1); // the first one of all planes around what is kept, or round a hole
     for (const CutPlane& cut : _planes) {
         if (cut.isOfOuter || !HasCap(cut, isPerspective, isGlass))
             continue;
         const bool isAhead = GetSide(cut, isPerspective) > 0;
-        if (cut.isAround && isAhead)
+        if ((cut.isAround || _hasHole) && isAhead)
             caps.front().push_back(cut.plane);
         else
             caps.push_back({isAhead ? cut.plane : Turn(cut.plane)});

@@ -11,7 +11,8 @@ namespace QRTInternal {
 class CutStack
 {
 public:
-    /// What is closed at once: solids end where a sight has passed all of these planes. The eye is on their positive side.
+    /// What is closed at once: solids end where a sight has passed all of these planes; round a hole where it has passed the first
+    /// one. The eye is on their positive side.
     using Cap = std::vector<View::Four>;
 
     void Push(const QRTSectionTree& tree, const WayToEye& toEye);
@@ -22,6 +23,8 @@ public:
     const std::vector<CutPlane>& GetPlanes() const { return _planes; } ///< each one once
     /// What may be seen of those of the innermost cut. Through glass also those that turn away.
     std::vector<Cap> GetCaps(bool isPerspective, bool isGlass) const;
+    /// The innermost one takes out what lies between its planes, and nothing else.
+    bool HasHole() const { return _hasHole; }
     RoundCut GetRoundCut() const;
     static bool HasCap(const CutPlane& plane, bool isPerspective, bool isGlass);
 
@@ -36,6 +39,7 @@ private:
     std::vector<std::vector<CutNode>> _cuts;
     std::vector<CutNode> _nodes;
     std::vector<CutPlane> _planes;
+    bool _hasHole = false;
 };
 
 } // namespace QRTInternal

@@ -546,7 +546,7 @@ void PassDrawing::FindClosed()
     if (const CutStack::Cap& cap = _caps.back(); !cap.empty()) {
         _closed = cap;
         const float planes = static_cast<float>(cap.size());
-        _view.closing = {planes, 0, 0, 0};
+        _view.closing = {_cuts.HasHole() ? -planes : planes, 0, 0, 0};
         if (_painter.OutlinesCaps()) { // their rims too, as far as solids on top leave them
             _closed.insert(_closed.end(), cap.begin(), cap.end());
             _view.closing[1] = planes;

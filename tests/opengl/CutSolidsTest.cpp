@@ -551,18 +551,19 @@ TEST(CutSolids, ShowTheSmallerOneInASelectedOne)
     const struct
     {
         const char* what;
-        std::vector<Plane> planes;
+        Filter cut;
         int opacity, lines;
         bool isSmooth;
     } cases[] = {
-        {"half", {front}, 255, 0, false},
-        {"with edges", {front}, 255, QRTViewMode::Edges, true},
-        {"a corner with edges", {front, bottom}, 255, QRTViewMode::Edges, false},
-        {"a pin of glass", {front}, 120, 0, false},
+        {"half", Cut({front}), 255, 0, false},
+        {"with edges", Cut({front}), 255, QRTViewMode::Edges, true},
+        {"a corner with edges", Cut({front, bottom}), 255, QRTViewMode::Edges, false},
+        {"all but a quarter", Cut(std::vector{MakeProfile({1, -1, 0, 0, 0, 0, -1, -1, 0}, {0, 0, 1})}), 255, 0, false},
+        {"a pin of glass", Cut({front}), 120, 0, false},
     };
-    for (const auto& [what, planes, opacity, lines, isSmooth] : cases) {
+    for (const auto& [what, cut, opacity, lines, isSmooth] : cases) {
         auto* const scene = new QRT3DFilterBagRep;
-        scene->AddFilter(Cut(planes).Get());
+        scene->AddFilter(cut.Get());
         const auto path = QRTMake<QRTRepPath>();
         path->SetPSOFaceZ(1);
         path->AddRep(*scene);
@@ -588,8 +589,8 @@ TEST(CutSolids, ShowTheSmallerOneInASelectedOne)
             const auto at = before.begin() + 3 * (Size / 2 * Size + x);
             return std::equal(at, at + 3, after.begin() + (at - before.begin()));
         };
-        for (int x = Size / 2 - 6; x <= Size / 2 - 2; ++x)
-            EXPECT_EQ(areSame(x), opacity == 255) << what << x;
+        for (const int x : {-6, -4, -2, 2, 4, 6})
+            EXPECT_EQ(areSame(Size / 2 + x), opacity == 255) << what << x;
         EXPECT_FALSE(areSame(Size / 2 - 20)) << what;
         scene->Destroy();
     }

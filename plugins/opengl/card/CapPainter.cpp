@@ -2,6 +2,8 @@
 
 #include "opengl/card/CapTexts.h"
 
+#include <cmath>
+
 namespace QRTInternal {
 
 namespace {
@@ -45,7 +47,7 @@ void CapPainter::Begin(std::uint32_t viewKind, const View& view, int sample, For
                    static_cast<int>(view.corner[1] + view.target[1]));
     _layers.SetSample(sample);
     _layers.Forget(CapLayers::Counts);
-    _planes = static_cast<int>(view.closing[0]);
+    _planes = static_cast<int>(std::abs(view.closing[0]));
     _rims = static_cast<int>(view.closing[1]);
     _edges = static_cast<int>(view.closing[2]);
     _place = {};

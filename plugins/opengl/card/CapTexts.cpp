@@ -134,7 +134,7 @@ vec4 FindEnd(int end)
 
 void main()
 {
-    int edge = 2 * int(counts.z) + int(closing.x) + int(closing.y) + gl_VertexID / 2 * 4;
+    int edge = 2 * int(counts.z) + CountCapPlanes() + int(closing.y) + gl_VertexID / 2 * 4;
     eye = texelFetch(cuts, edge + gl_VertexID % 2).xyz;
     first = texelFetch(cuts, edge + 2);
     second = texelFetch(cuts, edge + 3);

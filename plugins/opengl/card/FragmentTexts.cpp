@@ -124,7 +124,7 @@ float FindDirection(vec3 place)          // of the edge that runs there
 {
     float nearest = 1e38, direction = 0;
     for (int i = 0; i < int(closing.z); ++i) {
-        int edge = 2 * int(counts.z) + int(closing.x) + int(closing.y) + 4 * i;
+        int edge = 2 * int(counts.z) + CountCapPlanes() + int(closing.y) + 4 * i;
         vec3 from = texelFetch(cuts, edge).xyz, along = texelFetch(cuts, edge + 1).xyz - from;
         vec3 aside = place - from - along * clamp(dot(place - from, along) / max(dot(along, along), 1e-30), 0, 1);
         if (dot(aside, aside) < nearest) {
@@ -408,14 +408,14 @@ void main()
         discard;
     const float Covered = 0.02, Farthest = 0.99999; // more than surfaces step back
     float own = GetDepth(rimOrder), depth = gl_FragCoord.z + behind;
-    bool isCovered = closing.x > 0;
+    bool isCovered = closing.x != 0;
     int ownCount = 0;
-    for (int i = 0; i < 9 && closing.x > 0; ++i) {
+    for (int i = 0; i < 9 && closing.x != 0; ++i) {
         float top = texelFetch(tops, GetBeside(ivec2(gl_FragCoord.xy), i, tops), 0).r;
         isCovered = isCovered && top < own; // touching parts have a line in common, though pixels of it show the one on top
         ownCount += int(top == own);
     }
-    if (closing.x > 0 && behind == EndingWall) {
+    if (closing.x != 0 && behind == EndingWall) {
         if (ownCount > 1)
             depth = gl_FragCoord.z;      // the border of its solid's cut face
         else if (isSteep == 0)           // thin wires have a border without such pixels

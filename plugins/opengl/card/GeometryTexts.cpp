@@ -174,7 +174,7 @@ void main()
     vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : normalize(ends[0].eye);
     int end = min(firstRim + RimsAtOnce, int(closing.y));
     for (int rim = firstRim; rim < end; ++rim) {
-        vec4 plane = texelFetch(cuts, 2 * int(counts.z) + int(closing.x) + rim);
+        vec4 plane = texelFetch(cuts, 2 * int(counts.z) + CountCapPlanes() + rim);
         vec3 heights = vec3(dot(plane, vec4(ends[0].eye, 1)), dot(plane, vec4(ends[1].eye, 1)), dot(plane, vec4(ends[2].eye, 1)));
         float hair = 4e-6 * length(ends[0].eye);
         bvec3 stay = lessThan(heights, vec3(-hair));

@@ -78,33 +78,34 @@ bool IsCutOff(vec3 place)
     return false;
 }
 
-/// Where a way from a place into the picture leaves the last of the cap's planes behind, in parts of the way.
-vec4 FindCap(vec3 place, vec3 way, out float farthest)
+/// Where a way from a place into the picture leaves the last of the cap's planes behind, or the first one round a hole; in parts of
+/// the way.
+vec4 FindCap(vec3 place, vec3 way, out float part)
 {
-    vec4 last = vec4(0);
-    farthest = -1e38;
+    vec4 found = vec4(0);
+    float side = sign(closing.x), farthest = -1e38;
     int i = 0;
     do {
         vec4 plane = texelFetch(cuts, 2 * int(counts.z) + i);
-        float part = -dot(plane, vec4(place, 1)) / dot(plane.xyz, way);
-        if (part > farthest) {
-            farthest = part;
-            last = plane;
+        float along = dot(plane.xyz, way), at = -side * dot(plane, vec4(place, 1)) / along;
+        if (at > farthest && (side > 0 || along < 0)) {
+            farthest = at;
+            found = plane;
         }
-    } while (++i < int(closing.x));
-    return last;
+    } while (++i < CountCapPlanes());
+    part = side * farthest;
+    return found;
 }
 
 /// The cap covers walls up to where they end, though that be a hair off: backs count before it too, and fronts only well behind.
 bool IsBeforeCap(vec3 place, bool isBack)
 {
-    float hair = (isBack ? 6e-6 : -6e-6) * length(place);
-    float farthest = hair;
+    float hair = (isBack ? 6e-6 : -6e-6) * length(place), side = sign(closing.x), farthest = -1e38;
     int i = 0;
     do
-        farthest = max(farthest, dot(texelFetch(cuts, 2 * int(counts.z) + i), vec4(place, 1)));
-    while (++i < int(closing.x));
-    return farthest > hair;
+        farthest = max(farthest, side * dot(texelFetch(cuts, 2 * int(counts.z) + i), vec4(place, 1)));
+    while (++i < CountCapPlanes());
+    return side * farthest > hair;
 }
 )";
 

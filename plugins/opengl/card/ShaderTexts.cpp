@@ -33,7 +33,7 @@ layout(std140) uniform View
     vec4 planes[MaxPlanes];             // in the eye's frame; kept is the side where they are positive
     vec4 counts;                        // of planes, of fence points, of nodes in the tree of cuts, of lights before
                                         // those that only come from a direction and don't shine
-    vec4 closing;                       // planes of the cap, planes that have rims, and edges, behind the tree of cuts
+    vec4 closing;                       // planes of the cap, planes that have rims, and edges, behind the tree of cuts; see View
     vec4 glow;                          // of things: how strongly by their shine, and by themselves
     vec4 mostStep;                      // and three more: see View
     vec4 levelPlane;                    // how far before the eye that chose the levels of detail a point lies
@@ -47,6 +47,11 @@ layout(std140) uniform View
     vec4 fenceCircles[MaxFences];       // the middle, and the squares of the radii within and round the polygon
     vec4 fencePoints[MaxFencePoints];   // x, y, the number of the fence and where its points end
 };
+
+int CountCapPlanes()
+{
+    return int(abs(closing.x));
+}
 
 int GetPixelOfScreen()                   // in those of the picture, which may be enlarged
 {
@@ -116,7 +121,10 @@ float FindRoomBeforeCut(vec3 place, float pixel)
     const float Pixels = 4;              // lines may lack their last one
     float room = 1e-4 * length(place) + Pixels * max(pixel, 0);
 #if defined(CapCount) || defined(CapColour)
-    return room - dot(texelFetch(cuts, 2 * int(counts.z)), vec4(place, 1));
+    float before = dot(texelFetch(cuts, 2 * int(counts.z)), vec4(place, 1));
+    for (int i = 1; i < -int(closing.x); ++i)
+        before = min(before, dot(texelFetch(cuts, 2 * int(counts.z) + i), vec4(place, 1)));
+    return room - before;
 #endif
     if (counts.z == 0)
         return 1.0;

@@ -171,9 +171,9 @@ struct View
     /// Of planes, of fence points, of nodes in the tree of cuts, of lights before those that only come from a direction
     /// and don't shine.
     Four counts = {0, 0, 0, 0};
-    /// Where solids are being closed. Behind the tree of cuts come so many planes of a cap; or, for outlines, all planes and the
-    /// edges in which they meet, four texels each. Then where in the tree the cuts within this one begin, which take a part of
-    /// what is closed; 0: there are none.
+    /// Where solids are being closed. Behind the tree of cuts come so many planes of a cap, below 0 round a hole; or, for outlines,
+    /// all planes and the edges in which they meet, four texels each. Then where in the tree the cuts within this one begin, which
+    /// take a part of what is closed; 0: there are none.
     Four closing = {0, 0, 0, 0};
     Four glow = {0, 0, 0, 0}; ///< of things: how strongly by their shine, and by themselves
     /// By which faces step back, in parts of the whole depth. Then LineDepths::GetPixel, and 1 while they are open where they end.
