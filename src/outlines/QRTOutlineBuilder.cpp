@@ -71,7 +71,7 @@ public:
     void AddTriangle(const int* corners)
     {
         const int number = Add(corners[0], corners[0], corners[1], corners[2], false, true);
-        if (!HasArea(corners)) // its neighbours meet
+        if (!HasArea(corners[0], corners[1], corners[2])) // its neighbours meet
             return;
         for (int i = 0; i < 3; ++i)
             AddEdge(corners[i], corners[(i + 1) % 3], number);
@@ -81,7 +81,7 @@ public:
         int number = Sides::NoTriangle;
         for (int k = 0; k + 2 < length; ++k) {
             const int before = number;
-            number = Add(corners[k], corners[k], corners[k + 1], corners[k + 2], k % 2 != 0, k == 0);
+            number = AddNext(corners[k], corners[k + 1], corners[k + 2], k % 2 != 0, k == 0);
             AddEdge(corners[k], corners[k + 1], number, before);
             AddEdge(corners[k], corners[k + 2], number);
         }
@@ -93,7 +93,7 @@ public:
         int number = Sides::NoTriangle;
         for (int k = 0; k + 2 < length; ++k) {
             const int before = number;
-            number = Add(corners[0], corners[0], corners[k + 1], corners[k + 2], false, k == 0);
+            number = AddNext(corners[0], corners[k + 1], corners[k + 2], false, k == 0);
             AddEdge(corners[0], corners[k + 1], number, before);
             AddEdge(corners[k + 1], corners[k + 2], number);
         }
@@ -103,11 +103,18 @@ public:
 
 private:
     QRTMathPointf GetPoint(int index) const { return QRTMathPointf(_vertices + index); }
-    bool HasArea(const int* corners) const
+    bool HasArea(int first, int second, int third) const
     {
-        const QRTMathPointf a = GetPoint(corners[0]), b = GetPoint(corners[1]), c = GetPoint(corners[2]);
+        const QRTMathPointf a = GetPoint(first), b = GetPoint(second), c = GetPoint(third);
         const float tolerance = _builder.GetTolerance();
         return !AreSame(a, b, tolerance) && !AreSame(b, c, tolerance) && !AreSame(c, a, tolerance);
+    }
+
+    /// Of a strip or fan. Those at the pole of a ball have no area: their neighbours meet too.
+    int AddNext(int a, int b, int c, bool isTurned, bool isFirst)
+    {
+        const int number = Add(a, a, b, c, isTurned, isFirst);
+        return HasArea(a, b, c) ? number : Sides::NoTriangle;
     }
 
     /// Its number. Triangles in one plane are seen alike: the first one decides.
@@ -148,7 +155,10 @@ private:
     /// Between triangles in one plane there is no edge.
     void AddEdge(int a, int b, int triangle, int before = Sides::NoTriangle)
     {
-        if (_builder._isBuilt || (before != Sides::NoTriangle && _builder._triangles[triangle].liesInPlane))
+        if (triangle == Sides::NoTriangle)
+            std::swap(triangle, before);
+        if (_builder._isBuilt || triangle == Sides::NoTriangle ||
+            (before != Sides::NoTriangle && _builder._triangles[triangle].liesInPlane))
             return;
         if (before == Sides::NoTriangle)
             _builder.AddEdge(_vertices + a, _vertices + b, {{triangle, Sides::NoTriangle}, {_owner, nullptr}});

@@ -98,12 +98,14 @@ TEST(Outlines, OfACubeAreAHexagonOrASquare)
     EXPECT_EQ(Look(ofOpenCube, *MakeCube(10), {0, 0, -1}).count, 4);
 }
 
-/// A grid whose ends meet but for rounding, as do its corners at the poles: neither shows.
+/// A grid whose ends meet but for rounding, as do its corners at the poles: neither shows. Strips have triangles
+/// without an area there.
 TEST(Outlines, OfABallAreOneRing)
 {
     constexpr int Columns = 16, Rows = 8;
     std::vector<float> vertices;
-    std::vector<int> triangles;
+    std::vector<int> triangles, strips;
+    const std::vector<int> stripLengths(Rows, 2 * (Columns + 1));
     for (int row = 0; row <= Rows; ++row)
         for (int column = 0; column <= Columns; ++column) {
             const float around = 2 * std::numbers::pi_v<float> * column / Columns,
@@ -112,23 +114,28 @@ TEST(Outlines, OfABallAreOneRing)
             const int a = 3 * (row * (Columns + 1) + column), b = a + 3, c = a + 3 * (Columns + 1), d = c + 3;
             if (row < Rows && column < Columns)
                 triangles.insert(triangles.end(), {a, c, d, a, d, b});
+            if (row < Rows)
+                strips.insert(strips.end(), {a, c});
         }
+    const int size = static_cast<int>(vertices.size()), triangleCount = static_cast<int>(triangles.size() / 3);
     const float normal[] = {0, 0, 1};
-    QRT3DFaceGP ball(vertices.data(), static_cast<int>(vertices.size()), normal, 3, triangles.data(),
-                     static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1);
-    QRTOutlineBuilder builder;
-    const Outline outline = Look(builder, ball, {1, 0.2f, 0}); // along two columns
-    EXPECT_TRUE(outline.isClosed);
-    EXPECT_NEAR(outline.length, 20 * std::numbers::pi, 4);
+    for (const bool asStrips : {false, true}) {
+        QRT3DFaceGP ball(vertices.data(), size, normal, 3, triangles.data(), asStrips ? 0 : triangleCount,
+                         strips.data(), asStrips ? Rows : 0, stripLengths.data(), nullptr, 0, nullptr, nullptr, 0, 1);
+        QRTOutlineBuilder builder;
+        const Outline outline = Look(builder, ball, {1, 0.2f, 0}); // along two columns
+        EXPECT_TRUE(outline.isClosed) << asStrips;
+        EXPECT_NEAR(outline.length, 20 * std::numbers::pi, 4) << asStrips;
 
-    QRT3DBoundingGP* const surfaces[] = {&ball};
-    const QRTInternal::OwnPrimitive<QRTInternal::DrawnLines> lines(
-        QRTInternal::DrawnLines::MakeOutline(surfaces, false));
-    for (std::size_t i = 0; i < lines->GetBeside().size(); ++i)
-        EXPECT_GT(QRTMathVectorf(lines->GetBeside()[i].first) *
-                      (QRTMathPointf(lines->GetPoints() + 3 * i) - QRTMathPointf()),
-                  0)
-            << "it steps aside to where nothing covers it";
+        QRT3DBoundingGP* const surfaces[] = {&ball};
+        const QRTInternal::OwnPrimitive<QRTInternal::DrawnLines> lines(
+            QRTInternal::DrawnLines::MakeOutline(surfaces, false));
+        for (std::size_t i = 0; i < lines->GetBeside().size(); ++i)
+            EXPECT_GT(QRTMathVectorf(lines->GetBeside()[i].first) *
+                          (QRTMathPointf(lines->GetPoints() + 3 * i) - QRTMathPointf()),
+                      0)
+                << "it steps aside to where nothing covers it " << asStrips;
+    }
 }
 
 TEST(Outlines, OfACylinderAreTwoLinesAndTwoArcs)
