@@ -177,7 +177,7 @@ private:
     void ShowWhatTheModeAsks();
     void CoverPart();
     void KeepToOwnPixels(QRTVizElementType type);
-    std::optional<ShadowOverlay::Shadow> GetShadow(QRTDataShadowMapping& data) const;
+    std::optional<ShadowOverlay::Shadow> GetShadow(const QRTDataShadowMapping& data, int light) const;
     void AddShadows(int number, std::vector<ShadowOverlay::Shadow>& shadows);
     void DrawShadows(const std::vector<ShadowOverlay::Shadow>& shadows);
     bool BlendPictureOfShadow(QRTDataShadowMapping& data);

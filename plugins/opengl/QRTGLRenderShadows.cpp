@@ -8,30 +8,47 @@
 #include "support/QRTSupport.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace QRTInternal {
 
-/// What lies in the shadow of a light. Nothing: it shines on nothing that is seen, or has no map.
-std::optional<ShadowOverlay::Shadow> QRTGLRender::GetShadow(QRTDataShadowMapping& data) const
+/// What lies in the shadow of a light of the view. Nothing: it shines on nothing that is seen, or has no map.
+std::optional<ShadowOverlay::Shadow> QRTGLRender::GetShadow(const QRTDataShadowMapping& data, int light) const
 {
-    QRTVisuTexture* const map = data.GetShadowTextureToModify();
-    if (!map || data.GetNothingInLightFlag())
+    // The one that was made from where this light stands
+    const View& view = _drawing->GetPainter().GetView();
+    const WayToEye& toEye = _drawing->GetSceneToEye();
+    const auto getDistance = [&](const QRTDataShadowMapping::Map& map) {
+        const View::Four &place = view.lightPlaces[light], &axis = view.lightCones[light];
+        const QRTMathPointf& from = map.position;
+        const std::array<float, 3> way = toEye.Turn(map.direction.x, map.direction.y, map.direction.z),
+                                   stands = place[3] == 0 ? way : toEye(from.x, from.y, from.z);
+        float sum = 0;
+        for (std::size_t i = 0; i < 3; ++i)
+            sum += std::pow(place[i] - stands[i], 2.f) + std::pow(axis[i] - way[i], 2.f);
+        return sum;
+    };
+    const QRTDataShadowMapping::Map& map = *std::ranges::min_element(data.GetMaps(), {}, getDistance);
+    if (!map.texture || data.GetNothingInLightFlag())
         return std::nullopt;
     QRTGLContext& context = *_picture->GetContext();
-    const Affine toScene = _drawing->GetSceneToEye().GetMatrix().Inverse();
-    const QRT4x4Matrix modelView = data.GetModelviewMatrix(), projection = data.GetProjectionMatrix();
-    const Affine sceneToLight = Affine::FromRows(modelView.GetMatrix());
-    const float* const seen = projection.GetMatrix();
+    const Affine toScene = toEye.GetMatrix().Inverse(), sceneToLight = Affine::FromRows(map.modelView.GetMatrix());
+    const float* const seen = map.projection.GetMatrix();
     int width, height;
-    map->GetDimension(width, height);
+    map.texture->GetDimension(width, height);
 
     ShadowOverlay::Shadow shadow;
+    shadow.light = light;
     shadow.toMap = (toScene * sceneToLight).Then(seen);
+    if (map.isAllAround) {
+        width /= QRTDataShadowMapping::Columns;
+        shadow.around = {seen[0], -seen[10], seen[14]};
+    }
     const QRTVisColor& colour = data.GetShadowColor();
     shadow.colour = {colour.Red() / 255.f, colour.Green() / 255.f, colour.Blue() / 255.f, colour.Alpha() / 255.f};
     shadow.cell = 2 / std::min(seen[0], seen[5]) / static_cast<float>(width);
-    shadow.map = map->Bind(&context);
-    map->UnBind(&context);
+    shadow.map = map.texture->Bind(&context);
+    map.texture->UnBind(&context);
     return shadow;
 }
 
@@ -55,14 +72,12 @@ void QRTGLRender::BlendShadowOnScene()
 /// That of a light, as often as it shines in the view.
 void QRTGLRender::AddShadows(int number, std::vector<ShadowOverlay::Shadow>& shadows)
 {
-    QRTDataShadowMapping* const data = GetShadowMappingData(number);
-    std::optional<ShadowOverlay::Shadow> shadow = data ? GetShadow(*data) : std::nullopt;
+    const QRTDataShadowMapping* const data = GetShadowMappingData(number);
     const View& view = _drawing->GetPainter().GetView();
-    for (int i = 0; shadow && i < view.GetLightCount(); ++i) {
-        shadow->light = i;
-        if (static_cast<int>(view.lightColours[i][3]) == number + 1 && shadows.size() < ShadowOverlay::MaxShadows)
-            shadows.push_back(*shadow);
-    }
+    for (int i = 0; data && i < view.GetLightCount() && shadows.size() < QRTMostShadows; ++i)
+        if (static_cast<int>(view.lightColours[i][3]) == number + 1)
+            if (const std::optional<ShadowOverlay::Shadow> shadow = GetShadow(*data, i))
+                shadows.push_back(*shadow);
 }
 
 void QRTGLRender::DrawShadows(const std::vector<ShadowOverlay::Shadow>& shadows)

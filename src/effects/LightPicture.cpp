@@ -45,18 +45,18 @@ private:
 
 } // namespace
 
-LightPicture::LightPicture(QRTSupport& support, const QRTFrameData& frame, int size)
-    : _support(support), _frame(frame), _size(size)
+LightPicture::LightPicture(QRTSupport& support, const QRTFrameData& frame, int size, int columns, int rows)
+    : _support(support), _frame(frame), _size(size), _columns(columns), _rows(rows)
 {
-    int width = size, height = size;
+    int width = columns * size, height = rows * size;
     _isOffScreen = size > 0 && support.GetPBufferActivated() && SUCCEEDED(support.GivePBuffer(width, height));
     if (_isOffScreen) {
-        _size = std::min(width, height);
+        _size = std::min(width / columns, height / rows);
         return;
     }
     float supportWidth, supportHeight;
     support.GetLetter()->GetDrawnSize(supportWidth, supportHeight);
-    while (static_cast<float>(_size) > std::min(supportWidth, supportHeight))
+    while (static_cast<float>(columns * _size) > supportWidth || static_cast<float>(rows * _size) > supportHeight)
         _size /= 2;
 }
 
@@ -85,7 +85,7 @@ void LightPicture::Prepare(QRTRender& render) const
     constexpr int Shaded = 1, AllModes = 0xFFFFF;
     render.SetGPUStorageManager(_frame.GetGPUStorageManager());
     render.SetTexturesStorageManager(_frame.GetTexturesStorageManager());
-    render.SetWidthAndHeight(static_cast<float>(_size), static_cast<float>(_size));
+    render.SetWidthAndHeight(static_cast<float>(_columns * _size), static_cast<float>(_rows * _size));
     render.SetViewMode(AllModes, 0);
     render.SetViewMode(Shaded, 1);
 }

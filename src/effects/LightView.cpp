@@ -85,6 +85,42 @@ float FindStart(const QRT3DViewpoint& view, float nearest, float least,
     return start < nearest ? start - Margin * (nearest - start) : nearest;
 }
 
+constexpr float SmallestPart = 1e-3f; // of the depth: nearer ones would cost all its precision
+
+/// One view ahead, one to the right and one up, and then the opposite ones. Together they see everything.
+std::vector<QRTRef<QRT3DViewpoint>> LookAround(const QRT3DViewpoint& ahead, bool seesBehind,
+                                               std::span<const QRTMathPointf> points)
+{
+    constexpr float Side = 1.06f; // they overlap, so that each shadow can be smoothed in one of them
+    const QRTMathVectorf ways[] = {QRTMathVectorf(ahead.GetSightDirection()), QRTMathVectorf(ahead.GetRightDirection()),
+                                   QRTMathVectorf(ahead.GetUpDirection())};
+    float farthest = 0;
+    for (const QRTMathPointf& point : points)
+        farthest = std::max(farthest, ahead.GetOrigin().DistanceTo(point));
+    const float nearest = SmallestPart * farthest, half = Side * nearest;
+    std::vector<QRTRef<QRT3DViewpoint>> views;
+    for (const float sign : {1.f, -1.f})
+        for (const int way : {0, 1, 2}) {
+            const auto view = QRTMake<QRT3DViewpoint>();
+            view->BeginModification();
+            view->SetProjectionType(QRTPerspectiveProjection);
+            view->Set(ahead.GetOrigin(), QRTMathDirectionf(sign * ways[way]),
+                      QRTMathDirectionf(way == 2 ? -sign * ways[0] : ways[2]));
+            view->SetFrustum(-half, half, -half, half, nearest, farthest);
+            view->EndModification(0);
+            const auto areAllBeside = [&](float x, float y) {
+                return std::ranges::all_of(points, [&](const QRTMathPointf& point) {
+                    const QRTMathPointf seen = view->GetInverseMatrix() * point;
+                    return x * seen.x + y * seen.y > -Side * seen.z;
+                });
+            };
+            const bool seesNone = areAllBeside(1, 0) || areAllBeside(-1, 0) || areAllBeside(0, 1) ||
+                                  areAllBeside(0, -1) || (views.size() == 3 && !seesBehind);
+            views.push_back(seesNone && !views.empty() ? nullptr : view);
+        }
+    return views;
+}
+
 } // namespace
 
 std::vector<QRTMathPointf> GetCorners(const float box[6])
@@ -109,12 +145,12 @@ std::vector<QRTMathPointf> CutPart(const QRT3DBagRepWithBox::Part& part, const Q
     return common;
 }
 
-QRTRef<QRT3DViewpoint> MakeLightView(const QRT3DLightSourceRep& light, const QRT4x4Matrix& toScene,
-                                     std::span<const QRTMathPointf> points,
-                                     std::span<const QRT3DBagRepWithBox::Part> throwing)
+std::vector<QRTRef<QRT3DViewpoint>> MakeLightViews(const QRT3DLightSourceRep& light, const QRT4x4Matrix& toScene,
+                                                   std::span<const QRTMathPointf> points,
+                                                   std::span<const QRT3DBagRepWithBox::Part> throwing)
 {
     if (points.empty())
-        return nullptr;
+        return {};
     QRTLightSourceType type;
     QRTMathPointf eye;
     QRTMathDirectionf direction;
@@ -126,15 +162,17 @@ QRTRef<QRT3DViewpoint> MakeLightView(const QRT3DLightSourceRep& light, const QRT
     direction = toScene * direction;
 
     const QRTMathPointf middle = GetMiddle(points);
-    const bool isParallel = type == QRTDirectionalLight;
+    constexpr float WidestCone = 90;
+    const QRTMathDirectionf Down(0, 0, -1);
+    const bool isParallel = type == QRTDirectionalLight, hasCone = type == QRTSpotLight && cone <= WidestCone;
     if (isParallel) { // it is told where it shines from
         float reach = 0;
         for (const QRTMathPointf& point : points)
             reach = std::max(reach, middle.DistanceTo(point));
         direction = -direction;
         eye = middle - 2 * std::max(reach, 1e-3f) * QRTMathVectorf(direction);
-    } else if (type != QRTSpotLight && eye.DistanceTo(middle) > 0) { // it shines everywhere: this is where it counts
-        direction = QRTMathDirectionf(middle - eye);
+    } else if (!hasCone) { // it shines everywhere: this is where it counts
+        direction = eye == middle ? Down : QRTMathDirectionf(middle - eye);
     }
 
     constexpr float Upright = 0.99f, Margin = 1.01f;
@@ -152,16 +190,24 @@ QRTRef<QRT3DViewpoint> MakeLightView(const QRT3DLightSourceRep& light, const QRT
         farthest = std::max(farthest, depth);
     }
     if (farthest <= 0)
-        return nullptr;
-    constexpr float SmallestPart = 1e-3f; // of the depth: nearer ones would cost all its precision
+        return {};
+    constexpr float WidestAngle = 60; // the wider a view is the coarser become its pixels
+    const float toRadians = static_cast<float>(QRTDegreeToRadian), widestSide = std::tan(WidestAngle * toRadians);
+    const bool isWide = std::ranges::any_of(points, [&](const QRTMathPointf& point) {
+        const QRTMathPointf seen = toView * point;
+        return std::max(std::abs(seen.x), std::abs(seen.y)) > -widestSide * seen.z;
+    });
+    if (isWide && !isParallel && (!hasCone || cone > WidestAngle)) {
+        if (!hasCone) // always alike: borders of shadows would tremble while parts move
+            view->Set(eye, Down, QRTMathDirectionf(0, 1, 0));
+        return LookAround(*view, !hasCone, points);
+    }
     const float depth = std::max(farthest - nearest, SmallestPart * farthest), least = SmallestPart * farthest;
     nearest = std::max(nearest - 0.01f * depth, least);
     farthest += 0.01f * depth;
 
     // What it sees on its near plane
-    constexpr float WidestCone = 80, WidestOfPoints = 60; // the wider it is the coarser become its pixels
-    const float widest = nearest * std::tan((type == QRTSpotLight ? std::min(cone, WidestCone) : WidestOfPoints) *
-                                            static_cast<float>(QRTDegreeToRadian));
+    const float widest = nearest * std::tan((hasCone ? std::min(cone, WidestAngle) : WidestAngle) * toRadians);
     float low[2], high[2];
     std::fill_n(low, 2, std::numeric_limits<float>::max());
     std::fill_n(high, 2, -std::numeric_limits<float>::max());
@@ -181,7 +227,7 @@ QRTRef<QRT3DViewpoint> MakeLightView(const QRT3DLightSourceRep& light, const QRT
         }
         const float size = high[axis] - low[axis];
         if (size < 0)
-            return nullptr;
+            return {};
         const float more = std::max((Margin - 1) * size, 1e-4f * nearest); // flat scenes too
         low[axis] -= more;
         high[axis] += more;
@@ -199,7 +245,7 @@ QRTRef<QRT3DViewpoint> MakeLightView(const QRT3DLightSourceRep& light, const QRT
         setDepths(std::max(start, least), farthest);
     }
     view->EndModification(0);
-    return view;
+    return {view};
 }
 
 } // namespace QRTInternal

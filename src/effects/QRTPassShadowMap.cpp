@@ -9,7 +9,6 @@
 #include "effects/MeasureParts.h"
 #include "frames/QRTFrameData.h"
 #include "frames/QRTVisualizationScheduler.h"
-#include "renders/QRTDataShadowMapping.h"
 #include "reps3d/QRT3DBagRepWithBox.h"
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "reps3d/QRT3DLineRep.h"
@@ -95,28 +94,37 @@ LitScene CollectScene(const QRTSupport& support, QRT3DBagRepWithBox& scene, QRT3
     return {GetCorners(around), {}};
 }
 
-/// The groups in which a light stands carry it along. One that stands in several throws the shadow of the first.
-QRT4x4Matrix GetWayToScene(const QRTRep& light)
+/// The groups in which a light stands carry it along, and show it in many places when they or it stand in several others.
+void FindPlaces(const QRTRep& rep, const QRTRep& scene, bool isShowSpace, const QRT4x4Matrix& toParents,
+                std::vector<QRT4x4Matrix>& places)
 {
-    QRT4x4Matrix toScene;
-    for (const QRTRep* group = light.GetRepParents(0); group; group = group->GetRepParents(0))
-        if (const auto* const bag = As<QRT3DBagRep>(group); bag && bag->GetMatrix())
-            toScene = toScene * *bag->GetMatrix();
-    return toScene;
+    if (&rep == &scene)
+        places.push_back(toParents);
+    for (int i = 0; const QRTRep* const group = rep.GetRepParents(i); ++i) {
+        const auto* const bag = As<QRT3DBagRep>(group);
+        if (!isShowSpace || !group->IsHidden())
+            FindPlaces(*group, scene, isShowSpace, bag && bag->GetMatrix() ? toParents * *bag->GetMatrix() : toParents,
+                       places);
+    }
 }
 
-QRTRef<QRTVisuTexture> MakeTexture(int size)
+/// Keeps one that has the size.
+void FitTexture(QRTRef<QRTVisuTexture>& texture, int width, int height)
 {
-    auto texture = QRTRef<QRTVisuTexture>::Take(
-        QRTVisualizationScheduler::GetContextManager()->CreateVisuTexture(size, size, QRTTextureDepth));
+    int formerWidth = 0, formerHeight = 0;
+    if (texture)
+        texture->GetDimension(formerWidth, formerHeight);
+    if (formerWidth == width && formerHeight == height)
+        return;
+    texture = QRTRef<QRTVisuTexture>::Take(
+        QRTVisualizationScheduler::GetContextManager()->CreateVisuTexture(width, height, QRTTextureDepth));
     if (!texture)
-        return nullptr;
+        return;
     QRTVisuTextureParameters parameters;
     parameters.SetTextureWrapping(0, QRTTextureClampToBorder); // beyond the map there is light
     parameters.SetTextureWrapping(1, QRTTextureClampToBorder);
     parameters.SetZMapFlag(1);
     texture->SetTextureParameters(parameters);
-    return texture;
 }
 
 /// The edges of what the light sees, for who looks for faults.
@@ -151,13 +159,16 @@ void QRTPassShadowMap::Execute(QRTFrameData* frame)
     QRT3DBagRepWithBox* const scene = _support->GetShadowingRep();
     const bool followsView = mode != QRTLightOfScene || _support->GetLightViewFitting() == QRTFitWhatIsSeen;
     QRT3DViewpoint* const view = FindMainView(frame->GetMainViewpointList());
+    int mostMaps = QRTMostShadows;
+    for (int former = 0; former < _light; ++former)
+        mostMaps -= (*shadows)[former]->CountMaps();
     const QRTDataShadowMapping::Scene shown{scene ? scene->CountChanges() : 0, filterChanges,
-                                            !view || view->IsShowSpace()};
-    const bool isOld = followsView || shadow->GetLightModificationFlag() || !shadow->GetShadowTextureToModify() ||
-                       (scene && !scene->GetBoundingBox()) || !shadow->ShowsScene(shown);
+                                            !view || view->IsShowSpace(), mostMaps};
+    const bool isOld = followsView || shadow->GetLightModificationFlag() || (scene && !scene->GetBoundingBox()) ||
+                       !shadow->ShowsScene(shown);
     const bool drawsToBack = _support->GetDrawBuffer() == 0;
     if (isOld && scene && view && drawsToBack && _support->GetShadowOnFlag()) {
-        if (!DrawMap(*frame, *view, *shadow))
+        if (!DrawMaps(*frame, *view, *shadow, mostMaps))
             return; // the next frame tries again
         shadow->RecordScene(shown);
     }
@@ -165,48 +176,78 @@ void QRTPassShadowMap::Execute(QRTFrameData* frame)
     _support->UpdateLightShadowData(shadow);
 }
 
-bool QRTPassShadowMap::DrawMap(QRTFrameData& frame, QRT3DViewpoint& view, QRTDataShadowMapping& shadow)
+bool QRTPassShadowMap::DrawMaps(QRTFrameData& frame, QRT3DViewpoint& view, QRTDataShadowMapping& shadow, int most)
 {
     const QRT3DLightSourceRep& light = *shadow.GetLightSource();
     QRTLightSourceMode mode;
     light.GetMode(mode);
-    const LitScene scene = CollectScene(*_support, *_support->GetShadowingRep(), view);
-    const QRTRef<QRT3DViewpoint> lightView = MakeLightView(
-        light, mode == QRTLightOfScene ? GetWayToScene(light) : view.GetMatrix(), scene.points, scene.throwing);
-    shadow.SetNothingInLightFlag(!lightView);
-    if (!lightView)
-        return true;
-    if (GetShadowTrace().IsActive()) {
+    QRT3DBagRepWithBox& shadowing = *_support->GetShadowingRep();
+    const LitScene scene = CollectScene(*_support, shadowing, view);
+    std::vector<QRT4x4Matrix> places;
+    if (mode == QRTLightOfScene)
+        FindPlaces(light, shadowing, view.IsShowSpace() != 0, {}, places);
+    if (places.empty()) // it isn't a part of the scene
+        places.push_back(mode == QRTLightOfScene ? QRT4x4Matrix() : view.GetMatrix());
+    if (GetShadowTrace().IsActive())
         shadow.CreateShadowMappingDebugRep();
-        const auto side = static_cast<float>(_support->GetShadowMapSize());
-        ShowEdges(*lightView, side, *shadow.GetShadowMappingDebugRep());
-    }
-    lightView->GetBag().AddChild(view.GetBag());
-    lightView->SetShowSpace(view.IsShowSpace());
-    lightView->SetMain3DViewpoint(1);
 
-    LightPicture picture(*_support, frame, _support->GetShadowMapSize());
+    std::vector<QRTDataShadowMapping::Map> maps = shadow.GetMaps();
+    maps.resize(places.size());
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        QRTDataShadowMapping::Map& map = maps[i];
+        light.GetLocationParameters(map.position, map.direction);
+        map.position = places[i] * map.position;
+        map.direction = places[i] * map.direction;
+        std::vector<QRTRef<QRT3DViewpoint>> lightViews;
+        if (most > 0)
+            lightViews = MakeLightViews(light, places[i], scene.points, scene.throwing);
+        if (lightViews.empty()) {
+            map.texture = nullptr;
+            continue;
+        }
+        --most;
+        for (const QRTRef<QRT3DViewpoint>& lightView : lightViews)
+            if (lightView && GetShadowTrace().IsActive())
+                ShowEdges(*lightView, static_cast<float>(_support->GetShadowMapSize()),
+                          *shadow.GetShadowMappingDebugRep());
+        if (!DrawMap(frame, view, lightViews, map))
+            return false;
+    }
+    shadow.SetMaps(std::move(maps));
+    shadow.SetNothingInLightFlag(shadow.CountMaps() == 0);
+    return true;
+}
+
+bool QRTPassShadowMap::DrawMap(QRTFrameData& frame, const QRT3DViewpoint& view,
+                               std::span<const QRTRef<QRT3DViewpoint>> lightViews, QRTDataShadowMapping::Map& map)
+{
+    constexpr int SmallestOfSeveral = 128, LargestOfSeveral = 1024; // they overlap by a part of their size
+    map.isAllAround = lightViews.size() > 1;
+    const int columns = map.isAllAround ? QRTDataShadowMapping::Columns : 1,
+              rows = map.isAllAround ? QRTDataShadowMapping::Rows : 1, wanted = _support->GetShadowMapSize();
+    LightPicture picture(*_support, frame,
+                         map.isAllAround ? std::clamp(wanted, SmallestOfSeveral, LargestOfSeveral) : wanted, columns,
+                         rows);
     if (!picture.Begin())
         return false;
     const int size = picture.GetSize();
     const auto side = static_cast<float>(size);
-    QRT4x4Matrix projection;
-    lightView->ComputeProjectionMatrix(side, side, 1, projection);
-    shadow.SetProjectionMatrix(projection);
-    shadow.SetModelviewMatrix(lightView->GetInverseMatrix());
+    lightViews[0]->ComputeProjectionMatrix(side, side, 1, map.projection);
+    map.modelView = lightViews[0]->GetInverseMatrix();
 
     _support->SetShadowOffset();
-    picture.Draw(*lightView, QRTDrawRender::LightDepth, frame.GetInfiniteEnvironment());
-    _support->UnsetShadowOffset();
-
-    QRTRef<QRTVisuTexture> texture(shadow.GetShadowTextureToModify());
-    int width = 0, height = 0;
-    if (texture)
-        texture->GetDimension(width, height);
-    if (width != size) {
-        texture = MakeTexture(size);
-        shadow.SetShadowTexture(texture.Get());
+    for (int i = 0; i < columns * rows; ++i) {
+        QRT3DViewpoint* const lightView = lightViews[static_cast<std::size_t>(i)].Get();
+        if (!lightView)
+            continue;
+        lightView->GetBag().AddChild(view.GetBag());
+        lightView->SetShowSpace(view.IsShowSpace());
+        lightView->SetMain3DViewpoint(1);
+        lightView->SetGLViewport(i % columns * size, i / columns * size, size, size);
+        picture.Draw(*lightView, QRTDrawRender::LightDepth, frame.GetInfiniteEnvironment());
     }
-    _support->GrabZToTexture(0, 0, size, size, texture.Get());
+    _support->UnsetShadowOffset();
+    FitTexture(map.texture, columns * size, rows * size);
+    _support->GrabZToTexture(0, 0, columns * size, rows * size, map.texture.Get());
     return true;
 }

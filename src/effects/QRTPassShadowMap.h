@@ -1,10 +1,11 @@
 #pragma once
 
 #include "frames/QRTPass.h"
+#include "renders/QRTDataShadowMapping.h"
 
-class QRT3DBagRepWithBox;
+#include <span>
+
 class QRT3DViewpoint;
-class QRTDataShadowMapping;
 
 /// Draws what a light sees, and keeps its depths: what lies behind them is in its shadow.
 class QRTPassShadowMap : public QRTPass
@@ -14,7 +15,9 @@ public:
     void Execute(QRTFrameData* frame) override;
 
 private:
-    bool DrawMap(QRTFrameData& frame, QRT3DViewpoint& view, QRTDataShadowMapping& shadow);
+    bool DrawMaps(QRTFrameData& frame, QRT3DViewpoint& view, QRTDataShadowMapping& shadow, int most);
+    bool DrawMap(QRTFrameData& frame, const QRT3DViewpoint& view, std::span<const QRTRef<QRT3DViewpoint>> lightViews,
+                 QRTDataShadowMapping::Map& map);
 
     const int _light;
 };

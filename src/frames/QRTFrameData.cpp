@@ -161,8 +161,9 @@ list<QRTVisuTexture> QRTFrameData::GetAllTextures() const
 {
     list<QRTVisuTexture> textures;
     for (const QRTDataShadowMapping* shadow : _shadows)
-        if (shadow->GetShadowTextureToModify())
-            textures.AppendIfAbsent(shadow->GetShadowTextureToModify());
+        for (const QRTDataShadowMapping::Map& map : shadow->GetMaps())
+            if (map.texture)
+                textures.AppendIfAbsent(map.texture.Get());
     if (QRTVisuTextureCache* const cache = QRTVisuTextureCache::GetInstance())
         cache->GetAllTextures(reinterpret_cast<void*>(_identifier), textures);
     return textures;

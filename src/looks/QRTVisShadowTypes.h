@@ -21,6 +21,9 @@ enum QRTVisShadowMode : std::int32_t {
     QRTShadowModeAutomatic
 };
 
+/// So many lamps of a view throw shadows, one that stands in several places once for each. All cards can look up their maps.
+constexpr int QRTMostShadows = 14;
+
 /// What the view of a light encloses: less of it gives sharper shadows.
 enum QRTVisLightViewFittingMode : std::int32_t {
     QRTFitSphereOfScene,

@@ -8,7 +8,10 @@
 #include "system/As.h"
 #include "system/QRTString.h"
 
-QRTDataShadowMapping::QRTDataShadowMapping(QRT3DLightSourceRep* light) : _light(light) {}
+#include <algorithm>
+#include <utility>
+
+QRTDataShadowMapping::QRTDataShadowMapping(QRT3DLightSourceRep* light) : _light(light), _maps(1) {}
 
 QRTDataShadowMapping::~QRTDataShadowMapping()
 {
@@ -37,6 +40,8 @@ std::optional<QRTDataShadowMapping::Light> QRTDataShadowMapping::ReadLight() con
     Light light;
     rep->GetLocationParameters(light.position, light.direction);
     rep->GetSpotLightParameters(light.cutOffAngle, light.exponent);
+    rep->GetType(light.type);
+    rep->GetMode(light.mode);
     return light;
 }
 
@@ -66,9 +71,22 @@ QRTVisLightViewFittingMode QRTDataShadowMapping::GetLightViewFitting() const
 
 // --- Textures --------------------------------------------------------------------------------------------------------
 
+void QRTDataShadowMapping::SetMaps(std::vector<Map> maps)
+{
+    _maps = std::move(maps);
+    _maps.resize(std::max<std::size_t>(_maps.size(), 1));
+}
+
+int QRTDataShadowMapping::CountMaps() const
+{
+    return static_cast<int>(std::ranges::count_if(_maps, [](const Map& map) { return map.texture.Get() != nullptr; }));
+}
+
 void QRTDataShadowMapping::SetShadowTexture(QRTVisuTexture* map)
 {
-    _map = QRTRef(map);
+    _maps.resize(1);
+    _maps[0].texture = QRTRef(map);
+    _scene.reset();
 }
 
 void QRTDataShadowMapping::SetBlendTexture(QRTVisuTexture* picture)

@@ -7,15 +7,18 @@
 #include "looks/QRTVisColor.h"
 #include "looks/QRTVisShadowTypes.h"
 #include "mathematics/QRTMathDirection.h"
+#include "primitives3d/QRT3DLightSourceGP.h"
 #include "system/QRTRef.h"
 
 #include <optional>
+#include <vector>
 
 class QRT3DBagRep;
 class QRT3DLightSourceRep;
 class QRTVisuTexture;
 
-/// The shadow of one light: the map of what the light sees, how it was made, and the light as it was then.
+/// The shadow of one light: the maps of what it sees from each place in which it stands, how they were made, and the light as it
+/// was then.
 class QRTDataShadowMapping : public QRTVizBaseIUnknown
 {
 public:
@@ -29,11 +32,12 @@ public:
     void RecordLightPosition();                      ///< the map shows the light as it is now
     int GetLightModificationFlag() const;            ///< 1: it has moved since, or there is no map yet
     void TakeSettingsOf(const QRTDataShadowMapping& other); ///< what a host has chosen
-    /// The scene that a map shows: its changes and those of all filters until then, and which of its spaces.
+    /// The scene that the maps show: its changes and those of all filters until then, which of its spaces, and how many maps there
+    /// may be.
     struct Scene
     {
         unsigned changeCount = 0, filterChangeCount = 0;
-        int isShowSpace = 1;
+        int isShowSpace = 1, mostMaps = 0;
 
         bool operator==(const Scene&) const = default;
     };
@@ -42,19 +46,34 @@ public:
     void SetLightViewFitting(QRTVisLightViewFittingMode mode) { _fitting = mode; }
     QRTVisLightViewFittingMode GetLightViewFitting() const;
 
-    // From the scene to the map
-    void SetModelviewMatrix(const QRT4x4Matrix& matrix) { _modelView = matrix; }
-    QRT4x4Matrix GetModelviewMatrix() const { return _modelView; }
-    void SetProjectionMatrix(const QRT4x4Matrix& matrix) { _projection = matrix; }
-    QRT4x4Matrix GetProjectionMatrix() const { return _projection; }
+    /// What the light sees from one place. Where that lies all round it, its texture has three columns: what lies ahead, to the
+    /// right and above, and over these what lies on the opposite side.
+    struct Map
+    {
+        QRTMathPointf position; ///< of the light, in the scene …
+        QRTMathDirectionf direction;
+        QRT4x4Matrix modelView, projection; ///< from the scene to the map, or the one ahead
+        bool isAllAround = false;
+        QRTRef<QRTVisuTexture> texture; ///< null: there are no shadows
+    };
+    static constexpr int Columns = 3, Rows = 2;
+    const std::vector<Map>& GetMaps() const { return _maps; } ///< one at least
+    void SetMaps(std::vector<Map> maps);
+    int CountMaps() const; ///< that have a texture
+
+    // The first one
+    void SetModelviewMatrix(const QRT4x4Matrix& matrix) { _maps[0].modelView = matrix; }
+    QRT4x4Matrix GetModelviewMatrix() const { return _maps[0].modelView; }
+    void SetProjectionMatrix(const QRT4x4Matrix& matrix) { _maps[0].projection = matrix; }
+    QRT4x4Matrix GetProjectionMatrix() const { return _maps[0].projection; }
     void SetNear(float distance) { _near = distance; }
     float GetNear() const { return _near; } ///< below 0: not set
     void SetNothingInLightFlag(short on) { _lightsNothing = on; }
     short GetNothingInLightFlag() const { return _lightsNothing; }
 
     // Textures are held, and lent
-    void SetShadowTexture(QRTVisuTexture* map);
-    QRTVisuTexture* GetShadowTextureToModify() const { return _map.Get(); }
+    void SetShadowTexture(QRTVisuTexture* map); ///< in place of all maps; the next frame makes them anew
+    QRTVisuTexture* GetShadowTextureToModify() const { return _maps[0].texture.Get(); }
     void SetBlendTexture(QRTVisuTexture* picture); ///< of the shadows, as they are laid over the scene
     QRTVisuTexture* GetBlendTexture() const { return _blendTexture.Get(); }
     void SetShadowColor(const QRTVisColor& color) { _color = color; }
@@ -70,6 +89,8 @@ private:
         QRTMathPointf position;
         QRTMathDirectionf direction;
         float cutOffAngle, exponent;
+        QRTLightSourceType type;
+        QRTLightSourceMode mode;
 
         bool operator==(const Light&) const = default;
     };
@@ -79,10 +100,10 @@ private:
     std::optional<Light> _recorded;
     std::optional<Scene> _scene;
     QRTVisLightViewFittingMode _fitting{};
-    QRT4x4Matrix _modelView, _projection;
+    std::vector<Map> _maps;
     float _near = -1;
     short _lightsNothing = 0;
-    QRTRef<QRTVisuTexture> _map, _blendTexture;
+    QRTRef<QRTVisuTexture> _blendTexture;
     QRTVisColor _color{0, 0, 0, 150};
     QRTInternal::HeldMaterial _blendMaterial;
     QRT3DBagRep* _debugRep = nullptr;

@@ -241,7 +241,7 @@ public:
     QRTVisLightViewFittingMode GetLightViewFitting() const { return _shadows.settings.fitting; }
     void SetLightViewFitting(QRTVisLightViewFittingMode mode);
     void SetLightViewFitting(QRTVisLightViewFittingMode mode, QRT3DViewpoint*) { SetLightViewFitting(mode); }
-    void AddShadowingLight(QRT3DLightSourceRep* light);
+    void AddShadowingLight(QRT3DLightSourceRep* light); ///< from each place in which it stands; see QRTMostShadows
     void SetShadowingLight(QRT3DLightSourceRep* light); ///< it alone, unless it throws a shadow already
     void RemoveShadowingLight(QRT3DLightSourceRep* light);
     void UpdateLightShadowData(QRTDataShadowMapping* data);  ///< takes the place of the others of its light

@@ -474,6 +474,58 @@ TEST_F(Shadows, ReachAsFarAsTheConeOfASpot)
     EXPECT_NEAR(besideIt, GetBrightness(9, 12), 3);
 }
 
+/// As of a lamp in the middle of a room. On the way to the last places the shadow goes on from one map to the next.
+TEST_F(Shadows, OfAPointLampFallToAllSides)
+{
+    Show(QRT3DLightSourceRep::CreateRep(QRTPointLight, QRTLightOfScene, {0, 0, 6}, {0, 0, 1}, 90));
+    struct Case
+    {
+        QRTMathVectorf box;
+        float x, y;
+    } cases[] = {{{9, 0, 6}, 20, 4},  {{-9, 0, 6}, -20, -4},     {{0, 8, 6}, 8, 14},    {{0, -8, 6}, 8, -14},
+                 {{8, 7, 6}, 20, 14}, {{8, 7, 6}, 15.5f, 14.3f}, {{8, 7, 6}, 14, 14.3f}};
+    for (const auto& [place, x, y] : cases) {
+        box->SetMatrix(QRT4x4Matrix({1, 0, 0}, {0, 1, 0}, {0, 0, 3}, place));
+        support->SetShadowMode(QRTShadowModeAutomatic);
+        support->Draw();
+        const int inShadow = GetBrightness(x, y), opposite = GetBrightness(-x, -y);
+        support->SetShadowMode(QRTShadowOff);
+        support->Draw();
+        EXPECT_LT(inShadow, GetBrightness(x, y) * 9 / 10) << x << ", " << y;
+        EXPECT_NEAR(opposite, GetBrightness(-x, -y), 3) << x << ", " << y;
+    }
+}
+
+/// As of a row of street lamps.
+TEST_F(Shadows, OfALampFallFromEachPlaceInWhichItStands)
+{
+    const auto makeLamp = [] {
+        return QRT3DLightSourceRep::CreateRep(QRTSpotLight, QRTLightOfScene, {0, 0, 30}, {0, 0.3f, -1}, 50);
+    };
+    QRT3DBagRep* posts[3];
+    for (const int i : {0, 1, 2})
+        posts[i] = Place(*scene, 1, {12.f * static_cast<float>(i - 1), 0, -10}); // within the ground
+    posts[2]->SetMatrix(QRT4x4Matrix({-1, 0, 0}, {0, -1, 0}, {0, 0, 1}, {12, 0, -10}));
+    posts[0]->SetShowMode(1, 0);
+    QRT3DLightSourceRep* const shared = makeLamp();
+    Show(shared);
+    scene->RemoveChild(*shared);
+    for (QRT3DBagRep* const post : posts)
+        post->AddChild(*shared);
+    const std::vector<unsigned char> together = Draw();
+
+    for (QRT3DBagRep* const post : posts) {
+        post->RemoveChild(*shared);
+        QRT3DLightSourceRep* const own = makeLamp();
+        post->AddChild(*own);
+        support->AddShadowingLight(own);
+    }
+    shared->Destroy();
+    EXPECT_TRUE(Draw() == together);
+    support->SetShadowMode(QRTShadowOff);
+    EXPECT_FALSE(Draw() == together);
+}
+
 TEST_F(Shadows, LieBeforeAMirrorAndNotOnIt)
 {
     Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {1, 0, 1}, 90));

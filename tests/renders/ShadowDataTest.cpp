@@ -22,6 +22,12 @@ TEST(ShadowData, KnowsWhetherItsMapIsOld)
     data->RecordLightPosition();
     light->SetSpotLightParameters(30, 2);
     EXPECT_TRUE(data->GetLightModificationFlag());
+    data->RecordLightPosition();
+    light->SetType(QRTPointLight);
+    EXPECT_TRUE(data->GetLightModificationFlag());
+    data->RecordLightPosition();
+    light->SetMode(QRTLightOfScene);
+    EXPECT_TRUE(data->GetLightModificationFlag());
 
     data->SetLightSource(nullptr);
     EXPECT_EQ(data->GetLightSource(), light);

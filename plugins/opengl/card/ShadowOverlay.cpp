@@ -25,6 +25,7 @@ uniform sampler2DShadow maps[ShadowCount];
 uniform mat4 toMaps[ShadowCount];
 uniform vec4 colours[ShadowCount];       // and how much of all light it takes at most
 uniform vec4 rules[ShadowCount];         // its light, a cell of the map, how strong it is
+uniform vec3 around[ShadowCount];        // see ShadowOverlay::Shadow
 layout(location = 0, index = 0) out vec4 result;
 layout(location = 0, index = 1) out vec4 taken;
 
@@ -65,15 +66,27 @@ vec3 GetNormal(vec3 here, float depth, ivec2 pixel, out bool isEven)
     return normalize(cross(right, GetStep(here, depth, pixel, ivec2(0, 1), isEven)));
 }
 
-float GetLight(sampler2DShadow map, mat4 toMap, vec3 here) // 16 places around it, turned at each pixel: no steps, and no pattern
+vec4 GetPlace(int i, vec3 here)          // in its map, or that of six in which it lies
 {
-    vec4 at = toMap * vec4(here, 1);
+    vec4 at = toMaps[i] * vec4(here, 1);
+    if (around[i].x == 0)
+        return at;
+    vec3 way = vec3(at.xy / around[i].x, at.w), far = abs(way); // to the right, up, ahead
+    float column = far.z >= max(far.x, far.y) ? 0 : far.x >= far.y ? 1 : 2;
+    float depth = column == 0 ? way.z : column == 1 ? way.x : way.y, side = depth < 0 ? -1 : 1;
+    vec2 aside = column == 0 ? vec2(side * way.x, way.y) : column == 1 ? vec2(-side * way.z, way.y) : vec2(way.x, -side * way.z);
+    depth = abs(depth);
+    return vec4((around[i].x * aside + depth * vec2(2 * column - 2, -side)) / vec2(3, 2), around[i].y * depth + around[i].z, depth);
+}
+
+float GetLight(sampler2DShadow map, vec4 at) // 16 places around it, turned at each pixel: no steps, and no pattern
+{
     vec3 place = at.xyz / at.w * 0.5 + 0.5;
     if (at.w <= 0 || place.z >= 1)
         return 1.0;
     float turn = 6.2832 * fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(0.0671, 0.00584)))), sum = 0;
     vec2 way = vec2(cos(turn), sin(turn));
-    float reach = 2.5 / float(textureSize(map, 0).x);
+    vec2 reach = 2.5 / vec2(textureSize(map, 0));
     for (int i = 0; i < 16; ++i) {
         sum += texture(map, vec3(place.xy + reach * sqrt((float(i) + 0.5) / 16) * way, place.z));
         way = vec2(-0.73737 * way.x - 0.67549 * way.y, 0.67549 * way.x - 0.73737 * way.y); // by 137.5 degrees
@@ -100,8 +113,8 @@ void AddShadow(int i, sampler2DShadow map, vec3 here, vec3 normal, vec3 all)
     vec3 share = min(GetGiven(int(rules[i].x), here, normal, facing) / all, colours[i].a);
     if (share == vec3(0))
         return;
-    float far = (toMaps[i] * vec4(here, 1)).w, slope = sqrt(1 - min(facing * facing, 1)) / facing;
-    share *= rules[i].z * (1 - GetLight(map, toMaps[i], here + normal * rules[i].y * far * (1 + 3 * min(slope, 3))));
+    float far = GetPlace(i, here).w, slope = sqrt(1 - min(facing * facing, 1)) / facing;
+    share *= rules[i].z * (1 - GetLight(map, GetPlace(i, here + normal * rules[i].y * far * (1 + 3 * min(slope, 3)))));
     result.rgb += colours[i].rgb * share;
     taken.rgb += share;
 }
@@ -209,11 +222,13 @@ void ShadowOverlay::Draw(const Picture& picture, const float projection[16], con
     const GLenum normalLayout = hasSamples ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
     std::vector<std::array<float, 16>> toMaps;
     std::vector<View::Four> colours, rules;
+    std::vector<std::array<float, 3>> around;
     std::vector<GLint> units;
     for (const Shadow& shadow : shadows) {
         toMaps.push_back(shadow.toMap);
         colours.push_back(shadow.colour);
         rules.push_back({static_cast<float>(shadow.light), shadow.cell, shadow.strength, 0});
+        around.push_back(shadow.around);
         units.push_back(FirstMapUnit + static_cast<GLint>(units.size()));
         bind(static_cast<GLuint>(units.back()), shadow.map, _sampler);
     }
@@ -221,6 +236,7 @@ void ShadowOverlay::Draw(const Picture& picture, const float projection[16], con
     glUniformMatrix4fv(place("toMaps"), count, GL_FALSE, toMaps[0].data());
     glUniform4fv(place("colours"), count, colours[0].data());
     glUniform4fv(place("rules"), count, rules[0].data());
+    glUniform3fv(place("around"), count, around[0].data());
     glUniform1iv(place("maps"), count, units.data());
     glUniform1i(place("normals"), NormalUnit);
     bind(NormalUnit, picture.GetSteps(), 0, normalLayout);

@@ -16,11 +16,13 @@ class Picture;
 class ShadowOverlay
 {
 public:
-    static constexpr std::size_t MaxShadows = 14; ///< every card looks up so many maps beside depths and normals
     struct Shadow
     {
         GLuint map = 0;                   ///< depths
         std::array<float, 16> toMap = {}; ///< from the eye's frame; takes points as rows
+        /// Where six maps look to all sides, see QRTDataShadowMapping::Map, the scale and the depths of their projection. `toMap`
+        /// leads to the one ahead. Else 0.
+        std::array<float, 3> around = {};
         int light = 0;                    ///< its number in the view
         std::array<float, 4> colour = {}; ///< and how much of all light it takes at most
         float strength = 1;
