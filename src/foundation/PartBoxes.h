@@ -2,6 +2,7 @@
 
 #include "basics/list.h"
 
+class QRT3DRep;
 class QRTRep;
 
 namespace QRTInternal {
@@ -10,5 +11,6 @@ class BoxOfSpheres;
 
 /// Round what 3D reps draw, in their frame: where they know it closer than their spheres do.
 BoxOfSpheres GetBoxOfParts(const ::list<QRTRep>& reps);
+BoxOfSpheres GetBoxOfPart(QRT3DRep& part); ///< of one that has no children. Empty where its sphere alone tells
 
 } // namespace QRTInternal

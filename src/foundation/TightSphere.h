@@ -54,6 +54,13 @@ public:
         return {matrix * QRTMathVectorf(half.x, 0, 0), matrix * QRTMathVectorf(0, half.y, 0),
                 matrix * QRTMathVectorf(0, 0, half.z)};
     }
+    std::array<QRTMathPointf, 8> GetCorners() const
+    {
+        std::array<QRTMathPointf, 8> corners;
+        for (unsigned i = 0; i < corners.size(); ++i)
+            corners[i] = {(i & 1 ? _high : _low).x, (i & 2 ? _high : _low).y, (i & 4 ? _high : _low).z};
+        return corners;
+    }
     float GetFarthestFrom(const QRTMathPointf& point) const ///< the distance of a corner
     {
         const QRTMathVectorf low = point - _low, high = _high - point;

@@ -19,6 +19,8 @@ namespace {
 class PartMeasurement
 {
 public:
+    explicit PartMeasurement(int most) : _left(most) {}
+
     BoxOfSpheres Measure(const ::list<QRTRep>& reps)
     {
         BoxOfSpheres box;
@@ -26,6 +28,16 @@ public:
             if (const auto& sphere = static_cast<const QRT3DRep*>(rep)->GetBoundingElement(); sphere.HasFinitePart())
                 box += Measure(*rep, sphere);
         return box;
+    }
+
+    /// Round nothing where its sphere alone tells.
+    BoxOfSpheres MeasurePart(QRTRep& rep, const QRT3DBoundingSphere& sphere)
+    {
+        const BoxOfSpheres own = MeasureElements(rep);
+        constexpr float NearlyAll = 0.9f; // else its host knows of more
+        const bool isWhole =
+            !own.IsEmpty() && own.GetFarthestFrom(sphere.GetCenter()) >= NearlyAll * sphere.GetRadius();
+        return isWhole ? own : BoxOfSpheres();
     }
 
 private:
@@ -40,11 +52,8 @@ private:
             const BoxOfSpheres inner = Measure(*bag.GetChildren());
             return bag.GetMatrix() ? inner * *bag.GetMatrix() : inner;
         }
-        const BoxOfSpheres own = MeasureElements(rep);
-        constexpr float NearlyAll = 0.9f; // else its host knows of more
-        const bool isWhole =
-            !own.IsEmpty() && own.GetFarthestFrom(sphere.GetCenter()) >= NearlyAll * sphere.GetRadius();
-        return isWhole ? own : ofSphere;
+        const BoxOfSpheres own = MeasurePart(rep, sphere);
+        return own.IsEmpty() ? ofSphere : own;
     }
 
     /// Round nothing where some of it is unknown.
@@ -98,14 +107,21 @@ private:
 
     bool Take(int count) { return (_left -= count) >= 0; }
 
-    int _left = 256;
+    int _left;
 };
 
 } // namespace
 
 BoxOfSpheres GetBoxOfParts(const ::list<QRTRep>& reps)
 {
-    return PartMeasurement().Measure(reps);
+    constexpr int Most = 256;
+    return PartMeasurement(Most).Measure(reps);
+}
+
+BoxOfSpheres GetBoxOfPart(QRT3DRep& part)
+{
+    constexpr int Most = 1 << 12;
+    return PartMeasurement(Most).MeasurePart(part, part.GetBoundingElement());
 }
 
 } // namespace QRTInternal

@@ -422,21 +422,21 @@ QRT3DBoundingSphere QRTVizViewer::GetShownSphere(QRT3DViewpoint& camera) const
 {
     constexpr int WholeBox = 6;
     QRTGraphicWindow& window = *_state->window;
-    QRT3DBoundingSphere sphere = camera.GetBoundingSphere();
+    float *points, *normals;
+    int mode;
+    const int planeCount = window.IsClipped(&points, &normals, &mode);
     if (window.GetBoxNbPlane() == WholeBox) {
         list<QRTViewpoint> viewpoints;
         viewpoints.Append(&camera);
         QRT3DBoundingElementRender render(window);
         render.Draw(viewpoints, 0, 0.5f);
-        if (const QRT3DBoundingSphere& groups = render.GetBoundingElement(); groups.HasFinitePart())
-            sphere = groups;
         window.ResetDL(viewpoints);
+        if (QRT3DBoundingSphere groups = render.GetBoundingElement(); groups.HasFinitePart()) {
+            groups.GetClippedBoundingSphere(groups, points, normals, planeCount);
+            return groups;
+        }
     }
-    float *points, *normals;
-    int mode;
-    if (const int count = window.IsClipped(&points, &normals, &mode))
-        sphere.GetClippedBoundingSphere(sphere, points, normals, count);
-    return sphere;
+    return camera.GetSphereToFrame(points, normals, planeCount);
 }
 
 void QRTVizViewer::ZoomIn()

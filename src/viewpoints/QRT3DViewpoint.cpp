@@ -8,6 +8,7 @@
 #include "viewers/QRTIndicator.h"
 #include "viewpoints/QRT3DViewpointBags.h"
 #include "viewpoints/QRT3DViewport.h"
+#include "viewpoints/SphereOfParts.h"
 
 #include <algorithm>
 #include <cmath>
@@ -498,4 +499,12 @@ QRT3DBoundingSphere QRT3DViewpoint::GetBoundingSphere() const
     QRT3DBoundingSphere sphere = _shownBags->main.Measure(IsShowSpace());
     sphere += _shownBags->furtive.Measure(IsShowSpace());
     return sphere;
+}
+
+QRT3DBoundingSphere QRT3DViewpoint::GetSphereToFrame(const float* points, const float* normals, int planeCount) const
+{
+    QRT3DBoundingSphere sphere = GetBoundingSphere();
+    sphere.GetClippedBoundingSphere(sphere, points, normals, planeCount);
+    return QRTInternal::GetSphereOfParts(sphere, {&_shownBags->main, &_shownBags->furtive}, IsShowSpace(),
+                                         {points, normals, planeCount});
 }

@@ -163,6 +163,10 @@ public:
     void EmptyHighlightBag();
     void SetAddToDialogFlag(unsigned on); ///< AddRep and RemoveRep work on the dialog bag
     QRT3DBoundingSphere GetBoundingSphere() const;
+    /// What Reframe fits in, mostly smaller: round the parts themselves. Of the planes, with three floats each for a point and
+    /// for a normal, they lie on the side where this points to.
+    QRT3DBoundingSphere GetSphereToFrame(const float* points = nullptr, const float* normals = nullptr,
+                                         int planeCount = 0) const;
 
     // 1: it shows the scene. Cuts, ambiances, shadows, views without hidden lines and the lights of the viewer are for it alone.
     // Viewers mark theirs

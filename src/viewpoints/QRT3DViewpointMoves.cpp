@@ -28,7 +28,7 @@ double GetLevelWeight(double trim)
 
 void QRT3DViewpoint::Reframe(float width, float height, float pixelsPerMillimetre, float ratio)
 {
-    Reframe(width, height, pixelsPerMillimetre, ratio, GetBoundingSphere());
+    Reframe(width, height, pixelsPerMillimetre, ratio, GetSphereToFrame());
 }
 
 /// Seen from near a sphere covers more than its radius: wide angles leave more room.

@@ -147,7 +147,7 @@ HRESULT ApplyToView(QRTVizViewer& viewer, QRT3DViewpoint& view, QRTVizCamera& ca
         if (FAILED(result))
             return result;
         if (reframes) // a copy shows nothing that it could be fitted to
-            Reframe(target, viewer, view.GetBoundingSphere());
+            Reframe(target, viewer, view.GetSphereToFrame());
         QRTVisu3DViewpointAnimation::SetAnimationMode(1);
         viewer.AnimateViewpoint(target);
         QRTVisu3DViewpointAnimation::SetAnimationMode(0);
@@ -205,7 +205,7 @@ HRESULT QRTVizApplyCameraToViewpoint(QRTViewpoint* viewpoint, QRTVizCamera* came
         type = view->GetProjectionType() == QRTPerspectiveProjection ? QRTPerspectiveCamera : QRTParallelCamera;
     Apply(*camera3D, type, *view);
     if (reframe && camera->GetReframe() == 1 && view->GetVizViewer())
-        Reframe(*view, *view->GetVizViewer(), view->GetBoundingSphere());
+        Reframe(*view, *view->GetVizViewer(), view->GetSphereToFrame());
     return S_OK;
 }
 

@@ -1,4 +1,6 @@
+#include "primitives3d/QRT3DLineGP.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRTLeafPacker.h"
 #include "support/PlainWindow.h"
 #include "system/QRTCallbackManager.h"
@@ -140,6 +142,47 @@ TEST(Camera3D, ReframingShowsAllOfTheScene)
     camera.SetFocus(100);
     camera.SetNearFar(Width, Height, PixelsPerMillimetre);
     EXPECT_EQ(camera.GetBoundedNear(), 1);
+}
+
+/// The spheres of its walls reach far beyond it.
+TEST(Camera3D, ARoomIsFramedAsLargeAsItIs)
+{
+    const QRTMathVectorf half(10, 8, 3);
+    auto* const room = new QRT3DBagRep;
+    const auto addWall = [&](float halfLength, float distance, float angle) {
+        const float points[] = {-halfLength, distance, -half.z, halfLength,  distance, -half.z,
+                                halfLength,  distance, half.z,  -halfLength, distance, half.z};
+        auto* const wall = new QRT3DCustomRep(new QRT3DLineGP(points, 4, 1, QRT3DLineGP::Polyline), {});
+        wall->SetBoundingElement({QRTMathPointf(0, distance, 0), std::hypot(halfLength, half.z), 0});
+        auto* const place = new QRT3DBagRep;
+        place->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, angle), QRTMathPointf()));
+        place->AddChild(*wall);
+        room->AddChild(*place);
+        return place;
+    };
+    constexpr float Quarter = 1.5707963f;
+    addWall(half.x, half.y, 0);
+    addWall(half.x, half.y, 2 * Quarter);
+    addWall(half.y, half.x, Quarter);
+    addWall(half.y, half.x, -Quarter);
+    addWall(half.y, 100, 0)->SetShowMode(1, 0);
+    QRT3DBagRep* const fence = addWall(half.x, -40, 0);
+    QRT3DViewpoint camera;
+    camera.AddRep(room);
+
+    const QRT3DBoundingSphere all = camera.GetSphereToFrame();
+    EXPECT_LT(all.GetCenter().DistanceTo({0, -16, 0}), 0.01);
+    EXPECT_NEAR(all.GetRadius(), QRTMathVectorf(10, 24, 3).Length(), 0.01);
+    const float place[] = {0, -20, 0}, normal[] = {0, 1, 0};
+    const QRT3DBoundingSphere cut = camera.GetSphereToFrame(place, normal, 1); // without the fence
+    EXPECT_LT(cut.GetCenter().DistanceTo({}), 0.01);
+    EXPECT_NEAR(cut.GetRadius(), half.Length(), 0.01);
+
+    fence->SetShowMode(1, 0);
+    Reframe(camera);
+    EXPECT_NEAR(camera.GetFocusDistance(), 1.05 * half.Length() / 0.26795, 0.1);
+    camera.RemoveRep(room);
+    room->Destroy();
 }
 
 /// As programs do that take the margin off, and users who zoom and fit.
