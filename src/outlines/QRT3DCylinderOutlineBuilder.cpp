@@ -29,7 +29,7 @@ void QRT3DCylinderOutlineBuilder::AddTesselation(const float* points, int count,
 bool QRT3DCylinderOutlineBuilder::IsSideSeen(int i) const
 {
     const Point &before = _ring[GetBefore(i)], &point = _ring[i];
-    return IsSeen(TriangleNormalDirection(before.first, before.second, point.first), point.first);
+    return IsSeen(before.normal + point.normal, point.first);
 }
 
 void QRT3DCylinderOutlineBuilder::AddCircle(QRTMathPointf Point::*circle)
@@ -64,9 +64,9 @@ void QRT3DCylinderOutlineBuilder::ComputeOutlines()
         return; // else the eye is inside
     }
     // Between two points the side is flat
-    if (!IsSideSeen(back))
+    if (IsSideSeen(back))
         back = GetBefore(back);
-    if (IsSideSeen(away))
+    if (!IsSideSeen(away))
         away = GetBefore(away);
     AddArc(&Point::first, away, back, isFirstTurned);
     AddOutline(_ring[back].first, _ring[back].second, _ring[back].normal);

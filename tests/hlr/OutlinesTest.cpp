@@ -157,6 +157,32 @@ TEST(Outlines, OfACylinderAreTwoLinesAndTwoArcs)
     }
 }
 
+/// From whichever end it is given.
+TEST(Outlines, OfACylinderHasItsWidestPlacesAsSides)
+{
+    float base[] = {0, 0, 0}, unused[6], *ring = nullptr, *normals = nullptr;
+    int count = 0;
+    for (const float height : {10.f, -10.f}) {
+        float axis[] = {0, 0, height};
+        QRT3DCylinderGP cylinder(base, axis, 2, 0.1f);
+        cylinder.Get(&ring, &count, &normals, unused, unused + 3);
+        for (float at = 0; at < 6; at += 0.1f) {
+            const QRTMathVectorf sight(std::cos(at), std::sin(at), -0.5f), aside(std::sin(at), -std::cos(at), 0);
+            QRT3DCylinderOutlineBuilder builder;
+            builder.SetViewingParameters(base, sight.Data(), false);
+            builder.AddSurface(cylinder);
+            builder.ComputeOutlines();
+            float widest = 0, width = 0;
+            for (int i = 0; i < count; ++i)
+                widest = std::max(widest, aside * QRTMathVectorf(ring + 3 * i));
+            for (int i = 0; i < builder.GetOutlineCount(); ++i)
+                if (const auto line = builder.GetOutline(i); line.outward * line.outward > 0)
+                    width = std::max(width, aside * QRTMathVectorf(line.ends));
+            EXPECT_NEAR(width, widest, 1e-4) << height << ' ' << at;
+        }
+    }
+}
+
 TEST(Outlines, OfAPipeAreClosed)
 {
     // A quarter of a ring
