@@ -2,6 +2,7 @@
 
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 
+#include <algorithm>
 #include <utility>
 
 void QRT3DCurvedPipeOutlineBuilder::AddSurface(QRT3DBoundingGP& surface)
@@ -31,6 +32,11 @@ void QRT3DCurvedPipeOutlineBuilder::AddTesselation(const float* centres, int sec
     _ringSize = pointsPerRing;
     _startDirection = QRTMathVectorf(startDirection);
     _endDirection = QRTMathVectorf(endDirection);
+    if (sectionCount < 1 || _ringSize < 3 ||
+        TriangleNormalDirection(_rings[0], _rings[1], _rings[2]) * _startDirection >= 0)
+        return;
+    for (auto ring = _rings.begin(); ring != _rings.end(); ring += _ringSize) // else its triangles look inwards
+        std::reverse(ring, ring + _ringSize);
 }
 
 auto QRT3DCurvedPipeOutlineBuilder::GetStrip(int section) const -> Strip

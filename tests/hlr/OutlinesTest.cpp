@@ -32,6 +32,7 @@ struct Outline
     int count = 0;
     double length = 0;
     bool isClosed = true; ///< every point joins as many lines as lead away from it
+    std::map<Point, int> ends;
 };
 
 Outline Measure(QRTOutlineBuilder& builder)
@@ -40,14 +41,13 @@ Outline Measure(QRTOutlineBuilder& builder)
     int** owners = nullptr;
     Outline outline;
     builder.GetOutlines(&points, &outline.count, &owners);
-    std::map<Point, int> ends;
     for (int i = 0; i < outline.count; ++i) {
         const QRTMathPointf a(points + 6 * i), b(points + 6 * i + 3);
         outline.length += std::sqrt((b - a) * (b - a));
         for (const QRTMathPointf& p : {a, b})
-            ++ends[{std::round(p.x * 1000), std::round(p.y * 1000), std::round(p.z * 1000)}];
+            ++outline.ends[{std::round(p.x * 1000), std::round(p.y * 1000), std::round(p.z * 1000)}];
     }
-    for (const auto& [point, count] : ends)
+    for (const auto& [point, count] : outline.ends)
         outline.isClosed &= count % 2 == 0;
     return outline;
 }
@@ -183,12 +183,13 @@ TEST(Outlines, OfACylinderHasItsWidestPlacesAsSides)
     }
 }
 
+/// Whichever way its rings turn.
 TEST(Outlines, OfAPipeAreClosed)
 {
     // A quarter of a ring
     constexpr int Ring = 16;
     constexpr float Bend = 10, Radius = 1, Turn = 2 * std::numbers::pi_v<float>;
-    for (const int sections : {9, 3}) {
+    const auto makePipe = [](int sections, bool isTurned) {
         auto* const spine = new float[3 * sections];
         auto* const rings = new float[3 * sections * Ring];
         for (int s = 0; s < sections; ++s) {
@@ -198,18 +199,26 @@ TEST(Outlines, OfAPipeAreClosed)
             for (int i = 0; i < Ring; ++i) {
                 const float c = Radius * std::cos(Turn * i / Ring), h = Radius * std::sin(Turn * i / Ring);
                 const QRTMathPointf point = centre + QRTMathVectorf(c * out[0], c * out[1], h);
-                std::copy_n(point.Data(), 3, rings + 3 * (s * Ring + i));
+                std::copy_n(point.Data(), 3, rings + 3 * (s * Ring + (isTurned ? Ring - 1 - i : i)));
             }
         }
         float start[] = {0, -1, 0}, end[] = {-1, 0, 0};
-        QRT3DCurvedPipeGP pipe(spine, sections, rings, Ring, start, end, Radius);
+        return std::unique_ptr<QRT3DCurvedPipeGP>(
+            new QRT3DCurvedPipeGP(spine, sections, rings, Ring, start, end, Radius));
+    };
+    for (const int sections : {9, 3}) {
+        const auto pipe = makePipe(sections, false), turned = makePipe(sections, true);
         QRT3DCurvedPipeOutlineBuilder builder;
-        const Outline above = Look(builder, pipe, {0, 0, -1});
+        const Outline above = Look(builder, *pipe, {0, 0, -1});
         EXPECT_TRUE(above.isClosed);
         EXPECT_NEAR(above.length, Turn / 4 * 2 * Bend + 2 * Turn / 2 * Radius, 0.9); // two arcs, and half of each end
         for (float at = 0; at < Turn; at += 0.3f)
-            for (const float height : {-1.1f, 0.f, 0.3f})
-                EXPECT_TRUE(Look(builder, pipe, {std::cos(at), std::sin(at), height}).isClosed) << at << ' ' << height;
+            for (const float height : {-1.1f, 0.f, 0.3f}) {
+                const QRTMathVectorf sight(std::cos(at), std::sin(at), height);
+                const Outline outline = Look(builder, *pipe, sight);
+                EXPECT_TRUE(outline.isClosed) << at << ' ' << height;
+                EXPECT_TRUE(Look(builder, *turned, sight).ends == outline.ends) << at << ' ' << height;
+            }
     }
 }
 
