@@ -9,6 +9,7 @@
 #include "effects/MeasureParts.h"
 #include "frames/QRTFrameData.h"
 #include "frames/QRTVisualizationScheduler.h"
+#include "looks/ShadowChanges.h"
 #include "reps3d/QRT3DBagRepWithBox.h"
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "reps3d/QRT3DLineRep.h"
@@ -162,7 +163,7 @@ void QRTPassShadowMap::Execute(QRTFrameData* frame)
     int mostMaps = QRTMostShadows;
     for (int former = 0; former < _light; ++former)
         mostMaps -= (*shadows)[former]->CountMaps();
-    const QRTDataShadowMapping::Scene shown{scene ? scene->CountChanges() : 0, filterChanges,
+    const QRTDataShadowMapping::Scene shown{scene ? scene->CountChanges() : 0, filterChanges, shadowChanges,
                                             !view || view->IsShowSpace(), mostMaps};
     const bool isOld = followsView || shadow->GetLightModificationFlag() || (scene && !scene->GetBoundingBox()) ||
                        !shadow->ShowsScene(shown);

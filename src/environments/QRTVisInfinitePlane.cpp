@@ -5,7 +5,7 @@
 #include "environments/QRTVisInfiniteLight.h"
 #include "environments/QRTVisInfinitePlaneShadow.h"
 #include "frames/QRTFrameData.h"
-#include "looks/OpacityChanges.h"
+#include "looks/ShadowChanges.h"
 #include "mathematics/QRTMathConstants.h"
 #include "mathematics/QRTMathTransformation.h"
 #include "renders/QRTCullingRender.h"
@@ -183,7 +183,7 @@ void QRTVisInfinitePlane::MakeShadows(const Lights& lights, const QRTVisInfinite
         const std::lock_guard lock(former->_mutex);
         _shadows.TakeOver(former->_shadows);
         _filterChanges = former->_filterChanges;
-        _opacityChanges = former->_opacityChanges;
+        _shadowChanges = former->_shadowChanges;
     }
     _shadowsOfLights = std::move(_shadows.isComputed ? known : made);
 }
@@ -278,7 +278,7 @@ void QRTVisInfinitePlane::InitFrameData(const QRTFrameData& frame, QRTVisInfinit
     const std::lock_guard lock(_mutex);
     if (const std::uint32_t changes = filterChanges; std::exchange(_filterChanges, changes) != changes)
         _shadows.Invalidate();
-    if (const std::uint32_t changes = opacityChanges; std::exchange(_opacityChanges, changes) != changes) {
+    if (const std::uint32_t changes = shadowChanges; std::exchange(_shadowChanges, changes) != changes) {
         const std::uint32_t known = _shadows.changes;
         _shadows.Invalidate();
         _shadows.changes = known; // nothing waits for the end of these: other scenes may have some in each frame

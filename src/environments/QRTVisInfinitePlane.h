@@ -151,7 +151,7 @@ private:
 
     mutable QRTMutex _mutex; // for what follows: frames and changes of the scene touch it
     Upkeep _place, _shadows;
-    std::uint32_t _filterChanges = 0, _opacityChanges = 0; // that the shadows know of
+    std::uint32_t _filterChanges = 0, _shadowChanges = 0;  // that the shadows know of
     std::uint32_t _lastChange = 0;                         // of the shadows, in the last frame
     bool _wasChanged = false;                              // in that frame
     float _shadowSeconds = 0;                              // that they took …

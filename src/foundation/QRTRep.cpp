@@ -7,7 +7,7 @@
 #include "foundation/QRTVizBaseAbstractManager.h"
 #include "foundation/SemanticLevel.h"
 #include "looks/Inheritance.h"
-#include "looks/OpacityChanges.h"
+#include "looks/ShadowChanges.h"
 #include "system/QRTFiles.h"
 #include "system/QRTProcess.h"
 #include "system/QRTTrace.h"
@@ -267,7 +267,7 @@ void QRTRep::SetInheritanceMode(unsigned mode)
 void QRTRep::ReplaceInheritanceMode(unsigned kinds)
 {
     if ((_modes.inheritance ^ kinds) & QRTInheritance::Alpha)
-        ++QRTInternal::opacityChanges;
+        ++QRTInternal::shadowChanges;
     _modes.inheritance = kinds; // of which it takes 28 bits
     LookChanged();
 }

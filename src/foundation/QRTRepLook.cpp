@@ -1,6 +1,6 @@
 #include "foundation/QRTRep.h"
 
-#include "looks/OpacityChanges.h"
+#include "looks/ShadowChanges.h"
 
 // What a rep looks like by itself; what it lends to its children is in QRTRep.cpp.
 

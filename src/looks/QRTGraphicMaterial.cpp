@@ -3,12 +3,12 @@
 #include "basics/EndAfterFrames.h"
 #include "basics/InUse.h"
 #include "images/QRTTexturePixelImage.h"
-#include "looks/OpacityChanges.h"
 #include "looks/QRTIShader.h"
 #include "looks/QRTMappingOperator.h"
 #include "looks/QRTMaterialNotification.h"
 #include "looks/QRTShaderManager.h"
 #include "looks/QRTVisColorf.h"
+#include "looks/ShadowChanges.h"
 #include "settings/LoadedEnvironment.h"
 #include "streams/QRTStreamer.h"
 
@@ -144,7 +144,7 @@ void QRTGraphicMaterial::NoteKind()
     if (kind != _kind && _users > 0)
         ++kindChanges;
     if (((kind & Glass) == Glass) != ((_kind & Glass) == Glass) && _users > 0)
-        ++QRTInternal::opacityChanges;
+        ++QRTInternal::shadowChanges;
     _kind = kind;
 }
 
@@ -228,6 +228,8 @@ void QRTGraphicMaterial::ReplaceTexture(QRTTexturePixelImage* image)
 {
     if (image == _texture)
         return;
+    if (_users > 0 && ((image && image->IsTransparent()) || (_texture && _texture->IsTransparent())))
+        ++QRTInternal::shadowChanges; // of another form
     if (_texture) {
         RemoveCallback(_textureCallback);
         LetGo(_texture);

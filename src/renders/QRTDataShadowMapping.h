@@ -32,11 +32,11 @@ public:
     void RecordLightPosition();                      ///< the map shows the light as it is now
     int GetLightModificationFlag() const;            ///< 1: it has moved since, or there is no map yet
     void TakeSettingsOf(const QRTDataShadowMapping& other); ///< what a host has chosen
-    /// The scene that the maps show: its changes and those of all filters until then, which of its spaces, and how many maps there
+    /// The scene that the maps show: its changes and those of all filters and looks until then, which of its spaces, and how many maps there
     /// may be.
     struct Scene
     {
-        unsigned changeCount = 0, filterChangeCount = 0;
+        unsigned changeCount = 0, filterChangeCount = 0, shadowChangeCount = 0;
         int isShowSpace = 1, mostMaps = 0;
 
         bool operator==(const Scene&) const = default;

@@ -2,7 +2,7 @@
 
 #include "foundation/QRTGraphicPrimitive.h"
 #include "foundation/QRTRender.h"
-#include "looks/OpacityChanges.h"
+#include "looks/ShadowChanges.h"
 #include "reps3d/ShapeDrawing.h"
 
 #include <algorithm>

@@ -2,8 +2,8 @@
 
 #include "images/QRTTexturePixelImage.h"
 #include "looks/HeldMaterial.h"
-#include "looks/OpacityChanges.h"
 #include "looks/QRTGraphicMaterial.h"
+#include "looks/ShadowChanges.h"
 #include "looks/ViewModes.h"
 #include "streams/QRTStreamer.h"
 
@@ -129,7 +129,7 @@ void QRT3DRep::SetGraphicMaterial(QRTGraphicMaterial* material)
     if (material == _material)
         return;
     if (GetOpacityOf(material) != GetOpacityOf(_material))
-        ++opacityChanges;
+        ++shadowChanges;
     if (material)
         material->AddReference();
     LetGo(_material);
@@ -140,7 +140,7 @@ void QRT3DRep::SetGraphicMaterial(QRTGraphicMaterial* material)
 void QRT3DRep::SetMaterialInheritance(int mode)
 {
     if (GetOpacityOf(_material) != MaterialOpacity::OfPart && mode != GetMaterialInheritance())
-        ++opacityChanges;
+        ++shadowChanges;
     ChangeMarks([=](Marks& marks) { marks.materialInheritance = mode; });
     LookChanged();
 }
@@ -158,7 +158,10 @@ void QRT3DRep::SetNamingContext(int context)
 
 void QRT3DRep::SetLayerNumber(int layer)
 {
+    const int former = GetLayerNumber();
     ChangeMarks([=](Marks& marks) { marks.layer = layer; });
+    if (GetLayerNumber() != former)
+        ++shadowChanges;
     LookChanged();
 }
 
@@ -178,6 +181,8 @@ void QRT3DRep::SetViewMode(int mode, int on, int flag)
         if (on)
             marks.viewFlag = flag;
     });
+    if (ViewModes[GetMarks().viewMode] != current)
+        ++shadowChanges;
     LookChanged();
 }
 

@@ -1,7 +1,7 @@
 #include "tessellation/QRTSurfacicRep.h"
 
 #include "foundation/QRTGeomGPSet.h"
-#include "looks/OpacityChanges.h"
+#include "looks/ShadowChanges.h"
 #include "outlines/QRTOutlineBuilder.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"

@@ -5,8 +5,10 @@
 #include "SecondProcess.h"
 #include "card/QRTDriver.h"
 #include "clipping/QRTVisClippingFilter.h"
+#include "clipping/QRTVisLayerFilter.h"
 #include "geometry/QRT3DBoundingSphere.h"
 #include "images/QRTPixelImage.h"
+#include "looks/Inheritance.h"
 #include "looks/ViewModes.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
@@ -20,6 +22,7 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
 #include <utility>
 #include <vector>
 
@@ -277,6 +280,41 @@ TEST_F(Shadows, OfSeveralLightsFollowChangesAndCuts)
     support->SetViewMode(QRTViewMode::AnyForm, 0);
     support->SetViewMode(QRTViewMode::HidingFaces, 1);
     EXPECT_EQ(getShadows(8), none) << "there are lines alone";
+}
+
+TEST_F(Shadows, GoWhenPartsTurnToGlassLeaveTheirLayerOrShowTheirEdgesAlone)
+{
+    scene->RemoveChild(*box);
+    auto* const shown = new QRT3DFilterBagRep;
+    shown->AddChild(*box);
+    scene->AddChild(*shown);
+    constexpr int HiddenLayer = 7;
+    unsigned char layers[1024];
+    std::ranges::fill(layers, 1);
+    layers[HiddenLayer] = 0;
+    shown->AddFilter(QRTRef<QRTVisLayerFilter>::Take(QRTVisLayerFilter::Create(layers, QRTLayersReplace)).Get());
+    Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {1, 0, 1}, 90));
+    auto& part = static_cast<QRT3DRep&>(*(*box->GetChildren())[0]);
+    part.SetInheritanceMode(0);
+    const auto hasShadow = [this] {
+        support->Draw();
+        return GetBrightness(-12, 0) < GetBrightness(-12, -8) * 9 / 10;
+    };
+    const auto setGlass = [&](int on) {
+        box->SetTransparentMode(on);
+        box->SetInheritanceMode(QRTInheritance::Alpha);
+    };
+    const std::pair<const char*, std::function<void(bool)>> changes[] = {
+        {"glass", setGlass},
+        {"another layer", [&](bool on) { part.SetLayerNumber(on ? HiddenLayer : 1); }},
+        {"edges", [&](bool on) { part.SetViewMode(on ? QRTViewMode::Edges : QRTViewMode::AnyForm, on, 0); }}};
+    EXPECT_TRUE(hasShadow());
+    for (const auto& [name, change] : changes) {
+        change(true);
+        EXPECT_FALSE(hasShadow()) << name;
+        change(false);
+        EXPECT_TRUE(hasShadow()) << name;
+    }
 }
 
 TEST_F(Shadows, TakeAwayTheLightOfTheirOwnLampAlone)

@@ -6,13 +6,14 @@
 
 namespace QRTInternal {
 
-/// Goes up when a part or a material of any scene becomes see-through, or no longer: shadows go or come.
-inline std::atomic<std::uint32_t> opacityChanges = 0;
+/// Goes up when a part or a material of any scene may have begun or ceased to throw shadows: when it became see-through, went to
+/// another layer, or shows no more than its edges.
+inline std::atomic<std::uint32_t> shadowChanges = 0;
 
 inline void NoteOpacity(const QRTGraphicAttributeSet& former, const QRTGraphicAttributeSet& look)
 {
     if (former.IsTransparent() != look.IsTransparent())
-        ++opacityChanges;
+        ++shadowChanges;
 }
 
 } // namespace QRTInternal
