@@ -1166,19 +1166,23 @@ TEST(CutSolids, ShowLinesThatLieOnTheirFaces)
         QRTProjectionType projection;
         float slant;
         bool isSmooth;
+        unsigned thickness = 1;
     } cases[] = {
         {"parallel", plane, QRTParallelProjection, 0, false},
         {"in perspective", plane, QRTPerspectiveProjection, 0, false},
         {"smooth", plane, QRTParallelProjection, 0, true},
         {"nearly squarely", plane, QRTPerspectiveProjection, 0.002f, false},
         {"a section", section, QRTParallelProjection, 0, false},
+        {"thick", plane, QRTParallelProjection, 0, false, 4},
+        {"thick, in perspective", plane, QRTPerspectiveProjection, 0, false, 4},
     };
-    for (const auto& [what, filter, projection, slant, isSmooth] : cases) {
+    for (const auto& [what, filter, projection, slant, isSmooth, thickness] : cases) {
         QRT3DBagRep* const scene = MakeScene({filter}, false, false);
         constexpr float Ends[] = {-6, 0, 0, 6, 0, 0};
         auto* const line = new QRT3DCustomRep;
-        line->AddGP(new QRT3DLineGP(Ends, 2, 1, QRT3DLineGP::Segments),
-                    Boxes::GetLook(QRTGraphicAttributeSet::LineType, 0, 250, 0));
+        QRTGraphicAttributeSet look = Boxes::GetLook(QRTGraphicAttributeSet::LineType, 0, 250, 0);
+        look.SetThickness(thickness);
+        line->AddGP(new QRT3DLineGP(Ends, 2, 1, QRT3DLineGP::Segments), look);
         line->SetBoundingElement(QRT3DBoundingSphere({}, 6, 0));
         scene->AddChild(*line);
         const Pixels pixels = Draw(*scene, {0, 1, slant}, projection, QRTViewMode::Edges, true, isSmooth);

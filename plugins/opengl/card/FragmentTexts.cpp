@@ -188,6 +188,9 @@ bool IsCovered(out float depth)          // by another face; else the line passe
 #endif
     float most = face - nearest + 2 * length(slope) * pen.x + rise, behind = line + nearer - nearest;
     depth = behind > 0 ? nearest - nearer - Hair - (most - behind) * min(mostStep.x / max(most, mostStep.x), 1) : line;
+#ifdef UnderFaces
+    line = min(line, GetPlaceOnCut(slope).z - 4 * FinestDepth);
+#endif
     return line > face + round * max(dot(slope, aside), 0) + rise;
 }
 #endif

@@ -167,6 +167,14 @@ bool IsBehindEnd(vec3 place, vec2 aside, float face, vec2 before, vec2 after)
 }
 #endif
 
+/// Of the line, as far before its own place as cut faces stood that rise so much within a pixel.
+vec3 GetPlaceOnCut(vec2 slope)
+{
+    float nearer = stepBack.w * length(point.eye) * length(vec3(slope / mostStep.y, 1));
+    vec4 line = projection * vec4(point.eye + vec3(0, 0, nearer), 1);
+    return line.xyz / line.w * 0.5 + 0.5;
+}
+
 /// Faces step back so that their own edges win. Here the face is taken to its place again, and along its plane to the line's. Where
 /// it ends or bends beside the pixel nobody knows that plane. Wide lines are hidden by their middle.
 bool IsUnderFace(float sag)              // curves don't keep to the triangles of their faces; in parts of what these rise
@@ -182,9 +190,7 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
     vec2 slope = (after - before) * 0.5, bend = abs(after - face - (face - before));
     float rise = max(abs(slope.x), abs(slope.y));
     bool isPlane = max(bend.x, bend.y) <= Bend * rise + Hair;
-    float ofCuts = stepBack.w * length(point.eye) * (isPlane ? length(vec3(slope / mostStep.y, 1)) : 1);
-    vec4 line = projection * vec4(point.eye + vec3(0, 0, ofCuts), 1);
-    vec3 place = line.xyz / line.w * 0.5 + 0.5;
+    vec3 place = GetPlaceOnCut(isPlane ? slope : vec2(0));
 #ifdef Outline                           // the rim of a hole comes before what fills it
     place.z = min(place.z, gl_FragCoord.z + abs(levelRule.w) * 0.5);
 #endif
