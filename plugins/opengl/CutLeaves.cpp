@@ -1,6 +1,5 @@
 #include "opengl/CutLeaves.h"
 
-#include "clipping/QRTSectionTree.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
@@ -22,16 +21,24 @@ CutLeaves::Plane::Plane(const View::Four& inEye, const Affine& toEye)
     reach = std::hypot(plane[0], plane[1], plane[2]) * (1 + Hair);
 }
 
-CutLeaves::CutLeaves(std::span<const CutPlane> planes, std::span<const View::Four> closed, const Affine& toEye)
+CutLeaves::CutLeaves(std::span<const CutPlane> planes, const Affine& toEye)
 {
-    for (const View::Four& plane : closed)
-        _closed.emplace_back(plane, toEye);
     for (const auto& [plane, isAround, isOfOuter] : planes) {
         if (isAround && planes.size() > 1)
             _around.emplace_back(plane, toEye);
-        if (closed.empty())
-            _closed.emplace_back(plane, toEye);
+        _closed.emplace_back(plane, toEye);
     }
+}
+
+CutLeaves::CutLeaves(std::span<const CutPlane> planes, std::span<const View::Four> closed,
+                     std::span<const CutEdge> edges, const Affine& toEye)
+    : CutLeaves(planes, toEye)
+{
+    _closed.clear();
+    for (const View::Four& plane : closed)
+        _closed.emplace_back(plane, toEye);
+    for (const CutEdge& edge : edges)
+        _edges.emplace_back(Plane(edge.first, toEye), Plane(edge.second, toEye));
 }
 
 bool CutLeaves::MayCut(const QRTLeafBounds& bounds) const
@@ -41,7 +48,9 @@ bool CutLeaves::MayCut(const QRTLeafBounds& bounds) const
         return p.plane[0] * center.x + p.plane[1] * center.y + p.plane[2] * center.z + p.plane[3];
     };
     const auto getReach = [&](const Plane& p) { return p.reach * bounds.outerRadius + p.slack; };
-    return std::ranges::any_of(_closed, [&](const Plane& p) { return !(std::abs(measure(p)) > getReach(p)); }) &&
+    const auto isCut = [&](const Plane& p) { return !(std::abs(measure(p)) > getReach(p)); };
+    return (std::ranges::any_of(_closed, isCut) ||
+            std::ranges::any_of(_edges, [&](const auto& edge) { return isCut(edge.first) && isCut(edge.second); })) &&
            std::ranges::none_of(_around, [&](const Plane& p) { return measure(p) > getReach(p); });
 }
 
@@ -61,11 +70,15 @@ QRTFourSpheres::Mask CutLeaves::MayCut(const QRTFourSpheres& spheres) const
     const auto measure = [&](const Plane& p) {
         return spheres.x * p.plane[0] + spheres.y * p.plane[1] + spheres.z * p.plane[2] + p.plane[3];
     };
-    QRTFourSpheres::Mask areCut = spheres.radius > spheres.radius;
-    for (const Plane& plane : _closed) {
+    const auto getCut = [&](const Plane& plane) {
         const QRTFourSpheres::Row distances = measure(plane), reaches = spheres.radius * plane.reach + plane.slack;
-        areCut |= (distances <= reaches) & (-distances <= reaches);
-    }
+        return (distances <= reaches) & (-distances <= reaches);
+    };
+    QRTFourSpheres::Mask areCut = spheres.radius > spheres.radius;
+    for (const Plane& plane : _closed)
+        areCut |= getCut(plane);
+    for (const auto& [first, second] : _edges)
+        areCut |= getCut(first) & getCut(second);
     for (const Plane& plane : _around)
         areCut &= measure(plane) <= spheres.radius * plane.reach + plane.slack;
     return areCut;
@@ -92,6 +105,39 @@ QRTLeafRun CutLeaves::Choose(const QRTLeafRun& run, std::vector<std::uint32_t>& 
         }
     }
     return {run.block, run.number, run.version, false, {numbers.data(), 0, static_cast<std::uint32_t>(numbers.size())}};
+}
+
+// ---- what is left
+
+CutRest::CutRest(std::span<const CutNode> cuts, const Affine& toEye)
+{
+    constexpr float Hair = 1e-5f;
+    for (const auto& [inEye, ways] : cuts) {
+        QRTSectionTree::Node& node = _tree.nodes.emplace_back();
+        for (int i = 0; i < 4; ++i)
+            node.plane[i] = double{inEye[0]} * toEye.columns[0][i] + double{inEye[1]} * toEye.columns[1][i] +
+                            double{inEye[2]} * toEye.columns[2][i];
+        const double size = std::hypot(node.plane[0], node.plane[1], node.plane[2]);
+        const double hair = Hair * (std::abs(node.plane[3]) + std::abs(inEye[3])) / size;
+        _slack = std::max(_slack, static_cast<float>(hair));
+        node.plane[3] += inEye[3];
+        for (double& value : node.plane)
+            value /= size;
+        node.above = static_cast<std::int32_t>(ways[0]);
+        node.below = static_cast<std::int32_t>(ways[1]);
+    }
+}
+
+QRTSectionTree::Answer CutRest::Ask(const QRTLeafBounds& bounds) const
+{
+    const QRTMathPointf& center = bounds.center;
+    return _tree.Ask(QRTMathPoint(center), double{bounds.outerRadius} + _slack);
+}
+
+void CutRest::Ask(QRTFourSpheres spheres, QRTSectionTree::Answer answers[4]) const
+{
+    spheres.radius += _slack;
+    _tree.Ask(spheres, answers);
 }
 
 // ---- what only touches a cut

@@ -1,10 +1,12 @@
 #pragma once
 
+#include "clipping/QRTSectionTree.h"
 #include "opengl/card/View.h"
 #include "reps3d/QRTLeafBlock.h"
 
 #include <cstdint>
 #include <span>
+#include <utility>
 #include <vector>
 
 namespace QRTInternal {
@@ -13,8 +15,10 @@ namespace QRTInternal {
 class CutLeaves
 {
 public:
-    /// Of all planes, or of those in `closed`. The matrix is that of the leaves' frame.
-    CutLeaves(std::span<const CutPlane> planes, std::span<const View::Four> closed, const Affine& toEye);
+    CutLeaves(std::span<const CutPlane> planes, const Affine& toEye); ///< by the matrix of the leaves' frame
+    /// Of these planes alone, or of both that meet in an edge.
+    CutLeaves(std::span<const CutPlane> planes, std::span<const View::Four> closed, std::span<const CutEdge> edges,
+              const Affine& toEye);
 
     bool MayCut(const QRTLeafBounds& bounds) const;
     static bool MayCut(std::span<const CutPlane> planes, const Affine& toEye, const QRTLeafBounds& bounds);
@@ -34,6 +38,21 @@ private:
     QRTFourSpheres::Mask MayCut(const QRTFourSpheres& spheres) const;
 
     std::vector<Plane> _closed, _around; ///< beyond one of the latter all is gone
+    std::vector<std::pair<Plane, Plane>> _edges;
+};
+
+/// Which leaves the cuts leave whole, and which ones go: these needn't be drawn.
+class CutRest
+{
+public:
+    CutRest(std::span<const CutNode> cuts, const Affine& toEye);
+
+    QRTSectionTree::Answer Ask(const QRTLeafBounds& bounds) const;
+    void Ask(QRTFourSpheres spheres, QRTSectionTree::Answer answers[4]) const;
+
+private:
+    QRTSectionTree _tree; // in the leaves' frame
+    float _slack = 0;     // what rounding may hide
 };
 
 /// Whether a solid lies beyond the cuts and touches them. Its edges in their planes would stay, and hang in the air.

@@ -453,7 +453,10 @@ void PassDrawing::BeginCap()
 
 CutLeaves PassDrawing::FindCutLeaves(const WayToEye& toEye) const
 {
-    return {_cuts.GetPlanes(), _caps.empty() ? CutStack::Cap() : _caps.back(), toEye.GetMatrix()};
+    if (_caps.empty())
+        return {_cuts.GetPlanes(), toEye.GetMatrix()};
+    const std::size_t count = _caps.back().empty() ? static_cast<std::size_t>(_view.closing[1]) : _caps.back().size();
+    return {_cuts.GetPlanes(), std::span(_closed).first(count), _closedEdges, toEye.GetMatrix()};
 }
 
 /// As a rule many of them lie where others do.
@@ -542,6 +545,7 @@ View::Four PassDrawing::GetPlaneInEye(const double* plane) const
 void PassDrawing::FindClosed()
 {
     _closed.clear();
+    _closedEdges.clear();
     _closedNodes = _cuts.GetNodes().size();
     if (const CutStack::Cap& cap = _caps.back(); !cap.empty()) {
         _closed = cap;
@@ -558,9 +562,10 @@ void PassDrawing::FindClosed()
     for (const CutPlane& cut : planes)
         if (!cut.isOfOuter && (isOpen || !CutStack::HasCap(cut, _view.IsPerspective(), _stream == Glass)))
             _closed.push_back(cut.plane);
-    const std::vector<CutEdge> edges = isOpen ? std::vector<CutEdge>() : FindEdges(planes, _view.projection);
-    _view.closing = {0, static_cast<float>(_closed.size()), static_cast<float>(edges.size()), 0};
-    for (const CutEdge& edge : edges)
+    if (!isOpen)
+        _closedEdges = FindEdges(planes, _view.projection);
+    _view.closing = {0, static_cast<float>(_closed.size()), static_cast<float>(_closedEdges.size()), 0};
+    for (const CutEdge& edge : _closedEdges)
         _closed.insert(_closed.end(), {edge.from, edge.to, edge.first, edge.second});
 }
 

@@ -184,6 +184,7 @@ private:
     std::vector<CutLevel> _cutLevels;
     std::vector<CutStack::Cap> _caps; ///< that are still to be drawn, the last one now. Empty: lines that have none
     std::vector<View::Four> _closed;  ///< what the view tells of the last one
+    std::vector<CutEdge> _closedEdges; ///< the same
     std::size_t _closedNodes = 0;     ///< of the cut to which it belongs, and those round it
     struct ClosedCut
     {

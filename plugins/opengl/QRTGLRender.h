@@ -274,9 +274,10 @@ private:
     bool ListsLeaves() const;
     void DrawListsLater();
     std::size_t DrawSeenLeaves(std::span<const QRTLeafRun> leaves);
-    std::size_t DrawEdgesAtCuts(std::span<const QRTLeafRun> leaves);
+    std::size_t DrawRestOfCuts(std::span<const QRTLeafRun> leaves);
+    void LeaveOutGone(const QRTLeafRun& run, const CutRest& rest, std::vector<std::uint32_t>& left) const;
     void TellSolidsAtCuts(std::span<const QRTLeafRun> leaves);
-    bool HasEdgesAtCuts(const QRTWholeBag& bag) const;
+    QRTSectionTree::Answer AskCuts(const QRTWholeBag& bag) const;
     bool AreClosedTogether(const SolidWalls& walls) const;
     void SetColourOfCut(const SolidWalls& walls);
     bool CloseTogether(const QRT3DFaceGP& face);

@@ -356,8 +356,8 @@ bool QRTGLRender::DrawBagAgain(const QRTWholeBag& bag)
         return true;
     if (_drawing->IsClosing())
         return !CutLeaves::MayCut(_drawing->GetCuts().GetPlanes(), GetToEye().GetMatrix(), bag.GetBounds());
-    if (HasEdgesAtCuts(bag))
-        return false;
+    if (const QRTSectionTree::Answer rest = AskCuts(bag); rest != QRTSectionTree::Kept)
+        return rest == QRTSectionTree::Removed;
     const std::optional<Frame> frame = GetLeafFrame();
     if (!frame || !ListsLeaves())
         return false;
@@ -370,7 +370,7 @@ bool QRTGLRender::DrawBagAgain(const QRTWholeBag& bag)
 
 void QRTGLRender::EndBag(const QRTWholeBag& bag, bool isComplete)
 {
-    if (!_drawing->IsClosing() && !HasEdgesAtCuts(bag))
+    if (!_drawing->IsClosing() && AskCuts(bag) == QRTSectionTree::Kept)
         _picture->GetContext()->GetLeafLists().EndBag(bag, isComplete);
 }
 
@@ -378,16 +378,16 @@ std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
 {
     if (_drawing->AreLeavesSilent())
         return leaves.size();
-    if (!_drawing->IsClosing() && !_drawing->HasEdgesAtCuts())
-        return DrawSeenLeaves(leaves);
     if (!_drawing->IsClosing()) {
-        const std::size_t drawn = DrawEdgesAtCuts(leaves);
-        TellSolidsAtCuts(leaves.first(drawn));
+        const std::size_t drawn =
+            _drawing->GetCuts().GetNodes().empty() ? DrawSeenLeaves(leaves) : DrawRestOfCuts(leaves);
+        if (_drawing->HasEdgesAtCuts())
+            TellSolidsAtCuts(leaves.first(drawn));
         return drawn;
     }
     _drawing->GetPainter().MakeRoom(); // others may be listed that have no lines there
     const CutLeaves cuts = _drawing->FindCutLeaves(GetToEye());
-    const CutLeaves allCuts(_drawing->GetCuts().GetPlanes(), {}, GetToEye().GetMatrix());
+    const CutLeaves allCuts(_drawing->GetCuts().GetPlanes(), GetToEye().GetMatrix());
     std::vector<std::uint32_t> numbers, ofAllCuts;
     for (std::size_t taken = 0; taken < leaves.size(); ++taken) {
         // They are counted as they stand in the scene, and have the same number for each of the planes
@@ -414,11 +414,11 @@ std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
     return leaves.size();
 }
 
-/// Which of its leaves are drawn may change while it stays the same.
-bool QRTGLRender::HasEdgesAtCuts(const QRTWholeBag& bag) const
+/// Cut: which of its leaves are drawn may change while it stays the same.
+QRTSectionTree::Answer QRTGLRender::AskCuts(const QRTWholeBag& bag) const
 {
-    return _drawing->HasEdgesAtCuts() &&
-           CutLeaves::MayCut(_drawing->GetCuts().GetPlanes(), GetToEye().GetMatrix(), bag.GetBounds());
+    const std::vector<CutNode>& cuts = _drawing->GetCuts().GetNodes();
+    return cuts.empty() ? QRTSectionTree::Kept : CutRest(cuts, GetToEye().GetMatrix()).Ask(bag.GetBounds());
 }
 
 bool QRTGLRender::OnlyTouchesCut(const QRTLeafBlock& block, std::uint32_t leaf) const
@@ -438,35 +438,46 @@ void QRTGLRender::TellSolidsAtCuts(std::span<const QRTLeafRun> leaves)
                 lists.TellSolids(cut, 0);
 }
 
-/// Without those of solids that lie beyond a cut and touch it.
-std::size_t QRTGLRender::DrawEdgesAtCuts(std::span<const QRTLeafRun> leaves)
+/// Without those that lie beyond the cuts. Lines are drawn where they touch one, but for edges of such solids.
+std::size_t QRTGLRender::DrawRestOfCuts(std::span<const QRTLeafRun> leaves)
 {
-    const CutLeaves cuts = _drawing->FindCutLeaves(GetToEye());
-    std::vector<std::uint32_t> touching, others;
+    const CutRest rest(_drawing->GetCuts().GetNodes(), GetToEye().GetMatrix());
+    std::vector<std::uint32_t> left;
     std::size_t drawn = 0;
     for (std::size_t i = 0; i < leaves.size(); ++i) {
-        const QRTLeafBlock& block = *leaves[i].block;
-        cuts.Choose(leaves[i], touching);
-        std::erase_if(touching, [&](std::uint32_t leaf) { return !OnlyTouchesCut(block, leaf); });
-        if (touching.empty())
+        if (rest.Ask(leaves[i].block->bounds) == QRTSectionTree::Kept)
             continue;
         if (drawn < i)
             drawn += DrawSeenLeaves(leaves.subspan(drawn, i - drawn));
         if (drawn < i)
             return drawn;
-        others.clear();
-        const QRTChosenLeaves& chosen = leaves[i].chosen;
-        for (std::uint32_t k = 0; k < chosen.count; ++k)
-            if (!block.IsAbsent(chosen[k]) && !std::ranges::binary_search(touching, chosen[k]))
-                others.push_back(chosen[k]);
-        QRTLeafRun left = leaves[i];
-        left.isWhole = false;
-        left.chosen = {others.data(), 0, static_cast<std::uint32_t>(others.size())};
-        if (!others.empty() && DrawSeenLeaves({&left, 1}) == 0)
+        LeaveOutGone(leaves[i], rest, left);
+        QRTLeafRun run = leaves[i];
+        run.isWhole = false;
+        run.chosen = {left.data(), 0, static_cast<std::uint32_t>(left.size())};
+        if (!left.empty() && DrawSeenLeaves({&run, 1}) == 0)
             return drawn;
         drawn = i + 1;
     }
     return drawn < leaves.size() ? drawn + DrawSeenLeaves(leaves.subspan(drawn)) : drawn;
+}
+
+void QRTGLRender::LeaveOutGone(const QRTLeafRun& run, const CutRest& rest, std::vector<std::uint32_t>& left) const
+{
+    const QRTLeafBlock& block = *run.block;
+    const std::vector<QRTFourSpheres>& fours = block.spheres.GetFours();
+    QRTSectionTree::Answer answers[4];
+    std::size_t asked = fours.size();
+    left.clear();
+    for (std::uint32_t i = 0; i < run.chosen.count; ++i) {
+        const std::uint32_t leaf = run.chosen[i];
+        if (std::exchange(asked, leaf / 4) != leaf / 4)
+            rest.Ask(fours[leaf / 4], answers);
+        const QRTSectionTree::Answer answer = answers[leaf % 4];
+        if (answer != QRTSectionTree::Removed && !block.IsAbsent(leaf) &&
+            !(answer == QRTSectionTree::Cut && _drawing->HasEdgesAtCuts() && OnlyTouchesCut(block, leaf)))
+            left.push_back(leaf);
+    }
 }
 
 std::size_t QRTGLRender::DrawSeenLeaves(std::span<const QRTLeafRun> leaves)

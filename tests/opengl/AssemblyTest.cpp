@@ -1,4 +1,5 @@
 #include "card/QRTDriver.h"
+#include "clipping/QRTVisClippingFilter.h"
 #include "hlr/QRTOutlineCullingRender.h"
 #include "images/QRTPixelImage.h"
 #include "looks/QRTGraphicMaterial.h"
@@ -10,6 +11,7 @@
 #include "renders/QRTDrawRender.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/QRT3DFilterBagRep.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
 #include "tessellation/QRTSurfacicRep.h"
@@ -225,6 +227,36 @@ protected:
         reps.push_back(root);
         view.AddRep(root);
     }
+    /// Thousands of parts, side by side.
+    void FillWithRows()
+    {
+        constexpr int Side = 5, BagCount = 80;
+        constexpr float Gap = 3;
+        random.seed(1);
+        shelf = new QRT3DBagRep;
+        for (int i = 0; i < 4; ++i) {
+            shapes.push_back(i % 2 ? static_cast<QRT3DRep*>(MakeBody()) : MakeShape());
+            shelf->AddChild(*shapes.back());
+        }
+        const auto getPlace = [](int number, float gap) {
+            return QRT4x4Matrix(QRTMathVectorf(gap * static_cast<float>(number % Side),
+                                               gap * static_cast<float>(number / Side % Side),
+                                               gap * static_cast<float>(number / Side / Side)));
+        };
+        for (int i = 0; i < BagCount; ++i) {
+            auto* const bag = new QRT3DBagRep;
+            bag->SetMatrix(getPlace(i, Gap * Side));
+            for (int k = 0; k < Side * Side * Side; ++k) {
+                auto* const part = new QRT3DBagRep;
+                part->AddChild(*shapes[static_cast<std::size_t>(UpTo(3))]);
+                part->SetMatrix(getPlace(k, Gap));
+                SetModel(*part);
+                bag->AddChild(*part);
+            }
+            root->AddChild(*bag);
+        }
+        view.AddRep(root);
+    }
     void Clear()
     {
         for (QRT3DBagRep** bag : {&root, &shelf})
@@ -395,33 +427,9 @@ TEST_F(Assembly, LooksAlikeHoweverItIsDrawn)
 /// Blocks come into the picture and leave it, whole or in part, and bodies change their level of detail.
 TEST_F(Assembly, LooksAlikeWhileOneFliesThroughIt)
 {
-    constexpr int Side = 5, BagCount = 80, FrameCount = 24, Often = 4;
-    constexpr float Gap = 3;
-    random.seed(1);
-    shelf = new QRT3DBagRep;
+    constexpr int FrameCount = 24, Often = 4;
     root = new QRT3DBagRep;
-    for (int i = 0; i < 4; ++i) {
-        shapes.push_back(i % 2 ? static_cast<QRT3DRep*>(MakeBody()) : MakeShape());
-        shelf->AddChild(*shapes.back());
-    }
-    const auto getPlace = [](int number, float gap) {
-        return QRT4x4Matrix(QRTMathVectorf(gap * static_cast<float>(number % Side),
-                                           gap * static_cast<float>(number / Side % Side),
-                                           gap * static_cast<float>(number / Side / Side)));
-    };
-    for (int i = 0; i < BagCount; ++i) {
-        auto* const bag = new QRT3DBagRep;
-        bag->SetMatrix(getPlace(i, Gap * Side));
-        for (int k = 0; k < Side * Side * Side; ++k) {
-            auto* const part = new QRT3DBagRep;
-            part->AddChild(*shapes[static_cast<std::size_t>(UpTo(3))]);
-            part->SetMatrix(getPlace(k, Gap));
-            SetModel(*part);
-            bag->AddChild(*part);
-        }
-        root->AddChild(*bag);
-    }
-    view.AddRep(root);
+    FillWithRows();
     QRTSupport& support = *supports[0];
     support.SetViewMode(FormOfView, 0);
     support.SetViewMode(Shading | Edges, 1);
@@ -438,4 +446,35 @@ TEST_F(Assembly, LooksAlikeWhileOneFliesThroughIt)
             before = drawn;
         }
     }
+}
+
+/// What lies beyond it isn't drawn, and comes back. These bodies are open, so pictures are compared when it lies between them.
+TEST_F(Assembly, LooksAlikeWhileACutMovesThroughIt)
+{
+    constexpr int FrameCount = 16, Often = 4, Unused[2] = {};
+    auto* const scene = new QRT3DFilterBagRep;
+    root = scene;
+    FillWithRows();
+    QRTSupport& support = *supports[0];
+    support.SetViewMode(FormOfView, 0);
+    support.SetViewMode(Shading | Edges, 1);
+    view.SetAngle(20);
+    view.Set(QRTMathPointf(30, -40, 25), QRTMathDirectionf(0.1f, 1, 0.1f), QRTMathDirectionf(0, 0, 1));
+    const float points[] = {0, 0, 0, 40, 0, 0}, normals[] = {0, 1, 0, -1, 0, 0};
+    auto* const cut = QRTVisClippingFilter::Create(2, points, normals, Unused);
+    scene->AddFilter(cut);
+    Pixels before(3 * Size * Size);
+    for (int frame = 0; frame < FrameCount; ++frame) {
+        const float y = 1.5f + 4.5f * static_cast<float>(frame < FrameCount / 2 ? frame : FrameCount - frame);
+        const float moved[] = {0, y, 0, 40, 0, 0};
+        cut->SetClippingPlane(2, moved, normals, Unused);
+        const Pixels drawn = Draw(support, true);
+        if (frame % Often == 0) {
+            EXPECT_LE(CountDifferences(drawn, Draw(support, false)), AtIntersections) << frame;
+            EXPECT_GT(CountDifferences(drawn, before), Size * Size / 8) << frame;
+            before = drawn;
+        }
+    }
+    scene->RemoveFilter(cut);
+    cut->Release();
 }
