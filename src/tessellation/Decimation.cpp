@@ -465,6 +465,23 @@ public:
     }
 
     std::size_t GetCount() const { return _triangles.size(); }
+    /// Of a level. A string or wire that got crooked would vanish here and there where it is as thin as a pixel.
+    float GetMostSag() const
+    {
+        QRTMathPointf low(Never, Never, Never), high(-Never, -Never, -Never);
+        float area = 0;
+        for (const Triangle& triangle : _triangles) {
+            const auto& [a, b, c] = triangle.points;
+            area += GetLength((_points[b] - _points[a]) ^ (_points[c] - _points[a])) / 2;
+            for (const std::uint32_t point : triangle.points) {
+                low = QRTMathPointf::GetMinimum(low, _points[point]);
+                high = QRTMathPointf::GetMaximum(high, _points[point]);
+            }
+        }
+        constexpr float Slenderness = 20, Share = 1.f / 8;
+        const float length = GetLength(high - low), thickness = area / (std::numbers::pi_v<float> * length);
+        return length > Slenderness * thickness ? Share * thickness : Never;
+    }
 
     void Reduce(std::size_t wanted)
     {
@@ -542,6 +559,7 @@ std::vector<CoarserMesh> MakeLevels(const TriangleMesh& mesh, std::span<const do
     constexpr double LeastGain = 0.9; // a level has fewer triangles than the one before, or it isn't worth its room
     Decimation decimation(mesh);
     const double whole = static_cast<double>(decimation.GetCount());
+    const float mostSag = decimation.GetMostSag();
     std::vector<CoarserMesh> levels;
     for (const double ratio : ratios) {
         const double before = static_cast<double>(decimation.GetCount());
@@ -550,7 +568,10 @@ std::vector<CoarserMesh> MakeLevels(const TriangleMesh& mesh, std::span<const do
         const double count = static_cast<double>(decimation.GetCount());
         if (count > LeastGain * before)
             break;
-        levels.push_back(decimation.GetMesh());
+        CoarserMesh level = decimation.GetMesh();
+        if (level.sag > mostSag)
+            break;
+        levels.push_back(std::move(level));
     }
     return levels;
 }

@@ -327,6 +327,35 @@ TEST(CoarserLevels, AreMadeOnceForEachBody)
     EXPECT_EQ(QRTComputeLODs(nullptr), 0);
 }
 
+/// From afar a string is as thin as a pixel: one that got crooked would vanish here and there.
+TEST(CoarserLevels, KeepWiresRound)
+{
+    constexpr float Length = 1400, Radius = 0.5f;
+    for (const int sides : {8, 48}) {
+        std::vector<float> points;
+        std::vector<int> triangles;
+        for (int i = 0; i < sides; ++i) {
+            const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(i) / static_cast<float>(sides);
+            const float x = Radius * std::cos(angle), y = Radius * std::sin(angle);
+            points.insert(points.end(), {x, y, 0, x, y, Length});
+            const int here = 6 * i, next = 6 * ((i + 1) % sides);
+            triangles.insert(triangles.end(), {here, next, here + 3, next, next + 3, here + 3});
+        }
+        auto* const string = new QRTSurfacicRep;
+        string->AddGeomFace(
+            new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), points.data(),
+                            static_cast<int>(points.size()), triangles.data(), static_cast<int>(triangles.size()) / 3,
+                            nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                            QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals),
+            new QRTGraphicAttributeSet);
+        EXPECT_EQ(QRTComputeLODs(string), 1);
+        EXPECT_EQ(string->NumberOfLODs() > 0, sides > 8) << sides;
+        for (int i = 0; i < string->NumberOfLODs(); ++i)
+            EXPECT_LT(string->LODSag(i), Radius / 3) << sides;
+        string->Destroy();
+    }
+}
+
 TEST(Points, AreMeasuredAlongTheirOwnAxes)
 {
     const float points[] = {1, 2, 3, 5, 2, 3, 9, 2, 3};
