@@ -30,7 +30,7 @@ vertexOUT ViewVS(vertexIN IN, uniform float4x4 iWhole)
 
 float4 SmoothPS(pixelIN IN, uniform samplerRECT iPicture, uniform float4 iWindow, uniform float iSize) : COLOR
 {
-    float reach = max(1.0, iSize * iWindow.y / 1000.0), total = 0.0;
+    float reach = iSize * iWindow.y / 1000.0, total = 0.0;
     float4 sum = float4(0.0, 0.0, 0.0, 0.0);
     if (reach > 2.0) {
         // On a spiral that is turned at each pixel: at wide steps a grid would show the picture many times.
@@ -43,10 +43,12 @@ float4 SmoothPS(pixelIN IN, uniform samplerRECT iPicture, uniform float4 iWindow
             way = float2(-0.7373688 * way.x - 0.6754903 * way.y, 0.6754903 * way.x - 0.7373688 * way.y); // by 137.5 degrees
         }
     } else {
+        // Below a pixel the neighbours count less. Half of one is the least: it softens the steps of borders.
+        float width = 3.0 * clamp(reach, 0.5, 1.0), stride = max(reach, 1.0);
         for (int y = -2; y <= 2; y++)
             for (int x = -2; x <= 2; x++) {
-                float weight = (3.0 - abs(float(x))) * (3.0 - abs(float(y)));
-                sum += weight * texRECT(iPicture, IN.Pixel.xy + float2(x, y) * reach);
+                float weight = max(width - abs(float(x)), 0.0) * max(width - abs(float(y)), 0.0);
+                sum += weight * texRECT(iPicture, IN.Pixel.xy + float2(x, y) * stride);
                 total += weight;
             }
     }

@@ -285,6 +285,19 @@ TEST_F(Effects, EachMirrorHasItsOwnPictureAndBlur)
         changed[i % Width > Width / 2] += std::abs(sharp[3 * i] - blurred[3 * i]) > 10;
     EXPECT_LT(changed[0], 3);
     EXPECT_GT(changed[1], 100);
+
+    // As wide in a small view as in a large one, where it covers more pixels
+    const auto measure = [&](float level) {
+        right->SetBlurring(level, 2);
+        const std::vector<unsigned char> pixels = Draw();
+        int change = 0;
+        for (std::size_t i = 0; i < pixels.size(); ++i)
+            change += std::abs(sharp[i] - pixels[i]);
+        return change;
+    };
+    const int half = measure(500.f / Height), whole = measure(1000.f / Height);
+    EXPECT_GT(half, 0);
+    EXPECT_LT(half, 0.8 * whole) << "half a pixel, and a whole one";
 }
 
 /// Told in the frame of the eye, or in that of the scene: it is the same lamp.
