@@ -31,7 +31,8 @@ public:
     /// For paper: an ambiance is left out whole, with its lights, ground and shadows.
     void SetWhiteBackgroundMode(int on) { _hasWhiteBackground = on != 0; }
     void SetPBufferMode(int on) { _usesPixelBuffer = on != 0; }
-    void ShowOnlyMainViewpoint(int on) { _showsOnlyMain = on != 0; } ///< 1: without what lies over the scene or drawing
+    /// 1: without what lies over the scene or drawing, such as the axes, and without the gradient behind it.
+    void ShowOnlyMainViewpoint(int on) { _showsOnlyMain = on != 0; }
     /// Pictures have an alpha channel: clear where no part lies, except in an ambiance, which has its own background.
     void SetTransparentMode(int on) { _isTransparent = on != 0; }
     /// For paper, on which a pixel has these millimetres: lines are as wide as the table of thicknesses says in millimetres,
