@@ -80,11 +80,33 @@ public:
           _triangles(shape.triangles),
           _sags(shape.sags),
           _firstGlass(shape.firstGlass),
-          _points(shape.points)
+          _points(shape.points),
+          _curves(shape.curves)
     {
         for (const Shape::Side& side : shape.sides)
             if (side.curve > Curve::FreeSides)
                 _lines.push_back(side);
+    }
+
+    /// Where a round face turns away along a seam, a room has one of both sides, or a strip that is too thin to face anywhere.
+    void KeepFolds(const CutPlane& seam)
+    {
+        constexpr double Thin = 1e-4; // in sizes of the shape
+        const Level level(seam.plane, _position, _shape.box);
+        const double widest = Thin * QRTMathVector(_shape.box.high - _shape.box.low).Length();
+        const auto isIn = [&](std::uint32_t point) {
+            return std::abs(level.GetHeight(_shape.points[point])) <= widest;
+        };
+        for (Shape::Side side : _shape.sides) {
+            if (side.curve != Curve::Silhouette || !isIn(side.from) || !isIn(side.to))
+                continue;
+            const auto [first, second] = side.triangles;
+            Curve& fold = _curves.emplace_back(_shape.curves[Curve::Silhouette]);
+            fold.kind = Curve::Fold;
+            fold.normals = {_shape.normals[first], _shape.normals[second] * (side.isTwisted ? -1.f : 1.f)};
+            side.curve = static_cast<std::uint32_t>(_curves.size() - 1);
+            _lines.push_back(side);
+        }
     }
 
     void Cut(const CutPlane& cut)
@@ -114,7 +136,7 @@ public:
 
     Shape Make() const
     {
-        ShapeBuilder builder(_shape.curves);
+        ShapeBuilder builder(_curves);
         const auto add = [&](std::uint32_t number) { return builder.AddPoint(_points[number]); };
         std::vector<RoundTriangle> round;
         for (std::uint32_t t = 0; t < _triangles.size(); ++t) {
@@ -352,7 +374,8 @@ private:
     std::vector<Shape::Sag> _sags; // of these
     std::uint32_t _firstGlass; // of these
     std::vector<QRTMathVectorf> _points;
-    std::vector<Shape::Side> _lines; // that are always drawn
+    std::vector<Curve> _curves;
+    std::vector<Shape::Side> _lines; // that are always drawn, or in a seam
     std::vector<CutFace> _faces;
     // While a plane cuts
     std::vector<double> _heights;
@@ -364,6 +387,9 @@ private:
 Shape Cut(const Shape& shape, const QRT4x4Matrix& position, const Room& room)
 {
     RoomCut rest(shape, position);
+    for (const CutPlane& cut : room)
+        if (cut.isSeam)
+            rest.KeepFolds(cut);
     for (const bool areSeams : {false, true}) // nothing that shows may run along a seam
         for (const CutPlane& cut : room)
             if (cut.isSeam == areSeams)

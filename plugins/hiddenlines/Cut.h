@@ -9,6 +9,7 @@
 #include <vector>
 
 class QRTVisHLRClippingVolume;
+class QRTVisHLRClippingVolumeBySections;
 template <class T>
 class QRTVizPtrList;
 
@@ -31,6 +32,7 @@ using Room = std::vector<CutPlane>;
 
 /// What several volumes leave: rooms side by side.
 std::vector<Room> GetRooms(const QRTVizPtrList<QRTVisHLRClippingVolume>& volumes);
+std::vector<Room> GetRooms(const QRTVisHLRClippingVolumeBySections& volume);
 
 /// What of a shape lies in the room. Closed bodies stay closed: they get a face where they are cut, and lines round it.
 Shape Cut(const Shape& shape, const QRT4x4Matrix& position, const Room& room);

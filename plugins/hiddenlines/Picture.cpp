@@ -263,8 +263,12 @@ bool Picture::MayBeSeen(const View& view, const Shape::Side& side, IsFront isFro
 {
     const Shape& shape = view.GetShape();
     const auto [first, second] = side.triangles;
-    if (shape.curves[side.curve].kind == Curve::Seam)
+    const Curve& curve = shape.curves[side.curve];
+    if (curve.kind == Curve::Seam)
         return false;
+    if (curve.kind == Curve::Fold)
+        return view.GetFacing(curve.normals[0], shape.points[side.from]).isFront !=
+               view.GetFacing(curve.normals[1], shape.points[side.from]).isFront;
     if (second == None)
         return true;
     if (side.curve == Curve::Silhouette)

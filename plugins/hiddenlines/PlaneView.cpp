@@ -146,6 +146,12 @@ std::uint64_t ReadVolume(const QRTVisHLRClippingVolume& volume)
         static_cast<const QRTVisHLRClippingVolumeBy2DProfile&>(volume).ComputeVertex(vertices, count);
         const std::unique_ptr<float[]> kept(vertices);
         fingerprint.Add(vertices, 2 * 3 * count);
+    } else if (volume.IsAKindOf(QRTVisHLRClippingVolumeBySections::MetaObject())) {
+        for (const QRTSectionTree::Node& node :
+             static_cast<const QRTVisHLRClippingVolumeBySections&>(volume).GetTree().nodes) {
+            fingerprint.Add(node.plane, static_cast<int>(std::size(node.plane)));
+            fingerprint.Add(static_cast<std::uint32_t>(node.above), static_cast<std::uint32_t>(node.below));
+        }
     }
     return fingerprint.Get();
 }

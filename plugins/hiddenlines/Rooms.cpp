@@ -161,9 +161,16 @@ std::vector<Room> Prism::GetRooms()
     return rooms;
 }
 
-void Append(Room& room, const Room& more)
+/// What both leave.
+std::vector<Room> Combine(const std::vector<Room>& rooms, const std::vector<Room>& parts)
 {
-    room.insert(room.end(), more.begin(), more.end());
+    std::vector<Room> both;
+    for (const Room& part : parts)
+        for (const Room& room : rooms) {
+            both.push_back(room);
+            both.back().insert(both.back().end(), part.begin(), part.end());
+        }
+    return both;
 }
 
 } // namespace
@@ -187,13 +194,9 @@ std::vector<Room> GetRooms(const QRTVizPtrList<QRTVisHLRClippingVolume>& volumes
             const std::unique_ptr<float[]> kept(vertices);
             if (count < 3)
                 continue;
-            std::vector<Room> both;
-            for (const Room& part : Prism(vertices, count).GetRooms())
-                for (const Room& room : rooms) {
-                    both.push_back(room);
-                    Append(both.back(), part);
-                }
-            rooms = std::move(both);
+            rooms = Combine(rooms, Prism(vertices, count).GetRooms());
+        } else if (volume->IsAKindOf(QRTVisHLRClippingVolumeBySections::MetaObject())) {
+            rooms = Combine(rooms, GetRooms(static_cast<const QRTVisHLRClippingVolumeBySections&>(*volume)));
         }
     }
     return rooms;

@@ -21,7 +21,8 @@ struct Curve
     enum Known : std::uint32_t { Silhouette, FreeSides };
     enum Kind : std::uint8_t {
         Usual,
-        Seam,     // of two pieces; nobody sees it
+        Seam,     // of two pieces; nobody sees it …
+        Fold,     // … but where the surface turns away
         CutBorder // of a face that closes the part where it is cut
     };
 
@@ -30,7 +31,8 @@ struct Curve
     Kind kind = Usual;
     bool isLine = false; // which a part drew itself, in a colour of its own
     bool hasEnds = false;
-    std::array<QRTMathVectorf, 2> ends{}; // of an edge, also where it is cut
+    std::array<QRTMathVectorf, 2> ends{};    // of an edge, also where it is cut
+    std::array<QRTMathVectorf, 2> normals{}; // on both sides of a fold
 };
 
 /// What the engine knows of a rep, worked out once however often it stands in the scene.

@@ -58,7 +58,11 @@ public:
         }
         return least;
     }
-    Facing GetFacing(std::uint32_t triangle) const;
+    Facing GetFacing(const QRTMathVectorf& normal, const QRTMathVectorf& point) const;
+    Facing GetFacing(std::uint32_t triangle) const
+    {
+        return GetFacing(GetShape().normals[triangle], GetShape().points[GetShape().triangles[triangle][0]]);
+    }
     /// Where the triangles of an outline lie on the picture, as one goes along it. 1: on the left; -1: on the right.
     int GetInnerSide(const Shape::Side& side, const Projection& projection) const;
     /// How far the surface may lie from a triangle, whose normal in camera space is given: on its side, and on the other one.
@@ -81,13 +85,13 @@ private:
     double _change = 0;     // … and how it changes with the point that is seen
 };
 
-inline Facing View::GetFacing(std::uint32_t triangle) const
+inline Facing View::GetFacing(const QRTMathVectorf& normal, const QRTMathVectorf& point) const
 {
     constexpr double None = 5e-5, Steep = 0.1; // cosines
     QRTMathVector toEye = _toEye;
     if (_change != 0)
-        toEye += QRTMathVector(GetShape().points[GetShape().triangles[triangle][0]]) * _change;
-    const double facing = QRTMathVector(GetShape().normals[triangle]) * toEye, most = toEye.SquaredLength();
+        toEye += QRTMathVector(point) * _change;
+    const double facing = QRTMathVector(normal) * toEye, most = toEye.SquaredLength();
     return {facing > 0 && facing * facing > None * None * most, facing * facing <= Steep * Steep * most};
 }
 

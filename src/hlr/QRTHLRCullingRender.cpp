@@ -1,6 +1,7 @@
 #include "hlr/QRTHLRCullingRender.h"
 
 #include "clipping/QRTVisClippingPlanes.h"
+#include "clipping/l_QRTVisClippingSectionsFilter.h"
 #include "foundation/QRTDynamicGP.h"
 #include "geometry/TurnNormal.h"
 #include "hlr/SelfDrawnShape.h"
@@ -52,13 +53,12 @@ void QRTHLRCullingRender::BeginDraw(QRTViewpoint& viewpoint, unsigned channel)
     float *points = nullptr, *normals = nullptr;
     int mode = 0;
     const int count = _support->IsClipped(&points, &normals, &mode);
-    if (count > 0 && !_furtive && viewpoint.Is3D()) {
-        QRT3DBoundingSphere sphere;
-        for (const QRTRep* rep : viewpoint.GetRepList())
-            if (rep && rep->IsA3DRep())
-                sphere += static_cast<const QRT3DRep*>(rep)->GetBoundingElement();
-        PushPlanes(count, points, normals, nullptr, sphere, QRT4x4Matrix());
-    }
+    _sphere = {}; // for what cuts the whole view
+    for (const QRTRep* rep : viewpoint.GetRepList())
+        if (rep && rep->IsA3DRep())
+            _sphere += static_cast<const QRT3DRep*>(rep)->GetBoundingElement();
+    if (count > 0 && !_furtive && viewpoint.Is3D())
+        PushPlanes(count, points, normals, nullptr, _sphere, QRT4x4Matrix());
     QRTCullingRender::BeginDraw(viewpoint, channel);
 }
 
@@ -364,8 +364,25 @@ void QRTHLRCullingRender::RemoveClippingPlanes(const float* record)
 
 void QRTHLRCullingRender::AddClippingSections(l_QRTVisClippingSectionsFilter* filter)
 {
-    _hasLeftOut |= filter != nullptr;
+    constexpr std::size_t Many = 24;
+    if (filter) {
+        QRT4x4Matrix fromScene;
+        GetProduct().GetInvertedMatrix(fromScene);
+        QRTSectionTree tree;
+        filter->GetTree().MoveTo(fromScene, tree);
+        _hasLeftOut |= tree.nodes.size() > Many;
+        _hasPushed.push_back(!tree.nodes.empty());
+        if (_hasPushed.back())
+            _instances.PushClippingVolume(new QRTVisHLRClippingVolumeBySections(std::move(tree), _sphere));
+    }
     QRTCullingRender::AddClippingSections(filter);
+}
+
+void QRTHLRCullingRender::RemoveClippingSections(l_QRTVisClippingSectionsFilter* filter)
+{
+    if (filter)
+        PopVolume();
+    QRTCullingRender::RemoveClippingSections(filter);
 }
 
 void QRTHLRCullingRender::DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes)

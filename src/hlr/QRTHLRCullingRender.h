@@ -25,7 +25,7 @@ public:
     /// Ends the walk early; it is asked now and then. What was listed by then is of no use.
     void SetInterruption(std::function<bool()> isOver) { _isOver = std::move(isOver); }
     bool IsInterrupted() const { return _isInterrupted; }
-    /// The view shows sections, of which engines know nothing, or more reps of a body than the one that is listed.
+    /// The view shows more sections than anybody waits for, or more reps of a body than the one that is listed.
     bool HasLeftOut() const { return _hasLeftOut; }
 
     void DrawDialog(::list<QRTViewpoint>&, int, float) override {}
@@ -46,6 +46,7 @@ public:
     void AddClippingPlanes(const float* record) override;
     void RemoveClippingPlanes(const float* record) override;
     void AddClippingSections(l_QRTVisClippingSectionsFilter* filter) override;
+    void RemoveClippingSections(l_QRTVisClippingSectionsFilter* filter) override;
     void DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes) override;
     void EndDrawScissor() override;
 

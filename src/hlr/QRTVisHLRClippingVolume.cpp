@@ -241,3 +241,27 @@ HRESULT QRTVisHLRClippingVolumeBy2DProfile::ComputeVertex(float*& vertices, int&
     }
     return S_OK;
 }
+
+// --- Sections --------------------------------------------------------------------------------------------------------
+
+HRESULT QRTVisHLRClippingVolumeBySections::Visibility(QRT3DRep* rep, const QRT4x4Matrix* position, int& code) const
+{
+    code = QRTHLRCrossing;
+    if (!rep)
+        return E_FAIL;
+    const QRT3DBoundingSphere sphere = GetPlacedSphere(*rep, position);
+    if (sphere.IsEmpty())
+        return S_OK;
+    const QRTSectionTree::Answer answer = _tree.Ask(QRTMathPoint(sphere.GetCenter()), double{sphere.GetRadius()});
+    code = answer == QRTSectionTree::Kept      ? QRTHLRWhole
+           : answer == QRTSectionTree::Removed ? QRTHLRGone
+                                               : QRTHLRCrossing;
+    return S_OK;
+}
+
+HRESULT QRTVisHLRClippingVolumeBySections::ComputeEquivalentFilter(QRTVisFilter*& filter, QRT3DBoundingSphere& sphere)
+{
+    filter = nullptr;
+    sphere = _sphere;
+    return E_FAIL;
+}

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "basics/QRTVizPtrList.h"
+#include "clipping/QRTSectionTree.h"
 #include "geometry/QRT3DBoundingSphere.h"
 #include "geometry/QRT4x4Matrix.h"
 #include "mathematics/QRTMathPlane.h"
@@ -8,6 +9,7 @@
 #include "system/QRTRef.h"
 
 #include <memory>
+#include <utility>
 #include <vector>
 
 class QRT3DRep;
@@ -84,4 +86,25 @@ private:
     const QRTMathVector _sight, _along; // the prism
     const bool _isPerspective;
     QRTRef<QRTVisFilter> _filter; // once somebody asked
+};
+
+/// What the sections of a filter keep.
+class QRTVisHLRClippingVolumeBySections : public QRTVisHLRClippingVolume
+{
+    QRTDeclareClass(QRTVisHLRClippingVolumeBySections, QRTVisHLRClippingVolume)
+
+public:
+    /// The tree stands in the scene, as does the sphere round all that it cuts.
+    QRTVisHLRClippingVolumeBySections(QRTSectionTree tree, const QRT3DBoundingSphere& sphere)
+        : _tree(std::move(tree)), _sphere(sphere)
+    {}
+
+    const QRTSectionTree& GetTree() const { return _tree; }
+    const QRT3DBoundingSphere& GetBoundingSphere() const { return _sphere; }
+    HRESULT Visibility(QRT3DRep* rep, const QRT4x4Matrix* position, int& code) const override;
+    HRESULT ComputeEquivalentFilter(QRTVisFilter*& filter, QRT3DBoundingSphere& sphere) override; ///< E_FAIL: none
+
+private:
+    const QRTSectionTree _tree;
+    const QRT3DBoundingSphere _sphere;
 };

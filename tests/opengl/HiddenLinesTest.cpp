@@ -2,6 +2,8 @@
 #include "basics/QRTVizBaseCodeExtensionID.h"
 #include "card/QRTDriver.h"
 #include "clipping/QRTVisClippingFilter.h"
+#include "clipping/QRTVisClippingProfile.h"
+#include "clipping/QRTVisClippingSectionsFilter.h"
 #include "clipping/QRTVisPolygonalScissorFilter.h"
 #include "command/QRTApplication.h"
 #include "command/QRTRecord.h"
@@ -76,6 +78,20 @@ QRTSurfacicRep* MakeSolidCylinder(int sideCount)
     for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
         body->SetGeomFaceAttribut(i, Boxes::faceLook);
     return body;
+}
+
+/// Along z, over a line in the plane of x and y.
+QRTRef<QRTVisFilter> MakeSections(const std::vector<float>& line)
+{
+    std::vector<float> points;
+    for (std::size_t i = 0; i < line.size(); i += 2)
+        points.insert(points.end(), {line[i], line[i + 1], 0});
+    QRTVisClippingProfile* const profile = QRTVisClippingProfile::Create({}, {0, 0, 1}, 1);
+    profile->SetPolygon(static_cast<int>(points.size() / 3), points.data());
+    QRTVisClippingSectionsFilter* const filter = QRTVisClippingSectionsFilter::Create();
+    filter->AddClippingGeom(profile);
+    profile->Release();
+    return QRTRef<QRTVisFilter>::Take(filter);
 }
 
 class HiddenLinePictures : public testing::Test
@@ -1477,6 +1493,78 @@ TEST_F(HiddenLinePictures, BorderWhereSolidsAreCutToAPolygon)
     view.AddRep(box);
 }
 
+/// Unless there are so many that nobody would wait.
+TEST_F(HiddenLinePictures, AreExactWhereSectionsCutSolids)
+{
+    QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
+    std::vector<float> round;
+    for (int i = 0; i <= 40; ++i)
+        for (const double shift : {0., std::numbers::pi / 2})
+            round.push_back(2.5f * static_cast<float>(std::cos(std::numbers::pi * i / 40 - shift)));
+    const struct
+    {
+        const char* what;
+        std::vector<float> profile;
+        bool isExact;
+        std::vector<QRTMathPointf> lines, blanks;
+    } cases[] = {
+        {"a quarter", {9, 0, 0, 0, 0, -9}, true, {{3, 0, 2}, {0, 0, 0}, {0, -1.5f, 2}}, {{3, 0, 0}, {0, -1.5f, 0}}},
+        {"a step",
+         {9, -1, 1, -1, 1, 1, -9, 1},
+         true,
+         {{3, -1, 2}, {1, -1, 0}, {1, 0, 2}, {-3, 1, 2}},
+         {{3, -1, 0}, {-3, 1, 0}}},
+        {"round", round, false, {}, {}},
+    };
+    auto* const cut = new QRT3DFilterBagRep;
+    cut->AddChild(*box);
+    view.RemoveRep(box);
+    view.AddRep(cut);
+    for (const auto& [what, profile, isExact, lines, blanks] : cases) {
+        const QRTRef<QRTVisFilter> filter = MakeSections(profile);
+        cut->AddFilter(filter.Get());
+        Draw(WithoutHidden);
+        EXPECT_EQ(support->GetLetter()->AreOutlinesExact(), isExact) << what;
+        for (const QRTMathPointf& point : lines)
+            EXPECT_TRUE(HasInk(point)) << what << point.x << ' ' << point.y;
+        for (const QRTMathPointf& point : blanks)
+            EXPECT_FALSE(HasInk(point)) << what << point.x << ' ' << point.y;
+        cut->RemoveFilter(filter.Get());
+    }
+    view.RemoveRep(cut);
+    cut->RemoveChild(*box);
+    cut->Destroy();
+    view.AddRep(box);
+}
+
+/// What is kept comes in several pieces, which part along the sides.
+TEST_F(HiddenLinePictures, ShowBothSidesOfRoundPartsInSections)
+{
+    QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
+    QRTSurfacicRep* const body = MakeSolidCylinder(24);
+    auto* const cut = new QRT3DFilterBagRep;
+    cut->AddChild(*body);
+    cut->AddFilter(MakeSections({9, 0, 0, 0, 0, -9}).Get());
+    view.RemoveRep(box);
+    view.AddRep(cut);
+    view.SetZoom(view.GetZoom() / 2);
+    constexpr float Middle = Height / 2;
+    for (const float sight : {-1.f, 1.f})
+        for (const bool isAlongX : {false, true}) {
+            const QRTMathDirectionf way(isAlongX ? sight : 0, isAlongX ? 0 : sight, -0.3f);
+            view.Set(QRTMathPointf(0, 0, Middle) - QRTMathVectorf(way) * 40.f, way, {0, 0, 1});
+            Draw(WithoutHidden);
+            for (const float side : {-Radius, Radius})
+                EXPECT_TRUE(HasInk(isAlongX ? QRTMathPointf(0, side, Middle) : QRTMathPointf(side, 0, Middle)))
+                    << sight << isAlongX << side;
+        }
+    view.RemoveRep(cut);
+    cut->RemoveChild(*body);
+    cut->Destroy();
+    body->Destroy();
+    view.AddRep(box);
+}
+
 TEST_F(HiddenLinePictures, KeepWhatLiesInAFinePolygon)
 {
     constexpr int Sides = 1000;
@@ -1770,8 +1858,8 @@ struct DrawingWindow
         viewer->Draw();
         for (int turn = 0; turn < 20; ++turn)
             QRTApplication::MainApplication()->ProcessEvents();
-        for (int turn = 0; turn < 200 && CountInkInHaste() == Size * Size;
-             ++turn) // a window manager hasn't shown it yet
+        const auto isShown = [&] { return CountInkInHaste() < Size * Size; }; // a window manager may take its time
+        for (int turn = 0; turn < 200 && !isShown(); ++turn)
             QRTMessageLoop::RunOnce(10);
     }
     /// Of the last picture, whatever it still lacks.
