@@ -12,6 +12,7 @@
 #include <gtest/gtest.h>
 #include <numbers>
 #include <random>
+#include <set>
 
 namespace {
 
@@ -205,6 +206,12 @@ TEST(StrokeFontOfTheLibrary, HasWhatDrawingsNeed)
     for (const char16_t code : u"\u2300\u2220\u23E4\u23E5\u232D\u2316\u25CE\u232F\u2197\u2330\u2334\u2335\u21A7\u03A9")
         EXPECT_TRUE(!code || font->GetGlyphEntry(code)) << std::hex << int(code);
     EXPECT_EQ(font->GetGlyphEntry(u'H')->Glyph->Box.Top, font->GetUnits()) << "capitals are as high as the text";
+
+    std::set<int> places; // of the strokes that fill a dot
+    for (const auto& point : static_cast<const QRTStrokeGlyph&>(*font->GetGlyphEntry(u'.')->Glyph).Points)
+        places.insert(point.x);
+    EXPECT_GT(places.size(), 5u);
+    EXPECT_EQ(static_cast<int>(places.size()), *places.rbegin() - *places.begin() + 1) << "in titles it isn't hollow";
 }
 
 } // namespace
