@@ -27,6 +27,7 @@ public:
     int EndDrawRepresentation(QRTRep& rep, void*& state) override;
     int IsSeen(const float*, const float*) override { return 1; }
     void AddInstance(QRTRep* rep) override;
+    bool TakesWholeOutlines() const override { return false; } // hosts hear of each outline
 
     void Draw3DMarker(QRT3DMarkerGP& marker) override;
     void Draw3DLine(QRT3DLineGP& line) override;

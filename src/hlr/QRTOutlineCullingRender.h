@@ -39,6 +39,8 @@ public:
     void DrawDynamicGP(QRTDynamicGP& primitive) override;
     void DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive) override;
     void AddInstance(QRTRep* rep) override; ///< records the outlines of the rep that is visited
+    /// Cut parts and highlights show the seen ones alone: these cover each other pixel by pixel.
+    bool TakesWholeOutlines() const override { return !_elementTypeOverride && _openCuts.empty(); }
     void SetFilterRepViewMode(int mode) override;
     void UnSetFilterRepViewMode() override;
 

@@ -188,6 +188,12 @@ DrawnBody::DrawnBody(const Content& content, std::span<const Kind> kinds) : Draw
 
 DrawnBody::~DrawnBody() = default;
 
+void DrawnBody::Draw(QRTRender& render) const
+{
+    for (const QRTRef<QRTGraphicPrimitive>& primitive : _primitives)
+        primitive->Draw(render);
+}
+
 QRTLeafPiece& DrawnBody::Add(std::vector<QRTLeafPiece>& to, QRTGraphicPrimitive* primitive, int opcode,
                              const Look& look)
 {

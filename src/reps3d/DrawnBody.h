@@ -10,6 +10,7 @@
 
 class QRT3DBoundingGP;
 class QRTGraphicPrimitive;
+class QRTRender;
 class QRTViz3DEdge;
 class QRTViz3DFace;
 class QRTVizVertexBuffer;
@@ -74,6 +75,7 @@ public:
         return *first;
     }
 
+    void Draw(QRTRender& render) const; ///< all of it, as the render's look is
     std::span<const QRTLeafPiece> GetPieces() const { return _pieces; }
     std::span<const QRTLeafPiece> GetLevels() const { return _levels; } ///< one for each
     /// The same pieces with the geometry of others: who packed them need not be told. False: the looks differ, and nothing

@@ -100,7 +100,8 @@ private:
     void ContentChanged();
     QRTInternal::DrawnBody MakeDrawn(bool areFacesLit) const;
     QRTGraphicAttributeSet GetOutlineLook(bool areFacesLit) const;
-    const QRTInternal::DrawnBody& GetOutline(const QRTInternal::DrawnBody& drawn, bool areFacesLit) const;
+    const QRTInternal::DrawnBody& GetDrawn(bool areFacesLit) const;
+    const QRTInternal::DrawnBody& GetOutline(bool areFacesLit) const;
 
     static constexpr unsigned MostSets = 15, MostLevels = 255;
 

@@ -385,13 +385,15 @@ void QRTVizVertexBufferRep::Drawing::DrawOthers() const
         DrawSet(*others, [&](unsigned i) { return GetLook(*others, i); });
 }
 
-/// The render works it out.
+/// The render works it out, or takes what the body keeps. That has the faces as they are without refinement.
 void QRTVizVertexBufferRep::Drawing::DrawOutline(bool withLines) const
 {
     const bool areFacesLit = _render.ViewMode(Shading) && !_render.ViewMode(HidingFaces);
+    const bool isKept = withLines && _render.TakesWholeOutlines() && _rep.GetMetaObject() == MetaObject() &&
+                        _rep._vertexBuffer && _rep._vertexBuffer->GetVertices();
     const QRTVizPrimitiveSet* const faces = _rep.GetSet(QRTVizFaces);
     WithViewMode(_render, Shading, 0, [&] {
-        for (unsigned i = 0; faces && i < faces->GetNumberOfPrimitives(); ++i) {
+        for (unsigned i = 0; faces && !isKept && i < faces->GetNumberOfPrimitives(); ++i) {
             const Look* const look = faces->GetGraphicAttributeSet(i);
             if (QRTVizPrimitive* const face = faces->GetPrimitive(i);
                 face && (areFacesLit || !(look && look->IsTransparent())))
@@ -400,7 +402,12 @@ void QRTVizVertexBufferRep::Drawing::DrawOutline(bool withLines) const
     });
     if (faces && withLines)
         DrawAlsoHidden(_render, _rep.GetOutlineLook(areFacesLit), _render.ViewMode(HiddenEdges) != 0, Look::LineType,
-                       [&] { _render.AddInstance(&_rep); });
+                       [&] {
+                           if (isKept)
+                               _rep.GetOutline(areFacesLit).Draw(_render);
+                           else
+                               _render.AddInstance(&_rep);
+                       });
 }
 
 /// Others compute which of its lines are seen.
@@ -583,6 +590,11 @@ DrawnBody QRTVizVertexBufferRep::MakeDrawn(bool areFacesLit) const
     return DrawnBody({faces, edges, wires, levels});
 }
 
+const DrawnBody& QRTVizVertexBufferRep::GetDrawn(bool areFacesLit) const
+{
+    return DrawnBody::Get(_drawn[areFacesLit], [=, this] { return MakeDrawn(areFacesLit); });
+}
+
 /// As its edges are drawn. Without any it is black on lit faces.
 Look QRTVizVertexBufferRep::GetOutlineLook(bool areFacesLit) const
 {
@@ -599,11 +611,11 @@ Look QRTVizVertexBufferRep::GetOutlineLook(bool areFacesLit) const
 }
 
 /// Of its faces, as they are drawn.
-const DrawnBody& QRTVizVertexBufferRep::GetOutline(const DrawnBody& drawn, bool areFacesLit) const
+const DrawnBody& QRTVizVertexBufferRep::GetOutline(bool areFacesLit) const
 {
     return DrawnBody::Get(_drawn[2 + areFacesLit], [&] {
         std::vector<QRT3DBoundingGP*> faces;
-        for (const QRTLeafPiece& piece : drawn.GetPieces())
+        for (const QRTLeafPiece& piece : GetDrawn(areFacesLit).GetPieces())
             if (piece.opcode == QRTDrawFace3D && (areFacesLit || !piece.look.IsTransparent()))
                 faces.push_back(const_cast<QRT3DFaceGP*>(static_cast<const QRT3DFaceGP*>(piece.primitive)));
         const Look look = GetOutlineLook(areFacesLit);
@@ -627,11 +639,11 @@ bool QRTVizVertexBufferRep::GetContentOfSets(QRTLeafContent& content) const
             set && (!IsPlain(*set) || (set != faces && set->GetGeomType() == QRTVizFaces)))
             return false;
     const bool areFacesLit = content.areFacesLit;
-    const DrawnBody& drawn = DrawnBody::Get(_drawn[areFacesLit], [=, this] { return MakeDrawn(areFacesLit); });
+    const DrawnBody& drawn = GetDrawn(areFacesLit);
     const std::span<const QRTLeafPiece> pieces = drawn.GetPieces();
     content.pieces.assign(pieces.begin(), pieces.end());
     if (content.withOutlines && faces)
-        std::ranges::copy(GetOutline(drawn, areFacesLit).GetPieces(), std::back_inserter(content.pieces));
+        std::ranges::copy(GetOutline(areFacesLit).GetPieces(), std::back_inserter(content.pieces));
     if (drawn.GetLevels().empty() || !faces)
         return true;
     if (drawn.GetLevels().size() != _levels->faces.size())

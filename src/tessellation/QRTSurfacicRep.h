@@ -191,6 +191,7 @@ private:
     /// Each is made when a view shows it.
     enum class DrawnPart : std::uint8_t { FacesWithEdges, Edges, OutlineOnFaces, Outline, Count };
     QRTInternal::DrawnBody MakeDrawn(DrawnPart part) const;
+    const QRTInternal::DrawnBody& GetDrawn(DrawnPart part) const;
 
     std::vector<FaceOfBody> _faces;
     std::vector<QRT3DEdgeGP*> _edges;

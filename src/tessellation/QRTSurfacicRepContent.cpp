@@ -86,6 +86,11 @@ DrawnBody QRTSurfacicRep::MakeDrawn(DrawnPart part) const
     return DrawnBody({faces, edges});
 }
 
+const DrawnBody& QRTSurfacicRep::GetDrawn(DrawnPart part) const
+{
+    return DrawnBody::Get(_drawn[static_cast<std::size_t>(part)], [=, this] { return MakeDrawn(part); });
+}
+
 /// All that ordinary views show, with edges or without. Where a further kind of element asks for more, only a visit tells.
 bool QRTSurfacicRep::GetLeafContent(QRTLeafContent& content) const
 {
@@ -96,16 +101,12 @@ bool QRTSurfacicRep::GetLeafContent(QRTLeafContent& content) const
             if (!IsEdgeKind(set->GetType()) || !As<QRT3DEdgeGP>(GeomElt(set->GetType(), i)))
                 return false;
 
-    const auto get = [this](DrawnPart part) {
-        return DrawnBody::Get(_drawn[static_cast<std::size_t>(part)], [=, this] { return MakeDrawn(part); })
-            .GetPieces();
-    };
-    const std::span<const QRTLeafPiece> pieces = get(DrawnPart::FacesWithEdges);
+    const std::span<const QRTLeafPiece> pieces = GetDrawn(DrawnPart::FacesWithEdges).GetPieces();
     std::vector<QRTLeafPiece> lines;
-    const std::span<const QRTLeafPiece> edges = content.areFacesLit ? pieces : get(DrawnPart::Edges);
+    const std::span<const QRTLeafPiece> edges = content.areFacesLit ? pieces : GetDrawn(DrawnPart::Edges).GetPieces();
     std::ranges::copy_if(edges, std::back_inserter(lines), [](const QRTLeafPiece& piece) { return piece.isEdge; });
     if (content.withOutlines)
-        std::ranges::copy(get(content.areFacesLit ? DrawnPart::OutlineOnFaces : DrawnPart::Outline),
+        std::ranges::copy(GetDrawn(content.areFacesLit ? DrawnPart::OutlineOnFaces : DrawnPart::Outline).GetPieces(),
                           std::back_inserter(lines));
     std::ranges::copy_if(pieces, std::back_inserter(content.pieces),
                          [](const QRTLeafPiece& piece) { return !piece.isEdge; });

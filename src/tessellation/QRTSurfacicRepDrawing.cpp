@@ -7,6 +7,7 @@
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
+#include "reps3d/DrawnBody.h"
 #include "support/QRTSupport.h"
 #include "tessellation/SurfacicRepDrawing.h"
 
@@ -372,24 +373,29 @@ void QRTSurfacicRep::Drawing::DrawIsos() const
     }
 }
 
-/// Renders of outlines take the faces, and make lines of them.
+/// Renders of outlines take the faces, and make lines of them; or those that the body keeps.
 void QRTSurfacicRep::Drawing::DrawOutlineFaces() const
 {
     const Attributes look = GetOutlineLook();
-    {
-        const ViewModeSwitch withoutShading(_render, Shading);
-        if (_render.IsDrawable(look)) {
-            for (int i = _rep.GeomNumberOfFaces(); i-- > 0;)
-                if (_rep._faces[i].face)
-                    _rep._faces[i].face->Draw(_render);
+    const bool isKept = _render.TakesWholeOutlines() && !_rep._isEdited;
+    const auto draw = [&] {
+        if (isKept)
+            _rep.GetDrawn(DrawnPart::Outline).Draw(_render);
+        else
             _render.AddInstance(&_rep);
-        }
-        if (_render.ViewMode(HiddenEdges))
-            DrawAmong(_render, QRTHiddenEdges, QRTHiddenEdges, [&] {
-                if (_render.IsDrawable(MakeHidden(look)))
-                    _render.AddInstance(&_rep);
-            });
+    };
+    const ViewModeSwitch withoutShading(_render, Shading);
+    if (_render.IsDrawable(look)) {
+        for (int i = isKept ? 0 : _rep.GeomNumberOfFaces(); i-- > 0;)
+            if (_rep._faces[i].face)
+                _rep._faces[i].face->Draw(_render);
+        draw();
     }
+    if (_render.ViewMode(HiddenEdges))
+        DrawAmong(_render, QRTHiddenEdges, QRTHiddenEdges, [&] {
+            if (_render.IsDrawable(MakeHidden(look)))
+                draw();
+        });
 }
 
 void QRTSurfacicRep::Drawing::DrawFaces() const

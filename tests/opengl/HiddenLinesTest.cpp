@@ -360,6 +360,44 @@ TEST_F(HiddenLinePictures, ShowTheRimsOfHolesAroundShaftsByDepth)
     view.AddRep(box);
 }
 
+/// Such bodies are visited in each frame, and one sees the shaft on both sides of the rim.
+TEST_F(HiddenLinePictures, ShowTheRimsOfHolesInGlassThatHasAColourOfItsOwn)
+{
+    constexpr float Radius = 5;
+    constexpr int Sides = 12;
+    QRT3DRep* const tube = MakeTube(Sides, Radius, 7, -1, 0);
+    auto* const face = static_cast<QRT3DFaceGP*>(static_cast<QRT3DCustomRep*>(tube)->GetGP(0));
+    face->AddRef();
+    auto* const glass = new QRTSurfacicRep;
+    glass->AddGeomFace(face, new QRTGraphicAttributeSet(Boxes::faceLook));
+    glass->SetBoundingElement(tube->GetBoundingElement());
+    glass->SetColor(QRTGraphicAttributeSet::DirectColor);
+    glass->SetColorRGBA(0, 0, 255, 90);
+    glass->SetTransparentMode(1);
+    glass->SetInheritanceMode(QRTInheritance::ASMColor | QRTInheritance::Alpha);
+    tube->Destroy();
+    QRT3DRep* const parts[] = {glass, MakeTube(48, 1, Radius, -2, 2)};
+    view.RemoveRep(box);
+    for (QRT3DRep* const part : parts)
+        view.AddRep(part);
+    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+        view.SetProjectionType(projection);
+        Draw(HidingFaces);
+        for (const int side : {-3, -2, -1}) { // towards the eye
+            const double angle = 2 * std::numbers::pi * (side + 0.5) / Sides,
+                         away = Radius * std::cos(std::numbers::pi / Sides);
+            EXPECT_TRUE(
+                HasInk({static_cast<float>(away * std::cos(angle)), static_cast<float>(away * std::sin(angle)), 0}))
+                << projection << side;
+        }
+    }
+    for (QRT3DRep* const part : parts) {
+        view.RemoveRep(part);
+        part->Destroy();
+    }
+    view.AddRep(box);
+}
+
 /// The wall of the hole is seen from its edge, however its normals are rounded.
 TEST_F(HiddenLinePictures, HideTheRimsOfHolesUnderWashersThatAreSeenSquarely)
 {
