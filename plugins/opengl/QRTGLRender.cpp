@@ -607,7 +607,7 @@ void QRTGLRender::EndJitteringDraw(unsigned sample)
     _parts.clear(); // the next sample begins with an empty picture
     _areOthersBehind = false;
     const int count = GetNbJitteringSamples();
-    if (count > 1 && GetRenderMode() == Picture)
+    if (const SupportPicture::Use use(*_picture); use && count > 1)
         _picture->GetPicture().AddToMean(static_cast<int>(sample), count, _picture->GetContext()->GetQuad());
 }
 

@@ -13,12 +13,13 @@
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <bit>
+#include <deque>
 
 using namespace QRTInternal;
 
 namespace {
 
-enum Part : int { Depths = 0x100, Everything = 0x4500 };
+enum Part : int { Depths = 0x100, ColoursAndDepths = 0x4100, Everything = 0x4500 };
 
 /// Bits of the stencil buffer in which each mirror has a number of its own, from 1 on. A single one needs none.
 class MirrorNumbers
@@ -80,7 +81,8 @@ void QRTPassMirroringTexture::Execute(QRTFrameData* frame)
         return;
     float red, green, blue;
     _support->GetBackgroundColor(&red, &green, &blue);
-    _support->Clear(Everything, QRTVisColorf(red, green, blue, 1));
+    const QRTVisColorf background(red, green, blue, 1);
+    _support->Clear(Everything, background);
     const QRTVisMirrorQualityData& quality = frame->GetDynamicRenderingQuality()->mirror;
     const bool staysSharp = frame->IsDynamicMode() && quality.isSharp;
     mirroring->SetPixelSize(staysSharp && quality.isCoarse ? 2 : 1);
@@ -88,7 +90,7 @@ void QRTPassMirroringTexture::Execute(QRTFrameData* frame)
     if (numbers)
         MarkMirrors(*frame, *mirroring, picture);
 
-    DrawReflections(*frame, *mirroring, picture);
+    DrawReflections(*frame, *mirroring, picture, background);
     const QRTRef<QRTVisuTexture> reflections = picture.Grab("MirroringMap", QRTTextureRGBA, mirroring->GetPixelSize());
     mirroring->SetVisuTexture(reflections.Get());
     if (reflections && mirroring->IsThereAdvancedEffect() && !staysSharp)
@@ -112,9 +114,9 @@ void QRTPassMirroringTexture::MarkMirrors(QRTFrameData& frame, l_QRT3DMirroring&
     _support->Clear(Depths, QRTVisColorf(0, 0, 0, 1));
 }
 
-/// One mirror after the other, in all views.
-void QRTPassMirroringTexture::DrawReflections(QRTFrameData& frame, l_QRT3DMirroring& mirroring,
-                                              HelperPicture& picture) const
+/// One mirror after the other, in all views, and with as many samples as the picture.
+void QRTPassMirroringTexture::DrawReflections(QRTFrameData& frame, l_QRT3DMirroring& mirroring, HelperPicture& picture,
+                                              const QRTVisColorf& background) const
 {
     const int shown = _support->GetViewMode() & QRTViewMode::AnyForm & ~QRTViewMode::Outlines;
     const auto render = picture.CreateRender(QRTDrawRender::MirroredScene, shown);
@@ -125,9 +127,10 @@ void QRTPassMirroringTexture::DrawReflections(QRTFrameData& frame, l_QRT3DMirror
     render->SetShadowMappingDataList(frame.GetShadowDataList());
     const bool isMoving = frame.IsDynamicMode() || _support->GetLetter()->IsDrawnInHaste();
     const bool keepsCulling = isMoving && frame.GetDynamicRenderingQuality()->mirror.keepsCulling;
+    std::deque<::list<QRTViewpoint>> shownBy; // each mirror
     for (unsigned mirror = 1; mirroring[static_cast<int>(mirror) - 1]; ++mirror) {
         mirroring.SetCurrentID(mirror);
-        ::list<QRTViewpoint> views;
+        ::list<QRTViewpoint>& views = shownBy.emplace_back();
         for (const QRTViewpoint* view : frame.Get3DViewpointWithEffectList()) {
             QRT3DViewpoint* const mirrored =
                 mirroring.CreateMirroredViewpoint(static_cast<const QRT3DViewpoint&>(*view));
@@ -141,7 +144,19 @@ void QRTPassMirroringTexture::DrawReflections(QRTFrameData& frame, l_QRT3DMirror
         }
         if (!keepsCulling)
             picture.Cull(views, shown);
-        render->Draw(views, 0, 0);
+    }
+    const int samples = render->GetSampleCount();
+    for (int sample = 0; sample < samples; ++sample) {
+        if (sample > 0)
+            _support->Clear(ColoursAndDepths, background);
+        render->DrawSampleInParts(sample, samples);
+        for (unsigned mirror = 1; mirror <= shownBy.size(); ++mirror) {
+            mirroring.SetCurrentID(mirror);
+            render->Draw(shownBy[mirror - 1], 0, 0);
+        }
+        render->EndJitteringDraw(sample);
+    }
+    for (::list<QRTViewpoint>& views : shownBy) {
         for (QRTViewpoint* view : views)
             if (keepsCulling)
                 view->ResetFilledDisplayListList(); // they are the view's

@@ -2,6 +2,7 @@
 
 #include "frames/QRTPass.h"
 
+class QRTVisColorf;
 class l_QRT3DMirroring;
 
 namespace QRTInternal {
@@ -21,5 +22,6 @@ protected:
 
 private:
     void MarkMirrors(QRTFrameData& frame, l_QRT3DMirroring& mirroring, QRTInternal::HelperPicture& picture) const;
-    void DrawReflections(QRTFrameData& frame, l_QRT3DMirroring& mirroring, QRTInternal::HelperPicture& picture) const;
+    void DrawReflections(QRTFrameData& frame, l_QRT3DMirroring& mirroring, QRTInternal::HelperPicture& picture,
+                         const QRTVisColorf& background) const;
 };

@@ -75,6 +75,13 @@ public:
     virtual void DrawDL(QRTDisplayList& displayList, QRTVizElementType type); ///< plays one stream
     virtual void EndDrawDL(QRTVizElementType type);
     virtual void EndJitteringDraw(unsigned sample);
+    int GetSampleCount() const; ///< of a picture that is drawn now
+    /// The next calls of Draw make this sample of a picture together, and EndJitteringDraw ends it.
+    void DrawSampleInParts(int sample, int count)
+    {
+        _sampleInParts = sample;
+        _sampleCount = count;
+    }
 
     // Shadows
     virtual void DrawHardwareShadowing(QRT3DViewpoint* viewpoint);
@@ -250,7 +257,6 @@ private:
     void BlendShadowUnderGlass(const QRTViewpoint& viewpoint);
     void DrawStream(const QRTViewpoint& viewpoint, int type, bool isSkipped = false);
     void DrawStreams(const QRTViewpoint& viewpoint, int first, int last, bool isSkipped = false);
-    int GetSampleCount() const;
     void SetSample(int sample, int count) const;
 
     // Surroundings
@@ -291,6 +297,7 @@ private:
     VisSubSupportData _subSupport;
     unsigned _materialLock = 0, _shadowLight = 0;
     int _shadowStage = 0, _sampleCount;
+    std::optional<int> _sampleInParts;
     QRTRenderMode _renderMode = Picture;
     GlassShare _glassShare = GlassShare::All;
     bool _isFSAAActive = false, _filtersDialog = false, _onlyHides = false;

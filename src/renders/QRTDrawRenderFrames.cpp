@@ -76,7 +76,7 @@ void QRTDrawRender::BeginDraw(QRTViewpoint& viewpoint)
 int QRTDrawRender::GetSampleCount() const
 {
     const bool isMoving = _support->GetLetter()->IsDrawnInHaste();
-    if (_renderMode != Picture || (isMoving && !QRTVisBaseEnv::Is_FSAA_While_Moving()))
+    if (isMoving && !QRTVisBaseEnv::Is_FSAA_While_Moving())
         return 1;
     return std::max(_support->GetNbJitteringSamples(), 1);
 }
@@ -103,9 +103,11 @@ void QRTDrawRender::Draw(list<QRTViewpoint>& viewpoints, int stereo, float value
             _support->SwitchFrontLeft();
         }
     }
-    _sampleCount = GetSampleCount();
-    for (int sample = 0; sample < _sampleCount; ++sample) {
-        if (sample > 0)
+    if (!_sampleInParts)
+        _sampleCount = _renderMode == Picture ? GetSampleCount() : 1;
+    const int first = _sampleInParts.value_or(0), end = _sampleInParts ? first + 1 : _sampleCount;
+    for (int sample = first; sample < end; ++sample) {
+        if (sample > first)
             _support->Clear(ClearEverything);
         SetSample(sample, _sampleCount);
         _isBehindOthers = false;
@@ -119,7 +121,8 @@ void QRTDrawRender::Draw(list<QRTViewpoint>& viewpoints, int stereo, float value
             DrawView(*viewpoint, sample == _sampleCount - 1, false);
             EndDraw(*viewpoint);
         }
-        EndJitteringDraw(sample);
+        if (!_sampleInParts)
+            EndJitteringDraw(sample);
     }
     if (!stereo)
         return;

@@ -36,6 +36,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <limits>
+#include <set>
 #include <vector>
 
 namespace {
@@ -264,6 +265,27 @@ TEST_F(Effects, MirrorsShowWhatStandsBeforeThem)
     support->ActivateMirroring(0);
     Draw();
     EXPECT_EQ(GetColour(behindRed), GetColour(behindGreen));
+}
+
+TEST_F(Effects, MirrorsAreAsSmoothAsThePicture)
+{
+    AddBox({0, 0, 0}, 220, 40, 40)->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0.4f, 0), QRTMathPointf()));
+    AddMirror({-30, 20, -12}, {30, 0, 0}, {0, 0, 30});
+    support->ActivateMirroring(1);
+    for (const bool hasSecond : {false, true}) {
+        if (hasSecond) // then each has its own number in the stencil buffer
+            AddMirror({0, 20, -12}, {30, 0, 0}, {0, 0, 30});
+        const auto countColours = [&](int samples) { // on an upright line through the reflected box alone
+            support->SetNbJitteringSamples(samples);
+            Draw();
+            std::set<int> colours;
+            for (int up = -8; up <= 8; ++up)
+                colours.insert(GetColour({0, 40, 0}, -8, up).red);
+            return colours.size();
+        };
+        const std::size_t plain = countColours(1);
+        EXPECT_GT(countColours(8), plain + 2) << hasSecond;
+    }
 }
 
 TEST_F(Effects, EachMirrorHasItsOwnPictureAndBlur)
