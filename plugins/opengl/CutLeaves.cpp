@@ -158,11 +158,32 @@ struct LeafBox
     }
 };
 
-/// What the cuts leave of a box.
+/// The points of what is drawn, three floats each; those of edges lie among the vertices of their faces.
+std::span<const float> GetPoints(const QRTLeafPiece& piece)
+{
+    void* const primitive = const_cast<void*>(piece.primitive);
+    if (piece.opcode == QRTDrawLine3D) {
+        const auto& line = *static_cast<QRT3DLineGP*>(primitive);
+        return {line.GetPoints(), 3 * static_cast<std::size_t>(line.GetNbPoints())};
+    }
+    QRT3DBoundingGP* surfaces[2] = {};
+    if (piece.opcode == QRTDrawEdge3D)
+        static_cast<QRT3DEdgeGP*>(primitive)->GetBoundingGPs(&surfaces[0], &surfaces[1]);
+    else if (piece.opcode == QRTDrawFace3D)
+        surfaces[0] = static_cast<QRT3DFaceGP*>(primitive);
+    const QRTVizVertexBuffer* const buffer = surfaces[0] ? surfaces[0]->GetVertexBuffer() : nullptr;
+    if (!buffer || !buffer->GetVertices())
+        return {};
+    return {buffer->GetVertices(), 3 * std::size_t{buffer->GetNumberOfVertices()}};
+}
+
+/// What the cuts leave of a leaf in its box.
 class CutAsker
 {
 public:
-    CutAsker(std::span<const CutNode> cuts, const Affine& toEye) : _cuts(cuts), _toEye(toEye) {}
+    CutAsker(std::span<const CutNode> cuts, const Affine& toEye, std::span<const QRTLeafPiece> pieces)
+        : _cuts(cuts), _toEye(toEye), _pieces(pieces)
+    {}
 
     bool OnlyTouches(const LeafBox& box)
     {
@@ -177,21 +198,28 @@ private:
         if (node < 0)
             return node == QRTSectionTree::Removed;
         const auto& [plane, ways] = _cuts[static_cast<std::size_t>(node)];
-        double middle = plane[3], reach = 0, size = std::abs(middle);
+        double middle = plane[3], reach = 0, most = 0, size = std::abs(middle), inLeaf[4];
         for (int axis = 0; axis < 4; ++axis) {
             double along = 0;
             for (int i = 0; i < 3; ++i)
                 along += double{plane[i]} * _toEye.columns[i][axis];
+            inLeaf[axis] = along;
             middle += axis < 3 ? along * (double{box.low[axis]} + box.high[axis]) / 2 : along;
-            if (axis < 3)
-                reach += std::abs(along) * (double{box.high[axis]} - box.low[axis]) / 2;
-            else
+            if (axis < 3) {
+                const double half = std::abs(along) * (double{box.high[axis]} - box.low[axis]) / 2;
+                reach += half;
+                most = std::max(most, half);
+            } else {
                 size += std::abs(along);
+            }
         }
+        inLeaf[3] += plane[3];
         const double hair = Hair * size;
         if (hair > Thin * reach)
             return false;
-        const double low = middle - reach, high = middle + reach;
+        double low = middle - reach, high = middle + reach;
+        if (low < -hair && high > hair && reach - most > hair) // it stands askew, and is larger than what it holds
+            Measure(inLeaf, hair, low, high);
         const int above = static_cast<int>(ways[0]), below = static_cast<int>(ways[1]);
         if (low < -hair && high > hair)
             return IsGone(above, box) && IsGone(below, box);
@@ -199,8 +227,33 @@ private:
         return IsGone(low < -hair ? below : above, box);
     }
 
+    /// How far the points lie from a plane. Most leaves that are cut have some on both sides among the first.
+    void Measure(const double plane[4], double hair, double& low, double& high) const
+    {
+        double lowest = INFINITY, highest = -INFINITY;
+        const float* last = nullptr;
+        for (const QRTLeafPiece& piece : _pieces) {
+            const std::span<const float> points = GetPoints(piece);
+            if (points.empty())
+                return;
+            if (std::exchange(last, points.data()) == points.data())
+                continue;
+            for (std::size_t i = 0; i < points.size(); i += 3) {
+                const double distance =
+                    plane[0] * points[i] + plane[1] * points[i + 1] + plane[2] * points[i + 2] + plane[3];
+                lowest = std::min(lowest, distance);
+                highest = std::max(highest, distance);
+                if (lowest < -hair && highest > hair)
+                    return;
+            }
+        }
+        low = lowest;
+        high = highest;
+    }
+
     const std::span<const CutNode> _cuts;
     const Affine& _toEye;
+    const std::span<const QRTLeafPiece> _pieces;
     bool _touches = false;
 };
 
@@ -281,7 +334,7 @@ bool OnlyTouchesCuts(std::span<const CutNode> cuts, const Affine& toEye, const Q
 {
     const QRTLeafBlock::Content& content = block.GetContent(leaf);
     const Affine leafToEye = Affine::FromRows(block.matrices[leaf].GetMatrix()) * toEye;
-    CutAsker asker(cuts, leafToEye);
+    CutAsker asker(cuts, leafToEye, content.pieces);
     LeafBox box;
     return (HasEdgesAlone(content) || (AddFaces(content, box) && asker.OnlyTouches(box))) && AddLines(content, box) &&
            asker.OnlyTouches(box);

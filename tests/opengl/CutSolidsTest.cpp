@@ -145,8 +145,8 @@ QRT3DBagRep* MakeScene(const std::vector<Filter>& filters, bool isMirrored, bool
     return top;
 }
 
-/// One of six. Smooth: its normals are averaged over the corners of the box.
-QRT3DFaceGP* MakeFace(int side, const QRTMathVectorf& size, float y, bool isSmooth = false)
+/// One of six. Smooth: its normals are averaged over the corners of the box. It may rise along x.
+QRT3DFaceGP* MakeFace(int side, const QRTMathVectorf& size, float y, bool isSmooth = false, float rise = 0)
 {
     const std::array<float, 24> vertices = Boxes::GetVertices(size);
     float points[12], normals[12];
@@ -154,7 +154,7 @@ QRT3DFaceGP* MakeFace(int side, const QRTMathVectorf& size, float y, bool isSmoo
         std::copy_n(&vertices[3 * Boxes::corners[side][k]], 3, points + 3 * k);
         std::transform(points + 3 * k, points + 3 * k + 3, normals + 3 * k,
                        [](float at) { return std::copysign(std::sqrt(1 / 3.f), at); });
-        points[3 * k + 1] += y;
+        points[3 * k + 1] += y + rise * points[3 * k];
     }
     constexpr int strip[] = {0, 3, 6, 9}, length = 4,
                   Copy = QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals;
@@ -758,6 +758,39 @@ TEST(CutSolids, TakeTheirEdgesAlongInCorners)
                 differences += !std::equal(&pictures[0][at], &pictures[0][at] + 3, &pictures[1][at]);
             EXPECT_LE(differences, 5) << isPacked << isTurned;
         }
+}
+
+/// As a belt that rises over its rollers, and is cut off at its underside.
+TEST(CutSolids, TakeTheirEdgesAlongWhereTheyStandAskew)
+{
+    constexpr float Rise = 0.3f, Half = 0.3f;
+    Pixels pictures[2];
+    for (const bool hasBelt : {false, true}) {
+        auto* const scene = new QRT3DFilterBagRep;
+        scene->AddFilter(Cut({{{0, -Half, 0}, {Rise, -1, 0}}}).Get());
+        for (int i = -3; i <= 3; ++i) {
+            const float x = 3 * static_cast<float>(i);
+            auto* const placed = new QRT3DBagRep;
+            placed->SetMatrix(QRT4x4Matrix(QRTMathVectorf(x, Rise * x - 3, 0)));
+            QRT3DRep* const roller = Boxes::MakePackedBoxOf({0.1f, 1, 1});
+            roller->SetBoundingElement(QRT3DBoundingSphere({}, 4, 0));
+            placed->AddChild(*roller);
+            scene->AddChild(*placed);
+        }
+        auto* const belt = new QRT3DCustomRep;
+        for (int side = 0; side < 6 && hasBelt; ++side) {
+            QRT3DFaceGP* const face = MakeFace(side, {2, Half / 3, 0.5f}, 0, false, Rise);
+            belt->AddGP(face, Boxes::faceLook);
+            belt->AddGP(MakeBorder(face), Boxes::edgeLook);
+        }
+        belt->SetBoundingElement(QRT3DBoundingSphere({}, 11, 0));
+        auto* const placed = new QRT3DBagRep;
+        placed->AddChild(*belt);
+        scene->AddChild(*placed);
+        pictures[hasBelt] = Draw(*scene, {0.2f, -1, 0.3f}, QRTPerspectiveProjection, QRTViewMode::Edges);
+        scene->Destroy();
+    }
+    EXPECT_TRUE(pictures[0] == pictures[1]);
 }
 
 /// As a shaft that is cut at its collar: nothing of what is gone hangs in the air, or stays on the plate below.
