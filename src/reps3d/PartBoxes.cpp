@@ -11,6 +11,8 @@
 #include "reps3d/QRTVizVertexBufferRep.h"
 #include "system/As.h"
 
+#include <utility>
+
 namespace QRTInternal {
 
 namespace {
@@ -19,7 +21,9 @@ namespace {
 class PartMeasurement
 {
 public:
-    explicit PartMeasurement(int most) : _left(most) {}
+    enum class Faces { ByBoxes, ByVertices }; ///< hosts may have moved these since the boxes were made
+
+    PartMeasurement(int most, Faces faces) : _left(most), _faces(faces) {}
 
     BoxOfSpheres Measure(const ::list<QRTRep>& reps)
     {
@@ -80,8 +84,11 @@ private:
         return box;
     }
 
-    static bool Add(QRT3DBoundingGP& surface, BoxOfSpheres& box)
+    bool Add(QRT3DBoundingGP& surface, BoxOfSpheres& box)
     {
+        if (const auto* const points = _faces == Faces::ByVertices ? surface.GetVertexBuffer() : nullptr)
+            return std::exchange(_lastPoints, points) == points || // faces may share them
+                   Add(points->GetVertices(), static_cast<int>(points->GetNumberOfVertices()), box);
         const QRTMathPointf middle(surface.GetBoxCenter());
         const QRTMathVectorf half(surface.GetBoxDimensions());
         box.Add(middle - half, middle + half);
@@ -108,6 +115,8 @@ private:
     bool Take(int count) { return (_left -= count) >= 0; }
 
     int _left;
+    const Faces _faces;
+    const QRTVizVertexBuffer* _lastPoints = nullptr;
 };
 
 } // namespace
@@ -115,13 +124,13 @@ private:
 BoxOfSpheres GetBoxOfParts(const ::list<QRTRep>& reps)
 {
     constexpr int Most = 256;
-    return PartMeasurement(Most).Measure(reps);
+    return PartMeasurement(Most, PartMeasurement::Faces::ByBoxes).Measure(reps);
 }
 
 BoxOfSpheres GetBoxOfPart(QRT3DRep& part)
 {
-    constexpr int Most = 1 << 12;
-    return PartMeasurement(Most).MeasurePart(part, part.GetBoundingElement());
+    constexpr int Most = 1 << 16;
+    return PartMeasurement(Most, PartMeasurement::Faces::ByVertices).MeasurePart(part, part.GetBoundingElement());
 }
 
 } // namespace QRTInternal

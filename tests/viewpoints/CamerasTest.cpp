@@ -1,9 +1,12 @@
+#include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRTLeafPacker.h"
 #include "support/PlainWindow.h"
 #include "system/QRTCallbackManager.h"
+#include "tessellation/QRTSurfacicRep.h"
 #include "viewers/QRTVizViewer.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -183,6 +186,35 @@ TEST(Camera3D, ARoomIsFramedAsLargeAsItIs)
     EXPECT_NEAR(camera.GetFocusDistance(), 1.05 * half.Length() / 0.26795, 0.1);
     camera.RemoveRep(room);
     room->Destroy();
+}
+
+/// Its faces still know the boxes that they had.
+TEST(Camera3D, ABodyIsFramedWhereItsVerticesHaveMoved)
+{
+    constexpr float Length = 1000, Shift = 1050;
+    const float points[] = {-Length, 0, 0, Length, 0, 0, -Length, 5, 0, Length, 5, 0}, normal[] = {0, 0, 1};
+    const int strip[] = {0, 3, 6, 9}, length = 4;
+    auto* const body = new QRTSurfacicRep;
+    auto* const face =
+        new QRT3DFaceGP(points, 12, normal, 3, nullptr, 0, strip, 1, &length, nullptr, 0, nullptr, nullptr, 0,
+                        QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals);
+    body->AddGeomFace(face, new QRTGraphicAttributeSet);
+    body->SetEditMode(1);
+    int isAllocated, count;
+    float* vertices;
+    face->GetVertices(&isAllocated, &vertices, &count);
+    for (int i = 0; i < count; i += 3)
+        vertices[i + 2] += Shift;
+    face->GetVertexBuffer()->ResetStorage();
+    body->SetBoundingElement({QRTMathPointf(0, 0, Shift / 2), std::hypot(Length, Shift / 2), 0}); // round both places
+
+    QRT3DViewpoint camera;
+    camera.AddRep(body);
+    const QRT3DBoundingSphere framed = camera.GetSphereToFrame();
+    for (const float x : {-Length, Length})
+        EXPECT_LT(framed.GetCenter().DistanceTo({x, 0, Shift}), 1.01f * framed.GetRadius()) << x;
+    camera.RemoveRep(body);
+    body->Destroy();
 }
 
 /// As programs do that take the margin off, and users who zoom and fit.
