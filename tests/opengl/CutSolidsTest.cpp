@@ -760,37 +760,44 @@ TEST(CutSolids, TakeTheirEdgesAlongInCorners)
         }
 }
 
-/// As a belt that rises over its rollers, and is cut off at its underside.
-TEST(CutSolids, TakeTheirEdgesAlongWhereTheyStandAskew)
+/// As a belt that rises over its rollers, or goes on between them, and is cut off at its underside.
+TEST(CutSolids, TakeTheirEdgesAlongFromWhatTheyLieOn)
 {
-    constexpr float Rise = 0.3f, Half = 0.3f;
-    Pixels pictures[2];
-    for (const bool hasBelt : {false, true}) {
-        auto* const scene = new QRT3DFilterBagRep;
-        scene->AddFilter(Cut({{{0, -Half, 0}, {Rise, -1, 0}}}).Get());
-        for (int i = -3; i <= 3; ++i) {
-            const float x = 3 * static_cast<float>(i);
-            auto* const placed = new QRT3DBagRep;
-            placed->SetMatrix(QRT4x4Matrix(QRTMathVectorf(x, Rise * x - 3, 0)));
-            QRT3DRep* const roller = Boxes::MakePackedBoxOf({0.1f, 1, 1});
-            roller->SetBoundingElement(QRT3DBoundingSphere({}, 4, 0));
-            placed->AddChild(*roller);
-            scene->AddChild(*placed);
+    constexpr float Half = 0.3f;
+    for (const auto& [rise, goesOn] : {std::pair(0.3f, false), {0.f, true}}) {
+        Pixels pictures[2];
+        for (const bool hasBelt : {false, true}) {
+            auto* const scene = new QRT3DFilterBagRep;
+            scene->AddFilter(Cut({{{0, -Half, 0}, {rise, -1, 0}}}).Get());
+            const auto add = [scene](QRT3DRep& part, float radius, const QRTMathVectorf& place) {
+                part.SetBoundingElement(QRT3DBoundingSphere({}, radius, 0));
+                auto* const placed = new QRT3DBagRep;
+                placed->SetMatrix(QRT4x4Matrix(place));
+                placed->AddChild(part);
+                scene->AddChild(*placed);
+            };
+            for (const float x : {-8.f, -4.f, 4.f, 8.f})
+                add(*Boxes::MakePackedBoxOf({0.25f, 1, 1}), 4, {x, rise * x - 3, 0});
+            auto* const belt = new QRT3DCustomRep;
+            for (int side = 0; side < 6; ++side) {
+                if (goesOn)
+                    AddSide(*belt, side, {0.1f, 1, 0.2f}, -3, Boxes::edgeLook);
+                if (!hasBelt)
+                    continue;
+                QRT3DFaceGP* const face = MakeFace(side, {2, Half / 3, 0.5f}, 0, false, rise);
+                belt->AddGP(face, Boxes::faceLook);
+                belt->AddGP(MakeBorder(face), Boxes::edgeLook);
+            }
+            add(*belt, 11, {});
+            pictures[hasBelt] = Draw(*scene, {0.2f, -1, 0.3f}, QRTPerspectiveProjection, QRTViewMode::Edges);
+            scene->Destroy();
         }
-        auto* const belt = new QRT3DCustomRep;
-        for (int side = 0; side < 6 && hasBelt; ++side) {
-            QRT3DFaceGP* const face = MakeFace(side, {2, Half / 3, 0.5f}, 0, false, Rise);
-            belt->AddGP(face, Boxes::faceLook);
-            belt->AddGP(MakeBorder(face), Boxes::edgeLook);
-        }
-        belt->SetBoundingElement(QRT3DBoundingSphere({}, 11, 0));
-        auto* const placed = new QRT3DBagRep;
-        placed->AddChild(*belt);
-        scene->AddChild(*placed);
-        pictures[hasBelt] = Draw(*scene, {0.2f, -1, 0.3f}, QRTPerspectiveProjection, QRTViewMode::Edges);
-        scene->Destroy();
+        const auto isEdge = [](const Pixels& picture, std::size_t at) { return picture[at + 2] > 150; };
+        int strays = 0;
+        for (std::size_t at = 0; at < pictures[0].size(); at += 3)
+            strays += isEdge(pictures[1], at) && !isEdge(pictures[0], at);
+        EXPECT_LE(strays, 8) << goesOn; // at corners
     }
-    EXPECT_TRUE(pictures[0] == pictures[1]);
 }
 
 /// As a shaft that is cut at its collar: nothing of what is gone hangs in the air, or stays on the plate below.

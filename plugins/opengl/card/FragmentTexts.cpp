@@ -210,7 +210,21 @@ ivec2 GetBeside(ivec2 pixel, int i, sampler2D picture) // of the nine round it, 
 #if defined(Cut) && defined(UnderFaces)
 uniform sampler2D rims;
 
-/// Whether the edge lies in a cut that took its body away from there. What the body sat on has marks of its own.
+bool IsOwn(vec4 mark)                    // or of one with the same origin and volume
+{
+    const float Step = 1.2 / 255;
+    vec3 off = abs(mark.rgb - point.body);
+    return all(lessThan(min(off, 1 - off), vec3(Step)));
+}
+
+bool IsGoneAt(ivec2 pixel)
+{
+    const float Hair = 0.02;
+    vec4 mark = texelFetch(rims, clamp(pixel, ivec2(0), textureSize(rims, 0) - 1), 0);
+    return abs(mark.a - (1 - GoneFace)) < Hair && IsOwn(mark);
+}
+
+/// Whether the edge lies in a cut that took its body away from there. What the body sat on has marks of its own, which it may cross.
 bool HangsInAir()
 {
 #ifndef Outline
@@ -225,17 +239,24 @@ bool HangsInAir()
 #else
     ivec2 here = ivec2(gl_FragCoord.xy);
 #endif
-    const float Gone = 1 - GoneFace, Kept = 1 - KeptFace, Hair = 0.02, Step = 1.2 / 255;
-    bool isGone = false;
+    const float Gone = 1 - GoneFace, Kept = 1 - KeptFace, Hair = 0.02;
+    bool isGone = false, isAtBorder = false; // of a cut face
     for (int i = 0; i < 9; ++i) {
         vec4 mark = texelFetch(rims, GetBeside(here, i, rims), 0);
-        vec3 off = abs(mark.rgb - point.body);
-        bool isOwn = all(lessThan(min(off, 1 - off), vec3(Step)));   // or of one with the same origin and volume
-        if (mark.a > Kept + Hair || (mark.a > Gone + Hair && isOwn)) // the border of a cut face, or a face that stays
+        bool isBorder = mark.a > Kept + Hair, isOwn = !isBorder && IsOwn(mark);
+        if (mark.a > Gone + Hair && isOwn) // a face that stays
             return false;
+        isAtBorder = isAtBorder || isBorder;
         isGone = isGone || (mark.a > Gone - Hair && isOwn);
     }
-    return isGone;
+    if (!isAtBorder)
+        return isGone;
+    const ivec2 Ways[8] = ivec2[8](ivec2(2, 0), ivec2(2, 1), ivec2(2, 2), ivec2(1, 2), ivec2(0, 2), ivec2(-1, 2), ivec2(-2, 2), ivec2(-2, 1));
+    int gone = 0;                        // a bit for each pixel of the ring two farther
+    for (int i = 0; i < 16; ++i)
+        gone |= int(IsGoneAt(here + (i < 8 ? Ways[i] : -Ways[i - 8]))) << i;
+    int around = gone | gone << 16;
+    return (gone & (around >> 7 | around >> 8 | around >> 9)) != 0; // it goes on behind the border
 }
 #endif
 
