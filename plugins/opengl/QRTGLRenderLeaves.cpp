@@ -445,13 +445,16 @@ std::size_t QRTGLRender::DrawRestOfCuts(std::span<const QRTLeafRun> leaves)
     std::vector<std::uint32_t> left;
     std::size_t drawn = 0;
     for (std::size_t i = 0; i < leaves.size(); ++i) {
-        if (rest.Ask(leaves[i].block->bounds) == QRTSectionTree::Kept)
+        const QRTSectionTree::Answer answer = rest.Ask(leaves[i].block->bounds);
+        if (answer == QRTSectionTree::Kept)
             continue;
         if (drawn < i)
             drawn += DrawSeenLeaves(leaves.subspan(drawn, i - drawn));
         if (drawn < i)
             return drawn;
-        LeaveOutGone(leaves[i], rest, left);
+        left.clear();
+        if (answer == QRTSectionTree::Cut)
+            LeaveOutGone(leaves[i], rest, left);
         QRTLeafRun run = leaves[i];
         run.isWhole = false;
         run.chosen = {left.data(), 0, static_cast<std::uint32_t>(left.size())};
@@ -468,7 +471,6 @@ void QRTGLRender::LeaveOutGone(const QRTLeafRun& run, const CutRest& rest, std::
     const std::vector<QRTFourSpheres>& fours = block.spheres.GetFours();
     QRTSectionTree::Answer answers[4];
     std::size_t asked = fours.size();
-    left.clear();
     for (std::uint32_t i = 0; i < run.chosen.count; ++i) {
         const std::uint32_t leaf = run.chosen[i];
         if (std::exchange(asked, leaf / 4) != leaf / 4)
