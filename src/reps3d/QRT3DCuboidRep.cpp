@@ -107,7 +107,7 @@ void QRT3DCuboidRep::UpdateTextureCoordinates(QRTMappingOperator* mapping)
             face.primitive->ComputeTextureCoordinates(*mapping);
 }
 
-/// Faces without an area aren't drawn.
+/// Faces without an area aren't drawn, and in a view of edges alone none where there are edges.
 void QRT3DCuboidRep::DrawShading(QRTRender& render, int)
 {
     if (!render.IsDrawable(GetGraphicAttributeSet(), GetBoundingElement(), *this, GetGraphicMaterial()))
@@ -115,9 +115,12 @@ void QRT3DCuboidRep::DrawShading(QRTRender& render, int)
     float scale = 1;
     render.GetToleranceScale(scale);
     const double tolerance = scale * QRTGetDefaultTolerance().length * 0.01;
-    for (const Face& face : _faces)
-        if (face.shorterSide > tolerance)
-            face.primitive->Draw(render);
+    const bool asEdges = QRTInternal::ShowsEdgesAlone(render);
+    QRTInternal::DrawWithEdges(render, asEdges, [&] {
+        for (const Face& face : _faces)
+            if (face.shorterSide > tolerance && !(asEdges && !_edges.empty()))
+                face.primitive->Draw(render);
+    });
     QRTGraphicAttributeSet look = GetGraphicAttributeSet();
     look.SetType(LineType);
     if (!_edges.empty() && render.IsDrawable(look))

@@ -217,16 +217,7 @@ void QRT3DCustomRep::DrawAll(QRTRender& render, bool asEdges)
     for (int i = 0; i < GetGPSize(); ++i) {
         if (!IsWanted(i, render))
             continue;
-        const bool isOutlined = asEdges && _parts[i].attributes.GetType() >= SurfaceType;
-        if (isOutlined) {
-            render.InheritElementType(QRTInDepth, 1);
-            render.SetPolygonMode(1);
-        }
-        DrawPart(i, render);
-        if (isOutlined) {
-            render.SetPolygonMode(0);
-            render.InheritElementType(AsItIs, 0);
-        }
+        DrawWithEdges(render, asEdges && _parts[i].attributes.GetType() >= SurfaceType, [&] { DrawPart(i, render); });
     }
 }
 

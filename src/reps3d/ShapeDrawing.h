@@ -26,6 +26,11 @@ inline bool ShowsLinesAlone(const QRTRender& render)
     return render.ViewMode(HidingFaces) && render.ViewMode(Outlines) && !render.IsAPickingRender();
 }
 
+inline bool ShowsEdgesAlone(const QRTRender& render)
+{
+    return !render.ViewMode(Shading | Outlines) && render.ViewMode(Edges) && !render.IsAPickingRender();
+}
+
 /// The surfaces of a highlighted part come among its lines, unshaded: the render makes outlines and borders of cuts of them.
 inline bool ShowsBorders(const QRTRender& render)
 {
@@ -44,6 +49,21 @@ void DrawShape(QRTRender& render, const QRT3DRep& rep, QRTGraphicPrimitive* prim
 
 /// The flat face between a corner and two edges that leave it; its normal is their product.
 QRT3DPlanarFaceGP* MakeFlatFace(const QRTMathPointf& corner, const QRTMathVectorf& a, const QRTMathVectorf& b);
+
+/// What's drawn shows the sides of its triangles in place of surfaces, if it shall.
+template <class Draw>
+void DrawWithEdges(QRTRender& render, bool asEdges, Draw draw)
+{
+    if (asEdges) {
+        render.InheritElementType(QRTInDepth, 1);
+        render.SetPolygonMode(1);
+    }
+    draw();
+    if (asEdges) {
+        render.SetPolygonMode(0);
+        render.InheritElementType(AsItIs, 0);
+    }
+}
 
 /// In the stream of hidden edges, thin and dashed.
 template <class Draw>

@@ -1677,6 +1677,9 @@ TEST_F(HiddenLinePictures, OutlineRepsThatOnlyKnowHowToShowFaces)
         EXPECT_FALSE(HasInk({0, -4, 0})) << !engine;
         EXPECT_FALSE(HasInk({-4, 4, -4})) << !engine;
     }
+    Draw(Edges);
+    EXPECT_TRUE(HasInk({4, -4, 0}));
+    EXPECT_FALSE(HasInk({2, -4, 0.5f}));
     view.RemoveRep(cuboid);
     cuboid->Destroy();
     view.AddRep(box);

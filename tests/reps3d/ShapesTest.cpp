@@ -62,9 +62,10 @@ TEST_F(Shapes, DrawTheirPrimitives)
 {
     float points[] = {0, 0, 0, 1, 1, 1};
     QRT3DBoundingSphere sphere(o, 3, 0);
-    const auto check = [&](const auto& rep, const std::string& expected) {
+    const auto check = [&](const auto& rep, const std::string& expected, const std::string& ofLines = "") {
         for (const int mode : {int{Shading}, int{Edges}, Shading | Edges})
-            EXPECT_EQ(log.Draw(*rep, mode), expected) << rep->IsA() << " in view mode " << mode;
+            EXPECT_EQ(log.Draw(*rep, mode), (mode == Edges ? ofLines : "") + expected)
+                << rep->IsA() << " in view mode " << mode;
         EXPECT_EQ(log.DrawPath(*rep, Shading), expected) << rep->IsA();
     };
     check(Make<QRT3DLineRep>(o, top), "line 2");
@@ -72,8 +73,9 @@ TEST_F(Shapes, DrawTheirPrimitives)
     check(Make<QRT3DCloudOfPointsRep>(points, 2, static_cast<QRTSymbolType>(1)), "marks");
     check(Make<QRT3DPlanRep>(o, x, y, 10.f), "QRT3DFixedPlanGP");
     check(Make<QRT3DArcCircleRep>(o, x * 1.f, 5.f, y * 1.f, 0.f, Turn, 0), "QRT3DArcEllipseGP");
-    check(Make<QRT3DCuboidRep>(o, x * 1.f, y * 1.f, z * 1.f, 5), "flat flat flat flat flat flat");
-    check(Make<QRT3DCuboidRep>(o, x * 1.f, y * 0.f, z * 1.f, 5), "flat flat"); // without height two faces have an area
+    check(Make<QRT3DCuboidRep>(o, x * 1.f, y * 1.f, z * 1.f, 5), "flat flat flat flat flat flat", "in 6: ");
+    check(Make<QRT3DCuboidRep>(o, x * 1.f, y * 0.f, z * 1.f, 5), "flat flat",
+          "in 6: "); // without height two faces have an area
 }
 
 TEST_F(Shapes, CuboidsLieInsideTheirSphere)
