@@ -200,10 +200,25 @@ public:
             for (int x = 0; x < picture.width; ++x)
                 coverage.push_back(row[x / 8] & (0x80 >> x % 8) ? Covered : 0);
         }
+        constexpr char16_t BarOver = 0x304, LongBarOver = 0x305;
+        if ((code == BarOver || code == LongBarOver) && FT_Get_Char_Index(face, code))
+            RaiseBar(face, picture);
         return picture;
     }
 
 private:
+    /// Faces have it ready for small letters. It stands over digits and capitals as well, in (1̅20) or A̅.
+    static void RaiseBar(FT_Face face, QRTGlyphPicture& bar)
+    {
+        if (FT_Load_Char(face, u'0', FT_LOAD_TARGET_MONO))
+            return;
+        const FT_Glyph_Metrics& digit = face->glyph->metrics;
+        const int top = ToPixels(digit.horiBearingY);
+        bar.bottom = std::max(bar.bottom, top + std::max(top / 8, 1));
+        bar.left = -(ToPixels(digit.horiAdvance) + bar.width) / 2;
+        bar.advance = 0;
+    }
+
     /// The first that has the character, else the first of all.
     FT_Face FindFace(char16_t code)
     {

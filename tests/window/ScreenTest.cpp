@@ -67,6 +67,19 @@ TEST(ScreenFont, CharactersFitTheirTexts)
     EXPECT_GT(countRow(0), countRow(letter.height - 1));
 }
 
+TEST(ScreenFont, BarsStandOverDigits)
+{
+    for (const int height : {-9, -14, -40})
+        for (const char16_t code : {u'\u0304', u'\u0305'}) {
+            QRTGlyphPicture digit, bar;
+            GetFont(height)->GetGlyph(u'2', digit);
+            GetFont(height)->GetGlyph(code, bar);
+            EXPECT_GT(bar.bottom, digit.bottom + digit.height) << height;
+            EXPECT_NEAR(digit.advance + bar.left + bar.width / 2, digit.advance / 2, 1) << height;
+            EXPECT_EQ(bar.advance, 0) << height;
+        }
+}
+
 TEST(Screen, MeasuresFitTheDisplay)
 {
     int width = 1, height = 1, dpiX = 1, dpiY = 1;
