@@ -97,7 +97,7 @@ QRT3DCylinderGP::QRT3DCylinderGP(float* centre, float* axis, float radius, float
     constexpr float FullTurn = 2 * std::numbers::pi_v<float>;
     const double segments =
         std::floor((FullTurn + QRTGetDefaultTolerance().angle) / (2 * std::acos(1 - double{sag} / radius)) + 0.5);
-    const int count = static_cast<int>(std::min(segments, double{MostSegments}));
+    const int count = static_cast<int>(std::clamp(segments, 3., double{MostSegments}));
     const float step = FullTurn / static_cast<float>(count);
     const QRTMathVectorf unit = QRTMathVectorf(_axis) * _inverseLength;
     const bool isForwards = QRTCylinderNormalCollector::TurnsForwards(unit);

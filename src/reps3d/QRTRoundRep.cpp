@@ -10,6 +10,7 @@
 #include "reps3d/DrawnLines.h"
 #include "reps3d/ShapeDrawing.h"
 #include "settings/QRTVisualizationSettings.h"
+#include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
 #include <cmath>
@@ -130,10 +131,25 @@ unsigned QRTRoundRep::GetTypeOfHiddenPath() const
     return LineType;
 }
 
+/// A body that is narrower than a pixel would fall between their middles: the coarsest ones have three or four sides.
+bool QRTRoundRep::IsNarrow(const QRTRender& render) const
+{
+    constexpr float NarrowestSide = 0.69f; // in parts of the diameter
+    const QRT3DViewpoint* const view = render.Get3DViewpoint();
+    const QRT3DBoundingSphere& sphere = GetBoundingElement();
+    const QRTMathPointf middle = sphere.GetCenter();
+    if (!view || 2 * _sags.back() * NarrowestSide > render.GetPixelFromModelRatio(middle))
+        return false;
+    const float depth = (middle - view->GetOrigin()) * view->GetSightDirection();
+    return view->GetProjectionType() != QRTPerspectiveProjection ||
+           depth > 2 * sphere.GetRadius(); // else one end is near
+}
+
 int QRTRoundRep::ChooseLevel(QRTRender& render) const
 {
-    const int level = render.Get3DLODNumber(GetBoundingElement(), GetLevelCount(), _sags.data());
-    return std::clamp(level, 0, GetLevelCount() - 1);
+    const int last = GetLevelCount() - 1;
+    const int level = std::clamp(render.Get3DLODNumber(GetBoundingElement(), last + 1, _sags.data()), 0, last);
+    return 0 < level && level < last && IsNarrow(render) ? last : level; // who picks or measures wants the finest one
 }
 
 // --- The visit -----------------------------------------------------------------------------------------------------------

@@ -788,6 +788,31 @@ TEST_F(SceneTest, SmallCylindersAreSeenThroughAsLargeOnesAre)
     EXPECT_NEAR(getBrightest(), background + (255 - background) / 5, 2);
 }
 
+/// Of what is narrower than a pixel no middle of one may lie inside.
+TEST_F(SceneTest, ThinCylindersAreSeenFromEveryDistance)
+{
+    constexpr int Count = 7;
+    for (int i = 0; i < Count; ++i) {
+        const float place = 2.f * static_cast<float>(i - Count / 2);
+        auto* const cylinder = new QRT3DCylinderRep({place, -place, -2}, {place, -place, 2}, 0.2f);
+        view.AddRep(cylinder);
+        reps.push_back(cylinder);
+    }
+    for (const auto projection : {QRTPerspectiveProjection, QRTParallelProjection})
+        for (const float sag : {0.5f, 0.1f})
+            for (float distance = 50; distance < 150; distance += 5) {
+                view.SetProjectionType(projection);
+                view.Set({-distance, -distance, 0}, {1, 1, 0}, {0, 0, 1});
+                view.SetFocus(distance * std::numbers::sqrt2_v<float>);
+                const Pixels pixels = Draw(nullptr, [sag](QRTSupport& support) { support.SetSagPrecision(sag); });
+                const unsigned char* const row = &pixels[Size / 2 * Size * 3];
+                int seen = 0;
+                for (int x = 1; x < Size; ++x)
+                    seen += row[3 * x] != row[0] && row[3 * x - 3] == row[0];
+                EXPECT_EQ(seen, Count) << projection << ' ' << sag << ' ' << distance;
+            }
+}
+
 TEST_F(SceneTest, OneSeesThroughAGroupWhateverColoursItsPartsHave)
 {
     const auto addWall = [](QRT3DBagRep& bag, float y, unsigned colour) {
