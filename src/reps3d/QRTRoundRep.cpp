@@ -219,15 +219,19 @@ void QRTRoundRep::DrawShading(QRTRender& render, int inside)
     const bool withHidden = render.ViewMode(HiddenEdges) != 0;
     if (render.ViewMode(Edges))
         DrawAlsoHidden(render, look, withHidden, LineType, [&] { DrawCircles(render); });
-    if (render.ViewMode(Outlines)) {
-        const ViewModeSwitch withoutShading(render, Shading);
-        const bool hides = render.ViewMode(HidingFaces) != 0; // the shown body would cover the outline of another one
-        const int level = hides ? std::clamp(ChooseLevel(render), 0, std::max(GetLevelCount() - 2, 0)) : 0;
-        DrawAlsoHidden(render, look, withHidden, LineType, [&] { DrawLevel(render, level); });
+    const int level = ShowsLinesAlone(render) ? ChooseLevel(render) : 0; // it would cover the outline of another one
+    if (level > 0 && level == GetLevelCount() - 1) { // its outlines would lie beside what stands for it
+        if (withHidden)
+            DrawOnlyHidden(render, look, LineType, [&] { DrawLevel(render, level); });
+    } else {
+        if (render.ViewMode(Outlines)) {
+            const ViewModeSwitch withoutShading(render, Shading);
+            DrawAlsoHidden(render, look, withHidden, LineType, [&] { DrawLevel(render, level); });
+        }
+        if (render.ViewMode(WithoutHidden | Outlines))
+            DrawAlsoHidden(render, look, withHidden && render.ViewMode(Outlines), LineType,
+                           [&] { render.AddInstance(this); });
     }
-    if (render.ViewMode(WithoutHidden | Outlines))
-        DrawAlsoHidden(render, look, withHidden && render.ViewMode(Outlines), LineType,
-                       [&] { render.AddInstance(this); });
     if (render.ViewMode(Shading))
         DrawWithSag(render, false);
 }

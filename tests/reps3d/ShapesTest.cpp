@@ -103,6 +103,9 @@ TEST_F(Shapes, CylindersSuitTheirSizeAndTheView)
               edges + " in 7: " + edges + " cylinder in 7: cylinder outline in 7: outline");
     log.level = 3; // too small: its axis
     EXPECT_EQ(log.Draw(*cylinder, Shading | Edges), "line 2");
+    constexpr int LinesAlone = HidingFaces | Shading | Edges | Outlines;
+    EXPECT_EQ(log.Draw(*cylinder, LinesAlone), "line 2");
+    EXPECT_EQ(log.Draw(*cylinder, LinesAlone | HiddenEdges), "in 7: in 7: line 2 line 2");
 
     EXPECT_NEAR(cylinder->GetBoundingElement().GetCenter().z, 5, 1e-5);
     EXPECT_NEAR(cylinder->GeomSag(), 2 * (1 - std::cos(Turn / 32)), 1e-5);
