@@ -262,7 +262,9 @@ void QRTRoundRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
     void* state = nullptr;
     if (render.DrawRepresentation(*this, inside, state)) {
         const bool isFurtive = path.GetFurtive(), withDepth = QRTGetNoZBufferSelectionMode();
-        const int stream = isFurtive ? QRTFurtiveInDepth : QRTInDepth;
+        const int stream = isFurtive                   ? QRTFurtiveInDepth
+                           : render.IsAPickingRender() ? QRTInDepth
+                                                       : QRTHighlightedInDepth; // over its own lines
         const bool withHidden = render.ViewMode(HiddenEdges) && !isFurtive;
         QRTGraphicAttributeSet look = GetGraphicAttributeSet();
         if (!render.ViewMode(WithoutHidden | HidingFaces) && render.ViewMode(Shading)) {

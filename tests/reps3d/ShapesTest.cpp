@@ -139,9 +139,9 @@ TEST_F(Shapes, PathsLieOverTheScene)
     const auto cylinder = Make<QRT3DCylinderRep>(o, top, 2.f);
     const int mode = QRTGetNoZBufferSelectionMode();
     QRTSetNoZBufferSelectionMode(1);
-    EXPECT_EQ(log.DrawPath(*cylinder, Shading), "in 6: in 6: in 3: cylinder in 47:");
+    EXPECT_EQ(log.DrawPath(*cylinder, Shading), "in 42: in 42: in 3: cylinder in 47:");
     QRTSetNoZBufferSelectionMode(0);
-    EXPECT_THAT(log.DrawPath(*cylinder, Shading), testing::MatchesRegex("in 6: ring .* ring .* in 6: in 47:"));
+    EXPECT_THAT(log.DrawPath(*cylinder, Shading), testing::MatchesRegex("in 42: ring .* ring .* in 42: in 47:"));
     QRTSetNoZBufferSelectionMode(mode);
 }
 
