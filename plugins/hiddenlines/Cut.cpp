@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <set>
 
 namespace HiddenLines {
 namespace {
@@ -158,7 +159,7 @@ public:
                 if (line == CutFace::Seam || (line == CutFace::Outline && _shape.isClosed))
                     builder.AddSegment(builder.AddPoint(from), builder.AddPoint(to), curves[line]);
             if (_shape.isClosed)
-                Fill(face, builder);
+                Fill(face, curves[CutFace::Seam], builder);
         }
         Shape rest = builder.Finish();
         KeepSags(round, rest);
@@ -319,13 +320,17 @@ private:
         other.border = std::move(rest);
     }
 
-    void Fill(const CutFace& face, ShapeBuilder& builder) const
+    /// Points that lie next to the plane may turn a thin triangle aside: between two of the face there is no line.
+    void Fill(const CutFace& face, std::uint32_t seam, ShapeBuilder& builder) const
     {
         std::multimap<std::uint32_t, std::uint32_t> sides; // from each point to the next
+        std::set<std::pair<std::uint32_t, std::uint32_t>> border;
         for (const CutFace::Side& side : face.border) {
             const std::uint32_t from = builder.AddPoint(side.from), to = builder.AddPoint(side.to);
-            if (from != to)
+            if (from != to) {
                 sides.emplace(from, to);
+                border.insert(std::minmax(from, to));
+            }
         }
         std::vector<std::uint32_t> numbers;
         std::vector<std::int32_t> sizes;
@@ -364,7 +369,12 @@ private:
             const bool isTurned = ((get(1) - get(0)) ^ (get(2) - get(0))) < 0;
             if (isTurned != _shape.isInsideOut)
                 std::swap(corners[1], corners[2]);
-            builder.AddTriangle(getNumber(corners[0]), getNumber(corners[1]), getNumber(corners[2]));
+            const Shape::Triangle triangle{getNumber(corners[0]), getNumber(corners[1]), getNumber(corners[2])};
+            builder.AddTriangle(triangle[0], triangle[1], triangle[2]);
+            for (int k = 0; k < 3; ++k)
+                if (const std::uint32_t from = triangle[k], to = triangle[(k + 1) % 3];
+                    from < to && !border.contains({from, to})) // the other one runs back there
+                    builder.AddSegment(from, to, seam);
         }
     }
 

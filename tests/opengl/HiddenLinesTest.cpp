@@ -4,6 +4,7 @@
 #include "clipping/QRTVisClippingFilter.h"
 #include "clipping/QRTVisClippingProfile.h"
 #include "clipping/QRTVisClippingSectionsFilter.h"
+#include "clipping/QRTVisClippingTrihedron.h"
 #include "clipping/QRTVisPolygonalScissorFilter.h"
 #include "command/QRTApplication.h"
 #include "command/QRTRecord.h"
@@ -1571,6 +1572,37 @@ TEST_F(HiddenLinePictures, AreExactWhereSectionsCutSolids)
     }
     view.RemoveRep(cut);
     cut->RemoveChild(*box);
+    cut->Destroy();
+    view.AddRep(box);
+}
+
+/// Far from the origin places are coarse: a side of the cone ends beside the plane of the corner.
+TEST_F(HiddenLinePictures, HaveNoLinesOnPartsBesideACornerThatIsTakenOut)
+{
+    QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
+    constexpr float Top = 141.652f, Far = -277482.264f;
+    auto* const cut = new QRT3DFilterBagRep;
+    auto* const part = new QRT3DBagRep;
+    part->AddChild(*MakeTurned({{0, -Top}, {59.14f, -Top}, {202.43f, Top}, {0, Top}}, 24, {0, 0, 1}));
+    part->SetMatrix(QRT4x4Matrix({0, 1, 0}, {0, 0, -1}, {-1, 0, 0}, {0, 0, 511.05f}));
+    cut->AddChild(*part);
+    cut->SetMatrix(QRT4x4Matrix({0, 1, 0}, {0, 0, 1}, {1, 0, 0}, {Far, Far, 0}));
+    QRTVisClippingGeom* const corner =
+        QRTVisClippingTrihedron::Create({14.18f, 8.376f, 321.73f}, {1, 0, 0}, {0, 0, -1}, {0, 1, 0}, 1);
+    QRTVisClippingSectionsFilter* const filter = QRTVisClippingSectionsFilter::Create();
+    filter->AddClippingGeom(corner);
+    corner->Release();
+    cut->AddFilter(filter);
+    filter->Release();
+    view.RemoveRep(box);
+    view.AddRep(cut);
+    view.SetZoom(view.GetZoom() / 20);
+    constexpr float Middle = Far + 511.05f;
+    view.Set({Middle, Far + 1000, -300}, {0, -1, 0.3f}, {0, 0, 1});
+    Draw(WithoutHidden);
+    EXPECT_TRUE(HasInk({Middle - 59, Far + Top, 0}));
+    EXPECT_FALSE(HasInk({Middle - 90, Far + 78.5f, 8.4f}));
+    view.RemoveRep(cut);
     cut->Destroy();
     view.AddRep(box);
 }
