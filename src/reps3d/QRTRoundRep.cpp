@@ -281,6 +281,9 @@ void QRTRoundRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
             DrawAlsoHidden(render, look, withHidden, GetTypeOfHiddenPath(), [&] { DrawCircles(render); });
         }
         render.InheritElementType(stream, 1);
+        if (const int last = GetLevelCount() - 1;
+            ShowsLinesAlone(render) && ChooseLevel(render) == last && render.IsDrawable(look))
+            DrawLevel(render, last); // the outlines lie beside it
         if (render.ViewMode(Outlines))
             DrawAlsoHidden(render, look, withHidden, GetTypeOfHiddenPath(), [&] {
                 {

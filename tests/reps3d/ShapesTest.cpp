@@ -106,6 +106,7 @@ TEST_F(Shapes, CylindersSuitTheirSizeAndTheView)
     constexpr int LinesAlone = HidingFaces | Shading | Edges | Outlines;
     EXPECT_EQ(log.Draw(*cylinder, LinesAlone), "line 2");
     EXPECT_EQ(log.Draw(*cylinder, LinesAlone | HiddenEdges), "in 7: in 7: line 2 line 2");
+    EXPECT_THAT(log.DrawPath(*cylinder, LinesAlone), testing::HasSubstr("in 42: line 2")) << "it covers that";
 
     EXPECT_NEAR(cylinder->GetBoundingElement().GetCenter().z, 5, 1e-5);
     EXPECT_NEAR(cylinder->GeomSag(), 2 * (1 - std::cos(Turn / 32)), 1e-5);
