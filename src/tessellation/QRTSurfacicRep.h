@@ -105,6 +105,9 @@ public:
     const QRTGraphicAttributeSet* GeomEltAttribut(QRTGeomType, int) const override;
     const QRTGraphicAttributeSet* GeomIsoAttribut(int) const override;
     const QRTGraphicAttributeSet* DominantAttribute() const;
+    /// Of all faces that look otherwise, as the side of one square: what has one look can stand for the body where that can't
+    /// be seen.
+    float GetSizeOfOtherLooks(const QRTGraphicAttributeSet& look) const;
     HRESULT GetGeomFaceAttribut(int, QRTGraphicAttributeSet&) const override;
     HRESULT SetGeomFaceAttribut(int, const QRTGraphicAttributeSet&) override;
     HRESULT GetGeomEdgesAttribut(QRTGraphicAttributeSet&) const override;

@@ -5,6 +5,7 @@
 #include "tessellation/QRTSurfacicRep.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 // What a body is as a whole: one look, one outline, one vertex buffer.
@@ -39,6 +40,15 @@ const QRTGraphicAttributeSet* QRTSurfacicRep::DominantAttribute() const
         group->size += face.face ? face.face->GetSphereRadius() : 0;
     }
     return groups.size() == 1 ? _faces.back().look.get() : std::ranges::max_element(groups, {}, &Group::size)->look;
+}
+
+float QRTSurfacicRep::GetSizeOfOtherLooks(const QRTGraphicAttributeSet& look) const
+{
+    float size = 0;
+    for (const FaceOfBody& face : _faces)
+        if (face.face && face.look && !(*face.look == look))
+            size = std::hypot(size, 2 * face.face->GetSphereRadius());
+    return size;
 }
 
 bool QRTSurfacicRep::HasTransparentFace() const

@@ -28,12 +28,26 @@ namespace {
 constexpr char CopiedArrays = QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals |
                               QRTViz3DFaceVertexBuffer::CopyTextures;
 
-/// The look of a level: that of most of the body.
-QRTGraphicAttributeSet* MakeLookOfLevel(const QRTSurfacicRep& body)
+/// Levels have the look of most of the body. Faces with another one keep it as long as one sees them.
+class Levels
 {
-    const QRTGraphicAttributeSet* const dominant = body.DominantAttribute();
-    return dominant ? new QRTGraphicAttributeSet(*dominant) : new QRTGraphicAttributeSet;
-}
+public:
+    explicit Levels(QRTSurfacicRep& body) : _body(body)
+    {
+        if (const QRTGraphicAttributeSet* const dominant = body.DominantAttribute())
+            _look = *dominant;
+        _leastSag = body.GetSizeOfOtherLooks(_look);
+    }
+    void Add(QRT3DFaceGP* face, double sag) const
+    {
+        _body.AddLOD(face, new QRTGraphicAttributeSet(_look), std::max(static_cast<float>(sag), _leastSag));
+    }
+
+private:
+    QRTSurfacicRep& _body;
+    QRTGraphicAttributeSet _look;
+    float _leastSag;
+};
 
 using GenerateLOD = QRT3DFaceGP**(QRTRep* body, std::int32_t levels, const double* ratios, double* sags);
 
@@ -46,8 +60,9 @@ bool MakeLevelsByPlugin(QRTSurfacicRep& body, int count, double* ratios)
     std::vector<double> sags(count);
     const std::unique_ptr<QRT3DFaceGP*, decltype(&std::free)> faces(generate(&body, count, ratios, sags.data()),
                                                                     std::free);
+    const Levels levels(body);
     for (int i = 0; faces && i < count && faces.get()[i]; ++i)
-        body.AddLOD(faces.get()[i], MakeLookOfLevel(body), static_cast<float>(sags[i]));
+        levels.Add(faces.get()[i], sags[i]);
     return true;
 }
 
@@ -71,17 +86,18 @@ bool MakeLevels(QRTSurfacicRep& body, int count, double* ratios)
     if (!isSagKnown)
         sag = UsualSag;
     double* errors = nullptr;
-    StripAndFanStructure** levels = nullptr;
-    const bool isDone = MakeLods(&mesh, &count, ratios, &sag, !isSagKnown, &errors, &levels);
+    StripAndFanStructure** made = nullptr;
+    const bool isDone = MakeLods(&mesh, &count, ratios, &sag, !isSagKnown, &errors, &made);
+    const Levels levels(body);
     for (int i = 0; i < count; ++i) {
-        const StripAndFanStructure& level = *levels[i];
-        body.AddLOD(new QRT3DFaceGP(level.vertices, level.verticesSize, level.normals, level.normalsSize,
-                                    level.triangles, level.nbTriangles, level.strips, level.nbStrips,
-                                    level.stripLengths, level.fans, level.nbFans, level.fanLengths,
-                                    level.textureCoordinates, 3, CopiedArrays),
-                    MakeLookOfLevel(body), static_cast<float>(errors[i]));
+        const StripAndFanStructure& level = *made[i];
+        levels.Add(new QRT3DFaceGP(level.vertices, level.verticesSize, level.normals, level.normalsSize,
+                                   level.triangles, level.nbTriangles, level.strips, level.nbStrips, level.stripLengths,
+                                   level.fans, level.nbFans, level.fanLengths, level.textureCoordinates, 3,
+                                   CopiedArrays),
+                   errors[i]);
     }
-    ClearLods(&levels, &errors, count);
+    ClearLods(&made, &errors, count);
     return isDone;
 }
 

@@ -47,6 +47,14 @@ struct Mesh
     }
 };
 
+QRT3DFaceGP* MakeFace(Mesh& mesh)
+{
+    return new QRT3DFaceGP(mesh.vertices.data(), static_cast<int>(mesh.vertices.size()), mesh.normals.data(),
+                           static_cast<int>(mesh.normals.size()), mesh.triangles.data(),
+                           static_cast<int>(mesh.triangles.size()) / 3, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                           nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals);
+}
+
 Mesh MakeGrid(int columns, int rows)
 {
     Mesh grid;
@@ -304,12 +312,7 @@ TEST(CoarserLevels, AreMadeOnceForEachBody)
     Mesh ring = MakeRing(60);
     for (const bool isJoined : {false, true}) {
         QRTSurfacicRep* const body = QRTSurfacicRep::CreateRep();
-        body->AddGeomFace(
-            new QRT3DFaceGP(ring.vertices.data(), static_cast<int>(ring.vertices.size()), ring.normals.data(),
-                            static_cast<int>(ring.normals.size()), ring.triangles.data(),
-                            static_cast<int>(ring.triangles.size()) / 3, nullptr, 0, nullptr, nullptr, 0, nullptr,
-                            nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals),
-            new QRTGraphicAttributeSet);
+        body->AddGeomFace(MakeFace(ring), new QRTGraphicAttributeSet);
         body->SetEditMode(!isJoined);
         QRTVizVertexBuffer* const buffer = body->GetVertexBuffer();
         EXPECT_EQ(QRTComputeLODs(body), 1);
@@ -325,6 +328,28 @@ TEST(CoarserLevels, AreMadeOnceForEachBody)
         body->Destroy();
     }
     EXPECT_EQ(QRTComputeLODs(nullptr), 0);
+}
+
+/// A level has one look. A flat one lies exactly where its body does, and would take its place however near one is.
+TEST(CoarserLevels, WaitUntilOtherColorsCantBeSeen)
+{
+    constexpr int Side = 10;
+    for (const bool isSecondRed : {false, true}) {
+        QRTSurfacicRep* const plate = QRTSurfacicRep::CreateRep();
+        for (const bool isSecond : {false, true}) {
+            Mesh grid = MakeGrid(Side, Side);
+            for (std::size_t i = 0; isSecond && i < grid.vertices.size(); i += 3)
+                grid.vertices[i] += Side;
+            auto* const look = new QRTGraphicAttributeSet;
+            look->SetColor(QRTGraphicAttributeSet::DirectColor);
+            look->SetColorRGBA(255, isSecond && isSecondRed ? 0 : 255, 0, 255);
+            plate->AddGeomFace(MakeFace(grid), look);
+        }
+        EXPECT_EQ(QRTComputeLODs(plate), 1);
+        ASSERT_GT(plate->NumberOfLODs(), 0);
+        EXPECT_EQ(plate->LODSag(0) >= Side, isSecondRed);
+        plate->Destroy();
+    }
 }
 
 /// From afar a string is as thin as a pixel: one that got crooked would vanish here and there.
