@@ -44,10 +44,12 @@ void QRTRender::BeginCover(const QRTGraphicAttributeSet& look)
     ApplyColor(look);
 }
 
+/// With its opacity: a see-through element of the same colour tells its own again.
 void QRTRender::RestoreColor()
 {
     ApplyColor(_savedLook);
-    CopyColor(_savedLook, _currentAttribute);
+    _currentAttribute.SetColorRGBA(_savedLook.GetColorWord());
+    _currentAttribute.SetColor(_savedLook.GetColor());
 }
 
 void QRTRender::BeginColorInheritance(const QRTGraphicAttributeSet& attributes, int& depth, int& state,

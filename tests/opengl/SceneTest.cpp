@@ -1110,6 +1110,31 @@ TEST_F(SceneTest, OneSeesThroughHighlightedGlass)
         }
 }
 
+/// Of the same colour, it doesn't tell its own again.
+TEST_F(SceneTest, GlassLooksAlikeWhateverComesBeforeIt)
+{
+    QRTGraphicAttributeSet clear = GetLook(Solid, 0, 100, 255, 70), lent = GetLook(Solid, 0, 100, 255);
+    clear.SetTransparentMode(1);
+    float left[] = {-4, 0, -3}, right[] = {4, 0, -3}, axis[] = {0, 0, 6};
+    Add(new QRT3DCylinderGP(left, axis, 2, 0.05f), clear);
+    Add(new QRT3DCylinderGP(right, axis, 2, 0.05f), clear);
+    const auto drawRightHalf = [&] {
+        const Pixels picture = Draw();
+        Pixels half;
+        for (int row = 0; row < Size; ++row)
+            half.insert(half.end(), &picture[(row * Size + Size / 2) * 3], &picture[row * Size * 3] + Size * 3);
+        return half;
+    };
+    const Pixels alone = drawRightHalf();
+    EXPECT_GT(std::set(alone.begin(), alone.end()).size(), 5u);
+    reps[0]->SetHighlightMode(1, 0);
+    EXPECT_TRUE(drawRightHalf() == alone) << "a highlighted part";
+    reps[0]->SetHighlightMode(0, 0);
+    reps[0]->SetGraphicAttributeSet(lent);
+    reps[0]->SetInheritanceMode(QRTInheritance::ASMColor);
+    EXPECT_TRUE(drawRightHalf() == alone) << "a part with a lent colour";
+}
+
 TEST_F(SceneTest, WiresAreAsLightFromBehind)
 {
     for (const int isSmooth : {0, 1}) {
