@@ -64,8 +64,7 @@ public:
         _path->InitToTopRep();
         if (QRTRep* const top = _path->NextChildRep())
             DrawAlongPath(*top, render, 0, *_path);
-        if (type)
-            render.InheritElementType(type, 0);
+        render.InheritElementType(type, 0); // leaves may have left theirs
         render.ActivateSprites(sprites);
         _isDrawn = false;
     }

@@ -1,6 +1,7 @@
 #include "foundation/QRTDynamicGP.h"
 #include "foundation/QRTRender.h"
 #include "foundation/QRTRepPath.h"
+#include "looks/QRTDisplayListEntry.h"
 #include "primitives2d/QRT2DArcCircleGP.h"
 #include "primitives2d/QRT2DArcEllipseGP.h"
 #include "primitives2d/QRT2DGeometricTextGP.h"
@@ -39,6 +40,7 @@ void QRTRender::DrawOnePath(QRTRepPath& path, int furtiveLevel)
         rep->DrawPath(*this, 0, path);
         while (holdsElements && (rep = path.NextChildRep()))
             rep->DrawPath(*this, 0, path);
+        InheritElementType(QRTDefault, 0); // leaves may have left theirs
     }
     if (path.GetFurtive())
         SetFurtive(0);

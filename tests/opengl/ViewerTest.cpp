@@ -17,10 +17,12 @@
 #include "reps2d/QRT2DCustomRep.h"
 #include "reps2d/QRT2DLineRep.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCuboidRep.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
+#include "reps3d/QRT3DLineRep.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTCharacterFont.h"
 #include "support/QRTGraphicWindow.h"
@@ -120,19 +122,24 @@ struct SceneInAViewer : testing::Test
         return path;
     }
 
-    QRT3DRep* SelectFace(std::initializer_list<const QRTRep*> way, int face) const ///< filled, until EndHighlight
+    /// Filled, until EndHighlight; without faces it is the whole part.
+    QRT3DRep* Select(std::initializer_list<const QRTRep*> way, ::list<int> faces = {}) const
     {
         const auto path = QRTMake<QRTRepPath>(viewer->GetMain3DViewpoint());
         for (const QRTRep* const rep : way)
             path->AddRep(*rep);
-        ::list<int> faces;
-        faces.Append(&face);
         path->SetSubElementList(faces);
         path->SetPSOFaceZ(1);
         auto* const selected = new QRTVizBasePathElementRep(path.Get(), 0);
         selected->SetHighlightMode(1, 0);
         viewer->GetMain3DViewpoint()->AddRepForHighlight(selected);
         return selected;
+    }
+    QRT3DRep* SelectFace(std::initializer_list<const QRTRep*> way, int face) const
+    {
+        ::list<int> faces;
+        faces.Append(&face);
+        return Select(way, faces);
     }
     void EndHighlight(QRT3DRep* selected) const
     {
@@ -861,6 +868,42 @@ TEST_F(SceneInAViewer, OutlinesOfHighlightedBodiesAreWhole)
     EXPECT_GT(ofOutline, 300);
     EXPECT_LT(asBefore, ofOutline / 20);
     EndHighlight(selected);
+}
+
+/// Solids, glass and lines.
+TEST_F(SceneInAViewer, PartsSelectedByTheirPathsLookAlikeInAnyOrder)
+{
+    QRTGraphicAttributeSet clear = Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 0, 160, 255);
+    clear.SetColorRGBA(0, 160, 255, 70);
+    clear.SetTransparentMode(1);
+    auto* const cell = new QRT3DCuboidRep({-1, -1, -1}, {2, 0, 0}, {0, 2, 0}, {0, 0, 2}, 1);
+    cell->SetGraphicAttributeSet(clear);
+    auto* const line = new QRT3DLineRep({0, 0, -3}, {0, 0, -2});
+    clear.SetType(QRTGraphicAttributeSet::LineType);
+    line->SetGraphicAttributeSet(clear);
+    const std::vector<QRT3DRep*> parts = {new QRT3DCylinderRep({2, 0, 0}, {4, 0, 0}, 0.5f), cell, line};
+    for (QRT3DRep* const part : parts)
+        scene->AddChild(*part);
+    viewer->GetMain3DViewpoint()->Set({5, -10, 6}, {-3, 10, -6}, {0, 0, 1});
+    viewer->Reframe();
+    for (const int mode : {int{QRTViewMode::Shading}, int{QRTViewMode::WithoutHidden}}) {
+        viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+        viewer->SetViewMode(mode, 1);
+        viewer->GetSupport()->Draw();
+        const std::vector<unsigned char> before = GetPicture();
+        const auto draw = [&](std::vector<QRT3DRep*> selected) {
+            for (QRT3DRep*& part : selected)
+                part = Select({scene, part});
+            viewer->GetSupport()->Draw();
+            const std::vector<unsigned char> picture = GetPicture();
+            for (QRT3DRep* const part : selected)
+                EndHighlight(part);
+            return picture;
+        };
+        const std::vector<unsigned char> forwards = draw(parts), backwards = draw({parts.rbegin(), parts.rend()});
+        EXPECT_TRUE(forwards != before) << mode;
+        EXPECT_TRUE(forwards == backwards) << mode;
+    }
 }
 
 /// Drawings without hidden lines are of the scene alone.
