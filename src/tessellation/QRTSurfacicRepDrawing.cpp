@@ -307,7 +307,7 @@ void QRTSurfacicRep::Drawing::DrawEdgeSet(QRTGeomGPSet& set, int first) const
     };
     draw(look, false);
     if (_render.ViewMode(HiddenEdges) && (!_render.ViewMode(Outlines) || type != QRTGeomBorderEdges))
-        DrawAmong(_render, QRTHiddenEdges, QRTHiddenEdges, [&] { draw(MakeHidden(look), true); });
+        DrawAmong(_render, QRTHiddenEdges, [&] { draw(MakeHidden(look), true); });
 }
 
 void QRTSurfacicRep::Drawing::DrawIsoSet(QRTGeomGPSet& set, int first) const
@@ -327,7 +327,7 @@ void QRTSurfacicRep::Drawing::DrawIsoSet(QRTGeomGPSet& set, int first) const
                     line->Draw(_render);
     };
     if (_render.ViewMode(HiddenEdges) && _picks)
-        DrawAmong(_render, QRTHiddenEdges, QRTHiddenEdges, draw);
+        DrawAmong(_render, QRTHiddenEdges, draw);
     else
         draw();
 }
@@ -392,7 +392,7 @@ void QRTSurfacicRep::Drawing::DrawOutlineFaces() const
         draw();
     }
     if (_render.ViewMode(HiddenEdges))
-        DrawAmong(_render, QRTHiddenEdges, QRTHiddenEdges, [&] {
+        DrawAmong(_render, QRTHiddenEdges, [&] {
             if (_render.IsDrawable(MakeHidden(look)))
                 draw();
         });
@@ -417,7 +417,7 @@ void QRTSurfacicRep::Drawing::DrawFaces() const
         });
     };
     if (asWire)
-        DrawAmong(_render, QRTInDepth, AsItIs, [&] { DrawAsWire(_render, draw); });
+        DrawAmong(_render, QRTInDepth, [&] { DrawAsWire(_render, draw); });
     else
         draw();
 }
@@ -431,7 +431,7 @@ void QRTSurfacicRep::Drawing::DrawAll()
         else if (_render.ViewMode(Edges))
             DrawEdges(look);
         if (_render.ViewMode(HiddenEdges))
-            DrawAmong(_render, QRTHiddenEdges, QRTHiddenEdges, [&] { DrawEdges(MakeHidden(look)); });
+            DrawAmong(_render, QRTHiddenEdges, [&] { DrawEdges(MakeHidden(look)); });
     }
     DrawSets();
     DrawIsos();

@@ -90,7 +90,7 @@ void QRTSurfacicRep::Drawing::HighlightAll(const QRTRepPath& path)
     const bool isFurtive = path.GetFurtive();
     const Attributes look = GetBodyLook(true);
     if (_render.ViewMode(HiddenEdges) && !isFurtive)
-        DrawAmong(_render, QRTHiddenEdges, QRTHiddenEdges, [&] { DrawEdges(MakeHidden(look)); });
+        DrawAmong(_render, QRTHiddenEdges, [&] { DrawEdges(MakeHidden(look)); });
 
     const bool inFront = QRTGetNoZBufferSelectionMode();
     const bool asWire = !_hasEdges && !inFront && !_render.ViewMode(Outlines);
@@ -122,7 +122,7 @@ void QRTSurfacicRep::Drawing::HighlightAll(const QRTRepPath& path)
             };
             draw(own);
             if (IsEdgeKind(set->GetType()) && !isFurtive && _render.ViewMode(HiddenEdges)) {
-                DrawAmong(_render, QRTHiddenEdges, QRTHiddenEdges, [&] { draw(MakeHidden(own)); });
+                DrawAmong(_render, QRTHiddenEdges, [&] { draw(MakeHidden(own)); });
                 _render.InheritElementType(QRTHighlightedInDepth, 1);
             }
         }

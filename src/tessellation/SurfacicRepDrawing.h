@@ -30,11 +30,11 @@ inline bool IsToBeDecided(const QRTGraphicAttributeSet& look)
 
 /// An element type for as long as something is drawn.
 template <class Action>
-void DrawAmong(QRTRender& render, int type, int after, Action draw)
+void DrawAmong(QRTRender& render, int type, Action draw)
 {
     render.InheritElementType(type, 1);
     draw();
-    render.InheritElementType(after, after == AsItIs);
+    render.InheritElementType(type, 0);
 }
 
 template <class Action>

@@ -1135,6 +1135,37 @@ TEST_F(SceneTest, GlassLooksAlikeWhateverComesBeforeIt)
     EXPECT_TRUE(drawRightHalf() == alone) << "a part with a lent colour";
 }
 
+/// Of a body without edges the triangles are shown.
+TEST_F(SceneTest, ClearLinesLookAlikeBeforeAndAfterABodyOfWires)
+{
+    const float points[] = {-4, 0, -4, 0, 0, -4, -2, 0, 4}, normal[] = {0, -1, 0}, line[] = {1, -4, -4, 1, 4, 4};
+    const int triangle[] = {0, 3, 6};
+    QRTGraphicAttributeSet clear = GetLook(Line, 200, 100, 0, 80);
+    clear.SetTransparentMode(1);
+    std::vector<Pixels> pictures;
+    for (const bool isBodyFirst : {true, false}) {
+        auto* const body = new QRTSurfacicRep;
+        body->AddGeomFace(
+            new QRT3DFaceGP(points, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1),
+            new QRTGraphicAttributeSet(GetLook(Solid, 0, 0, 255)));
+        body->AddBoundingElement({{0, 0, 0}, 20, 0});
+        if (isBodyFirst)
+            view.AddRep(body);
+        Add(new QRT3DLineGP(line, 2, 1, QRT3DLineGP::Polyline), clear);
+        if (!isBodyFirst)
+            view.AddRep(body);
+        reps.push_back(body);
+        blocks = false;
+        pictures.push_back(Draw(nullptr, [](QRTSupport& support) {
+            support.SetViewMode(QRTViewMode::AnyForm, 0);
+            support.SetViewMode(QRTViewMode::Edges, 1);
+        }));
+        RemoveLast(2);
+    }
+    EXPECT_GT(std::set(pictures[0].begin(), pictures[0].end()).size(), 4u);
+    EXPECT_TRUE(pictures[0] == pictures[1]);
+}
+
 TEST_F(SceneTest, WiresAreAsLightFromBehind)
 {
     for (const int isSmooth : {0, 1}) {
