@@ -125,7 +125,12 @@ public:
     }
     std::uint32_t GetCutOrder() const { return _cutOrder; }          ///< its own
     std::uint32_t GetCutColour(std::uint32_t ofFace);                ///< that of its first face, for all of them …
-    void SetCutColour(std::uint32_t colour) { _cutColour = colour; } ///< … or this one
+    /// … or this one. Without faces the border has the colour of the lines.
+    void SetCutColour(std::uint32_t colour)
+    {
+        if (!ShowsLinesAlone())
+            _cutColour = colour;
+    }
     bool HasCutColour() const { return _cutColour.has_value(); }
     std::uint32_t GetCutPicture(std::uint32_t ofFace); ///< the same: how a picture lies on it, see ProgramKind
     /// Before its first face.

@@ -970,19 +970,43 @@ TEST(CutSolids, HaveABorderInTheColourOfTheirEdges)
             }
 }
 
+/// Each face has another colour.
+QRTSurfacicRep* MakeMotley(int greyOfEdges)
+{
+    auto* const body = QRTSurfacicRep::CreateRep();
+    for (int side = 0; side < 6; ++side) {
+        QRT3DFaceGP* const face = MakeFace(side, {1, 1, 1}, 0);
+        body->AddGeomFace(
+            face, new QRTGraphicAttributeSet(Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 200, 120, 20 * side)));
+        body->AddGeomEdge(MakeBorder(face));
+    }
+    body->SetGeomEdgesAttribut(Boxes::GetLook(QRTGraphicAttributeSet::LineType, greyOfEdges, greyOfEdges, greyOfEdges));
+    body->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+    return body;
+}
+
+TEST(CutSolids, HaveABorderAsTheirEdgesWithoutFaces)
+{
+    auto* const scene = new QRT3DFilterBagRep;
+    scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+    scene->AddChild(*MakeMotley(1));
+    const Pixels pixels = Draw(*scene, {0.3f, 1, -0.3f}, QRTParallelProjection, QRTViewMode::HidingFaces);
+    scene->Destroy();
+    constexpr int Ground = 100;
+    int coloured = 0, black = 0;
+    for (std::size_t at = 0; at < pixels.size(); at += 3) {
+        black += pixels[at] < 10 && pixels[at + 2] < 10;
+        coloured += pixels[at] > Ground && pixels[at + 2] < Ground;
+    }
+    EXPECT_EQ(coloured, 0);
+    EXPECT_GT(black, 100);
+}
+
 /// Whatever is lent to another place of the part, which may be drawn before.
 TEST(CutSolids, HaveABorderInTheirOwnColour)
 {
     for (const int selected : {0, 1}) {
-        auto* const body = QRTSurfacicRep::CreateRep();
-        for (int side = 0; side < 6; ++side) {
-            QRT3DFaceGP* const face = MakeFace(side, {1, 1, 1}, 0);
-            body->AddGeomFace(face, new QRTGraphicAttributeSet(
-                                        Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 200, 120, 20 * side)));
-            body->AddGeomEdge(MakeBorder(face));
-        }
-        body->SetGeomEdgesAttribut(Boxes::GetLook(QRTGraphicAttributeSet::LineType, 0, 0, 0));
-        body->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+        QRTSurfacicRep* const body = MakeMotley(0);
         auto* const scene = new QRT3DFilterBagRep;
         scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
         auto* const group = new QRT3DBagRep;
