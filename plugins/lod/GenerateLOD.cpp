@@ -1,5 +1,6 @@
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/TextureCoordinates.h"
 #include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
 #include "tessellation/Decimation.h"
 #include "tessellation/QRTSurfacicRep.h"
@@ -22,6 +23,8 @@ public:
             _buffer->AddRef();
         else
             JoinBuffers(body);
+        if (_buffer)
+            _textures = GetTextures(*_buffer);
         std::uint32_t first = 0;
         for (int i = 0; i < body.GeomNumberOfFaces(); ++i) {
             const QRTVizVertexBuffer* const own = body.GeomFace(i) ? body.GeomFace(i)->GetVertexBuffer() : nullptr;
@@ -49,14 +52,20 @@ public:
     TriangleMesh Get() const
     {
         const std::size_t count = _buffer ? std::size_t{FloatsOfVertex} * _buffer->GetNumberOfVertices() : 0;
-        return {{count ? _buffer->GetVertices() : nullptr, count}, _indices};
+        return {{count ? _buffer->GetVertices() : nullptr, count}, _indices, _textures};
     }
     QRTVizVertexBuffer* GetBuffer() const { return _buffer; }
 
 private:
+    static std::vector<float> GetTextures(const QRTVizVertexBuffer& buffer)
+    {
+        return WidenTextureCoordinates(buffer.GetTextures(), static_cast<int>(buffer.GetNumberOfTextureCoordinates()),
+                                       buffer.GetNumberOfTextures());
+    }
+
     void JoinBuffers(const QRTSurfacicRep& body)
     {
-        std::vector<float> points, normals;
+        std::vector<float> points, normals, textures;
         for (int i = 0; i < body.GeomNumberOfFaces(); ++i) {
             const QRTVizVertexBuffer* const own = body.GeomFace(i) ? body.GeomFace(i)->GetVertexBuffer() : nullptr;
             if (!own)
@@ -65,17 +74,25 @@ private:
                 if (from)
                     list.insert(list.end(), from, from + FloatsOfVertex * count);
             };
+            if (const std::vector<float> coordinates = GetTextures(*own); !coordinates.empty()) {
+                textures.resize(points.size()); // those before may have none
+                textures.insert(textures.end(), coordinates.begin(), coordinates.end());
+            }
             append(points, own->GetVertices(), own->GetNumberOfVertices());
             append(normals, own->GetNormals(), own->GetNumberOfNormals());
             normals.resize(points.size()); // flat faces are lit by their triangles
         }
         const auto count = static_cast<unsigned>(points.size() / FloatsOfVertex);
-        _buffer =
-            new QRTVizOptimizedVertexBuffer(count, count, points.data(), normals.data(), nullptr, 0, nullptr, nullptr);
+        const bool hasTextures = !textures.empty();
+        textures.resize(hasTextures ? points.size() : 0);
+        _buffer = new QRTVizOptimizedVertexBuffer(count, count, points.data(), normals.data(),
+                                                  hasTextures ? textures.data() : nullptr, TextureDimension, nullptr,
+                                                  nullptr);
     }
 
     QRTVizVertexBuffer* _buffer;
     std::vector<std::uint32_t> _indices;
+    std::vector<float> _textures; // three for each vertex; empty: it has none
 };
 
 QRT3DFaceGP* MakeFace(const CoarserMesh& level, QRTVizVertexBuffer* buffer)

@@ -66,12 +66,39 @@ std::vector<std::uint32_t> JoinPositions(std::span<const float> points, std::vec
     return numbers;
 }
 
+Vector GetExtent(std::span<const float> points)
+{
+    QRTMathPointf low(Never, Never, Never), high(-Never, -Never, -Never);
+    for (std::size_t i = 0; i + 2 < points.size(); i += 3) {
+        const QRTMathPointf point(points.data() + i);
+        low = QRTMathPointf::GetMinimum(low, point);
+        high = QRTMathPointf::GetMaximum(high, point);
+    }
+    return high - low;
+}
+
+/// Texture coordinates in the measure of the model, as if the texture lay once over all of it.
+std::vector<Vector> MeasureTextures(const TriangleMesh& mesh)
+{
+    std::vector<Vector> textures;
+    if (mesh.textures.empty())
+        return textures;
+    const Vector extent = GetExtent(mesh.textures);
+    const float size = GetLength(GetExtent(mesh.points));
+    const auto measure = [size](float value, float range) { return range > 0 ? value / range * size : 0; };
+    for (std::size_t i = 0; i + 2 < mesh.textures.size(); i += 3)
+        textures.emplace_back(measure(mesh.textures[i], extent.x), measure(mesh.textures[i + 1], extent.y),
+                              measure(mesh.textures[i + 2], extent.z));
+    return textures;
+}
+
 /// Some triangles, and what may happen to their points.
 class Piece
 {
 public:
-    Piece(std::span<Triangle> triangles, std::span<const QRTMathPointf> points, const std::vector<bool>& isShared)
-        : _triangles(triangles.begin(), triangles.end())
+    Piece(std::span<Triangle> triangles, std::span<const QRTMathPointf> points, std::span<const Vector> textures,
+          const std::vector<bool>& isShared)
+        : _triangles(triangles.begin(), triangles.end()), _textures(textures)
     {
         _names.reserve(triangles.size());
         for (const Triangle& triangle : _triangles)
@@ -259,6 +286,56 @@ private:
         return Never;
     }
 
+    /// Where corners go when their point is taken out: on each side of a crease they follow the triangle that goes there.
+    struct Ways
+    {
+        struct Way
+        {
+            std::uint32_t from, to;
+        };
+        std::array<Way, 2> ways{};
+        std::size_t count = 0;
+
+        std::uint32_t Follow(std::uint32_t vertex) const
+        {
+            return count > 1 && ways[1].from == vertex ? ways[1].to : ways[0].to;
+        }
+    };
+    Ways FindWays(std::uint32_t point, std::uint32_t target) const
+    {
+        Ways found;
+        for (const std::uint32_t t : GetTrianglesOf(point))
+            if (const int corner = _triangles[t].Find(target); corner >= 0 && found.count < found.ways.size())
+                found.ways[found.count++] = {_triangles[t].vertices[_triangles[t].Find(point)],
+                                             _triangles[t].vertices[corner]};
+        return found;
+    }
+
+    /// How far the texture moves over the surface when a point goes.
+    float GetTextureShift(std::uint32_t point, std::uint32_t target) const
+    {
+        if (_textures.empty())
+            return 0;
+        const Ways ways = FindWays(point, target);
+        float shift = 0;
+        for (const std::uint32_t t : GetTrianglesOf(point)) {
+            const Triangle& triangle = _triangles[t];
+            if (triangle.Find(target) >= 0)
+                continue;
+            const int corner = triangle.Find(point), next = (corner + 1) % 3, last = (corner + 2) % 3;
+            const Vector a = _points[triangle.points[next]] - _points[target],
+                         b = _points[triangle.points[last]] - _points[target], p = _points[point] - _points[target],
+                         normal = a ^ b;
+            const Vector origin = _textures[ways.Follow(triangle.vertices[corner])],
+                         alongA = _textures[triangle.vertices[next]] - origin,
+                         alongB = _textures[triangle.vertices[last]] - origin;
+            const float area = normal * normal;
+            const Vector there = origin + alongA * ((p ^ b) * normal / area) + alongB * ((a ^ p) * normal / area);
+            shift = std::max(shift, GetLength(there - _textures[triangle.vertices[corner]]));
+        }
+        return shift;
+    }
+
     Plan MakePlan(std::uint32_t point, Fan& fan)
     {
         constexpr std::size_t MostTriangles = 128; // the middle of a disc stays until its rim is coarser
@@ -299,6 +376,8 @@ private:
             float cost = GetHeight(point, candidate.target, fan);
             if (fan.borderCount)
                 cost = std::max(cost, GetBorderShift(point, candidate.target, fan));
+            if (cost < plan.cost)
+                cost = std::max(cost, GetTextureShift(point, candidate.target));
             if (cost < plan.cost)
                 plan = {cost, candidate.target, Plan::Known};
         }
@@ -359,27 +438,17 @@ private:
         float error = 0;
         for (const std::uint32_t t : triangles)
             error = std::max(error, _triangles[t].error);
-        // On each side of a crease the corners follow the triangle that goes there.
-        struct Way
-        {
-            std::uint32_t from, to;
-        };
-        std::array<Way, 2> ways{};
+        const Ways ways = FindWays(point, plan.target);
         std::size_t gone = 0;
-        for (const std::uint32_t t : triangles)
-            if (const int target = _triangles[t].Find(plan.target); target >= 0) {
-                if (gone < ways.size())
-                    ways[gone] = {_triangles[t].vertices[_triangles[t].Find(point)], _triangles[t].vertices[target]};
+        for (const std::uint32_t t : triangles) {
+            Triangle& triangle = _triangles[t];
+            if (triangle.Find(plan.target) >= 0) {
                 isGone[t] = true;
                 ++gone;
-            }
-        for (const std::uint32_t t : triangles) {
-            if (isGone[t])
                 continue;
-            Triangle& triangle = _triangles[t];
+            }
             const int corner = triangle.Find(point);
-            const Way& way = gone > 1 && ways[1].from == triangle.vertices[corner] ? ways[1] : ways[0];
-            triangle.vertices[corner] = way.to;
+            triangle.vertices[corner] = ways.Follow(triangle.vertices[corner]);
             triangle.points[corner] = plan.target;
             triangle.error = error + plan.cost;
         }
@@ -389,6 +458,7 @@ private:
 
     std::vector<Triangle> _triangles;
     std::vector<Vector> _normals;
+    std::span<const Vector> _textures; // of the vertices
     std::vector<QRTMathPointf> _points;
     std::vector<std::uint32_t> _names; // of the points, in the whole mesh
     std::vector<Plan> _plans;
@@ -448,7 +518,7 @@ void SortInSpace(std::vector<Triangle>& triangles, std::span<const QRTMathPointf
 class Decimation
 {
 public:
-    explicit Decimation(const TriangleMesh& mesh)
+    explicit Decimation(const TriangleMesh& mesh) : _textures(MeasureTextures(mesh))
     {
         const std::vector<std::uint32_t> numbers = JoinPositions(mesh.points, _points);
         _triangles.reserve(mesh.indices.size() / 3);
@@ -538,7 +608,7 @@ private:
         std::vector<std::vector<Triangle>> results(ends.size());
         ForAll(ends.size(), [&](std::size_t i) {
             const std::size_t begin = i ? ends[i - 1] : 0, size = ends[i] - begin;
-            Piece piece(std::span<Triangle>(_triangles).subspan(begin, size), _points, isShared);
+            Piece piece(std::span<Triangle>(_triangles).subspan(begin, size), _points, _textures, isShared);
             piece.Reduce(static_cast<std::size_t>(share * static_cast<double>(size)));
             piece.CopyTo(results[i]);
         });
@@ -548,6 +618,7 @@ private:
     }
 
     std::vector<QRTMathPointf> _points;
+    std::vector<Vector> _textures; // of the vertices; empty: there are none
     std::vector<Triangle> _triangles;
     bool _isShifted = false, _isSorted = false;
 };

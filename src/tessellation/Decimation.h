@@ -11,6 +11,7 @@ struct TriangleMesh
 {
     std::span<const float> points;
     std::span<const std::uint32_t> indices;
+    std::span<const float> textures = {}; ///< coordinates, three for each point. Empty: it has none
 };
 /// Of the same points; the sag is a bound, the mean is for MakeLods
 struct CoarserMesh

@@ -416,8 +416,11 @@ int MakeLods(const StripAndFanStructure* mesh, int* levelCount, const double* ra
     std::vector<double> shares(ratios, ratios + wanted);
     for (double& share : shares)
         share = std::min(share, 1 - double{LeastLevel} / count);
+    const auto getAll = [size = static_cast<std::size_t>(mesh->verticesSize)](const float* values) {
+        return std::span(values, values ? size : 0);
+    };
     const std::vector<CoarserMesh> made =
-        MakeLevels({std::span(mesh->vertices, static_cast<std::size_t>(mesh->verticesSize)), indices}, shares);
+        MakeLevels({getAll(mesh->vertices), indices, getAll(mesh->textureCoordinates)}, shares);
     if (made.empty())
         return 0;
 

@@ -352,6 +352,32 @@ TEST(CoarserLevels, WaitUntilOtherColorsCantBeSeen)
     }
 }
 
+/// Also on a flat face, of which two triangles would be enough: where the texture is stretched unevenly, they aren't.
+TEST(CoarserLevels, KeepTexturesInPlace)
+{
+    constexpr int Side = 10;
+    for (const bool isEven : {false, true}) {
+        Mesh grid = MakeGrid(Side, Side);
+        std::vector<float> coordinates;
+        for (std::size_t i = 0; i < grid.vertices.size(); i += 3) {
+            const float x = grid.vertices[i] / Side, y = grid.vertices[i + 1] / Side;
+            coordinates.insert(coordinates.end(), {isEven ? x : x * x * x, y});
+        }
+        QRTSurfacicRep* const sail = QRTSurfacicRep::CreateRep();
+        sail->AddGeomFace(MakeFace(grid), new QRTGraphicAttributeSet);
+        sail->GeomFace(0)->SetTextureCoordinates(coordinates.data(), 2, QRTViz3DFaceVertexBuffer::CopyTextures);
+        EXPECT_EQ(QRTComputeLODs(sail), 1);
+        constexpr int Coarse = 3; // a sixteenth of the triangles
+        ASSERT_GT(sail->NumberOfLODs(), Coarse);
+        EXPECT_EQ(sail->LODSag(Coarse) < 0.01f, isEven);
+        const QRTVizVertexBuffer& buffer = *sail->LODFace(Coarse)->GetVertexBuffer();
+        ASSERT_TRUE(buffer.GetTextures());
+        for (std::size_t i = 0; isEven && i < buffer.GetNumberOfVertices(); ++i)
+            EXPECT_NEAR(buffer.GetTextures()[3 * i], buffer.GetVertices()[3 * i] / Side, 1e-6f);
+        sail->Destroy();
+    }
+}
+
 /// From afar a string is as thin as a pixel: one that got crooked would vanish here and there.
 TEST(CoarserLevels, KeepWiresRound)
 {
