@@ -117,9 +117,10 @@ std::uint32_t QRTGLRender::GetFrame(Painter& painter)
     return (_parent ? _parent->_frameBelow : _frameBelow).Get(painter, add);
 }
 
-Instance QRTGLRender::GetInstance(Painter& painter)
+Instance QRTGLRender::GetInstance(Painter& painter, std::uint32_t turn)
 {
-    if (std::exchange(_leafOrder, _drawing->GetCutOrder()) != _leafOrder)
+    const std::uint32_t order = _drawing->GetCutOrder() | turn;
+    if (std::exchange(_leafOrder, order) != order)
         _leaf.Forget();
     const auto add = [&] { return painter.GetStage().AddLeaf(_own, _leafOrder); };
     const std::uint32_t colour = _drawing->IsClosing() ? _drawing->GetCutColour(_now->colour) : _now->colour;

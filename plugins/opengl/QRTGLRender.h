@@ -286,7 +286,7 @@ private:
     std::uint64_t GetColourKey() const;
     const WayToEye& GetToEye() const; ///< from the frame of this render
     std::uint32_t GetFrame(Painter& painter);
-    Instance GetInstance(Painter& painter);
+    Instance GetInstance(Painter& painter, std::uint32_t turn = 0); ///< bits of CutOrder
     std::uint32_t GetKind(const Shape& shape) const;
     std::uint32_t GetLook(Painter& painter, Drawn drawn, std::uint32_t kind = 0);
     // Of what keeps its geometry: numbers of the painter
@@ -295,7 +295,7 @@ private:
     std::uint32_t GetShape(QRT3DFaceGP& face);
     std::uint32_t GetShape(QRT3DEdgeGP& edge);
     std::uint32_t GetShape(QRT3DLineGP& line);
-    void DrawShape(std::uint32_t number, Drawn drawn);
+    void DrawShape(std::uint32_t number, Drawn drawn, std::uint32_t turn = 0);
     template <class Make>
     void DrawKept(const void* key, Drawn drawn, Make make);
     void DrawShape(Painter& painter, const Shape& shape, Drawn drawn, std::uint32_t kind = 0);

@@ -1,3 +1,4 @@
+#include "clipping/CutOrder.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "opengl/CardGeometry.h"
 #include "opengl/QRTGLContext.h"
@@ -35,7 +36,7 @@ std::uint32_t QRTGLRender::GetShape(const void* key, Make make)
 }
 
 /// An effect over the picture is given as the material of a face that covers it.
-void QRTGLRender::DrawShape(std::uint32_t number, Drawn drawn)
+void QRTGLRender::DrawShape(std::uint32_t number, Drawn drawn, std::uint32_t turn)
 {
     if (GetRenderMode() == PostEffect) {
         if (drawn == Drawn::Surface && _currentMaterial)
@@ -52,7 +53,7 @@ void QRTGLRender::DrawShape(std::uint32_t number, Drawn drawn)
     if (mayHaveEffect && _currentMaterial->IsShader())
         DrawWithEffect(number, *_currentMaterial);
     else
-        painter.Draw(number, GetLook(painter, drawn, GetKind(shape)), GetInstance(painter));
+        painter.Draw(number, GetLook(painter, drawn, GetKind(shape)), GetInstance(painter, turn));
 }
 
 template <class Make>
@@ -128,7 +129,10 @@ void QRTGLRender::Draw3DCylinder(QRT3DCylinderGP& cylinder, int)
 
 void QRTGLRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
 {
-    DrawKept(&pipe, Drawn::Surface, [&](CardGeometry geometry) {
+    if (_drawing->IsSilent())
+        return;
+    const std::uint32_t turn = _drawing->IsClosing() ? CutOrder::GetKey(pipe.GetTurn()) : 0;
+    const std::uint32_t shape = GetShape(&pipe, [&](CardGeometry geometry) {
         float *coordinates, *places;
         int allocated, count;
         pipe.GetTextureCoordinates(&coordinates);
@@ -137,6 +141,7 @@ void QRTGLRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
         return geometry.Unfold(pipe,
                                coordinates ? std::vector(coordinates, coordinates + count) : std::vector<float>());
     });
+    DrawShape(shape, Drawn::Surface, turn);
 }
 
 // ---- lines and points

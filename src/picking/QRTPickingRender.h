@@ -331,6 +331,7 @@ private:
         const float* normals;
         unsigned normalFloats;
         const float* normal; // of all; null: each vertex has its own
+        bool isInsideOut = false;
     };
     template <class ForEachTriangle>
     void AddWalls(const SurfaceArrays& surface, bool isFace, ForEachTriangle forEachTriangle);

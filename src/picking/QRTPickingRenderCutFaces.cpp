@@ -8,8 +8,10 @@
 #include "picking/QRTPickPathList.h"
 #include "picking/QRTPickingRender.h"
 #include "primitives3d/PrimitivePieces.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/compact/FaceBoxes.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "system/As.h"
 
 #include <algorithm>
 #include <cmath>
@@ -179,7 +181,7 @@ void QRTPickingRender::AddWalls(const SurfaceArrays& surface, bool isFace, ForEa
                                                                : nullptr;
         if (normal && !_cutFaces->IgnoresNormals() && outwards * QRTMathVector(QRTMathVectorf(normal)) < 0)
             outwards = -outwards;
-        _cutFaces->AddWall(depth, outwards * line.way > 0, IsSeenThrough(), [&] {
+        _cutFaces->AddWall(depth, (outwards * line.way > 0) != surface.isInsideOut, IsSeenThrough(), [&] {
             auto hit = QRTMake<QRTPickPath>(_path);
             hit->SetZBuffer(1);
             hit->SetPriority(GetPriority(OtherHit));
@@ -216,9 +218,12 @@ void QRTPickingRender::AddWallsOf(QRT3DBoundingGP& shape)
         return;
     const SurfaceLists lists(shape);
     const auto count = [](int value) { return static_cast<unsigned>(value); };
+    const auto* const pipe = As<QRT3DCurvedPipeGP>(&shape);
+    const SolidTurn turn = pipe ? pipe->GetTurn() : SolidTurn();
+    const float* const normals = turn.ignoresNormals ? nullptr : lists.normals;
     if (lists.vertices)
-        AddWalls({lists.vertices, count(lists.vertexFloats), lists.normals,
-                  lists.normals ? count(lists.normalFloats) : 0, nullptr},
+        AddWalls({lists.vertices, count(lists.vertexFloats), normals, normals ? count(lists.normalFloats) : 0, nullptr,
+                  turn.isInwards},
                  false, [&](const RaySegment&, auto use) { GetTriangleLists(lists).ForEach(use); });
 }
 

@@ -4,6 +4,7 @@
 #include "geometry/CreateBoundingSphere.h"
 #include "looks/QRTMappingOperator.h"
 #include "primitives3d/DetailCulling.h"
+#include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/TextureCoordinates.h"
 #include "streams/QRTStreamer.h"
 #include "streams/RecordTags.h"
@@ -51,6 +52,7 @@ QRT3DCurvedPipeGP& QRT3DCurvedPipeGP::operator=(const QRT3DCurvedPipeGP& other)
     std::copy_n(other._startNormal, 3, _startNormal);
     std::copy_n(other._endNormal, 3, _endNormal);
     _inverseRadius = other._inverseRadius;
+    _turn = other._turn.load();
     return *this;
 }
 
@@ -76,6 +78,7 @@ void QRT3DCurvedPipeGP::Get(float** spine, int* m, float** sections, int* k, flo
 
 void QRT3DCurvedPipeGP::ComputeBox()
 {
+    _turn = SolidTurn();
     if (_sections.empty()) {
         ResetBounds();
         return;
@@ -150,6 +153,34 @@ void QRT3DCurvedPipeGP::Get(int* allocated, float** vertices, int* nbVertexCoord
     }
 }
 
+SolidTurn QRT3DCurvedPipeGP::GetTurn() const
+{
+    if (const SolidTurn known = _turn; known.isKnown)
+        return known;
+    const SurfaceLists lists(const_cast<QRT3DCurvedPipeGP&>(*this)); // reads only
+    const auto get = [](const float* at) { return QRTMathVector(QRTMathVectorf(at)); };
+    double volume = 0; // as seen from the first vertex, so that little is lost
+    bool areSomeAlong = false, areSomeAgainst = false;
+    GetTriangleLists(lists).ForEach([&](unsigned i, unsigned j, unsigned k, int) {
+        const QRTMathVector a = get(lists.vertices + i);
+        const QRTMathVector area = (get(lists.vertices + j) - a) ^ (get(lists.vertices + k) - a);
+        volume += area * (a - get(lists.vertices));
+        for (const unsigned corner : {i, j, k}) {
+            const double along = area * get(lists.normals + corner);
+            areSomeAlong |= along > 0;
+            areSomeAgainst |= along < 0;
+        }
+        return false;
+    });
+    SolidTurn turn{.isKnown = true};
+    if (areSomeAlong && areSomeAgainst) {
+        turn.ignoresNormals = true;
+        turn.isInwards = volume < 0;
+    }
+    _turn = turn;
+    return turn;
+}
+
 // --- Textures --------------------------------------------------------------------------------------------------------
 
 void QRT3DCurvedPipeGP::GetTextureCoordinates(float** coordinates, int* dimension) const
@@ -214,6 +245,7 @@ void QRT3DCurvedPipeGP::Stream(QRTStreamer& streamer, int withTag)
 
 void QRT3DCurvedPipeGP::UnStream(QRTStreamer& streamer)
 {
+    _turn = SolidTurn();
     QRT3DBoundingGP::UnStream(streamer);
     const auto read = [&](std::vector<float>& values, std::int64_t points) {
         constexpr std::int64_t MostPoints = std::numeric_limits<int>::max() / 3;

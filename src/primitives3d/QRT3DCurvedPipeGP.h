@@ -2,7 +2,9 @@
 
 #include "foundation/CardStorage.h"
 #include "primitives3d/QRT3DBoundingGP.h"
+#include "primitives3d/SolidTurn.h"
 
+#include <atomic>
 #include <vector>
 
 /// A tube along a polyline, its spine: a ring of points round each point of the spine, and a flat end on either side. Read
@@ -40,6 +42,9 @@ public:
     void Get(float** spine, int* m, float** sections, int* k, float** startNormal, float** endNormal,
              float* inverseRadius);
 
+    /// Where bends are tighter than the pipe is thick its wall folds back, and the normals there contradict its triangles.
+    QRTInternal::SolidTurn GetTurn() const;
+
     unsigned GetStorageID() const { return _storage.GetNumber(); }
     void SetStorageID(unsigned number) { _storage.SetNumber(number); }
     int StorageIDisValid() const { return _storage.IsValid(); }
@@ -52,4 +57,5 @@ private:
     float _startNormal[3] = {}, _endNormal[3] = {};
     float _inverseRadius = 0;
     QRTInternal::CardStorage _storage;
+    mutable std::atomic<QRTInternal::SolidTurn> _turn = QRTInternal::SolidTurn(); // once somebody asked
 };

@@ -785,3 +785,74 @@ TEST(PicksAndPictures, CutFacesBelongToTheSmallestPartThere)
     viewer = {};
     scene->Destroy();
 }
+
+/// An elbow, with a ring on either side of its bend. These cross each other, so that the wall folds back within.
+static QRT3DRep* MakeTightElbow(bool isInsideOut)
+{
+    constexpr int Around = 16, Rings = 4;
+    constexpr float Radius = 1, Bend = 0.02f;
+    const QRTMathVectorf spine[Rings] = {{-1.5f, 0, 0}, {-Bend, 0, 0}, {0, 0, Bend}, {0, 0, 1.5f}}, y(0, 1, 0);
+    auto *const places = new float[3 * Rings], *const rings = new float[3 * Rings * Around];
+    for (int ring = 0; ring < Rings; ++ring) {
+        std::copy_n(spine[ring].Data(), 3, places + 3 * ring);
+        const QRTMathVectorf across = ring < 2 ? QRTMathVectorf(0, 0, 1) : QRTMathVectorf(-1, 0, 0);
+        for (int i = 0; i < Around; ++i) {
+            const float angle = (isInsideOut ? 2 : -2) * std::numbers::pi_v<float> * static_cast<float>(i) / Around;
+            const QRTMathVectorf point = spine[ring] + (y * std::cos(angle) + across * std::sin(angle)) * Radius;
+            std::copy_n(point.Data(), 3, rings + 3 * (ring * Around + i));
+        }
+    }
+    float start[] = {-1, 0, 0}, end[] = {0, 0, 1};
+    auto* const rep = new QRT3DCustomRep(new QRT3DCurvedPipeGP(places, Rings, rings, Around, start, end, Radius),
+                                         Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 0, 0, 255));
+    rep->SetBoundingElement(QRT3DBoundingSphere({}, 2, 0));
+    return rep;
+}
+
+/// Behind a box that is cut, and in its cut face.
+TEST(PicksAndPictures, PipesWithTightBendsEndAtCutsAlone)
+{
+    const float origin[] = {0, 0, 0}, kept[] = {0, 1, 0};
+    const int unused = 0;
+    constexpr int Size = 100, Step = 5;
+    for (const bool isInsideOut : {false, true})
+        for (const bool isCut : {false, true}) {
+            auto* const scene = new QRT3DFilterBagRep;
+            scene->AddFilter(QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, origin, kept, &unused)).Get());
+            QRT3DRep *const box = Boxes::MakePackedBox(), *const pipe = MakeTightElbow(isInsideOut);
+            box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+            auto* const place = new QRT3DBagRep;
+            place->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, isCut ? 0 : 5, 0)));
+            place->AddChild(*pipe);
+            scene->AddChild(*place);
+            scene->AddChild(*box);
+            auto viewer = QRTMake<QRTViz3DWebViewer>("Elbow", Size, Size);
+            viewer->AddRep(scene);
+            viewer->SetReferenceAxis(0);
+            viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+            viewer->SetViewMode(QRTViewMode::Shading, 1);
+            viewer->GetMain3DViewpoint()->SetProjectionType(QRTParallelProjection);
+            viewer->GetMain3DViewpoint()->Set({0, -50, 0}, {0, 1, 0}, {0, 0, 1});
+            viewer->ReframeOn(QRT3DBoundingSphere({}, 1.5f, 0));
+            viewer->GetSupport()->Draw();
+            const auto image =
+                QRTRef<QRTPixelImage>::Take(viewer->GetSupport()->GrabPixelImage(0, 0, Size, Size, nullptr, 0));
+            int shown = 0, differences = 0;
+            for (int y = 4; y < Size; y += Step)
+                for (int x = 4; x < Size; x += Step) {
+                    unsigned red, green, blue;
+                    image->GetColorAtPixel(static_cast<unsigned>(x), static_cast<unsigned>(Size - 1 - y), &red, &green,
+                                           &blue, nullptr);
+                    QRTPickPathList hits;
+                    viewer->Pick(QRTPickSimple, static_cast<float>(x), static_cast<float>(y), 1, 1, hits);
+                    const QRTPickPath* const best = hits.GetPathCount() > 0 ? (*hits.GetPickPathList())[0] : nullptr;
+                    const bool isShown = blue > red, isClicked = best && (*best)[best->Size() - 1] == pipe;
+                    shown += isShown;
+                    differences += isShown != isClicked;
+                }
+            EXPECT_EQ(shown > 0, isCut) << isInsideOut;
+            EXPECT_EQ(differences, 0) << isInsideOut << isCut;
+            viewer = {};
+            scene->Destroy();
+        }
+}
