@@ -380,9 +380,19 @@ float QRT3DViewpoint::GetScaleFactor(float, float height, float, float ratio) co
 
 // Both conversions go through the frustum that is drawn, so that each undoes the other.
 
+/// A fixed frustum fills the view's part of the window, whatever its shape. This is how wide the window has to be for that.
+static float FitToPart(const QRTViewpoint& view, float width, float height)
+{
+    int x, y, partWidth, partHeight;
+    view.GetGLViewport(x, y, partWidth, partHeight);
+    return partWidth > 0 && partHeight > 0 ? height * float(partWidth) / float(partHeight) : width;
+}
+
 void QRT3DViewpoint::ComputeModelFromPixel(float x, float y, QRTMathPointf& nearPoint, QRTMathPointf& farPoint,
                                            float width, float height, float, float ratio) const
 {
+    if (_camera.hasFixedFrustum)
+        width = FitToPart(*this, width, height);
     MapToWholeWindow(x, y, width, height);
     const Frustum f = ComputeFrustum(GetAspect(width, height, ratio));
     const QRTMathVectorf at = f.At(x / width, y / height, 0);
@@ -394,6 +404,8 @@ void QRT3DViewpoint::ComputeModelFromPixel(float x, float y, QRTMathPointf& near
 void QRT3DViewpoint::ComputePixelFromModel(const QRTMathPointf& point, QRTMathPoint2Df& pixel, float width,
                                            float height, float, float ratio) const
 {
+    if (_camera.hasFixedFrustum)
+        width = FitToPart(*this, width, height);
     const Frustum f = ComputeFrustum(GetAspect(width, height, ratio));
     const QRTMathVectorf seen = _camera.inverse * QRTMathVectorf(QRTMathPoint(point) - GetExactOrigin());
     float toNearPlane = 1;
@@ -468,7 +480,9 @@ void QRT3DViewpoint::CreateViewportFrom(float x, float y, float halfWidth, float
                                         float pixelsPerMillimetre, float ratio)
 {
     Camera& c = _camera;
-    if (!c.hasFixedFrustum)
+    if (c.hasFixedFrustum)
+        width = FitToPart(*this, width, height);
+    else
         SetNearFar(width, height, pixelsPerMillimetre);
     const QRTMathVectorf backwards = c.matrix * QRTMathVectorf(0, 0, 1);
 

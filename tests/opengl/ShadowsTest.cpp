@@ -534,6 +534,18 @@ TEST_F(Shadows, OfAPointLampFallToAllSides)
     }
 }
 
+/// Also where one of the maps ends.
+TEST_F(Shadows, OfAPointLampAreThrownBySmallParts)
+{
+    Show(QRT3DLightSourceRep::CreateRep(QRTPointLight, QRTLightOfScene, {0, 0, 10}, {0, 0, 1}, 90));
+    constexpr float Small = 0.12f;
+    for (const float x : {4.8f, -4.8f}) {
+        box->SetMatrix(QRT4x4Matrix({Small, 0, 0}, {0, Small, 0}, {0, 0, Small}, {x, 0, 5}));
+        support->Draw();
+        EXPECT_LT(GetBrightness(2 * x, 0), GetBrightness(-2 * x, 0) * 9 / 10) << x;
+    }
+}
+
 /// As of a row of street lamps.
 TEST_F(Shadows, OfALampFallFromEachPlaceInWhichItStands)
 {

@@ -87,6 +87,26 @@ TEST(Camera3D, PixelsAndPointsConvertBothWays)
                 }
 }
 
+/// As those of lamps, which see the scene in several square parts of a wide picture.
+TEST(Camera3D, AFixedFrustumFillsItsPartOfTheWindow)
+{
+    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+        QRT3DViewpoint camera;
+        camera.SetProjectionType(projection);
+        camera.Set({}, {0, 1, 0}, {0, 0, 1});
+        camera.SetFrustum(-10, 10, -10, 10, 10, 100);
+        camera.SetGLViewport(200, 0, 200, 200);
+        constexpr float WindowWidth = 600, WindowHeight = 400;
+        QRTMathPoint2Df pixel;
+        camera.ComputePixelFromModel({9, 10, 9}, pixel, WindowWidth, WindowHeight, PixelsPerMillimetre, 1);
+        EXPECT_LT(std::hypot(pixel.x - 390, pixel.y - 210), 0.1) << projection;
+        camera.CreateViewport(WindowWidth, WindowHeight, PixelsPerMillimetre, 1);
+        auto& view = static_cast<QRT3DViewport&>(*camera.GetViewport());
+        for (const float x : {-9.f, 9.f})
+            EXPECT_TRUE(view.IsInside(QRT3DBoundingSphere({x, 11, 0}, 0.1f, 0), 1)) << projection << ' ' << x;
+    }
+}
+
 TEST(Camera3D, PointsBesideOrBehindTheEyeHaveNoPixel)
 {
     QRT3DViewpoint camera;
