@@ -56,7 +56,8 @@ int View::GetInnerSide(const Shape::Side& side, const Projection& projection) co
     return reach > 0 ? 1 : -1;
 }
 
-/// Lines keep their colour where none is lent from above; black ones only where the part has none either.
+/// Lines keep their colour where none is lent from above; black ones only where the part has none either. Those of glass are as
+/// dark as others.
 QRTGraphicAttributeSet Part::GetLook(const Curve& curve) const
 {
     QRTGraphicAttributeSet look = curve.look;
@@ -66,6 +67,8 @@ QRTGraphicAttributeSet Part::GetLook(const Curve& curve) const
         look.SetColor(inForce.GetColor());
         look.SetColorRGBA(inForce.GetColorWord());
     }
+    if (!curve.isLine)
+        look.SetTransparentMode(0);
     look.SetHighlightMode(inForce.IsHighlighted() || look.IsHighlighted());
     look.SetLowlightMode(inForce.IsLowlighted() || look.IsLowlighted());
     if (hasThickness)

@@ -2246,6 +2246,27 @@ TEST_F(HiddenLinePictures, ShowWhatLiesBehindGlass)
     view.AddRep(box);
 }
 
+TEST_F(HiddenLinePictures, ShowLinesOfGlassInItsFullColour)
+{
+    QRTGraphicAttributeSet clear = Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 0, 60, 200);
+    clear.SetColorRGBA(0, 60, 200, 60);
+    clear.SetTransparentMode(1);
+    view.RemoveRep(box);
+    for (const char* engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"})
+        for (QRT3DRep* const glass :
+             {static_cast<QRT3DRep*>(new QRT3DCuboidRep({-5, -3, -2}, {10, 0, 0}, {0, 6, 0}, {0, 0, 4}, 1)),
+              static_cast<QRT3DRep*>(new QRT3DCylinderRep({2, 0, -2}, {2, 0, 2}, 3))}) {
+            QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
+            glass->SetGraphicAttributeSet(clear);
+            view.AddRep(glass);
+            Draw(WithoutHidden);
+            EXPECT_EQ(GetInk(seenEdge), 0x003CC8u) << glass->IsA() << !engine;
+            view.RemoveRep(glass);
+            glass->Destroy();
+        }
+    view.AddRep(box);
+}
+
 /// As a tolerance frame has, whose text stands on a ground.
 TEST_F(HiddenLinePictures, ShowWhatLiesOnTheAreasOfANote)
 {
