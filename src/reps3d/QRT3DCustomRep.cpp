@@ -163,7 +163,7 @@ void QRT3DCustomRep::DrawShading(QRTRender& render, int inside)
         {
             const ViewModeSwitch withoutShading(render, Shading);
             for (int i = 0; i < GetGPSize(); ++i)
-                if (IsWanted(i, render))
+                if (_parts[i].attributes.GetType() >= SurfaceType && IsWanted(i, render)) // lines come below
                     DrawPart(i, render);
         }
         const bool hides = render.ViewMode(HidingFaces) != 0, withHidden = hides && render.ViewMode(HiddenEdges);

@@ -1166,6 +1166,29 @@ TEST_F(SceneTest, ClearLinesLookAlikeBeforeAndAfterABodyOfWires)
     EXPECT_TRUE(pictures[0] == pictures[1]);
 }
 
+/// What is drawn twice is darker.
+TEST_F(SceneTest, ClearLinesAreAsLightInViewsWithOutlines)
+{
+    const float line[] = {1, -4, -4, 1, 4, 4}, point[] = {-3, 0, 0};
+    QRTGraphicAttributeSet clear = GetLook(Line, 200, 100, 0, 80);
+    clear.SetTransparentMode(1);
+    Add(new QRT3DLineGP(line, 2, 1, QRT3DLineGP::Polyline), clear);
+    Add(new QRT3DMarkerGP(point, 1, QRTSymbolDisc, 1), clear);
+    const auto draw = [this](int mode) {
+        return Draw(nullptr, [mode](QRTSupport& support) {
+            support.SetViewMode(QRTViewMode::AnyForm, 0);
+            support.SetViewMode(mode, 1);
+        });
+    };
+    constexpr int usual = QRTViewMode::Shading | QRTViewMode::Edges;
+    for (const bool byTheBlock : {true, false}) {
+        blocks = byTheBlock;
+        const Pixels plain = draw(usual);
+        EXPECT_GT(std::set(plain.begin(), plain.end()).size(), 4u);
+        EXPECT_TRUE(draw(usual | QRTViewMode::Outlines) == plain) << byTheBlock;
+    }
+}
+
 TEST_F(SceneTest, WiresAreAsLightFromBehind)
 {
     for (const int isSmooth : {0, 1}) {
