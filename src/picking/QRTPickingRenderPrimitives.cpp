@@ -216,13 +216,20 @@ bool QRTPickingRender::PickCap(const Ring& ring, int count, const float* normal)
     return isHit;
 }
 
+/// Its triangles turn as those of solids do, whichever way the rings run.
 bool QRTPickingRender::PickTube(const Ring& ring, const Ring& next, int count)
 {
+    const QRTMathPointf first(ring.Get(0).place);
+    QRTMathVectorf area;
+    for (int i = 2; i < count; ++i)
+        area += (QRTMathPointf(ring.Get(i - 1).place) - first) ^ (QRTMathPointf(ring.Get(i).place) - first);
+    const bool runsForwards = area * (QRTMathPointf(next.Get(0).place) - first) > 0;
+
     bool isHit = false;
     for (int i = 0; i < count; ++i) {
-        const int after = (i + 1) % count;
-        isHit |= PickTextured(ring.Get(i), next.Get(i), ring.Get(after), nullptr, 0);
-        isHit |= PickTextured(next.Get(i), ring.Get(after), next.Get(after), nullptr, 0);
+        const int after = (i + 1) % count, from = runsForwards ? i : after, to = runsForwards ? after : i;
+        isHit |= PickTextured(ring.Get(from), ring.Get(to), next.Get(from), nullptr, 0);
+        isHit |= PickTextured(ring.Get(to), next.Get(to), next.Get(from), nullptr, 0);
     }
     return isHit;
 }

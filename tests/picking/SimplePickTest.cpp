@@ -14,6 +14,8 @@
 #include "picking/QRTPickingNormalRender.h"
 #include "picking/RayTest.h"
 #include "primitives3d/PrimitivePieces.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
+#include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DIndexedLineGPVBO.h"
@@ -24,6 +26,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <random>
@@ -123,6 +126,40 @@ TEST(SimplePick, TellsTheNormalOfStretchedParts)
         QRTPickPathList& hits = view.Pick({0, 0, 0}, 0.1f);
         ASSERT_GT(hits.GetPathCount(), 0);
         EXPECT_LT((GetBest(hits)->GetGlobalNormal() ^ QRTMathVectorf(3 * across, 0, 1)).Length(), 0.001f) << across;
+    }
+}
+
+TEST(SimplePick, TellsNormalsThatPointOutOfTubes)
+{
+    constexpr int Sides = 12;
+    constexpr float Radius = 10;
+    float from[] = {-20, 0, 0}, to[] = {20, 0, 0}, way[] = {40, 0, 0}, back[] = {-40, 0, 0}, start[] = {-1, 0, 0},
+          end[] = {1, 0, 0};
+    std::vector<float> rings[2]; // which turn either way
+    for (const float x : {-20.f, 20.f})
+        for (int i = 0; i < Sides; ++i) {
+            const float angle = 2 * std::numbers::pi_v<float> * i / Sides;
+            for (const float side : {1.f, -1.f})
+                rings[side > 0].insert(rings[side > 0].end(),
+                                       {x, side * Radius * std::sin(angle), Radius * std::cos(angle)});
+        }
+    const auto makePipe = [&](const std::vector<float>& sections) {
+        auto* const own = new float[sections.size()];
+        std::ranges::copy(sections, own);
+        return new QRT3DCurvedPipeGP(new float[6]{-20, 0, 0, 20, 0, 0}, 2, own, Sides, start, end, 0);
+    };
+    for (QRTGraphicPrimitive* const tube : std::initializer_list<QRTGraphicPrimitive*>{
+             new QRT3DCylinderGP(from, way, Radius, 0.1f), new QRT3DCylinderGP(to, back, Radius, 0.1f),
+             makePipe(rings[0]), makePipe(rings[1])}) {
+        PickedView view(QRTParallelProjection);
+        auto& rep = view.Add(new QRT3DCustomRep(tube, Boxes::faceLook));
+        rep.SetBoundingElement({{0, 0, 0}, 23, 0});
+        for (const float x : {-15.f, 15.f}) // in both triangles of a side
+            for (const float y : {-4.f, 1.f, 4.f}) {
+                QRTPickPathList& hits = view.Pick({x, y, 0}, 0.1f);
+                ASSERT_GT(hits.GetPathCount(), 0);
+                EXPECT_GT(GetBest(hits)->GetGlobalNormal().z, 0.8f) << x << ' ' << y;
+            }
     }
 }
 
