@@ -203,6 +203,18 @@ std::vector<std::uint32_t> MakeBlock(const LightForm& form)
     return places;
 }
 
+Surface MakeBlock(const Surface& surface)
+{
+    LightForm whole;
+    whole.places = CopyTriangles(surface, whole);
+    Surface block;
+    for (const std::uint32_t place : MakeBlock(whole))
+        block.indices.push_back(place / 3);
+    block.points = std::move(whole.points);
+    block.normals = std::move(whole.normals);
+    return block;
+}
+
 /// Of a rough mesh: as its outline says, but no less than lets one miss holes and edges.
 float GetSag(const Outline& whole, const Outline& rough, float radius)
 {
@@ -232,7 +244,10 @@ bool QRTDmuAccess::MakeLightForm(QRTSurfacicRep& body, LightForm& form)
     }
     if (surface.indices.size() > 3 * LightTriangles) {
         CoarserMesh mesh = MakeCoarseLevel({surface.points, surface.indices}, LightTriangles);
-        surface.indices = std::move(mesh.indices);
+        if (mesh.indices.empty())
+            surface = MakeBlock(surface); // it is so slender that it fell together
+        else
+            surface.indices = std::move(mesh.indices);
         form.sag = std::min(mesh.sag, GetSag(whole, {surface.points, surface.indices, 1}, radius));
     }
     if (const QRTGraphicAttributeSet* const look = body.DominantAttribute())

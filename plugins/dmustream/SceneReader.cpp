@@ -171,10 +171,10 @@ private:
             QRTDmuAccess::TakeLightForm(fields, form);
             if (_lightForms.HasMore(stream)) // there were none at first
                 QRTDmuAccess::TakeLevels(fields, form);
-            if (stream.IsCorrupted() || fields.HasLosses())
-                rep.SetSag(rep.GetBoundingElement().GetRadius()); // anything is finer
-            else
+            if (!stream.IsCorrupted() && !fields.HasLosses())
                 QRTDmuAccess::Show(rep, form);
+            if (rep.GetNbSets() == 0)
+                rep.SetSag(rep.GetBoundingElement().GetRadius()); // anything is finer
             rep.SetLoader(GetStreamer().GetBodyLoader());
         });
     }

@@ -340,6 +340,31 @@ TEST_F(SceneFromFile, GetsFinerWhileItIsShown)
     expected.viewer = viewer.viewer = {};
 }
 
+/// A mast is thinner than what a light form tells apart.
+TEST_F(SceneFromFile, ShowsSlenderBodiesFromTheBeginning)
+{
+    constexpr float Slenderness = 40;
+    QRTSurfacicRep* const mast = MakeColouredBody(150);
+    mast->SetEditMode(1);
+    for (int i = 0; i < mast->GeomNumberOfFaces(); ++i) {
+        const QRTVizVertexBuffer& buffer = *mast->GeomFace(i)->GetVertexBuffer();
+        for (unsigned vertex = 0; vertex < buffer.GetNumberOfVertices(); ++vertex)
+            buffer.GetVertices()[3 * vertex + 2] *= Slenderness;
+    }
+    mast->SetBoundingElement({{0, 0, Height / 2 * Slenderness}, Height / 2 * Slenderness, 0});
+    const OwnRep scene(MakeBag({mast})), whole = WriteAndRead(*scene, false), light = Read(true);
+    ASSERT_EQ(FindLightForms(*light).size(), 1u);
+    Viewer expected(*whole), viewer(*light);
+    const auto countShown = [](const Viewer& of) {
+        const Pixels picture = of.GetPicture();
+        return std::ssize(picture) - std::ranges::count(picture, picture[0]);
+    };
+    ASSERT_TRUE(Viewer::TurnUntil([&] { return countShown(expected) > 0; }));
+    EXPECT_GT(countShown(viewer), countShown(expected) / 2);
+    EXPECT_TRUE(Viewer::TurnUntil([&] { return viewer.GetPicture() == expected.GetPicture(); }));
+    expected.viewer = viewer.viewer = {};
+}
+
 TEST_F(SceneFromFile, LoadsOneBodyWhereSomebodyNeedsIt)
 {
     const OwnRep scene(MakeAssembly());
