@@ -660,8 +660,8 @@ void PassDrawing::UpdateView()
     const float ofLines = _isNearer && !isFine && !IsClosing() ? 0 : LineDepths::OfLines;
     view.highlight[3] = ofLines * hair;
     view.foreground[3] = ofLines * hairOfLines;
-    constexpr float OfOutlines = OfHalf * LineDepths::OfOutlines;
-    view.levelRule[3] = !_isNearer ? 0 : _areOutlinesExact ? -OfOutlines : OfOutlines;
+    const float ofOutlines = OfHalf * LineDepths::GetHairOfOutlines(_view);
+    view.levelRule[3] = !_isNearer ? 0 : _areOutlinesExact ? -ofOutlines : ofOutlines;
     _painter.SetView(view);
 }
 

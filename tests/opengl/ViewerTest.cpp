@@ -1279,6 +1279,39 @@ TEST_F(HallInAViewer, ShowsFacesThatAreSelectedAloneButNotThroughCovers)
     }
 }
 
+/// The hall goes on beside the eye, and far behind the wall.
+TEST_F(HallInAViewer, HidesSelectedPartsBehindWallsInDrawingsByDepth)
+{
+    const auto add = [&](float away, float deep, float half) {
+        QRT3DRep* const box = Boxes::MakePackedBoxOf({deep, half, half});
+        box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 4 * half, 0));
+        auto* const placed = new QRT3DBagRep;
+        placed->SetMatrix(QRT4x4Matrix(QRTMathVectorf(Eye) + QRTMathVectorf(away, 0, 0)));
+        placed->AddChild(*box);
+        scene->AddChild(*placed);
+        return placed;
+    };
+    constexpr float Away = 3000;
+    QRT3DBagRep* const part = add(Away + 100, 5, 30);
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    viewer->SetViewMode(QRTViewMode::HidingFaces | QRTViewMode::Edges, 1);
+    for (const bool isHidden : {false, true}) {
+        if (isHidden)
+            add(Away, 1, 100);
+        Draw(Away);
+        const std::vector<unsigned char> before = GetPicture();
+        const auto path = QRTMake<QRTRepPath>(&camera);
+        path->AddRep(*scene);
+        path->AddRep(*part);
+        auto* const selected = new QRTVizBasePathElementRep(path.Get(), 0);
+        selected->SetHighlightMode(1, 0);
+        camera.AddRepForHighlight(selected);
+        Draw(Away);
+        EXPECT_EQ(CountChanged(before) == 0, isHidden);
+        EndHighlight(selected);
+    }
+}
+
 TEST_F(HallInAViewer, ShowsCutsBesideTheEye)
 {
     const auto addBlock = [&](float distance, int red, int green) {

@@ -184,7 +184,7 @@ bool IsCovered(out float depth)          // by another face; else the line passe
     float nearest = min(face, min(min(before.x, before.y), min(after.x, after.y)));
     float nearer = mostStep.w;           // than the edge that a highlight covers, which goes as far
 #ifdef Outline
-    nearer += abs(levelRule.w) * 0.5;
+    nearer += abs(levelRule.w) * gl_FragCoord.w * 0.5;
 #endif
     float most = face - nearest + 2 * length(slope) * pen.x + rise, behind = line + nearer - nearest;
     depth = behind > 0 ? nearest - nearer - Hair - (most - behind) * min(mostStep.x / max(most, mostStep.x), 1) : line;

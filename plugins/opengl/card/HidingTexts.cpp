@@ -192,7 +192,7 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
     bool isPlane = max(bend.x, bend.y) <= Bend * rise + Hair;
     vec3 place = GetPlaceOnCut(isPlane ? slope : vec2(0));
 #ifdef Outline                           // the rim of a hole comes before what fills it
-    place.z = min(place.z, gl_FragCoord.z + abs(levelRule.w) * 0.5);
+    place.z = min(place.z, gl_FragCoord.z + abs(levelRule.w) * gl_FragCoord.w * 0.5);
 #endif
     vec2 aside = place.xy * target.xy + corner.xy - vec2(pixel) - 0.5;
 #ifndef OnFaces

@@ -13,7 +13,7 @@ namespace QRTInternal {
 /// apart in depth, by less than one sees:
 ///
 ///         the eye
-///            │   ● outlines of highlighted elements       OfOutlines: steep faces beside them cover none
+///            │   ● outlines of highlighted elements       GetHairOfOutlines: steep faces beside them cover none
 ///            │   ● highlighted, furtive elements          GetHairOfHighlights, by PassDrawing::BringNearer
 ///            │   ● lines that are highlighted             OfLines, a part of the hair
 ///            │   ● … like the foreground                  … 0.8 of that, by GetPrecedence
@@ -42,7 +42,7 @@ struct LineDepths
 {
     static constexpr float OfHalf = 2;        ///< those of projections run from -1 to 1
     static constexpr float Finest = 0x1p-24f; ///< step of the card's depths
-    static constexpr float OfLines = 0.75f, OfOutlines = 5e-3f;
+    static constexpr float OfLines = 0.75f;
     static constexpr float UnderLines = 64; ///< steps
     /// Until all faces step back together, those of cuts stand so far before their place, in parts of the way to the eye: they cover
     /// the walls that end in them.
@@ -70,6 +70,12 @@ struct LineDepths
     {
         const float* const projection = view.projection;
         return view.IsPerspective() ? std::abs(projection[14] / projection[0]) / view.target[0] : GetHair(view);
+    }
+    /// A few pixels' width, so that no cover before them is passed; in perspective divided by the distance later, too.
+    static float GetHairOfOutlines(const View& view)
+    {
+        constexpr float Pixels = 8, Most = 5e-3f;
+        return view.IsPerspective() ? Pixels * GetHairOfLines(view) : std::min(Pixels * GetPixel(view), Most);
     }
     /// Steep faces must step back far enough for their edges, also in small pictures. One that is seen within a degree of its
     /// edge goes so many pixels into the picture where it rises by one.

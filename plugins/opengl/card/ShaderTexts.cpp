@@ -481,7 +481,7 @@ void main()
                 gl_Position.xy += Step * aside / target.xy * gl_Position.w;
             }
         }
-        gl_Position.z -= abs(levelRule.w) * gl_Position.w;
+        gl_Position.z -= abs(levelRule.w);
     }
 #endif
 #ifdef Levels
