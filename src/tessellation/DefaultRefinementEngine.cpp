@@ -9,6 +9,7 @@
 #include "tessellation/QRTVizUV3DFace.h"
 #include "tessellation/QRTVizUV3DLine.h"
 #include "tessellation/QRTVizUVServices.h"
+#include "tessellation/SidesOfEdge.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
 
@@ -224,54 +225,29 @@ HRESULT DefaultRefinementEngine::RefineLine(QRTVizUV3DLine* line)
 /// Neighbours know the same tangents along their common edge: so they bend it alike, whatever their normals are.
 void DefaultRefinementEngine::ReadBorder(const QRTVizUV3DFace& face, QRTVizVertexBuffer* buffer)
 {
+    _borderOfVertex.resize(std::max<std::size_t>(_borderOfVertex.size(), buffer->GetNumberOfVertices()));
+    const auto add = [this](const QRTVizUV3DFace::Rim& side) {
+        for (const int end : {0, 1}) {
+            const std::uint32_t vertex = side.vertices[end];
+            _border.push_back({side.tangents[end], side.vertices[1 - end], _borderOfVertex[vertex]});
+            _borderOfVertex[vertex] = static_cast<std::uint32_t>(_border.size());
+        }
+    };
+    for (const QRTVizUV3DFace::Rim& rim : face.GetRims())
+        if (std::max(rim.vertices[0], rim.vertices[1]) < _borderOfVertex.size())
+            add(rim);
     unsigned edgeCount;
     QRTVizUV3DEdge** const edges = face.GetEdges(edgeCount);
-    std::size_t pointCount = 0;
     for (unsigned i = 0; i < edgeCount; ++i)
-        pointCount += edges[i] ? edges[i]->GetSize() : 0;
-    _tangents.resize(Dimension * pointCount); // stays where it is: the border points into it
-    _borderOfVertex.resize(std::max<std::size_t>(_borderOfVertex.size(), buffer->GetNumberOfVertices()));
-
-    float* at = _tangents.data();
-    const auto add = [this](std::uint32_t vertex, const float* tangent, std::uint32_t towards) {
-        _border.push_back({tangent, towards, _borderOfVertex[vertex]});
-        _borderOfVertex[vertex] = static_cast<std::uint32_t>(_border.size());
-    };
-    for (const auto& [vertices, tangents] : face.GetRims())
-        for (const int end : {0, 1})
-            if (std::max(vertices[0], vertices[1]) < _borderOfVertex.size())
-                add(vertices[end], tangents[end].Data(), vertices[1 - end]);
-    for (unsigned i = 0; i < edgeCount; ++i) {
-        if (!edges[i])
-            continue;
-        const void* indices;
-        unsigned count, indexType, tangentCount, isNew;
-        edges[i]->GetIndicesInFace(&face, indices, count, indexType);
-        float* tangents = at;
-        if (count < 2 || FAILED(edges[i]->ComputeTangents(tangents, tangentCount, isNew, buffer, 0)) ||
-            tangentCount != count)
-            continue;
-        std::copy_n(tangents, tangents == at ? 0 : Dimension * count, at);
-        if (isNew)
-            delete[] tangents;
-        const PackedIndices list(const_cast<void*>(indices), indexType, count);
-        const std::uint32_t step = edges[i]->IsPacked() ? 1 : FloatsOfVertex;
-        for (unsigned k = 0; k + 1 < count; ++k) {
-            const std::uint32_t a = list.Get(k) / step, b = list.Get(k + 1) / step;
-            if (std::max(a, b) >= _borderOfVertex.size())
-                continue;
-            add(a, at + Dimension * k, b);
-            add(b, at + Dimension * (k + 1), a);
-        }
-        at += Dimension * count;
-    }
+        if (edges[i])
+            ForEachSide(*edges[i], face, *buffer, _tangents, add);
 }
 
 const float* DefaultRefinementEngine::FindBorderTangent(std::uint32_t vertex, std::uint32_t towards) const
 {
     for (std::uint32_t i = _borderOfVertex[vertex]; i > 0; i = _border[i - 1].next)
         if (_border[i - 1].towards == towards)
-            return _border[i - 1].tangent;
+            return _border[i - 1].tangent.Data();
     return nullptr;
 }
 

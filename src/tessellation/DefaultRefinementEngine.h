@@ -1,5 +1,6 @@
 #pragma once
 
+#include "mathematics/QRTMathVector.h"
 #include "tessellation/QRTRefinementEngine.h"
 #include "tessellation/RefinementPatterns.h"
 
@@ -22,7 +23,7 @@ private:
     class FaceWork;
     struct BorderTangent // of the border at a vertex, on the way to the next one
     {
-        const float* tangent;
+        QRTMathVectorf tangent;
         std::uint32_t towards, next; // the number of another one at the same vertex, from 1 on
     };
 

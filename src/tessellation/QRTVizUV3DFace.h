@@ -5,6 +5,7 @@
 #include "system/QRTRef.h"
 #include "tessellation/QRTUVGeometry.h"
 
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -36,12 +37,13 @@ public:
     QRTVizUV3DEdge** GetEdges(unsigned& count) const;
     HRESULT GetBorderEdges(unsigned& count, QRTViz3DEdge**& edges) override;
 
-    /// A side of a triangle along which it meets another face without an edge, and how that curve runs at both ends.
+    /// A side of a triangle at the face's border, and how the curve that it stands for runs at both ends.
     struct Rim
     {
-        std::uint32_t vertices[2];
-        QRTMathVectorf tangents[2];
+        std::array<std::uint32_t, 2> vertices;
+        std::array<QRTMathVectorf, 2> tangents;
     };
+    /// Where it meets another face, or itself, without an edge of its own.
     std::span<const Rim> GetRims() const { return {_rims.get(), _rimCount}; }
     void SetRims(const std::vector<Rim>& rims);
 

@@ -7,12 +7,14 @@
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "tessellation/QRTVizUV3DEdge.h"
 #include "tessellation/QRTVizUV3DFace.h"
+#include "tessellation/SidesOfEdge.h"
 #include "tessellation/ViewRefinement.h"
 
 #include <algorithm>
 #include <array>
 #include <bit>
 #include <cmath>
+#include <optional>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -65,11 +67,12 @@ HRESULT QRTVizUV3DRep::GetIndex(std::uint32_t id, unsigned& index) const
     return S_OK;
 }
 
-// --- Faces without edges ---------------------------------------------------------------------------------------------
+// --- Borders without edges -------------------------------------------------------------------------------------------
 
 namespace {
 
 using SideOfTriangle = std::array<std::uint32_t, 2>; // vertices
+using Rim = QRTVizUV3DFace::Rim;
 
 std::vector<SideOfTriangle> FindBorder(QRTVizUV3DFace& face)
 {
@@ -89,6 +92,30 @@ std::vector<SideOfTriangle> FindBorder(QRTVizUV3DFace& face)
     return border;
 }
 
+void Turn(Rim& rim)
+{
+    std::swap(rim.vertices[0], rim.vertices[1]);
+    std::swap(rim.tangents[0], rim.tangents[1]);
+}
+
+/// By their vertices, of which the lower one comes first.
+std::vector<Rim> FindSidesOfEdges(const QRTVizUV3DFace& face, QRTVizVertexBuffer& buffer)
+{
+    std::vector<Rim> sides;
+    std::vector<float> workRoom;
+    unsigned edgeCount = 0;
+    QRTVizUV3DEdge** const edges = face.GetEdges(edgeCount);
+    for (unsigned i = 0; i < edgeCount; ++i)
+        if (edges[i])
+            ForEachSide(*edges[i], face, buffer, workRoom, [&](Rim side) {
+                if (side.vertices[1] < side.vertices[0])
+                    Turn(side);
+                sides.push_back(side);
+            });
+    std::ranges::sort(sides, {}, &Rim::vertices);
+    return sides;
+}
+
 /// Of the curve in which two surfaces meet, at one end of a chord.
 QRTMathVectorf GetTangent(const QRTMathVectorf& first, const QRTMathVectorf& second, const QRTMathVectorf& chord)
 {
@@ -102,19 +129,20 @@ QRTMathVectorf GetTangent(const QRTMathVectorf& first, const QRTMathVectorf& sec
 
 } // namespace
 
-/// Edges tell faces how their common border runs. Where there are none a flat face would leave gaps beside a round one, which is
-/// cut finer.
+/// Edges tell faces how their common border runs. Where a face has none it would leave gaps beside another one, which is cut
+/// in its own way; so would the triangles round a pole, each of which has a vertex of its own there.
 void QRTVizUV3DRep::JoinFaces()
 {
     const QRTVizPrimitiveSet* const faces = GetSet(QRTVizFaces);
-    const QRTVizVertexBuffer* const buffer = GetVertexBuffer();
-    if (!buffer || !buffer->GetVertices() || !faces || faces->GetNumberOfPrimitives() < 2)
+    QRTVizVertexBuffer* const buffer = GetVertexBuffer();
+    if (!buffer || !buffer->GetVertices() || !faces)
         return;
     struct Side
     {
         std::array<QRTMathPointf, 2> ends; // in the same order in all faces
-        SideOfTriangle vertices;
         QRTVizUV3DFace* face;
+        bool hasEdge;
+        Rim rim; // with the tangents of the edge
     };
     const auto getPlace = [](const QRTMathPointf& p) { // as bits, which have an order whatever they are; with one zero
         return std::array{std::bit_cast<std::uint32_t>(p.x + 0), std::bit_cast<std::uint32_t>(p.y + 0),
@@ -123,47 +151,60 @@ void QRTVizUV3DRep::JoinFaces()
     const auto getPlaces = [&](const Side& side) { return std::pair(getPlace(side.ends[0]), getPlace(side.ends[1])); };
     const auto getNormal = [&](const Side& side, int end) {
         const float* const normal = side.face->GetNormal();
-        const bool hasOwn = !normal && buffer->GetNormals() && side.vertices[end] < buffer->GetNumberOfNormals();
+        const bool hasOwn = !normal && buffer->GetNormals() && side.rim.vertices[end] < buffer->GetNumberOfNormals();
         return normal   ? QRTMathVectorf(normal)
-               : hasOwn ? QRTMathVectorf(buffer->GetNormals() + std::size_t{FloatsOfVertex} * side.vertices[end])
+               : hasOwn ? QRTMathVectorf(buffer->GetNormals() + std::size_t{FloatsOfVertex} * side.rim.vertices[end])
                         : QRTMathVectorf();
+    };
+
+    const auto getTangents = [&](const Side& a, const Side& b) -> std::optional<std::array<QRTMathVectorf, 2>> {
+        constexpr float Straight = 1e-4f;
+        std::array<QRTMathVectorf, 2> tangents;
+        QRTMathVectorf chord = a.ends[1] - a.ends[0];
+        chord.Normalize();
+        bool isStraight = true;
+        for (const int end : {0, 1}) {
+            const QRTMathVectorf first = getNormal(a, end), second = getNormal(b, end);
+            isStraight &= std::max(std::abs(first * chord), std::abs(second * chord)) < Straight;
+            tangents[end] = GetTangent(first, second, chord);
+        }
+        return isStraight ? std::nullopt : std::optional(tangents);
     };
 
     std::vector<Side> sides;
     for (unsigned i = 0; i < faces->GetNumberOfPrimitives(); ++i) {
         auto* const face = static_cast<QRTVizUV3DFace*>(faces->GetPrimitive(i));
-        unsigned edgeCount = 0;
-        if (!face || (face->GetEdges(edgeCount) && edgeCount > 0))
+        if (!face)
             continue;
-        for (SideOfTriangle vertices : FindBorder(*face)) {
+        const std::vector<Rim> ofEdges = FindSidesOfEdges(*face, *buffer);
+        for (const SideOfTriangle& vertices : FindBorder(*face)) {
+            const auto found = std::ranges::lower_bound(ofEdges, vertices, {}, &Rim::vertices);
+            const bool hasEdge = found != ofEdges.end() && found->vertices == vertices;
+            Rim rim = hasEdge ? *found : Rim{vertices, {}};
             const auto getPoint = [&](int end) {
-                return QRTMathPointf(buffer->GetVertices() + std::size_t{FloatsOfVertex} * vertices[end]);
+                return QRTMathPointf(buffer->GetVertices() + std::size_t{FloatsOfVertex} * rim.vertices[end]);
             };
             if (getPlace(getPoint(1)) < getPlace(getPoint(0)))
-                std::swap(vertices[0], vertices[1]);
-            sides.push_back({{getPoint(0), getPoint(1)}, vertices, face});
+                Turn(rim);
+            sides.push_back({{getPoint(0), getPoint(1)}, face, hasEdge, rim});
         }
     }
     std::ranges::sort(sides, {}, getPlaces);
 
-    constexpr float Straight = 1e-4f;
-    std::unordered_map<QRTVizUV3DFace*, std::vector<QRTVizUV3DFace::Rim>> rims;
+    std::unordered_map<QRTVizUV3DFace*, std::vector<Rim>> rims;
     for (std::size_t i = 0, next; i < sides.size(); i = next) {
         for (next = i + 1; next < sides.size() && getPlaces(sides[next]) == getPlaces(sides[i]);)
             ++next;
-        if (next != i + 2 || sides[i].face == sides[i + 1].face)
+        if (next != i + 2)
             continue;
-        QRTMathVectorf chord = sides[i].ends[1] - sides[i].ends[0], tangents[2];
-        chord.Normalize();
-        bool isStraight = true;
-        for (const int end : {0, 1}) {
-            const QRTMathVectorf first = getNormal(sides[i], end), second = getNormal(sides[i + 1], end);
-            isStraight &= std::max(std::abs(first * chord), std::abs(second * chord)) < Straight;
-            tangents[end] = GetTangent(first, second, chord);
+        const Side &first = sides[i], &second = sides[i + 1];
+        if (first.hasEdge != second.hasEdge) {
+            const Side &known = first.hasEdge ? first : second, &other = first.hasEdge ? second : first;
+            rims[other.face].push_back({other.rim.vertices, known.rim.tangents});
+        } else if (const auto tangents = first.hasEdge ? std::nullopt : getTangents(first, second)) {
+            for (const Side& side : {first, second})
+                rims[side.face].push_back({side.rim.vertices, *tangents});
         }
-        for (const Side& side : {sides[i], sides[i + 1]})
-            if (!isStraight)
-                rims[side.face].push_back({{side.vertices[0], side.vertices[1]}, {tangents[0], tangents[1]}});
     }
     for (const auto& [face, found] : rims)
         face->SetRims(found);

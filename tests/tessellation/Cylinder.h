@@ -6,6 +6,7 @@
 #include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTVisMeasurableGP.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <vector>
@@ -13,8 +14,10 @@
 inline constexpr float Radius = 10, Height = 20;
 
 /// A closed cylinder in few sides, whose faces and edges say what they are if asked to. At a seam each face has two vertices in
-/// one place.
-inline QRTSurfacicRep* MakeCylinder(int sideCount, bool isMeasurable, bool hasSeam = false, bool hasEdges = true)
+/// one place. Below `lowest`, in parts of the radius, it is cut off flat. Caps needn't know the
+/// edges.
+inline QRTSurfacicRep* MakeCylinder(int sideCount, bool isMeasurable, bool hasSeam = false, bool hasEdges = true,
+                                    float lowest = -1, bool isEdgeOfCaps = true)
 {
     constexpr char Copies = QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals;
     auto* const body = QRTSurfacicRep::CreateRep();
@@ -25,9 +28,10 @@ inline QRTSurfacicRep* MakeCylinder(int sideCount, bool isMeasurable, bool hasSe
         const double angle = 2 * std::numbers::pi * (i % sideCount) / sideCount;
         const float x = static_cast<float>(std::cos(angle)), y = static_cast<float>(std::sin(angle));
         for (const float z : {0.0f, Height}) {
-            points.insert(points.end(), {Radius * x, Radius * y, z});
+            const float point[] = {Radius * x, Radius * std::max(y, lowest), z};
+            points.insert(points.end(), point, point + 3);
             normals.insert(normals.end(), {x, y, 0});
-            caps[z > 0].insert(caps[z > 0].end(), {Radius * x, Radius * y, z});
+            caps[z > 0].insert(caps[z > 0].end(), point, point + 3);
         }
         const int a = 6 * i, b = 6 * ((i + 1) % columnCount);
         rims[0].push_back(a);
@@ -61,7 +65,7 @@ inline QRTSurfacicRep* MakeCylinder(int sideCount, bool isMeasurable, bool hasSe
             rims[top].push_back(rims[top].front());
         if (!hasEdges)
             continue;
-        auto* const rim = new QRT3DEdgeGP(round, cap, rims[top].data(), sideCount + 1);
+        auto* const rim = new QRT3DEdgeGP(round, isEdgeOfCaps ? cap : round, rims[top].data(), sideCount + 1);
         if (isMeasurable)
             QRTVisMeasurableGP(rim).SetCircle({0, 0, top * Height}, {0, 0, 1}, Radius);
         body->AddGeomEdge(rim);

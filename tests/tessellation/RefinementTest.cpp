@@ -353,6 +353,28 @@ TEST(RefinedBodies, StayClosedAndComeNearTheirShape)
     }
 }
 
+TEST(RefinedBodies, StayClosedAlongAnyEdge)
+{
+    struct Case
+    {
+        const char* what;
+        float lowest;
+        bool isEdgeOfCaps;
+    } cases[] = {
+        {"with corners", -0.5f, true},
+        {"that one face knows", -1, false},
+        {"that one face knows, with corners", -0.5f, false},
+    };
+    for (const auto& [what, lowest, isEdgeOfCaps] : cases) {
+        QRTSurfacicRep* const body = MakeCylinder(12, false, false, true, lowest, isEdgeOfCaps);
+        auto* const rep = static_cast<QRTVizUV3DRep*>(QRTMakeUVRep(*body));
+        for (const QRTMathPointf& eye : {QRTMathPointf(11, 0, 10), {3, -30, 12}, {0, 0, 25}})
+            EXPECT_EQ(Refine(*rep, eye).CountOpenSides(), 0u) << what << ", from " << eye.x << " " << eye.y;
+        rep->Destroy();
+        body->Destroy();
+    }
+}
+
 /// A body of two faces that meet along two edges: each covers half of `u` from 0 to 1.
 struct RoundShape
 {
@@ -435,6 +457,12 @@ TEST(RefinedBodies, OfRoundShapesHaveNoCracks)
         return QRTMathVectorf(radius * std::cos(angle), radius * std::sin(angle), z);
     };
     const auto add = [](const QRTMathVectorf& v) { return QRTMathPointf() + v; };
+    const auto onSphere = [&](float u, float v) {
+        const float angle = Turn / 2 * (v - 0.5f);
+        return v == 0 || v == 1 ? QRTMathPointf(0, 0, v == 0 ? -Ring : Ring)
+                                : add(around(Turn * u, Ring * std::cos(angle), Ring * std::sin(angle)));
+    };
+    const auto fromSphere = [&](const Mesh::Point& p) { return std::hypot(p[0], p[1], p[2]) - Ring; };
     const RoundShape shapes[] = {
         {"a torus",
          [&](float u, float v) {
@@ -446,18 +474,19 @@ TEST(RefinedBodies, OfRoundShapesHaveNoCracks)
              return around(Turn * u, std::cos(angle), std::sin(angle));
          },
          [&](const Mesh::Point& p) { return std::hypot(std::hypot(p[0], p[1]) - Ring, p[2]) - Tube; }, false},
-        {"a sphere",
-         [&](float u, float v) {
-             const float angle = Turn / 2 * (v - 0.5f);
-             return v == 0 || v == 1 ? QRTMathPointf(0, 0, v == 0 ? -Ring : Ring)
-                                     : add(around(Turn * u, Ring * std::cos(angle), Ring * std::sin(angle)));
-         },
+        {"a sphere", onSphere,
          [&](float u, float v) {
              const float angle = Turn / 2 * (v - 0.5f);
              return v == 0 || v == 1 ? QRTMathVectorf(0, 0, v == 0 ? -1.f : 1.f)
                                      : around(Turn * u, std::cos(angle), std::sin(angle));
          },
-         [&](const Mesh::Point& p) { return std::hypot(p[0], p[1], p[2]) - Ring; }, false},
+         fromSphere, false},
+        {"a sphere with a normal for each triangle at its poles", onSphere,
+         [&](float u, float v) {
+             const float angle = Turn / 2 * (std::clamp(v, 0.01f, 0.99f) - 0.5f);
+             return around(Turn * u, std::cos(angle), std::sin(angle));
+         },
+         fromSphere, false},
         {"a cone", [&](float u, float v) { return add(around(Turn * u, Ring - 5 * v, 5 * v)); },
          [&](float u, float) { return around(Turn * u, std::sqrt(0.5f), std::sqrt(0.5f)); },
          [&](const Mesh::Point& p) { return (std::hypot(p[0], p[1]) + p[2] - Ring) * std::sqrt(0.5f); }, true},
