@@ -8,7 +8,6 @@
 #include "reps3d/QRT3DCustomRep.h"
 
 #include <algorithm>
-#include <iterator>
 
 namespace QRTInternal {
 
@@ -176,13 +175,6 @@ std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm&
     TakeLineLookOfEdges(leaf.pieces);
     if (form.showsLinesAlone)
         TakeColourOfLines(leaf.pieces);
-    if (form.showsOutlines && !isBody) { // lines come with them, and once more with all else
-        std::vector<QRTLeafPiece> lines;
-        std::ranges::copy_if(leaf.pieces, std::back_inserter(lines), [](const QRTLeafPiece& piece) {
-            return piece.opcode != QRTDrawFace3D && !piece.isOutline;
-        });
-        leaf.pieces.insert(leaf.pieces.begin(), lines.begin(), lines.end());
-    }
     auto made = std::make_shared<Content>();
     Content& content = *made;
     if (leaf.levelEnds.size() > 1)

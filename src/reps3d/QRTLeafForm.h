@@ -12,7 +12,7 @@ struct QRTLeafForm
 
     bool showsMaterials = false;
     bool showsEdgesAlone = false;  ///< surfaces become wires
-    bool showsOutlines = false;    ///< lines come twice
+    bool showsOutlines = false;
     bool outlinesAll = false;      ///< surfaces only hide what lies behind them: their outlines are all that shows
     bool marksHiddenLines = false; ///< each comes once more where something covers it
     bool showsBlackLines = false;  ///< on faces whose colour their bag lends

@@ -1174,6 +1174,13 @@ TEST_F(SceneTest, ClearLinesAreAsLightInViewsWithOutlines)
     clear.SetTransparentMode(1);
     Add(new QRT3DLineGP(line, 2, 1, QRT3DLineGP::Polyline), clear);
     Add(new QRT3DMarkerGP(point, 1, QRTSymbolDisc, 1), clear);
+    auto* const bag = new QRT3DBagRep; // which packs them
+    for (QRTRep* const rep : reps) {
+        view.RemoveRep(static_cast<QRT3DRep*>(rep));
+        bag->AddChild(static_cast<QRT3DRep&>(*rep));
+    }
+    view.AddRep(bag);
+    reps = {bag};
     const auto draw = [this](int mode) {
         return Draw(nullptr, [mode](QRTSupport& support) {
             support.SetViewMode(QRTViewMode::AnyForm, 0);
