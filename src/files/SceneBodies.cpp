@@ -2,7 +2,6 @@
 
 #include "basics/GrowHeapAtOnce.h"
 #include "command/QRTApplication.h"
-#include "foundation/QRTLeafContent.h"
 #include "frames/QRTVisualizationScheduler.h"
 #include "renders/QRTCullingRender.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -339,15 +338,8 @@ void SceneBodies::ReadInThread()
         auto* const body = static_cast<QRTSurfacicRep*>(_sourceOfThread->Read(next.position, *plain, isWhole));
         if (!isWhole)
             TellOfDamage();
-        if (body) {
-            body->SetEditMode(0); // light forms stand over one vertex buffer
-            next.finer = QRTVizSurfacicRepProxy::CreateRep();
-            next.finer->BuildFrom(body, 0);
-            next.finer->KeepBody(body);
-            next.finer->SetKinds(next.finer->GetKinds());
-            QRTLeafContent content;
-            next.finer->GetLeafContent(content); // what it draws is made here
-        }
+        if (body)
+            next.finer = QRTVizSurfacicRepProxy::CreateFrom(*body);
         const std::lock_guard lock(_mutex);
         _readInThread.push_back(next);
         ContinueLater();

@@ -226,6 +226,7 @@ void QRTGraphicWindow::Pick(const QRT3DViewpoint& viewpoint, QRTPickingStyle sty
     if (!render || path)
         return;
     Prepare(*render, *_pickOptions, style, viewMode);
+    render->SetSemanticLevel(QRTVizSurfacicRepProxy::Measuring);
 
     // The copy holds the bags, so none of the reps in them gets a new parent
     const auto copy = QRTRef<QRTViewpoint>::Take(const_cast<QRT3DViewpoint&>(viewpoint).FullClone());

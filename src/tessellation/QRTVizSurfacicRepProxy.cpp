@@ -1,6 +1,7 @@
 #include "tessellation/QRTVizSurfacicRepProxy.h"
 
 #include "foundation/QRTLeafContent.h"
+#include "foundation/QRTRender.h"
 #include "foundation/QRTRepWeakRef.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
@@ -10,6 +11,7 @@
 #include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "reps3d/QRT3DGeomRep.h"
+#include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTVRXRep.h"
 
 #include <algorithm>
@@ -137,6 +139,18 @@ void QRTVizSurfacicRepProxy::BuildFrom(QRT3DGeomRep* source, int duplicate)
     SetAllocMode(isCopied);
 }
 
+QRTVizSurfacicRepProxy* QRTVizSurfacicRepProxy::CreateFrom(QRTSurfacicRep& body)
+{
+    body.SetEditMode(0); // light forms stand over one vertex buffer
+    QRTVizSurfacicRepProxy* const made = CreateRep();
+    made->BuildFrom(&body, 0);
+    made->_body = &body;
+    made->SetKinds(made->GetKinds());
+    QRTLeafContent content;
+    made->GetLeafContent(content); // what it draws is made here
+    return made;
+}
+
 // --- Finer by and by -----------------------------------------------------------------------------------------------------
 
 void QRTVizSurfacicRepProxy::SetLoader(BodyLoader* loader)
@@ -163,6 +177,25 @@ void QRTVizSurfacicRepProxy::TakeGeometryOf(QRTVizSurfacicRepProxy& finer)
     finer._drawn = drawn;
     _sags.clear();
     LookChanged();
+}
+
+void QRTVizSurfacicRepProxy::TakeWholeGeometry()
+{
+    auto* const body = static_cast<QRTSurfacicRep*>(_loader->Read(*this));
+    if (!body) {
+        SetLoader(nullptr); // there is nothing finer
+        return;
+    }
+    QRTVizSurfacicRepProxy* const finer = CreateFrom(*body);
+    TakeGeometryOf(*finer);
+    finer->Destroy();
+}
+
+void QRTVizSurfacicRepProxy::DrawShading(QRTRender& render, int inside)
+{
+    if (IsCoarse() && render.GetSemanticLevel() == Measuring && IsDrawableNow(render))
+        TakeWholeGeometry();
+    QRTVizVertexBufferRep::DrawShading(render, inside);
 }
 
 // --- As one among many -----------------------------------------------------------------------------------------------------

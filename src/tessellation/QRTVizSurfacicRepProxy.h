@@ -11,6 +11,7 @@
 
 class QRT3DGeomRep;
 class QRTGraphicPrimitive;
+class QRTSurfacicRep;
 
 /// The light form of a tessellated body: its packed primitives alone. The scene file that it came from has the rest.
 ///
@@ -26,6 +27,10 @@ public:
     QRTVizSurfacicRepProxy() = default;
     ~QRTVizSurfacicRepProxy() override;
     static QRTVizSurfacicRepProxy* CreateRep() { return new QRTVizSurfacicRepProxy; }
+    static QRTVizSurfacicRepProxy* CreateFrom(QRTSurfacicRep& body); ///< shows all of it, and keeps it
+
+    /// Semantic level of renders that measure: no coarse form will do for what they meet.
+    static constexpr QRTVizSemanticLevel Measuring = -2;
 
     /// Takes over what a body shows, once. Without `duplicate` the primitives stay the body's, which then lives longer.
     void BuildFrom(QRT3DGeomRep* source, int duplicate);
@@ -44,9 +49,9 @@ public:
     std::vector<QRTInternal::DrawnBody::Kind> GetKinds() const; ///< of what it shows now
     /// Between two frames. Who made the other one from a body gives the body too: its primitives are shown.
     void TakeGeometryOf(QRTVizSurfacicRepProxy& finer);
-    void KeepBody(QRTRep* body) { _body = body; } ///< of which the primitives are; ends with the light form
 
     bool GetLeafContent(QRTLeafContent& content) const override;
+    void DrawShading(QRTRender& render, int inside) override;
 
     // Where the body stands in its scene file; -1: nowhere
     void SetRepPosInStreamer(int position) { _position = position; }
@@ -54,6 +59,7 @@ public:
     bool HasBody() const { return _position != -1; }
 
 private:
+    void TakeWholeGeometry();
     QRTVizPrimitive* Take(QRTGraphicPrimitive* primitive, bool duplicate);
     void TakeLook(const QRT3DGeomRep& source);
     void TakeLevels(const QRT3DGeomRep& source, bool duplicate);
@@ -66,7 +72,7 @@ private:
     std::int32_t _position = -1;
     std::uint32_t _number = 0; // with the loader
     QRTRef<QRTInternal::BodyLoader> _loader;
-    QRTRep* _body = nullptr;
+    QRTRep* _body = nullptr; // of which the primitives are; ends with the light form
     std::vector<QRTInternal::DrawnBody::Kind> _kinds;
     mutable std::atomic<QRTInternal::DrawnBody*> _drawn = nullptr; // own; made when somebody packs the light form
     std::vector<float> _sags; // of its levels, once it has got finer. Empty: it has none

@@ -12,6 +12,8 @@
 #include "images/QRTPixelImage.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
+#include "picking/QRTPickPath.h"
+#include "picking/QRTPickPathList.h"
 #include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DArrowGP.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
@@ -363,6 +365,25 @@ TEST_F(SceneFromFile, ShowsSlenderBodiesFromTheBeginning)
     EXPECT_GT(countShown(viewer), countShown(expected) / 2);
     EXPECT_TRUE(Viewer::TurnUntil([&] { return viewer.GetPicture() == expected.GetPicture(); }));
     expected.viewer = viewer.viewer = {};
+}
+
+TEST_F(SceneFromFile, IsMeasuredByRaysAsItIsInFull)
+{
+    const OwnRep scene(MakeAssembly()), whole = WriteAndRead(*scene, false), light = Read(true);
+    const auto forms = FindLightForms(*light);
+    const auto measure = [](QRTRep& along) {
+        Viewer viewer(along);
+        QRTPickPathList hits;
+        viewer.viewer->Pick(QRTPickSimple, {-12, 3, 8}, {1, 0, 0}, 0, 50, 0.01f, 0.01f, hits, nullptr, 0);
+        std::vector<float> found;
+        for (const QRTPickPath* const hit : *hits.GetPickPathList())
+            found.push_back(hit->GetGlobalIntersection().x);
+        return found;
+    };
+    const std::vector<float> expected = measure(*whole);
+    EXPECT_EQ(expected.size(), 2u) << "one for each of two bodies";
+    EXPECT_EQ(measure(*light), expected);
+    EXPECT_EQ(FindLightForms(*light), forms) << "they got finer in their places";
 }
 
 TEST_F(SceneFromFile, LoadsOneBodyWhereSomebodyNeedsIt)
