@@ -6,6 +6,7 @@
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCuboidRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DGeomRep.h"
 #include "reps3d/QRTVizVertexBufferRep.h"
@@ -81,7 +82,21 @@ private:
         for (int i = first; QRTGraphicPrimitive* const element = rep.GetGeomElement(i); ++i)
             if (!Take(1) || !Add(*element, box))
                 return {};
+        if (const auto* const block = box.IsEmpty() ? dynamic_cast<const QRT3DCuboidRep*>(&rep) : nullptr)
+            Add(*block, box);
         return box;
+    }
+
+    static void Add(const QRT3DCuboidRep& block, BoxOfSpheres& box)
+    {
+        QRTMathVectorf u, v, w;
+        block.GetEdges(u, v, w);
+        for (const float alongU : {0.f, 1.f})
+            for (const float alongV : {0.f, 1.f})
+                for (const float alongW : {0.f, 1.f}) {
+                    const QRTMathPointf corner = block.GetOrigin() + u * alongU + v * alongV + w * alongW;
+                    box.Add(corner, corner);
+                }
     }
 
     bool Add(QRT3DBoundingGP& surface, BoxOfSpheres& box)

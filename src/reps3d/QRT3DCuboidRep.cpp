@@ -59,6 +59,13 @@ void QRT3DCuboidRep::Modify(const QRTMathPointf& origin, const QRTMathVectorf& u
     Modify(origin);
 }
 
+void QRT3DCuboidRep::GetEdges(QRTMathVectorf& u, QRTMathVectorf& v, QRTMathVectorf& w) const
+{
+    u = _u;
+    v = _v;
+    w = _w;
+}
+
 void QRT3DCuboidRep::BuildFaces()
 {
     _faces.clear();

@@ -30,6 +30,9 @@ public:
     void Modify(const QRTMathPointf& origin);
     void Modify(const QRTMathPointf& origin, const QRTMathVectorf& u, const QRTMathVectorf& v, const QRTMathVectorf& w);
 
+    QRTMathPointf GetOrigin() const { return _origin; } ///< the corner
+    void GetEdges(QRTMathVectorf& u, QRTMathVectorf& v, QRTMathVectorf& w) const;
+
     void UpdateTextureCoordinates(QRTMappingOperator* mapping) override;
     void DrawShading(QRTRender& render, int inside) override;
 

@@ -544,6 +544,22 @@ TEST(CutSolids, ShowTheSmallerOneWhereGroupsAreCutByTheSamePlane)
     }
 }
 
+/// The sphere round the bar is larger than the block.
+TEST(CutSolids, ShowACuboidInALargerSolid)
+{
+    auto* const scene = new QRT3DFilterBagRep;
+    scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+    QRT3DRep* const block = Boxes::MakeBoxByNormals(false, {1, 1, 1});
+    block->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+    scene->AddChild(*block);
+    scene->AddChild(*QRT3DCuboidRep::CreateRep({-4, -0.5f, -0.5f}, {8, 0, 0}, {0, 1, 0}, {0, 0, 1}, 3));
+    const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTParallelProjection);
+    for (const int x : {-10, 0, 10})
+        EXPECT_FALSE(IsBox(pixels, Size / 2 + x, Size / 2)) << x;
+    EXPECT_TRUE(IsBox(pixels, Size / 2, Size / 2 + 8));
+    scene->Destroy();
+}
+
 /// … also where the larger one is selected. Its colour shows on all of the rest, and covers glass.
 TEST(CutSolids, ShowTheSmallerOneInASelectedOne)
 {
