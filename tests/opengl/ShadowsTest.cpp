@@ -576,6 +576,42 @@ TEST_F(Shadows, OfALampFallFromEachPlaceInWhichItStands)
     EXPECT_FALSE(Draw() == together);
 }
 
+/// What one sees of a smooth pixel lies beside its middle, where it is lit. Of a surface that one looks along that is far away.
+TEST_F(Shadows, InSmoothPicturesEndWhereTheLightDoes)
+{
+    view->Set({0, -60, 10}, {0, 6, -1}, {0, 0, 1});
+    view->Reframe(Size, Size, 4, 1, QRT3DBoundingSphere({18, -10.5f, 0}, 2, 0)); // beside the box
+    Show(MakeLight(QRTLightOfEye, {0, 0, 1}, 0.8f));
+    support->SetAntiAliasingMode(1);
+    support->SetShadowMapSize(1024);
+    const auto getLargestDifference = [this](QRTLightSourceType type, const QRTMathPointf& place, bool isShaded) {
+        QRT3DLightSourceRep* const lamp = QRT3DLightSourceRep::CreateRep(type, QRTLightOfScene, place, {0, 0, -1}, 60);
+        const float colour[] = {0.1f, 0.1f, 0.1f, 1}, none[] = {0, 0, 0, 1};
+        lamp->SetColorParameters(none, colour, none);
+        lamp->SetAttenuationParameters(1, 0, 0);
+        scene->AddChild(*lamp);
+        support->SetShadowingLight(lamp);
+        const std::vector<unsigned char> drawn = Draw();
+        if (isShaded)
+            lamp->SetColorParameters(none, none, none);
+        else
+            support->SetShadowMode(QRTShadowOff);
+        const std::vector<unsigned char> expected = Draw();
+        support->SetShadowMode(QRTShadowModeAutomatic);
+        scene->RemoveChild(*lamp);
+        lamp->Destroy();
+        int largest = 0;
+        for (std::size_t i = 0; i < drawn.size(); ++i)
+            largest = std::max(largest, std::abs(drawn[i] - expected[i]));
+        return largest;
+    };
+    EXPECT_LE(getLargestDifference(QRTSpotLight, {0, 0, 12}, true), 3) << "a lamp in a closed box";
+    box->SetShowMode(1, 0);
+    view->Set({0, -60, -30}, {0, 6, 1}, {0, 0, 1});
+    view->Reframe(Size, Size, 4, 1);
+    EXPECT_LE(getLargestDifference(QRTPointLight, {0, 0, -24}, false), 3) << "a bulb under a bare ceiling";
+}
+
 TEST_F(Shadows, LieBeforeAMirrorAndNotOnIt)
 {
     Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {1, 0, 1}, 90));

@@ -136,6 +136,8 @@ void main()
     bool isTold = abs(2 * told.y - 1 - depth) <= abs(rise.x) + abs(rise.y) + 1e-6;
     if (isTold && told.x == MirrorNormal)
         discard;                         // its picture is as light as what it shows
+    if (isTold)
+        here = GetEye(pixel, 2 * told.y - 1); // where it was lit: that of a smooth pixel may lie beside its middle
     if (isTold && told.x > 0)
         normal = UnpackNormal(told.x);
     else if (!isEven)
