@@ -445,11 +445,12 @@ void QRTOutlineCullingRender::EndDraw(QRTViewpoint& viewpoint)
 /// Nobody sees the colour of faces here: they bring that of their rep's lines, for the rims of cuts.
 bool QRTOutlineCullingRender::IsShownAnyway(const QRTGraphicAttributeSet& attributes)
 {
-    const bool isGlass = attributes.GetType() >= QRTGraphicAttributeSet::SurfaceType && attributes.IsTransparent();
+    const bool isFace = attributes.GetType() >= QRTGraphicAttributeSet::SurfaceType && !IsInDrawing();
+    const bool isGlass = isFace && attributes.IsTransparent();
     if (isGlass && !QRTGetOpaqueFaces() && !(_viewMode & Outlines) && !(_displayList && _displayList->IsCutOpen()))
         return false;
     QRTGraphicAttributeSet look = attributes;
-    if (look.GetType() >= QRTGraphicAttributeSet::SurfaceType) {
+    if (isFace) {
         look.SetColor(_outlineLook.GetColor());
         look.SetColorRGBA(_outlineLook.GetColorWord());
     }

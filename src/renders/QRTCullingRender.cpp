@@ -374,6 +374,7 @@ void QRTCullingRender::AddRepToPath(QRTRep&)
 
 int QRTCullingRender::ExitDrawRepresentation(QRTRep& rep, int inside, void*& state)
 {
+    _isInDrawing = _viewMode & (WithoutHidden | HidingFaces) && _viewpoint3D && !rep.IsA3DRep();
     return QRTRepRender::DrawRepresentation(rep, inside, state);
 }
 
@@ -390,6 +391,7 @@ int QRTCullingRender::InitEndDrawRepresentation(QRTRep& rep, void*& state)
 
 void QRTCullingRender::ExitEndDrawRepresentation(QRTRep& rep)
 {
+    _isInDrawing = false;
     if (HasBackgroundMode() && !rep.IsIn3DBackground())
         InheritAttributes(&UsualLook, QRTInheritance::Background);
 }

@@ -177,6 +177,7 @@ protected:
     int AreMArkerElementsDisabled() const { return (_switchedOff & Markers) != 0; } ///< spelled as callers know it
     int AreLineicElementsDisabled() const { return (_switchedOff & Lines) != 0; }
     bool IsRecorded(Kind kind) const;
+    bool IsInDrawing() const { return _isInDrawing; }
     void Record(const void* primitive, QRTDisplayListOpcode opcode, int stream,
                 int value = 0);                      ///< value: goes along, unless it is 0
     int GetSeenEnd(QRT3DCylinderGP& cylinder) const; ///< goes along with it
@@ -307,8 +308,9 @@ private:
     mutable bool _ownsSpritePaths = false;
     bool _collectsSprites = false;
     bool _usesLeafBlocks = false;
-    QRTLeafForm _leafForm;    // while leaves are drawn by the block
-    bool _isInSprite = false; // whose contents aren't visited
+    QRTLeafForm _leafForm;     // while leaves are drawn by the block
+    bool _isInDrawing = false; // that stands in the scene, in a view of lines
+    bool _isInSprite = false;  // whose contents aren't visited
 
     std::vector<l_QRTVisClippingSectionsFilter*> _sections; // that are open, the innermost last
 };

@@ -98,8 +98,15 @@ void QRTCullingRender::InheritAttributes(const QRTGraphicAttributeSet* given, in
         ForgetStream();
 }
 
+/// Where a view shows lines alone, the areas of a drawing are some of them: faces would have no colour there, or cover its letters.
 void QRTCullingRender::SetCurrentAttribute(const QRTGraphicAttributeSet& attributes)
 {
+    if (_isInDrawing && attributes.GetType() >= SurfaceType) {
+        QRTGraphicAttributeSet look = attributes;
+        look.SetType(LineType);
+        QRTCullingRender::SetCurrentAttribute(look);
+        return;
+    }
     if (!_displayList || attributes == _currentAttribute)
         return;
     _elementType = ChooseStream(attributes);

@@ -2271,16 +2271,21 @@ TEST_F(HiddenLinePictures, ShowLinesOfGlassInItsFullColour)
 TEST_F(HiddenLinePictures, ShowWhatLiesOnTheAreasOfANote)
 {
     constexpr unsigned Red = 0xFF0000, Yellow = 0xFFFF00;
-    const QRTMathPointf before(5, -6.5f, 5);
+    using enum QRTGraphicAttributeSet::Type;
+    const QRTMathPointf before(5, -6.5f, 5), beside = before + QRTMathVectorf(1.5f, 0, 0);
     const float low[] = {-2, -2}, high[] = {2, 2}, middle[] = {0, 0};
     for (const char* engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"})
-        for (const unsigned type : {QRTGraphicAttributeSet::PlainType, QRTGraphicAttributeSet::LineType}) {
+        for (const auto& [typeOfArea, type] : {std::pair(PlainType, PlainType),
+                                               {LineType, LineType},
+                                               {SurfaceType, LineType},
+                                               {SurfaceType, SurfaceType}}) {
             QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
             QRTGraphicAttributeSet look;
-            look.SetType(type);
+            look.SetType(typeOfArea);
             look.SetColor(QRTGraphicAttributeSet::DirectColor);
             look.SetColorRGBA(Yellow << 8 | 0xFF);
             auto* const shapes = new QRT2DCustomRep(new QRT2DRectangleGP(low, high, 1), look);
+            look.SetType(type);
             look.SetColorRGBA(Red << 8 | 0xFF);
             shapes->AddGP(new QRT2DMarkerGP(middle, 1, QRTSymbolDisc), look);
             shapes->SetBoundingElement(QRT2DBoundingBox(-2, 2, -2, 2));
@@ -2288,8 +2293,12 @@ TEST_F(HiddenLinePictures, ShowWhatLiesOnTheAreasOfANote)
             drawing->AddChild(*shapes);
             auto* const note = new QRT2DTo3DRep(drawing, before, {1, 0, 0}, {0, 0, 1}, QRT2DTo3DRep::FacesViewer);
             view.AddRep(note);
-            Draw(WithoutHidden);
-            EXPECT_EQ(GetInk(before, 0), Red) << !engine << type;
+            for (const int mode : {int{WithoutHidden}, int{HidingFaces}}) {
+                support->SetViewMode(AnyForm, 0);
+                Draw(mode);
+                EXPECT_EQ(GetInk(before, 0), Red) << !engine << typeOfArea << type << mode;
+                EXPECT_EQ(GetInk(beside, 0), Yellow) << !engine << typeOfArea << type << mode;
+            }
             view.RemoveRep(note);
             note->Destroy();
         }
