@@ -167,6 +167,11 @@ bool IsBehindEnd(vec3 place, vec2 aside, float face, vec2 before, vec2 after)
 }
 #endif
 
+float GetPixelDepth()                    // as deep as it is wide there
+{
+    return projection[2][3] == 0 ? mostStep.y : abs(projection[3][2] / projection[0][0]) / target.x * gl_FragCoord.w;
+}
+
 /// Of the line, as far before its own place as cut faces stood that rise so much within a pixel.
 vec3 GetPlaceOnCut(vec2 slope)
 {
@@ -204,6 +209,13 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
         float far = max(max(farthest.x, farthest.y), face), near = min(min(nearest.x, nearest.y), face);
         return place.z > far + min(far - near, mostStep.x) + Hair;
     }
+#endif
+#ifndef OnFaces
+    // Cards go on with a line up to the pixel's middle: past its end it would come nearer, by metres where it runs along the sight
+    const float Steep = 4;               // it goes into the picture by more pixels than it crosses, and leaves the face
+    float ahead = fwidth(gl_FragCoord.z);
+    if (ahead > Steep * (GetPixelDepth() + rise))
+        place.z += ahead / 2;
 #endif
     float along = max(dot(slope, aside), dot(slope, aside - stepBack.yz)); // some cards take the mean of all samples
     return place.z > face - min(stepBack.x * rise, mostStep.x) + along + sag * rise + Hair;
