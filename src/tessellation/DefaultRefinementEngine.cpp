@@ -240,7 +240,7 @@ void DefaultRefinementEngine::ReadBorder(const QRTVizUV3DFace& face, QRTVizVerte
     QRTVizUV3DEdge** const edges = face.GetEdges(edgeCount);
     for (unsigned i = 0; i < edgeCount; ++i)
         if (edges[i])
-            ForEachSide(*edges[i], face, *buffer, _tangents, add);
+            ForEachRim(*edges[i], face, *buffer, _tangents, add);
 }
 
 const float* DefaultRefinementEngine::FindBorderTangent(std::uint32_t vertex, std::uint32_t towards) const

@@ -74,23 +74,64 @@ namespace {
 using SideOfTriangle = std::array<std::uint32_t, 2>; // vertices
 using Rim = QRTVizUV3DFace::Rim;
 
-std::vector<SideOfTriangle> FindBorder(QRTVizUV3DFace& face)
+template <class Use>
+void ForEachEdge(const QRTVizUV3DFace& face, bool isShared, Use use)
 {
-    std::vector<SideOfTriangle> sides, border;
-    ForEachTriangle(face, [&](unsigned i, unsigned j, unsigned k, int) {
-        for (const auto& [from, to] : {std::pair(i, j), std::pair(j, k), std::pair(k, i)})
-            sides.push_back({std::min(from, to) / FloatsOfVertex, std::max(from, to) / FloatsOfVertex});
-        return false;
-    });
-    std::ranges::sort(sides);
-    for (std::size_t i = 0, next; i < sides.size(); i = next) {
-        for (next = i + 1; next < sides.size() && sides[next] == sides[i];)
-            ++next;
-        if (next == i + 1)
-            border.push_back(sides[i]);
-    }
-    return border;
+    unsigned edgeCount = 0;
+    QRTVizUV3DEdge** const edges = face.GetEdges(edgeCount);
+    for (unsigned i = 0; i < edgeCount; ++i)
+        if (edges[i] && (edges[i]->GetFace1() && edges[i]->GetFace2()) == isShared)
+            use(*edges[i]);
 }
+
+/// Finds the sides that a single triangle of a face has, and no edge that the next face knows too.
+class BorderFinder
+{
+public:
+    explicit BorderFinder(std::size_t vertexCount) : _neighbours(vertexCount) {}
+
+    std::vector<SideOfTriangle> Find(QRTVizUV3DFace& face)
+    {
+        const auto forEachSide = [&](auto use) {
+            ForEachTriangle(face, [&](unsigned i, unsigned j, unsigned k, int) {
+                i /= FloatsOfVertex, j /= FloatsOfVertex, k /= FloatsOfVertex;
+                for (const auto& [from, to] : {std::pair(i, j), std::pair(j, k), std::pair(k, i)})
+                    use(std::min(from, to), std::max(from, to));
+                return false;
+            });
+            ForEachEdge(face, true, [&](QRTVizUV3DEdge& edge) {
+                ForEachSide(edge, face, [&](std::uint32_t a, std::uint32_t b, std::size_t) {
+                    if (std::max(a, b) < _neighbours.size())
+                        use(std::min(a, b), std::max(a, b));
+                });
+            });
+        };
+        forEachSide([&](std::uint32_t a, std::uint32_t b) {
+            _neighbours[a] ^= Mix(b);
+            _neighbours[b] ^= Mix(a);
+        });
+        std::vector<SideOfTriangle> sides, border;
+        forEachSide([&](std::uint32_t a, std::uint32_t b) {
+            if (_neighbours[a] != 0 && _neighbours[b] != 0)
+                sides.push_back({a, b});
+        });
+        std::ranges::sort(sides);
+        for (std::size_t i = 0, next; i < sides.size(); i = next) {
+            for (next = i + 1; next < sides.size() && sides[next] == sides[i];)
+                ++next;
+            if (next == i + 1)
+                border.push_back(sides[i]);
+            for (const std::uint32_t vertex : sides[i])
+                _neighbours[vertex] = 0;
+        }
+        return border;
+    }
+
+private:
+    static std::uint64_t Mix(std::uint32_t vertex) { return (vertex + std::uint64_t{1}) * 0x9E3779B97F4A7C15u; }
+
+    std::vector<std::uint64_t> _neighbours; // of each vertex; those along other sides come twice, and cancel out
+};
 
 void Turn(Rim& rim)
 {
@@ -98,22 +139,20 @@ void Turn(Rim& rim)
     std::swap(rim.tangents[0], rim.tangents[1]);
 }
 
-/// By their vertices, of which the lower one comes first.
-std::vector<Rim> FindSidesOfEdges(const QRTVizUV3DFace& face, QRTVizVertexBuffer& buffer)
+/// Of edges that no other face knows: by their vertices, of which the lower one comes first.
+std::vector<Rim> FindOwnRims(const QRTVizUV3DFace& face, QRTVizVertexBuffer& buffer)
 {
-    std::vector<Rim> sides;
+    std::vector<Rim> rims;
     std::vector<float> workRoom;
-    unsigned edgeCount = 0;
-    QRTVizUV3DEdge** const edges = face.GetEdges(edgeCount);
-    for (unsigned i = 0; i < edgeCount; ++i)
-        if (edges[i])
-            ForEachSide(*edges[i], face, buffer, workRoom, [&](Rim side) {
-                if (side.vertices[1] < side.vertices[0])
-                    Turn(side);
-                sides.push_back(side);
-            });
-    std::ranges::sort(sides, {}, &Rim::vertices);
-    return sides;
+    ForEachEdge(face, false, [&](QRTVizUV3DEdge& edge) {
+        ForEachRim(edge, face, buffer, workRoom, [&](Rim rim) {
+            if (rim.vertices[1] < rim.vertices[0])
+                Turn(rim);
+            rims.push_back(rim);
+        });
+    });
+    std::ranges::sort(rims, {}, &Rim::vertices);
+    return rims;
 }
 
 /// Of the curve in which two surfaces meet, at one end of a chord.
@@ -171,13 +210,14 @@ void QRTVizUV3DRep::JoinFaces()
         return isStraight ? std::nullopt : std::optional(tangents);
     };
 
+    BorderFinder borders(buffer->GetNumberOfVertices());
     std::vector<Side> sides;
     for (unsigned i = 0; i < faces->GetNumberOfPrimitives(); ++i) {
         auto* const face = static_cast<QRTVizUV3DFace*>(faces->GetPrimitive(i));
         if (!face)
             continue;
-        const std::vector<Rim> ofEdges = FindSidesOfEdges(*face, *buffer);
-        for (const SideOfTriangle& vertices : FindBorder(*face)) {
+        const std::vector<Rim> ofEdges = FindOwnRims(*face, *buffer);
+        for (const SideOfTriangle& vertices : borders.Find(*face)) {
             const auto found = std::ranges::lower_bound(ofEdges, vertices, {}, &Rim::vertices);
             const bool hasEdge = found != ofEdges.end() && found->vertices == vertices;
             Rim rim = hasEdge ? *found : Rim{vertices, {}};
