@@ -160,6 +160,7 @@ std::uint8_t QRTGLStateMachine::ApplyModification(int index)
         break;
     case Blending:
         Switch(GL_BLEND, value);
+        glDisablei(GL_BLEND, 1); // what faces tell there is no colour, see Picture::NoteSteps
         break;
     case DepthTest:
         Switch(GL_DEPTH_TEST, value);

@@ -340,6 +340,34 @@ TEST_F(Shadows, TakeAwayTheLightOfTheirOwnLampAlone)
     EXPECT_NEAR(draw().second, lit, 3);
 }
 
+TEST_F(Shadows, HoldTheShineOfOtherLampsAlone)
+{
+    Show(MakeLight(QRTLightOfEye, {0, 0, 1}, 0.3f));
+    const auto addShiningLight = [this] { // into the eye, from behind the box
+        QRT3DLightSourceRep* const light = MakeLight(QRTLightOfScene, {0, 1, 1}, 0);
+        scene->AddChild(*light);
+        return light;
+    };
+    const auto shine = [](QRT3DLightSourceRep& light, float strength) {
+        light.SetColorParameters(nullptr, nullptr, std::array{strength, strength, strength, 1.f}.data());
+    };
+    QRT3DLightSourceRep *const lamp = addShiningLight(), *const other = addShiningLight();
+    support->AddShadowingLight(lamp);
+    for (const int isSmooth : {0, 1}) {
+        support->SetAntiAliasingMode(isSmooth);
+        for (const float ofOther : {0.f, 0.2f}) {
+            shine(*lamp, 0);
+            shine(*other, ofOther);
+            support->Draw();
+            const int without = GetBrightness(0, -12);
+            shine(*lamp, 0.3f);
+            support->Draw();
+            EXPECT_NEAR(GetBrightness(0, -12), without, 4) << isSmooth << ", " << ofOther;
+            EXPECT_GT(GetBrightness(20, -12), without + 100) << isSmooth << ", " << ofOther;
+        }
+    }
+}
+
 /// It is lit by normals that its triangles don't have: in the shadow these would show.
 TEST_F(Shadows, OnCurvedSurfacesAreEven)
 {

@@ -13,7 +13,7 @@ layout(location = 0) out vec4 result;
 layout(location = 1) out vec4 higherPowers;
 #endif
 #ifdef StepsLater
-layout(location = 1) out vec4 later;     // opaque, whatever is blended. Behind the step: see PackNormal
+layout(location = 1) out vec4 later;     // the step, and what shadows ask for: see PackNormal and PackShine
 uniform vec2 offset;                     // see Painter::SetPolygonOffset
 #endif
 
@@ -655,6 +655,9 @@ void main()
 #endif
 #if defined(Lit) && !defined(Unlit)
     colour.rgb = LimitShine(colour.rgb);
+#ifdef StepsLater
+    later.w = PackShine(1 - matt / max(colour.rgb, 1e-6), specular.a);
+#endif
 #endif
 #ifdef Pixels
     if (colour.a == 0)

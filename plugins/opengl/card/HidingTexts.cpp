@@ -249,6 +249,19 @@ vec3 UnpackNormal(float told)
     float z = 1 - abs(at.x) - abs(at.y);
     return normalize(vec3(z < 0 ? Fold(at) : at, z));
 }
+
+const vec4 ShinePlaces = vec4(1, 128, 16384, 2097152); // of three numbers up to 127 and one up to 7: they fit into a float
+
+float PackShine(vec3 share, float shininess) // how much of the colour is shine. 1: it is matt
+{
+    return 1 + dot(vec4(round(clamp(share, 0, 1) * 127), round(clamp(log2(max(shininess, 1)), 0, 7))), ShinePlaces);
+}
+
+vec4 UnpackShine(float told)             // the shininess is rounded: it tells whose shine that is
+{
+    vec4 numbers = mod(floor(max(told - 1, 0) / ShinePlaces), 128);
+    return vec4(numbers.rgb / 127, exp2(numbers.a));
+}
 )";
 
 std::string GetCutText()

@@ -32,7 +32,7 @@ void main()
     const float Finest = 16777216;
     float step = withSteps * round(abs(Get(steps).r) * Finest) / Finest;
     gl_FragDepth = Get(depths).r - step;
-    later = vec4(step, Get(steps).yz, 1);
+    later = vec4(step, Get(steps).yzw);
 }
 )";
 
@@ -79,6 +79,7 @@ void KeptScene::Draw(const Picture& into, bool withSteps)
         glEnable(GL_DEPTH_TEST); // or no depth is written
         glDepthFunc(GL_ALWAYS);
         glEnable(GL_BLEND);
+        glDisablei(GL_BLEND, 1); // no colours
         glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
         glUseProgram(program.GetName());
         glUniform1i(program.GetPlace("depths"), 1);

@@ -20,7 +20,7 @@ uniform sampler2D normals;
 #endif
 uniform mat4 projection;
 uniform vec4 view;                       // the viewport
-uniform vec4 ambientLight, lightPlaces[MaxLights], lightColours[MaxLights], lightCones[MaxLights], lightFades[MaxLights]; // see View
+uniform vec4 ambientLight, lightPlaces[MaxLights], lightColours[MaxLights], lightShines[MaxLights], lightCones[MaxLights], lightFades[MaxLights]; // see View
 uniform sampler2DShadow maps[ShadowCount];
 uniform mat4 toMaps[ShadowCount];
 uniform vec4 colours[ShadowCount];       // and how much of all light it takes at most
@@ -94,23 +94,32 @@ float GetLight(sampler2DShadow map, vec4 at) // 16 places around it, turned at e
     return sum / 16;
 }
 
-vec3 GetGiven(int light, vec3 here, vec3 normal, out float facing) // to a white surface
+vec4 shine = vec4(0);                    // see UnpackShine
+
+vec3 GetGiven(int light, vec3 here, vec3 normal, out float facing, out vec3 gleam) // to a white surface, and to a mirror
 {
     vec3 way = lightPlaces[light].xyz - lightPlaces[light].w * here, towards = normalize(way);
     float inCone = dot(-towards, lightCones[light].xyz), far = length(way);
     vec4 fades = lightFades[light];
     facing = dot(normal, towards);
+    gleam = vec3(0);
     if (facing <= 0 || inCone < lightCones[light].w)
         return vec3(0);
     float strength = lightPlaces[light].w == 0 ? 1 : 1 / max(fades.x + far * (fades.y + far * fades.z), 1e-6);
-    return lightColours[light].rgb * facing * strength * (fades.w > 0 ? pow(max(inCone, 0), fades.w) : 1);
+    strength *= fades.w > 0 ? pow(max(inCone, 0), fades.w) : 1;
+    if (shine.rgb != vec3(0)) {
+        vec3 sight = projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(-here);
+        gleam = lightShines[light].rgb * strength * pow(max(dot(reflect(-towards, normal), sight), 0), shine.a);
+    }
+    return lightColours[light].rgb * facing * strength;
 }
 
 /// It takes away what its own light gives: there it gets as dark as where that never shines, and no border is seen.
-void AddShadow(int i, sampler2DShadow map, vec3 here, vec3 normal, vec3 all)
+void AddShadow(int i, sampler2DShadow map, vec3 here, vec3 normal, vec3 all, vec3 allGleam)
 {
     float facing;
-    vec3 share = min(GetGiven(int(rules[i].x), here, normal, facing) / all, colours[i].a);
+    vec3 gleam, share = min(GetGiven(int(rules[i].x), here, normal, facing, gleam) / all, colours[i].a);
+    share = mix(share, gleam / allGleam, shine.rgb);
     if (share == vec3(0))
         return;
     float far = GetPlace(i, here).w, slope = sqrt(1 - min(facing * facing, 1)) / facing;
@@ -132,19 +141,23 @@ void main()
     if (depth == 1)
         discard;
     // The depths know only the triangles of a curved surface, whose borders would show. Who drew it can tell how it was lit.
-    vec2 told = texelFetch(normals, pixel, 0).yz;
+    vec3 told = texelFetch(normals, pixel, 0).yzw;
     bool isTold = abs(2 * told.y - 1 - depth) <= abs(rise.x) + abs(rise.y) + 1e-6;
     if (isTold && told.x == MirrorNormal)
         discard;                         // its picture is as light as what it shows
-    if (isTold)
+    if (isTold) {
         here = GetEye(pixel, 2 * told.y - 1); // where it was lit: that of a smooth pixel may lie beside its middle
+        shine = UnpackShine(told.z);
+    }
     if (isTold && told.x > 0)
         normal = UnpackNormal(told.x);
     else if (!isEven)
         normal = normalize(normal + change);
-    vec3 all = max(ambientLight.rgb, 1e-6);
-    for (int i = 0; i < int(ambientLight.a); ++i)
-        all += GetGiven(i, here, normal, facing);
+    vec3 all = max(ambientLight.rgb, 1e-6), allGleam = vec3(1e-6), gleam;
+    for (int i = 0; i < int(ambientLight.a); ++i) {
+        all += GetGiven(i, here, normal, facing, gleam);
+        allGleam += gleam;
+    }
     result = taken = vec4(0);
     AddShadows
 }
@@ -158,7 +171,7 @@ std::string GetShadowText(std::size_t count, bool hasSamples)
     text += "\n#define ShadowCount " + std::to_string(count) + "\n#define AddShadows";
     for (std::size_t i = 0; i < count; ++i) { // a map can't be chosen in the shader
         const std::string number = std::to_string(i);
-        text += " AddShadow(" + number + ", maps[" + number + "], here, normal, all);";
+        text += " AddShadow(" + number + ", maps[" + number + "], here, normal, all, allGleam);";
     }
     return text + NormalPackingText + FragmentText;
 }
@@ -214,6 +227,7 @@ void ShadowOverlay::Draw(const Picture& picture, const float projection[16], con
     };
     setLights("lightPlaces", lights.lightPlaces);
     setLights("lightColours", lights.lightColours);
+    setLights("lightShines", lights.lightShines);
     setLights("lightCones", lights.lightCones);
     setLights("lightFades", lights.lightFades);
     const auto bind = [&](GLuint unit, GLuint texture, GLuint sampler, GLenum layout = GL_TEXTURE_2D) {
