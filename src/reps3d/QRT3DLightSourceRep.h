@@ -38,10 +38,12 @@ public:
     void SetLocationParameters(const QRTMathPointf& position, const QRTMathDirectionf& direction);
     void SetUpAndRightParameters(const QRTMathDirectionf& up, const QRTMathDirectionf& right);
     void SetSpotLightParameters(float cutOffAngle, float exponent); ///< a negative exponent stays for good
+    void SetAttenuationParameters(float constant, float linear, float quadratic);
+    // Kept for hosts: pictures don't show them. A spot's exponent makes its light fade towards the border of its cone
     void SetSpotLightInnerParameters(float angle);
     void SetFalloffParameters(float first, float second);
-    void SetAttenuationParameters(float constant, float linear, float quadratic);
     void SetAreaParameters(float first, float second, float* pair);
+
     void SetColorParameters(const float* ambient, const float* diffuse, const float* specular); ///< null: as it is
     void SetApplicativeMode(unsigned mode);
 
