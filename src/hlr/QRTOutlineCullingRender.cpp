@@ -445,8 +445,8 @@ void QRTOutlineCullingRender::EndDraw(QRTViewpoint& viewpoint)
 /// Nobody sees the colour of faces here: they bring that of their rep's lines, for the rims of cuts.
 bool QRTOutlineCullingRender::IsShownAnyway(const QRTGraphicAttributeSet& attributes)
 {
-    const bool isFace = attributes.GetType() >= QRTGraphicAttributeSet::SurfaceType && !IsInDrawing();
-    const bool isGlass = isFace && attributes.IsTransparent();
+    const bool isGlass = attributes.GetType() >= QRTGraphicAttributeSet::SurfaceType && attributes.IsTransparent();
+    const bool isFace = isGlass || (attributes.GetType() >= QRTGraphicAttributeSet::SurfaceType && !IsInDrawing());
     if (isGlass && !QRTGetOpaqueFaces() && !(_viewMode & Outlines) && !(_displayList && _displayList->IsCutOpen()))
         return false;
     QRTGraphicAttributeSet look = attributes;

@@ -99,9 +99,10 @@ void QRTCullingRender::InheritAttributes(const QRTGraphicAttributeSet* given, in
 }
 
 /// Where a view shows lines alone, the areas of a drawing are some of them: faces would have no colour there, or cover its letters.
+/// Those that one sees through do neither.
 void QRTCullingRender::SetCurrentAttribute(const QRTGraphicAttributeSet& attributes)
 {
-    if (_isInDrawing && attributes.GetType() >= SurfaceType) {
+    if (_isInDrawing && attributes.GetType() >= SurfaceType && !attributes.IsTransparent()) {
         QRTGraphicAttributeSet look = attributes;
         look.SetType(LineType);
         QRTCullingRender::SetCurrentAttribute(look);

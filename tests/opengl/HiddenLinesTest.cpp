@@ -63,6 +63,7 @@
 #include <optional>
 #include <set>
 #include <thread>
+#include <tuple>
 
 // Views without hidden lines, from the scene to the pixels
 
@@ -2275,18 +2276,21 @@ TEST_F(HiddenLinePictures, ShowWhatLiesOnTheAreasOfANote)
     const QRTMathPointf before(5, -6.5f, 5), beside = before + QRTMathVectorf(1.5f, 0, 0);
     const float low[] = {-2, -2}, high[] = {2, 2}, middle[] = {0, 0};
     for (const char* engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"})
-        for (const auto& [typeOfArea, type] : {std::pair(PlainType, PlainType),
-                                               {LineType, LineType},
-                                               {SurfaceType, LineType},
-                                               {SurfaceType, SurfaceType}}) {
+        for (const auto& [typeOfArea, type, isGlass] : {std::tuple(PlainType, PlainType, false),
+                                                        {LineType, LineType, false},
+                                                        {SurfaceType, LineType, false},
+                                                        {SurfaceType, SurfaceType, false},
+                                                        {SurfaceType, LineType, true}}) {
             QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
             QRTGraphicAttributeSet look;
             look.SetType(typeOfArea);
             look.SetColor(QRTGraphicAttributeSet::DirectColor);
-            look.SetColorRGBA(Yellow << 8 | 0xFF);
+            look.SetColorRGBA(Yellow << 8 | (isGlass ? 0x80 : 0xFF));
+            look.SetTransparentMode(isGlass);
             auto* const shapes = new QRT2DCustomRep(new QRT2DRectangleGP(low, high, 1), look);
             look.SetType(type);
             look.SetColorRGBA(Red << 8 | 0xFF);
+            look.SetTransparentMode(0);
             shapes->AddGP(new QRT2DMarkerGP(middle, 1, QRTSymbolDisc), look);
             shapes->SetBoundingElement(QRT2DBoundingBox(-2, 2, -2, 2));
             auto* const drawing = new QRT2DBagRep;
@@ -2297,7 +2301,7 @@ TEST_F(HiddenLinePictures, ShowWhatLiesOnTheAreasOfANote)
                 support->SetViewMode(AnyForm, 0);
                 Draw(mode);
                 EXPECT_EQ(GetInk(before, 0), Red) << !engine << typeOfArea << type << mode;
-                EXPECT_EQ(GetInk(beside, 0), Yellow) << !engine << typeOfArea << type << mode;
+                EXPECT_EQ(GetInk(beside, 0) == Yellow, !isGlass) << !engine << typeOfArea << type << mode;
             }
             view.RemoveRep(note);
             note->Destroy();
