@@ -1309,6 +1309,12 @@ TEST_F(HallInAViewer, HidesSelectedPartsBehindWallsInDrawingsByDepth)
         Draw(Away);
         EXPECT_EQ(CountChanged(before) == 0, isHidden);
         EndHighlight(selected);
+        if (isHidden) {
+            camera.AddFurtiveRep(part);
+            Draw(Away);
+            EXPECT_EQ(CountChanged(before), 0) << "furtive";
+            camera.RemoveFurtiveRep(part);
+        }
     }
 }
 

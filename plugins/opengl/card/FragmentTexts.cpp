@@ -470,6 +470,11 @@ void main()
         discard;
 #endif
 #endif
+#ifdef Outline                           // one that doesn't show lies before all that is seen: who clamps depths would see it there
+    vec4 own = projection * vec4(point.eye, 1);
+    if (gl_FragCoord.z < 0 && own.z > -own.w)
+        discard;
+#endif
 #ifdef BehindFaces
     if (point.wall.w > 0 && !IsHidden())
         discard;
