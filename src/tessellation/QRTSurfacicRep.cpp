@@ -10,6 +10,7 @@
 #include "reps3d/DrawnBody.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 namespace {
@@ -264,12 +265,22 @@ HRESULT QRTSurfacicRep::GetGeomFaceAttribut(int i, QRTGraphicAttributeSet& look)
     return CopyLook(GeomFaceAttribut(i), look);
 }
 
+/// A level has one look. A face that leaves it keeps its own as long as one sees it, and the last one takes the level along.
 HRESULT QRTSurfacicRep::SetGeomFaceAttribut(int i, const QRTGraphicAttributeSet& look)
 {
     if (!GeomFaceAttribut(i))
         return E_FAIL;
     QRTInternal::NoteOpacity(*_faces[i].look, look);
-    *_faces[i].look = look;
+    const QRTGraphicAttributeSet former = std::exchange(*_faces[i].look, look);
+    const auto hasFormer = [&](const FaceOfBody& face) { return face.look && *face.look == former; };
+    for (Level& level : _levels) {
+        if (!(*level.look == former) || former == look)
+            continue;
+        if (std::any_of(_faces.rbegin(), _faces.rend(), hasFormer)) // whoever paints all begins at the first
+            level.sag = std::hypot(level.sag, _faces[i].face ? 2 * _faces[i].face->GetSphereRadius() : 0);
+        else
+            *level.look = look;
+    }
     LookChanged();
     return S_OK;
 }

@@ -348,6 +348,14 @@ TEST(CoarserLevels, WaitUntilOtherColorsCantBeSeen)
         EXPECT_EQ(QRTComputeLODs(plate), 1);
         ASSERT_GT(plate->NumberOfLODs(), 0);
         EXPECT_EQ(plate->LODSag(0) >= Side, isSecondRed);
+
+        QRTGraphicAttributeSet blue;
+        blue.SetColor(QRTGraphicAttributeSet::DirectColor);
+        blue.SetColorRGBA(0, 0, 255, 255);
+        plate->SetGeomFaceAttribut(0, blue);
+        EXPECT_GE(plate->LODSag(0), Side) << "painted later";
+        plate->SetGeomFaceAttribut(1, blue);
+        EXPECT_EQ(*plate->LODFaceAttribut(0), blue) << "all of it";
         plate->Destroy();
     }
 }
