@@ -134,3 +134,12 @@ void QRT3DCuboidRep::DrawShading(QRTRender& render, int)
         for (const auto& edge : _edges)
             edge->Draw(render);
 }
+
+void QRT3DCuboidRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
+{
+    const auto draw = [&] { QRT3DRep::DrawPath(render, inside, path); };
+    if (QRTInternal::FillsFaces(render, path))
+        QRTInternal::FillOverScene(render, path.GetFurtive(), draw);
+    else
+        draw();
+}

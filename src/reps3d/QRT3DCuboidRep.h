@@ -35,6 +35,7 @@ public:
 
     void UpdateTextureCoordinates(QRTMappingOperator* mapping) override;
     void DrawShading(QRTRender& render, int inside) override;
+    void DrawPath(QRTRender& render, int inside, QRTRepPath& path) override;
 
 private:
     struct Face

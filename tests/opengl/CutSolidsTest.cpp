@@ -612,6 +612,32 @@ TEST(CutSolids, ShowTheSmallerOneInASelectedOne)
     }
 }
 
+/// Its own faces lie in the same places.
+TEST(CutSolids, AreFilledWhereACuboidIsSelected)
+{
+    auto* const scene = new QRT3DFilterBagRep;
+    auto* const cuboid = QRT3DCuboidRep::CreateRep({-4, -3, -2}, {8, 0, 0}, {0, 6, 0}, {0, 0, 4}, 3);
+    auto* const placed = new QRT3DBagRep;
+    placed->SetMatrix(QRT4x4Matrix({0.36f, 0.48f, -0.8f}, {-0.8f, 0.6f, 0}, {0.48f, 0.64f, 0.6f}, {0.3f, 0.7f, 0.1f}));
+    placed->AddChild(*cuboid);
+    scene->AddChild(*placed);
+    const auto path = QRTMake<QRTRepPath>();
+    path->SetPSOFaceZ(1);
+    path->AddRep(*scene);
+    path->AddRep(*placed);
+    path->AddRep(*cuboid);
+    for (const QRTMathDirectionf& sight : {QRTMathDirectionf(0.2f, 1, 0.3f), QRTMathDirectionf(0.45f, -0.08f, 0.89f)}) {
+        const Pixels before = Draw(*scene, sight, QRTPerspectiveProjection, 0, false),
+                     after = Draw(*scene, sight, QRTPerspectiveProjection, 0, false, false, nullptr, path.Get());
+        int same = 0;
+        for (std::size_t i = 0; i < before.size(); i += 3)
+            same += !std::equal(&before[i], &before[i] + 3, before.data()) &&
+                    std::equal(&before[i], &before[i] + 3, &after[i]);
+        EXPECT_EQ(same, 0) << sight.x;
+    }
+    scene->Destroy();
+}
+
 /// Of two that are as large the first one lies on top, whatever came or went before.
 TEST(CutSolids, KeepTheirOrderWhenOthersCome)
 {
