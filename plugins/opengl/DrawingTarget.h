@@ -61,7 +61,8 @@ public:
     {
         int factor, units;
         this->GetShadowPolygonOffset(factor, units);
-        _picture.SetOffset(factor, units);
+        constexpr float OfCell = 0.25f; // surfaces tell how they rise: no more is left than what a cell rounds
+        _picture.SetOffset(OfCell * static_cast<float>(factor), static_cast<float>(units));
     }
     void UnsetShadowOffset() override { _picture.SetUsualOffset(); }
     void DrawSpot(float cutOff, float, QRT4x4Matrix projection) override

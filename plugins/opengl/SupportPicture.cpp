@@ -174,11 +174,10 @@ void SupportPicture::SetViewport(int width, int height)
     glViewport(0, 0, isWhole ? picture.GetWidth() : width, isWhole ? picture.GetHeight() : height);
 }
 
-void SupportPicture::SetOffset(int factor, int units)
+void SupportPicture::SetOffset(float factor, float units)
 {
     if (const Use use(*this); use)
-        _context->GetState().ReplaceOffset(
-            QRTGLStateMachine::Offset{static_cast<float>(factor), static_cast<float>(units)});
+        _context->GetState().ReplaceOffset(QRTGLStateMachine::Offset{factor, units});
 }
 
 void SupportPicture::SetUsualOffset()

@@ -65,7 +65,7 @@ public:
     QRTPixelImage* GrabColours(int x, int y, int width, int height, QRTPixelImage* into, int flag);
     QRTPixelImage* GrabDepths(int x, int y, int width, int height, QRTPixelImage* into);
     void SetViewport(int width, int height); ///< from 0, 0; a 0: the whole picture
-    void SetOffset(int factor, int units);   ///< of surfaces, in place of the usual one …
+    void SetOffset(float factor, float units); ///< of surfaces, in place of the usual one …
     void SetUsualOffset();
     void SetFilling(GLenum filling) { _filling = filling; } ///< GL_FILL, GL_LINE or GL_POINT
     GLenum GetFilling() const { return _filling; }          ///< of the scene's surfaces

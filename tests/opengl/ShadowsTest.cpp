@@ -193,6 +193,18 @@ TEST_F(Shadows, GetAsSharpAsTheirMapsAreLarge)
     EXPECT_EQ(draw(128), fine);
 }
 
+/// Cells of the map are half as large as this thing is high.
+TEST_F(Shadows, BeginAtLowThingsAndEndWhereTheyShouldWithCoarseMaps)
+{
+    box->SetMatrix(QRT4x4Matrix({1, 0, 0}, {0, 1, 0}, {0, 0, 0.25f}, {0, 0, 0.5f})); // 1 high
+    Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {4, 0, 1}, 90));
+    support->SetShadowMapSize(128);
+    support->Draw();
+    const int lit = GetBrightness(20, 0);
+    EXPECT_LT(GetBrightness(-6, 0), lit - 30) << "beside it";
+    EXPECT_NEAR(GetBrightness(-9, 0), (lit + GetBrightness(-6, 0)) / 2, 8) << "its border";
+}
+
 TEST_F(Shadows, AreWholeWhenWhatThrowsThemStandsBesideThePicture)
 {
     view->Reframe(Size, Size, 4, 1, QRT3DBoundingSphere({-12, 0, 0}, 8, 0));

@@ -66,34 +66,42 @@ vec3 GetNormal(vec3 here, float depth, ivec2 pixel, out bool isEven)
     return normalize(cross(right, GetStep(here, depth, pixel, ivec2(0, 1), isEven)));
 }
 
-vec4 GetPlace(int i, vec3 here)          // in its map, or that of six in which it lies
+vec2 ChooseMap(int i, vec3 here)         // of six the column, and on which side
+{
+    vec4 at = toMaps[i] * vec4(here, 1);
+    vec3 way = vec3(at.xy / around[i].x, at.w), far = abs(way); // to the right, up, ahead
+    float column = far.z >= max(far.x, far.y) ? 0 : far.x >= far.y ? 1 : 2;
+    return vec2(column, (column == 0 ? way.z : column == 1 ? way.x : way.y) < 0 ? -1 : 1);
+}
+
+vec4 GetPlace(int i, vec3 here, vec2 chosen) // in its map
 {
     vec4 at = toMaps[i] * vec4(here, 1);
     if (around[i].x == 0)
         return at;
-    vec3 way = vec3(at.xy / around[i].x, at.w), far = abs(way); // to the right, up, ahead
-    float column = far.z >= max(far.x, far.y) ? 0 : far.x >= far.y ? 1 : 2;
-    float depth = column == 0 ? way.z : column == 1 ? way.x : way.y, side = depth < 0 ? -1 : 1;
+    vec3 way = vec3(at.xy / around[i].x, at.w);
+    float column = chosen.x, side = chosen.y, depth = side * (column == 0 ? way.z : column == 1 ? way.x : way.y);
     vec2 aside = column == 0 ? vec2(side * way.x, way.y) : column == 1 ? vec2(-side * way.z, way.y) : vec2(way.x, -side * way.z);
-    depth = abs(depth);
     return vec4((around[i].x * aside + depth * vec2(2 * column - 2, -side)) / vec2(3, 2), around[i].y * depth + around[i].z, depth);
 }
 
-float GetLight(sampler2DShadow map, vec4 at) // 16 places around it, turned at each pixel: no steps, and no pattern
+/// 16 places around it, turned at each pixel: no steps, and no pattern. The surface rises there as it does here.
+float GetLight(sampler2DShadow map, vec3 place, vec2 rise)
 {
-    vec3 place = at.xyz / at.w * 0.5 + 0.5;
-    if (at.w <= 0 || place.z >= 1)
+    if (place.z >= 1)
         return 1.0;
     float turn = 6.2832 * fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(0.0671, 0.00584)))), sum = 0;
     vec2 way = vec2(cos(turn), sin(turn));
     vec2 reach = 2.5 / vec2(textureSize(map, 0));
     for (int i = 0; i < 16; ++i) {
-        sum += texture(map, vec3(place.xy + reach * sqrt((float(i) + 0.5) / 16) * way, place.z));
+        vec2 aside = reach * sqrt((float(i) + 0.5) / 16) * way;
+        sum += texture(map, vec3(place.xy + aside, place.z + dot(rise, aside)));
         way = vec2(-0.73737 * way.x - 0.67549 * way.y, 0.67549 * way.x - 0.73737 * way.y); // by 137.5 degrees
     }
     return sum / 16;
 }
 
+vec3 lie;                                // the normal of the triangle
 vec4 shine = vec4(0);                    // see UnpackShine
 
 vec3 GetGiven(int light, vec3 here, vec3 normal, out float facing, out vec3 gleam) // to a white surface, and to a mirror
@@ -122,8 +130,19 @@ void AddShadow(int i, sampler2DShadow map, vec3 here, vec3 normal, vec3 all, vec
     share = mix(share, gleam / allGleam, shine.rgb);
     if (share == vec3(0))
         return;
-    float far = GetPlace(i, here).w, slope = sqrt(1 - min(facing * facing, 1)) / facing;
-    share *= rules[i].z * (1 - GetLight(map, GetPlace(i, here + normal * rules[i].y * far * (1 + 3 * min(slope, 3)))));
+    vec2 chosen = ChooseMap(i, here);
+    vec4 at = GetPlace(i, here, chosen);
+    if (at.w <= 0)
+        return;
+    float cell = rules[i].y * at.w;
+    here += 0.75 * cell * lie;            // no more: by so much borders are moved
+    at = GetPlace(i, here, chosen);
+    vec3 along = cell * normalize(abs(lie.z) < 0.7 ? cross(lie, vec3(0, 0, 1)) : cross(lie, vec3(1, 0, 0)));
+    vec4 next = GetPlace(i, here + along, chosen), upper = GetPlace(i, here + cross(lie, along), chosen);
+    vec3 place = at.xyz / at.w * 0.5 + 0.5, right = next.xyz / next.w * 0.5 + 0.5 - place, up = upper.xyz / upper.w * 0.5 + 0.5 - place;
+    float area = right.x * up.y - right.y * up.x;
+    vec2 rise = vec2(right.z * up.y - up.z * right.y, up.z * right.x - right.z * up.x) / area;
+    share *= rules[i].z * (1 - GetLight(map, place, rise));
     result.rgb += colours[i].rgb * share;
     taken.rgb += share;
 }
@@ -149,10 +168,14 @@ void main()
         here = GetEye(pixel, 2 * told.y - 1); // where it was lit: that of a smooth pixel may lie beside its middle
         shine = UnpackShine(told.z);
     }
+    if (!isEven)
+        normal = normalize(normal + change);
+    lie = normal;
+    const float Flat = 0.999;            // there the depths are less exact
     if (isTold && told.x > 0)
         normal = UnpackNormal(told.x);
-    else if (!isEven)
-        normal = normalize(normal + change);
+    if (dot(lie, normal) > Flat)
+        lie = normal;
     vec3 all = max(ambientLight.rgb, 1e-6), allGleam = vec3(1e-6), gleam;
     for (int i = 0; i < int(ambientLight.a); ++i) {
         all += GetGiven(i, here, normal, facing, gleam);
