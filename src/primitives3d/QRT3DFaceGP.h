@@ -82,6 +82,8 @@ public:
     void SetVertexBuffer(QRTVizVertexBuffer* buffer) override;
     QRTVizVertexBuffer* GetVertexBuffer() const override { return _buffer; }
 
+    /// `dimension` floats for each vertex; what it does with them tells the mode, as for the constructor:
+    /// QRTViz3DFaceVertexBuffer::CopyTextures keeps a copy. Without a mode a face takes none.
     virtual void SetTextureCoordinates(float* coordinates, int dimension, char mode);
     void ComputeTextureCoordinates(const QRTMappingOperator& mapping) override;
     virtual void ComputeTextureCoordinates(const QRTMappingOperator* mapping, const QRTBaseUnknown* object);
