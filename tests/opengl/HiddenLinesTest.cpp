@@ -118,6 +118,14 @@ protected:
     }
     /// Is anything but the background seen beside the point?
     bool HasInk(const QRTMathPointf& point, int reach = 1) const { return GetInk(point, reach) != White; }
+    /// After a test that cut it in this group.
+    void ShowBoxAgain(QRT3DFilterBagRep& cut)
+    {
+        view.RemoveRep(&cut);
+        cut.RemoveChild(*box);
+        cut.Destroy();
+        view.AddRep(box);
+    }
     unsigned GetInk(const QRTMathPointf& point, int reach = 1) const ///< 0xRRGGBB
     {
         const std::vector<unsigned> colours = GetColors(point, reach);
@@ -1441,10 +1449,7 @@ TEST_F(HiddenLinePictures, CoverCutPartsBySmallerOnes)
         EXPECT_TRUE(HasInk({3, 0, 2})) << mode;
         EXPECT_TRUE(HasInk({1, 0, 1})) << mode;
     }
-    view.RemoveRep(cut);
-    cut->RemoveChild(*box);
-    cut->Destroy();
-    view.AddRep(box);
+    ShowBoxAgain(*cut);
 }
 
 /// A sheet that stands on the box is only a line from there. It has so many facets that the engine parts the picture in cells.
@@ -1478,10 +1483,7 @@ TEST_F(HiddenLinePictures, ShowWhatLiesBehindCutSheetsSeenFromTheEdge)
     EXPECT_TRUE(HasInk({0, 0, 3}));
     for (const float y : {-2.5f, -1.5f, -0.5f, 0.5f, 1.5f, 2.5f})
         EXPECT_TRUE(HasInk({0, y, 2})) << y;
-    view.RemoveRep(cut);
-    cut->RemoveChild(*box);
-    cut->Destroy();
-    view.AddRep(box);
+    ShowBoxAgain(*cut);
 }
 
 /// As an exact drawing does, also on the sides that turn away, and in the colour of the part's lines.
@@ -1527,10 +1529,7 @@ TEST_F(HiddenLinePictures, BorderWhereSolidsAreCutToAPolygon)
                 cut->RemoveFilter(filter);
                 filter->Release();
             }
-    view.RemoveRep(cut);
-    cut->RemoveChild(*box);
-    cut->Destroy();
-    view.AddRep(box);
+    ShowBoxAgain(*cut);
 }
 
 /// Unless there are so many that nobody would wait.
@@ -1571,10 +1570,7 @@ TEST_F(HiddenLinePictures, AreExactWhereSectionsCutSolids)
             EXPECT_FALSE(HasInk(point)) << what << point.x << ' ' << point.y;
         cut->RemoveFilter(filter.Get());
     }
-    view.RemoveRep(cut);
-    cut->RemoveChild(*box);
-    cut->Destroy();
-    view.AddRep(box);
+    ShowBoxAgain(*cut);
 }
 
 /// Far from the origin places are coarse: a side of the cone ends beside the plane of the corner.
