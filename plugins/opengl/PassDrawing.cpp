@@ -366,6 +366,12 @@ void PassDrawing::OpenCut(const QRTSectionTree& tree, const WayToEye& toEye)
     UpdateView(); // what stays on the card is drawn without asking for the painter
 }
 
+Painter::CapLines PassDrawing::GetCapLines() const
+{
+    const bool areLeftOut = _hasCapLinesOfHighlightsAlone && _stream != HighlightedInDepth;
+    return areLeftOut ? Painter::CapLines::Later : _capLines;
+}
+
 /// Solids are drawn in stream 3, transparent ones in 5, highlighted ones in 42, furtive ones in 44. Among drawn lines open surfaces
 /// end in one too.
 void PassDrawing::BeginClosing()
@@ -376,14 +382,13 @@ void PassDrawing::BeginClosing()
     if (_isSilent)
         return;
     constexpr int WithSolids[] = {Solids, Glass, HighlightedInDepth, FurtiveInDepth};
-    const bool isOutlined = _capLines != Painter::CapLines::None &&
-                            ((Solids <= _stream && _stream <= Glass) || _stream == HighlightedInDepth);
+    const bool hasLines = (Solids <= _stream && _stream <= Glass) || _stream == HighlightedInDepth;
     if (_stream == HighlightedInDepth && !std::exchange(_hasOwnCapLines, true))
         _painter.ForgetCapOutlines();
-    _painter.SetCapLines(isOutlined ? _capLines : Painter::CapLines::None, AreCapLinesBlack());
+    _painter.SetCapLines(hasLines ? GetCapLines() : Painter::CapLines::None, AreCapLinesBlack());
     if (std::ranges::count(WithSolids, _stream))
         _caps = _cuts.GetCaps(_view.IsPerspective(), _stream == Glass);
-    if (isOutlined)
+    if (_painter.OutlinesCaps())
         _caps.emplace_back();
     if (_stream == HighlightedInDepth)
         std::ranges::reverse(_caps); // it begins with the last one of solids, which may lie on top
@@ -445,7 +450,7 @@ void PassDrawing::BeginCap()
         _painter.BeginCap(CapPainter::Former::Other);
         return;
     }
-    ClosedCut now{_cuts.GetNodes(), _closed, _stream}; // solids lie on top of glass and highlighted ones too
+    ClosedCut now{_cuts.GetNodes(), _caps.back(), _stream}; // solids lie on top of glass and highlighted ones too
     _painter.BeginCap(_lastClosed ? now.Compare(*_lastClosed) : CapPainter::Former::Other);
     _lastClosed = std::move(now);
     _hasCaps = true;

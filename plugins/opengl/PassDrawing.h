@@ -43,11 +43,12 @@ public:
                    const PixelRectangle& shown, const std::array<float, 2>& shift, ///< pixels that a sample moves it by
                    float pixelScale); ///< pixels that stand for one of a screen
     void EndView();
-    /// Where cuts end what is drawn. Hidden ones are dashed.
-    void SetCapLines(Painter::CapLines lines, float width, bool withHidden)
+    /// Where cuts end what is drawn, or only what of it is highlighted. Hidden ones are dashed.
+    void SetCapLines(Painter::CapLines lines, float width, bool withHidden, bool ofHighlightsAlone)
     {
         _painter.SetCapLineWidth(width);
         _capLines = lines;
+        _hasCapLinesOfHighlightsAlone = ofHighlightsAlone;
         _marksHiddenCaps = withHidden;
     }
     void ShowCapLines(bool on) { _painter.ShowCapLines(on); } ///< of the solids that come now
@@ -166,7 +167,8 @@ private:
     void FindClosed();
     void UpdateView();
     bool HavePlanesChanged() const;
-    bool ShowsLinesAlone() const { return _capLines == Painter::CapLines::Alone; }
+    Painter::CapLines GetCapLines() const; ///< of the stream
+    bool ShowsLinesAlone() const { return GetCapLines() == Painter::CapLines::Alone; }
     bool AreCapLinesBlack() const { return !ShowsLinesAlone() && !_doColoursTellParts; }
     void BeginCap();
     void CountSolidsAnew();
@@ -208,6 +210,7 @@ private:
     bool _skipsFaces = false;
     std::size_t _leafCount = 0;
     Painter::CapLines _capLines = Painter::CapLines::None;
+    bool _hasCapLinesOfHighlightsAlone = false;
     GLuint _faceDepths = 0;                                           ///< a copy, for lines
     bool _stepsLater = false, _hasSteps = false, _notesSteps = false; ///< surfaces do so now
     bool _hasCaps = false;                                            ///< the view, perhaps

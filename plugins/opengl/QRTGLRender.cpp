@@ -381,7 +381,8 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     _drawing->KeepAlpha(GetSupport()->GetLetter()->IsLayer());
     const bool isLit = !IsLightingDisabled(); // some pictures tell parts by their colours, though the view is lit
     _drawing->SetLighting(isLit, !isLit && !GetSupport()->IsLightingDisabled());
-    _drawing->SetCapLines(GetCapLines(), GetThinnestWidth(), ViewMode(QRTViewMode::HiddenEdges) != 0);
+    const bool hasExactLines = ViewMode(QRTViewMode::HidingFaces) && !ViewMode(QRTViewMode::Outlines);
+    _drawing->SetCapLines(GetCapLines(), GetThinnestWidth(), ViewMode(QRTViewMode::HiddenEdges) != 0, hasExactLines);
     _drawing->ShowCapLines(ViewMode(Lines) != 0);
     _drawing->SetOutlinesExact(GetSupport()->GetLetter()->AreOutlinesExact());
     if (_colorMap) {
@@ -409,7 +410,7 @@ Painter::CapLines QRTGLRender::GetCapLines() const
 {
     using enum Painter::CapLines;
     if (ViewMode(QRTViewMode::HidingFaces))
-        return ViewMode(QRTViewMode::Outlines) ? Alone : None;
+        return Alone;
     const bool areLinesOnFaces = GetRenderMode() == Picture && GetPixelSize() == 1 && ViewMode(QRTViewMode::Shading) &&
                                  (ViewMode(Lines) || _hasLines);
     return areLinesOnFaces ? OnFaces : None;

@@ -36,6 +36,7 @@
 #include "reps3d/QRT3DCuboidRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
+#include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
 #include "support/QRTVisPrintSupport.h"
@@ -2137,7 +2138,7 @@ TEST_F(HiddenLinePictures, ShowEdgesByKindAlikeWhileTheViewMoves)
         }
 }
 
-/// What is under the mouse changes its colour: edges, outlines and the borders of cuts, in all of their pixels.
+/// What is selected or under the mouse changes its colour: edges, outlines and the borders of cuts, in all of their pixels.
 TEST_F(HiddenLinePictures, HighlightWholeParts)
 {
     const std::array<int, 3> highlight = {255, 128, 0};
@@ -2187,11 +2188,23 @@ TEST_F(HiddenLinePictures, HighlightWholeParts)
                 scene->AddFilter(cut.Get());
                 {
                     DrawingWindow window(*scene);
-                    window.Draw();
-                    const int atRest = window.CountInk();
-                    QRTRepPath path(window.viewer->GetMain3DViewpoint());
+                    QRT3DViewpoint* const view = window.viewer->GetMain3DViewpoint();
+                    QRTRepPath path(view);
                     path.AddRep(*scene);
                     path.AddRep(*rep);
+                    auto* const selected = new QRTVizBasePathElementRep(&path, 0);
+                    selected->SetHighlightMode(1, 0);
+                    view->AddRepForHighlight(selected);
+                    window.Draw();
+                    const int whileSelected = window.CountInk(), unselected = window.CountInk(highlight);
+                    view->RemoveRepFromHighlight(selected);
+                    view->EndRemoveRepsFromHighlight();
+                    selected->Destroy();
+                    window.Draw();
+                    const int atRest = window.CountInk();
+                    EXPECT_LE(unselected, atRest / 50) << what << kept << !engine;
+                    EXPECT_NEAR(whileSelected, atRest, atRest / 20) << what << kept << !engine;
+
                     path.SetFurtive(1);
                     const auto show = [&, rep = rep] {
                         rep->SetHighlightMode(1, 0);

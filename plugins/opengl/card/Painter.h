@@ -44,9 +44,10 @@ public:
     /// Where in the picture that is seen which stays on the card; all else may lie anywhere.
     void ExpectInCap(const PixelRectangle& place) { _cap.place = _cap.place | place; }
     const PixelRectangle& GetCapPlace() const { return _cap.place; }
-    enum class CapLines { None, OnFaces, Alone };
+    enum class CapLines { None, Later, OnFaces, Alone };
     void SetCapLineWidth(float pixels) { _capLineWidth = pixels; }
-    /// Of this view from now on. Alone: they are all that shows. Black: but where something lends them a colour …
+    /// Of this view from now on. Later: over these faces come others. Alone: they are all that shows. Black: but where something
+    /// lends them a colour …
     void SetCapLines(CapLines lines, bool areBlack)
     {
         _capLines = lines;
@@ -54,7 +55,7 @@ public:
     }
     void ShowColours(bool on); ///< … but for solids that show their faces all the same, while this is on
     void ShowCapLines(bool on) { _wantsCapLines = on; } ///< of the solids that come now
-    bool OutlinesCaps() const { return _capLines != CapLines::None; }
+    bool OutlinesCaps() const { return _capLines > CapLines::Later; }
     bool HasCapOutlines() const { return _capPainter.HasOutlines(); }
     void DrawCapOutlines(bool areHidden, bool areOnFaces);
     void TellCapOutlines() { _capPainter.TellOutlines(); } ///< to the edges that come now

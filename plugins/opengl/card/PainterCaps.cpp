@@ -58,7 +58,7 @@ bool Painter::EndCap()
     UploadView();
     const std::array<float, 2> stepBack = {_manner.offsetFactor, _manner.offsetUnits + LineDepths::UnderLines};
     _capPainter.Close(GetViewKind(), _view,
-                      {.stepBack = OutlinesCaps() ? stepBack : std::array<float, 2>(),
+                      {.stepBack = _capLines != CapLines::None ? stepBack : std::array<float, 2>(),
                        .stepsLater = _manner.steps == CallDrawer::Steps::Later,
                        .hasGaps = _cap.hasGaps,
                        .isGlass = _manner.isSeenThrough,
