@@ -16,7 +16,7 @@ template <class Entry>
 class CellLists
 {
 public:
-    explicit CellLists(std::size_t cellCount) : _ends(cellCount + 1) {}
+    explicit CellLists(std::size_t cellCount = 0) : _ends(cellCount + 1) {}
 
     std::span<const Entry> operator[](std::size_t cell) const
     {

@@ -74,6 +74,17 @@ public:
             }
     }
 
+    Cells Divide(int count) const ///< each into so many, along both sides
+    {
+        Cells cells = *this;
+        cells._size *= count;
+        for (int axis = 0; axis < 2; ++axis) {
+            cells._cellSize[axis] /= count;
+            cells._perLength[axis] *= count;
+        }
+        return cells;
+    }
+
     const Projection& GetProjection() const { return _projection; }
     double GetDiagonal() const { return _diagonal; }
     double GetSmallest() const { return std::min(_cellSize[0], _cellSize[1]); } ///< side of a cell

@@ -17,6 +17,7 @@ struct Stroke
     bool isHidden;
     std::uint8_t thickness, lineType;
     std::int8_t innerSide; // of the seen outline of a round surface: see View. 0: it is none
+    float sag;             // of a hidden one: how far the round surface may lie from it
 
     /// Of two that lie upon each other. The other one came first.
     bool MayGoFor(const Stroke& other) const
@@ -60,10 +61,12 @@ public:
 private:
     using Ends = std::array<QRTMathVector, 2>; // in camera space
 
+    void MakeCellsFiner();
     Ends GetEnds(std::uint32_t part, const Piece& piece) const;
     void AddStrokes(std::uint32_t part, std::array<std::uint32_t, 2> places);
     template <class Use>
     void ForEachCell(const Stroke& stroke, Use use) const;
+    double GetReach(const Stroke& stroke, const Stroke& other) const;
     std::uint32_t FindCover(std::uint32_t number, std::vector<Cover>& covered) const;
     Piece GetPiece(const Stroke& stroke, double begin, double end) const;
     std::vector<Piece> GetLeft(const Stroke& stroke, const std::vector<Cover>& covered) const;
@@ -74,7 +77,7 @@ private:
     bool Lengthen(Piece& piece, const Stroke& stroke, const Stroke& beyond) const;
     void JoinHidden(std::vector<Rest>& rests) const;
 
-    const Cells& _cells;
+    Cells _cells;
     const std::span<const View> _views;
     const std::vector<std::vector<Piece>>& _pieces;
     const double _shortest, _beside, _ofTube;
@@ -90,8 +93,7 @@ Strokes::Strokes(const Cells& cells, const Nearness& near, std::span<const View>
       _pieces(pieces),
       _shortest(near.shortest),
       _beside(near.beside),
-      _ofTube(near.ofTube),
-      _below(cells.GetCount())
+      _ofTube(near.ofTube)
 {
     std::vector<std::array<std::uint32_t, 2>> places(views.size()); // of the first seen and hidden one of each part
     ForAllStretches(views.size(), [&](std::size_t begin, std::size_t end) {
@@ -112,12 +114,25 @@ Strokes::Strokes(const Cells& cells, const Nearness& near, std::span<const View>
     });
     std::ranges::stable_sort(_strokes.begin() + seen, _strokes.end(), std::greater(),
                              [](const Stroke& stroke) { return std::ilogb(stroke.way * stroke.way); });
+    MakeCellsFiner();
     _below.Fill([&](auto use) {
         ForAllStretches(_strokes.size(), [&](std::size_t begin, std::size_t end) {
             for (std::size_t i = begin; i < end; ++i)
                 ForEachCell(_strokes[i], [&](std::size_t cell) { use(cell, static_cast<std::uint32_t>(i)); });
         });
     });
+}
+
+/// Far more lines lie there than nearest faces once the hidden ones show.
+void Strokes::MakeCellsFiner()
+{
+    constexpr double StrokesInCell = 4, Besides = 2; // no cell lies between lines that are shifted to both sides
+    const double finer = std::min(
+        std::sqrt(static_cast<double>(_strokes.size()) / (StrokesInCell * static_cast<double>(_cells.GetCount()))),
+        _cells.GetSmallest() / (Besides * _beside));
+    if (finer >= 2)
+        _cells = _cells.Divide(static_cast<int>(finer));
+    _below = CellLists<std::uint32_t>(_cells.GetCount());
 }
 
 Strokes::Ends Strokes::GetEnds(std::uint32_t part, const Piece& piece) const
@@ -135,6 +150,7 @@ void Strokes::AddStrokes(std::uint32_t part, std::array<std::uint32_t, 2> places
     for (std::uint32_t i = 0; i < _pieces[part].size(); ++i) {
         const Piece& piece = _pieces[part][i];
         const auto [begin, end] = GetEnds(part, piece);
+        const double weight = std::max(projection.GetWeight(begin), projection.GetWeight(end));
         const QRTMathVector2D start = projection.Project(begin);
         const Shape::Side& side = view.GetShape().sides[piece.side];
         const QRTGraphicAttributeSet look = view.GetPart().GetLook(view.GetShape().curves[side.curve]);
@@ -151,7 +167,8 @@ void Strokes::AddStrokes(std::uint32_t part, std::array<std::uint32_t, 2> places
             piece.isHidden,
             static_cast<std::uint8_t>(look.GetThickness()),
             static_cast<std::uint8_t>(look.GetLineType()),
-            static_cast<std::int8_t>(mayBeTube ? view.GetInnerSide(side, projection) : 0)};
+            static_cast<std::int8_t>(mayBeTube ? view.GetInnerSide(side, projection) : 0),
+            static_cast<float>(piece.isHidden ? view.GetShape().GetSag(side) * view.GetScaling() * weight : 0)};
     }
 }
 
@@ -168,17 +185,28 @@ void Strokes::ForEachCell(const Stroke& stroke, Use use) const
                 use(former = cell);
         });
     };
-    const double length = stroke.way.Length(), reach = stroke.isHidden ? _shortest : _beside;
+    const double length = stroke.way.Length(), reach = stroke.isHidden && stroke.sag == 0 ? _shortest : _beside;
+    const QRTMathVector2D across =
+        length > 0 ? QRTMathVector2D(-stroke.way.y, stroke.way.x) * (1 / length) : QRTMathVector2D();
     for (const double shift : {-reach, reach})
-        useShifted({shift, shift});
-    if (stroke.innerSide == 0 || !(length > 0))
+        useShifted(across * shift);
+    if (stroke.innerSide == 0)
         return;
     constexpr double MostSteps = 16;
     const double steps = std::clamp(std::ceil(_ofTube / _cells.GetSmallest()), 1.0, MostSteps);
-    const QRTMathVector2D inwards =
-        QRTMathVector2D(-stroke.way.y, stroke.way.x) * (stroke.innerSide * _ofTube / length);
     for (double step = 1; step <= steps; ++step)
-        useShifted(inwards * (step / steps));
+        useShifted(across * (stroke.innerSide * _ofTube * step / steps));
+}
+
+/// How near they are one. Touching round bodies that were divided apart have no line in common, but hidden ones would fill each
+/// other's gaps.
+double Strokes::GetReach(const Stroke& stroke, const Stroke& other) const
+{
+    if (stroke.isHidden && !other.isHidden)
+        return _beside;
+    if (stroke.innerSide != 0 && stroke.IsOtherSideOf(other))
+        return _ofTube;
+    return stroke.part == other.part ? _shortest : std::clamp<double>(stroke.sag + other.sag, _shortest, _beside);
 }
 
 /// Answers the first one that covers it.
@@ -189,10 +217,7 @@ std::uint32_t Strokes::FindCover(std::uint32_t number, std::vector<Cover>& cover
     std::uint32_t first = None;
     const auto findOverlap = [&](std::uint32_t by) {
         const Stroke& other = _strokes[by];
-        const double reach = stroke.isHidden && !other.isHidden                     ? _beside
-                             : stroke.innerSide != 0 && stroke.IsOtherSideOf(other) ? _ofTube
-                                                                                    : _shortest;
-        const double near = reach * length;
+        const double reach = GetReach(stroke, other), near = reach * length;
         const QRTMathVector2D toStart = other.start - stroke.start, toEnd = toStart + other.way;
         const double acrossStart = stroke.way ^ toStart, acrossEnd = stroke.way ^ toEnd;
         if ((acrossStart > near && acrossEnd > near) || (acrossStart < -near && acrossEnd < -near))

@@ -892,6 +892,24 @@ TEST_F(HiddenLines, DashesAgreeWhereLinesLieOnEachOther)
     }
 }
 
+/// A pipe and its flange: two lines would fill the gaps between each other's dashes.
+TEST_F(HiddenLines, TouchingRoundPartsThatWereDividedApartHaveOneHiddenRim)
+{
+    constexpr float Radius = 5;
+    Add(Prism(4, 6 * Side, -6 * Side, 6 * Side, false)); // before the others
+    const QRT4x4Matrix behind(QRTMathVectorf(0, -80, 0));
+    Add(Prism(31, Radius, -4, 0, true), behind);
+    Add(Prism(48, Radius, 0, 4, true), behind);
+    sizeOfDots = 0.1;
+    for (const bool isPerspective : {false, true}) {
+        double length = 0;
+        for (const Line& line : Draw({0, 100, 40}, {0, -180, -40}, isPerspective, 0x40).lines)
+            if (line.IsHidden() && std::ranges::all_of(line.points, [](const auto& point) { return point.z == 0; }))
+                length += line.GetLength();
+        EXPECT_THAT(length, DoubleNear(2 * std::numbers::pi * Radius, 2)) << isPerspective; // outlines cover its ends
+    }
+}
+
 /// As the inner edges of a thin sheet: the seen line would look uneven.
 TEST_F(HiddenLines, HaveNoDashesBesideSeenOnes)
 {
