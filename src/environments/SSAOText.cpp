@@ -84,7 +84,8 @@ float4 ShadePS(pixelIN IN) : COLOR
     float seen = abs(GetPixel(here + float3(reach, 0.0, 0.0)).x - IN.Pixel.x) / (0.5 * windowSize.x);
     reach *= clamp(seen, radius.w, radius.z) / max(seen, 0.000001);
 #endif
-    float3 turn = normalize(float3(GetNoise(IN.Pixel.xy), GetNoise(IN.Pixel.yx + 7.0), GetNoise(IN.Pixel.xy + 31.0)) * 2.0 - 1.0);
+    float2 seed = IN.Pixel.xy - windowSize.zw; // tiles have the same grain
+    float3 turn = normalize(float3(GetNoise(seed), GetNoise(seed.yx + 7.0), GetNoise(seed + 31.0)) * 2.0 - 1.0);
     float2 start = max(windowSize.zw, 0.0) + 0.5;
     float2 end = min(windowSize.zw + windowSize.xy, float2(textureSize(zMapTexture, 0))) - 0.5;
     float shade = 0.0;
@@ -191,7 +192,7 @@ SSAOText SSAOText::Make(const QRTVisSSAOGIEnvData& data, bool isPerspective, SSA
     if (step == SSAOStep::Shade) {
         define("DIRECTIONS", std::to_string(8 << data._samplingQuality));
         define("SHARE", data._randomQuality == 0   ? "(0.1 + 0.9 * (i + 0.5) / DIRECTIONS)"
-                        : data._randomQuality == 1 ? "(0.1 + 0.9 * GetNoise(IN.Pixel.xy + float(i)))"
+                        : data._randomQuality == 1 ? "(0.1 + 0.9 * GetNoise(seed + float(i)))"
                                                    : "1.0");
         if (data._adaptativeRadius)
             define("ADAPTS");

@@ -148,6 +148,8 @@ QRTPixelImage* QRTVisPrintSupport::DrawTiles(QRTRef<VisSupportData> data, float 
     layout.SetPaperPixel(_paperPixel);
     layout.SetSupportDrawMode(_usesPixelBuffer ? VisSupportDrawPixelBuffer : VisSupportDrawSoftware);
     layout.SetTileSize(static_cast<int>(_tilingSize), static_cast<int>(_tilingSize));
+    if (_tilingSize > 0)
+        layout.SeeShadeWhole();
     layout.ActivateAlphaOutput(_isTransparent);
     int count = 0;
     if (FAILED(layout.StartDraw()) || FAILED(layout.GetTilesCount(count)))

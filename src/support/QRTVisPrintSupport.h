@@ -27,7 +27,8 @@ public:
     QRTVisPrintSupport& operator=(const QRTVisPrintSupport& other);
     virtual ~QRTVisPrintSupport();
 
-    void SetTilingSize(unsigned side) { _tilingSize = side; } ///< 0: as large as the driver can
+    /// Of the tiles, in pixels. 0: as large as the driver can. Ambiances that shade corners may need larger ones.
+    void SetTilingSize(unsigned side) { _tilingSize = side; }
     /// For paper: an ambiance is left out whole, with its lights, ground and shadows.
     void SetWhiteBackgroundMode(int on) { _hasWhiteBackground = on != 0; }
     void SetPBufferMode(int on) { _usesPixelBuffer = on != 0; }

@@ -1,5 +1,6 @@
 #include "support/VisSupportData.h"
 
+#include "environments/QRTVisInfiniteEnvironment.h"
 #include "support/QRTSupport.h"
 #include "viewpoints/QRTViewpoint.h"
 
@@ -148,6 +149,15 @@ int VisSupportData::IsMirroringActivated() const
 bool VisSupportData::HasEffectsOverView() const
 {
     return IsMirroringActivated() || _kept->IsGlowingActivated() || _kept->IsSSAOActivated();
+}
+
+float VisSupportData::GetReachOfShade() const
+{
+    if (!_kept->IsSSAOActivated())
+        return 0;
+    QRTVisSSAOGIEnvData shade;
+    QRTRef<QRTVisInfiniteEnvironment>::Take(_kept->GetCloneOfInfiniteEnvironment())->GetSSAOGIData(shade);
+    return shade._adaptativeMaxRadius / 2;
 }
 
 void VisSupportData::PushOverloadInfiniteEnvironment(QRTVisInfiniteEnvironmentOverload* overload)

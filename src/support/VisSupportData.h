@@ -51,6 +51,7 @@ public:
     unsigned char GetShadowOnFlag() const;
     int IsMirroringActivated() const; ///< also by the surroundings
     bool HasEffectsOverView() const;  ///< mirrors, glow, shaded corners: each pixel depends on others
+    float GetReachOfShade() const;    ///< … and in corners on those so far from it, as a share of the width
 
     void PushOverloadInfiniteEnvironment(QRTVisInfiniteEnvironmentOverload* overload);
     void PopOverloadInfiniteEnvironment(QRTVisInfiniteEnvironmentOverload* overload); ///< null: the last one

@@ -69,6 +69,16 @@ HRESULT VisSupportLayout::SetTileSize(int width, int height)
     return S_OK;
 }
 
+/// What shades them may lie farther off than small tiles reach: these grow, as far as the driver can draw them.
+void VisSupportLayout::SeeShadeWhole()
+{
+    int mostWidth, mostHeight;
+    GetMaxPBufferSize(mostWidth, mostHeight);
+    const int least = ToPixels(std::ceil(_data->GetReachOfShade() * static_cast<float>(_width) / OverlapRatio));
+    _tileWidth = std::max(_tileWidth, std::min(least, mostWidth));
+    _tileHeight = std::max(_tileHeight, std::min(least, mostHeight));
+}
+
 HRESULT VisSupportLayout::SetTileOverlapMode(int on)
 {
     _overlapMode = on ? OverlapKept : NoOverlap;
@@ -250,7 +260,9 @@ HRESULT VisSupportLayout::CreateGlobalSupport()
     }
     if (!_tiling) {
         _tiling = QRTRef<QRTVisInfiniteEnvPrintOverload>::Take(QRTVisInfiniteEnvPrintOverload::Create());
-        _tiling->SetTileMode(_tileWidth, ToPixels(_zoom * _supportWidth), ToPixels(_zoom * _supportHeight));
+        const int width = ToPixels(_zoom * _supportWidth), height = ToPixels(_zoom * _supportHeight);
+        if (width >= _tileWidth || height >= _tileHeight)
+            _tiling->SetTileMode(width, width, height); // corners are shaded as far as in the whole view
         _whole->PushOverloadInfiniteEnvironment(_tiling.Get());
     }
     return S_OK;

@@ -66,6 +66,7 @@ private:
     void SetSupportDrawMode(VisSupportDrawMode mode) { _drawMode = mode; }
     void ActivateAlphaOutput(int on) { _hasAlpha = on != 0; }
     void SetPaperPixel(float millimetres) { _paperPixel = millimetres; } ///< 0: the picture isn't for paper
+    void SeeShadeWhole();                                                ///< in corners at the border of tiles
     void DropTile();
     const Tile* GetTile() const; // null: none is being drawn
     HRESULT ComputeTilesLayout();

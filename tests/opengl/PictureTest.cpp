@@ -421,25 +421,24 @@ TEST_F(PicturesOfAViewer, ShowTheSurroundingsOfTheWindow)
     EXPECT_EQ(view.GetProjectionType(), QRTPerspectiveProjection) << "the window stays as it is";
 }
 
-TEST_F(PicturesOfAViewer, ShadeCornersAsWideInSmallTiles)
+TEST_F(PicturesOfAViewer, ShadeCornersInSmallTilesAsInTheWholePicture)
 {
     viewer->RemoveRep(scene);
     QRT3DBagRep* const parts = MakePostOnSlab();
     const OwnRep owned(parts);
     viewer->AddRep(parts);
-    viewer->SetInfiniteEnvironment("CleanSpace");
     viewer->SetViewMode(QRTViewMode::AnyForm, 0);
     viewer->SetViewMode(QRTViewMode::Shading, 1);
     viewer->GetMain3DViewpoint()->Set({-60, -60, 60}, {1, 1, -0.9f}, {0, 0, 1});
     viewer->ReframeOn(QRT3DBoundingSphere({0, 0, 1}, 8, 0));
-    QRTVisPrintSupport printer;
-    const auto atOnce = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 4.f));
-    printer.SetTilingSize(128);
-    const auto tiled = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 4.f));
-    int width, height;
-    atOnce->GetSize(width, height);
-    constexpr int Grain = 40; // it begins anew in each tile
-    EXPECT_LT(CountDifferences(*tiled, *atOnce, Grain), width * height / 1000);
+    for (const char* ambiance : {"CleanSpace", "Heat"}) {
+        viewer->SetInfiniteEnvironment(ambiance);
+        QRTVisPrintSupport printer;
+        const auto atOnce = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 4.f));
+        printer.SetTilingSize(128);
+        const auto tiled = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 4.f));
+        EXPECT_LE(CountDifferences(*tiled, *atOnce), 10) << ambiance;
+    }
     viewer->RemoveRep(parts);
     viewer->AddRep(scene);
 }
