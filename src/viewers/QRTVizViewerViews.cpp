@@ -5,6 +5,7 @@
 #include "navigation/QRT3DViewpointEditor.h"
 #include "renders/QRT3DBoundingElementRender.h"
 #include "settings/QRTVisualizationSettings.h"
+#include "support/QRTWindowsDrawingArea.h"
 #include "support/l_QRTSupport.h"
 #include "viewers/QRT2DIndicator.h"
 #include "viewers/QRT3DIndicator.h"
@@ -549,7 +550,12 @@ void QRTVizViewer::AddAnimation(QRTVisuAnimationWeakRef* reference)
         return;
     const QRTRef<QRTVizViewer> self(this);
     const QRTRef<QRTVisuAnimationWeakRef> held(reference);
-    if (QRTRecord::IsRecorded()) { // what is recorded doesn't depend on the clock
+    const State::Animations& known = _state->animations;
+    const bool isFlight = reference == known.ofCamera.Get() || reference == known.ofSheet.Get();
+    QRTWindowsDrawingArea* const area = window->GetDrawingArea();
+    const bool isOnDesktop = area && area->GetPtrClientDC();
+    // What is recorded doesn't depend on the clock, and elsewhere no frames come by themselves
+    if (QRTRecord::IsRecorded() || (isFlight && !isOnDesktop)) {
         if (QRTVisuAnimation* const animation = reference->GetComponent()) {
             animation->CutShortImmediately();
             animation->Destroy();

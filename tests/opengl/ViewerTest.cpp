@@ -1501,7 +1501,6 @@ TEST_F(SceneInAViewer, APartThatOneSeesThroughCoversWhatItTouches)
     EXPECT_LT(different, 100) << "but for some pixels on the border";
 }
 
-/// Solids and surfaces that share a bag are drawn by lists that take each other's place.
 /// Frames without hidden lines have one step alone.
 TEST_F(SceneInAViewer, MovesToTheEndInEveryViewMode)
 {
@@ -1521,6 +1520,7 @@ TEST_F(SceneInAViewer, MovesToTheEndInEveryViewMode)
     }
 }
 
+/// Solids and surfaces that share a bag are drawn by lists that take each other's place.
 TEST_F(SceneInAViewer, LooksTheSameWhenItsViewModeComesBack)
 {
     const auto add = [&](QRT3DBagRep& bag, unsigned type, float x) {

@@ -442,6 +442,18 @@ TEST_F(Viewers, MoveTheirCameraByThemselves)
         }
 }
 
+/// Pictures can be taken all the same.
+TEST_F(Viewers, MoveAtOnceWithoutAWindowOnTheDesktop)
+{
+    const auto viewer = QRTMake<QRTViz3DViewer>("Viewer", 100, 100);
+    QRTSetViewpointAnimationMode(1);
+    QRT3DViewpoint target;
+    target.Set({10, 0, 0}, {-1, 0, 0}, {0, 0, 1});
+    viewer->AnimateViewpoint(target);
+    EXPECT_EQ(viewer->GetMain3DViewpoint()->GetOrigin(), target.GetOrigin());
+    EXPECT_FALSE(viewer->GetMain3DViewpoint()->IsAnimated());
+}
+
 TEST_F(Viewers, MoveTheirDrawingByThemselves)
 {
     const auto viewer = Open<QRTViz2DWebViewer>();
