@@ -113,7 +113,7 @@ void PassDrawing::BeginView(const WayToEye& sceneToEye, const float projection[1
     _cuts.Clear();
     _cutLevels.clear();
     _caps.clear();
-    _lastClosed.reset();
+    _closedCuts.clear();
     _fences.clear();
     _isSilent = _isNearer = _hasSteps = _hasCaps = false;
     _viewChanged = true;
@@ -432,13 +432,31 @@ void PassDrawing::CountSolidsAnew()
     _solidCount = _stream == HighlightedInDepth ? 0 : OfHighlights;
 }
 
-/// What is highlighted covers glass, and solids show already where they lie on top of it.
-CapPainter::Former PassDrawing::ClosedCut::Compare(const ClosedCut& former) const
+/// Of other cuts than the last one only highlighted parts ask what lies on top.
+void PassDrawing::ExpectHighlights(bool on)
 {
-    const bool isFirstHighlight = stream == HighlightedInDepth && former.stream != stream;
-    if (nodes != former.nodes || planes != former.planes || (isFirstHighlight && former.stream == Glass))
-        return CapPainter::Former::Other;
-    return isFirstHighlight ? CapPainter::Former::Drawn : CapPainter::Former::Same;
+    GLint samples = 0;
+    glGetIntegerv(GL_SAMPLES, &samples);
+    const float pixels = (_view.corner[0] + _view.target[0]) * (_view.corner[1] + _view.target[1]);
+    _mostClosedCuts = on ? CapLayers::GetMostCaps(pixels * static_cast<float>(std::max(samples, 1))) : 1;
+}
+
+/// Solids may lie on top of glass that the same cut ends, and of highlighted ones, where they show already. These cover glass.
+CapPainter::Former PassDrawing::FindFormer(const ClosedCut& now) const
+{
+    using enum CapPainter::Former::Kind;
+    const bool isHighlight = now.stream == HighlightedInDepth;
+    const int count = static_cast<int>(_closedCuts.size());
+    for (int place = 0; place < count; ++place) {
+        const ClosedCut& known = _closedCuts[place];
+        if (known.nodes != now.nodes || known.planes != now.planes)
+            continue;
+        if (isHighlight && known.stream != Glass)
+            return {known.stream == now.stream ? Same : Drawn, place};
+        if (!isHighlight && (place == _lastClosed || known.stream == now.stream))
+            return {place == _lastClosed ? Same : Other, place};
+    }
+    return {Other, std::min(count, _mostClosedCuts - 1)};
 }
 
 void PassDrawing::BeginCap()
@@ -447,12 +465,15 @@ void PassDrawing::BeginCap()
     FindClosed();
     UpdateView();
     if (_view.closing[0] + _view.closing[2] == 0) { // rims alone: what lies on top stays known
-        _painter.BeginCap(CapPainter::Former::Other);
+        _painter.BeginCap({});
         return;
     }
-    ClosedCut now{_cuts.GetNodes(), _caps.back(), _stream}; // solids lie on top of glass and highlighted ones too
-    _painter.BeginCap(_lastClosed ? now.Compare(*_lastClosed) : CapPainter::Former::Other);
-    _lastClosed = std::move(now);
+    ClosedCut now{_cuts.GetNodes(), _caps.back(), _stream};
+    const CapPainter::Former former = FindFormer(now);
+    _painter.BeginCap(former);
+    _lastClosed = former.place;
+    _closedCuts.resize(std::max<std::size_t>(_closedCuts.size(), _lastClosed + 1));
+    _closedCuts[_lastClosed] = std::move(now);
     _hasCaps = true;
 }
 

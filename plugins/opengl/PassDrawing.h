@@ -60,6 +60,7 @@ public:
         _view.foreground = foreground;
     }
     void KeepAlpha(bool on) { _keepsAlpha = on; } ///< what isn't blended is opaque, whatever its colour says
+    void ExpectHighlights(bool on);               ///< in this view
     void SetOutlinesExact(bool on) { _areOutlinesExact = on; } ///< in the picture that highlights cover
     void Flush() { _painter.Flush(); }
     const WayToEye& GetSceneToEye() const { return _sceneToEye; }
@@ -198,10 +199,10 @@ private:
         std::vector<CutNode> nodes;
         std::vector<View::Four> planes;
         int stream;
-
-        CapPainter::Former Compare(const ClosedCut& former) const;
     };
-    std::optional<ClosedCut> _lastClosed; ///< of the view
+    CapPainter::Former FindFormer(const ClosedCut& now) const;
+    std::vector<ClosedCut> _closedCuts; ///< of the view: what lies on top is known of them
+    int _lastClosed = 0, _mostClosedCuts = 1;
     std::vector<Fence> _fences;
     int _stream = 0;
     std::uint32_t _solidCount = 0, _cutOrder = 0;

@@ -313,9 +313,11 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
                       static_cast<int>(_currentAttribute.GetLineType())); // nobody tells the usual ones
     _thicknesses = 0;
     _hasLines = false;
+    bool hasHighlights = false;
     for (const QRTPooledDisplayList* const displayList : viewpoint.GetFilledDisplayList()) {
         _thicknesses |= displayList->GetThicknesses();
         _hasLines |= displayList->ContainsGeometry(QRTInDepth) != 0;
+        hasHighlights |= displayList->ContainsGeometry(QRTHighlightedInDepth) != 0;
     }
 
     // The whole of the view, of which the picture may show a part
@@ -384,6 +386,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     const bool hasExactLines = ViewMode(QRTViewMode::HidingFaces) && !ViewMode(QRTViewMode::Outlines);
     _drawing->SetCapLines(GetCapLines(), GetThinnestWidth(), ViewMode(QRTViewMode::HiddenEdges) != 0, hasExactLines);
     _drawing->ShowCapLines(ViewMode(Lines) != 0);
+    _drawing->ExpectHighlights(hasHighlights);
     _drawing->SetOutlinesExact(GetSupport()->GetLetter()->AreOutlinesExact());
     if (_colorMap) {
         View::Four first[2] = {};

@@ -563,30 +563,44 @@ TEST(CutSolids, ShowACuboidInALargerSolid)
 /// … also where the larger one is selected. Its colour shows on all of the rest, and covers glass.
 TEST(CutSolids, ShowTheSmallerOneInASelectedOne)
 {
-    const Plane front{{0, 0, 0}, {0, 1, 0}}, bottom{{0, 0, -1.8f}, {0, 0, 1}};
+    const Plane front{{0, 0, 0}, {0, 1, 0}}, bottom{{0, 0, -1.8f}, {0, 0, 1}}, left{{0, 0, 0}, {0.3f, 1, 0}};
     const struct
     {
         const char* what;
-        Filter cut;
+        std::vector<Filter> cuts; // one in the other
         int opacity, lines;
         bool isSmooth;
     } cases[] = {
-        {"half", Cut({front}), 255, 0, false},
-        {"with edges", Cut({front}), 255, QRTViewMode::Edges, true},
-        {"a corner with edges", Cut({front, bottom}), 255, QRTViewMode::Edges, false},
-        {"all but a quarter", Cut(std::vector{MakeProfile({1, -1, 0, 0, 0, 0, -1, -1, 0}, {0, 0, 1})}), 255, 0, false},
-        {"a pin of glass", Cut({front}), 120, 0, false},
+        {"half", {Cut({front})}, 255, 0, false},
+        {"with edges", {Cut({front})}, 255, QRTViewMode::Edges, true},
+        {"a corner with edges", {Cut({front, bottom})}, 255, QRTViewMode::Edges, false},
+        {"all but a quarter",
+         {Cut(std::vector{MakeProfile({1, -1, 0, 0, 0, 0, -1, -1, 0}, {0, 0, 1})})},
+         255,
+         0,
+         false},
+        {"a corner between two faces that show", {Cut({front, left})}, 255, QRTViewMode::Edges, false},
+        {"half of a half", {Cut({front}), Cut({left})}, 255, 0, false},
+        {"half of a half with edges", {Cut({left}), Cut({front})}, 255, QRTViewMode::Edges, true},
+        {"a pin of glass", {Cut({front})}, 120, 0, false},
     };
-    for (const auto& [what, cut, opacity, lines, isSmooth] : cases) {
-        auto* const scene = new QRT3DFilterBagRep;
-        scene->AddFilter(cut.Get());
+    for (const auto& [what, cuts, opacity, lines, isSmooth] : cases) {
+        auto* const scene = new QRT3DBagRep;
         const auto path = QRTMake<QRTRepPath>();
         path->SetPSOFaceZ(1);
         path->AddRep(*scene);
+        QRT3DBagRep* inner = scene;
+        for (const Filter& cut : cuts) {
+            auto* const bag = new QRT3DFilterBagRep;
+            bag->AddFilter(cut.Get());
+            inner->AddChild(*bag);
+            path->AddRep(*bag);
+            inner = bag;
+        }
         for (const float size : {1.f, 0.4f}) {
             auto* const box = static_cast<QRT3DCustomRep*>(Boxes::MakeBoxByNormals(false, {size, size, size}));
             box->SetBoundingElement(QRT3DBoundingSphere({}, 7 * size, 0));
-            scene->AddChild(*box);
+            inner->AddChild(*box);
             if (size == 1) {
                 path->AddRep(*box);
                 continue;
@@ -605,7 +619,7 @@ TEST(CutSolids, ShowTheSmallerOneInASelectedOne)
             const auto at = before.begin() + 3 * (Size / 2 * Size + x);
             return std::equal(at, at + 3, after.begin() + (at - before.begin()));
         };
-        for (const int x : {-6, -4, -2, 2, 4, 6})
+        for (int x = -6; x <= 6; ++x)
             EXPECT_EQ(areSame(Size / 2 + x), opacity == 255) << what << x;
         EXPECT_FALSE(areSame(Size / 2 - 20)) << what;
         scene->Destroy();

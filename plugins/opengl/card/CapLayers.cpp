@@ -17,6 +17,12 @@ void CapLayers::Resize(int width, int height)
     _height = height;
 }
 
+int CapLayers::GetMostCaps(float samples)
+{
+    constexpr float Room = 1 << 27; // for a gigabyte
+    return static_cast<int>(std::clamp(Room / samples, 1.f, static_cast<float>(MostCaps)));
+}
+
 void CapLayers::Delete()
 {
     for (auto& samples : _layers)

@@ -22,6 +22,11 @@ public:
     /// Colours and lines of one have to wait for others: for the next cap in its plane, or for what hides them.
     void SetSample(int sample) { _sample = sample < MostSamples ? sample : MostSamples - 1; }
     int GetSample() const { return _sample; }
+    /// Of which cap the colours are. In pictures with many samples those of several take too much memory.
+    void SetCap(int cap) { _cap = cap; }
+    int GetCap() const { return _cap; }
+    static constexpr int MostCaps = 8;
+    static int GetMostCaps(float samples);
 
     void Open(Target target, const PixelRectangle& part); ///< to draw there. What was forgotten is cleared first
     void Forget(Target target) { Get(target).isOpen = false; }
@@ -62,15 +67,16 @@ private:
     static constexpr int MostSamples = 32;
 
     int GetPlace(Target target) const { return target == Colours || target == Lines ? _sample : 0; }
-    const Layer& Get(Target target) const { return _layers[target][GetPlace(target)]; }
-    Layer& Get(Target target) { return _layers[target][GetPlace(target)]; }
+    int GetRow(Target target) const { return target == Colours && _cap > 0 ? TargetCount + _cap - 1 : target; }
+    const Layer& Get(Target target) const { return _layers[GetRow(target)][GetPlace(target)]; }
+    Layer& Get(Target target) { return _layers[GetRow(target)][GetPlace(target)]; }
     void Make(Target target);
     void AddCounts(Layer& layer);
     void Clear(Target target);
     void Delete();
 
-    int _width = 0, _height = 0, _sample = 0;
-    Layer _layers[TargetCount][MostSamples];
+    int _width = 0, _height = 0, _sample = 0, _cap = 0;
+    Layer _layers[TargetCount + MostCaps - 1][MostSamples]; // the colours of further caps come last
 };
 
 } // namespace QRTInternal

@@ -41,23 +41,24 @@ CapPainter::~CapPainter()
     glDeleteVertexArrays(1, &_arrays);
 }
 
-void CapPainter::Begin(std::uint32_t viewKind, const View& view, int sample, Former former)
+void CapPainter::Begin(std::uint32_t viewKind, const View& view, int sample, const Former& former)
 {
     _layers.Resize(static_cast<int>(view.corner[0] + view.target[0]),
                    static_cast<int>(view.corner[1] + view.target[1]));
     _layers.SetSample(sample);
+    _layers.SetCap(former.place);
     _layers.Forget(CapLayers::Counts);
     _planes = static_cast<int>(std::abs(view.closing[0]));
     _rims = static_cast<int>(view.closing[1]);
     _edges = static_cast<int>(view.closing[2]);
     _place = {};
     _crowd.reset();
-    if (_planes + _edges > 0 && former == Former::Other) {
+    if (_planes + _edges > 0 && former.kind == Former::Other) {
         _layers.Forget(CapLayers::Colours);
-        _areSomeDrawn = false;
-    } else if (former == Former::Drawn) {
+        _areSomeDrawn[former.place] = false;
+    } else if (former.kind == Former::Drawn) {
         _layers.ForgetColours();
-        _areSomeDrawn = true;
+        _areSomeDrawn[former.place] = true;
     }
     if (_edges > 0)
         DrawEdges(viewKind);
@@ -203,7 +204,7 @@ void CapPainter::DrawCap(std::uint32_t viewKind, const View& view, const Surface
     const Program& program = Use(viewKind, CapTexts::View, CapTexts::Cap);
     glUniform2fv(program.GetPlace("stepBack"), 1, surface.stepBack.data());
     glUniform1i(program.GetPlace("stepsLater"), surface.stepsLater);
-    glUniform1i(program.GetPlace("isColour"), _areSomeDrawn && !surface.hasGaps);
+    glUniform1i(program.GetPlace("isColour"), _areSomeDrawn[_layers.GetCap()] && !surface.hasGaps);
     glUniform1i(program.GetPlace("isGlass"), surface.isGlass);
     if (!surface.hasGaps)
         return DrawSample();

@@ -32,10 +32,15 @@ public:
     CapPainter(const CapPainter&) = delete;
     CapPainter& operator=(const CapPainter&) = delete;
 
-    /// The last cap. Same: its solids may lie on top of those that come now. Drawn: … and nothing comes there, as they show.
-    enum class Former { Other, Same, Drawn };
+    /// The cap whose colours are in the place for those that come now. Same: its solids may lie on top. Drawn: … and nothing comes
+    /// there, as they show.
+    struct Former
+    {
+        enum Kind { Other, Same, Drawn } kind = Other;
+        int place = 0; ///< see CapLayers::SetCap
+    };
     /// For a sample of the picture that is drawn into; the view shows it in the middle of each pixel.
-    void Begin(std::uint32_t viewKind, const View& view, int sample, Former former);
+    void Begin(std::uint32_t viewKind, const View& view, int sample, const Former& former);
     /// Before some are drawn. Nothing is seen of them elsewhere. Where none come there is nothing to close.
     void Expect(const PixelRectangle& place, bool haveFaces, bool haveLines);
 
@@ -85,7 +90,7 @@ private:
     CapLayers _layers;
     int _planes = 0, _rims = 0, _edges = 0; ///< of the cap, see View
     PixelRectangle _place;                  ///< of all solids that are closed now
-    bool _areSomeDrawn = false;             ///< solids on top, which have no colours here
+    bool _areSomeDrawn[CapLayers::MostCaps] = {}; ///< solids on top, which have no colours here
     std::optional<OrderBits> _crowd;        ///< how solids were counted last. Nothing: all of them by their sums
     GLuint _arrays = 0;
     std::map<std::pair<std::uint32_t, const char*>, Program> _programs; ///< by their text for pixels

@@ -39,7 +39,7 @@ public:
     void ShowInstead(std::uint32_t kind);
 
     // What is drawn between them serves to close solids at the view's planes, and is not seen itself.
-    void BeginCap(CapPainter::Former former);
+    void BeginCap(const CapPainter::Former& former);
     bool EndCap();              ///< false: there was too much of it. It is wanted once more, up to the next EndCap
     /// Where in the picture that is seen which stays on the card; all else may lie anywhere.
     void ExpectInCap(const PixelRectangle& place) { _cap.place = _cap.place | place; }
@@ -179,7 +179,7 @@ private:
     CapPainter _capPainter;
     struct Cap
     {
-        CapPainter::Former former = CapPainter::Former::Other;
+        CapPainter::Former former;
         int sample = 0, samples = 1;                  ///< of a smooth picture, each by itself
         PixelRectangle place;                         ///< see ExpectInCap
         float lineWidth = 1;                          ///< of its widest lines

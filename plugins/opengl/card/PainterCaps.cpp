@@ -9,7 +9,7 @@
 
 namespace QRTInternal {
 
-void Painter::BeginCap(CapPainter::Former former)
+void Painter::BeginCap(const CapPainter::Former& former)
 {
     Flush();
     GLint samples = 0;
