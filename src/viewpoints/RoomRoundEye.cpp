@@ -5,10 +5,16 @@
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/compact/FaceBoxes.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "reps2d/QRT2DTo3DRep.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCuboidRep.h"
+#include "reps3d/QRT3DCurveRep.h"
+#include "reps3d/QRT3DCurvedPipeRep.h"
+#include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
+#include "reps3d/QRT3DLineRep.h"
 #include "reps3d/QRT3DScalePlaneRep.h"
 #include "reps3d/QRTLeafBlock.h"
 #include "reps3d/QRTLeafPacker.h"
@@ -16,7 +22,7 @@
 #include "system/As.h"
 
 #include <algorithm>
-#include <limits>
+#include <utility>
 
 namespace QRTInternal {
 
@@ -24,7 +30,9 @@ namespace QRTInternal {
 class RoomRoundEye::Measurement
 {
 public:
-    Measurement(const QRTMathPointf& eye, int& trianglesLeft) : _eye(eye), _trianglesLeft(trianglesLeft) {}
+    Measurement(const QRTMathPointf& eye, float reach, int& trianglesLeft)
+        : _eye(eye), _trianglesLeft(trianglesLeft), _nearest(reach)
+    {}
 
     bool Add(const QRTLeafPiece& piece) ///< false: nobody knows where it is
     {
@@ -33,8 +41,29 @@ public:
             return Add(*static_cast<QRT3DFaceGP*>(primitive));
         return piece.isEdge || (piece.opcode == QRTDrawLine3D && Add(*static_cast<const QRT3DLineGP*>(primitive)));
     }
-    /// 0: there are edges alone. Those of a body lie on its faces.
-    float Get() const { return _nearest < Nowhere ? _nearest : 0; }
+    bool Add(const QRT3DRep& rep) ///< only a visit tells what these draw, but it is their finest shape
+    {
+        const auto is = [&](const QRTMetaClass* kind) { return rep.GetMetaObject() == kind; };
+        if (is(QRT3DCylinderRep::MetaObject()))
+            return Add(static_cast<const QRT3DCylinderRep&>(rep).GeomCylinder());
+        if (is(QRT3DCurvedPipeRep::MetaObject()))
+            return Add(As<QRT3DBoundingGP>(static_cast<const QRT3DCurvedPipeRep&>(rep).GeomCurvedPipe()));
+        if (is(QRT3DLineRep::MetaObject())) {
+            float ends[6];
+            static_cast<const QRT3DLineRep&>(rep).Get(ends);
+            return Add(QRT3DLineGP(ends, 2, 0, QRT3DLineGP::Segments));
+        }
+        if (is(QRT3DCurveRep::MetaObject())) {
+            QRT3DPolylineGP* line;
+            float sag;
+            static_cast<const QRT3DCurveRep&>(rep).GetWireframeLOD(0, line, sag);
+            return line && Add(*line);
+        }
+        const auto* const block = dynamic_cast<const QRT3DCuboidRep*>(&rep);
+        return block && Add(*block);
+    }
+    /// The reach, where all of it lies beyond. 0: there are edges alone. Those of a body lie on its faces.
+    float Get() const { return _hasShape ? _nearest : 0; }
 
 private:
     bool Add(QRT3DFaceGP& surface)
@@ -47,14 +76,45 @@ private:
             return false; // it is on the card alone
         const unsigned end = FloatsOfVertex * buffer->GetNumberOfVertices();
         const auto at = [&](unsigned i) { return QRTMathPointf(vertices + i) - _eye; };
-        return !ForEachTriangle(*face, [&](unsigned i, unsigned j, unsigned k, int) {
+        const auto add = [&](unsigned i, unsigned j, unsigned k, int) {
+            _hasShape = true;
             if (std::max({i, j, k}) < end)
                 AddTriangle(at(i), at(j), at(k));
             return --_trianglesLeft < 0;
+        };
+        const FaceBoxes* const boxes = FaceBoxes::Get(*face, *buffer);
+        if (!boxes || !boxes->IsReady())
+            return !ForEachTriangle(*face, add);
+        _hasShape = true;
+        return !WithTriangleLists(*face, [&](const auto& lists) {
+            return boxes->ForEachNear(lists, QRT3DBoundingSphere(_eye, _nearest, 0), add);
         });
+    }
+    bool Add(const QRT3DBoundingGP* shape)
+    {
+        return shape && !ForEachTriangle(*shape, [&](const float* a, const float* b, const float* c, int) {
+                   _hasShape = true;
+                   AddTriangle(QRTMathPointf(a) - _eye, QRTMathPointf(b) - _eye, QRTMathPointf(c) - _eye);
+                   return --_trianglesLeft < 0;
+               });
+    }
+    bool Add(const QRT3DCuboidRep& block)
+    {
+        _hasShape = true;
+        QRTMathVectorf u, v, w;
+        block.GetEdges(u, v, w);
+        const QRTMathVectorf corner = block.GetOrigin() - _eye, opposite = corner + u + v + w;
+        for (const auto& [a, b] : {std::pair(u, v), std::pair(v, w), std::pair(w, u)}) {
+            AddTriangle(corner, corner + a, corner + b);
+            AddTriangle(corner + a, corner + b, corner + a + b);
+            AddTriangle(opposite, opposite - a, opposite - b);
+            AddTriangle(opposite - a, opposite - b, opposite - a - b);
+        }
+        return (_trianglesLeft -= 12) >= 0;
     }
     bool Add(const QRT3DLineGP& line)
     {
+        _hasShape |= line.GetNbPoints() > 0;
         const auto at = [&](int i) { return QRTMathPointf(line.GetPoints() + FloatsOfVertex * i) - _eye; };
         for (int i = 0, last = line.GetNbPoints() - 1; i <= last; last = i++) // open ones count as closed
             AddSegment(at(last), at(i));
@@ -86,8 +146,8 @@ private:
 
     const QRTMathPointf _eye;
     int& _trianglesLeft;
-    static constexpr float Nowhere = std::numeric_limits<float>::infinity();
-    float _nearest = Nowhere;
+    float _nearest;
+    bool _hasShape = false;
 };
 
 void RoomRoundEye::Add(const QRT3DBagRep& scene, const QRT4x4Matrix& toCamera, int isShowSpace, bool isCut)
@@ -197,17 +257,19 @@ bool RoomRoundEye::AddLeaf(QRTRepPath& path, const Frame& frame)
 /// 0: some of it may be anywhere.
 float RoomRoundEye::MeasureElements(const QRT3DRep& rep, const Frame& frame)
 {
-    QRTLeafContent content;
-    if (_isCut || rep.GetBoundingElement().GetRadiusMM() > 0 || frame.toCamera.GetDeterminant() == 0 ||
-        !rep.GetLeafContent(content))
+    if (_isCut || rep.GetBoundingElement().GetRadiusMM() > 0 || frame.toCamera.GetDeterminant() == 0)
         return 0;
     QRT4x4Matrix toRep;
     frame.toCamera.GetInvertedMatrix(toRep);
-    Measurement measurement(toRep * QRTMathPointf(), _trianglesLeft);
-    for (const QRTLeafPiece& piece : content.pieces)
-        if (!measurement.Add(piece))
-            return 0;
-    return measurement.Get() / toRep.GetLargestScaling();
+    constexpr float Beyond = 1.001f; // or rounding would take room for what lies there
+    const float scaling = toRep.GetLargestScaling();
+    Measurement measurement(toRep * QRTMathPointf(), Beyond * scaling * _room, _trianglesLeft);
+    QRTLeafContent content;
+    const bool isKnown =
+        rep.GetLeafContent(content)
+            ? std::ranges::all_of(content.pieces, [&](const QRTLeafPiece& piece) { return measurement.Add(piece); })
+            : measurement.Add(rep);
+    return isKnown ? measurement.Get() / scaling : 0;
 }
 
 } // namespace QRTInternal

@@ -10,14 +10,18 @@
 #include "picking/QRTPickPathList.h"
 #include "primitives2d/QRT2DAnnotationTextGP.h"
 #include "primitives2d/QRT2DPolygonGP.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/QRT3DPolylineGP.h"
 #include "reps2d/QRT2DAnnotationTextRep.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps2d/QRT2DCustomRep.h"
 #include "reps2d/QRT2DLineRep.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCuboidRep.h"
+#include "reps3d/QRT3DCurveRep.h"
+#include "reps3d/QRT3DCurvedPipeRep.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
@@ -55,6 +59,31 @@ QRT3DFaceGP* MakeRectangle(const float (&corners)[12], QRTMathVectorf normal)
     const int triangles[] = {0, 3, 6, 3, 9, 6};
     return new QRT3DFaceGP(corners, 12, normal.Data(), 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
                            nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+}
+
+/// In 20,000 triangles.
+QRT3DRep* MakeFineRectangle(const QRTMathPointf& corner, const QRTMathVectorf& a, const QRTMathVectorf& b,
+                            const QRTGraphicAttributeSet& look)
+{
+    constexpr int Sides = 100, Row = 3 * (Sides + 1);
+    std::vector<float> points;
+    std::vector<int> triangles;
+    for (int i = 0; i <= Sides; ++i)
+        for (int j = 0; j <= Sides; ++j) {
+            const QRTMathPointf point = corner + a * (float(j) / Sides) + b * (float(i) / Sides);
+            const int place = static_cast<int>(points.size());
+            points.insert(points.end(), {point.x, point.y, point.z});
+            if (i < Sides && j < Sides)
+                triangles.insert(triangles.end(),
+                                 {place, place + 3, place + Row, place + 3, place + Row + 3, place + Row});
+        }
+    auto* const rep = new QRT3DCustomRep(
+        new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), QRTMathDirectionf(a ^ b).Data(), 3,
+                        triangles.data(), static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0,
+                        nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices),
+        look);
+    rep->SetBoundingElement(QRT3DBoundingSphere(corner + (a + b) * 0.5f, (a + b).Length() / 2, 0));
+    return rep;
 }
 
 struct SceneInAViewer : testing::Test
@@ -1172,6 +1201,44 @@ TEST_F(HallInAViewer, KeepsItsOrderWhereTheTargetLiesInTheAirBesideTheEye)
     EndHighlight(selected);
 }
 
+/// Their spheres hold the eye.
+TEST_F(HallInAViewer, KeepsItsOrderWhereLargeThingsPassTheEye)
+{
+    const float ends[] = {-9900, 500, -400, 9900, 500, -400};
+    auto* const pipe = new QRT3DCurvedPipeRep(20, 1);
+    for (int i = 0; i < pipe->GetNbSags(); ++i) {
+        float down[] = {-1, 0, 0}, up[] = {1, 0, 0};
+        auto* const rings = new float[]{-9900, 500, -380, -9900, 480, -420, -9900, 520, -420,
+                                        9900,  500, -380, 9900,  480, -420, 9900,  520, -420};
+        pipe->AddLOD(i,
+                     new QRT3DCurvedPipeGP(new float[]{-9900, 500, -400, 9900, 500, -400}, 2, rings, 3, down, up, 20));
+    }
+    auto* const curve = new QRT3DCurveRep;
+    curve->AddWireframeLOD(0, new QRT3DPolylineGP(ends, 2, 1), 1);
+    for (QRT3DRep* const rep : {static_cast<QRT3DRep*>(pipe), static_cast<QRT3DRep*>(curve)})
+        rep->SetBoundingElement(QRT3DBoundingSphere({0, 500, -400}, 9920, 0));
+    const struct
+    {
+        const char* what;
+        QRT3DRep* rep;
+    } cases[] = {
+        {"a fine ground", MakeFineRectangle({-9900, -2900, -900}, {19800, 0, 0}, {0, 5800, 0}, Boxes::faceLook)},
+        {"a bar", new QRT3DCylinderRep(QRTMathPointf(ends), QRTMathPointf(ends + 3), 20)},
+        {"a pipe", pipe},
+        {"a line", new QRT3DLineRep(ends)},
+        {"a curve", curve},
+        {"a wall", new QRT3DCuboidRep({-9900, 500, -900}, {19800, 0, 0}, {0, 200, 0}, {0, 0, 500}, 1)},
+    };
+    for (const auto& c : cases) {
+        scene->AddChild(*c.rep);
+        Draw(18000);
+        const std::vector<unsigned char> usual = GetPicture();
+        Draw(30);
+        EXPECT_LT(CountChanged(usual), 20) << c.what;
+        c.rep->Destroy();
+    }
+}
+
 TEST_F(HallInAViewer, ShowsWhatStandsBesideTheEye)
 {
     const QRTGraphicAttributeSet red = Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 255, 0, 0);
@@ -1194,6 +1261,8 @@ TEST_F(HallInAViewer, ShowsWhatStandsBesideTheEye)
         void (*add)(QRT3DViewpoint&, QRT3DRep*);
     } cases[] = {
         {"a part", make(place), [](auto& view, auto* rep) { view.AddRep(rep); }},
+        {"a fine one", MakeFineRectangle(place - QRTMathVectorf(0, 900, 900), {0, 0, 1800}, {0, 1800, 0}, red),
+         [](auto& view, auto* rep) { view.AddRep(rep); }},
         {"one that nobody has measured", make(place, false), [](auto& view, auto* rep) { view.AddRep(rep); }},
         {"one that moves there", moved, [](auto& view, auto* rep) { view.AddRep(rep); }},
         {"a highlighted one", make(place), [](auto& view, auto* rep) { view.AddRepForHighlight(rep); }},

@@ -1,6 +1,7 @@
 #include "primitives3d/compact/FaceBoxes.h"
 
 #include "foundation/WorkSlice.h"
+#include "geometry/QRT3DBoundingSphere.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "viewpoints/QRT3DViewport.h"
 
@@ -360,6 +361,22 @@ void FaceBoxes::FindBlocks(const QRT3DViewport& window, std::vector<std::uint32_
             const QRTMathPointf low(box.low.data()), high(box.high.data());
             const QRTMathVectorf half = (high - low) * 0.5f;
             return !window.IsOutside((low + half).Data(), half.Length());
+        },
+        blocks);
+}
+
+void FaceBoxes::FindBlocks(const QRT3DBoundingSphere& sphere, std::vector<std::uint32_t>& blocks) const
+{
+    const QRTMathPointf center = sphere.GetCenter();
+    const float reach = sphere.GetRadius();
+    AddBlocks(
+        [&](const Box& box) {
+            float squared = 0;
+            for (int axis = 0; axis < 3; ++axis) {
+                const float beside = std::max({box.low[axis] - center[axis], center[axis] - box.high[axis], 0.f});
+                squared += beside * beside;
+            }
+            return squared <= reach * reach;
         },
         blocks);
 }

@@ -10,6 +10,7 @@
 #include <span>
 #include <vector>
 
+class QRT3DBoundingSphere;
 class QRT3DViewport;
 class QRTVizVertexBuffer;
 
@@ -42,7 +43,7 @@ public:
     static void Forget(const QRTVizVertexBuffer& buffer);
 
     /// use(i, j, k, number), as ForEachTriangle does, for those that one of the segments may meet, or that may lie in the
-    /// window. `where`: a span of RaySegments or a QRT3DViewport.
+    /// window or reach into the sphere. `where`: a span of RaySegments, a QRT3DViewport or a QRT3DBoundingSphere.
     template <class Lists, class Use, class Where = std::span<const RaySegment>>
     bool ForEachNear(const Lists& lists, const Where& where, Use use) const
     {
@@ -100,6 +101,7 @@ private:
     std::vector<std::uint32_t> GetTriangles(const std::vector<std::uint32_t>& blocks) const; ///< ascending
     void FindBlocks(std::span<const RaySegment> segments, std::vector<std::uint32_t>& blocks) const;
     void FindBlocks(const QRT3DViewport& window, std::vector<std::uint32_t>& blocks) const;
+    void FindBlocks(const QRT3DBoundingSphere& sphere, std::vector<std::uint32_t>& blocks) const;
     template <class Meets>
     void AddBlocks(Meets meets, std::vector<std::uint32_t>& blocks) const;
 
