@@ -35,7 +35,7 @@ using namespace QRTInternal;
 
 void QRTOutlineCullingRender::EnterOutlines(QRTRep& rep)
 {
-    if (!(_viewMode & Outlines))
+    if (!(_viewMode & Outlines) && !_furtive)
         return;
     _outlinedRep = &rep;
     _outlineLook = {};
@@ -47,8 +47,7 @@ void QRTOutlineCullingRender::LeaveOutlines()
 {
     if (_outlineLock.owns_lock())
         _outlineLock.unlock();
-    if (_viewMode & Outlines)
-        _outlinedRep = nullptr;
+    _outlinedRep = nullptr;
 }
 
 QRTOutlineBuilder* QRTOutlineCullingRender::GetBuilder()
@@ -58,7 +57,9 @@ QRTOutlineBuilder* QRTOutlineCullingRender::GetBuilder()
     if (!_outlineLock.owns_lock())
         _outlineLock = std::unique_lock(GetOutlineLock());
     QRTOutlineBuilder* builder = static_cast<QRT3DRep*>(_outlinedRep)->GetOutlineBuilder();
-    if (!builder && (_viewMode & HidingFaces || _outlinedRep->IsAKindOf(QRTVizVertexBufferRep::MetaObject())))
+    const bool isHovered = _furtive && _elementTypeOverride;
+    if (!builder &&
+        (_viewMode & HidingFaces || isHovered || _outlinedRep->IsAKindOf(QRTVizVertexBufferRep::MetaObject())))
         builder = &_builder;
     if (builder)
         builder->SetToleranceScale(_toleranceScale);

@@ -328,7 +328,8 @@ void QRT3DCustomRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
                 for (int i = 0; i < GetGPSize(); ++i)
                     DrawPartOfPath(i, render, path);
             }
-            if (ShowsLinesAlone(render) || (ShowsBorders(render) && !path.HasSubElement()))
+            const bool showsNothingElse = path.GetFurtive() && !HasLines() && !render.IsAPickingRender();
+            if (ShowsLinesAlone(render) || ((showsNothingElse || ShowsBorders(render)) && !path.HasSubElement()))
                 DrawOutlineOfPath(render, path);
             render.InheritElementType(AsItIs, 1);
             if (inheritance)

@@ -507,7 +507,7 @@ void QRTVizVertexBufferRep::Drawing::HighlightElement(int number, const QRTRepPa
 void QRTVizVertexBufferRep::Drawing::HighlightAll(const QRTRepPath& path) const
 {
     const bool isFurtive = path.GetFurtive(), isFilled = FillsFaces(_render, path);
-    const bool isOutlined = _render.ViewMode(Outlines) && !_picks;
+    const bool isOutlined = (_render.ViewMode(Outlines) || (isFurtive && !_hasEdges)) && !_picks; // else nothing shows
     const bool hasBorders = ShowsBorders(_render);
     if (isFilled) {
         FillOverScene(_render, isFurtive, [&] { DrawFaces(); });

@@ -255,6 +255,7 @@ void QRTSurfacicRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
     void* state = nullptr;
     if (render.DrawRepresentation(*this, inside, state)) {
         Drawing drawing(*this, render, inside);
+        const ViewModeSwitch outlines(render, Outlines, drawing.IsOutlined(path));
         drawing.FindOutlines(path);
         const ::list<int>& elements = path.GetSubElementList();
         if (!path.HasSubElement())

@@ -68,6 +68,12 @@ public:
     bool HasVisibleDetail() const;
     void DrawAll();
 
+    /// Furtive bodies without edges are in each view: they would show nothing.
+    bool IsOutlined(const QRTRepPath& path) const
+    {
+        return _render.ViewMode(QRTInternal::Outlines) ||
+               (path.GetFurtive() && !path.HasSubElement() && !_hasEdges && !_picks);
+    }
     void HighlightAll(const QRTRepPath& path);
     void HighlightElement(int number, const QRTRepPath& path, bool highlightsFaces);
     void FindOutlines(const QRTRepPath& path);

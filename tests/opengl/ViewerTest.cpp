@@ -33,6 +33,7 @@
 #include "support/QRTWindowsDrawingArea.h"
 #include "system/QRTUnicodeString.h"
 #include "tessellation/QRTSurfacicRep.h"
+#include "tessellation/QRTVizUV3DRep.h"
 #include "viewers/QRTViz2DWebViewer.h"
 #include "viewers/QRTViz3DWebViewer.h"
 #include "viewpoints/QRT2DViewpoint.h"
@@ -307,6 +308,47 @@ TEST_F(SceneInAViewer, HighlightsComeAndGoWithoutAFrame)
         listener.RemoveCallbacks(viewer->GetSupport());
         scene->RemoveChild(*box);
         box->Destroy();
+    }
+}
+
+/// A ball has no edges, as these faces have none.
+TEST_F(SceneInAViewer, WhatLightsUpOverThePictureHasAnOutlineInEachView)
+{
+    const auto makeFace = [] {
+        const float corners[] = {-8, 0, -8, 8, 0, -8, -8, 0, 8, 8, 0, 8};
+        const float normals[] = {-0.6f, -0.8f, 0, 0.6f, -0.8f, 0, -0.6f, -0.8f, 0, 0.6f, -0.8f, 0};
+        const int triangles[] = {0, 3, 6, 3, 9, 6};
+        return new QRT3DFaceGP(corners, 12, normals, 12, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                               nullptr, 0,
+                               QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals);
+    };
+    auto* const body = new QRTSurfacicRep;
+    body->AddGeomFace(makeFace(), new QRTGraphicAttributeSet(Boxes::faceLook));
+    viewer->GetMain3DViewpoint()->Set({0, 0, 0}, {0, 1, 0}, {0, 0, 1});
+    for (QRT3DRep* const rep : std::initializer_list<QRT3DRep*>{static_cast<QRT3DRep*>(QRTMakeUVRep(*body)), body,
+                                                                new QRT3DCustomRep(makeFace(), Boxes::faceLook)}) {
+        rep->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 12, 0));
+        scene->AddChild(*rep);
+        viewer->Reframe();
+        QRTRepPath path = GetFurtivePath(*rep);
+        for (const int mode : {int{QRTViewMode::Shading}, QRTViewMode::Shading | QRTViewMode::Edges,
+                               QRTViewMode::Shading | QRTViewMode::Outlines, int{QRTViewMode::Edges}}) {
+            viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+            viewer->SetViewMode(mode, 1);
+            viewer->GetSupport()->Draw();
+            Turn();
+            const std::vector<unsigned char> before = GetPicture();
+            rep->SetHighlightMode(1, 0);
+            viewer->DrawElement(path);
+            const int outline = CountChanged(before);
+            EXPECT_GT(outline, 2 * Height) << rep->IsA() << ", view mode " << mode;
+            EXPECT_LT(outline, 8 * Height) << rep->IsA() << ", view mode " << mode;
+            rep->SetHighlightMode(0, 0);
+            viewer->UndrawElement(path);
+            EXPECT_EQ(CountChanged(before), 0) << rep->IsA() << ", view mode " << mode;
+        }
+        scene->RemoveChild(*rep);
+        rep->Destroy();
     }
 }
 
