@@ -15,6 +15,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 using namespace QRTInternal;
 
@@ -131,25 +132,51 @@ unsigned QRTRoundRep::GetTypeOfHiddenPath() const
     return LineType;
 }
 
-/// A body that is narrower than a pixel would fall between their middles: the coarsest ones have three or four sides.
-bool QRTRoundRep::IsNarrow(const QRTRender& render) const
+/// Where it is seen largest and smallest. Parallel views show all as large as what lies at the focus distance.
+static std::pair<QRTMathPointf, QRTMathPointf> GetSizingPlaces(const QRTRender& render,
+                                                               const QRT3DBoundingSphere& sphere)
+{
+    const QRTMathPointf& middle = sphere.GetCenter();
+    const QRT3DViewpoint* const view = render.Get3DViewpoint();
+    if (!view)
+        return {middle, middle};
+    const QRTMathVectorf sight = view->GetSightDirection();
+    if (view->GetProjectionType() == QRTPerspectiveProjection)
+        return {middle - sight * sphere.GetRadius(), middle + sight * sphere.GetRadius()};
+    const QRTMathPointf focus =
+        view->GetOrigin() + sight * std::abs(view->GetFocusDistance() * view->GetMatrix().GetScaling());
+    return {focus, focus};
+}
+
+/// Where a body is narrower than a pixel it falls between their middles: the coarsest ones have three or four sides. Who picks or
+/// measures wants it nevertheless.
+bool QRTRoundRep::IsNarrow(const QRTRender& render, const QRTMathPointf& place) const
 {
     constexpr float NarrowestSide = 0.69f; // in parts of the diameter
     const QRT3DViewpoint* const view = render.Get3DViewpoint();
-    const QRT3DBoundingSphere& sphere = GetBoundingElement();
-    const QRTMathPointf middle = sphere.GetCenter();
-    if (!view || 2 * _sags.back() * NarrowestSide > render.GetPixelFromModelRatio(middle))
-        return false;
-    const float depth = (middle - view->GetOrigin()) * view->GetSightDirection();
-    return view->GetProjectionType() != QRTPerspectiveProjection ||
-           depth > 2 * sphere.GetRadius(); // else one end is near
+    return view && 2 * _sags.back() * NarrowestSide <= render.GetPixelFromModelRatio(place) &&
+           (view->GetProjectionType() != QRTPerspectiveProjection ||
+            (place - view->GetOrigin()) * view->GetSightDirection() > 0) &&
+           render.IsAKindOf(QRTCullingRender::MetaObject()) && GetLevel(GetLevelCount() - 1);
+}
+
+/// Its near end may be wide.
+bool QRTRoundRep::IsNarrowFarOff(const QRTRender& render) const
+{
+    return IsNarrow(render, GetSizingPlaces(render, GetBoundingElement()).second);
 }
 
 int QRTRoundRep::ChooseLevel(QRTRender& render) const
 {
     const int last = GetLevelCount() - 1;
-    const int level = std::clamp(render.Get3DLODNumber(GetBoundingElement(), last + 1, _sags.data()), 0, last);
-    return 0 < level && level < last && IsNarrow(render) ? last : level; // who picks or measures wants the finest one
+    const auto choose = [&](const QRT3DBoundingSphere& sphere) {
+        return std::clamp(render.Get3DLODNumber(sphere, last + 1, _sags.data()), 0, last);
+    };
+    const QRTMathPointf nearest = GetSizingPlaces(render, GetBoundingElement()).first;
+    if (IsNarrow(render, nearest))
+        return last;
+    const int level = choose(GetBoundingElement());
+    return level == last ? choose({nearest, 0, 0}) : level; // a long one may be wide there
 }
 
 // --- The visit -----------------------------------------------------------------------------------------------------------
@@ -174,23 +201,26 @@ void QRTRoundRep::DrawCircles(QRTRender& render)
                                                      QRT3DLineGP::ClosedPolyline));
     });
     for (const auto& circle : level.circles)
-        circle->Draw(render);
+        if (circle->GetNbPoints() > 0 && !IsNarrow(render, QRTMathPointf(circle->GetPoints())))
+            circle->Draw(render);
 }
 
-/// The body that suits its size, or what stands for it.
+/// The body that suits its size, or what stands for it, or both: a long one may be wide at its near end alone.
 void QRTRoundRep::DrawWithSag(QRTRender& render, bool isPath)
 {
     const ViewModeSwitch withoutOutlines(render, Outlines);
-    const int level = ChooseLevel(render);
+    const int level = ChooseLevel(render), last = GetLevelCount() - 1;
     QRTGraphicAttributeSet look = GetGraphicAttributeSet();
-    if (level == GetLevelCount() - 1) {
-        look.SetType(LineType);
+    if (level == last || (IsNarrowFarOff(render) && !render.ViewMode(HidingFaces))) {
+        QRTGraphicAttributeSet lineLook = look;
+        lineLook.SetType(LineType);
         if (AreSurfacesSeenThrough(render)) // it stands for one
-            look.SetTransparentMode(1);
-        if (render.IsDrawable(look))
-            DrawLevel(render, level);
-        return;
+            lineLook.SetTransparentMode(1);
+        if (render.IsDrawable(lineLook))
+            DrawLevel(render, last);
     }
+    if (level == last)
+        return;
     if (isPath)
         render.InheritElementType(QRTSolids, 1);
     else

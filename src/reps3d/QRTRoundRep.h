@@ -55,7 +55,8 @@ private:
 
     void MakeSolid();
     void SetSags(std::vector<float> sags);
-    bool IsNarrow(const QRTRender& render) const;
+    bool IsNarrow(const QRTRender& render, const QRTMathPointf& place) const;
+    bool IsNarrowFarOff(const QRTRender& render) const;
     int ChooseLevel(QRTRender& render) const;
     void DrawLevel(QRTRender& render, int i) const;
     void DrawCircles(QRTRender& render);

@@ -32,6 +32,7 @@
 #include "reps2d/QRT2DArcCircleRep.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCurvedPipeRep.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
@@ -837,6 +838,73 @@ TEST_F(SceneTest, ThinCylindersAreSeenFromEveryDistance)
                     seen += row[3 * x] != row[0] && row[3 * x - 3] == row[0];
                 EXPECT_EQ(seen, Count) << projection << ' ' << sag << ' ' << distance;
             }
+}
+
+/// A rope along x. Its near end may be wide while one sees no more than a line of the far one.
+TEST_F(SceneTest, LongTubesHaveNoGapsFromAnywhere)
+{
+    constexpr float Start = -40, End = 1000, Radius = 0.02f;
+    const auto makePipe = [] {
+        const float line[] = {Start, 0, 0, End, 0, 0};
+        float back[] = {-1, 0, 0}, ahead[] = {1, 0, 0};
+        auto* const pipe = new QRT3DCurvedPipeRep(Radius, Radius / 10);
+        const int last = pipe->GetNbSags() - 1;
+        for (int level = 0; level < last; ++level) {
+            auto* const rings = new float[24];
+            for (int i = 0; i < 8; ++i) {
+                const float angle = std::numbers::pi_v<float> / 2 * static_cast<float>(i % 4);
+                rings[3 * i] = i < 4 ? Start : End;
+                rings[3 * i + 1] = Radius * std::cos(angle);
+                rings[3 * i + 2] = Radius * std::sin(angle);
+            }
+            auto* const spine = new float[6];
+            std::ranges::copy(line, spine);
+            pipe->AddLOD(level, new QRT3DCurvedPipeGP(spine, 2, rings, 4, back, ahead, Radius));
+        }
+        pipe->AddLOD(last, new QRT3DLineGP(line, 2, 1, QRT3DLineGP::Segments));
+        pipe->SetBoundingElement(QRT3DBoundingSphere({(Start + End) / 2, 0, 0}, (End - Start) / 2 + Radius, 0));
+        return pipe;
+    };
+    struct View
+    {
+        const char* what;
+        QRTMathPointf eye;
+        QRTMathDirectionf sight;
+        QRTProjectionType projection;
+        float focus;
+        int columns, height; // that it covers at least
+    } views[] = {
+        {"from the side", {500, -600, 0.1f}, {0, 1, 0}, QRTPerspectiveProjection, 600, Size, 1},
+        {"from within its sphere", {300, -100, 0.1f}, {0, 1, 0}, QRTPerspectiveProjection, 100, Size, 1},
+        {"along it", {Start - 2, -1, 0}, {1, 0.2f, 0}, QRTPerspectiveProjection, 10, Size - 6, 3},
+        {"in parallel", {300, -100, 0.1f}, {0, 1, 0}, QRTParallelProjection, 100, Size, 1},
+        {"enlarged, far behind the target", {300, -900, 0}, {0, 1, 0}, QRTParallelProjection, 1, Size, 6},
+    };
+    for (const bool isPipe : {false, true}) {
+        QRT3DRep* const rope =
+            isPipe ? static_cast<QRT3DRep*>(makePipe()) : new QRT3DCylinderRep({Start, 0, 0}, {End, 0, 0}, Radius);
+        rope->SetGraphicAttributeSet(GetLook(Solid, 255, 255, 255));
+        view.AddRep(rope);
+        reps.push_back(rope);
+        for (const auto& [what, eye, sight, projection, focus, columns, height] : views)
+            for (const float sag : {0.f, 0.5f}) {
+                view.SetProjectionType(projection);
+                view.Set(eye, sight, {0, 0, 1});
+                view.SetFocus(focus);
+                const Pixels pixels = Draw(nullptr, [sag](QRTSupport& support) { support.SetSagPrecision(sag); });
+                int covered = 0, most = 0;
+                for (int x = 0; x < Size; ++x) {
+                    int seen = 0;
+                    for (int y = 0; y < Size; ++y)
+                        seen += pixels[3 * (y * Size + x)] != pixels[3 * x];
+                    covered += seen > 0;
+                    most = std::max(most, seen);
+                }
+                EXPECT_GE(covered, columns) << what << (isPipe ? ", a pipe, " : ", a cylinder, ") << sag;
+                EXPECT_GE(most, height) << what << (isPipe ? ", a pipe, " : ", a cylinder, ") << sag;
+            }
+        RemoveLast(1);
+    }
 }
 
 TEST_F(SceneTest, OneSeesThroughAGroupWhateverColoursItsPartsHave)
