@@ -86,9 +86,8 @@ private:
         if (!boxes || !boxes->IsReady())
             return !ForEachTriangle(*face, add);
         _hasShape = true;
-        return !WithTriangleLists(*face, [&](const auto& lists) {
-            return boxes->ForEachNear(lists, QRT3DBoundingSphere(_eye, _nearest, 0), add);
-        });
+        return !WithTriangleLists(*face,
+                                  [&](const auto& lists) { return boxes->ForEachAround(lists, _eye, _nearest, add); });
     }
     bool Add(const QRT3DBoundingGP* shape)
     {

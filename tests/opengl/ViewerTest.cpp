@@ -1281,6 +1281,20 @@ TEST_F(HallInAViewer, KeepsItsOrderWhereLargeThingsPassTheEye)
     }
 }
 
+/// All of it lies where one would look for the nearest part.
+TEST_F(HallInAViewer, HasRoomBeforeAFineSeat)
+{
+    constexpr float Away = 50, Size = 60;
+    scene->AddChild(*MakeFineRectangle(Eye - QRTMathVectorf(Away, Size / 2, Size / 2), {0, Size, 0}, {0, 0, Size},
+                                       Boxes::faceLook));
+    camera.SetFocus(30);
+    camera.SetNearFar(Width, Height, viewer->GetSupport()->GetMMInSupportUnit());
+    ::list<QRTViewpoint> shown;
+    shown.Append(&camera);
+    QRT3DViewpoint::SpreadDepths(shown, *viewer->GetSupport());
+    EXPECT_FLOAT_EQ(camera.GetStartOfDepths(), 10);
+}
+
 TEST_F(HallInAViewer, ShowsWhatStandsBesideTheEye)
 {
     const QRTGraphicAttributeSet red = Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 255, 0, 0);

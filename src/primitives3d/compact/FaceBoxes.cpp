@@ -1,7 +1,6 @@
 #include "primitives3d/compact/FaceBoxes.h"
 
 #include "foundation/WorkSlice.h"
-#include "geometry/QRT3DBoundingSphere.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "viewpoints/QRT3DViewport.h"
 
@@ -113,6 +112,14 @@ float FaceBoxes::Box::GetArea() const
 {
     const float x = high[0] - low[0], y = high[1] - low[1], z = high[2] - low[2];
     return x * y + y * z + z * x;
+}
+
+float FaceBoxes::Box::GetDistance(const QRTMathPointf& point) const
+{
+    QRTMathVectorf way;
+    for (int axis = 0; axis < 3; ++axis)
+        way[axis] = std::max({low[axis] - point[axis], point[axis] - high[axis], 0.f});
+    return way.Length();
 }
 
 /// Keys tell where the triangles lie: their upper half is the place along a curve that fills the box of all, the lower half
@@ -365,20 +372,15 @@ void FaceBoxes::FindBlocks(const QRT3DViewport& window, std::vector<std::uint32_
         blocks);
 }
 
-void FaceBoxes::FindBlocks(const QRT3DBoundingSphere& sphere, std::vector<std::uint32_t>& blocks) const
+std::vector<std::pair<float, std::uint32_t>> FaceBoxes::FindBlocksAround(const QRTMathPointf& point, float reach) const
 {
-    const QRTMathPointf center = sphere.GetCenter();
-    const float reach = sphere.GetRadius();
-    AddBlocks(
-        [&](const Box& box) {
-            float squared = 0;
-            for (int axis = 0; axis < 3; ++axis) {
-                const float beside = std::max({box.low[axis] - center[axis], center[axis] - box.high[axis], 0.f});
-                squared += beside * beside;
-            }
-            return squared <= reach * reach;
-        },
-        blocks);
+    std::vector<std::uint32_t> blocks;
+    AddBlocks([&](const Box& box) { return box.GetDistance(point) <= reach; }, blocks);
+    std::vector<std::pair<float, std::uint32_t>> sorted;
+    for (const std::uint32_t block : blocks)
+        sorted.emplace_back(_levels[0][block].GetDistance(point), block);
+    std::ranges::sort(sorted);
+    return sorted;
 }
 
 template <class Meets>

@@ -8,9 +8,9 @@
 #include <cstdint>
 #include <memory>
 #include <span>
+#include <utility>
 #include <vector>
 
-class QRT3DBoundingSphere;
 class QRT3DViewport;
 class QRTVizVertexBuffer;
 
@@ -43,23 +43,23 @@ public:
     static void Forget(const QRTVizVertexBuffer& buffer);
 
     /// use(i, j, k, number), as ForEachTriangle does, for those that one of the segments may meet, or that may lie in the
-    /// window or reach into the sphere. `where`: a span of RaySegments, a QRT3DViewport or a QRT3DBoundingSphere.
+    /// window. `where`: a span of RaySegments or a QRT3DViewport.
     template <class Lists, class Use, class Where = std::span<const RaySegment>>
     bool ForEachNear(const Lists& lists, const Where& where, Use use) const
     {
         std::vector<std::uint32_t> blocks;
         FindBlocks(where, blocks);
-        if (_order.empty()) {
-            for (const std::uint32_t block : blocks) {
-                TriangleCursor start = GetStart(block);
-                if (lists.ForEachFrom(start, BlockSize, use))
-                    return true;
-            }
-            return false;
-        }
-        std::vector<std::uint32_t> triangles = GetTriangles(blocks);
-        for (const std::uint32_t triangle : triangles)
-            if (lists.UseTriangle(triangle, use))
+        return ForEachOf(blocks, lists, use);
+    }
+
+    /// The same for those that may reach so near to the point, the nearest first. `use` may shorten the reach as it goes.
+    template <class Lists, class Use>
+    bool ForEachAround(const Lists& lists, const QRTMathPointf& point, const float& reach, Use use) const
+    {
+        for (const auto& [distance, block] : FindBlocksAround(point, reach))
+            if (distance > reach)
+                break;
+            else if (ForEachOf({block}, lists, use))
                 return true;
         return false;
     }
@@ -74,6 +74,7 @@ private:
         void Add(const float* point);
         void Add(const Box& other);
         float GetArea() const;
+        float GetDistance(const QRTMathPointf& point) const; ///< 0 inside
     };
     struct Registry;
     static Registry& GetRegistry();
@@ -97,11 +98,29 @@ private:
     bool IsStrewn() const;
     void AddGroups();
 
+    template <class Lists, class Use>
+    bool ForEachOf(const std::vector<std::uint32_t>& blocks, const Lists& lists, Use& use) const
+    {
+        if (_order.empty()) {
+            for (const std::uint32_t block : blocks) {
+                TriangleCursor start = GetStart(block);
+                if (lists.ForEachFrom(start, BlockSize, use))
+                    return true;
+            }
+            return false;
+        }
+        std::vector<std::uint32_t> triangles = GetTriangles(blocks);
+        for (const std::uint32_t triangle : triangles)
+            if (lists.UseTriangle(triangle, use))
+                return true;
+        return false;
+    }
+
     TriangleCursor GetStart(std::uint32_t block) const;
     std::vector<std::uint32_t> GetTriangles(const std::vector<std::uint32_t>& blocks) const; ///< ascending
     void FindBlocks(std::span<const RaySegment> segments, std::vector<std::uint32_t>& blocks) const;
     void FindBlocks(const QRT3DViewport& window, std::vector<std::uint32_t>& blocks) const;
-    void FindBlocks(const QRT3DBoundingSphere& sphere, std::vector<std::uint32_t>& blocks) const;
+    std::vector<std::pair<float, std::uint32_t>> FindBlocksAround(const QRTMathPointf& point, float reach) const;
     template <class Meets>
     void AddBlocks(Meets meets, std::vector<std::uint32_t>& blocks) const;
 
