@@ -156,6 +156,7 @@ Shape ShapeBuilder::Finish()
     }
     if (TurnAlike())
         FindSides();
+    FindSags();
     MakeClusters();
     Measure();
     if (std::ranges::find(_shape.curves, Curve::CutBorder, &Curve::kind) != _shape.curves.end())
@@ -180,8 +181,8 @@ void ShapeBuilder::FindSides()
     _shape.sides.clear();
     _shape.normals.clear();
     _sizes.clear();
+    _bends.clear();
     const std::size_t pointCount = _shape.points.size();
-    _shape.sags.assign(_shape.triangles.size(), {});
     _sizes.reserve(_shape.triangles.size());
     _shape.normals.reserve(_shape.triangles.size());
     constexpr double Digits = 2.5e-7; // nor have those that aren't higher than their corners were rounded
@@ -498,34 +499,75 @@ void ShapeBuilder::AddPairs(std::uint32_t low, std::span<const Use> uses)
     }
 }
 
-/// A side in which the surface turns. Across a smooth one it is round, unless a facet is far larger than its neighbour there:
-/// that is flat, and ends in a rounding, as the stretches of a belt do. Seen level, the silhouette of a surface that is almost flat
-/// runs between triangles that hardly part.
+/// A side in which the surface turns. Seen level, the silhouette of a surface that is almost flat runs between triangles that
+/// hardly part.
 void ShapeBuilder::AddFold(const Shape::Side& side)
 {
     constexpr float Rounding = 1e-6f, Flat = 1e-4f, Sharp = 0.87f; // how far the normals part: next to the angle
     const auto [a, b] = side.triangles;
     if (_shape.normals[a] == QRTMathVectorf() || _shape.normals[b] == QRTMathVectorf())
         return;
-    const float length = (_shape.points[side.to] - _shape.points[side.from]).Length();
     const float turn =
         (side.isTwisted ? _shape.normals[a] + _shape.normals[b] : _shape.normals[a] - _shape.normals[b]).Length();
-    if (turn < Rounding)
-        return;
-    _shape.sides.push_back(side);
-    if (turn < Flat)
-        return;
-    if (turn > Sharp) {
+    if (turn >= Rounding)
+        _shape.sides.push_back(side);
+    if (turn > Sharp)
         _shape.sides.back().curve = _ofSharpSides;
-        return;
-    }
-    const float largestRound = 2 * std::min(_sizes[a], _sizes[b]);
-    for (const std::uint32_t triangle : side.triangles) {
-        const auto [c, d, e] = _shape.triangles[a ^ b ^ triangle];
-        const QRTMathVectorf toOther = _shape.points[c ^ d ^ e ^ side.from ^ side.to] - _shape.points[side.from];
-        float& sag = _shape.normals[triangle] * toOther < 0 ? _shape.sags[triangle].above : _shape.sags[triangle].below;
-        sag = std::max(sag, std::min(_sizes[triangle], largestRound) / length * turn / 8);
-    }
+    else
+        _bends.push_back({side, turn < Flat ? 0 : turn});
+}
+
+/// Across a smooth side the surface is round, unless a facet is far larger than its neighbour there: that is flat, and ends in a
+/// rounding, as the stretches of a belt do. But where the neighbour bends no more on its other side, both follow a circle that was
+/// divided unevenly. Both triangles of a facet lie as far from the surface: those of a cone have one long side and a short one.
+void ShapeBuilder::FindSags()
+{
+    constexpr float MostBesideRounding = 1.6f, MostInCircle = 6; // widths of the neighbour
+    constexpr float Alike = 0.7f, Coarsest = 0.75f;              // angle in a circle
+    const auto getLength = [&](const Shape::Side& side) {
+        return (_shape.points[side.to] - _shape.points[side.from]).Length();
+    };
+    const auto getCurvature = [&](const Bend& bend) {
+        return bend.turn * getLength(bend.side) / (_sizes[bend.side.triangles[0]] + _sizes[bend.side.triangles[1]]);
+    };
+    const auto forEachUse = [&](bool areFlat, auto use) {
+        for (const Bend& bend : _bends)
+            if ((bend.turn == 0) == areFlat)
+                for (const int i : {0, 1})
+                    use(bend, bend.side.triangles[i], bend.side.triangles[1 - i]);
+    };
+    std::vector<float> own(_shape.triangles.size()); // the largest curvature of each triangle
+    forEachUse(false, [&](const Bend& bend, std::uint32_t triangle, std::uint32_t) {
+        own[triangle] = std::max(own[triangle], getCurvature(bend));
+    });
+    std::vector<float> ofFacets = own;
+    forEachUse(true, [&](const Bend&, std::uint32_t triangle, std::uint32_t other) {
+        ofFacets[triangle] = std::max(ofFacets[triangle], own[other]);
+    });
+
+    std::vector<Shape::Sag> sags(_shape.triangles.size());
+    forEachUse(false, [&](const Bend& bend, std::uint32_t triangle, std::uint32_t other) {
+        const bool isCircle = 2 * bend.turn * _sizes[triangle] < Coarsest * (_sizes[triangle] + _sizes[other]) &&
+                              getCurvature(bend) > Alike * ofFacets[other];
+        const float length = getLength(bend.side), ofOther = _sizes[other] / length;
+        const float width =
+            std::min(_sizes[triangle] / length, (isCircle ? MostInCircle : MostBesideRounding) * ofOther);
+        const auto [a, b, c] = _shape.triangles[other];
+        const std::uint32_t from = bend.side.from;
+        const QRTMathVectorf toOther = _shape.points[a ^ b ^ c ^ from ^ bend.side.to] - _shape.points[from];
+        float& sag = _shape.normals[triangle] * toOther < 0 ? sags[triangle].above : sags[triangle].below;
+        sag = std::max(sag, width * width / (width + std::min(width, ofOther)) * bend.turn / 4);
+    });
+    _shape.sags = sags;
+    const auto raise = [](float& sag, float beside) {
+        if (sag > 0)
+            sag = std::max(sag, beside);
+    };
+    forEachUse(true, [&](const Bend& bend, std::uint32_t triangle, std::uint32_t other) {
+        const auto [above, below] = sags[other];
+        raise(_shape.sags[triangle].above, bend.side.isTwisted ? below : above);
+        raise(_shape.sags[triangle].below, bend.side.isTwisted ? above : below);
+    });
 }
 
 void ShapeBuilder::MakeClusters()

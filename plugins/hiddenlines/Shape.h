@@ -107,6 +107,11 @@ private:
     {
         std::uint32_t high, triangle : 31, isTurned : 1;
     };
+    struct Bend // of the surface, in a side
+    {
+        Shape::Side side;
+        float turn; // how far the normals part, next to the angle. 0: it is flat there
+    };
 
     QRTMathVector GetCross(const Shape::Triangle& triangle) const; ///< along the normal, twice as long as it is large
     void SortTriangles();
@@ -123,12 +128,14 @@ private:
     void AddSides(std::uint32_t low, std::span<const Use> uses, std::span<const Segment> segments);
     void AddPairs(std::uint32_t low, std::span<const Use> uses);
     void AddFold(const Shape::Side& side);
+    void FindSags();
     void Measure();
     void FindCutSides();
     bool IsConvex() const;
 
     Shape _shape;
     std::vector<float> _sizes;         // of the cross products
+    std::vector<Bend> _bends;
     std::vector<std::uint32_t> _table; // of positions
     std::vector<Segment> _segments;
     std::uint32_t _ofSharpSides = Curve::Silhouette;

@@ -168,6 +168,29 @@ Prism MakeRing(int sides, float inner, float outer, float bottom, float top)
     return ring;
 }
 
+/// A solid that a closed profile, of radius and height, makes on its way round the z axis. Every second facet is wider than others.
+Prism MakeTurned(const std::vector<std::pair<float, float>>& profile, int sides, double widest)
+{
+    Prism turned(sides, 1, 0, 1, true);
+    turned.points.clear();
+    turned.triangles.clear();
+    turned.lines.clear();
+    const int rows = static_cast<int>(profile.size());
+    const auto place = [&](int row, int i) { return 3 * (row % rows * sides + i % sides); };
+    for (int row = 0; row < rows; ++row)
+        for (int i = 0; i < sides; ++i) {
+            const double steps = i / 2 * (widest + 1) + i % 2 * widest,
+                         angle = 4 * std::numbers::pi * steps / (sides * (widest + 1));
+            const auto [radius, height] = profile[static_cast<std::size_t>(row)];
+            turned.points.insert(turned.points.end(), {radius * static_cast<float>(std::cos(angle)),
+                                                       radius * static_cast<float>(std::sin(angle)), height});
+            const int a = place(row, i), b = place(row, i + 1), c = place(row + 1, i + 1), d = place(row + 1, i);
+            turned.triangles.insert(turned.triangles.end(), {a, b, c, a, c, d});
+            turned.lines.insert(turned.lines.end(), {a, b});
+        }
+    return turned;
+}
+
 class HiddenLines : public testing::Test
 {
 protected:
@@ -483,6 +506,30 @@ TEST_F(HiddenLines, RimsOfHolesAreSeenUpToTheOutlineOfTheirShaft)
         _reps.clear();
         _instances.clear();
     }
+}
+
+/// As a lens in its rim, and a plug in a conical seat: corners of the one lie behind facets of the other.
+TEST_F(HiddenLines, RimsOfWhatFillsAHoleAreWholeHoweverItWasDivided)
+{
+    constexpr float Radius = 10;
+    for (const float cone : {0.f, 2.f})
+        for (const auto& [ofHole, ofPlug] : {std::pair(24, 36), {64, 72}, {36, 24}})
+            for (const bool isPerspective : {false, true}) {
+                std::vector<double> lengths;
+                for (const double widest : {1, 2, 4}) {
+                    Add(MakeTurned({{Radius - cone, -3}, {2 * Radius, -3}, {2 * Radius, 3}, {Radius + cone, 3}}, ofHole,
+                                   widest));
+                    Add(MakeTurned({{0, -3}, {Radius - cone, -3}, {Radius, 0}, {0, 0}}, ofPlug, 1),
+                        QRT4x4Matrix(QRTMathVectorf(0, 0, 0.1f), QRTMathPointf()));
+                    lengths.push_back(Draw({500, 70, 600}, {-50, -7, -60}, isPerspective).GetLength(false, 2));
+                    for (QRTRep* const rep : std::exchange(_reps, {}))
+                        rep->Destroy();
+                    _instances.clear();
+                }
+                EXPECT_GT(lengths[0], std::numbers::pi * Radius * 0.8);
+                EXPECT_THAT(lengths, testing::Each(DoubleNear(lengths[0], Radius / 5)))
+                    << cone << ' ' << ofHole << ' ' << ofPlug << isPerspective;
+            }
 }
 
 /// Seen from the corner, the far edge of the lower one runs right behind the diagonal of a face.
