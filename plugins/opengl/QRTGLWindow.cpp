@@ -173,17 +173,19 @@ void QRTGLWindow::SetPolygonDrawingMode(int mode)
         GetPicture().SetFilling(Fillings[mode]);
 }
 
-/// Who keeps a picture doesn't see the shadows and the exact lines that follow a moment later. While something moves lines
-/// stay as quick as in the window.
+/// Who keeps a picture doesn't see the shadows, the exact lines and the whole bodies that follow a moment later. While
+/// something moves lines and bodies stay as quick as in the window.
 void QRTGLWindow::DrawWhatIsDue()
 {
     l_QRTSupport& letter = *GetLetter();
-    const bool areLinesDue = letter.AreLinesDue() && !letter.IsDrawnInHaste();
-    if (_content != Content::Complete || !(areLinesDue || letter.AreShadowsDue()))
+    if (_content != Content::Complete)
+        return;
+    const bool isMoreDue = !letter.IsDrawnInHaste() && (letter.AreLinesDue() || letter.AreBodiesDue());
+    if (!isMoreDue && !letter.AreShadowsDue())
         return;
     letter.SetShadowsDue(false); // also where no ambiance is left
     letter.SetLinesDue(false);   // or no drawing
-    const l_QRTSupport::Standstill standstill(areLinesDue);
+    const l_QRTSupport::Standstill standstill(isMoreDue);
     Draw();
 }
 

@@ -6,6 +6,7 @@
 #include "renders/QRTCullingRender.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "support/QRTGraphicWindow.h"
+#include "support/l_QRTSupport.h"
 #include "system/As.h"
 #include "system/Log.h"
 #include "system/QRTILockBytes2.h"
@@ -18,6 +19,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <functional>
 #include <system_error>
 #include <utility>
 
@@ -26,6 +28,8 @@ namespace QRTInternal {
 namespace {
 
 using Clock = std::chrono::steady_clock;
+
+unsigned finerBodies = 0; // of all files, since they were drawn first
 
 /// How long a turn of the loop may be held, and how long a frame that shows some of the bodies may stand.
 constexpr auto TurnTime = std::chrono::milliseconds(2), FrameTime = std::chrono::milliseconds(100);
@@ -149,16 +153,72 @@ void SceneBodies::NoteView(QRTRender& render)
 {
     constexpr std::size_t Most = 16; // places of the file in all windows
     const auto* const culling = As<QRTCullingRender>(&render);
-    const QRT3DViewpoint* const viewpoint = render.Get3DViewpoint();
-    if (!culling || !viewpoint)
+    if (!culling || !render.Get3DViewpoint())
         return;
-    const QRTMathPointf inFront = viewpoint->GetOrigin() + QRTMathVectorf(viewpoint->GetSightDirection());
-    const float sag = render.Get3DModelSag({inFront, 0, 0});
+    const View view{culling->GetCamera(), render.Get2DModelSag(), As<QRTGraphicWindow>(render.GetSupport())};
+    if (l_QRTSupport::StandsStill())
+        ReadAll(view);
+    else
+        ReadLargest(view);
+    render.GetSupport()->GetLetter()->SetFinerBodies(finerBodies);
     const std::lock_guard lock(_mutex);
     if (_notedViews.size() == Most)
         _notedViews.erase(_notedViews.begin());
-    _notedViews.push_back({culling->GetCamera(), sag, As<QRTGraphicWindow>(render.GetSupport())});
+    _notedViews.push_back(view);
     ContinueLater();
+}
+
+// --- In a frame ----------------------------------------------------------------------------------------------------------
+
+/// The loop has looked since the last frame.
+bool SceneBodies::HasAllFor(const View& view)
+{
+    const std::lock_guard lock(_mutex);
+    return _notedViews.empty() && !IsBusy() && std::ranges::find(_views, view) != _views.end();
+}
+
+void SceneBodies::ReadAll(const View& view)
+{
+    if (HasAllFor(view))
+        return;
+    for (QRTVizSurfacicRepProxy* const form : _lightForms)
+        if (form && GetError(*form, {&view, 1}) > 1) {
+            form->TakeWholeGeometry();
+            ++finerBodies;
+            _isOutdated = true; // in other windows
+        }
+}
+
+/// Frames of all files wait for a moment at once, and in the long run for a small share of the time. What was drawn before
+/// stays: another thread may be drawing it now.
+void SceneBodies::ReadLargest(const View& view)
+{
+    constexpr std::size_t Most = 300;
+    constexpr int Share = 20;
+    constexpr auto Moment = std::chrono::milliseconds(250);
+    if (!_largest) {
+        _largest.emplace();
+        for (std::uint32_t i = 0; i < _lightForms.size(); ++i)
+            if (_lightForms[i])
+                _largest->push_back(i);
+        const auto few = _largest->begin() + std::min(Most, _largest->size());
+        std::ranges::partial_sort(*_largest, few, std::greater(), [this](auto i) { return _lightForms[i]->GetSag(); });
+        _largest->erase(few, _largest->end());
+    }
+    static Clock::time_point balanced; // when they have made up for it
+    const auto start = Clock::now();
+    balanced = std::max(balanced, start);
+    const auto end = start + Moment - (balanced - start) / Share;
+    std::erase_if(*_largest, [&](std::uint32_t i) {
+        QRTVizSurfacicRepProxy* const form = _lightForms[i];
+        if (!form || form->IsDrawn())
+            return true;
+        if (Clock::now() >= end || GetError(*form, {&view, 1}) <= 1)
+            return false;
+        form->TakeWholeGeometry();
+        return true;
+    });
+    balanced += Share * (Clock::now() - start);
 }
 
 // --- In the application's loop -------------------------------------------------------------------------------------------
@@ -227,6 +287,7 @@ void SceneBodies::PutInPlace()
             else
                 form->SetLoader(nullptr); // there is nothing finer
             _isOutdated |= read.finer != nullptr;
+            finerBodies += read.finer != nullptr;
         }
         if (read.finer)
             read.finer->Destroy();
@@ -274,6 +335,19 @@ void ForEachPlace(const QRTRep& rep, const QRT3DBoundingSphere& sphere, Use use)
 
 } // namespace
 
+/// The largest in all places that the views show.
+float SceneBodies::GetError(const QRTVizSurfacicRepProxy& form, std::span<const View> views)
+{
+    const QRT3DBoundingSphere& bounds = form.GetBoundingElement();
+    const float share = form.GetSag() / bounds.GetRadius(); // some places enlarge both
+    float error = 0;
+    ForEachPlace(form, bounds, [&](const QRT3DBoundingSphere& sphere) {
+        for (const View& view : views)
+            error = std::max(error, view.GetError(sphere, share * sphere.GetRadius()));
+    });
+    return error;
+}
+
 /// Those that some view shows too coarsely, as far as the turn's time goes.
 std::vector<SceneBodies::Coarse> SceneBodies::FindCoarse()
 {
@@ -283,12 +357,7 @@ std::vector<SceneBodies::Coarse> SceneBodies::FindCoarse()
         const QRTVizSurfacicRepProxy* const form = _lightForms[number];
         if (!form)
             continue;
-        float error = 0;
-        ForEachPlace(*form, form->GetBoundingElement(), [&](const QRT3DBoundingSphere& sphere) {
-            for (const View& view : _views)
-                error = std::max(error, view.GetError(sphere, form->GetSag()));
-        });
-        if (error > 1)
+        if (const float error = GetError(*form, _views); error > 1)
             found.push_back({number, form->GetRepPosInStreamer(), error});
     }
     return found;

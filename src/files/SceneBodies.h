@@ -8,6 +8,8 @@
 #include <chrono>
 #include <memory>
 #include <mutex>
+#include <optional>
+#include <span>
 #include <thread>
 #include <vector>
 
@@ -20,7 +22,8 @@ namespace QRTInternal {
 /// takes its place.
 ///
 /// While frames show light forms that are too coarse for them, a thread reads finer geometry, the worst first, and the
-/// application's loop puts it in place, some in each turn.
+/// application's loop puts it in place, some in each turn. Large ones that no frame has shown yet come before the first that
+/// does, within a moment, and pictures that are kept wait for all of theirs.
 class SceneBodies final : public BodyLoader
 {
 public:
@@ -48,11 +51,17 @@ private:
     explicit SceneBodies(QRTRef<QRTILockBytes2> file);
     ~SceneBodies() override;
 
+    // In a frame
+    bool HasAllFor(const View& view);
+    void ReadAll(const View& view);
+    void ReadLargest(const View& view);
+
     // In the application's loop
     void ContinueLater();
     void Continue();
     bool IsBusy() const;
     void TakeViews();
+    static float GetError(const QRTVizSurfacicRepProxy& form, std::span<const View> views);
     std::vector<Coarse> FindCoarse();
     void PutInPlace();
     void AskForFrames();
@@ -64,6 +73,7 @@ private:
     BodySource _source;
     std::vector<QRTVizSurfacicRepProxy*> _lightForms; // by their numbers; null: it left
     std::vector<std::uint32_t> _freeNumbers;
+    std::optional<std::vector<std::uint32_t>> _largest; // that no frame has shown; nothing: there was none
 
     std::vector<View> _views;
     std::size_t _next = 0, _left = 0; // light forms to look at for these views

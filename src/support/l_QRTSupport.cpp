@@ -1,11 +1,16 @@
 #include "support/l_QRTSupport.h"
 
 #include "basics/GetTimeInMilliseconds.h"
+#include "frames/DestructionsLocked.h"
+#include "frames/QRTFrameData.h"
 #include "frames/QRTFrameManager.h"
+#include "frames/QRTPassCulling.h"
+#include "frames/QRTSupportAlgoFactory.h"
 #include "frames/QRTVisualizationScheduler.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTUpdateWatcher.h"
 #include "system/QRTEnvironment.h"
+#include "system/RunsOutOfMemory.h"
 #include "viewpoints/QRTViewpoint.h"
 
 #include <algorithm>
@@ -108,6 +113,23 @@ l_QRTSupport::Standstill::~Standstill()
 bool l_QRTSupport::StandsStill()
 {
     return standsStill;
+}
+
+/// The scenes are walked as for a picture, which costs little beside drawing one.
+bool l_QRTSupport::AreBodiesDue()
+{
+    if (!_finerBodies)
+        return false;
+    const auto former = _finerBodies;
+    const Standstill standstill(true);
+    const QRTInternal::DestructionsLocked locked;
+    QRTInternal::RunsOutOfMemory([&] { // then those that were read are shown
+        const auto frame = QRTMake<QRTFrameData>();
+        QRTSupportAlgoFactory::Get().InitAlgoData(&_support, frame.Get());
+        QRTPassCulling(&_support, "Bodies").Execute(frame.Get());
+        _support.ResetDL(frame->GetMainViewpointList());
+    });
+    return _finerBodies != former;
 }
 
 bool l_QRTSupport::IsDrawnInHaste() const

@@ -72,6 +72,11 @@ public:
     bool AreLinesDue() const { return _areLinesDue; }
     void SetLinesDue(bool are) { _areLinesDue = are; }
 
+    /// Bodies of scene files are finer now than in its last picture, or they have got so by this call: it reads all that
+    /// the scenes of a window show too coarsely.
+    bool AreBodiesDue();
+    void SetFinerBodies(unsigned count) { _finerBodies = count; } ///< until its last picture
+
     /// Its picture will be laid over others, so that each pixel knows how much it covers. Elsewhere alpha is whatever the
     /// colours bring along.
     bool IsLayer() const { return _isLayer; }
@@ -123,6 +128,7 @@ private:
     unsigned _nextPicture = 0; // likewise
     std::uint64_t _nextPictureTime = 0;
     bool _areOutlinesExact = false, _areShadowsDue = false, _areLinesDue = false, _isLayer = false;
+    std::optional<unsigned> _finerBodies; // nothing: it shows no scene file whose bodies get finer
     bool _isManipulated = false, _isViewpointManipulated = false;
     int _viewpointAnimations = 0;
     std::vector<const void*> _animatedViewpoints; // of those that it follows

@@ -27,7 +27,7 @@ public:
     // Light forms become finer while they are shown. Each has a number here until it leaves.
     virtual std::uint32_t Enter(QRTVizSurfacicRepProxy&) { return 0; }
     virtual void Leave(std::uint32_t) {}
-    virtual void NoteView(QRTRender&) {} ///< by frames that draw the file's content as it is
+    virtual void NoteView(QRTRender&) {} ///< by frames before they draw the file's content as it is
 
 protected:
     BodyLoader() = default;

@@ -49,6 +49,8 @@ public:
     std::vector<QRTInternal::DrawnBody::Kind> GetKinds() const; ///< of what it shows now
     /// Between two frames. Who made the other one from a body gives the body too: its primitives are shown.
     void TakeGeometryOf(QRTVizSurfacicRepProxy& finer);
+    void TakeWholeGeometry();                                 ///< likewise, at once from the file
+    bool IsDrawn() const { return _drawn.load() != nullptr; } ///< a frame may still show what was made of it
 
     bool GetLeafContent(QRTLeafContent& content) const override;
     void DrawShading(QRTRender& render, int inside) override;
@@ -59,7 +61,6 @@ public:
     bool HasBody() const { return _position != -1; }
 
 private:
-    void TakeWholeGeometry();
     QRTVizPrimitive* Take(QRTGraphicPrimitive* primitive, bool duplicate);
     void TakeLook(const QRT3DGeomRep& source);
     void TakeLevels(const QRT3DGeomRep& source, bool duplicate);

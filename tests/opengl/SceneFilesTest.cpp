@@ -27,6 +27,7 @@
 #include "reps3d/QRT3DCurvedPipeRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
+#include "support/l_QRTSupport.h"
 #include "system/QRTRef.h"
 #include "tessellation/QRTVizUV3DRep.h"
 #include "viewers/QRTViz3DWebViewer.h"
@@ -269,11 +270,13 @@ struct Viewer
                 return false;
         return true;
     }
-    bool ShowsSomething() const
+    std::ptrdiff_t CountShown() const
     {
         const Pixels now = GetPicture();
-        return std::ranges::count(now, now[0]) < std::ssize(now) * 9 / 10;
+        return std::ssize(now) - std::ranges::count(now, now[0]);
     }
+    bool ShowsSomething() const { return CountShown() > Size * Size * 3 / 10; }
+    QRT3DViewpoint& GetView() const { return *viewer->GetMain3DViewpoint(); }
     Pixels GetPicture() const
     {
         const auto image =
@@ -320,25 +323,51 @@ std::vector<QRTVizSurfacicRepProxy*> FindLightForms(QRTRep& rep)
 
 } // namespace
 
-/// The first picture comes without the bodies, the last one is as if they had been there from the beginning.
+TEST_F(SceneFromFile, ShowsALargeBodyWholeInItsFirstFrame)
+{
+    const OwnRep scene(MakeBag({MakeColouredBody(400)})), whole = WriteAndRead(*scene, false), light = Read(true);
+    ASSERT_EQ(FindLightForms(*light).size(), 1u);
+    Viewer expected(*whole), viewer(*light);
+    viewer.viewer->GetSupport()->GetLetter()->StartManipulation(); // so that its pictures are what the window shows
+    ASSERT_TRUE(Viewer::TurnUntil([&] { return viewer.ShowsSomething() && expected.ShowsSomething(); }));
+    EXPECT_EQ(CountOthers(viewer.GetPicture(), expected.GetPicture()), 0);
+    viewer.viewer->GetSupport()->GetLetter()->StopManipulation();
+    expected.viewer = viewer.viewer = {};
+}
+
+TEST_F(SceneFromFile, IsWholeInAllPicturesThatAreKept)
+{
+    const OwnRep scene(MakeAssembly()), whole = WriteAndRead(*scene, false), light = Read(true);
+    const auto forms = FindLightForms(*light);
+    ASSERT_EQ(forms.size(), 2u) << "small bodies are there at once";
+    Viewer expected(*whole), viewer(*light);
+    const float angle = viewer.GetView().GetAngle();
+    for (const float share : {4.f, 1.f}) // from afar all are fine enough
+        for (const Viewer* const each : {&expected, &viewer}) {
+            each->GetView().SetAngle(share * angle);
+            each->viewer->GetSupport()->Draw();
+        }
+    EXPECT_TRUE(std::ranges::all_of(forms, &QRTVizSurfacicRepProxy::IsCoarse));
+    EXPECT_EQ(CountOthers(viewer.GetPicture(), expected.GetPicture()), 0);
+    EXPECT_EQ(FindLightForms(*light), forms) << "they got finer in their places";
+    expected.viewer = viewer.viewer = {};
+}
+
 TEST_F(SceneFromFile, GetsFinerWhileItIsShown)
 {
     const OwnRep scene(MakeAssembly());
     const OwnRep whole = WriteAndRead(*scene, false), light = Read(true);
-    ASSERT_TRUE(whole && light);
     const auto forms = FindLightForms(*light);
-    ASSERT_EQ(forms.size(), 2u) << "small bodies are there at once";
+    const auto countCoarse = [&] { return std::ranges::count_if(forms, &QRTVizSurfacicRepProxy::IsCoarse); };
     Viewer expected(*whole), viewer(*light);
-    ASSERT_TRUE(Viewer::TurnUntil([&] { return viewer.ShowsSomething(); }));
-    const Pixels first = viewer.GetPicture();
-    ASSERT_EQ(FindLightForms(*light), forms) << "a picture needs no whole body";
-    ASSERT_TRUE(Viewer::TurnUntil([&] { return std::ranges::none_of(forms, &QRTVizSurfacicRepProxy::IsCoarse); }));
+    const float angle = viewer.GetView().GetAngle();
+    viewer.GetView().SetAngle(4 * angle);
+    ASSERT_TRUE(Viewer::TurnUntil([&] { return viewer.CountShown() > 0; }));
+    EXPECT_EQ(countCoarse(), 2) << "from afar";
+    viewer.GetView().SetAngle(angle);
+    viewer.viewer->Draw();
+    EXPECT_TRUE(Viewer::TurnUntil([&] { return countCoarse() == 0; }));
     EXPECT_TRUE(Viewer::TurnUntil([&] { return viewer.GetPicture() == expected.GetPicture(); }));
-    const Pixels last = expected.GetPicture();
-    KeepPicture("light-first", first);
-    KeepPicture("light-last", viewer.GetPicture());
-    KeepPicture("light-expected", last);
-    EXPECT_LT(CountOthers(first, last), Size * Size / 8);
     expected.viewer = viewer.viewer = {};
 }
 
@@ -357,12 +386,8 @@ TEST_F(SceneFromFile, ShowsSlenderBodiesFromTheBeginning)
     const OwnRep scene(MakeBag({mast})), whole = WriteAndRead(*scene, false), light = Read(true);
     ASSERT_EQ(FindLightForms(*light).size(), 1u);
     Viewer expected(*whole), viewer(*light);
-    const auto countShown = [](const Viewer& of) {
-        const Pixels picture = of.GetPicture();
-        return std::ssize(picture) - std::ranges::count(picture, picture[0]);
-    };
-    ASSERT_TRUE(Viewer::TurnUntil([&] { return countShown(expected) > 0; }));
-    EXPECT_GT(countShown(viewer), countShown(expected) / 2);
+    ASSERT_TRUE(Viewer::TurnUntil([&] { return expected.CountShown() > 0; }));
+    EXPECT_GT(viewer.CountShown(), expected.CountShown() / 2);
     EXPECT_TRUE(Viewer::TurnUntil([&] { return viewer.GetPicture() == expected.GetPicture(); }));
     expected.viewer = viewer.viewer = {};
 }
