@@ -150,6 +150,7 @@ QRTPixelImage* QRTVisPrintSupport::DrawTiles(QRTRef<VisSupportData> data, float 
     layout.SetTileSize(static_cast<int>(_tilingSize), static_cast<int>(_tilingSize));
     if (_tilingSize > 0)
         layout.SeeShadeWhole();
+    layout.StayInPicture();
     layout.ActivateAlphaOutput(_isTransparent);
     int count = 0;
     if (FAILED(layout.StartDraw()) || FAILED(layout.GetTilesCount(count)))

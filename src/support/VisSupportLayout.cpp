@@ -202,7 +202,7 @@ HRESULT VisSupportLayout::ComputeTilesLayout(int tileWidth, int tileHeight)
             if (y < top && y - overlap + tileHeight > top)
                 y = top - tileHeight + overlap;
         }
-        if (x - overlap + tileWidth > right)
+        if (x - overlap + tileWidth > right && !(_staysInPicture && x == _x))
             x = right - tileWidth + overlap;
     }
     _tiles = std::move(tiles);

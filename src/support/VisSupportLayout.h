@@ -67,6 +67,8 @@ private:
     void ActivateAlphaOutput(int on) { _hasAlpha = on != 0; }
     void SetPaperPixel(float millimetres) { _paperPixel = millimetres; } ///< 0: the picture isn't for paper
     void SeeShadeWhole();                                                ///< in corners at the border of tiles
+    /// Also where tiles are wider: those of further rows would begin beside it, where effects see nothing.
+    void StayInPicture() { _staysInPicture = true; }
     void DropTile();
     const Tile* GetTile() const; // null: none is being drawn
     HRESULT ComputeTilesLayout();
@@ -89,5 +91,5 @@ private:
     OverlapMode _overlapMode = NoOverlap;
     int _overlap = 0; // in pixels
     QRTRef<QRTVisInfiniteEnvPrintOverload> _tiling;
-    bool _hasAlpha = true;
+    bool _hasAlpha = true, _staysInPicture = false;
 };

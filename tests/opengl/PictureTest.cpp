@@ -421,6 +421,20 @@ TEST_F(PicturesOfAViewer, ShowTheSurroundingsOfTheWindow)
     EXPECT_EQ(view.GetProjectionType(), QRTPerspectiveProjection) << "the window stays as it is";
 }
 
+/// The sun stands at its border.
+TEST_F(PicturesOfAViewer, GlowAsFarWhereThePageIsNarrowerThanATile)
+{
+    viewer->SetInfiniteEnvironment("Heat");
+    viewer->GetMain3DViewpoint()->SetProjectionType(QRTPerspectiveProjection);
+    viewer->GetMain3DViewpoint()->Set({60, 150, 60}, {-1, -0.7f, 0.5f}, {0, 0, 1});
+    QRTVisPrintSupport printer;
+    const auto take = [&](unsigned side) {
+        printer.SetTilingSize(side);
+        return QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 150u, 450u));
+    };
+    EXPECT_LE(CountDifferences(*take(250), *take(0)), 10);
+}
+
 TEST_F(PicturesOfAViewer, ShadeCornersInSmallTilesAsInTheWholePicture)
 {
     viewer->RemoveRep(scene);
