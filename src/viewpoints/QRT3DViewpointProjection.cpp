@@ -197,10 +197,19 @@ float QRT3DViewpoint::FindStartOfDepths(const list<QRTViewpoint>& shown, const Q
                                    c.tangent * support.GetMMInSupportUnit() / (height / 2));
     for (const QRT3DViewpoint* const view : views) {
         const Bags& bags = *view->_shownBags;
-        const bool isCut = std::ranges::any_of(view->GetFilledDisplayList(), &QRTPooledDisplayList::HasCuts);
+        using Cuts = QRTInternal::RoomRoundEye::Cuts;
+        Cuts cuts = Cuts::None;
+        for (const QRTPooledDisplayList* const drawn : view->GetFilledDisplayList()) {
+            const float *points, *normals;
+            int mode;
+            if (drawn->GetClippingPlanes(&points, &normals, &mode) > 0)
+                cuts = Cuts::OfAll;
+            else if (drawn->HasCuts())
+                cuts = std::max(cuts, Cuts::OfGroups);
+        }
         for (const QRT3DBagRep* const bag :
              std::initializer_list<const QRT3DBagRep*>{&bags.main, &bags.furtive, &bags.dialog, &bags.highlight})
-            room.Add(*bag, c.inverse, view->IsShowSpace(), isCut);
+            room.Add(*bag, c.inverse, view->IsShowSpace(), cuts);
     }
     float start = most;
     while (start >= least && start * corner + rounding > room.Get())

@@ -149,15 +149,16 @@ private:
     bool _hasShape = false;
 };
 
-void RoomRoundEye::Add(const QRT3DBagRep& scene, const QRT4x4Matrix& toCamera, int isShowSpace, bool isCut)
+void RoomRoundEye::Add(const QRT3DBagRep& scene, const QRT4x4Matrix& toCamera, int isShowSpace, Cuts cuts)
 {
-    _isCut = isCut;
-    _bags.push_back({&scene, toCamera});
+    _hasCuts = cuts != Cuts::None;
+    _bags.push_back({&scene, toCamera, cuts == Cuts::OfAll});
     while (!_bags.empty()) {
         const Bag bag = _bags.back();
         _bags.pop_back();
         const QRT4x4Matrix* const matrix = bag.rep->GetMatrix();
-        const Frame frame(matrix ? *matrix * bag.outside : bag.outside);
+        const bool isPlain = bag.rep->GetMetaObject() == QRT3DBagRep::MetaObject(); // others may cut what they hold
+        const Frame frame(matrix ? *matrix * bag.outside : bag.outside, bag.isCut || (_hasCuts && !isPlain));
         QRTLeafPacker* const packer = isShowSpace ? bag.rep->GetPacker().FindMade() : nullptr;
         if (packer)
             AddPacked(*bag.rep, *packer, frame);
@@ -232,7 +233,7 @@ void RoomRoundEye::AddRep(const QRT3DRep& rep, const Frame& frame)
         return;
     if (rep.IsAKindOf(QRT3DBagRep::MetaObject()) && !rep.IsAKindOf(QRT2DTo3DRep::MetaObject()) &&
         !rep.IsAKindOf(QRT3DScalePlaneRep::MetaObject())) {
-        _bags.push_back({static_cast<const QRT3DBagRep*>(&rep), frame.toCamera});
+        _bags.push_back({static_cast<const QRT3DBagRep*>(&rep), frame.toCamera, frame.isCut});
         return;
     }
     _room = std::min(_room, std::max(MeasureElements(rep, frame), sphere.HasInfinitePart() ? 0 : distance));
@@ -249,14 +250,14 @@ bool RoomRoundEye::AddLeaf(QRTRepPath& path, const Frame& frame)
     while (const QRTRep* const above = path.NextFatherRep())
         if (const auto* const bag = As<QRT3DBagRep>(above); bag && bag->GetMatrix())
             toScene *= *bag->GetMatrix();
-    AddRep(*leaf, Frame(toScene * frame.toCamera));
+    AddRep(*leaf, Frame(toScene * frame.toCamera, _hasCuts));
     return true;
 }
 
 /// 0: some of it may be anywhere.
 float RoomRoundEye::MeasureElements(const QRT3DRep& rep, const Frame& frame)
 {
-    if (_isCut || rep.GetBoundingElement().GetRadiusMM() > 0 || frame.toCamera.GetDeterminant() == 0)
+    if (frame.isCut || rep.GetBoundingElement().GetRadiusMM() > 0 || frame.toCamera.GetDeterminant() == 0)
         return 0;
     QRT4x4Matrix toRep;
     frame.toCamera.GetInvertedMatrix(toRep);

@@ -26,20 +26,25 @@ public:
         : _least(least), _room(most), _perMillimetre(perMillimetre)
     {}
 
-    void Add(const QRT3DBagRep& scene, const QRT4x4Matrix& toCamera, int isShowSpace, bool isCut);
+    enum class Cuts { None, OfGroups, OfAll };
+    void Add(const QRT3DBagRep& scene, const QRT4x4Matrix& toCamera, int isShowSpace, Cuts cuts);
     float Get() const { return _room; }
 
 private:
     struct Frame // of the children of a bag
     {
-        explicit Frame(const QRT4x4Matrix& matrix) : toCamera(matrix), scaling(matrix.GetLargestScaling()) {}
+        Frame(const QRT4x4Matrix& matrix, bool mayBeCut)
+            : toCamera(matrix), scaling(matrix.GetLargestScaling()), isCut(mayBeCut)
+        {}
         const QRT4x4Matrix toCamera;
         const float scaling;
+        const bool isCut;
     };
     struct Bag // to be looked into
     {
         const QRT3DBagRep* rep;
         QRT4x4Matrix outside;
+        bool isCut;
     };
     class Measurement;
 
@@ -53,7 +58,7 @@ private:
 
     const float _least;
     float _room;
-    bool _isCut = false;
+    bool _hasCuts = false;
     const float _perMillimetre;
     int _trianglesLeft = 1 << 14; // whoever has more round the eye has no room
     std::vector<Bag> _bags;

@@ -1281,6 +1281,22 @@ TEST_F(HallInAViewer, KeepsItsOrderWhereLargeThingsPassTheEye)
     }
 }
 
+TEST_F(HallInAViewer, KeepsItsOrderWhileAPartInItIsCut)
+{
+    QRT3DRep* const box = Boxes::MakePackedBoxOf({30, 30, 30});
+    box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 190, 0));
+    auto* const half = new QRT3DFilterBagRep;
+    const float middle[] = {0, 0, 0}, kept[] = {1, 0, 0};
+    const int unused = 0;
+    half->AddFilter(QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, middle, kept, &unused)).Get());
+    half->AddChild(*box);
+    scene->AddChild(*half);
+    Draw(18000);
+    const std::vector<unsigned char> usual = GetPicture();
+    Draw(30);
+    EXPECT_LT(CountChanged(usual), 20);
+}
+
 /// All of it lies where one would look for the nearest part.
 TEST_F(HallInAViewer, HasRoomBeforeAFineSeat)
 {
