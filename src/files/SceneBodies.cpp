@@ -29,7 +29,7 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-unsigned finerBodies = 0; // of all files, since they were drawn first
+std::atomic<unsigned> finerBodies = 0; // of all files, since they were drawn first
 
 /// How long a turn of the loop may be held, and how long a frame that shows some of the bodies may stand.
 constexpr auto TurnTime = std::chrono::milliseconds(2), FrameTime = std::chrono::milliseconds(100);
@@ -156,9 +156,10 @@ void SceneBodies::NoteView(QRTRender& render)
     if (!culling || !render.Get3DViewpoint())
         return;
     const View view{culling->GetCamera(), render.Get2DModelSag(), As<QRTGraphicWindow>(render.GetSupport())};
-    if (l_QRTSupport::StandsStill())
+    const bool isAlone = !render.IsMultiThreadMode(); // others would walk the content meanwhile
+    if (isAlone && l_QRTSupport::StandsStill())
         ReadAll(view);
-    else
+    else if (isAlone)
         ReadLargest(view);
     render.GetSupport()->GetLetter()->SetFinerBodies(finerBodies);
     const std::lock_guard lock(_mutex);
@@ -205,10 +206,10 @@ void SceneBodies::ReadLargest(const View& view)
         std::ranges::partial_sort(*_largest, few, std::greater(), [this](auto i) { return _lightForms[i]->GetSag(); });
         _largest->erase(few, _largest->end());
     }
-    static Clock::time_point balanced; // when they have made up for it
+    static std::atomic<Clock::time_point> balanced; // when they have made up for it
     const auto start = Clock::now();
-    balanced = std::max(balanced, start);
-    const auto end = start + Moment - (balanced - start) / Share;
+    const auto waited = std::max(balanced.load(), start) - start;
+    const auto end = start + Moment - waited / Share;
     std::erase_if(*_largest, [&](std::uint32_t i) {
         QRTVizSurfacicRepProxy* const form = _lightForms[i];
         if (!form || form->IsDrawn())
@@ -218,7 +219,7 @@ void SceneBodies::ReadLargest(const View& view)
         form->TakeWholeGeometry();
         return true;
     });
-    balanced += Share * (Clock::now() - start);
+    balanced = start + waited + Share * (Clock::now() - start);
 }
 
 // --- In the application's loop -------------------------------------------------------------------------------------------
