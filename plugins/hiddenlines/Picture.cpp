@@ -1,5 +1,6 @@
 #include "Picture.h"
 
+#include "Dashes.h"
 #include "FaceGrid.h"
 #include "Strokes.h"
 
@@ -15,9 +16,10 @@ namespace {
 /// A hidden line that is straight on the picture, and goes to the right.
 struct DashedLine
 {
-    long direction;           // one of so many that lines on each other share it
-    double across;            // how far it passes by the middle
-    double start, begin, end; // along it; the first one of its dashes
+    int direction;                         // one of so many that lines on each other share it
+    bool runsOn = false, isTurned = false; // its dashes: from another line; to the left
+    double across;                         // how far it passes by the middle
+    double start, begin, end;              // along it; the first one of its dashes
     std::uint32_t part, run;
 };
 
@@ -33,7 +35,7 @@ private:
         std::uint32_t part, side;
     };
 
-    bool IsDot(const View& view) const;
+    bool IsWithin(const View& view, double size) const;
     void DrawDot(std::uint32_t part, Search& search, std::vector<Run>& runs) const;
 
     Cells MakeCells() const;
@@ -48,12 +50,15 @@ private:
     QRTMathPointf GetPointOfLine(const View& view, const QRTMathVector& inShape) const;
     QRTMathVector2D PlaceDashes(const View& view, bool isLong, Run& run, std::span<QRTMathVector2D> onPicture) const;
     void AddHidden(std::uint32_t part, const Run& run, std::span<QRTMathVector2D> onPicture, std::vector<Run>& runs,
-                   std::vector<DashedLine>& dashed) const;
+                   std::vector<DashedLine>& dashed, std::vector<ShortLine>& shortLines) const;
+    QRTMathPointf GetPlaceBefore(const QRTMathPointf& point, double length) const;
+    void LetDashesRunOn(std::span<const ShortLine> lines, std::vector<Run>& runs, std::span<DashedLine> dashed) const;
     void JoinDashes(std::span<DashedLine> lines, double near, std::vector<std::vector<Run>>& runs) const;
     double GetLastPlace(const View& view, const Piece& piece, bool isForwards, double length) const;
     std::vector<Run> Chain(std::uint32_t part, std::span<const Piece> pieces, std::vector<DashedLine>& dashed) const;
 
     const bool _withHidden;
+    const QRT4x4Matrix& _sceneToCamera;
     const QRTMathPointf _origin;
     const double _sizeOfDots, _reachOfThinLines;
     const Deadline& _deadline;
@@ -69,6 +74,7 @@ private:
 
 Picture::Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera, const PictureOptions& options)
     : _withHidden(options.withHidden),
+      _sceneToCamera(sceneToCamera),
       _origin(options.origin),
       _sizeOfDots(options.sizeOfDots),
       _reachOfThinLines(options.reachOfThinLines),
@@ -105,7 +111,7 @@ Picture::Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera,
 
     _portions = Divide(_views.size(), [&](std::size_t i) -> const Shape& { return _views[i].GetShape(); });
     SortPortions();
-    const auto isDot = [&](const Portion& portion) { return IsDot(_views[portion.part]); };
+    const auto isDot = [&](const Portion& portion) { return IsWithin(_views[portion.part], _sizeOfDots); };
     const auto dots = std::ranges::stable_partition(_portions, std::not_fn(isDot));
     for (const Portion& dot : dots)
         _dots.push_back(dot.part);
@@ -121,16 +127,16 @@ Picture::Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera,
     _grid.emplace(*_covers, _views, _tolerance, _sizeOfDots > 0 ? Hair * _sizeOfDots : Box::Infinity, faces);
 }
 
-/// Nobody sees single lines of it, nor what it hides.
-bool Picture::IsDot(const View& view) const
+/// Of a dot nobody sees single lines, nor what it hides.
+bool Picture::IsWithin(const View& view, double size) const
 {
-    if (_sizeOfDots <= 0 || view.GetShape().clusters.size() > 2)
+    if (size <= 0 || view.GetShape().clusters.size() > 2)
         return false;
     const Box box = view.GetBox(view.GetShape().box);
     if (_projection.isPerspective && -box.high.z <= _projection.nearDepth)
         return false;
     const auto [low, high] = _projection.Project(box);
-    return std::max(high.x - low.x, high.y - low.y) < _sizeOfDots;
+    return std::max(high.x - low.x, high.y - low.y) < size;
 }
 
 Cells Picture::MakeCells() const
@@ -466,7 +472,9 @@ static std::optional<DashedLine> FindStraight(std::span<const QRTMathVector2D> l
     way *= 1 / length;
     if (std::ranges::any_of(line, [&](const auto& point) { return std::abs(way ^ (point - line[0])) > tolerance; }))
         return {};
-    return DashedLine{std::lround(std::atan2(way.y, way.x) * Directions / std::numbers::pi),
+    return DashedLine{static_cast<int>(std::lround(std::atan2(way.y, way.x) * Directions / std::numbers::pi)),
+                      false,
+                      false,
                       way ^ line[0],
                       way * start,
                       way * line.front(),
@@ -477,7 +485,8 @@ static std::optional<DashedLine> FindStraight(std::span<const QRTMathVector2D> l
 
 /// Dashes begin anew behind sharp corners: each stretch may lie on other lines.
 void Picture::AddHidden(std::uint32_t part, const Run& run, std::span<QRTMathVector2D> onPicture,
-                        std::vector<Run>& runs, std::vector<DashedLine>& dashed) const
+                        std::vector<Run>& runs, std::vector<DashedLine>& dashed,
+                        std::vector<ShortLine>& shortLines) const
 {
     constexpr double Sharp = 0.7;   // cosine
     constexpr double ManyDots = 10; // a gap could take all of shorter lines
@@ -495,13 +504,44 @@ void Picture::AddHidden(std::uint32_t part, const Run& run, std::span<QRTMathVec
         const auto places = onPicture.subspan(begin, points.size());
         const QRTMathVector2D corner = places.back(); // the next stretch begins there
         Run& stretch = runs.emplace_back(Run{{points.begin(), points.end()}, run.curve, run.status, true, {}});
-        const QRTMathVector2D start = PlaceDashes(_views[part], length > ManyDots * _sizeOfDots, stretch, places);
+        const bool isLong = length > ManyDots * _sizeOfDots;
+        const QRTMathVector2D start = PlaceDashes(_views[part], isLong, stretch, places);
+        if (!isLong && stretch.points.front() != stretch.points.back())
+            shortLines.push_back(
+                {static_cast<std::uint32_t>(runs.size() - 1), {places.front(), places.back()}, length});
         if (std::optional<DashedLine> line = FindStraight(places, start, GetShortest())) {
             line->part = part;
             line->run = static_cast<std::uint32_t>(runs.size() - 1);
             dashed.push_back(*line);
         }
         places.back() = corner;
+    }
+}
+
+/// A point at this length from it on the picture.
+QRTMathPointf Picture::GetPlaceBefore(const QRTMathPointf& point, double length) const
+{
+    const float* const m = _sceneToCamera.GetMatrix();
+    const QRTMathVector right(m[0], m[4], m[8]), back(m[2], m[6], m[10]);
+    const QRTMathVector inScene(point.x + double{_origin.x}, point.y + double{_origin.y}, point.z + double{_origin.z});
+    const double depth = _projection.isPerspective ? -(inScene * back + m[14]) : 1;
+    return point - QRTMathVectorf(right * (length * depth / right.SquaredLength()));
+}
+
+void Picture::LetDashesRunOn(std::span<const ShortLine> lines, std::vector<Run>& runs,
+                             std::span<DashedLine> dashed) const
+{
+    for (const auto& [line, isTurned, before] : JoinShortLines(lines, runs, GetShortest())) {
+        const std::uint32_t number = lines[line].run;
+        Run& run = runs[number];
+        if (isTurned)
+            std::ranges::reverse(run.points);
+        run.start = GetPlaceBefore(run.points.front(), before);
+        if (const auto straight = std::ranges::lower_bound(dashed, number, {}, &DashedLine::run);
+            straight != dashed.end() && straight->run == number) {
+            straight->runsOn = true;
+            straight->isTurned = isTurned;
+        }
     }
 }
 
@@ -524,6 +564,15 @@ void Picture::JoinDashes(std::span<DashedLine> lines, double near, std::vector<s
             for (last = k + 1; last < beside.size() && beside[last].begin < end + 2 * near; ++last)
                 end = std::max(end, beside[last].end);
             const std::span together = beside.subspan(k, last - k);
+            if (std::ranges::all_of(together, &DashedLine::runsOn))
+                continue;
+            for (const DashedLine& line : together) {
+                Run& run = getRun(line);
+                if (line.isTurned)
+                    std::ranges::reverse(run.points);
+                if (line.runsOn)
+                    run.start = run.points.front();
+            }
             const QRTMathPointf start = getRun(*std::ranges::min_element(together, {}, &DashedLine::start)).start;
             for (const DashedLine& line : together)
                 getRun(line).start = start;
@@ -568,6 +617,8 @@ std::vector<Run> Picture::Chain(std::uint32_t part, std::span<const Piece> piece
     std::vector<Run> runs;
     std::vector<bool> isUsed(pieces.size());
     std::vector<QRTMathVector2D> onPicture; // points of a hidden line
+    std::vector<ShortLine> shortLines;
+    const std::size_t others = dashed.size();
     const auto follow = [&](std::uint32_t end) {
         const std::uint32_t curve = shape.sides[pieces[end / 2].side].curve;
         Run run{{}, curve, shape.curves[curve].status, pieces[end / 2].isHidden, {}};
@@ -600,7 +651,7 @@ std::vector<Run> Picture::Chain(std::uint32_t part, std::span<const Piece> piece
             return;
         run.start = run.points.front();
         if (run.isHidden)
-            return AddHidden(part, run, onPicture, runs, dashed);
+            return AddHidden(part, run, onPicture, runs, dashed, shortLines);
         runs.push_back(std::move(run));
     };
     for (std::uint32_t end = 0; end < partners.size(); ++end)
@@ -609,6 +660,9 @@ std::vector<Run> Picture::Chain(std::uint32_t part, std::span<const Piece> piece
     for (std::uint32_t i = 0; i < pieces.size(); ++i)
         if (!isUsed[i])
             follow(2 * i); // closed
+    constexpr double Dash = 4; // dots
+    if (!shortLines.empty() && !IsWithin(view, Dash * _sizeOfDots))
+        LetDashesRunOn(shortLines, runs, std::span(dashed).subspan(others));
     return runs;
 }
 

@@ -939,6 +939,33 @@ TEST_F(HiddenLines, DashesAgreeWhereLinesLieOnEachOther)
     }
 }
 
+/// The head of a bolt, whose edges are shorter than a dash: all of it would be one full line, or none.
+TEST_F(HiddenLines, DashesRunOnRoundTheCornersOfSmallParts)
+{
+    constexpr int Corners = 6;
+    Add(Prism(4, 4 * Side, -2 * Side, 2 * Side, false)); // before the others
+    Prism head(Corners, Side, -5, 0, false);
+    head.areLinesApart = true;
+    Add(head, QRT4x4Matrix({1, 0, 0}, {0, 0, -1}, {0, 1, 0}, QRTMathVectorf(0, -50, 0)));
+    for (const bool isPerspective : {false, true}) {
+        sizeOfDots = isPerspective ? 0.01 : 1.5;
+        std::map<float, std::map<int, Line>> rims; // lines by how many sides come before them
+        for (const Line& line : Draw({0, 100, 0}, {0, -1, 0}, isPerspective, 0x40).lines)
+            if (const float depth = line.points.front().y;
+                line.IsHidden() && line.result > 1 && line.points.back().y == depth) {
+                const double before = line.startOfDashes.DistanceTo(line.points.front()) / Side;
+                EXPECT_THAT(before, DoubleNear(std::round(before), 1e-3)) << isPerspective;
+                rims[depth].emplace(std::lround(before), line);
+            }
+        EXPECT_EQ(rims.size(), isPerspective ? 2u : 1u); // else one lies on the other
+        for (auto& [depth, lines] : rims) {
+            EXPECT_EQ(lines.size(), Corners) << isPerspective;
+            for (int i = 0; i < Corners; ++i)
+                EXPECT_EQ(lines[i].points.back(), lines[(i + 1) % Corners].points.front()) << isPerspective << i;
+        }
+    }
+}
+
 /// A pipe and its flange: two lines would fill the gaps between each other's dashes.
 TEST_F(HiddenLines, TouchingRoundPartsThatWereDividedApartHaveOneHiddenRim)
 {
