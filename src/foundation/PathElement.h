@@ -2,6 +2,8 @@
 
 #include "foundation/PathVisit.h"
 #include "foundation/QRTRepPath.h"
+#include "looks/QRTDisplayListEntry.h"
+#include "looks/ViewModes.h"
 #include "system/QRTRef.h"
 #include "system/QRTResult.h"
 
@@ -61,6 +63,8 @@ public:
         render.ActivateSprites(0);
         if (type)
             render.InheritElementType(type, 1);
+        else if (IsOverScene(render))
+            render.InheritElementType(QRTHighlightedInDepth, InDepthAlone);
         _path->InitToTopRep();
         if (QRTRep* const top = _path->NextChildRep())
             DrawAlongPath(*top, render, 0, *_path);
@@ -80,6 +84,14 @@ protected:
     virtual int GetElementType() const = 0; ///< 0: as the reps have it
 
 private:
+    /// Highlighted reps that choose nothing else: their faces lie in the places of those that the scene shows.
+    bool IsOverScene(const QRTRender& render) const
+    {
+        return this->IsA3DRep() && this->GetGraphicAttributeSet().IsHighlighted() && !_path->GetFurtive() &&
+               !render.IsAPickingRender() && !render.ViewMode(WithoutHidden | HidingFaces | Wireframe);
+    }
+
+    static constexpr int InDepthAlone = 3; // what stands before all else stays there
     QRTRef<QRTRepPath> _path;
     bool _isBroken = false;
     bool _isDrawn = false; // just now

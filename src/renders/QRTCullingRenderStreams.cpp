@@ -12,6 +12,7 @@ namespace {
 using enum QRTGraphicAttributeSet::Type;
 
 constexpr int AllInDepth = 43, InFront = 47; // element types that a rep asks for
+constexpr int InDepthAlone = 3;              // … and for which elements: a highlight covers those of the scene
 
 const QRTGraphicAttributeSet NoLook(0, 255);
 
@@ -124,15 +125,19 @@ int QRTCullingRender::ChooseStream(const QRTGraphicAttributeSet& attributes) con
     if (_elementTypeOverride == ByPriority)
         return _2DMode != QRT2DModeOff && _2DModeState != 1 ? _displayList->GetDefaultList(1)
                                                             : ChooseStreamByPriority(attributes);
-    if (_elementTypeOverride)
+    if (_elementTypeOverride && _elementTypeOverride != InDepthAlone)
         return _elementType;
     if (is2DMode && _2DModeState == 1 && type <= LineType)
         return QRTDefault;
     if (IsFullList()) {
-        if (type >= SurfaceType)
-            return ChooseSurfaceStream(attributes);
+        const bool isOverItself = _elementTypeOverride == InDepthAlone;
+        if (type >= SurfaceType) {
+            const int stream = ChooseSurfaceStream(attributes);
+            return isOverItself && stream != QRTTransparent ? int{QRTHighlightedInDepth} : stream;
+        }
         if (type == LineType || _allElementsInZ)
             return _furtive                                                                ? QRTFurtiveInDepth
+                   : isOverItself                                                          ? QRTHighlightedInDepth
                    : attributes.IsTransparent() && !(_viewMode & QRTViewMode::HidingFaces) ? QRTTransparent
                                                                                            : QRTInDepth;
     }

@@ -135,8 +135,10 @@ void QRT3DCuboidRep::DrawShading(QRTRender& render, int)
             edge->Draw(render);
 }
 
+/// In a view with outlines, of which it has none, its back would show too.
 void QRT3DCuboidRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
 {
+    const QRTInternal::ViewModeSwitch outlines(render, QRTViewMode::Outlines, QRTInternal::ShowsLinesAlone(render));
     const auto draw = [&] { QRT3DRep::DrawPath(render, inside, path); };
     if (QRTInternal::FillsFaces(render, path))
         QRTInternal::FillOverScene(render, path.GetFurtive(), draw);

@@ -636,18 +636,21 @@ TEST(CutSolids, AreFilledWhereACuboidIsSelected)
     placed->AddChild(*cuboid);
     scene->AddChild(*placed);
     const auto path = QRTMake<QRTRepPath>();
-    path->SetPSOFaceZ(1);
     path->AddRep(*scene);
     path->AddRep(*placed);
     path->AddRep(*cuboid);
-    for (const QRTMathDirectionf& sight : {QRTMathDirectionf(0.2f, 1, 0.3f), QRTMathDirectionf(0.45f, -0.08f, 0.89f)}) {
-        const Pixels before = Draw(*scene, sight, QRTPerspectiveProjection, 0, false),
-                     after = Draw(*scene, sight, QRTPerspectiveProjection, 0, false, false, nullptr, path.Get());
-        int same = 0;
-        for (std::size_t i = 0; i < before.size(); i += 3)
-            same += !std::equal(&before[i], &before[i] + 3, before.data()) &&
-                    std::equal(&before[i], &before[i] + 3, &after[i]);
-        EXPECT_EQ(same, 0) << sight.x;
+    for (const bool isFilled : {false, true}) {
+        path->SetPSOFaceZ(isFilled);
+        for (const QRTMathDirectionf& sight :
+             {QRTMathDirectionf(0.2f, 1, 0.3f), QRTMathDirectionf(0.45f, -0.08f, 0.89f)}) {
+            const Pixels before = Draw(*scene, sight, QRTPerspectiveProjection, 0, false),
+                         after = Draw(*scene, sight, QRTPerspectiveProjection, 0, false, false, nullptr, path.Get());
+            int same = 0;
+            for (std::size_t i = 0; i < before.size(); i += 3)
+                same += !std::equal(&before[i], &before[i] + 3, before.data()) &&
+                        std::equal(&before[i], &before[i] + 3, &after[i]);
+            EXPECT_EQ(same, 0) << sight.x << ' ' << isFilled;
+        }
     }
     scene->Destroy();
 }
