@@ -72,9 +72,15 @@ HRESULT VisSupportLayout::SetTileSize(int width, int height)
 /// What shades them may lie farther off than small tiles reach: these grow, as far as the driver can draw them.
 void VisSupportLayout::SeeShadeWhole()
 {
+    const float reach = _data->GetReachOfShade() * static_cast<float>(_width);
+    if (reach <= 0)
+        return;
+    constexpr float Perspective = 1.2f; // shows it larger towards the border
+    constexpr float Smoothing = 15;     // pixels
+    constexpr float Step = 10; // so that tiles begin at even pixels: cards choose the fineness of textures for pairs
     int mostWidth, mostHeight;
     GetMaxPBufferSize(mostWidth, mostHeight);
-    const int least = ToPixels(std::ceil(_data->GetReachOfShade() * static_cast<float>(_width) / OverlapRatio));
+    const int least = ToPixels(std::ceil((reach * Perspective + Smoothing) / OverlapRatio / Step) * Step);
     _tileWidth = std::max(_tileWidth, std::min(least, mostWidth));
     _tileHeight = std::max(_tileHeight, std::min(least, mostHeight));
 }

@@ -18,6 +18,7 @@
 #include "reps2d/QRT2DCustomRep.h"
 #include "reps2d/QRT2DLineRep.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCuboidRep.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTVisPrintSupport.h"
@@ -419,6 +420,36 @@ TEST_F(PicturesOfAViewer, ShowTheSurroundingsOfTheWindow)
     printer.SetWhiteBackgroundMode(1);
     take(0);
     EXPECT_EQ(view.GetProjectionType(), QRTPerspectiveProjection) << "the window stays as it is";
+}
+
+/// A bar before a wall. Its shade just reaches the next tile.
+TEST_F(PicturesOfAViewer, ShadeTheWallBehindABarAsFarInAllTiles)
+{
+    viewer->RemoveRep(scene);
+    auto* const parts = new QRT3DBagRep;
+    const OwnRep owned(parts);
+    const auto add = [&](const QRTMathPointf& corner, const QRTMathVectorf& size) {
+        parts->AddChild(*QRT3DCuboidRep::CreateRep(corner, {size.x, 0, 0}, {0, size.y, 0}, {0, 0, size.z}, 3));
+    };
+    add({-300, 100, -300}, {600, 10, 600});
+    add({-300, 90, 43.3f}, {600, 1.7f, 1.7f});
+    viewer->AddRep(parts);
+    viewer->SetInfiniteEnvironment("Heat");
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    viewer->SetViewMode(QRTViewMode::Shading, 1);
+    QRT3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    view.SetProjectionType(QRTPerspectiveProjection);
+    view.Set({0, 0, 0}, {0, 1, 0}, {0, 0, 1});
+    view.SetAngle(40);
+    QRTVisPrintSupport printer;
+    const auto take = [&](unsigned side) {
+        printer.SetTilingSize(side);
+        return QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 500u, 900u));
+    };
+    constexpr int Rounding = 3;
+    EXPECT_LE(CountDifferences(*take(250), *take(0), Rounding), 10);
+    viewer->RemoveRep(parts);
+    viewer->AddRep(scene);
 }
 
 /// The sun stands at its border.
