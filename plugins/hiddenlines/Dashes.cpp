@@ -72,7 +72,7 @@ std::vector<std::uint32_t> Meetings::Follow(std::uint32_t end) const
 
 } // namespace
 
-/// Round a contour they begin with the same line and run the same way, from wherever one looks.
+/// Round a contour they begin with the same line, from wherever one looks. All run the same way round: those beside them go along.
 std::vector<DashesBefore> JoinShortLines(std::span<const ShortLine> lines, const std::vector<Run>& runs, double near)
 {
     const Meetings meetings(lines, runs, near);
@@ -87,20 +87,24 @@ std::vector<DashesBefore> JoinShortLines(std::span<const ShortLine> lines, const
             before += lines[end / 2].length;
         }
     };
-    for (std::uint32_t end = 0; end < 2 * lines.size(); ++end)
-        if (!isUsed[end / 2] && meetings.IsFree(end))
-            use(meetings.Follow(end));
     const auto getSize = [&](const std::vector<std::uint32_t>& entered) {
+        const QRTMathVector2D& first = lines[entered[0] / 2].ends[entered[0] % 2];
         double size = 0;
         for (const std::uint32_t end : entered)
-            size += lines[end / 2].ends[end % 2] ^ lines[end / 2].ends[1 - end % 2];
+            size += (lines[end / 2].ends[end % 2] - first) ^ (lines[end / 2].ends[1 - end % 2] - first);
         return size;
     };
+    const auto follow = [&](std::uint32_t end) {
+        const std::vector<std::uint32_t> entered = meetings.Follow(end);
+        const std::uint32_t otherEnd = (meetings.IsFree(end) ? entered.back() : end) ^ 1;
+        use(getSize(entered) < 0 ? meetings.Follow(otherEnd) : entered);
+    };
+    for (std::uint32_t end = 0; end < 2 * lines.size(); ++end)
+        if (!isUsed[end / 2] && meetings.IsFree(end))
+            follow(end);
     for (std::uint32_t i = 0; i < lines.size(); ++i)
-        if (!isUsed[i]) {
-            const std::vector<std::uint32_t> contour = meetings.Follow(2 * i);
-            use(getSize(contour) < 0 ? meetings.Follow(2 * i + 1) : contour);
-        }
+        if (!isUsed[i])
+            follow(2 * i); // closed
     return found;
 }
 

@@ -21,6 +21,7 @@ struct DashedLine
     double across;                         // how far it passes by the middle
     double start, begin, end;              // along it; the first one of its dashes
     std::uint32_t part, run;
+    double before = 0; // of what it runs on from
 };
 
 class Picture
@@ -541,12 +542,14 @@ void Picture::LetDashesRunOn(std::span<const ShortLine> lines, std::vector<Run>&
             straight != dashed.end() && straight->run == number) {
             straight->runsOn = true;
             straight->isTurned = isTurned;
+            straight->before = before;
         }
     }
 }
 
 /// Where lines go on from each other or lie side by side, as those of a pin and its bore, they would fill each other's gaps: all
-/// have the start of the first one. Of both that meet a bit may have been left out.
+/// have the start of the first one, or go along with it where they run on from others. Of both that meet a bit may have been
+/// left out.
 void Picture::JoinDashes(std::span<DashedLine> lines, double near, std::vector<std::vector<Run>>& runs) const
 {
     const auto getRun = [&](const DashedLine& line) -> Run& { return runs[line.part][line.run]; };
@@ -564,8 +567,16 @@ void Picture::JoinDashes(std::span<DashedLine> lines, double near, std::vector<s
             for (last = k + 1; last < beside.size() && beside[last].begin < end + 2 * near; ++last)
                 end = std::max(end, beside[last].end);
             const std::span together = beside.subspan(k, last - k);
-            if (std::ranges::all_of(together, &DashedLine::runsOn))
+            if (std::ranges::all_of(together, &DashedLine::runsOn)) {
+                const DashedLine& first = together.front();
+                for (const DashedLine& line : together.subspan(1)) {
+                    const double further = line.isTurned ? first.end - line.end : line.begin - first.begin;
+                    if (line.isTurned == first.isTurned)
+                        getRun(line).start =
+                            GetPlaceBefore(getRun(line).points.front(), std::max(first.before + further, 0.0));
+                }
                 continue;
+            }
             for (const DashedLine& line : together) {
                 Run& run = getRun(line);
                 if (line.isTurned)

@@ -953,8 +953,10 @@ TEST_F(HiddenLines, DashesRunOnRoundTheCornersOfSmallParts)
         for (const Line& line : Draw({0, 100, 0}, {0, -1, 0}, isPerspective, 0x40).lines)
             if (const float depth = line.points.front().y;
                 line.IsHidden() && line.result > 1 && line.points.back().y == depth) {
-                const double before = line.startOfDashes.DistanceTo(line.points.front()) / Side;
-                EXPECT_THAT(before, DoubleNear(std::round(before), 1e-3)) << isPerspective;
+                const double shown =
+                    isPerspective ? 150 / (100 - depth) : 1; // the far rim goes along with the near one
+                const double before = line.startOfDashes.DistanceTo(line.points.front()) / Side * shown;
+                EXPECT_THAT(before, DoubleNear(std::round(before), 0.02)) << isPerspective;
                 rims[depth].emplace(std::lround(before), line);
             }
         EXPECT_EQ(rims.size(), isPerspective ? 2u : 1u); // else one lies on the other
@@ -964,6 +966,27 @@ TEST_F(HiddenLines, DashesRunOnRoundTheCornersOfSmallParts)
                 EXPECT_EQ(lines[i].points.back(), lines[(i + 1) % Corners].points.front()) << isPerspective << i;
         }
     }
+}
+
+/// Or those of both rims, which may lie beside each other, would fill each other's gaps where one of them is partly seen.
+TEST_F(HiddenLines, DashesRunTheSameWayRoundAllSmallParts)
+{
+    Add(Prism(4, 4 * Side, -2 * Side, 2 * Side, false)); // before the others
+    Prism head(6, Side, -5, 0, false);
+    head.areLinesApart = true;
+    const float border = 2 * std::numbers::sqrt2_v<float> * Side;
+    for (const float x : {-border, border}) // half of each head is seen
+        Add(head, QRT4x4Matrix({1, 0, 0}, {0, 0, -1}, {0, 1, 0}, QRTMathVectorf(x, -50, 0)));
+    sizeOfDots = 1.5;
+    std::map<unsigned, std::set<bool>> ways; // of each head
+    for (const Line& line : Draw({0, 100, 0}, {0, -1, 0}, false, 0x40).lines)
+        if (line.IsHidden() && line.result > 1) {
+            const QRTMathPointf middle(line.result == 2 ? -border : border, line.points.front().y, 0);
+            ways[line.result].insert(((line.points.front() - middle) ^ (line.points.back() - middle)).y > 0);
+        }
+    EXPECT_EQ(ways.size(), 2u);
+    for (const auto& [head, some] : ways)
+        EXPECT_EQ(some, *ways.begin()->second.begin() ? std::set{true} : std::set{false}) << head;
 }
 
 /// A pipe and its flange: two lines would fill the gaps between each other's dashes.
