@@ -398,6 +398,53 @@ TEST_F(SceneTest, TheFarEdgesOfFlatFacesAreWhole)
     EXPECT_EQ(countOfEdge(), alone);
 }
 
+/// The last facets before it are thinner than a pixel.
+TEST_F(SceneTest, TheUpperEdgeOfARoundedRoofIsWholeFromBelow)
+{
+    constexpr float Slope = 0.03f, Steepest = 0.4f, Width = 6.5f; // angles
+    constexpr int Facets = 12;
+    const float radius = Width / (std::sin(Steepest) - std::sin(Slope)), edge[] = {-8, 0, 0, 8, 0, 0};
+    std::vector<float> points, normals;
+    std::vector<int> triangles;
+    for (int i = 0; i <= Facets; ++i) {
+        const float angle = Slope + (Steepest - Slope) * static_cast<float>(i) / Facets;
+        for (const float x : {-8.f, 8.f}) {
+            points.insert(points.end(), {x, radius * (std::sin(Slope) - std::sin(angle)),
+                                         radius * (std::cos(angle) - std::cos(Slope))});
+            normals.insert(normals.end(), {0, -std::sin(angle), std::cos(angle)});
+        }
+        const int at = 6 * i;
+        if (i < Facets)
+            triangles.insert(triangles.end(), {at, at + 6, at + 9, at, at + 9, at + 3});
+    }
+    view.SetAngle(4);
+    const auto countOfEdge = [this] {
+        std::vector<int> counts;
+        for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection})
+            for (const float x : {0.5f, 1.f, 2.f, 3.f})
+                for (const float below : {0.2f, 0.4f, 0.6f, 0.8f}) { // of where the roof is hidden
+                    const float z = -39 * Slope * below;
+                    view.SetProjectionType(projection);
+                    view.Set(QRTMathPointf(x, -39, z), QRTMathDirectionf(-x, 39, -z),
+                             QRTMathDirectionf(0.01f * x, 0, 1));
+                    const Pixels pixels = Draw();
+                    int count = 0;
+                    for (std::size_t i = 0; i < pixels.size(); i += 3)
+                        count += pixels[i + 2] > 100 && pixels[i] == 0;
+                    counts.push_back(count);
+                }
+        return counts;
+    };
+    Add(new QRT3DLineGP(edge, 2, 1, QRT3DLineGP::Polyline), GetLook(Line, 0, 0, 200));
+    const std::vector<int> alone = countOfEdge();
+    EXPECT_GT(std::ranges::min(alone), 80);
+    Add(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normals.data(),
+                        static_cast<int>(normals.size()), triangles.data(), static_cast<int>(triangles.size() / 3),
+                        nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5),
+        GetLook(Solid, 200, 0, 0));
+    EXPECT_EQ(countOfEdge(), alone);
+}
+
 /// Squarely from the front, as they usually stand. Their triangles are thinner than the steps by which cards place corners.
 TEST_F(SceneTest, PlatesHideFlatDiscsThatAreSeenFromTheirEdge)
 {

@@ -368,6 +368,13 @@ void main()
 {
 #ifdef StepsLater
     float rise = max(abs(dFdx(gl_FragCoord.z)), abs(dFdy(gl_FragCoord.z)));
+#ifdef Lit
+    // Where a round face turns away its facets are thinner than a pixel, and an edge may lie behind several of them
+    const float Steep = 10, Most = 4;
+    float facing = dot(point.normal, projection[2][3] == 0 ? vec3(0, 0, 1) : point.eye);
+    if (abs(facing) < 2 * max(abs(dFdx(facing)), abs(dFdy(facing))))
+        rise *= clamp(rise / (Steep * GetPixelDepth()), 1, Most);
+#endif
     later = vec4(min(offset.x * rise + offset.y * FinestDepth, mostStep.x), 0, 0, 1);
 #endif
 #if defined(Lit) || defined(MadeCoordinates)

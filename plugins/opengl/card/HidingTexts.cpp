@@ -122,6 +122,11 @@ vec4 FindBehindEnd(float face, vec4 beside, float pixel)
 
 /// The depths of the faces that are drawn already.
 const char* const FaceText = R"(
+float GetPixelDepth()                    // as deep as it is wide there
+{
+    return projection[2][3] == 0 ? mostStep.y : abs(projection[3][2] / projection[0][0]) / target.x * gl_FragCoord.w;
+}
+
 #if defined(FaceDepths) || defined(UnderFaces) || defined(OnFaces)
 uniform sampler2D faceDepths;
 uniform sampler2D steps;                 // that faces took after that
@@ -166,11 +171,6 @@ bool IsBehindEnd(vec3 place, vec2 aside, float face, vec2 before, vec2 after)
     return !any(greaterThan(isOn * ways * sign(behind), vec4(0)));
 }
 #endif
-
-float GetPixelDepth()                    // as deep as it is wide there
-{
-    return projection[2][3] == 0 ? mostStep.y : abs(projection[3][2] / projection[0][0]) / target.x * gl_FragCoord.w;
-}
 
 /// Of the line, as far before its own place as cut faces stood that rise so much within a pixel.
 vec3 GetPlaceOnCut(vec2 slope)
