@@ -767,6 +767,34 @@ TEST(CutSolids, HideWhatTouchesThemInThePlane)
     }
 }
 
+/// One that lies within another and ends at the cut, seen closely.
+TEST(CutSolids, CoverFacesThatLieInThePlane)
+{
+    QRT3DBagRep* const scene = MakeScene({Cut({{{0, 0, 0}, {0, 1, 0}}})}, false, false);
+    QRT3DRep* const filtered = static_cast<QRT3DRep*>((*scene->GetChildren())[0]);
+    auto* const within = new QRT3DBagRep;
+    within->SetMatrix(QRT4x4Matrix({0.2f, 0, 0.15f}, {0, 0.5f, 0}, {-0.15f, 0, 0.2f}, {0, 1.5f, 0}));
+    within->SetColor(QRTGraphicAttributeSet::DirectColor);
+    within->SetColorRGBA(40, 200, 40, 255);
+    within->SetInheritanceMode(QRTInheritance::Color);
+    QRT3DRep* const box = Boxes::MakePackedBox();
+    within->AddChild(*box);
+    filtered->AddChild(*within);
+    box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+    scene->GetBoundingElement();
+    scene->SetBoundingElement(QRT3DBoundingSphere({}, 0.1f, 0)); // for the camera
+    for (const int edges : {0, int{QRTViewMode::Edges}}) {
+        int green = 0;
+        for (float slant = -0.8f; slant < 0.9f; slant += 0.2f) {
+            const Pixels pixels = Draw(*scene, {slant, 1, 0.3f - slant / 2}, QRTPerspectiveProjection, edges);
+            for (std::size_t at = 0; at < pixels.size(); at += 3)
+                green += pixels[at + 1] > pixels[at];
+        }
+        EXPECT_EQ(green, 0) << edges;
+    }
+    scene->Destroy();
+}
+
 /// Where a plane only touches a solid all of it stays, or nothing: no edges of a face in the plane.
 TEST(CutSolids, TakeTheirEdgesAlong)
 {

@@ -50,7 +50,7 @@ void main()
     float part;
     vec4 plane = FindCap(from, way, part);
     vec3 place = from + way * part;
-    float depth = GetDepth(place), before = 0;
+    float depth = GetDepth(place);
     if (!(part >= 0 && depth <= 1))
         discard;
 #if defined(Cut) || defined(Fenced)
@@ -59,12 +59,11 @@ void main()
     if (isGoneBefore == isGoneBehind || (isGoneBehind && isGlass == 0))
         discard;
 #endif
-    if (stepBack != vec2(0)) {
-        vec2 slope = abs(vec2(GetDepth(plane, nextFrom, nextWay), GetDepth(plane, upperFrom, upperWay)) - depth);
-        depth += min(stepBack.x * max(slope.x, slope.y) + stepBack.y * FinestDepth, mostStep.x);
-    }
+    vec2 slope = abs(vec2(GetDepth(plane, nextFrom, nextWay), GetDepth(plane, upperFrom, upperWay)) - depth);
+    float rise = max(slope.x, slope.y), before = RoundingOfCuts + rise * RiseOfCuts;
+    depth += min(stepBack.x * rise + stepBack.y * FinestDepth, mostStep.x);
     if (stepsLater != 0)                 // it covers the walls that end in it, which may reach a hair farther
-        before = depth - GetDepth(place + way * (HairOfCuts * length(place) / dot(plane.xyz, way)));
+        before += depth - GetDepth(place + way * (HairOfCuts * length(place) / dot(plane.xyz, way)));
     gl_FragDepth = clamp(depth - before, 0, 1);
     later = vec4(before, PackNormal(plane.xyz), gl_FragDepth, 1);
 }

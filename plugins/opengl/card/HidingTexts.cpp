@@ -177,7 +177,8 @@ vec3 GetPlaceOnCut(vec2 slope)
 {
     float nearer = stepBack.w * length(point.eye) * length(vec3(slope / mostStep.y, 1));
     vec4 line = projection * vec4(point.eye + vec3(0, 0, nearer), 1);
-    return line.xyz / line.w * 0.5 + 0.5;
+    float rounding = RoundingOfCuts + max(abs(slope.x), abs(slope.y)) * RiseOfCuts;
+    return line.xyz / line.w * 0.5 + 0.5 - vec3(0, 0, stepBack.w > 0 ? rounding : 0);
 }
 
 /// Faces step back so that their own edges win. Here the face is taken to its place again, and along its plane to the line's. Where

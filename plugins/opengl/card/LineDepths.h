@@ -47,6 +47,9 @@ struct LineDepths
     /// Until all faces step back together, those of cuts stand so far before their place, in parts of the way to the eye: they cover
     /// the walls that end in them.
     static constexpr float HairOfCuts = 8e-6f;
+    /// … and so much more, always, with a part of what they rise within a pixel: they cover faces in their plane, whose depths and
+    /// corners the card rounds.
+    static constexpr float RoundingOfCuts = 8 * Finest, RiseOfCuts = 1 / 16.f;
 
     // Behind the borders of cuts
     static constexpr float KeptMark = 5e-7f, EdgeOfCut = 7e-7f, EndingWall = 1e-6f, GoneMark = 1.5e-6f;

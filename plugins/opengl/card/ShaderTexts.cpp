@@ -684,6 +684,8 @@ std::string GetShaderStart(std::uint32_t kind)
     define("HighlightPrecedence", LinePrecedence::OfHighlight);
     define("FinestDepth", LineDepths::Finest);
     define("HairOfCuts", LineDepths::HairOfCuts);
+    define("RoundingOfCuts", LineDepths::RoundingOfCuts);
+    define("RiseOfCuts", LineDepths::RiseOfCuts);
     define("KeptMark", LineDepths::KeptMark);
     define("EdgeOfCut", LineDepths::EdgeOfCut);
     define("EndingWall", LineDepths::EndingWall);
