@@ -137,6 +137,7 @@ void VisitFading(Io& io, QRTVisPlaneEnvData& ground)
     QRT_VALUE(io, "FadingStrenght", ground, _fadingStrength, 15);
     QRT_VALUE(io, "RadialRatioFading", ground, _radialRatioFading, 127);
     QRT_VALUE(io, "RadiusRatio", ground, _radiusRatio);
+    QRT_VALUE(io, "BaseRadius", ground, _baseRadius);
 }
 
 template <class Io>

@@ -106,7 +106,7 @@ public:
     void SetGlow(const QRTVisGlowingData& glow);
     HRESULT GetGlow(QRTVisGlowingData& glow) const;
 
-    // The user's own, kept from session to session
+    // The user's own, kept from session to session. Of pictures their files are kept: those without one are not
     static QRTVisInfiniteEnvironment* CreateFromSettings(const QRTString& identifier); ///< null: not listed
     HRESULT SaveToSettings(const QRTString& identifier) const;                         ///< E_FAIL: not kept
     static void DeleteEnvInSettings(const QRTString& identifier);

@@ -113,6 +113,7 @@ void ReadBackground(In& in, QRTVisInfiniteEnvironment& ambiance)
         return;
     QRTVisBackgroundEnvData background;
     background._direction = in.Get("Direction", background._direction);
+    background._layerMode = in.Get("LayerMode", background._layerMode);
     background._color = in.Get("Color", background._color);
     switch (in.Get("BackgroundType", unsigned{StoredSky})) {
     case StoredBasic:

@@ -156,6 +156,7 @@ void WriteBackgrounds(Out& out, const QRTVisInfiniteEnvironment& ambiance, const
             out.Record("Background" + std::to_string(i), "QRTVisBackgroundEnvData", [&](const std::string& variable) {
                 out.Write("Direction", background._direction, "_direction");
                 out.Write("Color", background._color, "_color");
+                out.Write("LayerMode", background._layerMode, "_layerMode");
                 if (type == QRTVisBasicBackground) {
                     out.Write("BackgroundType", unsigned{StoredBasic});
                     out.Call("AddBasicBackground", {variable});
@@ -255,6 +256,8 @@ void WriteAmbiance(Out& out, const QRTVisInfiniteEnvironment& ambiance, const St
     out.Write("Version", unsigned{CurrentAmbiance});
     out.Write("Name", ambiance.GetInfoName());
     out.Write("Type", static_cast<unsigned>(ambiance.GetType()));
+    constexpr const char* types[] = {"QRTVisEnvAsViewed", "QRTVisEnvParallel", "QRTVisEnvPerspective"};
+    out.Call("SetType", {types[ambiance.GetType()]});
     WriteIllumination(out, ambiance);
     WriteGlow(out, ambiance);
     WriteLights(out, ambiance);

@@ -78,6 +78,13 @@ TEST(Ambiances, AreKeptAndWrittenAsSource)
         texture._texture = "wood \"fine\"\n.png";
         if (given->GetPlaneTextureType() == QRTVisNoPlaneTexture)
             given->SetPlaneTexture(texture);
+        QRTVisPlaneEnvData ground;
+        given->GetPlaneData(ground);
+        ground._baseRadius = 60;
+        given->SetPlane(ground);
+        QRTVisBackgroundEnvData veil;
+        veil._layerMode = 1;
+        given->AddBasicBackground(veil);
         QRTVisLightEnvData light;
         for (int i = 1; i < 30; ++i) {
             light._direction = QRTMathDirectionf(1, 0.1f * static_cast<float>(i), -0.3f);
@@ -95,6 +102,7 @@ TEST(Ambiances, AreKeptAndWrittenAsSource)
             EXPECT_TRUE(light._direction == again._direction) << "to the last bit";
     }
     EXPECT_THAT(getSource(*Make("Neon")), testing::HasSubstr("data3._kDiff=0.6f;\n"));
+    EXPECT_THAT(getSource(*Make("LightBlue")), testing::HasSubstr("env->SetType(QRTVisEnvParallel);\n"));
     QRTString name, infoName;
     QRTVisInfiniteEnvironment::DeleteEnvInSettings("My Heat");
     EXPECT_EQ(QRTVisInfiniteEnvironment::GetCustomEnvNameFromSettings(0, name, infoName), S_OK);
