@@ -273,6 +273,7 @@ void l_QRTVisInfiniteEnvironment::SaveProperties(QRTSupport& support)
     _saved.material = HeldMaterial(support.GetGraphicMaterial());
 }
 
+/// The copy of a support has what the other letter gave that, which may be older, and gives back what the other one will.
 void l_QRTVisInfiniteEnvironment::Attach(QRTSupport& support, const l_QRTVisInfiniteEnvironment* like)
 {
     SaveProperties(support);
@@ -280,26 +281,25 @@ void l_QRTVisInfiniteEnvironment::Attach(QRTSupport& support, const l_QRTVisInfi
         _planes[0]->Attach(support);
     if (like && _planes[0] && like->_planes[0])
         _planes[0]->LieLike(*like->_planes[0]);
-    if (like) { // the copy has all of it already, and gives back what the other one will
+    if (like) {
+        like->RestoreLook(support);
         _saved = like->_saved;
-    } else {
-        if (_replacesLights)
-            support.SetGraphicMaterial(nullptr);
-        if (_replacesAmbient) {
-            support.SetGlobalAmbientLight(_ambientColor.Red(), _ambientColor.Green(), _ambientColor.Blue());
-            support.SetAmbientActivation(1);
-        }
-        if (_replacesBackground)
-            support.SetBackgroundColor(_backgroundColor.Red(), _backgroundColor.Green(), _backgroundColor.Blue());
-        SetViews(support, _view);
     }
+    if (_replacesLights)
+        support.SetGraphicMaterial(nullptr);
+    if (_replacesAmbient) {
+        support.SetGlobalAmbientLight(_ambientColor.Red(), _ambientColor.Green(), _ambientColor.Blue());
+        support.SetAmbientActivation(1);
+    }
+    if (_replacesBackground)
+        support.SetBackgroundColor(_backgroundColor.Red(), _backgroundColor.Green(), _backgroundColor.Blue());
+    if (!like)
+        SetViews(support, _view);
     _keepsValues = true;
 }
 
-void l_QRTVisInfiniteEnvironment::RestoreProperties(QRTSupport& support)
+void l_QRTVisInfiniteEnvironment::RestoreLook(QRTSupport& support) const
 {
-    if (_saved.view)
-        SetViews(support, *_saved.view);
     if (_replacesLights)
         support.SetGraphicMaterial(_saved.material.Get());
     if (_replacesAmbient) {
@@ -313,7 +313,9 @@ void l_QRTVisInfiniteEnvironment::RestoreProperties(QRTSupport& support)
 void l_QRTVisInfiniteEnvironment::Detach(QRTSupport& support)
 {
     _keepsValues = false;
-    RestoreProperties(support);
+    if (_saved.view)
+        SetViews(support, *_saved.view);
+    RestoreLook(support);
     _saved.material = HeldMaterial();
 }
 

@@ -80,7 +80,7 @@ private:
     void AddBackground(QRTVisInfiniteBackground* background, unsigned priority);
     void BlendBackground(const QRTVisColorf& color);
     void SaveProperties(QRTSupport& support);
-    void RestoreProperties(QRTSupport& support);
+    void RestoreLook(QRTSupport& support) const;
     void SetView(QRT3DViewpoint& viewpoint, const View& view) const;
     void SetViews(const QRTSupport& support, const View& view) const;
 

@@ -1,4 +1,7 @@
 #include "Boxes.h"
+#include "environments/QRTVisGlobalIlluminationEnvData.h"
+#include "environments/QRTVisInfiniteEnvironment.h"
+#include "environments/QRTVisUniformGIEnvData.h"
 
 #include "card/QRTDriver.h"
 #include "files/QRTReadVrx.h"
@@ -420,6 +423,27 @@ TEST_F(PicturesOfAViewer, ShowTheSurroundingsOfTheWindow)
     printer.SetWhiteBackgroundMode(1);
     take(0);
     EXPECT_EQ(view.GetProjectionType(), QRTPerspectiveProjection) << "the window stays as it is";
+}
+
+/// Also before the window has drawn it.
+TEST_F(PicturesOfAViewer, ShowTheLightOfAnAmbianceThatHasChanged)
+{
+    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
+    ambiance->RemovePlane();
+    QRTVisGlobalIlluminationEnvData light;
+    light._automaticColor = 0;
+    const auto take = [&](const QRTVisColor& color) {
+        light._color = color;
+        ambiance->SetGlobalIllumination(light, QRTVisUniformGIEnvData());
+        auto picture = QRTMake<QRTPixelImage>(WindowWidth, WindowHeight, QRTPixelsRGB);
+        QRTRef<QRTSupport>::Take(createSupport(&GetSupport(), picture.Get()))->Draw();
+        return picture;
+    };
+    ambiance->SetGlobalIllumination(light, QRTVisUniformGIEnvData());
+    viewer->SetInfiniteEnvironment(ambiance.Get());
+    const auto red = take({255, 0, 0, 255}), green = take({0, 255, 0, 255}), redAgain = take({255, 0, 0, 255});
+    EXPECT_GT(CountDifferences(*red, *green), 100);
+    EXPECT_EQ(CountDifferences(*red, *redAgain), 0);
 }
 
 /// A bar before a wall. Its shade just reaches the next tile.
