@@ -69,21 +69,17 @@ QRTPixelImage* ReadGenericPixelImage(const char* file, QRTReadOnlyState state, i
     const std::string_view type = GetBaseType(file);
     if (type.empty())
         return nullptr;
-    if (type == "INVALID")
-        result = -1;
-    else if (type == "GIF")
-        result = -101;
-    else if (type == "BMP")
-        return ReadBMPPixelImage(file, state);
-    else if (type == "RGB")
-        return ReadRGBPixelImage(file, state);
-    else if (type == "PICTURE")
-        return ReadPicturePixelImage(file, state);
-    else if (QRTPixelImage* const image = ReadGenericBitmapPixelImage(file, state, page))
-        return image;
-    else
+    if (type == "INVALID" || type == "GIF") {
+        result = type == "GIF" ? -101 : -1;
+        return nullptr;
+    }
+    QRTPixelImage* const image = type == "BMP"       ? ReadBMPPixelImage(file, state)
+                                 : type == "RGB"     ? ReadRGBPixelImage(file, state)
+                                 : type == "PICTURE" ? ReadPicturePixelImage(file, state)
+                                                     : ReadGenericBitmapPixelImage(file, state, page);
+    if (!image)
         result = -2;
-    return nullptr;
+    return image;
 }
 
 QRTPixelImage* ReadBMPPixelImage(const char* file, QRTReadOnlyState state)

@@ -247,6 +247,8 @@ QRTPixelImage* QRTPixelImage::CreateRotatedImage(int angle) const
     auto rotated = angle == 180 ? NewImage(_width, _height, _format) : NewImage(_height, _width, _format);
     if (!rotated)
         return nullptr;
+    rotated->_xPixelSize = angle == 180 ? _xPixelSize : _yPixelSize;
+    rotated->_yPixelSize = angle == 180 ? _yPixelSize : _xPixelSize;
 
     if (_format == QRTPixelsBilevel) {
         bool turned = false;

@@ -227,6 +227,10 @@ TEST(ImageFiles, DamagedFilesGiveAnErrorAndNoImage)
             EXPECT_FALSE(ReadFile(box.Write("cut", whole.substr(0, size)))) << "cut at " << size;
             EXPECT_NE(LastError(), "") << "cut at " << size;
         }
+        int status = 0;
+        const std::string half = box.Write("half", whole.substr(0, whole.size() / 2));
+        EXPECT_EQ(ReadGenericPixelImage(half.c_str(), QRTModifiableImage, 0, &status), nullptr);
+        EXPECT_NE(status, 0);
         std::mt19937 random(7);
         for (int run = 0; run < 200; ++run) {
             std::string altered = whole;

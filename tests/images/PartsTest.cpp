@@ -159,6 +159,10 @@ TEST(Parts, QuarterTurns)
         EXPECT_EQ(PixelsOf(Take(turned->CreateRotatedImage(270))), PixelsOf(picture));
         EXPECT_EQ(PixelsOf(Take(turned->CreateRotatedImage(90))), PixelsOf(Take(picture->CreateRotatedImage(180))));
     }
+    image->SetXPixelSize(0.1f);
+    image->SetYPixelSize(0.2f);
+    EXPECT_EQ(Take(image->CreateRotatedImage(90))->GetXPixelSize(), 0.2f);
+    EXPECT_EQ(Take(image->CreateRotatedImage(180))->GetXPixelSize(), 0.1f);
     EXPECT_EQ(image->CreateRotatedImage(45), nullptr);
     EXPECT_EQ(image->CreateRotatedImage(-90), nullptr);
 }
