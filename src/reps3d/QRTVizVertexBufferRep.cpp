@@ -63,6 +63,12 @@ void QRTVizVertexBufferRep::ContentChanged()
     LookChanged();
 }
 
+void QRTVizVertexBufferRep::VerticesChanged()
+{
+    if (std::ranges::any_of(_drawn, [](const auto& drawn) { return drawn != nullptr; }))
+        ContentChanged();
+}
+
 QRTVizVertexBufferRep::~QRTVizVertexBufferRep()
 {
     for (auto& drawn : _drawn)
@@ -90,6 +96,7 @@ void QRTVizVertexBufferRep::SetVertexBuffer(QRTVizVertexBuffer* buffer)
 {
     if (buffer)
         buffer->AddRef();
+    ListenTo(buffer);
     if (_vertexBuffer)
         _vertexBuffer->Release();
     _vertexBuffer = buffer;
@@ -157,9 +164,10 @@ void QRTVizVertexBufferRep::SwapGeometry(QRTVizVertexBufferRep& other)
     std::swap(_sag, other._sag);
     std::swap(_dominantAttribute, other._dominantAttribute);
     std::swap(_isExploded, other._isExploded);
-    for (QRTVizVertexBufferRep* const rep : {this, &other})
-        if (std::ranges::any_of(rep->_drawn, [](const auto& drawn) { return drawn != nullptr; }))
-            rep->ContentChanged();
+    for (QRTVizVertexBufferRep* const rep : {this, &other}) {
+        rep->ListenTo(rep->_vertexBuffer);
+        rep->VerticesChanged();
+    }
 }
 
 float QRTVizVertexBufferRep::GetSag() const
@@ -305,5 +313,4 @@ void QRTVizVertexBufferRep::UpdateTextureCoordinates(QRTMappingOperator* mapping
                                        buffer.GetNormals(), static_cast<int>(buffer.GetNumberOfNormals()),
                                        buffer.GetUV(), static_cast<int>(buffer.GetNumberOfUV()), buffer.GetTextures());
     _vertexBuffer->ResetStorage();
-    ContentChanged();
 }

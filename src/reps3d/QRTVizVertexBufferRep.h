@@ -1,6 +1,7 @@
 #pragma once
 
 #include "primitives3d/compact/QRTVizPrimitiveSet.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "reps3d/QRT3DRep.h"
 #include "system/QRTRef.h"
 
@@ -10,7 +11,6 @@
 
 class QRT3DFaceGP;
 class QRTViz3DFace;
-class QRTVizVertexBuffer;
 namespace QRTInternal {
 class DrawnBody;
 }
@@ -26,8 +26,9 @@ class DrawnBody;
 ///     part->SetBoundingElement(QRT3DBoundingSphere(middle, radius, 0));
 ///     bag->AddChild(*part);
 ///
-/// It follows the view modes, as bodies do.
-class QRTVizVertexBufferRep : public QRT3DRep
+/// It follows the view modes, as bodies do. Who moves vertices calls ResetStorage of the buffer, and SetBoundingElement where
+/// the part grows.
+class QRTVizVertexBufferRep : public QRT3DRep, private QRTVizVertexBuffer::Listener
 {
     QRTDeclareClass(QRTVizVertexBufferRep, QRT3DRep)
     friend class QRTDmuAccess;
@@ -98,6 +99,7 @@ private:
     class Drawing;
 
     void ContentChanged();
+    void VerticesChanged() override;
     QRTInternal::DrawnBody MakeDrawn(bool areFacesLit) const;
     QRTGraphicAttributeSet GetOutlineLook(bool areFacesLit) const;
     const QRTInternal::DrawnBody& GetDrawn(bool areFacesLit) const;

@@ -70,6 +70,13 @@ struct PicturesOfAViewer : testing::Test
 
     QRTSupport& GetSupport() const { return *viewer->GetSupport(); }
 
+    QRTRef<QRTPixelImage> Draw(int width = WindowWidth, int height = WindowHeight) const
+    {
+        const auto image = QRTMake<QRTPixelImage>(width, height, QRTPixelsRGB);
+        QRTRef<QRTSupport>::Take(createSupport(&GetSupport(), image.Get()))->Draw();
+        return image;
+    }
+
     /// On a page with as many times the window's pixels, in those of the window.
     double GetInk(float zoom) const
     {
@@ -593,18 +600,13 @@ TEST_F(PicturesOfAViewer, ShowWhatIsWrittenIntoABodyThatIsEdited)
         body->AddBoundingElement({QRTMathPointf(), 20, 0});
         return body;
     };
-    const auto draw = [&] {
-        const auto image = QRTMake<QRTPixelImage>(WindowWidth, WindowHeight, QRTPixelsRGB);
-        QRTRef<QRTSupport>::Take(createSupport(&GetSupport(), image.Get()))->Draw();
-        return image;
-    };
     for (const int mode :
          {QRTViewMode::Shading | 0, QRTViewMode::Shading | QRTViewMode::Outlines, QRTViewMode::HidingFaces | 0}) {
         viewer->SetViewMode(QRTViewMode::AnyForm, 0);
         viewer->SetViewMode(mode, 1);
         QRTSurfacicRep* const body = makeBody(0);
         scene->AddChild(*body);
-        const auto atFirst = draw();
+        const auto atFirst = Draw();
         body->SetEditMode(1);
         for (const float height : {4.f, 8.f}) {
             for (int i = 0; i < body->GeomNumberOfFaces(); ++i) {
@@ -614,20 +616,50 @@ TEST_F(PicturesOfAViewer, ShowWhatIsWrittenIntoABodyThatIsEdited)
                 vertices[2] = vertices[5] = vertices[8] = height;
                 body->GeomFace(i)->GetVertexBuffer()->ResetStorage();
             }
-            const auto edited = draw();
+            const auto edited = Draw();
             EXPECT_GT(CountDifferences(*edited, *atFirst), 100) << mode << ' ' << height;
             QRTSurfacicRep* const fresh = makeBody(height);
             scene->RemoveChild(*body);
             scene->AddChild(*fresh);
-            EXPECT_EQ(CountDifferences(*edited, *draw()), 0) << mode << ' ' << height;
+            EXPECT_EQ(CountDifferences(*edited, *Draw()), 0) << mode << ' ' << height;
             fresh->Destroy();
             scene->AddChild(*body);
         }
-        const auto edited = draw();
+        const auto edited = Draw();
         body->SetEditMode(0);
-        EXPECT_EQ(CountDifferences(*edited, *draw()), 0) << mode;
+        EXPECT_EQ(CountDifferences(*edited, *Draw()), 0) << mode;
         scene->RemoveChild(*body);
         body->Destroy();
+    }
+}
+
+TEST_F(PicturesOfAViewer, ShowVerticesOfAPackedPartThatMoved)
+{
+    const auto show = [this](QRT3DRep* part) {
+        part->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 8, 0));
+        scene->AddChild(*part);
+        return part;
+    };
+    for (const int mode : {QRTViewMode::Shading | QRTViewMode::Edges, QRTViewMode::Shading | QRTViewMode::Outlines,
+                           QRTViewMode::Wireframe | 0, QRTViewMode::WithoutHidden | 0}) {
+        viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+        viewer->SetViewMode(mode, 1);
+        auto* const part = static_cast<QRTVizVertexBufferRep*>(show(Boxes::MakePackedBox()));
+        const auto atFirst = Draw();
+        for (const float height : {1.5f, 2.f}) {
+            std::ranges::copy(Boxes::GetVertices({1, 1, height}), part->GetVertexBuffer()->GetVertices());
+            part->GetVertexBuffer()->ResetStorage();
+            const auto moved = Draw();
+            EXPECT_GT(CountDifferences(*moved, *atFirst), 100) << mode << ' ' << height;
+            scene->RemoveChild(*part);
+            QRT3DRep* const fresh = show(Boxes::MakePackedBoxOf({1, 1, height}));
+            EXPECT_EQ(CountDifferences(*moved, *Draw()), 0) << mode << ' ' << height;
+            scene->RemoveChild(*fresh);
+            fresh->Destroy();
+            scene->AddChild(*part);
+        }
+        scene->RemoveChild(*part);
+        part->Destroy();
     }
 }
 

@@ -5,8 +5,11 @@
 #include "primitives3d/compact/FaceBoxes.h"
 #include "streams/QRTStreamer.h"
 #include "system/QRTError.h"
+#include "threads/QRTMutex.h"
 
 #include <limits>
+#include <mutex>
+#include <utility>
 
 // The record:
 //
@@ -19,6 +22,8 @@
 namespace {
 
 constexpr unsigned MemorySpace = 1; // of vertex buffers, on the graphics card
+
+constinit QRTMutex listenersLock; // scenes of several threads may share a buffer
 
 /// Arrays in streams are counted in floats, by an int.
 constexpr unsigned MostElements = std::numeric_limits<int>::max() / 3;
@@ -57,6 +62,24 @@ void QRTVizVertexBuffer::ResetStorage()
     QRTInternal::FaceBoxes::Forget(*this);
     if (StorageIDisValid())
         QRTVisGPUStorageManager::sResetStorageInAllManagers(GetStorageID(), MemorySpace);
+    if (!_firstListener)
+        return;
+    const std::lock_guard lock(listenersLock);
+    for (Listener* listener = _firstListener; listener; listener = listener->_next)
+        listener->VerticesChanged();
+}
+
+void QRTVizVertexBuffer::Listener::ListenTo(QRTVizVertexBuffer* buffer)
+{
+    const std::lock_guard lock(listenersLock);
+    if (_toThis)
+        *_toThis = _next;
+    if (_next)
+        _next->_toThis = _toThis;
+    _toThis = buffer ? &buffer->_firstListener : nullptr;
+    _next = buffer ? std::exchange(buffer->_firstListener, this) : nullptr;
+    if (_next)
+        _next->_toThis = &_next;
 }
 
 unsigned QRTVizVertexBuffer::AddRef()

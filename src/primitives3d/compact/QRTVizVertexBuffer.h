@@ -20,6 +20,26 @@ class QRTVizVertexBuffer
     friend class QRTDmuAccess;
 
 public:
+    /// Keeps copies of the vertices, and hears when they change.
+    class Listener
+    {
+    public:
+        Listener() = default;
+        Listener(const Listener&) = delete;
+        Listener& operator=(const Listener&) = delete;
+        void ListenTo(QRTVizVertexBuffer* buffer); ///< and to no other; to null before it ends
+
+    protected:
+        ~Listener() = default;
+
+    private:
+        friend QRTVizVertexBuffer;
+        virtual void VerticesChanged() = 0;
+
+        Listener* _next = nullptr;
+        Listener** _toThis = nullptr; // the pointer before, of the buffer or of another listener
+    };
+
     virtual ~QRTVizVertexBuffer(); ///< gives the storage on the card up
 
     /// Room for so many elements, in place of what was there. A failure leaves the buffer empty.
@@ -67,7 +87,7 @@ public:
     void SetStorageID(unsigned number) { _storage.SetNumber(number); }
     int StorageIDisValid() const { return _storage.IsValid(); }
     int GetIsEmpty() const { return _storage.IsAlone(); } ///< the data is on the graphics card alone
-    void ResetStorage();                                  ///< after changes in the arrays: the card's data is old
+    void ResetStorage(); ///< after changes in the arrays: the card's data is old, and so is what reps made of them
     std::uint32_t GetChangeCount() const { return _changeCount; } ///< of those that were told so
 
     /// Of surfaces in the same place that one is seen whose buffer was made last, whatever was drawn or changed before.
@@ -88,4 +108,5 @@ private:
     QRTInternal::CardStorage _storage = QRTInternal::CardStorage::NoNumber;
     std::atomic<std::uint32_t> _references = 1, _changeCount = 0;
     std::uint32_t _order = GetNextOrder();
+    Listener* _firstListener = nullptr;
 };
