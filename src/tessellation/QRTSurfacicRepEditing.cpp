@@ -121,8 +121,10 @@ HRESULT QRTSurfacicRep::ExplodeGeometry()
     for (const FaceOfBody& body : _faces)
         items.AddFace(body.face, 0);
     ForEachEdge([&](int, QRT3DEdgeGP* edge) {
-        if (edge)
-            items.AddEdge(*edge);
+        if (!edge)
+            return;
+        items.AddEdge(*edge);
+        edge->ResetStorage(); // it will name vertices of its face's own buffer
     });
 
     const HRESULT result = items.list.Size() ? QRTVizExplodeGeometry(items.list, _vertexBuffer, 0) : S_OK;

@@ -17,6 +17,7 @@
 #include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DMarkerGP.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps2d/QRT2DCustomRep.h"
 #include "reps2d/QRT2DLineRep.h"
@@ -630,6 +631,31 @@ TEST_F(PicturesOfAViewer, ShowWhatIsWrittenIntoABodyThatIsEdited)
         EXPECT_EQ(CountDifferences(*edited, *Draw()), 0) << mode;
         scene->RemoveChild(*body);
         body->Destroy();
+    }
+}
+
+/// With a mark among its elements a body is drawn edge by edge.
+TEST_F(PicturesOfAViewer, KeepTheEdgesOfABodyThatIsEditedAgain)
+{
+    const float corners[] = {-9, -9, 0, 9, -9, 0, 0, 9, 0, -9, -9, 9, 9, -9, 9, 0, 9, 9}, normal[] = {0, 0, 1};
+    int rim[] = {0, 3, 6, 0};
+    auto* const body = new QRTSurfacicRep;
+    for (const int first : {0, 9}) {
+        auto* const face = new QRT3DFaceGP(corners + first, 9, normal, 3, rim, 1, nullptr, 0, nullptr, nullptr, 0,
+                                           nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+        body->AddGeomFace(face, new QRTGraphicAttributeSet(Boxes::faceLook));
+        body->AddGeomEdge(new QRT3DEdgeGP(face, nullptr, rim, 4));
+    }
+    body->SetGeomEdgesAttribut(Boxes::edgeLook);
+    body->AddGeomElt(QRTGeomPoints, new QRT3DMarkerGP(corners, 1, QRTSymbolCross, 1),
+                     new QRTGraphicAttributeSet(Boxes::edgeLook));
+    body->AddBoundingElement({QRTMathPointf(), 20, 0});
+    scene->AddChild(*body);
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+    const auto atFirst = Draw();
+    for (const int isEdited : {0, 1, 0}) {
+        body->SetEditMode(isEdited);
+        EXPECT_EQ(CountDifferences(*Draw(), *atFirst), 0) << isEdited;
     }
 }
 
