@@ -49,7 +49,9 @@ public:
 
     int GetSpaceDeviceID(int* second) const;
     void SetSpaceDeviceID(int id, int second);
-    int GetButtonAssignment(int button) const; ///< buttons 1 to 32
+    /// What the driver says of its buttons 1 to 32. It is only noted: which function a button runs here follows from its
+    /// number and the device.
+    int GetButtonAssignment(int button) const;
     void SetButtonAssignment(int button, int function);
     int InitBase(); ///< tells the driver what the buttons do
     int GetInitBase() const { return _isBaseInitialised; }

@@ -33,6 +33,13 @@ void QRT2DViewpointEditor::BreakOff()
     QRTViewpointEditor::BreakOff();
 }
 
+/// With Shift an area is framed here, no viewpoint placed.
+void QRT2DViewpointEditor::SetMessage(int first, int second, int third, int fourth)
+{
+    QRTViewpointEditor::SetMessage(first == ShiftDragText ? GetMessageOf(ShiftDragAction, ForDrag) : first, second,
+                                   third, fourth);
+}
+
 void QRT2DViewpointEditor::Bind(ActionPlace place, const MouseHandlers& handlers, int message,
                                 QRTVizCursor::QRTVizStyle cursor)
 {

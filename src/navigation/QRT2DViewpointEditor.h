@@ -20,6 +20,8 @@ public:
     void Activate(QRTNotification* event) override;
     void HandleKeyboardEvent(const QRTNotification* event, QRTVizViewer* viewer) override;
     void BreakOff() override;
+    using QRTViewpointEditor::SetMessage;
+    void SetMessage(int first, int second, int third, int fourth) override;
 
     virtual void MouseTranslate(QRTMouseEvent& event);
     virtual void DriveZoom(QRTMouseEvent& event);

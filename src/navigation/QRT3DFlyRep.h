@@ -12,8 +12,9 @@ class QRT3DViewpoint;
 class QRT3DViewpointEditor;
 class QRTVizViewer;
 
-/// What a pilot sees of the flight: an arrow that bends where it turns, the rotation centre, the speed, and the way back to
-/// the scene. It stands in a view of its own before the scene, so it keeps its size and place.
+/// What a pilot sees of the flight: an arrow that bends where it turns, the rotation centre, the speed, and, where the
+/// environment variable QRTLostInSpace is set, the way back to the scene. It stands in a view of its own before the scene,
+/// so it keeps its size and place.
 class QRT3DFlyRep : public QRT3DRep
 {
 public:
@@ -35,7 +36,8 @@ public:
     void SetBankSpeed(float speed) { _bankSpeed = speed; }
     void SetModified(int modified) { _isModified = modified; } ///< 1: it is drawn anew with these
     void SetArrowColor(int red, int green, int blue);
-    void UpdateLostInSpaceDirection(QRT3DViewpoint* scene); ///< arrowheads that tell where the scene lies
+    /// Arrowheads round the place where the scene lies, or where the way there leaves the window: some are outside then.
+    void UpdateLostInSpaceDirection(QRT3DViewpoint* scene);
 
 protected:
     virtual void DestroyGP(int from); ///< the figures from this one on

@@ -47,7 +47,8 @@ public:
     virtual void UpdateAnimation(unsigned time);
     virtual void ComputeNextStep(const char*, void*, QRTNotification*, void*, int);
 
-    // Handlers, for the tables of derived editors
+    // Handlers, for the tables of derived editors. Keys: Page Up goes forward by 0.41 of the focus distance, Page Down back
+    // by 0.29
     virtual void StartAndDisplayTarget(QRTMouseEvent& event);
     virtual void StopAndHideTarget(QRTMouseEvent& event);
     virtual void StopAndPickTarget(QRTMouseEvent& event);

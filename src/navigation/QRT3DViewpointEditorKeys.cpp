@@ -92,7 +92,7 @@ void QRT3DViewpointEditor::HandleKeyboardEvent(const QRTNotification* event, QRT
 
 namespace {
 
-/// Along the camera's z axis: a step forward, or back again.
+/// Along the camera's z axis: a step forward, or a shorter one back.
 float GetStep(float focus, float halfDoublings)
 {
     return focus * (1 - std::exp2(halfDoublings / 2));

@@ -165,7 +165,7 @@ void QRTViewpointEditor::PressButton(QRTMouseEvent& event)
         }
     } else if (event.modifiers & QRTMouseEvent::Shift && IsOffered(ShiftDragAction)) {
         Call(_actions[ShiftDragAction].start, event);
-        SetMessage(1, 0, 0, 0);
+        SetMessage(ShiftDragText, 0, 0, 0);
         _state = ShiftDrag;
     } else {
         SetMessage(GetMessageOf(ClickAction, ForRelease), GetMessageOf(DragAction, ForDrag),

@@ -89,6 +89,7 @@ protected:
         FlyMessage,
         ApproachMessage
     };
+    static constexpr int ShiftDragText = 1; ///< without a gesture: how a viewpoint is placed
     using MouseHandler = void (QRTViewpointEditor::*)(QRTMouseEvent&);
     using KeyHandler = void (QRTViewpointEditor::*)(QRTKeyboardEvent&);
 
@@ -103,6 +104,7 @@ protected:
     };
 
     bool IsManipulating() const { return _manipulation == Manipulation::UnderWay; }
+    int GetMessageOf(ActionPlace place, MessageOffset gesture) const; ///< 0: the action is not offered
     void Start(QRTMouseEvent& event); ///< a continuous move begins: Stop ends it
     void Stop(QRTMouseEvent& event);
     void SetViewer(QRTViewer* viewer);
@@ -116,7 +118,6 @@ protected:
 private:
     enum class Manipulation { Over, UnderWay, BrokenOff }; // the last one until the button comes up
 
-    int GetMessageOf(ActionPlace place, MessageOffset gesture) const; // 0: the action is not offered
     bool IsOffered(ActionPlace place) const { return _actions[place].start != nullptr; }
     void Call(MouseHandler handler, QRTMouseEvent& event);
     void StartWith(ActionPlace place, State state, QRTMouseEvent& event);

@@ -40,7 +40,9 @@ public:
     /// Of a rectangle: 0 none, 1 inside, 2 not outside, 3 outside, 4 not inside. A part that is partly cut is never inside.
     /// Leaves are told, each for itself: a group lies inside where none of its leaves comes by QRTPickNotInside.
     void SetMultiSelBehavior(int behavior);
-    /// A polygon takes what lies inside, a free hand what it passes over. Nothing happens before SetMultiSelBehavior.
+    /// A polygon takes what lies inside, a free hand what it passes over, and tells it again for each place. Nothing happens
+    /// before SetMultiSelBehavior. Clicks on parts that have a manipulator don't reach the trap, unless the indicator is
+    /// the viewer's foreground indicator.
     void SetTrapStyle(unsigned style);
     unsigned GetTrapStyle() const; ///< 0 none, 1 rectangle, 2 polygon, 3 free hand
 

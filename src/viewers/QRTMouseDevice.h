@@ -33,7 +33,8 @@ public:
     int MoveToNextPickPath() override;
     void InitPickPathList() override { _next = 0; }
 
-    /// Finds the manipulator under the cursor anew. Mode 1 and −1 take the next and the previous hit, as arrow keys do.
+    /// Finds the manipulator under the cursor anew. Mode 1 and −1 take the next and the previous hit, as the keys Up and Down
+    /// do. A part's front and its back are two hits.
     void ElectionManipulator(int mode);
     void ElectionManipulator(QRTPickPathList* hits, int mode);
     void DoPick(int mode);   ///< refreshes what lies under the cursor, and elects nobody

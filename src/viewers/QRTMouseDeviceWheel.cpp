@@ -1,3 +1,5 @@
+#include "navigation/QRT2DViewpointEditor.h"
+#include "navigation/QRT3DViewpointEditor.h"
 #include "support/QRTSupport.h"
 #include "system/QRTEnvironment.h"
 #include "viewers/QRTMouseDevice.h"
@@ -86,6 +88,11 @@ void MoveDrawing(QRTVizViewer& viewer, float notches)
     view.Move({0, (yMax - yMin) * notches * PartOfANotch});
 }
 
+bool HasLock(const QRTViewpointEditor* editor, QRTViewpointEditor::Lock lock)
+{
+    return editor && editor->GetTransformationsEventsLocks() & lock;
+}
+
 } // namespace
 
 void QRTMouseDevice::OnWheel(float notches)
@@ -97,9 +104,14 @@ void QRTMouseDevice::OnWheel(float notches)
     const bool is3D = _viewer->IsAKindOf(QRTViz3DViewer::MetaObject());
     const std::optional<ZoomStep> step = ZoomStep::Get();
     if (is3D && step) {
-        ZoomScene(*_viewer, *step, notches);
+        if (!HasLock(_viewer->Get3DViewpointEditor(), QRTViewpointEditor::LockZoom))
+            ZoomScene(*_viewer, *step, notches);
     } else if (is3D || _viewer->IsAKindOf(QRTViz2DViewer::MetaObject())) {
-        if (_mouse.modifiers & QRTDeviceEvent::Control)
+        const bool zooms = _mouse.modifiers & QRTDeviceEvent::Control;
+        if (HasLock(_viewer->Get2DViewpointEditor(),
+                    zooms ? QRTViewpointEditor::LockZoom : QRTViewpointEditor::LockTranslation))
+            return;
+        if (zooms)
             _viewer->GetMain2DViewpoint()->SetZoom(_viewer->GetMain2DViewpoint()->GetZoom() * std::exp(notches / 10));
         else
             MoveDrawing(*_viewer, notches);

@@ -198,7 +198,9 @@ public:
     virtual void RestoreLastMainViewpoint();
     virtual void ActivateScalePlane(int, float, float, float, int, float, float) {}
     virtual int IsScalePlaneActivated() const { return 0; }
-    virtual void EnableAltDrillSelector(int on); ///< 1 while a click with Alt looks for what lies behind
+    /// 1 during a click with Alt; windows tell it to the viewer that the host has made the current one. A host that shows
+    /// what lies behind asks GetAltDrillSelectorFlag when it hears a QRTActivate, and calls StartDrill of the mouse device.
+    virtual void EnableAltDrillSelector(int on);
 
     // The viewers of the process
     static QRTVizViewer* GetCurrentViewer(); ///< null: none
@@ -262,6 +264,8 @@ public:
     // Indicators, each answering the former one
     QRTIndicator* SetIndicator(QRTIndicator* indicator, QRTViewerPlacement placement);
     QRTIndicator* SetBackgroundIndicator(QRTIndicator* indicator);
+    /// It has the mouse before all manipulators. With GetDefaultBackgroundIndicator() a selection may begin on any part, and
+    /// a polygon have corners there.
     QRTIndicator* SetForegroundIndicator(QRTIndicator* indicator);
     QRTIndicator* GetBackgroundIndicator() const;
     QRTIndicator* GetForegroundIndicator() const;

@@ -11,7 +11,8 @@ class QRT3DBagRep;
 class QRT3DRep;
 class QRTSupport;
 
-/// What happens to a camera that turns out of the upright.
+/// What happens to a camera that turns out of the upright. The mouse turns the view as on a turntable with
+/// QRTGravityNearest; otherwise it grips a ball, and the camera rolls.
 enum QRTViewpointGravityMode : std::int32_t { QRTGravityOff, QRTGravityUpright, QRTGravityNearest };
 
 /// The camera of a 3D scene: an eye with an orthonormal frame, its optics, and the bags whose reps it shows. Camera

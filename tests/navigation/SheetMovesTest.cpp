@@ -9,6 +9,7 @@
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
 #include "viewers/QRTViz2DViewer.h"
+#include "viewers/QRTVizStatusBarHandler.h"
 #include "viewpoints/QRT2DViewpoint.h"
 
 #include <gtest/gtest.h>
@@ -96,12 +97,19 @@ TEST_F(SheetMoves, ClickCentresAndDragsZoom)
 
 TEST_F(SheetMoves, AreaFillsTheView)
 {
+    struct : QRTVizStatusBarHandler
+    {
+        void SetStatusBarText(QRTUnicodeString shown) override { text = shown.ConvertToString(); }
+        QRTString text;
+    } statusBar;
+    viewer->SetStatusBarHandler(&statusBar);
     for (const auto& [mode, modifiers] :
          {std::pair(QRT2DViewpointEditor::ZoomArea2D, 0u), {QRT2DViewpointEditor::Standard2D, QRTMouseEvent::Shift}}) {
         editor->SetMode(mode);
         Hand hand(*editor, *viewer);
         const float zoom = view->GetZoom();
         hand.Press(200, 100, modifiers);
+        EXPECT_STREQ(statusBar.text.ConvertToChar(), "Drag to frame an area.  ");
         hand.Release();
         EXPECT_EQ(view->GetZoom(), zoom) << "a click frames nothing";
         const QRTMathPoint2Df middle = GetPoint({230, 120});
@@ -109,6 +117,7 @@ TEST_F(SheetMoves, AreaFillsTheView)
         EXPECT_NEAR(view->GetZoom() / zoom, 10, 1e-2f);
         ExpectNear(GetPoint({Width / 2, Height / 2}), middle, "its middle");
     }
+    viewer->SetStatusBarHandler(nullptr);
 }
 
 TEST_F(SheetMoves, KeysMoveAtAnyTime)

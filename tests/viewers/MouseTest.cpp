@@ -2,6 +2,7 @@
 #include "ToldSteps.h"
 #include "command/QRTDragNotification.h"
 #include "input/QRTKeybdEvent.h"
+#include "navigation/QRT2DViewpointEditor.h"
 #include "navigation/QRTBasic3DViewpointEditor.h"
 #include "opengl/Boxes.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -21,6 +22,7 @@
 #include <gmock/gmock.h>
 
 #include <cstdlib>
+#include <tuple>
 
 namespace {
 
@@ -505,6 +507,44 @@ TEST_F(Mouse, KnowsWhatTheWheelBroughtUnderIt)
     user->Wait(1000);
     EXPECT_EQ(steps[0].Take(), "EndPreactivate");
     unsetenv("QRT_Phase2_Local_Transfo");
+}
+
+/// As a selection does that the user outlines.
+TEST_F(Mouse, LeavesALockedViewWhereItIs)
+{
+    using Editor = QRTViewpointEditor;
+    const struct
+    {
+        const char* what;
+        bool zoomsScene, hasControl;
+        int lock;
+    } cases[] = {
+        {"zoom of the scene", true, false, Editor::LockZoom},
+        {"zoom of the drawing", false, true, Editor::LockZoom},
+        {"move of the drawing", false, false, Editor::LockTranslation},
+    };
+    QRTSetViewpointAnimationMode(0);
+    const auto getPlace = [&] {
+        const QRT2DViewpoint& drawing = *viewer->GetMain2DViewpoint();
+        return std::tuple(viewer->GetMain3DViewpoint()->GetFocusDistance(), drawing.GetZoom(), drawing.GetOrigin().y);
+    };
+    MoveTo(places[1]);
+    for (const auto& [what, zoomsScene, hasControl, lock] : cases) {
+        if (zoomsScene)
+            setenv("QRT_Phase2_Local_Transfo", "1", 1);
+        if (hasControl)
+            user->KeyDown(QRTKey::Control);
+        for (const bool isLocked : {true, false}) {
+            viewer->Get2DViewpointEditor()->SetTransformationsEventsLocks(isLocked ? lock : 0);
+            viewer->Get3DViewpointEditor()->SetTransformationsEventsLocks(isLocked ? lock : 0);
+            const auto before = getPlace();
+            user->Wheel(1);
+            Turn();
+            EXPECT_EQ(getPlace() == before, isLocked) << what;
+        }
+        user->KeyUp(QRTKey::Control);
+        unsetenv("QRT_Phase2_Local_Transfo");
+    }
 }
 
 /// However quickly they follow each other.
