@@ -249,7 +249,12 @@ void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
             glDepthMask(GL_TRUE);
             glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
             DrawDisc(plane, {}, toClip.data());
+            glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+            glDepthMask(GL_FALSE);
         }
+        if (isPicture) // after the depths: some drivers don't step back what follows smooth lines
+            for (const unsigned grid : {1u, 0u}) // the finer one first
+                DrawGrid(plane, grid, toClip.data());
         glDisable(GL_DEPTH_CLAMP);
         glDisable(GL_POLYGON_OFFSET_FILL);
         glDepthRange(0, 1);
@@ -257,7 +262,6 @@ void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
     glDepthFunc(static_cast<GLenum>(depthTest));
 }
 
-/// The disc first, then the finer grid, and the other one over it.
 void QRTGLRender::DrawGround(const QRTVisInfinitePlane& plane, bool hasDisc, const std::array<float, 16>& toClip)
 {
     if (hasDisc && plane.GetPlaneMaterial() && plane.GetPlaneMaterial()->IsShader())
@@ -267,8 +271,6 @@ void QRTGLRender::DrawGround(const QRTVisInfinitePlane& plane, bool hasDisc, con
     for (unsigned i = 0; const QRTVisInfinitePlaneShadow* const shadow = hasDisc ? plane.GetShadow(i) : nullptr; ++i)
         if (shadow->IsActivated() && shadow->GetTexture())
             DrawGroundShadow(plane, *shadow, toClip.data());
-    for (const unsigned grid : {1u, 0u})
-        DrawGrid(plane, grid, toClip.data());
 }
 
 } // namespace QRTInternal

@@ -454,6 +454,35 @@ TEST_F(PicturesOfAViewer, ShowTheLightOfAnAmbianceThatHasChanged)
     EXPECT_EQ(CountDifferences(*red, *redAgain), 0);
 }
 
+/// Nobody sees this grid.
+TEST_F(PicturesOfAViewer, ShowWholeEdgesOnAGroundWithAGrid)
+{
+    viewer->RemoveRep(scene);
+    QRT3DRep* const box = Boxes::MakePackedBox();
+    box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 7, 0));
+    const OwnRep owned(box);
+    viewer->AddRep(box);
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    viewer->SetViewMode(QRTViewMode::Edges, 1);
+    viewer->GetMain3DViewpoint()->Set({-30, -70, 30}, {0.4f, 1, -0.35f}, {0, 0, 1});
+    viewer->Reframe();
+    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
+    viewer->SetInfiniteEnvironment(ambiance.Get());
+    QRTVisPlaneEnvData ground;
+    ground._origin.z = -2;
+    ground._gridCol = ground._subGridCol = QRTVisColor(0, 0, 0, 0);
+    const auto take = [&](bool withGrid) {
+        ground._gridActivation = withGrid;
+        ambiance->SetPlane(ground);
+        auto picture = QRTMake<QRTPixelImage>(WindowWidth, WindowHeight, QRTPixelsRGB);
+        QRTRef<QRTSupport>::Take(createSupport(&GetSupport(), picture.Get()))->Draw();
+        return picture;
+    };
+    EXPECT_EQ(CountDifferences(*take(true), *take(false)), 0);
+    viewer->RemoveRep(box);
+    viewer->AddRep(scene);
+}
+
 /// A bar before a wall. Its shade just reaches the next tile.
 TEST_F(PicturesOfAViewer, ShadeTheWallBehindABarAsFarInAllTiles)
 {
