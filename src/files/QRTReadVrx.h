@@ -17,9 +17,16 @@ class QRTVrxHeader;
 ///                 scenes may be missing
 ///     15          of a later version than this library
 ///     16          memory ended
-///     18 to 21    of another scale than the session
+///     18 to 20    of another scale than the session
+///     21          its parts have several scales
 ///     22          damaged within the scene
 ///     above 255   a result of QRTStorage.h: QRTStgDamaged, as of a file that was cut off
+///
+/// With 18 to 20 the scene is sound, and its header tells the scale with which it is read. 0 stands for 1:
+///
+///     float scale;
+///     header->GetToleranceScale(scale); // that of QRTReadVrxHeader
+///     QRTGeometrySessionScale::SetSessionScale(scale == 0 ? 1 : scale);
 ///
 /// With 22 there may be a scene too: what could be read. It lacks the parts, bodies or materials that are damaged or of a
 /// later form, and whoever saves it over the file loses them for good. Functions without a status answer such scenes as well.

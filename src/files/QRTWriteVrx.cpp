@@ -13,6 +13,7 @@
 #include "settings/QRTVisBaseEnv.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "streams/QRTStreamer.h"
+#include "streams/StreamVersions.h"
 #include "system/QRTEnvironment.h"
 #include "system/QRTILockBytes2.h"
 #include "system/QRTStorage.h"
@@ -49,6 +50,7 @@ enum Status : std::uint32_t {
     NoSceneGraphStream = 18,
     NoSceneGraphCodec = 19,
     NoResources = 20,
+    SeveralScales = 21,
     MemoryNotHandedOut = 22,
     NotCommitted = 29,
     SessionRefuses = 30,
@@ -169,6 +171,9 @@ Status WriteHeader(QRTVRXContainer& main, const Request& request, const QRTVRXSe
 {
     const auto header = request.header ? QRTRef(request.header) : QRTMake<QRTVrxHeader>();
     header->SetRep(request.rep);
+    if (float scale;
+        header->GetToleranceScale(scale) && QRTDescribeVrx::GetCurrentVersion() >= QRTStreamVersion::SessionScales)
+        return SeveralScales; // no session would read it
     QRTVRXContainer* const container = main.CreateChildContainer("Header");
     if (!container)
         return NoHeader;

@@ -34,6 +34,7 @@ class QRTVrxHeader;
 //     2           the file can't be made: there is no such folder, or no right to write there
 //     3 to 19     a part of the file can't be made. 10, 15 and 19: the plug-in that writes scenes may be missing
 //     20          memory ended, or the scene is too deep or too large
+//     21          its parts have several scales (QRT3DBagRepWithToleranceScale.h), with which no session would read it
 //     22          more bytes than the size can tell
 //     29          the file can't be written to its end, as when the disk is full
 //     30 to 32    refused: the session shows no scene for others, the target is too old, or the accuracy isn't allowed

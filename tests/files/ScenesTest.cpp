@@ -141,23 +141,43 @@ TEST_F(Scenes, OfOtherVersionsAndScalesAreRefused)
     EXPECT_EQ(ReadStatus(standard), 18u);
     QRTGeometrySessionScale::SetSessionScale(1);
 
-    const auto writeScaled = [&](std::initializer_list<float> scales) {
-        Own<QRT3DBagRep> scene(QRT3DBagRep::CreateRep());
+    const std::string scaled = sandbox.Path("scaled.vrx");
+    const auto writeScaled = [&](std::initializer_list<float> scales, QRTVizTargetVRX target) {
+        const Own<QRT3DBagRep> scene(QRT3DBagRep::CreateRep());
         for (const float scale : scales) {
             auto* const bag = QRT3DBagRepWithToleranceScale::CreateRep();
             bag->SetToleranceScale(scale);
             scene->AddChild(*bag);
         }
-        EXPECT_EQ(QRTWriteVrx(scene.get(), sandbox.Path("scaled.vrx").c_str(), QRTVrxUsual), 0u);
-        return sandbox.Path("scaled.vrx");
+        return QRTWriteTargetReleaseVrx(scene.get(), scaled.c_str(), QRTVrxUsual, nullptr, target);
     };
-    EXPECT_EQ(ReadStatus(writeScaled({2, 2})), 19u);
-    EXPECT_EQ(ReadStatus(writeScaled({0.001f})), 20u);
-    EXPECT_EQ(ReadStatus(writeScaled({2, 3})), 21u);
+    constexpr QRTVizTargetVRX BeforeScales{1101500};
+    const QRTVizTargetVRX now{current};
+    EXPECT_EQ(writeScaled({0.001f}, now), 0u);
+    EXPECT_EQ(ReadStatus(scaled), 20u);
+    EXPECT_EQ(writeScaled({2, 2}, now), 0u);
+    EXPECT_EQ(ReadStatus(scaled), 19u);
+    EXPECT_EQ(writeScaled({2, 3}, now), 21u) << "nobody could read it";
+    EXPECT_EQ(ReadStatus(scaled), 19u) << "the old file stays";
+
+    // The header tells how it is read
+    const auto header = QRTRef<QRTVrxHeader>::Take(QRTReadVrxHeader(scaled.c_str(), QRTVrxUsual));
+    ASSERT_TRUE(header);
+    float scale = 0;
+    EXPECT_EQ(header->GetToleranceScale(scale), 0);
+    QRTGeometrySessionScale::SetSessionScale(scale);
+    EXPECT_EQ(ReadStatus(scaled), 0u);
+    QRTGeometrySessionScale::SetSessionScale(1);
+
+    EXPECT_EQ(writeScaled({2, 3}, BeforeScales), 0u);
+    EXPECT_EQ(ReadStatus(scaled), 0u);
+    PlainCodec::version = current; // as if it had been written for today
+    EXPECT_EQ(writeScaled({2, 3}, BeforeScales), 0u);
+    EXPECT_EQ(ReadStatus(scaled), 21u);
+    PlainCodec::version = 0;
 
     const std::string old = sandbox.Path("old.vrx");
-    EXPECT_EQ(QRTWriteTargetReleaseVrx(MakeScene().get(), old.c_str(), QRTVrxUsual, nullptr, QRTVizTargetVRX{1101500}),
-              0u);
+    EXPECT_EQ(QRTWriteTargetReleaseVrx(MakeScene().get(), old.c_str(), QRTVrxUsual, nullptr, BeforeScales), 0u);
     EXPECT_EQ(QRTWriteTargetReleaseVrx(MakeScene().get(), old.c_str(), QRTVrxUsual, nullptr, QRTVizTargetVRX{1101429}),
               31u);
     EXPECT_EQ(QRTDescribeVrx::GetCurrentVersion(), current);
