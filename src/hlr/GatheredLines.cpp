@@ -29,7 +29,7 @@ void GatheredLines::TakeCalls(std::vector<Call>& calls, std::vector<float>& poin
 void GatheredLines::StopCurrentResult()
 {
     TakeCalls(_calls, _callPoints, [&](const Call& call, const float* points) { Gather(call, points); });
-    QRTHLRVisuOutputMaker::StopCurrentResult();
+    LeaveResult(); // the pass knows how far its picture reaches
     _isOpen = _hasReps = _isFiltered = false;
 }
 

@@ -1,5 +1,7 @@
 #include "hlr/QRTHLROutputMaker.h"
 
+#include "geometry/CreateBoundingSphere.h"
+#include "geometry/QRT2DBoundingBox.h"
 #include "geometry/QRT4x4Matrix.h"
 #include "hlr/QRTHLRDisplayList.h"
 #include "primitives2d/QRT2DLineGP.h"
@@ -11,9 +13,37 @@
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 
-#include <memory>
+#include <vector>
 
-static constexpr int Copy = 1;
+namespace {
+
+constexpr int Copy = 1;
+
+QRT3DBoundingSphere Measure(const QRT3DCustomRep& lines)
+{
+    std::vector<float> all;
+    for (int i = 0; i < lines.GetGPSize(); ++i) {
+        const auto& line = static_cast<const QRT3DLineGP&>(*lines.GetGP(i));
+        all.insert(all.end(), line.GetPoints(), line.GetPoints() + 3 * std::size_t(line.GetNbPoints()));
+    }
+    if (all.empty())
+        return {};
+    float center[3], radius;
+    CreateBoundingSphere(center, &radius, all.data(), static_cast<int>(all.size()));
+    return {QRTMathPointf(center), radius, 0};
+}
+
+QRT2DBoundingBox Measure(const float* points, int count)
+{
+    QRT2DBoundingBox box;
+    for (int i = 0; points && i < count; ++i) {
+        const float x = points[2 * i], y = points[2 * i + 1];
+        box += QRT2DBoundingBox(x, x, y, y);
+    }
+    return box;
+}
+
+} // namespace
 
 void QRTHLRVisuOutputMaker::StartNewResult()
 {
@@ -38,6 +68,13 @@ void QRTHLRVisuOutputMaker::AddLines(QRT3DCustomRep& lines, QRT3DBagRep& bag) co
 }
 
 void QRTHLRVisuOutputMaker::StopCurrentResult()
+{
+    if (_lines)
+        _lines->SetBoundingElement(Measure(*_lines));
+    LeaveResult();
+}
+
+void QRTHLRVisuOutputMaker::LeaveResult()
 {
     _result = nullptr;
     _lines = nullptr;
@@ -67,7 +104,7 @@ void QRTHLRVisuOutputMaker::CreateOutput2DVectors(int, int count, const float* p
         return;
     auto* const line = new QRT2DLineGP(points, count, Copy, kind);
     line->SetTessStatus(status);
-    AddFlat(line, attribute, plane);
+    AddFlat(line, Measure(points, count), attribute, plane);
 }
 
 void QRTHLRVisuOutputMaker::CreateOutputNurbs(int, int order, const float* controlPoints, int controlCount,
@@ -81,14 +118,16 @@ void QRTHLRVisuOutputMaker::CreateOutputNurbs(int, int order, const float* contr
         new QRT2DNurbsGP(order, controlPoints, controlCount, knots, knotCount, start, end, weights, Copy);
     if (bezierKnots && bezierCount)
         curve->SetBezierKnots(bezierKnots, bezierCount);
-    AddFlat(curve, attribute, plane);
+    AddFlat(curve, Measure(controlPoints, controlCount), attribute, plane);
 }
 
-void QRTHLRVisuOutputMaker::AddFlat(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& attribute,
-                                    const QRTMathPlane& plane)
+void QRTHLRVisuOutputMaker::AddFlat(QRTGraphicPrimitive* primitive, const QRT2DBoundingBox& bounds,
+                                    const QRTGraphicAttributeSet& attribute, const QRTMathPlane& plane)
 {
+    auto* const flat = new QRT2DCustomRep(primitive, attribute);
+    flat->SetBoundingElement(bounds);
     auto* const drawing = new QRT2DBagRep;
-    drawing->AddChild(*new QRT2DCustomRep(primitive, attribute));
+    drawing->AddChild(*flat);
     _result->AddChild(*QRT2DTo3DRep::CreateRep(drawing, QRTMathPointf(plane.GetOrigin()),
                                                QRTMathDirectionf(plane.GetFirstDirection()),
                                                QRTMathDirectionf(plane.GetSecondDirection()), QRT2DTo3DRep::Fixed));

@@ -6,6 +6,7 @@
 
 #include <optional>
 
+class QRT2DBoundingBox;
 class QRT3DBagRep;
 class QRT3DCustomRep;
 class QRT3DFilterBagRep;
@@ -53,7 +54,7 @@ protected:
     std::optional<QRTMathPointf> _startOfDashes;
 };
 
-/// Makes reps of it, below two bags of the caller.
+/// Makes reps of it, below two bags of the caller. Those of a result know their bounds once it has stopped.
 class QRTHLRVisuOutputMaker : public QRTHLROutputMaker
 {
 public:
@@ -77,9 +78,11 @@ public:
 
 protected:
     void AddLines(QRT3DCustomRep& lines, QRT3DBagRep& bag) const; ///< from the origin
+    void LeaveResult();                                           ///< its lines in space have no bounds yet
 
 private:
-    void AddFlat(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& attribute, const QRTMathPlane& plane);
+    void AddFlat(QRTGraphicPrimitive* primitive, const QRT2DBoundingBox& bounds,
+                 const QRTGraphicAttributeSet& attribute, const QRTMathPlane& plane);
 
     QRT3DBagRep *_handled = nullptr, *_notHandled = nullptr;
     QRT3DFilterBagRep* _result = nullptr; // open now

@@ -352,6 +352,11 @@ TEST(HLROutputMakers, MakeRepsOfResults)
         maker.StopCurrentResult();
     }
     ASSERT_EQ(lines->GetChildren()->Size(), 2);
+    // From (0, 0, 0) to (2, 3, 3): what shows them knows how far they reach
+    const QRT3DBoundingSphere& bounds = lines->GetBoundingElement();
+    ASSERT_TRUE(bounds.HasFinitePart() && !bounds.HasInfinitePart());
+    EXPECT_LT(bounds.GetRadius(), 3);
+    EXPECT_LT((bounds.GetCenter() - QRTMathPointf(1, 1.5f, 1.5f)).Length(), 1);
     const list<QRTRep>& result = *(*lines->GetChildren())[1]->GetChildren();
     ASSERT_EQ(result.Size(), 2);
     const auto& line = static_cast<QRT3DLineGP&>(*static_cast<QRT3DCustomRep*>(result[0])->GetGP(0));
