@@ -19,7 +19,7 @@ namespace {
 
 constexpr int Size = 300; // of the picture that nobody sees
 constexpr int WholeRep = -1;
-constexpr float DepthOfCustomReps = 0.6f, SagsOfDepth = 3;
+constexpr float UsualDepth = 0.6f, SagsOfDepth = 3;
 
 void FillList(std::vector<int>& numbers, list<int>& pointers)
 {
@@ -66,7 +66,7 @@ HRESULT QRTRepMapping::DoMapping(QRT3DBagRep* reference, QRT3DBagRep* mapped)
     _pickedNumbers.clear();
     _mappedNumbers.clear();
     _viewpoint->AddRep(reference);
-    Map(*mapped);
+    Map(*mapped, QRT4x4Matrix());
     _viewpoint->RemoveRep(reference);
     FillList(_pickedNumbers, _pickedElements);
     FillList(_mappedNumbers, _mappedElements);
@@ -75,16 +75,18 @@ HRESULT QRTRepMapping::DoMapping(QRT3DBagRep* reference, QRT3DBagRep* mapped)
 
 // --- Elements --------------------------------------------------------------------------------------------------------
 
-void QRTRepMapping::Map(QRT3DBagRep& bag)
+void QRTRepMapping::Map(QRT3DBagRep& bag, const QRT4x4Matrix& place)
 {
+    const QRT4x4Matrix own = bag.GetMatrix() ? *bag.GetMatrix() * place : place;
     for (QRTRep* child : *bag.GetChildren()) {
+        _place = own;
         if (auto* const inner = As<QRT3DBagRep>(child)) {
-            Map(*inner);
+            Map(*inner, own);
         } else if (auto* const pipe = As<QRT3DCurvedPipeRep>(child)) {
-            SetDepth(SagsOfDepth * pipe->GetSag(0));
+            SetDepthOfSag(pipe->GetSag(0));
             Map(*pipe, pipe->GeomCurvedPipe(), WholeRep);
         } else if (auto* const cylinder = As<QRT3DCylinderRep>(child)) {
-            SetDepth(SagsOfDepth * cylinder->GeomSag());
+            SetDepthOfSag(cylinder->GeomSag());
             Map(*cylinder, cylinder->GeomCylinder(), WholeRep);
         } else if (auto* const custom = As<QRT3DCustomRep>(child)) {
             Map(*custom);
@@ -97,7 +99,7 @@ void QRTRepMapping::Map(QRT3DBagRep& bag)
 /// One of its primitives stands for all.
 void QRTRepMapping::Map(QRT3DCustomRep& rep)
 {
-    SetDepth(DepthOfCustomReps);
+    SetDepth(UsualDepth);
     for (int i = 0; i < rep.GetGPSize(); ++i)
         if (Map(rep, rep.GetGP(i), WholeRep))
             return;
@@ -105,7 +107,7 @@ void QRTRepMapping::Map(QRT3DCustomRep& rep)
 
 void QRTRepMapping::Map(QRT3DGeomRep& rep)
 {
-    SetDepth(SagsOfDepth * rep.GeomSag());
+    SetDepthOfSag(rep.GeomSag());
     for (int i = 0; i < rep.GeomNumberOfFaces(); ++i)
         Map(rep, rep.GeomFace(i), i);
 }
@@ -158,6 +160,12 @@ bool QRTRepMapping::FindTriangle(QRTGraphicPrimitive& primitive, Triangle& trian
 
 // --- Picks -----------------------------------------------------------------------------------------------------------
 
+/// Programs that bring their own triangles seldom say how exact these are.
+void QRTRepMapping::SetDepthOfSag(float sag)
+{
+    SetDepth(sag > 0 ? SagsOfDepth * sag : UsualDepth);
+}
+
 /// What lies so near to the element, before or behind it.
 void QRTRepMapping::SetDepth(float depth)
 {
@@ -168,7 +176,8 @@ void QRTRepMapping::SetDepth(float depth)
 
 bool QRTRepMapping::Pick(const Triangle& triangle, QRT3DRep& mapped, int element)
 {
-    const auto& [a, b, c] = triangle.corners;
+    const QRTMathPointf a = _place * triangle.corners[0], b = _place * triangle.corners[1],
+                        c = _place * triangle.corners[2];
     const QRTMathPointf middle = a + ((b - a) + (c - a)) / 3;
     _viewpoint->Set(middle, QRTMathDirectionf((b - a) ^ (c - a)), QRTMathDirectionf(b - a));
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "basics/list.h"
+#include "geometry/QRT4x4Matrix.h"
 #include "picking/QRTPickPathList.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
@@ -15,7 +16,7 @@ class QRT3DViewpoint;
 class QRTGraphicPrimitive;
 
 /// Finds for each element of a scene the one of another scene that lies at the same place, by a pick along its normal, and
-/// may give it its colour.
+/// may give it its colour. It looks as deep as three times the sag of the element's body, or 0.6 where that isn't known.
 class QRTRepMapping : public QRTBaseUnknown
 {
 public:
@@ -37,18 +38,20 @@ private:
         QRTMathPointf corners[3];
     };
 
-    void Map(QRT3DBagRep& bag);
+    void Map(QRT3DBagRep& bag, const QRT4x4Matrix& place);
     void Map(QRT3DCustomRep& rep);
     void Map(QRT3DGeomRep& rep);
     bool Map(QRT3DRep& rep, QRTGraphicPrimitive* primitive, int element);
     static bool FindTriangle(QRTGraphicPrimitive& primitive, Triangle& triangle);
     void SetDepth(float depth);
+    void SetDepthOfSag(float sag);
     bool Pick(const Triangle& triangle, QRT3DRep& mapped, int element);
     void CopyColor(QRTRep& picked, int pickedElement, QRT3DRep& mapped, int element) const;
 
     QRTSupport _support;
     QRTRef<QRT3DViewpoint> _viewpoint;
     ::list<QRTViewpoint> _viewpoints;
+    QRT4x4Matrix _place; // of the bag whose parts are mapped now
     int _mapsColors = 0;
 
     ::list<QRTRep> _pickedReps, _mappedReps;

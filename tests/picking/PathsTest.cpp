@@ -6,6 +6,7 @@
 #include "picking/QRTDecodeRepPathFromIDs.h"
 #include "picking/QRTRepMapping.h"
 #include "primitives3d/QRT3DEdgeGP.h"
+#include "tessellation/QRTSurfacicRep.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -258,4 +259,44 @@ TEST(RepMapping, GivesTheColourOfWhatLiesThere)
         mapped.RemoveChild(*rep);
         rep->Destroy();
     }
+}
+
+/// Bodies of triangles that don't say how exact they are, where the bags above them put them.
+TEST(RepMapping, FindsEachFaceOfABodyInItsPlace)
+{
+    QRT3DBagRep reference, mapped;
+    auto *const referenceBag = QRT3DBagRep::CreateRep(), *const mappedBag = QRT3DBagRep::CreateRep();
+    for (const auto& [scene, bag] : {std::pair(&reference, referenceBag), {&mapped, mappedBag}}) {
+        auto* const box = static_cast<QRT3DCustomRep*>(Boxes::MakeStoredBox());
+        auto* const body = new QRTSurfacicRep;
+        for (int i = 0; i < 6; ++i) {
+            auto* const face = static_cast<QRT3DFaceGP*>(box->GetGP(0));
+            box->RemoveGP(face);
+            body->AddGeomFace(face, new QRTGraphicAttributeSet(Boxes::faceLook));
+        }
+        box->Destroy();
+        body->SetBoundingElement({{0, 0, 0}, 6.2f, 0});
+        bag->AddChild(*body);
+        scene->AddChild(*bag);
+    }
+    referenceBag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(20, 0, 0)));
+
+    QRTRepMapping mapping;
+    const auto countFound = [&] {
+        EXPECT_EQ(mapping.DoMapping(&reference, &mapped), S_OK);
+        const ::list<QRTRep>*pickedReps, *mappedReps;
+        const ::list<int>*pickedElements, *mappedElements;
+        mapping.GetMapping(&pickedReps, &pickedElements, &mappedReps, &mappedElements);
+        for (int i = 0; i < pickedElements->Size(); ++i)
+            EXPECT_EQ(*(*pickedElements)[i], *(*mappedElements)[i]);
+        return pickedReps->Size();
+    };
+    EXPECT_EQ(countFound(), 0) << "it lies beside the other";
+    mappedBag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(20, 0, 0)));
+    EXPECT_EQ(countFound(), 6);
+
+    reference.RemoveChild(*referenceBag);
+    mapped.RemoveChild(*mappedBag);
+    referenceBag->Destroy();
+    mappedBag->Destroy();
 }
