@@ -9,6 +9,8 @@
 #include "foundation/QRTRepRender.h"
 #include "looks/Inheritance.h"
 #include "looks/ViewModes.h"
+#include "reps3d/QRT3DFilterBagRep.h"
+#include "system/As.h"
 
 #include <algorithm>
 
@@ -24,7 +26,7 @@ QRTVisContextFilter* QRTVisContextFilter::Create(QRTVisContextFilterStrategy* st
         return nullptr;
     auto* const filter = new QRTVisContextFilter;
     QRTVisAcquireBeforeDrawList();
-    filter->SetLetter(QRTMake<l_QRTVisContextFilter>(strategy, showsOnlyItsPaths != 0).Get());
+    filter->SetLetter(QRTMake<l_QRTVisContextFilter>(filter, strategy, showsOnlyItsPaths != 0).Get());
     filter->ActivateAutomaticUpdate();
     return filter;
 }
@@ -92,8 +94,9 @@ std::vector<const Node*> l_QRTVisContextFilter::Tree<Node, Key>::GetInOrder() co
     return nodes;
 }
 
-l_QRTVisContextFilter::l_QRTVisContextFilter(QRTVisContextFilterStrategy* strategy, bool showsOnlyItsPaths)
-    : _strategy(strategy), _showsOnlyItsPaths(showsOnlyItsPaths)
+l_QRTVisContextFilter::l_QRTVisContextFilter(const QRTVisFilter* filter, QRTVisContextFilterStrategy* strategy,
+                                             bool showsOnlyItsPaths)
+    : _filter(filter), _strategy(strategy), _showsOnlyItsPaths(showsOnlyItsPaths)
 {
     Empty();
 }
@@ -249,7 +252,14 @@ bool l_QRTVisContextFilter::RepNode::IsValid() const
     return false;
 }
 
-/// The strategy may leave out bags: they are filled in, so that a walk meets rep after rep of the tree.
+bool l_QRTVisContextFilter::IsHeldBy(const QRTRep* rep) const
+{
+    const auto* const bag = QRTInternal::As<QRT3DFilterBagRep>(rep);
+    return bag && bag->HasFilter(_filter);
+}
+
+/// The strategy may leave out bags: they are filled in, so that a walk meets rep after rep of the tree. Its first one hangs
+/// below the bag that has the filter.
 void l_QRTVisContextFilter::Resolve(Record& record)
 {
     QRTRepPath path;
@@ -262,6 +272,8 @@ void l_QRTVisContextFilter::Resolve(Record& record)
                 reps.push_back(between);
         reps.push_back(rep);
     }
+    const auto isHolder = [this](const QRTRep* rep) { return IsHeldBy(rep); };
+    reps.erase(reps.begin(), std::find_if(reps.rbegin(), reps.rend(), isHolder).base());
     if (reps.empty())
         return;
     RepNode* node = _reps.get();
@@ -330,7 +342,7 @@ void l_QRTVisContextFilter::Detach(RepNode& node, std::vector<Record*>& records)
 void l_QRTVisContextFilter::CollectInvalid(RepNode& node, std::vector<RepNode*>& invalid)
 {
     for (const auto& [key, child] : node.children)
-        if (child->IsValid())
+        if (child->IsValid() && !IsHeldBy(child->rep.GiveRep()))
             CollectInvalid(*child, invalid);
         else
             invalid.push_back(child.get());

@@ -65,7 +65,8 @@ public:
             delete this;
         return count;
     }
-    virtual void ComputeRepPath(QRTRepPath& reps, QRTPathElement& model) = 0; ///< from the top down
+    /// From the top down. Those above the bag that has the filter, and this bag, may be left out: it changes what hangs below.
+    virtual void ComputeRepPath(QRTRepPath& reps, QRTPathElement& model) = 0;
 
 protected:
     virtual ~QRTVisContextFilterStrategy() = default;

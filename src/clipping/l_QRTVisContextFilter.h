@@ -16,7 +16,7 @@ class QRTBaseUnknown;
 class l_QRTVisContextFilter : public l_QRTVisFilter
 {
 public:
-    l_QRTVisContextFilter(QRTVisContextFilterStrategy* strategy, bool showsOnlyItsPaths);
+    l_QRTVisContextFilter(const QRTVisFilter* filter, QRTVisContextFilterStrategy* strategy, bool showsOnlyItsPaths);
     ~l_QRTVisContextFilter() override;
 
     HRESULT AddPath(const QRTPathElement* path, const QRTVisContextFilterValue& value);
@@ -75,6 +75,7 @@ private:
     template <class Node, class Key>
     Node& FindOrAdd(Node& parent, Key key);
     ModelNode* Find(const QRTPathElement& path) const;
+    bool IsHeldBy(const QRTRep* rep) const;
     void Resolve(Record& record);
     void Unlink(Record& record);
     void Prune(RepNode* node);
@@ -83,6 +84,7 @@ private:
     static void Publish(const RepNode& node, QRTVisPublisher& publisher);
     static void Publish(const ModelNode& node, QRTVisPublisher& publisher);
 
+    const QRTVisFilter* const _filter; // whose letter it is, as bags know it
     const QRTRef<QRTVisContextFilterStrategy> _strategy;
     const bool _showsOnlyItsPaths;
     std::unique_ptr<ModelNode> _models;

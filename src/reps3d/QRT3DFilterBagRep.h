@@ -20,6 +20,7 @@ public:
     HRESULT AddFilter(QRTVisFilter* filter);    ///< E_FAIL: null, or here already
     HRESULT RemoveFilter(QRTVisFilter* filter); ///< E_FAIL: null, or not here
     void EmptyFilters();
+    bool HasFilter(const QRTVisFilter* filter) const { return _filters.Contains(filter); }
     int GetFilterNumber(unsigned type) const; ///< how many are of this type; for 0 the answer is 0
 
     // Tables of 1024 layers, as QRTVisLayerFilter has them

@@ -17,6 +17,7 @@
 #include "primitives3d/QRT3DLineGP.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DRep.h"
 #include "streams/QRTStreamer.h"
 #include "support/QRTSupport.h"
@@ -459,6 +460,23 @@ TEST_F(ContextFilters, HideDimAndOverload)
     reps[6]->Destroy();
     filter->Empty();
     EXPECT_EQ(Show(*filter), "124573");
+}
+
+TEST_F(ContextFilters, TakePathsThatBeginAboveTheirBag)
+{
+    const auto filter = QRTRef<QRTVisContextFilter>::Take(QRTVisContextFilter::Create(strategy.Get(), 0));
+    QRT3DFilterBagRep holder;
+    QRT3DBagRep scene;
+    scene.AddChild(holder);
+    holder.AddChild(*reps[1]);
+    objects[0] = QRTMake<QRTBaseUnknown>();
+    strategy->repsOfObjects[objects[0].Get()] = &scene;
+    filter->AddPath(Path({0, 3}).Get(), {1, 0, 0});
+    EXPECT_EQ(Show(*filter), "1234567") << "no bag has it";
+    holder.AddFilter(filter.Get());
+    EXPECT_EQ(Show(*filter), "124567");
+    holder.RemoveChild(*reps[1]);
+    scene.RemoveChild(holder);
 }
 
 TEST_F(ContextFilters, DescribeTheirPaths)
