@@ -39,8 +39,9 @@ public:
     void DrawDynamicGP(QRTDynamicGP& primitive) override;
     void DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive) override;
     void AddInstance(QRTRep* rep) override; ///< records the outlines of the rep that is visited
-    /// Cut parts and highlights show the seen ones alone: these cover each other pixel by pixel.
-    bool TakesWholeOutlines() const override { return !_elementTypeOverride && _openCuts.empty(); }
+    /// Cut parts and highlights show the seen ones alone: these cover each other pixel by pixel. What is furtive is drawn again and
+    /// again while the view turns: it shows what its reps keep.
+    bool TakesWholeOutlines() const override { return (_furtive || !_elementTypeOverride) && _openCuts.empty(); }
     void SetFilterRepViewMode(int mode) override;
     void UnSetFilterRepViewMode() override;
 

@@ -1,12 +1,15 @@
 #include "reps3d/DrawnBody.h"
 #include "reps3d/DrawnLines.h"
 
+#include "foundation/OwnPrimitive.h"
+#include "foundation/QRTRender.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
+#include "reps3d/QRTLeafLevels.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -188,8 +191,16 @@ DrawnBody::DrawnBody(const Content& content, std::span<const Kind> kinds) : Draw
 
 DrawnBody::~DrawnBody() = default;
 
+/// Of a furtive outline the card gets the few lines that may show: it would take longer to look at all.
 void DrawnBody::Draw(QRTRender& render) const
 {
+    const QRT3DViewpoint* const viewpoint = render.GetFurtive() ? render.Get3DViewpoint() : nullptr;
+    if (viewpoint && _pieces.size() == 1 && _pieces.front().isOutline) {
+        const auto& outline = static_cast<const DrawnLines&>(*_primitives.front());
+        if (const OwnPrimitive<DrawnLines> seen(outline.MakePartSeenFrom({*viewpoint, 0, 0})); seen)
+            seen->Draw(render);
+        return;
+    }
     for (const QRTRef<QRTGraphicPrimitive>& primitive : _primitives)
         primitive->Draw(render);
 }

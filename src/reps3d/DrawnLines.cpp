@@ -283,6 +283,30 @@ DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder, const 
     return points.empty() ? nullptr : new DrawnLines(points, std::move(beside), true);
 }
 
+DrawnLines* DrawnLines::MakePartSeenFrom(const QRTLeafView& view) const
+{
+    constexpr float Hair = 1e-4f; // the card rounds in another way
+    std::vector<float> points;
+    std::vector<Beside> beside;
+    for (std::size_t i = 0; i < _beside.size(); i += 2) {
+        const float* const ends = GetPoints() + 3 * i;
+        const auto& [first, second] = _beside[i];
+        const QRTMathVectorf other = Unfold(InnerWall::GetRest(second[0]), second[1]);
+        QRTMathVectorf normal(first);
+        normal.Normalize();
+        const auto isSeen = [&](const float* end) {
+            const QRTMathVectorf sight = view.isPerspective ? QRTMathPointf(end) - view.eye : view.sight;
+            const float one = normal * sight, another = other * sight, hair = Hair * std::sqrt(sight * sight);
+            return std::min(one, another) < hair && std::max(one, another) > -hair;
+        };
+        if (!(normal * normal > 0) || isSeen(ends) || (view.isPerspective && isSeen(ends + 3))) {
+            points.insert(points.end(), ends, ends + 6);
+            beside.insert(beside.end(), 2, _beside[i]);
+        }
+    }
+    return points.empty() ? nullptr : new DrawnLines(points, std::move(beside), true);
+}
+
 QRT3DLineGP* DrawnLines::GetSeenOutline(const QRTLeafView& view) const
 {
     std::vector<float> seen;

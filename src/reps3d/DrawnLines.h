@@ -44,6 +44,7 @@ public:
     bool IsOutline() const { return _isOutline; }
     bool HasColors() const { return _hasColors; } ///< in place of that of its look
     const std::vector<Beside>& GetBeside() const { return _beside; }
+    DrawnLines* MakePartSeenFrom(const QRTLeafView& view) const; ///< of an outline; null: none
     QRT3DLineGP* GetSeenOutline(const QRTLeafView& view) const; ///< the caller's; null: none
 
 private:

@@ -18,6 +18,7 @@
 #include "settings/QRTVisualizationSettings.h"
 
 #include <algorithm>
+#include <iterator>
 #include <span>
 #include <vector>
 
@@ -250,6 +251,20 @@ void QRT3DCustomRep::DrawOutlines(QRTRender& render)
             DrawPart(i, render);
 }
 
+/// Of its faces.
+const DrawnBody& QRT3DCustomRep::GetOutline() const
+{
+    return DrawnBody::Get(_outline, [this] {
+        std::vector<QRT3DBoundingGP*> faces;
+        for (const auto& part : _parts)
+            if (Is<QRT3DFaceGP>(*part.primitive))
+                faces.push_back(static_cast<QRT3DBoundingGP*>(part.primitive));
+        const QRTGraphicAttributeSet look = GetOutlineLook();
+        return DrawnBody(
+            {.faces = {}, .edges = {}, .outlined = faces, .lookOfOutline = &look, .showsSharpEdges = !HasLines()});
+    });
+}
+
 // --- Paths -----------------------------------------------------------------------------------------------------------
 
 /// Highlighted parts lie over the scene; surfaces show through it as a grid, or are filled.
@@ -300,6 +315,15 @@ void QRT3DCustomRep::DrawOutlineOfPath(QRTRender& render, const QRTRepPath& path
     const ViewModeSwitch withoutShading(render, Shading), withoutHidden(render, HiddenEdges),
         withOutlines(render, Outlines, 1);
     render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
+    const bool isKept =
+        render.TakesWholeOutlines() && !path.HasSubElement() && std::ranges::all_of(_parts, [](const auto& part) {
+            return Is<QRT3DFaceGP>(*part.primitive) == (part.attributes.GetType() >= SurfaceType);
+        });
+    if (isKept) {
+        if (render.IsDrawable(GetOutlineLook()))
+            GetOutline().Draw(render);
+        return;
+    }
     if (path.HasSubElement())
         for (const int* element : path.GetSubElementList())
             feed(*element);
@@ -357,20 +381,8 @@ bool QRT3DCustomRep::GetLeafContent(QRTLeafContent& content) const
             return false;
         content.pieces.push_back({part.primitive, static_cast<std::uint8_t>(opcode), 0, part.attributes});
     }
-    std::vector<QRT3DBoundingGP*> surfaces;
-    for (const auto& part : _parts)
-        if (content.areAllOutlined && Is<QRT3DFaceGP>(*part.primitive))
-            surfaces.push_back(static_cast<QRT3DBoundingGP*>(part.primitive));
-    if (!surfaces.empty()) {
-        const QRTGraphicAttributeSet look = GetOutlineLook();
-        const DrawnBody& outline = DrawnBody::Get(_outline, [&] {
-            return DrawnBody({.faces = {},
-                              .edges = {},
-                              .outlined = surfaces,
-                              .lookOfOutline = &look,
-                              .showsSharpEdges = !HasLines()});
-        });
-        content.pieces.insert(content.pieces.end(), outline.GetPieces().begin(), outline.GetPieces().end());
-    }
+    const auto isFace = [](const auto& part) { return Is<QRT3DFaceGP>(*part.primitive); };
+    if (content.areAllOutlined && std::ranges::any_of(_parts, isFace))
+        std::ranges::copy(GetOutline().GetPieces(), std::back_inserter(content.pieces));
     return true;
 }

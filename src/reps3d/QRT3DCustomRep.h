@@ -67,6 +67,7 @@ private:
     void DrawHiddenLines(QRTRender& render);
     void DrawPartOfPath(int i, QRTRender& render, const QRTRepPath& path);
     void DrawOutlineOfPath(QRTRender& render, const QRTRepPath& path);
+    const QRTInternal::DrawnBody& GetOutline() const;
     void PartsChanged();
 
     QRTInternal::PartList _parts;

@@ -11,6 +11,7 @@
 #include "reps3d/DrawnLines.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
+#include "reps3d/QRTLeafLevels.h"
 #include "support/QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -135,6 +136,14 @@ TEST(Outlines, OfABallAreOneRing)
                           (QRTMathPointf(lines->GetPoints() + 3 * i) - QRTMathPointf()),
                       0)
                 << "it steps aside to where nothing covers it " << asStrips;
+
+        QRTLeafView view;
+        view.isPerspective = false;
+        view.sight = {1, 0.2f, 0};
+        const QRTInternal::OwnPrimitive<QRTInternal::DrawnLines> part(lines->MakePartSeenFrom(view));
+        const QRTInternal::OwnPrimitive<QRT3DLineGP> seen(lines->GetSeenOutline(view));
+        EXPECT_GE(part->GetNbPoints(), seen->GetNbPoints()) << asStrips;
+        EXPECT_LT(part->GetNbPoints(), lines->GetNbPoints() / 4) << asStrips;
     }
 }
 
