@@ -85,6 +85,11 @@ class QRTDmuAccess
 public:
     static void TakeCommon(RepFields&, QRTRep&); ///< what every rep has
     static void TakeModes(Fields&, QRT3DRep&);   ///< what the streams of refinable bodies leave out
+
+    /// Stands behind the record of a material, which has one itself only where the environment says so.
+    static void WriteEffect(QRTStreamer&, const QRTGraphicMaterial&);
+    static void ReadEffect(QRTStreamer&, QRTGraphicMaterial&);
+
     static void TakeBody(PrimitiveFields&, QRTSurfacicRep&, bool withEdges = true, bool withIsos = true,
                          bool withLevels = true);
 

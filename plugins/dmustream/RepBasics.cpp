@@ -1,6 +1,9 @@
 #include "QRTDmuAccess.h"
 
 #include "looks/QRTColorMap.h"
+#include "looks/QRTGraphicMaterial.h"
+#include "looks/QRTIShader.h"
+#include "looks/QRTShaderManager.h"
 #include "primitives2d/QRT2DAnnotationTextGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "reps2d/QRT2DAnnotationTextRep.h"
@@ -61,6 +64,29 @@ void QRTDmuAccess::TakeCommon(RepFields& fields, QRTRep& rep)
         rep3D._marks = std::bit_cast<QRT3DRep::Marks>(marks);
         rep3D.QRT3DRep::SetGraphicMaterial(material);
     }
+}
+
+void QRTDmuAccess::WriteEffect(QRTStreamer& streamer, const QRTGraphicMaterial& material)
+{
+    if (!material._shader)
+        return;
+    streamer.WriteInt(1);
+    streamer.WriteInt(material._shaderMode);
+    material._shader->Stream(streamer);
+}
+
+void QRTDmuAccess::ReadEffect(QRTStreamer& streamer, QRTGraphicMaterial& material)
+{
+    int hasEffect = 0, mode = QRTNoShader;
+    streamer.ReadInt(hasEffect);
+    if (!hasEffect)
+        return;
+    streamer.ReadInt(mode);
+    material._shaderMode = static_cast<QRTShaderType>(mode);
+    material._shader.reset(QRTShaderManager::CreateShader());
+    if (material._shader)
+        material._shader->UnStream(streamer);
+    material.NoteKind();
 }
 
 void QRTDmuAccess::TakeModes(Fields& fields, QRT3DRep& rep)

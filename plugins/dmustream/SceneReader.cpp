@@ -108,6 +108,8 @@ public:
                 read = new QRTGraphicMaterial;
                 read->AddReference();
                 read->UnStream(stream);
+                if (_materialRecords.HasMore(stream))
+                    QRTDmuAccess::ReadEffect(stream, *read);
             });
         if (const auto known = _materials.find(number); known != _materials.end())
             material = known->second;

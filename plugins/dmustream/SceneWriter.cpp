@@ -94,11 +94,12 @@ public:
         _materialRecords.Write([&](QRTStreamer& stream) {
             if (Wants(QRTVRXSetting::Texture) || !material->GetTextureImage()) {
                 material->Stream(stream, 0);
-                return;
+            } else {
+                QRTGraphicMaterial plain(*material);
+                plain.SetTextureImage(nullptr);
+                plain.Stream(stream, 0);
             }
-            QRTGraphicMaterial plain(*material);
-            plain.SetTextureImage(nullptr);
-            plain.Stream(stream, 0);
+            QRTDmuAccess::WriteEffect(stream, *material);
         });
     }
     void Owned(QRTRep*& rep) override { WriteBelow(*rep); }

@@ -35,6 +35,9 @@ std::string GetPath(const std::string& name)
     return path;
 }
 
+/// What a record begins with. Later versions only add.
+enum class SourceForm : unsigned char { Text, File, NamedText };
+
 class Shader : public QRTIShader
 {
 public:
@@ -171,10 +174,14 @@ public:
     int Generated() override { return _effect != nullptr; }
     void updateLightModel() override {}
 
+    /// Files too go along as their text: who reads it has none of them, and opens nothing because a scene says so.
     HRESULT Stream(QRTStreamer& streamer) override
     {
-        streamer.WriteUChar(_isFile);
-        Write(streamer, _isFile ? _path : _text);
+        ReadFile();
+        streamer.WriteUChar(static_cast<unsigned char>(SourceForm::NamedText));
+        Write(streamer, _text);
+        Write(streamer, GetFileName());
+        streamer.WriteUChar(_effect != nullptr);
         streamer.WriteInt(getNumParameters());
         for (const EffectText::Parameter& parameter : _parameters) {
             Write(streamer, parameter.name);
@@ -188,13 +195,24 @@ public:
     }
     HRESULT UnStream(QRTStreamer& streamer) override
     {
-        unsigned char isFile = 0;
-        std::string source;
-        streamer.ReadUChar(isFile);
+        unsigned char form = 0, isGenerated = 1;
+        std::string source, name;
+        streamer.ReadUChar(form);
         if (!Read(streamer, source))
             return E_FAIL;
-        isFile ? setFileName(source.c_str()) : setBuffer(source.c_str(), "");
-        Generate();
+        if (form == static_cast<unsigned char>(SourceForm::File)) {
+            setFileName(source.c_str());
+            _path = GetFileName(); // of this installation
+        } else {
+            if (form == static_cast<unsigned char>(SourceForm::NamedText)) {
+                if (!Read(streamer, name))
+                    return E_FAIL;
+                streamer.ReadUChar(isGenerated);
+            }
+            setBuffer(source.c_str(), name.c_str());
+        }
+        if (isGenerated)
+            Generate();
         int count = 0;
         streamer.ReadInt(count);
         for (int i = 0; i < count && !streamer.IsCorrupted(); ++i) {
@@ -207,7 +225,9 @@ public:
                 return E_FAIL;
             if (EffectText::Parameter* const own = Find(getParameter(read.name.c_str()), kind)) {
                 own->value = read.value;
-                own->text = read.text;
+                const std::string path = GetPath(read.text);
+                const bool isPicture = own->type != "string"; // of this installation, wherever it lay
+                own->text = isPicture ? path.substr(path.find_last_of('/') + 1) : read.text;
             }
         }
         return streamer.IsCorrupted() ? E_FAIL : S_OK;

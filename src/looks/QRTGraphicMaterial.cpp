@@ -497,8 +497,8 @@ void QRTGraphicMaterial::ReadTexture(QRTStreamer& streamer)
     } else if (!path.IsEmpty()) { // without one nobody could find it there
         QRTTexturePixelImage::AddList(image);
     }
-    if (isShared == 1)
-        streamer.AddMultiRefObject(image, index, QRTStreamer::SharedTexture,
-                                   std::make_shared<QRTInternal::InUse<QRTTexturePixelImage>>(image));
+    const auto held = std::make_shared<QRTInternal::InUse<QRTTexturePixelImage>>(image);
+    if (isShared == 1) // a damaged index isn't taken
+        streamer.AddMultiRefObject(image, index, QRTStreamer::SharedTexture, held);
     SetTextureImage(image);
 }

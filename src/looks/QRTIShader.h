@@ -39,7 +39,7 @@ public:
     virtual void setBuffer(const char* text, const char* name) = 0;
     virtual void setBuffer(const char* text) = 0;
     virtual const char* getBuffer() = 0;
-    virtual HRESULT Stream(QRTStreamer& streamer) = 0; ///< file name or text, then the values by name
+    virtual HRESULT Stream(QRTStreamer& streamer) = 0; ///< text and name, then the values by name
     virtual HRESULT UnStream(QRTStreamer& streamer) = 0;
     virtual void setShaderManualEnvironmentMap(int on) = 0;
     virtual int HasAutomaticEnvironmentMap() = 0;

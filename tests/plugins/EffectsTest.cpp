@@ -1,9 +1,12 @@
 // Texts of effects: what the library reads in them, and what the files that come with it ask for.
 
+#include "files/QRTReadVrx.h"
+#include "files/QRTWriteVrx.h"
 #include "images/QRTPixelImage.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/QRTShaderManager.h"
 #include "looks/QRTVisMaterialServices.h"
+#include "reps3d/QRT3DBagRep.h"
 #include "shared/EffectSource.h"
 #include "shared/QRTEffectText.h"
 #include "streams/QRTStreamer.h"
@@ -133,6 +136,38 @@ TEST(Effects, OfFilesAreFoundInEachInstallation)
     }
     shader->setFileName("cg/none.fx");
     EXPECT_EQ(shader->Generate(), 0);
+}
+
+/// A file anywhere else on the machine that writes goes along; where it lay is nothing that a reader opens.
+TEST(Effects, OfFilesGoAlongWithScenes)
+{
+    const std::string path = testing::TempDir() + "ownEffect.fx";
+    std::ofstream(path) << Example;
+    auto* const part = new QRT3DBagRep;
+    part->SetGraphicMaterial(QRTVisMaterialServices::CreateShader(path.c_str(), 0));
+    QRTGraphicMaterial& material = *part->GetGraphicMaterial();
+    material.SubReference(); // the part's alone
+    ASSERT_TRUE(material.IsShader());
+    material.setParameterFloat(material.getParameter("size"), 4);
+    material.setParameterString(material.getParameter("map"), "/elsewhere/map.png", 18);
+    const std::string scene = testing::TempDir() + "effect.vrx";
+    EXPECT_EQ(QRTWriteVrx(part, scene.c_str(), QRTVrxShowAndNoShow), 0u);
+    part->Destroy();
+    std::filesystem::remove(path);
+
+    QRTRep* const read = QRTReadVrx(scene.c_str(), QRTVrxUsual);
+    ASSERT_TRUE(read && read->GetGraphicMaterial());
+    const QRTGraphicMaterial& same = *read->GetGraphicMaterial();
+    ASSERT_TRUE(same.IsShader());
+    EXPECT_STREQ(same.GetFileName(), "ownEffect.fx");
+    float size = 0;
+    char* picture = nullptr;
+    same.getParameterFloat(same.getParameter("size"), size);
+    same.getParameterString(same.getParameter("map"), picture);
+    EXPECT_EQ(size, 4);
+    EXPECT_STREQ(picture, "map.png");
+    read->Destroy();
+    std::filesystem::remove(scene);
 }
 
 /// A text that the card refuses is found by the pictures of the driver; here each file must have what its technique calls.
