@@ -1,6 +1,7 @@
 #include "opengl/EffectPainter.h"
 
 #include "looks/QRTGraphicMaterial.h"
+#include "looks/QRTVisEffectResourceCache.h"
 #include "opengl/card/ShaderTexts.h"
 
 #include <algorithm>
@@ -119,15 +120,22 @@ void main()
 
 } // namespace
 
+/// While there is one, the pictures that effects name are kept.
+EffectPainter::EffectPainter()
+{
+    QRTVisEffectResourceCache::AddUser();
+}
+
 EffectPainter::~EffectPainter()
 {
+    QRTVisEffectResourceCache::RemoveUser();
     glDeleteVertexArrays(1, &_arrays);
     glDeleteBuffers(BufferCount, _buffers);
 }
 
-const EffectPainter::Known& EffectPainter::Find(const std::string& text, const Cuts& cuts, EffectPlace place)
+const EffectPainter::Known& EffectPainter::Find(const std::string& text, std::uint32_t cuts, EffectPlace place)
 {
-    const auto [found, isNew] = _effects.try_emplace({text, cuts.kind, place});
+    const auto [found, isNew] = _effects.try_emplace({text, cuts, place});
     Known& known = found->second;
     if (!isNew)
         return known;
@@ -135,7 +143,7 @@ const EffectPainter::Known& EffectPainter::Find(const std::string& text, const C
     for (std::size_t i = 0; known.effect && i < known.effect->techniques[0].passes.size(); ++i) {
         EffectSource source = EffectSource::Make(*known.effect, known.effect->techniques[0].passes[i], place);
         Program program;
-        if (!source.vertex.empty() && cuts.kind) {
+        if (!source.vertex.empty() && cuts) {
             source.vertex = Wrap(source.vertex, "", R"(
 uniform mat4 wayToEye;
 out vec3 placeInEye;
@@ -145,7 +153,7 @@ void main()
     placeInEye = (wayToEye * vec4(place, 1)).xyz;
 }
 )");
-            source.fragment = AddCuts(cuts.kind, source.fragment);
+            source.fragment = AddCuts(cuts, source.fragment);
         }
         if (!source.vertex.empty())
             program = Program(source.vertex, {}, source.fragment);
@@ -155,7 +163,7 @@ void main()
             known.effect = nullptr;
             break;
         }
-        if (cuts.kind) {
+        if (cuts) {
             glUseProgram(program.GetName());
             glUniformBlockBinding(program.GetName(), glGetUniformBlockIndex(program.GetName(), "View"), 0);
             glUniform1i(program.GetPlace("viewOf_cuts"), CutTextureUnit);
@@ -209,14 +217,14 @@ bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Mesh& mesh, c
     return isDrawn;
 }
 
-bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Matrices& matrices, const Cuts& cuts,
+bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Matrices& matrices, const Surface& surface,
                          const Ground& ground, const FindTexture& findTexture, const std::function<void()>& draw)
 {
     QRTIShader* const shader = material.IsShader();
     const char* const text = shader ? shader->getBuffer() : nullptr;
     if (!text)
         return false;
-    const Known& known = Find(text, cuts, ground.place);
+    const Known& known = Find(text, surface.cuts, ground.place);
     if (!known.effect)
         return false;
     for (std::size_t i = 0; i < known.passes.size(); ++i) {
@@ -271,8 +279,9 @@ bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Matrices& mat
                                                                                              : matrices.whole;
             glUniformMatrix4fv(program.GetPlace(name.c_str()), 1, GL_FALSE, matrix.data());
         }
-        if (cuts.kind)
-            glUniformMatrix4fv(program.GetPlace("wayToEye"), 1, GL_FALSE, cuts.toEye.data());
+        if (surface.cuts)
+            glUniformMatrix4fv(program.GetPlace("wayToEye"), 1, GL_FALSE, surface.toEye.data());
+        glUniform4fv(program.GetPlace("highlight_"), 1, surface.highlight.data());
         const auto bind = [&textures](bool on) {
             for (std::size_t unit = textures.size(); unit-- > 0;) {
                 glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(unit));

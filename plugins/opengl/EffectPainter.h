@@ -36,11 +36,11 @@ public:
     {
         std::array<float, 16> world, view, projection, whole;
     };
-    /// Of surfaces in a scene: the bits of ProgramKind for what cuts them, and the way into the eye's frame, where it does.
-    struct Cuts
+    struct Surface ///< in a scene
     {
-        std::uint32_t kind = 0;
-        std::array<float, 16> toEye{};
+        std::uint32_t cuts = 0;           ///< the bits of ProgramKind for what cuts it
+        std::array<float, 16> toEye{};    ///< the way into the eye's frame, where it is cut
+        std::array<float, 4> highlight{}; ///< a colour that is mixed with the effect's, and its share
     };
     /// A texture of the card by the name that an effect gives it; 0: there is none.
     using FindTexture = std::function<GLuint(const std::string&)>;
@@ -52,7 +52,7 @@ public:
         return found == _declared.end() ? 0 : found->second;
     }
 
-    EffectPainter() = default;
+    EffectPainter();
     ~EffectPainter();
     EffectPainter(const EffectPainter&) = delete;
     EffectPainter& operator=(const EffectPainter&) = delete;
@@ -61,10 +61,10 @@ public:
     bool Draw(const QRTGraphicMaterial& material, const Mesh& mesh, const Matrices& matrices,
               const FindTexture& findTexture);
     /// `draw` is called for each pass, whose program is in use then: it finds place, normal, coordinates and tint at 0 to 3.
-    bool Draw(const QRTGraphicMaterial& material, const Matrices& matrices, const Cuts& cuts,
+    bool Draw(const QRTGraphicMaterial& material, const Matrices& matrices, const Surface& surface,
               const FindTexture& findTexture, const std::function<void()>& draw)
     {
-        return Draw(material, matrices, cuts, Ground(), findTexture, draw);
+        return Draw(material, matrices, surface, Ground(), findTexture, draw);
     }
 
 private:
@@ -74,9 +74,9 @@ private:
         std::vector<Program> passes;              // of its first technique
     };
 
-    bool Draw(const QRTGraphicMaterial& material, const Matrices& matrices, const Cuts& cuts, const Ground& ground,
-              const FindTexture& findTexture, const std::function<void()>& draw);
-    const Known& Find(const std::string& text, const Cuts& cuts, EffectPlace place);
+    bool Draw(const QRTGraphicMaterial& material, const Matrices& matrices, const Surface& surface,
+              const Ground& ground, const FindTexture& findTexture, const std::function<void()>& draw);
+    const Known& Find(const std::string& text, std::uint32_t cuts, EffectPlace place);
     void Send(const Mesh& mesh);
 
     std::map<std::tuple<std::string, std::uint32_t, EffectPlace>, Known> _effects; // by their text and what it meets

@@ -18,13 +18,15 @@ void EffectShapes::DrawPart(std::uint32_t number, std::uint32_t viewKind)
 {
     constexpr GLuint Tint = 3;
     const Part& part = _parts[number];
-    _effects.Draw(
-        *part.effect, part.matrices, {viewKind, part.toEye},
-        [this](const std::string& name) { return _effects.FindDeclared(name); },
-        [&] {
-            glVertexAttrib4fv(Tint, part.colour.data());
-            _painter.DrawCorners(part.shape);
-        });
+    EffectPainter::Surface surface{viewKind, part.toEye, {}};
+    if (part.isHighlighted) { // as with pictures on a surface, both are told
+        surface.highlight = part.colour;
+        surface.highlight[3] = 0.5f;
+    }
+    _effects.Draw(*part.effect, part.matrices, surface, part.findTexture, [&] {
+        glVertexAttrib4fv(Tint, part.colour.data());
+        _painter.DrawCorners(part.shape);
+    });
 }
 
 } // namespace QRTInternal

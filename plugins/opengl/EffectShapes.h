@@ -20,8 +20,10 @@ public:
         const QRTGraphicMaterial* effect;
         Shape shape;
         std::array<float, 4> colour;
+        bool isHighlighted; ///< by its colour
         EffectPainter::Matrices matrices;
         std::array<float, 16> toEye;
+        EffectPainter::FindTexture findTexture;
     };
 
     EffectShapes(Painter& painter, EffectPainter& effects) : _painter(painter), _effects(effects) {}

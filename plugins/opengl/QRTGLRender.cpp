@@ -127,6 +127,11 @@ Instance QRTGLRender::GetInstance(Painter& painter, std::uint32_t turn)
     return {_leaf.Get(painter, add), GetFrame(painter), colour};
 }
 
+bool QRTGLRender::IsHighlighted() const
+{
+    return _now->isHighlighted || _inheritanceState.highlight || _currentAttribute.IsHighlighted();
+}
+
 std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t kind)
 {
     const bool isClosed =
@@ -136,7 +141,7 @@ std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t 
     const bool isLit = (_drawing->IsLit() && !isArea) || GetRenderMode() == HighlightMap;
     const std::uint32_t lit = isLit ? std::uint32_t{ProgramKind::Lit} : 0;
     const bool isLentToLines = _drawing->IsClosing() && (_now->isLentToLines || AreLinesLentColor());
-    const bool isHighlighted = _now->isHighlighted || _inheritanceState.highlight || _currentAttribute.IsHighlighted();
+    const bool isHighlighted = IsHighlighted();
     if (isClosed != _now->look.isClosed || lit != _now->look.kind || isLentToLines != _now->look.isLentToLines ||
         isHighlighted != _now->isSurfaceHighlighted) {
         _now->isSurfaceHighlighted = isHighlighted;

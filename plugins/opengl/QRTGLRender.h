@@ -193,7 +193,7 @@ private:
     Reflection GetReflection() const;
     int GetPixelSize() const;
     bool IsCurrentMirror(const QRT3DMirrorGP& mirror) const;
-    void DrawWithEffect(std::uint32_t shape, const QRTGraphicMaterial& effect);
+    void DrawWithEffect(std::uint32_t shape, const QRTGraphicMaterial& effect, bool isHighlighted = false);
 
     std::function<GLuint(const std::string&)> GetEffectTextures();
     static void BlendOver();
@@ -288,6 +288,7 @@ private:
     std::uint32_t GetFrame(Painter& painter);
     Instance GetInstance(Painter& painter, std::uint32_t turn = 0); ///< bits of CutOrder
     std::uint32_t GetKind(const Shape& shape) const;
+    bool IsHighlighted() const;
     std::uint32_t GetLook(Painter& painter, Drawn drawn, std::uint32_t kind = 0);
     // Of what keeps its geometry: numbers of the painter
     template <class Make>

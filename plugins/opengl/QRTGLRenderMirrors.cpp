@@ -186,7 +186,7 @@ void QRTGLRender::Draw3DMirror(QRT3DMirrorGP& mirror, unsigned)
     _now->surfaceLook.Forget();
 }
 
-void QRTGLRender::DrawWithEffect(std::uint32_t number, const QRTGraphicMaterial& effect)
+void QRTGLRender::DrawWithEffect(std::uint32_t number, const QRTGraphicMaterial& effect, bool isHighlighted)
 {
     const auto toRows = [](const Affine& matrix) {
         std::array<float, 16> rows;
@@ -199,8 +199,10 @@ void QRTGLRender::DrawWithEffect(std::uint32_t number, const QRTGraphicMaterial&
     EffectShapes::Part part{&effect,
                             _picture->GetContext()->GetPainter().GetStage().GetShape(number),
                             {},
+                            isHighlighted,
                             {},
-                            toRows(GetToEye().GetMatrix())};
+                            toRows(GetToEye().GetMatrix()),
+                            GetEffectTextures()};
     for (int i = 0; i < 4; ++i)
         part.colour[i] = static_cast<float>(_now->colour >> 8 * i & 255) / 255;
     part.matrices.world = toRows(GetToEye().GetMatrix() * _drawing->GetSceneToEye().GetMatrix().Inverse());

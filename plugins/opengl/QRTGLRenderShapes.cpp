@@ -51,7 +51,7 @@ void QRTGLRender::DrawShape(std::uint32_t number, Drawn drawn, std::uint32_t tur
                                !_drawing->IsClosing() && // its cut faces are plain
                                (GetRenderMode() == Picture || GetRenderMode() == MirroredScene);
     if (mayHaveEffect && _currentMaterial->IsShader())
-        DrawWithEffect(number, *_currentMaterial);
+        DrawWithEffect(number, *_currentMaterial, IsHighlighted());
     else
         painter.Draw(number, GetLook(painter, drawn, GetKind(shape)), GetInstance(painter, turn));
 }

@@ -203,8 +203,9 @@ public:
     {
         std::string text = Start;
         for (const EffectText::Parameter& parameter : _effect.parameters)
-            text += "uniform " + std::string(parameter.type == "texture" ? "sampler2D" : parameter.type) + ' ' +
-                    parameter.name + ";\n";
+            if (parameter.type != "string") // which is for the application
+                text += "uniform " + std::string(parameter.type == "texture" ? "sampler2D" : parameter.type) + ' ' +
+                        parameter.name + ";\n";
         for (const auto& [name, filled] : _effect.filled)
             text += "uniform mat4 " + name + ";\n";
         return text;
@@ -320,7 +321,8 @@ EffectSource EffectSource::Make(const EffectText& effect, const EffectText::Pass
         [isGround](const std::string& semantic, const std::string& type, const std::string& value) {
             if (semantic == "DEPTH")
                 return "    gl_FragDepth = " + value + ";\n";
-            return "    result_ = " + Lengthen(value, type) + ";\n" + (isGround ? MixMirror : "");
+            return "    result_ = " + Lengthen(value, type) + ";\n" + (isGround ? MixMirror : "") +
+                   "    result_.rgb = mix(result_.rgb, highlight_.rgb, highlight_.a);\n";
         });
     if (vertex.empty() || fragment.empty())
         return {};
@@ -330,7 +332,7 @@ EffectSource EffectSource::Make(const EffectText& effect, const EffectText::Pass
             "layout(location = 0) in vec3 place;\nlayout(location = 1) in vec3 normal;\nlayout(location = 2) in vec2 "
             "coordinates;\nlayout(location = 3) in vec4 tint;\n" +
             out + functions + vertex,
-        start + in + "layout(location = 0) out vec4 result_;\n" + functions + fragment};
+        start + in + "uniform vec4 highlight_;\nlayout(location = 0) out vec4 result_;\n" + functions + fragment};
 }
 
 } // namespace QRTInternal

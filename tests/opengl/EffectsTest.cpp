@@ -753,6 +753,7 @@ float4x4 view : View;
 float4x4 world : World;
 float4 projection = {0, 1, 0, 1};        // called as the view's own values
 float4 highlight = {1, 1, 1, 1};
+string maker = "who wrote it";           // nothing that a card knows
 struct vertexOUT { float4 Place : POSITION; float3 Normal : TEXCOORD0; };
 vertexOUT PartVS(float4 iPlace : POSITION, float3 iNormal : NORMAL, uniform float4x4 iWhole, uniform float4x4 iView)
 {
@@ -781,6 +782,11 @@ technique Part { pass p0 { VertexProgram = compile vp40 PartVS(wvp, view); Fragm
         const Colour colour = GetColour(point);
         EXPECT_TRUE(colour.green > 200 && colour.red == 0 && colour.blue == 0) << colour;
     }
+    part.SetHighlightMode(1, 0);
+    Draw();
+    const Colour selected = GetColour(left);
+    EXPECT_TRUE(selected.red > 100 && selected.green > 100) << selected << ": both are told";
+    part.SetHighlightMode(0, 0);
     AddBox({3, -10, 0}, 200, 40, 40); // it stands in the scene as all others
     const float place[] = {0, 0, 0}, kept[] = {-1, 0, 0};
     Draw();
