@@ -143,12 +143,6 @@ int QRTSurfacicRep::GetGeomIndex(const QRTGraphicPrimitive* primitive) const
     return -1;
 }
 
-QRT3DFaceGP* QRTSurfacicRep::ReplaceFace(int i, QRT3DFaceGP* face)
-{
-    ReleaseIfAny(std::exchange(_faces[i].face, face));
-    return face;
-}
-
 void QRTSurfacicRep::SetGeomElement(int number, QRTGraphicPrimitive* primitive)
 {
     const Element element = FindElement(number);

@@ -74,6 +74,8 @@ public:
     int GetElementCount() const;
     QRTGraphicPrimitive* GetGeomElement(int number) override;
     int GetGeomIndex(const QRTGraphicPrimitive*) const override;
+    /// In place of the former one, with its look. Edges of a face go along to one that has their points. All others stay with
+    /// the former face, and end with the next SetEditMode(0) or in a file, unless their SetBoundingGPs names the new one.
     virtual void SetGeomElement(int number, QRTGraphicPrimitive*);
     int GetGPDimension(int number) const;                                       ///< -1: no such element
     virtual const QRTGraphicAttributeSet* GetGraphicAttribut(int number) const; ///< null: none
@@ -180,7 +182,7 @@ private:
     };
     class Drawing;
 
-    QRT3DFaceGP* ReplaceFace(int i, QRT3DFaceGP* face);
+    void ReplaceFace(int i, QRT3DFaceGP* face);
     HRESULT ExplodeGeometry();
     HRESULT StripGeometry();
     template <class Use>

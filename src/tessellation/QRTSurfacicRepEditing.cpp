@@ -4,15 +4,20 @@
 #include "primitives3d/QRT3DEdgeGPWithCrvParams.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
+#include "primitives3d/compact/QRTViz3DEdgeIndicesIterator.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "tessellation/EditMode.h"
 #include "tessellation/QRTSurfacicRep.h"
 
+#include <algorithm>
+#include <array>
 #include <deque>
+#include <map>
 #include <unordered_map>
 #include <utility>
+#include <vector>
 
 namespace {
 
@@ -79,6 +84,70 @@ private:
     std::unordered_map<const QRT3DBoundingGP*, Item*> _byFace;
 };
 
+/// Lets edges of one face go over to another one.
+class NewFaceOfEdges
+{
+public:
+    NewFaceOfEdges(QRT3DFaceGP& former, QRT3DFaceGP& face)
+        : _former(former), _face(face), _from(former.GetVertexBuffer()), _to(face.GetVertexBuffer())
+    {}
+
+    void Take(QRT3DEdgeGP& edge)
+    {
+        QRT3DBoundingGP *first = nullptr, *second = nullptr;
+        edge.GetBoundingGPs(&first, &second);
+        const bool isFirst = first == &_former;
+        if (isFirst ? TakePoints(edge) : second == &_former)
+            edge.SetBoundingGPs(isFirst ? &_face : first, second == &_former ? &_face : second);
+    }
+
+private:
+    /// False: the face lacks one of them, and the edge is as it was.
+    bool TakePoints(QRT3DEdgeGP& edge)
+    {
+        int created = 0;
+        auto* const compact = static_cast<QRTViz3DEdge*>(edge.GetVizPrimitive(created));
+        if (!compact || !_from || !_from->GetVertices() || !_to || !_to->GetVertices())
+            return false;
+        QRTViz3DEdgeIndicesIterator numbers(compact);
+        std::vector<unsigned> found(numbers.GetNbIndices());
+        for (unsigned k = 0; k < found.size(); ++k)
+            if (!Find(numbers.GetIndex(k), found[k]))
+                return false;
+        for (unsigned k = 0; k < found.size(); ++k)
+            numbers.SetIndex(k, found[k]);
+        edge.ResetStorage();
+        return true;
+    }
+
+    /// Mostly it has the same number. Where several vertices of a face lie in one place, that tells them apart.
+    bool Find(unsigned former, unsigned& vertex)
+    {
+        const auto getPoint = [](const QRTVizVertexBuffer& buffer, unsigned i) {
+            const float* const point = buffer.GetVertices() + std::size_t{3} * i;
+            return Point{point[0], point[1], point[2]};
+        };
+        const Point point = getPoint(*_from, former);
+        const unsigned count = _to->GetNumberOfVertices();
+        vertex = former;
+        if (former < count && getPoint(*_to, former) == point)
+            return true;
+        if (_numbers.empty())
+            for (unsigned i = 0; i < count; ++i)
+                _numbers.try_emplace(getPoint(*_to, i), i);
+        const auto found = _numbers.find(point);
+        if (found != _numbers.end())
+            vertex = found->second;
+        return found != _numbers.end();
+    }
+
+    using Point = std::array<float, 3>;
+
+    QRT3DFaceGP &_former, &_face;
+    QRTVizVertexBuffer *_from, *_to;
+    std::map<Point, unsigned> _numbers; // of the new face's vertices
+};
+
 } // namespace
 
 template <class Use>
@@ -92,6 +161,23 @@ void QRTSurfacicRep::ForEachEdge(Use use) const
             if (QRTGraphicPrimitive* const primitive = set->GetGP(i);
                 primitive && primitive->IsAKindOf(QRT3DEdgeGP::MetaObject()))
                 use(number, static_cast<QRT3DEdgeGP*>(primitive));
+}
+
+void QRTSurfacicRep::ReplaceFace(int i, QRT3DFaceGP* face)
+{
+    if (_vertexBuffer && face && face->GetVertexBuffer() != _vertexBuffer)
+        ExplodeGeometry();
+    QRT3DFaceGP* const former = std::exchange(_faces[i].face, face);
+    if (!former)
+        return;
+    if (face) {
+        NewFaceOfEdges edges(*former, *face);
+        ForEachEdge([&](int, QRT3DEdgeGP* edge) {
+            if (edge)
+                edges.Take(*edge);
+        });
+    }
+    former->Release();
 }
 
 int QRTSurfacicRep::EditMode() const

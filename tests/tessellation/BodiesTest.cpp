@@ -163,6 +163,42 @@ TEST_F(Bodies, JoinTheirVerticesAndSeparateThemAgain)
     EXPECT_EQ(points[indices[1]], 10);
 }
 
+TEST_F(Bodies, LetEdgesGoAlongWhenAFaceIsExchanged)
+{
+    const float turned[] = {10, 10, 0, 0, 10, 0, 0, 0, 0, 10, 0, 0}, normal[] = {0, 0, 1};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    const struct
+    {
+        const char* what;
+        int number, edited;
+        QRT3DFaceGP* face;
+        bool hasPoints = true;
+    } cases[] = {
+        {"the same", 0, 1, MakeSquare(10, 0, false)},
+        {"that of its other side", 1, 1, MakeSquare(10, 0, false)},
+        {"one whose vertices have another order", 0, 1,
+         new QRT3DFaceGP(turned, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                         Copies)},
+        {"in a body whose faces share their vertices", 0, 0, MakeSquare(10, 0, false)},
+        {"one that lies elsewhere", 0, 1, MakeSquare(10, 3, false), false},
+    };
+    AddSquares();
+    for (const auto& c : cases) {
+        body->SetEditMode(c.edited);
+        body->SetGeomElement(c.number, c.face);
+        body->SetEditMode(0);
+        QRT3DBoundingGP *first, *second;
+        float* points;
+        int *indices, count;
+        body->GeomEdge(0)->Get(&first, &second, &points, &indices, &count);
+        EXPECT_EQ(first, c.hasPoints ? body->GeomFace(0) : nullptr) << c.what;
+        EXPECT_EQ(second, body->GeomFace(1)) << c.what;
+        ASSERT_EQ(count, c.hasPoints ? 2 : 0) << c.what;
+        for (int i = 0; i < count; ++i)
+            EXPECT_EQ(QRTMathPointf(points + indices[i]), QRTMathPointf(10.f * static_cast<float>(i), 0, 0)) << c.what;
+    }
+}
+
 TEST_F(Bodies, GiveAllFacesAsOneMesh)
 {
     AddSquares(true);
