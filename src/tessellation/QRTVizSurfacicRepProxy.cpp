@@ -11,6 +11,7 @@
 #include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "reps3d/QRT3DGeomRep.h"
+#include "system/As.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTVRXRep.h"
 
@@ -129,9 +130,14 @@ void QRTVizSurfacicRepProxy::BuildFrom(QRT3DGeomRep* source, int duplicate)
         if (count <= 0)
             continue;
         const Gathered elements(count, [&](int i) { return Take(source->GeomElt(type, i), isCopied); });
-        sets.push_back(type < QRTGeomPoints
-                           ? elements.WithOneLook(type, source->GeomEltAttribut(type))
-                           : elements.WithLooks(type, [&](int i) { return source->GeomEltAttribut(type, i); }));
+        if (type >= QRTGeomPoints) {
+            sets.push_back(elements.WithLooks(type, [&](int i) { return source->GeomEltAttribut(type, i); }));
+            continue;
+        }
+        const QRTGraphicAttributeSet* const own = source->GeomEltAttribut(type);
+        const auto* const body = As<QRTSurfacicRep>(source);
+        const QRTGraphicAttributeSet asOfBody = body ? body->GetLookOfSet(type) : QRTGraphicAttributeSet();
+        sets.push_back(elements.WithOneLook(type, own || !body ? own : &asOfBody));
     }
     auto* const array = new QRTVizPrimitiveSet*[sets.size()];
     std::copy(sets.begin(), sets.end(), array);

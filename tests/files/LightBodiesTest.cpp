@@ -5,6 +5,7 @@
 #include "primitives3d/QRT3DLineGP.h"
 #include "reps3d/QRT3DGeomRep.h"
 #include "support/QRTSupport.h"
+#include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTVRXRep.h"
 #include "tessellation/QRTVizSurfacicRepProxy.h"
 
@@ -147,6 +148,27 @@ TEST_F(LightBodies, ServeRendersThatNeedNoMore)
     file->Draw(render, 0);
     EXPECT_EQ(file->openings, 1);
     EXPECT_EQ(QRTRep::GetSemanticLevel(), 6);
+}
+
+TEST(LightBody, DrawsKindsOfEdgesAsItsBodyDoes)
+{
+    const int triangle[] = {0, 3, 6};
+    int side[] = {0, 3};
+    auto* const face =
+        new QRT3DFaceGP(Corners, 9, nullptr, 0, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1);
+    auto* const body = new QRTSurfacicRep;
+    body->AddGeomFace(face, new QRTGraphicAttributeSet);
+    body->AddGeomEdge(new QRT3DEdgeGP(face, nullptr, side, 2));
+    body->AddGeomElt(QRTGeomSmoothEdges, new QRT3DEdgeGP(face, nullptr, side, 2), nullptr);
+    QRTGraphicAttributeSet look;
+    look.SetThickness(5);
+    look.SetLineType(3);
+    body->SetGeomEdgesAttribut(look);
+    auto* const light = QRTVizSurfacicRepProxy::CreateFrom(*body);
+    const QRTGraphicAttributeSet* const found = light->GetSet(QRTVizBlendedEdges)->GetGraphicAttributeSet();
+    EXPECT_EQ(found->GetThickness(), 5u);
+    EXPECT_EQ(found->GetLineType(), 3u);
+    light->Destroy(); // with the body
 }
 
 TEST(LightBody, HasThePrimitivesOfItsBody)
