@@ -11,8 +11,8 @@ class l_QRTVisClippingFilter;
 class l_QRTVisFilter;
 class l_QRTVisScissorFilter;
 
-/// Draws nothing: the reps that draw themselves into it are measured, element by element, along the axes of a frame. Hidden
-/// ones count too. It serves one measurement.
+/// Draws nothing: the reps that draw themselves into it are measured, element by element, along the axes of a frame. Those
+/// out of sight count too. It serves one measurement.
 ///
 /// Before elements of the size of the screen, and 2D reps, can be measured it needs a view: BeginDraw.
 class QRT3DBoundingBoxRender : public UnculledRender
@@ -170,5 +170,6 @@ private:
     int _filtersApply = 0, _measures2D = 0;
 };
 
-/// The box of what a support would draw of a rep.
+/// The box of what a support would draw of a rep if nothing were cut. A QRT3DBoundingBoxRender with SetFiltersApply(1) gives
+/// that of what its filters leave.
 HRESULT ComputeBoundingBoxFromRep(QRTSupport& support, QRTRep& rep, QRTMathPointf& low, QRTMathPointf& high);

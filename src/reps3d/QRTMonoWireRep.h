@@ -6,7 +6,8 @@
 #include <optional>
 #include <vector>
 
-/// A wire body: edges with a look each, and faces that share one.
+/// A wire body: edges with a look each, and faces that share one, which SetGeomEltAttribut gives. AddGeomElt needs a look for a
+/// face too, and ends it.
 class QRTMonoWireRep : public QRT3DGeomRep
 {
     QRTDeclareClass(QRTMonoWireRep, QRT3DGeomRep)
