@@ -9,6 +9,7 @@
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "primitives3d/compact/QRTVizDynamicPrimitive.h"
 #include "renders/QRTPooledDisplayList.h"
@@ -392,6 +393,12 @@ void QRTHLRCullingRender::DrawScissor(float* polygon, const QRTGraphicAttributeS
         _instances.PushClippingVolume(new QRTVisHLRClippingVolumeBy2DProfile(
             static_cast<unsigned>(std::abs(polygon[0])), polygon + 1, GetProduct(), _sphere, *_viewpoint3D));
     QRTCullingRender::DrawScissor(polygon, attributes);
+    const bool hasBorder = polygon && polygon[0] >= 1;
+    if (!hasBorder || !_displayList)
+        return;
+    auto* const nothing = new QRT3DLineGP; // borders come with the first primitive inside, and listed bodies leave none
+    _displayList->Keep(*nothing);
+    _displayList->AddGeometry(QRTInDepth, nothing, QRTDrawLine3D);
 }
 
 void QRTHLRCullingRender::EndDrawScissor()

@@ -1499,13 +1499,19 @@ TEST_F(HiddenLinePictures, BorderWhereSolidsAreCutToAPolygon)
         const char* what;
         std::vector<float> polygon;
         std::vector<QRTMathPointf> lines, blanks;
+        QRTMathPointf boundary;
     } cases[] = {
-        {"a square", {-3, -2, 3, -2, 3, 2, -3, 2}, {{-3, 0, 2}, {0, 2, 2}, {3, -2, 1}}, {{0, -2, 1}}},
+        {"a square", {-3, -2, 3, -2, 3, 2, -3, 2}, {{-3, 0, 2}, {0, 2, 2}, {3, -2, 1}}, {{0, -2, 1}}, {0, -2, 0}},
         {"with a hollow",
          {-3, -2, 3, -2, 3, 0, 0, 0, 0, 2, -3, 2},
          {{-3, 0, 2}, {1.5f, 0, 2}, {0, 1, 2}, {3, 0, -1}, {3, -2, 1}},
-         {{0, -2, 1}, {3, -1, 0}, {1.5f, 1, 2}}},
-        {"round", circle, {{2.5f, 0, 2}, {0, 2.5f, 2}, {0, -2.5f, -2}}, {{1.6f, -1.92f, 0}, {1.25f, -2.17f, 0}}},
+         {{0, -2, 1}, {3, -1, 1}, {1.5f, 1, 2}},
+         {0, -2, 0}},
+        {"round",
+         circle,
+         {{2.5f, 0, 2}, {0, 2.5f, 2}, {0, -2.5f, -2}},
+         {{1.6f, -1.92f, 1}, {1.25f, -2.17f, 1}},
+         {0, -2.5f, 0}},
     };
     const unsigned ofEdges = Boxes::edgeLook.GetColorWord() >> 8;
     auto* const cut = new QRT3DFilterBagRep;
@@ -1513,7 +1519,7 @@ TEST_F(HiddenLinePictures, BorderWhereSolidsAreCutToAPolygon)
     cut->AddChild(*box);
     view.RemoveRep(box);
     view.AddRep(cut);
-    for (const auto& [what, polygon, lines, blanks] : cases)
+    for (const auto& [what, polygon, lines, blanks, boundary] : cases)
         for (const unsigned showsBoundary : {0, 1})
             for (const char* engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"}) {
                 QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
@@ -1527,6 +1533,7 @@ TEST_F(HiddenLinePictures, BorderWhereSolidsAreCutToAPolygon)
                     EXPECT_EQ(GetInk(point), ofEdges) << what << showsBoundary << !engine << point.x << ' ' << point.y;
                 for (const QRTMathPointf& point : blanks)
                     EXPECT_FALSE(HasInk(point)) << what << showsBoundary << !engine << point.x << ' ' << point.y;
+                EXPECT_EQ(HasInk(boundary), showsBoundary != 0) << what << !engine;
                 cut->RemoveFilter(filter);
                 filter->Release();
             }
