@@ -7,7 +7,7 @@
 class QRTStreamer;
 
 /// The effect of a material: a text with named parameters, read by the effect library. Parameters are numbered from 1;
-/// a wrong number leaves outputs alone.
+/// a wrong number leaves outputs alone. Of several techniques the first one is drawn, whichever a material is asked for.
 class QRTIShader
 {
 public:

@@ -259,6 +259,8 @@ void QRTCullingRender::BeginDraw(QRTViewpoint& viewpoint, unsigned channel)
         }
     }
     QRTRepRender::BeginDraw(viewpoint);
+    if (_viewMode & QRTViewMode::Materials && IsMain3D(viewpoint))
+        SetCurrentMaterial(_support->GetGraphicMaterial()); // of parts that have none
     if (_viewpoint3D && _viewport3D)
         _camera = QRTInternal::SceneCamera(*_viewport3D, *_viewpoint3D);
     if (_viewpoint3D)

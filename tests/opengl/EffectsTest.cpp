@@ -13,6 +13,7 @@
 #include "environments/QRTVisSSAOGIEnvData.h"
 #include "geometry/QRT3DBoundingSphere.h"
 #include "images/QRTPixelImage.h"
+#include "images/QRTTexturePixelImage.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
 #include "mathematics/QRTMathConstants.h"
@@ -826,6 +827,60 @@ technique Part { pass p0 { VertexProgram = compile vp40 PartVS(wvp, view); Fragm
     scene->RemoveChild(*below);
     scene->AddChild(*bags[0]);
     below->Destroy();
+}
+
+TEST_F(Effects, OfPartsShowPicturesFromFiles)
+{
+    constexpr char Text[] = R"(
+float4x4 wvp : WorldViewProjection;
+sampler2D map;
+struct vertexOUT { float4 Place : POSITION; };
+vertexOUT PartVS(float4 iPlace : POSITION, uniform float4x4 iWhole)
+{
+    vertexOUT OUT;
+    OUT.Place = mul(iWhole, iPlace);
+    return OUT;
+}
+float4 PartPS(uniform sampler2D iMap) : COLOR { return tex2D(iMap, float2(0.5, 0.5)); }
+technique Part { pass p0 { VertexProgram = compile vp40 PartVS(wvp); FragmentProgram = compile fp40 PartPS(map); } }
+)";
+    const auto picture = QRTMake<QRTPixelImage>(2, 2, QRTPixelsRGB);
+    std::fill_n(picture->GetPixelsToModify(), 2 * 2 * 3, static_cast<unsigned char>(90));
+    const std::string path = testing::TempDir() + "pictureOfEffect.png";
+    ASSERT_EQ(picture->WriteToFile("PNG", path.c_str()), 0);
+    auto* const material = new QRTGraphicMaterial;
+    material->setShaderBuffer(Text, "part");
+    ASSERT_TRUE(material->GenerateShader());
+    material->setParameterString(material->getParameter("map"), path.c_str(), static_cast<int>(path.size()));
+    auto& part = static_cast<QRT3DRep&>(*(*AddBox({0, 0, 0}, 255, 255, 255)->GetChildren())[0]);
+    part.SetGraphicMaterial(material);
+    part.SetMaterialInheritance(1);
+    Draw();
+    EXPECT_EQ(GetColour({0, -3, 0}), (Colour{90, 90, 90}));
+    std::remove(path.c_str());
+}
+
+TEST_F(Effects, AMaterialOfTheViewIsSeenOnAllPartsWithoutOne)
+{
+    AddBox({-8, 0, 0}, 220, 40, 40);
+    auto* const own = new QRTGraphicMaterial;
+    own->SetColor(QRTDiffuseColor, 0, 0, 1);
+    own->SetMaterialPropertiesActivation(1);
+    QRT3DBagRep* const withOwn = AddBox({8, 0, 0}, 220, 40, 40);
+    withOwn->SetGraphicMaterial(own);
+    withOwn->SetMaterialInheritance(1);
+    const std::vector<unsigned char> before = Draw();
+    const QRTMathPointf plain(-8, -3, 0), painted(8, -3, 0);
+    const Colour ofPainted = GetColour(painted);
+    const unsigned char green[] = {0, 200, 0};
+    support->SetGraphicMaterial(new QRTGraphicMaterial(new QRTTexturePixelImage(1, 1, QRTPixelsRGB, green),
+                                                       QRTTextureReplace, QRTTextureLinear, QRTTextureTrilinear,
+                                                       QRTMappingReflection, QRTTextureRepeat, QRTTextureRepeat));
+    Draw();
+    EXPECT_EQ(GetColour(plain), (Colour{0, 200, 0}));
+    EXPECT_EQ(GetColour(painted), ofPainted);
+    support->ResetGraphicMaterial();
+    EXPECT_EQ(Draw(), before);
 }
 
 /// The rest of the scene is drawn once; one can't tell.
