@@ -95,13 +95,13 @@ void Place(Fields& fields, QRT3x3Matrix& matrix)
 }
 
 template <class Matrix, class Bag>
-void TakeMatrix(Fields& fields, Bag& bag)
+void TakeMatrix(Fields& fields, Bag& bag, const Matrix* written)
 {
-    bool hasMatrix = bag.GetMatrix() != nullptr;
+    bool hasMatrix = written != nullptr;
     fields(hasMatrix);
     if (!hasMatrix)
         return;
-    Matrix matrix = bag.GetMatrix() ? *bag.GetMatrix() : Matrix();
+    Matrix matrix = written ? *written : Matrix();
     Place(fields, matrix);
     if (fields.IsReading())
         bag.SetMatrix(matrix);
@@ -135,7 +135,7 @@ QRTVisFilter* MakeFilter(unsigned char tag)
 
 void QRTDmuAccess::Take(RepFields& fields, QRT3DBagRep& bag)
 {
-    TakeMatrix<QRT4x4Matrix>(fields, bag);
+    TakeMatrix(fields, bag, bag.GetMatrix());
 }
 
 void QRTDmuAccess::Take(RepFields& fields, QRT3DSemanticBagRep& bag)
@@ -493,7 +493,7 @@ void QRTDmuAccess::Take(RepFields& fields, QRTGroundRep& rep)
 
 void QRTDmuAccess::Take(RepFields& fields, QRT2DBagRep& bag)
 {
-    TakeMatrix<QRT3x3Matrix>(fields, bag);
+    TakeMatrix(fields, bag, bag.GetMatrix());
 }
 
 void QRTDmuAccess::Take(RepFields& fields, QRT2DScissorBagRep& bag)
@@ -512,7 +512,7 @@ void QRTDmuAccess::Take(RepFields& fields, QRT2DScissorBagRep& bag)
 
 void QRTDmuAccess::Take(RepFields& fields, QRT2DTo3DRep& rep)
 {
-    Take(fields, static_cast<QRT3DBagRep&>(rep));
+    TakeMatrix<QRT4x4Matrix>(fields, rep, rep.GetPlane());
     fields(rep._staticMode, rep._priorityAsZ, rep._advancedPriority, rep._spherical, rep._anchor);
 }
 

@@ -97,7 +97,16 @@ void QRT2DTo3DRep::SetStaticMode(int mode)
     if (mode == _staticMode)
         return;
     _staticMode = mode;
+    if (!IsFacing() && IsTurned())
+        SetMatrix(_facing = _plane);
     SetInvalid();
+}
+
+/// False also once a host has placed it anew.
+bool QRT2DTo3DRep::IsTurned() const
+{
+    constexpr int Elements = 16;
+    return GetMatrix() && std::equal(_facing.GetMatrix(), _facing.GetMatrix() + Elements, GetMatrix()->GetMatrix());
 }
 
 /// The view decides, not the scene: nothing above hears of it, as the bounds hold the plane however it is turned.
@@ -111,7 +120,8 @@ void QRT2DTo3DRep::TurnToViewer(const QRTRender& render)
     if (!((_spherical || shared) && TurnToEye(shared ? *shared : *viewpoint, _anchor, facing)))
         facing = QRT4x4Matrix(viewpoint->GetRightDirection(), viewpoint->GetUpDirection(),
                               viewpoint->GetSightDirection(), _anchor - QRTMathPointf());
-    const_cast<QRT4x4Matrix&>(*GetMatrix()) = facing;
+    _plane = *GetPlane();
+    const_cast<QRT4x4Matrix&>(*GetMatrix()) = _facing = facing;
 }
 
 bool QRT2DTo3DRep::IsSeenFrom(const QRTRender& render) const

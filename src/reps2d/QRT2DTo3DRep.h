@@ -8,7 +8,7 @@ class QRT2DBagRep;
 
 /// Places a drawing on a plane in space, which stands still or turns to the viewer. Its reps shine through whatever stands
 /// before them, until they have another type than PlainType, as by SetType(QRTGraphicAttributeSet::LineType). The matrix of
-/// one that turns is the view's: a bag round it moves it.
+/// one that turns is the view's, until it is fixed again: a bag round it moves it.
 class QRT2DTo3DRep : public QRT3DBagRep
 {
     QRTDeclareClass(QRT2DTo3DRep, QRT3DBagRep)
@@ -48,6 +48,8 @@ public:
 private:
     bool IsFacing() const { return _staticMode != Fixed && _staticMode != FixedOneSided; }
     bool IsSeenFrom(const QRTRender& render) const;
+    bool IsTurned() const;
+    const QRT4x4Matrix* GetPlane() const { return IsTurned() ? &_plane : GetMatrix(); }
     void TurnToViewer(const QRTRender& render);
     QRT3DBoundingSphere Place(QRT3DBoundingSphere sphere) const;
     template <class GetBounds>
@@ -55,4 +57,5 @@ private:
 
     std::int32_t _staticMode = Fixed, _priorityAsZ = 0, _advancedPriority = 0, _spherical = 0;
     QRTMathPointf _anchor;
+    QRT4x4Matrix _plane, _facing; // the matrix before views turned it, and what the last one made of it
 };

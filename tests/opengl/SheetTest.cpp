@@ -627,6 +627,34 @@ TEST_F(SheetTest, LooksTheSameByThePageOnAPlaneInSpace)
     views.RemoveAll();
 }
 
+TEST_F(SheetTest, GoesBackToItsPlaneWhenItTurnsNoMore)
+{
+    Fill(*sheet, 40);
+    auto* const plane = new QRT2DTo3DRep(sheet, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, QRT2DTo3DRep::Fixed);
+    QRT3DViewpoint space({-100, 50, 200}, {150, 0, -200}, {0, 1, 0}, 20, 200, QRTPerspectiveProjection, 20);
+    space.SetMain3DViewpoint(1);
+    space.AddRep(plane);
+    views.RemoveAll();
+    views.Append(&space);
+    const auto draw = [&](int mode) {
+        plane->SetStaticMode(mode);
+        return Draw(false);
+    };
+    const Pixels fixed = draw(QRT2DTo3DRep::Fixed);
+    for (const int mode : {QRT2DTo3DRep::FixedOneSided, QRT2DTo3DRep::Fixed}) {
+        EXPECT_FALSE(draw(QRT2DTo3DRep::FacesViewer) == fixed);
+        EXPECT_TRUE(draw(mode) == fixed) << mode;
+    }
+    draw(QRT2DTo3DRep::FacesViewer);
+    plane->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, 7)));
+    plane->SetStaticMode(QRT2DTo3DRep::Fixed);
+    EXPECT_EQ(*plane->GetMatrix() * QRTMathPointf(), QRTMathPointf(0, 0, 7)) << "the host placed it since";
+    views.RemoveAll();
+    space.RemoveRep(plane);
+    plane->RemoveChild(*sheet);
+    plane->Destroy();
+}
+
 /// What lies on an area isn't torn by it where parts may hide the drawing.
 TEST_F(SheetTest, KeepsItsOrderOnAPlaneWithDepth)
 {
