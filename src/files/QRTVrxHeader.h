@@ -25,7 +25,7 @@ public:
     QRTVrxHeader& operator=(const QRTVrxHeader& other);
     ~QRTVrxHeader() override;
 
-    void SetRep(QRTRep* rep);                                             ///< measures it: its box and its scale
+    void SetRep(QRTRep* rep); ///< measures its scale, and its box without drawings
     int GetBoundingBox(QRTMathPointf& lower, QRTMathPointf& upper) const; ///< 0: there is none, nothing is written
 
     QRTSettingVrx GetSetting() const { return _setting; }

@@ -18,7 +18,7 @@ public:
     QRT3DBoundingSphere(const QRTMathPointf& center, float radius, float radiusMM)
         : QRTBoundingElement(Finite), _center(center), _radius(radius), _radiusMM(radiusMM)
     {}
-    explicit QRT3DBoundingSphere(const QRT2DBoundingBox& box); ///< in the plane z = 0
+    explicit QRT3DBoundingSphere(const QRT2DBoundingBox& box); ///< in the plane z = 0; the longer side is its radius
 
     const QRTMathPointf& GetCenter() const { return _center; }
     float GetRadius() const { return _radius; }

@@ -7,8 +7,8 @@
 #include <optional>
 #include <string>
 
-/// An arrow in a drawing that keeps its size on the screen: its lengths are millimetres there. A text may stand beside its
-/// head.
+/// An arrow in a drawing that keeps its size on the screen: its lengths are millimetres there. A text may begin left of its
+/// head: it stands beside arrows to the right and down, and lies across those that point left or up.
 class QRT2DFixedArrowGP : public QRTDynamicGP
 {
     QRTDeclareClass(QRT2DFixedArrowGP, QRTDynamicGP)
