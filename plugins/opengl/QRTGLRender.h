@@ -189,10 +189,9 @@ private:
     void EndMirrors();
     Affine GetReflectionOfEye() const;
     void LimitToMirror() const;
-    bool ShowsMirror(const QRT3DMirrorGP& mirror) const;
+    unsigned FindMirror(QRT3DMirrorGP& mirror) const;
     Reflection GetReflection() const;
     int GetPixelSize() const;
-    bool IsCurrentMirror(const QRT3DMirrorGP& mirror) const;
     void DrawWithEffect(std::uint32_t shape, const QRTGraphicMaterial& effect, bool isHighlighted = false);
 
     std::function<GLuint(const std::string&)> GetEffectTextures();

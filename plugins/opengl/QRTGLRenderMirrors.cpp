@@ -10,24 +10,43 @@
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
 
 namespace QRTInternal {
 
 // What mirrors show comes from a texture that covers the view. Its passes mark where each mirror is seen, draw the scene
 // behind it there, and blur that.
 
-bool QRTGLRender::ShowsMirror(const QRT3DMirrorGP& mirror) const
+/// Its number, from 1 on; 0: none of the known ones. A rep under several bags is as many mirrors, and the one that is drawn
+/// now lies in its own plane.
+unsigned QRTGLRender::FindMirror(QRT3DMirrorGP& mirror) const
 {
-    for (int i = 0; const QRT3DMirrorData* const known = (*_mirroring)[i]; ++i)
-        if (known->IsLinkToGP(&mirror))
-            return true;
-    return false;
-}
-
-bool QRTGLRender::IsCurrentMirror(const QRT3DMirrorGP& mirror) const
-{
-    const QRT3DMirrorData* const current = _mirroring->GetCurrentMirror();
-    return current && current->IsLinkToGP(&mirror);
+    int allocated, count;
+    float* corners;
+    mirror.GetVertices(&allocated, &corners, &count);
+    unsigned found = 0;
+    float least = std::numeric_limits<float>::infinity();
+    for (int i = 0; const QRT3DMirrorData* const known = (*_mirroring)[i]; ++i) {
+        if (!known->IsLinkToGP(&mirror))
+            continue;
+        QRTMathPointf point;
+        QRTMathVectorf normal;
+        known->GetClippingPlane(point, normal);
+        const std::array<float, 4> plane = _drawing->GetSceneToEye().TurnPlane(point.Data(), normal.Data());
+        float distance = 0;
+        for (int k = 0; k < count; k += 3) {
+            const std::array<float, 3> corner = GetToEye()(corners[k], corners[k + 1], corners[k + 2]);
+            distance = std::max(
+                distance, std::abs(plane[0] * corner[0] + plane[1] * corner[1] + plane[2] * corner[2] + plane[3]));
+        }
+        if (distance < least) {
+            least = distance;
+            found = i + 1;
+        }
+    }
+    return found;
 }
 
 /// What the mirrors of this frame show.
@@ -139,11 +158,11 @@ void QRTGLRender::Draw3DMirror(QRT3DMirrorGP& mirror, unsigned)
     QRTGLStateMachine& state = context.GetState();
     switch (GetRenderMode()) {
     case MirrorMarks:
-        state.StencilFunc(GL_ALWAYS, _mirroring->GetStencilID(mirror), _mirroring->GetStencilBitsMask());
+        state.StencilFunc(GL_ALWAYS, _mirroring->GetStencilID(FindMirror(mirror)), _mirroring->GetStencilBitsMask());
         Draw3DFace(mirror);
         return;
     case MirroredScene:
-        if (IsCurrentMirror(mirror)) // one doesn't see it in itself
+        if (FindMirror(mirror) == _mirroring->GetCurrentID()) // one doesn't see it in itself
             return;
         state.ColorMask(0, 0, 0, 0); // another one shows what surrounds the scene
         Draw3DFace(mirror);
@@ -165,7 +184,7 @@ void QRTGLRender::Draw3DMirror(QRT3DMirrorGP& mirror, unsigned)
     }
     const bool isWire = _now->look.filling != GL_FILL; // which has the mirror's own colour
     const Reflection reflection = GetRenderMode() == Picture && !isWire ? GetReflection() : Reflection();
-    if (!reflection.texture || !ShowsMirror(mirror)) {
+    if (!reflection.texture || !FindMirror(mirror)) {
         Draw3DFace(mirror);
         return;
     }

@@ -3,6 +3,8 @@
 #include "mathematics/QRTMathDirection.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DMirrorRep.h"
+#include "reps3d/QRTVizBasePathElementRep.h"
+#include "system/As.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 namespace {
@@ -77,6 +79,9 @@ QRT3DViewpoint* QRT3DMirrorData::CreateMirrorViewpoint(const QRT3DViewpoint& sou
         return nullptr;
     auto* const mirrored = new QRT3DViewpoint(source);
     if (QRT3DBagRep* const chosen = rep->GetMirroredReps()) {
+        for (QRTRep* const part : *chosen->GetChildren())
+            if (auto* const element = QRTInternal::As<QRTVizBasePathElementRep>(part))
+                element->FollowPath(); // it may have moved
         mirrored->AddRep(chosen);
         if (bag)
             mirrored->AddRep(bag);

@@ -9,7 +9,9 @@ namespace QRTInternal {
 void DrawAlongPath(QRTRep& rep, QRTRender& render, int inside, QRTRepPath& path)
 {
     const auto isMask = [&] { return render.GetMetaObject() == QRTPrivateCullingRender::MetaObject(); };
-    if (!rep.GetChildren() && (render.AreSpritesActivated() || (!path.HasSubElement() && isMask())))
+    const bool isLeaf = !rep.GetChildren();
+    if (path.IsAsInScene() ? isLeaf || &rep == path[path.Size() - 1]
+                           : isLeaf && (render.AreSpritesActivated() || (!path.HasSubElement() && isMask())))
         rep.Draw(render, inside);
     else
         rep.DrawPath(render, inside, path);

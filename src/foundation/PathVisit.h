@@ -27,7 +27,8 @@ inline int GetInheritanceOfPath(const QRTRep& rep)
     return look.IsLowlighted() ? mode | QRTInheritance::Color : mode;
 }
 
-/// Draws the next rep of a path. Leaves look as ever where they are sprites, and in masks, which want their whole surface.
+/// Draws the next rep of a path. Leaves look as ever where they are sprites, and in masks, which want their whole surface;
+/// what a path shows as in the scene does everywhere.
 void DrawAlongPath(QRTRep& rep, QRTRender& render, int inside, QRTRepPath& path);
 
 /// What isn't part of the 3D background leaves its look for the time of the visit.

@@ -39,6 +39,7 @@ QRTRepPath::QRTRepPath(const QRTRepPath& other)
       _common(other._common)
 {
     SetPSOFaceZ(0);
+    SetAsInScene(0);
 }
 
 QRTRepPath& QRTRepPath::operator=(const QRTRepPath& other)

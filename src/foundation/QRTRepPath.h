@@ -19,7 +19,7 @@ class QRTRepPath
 {
 public:
     explicit QRTRepPath(QRTViewpoint* viewpoint = nullptr);
-    QRTRepPath(const QRTRepPath& other);            ///< one reference, face depth 0
+    QRTRepPath(const QRTRepPath& other);            ///< one reference, face depth 0, not as in the scene
     QRTRepPath& operator=(const QRTRepPath& other); ///< manipulated place, context, mesh and face depth stay
     virtual ~QRTRepPath();
 
@@ -62,6 +62,8 @@ public:
     void SetMesh(int mesh) { _common.Set(&Common::mesh, mesh); }
     int GetPSOFaceZ() const { return _common->faceDepth; }
     void SetPSOFaceZ(int depth) { _common.Set(&Common::faceDepth, depth); } ///< 1: faces are filled, not shown as wires
+    int IsAsInScene() const { return _common->asInScene; }
+    void SetAsInScene(int on) { _common.Set(&Common::asInScene, on); } ///< 1: drawn, its last rep looks as ever
 
     // Parts of the leaf rep, by their index
     const ::list<int>& GetSubElementList() const { return _subElements.Get(); }
@@ -80,7 +82,7 @@ private:
     struct Common
     {
         QRTViewpoint* viewpoint = nullptr;
-        std::int32_t manipulated = 0, furtive = 0, mesh = 0, faceDepth = 0;
+        std::int32_t manipulated = 0, furtive = 0, mesh = 0, faceDepth = 0, asInScene = 0;
         QRTInteractiveContext interactiveContext = QRTInteractiveContextDefault;
     };
 

@@ -5,7 +5,8 @@
 /// What a pick looks for in its window: the first five and the normal one what lies there, the others what does not.
 enum QRTPickingStyle : std::int32_t {
     /// Lines, points and small parts in it, and surfaces under its middle; where there are none, also surfaces beside that.
-    /// What one sees comes first, also through pictures on surfaces where they are clear. Reflections are hit too.
+    /// What one sees comes first, also through pictures on surfaces where they are clear, but for pictures that surfaces
+    /// reflect. A click on what a mirror shows hits the mirror.
     QRTPickSimple,
     QRTPickInside,            ///< reps that lie in it as a whole, and of which nothing is cut away; of bags each leaf
     QRTPickNotOutside,        ///< reps of which some part lies in it; flat faces that fill it as a whole don't count

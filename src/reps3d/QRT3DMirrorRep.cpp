@@ -52,6 +52,7 @@ void QRT3DMirrorRep::AddMirroredRep(const QRTRepPath& path)
     if (!_mirroredReps)
         _mirroredReps = new QRT3DBagRep;
     const auto own = QRTRef<QRTRepPath>::Take(new QRTRepPath(path));
+    own->SetAsInScene(1);
     _mirroredReps->AddChild(*new QRTVizBasePathElementRep(own.Get(), 0));
 }
 

@@ -9,7 +9,8 @@
 class QRT3DBagRep;
 
 /// A flat mirror. It reflects the whole scene, or the reps that it was told, once ActivateMirroring(1) of the support is
-/// called; until then it shows nothing.
+/// called; until then it is an opaque face of its own colour, which is black unless it gets another one. Under several bags
+/// it reflects in each place what stands before it there. A view shows up to 255 of these places.
 class QRT3DMirrorRep : public QRT3DRep
 {
     QRTDeclareClass(QRT3DMirrorRep, QRT3DRep)
@@ -30,7 +31,7 @@ public:
     void GetMirrorCoord(QRTMathPointf& point, QRTMathVectorf& normal) const; ///< of its plane
     int IsLinkToGP(const QRT3DMirrorGP* gp) const { return gp && gp == _surface.get(); }
 
-    // What it reflects
+    // What it reflects: each path's last rep, as the scene shows it, with all that hangs below
     void AddMirroredRep(const QRTRepPath& path);
     void DefineMirroredRep(const QRTRepPath& path); ///< this alone
     void EmptyMirroredRep();                        ///< the whole scene again

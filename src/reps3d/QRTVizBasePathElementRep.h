@@ -4,7 +4,7 @@
 #include "reps3d/QRT3DRep.h"
 
 /// Stands for a path in another 3D scene, where its leaf lies. As a highlighted or furtive rep of a view it goes along with
-/// what moves; in other bags it stays where its path led when it was made.
+/// what moves, as it does in a mirror; in other bags it stays where its path led when it was made.
 class QRTVizBasePathElementRep : public QRTInternal::PathElement<QRT3DRep>
 {
     QRTDeclareClass(QRTVizBasePathElementRep, QRT3DRep)

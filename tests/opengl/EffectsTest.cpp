@@ -22,6 +22,7 @@
 #include "reps2d/QRT2DCustomRep.h"
 #include "reps2d/QRT2DTo3DRep.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "reps3d/QRT3DMirrorRep.h"
@@ -321,6 +322,65 @@ TEST_F(Effects, EachMirrorHasItsOwnPictureAndBlur)
     const int half = measure(500.f / Height), whole = measure(1000.f / Height);
     EXPECT_GT(half, 0);
     EXPECT_LT(half, 0.8 * whole) << "half a pixel, and a whole one";
+}
+
+TEST_F(Effects, MirrorsShowThePartsThatTheyAreToldAsInTheScene)
+{
+    QRT3DBagRep* const box = AddBox({-12, 0, 0}, 220, 40, 40);
+    auto* const post = new QRT3DCylinderRep({0, 0, -5}, {0, 0, 5}, 4);
+    AddShape(*post, {12, 0, 0}, 40, 220, 40);
+    QRT3DMirrorRep* const mirror = AddMirror({-30, 20, -12}, {60, 0, 0}, {0, 0, 30});
+    support->ActivateMirroring(1);
+    for (const int lines : {0, static_cast<int>(QRTViewMode::Edges)}) {
+        support->SetViewMode(lines, 1);
+        mirror->EmptyMirroredRep();
+        const std::vector<unsigned char> all = Draw();
+        QRTRepPath toBox, toPost;
+        toBox.AddRep(*scene); // a bag with all that it holds
+        toBox.AddRep(*box);
+        toPost.AddRep(*scene);
+        toPost.AddRep(*bags[1]);
+        toPost.AddRep(*post);
+        mirror->DefineMirroredRep(toBox);
+        EXPECT_NE(Draw(), all);
+        mirror->AddMirroredRep(toPost);
+        EXPECT_EQ(Draw(), all) << lines;
+    }
+    box->SetMatrix(QRT4x4Matrix(QRTMathVectorf(-12, 0, 12)));
+    const std::vector<unsigned char> moved = Draw();
+    mirror->EmptyMirroredRep();
+    EXPECT_EQ(Draw(), moved);
+}
+
+TEST_F(Effects, AMirrorUnderSeveralBagsReflectsWhatStandsBeforeEach)
+{
+    AddBox({-12, 0, 0}, 220, 40, 40);
+    AddBox({12, 0, 0}, 40, 220, 40);
+    QRT3DMirrorRep* const first = AddMirror({0, 0, 0}, {22, 0, 0}, {0, 0, 30});
+    QRT3DMirrorRep* const second = AddMirror({0, 0, 0}, {22, 0, 0}, {0, 0, 30});
+    scene->RemoveChild(*first);
+    scene->RemoveChild(*second);
+    support->ActivateMirroring(1);
+    const auto draw = [&](QRT3DMirrorRep& left, QRT3DMirrorRep& right) { // like the doors of a cabinet
+        QRT3DBagRep* const doors[] = {new QRT3DBagRep, new QRT3DBagRep};
+        doors[0]->SetMatrix(QRT4x4Matrix({0.98f, 0.2f, 0}, {-0.2f, 0.98f, 0}, {0, 0, 1}, {-23, 16, -12}));
+        doors[1]->SetMatrix(QRT4x4Matrix({0.98f, -0.2f, 0}, {0.2f, 0.98f, 0}, {0, 0, 1}, {1, 20, -12}));
+        doors[0]->AddChild(left);
+        doors[1]->AddChild(right);
+        for (QRT3DBagRep* const door : doors)
+            scene->AddChild(*door);
+        const std::vector<unsigned char> pixels = Draw();
+        for (QRT3DBagRep* const door : doors) {
+            scene->RemoveChild(*door);
+            door->Empty();
+            door->Destroy();
+        }
+        return pixels;
+    };
+    const std::vector<unsigned char> twoMirrors = draw(*first, *second);
+    EXPECT_EQ(draw(*first, *first), twoMirrors);
+    scene->AddChild(*first);
+    scene->AddChild(*second);
 }
 
 /// Told in the frame of the eye, or in that of the scene: it is the same lamp.
