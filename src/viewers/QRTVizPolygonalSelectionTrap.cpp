@@ -2,6 +2,7 @@
 
 #include "looks/ColorEntries.h"
 #include "mathematics/QRTMathLine.h"
+#include "navigation/CameraFrame.h"
 #include "navigation/QRT2DViewpointEditor.h"
 #include "navigation/QRT3DViewpointEditor.h"
 #include "primitives2d/QRT2DLineGP.h"
@@ -221,8 +222,11 @@ HRESULT QRTVizPolygonalSelectionTrap::UpdateLastPoint()
         _pixels.back() = area.Clamp(_pixels.back());
     const QRTMathPoint2Df pixel = _pixels.back();
     _overlayPoints.back() = GetOverlayPoint(pixel);
+    QRTMathPointf& point = _modelPoints.back();
     QRTMathPointf farPoint;
-    _viewer->GetViewpointCoordinatesFromPixel(_modelPoints.back(), farPoint, *_mainViewpoint.Get(), pixel.x, pixel.y);
+    _viewer->GetViewpointCoordinatesFromPixel(point, farPoint, *_mainViewpoint.Get(), pixel.x, pixel.y);
+    if (const auto* const camera = As<QRT3DViewpoint>(_mainViewpoint.Get())) // as far away as what the user looks at
+        point = GetPointAhead(*camera, point, farPoint, camera->GetFocusDistance());
     return S_OK;
 }
 

@@ -12,8 +12,8 @@ class QRT2DCustomRep;
 class QRTViewpoint;
 
 /// A polygon, click by click, that a double click closes. The last point follows the mouse until it is clicked; the fixed
-/// ones stay on the same points of the model while the user moves a parallel view. A perspective one can't be moved until
-/// the polygon is closed. A point whose edge would cross the polygon is refused.
+/// ones stay on the same points of the model, as far away as the target, while the camera moves. In perspective, drags and
+/// the wheel don't move it until the polygon is closed. A point whose edge would cross the polygon is refused.
 class QRTVizPolygonalSelectionTrap : public QRTVizSelectionTrapManager
 {
     QRTDeclareClass(QRTVizPolygonalSelectionTrap, QRTVizSelectionTrapManager)

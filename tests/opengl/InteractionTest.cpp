@@ -74,6 +74,17 @@ struct PartsUnderTheMouse : testing::Test
         return different;
     }
 
+    /// Of the part, in what a selection tells.
+    int CountHits(QRTNotification& event) const
+    {
+        if (!event.IsAKindOf(QRTMultiSel::MetaObject()))
+            return 0;
+        auto& selected = static_cast<QRTMultiSelEvent&>(*static_cast<QRTMultiSel&>(event).GetDataNotification());
+        const ::list<QRTPickPath>& paths = *selected.GetContainedObject().GetPickPathList();
+        return static_cast<int>(std::count_if(paths.begin(), paths.end(),
+                                              [this](const QRTPickPath* path) { return path->GetTopRep() == part; }));
+    }
+
     static void Turn()
     {
         for (int turn = 0; turn < 20; ++turn)
@@ -123,13 +134,8 @@ TEST_F(PartsUnderTheMouse, AreSelectedByARectangleOverEmptySpace)
 {
     int selections = 0, hits = 0;
     father.onEvent = [&](QRTNotification& event) {
-        if (event.IsAKindOf(QRTMultiSel::MetaObject())) {
-            auto& selected = static_cast<QRTMultiSelEvent&>(*static_cast<QRTMultiSel&>(event).GetDataNotification());
-            ++selections;
-            hits = 0;
-            for (const QRTPickPath* const path : *selected.GetContainedObject().GetPickPathList())
-                hits += path->GetTopRep() == part;
-        }
+        selections += event.IsAKindOf(QRTMultiSel::MetaObject());
+        hits += CountHits(event);
     };
     QRTIndicator& indicator = *viewer->GetBackgroundIndicator();
     const struct
@@ -193,6 +199,30 @@ TEST_F(PartsUnderTheMouse, AreSelectedByAPolygon)
         user.Click();
         EXPECT_EQ(selections, c.selections) << c.what;
     }
+}
+
+/// The user draws it closely round the part in perspective, and the application steps back before the double click.
+TEST_F(PartsUnderTheMouse, StayInsideTheirPolygonWhereverTheCameraGoes)
+{
+    int hits = 0;
+    father.onEvent = [&](QRTNotification& event) { hits += CountHits(event); };
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    camera.SetProjectionType(QRTPerspectiveProjection);
+    viewer->Reframe();
+    Turn();
+    viewer->GetBackgroundIndicator()->SetMultiSelBehavior(1);
+    viewer->GetBackgroundIndicator()->SetTrapStyle(2);
+    QRTTestInput user(GetArea());
+    for (const auto& [x, y] : {std::pair(-1, 1), {1, 1}, {1, -1}, {-1, -1}}) {
+        constexpr int Margin = 4;
+        const QRTMathPoint2Df corner = QRTInternal::GetPixel(*viewer, camera, QRTMathPointf(x * 5.f, y * 3.f, 2));
+        user.Wait(1000);
+        user.Move(int(corner.x) + x * Margin, int(corner.y) - y * Margin);
+        user.Click();
+    }
+    camera.Move(camera.GetSightDirection() * (-2 * camera.GetFocusDistance()));
+    user.Click();
+    EXPECT_GT(hits, 0);
 }
 
 /// The application moves the part as it is told, so that the point that the hand took stays under the cursor.
