@@ -37,6 +37,7 @@ class DrawnBody;
 ///
 /// Edges have a plain look at first, which shows them in front of everything: SetGeomEdgesAttribut gives them one of
 /// QRTGraphicAttributeSet::LineType. The outlines of a body without edges, such as an O-ring, take it too.
+/// Border, sharp and smooth edges that were added without a look are like the body's other edges, or 2 thick where it has none.
 ///
 ///     auto* const body = new QRTSurfacicRep;
 ///     body->AddGeomFace(face, new QRTGraphicAttributeSet(look));
