@@ -421,10 +421,12 @@ void UVMaker::ReadEdges()
     for (int i = 0; _buffer && i < _body.GeomNumberOfEdges(); ++i)
         if (QRT3DEdgeGP* const edge = _body.GeomEdge(i))
             ReadEdge(*edge, _sets[QRTVizEdges], _body.GeomEdgeAttributes());
-    for (const QRTGeomType type : {QRTGeomBorderEdges, QRTGeomSharpEdges, QRTGeomSmoothEdges})
+    for (const QRTGeomType type : {QRTGeomBorderEdges, QRTGeomSharpEdges, QRTGeomSmoothEdges}) {
+        const QRTGraphicAttributeSet look = _body.GetLookOfSet(type);
         for (int i = 0; _buffer && i < _body.GeomNumberOfElt(type); ++i)
             if (auto* const edge = As<QRT3DEdgeGP>(_body.GeomElt(type, i)))
-                ReadEdge(*edge, _sets[type], _body.GeomEltAttribut(type));
+                ReadEdge(*edge, _sets[type], &look);
+    }
     for (const auto& [face, edges] : _borders) {
         face->SetNumberOfEdges(static_cast<unsigned>(edges.size()));
         for (QRTVizUV3DEdge* const edge : edges)

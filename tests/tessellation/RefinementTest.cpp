@@ -375,6 +375,20 @@ TEST(RefinedBodies, StayClosedAlongAnyEdge)
     }
 }
 
+/// Without a look of its own it is black, and hidden by faces.
+TEST(RefinedBodies, ShowSmoothEdgesAsTheirBodyDoes)
+{
+    QRTSurfacicRep* const body = MakeCylinder(12, false);
+    int seam[] = {0, 3};
+    body->AddGeomElt(QRTGeomSmoothEdges, new QRT3DEdgeGP(body->GeomFace(0), body->GeomFace(0), seam, 2), nullptr);
+    auto* const rep = static_cast<QRTVizUV3DRep*>(QRTMakeUVRep(*body));
+    const QRTVizPrimitiveSet* const edges = rep->GetSet(QRTVizBlendedEdges);
+    ASSERT_TRUE(edges);
+    EXPECT_EQ(*edges->GetGraphicAttributeSet(0u), body->GetLookOfSet(QRTGeomSmoothEdges));
+    rep->Destroy();
+    body->Destroy();
+}
+
 /// A body of two faces that meet along two edges: each covers half of `u` from 0 to 1.
 struct RoundShape
 {
