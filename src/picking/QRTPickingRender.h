@@ -364,7 +364,6 @@ private:
     bool HasSideInWindow(const QRTInternal::TriangleOnRay& triangle, float& depth) const;
 
     void PickRefined(QRTRefinementEngine::MeshCBData& mesh);
-    void PickRefined(QRTRefinementEngine::BarsCBData& bars);
     template <class Refine>
     bool PickRefined(Refine refine); ///< false: it is to be picked as it is
     struct Ring

@@ -34,19 +34,7 @@ void QRTPickingRender::PickRefined(QRTRefinementEngine::MeshCBData& mesh)
         AddPickPath();
 }
 
-void QRTPickingRender::PickRefined(QRTRefinementEngine::BarsCBData& bars)
-{
-    const PackedIndices indices(const_cast<void*>(bars.indices), bars.indexType, bars.count);
-    const auto at = [&](std::uint32_t i) { return bars.points + std::size_t{3} * (bars.indices ? indices.Get(i) : i); };
-    const std::uint32_t step = bars.topology == 0 ? 2 : 1;
-    NearestPiece nearest(*this);
-    for (std::uint32_t last = bars.count; last > 1; last -= std::min(step, last))
-        nearest.PickSegment(at(last - 2), at(last - 1));
-    if (nearest.Load())
-        AddLineHit();
-}
-
-/// refine(engine) answers a failure where the primitive is fine as it is.
+/// refine(engine) answers a failure where the primitive is fine as it is. A curve comes piece by piece, and is one hit.
 template <class Refine>
 bool QRTPickingRender::PickRefined(Refine refine)
 {
@@ -58,12 +46,22 @@ bool QRTPickingRender::PickRefined(Refine refine)
             static_cast<QRTPickingRender*>(render)->PickRefined(mesh);
         },
         this);
+    NearestPiece nearest(*this);
     engine->SetBarsCallback(
-        [](void* render, QRTRefinementEngine::BarsCBData& bars) {
-            static_cast<QRTPickingRender*>(render)->PickRefined(bars);
+        [](void* piece, QRTRefinementEngine::BarsCBData& bars) {
+            const PackedIndices indices(const_cast<void*>(bars.indices), bars.indexType, bars.count);
+            const auto at = [&](std::uint32_t i) {
+                return bars.points + std::size_t{3} * (bars.indices ? indices.Get(i) : i);
+            };
+            const std::uint32_t step = bars.topology == 0 ? 2 : 1;
+            for (std::uint32_t last = bars.count; last > 1; last -= std::min(step, last))
+                static_cast<NearestPiece*>(piece)->PickSegment(at(last - 2), at(last - 1));
         },
-        this);
-    return SUCCEEDED(refine(*engine));
+        &nearest);
+    const bool isRefined = SUCCEEDED(refine(*engine));
+    if (nearest.Load())
+        AddLineHit();
+    return isRefined;
 }
 
 void QRTPickingRender::DrawQRTVizUV3DFace(QRTVizUV3DFace* face)

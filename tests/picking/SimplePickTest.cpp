@@ -22,7 +22,9 @@
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "reps3d/QRT3DFilterBagRep.h"
+#include "tessellation/Cylinder.h"
 #include "tessellation/QRTSurfacicRep.h"
+#include "tessellation/QRTVizUV3DRep.h"
 
 #include <gtest/gtest.h>
 
@@ -226,6 +228,20 @@ TEST(SimplePick, FindsTheNearSideOfCurvesAndPointsThatGoRoundAPart)
                 EXPECT_NEAR(GetBest(hits)->GetGlobalIntersection().x, 0, 0.01f);
             }
         }
+}
+
+/// Where two of its segments meet, too.
+TEST(SimplePick, FindsARefinedEdgeOnce)
+{
+    QRTSurfacicRep* const body = MakeCylinder(12, true);
+    auto* const refined = static_cast<QRT3DRep*>(QRTMakeUVRep(*body));
+    body->Destroy();
+    refined->SetBoundingElement({{0, 0, Height / 2}, 15, 0});
+    PickedView view;
+    view.camera->Set(QRTMathPointf(0, 0, Height + 20), {0, 0, -1}, {0, 1, 0});
+    view.Add(refined);
+    QRTPickPathList& hits = view.Pick({Radius, 0, Height});
+    EXPECT_EQ(std::ranges::count(*hits.GetPickPathList(), 1, &QRTPickPath::GetDimension), 1);
 }
 
 TEST(SimplePick, FindsPrimitivesThatDrawThemselves)
