@@ -1,15 +1,19 @@
 #include "basics/QRTVizMetaClass.h"
+#include "foundation/OwnPrimitive.h"
 #include "foundation/QRTLeafContent.h"
 #include "foundation/QRTRender.h"
 #include "foundation/QRTRepPath.h"
 #include "looks/ColorEntries.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "looks/ViewModes.h"
+#include "outlines/OutlineFeeding.h"
+#include "outlines/QRTOutlineBuilder.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "reps3d/DrawnBody.h"
+#include "reps3d/DrawnLines.h"
 #include "reps3d/QRTVizVertexBufferRep.h"
 #include "reps3d/ShapeDrawing.h"
 #include "settings/QRTVisBaseEnv.h"
@@ -129,6 +133,7 @@ public:
     void DrawOthers() const;
     void AddInstance() const;
     void DrawOutline(bool withLines = true) const; ///< without them only the borders of cuts, where these are wanted
+    void DrawOutlineOf(QRTVizPrimitive& face) const; ///< as if it stood alone: with its whole border
 
     void HighlightAll(const QRTRepPath& path) const;
     void HighlightElement(int number, const QRTRepPath& path) const;
@@ -393,12 +398,9 @@ void QRTVizVertexBufferRep::Drawing::DrawOutline(bool withLines) const
                         _rep._vertexBuffer && _rep._vertexBuffer->GetVertices();
     const QRTVizPrimitiveSet* const faces = _rep.GetSet(QRTVizFaces);
     WithViewMode(_render, Shading, 0, [&] {
-        for (unsigned i = 0; faces && !isKept && i < faces->GetNumberOfPrimitives(); ++i) {
-            const Look* const look = faces->GetGraphicAttributeSet(i);
-            if (QRTVizPrimitive* const face = faces->GetPrimitive(i);
-                face && (areFacesLit || !(look && look->IsTransparent())))
+        for (unsigned i = 0; faces && !isKept && i < faces->GetNumberOfPrimitives(); ++i)
+            if (QRTVizPrimitive* const face = faces->GetPrimitive(i))
                 _render.Draw3DFace(*_rep.MakeSurface(_render, *face));
-        }
     });
     if (faces && withLines)
         DrawAlsoHidden(_render, _rep.GetOutlineLook(areFacesLit), _render.ViewMode(HiddenEdges) != 0, Look::LineType,
@@ -408,6 +410,18 @@ void QRTVizVertexBufferRep::Drawing::DrawOutline(bool withLines) const
                            else
                                _render.AddInstance(&_rep);
                        });
+}
+
+void QRTVizVertexBufferRep::Drawing::DrawOutlineOf(QRTVizPrimitive& face) const
+{
+    const QRTRef<QRT3DFaceGP> surface = _rep.MakeSurface(_render, face);
+    QRTOutlineBuilder builder;
+    SetOutlineView(builder, _render);
+    builder.AddSurface(*surface);
+    builder.ComputeOutlines();
+    const OwnPrimitive<DrawnLines> outline(DrawnLines::MakeSeenOutline(builder));
+    if (outline && _render.IsDrawable(_rep.GetOutlineLook(false)))
+        outline->Draw(_render);
 }
 
 /// Others compute which of its lines are seen.
@@ -482,7 +496,12 @@ void QRTVizVertexBufferRep::Drawing::HighlightElement(int number, const QRTRepPa
     if (group == FaceGroup) {
         const auto draw = [&] { DrawFaceElement(*set, i); };
         const auto drawAsWire = [&] { DrawAsWire(_render, draw); };
-        if (path.GetPSOFaceZ() && !_picks) {
+        if (ShowsLinesAlone(_render)) {
+            const ViewModeSwitch withoutHidden(_render, HiddenEdges);
+            const int stream = isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth;
+            if (QRTVizPrimitive* const face = set->GetPrimitive(i))
+                DrawAmong(_render, stream, stream, [&] { DrawOutlineOf(*face); });
+        } else if (path.GetPSOFaceZ() && !_picks) {
             FillOverScene(_render, isFurtive, [&] { DrawElement(*set, i, GetLookAlone(GetLook(*set, i))); });
         } else if (isFurtive || !HighlightsFaces()) {
             const int type = _picks ? QRTSolids : isFurtive ? QRTFurtiveInDepth : QRTHighlighted;
@@ -616,7 +635,7 @@ const DrawnBody& QRTVizVertexBufferRep::GetOutline(bool areFacesLit) const
     return DrawnBody::Get(_drawn[2 + areFacesLit], [&] {
         std::vector<QRT3DBoundingGP*> faces;
         for (const QRTLeafPiece& piece : GetDrawn(areFacesLit).GetPieces())
-            if (piece.opcode == QRTDrawFace3D && (areFacesLit || !piece.look.IsTransparent()))
+            if (piece.opcode == QRTDrawFace3D)
                 faces.push_back(const_cast<QRT3DFaceGP*>(static_cast<const QRT3DFaceGP*>(piece.primitive)));
         const Look look = GetOutlineLook(areFacesLit);
         return DrawnBody({.faces = {}, .edges = {}, .outlined = faces, .lookOfOutline = &look});

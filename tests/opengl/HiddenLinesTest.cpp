@@ -251,14 +251,19 @@ TEST_F(HiddenLinePictures, ShowTheSameOutlinesByDepth)
     QRTGraphicAttributeSet solid;
     solid.SetType(QRTGraphicAttributeSet::SolidType);
 
-    auto** const faces = new QRTVizPrimitive*[1];
-    faces[0] = new QRTViz3DFace(numbers.data(), static_cast<unsigned>(numbers.size() / 3), nullptr, 0, nullptr, nullptr,
-                                0, nullptr, QRTInternal::Index32, nullptr, 1);
-    auto** const sets = new QRTVizPrimitiveSet*[1];
-    sets[0] = new QRTVizSimplePrimitiveSet(1, faces, &solid, QRTVizFaces, 0);
     const auto buffer = QRTMake<QRTVizOptimizedVertexBuffer>(static_cast<unsigned>(points.size() / 3), 0, points.data(),
                                                              nullptr, nullptr, 0, nullptr, nullptr);
-    QRT3DRep* const packed = QRTVizVertexBufferRep::CreateRep(buffer.Get(), 1, sets);
+    const auto makePacked = [&](const QRTGraphicAttributeSet& look) {
+        auto** const faces = new QRTVizPrimitive*[1];
+        faces[0] = new QRTViz3DFace(numbers.data(), static_cast<unsigned>(numbers.size() / 3), nullptr, 0, nullptr,
+                                    nullptr, 0, nullptr, QRTInternal::Index32, nullptr, 1);
+        auto** const sets = new QRTVizPrimitiveSet*[1];
+        sets[0] = new QRTVizSimplePrimitiveSet(1, faces, &look, QRTVizFaces, 0);
+        return QRTVizVertexBufferRep::CreateRep(buffer.Get(), 1, sets);
+    };
+    QRTGraphicAttributeSet clear = solid;
+    clear.SetTransparentMode(1);
+    QRT3DRep *const packed = makePacked(solid), *const glass = makePacked(clear);
 
     for (int& place : triangles)
         place *= 3;
@@ -270,7 +275,7 @@ TEST_F(HiddenLinePictures, ShowTheSameOutlinesByDepth)
                            solid);
 
     view.RemoveRep(box);
-    for (QRT3DRep* const rep : {packed, custom}) {
+    for (QRT3DRep* const rep : {packed, glass, custom}) {
         rep->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 4, 0));
         view.AddRep(rep);
         for (const int marksHidden : {0, int{HiddenEdges}}) {
@@ -2238,6 +2243,31 @@ TEST_F(HiddenLinePictures, HighlightWholeParts)
     for (const auto& [what, rep] : parts)
         if (rep != box)
             rep->Destroy();
+}
+
+TEST_F(HiddenLinePictures, HighlightTheBordersOfFaces)
+{
+    DrawingWindow window(*box);
+    window.Draw();
+    const int atRest = window.CountInk();
+    QRT3DViewpoint* const view = window.viewer->GetMain3DViewpoint();
+    QRTRepPath path(view);
+    path.AddRep(*box);
+    int numbers[] = {0, 1, 2, 3, 4, 5};
+    ::list<int> faces;
+    for (int& number : numbers)
+        faces.Append(&number);
+    path.SetSubElementList(faces);
+    path.SetPSOFaceZ(1);
+    auto* const selected = new QRTVizBasePathElementRep(&path, 0);
+    selected->SetHighlightMode(1, 0);
+    view->AddRepForHighlight(selected);
+    window.Draw();
+    EXPECT_NEAR(window.CountInk(), atRest, atRest / 20) << "their areas stay empty";
+    EXPECT_LE(window.CountInk({255, 128, 0}), atRest / 50);
+    view->RemoveRepFromHighlight(selected);
+    view->EndRemoveRepsFromHighlight();
+    selected->Destroy();
 }
 
 /// Also where a bag above a part says so, and not its faces.
