@@ -11,6 +11,9 @@ class l_QRTVisClippingSectionsFilter;
 /// the removed side of a section go. What was cut is closed, each solid in its own colour; where two overlap the smaller one lies
 /// on top. A QRTVisClippingProfile of three points, an L, makes a half section: it takes out a quarter.
 ///
+/// What lies in front of the scene stays, as do texts whose look is of QRTGraphicAttributeSet::PlainType. Those of LineType go with
+/// their part.
+///
 /// Hosts change it, and its geometries, between draw jobs.
 class QRTVisClippingSectionsFilter : public QRTVisFilter
 {

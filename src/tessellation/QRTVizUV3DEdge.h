@@ -99,13 +99,14 @@ public:
     QRTVizPrimitive* Duplicate() const override;
 };
 
-/// Keeps the tangent of each point.
+/// Keeps the tangent of each point. Its length must be 1, as for all edges and wires with tangents: a longer one bends the curve
+/// too far.
 class QRTVizUV3DStdEdge : public QRTVizUV3DEdge
 {
 public:
     using QRTVizUV3DEdge::QRTVizUV3DEdge;
 
-    void SetTangents(const float* tangents); ///< three floats a point, for the indices that it has; copied
+    void SetTangents(const float* tangents); ///< each of length 1, for the indices that it has; copied
     HRESULT ComputeTangents(float*& tangents, unsigned& count, unsigned& isNew, QRTVizVertexBuffer* buffer,
                             int makeNew) override; ///< its own array
     int HasExplicitTangents() const override { return 1; }

@@ -51,7 +51,7 @@ class QRTVizUV3DStdLine : public QRTVizUV3DLine
 public:
     using QRTVizUV3DLine::QRTVizUV3DLine;
 
-    void SetTangents(const float* tangents); ///< three floats a point, for the points that it has; copied
+    void SetTangents(const float* tangents); ///< each of length 1, for the points that it has; copied
     HRESULT ComputeTangents(float*& tangents, unsigned& count, unsigned& isNew, int makeNew) override;
     QRTVizPrimitive* Duplicate() const override;
 
