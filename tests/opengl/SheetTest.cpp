@@ -249,6 +249,34 @@ TEST_F(SheetTest, AFrameOnTheEdgeOfTheViewIsSeen)
     }
 }
 
+TEST_F(SheetTest, WideLinesEndAtTheFence)
+{
+    const float square[] = {20, 20, 80, 20, 80, 80, 20, 80};
+    auto* const fence = new QRT2DScissorBagRep(4, square, 0);
+    fence->ActivateScissor(1);
+    for (const QRTMathPoint2Df& end : {QRTMathPoint2Df(100, 50), {100, 90}, {50, 100}}) {
+        auto* const line = new QRT2DLineRep({0, 10}, end);
+        QRTGraphicAttributeSet look = MakeLook(255, 0, 0);
+        look.SetThickness(8);
+        line->SetGraphicAttributeSet(look);
+        fence->AddChild(*line);
+    }
+    sheet->AddChild(*fence);
+    view.AddRep(sheet);
+    Show(0, 0, 100);
+    for (const bool byPage : {true, false}) {
+        const Pixels pixels = Draw(byPage);
+        int inside = 0, outside = 0;
+        for (int i = 0; i < Size * Size; ++i) {
+            const int x = i % Size * 100 / Size, y = i / Size * 100 / Size;
+            if (pixels[3 * i] == 255 && pixels[3 * i + 1] == 0)
+                ++(20 <= x && x < 80 && 20 <= y && y < 80 ? inside : outside);
+        }
+        EXPECT_GT(inside, 500) << byPage;
+        EXPECT_EQ(outside, 0) << byPage;
+    }
+}
+
 TEST_F(SheetTest, PagesFollowWhatChanges)
 {
     std::vector<QRT2DBagRep*> bags = {sheet};

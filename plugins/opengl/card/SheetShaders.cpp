@@ -129,8 +129,12 @@ void PutLine(vec4 ends, float before, int vertex)
         over = along * width * (isSolid ? 0.5 : 0.06);             // bands of a curve close up
     }
     bool atStart = vertex < 2;
-    PutAt((atStart ? from - over : to + over) + ((vertex & 1) == 0 ? across : -across), atStart ? first : second);
+    vec2 pixel = (atStart ? from - over : to + over) + ((vertex & 1) == 0 ? across : -across);
     point.eye = atStart ? firstEye : secondEye;
+    if (width < 1.5)                     // one that runs on a fence stays whole
+        PutAt(pixel, atStart ? first : second);
+    else
+        PutBeside(pixel, atStart ? first : second);
     point.middle = vec4(from, to);
     point.before = length0 > 0 ? before / length0 * far : 0;
 }
