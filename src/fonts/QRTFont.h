@@ -100,7 +100,8 @@ public:
     // Text ----------------------------------------------------------------------------------------------------------
     virtual void InitTextShow(const char16_t* codes, int count); ///< outline fonts prepare their glyphs here
     virtual void InitTextShow(const QRTUnicodeString& text);
-    /// In the text's size; a TrueType font that sGetFont gave for a version below 18000 answers in its own units.
+    /// In the text's size, to be moved to the GlyphOrigin of its frame; a TrueType font that sGetFont gave for a version
+    /// below 18000 answers in its own units.
     virtual HRESULT GetTextPolyLine(QRTUnicodeString text, QRT2DGeomTextAttributeSet& attributes,
                                     QRT2DGeomTextPolylineList& list);
 

@@ -6,7 +6,7 @@
 #include "reps3d/QRT3DCustomRep.h"
 
 /// An axis system of the model: its origin, axes and planes, or one plane alone. On the screen it has the size of the
-/// setting for axis systems.
+/// setting for axis systems; once that has changed, the planes stand 5 mm beyond the axes.
 class QRT3DAxisSystemRep : public QRT3DCustomRep
 {
     QRTDeclareClass(QRT3DAxisSystemRep, QRT3DCustomRep)

@@ -32,6 +32,11 @@ QRT_COPIED_SETTINGS(QRTCopiedAccessors)
 #undef QRTColorAccessors
 #undef QRTCopiedAccessors
 
+// Viewers take background and selection colours, StaticLOD, StaticCull, HiddenEdgeMode and DisplayCurrentScale when they
+// are made; open ones keep theirs. BackFaceCullingMode 2 and 3 show the backs of planar faces of solids, all others show
+// theirs anyway. Kept for hosts, but without effect on pictures: PreselectedElementRGB, TwoSideLightingMode,
+// AmbientActivation, DefaultDiffuseAmbientCoefficient, DefaultSpecularCoefficient and DefaultShininess.
+
 // Some getters answer something else than the stored value:
 // QRTGetGravity 2 for on; QRTGetMinimumFPSMode the mode of 3D devices while one of them moves the viewpoint;
 // QRTGetShaderMode 0 where no shader can run; QRTGetIsoparGeneration the mode that the process started with.

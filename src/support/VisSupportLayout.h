@@ -18,7 +18,7 @@ enum VisSupportDrawMode : std::int32_t { VisSupportDrawUnset, VisSupportDrawSoft
 ///     while (SUCCEEDED(layout.NextTile())) {
 ///         layout.DrawTile(nullptr);
 ///         layout.GetTileGrab(tile);                       // its pixels …
-///         layout.GetTileLayout(x, y, width, height);      // … and their place, from the picture's lower left corner
+///         layout.GetTileLayout(x, y, width, height);      // … and their place, from the whole support's lower left corner
 ///     }
 ///     layout.EndDraw();
 ///
