@@ -2,6 +2,7 @@
 #include "ToldSteps.h"
 #include "command/QRTDragNotification.h"
 #include "input/QRTKeybdEvent.h"
+#include "input/QRTViewerEvent.h"
 #include "navigation/QRT2DViewpointEditor.h"
 #include "navigation/QRTBasic3DViewpointEditor.h"
 #include "opengl/Boxes.h"
