@@ -1,12 +1,12 @@
 #include "hlr/QRTHLROutputMaker.h"
 
 #include "geometry/CreateBoundingSphere.h"
-#include "geometry/QRT2DBoundingBox.h"
 #include "geometry/QRT4x4Matrix.h"
 #include "hlr/QRTHLRDisplayList.h"
 #include "primitives2d/QRT2DLineGP.h"
 #include "primitives2d/QRT2DNurbsGP.h"
 #include "primitives3d/QRT3DLineGP.h"
+#include "reps2d/PointBox.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps2d/QRT2DCustomRep.h"
 #include "reps2d/QRT2DTo3DRep.h"
@@ -31,16 +31,6 @@ QRT3DBoundingSphere Measure(const QRT3DCustomRep& lines)
     float center[3], radius;
     CreateBoundingSphere(center, &radius, all.data(), static_cast<int>(all.size()));
     return {QRTMathPointf(center), radius, 0};
-}
-
-QRT2DBoundingBox Measure(const float* points, int count)
-{
-    QRT2DBoundingBox box;
-    for (int i = 0; points && i < count; ++i) {
-        const float x = points[2 * i], y = points[2 * i + 1];
-        box += QRT2DBoundingBox(x, x, y, y);
-    }
-    return box;
 }
 
 } // namespace
@@ -104,7 +94,7 @@ void QRTHLRVisuOutputMaker::CreateOutput2DVectors(int, int count, const float* p
         return;
     auto* const line = new QRT2DLineGP(points, count, Copy, kind);
     line->SetTessStatus(status);
-    AddFlat(line, Measure(points, count), attribute, plane);
+    AddFlat(line, QRTInternal::GetPointBox(points, count), attribute, plane);
 }
 
 void QRTHLRVisuOutputMaker::CreateOutputNurbs(int, int order, const float* controlPoints, int controlCount,
@@ -118,7 +108,7 @@ void QRTHLRVisuOutputMaker::CreateOutputNurbs(int, int order, const float* contr
         new QRT2DNurbsGP(order, controlPoints, controlCount, knots, knotCount, start, end, weights, Copy);
     if (bezierKnots && bezierCount)
         curve->SetBezierKnots(bezierKnots, bezierCount);
-    AddFlat(curve, Measure(controlPoints, controlCount), attribute, plane);
+    AddFlat(curve, QRTInternal::GetPointBox(controlPoints, controlCount), attribute, plane);
 }
 
 void QRTHLRVisuOutputMaker::AddFlat(QRTGraphicPrimitive* primitive, const QRT2DBoundingBox& bounds,

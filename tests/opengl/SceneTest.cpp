@@ -159,6 +159,23 @@ protected:
         return {image->GetPixelsToRead(), image->GetPixelsToRead() + width * height * 3};
     }
 
+    /// Pixels of a blue line as it is seen from each of these places, in both projections. The roll tilts the picture.
+    std::vector<int> CountBlue(std::span<const QRTMathPointf> eyes, float roll = 0)
+    {
+        std::vector<int> counts;
+        for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection})
+            for (const QRTMathPointf& eye : eyes) {
+                view.SetProjectionType(projection);
+                view.Set(eye, QRTMathDirectionf(-eye.x, -eye.y, -eye.z), QRTMathDirectionf(roll * eye.x, 0, 1));
+                const Pixels pixels = Draw();
+                int count = 0;
+                for (std::size_t i = 0; i < pixels.size(); i += 3)
+                    count += pixels[i + 2] > 100 && pixels[i] == 0;
+                counts.push_back(count);
+            }
+        return counts;
+    }
+
     struct Step
     {
         const char* what;
@@ -375,33 +392,22 @@ TEST_F(SceneTest, TheFarEdgesOfFlatFacesAreWhole)
     const float face[] = {-8, -4, 0, 8, -4, 0, 8, 4, 0, -8, 4, 0}, edge[] = {-8, 4, 0, 8, 4, 0}, normal[] = {0, 0, 1};
     const int triangles[] = {0, 3, 6, 0, 6, 9};
     view.SetAngle(3);
-    const auto countOfEdge = [this] {
-        std::vector<int> counts;
-        for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection})
-            for (const float x : {1.f, 2.f, 4.f})
-                for (const float z : {0.5f, 0.7f, 0.9f, 1.3f}) {
-                    view.SetProjectionType(projection);
-                    view.Set(QRTMathPointf(x, -39, z), QRTMathDirectionf(-x, 39, -z), QRTMathDirectionf(0, 0, 1));
-                    const Pixels pixels = Draw();
-                    int count = 0;
-                    for (std::size_t i = 0; i < pixels.size(); i += 3)
-                        count += pixels[i + 2] > 100 && pixels[i] == 0;
-                    counts.push_back(count);
-                }
-        return counts;
-    };
+    std::vector<QRTMathPointf> eyes;
+    for (const float x : {1.f, 2.f, 4.f})
+        for (const float z : {0.5f, 0.7f, 0.9f, 1.3f})
+            eyes.emplace_back(x, -39.f, z);
     Add(new QRT3DLineGP(edge, 2, 1, QRT3DLineGP::Polyline), GetLook(Line, 0, 0, 200));
-    const std::vector<int> alone = countOfEdge();
+    const std::vector<int> alone = CountBlue(eyes);
     EXPECT_GT(std::ranges::min(alone), 80);
     Add(new QRT3DFaceGP(face, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1),
         GetLook(Solid, 200, 0, 0));
-    EXPECT_EQ(countOfEdge(), alone);
+    EXPECT_EQ(CountBlue(eyes), alone);
 }
 
 /// The last facets before it are thinner than a pixel.
 TEST_F(SceneTest, TheUpperEdgeOfARoundedRoofIsWholeFromBelow)
 {
-    constexpr float Slope = 0.03f, Steepest = 0.4f, Width = 6.5f; // angles
+    constexpr float Slope = 0.03f, Steepest = 0.4f, Width = 6.5f, Roll = 0.01f; // angles
     constexpr int Facets = 12;
     const float radius = Width / (std::sin(Steepest) - std::sin(Slope)), edge[] = {-8, 0, 0, 8, 0, 0};
     std::vector<float> points, normals;
@@ -418,31 +424,18 @@ TEST_F(SceneTest, TheUpperEdgeOfARoundedRoofIsWholeFromBelow)
             triangles.insert(triangles.end(), {at, at + 6, at + 9, at, at + 9, at + 3});
     }
     view.SetAngle(4);
-    const auto countOfEdge = [this] {
-        std::vector<int> counts;
-        for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection})
-            for (const float x : {0.5f, 1.f, 2.f, 3.f})
-                for (const float below : {0.2f, 0.4f, 0.6f, 0.8f}) { // of where the roof is hidden
-                    const float z = -39 * Slope * below;
-                    view.SetProjectionType(projection);
-                    view.Set(QRTMathPointf(x, -39, z), QRTMathDirectionf(-x, 39, -z),
-                             QRTMathDirectionf(0.01f * x, 0, 1));
-                    const Pixels pixels = Draw();
-                    int count = 0;
-                    for (std::size_t i = 0; i < pixels.size(); i += 3)
-                        count += pixels[i + 2] > 100 && pixels[i] == 0;
-                    counts.push_back(count);
-                }
-        return counts;
-    };
+    std::vector<QRTMathPointf> eyes;
+    for (const float x : {0.5f, 1.f, 2.f, 3.f})
+        for (const float below : {0.2f, 0.4f, 0.6f, 0.8f}) // of where the roof is hidden
+            eyes.emplace_back(x, -39.f, -39 * Slope * below);
     Add(new QRT3DLineGP(edge, 2, 1, QRT3DLineGP::Polyline), GetLook(Line, 0, 0, 200));
-    const std::vector<int> alone = countOfEdge();
+    const std::vector<int> alone = CountBlue(eyes, Roll);
     EXPECT_GT(std::ranges::min(alone), 80);
     Add(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normals.data(),
                         static_cast<int>(normals.size()), triangles.data(), static_cast<int>(triangles.size() / 3),
                         nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5),
         GetLook(Solid, 200, 0, 0));
-    EXPECT_EQ(countOfEdge(), alone);
+    EXPECT_EQ(CountBlue(eyes, Roll), alone);
 }
 
 /// Squarely from the front, as they usually stand. Their triangles are thinner than the steps by which cards place corners.

@@ -62,8 +62,6 @@ void QRTVizVertexBuffer::ResetStorage()
     QRTInternal::FaceBoxes::Forget(*this);
     if (StorageIDisValid())
         QRTVisGPUStorageManager::sResetStorageInAllManagers(GetStorageID(), MemorySpace);
-    if (!_firstListener)
-        return;
     const std::lock_guard lock(listenersLock);
     for (Listener* listener = _firstListener; listener; listener = listener->_next)
         listener->VerticesChanged();
