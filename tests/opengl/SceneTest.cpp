@@ -159,7 +159,7 @@ protected:
         return {image->GetPixelsToRead(), image->GetPixelsToRead() + width * height * 3};
     }
 
-    /// Pixels of a blue line as it is seen from each of these places, in both projections. The roll tilts the picture.
+    /// Pixels of blue lines as they are seen from each of these places, in both projections. The roll tilts the picture.
     std::vector<int> CountBlue(std::span<const QRTMathPointf> eyes, float roll = 0)
     {
         std::vector<int> counts;
@@ -361,29 +361,20 @@ TEST_F(SceneTest, ThickEdgesAreWholeWhereFacesMeet)
                                {4, -4, 4, 4, -4, -4, 4, 4, -4, 4, 4, 4}};
     const float none[] = {0, 0, 0};
     const int triangles[] = {0, 3, 6, 0, 6, 9};
-    const auto countOfEdges = [this] {
-        std::vector<int> counts;
-        for (const float x : {10.f, 20.f, 30.f})
-            for (const float z : {6.f, 12.f, 24.f}) {
-                view.Set(QRTMathPointf(x, -30, z), QRTMathDirectionf(-x, 30, -z), QRTMathDirectionf(0, 0, 1));
-                const Pixels pixels = Draw();
-                int count = 0;
-                for (std::size_t i = 0; i < pixels.size(); i += 3)
-                    count += pixels[i + 2] > 100 && pixels[i] == 0;
-                counts.push_back(count);
-            }
-        return counts;
-    };
+    std::vector<QRTMathPointf> eyes;
+    for (const float x : {10.f, 20.f, 30.f})
+        for (const float z : {6.f, 12.f, 24.f})
+            eyes.emplace_back(x, -30.f, z);
     QRTGraphicAttributeSet look = GetLook(Line, 0, 0, 200);
     look.SetFixedThickness(4);
     for (const float(&edge)[6] : edges)
         Add(new QRT3DLineGP(edge, 2, 1, QRT3DLineGP::Polyline), look);
-    const std::vector<int> alone = countOfEdges();
+    const std::vector<int> alone = CountBlue(eyes);
     EXPECT_GT(std::ranges::min(alone), 300);
     for (const float(&face)[12] : faces)
         Add(new QRT3DFaceGP(face, 12, none, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1),
             GetLook(Solid, 200, 0, 0));
-    EXPECT_EQ(countOfEdges(), alone);
+    EXPECT_EQ(CountBlue(eyes), alone);
 }
 
 /// Within a pixel such a face goes farther into the picture than it is high there.
