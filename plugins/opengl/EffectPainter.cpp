@@ -206,7 +206,7 @@ void EffectPainter::Send(const Mesh& mesh)
 bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Mesh& mesh, const Matrices& matrices,
                          const FindTexture& findTexture)
 {
-    const bool isDrawn = Draw(material, matrices, {}, mesh.ground, findTexture, [&] {
+    const bool isDrawn = Draw(material, matrices, {}, mesh.surroundings, findTexture, [&] {
         Send(mesh);
         if (mesh.indices.empty())
             glDrawArrays(mesh.shape, 0, static_cast<GLsizei>(mesh.places.size() / 3));
@@ -218,13 +218,14 @@ bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Mesh& mesh, c
 }
 
 bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Matrices& matrices, const Surface& surface,
-                         const Ground& ground, const FindTexture& findTexture, const std::function<void()>& draw)
+                         const Surroundings& surroundings, const FindTexture& findTexture,
+                         const std::function<void()>& draw)
 {
     QRTIShader* const shader = material.IsShader();
     const char* const text = shader ? shader->getBuffer() : nullptr;
     if (!text)
         return false;
-    const Known& known = Find(text, surface.cuts, ground.place);
+    const Known& known = Find(text, surface.cuts, surroundings.place);
     if (!known.effect)
         return false;
     for (std::size_t i = 0; i < known.passes.size(); ++i) {
@@ -267,10 +268,12 @@ bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Matrices& mat
                 break;
             }
         }
-        if (ground.place == EffectPlace::Ground) {
-            glUniform1i(program.GetPlace("hasMirror_"), ground.mirror.texture != 0);
-            glUniform2fv(program.GetPlace("mirrorScale_"), 1, ground.mirror.scale.data());
-            addTexture(program.GetPlace("mirror_"), ground.mirror.texture);
+        if (surroundings.place == EffectPlace::Ground) {
+            glUniform1i(program.GetPlace("hasMirror_"), surroundings.mirror.texture != 0);
+            glUniform2fv(program.GetPlace("mirrorScale_"), 1, surroundings.mirror.scale.data());
+            addTexture(program.GetPlace("mirror_"), surroundings.mirror.texture);
+        } else if (surroundings.place == EffectPlace::Background) {
+            glUniform1f(program.GetPlace("opacity_"), surroundings.opacity);
         }
         for (const auto& [name, filled] : known.effect->filled) {
             const std::array<float, 16>& matrix = filled == EffectText::Filled::World        ? matrices.world

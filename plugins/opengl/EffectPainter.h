@@ -17,10 +17,11 @@ namespace QRTInternal {
 class EffectPainter
 {
 public:
-    struct Ground
+    struct Surroundings
     {
         EffectPlace place = EffectPlace::Anywhere;
-        Reflection mirror; ///< what it reflects
+        Reflection mirror; ///< what a ground reflects
+        float opacity = 1; ///< of a background
     };
     struct Mesh
     {
@@ -30,7 +31,7 @@ public:
         std::span<const float> coordinates; ///< two floats each, or none
         std::span<const float> colours;     ///< four floats each; empty: white
         std::span<const unsigned> indices;  ///< empty: one after the other
-        Ground ground;
+        Surroundings surroundings;
     };
     struct Matrices ///< take points as rows
     {
@@ -64,7 +65,7 @@ public:
     bool Draw(const QRTGraphicMaterial& material, const Matrices& matrices, const Surface& surface,
               const FindTexture& findTexture, const std::function<void()>& draw)
     {
-        return Draw(material, matrices, surface, Ground(), findTexture, draw);
+        return Draw(material, matrices, surface, Surroundings(), findTexture, draw);
     }
 
 private:
@@ -75,7 +76,7 @@ private:
     };
 
     bool Draw(const QRTGraphicMaterial& material, const Matrices& matrices, const Surface& surface,
-              const Ground& ground, const FindTexture& findTexture, const std::function<void()>& draw);
+              const Surroundings& surroundings, const FindTexture& findTexture, const std::function<void()>& draw);
     const Known& Find(const std::string& text, std::uint32_t cuts, EffectPlace place);
     void Send(const Mesh& mesh);
 

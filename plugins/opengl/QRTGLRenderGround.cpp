@@ -126,7 +126,7 @@ void QRTGLRender::DrawGroundEffect(const QRTVisInfinitePlane& plane, const std::
     EffectPainter::Mesh disc;
     disc.places = {plane.GetPlaneVertices(), 3 * Vertices};
     disc.colours = {plane.GetPlaneColors(), 4 * Vertices};
-    disc.ground = {EffectPlace::Ground, GetGroundMirror(plane)};
+    disc.surroundings = {EffectPlace::Ground, GetGroundMirror(plane)};
     const std::span<const unsigned> indices(plane.GetPlaneIndex(), Inner + Ring);
     for (const std::span<const unsigned> strip : {indices.first(Inner), indices.last(Ring)}) {
         disc.indices = strip;

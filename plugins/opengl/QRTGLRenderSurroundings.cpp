@@ -103,6 +103,9 @@ void QRTGLRender::DrawInfiniteBackground(const QRTVisInfiniteBackground& backgro
     mesh.coordinates = background.GetTextureCoords();
     mesh.indices = background.GetIndex();
     mesh.indexCount = background.GetSize();
+    const QRTGraphicMaterial* const material = background.GetMaterial(0);
+    const float opacity = material ? 1 - material->GetCoefficient(QRTTransparency) : 1;
+    mesh.colour[3] = opacity;
     const auto getPicture = [&](unsigned i) {
         const QRTGraphicMaterial* const material = background.GetMaterial(i);
         return material && material->GetTextureImage() ? GetPicture(*material->GetTextureImage()) : 0;
@@ -113,8 +116,8 @@ void QRTGLRender::DrawInfiniteBackground(const QRTVisInfiniteBackground& backgro
         mesh.sampler = GetSkySampler(background);
         for (unsigned face = 0; face < 6 && !mesh.indices; ++face) {
             mesh.texture = getPicture(face);
-            mesh.isOpaque =
-                mesh.texture && background.GetMaterial(face)->GetTextureImage()->GetFormat() == QRTPixelsRGB;
+            mesh.isOpaque = mesh.texture && opacity == 1 &&
+                            background.GetMaterial(face)->GetTextureImage()->GetFormat() == QRTPixelsRGB;
             if (mesh.texture)
                 painter.Draw(mesh, toClip);
             mesh.vertices += 3 * CornersOfFace;
@@ -127,9 +130,8 @@ void QRTGLRender::DrawInfiniteBackground(const QRTVisInfiniteBackground& backgro
         painter.Draw(mesh, toClip);
         break;
     case QRTVisInfiniteBackground::OneColor:
-        if (const QRTGraphicMaterial* const material = background.GetMaterial(0)) {
+        if (material) {
             material->GetColor(QRTDiffuseColor, mesh.colour[0], mesh.colour[1], mesh.colour[2]);
-            mesh.colour[3] = 1 - material->GetCoefficient(QRTTransparency);
             mesh.vertexCount = CornersOfCube;
             painter.Draw(mesh, toClip);
         }
@@ -141,7 +143,7 @@ void QRTGLRender::DrawInfiniteBackground(const QRTVisInfiniteBackground& backgro
             painter.Draw(mesh, AsItIs);
         break;
     case QRTVisInfiniteBackground::Effect:
-        if (const QRTGraphicMaterial* const material = background.GetMaterial(0); material && mesh.indices) {
+        if (material && mesh.indices) {
             const unsigned count = 1 + *std::max_element(mesh.indices, mesh.indices + mesh.indexCount);
             EffectPainter::Matrices matrices;
             matrices.world = matrices.view = matrices.projection = matrices.whole = std::to_array(AsItIs);
@@ -149,6 +151,7 @@ void QRTGLRender::DrawInfiniteBackground(const QRTVisInfiniteBackground& backgro
             EffectPainter::Mesh strip;
             strip.places = {mesh.vertices, 3 * std::size_t{count}};
             strip.indices = {mesh.indices, mesh.indexCount};
+            strip.surroundings = {EffectPlace::Background, {}, opacity};
             _picture->GetContext()->GetEffects().Draw(*material, strip, matrices, GetEffectTextures());
         }
         break;

@@ -283,6 +283,9 @@ private:
 EffectSource EffectSource::Make(const EffectText& effect, const EffectText::Pass& pass, EffectPlace place)
 {
     const bool isGround = place == EffectPlace::Ground;
+    const char* const change = isGround                           ? MixMirror
+                               : place == EffectPlace::Background ? "    result_.a *= opacity_;\n"
+                                                                  : "";
     const Code code(effect.code);
     const Writer writer(effect, code);
     const Members passed = writer.GetPassed(pass.vertex, pass.fragment);
@@ -297,6 +300,8 @@ EffectSource EffectSource::Make(const EffectText& effect, const EffectText::Pass
         out += "out vec4 fading_;\n";
         in += "in vec4 fading_;\nuniform sampler2D mirror_;\nuniform vec2 mirrorScale_;\nuniform bool hasMirror_;\n";
         clear += "    fading_ = tint;\n";
+    } else if (place == EffectPlace::Background) {
+        in += "uniform float opacity_;\n";
     }
 
     const std::string vertex = writer.Call(
@@ -318,10 +323,10 @@ EffectSource EffectSource::Make(const EffectText& effect, const EffectText::Pass
             return Shorten(semantic == "WPOS" || semantic == "POSITION" ? "gl_FragCoord" : GetPassedName(semantic),
                            type);
         },
-        [isGround](const std::string& semantic, const std::string& type, const std::string& value) {
+        [change](const std::string& semantic, const std::string& type, const std::string& value) {
             if (semantic == "DEPTH")
                 return "    gl_FragDepth = " + value + ";\n";
-            return "    result_ = " + Lengthen(value, type) + ";\n" + (isGround ? MixMirror : "") +
+            return "    result_ = " + Lengthen(value, type) + ";\n" + change +
                    "    result_.rgb = mix(result_.rgb, highlight_.rgb, highlight_.a);\n";
         });
     if (vertex.empty() || fragment.empty())

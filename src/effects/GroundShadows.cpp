@@ -121,7 +121,9 @@ public:
           _frame(frame),
           _environment(environment),
           _center(ground.GetShadowCenter()),
-          _radius(ground.GetShadowSize())
+          _radius(ground.GetShadowSize()),
+          _right(ground.GetMainDir()),
+          _up(QRTMathVectorf(ground.GetNormal()) ^ _right)
     {}
 
     void Draw(QRTVisInfinitePlaneShadow& shadow);
@@ -135,6 +137,7 @@ private:
     l_QRTVisInfiniteEnvironment& _environment;
     const QRTMathPointf _center; // of what throws shadows
     const float _radius;
+    const QRTMathVectorf _right, _up; // of the pictures: the ground's own directions
 };
 
 QRTRef<QRT3DViewpoint> ShadowPainter::MakeView(const QRTMathDirectionf& light, int size, float reach) const
@@ -148,7 +151,7 @@ QRTRef<QRT3DViewpoint> ShadowPainter::MakeView(const QRTMathDirectionf& light, i
     view->BeginModification();
     view->SetProjectionType(QRTParallelProjection);
     view->Set(_center - 2 * _radius * QRTMathVectorf(light), light,
-              std::abs(light.y) > Upright ? QRTMathDirectionf(1, 0, 0) : QRTMathDirectionf(0, 1, 0));
+              QRTMathDirectionf(std::abs(QRTMathVectorf(light) * _up) > Upright ? _right : _up));
     view->EndModification(0);
     const auto side = static_cast<float>(size);
     view->Reframe(side, side, _support.GetMMInSupportUnit(), _support.GetRatioWH(),

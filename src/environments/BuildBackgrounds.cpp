@@ -45,15 +45,35 @@ void QRTVisInfiniteBackground::SetData(unsigned size, const unsigned* indices, c
     _textureCoordinates = textureCoordinates;
 }
 
-void QRTVisInfiniteBackground::EndAtHorizon()
+/// The shortest way: for models with y up it is the usual one.
+void QRTVisInfiniteBackground::StandUp(unsigned vertexCount, const QRTMathVectorf& up)
+{
+    const QRTMathVectorf axis = QRTMathVectorf(0, 0, 1) ^ up;
+    const float rest = 1 + up.z;
+    if (axis.SquaredLength() == 0 && up.z > 0)
+        return;
+    std::vector<float> turned;
+    for (unsigned i = 0; i < vertexCount; ++i) {
+        const QRTMathVectorf from(_vertices[3 * i], _vertices[3 * i + 1], _vertices[3 * i + 2]), side = axis ^ from;
+        const QRTMathVectorf to =
+            rest > 1e-6f ? from + side + (1 / rest) * (axis ^ side) : QRTMathVectorf(from.x, -from.y, -from.z);
+        turned.insert(turned.end(), {to.x, to.y, to.z});
+    }
+    _turnedVertices = std::move(turned);
+    _vertices = _turnedVertices.data();
+}
+
+void QRTVisInfiniteBackground::EndAtHorizon(const QRTMathVectorf& up)
 {
     constexpr float Below = -0.01f;
     constexpr unsigned Bottom = 4; // comes first in the strip
     static constexpr float upperHalf[] = {-1, -1, Below, -1, 1, Below, 1, 1, Below, 1, -1, Below,
                                           -1, -1, 1,     -1, 1, 1,     1, 1, 1,     1, -1, 1};
-    if (_type == Effect && _vertices == _defaultVertices)
-        SetData(static_cast<unsigned>(std::size(_defaultIndex)) - Bottom, _defaultIndex + Bottom, upperHalf, nullptr,
-                nullptr);
+    if (_type != Effect || _vertices != _defaultVertices)
+        return;
+    SetData(static_cast<unsigned>(std::size(_defaultIndex)) - Bottom, _defaultIndex + Bottom, upperHalf, nullptr,
+            nullptr);
+    StandUp(static_cast<unsigned>(std::size(upperHalf)) / 3, up);
 }
 
 namespace {
@@ -234,21 +254,25 @@ private:
 class QRTVisShaderInfiniteBackground : public QRTVisInfiniteBackground
 {
 public:
-    explicit QRTVisShaderInfiniteBackground(const HeldMaterial& effect) : QRTVisInfiniteBackground(Effect)
+    QRTVisShaderInfiniteBackground(const HeldMaterial& effect, float opacity) : QRTVisInfiniteBackground(Effect)
     {
-        if (effect)
-            SetMaterial(0, HeldMaterial(new QRTGraphicMaterial(*effect.Get())));
+        if (!effect)
+            return;
+        auto* const material = new QRTGraphicMaterial(*effect.Get());
+        material->SetCoefficient(QRTTransparency, 1 - opacity);
+        SetMaterial(0, HeldMaterial(material));
     }
 };
 
 class QRTVisImageInfiniteBackground : public QRTVisInfiniteBackground
 {
 public:
-    explicit QRTVisImageInfiniteBackground(const InUse<QRTTexturePixelImage>& image) : QRTVisInfiniteBackground(Image)
+    QRTVisImageInfiniteBackground(const InUse<QRTTexturePixelImage>& image, float opacity)
+        : QRTVisInfiniteBackground(Image)
     {
         static constexpr float quad[] = {-1, -1, 0, -1, 1, 0, 1, -1, 0, 1, 1, 0},
                                coordinates[] = {0, 0, 0, 1, 1, 0, 1, 1};
-        SetMaterial(0, CreateMaterial(image.Get()));
+        SetMaterial(0, CreateMaterial(image.Get(), 1 - opacity));
         SetData(4, nullptr, quad, nullptr, coordinates);
     }
 };
@@ -258,13 +282,14 @@ class QRTVisCubeInfiniteBackground : public QRTVisInfiniteBackground
 public:
     using Images = std::array<InUse<QRTTexturePixelImage>, 6>;
 
-    explicit QRTVisCubeInfiniteBackground(const Images& images) : QRTVisInfiniteBackground(SixFaces)
+    QRTVisCubeInfiniteBackground(const Images& images, float opacity, const QRTMathVectorf& up)
+        : QRTVisInfiniteBackground(SixFaces)
     {
         int width = 0, height = 0;
         for (unsigned i = 0; i < images.size(); ++i) {
             if ((width == 0 || height == 0) && images[i])
                 images[i]->GetSize(width, height);
-            SetMaterial(i, CreateMaterial(images[i].Get()));
+            SetMaterial(i, CreateMaterial(images[i].Get(), 1 - opacity));
         }
         if (width == 0 || height == 0)
             return;
@@ -278,6 +303,7 @@ public:
                                           1,  -1, -1, 1,  -1, 1,  1,  1,  -1, 1,  1,  1,  -1, 1,  -1, 1,  1,  -1,
                                           -1, 1,  1,  1,  1,  1,  -1, -1, -1, -1, -1, 1,  1,  -1, -1, 1,  -1, 1};
         SetData(24, nullptr, faces, nullptr, _coordinates);
+        StandUp(24, up);
     }
 
 private:
@@ -388,24 +414,26 @@ private:
 
 } // namespace
 
-QRTVisInfiniteBackground* QRTInternal::BuildBackground(const QRTVisBackgroundEnvExtendedData& background)
+QRTVisInfiniteBackground* QRTInternal::BuildBackground(const QRTVisBackgroundEnvExtendedData& background,
+                                                       const QRTMathVectorf& up)
 {
+    const float opacity = QRTVisColorf(background._color).Alpha();
     switch (background.type) {
     case QRTVisBasicBackground:
         return new QRTVisColorInfiniteBackground(QRTVisColorf(background._color));
     case QRTVisImagesBackground:
-        return new QRTVisCubeInfiniteBackground(background.images);
+        return new QRTVisCubeInfiniteBackground(background.images, opacity, up);
     case QRTVisSkyBackground:
         return new QRTVisSkyInfiniteBackground(background._direction, background.sky);
     case QRTVisTexturedBackground: {
         QRTVisCubeInfiniteBackground::Images images;
         std::ranges::transform(background.files._textureFiles, images.begin(), FindTexture);
-        return new QRTVisCubeInfiniteBackground(images);
+        return new QRTVisCubeInfiniteBackground(images, opacity, up);
     }
     case QRTVisShaderBackground:
-        return new QRTVisShaderInfiniteBackground(background.material);
+        return new QRTVisShaderInfiniteBackground(background.material, opacity);
     case QRTVisTextured2DBackground:
-        return new QRTVisImageInfiniteBackground(FindTexture(background.image._textureFile));
+        return new QRTVisImageInfiniteBackground(FindTexture(background.image._textureFile), opacity);
     }
     return nullptr;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "mathematics/QRTMathVector.h"
+
 class QRTVisInfiniteBackground;
 class QRTVisInfinitePlane;
 class QRTVisPlaneEnvData;
@@ -9,7 +11,8 @@ struct QRTVisLightEnvExtendedData;
 namespace QRTInternal {
 
 // With a reference for the caller; null: there is nothing to show.
-QRTVisInfiniteBackground* BuildBackground(const QRTVisBackgroundEnvExtendedData& background); ///< by its type
+QRTVisInfiniteBackground* BuildBackground(const QRTVisBackgroundEnvExtendedData& background,
+                                          const QRTMathVectorf& up); ///< by its type; images stand upright
 QRTVisInfiniteBackground* BuildLightBackground(const QRTVisLightEnvExtendedData& light,
                                                const QRTVisPlaneEnvData& ground);
 QRTVisInfiniteBackground* BuildGroundBackground(const QRTVisInfinitePlane& plane, const QRTVisPlaneEnvData& ground);

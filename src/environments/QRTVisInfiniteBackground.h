@@ -2,6 +2,7 @@
 
 #include "basics/QRTVizBaseIUnknown.h"
 #include "looks/HeldMaterial.h"
+#include "mathematics/QRTMathVector.h"
 
 #include <array>
 #include <vector>
@@ -23,7 +24,7 @@ public:
 
     virtual void UpdateBeforeDraw() {} ///< the values of its effect, which others share
     virtual QRTVisInfiniteBackground* GetGlowBackground() { return nullptr; } ///< its own; drawn where backgrounds glow
-    void EndAtHorizon(); ///< another one covers all below; effects are spared the work
+    void EndAtHorizon(const QRTMathVectorf& up); ///< another one covers all below; effects are spared the work
 
     QRTVisBackgroundType GetType() const { return _type; }
     unsigned GetPriority() const { return _priority; } ///< higher ones are drawn later
@@ -47,6 +48,7 @@ protected:
     }
     void SetData(unsigned size, const unsigned* indices, const float* vertices, const float* colors,
                  const float* textureCoordinates);
+    void StandUp(unsigned vertexCount, const QRTMathVectorf& up); ///< the vertices, whose z leads up
 
     static const unsigned _defaultIndex[18];
     static const float _defaultVertices[24];
@@ -57,4 +59,5 @@ private:
     std::array<QRTInternal::HeldMaterial, 6> _materials;
     const unsigned* _indices = _defaultIndex;
     const float *_vertices = _defaultVertices, *_colors = nullptr, *_textureCoordinates = nullptr;
+    std::vector<float> _turnedVertices;
 };

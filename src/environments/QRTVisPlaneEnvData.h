@@ -23,7 +23,7 @@ public:
 
     std::uint32_t _activation : 1 = 1;
     std::uint32_t _backFaceActivation : 1 = 0;
-    std::uint32_t _fadingStrength : 4 = 3;
+    std::uint32_t _fadingStrength : 4 = 3; ///< high ones keep it where it is seen flat; 0: it is never seen
     std::uint32_t _skyLineFading : 7 = 10;
     std::uint32_t _radialRatioFading : 7 = 20;
     std::uint32_t _altitudeRatio : 7 =

@@ -186,14 +186,15 @@ void l_QRTVisInfiniteEnvironment::AddBackground(QRTVisInfiniteBackground* backgr
 void l_QRTVisInfiniteEnvironment::BuildBackgrounds(const Ambiance& ambiance)
 {
     constexpr unsigned OfSuns = 1, OfGround = 3, OfInstallation = 4;
+    const QRTMathVectorf up(ambiance.plane._normal);
     for (const QRTVisBackgroundEnvExtendedData& background : ambiance.backgrounds)
-        AddBackground(BuildBackground(background), background.GetLayer());
+        AddBackground(BuildBackground(background, up), background.GetLayer());
     for (const QRTVisLightEnvExtendedData& light : ambiance.lights)
         AddBackground(BuildLightBackground(light, ambiance.plane), OfSuns);
     if (_planes[0] && ambiance.plane._backgroundGeneration) {
         for (QRTVisInfiniteBackground* const background : _backgrounds)
             if (background->GetPriority() <= OfGround && _planes[0]->GetPlaneColor(1).Alpha() >= 1)
-                background->EndAtHorizon();
+                background->EndAtHorizon(up);
         AddBackground(BuildGroundBackground(*_planes[0], ambiance.plane), OfGround);
         BlendBackground(_planes[0]->GetPlaneColor(1));
     }
@@ -201,7 +202,7 @@ void l_QRTVisInfiniteEnvironment::BuildBackgrounds(const Ambiance& ambiance)
         const bool isDark = _backgroundColor.Luminance() < 0.4f;
         QRTVisBackgroundEnvExtendedData marks({}, QRTVisTexturedBackground);
         std::fill_n(marks.files._textureFiles + 2, 4, isDark ? "vis_prototype_dark.png" : "vis_prototype.png");
-        AddBackground(BuildBackground(marks), OfInstallation);
+        AddBackground(BuildBackground(marks, up), OfInstallation);
     }
 }
 

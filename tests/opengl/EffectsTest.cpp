@@ -729,6 +729,76 @@ TEST_F(Effects, SkyAndGroundGoOnBehindWhoTurnsAway)
     }
 }
 
+/// Models with y up look as those with z up do.
+TEST_F(Effects, AmbiancesStandOnTheirGround)
+{
+    AddBox({0, 0, 0}, 200, 200, 200);
+    AddBox({0, 0, 8}, 90, 90, 200);
+    const QRT4x4Matrix usual, yIsUp({1, 0, 0}, {0, 0, -1}, {0, 1, 0}, {0, 0, 0});
+    const QRTMathVectorf ways[] = {{0, 1, -0.3f}, {1, 0.2f, 0}, {-1, 0, -0.1f}, {0.3f, -1, 0.1f}, {0.2f, 0.5f, 0.9f}};
+    const auto draw = [&](const QRT4x4Matrix& frame, bool hasImages) {
+        const auto turn = [&](const QRTMathVectorf& way) { return QRTMathDirectionf(frame * way); };
+        const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
+        QRTVisBackgroundEnvData background;
+        background._direction = turn({0, 0, -1});
+        QRTVisTexturedBackgroundEnvData images;
+        for (int i = 0; i < 6; ++i)
+            images._textureFiles[i] = ("VisInfiniteBackground" + std::to_string(i + 1) + ".jpg").c_str();
+        hasImages ? ambiance->AddTexturedBackground(background, images) : ambiance->AddSky(background, {});
+        QRTVisLightEnvData light;
+        light._direction = turn({0.4f, 0.5f, -0.5f});
+        ambiance->AddLight(light);
+        QRTVisPlaneEnvData ground;
+        ground._normal = turn({0, 0, 1});
+        ambiance->SetPlane(ground);
+        support->SetInfiniteEnvironment(ambiance.Get());
+        scene->SetMatrix(frame);
+        std::vector<unsigned char> pictures;
+        for (const QRTProjectionType type : {QRTParallelProjection, QRTPerspectiveProjection})
+            for (const QRTMathVectorf& way : ways) {
+                view->SetProjectionType(type);
+                view->Set(QRTMathPointf() - 80 * QRTMathVectorf(turn(way)), turn(way), turn({0, 0, 1}));
+                const std::vector<unsigned char> picture = Draw();
+                pictures.insert(pictures.end(), picture.begin(), picture.end());
+            }
+        return pictures;
+    };
+    for (const bool hasImages : {false, true}) {
+        const std::vector<unsigned char> wanted = draw(usual, hasImages), turned = draw(yIsUp, hasImages);
+        int others = 0;
+        for (std::size_t i = 0; i < wanted.size(); ++i)
+            others += std::abs(wanted[i] - turned[i]) > 8;
+        EXPECT_LT(others, 50) << (hasImages ? "images" : "a sky");
+    }
+}
+
+TEST_F(Effects, BackgroundsAreAsOpaqueAsTheirColour)
+{
+    const auto draw = [&](bool isEffect, int alpha) {
+        const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
+        ambiance->RemovePlane();
+        QRTVisBackgroundEnvData background;
+        background._color = QRTVisColor(255, 0, 0, 255);
+        ambiance->AddBasicBackground(background);
+        background._color.SetAlpha(alpha);
+        QRTVisShaderBackgroundEnvData effect;
+        effect._shaderFile = "shaderInfiniteEnv.fx";
+        QRTVisTexturedBackgroundEnvData images;
+        std::ranges::fill(images._textureFiles, QRTString("VisInfiniteBackground1.jpg"));
+        isEffect ? ambiance->AddShaderBackground(background, effect)
+                 : ambiance->AddTexturedBackground(background, images);
+        support->SetInfiniteEnvironment(ambiance.Get());
+        Draw();
+        return GetColour({0, 0, 0});
+    };
+    for (const bool isEffect : {false, true}) {
+        const Colour clear = draw(isEffect, 0), half = draw(isEffect, 128), full = draw(isEffect, 255);
+        EXPECT_EQ(clear, (Colour{255, 0, 0})) << isEffect;
+        EXPECT_GT(full.blue, 100) << isEffect << ": " << full;
+        EXPECT_NEAR(half.blue, full.blue / 2, 3) << isEffect;
+    }
+}
+
 /// Whatever the view showed when they were drawn.
 TEST_F(Effects, ShadowsOnTheGroundAreThoseOfWholeParts)
 {
