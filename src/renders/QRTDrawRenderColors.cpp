@@ -212,6 +212,8 @@ void QRTDrawRender::SetForeground(const int& index)
             const auto mix = [](float a, float b) { return static_cast<float>(ToByte(a) ^ ToByte(b)) / 255; };
             SetKeptColor({mix(own.red, highlight.red), mix(own.green, highlight.green), mix(own.blue, highlight.blue)});
         } else {
+            if (index != DirectHighlightColor && !_inheritanceState.alpha) // that one has an opacity
+                _color.alpha = 1;
             ToggleColor(index, true);
         }
     } else {
@@ -245,6 +247,8 @@ void QRTDrawRender::SetForegroundRGBA(int rgba)
     } else if (color == Inherited || color == BelowLowlight) {
         setAlpha();
     } else if (color == Highlighted || asmColor == Highlighted) {
+        if (!_inheritanceState.alpha)
+            _color.alpha = given.alpha; // which a group may lend from now on
         if (_colorMap)
             _colorMap->SetColor(DirectHighlightColor, given.red, given.green, given.blue);
         SetForeground(DirectHighlightColor);

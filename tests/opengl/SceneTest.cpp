@@ -952,8 +952,9 @@ TEST_F(SceneTest, OneSeesThroughAGroupWhateverColoursItsPartsHave)
         bag.AddChild(*wall);
     };
     constexpr unsigned OfTheMap = 7;
-    auto *const group = new QRT3DBagRep, *const behind = new QRT3DBagRep;
-    for (QRT3DBagRep* const bag : {behind, group}) {
+    auto *const group = new QRT3DBagRep, *const assembly = new QRT3DBagRep, *const behind = new QRT3DBagRep;
+    assembly->AddChild(*group);
+    for (QRT3DBagRep* const bag : {behind, assembly}) {
         view.AddRep(bag);
         reps.push_back(bag);
     }
@@ -961,21 +962,33 @@ TEST_F(SceneTest, OneSeesThroughAGroupWhateverColoursItsPartsHave)
     addWall(*group, -2, OfTheMap);
     group->SetColorRGBA(0, 0, 0, 100);
     group->SetTransparentMode(1);
-    for (const bool byTheBlock : {true, false}) {
-        blocks = byTheBlock;
-        int seen[2] = {}; // of what stands behind
-        for (const bool isSeenThrough : {false, true}) {
-            group->SetInheritanceMode(isSeenThrough ? QRTInheritance::Alpha
-                                                    : QRTInheritance::End(QRTInheritance::Alpha));
-            const Pixels both = Draw();
-            behind->SetShowMode(1, 0);
-            const Pixels alone = Draw();
-            behind->SetShowMode(0, 0);
-            for (std::size_t i = 0; i < both.size(); i += 3)
-                seen[isSeenThrough] += both[i + 2] > alone[i + 2] + 50;
+    assembly->SetColorRGBA(200, 0, 0, 255);
+    const auto inherit = [](QRT3DBagRep& bag, int kind, bool on) {
+        bag.SetInheritanceMode(on ? kind : QRTInheritance::End(kind));
+    };
+    const std::pair<const char*, std::function<void(int)>> ways[] = {
+        {"as it is", [](int) {}},
+        {"selected", [&](int on) { group->SetHighlightMode(on, 0); }},
+        {"selected with its assembly", [&](int on) { assembly->SetHighlightMode(on, 0); }},
+        {"coloured with its assembly", [&](int on) { inherit(*assembly, QRTInheritance::Color, on); }},
+    };
+    for (const bool byTheBlock : {true, false})
+        for (const auto& [what, show] : ways) {
+            blocks = byTheBlock;
+            show(1);
+            int seen[2] = {}; // of what stands behind
+            for (const bool isSeenThrough : {false, true}) {
+                inherit(*group, QRTInheritance::Alpha, isSeenThrough);
+                const Pixels both = Draw();
+                behind->SetShowMode(1, 0);
+                const Pixels alone = Draw();
+                behind->SetShowMode(0, 0);
+                for (std::size_t i = 0; i < both.size(); i += 3)
+                    seen[isSeenThrough] += both[i + 2] > alone[i + 2] + 50;
+            }
+            show(0);
+            EXPECT_GT(seen[1], seen[0] + 100) << what << byTheBlock;
         }
-        EXPECT_GT(seen[1], seen[0] + 100) << byTheBlock;
-    }
 }
 
 /// Surfaces stand on one side of the plane, lines on the other.
