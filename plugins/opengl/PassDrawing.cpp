@@ -441,7 +441,8 @@ void PassDrawing::ExpectHighlights(bool on)
     _mostClosedCuts = on ? CapLayers::GetMostCaps(pixels * static_cast<float>(std::max(samples, 1))) : 1;
 }
 
-/// Solids may lie on top of glass that the same cut ends, and of highlighted ones, where they show already. These cover glass.
+/// Solids may lie on top of glass that the same cut ends, and of highlighted ones, where they show already. These cover glass, which
+/// therefore has a place of its own.
 CapPainter::Former PassDrawing::FindFormer(const ClosedCut& now) const
 {
     using enum CapPainter::Former::Kind;
@@ -453,6 +454,8 @@ CapPainter::Former PassDrawing::FindFormer(const ClosedCut& now) const
             continue;
         if (isHighlight && known.stream != Glass)
             return {known.stream == now.stream ? Same : Drawn, place};
+        if (now.stream == Glass && known.stream != Glass && place == _lastClosed && count < _mostClosedCuts)
+            return {Same, count, place};
         if (!isHighlight && (place == _lastClosed || known.stream == now.stream))
             return {place == _lastClosed ? Same : Other, place};
     }

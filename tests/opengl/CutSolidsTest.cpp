@@ -569,7 +569,7 @@ TEST(CutSolids, ShowTheSmallerOneInASelectedOne)
         const char* what;
         std::vector<Filter> cuts; // one in the other
         int opacity, lines;
-        bool isSmooth;
+        bool isSmooth, isInGlass = false;
     } cases[] = {
         {"half", {Cut({front})}, 255, 0, false},
         {"with edges", {Cut({front})}, 255, QRTViewMode::Edges, true},
@@ -583,8 +583,10 @@ TEST(CutSolids, ShowTheSmallerOneInASelectedOne)
         {"half of a half", {Cut({front}), Cut({left})}, 255, 0, false},
         {"half of a half with edges", {Cut({left}), Cut({front})}, 255, QRTViewMode::Edges, true},
         {"a pin of glass", {Cut({front})}, 120, 0, false},
+        {"in a housing of glass", {Cut({front})}, 255, QRTViewMode::Edges, false, true},
+        {"in a smooth one", {Cut({front})}, 255, 0, true, true},
     };
-    for (const auto& [what, cuts, opacity, lines, isSmooth] : cases) {
+    for (const auto& [what, cuts, opacity, lines, isSmooth, isInGlass] : cases) {
         auto* const scene = new QRT3DBagRep;
         const auto path = QRTMake<QRTRepPath>();
         path->SetPSOFaceZ(1);
@@ -597,7 +599,9 @@ TEST(CutSolids, ShowTheSmallerOneInASelectedOne)
             path->AddRep(*bag);
             inner = bag;
         }
-        for (const float size : {1.f, 0.4f}) {
+        for (const float size : {1.2f, 1.f, 0.4f}) {
+            if (size > 1 && !isInGlass)
+                continue;
             auto* const box = static_cast<QRT3DCustomRep*>(Boxes::MakeBoxByNormals(false, {size, size, size}));
             box->SetBoundingElement(QRT3DBoundingSphere({}, 7 * size, 0));
             inner->AddChild(*box);
@@ -606,8 +610,8 @@ TEST(CutSolids, ShowTheSmallerOneInASelectedOne)
                 continue;
             }
             QRTGraphicAttributeSet blue = Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 40, 80, 200);
-            blue.SetColorRGBA(40, 80, 200, opacity);
-            blue.SetTransparentMode(opacity < 255);
+            blue.SetColorRGBA(40, 80, 200, size > 1 ? 60 : opacity);
+            blue.SetTransparentMode(blue.GetAlpha() < 255);
             for (int i = 0; i < 6; ++i)
                 box->SetAttribut(i, blue);
         }

@@ -36,6 +36,21 @@ void CapLayers::Delete()
         }
 }
 
+void CapLayers::CopyColours(int cap)
+{
+    const Layer& copied = _layers[GetRow(Colours, cap)][_sample];
+    Forget(Colours);
+    if (!copied.isOpen)
+        return;
+    const PixelRectangle& part = copied.used;
+    Open(Colours, part);
+    const Drawing drawing(*this, Colours, part);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, copied.frame);
+    const GLint right = part.x + part.width, top = part.y + part.height;
+    glBlitFramebuffer(part.x, part.y, right, top, part.x, part.y, right, top, GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT,
+                      GL_NEAREST);
+}
+
 void CapLayers::ForgetColours()
 {
     constexpr GLfloat Nothing[4] = {};

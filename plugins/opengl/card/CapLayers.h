@@ -30,9 +30,10 @@ public:
 
     void Open(Target target, const PixelRectangle& part); ///< to draw there. What was forgotten is cleared first
     void Forget(Target target) { Get(target).isOpen = false; }
-    void ForgetColours();   ///< of solids; their depths stay
-    void ForgetLines();     ///< of all samples
-    int CountLines() const; ///< the first samples have them
+    void CopyColours(int cap); ///< of another one, with their depths
+    void ForgetColours();      ///< of solids; their depths stay
+    void ForgetLines();        ///< of all samples
+    int CountLines() const;    ///< the first samples have them
     bool IsOpen(Target target) const { return Get(target).isOpen; }
     const PixelRectangle& GetUsed(Target target) const { return Get(target).used; } ///< elsewhere it is clear
 
@@ -67,9 +68,9 @@ private:
     static constexpr int MostSamples = 32;
 
     int GetPlace(Target target) const { return target == Colours || target == Lines ? _sample : 0; }
-    int GetRow(Target target) const { return target == Colours && _cap > 0 ? TargetCount + _cap - 1 : target; }
-    const Layer& Get(Target target) const { return _layers[GetRow(target)][GetPlace(target)]; }
-    Layer& Get(Target target) { return _layers[GetRow(target)][GetPlace(target)]; }
+    static int GetRow(Target target, int cap) { return target == Colours && cap > 0 ? TargetCount + cap - 1 : target; }
+    const Layer& Get(Target target) const { return _layers[GetRow(target, _cap)][GetPlace(target)]; }
+    Layer& Get(Target target) { return _layers[GetRow(target, _cap)][GetPlace(target)]; }
     void Make(Target target);
     void AddCounts(Layer& layer);
     void Clear(Target target);

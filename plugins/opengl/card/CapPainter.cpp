@@ -53,6 +53,10 @@ void CapPainter::Begin(std::uint32_t viewKind, const View& view, int sample, con
     _edges = static_cast<int>(view.closing[2]);
     _place = {};
     _crowd.reset();
+    if (former.copied != former.place) {
+        _layers.CopyColours(former.copied);
+        _areSomeDrawn[former.place] = _areSomeDrawn[former.copied];
+    }
     if (_planes + _edges > 0 && former.kind == Former::Other) {
         _layers.Forget(CapLayers::Colours);
         _areSomeDrawn[former.place] = false;

@@ -37,7 +37,8 @@ public:
     struct Former
     {
         enum Kind { Other, Same, Drawn } kind = Other;
-        int place = 0; ///< see CapLayers::SetCap
+        int place = 0;      ///< see CapLayers::SetCap
+        int copied = place; ///< the place of the former one, which stays as it is when that differs
     };
     /// For a sample of the picture that is drawn into; the view shows it in the middle of each pixel.
     void Begin(std::uint32_t viewKind, const View& view, int sample, const Former& former);
