@@ -1119,6 +1119,33 @@ TEST(CutSolids, HaveABorderInTheirOwnColour)
     }
 }
 
+/// Rows of pixels meet it on both sides of the selected one, and the far edge of the left one's side.
+TEST(CutSolids, HaveTheWholeBorderOfTheSelectedOneWhereTheyTouch)
+{
+    for (const float slant : {0.3f, 0.35f, 0.4f})
+        for (const int selected : {0, 1}) {
+            auto* const scene = new QRT3DFilterBagRep;
+            scene->AddFilter(Cut({{{0, 0, 0}, {0.2f, 1, 0.1f}}}).Get());
+            for (const int i : {0, 1}) {
+                QRT3DRep* const box = Boxes::MakePackedBox();
+                box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+                auto* const placed = new QRT3DBagRep;
+                placed->SetMatrix(QRT4x4Matrix(QRTMathVectorf(i ? 5 : -5, 0, 0)));
+                placed->SetHighlightMode(i == selected, 0);
+                placed->AddChild(*box);
+                scene->AddChild(*placed);
+            }
+            const Pixels pixels = Draw(*scene, {slant, 1, -slant}, QRTParallelProjection, QRTViewMode::Edges);
+            scene->Destroy();
+            for (int y = Size / 2 - 2; y < Size / 2 + 2; ++y) {
+                int bright = 0; // unlike the face
+                for (int x = 0; x < Size; ++x)
+                    bright += pixels[3 * (y * Size + x)] > 250;
+                EXPECT_EQ(bright, selected == 0 ? 3 : 2) << slant << selected << ", row " << y;
+            }
+        }
+}
+
 /// … also the edge in which two cut faces meet.
 TEST(CutSolids, HaveABorderThatLightsUpWithAPathToThem)
 {

@@ -193,7 +193,9 @@ void main()
         const float Edgeways = 0.02;     // no pixel of the cut face tells its border from the end of a wall
         bool isCut = isThrough || (isSteep != 0 && dot(outwards, sight) > -Edgeways);
         behind = areOnFaces == 0 || isCut ? 0 : EndingWall;
-        float precedence = areOnFaces == 0 ? GetPrecedence(ends[0].colour.rgb) : 0; // as other lines
+        float precedence = GetPrecedence(ends[0].colour.rgb); // as other lines; on faces only what is highlighted comes nearer
+        if (areOnFaces != 0 && precedence < HighlightPrecedence)
+            precedence = 0;
         vec4 start = vec4(0);
         int first = stay[0] && !stay[1] ? 0 : stay[1] && !stay[2] ? 1 : 2;
         for (int corner = first; corner < first + 3; ++corner) {
