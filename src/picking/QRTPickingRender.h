@@ -363,7 +363,7 @@ private:
     QRTMathPoint2Df GetPlaceOnPicture(const Corner& corner, const QRTGraphicMaterial& material) const;
     bool HasSideInWindow(const QRTInternal::TriangleOnRay& triangle, float& depth) const;
 
-    void PickRefined(QRTRefinementEngine::MeshCBData& mesh);
+    bool PickRefined(QRTRefinementEngine::MeshCBData& mesh); ///< true: a hit is still to be added
     template <class Refine>
     bool PickRefined(Refine refine); ///< false: it is to be picked as it is
     struct Ring

@@ -9,8 +9,7 @@ using namespace QRTInternal;
 
 // Primitives that are picked as finely as they are drawn. Where nothing needs to be finer they are picked as they are.
 
-/// One hit for each mesh, unless each triangle is to be one.
-void QRTPickingRender::PickRefined(QRTRefinementEngine::MeshCBData& mesh)
+bool QRTPickingRender::PickRefined(QRTRefinementEngine::MeshCBData& mesh)
 {
     const PackedIndices corners(const_cast<void*>(mesh.triangles), mesh.indexType, 3 * std::size_t{mesh.triangleCount});
     constexpr std::uint32_t DimensionOfTextures = 3; // of the flags
@@ -30,22 +29,29 @@ void QRTPickingRender::PickRefined(QRTRefinementEngine::MeshCBData& mesh)
             isHit = false;
         }
     }
-    if (isHit)
-        AddPickPath();
+    return isHit;
 }
 
-/// refine(engine) answers a failure where the primitive is fine as it is. A curve comes piece by piece, and is one hit.
+/// refine(engine) answers a failure where the primitive is fine as it is. Faces and curves come piece by piece, and are one hit,
+/// unless each triangle is to be one.
 template <class Refine>
 bool QRTPickingRender::PickRefined(Refine refine)
 {
     const auto engine = GetRefinementEngine(Get3DViewpoint(), _viewport3D);
     if (!engine)
         return false;
+    struct Face
+    {
+        QRTPickingRender& render;
+        bool isHit = false;
+    } face{*this};
     engine->SetMeshCallback(
-        [](void* render, QRTRefinementEngine::MeshCBData& mesh) {
-            static_cast<QRTPickingRender*>(render)->PickRefined(mesh);
+        [](void* client, QRTRefinementEngine::MeshCBData& mesh) {
+            Face& face = *static_cast<Face*>(client);
+            if (!(face.isHit && face.render._stopsAfterFirst))
+                face.isHit |= face.render.PickRefined(mesh);
         },
-        this);
+        &face);
     NearestPiece nearest(*this);
     engine->SetBarsCallback(
         [](void* piece, QRTRefinementEngine::BarsCBData& bars) {
@@ -59,6 +65,8 @@ bool QRTPickingRender::PickRefined(Refine refine)
         },
         &nearest);
     const bool isRefined = SUCCEEDED(refine(*engine));
+    if (face.isHit)
+        AddPickPath();
     if (nearest.Load())
         AddLineHit();
     return isRefined;

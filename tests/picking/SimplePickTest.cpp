@@ -230,18 +230,28 @@ TEST(SimplePick, FindsTheNearSideOfCurvesAndPointsThatGoRoundAPart)
         }
 }
 
-/// Where two of its segments meet, too.
-TEST(SimplePick, FindsARefinedEdgeOnce)
+/// Where two of its segments meet, or many of the triangles into which it is divided, too.
+TEST(SimplePick, FindsARefinedElementOnce)
 {
     QRTSurfacicRep* const body = MakeCylinder(12, true);
     auto* const refined = static_cast<QRT3DRep*>(QRTMakeUVRep(*body));
     body->Destroy();
     refined->SetBoundingElement({{0, 0, Height / 2}, 15, 0});
     PickedView view;
-    view.camera->Set(QRTMathPointf(0, 0, Height + 20), {0, 0, -1}, {0, 1, 0});
     view.Add(refined);
-    QRTPickPathList& hits = view.Pick({Radius, 0, Height});
-    EXPECT_EQ(std::ranges::count(*hits.GetPickPathList(), 1, &QRTPickPath::GetDimension), 1);
+    const struct
+    {
+        const char* what;
+        QRTMathPointf eye, at;
+        int dimension;
+    } cases[] = {{"an edge", {0, 0, Height + 20}, {Radius, 0, Height}, 1},
+                 {"a face", {Radius + 20, 0, Height / 2}, {Radius, 0, Height / 2}, 2}};
+    for (const auto& [what, eye, at, dimension] : cases) {
+        const bool isFromAbove = eye.z > Height;
+        view.camera->Set(eye, isFromAbove ? QRTMathDirectionf(0, 0, -1) : QRTMathDirectionf(-1, 0, 0), {0, 1, 0});
+        QRTPickPathList& hits = view.Pick(at);
+        EXPECT_EQ(std::ranges::count(*hits.GetPickPathList(), dimension, &QRTPickPath::GetDimension), 1) << what;
+    }
 }
 
 TEST(SimplePick, FindsPrimitivesThatDrawThemselves)
