@@ -87,8 +87,9 @@ public:
     static void TakeModes(Fields&, QRT3DRep&);   ///< what the streams of refinable bodies leave out
 
     /// Stands behind the record of a material, which has one itself only where the environment says so.
-    static void WriteEffect(QRTStreamer&, const QRTGraphicMaterial&);
+    static void WriteEffect(QRTStreamer&, const QRTGraphicMaterial&, bool withPictures);
     static void ReadEffect(QRTStreamer&, QRTGraphicMaterial&);
+    static void ReadPicturesOfEffect(QRTStreamer&, QRTGraphicMaterial&); ///< older files have none
 
     static void TakeBody(PrimitiveFields&, QRTSurfacicRep&, bool withEdges = true, bool withIsos = true,
                          bool withLevels = true);

@@ -66,13 +66,15 @@ void QRTDmuAccess::TakeCommon(RepFields& fields, QRTRep& rep)
     }
 }
 
-void QRTDmuAccess::WriteEffect(QRTStreamer& streamer, const QRTGraphicMaterial& material)
+void QRTDmuAccess::WriteEffect(QRTStreamer& streamer, const QRTGraphicMaterial& material, bool withPictures)
 {
     if (!material._shader)
         return;
     streamer.WriteInt(1);
     streamer.WriteInt(material._shaderMode);
     material._shader->Stream(streamer);
+    if (withPictures)
+        material._shader->StreamPictures(streamer);
 }
 
 void QRTDmuAccess::ReadEffect(QRTStreamer& streamer, QRTGraphicMaterial& material)
@@ -87,6 +89,12 @@ void QRTDmuAccess::ReadEffect(QRTStreamer& streamer, QRTGraphicMaterial& materia
     if (material._shader)
         material._shader->UnStream(streamer);
     material.NoteKind();
+}
+
+void QRTDmuAccess::ReadPicturesOfEffect(QRTStreamer& streamer, QRTGraphicMaterial& material)
+{
+    if (material._shader)
+        material._shader->UnStreamPictures(streamer);
 }
 
 void QRTDmuAccess::TakeModes(Fields& fields, QRT3DRep& rep)

@@ -110,6 +110,8 @@ public:
                 read->UnStream(stream);
                 if (_materialRecords.HasMore(stream))
                     QRTDmuAccess::ReadEffect(stream, *read);
+                if (_materialRecords.HasMore(stream))
+                    QRTDmuAccess::ReadPicturesOfEffect(stream, *read);
             });
         if (const auto known = _materials.find(number); known != _materials.end())
             material = known->second;

@@ -3,6 +3,7 @@
 #include "SceneRecords.h"
 #include "Section.h"
 #include "looks/QRTGraphicMaterial.h"
+#include "looks/QRTVisEffectResourceCache.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "streams/QRTStreamerClassNames.h"
 #include "system/QRTError.h"
@@ -18,6 +19,24 @@ namespace QRTInternal {
 namespace {
 
 constexpr std::string_view LargeClass = "QRTSurfacicRep";
+
+/// While it lives, a picture that several effects name is one.
+class SharedPictures
+{
+public:
+    SharedPictures()
+    {
+        QRTVisEffectResourceCache::AddUser();
+        QRTVisEffectResourceCache::GetInstance()->Lock();
+    }
+    ~SharedPictures()
+    {
+        QRTVisEffectResourceCache::GetInstance()->Unlock();
+        QRTVisEffectResourceCache::RemoveUser();
+    }
+    SharedPictures(const SharedPictures&) = delete;
+    SharedPictures& operator=(const SharedPictures&) = delete;
+};
 
 class Writer final : public RepFields
 {
@@ -99,7 +118,7 @@ public:
                 plain.SetTextureImage(nullptr);
                 plain.Stream(stream, 0);
             }
-            QRTDmuAccess::WriteEffect(stream, *material);
+            QRTDmuAccess::WriteEffect(stream, *material, Wants(QRTVRXSetting::Texture));
         });
     }
     void Owned(QRTRep*& rep) override { WriteBelow(*rep); }
@@ -301,6 +320,7 @@ private:
     void WriteKind(ChildKind kind) { GetStreamer().WriteUChar(kind); }
 
     const QRTVRXSetting _setting;
+    const SharedPictures _pictures;
     Section _materialRecords, _bodyRecords, _lightForms;
     QRTStreamer* const _entries; ///< null: there are no streams beside this one
     std::unordered_map<const QRTMetaClass*, Shape> _shapes;

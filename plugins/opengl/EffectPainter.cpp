@@ -261,7 +261,8 @@ bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Matrices& mat
             case QRTIShader::Text: {
                 char* name = nullptr;
                 shader->getParameterString(number, name);
-                addTexture(place, name && *name ? findTexture(name) : 0);
+                QRTTexturePixelImage* const picture = shader->GetPicture(number);
+                addTexture(place, picture || (name && *name) ? findTexture(name ? name : "", picture) : 0);
                 break;
             }
             default:

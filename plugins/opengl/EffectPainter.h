@@ -9,6 +9,7 @@
 #include <tuple>
 
 class QRTGraphicMaterial;
+class QRTTexturePixelImage;
 
 namespace QRTInternal {
 
@@ -43,8 +44,8 @@ public:
         std::array<float, 16> toEye{};    ///< the way into the eye's frame, where it is cut
         std::array<float, 4> highlight{}; ///< a colour that is mixed with the effect's, and its share
     };
-    /// A texture of the card by the name that an effect gives it; 0: there is none.
-    using FindTexture = std::function<GLuint(const std::string&)>;
+    /// A texture of the card by the name that an effect gives it, or of the picture that it has; 0: there is none.
+    using FindTexture = std::function<GLuint(const std::string& name, QRTTexturePixelImage* picture)>;
 
     void Declare(const std::string& name, GLuint texture) { _declared[name] = texture; } ///< 0: no longer
     GLuint FindDeclared(const std::string& name) const

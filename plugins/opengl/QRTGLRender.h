@@ -194,7 +194,7 @@ private:
     int GetPixelSize() const;
     void DrawWithEffect(std::uint32_t shape, const QRTGraphicMaterial& effect, bool isHighlighted = false);
 
-    std::function<GLuint(const std::string&)> GetEffectTextures();
+    std::function<GLuint(const std::string&, QRTTexturePixelImage*)> GetEffectTextures();
     static void BlendOver();
 
     // The ground of an ambiance; the matrix leads from its disc

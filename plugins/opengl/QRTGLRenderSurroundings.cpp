@@ -158,10 +158,12 @@ void QRTGLRender::DrawInfiniteBackground(const QRTVisInfiniteBackground& backgro
     }
 }
 
-/// Effects name their textures: as passes have declared them, or by their files.
-std::function<GLuint(const std::string&)> QRTGLRender::GetEffectTextures()
+/// Effects name their textures: as passes have declared them, or by their files. Some bring the pictures along.
+std::function<GLuint(const std::string&, QRTTexturePixelImage*)> QRTGLRender::GetEffectTextures()
 {
-    return [this](const std::string& name) {
+    return [this](const std::string& name, QRTTexturePixelImage* picture) {
+        if (picture)
+            return GetPicture(*picture);
         if (const GLuint declared = _picture->GetContext()->GetEffects().FindDeclared(name))
             return declared;
         QRTVisEffectResourceCache* const cache = QRTVisEffectResourceCache::GetInstance();

@@ -1,4 +1,7 @@
+#include "basics/InUse.h"
+#include "images/QRTTexturePixelImage.h"
 #include "looks/QRTShaderManager.h"
+#include "looks/QRTVisEffectResourceCache.h"
 #include "looks/QRTVisMaterialServices.h"
 #include "shared/QRTEffectText.h"
 #include "streams/QRTStreamer.h"
@@ -129,8 +132,16 @@ public:
     }
     void setParameterString(int i, const char* text, int) override
     {
-        if (EffectText::Parameter* const parameter = Find(i, Text))
+        if (EffectText::Parameter* const parameter = Find(i, Text)) {
             parameter->text = text ? text : "";
+            _pictures.erase(parameter->name);
+        }
+    }
+    QRTTexturePixelImage* GetPicture(int i) override
+    {
+        const EffectText::Parameter* const parameter = _pictures.empty() ? nullptr : Find(i);
+        const auto found = parameter ? _pictures.find(parameter->name) : _pictures.end();
+        return found == _pictures.end() ? nullptr : found->second.Get();
     }
 
     void setFileName(const char* path) override
@@ -233,11 +244,38 @@ public:
         return streamer.IsCorrupted() ? E_FAIL : S_OK;
     }
 
+    void StreamPictures(QRTStreamer& streamer) override
+    {
+        QRTVisEffectResourceCache* const cache = QRTVisEffectResourceCache::GetInstance();
+        Pictures pictures = _pictures;
+        for (const EffectText::Parameter& parameter : _parameters)
+            if (cache && parameter.kind == Text && parameter.type != "string" && !pictures.contains(parameter.name))
+                if (const auto picture = Picture::Take(cache->GetTexture(parameter.text.c_str())))
+                    pictures[parameter.name] = picture;
+        streamer.WriteInt(static_cast<int>(pictures.size()));
+        for (const auto& [name, picture] : pictures) {
+            Write(streamer, name);
+            picture->StreamOnce(streamer);
+        }
+    }
+    void UnStreamPictures(QRTStreamer& streamer) override
+    {
+        int count = 0;
+        streamer.ReadInt(count);
+        std::string name;
+        for (int i = 0; i < count && Read(streamer, name); ++i)
+            if (const auto picture = Picture::Take(QRTTexturePixelImage::UnStreamOnce(streamer)))
+                _pictures[name] = picture;
+    }
+
     void setShaderManualEnvironmentMap(int on) override { _isEnvironmentManual = on != 0; }
     int HasAutomaticEnvironmentMap() override { return 0; }
     void Destroy() override { delete this; }
 
 private:
+    using Picture = InUse<QRTTexturePixelImage>;
+    using Pictures = std::map<std::string, Picture>; // by their parameters
+
     EffectText::Parameter* Find(int i)
     {
         return i < 1 || i > getNumParameters() ? nullptr : &_parameters[static_cast<std::size_t>(i) - 1];
@@ -284,6 +322,7 @@ private:
     bool _isFile = false, _isEnvironmentManual = false;
     std::shared_ptr<const EffectText> _effect;
     std::vector<EffectText::Parameter> _parameters; // with the values of this one
+    Pictures _pictures;                             // that came with a scene
 };
 
 } // namespace

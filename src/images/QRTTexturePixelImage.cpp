@@ -1,5 +1,6 @@
 #include "images/QRTTexturePixelImage.h"
 
+#include "basics/InUse.h"
 #include "basics/list.h"
 #include "card/QRTVisTexturesStorageManager.h"
 #include "images/PixelRows.h"
@@ -240,6 +241,52 @@ void QRTTexturePixelImage::UnStream(QRTStreamer& streamer)
     streamer.ReadString(path);
     _path = path;
     delete[] path;
+}
+
+using Held = QRTInternal::InUse<QRTTexturePixelImage>;
+
+void QRTTexturePixelImage::StreamOnce(QRTStreamer& streamer)
+{
+    const bool isShared = GetReferenceNumber() > 1;
+    streamer.WriteChar(isShared);
+    const int known = isShared ? streamer.FindIndex(this) : -1;
+    if (isShared) {
+        const int index = known >= 0 ? known : streamer.RegisterObject(this);
+        streamer.AddMultiRefObject(this, index, QRTStreamer::SharedTexture, std::make_shared<Held>(this));
+        streamer.WriteInt(index);
+    }
+    if (known < 0)
+        Stream(streamer, 0, QRTStreamRaw);
+}
+
+/// Pictures of the same file become one, also when they come from several streams.
+QRTTexturePixelImage* QRTTexturePixelImage::UnStreamOnce(QRTStreamer& streamer)
+{
+    char isShared = 0;
+    streamer.ReadChar(isShared);
+    int index = 0;
+    if (isShared == 1)
+        streamer.ReadInt(index);
+    if (streamer.IsCorrupted())
+        return nullptr;
+    if (isShared == 1 && streamer.IsValidIndex(index))
+        return Held(static_cast<QRTTexturePixelImage*>(streamer.GetMultiRefObject(index, QRTStreamer::SharedTexture)))
+            .Share();
+    auto* image = new QRTTexturePixelImage(1, 1, QRTPixelsGrey);
+    image->UnStream(streamer);
+    const QRTString path = image->GetPathName();
+    static std::mutex& lock = *new std::mutex; // scenes may be read side by side
+    const std::scoped_lock guard(lock);
+    if (QRTTexturePixelImage* const known = path.IsEmpty() ? nullptr : GetImageFromList(path)) {
+        image->Destroy();
+        image = known;
+    } else if (!path.IsEmpty()) { // without one nobody could find it there
+        AddList(image);
+    }
+    const auto held = std::make_shared<Held>(image);
+    if (isShared == 1) // a damaged index isn't taken
+        streamer.AddMultiRefObject(image, index, QRTStreamer::SharedTexture, held);
+    return held->Share();
 }
 
 QRTTexturePixelImage* QRTTexturePixelImage::GetImage(const QRTString& path, QRTReadOnlyState state)

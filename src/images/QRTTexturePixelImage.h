@@ -26,6 +26,10 @@ public:
     void Stream(QRTStreamer& streamer, int withTag, QRTStreamFormat format) override;
     void Stream(QRTStreamer& streamer, int withTag) override;
     void UnStream(QRTStreamer& streamer) override;
+    /// Whoever has the image: it is written once into a stream, and by its number from then on.
+    void StreamOnce(QRTStreamer& streamer);
+    static QRTTexturePixelImage*
+    UnStreamOnce(QRTStreamer& streamer); ///< with a reference for the caller; null: damaged
     int ChangeFormat(QRTPixelImageFormat format) override;
     int Modify(int width, int height, QRTPixelImageFormat format, unsigned char* pixels,
                QRTDeallocatePixels mode) override; ///< copies the pixels; black and white and borrowed ones are refused

@@ -14,7 +14,6 @@
 
 #include <algorithm>
 #include <memory>
-#include <mutex>
 
 // Colours, textures and the record. What effects add stands in QRTGraphicMaterialEffects.cpp.
 
@@ -398,7 +397,6 @@ void Read(QRTStreamer& streamer, Enumeration& value)
 
 } // namespace
 
-/// Textures that several materials hold are written once, and by their index from then on.
 void QRTGraphicMaterial::Stream(QRTStreamer& streamer, int)
 {
     streamer.WriteInt(_look.hasProperties);
@@ -408,15 +406,8 @@ void QRTGraphicMaterial::Stream(QRTStreamer& streamer, int)
         streamer.WriteFloat(_look.coefficients[type]);
 
     streamer.WriteChar(_texture != nullptr);
-    if (_texture) {
-        const bool isShared = _texture->GetReferenceNumber() > 1;
-        streamer.WriteChar(isShared);
-        const int known = isShared ? streamer.FindIndex(_texture) : -1;
-        if (isShared)
-            streamer.WriteInt(known >= 0 ? known : streamer.RegisterObject(_texture));
-        if (known < 0)
-            _texture->Stream(streamer, 0, QRTStreamRaw);
-    }
+    if (_texture)
+        _texture->StreamOnce(streamer);
 
     for (const int value : {_look.imageComponent, int{_look.function}, int{_look.magnifying}, int{_look.minifying},
                             int{_look.mapping}, int{_look.wrapping[0]}, int{_look.wrapping[1]}, _look.extraComponents})
@@ -445,7 +436,9 @@ void QRTGraphicMaterial::UnStream(QRTStreamer& streamer)
     char hasTexture = 0;
     streamer.ReadChar(hasTexture);
     if (hasTexture)
-        ReadTexture(streamer);
+        if (const auto image =
+                QRTInternal::InUse<QRTTexturePixelImage>::Take(QRTTexturePixelImage::UnStreamOnce(streamer)))
+            SetTextureImage(image.Get());
 
     streamer.ReadInt(_look.imageComponent);
     Read(streamer, _look.function);
@@ -469,36 +462,4 @@ void QRTGraphicMaterial::UnStream(QRTStreamer& streamer)
     _shader.reset(QRTShaderManager::CreateShader());
     if (_shader)
         _shader->UnStream(streamer);
-}
-
-/// Pictures of the same file become one, also when they come from several streams.
-void QRTGraphicMaterial::ReadTexture(QRTStreamer& streamer)
-{
-    char isShared = 0;
-    streamer.ReadChar(isShared);
-    int index = 0;
-    if (isShared == 1)
-        streamer.ReadInt(index);
-    if (streamer.IsCorrupted())
-        return;
-    if (isShared == 1 && streamer.IsValidIndex(index)) {
-        SetTextureImage(
-            static_cast<QRTTexturePixelImage*>(streamer.GetMultiRefObject(index, QRTStreamer::SharedTexture)));
-        return;
-    }
-    auto* image = new QRTTexturePixelImage(1, 1, QRTPixelsGrey);
-    image->UnStream(streamer);
-    const QRTString path = image->GetPathName();
-    static std::mutex& lock = *new std::mutex; // scenes may be read side by side
-    const std::scoped_lock guard(lock);
-    if (QRTTexturePixelImage* const known = path.IsEmpty() ? nullptr : QRTTexturePixelImage::GetImageFromList(path)) {
-        image->Destroy();
-        image = known;
-    } else if (!path.IsEmpty()) { // without one nobody could find it there
-        QRTTexturePixelImage::AddList(image);
-    }
-    const auto held = std::make_shared<QRTInternal::InUse<QRTTexturePixelImage>>(image);
-    if (isShared == 1) // a damaged index isn't taken
-        streamer.AddMultiRefObject(image, index, QRTStreamer::SharedTexture, held);
-    SetTextureImage(image);
 }

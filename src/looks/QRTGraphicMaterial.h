@@ -141,7 +141,6 @@ private:
     void NewShader();
     QRTIShader* GetUsableShader() const;
     void AnalysisCB(const char* event, void* from, QRTNotification* notification, void* data, int identifier);
-    void ReadTexture(QRTStreamer& streamer);
 
     void NoteKind();
 

@@ -5,6 +5,7 @@
 #include <cstdint>
 
 class QRTStreamer;
+class QRTTexturePixelImage;
 
 /// The effect of a material: a text with named parameters, read by the effect library. Parameters are numbered from 1;
 /// a wrong number leaves outputs alone. Of several techniques the first one is drawn, whichever a material is asked for.
@@ -50,6 +51,11 @@ public:
     virtual void SetParameters(void*) {}
     virtual void* GetImplementation() { return nullptr; }
     virtual void Destroy() = 0;
+
+    // The pictures of its textures, where a scene brings them along
+    virtual QRTTexturePixelImage* GetPicture(int) { return nullptr; } ///< null: the parameter names a file
+    virtual void StreamPictures(QRTStreamer&) {}                      ///< also those of files
+    virtual void UnStreamPictures(QRTStreamer&) {}
 
 protected:
     virtual ~QRTIShader() = default;

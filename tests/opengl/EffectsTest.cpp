@@ -11,10 +11,13 @@
 #include "environments/QRTVisInfiniteEnvGridOverload.h"
 #include "environments/QRTVisInfiniteEnvironment.h"
 #include "environments/QRTVisSSAOGIEnvData.h"
+#include "files/QRTReadVrx.h"
+#include "files/QRTWriteVrx.h"
 #include "geometry/QRT3DBoundingSphere.h"
 #include "images/QRTPixelImage.h"
 #include "images/QRTTexturePixelImage.h"
 #include "looks/QRTGraphicMaterial.h"
+#include "looks/QRTIShader.h"
 #include "looks/ViewModes.h"
 #include "mathematics/QRTMathConstants.h"
 #include "primitives2d/QRT2DLineGP.h"
@@ -959,6 +962,7 @@ technique Part { pass p0 { VertexProgram = compile vp40 PartVS(wvp, view); Fragm
     below->Destroy();
 }
 
+/// And bring them along when the scene moves on.
 TEST_F(Effects, OfPartsShowPicturesFromFiles)
 {
     constexpr char Text[] = R"(
@@ -978,16 +982,39 @@ technique Part { pass p0 { VertexProgram = compile vp40 PartVS(wvp); FragmentPro
     std::fill_n(picture->GetPixelsToModify(), 2 * 2 * 3, static_cast<unsigned char>(90));
     const std::string path = testing::TempDir() + "pictureOfEffect.png";
     ASSERT_EQ(picture->WriteToFile("PNG", path.c_str()), 0);
-    auto* const material = new QRTGraphicMaterial;
-    material->setShaderBuffer(Text, "part");
-    ASSERT_TRUE(material->GenerateShader());
-    material->setParameterString(material->getParameter("map"), path.c_str(), static_cast<int>(path.size()));
-    auto& part = static_cast<QRT3DRep&>(*(*AddBox({0, 0, 0}, 255, 255, 255)->GetChildren())[0]);
-    part.SetGraphicMaterial(material);
-    part.SetMaterialInheritance(1);
+    for (const float x : {0.f, 12.f}) {
+        auto* const material = new QRTGraphicMaterial;
+        material->setShaderBuffer(Text, "part");
+        ASSERT_TRUE(material->GenerateShader());
+        material->setParameterString(material->getParameter("map"), path.c_str(), static_cast<int>(path.size()));
+        auto& part = static_cast<QRT3DRep&>(*(*AddBox({x, 0, 0}, 255, 255, 255)->GetChildren())[0]);
+        part.SetGraphicMaterial(material);
+        part.SetMaterialInheritance(1);
+    }
     Draw();
     EXPECT_EQ(GetColour({0, -3, 0}), (Colour{90, 90, 90}));
+
+    const std::string file = testing::TempDir() + "pictureOfEffect.vrx";
+    ASSERT_EQ(QRTWriteVrx(scene, file.c_str(), QRTVrxShowAndNoShow), 0u);
     std::remove(path.c_str());
+    view->RemoveRep(scene);
+    auto* const read = static_cast<QRT3DBagRep*>(QRTReadVrxWithStatus(file.c_str(), QRTVrxUsual).rep);
+    std::remove(file.c_str());
+    ASSERT_TRUE(read);
+    view->AddRep(read);
+    Draw();
+    EXPECT_EQ(GetColour({0, -3, 0}), (Colour{90, 90, 90}));
+    EXPECT_EQ(GetColour({12, -3, 0}), (Colour{90, 90, 90}));
+    std::vector<const QRTTexturePixelImage*> pictures;
+    for (QRTRep* const bag : *read->GetChildren()) {
+        const auto* const part = static_cast<QRT3DRep*>((*static_cast<QRT3DBagRep*>(bag)->GetChildren())[0]);
+        QRTIShader* const effect = part->GetGraphicMaterial()->IsShader();
+        pictures.push_back(effect->GetPicture(effect->getParameter("map")));
+    }
+    EXPECT_EQ(pictures, std::vector(2, pictures[0])) << "the file has it once";
+    view->RemoveRep(read);
+    read->Destroy();
+    view->AddRep(scene);
 }
 
 TEST_F(Effects, AMaterialOfTheViewIsSeenOnAllPartsWithoutOne)
