@@ -131,6 +131,8 @@ QRTSupport* Driver_CreateSupport(QRTSupport* like, QRTPixelImage* target, void*,
     if (!like || !target || SupportPicture::IsOver())
         return nullptr;
     auto support = QRTMake<QRTGLSupport>(*like, *target);
+    support->SetSeeThruPlane(like->GetSeeThruPlane()); // which copies leave out
+    support->SetSeeThruMode(like->GetSeeThruMode());
     return support->GetVisuContext() ? support.Detach() : nullptr; // a picture of nothing would count as one
 }
 

@@ -62,6 +62,7 @@ QRTComputeHRV::QRTComputeHRV(QRT3DViewpoint* viewpoint, QRTSupport* support, voi
     _support->SetSagPrecision(0);
     _support->SetCullingPrecision(0);
     _support->SetDisplayLayerType(1);
+    _support->SetSeeThruMode(0);
     QRTVisualizationScheduler::LockCachedDestructions();
 }
 

@@ -115,6 +115,7 @@ QRTRef<QRTSupport> MakeMap(const QRTSupport& support, QRTPixelImage& part, int w
     map->DisableLighting(0);
     map->SetCullingPrecision(0);
     map->SetSagPrecision(support.GetSagPrecision() * scale); // the same triangles as in the view
+    map->SetSeeThruMode(0);
     map->SetViewMode(AnyForm, 0);
     map->SetViewMode(Shading | Edges, 1);
     return map;

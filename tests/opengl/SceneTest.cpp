@@ -1012,6 +1012,15 @@ TEST_F(SceneTest, OneSeesThroughAPlane)
     EXPECT_TRUE(below > 100 && above > 100);
     EXPECT_NEAR(shown, above, 2); // where the plane passes
     EXPECT_LT(hidden, below / 2);
+
+    QRTSupport window(Size, Size, nullptr);
+    const QRTMathPlane plane(QRTMathPoint(0, 0, 3), QRTMathVector(1, 0, 0), QRTMathVector(0, 1, 0));
+    window.SetSeeThruPlane(&plane);
+    window.SetSeeThruMode(1);
+    const auto image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
+    const auto picture = QRTRef<QRTSupport>::Take(createSupport(&window, image.Get()));
+    ASSERT_TRUE(picture->GetSeeThruMode() && picture->GetSeeThruPlane());
+    EXPECT_EQ(picture->GetSeeThruPlane()->GetOrigin().z, 3);
 }
 
 TEST_F(SceneTest, SamplesSmoothThePicture)
