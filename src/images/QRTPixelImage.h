@@ -99,9 +99,12 @@ public:
     /// The image's format, or QRTPixelsNone when nothing was read. Null pointers are skipped.
     virtual QRTPixelImageFormat GetColorAtPixel(unsigned x, unsigned y, unsigned* red, unsigned* green, unsigned* blue,
                                                 unsigned* alpha) const;
-    virtual int GetBgColor(unsigned char* colors, unsigned count) const; ///< how many of up to 4 were found; RGB only
+    /// Up to `count` colours, 1 to 4, that each fill more than 1 / (3 * count) of an RGB image: large faces count too, and a
+    /// gradient has none. Answers how many there are; below 0: none for such arguments, or below 20 × 20 pixels.
+    virtual int GetBgColor(unsigned char* colors, unsigned count) const;
     virtual int ModifyColor(unsigned char oldRed, unsigned char oldGreen, unsigned char oldBlue, unsigned char red,
                             unsigned char green, unsigned char blue);
+    /// All pixels of the colours that GetBgColor finds get this one. 0 also when it finds none.
     virtual int ModifyBgColor(unsigned count, unsigned char red, unsigned char green, unsigned char blue);
     virtual int InvertTransparency(); ///< complements every second alpha
     virtual void UpdateAllList();     ///< reads the table of image formats again, for every image

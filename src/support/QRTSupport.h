@@ -287,6 +287,7 @@ public:
     // Lines
     QRTVizDisplayContext* GetDisplayContext() const { return _displayContext.Get(); }
     void SetDisplayContext(QRTVizDisplayContext* context);
+    /// Lengths of dashes and gaps, kept for hosts that draw lines themselves. Those of the scene follow the display context.
     void GetLinetypeTable(int counts[7], float lengths[7][16]) const;
     void SetLinetypeTable(const int counts[7], const float lengths[7][16]);
 
