@@ -63,7 +63,7 @@ void ZoomScene(QRTVizViewer& viewer, const ZoomStep& step, float notches)
             move = GetWayBeside(viewer, view, cursor) * (change / focus) + sight * change;
         }
     } else {
-        change = -notches * focus * (step.farther - 1);
+        change = focus * (std::pow(step.farther, -notches) - 1);
         move = sight * change;
     }
     if (step.movesFocus || !isPerspective) // without a perspective, the eye's way alone shows nothing

@@ -548,7 +548,7 @@ TEST_F(Mouse, LeavesALockedViewWhereItIs)
     }
 }
 
-/// However quickly they follow each other.
+/// However quickly they follow each other, also where one event brings several.
 TEST_F(Mouse, CountsEachNotchOfTheWheel)
 {
     QRTSetViewpointAnimationMode(1);
@@ -557,11 +557,12 @@ TEST_F(Mouse, CountsEachNotchOfTheWheel)
     camera.Set(QRTMathPointf(10, 0, 60), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
     camera.SetFocus(60);
     MoveTo(places[1]);
-    for (const int direction : {1, -1}) {
-        for (int notch = 0; notch < 6; ++notch)
-            user->Wheel(direction);
-        EXPECT_NEAR(viewer->GetAnimationTarget().GetFocusDistance(), direction > 0 ? 60 / 8.f : 60, 0.1);
-    }
+    for (const int together : {1, 6})
+        for (const int direction : {1, -1}) {
+            for (int notch = 0; notch < 6; notch += together)
+                user->Wheel(direction * together);
+            EXPECT_NEAR(viewer->GetAnimationTarget().GetFocusDistance(), direction > 0 ? 60 / 8.f : 60, 0.1);
+        }
     viewer->AbortAllAnimations(1);
     unsetenv("QRT_Phase2_Local_Transfo");
     QRTSetViewpointAnimationMode(0);
