@@ -676,14 +676,12 @@ void PassDrawing::UpdateView()
     View view = _view;
     constexpr float OfHalf = LineDepths::OfHalf;
     const float hair = OfHalf * LineDepths::GetHair(view), hairOfLines = OfHalf * LineDepths::GetHairOfLines(view);
-    const float nearer = _stream == Glass ? LineDepths::GetHairOfGlass(view) : LineDepths::GetHairOfHighlights(view);
-    for (float* row = view.projection; _isNearer && row < view.projection + 16; row += 4)
-        row[2] -= OfHalf * nearer * row[3];
+    if (_isNearer)
+        LineDepths::BringNearer(view, _stream == Glass ? LineDepths::GetStepOfGlass(view)
+                                                       : LineDepths::GetStepOfHighlights(view));
     const bool isFine = _isNearer && _stream != Glass && view.IsPerspective();
-    if (isFine) { // as far as lines go, faces would show through covers
-        view.projection[14] -= LineDepths::PixelOfHighlights * hairOfLines;
+    if (isFine)
         view.highlight[0] = -1; // whatever colours their lines have
-    }
     if (IsClosing() && ShowsLinesAlone() && _painter.OutlinesCaps())
         view.target[3] = 1; // what has no colour is told by its opacity
     const float ofLines = _isNearer && !isFine && !IsClosing() ? 0 : LineDepths::OfLines;

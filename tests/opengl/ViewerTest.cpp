@@ -274,6 +274,46 @@ TEST_F(SceneInAViewer, GlassCoversEvenlyWhatItTouches)
     EXPECT_EQ(sign[2], 0) << "seen through the glass that it stands on";
 }
 
+/// Where all faces in a place have the same depth but for rounding: seen squarely, they don't step back for edges.
+TEST_F(SceneInAViewer, GlassCoversAllThatItTouchesFarAway)
+{
+    constexpr float Away = 12000, Half = 100;
+    const auto add = [this](const QRTMathPointf& m, const QRTMathVectorf& a, const QRTMathVectorf& b, int blue) {
+        QRTGraphicAttributeSet look = Boxes::GetLook(QRTGraphicAttributeSet::SurfaceType, 255 - blue, 0, blue);
+        look.SetColorRGBA(255 - blue, 0, blue, blue ? 120 : 255);
+        look.SetTransparentMode(blue > 0);
+        const QRTMathPointf c[] = {m - a - b, m + a - b, m - a + b, m + a + b};
+        auto* const rep = new QRT3DCustomRep(MakeRectangle({c[0].x, c[0].y, c[0].z, c[1].x, c[1].y, c[1].z, c[2].x,
+                                                            c[2].y, c[2].z, c[3].x, c[3].y, c[3].z},
+                                                           a ^ b),
+                                             look);
+        rep->SetBoundingElement(QRT3DBoundingSphere(m, (a + b).Length(), 0));
+        scene->AddChild(*rep);
+        return rep;
+    };
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    viewer->SetViewMode(QRTViewMode::Shading, 1);
+    viewer->GetSupport()->DisableLighting(1);
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    camera.SetAngle(1);
+    for (const bool isBesideSomething : {false, true})
+        for (int i = 0; i < 40; ++i) {
+            const float turn = 0.7f * static_cast<float>(i);
+            const QRTMathDirectionf sight(std::cos(turn), std::sin(turn), 0.3f * std::sin(3 * turn));
+            const QRTMathDirectionf right(sight ^ QRTMathVectorf(0, 0, 1)), up(right ^ sight);
+            const QRTMathPointf middle(301.7f * static_cast<float>(i), 77.3f, -123.1f), eye = middle - sight * Away;
+            QRT3DRep* const reps[] = {add(middle, right * Half, up * Half, 0),
+                                      add(middle, (right + up) * Half, (right - up) * Half, 255),
+                                      add(eye - sight * (isBesideSomething ? 50 : 20000), right * 9, up * 9, 0)};
+            camera.Set(eye, sight, up);
+            camera.SetFocus(isBesideSomething ? 30 : Away);
+            viewer->GetSupport()->Draw();
+            EXPECT_EQ(CountRed(), 0) << i << isBesideSomething;
+            for (QRT3DRep* const rep : reps)
+                rep->Destroy();
+        }
+}
+
 /// What is drawn over the picture goes without a trace, unless it was to stay.
 TEST_F(SceneInAViewer, HighlightsComeAndGoWithoutAFrame)
 {
@@ -1380,17 +1420,27 @@ TEST_F(HallInAViewer, HidesGlassBehindThinLabels)
                                              look);
         rep->SetBoundingElement(QRT3DBoundingSphere(m, 2 * half, 0));
         scene->AddChild(*rep);
+        return rep;
     };
-    constexpr float Away = 3000;
-    add(Away, 100, Boxes::GetLook(QRTGraphicAttributeSet::SurfaceType, 255, 255, 255));
-    Draw(Away);
-    const std::vector<unsigned char> label = GetPicture();
     QRTGraphicAttributeSet glass = Boxes::GetLook(QRTGraphicAttributeSet::SurfaceType, 0, 0, 255);
     glass.SetColorRGBA(0, 0, 255, 100);
     glass.SetTransparentMode(1);
-    add(Away + 3, 90, glass);
-    Draw(Away);
-    EXPECT_EQ(CountChanged(label), 0);
+    const struct
+    {
+        float away, behind;
+        bool isBesideSomething; // and its target is near
+    } cases[] = {{18000, 12, true}, {3000, 3, false}};
+    for (const auto& [away, behind, isBesideSomething] : cases) {
+        QRT3DRep* const beside = add(isBesideSomething ? -50 : -5000, 30, Boxes::faceLook);
+        const float focus = isBesideSomething ? 30 : away;
+        add(away, away / 30, Boxes::GetLook(QRTGraphicAttributeSet::SurfaceType, 255, 255, 255));
+        Draw(focus);
+        const std::vector<unsigned char> label = GetPicture();
+        add(away + behind, away / 33, glass);
+        Draw(focus);
+        EXPECT_EQ(CountChanged(label), 0) << away;
+        beside->Destroy();
+    }
 }
 
 TEST_F(HallInAViewer, ShowsFacesThatAreSelectedAloneButNotThroughCovers)

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 namespace QRTInternal {
 
@@ -14,11 +15,11 @@ namespace QRTInternal {
 ///
 ///         the eye
 ///            │   ● outlines of highlighted elements       GetHairOfOutlines: steep faces beside them cover none
-///            │   ● highlighted, furtive elements          GetHairOfHighlights, by PassDrawing::BringNearer
+///            │   ● highlighted, furtive elements          GetStepOfHighlights, by PassDrawing::BringNearer
 ///            │   ● lines that are highlighted             OfLines, a part of the hair
 ///            │   ● … like the foreground                  … 0.8 of that, by GetPrecedence
 ///            │   ● … like the background                  … least of all
-///            │   ● glass, before which no line is yet     … GetHairOfGlass
+///            │   ● glass, before which no line is yet     … GetStepOfGlass
 ///            ┼   the true place
 ///            │   ● faces                                  back by what they rise under the widest edge, GetMostStep at most:
 ///            │                                            at once, by the card, or later all together, see Picture::BeginSteps
@@ -61,12 +62,28 @@ struct LineDepths
         constexpr float Usual = 1e-5f, Least = 1e-6f;
         return view.IsPerspective() ? Usual : std::clamp(GetPixel(view), Least, Usual);
     }
-    /// They cover themselves, however matrices round. In perspective a few steps are enough with a part of GetHairOfLines: a hair is
-    /// centimetres long in a hall, and one would see their faces through covers. There their lines go on as far as others do.
-    static float GetHairOfHighlights(const View& view) { return view.IsPerspective() ? 6 * Finest : GetHair(view); }
-    static constexpr float PixelOfHighlights = 1 / 16.f;
-    /// It covers what it touches, but no label before it: in perspective a hair is centimetres long at the end of a hall.
-    static float GetHairOfGlass(const View& view) { return GetHair(view) * (view.IsPerspective() ? 1 / 16.f : 1); }
+    /// How much nearer all of a stream comes, to cover what lies in the same place however matrices round. In perspective a hair is
+    /// centimetres long in a hall, and one would see faces through covers. A few steps of the depth are enough there, with a part of
+    /// GetHairOfLines where depths are finer than places.
+    struct Step
+    {
+        float ofDepth, ofPixel;
+    };
+    static Step GetStepOfHighlights(const View& view) ///< their lines go on as far as others do
+    {
+        return view.IsPerspective() ? Step{6 * Finest, 1 / 16.f} : Step{GetHair(view), 0};
+    }
+    static Step GetStepOfGlass(const View& view) ///< it covers no label before it
+    {
+        return view.IsPerspective() ? Step{4 * Finest, 1 / 64.f} : Step{GetHair(view), 0};
+    }
+    static void BringNearer(View& view, const Step& step)
+    {
+        const float ofLines = GetHairOfLines(view);
+        for (float* row = view.projection; row < std::end(view.projection); row += 4)
+            row[2] -= OfHalf * step.ofDepth * row[3];
+        view.projection[14] -= OfHalf * step.ofPixel * ofLines;
+    }
     /// Lines come no more than a pixel's width nearer in perspective either: where the eye is near to something, all that lies
     /// half a metre away has hardly any depth. There it is divided by the distance later, as depths are.
     static float GetHairOfLines(const View& view)

@@ -226,9 +226,10 @@ void Painter::UploadView()
     View view = _view;
     view.mostStep = {LineDepths::GetMostStep(view), LineDepths::GetPixel(view), _areEndsOpen ? 1.f : 0.f,
                      view.levelRule[3] != 0 ? LineDepths::GetHair(view) : 0};
-    const float hair = LineDepths::OfHalf * LineDepths::GetHairOfGlass(view);
-    for (float* row = view.projection; _isInTruePlace && row < std::end(view.projection); row += 4)
-        row[2] += hair * row[3];
+    if (_isInTruePlace) {
+        const LineDepths::Step step = LineDepths::GetStepOfGlass(view);
+        LineDepths::BringNearer(view, {-step.ofDepth, -step.ofPixel});
+    }
     for (float* row = view.projection; _shift != std::array{0.f, 0.f} && row < std::end(view.projection); row += 4)
         for (int i = 0; i < 2; ++i)
             row[i] += 2 * _shift[i] / view.target[i] * row[3];
