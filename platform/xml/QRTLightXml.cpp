@@ -4,6 +4,8 @@
 
 #include <cstdio>
 #include <pugixml.hpp>
+#include <string>
+#include <utility>
 
 struct QRTLightXmlElementItf::Place
 {
@@ -25,6 +27,12 @@ pugi::xml_node FindElement(pugi::xml_node node)
     while (node && node.type() != pugi::node_element)
         node = node.next_sibling();
     return node;
+}
+
+/// A comment or an element ends a text, and the next one goes on behind it.
+bool IsText(pugi::xml_node node)
+{
+    return node.type() == pugi::node_pcdata || node.type() == pugi::node_cdata;
 }
 
 bool IsWithin(pugi::xml_node node, pugi::xml_node ancestor)
@@ -101,12 +109,20 @@ QRTLightXmlElementItf* QRTLightXmlElementItf::GetNextSibling() const
 
 void QRTLightXmlElementItf::GetText(QRTUnicodeString& text) const
 {
-    text = _place->node.text().get();
+    std::string all;
+    for (const pugi::xml_node child : _place->node)
+        if (IsText(child))
+            all += child.value();
+    text = all.c_str();
 }
 
 void QRTLightXmlElementItf::SetText(const QRTUnicodeString& text)
 {
-    _place->node.text().set(text.ConvertToString().ConvertToChar());
+    pugi::xml_text first = _place->node.text();
+    first.set(text.ConvertToString().ConvertToChar());
+    for (pugi::xml_node next = first.data().next_sibling(); next;)
+        if (const pugi::xml_node child = std::exchange(next, next.next_sibling()); IsText(child))
+            _place->node.remove_child(child);
 }
 
 HRESULT QRTLightXmlParse(const QRTUnicodeString& path, QRTLightXmlElementItf*& root)

@@ -27,8 +27,9 @@ public:
     QRTLightXmlElementItf* GetFirstChild() const;  ///< with a reference for the caller, or null …
     QRTLightXmlElementItf* GetNextSibling() const; ///< … and so is this one
 
+    // Its own text, also where comments or elements stand in it
     void GetText(QRTUnicodeString& text) const;
-    void SetText(const QRTUnicodeString& text);
+    void SetText(const QRTUnicodeString& text); ///< in place of all of it
 
 private:
     friend HRESULT QRTLightXmlParse(const QRTUnicodeString& path, QRTLightXmlElementItf*& root);

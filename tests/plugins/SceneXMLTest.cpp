@@ -408,3 +408,34 @@ TEST(XMLArrays, AreTextAndBack)
 }
 
 } // namespace
+
+TEST(XMLTexts, AreWholeWhateverStandsInThem)
+{
+    const struct
+    {
+        const char *document, *text, *changed;
+    } cases[] = {
+        {"<a>one<!-- c -->two</a>", "onetwo", "<a>new</a>"},
+        {"<a>one <![CDATA[& two]]> three</a>", "one & two three", "<a>new</a>"},
+        {"<a><!-- c -->one<b>x</b>two<b/></a>", "onetwo", "<a>new<b>x</b><b/></a>"},
+        {"<a><b>x</b></a>", "", "<a><b>x</b>new</a>"},
+    };
+    const Sandbox sandbox;
+    const std::string path = sandbox.Path("text.xml");
+    for (const auto& c : cases) {
+        std::ofstream(path) << c.document;
+        QRTLightXmlElementItf* root = nullptr;
+        ASSERT_EQ(QRTLightXmlParse(path.c_str(), root), S_OK) << c.document;
+        const Element element = Element::Take(root);
+        QRTUnicodeString text;
+        element->GetText(text);
+        EXPECT_STREQ(text.ConvertToString().ConvertToChar(), c.text) << c.document;
+
+        element->SetText("new");
+        EXPECT_EQ(QRTLightXmlPrint(root, path.c_str()), S_OK);
+        std::ifstream file(path);
+        std::string printed{std::istreambuf_iterator<char>(file), {}};
+        std::erase_if(printed, [](char each) { return each == '\n' || each == ' '; });
+        EXPECT_TRUE(printed.ends_with(c.changed)) << printed;
+    }
+}
