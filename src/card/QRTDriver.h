@@ -107,11 +107,12 @@ void Tesselation(float** points, int contours, const int* ignored, const int* si
 
 // --- The machine -------------------------------------------------------------------------------------------------------
 
-/// How much of the physical memory is left: 0 more than half, 1 more than a quarter, 2 more than an eighth, 3 less. Only the
-/// first 2 GiB count. The answer is renewed after 1000 questions, sooner when there is less.
+/// How much is left of the first 2 GiB of physical memory: 0 more than half, 1 more than a quarter, 2 more than an eighth, 3
+/// less. What all programs use counts against these first: once it is 2 GiB, nothing is left, however much the machine has.
+/// The answer is renewed after 1000 questions, sooner when there is less.
 int CheckMem();
-std::int64_t CheckMemAvail();  ///< what is left, in bytes; at least 1 where there is more than 2 GiB
-std::int64_t GetProcSize();    ///< what was in use at the last look, in KiB
+std::int64_t CheckMemAvail();  ///< what is left of them, in bytes; at least 1 where there is more than 2 GiB
+std::int64_t GetProcSize();    ///< what all programs used of them at the last look, in KiB
 std::int64_t GetMaxProcSize(); ///< the most that ever was
 
 /// The graphics library of the system. Here it needs no search and no certificate: the loader knows the right one.

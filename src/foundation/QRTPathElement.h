@@ -66,7 +66,8 @@ public:
     QRTBaseUnknown* CurrentObject() const { return CurrentElement(); }
     QRTBaseUnknown* GetCurrentObject() const { return CurrentElement(); }
 
-    // The lowest levels may be hidden from cursor and searches. Changes of the levels show them again
+    // The lowest levels may be hidden from the cursor's steps and from searches for an interface; FindElement of an object
+    // finds them all the same. Changes of the levels show them again
     void Last(); ///< hides one more; the top stays
     void Next(); ///< shows one more
 

@@ -310,9 +310,10 @@ public:
     void SetDomeWH(float size); ///< a square of square pixels
     float GetMMInSupportUnit() const { return _pixelsPerMillimetre; }
     float GetPixelRatioWH() const { return _pixelRatio; }
-    float GetPixelFromModelRatio() const; ///< the model length of a pixel
+    // The model length of a pixel, and of a millimetre on screen: without a point in 2D views, with one in 3D views
+    float GetPixelFromModelRatio() const;
     float GetPixelFromModelRatio(const QRTMathPointf& at) const;
-    float GetMMFromModelRatio() const; ///< the model length of a millimetre on screen
+    float GetMMFromModelRatio() const;
     float GetMMFromModelRatio(const QRTMathPointf& at) const;
 
     int HighlightInheritance() const { return _inheritanceState.highlight; }

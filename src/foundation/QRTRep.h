@@ -77,7 +77,7 @@ public:
     virtual void SetFixedThickness(unsigned thickness);
     virtual void SetLowlightMode(unsigned on);
     virtual void SetPickMode(unsigned notPickable);
-    virtual void SetShowFreeMode(unsigned on);
+    virtual void SetShowFreeMode(unsigned on); ///< shown in both spaces; in none while it is hidden
     virtual void SetGraphicMaterial(QRTGraphicMaterial* material);
     virtual QRTGraphicMaterial* GetGraphicMaterial() const;
     virtual unsigned GetPLMRenderingStyle(unsigned viewMode) const;
@@ -96,7 +96,8 @@ public:
     virtual void DrawPath(QRTRender& render, int inside, QRTRepPath& path); ///< calls Draw
     virtual void DrawShading(QRTRender& render, int inside);                ///< what the rep itself holds
     virtual int IsOkToDraw(QRTRender& render, int inside);                  ///< 1
-    virtual bool GetLeafContent(QRTLeafContent& content) const;             ///< false: only a visit tells what it draws
+    /// False: only a visit tells what it draws. True: views draw the content, and DrawShading isn't called.
+    virtual bool GetLeafContent(QRTLeafContent& content) const;
     virtual void ComputeBoundingElement(int space);                         ///< 1: of shown reps only
 
     // Model

@@ -201,7 +201,7 @@ void QRTSupportAlgoFactory::CreateSupportAlgo(QRTSupport* support)
     support->SetUpdatePassAlgoFlag(0);
 }
 
-/// They draw what their master shows.
+/// They show their own viewpoints as their master would.
 void QRTSupportAlgoFactory::CreateForSlaves(QRTGraphicWindow& master)
 {
     constexpr int AsItIs = 1;

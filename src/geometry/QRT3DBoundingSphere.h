@@ -27,8 +27,9 @@ public:
     QRT3DBoundingSphere& operator+=(const QRT3DBoundingSphere& other); ///< the smallest sphere around both
     QRT3DBoundingSphere& operator*=(const QRT4x4Matrix& matrix);
 
-    /// The sphere around what remains of this one inside the planes: three floats each for a point and for the normal,
-    /// which points inwards. Planes that are neither parallel nor square to each other clip nothing.
+    /// The sphere around a box that holds what remains of this one inside the planes: three floats each for a point and for
+    /// the normal, which points inwards. It may be larger than this one, and is finite also where nothing remains. Planes
+    /// that are neither parallel nor square to each other clip nothing.
     void GetClippedBoundingSphere(QRT3DBoundingSphere& clipped, const float* points, const float* normals,
                                   int count) const;
 

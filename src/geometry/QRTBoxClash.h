@@ -30,7 +30,8 @@ public:
     /// What CheckParallelepiped accepts.
     enum BoxMode { RectangularAndEven, Rectangular, MadeRectangular };
 
-    /// The box between six planes. A skewed one needs a frame, in which it is rectangular: 0 when nobody asks for it.
+    /// The box between six planes; its axes are their normals. A skewed one comes with a frame, which the caller deletes: the
+    /// inverse of the matrix of the axes and minus the centre. 0 when nobody asks for it.
     static int CheckParallelepiped(const float* points, const float* normals, int unitNormals, float* center,
                                    float* axes, float* half, QRT4x4Matrix** frame, int mode,
                                    float orthogonalityTolerance, float spreadTolerance);

@@ -14,7 +14,8 @@ int IsGreaterf(float a, float b);
 int IsLesserf(float a, float b);
 
 // Directions; the tolerance is a sine or a cosine. Who asks also gets the product that was tested.
-int AreDirectionsColinears(const QRTMathDirectionf& a, const QRTMathDirectionf& b, float tolerance);
+int AreDirectionsColinears(const QRTMathDirectionf& a, const QRTMathDirectionf& b,
+                           float tolerance); ///< here it is 1 - cosine: 0.05 are 18 degrees
 int AreDirectionsHortogonals(const QRTMathDirectionf& a, const QRTMathDirectionf& b, float tolerance);
 int IsColinearDirection(const QRTMathDirectionf& a, const QRTMathDirectionf& b, const float& tolerance);
 int IsColinearDirection(const QRTMathDirectionf& a, const QRTMathDirectionf& b, const float& tolerance,
@@ -34,14 +35,15 @@ int IsSameDirectionVector(const QRTMathVectorf& a, const QRTMathVectorf& b, cons
 int IsSameDirectionVector(const QRTMathVectorf& a, const QRTMathVectorf& b, const float& tolerance,
                           QRTMathVectorf& cross);
 
-// Points and planes. A plane is a point and a normal, or a normal and a value d: normal · x = d
+// Points and planes. A plane is a point and a normal, or a normal and a value d: normal · x = d. Distances count as often as
+// the normal is long: who wants them in millimetres divides normal and d by its length
 int IsIdenticalPoint(const QRTMathPointf& a, const QRTMathPointf& b, const float& tolerance);
 int IsLeft(const QRTMathPoint2Df& from, const QRTMathPoint2Df& to, const QRTMathPoint2Df& point); ///< -1 right, 0 on it
 int IsPointOnPlane(const QRTMathPointf& point, const QRTMathPointf& ofPlane, const QRTMathVectorf& normal,
                    float tolerance);
 int WhichSideOfPlane(const QRTMathPointf& point, const QRTMathVectorf& normal, float d); ///< 1, -1, or 0: on it
 void CalculateParametricPlane(const QRTMathPointf& a, const QRTMathPointf& b, const QRTMathPointf& c,
-                              QRTMathVectorf& normal, float& d); ///< the normal has no unit length
+                              QRTMathVectorf& normal, float& d); ///< the normal is as long as twice the triangle's area
 
 /// The distance of two lines, and the points where they come nearest.
 float QRTDistLnLn(const QRTMathPointf& a, const QRTMathDirectionf& alongA, const QRTMathPointf& b,

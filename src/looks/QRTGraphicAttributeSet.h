@@ -54,7 +54,7 @@ public:
     int IsHighlighted() const { return _look.highlighted; }
     int IsLowlighted() const { return _look.lowlighted; }
     int IsHidden() const { return _look.hidden; }
-    int IsShowFree() const { return _look.showFree; } ///< shown in the show and in the no-show space
+    int IsShowFree() const { return _look.showFree; } ///< shown in both spaces; in none when hidden
     int IsTransparent() const { return _look.transparent; }
 
     // Out of its range a value falls back to the nearest or the default one. Line types: 1 full, 2 and 3 dashed, 4 dash and

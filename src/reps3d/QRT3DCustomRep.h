@@ -18,7 +18,8 @@ class DrawnBody;
 ///     bag->AddChild(*axis);
 ///
 /// For marks, lines and helpers: they look alike in most view modes. Parts whose faces and edges come and go with the view
-/// mode are a QRTSurfacicRep, or packed a QRTVizVertexBufferRep.
+/// mode are a QRTSurfacicRep, or packed a QRTVizVertexBufferRep. A class that overrides DrawShading also overrides
+/// GetLeafContent, and answers false: else views draw the primitives without a visit.
 class QRT3DCustomRep : public QRT3DRep
 {
     QRTDeclareClass(QRT3DCustomRep, QRT3DRep)

@@ -78,8 +78,8 @@ public:
     int Decompress() { return 0; }
 
     // Position
-    HRESULT SetCurrentPosition(unsigned position); ///< past the end nothing moves
-    HRESULT Advance(int bytes);
+    HRESULT SetCurrentPosition(unsigned position); ///< past the end nothing moves, and the answer is S_OK
+    HRESULT Advance(int bytes);                    ///< likewise
     unsigned GetCurrentPosition() const { return _position; }
 
     // Version and state
@@ -101,7 +101,8 @@ public:
     }                                                                      ///< for light forms; stays the caller's
     QRTInternal::BodyLoader* GetBodyLoader() const { return _bodyLoader; } ///< null: nobody brings their bodies
 
-    // Compact forms, chosen before the first value. Packed integers and indices as bits need booleans as bits too.
+    // Compact forms, chosen before the first value. Packed integers, indices as bits, WriteBits and single unit vectors need
+    // booleans as bits too: without them a bit is written as a byte, which no reader takes for one.
     static constexpr int PackedIntegers = 1;
     static constexpr int AttributeTable = 2;
     static constexpr int IndicesAsBits = 4;
@@ -171,7 +172,7 @@ public:
     void ReadFloat(float* values, int count) { ReadValues(values, count); }
     void ReadDouble(double* values, int count) { ReadValues(values, count); }
 
-    // Bits
+    // Bits, of a stream with BooleansAsBits
     void WriteBit(unsigned char bit);
     void WriteBits(unsigned value, unsigned char count); ///< the `count` lowest bits
     void WriteBoolean(unsigned char value);              ///< 0 or 1, as a bit or as a byte
@@ -202,7 +203,7 @@ public:
     void WriteTexturesArray(const float* coordinates, int count);
     void ReadTexturesArray(float* coordinates, int count, int dimension); ///< the dimension is a ReadChar before it
 
-    // Unit vectors
+    // Unit vectors, of a stream with BooleansAsBits
     void EncodeNormal(const float* normal);
     void DecodeNormal(float* normal);
     void DecodeNormal(short* normal); ///< in units of 1/32767

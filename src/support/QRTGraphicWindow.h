@@ -76,7 +76,8 @@ public:
                                    int flag) override = 0;
     void SetMultiThreadCullingMode(int) override {}
 
-    // Windows that show what another one draws
+    // Windows that draw in place of this one, as those of a wall do: its requests for frames go to them, and it keeps its
+    // picture. Each shows its own viewpoints, with the view mode, shadows and occlusion of this one
     void AddSlaveWindow(QRTGraphicWindow* slave);    ///< itself is ignored, and any by a slave
     void RemoveSlaveWindow(QRTGraphicWindow* slave); ///< ignored by a slave
     int GetSlaveMode() const { return _master || !_slaves.IsEmpty(); }

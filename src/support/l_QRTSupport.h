@@ -104,7 +104,7 @@ public:
     void GetZoomForDefaultSize(float& zoom) const { GetShownPart().GetZoomForDefaultSize(zoom); }
     void GetDrawnSize(float& width, float& height) const; ///< of the part, or of the whole support
 
-    // Whether the scenes have changed since an algorithm last ran
+    // Whether parts have come, gone, moved or changed their shape since an algorithm last ran. Looks don't count
     void UseUpdateWatcher(unsigned char on); ///< one more or one less needs to know; nothing without a main 3D view
     unsigned char GetUpToDateFlag(unsigned algorithm) const; ///< 0: they have, or nobody watches
     void SetUpToDateFlag(unsigned algorithm);

@@ -107,8 +107,10 @@ public:
     void SetWindowFit(const QRTInternal::WindowFit* fit) { _windowFit = fit; }
     int GetPriority() const; ///< -1000 to 1000: views are drawn in ascending order
     void SetPriority(QRTVPPriority priority);
+    /// The list of rendering styles that the view shows, 0 to 3; negative: none. A view with styles is a shaded one, also where
+    /// the window shows lines alone, and only parts with a style may have edges.
     int GetPLMViewMode() const;
-    void SetPLMViewMode(int mode); ///< negative: none
+    void SetPLMViewMode(int mode);
     int IsShowSpace() const;
     void SetShowSpace(int show);
     int IsMalloced() const; ///< 0: a snapshot, which ends with its storage
