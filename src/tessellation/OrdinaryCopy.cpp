@@ -11,6 +11,7 @@
 #include "reps3d/QRTMonoWireRep.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "system/As.h"
+#include "tessellation/ArcHeight.h"
 #include "tessellation/FloatArrays.h"
 #include "tessellation/QRTVizMonoWireRep.h"
 #include "tessellation/QRTVizUV3DRep.h"
@@ -83,7 +84,8 @@ public:
         const auto along = [&](const QRTMathVector& tangent) {
             return tangent.SquaredLength() > 0 ? way * tangent * tangent : way;
         };
-        return {first, last, along(tangentAtFirst), along(tangentAtLast), tangentAtFirst * tangentAtLast};
+        return {first, last, along(tangentAtFirst), along(tangentAtLast),
+                GetCosineOfTurn(way, tangentAtFirst, tangentAtLast)};
     }
     static Chord OfSurface(const QRTMathPointf& first, const QRTMathPointf& last, const QRTMathVectorf& normalAtFirst,
                            const QRTMathVectorf& normalAtLast)
@@ -97,16 +99,14 @@ public:
         const double most = double{sag} * Accuracy::DeviationOfSag;
         return (_way - _alongFirst).SquaredLength() > most * most || (_way - _alongLast).SquaredLength() > most * most;
     }
-    /// Of the cubic curve that the views show, too, but as high as an arc that turns as much.
+    /// Of the curve that the views show, too.
     QRTMathPointf GetMiddle() const
     {
-        constexpr double MostTurned = -0.5;
-        const double half = std::sqrt((1 + std::max(_cosine, MostTurned)) / 2); // the cosine of half of the turn
-        return QRTMathPointf(_middle + (_alongFirst - _alongLast) / (4 * half * (1 + half)));
+        return QRTMathPointf(_middle + (_alongFirst - _alongLast) * (GetStretchOfArc(_cosine) / 8));
     }
     QRTMathVector GetTangent() const
     {
-        QRTMathVector tangent = _way - (_alongFirst + _alongLast) / 3;
+        QRTMathVector tangent = 2 * _way - (_alongFirst + _alongLast) / 3;
         tangent.Normalize();
         return tangent;
     }

@@ -196,38 +196,37 @@ void FitToEnds(QRT3DBoundingGP& surface, QRTMathPoint& point, QRTMathVector& axi
 /// Of a circle through three of its points. False: the primitive has none, and the normal stays.
 bool GetNormal(QRTGraphicPrimitive& primitive, const QRTMathPoint& center, QRTMathVector& normal)
 {
-    const float *first = nullptr, *middle = nullptr, *last = nullptr;
+    QRTMathVector toFirst, toLast, toMiddle, toQuarter;
+    const auto read = [&](int count, auto getPoint) {
+        toFirst = PointAt(getPoint(0)) - center;
+        toLast = PointAt(getPoint(count - 1)) - center;
+        toMiddle = PointAt(getPoint(count / 2)) - center;
+        toQuarter = PointAt(getPoint(count / 4)) - center;
+        return true;
+    };
+    bool hasPoints = false;
     if (auto* const edge = As<QRT3DEdgeGP>(&primitive)) {
         QRT3DBoundingGP *left, *right;
         float* vertices = nullptr;
         int *places = nullptr, count = 0;
         edge->Get(&left, &right, &vertices, &places, &count);
-        if (vertices && places && count > 0) {
-            first = vertices + places[0];
-            middle = vertices + places[count / 2];
-            last = vertices + places[count - 1];
-        }
+        hasPoints = vertices && places && count > 0 && read(count, [&](int i) { return vertices + places[i]; });
     } else if (auto* const line = As<QRT3DLineGP>(&primitive)) {
-        const int count = line->GetNbPoints();
-        if (line->GetPoints() && count > 0) {
-            first = line->GetPoints();
-            middle = first + 3 * std::ptrdiff_t{count / 2};
-            last = first + 3 * std::ptrdiff_t{count - 1};
-        }
+        const float* const points = line->GetPoints();
+        hasPoints = points && line->GetNbPoints() > 0 &&
+                    read(line->GetNbPoints(), [&](int i) { return points + 3 * std::ptrdiff_t{i}; });
     }
-    if (!first)
+    if (!hasPoints)
         return false;
 
     constexpr double NearlyAligned = 0.1;
-    QRTMathVector toFirst = PointAt(first) - center, toLast = PointAt(last) - center;
     toFirst.Normalize();
     toLast.Normalize();
     QRTMathVector across = toFirst ^ toLast;
-    if (across.Length() < NearlyAligned) {
-        const QRTMathVector byMiddle = toFirst ^ (PointAt(middle) - center);
-        if (byMiddle.Length() > across.Length())
-            across = byMiddle;
-    }
+    if (across.Length() < NearlyAligned)
+        for (const QRTMathVector& between : {toMiddle, toQuarter}) // the middle of a whole circle faces its ends
+            if (const QRTMathVector found = toFirst ^ between; found.Length() > across.Length())
+                across = found;
     normal = QRTMathDirection(across);
     return true;
 }

@@ -117,6 +117,13 @@ TEST(ExactShapes, AreKeptInTheDecorationOfAPrimitive)
     measure.SetCircle({}, {}, 2);
     EXPECT_EQ(measure.GetCircle(point, axis, radius), S_OK);
     EXPECT_EQ(axis, QRTMathVector(0, 0, -1)) << "its ends face each other: the middle tells the way";
+    const float square[] = {2, 0, 0, 0, 0, 2, -2, 0, 0, 0, 0, -2, 2, 0, 0};
+    QRTGraphicPrimitive* const whole = new QRT3DLineGP(square, 5, 1, 1);
+    QRTVisMeasurableGP measureWhole(whole);
+    measureWhole.SetCircle({}, {}, 2);
+    EXPECT_EQ(measureWhole.GetCircle(point, axis, radius), S_OK);
+    EXPECT_EQ(axis, QRTMathVector(0, -1, 0)) << "the middle faces the ends of a whole circle";
+    whole->Release();
     const std::pair<std::string, QRTVisMeasurableType> records[] = {
         {"32", QRTPlaneShape}, {{"\0\0\0\1\0\0\0\7", 8}, QRTLineShape}, {"21", QRTUnknownShape}};
     for (const auto& [record, expected] : records) {
@@ -319,19 +326,25 @@ TEST(RefinedBodies, StayClosedAndComeNearTheirShape)
     struct Case
     {
         const char* what;
-        bool isMeasurable, hasSeam, hasEdges;
+        bool isMeasurable, hasSeam, hasEdges, areCirclesTurned = false;
     } cases[] = {
         {"with edges", false, false, true},
         {"which tell their shape", true, false, true},
+        {"whose circles run the other way", true, false, true, true},
         {"with a seam", false, true, true},
         {"without edges", false, false, false},
         {"without edges, with a seam", false, true, false},
     };
-    for (const auto& [what, isMeasurable, hasSeam, hasEdges] : cases) {
+    for (const auto& [what, isMeasurable, hasSeam, hasEdges, areCirclesTurned] : cases) {
         SCOPED_TRACE(what);
         QRTSurfacicRep* const body = MakeCylinder(12, isMeasurable, hasSeam, hasEdges);
         auto* const rep = static_cast<QRTVizUV3DRep*>(QRTMakeUVRep(*body));
         ASSERT_TRUE(rep);
+        for (unsigned i = 0; areCirclesTurned && i < 2; ++i) {
+            const auto shape = QRTRef<QRTUVGeometry>::Take(rep->GetSet(QRTVizEdges)->GetPrimitive(i)->GetGeometry());
+            const auto circle = QRTRef<QRTUVCircle>::Take(shape->GetCircle());
+            circle->SetAxis(-circle->GetAxis());
+        }
         const QRTMathPointf eyes[] = {{11, 0, 10}, {30, 5, 12}, {100, 50, 40}, {0, 0, 25}, {12, 12, 30}, {5000, 0, 0}};
         for (const QRTMathPointf& eye : eyes) {
             const Mesh mesh = Refine(*rep, eye);
