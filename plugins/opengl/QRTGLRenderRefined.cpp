@@ -23,6 +23,7 @@ struct Refined
     std::vector<ShapePoint> points;
     std::vector<std::uint32_t> corners;
     std::vector<std::uint32_t> numbers; // of the points that pieces share with the mesh, in the shape
+    bool hasCoordinates = false;
 
     /// The corners of a piece, and a point for each that they name.
     template <class Write>
@@ -42,13 +43,15 @@ struct Refined
     static void Take(void* client, QRTRefinementEngine::MeshCBData& mesh)
     {
         const unsigned dimension = mesh.textures ? mesh.flags & 3 : 0;
-        static_cast<Refined*>(client)->Add(
-            mesh.triangles, mesh.indexType, std::size_t{3} * mesh.triangleCount, [&](ShapePoint& point, std::size_t i) {
-                std::copy_n(mesh.vertices + 3 * i, 3, point.place);
-                if (mesh.faceNormal || mesh.normals)
-                    std::copy_n(mesh.faceNormal ? mesh.faceNormal : mesh.normals + 3 * i, 3, point.normal);
-                std::copy_n(mesh.textures + i * dimension, std::min(dimension, 2u), point.coordinates);
-            });
+        Refined& refined = *static_cast<Refined*>(client);
+        refined.hasCoordinates = dimension > 0;
+        refined.Add(mesh.triangles, mesh.indexType, std::size_t{3} * mesh.triangleCount,
+                    [&](ShapePoint& point, std::size_t i) {
+                        std::copy_n(mesh.vertices + 3 * i, 3, point.place);
+                        if (mesh.faceNormal || mesh.normals)
+                            std::copy_n(mesh.faceNormal ? mesh.faceNormal : mesh.normals + 3 * i, 3, point.normal);
+                        std::copy_n(mesh.textures + i * dimension, std::min(dimension, 2u), point.coordinates);
+                    });
     }
     static void Take(void* client, QRTRefinementEngine::BarsCBData& bars)
     {
@@ -88,7 +91,8 @@ bool QRTGLRender::DrawRefined(QRT3DViewpoint* viewpoint, QRT3DViewport* viewport
     std::copy(refined.points.begin(), refined.points.end(),
               painter.GetStage().AddPoints(refined.points.size(), shape).begin());
     painter.GetStage().AddCorners(refined.corners, shape);
-    DrawShape(painter, shape, drawn, 0);
+    shape.hasCoordinates = refined.hasCoordinates;
+    DrawShape(painter.GetStage().AddShape(nullptr, shape), drawn);
     return true;
 }
 

@@ -41,7 +41,9 @@
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
 #include "system/QRTUnicodeString.h"
+#include "tessellation/Cylinder.h"
 #include "tessellation/QRTSurfacicRep.h"
+#include "tessellation/QRTVizUV3DRep.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -1491,6 +1493,9 @@ TEST_F(SceneTest, EverySurfaceTakesAPicture)
     };
     float foot[] = {0, 0, -4}, axis[] = {0, 0, 8};
     const QRTGraphicAttributeSet look = GetLook(Solid, 200, 120, 40);
+    QRTSurfacicRep* const coarse = MakeCylinder(8, false);
+    for (int i = 0; i < coarse->GeomNumberOfFaces(); ++i)
+        coarse->SetGeomFaceAttribut(i, look);
     const struct
     {
         const char* what;
@@ -1498,6 +1503,7 @@ TEST_F(SceneTest, EverySurfaceTakesAPicture)
     } cases[] = {
         {"a stored face", Boxes::MakeStoredBox()},
         {"a packed face", Boxes::MakePackedBox()},
+        {"a face that is cut finer", static_cast<QRT3DRep*>(QRTMakeUVRep(*coarse))},
         {"a cylinder", new QRT3DCustomRep(new QRT3DCylinderGP(foot, axis, 2, 0.05f), look)},
         {"a pipe", new QRT3DCustomRep(makePipe(), look)},
     };
@@ -1530,6 +1536,7 @@ TEST_F(SceneTest, EverySurfaceTakesAPicture)
         view.RemoveRep(rep);
         rep->Destroy();
     }
+    coarse->Destroy();
     material->SubReference();
     material->Destroy();
 }
