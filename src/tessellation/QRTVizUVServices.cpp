@@ -239,6 +239,9 @@ public:
     void AddElements(QRTVizGeomType type)
     {
         const QRTVizPrimitiveSet* const set = _rep.GetSet(type);
+        if (const QRTGraphicAttributeSet* const look = set ? set->GetGraphicAttributeSet(0u) : nullptr;
+            look && type == QRTVizEdges)
+            _body.SetGeomEdgesAttribut(*look); // all edges of a body share one
         for (unsigned i = 0; set && i < set->GetNumberOfPrimitives(); ++i) {
             QRTVizPrimitive* const own = set->GetPrimitive(i);
             if (!own)

@@ -131,6 +131,10 @@ struct Refiner : QRTMeshRefiner
 
 TEST_F(RefinableFiles, BecomeOrdinaryBodiesAgain)
 {
+    QRTGraphicAttributeSet ofEdges;
+    ofEdges.SetType(QRTGraphicAttributeSet::LineType);
+    ofEdges.SetThickness(3);
+    body->SetGeomEdgesAttribut(ofEdges);
     QRTRep* const rep = QRTMakeUVRep(*body);
     float quality;
     EXPECT_EQ(QRTVizConvertUVRepToStdRep(*rep, quality), nullptr) << "no host has brought a refiner";
@@ -141,6 +145,7 @@ TEST_F(RefinableFiles, BecomeOrdinaryBodiesAgain)
     ASSERT_TRUE(made);
     EXPECT_EQ(made->GeomNumberOfFaces(), 3);
     EXPECT_EQ(made->GeomNumberOfEdges(), 2);
+    EXPECT_EQ(*made->GeomEdgeAttributes(), ofEdges);
     EXPECT_EQ(made->GeomSag(), body->GeomSag());
     QRTMathPoint center;
     QRTMathVector axis;
