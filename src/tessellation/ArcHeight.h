@@ -20,8 +20,8 @@ inline double GetCosineOfTurn(const QRTMathVector& way, const QRTMathVector& atF
 inline double GetStretchOfArc(double cosineOfTurn)
 {
     constexpr double MostTurned = -0.5;
-    const double half = std::sqrt((1 + std::max(cosineOfTurn, MostTurned)) / 2); // the cosine of half of the turn
-    return 2 / (half * (1 + half));
+    const double squared = (1 + std::max(cosineOfTurn, MostTurned)) / 2; // of the cosine of half of the turn
+    return 2 / (std::sqrt(squared) + squared);
 }
 
 } // namespace QRTInternal

@@ -4,6 +4,7 @@
 #include "primitives3d/compact/PackedIndices.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "system/QRTEnvironment.h"
+#include "tessellation/ArcHeight.h"
 #include "tessellation/FloatArrays.h"
 #include "tessellation/QRTVizUV3DEdge.h"
 #include "tessellation/QRTVizUV3DFace.h"
@@ -150,8 +151,9 @@ HRESULT DefaultRefinementEngine::RefineCurve(const float* points, const float* t
             continue;
         }
 
-        const QRTMathPoint afterFirst = ends[0] + GetControlOffset(way, tangent),
-                           beforeLast = ends[1] + GetControlOffset(-way, nextTangent);
+        const double stretch = GetStretchOfArc(GetCosineOfTurn(way, tangent, nextTangent));
+        const QRTMathPoint afterFirst = ends[0] + stretch * GetControlOffset(way, tangent),
+                           beforeLast = ends[1] + stretch * GetControlOffset(-way, nextTangent);
         const SegmentPattern& pattern = GetSegmentPattern(side.atFirst, side.atLast);
         _vertices.resize(Dimension * pattern.size());
         float* vertex = _vertices.data();
@@ -325,7 +327,8 @@ private:
         return bends ? VectorAt(_normals + Dimension * vertex) : QRTMathVector();
     }
 
-    /// Along the border if it is a part of it, else across the surface. Leaves the control points behind.
+    /// Along the border if it is a part of it, else across the surface. Leaves the control points behind, and the turn between
+    /// them.
     Side Look(const std::uint32_t* numbers, std::size_t i, std::size_t j)
     {
         const QRTMathVector way = _corners[j] - _corners[i];
@@ -335,12 +338,15 @@ private:
             const QRTMathVector atFirst = VectorAt(first), atLast = VectorAt(last);
             _controls[i][j] = _corners[i] + GetControlOffset(way, atFirst);
             _controls[j][i] = _corners[j] + GetControlOffset(-way, atLast);
+            _cosinesOfTurns[i + j - 1] = GetCosineOfTurn(way, atFirst, atLast);
             return {_judge, Side::GetDeviationOfCurve(way, atFirst), Side::GetDeviationOfCurve(way, atLast), _depths[i],
                     _depths[j]};
         }
         const QRTMathVector &atFirst = _cornerNormals[i], &atLast = _cornerNormals[j];
         _controls[i][j] = _corners[i] + (way - way * atFirst * atFirst) / 3;
         _controls[j][i] = _corners[j] - (way - way * atLast * atLast) / 3;
+        const bool bends = atFirst.SquaredLength() * atLast.SquaredLength() > 0;
+        _cosinesOfTurns[i + j - 1] = bends ? atFirst * atLast : 1;
         return {_judge, Side::GetDeviationOfSurface(way, atFirst), Side::GetDeviationOfSurface(way, atLast), _depths[i],
                 _depths[j]};
     }
@@ -380,6 +386,11 @@ private:
     /// A cubic patch: the controls of its sides, and one in the middle that makes it as round as they are.
     void ComputePoints(const TrianglePattern& pattern)
     {
+        for (const auto& [i, j] : {std::pair(0, 1), {0, 2}, {1, 2}}) {
+            const double stretch = GetStretchOfArc(_cosinesOfTurns[i + j - 1]);
+            _controls[i][j] = _corners[i] + stretch * (_controls[i][j] - _corners[i]);
+            _controls[j][i] = _corners[j] + stretch * (_controls[j][i] - _corners[j]);
+        }
         QRTMathVector ofSides, ofCorners;
         for (std::size_t i = 0; i < 3; ++i) {
             ofCorners += QRTMathVector(_corners[i]) / 3;
@@ -436,7 +447,8 @@ private:
     std::array<QRTMathPoint, 3> _corners;
     std::array<double, 3> _depths;
     std::array<QRTMathVector, 3> _cornerNormals;
-    QRTMathPoint _controls[3][3]; // [i][j]: next to i, on the side to j
+    QRTMathPoint _controls[3][3];          // [i][j]: next to i, on the side to j
+    std::array<double, 3> _cosinesOfTurns; // [i + j - 1]: of that side
 };
 
 HRESULT DefaultRefinementEngine::RefineFace(QRTVizUV3DFace* face, QRTVizVertexBuffer* buffer)

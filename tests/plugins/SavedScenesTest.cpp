@@ -509,11 +509,12 @@ TEST(SavedScenes, KeepSmoothBodiesSmooth)
     }
 
     // Files that know no curves make ordinary ones of them, which are as round.
-    const auto countOthers = [smooth = View(*scene).Draw()](QRTRep& rep) {
+    const auto isAlike = [](int one, int other) { return std::abs(one - other) <= 2; }; // but for a shade
+    const auto countOthers = [&, smooth = View(*scene).Draw()](QRTRep& rep) {
         const auto picture = View(rep).Draw();
         int count = 0;
         for (std::size_t i = 0; i < smooth.size(); i += 3)
-            count += !std::equal(&smooth[i], &smooth[i] + 3, &picture[i]);
+            count += !std::equal(&smooth[i], &smooth[i] + 3, &picture[i], isAlike);
         return count;
     };
     const struct

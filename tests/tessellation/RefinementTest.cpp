@@ -350,7 +350,7 @@ TEST(RefinedBodies, StayClosedAndComeNearTheirShape)
             const Mesh mesh = Refine(*rep, eye);
             EXPECT_EQ(mesh.CountOpenSides(), 0u) << "from " << eye.x << " " << eye.y << " " << eye.z;
             EXPECT_EQ(mesh.triangleCount == (hasSeam ? 48 : 44), eye.x > 1000) << "from afar it is what it was";
-            EXPECT_LT(mesh.greatestError, 0.02f) << "its chords are off by 0.34";
+            EXPECT_LT(mesh.greatestError, 0.002f) << "its chords are off by 0.34";
         }
         // A side that is cut at all its ends lies on the circle in between, and not on the chord.
         EXPECT_GT(Refine(*rep, {11, 0, 10}).triangleCount, 200u);
