@@ -93,14 +93,16 @@ void PlaneView::ReadReps()
     });
 }
 
-/// Where a body stands nearest to the eye. Lines show corners that no shading does, so half a pixel counts.
+/// Where a body stands nearest to the eye. Lines show corners that no shading does, so half a pixel counts. Where nobody
+/// says how long one is, the lines are for a sheet of any size.
 std::vector<float> PlaneView::FindPixels() const
 {
     constexpr float HalvesOfDot = 4, Nearest = 0.125f; // of the radius: one sees a small share of it from there
+    constexpr float OfSheet = 0x1p-12f;                // of the radius, too
     std::vector<float> pixels(_reps.size());
     std::vector<bool> knowCurves;
     for (const QRTRep* const rep : _reps)
-        knowCurves.push_back(_sizeOfDots > 0 && KnowsCurves(*rep));
+        knowCurves.push_back(KnowsCurves(*rep));
     if (std::ranges::find(knowCurves, true) == knowCurves.end())
         return pixels;
     for (std::size_t i = 0; i < _numbers.size(); ++i) {
@@ -109,6 +111,10 @@ std::vector<float> PlaneView::FindPixels() const
             continue;
         QRT3DBoundingSphere sphere = static_cast<const QRT3DRep*>(_reps[number])->GetBoundingElement();
         const float radius = sphere.GetRadius();
+        if (_sizeOfDots == 0) {
+            pixels[number] = OfSheet * radius;
+            continue;
+        }
         sphere *= _displayList->GetInstancePosition(static_cast<unsigned>(i));
         float pixel = static_cast<float>(_sizeOfDots) / HalvesOfDot;
         if (_isPerspective)

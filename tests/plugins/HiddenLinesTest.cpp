@@ -7,6 +7,8 @@
 #include "primitives3d/QRT3DLineGP.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
+#include "tessellation/Cylinder.h"
+#include "tessellation/QRTVizUV3DRep.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <gmock/gmock.h>
@@ -667,6 +669,17 @@ TEST_F(HiddenLines, CylindersShowTheRimsOfTheirEnds)
     _instances.push_back({Prism(4, 1, 0, 1, false), {}, 0});
     const double seen = 3 * std::numbers::pi * Radius + 2 * Length; // one rim, half of the other one, and two sides
     EXPECT_THAT(Draw({50, 0, 50}, {-1, 0, -1}).GetLength(), DoubleNear(seen, 2));
+}
+
+/// Nobody says how large the sheet is.
+TEST_F(HiddenLines, BodiesThatKnowTheirCurvesAreRound)
+{
+    QRTSurfacicRep* const body = MakeCylinder(12, true);
+    _reps.push_back(QRTMakeUVRep(*body));
+    _instances.push_back({Prism(12, Radius, 0, Height, true), {}, 0});
+    static_cast<QRT3DRep*>(_reps[0])->SetBoundingElement({{0, 0, Height / 2}, 15, 0});
+    EXPECT_THAT(Draw({0, 0, 50}, {0, 0, -1}).GetLength(), DoubleNear(2 * std::numbers::pi * Radius, 0.05));
+    body->Destroy();
 }
 
 TEST_F(HiddenLines, CutBodiesAreClosed)
