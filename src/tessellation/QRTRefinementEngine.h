@@ -58,7 +58,8 @@ public:
     /// The model length of a pixel at distance 1: the viewpoint's GetScaleFactor.
     void SetScale(float scale) { _scale = scale; }
     void SetViewpoint(QRT3DViewpoint* viewpoint) { _viewpoint = viewpoint; }
-    void SetViewport(QRT3DViewport* viewport) { _viewport = viewport; } ///< not counted, like the viewpoint
+    /// Not counted, like the viewpoint. Without both all answer E_FAIL; a new QRT3DViewport does where nothing is left out.
+    void SetViewport(QRT3DViewport* viewport) { _viewport = viewport; }
     void SetTextureDimension(unsigned dimension)
     {
         _textureDimension = dimension;

@@ -24,6 +24,9 @@ QRTVizUV3DRep* MakeUVRep(const QRTSurfacicRep& body);
 QRTRep* QRTMakeUVRep(const QRTSurfacicRep& body);
 
 /// A body that keeps curves and surfaces beside its triangles: whoever draws or picks it from near cuts them finer.
+///
+/// An edge that a path highlights alone has the colour of highlighted parts, and faces hide it; that of a QRTSurfacicRep is
+/// red, and shows through them.
 class QRTVizUV3DRep : public QRTVizVertexBufferRep
 {
     QRTDeclareClass(QRTVizUV3DRep, QRTVizVertexBufferRep)
