@@ -71,6 +71,8 @@ QRTOutlineBuilder* QRTOutlineCullingRender::GetReadyBuilder()
     QRTOutlineBuilder* const builder = GetBuilder();
     if (builder && !_knowsView && Get3DViewpoint()) {
         SetOutlineView(*builder, *this);
+        builder->SetLooksOnce(_furtive && (builder != &_builder || // others show their sharp edges, too
+                                           _outlinedRep->IsAKindOf(QRTVizVertexBufferRep::MetaObject())));
         _knowsView = true;
     }
     _isOutlineDue |= builder == &_builder && _viewMode & HidingFaces;

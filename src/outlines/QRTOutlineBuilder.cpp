@@ -2,12 +2,22 @@
 
 #include "basics/QRTVisMultipleSort.h"
 #include "mathematics/QRTTolerance.h"
-#include "primitives3d/QRT3DBoundingGP.h"
+#include "outlines/OutlineVertices.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cmath>
+#include <functional>
 #include <map>
+
+using namespace QRTInternal;
+
+QRTOutlineBuilder::QRTOutlineBuilder(bool mayFacesMove) : _mayFacesMove(mayFacesMove) {}
+
+QRTOutlineBuilder::~QRTOutlineBuilder() = default;
 
 /// Also when one of them is none.
 static bool AreParallel(const QRTMathVectorf& a, const QRTMathVectorf& b)
@@ -68,13 +78,14 @@ public:
         : _builder(builder), _vertices(vertices), _owner(owner)
     {}
 
-    void AddTriangle(const int* corners)
+    void AddTriangle(const int* corners, const std::array<bool, 3>& mayShow = {true, true, true}) ///< its edges
     {
         const int number = Add(corners[0], corners[0], corners[1], corners[2], false, true);
         if (!HasArea(corners[0], corners[1], corners[2])) // its neighbours meet
             return;
         for (int i = 0; i < 3; ++i)
-            AddEdge(corners[i], corners[(i + 1) % 3], number);
+            if (mayShow[i])
+                AddEdge(corners[i], corners[(i + 1) % 3], number);
     }
     void AddStrip(const int* corners, int length)
     {
@@ -172,8 +183,42 @@ private:
     QRTMathVectorf _reference;
 };
 
+static QRTViz3DFace* GetLists(QRT3DFaceGP& face)
+{
+    int created;
+    return static_cast<QRTViz3DFace*>(face.GetVizPrimitive(created));
+}
+
+void QRTOutlineBuilder::SetLooksOnce(bool on)
+{
+    _looksOnce = on;
+    _faces.clear(); // whose outlines nobody wanted
+}
+
+/// Of the faces that are seen once.
+void QRTOutlineBuilder::AddWhatMayShow()
+{
+    OutlineVertices vertices(_isPerspective, _eye, _sight, GetTolerance());
+    for (const QRTRef<QRT3DFaceGP>& face : _faces)
+        vertices.AddFace(*GetLists(*face), *face->GetVertexBuffer());
+    vertices.Join();
+    for (std::size_t i = 0; i < _faces.size(); ++i) {
+        Feed feed(*this, _faces[i]->GetVertexBuffer()->GetVertices(), reinterpret_cast<int*>(_faces[i].Get()));
+        vertices.ForEachTriangle(i, [&](const std::array<int, 3>& corners, const std::array<bool, 3>& mayShow) {
+            feed.AddTriangle(corners.data(), mayShow);
+        });
+    }
+    _faces.clear();
+}
+
 void QRTOutlineBuilder::AddSurface(QRT3DBoundingGP& surface)
 {
+    if (_looksOnce && !_isBuilt && surface.IsAKindOf(QRT3DFaceGP::MetaObject())) {
+        auto& face = static_cast<QRT3DFaceGP&>(surface);
+        if (GetLists(face) && face.GetVertexBuffer() && face.GetVertexBuffer()->GetVertices())
+            _faces.emplace_back(&face);
+        return;
+    }
     int allocated = 0, vertexCount = 0, normalCount = 0, triangleCount = 0, stripCount = 0, fanCount = 0;
     float *vertices = nullptr, *normals = nullptr;
     int *triangles = nullptr, *strips = nullptr, *stripLengths = nullptr, *fans = nullptr, *fanLengths = nullptr;
@@ -210,28 +255,39 @@ void QRTOutlineBuilder::AddEdge(const float* a, const float* b, const Sides& sid
     _edgeSides.push_back(sides);
 }
 
-/// Edges of several faces that lie on each other become one, which has a triangle on either side.
+/// Edges that lie on each other become one, which has a triangle on either side.
 void QRTOutlineBuilder::JoinEdges()
 {
-    int size = static_cast<int>(_edgePoints.size());
-    std::vector<int> places(_edgePoints.size());
-    MultipleSort(_edgePoints.data(), FloatsOfEdge, size, places.data());
-    MultipleStrip(_edgePoints.data(), FloatsOfEdge, &size, places.data(), GetTolerance());
-    _edgePoints.resize(size);
-    _edgePoints.shrink_to_fit();
-
-    std::vector<Sides> joined(size / FloatsOfEdge);
-    for (std::size_t i = _edgeSides.size(); i-- > 0;) {
-        const Sides& edge = _edgeSides[i];
-        Sides& place = joined[places[i * FloatsOfEdge] / FloatsOfEdge];
-        if (place.triangles[0] == Sides::NoTriangle) {
-            place = edge;
-        } else if (place.triangles[1] == Sides::NoTriangle) {
-            place.triangles[1] = edge.triangles[0];
-            place.owners[1] = edge.owners[0];
-        }
+    struct Entry
+    {
+        std::uint32_t hash; // of both points
+        std::uint32_t edge;
+    };
+    const auto getPoints = [this](std::size_t edge) { return &_edgePoints[edge * FloatsOfEdge]; };
+    std::vector<Entry> entries;
+    entries.reserve(_edgeSides.size());
+    for (std::uint32_t edge = 0; edge < _edgeSides.size(); ++edge) {
+        std::uint64_t hash = 0;
+        for (int i = 0; i < FloatsOfEdge; ++i) // of -0 as of 0
+            hash = (hash ^ hash >> 32 ^ std::bit_cast<std::uint32_t>(getPoints(edge)[i] + 0.f)) * 0x9E3779B97F4A7C15;
+        entries.push_back({static_cast<std::uint32_t>(hash >> 32), edge});
     }
-    _edgeSides = std::move(joined);
+    std::ranges::sort(entries, std::greater(),
+                      [](const Entry& entry) { return std::uint64_t{entry.hash} << 32 | entry.edge; });
+    const Entry* first = nullptr;
+    for (const Entry& entry : entries) {
+        const float* const points = getPoints(entry.edge);
+        if (!first || first->hash != entry.hash || !std::equal(points, points + FloatsOfEdge, getPoints(first->edge))) {
+            first = &entry;
+            continue;
+        }
+        Sides &joined = _edgeSides[first->edge], &edge = _edgeSides[entry.edge];
+        if (joined.triangles[1] == Sides::NoTriangle) {
+            joined.triangles[1] = edge.triangles[0];
+            joined.owners[1] = edge.owners[0];
+        }
+        edge.triangles[0] = Sides::NoTriangle;
+    }
     JoinOpenEdges();
 }
 
@@ -266,6 +322,8 @@ void QRTOutlineBuilder::JoinOpenEdges()
     std::size_t kept = 0;
     for (std::size_t i = 0; i < _edgeSides.size(); ++i) {
         const Sides sides = _edgeSides[i];
+        if (sides.triangles[0] == Sides::NoTriangle) // joined
+            continue;
         const bool isOpen = sides.triangles[1] == Sides::NoTriangle;
         if (isOpen) {
             auto twin = findTwin(i, 0);
@@ -294,8 +352,17 @@ void QRTOutlineBuilder::JoinOpenEdges()
 void QRTOutlineBuilder::ComputeOutlines()
 {
     ClearOutlines();
-    if (_edgeSides.empty())
-        return;
+    const bool areSeenOnce = !_faces.empty();
+    if (areSeenOnce)
+        AddWhatMayShow();
+    if (!_edgeSides.empty())
+        ChooseOutlines();
+    if (areSeenOnce)
+        ClearOutlinesTables();
+}
+
+void QRTOutlineBuilder::ChooseOutlines()
+{
     if (!_isBuilt)
         JoinEdges();
     _isBuilt = true;
@@ -360,9 +427,9 @@ void QRTOutlineBuilder::GetOutlines(float** points, int* count, int*** owners)
 
 void QRTOutlineBuilder::ClearOutlines()
 {
-    _outlinePoints.clear();
-    _outlineOwners.clear();
-    _outwards.clear();
+    _outlinePoints = {};
+    _outlineOwners = {};
+    _outwards = {};
 }
 
 void QRTOutlineBuilder::ClearOutlinesTables()
@@ -372,5 +439,6 @@ void QRTOutlineBuilder::ClearOutlinesTables()
     _nextTriangle = 0;
     _edgePoints = {};
     _edgeSides = {};
+    _faces.clear();
     _isBuilt = false;
 }

@@ -2,12 +2,14 @@
 
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTMathVector.h"
+#include "system/QRTRef.h"
 
 #include <cstdint>
 #include <utility>
 #include <vector>
 
 class QRT3DBoundingGP;
+class QRT3DFaceGP;
 
 /// Finds the outline of tessellated faces for an eye that moves: the edges between a triangle that faces it and one that
 /// doesn't, and the free borders.
@@ -17,12 +19,14 @@ class QRT3DBoundingGP;
 class QRTOutlineBuilder
 {
 public:
-    explicit QRTOutlineBuilder(bool mayFacesMove = false) : _mayFacesMove(mayFacesMove) {}
+    explicit QRTOutlineBuilder(bool mayFacesMove = false);
     QRTOutlineBuilder(const QRTOutlineBuilder&) = delete;
     QRTOutlineBuilder& operator=(const QRTOutlineBuilder&) = delete;
-    virtual ~QRTOutlineBuilder() = default;
+    virtual ~QRTOutlineBuilder();
 
     void SetViewingParameters(const float* eye, const float* sight, int isPerspective);
+    /// Before the first face of a picture. Who looks once asks for no other view: that is much faster, and no edges are kept.
+    void SetLooksOnce(bool on);
     void SetToleranceScale(float scale) { _toleranceScale = scale; } ///< widens what counts as one point
 
     /// Indices are places among the floats of the vertices; strips and fans stand one after the other, with their lengths
@@ -116,6 +120,8 @@ private:
     bool IsTurned(std::size_t edge, const QRTMathVectorf& normal) const;
     QRTMathVectorf GetOutward(std::size_t edge) const;
     void AddEdge(const float* a, const float* b, const Sides& sides);
+    void AddWhatMayShow();
+    void ChooseOutlines();
     void JoinEdges();
     void JoinOpenEdges();
     float GetTolerance() const;
@@ -124,7 +130,9 @@ private:
     QRTMathVectorf _sight;
     bool _isPerspective = false;
     const bool _mayFacesMove;
+    bool _looksOnce = false;
     bool _isBuilt = false;
+    std::vector<QRTRef<QRT3DFaceGP>> _faces; // that are seen once
     float _toleranceScale = 1;
 
     std::vector<Triangle> _triangles;

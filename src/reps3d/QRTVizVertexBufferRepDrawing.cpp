@@ -394,8 +394,8 @@ void QRTVizVertexBufferRep::Drawing::DrawOthers() const
 void QRTVizVertexBufferRep::Drawing::DrawOutline(bool withLines) const
 {
     const bool areFacesLit = _render.ViewMode(Shading) && !_render.ViewMode(HidingFaces);
-    const bool isKept = withLines && _render.TakesWholeOutlines() && _rep.GetMetaObject() == MetaObject() &&
-                        _rep._vertexBuffer && _rep._vertexBuffer->GetVertices();
+    const bool isKept = withLines && _render.TakesWholeOutlines() && !_render.GetFurtive() &&
+                        _rep.GetMetaObject() == MetaObject() && _rep._vertexBuffer && _rep._vertexBuffer->GetVertices();
     const QRTVizPrimitiveSet* const faces = _rep.GetSet(QRTVizFaces);
     WithViewMode(_render, Shading, 0, [&] {
         for (unsigned i = 0; faces && !isKept && i < faces->GetNumberOfPrimitives(); ++i)
@@ -417,6 +417,7 @@ void QRTVizVertexBufferRep::Drawing::DrawOutlineOf(QRTVizPrimitive& face) const
     const QRTRef<QRT3DFaceGP> surface = _rep.MakeSurface(_render, face);
     QRTOutlineBuilder builder;
     SetOutlineView(builder, _render);
+    builder.SetLooksOnce(true);
     builder.AddSurface(*surface);
     builder.ComputeOutlines();
     const OwnPrimitive<DrawnLines> outline(DrawnLines::MakeSeenOutline(builder));

@@ -99,6 +99,21 @@ TEST(Outlines, OfACubeAreAHexagonOrASquare)
     EXPECT_EQ(Look(ofOpenCube, *MakeCube(10), {0, 0, -1}).count, 4);
 }
 
+TEST(Outlines, OfASingleLookAreThoseOfMany)
+{
+    for (const int triangleCount : {12, 10, 2}) { // whole, without its top, one side alone
+        const auto cube = MakeCube(triangleCount);
+        QRTOutlineBuilder keepsEdges, looksOnce;
+        for (const QRTMathVectorf& sight : {QRTMathVectorf(-1, -1, -1), {0, 0, -1}, {3, -1, 2}, {-1, -2, 0.5f}}) {
+            looksOnce.SetLooksOnce(true);
+            const Outline expected = Look(keepsEdges, *cube, sight, true),
+                          outline = Look(looksOnce, *cube, sight, true);
+            EXPECT_EQ(outline.count, expected.count) << triangleCount;
+            EXPECT_EQ(outline.ends, expected.ends) << triangleCount;
+        }
+    }
+}
+
 /// A grid whose ends meet but for rounding, as do its corners at the poles: neither shows. Strips have triangles
 /// without an area there.
 TEST(Outlines, OfABallAreOneRing)
