@@ -115,7 +115,7 @@ void PassDrawing::BeginView(const WayToEye& sceneToEye, const float projection[1
     _caps.clear();
     _closedCuts.clear();
     _fences.clear();
-    _isSilent = _isNearer = _hasSteps = _hasCaps = false;
+    _isSilent = _isNearer = _hasSteps = _hasCaps = _hasOwnDepths = false;
     _viewChanged = true;
     glViewport(whole.x, whole.y, whole.width, whole.height);
     glScissor(shown.x, shown.y, shown.width, shown.height);
@@ -227,6 +227,7 @@ void PassDrawing::BeginDashesTogether(bool on)
 void PassDrawing::ForgetDepths()
 {
     constexpr GLfloat Farthest = 1;
+    _hasOwnDepths = true;
     _painter.Flush();
     _state.DepthMask(1);
     glClearBufferfv(GL_DEPTH, 0, &Farthest);
@@ -239,6 +240,8 @@ void PassDrawing::HideUnderFaces(Picture& picture)
         _painter.HideUnderFaces(_hasSteps || (ShowsLinesAlone() && _stream == InDepth) ? _faceDepths
                                                                                        : picture.CopyDepths(),
                                 !_hasSteps, _hasCaps, picture.AreEndsOpen() ? picture.GetSteps() : 0);
+    if (AwaitsSteps(picture))
+        _painter.AwaitSteps(picture.GetSteps());
 }
 
 void PassDrawing::CoverWideLines(Picture& picture)
@@ -277,9 +280,19 @@ void PassDrawing::DrawKept(KeptScene& scene, Picture& picture, ScreenQuad& quad)
 void PassDrawing::StepBack(Picture& picture, ScreenQuad& quad, bool forEdges)
 {
     _painter.Flush();
+    if ((forEdges && AwaitsSteps(picture)) || (_hasOwnDepths && !_hasSteps)) // those of others may wait longer
+        return;
     const bool opensEnds = forEdges && !_view.IsPerspective(); // there a dome hides its foot
     if (const GLuint depths = picture.StepBack(quad, opensEnds ? LineDepths::GetPixel(_view) : 0))
         _faceDepths = depths;
+    if (_stream == InDepth)
+        _painter.SetSteps(CallDrawer::Steps::AtOnce);
+}
+
+/// Where lines are all that shows few pixels ask for steps: those of the whole picture wait for something else that needs them.
+bool PassDrawing::AwaitsSteps(const Picture& picture) const
+{
+    return _hasSteps && ShowsLinesAlone() && _stream == InDepth && picture.AreStepsDue() && !picture.GetSamples();
 }
 
 void PassDrawing::StandOnFaces(Picture& picture, bool withLines)
@@ -299,6 +312,11 @@ void PassDrawing::ShowPicturesAlone(bool on)
 bool PassDrawing::KeepsOrder(int stream) const
 {
     return GetRule(stream).keepsOrder;
+}
+
+bool PassDrawing::TestsDepth() const
+{
+    return GetRule(_stream).testsDepth;
 }
 
 void PassDrawing::EndStream()

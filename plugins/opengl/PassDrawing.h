@@ -88,6 +88,7 @@ public:
     /// Its surfaces step back once more, together with those that come.
     void DrawKept(KeptScene& scene, Picture& picture, ScreenQuad& quad);
     int GetStream() const { return _stream; }
+    bool TestsDepth() const;     ///< the stream, though not all is in depth
     void ForgetDepths();         ///< in the part of the picture that the view shows
     void SetAllInDepth(bool on); ///< for streams that are drawn over the scene otherwise
     void SetHalfTransparent(bool on);
@@ -170,6 +171,7 @@ private:
     bool HavePlanesChanged() const;
     Painter::CapLines GetCapLines() const; ///< of the stream
     bool ShowsLinesAlone() const { return GetCapLines() == Painter::CapLines::Alone; }
+    bool AwaitsSteps(const Picture& picture) const;
     bool AreCapLinesBlack() const { return !ShowsLinesAlone() && !_doColoursTellParts; }
     void BeginCap();
     void CountSolidsAnew();
@@ -214,6 +216,7 @@ private:
     bool _hasCapLinesOfHighlightsAlone = false;
     GLuint _faceDepths = 0;                                           ///< a copy, for lines
     bool _stepsLater = false, _hasSteps = false, _notesSteps = false; ///< surfaces do so now
+    bool _hasOwnDepths = false;                                       ///< what others drew is forgotten
     bool _hasCaps = false;                                            ///< the view, perhaps
     CallDrawer::Pictures _pictures = CallDrawer::Pictures::Whole;
     bool _isLit = false, _lighting = true, _doColoursTellParts = false, _isSilent = false, _isNearer = false;

@@ -401,7 +401,9 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
         _drawing->SetFirstColours(first[0], first[1]);
     }
     const bool isOfLight = GetRenderMode() == GroundShadow || GetRenderMode() == LightDepth;
-    _drawing->StepLater(!isOfLight && !ViewMode(QRTViewMode::HidingFaces)); // white faces may come before each other
+    const bool isMain = _viewpoint3D && _viewpoint3D->IsMain3DViewpoint();
+    const bool canAwaitSteps = isMain && !ViewMode(QRTViewMode::HiddenEdges) && !_picture->GetPicture().GetSamples();
+    _drawing->StepLater(!isOfLight && (!ViewMode(QRTViewMode::HidingFaces) || canAwaitSteps));
     ShowWhatTheModeAsks();
     if (_viewpoint3D && _viewpoint3D->IsMain3DViewpoint() && GetSupport()->GetUseTimer())
         _picture->GetContext()->GetPainter().SetInterruption([this] { return GetSupport()->GetInterruptDraw() != 0; });
@@ -568,7 +570,7 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
         const bool isMain = _viewpoint3D->IsMain3DViewpoint();
         if (type == QRTSolids || type == QRTSurfaces)
             _drawing->NoteSteps(_picture->GetPicture(), quad, isMain && _areOthersBehind && GetRenderShadowStage());
-        else if (type >= QRTInDepth)
+        else if (type >= QRTInDepth && (_drawing->TestsDepth() || IsAllElementInZMode()))
             _drawing->StepBack(_picture->GetPicture(), quad, hidesEdges);
         _areOthersBehind |= !isMain && type != QRTLights;
     }
@@ -763,6 +765,8 @@ void QRTGLRender::SetColorMask(int mask)
 void QRTGLRender::SetAllElementInZMode(int on)
 {
     QRTDrawRender::SetAllElementInZMode(on);
+    if (on && _viewpoint3D && !_drawing->TestsDepth())
+        _drawing->StepBack(_picture->GetPicture(), _picture->GetContext()->GetQuad());
     _drawing->SetAllInDepth(on != 0);
 }
 

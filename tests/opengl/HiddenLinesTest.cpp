@@ -2354,6 +2354,45 @@ TEST_F(HiddenLinePictures, ShowWhatLiesOnTheAreasOfANote)
         }
 }
 
+/// A sheet is steeper than the sides of ribs on it, and must not step back behind them.
+TEST_F(HiddenLinePictures, HideRibsThatStandOnASheetThinnerThanAPixel)
+{
+    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+        view.SetProjectionType(projection);
+        view.Set({-28, -24, -8}, {0.7f, 0.6f, 0.2f}, {0, 0, 1});
+        view.Reframe(Size, Size, support->GetMMInSupportUnit(), 1);
+        QRTMathPoint2Df from, to;
+        view.ComputePixelFromModel({0, 0, 0}, from, Size, Size, support->GetMMInSupportUnit(), 1);
+        view.ComputePixelFromModel({0.6f, -0.7f, 0}, to, Size, Size, support->GetMMInSupportUnit(), 1);
+        const float pixel = std::hypot(0.6f, 0.7f) / std::hypot(to.x - from.x, to.y - from.y);
+        const float thick = 0.75f * pixel, high = 1;
+        const auto add = [&](QRT3DBagRep& scene, const QRTMathVectorf& size, float x, float z) {
+            auto* const part = new QRT3DBagRep;
+            part->SetMatrix(QRT4x4Matrix({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {x, 0, z}));
+            QRT3DRep* const cuboid = Boxes::MakePackedBoxOf({size.x / 10, size.y / 6, size.z / 4});
+            cuboid->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, size.Length() / 2, 0));
+            part->AddChild(*cuboid);
+            scene.AddChild(*part);
+        };
+        auto* const scene = new QRT3DBagRep;
+        add(*scene, {10, 6, thick}, 0, thick / 2);
+        for (float x = -4; x <= 4; ++x)
+            add(*scene, {thick, 6, high}, x, thick + high / 2);
+        view.RemoveRep(box);
+        view.AddRep(scene);
+        Draw(HidingFaces);
+        EXPECT_TRUE(HasInk({0, -3, 0})) << projection;
+        int inked = 0;
+        for (float x = -4; x <= 4; ++x)
+            for (float y = -2; y <= 2; y += 0.1f)
+                inked += HasInk({x, y, 0}, 0);
+        EXPECT_LE(inked, 3) << projection; // of 369
+        view.RemoveRep(scene);
+        scene->Destroy();
+        view.AddRep(box);
+    }
+}
+
 /// Faces step back for wide lines, wherever these are.
 TEST_F(HiddenLinePictures, HideLabelsBehindThinSheets)
 {

@@ -202,7 +202,9 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
     const GLenum mode = GetMode(call);
     const Look& look = _stage.GetLook(call.look);
     const bool isSurface = mode == GL_TRIANGLES;
-    const bool isLitSurface = isSurface && (_manner.isCapping || look.kind & ProgramKind::Lit);
+    const bool isLitSurface =
+        isSurface &&
+        (_manner.isCapping || (look.kind & ProgramKind::Lit && (_manner.showsColours || _manner.shownInstead)));
     constexpr std::uint32_t Pictures = ProgramKind::Textured | ProgramKind::MadeCoordinates;
     const bool isParted = _manner.pictures != Pictures::Whole && !_manner.shownInstead && IsParted(call);
     if (side == ProgramKind::Parted && !isParted)
@@ -210,6 +212,8 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
     kind = look.kind | _manner.viewKind | (isParted ? std::uint32_t{ProgramKind::Parted} : 0);
     if (_manner.steps == Steps::Later && !_manner.isCapping)
         kind |= ProgramKind::StepsLater;
+    if (_manner.steps == Steps::Awaited)
+        kind |= ProgramKind::AwaitsSteps;
     if (_manner.isCapping) {
         const bool isLetter = look.kind & ProgramKind::Pixels;
         if (!isLitSurface || isLetter || look.filling != GL_FILL || _manner.filling != GL_FILL) // wires stay open
@@ -229,9 +233,11 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
         kind |= side;
     else if (side == ProgramKind::Backs || _manner.shownInstead)
         return false;
-    else if (isSurface && !(kind & ProgramKind::Pixels))
-        kind |= kind & ProgramKind::Cut ? ProgramKind::Unlit | ProgramKind::Lit // cuts ask how it is turned
-                                        : ProgramKind::Unlit;
+    else if (isSurface && !(kind & ProgramKind::Pixels)) {
+        constexpr std::uint32_t Light = ProgramKind::Lit;
+        kind =
+            (kind & ProgramKind::Cut ? kind | Light : kind & ~Light) | ProgramKind::Unlit; // cuts ask how it is turned
+    }
     if (_manner.shownInstead)
         kind = (kind & ~Pictures) | _manner.shownInstead;
     if (kind & ProgramKind::Outline)
@@ -270,7 +276,9 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
             const bool isLater = _manner.steps == Steps::Later; // which others don't know
             if (isLater)
                 glColorMaski(1, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
-            call.interlude->DrawPart(call.shape, _manner.viewKind);
+            call.interlude->DrawPart(
+                call.shape,
+                _manner.viewKind | (_manner.steps == Steps::Awaited ? std::uint32_t{ProgramKind::AwaitsSteps} : 0));
             if (isLater)
                 glColorMaski(1, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
             glBindVertexArray(_arrays);

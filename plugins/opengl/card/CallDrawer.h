@@ -15,8 +15,9 @@ namespace QRTInternal {
 class CallDrawer
 {
 public:
-    /// Of surfaces, back behind their edges. Later: see Picture::NoteSteps. Ahead: they cover all that they touch
-    enum class Steps { AtOnce, Later, Ahead };
+    /// Of surfaces, back behind their edges. Later: see Picture::NoteSteps. Ahead: they cover all that they touch. Awaited: what
+    /// lies on them comes before they step back
+    enum class Steps { AtOnce, Later, Ahead, Awaited };
     /// Of surfaces that are opaque in some places alone. Parted: those come before all others, and hide; First, Rest: one after
     /// the other, with something between them
     enum class Pictures { Whole, Parted, OpaqueAlone, First, Rest };
@@ -41,6 +42,7 @@ public:
         bool coversBlurred = false;              ///< lines, by a pixel more
         float offsetFactor = 0, offsetUnits = 0; ///< by which surfaces step back …
         float mostStep = 0;                      ///< … at most
+        bool showsColours = true;                ///< of surfaces
         Steps steps = Steps::AtOnce;
 
         bool TellsSolids() const;                      ///< apart, by their CutOrder

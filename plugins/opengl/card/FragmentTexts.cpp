@@ -517,6 +517,13 @@ void main()
     if (IsBehindFace(gl_FragDepth))
         discard;
 #endif
+#ifdef AwaitsSteps
+#ifdef OnFaces
+    gl_FragDepth = ComeBeforeSteps(gl_FragDepth);
+#else
+    gl_FragDepth = ComeBeforeSteps(gl_FragCoord.z);
+#endif
+#endif
     vec4 colour = point.colour;
 #ifdef LeafMaterials
     int row = 4 * max(material, ~material);

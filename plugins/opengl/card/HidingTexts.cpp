@@ -127,9 +127,14 @@ float GetPixelDepth()                    // as deep as it is wide there
     return projection[2][3] == 0 ? mostStep.y : abs(projection[3][2] / projection[0][0]) / target.x * gl_FragCoord.w;
 }
 
-#if defined(FaceDepths) || defined(UnderFaces) || defined(OnFaces)
+#if defined(FaceDepths) || defined(UnderFaces) || defined(OnFaces) || defined(AwaitsSteps)
 uniform sampler2D faceDepths;
-uniform sampler2D steps;                 // that faces took after that
+uniform sampler2D steps;                 // that faces took after that, or still take
+
+float ComeBeforeSteps(float depth)       // of the faces there
+{
+    return depth - round(texelFetch(steps, ivec2(gl_FragCoord.xy), 0).r / FinestDepth) * FinestDepth;
+}
 
 /// Where depths are open for edges, see LineDepths, they don't tell it.
 bool IsBehindFace(float depth)

@@ -69,10 +69,7 @@ void Painter::ShowInstead(std::uint32_t kind)
 
 void Painter::ShowColours(bool on)
 {
-    if (on == _showsColours)
-        return;
-    Flush();
-    _showsColours = on;
+    Change(_manner.showsColours, on);
 }
 
 void Painter::ShowFaceDepths(GLuint depths, bool isBehind)
@@ -106,6 +103,17 @@ void Painter::OpenEnds(GLuint steps)
         return;
     _areEndsOpen = steps != 0;
     _viewChanged = true;
+    BindSteps(steps);
+}
+
+void Painter::AwaitSteps(GLuint steps)
+{
+    SetSteps(CallDrawer::Steps::Awaited);
+    BindSteps(steps);
+}
+
+void Painter::BindSteps(GLuint steps)
+{
     glActiveTexture(GL_TEXTURE0 + StepTextureUnit); // nothing else is bound there
     glBindTexture(GL_TEXTURE_2D, steps);
     glActiveTexture(GL_TEXTURE0 + PictureUnit);

@@ -66,6 +66,7 @@ public:
     /// Other lines: faces hide them, though these step back, or have in the depths. Up to the next ShowFaceDepths.
     /// The steps that they have taken since: where steep faces end they are open, see Picture::StepBack. Else 0.
     void HideUnderFaces(GLuint depths, bool haveStepped, bool haveCaps, GLuint openSteps);
+    void AwaitSteps(GLuint steps);      ///< of surfaces: what is drawn now lies on them, and comes as much nearer
     void CoverWideLines(GLuint depths); ///< … or faces only cover what these have over them
     /// Marks, letters, pictures and wide lines, as with the two above; up to there too.
     void StandOnFaces(GLuint depths, bool withLines);
@@ -140,6 +141,7 @@ private:
     void BeginCapSample();
     void UseFaceDepths(GLuint depths, std::uint32_t outlineKind, std::uint32_t lineKind, bool areUnderMarks);
     void OpenEnds(GLuint steps);       ///< 0: no more
+    static void BindSteps(GLuint steps);
     std::uint32_t GetViewKind() const; ///< the bits of ProgramKind that follow from the view
     template <class Row>
     GLuint Fill(const std::vector<Row>& rows);
@@ -156,7 +158,7 @@ private:
     View _view;
     std::vector<View::Four> _cuts;
     std::array<float, 2> _shift = {0, 0}; ///< of all that is seen, in pixels
-    bool _viewChanged = true, _showsColours = true, _showsCapLines = true, _wantsCapLines = true;
+    bool _viewChanged = true, _showsCapLines = true, _wantsCapLines = true;
     CapLines _capLines = CapLines::None;
     bool _areCapLinesBlack = false;
     float _capLineWidth = 1;

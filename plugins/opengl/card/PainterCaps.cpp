@@ -90,7 +90,7 @@ void Painter::DrawForCap()
     _cap.isBegun = true;
     if (std::ranges::none_of(_calls.GetAll(), [this](const Call& call) { return _drawer.IsSurface(call); }))
         return;                                                      // lines alone, as those of a highlighted part
-    _cap.hasGaps |= _showsColours == (_capLines == CapLines::Alone); // unlike most of that view
+    _cap.hasGaps |= _manner.showsColours == (_capLines == CapLines::Alone); // unlike most of that view
     _drawer.Forget();
     if (OutlinesCaps())
         _cap.lineWidth = std::max(_cap.lineWidth, FindCapLineWidth());
@@ -136,11 +136,11 @@ void Painter::DrawForCap(const CapPainter::Step& step)
     if (!(isOfLines ? _showsCapLines : _cap.haveFaces))
         return;
     const CapLayers::Drawing drawing = _capPainter.Draw(step);
-    if (step.target == CapLayers::Colours && !_showsColours && !(step.kind & ProgramKind::AtEdges)) {
+    if (step.target == CapLayers::Colours && !_manner.showsColours && !(step.kind & ProgramKind::AtEdges)) {
         glEnable(GL_BLEND); // it covers the colours of others
         glBlendFunc(GL_ZERO, GL_ZERO);
     }
-    const bool isColoured = _capLines == CapLines::Alone && _showsColours;
+    const bool isColoured = _capLines == CapLines::Alone && _manner.showsColours;
     _drawer.Forget();
     _drawer.SetOrder(step.order);
     _drawer.SetRims({step.firstRim, _capLines == CapLines::OnFaces, _areCapLinesBlack || isColoured, _capLineWidth});

@@ -65,6 +65,7 @@ public:
     /// edges where steep faces end, until they are closed; nobody copies them meanwhile. With several samples edges are smooth
     /// there, and don't need it.
     GLuint StepBack(ScreenQuad& quad, float pixel = 0);
+    bool AreStepsDue() const { return _areStepsDue; }
     bool AreEndsOpen() const { return _areEndsOpen; }
     void CloseEnds(ScreenQuad& quad);
     void ForgetDepths() { _areStepsDue = _areStepsKnown = _areFacesKept = false; } ///< something else is drawn

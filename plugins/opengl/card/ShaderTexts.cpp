@@ -631,6 +631,9 @@ std::string GetShaderStart(std::uint32_t kind)
     const bool isParted = (kind & ProgramKind::Parted) == ProgramKind::Parted;
     if (isParted)
         kind &= ~std::uint32_t{ProgramKind::Joined};
+    const bool awaitsSteps = (kind & ProgramKind::AwaitsSteps) == ProgramKind::AwaitsSteps;
+    if (awaitsSteps)
+        kind &= ~std::uint32_t{ProgramKind::AwaitsSteps};
     if (kind & (ProgramKind::Joined | ProgramKind::SmoothCut))
         text += "#extension GL_ARB_sample_shading : enable\n";
     const auto define = [&](const char* name, auto value) {
@@ -641,6 +644,8 @@ std::string GetShaderStart(std::uint32_t kind)
             define(names[i], 1);
     if (isParted)
         define("Parted", 1);
+    if (awaitsSteps)
+        define("AwaitsSteps", 1);
     text += kind & ProgramKind::Tinted ? "#define PointColour vec4 colour\n" : "#define PointColour flat vec4 colour\n";
     // The wall of a hole that the eye doesn't see: its normal, and how far it lies behind its triangles; and out of the hole
     text += kind & ProgramKind::FaceDepths ? "#define HoleBeside flat vec4 wall; flat vec3 outwards;\n"

@@ -43,7 +43,9 @@ struct ProgramKind
         SmoothCut = 2147483648,  ///< surfaces: each sample of a pixel is cut off by itself
 
         CapCrowd = CapCount | CapColour, ///< closed bodies where they are many, see OrderBits
-        Parted = Textured | Joined ///< surfaces whose picture hides in part: its opaque pixels, or the others, alone
+        AwaitsSteps =
+            StepsLater | BehindFaces, ///< what lies on surfaces that step back later: it comes nearer by as much
+        Parted = Textured | Joined    ///< surfaces whose picture hides in part: its opaque pixels, or the others, alone
     };
     static constexpr int Count = 32;
     static constexpr int RimsAtOnce = 8; ///< by so many planes

@@ -471,6 +471,9 @@ void main()
         (point.kind != Mark && point.kind < ScreenLetter && IsUnderFace(0.05))) // or it would shine through thin sheets
         discard;
 #endif
+#ifdef AwaitsSteps
+    gl_FragDepth = ComeBeforeSteps(gl_FragCoord.z);
+#endif
     vec2 here = gl_FragCoord.xy - corner.xy;
     if ((point.kind == Line && (!IsOfLine(here) || IsOfNeighbour(here))) || (point.kind == Mark && !IsOfMark(here)) ||
         (point.kind == ScreenLetter && !IsOfScreenLetter(here)) ||
