@@ -231,6 +231,8 @@ void QRT3DViewpoint::TakeDepthsOf(const QRT3DViewpoint& drawn)
 
 void QRT3DViewpoint::SetNearFar(float width, float height, float pixelsPerMillimetre)
 {
+    if (!(height > 0)) // of a hidden window, which shows the same again later
+        return;
     Camera& c = _camera;
     QRT3DBoundingSphere scene;
     if (_shownBags) {

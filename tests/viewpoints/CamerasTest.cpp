@@ -167,6 +167,22 @@ TEST(Camera3D, ReframingShowsAllOfTheScene)
     EXPECT_EQ(camera.GetBoundedNear(), 1);
 }
 
+TEST(Camera3D, SeesAsBeforeAfterItsWindowHadNoSize)
+{
+    QRT3DRep part;
+    part.SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 10, 0));
+    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+        QRT3DViewpoint camera(QRTMathPointf(0, 0, 300), {0, 0, -1}, {0, 1, 0}, 1, 1000, projection, 100);
+        camera.AddRep(&part);
+        Reframe(camera);
+        const float nearest = camera.GetNearPlane(), farthest = camera.GetFarPlane();
+        camera.SetNearFar(0, 0, PixelsPerMillimetre);
+        EXPECT_EQ(camera.GetNearPlane(), nearest) << projection;
+        EXPECT_EQ(camera.GetFarPlane(), farthest) << projection;
+        camera.RemoveRep(&part);
+    }
+}
+
 /// The spheres of its walls reach far beyond it.
 TEST(Camera3D, ARoomIsFramedAsLargeAsItIs)
 {
