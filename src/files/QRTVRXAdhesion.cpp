@@ -16,6 +16,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace {
 
@@ -266,6 +267,29 @@ HRESULT QRTFetchApplicativeContainers(QRTRep* rep, QRTVRXContainer* parent, QRTB
 
 // --- Reading -----------------------------------------------------------------------------------------------------------
 
+namespace {
+
+/// What the containers are called, as far as the list is sound. It stays where it is for the next reader.
+std::vector<std::string> ReadNames(QRTStreamer& list)
+{
+    const unsigned start = list.GetCurrentPosition();
+    std::vector<std::string> names;
+    int count = 0;
+    list.ReadInt(count);
+    for (int i = 0; i < count && !list.IsCorrupted(); ++i) {
+        int length = 0;
+        list.ReadInt(length);
+        if (!list.HasBytes(length))
+            break;
+        std::string& name = names.emplace_back(static_cast<std::size_t>(length), 0);
+        list.ReadChar(name.data(), length);
+    }
+    list.SetCurrentPosition(start);
+    return names;
+}
+
+} // namespace
+
 HRESULT QRTLoadApplicativeContainers(QRTRep* rep, QRTBaseUnknown* model, QRTVRXContainer* parent,
                                      const QRTListValQRTUnicodeString* names)
 {
@@ -275,15 +299,7 @@ HRESULT QRTLoadApplicativeContainers(QRTRep* rep, QRTBaseUnknown* model, QRTVRXC
     QRTStreamer* const list = all ? all->GetStreamer() : nullptr;
     if (!list)
         return S_FALSE;
-    int count = 0;
-    list->ReadInt(count);
-    for (int i = 0; i < count && !list->IsCorrupted(); ++i) {
-        int length = 0;
-        list->ReadInt(length);
-        if (length < 0 || !list->HasBytes(length))
-            return E_FAIL;
-        std::string name(static_cast<std::size_t>(length), 0);
-        list->ReadChar(name.data(), length);
+    for (const std::string& name : ReadNames(*list)) {
         if (names && !names->Locate(QRTUnicodeString(name.c_str())))
             continue;
         QRTVRXContainer* const container = all->GetChildContainer(name.c_str());

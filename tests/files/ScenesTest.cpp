@@ -345,7 +345,6 @@ TEST_F(Scenes, HaveContainersOfTheApplicationBesideThem)
     others.Append("K2_ZEP");
     EXPECT_EQ(QRTLoadApplicativeContainers(nullptr, nullptr, main.get(), &others), S_OK);
     EXPECT_EQ(NumberReader::found, 0);
-    main->GetChildContainer("Applicative Containers")->GetStreamer()->Reset();
     EXPECT_EQ(QRTLoadApplicativeContainers(nullptr, nullptr, main.get()), S_OK);
     EXPECT_EQ(NumberReader::found, 7);
 
