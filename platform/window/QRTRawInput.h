@@ -25,7 +25,8 @@ struct QRTRawReport
 struct QRTRawInputSource
 {
     int (*list)(QRTRawDevice* out, int capacity); ///< the number of devices; writes as many as fit
-    bool (*start)(std::uint16_t usagePage, std::uint16_t usage, HWND target); ///< Input messages for each report
+    /// Input messages for each report, with wParam 1 for those that another application in front is to have.
+    bool (*start)(std::uint16_t usagePage, std::uint16_t usage, HWND target);
     void (*stop)(HWND target);
     bool (*read)(std::int64_t lParam, QRTRawReport& out); ///< the report of an Input message
 };

@@ -43,6 +43,7 @@ public:
     unsigned char GetDominant() const; ///< 1: only the strongest of the six values counts
     void SetDominant(unsigned char on);
     float GetSensitivity() const; ///< the driver's, where it has one
+    /// Notes the driver's, where it has one. SetDriverSensitivity of the QRTSpaceListenerBase makes the mouse faster.
     void SetSensitivity(float sensitivity);
     float GetSyncSensitivity() const; ///< the driver's; 0: none
     void SetSyncSensitivity(float sensitivity);

@@ -57,7 +57,7 @@ public:
     void SetDriverDominant(unsigned char on);
     void SetDriverRotation(unsigned char on);
     void SetDriverTranslation(unsigned char on);
-    void SetDriverSensitivity(float sensitivity);
+    void SetDriverSensitivity(float sensitivity); ///< how fast it moves views: 0.25, 0.5, 1, 2 or 4
 
 private:
     QRTSpaceListenerBase();

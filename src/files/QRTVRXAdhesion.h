@@ -9,7 +9,8 @@ class QRTVRXContainer;
 class QRTVRXSetting;
 
 // What applications keep in scene files beside the scene: containers of their own, written and read by the components that
-// have their names. Which ones, the repository "VRXFormat" says.
+// have their names. Which ones, the repository "VRXFormat" says. They belong to a model: a scene whose top rep has no
+// QRTModelIdentificator with one is written without them.
 
 // The repository. Unsigned values; -1: there is none
 int QRTGetVRXRepositoryValue(const char* key);
@@ -40,7 +41,8 @@ HRESULT QRTSetVRX_Voxels(unsigned on);
 
 /// Lets the components ask for hidden parts in the file that is about to be written. 1: there is nothing to ask.
 HRESULT QRTApplicativeContainersVRXSettingsOverride(QRTRep* rep, QRTVRXSetting* setting);
-/// Writes them below the container of the file. A null model: that of the rep. 1: they are switched off.
+/// Writes them below the container of the file. A null model: that of the rep, and a failure when it has no
+/// identificator. 1: they are switched off.
 HRESULT QRTFetchApplicativeContainers(QRTRep* rep, QRTVRXContainer* parent, QRTBaseUnknown* model,
                                       const QRTVRXSetting* setting);
 /// Hands each to its component; only those of these names, or all. 1: the file has none.

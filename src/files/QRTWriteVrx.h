@@ -25,6 +25,12 @@ class QRTVrxHeader;
 // fills the view: QRTWriteUVR keeps them smooth from wherever one looks, with QRTUVBodies. The viewer's camera and lights go
 // along in a QRTVrxHeader, surroundings in the settings (QRTVisInfiniteEnvironment::SaveToSettings).
 //
+// What the application keeps beside the scene (QRTVRXAdhesion.h) goes along where the top rep has a
+// QRTModelIdentificator with a model.
+//
+// Scenes are read from the root of a file, not from a storage inside. Several in one file are bytes, each in a stream
+// of a QRTStorage, and QRTReadVrx(bytes, size) reads them.
+//
 // A colour map is that of the viewer, `GetQRTColormap()`, where the application changed colours in it.
 //
 // Answers are statuses. A save that fails leaves the old file as it was.

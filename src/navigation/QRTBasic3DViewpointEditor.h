@@ -5,6 +5,7 @@
 class QRTSpaceExamine;
 class ZoomArea;
 
+/// The 3D mouse moves views in the modes PanZoom, TurnAround, Walk and Fly; in the others it only runs functions.
 enum class QRTBasic3DViewpointEditorMode : std::int32_t {
     Rotate,
     AxisRotate,

@@ -37,6 +37,9 @@ QRT_COPIED_SETTINGS(QRTCopiedAccessors)
 // theirs anyway. Kept for hosts, but without effect on pictures: PreselectedElementRGB, TwoSideLightingMode,
 // AmbientActivation, DefaultDiffuseAmbientCoefficient, DefaultSpecularCoefficient and DefaultShininess.
 
+// FullSceneAntiAliasingMode counts as 0 where it isn't 2, 3, 4 or 5. AccuratePickingWindowSize goes up to
+// PickingWindowSize, as this is when it is set.
+
 // Some getters answer something else than the stored value:
 // QRTGetGravity 2 for on; QRTGetMinimumFPSMode the mode of 3D devices while one of them moves the viewpoint;
 // QRTGetShaderMode 0 where no shader can run; QRTGetIsoparGeneration the mode that the process started with.

@@ -6,8 +6,9 @@
 class QRTUpdateWatcherRep;
 class QRTViewpoint;
 
-/// Tells a support whether anything in its scenes has changed since an algorithm last ran: algorithm 0 watches scene and
-/// highlight, 1 to 3 the scene alone. It watches the viewpoints that are there when it is made.
+/// Tells a support whether parts have come, gone, moved or changed their bounds since an algorithm last ran. Looks,
+/// filters and what joins the highlighted reps don't count. Algorithm 0 watches scene and highlight, 1 to 3 the scene
+/// alone. It watches the viewpoints that are there when it is made.
 class QRTUpdateWatcher : public QRTVizBaseIUnknown
 {
 public:

@@ -9,6 +9,9 @@
 /// Stands for a scene file, whose bodies are there in a light form only until somebody needs them: who draws all of it, or
 /// walks its children at the full semantic level. Windows are content with the light forms, which become finer where the
 /// view shows it.
+///
+/// Reading a file lightly makes one with the light forms below it, and CreateSmartRep one that reads the file by
+/// itself. One that is made with a path alone is empty, and stays so: it only brings bodies in place of light forms.
 class QRTVRXRep : public QRT3DBagRep
 {
     QRTDeclareClass(QRTVRXRep, QRT3DBagRep)

@@ -9,6 +9,8 @@ class QRTDeviceEvent;
 class QRTMouseEvent;
 class QRTTransformationIndicate;
 
+/// Each adds the way of the cursor, in units of the model: to the place, to the lengths of both axes, or to the end of
+/// the x axis, which the y axis follows. So turning scales too; who wants none of that takes the angle alone.
 enum IndicationStyle : std::int32_t { QRTIndicateTranslation = 1, QRTIndicateScaling, QRTIndicateTurning };
 
 /// Lets the user drag, scale and turn a transformation of the plane.

@@ -50,6 +50,7 @@ public:
     virtual void ReframeOn(const QRT3DBoundingSphere& sphere); ///< flat models fill the view by half their height
     virtual void StartViewpointManipulation(ViewpointManipulationType type); ///< the next drag moves the view this way
     virtual void StopViewpointManipulation();
+    /// The axes in the corner. Viewers want them from the start, and have them from Create or this on.
     virtual void SetReferenceAxis(int on);
     virtual int IsReferenceAxis() const;
     /// 0 turn around, 1 walk, 2 fly: with the middle button held a click of the left one starts, the mouse steers, and Page Up

@@ -152,7 +152,13 @@ public:
     virtual void UndrawElement(QRTRepPath& path); ///< a furtive one at once, others with a frame, which takes all
     virtual void UndrawElements(::list<QRTRepPath>& paths);
 
-    virtual void SetMainViewpoint(QRTViewpoint* viewpoint); ///< of those it shows, the one that the user moves
+    /// Of those it shows, the one that the user moves, by the editor that SetViewpointEditor gave it before. A further
+    /// one has none at first, and stands still:
+    ///
+    ///     auto* const editor = new QRTBasic3DViewpointEditor("Inset", *inset, QRTBasic3DViewpointEditorMode::TurnAround);
+    ///     viewer->SetViewpointEditor(inset, editor);
+    ///     viewer->SetMainViewpoint(inset);
+    virtual void SetMainViewpoint(QRTViewpoint* viewpoint);
 
     // The last 20 views of the main viewpoint: each 3D one has its own history. Each change that shows is a step, once
     // there are parts, and each flight; its BeginModification and EndModification(1) make one of several

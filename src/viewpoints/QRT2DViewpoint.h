@@ -70,9 +70,11 @@ public:
     void SetTranslationBounds(float xMin, float xMax, float yMin, float yMax);
     int GetDepth() const;
     void SetDepth(int depth);
-    void CreateClippedViewport(const QRTMathPoint2Df& a, const QRTMathPoint2Df& b); ///< corners in the model
+    /// Clicks find nothing outside of it. Pictures show the whole sheet: QRT2DScissorBagRep cuts them.
+    void CreateClippedViewport(const QRTMathPoint2Df& lowerLeft, const QRTMathPoint2Df& upperRight);
     void ResetClippedViewport();
-    int GetClippedViewport(QRTMathPoint2Df& a, QRTMathPoint2Df& b) const; ///< in pixels; 0: there is none
+    /// In pixels, as the last CreateViewport saw it. 0: there is none.
+    int GetClippedViewport(QRTMathPoint2Df& lowerLeft, QRTMathPoint2Df& upperRight) const;
     const QRT3x3Matrix& GetMatrix() const;                                ///< view to model
     const QRT3x3Matrix& GetInverseMatrix() const;
     bool ShowsSameAs(const QRT2DViewpoint& other) const;    ///< of the same sheet

@@ -5,7 +5,9 @@
 
 class QRTRepWeakRef;
 
-/// Fades a rep in. When the animation goes the rep looks as it did before.
+/// Fades the faces of a rep in. Its edges are there from the start, as those of all that one sees through, unless
+/// SetViewMode(QRTViewMode::Shading, 1, 0) of the rep leaves them out until it has ended. When the animation goes the
+/// rep looks as it did before.
 class QRTVisuRepAppearAnimation : public QRTVisuAnimation
 {
 public:

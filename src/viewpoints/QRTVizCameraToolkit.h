@@ -15,6 +15,7 @@ HRESULT QRTVizApplyCameraToViewpoint(QRTViewpoint* viewpoint, QRTVizCamera* came
 HRESULT QRTVizApplyCameraToViewer(QRTVizViewer* viewer, QRTVizCamera* camera); ///< animated where views are
 
 // The standard views: front, top, isometric …
+/// S_OK also where none has this name, and the view stays.
 HRESULT QRTVizApplyStandardCamera(QRTVizViewer* viewer, const QRTUnicodeString& name);
 HRESULT QRTVizCreateStandardCameraList(QRTVizViewer* viewer, QRTRawCollPV& cameras);
 HRESULT QRTVizCreateStandardCameraList3DViewer(QRTRawCollPV& cameras);

@@ -31,8 +31,9 @@ public:
     HRESULT GetTetrahedronList(::list<QRTVisTetrahedron>& tetrahedra);
     HRESULT GetFullZones(QRTRawCollint& zones); ///< 1: kept. Zones count from 1
 
-    /// The surfaces of all kept zones as triangles, and what they count in each zone; indices give the first coordinate of a
-    /// point. For delete[].
+    /// The surfaces of all kept zones as triangles, and what they count in each zone; indices give the first coordinate
+    /// of a point. Each point is given once, with the normal of the first triangle that it belongs to, which leads into
+    /// the kept space: who draws them lit works out each triangle's own. For delete[].
     HRESULT ComputeFullZoneSurfaces(float*& vertices, float*& normals, int& floats, int*& indices, int*& triangles,
                                     int& zones);
 
