@@ -46,6 +46,7 @@ private:
 
     void FindCutOrders();
     void ReadReps();
+    float GetPixelOfSheet() const;
     std::vector<float> FindPixels() const;
     bool MakeShapes(); ///< false: too late
     void CutShapes();
@@ -93,31 +94,39 @@ void PlaneView::ReadReps()
     });
 }
 
-/// Where a body stands nearest to the eye. Lines show corners that no shading does, so half a pixel counts. Where nobody
-/// says how long one is, the lines are for a sheet of any size.
+/// Where nobody says how long one is: fine enough for all parts on a large sheet.
+float PlaneView::GetPixelOfSheet() const
+{
+    constexpr float OfRadius = 0x1p-12f;
+    QRT3DBoundingSphere all;
+    for (std::size_t i = 0; i < _numbers.size(); ++i)
+        if (const QRTRep& rep = *_reps[_numbers[i]]; rep.IsA3DRep()) {
+            QRT3DBoundingSphere sphere = static_cast<const QRT3DRep&>(rep).GetBoundingElement();
+            all += sphere *= _displayList->GetInstancePosition(static_cast<unsigned>(i));
+        }
+    return OfRadius * all.GetRadius();
+}
+
+/// Where a body stands nearest to the eye. Lines show corners that no shading does, so half a pixel counts.
 std::vector<float> PlaneView::FindPixels() const
 {
     constexpr float HalvesOfDot = 4, Nearest = 0.125f; // of the radius: one sees a small share of it from there
-    constexpr float OfSheet = 0x1p-12f;                // of the radius, too
     std::vector<float> pixels(_reps.size());
     std::vector<bool> knowCurves;
     for (const QRTRep* const rep : _reps)
         knowCurves.push_back(KnowsCurves(*rep));
     if (std::ranges::find(knowCurves, true) == knowCurves.end())
         return pixels;
+    const float ofSheet = _sizeOfDots > 0 ? 0 : GetPixelOfSheet();
     for (std::size_t i = 0; i < _numbers.size(); ++i) {
         const std::uint32_t number = _numbers[i];
         if (!knowCurves[number])
             continue;
         QRT3DBoundingSphere sphere = static_cast<const QRT3DRep*>(_reps[number])->GetBoundingElement();
         const float radius = sphere.GetRadius();
-        if (_sizeOfDots == 0) {
-            pixels[number] = OfSheet * radius;
-            continue;
-        }
         sphere *= _displayList->GetInstancePosition(static_cast<unsigned>(i));
-        float pixel = static_cast<float>(_sizeOfDots) / HalvesOfDot;
-        if (_isPerspective)
+        float pixel = ofSheet > 0 ? ofSheet : static_cast<float>(_sizeOfDots) / HalvesOfDot;
+        if (_isPerspective && ofSheet == 0)
             pixel *=
                 std::max(-(*_viewMatrix * sphere.GetCenter()).z - sphere.GetRadius(), Nearest * sphere.GetRadius());
         if (radius > 0)

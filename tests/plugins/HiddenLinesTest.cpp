@@ -679,6 +679,11 @@ TEST_F(HiddenLines, BodiesThatKnowTheirCurvesAreRound)
     _instances.push_back({Prism(12, Radius, 0, Height, true), {}, 0});
     static_cast<QRT3DRep*>(_reps[0])->SetBoundingElement({{0, 0, Height / 2}, 15, 0});
     EXPECT_THAT(Draw({0, 0, 50}, {0, 0, -1}).GetLength(), DoubleNear(2 * std::numbers::pi * Radius, 0.05));
+    AddCube({1e5f, 0, 0});
+    static_cast<QRT3DRep*>(_reps[1])->SetBoundingElement({{}, Side, 0});
+    EXPECT_THAT(Draw({0, 0, 50}, {0, 0, -1}).GetLength(false, 1),
+                DoubleNear(24 * Radius * std::sin(std::numbers::pi / 12), 0.05))
+        << "on a sheet with something far off it is a dot, and stays as it is";
     body->Destroy();
 }
 
