@@ -40,5 +40,5 @@ protected:
     void TellParents(); ///< that the bounds changed
     bool IsWithinBounds(const QRTRender& render) const;
 
-    Bounds _bounds;
+    [[no_unique_address]] Bounds _bounds; // what derives from here uses the gap at its end
 };

@@ -67,7 +67,7 @@ QRTGraphicMaterial::QRTGraphicMaterial(QRTTexturePixelImage* image, QRTTextureFu
 }
 
 QRTGraphicMaterial::QRTGraphicMaterial(const QRTGraphicMaterial& other)
-    : QRTEventSubscriber(other), _look(other._look), _shaderMode(other._shaderMode)
+    : QRTEventSubscriber(other), _layout(other._layout), _look(other._look), _shaderMode(other._shaderMode)
 {
     if (other._shader)
         _shader.reset(other._shader->Copy());
@@ -126,7 +126,7 @@ int QRTGraphicMaterial::Destroy(QRTGraphicMaterial* material)
 
 // --- Notifications ---------------------------------------------------------------------------------------------------
 
-static std::atomic<std::uint32_t> kindChanges = 0;
+static std::atomic<std::uint32_t> kindChanges = 0, layouts = 0;
 
 std::uint32_t QRTGraphicMaterial::CountKindChanges()
 {
@@ -139,7 +139,9 @@ void QRTGraphicMaterial::NoteKind()
     const bool isSeenThrough = _look.coefficients[QRTTransparency] > 0;
     const auto kind = static_cast<std::uint8_t>((_look.hasProperties == 1) | isSeenThrough << 1 |
                                                 (_texture != nullptr) << 2 | (IsShader() != nullptr) << 3);
-    constexpr std::uint8_t Glass = 3;
+    constexpr std::uint8_t Glass = 3, Textured = 12;
+    if ((kind ^ _kind) & Textured)
+        _layout = ++layouts; // where there was none, nothing was laid
     if (kind != _kind && _users > 0)
         ++kindChanges;
     if (((kind & Glass) == Glass) != ((_kind & Glass) == Glass) && _users > 0)
@@ -150,6 +152,8 @@ void QRTGraphicMaterial::NoteKind()
 void QRTGraphicMaterial::SendMaterialNotification(QRTMaterialNotificationType type)
 {
     NoteKind();
+    if (type == QRTMappingChanged)
+        _layout = ++layouts;
     QRTMaterialNotification::Send(*this, type);
 }
 

@@ -74,6 +74,7 @@ public:
     int GetMaterialPropertiesActivation() const { return _look.hasProperties; } ///< its colours count, not the part's
     static std::uint32_t CountKindChanges(); ///< how often one in use became see-through, got a texture, or no longer
     void SetMaterialPropertiesActivation(int on);
+    std::uint32_t GetLayout() const { return _mapping ? _layout : 0; } ///< another one: its texture is laid anew
 
     // The texture on the surface
     QRTTextureFunction GetTextureFunction() const { return _look.function; }
@@ -146,6 +147,7 @@ private:
 
     std::atomic<int> _users = 0;
     std::uint8_t _kind = 0; // what decides how surfaces are drawn, a bit each
+    std::uint32_t _layout = 0;
     Look _look;
     QRTTexturePixelImage* _texture = nullptr; // held by AddReference
     QRTMappingOperator* _mapping = nullptr;   // the same

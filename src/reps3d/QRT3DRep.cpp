@@ -93,6 +93,7 @@ QRT3DRep::QRT3DRep(QRTModelIdentificator& identificator, void* controller) : QRT
 
 QRT3DRep::QRT3DRep(const QRT3DRep& other)
     : QRTBoundedRep(other),
+      _layout(other._layout.load()),
       _material(other._material),
       _geometricModelId(other._geometricModelId),
       _marks(other.GetMarks())
@@ -107,6 +108,7 @@ QRT3DRep& QRT3DRep::operator=(const QRT3DRep& other)
     SetGraphicMaterial(other._material);
     _geometricModelId = other._geometricModelId;
     _marks = other.GetMarks();
+    _layout = other._layout.load();
     return *this;
 }
 
@@ -134,6 +136,8 @@ void QRT3DRep::SetGraphicMaterial(QRTGraphicMaterial* material)
         material->AddReference();
     LetGo(_material);
     _material = material;
+    if (!material) // one from above takes its place
+        SetIsValidTC(0);
     LookChanged();
 }
 
@@ -141,13 +145,24 @@ void QRT3DRep::SetMaterialInheritance(int mode)
 {
     if (GetOpacityOf(_material) != MaterialOpacity::OfPart && mode != GetMaterialInheritance())
         ++shadowChanges;
-    ChangeMarks([=](Marks& marks) { marks.materialInheritance = mode; });
+    ChangeMarks([=](Marks& marks) {
+        marks.validTextureCoordinates &= mode == static_cast<int>(marks.materialInheritance);
+        marks.materialInheritance = mode;
+    });
     LookChanged();
 }
 
 void QRT3DRep::SetIsValidTC(int valid)
 {
+    if (valid)
+        _layout.store(_material ? _material->GetLayout() : 0, std::memory_order_relaxed);
     ChangeMarks([=](Marks& marks) { marks.validTextureCoordinates = valid != 0; });
+}
+
+int QRT3DRep::GetIsValidTC() const
+{
+    const std::uint32_t layout = _material ? _material->GetLayout() : 0;
+    return GetMarks().validTextureCoordinates && (!layout || layout == _layout.load(std::memory_order_relaxed));
 }
 
 void QRT3DRep::SetNamingContext(int context)

@@ -26,7 +26,7 @@ public:
     void SetMaterialInheritance(int mode) override; ///< 0: its material isn't used; 1: where none is above; 2: always
     int GetMaterialInheritance() const override { return GetMarks().materialInheritance; }
     void SetIsValidTC(int valid) override;
-    int GetIsValidTC() const override { return GetMarks().validTextureCoordinates; }
+    int GetIsValidTC() const override; ///< 0: the next frame lays its texture anew
     void SetGeometricModelId(unsigned id) override { _geometricModelId = id; }
     unsigned GetGeometricModelId() const override { return _geometricModelId; }
     void SetNamingContext(int context) override; ///< 0 to 3
@@ -76,6 +76,7 @@ private:
     void ChangeMarks(const Change& change);
     void ReadMaterial(QRTStreamer& streamer);
 
+    std::atomic<std::uint32_t> _layout = 0;  // of the material, when the coordinates became valid; in a gap of the base
     QRTGraphicMaterial* _material = nullptr; // held by AddReference
     std::uint32_t _geometricModelId = 0;
     std::atomic<Marks> _marks{Marks()}; // threads that cull note there whose texture coordinates are valid

@@ -12,6 +12,7 @@
 #include "images/QRTTexturePixelImage.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/QRTMappingOperator.h"
+#include "looks/QRTMaterialNotification.h"
 #include "looks/ViewModes.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "renders/QRTDataShadowMapping.h"
@@ -137,6 +138,83 @@ TEST(Culling, BringsTextureCoordinatesUpToDateOnce)
     }
     material->SubReference();
     material->Destroy();
+}
+
+/// … and those of a part whose material, or what lays its texture, is another one than before.
+TEST(Culling, LaysTexturesAnewWhereTheirMappingChanged)
+{
+    struct Part : QRT3DCustomRep
+    {
+        Part() { SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 2, 0)); }
+        void UpdateTextureCoordinates(QRTMappingOperator* mapping) override { laidBy = mapping; }
+        const QRTMappingOperator* laidBy = nullptr;
+    };
+    auto* const part = new Part;
+    const auto camera = QRTMake<QRT3DViewpoint>(QRTMathPointf(0, 0, 50), QRTMathDirectionf(0, 0, -1),
+                                                QRTMathDirectionf(0, 1, 0), 1.f, 100.f, QRTPerspectiveProjection, 50.f);
+    Support support(0);
+    support.SetViewMode(QRTViewMode::Materials, 1);
+    QRTPassCullingMT culling(&support, "");
+    auto* const plain = new QRTGraphicMaterial;
+    auto* const textured = new QRTGraphicMaterial;
+    auto* const first = new QRTMappingOperator;
+    auto* const second = new QRTMappingOperator;
+    auto* const ofBag = new QRTGraphicMaterial;
+    auto* const texture = new QRTTexturePixelImage(2, 2, QRTPixelsRGB);
+    for (QRTGraphicMaterial* const material : {plain, textured, ofBag})
+        material->AddReference();
+    for (QRTMappingOperator* const mapping : {first, second})
+        mapping->AddReference();
+    ofBag->SetTextureImage(texture);
+    ofBag->SetMappingOperator(second);
+    auto* const bag = new QRT3DBagRep;
+    bag->AddChild(*part);
+    bag->SetGraphicMaterial(ofBag);
+    bag->SetMaterialInheritance(1);
+    camera->AddRep(bag);
+    part->SetMaterialInheritance(2);
+
+    const struct
+    {
+        const char* what;
+        std::function<void()> change;
+        const QRTMappingOperator* laidBy;
+    } cases[] = {
+        {"a plain material", [&] { part->SetGraphicMaterial(plain); }, nullptr},
+        {"one that has no texture yet",
+         [&] {
+             textured->SetMappingOperator(first);
+             part->SetGraphicMaterial(textured);
+         },
+         nullptr},
+        {"its texture", [&] { textured->SetTextureImage(texture); }, first},
+        {"nothing new", [] {}, nullptr},
+        {"another mapping", [&] { textured->SetMappingOperator(second); }, second},
+        {"a mapping that changed", [&] { second->SendMaterialNotification(QRTMappingChanged); }, second},
+        {"another colour", [&] { textured->SetColor(QRTDiffuseColor, 1, 0, 0); }, nullptr},
+        {"the plain material for a while", [&] { part->SetGraphicMaterial(plain); }, nullptr},
+        {"the textured one again, which still lies there", [&] { part->SetGraphicMaterial(textured); }, nullptr},
+        {"that of its bag", [&] { part->SetGraphicMaterial(nullptr); }, second},
+    };
+    for (const auto& [what, change, laidBy] : cases) {
+        change();
+        part->laidBy = nullptr;
+        list<QRTViewpoint> viewpoints;
+        viewpoints.Append(camera.Get());
+        const auto frame = QRTMake<QRTFrameData>();
+        frame->SetMainViewpointList(viewpoints);
+        culling.Run(frame.Get());
+        EXPECT_EQ(part->laidBy, laidBy) << what;
+    }
+    bag->Destroy();
+    for (QRTGraphicMaterial* const material : {plain, textured, ofBag}) {
+        material->SubReference();
+        material->Destroy();
+    }
+    for (QRTMappingOperator* const mapping : {first, second}) {
+        mapping->SubReference();
+        mapping->Destroy();
+    }
 }
 
 /// Who looks for faults of shadows sees where the light shines.
