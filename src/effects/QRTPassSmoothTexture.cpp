@@ -34,6 +34,7 @@ QRTDrawRender* QRTPassSmoothTexture::CreateDrawRender(QRTFrameData* frame)
     if (render && frame) {
         render->SetRenderMode(QRTDrawRender::MirrorSmoothing);
         render->SetMirroring(frame->GetMirroring());
+        render->SetSubSupportData(*frame->GetSubSupportData());
     }
     return render;
 }

@@ -154,6 +154,8 @@ void QRTSupport::TakeSettingsOf(const QRTSupport& other)
     _modes.blankingPolygon = other._modes.blankingPolygon;
     _modes.displayLayer = other._modes.displayLayer;
 
+    if (other._highlight)
+        ActivateAdvancedHighlight(1, other._highlight->GetData());
     TakeShadowsOf(other);
     _surroundings.TakeAllOf(other._surroundings);
 }

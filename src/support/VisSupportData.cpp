@@ -148,7 +148,8 @@ int VisSupportData::IsMirroringActivated() const
 
 bool VisSupportData::HasEffectsOverView() const
 {
-    return IsMirroringActivated() || _kept->IsGlowingActivated() || _kept->IsSSAOActivated();
+    return IsMirroringActivated() || _kept->IsGlowingActivated() || _kept->IsSSAOActivated() ||
+           _kept->IsAdvancedHighlightActivated();
 }
 
 float VisSupportData::GetReachOfShade() const

@@ -50,7 +50,7 @@ public:
     QRTDataShadowMapping* GetShadowMappingData(int i) const; ///< null past the end
     unsigned char GetShadowOnFlag() const;
     int IsMirroringActivated() const; ///< also by the surroundings
-    bool HasEffectsOverView() const;  ///< mirrors, glow, shaded corners: each pixel depends on others
+    bool HasEffectsOverView() const;  ///< mirrors, glow, shaded corners, halos: each pixel depends on others
     float GetReachOfShade() const;    ///< … and in corners on those so far from it, as a share of the width
 
     void PushOverloadInfiniteEnvironment(QRTVisInfiniteEnvironmentOverload* overload);

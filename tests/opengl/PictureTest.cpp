@@ -1,4 +1,5 @@
 #include "Boxes.h"
+#include "environments/QRTVisAdvancedHighlightData.h"
 #include "environments/QRTVisGlobalIlluminationEnvData.h"
 #include "environments/QRTVisInfiniteEnvironment.h"
 #include "environments/QRTVisUniformGIEnvData.h"
@@ -24,6 +25,7 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCuboidRep.h"
 #include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/QRT3DMirrorRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTVisPrintSupport.h"
 #include "system/QRTUnicodeString.h"
@@ -552,12 +554,44 @@ TEST_F(PicturesOfAViewer, ShadeCornersInSmallTilesAsInTheWholePicture)
 TEST_F(PicturesOfAViewer, BlurMirrorsInTilesAsInTheWholePicture)
 {
     constexpr int Grain = 40; // it begins anew in each tile
+    const auto expectSame = [this](const char* what) {
+        QRTVisPrintSupport printer;
+        const auto atOnce = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 600u, 450u));
+        printer.SetTilingSize(128);
+        const auto tiled = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 600u, 450u));
+        EXPECT_EQ(CountDifferences(*tiled, *atOnce, Grain), 0) << what;
+    };
     viewer->SetInfiniteEnvironment("Icy");
+    expectSame("the ground");
+    viewer->SetInfiniteEnvironment(nullptr);
+    const float corners[] = {-20, 12, -20, 20, 12, -20, 20, 12, 20, -20, 12, 20}, normal[] = {0, -1, 0};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    QRT3DMirrorRep mirror(corners, 12, normal, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr);
+    mirror.SetBlurring(2, 2);
+    viewer->AddRep(&mirror);
+    viewer->GetMain3DViewpoint()->Set({-40, -100, 30}, {0.4f, 1, -0.3f}, {0, 0, 1});
+    viewer->Reframe();
+    GetSupport().ActivateMirroring(1);
+    expectSame("a part");
+    viewer->RemoveRep(&mirror);
+}
+
+/// With its outline, as the window does.
+TEST_F(PicturesOfAViewer, ShowWhatIsHighlightedByAnEffect)
+{
+    auto* const part = static_cast<QRT3DRep*>((*scene->GetChildren())[0]);
+    viewer->GetMain3DViewpoint()->AddRepForHighlight(part);
+    QRTVisAdvancedHighlightData outline;
+    outline._haloIntensity = 0; // its grain begins anew in each tile
+    GetSupport().ActivateAdvancedHighlight(1, outline);
     QRTVisPrintSupport printer;
-    const auto atOnce = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 600u, 450u));
+    printer.ShowOnlyMainViewpoint(0);
+    const auto page = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 1.f));
+    EXPECT_EQ(CountDifferences(*page, *Draw()), 0);
     printer.SetTilingSize(128);
-    const auto tiled = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 600u, 450u));
-    EXPECT_EQ(CountDifferences(*tiled, *atOnce, Grain), 0);
+    const auto tiled = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 1.f));
+    EXPECT_EQ(CountDifferences(*tiled, *page), 0);
+    viewer->GetMain3DViewpoint()->EmptyHighlightBag();
 }
 
 // Made for the window, it covers pages of other shapes too.
