@@ -7,6 +7,7 @@
 #include "renders/QRTDrawRender.h"
 #include "renders/QRTOcclusionRender.h"
 #include "support/QRTSupport.h"
+#include "support/l_QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
@@ -29,7 +30,8 @@ void ResetMaps(QRTSupport& support)
 /// Of a look through the scene, of sprites and of a part of a larger picture the maps would tell wrong things.
 bool HasMaps(const QRTSupport& support, QRTFrameData& frame)
 {
-    return !support.GetSeeThruMode() && !support.AreSpritesActivated() && !frame.GetSubSupportData()->IsSubSupport();
+    return !support.GetSeeThruMode() && !support.GetLetter()->DrawsSpritesAlone() &&
+           !frame.GetSubSupportData()->IsSubSupport();
 }
 
 /// Answers the view whose large parts were recorded; an empty list when there is none.

@@ -8,6 +8,7 @@
 #include "mathematics/QRTMathDirection.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTSupport.h"
+#include "support/l_QRTSupport.h"
 #include "system/As.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT2DViewport.h"
@@ -51,7 +52,7 @@ QRTRender::QRTRender(const QRTSupport& support)
       _backFaceCullingMode(QRTGetBackFaceCullingMode()),
       _background3DViewMode(support.GetBackground3DViewMode()),
       _lightingDisabled(support.IsLightingDisabled()),
-      _spritesActivated(support.AreSpritesActivated())
+      _spritesActivated(support.GetLetter()->DrawsSpritesAlone())
 {
     _savedLook.SetColor(QRTColorEntry::White);
     support.GetWidthAndHeight(_width, _height);

@@ -7,6 +7,7 @@
 #include "frames/QRTPassCulling.h"
 #include "frames/QRTSupportAlgoFactory.h"
 #include "frames/QRTVisualizationScheduler.h"
+#include "looks/ViewModes.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTUpdateWatcher.h"
 #include "system/QRTEnvironment.h"
@@ -190,6 +191,13 @@ void l_QRTSupport::GetDrawnSize(float& width, float& height) const
         _part.GetSubSupportSize(width, height);
     else
         _support.GetWidthAndHeight(width, height);
+}
+
+bool l_QRTSupport::DrawsSpritesAlone() const
+{
+    return _support.AreSpritesActivated() && !_support.GetDrawPathMode() &&
+           !_support.ViewMode(QRTViewMode::WithoutHidden) && !_support.IsAdvancedHighlightActivated() &&
+           !_support.IsMirroringActivated() && !_support.IsSSAOActivated() && !_support.IsGlowingActivated();
 }
 
 // --- For those who look for faults -----------------------------------------------------------------------------------

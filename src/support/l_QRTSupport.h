@@ -82,6 +82,10 @@ public:
     bool IsLayer() const { return _isLayer; }
     void SetAsLayer(bool is) { _isLayer = is; }
 
+    /// Its frames draw sprites alone, into a picture of the rest. Where what shows depends on all that there is, they draw
+    /// everything, and so does what comes over a finished picture.
+    bool DrawsSpritesAlone() const;
+
     void AddDebugMode(l_QRTSupportDebugMode mode);
     void RemoveDebugMode(l_QRTSupportDebugMode mode);
     int GetDebugModeFlag(l_QRTSupportDebugMode mode) const;

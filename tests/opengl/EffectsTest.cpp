@@ -40,6 +40,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
 #include <limits>
 #include <set>
 #include <vector>
@@ -1101,6 +1102,39 @@ TEST_F(Effects, SpritesMoveInAPictureThatStays)
     Draw();
     EXPECT_EQ(getSky(), skyBehindSprites);
     EXPECT_EQ(GetColour(ground), groundBehindSprites);
+}
+
+TEST_F(Effects, ShowTheWholeSceneWhilePartsAreSprites)
+{
+    QRT3DBagRep* const highlighted = AddBox({0, 0, 0}, 220, 40, 40);
+    AddBox({-8, -8, -2}, 40, 220, 40)->SetAsSprite(1);
+    AddMirror({-30, 20, -12}, {60, 0, 0}, {0, 0, 30});
+    view->AddRepForHighlight(highlighted);
+    const struct
+    {
+        const char* what;
+        std::function<void(bool)> activate;
+    } cases[] = {
+        {"a highlight", [this](bool on) { support->ActivateAdvancedHighlight(on, {}); }},
+        {"mirrors", [this](bool on) { support->ActivateMirroring(on); }},
+        {"shade in corners",
+         [this](bool on) {
+             on ? support->SetInfiniteEnvironment("CleanSpace") : support->SetInfiniteEnvironment(nullptr);
+         }},
+        {"no hidden lines", [this](bool on) { support->SetViewMode(QRTViewMode::WithoutHidden, on); }},
+    };
+    for (const auto& [what, activate] : cases) {
+        const std::vector<unsigned char> plain = Draw();
+        activate(true);
+        Draw();
+        const std::vector<unsigned char> usual = Draw();
+        EXPECT_NE(usual, plain) << what;
+        support->ActivateSprites(1);
+        Draw();
+        EXPECT_EQ(Draw(), usual) << what;
+        support->ActivateSprites(0);
+        activate(false);
+    }
 }
 
 TEST_F(Effects, WhereNoneCanRunTheSceneIsWholeAndHighlightedPartsAreMarked)

@@ -408,6 +408,34 @@ TEST_F(SceneInAViewer, HighlightsComeAndGoOverFramesWithEffects)
             count += picture[i + 2] - picture[i] > Bluest;
         return count;
     };
+    auto* const sprite = new QRT3DBagRep; // which stays while another part is highlighted
+    sprite->AddChild(*box);
+    sprite->SetMatrix(QRT4x4Matrix(QRTMathVectorf(14, 0, 0)));
+    sprite->SetAsSprite(1);
+    scene->AddChild(*sprite);
+    viewer->Reframe();
+    window.ActivateSprites(1);
+    viewer->Draw();
+    Turn();
+    const std::vector<unsigned char> withSprite = GetPicture();
+    box->SetHighlightMode(1, 0);
+    viewer->DrawElement(path);
+    const int changed = CountChanged(withSprite);
+    viewer->UndrawElement(path);
+    window.ActivateSprites(0);
+    box->SetHighlightMode(0, 0);
+    viewer->Draw();
+    Turn();
+    EXPECT_EQ(CountChanged(withSprite), 0);
+    box->SetHighlightMode(1, 0);
+    viewer->DrawElement(path);
+    EXPECT_EQ(CountChanged(withSprite), changed);
+    viewer->UndrawElement(path);
+    scene->RemoveChild(*sprite);
+    sprite->RemoveChild(*box);
+    sprite->Destroy();
+    viewer->Reframe();
+
     for (const bool isSampled : {false, true}) {
         window.ActivateAdvancedHighlight(!isSampled, {});
         window.SetNbJitteringSamples(isSampled ? 4 : 0);
