@@ -137,8 +137,9 @@ void QRTFrameManager::ReinitGWFrames(QRTGraphicWindow* window)
     if (!frames || !window->GetPassContainer() || _isRunning)
         return;
     const auto waiting = frames->FindNotBegun();
-    if (waiting != frames->GetFrames().end())
-        *waiting = std::make_unique<QRTPassIterator>(window->GetPassContainer()->GetSerialMembers());
+    const list<QRTPass> passes = window->GetPassContainer()->GetSerialMembers();
+    if (waiting != frames->GetFrames().end() && (passes.IsEmpty() || (*waiting)->GetCurrentEntry() != passes[0]))
+        *waiting = std::make_unique<QRTPassIterator>(passes);
 }
 
 // --- Frames ----------------------------------------------------------------------------------------------------------
@@ -212,10 +213,12 @@ void QRTFrameManager::DoDrawJob()
     const Windows windows = GetWindows(); // stay until the job is over, and with them the scheduler
     try {
         for (const QRTRef<QRTGraphicWindow>& window : windows) {
-            if (window->GetUpdatePassAlgoFlag())
+            if (window->GetUpdatePassAlgoFlag()) {
                 SetNewAlgoOnGW(window.Get());
-            else
+            } else { // the host may have given it other passes since the frame was asked for
                 window->UncachePassContainer();
+                ReinitGWFrames(window.Get());
+            }
             window->StepAnimations();
         }
     } catch (...) { // of the host, who hears of each step: the frames come with another job

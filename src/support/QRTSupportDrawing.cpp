@@ -125,6 +125,7 @@ QRTPassContainerGeneral* QRTSupport::GetPassContainer() const
 void QRTSupport::SetNewPassContainer(QRTPassContainerGeneral* root)
 {
     _passes.newRoot = QRTRef<QRTPassContainerGeneral>::Take(root);
+    SetUpdatePassAlgoFlag(0); // it takes the place of the one that was due
 }
 
 void QRTSupport::UncachePassContainer()

@@ -187,7 +187,24 @@ TEST_P(Frames, TakeTheTreeThatADirectDrawingHasBuilt)
     EXPECT_THAT(notes.Take(), ElementsAre("new"));
     GetScheduler().DoDrawJob();
     EXPECT_THAT(notes.Take(), ElementsAre("new"));
+
+    GetScheduler().DrawRequest(window.Get());
+    factory->make = [this] { return Note("newest"); };
+    window->UpdateAlgo();
+    GetScheduler().DoDrawJob();
+    EXPECT_THAT(notes.Take(), ElementsAre("newest"));
     QRTSupport::SetAlgoFactory(&QRTSupportAlgoFactory::Get());
+}
+
+TEST_P(Frames, OfAPictureRunThePassesThatItsHostGivesIt)
+{
+    QRTSupport support(10, 10, nullptr);
+    support.SetUpdatePassAlgoFlag(1); // as before the first frame
+    auto* const root = new QRTPassContainerGeneral(&support, "root");
+    root->AddChildPass(Note("own"));
+    support.SetNewPassContainer(root);
+    support.Draw();
+    EXPECT_THAT(notes.Take(), ElementsAre("own"));
 }
 
 TEST_P(Frames, MayAskForMoreOfThem)
