@@ -2,7 +2,8 @@
 
 #include "effects/QRTPassPostEffect.h"
 
-/// Blurs what mirrors show, each as much as it wants.
+/// Blurs what mirrors show, each as much as it wants. A QRTPassMirroringTexture before it leaves that in the frame, as the
+/// texture "AdvancedMirroring".
 class QRTPassSmoothTexture : public QRTPassPostEffect
 {
 public:

@@ -9,7 +9,8 @@ class QRTFrameData;
 class QRTSupport;
 
 /// One step of the frames of a support. It tells what it must have to itself while it runs, and how long it took. Derived
-/// passes fill the two lists of resources in their constructors and do their work in Execute.
+/// passes fill the two lists of resources in their constructors and do their work in Execute. Those that use the card draw
+/// or read between `SetContext` and `UnsetContext` of the support.
 class QRTPass : public QRTVizBaseIUnknown
 {
 public:

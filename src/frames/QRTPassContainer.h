@@ -32,7 +32,8 @@ private:
     std::mutex _mutex; // for the counts of children in the data of a frame
 };
 
-/// Children that run one after the other. It runs none itself: who has the tree starts them.
+/// Children that run one after the other. It runs none itself: who has the tree starts them. Inside a tree an atomic one
+/// does.
 class QRTPassContainerSerial : public QRTPassContainer
 {
 public:

@@ -33,7 +33,7 @@ QRTUnicodeString GetFileExtension(const QRTUnicodeString& file)
 {
     const std::u16string_view name(file.ConvertToUCChar(), file.GetLengthInChar());
     const std::size_t dot = name.rfind(u'.');
-    if (name.size() < 2 || dot == name.npos)
+    if (name.size() < 2 || dot == name.npos || name.find(u'/', dot) != name.npos) // a dot of its folder
         return {};
     std::u16string_view extension = name.substr(dot + 1);
     const bool isNumber = !extension.empty() && extension.find_first_not_of(u"0123456789") == extension.npos;

@@ -7,7 +7,8 @@ class QRTPixelImage;
 // Readers of image files. Images are new and the caller's, with the lowest row first; null: there is nothing to read, or
 // it can't be. Pages count from 0.
 
-/// Any file. `status`: 0 done, -1 no image file, -2 damaged, -101 a GIF file, which is not read.
+/// Any file. `status`: 0 done, -1 no image file, -2 damaged, -101 a GIF file, which is not read. A host's raster
+/// administrator leaves it as it was.
 QRTPixelImage* ReadGenericPixelImage(const char* file, QRTReadOnlyState state, int page, int* status);
 /// A name without folder may lack ".bmp" and is also looked for along the variable QRTGraphicPath.
 QRTPixelImage* ReadBMPPixelImage(const char* file, QRTReadOnlyState state);

@@ -6,7 +6,7 @@ class QRTPixelImage;
 
 // Writers of image files. 0: done; until then an older file stays. -1: image or name missing, or an invalid image; 6 an
 // empty one; 7 the coder failed; 8 more pixels than such a file can tell of; 9 no copy in a format that the coder takes;
-// -444 no coder. Other numbers are the coder's own.
+// -444 no coder. Other numbers are the coder's own. PNG and TGA keep alpha, TIFF does so with colours, not with grey.
 
 int WriteBMPPixelImage(const QRTPixelImage* image, const char* file, int flag);
 int WriteJPEGPixelImage(const QRTPixelImage* image, const char* file, int quality, int extra); ///< quality up to 100

@@ -283,7 +283,7 @@ TEST(ImagePaths, Extensions)
     {
         const char *file, *extension;
     } cases[] = {{"plan.tif", "tif"}, {"plan.tif.3", "tif"}, {"plan.3", "3"}, {"x", ""},
-                 {"plan", ""},        {"plan.", ""},         {".3", "3"}};
+                 {"plan", ""},        {"plan.", ""},         {".3", "3"},     {"a.b/plan", ""}};
     for (const Case& c : cases)
         EXPECT_EQ(GetFileExtension(c.file), QRTUnicodeString(c.extension)) << c.file;
 }
