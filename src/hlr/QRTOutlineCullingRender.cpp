@@ -412,26 +412,36 @@ bool QRTOutlineCullingRender::IsMainView() const
     return _viewpoint3D && _viewpoint3D->IsMain3DViewpoint();
 }
 
-/// Where faces only hide what lies behind them they fill the depths, and show no colour. The planes of the view close what
-/// they cut, as those of filters do: it would hide nothing else. Views beside the scene stay shaded, as without hidden lines.
+/// Where faces only hide what lies behind them they fill the depths, and show no colour. The planes of the view close the
+/// solids that they cut, as those of filters do. Views beside the scene stay shaded, as without hidden lines.
 void QRTOutlineCullingRender::BeginDraw(QRTViewpoint& viewpoint, unsigned channel)
 {
     _viewModeOfSupport = _viewMode;
     if (_viewMode & HidingFaces && viewpoint.Is3D() && !static_cast<QRT3DViewpoint&>(viewpoint).IsMain3DViewpoint())
         SetViewMode(HidingFaces | Outlines, 0);
     QRTCullingRender::BeginDraw(viewpoint, channel);
-    if (!_displayList || !IsMainView() || !(_viewMode & HidingFaces))
+    if (!_displayList || !IsMainView() || !(_viewMode & (Shading | HidingFaces)))
         return;
-    _displayList->Open(QRTDisplayList::Bracket::HidingFaces, {0, QRTColorMask}, {1, QRTColorMask},
-                       QRTDisplayList::Surfaces);
+    if (_viewMode & HidingFaces)
+        _displayList->Open(QRTDisplayList::Bracket::HidingFaces, {0, QRTColorMask}, {1, QRTColorMask},
+                           QRTDisplayList::Surfaces);
     const float *points = nullptr, *normals = nullptr;
     int mode = 0;
     if (const int count = _displayList->GetClippingPlanes(&points, &normals, &mode); count > 0 && !_furtive) {
         const std::vector<int> values(count);
         _cut = QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(count, points, normals, values.data()));
         _displayList->SetClippingPlanes(0, nullptr, nullptr, 0);
+        _placeOfCut = _displayList->GetOpenCount();
         PushFilter(_cut.Get());
     }
+}
+
+/// Off for what the planes of the view don't cut, such as grounds.
+void QRTOutlineCullingRender::SetClippingMode(int mode)
+{
+    QRTCullingRender::SetClippingMode(mode);
+    if (_displayList && _cut)
+        _displayList->LeaveOut(_placeOfCut, mode == 0);
 }
 
 void QRTOutlineCullingRender::EndDraw(QRTViewpoint& viewpoint)

@@ -44,6 +44,7 @@ public:
     bool TakesWholeOutlines() const override { return (_furtive || !_elementTypeOverride) && _openCuts.empty(); }
     void SetFilterRepViewMode(int mode) override;
     void UnSetFilterRepViewMode() override;
+    void SetClippingMode(int mode) override;
 
 protected:
     void EnterOutlines(QRTRep& rep); ///< of the rep that is visited from now on
@@ -80,7 +81,8 @@ private:
     bool _knowsView = false;                   // the builder does
     bool _keepsOutlines = false;               // for the next AddInstance: hidden lines are drawn twice
     bool _isOutlineDue = false;                // the rep has shown surfaces, and not asked for their outlines
-    QRTRef<QRTVisFilter> _cut;                 // of the view, where faces only hide what lies behind them
+    QRTRef<QRTVisFilter> _cut;                 // of the view, where it shows or uses faces …
+    std::size_t _placeOfCut = 0;               // … and among what is open in the display list
     unsigned _viewModeOfSupport = 0;           // while a view is drawn
     int _formerPolygonMode = 0;
     QRTGraphicMaterial* _formerMaterial = nullptr;

@@ -165,6 +165,15 @@ void QRTDisplayList::Close(Bracket kind)
     Close(static_cast<std::uint32_t>(kind));
 }
 
+void QRTDisplayList::LeaveOut(std::size_t place, bool on)
+{
+    if (on == (_levels[place].leftOut != 0))
+        return;
+    std::swap(_levels[place].streams, _levels[place].leftOut);
+    for (; place < _levels.size(); ++place) // those inside open anew, without it or in it
+        _levels[place].serial = ++_serial;
+}
+
 void QRTDisplayList::CloseInheritance(int kind)
 {
     Close(InheritanceBracket(kind));

@@ -153,6 +153,8 @@ public:
     void OpenInheritance(const QRTGraphicAttributeSet& attributes, int kind); ///< for what is drawn
     void OpenScissor(const float* polygon, const QRTGraphicAttributeSet& border, Streams streams);
     void Close(Bracket kind);
+    std::size_t GetOpenCount() const { return _levels.size(); }
+    void LeaveOut(std::size_t place, bool on); ///< the one that was opened at this count doesn't hold for a while
     void CloseInheritance(int kind);
     int GetMatrixDepth() const { return _matrixDepth; }
     bool IsCutOpen() const ///< solids may have to be closed
@@ -272,7 +274,7 @@ private:
     {
         std::uint32_t serial;
         std::uint32_t kind;
-        Streams streams;
+        Streams streams, leftOut = 0;
         Entry push;            // of a matrix
         EntryList open, close; // of all others
         bool isPlayedAgain;    // a cut: the player comes back to its beginning

@@ -18,6 +18,7 @@
 #include "reps3d/QRT3DCuboidRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
+#include "reps3d/QRTGroundRep.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
@@ -79,9 +80,10 @@ QRTRef<QRTVisClippingGeom> MakeProfile(const std::vector<float>& points, const Q
 }
 
 /// The bag below a filter, seen along a direction. `away`: belongs to the scene too, but the view isn't made for it. `selected`: is
-/// highlighted by its path.
+/// highlighted by its path. `ofView`: its planes cut the whole view.
 Pixels Draw(QRT3DRep& rep, const QRTMathDirectionf& sight, QRTProjectionType projection, int edges = 0,
-            bool isLit = true, bool isSmooth = false, QRT3DRep* away = nullptr, QRTRepPath* selected = nullptr)
+            bool isLit = true, bool isSmooth = false, QRT3DRep* away = nullptr, QRTRepPath* selected = nullptr,
+            const QRTVisFilter* ofView = nullptr)
 {
     const auto image = QRTMake<QRTPixelImage>(Size, Size, QRTPixelsRGB);
     QRT3DViewpoint view;
@@ -100,6 +102,12 @@ Pixels Draw(QRT3DRep& rep, const QRTMathDirectionf& sight, QRTProjectionType pro
     support->SetViewMode(QRTViewMode::Shading | edges, 1);
     support->DisableLighting(!isLit);
     support->SetAntiAliasingMode(isSmooth);
+    if (ofView) {
+        int count;
+        const float *points, *normals;
+        static_cast<const QRTVisClippingFilter*>(ofView)->GetClippingPlane(&count, &points, &normals, nullptr, nullptr);
+        support->AddClippingPlane(count, points, normals, 0);
+    }
     QRT3DRep* const highlight = selected ? new QRTVizBasePathElementRep(selected, 0) : nullptr;
     if (highlight) {
         highlight->SetHighlightMode(1, 0);
@@ -216,6 +224,26 @@ TEST(CutSolids, AreClosed)
                     EXPECT_FALSE(IsBox(pixels, 1, 1)) << c.what;
                     scene->Destroy();
                 }
+}
+
+/// These leave the ground whole.
+TEST(CutSolids, AreClosedByPlanesOfTheViewToo)
+{
+    using namespace QRTViewMode;
+    const Filter cut = Cut({{{0, 0, 0}, {0, 1, 0}}, {{1, 0, 0}, {-1, 0, 0}}});
+    for (const int mode : {0, Edges | 0, Edges | Materials, Edges | HidingFaces})
+        for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+            Pixels pictures[2];
+            for (const bool isOfView : {false, true}) {
+                auto* const scene = new QRT3DBagRep;
+                scene->AddChild(*MakeScene(isOfView ? std::vector<Filter>() : std::vector{cut}, false, false));
+                scene->AddChild(*QRTGroundRep::CreateRep({0, 0, -3}, {0, 0, 1}, 9, 1, 1, 2, 1, 1));
+                pictures[isOfView] = Draw(*scene, {0.3f, 0.8f, -0.5f}, projection, mode, true, false, nullptr, nullptr,
+                                          isOfView ? cut.Get() : nullptr);
+                scene->Destroy();
+            }
+            EXPECT_EQ(pictures[0], pictures[1]) << mode << projection;
+        }
 }
 
 TEST(CutSolids, LeaveNothingWhereTheCutMovesOn)
