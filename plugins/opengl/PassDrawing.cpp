@@ -187,6 +187,9 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
     _state.SetDepthFunc(rule.depthTest);
     UseDepth(rule.testsDepth);
     _state.DepthMask(rule.writesDepth);
+    const bool isOverScene = FirstOverScene <= stream && stream <= LastOverScene && !allInDepth;
+    glDepthRange(0, isOverScene ? 0 : 1);
+    _painter.KeepMarksOnTop(isOverScene);
     SetBlend(rule.blends);
     _state.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
     BringNearer(rule.coversSame);
@@ -324,6 +327,8 @@ void PassDrawing::EndStream()
     _painter.Flush();
     _painter.HideByPictures(CallDrawer::Pictures::Whole, false);
     BringNearer(false);
+    glDepthRange(0, 1);
+    _painter.KeepMarksOnTop(false);
     if (std::exchange(_hasOwnCapLines, false)) {
         _painter.DrawCapOutlines(false, false); // before those of glass, which are as near
         _painter.ForgetCapOutlines();

@@ -13,6 +13,7 @@
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/QRT3DPolylineGP.h"
 #include "reps2d/QRT2DAnnotationTextRep.h"
 #include "reps2d/QRT2DBagRep.h"
@@ -349,6 +350,38 @@ TEST_F(SceneInAViewer, HighlightsComeAndGoWithoutAFrame)
         scene->RemoveChild(*box);
         box->Destroy();
     }
+}
+
+/// Those that stand in front of everything, while what lies behind them lights up.
+TEST_F(SceneInAViewer, MarksStayOnHighlights)
+{
+    QRT3DRep* const box = Boxes::MakeStoredBox();
+    box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+    scene->AddChild(*box);
+    const float point[] = {0, 0, 0};
+    QRTGraphicAttributeSet red;
+    red.SetColor(QRTColorEntry::Red);
+    auto* const mark = new QRT3DCustomRep(new QRT3DMarkerGP(point, 1, QRTSymbolFilledSquare, 1), red);
+    mark->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 1, 0));
+    scene->AddChild(*mark);
+    viewer->Reframe();
+    Turn();
+    const int size = CountRed();
+    EXPECT_GT(size, 10);
+    const std::vector<unsigned char> before = GetPicture();
+
+    QRTRepPath path = GetFurtivePath(*box);
+    path.SetPSOFaceZ(1);
+    viewer->DrawElement(path);
+    EXPECT_GT(CountChanged(before), 1000);
+    EXPECT_EQ(CountRed(), size) << "over the picture";
+    viewer->UndrawElement(path);
+
+    QRT3DRep* const selected = Select({scene, box});
+    viewer->GetSupport()->Draw();
+    EXPECT_GT(CountChanged(before), 1000);
+    EXPECT_EQ(CountRed(), size) << "in a frame";
+    EndHighlight(selected);
 }
 
 /// A ball has no edges, as these faces have none.

@@ -332,6 +332,9 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
         glPolygonMode(GL_FRONT_AND_BACK, filling);
         glLineWidth(_manner.wireWidth);
     }
+    const bool isOnTop = _manner.areMarksOnTop && kind & (ProgramKind::Symbols | ProgramKind::Pixels);
+    if (isOnTop)
+        glDepthMask(GL_TRUE);
     if (isCut) {
         DrawPieces(call.pieces, program);
     } else {
@@ -341,6 +344,8 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
             glUniform1i(program.level, static_cast<GLint>(call.places.level));
         DrawShape(call);
     }
+    if (isOnTop)
+        glDepthMask(GL_FALSE);
     if (!isFilled) {
         glUniform1i(program.isWire, 0);
         glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);

@@ -24,6 +24,7 @@ public:
     /// What holds for all calls of a flush.
     struct Manner
     {
+        bool areMarksOnTop = false;              ///< marks and letters hide what is highlighted later
         std::uint32_t viewKind = 0;              ///< the bits of ProgramKind that follow from the view
         std::uint32_t shownInstead = 0;          ///< this kind of program's picture of surfaces, and nothing else
         std::uint32_t outlineKind = 0;           ///< … and from what outlines know of faces

@@ -209,6 +209,11 @@ void Painter::ShowPicturesAlone(bool on)
     Change(_manner.pictures, on ? CallDrawer::Pictures::OpaqueAlone : CallDrawer::Pictures::Whole);
 }
 
+void Painter::KeepMarksOnTop(bool on)
+{
+    Change(_manner.areMarksOnTop, on);
+}
+
 void Painter::CoverBlurredLines(bool on)
 {
     Change(_manner.coversBlurred, on);

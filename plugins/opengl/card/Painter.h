@@ -94,6 +94,7 @@ public:
     {
         return _manner.pictures == CallDrawer::Pictures::OpaqueAlone || _manner.pictures == CallDrawer::Pictures::First;
     }
+    void KeepMarksOnTop(bool on);    ///< they hide what is drawn later, such as highlights
     void CoverBlurredLines(bool on); ///< by those that are drawn now; see Picture::IsMean
 
     std::uint32_t GetRound() const { return _round; }
