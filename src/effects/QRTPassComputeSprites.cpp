@@ -6,6 +6,7 @@
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTDrawRender.h"
 #include "support/QRTSupport.h"
+#include "support/l_QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
@@ -34,6 +35,7 @@ QRTPassComputeSprites::Look QRTPassComputeSprites::GetLook(const QRTFrameData& f
     view.GetGLViewport(place[0], place[1], place[2], place[3]);
     std::copy_n(place, 4, &look[20]);
     look[24] = static_cast<float>(_support->GetAntiAliasingMode());
+    look[25] = static_cast<float>(_support->GetViewMode());
     return look;
 }
 
@@ -41,6 +43,10 @@ void QRTPassComputeSprites::Execute(QRTFrameData* frame)
 {
     if (!_support || !frame)
         return;
+    if (!_support->GetLetter()->DrawsSpritesAlone()) {
+        _look = {}; // the scene may have changed when it is wanted again
+        return;
+    }
     const Look look = GetLook(*frame);
     if (!_support->GetUpdateSpritesMapsFlag() && look == _look)
         return;

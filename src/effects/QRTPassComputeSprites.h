@@ -16,7 +16,7 @@ protected:
     const char* GetTraceName() const override { return "QRTPassComputeSprites"; }
 
 private:
-    using Look = std::array<float, 25>; // place of the eye, what it sees, where and how smoothly that is drawn
+    using Look = std::array<float, 26>; // place of the eye, what it sees, where and how that is drawn
     Look GetLook(const QRTFrameData& frame) const;
 
     Look _look{};

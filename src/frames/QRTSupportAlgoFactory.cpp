@@ -14,7 +14,6 @@
 #include "reps2d/QRTVizBasePathElement2DRep.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTGraphicWindow.h"
-#include "support/l_QRTSupport.h"
 #include "system/As.h"
 #include "viewpoints/QRT2DViewpoint.h"
 
@@ -70,8 +69,7 @@ bool ShowsShadowMap(const QRTSupport& support)
 
 void AddCulling(Branch root, QRTSupport& support)
 {
-    const bool hasEnvironment = support.IsEnvironmentActivated(nullptr),
-               hasSprites = support.GetLetter()->DrawsSpritesAlone();
+    const bool hasEnvironment = support.IsEnvironmentActivated(nullptr), hasSprites = support.AreSpritesActivated();
     const short occlusion = support.GetOcclusionMode();
     constexpr short UsualOcclusion = 1;
     if (occlusion)

@@ -196,8 +196,9 @@ void l_QRTSupport::GetDrawnSize(float& width, float& height) const
 bool l_QRTSupport::DrawsSpritesAlone() const
 {
     return _support.AreSpritesActivated() && !_support.GetDrawPathMode() &&
-           !_support.ViewMode(QRTViewMode::WithoutHidden) && !_support.IsAdvancedHighlightActivated() &&
-           !_support.IsMirroringActivated() && !_support.IsSSAOActivated() && !_support.IsGlowingActivated();
+           !_support.ViewMode(QRTViewMode::WithoutHidden | QRTViewMode::HidingFaces) &&
+           !_support.IsAdvancedHighlightActivated() && !_support.IsMirroringActivated() &&
+           !_support.IsSSAOActivated() && !_support.IsGlowingActivated();
 }
 
 // --- For those who look for faults -----------------------------------------------------------------------------------

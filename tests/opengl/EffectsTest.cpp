@@ -1110,6 +1110,10 @@ TEST_F(Effects, ShowTheWholeSceneWhilePartsAreSprites)
     AddBox({-8, -8, -2}, 40, 220, 40)->SetAsSprite(1);
     AddMirror({-30, 20, -12}, {60, 0, 0}, {0, 0, 30});
     view->AddRepForHighlight(highlighted);
+    const auto setForm = [this](int form) {
+        support->SetViewMode(QRTViewMode::AnyForm, 0);
+        support->SetViewMode(form, 1);
+    };
     const struct
     {
         const char* what;
@@ -1121,7 +1125,9 @@ TEST_F(Effects, ShowTheWholeSceneWhilePartsAreSprites)
          [this](bool on) {
              on ? support->SetInfiniteEnvironment("CleanSpace") : support->SetInfiniteEnvironment(nullptr);
          }},
-        {"no hidden lines", [this](bool on) { support->SetViewMode(QRTViewMode::WithoutHidden, on); }},
+        {"no hidden lines", [&](bool on) { setForm(on ? QRTViewMode::WithoutHidden : QRTViewMode::Shading); }},
+        {"faces that hide lines",
+         [&](bool on) { setForm(on ? QRTViewMode::HidingFaces | QRTViewMode::Edges : int{QRTViewMode::Shading}); }},
     };
     for (const auto& [what, activate] : cases) {
         const std::vector<unsigned char> plain = Draw();
@@ -1132,8 +1138,9 @@ TEST_F(Effects, ShowTheWholeSceneWhilePartsAreSprites)
         support->ActivateSprites(1);
         Draw();
         EXPECT_EQ(Draw(), usual) << what;
-        support->ActivateSprites(0);
         activate(false);
+        EXPECT_EQ(Draw(), plain) << "without " << what;
+        support->ActivateSprites(0);
     }
 }
 
