@@ -143,7 +143,8 @@ void QRTGraphicWindow::Create(void* parent)
     // Without a parent the area isn't shown: a visible one would stand on the desktop.
     _area->Create(static_cast<CWnd*>(parent), "QRTWindowsDrawingArea", 0, 0, static_cast<int>(width),
                   static_cast<int>(height), 1, parent != nullptr);
-    UpdateAlgo();
+    if (GetUpdatePassAlgoFlag() || !GetPassContainer()) // else its host has given it one
+        UpdateAlgo();
     UncachePassContainer();
     AttachSpaceDriver();
 }

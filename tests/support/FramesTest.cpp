@@ -196,14 +196,23 @@ TEST_P(Frames, TakeTheTreeThatADirectDrawingHasBuilt)
     QRTSupport::SetAlgoFactory(&QRTSupportAlgoFactory::Get());
 }
 
-TEST_P(Frames, OfAPictureRunThePassesThatItsHostGivesIt)
+TEST_P(Frames, RunThePassesThatAHostGaveBeforeTheFirstOne)
 {
-    QRTSupport support(10, 10, nullptr);
-    support.SetUpdatePassAlgoFlag(1); // as before the first frame
-    auto* const root = new QRTPassContainerGeneral(&support, "root");
-    root->AddChildPass(Note("own"));
-    support.SetNewPassContainer(root);
-    support.Draw();
+    const auto givePasses = [this](QRTSupport& support) {
+        auto* const root = new QRTPassContainerGeneral(&support, "root");
+        root->AddChildPass(Note("own"));
+        support.SetNewPassContainer(root);
+    };
+    QRTSupport picture(10, 10, nullptr);
+    givePasses(picture);
+    picture.Draw();
+    EXPECT_THAT(notes.Take(), ElementsAre("own"));
+
+    const auto window = QRTMake<PlainWindow>();
+    givePasses(*window);
+    window->Create(nullptr);
+    GetScheduler().DrawRequest(window.Get());
+    GetScheduler().DoDrawJob();
     EXPECT_THAT(notes.Take(), ElementsAre("own"));
 }
 
