@@ -240,7 +240,7 @@ void PassDrawing::ForgetDepths()
 void PassDrawing::HideUnderFaces(Picture& picture)
 {
     if (!std::exchange(_knowsFaces, true))
-        _painter.HideUnderFaces(_hasSteps || (ShowsLinesAlone() && _stream == InDepth) ? _faceDepths
+        _painter.HideUnderFaces(_stream == InDepth && (_hasSteps || ShowsLinesAlone()) ? _faceDepths
                                                                                        : picture.CopyDepths(),
                                 !_hasSteps, _hasCaps, picture.AreEndsOpen() ? picture.GetSteps() : 0);
     if (AwaitsSteps(picture))
@@ -295,7 +295,8 @@ void PassDrawing::StepBack(Picture& picture, ScreenQuad& quad, bool forEdges)
 /// Where lines are all that shows few pixels ask for steps: those of the whole picture wait for something else that needs them.
 bool PassDrawing::AwaitsSteps(const Picture& picture) const
 {
-    return _hasSteps && ShowsLinesAlone() && _stream == InDepth && picture.AreStepsDue() && !picture.GetSamples();
+    return _hasSteps && ShowsLinesAlone() && (_stream == Glass || _stream == InDepth) && picture.AreStepsDue() &&
+           !picture.GetSamples();
 }
 
 void PassDrawing::StandOnFaces(Picture& picture, bool withLines)

@@ -562,8 +562,9 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
         ViewMode(QRTViewMode::HidingFaces | QRTViewMode::Outlines) && _viewpoint3D && _viewpoint3D->IsMain3DViewpoint();
     constexpr float AsWide = 2.2f; // they step aside by half a pixel, onto round faces that touch theirs
     _picture->GetContext()->GetState().SetWidestEdge(hasThinOutlines ? std::max(widest, AsWide) : widest);
-    const bool hidesEdges = type == QRTInDepth && !displayList.CoversWideLines() &&
-                            displayList.ContainsGeometry(type) && !ViewMode(QRTViewMode::HiddenEdges) &&
+    const bool hasLines = type == QRTInDepth || (type == QRTTransparent && ViewMode(QRTViewMode::HidingFaces));
+    const bool hidesEdges = hasLines && !displayList.CoversWideLines() && displayList.ContainsGeometry(type) &&
+                            !ViewMode(QRTViewMode::HiddenEdges) &&
                             ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces);
     if (displayList.ContainsGeometry(type) && _viewpoint3D) {
         ScreenQuad& quad = _picture->GetContext()->GetQuad();
@@ -578,7 +579,7 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
         _drawing->CoverWideLines(_picture->GetPicture());
     else if (hidesEdges) {
         _drawing->HideUnderFaces(_picture->GetPicture());
-        if (widest > Look::Wide)
+        if (widest > Look::Wide && type == QRTInDepth)
             _picture->GetPicture().KeepFaces();
     }
     if ((type == QRTHighlightedInDepth || type == QRTFurtiveInDepth) &&

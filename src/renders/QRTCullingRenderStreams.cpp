@@ -114,7 +114,7 @@ void QRTCullingRender::SetCurrentAttribute(const QRTGraphicAttributeSet& attribu
     _elementType = ChooseStream(attributes);
     _recordedAttribute = _currentAttribute = attributes;
     _priority = attributes.GetPriority();
-    if (ShowsOpaqueFaces())
+    if (ShowsOpaqueFaces() && attributes.GetType() >= SurfaceType)
         _currentAttribute.SetTransparentMode(0);
 }
 
@@ -136,10 +136,10 @@ int QRTCullingRender::ChooseStream(const QRTGraphicAttributeSet& attributes) con
             return isOverItself && stream != QRTTransparent ? int{QRTHighlightedInDepth} : stream;
         }
         if (type == LineType || _allElementsInZ)
-            return _furtive                                                                ? QRTFurtiveInDepth
-                   : isOverItself                                                          ? QRTHighlightedInDepth
-                   : attributes.IsTransparent() && !(_viewMode & QRTViewMode::HidingFaces) ? QRTTransparent
-                                                                                           : QRTInDepth;
+            return _furtive                     ? QRTFurtiveInDepth
+                   : isOverItself               ? QRTHighlightedInDepth
+                   : attributes.IsTransparent() ? QRTTransparent
+                                                : QRTInDepth;
     }
     return _furtive ? QRTFurtive : _displayList->GetDefaultList(_2DMode != QRT2DModeOff);
 }

@@ -60,14 +60,16 @@ void ChooseStream(QRTLeafPiece& piece, const QRTLeafForm& form, MaterialKind mat
     else if (type >= SurfaceType)
         piece.stream = piece.isWire ? std::uint8_t{QRTInDepth} : GetSurfaceStream(piece.look, form, material);
     else
-        piece.stream = piece.look.IsTransparent() && !form.showsLinesAlone ? QRTTransparent : QRTInDepth;
+        piece.stream = piece.look.IsTransparent() ? QRTTransparent : QRTInDepth;
 }
 
 /// Thin and dashed, as DrawOnlyHidden draws them.
 void AddHiddenLines(std::vector<QRTLeafPiece>& pieces, std::uint64_t& streams)
 {
     for (std::size_t i = 0, count = pieces.size(); i < count; ++i) {
-        if (pieces[i].stream != QRTInDepth || pieces[i].isWire || pieces[i].opcode == QRTDrawMarker3D)
+        const bool isLine = pieces[i].stream == QRTInDepth ||
+                            (pieces[i].stream == QRTTransparent && pieces[i].look.GetType() < SurfaceType);
+        if (!isLine || pieces[i].isWire || pieces[i].opcode == QRTDrawMarker3D)
             continue;
         QRTLeafPiece hidden = pieces[i];
         hidden.stream = QRTHiddenEdges;

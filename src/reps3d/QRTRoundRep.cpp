@@ -245,6 +245,8 @@ void QRTRoundRep::DrawShading(QRTRender& render, int inside)
     else if (render.ViewMode(Edges | Outlines))
         ShowAsEdge(look);
     look.SetType(LineType);
+    if (render.ViewMode(HidingFaces)) // of glass, too
+        look.SetTransparentMode(0);
 
     const bool withHidden = render.ViewMode(HiddenEdges) != 0;
     if (render.ViewMode(Edges))

@@ -2314,6 +2314,45 @@ TEST_F(HiddenLinePictures, ShowLinesOfGlassInItsFullColour)
     view.AddRep(box);
 }
 
+/// A line on the box, and one that goes on behind it. Those of glass bodies are opaque all the same.
+TEST_F(HiddenLinePictures, BlendLinesThatOneSeesThrough)
+{
+    constexpr unsigned Blue = 0x0000FF, HalfBlue = 0x7F7FFF;
+    QRTGraphicAttributeSet look;
+    look.SetType(QRTGraphicAttributeSet::LineType);
+    look.SetColor(QRTGraphicAttributeSet::DirectColor);
+    look.SetColorRGBA(0, 0, 255, 128);
+    const float points[] = {-4, -2, 2, 4, -2, 2, 4, 2, 2, 9, 2, 2, 9, 5, -2, -9, 5, -2};
+    const QRTMathPointf onBox(1, -2, 2), beside(7, 2, 2), behind(-1, 5, -2);
+    const auto isLike = [](unsigned ink, unsigned other) {
+        return std::abs(static_cast<int>(ink >> 8 & 0xFF) - static_cast<int>(other >> 8 & 0xFF)) <= 2 &&
+               (ink & 0xFF) == 0xFF;
+    };
+    auto* const body = new QRT3DCylinderRep({-3, 1, 2}, {-3, 1, 3}, 1);
+    view.AddRep(body);
+    for (const int mode : {int{HidingFaces}, HidingFaces | Outlines, HidingFaces | HiddenEdges})
+        for (const int thickness : {1, 4})
+            for (const bool isGlass : {false, true}) {
+                look.SetTransparentMode(isGlass);
+                look.SetThickness(thickness);
+                auto* const line = new QRT3DCustomRep(new QRT3DLineGP(points, 6, 1, QRT3DLineGP::Polyline), look);
+                line->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 12, 0));
+                body->SetGraphicAttributeSet(look);
+                view.AddRep(line);
+                support->SetViewMode(AnyForm, 0);
+                Draw(mode);
+                for (const QRTMathPointf& point : {onBox, beside})
+                    EXPECT_TRUE(isLike(GetInk(point, 0), isGlass ? HalfBlue : Blue))
+                        << mode << ' ' << thickness << isGlass << std::hex << GetInk(point, 0);
+                EXPECT_EQ(HasInk(behind, 4), (mode & HiddenEdges) != 0) << mode << thickness << isGlass;
+                EXPECT_EQ(GetInk({-3, 0, 3}), Blue) << mode << thickness << isGlass;
+                view.RemoveRep(line);
+                line->Destroy();
+            }
+    view.RemoveRep(body);
+    body->Destroy();
+}
+
 /// As a tolerance frame has, whose text stands on a ground.
 TEST_F(HiddenLinePictures, ShowWhatLiesOnTheAreasOfANote)
 {

@@ -212,7 +212,7 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
     kind = look.kind | _manner.viewKind | (isParted ? std::uint32_t{ProgramKind::Parted} : 0);
     if (_manner.steps == Steps::Later && !_manner.isCapping)
         kind |= ProgramKind::StepsLater;
-    if (_manner.steps == Steps::Awaited)
+    if (_manner.steps == Steps::Awaited && !_manner.isCapping)
         kind |= ProgramKind::AwaitsSteps;
     if (_manner.isCapping) {
         const bool isLetter = look.kind & ProgramKind::Pixels;
@@ -335,6 +335,9 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
     const bool isOnTop = _manner.areMarksOnTop && kind & (ProgramKind::Symbols | ProgramKind::Pixels);
     if (isOnTop)
         glDepthMask(GL_TRUE);
+    const bool isShownAmongHidden = !isSurface && _manner.isSeenThrough && !_manner.showsColours; // a line
+    if (isShownAmongHidden)
+        glColorMaski(0, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
     if (isCut) {
         DrawPieces(call.pieces, program);
     } else {
@@ -344,6 +347,8 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
             glUniform1i(program.level, static_cast<GLint>(call.places.level));
         DrawShape(call);
     }
+    if (isShownAmongHidden)
+        glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
     if (isOnTop)
         glDepthMask(GL_FALSE);
     if (!isFilled) {
