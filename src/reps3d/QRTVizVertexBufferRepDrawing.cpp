@@ -390,11 +390,13 @@ void QRTVizVertexBufferRep::Drawing::DrawOthers() const
         DrawSet(*others, [&](unsigned i) { return GetLook(*others, i); });
 }
 
-/// The render works it out, or takes what the body keeps. That has the faces as they are without refinement.
+/// The render works it out, or takes what the body keeps. That has the faces as they are without refinement. Who passes by with
+/// the mouse has none made.
 void QRTVizVertexBufferRep::Drawing::DrawOutline(bool withLines) const
 {
     const bool areFacesLit = _render.ViewMode(Shading) && !_render.ViewMode(HidingFaces);
-    const bool isKept = withLines && _render.TakesWholeOutlines() && !_render.GetFurtive() &&
+    const bool isKept = withLines && _render.TakesWholeOutlines() &&
+                        (!_render.GetFurtive() || _rep._drawn[2 + areFacesLit]) &&
                         _rep.GetMetaObject() == MetaObject() && _rep._vertexBuffer && _rep._vertexBuffer->GetVertices();
     const QRTVizPrimitiveSet* const faces = _rep.GetSet(QRTVizFaces);
     WithViewMode(_render, Shading, 0, [&] {

@@ -62,6 +62,11 @@ public:
     void DrawQRTViz3DFace(QRTViz3DFace*) override { text += "face "; }
     void DrawQRTViz3DEdge(QRTViz3DEdge*) override { text += "edge "; }
     void DrawQRTVizIndexed3DMarker(QRTVizIndexed3DMarker*) override { text += "marker "; }
+    void SetFurtive(int furtive) override { _furtive = furtive; }
+    bool TakesWholeOutlines() const override { return true; }
+    void Draw3DLine(QRT3DLineGP&) override { text += "outline "; }
+    void Draw3DFace(QRT3DFaceGP&) override { text += "surface "; }
+    void AddInstance(QRTRep*) override { text += "to be outlined "; }
     void DrawPrimitiveSet(QRTVizPrimitiveSet* set) override
     {
         text += "set" + std::to_string(set->GetGeomType()) + " ";
@@ -130,6 +135,7 @@ struct VertexBufferRep : testing::Test
         path.SetSubElementList(numbers);
         path.SetFurtive(furtive);
         Log log(support, Shading, picks);
+        log.SetFurtive(furtive);
         rep->DrawPath(log, 0, path);
         return log.text;
     }
@@ -198,6 +204,16 @@ TEST_F(VertexBufferRep, HighlightsElementsByTheirNumbers)
     };
     for (const Case& c : cases)
         EXPECT_EQ(DrawPath(c.elements, c.picks, c.furtive), c.drawn) << c.what;
+}
+
+/// Who passes by wouldn't wait until one is made.
+TEST_F(VertexBufferRep, ShowsWhoPassesByTheOutlineThatItHas)
+{
+    const auto passBy = [this] { return DrawPath({}, false, 1); };
+    Make({new QRTVizSimplePrimitiveSet(2, MakeFaces(), nullptr, QRTVizFaces, 0)});
+    EXPECT_EQ(passBy(), "[44 surface surface to be outlined ]44 [44 [47 ");
+    EXPECT_EQ(Draw(Shading | QRTViewMode::Outlines), "outline set10 ");
+    EXPECT_EQ(passBy(), "[44 outline ]44 [44 [47 ");
 }
 
 TEST_F(VertexBufferRep, DrawsACoarserFaceFromFar)
