@@ -85,6 +85,7 @@ class QRTDmuAccess
 public:
     static void TakeCommon(RepFields&, QRTRep&); ///< what every rep has
     static void TakeModes(Fields&, QRT3DRep&);   ///< what the streams of refinable bodies leave out
+    static bool KeepsBounds(const QRTRep&); ///< bags measure their children, but for those that hide a part of them
 
     /// Stands behind the record of a material, which has one itself only where the environment says so.
     static void WriteEffect(QRTStreamer&, const QRTGraphicMaterial&, bool withPictures);

@@ -7,6 +7,7 @@
 #include "primitives2d/QRT2DAnnotationTextGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "reps2d/QRT2DAnnotationTextRep.h"
+#include "reps2d/QRT2DScissorBagRep.h"
 #include "reps2d/QRT2DSymbolRep.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCloudOfPointsRep.h"
@@ -113,21 +114,27 @@ void QRTDmuAccess::TakeModes(Fields& fields, QRT3DRep& rep)
     rep._marks = read;
 }
 
-/// Bags measure their children.
+bool QRTDmuAccess::KeepsBounds(const QRTRep& rep)
+{
+    return !rep.GetChildren() || rep.IsAKindOf(QRT2DScissorBagRep::MetaObject());
+}
+
+/// Older programs skip those of bags.
 template <class Rep>
 void QRTDmuAccess::TakeBounds(RepFields& fields, Rep& rep)
 {
     QRTStreamer& streamer = fields.GetStreamer();
-    bool isLeaf = !rep.GetChildren();
-    fields(isLeaf);
-    if (!isLeaf)
+    const auto isMeasured = [&] { return !rep.IsInvalid() && !rep.GetBoundingElement().IsEmpty(); };
+    bool hasBounds = !rep.GetChildren() || (KeepsBounds(rep) && isMeasured());
+    fields(hasBounds);
+    if (!hasBounds)
         return;
     const short former = streamer.GetBEStatus();
     streamer.SetBEStatus(0);
     if (fields.IsReading()) {
         typename Rep::BoundsOfRep bounds;
         bounds.UnStream(streamer);
-        if (!rep.GetChildren())
+        if (KeepsBounds(rep))
             rep.SetBoundingElement(bounds);
     } else
         rep.GetBoundingElement().Stream(streamer);

@@ -74,6 +74,8 @@ public:
             rep = is3D ? static_cast<QRTRep*>(new QRT3DBagRep) : new QRT2DBagRep;
         if (isReadable)
             QRTDmuAccess::TakeCommon(*this, *rep);
+        const bool isMeasured =
+            rep->GetChildren() && QRTDmuAccess::KeepsBounds(*rep) && !rep->GetBoundingCube()->IsEmpty();
         std::uint32_t lightForm = 0;
         if (isLarge)
             (*this)(lightForm);
@@ -90,6 +92,8 @@ public:
         streamer.SetCurrentPosition(end);
         parts = 1;
         ReadChildren(*rep, parts);
+        if (isMeasured) // its children don't know that
+            rep->GetBoundingCube()->SetValid();
         --_depth;
         return rep;
     }

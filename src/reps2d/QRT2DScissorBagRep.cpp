@@ -72,3 +72,8 @@ void QRT2DScissorBagRep::DrawPath(QRTRender& render, int inside, QRTRepPath& pat
     if (isFenced)
         render.EndDrawScissor();
 }
+
+QRT2DBoundingBox QRT2DScissorBagRep::GetShowBoundingElement()
+{
+    return IsInvalid() ? QRT2DBagRep::GetShowBoundingElement() : _bounds;
+}

@@ -4,7 +4,7 @@
 
 /// A bag of a drawing whose content is cut to a polygon while the fence is active. Its own matrix moves the content alone: a
 /// bag round it moves both. Its bounds are those of the whole content, for which Reframe makes room: give it those of the polygon
-/// by SetBoundingElement, and again after the content has changed.
+/// by SetBoundingElement, and again after the content has changed. Scene files keep them.
 class QRT2DScissorBagRep : public QRT2DBagRep
 {
     QRTDeclareClass(QRT2DScissorBagRep, QRT2DBagRep)
@@ -19,6 +19,7 @@ public:
     int IsAScissorRep() const override { return _isActive; }
     float* GetScissorPolygon() override { return _polygon; } ///< null: none
     void DrawPath(QRTRender& render, int inside, QRTRepPath& path) override;
+    QRT2DBoundingBox GetShowBoundingElement() override; ///< those that were given stay
 
     virtual void SetBorderVisible(int visible);
     virtual void SetPolygon(int count, const float* points, int borderVisible); ///< none below one point

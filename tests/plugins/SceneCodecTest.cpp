@@ -221,6 +221,27 @@ TEST_F(SceneCodec, KeepsHowExactlyDrawingsAreDrawn)
     EXPECT_EQ(end.x, 0.6f);
 }
 
+/// Those of its window: it hides the rest of its content.
+TEST_F(SceneCodec, KeepsTheBoundsThatAFenceWasGiven)
+{
+    const float window[] = {0, 0, 2, 0, 2, 1, 0, 1};
+    auto* const fence = new QRT2DScissorBagRep(4, window, 1);
+    fence->AddChild(*new QRT2DLineRep({0, 0}, {50, 0}));
+    fence->SetMatrix(QRT3x3Matrix(QRTMathVector2Df{-10, 0}));
+    auto* const sheet = new QRT2DBagRep;
+    sheet->AddChild(*fence);
+    const OwnRep scene(sheet);
+    const auto getRight = [&] {
+        float left, right, bottom, top;
+        const OwnRep read = Read(Write(*scene));
+        static_cast<QRT2DBagRep&>(*read).GetShowBoundingElement().GetParameter(&left, &right, &bottom, &top);
+        return right;
+    };
+    EXPECT_EQ(getRight(), 40) << "nobody gave it any";
+    fence->SetBoundingElement({0, 2, 0, 1});
+    EXPECT_EQ(getRight(), 2);
+}
+
 TEST_F(SceneCodec, StepsOverWhatLaterVersionsAdd)
 {
     const OwnRep scene(MakeBag({MakeBag({QRT3DPointRep::CreateRep({1, 1, 1}, QRTSymbolType{})}),
