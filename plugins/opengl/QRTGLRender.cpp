@@ -14,7 +14,6 @@
 #include "opengl/card/ShaderTexts.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "settings/QRTLineSettings.h"
-#include "settings/QRTVizDisplayContext.h"
 #include "support/PaperScale.h"
 #include "support/QRTSupport.h"
 #include "support/l_QRTSupport.h"
@@ -646,16 +645,9 @@ float QRTGLRender::GetPixelScale() const
     return GetPaperScale(GetMMInSupportUnit()) / static_cast<float>(GetPixelSize());
 }
 
-/// In pixels. On paper whole ones, or equal lines would look unlike.
 float QRTGLRender::GetWidth(int thickness) const
 {
-    QRTVizDisplayContext* const context = GetSupport()->GetDisplayContext();
-    if (GetSupport()->IsOfPaper()) {
-        const float millimetres = context ? context->GetThicknessInMM(thickness) : QRTGetMMThickness(thickness, 1);
-        return std::max(std::round(millimetres * GetMMInSupportUnit() / static_cast<float>(GetPixelSize())), 1.f);
-    }
-    return GetPixelScale() *
-           static_cast<float>(context ? context->GetThicknessInPixel(thickness) : QRTGetPixelThickness(thickness, 1));
+    return GetLineWidth(*GetSupport(), thickness, GetPixelSize());
 }
 
 /// Of all lines in the view.

@@ -36,9 +36,12 @@ double QRTPassHLR::GetSizeOfDots(const QRT3DViewpoint& scene) const
 /// Those of wide pens are whole.
 double QRTPassHLR::GetReachOfThinLines(const QRT3DViewpoint& scene) const
 {
-    constexpr float Thin = 1.5f, Reach = 0.52f;
-    const float lineWidth = QRTInternal::GetPaperScale(_support->GetMMInSupportUnit());
-    return lineWidth > Thin ? 0 : GetSizeOfDots(scene) * Reach / (lineWidth + 1);
+    constexpr float Thin = 1.5f, Reach = 0.501f;
+    constexpr int Thinnest = 1;
+    if (GetLineWidth(*_support, Thinnest) > Thin)
+        return 0;
+    const float pixelsOfDot = GetPaperScale(_support->GetMMInSupportUnit()) + 1;
+    return GetSizeOfDots(scene) * Reach / pixelsOfDot;
 }
 
 static bool IsDot(const QRTHLRDisplayList& instances, unsigned i, const QRT3DViewpoint& scene, double size)

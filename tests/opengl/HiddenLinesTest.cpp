@@ -862,6 +862,47 @@ TEST_F(HiddenLinePictures, EndLinesOnTheBorderOfWhatHidesThem)
     rep->Destroy();
 }
 
+/// Cards leave out the last pixel of a thin line. On paper lines may be as thin, though a screen's pixel has several there.
+TEST_F(HiddenLinePictures, EndThinLinesInTheirLastPixel)
+{
+    constexpr int Steps = 8;
+    constexpr float Pixel = 30.f / Size, DotsOfPaper = 200 / 25.4f; // in a millimetre
+    QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
+    view.RemoveRep(box);
+    view.Set({0, -30, 0}, {0, 1, 0}, {0, 0, 1});
+    const auto findColumns = [&](float height, float end, std::initializer_list<float> starts) {
+        auto* const rep = new QRT3DCustomRep;
+        for (const float start : starts) {
+            const float line[] = {start, 0, height, end, 0, height};
+            rep->AddGP(new QRT3DLineGP(line, 2, 1, QRT3DLineGP::Polyline), Boxes::edgeLook);
+        }
+        rep->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 6, 0));
+        view.AddRep(rep);
+        Draw(WithoutHidden);
+        view.RemoveRep(rep);
+        rep->Destroy();
+        std::set<int> columns;
+        for (int i = 0; i < Size * Size; ++i)
+            if (GetColor(i % Size, i / Size) != White)
+                columns.insert(i % Size);
+        return columns;
+    };
+    for (const bool isPaper : {false, true}) {
+        support->SetOfPaper(isPaper);
+        if (isPaper)
+            support->SetMMInSupportUnit(DotsOfPaper);
+        for (int step = 0; step < Steps; ++step) {
+            const std::set<int> columns = findColumns(Pixel / 2, Pixel * static_cast<float>(step) / Steps, {-5, 5});
+            ASSERT_GT(columns.size(), 60u) << isPaper << step;
+            EXPECT_EQ(*columns.rbegin() - *columns.begin() + 1, std::ssize(columns)) << isPaper << step;
+        }
+        const std::set<int> columns = findColumns(0, 0, {-5});
+        ASSERT_FALSE(columns.empty()) << isPaper;
+        EXPECT_LT(*columns.rbegin(), Size / 2) << isPaper << ": it ends on the border of a pixel";
+    }
+    view.AddRep(box);
+}
+
 /// As edges and outlines do, wherever each of them begins.
 TEST_F(HiddenLinePictures, DashHiddenLinesTogetherThatLieOnOneAnother)
 {
