@@ -293,9 +293,10 @@ void PassDrawing::StepBack(Picture& picture, ScreenQuad& quad, bool forEdges)
 }
 
 /// Where lines are all that shows few pixels ask for steps: those of the whole picture wait for something else that needs them.
+/// Lines that one sees through come before any face steps back.
 bool PassDrawing::AwaitsSteps(const Picture& picture) const
 {
-    return _hasSteps && ShowsLinesAlone() && (_stream == Glass || _stream == InDepth) && picture.AreStepsDue() &&
+    return _hasSteps && (_stream == Glass || (ShowsLinesAlone() && _stream == InDepth)) && picture.AreStepsDue() &&
            !picture.GetSamples();
 }
 

@@ -561,7 +561,7 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
         ViewMode(QRTViewMode::HidingFaces | QRTViewMode::Outlines) && _viewpoint3D && _viewpoint3D->IsMain3DViewpoint();
     constexpr float AsWide = 2.2f; // they step aside by half a pixel, onto round faces that touch theirs
     _picture->GetContext()->GetState().SetWidestEdge(hasThinOutlines ? std::max(widest, AsWide) : widest);
-    const bool hasLines = type == QRTInDepth || (type == QRTTransparent && ViewMode(QRTViewMode::HidingFaces));
+    const bool hasLines = type == QRTInDepth || (type == QRTTransparent && mode == Picture);
     const bool hidesEdges = hasLines && !displayList.CoversWideLines() && displayList.ContainsGeometry(type) &&
                             !ViewMode(QRTViewMode::HiddenEdges) &&
                             ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces);

@@ -2394,6 +2394,33 @@ TEST_F(HiddenLinePictures, BlendLinesThatOneSeesThrough)
     body->Destroy();
 }
 
+/// Faces step back for them as for others.
+TEST_F(HiddenLinePictures, ShowWholeLinesThatOneSeesThroughOnShadedFaces)
+{
+    QRTGraphicAttributeSet look;
+    look.SetType(QRTGraphicAttributeSet::LineType);
+    look.SetColor(QRTGraphicAttributeSet::DirectColor);
+    look.SetColorRGBA(0, 0, 255, 128);
+    look.SetTransparentMode(1);
+    const float points[] = {-4, -2, 2, 4, 1, 2}, behind[] = {-4, -2, 1.9f, 4, 1, 1.9f};
+    for (const bool isBehind : {false, true}) {
+        auto* const line =
+            new QRT3DCustomRep(new QRT3DLineGP(isBehind ? behind : points, 2, 1, QRT3DLineGP::Polyline), look);
+        line->SetBoundingElement(QRT3DBoundingSphere({0, 0, 2}, 6, 0));
+        view.AddRep(line);
+        Draw(Shading | Edges);
+        int shown = 0;
+        for (int i = 1; i < 80; ++i) {
+            const float x = -4 + i * 0.1f, y = -2 + i * 0.0375f;
+            const std::vector<unsigned> colours = GetColors({x, y, 2});
+            shown += std::ranges::any_of(colours, [&](unsigned colour) { return colour != GetInk(face, 0); });
+        }
+        EXPECT_EQ(shown, isBehind ? 0 : 79);
+        view.RemoveRep(line);
+        line->Destroy();
+    }
+}
+
 /// As a tolerance frame has, whose text stands on a ground.
 TEST_F(HiddenLinePictures, ShowWhatLiesOnTheAreasOfANote)
 {

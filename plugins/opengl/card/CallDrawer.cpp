@@ -162,7 +162,7 @@ void CallDrawer::ClipAtCut(bool on)
 void CallDrawer::Step(bool on)
 {
     constexpr float Ahead = -1.f / 64;
-    const bool isAhead = _manner.steps == Steps::Ahead;
+    const bool isAhead = _manner.steps == Steps::Ahead || (_manner.steps == Steps::Awaited && _manner.isSeenThrough);
     on = on && !_manner.isCapping; // of parts that touch each other the nearest back is wanted
     on = on && (isAhead || _manner.offsetFactor != 0 || _manner.offsetUnits != 0);
     if (_applied.steps == on)
@@ -212,7 +212,7 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
     kind = look.kind | _manner.viewKind | (isParted ? std::uint32_t{ProgramKind::Parted} : 0);
     if (_manner.steps == Steps::Later && !_manner.isCapping)
         kind |= ProgramKind::StepsLater;
-    if (_manner.steps == Steps::Awaited && !_manner.isCapping)
+    if (_manner.steps == Steps::Awaited && !_manner.isCapping && !(isSurface && _manner.isSeenThrough))
         kind |= ProgramKind::AwaitsSteps;
     if (_manner.isCapping) {
         const bool isLetter = look.kind & ProgramKind::Pixels;

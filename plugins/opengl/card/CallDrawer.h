@@ -16,7 +16,7 @@ class CallDrawer
 {
 public:
     /// Of surfaces, back behind their edges. Later: see Picture::NoteSteps. Ahead: they cover all that they touch. Awaited: what
-    /// lies on them comes before they step back
+    /// lies on them comes before they step back; what one sees through is ahead
     enum class Steps { AtOnce, Later, Ahead, Awaited };
     /// Of surfaces that are opaque in some places alone. Parted: those come before all others, and hide; First, Rest: one after
     /// the other, with something between them
