@@ -18,7 +18,8 @@ class QRTHLRDisplayList;
 /// "QRT3DRep". What they find they create between StartNewResult and StopCurrentResult.
 ///
 /// An application gets the lines of a part too, as for a sheet. They come to CreateOutputVectors of `Lines`, its own class of
-/// QRTHLRVisuOutputMaker, in the space of the scene: the camera's GetRightDirection and GetUpDirection lay them flat.
+/// QRTHLRVisuOutputMaker, in the space of the scene: the camera's GetRightDirection and GetUpDirection lay them flat. The protocol
+/// stands in files/SceneProtocols.h.
 ///
 ///     const auto engine = QRTRef<QRTVizBaseCodeExtension>::Take(
 ///         QRTVizBaseCodeExtension::GetExt(QRTProtocolHLRPlaneView::ClassID(), part));
