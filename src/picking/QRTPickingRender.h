@@ -123,6 +123,7 @@ public:
     void DrawQRTViz3DEdge(QRTViz3DEdge* edge) override;
     void DrawQRTViz3DLine(QRTViz3DLine* line) override;
     void DrawQRTViz3DMarker(QRTViz3DMarker* marker) override;
+    void DrawQRTVizIndexed3DMarker(QRTVizIndexed3DMarker* marker) override;
     void DrawQRTVizUV3DFace(QRTVizUV3DFace* face) override;
     void DrawQRTVizUV3DEdge(QRTVizUV3DEdge* edge) override;
     void DrawQRTVizUV3DLine(QRTVizUV3DLine* line) override;

@@ -17,6 +17,7 @@
 #include "primitives3d/compact/QRTViz3DLine.h"
 #include "primitives3d/compact/QRTViz3DMarker.h"
 #include "primitives3d/compact/QRTVizDynamicPrimitive.h"
+#include "primitives3d/compact/QRTVizIndexed3DMarker.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/ScaleInView.h"
@@ -328,6 +329,16 @@ void QRTPickingRender::DrawQRTViz3DMarker(QRTViz3DMarker* marker)
     QRTSymbolType symbol{};
     marker->Get(&points, &count, &symbol);
     ImmediateDraw3DMarker(points, count, symbol);
+}
+
+void QRTPickingRender::DrawQRTVizIndexed3DMarker(QRTVizIndexed3DMarker* marker)
+{
+    if (!marker || !_currentVertexBuffer || !marker->FitsInto(*_currentVertexBuffer))
+        return;
+    unsigned index = 0;
+    QRTSymbolType symbol{};
+    marker->Get(index, &symbol);
+    ImmediateDraw3DMarker(_currentVertexBuffer->GetVertices() + std::size_t{FloatsOfVertex} * index, 1, symbol);
 }
 
 void QRTPickingRender::ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType)

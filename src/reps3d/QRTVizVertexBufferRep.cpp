@@ -104,6 +104,21 @@ void QRTVizVertexBufferRep::SetVertexBuffer(QRTVizVertexBuffer* buffer)
     ContentChanged();
 }
 
+// --- Like another rep ------------------------------------------------------------------------------------------------
+
+void QRTVizVertexBufferRep::TakeLook(const QRT3DRep& source)
+{
+    SetBoundingElement(source.GetBoundingElement());
+    SetGraphicAttributeSet(source.GetGraphicAttributeSet());
+    SetGraphicMaterial(source.GetGraphicMaterial());
+    ReplaceInheritanceMode(source.GetInheritanceMode());
+    SetLayerNumber(source.GetLayerNumber());
+    SetMaterialInheritance(source.GetMaterialInheritance());
+    SetNamingContext(source.GetNamingContext());
+    SetGeometricModelId(source.GetGeometricModelId());
+    SetIsValidTC(source.GetIsValidTC());
+}
+
 // --- Sets and levels of detail ---------------------------------------------------------------------------------------
 
 void QRTVizVertexBufferRep::ClearSets()

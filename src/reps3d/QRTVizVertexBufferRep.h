@@ -26,8 +26,8 @@ class DrawnBody;
 ///     part->SetBoundingElement(QRT3DBoundingSphere(middle, radius, 0));
 ///     bag->AddChild(*part);
 ///
-/// It follows the view modes, as bodies do. Who moves vertices calls ResetStorage of the buffer, and SetBoundingElement where
-/// the part grows.
+/// It follows the view modes, as bodies do, but points show with QRTViewMode::Edges alone. Who moves vertices calls
+/// ResetStorage of the buffer, and SetBoundingElement where the part grows.
 class QRTVizVertexBufferRep : public QRT3DRep, private QRTVizVertexBuffer::Listener
 {
     QRTDeclareClass(QRTVizVertexBufferRep, QRT3DRep)
@@ -83,6 +83,7 @@ protected:
     void SetSets(unsigned count, QRTVizPrimitiveSet** sets); ///< in place of the former ones
     void AddLOD(QRTViz3DFace* face, const QRTGraphicAttributeSet& attribute, float sag);
     void SwapGeometry(QRTVizVertexBufferRep& other);
+    void TakeLook(const QRT3DRep& source); ///< also its bounds, and what finds the part again
     /// In views that show edges. Those over faces have the colour of edges, all others that of the faces.
     QRTGraphicAttributeSet GetEdgeLook(const QRTVizPrimitiveSet& set, unsigned i, bool areOverFaces,
                                        const QRTGraphicAttributeSet* ofFaces) const;

@@ -83,19 +83,6 @@ QRTVizPrimitive* QRTVizSurfacicRepProxy::Take(QRTGraphicPrimitive* primitive, bo
     return duplicate && !isNew ? packed->Duplicate() : packed;
 }
 
-void QRTVizSurfacicRepProxy::TakeLook(const QRT3DGeomRep& source)
-{
-    SetBoundingElement(source.GetBoundingElement());
-    SetGraphicAttributeSet(source.GetGraphicAttributeSet());
-    SetGraphicMaterial(source.GetGraphicMaterial());
-    ReplaceInheritanceMode(source.GetInheritanceMode());
-    SetLayerNumber(source.GetLayerNumber());
-    SetMaterialInheritance(source.GetMaterialInheritance());
-    SetNamingContext(source.GetNamingContext());
-    SetGeometricModelId(source.GetGeometricModelId());
-    SetIsValidTC(source.GetIsValidTC());
-}
-
 void QRTVizSurfacicRepProxy::TakeLevels(const QRT3DGeomRep& source, bool duplicate)
 {
     SetSag(source.GeomSag());

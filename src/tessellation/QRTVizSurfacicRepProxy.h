@@ -62,7 +62,6 @@ public:
 
 private:
     QRTVizPrimitive* Take(QRTGraphicPrimitive* primitive, bool duplicate);
-    void TakeLook(const QRT3DGeomRep& source);
     void TakeLevels(const QRT3DGeomRep& source, bool duplicate);
     struct Drawn;
     Drawn GatherDrawn() const;

@@ -26,7 +26,7 @@ QRTRep* QRTMakeUVRep(const QRTSurfacicRep& body);
 /// A body that keeps curves and surfaces beside its triangles: whoever draws or picks it from near cuts them finer.
 ///
 /// An edge that a path highlights alone has the colour of highlighted parts, and faces hide it; that of a QRTSurfacicRep is
-/// red, and shows through them.
+/// red, and shows through them. Points show with QRTViewMode::Edges alone, whatever WithoutPoints says.
 class QRTVizUV3DRep : public QRTVizVertexBufferRep
 {
     QRTDeclareClass(QRTVizUV3DRep, QRTVizVertexBufferRep)

@@ -541,9 +541,9 @@ QRTVizUV3DRep* QRTInternal::MakeUVRep(const QRTSurfacicRep& body)
     QRTVizUV3DRep* const rep = QRTVizUV3DRep::CreateRep(maker.GetBuffer(), static_cast<unsigned>(made.size()), sets);
     rep->SetSag(body.GeomSag());
     rep->SetMesh0Quality(maker.HasCurves() ? maker.GetDeviation() : 0);
-    rep->SetBoundingElement(body.GetBoundingElement());
-    rep->SetGraphicAttributeSet(body.GetGraphicAttributeSet());
-    rep->SetGeometricModelId(body.GetGeometricModelId());
+    rep->TakeLook(body);
+    if (!maker.GetBuffer()->GetTextures()) // faces that had buffers of their own share a new one
+        rep->SetIsValidTC(0);
     int created = 0;
     for (int i = 0; i < body.NumberOfLODs(); ++i)
         if (auto* const level =

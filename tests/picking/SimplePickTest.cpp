@@ -21,7 +21,10 @@
 #include "primitives3d/QRT3DIndexedLineGPVBO.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
+#include "primitives3d/compact/QRTVizIndexed3DMarker.h"
+#include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
 #include "reps3d/QRT3DFilterBagRep.h"
+#include "reps3d/QRTVizVertexBufferRep.h"
 #include "tessellation/Cylinder.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTVizUV3DRep.h"
@@ -252,6 +255,25 @@ TEST(SimplePick, FindsARefinedElementOnce)
         QRTPickPathList& hits = view.Pick(at);
         EXPECT_EQ(std::ranges::count(*hits.GetPickPathList(), dimension, &QRTPickPath::GetDimension), 1) << what;
     }
+}
+
+TEST(SimplePick, FindsMarksOnVertices)
+{
+    float points[] = {-10, 0, 0, 10, 0, 5};
+    PickedView view;
+    auto* const buffer = new QRTViz3DFaceVertexBuffer(2, 0, points, nullptr, nullptr, 0, nullptr, nullptr,
+                                                      QRTViz3DFaceVertexBuffer::CopyVertices);
+    auto** const marks = new QRTVizPrimitive* [2] {
+        new QRTVizIndexed3DMarker(1, QRTSymbolDisc), new QRTVizIndexed3DMarker(7, QRTSymbolDisc) // there is none
+    };
+    auto** const sets =
+        new QRTVizPrimitiveSet* [1] { new QRTVizSimplePrimitiveSet(2, marks, &Boxes::edgeLook, QRTVizPoints, 0) };
+    auto& rep = view.Add(new QRTVizVertexBufferRep(buffer, 1, sets));
+    buffer->Release();
+    rep.SetBoundingElement({{0, 0, 0}, 20, 0});
+    EXPECT_EQ(view.Pick({-10, 0, 0}).GetPathCount(), 0);
+    ASSERT_EQ(view.Pick({10, 0, 5}).GetPathCount(), 1);
+    EXPECT_EQ(GetBest(view.hits)->GetGlobalIntersection().z, 5);
 }
 
 TEST(SimplePick, FindsPrimitivesThatDrawThemselves)

@@ -1,6 +1,8 @@
 // Refinement: exact shapes, the ways to cut a triangle, and bodies that stay closed however near the eye comes.
 
 #include "Cylinder.h"
+#include "looks/Inheritance.h"
+#include "looks/QRTGraphicMaterial.h"
 #include "mathematics/QRTMathPlane.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DEdgeGP.h"
@@ -400,6 +402,25 @@ TEST(RefinedBodies, ShowSmoothEdgesAsTheirBodyDoes)
     EXPECT_EQ(*edges->GetGraphicAttributeSet(0u), body->GetLookOfSet(QRTGeomSmoothEdges));
     rep->Destroy();
     body->Destroy();
+}
+
+TEST(RefinedBodies, KeepWhatTheirBodyHasBesideItsShape)
+{
+    QRTSurfacicRep* const body = MakeCylinder(12, true);
+    auto* const material = new QRTGraphicMaterial;
+    body->SetGraphicMaterial(material);
+    body->SetMaterialInheritance(1);
+    body->SetLayerNumber(5);
+    body->SetGeometricModelId(77);
+    body->SetInheritanceMode(QRTInheritance::Color);
+    auto* const rep = static_cast<QRT3DRep*>(QRTMakeUVRep(*body));
+    EXPECT_EQ(rep->GetGraphicMaterial(), material);
+    EXPECT_EQ(rep->GetMaterialInheritance(), 1);
+    EXPECT_EQ(rep->GetLayerNumber(), 5);
+    EXPECT_EQ(rep->GetGeometricModelId(), 77u);
+    EXPECT_EQ(rep->GetInheritanceMode(), body->GetInheritanceMode());
+    body->Destroy();
+    rep->Destroy();
 }
 
 /// A body of two faces that meet along two edges: each covers half of `u` from 0 to 1.
