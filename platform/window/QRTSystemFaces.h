@@ -13,10 +13,15 @@ struct QRTFontDescription
 };
 
 // Drawing of outline fonts by the system. Ours doesn't: the functions answer no, and fonts are shown as outlines. A host
-// that has such faces gives its own functions.
+// that has such faces gives its own functions. They draw the small letters of PostScript fonts in drawings that stand still;
+// which face belongs to a font says a line of the file PostScriptRelatedTrueType in a folder of QRTFontPath, such as
+//
+//     Sample.pfb Sample Sans Bold
+//
+// TrueType and OpenType fonts are always shown as outlines.
 
 bool QRTFindSystemFace(const char16_t* fullName, QRTFontDescription& out);
-/// Coverage of a turned glyph, one byte a pixel.
+/// Coverage of a glyph turned by degrees, one byte a pixel, the lowest row first. The pen stands at (x, y).
 bool QRTDrawGlyph(const QRTFontDescription& font, char16_t code, double angle, int x, int y, int w, int h,
                   std::uint8_t* coverage);
 /// Copies a part of a table of the face's file. How many bytes; -1: none.

@@ -415,8 +415,8 @@ void PlaneView::Output(unsigned instance, const std::vector<Run>& runs) const
             look.SetLineType(HiddenLineType);
         }
         _outputMaker->SetStartOfDashes(run.start);
-        _outputMaker->CreateOutputVectors(0, static_cast<int>(run.points.size()), run.points.front().Data(), look, 1,
-                                          run.status);
+        _outputMaker->CreateOutputVectors(static_cast<int>(instance), static_cast<int>(run.points.size()),
+                                          run.points.front().Data(), look, 1, run.status);
     }
     _outputMaker->StopCurrentResult();
 }

@@ -121,6 +121,7 @@ public:
     virtual const void* Show2DText(QRTTextOutput output, const PixmapRenderingInformationType* information, int count,
                                    const char16_t* text, const QRT2DGeomTextAttributeSet& attributes,
                                    const QRT2DGeomTextBoundingBox& frame);
+    virtual bool HasLetterImages() const { return false; } ///< a face of the host draws its small letters
     virtual const void* Tess2DText(int& filled, int count, const char16_t* text,
                                    const QRT2DGeomTextAttributeSet& attributes, const QRT2DGeomTextBoundingBox& frame);
     void ComputeTextApplicativeMetrics(int& first, int& last, float*& lineA, float*& lineB,
@@ -145,7 +146,8 @@ public:
                               QRT2DGeomTextTriPrimitiveList& list);
 
     // What the file says --------------------------------------------------------------------------------------------
-    // All but the metrics only of TrueType and OpenType fonts, others fail. Outputs of a failed call may be partly filled.
+    // All but the metrics only of TrueType and OpenType fonts, others fail. Outputs of a failed call may be partly filled:
+    // where the outlines are PostScript, as in most .otf files, headers of glyphs hold the advance and the first bearing.
     virtual HRESULT GetFontMetrics(QRTFontMetrics& metrics); ///< a stroke font leaves them as they are
     HRESULT GetFontHorHeader(QRTFontHorHeader& header);
     HRESULT GetFontVerHeader(QRTFontVerHeader& header);
@@ -168,6 +170,10 @@ public:
 
     // The registry --------------------------------------------------------------------------------------------------
     /// Every call builds the registry if it isn't there. Any thread may ask; a font itself serves one thread at a time.
+    ///
+    /// The fonts of the system are registered, and those of a host. The environment variable QRTFontPath lists its folders, and
+    /// the files lie in subfolders of these: `Stroke` (.font), `TrueType` (.ttf, .otf), `OpenType` (.otf), `PostScript` (.pfb,
+    /// .pfa, .ps, .t1, .cid) and `Fonts` (.ttf, .otf, .ttc).
 
     /// Any case of the registered name. Null: not registered or not readable, which is reported. From text version
     /// 18000 on a TrueType font is represented by its OpenType twin.
@@ -181,7 +187,8 @@ public:
                                                 int& italic, QRTString& family, int& proportional, float& italicAngle,
                                                 QRTString& style, QRTString& fullName, QRTString& postScriptName);
     static void sGetFontStyle(int index, int& bold, int& italic);
-    static void sChangeFontPath(const char* name, const char* path); ///< counts from the next loading on
+    /// Counts from the next loading on. An OpenType twin is loaded once: it keeps its file, also when its font is unloaded.
+    static void sChangeFontPath(const char* name, const char* path);
     static void sUnloadFont(const char* name);
     static void sResetEnvironment();                                             ///< ends the registry for good
     static void sSendErrorMessage(const char* className, const QRTError* error); ///< to the standard error stream

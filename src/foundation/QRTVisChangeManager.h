@@ -2,8 +2,12 @@
 
 #include "basics/QRTVizBaseCodeExtension.h"
 
-/// Hears of changes in the scene. Another library may bring one, which is looked up when it is first asked for; once it has
-/// ended there is none any more.
+/// Helps to find faults: while a session is recorded or replayed and the environment variable VIS_DEBUG_DUMPDL_HRV is set, it
+/// hears of each QRTComputeHRV and what that draws. Nobody tells it when a scene changes.
+///
+/// Another library may bring one, which is looked up when it is first asked for; once it has ended there is none any more:
+///
+///     const QRTVizBaseCodeExtensionID registration("Library", "VisEChangeManager", "QRTVisChangeManager", MakeManager);
 class QRTVisChangeManager : public QRTVizBaseCodeExtension
 {
     QRTDeclareClass(QRTVisChangeManager, QRTVizBaseCodeExtension)

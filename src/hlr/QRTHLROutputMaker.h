@@ -17,7 +17,8 @@ class QRTGraphicPrimitive;
 class QRTHLRDisplayList;
 class QRTVisFilter;
 
-/// Takes what an engine found. The first number of the create operations says nothing. Points are copied.
+/// Takes what an engine found. The first number of the create operations is the index in the display list of the part whose
+/// lines they are. Parts of which no line is seen have no result. Points are copied.
 class QRTHLROutputMaker
 {
 public:

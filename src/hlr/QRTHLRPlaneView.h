@@ -25,7 +25,8 @@ class QRTHLRDisplayList;
 ///         QRTVizBaseCodeExtension::GetExt(QRTProtocolHLRPlaneView::ClassID(), part));
 ///     const std::unique_ptr<QRTHLRPlaneView> view(static_cast<QRTProtocolHLRPlaneView&>(*engine).CreatePlaneView());
 ///     auto* const parts = new QRTHLRDisplayList;
-///     parts->AddInstance(part, position, {}, 0, nullptr, 0); // each body of an assembly, with its own place in the scene
+///     parts->AddInstance(part, position, {}, 0, nullptr, 0); // each body of an assembly, with its own place in the scene:
+///                                                            // its lines come with its index in this list, from 0
 ///     view->SetViewPoint(camera);
 ///     view->SetDisplayList(parts);
 ///     view->SetOutputMaker(new Lines);

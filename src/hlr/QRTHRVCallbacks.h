@@ -8,8 +8,9 @@ class QRTGraphicPrimitive;
 class QRTRep;
 class QRTVizPrimitive;
 
-// Each answers the number that a primitive gets in the picture; 0xFFFFFFFF leaves it out. The flag is 1 while curves, pipes
-// and cylinders are drawn
+// Each answers the number that a primitive gets in the picture; 0xFFFFFFFF leaves it out. The matrix places it in the scene.
+// The flag is 1 while curves, pipes and cylinders are drawn. Outlines of a rep come as one QRT3DLineGP without a matrix, which
+// is null, as the flag may be: nothing tells those of its copies apart
 using QRTHRVCallback4 = unsigned (*)(QRTRep*, QRTGraphicPrimitive*, QRT4x4Matrix*, void* data);
 using QRTHRVCallback6 = unsigned (*)(QRTRep*, QRTGraphicPrimitive*, QRT4x4Matrix*, void* data, QRTGraphicAttributeSet*,
                                      int* isCurve);

@@ -66,11 +66,13 @@ public:
     virtual void LockAsReadOnly();
 
     // ---- copies and changes of the whole
-    /// Modifiable; null: impossible. Blocks give RGB and RGBA only.
+    /// Modifiable; null: impossible, of which GetLastError says nothing. Blocks give RGB and RGBA only.
     virtual QRTPixelImage* Duplicate(QRTPixelImageFormat format) const;
     virtual QRTPixelImage* Duplicate() const;
     virtual int ChangeFormat(QRTPixelImageFormat format); ///< 0 done, 10 read-only, 20 impossible
-    virtual int InvertLineProgression();                  ///< last row first; 0 done, 2 or 5 no pixels, 10 read-only
+    /// Last row first; 0 done, 2 or 5 no pixels, 10 read-only. Blocks stay as they are, with 0: SetDXTnLineProgression tells
+    /// their order.
+    virtual int InvertLineProgression();
     /// A new image in place of this one; 0 done, 1 bad arguments, 2 impossible (now invalid), 10 read-only.
     virtual int Modify(int width, int height, QRTPixelImageFormat format, unsigned char* pixels,
                        QRTDeallocatePixels mode);

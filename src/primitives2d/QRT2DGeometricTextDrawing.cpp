@@ -1,7 +1,8 @@
 // How a text is drawn: as outlines, strokes, pictures of its letters, or a frame, by its size on the screen.
 
+#include "fonts/QRT2DGeomTextLists.h"
+#include "fonts/QRTFont.h"
 #include "fonts/QRTFontTextOutput.h"
-#include "fonts/postscript/QRTPostScriptFont.h"
 #include "foundation/QRTRender.h"
 #include "looks/ColorEntries.h"
 #include "looks/QRTColorMap.h"
@@ -120,17 +121,10 @@ struct QRT2DGeometricTextGP::Shown
     QRT2DGeomTextBoundingBox frame;
 };
 
-/// Small letters of such fonts are drawn as pictures by the system.
-bool QRT2DGeometricTextGP::HasPictures() const
-{
-    return _font->IsAKindOf("QRTPostScriptFont") &&
-           static_cast<const QRTPostScriptFont*>(_font)->GetRelatedTrueTypeFont();
-}
-
 bool QRT2DGeometricTextGP::HasPlainLetters() const
 {
     return _font && (_font->GetKind() == QRTFontTypeStroke || QRTFont::sTextFill != 0) && !_background &&
-           !HasPictures() && GetForce() == Force::Nothing;
+           !_font->HasLetterImages() && GetForce() == Force::Nothing;
 }
 
 bool QRT2DGeometricTextGP::IsOfStrokes() const
@@ -149,7 +143,7 @@ bool QRT2DGeometricTextGP::ShowsStrokes(const QRTRender& render, const QRTViewpo
     if (!_twin || _font->GetKind() == QRTFontTypeCID || GetForce() != Force::Nothing)
         return _twin && _font->GetKind() != QRTFontTypeCID && GetForce() == Force::Strokes;
     return viewpoint && viewpoint->IsAnimated() ? isSmall || render.GetGeomTextNumber() > ManyLetters
-                                                : isSmall && !HasPictures();
+                                                : isSmall && !_font->HasLetterImages();
 }
 
 void QRT2DGeometricTextGP::DrawBackground(QRTRender& render) const
@@ -219,8 +213,8 @@ void QRT2DGeometricTextGP::ImmediateDraw(QRTRender& render, const QRTViewpoint* 
 
     constexpr float LargestPicture = 57;
     const bool is2D = viewpoint && viewpoint->IsAKindOf(QRT2DViewpoint::MetaObject());
-    if (is2D && pixels < LargestPicture && !viewpoint->IsAnimated() && HasPictures() && _attributes.WidthRatio == 1 &&
-        _attributes.Slant == 0 && std::abs(_attributes.Angle) < 180) {
+    if (is2D && pixels < LargestPicture && !viewpoint->IsAnimated() && _font->HasLetterImages() &&
+        _attributes.WidthRatio == 1 && _attributes.Slant == 0 && std::abs(_attributes.Angle) < 180) {
         const Screen screen(render, *viewpoint);
         const QRTMathVector2Df along = screen.ToPixels({1, 0}) - screen.ToPixels({0, 0}),
                                up = screen.ToPixels({0, 1}) - screen.ToPixels({0, 0});

@@ -85,7 +85,6 @@ private:
     void FitTwin(QRTFont& strokes);
     void ReadTwin(QRTStreamer& streamer);
     Corners GetFontCorners() const; // with what hangs below the baseline
-    bool HasPictures() const;
     bool ShowsStrokes(const QRTRender& render, const QRTViewpoint* viewpoint, bool isSmall) const;
     void DrawBackground(QRTRender& render) const;
 

@@ -29,7 +29,7 @@ public:
     HRESULT get_accKeyboardShortcut(VARIANT child, BSTR* out) override;
     HRESULT accSelect(std::int32_t flags, VARIANT child) override;
     HRESULT accLocation(std::int32_t* left, std::int32_t* top, std::int32_t* width, std::int32_t* height,
-                        VARIANT child) override; ///< of the focus, on the screen
+                        VARIANT child) override; ///< of the focus, on the screen: the height is below 0
 
     // clang-format off
     HRESULT GetTypeInfoCount(std::uint32_t*) override { return E_NOTIMPL; }

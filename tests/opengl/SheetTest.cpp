@@ -30,6 +30,7 @@
 #include "system/QRTUnicodeString.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
+#include "window/QRTSystemFaces.h"
 
 #include <gtest/gtest.h>
 
@@ -620,6 +621,45 @@ TEST_F(SheetTest, LettersAreSmoothWhereAllElseIs)
         EXPECT_GT(std::set(smooth.begin(), smooth.end()).size(), 6u);
         rep->Destroy();
     }
+}
+
+/// Its letters are blocks, from the pen on.
+TEST_F(SheetTest, AFaceOfTheHostDrawsSmallLettersOfPostScriptFonts)
+{
+    static constexpr QRTSystemFaces Faces = {
+        [](const char16_t*, QRTFontDescription& out) {
+            std::u16string_view(u"Blocks").copy(out.face, 6);
+            return true;
+        },
+        [](const QRTFontDescription&, char16_t, double, int x, int y, int width, int height, std::uint8_t* coverage) {
+            for (int row = y; row < std::min(height, y + 30); ++row)
+                std::fill_n(coverage + row * width + x, std::min(30, width - x), std::uint8_t{255});
+            return true;
+        },
+        [](const QRTFontDescription&, const char*, unsigned, void*, unsigned) { return -1; }};
+    QRTSetSystemFaces(&Faces);
+    FontEnvironment related;
+    related.AddFile("PostScriptRelatedTrueType", "C059-Roman.t1 Blocks\n");
+    FontEnvironment::Forget();
+    const float at[] = {20, 40};
+    QRTFont* const font = QRTFont::sGetFont("C059-Roman.t1");
+    ASSERT_NE(font, nullptr);
+    auto* const text = new QRT2DGeometricTextGP(at, QRTUnicodeString("M"), 20, 0, 3, 1, font, 0, 0, 0, 1, 0, 0, 0);
+    auto* const rep = new QRT2DCustomRep(text, MakeLook(250, 0, 0));
+    sheet->AddChild(*rep);
+    view.AddRep(sheet);
+    Show(0, 0, 100);
+    for (const bool byPage : {false, true}) {
+        const Pixels drawn = Draw(byPage);
+        const auto isInked = [&](int x, int y) { return drawn[3 * (y * Size + x)] > 200; };
+        int inked = 0;
+        for (int i = 0; i < Size * Size; ++i)
+            inked += isInked(i % Size, i / Size);
+        EXPECT_NEAR(inked, 20 * 20, 50) << "of 60 pixels, which its letters have, the text has 40";
+        EXPECT_TRUE(isInked(50, 90)) << "the middle of the block";
+    }
+    rep->Destroy();
+    QRTSetSystemFaces(nullptr);
 }
 
 TEST_F(SheetTest, LooksTheSameByThePageOnAPlaneInSpace)

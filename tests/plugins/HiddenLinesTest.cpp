@@ -28,6 +28,7 @@ struct Line
     QRTGraphicAttributeSet look;
     unsigned result;
     QRTMathPointf startOfDashes;
+    int part;
 
     double GetLength() const
     {
@@ -57,10 +58,10 @@ struct Drawing
 class Notes : public QRTHLROutputMaker
 {
 public:
-    void CreateOutputVectors(int, int count, const float* points, const QRTGraphicAttributeSet& look, int,
+    void CreateOutputVectors(int part, int count, const float* points, const QRTGraphicAttributeSet& look, int,
                              TessFlag) override
     {
-        Line line{{}, look, results, _startOfDashes.value_or(QRTMathPointf())};
+        Line line{{}, look, results, _startOfDashes.value_or(QRTMathPointf()), part};
         for (int i = 0; i < count; ++i)
             line.points.emplace_back(points + 3 * i);
         drawing.lines.push_back(line);
@@ -315,6 +316,19 @@ TEST_F(HiddenLines, PartsHideWhatLiesBehindThemInTheSameView)
     EXPECT_THAT(Draw({0, 100, 0}, {0, -1, 0}).GetLength(false, 2), DoubleNear(2 * Side, 0.01));
     AddCube({0, -90, 0}, 2);
     EXPECT_THAT(Draw({0, 100, 0}, {0, -1, 0}).GetLength(false, 3), DoubleNear(4 * Side, 0.01));
+}
+
+/// Also beside parts of which nothing is seen.
+TEST_F(HiddenLines, TellWhoseTheyAre)
+{
+    constexpr float Apart = 3 * Side;
+    AddCube({});
+    Add(Prism(4, 1, -1, 1, false), QRT4x4Matrix(QRTMathVectorf(0, -Apart, 0)));
+    AddCube({Apart, 0, 0});
+    const Drawing drawing = Draw({0, 100, 0}, {0, -1, 0});
+    EXPECT_THAT(drawing.GetLength(), DoubleNear(8 * Side, 0.01));
+    for (const Line& line : drawing.lines)
+        EXPECT_EQ(line.part, line.points.front().x > Side ? 2 : 0);
 }
 
 TEST_F(HiddenLines, PartsAsSmallAsALineAreDots)

@@ -149,12 +149,11 @@ void QRTRenderBitmapGlyphs(QRTPostScriptGlyph& glyph, float angle)
         std::uint8_t* const coverage = picture->_image->GetPixelsToModify();
         if (!coverage)
             return;
-        const int cell = font.GetCellTop() - font.GetCellBottom(), units = font.GetUnits();
-        QRTFontDescription description{.height =
-                                           units ? static_cast<int>(std::lround(double(cell) / units * height)) : cell,
-                                       .weight = face->Weight,
-                                       .italic = face->Italic,
-                                       .charset = face->CharacterSet};
+        constexpr double Em = 1000; // of the outlines, whose capitals are as high as the text
+        const int units = font.GetUnits(),
+                  size = units > 0 ? static_cast<int>(std::lround(Em / units * height)) : height;
+        QRTFontDescription description{
+            .height = -size, .weight = face->Weight, .italic = face->Italic, .charset = face->CharacterSet};
         std::copy_n(face->FaceName.begin(), std::min(face->FaceName.size(), std::size(description.face) - 1),
                     description.face);
         if (code && !QRTDrawGlyph(description, code, angle, static_cast<int>(picture->_originX),

@@ -83,6 +83,7 @@ public:
     static std::vector<EnvPostScriptFontGeneralInformationType> sEnvPostScriptFontGenInfo;
     static std::vector<RelatedTTFFullName> sRelatedTrueTypeFullName;
 
+    bool HasLetterImages() const override { return _Related.has_value(); }
     const void* ShowLetterImages(QRTTextOutput output, const PixmapRenderingInformationType& information,
                                  std::span<QRTInternal::PlacedLetter> letters,
                                  const QRT2DGeomTextAttributeSet& attributes,
