@@ -1436,6 +1436,40 @@ TEST(CutSolids, HaveTheirBorderAlsoSquarelyFromTheSide)
         }
 }
 
+/// Outlines lie half a pixel beside round faces, and the border would be dashed.
+TEST(CutSolids, HaveAnEvenBorderWhereItIsTheirOutline)
+{
+    const QRTGraphicAttributeSet lineLook =
+        Boxes::GetLook(QRTGraphicAttributeSet::LineType, 0, 0, 0); // of outlines too
+    for (const float slant : {0.04f, 0.3f})
+        for (const float side : {1.f, -1.f}) { // from which one sees it
+            QRTSurfacicRep* const cylinder = MakeCylinder(72, false);
+            for (int i = 0; i < cylinder->GeomNumberOfFaces(); ++i)
+                cylinder->SetGeomFaceAttribut(i, Boxes::faceLook);
+            cylinder->SetGeomEdgesAttribut(lineLook);
+            cylinder->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, 15, 0));
+            auto* const placed = new QRT3DBagRep;
+            placed->SetMatrix(QRT4x4Matrix(QRTMathVectorf(1, 0, slant), QRTMathVectorf(0, 1, 0),
+                                           QRTMathVectorf(-slant, 0, 1), QRTMathVectorf(0, 0, 0)));
+            placed->AddChild(*cylinder);
+            auto* const scene = new QRT3DFilterBagRep;
+            scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+            scene->AddChild(*placed);
+            const auto countBlack = [&](int lines) {
+                const Pixels pixels = Draw(*scene, {0, side, 0}, QRTParallelProjection, lines);
+                int black = 0;
+                for (std::size_t at = 0; at < pixels.size(); at += 3)
+                    black += std::max({pixels[at], pixels[at + 1], pixels[at + 2]}) < 10;
+                return black;
+            };
+            const int ofBorder = countBlack(QRTViewMode::Edges);
+            EXPECT_GT(ofBorder, Size / 2);
+            EXPECT_NEAR(countBlack(QRTViewMode::Edges | QRTViewMode::Outlines), ofBorder, ofBorder / 20)
+                << slant << ' ' << side;
+            scene->Destroy();
+        }
+}
+
 /// There the cut runs between triangles, and goes through none of its end.
 TEST(CutSolids, HaveTheirBorderAlsoThroughTheirAxisFromTheEnd)
 {

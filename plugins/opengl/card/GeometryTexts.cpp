@@ -188,7 +188,8 @@ void main()
             continue;
         // Each begins where the triangle is left, and there its neighbour's ends: pixels lie in one of them
         bool isThrough = any(greaterThan(heights, vec3(hair)));
-        float bend = isThrough || areOnFaces == 0 ? GetBend(sight) : 0;
+        bool isBehind = dot(outwards, sight) > 0; // the body, which covers half of a border in its true place
+        float bend = isThrough || isBehind || areOnFaces == 0 ? GetBend(sight) : 0;
         isSteep = int(abs(dot(normalize(lie), outwards)) < 0.75);
         const float Edgeways = 0.02;     // no pixel of the cut face tells its border from the end of a wall
         bool isCut = isThrough || (isSteep != 0 && dot(outwards, sight) > -Edgeways);

@@ -39,7 +39,8 @@ layout(std140) uniform View
     vec4 levelPlane;                    // how far before the eye that chose the levels of detail a point lies
     vec4 levelRule;                     // the deviation that can't be seen one before it, more for a radius, 1 / eye's scale;
                                         // and how far outlines come nearer, below 0 from their own place
-    vec4 dashes;                        // of hidden lines: the pixel where all begin, and whether they do
+    vec4 dashes;                        // of hidden lines: the pixel where all begin, and whether they do; whether cuts have
+                                        // borders on faces
     vec4 highlight, foreground;         // see View
     vec4 samples[MaxSamples];           // of a smooth pixel: where they lie from its middle, and whether there are so many
     vec4 roundPlace, roundAxis, roundRange; // see RoundCut
@@ -235,6 +236,25 @@ vec3 Unfold(vec2 place)                  // see DrawnLines
         normal.xy = (1 - abs(place.yx)) * vec2(place.x < 0 ? -1 : 1, place.y < 0 ? -1 : 1);
     return normal;
 }
+
+#if defined(Cut) && !defined(FaceDepths)
+#ifndef ClipsAtCut
+uniform samplerBuffer cuts;
+#endif
+/// Whether a line runs in a cut face that one sees. The border of that is there already, in its true place.
+bool IsOnBorder(vec3 place, vec3 along, vec3 sight)
+{
+    const float Slant = 0.05;
+    int count = dashes.w != 0 ? int(counts.z) : 0;
+    for (int node = 0; node < count; ++node) {
+        vec4 plane = texelFetch(cuts, 2 * node), ways = texelFetch(cuts, 2 * node + 1);
+        bool isSeen = (dot(plane.xyz, sight) < 0 ? ways.x : ways.y) == -2;
+        if (isSeen && abs(dot(plane, vec4(place, 1))) <= 4e-6 * length(place) && abs(dot(plane.xyz, along)) <= Slant * length(along))
+            return true;
+    }
+    return false;
+}
+#endif
 #endif
 
 #ifdef Levels
@@ -473,7 +493,12 @@ void main()
                 vec4 farther = projection * vec4(point.eye + Farther * slope * pixel * away, 1);
                 gl_Position.z = farther.z / farther.w * gl_Position.w;
             }
-            if (levelRule.w >= 0 && !isTube && (isRound || (seen < Steep && seen > Edgewise)) && side != vec2(0)) {
+#if defined(Cut) && !defined(FaceDepths)
+            bool staysThere = IsOnBorder(point.eye, cross(first, second), sight);
+#else
+            bool staysThere = isTube;
+#endif
+            if (levelRule.w >= 0 && !staysThere && (isRound || (seen < Steep && seen > Edgewise)) && side != vec2(0)) {
                 // Into the next row or column, by half a pixel. Lines that meet step aside alike, and stay joined. A hair
                 // less: where two bodies touch one of their lines shows in the pixel between them, wherever that lies
                 const float Step = 0.98;
