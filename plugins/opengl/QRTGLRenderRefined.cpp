@@ -88,6 +88,7 @@ bool QRTGLRender::DrawRefined(QRT3DViewpoint* viewpoint, QRT3DViewport* viewport
     Painter& painter = _drawing->GetPainter();
     Shape shape;
     shape.mode = drawn == Drawn::Surface ? GL_TRIANGLES : GL_LINES;
+    shape.isOneLine = drawn == Drawn::Line;
     std::copy(refined.points.begin(), refined.points.end(),
               painter.GetStage().AddPoints(refined.points.size(), shape).begin());
     painter.GetStage().AddCorners(refined.corners, shape);

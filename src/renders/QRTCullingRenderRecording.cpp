@@ -35,8 +35,9 @@ constexpr Streams Only(int stream)
 constexpr Streams Priorities = ((Only(QRTLastPriority + 1) - 1) & ~(Only(QRTFirstPriority) - 1)) & ~Only(QRTDefault);
 constexpr Streams WithMaterial = QRTDisplayList::Surfaces | Priorities | Only(QRTFlat);
 constexpr Streams Furtive = Only(QRTFurtiveInDepth) | Only(QRTFurtive);
-constexpr Streams Refined = QRTDisplayList::Surfaces | Only(QRTInDepth) | Only(QRTHighlightedInDepth) |
-                            Only(QRTHighlighted) | Only(QRTFurtiveInDepth) | Only(QRTDefault);
+constexpr Streams Refined = QRTDisplayList::Surfaces | Only(QRTInDepth) | Only(QRTHiddenEdges) |
+                            Only(QRTHighlightedInDepth) | Only(QRTHighlighted) | Only(QRTFurtiveInDepth) |
+                            Only(QRTDefault);
 constexpr Streams Occluders = Only(QRTOccluderSolids) | Only(QRTOccluderSurfaces);
 constexpr Streams Sectioned = QRTDisplayList::Surfaces | Only(QRTInDepth) | Only(QRTHiddenEdges) |
                               Only(QRTHighlightedInDepth) | Only(QRTHighlighted);

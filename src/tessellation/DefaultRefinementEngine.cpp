@@ -130,6 +130,14 @@ HRESULT DefaultRefinementEngine::RefineCurve(const float* points, const float* t
 {
     const Judge judge(*_viewpoint, *_viewport, _quality, _scale, _cullsFrustum);
     _kept.clear();
+    std::size_t keptCount = 0;
+    const auto handOverKept = [&] { // in their order along the curve: its dashes go on from piece to piece
+        if (!_kept.empty()) {
+            BarsCBData bars = {static_cast<std::uint32_t>(_kept.size()), _kept.data(), Index32, points, Dimension, 0};
+            _barsCallback(_barsClient, bars);
+        }
+        _kept.clear();
+    };
     for (std::size_t i = 0; i + 1 < _numbers.size(); ++i) {
         const std::array ends = {PointAt(points + Dimension * _numbers[i]),
                                  PointAt(points + Dimension * _numbers[i + 1])};
@@ -137,7 +145,10 @@ HRESULT DefaultRefinementEngine::RefineCurve(const float* points, const float* t
         const QRTMathVector way = ends[1] - ends[0];
         const QRTMathVector tangent = VectorAt(tangents + Dimension * i),
                             nextTangent = VectorAt(tangents + Dimension * (i + 1));
-        const auto keep = [&] { _kept.insert(_kept.end(), {_numbers[i], _numbers[i + 1]}); };
+        const auto keep = [&] {
+            _kept.insert(_kept.end(), {_numbers[i], _numbers[i + 1]});
+            ++keptCount;
+        };
         if (judge.IsFar(depths[0]) && judge.IsFar(depths[1])) {
             keep();
             continue;
@@ -162,16 +173,14 @@ HRESULT DefaultRefinementEngine::RefineCurve(const float* points, const float* t
             for (int k = 0; k < 3; ++k)
                 *vertex++ = static_cast<float>(a * ends[0][k] + b * afterFirst[k] + c * beforeLast[k] + d * ends[1][k]);
         }
+        handOverKept();
         BarsCBData bars = {
             static_cast<std::uint32_t>(pattern.size()), nullptr, Index32, _vertices.data(), Dimension, 1};
         _barsCallback(_barsClient, bars);
     }
-    if (_kept.size() == 2 * (_numbers.size() - 1))
+    if (keptCount == _numbers.size() - 1)
         return E_FAIL; // nothing to refine: the caller draws it as it is
-    if (!_kept.empty()) {
-        BarsCBData bars = {static_cast<std::uint32_t>(_kept.size()), _kept.data(), Index32, points, Dimension, 0};
-        _barsCallback(_barsClient, bars);
-    }
+    handOverKept();
     return S_OK;
 }
 

@@ -1319,6 +1319,56 @@ TEST_F(HiddenLinePictures, OutlineRefinedBodiesAsTheyAreShown)
     view.AddRep(box);
 }
 
+/// Not along the eight sides that the body has, nor from the start of each piece into which it is cut.
+TEST_F(HiddenLinePictures, RefinedEdgesAreDashedAlongTheirCurve)
+{
+    constexpr int Sides = 8, LongDashes = 4;
+    const QRT4x4Matrix place(QRTMathVectorf(3, -2, 1));
+    view.RemoveRep(box);
+    view.SetProjectionType(QRTPerspectiveProjection);
+    view.SetAngle(10);
+    const auto countInk = [&](float radius, float z) { // on the far half
+        int count = 0;
+        for (float angle = -0.7f; angle < 0.7f; angle += 0.01f) {
+            QRTMathPointf point(radius * std::cos(angle), radius * std::sin(angle), z);
+            place.multiply(point);
+            count += HasInk(point, 0);
+        }
+        return count;
+    };
+    const struct
+    {
+        const char* what;
+        int lineType, mode;
+        float z;
+    } cases[] = {{"a dashed edge", LongDashes, Edges, Height}, {"a hidden one", 1, HidingFaces | HiddenEdges, 0}};
+    for (const auto& [what, lineType, mode, z] : cases) {
+        QRTSurfacicRep* const body = MakeCylinder(Sides, true);
+        QRTGraphicAttributeSet look = Boxes::edgeLook;
+        look.SetLineType(lineType);
+        body->SetGeomEdgesAttribut(look);
+        for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
+            body->SetGeomFaceAttribut(i, Boxes::faceLook);
+        auto* const refined = static_cast<QRT3DRep*>(QRTMakeUVRep(*body));
+        body->Destroy();
+        refined->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, Height, 0));
+        auto* const bag = new QRT3DBagRep;
+        bag->SetMatrix(place);
+        bag->AddChild(*refined);
+        view.AddRep(bag);
+        view.Set({-90, 0, 100}, {1, 0, -1}, {0, 0, 1});
+        support->SetViewMode(AnyForm, 0);
+        Draw(mode);
+        const int along = countInk(Radius, z);
+        EXPECT_GT(along, 30) << what;
+        EXPECT_LT(along, 110) << what;
+        EXPECT_EQ(countInk(Radius * 0.93f, z), 0) << what;
+        view.RemoveRep(bag);
+        bag->Destroy();
+    }
+    view.AddRep(box);
+}
+
 /// One sees through glass, also where it is cut. The box of surfaces is open there.
 TEST_F(HiddenLinePictures, BorderWhereSolidsAndSurfacesAreCut)
 {
