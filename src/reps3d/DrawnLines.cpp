@@ -44,6 +44,7 @@ struct Edge
     bool isOfTube = false;
     float wall = 0;                    // to the tube round this one, in parts of the radius. 0: there is none
     std::optional<QRTMathVectorf> sag; // towards the middle of the circle that it is a chord of
+    bool bendsOn = false;              // at its other end too, the same way
 
     bool IsBorder() const { return !(first * first > 0 && second * second > 0); }
     bool IsSharp() const
@@ -54,7 +55,7 @@ struct Edge
 };
 
 /// Two sharp edges that meet, and no other with them, are chords of a circle where they hardly bend. A longer one beside them
-/// may touch it, so the shorter one counts, and of both ends the flatter one.
+/// may touch it, so the shorter one counts, and of both ends the flatter one. A bend alone is that of a bar, whose sides are flat.
 void FindSags(std::vector<Edge>& edges)
 {
     constexpr float MostBent = 0.55f; // a twelfth of a circle
@@ -71,6 +72,7 @@ void FindSags(std::vector<Edge>& edges)
                 ends.push_back({edge.ends[i], &edge, edge.ends[1 - i] - edge.ends[i]});
     const auto getPlace = [](const End& end) { return std::tie(end.point.x, end.point.y, end.point.z); };
     std::ranges::sort(ends, {}, getPlace);
+    std::vector<std::array<Edge*, 2>> bends;
     for (std::size_t i = 0, next; i < ends.size(); i = next) {
         for (next = i + 1; next < ends.size() && getPlace(ends[next]) == getPlace(ends[i]);)
             ++next;
@@ -82,10 +84,15 @@ void FindSags(std::vector<Edge>& edges)
         other.Normalize();
         const QRTMathVectorf bend = way + other,
                              sag = bend * bend < MostBent * MostBent ? bend * (length / 8) : QRTMathVectorf();
-        for (Edge* const edge : {ends[i].edge, ends[i + 1].edge})
+        for (Edge* const edge : bends.emplace_back(std::array{ends[i].edge, ends[i + 1].edge})) {
+            edge->bendsOn = edge->sag && sag * *edge->sag > 0;
             if (!edge->sag || sag * sag < *edge->sag * *edge->sag)
                 edge->sag = sag;
+        }
     }
+    for (const auto& [edge, next] : bends)
+        if (!edge->bendsOn && !next->bendsOn)
+            edge->sag = next->sag = QRTMathVectorf();
 }
 
 /// How far the wall of a hole lies behind its triangles, at their edge.
@@ -221,8 +228,16 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
         const float radius = GetRadius(ends, first, second), width = GetWidth(ends, first, second);
         first.Normalize();
         second.Normalize();
-        edges.push_back(
-            {{QRTMathPointf(ends), QRTMathPointf(ends + 3)}, first, second, radius, width, isTurned, false, 0, {}});
+        edges.push_back({{QRTMathPointf(ends), QRTMathPointf(ends + 3)},
+                         first,
+                         second,
+                         radius,
+                         width,
+                         isTurned,
+                         false,
+                         0,
+                         {},
+                         false});
     });
     FindSags(edges);
     FindTubes(edges);

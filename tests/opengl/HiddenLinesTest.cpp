@@ -445,6 +445,46 @@ TEST_F(HiddenLinePictures, HideTheRimsOfHolesUnderWashersThatAreSeenSquarely)
     view.AddRep(box);
 }
 
+/// Their edges bend as those of a large round hole would, whose wall lies behind its triangles.
+TEST_F(HiddenLinePictures, HideLongBentBarsBehindAPlateCloseBeforeThem)
+{
+    using Path = std::vector<std::array<float, 2>>; // x and z
+    auto* const plate = new QRT3DCuboidRep({-1, -1.5f, -3}, {4, 0, 0}, {0, 0.1f, 0}, {0, 0, 6}, 1);
+    view.RemoveRep(box);
+    view.AddRep(plate);
+    view.SetOrigin({24, -76, 20});
+    view.SetSightDirection({-24, 76, -20});
+    for (const Path& path :
+         {Path{{-203, -100}, {-3, 0}, {137, 0}}, Path{{-303, -100}, {-203, -100}, {-3, 0}, {137, 0}}}) {
+        std::vector<float> points;
+        std::vector<int> triangles;
+        for (const auto& [x, z] : path) {
+            const int ring = static_cast<int>(points.size());
+            points.insert(points.end(), {x, -1, z - 1, x, 1, z - 1, x, 1, z + 1, x, -1, z + 1});
+            for (int side = 0; side < 4 && ring > 0; ++side) {
+                const int here = ring + 3 * side, next = ring + 3 * ((side + 1) % 4);
+                triangles.insert(triangles.end(), {here - 12, next, here, here - 12, next - 12, next});
+            }
+        }
+        const float normal[] = {0, 0, 1};
+        auto* const bar = new QRT3DCustomRep(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normal, 3,
+                                                             triangles.data(), static_cast<int>(triangles.size() / 3),
+                                                             nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5),
+                                             Boxes::faceLook);
+        bar->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 330, 0));
+        view.AddRep(bar);
+        Draw(HidingFaces);
+        EXPECT_TRUE(HasInk({4.5f, -1, -1})) << path.size();
+        for (const float x : {0.f, 0.5f, 1.f, 1.5f})
+            EXPECT_FALSE(HasInk({x, -1, -1})) << path.size() << ' ' << x;
+        view.RemoveRep(bar);
+        bar->Destroy();
+    }
+    view.RemoveRep(plate);
+    plate->Destroy();
+    view.AddRep(box);
+}
+
 TEST_F(HiddenLinePictures, ShowEachPartInItsOwnColour)
 {
     const unsigned colours[] = {0xFF0000, 0x00C800, 0x1E40FF};
