@@ -23,6 +23,7 @@ namespace {
 constexpr std::uint32_t None = ~0u;
 constexpr std::uint32_t TrianglesOfPiece = 16000;
 constexpr float Never = std::numeric_limits<float>::infinity();
+constexpr float LargestTurn = 0.5f; // cosine: a triangle doesn't turn by more than 60 degrees
 
 using Vector = QRTMathVectorf;
 
@@ -31,11 +32,31 @@ float GetLength(const Vector& v)
     return std::sqrt(v * v);
 }
 
+float GetDistance(const QRTMathPointf& point, const QRTMathPointf& a, const QRTMathPointf& b)
+{
+    const Vector along = b - a, way = point - a;
+    const float square = along * along;
+    return GetLength(way - along * (square > 0 ? std::clamp(way * along / square, 0.f, 1.f) : 0));
+}
+
+float GetDistance(const QRTMathPointf& point, const std::array<QRTMathPointf, 3>& triangle)
+{
+    const auto& [a, b, c] = triangle;
+    const Vector normal = (b - a) ^ (c - a);
+    const auto isInside = [&](const QRTMathPointf& from, const QRTMathPointf& to) {
+        return ((to - from) ^ (point - from)) * normal >= 0;
+    };
+    if (normal * normal > 0 && isInside(a, b) && isInside(b, c) && isInside(c, a))
+        return std::abs((point - a) * normal) / GetLength(normal);
+    return std::min({GetDistance(point, a, b), GetDistance(point, b, c), GetDistance(point, c, a)});
+}
+
 /// A triangle between joined points. Its corners remember the vertices of the buffer, which differ by their normals.
 struct Triangle
 {
     std::array<std::uint32_t, 3> points, vertices;
     float error = 0; // how far the surface it stands for may lie from it
+    bool isMislit = false; // a corner has the normal of another side
 
     int Find(std::uint32_t point) const
     {
@@ -92,13 +113,35 @@ std::vector<Vector> MeasureTextures(const TriangleMesh& mesh)
     return textures;
 }
 
+/// Where the surface looks at each vertex: the mean of the triangles that share it.
+std::vector<Vector> GetNormals(const TriangleMesh& mesh)
+{
+    std::vector<Vector> normals(mesh.points.size() / 3);
+    for (std::size_t i = 0; i + 2 < mesh.indices.size(); i += 3) {
+        const auto at = [&](int k) { return QRTMathPointf(mesh.points.data() + 3 * std::size_t{mesh.indices[i + k]}); };
+        const Vector normal = (at(1) - at(0)) ^ (at(2) - at(0));
+        for (int k = 0; k < 3; ++k)
+            normals[mesh.indices[i + k]] += normal;
+    }
+    for (Vector& normal : normals)
+        if (const float length = GetLength(normal); length > 0)
+            normal /= length;
+    return normals;
+}
+
+/// What the vertices of the buffer bring along.
+struct VertexData
+{
+    std::vector<Vector> normals, textures; // no textures: there are none
+};
+
 /// Some triangles, and what may happen to their points.
 class Piece
 {
 public:
-    Piece(std::span<Triangle> triangles, std::span<const QRTMathPointf> points, std::span<const Vector> textures,
+    Piece(std::span<Triangle> triangles, std::span<const QRTMathPointf> points, const VertexData& vertices,
           const std::vector<bool>& isShared)
-        : _triangles(triangles.begin(), triangles.end()), _textures(textures)
+        : _triangles(triangles.begin(), triangles.end()), _vertexNormals(vertices.normals), _textures(vertices.textures)
     {
         _names.reserve(triangles.size());
         for (const Triangle& triangle : _triangles)
@@ -225,7 +268,6 @@ private:
     /// an old side crosses a new one.
     float GetHeight(std::uint32_t point, std::uint32_t target, const Fan& fan) const
     {
-        constexpr float LargestTurn = 0.5f; // cosine: a triangle doesn't turn by more than 60 degrees
         Vector normal;
         const auto triangles = GetTrianglesOf(point);
         for (const std::uint32_t t : triangles)
@@ -274,6 +316,37 @@ private:
         return height;
     }
 
+    /// How far the surface moves where it is folded, if further than known. A thin plate that loses a corner has no height
+    /// there.
+    float GetFoldShift(std::uint32_t point, std::uint32_t target, const Fan& fan, float shift) const
+    {
+        constexpr float Flat = 0.9f; // cosine
+        const auto triangles = GetTrianglesOf(point);
+        if (std::ranges::all_of(triangles, [&](auto t) { return _normals[t] * _normals[triangles[0]] > Flat; }))
+            return shift;
+        // From the surface round the point, or from the one that comes in its place
+        const auto getDistance = [&](const QRTMathPointf& from, std::uint32_t middle) {
+            float distance = Never;
+            for (const std::uint32_t t : triangles) {
+                if (distance <= shift)
+                    break;
+                if (middle == target && _triangles[t].Find(target) >= 0)
+                    continue;
+                std::array<QRTMathPointf, 3> corners;
+                for (int k = 0; k < 3; ++k)
+                    corners[k] = _points[_triangles[t].points[k] == point ? middle : _triangles[t].points[k]];
+                distance = std::min(distance, GetDistance(from, corners));
+            }
+            return distance;
+        };
+        shift = std::max(shift, getDistance(_points[point], target));
+        for (const Neighbour other : fan.neighbours)
+            if (other.point != target)
+                shift =
+                    std::max(shift, getDistance(_points[target] + (_points[other.point] - _points[target]) / 2, point));
+        return shift;
+    }
+
     /// How far the border moves when a point of it goes.
     float GetBorderShift(std::uint32_t point, std::uint32_t target, const Fan& fan) const
     {
@@ -286,7 +359,8 @@ private:
         return Never;
     }
 
-    /// Where corners go when their point is taken out: on each side of a crease they follow the triangle that goes there.
+    /// Where corners go when their point is taken out: on each side of a crease they follow the triangle that goes there,
+    /// and those of further sides go where the surface looks most alike.
     struct Ways
     {
         struct Way
@@ -295,20 +369,55 @@ private:
         };
         std::array<Way, 2> ways{};
         std::size_t count = 0;
-
-        std::uint32_t Follow(std::uint32_t vertex) const
-        {
-            return count > 1 && ways[1].from == vertex ? ways[1].to : ways[0].to;
-        }
+        std::uint32_t target = None;
     };
+    std::uint32_t Follow(const Ways& found, std::uint32_t vertex) const
+    {
+        for (std::size_t i = 0; i < found.count; ++i)
+            if (found.ways[i].from == vertex)
+                return found.ways[i].to;
+        std::uint32_t best = found.ways[0].to;
+        for (const std::uint32_t t : GetTrianglesOf(found.target)) {
+            const std::uint32_t other = _triangles[t].vertices[_triangles[t].Find(found.target)];
+            if (_vertexNormals[other] * _vertexNormals[vertex] > _vertexNormals[best] * _vertexNormals[vertex])
+                best = other;
+        }
+        return best;
+    }
     Ways FindWays(std::uint32_t point, std::uint32_t target) const
     {
         Ways found;
+        found.target = target;
         for (const std::uint32_t t : GetTrianglesOf(point))
             if (const int corner = _triangles[t].Find(target); corner >= 0 && found.count < found.ways.size())
                 found.ways[found.count++] = {_triangles[t].vertices[_triangles[t].Find(point)],
                                              _triangles[t].vertices[corner]};
         return found;
+    }
+
+    /// Whether a triangle is lit like another side of the body once its corner has gone to the target.
+    bool IsMislit(const Triangle& triangle, const Vector& normal, const Vector& turned, std::uint32_t point,
+                  const Ways& ways) const
+    {
+        const std::uint32_t vertex = triangle.vertices[triangle.Find(point)];
+        return triangle.isMislit ||
+               _vertexNormals[Follow(ways, vertex)] * turned < std::min(LargestTurn, _vertexNormals[vertex] * normal);
+    }
+
+    /// How wide the surface is that gets the light of another side when a point goes.
+    float GetLightShift(std::uint32_t point, std::uint32_t target) const
+    {
+        const Ways ways = FindWays(point, target);
+        float shift = 0;
+        for (const std::uint32_t t : GetTrianglesOf(point)) {
+            std::array<std::uint32_t, 3> moved = _triangles[t].points;
+            std::ranges::replace(moved, point, target);
+            if (_triangles[t].Find(target) >= 0 || !IsMislit(_triangles[t], _normals[t], GetNormal(moved), point, ways))
+                continue;
+            const Vector a = _points[moved[1]] - _points[moved[0]], b = _points[moved[2]] - _points[moved[0]];
+            shift = std::max(shift, GetLength(a ^ b) / std::max({GetLength(a), GetLength(b), GetLength(b - a)}));
+        }
+        return shift;
     }
 
     /// How far the texture moves over the surface when a point goes.
@@ -326,7 +435,7 @@ private:
             const Vector a = _points[triangle.points[next]] - _points[target],
                          b = _points[triangle.points[last]] - _points[target], p = _points[point] - _points[target],
                          normal = a ^ b;
-            const Vector origin = _textures[ways.Follow(triangle.vertices[corner])],
+            const Vector origin = _textures[Follow(ways, triangle.vertices[corner])],
                          alongA = _textures[triangle.vertices[next]] - origin,
                          alongB = _textures[triangle.vertices[last]] - origin;
             const float area = normal * normal;
@@ -377,7 +486,10 @@ private:
             if (fan.borderCount)
                 cost = std::max(cost, GetBorderShift(point, candidate.target, fan));
             if (cost < plan.cost)
-                cost = std::max(cost, GetTextureShift(point, candidate.target));
+                cost =
+                    std::max({cost, GetLightShift(point, candidate.target), GetTextureShift(point, candidate.target)});
+            if (cost < plan.cost)
+                cost = GetFoldShift(point, candidate.target, fan, cost);
             if (cost < plan.cost)
                 plan = {cost, candidate.target, Plan::Known};
         }
@@ -412,7 +524,7 @@ private:
             Look(point, fan);
             if (std::ranges::any_of(fan.neighbours, [&](Neighbour n) { return isTouched[n.point]; }))
                 continue;
-            if (IsPinched(point, plan.target, fan)) {
+            if (IsPinched(point, plan.target, fan) || GetLightShift(point, plan.target) > plan.cost) {
                 _plans[point] = {Never, None, Plan::Known};
                 continue;
             }
@@ -448,8 +560,11 @@ private:
                 continue;
             }
             const int corner = triangle.Find(point);
-            triangle.vertices[corner] = ways.Follow(triangle.vertices[corner]);
-            triangle.points[corner] = plan.target;
+            std::array<std::uint32_t, 3> moved = triangle.points;
+            moved[corner] = plan.target;
+            triangle.isMislit = IsMislit(triangle, _normals[t], GetNormal(moved), point, ways);
+            triangle.vertices[corner] = Follow(ways, triangle.vertices[corner]);
+            triangle.points = moved;
             triangle.error = error + plan.cost;
         }
         _plans[point] = {Never, None, Plan::Fixed};
@@ -458,7 +573,7 @@ private:
 
     std::vector<Triangle> _triangles;
     std::vector<Vector> _normals;
-    std::span<const Vector> _textures; // of the vertices
+    std::span<const Vector> _vertexNormals, _textures; // of the buffer
     std::vector<QRTMathPointf> _points;
     std::vector<std::uint32_t> _names; // of the points, in the whole mesh
     std::vector<Plan> _plans;
@@ -518,7 +633,7 @@ void SortInSpace(std::vector<Triangle>& triangles, std::span<const QRTMathPointf
 class Decimation
 {
 public:
-    explicit Decimation(const TriangleMesh& mesh) : _textures(MeasureTextures(mesh))
+    explicit Decimation(const TriangleMesh& mesh) : _vertices{GetNormals(mesh), MeasureTextures(mesh)}
     {
         const std::vector<std::uint32_t> numbers = JoinPositions(mesh.points, _points);
         _triangles.reserve(mesh.indices.size() / 3);
@@ -608,7 +723,7 @@ private:
         std::vector<std::vector<Triangle>> results(ends.size());
         ForAll(ends.size(), [&](std::size_t i) {
             const std::size_t begin = i ? ends[i - 1] : 0, size = ends[i] - begin;
-            Piece piece(std::span<Triangle>(_triangles).subspan(begin, size), _points, _textures, isShared);
+            Piece piece(std::span<Triangle>(_triangles).subspan(begin, size), _points, _vertices, isShared);
             piece.Reduce(static_cast<std::size_t>(share * static_cast<double>(size)));
             piece.CopyTo(results[i]);
         });
@@ -618,7 +733,7 @@ private:
     }
 
     std::vector<QRTMathPointf> _points;
-    std::vector<Vector> _textures; // of the vertices; empty: there are none
+    VertexData _vertices;
     std::vector<Triangle> _triangles;
     bool _isShifted = false, _isSorted = false;
 };

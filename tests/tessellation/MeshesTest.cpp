@@ -258,6 +258,65 @@ TEST(CoarserLevels, KeepTheCornersOfFlatParts)
     EXPECT_GT(rough.indices.size(), 30u);
 }
 
+/// Slightly bent, with a crease round each side: it neither loses a corner nor shows the light of its back.
+TEST(CoarserLevels, KeepThinSheetsWhole)
+{
+    constexpr int Stretches = 6;
+    constexpr float Length = 1500, Width = 1000, Bend = 0.5f;
+    for (const float thickness : {1.f, 2.f, 10.f}) {
+        std::vector<float> points;
+        std::vector<std::uint32_t> indices;
+        std::vector<QRTMathVectorf> normals;
+        const auto at = [&](int step, bool isUpper, bool isFar) {
+            const float x = static_cast<float>(step) / Stretches;
+            return QRTMathPointf(Length * x, 4 * Bend * x * (1 - x) + (isUpper ? thickness : 0), isFar ? Width : 0);
+        };
+        const auto addSide = [&](const QRTMathVectorf& normal, int steps, auto&& getFirst, auto&& getSecond) {
+            for (int i = 0; i <= steps; ++i) {
+                const auto next = static_cast<std::uint32_t>(normals.size());
+                if (i < steps)
+                    indices.insert(indices.end(), {next, next + 1, next + 2, next + 1, next + 3, next + 2});
+                for (const QRTMathPointf& point : {getFirst(i), getSecond(i)})
+                    points.insert(points.end(), {point.x, point.y, point.z});
+                normals.insert(normals.end(), 2, normal);
+            }
+        };
+        for (const bool isSecond : {false, true}) {
+            const float sign = isSecond ? 1 : -1;
+            addSide(
+                {0, sign, 0}, Stretches, [&](int i) { return at(i, isSecond, !isSecond); },
+                [&](int i) { return at(i, isSecond, isSecond); });
+            addSide(
+                {0, 0, sign}, Stretches, [&](int i) { return at(i, isSecond, isSecond); },
+                [&](int i) { return at(i, !isSecond, isSecond); });
+            addSide(
+                {sign, 0, 0}, 1, [&](int i) { return at(isSecond ? Stretches : 0, i, isSecond); },
+                [&](int i) { return at(isSecond ? Stretches : 0, i, !isSecond); });
+        }
+        const double ratios[] = {0.5, 0.75, 0.875, 0.937, 0.968};
+        const std::vector<QRTInternal::CoarserMesh> levels = QRTInternal::MakeLevels({points, indices}, ratios);
+        EXPECT_FALSE(levels.empty()) << thickness;
+        for (const QRTInternal::CoarserMesh& level : levels) {
+            float area = 0;
+            int wronglyLit = 0;
+            for (std::size_t i = 0; i < level.indices.size(); i += 3) {
+                const auto corner = [&](int k) { return QRTMathPointf(points.data() + 3 * level.indices[i + k]); };
+                const QRTMathVectorf normal = (corner(1) - corner(0)) ^ (corner(2) - corner(0));
+                area += std::max(normal.y, 0.f) / 2;
+                float longest = 0;
+                for (int k = 0; k < 3; ++k)
+                    longest = std::max(longest, corner(k).DistanceTo(corner((k + 1) % 3)));
+                for (int k = 0; k < 3 && normal.Length() > level.sag * longest; ++k)
+                    wronglyLit += normals[level.indices[i + k]] * normal < normal.Length() / 2;
+            }
+            EXPECT_EQ(wronglyLit, 0) << thickness << " with " << level.indices.size() / 3;
+            if (level.sag < Width / 4) {
+                EXPECT_NEAR(area, Length * Width, 1e-3f * Length * Width) << thickness << ", sag " << level.sag;
+            }
+        }
+    }
+}
+
 /// All triangles meet in one corner, as in many round faces.
 TEST(CoarserLevels, OfLargeDiscsAreSoonDone)
 {
