@@ -1042,6 +1042,27 @@ TEST_F(SceneInAViewer, OutlinesOfHighlightedBodiesAreWhole)
     EndHighlight(selected);
 }
 
+TEST_F(SceneInAViewer, OutlinesOfASelectedFaceStayHiddenBehindItsBody)
+{
+    const float far[] = {-2, 5, -2, 2, 5, -2, -2, 5, 2, 2, 5, 2}, near[] = {-6, 0, -6, 6, 0, -6, -6, 0, 6, 6, 0, 6};
+    auto* const body = new QRTSurfacicRep;
+    for (const auto* const corners : {&far, &near})
+        body->AddGeomFace(MakeRectangle(*corners, {0, -1, 0}), new QRTGraphicAttributeSet(Boxes::faceLook));
+    body->SetBoundingElement({{0, 0, 0}, 10, 0});
+    scene->AddChild(*body);
+    viewer->GetMain3DViewpoint()->Set({0, -40, 0}, {0, 1, 0}, {0, 0, 1});
+    viewer->Reframe();
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges | QRTViewMode::Outlines, 1);
+    viewer->GetSupport()->Draw();
+    const std::vector<unsigned char> before = GetPicture();
+    for (const int face : {0, 1}) {
+        QRT3DRep* const selected = SelectFace({scene, body}, face);
+        viewer->GetSupport()->Draw();
+        EXPECT_EQ(CountChanged(before) > 0, face == 1);
+        EndHighlight(selected);
+    }
+}
+
 /// Solids, glass and lines.
 TEST_F(SceneInAViewer, PartsSelectedByTheirPathsLookAlikeInAnyOrder)
 {
