@@ -161,15 +161,18 @@ protected:
         return {image->GetPixelsToRead(), image->GetPixelsToRead() + width * height * 3};
     }
 
-    /// Pixels of blue lines as they are seen from each of these places, in both projections. The roll tilts the picture.
-    std::vector<int> CountBlue(std::span<const QRTMathPointf> eyes, float roll = 0)
+    /// Pixels of blue lines as they are seen from each of these places, in both projections. The roll tilts the picture,
+    /// the scale widens them.
+    std::vector<int> CountBlue(std::span<const QRTMathPointf> eyes, float roll = 0, float scale = 1)
     {
         std::vector<int> counts;
         for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection})
             for (const QRTMathPointf& eye : eyes) {
                 view.SetProjectionType(projection);
                 view.Set(eye, QRTMathDirectionf(-eye.x, -eye.y, -eye.z), QRTMathDirectionf(roll * eye.x, 0, 1));
-                const Pixels pixels = Draw();
+                const Pixels pixels = Draw(nullptr, [&](QRTSupport& support) {
+                    support.SetMMInSupportUnit(scale * support.GetMMInSupportUnit());
+                });
                 int count = 0;
                 for (std::size_t i = 0; i < pixels.size(); i += 3)
                     count += pixels[i + 2] > 100 && pixels[i] == 0;
@@ -368,15 +371,19 @@ TEST_F(SceneTest, ThickEdgesAreWholeWhereFacesMeet)
         for (const float z : {6.f, 12.f, 24.f})
             eyes.emplace_back(x, -30.f, z);
     QRTGraphicAttributeSet look = GetLook(Line, 0, 0, 200);
-    look.SetFixedThickness(4);
-    for (const float(&edge)[6] : edges)
-        Add(new QRT3DLineGP(edge, 2, 1, QRT3DLineGP::Polyline), look);
-    const std::vector<int> alone = CountBlue(eyes);
-    EXPECT_GT(std::ranges::min(alone), 300);
-    for (const float(&face)[12] : faces)
-        Add(new QRT3DFaceGP(face, 12, none, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1),
-            GetLook(Solid, 200, 0, 0));
-    EXPECT_EQ(CountBlue(eyes), alone);
+    look.SetThickness(4);
+    for (const float scale : {1.f, 4.f}) { // in a window, and on a large picture
+        for (const float(&edge)[6] : edges)
+            Add(new QRT3DLineGP(edge, 2, 1, QRT3DLineGP::Polyline), look);
+        const std::vector<int> alone = CountBlue(eyes, 0, scale);
+        EXPECT_GT(std::ranges::min(alone), 300 * scale);
+        for (const float(&face)[12] : faces)
+            Add(new QRT3DFaceGP(face, 12, none, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                                1),
+                GetLook(Solid, 200, 0, 0));
+        EXPECT_EQ(CountBlue(eyes, 0, scale), alone) << scale;
+        RemoveLast(6);
+    }
 }
 
 /// Within a pixel such a face goes farther into the picture than it is high there.

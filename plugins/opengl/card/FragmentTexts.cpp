@@ -156,6 +156,7 @@ bool IsHidden()
 
 #if defined(OnFaces) && defined(Pen)
 flat in vec2 lineDepths;                 // of both ends
+flat in mat2x3 lineEyes;                 // their places
 #endif
 #ifdef Pen
 float GetPart()                          // of the wide line, up to its place beside this pixel
@@ -171,6 +172,13 @@ vec2 GetMiddle()
 #endif
 
 #if defined(OnFaces) && defined(Pen)
+vec3 GetEyeOfMiddle()                    // halfway on the screen is farther than halfway in space
+{
+    float part = GetPart();
+    vec2 parts = vec2(1 - part, part) / (projection[2][3] * vec2(lineEyes[0].z, lineEyes[1].z) + projection[3][3]);
+    return lineEyes * parts / (parts.x + parts.y);
+}
+
 /// The face on which a wide line lies may come nearer beside its middle, and hides none of it. Lines keep their order there.
 bool IsCovered(out float depth)          // by another face; else the line passes with this depth
 {

@@ -18,6 +18,7 @@ flat out vec4 middle;                    // both ends of the line in pixels
 flat out vec3 patternStart;              // a pixel, and how much of the line comes before it. Below 0: see GetPlaceOnLine
 #ifdef OnFaces
 flat out vec2 lineDepths;                // of both ends
+flat out mat2x3 lineEyes;                // the places of these, which the band goes beyond
 #endif
 #ifdef Pieces
 flat in vec4 lineStart[];
@@ -78,6 +79,7 @@ void main()
         patternStart = begin;
 #ifdef OnFaces
         lineDepths = vec2(first.z / first.w, second.z / second.w) * 0.5 + 0.5;
+        lineEyes = mat2x3(firstEye, secondEye);
 #endif
 #ifdef TellsBody
         point.body = ends[0].body;

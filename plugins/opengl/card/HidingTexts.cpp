@@ -163,6 +163,7 @@ uniform vec4 stepBack;                   // of faces, in parts of what they rise
 
 #ifdef OnFaces
 vec2 GetMiddle();                        // of what is wide
+vec3 GetEyeOfMiddle();                   // its place
 #else
 /// A steep face that ends here hides all but the edge on which it ends: that lies on the next face, or far before the background.
 bool IsBehindEnd(vec3 place, vec2 aside, float face, vec2 before, vec2 after)
@@ -180,8 +181,13 @@ bool IsBehindEnd(vec3 place, vec2 aside, float face, vec2 before, vec2 after)
 /// Of the line, as far before its own place as cut faces stood that rise so much within a pixel.
 vec3 GetPlaceOnCut(vec2 slope)
 {
-    float nearer = stepBack.w * length(point.eye) * length(vec3(slope / mostStep.y, 1));
-    vec4 line = projection * vec4(point.eye + vec3(0, 0, nearer), 1);
+#ifdef OnFaces
+    vec3 eye = GetEyeOfMiddle();
+#else
+    vec3 eye = point.eye;
+#endif
+    float nearer = stepBack.w * length(eye) * length(vec3(slope / mostStep.y, 1));
+    vec4 line = projection * vec4(eye + vec3(0, 0, nearer), 1);
     float rounding = RoundingOfCuts + max(abs(slope.x), abs(slope.y)) * RiseOfCuts;
     return line.xyz / line.w * 0.5 + 0.5 - vec3(0, 0, stepBack.w > 0 ? rounding : 0);
 }

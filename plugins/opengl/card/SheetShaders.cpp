@@ -459,6 +459,11 @@ vec2 GetMiddle()
 {
     return gl_FragCoord.xy;
 }
+
+vec3 GetEyeOfMiddle()
+{
+    return point.eye;
+}
 #endif
 
 void main()
