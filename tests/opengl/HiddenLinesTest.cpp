@@ -454,8 +454,8 @@ TEST_F(HiddenLinePictures, HideLongBentBarsBehindAPlateCloseBeforeThem)
     view.AddRep(plate);
     view.SetOrigin({24, -76, 20});
     view.SetSightDirection({-24, 76, -20});
-    for (const Path& path :
-         {Path{{-203, -100}, {-3, 0}, {137, 0}}, Path{{-303, -100}, {-203, -100}, {-3, 0}, {137, 0}}}) {
+    for (const Path& path : {Path{{-203, -100}, {-3, 0}, {137, 0}}, Path{{-303, -100}, {-203, -100}, {-3, 0}, {137, 0}},
+                             Path{{-200, -60}, {-60, 0}, {60, 0}, {200, -60}}}) {
         std::vector<float> points;
         std::vector<int> triangles;
         for (const auto& [x, z] : path) {
@@ -474,9 +474,9 @@ TEST_F(HiddenLinePictures, HideLongBentBarsBehindAPlateCloseBeforeThem)
         bar->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 330, 0));
         view.AddRep(bar);
         Draw(HidingFaces);
-        EXPECT_TRUE(HasInk({4.5f, -1, -1})) << path.size();
+        EXPECT_TRUE(HasInk({4.5f, -1, -1})) << path[0][0];
         for (const float x : {0.f, 0.5f, 1.f, 1.5f})
-            EXPECT_FALSE(HasInk({x, -1, -1})) << path.size() << ' ' << x;
+            EXPECT_FALSE(HasInk({x, -1, -1})) << path[0][0] << ' ' << x;
         view.RemoveRep(bar);
         bar->Destroy();
     }

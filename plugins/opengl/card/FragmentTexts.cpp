@@ -145,7 +145,7 @@ bool IsHidden()
     if (texelFetch(faceDepths, ivec2(gl_FragCoord.xy), 0).r >= here.z / here.w * 0.5 + 0.5)
         return false;
     vec2 step = (ahead.xy / ahead.w - here.xy / here.w) * target.xy;
-    step /= max(max(abs(step.x), abs(step.y)), 1e-9);
+    step = round(step / max(max(abs(step.x), abs(step.y)), 1e-9));
     vec3 face = FindPlace(gl_FragCoord.xy, faceDepths), before = face - point.eye;
     vec3 along = FindPlace(gl_FragCoord.xy + step, faceDepths) - face;
     mat2x3 across = mat2x3(point.wall.xyz, point.outwards);
