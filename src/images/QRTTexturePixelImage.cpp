@@ -7,7 +7,7 @@
 #include "images/QRTImageCoders.h"
 #include "looks/QRTMaterialNotification.h"
 #include "settings/QRTVisualizationSettings.h"
-#include "streams/QRTStreamer.h"
+#include "streams/ReadSharedIndex.h"
 #include "system/QRTCallbackManager.h"
 
 #include <algorithm>
@@ -262,15 +262,11 @@ void QRTTexturePixelImage::StreamOnce(QRTStreamer& streamer)
 /// Pictures of the same file become one, also when they come from several streams.
 QRTTexturePixelImage* QRTTexturePixelImage::UnStreamOnce(QRTStreamer& streamer)
 {
-    char isShared = 0;
-    streamer.ReadChar(isShared);
-    int index = 0;
-    if (isShared == 1)
-        streamer.ReadInt(index);
+    const std::optional<int> index = QRTInternal::ReadSharedIndex(streamer);
     if (streamer.IsCorrupted())
         return nullptr;
-    if (isShared == 1 && streamer.IsValidIndex(index))
-        return Held(static_cast<QRTTexturePixelImage*>(streamer.GetMultiRefObject(index, QRTStreamer::SharedTexture)))
+    if (index && streamer.IsValidIndex(*index))
+        return Held(static_cast<QRTTexturePixelImage*>(streamer.GetMultiRefObject(*index, QRTStreamer::SharedTexture)))
             .Share();
     auto* image = new QRTTexturePixelImage(1, 1, QRTPixelsGrey);
     image->UnStream(streamer);
@@ -284,8 +280,8 @@ QRTTexturePixelImage* QRTTexturePixelImage::UnStreamOnce(QRTStreamer& streamer)
         AddList(image);
     }
     const auto held = std::make_shared<Held>(image);
-    if (isShared == 1) // a damaged index isn't taken
-        streamer.AddMultiRefObject(image, index, QRTStreamer::SharedTexture, held);
+    if (index) // a damaged index isn't taken
+        streamer.AddMultiRefObject(image, *index, QRTStreamer::SharedTexture, held);
     return held->Share();
 }
 

@@ -228,16 +228,8 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
         const float radius = GetRadius(ends, first, second), width = GetWidth(ends, first, second);
         first.Normalize();
         second.Normalize();
-        edges.push_back({{QRTMathPointf(ends), QRTMathPointf(ends + 3)},
-                         first,
-                         second,
-                         radius,
-                         width,
-                         isTurned,
-                         false,
-                         0,
-                         {},
-                         false});
+        edges.push_back(
+            {{QRTMathPointf(ends), QRTMathPointf(ends + 3)}, first, second, radius, width, isTurned, false, 0, {}});
     });
     FindSags(edges);
     FindTubes(edges);

@@ -5,7 +5,7 @@
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ShadowChanges.h"
 #include "looks/ViewModes.h"
-#include "streams/QRTStreamer.h"
+#include "streams/ReadSharedIndex.h"
 
 #include <algorithm>
 #include <iterator>
@@ -288,24 +288,20 @@ void QRT3DRep::UnStream(QRTStreamer& streamer)
 
 void QRT3DRep::ReadMaterial(QRTStreamer& streamer)
 {
-    char isShared = 0;
-    streamer.ReadChar(isShared);
-    int index = 0;
-    if (isShared == 1)
-        streamer.ReadInt(index);
+    const std::optional<int> index = QRTInternal::ReadSharedIndex(streamer);
     if (streamer.IsCorrupted())
         return;
 
-    if (isShared == 1 && streamer.IsValidIndex(index)) {
+    if (index && streamer.IsValidIndex(*index)) {
         auto* const material = static_cast<QRTGraphicMaterial*>(
-            streamer.GetMultiRefObject(index, QRTStreamer::SharedMaterial)); // null: of another kind, and corrupted
+            streamer.GetMultiRefObject(*index, QRTStreamer::SharedMaterial)); // null: of another kind, and corrupted
         SetGraphicMaterial(material);
     } else {
         auto* const material = new QRTGraphicMaterial;
         material->UnStream(streamer);
         SetGraphicMaterial(material);
-        if (isShared == 1)
-            streamer.AddMultiRefObject(material, index, QRTStreamer::SharedMaterial,
+        if (index)
+            streamer.AddMultiRefObject(material, *index, QRTStreamer::SharedMaterial,
                                        std::make_shared<QRTInternal::HeldMaterial>(material));
     }
     int inheritance = 1;
