@@ -13,12 +13,17 @@ using namespace QRTInternal;
 
 // How long an engine will need for its lines.
 
+static float GetWidthOfThinLines(const QRTSupport& support)
+{
+    constexpr int Thinnest = 1;
+    return GetLineWidth(support, Thinnest);
+}
+
 /// A line is as wide, or a pixel less. It is a length, in perspective at the depth 1.
 double QRTPassHLR::GetSizeOfDots(const QRT3DViewpoint& scene) const
 {
     float width, height;
     _support->GetWidthAndHeight(width, height);
-    const float lineWidth = QRTInternal::GetPaperScale(_support->GetMMInSupportUnit());
     const auto getPoint = [&](float x) {
         QRTMathPointf nearPoint, farPoint;
         scene.ComputeModelFromPixel(x, height / 2, nearPoint, farPoint, width, height, _support->GetMMInSupportUnit(),
@@ -26,7 +31,7 @@ double QRTPassHLR::GetSizeOfDots(const QRT3DViewpoint& scene) const
         return farPoint;
     };
     const QRTMathPointf middle = getPoint(width / 2);
-    const double length = middle.DistanceTo(getPoint(width / 2 + lineWidth + 1));
+    const double length = middle.DistanceTo(getPoint(width / 2 + GetWidthOfThinLines(*_support) + 1));
     return scene.GetProjectionType() == QRTPerspectiveProjection
                ? length / ((middle - scene.GetOrigin()) * QRTMathVectorf(scene.GetSightDirection()))
                : length;
@@ -37,11 +42,8 @@ double QRTPassHLR::GetSizeOfDots(const QRT3DViewpoint& scene) const
 double QRTPassHLR::GetReachOfThinLines(const QRT3DViewpoint& scene) const
 {
     constexpr float Thin = 1.5f, Reach = 0.501f;
-    constexpr int Thinnest = 1;
-    if (GetLineWidth(*_support, Thinnest) > Thin)
-        return 0;
-    const float pixelsOfDot = GetPaperScale(_support->GetMMInSupportUnit()) + 1;
-    return GetSizeOfDots(scene) * Reach / pixelsOfDot;
+    const float lineWidth = GetWidthOfThinLines(*_support);
+    return lineWidth > Thin ? 0 : GetSizeOfDots(scene) * Reach / (lineWidth + 1);
 }
 
 static bool IsDot(const QRTHLRDisplayList& instances, unsigned i, const QRT3DViewpoint& scene, double size)

@@ -1129,6 +1129,28 @@ TEST_F(HiddenLinePictures, ShowAThinWireAsOneLineAndBothSidesOfAThickOneWithoutG
         EXPECT_EQ(countInked(z, -Width, -1), 1) << z;
         EXPECT_EQ(countInked(z, 1, Width), 1) << z;
     }
+    draw(3.5f, WithoutHidden); // lines are 2 pixels wide on this paper
+    QRTVisPrintSupport printer;
+    printer.SetWhiteBackgroundMode(1);
+    printer.SetPaperPixel(25.4f / 300);
+    view.AddRef();
+    support->AddViewpoint(&view, 1);
+    const auto page = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(*support, 1.f));
+    support->RemoveViewpoint(&view);
+    for (float z = -3; z < 3; z += 0.25f) {
+        const QRTMathPoint2Df middle = getPixel(0, z);
+        int lines = 0;
+        bool wasInked = false;
+        for (int x = -8; x <= 8; ++x) {
+            unsigned red = 0;
+            page->GetColorAtPixel(static_cast<unsigned>(middle.x) + x, Size - 1 - static_cast<unsigned>(middle.y), &red,
+                                  nullptr, nullptr, nullptr);
+            const bool isInked = red < 255;
+            lines += isInked && !wasInked;
+            wasInked = isInked;
+        }
+        EXPECT_EQ(lines, 2) << z;
+    }
     view.RemoveRep(part);
     part->RemoveChild(*wire);
     part->Destroy();
