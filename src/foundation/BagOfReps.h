@@ -115,7 +115,7 @@ template <class Rep, class Matrix>
 void QRTBagOfReps<Rep, Matrix>::Empty()
 {
     for (QRTRep* child : _children)
-        child->RemoveParent(*this);
+        LetGo(*child);
     _children.RemoveAll();
     _childBounds.reset();
     this->ChildLookChanged(*this);
@@ -195,6 +195,15 @@ void QRTBagOfReps<Rep, Matrix>::Unlink(const QRTRep& child)
         _childBounds->Leave(position, &child);
 }
 
+/// Another bag may lay its texture otherwise. What was shown here too, such as a highlight, stays as it is.
+template <class Rep, class Matrix>
+void QRTBagOfReps<Rep, Matrix>::LetGo(QRTRep& child)
+{
+    child.RemoveParent(*this);
+    if (child.GetNbParents() == 0 || this->GetGraphicMaterial())
+        child.SetIsValidTC(0);
+}
+
 template <class Rep, class Matrix>
 void QRTBagOfReps<Rep, Matrix>::ChildAdded(QRTRep& child)
 {
@@ -225,7 +234,7 @@ void QRTBagOfReps<Rep, Matrix>::RemoveChildren(QRTRep& child)
     if (&child == this)
         return;
     Unlink(child);
-    child.RemoveParent(*this);
+    LetGo(child);
     NoteChild(child);
 }
 

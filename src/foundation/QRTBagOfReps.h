@@ -71,6 +71,7 @@ private:
     template <class Visit>
     void WithMatrix(QRTRender& render, Visit visit);
     void Unlink(const QRTRep& child);
+    void LetGo(QRTRep& child);
     void PlaceBounds(BoundsOfBag& bounds) const;
     template <class Measure>
     void UniteChildren(int space, Measure measure); ///< placed; 1: of shown ones only

@@ -160,18 +160,23 @@ TEST(Culling, LaysTexturesAnewWhereTheirMappingChanged)
     auto* const first = new QRTMappingOperator;
     auto* const second = new QRTMappingOperator;
     auto* const ofBag = new QRTGraphicMaterial;
+    auto* const ofOtherBag = new QRTGraphicMaterial;
     auto* const texture = new QRTTexturePixelImage(2, 2, QRTPixelsRGB);
-    for (QRTGraphicMaterial* const material : {plain, textured, ofBag})
+    for (QRTGraphicMaterial* const material : {plain, textured, ofBag, ofOtherBag})
         material->AddReference();
     for (QRTMappingOperator* const mapping : {first, second})
         mapping->AddReference();
-    ofBag->SetTextureImage(texture);
-    ofBag->SetMappingOperator(second);
-    auto* const bag = new QRT3DBagRep;
+    const auto makeBag = [&](QRTGraphicMaterial& material, QRTMappingOperator& mapping) {
+        material.SetTextureImage(texture);
+        material.SetMappingOperator(&mapping);
+        auto* const bag = new QRT3DBagRep;
+        bag->SetGraphicMaterial(&material);
+        bag->SetMaterialInheritance(1);
+        camera->AddRep(bag);
+        return bag;
+    };
+    QRT3DBagRep *const bag = makeBag(*ofBag, *second), *const otherBag = makeBag(*ofOtherBag, *first);
     bag->AddChild(*part);
-    bag->SetGraphicMaterial(ofBag);
-    bag->SetMaterialInheritance(1);
-    camera->AddRep(bag);
     part->SetMaterialInheritance(2);
 
     const struct
@@ -195,6 +200,18 @@ TEST(Culling, LaysTexturesAnewWhereTheirMappingChanged)
         {"the plain material for a while", [&] { part->SetGraphicMaterial(plain); }, nullptr},
         {"the textured one again, which still lies there", [&] { part->SetGraphicMaterial(textured); }, nullptr},
         {"that of its bag", [&] { part->SetGraphicMaterial(nullptr); }, second},
+        {"that of another bag",
+         [&] {
+             bag->RemoveChild(*part);
+             otherBag->AddChild(*part);
+         },
+         first},
+        {"that of the former bag, where it comes before it leaves",
+         [&] {
+             bag->AddChild(*part);
+             otherBag->RemoveChild(*part);
+         },
+         second},
     };
     for (const auto& [what, change, laidBy] : cases) {
         change();
@@ -207,7 +224,8 @@ TEST(Culling, LaysTexturesAnewWhereTheirMappingChanged)
         EXPECT_EQ(part->laidBy, laidBy) << what;
     }
     bag->Destroy();
-    for (QRTGraphicMaterial* const material : {plain, textured, ofBag}) {
+    otherBag->Destroy();
+    for (QRTGraphicMaterial* const material : {plain, textured, ofBag, ofOtherBag}) {
         material->SubReference();
         material->Destroy();
     }
