@@ -198,7 +198,20 @@ std::uint64_t MessageQueue::GetNextTimer() const
 
 bool MessageQueue::HandleNext()
 {
-    return HandleSent() || HandlePosted() || HandleStage();
+    const bool isPause = _countToPause == 0, isHandled = !isPause && (HandleSent() || HandlePosted() || HandleStage());
+    if (!isHandled)
+        _countToPause.reset();
+    else if (_countToPause)
+        --*_countToPause;
+    return isHandled;
+}
+
+void MessageQueue::PauseAfterWaiting()
+{
+    const std::uint64_t now = QRTGetClock();
+    const auto timers = std::ranges::count_if(_timers, [=](const Timer& timer) { return timer.due <= now; });
+    const std::lock_guard lock(_mutex);
+    _countToPause = std::max<std::size_t>(_sent.size() + _posted.size() + _input.size() + timers, 1);
 }
 
 bool MessageQueue::HandleSent()

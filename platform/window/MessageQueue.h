@@ -6,6 +6,7 @@
 #include <condition_variable>
 #include <deque>
 #include <mutex>
+#include <optional>
 #include <vector>
 
 namespace QRTInternal {
@@ -41,6 +42,7 @@ public:
     static void Reply(std::int64_t answer); ///< to the message that the calling thread is handling
 
     bool HandleNext() override;
+    void PauseAfterWaiting(); ///< seems empty for once when what waits now is handled, whatever has come meanwhile
     int GetDescriptor() const override;
     int GetWait() const override;
 
@@ -74,6 +76,7 @@ private:
     std::vector<Timer> _timers; // in the order they were set
     Stage _stage = Stage::Read;
     std::uint64_t _round = 0, _roundBegin = 0; // its number, and when it began
+    std::optional<std::size_t> _countToPause;
     bool _hasQuit = false;
     bool _isMain = false;
 };

@@ -118,15 +118,20 @@ void QRTTestInput::Type(const char16_t* text)
 /// From one due timer to the next, so that what repeats does so as often as in real time.
 void QRTTestInput::Wait(unsigned ms)
 {
-    constexpr int MostTurns = 100;                   // a program that draws without end never runs dry …
-    constexpr std::uint64_t TimeOfTheseTurns = 1000; // … and time goes by meanwhile
+    constexpr int MostTurns = 20;            // a program that draws without end never runs dry …
+    constexpr std::uint64_t TurnLength = 15; // … and time goes by meanwhile: a frame takes two turns
     const std::uint64_t end = playedTime + ms;
-    std::uint64_t earliest = playedTime;
-    do {
-        playedTime = std::clamp(MessageQueue::GetOwn()->GetNextTimer(), earliest, end);
-        int turns = 0;
-        while (turns < MostTurns && QRTApplication::MainApplication()->ProcessEvents() > 0)
-            ++turns;
-        earliest = std::min(playedTime + (turns == MostTurns ? TimeOfTheseTurns : 0), end);
-    } while (playedTime < end);
+    for (int turns = 0;;) {
+        MessageQueue::GetOwn()->PauseAfterWaiting();
+        const bool hasRunDry = QRTApplication::MainApplication()->ProcessEvents() == 0;
+        turns = hasRunDry ? 0 : turns + 1;
+        if (!hasRunDry && turns < MostTurns)
+            continue;
+        if (playedTime == end)
+            return;
+        const std::uint64_t next = hasRunDry            ? MessageQueue::GetOwn()->GetNextTimer()
+                                   : turns == MostTurns ? playedTime + MostTurns * TurnLength
+                                                        : playedTime + TurnLength;
+        playedTime = std::clamp(next, playedTime.load(), end);
+    }
 }

@@ -24,7 +24,8 @@ public:
     void KeyUp(int virtualKey);
     void Type(const char16_t* text);
 
-    /// Sets the clock on, then runs what falls due. While a view moves by itself these are hundreds of frames, so keep it small.
+    /// Sets the clock on, and runs what falls due. A view that moves by itself draws a frame in 30 milliseconds, but at
+    /// least ten.
     void Wait(unsigned ms);
 
 private:

@@ -261,6 +261,26 @@ TEST_F(Windows, TimersRepeatUntilKilled)
     user.Wait(50);
 }
 
+/// As a view does while somebody walks: each frame asks for the next one.
+TEST_F(Windows, WhatGoesOnWithoutEndDoesSoForAsLongAsTheUserWaits)
+{
+    QRTTestInput user(area);
+    int count = 0;
+    area.onMessage = [&](const QRTMessage& message) {
+        if (message.message == Message::FirstRegistered) {
+            ++count;
+            QRTMessageLoop::PostMessage(area.GetHandle(), Message::FirstRegistered, 0, 0);
+        }
+        return 0;
+    };
+    QRTMessageLoop::PostMessage(area.GetHandle(), Message::FirstRegistered, 0, 0);
+    for (const auto& [ms, turns] : {std::pair(1, 20), {1500, 100}, {3000, 200}}) {
+        user.Wait(ms);
+        EXPECT_NEAR(std::exchange(count, 0), turns, 2) << ms;
+    }
+    area.onMessage = {};
+}
+
 /// Posted messages overtake input, timers and painting; those get their turn in every round.
 TEST_F(Windows, NothingWaitsForEver)
 {
