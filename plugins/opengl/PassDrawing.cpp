@@ -249,9 +249,8 @@ void PassDrawing::HideUnderFaces(Picture& picture)
 
 void PassDrawing::CoverWideLines(Picture& picture)
 {
-    _knowsFaces = true;
-    _painter.CoverWideLines(picture.CopyDepths());
-    ForgetDepths();
+    if (!std::exchange(_knowsFaces, true))
+        _painter.CoverWideLines(picture.CopyDepths());
 }
 
 void PassDrawing::NoteSteps(Picture& picture, ScreenQuad& quad, bool isOverOthers)
@@ -300,12 +299,12 @@ bool PassDrawing::AwaitsSteps(const Picture& picture) const
            !picture.GetSamples();
 }
 
-void PassDrawing::StandOnFaces(Picture& picture, bool withLines)
+void PassDrawing::StandOnFaces(Picture& picture)
 {
     if ((_stream != HighlightedInDepth && _stream != FurtiveInDepth) || std::exchange(_knowsFaces, true))
         return;
     const GLuint faces = picture.GetFaces();
-    _painter.StandOnFaces(faces ? faces : picture.CopyDepths(), withLines);
+    _painter.StandOnFaces(faces ? faces : picture.CopyDepths());
 }
 
 void PassDrawing::ShowPicturesAlone(bool on)

@@ -73,9 +73,9 @@ public:
 
     void BeginStream(int stream, bool allInDepth, Picture& picture, ScreenQuad& quad); ///< that is drawn into
     void HideUnderFaces(Picture& picture); ///< lines of this stream; call it before the first one
-    void CoverWideLines(Picture& picture); ///< … or what was drawn only covers those
-    /// The next marks and texts of highlighted and furtive elements, as others do, and perhaps wide lines.
-    void StandOnFaces(Picture& picture, bool withLines = true);
+    void CoverWideLines(Picture& picture); ///< … or what was drawn covers those, and hides others by its depths alone
+    /// The next marks, texts and wide lines of highlighted and furtive elements, as others do.
+    void StandOnFaces(Picture& picture);
     void EndStream();
     void HideByPictures(CallDrawer::Pictures pictures) { _pictures = pictures; } ///< in streams that begin now
     void ShowPicturesAlone(bool on);                        ///< of this stream, in the depths too

@@ -574,17 +574,22 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
             _drawing->StepBack(_picture->GetPicture(), quad, hidesEdges);
         _areOthersBehind |= !isMain && type != QRTLights;
     }
-    if (type == QRTInDepth && displayList.CoversWideLines())
+    const bool hasWideEdges = type == QRTInDepth && widest > Look::Wide && displayList.ContainsGeometry(type) &&
+                              ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces);
+    if (type == QRTInDepth && displayList.CoversWideLines()) {
         _drawing->CoverWideLines(_picture->GetPicture());
-    else if (hidesEdges) {
-        _drawing->HideUnderFaces(_picture->GetPicture());
-        if (widest > Look::Wide && type == QRTInDepth)
+        _drawing->ForgetDepths();
+    } else {
+        if (hidesEdges)
+            _drawing->HideUnderFaces(_picture->GetPicture());
+        else if (hasWideEdges) // dashes show where others are hidden
+            _drawing->CoverWideLines(_picture->GetPicture());
+        if (hasWideEdges)
             _picture->GetPicture().KeepFaces();
     }
     if ((type == QRTHighlightedInDepth || type == QRTFurtiveInDepth) &&
         (widest > Look::Wide || _picture->GetPicture().IsMean()))
-        _drawing->StandOnFaces(_picture->GetPicture(),
-                               _picture->GetPicture().IsMean() || !ViewMode(QRTViewMode::HiddenEdges));
+        _drawing->StandOnFaces(_picture->GetPicture());
     if (type == QRTFurtiveInDepth) // the wires of a face, which its edges would cover
         SetPolygonOffset(0);
     const bool isOverPicture = type == QRTFurtiveInDepth || type == QRTFurtive || GetSupport()->GetDrawPathMode() != 0;

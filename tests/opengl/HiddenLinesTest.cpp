@@ -2467,6 +2467,40 @@ TEST_F(HiddenLinePictures, ShowLinesOfGlassInItsFullColour)
     view.AddRep(box);
 }
 
+TEST_F(HiddenLinePictures, KeepThickEdgesWholeBesideTheDashesOfHiddenOnes)
+{
+    auto* const part = new QRT3DBagRep;
+    part->SetInheritanceMode(QRTInheritance::LineWidth);
+    part->AddChild(*box);
+    view.RemoveRep(box);
+    view.AddRep(part);
+    const auto getInked = [&](int mode) {
+        support->SetViewMode(AnyForm, 0);
+        Draw(mode);
+        std::vector<bool> inked;
+        for (unsigned i = 0; i < Size * Size; ++i)
+            inked.push_back(GetColor(i % Size, i / Size) != White);
+        return inked;
+    };
+    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+        view.SetProjectionType(projection);
+        for (const int thickness : {4, 7})
+            for (const float x : {-30.f, -20.f, -10.f, 5.f, 15.f, 25.f}) {
+                part->SetThickness(thickness);
+                view.Set({x, -25, 20}, {-x, 25, -20}, {0, 0, 1});
+                const std::vector<bool> seen = getInked(HidingFaces), all = getInked(HidingFaces | HiddenEdges);
+                int missing = 0;
+                for (std::size_t i = 0; i < seen.size(); ++i)
+                    missing += seen[i] && !all[i];
+                EXPECT_EQ(missing, 0) << projection << ' ' << thickness << ' ' << x;
+            }
+    }
+    view.RemoveRep(part);
+    part->RemoveChild(*box);
+    part->Destroy();
+    view.AddRep(box);
+}
+
 /// A line on the box, and one that goes on behind it. Those of glass bodies are opaque all the same.
 TEST_F(HiddenLinePictures, BlendLinesThatOneSeesThrough)
 {

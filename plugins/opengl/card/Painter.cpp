@@ -124,10 +124,9 @@ void Painter::CoverWideLines(GLuint depths)
     UseFaceDepths(depths, _manner.outlineKind, depths ? std::uint32_t{ProgramKind::OnFaces} : 0, false);
 }
 
-void Painter::StandOnFaces(GLuint depths, bool withLines)
+void Painter::StandOnFaces(GLuint depths)
 {
-    UseFaceDepths(depths, _manner.outlineKind, depths && withLines ? std::uint32_t{ProgramKind::OnFaces} : 0,
-                  depths != 0);
+    UseFaceDepths(depths, _manner.outlineKind, depths ? std::uint32_t{ProgramKind::OnFaces} : 0, depths != 0);
 }
 
 void Painter::UseFaceDepths(GLuint depths, std::uint32_t outlineKind, std::uint32_t lineKind, bool areUnderMarks)

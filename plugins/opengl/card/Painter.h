@@ -69,7 +69,7 @@ public:
     void AwaitSteps(GLuint steps);      ///< of surfaces: what is drawn now lies on them, and comes as much nearer
     void CoverWideLines(GLuint depths); ///< … or faces only cover what these have over them
     /// Marks, letters, pictures and wide lines, as with the two above; up to there too.
-    void StandOnFaces(GLuint depths, bool withLines);
+    void StandOnFaces(GLuint depths);
 
     void KeepOrder(bool keep); ///< see CallList
     bool KeepsOrder() const { return _calls.KeepsOrder(); }
