@@ -8,7 +8,7 @@
 namespace QRTInternal {
 
 /// The same for all vertices of one place, and another one for its mirror images.
-std::uint32_t OutlineVertices::GetSummand(const float* vertex)
+inline std::uint32_t OutlineVertices::GetSummand(const float* vertex)
 {
     constexpr std::uint64_t Mix = 0x9E3779B97F4A7C15;
     const auto bits = [](float value) -> std::uint64_t {
@@ -19,7 +19,8 @@ std::uint32_t OutlineVertices::GetSummand(const float* vertex)
 }
 
 /// What is seen from its edge, or has no area, may lie on either side.
-std::uint32_t OutlineVertices::GetFacing(const QRTMathPointf& a, const QRTMathPointf& b, const QRTMathPointf& c) const
+inline std::uint32_t OutlineVertices::GetFacing(const QRTMathPointf& a, const QRTMathPointf& b,
+                                                const QRTMathPointf& c) const
 {
     constexpr float Hair = 1e-10f; // square of a sine
     const auto isEdge = [this](const QRTMathVectorf& side) {
@@ -37,14 +38,20 @@ std::uint32_t OutlineVertices::GetFacing(const QRTMathPointf& a, const QRTMathPo
 void OutlineVertices::AddFace(QRTViz3DFace& face, const QRTVizVertexBuffer& buffer)
 {
     const float* const vertices = buffer.GetVertices();
-    if (_buffers.empty() || _buffers.back().vertices != vertices)
-        _buffers.push_back({vertices, std::vector<std::uint32_t>(buffer.GetNumberOfVertices())});
+    if (_buffers.empty() || _buffers.back().vertices != vertices) {
+        const unsigned count = buffer.GetNumberOfVertices();
+        _buffers.push_back({vertices, std::vector<std::uint32_t>(count)});
+        _summands.resize(count);
+        for (unsigned i = 0; i < count; ++i)
+            _summands[i] = GetSummand(vertices + 3 * std::size_t{i});
+    }
     _faces.push_back({&face, _buffers.size() - 1});
     std::uint32_t* const marks = _buffers.back().marks.data();
+    const std::uint32_t* const summands = _summands.data();
     QRTInternal::ForEachTriangle(face, [&](unsigned i, unsigned j, unsigned k, int) {
         const float *const a = vertices + i, *const b = vertices + j, *const c = vertices + k;
         const std::uint32_t facing = GetFacing(QRTMathPointf(a), QRTMathPointf(b), QRTMathPointf(c));
-        const std::uint32_t ofA = GetSummand(a), ofB = GetSummand(b), ofC = GetSummand(c);
+        const std::uint32_t ofA = summands[i / 3], ofB = summands[j / 3], ofC = summands[k / 3];
         const auto mark = [&](unsigned place, std::uint32_t sum) {
             marks[place / 3] = (marks[place / 3] + sum) | facing;
         };

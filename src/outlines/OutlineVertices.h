@@ -64,6 +64,7 @@ private:
     float _tolerance;
     bool _isPerspective;
     std::vector<Buffer> _buffers;
+    std::vector<std::uint32_t> _summands; // of the vertices of the last one
     std::vector<Face> _faces;
 };
 

@@ -49,17 +49,6 @@ void QRTOutlineBuilder::SetViewingParameters(const float* eye, const float* sigh
     _isPerspective = isPerspective != 0;
 }
 
-QRTMathVectorf QRTOutlineBuilder::SightVector(const QRTMathPointf& point) const
-{
-    return _isPerspective ? point - _eye : _sight;
-}
-
-QRTMathVectorf QRTOutlineBuilder::TriangleNormalDirection(const QRTMathPointf& a, const QRTMathPointf& b,
-                                                          const QRTMathPointf& c)
-{
-    return (b - a) ^ (c - b);
-}
-
 /// What is seen edge-on counts as turned away.
 bool QRTOutlineBuilder::IsSeen(const QRTMathVectorf& normal, const QRTMathPointf& point) const
 {

@@ -27,6 +27,7 @@ public:
     void SetViewingParameters(const float* eye, const float* sight, int isPerspective);
     /// Before the first face of a picture. Who looks once asks for no other view: that is much faster, and no edges are kept.
     void SetLooksOnce(bool on);
+    bool KeepsEdges() const { return _isBuilt; }                     ///< for the next picture
     void SetToleranceScale(float scale) { _toleranceScale = scale; } ///< widens what counts as one point
 
     /// Indices are places among the floats of the vertices; strips and fans stand one after the other, with their lengths
@@ -89,10 +90,16 @@ public:
 protected:
     static constexpr int FloatsOfEdge = 6;
 
-    QRTMathVectorf SightVector(const QRTMathPointf& point) const; ///< from the eye to the point
+    QRTMathVectorf SightVector(const QRTMathPointf& point) const ///< from the eye to the point
+    {
+        return _isPerspective ? point - _eye : _sight;
+    }
     bool IsSeen(const QRTMathVectorf& normal, const QRTMathPointf& point) const;
     static QRTMathVectorf TriangleNormalDirection(const QRTMathPointf& a, const QRTMathPointf& b,
-                                                  const QRTMathPointf& c);
+                                                  const QRTMathPointf& c)
+    {
+        return (b - a) ^ (c - b);
+    }
     void AddOutline(const QRTMathPointf& a, const QRTMathPointf& b, const QRTMathVectorf& outward = {},
                     int* firstOwner = nullptr, int* secondOwner = nullptr);
 

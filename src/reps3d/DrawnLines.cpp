@@ -267,6 +267,10 @@ DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder, const 
     constexpr float Turn = 0.2f; // of the normals towards the eye, and away from it
     std::vector<float> points;
     std::vector<Beside> beside;
+    if (!owner) {
+        points.reserve(6 * static_cast<std::size_t>(builder.GetOutlineCount()));
+        beside.reserve(2 * static_cast<std::size_t>(builder.GetOutlineCount()));
+    }
     for (int i = 0; i < builder.GetOutlineCount(); ++i) {
         if (!builder.IsOutlineOf(i, owner))
             continue;

@@ -267,8 +267,11 @@ void QRTSurfacicRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
             highlightsFaces |= *elements[i] < GeomNumberOfFaces();
         for (int i = elements.Size(); i-- > 0;)
             drawing.HighlightElement(*elements[i], path, highlightsFaces);
-        if (render.ViewMode(Outlines))
+        if (render.ViewMode(Outlines)) {
             GetOutlineBuilder()->ClearOutlines();
+            if (_outlineBuilder && !_outlineBuilder->KeepsEdges()) // thousands of empty ones would scatter the memory
+                _outlineBuilder.reset();
+        }
     }
     render.EndDrawRepresentation(*this, state);
 }
