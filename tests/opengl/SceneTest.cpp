@@ -1085,6 +1085,28 @@ TEST_F(SceneTest, MarkersStayCrispWhereAllElseIsSmooth)
     EXPECT_EQ(Draw(nullptr, [](QRTSupport& support) { support.SetAntiAliasingMode(1); }), plain);
 }
 
+TEST_F(SceneTest, MarkersAreSharpOnPaper)
+{
+    constexpr float Scale = 4, Width = 9 * Scale, Pi = std::numbers::pi_v<float>, point[] = {0, 0, 0};
+    const struct
+    {
+        QRTSymbolType symbol;
+        float area;
+    } cases[] = {{QRTSymbolDisc, Width * Width * Pi / 4},
+                 {QRTSymbolRing, Pi * (Width - Scale) * Scale},
+                 {QRTSymbolSquare, Width * Width}};
+    for (const auto& [symbol, area] : cases) {
+        Add(new QRT3DMarkerGP(point, 1, symbol, 1), GetLook(Line, 200, 20, 20));
+        const Pixels pixels = Draw(
+            nullptr, [](QRTSupport& support) { support.SetMMInSupportUnit(Scale * support.GetMMInSupportUnit()); });
+        int inked = 0;
+        for (std::size_t i = 0; i < pixels.size(); i += 3)
+            inked += pixels[i] == 200;
+        EXPECT_NEAR(static_cast<float>(inked), area, 0.04f * area) << symbol;
+        RemoveLast(1);
+    }
+}
+
 /// Half of them would dip into a face that is seen slantwise, as they face the eye.
 TEST_F(SceneTest, MarksAndTextsStandWholeOnAFace)
 {

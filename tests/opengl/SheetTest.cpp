@@ -38,6 +38,7 @@
 #include <cmath>
 #include <functional>
 #include <memory>
+#include <numbers>
 #include <random>
 #include <set>
 
@@ -844,13 +845,23 @@ TEST_F(SheetTest, APictureForPaperKeepsItsMillimetres)
         image->ChangeFormat(format);
         return image;
     };
-    QRT2DPointRep disc(QRTMathPoint2Df(place), QRTSymbolDisc), rings(QRTMathPoint2Df(place), QRTSymbolRings);
     QRT2DImagePixelRep colours(place, make(QRTPixelsRGB).Get(), QRT2DImagePixelGP::FixedSize, 0, 0, 0),
         blackAndWhite(place, make(QRTPixelsBilevel).Get(), QRT2DImagePixelGP::FixedSize, 0, 0, 0);
-    for (QRT2DRep* const rep : std::initializer_list<QRT2DRep*>{&disc, &rings, &colours, &blackAndWhite})
+    for (QRT2DRep* const rep : std::initializer_list<QRT2DRep*>{&colours, &blackAndWhite})
         for (const int scale : {2, 3})
             EXPECT_TRUE(draw(scale, *rep) == draw(1, *rep).GetEnlarged(scale)) << rep->IsA() << " " << scale;
     EXPECT_TRUE(draw(1, blackAndWhite) == draw(1, colours));
+
+    // Marks are as large, and sharp
+    QRT2DPointRep disc(QRTMathPoint2Df(place), QRTSymbolDisc), rings(QRTMathPoint2Df(place), QRTSymbolRings);
+    for (const int scale : {2, 3, 8}) {
+        const int width = scale * draw(1, disc).width;
+        const auto area = static_cast<float>(width * width) * std::numbers::pi_v<float> / 4;
+        const Shape onPaper = draw(scale, disc);
+        EXPECT_EQ(onPaper.width, width);
+        EXPECT_NEAR(onPaper.GetCount(), area, 0.04f * area) << scale;
+        EXPECT_EQ(draw(scale, rings).width, width);
+    }
 }
 
 /// Until one of their pixels fills it; also when they came from a stream, where opaque ones have no alpha.

@@ -2,6 +2,7 @@
 // the end: else software renderers go through them once more, for nothing.
 
 #include "opengl/card/ShaderTexts.h"
+#include "opengl/card/Symbols.h"
 
 namespace QRTInternal {
 
@@ -76,7 +77,7 @@ float GetPlaceOnLine(vec2 here, vec2 along)
 }
 #endif
 #ifdef Symbols
-uniform int symbol[32];                  // rows of bits, the highest row first
+uniform int symbol[SymbolNumbers];       // see GetSymbol
 flat in vec2 symbolMiddle;
 #endif
 
@@ -568,8 +569,7 @@ void main()
 #endif
 #ifdef Symbols
     vec2 aside = gl_FragCoord.xy - corner.xy - symbolMiddle;
-    ivec2 cell = ivec2((vec2(aside.x, -aside.y) + target.z * 0.5) * SymbolSize / target.z);
-    if ((symbol[cell.y] >> cell.x & 1) == 0)
+    if (!IsOfSymbol(symbol[GetRowOfSymbol(aside)], symbol[SymbolSize], aside))
         discard;
 #endif
 
@@ -699,7 +699,8 @@ void main()
 std::string GetFragmentShader(std::uint32_t kind)
 {
     const char* const packing = kind & ProgramKind::StepsLater ? NormalPackingText : "";
-    return GetShaderStart(kind) + "in OnePoint point;\n" + packing + GetCutText() + GetFaceText() + PaintText;
+    return GetShaderStart(kind) + "in OnePoint point;\n" + packing + GetCutText() + GetFaceText() +
+           (kind & ProgramKind::Symbols ? GetSymbolText() : "") + PaintText;
 }
 
 } // namespace QRTInternal

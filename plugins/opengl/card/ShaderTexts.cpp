@@ -689,6 +689,7 @@ std::string GetShaderStart(std::uint32_t kind)
     define("MaxFences", View::MaxFences);
     define("MaxFencePoints", View::MaxFencePoints);
     define("SymbolSize", SymbolSize);
+    define("SymbolNumbers", SymbolNumbers);
 
     // Colours and pieces
     define("OtherColour", LeafColours::Other);

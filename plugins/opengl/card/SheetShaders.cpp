@@ -295,7 +295,7 @@ void main()
 )";
 
 const char* const FragmentText = R"(
-uniform int symbols[SymbolCount * SymbolSize];   // rows of bits, the highest row first
+uniform int symbols[SymbolCount * SymbolNumbers]; // see GetSymbol
 uniform sampler2D picture;                       // of images
 layout(location = 0) out vec4 result;
 
@@ -354,8 +354,8 @@ bool IsOfLine(vec2 here)
 bool IsOfMark(vec2 here)
 {
     vec2 aside = here - point.middle.xy;
-    ivec2 cell = ivec2((vec2(aside.x, -aside.y) + target.z * 0.5) * SymbolSize / target.z);
-    return (symbols[clamp(int(point.middle.z), 0, SymbolCount - 1) * SymbolSize + cell.y] >> cell.x & 1) != 0;
+    int first = clamp(int(point.middle.z), 0, SymbolCount - 1) * SymbolNumbers;
+    return IsOfSymbol(symbols[first + GetRowOfSymbol(aside)], symbols[first + SymbolSize], aside);
 }
 
 bool IsOfScreenLetter(vec2 here)
@@ -532,7 +532,7 @@ std::string GetSheetVertexShader(std::uint32_t viewKind)
 
 std::string GetSheetFragmentShader(std::uint32_t viewKind)
 {
-    return GetStart(viewKind) + PointText + GetCutText() + GetFaceText() + FragmentText;
+    return GetStart(viewKind) + PointText + GetCutText() + GetFaceText() + GetSymbolText() + FragmentText;
 }
 
 } // namespace QRTInternal

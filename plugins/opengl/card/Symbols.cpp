@@ -6,118 +6,168 @@ namespace QRTInternal {
 
 namespace {
 
-using Rows = std::array<std::int32_t, SymbolSize>;
+using Symbol = std::array<std::int32_t, SymbolNumbers>;
 
-constexpr Rows Read(const char* const (&picture)[SymbolSize])
+struct Lengths
 {
-    Rows rows = {};
+    int upright = 0, slanting = 0, ring = 0, innerRing = 0, disc = 0, square = 0;
+};
+
+constexpr Symbol Read(const char* const (&picture)[SymbolSize], const Lengths& shape)
+{
+    Symbol symbol = {};
     for (int row = 0; row < SymbolSize; ++row)
         for (int column = 0; column < SymbolSize; ++column)
-            rows[row] |= (picture[row][column] != ' ') << column;
-    return rows;
+            symbol[row] |= (picture[row][column] != ' ') << column;
+    symbol[SymbolSize] = shape.upright | shape.slanting << 4 | shape.ring << 8 | shape.innerRing << 12 |
+                         shape.disc << 16 | shape.square << 20;
+    return symbol;
 }
 
-constexpr Rows Cross = Read({
-    "#       #",
-    " #     # ",
-    "  #   #  ",
-    "   # #   ",
-    "    #    ",
-    "   # #   ",
-    "  #   #  ",
-    " #     # ",
-    "#       #",
-});
-constexpr Rows Plus = Read({
-    "    #    ",
-    "    #    ",
-    "    #    ",
-    "    #    ",
-    "#########",
-    "    #    ",
-    "    #    ",
-    "    #    ",
-    "    #    ",
-});
-constexpr Rows Rings = Read({
-    "  #####  ",
-    " #     # ",
-    "#  ###  #",
-    "# #   # #",
-    "# #   # #",
-    "# #   # #",
-    "#  ###  #",
-    " #     # ",
-    "  #####  ",
-});
-constexpr Rows Ring = Read({
-    "  #####  ",
-    " #     # ",
-    "#       #",
-    "#       #",
-    "#       #",
-    "#       #",
-    "#       #",
-    " #     # ",
-    "  #####  ",
-});
-constexpr Rows Disc = Read({
-    "  #####  ",
-    " ####### ",
-    "#########",
-    "#########",
-    "#########",
-    "#########",
-    "#########",
-    " ####### ",
-    "  #####  ",
-});
-constexpr Rows Square = Read({
-    "#########",
-    "#########",
-    "#########",
-    "#########",
-    "#########",
-    "#########",
-    "#########",
-    "#########",
-    "#########",
-});
-constexpr Rows Star = Read({
-    "    #    ",
-    " #  #  # ",
-    "  # # #  ",
-    "   ###   ",
-    "#########",
-    "   ###   ",
-    "  # # #  ",
-    " #  #  # ",
-    "    #    ",
-});
-constexpr Rows Dot = Read({
-    "         ",
-    "         ",
-    "         ",
-    "   ###   ",
-    "   ###   ",
-    "   ###   ",
-    "         ",
-    "         ",
-    "         ",
-});
-constexpr Rows SmallDot = Read({
-    "         ",
-    "         ",
-    "         ",
-    "         ",
-    "    #    ",
-    "         ",
-    "         ",
-    "         ",
-    "         ",
-});
+constexpr Symbol Cross = Read(
+    {
+        "#       #",
+        " #     # ",
+        "  #   #  ",
+        "   # #   ",
+        "    #    ",
+        "   # #   ",
+        "  #   #  ",
+        " #     # ",
+        "#       #",
+    },
+    {.slanting = 9});
+constexpr Symbol Plus = Read(
+    {
+        "    #    ",
+        "    #    ",
+        "    #    ",
+        "    #    ",
+        "#########",
+        "    #    ",
+        "    #    ",
+        "    #    ",
+        "    #    ",
+    },
+    {.upright = 9});
+constexpr Symbol Rings = Read(
+    {
+        "  #####  ",
+        " #     # ",
+        "#  ###  #",
+        "# #   # #",
+        "# #   # #",
+        "# #   # #",
+        "#  ###  #",
+        " #     # ",
+        "  #####  ",
+    },
+    {.ring = 8, .innerRing = 4});
+constexpr Symbol Ring = Read(
+    {
+        "  #####  ",
+        " #     # ",
+        "#       #",
+        "#       #",
+        "#       #",
+        "#       #",
+        "#       #",
+        " #     # ",
+        "  #####  ",
+    },
+    {.ring = 8});
+constexpr Symbol Disc = Read(
+    {
+        "  #####  ",
+        " ####### ",
+        "#########",
+        "#########",
+        "#########",
+        "#########",
+        "#########",
+        " ####### ",
+        "  #####  ",
+    },
+    {.disc = 9});
+constexpr Symbol Square = Read(
+    {
+        "#########",
+        "#########",
+        "#########",
+        "#########",
+        "#########",
+        "#########",
+        "#########",
+        "#########",
+        "#########",
+    },
+    {.square = 9});
+constexpr Symbol Star = Read(
+    {
+        "    #    ",
+        " #  #  # ",
+        "  # # #  ",
+        "   ###   ",
+        "#########",
+        "   ###   ",
+        "  # # #  ",
+        " #  #  # ",
+        "    #    ",
+    },
+    {.upright = 9, .slanting = 7});
+constexpr Symbol Dot = Read(
+    {
+        "         ",
+        "         ",
+        "         ",
+        "   ###   ",
+        "   ###   ",
+        "   ###   ",
+        "         ",
+        "         ",
+        "         ",
+    },
+    {.disc = 3});
+constexpr Symbol SmallDot = Read(
+    {
+        "         ",
+        "         ",
+        "         ",
+        "         ",
+        "    #    ",
+        "         ",
+        "         ",
+        "         ",
+        "         ",
+    },
+    {.square = 1});
+
+const char* const SymbolText = R"(
+int GetRowOfSymbol(vec2 aside)           // from its middle, in pixels of this picture
+{
+    return int((target.z * 0.5 - aside.y) * SymbolSize / target.z);
+}
+
+bool IsOfSymbol(int row, int lengths, vec2 aside)
+{
+    if (target.z <= SymbolSize)
+        return (row >> int((target.z * 0.5 + aside.x) * SymbolSize / target.z) & 1) != 0;
+    const float Across = 1, Slanting = 1.414; // half of a line, along the rows
+    vec2 at = abs(aside) * 2 * SymbolSize / target.z;
+    float far = length(at), side = max(at.x, at.y);
+    vec4 lines = vec4(lengths & 15, lengths >> 4 & 15, lengths >> 8 & 15, lengths >> 12 & 15);
+    vec2 areas = vec2(lengths >> 16 & 15, lengths >> 20 & 15);
+    return (min(at.x, at.y) < Across && side < lines.x) || (abs(at.x - at.y) < Slanting && side < lines.y) ||
+           any(lessThan(abs(far - lines.zw), min(lines.zw, Across))) || far < areas.x || side < areas.y;
+}
+)";
 
 } // namespace
+
+std::string GetSymbolText()
+{
+    return SymbolText;
+}
 
 std::span<const std::int32_t> GetSymbol(std::uint32_t symbol)
 {
