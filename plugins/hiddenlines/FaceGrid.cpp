@@ -102,8 +102,18 @@ const std::vector<Interval>& Search::FindHidden(const Stretch& stretch)
 {
     const Cells& cells = _grid._covers.GetCells();
     const Projection& projection = cells.GetProjection();
+    const auto getOuterRay = [&](QRTMathVector point) {
+        const double weight = projection.GetWeight(point);
+        point.x += stretch.outwards.x / weight;
+        point.y += stretch.outwards.y / weight;
+        return projection.GetRay(point);
+    };
     const Line line{
-        stretch, projection.GetRay(stretch.from), projection.GetRay(stretch.to),
+        stretch,
+        projection.GetRay(stretch.from),
+        projection.GetRay(stretch.to),
+        getOuterRay(stretch.from),
+        getOuterRay(stretch.to),
         std::max(GetTolerance(stretch.from), GetTolerance(stretch.to)),
         std::min(_grid._hair * std::max(projection.GetWeight(stretch.from), projection.GetWeight(stretch.to)),
                  _grid._views[stretch.part].GetHair())};
@@ -118,7 +128,7 @@ const std::vector<Interval>& Search::FindHidden(const Stretch& stretch)
     if (_isSmall) {
         FindAmong(_around, line, {0, 1});
         if (isRound)
-            FindFalseSteps(_around, stretch, {0, 1});
+            FindFalseSteps(_around, line, {0, 1});
         std::ranges::sort(_hidden, {}, &Interval::begin);
         return _hidden;
     }
@@ -129,7 +139,7 @@ const std::vector<Interval>& Search::FindHidden(const Stretch& stretch)
                                                  std::min(getPlaceInSpace(to) + Overlap, 1.0)};
                            FindInCell(cell, line, within);
                            if (isRound)
-                               FindFalseSteps(_grid._below[cell], stretch, within);
+                               FindFalseSteps(_grid._below[cell], line, within);
                        });
     std::ranges::sort(_hidden, {}, &Interval::begin);
     return _hidden;
@@ -206,8 +216,9 @@ static bool Narrow(Interval& interval, double start, double end)
     return interval.begin < interval.end;
 }
 
-/// Where cut parts touch, the one on top hides nothing of the other's border: they have it in common. Nor does it hide what ends in
-/// its cut from the other side.
+/// Facets that are seen almost from the edge reach beyond the outline of their part by next to nothing, so it is looked at a hair
+/// further out. Where cut parts touch, the one on top hides nothing of the other's border: they have it in common. Nor does it
+/// hide what ends in its cut from the other side.
 bool Search::Hides(const Face& face, const Line& line, Interval& within)
 {
     const Shadow& shadow = GetShadow(face);
@@ -215,13 +226,15 @@ bool Search::Hides(const Face& face, const Line& line, Interval& within)
     const std::uint64_t order = stretch.cutOrder > 0 ? _grid._views[shadow.part].GetPart().cutOrder : 0;
     const bool isOnTop = 0 < order && order < stretch.cutOrder && IsPartBehind(shadow, stretch.part);
     const double apart = std::max(shadow.tolerance, line.tolerance), tolerance = isOnTop ? -apart : apart;
+    const bool isOwn = shadow.part == stretch.part;
+    const QRTMathVector &from = isOwn ? line.outerFrom : line.from, &to = isOwn ? line.outerTo : line.to;
     for (int i = 0; i < 3; ++i) {
         const QRTMathVector& side = shadow.sides[i];
         double inset = 0;
         if (isOnTop && (shadow.cutSides >> i & 1) != 0)
             inset = apart * (_grid._covers.GetCells().GetProjection().isPerspective ? side.Length()
                                                                                     : std::hypot(side.x, side.y));
-        if (!Narrow(within, side * line.from - inset, side * line.to - inset))
+        if (!Narrow(within, side * from - inset, side * to - inset))
             return false;
     }
     double start = shadow.offset - shadow.normal * stretch.from - tolerance,
@@ -242,17 +255,11 @@ bool Search::Hides(const Face& face, const Line& line, Interval& within)
 
 /// Where a surface bends towards the eye along its outline the facets make steps that it doesn't have: right behind the line it
 /// goes on.
-void Search::FindFalseSteps(std::span<const Face> faces, const Stretch& stretch, const Interval& within)
+void Search::FindFalseSteps(std::span<const Face> faces, const Line& line, const Interval& within)
 {
     constexpr double Sags = 4;
-    const Projection& projection = _grid._covers.GetCells().GetProjection();
-    const auto getRay = [&](QRTMathVector point) {
-        const double weight = projection.GetWeight(point);
-        point.x += stretch.outwards.x / weight;
-        point.y += stretch.outwards.y / weight;
-        return projection.GetRay(point);
-    };
-    const QRTMathVector from = getRay(stretch.from), to = getRay(stretch.to), way = stretch.to - stretch.from;
+    const Stretch& stretch = line.stretch;
+    const QRTMathVector way = stretch.to - stretch.from;
     const std::vector<Shape::Triangle>& triangles = _grid._views[stretch.part].GetShape().triangles;
     const auto isNeighbour = [&](std::uint32_t triangle) {
         return std::ranges::any_of(stretch.triangles, [&](std::uint32_t own) {
@@ -265,8 +272,9 @@ void Search::FindFalseSteps(std::span<const Face> faces, const Stretch& stretch,
             continue;
         const Shadow& shadow = GetShadow(face);
         Interval found = within;
-        if (!std::ranges::all_of(shadow.sides,
-                                 [&](const QRTMathVector& side) { return Narrow(found, side * from, side * to); }))
+        if (!std::ranges::all_of(shadow.sides, [&](const QRTMathVector& side) {
+                return Narrow(found, side * line.outerFrom, side * line.outerTo);
+            }))
             continue;
         const double height = shadow.normal * (stretch.from + way * ((found.begin + found.end) / 2)) - shadow.offset;
         if (height > -2 * shadow.tolerance && height < Sags * (stretch.sag + shadow.sag.GetLargest()))

@@ -85,6 +85,7 @@ private:
 
         const Stretch& stretch;
         QRTMathVector from, to;
+        QRTMathVector outerFrom, outerTo; // a hair further out, where it is the outline of a round surface
         double tolerance, hair;
     };
 
@@ -105,7 +106,7 @@ private:
     void FindInCell(std::size_t cell, const Line& line, const Interval& within);
     void FindAmong(std::span<const Face> faces, const Line& line, const Interval& within);
     bool Hides(const Face& face, const Line& line, Interval& within);
-    void FindFalseSteps(std::span<const Face> faces, const Stretch& stretch, const Interval& within);
+    void FindFalseSteps(std::span<const Face> faces, const Line& line, const Interval& within);
     Play GetPlay(const Shadow& shadow, const Line& line);
     Interval FindBehindOutline(const Shadow& own, bool isAlongFace, const Stretch& stretch) const;
 

@@ -1289,6 +1289,56 @@ TEST_F(HiddenLinePictures, ShowOneWholeLineWhereTwoRollersTouch)
     view.AddRep(box);
 }
 
+/// Exactly from the side the middle of a flat cushion has hardly anything but facets that are seen from the edge.
+TEST_F(HiddenLinePictures, OutlineACushionWithoutGapsFromTheSide)
+{
+    constexpr int Turns = 64, Rings = 32;
+    constexpr float HalfWidth = 12.5f, HalfDepth = 4.2f, HalfHeight = 1.4f;
+    std::vector<float> points;
+    std::vector<int> triangles;
+    for (int ring = 0; ring <= Rings; ++ring)
+        for (int turn = 0; turn <= Turns; ++turn) {
+            const double up = std::numbers::pi * ring / Rings, around = 2 * std::numbers::pi * (turn % Turns) / Turns;
+            const double out = ring % Rings ? std::sin(up) : 0, x = out * std::cos(around), y = out * std::sin(around);
+            const double flat = std::cbrt(std::pow(std::abs(x), 3) + std::pow(std::abs(y), 3));
+            const double size = std::pow(std::pow(flat, 2.5) + std::pow(std::abs(std::cos(up)), 2.5), -0.4);
+            for (const double place : {HalfWidth * x, HalfDepth * y, HalfHeight * std::cos(up)})
+                points.push_back(static_cast<float>(place * size));
+            const int here = 3 * (ring * (Turns + 1) + turn), below = here + 3 * (Turns + 1);
+            if (ring > 0 && ring < Rings && turn < Turns)
+                triangles.insert(triangles.end(), {here, below, here + 3});
+            if (ring < Rings - 1 && turn < Turns)
+                triangles.insert(triangles.end(), {here + 3, below, below + 3});
+        }
+    const float normal[] = {0, 0, 1};
+    auto* const cushion = new QRT3DCustomRep(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normal, 3,
+                                                             triangles.data(), static_cast<int>(triangles.size() / 3),
+                                                             nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5),
+                                             Boxes::faceLook);
+    cushion->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 14, 0));
+    view.RemoveRep(box);
+    view.AddRep(cushion);
+    view.Set({0, -50, 0}, {0, 1, 0}, {0, 0, 1});
+    const float usual = view.GetZoom();
+    for (const float zoom : {0.2f, 0.3f, 0.4f, 0.5f, 0.6f, 0.8f}) {
+        view.SetZoom(zoom * usual);
+        Draw(WithoutHidden);
+        int columns = 0, gaps = 0;
+        for (unsigned x = 0; x < Size; ++x) {
+            int above = 0, below = 0;
+            for (unsigned y = 0; y < Size; ++y)
+                (y < Size / 2 ? below : above) += GetColor(x, y) != White;
+            columns += above + below > 0;
+            gaps += (above > 0) != (below > 0);
+        }
+        EXPECT_GT(columns, Size / 4) << zoom;
+        EXPECT_LT(gaps, 2) << zoom; // at an end
+    }
+    view.RemoveRep(cushion);
+    cushion->Destroy();
+    view.AddRep(box);
+}
+
 /// The box has its own border in the same pixels.
 TEST_F(HiddenLinePictures, ShowCurvesAtTheLowerBorderOfABoxThatIsSeenAlmostFromTheSide)
 {
