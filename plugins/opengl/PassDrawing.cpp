@@ -130,7 +130,7 @@ void PassDrawing::EndView()
 
 void PassDrawing::SetGlow(float ofShine, float ofItself)
 {
-    _view.glow = {ofShine, ofItself, 0, 0};
+    _view.glow = {ofShine, ofItself, _view.glow[2], 0};
     _viewChanged = true;
 }
 
@@ -342,8 +342,11 @@ void PassDrawing::SetBlend(bool on)
 {
     _state.SetBlend(on);
     _painter.SeeThrough(on);
-    const float leastOpacity = _keepsAlpha && !on;
-    if (std::exchange(_view.target[3], leastOpacity) != leastOpacity)
+    const float leastOpacity = _keepsAlpha && !on, limited = on;
+    const bool isSame = _view.target[3] == leastOpacity && _view.glow[2] == limited;
+    _view.target[3] = leastOpacity;
+    _view.glow[2] = limited;
+    if (!isSame)
         UpdateView();
 }
 

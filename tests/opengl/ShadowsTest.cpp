@@ -709,6 +709,22 @@ TEST_F(Shadows, AreSeenThroughGlassThatKeepsItsOwnLight)
     EXPECT_NEAR(GetBrightness(-22, 0) - GetBrightness(-12, 0), depth * Through / 255 * Through / 255, 6);
 }
 
+/// Full light takes the hue out of it: with the shadows it would come back.
+TEST_F(Shadows, LeaveTheColourOfBrightGlass)
+{
+    Show(MakeLight(QRTLightOfScene, {0, 0, 1}, 0.9f));
+    scene->AddChild(*MakeLight(QRTLightOfScene, {0, -1, 1}, 0.9f));
+    ground->SetColor(QRTGraphicAttributeSet::DirectColor);
+    ground->SetColorRGBA(120, 170, 230, 110);
+    ground->SetTransparentMode(1);
+    ground->SetInheritanceMode(QRTInheritance::ASMColor | QRTInheritance::Alpha);
+    support->Draw();
+    const int shaded = GetBrightness(20, -12);
+    support->SetShadowMode(QRTShadowOff);
+    support->Draw();
+    EXPECT_NEAR(shaded, GetBrightness(20, -12), 3);
+}
+
 TEST_F(Shadows, LampsShineFromBesideThePictureAndLeaveTheViewItsOwnLight)
 {
     const auto makeLight = [](float brightness) {

@@ -342,9 +342,11 @@ vec3 Light(vec3 colour, vec3 normal, vec3 place)
 }
 
 /// Where shadows are laid over the picture, surfaces may be brighter than white before. Their shine is not: it would show in them.
-vec3 LimitShine(vec3 colour)
+/// Nor is what one sees through, on which no shadow is laid.
+vec3 LimitShine(vec3 colour, float alpha)
 {
-    return max(matt, min(colour, 1));
+    vec3 limited = min(colour, 1);
+    return alpha < glow.z ? limited : max(matt, limited);
 }
 #endif
 
@@ -610,7 +612,7 @@ void main()
     ShowPicture(shown, textureLod(picture, vec2(0.5), Coarsest));
 #endif
 #ifndef Unlit
-    shown.rgb = LimitShine(shown.rgb);
+    shown.rgb = LimitShine(shown.rgb, colour.a * opacity);
 #endif
     result = vec4(shown.rgb, max(colour.a * opacity, target.w));
 #endif
@@ -681,7 +683,7 @@ void main()
 #endif
 #endif
 #if defined(Lit) && !defined(Unlit)
-    colour.rgb = LimitShine(colour.rgb);
+    colour.rgb = LimitShine(colour.rgb, colour.a);
 #ifdef StepsLater
     later.w = PackShine(1 - matt / max(colour.rgb, 1e-6), specular.a);
 #endif

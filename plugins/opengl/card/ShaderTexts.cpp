@@ -34,7 +34,7 @@ layout(std140) uniform View
     vec4 counts;                        // of planes, of fence points, of nodes in the tree of cuts, of lights before
                                         // those that only come from a direction and don't shine
     vec4 closing;                       // planes of the cap, planes that have rims, and edges, behind the tree of cuts; see View
-    vec4 glow;                          // of things: how strongly by their shine, and by themselves
+    vec4 glow;                          // of things: how strongly by their shine, and by themselves; see View
     vec4 mostStep;                      // and three more: see View
     vec4 levelPlane;                    // how far before the eye that chose the levels of detail a point lies
     vec4 levelRule;                     // the deviation that can't be seen one before it, more for a radius, 1 / eye's scale;

@@ -175,7 +175,8 @@ struct View
     /// all planes and the edges in which they meet, four texels each. Then where in the tree the cuts within this one begin, which
     /// take a part of what is closed; 0: there are none.
     Four closing = {0, 0, 0, 0};
-    Four glow = {0, 0, 0, 0}; ///< of things: how strongly by their shine, and by themselves
+    /// Of things: how strongly by their shine, and by themselves. Then the opacity below which surfaces aren't brighter than white.
+    Four glow = {0, 0, 0, 0};
     /// By which faces step back, in parts of the whole depth. Then LineDepths::GetPixel, and 1 while they are open where they end.
     /// Then how much nearer highlights come than what they cover, at most. Painter knows all of it
     Four mostStep = {0, 0, 0, 0};
