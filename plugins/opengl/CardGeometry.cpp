@@ -8,6 +8,7 @@
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "reps3d/BodyLine.h"
 #include "reps3d/DrawnLines.h"
 
 #include <algorithm>
@@ -284,6 +285,7 @@ Shape CardGeometry::GetLine(QRT3DLineGP& line)
     const DrawnLines* const lines = isDrawn ? static_cast<const DrawnLines*>(&line) : nullptr;
     Shape shape;
     shape.mode = GL_LINES;
+    shape.isLit = line.GetMetaObject() == BodyLine::MetaObject();
     shape.isOneLine = kind != Pairs;
     shape.isOutline = lines && lines->IsOutline();
     shape.hasStarts = lines && !lines->IsOutline();

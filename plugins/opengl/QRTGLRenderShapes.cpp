@@ -47,7 +47,7 @@ void QRTGLRender::DrawShape(std::uint32_t number, Drawn drawn, std::uint32_t tur
     const Shape& shape = painter.GetStage().GetShape(number);
     if (shape.count == 0)
         return;
-    const bool mayHaveEffect = drawn == Drawn::Surface && _currentMaterial && _drawing->IsLit() &&
+    const bool mayHaveEffect = drawn == Drawn::Surface && !shape.isLit && _currentMaterial && _drawing->IsLit() &&
                                !_drawing->IsClosing() && // its cut faces are plain
                                (GetRenderMode() == Picture || GetRenderMode() == MirroredScene);
     if (mayHaveEffect && _currentMaterial->IsShader())
@@ -179,8 +179,12 @@ void QRTGLRender::Draw3DLine(QRT3DLineGP& line)
     if (_drawing->IsSilent())
         return;
     const std::uint32_t number = GetShape(line);
-    const Stage& stage = _picture->GetContext()->GetPainter().GetStage();
-    DrawShape(number, stage.GetShape(number).hasStarts ? Drawn::Edge : Drawn::Line); // these are a body's
+    const Shape& shape = _picture->GetContext()->GetPainter().GetStage().GetShape(number);
+    if (shape.isLit && (GetRenderMode() == GroundShadow || GetRenderMode() == LightDepth))
+        return; // it may be much thinner than a pixel of the shadow
+    DrawShape(number, shape.isLit       ? Drawn::Surface
+                      : shape.hasStarts ? Drawn::Edge // of a body
+                                        : Drawn::Line);
 }
 
 void QRTGLRender::Draw3DMarker(QRT3DMarkerGP& marker)

@@ -7,6 +7,7 @@
 #include "outlines/OutlineFeeding.h"
 #include "primitives3d/QRT3DBoundingGP.h"
 #include "renders/QRTCullingRender.h"
+#include "reps3d/BodyLine.h"
 #include "reps3d/DrawnLines.h"
 #include "reps3d/ShapeDrawing.h"
 #include "settings/QRTVisualizationSettings.h"
@@ -64,6 +65,7 @@ void QRTRoundRep::SetSags(std::vector<float> sags)
     _sags = std::move(sags);
     _levels.clear();
     _levels.resize(_sags.size());
+    _litLine.reset();
 }
 
 /// Those of chords that cut a sixteenth, an eighth and a quarter of half the circle.
@@ -106,6 +108,10 @@ void QRTRoundRep::SetLevel(int i, QRTGraphicPrimitive* primitive)
 {
     _levels[i] = std::make_unique<Level>();
     _levels[i]->body.reset(primitive);
+    if (i < GetLevelCount() - 1)
+        return;
+    const bool isLine = primitive && primitive->IsAKindOf(QRT3DLineGP::MetaObject());
+    _litLine.reset(isLine ? new BodyLine(static_cast<const QRT3DLineGP&>(*primitive)) : nullptr);
 }
 
 void QRTRoundRep::UpdateTextureCoordinates(QRTMappingOperator* mapping)
@@ -212,12 +218,17 @@ void QRTRoundRep::DrawWithSag(QRTRender& render, bool isPath)
     const int level = ChooseLevel(render), last = GetLevelCount() - 1;
     QRTGraphicAttributeSet look = GetGraphicAttributeSet();
     if (level == last || (IsNarrowFarOff(render) && !render.ViewMode(HidingFaces))) {
+        const bool isLit = _litLine && !isPath && !render.ViewMode(HidingFaces);
         QRTGraphicAttributeSet lineLook = look;
-        lineLook.SetType(LineType);
+        lineLook.SetType(isLit ? SolidType : LineType);
         if (AreSurfacesSeenThrough(render)) // it stands for one
             lineLook.SetTransparentMode(1);
-        if (render.IsDrawable(lineLook))
-            DrawLevel(render, last);
+        if (render.IsDrawable(lineLook)) {
+            if (isLit)
+                _litLine->Draw(render);
+            else
+                DrawLevel(render, last);
+        }
     }
     if (level == last)
         return;

@@ -65,5 +65,6 @@ private:
 
     std::vector<float> _sags;
     std::vector<std::unique_ptr<Level>> _levels;
+    QRTInternal::OwnPrimitive<QRT3DLineGP> _litLine; ///< the last level among shaded faces. Null: it isn't a line
     std::unique_ptr<QRTOutlineBuilder> _outlineBuilder;
 };

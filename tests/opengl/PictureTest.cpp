@@ -25,6 +25,7 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCuboidRep.h"
 #include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DMirrorRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTVisPrintSupport.h"
@@ -174,6 +175,17 @@ TEST_F(PicturesOfAViewer, KeepLinesAndLettersAsLargeAsTheyAre)
 }
 
 /// Enlarged pixels would have equal neighbours everywhere.
+TEST_F(PicturesOfAViewer, ShowThinRodsAsThinAsTheirPixels)
+{
+    constexpr float Zoom = 4;
+    const double inWindow = GetInk(1), onPage = GetInk(Zoom);
+    auto* const rod = new QRT3DCylinderRep({-20, 0, 20}, {20, 0, 20}, 0.001f);
+    viewer->AddRep(rod);
+    EXPECT_NEAR((GetInk(Zoom) - onPage) / (GetInk(1) - inWindow), 1 / Zoom, 0.05);
+    viewer->RemoveRep(rod);
+    rod->Destroy();
+}
+
 TEST_F(PicturesOfAViewer, HaveLettersAsFineAsTheirLines)
 {
     viewer->RemoveRep(scene);

@@ -848,11 +848,12 @@ TEST_F(SceneTest, SmallCylindersAreSeenThroughAsLargeOnesAre)
     bag->AddChild(*cylinder);
     view.AddRep(bag);
     reps.push_back(bag);
-    EXPECT_EQ(getBrightest(), 255);
+    const int opaque = getBrightest();
+    EXPECT_GT(opaque, 200);
     bag->SetColorRGBA(0, 0, 0, 51); // a fifth
     bag->SetTransparentMode(1);
     bag->SetInheritanceMode(QRTInheritance::Alpha);
-    EXPECT_NEAR(getBrightest(), background + (255 - background) / 5, 2);
+    EXPECT_NEAR(getBrightest(), background + (opaque - background) / 5, 2);
 }
 
 /// Of what is narrower than a pixel no middle of one may lie inside.
@@ -878,6 +879,36 @@ TEST_F(SceneTest, ThinCylindersAreSeenFromEveryDistance)
                     seen += row[3 * x] != row[0] && row[3 * x - 3] == row[0];
                 EXPECT_EQ(seen, Count) << projection << ' ' << sag << ' ' << distance;
             }
+}
+
+/// Seen from 60 degrees aside, so that the lamp at the eye hardly lights them.
+TEST_F(SceneTest, ThinCylindersAreAsDarkAsTheirFaces)
+{
+    auto* const bag = new QRT3DBagRep;
+    auto* const cylinder = new QRT3DCylinderRep({0, 0, -20}, {0, 0, 20}, 0.2f);
+    cylinder->SetGraphicAttributeSet(GetLook(Solid, 250, 250, 250));
+    bag->AddChild(*cylinder);
+    view.AddRep(bag);
+    reps.push_back(bag);
+    bag->SetColor(QRTGraphicAttributeSet::DirectColor);
+    bag->SetColorRGBA(250, 80, 80, 255);
+    const auto getReddest = [this](float distance) {
+        view.Set({-distance, 0, distance * std::numbers::sqrt3_v<float>}, {1, 0, -std::numbers::sqrt3_v<float>},
+                 {0, 1, 0});
+        view.SetFocus(2 * distance);
+        const Pixels pixels = Draw(
+            nullptr, [](QRTSupport& support) { support.SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1); });
+        int most = 0;
+        for (std::size_t i = 0; i < pixels.size(); i += 3)
+            most = std::max<int>(most, pixels[i]);
+        return most;
+    };
+    for (const int kinds : {0, int{QRTInheritance::ASMColor}}) {
+        bag->SetInheritanceMode(kinds);
+        const int near = getReddest(5);
+        EXPECT_LT(near, 190) << kinds;
+        EXPECT_NEAR(getReddest(100), near, 12) << kinds;
+    }
 }
 
 /// A rope along x. Its near end may be wide while one sees no more than a line of the far one.

@@ -253,6 +253,8 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
         kind &= ~std::uint32_t{ProgramKind::OnFaces};
     else if (kind & ProgramKind::UnderFaces)
         kind |= ProgramKind::OnFaces;
+    if (mode == GL_LINES && kind & ProgramKind::Lit)
+        kind |= ProgramKind::LitLine;
     if (isCut && kind & ProgramKind::Pen && _manner.isSeenThrough)
         kind |= ProgramKind::Joined;
     if (isCut)

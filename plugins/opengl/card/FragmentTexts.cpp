@@ -24,7 +24,7 @@ flat in int material;
 vec4 ambient, diffuse, specular;
 float opacity;
 #else
-#ifdef Lit
+#if defined(Lit) || defined(LitLine)
 uniform vec4 ambient, diffuse;           // of the surface; 1 behind: times the leaf's colour
 uniform vec4 specular;                   // and the shininess
 #endif
@@ -311,7 +311,7 @@ bool HoldsCap()
 }
 #endif
 
-#ifdef Lit
+#if defined(Lit) || defined(LitLine)
 vec3 matt;                               // what of the colour isn't shine
 
 vec3 Light(vec3 colour, vec3 normal, vec3 place)
@@ -656,6 +656,14 @@ void main()
 #endif
 #endif
     colour.a *= opacity;
+#ifdef LitLine                           // by the normal in its middle
+    vec3 right = dFdx(point.eye), up = dFdy(point.eye), way = normalize(dot(right, right) > dot(up, up) ? right : up);
+    vec3 towards = projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(-point.eye), normal = normalize(towards - dot(towards, way) * way);
+    colour.rgb = LimitShine(Light(colour.rgb, normal, point.eye), colour.a);
+#ifdef StepsLater
+    later.yzw = vec3(PackNormal(normal), gl_FragCoord.z, PackShine(1 - matt / max(colour.rgb, 1e-6), specular.a));
+#endif
+#endif
 
 #ifdef Textured
     vec2 at = point.coordinates.xy;

@@ -553,6 +553,11 @@ void main()
 #endif
 #if defined(Symbols) || defined(Pixels)
     gl_Position.z -= GetHair(gl_Position.w);                      // as far as any line
+#elif defined(LitLine)                   // the rod may lie on a face, of which another place is seen beside its middle
+    vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : normalize(point.eye);
+    vec4 nearer = projection * vec4(point.eye - 2 * gl_Position.w / (abs(projection[0][0]) * target.x) * sight, 1);
+    if (gl_Position.w > 0 && nearer.w > 0)
+        gl_Position.z = max(nearer.z / nearer.w, -1) * gl_Position.w;
 #elif !defined(Lit) && !defined(Unlit)
     gl_Position.z -= GetPrecedence(point.colour.rgb) * GetHair(gl_Position.w);
 #endif
@@ -659,6 +664,9 @@ std::string GetShaderStart(std::uint32_t kind)
     const bool awaitsSteps = (kind & ProgramKind::AwaitsSteps) == ProgramKind::AwaitsSteps;
     if (awaitsSteps)
         kind &= ~std::uint32_t{ProgramKind::AwaitsSteps};
+    const bool isLitLine = (kind & ProgramKind::LitLine) == ProgramKind::LitLine;
+    if (isLitLine)
+        kind &= ~std::uint32_t{ProgramKind::LitLine};
     if (kind & (ProgramKind::Joined | ProgramKind::SmoothCut))
         text += "#extension GL_ARB_sample_shading : enable\n";
     const auto define = [&](const char* name, auto value) {
@@ -671,6 +679,8 @@ std::string GetShaderStart(std::uint32_t kind)
         define("Parted", 1);
     if (awaitsSteps)
         define("AwaitsSteps", 1);
+    if (isLitLine)
+        define("LitLine", 1);
     text += kind & ProgramKind::Tinted ? "#define PointColour vec4 colour\n" : "#define PointColour flat vec4 colour\n";
     // The wall of a hole that the eye doesn't see: its normal, and how far it lies behind its triangles; and out of the hole
     text += kind & ProgramKind::FaceDepths ? "#define HoleBeside flat vec4 wall; flat vec3 outwards;\n"

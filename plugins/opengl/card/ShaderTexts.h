@@ -45,6 +45,7 @@ struct ProgramKind
         CapCrowd = CapCount | CapColour, ///< closed bodies where they are many, see OrderBits
         AwaitsSteps =
             StepsLater | BehindFaces, ///< what lies on surfaces that step back later: it comes nearer by as much
+        LitLine = Lit | PointColours, ///< as a thin rod
         Parted = Textured | Joined    ///< surfaces whose picture hides in part: its opaque pixels, or the others, alone
     };
     static constexpr int Count = 32;
