@@ -2517,6 +2517,38 @@ TEST_F(HiddenLinePictures, ShowLinesOfGlassInItsFullColour)
     view.AddRep(box);
 }
 
+/// It is a third of a pixel thick.
+TEST_F(HiddenLinePictures, HideRibsBehindAThinHullFromAfar)
+{
+    QRT3DRep* const parts[] = {Boxes::MakePackedBoxOf({1, 1, 0.0065f}), Boxes::MakePackedBoxOf({0.02f, 1, 0.1f})};
+    auto* const ribs = new QRT3DBagRep;
+    ribs->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, -0.213f)));
+    view.RemoveRep(box);
+    for (QRT3DRep* const part : parts)
+        part->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 6, 0));
+    ribs->AddChild(*parts[1]);
+    view.AddRep(parts[0]);
+    view.AddRep(ribs);
+    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection})
+        for (const int mode : {int{HidingFaces}, Shading | Edges}) {
+            view.SetProjectionType(projection);
+            view.SetAngle(12); // pixels are as large in both
+            support->SetViewMode(AnyForm, 0);
+            Draw(mode);
+            const unsigned plain = GetInk({3, 0, 0}, 0);
+            int inked = 0;
+            for (float y = -2; y < 2; y += 0.1f)
+                for (const unsigned colour : GetColors({0, y, 0}, 2))
+                    inked += colour != plain;
+            EXPECT_EQ(inked, 0) << projection << ' ' << mode;
+        }
+    view.RemoveRep(parts[0]);
+    view.RemoveRep(ribs);
+    parts[0]->Destroy();
+    ribs->Destroy();
+    view.AddRep(box);
+}
+
 TEST_F(HiddenLinePictures, KeepThickEdgesWholeBesideTheDashesOfHiddenOnes)
 {
     auto* const part = new QRT3DBagRep;

@@ -501,7 +501,7 @@ void main()
         discard;
 #endif
 #ifdef UnderFaces
-    if (IsUnderFace(0.5))
+    if (IsUnderFace(0.1))
         discard;
 #ifdef Cut
     if (HangsInAir())
