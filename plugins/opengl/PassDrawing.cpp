@@ -237,6 +237,11 @@ void PassDrawing::ForgetDepths()
     _state.DepthMask(GetRule(_stream).writesDepth);
 }
 
+void PassDrawing::LeaveDepths()
+{
+    _state.DepthMask(0);
+}
+
 void PassDrawing::HideUnderFaces(Picture& picture)
 {
     if (!std::exchange(_knowsFaces, true))

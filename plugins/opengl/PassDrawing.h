@@ -90,6 +90,7 @@ public:
     int GetStream() const { return _stream; }
     bool TestsDepth() const;     ///< the stream, though not all is in depth
     void ForgetDepths();         ///< in the part of the picture that the view shows
+    void LeaveDepths();          ///< as they are, up to the next stream
     void SetAllInDepth(bool on); ///< for streams that are drawn over the scene otherwise
     void SetHalfTransparent(bool on);
     void SetLeafCount(std::size_t count) { _leafCount = count; } ///< of the stream, in blocks

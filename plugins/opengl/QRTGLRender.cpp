@@ -587,6 +587,8 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
         if (hasWideEdges)
             _picture->GetPicture().KeepFaces();
     }
+    if (displayList.LeavesDepths())
+        _drawing->LeaveDepths();
     if ((type == QRTHighlightedInDepth || type == QRTFurtiveInDepth) &&
         (widest > Look::Wide || _picture->GetPicture().IsMean()))
         _drawing->StandOnFaces(_picture->GetPicture());

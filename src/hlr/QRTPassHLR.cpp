@@ -258,8 +258,11 @@ void QRTPassHLR::RecordScene(const QRTFrameData& frame, QRT3DViewpoint& scene, c
         result->others.Draw(*render, 0);
         render->EndDraw(scene);
     }
-    // An area that lies on a floor, as of its plan, covers parts of the lines in its plane: they come once more
+    // An area that lies on a floor, as of its plan, covers parts of the lines in its plane: they come once more. Texts stand on
+    // the faces under them, not on their leaders
     if (HasAny(scene, QRTInDepth) && !HasAny(lines, QRTTransparent)) {
+        for (QRTPooledDisplayList* displayList : lines.GetFilledDisplayList())
+            displayList->LeaveDepths();
         const std::unique_ptr<QRTCullingRender> render = MakeRender(frame, Edges);
         render->SetViewMode(HiddenEdges, 0);
         render->BeginDraw(scene);

@@ -253,6 +253,9 @@ public:
     /// Lines in depth are all that show of themselves. Faces that were drawn before only cover what wide ones have over them.
     void CoverWideLines(bool on) { _coversWideLines = on; }
     bool CoversWideLines() const { return _coversWideLines; }
+    /// Its lines come once more, among what is tested against them.
+    void LeaveDepths() { _leavesDepths = true; }
+    bool LeavesDepths() const { return _leavesDepths; }
     /// Some faces show their colours, others only hide what lies behind them.
     void MixFaces() { _mixesFaces = true; }
     bool MixesFaces() const { return _mixesFaces; }
@@ -401,7 +404,7 @@ private:
     DisplayListType _type;
     int _dialogState = 1;
     int _spritesMode = 0;
-    bool _coversWideLines = false, _mixesFaces = false, _hasCuts = false;
+    bool _coversWideLines = false, _leavesDepths = false, _mixesFaces = false, _hasCuts = false;
     QRTViewpoint* _viewpoint = nullptr;
     QRTLeafView _leafView;
     int _clippingPlaneCount = 0, _clippingMode = 0;

@@ -2764,6 +2764,44 @@ TEST_F(HiddenLinePictures, HideLabelsBehindThinSheets)
         }
 }
 
+/// Its leader goes down to the face behind it within a few pixels, the text doesn't.
+TEST_F(HiddenLinePictures, ShowATextWholeWhereItsLeaderEnds)
+{
+    QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
+    constexpr unsigned Red = 0xFF0000;
+    QRTGraphicAttributeSet look;
+    look.SetType(QRTGraphicAttributeSet::LineType);
+    const QRTMathPointf place = face + QRTMathVectorf(4, -5, 4);
+    QRTGraphicAttributeSet ofText = look;
+    ofText.SetColor(QRTGraphicAttributeSet::DirectColor);
+    ofText.SetColorRGBA(Red << 8 | 0xFF);
+    auto* const text =
+        new QRT3DCustomRep(new QRT3DAnnotationTextGP(place, QRTUnicodeString("Pump"), QRTAnchorBottom, 0, 0), ofText);
+    text->SetBoundingElement(QRT3DBoundingSphere(place, 1, 0));
+    view.AddRep(text);
+    const auto countRed = [&] {
+        Draw(WithoutHidden);
+        int count = 0;
+        for (unsigned i = 0; i < Size * Size; ++i)
+            count += GetColor(i % Size, i / Size) == Red;
+        return count;
+    };
+    const int whole = countRed();
+    EXPECT_GT(whole, 20);
+    for (const float aside : {-0.5f, 0.5f}) {
+        const QRTMathPointf foot = face + QRTMathVectorf(5, 4, 0) * (aside / 5);
+        const float points[] = {foot.x, foot.y, foot.z, place.x, place.y, place.z};
+        auto* const leader = new QRT3DCustomRep(new QRT3DLineGP(points, 2, 1, QRT3DLineGP::Polyline), look);
+        leader->SetBoundingElement(QRT3DBoundingSphere(face, 8, 0));
+        view.AddRep(leader);
+        EXPECT_EQ(countRed(), whole) << aside;
+        view.RemoveRep(leader);
+        leader->Destroy();
+    }
+    view.RemoveRep(text);
+    text->Destroy();
+}
+
 /// A window that appears is exposed before anything was drawn in it.
 TEST_F(HiddenLinePictures, FollowTheSceneInAWindow)
 {
