@@ -5,6 +5,7 @@
 #include <cmath>
 #include <functional>
 #include <map>
+#include <optional>
 #include <tuple>
 
 namespace HiddenLines {
@@ -33,6 +34,10 @@ struct Stroke
     }
     /// Of two sides the same one stays along all of a wire. It changes where that runs in a direction that is hardly ever drawn.
     bool IsSecondSide() const { return (QRTMathVector2D(0.37, 0.93) ^ way) * innerSide > 0; }
+    bool IsSecondSideOf(const Stroke& other) const
+    {
+        return IsSecondSide() && !other.IsSecondSide() && IsOtherSideOf(other);
+    }
 };
 
 /// Where an earlier one lies upon a stroke, from 0 to 1.
@@ -67,7 +72,11 @@ private:
     template <class Use>
     void ForEachCell(const Stroke& stroke, Use use) const;
     double GetReach(const Stroke& stroke, const Stroke& other) const;
-    std::uint32_t FindCover(std::uint32_t number, std::vector<Cover>& covered) const;
+    template <class Use>
+    void ForEachNear(const Stroke& stroke, Use use) const;
+    std::optional<Cover> FindOverlap(const Stroke& stroke, std::uint32_t by) const;
+    bool GoesForOtherSide(const Stroke& stroke) const;
+    std::uint32_t FindCover(std::uint32_t number, std::span<const char> gone, std::vector<Cover>& covered) const;
     Piece GetPiece(const Stroke& stroke, double begin, double end) const;
     std::vector<Piece> GetLeft(const Stroke& stroke, const std::vector<Cover>& covered) const;
     void AddShared(const Stroke& stroke, const std::vector<Cover>& covered, std::vector<SharedPiece>& shared) const;
@@ -209,50 +218,74 @@ double Strokes::GetReach(const Stroke& stroke, const Stroke& other) const
     return stroke.part == other.part ? _shortest : std::clamp<double>(stroke.sag + other.sag, _shortest, _beside);
 }
 
-/// Answers the first one that covers it.
-std::uint32_t Strokes::FindCover(std::uint32_t number, std::vector<Cover>& covered) const
+/// use(number): until it answers false for those of a cell.
+template <class Use>
+void Strokes::ForEachNear(const Stroke& stroke, Use use) const
+{
+    _cells.ForEachAlong(stroke.start, stroke.start + stroke.way, [&](int x, int y, double, double) {
+        for (const std::uint32_t i : _below[_cells.GetNumber(x, y)])
+            if (!use(i))
+                break;
+    });
+}
+
+std::optional<Cover> Strokes::FindOverlap(const Stroke& stroke, std::uint32_t by) const
+{
+    const Stroke& other = _strokes[by];
+    const double length = stroke.way.Length(), least = std::min(_shortest, length / 2);
+    const double reach = GetReach(stroke, other), near = reach * length;
+    const QRTMathVector2D toStart = other.start - stroke.start, toEnd = toStart + other.way;
+    const double acrossStart = stroke.way ^ toStart, acrossEnd = stroke.way ^ toEnd;
+    if ((acrossStart > near && acrossEnd > near) || (acrossStart < -near && acrossEnd < -near))
+        return {}; // most lie beside it
+    double begin = toStart * stroke.way / (length * length), end = toEnd * stroke.way / (length * length);
+    double atBegin = acrossStart / length, atEnd = acrossEnd / length;
+    if (begin > end) {
+        std::swap(begin, end);
+        std::swap(atBegin, atEnd);
+    }
+    const std::pair both{std::max(begin, 0.0), std::min(end, 1.0)};
+    if ((both.second - both.first) * length <= least)
+        return {};
+    const auto getDistance = [&](double place) {
+        return std::abs(atBegin + (atEnd - atBegin) * (place - begin) / (end - begin));
+    };
+    if (std::max(getDistance(both.first), getDistance(both.second)) >= reach)
+        return {};
+    return Cover{both.first, both.second, by};
+}
+
+/// Then nothing is drawn where it lies.
+bool Strokes::GoesForOtherSide(const Stroke& stroke) const
+{
+    bool goes = false;
+    if (stroke.IsSecondSide())
+        ForEachNear(stroke, [&](std::uint32_t i) {
+            goes = goes || (stroke.IsSecondSideOf(_strokes[i]) && FindOverlap(stroke, i));
+            return !goes;
+        });
+    return goes;
+}
+
+/// Answers the first one that covers it. `gone`: those that go for their other side.
+std::uint32_t Strokes::FindCover(std::uint32_t number, std::span<const char> gone, std::vector<Cover>& covered) const
 {
     const Stroke& stroke = _strokes[number];
-    const double length = stroke.way.Length(), least = std::min(_shortest, length / 2);
     std::uint32_t first = None;
-    const auto findOverlap = [&](std::uint32_t by) {
-        const Stroke& other = _strokes[by];
-        const double reach = GetReach(stroke, other), near = reach * length;
-        const QRTMathVector2D toStart = other.start - stroke.start, toEnd = toStart + other.way;
-        const double acrossStart = stroke.way ^ toStart, acrossEnd = stroke.way ^ toEnd;
-        if ((acrossStart > near && acrossEnd > near) || (acrossStart < -near && acrossEnd < -near))
-            return; // most lie beside it
-        double begin = toStart * stroke.way / (length * length), end = toEnd * stroke.way / (length * length);
-        double atBegin = acrossStart / length, atEnd = acrossEnd / length;
-        if (begin > end) {
-            std::swap(begin, end);
-            std::swap(atBegin, atEnd);
-        }
-        const std::pair both{std::max(begin, 0.0), std::min(end, 1.0)};
-        if ((both.second - both.first) * length <= least)
-            return;
-        const auto getDistance = [&](double place) {
-            return std::abs(atBegin + (atEnd - atBegin) * (place - begin) / (end - begin));
-        };
-        if (std::max(getDistance(both.first), getDistance(both.second)) < reach) {
-            covered.push_back({both.first, both.second, by});
-            first = std::min(first, by);
-        }
-    };
     covered.clear();
-    _cells.ForEachAlong(stroke.start, stroke.start + stroke.way, [&](int x, int y, double, double) {
-        for (const std::uint32_t i : _below[_cells.GetNumber(x, y)]) {
-            const Stroke& other = _strokes[i];
-            if (stroke.innerSide != 0 && other.innerSide != 0 && stroke.IsOtherSideOf(other)) {
-                if (stroke.IsSecondSide() && !other.IsSecondSide())
-                    findOverlap(i);
-            } else if (i >= number) {
-                if (stroke.innerSide == 0)
-                    break;
-            } else if (stroke.MayGoFor(other)) {
-                findOverlap(i);
-            }
+    ForEachNear(stroke, [&](std::uint32_t i) {
+        if (i >= number && stroke.innerSide == 0)
+            return false;
+        const Stroke& other = _strokes[i];
+        const bool areSides = stroke.innerSide != 0 && stroke.IsOtherSideOf(other);
+        if (areSides ? !stroke.IsSecondSideOf(other)
+                     : i >= number || !stroke.MayGoFor(other) || (gone[i] && !stroke.isHidden))
+            return true;
+        if (const std::optional<Cover> cover = FindOverlap(stroke, i)) {
+            covered.push_back(*cover);
+            first = std::min(first, i);
         }
+        return true;
     });
     std::ranges::sort(covered);
     return first;
@@ -329,11 +362,16 @@ std::vector<Strokes::Rest> Strokes::FindCovered(std::vector<SharedPiece>& shared
     constexpr std::size_t Stretch = 1024;
     std::vector<std::vector<Rest>> found((_strokes.size() + Stretch - 1) / Stretch);
     std::vector<std::vector<SharedPiece>> foundShared(found.size());
+    std::vector<char> gone(_strokes.size());
+    ForAllStretches(_strokes.size(), [&](std::size_t begin, std::size_t end) {
+        for (std::size_t i = begin; i < end; ++i)
+            gone[i] = GoesForOtherSide(_strokes[i]);
+    });
     ForAll(found.size(), [&](std::size_t k) {
         std::vector<Cover> covered;
         for (std::size_t i = k * Stretch; i < std::min(_strokes.size(), (k + 1) * Stretch); ++i) {
             const auto number = static_cast<std::uint32_t>(i);
-            const std::uint32_t by = FindCover(number, covered);
+            const std::uint32_t by = FindCover(number, gone, covered);
             if (covered.empty())
                 continue;
             const double hair = _shortest / _strokes[i].way.Length();

@@ -1122,6 +1122,18 @@ TEST_F(HiddenLinePictures, ShowAThinWireAsOneLineAndBothSidesOfAThickOneWithoutG
             for (float z = -3; z < 3; z += 0.25f)
                 EXPECT_EQ(countInked(z, -4, 4), 1) << mode << ' ' << width << ' ' << z;
         }
+    auto* const beside = new QRT3DBagRep;
+    beside->AddChild(*wire);
+    part->AddChild(*beside);
+    for (const float side : {-1.f, 1.f}) {
+        beside->SetMatrix(QRT4x4Matrix({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {2 * Radius * side, 0, 0}));
+        draw(1.9f, WithoutHidden);
+        for (float z = -3; z < 3; z += 0.25f)
+            EXPECT_EQ(countInked(z, -5, 5), 2) << "one line for each that touch: " << side << ' ' << z;
+    }
+    part->RemoveChild(*beside);
+    beside->RemoveChild(*wire);
+    beside->Destroy();
     view.Set({0, -40, 0}, {0, 1, 0}, {0.03f, 0, 1}); // its sides cross the pixels slowly
     constexpr int Width = 30;
     draw(Width, HidingFaces);
