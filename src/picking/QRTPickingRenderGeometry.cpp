@@ -148,7 +148,6 @@ int QRTPickingRender::PickPoint3D(const float* point, float dimension, const flo
     const QRTMathPointf at(point);
     if (IsRemoved(at))
         return 0;
-    CorrectDepth(at, depth);
     SetPickPath(at, QRTMathDirectionf(direction ? QRTMathVectorf(direction) : at - _near), depth, dimension, element);
     return 1;
 }
@@ -193,7 +192,6 @@ int QRTPickingRender::PickLine3D(const float* a, const float* b, float dimension
         std::swap(a, b);
     if (PickPoint3D(a, dimension, along.Data(), element) || PickPoint3D(b, dimension, along.Data(), element))
         return 1;
-    CorrectDepth(middle, depth);
     return SetPickPath(middle, along, depth, dimension, element);
 }
 
@@ -279,7 +277,6 @@ int QRTPickingRender::PickTriangle3D(const float* a, const float* b, const float
         const bool isBeside = _findsBeside && !triangle.IsMet(_near, _ray, GetDeterminant(triangle.normal));
         if (isBeside || IsRemoved(at))
             return 0;
-        CorrectDepth(at, depth);
         SetPickPath(at, direction, depth, DimensionOfSurface, element);
     }
     return 1;

@@ -847,3 +847,67 @@ TEST(NormalPick, BlendsTheNormalsOfTheVertices)
         EXPECT_LT(hit.GetIntersection().DistanceTo(c.at), 0.1f);
     }
 }
+
+/// A plate that a cut has left is measured by the face of the cut and the wall behind it: in this order, and with depths along
+/// the whole line.
+TEST(NormalPick, TellsDepthsOfWhatCutsLeave)
+{
+    enum By { ByFilter, ByView };
+    const struct
+    {
+        const char* what;
+        By by;
+        std::vector<std::pair<float, float>> planes; // the height, and the way to what stays
+        std::vector<float> heights;
+    } cases[] = {
+        {"the upper part is gone", ByFilter, {{1, -1}}, {1, -2}},
+        {"a plane in the air", ByFilter, {{3, -1}}, {2, -2}},
+        {"the view closes nothing", ByView, {{1, -1}}, {-2}},
+    };
+    float bottom[] = {0, 0, -2}, axis[] = {0, 0, 4};
+    for (const bool isRound : {false, true})
+        for (const auto& c : cases) {
+            PickedView view;
+            auto& scene = view.Add(new QRT3DFilterBagRep);
+            QRT3DRep* const solid =
+                isRound ? new QRT3DCustomRep(new QRT3DCylinderGP(bottom, axis, 3, 0.1f), Boxes::faceLook)
+                        : Boxes::MakeStoredBox();
+            solid->SetBoundingElement({{0, 0, 0}, 6.2f, 0});
+            scene.AddChild(*solid);
+            struct Place
+            {
+                float height, depth, up; // the last one of its normal
+            };
+            const auto pick = [&] {
+                view.Pick<QRTPickingNormalRender>({0.3f, 0.6f, 1}, 0.01f).SortGraphicAttributeSet(QRTPickByDepth);
+                std::vector<Place> places;
+                for (const QRTPickPath* hit : *view.hits.GetPickPathList())
+                    if (hit->GetDeep() < 1) // else it stands for a whole surface
+                        places.push_back({hit->GetGlobalIntersection().z, hit->GetDeep(), hit->GetGlobalNormal().z});
+                return places;
+            };
+            const std::vector<Place> walls = pick();
+            ASSERT_EQ(walls.size(), 2);
+
+            std::vector<float> points, kept;
+            for (const auto& [height, way] : c.planes) {
+                points.insert(points.end(), {0, 0, height});
+                kept.insert(kept.end(), {0, 0, way});
+            }
+            const int count = static_cast<int>(c.planes.size()), unused[2] = {};
+            if (c.by == ByView)
+                view.support.AddClippingPlane(count, points.data(), kept.data(), 0);
+            else
+                scene.AddFilter(QRTRef<QRTVisClippingFilter>::Take(
+                                    QRTVisClippingFilter::Create(count, points.data(), kept.data(), unused))
+                                    .Get());
+            const std::vector<Place> left = pick();
+            EXPECT_EQ(left.size(), c.heights.size()) << c.what << isRound;
+            for (std::size_t i = 0; i < std::min(left.size(), c.heights.size()); ++i) {
+                EXPECT_NEAR(left[i].height, c.heights[i], 1e-3) << c.what << isRound;
+                EXPECT_NEAR(left[i].up, i + 1 < left.size() ? 1 : -1, 1e-3) << c.what << isRound;
+                EXPECT_NEAR(left[i].depth, std::lerp(walls[1].depth, walls[0].depth, (c.heights[i] + 2) / 4), 1e-4)
+                    << c.what << isRound;
+            }
+        }
+}
