@@ -27,7 +27,8 @@ double CutFaces::GetDepthSeen(double depth) const
     if (!IsInCut() || !KnowsOpenings())
         return depth;
     for (const Sum& sum : *_cuts.back().sums)
-        if (const auto& [place, rounding, outwards] = sum.opening; place - 2 * rounding < depth && depth < place)
+        if (const auto& [place, rounding, outwards, isFarSide] = sum.opening;
+            !isFarSide && place - 2 * rounding < depth && depth < place)
             return 2 * place - depth;
     return depth;
 }
@@ -56,7 +57,8 @@ void CutFaces::Add(Face face, std::vector<Face>& faces)
 {
     for (Face& other : faces) {
         const double apart = std::abs(face.opening.depth - other.opening.depth);
-        if (apart > std::max(face.opening.rounding, other.opening.rounding))
+        if (apart > std::max(face.opening.rounding, other.opening.rounding) ||
+            face.opening.isFarSide != other.opening.isFarSide)
             continue;
         if (face.place < other.place)
             other = std::move(face);

@@ -16,8 +16,8 @@ namespace QRTInternal {
 
 /// Solids are closed where they are cut, so that one sees a face there, though no surface lies in it. Such a face lies where the
 /// line of sight comes out of what is cut away, and into a solid: behind that place it leaves the solid once more often than it
-/// enters it. Of all solids below the same cuts, whichever other filters they have, the face is of the one that CutOrder puts
-/// on top.
+/// enters it. So does the face on the far side of a slice, where the line goes on into what is cut away. Of all solids below the
+/// same cuts, whichever other filters they have, the face is of the one that CutOrder puts on top.
 class CutFaces
 {
 public:
@@ -26,6 +26,7 @@ public:
         double depth;            ///< in parts of the line
         double rounding;         ///< what lies so little before it lies behind it too
         QRTMathVectorf outwards; ///< in the world
+        bool isFarSide = false;  ///< the line goes on into what is cut away
     };
     struct Solid
     {

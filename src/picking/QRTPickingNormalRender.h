@@ -22,6 +22,7 @@ protected:
     std::unique_ptr<QRTPickingRender> MakeChild() const override;
     int PickTriangle3D(const float* a, const float* b, const float* c, const float* normal, int element) override;
     bool HasOneHitForEachFace() const override { return false; }
+    bool FindsFarSides() const override { return true; }
 
 private:
     template <class Lists>

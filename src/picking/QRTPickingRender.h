@@ -197,6 +197,7 @@ protected:
     virtual void GiveStyle(QRTPickingRender&) const {} ///< … and what its parent learns from it
     virtual bool LooksOutsideOfWindow() const { return false; } ///< then every child is visited
     virtual bool HasOneHitForEachFace() const { return !(_subSubElements & EachTriangle); }
+    virtual bool FindsFarSides() const { return false; } ///< of what lies between two cuts
 
     void SetCurrentPath(const QRTRep* rep);
     void SetCurrentPath(int element); ///< -1: none

@@ -106,19 +106,24 @@ bool QRTPickingRender::CutsSight(int firstLetter) const
                        [&](const l_QRTVisFilter* letter) { return letter->CutLine(from, to, *this, kept); });
 }
 
-/// Where the line of sight comes out of what the open cuts take away. Clicks find surfaces that lie a little before a cut. Half
-/// of that counts here, so that none is left to neither.
+/// Where the line of sight comes out of what the open cuts take away, or also goes into it. Clicks find surfaces that lie a little
+/// before a cut. Half of that counts here, so that none is left to neither.
 void QRTPickingRender::FindOpenings()
 {
     constexpr double Rounding = 3e-7; // of points in the frames of solids
     QRT4x4Matrix inverse;
     _path.GetMatrix().GetInvertedMatrix(inverse);
-    const CutFaces::Line& line = _cutFaces->line;
+    const QRTMathPoint from(inverse * _cutFaces->line.from), to(inverse * _cutFaces->line.to);
     std::vector<CutFaces::Opening> openings;
-    for (const KeptStretch& stretch : CutLine(QRTMathPoint(inverse * line.from), QRTMathPoint(inverse * line.to), true))
-        if (stretch.closesSolids)
-            openings.push_back(
-                {stretch.from, stretch.rounding / 2 + Rounding, TurnBack(QRTMathVectorf(stretch.outwards), inverse)});
+    const auto add = [&](const std::vector<KeptStretch>& kept, bool isFarSide) {
+        for (const KeptStretch& stretch : kept)
+            if (stretch.closesSolids)
+                openings.push_back({isFarSide ? 1 - stretch.from : stretch.from, stretch.rounding / 2 + Rounding,
+                                    TurnBack(QRTMathVectorf(stretch.outwards), inverse), isFarSide});
+    };
+    add(CutLine(from, to, true), false);
+    if (FindsFarSides())
+        add(CutLine(to, from, true), true); // there it comes out on its way back
     _cutFaces->SetOpenings(openings);
 }
 
@@ -232,7 +237,8 @@ void QRTPickingRender::AddCutFaces()
 {
     for (const CutFaces::Face& face : _cutFaces->TakeFaces()) {
         const CutFaces::Line& line = _cutFaces->line;
-        QRTPickPath& hit = *face.solid.hit;
+        const auto held = QRTMake<QRTPickPath>(*face.solid.hit); // several cuts may end at the same wall
+        QRTPickPath& hit = *held;
         QRT4x4Matrix inverse;
         hit.GetMatrix().GetInvertedMatrix(inverse);
         const QRTMathDirectionf normal(TurnBack(face.opening.outwards, hit.GetMatrix()));

@@ -861,6 +861,9 @@ TEST(NormalPick, TellsDepthsOfWhatCutsLeave)
         std::vector<float> heights;
     } cases[] = {
         {"the upper part is gone", ByFilter, {{1, -1}}, {1, -2}},
+        {"the lower part is gone", ByFilter, {{-1, 1}}, {2, -1}},
+        {"a slice", ByFilter, {{1, -1}, {-1, 1}}, {1, -1}},
+        {"a slice that ends with the solid", ByFilter, {{1, -1}, {-2, 1}}, {1, -2}},
         {"a plane in the air", ByFilter, {{3, -1}}, {2, -2}},
         {"the view closes nothing", ByView, {{1, -1}}, {-2}},
     };
