@@ -318,7 +318,7 @@ void Picture::DrawDot(std::uint32_t part, Search& search, std::vector<Run>& runs
     runs.push_back({{start, getPoint(middle + half)}, curve, shape.curves[curve].status, isHidden, start});
 }
 
-/// A hair away from both triangles, which lie on the same side of an outline: half of what can't be told apart. 0: the surface
+/// A hair away from both triangles, which lie on the same side of an outline: a tenth of what can't be told apart. 0: the surface
 /// isn't round there, or nothing of it can lie behind its outline.
 QRTMathVector2D Picture::GetOutwards(const View& view, const Shape::Side& side) const
 {
@@ -327,7 +327,7 @@ QRTMathVector2D Picture::GetOutwards(const View& view, const Shape::Side& side) 
         return {};
     const QRTMathVector2D along =
         _projection.Project(view.GetPoint(side.to)) - _projection.Project(view.GetPoint(side.from));
-    const double length = along.Length(), hair = 0.5 * view.GetInnerSide(side, _projection) * GetShortest();
+    const double length = along.Length(), hair = 0.1 * view.GetInnerSide(side, _projection) * GetShortest();
     return length > 0 ? QRTMathVector2D(along.y, -along.x) * (hair / length) : QRTMathVector2D();
 }
 
