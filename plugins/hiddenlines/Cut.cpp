@@ -117,9 +117,11 @@ public:
             return;
         constexpr double Gone = -1;
         _heights.assign(_points.size(), Gone);
+        bool isCut = false;
         const auto measure = [&](std::uint32_t point) {
             if (_heights[point] == Gone)
                 _heights[point] = face.level.GetHeight(_points[point]);
+            isCut |= _heights[point] < 0;
         };
         for (const Shape::Triangle& triangle : _triangles)
             std::ranges::for_each(triangle, measure);
@@ -127,6 +129,8 @@ public:
             measure(side.from);
             measure(side.to);
         }
+        if (!isCut) // a face that lies in the plane stays as it is
+            return;
         CutLines(face.level);
         CutTriangles(face);
         for (CutFace& other : _faces)
@@ -204,27 +208,33 @@ private:
         return known->second;
     }
 
-    /// One that lies in the plane belongs to the triangles beside it. Without any it stays.
-    bool StaysInPlane(const Shape::Side& side) const
+    /// One that lies in the plane belongs to the triangles beside it, and goes with the last of them. Without any it stays.
+    bool Keeps(Shape::Side& side, const Level& level) const
     {
-        const auto isKept = [&](std::uint32_t t) {
-            return t != None &&
-                   std::ranges::any_of(_shape.triangles[t], [&](std::uint32_t p) { return _heights[p] > 0; });
+        if (_heights[side.from] > 0 || _heights[side.to] > 0)
+            return true;
+        if (_heights[side.from] < 0 || _heights[side.to] < 0 || side.triangles[0] == None)
+            return _heights[side.from] == 0 && _heights[side.to] == 0;
+        const auto isGone = [&](std::uint32_t t) {
+            return t == None || std::ranges::none_of(_shape.triangles[t],
+                                                     [&](std::uint32_t p) { return level.Keeps(_shape.points[p]); });
         };
-        return _heights[side.from] == 0 && _heights[side.to] == 0 &&
-               (side.triangles[0] == None || std::ranges::any_of(side.triangles, isKept));
+        std::ranges::fill(std::ranges::remove_if(side.triangles, isGone), None);
+        return side.triangles[0] != None;
     }
 
     void CutLines(const Level& level)
     {
-        std::erase_if(_lines, [&](const Shape::Side& side) {
-            return !(_heights[side.from] > 0 || _heights[side.to] > 0 || StaysInPlane(side));
-        });
+        std::vector<Shape::Side> rest;
         for (Shape::Side& side : _lines) {
+            if (!Keeps(side, level))
+                continue;
             const std::uint32_t from = side.from, to = side.to;
             side.from = AddPoint(from, to, level);
             side.to = AddPoint(to, from, level);
+            rest.push_back(side);
         }
+        _lines = std::move(rest);
     }
 
     void CutTriangles(CutFace& face)

@@ -99,7 +99,7 @@ Pixels Draw(QRT3DRep& rep, const QRTMathDirectionf& sight, QRTProjectionType pro
     like.AddViewpoint(&view, 1);
     const auto support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
     support->SetViewMode(QRTViewMode::AnyForm, 0);
-    support->SetViewMode(QRTViewMode::Shading | edges, 1);
+    support->SetViewMode(edges == QRTViewMode::WithoutHidden ? edges : QRTViewMode::Shading | edges, 1);
     support->DisableLighting(!isLit);
     support->SetAntiAliasingMode(isSmooth);
     if (ofView) {
@@ -953,6 +953,74 @@ TEST(CutSolids, TakeTheEdgesOfTheirStepsAlong)
             differences += !std::equal(&pictures[0][at], &pictures[0][at] + 3, &pictures[1][at]);
         EXPECT_LE(differences, 5) << place << ": where three edges meet";
     }
+}
+
+/// A block stands on a plate, and the cut ends where they touch. Either looks as if it ended beyond the joint, and cut but one of them.
+TEST(CutSolids, StayOrGoWholeWhereACutEndsAtTheirJoint)
+{
+    using namespace QRTViewMode;
+    const QRTMathDirectionf x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+    const auto cutCorner = [&](float height) {
+        return Cut(std::vector{
+            QRTRef<QRTVisClippingGeom>::Take(QRTVisClippingTrihedron::Create({0.5f, height, 0.3f}, x, y, z, 1))});
+    };
+    const auto cutBelow = [&](float height) {
+        return Cut(std::vector{MakeProfile({0, -20, -0.4f, 0, height, -0.4f, 0, height, 20}, x)});
+    };
+    const auto cutFront = [](float height) { return Cut({{{0, height, 0}, {0, 1, 0}}, {{0, 0, -0.4f}, {0, 0, -1}}}); };
+    const struct
+    {
+        const char* what;
+        Filter atJoint, beyond;
+        bool cutsPlate, keepsOther, isOnePart;
+    } cases[] = {
+        {"a corner of the block", cutCorner(0), cutCorner(-1), false, true, false},
+        {"the front of the plate", cutBelow(0), cutBelow(1), true, true, false},
+        {"the front of the block, and the plate", cutFront(0), cutFront(-1), false, false, false},
+        {"the front of a part, and its collar", cutFront(0), cutFront(-1), false, false, true},
+    };
+    const auto addBox = [](QRT3DCustomRep& part, bool isPlate) {
+        for (int side = 0; side < 6; ++side)
+            if (isPlate)
+                AddSide(part, side, {1, 1 / 6.f, 1.5f}, -0.5f, Boxes::edgeLook); // smaller than the block
+            else
+                AddSide(part, side, {0.5f, 2 / 3.f, 0.9f}, 2, Boxes::edgeLook);
+        part.SetBoundingElement(QRT3DBoundingSphere({}, 9, 0));
+    };
+    const auto isLine = [](const Pixels& picture, std::size_t at) {
+        return !std::equal(&picture[at], &picture[at] + 3, &picture[0]) && !(picture[at] > picture[at + 2]);
+    };
+    const float c = std::cos(0.7f), s = std::sin(0.7f);
+    const QRT4x4Matrix places[] = {
+        QRT4x4Matrix(), QRT4x4Matrix({c, s, 0}, {-s * s, s * c, c}, {s * c, -c * c, s}, {31.7f, -12.3f, 5.9f})};
+    for (const auto& [what, atJoint, beyond, cutsPlate, keepsOther, isOnePart] : cases)
+        for (const QRT4x4Matrix& place : places)
+            for (const int mode : {int{Edges}, int{HidingFaces}, int{WithoutHidden}}) {
+                Pixels pictures[2];
+                for (const bool isAtJoint : {false, true}) {
+                    auto* const scene = new QRT3DBagRep;
+                    scene->SetMatrix(place);
+                    auto* const cut = new QRT3DFilterBagRep;
+                    cut->AddFilter((isAtJoint ? atJoint : beyond).Get());
+                    scene->AddChild(*cut);
+                    QRT3DCustomRep* part = nullptr;
+                    for (const bool isPlate : {false, true}) {
+                        const bool isCut = isAtJoint || isPlate == cutsPlate;
+                        if (!isCut && !keepsOther)
+                            continue;
+                        if (!part || !isOnePart)
+                            (isCut ? *cut : *scene).AddChild(*(part = new QRT3DCustomRep));
+                        addBox(*part, isPlate);
+                    }
+                    scene->SetBoundingElement(QRT3DBoundingSphere(place * QRTMathPointf(), 9, 0));
+                    pictures[isAtJoint] = Draw(*scene, {-0.6f, -0.5f, -0.7f}, QRTParallelProjection, mode);
+                    scene->Destroy();
+                }
+                int differences = 0; // where edges of what is gone meet borders
+                for (std::size_t at = 0; at < pictures[0].size(); at += 3)
+                    differences += isLine(pictures[0], at) != isLine(pictures[1], at);
+                EXPECT_LE(differences, 8) << what << (&place == places ? "" : ", turned") << ", mode " << mode;
+            }
 }
 
 /// Else equal parts that touch each other would look like one.

@@ -101,7 +101,7 @@ uniform sampler2D tops;                  // the depth of what is on top
 flat in vec3 outwards;
 flat in uint rimOrder;
 flat in float direction, behind;         // … what shows in the same place, see LineDepths
-flat in int isSteep;
+flat in int isSteep, isThrough;
 #endif
 #ifdef AtEdges
 uniform sampler2D edgeDepths;
@@ -388,6 +388,10 @@ void main()
 #endif
     later = vec4(min(offset.x * rise + offset.y * FinestDepth, mostStep.x), 0, 0, 1);
 #endif
+#ifdef AtEdges
+    const float Beside = 0.75, Least = 8; // the line may miss the pixel's middle by half a one
+    float hairOfEdge = Beside * fwidth(gl_FragCoord.z) + Least * FinestDepth;
+#endif
 #if defined(Lit) || defined(MadeCoordinates)
     vec3 lie = cross(dFdx(point.eye), dFdy(point.eye));           // turned to who looks
 #ifdef Lit
@@ -416,9 +420,9 @@ void main()
 #else
     vec3 place = point.eye;
 #endif
-#if defined(AtEdges)
+#if defined(AtEdges)                     // who ends in a plane of the edge doesn't hold it: the border in the other plane runs there
     float edge = texelFetch(edgeDepths, ivec2(gl_FragCoord.xy), 0).r;
-    if (edge == 1 || gl_FragCoord.z < edge)
+    if (edge == 1 || gl_FragCoord.z < edge + (turnsAway ? hairOfEdge : -hairOfEdge))
         discard;
     if (closing.w > 0 && IsRemovedFrom(int(closing.w), FindPlace(gl_FragCoord.xy, edgeDepths)))
         discard;
@@ -444,8 +448,12 @@ void main()
     }
 #elif defined(Rims)
     vec3 hair = outwards * 4e-5 * length(point.eye);
-    if (IsCutOff(place + hair) == IsCutOff(place - hair))
+    bool isGone = IsCutOff(place - hair);
+    if (IsCutOff(place + hair) == isGone)
         discard;                         // another plane cut it before
+    if (isGone && isThrough == 0)
+        discard;                         // the wall that ends there goes
+    bool isOfGone = behind == KeptMark && isClosed != 0 && isGone == dot(normal, outwards) > 0;
     if (borderLook.x != 65535 && direction < Directions && IsBetweenDashes(direction))
         discard;
     const float Covered = 0.02, Farthest = 0.99999; // more than surfaces step back
@@ -463,8 +471,8 @@ void main()
         else if (isSteep == 0)           // thin wires have a border without such pixels
             isCovered = true;            // the plane took nothing there: faces hide it, but nothing else may show
     }
-    gl_FragDepth = min(depth + (isCovered ? Covered : 0), Farthest);
-    result = vec4(point.colour.rgb, 1 - direction / (2 * Directions)); // lines are opaque, and may be dashed
+    gl_FragDepth = isOfGone ? Farthest : min(depth + (isCovered ? Covered : 0), Farthest);
+    result = vec4(point.colour.rgb, 1 - (isOfGone ? GoneFace : direction / (2 * Directions))); // lines are opaque, and may be dashed
     return;
 #else
 #if defined(SmoothCut) && defined(Lit) && defined(GL_ARB_sample_shading)

@@ -110,13 +110,14 @@ flat out uint rimOrder;
 flat out float direction;
 flat out float behind;                   // … what shows in the same place, see LineDepths
 flat out int isSteep;                    // the wall, so that the plane doesn't just touch it
+flat out int isThrough;                  // it goes on behind the plane
 
 /// What lies in the plane needs no border, and its edges show whether it is still there: see CapPainter.
-void MarkFace(vec3 normal)
+void MarkFace()
 {
-    bool isKept = isClosed == 0 || dot(normal, outwards) > 0;
-    direction = (isKept ? KeptFace : GoneFace) * 2 * Directions;
-    behind = isKept ? KeptMark : GoneMark;
+    direction = KeptFace * 2 * Directions;
+    behind = KeptMark;                   // unless the cut takes its body there
+    isThrough = 1;
     for (int corner = 3; corner >= 0; --corner) { // as the walls beside it run
         point.eye = ends[corner % 3].eye;
         point.colour = vec4(ends[0].body, 1);
@@ -185,16 +186,16 @@ void main()
         point.normal = normal;
         point.colour = ends[0].colour;
         if (all(lessThanEqual(abs(heights), vec3(hair))))
-            MarkFace(normal);
+            MarkFace();
         if (all(stay) || !any(stay))
             continue;
         // Each begins where the triangle is left, and there its neighbour's ends: pixels lie in one of them
-        bool isThrough = any(greaterThan(heights, vec3(hair)));
+        isThrough = int(any(greaterThan(heights, vec3(hair))));
         bool isBehind = dot(outwards, sight) > 0; // the body, which covers half of a border in its true place
-        float bend = isThrough || isBehind || areOnFaces == 0 ? GetBend(sight) : 0;
+        float bend = isThrough != 0 || isBehind || areOnFaces == 0 ? GetBend(sight) : 0;
         isSteep = int(abs(dot(normalize(lie), outwards)) < 0.75);
         const float Edgeways = 0.02;     // no pixel of the cut face tells its border from the end of a wall
-        bool isCut = isThrough || (isSteep != 0 && dot(outwards, sight) > -Edgeways);
+        bool isCut = isThrough != 0 || (isSteep != 0 && dot(outwards, sight) > -Edgeways);
         behind = areOnFaces == 0 || isCut ? 0 : EndingWall;
         float precedence = GetPrecedence(ends[0].colour.rgb); // as other lines; on faces only what is highlighted comes nearer
         if (areOnFaces != 0 && precedence < HighlightPrecedence)
@@ -228,7 +229,7 @@ void main()
             gl_Position.z -= precedence * GetHair(gl_Position.w);
             if (corner == first)
                 start = gl_Position;
-            else if (isThrough || areOnFaces == 0)
+            else if (isThrough != 0 || areOnFaces == 0)
                 gl_Position = ReachLastPixel(start, gl_Position);
             EmitVertex();
         }

@@ -37,7 +37,7 @@ namespace QRTInternal {
 ///
 /// Where cuts end solids, lines come into a picture of their own first, see CapPainter. In one place the first of these shows:
 /// a border, by its precedence where no faces show; the mark of a face that stays; an edge of the cut; the end of a wall that
-/// the plane only touches; the mark of a face that is gone.
+/// the plane only touches; the mark of a face that is gone, which hides no other line behind it either.
 ///
 /// Depths run from 0 to 1.
 struct LineDepths
@@ -54,7 +54,7 @@ struct LineDepths
     static constexpr float RoundingOfCuts = 8 * Finest, RiseOfCuts = 1 / 16.f;
 
     // Behind the borders of cuts
-    static constexpr float KeptMark = 5e-7f, EdgeOfCut = 7e-7f, EndingWall = 1e-6f, GoneMark = 1.5e-6f;
+    static constexpr float KeptMark = 5e-7f, EdgeOfCut = 7e-7f, EndingWall = 1e-6f;
 
     /// In parallel views no more than a pixel is wide, as far as depths are as fine: else one would see lines behind the faces of a
     /// screw in a ship.

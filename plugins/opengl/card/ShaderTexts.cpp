@@ -730,7 +730,6 @@ std::string GetShaderStart(std::uint32_t kind)
     define("KeptMark", LineDepths::KeptMark);
     define("EdgeOfCut", LineDepths::EdgeOfCut);
     define("EndingWall", LineDepths::EndingWall);
-    define("GoneMark", LineDepths::GoneMark);
 
     // Cuts
     text += "const float KeptFace = 0.75, GoneFace = 0.9;\n"; // among the directions of rims, which end at a half
