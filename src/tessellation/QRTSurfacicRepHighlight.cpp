@@ -38,8 +38,7 @@ void QRTSurfacicRep::Drawing::FindOutlines(const QRTRepPath& path)
     const bool hasOutlines = _render.ViewMode(Outlines) != 0, withCuts = !path.HasSubElement() && ShowsBorders(_render);
     if (!hasOutlines && !withCuts)
         return;
-    if (withCuts)
-        _render.InheritElementType(path.GetFurtive() ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
+    _render.InheritElementType(path.GetFurtive() ? QRTFurtiveInDepth : QRTHighlightedInDepth, withCuts);
     const ViewModeSwitch withoutShading(_render, Shading), withOutlines(_render, Outlines, 1);
     for (int i = _rep.GeomNumberOfFaces(); i-- > 0;) // the builder gets them in the same order from DrawOutlineFaces
         if (_rep._faces[i].face)

@@ -1279,6 +1279,37 @@ TEST(CutSolids, HaveABorderThatLightsUpWithAPathToThem)
             }
 }
 
+/// … but not with one of its faces that the cut doesn't reach: here of a smaller box, behind the one that is cut.
+TEST(CutSolids, KeepTheirBorderWhenAFaceIsSelected)
+{
+    auto* const body = new QRTSurfacicRep;
+    body->SetGraphicAttributeSet(Boxes::faceLook);
+    body->SetGeomEdgesAttribut(Boxes::edgeLook);
+    for (const auto& [size, y] : {std::pair(1.f, 0.f), {0.3f, 5.f}})
+        for (int side = 0; side < 6; ++side)
+            body->AddGeomFace(MakeFace(side, {size, size, size}, y), new QRTGraphicAttributeSet(Boxes::faceLook));
+    body->SetBoundingElement(QRT3DBoundingSphere({}, 9, 0));
+    auto* const scene = new QRT3DFilterBagRep;
+    scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+    scene->AddChild(*body);
+
+    int front = 6 + 2;
+    ::list<int> faces;
+    faces.Append(&front);
+    const auto path = QRTMake<QRTRepPath>();
+    path->AddRep(*scene);
+    path->AddRep(*body);
+    path->SetSubElementList(faces);
+    path->SetPSOFaceZ(1);
+    for (const int lines : {int{QRTViewMode::Edges}, int{QRTViewMode::Outlines}}) {
+        const auto draw = [&](QRTRepPath* selected) {
+            return Draw(*scene, {0.1f, 1, -0.1f}, QRTParallelProjection, lines, true, false, nullptr, selected);
+        };
+        EXPECT_TRUE(draw(nullptr) == draw(path.Get())) << lines;
+    }
+    scene->Destroy();
+}
+
 TEST(CutSolids, HaveNoBorderAroundLettersThatAreSelectedByTheirPath)
 {
     auto* const text = new QRT3DCustomRep(new QRT3DAnnotationTextGP({}, "HH", QRTAnchorBase, 0, 0), Boxes::edgeLook);
