@@ -25,9 +25,12 @@ void Search::LookAround(std::uint32_t part)
     const std::optional<Extent> extent = cells.Measure(view.GetBox(view.GetShape().box));
     _part = part;
     _around.clear();
+    _shadowsAround.clear();
+    _ahead.clear();
     _isSmall = extent && (extent->right - extent->left + 1) * (extent->top - extent->bottom + 1) <= FewCells;
     if (!_isSmall)
         return;
+    _farthest = extent->farthest;
     for (int y = extent->bottom; y <= extent->top; ++y)
         for (int x = extent->left; x <= extent->right; ++x) {
             const std::size_t cell = cells.GetNumber(x, y);
@@ -35,15 +38,30 @@ void Search::LookAround(std::uint32_t part)
                 _isSmall = false; // the cover hides some of it
                 return;
             }
-            for (const Face& face : _grid._below[cell]) {
-                if (face.depth >= extent->farthest)
-                    break;
-                if (MayHidePart(face))
-                    _around.push_back(face);
-            }
+            _ahead.push_back(_grid._below[cell]);
         }
-    std::ranges::sort(_around);
-    _around.erase(std::ranges::unique(_around).begin(), _around.end());
+}
+
+/// The nearest one that is left in the cells of the part. Where much lies before it, the first ones mostly hide it all.
+bool Search::FindNextAround()
+{
+    for (;;) {
+        const Face* next = nullptr;
+        for (const std::span<const Face> faces : _ahead)
+            if (!faces.empty() && (next == nullptr || faces.front() < *next))
+                next = &faces.front();
+        if (next == nullptr || next->depth >= _farthest)
+            return false;
+        const Face face = *next;
+        for (std::span<const Face>& faces : _ahead)
+            if (!faces.empty() && faces.front() == face)
+                faces = faces.subspan(1);
+        if (MayHidePart(face)) {
+            _around.push_back(face);
+            _shadowsAround.push_back(GetShadow(face));
+            return true;
+        }
+    }
 }
 
 /// On the picture.
@@ -98,6 +116,29 @@ bool Search::MayHidePart(const Face& face)
 
 // --- Lines -----------------------------------------------------------------------------------------------------------
 
+/// getNext(i, farthest): the shadows of the nearest faces first, then null. True: they hide all of it.
+template <class GetNext>
+bool Search::FindAmong(GetNext getNext, const Line& line, const Interval& within)
+{
+    const double inFace = line.stretch.cutOrder > 0 ? _grid._tolerance : 0;
+    const double farthest = std::max(line.GetDepth(within.begin), line.GetDepth(within.end)) + inFace;
+    Interval open = within; // what lies outside of it is hidden
+    const Shadow* shadow;
+    for (std::size_t i = 0; (shadow = getNext(i, farthest)) != nullptr; ++i) {
+        Interval found = open;
+        if (!Hides(*shadow, line, found))
+            continue;
+        _hidden.push_back(found);
+        if (found.begin <= open.begin)
+            open.begin = found.end;
+        else if (found.end >= open.end)
+            open.end = found.begin;
+        if (open.begin >= open.end)
+            return true;
+    }
+    return false;
+}
+
 const std::vector<Interval>& Search::FindHidden(const Stretch& stretch)
 {
     const Cells& cells = _grid._covers.GetCells();
@@ -108,15 +149,16 @@ const std::vector<Interval>& Search::FindHidden(const Stretch& stretch)
         point.y += stretch.outwards.y / weight;
         return projection.GetRay(point);
     };
-    const Line line{
-        stretch,
-        projection.GetRay(stretch.from),
-        projection.GetRay(stretch.to),
-        getOuterRay(stretch.from),
-        getOuterRay(stretch.to),
-        std::max(GetTolerance(stretch.from), GetTolerance(stretch.to)),
-        std::min(_grid._hair * std::max(projection.GetWeight(stretch.from), projection.GetWeight(stretch.to)),
-                 _grid._views[stretch.part].GetHair())};
+    constexpr double OfHair = 0.1; // nobody sees it
+    const double weight = std::max(projection.GetWeight(stretch.from), projection.GetWeight(stretch.to));
+    const Line line{stretch,
+                    projection.GetRay(stretch.from),
+                    projection.GetRay(stretch.to),
+                    getOuterRay(stretch.from),
+                    getOuterRay(stretch.to),
+                    std::max(GetTolerance(stretch.from), GetTolerance(stretch.to)),
+                    std::min(_grid._hair * weight, _grid._views[stretch.part].GetHair()),
+                    std::isinf(_grid._hair) ? 0 : std::min(_grid._tolerance, OfHair * _grid._hair / weight)};
     const auto getPlaceInSpace = [&](double onPicture) {
         return projection.GetPlaceInSpace(stretch.from, stretch.to, onPicture);
     };
@@ -126,9 +168,16 @@ const std::vector<Interval>& Search::FindHidden(const Stretch& stretch)
         LookAround(stretch.part);
     const bool isRound = stretch.outwards != QRTMathVector2D();
     if (_isSmall) {
-        FindAmong(_around, line, {0, 1});
-        if (isRound)
+        const auto getNext = [&](std::size_t i, double farthest) {
+            const bool isThere = i < _around.size() || FindNextAround();
+            return isThere && _around[i].depth < farthest ? &_shadowsAround[i] : nullptr;
+        };
+        const bool isHidden = FindAmong(getNext, line, {0, 1});
+        if (isRound && !isHidden) {
+            while (FindNextAround())
+                ;
             FindFalseSteps(_around, line, {0, 1});
+        }
         std::ranges::sort(_hidden, {}, &Interval::begin);
         return _hidden;
     }
@@ -148,32 +197,15 @@ const std::vector<Interval>& Search::FindHidden(const Stretch& stretch)
 void Search::FindInCell(std::size_t cell, const Line& line, const Interval& within)
 {
     const double nearest = std::min(line.GetDepth(within.begin), line.GetDepth(within.end));
-    if (_grid._covers.Hide(cell, static_cast<float>(nearest)))
+    if (_grid._covers.Hide(cell, static_cast<float>(nearest))) {
         _hidden.push_back(within);
-    else
-        FindAmong(_grid._below[cell], line, within);
-}
-
-/// The nearest faces come first.
-void Search::FindAmong(std::span<const Face> faces, const Line& line, const Interval& within)
-{
-    const double inFace = line.stretch.cutOrder > 0 ? _grid._tolerance : 0;
-    const double farthest = std::max(line.GetDepth(within.begin), line.GetDepth(within.end)) + inFace;
-    Interval open = within; // what lies outside of it is hidden
-    for (const Face& face : faces) {
-        if (face.depth >= farthest)
-            return;
-        Interval found = open;
-        if (!Hides(face, line, found))
-            continue;
-        _hidden.push_back(found);
-        if (found.begin <= open.begin)
-            open.begin = found.end;
-        else if (found.end >= open.end)
-            open.end = found.begin;
-        if (open.begin >= open.end)
-            return;
+        return;
     }
+    const std::span<const Face> faces = _grid._below[cell];
+    const auto getNext = [&](std::size_t i, double farthest) {
+        return i < faces.size() && faces[i].depth < farthest ? &GetShadow(faces[i]) : nullptr;
+    };
+    FindAmong(getNext, line, within);
 }
 
 /// Neighbours get the same sides, but for the sign, so nothing shines through between them.
@@ -198,9 +230,12 @@ const Search::Shadow& Search::GetShadow(const Face& face)
     shadow.offset = turn != 0 ? normal * corners[0] : -Box::Infinity; // nothing lies behind an edge
     const std::vector<std::uint8_t>& cutSides = view.GetShape().cutSides;
     shadow.cutSides = cutSides.empty() ? 0 : cutSides[face.triangle];
-    for (int i = 0; i < 3; ++i)
-        shadow.sides[i] = (projection.GetRay(corners[i]) ^ projection.GetRay(corners[(i + 1) % 3])) *
-                          (projection.isPerspective ? -turn : turn);
+    for (int i = 0; i < 3; ++i) {
+        const QRTMathVector side = (projection.GetRay(corners[i]) ^ projection.GetRay(corners[(i + 1) % 3])) *
+                                   (projection.isPerspective ? -turn : turn);
+        shadow.sides[i] = side;
+        shadow.lengths[i] = projection.isPerspective ? side.Length() : std::hypot(side.x, side.y);
+    }
     return shadow;
 }
 
@@ -217,23 +252,22 @@ static bool Narrow(Interval& interval, double start, double end)
 }
 
 /// Facets that are seen almost from the edge reach beyond the outline of their part by next to nothing, so it is looked at a hair
-/// further out. Where cut parts touch, the one on top hides nothing of the other's border: they have it in common. Nor does it
-/// hide what ends in its cut from the other side.
-bool Search::Hides(const Face& face, const Line& line, Interval& within)
+/// further out. Equal parts in one line of sight may have been rounded apart: the nearest one hides the outlines of all others,
+/// too. Where cut parts touch, the one on top hides nothing of the other's border: they have it in common. Nor does it hide what
+/// ends in its cut from the other side.
+bool Search::Hides(const Shadow& shadow, const Line& line, Interval& within)
 {
-    const Shadow& shadow = GetShadow(face);
     const Stretch& stretch = line.stretch;
     const std::uint64_t order = stretch.cutOrder > 0 ? _grid._views[shadow.part].GetPart().cutOrder : 0;
     const bool isOnTop = 0 < order && order < stretch.cutOrder && IsPartBehind(shadow, stretch.part);
     const double apart = std::max(shadow.tolerance, line.tolerance), tolerance = isOnTop ? -apart : apart;
     const bool isOwn = shadow.part == stretch.part;
     const QRTMathVector &from = isOwn ? line.outerFrom : line.from, &to = isOwn ? line.outerTo : line.to;
+    const double outwards = isOwn || isOnTop ? 0 : -std::max(apart, line.beside);
     for (int i = 0; i < 3; ++i) {
         const QRTMathVector& side = shadow.sides[i];
-        double inset = 0;
-        if (isOnTop && (shadow.cutSides >> i & 1) != 0)
-            inset = apart * (_grid._covers.GetCells().GetProjection().isPerspective ? side.Length()
-                                                                                    : std::hypot(side.x, side.y));
+        const bool isCutSide = isOnTop && (shadow.cutSides >> i & 1) != 0;
+        const double inset = (isCutSide ? apart : outwards) * shadow.lengths[i];
         if (!Narrow(within, side * from - inset, side * to - inset))
             return false;
     }

@@ -77,6 +77,7 @@ private:
         Shape::Sag sag;       // above it is towards the eye
         QRTMathVector normal; // towards the eye
         std::array<QRTMathVector, 3> sides;
+        std::array<double, 3> lengths; // of the sides: by how much their product grows with the distance from them
         std::uint8_t cutSides; // see Shape
     };
     struct Line // between the rays on which its ends are seen
@@ -87,6 +88,7 @@ private:
         QRTMathVector from, to;
         QRTMathVector outerFrom, outerTo; // a hair further out, where it is the outline of a round surface
         double tolerance, hair;
+        double beside; // how far from another part's outline it may lie, and is hidden
     };
 
     /// How deep a line may lie behind a face that it touches in truth, but for a part of it where nothing is excused.
@@ -97,6 +99,7 @@ private:
     };
 
     void LookAround(std::uint32_t part);
+    bool FindNextAround();
     bool IsBeside(std::uint32_t other);
     bool MayHidePart(const Face& face);
     bool IsPartBehind(const Shadow& shadow, std::uint32_t part) const;
@@ -104,8 +107,9 @@ private:
 
     const Shadow& GetShadow(const Face& face);
     void FindInCell(std::size_t cell, const Line& line, const Interval& within);
-    void FindAmong(std::span<const Face> faces, const Line& line, const Interval& within);
-    bool Hides(const Face& face, const Line& line, Interval& within);
+    template <class GetNext>
+    bool FindAmong(GetNext getNext, const Line& line, const Interval& within);
+    bool Hides(const Shadow& shadow, const Line& line, Interval& within);
     void FindFalseSteps(std::span<const Face> faces, const Line& line, const Interval& within);
     Play GetPlay(const Shadow& shadow, const Line& line);
     Interval FindBehindOutline(const Shadow& own, bool isAlongFace, const Stretch& stretch) const;
@@ -114,10 +118,13 @@ private:
     const bool _withBacks;
     std::vector<Shadow> _shadows;
 
-    // Of small parts all is looked for once that may hide something of them
+    // What may hide something of a small part is looked for once, and no farther than its lines ask
     std::uint32_t _part = None; // of the last line
     bool _isSmall = false;
-    std::vector<Face> _around;
+    std::vector<Face> _around; // the nearest ones first
+    std::vector<Shadow> _shadowsAround;
+    std::vector<std::span<const Face>> _ahead; // what wasn't asked for yet, in each cell of the part
+    float _farthest = 0;                       // of the part
     struct Neighbour
     {
         std::uint32_t part = None, of = None;

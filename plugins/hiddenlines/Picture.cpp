@@ -37,7 +37,9 @@ private:
     };
 
     bool IsWithin(const View& view, double size) const;
-    void DrawDot(std::uint32_t part, Search& search, std::vector<Run>& runs) const;
+    void DrawDots(std::vector<std::vector<Run>>& runs) const;
+    bool IsDotHidden(std::uint32_t part, Search& search) const;
+    Run GetDot(std::uint32_t part, bool isHidden) const;
 
     Cells MakeCells() const;
     void SortPortions();
@@ -286,19 +288,61 @@ bool Picture::MayBeSeen(const View& view, const Shape::Side& side, IsFront isFro
 
 // --- Lines -----------------------------------------------------------------------------------------------------------
 
-/// A stroke along its longest side. What is nearest to the eye tells whether one sees it.
-void Picture::DrawDot(std::uint32_t part, Search& search, std::vector<Run>& runs) const
+static QRTMathVectorf GetHalfOfLongest(const Box& box)
 {
-    const View& view = _views[part];
-    const Shape& shape = view.GetShape();
-    QRTMathVectorf half = (shape.box.high - shape.box.low) * 0.5f;
-    const QRTMathVectorf middle = shape.box.low + half;
+    QRTMathVectorf half = (box.high - box.low) * 0.5f;
     const float longest = std::max({half.x, half.y, half.z});
     for (int i = 0; i < 3; ++i)
         half[i] = half[i] == longest ? longest : 0;
+    return half;
+}
 
-    const Box box = view.GetBox(shape.box);
-    const double depth = -box.high.z;
+/// Thousands of bolts may stand behind each other. Where one of them is hidden, so are all behind it.
+void Picture::DrawDots(std::vector<std::vector<Run>>& runs) const
+{
+    constexpr double Together = 0.25; // of a dot
+    struct Dot
+    {
+        std::int32_t x, y; // on the picture
+        float depth;
+        std::uint32_t part;
+        auto operator<=>(const Dot&) const = default;
+        bool IsWith(const Dot& other) const { return x == other.x && y == other.y; }
+    };
+    std::vector<Dot> dots(_dots.size());
+    ForAllStretches(dots.size(), [&](std::size_t begin, std::size_t end) {
+        for (std::size_t i = begin; i < end; ++i) {
+            const Box box = _views[_dots[i]].GetBox(_views[_dots[i]].GetShape().box);
+            const QRTMathVector2D place =
+                _projection.Project(QRTMathVector(box.low + box.high) * 0.5) * (1 / (Together * _sizeOfDots));
+            const auto getNumber = [](double along) { return static_cast<std::int32_t>(std::clamp(along, -1e9, 1e9)); };
+            dots[i] = {getNumber(std::floor(place.x)), getNumber(std::floor(place.y)), -box.high.z, _dots[i]};
+        }
+    });
+    std::ranges::sort(dots);
+    ForAllStretches(dots.size(), [&](std::size_t begin, std::size_t end) {
+        Search search(*_grid, _withHidden);
+        auto first = dots.begin() + static_cast<std::ptrdiff_t>(begin);
+        while (begin > 0 && first != dots.end() && first->IsWith(dots[begin - 1]))
+            ++first; // they go with those before them
+        for (const auto last = dots.begin() + static_cast<std::ptrdiff_t>(end); first < last;) {
+            const auto next = std::find_if_not(first, dots.end(), [&](const Dot& dot) { return dot.IsWith(*first); });
+            const auto hidden =
+                std::partition_point(first, next, [&](const Dot& dot) { return !IsDotHidden(dot.part, search); });
+            for (; first != next; ++first)
+                if (first < hidden || _withHidden)
+                    runs[first->part].push_back(GetDot(first->part, first >= hidden));
+        }
+    });
+}
+
+/// What is nearest to the eye tells whether one sees it.
+bool Picture::IsDotHidden(std::uint32_t part, Search& search) const
+{
+    const View& view = _views[part];
+    const Box& ofShape = view.GetShape().box;
+    const QRTMathVectorf half = GetHalfOfLongest(ofShape), middle = (ofShape.low + ofShape.high) * 0.5f;
+    const double depth = -view.GetBox(ofShape).high.z;
     const auto bringNear = [&](const QRTMathVector& point) {
         return _projection.isPerspective ? point * (depth / -point.z) : QRTMathVector(point.x, point.y, -depth);
     };
@@ -309,13 +353,19 @@ void Picture::DrawDot(std::uint32_t part, Search& search, std::vector<Run>& runs
         hidden += std::max(interval.end - std::max(interval.begin, end), 0.0);
         end = std::max(end, interval.end);
     }
-    const bool isHidden = hidden > 0.5;
-    if (isHidden && !_withHidden)
-        return;
+    return hidden > 0.5;
+}
+
+/// A stroke along its longest side.
+Run Picture::GetDot(std::uint32_t part, bool isHidden) const
+{
+    const View& view = _views[part];
+    const Shape& shape = view.GetShape();
+    const QRTMathVectorf half = GetHalfOfLongest(shape.box), middle = (shape.box.low + shape.box.high) * 0.5f;
     const std::uint32_t curve = shape.sides.empty() ? std::uint32_t{Curve::Silhouette} : shape.sides[0].curve;
-    const auto getPoint = [&](const QRTMathVectorf& p) { return GetPointOfLine(view, QRTMathVector(p)); };
-    const QRTMathPointf start = getPoint(middle - half);
-    runs.push_back({{start, getPoint(middle + half)}, curve, shape.curves[curve].status, isHidden, start});
+    const QRTMathPointf start = GetPointOfLine(view, QRTMathVector(middle - half)),
+                        end = GetPointOfLine(view, QRTMathVector(middle + half));
+    return {{start, end}, curve, shape.curves[curve].status, isHidden, start};
 }
 
 /// A hair away from both triangles, which lie on the same side of an outline: a tenth of what can't be told apart. 0: the surface
@@ -736,11 +786,7 @@ std::vector<std::vector<Run>> Picture::Draw() const
         dashed.insert(dashed.end(), some.begin(), some.end());
     });
     JoinDashes(dashed, beside, runs);
-    ForAllStretches(_dots.size(), [&](std::size_t begin, std::size_t end) {
-        Search search(*_grid, _withHidden);
-        for (std::size_t i = begin; i < end; ++i)
-            DrawDot(_dots[i], search, runs[_dots[i]]);
-    });
+    DrawDots(runs);
     return runs;
 }
 

@@ -334,14 +334,15 @@ TEST_F(HiddenLines, TellWhoseTheyAre)
 TEST_F(HiddenLines, PartsAsSmallAsALineAreDots)
 {
     AddCube({});
-    for (const float y : {30.f, -30.f}) // before it and behind it
+    for (const float y : {25.f, -30.f, 30.f, -20.f, 20.f, -25.f}) // before it and behind it, in one line of sight
         Add(Prism(6, 0.5f, -1, 1, false), QRT4x4Matrix(QRTMathVectorf(0, y, 0)));
     for (const bool isPerspective : {false, true}) {
         sizeOfDots = isPerspective ? 0.05 : 2.5;
         const Drawing drawing = Draw({0, 100, 0}, {0, -1, 0}, isPerspective);
         EXPECT_THAT(drawing.GetLength(false, 1), DoubleNear(4 * Side, 0.01));
-        EXPECT_THAT(drawing.GetLength(false, 2), DoubleNear(2, 0.01));
-        EXPECT_EQ(drawing.lines.size(), 2u);
+        for (const unsigned before : {2, 3, 4})
+            EXPECT_THAT(drawing.GetLength(false, before), DoubleNear(2, 0.01));
+        EXPECT_EQ(drawing.lines.size(), 4u);
     }
 }
 
