@@ -260,11 +260,13 @@ void QRTPassHLR::RecordScene(const QRTFrameData& frame, QRT3DViewpoint& scene, c
     }
     // An area that lies on a floor, as of its plan, covers parts of the lines in its plane: they come once more. Texts stand on
     // the faces under them, not on their leaders
-    if (HasAny(scene, QRTInDepth) && !HasAny(lines, QRTTransparent)) {
+    if (HasAny(scene, QRTInDepth)) {
         for (QRTPooledDisplayList* displayList : lines.GetFilledDisplayList())
             displayList->LeaveDepths();
         const std::unique_ptr<QRTCullingRender> render = MakeRender(frame, Edges);
         render->SetViewMode(HiddenEdges, 0);
+        if (HasAny(lines, QRTTransparent)) // twice they would be darker
+            render->DisableTransparentElements();
         render->BeginDraw(scene);
         result->lines.Draw(*render, 0);
         render->EndDraw(scene);

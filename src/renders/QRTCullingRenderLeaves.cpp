@@ -57,7 +57,7 @@ std::optional<QRTLeafForm> QRTCullingRender::GetLeafForm() const
                             _2DMode == QRT2DModeOff && _references[_referenceTop] == 0 && _matrixDepth < MostMatrices &&
                             !MarksHidden() && !_support->GetSeeThruMode() && !_support->GetBoxNbPlane() &&
                             !tellsInside.IsOn() && !ForcedLevel(_support->GetOGLRenderDrawMode()).isOn;
-    if (!areAsUsual || !(_viewMode & AnyForm) || _viewMode & (WithoutHidden | IsoLines))
+    if (!areAsUsual || !(_viewMode & AnyForm) || _viewMode & (WithoutHidden | IsoLines) || _switchedOff & Transparent)
         return {};
     QRTLeafForm form;
     form.showsMaterials = _viewMode & Materials;

@@ -276,6 +276,7 @@ bool QRTCullingRender::IsRecorded(Kind kind) const
 {
     const bool isArea = kind == Surfaces && _elementType > QRTTransparent;
     return _displayList && !(_switchedOff & (isArea ? Lines : kind)) &&
+           !(_switchedOff & Transparent && _elementType == QRTTransparent) &&
            !(_backgroundDepth > 0 && _background3DViewMode & OutsideBackground);
 }
 

@@ -2800,6 +2800,14 @@ TEST_F(HiddenLinePictures, ShowATextWholeWhereItsLeaderEnds)
     };
     const int whole = countRed();
     EXPECT_GT(whole, 20);
+    const float elsewhere[] = {-5, -3, 6, -2, -3, 6};
+    QRTGraphicAttributeSet ofGlass = look;
+    ofGlass.SetColor(QRTGraphicAttributeSet::DirectColor);
+    ofGlass.SetColorRGBA(0, 0, 0, 128);
+    ofGlass.SetTransparentMode(1);
+    auto* const glass = new QRT3DCustomRep(new QRT3DLineGP(elsewhere, 2, 1, QRT3DLineGP::Polyline), ofGlass);
+    glass->SetBoundingElement(QRT3DBoundingSphere({-3.5f, -3, 6}, 1.5f, 0));
+    view.AddRep(glass);
     for (const float aside : {-0.5f, 0.5f}) {
         const QRTMathPointf foot = face + QRTMathVectorf(5, 4, 0) * (aside / 5);
         const float points[] = {foot.x, foot.y, foot.z, place.x, place.y, place.z};
@@ -2810,8 +2818,14 @@ TEST_F(HiddenLinePictures, ShowATextWholeWhereItsLeaderEnds)
         view.RemoveRep(leader);
         leader->Destroy();
     }
+    const unsigned besideText = GetInk({-3.5f, -3, 6});
     view.RemoveRep(text);
-    text->Destroy();
+    Draw(WithoutHidden);
+    EXPECT_NE(besideText, White);
+    EXPECT_EQ(besideText, GetInk({-3.5f, -3, 6})) << "blended once";
+    view.RemoveRep(glass);
+    for (QRT3DRep* const rep : {text, glass})
+        rep->Destroy();
 }
 
 /// A window that appears is exposed before anything was drawn in it.
