@@ -292,6 +292,63 @@ private:
                    : CutFace::Seam;
     }
 
+    /// Where the part itself has a face in a cut, that goes on beyond the corner, and no line shows there.
+    std::vector<CutFace::Side> GetLines(const CutFace& face, const CutFace& other, const QRTMathVectorf& from,
+                                        const QRTMathVectorf& to) const
+    {
+        const CutFace::Line line = GetLine(face, other, from, to);
+        if (line != CutFace::Outline || (!face.cut->isSeam && !other.cut->isSeam))
+            return {{from, to, line}};
+        const QRTMathVector start(from), way = QRTMathVector(to) - start;
+        std::vector<std::pair<double, double>> flat;
+        for (const CutFace* const cut : {&face, &other})
+            if (!cut->cut->isSeam || (face.cut->isSeam && other.cut->isSeam))
+                FindFacesAlong(cut->level, start, way, flat);
+        std::ranges::sort(flat);
+
+        constexpr double Hair = 1e-5;
+        std::vector<CutFace::Side> sides;
+        double last = 0;
+        const auto goOn = [&](double place, CutFace::Line shown) {
+            if (place > last)
+                sides.push_back({sides.empty() ? from : sides.back().to,
+                                 place > 1 - Hair ? to : QRTMathVectorf(start + way * place), shown});
+            last = place > 1 - Hair ? 1 : std::max(place, last);
+        };
+        for (const auto& [begin, end] : flat) {
+            if (begin > last + Hair)
+                goOn(begin, CutFace::Outline);
+            goOn(end, CutFace::Seam);
+        }
+        goOn(1, CutFace::Outline);
+        return sides;
+    }
+
+    /// Adds which parts of a way in a plane run over faces that lie there, too.
+    void FindFacesAlong(const Level& level, const QRTMathVector& from, const QRTMathVector& way,
+                        std::vector<std::pair<double, double>>& parts) const
+    {
+        for (const Shape::Triangle& triangle : _shape.triangles) {
+            if (std::ranges::any_of(triangle, [&](std::uint32_t p) { return level.GetHeight(_shape.points[p]) != 0; }))
+                continue;
+            const auto get = [&](int corner) { return QRTMathVector(_shape.points[triangle[corner % 3]]); };
+            const double turn = ((get(1) - get(0)) ^ (get(2) - get(0))) * level.GetNormal() < 0 ? -1 : 1;
+            double begin = 0, end = 1;
+            for (int i = 0; i < 3; ++i) {
+                const QRTMathVector inwards = (level.GetNormal() ^ (get(i + 1) - get(i))) * turn;
+                const double inside = inwards * (from - get(i)), slope = inwards * way;
+                if (slope > 0)
+                    begin = std::max(begin, -inside / slope);
+                else if (slope < 0)
+                    end = std::min(end, -inside / slope);
+                else if (inside < 0)
+                    end = 0;
+            }
+            if (begin < end)
+                parts.emplace_back(begin, end);
+        }
+    }
+
     /// Between the places where its border leaves what is kept, and comes back, the other face gets a new side.
     void CutOther(CutFace& other, CutFace& face) const
     {
@@ -323,9 +380,10 @@ private:
             const QRTMathVectorf &from = crossings[i].point, &to = crossings[i + 1].point;
             if (from == to)
                 continue;
-            const CutFace::Line line = GetLine(face, other, from, to);
-            rest.push_back({from, to, line});
-            face.border.push_back({to, from, line});
+            for (const auto& [start, end, line] : GetLines(face, other, from, to)) {
+                rest.push_back({start, end, line});
+                face.border.push_back({end, start, line});
+            }
         }
         other.border = std::move(rest);
     }

@@ -859,6 +859,24 @@ TEST_F(HiddenLines, CutFacesMeetInEdgesUnlessTheCutIsRound)
     EXPECT_THAT(Draw({50, 40, 30}, {-50, -40, -30}).GetLength(), DoubleNear(3 * Pi * Radius + 2 * Side, 0.5));
 }
 
+/// A sleeve with a collar, along x, of which the cut takes a half down to the collar.
+TEST_F(HiddenLines, CutFacesGoOnInTheShoulderOfTheirPart)
+{
+    constexpr float Inner = 3, Outer = 5, Collar = 8, Shoulder = 2;
+    const Prism sleeve =
+        MakeTurned({{Inner, 0}, {Collar, 0}, {Collar, Shoulder}, {Outer, Shoulder}, {Outer, 9}, {Inner, 9}}, 48, 1);
+    Add(sleeve, QRT4x4Matrix(QRTMathVectorf(0, 1, 0), QRTMathVectorf(0, 0, 1), QRTMathVectorf(1, 0, 0), {}));
+    profile = {-20, -20, 20, -20, 20, 0, Shoulder, 0, Shoulder, 20, -20, 20};
+    double length = 0; // in the corner of the cut
+    for (const Line& line : Draw({50, 40, 30}, {-50, -40, -30}).lines)
+        for (std::size_t i = 1; i < line.points.size(); ++i) {
+            const auto isInCorner = [&](const QRTMathPointf& p) { return std::hypot(p.x - Shoulder, p.y) < 1e-3f; };
+            if (isInCorner(line.points[i - 1]) && isInCorner(line.points[i]))
+                length += line.points[i].DistanceTo(line.points[i - 1]);
+        }
+    EXPECT_NEAR(length, 2 * (Outer - Inner), 0.02);
+}
+
 TEST_F(HiddenLines, TouchingPartsShareTheirEdges)
 {
     AddCube({});
