@@ -88,7 +88,7 @@ float4 ShadePS(pixelIN IN) : COLOR
     float3 turn = normalize(float3(GetNoise(seed), GetNoise(seed.yx + 7.0), GetNoise(seed + 31.0)) * 2.0 - 1.0);
     float2 start = max(windowSize.zw, 0.0) + 0.5;
     float2 end = min(windowSize.zw + windowSize.xy, float2(textureSize(zMapTexture, 0))) - 0.5;
-    float shade = 0.0;
+    float shade = 0.0, nearShade = 0.0, known = DIRECTIONS;
     for (int i = 0; i < DIRECTIONS; i++) {
         float z = 1.0 - (2.0 * i + 1.0) / DIRECTIONS, angle = 2.3999632 * i, side = sqrt(1.0 - z * z);
         float3 way = reflect(float3(side * cos(angle), side * sin(angle), z), turn);
@@ -99,15 +99,22 @@ float4 ShadePS(pixelIN IN) : COLOR
         float front = GetHeight(pixel);
         if (front == 0.0 || front <= there.z)
             continue;
+        float apart = (front - here.z) / reach;
+        float share = 1.0 / (attenuation * apart * apart + 1.0);
+        float veiled = saturate(1.0 - 4.0 * share);
+        known -= veiled;
 #ifdef SLOT
         float3 towards = GetPlace(pixel, front) - here; // may be none
         if (dot(normal, towards) <= slotAngle * length(towards))
             continue;
 #endif
-        float apart = (here.z - front) / reach;
-        shade += 1.0 / (attenuation * apart * apart + 1.0);
+        shade += share;
+        nearShade += share * (1.0 - veiled);
     }
-    shade *= contrast / DIRECTIONS;
+    // What stands far before a place hides some of its surroundings. Those that are seen speak for them, and where these
+    // are few the smoothing trusts what lies beside.
+    shade = contrast * max(shade / DIRECTIONS, nearShade / max(known, 1.0));
+    float trust = max(pow(known / DIRECTIONS, 4.0), 0.01);
 #ifdef GROUND
     shade *= texRECT(normalAlphaMapTexture, IN.Pixel.xy).a;
 #endif
@@ -122,10 +129,12 @@ float4 SmoothPS(pixelIN IN) : COLOR
     if (height == 0.0)
         return float4(0.0, 0.0, 0.0, NOTHING);
     float3 normal = GetNormal(IN.Pixel.xy);
-    float total = 0.25, shade = total * texRECT(ssaoTexture, IN.Pixel.xy).x;
+    float2 own = texRECT(ssaoTexture, IN.Pixel.xy).xy;
+    float weights = 0.25, total = weights * own.y, shade = total * own.x;
     for (int side = -1; side <= 1; side += 2) {
         // The weight never grows, so that an edge ends the smoothing. Faces of a pixel or two, which come and go along
-        // their line, hardly do, and are as dark as what lies beside them: else there were stripes.
+        // their line, hardly do, and are as dark as what lies beside them: else there were stripes. Nor do edges where the
+        // shade is not to be trusted.
         float weight = 1.0, passage = 1.0;
         for (int i = 1; i <= LEVEL; i++) {
             float2 pixel = IN.Pixel.xy + WAY * float(i * side);
@@ -133,13 +142,16 @@ float4 SmoothPS(pixelIN IN) : COLOR
             float near = lerp(1.0, 1.0 / (1.0 + apart * edgeDetectionStrength), ratio.x);
             float like = near * lerp(1.0, saturate(dot(GetNormal(pixel), normal)), ratio.y);
             float share = weight * like + (i <= 2 ? 0.5 * near : 0.0);
-            shade += share * texRECT(ssaoTexture, pixel).x;
-            total += share;
+            float2 other = texRECT(ssaoTexture, pixel).xy;
+            weights += share;
+            total += share * other.y;
+            shade += share * other.y * other.x;
             passage = max(like, 0.75 * passage);
-            weight *= passage;
+            weight *= lerp(1.0, passage, own.y);
         }
     }
-    shade /= total;
+    shade /= max(total, 0.0001);
+    float trust = total / weights;
     return RESULT;
 }
 )";
@@ -187,7 +199,7 @@ SSAOText SSAOText::Make(const QRTVisSSAOGIEnvData& data, bool isPerspective, SSA
     const bool isLast = !data._blur || step == SSAOStep::SmoothUpwards;
     if (isPerspective)
         define("PERSPECTIVE");
-    define("RESULT", isLast ? "float4(color.rgb, saturate(shade) * color.a)" : "float4(shade, 0.0, 0.0, 1.0)");
+    define("RESULT", isLast ? "float4(color.rgb, saturate(shade) * color.a)" : "float4(shade, trust, 0.0, 1.0)");
     define("NOTHING", isLast ? "0.0" : "1.0");
     if (step == SSAOStep::Shade) {
         define("DIRECTIONS", std::to_string(8 << data._samplingQuality));

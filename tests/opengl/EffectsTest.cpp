@@ -691,6 +691,35 @@ TEST_F(ShadeInCorners, HasNoStripesAlongAThinLedge)
     EXPECT_GT(darkest, brightest * 0.87);
 }
 
+/// It hides much of what shades them.
+TEST_F(ShadeInCorners, StaysBetweenFinsBesideWhatStandsFarBefore)
+{
+    const auto add = [&](const QRTMathVectorf& size, const QRTMathVectorf& place) {
+        QRT3DRep* const box = Boxes::MakePackedBoxOf(size);
+        box->SetBoundingElement(QRT3DBoundingSphere({}, 32, 0));
+        AddShape(*box, place, 200, 200, 200);
+    };
+    view->Set({-45, -90, 27}, {0.5f, 1, -0.3f}, {0, 0, 1});
+    for (int i = -12; i <= 12; ++i)
+        add({0.02f, 1, 15}, {2.f * static_cast<float>(i), 0, 0});
+    QRTVisSSAOGIEnvData shade;
+    shade._radius = 12;
+    shade._attenuation = 1;
+    Shade(shade);
+    const QRTMathPointf middle(-23, -46, 14);
+    const auto getBrightness = [&] {
+        Draw();
+        int sum = 0;
+        for (int right = -20; right <= 20; ++right)
+            sum += GetColour(middle, right, -13).GetBrightness(); // just below the box
+        return sum;
+    };
+    const int before = getBrightness();
+    add({1, 0.1f, 1}, middle - QRTMathPointf());
+    const int now = getBrightness();
+    EXPECT_LT(now, before * 1.1);
+}
+
 TEST_F(ShadeInCorners, IsNotCastByDrawingsOnSurfaces)
 {
     for (int i = -2; i <= 2; ++i)
