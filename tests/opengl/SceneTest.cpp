@@ -766,6 +766,30 @@ TEST_F(SceneTest, PicturesLieOnSurfaces)
     }
 }
 
+TEST_F(SceneTest, PaintShinesAlikeWhenItComesFromAPicture)
+{
+    view.Set(QRTMathPointf(0, -39, 0), QRTMathDirectionf(0, 1, 0), QRTMathDirectionf(0, 0, 1));
+    const auto draw = [this](int red, int green, int blue) {
+        float start[] = {0, 0, -4}, axis[] = {0, 0, 8};
+        Add(new QRT3DCylinderGP(start, axis, 4, 0.05f), GetLook(Solid, red, green, blue));
+        constexpr unsigned char Red[] = {255, 0, 0};
+        reps.back()->SetGraphicMaterial(new QRTGraphicMaterial(new QRTTexturePixelImage(1, 1, QRTPixelsRGB, Red),
+                                                               QRTTextureModulate, QRTTextureNearest, QRTTextureNearest,
+                                                               QRTMappingInScene, QRTTextureRepeat, QRTTextureRepeat));
+        reps.back()->SetMaterialInheritance(red == green);
+        const Pixels pixels =
+            Draw(nullptr, [](QRTSupport& support) { support.SetViewMode(QRTViewMode::Materials, 1); });
+        view.RemoveRep(static_cast<QRT3DRep*>(reps.back()));
+        return pixels;
+    };
+    const Pixels painted = draw(255, 0, 0);
+    EXPECT_TRUE(draw(255, 255, 255) == painted);
+    int shining = 0;
+    for (std::size_t i = 0; i < painted.size(); i += 3)
+        shining += painted[i] > 2 * painted[i + 1] && painted[i + 1] > 20;
+    EXPECT_GT(shining, 10) << "white";
+}
+
 /// People, trees and signs on flat faces: their picture is opaque, half clear and clear.
 TEST_F(SceneTest, OpaquePixelsOfPicturesHideWhatLiesBehind)
 {

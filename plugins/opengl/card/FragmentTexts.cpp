@@ -357,14 +357,16 @@ void ShowPicture(inout vec4 colour, vec4 texel) // on what is lit; see TextureRu
     if (pictureRule == 4)
         later.y = MirrorNormal;
 #endif
+    vec3 shine = vec3(0);                // it lies on the picture, as it does on paint
+#if defined(Lit) && !defined(Unlit)
+    shine = colour.rgb - matt;
+#endif
     if (pictureRule == 4)
         colour.rgb = mix(colour.rgb, texel.rgb, 0.9);
     else if (pictureRule == 0)
         colour.rgb = texel.rgb;
-    else if (pictureRule == 1)
-        colour.rgb *= texel.rgb;
-    else if (pictureRule == 2)
-        colour *= texel;
+    else if (pictureRule == 1 || pictureRule == 2)
+        colour = vec4((colour.rgb - shine) * texel.rgb + shine, pictureRule == 1 ? colour.a : colour.a * texel.a);
     else if (pictureRule >= 5)
         colour = vec4(mix(colour.rgb, texel.rgb, 0.5), pictureRule == 5 ? colour.a : colour.a * texel.a);
     else
