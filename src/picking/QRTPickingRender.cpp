@@ -74,6 +74,7 @@ QRTPickingRender::QRTPickingRender(const QRTPickingRender& parent)
       _usesWindowForFaces(parent._usesWindowForFaces),
       _findsBeside(parent._findsBeside),
       _looksThroughPictures(parent._looksThroughPictures),
+      _findsLinesOfShapes(parent._findsLinesOfShapes),
       _worldViewpoint(parent._worldViewpoint),
       _way(parent._way),
       _whole(parent._whole),

@@ -56,6 +56,9 @@ public:
     void UsePickingWindowSizeForFaces(int on) { _usesWindowForFaces = on; } ///< rays through its corners count too
     void FindSurfacesBeside() { _findsBeside = true; } ///< anywhere in the window, where nothing lies under its middle
     void LookThroughPictures() { _looksThroughPictures = true; } ///< of surfaces, where they are clear
+    void FindThinShapesAsLines() { _findsLinesOfShapes = true; } ///< where they are drawn so, as thin rods are
+
+    bool FindsThinShapesAsLines() const { return _findsLinesOfShapes; }
 
     // The walk
     void BeginDraw(QRTViewpoint& viewpoint) override;
@@ -270,7 +273,7 @@ protected:
     enum Pieces : int { EachMarker = 1, EachSegment = 2, EachTriangle = 4 }; // that are hits of their own
     bool _isSupportCutOn = false;
     int _subSubElements = 0, _stopsAfterFirst = 0, _usesWindowForFaces = 0;
-    bool _findsBeside = false, _looksThroughPictures = false;
+    bool _findsBeside = false, _looksThroughPictures = false, _findsLinesOfShapes = false;
     int _acceptsSameElement = 0; // a deeper hit, too, when it is of the same element
     bool _isTriangleHit = false; // of the primitive that draws itself, and no hit has told it
 

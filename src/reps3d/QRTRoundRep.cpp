@@ -5,6 +5,7 @@
 #include "looks/ColorEntries.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "outlines/OutlineFeeding.h"
+#include "picking/QRTPickingRender.h"
 #include "primitives3d/QRT3DBoundingGP.h"
 #include "renders/QRTCullingRender.h"
 #include "reps3d/BodyLine.h"
@@ -35,6 +36,13 @@ bool AreSurfacesSeenThrough(const QRTRender& render)
 {
     return render.IsAKindOf(QRTCullingRender::MetaObject()) &&
            static_cast<const QRTCullingRender&>(render).AreSurfacesSeenThrough();
+}
+
+/// Who measures wants the bodies.
+bool MayShowLines(const QRTRender& render)
+{
+    return render.IsAPickingRender() ? static_cast<const QRTPickingRender&>(render).FindsThinShapesAsLines()
+                                     : render.IsAKindOf(QRTCullingRender::MetaObject());
 }
 
 } // namespace
@@ -154,8 +162,7 @@ static std::pair<QRTMathPointf, QRTMathPointf> GetSizingPlaces(const QRTRender& 
     return {focus, focus};
 }
 
-/// Where a body is narrower than a pixel it falls between their middles: the coarsest ones have three or four sides. Who picks or
-/// measures wants it nevertheless.
+/// Where a body is narrower than a pixel it falls between their middles: the coarsest ones have three or four sides.
 bool QRTRoundRep::IsNarrow(const QRTRender& render, const QRTMathPointf& place) const
 {
     constexpr float NarrowestSide = 0.69f; // in parts of the diameter
@@ -163,7 +170,7 @@ bool QRTRoundRep::IsNarrow(const QRTRender& render, const QRTMathPointf& place) 
     return view && 2 * _sags.back() * NarrowestSide <= render.GetPixelFromModelRatio(place) &&
            (view->GetProjectionType() != QRTPerspectiveProjection ||
             (place - view->GetOrigin()) * view->GetSightDirection() > 0) &&
-           render.IsAKindOf(QRTCullingRender::MetaObject()) && GetLevel(GetLevelCount() - 1);
+           MayShowLines(render) && GetLevel(GetLevelCount() - 1);
 }
 
 /// Its near end may be wide.

@@ -158,6 +158,9 @@ void QRTGraphicWindow::Pick(QRTPickingStyle style, float x, float y, float halfW
             render->UsePickingWindowSizeForFaces(1);
         if (style == QRTPickSimple && showsPictures)
             render->LookThroughPictures();
+        constexpr float WidthOfLine = 1; // a smaller window may lie beside its middle
+        if (style == QRTPickSimple && std::min(halfWidth, halfHeight) >= WidthOfLine)
+            render->FindThinShapesAsLines();
     }
     const bool isWireframe = !ViewMode(Shading) && ViewMode(Edges);
     const auto sort = [&] {
@@ -170,6 +173,7 @@ void QRTGraphicWindow::Pick(QRTPickingStyle style, float x, float y, float halfW
         const auto look = MakeRender(style, *this, at, found);
         Prepare(*look, *_pickOptions, style, viewMode);
         look->FindSurfacesBeside();
+        look->FindThinShapesAsLines();
         if (showsPictures)
             look->LookThroughPictures();
         algorithm->Run(at.x, at.y, look.get(), path, &viewpoints);

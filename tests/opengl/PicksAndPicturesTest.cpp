@@ -431,6 +431,52 @@ TEST(PicksAndPictures, ClicksTakeWhatIsSeenNearestToTheCursor)
     });
 }
 
+/// From afar they are one pixel wide, however thin they are.
+TEST(PicksAndPictures, ClicksFindThinRodsWhereTheyAreDrawn)
+{
+    constexpr int Size = 300, Blue = 2;
+    const auto viewer = QRTMake<QRTViz3DWebViewer>("Strings", Size, Size);
+    viewer->SetReferenceAxis(0);
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+    viewer->GetSupport()->DisableLighting(1);
+    QRT3DRep* const plate = Boxes::MakePackedBoxOf({40, 60, 1});
+    plate->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 270, 0));
+    viewer->AddRep(plate);
+    QRT3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    for (const QRTProjectionType projection : {QRTPerspectiveProjection, QRTParallelProjection}) {
+        view.SetProjectionType(projection);
+        view.Set({0, 0, 0}, {0.1f, 0.6f, -1}, {0, 1, 0});
+        viewer->ReframeOn(QRT3DBoundingSphere({0, 0, 0}, 150, 0)); // a pixel is 1 wide
+        for (const float radius : {0.02f, 0.4f, 0.65f, 1.f})
+            for (const float above : {0.f, 15.f}) {
+                const float height = 2 + radius + above;
+                auto* const rod = new QRT3DCylinderRep({-30, -100, height}, {50, 100, height}, radius);
+                rod->SetGraphicAttributeSet(Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 0, 0, 255));
+                viewer->AddRep(rod);
+                viewer->GetSupport()->Draw();
+                const auto image =
+                    QRTRef<QRTPixelImage>::Take(viewer->GetSupport()->GrabPixelImage(0, 0, Size, Size, nullptr, 0));
+                int shown = 0, missed = 0; // at its end, and where it becomes a line
+                for (int i = 0; i < Size * Size; ++i) {
+                    if (image->GetPixelsToRead()[3 * i + Blue] < 200)
+                        continue;
+                    QRTPickPathList hits;
+                    viewer->Pick(QRTPickSimple, i % Size + 0.5f, Size - i / Size - 0.5f, 4, 4, hits);
+                    const QRTPickPath& best = *(*hits.GetPickPathList())[0];
+                    ++shown;
+                    missed += best.Size() == 0 || best[best.Size() - 1] != rod;
+                }
+                EXPECT_GT(shown, 100) << radius;
+                EXPECT_LE(missed, 2) << "of " << shown << ", radius " << radius << ", " << above
+                                     << " above the plate, projection " << projection;
+                viewer->RemoveRep(rod);
+                rod->Destroy();
+            }
+    }
+    viewer->RemoveRep(plate);
+    plate->Destroy();
+}
+
 /// People, trees and signs on flat faces.
 TEST(PicksAndPictures, ClicksGoThroughPicturesWhereTheyAreClear)
 {
