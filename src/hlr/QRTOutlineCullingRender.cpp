@@ -71,8 +71,10 @@ QRTOutlineBuilder* QRTOutlineCullingRender::GetReadyBuilder()
     QRTOutlineBuilder* const builder = GetBuilder();
     if (builder && !_knowsView && Get3DViewpoint()) {
         SetOutlineView(*builder, *this);
-        builder->SetLooksOnce(_furtive && (builder != &_builder || // others show their sharp edges, too
-                                           _outlinedRep->IsAKindOf(QRTVizVertexBufferRep::MetaObject())));
+        const bool looksOnce = _furtive && (builder != &_builder || // others show their sharp edges, too
+                                            _outlinedRep->IsAKindOf(QRTVizVertexBufferRep::MetaObject()));
+        const bool isOverPicture = _support->GetDrawPathMode(); // the view turns in frames alone
+        builder->SetLooksOnce(looksOnce, isOverPicture);
         _knowsView = true;
     }
     _isOutlineDue |= builder == &_builder && _viewMode & HidingFaces;

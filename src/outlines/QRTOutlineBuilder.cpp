@@ -2,6 +2,7 @@
 
 #include "basics/QRTVisMultipleSort.h"
 #include "mathematics/QRTTolerance.h"
+#include "outlines/KnownOutlines.h"
 #include "outlines/OutlineVertices.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
@@ -12,6 +13,8 @@
 #include <cmath>
 #include <functional>
 #include <map>
+#include <numeric>
+#include <string_view>
 
 using namespace QRTInternal;
 
@@ -178,9 +181,10 @@ static QRTViz3DFace* GetLists(QRT3DFaceGP& face)
     return static_cast<QRTViz3DFace*>(face.GetVizPrimitive(created));
 }
 
-void QRTOutlineBuilder::SetLooksOnce(bool on)
+void QRTOutlineBuilder::SetLooksOnce(bool on, bool mayComeBack)
 {
     _looksOnce = on;
+    _mayComeBack = mayComeBack;
     _faces.clear(); // whose outlines nobody wanted
 }
 
@@ -197,7 +201,67 @@ void QRTOutlineBuilder::AddWhatMayShow()
             feed.AddTriangle(corners.data(), mayShow);
         });
     }
-    _faces.clear();
+}
+
+/// Of the faces that are seen once, with their vertices, and of the eye.
+std::uint64_t QRTOutlineBuilder::GetKey() const
+{
+    std::uint64_t key = _isPerspective;
+    const auto add = [&key](const auto* values, std::size_t count) {
+        const std::string_view bytes(reinterpret_cast<const char*>(values), count * sizeof *values);
+        key = (key ^ std::hash<std::string_view>()(bytes)) * 0x9E3779B97F4A7C15;
+    };
+    const float tolerance = GetTolerance();
+    add(&tolerance, 1);
+    add(_isPerspective ? _eye.Data() : _sight.Data(), 3);
+    const float* vertices = nullptr;
+    for (const QRTRef<QRT3DFaceGP>& face : _faces) {
+        const QRTVizVertexBuffer& buffer = *face->GetVertexBuffer();
+        if (vertices != buffer.GetVertices()) { // else they share them
+            vertices = buffer.GetVertices();
+            add(vertices, 3 * std::size_t{buffer.GetNumberOfVertices()});
+        }
+        WithTriangleLists(*GetLists(*face), [&add](const auto& lists) {
+            const auto addLists = [&add](const auto* indices, const unsigned* lengths, unsigned count) {
+                add(lengths, count);
+                add(indices, std::accumulate(lengths, lengths + count, std::size_t{0}));
+            };
+            const unsigned form[] = {lists.step, sizeof *lists.triangles};
+            add(form, std::size(form));
+            add(lists.triangles, 3 * std::size_t{lists.triangleCount});
+            addLists(lists.fans, lists.fanLengths, lists.fanCount);
+            addLists(lists.strips, lists.stripLengths, lists.stripCount);
+        });
+    }
+    return key;
+}
+
+/// False: nobody saw the same faces from here.
+bool QRTOutlineBuilder::TakeKnownOutlines(std::uint64_t key)
+{
+    KnownOutlines::Outline known;
+    if (!KnownOutlines::Get().Find(key, known))
+        return false;
+    _outlinePoints = std::move(known.points);
+    _outwards = std::move(known.outwards);
+    _outlineOwners.reserve(known.owners.size());
+    for (const int face : known.owners)
+        _outlineOwners.push_back(face < 0 ? nullptr : reinterpret_cast<int*>(_faces[face].Get()));
+    return true;
+}
+
+void QRTOutlineBuilder::KeepOutlines(std::uint64_t key) const
+{
+    std::vector<std::pair<const int*, int>> numbers = {{nullptr, -1}};
+    for (const QRTRef<QRT3DFaceGP>& face : _faces)
+        numbers.emplace_back(reinterpret_cast<const int*>(face.Get()), static_cast<int>(numbers.size()) - 1);
+    std::ranges::sort(numbers);
+    KnownOutlines::Outline known = {_outlinePoints, _outwards, {}};
+    known.owners.reserve(_outlineOwners.size());
+    for (const int* const owner : _outlineOwners)
+        known.owners.push_back(
+            std::ranges::lower_bound(numbers, owner, {}, &std::pair<const int*, int>::first)->second);
+    KnownOutlines::Get().Add(key, std::move(known));
 }
 
 void QRTOutlineBuilder::AddSurface(QRT3DBoundingGP& surface)
@@ -341,11 +405,16 @@ void QRTOutlineBuilder::JoinOpenEdges()
 void QRTOutlineBuilder::ComputeOutlines()
 {
     ClearOutlines();
-    const bool areSeenOnce = !_faces.empty();
-    if (areSeenOnce)
-        AddWhatMayShow();
-    if (!_edgeSides.empty())
-        ChooseOutlines();
+    const bool areSeenOnce = !_faces.empty(), mayBeKnown = areSeenOnce && _mayComeBack && _triangles.empty();
+    const std::uint64_t key = mayBeKnown ? GetKey() : 0;
+    if (!mayBeKnown || !TakeKnownOutlines(key)) {
+        if (areSeenOnce)
+            AddWhatMayShow();
+        if (!_edgeSides.empty())
+            ChooseOutlines();
+        if (mayBeKnown)
+            KeepOutlines(key);
+    }
     if (areSeenOnce)
         ClearOutlinesTables();
 }

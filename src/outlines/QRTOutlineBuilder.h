@@ -26,7 +26,8 @@ public:
 
     void SetViewingParameters(const float* eye, const float* sight, int isPerspective);
     /// Before the first face of a picture. Who looks once asks for no other view: that is much faster, and no edges are kept.
-    void SetLooksOnce(bool on);
+    /// Who may come back to the same faces in the same view, as the mouse does, finds the outlines again.
+    void SetLooksOnce(bool on, bool mayComeBack = false);
     bool KeepsEdges() const { return _isBuilt; }                     ///< for the next picture
     void SetToleranceScale(float scale) { _toleranceScale = scale; } ///< widens what counts as one point
 
@@ -128,6 +129,9 @@ private:
     QRTMathVectorf GetOutward(std::size_t edge) const;
     void AddEdge(const float* a, const float* b, const Sides& sides);
     void AddWhatMayShow();
+    std::uint64_t GetKey() const;
+    bool TakeKnownOutlines(std::uint64_t key);
+    void KeepOutlines(std::uint64_t key) const;
     void ChooseOutlines();
     void JoinEdges();
     void JoinOpenEdges();
@@ -137,7 +141,7 @@ private:
     QRTMathVectorf _sight;
     bool _isPerspective = false;
     const bool _mayFacesMove;
-    bool _looksOnce = false;
+    bool _looksOnce = false, _mayComeBack = false;
     bool _isBuilt = false;
     std::vector<QRTRef<QRT3DFaceGP>> _faces; // that are seen once
     float _toleranceScale = 1;

@@ -1,11 +1,13 @@
 #include "foundation/OwnPrimitive.h"
 #include "frames/QRTVisualizationScheduler.h"
+#include "outlines/KnownOutlines.h"
 #include "outlines/QRT3DCurvedPipeOutlineBuilder.h"
 #include "outlines/QRT3DCylinderOutlineBuilder.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTDrawRender.h"
 #include "reps3d/DrawnLines.h"
@@ -112,6 +114,38 @@ TEST(Outlines, OfASingleLookAreThoseOfMany)
             EXPECT_EQ(outline.ends, expected.ends) << triangleCount;
         }
     }
+}
+
+/// Who comes back gets what was found then, unless the body has changed, which nobody tells.
+TEST(Outlines, OfASecondLookAreTheFirstOnes)
+{
+    const QRTMathVectorf sight(-1, -2, -3);
+    const QRTInternal::KnownOutlines& known = QRTInternal::KnownOutlines::Get();
+    const std::size_t knownBefore = known.GetCount();
+    std::vector<std::unique_ptr<QRT3DFaceGP>> cubes;
+    for (const float top : {1.f, 1.f, 2.f}) {
+        const auto& cube = cubes.emplace_back(MakeCube());
+        float* const vertices = cube->GetVertexBuffer()->GetVertices();
+        for (int i = 14; i < 24; i += 3)
+            vertices[i] = top;
+        QRTOutlineBuilder builder;
+        builder.SetLooksOnce(true, true);
+        builder.SetViewingParameters(QRTMathPointf().Data(), sight.Data(), 0);
+        builder.AddSurface(*cube);
+        builder.ComputeOutlines();
+        float* points = nullptr;
+        int** owners = nullptr;
+        int count = 0;
+        builder.GetOutlines(&points, &count, &owners);
+        ASSERT_EQ(count, 6);
+        float highest = 0;
+        for (int i = 0; i < count; ++i) {
+            highest = std::max({highest, points[6 * i + 2], points[6 * i + 5]});
+            EXPECT_TRUE(builder.IsOutlineOf(i, cube.get())) << cubes.size();
+        }
+        EXPECT_EQ(highest, top) << cubes.size();
+    }
+    EXPECT_EQ(known.GetCount(), knownBefore + 2);
 }
 
 /// A grid whose ends meet but for rounding, as do its corners at the poles: neither shows. Strips have triangles
