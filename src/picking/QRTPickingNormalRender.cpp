@@ -37,8 +37,13 @@ void QRTPickingNormalRender::PickSurface(const Lists& lists, const float* vertic
         _normals[0] = hasNormals ? normals + i : nullptr;
         _normals[1] = hasNormals ? normals + j : nullptr;
         _normals[2] = hasNormals ? normals + k : nullptr;
-        isHit |= PickTriangle3D(vertices + i, vertices + j, vertices + k, normal, number) != 0;
-        return isHit && _stopsAfterFirst;
+        if (!PickTriangle3D(vertices + i, vertices + j, vertices + k, normal, number))
+            return false;
+        if (hasNormals || normal)
+            isHit = true;
+        else
+            AddPickPath();
+        return _stopsAfterFirst != 0;
     });
     std::fill(std::begin(_normals), std::end(_normals), nullptr);
     if (isHit)

@@ -4,8 +4,8 @@
 
 class QRT3DBoundingGP;
 
-/// Finds the surfaces under the cursor, with their normals: those of the vertices, blended, where there are some. Each
-/// triangle is a hit then, and its surface one more, at the far end of the ray.
+/// Finds the surfaces under the cursor, with their normals: each triangle is a hit, unless all of a face have one normal. Where
+/// vertices have normals these are blended, and the surface is one more hit, at the far end of the ray.
 class QRTPickingNormalRender : public QRTPickingRender
 {
     QRTDeclareClass(QRTPickingNormalRender, QRTPickingRender)

@@ -18,7 +18,7 @@ bool QRTPickingRender::PickRefined(QRTRefinementEngine::MeshCBData& mesh)
         const std::size_t vertex = corners.Get(i);
         return Corner{mesh.vertices + 3 * vertex, dimension >= 2 ? mesh.textures + dimension * vertex : nullptr};
     };
-    const bool isEachHit = _subSubElements & EachTriangle;
+    const bool isEachHit = !HasOneHitForEachFace();
     bool isHit = false;
     for (std::uint32_t i = 0; i < mesh.triangleCount && !(isHit && _stopsAfterFirst); ++i) {
         if (!PickTextured(at(3 * i), at(3 * i + 1), at(3 * i + 2), nullptr, static_cast<int>(i)))

@@ -848,11 +848,29 @@ TEST(NormalPick, BlendsTheNormalsOfTheVertices)
     }
 }
 
+namespace {
+
+/// One face of triangles without normals, as scanners and simple formats give them.
+QRT3DRep* MakeScannedBox()
+{
+    int places[24];
+    for (int i = 0; i < 24; ++i)
+        places[i] = 3 * Boxes::corners[i / 4][i % 4];
+    const int lengths[] = {4, 4, 4, 4, 4, 4};
+    return new QRT3DCustomRep(new QRT3DFaceGP(Boxes::vertices, std::size(Boxes::vertices), nullptr, 0, nullptr, 0,
+                                              places, 6, lengths, nullptr, 0, nullptr, nullptr, 0,
+                                              QRTViz3DFaceVertexBuffer::CopyVertices),
+                              Boxes::faceLook);
+}
+
+} // namespace
+
 /// A plate that a cut has left is measured by the face of the cut and the wall behind it: in this order, and with depths along
 /// the whole line.
 TEST(NormalPick, TellsDepthsOfWhatCutsLeave)
 {
     enum By { ByFilter, ByView };
+    enum Kind { Stored, Round, Scanned };
     const struct
     {
         const char* what;
@@ -868,13 +886,14 @@ TEST(NormalPick, TellsDepthsOfWhatCutsLeave)
         {"the view closes nothing", ByView, {{1, -1}}, {-2}},
     };
     float bottom[] = {0, 0, -2}, axis[] = {0, 0, 4};
-    for (const bool isRound : {false, true})
+    for (const Kind kind : {Stored, Round, Scanned})
         for (const auto& c : cases) {
             PickedView view;
             auto& scene = view.Add(new QRT3DFilterBagRep);
             QRT3DRep* const solid =
-                isRound ? new QRT3DCustomRep(new QRT3DCylinderGP(bottom, axis, 3, 0.1f), Boxes::faceLook)
-                        : Boxes::MakeStoredBox();
+                kind == Round    ? new QRT3DCustomRep(new QRT3DCylinderGP(bottom, axis, 3, 0.1f), Boxes::faceLook)
+                : kind == Stored ? Boxes::MakeStoredBox()
+                                 : MakeScannedBox();
             solid->SetBoundingElement({{0, 0, 0}, 6.2f, 0});
             scene.AddChild(*solid);
             struct Place
@@ -905,12 +924,32 @@ TEST(NormalPick, TellsDepthsOfWhatCutsLeave)
                                     QRTVisClippingFilter::Create(count, points.data(), kept.data(), unused))
                                     .Get());
             const std::vector<Place> left = pick();
-            EXPECT_EQ(left.size(), c.heights.size()) << c.what << isRound;
+            EXPECT_EQ(left.size(), c.heights.size()) << c.what << kind;
             for (std::size_t i = 0; i < std::min(left.size(), c.heights.size()); ++i) {
-                EXPECT_NEAR(left[i].height, c.heights[i], 1e-3) << c.what << isRound;
-                EXPECT_NEAR(left[i].up, i + 1 < left.size() ? 1 : -1, 1e-3) << c.what << isRound;
+                EXPECT_NEAR(left[i].height, c.heights[i], 1e-3) << c.what << kind;
+                EXPECT_NEAR(left[i].up, i + 1 < left.size() ? 1 : -1, 1e-3) << c.what << kind;
                 EXPECT_NEAR(left[i].depth, std::lerp(walls[1].depth, walls[0].depth, (c.heights[i] + 2) / 4), 1e-4)
-                    << c.what << isRound;
+                    << c.what << kind;
             }
         }
+}
+
+/// … of which one face is the whole mantle.
+TEST(NormalPick, FindsBothSidesOfARefinedTube)
+{
+    QRTSurfacicRep* const body = MakeCylinder(12, true);
+    auto* const refined = static_cast<QRT3DRep*>(QRTMakeUVRep(*body));
+    body->Destroy();
+    refined->SetBoundingElement({{0, 0, Height / 2}, 15, 0});
+    PickedView view;
+    view.Add(refined);
+    view.camera->Set({Radius + 20, 0.1f, Height / 2}, QRTMathDirectionf(-1, 0, 0), {0, 1, 0});
+    view.Pick<QRTPickingNormalRender>({Radius, 0.1f, Height / 2}, 0.01f);
+    std::vector<float> places;
+    for (const QRTPickPath* hit : *view.hits.GetPickPathList())
+        places.push_back(hit->GetGlobalIntersection().x);
+    ASSERT_EQ(places.size(), 2);
+    std::ranges::sort(places);
+    EXPECT_NEAR(places[0], -Radius, 0.1f);
+    EXPECT_NEAR(places[1], Radius, 0.1f);
 }
