@@ -36,7 +36,8 @@ class DrawnBody;
 /// there before ResetStorage of the buffer, until SetEditMode(0) joins them again.
 ///
 /// Edges have a plain look at first, which shows them in front of everything: SetGeomEdgesAttribut gives them one of
-/// QRTGraphicAttributeSet::LineType. The outlines of a body without edges, such as an O-ring, take it too.
+/// QRTGraphicAttributeSet::LineType. The outlines of a body without edges, such as an O-ring, take it too. Views
+/// without hidden lines show nothing else of such a body; of the same faces in a QRT3DCustomRep they show the sharp edges too.
 /// Border, sharp and smooth edges that were added without a look are like the body's other edges, or 2 thick where it has none.
 ///
 ///     auto* const body = new QRTSurfacicRep;

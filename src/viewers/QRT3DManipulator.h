@@ -61,6 +61,7 @@ public:
     /// The step, counted once more, from the notification that tells it. Its name is known by its address.
     void* SendCommandSpecificObject(const char* name, QRTNotification* notification) override;
 
+    // The translation direction and the rotation line are one axis: a later direction turns the line too, a later point moves it
     virtual void SetRotationPoint(const QRTMathPoint& point);
     virtual void SetTranslationDirection(const QRTMathDirection& direction);
     virtual void SetRotationLine(const QRTMathLine& line);

@@ -259,8 +259,8 @@ public:
     /// QRTVisu3DViewpointAnimation::SetAnimationMode(1) it goes round them, as one who turns a board over.
     int AnimateViewpoint(const QRT3DViewpoint& target);
     int AnimateViewpoint(const QRT2DViewpoint& target);
-    /// To look squarely at a plane that is parallel to theirs, with the model's origin in the middle. Whoever wants a face
-    /// there sets a copy of the camera (QRT3DViewpoint::Set) and moves to that.
+    /// To look squarely at a plane that is parallel to theirs, with the model's origin in the middle. The farther c lies from a,
+    /// the farther away is the eye. Whoever wants a face there sets a copy of the camera (QRT3DViewpoint::Set) and moves to that.
     int AnimateViewpoint(const QRTMathPointf& a, const QRTMathPointf& b, const QRTMathPointf& c);
     const QRT3DViewpoint& GetAnimationTarget() const; ///< where the 3D view is going; the view itself when it stands
     void AddAnimation(QRTVisuAnimationWeakRef* animation);
