@@ -38,42 +38,91 @@ namespace {
 
 // --- Tangents --------------------------------------------------------------------------------------------------------
 
-/// Of the circles through each point and its neighbours. Empty: the line has a corner.
-std::vector<float> GuessTangents(const std::vector<QRTMathPoint>& points)
+/// What a polyline stands for: circles through three points each, and straight stretches between arcs.
+class GuessedCurve
 {
-    constexpr double Corner = 0.5; // the cosine of the sharpest turn that still belongs to a curve
-    std::vector<float> tangents;
-    const std::size_t count = points.size();
-    const bool isClosed = count > 3 && points.front() == points.back();
-    const auto add = [&](const QRTMathVector& tangent) {
-        const QRTMathDirection unit(tangent);
-        for (int k = 0; k < 3; ++k)
-            tangents.push_back(static_cast<float>(unit[k]));
-    };
-    const auto atMiddle = [&](std::size_t before, std::size_t at, std::size_t after) {
-        const QRTMathVector in = points[at] - points[before], out = points[after] - points[at];
+public:
+    explicit GuessedCurve(const std::vector<QRTMathPoint>& points)
+        : _points(points),
+          _count(static_cast<std::ptrdiff_t>(points.size())),
+          _isClosed(_count > 3 && points.front() == points.back())
+    {}
+
+    bool HasCorner() const
+    {
+        constexpr double Sharpest = 0.5; // the cosine of a turn that still belongs to a curve
+        for (std::ptrdiff_t i = 1; i + 1 < _count; ++i)
+            if (GetChord(i - 1, i) * GetChord(i, i + 1) < Sharpest)
+                return true;
+        return false;
+    }
+
+    QRTMathDirection GetTangent(std::ptrdiff_t i) const
+    {
+        if (_isClosed || (i > 0 && i + 1 < _count))
+            return GetTangentBetween(i);
+        const std::ptrdiff_t next = i == 0 ? 1 : i - 1;
+        return GetAtOtherEnd(GetChord(next, i), _count > 2 ? GetTangentBetween(next) : GetChord(0, 1));
+    }
+
+private:
+    bool Has(std::ptrdiff_t i) const { return _isClosed || (i >= 0 && i < _count); }
+    QRTMathVector GetWay(std::ptrdiff_t from, std::ptrdiff_t to) const
+    {
+        const auto at = [&](std::ptrdiff_t i) {
+            return _points[static_cast<std::size_t>(_isClosed ? (i + _count - 1) % (_count - 1) : i)];
+        };
+        return at(to) - at(from);
+    }
+    QRTMathDirection GetChord(std::ptrdiff_t from, std::ptrdiff_t to) const
+    {
+        return QRTMathDirection(GetWay(from, to));
+    }
+
+    /// As much turned from the chord, the other way.
+    static QRTMathDirection GetAtOtherEnd(const QRTMathDirection& chord, const QRTMathDirection& tangent)
+    {
+        return QRTMathDirection(2 * (chord * tangent) * chord - tangent);
+    }
+    QRTMathDirection GetTangentOfCircle(std::ptrdiff_t i) const
+    {
+        const QRTMathVector in = GetWay(i - 1, i), out = GetWay(i, i + 1);
         return QRTMathDirection(in / std::max(in.SquaredLength(), QRTEpsilon) +
                                 out / std::max(out.SquaredLength(), QRTEpsilon));
-    };
-    const auto atEnd = [&](const QRTMathVector& chord, const QRTMathVector& tangent) { // as much turned, the other way
-        const QRTMathDirection along(chord);
-        return 2 * (along * tangent) * along - tangent;
-    };
-    for (std::size_t i = 1; i + 1 < count; ++i)
-        if (QRTMathDirection(points[i] - points[i - 1]) * QRTMathDirection(points[i + 1] - points[i]) < Corner)
-            return {};
-    for (std::size_t i = 0; i < count; ++i) {
-        const bool isEnd = i == 0 || i + 1 == count;
-        if (!isEnd)
-            add(atMiddle(i - 1, i, i + 1));
-        else if (isClosed)
-            add(atMiddle(count - 2, 0, 1));
-        else if (count == 2)
-            add(points[1] - points[0]);
-        else if (i == 0)
-            add(atEnd(points[1] - points[0], atMiddle(0, 1, 2)));
-        else
-            add(atEnd(points[i] - points[i - 1], atMiddle(i - 2, i - 1, i)));
+    }
+    /// Along the next chord if the circle before runs into it. The longer chord is tried first: it would pass for one of a wide
+    /// circle that runs into the shorter one.
+    QRTMathDirection GetTangentBetween(std::ptrdiff_t i) const
+    {
+        constexpr double Straight = 0.05; // of the turn between the chords
+        const int toShorter = GetWay(i - 1, i).SquaredLength() < GetWay(i, i + 1).SquaredLength() ? -1 : 1;
+        for (const int toCircle : {toShorter, -toShorter}) {
+            if (!Has(i + 2 * toCircle))
+                continue;
+            const QRTMathDirection last = GetChord(i + toCircle, i), next = GetChord(i, i - toCircle),
+                                   end = GetAtOtherEnd(last, GetTangentOfCircle(i + toCircle));
+            if ((end ^ next).Length() < Straight * (last ^ next).Length())
+                return toCircle < 0 ? next : -next;
+        }
+        return GetTangentOfCircle(i);
+    }
+
+    const std::vector<QRTMathPoint>& _points;
+    std::ptrdiff_t _count;
+    bool _isClosed; // the last point is the first one
+};
+
+/// Empty: the line has a corner.
+std::vector<float> GuessTangents(const std::vector<QRTMathPoint>& points)
+{
+    const GuessedCurve curve(points);
+    if (curve.HasCorner())
+        return {};
+    std::vector<float> tangents;
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        const QRTMathDirection tangent = curve.GetTangent(static_cast<std::ptrdiff_t>(i));
+        for (int k = 0; k < 3; ++k)
+            tangents.push_back(static_cast<float>(tangent[k]));
     }
     return tangents;
 }

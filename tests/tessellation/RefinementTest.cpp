@@ -390,6 +390,64 @@ TEST(RefinedBodies, StayClosedAlongAnyEdge)
     }
 }
 
+/// A plate whose rim is one edge, of arcs and straight sides.
+TEST(RefinedBodies, StayStraightBetweenRoundCorners)
+{
+    struct Case
+    {
+        const char* what;
+        int stepsOfCorner, firstStep;
+        bool areSidesHalved;
+    } cases[] = {
+        {"fine corners", 8, 0, false},
+        {"coarse corners", 2, 0, false},
+        {"a rim that begins within a corner", 3, 1, false},
+        {"sides with a point in their middle", 3, 0, true},
+    };
+    constexpr float InnerX = 57, InnerY = 16, Round = 8;
+    for (const auto& [what, stepsOfCorner, firstStep, areSidesHalved] : cases) {
+        std::vector<QRTMathPointf> rim;
+        for (int corner = 0; corner < 4; ++corner) {
+            for (int step = 0; step <= stepsOfCorner; ++step) {
+                const double angle = std::numbers::pi / 2 * (corner + double(step) / stepsOfCorner);
+                rim.push_back({(corner % 3 == 0 ? InnerX : -InnerX) + Round * static_cast<float>(std::cos(angle)),
+                               (corner < 2 ? InnerY : -InnerY) + Round * static_cast<float>(std::sin(angle)), 0});
+            }
+            if (areSidesHalved)
+                rim.push_back(corner % 2 == 0 ? QRTMathPointf(0, (InnerY + Round) * (1 - corner), 0)
+                                              : QRTMathPointf((InnerX + Round) * (corner - 2), 0, 0));
+        }
+        std::ranges::rotate(rim, rim.begin() + firstStep);
+        const int count = static_cast<int>(rim.size());
+        std::vector<int> triangles, border = {0};
+        for (int i = count - 1; i >= 0; --i) {
+            border.push_back(3 * i);
+            if (i > 1)
+                triangles.insert(triangles.end(), {0, 3 * (i - 1), 3 * i});
+        }
+        const float up[] = {0, 0, 1};
+        QRTSurfacicRep* const body = QRTSurfacicRep::CreateRep();
+        auto* const face =
+            new QRT3DPlanarFaceGP(&rim[0].x, 3 * count, up, triangles.data(), count - 2, nullptr, 0, nullptr, nullptr,
+                                  0, nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+        body->AddGeomFace(face, new Look);
+        body->AddGeomEdge(new QRT3DEdgeGP(face, nullptr, border.data(), count + 1));
+        auto* const rep = static_cast<QRTVizUV3DRep*>(QRTMakeUVRep(*body));
+        ASSERT_TRUE(rep) << what;
+        const Mesh mesh = Refine(*rep, {1, 0, 12});
+        float error = 0;
+        for (const auto& [side, unused] : mesh.sides)
+            if (!mesh.sides.contains({side.second, side.first}))
+                error = std::max(error, std::abs(std::hypot(std::max(std::abs(side.first[0]) - InnerX, 0.f),
+                                                            std::max(std::abs(side.first[1]) - InnerY, 0.f)) -
+                                                 Round));
+        EXPECT_LT(error, 0.01f) << what;
+        EXPECT_GT(mesh.triangleCount, triangles.size() / 3) << what << ": corners are cut finer";
+        rep->Destroy();
+        body->Destroy();
+    }
+}
+
 /// Without a look of its own it is black, and hidden by faces.
 TEST(RefinedBodies, ShowSmoothEdgesAsTheirBodyDoes)
 {
