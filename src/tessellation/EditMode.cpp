@@ -8,6 +8,7 @@
 #include "primitives3d/compact/QRTViz3DFaceTrianglesIterator.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
+#include "primitives3d/compact/TextureTriples.h"
 #include "system/QRTRef.h"
 
 #include <algorithm>
@@ -18,6 +19,8 @@
 #include <vector>
 
 int QRTInputNbVertices = 0, QRTInputNbNormals = 0, QRTOutputNbVertices = 0, QRTOutputNbNormals = 0;
+
+using namespace QRTInternal;
 
 namespace {
 
@@ -77,6 +80,12 @@ const float* GetNormal(const QRTVizVertexBuffer& buffer, unsigned vertex)
     return buffer.HasNormals() && vertex < buffer.GetNumberOfNormals() ? buffer.GetNormals() + 3 * vertex : nullptr;
 }
 
+const float* GetTexture(const QRTVizVertexBuffer& buffer, unsigned vertex)
+{
+    const float* const textures = buffer.GetTextures();
+    return textures ? textures + TextureDimension * std::size_t{vertex} : nullptr;
+}
+
 void CopyFloats(const float* from, unsigned i, unsigned fromSize, float* to, unsigned k, unsigned toSize)
 {
     if (from && to)
@@ -120,9 +129,11 @@ public:
             if (IsEqual(_joined[i], buffer, vertex, position)) {
                 if (!_joined[i].normal)
                     _joined[i].normal = GetNormal(buffer, vertex);
+                if (!_joined[i].texture)
+                    _joined[i].texture = GetTexture(buffer, vertex);
                 return i;
             }
-        _joined.push_back({&buffer, vertex, head, GetNormal(buffer, vertex)});
+        _joined.push_back({&buffer, vertex, head, GetNormal(buffer, vertex), GetTexture(buffer, vertex)});
         return head = GetCount() - 1;
     }
     std::uint32_t GetCount() const { return static_cast<std::uint32_t>(_joined.size()); }
@@ -133,6 +144,9 @@ public:
             CopyVertex(*_joined[i].buffer, _joined[i].vertex, buffer, i);
             if (_joined[i].normal && buffer.HasNormals() && i < buffer.GetNumberOfNormals())
                 std::copy_n(_joined[i].normal, 3, buffer.GetNormals() + 3 * std::size_t{i});
+            if (_joined[i].texture && buffer.GetTextures())
+                std::copy_n(_joined[i].texture, TextureDimension,
+                            buffer.GetTextures() + TextureDimension * std::size_t{i});
         }
     }
 
@@ -142,7 +156,7 @@ private:
         const QRTVizVertexBuffer* buffer;
         unsigned vertex;
         std::uint32_t next; // with the same hash
-        const float* normal;
+        const float *normal, *texture;
     };
 
     static std::size_t Hash(const float* position)
@@ -161,13 +175,9 @@ private:
         const auto at = [](const float* values, bool has, unsigned i, unsigned size) {
             return has ? values + std::size_t{1} * i * size : nullptr;
         };
-        const unsigned size = std::min(buffer.GetNumberOfTextureCoordinates(), other.GetNumberOfTextureCoordinates());
         return std::equal(position, position + 3, other.GetVertices() + 3 * std::size_t{known.vertex}) &&
                areSame(known.normal, GetNormal(buffer, vertex), 3) &&
-               areSame(
-                   at(other.GetTextures(), other.HasTextures(), known.vertex, other.GetNumberOfTextureCoordinates()),
-                   at(buffer.GetTextures(), buffer.HasTextures(), vertex, buffer.GetNumberOfTextureCoordinates()),
-                   size) &&
+               areSame(known.texture, GetTexture(buffer, vertex), TextureDimension) &&
                areSame(at(other.GetUV(), other.HasUV(), known.vertex, 2), at(buffer.GetUV(), buffer.HasUV(), vertex, 2),
                        2);
     }

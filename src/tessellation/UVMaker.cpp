@@ -6,7 +6,6 @@
 #include "primitives3d/QRT3DLineGPWithCrvParams.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/compact/QRTVizExtendedPrimitiveSet.h"
-#include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
 #include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
 #include "system/As.h"
 #include "tessellation/FloatArrays.h"
@@ -27,6 +26,7 @@
 #include <bit>
 #include <cmath>
 #include <cstring>
+#include <memory>
 #include <numbers>
 #include <span>
 #include <unordered_map>
@@ -144,7 +144,9 @@ double GetDeviation(const std::vector<QRTMathPoint>& points, const std::vector<f
 class UVMaker
 {
 public:
-    explicit UVMaker(const QRTSurfacicRep& body) : _body(body), _tolerance(std::max(body.GeomSag(), Tiny)) {}
+    explicit UVMaker(const QRTSurfacicRep& body) ///< that isn't in edit mode
+        : _body(body), _tolerance(std::max(body.GeomSag(), Tiny)), _buffer(body.GetVertexBuffer())
+    {}
 
     void ReadFaces();
     void ReadEdges();
@@ -191,7 +193,6 @@ private:
         }
     };
 
-    void ReadBuffers();
     void ReadFace(QRT3DFaceGP& face, const QRTGraphicAttributeSet* look);
     void ReadEdge(QRT3DEdgeGP& edge, Set& set, const QRTGraphicAttributeSet* look);
     void ReadSeams(const QRTVizUV3DFace& face, const std::vector<unsigned>& corners);
@@ -204,7 +205,6 @@ private:
     const QRTSurfacicRep& _body;
     double _tolerance, _deviation = 0;
     QRTRef<QRTVizVertexBuffer> _buffer;
-    std::unordered_map<const QRTVizVertexBuffer*, unsigned> _firstOfBuffer;
     std::unordered_map<const QRT3DBoundingGP*, QRTVizUV3DFace*> _faces;
     std::unordered_map<Corner, unsigned, HashCorner> _corners;
     std::unordered_map<Corner, std::vector<unsigned>, HashCorner> _seams; // where a face has several vertices
@@ -214,39 +214,8 @@ private:
     unsigned _lastId = 0;
 };
 
-/// Faces usually stand over one buffer, which the new body shares; those of a body in edit mode are joined.
-void UVMaker::ReadBuffers()
-{
-    std::vector<QRTVizVertexBuffer*> buffers;
-    std::size_t count = 0;
-    for (int i = 0; i < _body.GeomNumberOfFaces(); ++i) {
-        QRTVizVertexBuffer* const buffer = _body.GeomFace(i) ? _body.GeomFace(i)->GetVertexBuffer() : nullptr;
-        if (buffer && buffer->GetVertices() && _firstOfBuffer.try_emplace(buffer, count).second) {
-            buffers.push_back(buffer);
-            count += buffer->GetNumberOfVertices();
-        }
-    }
-    if (buffers.size() == 1) {
-        _buffer = QRTRef(buffers.front());
-        return;
-    }
-    const auto joined = QRTMake<QRTVizOptimizedVertexBuffer>();
-    if (buffers.empty() || count > ~0u / Dimension ||
-        FAILED(joined->Allocate(static_cast<unsigned>(count), static_cast<unsigned>(count), 0, 0, 0, 0, 1)))
-        return;
-    for (const QRTVizVertexBuffer* const buffer : buffers) {
-        const std::size_t first = Dimension * _firstOfBuffer[buffer];
-        std::copy_n(buffer->GetVertices(), Dimension * buffer->GetNumberOfVertices(), joined->GetVertices() + first);
-        if (const float* const normals = buffer->GetNormals())
-            std::copy_n(normals, Dimension * std::min(buffer->GetNumberOfNormals(), buffer->GetNumberOfVertices()),
-                        joined->GetNormals() + first);
-    }
-    _buffer = QRTRef<QRTVizVertexBuffer>(joined.Get());
-}
-
 void UVMaker::ReadFaces()
 {
-    ReadBuffers();
     for (int i = 0; _buffer && i < _body.GeomNumberOfFaces(); ++i)
         if (QRT3DFaceGP* const face = _body.GeomFace(i))
             ReadFace(*face, _body.GeomFaceAttribut(i));
@@ -256,13 +225,12 @@ void UVMaker::ReadFace(QRT3DFaceGP& face, const QRTGraphicAttributeSet* look)
 {
     int created = 0;
     auto* const compact = static_cast<QRTViz3DFace*>(face.GetVizPrimitive(created));
-    const auto buffer = _firstOfBuffer.find(face.GetVertexBuffer());
-    if (!compact || buffer == _firstOfBuffer.end())
+    if (!compact || face.GetVertexBuffer() != _buffer)
         return;
     std::vector<unsigned> corners;
     ForEachTriangle(*compact, [&](unsigned i, unsigned j, unsigned k, int) {
         for (const unsigned place : {i, j, k})
-            corners.push_back(place / FloatsOfVertex + buffer->second);
+            corners.push_back(place / FloatsOfVertex);
         return false;
     });
     const float* const normal = compact->GetNormal();
@@ -418,11 +386,10 @@ void UVMaker::ReadEdge(QRT3DEdgeGP& edge, Set& set, const QRTGraphicAttributeSet
     QRTVizUV3DFace* const face1 = FindFace(first);
     if (!face1 || !places || count < 2)
         return;
-    const unsigned firstVertex = _firstOfBuffer[static_cast<QRT3DFaceGP*>(first)->GetVertexBuffer()];
     std::vector<unsigned> numbers(places, places + count);
     std::vector<QRTMathPoint> points;
     for (unsigned& number : numbers) {
-        number = number / FloatsOfVertex + firstVertex;
+        number /= FloatsOfVertex;
         points.push_back(PointAt(GetVertex(number)));
     }
 
@@ -569,12 +536,52 @@ bool HasElementsOfOtherKinds(const QRTSurfacicRep& body)
     return body.GeomNumberOfIsos() > 0;
 }
 
+struct DestroyRep
+{
+    void operator()(QRTRep* rep) const { rep->Destroy(); }
+};
+
+/// The elements of a body in edit mode over one buffer, in which equal vertices are one: a face that repeats them would tear
+/// where it is refined.
+std::unique_ptr<QRTSurfacicRep, DestroyRep> JoinVertices(const QRTSurfacicRep& body)
+{
+    std::unique_ptr<QRTSurfacicRep, DestroyRep> joined(QRTSurfacicRep::CreateRep());
+    const auto share = [](auto* element) {
+        element->AddRef();
+        return element;
+    };
+    const auto copy = [](const QRTGraphicAttributeSet* look) {
+        return look ? new QRTGraphicAttributeSet(*look) : nullptr;
+    };
+    for (int i = 0; i < body.GeomNumberOfFaces(); ++i)
+        if (QRT3DFaceGP* const face = body.GeomFace(i); face && face->GetVertexBuffer())
+            joined->AddGeomFace(share(face), copy(body.GeomFaceAttribut(i)));
+    for (int i = 0; i < body.GeomNumberOfEdges(); ++i)
+        if (QRT3DEdgeGP* const edge = body.GeomEdge(i))
+            joined->AddGeomEdge(share(edge));
+    joined->SetGeomEdgesAttribut(*body.GeomEdgeAttributes());
+    for (int kind = 0; kind < QRTGeomFaces; ++kind) {
+        const auto type = static_cast<QRTGeomType>(kind);
+        for (int i = 0; i < body.GeomNumberOfElt(type); ++i)
+            if (QRTGraphicPrimitive* const element = body.GeomElt(type, i))
+                joined->AddGeomElt(type, share(element), copy(body.GeomEltAttribut(type, i)));
+    }
+    for (int i = 0; i < body.NumberOfLODs(); ++i)
+        if (QRT3DFaceGP* const level = body.LODFace(i))
+            joined->AddLOD(share(level), copy(body.LODFaceAttribut(i)), body.LODSag(i));
+    joined->SetGeomSag(body.GeomSag());
+    joined->SetEditMode(0);
+    return joined;
+}
+
 } // namespace
 
-QRTVizUV3DRep* QRTInternal::MakeUVRep(const QRTSurfacicRep& body)
+QRTVizUV3DRep* QRTInternal::MakeUVRep(const QRTSurfacicRep& source)
 {
-    if (HasElementsOfOtherKinds(body))
+    if (HasElementsOfOtherKinds(source))
         return nullptr;
+    const auto joined = source.EditMode() ? JoinVertices(source) : nullptr;
+    const QRTSurfacicRep& body = joined ? *joined : source;
     UVMaker maker(body);
     maker.ReadFaces();
     maker.ReadEdges();
@@ -590,8 +597,8 @@ QRTVizUV3DRep* QRTInternal::MakeUVRep(const QRTSurfacicRep& body)
     QRTVizUV3DRep* const rep = QRTVizUV3DRep::CreateRep(maker.GetBuffer(), static_cast<unsigned>(made.size()), sets);
     rep->SetSag(body.GeomSag());
     rep->SetMesh0Quality(maker.HasCurves() ? maker.GetDeviation() : 0);
-    rep->TakeLook(body);
-    if (!maker.GetBuffer()->GetTextures()) // faces that had buffers of their own share a new one
+    rep->TakeLook(source);
+    if (!maker.GetBuffer()->GetTextures())
         rep->SetIsValidTC(0);
     int created = 0;
     for (int i = 0; i < body.NumberOfLODs(); ++i)

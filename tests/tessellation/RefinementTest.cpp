@@ -323,12 +323,41 @@ struct Copy
     int strayEdges = 0; // segments that aren't where two faces meet
 };
 
+/// Gives each triangle vertices of its own.
+void RepeatVertices(QRTSurfacicRep& body)
+{
+    body.SetEditMode(1);
+    for (int i = 0; i < body.GeomNumberOfFaces(); ++i) {
+        QRT3DFaceGP& face = *body.GeomFace(i);
+        int created = 0;
+        auto& compact = static_cast<QRTViz3DFace&>(*face.GetVizPrimitive(created));
+        Floats points, normals;
+        std::vector<int> triangles;
+        ForEachTriangle(compact, [&](unsigned a, unsigned b, unsigned c, int) {
+            for (const unsigned place : {a, b, c}) {
+                const float* const point = face.GetVertexBuffer()->GetVertices() + place;
+                const float* const normal =
+                    compact.GetNormal() ? compact.GetNormal() : face.GetVertexBuffer()->GetNormals() + place;
+                triangles.push_back(static_cast<int>(points.size()));
+                points.insert(points.end(), point, point + 3);
+                normals.insert(normals.end(), normal, normal + 3);
+            }
+            return false;
+        });
+        const int floats = static_cast<int>(points.size());
+        body.SetGeomElement(
+            i, new QRT3DFaceGP(points.data(), floats, normals.data(), floats, triangles.data(), floats / 9, nullptr, 0,
+                               nullptr, nullptr, 0, nullptr, nullptr, 0,
+                               QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals));
+    }
+}
+
 TEST(RefinedBodies, StayClosedAndComeNearTheirShape)
 {
     struct Case
     {
         const char* what;
-        bool isMeasurable, hasSeam, hasEdges, areCirclesTurned = false;
+        bool isMeasurable, hasSeam, hasEdges, areCirclesTurned = false, areVerticesRepeated = false;
     } cases[] = {
         {"with edges", false, false, true},
         {"which tell their shape", true, false, true},
@@ -336,10 +365,13 @@ TEST(RefinedBodies, StayClosedAndComeNearTheirShape)
         {"with a seam", false, true, true},
         {"without edges", false, false, false},
         {"without edges, with a seam", false, true, false},
+        {"whose triangles share no vertices", false, false, true, false, true},
     };
-    for (const auto& [what, isMeasurable, hasSeam, hasEdges, areCirclesTurned] : cases) {
+    for (const auto& [what, isMeasurable, hasSeam, hasEdges, areCirclesTurned, areVerticesRepeated] : cases) {
         SCOPED_TRACE(what);
         QRTSurfacicRep* const body = MakeCylinder(12, isMeasurable, hasSeam, hasEdges);
+        if (areVerticesRepeated)
+            RepeatVertices(*body);
         auto* const rep = static_cast<QRTVizUV3DRep*>(QRTMakeUVRep(*body));
         ASSERT_TRUE(rep);
         for (unsigned i = 0; areCirclesTurned && i < 2; ++i) {
@@ -479,6 +511,32 @@ TEST(RefinedBodies, KeepWhatTheirBodyHasBesideItsShape)
     EXPECT_EQ(rep->GetInheritanceMode(), body->GetInheritanceMode());
     body->Destroy();
     rep->Destroy();
+}
+
+TEST(RefinedBodies, KeepThePictureOnOneOfTheirFaces)
+{
+    QRTSurfacicRep* const body = MakeCylinder(12, false);
+    body->SetEditMode(1);
+    QRT3DFaceGP* const top = body->GeomFace(2);
+    const QRTVizVertexBuffer& own = *top->GetVertexBuffer();
+    Floats coordinates;
+    for (unsigned i = 0; i < own.GetNumberOfVertices(); ++i)
+        coordinates.insert(coordinates.end(), {own.GetVertices()[3 * i] / Radius, own.GetVertices()[3 * i + 1]});
+    top->SetTextureCoordinates(coordinates.data(), 2, QRTViz3DFaceVertexBuffer::CopyTextures);
+
+    auto* const rep = static_cast<QRTVizUV3DRep*>(QRTMakeUVRep(*body));
+    const QRTVizVertexBuffer& joined = *rep->GetVertexBuffer();
+    ASSERT_TRUE(joined.GetTextures());
+    const QRTViz3DFaceTrianglesIterator triangles(
+        static_cast<QRTViz3DFace*>(rep->GetSet(QRTVizFaces)->GetPrimitive(2)));
+    for (unsigned k = 0; k < triangles.GetNbIndices(); ++k) {
+        const float *const point = joined.GetVertices() + 3 * triangles.GetIndex(k), *const texture =
+                                                                                         joined.GetTextures() +
+                                                                                         3 * triangles.GetIndex(k);
+        EXPECT_EQ(std::pair(texture[0], texture[1]), std::pair(point[0] / Radius, point[1])) << "corner " << k;
+    }
+    rep->Destroy();
+    body->Destroy();
 }
 
 /// A body of two faces that meet along two edges: each covers half of `u` from 0 to 1.
