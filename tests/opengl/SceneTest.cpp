@@ -905,6 +905,35 @@ TEST_F(SceneTest, ThinCylindersAreSeenFromEveryDistance)
             }
 }
 
+/// Beside what is as thin as a pixel no depths tell how it rises.
+TEST_F(SceneTest, ThickEdgesLeaveThinCylindersBeforeThemWhole)
+{
+    for (const float radius : {0.01f, 0.05f, 0.1f}) { // a pixel is 0.16 wide
+        const float x = 40 * radius;
+        auto* const cylinder = new QRT3DCylinderRep({x - 5, -4, 3}, {x + 1, 5, 3}, radius);
+        cylinder->SetGraphicAttributeSet(GetLook(Solid, 0, 0, 255));
+        view.AddRep(cylinder);
+        reps.push_back(cylinder);
+    }
+    const float face[] = {-8, -8, 0, 8, -8, 0, 8, 8, 0, -8, 8, 0}, normal[] = {0, 0, 1};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    Add(new QRT3DFaceGP(face, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1),
+        GetLook(Solid, 200, 0, 0));
+    const QRTMathPointf eyes[] = {{10, -20, 30}, {-20, -20, 20}, {3, -35, 10}};
+    const std::vector<int> alone = CountBlue(eyes);
+    EXPECT_GT(std::ranges::min(alone), 60);
+    for (const unsigned thickness : {1, 3, 5}) {
+        QRTGraphicAttributeSet look = GetLook(Line, 100, 0, 0);
+        look.SetFixedThickness(thickness);
+        for (const float y : {-4.f, -2.f, 0.f, 2.f, 4.f}) {
+            const float edge[] = {-8, y, 0, 8, y, 0};
+            Add(new QRT3DLineGP(edge, 2, 1, QRT3DLineGP::Polyline), look);
+        }
+        EXPECT_EQ(CountBlue(eyes), alone) << thickness;
+        RemoveLast(5);
+    }
+}
+
 /// Seen from 60 degrees aside, so that the lamp at the eye hardly lights them.
 TEST_F(SceneTest, ThinCylindersAreAsDarkAsTheirFaces)
 {

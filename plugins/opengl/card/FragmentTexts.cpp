@@ -183,11 +183,12 @@ vec3 GetEyeOfMiddle()                    // halfway on the screen is farther tha
 /// The face on which a wide line lies may come nearer beside its middle, and hides none of it. Lines keep their order there.
 bool IsCovered(out float depth)          // by another face; else the line passes with this depth
 {
-    const float Hair = 2e-5;
+    const float Hair = 2e-5, Apart = 2;  // pixels
     float round = levelRule.w == 0 ? 2 : 1; // faces may bend away from the eye. Nobody knows whether highlights' middles are seen
     vec2 before, after;
     float face = FindFaces(ivec2(gl_FragCoord.xy), before, after);
     vec2 slope = mix(face - before, after - face, lessThan(abs(after - face), abs(face - before)));
+    slope *= vec2(lessThan(min(before, after) - face, vec2(Apart * GetPixelDepth()))); // a thin rod is no steep face
     vec2 aside = GetMiddle() - gl_FragCoord.xy;
     float line = mix(lineDepths.x, lineDepths.y, GetPart()), rise = abs(slope.x) + abs(slope.y);
     float nearest = min(face, min(min(before.x, before.y), min(after.x, after.y)));
