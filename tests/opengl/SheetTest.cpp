@@ -251,6 +251,66 @@ TEST_F(SheetTest, AFrameOnTheEdgeOfTheViewIsSeen)
     }
 }
 
+TEST_F(SheetTest, ThinCurvesAreOnePixelWideAndWhole)
+{
+    struct Case
+    {
+        const char* what;
+        float x, y, radius;
+        int sides;
+    } cases[] = {
+        {"outermost points on borders of pixels", 100, 100, 40, 120},
+        {"… and of few lines", 100, 100, 30, 36},
+        {"lines far shorter than a pixel", 100, 100.5f, 72.25f, 2000},
+    };
+    view.AddRep(sheet);
+    Show(0, 0, Size);
+    for (const Case& c : cases) {
+        std::vector<float> points;
+        for (int i = 0; i < c.sides; ++i) {
+            const double angle = 2 * std::numbers::pi * i / c.sides;
+            points.push_back(static_cast<float>(c.x + c.radius * std::cos(angle)));
+            points.push_back(static_cast<float>(c.y + c.radius * std::sin(angle)));
+        }
+        auto* const curve = new QRT2DCustomRep(new QRT2DLineGP(points.data(), c.sides, 1, QRT2DLineGP::ClosedPolyline),
+                                               MakeLook(255, 0, 0));
+        sheet->AddChild(*curve);
+        const Pixels pixels = Draw(true);
+        curve->Destroy();
+        const auto isInked = [&](int x, int y) { return pixels[3 * (y * Size + x)] == 255; };
+        int inked = 0, nubs = 0, ends = 0;
+        for (int y = 1; y < Size - 1; ++y)
+            for (int x = 1; x < Size - 1; ++x) {
+                if (!isInked(x, y))
+                    continue;
+                const int across = isInked(x - 1, y) + isInked(x + 1, y), along = isInked(x, y - 1) + isInked(x, y + 1);
+                const int aslant =
+                    isInked(x - 1, y - 1) + isInked(x + 1, y - 1) + isInked(x - 1, y + 1) + isInked(x + 1, y + 1);
+                ++inked;
+                nubs += across + along == 1 && aslant == 2; // on a row of three
+                ends += across + along + aslant < 2;
+            }
+        EXPECT_GT(inked, 5 * c.radius) << c.what;
+        EXPECT_EQ(nubs, 0) << c.what;
+        EXPECT_EQ(ends, 0) << c.what;
+    }
+}
+
+TEST_F(SheetTest, FramesKeepTheirCorners)
+{
+    constexpr float corners[] = {20, 20, 80, 20, 80, 60, 20, 60};
+    sheet->AddChild(*new QRT2DLineRep(corners, 4, 1, QRT2DLineGP::ClosedPolyline, QRTTessOrdinary));
+    view.AddRep(sheet);
+    for (const float aside : {0.f, 0.25f, 0.4f}) { // on borders of pixels, in their middle, between
+        Show(aside, aside, 100);
+        const Pixels pixels = Draw(true);
+        int inked = 0;
+        for (int i = 0; i < Size * Size; ++i)
+            inked += pixels[3 * i] == 255;
+        EXPECT_EQ(inked, 2 * (120 + 80)) << aside;
+    }
+}
+
 TEST_F(SheetTest, WideLinesEndAtTheFence)
 {
     const float square[] = {20, 20, 80, 20, 80, 80, 20, 80};

@@ -35,6 +35,11 @@ Hand Point
     OfSample vec2 place;                 // letter: in units of its font
     flat uint kind;
 } point;
+
+bool IsFlat(vec2 way)
+{
+    return abs(way.x) * 1.001 >= abs(way.y);
+}
 )";
 
 const char* const VertexText = R"(
@@ -106,8 +111,17 @@ void FindNeighbours(int record, uint joints, int round)
     }
 }
 
+/// Thin lines that step on along the same axis share no pixel, or a curve would have two of them side by side at its joints.
+bool StepsOn(vec2 before, vec2 joint, vec2 after)
+{
+    vec2 first = joint - before, second = after - joint;
+    bool isFlat = IsFlat(first);
+    return isFlat == IsFlat(second) && (isFlat ? first.x * second.x : first.y * second.y) > 0;
+}
+
 void PutLine(vec4 ends, float before, int vertex)
 {
+    const float CardSteps = 256;         // of a pixel: cards round to them, and would round the rims of a thin band apart
     vec3 firstEye = GetEye(ends.xy), secondEye = GetEye(ends.zw);
     vec4 first = projection * vec4(firstEye, 1), second = projection * vec4(secondEye, 1);
     float length0 = distance(ends.xy, ends.zw);
@@ -116,20 +130,27 @@ void PutLine(vec4 ends, float before, int vertex)
         return;
     }
 
-    vec2 from = KeepInView(GetPixel(first)), to = KeepInView(GetPixel(second)), way = to - from, size = abs(way);
+    vec2 from = KeepInView(GetPixel(first)), to = KeepInView(GetPixel(second)), way = to - from;
     float width = uintBitsToFloat(point.look.y), far = length(way);
+    bool atStart = vertex < 2;
     vec2 along = far > 0 ? way / far : vec2(1, 0), across, over;
     if (width < 1.5) {                   // exactly one pixel for each step along the longer axis, and no hole
-        bool isFlat = size.x * 1.001 >= size.y;
-        across = isFlat ? vec2(0, 0.5) : vec2(0.5, 0);
+        across = IsFlat(way) ? vec2(0, 0.5) : vec2(0.5, 0);
         over = along / max(max(abs(along.x), abs(along.y)), 1e-6) * 0.5;
+        bvec2 stepsOn = bvec2(point.lead.x != NoLead && StepsOn(point.neighbours.xy, from, to),
+                              point.lead.y != NoLead && StepsOn(from, to, point.neighbours.zw));
+        if (atStart ? stepsOn.x : stepsOn.y)
+            over = vec2(0);
+        point.lead = point.colour.a < 1 ? mix(point.lead, vec2(NoLead), stepsOn) : vec2(NoLead);
     } else {
         bool isSolid = point.look.z == 65535u;
         across = vec2(-along.y, along.x) * width * 0.5;
         over = along * width * (isSolid ? 0.5 : 0.06);             // bands of a curve close up
     }
-    bool atStart = vertex < 2;
-    vec2 pixel = (atStart ? from - over : to + over) + ((vertex & 1) == 0 ? across : -across);
+    vec2 pixel = atStart ? from - over : to + over;
+    if (width < 1.5)
+        pixel = floor(pixel * CardSteps + 0.5) / CardSteps;
+    pixel += (vertex & 1) == 0 ? across : -across;
     point.eye = atStart ? firstEye : secondEye;
     if (width < 1.5)                     // one that runs on a fence stays whole
         PutAt(pixel, atStart ? first : second);
@@ -267,7 +288,7 @@ void main()
     } else if (point.kind == Line) {
         if ((bits & NeverDashed) != 0u)
             point.look.z = 65535u;
-        if (point.colour.a < 1)
+        if (point.colour.a < 1 || uintBitsToFloat(point.look.y) < 1.5)
             FindNeighbours(record, bits, int(more.y));
         PutLine(at, more.x, vertex);
     } else if (point.kind == Triangle) {
@@ -305,14 +326,14 @@ const float NotOfLine = 1e9;
 float GetDistance(vec2 from, vec2 to, vec2 here)
 {
     const float Edge = 0.001;            // pixels there may be left out
-    vec2 way = to - from, aside = here - from, size = abs(way);
+    vec2 way = to - from, aside = here - from;
     float far = length(way), width = uintBitsToFloat(point.look.y), reach = width * 0.5 - Edge;
     bool isSolid = point.look.z == 65535u;
     vec2 along = far > 0 ? way / far : vec2(1, 0);
     float place = dot(aside, along), off = abs(dot(aside, vec2(-along.y, along.x)));
     float over = isSolid ? reach : width * 0.06, result = distance(aside, along * clamp(place, 0, far));
     if (width < 1.5) {
-        bool isFlat = size.x * 1.001 >= size.y;
+        bool isFlat = IsFlat(way);
         vec2 steps = isFlat ? along : along.yx;
         aside = isFlat ? aside : aside.yx;
         place = aside.x / steps.x;
