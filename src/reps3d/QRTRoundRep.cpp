@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 #include <utility>
 
@@ -71,6 +72,9 @@ void QRTRoundRep::MakeSolid()
 void QRTRoundRep::SetSags(std::vector<float> sags)
 {
     _sags = std::move(sags);
+    _sagsOfBodies = _sags;
+    if (!_sagsOfBodies.empty())
+        _sagsOfBodies.back() = std::numeric_limits<float>::infinity();
     _levels.clear();
     _levels.resize(_sags.size());
     _litLine.reset();
@@ -179,17 +183,18 @@ bool QRTRoundRep::IsNarrowFarOff(const QRTRender& render) const
     return IsNarrow(render, GetSizingPlaces(render, GetBoundingElement()).second);
 }
 
+/// However coarse all may be while the view moves, what isn't narrow keeps a body.
 int QRTRoundRep::ChooseLevel(QRTRender& render) const
 {
     const int last = GetLevelCount() - 1;
-    const auto choose = [&](const QRT3DBoundingSphere& sphere) {
-        return std::clamp(render.Get3DLODNumber(sphere, last + 1, _sags.data()), 0, last);
+    const auto choose = [&](const QRT3DBoundingSphere& sphere, const std::vector<float>& sags) {
+        return std::clamp(render.Get3DLODNumber(sphere, last + 1, sags.data()), 0, last);
     };
     const QRTMathPointf nearest = GetSizingPlaces(render, GetBoundingElement()).first;
     if (IsNarrow(render, nearest))
         return last;
-    const int level = choose(GetBoundingElement());
-    return level == last ? choose({nearest, 0, 0}) : level; // a long one may be wide there
+    const int level = choose(GetBoundingElement(), _sags);
+    return level == last ? choose({nearest, 0, 0}, _sagsOfBodies) : level; // a long one may be wide there
 }
 
 // --- The visit -----------------------------------------------------------------------------------------------------------

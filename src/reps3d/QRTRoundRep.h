@@ -64,6 +64,7 @@ private:
     void DrawWithSag(QRTRender& render, bool isPath);
 
     std::vector<float> _sags;
+    std::vector<float> _sagsOfBodies; ///< the same, but none reaches the last level
     std::vector<std::unique_ptr<Level>> _levels;
     QRTInternal::OwnPrimitive<QRT3DLineGP> _litLine; ///< the last level among shaded faces. Null: it isn't a line
     std::unique_ptr<QRTOutlineBuilder> _outlineBuilder;

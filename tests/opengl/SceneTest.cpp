@@ -1011,7 +1011,7 @@ TEST_F(SceneTest, LongTubesHaveNoGapsFromAnywhere)
         view.AddRep(rope);
         reps.push_back(rope);
         for (const auto& [what, eye, sight, projection, focus, columns, height] : views)
-            for (const float sag : {0.f, 0.5f}) {
+            for (const float sag : {0.f, 0.5f, 3.f}) { // the last one while the view moves
                 view.SetProjectionType(projection);
                 view.Set(eye, sight, {0, 0, 1});
                 view.SetFocus(focus);
