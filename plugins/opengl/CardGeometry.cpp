@@ -2,6 +2,7 @@
 
 #include "card/QRTVisGPUStorageManager.h"
 #include "primitives3d/QRT3DBoundingGP.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
@@ -328,7 +329,9 @@ Shape CardGeometry::GetLine(const float* places, std::size_t count, int dimensio
     return shape;
 }
 
-Shape CardGeometry::Unfold(QRT3DBoundingGP& primitive, const std::vector<float>& coordinates)
+/// `addPoints` and `addCorners` tell where so many of them go.
+static bool WriteSurface(QRT3DBoundingGP& primitive, const std::vector<float>& coordinates, auto addPoints,
+                         auto addCorners)
 {
     int allocated, placeCount, normalCount, triangleCount, stripCount, fanCount;
     float *places, *normals;
@@ -337,14 +340,16 @@ Shape CardGeometry::Unfold(QRT3DBoundingGP& primitive, const std::vector<float>&
                   &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);
     const auto lengths = [](const int* values) { return reinterpret_cast<const unsigned*>(values); };
     constexpr unsigned WideIndices = 2;
-    Shape shape;
-    const std::span<ShapePoint> points = _painter.GetStage().AddPoints(static_cast<std::size_t>(placeCount) / 3, shape);
-    shape.hasCoordinates = coordinates.size() == static_cast<std::size_t>(placeCount) && placeCount > 0;
+    const std::span<ShapePoint> points = addPoints(static_cast<std::size_t>(placeCount) / 3);
+    const bool hasCoordinates = coordinates.size() == static_cast<std::size_t>(placeCount) && placeCount > 0;
     for (std::size_t i = 0; i < points.size(); ++i) {
-        std::copy_n(places + 3 * i, 3, points[i].place);
-        if (normalCount == placeCount)
-            std::copy_n(normals + 3 * i, 3, points[i].normal);
-        if (shape.hasCoordinates)
+        points[i] = {};
+        for (std::size_t axis = 0; axis < 3; ++axis) {
+            points[i].place[axis] = places[3 * i + axis];
+            if (normalCount == placeCount)
+                points[i].normal[axis] = normals[3 * i + axis];
+        }
+        if (hasCoordinates)
             std::copy_n(&coordinates[3 * i], 2, points[i].coordinates);
     }
     const TriangleLists lists = {triangles,
@@ -355,9 +360,46 @@ Shape CardGeometry::Unfold(QRT3DBoundingGP& primitive, const std::vector<float>&
                                  static_cast<unsigned>(fanCount),
                                  lengths(stripLengths),
                                  lengths(fanLengths)};
-    ReadTriangles(lists, WideIndices, false, _painter.GetStage().AddCorners(lists.CountCorners(), shape).data());
+    ReadTriangles(lists, WideIndices, false, addCorners(lists.CountCorners()));
     primitive.Clear(&allocated, &places, &placeCount, &normals, &normalCount, &triangles, &triangleCount, &strips,
                     &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);
+    return hasCoordinates;
+}
+
+Shape CardGeometry::Unfold(QRT3DBoundingGP& primitive, const std::vector<float>& coordinates)
+{
+    Shape shape;
+    Stage& stage = _painter.GetStage();
+    shape.hasCoordinates = WriteSurface(
+        primitive, coordinates, [&](std::size_t count) { return stage.AddPoints(count, shape); },
+        [&](std::size_t count) { return stage.AddCorners(count, shape).data(); });
+    return shape;
+}
+
+/// Its points and corners have one place, as those of a line.
+Shape CardGeometry::GetPipe(QRT3DCurvedPipeGP& pipe)
+{
+    float *spine, *rings, *start, *end, inverseRadius;
+    int ringCount, sides;
+    pipe.Get(&spine, &ringCount, &rings, &sides, &start, &end, &inverseRadius);
+    if (ringCount < 2 || sides < 3)
+        return Unfold(pipe);
+    const std::size_t pointCount = std::size_t{2} * ringCount * sides; // between two rings, and at the ends
+    const std::size_t triangleCount = std::size_t{2} * sides * (ringCount - 1) + 2 * (sides - 2);
+    const Kept kept =
+        Keep(pipe, PointSpace, pointCount * sizeof(ShapePoint) + 3 * triangleCount * sizeof(std::uint32_t));
+    if (!kept.page)
+        return Unfold(pipe);
+    Shape shape;
+    shape.pointPage = shape.cornerPage = kept.page;
+    shape.kept[0] = kept.key;
+    shape.firstPoint = kept.first;
+    shape.firstCorner = (kept.first + static_cast<std::uint32_t>(pointCount)) * CornersInStep;
+    shape.count = static_cast<std::uint32_t>(3 * triangleCount);
+    if (auto* const points = reinterpret_cast<ShapePoint*>(kept.toFill))
+        WriteSurface(
+            pipe, {}, [&](std::size_t count) { return std::span(points, count); },
+            [&](std::size_t) { return reinterpret_cast<std::uint32_t*>(points + pointCount); });
     return shape;
 }
 

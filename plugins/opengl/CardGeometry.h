@@ -7,6 +7,7 @@
 #include <vector>
 
 class QRT3DBoundingGP;
+class QRT3DCurvedPipeGP;
 class QRT3DEdgeGP;
 class QRT3DFaceGP;
 class QRT3DLineGP;
@@ -33,6 +34,7 @@ public:
     Shape GetLine(const float* places, std::size_t count, int dimension, int kind,
                   std::span<const std::uint32_t> indices = {}, bool areNumbers = true);
 
+    Shape GetPipe(QRT3DCurvedPipeGP& pipe); ///< without texture coordinates
     /// Of a primitive that makes its triangles when they are asked for; `coordinates` of a texture, three for each point.
     Shape Unfold(QRT3DBoundingGP& primitive, const std::vector<float>& coordinates = {});
 

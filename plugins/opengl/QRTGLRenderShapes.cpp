@@ -136,10 +136,11 @@ void QRTGLRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
         float *coordinates, *places;
         int allocated, count;
         pipe.GetTextureCoordinates(&coordinates);
+        if (!coordinates)
+            return geometry.GetPipe(pipe);
         pipe.GetVertices(&allocated, &places, &count);
         pipe.ClearVertices(&allocated, &places, &count);
-        return geometry.Unfold(pipe,
-                               coordinates ? std::vector(coordinates, coordinates + count) : std::vector<float>());
+        return geometry.Unfold(pipe, std::vector(coordinates, coordinates + count));
     });
     DrawShape(shape, Drawn::Surface, turn);
 }

@@ -53,6 +53,7 @@ QRT3DCurvedPipeGP& QRT3DCurvedPipeGP::operator=(const QRT3DCurvedPipeGP& other)
     std::copy_n(other._endNormal, 3, _endNormal);
     _inverseRadius = other._inverseRadius;
     _turn = other._turn.load();
+    ForgetOnCard();
     return *this;
 }
 
@@ -60,6 +61,12 @@ QRT3DCurvedPipeGP::~QRT3DCurvedPipeGP()
 {
     if (StorageIDisValid())
         QRTVisGPUStorageManager::sFreeStorageInAllManagers(GetStorageID(), PipeSpace);
+}
+
+void QRT3DCurvedPipeGP::ForgetOnCard()
+{
+    if (StorageIDisValid())
+        QRTVisGPUStorageManager::sResetStorageInAllManagers(GetStorageID(), PipeSpace);
 }
 
 // --- Geometry --------------------------------------------------------------------------------------------------------
@@ -79,6 +86,7 @@ void QRT3DCurvedPipeGP::Get(float** spine, int* m, float** sections, int* k, flo
 void QRT3DCurvedPipeGP::ComputeBox()
 {
     _turn = SolidTurn();
+    ForgetOnCard();
     if (_sections.empty()) {
         ResetBounds();
         return;
@@ -246,6 +254,7 @@ void QRT3DCurvedPipeGP::Stream(QRTStreamer& streamer, int withTag)
 void QRT3DCurvedPipeGP::UnStream(QRTStreamer& streamer)
 {
     _turn = SolidTurn();
+    ForgetOnCard();
     QRT3DBoundingGP::UnStream(streamer);
     const auto read = [&](std::vector<float>& values, std::int64_t points) {
         constexpr std::int64_t MostPoints = std::numeric_limits<int>::max() / 3;

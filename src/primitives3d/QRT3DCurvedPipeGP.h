@@ -8,7 +8,8 @@
 #include <vector>
 
 /// A tube along a polyline, its spine: a ring of points round each point of the spine, and a flat end on either side. Read
-/// as a face it is a strip between each two rings and a fan for each end.
+/// as a face it is a strip between each two rings and a fan for each end. The card keeps it: who writes into its points calls
+/// ComputeBox.
 class QRT3DCurvedPipeGP : public QRT3DBoundingGP
 {
     QRTDeclareClass(QRT3DCurvedPipeGP, QRT3DBoundingGP)
@@ -50,6 +51,7 @@ public:
     int StorageIDisValid() const { return _storage.IsValid(); }
 
 private:
+    void ForgetOnCard(); ///< its points are other ones now
     int GetSpineCount() const { return static_cast<int>(_spine.size() / 3); }
 
     std::vector<float> _spine, _sections, _textures;

@@ -1654,6 +1654,36 @@ TEST_F(SceneTest, EverySurfaceTakesAPicture)
     material->Destroy();
 }
 
+TEST_F(SceneTest, PipesShowTheirNewPoints)
+{
+    const auto makePipe = [](float height) {
+        auto* const spine = new float[6]{-5, 0, height, 5, 0, height};
+        auto* const rings = new float[18]{-5, 2, height, -5, -1, height + 2, -5, -1, height - 2,
+                                          5,  2, height, 5,  -1, height + 2, 5,  -1, height - 2};
+        float start[] = {-1, 0, 0}, end[] = {1, 0, 0};
+        return new QRT3DCurvedPipeGP(spine, 2, rings, 3, start, end, 2);
+    };
+    QRT3DCurvedPipeGP *const pipe = makePipe(-3), *const other = makePipe(3);
+    auto* const rep = new QRT3DCustomRep(pipe, GetLook(Solid, 200, 120, 40));
+    rep->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
+    view.AddRep(rep);
+    reps.push_back(rep);
+    const Pixels low = Draw();
+    *pipe = *other;
+    const Pixels high = Draw();
+    EXPECT_FALSE(high == low);
+    float *spine, *rings, *start, *end, inverseRadius;
+    int count, sides;
+    pipe->Get(&spine, &count, &rings, &sides, &start, &end, &inverseRadius);
+    for (int i = 2; i < 3 * count * sides; i += 3)
+        rings[i] -= 6;
+    for (int i = 2; i < 3 * count; i += 3)
+        spine[i] -= 6;
+    pipe->ComputeBox();
+    EXPECT_TRUE(Draw() == low);
+    QRTGraphicPrimitive::Destroy(other);
+}
+
 /// Parts of two shapes, some in colours that their bags lend them.
 TEST_F(SceneTest, LeavesLookAlikeHoweverTheyAreGathered)
 {
