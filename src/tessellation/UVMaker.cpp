@@ -42,8 +42,9 @@ namespace {
 class GuessedCurve
 {
 public:
-    explicit GuessedCurve(const std::vector<QRTMathPoint>& points)
+    GuessedCurve(const std::vector<QRTMathPoint>& points, const std::vector<QRTMathVector>& ofFaces)
         : _points(points),
+          _ofFaces(ofFaces),
           _count(static_cast<std::ptrdiff_t>(points.size())),
           _isClosed(_count > 3 && points.front() == points.back())
     {}
@@ -90,32 +91,35 @@ private:
         return QRTMathDirection(in / std::max(in.SquaredLength(), QRTEpsilon) +
                                 out / std::max(out.SquaredLength(), QRTEpsilon));
     }
-    /// Along the next chord if the circle before runs into it. The longer chord is tried first: it would pass for one of a wide
-    /// circle that runs into the shorter one.
+    /// Along the next chord if the faces meet so, or the circle before runs into it. The longer chord is tried first: it would
+    /// pass for one of a wide circle that runs into the shorter one.
     QRTMathDirection GetTangentBetween(std::ptrdiff_t i) const
     {
         constexpr double Straight = 0.05; // of the turn between the chords
         const int toShorter = GetWay(i - 1, i).SquaredLength() < GetWay(i, i + 1).SquaredLength() ? -1 : 1;
         for (const int toCircle : {toShorter, -toShorter}) {
-            if (!Has(i + 2 * toCircle))
-                continue;
-            const QRTMathDirection last = GetChord(i + toCircle, i), next = GetChord(i, i - toCircle),
-                                   end = GetAtOtherEnd(last, GetTangentOfCircle(i + toCircle));
-            if ((end ^ next).Length() < Straight * (last ^ next).Length())
+            const QRTMathDirection last = GetChord(i + toCircle, i), next = GetChord(i, i - toCircle);
+            const auto isAlongNext = [&](const QRTMathVector& tangent) { // none isn't
+                return (tangent ^ next).Length() < Straight * (last ^ next).Length() * tangent.Length();
+            };
+            if ((!_ofFaces.empty() && isAlongNext(_ofFaces[static_cast<std::size_t>(i)])) ||
+                (Has(i + 2 * toCircle) && isAlongNext(GetAtOtherEnd(last, GetTangentOfCircle(i + toCircle)))))
                 return toCircle < 0 ? next : -next;
         }
         return GetTangentOfCircle(i);
     }
 
     const std::vector<QRTMathPoint>& _points;
+    const std::vector<QRTMathVector>& _ofFaces;
     std::ptrdiff_t _count;
     bool _isClosed; // the last point is the first one
 };
 
-/// Empty: the line has a corner.
-std::vector<float> GuessTangents(const std::vector<QRTMathPoint>& points)
+/// Empty: the line has a corner. The faces may tell how they meet at each point; null: they don't.
+std::vector<float> GuessTangents(const std::vector<QRTMathPoint>& points,
+                                 const std::vector<QRTMathVector>& ofFaces = {})
 {
-    const GuessedCurve curve(points);
+    const GuessedCurve curve(points, ofFaces);
     if (curve.HasCorner())
         return {};
     std::vector<float> tangents;
@@ -198,6 +202,7 @@ private:
     void ReadSeams(const QRTVizUV3DFace& face, const std::vector<unsigned>& corners);
     QRTVizUV3DFace* FindFace(const QRT3DBoundingGP* face) const;
     std::vector<unsigned> GetNumbersIn(const QRTVizUV3DFace* face, const std::vector<unsigned>& numbers) const;
+    QRTMathVector GetNormal(const QRTVizUV3DFace& face, unsigned number) const;
     QRTRef<QRTUVGeometry> GetSurface(QRT3DFaceGP& face, const std::vector<unsigned>& corners) const;
     QRTRef<QRTUVGeometry> GetCurve(QRTGraphicPrimitive& primitive, const std::vector<QRTMathPoint>& points) const;
     const float* GetVertex(unsigned number) const { return _buffer->GetVertices() + Dimension * number; }
@@ -377,6 +382,24 @@ std::vector<unsigned> UVMaker::GetNumbersIn(const QRTVizUV3DFace* face, const st
     return own;
 }
 
+/// Null where the face has none, or a crease.
+QRTMathVector UVMaker::GetNormal(const QRTVizUV3DFace& face, unsigned number) const
+{
+    constexpr double Crease = 0.01; // a sine
+    if (const float* const normal = face.GetNormal())
+        return VectorAt(normal);
+    const auto get = [&](unsigned vertex) {
+        return vertex < _buffer->GetNumberOfNormals() ? VectorAt(_buffer->GetNormals() + Dimension * vertex)
+                                                      : QRTMathVector();
+    };
+    const QRTMathVector normal = get(number);
+    const auto seam = _seams.find({&face, GetVertex(number)});
+    const bool isCrease = seam != _seams.end() && std::ranges::any_of(seam->second, [&](unsigned other) {
+                              return (get(other) - normal).Length() > Crease;
+                          });
+    return isCrease ? QRTMathVector() : normal;
+}
+
 void UVMaker::ReadEdge(QRT3DEdgeGP& edge, Set& set, const QRTGraphicAttributeSet* look)
 {
     QRT3DBoundingGP *first = nullptr, *second = nullptr;
@@ -393,7 +416,9 @@ void UVMaker::ReadEdge(QRT3DEdgeGP& edge, Set& set, const QRTGraphicAttributeSet
         points.push_back(PointAt(GetVertex(number)));
     }
 
-    const auto inFirst = GetNumbersIn(face1, numbers);
+    QRTVizUV3DFace* const face2 = FindFace(second);
+    const bool isShared = face2 && face2 != face1;
+    const auto inFirst = GetNumbersIn(face1, numbers), inSecond = isShared ? GetNumbersIn(face2, numbers) : inFirst;
     const auto make = [&]<class Edge>(Edge*) {
         return new Edge(inFirst.data(), static_cast<unsigned>(count), Index32, 1, 1, 1, 0);
     };
@@ -407,11 +432,18 @@ void UVMaker::ReadEdge(QRT3DEdgeGP& edge, Set& set, const QRTGraphicAttributeSet
         circle->ComputeTangents(Index32, 1, numbers.data(), _buffer->GetVertices(), static_cast<unsigned>(count),
                                 tangents.data());
     } else {
+        constexpr double Smooth = 0.01; // the sine between faces that don't tell where they meet
         float* known = nullptr;
-        if (SUCCEEDED(edge.GetTangents(&known)) && known)
+        if (SUCCEEDED(edge.GetTangents(&known)) && known) {
             tangents.assign(known, known + Dimension * numbers.size());
-        else
-            tangents = GuessTangents(points);
+        } else {
+            std::vector<QRTMathVector> ofFaces(isShared ? numbers.size() : 0);
+            for (std::size_t i = 0; i < ofFaces.size(); ++i)
+                if (const auto along = GetNormal(*face1, inFirst[i]) ^ GetNormal(*face2, inSecond[i]);
+                    along.Length() > Smooth)
+                    ofFaces[i] = along;
+            tangents = GuessTangents(points, ofFaces);
+        }
         auto* const curve = make(static_cast<QRTVizUV3DStdEdgeWithShortTangents*>(nullptr));
         if (!tangents.empty())
             curve->SetTangents(tangents.data());
@@ -421,11 +453,10 @@ void UVMaker::ReadEdge(QRT3DEdgeGP& edge, Set& set, const QRTGraphicAttributeSet
     refinable->SetId(++_lastId);
     refinable->SetFace1(face1);
     _borders[face1].push_back(refinable);
-    QRTVizUV3DFace* const face2 = FindFace(second);
-    if (face2 && face2 != face1) {
+    if (isShared) {
         refinable->SetFace2(face2);
         _borders[face2].push_back(refinable);
-        if (const auto inSecond = GetNumbersIn(face2, numbers); inSecond != inFirst)
+        if (inSecond != inFirst)
             refinable->ChangeIndicesInFace2(inSecond.data(), Index32);
     }
     refinable->CompressIndices();

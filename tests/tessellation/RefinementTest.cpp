@@ -428,53 +428,74 @@ TEST(RefinedBodies, StayStraightBetweenRoundCorners)
     struct Case
     {
         const char* what;
-        int stepsOfCorner, firstStep;
-        bool areSidesHalved;
+        int stepsOfCorner, firstStep = 0;
+        bool areSidesHalved = false, hasWall = false;
     } cases[] = {
-        {"fine corners", 8, 0, false},
-        {"coarse corners", 2, 0, false},
-        {"a rim that begins within a corner", 3, 1, false},
+        {"fine corners", 4},
+        {"coarse corners", 2},
+        {"a rim that begins within a corner", 3, 1},
         {"sides with a point in their middle", 3, 0, true},
+        {"corners of a single chord, whose wall knows its normals", 1, 0, false, true},
     };
     constexpr float InnerX = 57, InnerY = 16, Round = 8;
-    for (const auto& [what, stepsOfCorner, firstStep, areSidesHalved] : cases) {
-        std::vector<QRTMathPointf> rim;
+    constexpr char Copies = QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals;
+    for (const auto& [what, stepsOfCorner, firstStep, areSidesHalved, hasWall] : cases) {
+        std::vector<std::array<float, 3>> rim, normals;
         for (int corner = 0; corner < 4; ++corner) {
+            const float x = corner % 3 == 0 ? InnerX : -InnerX, y = corner < 2 ? InnerY : -InnerY;
             for (int step = 0; step <= stepsOfCorner; ++step) {
                 const double angle = std::numbers::pi / 2 * (corner + double(step) / stepsOfCorner);
-                rim.push_back({(corner % 3 == 0 ? InnerX : -InnerX) + Round * static_cast<float>(std::cos(angle)),
-                               (corner < 2 ? InnerY : -InnerY) + Round * static_cast<float>(std::sin(angle)), 0});
+                normals.push_back({static_cast<float>(std::cos(angle)), static_cast<float>(std::sin(angle)), 0});
+                rim.push_back({x + Round * normals.back()[0], y + Round * normals.back()[1], 0});
             }
-            if (areSidesHalved)
-                rim.push_back(corner % 2 == 0 ? QRTMathPointf(0, (InnerY + Round) * (1 - corner), 0)
-                                              : QRTMathPointf((InnerX + Round) * (corner - 2), 0, 0));
+            if (areSidesHalved) {
+                normals.push_back(normals.back());
+                rim.push_back(corner % 2 == 0 ? std::array{0.f, rim.back()[1], 0.f}
+                                              : std::array{rim.back()[0], 0.f, 0.f});
+            }
         }
-        std::ranges::rotate(rim, rim.begin() + firstStep);
+        for (auto* const list : {&rim, &normals})
+            std::ranges::rotate(*list, list->begin() + firstStep);
         const int count = static_cast<int>(rim.size());
-        std::vector<int> triangles, border = {0};
+        std::vector<int> triangles, ofWall, border = {0};
         for (int i = count - 1; i >= 0; --i) {
-            border.push_back(3 * i);
+            const int a = 3 * i, b = 3 * ((i + 1) % count), below = 3 * count;
+            border.push_back(a);
+            ofWall.insert(ofWall.end(), {a, a + below, b + below, a, b + below, b});
             if (i > 1)
-                triangles.insert(triangles.end(), {0, 3 * (i - 1), 3 * i});
+                triangles.insert(triangles.end(), {0, a - 3, a});
         }
         const float up[] = {0, 0, 1};
         QRTSurfacicRep* const body = QRTSurfacicRep::CreateRep();
-        auto* const face =
-            new QRT3DPlanarFaceGP(&rim[0].x, 3 * count, up, triangles.data(), count - 2, nullptr, 0, nullptr, nullptr,
-                                  0, nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
-        body->AddGeomFace(face, new Look);
-        body->AddGeomEdge(new QRT3DEdgeGP(face, nullptr, border.data(), count + 1));
+        auto* const top = new QRT3DPlanarFaceGP(rim[0].data(), 3 * count, up, triangles.data(), count - 2, nullptr, 0,
+                                                nullptr, nullptr, 0, nullptr, nullptr, 0, Copies);
+        body->AddGeomFace(top, new Look);
+        QRT3DFaceGP* wall = nullptr;
+        if (hasWall) {
+            for (int i = 0; i < count; ++i) {
+                rim.push_back({rim[i][0], rim[i][1], -3});
+                normals.push_back(normals[i]);
+            }
+            wall = new QRT3DFaceGP(rim[0].data(), 6 * count, normals[0].data(), 6 * count, ofWall.data(), 2 * count,
+                                   nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, Copies);
+            body->AddGeomFace(wall, new Look);
+        }
+        body->AddGeomEdge(new QRT3DEdgeGP(top, wall, border.data(), count + 1));
         auto* const rep = static_cast<QRTVizUV3DRep*>(QRTMakeUVRep(*body));
         ASSERT_TRUE(rep) << what;
-        const Mesh mesh = Refine(*rep, {1, 0, 12});
+        rep->SetBoundingElement({{0, 0, 0}, 70, 0});
+
+        const Copy copy(*rep);
+        const QRTViz3DEdgeIndicesIterator refined(
+            static_cast<QRTViz3DEdge&>(*copy.made->GetSet(QRTVizEdges)->GetPrimitive(0)));
+        EXPECT_GT(refined.GetNbIndices(), border.size()) << what;
         float error = 0;
-        for (const auto& [side, unused] : mesh.sides)
-            if (!mesh.sides.contains({side.second, side.first}))
-                error = std::max(error, std::abs(std::hypot(std::max(std::abs(side.first[0]) - InnerX, 0.f),
-                                                            std::max(std::abs(side.first[1]) - InnerY, 0.f)) -
-                                                 Round));
+        for (unsigned i = 0; i < refined.GetNbIndices(); ++i) {
+            const float* const p = copy.made->GetVertexBuffer()->GetVertices() + 3 * refined.GetIndex(i);
+            const float x = std::max(std::abs(p[0]) - InnerX, 0.f), y = std::max(std::abs(p[1]) - InnerY, 0.f);
+            error = std::max(error, std::abs(std::hypot(x, y) - Round));
+        }
         EXPECT_LT(error, 0.01f) << what;
-        EXPECT_GT(mesh.triangleCount, triangles.size() / 3) << what << ": corners are cut finer";
         rep->Destroy();
         body->Destroy();
     }
