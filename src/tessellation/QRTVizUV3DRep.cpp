@@ -15,6 +15,7 @@
 #include <bit>
 #include <cmath>
 #include <optional>
+#include <span>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -75,16 +76,17 @@ using SideOfTriangle = std::array<std::uint32_t, 2>; // vertices
 using Rim = QRTVizUV3DFace::Rim;
 
 template <class Use>
-void ForEachEdge(const QRTVizUV3DFace& face, bool isShared, Use use)
+void ForEachEdge(const QRTVizUV3DFace& face, Use use)
 {
     unsigned edgeCount = 0;
     QRTVizUV3DEdge** const edges = face.GetEdges(edgeCount);
     for (unsigned i = 0; i < edgeCount; ++i)
-        if (edges[i] && (edges[i]->GetFace1() && edges[i]->GetFace2()) == isShared)
+        if (edges[i])
             use(*edges[i]);
 }
 
-/// Finds the sides that a single triangle of a face has, and no edge that the next face knows too.
+/// Finds the sides that a single triangle of a face has, and no edge that the next face knows too. Where triangles have
+/// vertices of their own such an edge misses some of them: its sides are found beside theirs.
 class BorderFinder
 {
 public:
@@ -99,7 +101,9 @@ public:
                     use(std::min(from, to), std::max(from, to));
                 return false;
             });
-            ForEachEdge(face, true, [&](QRTVizUV3DEdge& edge) {
+            ForEachEdge(face, [&](QRTVizUV3DEdge& edge) {
+                if (!edge.GetFace1() || !edge.GetFace2())
+                    return;
                 ForEachSide(edge, face, [&](std::uint32_t a, std::uint32_t b, std::size_t) {
                     if (std::max(a, b) < _neighbours.size())
                         use(std::min(a, b), std::max(a, b));
@@ -139,12 +143,12 @@ void Turn(Rim& rim)
     std::swap(rim.tangents[0], rim.tangents[1]);
 }
 
-/// Of edges that no other face knows: by their vertices, of which the lower one comes first.
-std::vector<Rim> FindOwnRims(const QRTVizUV3DFace& face, QRTVizVertexBuffer& buffer)
+/// Of a face's edges: by their vertices, of which the lower one comes first.
+std::vector<Rim> FindRims(const QRTVizUV3DFace& face, QRTVizVertexBuffer& buffer)
 {
     std::vector<Rim> rims;
     std::vector<float> workRoom;
-    ForEachEdge(face, false, [&](QRTVizUV3DEdge& edge) {
+    ForEachEdge(face, [&](QRTVizUV3DEdge& edge) {
         ForEachRim(edge, face, buffer, workRoom, [&](Rim rim) {
             if (rim.vertices[1] < rim.vertices[0])
                 Turn(rim);
@@ -216,8 +220,9 @@ void QRTVizUV3DRep::JoinFaces()
         auto* const face = static_cast<QRTVizUV3DFace*>(faces->GetPrimitive(i));
         if (!face)
             continue;
-        const std::vector<Rim> ofEdges = FindOwnRims(*face, *buffer);
-        for (const SideOfTriangle& vertices : borders.Find(*face)) {
+        const std::vector<SideOfTriangle> border = borders.Find(*face);
+        const std::vector<Rim> ofEdges = border.empty() ? std::vector<Rim>() : FindRims(*face, *buffer);
+        for (const SideOfTriangle& vertices : border) {
             const auto found = std::ranges::lower_bound(ofEdges, vertices, {}, &Rim::vertices);
             const bool hasEdge = found != ofEdges.end() && found->vertices == vertices;
             Rim rim = hasEdge ? *found : Rim{vertices, {}};
@@ -235,16 +240,14 @@ void QRTVizUV3DRep::JoinFaces()
     for (std::size_t i = 0, next; i < sides.size(); i = next) {
         for (next = i + 1; next < sides.size() && getPlaces(sides[next]) == getPlaces(sides[i]);)
             ++next;
-        if (next != i + 2)
-            continue;
-        const Side &first = sides[i], &second = sides[i + 1];
-        if (first.hasEdge != second.hasEdge) {
-            const Side &known = first.hasEdge ? first : second, &other = first.hasEdge ? second : first;
-            rims[other.face].push_back({other.rim.vertices, known.rim.tangents});
-        } else if (const auto tangents = first.hasEdge ? std::nullopt : getTangents(first, second)) {
-            for (const Side& side : {first, second})
+        const std::span<const Side> here(&sides[i], next - i);
+        const auto known = std::ranges::find(here, true, &Side::hasEdge);
+        const auto tangents = known != here.end() ? std::optional(known->rim.tangents)
+                              : here.size() == 2  ? getTangents(here[0], here[1])
+                                                  : std::nullopt;
+        for (const Side& side : here)
+            if (tangents && !side.hasEdge)
                 rims[side.face].push_back({side.rim.vertices, *tangents});
-        }
     }
     for (const auto& [face, found] : rims)
         face->SetRims(found);

@@ -323,15 +323,16 @@ struct Copy
     int strayEdges = 0; // segments that aren't where two faces meet
 };
 
-/// Gives each triangle vertices of its own.
-void RepeatVertices(QRTSurfacicRep& body)
+enum Vertices { Shared, Repeated, Different }; // of triangles that meet: different in their pictures
+
+void SeparateTriangles(QRTSurfacicRep& body, Vertices vertices)
 {
     body.SetEditMode(1);
     for (int i = 0; i < body.GeomNumberOfFaces(); ++i) {
         QRT3DFaceGP& face = *body.GeomFace(i);
         int created = 0;
         auto& compact = static_cast<QRTViz3DFace&>(*face.GetVizPrimitive(created));
-        Floats points, normals;
+        Floats points, normals, pictures;
         std::vector<int> triangles;
         ForEachTriangle(compact, [&](unsigned a, unsigned b, unsigned c, int) {
             for (const unsigned place : {a, b, c}) {
@@ -339,16 +340,19 @@ void RepeatVertices(QRTSurfacicRep& body)
                 const float* const normal =
                     compact.GetNormal() ? compact.GetNormal() : face.GetVertexBuffer()->GetNormals() + place;
                 triangles.push_back(static_cast<int>(points.size()));
+                pictures.push_back(static_cast<float>(points.size()));
                 points.insert(points.end(), point, point + 3);
                 normals.insert(normals.end(), normal, normal + 3);
             }
             return false;
         });
         const int floats = static_cast<int>(points.size());
-        body.SetGeomElement(
-            i, new QRT3DFaceGP(points.data(), floats, normals.data(), floats, triangles.data(), floats / 9, nullptr, 0,
-                               nullptr, nullptr, 0, nullptr, nullptr, 0,
-                               QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals));
+        auto* const separate = new QRT3DFaceGP(
+            points.data(), floats, normals.data(), floats, triangles.data(), floats / 9, nullptr, 0, nullptr, nullptr,
+            0, nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals);
+        if (vertices == Different)
+            separate->SetTextureCoordinates(pictures.data(), 1, QRTViz3DFaceVertexBuffer::CopyTextures);
+        body.SetGeomElement(i, separate);
     }
 }
 
@@ -357,7 +361,8 @@ TEST(RefinedBodies, StayClosedAndComeNearTheirShape)
     struct Case
     {
         const char* what;
-        bool isMeasurable, hasSeam, hasEdges, areCirclesTurned = false, areVerticesRepeated = false;
+        bool isMeasurable, hasSeam, hasEdges, areCirclesTurned = false;
+        Vertices vertices = Shared;
     } cases[] = {
         {"with edges", false, false, true},
         {"which tell their shape", true, false, true},
@@ -365,13 +370,14 @@ TEST(RefinedBodies, StayClosedAndComeNearTheirShape)
         {"with a seam", false, true, true},
         {"without edges", false, false, false},
         {"without edges, with a seam", false, true, false},
-        {"whose triangles share no vertices", false, false, true, false, true},
+        {"whose triangles repeat their vertices", false, false, true, false, Repeated},
+        {"whose triangles have a picture each", false, false, true, false, Different},
     };
-    for (const auto& [what, isMeasurable, hasSeam, hasEdges, areCirclesTurned, areVerticesRepeated] : cases) {
+    for (const auto& [what, isMeasurable, hasSeam, hasEdges, areCirclesTurned, vertices] : cases) {
         SCOPED_TRACE(what);
         QRTSurfacicRep* const body = MakeCylinder(12, isMeasurable, hasSeam, hasEdges);
-        if (areVerticesRepeated)
-            RepeatVertices(*body);
+        if (vertices != Shared)
+            SeparateTriangles(*body, vertices);
         auto* const rep = static_cast<QRTVizUV3DRep*>(QRTMakeUVRep(*body));
         ASSERT_TRUE(rep);
         for (unsigned i = 0; areCirclesTurned && i < 2; ++i) {
@@ -384,7 +390,7 @@ TEST(RefinedBodies, StayClosedAndComeNearTheirShape)
             const Mesh mesh = Refine(*rep, eye);
             EXPECT_EQ(mesh.CountOpenSides(), 0u) << "from " << eye.x << " " << eye.y << " " << eye.z;
             EXPECT_EQ(mesh.triangleCount == (hasSeam ? 48 : 44), eye.x > 1000) << "from afar it is what it was";
-            EXPECT_LT(mesh.greatestError, 0.002f) << "its chords are off by 0.34";
+            EXPECT_LT(mesh.greatestError, vertices == Different ? 0.02f : 0.002f) << "its chords are off by 0.34";
         }
         // A side that is cut at all its ends lies on the circle in between, and not on the chord.
         EXPECT_GT(Refine(*rep, {11, 0, 10}).triangleCount, 200u);
