@@ -484,12 +484,13 @@ CapPainter::Former PassDrawing::FindFormer(const ClosedCut& now) const
         const ClosedCut& known = _closedCuts[place];
         if (known.nodes != now.nodes || known.planes != now.planes)
             continue;
+        const auto kind = (isHighlight || now.stream == Glass) && known.stream != now.stream ? Drawn : Same;
         if (isHighlight && known.stream != Glass)
-            return {known.stream == now.stream ? Same : Drawn, place};
+            return {kind, place};
         if (now.stream == Glass && known.stream != Glass && place == _lastClosed && count < _mostClosedCuts)
-            return {Same, count, place};
+            return {kind, count, place};
         if (!isHighlight && (place == _lastClosed || known.stream == now.stream))
-            return {place == _lastClosed ? Same : Other, place};
+            return {place == _lastClosed ? kind : Other, place};
     }
     return {Other, std::min(count, _mostClosedCuts - 1)};
 }

@@ -572,6 +572,44 @@ TEST(CutSolids, ShowTheSmallerOneWhereGroupsAreCutByTheSamePlane)
     }
 }
 
+/// One sees the larger one through it, whatever else the view shows. In glass the smaller one is as it is.
+TEST(CutSolids, OfGlassTingeTheLargerOneInWhichTheyStand)
+{
+    const auto add = [](QRT3DBagRep& scene, float size, bool isGlass) {
+        auto* const bag = new QRT3DBagRep;
+        QRT3DRep* const box = Boxes::MakePackedBoxOf({size, 1, size});
+        box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+        bag->AddChild(*box);
+        if (isGlass) {
+            bag->SetColor(QRTGraphicAttributeSet::DirectColor);
+            bag->SetColorRGBA(40, 60, 220, 128);
+            bag->SetTransparentMode(1);
+            bag->SetInheritanceMode(QRTInheritance::ASMColor | QRTInheritance::Alpha);
+        }
+        scene.AddChild(*bag);
+    };
+    for (const QRTProjectionType projection : {QRTPerspectiveProjection, QRTParallelProjection})
+        for (const int edges : {0, int{QRTViewMode::Edges}}) {
+            const Plane front{{0, 0, 0}, {0, 1, 0}}, side{{-1, 0, 0}, {1, 0, 0}};
+            const auto draw = [&](bool isLargeGlass, bool isSmallGlass, const std::vector<Plane>& planes) {
+                auto* const scene = new QRT3DFilterBagRep;
+                scene->AddFilter(Cut(planes).Get());
+                add(*scene, 1, isLargeGlass);
+                add(*scene, 0.5f, isSmallGlass);
+                const Pixels pixels = Draw(*scene, {0.1f, 1, -0.2f}, projection, edges, false);
+                scene->Destroy();
+                const auto middle = pixels.begin() + 3 * (Size / 2 * Size + Size / 2);
+                return Pixels(middle, middle + 3);
+            };
+            EXPECT_EQ(draw(true, false, {front}), (Pixels{200, 120, 40})) << projection << edges;
+            EXPECT_EQ(draw(true, false, {front, side}), (Pixels{200, 120, 40})) << projection << edges;
+            const Pixels tinged = draw(false, true, {front});
+            constexpr int Mean[] = {120, 90, 130};
+            for (int i = 0; i < 3; ++i)
+                EXPECT_NEAR(tinged[i], Mean[i], 2) << projection << edges;
+        }
+}
+
 /// The sphere round the bar is larger than the block.
 TEST(CutSolids, ShowACuboidInALargerSolid)
 {

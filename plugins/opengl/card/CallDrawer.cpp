@@ -162,7 +162,7 @@ void CallDrawer::ClipAtCut(bool on)
 void CallDrawer::Step(bool on)
 {
     constexpr float Ahead = -1.f / 64;
-    const bool isAhead = _manner.steps == Steps::Ahead || (_manner.steps == Steps::Awaited && _manner.isSeenThrough);
+    const bool isAhead = _manner.AreSurfacesAhead();
     on = on && !_manner.isCapping; // of parts that touch each other the nearest back is wanted
     on = on && (isAhead || _manner.offsetFactor != 0 || _manner.offsetUnits != 0);
     if (_applied.steps == on)

@@ -47,6 +47,7 @@ public:
         Steps steps = Steps::AtOnce;
 
         bool TellsSolids() const;                      ///< apart, by their CutOrder
+        bool AreSurfacesAhead() const { return steps == Steps::Ahead || (steps == Steps::Awaited && isSeenThrough); }
         std::array<float, 4> GetStepUnderLines() const ///< as IsUnderFace of shaders wants it
         {
             return {haveFacesStepped ? offsetFactor : 0, depthPlace[0], depthPlace[1],

@@ -57,9 +57,11 @@ bool Painter::EndCap()
     _manner.isCapping = false;
     UploadView();
     const std::array<float, 2> stepBack = {_manner.offsetFactor, _manner.offsetUnits + LineDepths::UnderLines};
+    // Of glass too, on those of solids, once it is known where these lie on top
+    const bool isOnSolids = _cap.former.kind == CapPainter::Former::Drawn && _manner.AreSurfacesAhead();
     _capPainter.Close(GetViewKind(), _view,
                       {.stepBack = _capLines != CapLines::None ? stepBack : std::array<float, 2>(),
-                       .stepsLater = _manner.steps == CallDrawer::Steps::Later,
+                       .stepsLater = _manner.steps == CallDrawer::Steps::Later || isOnSolids,
                        .hasGaps = _cap.hasGaps,
                        .isGlass = _manner.isSeenThrough,
                        .hasLines = _capLines == CapLines::OnFaces,
