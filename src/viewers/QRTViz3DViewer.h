@@ -74,7 +74,8 @@ public:
     void ChangeFlySpeed(int change); ///< 1 and more faster, else slower
     void SetFogMode(int on);         ///< kept for hosts; it changes no picture
     int IsFogOn() const;
-    /// Up to six planes cut all that the view shows. Solids are open there; a QRTVisClippingFilter closes them.
+    /// Up to six planes cut all that the view shows, and close solids as a QRTVisClippingFilter does. The normals point to what
+    /// stays.
     void AddClippingPlane(int count, const float* points, const float* normals, int mode);
     void RemoveClippingPlane();
     /// Leaves out the parts that lie outside of six planes as a whole, and cuts none. The normals point outwards.
