@@ -461,6 +461,31 @@ TEST(CutSolids, LookTheSameInsideOut)
         }
 }
 
+/// As a room or a basin is seen from within, also where one looks along its walls.
+TEST(CutSolids, AreLitFromWithinAsSurfacesAre)
+{
+    constexpr float sheet[] = {-3, -3, 0, 3, -3, 0, 3, 3, 0, -3, 3, 0}, up[] = {0, 0, 1};
+    constexpr int triangles[] = {0, 3, 6, 0, 6, 9};
+    for (const auto projection : {QRTParallelProjection, QRTPerspectiveProjection})
+        for (const float* const normal : {up, static_cast<const float*>(nullptr)})
+            for (const float slant : {0.05f, 0.2f}) {
+                Pixels pictures[2];
+                for (const bool isSolid : {false, true}) {
+                    auto* const rep = new QRT3DCustomRep;
+                    rep->AddGP(new QRT3DFaceGP(sheet, 12, normal, normal ? 3 : 0, triangles, 2, nullptr, 0, nullptr,
+                                               nullptr, 0, nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices),
+                               Boxes::GetLook(isSolid ? QRTGraphicAttributeSet::SolidType
+                                                      : QRTGraphicAttributeSet::SurfaceType,
+                                              200, 120, 40));
+                    rep->SetBoundingElement(QRT3DBoundingSphere({}, 5, 0));
+                    pictures[isSolid] = Draw(*rep, {0, 1, slant}, projection);
+                    rep->Destroy();
+                }
+                EXPECT_EQ(pictures[0], pictures[1])
+                    << projection << (normal ? " with a normal " : " without ") << slant;
+            }
+}
+
 /// Seen along y, the middle of a box that is cut there, and what stands in and behind it.
 TEST(CutSolids, ShowWhatIsThereWhateverOthersAre)
 {

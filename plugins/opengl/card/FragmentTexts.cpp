@@ -380,13 +380,16 @@ void ShowPicture(inout vec4 colour, vec4 texel) // on what is lit; see TextureRu
 
 void main()
 {
+#ifdef Lit                               // of a round face, which turns away within a pixel: this is the same all over a flat one
+    float facing = dot(point.normal, projection[2][3] == 0 ? vec3(0, 0, 1) : point.eye);
+    bool isAtOutline = abs(facing) < 2 * max(abs(dFdx(facing)), abs(dFdy(facing)));
+#endif
 #ifdef StepsLater
     float rise = max(abs(dFdx(gl_FragCoord.z)), abs(dFdy(gl_FragCoord.z)));
 #ifdef Lit
-    // Where a round face turns away its facets are thinner than a pixel, and an edge may lie behind several of them
+    // The facets there are thinner than a pixel, and an edge may lie behind several of them
     const float Steep = 10, Most = 4;
-    float facing = dot(point.normal, projection[2][3] == 0 ? vec3(0, 0, 1) : point.eye);
-    if (abs(facing) < 2 * max(abs(dFdx(facing)), abs(dFdy(facing))))
+    if (isAtOutline)
         rise *= clamp(rise / (Steep * GetPixelDepth()), 1, Most);
 #endif
     later = vec4(min(offset.x * rise + offset.y * FinestDepth, mostStep.x), 0, 0, 1);
@@ -635,10 +638,11 @@ void main()
     if (turnsAway)
         discard;
 #endif
-    // Where a solid bends away from the eye, pixels of its far side come through: they look like those beside them. What
-    // is drawn by itself may lie inside out, and is too dark there: it is but a few degrees.
+    // Where a solid bends away from the eye, pixels of its far side come through, and folds of tiny triangles whose normals face
+    // the eye: they look like those beside them. What is drawn by itself may lie inside out, and is too dark at its outline.
     const float Edgewise = 0.1;
-    if (turnsAway && (isClosed == 0 || -dot(normal, projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(-point.eye)) > Edgewise))
+    if (turnsAway && (isClosed == 0 || -dot(normal, projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(-point.eye)) >
+                                           (isAtOutline ? Edgewise : 0)))
         normal = -normal;
 #ifdef StepsLater
     later.yz = vec2(PackNormal(normal), gl_FragCoord.z);
