@@ -183,7 +183,8 @@ bool QRTRoundRep::IsNarrowFarOff(const QRTRender& render) const
     return IsNarrow(render, GetSizingPlaces(render, GetBoundingElement()).second);
 }
 
-/// However coarse all may be while the view moves, what isn't narrow keeps a body.
+/// However coarse all may be while the view moves, what isn't narrow keeps a body. Where faces only hide it is a line then:
+/// to find its outline in each frame would take ten times as long.
 int QRTRoundRep::ChooseLevel(QRTRender& render) const
 {
     const int last = GetLevelCount() - 1;
@@ -194,7 +195,10 @@ int QRTRoundRep::ChooseLevel(QRTRender& render) const
     if (IsNarrow(render, nearest))
         return last;
     const int level = choose(GetBoundingElement(), _sags);
-    return level == last ? choose({nearest, 0, 0}, _sagsOfBodies) : level; // a long one may be wide there
+    if (level < last)
+        return level;
+    const QRT3DBoundingSphere nearEnd(nearest, 0, 0); // a long one may be wide there
+    return choose(nearEnd, render.ViewMode(HidingFaces) ? _sags : _sagsOfBodies);
 }
 
 // --- The visit -----------------------------------------------------------------------------------------------------------

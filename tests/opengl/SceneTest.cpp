@@ -934,6 +934,30 @@ TEST_F(SceneTest, ThickEdgesLeaveThinCylindersBeforeThemWhole)
     }
 }
 
+TEST_F(SceneTest, ThinCylindersKeepTheirWidthWhileTheViewMoves)
+{
+    auto* const cylinder = new QRT3DCylinderRep({0, 0, -2}, {0, 0, 2}, 0.2f);
+    view.AddRep(cylinder);
+    reps.push_back(cylinder);
+    for (const auto projection : {QRTPerspectiveProjection, QRTParallelProjection})
+        for (const float distance : {5.f, 10.f, 15.f, 20.f}) {
+            view.SetProjectionType(projection);
+            view.Set({-distance, 0, 0}, {1, 0, 0}, {0, 0, 1});
+            view.SetFocus(distance);
+            const auto getWidth = [this](float sag) {
+                const Pixels pixels = Draw(nullptr, [sag](QRTSupport& support) { support.SetSagPrecision(sag); });
+                const unsigned char* const row = &pixels[Size / 2 * Size * 3];
+                int width = 0;
+                for (int x = 1; x < Size; ++x)
+                    width += !std::equal(row, row + 3, row + 3 * x);
+                return width;
+            };
+            const int atRest = getWidth(0.5f);
+            EXPECT_GT(atRest, 1) << projection << ' ' << distance;
+            EXPECT_NEAR(getWidth(3), atRest, 1 + atRest / 4) << projection << ' ' << distance;
+        }
+}
+
 /// Seen from 60 degrees aside, so that the lamp at the eye hardly lights them.
 TEST_F(SceneTest, ThinCylindersAreAsDarkAsTheirFaces)
 {
@@ -1011,7 +1035,7 @@ TEST_F(SceneTest, LongTubesHaveNoGapsFromAnywhere)
         view.AddRep(rope);
         reps.push_back(rope);
         for (const auto& [what, eye, sight, projection, focus, columns, height] : views)
-            for (const float sag : {0.f, 0.5f, 3.f}) { // the last one while the view moves
+            for (const float sag : {0.f, 0.5f}) {
                 view.SetProjectionType(projection);
                 view.Set(eye, sight, {0, 0, 1});
                 view.SetFocus(focus);
