@@ -388,9 +388,10 @@ QRTMathVector UVMaker::GetNormal(const QRTVizUV3DFace& face, unsigned number) co
     constexpr double Crease = 0.01; // a sine
     if (const float* const normal = face.GetNormal())
         return VectorAt(normal);
+    const float* const normals = _buffer->GetNormals();
     const auto get = [&](unsigned vertex) {
-        return vertex < _buffer->GetNumberOfNormals() ? VectorAt(_buffer->GetNormals() + Dimension * vertex)
-                                                      : QRTMathVector();
+        const bool isKnown = normals && vertex < _buffer->GetNumberOfNormals();
+        return isKnown ? VectorAt(normals + Dimension * vertex) : QRTMathVector();
     };
     const QRTMathVector normal = get(number);
     const auto seam = _seams.find({&face, GetVertex(number)});
