@@ -1086,6 +1086,76 @@ TEST(CutSolids, StayOrGoWholeWhereACutEndsAtTheirJoint)
             }
 }
 
+/// A flange lies beyond the cut, its shoulders in it, and another plane crosses them: without a flange the stem looks the same.
+TEST(CutSolids, LeaveNoDotsInTheAirWherePlanesMeetOnAFlange)
+{
+    using Points = std::vector<std::array<float, 2>>;
+    const auto addPrism = [](QRT3DCustomRep& part, const Points& outline, std::vector<int> ends) {
+        constexpr int strip[] = {0, 3, 6, 9}, length = 4,
+                      Copy = QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals;
+        std::vector<float> bottom, top;
+        for (std::size_t i = 0; i < outline.size(); ++i) {
+            const auto& [x, y] = outline[i];
+            const auto& [nextX, nextY] = outline[(i + 1) % outline.size()];
+            const float corners[] = {x, y, -3, nextX, nextY, -3, x, y, 3, nextX, nextY, 3},
+                        width = std::hypot(nextX - x, nextY - y),
+                        normal[] = {(nextY - y) / width, (x - nextX) / width, 0};
+            auto* const side = new QRT3DFaceGP(corners, 12, normal, 3, nullptr, 0, strip, 1, &length, nullptr, 0,
+                                               nullptr, nullptr, 0, Copy);
+            part.AddGP(side, Boxes::faceLook);
+            part.AddGP(MakeBorder(side), Boxes::edgeLook);
+            bottom.insert(bottom.end(), {x, y, -3});
+            top.insert(top.end(), {x, y, 3});
+        }
+        for (const bool isTop : {true, false}) {
+            const float normal[] = {0, 0, isTop ? 1.f : -1.f};
+            const std::vector<float>& corners = isTop ? top : bottom;
+            part.AddGP(new QRT3DFaceGP(corners.data(), static_cast<int>(corners.size()), normal, 3, ends.data(),
+                                       static_cast<int>(ends.size() / 3), nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                       nullptr, 0, Copy),
+                       Boxes::faceLook);
+            std::reverse(ends.begin(), ends.end());
+        }
+        part.SetBoundingElement(QRT3DBoundingSphere({}, 6, 0));
+    };
+    const Points stem = {{1, 0}, {1, 3}, {-1, 3}, {-1, 0}},
+                 whole = {{-1, 0}, {-4, 0}, {-4, -2}, {4, -2}, {4, 0}, {1, 0}, {1, 3}, {-1, 3}};
+    for (const int mode : {int{QRTViewMode::Edges}, int{QRTViewMode::HidingFaces}})
+        for (const float turn : {0.4f, 0.8f, 1.3f, 2.f, 3.5f, 4.7f, 5.5f}) {
+            Pixels pictures[2];
+            for (const bool hasFlange : {false, true}) {
+                auto* const part = new QRT3DCustomRep;
+                if (hasFlange)
+                    addPrism(*part, whole, {6, 9, 12, 6, 12, 15, 6, 15, 0, 6, 0, 3, 0, 15, 18, 0, 18, 21});
+                else
+                    addPrism(*part, stem, {0, 3, 6, 0, 6, 9});
+                auto* const scene = new QRT3DFilterBagRep;
+                scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}, {{0, 0, 0}, {0, 0, -1}}}).Get());
+                scene->AddChild(*part);
+                pictures[hasFlange] =
+                    Draw(*scene, {std::cos(turn), std::sin(turn), -0.5f}, QRTParallelProjection, mode);
+                scene->Destroy();
+            }
+            const auto isInked = [&](bool hasFlange, int x, int y) {
+                const unsigned char* const pixel = &pictures[hasFlange][3 * (y * Size + x)];
+                return !std::equal(pixel, pixel + 3, &pictures[0][0]);
+            };
+            const auto isNearStem = [&](int x, int y) {
+                constexpr int Near = 2;
+                for (int i = -Near; i <= Near; ++i)
+                    for (int k = -Near; k <= Near; ++k)
+                        if (isInked(false, x + i, y + k))
+                            return true;
+                return false;
+            };
+            int dots = 0;
+            for (int y = 2; y < Size - 2; ++y)
+                for (int x = 2; x < Size - 2; ++x)
+                    dots += isInked(true, x, y) && !isNearStem(x, y);
+            EXPECT_EQ(dots, 0) << "mode " << mode << ", turned by " << turn;
+        }
+}
+
 /// Else equal parts that touch each other would look like one.
 TEST(CutSolids, HaveABorderWhereLinesAreShown)
 {

@@ -102,6 +102,7 @@ flat in vec3 outwards;
 flat in uint rimOrder;
 flat in float direction, behind;         // … what shows in the same place, see LineDepths
 flat in int isSteep, isThrough;
+flat in vec4 range;
 #endif
 #ifdef AtEdges
 uniform sampler2D edgeDepths;
@@ -454,8 +455,10 @@ void main()
     }
 #elif defined(Rims)
     vec3 hair = outwards * 4e-5 * length(point.eye);
+    vec3 along = place - range.xyz;      // its last pixels lie beyond its ends, and go with these
+    vec3 within = range.xyz + along * min(range.w / max(length(along), 1e-30), 1);
     bool isGone = IsCutOff(place - hair);
-    if (IsCutOff(place + hair) == isGone)
+    if (IsCutOff(place + hair) == isGone || IsCutOff(within + hair) == IsCutOff(within - hair))
         discard;                         // another plane cut it before
     if (isGone && isThrough == 0)
         discard;                         // the wall that ends there goes

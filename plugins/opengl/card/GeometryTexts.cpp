@@ -111,6 +111,7 @@ flat out float direction;
 flat out float behind;                   // … what shows in the same place, see LineDepths
 flat out int isSteep;                    // the wall, so that the plane doesn't just touch it
 flat out int isThrough;                  // it goes on behind the plane
+flat out vec4 range;                     // the middle of the line, and half its length less a hair
 
 /// What lies in the plane needs no border, and its edges show whether it is still there: see CapPainter.
 void MarkFace()
@@ -118,6 +119,7 @@ void MarkFace()
     direction = KeptFace * 2 * Directions;
     behind = KeptMark;                   // unless the cut takes its body there
     isThrough = 1;
+    range = vec4(0, 0, 0, 1e38);
     for (int corner = 3; corner >= 0; --corner) { // as the walls beside it run
         point.eye = ends[corner % 3].eye;
         point.colour = vec4(ends[0].body, 1);
@@ -201,6 +203,7 @@ void main()
         if (areOnFaces != 0 && precedence < HighlightPrecedence)
             precedence = 0;
         vec4 start = vec4(0);
+        vec3 begin = vec3(0);
         int first = stay[0] && !stay[1] ? 0 : stay[1] && !stay[2] ? 1 : 2;
         for (int corner = first; corner < first + 3; ++corner) {
             int i = corner % 3, next = (i + 1) % 3;
@@ -209,6 +212,9 @@ void main()
             int from = stay[i] ? i : next, to = stay[i] ? next : i; // neighbours meet in the same point
             float part = abs(heights[to]) <= hair ? 1 : clamp(heights[from] / (heights[from] - heights[to]), 0, 1);
             point.eye = mix(ends[from].eye, ends[to].eye, part);
+            if (corner == first)
+                begin = point.eye;
+            range = vec4((begin + point.eye) / 2, max(distance(begin, point.eye) / 2 - 5 * hair, 0));
             point.normal = normal;
             point.colour = ends[from].colour;
             direction = GetDirection(point.eye, cross(outwards, lie));
