@@ -233,15 +233,20 @@ TEST(SimplePick, FindsTheNearSideOfCurvesAndPointsThatGoRoundAPart)
         }
 }
 
-/// Where two of its segments meet, or many of the triangles into which it is divided, too.
-TEST(SimplePick, FindsARefinedElementOnce)
+static QRT3DRep* MakeRefinedCylinder()
 {
     QRTSurfacicRep* const body = MakeCylinder(12, true);
     auto* const refined = static_cast<QRT3DRep*>(QRTMakeUVRep(*body));
     body->Destroy();
     refined->SetBoundingElement({{0, 0, Height / 2}, 15, 0});
+    return refined;
+}
+
+/// Where two of its segments meet, or many of the triangles into which it is divided, too.
+TEST(SimplePick, FindsARefinedElementOnce)
+{
     PickedView view;
-    view.Add(refined);
+    view.Add(MakeRefinedCylinder());
     const struct
     {
         const char* what;
@@ -937,12 +942,8 @@ TEST(NormalPick, TellsDepthsOfWhatCutsLeave)
 /// … of which one face is the whole mantle.
 TEST(NormalPick, FindsBothSidesOfARefinedTube)
 {
-    QRTSurfacicRep* const body = MakeCylinder(12, true);
-    auto* const refined = static_cast<QRT3DRep*>(QRTMakeUVRep(*body));
-    body->Destroy();
-    refined->SetBoundingElement({{0, 0, Height / 2}, 15, 0});
     PickedView view;
-    view.Add(refined);
+    view.Add(MakeRefinedCylinder());
     view.camera->Set({Radius + 20, 0.1f, Height / 2}, QRTMathDirectionf(-1, 0, 0), {0, 1, 0});
     view.Pick<QRTPickingNormalRender>({Radius, 0.1f, Height / 2}, 0.01f);
     std::vector<float> places;
