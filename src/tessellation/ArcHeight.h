@@ -9,6 +9,17 @@
 
 namespace QRTInternal {
 
+/// A curve has no tangent at its corners: beside them it is as round as at the other end of the chord.
+inline void FillTangentsAtCorners(const QRTMathVector& way, QRTMathVector& atFirst, QRTMathVector& atLast)
+{
+    const auto fill = [&](QRTMathVector& tangent, const QRTMathVector& other) {
+        if (tangent.SquaredLength() == 0 && way.SquaredLength() > 0)
+            tangent = 2 * (way * other) / way.SquaredLength() * way - other;
+    };
+    fill(atFirst, atLast);
+    fill(atLast, atFirst);
+}
+
 /// From one end of a chord to the other; tangents may run either way.
 inline double GetCosineOfTurn(const QRTMathVector& way, const QRTMathVector& atFirst, const QRTMathVector& atLast)
 {

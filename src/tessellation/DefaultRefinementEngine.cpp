@@ -143,8 +143,9 @@ HRESULT DefaultRefinementEngine::RefineCurve(const float* points, const float* t
                                  PointAt(points + Dimension * _numbers[i + 1])};
         const std::array depths = {judge.GetDepth(ends[0]), judge.GetDepth(ends[1])};
         const QRTMathVector way = ends[1] - ends[0];
-        const QRTMathVector tangent = VectorAt(tangents + Dimension * i),
-                            nextTangent = VectorAt(tangents + Dimension * (i + 1));
+        QRTMathVector tangent = VectorAt(tangents + Dimension * i),
+                      nextTangent = VectorAt(tangents + Dimension * (i + 1));
+        FillTangentsAtCorners(way, tangent, nextTangent);
         const auto keep = [&] {
             _kept.insert(_kept.end(), {_numbers[i], _numbers[i + 1]});
             ++keptCount;
@@ -344,7 +345,8 @@ private:
         const float* const first = _engine.FindBorderTangent(numbers[i], numbers[j]);
         const float* const last = _engine.FindBorderTangent(numbers[j], numbers[i]);
         if (first && last) {
-            const QRTMathVector atFirst = VectorAt(first), atLast = VectorAt(last);
+            QRTMathVector atFirst = VectorAt(first), atLast = VectorAt(last);
+            FillTangentsAtCorners(way, atFirst, atLast);
             _controls[i][j] = _corners[i] + GetControlOffset(way, atFirst);
             _controls[j][i] = _corners[j] + GetControlOffset(-way, atLast);
             _cosinesOfTurns[i + j - 1] = GetCosineOfTurn(way, atFirst, atLast);

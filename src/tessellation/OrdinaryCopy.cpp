@@ -77,10 +77,11 @@ private:
 class Chord
 {
 public:
-    static Chord OfCurve(const QRTMathPointf& first, const QRTMathPointf& last, const QRTMathVector& tangentAtFirst,
-                         const QRTMathVector& tangentAtLast)
+    static Chord OfCurve(const QRTMathPointf& first, const QRTMathPointf& last, QRTMathVector tangentAtFirst,
+                         QRTMathVector tangentAtLast)
     {
         const QRTMathVector way(last - first);
+        FillTangentsAtCorners(way, tangentAtFirst, tangentAtLast);
         const auto along = [&](const QRTMathVector& tangent) {
             return tangent.SquaredLength() > 0 ? way * tangent * tangent : way;
         };

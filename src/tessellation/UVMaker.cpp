@@ -38,11 +38,18 @@ namespace {
 
 // --- Tangents --------------------------------------------------------------------------------------------------------
 
+/// What the faces along an edge tell at one of its points.
+struct MeetingOfFaces
+{
+    QRTMathVector tangent; // null: they don't tell it
+    bool isCorner = false; // their edge turns there
+};
+
 /// What a polyline stands for: circles through three points each, and straight stretches between arcs.
 class GuessedCurve
 {
 public:
-    GuessedCurve(const std::vector<QRTMathPoint>& points, const std::vector<QRTMathVector>& ofFaces)
+    GuessedCurve(const std::vector<QRTMathPoint>& points, const std::vector<MeetingOfFaces>& ofFaces)
         : _points(points),
           _ofFaces(ofFaces),
           _count(static_cast<std::ptrdiff_t>(points.size())),
@@ -58,15 +65,23 @@ public:
         return false;
     }
 
-    QRTMathDirection GetTangent(std::ptrdiff_t i) const
+    /// Null at a corner.
+    QRTMathVector GetTangent(std::ptrdiff_t i) const
     {
-        if (_isClosed || (i > 0 && i + 1 < _count))
-            return GetTangentBetween(i);
         const std::ptrdiff_t next = i == 0 ? 1 : i - 1;
+        const bool isBetween = _isClosed || (i > 0 && i + 1 < _count);
+        if (IsCorner(i) || (!isBetween && IsCorner(next)))
+            return {};
+        if (isBetween)
+            return GetTangentBetween(i);
         return GetAtOtherEnd(GetChord(next, i), _count > 2 ? GetTangentBetween(next) : GetChord(0, 1));
     }
 
 private:
+    bool IsCorner(std::ptrdiff_t i) const
+    {
+        return !_ofFaces.empty() && _ofFaces[static_cast<std::size_t>(i)].isCorner;
+    }
     bool Has(std::ptrdiff_t i) const { return _isClosed || (i >= 0 && i < _count); }
     QRTMathVector GetWay(std::ptrdiff_t from, std::ptrdiff_t to) const
     {
@@ -102,7 +117,7 @@ private:
             const auto isAlongNext = [&](const QRTMathVector& tangent) { // none isn't
                 return (tangent ^ next).Length() < Straight * (last ^ next).Length() * tangent.Length();
             };
-            if ((!_ofFaces.empty() && isAlongNext(_ofFaces[static_cast<std::size_t>(i)])) ||
+            if ((!_ofFaces.empty() && isAlongNext(_ofFaces[static_cast<std::size_t>(i)].tangent)) ||
                 (Has(i + 2 * toCircle) && isAlongNext(GetAtOtherEnd(last, GetTangentOfCircle(i + toCircle)))))
                 return toCircle < 0 ? next : -next;
         }
@@ -110,21 +125,21 @@ private:
     }
 
     const std::vector<QRTMathPoint>& _points;
-    const std::vector<QRTMathVector>& _ofFaces;
+    const std::vector<MeetingOfFaces>& _ofFaces;
     std::ptrdiff_t _count;
     bool _isClosed; // the last point is the first one
 };
 
-/// Empty: the line has a corner. The faces may tell how they meet at each point; null: they don't.
+/// Empty: the line has a corner. The faces may tell how they meet at each point.
 std::vector<float> GuessTangents(const std::vector<QRTMathPoint>& points,
-                                 const std::vector<QRTMathVector>& ofFaces = {})
+                                 const std::vector<MeetingOfFaces>& ofFaces = {})
 {
     const GuessedCurve curve(points, ofFaces);
     if (curve.HasCorner())
         return {};
     std::vector<float> tangents;
     for (std::size_t i = 0; i < points.size(); ++i) {
-        const QRTMathDirection tangent = curve.GetTangent(static_cast<std::ptrdiff_t>(i));
+        const QRTMathVector tangent = curve.GetTangent(static_cast<std::ptrdiff_t>(i));
         for (int k = 0; k < 3; ++k)
             tangents.push_back(static_cast<float>(tangent[k]));
     }
@@ -175,6 +190,11 @@ private:
             looks.push_back(look ? *look : QRTGraphicAttributeSet());
         }
     };
+    struct Meeting // of triangles along a side
+    {
+        unsigned count = 0;
+        std::array<QRTMathVectorf, 2> normals[2]; // of two of them, at both ends: that at the lower place comes first
+    };
     struct Corner // a place in a face
     {
         const QRTVizUV3DFace* face;
@@ -198,11 +218,17 @@ private:
     };
 
     void ReadFace(QRT3DFaceGP& face, const QRTGraphicAttributeSet* look);
+    template <class Use>
+    void ForEachEdge(Use use);
+    std::vector<unsigned> GetVertices(QRT3DEdgeGP& edge) const;
+    void ReadSidesOfEdges();
     void ReadEdge(QRT3DEdgeGP& edge, Set& set, const QRTGraphicAttributeSet* look);
     void ReadSeams(const QRTVizUV3DFace& face, const std::vector<unsigned>& corners);
     QRTVizUV3DFace* FindFace(const QRT3DBoundingGP* face) const;
     std::vector<unsigned> GetNumbersIn(const QRTVizUV3DFace* face, const std::vector<unsigned>& numbers) const;
-    QRTMathVector GetNormal(const QRTVizUV3DFace& face, unsigned number) const;
+    QRTMathVectorf GetNormal(const QRTVizUV3DFace& face, unsigned number) const;
+    QRTMathVector GetTangent(unsigned at, unsigned towards) const;
+    std::vector<MeetingOfFaces> GetMeetings(const std::vector<unsigned>& numbers) const;
     QRTRef<QRTUVGeometry> GetSurface(QRT3DFaceGP& face, const std::vector<unsigned>& corners) const;
     QRTRef<QRTUVGeometry> GetCurve(QRTGraphicPrimitive& primitive, const std::vector<QRTMathPoint>& points) const;
     const float* GetVertex(unsigned number) const { return _buffer->GetVertices() + Dimension * number; }
@@ -214,6 +240,8 @@ private:
     std::unordered_map<Corner, unsigned, HashCorner> _corners;
     std::unordered_map<Corner, std::vector<unsigned>, HashCorner> _seams; // where a face has several vertices
     std::unordered_set<std::uint64_t> _sidesAtSeams;                      // of triangles, by both vertices
+    std::vector<unsigned> _places;                            // of each vertex: one that stands there, on an edge
+    std::unordered_map<std::uint64_t, Meeting> _sidesOfEdges; // by both places
     std::array<Set, QRTVizNoGeomType> _sets;
     std::unordered_map<QRTVizUV3DFace*, std::vector<QRTVizUV3DEdge*>> _borders;
     unsigned _lastId = 0;
@@ -382,46 +410,120 @@ std::vector<unsigned> UVMaker::GetNumbersIn(const QRTVizUV3DFace* face, const st
     return own;
 }
 
-/// Null where the face has none, or a crease.
-QRTMathVector UVMaker::GetNormal(const QRTVizUV3DFace& face, unsigned number) const
+/// Null: it has none.
+QRTMathVectorf UVMaker::GetNormal(const QRTVizUV3DFace& face, unsigned number) const
 {
-    constexpr double Crease = 0.01; // a sine
     if (const float* const normal = face.GetNormal())
-        return VectorAt(normal);
-    const float* const normals = _buffer->GetNormals();
-    const auto get = [&](unsigned vertex) {
-        const bool isKnown = normals && vertex < _buffer->GetNumberOfNormals();
-        return isKnown ? VectorAt(normals + Dimension * vertex) : QRTMathVector();
-    };
-    const QRTMathVector normal = get(number);
-    const auto seam = _seams.find({&face, GetVertex(number)});
-    const bool isCrease = seam != _seams.end() && std::ranges::any_of(seam->second, [&](unsigned other) {
-                              return (get(other) - normal).Length() > Crease;
-                          });
-    return isCrease ? QRTMathVector() : normal;
+        return QRTMathVectorf(normal);
+    const bool isKnown = _buffer->GetNormals() && number < _buffer->GetNumberOfNormals();
+    return isKnown ? QRTMathVectorf(_buffer->GetNormals() + Dimension * number) : QRTMathVectorf();
 }
 
-void UVMaker::ReadEdge(QRT3DEdgeGP& edge, Set& set, const QRTGraphicAttributeSet* look)
+/// Those in the first face. Empty: it isn't there.
+std::vector<unsigned> UVMaker::GetVertices(QRT3DEdgeGP& edge) const
 {
     QRT3DBoundingGP *first = nullptr, *second = nullptr;
     float* vertices = nullptr;
     int *places = nullptr, count = 0;
     edge.Get(&first, &second, &vertices, &places, &count);
-    QRTVizUV3DFace* const face1 = FindFace(first);
-    if (!face1 || !places || count < 2)
-        return;
+    if (!FindFace(first) || !places || count < 2)
+        return {};
     std::vector<unsigned> numbers(places, places + count);
-    std::vector<QRTMathPoint> points;
-    for (unsigned& number : numbers) {
+    for (unsigned& number : numbers)
         number /= FloatsOfVertex;
-        points.push_back(PointAt(GetVertex(number)));
-    }
+    return numbers;
+}
 
-    QRTVizUV3DFace* const face2 = FindFace(second);
+/// The normals of all faces along the edges, whichever faces these know.
+void UVMaker::ReadSidesOfEdges()
+{
+    constexpr unsigned None = ~0u;
+    std::unordered_map<Corner, unsigned, HashCorner> places;
+    ForEachEdge([&](QRT3DEdgeGP& edge, Set&, const QRTGraphicAttributeSet*) {
+        const std::vector<unsigned> numbers = GetVertices(edge);
+        unsigned last = None;
+        for (std::size_t i = 0; numbers.size() > 2 && i < numbers.size(); ++i) { // others are straight
+            const unsigned place = places.try_emplace({nullptr, GetVertex(numbers[i])}, numbers[i]).first->second;
+            if (i > 0)
+                _sidesOfEdges[GetSideKey(last, place)];
+            last = place;
+        }
+    });
+    if (places.empty())
+        return;
+    _places.reserve(_buffer->GetNumberOfVertices());
+    for (unsigned i = 0; i < _buffer->GetNumberOfVertices(); ++i) {
+        const auto place = places.find({nullptr, GetVertex(i)});
+        _places.push_back(place != places.end() ? place->second : None);
+    }
+    for (const auto& [unused, face] : _faces)
+        ForEachTriangle(*face, [&](unsigned i, unsigned j, unsigned k, int) {
+            for (auto [from, to] : {std::pair(i, j), std::pair(j, k), std::pair(k, i)}) {
+                from /= FloatsOfVertex, to /= FloatsOfVertex;
+                if (_places[to] < _places[from])
+                    std::swap(from, to);
+                if (_places[to] == None)
+                    continue;
+                const auto side = _sidesOfEdges.find(GetSideKey(_places[from], _places[to]));
+                if (side != _sidesOfEdges.end())
+                    if (const unsigned number = side->second.count++; number < 2)
+                        side->second.normals[number] = {GetNormal(*face, from), GetNormal(*face, to)};
+            }
+            return false;
+        });
+}
+
+/// Of the curve in which two faces meet along a side, at one of its ends. Null: they don't tell it.
+QRTMathVector UVMaker::GetTangent(unsigned at, unsigned towards) const
+{
+    constexpr double Smooth = 0.01; // the sine between faces that don't tell where they meet
+    const unsigned place = _places[at], next = _places[towards];
+    const Meeting& meeting = _sidesOfEdges.find(GetSideKey(place, next))->second;
+    if (meeting.count != 2)
+        return {};
+    const std::size_t end = place < next ? 0 : 1;
+    QRTMathVector tangent(meeting.normals[0][end] ^ meeting.normals[1][end]);
+    if (tangent.Length() < Smooth)
+        return {};
+    tangent.Normalize();
+    return tangent * (PointAt(GetVertex(towards)) - PointAt(GetVertex(at))) < 0 ? -tangent : tangent;
+}
+
+std::vector<MeetingOfFaces> UVMaker::GetMeetings(const std::vector<unsigned>& numbers) const
+{
+    constexpr double Crease = 0.3; // a sine; smaller ones are those of round walls whose facets are lit flat
+    const std::size_t last = numbers.size() - 1;
+    if (last < 2)
+        return {};
+    const bool isClosed = _places[numbers[0]] == _places[numbers[last]];
+    std::vector<MeetingOfFaces> meetings(numbers.size());
+    for (std::size_t i = 0; i <= last; ++i) {
+        QRTMathVector before, after;
+        if (i > 0 || isClosed)
+            before = -GetTangent(numbers[i], numbers[i > 0 ? i - 1 : last - 1]);
+        if (i < last || isClosed)
+            after = GetTangent(numbers[i], numbers[i < last ? i + 1 : 1]);
+        meetings[i] = {before.SquaredLength() > 0 ? before : after, (before ^ after).Length() > Crease};
+    }
+    return meetings;
+}
+
+void UVMaker::ReadEdge(QRT3DEdgeGP& edge, Set& set, const QRTGraphicAttributeSet* look)
+{
+    const std::vector<unsigned> numbers = GetVertices(edge);
+    if (numbers.empty())
+        return;
+    std::vector<QRTMathPoint> points;
+    for (const unsigned number : numbers)
+        points.push_back(PointAt(GetVertex(number)));
+
+    QRT3DBoundingGP *first = nullptr, *second = nullptr;
+    edge.GetBoundingGPs(&first, &second);
+    QRTVizUV3DFace *const face1 = FindFace(first), *const face2 = FindFace(second);
     const bool isShared = face2 && face2 != face1;
     const auto inFirst = GetNumbersIn(face1, numbers), inSecond = isShared ? GetNumbersIn(face2, numbers) : inFirst;
     const auto make = [&]<class Edge>(Edge*) {
-        return new Edge(inFirst.data(), static_cast<unsigned>(count), Index32, 1, 1, 1, 0);
+        return new Edge(inFirst.data(), static_cast<unsigned>(numbers.size()), Index32, 1, 1, 1, 0);
     };
     QRTVizUV3DEdge* refinable;
     std::vector<float> tangents;
@@ -430,21 +532,14 @@ void UVMaker::ReadEdge(QRT3DEdgeGP& edge, Set& set, const QRTGraphicAttributeSet
         exact->SetGeometry(circle.Get());
         refinable = exact;
         tangents.resize(Dimension * numbers.size());
-        circle->ComputeTangents(Index32, 1, numbers.data(), _buffer->GetVertices(), static_cast<unsigned>(count),
-                                tangents.data());
+        circle->ComputeTangents(Index32, 1, numbers.data(), _buffer->GetVertices(),
+                                static_cast<unsigned>(numbers.size()), tangents.data());
     } else {
-        constexpr double Smooth = 0.01; // the sine between faces that don't tell where they meet
         float* known = nullptr;
-        if (SUCCEEDED(edge.GetTangents(&known)) && known) {
+        if (SUCCEEDED(edge.GetTangents(&known)) && known)
             tangents.assign(known, known + Dimension * numbers.size());
-        } else {
-            std::vector<QRTMathVector> ofFaces(isShared ? numbers.size() : 0);
-            for (std::size_t i = 0; i < ofFaces.size(); ++i)
-                if (const auto along = GetNormal(*face1, inFirst[i]) ^ GetNormal(*face2, inSecond[i]);
-                    along.Length() > Smooth)
-                    ofFaces[i] = along;
-            tangents = GuessTangents(points, ofFaces);
-        }
+        else
+            tangents = GuessTangents(points, GetMeetings(numbers));
         auto* const curve = make(static_cast<QRTVizUV3DStdEdgeWithShortTangents*>(nullptr));
         if (!tangents.empty())
             curve->SetTangents(tangents.data());
@@ -464,17 +559,24 @@ void UVMaker::ReadEdge(QRT3DEdgeGP& edge, Set& set, const QRTGraphicAttributeSet
     set.Add(refinable, look);
 }
 
-void UVMaker::ReadEdges()
+template <class Use>
+void UVMaker::ForEachEdge(Use use)
 {
     for (int i = 0; _buffer && i < _body.GeomNumberOfEdges(); ++i)
         if (QRT3DEdgeGP* const edge = _body.GeomEdge(i))
-            ReadEdge(*edge, _sets[QRTVizEdges], _body.GeomEdgeAttributes());
+            use(*edge, _sets[QRTVizEdges], _body.GeomEdgeAttributes());
     for (const QRTGeomType type : {QRTGeomBorderEdges, QRTGeomSharpEdges, QRTGeomSmoothEdges}) {
         const QRTGraphicAttributeSet look = _body.GetLookOfSet(type);
         for (int i = 0; _buffer && i < _body.GeomNumberOfElt(type); ++i)
             if (auto* const edge = As<QRT3DEdgeGP>(_body.GeomElt(type, i)))
-                ReadEdge(*edge, _sets[type], &look);
+                use(*edge, _sets[type], &look);
     }
+}
+
+void UVMaker::ReadEdges()
+{
+    ReadSidesOfEdges();
+    ForEachEdge([this](QRT3DEdgeGP& edge, Set& set, const QRTGraphicAttributeSet* look) { ReadEdge(edge, set, look); });
     for (const auto& [face, edges] : _borders) {
         face->SetNumberOfEdges(static_cast<unsigned>(edges.size()));
         for (QRTVizUV3DEdge* const edge : edges)

@@ -507,6 +507,106 @@ TEST(RefinedBodies, StayStraightBetweenRoundCorners)
     }
 }
 
+/// A plate whose rim is one edge round the top, and whose wall has normals of its own for each facet.
+TEST(RefinedBodies, KeepChamfersFlat)
+{
+    struct Case
+    {
+        const char* what;
+        bool areTwoRound, hasFaceForEachFacet, isWallKnown;
+    } cases[] = {
+        {"chamfers alone", false, false, true},
+        {"chamfers and round corners", true, false, true},
+        {"chamfers and round corners, with a face for each facet", true, true, true},
+        {"chamfers and round corners, with an edge of the top alone", true, true, false},
+    };
+    constexpr float InnerX = 40, InnerY = 16, Corner = 8;
+    constexpr char Copies = QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals;
+    for (const auto& [what, areTwoRound, hasFaceForEachFacet, isWallKnown] : cases) {
+        Floats rim, wall, normals;
+        const auto getDirection = [](double angle) {
+            return std::array{static_cast<float>(std::cos(angle)), static_cast<float>(std::sin(angle)), 0.f};
+        };
+        std::vector<std::array<std::array<float, 3>, 2>> facets; // the normals at both sides
+        for (int corner = 0; corner < 4; ++corner) {
+            const float x = corner % 3 == 0 ? InnerX : -InnerX, y = corner < 2 ? InnerY : -InnerY;
+            const bool isRound = areTwoRound && corner % 2 == 1;
+            const int steps = isRound ? 3 : 1;
+            const auto getAngle = [&](double step) { return std::numbers::pi / 2 * (corner + step / steps); };
+            for (int step = 0; step <= steps; ++step) {
+                const auto normal = getDirection(getAngle(step));
+                rim.insert(rim.end(), {x + Corner * normal[0], y + Corner * normal[1], 0});
+                if (step == steps)
+                    facets.push_back({normal, normal});
+                else if (isRound)
+                    facets.push_back({normal, getDirection(getAngle(step + 1))});
+                else
+                    facets.push_back({getDirection(getAngle(0.5)), getDirection(getAngle(0.5))});
+            }
+        }
+        const int count = static_cast<int>(rim.size() / 3);
+        std::vector<int> triangles, ofWall, border = {0};
+        QRTSurfacicRep* const body = QRTSurfacicRep::CreateRep();
+        QRT3DFaceGP* firstOfWall = nullptr;
+        const auto addWall = [&] {
+            const int floats = static_cast<int>(wall.size());
+            auto* const face = new QRT3DFaceGP(wall.data(), floats, normals.data(), floats, ofWall.data(),
+                                               static_cast<int>(ofWall.size() / 3), nullptr, 0, nullptr, nullptr, 0,
+                                               nullptr, nullptr, 0, Copies);
+            body->AddGeomFace(face, new Look);
+            firstOfWall = firstOfWall ? firstOfWall : face;
+            wall.clear(), normals.clear(), ofWall.clear();
+        };
+        for (int i = 0; i < count; ++i) {
+            const int next = (i + 1) % count, a = static_cast<int>(wall.size());
+            border.push_back(3 * next);
+            if (i > 1)
+                triangles.insert(triangles.end(), {0, 3 * i - 3, 3 * i});
+            for (const int end : {0, 1})
+                for (const float z : {0.f, -3.f}) {
+                    const float* const point = &rim[3 * (end == 0 ? i : next)];
+                    wall.insert(wall.end(), {point[0], point[1], z});
+                    normals.insert(normals.end(), facets[i][end].begin(), facets[i][end].end());
+                }
+            ofWall.insert(ofWall.end(), {a, a + 3, a + 9, a, a + 9, a + 6});
+            if (hasFaceForEachFacet)
+                addWall();
+        }
+        if (!hasFaceForEachFacet)
+            addWall();
+        const float up[] = {0, 0, 1};
+        auto* const top =
+            new QRT3DPlanarFaceGP(rim.data(), 3 * count, up, triangles.data(), count - 2, nullptr, 0, nullptr, nullptr,
+                                  0, nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+        body->AddGeomFace(top, new Look);
+        body->AddGeomEdge(new QRT3DEdgeGP(top, isWallKnown ? firstOfWall : nullptr, border.data(), count + 1));
+        auto* const rep = static_cast<QRTVizUV3DRep*>(QRTMakeUVRep(*body));
+        body->Destroy();
+        EXPECT_EQ(rep != nullptr, areTwoRound) << what;
+        if (!rep)
+            continue;
+        rep->SetBoundingElement({{0, 0, 0}, 50, 0});
+        float error = 0;
+        const auto check = [&](const Mesh& mesh) {
+            for (const auto& [side, unused] : mesh.sides) {
+                const Mesh::Point& p = side.first;
+                const float x = std::abs(p[0]) - InnerX, y = std::abs(p[1]) - InnerY;
+                const bool isRound = p[0] * p[1] < 0;
+                const float beyond = x < 0 || y < 0 ? std::max(x, y) : isRound ? std::hypot(x, y) : x + y;
+                error = std::max(error, std::abs(beyond - Corner));
+            }
+        };
+        const Mesh near = Refine(*rep, {1, 2, 40});
+        EXPECT_GT(near.triangleCount, std::size_t(3 * count - 2)) << what;
+        check(near);
+        EXPECT_LT(error, 0.05f) << what << ", refined";
+        const Copy copy(*rep);
+        check(copy.mesh);
+        EXPECT_LT(error, 0.05f) << what << ", copied";
+        rep->Destroy();
+    }
+}
+
 /// Without a look of its own it is black, and hidden by faces.
 TEST(RefinedBodies, ShowSmoothEdgesAsTheirBodyDoes)
 {
