@@ -25,7 +25,6 @@
 #include <bit>
 #include <cmath>
 #include <cstring>
-#include <limits>
 #include <utility>
 
 namespace QRTInternal {
@@ -388,7 +387,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     const bool isLit = !IsLightingDisabled(); // some pictures tell parts by their colours, though the view is lit
     _drawing->SetLighting(isLit, !isLit && !GetSupport()->IsLightingDisabled());
     const bool hasExactLines = ViewMode(QRTViewMode::HidingFaces) && !ViewMode(QRTViewMode::Outlines);
-    _drawing->SetCapLines(GetCapLines(), GetThinnestWidth(), ViewMode(QRTViewMode::HiddenEdges) != 0, hasExactLines);
+    _drawing->SetCapLines(GetCapLines(), GetWidth(1), ViewMode(QRTViewMode::HiddenEdges) != 0, hasExactLines);
     _drawing->ShowCapLines(ViewMode(Lines) != 0);
     _drawing->ExpectHighlights(hasHighlights);
     _drawing->SetOutlinesExact(GetSupport()->GetLetter()->AreOutlinesExact());
@@ -655,15 +654,6 @@ float QRTGLRender::GetPixelScale() const
 float QRTGLRender::GetWidth(int thickness) const
 {
     return GetLineWidth(*GetSupport(), thickness, GetPixelSize());
-}
-
-/// Of all lines in the view.
-float QRTGLRender::GetThinnestWidth() const
-{
-    float thinnest = _thicknesses ? std::numeric_limits<float>::infinity() : GetWidth(1);
-    for (std::uint64_t left = _thicknesses; left; left &= left - 1)
-        thinnest = std::min(thinnest, GetWidth(std::countr_zero(left)));
-    return thinnest;
 }
 
 /// Its bits, and the pixels of each.

@@ -212,7 +212,6 @@ private:
     void DrawInfiniteBackground(const QRTVisInfiniteBackground& background, const float* toClip);
     float GetPixelScale() const;
     float GetWidth(int thickness) const;
-    float GetThinnestWidth() const;
     std::pair<std::uint16_t, float> GetPattern(int lineType) const;
     /// A number that the painter gave, good for one of its rounds.
     struct PainterNumber

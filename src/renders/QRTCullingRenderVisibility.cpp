@@ -9,6 +9,7 @@
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRTVizVertexBufferRep.h"
 #include "support/QRTSupport.h"
 #include "system/As.h"
 #include "tessellation/QRTSurfacicRep.h"
@@ -89,14 +90,21 @@ bool QRTCullingRender::IsCutAway(const QRTRep& rep) const
            });
 }
 
-static QRTGraphicAttributeSet GetLookOfEdges(const QRTRep& rep)
+/// Of its outlines, where these are shown and it has no edges.
+static QRTGraphicAttributeSet GetLookOfEdges(const QRTRep& rep, bool withOutlines, bool areFacesLit)
 {
     if (const auto* const body = QRTInternal::As<QRTSurfacicRep>(&rep))
-        return *body->GeomEdgeAttributes();
+        return withOutlines ? body->GetLineLook(areFacesLit) : *body->GeomEdgeAttributes();
     QRTLeafContent content;
-    rep.GetLeafContent(content);
-    const auto edge = std::ranges::find_if(
-        content.pieces, [](const QRTLeafPiece& piece) { return piece.isEdge || piece.opcode == QRTDrawEdge3D; });
+    content.withOutlines = withOutlines;
+    content.areFacesLit = areFacesLit;
+    const bool isKnown = rep.GetLeafContent(content);
+    const auto* const refinable = isKnown ? nullptr : QRTInternal::As<QRTVizVertexBufferRep>(&rep);
+    if (refinable && refinable->GetSet(QRTVizFaces) && (withOutlines || refinable->GetSet(QRTVizEdges)))
+        return refinable->GetOutlineLook(areFacesLit);
+    const auto edge = std::ranges::find_if(content.pieces, [](const QRTLeafPiece& piece) {
+        return piece.isEdge || piece.opcode == QRTDrawEdge3D || piece.isOutline;
+    });
     return edge == content.pieces.end() ? QRTGraphicAttributeSet() : edge->look;
 }
 
@@ -119,7 +127,8 @@ void QRTCullingRender::BeginSolid(const QRTRep& rep)
 {
     if (!_displayList || !_displayList->IsCutOpen() || rep.GetChildren())
         return;
-    _displayList->BeginSolid(CutOrder::GetKey(QRTInternal::GetSolidTurn(rep)), GetLookOfEdges(rep));
+    _displayList->BeginSolid(CutOrder::GetKey(QRTInternal::GetSolidTurn(rep)),
+                             GetLookOfEdges(rep, ViewMode(Outlines), !ViewMode(HidingFaces)));
     std::vector<QRTLeafPiece> faces = GetFaces(rep);
     for (QRTLeafPiece& face : faces)
         face.stream = static_cast<std::uint8_t>(ChooseSurfaceStream(face.look));

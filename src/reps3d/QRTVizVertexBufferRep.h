@@ -62,6 +62,7 @@ public:
 
     /// The look that stands for the whole rep: of the colour that covers most. Null without faces.
     const QRTGraphicAttributeSet* DominantAttribute() const;
+    QRTGraphicAttributeSet GetOutlineLook(bool areFacesLit) const; ///< of one with faces
 
     void UpdateTextureCoordinates(QRTMappingOperator* mapping) override;
     void DrawShading(QRTRender& render, int inside) override;
@@ -102,7 +103,6 @@ private:
     void ContentChanged();
     void VerticesChanged() override;
     QRTInternal::DrawnBody MakeDrawn(bool areFacesLit) const;
-    QRTGraphicAttributeSet GetOutlineLook(bool areFacesLit) const;
     const QRTInternal::DrawnBody& GetDrawn(bool areFacesLit) const;
     const QRTInternal::DrawnBody& GetOutline(bool areFacesLit) const;
 

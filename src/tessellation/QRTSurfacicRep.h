@@ -115,6 +115,7 @@ public:
     HRESULT GetGeomFaceAttribut(int, QRTGraphicAttributeSet&) const override;
     HRESULT SetGeomFaceAttribut(int, const QRTGraphicAttributeSet&) override;
     HRESULT GetGeomEdgesAttribut(QRTGraphicAttributeSet&) const override;
+    QRTGraphicAttributeSet GetLineLook(bool areFacesLit) const; ///< of its edges, or of its outlines if it has none
     HRESULT SetGeomEdgesAttribut(const QRTGraphicAttributeSet&) override;
     HRESULT GetGeomEltAttribut(QRTGeomType, int, QRTGraphicAttributeSet&) const override;
     HRESULT SetGeomEltAttribut(QRTGeomType, const QRTGraphicAttributeSet&) override;
@@ -194,7 +195,6 @@ private:
     void LookChanged(); ///< of the elements
     struct EdgeLooks;
     EdgeLooks GetEdgeLooks(bool areFacesLit) const;
-    QRTGraphicAttributeSet GetLineLook(bool areFacesLit) const; ///< of its edges, or of its outlines if it has none
     /// Each is made when a view shows it.
     enum class DrawnPart : std::uint8_t { FacesWithEdges, Edges, OutlineOnFaces, Outline, Count };
     QRTInternal::DrawnBody MakeDrawn(DrawnPart part) const;

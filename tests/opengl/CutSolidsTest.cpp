@@ -23,6 +23,7 @@
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
 #include "tessellation/Cylinder.h"
+#include "tessellation/QRTVizUV3DRep.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <gtest/gtest.h>
@@ -1537,6 +1538,49 @@ TEST(CutSolids, HaveEdgesAsThickAndDashedAsTheirOthers)
     EXPECT_GT(thin, Size / 2 - 5);
     EXPECT_GT(countBlack(4, Full), 1.5 * thin);
     EXPECT_LT(countBlack(1, Dashed), 0.9 * thin);
+}
+
+/// Also without edges: then their outlines tell it, where these are shown.
+TEST(CutSolids, HaveABorderAsThickAsBeforeWhenOtherLinesCome)
+{
+    const auto countBlack = [](bool isRefinable, bool hasEdges, int lines, int thicknessOfOther) {
+        QRTSurfacicRep* const body = MakeCylinder(12, false, false, hasEdges);
+        for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
+            body->SetGeomFaceAttribut(i, Boxes::faceLook);
+        QRTGraphicAttributeSet look = Boxes::edgeLook;
+        look.SetThickness(2);
+        if (hasEdges)
+            body->SetGeomEdgesAttribut(look);
+        auto* const part = isRefinable ? static_cast<QRT3DRep*>(QRTMakeUVRep(*body)) : body;
+        part->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, 15, 0));
+        auto* const scene = new QRT3DFilterBagRep;
+        scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+        scene->AddChild(*part);
+        if (thicknessOfOther > 0) {
+            constexpr float points[] = {0, 5, 5, 0, 5, 15}; // behind the cut face
+            look.SetThickness(thicknessOfOther);
+            auto* const other = new QRT3DCustomRep(new QRT3DLineGP(points, 2, 1, QRT3DLineGP::Polyline), look);
+            other->SetBoundingElement(QRT3DBoundingSphere({0, 5, 10}, 5, 0));
+            scene->AddChild(*other);
+        }
+        const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTParallelProjection, lines);
+        scene->Destroy();
+        if (isRefinable)
+            body->Destroy();
+        int black = 0;
+        for (std::size_t at = 0; at < pixels.size(); at += 3)
+            black += std::max({pixels[at], pixels[at + 1], pixels[at + 2]}) < 10;
+        return black;
+    };
+    for (const bool isRefinable : {false, true})
+        for (const bool hasEdges : {false, true})
+            for (const int lines : {int{QRTViewMode::Edges}, int{QRTViewMode::Outlines}}) {
+                const int alone = countBlack(isRefinable, hasEdges, lines, 0);
+                EXPECT_GT(alone, 50);
+                for (const int other : {1, 4})
+                    EXPECT_NEAR(countBlack(isRefinable, hasEdges, lines, other), alone, 0.1 * alone)
+                        << isRefinable << hasEdges << lines << other;
+            }
 }
 
 /// As those that one looks through at others.
