@@ -6,7 +6,7 @@ struct QRTVisClippingPlanes;
 
 /// Cuts away what lies behind planes: each has a point, a normal into the kept side, and two numbers that the library only
 /// hands on. There are six at most. Solids are closed there, each in the colour that most of its surface has, so that one sees
-/// through the cut face of a glass part; a texture gives its mean colour. Where two overlap the smaller one lies on top. Where
+/// through the cut face of a glass part; a texture gives its mean colour. Where two overlap the slimmer one lies on top, as a shaft in its wheel. Where
 /// faces show or hide what lies behind them, views with lines have one where a part ends at the cut: `Shading` with `Edges` or
 /// `Outlines`, `HidingFaces` and `WithoutHidden`. Wire frames and edges alone have none: lines just end there.
 /// Clicks reach 0.005 mm over a plane, so that they find what lies on it. On the face of a cut they name the body, none of its

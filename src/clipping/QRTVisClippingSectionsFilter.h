@@ -8,7 +8,7 @@ class QRTVisTetrahedron;
 class l_QRTVisClippingSectionsFilter;
 
 /// Cuts away what geometries remove, below the rep where it is pushed: their sections divide space into zones, and zones on
-/// the removed side of a section go. What was cut is closed, each solid in its own colour; where two overlap the smaller one lies
+/// the removed side of a section go. What was cut is closed, each solid in its own colour; where two overlap the slimmer one lies
 /// on top. A QRTVisClippingProfile of three points, an L, makes a half section: it takes out a quarter.
 ///
 /// What lies in front of the scene stays, as do texts whose look is of QRTGraphicAttributeSet::PlainType. Those of LineType go with

@@ -5,6 +5,7 @@
 #include "foundation/QRTRep.h"
 #include "foundation/TightSphere.h"
 #include "looks/QRTDisplayListEntry.h"
+#include "mathematics/QRTMathMatrix.h"
 #include "mathematics/QRTMathVector.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DEdgeGP.h"
@@ -47,6 +48,14 @@ private:
     unsigned _count; // of floats
 };
 
+/// The width is the second longest side: a shaft has less than its wheel, and a bolt less than its nut, however long they are.
+/// Of two that are as wide, the volume tells them apart.
+float GetGirth(double width, double volume)
+{
+    constexpr double ByVolume = 0.125;
+    return static_cast<float>(std::pow(width, 3 * (1 - ByVolume)) * std::pow(volume, ByVolume));
+}
+
 /// Sums over a surface: of its areas, as vectors, and of the products of places with them. Where the surface is closed
 /// the areas cancel out, and the products are the volume, along each axis alike. Where it has an opening some direction
 /// lacks a part of it, so that the three eigenvalues differ, by as much in thin bodies as in thick ones.
@@ -88,10 +97,23 @@ public:
         return {.isKnown = true,
                 .isInwards = sum < 0,
                 .ignoresNormals = _ignoresNormals,
-                .volume = static_cast<float>(std::abs(sum) / OfVolume)};
+                .girth = GetGirth(GetWidth(), std::abs(sum) / OfVolume)};
     }
 
 private:
+    /// Of the box that spreads as much round its middle as the solid does.
+    double GetWidth() const
+    {
+        constexpr double OfMiddle = 4, OfSpread = 20, OfBox = 12;
+        const QRTMathVector middle = _inside / (OfMiddle * _volume);
+        QRTMathVector rows[3];
+        for (int i = 0; i < 3; ++i)
+            rows[i] = _spread[i] / (OfSpread * _volume) - middle * middle[i];
+        double spreads[3]; // the smallest one first
+        QRTMathDirection axes[3];
+        const bool isFound = QRTMath3x3Matrix(rows[0], rows[1], rows[2]).EigenVectors(spreads, axes) == 3;
+        return isFound ? std::sqrt(OfBox * std::max(spreads[1], 0.)) : 0;
+    }
     void AddTriangles(QRTViz3DFace& face, const QRTVizVertexBuffer& buffer, const float* vertices)
     {
         const unsigned vertexFloats = FloatsOfVertex * buffer.GetNumberOfVertices();
@@ -113,6 +135,11 @@ private:
             _areas += area;
             for (int axis = 0; axis < 3; ++axis)
                 _products[axis] += area * place[axis];
+            const double volume = area * a; // 6 times that of the tetrahedron between the triangle and the origin
+            _volume += volume;
+            _inside += place * volume;
+            for (int axis = 0; axis < 3; ++axis)
+                _spread[axis] += (a * a[axis] + b * b[axis] + c * c[axis] + place * place[axis]) * volume;
             ++_count;
             return false;
         });
@@ -121,7 +148,8 @@ private:
     const bool _ignoresNormals;
     std::optional<QRTMathVector> _origin;
     QRTMathVector _areas, _middle, _products[3];
-    double _size = 0;
+    QRTMathVector _inside, _spread[3]; // sums over the volume
+    double _size = 0, _volume = 0;
     std::size_t _count = 0; // of triangles
     bool _isWhole = true;
 };
@@ -208,10 +236,11 @@ private:
     double _outwards = 0;
 };
 
-float GetVolume(const BoxOfSpheres& box)
+float GetGirth(const BoxOfSpheres& box)
 {
     const QRTMathVectorf size = box.IsEmpty() ? QRTMathVectorf() : box.GetSize();
-    return size.x * size.y * size.z;
+    const float width = std::max(std::min(size.x, size.y), std::min(std::max(size.x, size.y), size.z));
+    return GetGirth(width, size.x * size.y * size.z);
 }
 
 BoxOfSpheres GetBox(std::span<const QRTLeafPiece> pieces)
@@ -245,13 +274,13 @@ SolidTurn GetSolidTurn(std::span<const QRTLeafPiece> pieces, unsigned changeCoun
             if (IsWall(piece))
                 sums.Add(GetFace(piece));
         if (!sums.IsWhole())
-            return {.volume = GetVolume(GetBox(pieces))};
+            return {.girth = GetGirth(GetBox(pieces))};
         turn = sums.GetTurn();
         if (!turn.isOpen)
             break;
     }
     if (turn.isOpen)
-        turn.volume = GetVolume(GetBox(pieces));
+        turn.girth = GetGirth(GetBox(pieces));
     turn.changeCount = changeCount;
     last->SetTurnOfSolid(turn);
     return turn;
@@ -298,10 +327,10 @@ SolidTurn GetSolidTurn(const QRTRep& rep)
     }
     const std::span<const QRTLeafPiece> pieces = content.pieces;
     SolidTurn turn = GetSolidTurn(content.levelEnds.empty() ? pieces : pieces.first(content.levelEnds[0]), changeCount);
-    if (turn.volume == 0 && rep.IsA3DRep()) { // a cylinder, for one
+    if (turn.girth == 0 && rep.IsA3DRep()) { // a cylinder, for one
         ::list<QRTRep> parts;
         parts.Append(const_cast<QRTRep*>(&rep));
-        turn.volume = GetVolume(GetBoxOfParts(parts));
+        turn.girth = GetGirth(GetBoxOfParts(parts));
     }
     return turn;
 }

@@ -8,8 +8,8 @@ struct QRTLeafPiece;
 
 namespace QRTInternal {
 
-/// Where the outside of a solid lies, and how much is inside. Who closes it at a cut has to know: files of simple formats
-/// may have all triangles inside out, and others call solid what has no inside.
+/// Where the outside of a solid lies, and how thick it is. Who closes it at a cut has to know: files of simple formats may
+/// have all triangles inside out, and others call solid what has no inside.
 struct SolidTurn
 {
     bool isKnown : 1 = false; ///< else its normals point outwards, as they should
@@ -17,11 +17,11 @@ struct SolidTurn
     bool isInwards : 1 = false;
     bool ignoresNormals : 1 = false; ///< they contradict each other; how the triangles turn doesn't
     unsigned changeCount : 24 = 0;   ///< of the vertices, where somebody may write into them
-    float volume = 0;
+    float girth = 0; ///< that of a cube is its volume. It grows with the width, and hardly with the length
 };
 
 /// By the normals of its faces, or else by the way that their triangles turn. It is measured once, and kept with the
-/// last face. Where nobody knows the triangles the volume is that of the box round them.
+/// last face. Where nobody knows the triangles the girth is that of the box round them.
 SolidTurn GetSolidTurn(std::span<const QRTLeafPiece> pieces);
 SolidTurn GetSolidTurn(const QRTRep& rep);
 

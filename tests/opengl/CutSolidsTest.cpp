@@ -636,20 +636,41 @@ TEST(CutSolids, OfGlassTingeTheLargerOneInWhichTheyStand)
         }
 }
 
-/// The sphere round the bar is larger than the block.
-TEST(CutSolids, ShowACuboidInALargerSolid)
+/// A shaft lies on top of its wheel, however long it is, also in a thin one that is cut across.
+TEST(CutSolids, ShowTheSlimmerOfTwo)
 {
-    auto* const scene = new QRT3DFilterBagRep;
-    scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
-    QRT3DRep* const block = Boxes::MakeBoxByNormals(false, {1, 1, 1});
-    block->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
-    scene->AddChild(*block);
-    scene->AddChild(*QRT3DCuboidRep::CreateRep({-4, -0.5f, -0.5f}, {8, 0, 0}, {0, 1, 0}, {0, 0, 1}, 3));
-    const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTParallelProjection);
-    for (const int x : {-10, 0, 10})
-        EXPECT_FALSE(IsBox(pixels, Size / 2 + x, Size / 2)) << x;
-    EXPECT_TRUE(IsBox(pixels, Size / 2, Size / 2 + 8));
-    scene->Destroy();
+    const struct
+    {
+        const char* what;
+        float thickness; // of the wheel, which is twice as wide as the shaft
+        QRTMathDirectionf sight;
+    } cases[] = {{"along", 4, {0, 1, 0}}, {"across", 0.5f, {1, 0, 0}}};
+    for (const auto& [what, thickness, sight] : cases)
+        for (const float length : {8.f, 30.f})
+            for (const bool isCuboid : {false, true}) {
+                auto* const scene = new QRT3DFilterBagRep;
+                scene->AddFilter(Cut({{{0, 0, 0}, sight}}).Get());
+                const auto add = [&](const QRTMathVectorf& size, const QRTGraphicAttributeSet& look) {
+                    auto* const box = static_cast<QRT3DCustomRep*>(
+                        Boxes::MakeBoxByNormals(false, {size.x / 10, size.y / 6, size.z / 4}));
+                    for (int i = 0; i < 6; ++i)
+                        box->SetAttribut(i, look);
+                    box->SetBoundingElement(QRT3DBoundingSphere({}, 16, 0));
+                    scene->AddChild(*box);
+                };
+                add({thickness, 8, 8}, Boxes::faceLook);
+                if (isCuboid)
+                    scene->AddChild(
+                        *QRT3DCuboidRep::CreateRep({length / -2, -2, -2}, {length, 0, 0}, {0, 4, 0}, {0, 0, 4}, 3));
+                else
+                    add({length, 4, 4}, Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 40, 80, 200));
+                const Pixels pixels = Draw(*scene, sight, QRTParallelProjection);
+                for (const int x : {-3, 0, 3})
+                    EXPECT_FALSE(IsBox(pixels, Size / 2 + x, Size / 2)) << what << length << isCuboid << x;
+                for (const int height : {-7, 7})
+                    EXPECT_TRUE(IsBox(pixels, Size / 2, Size / 2 + height)) << what << length << isCuboid;
+                scene->Destroy();
+            }
 }
 
 /// … also where the larger one is selected. Its colour shows on all of the rest, and covers glass.
@@ -764,8 +785,8 @@ TEST(CutSolids, KeepTheirOrderWhenOthersCome)
     auto* const scene = new QRT3DFilterBagRep;
     scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
     auto *const first = new QRT3DBagRep, *const second = new QRT3DBagRep;
-    first->AddChild(*makeBox({1, 1, 2}, 200, 20));
-    second->AddChild(*makeBox({2, 1, 1}, 20, 200));
+    first->AddChild(*makeBox({1, 1, 1}, 200, 20));
+    second->AddChild(*makeBox({1, 1, 1}, 20, 200));
     scene->AddChild(*first);
     scene->AddChild(*second);
 
