@@ -3,7 +3,6 @@
 #include "images/PixelRows.h"
 #include "images/QRTImageCoders.h"
 #include "images/QRTImagePaths.h"
-#include "system/QRTEnvironment.h"
 #include "system/QRTFiles.h"
 
 #include <cstring>
@@ -53,8 +52,7 @@ std::string FindBMP(const char* file)
 bool IsGraphicResource(std::string_view file)
 {
     const std::vector<std::string> folders = QRTGetFolderList("QRTGraphicPath");
-    return !QRTGetEnv("QRTGraphicPath") ||
-           std::any_of(folders.begin(), folders.end(), [file](const auto& folder) { return file.starts_with(folder); });
+    return std::ranges::any_of(folders, [file](const std::string& folder) { return file.starts_with(folder); });
 }
 
 } // namespace
