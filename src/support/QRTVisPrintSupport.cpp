@@ -62,10 +62,10 @@ QRTRef<VisSupportData> QRTVisPrintSupport::TakeData(const QRTSupport& support)
     if (_showsOnlyMain)
         KeepMainViews(*data);
     if (_hasWhiteBackground) {
-        if (!_overload) {
+        if (!_overload)
             _overload = QRTRef<QRTVisInfiniteEnvPrintOverload>::Take(QRTVisInfiniteEnvPrintOverload::Create());
-            _overload->SetWhiteBackgroundMode();
-        }
+        constexpr int White = 255, Opaque = 255;
+        _overload->SetUniformBackgroundMode(White, White, White, _isTransparent ? 0 : Opaque);
         data->PushOverloadInfiniteEnvironment(_overload.Get());
         data->SetBackgroundColor(1, 1, 1);
         RemoveViews(*data, [](const QRTViewpoint& viewpoint, int) { return IsBackground(viewpoint); });
@@ -118,13 +118,12 @@ bool QRTVisPrintSupport::GeneratePicture(QRTSupport& support, QRTPixelImage* ima
         image->GetSize(width, height);
     if (width <= 0 || height <= 0)
         return false;
+    const QRTRef<VisSupportData> data = TakeData(support); // white paper is opaque in an image with alpha, too
+    SetPage(*data, static_cast<float>(width), static_cast<float>(height), _paperPixel);
     const unsigned tilingSize = std::exchange(_tilingSize, 0);
     const bool wasTransparent = _isTransparent;
     if (image->GetFormat() == QRTPixelsRGB || image->GetFormat() == QRTPixelsRGBA)
         _isTransparent = image->GetFormat() == QRTPixelsRGBA;
-
-    const QRTRef<VisSupportData> data = TakeData(support);
-    SetPage(*data, static_cast<float>(width), static_cast<float>(height), _paperPixel);
     const auto picture = QRTRef<QRTPixelImage>::Take(Draw(data, 1, image));
 
     _tilingSize = tilingSize;

@@ -34,8 +34,8 @@ public:
     void SetPBufferMode(int on) { _usesPixelBuffer = on != 0; }
     /// 1: without what lies over the scene or drawing, such as the axes, and without the gradient behind it.
     void ShowOnlyMainViewpoint(int on) { _showsOnlyMain = on != 0; }
-    /// Pictures have an alpha channel: clear where no part lies, except in an ambiance, which has its own background. Hollow
-    /// symbols of drawings are filled with the window's background, or with white where that is on.
+    /// Pictures have an alpha channel: clear where no part lies, except in an ambiance, which has its own background unless the
+    /// white one is on. Hollow symbols of drawings are filled with the window's background, or with white where that is on.
     void SetTransparentMode(int on) { _isTransparent = on != 0; }
     /// For paper, on which a pixel has these millimetres: lines are as wide as the table of thicknesses says in millimetres,
     /// and whatever keeps its size on the screen has that size there. The picture tells its pixels' size. 0: as the window.

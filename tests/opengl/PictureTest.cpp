@@ -780,6 +780,12 @@ TEST_F(PicturesOfAViewer, FillImagesOfTheCaller)
             EXPECT_GT(CountDifferences(*image, *before), 1000) << c.format;
         }
     }
+    printer.SetWhiteBackgroundMode(1);
+    const auto paper = QRTMake<QRTPixelImage>(300, 200, QRTPixelsRGBA);
+    unsigned alpha = 0;
+    EXPECT_TRUE(printer.GeneratePicture(GetSupport(), paper.Get()));
+    paper->GetColorAtPixel(2, 2, nullptr, nullptr, nullptr, &alpha);
+    EXPECT_EQ(alpha, 255u) << "paper is white, not clear";
     EXPECT_FALSE(printer.GeneratePicture(GetSupport(), nullptr));
     EXPECT_EQ(printer.GeneratePicture(GetSupport(), 0u, 100u), nullptr);
 }
@@ -808,26 +814,29 @@ TEST_F(PicturesOfAViewer, CanBeLaidOverAnotherBackground)
     glass.SetTransparentMode(1);
     glass.SetInheritanceMode(QRTInheritance::Alpha);
     viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
-    const auto takePicture = [this](bool isTransparent) {
+    const auto takePicture = [this](bool isWhite, bool isTransparent) {
         QRTVisPrintSupport printer;
-        printer.SetWhiteBackgroundMode(!isTransparent);
+        printer.SetWhiteBackgroundMode(isWhite);
         printer.SetTransparentMode(isTransparent);
         return QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 1.f));
     };
-    const auto onWhite = takePicture(false), layer = takePicture(true);
-    int width, height, seeThrough = 0;
-    layer->GetSize(width, height);
-    const auto laidOver = QRTMake<QRTPixelImage>(width, height, QRTPixelsRGB);
-    const unsigned char* from = layer->GetPixelsToRead();
-    unsigned char* to = laidOver->GetPixelsToModify();
-    for (int i = 0; i < width * height; ++i, from += 4, to += 3) {
-        const int opacity = from[3];
-        seeThrough += opacity > 0 && opacity < 255;
-        for (int k = 0; k < 3; ++k)
-            to[k] = static_cast<unsigned char>((opacity * from[k] + (255 - opacity) * 255) / 255);
+    const auto onWhite = takePicture(true, false);
+    for (const bool isWhite : {false, true}) {
+        const auto layer = takePicture(isWhite, true);
+        int width, height, seeThrough = 0;
+        layer->GetSize(width, height);
+        const auto laidOver = QRTMake<QRTPixelImage>(width, height, QRTPixelsRGB);
+        const unsigned char* from = layer->GetPixelsToRead();
+        unsigned char* to = laidOver->GetPixelsToModify();
+        for (int i = 0; i < width * height; ++i, from += 4, to += 3) {
+            const int opacity = from[3];
+            seeThrough += opacity > 0 && opacity < 255;
+            for (int k = 0; k < 3; ++k)
+                to[k] = static_cast<unsigned char>((opacity * from[k] + (255 - opacity) * 255) / 255);
+        }
+        EXPECT_GT(seeThrough, 1000) << isWhite;
+        EXPECT_EQ(CountDifferences(*laidOver, *onWhite), 0) << isWhite;
     }
-    EXPECT_GT(seeThrough, 1000);
-    EXPECT_EQ(CountDifferences(*laidOver, *onWhite), 0);
 }
 
 TEST_F(PicturesOfAViewer, LookAlikeOnceTheirSceneWasSaved)
