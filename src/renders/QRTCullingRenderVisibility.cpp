@@ -128,7 +128,7 @@ void QRTCullingRender::BeginSolid(const QRTRep& rep)
     if (!_displayList || !_displayList->IsCutOpen() || rep.GetChildren())
         return;
     _displayList->BeginSolid(CutOrder::GetKey(QRTInternal::GetSolidTurn(rep)),
-                             GetLookOfEdges(rep, ViewMode(Outlines), !ViewMode(HidingFaces)));
+                             GetLookOfEdges(rep, ViewMode(QRTViewMode::Outlines), !ViewMode(QRTViewMode::HidingFaces)));
     std::vector<QRTLeafPiece> faces = GetFaces(rep);
     for (QRTLeafPiece& face : faces)
         face.stream = static_cast<std::uint8_t>(ChooseSurfaceStream(face.look));
