@@ -117,7 +117,6 @@ public:
             QRTThrow(QRTResourceError(QRTOutOfMemory));
         }
         if (buffer && compact->FitsInto(*buffer) && !HasAllOf(*buffer, *compact)) {
-            _fields.NoteLoss();
             QRTViz3DFace* const rest = CopyWithout(_mended[buffer], *compact);
             compact->Destroy();
             compact = rest;
@@ -162,10 +161,10 @@ public:
         const QRTVizVertexBuffer* const buffer = edge->GetVertexBuffer();
         if (compact && buffer && HasAllOf(*buffer, *compact))
             return;
-        if (numbers[0] != None) // without a face it had no points before
-            _fields.NoteLoss();
         if (compact && buffer && compact->FitsInto(*buffer))
             KeepStretches(*edge, static_cast<QRTViz3DEdge&>(*compact), _mended[buffer]);
+        else if (numbers[0] != None) // without a face it had no points before
+            _fields.NoteLoss();
         element->Release();
         element = nullptr;
     }

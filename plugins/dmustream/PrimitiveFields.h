@@ -72,7 +72,8 @@ public:
             primitive.reset(any);
     }
 
-    /// The arrays as they are. Read: a new buffer, or null. What uses one of the `mended` vertices is damaged.
+    /// The arrays as they are. Read: a new buffer, or null. What uses one of the `mended` vertices lies nowhere, and no view
+    /// showed it before it was saved either.
     void Buffer(QRTVizVertexBuffer*& buffer, std::vector<std::uint32_t>& mended);
 
     void NoteOwnRecord() { _hasOwnRecords = true; } ///< something is written that only this library knows

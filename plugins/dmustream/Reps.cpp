@@ -16,6 +16,7 @@
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
 #include "primitives3d/QRT3DPolylineGP.h"
+#include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTVizExtendedPrimitiveSet.h"
 #include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
@@ -422,13 +423,15 @@ void QRTDmuAccess::Take(RepFields& fields, QRTVizVertexBufferRep& rep)
                 set->CheckAgainst(*rep._vertexBuffer);
             for (unsigned i = 0; i < set->GetNumberOfPrimitives(); ++i) {
                 QRTVizPrimitive*& primitive = set->_primitives[i];
-                if (primitive && !UsesAny(*primitive, mended))
+                if (!primitive)
+                    fields.NoteLoss();
+                if (!primitive || !UsesAny(*primitive, mended))
                     continue;
-                fields.NoteLoss();
-                if (QRTVizPrimitive* const former = std::exchange(primitive, nullptr)) {
-                    primitive = CopyWithout(mended, *former);
-                    former->Destroy();
-                }
+                auto* const edge = dynamic_cast<QRTViz3DEdge*>(primitive);
+                if (edge && GetStretchesWithout(mended, *edge).size() > 1) // one of them remains
+                    fields.NoteLoss();
+                QRTVizPrimitive* const former = std::exchange(primitive, CopyWithout(mended, *primitive));
+                former->Destroy();
             }
             sets[readCount++] = set;
         }
@@ -445,12 +448,16 @@ void QRTDmuAccess::Take(RepFields& fields, QRTVizVertexBufferRep& rep)
             face->Stream(streamer, 0);
         else {
             face->UnStream(streamer);
-            if (rep._vertexBuffer && face->FitsInto(*rep._vertexBuffer) && !UsesAny(*face, mended))
+            const bool isSound = rep._vertexBuffer && face->FitsInto(*rep._vertexBuffer);
+            if (isSound && !UsesAny(*face, mended)) {
                 rep.AddLOD(face, look, sag);
-            else {
-                face->Destroy();
-                fields.NoteLoss();
+                continue;
             }
+            if (isSound)
+                rep.AddLOD(CopyWithout(mended, *face), look, sag);
+            else
+                fields.NoteLoss();
+            face->Destroy();
         }
     }
 }

@@ -577,7 +577,7 @@ TEST_F(SceneFiles, KeepWhateverElseABodyHasWhereACornerIsNoNumber)
         ASSERT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual), 0u);
         const vrxFileStatus found = QRTReadVrxWithStatus(path.c_str(), QRTVrxUsual);
         const OwnRep ofFound(found.rep);
-        EXPECT_EQ(found.status, 22u) << "it may be damage";
+        EXPECT_EQ(found.status, 0u) << "no view showed what is missing";
         ExpectSound(found.rep, sheet);
         EXPECT_THAT(GetEdges(found.rep), testing::ElementsAre(3, 2));
 
@@ -585,8 +585,7 @@ TEST_F(SceneFiles, KeepWhateverElseABodyHasWhereACornerIsNoNumber)
         const OwnRep light(QRTReadVrxWithStatus(path.c_str(), QRTVrxUsual).rep);
         QRTSetLightSceneGraph(0);
         ASSERT_TRUE(light);
-        const HRESULT isWhole = static_cast<QRTVRXRep&>(*light).SwitchToFull();
-        EXPECT_EQ(isWhole, length > 4 ? S_FALSE : S_OK) << "small ones are there at once";
+        EXPECT_EQ(static_cast<QRTVRXRep&>(*light).SwitchToFull(), S_OK);
         ExpectSound(light.get(), sheet);
         EXPECT_THAT(GetEdges(light.get()), testing::ElementsAre(3, 2));
     }
@@ -604,7 +603,7 @@ TEST_F(SceneFiles, KeepPartsWhosePlaceIsNoNumber)
     const vrxFileStatus found = QRTReadVrxWithStatus(path.c_str(), QRTVrxUsual);
     const OwnRep read(found.rep);
     ASSERT_TRUE(read);
-    EXPECT_EQ(found.status, 22u) << "the box lacks triangles";
+    EXPECT_EQ(found.status, 0u);
     EXPECT_EQ(Describe(*read), Describe(*scene));
     QRTMathVectorf place;
     static_cast<QRT3DBagRep&>(*(*read->GetChildren())[0]).GetMatrix()->GetTranslation(place);
