@@ -31,6 +31,8 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numbers>
+#include <numeric>
 #include <random>
 #include <vector>
 
@@ -1765,6 +1767,89 @@ TEST(CutSolids, HaveAnEvenBorderWhereItIsTheirOutline)
                 << slant << ' ' << side;
             scene->Destroy();
         }
+}
+
+/// Where it falls together with the outline it lies half a pixel beside its true place.
+TEST(CutSolids, HaveABorderWithoutStepsAlongBends)
+{
+    constexpr int Rows = 72, Columns = 16, Width = 400;
+    constexpr float Ring = 30, Tube = 8, Turn = 2 * std::numbers::pi_v<float>;
+    struct Case
+    {
+        const char* what;
+        float rounding, tilt; // of corners in the plane of the cut; of the view
+    } cases[] = {{"with corners that lie in the plane but for rounding", 0.002f, 0}, {"from a little aside", 0, 0.35f}};
+    for (const auto& [what, rounding, tilt] : cases) {
+        std::vector<float> points, normals;
+        std::vector<int> triangles;
+        for (int row = 0; row < Rows; ++row)
+            for (int column = 0; column < Columns; ++column) {
+                const float along = Turn * row / Rows, around = Turn * (column + (tilt > 0 ? 0.5f : 0)) / Columns;
+                const float x = std::cos(around), z = std::sin(around), off = row / 6 % 2 ? rounding : 0;
+                points.insert(points.end(), {(Ring + Tube * x) * std::cos(along), (Ring + Tube * x) * std::sin(along),
+                                             Tube * z + off});
+                normals.insert(normals.end(), {x * std::cos(along), x * std::sin(along), z});
+                const int next = (row + 1) % Rows * Columns, beside = (column + 1) % Columns;
+                const int a = 3 * (row * Columns + column), b = 3 * (next + column), c = 3 * (next + beside),
+                          d = 3 * (row * Columns + beside);
+                triangles.insert(triangles.end(), {a, b, c, a, c, d});
+            }
+        const int floats = static_cast<int>(points.size());
+        auto* const ring = new QRT3DCustomRep;
+        ring->AddGP(new QRT3DFaceGP(points.data(), floats, normals.data(), floats, triangles.data(), 2 * Rows * Columns,
+                                    nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                                    QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals),
+                    Boxes::faceLook);
+        ring->SetBoundingElement(QRT3DBoundingSphere({}, Ring + Tube, 0));
+        auto* const scene = new QRT3DFilterBagRep;
+        scene->AddFilter(Cut({{{0, 0, 0}, {0, 0, -1}}}).Get());
+        scene->AddChild(*ring);
+
+        const auto image = QRTMake<QRTPixelImage>(Width, Width, QRTPixelsRGB);
+        QRT3DViewpoint view;
+        view.AddRef();
+        view.SetMain3DViewpoint(1);
+        view.AddRep(scene);
+        view.SetProjectionType(QRTParallelProjection);
+        const QRTMathDirectionf sight(tilt, 0, -1);
+        view.Set(QRTMathPointf() - sight * 60.f, sight, QRTMathDirectionf(0, 1, 0));
+        view.Reframe(Width, Width, 4, 1);
+        QRTSupport like(Width, Width, nullptr);
+        like.AddViewpoint(&view, 1);
+        const auto support = QRTRef<QRTSupport>::Take(createSupport(&like, image.Get()));
+        support->SetViewMode(QRTViewMode::AnyForm, 0);
+        support->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+        support->Draw();
+
+        const float radius = Ring + Tube * (tilt > 0 ? std::cos(Turn / Columns / 2) : 1);
+        QRTMathPoint2Df middle, beside;
+        view.ComputePixelFromModel({}, middle, Width, Width, 4, 1);
+        view.ComputePixelFromModel({0, 1, 0}, beside, Width, Width, 4, 1);
+        const float scale = std::abs(beside.y - middle.y);
+        std::vector<float> offsets[Rows / 3];
+        const unsigned char* const pixels = image->GetPixelsToRead();
+        for (int y = 0; y < Width; ++y)
+            for (int x = 0; x < Width; ++x) {
+                const unsigned char* const pixel = pixels + 3 * (y * Width + x);
+                QRTMathPointf first, last;
+                view.ComputeModelFromPixel(x + 0.5f, y + 0.5f, first, last, Width, Width, 4, 1);
+                const QRTMathPointf place = first + (last - first) * (first.z / (first.z - last.z));
+                const float offset = scale * (std::hypot(place.x, place.y) - radius),
+                            part = std::atan2(place.y, place.x) / Turn + 0.5f;
+                if (std::max({pixel[0], pixel[1], pixel[2]}) < 10 && std::abs(offset) < 2)
+                    offsets[static_cast<int>(part * std::size(offsets)) % std::size(offsets)].push_back(offset);
+            }
+        const auto getMean = [&](std::size_t part) {
+            const std::vector<float>& all = offsets[part % std::size(offsets)];
+            return std::accumulate(all.begin(), all.end(), 0.f) / static_cast<float>(all.size());
+        };
+        float greatestStep = 0;
+        for (std::size_t part = 0; part < std::size(offsets); ++part)
+            greatestStep = std::max(greatestStep, std::abs(getMean(part) - getMean(part + 1)));
+        EXPECT_LT(greatestStep, 0.35f) << what;
+        view.RemoveRep(scene);
+        scene->Destroy();
+    }
 }
 
 /// There the cut runs between triangles, and goes through none of its end.

@@ -194,7 +194,10 @@ void main()
         // Each begins where the triangle is left, and there its neighbour's ends: pixels lie in one of them
         isThrough = int(any(greaterThan(heights, vec3(hair))));
         bool isBehind = dot(outwards, sight) > 0; // the body, which covers half of a border in its true place
-        float bend = isThrough != 0 || isBehind || areOnFaces == 0 ? GetBend(sight) : 0;
+        float highest = max(heights.x, max(heights.y, heights.z)), lowest = min(heights.x, min(heights.y, heights.z));
+        const float Rounding = 0.01;     // of corners that are meant to lie in the plane, in parts of the triangle
+        bool isCrossed = min(highest, -lowest) > Rounding * (highest - lowest);
+        float bend = isCrossed || isBehind || areOnFaces == 0 ? GetBend(sight) : 0;
         isSteep = int(abs(dot(normalize(lie), outwards)) < 0.75);
         const float Edgeways = 0.02;     // no pixel of the cut face tells its border from the end of a wall
         bool isCut = isThrough != 0 || (isSteep != 0 && dot(outwards, sight) > -Edgeways);
@@ -220,14 +223,15 @@ void main()
             direction = GetDirection(point.eye, cross(outwards, lie));
             gl_Position = projection * vec4(point.eye, 1);
             if (bend != 0) {             // where it is the outline too, they fall together: that lies half a pixel beside it
-                const float Together = 1; // within so many pixels they do
+                const float Together = 1; // within so many pixels they do, and part over the next one
                 const float Thin = 0.75;  // of wires with such a radius one would see dashes of the face between both
                 vec3 away = normalize(mix(ends[from].normal, ends[to].normal, part)) * sign(bend);
                 vec2 side = away.xy * -sight.z + sight.xy * away.z;
                 float slant = dot(away, sight), pixels = abs(projection[0][0]) * target.x * 0.5 / gl_Position.w;
                 bool isWire = areOnFaces != 0 && pixels < Thin * abs(bend);
-                if (slant * slant * pixels < 2 * Together * abs(bend) && !isWire && side != vec2(0)) {
-                    vec2 aside = normalize(side) / target.xy * gl_Position.w;
+                float share = 1 + Together - slant * slant * pixels / (2 * abs(bend));
+                if (share > 0 && !isWire && side != vec2(0)) {
+                    vec2 aside = min(share, 1) * normalize(side) / target.xy * gl_Position.w;
                     gl_Position.xy += aside;
                     gl_Position.z = GetDepthInPlane(aside / vec2(projection[0][0], projection[1][1]), sight) * gl_Position.w;
                 }
