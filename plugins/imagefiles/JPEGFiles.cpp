@@ -1,4 +1,5 @@
 #include "imagefiles/Coders.h"
+#include "imagefiles/Orientation.h"
 
 #include <csetjmp>
 #include <jpeglib.h>
@@ -94,6 +95,14 @@ void InksToColours(const unsigned char* inks, unsigned char* colours, int count,
                 static_cast<unsigned char>((inks[4 * i + ink] ^ flip) * (inks[4 * i + 3] ^ flip) / 255);
 }
 
+unsigned GetOrientation(const jpeg_decompress_struct& reader)
+{
+    unsigned orientation = Upright;
+    for (const jpeg_marker_struct* marker = reader.marker_list; marker && orientation == Upright; marker = marker->next)
+        orientation = ReadExifOrientation(marker->data, static_cast<int>(marker->data_length));
+    return orientation;
+}
+
 /// mm; 0 unknown. A density of 1 is half of a ratio, 1 : 1 in most files, whatever unit stands beside it.
 double PixelSize(int unit, unsigned density)
 {
@@ -106,6 +115,8 @@ QRTPixelImage* DecodeJPEG(ImageInput& input)
 {
     constexpr unsigned MostPacked = 512;       // a block of 64 pixels takes a bit or more
     constexpr long MostMemory = 2'000'000'000; // beside the picture; progressive files need 2 bytes a value
+    constexpr int ExifMarker = JPEG_APP0 + 1;
+    constexpr unsigned MostMarkerSize = 0xFFFF;
     JPEGReader reader;
     jpeg_progress_mgr progress = {};
     progress.progress_monitor = LimitScans;
@@ -114,6 +125,7 @@ QRTPixelImage* DecodeJPEG(ImageInput& input)
         reader.progress = &progress;
         reader.mem->max_memory_to_use = MostMemory;
         jpeg_stdio_src(&reader, input.GetFile());
+        jpeg_save_markers(&reader, ExifMarker, MostMarkerSize);
         jpeg_read_header(&reader, TRUE);
         if (!input.CanHold(reader.image_width, reader.image_height, 8, MostPacked))
             ERREXIT(&reader, JERR_IMAGE_TOO_BIG);
@@ -141,8 +153,9 @@ QRTPixelImage* DecodeJPEG(ImageInput& input)
     };
     if (!reader.errors.Completes(readRows) || (reader.errors.num_warnings > 0 && !HasAllScans(reader)))
         return nullptr;
-    return picture.Finish(PixelSize(reader.density_unit, reader.X_density),
-                          PixelSize(reader.density_unit, reader.Y_density));
+    auto image = QRTRef<QRTPixelImage>::Take(picture.Finish(PixelSize(reader.density_unit, reader.X_density),
+                                                            PixelSize(reader.density_unit, reader.Y_density)));
+    return SetUpright(std::move(image), GetOrientation(reader));
 }
 
 Coding EncodeJPEG(std::FILE* file, const QRTPixelImage& image, int quality)

@@ -1,4 +1,5 @@
 #include "imagefiles/Coders.h"
+#include "imagefiles/Orientation.h"
 #include "imagefiles/Palette.h"
 
 #include <span>
@@ -241,21 +242,6 @@ double PixelSize(TIFF* tiff, std::uint32_t tag) ///< mm; 0 unknown
     return unit == RESUNIT_INCH ? 25.4 / dots : unit == RESUNIT_CENTIMETER ? 10 / dots : 0;
 }
 
-/// Turns a picture that was stored on its side: its first row is the left or the right edge.
-QRTPixelImage* SetUpright(const QRTPixelImage& lying, unsigned orientation)
-{
-    const bool leftFirst = orientation == ORIENTATION_LEFTTOP || orientation == ORIENTATION_LEFTBOT;
-    const bool mirrored = orientation == ORIENTATION_LEFTTOP || orientation == ORIENTATION_RIGHTBOT;
-    QRTPixelImage* const image = lying.CreateRotatedImage(leftFirst ? 90 : 270);
-    if (!image)
-        return nullptr;
-    if (mirrored)
-        image->InvertLineProgression();
-    image->SetXPixelSize(lying.GetYPixelSize());
-    image->SetYPixelSize(lying.GetXPixelSize());
-    return image;
-}
-
 void SetColours(TIFF* tiff, const std::vector<RGBPixel>& colours)
 {
     std::array<std::uint16_t, 256> channels[3] = {};
@@ -303,7 +289,7 @@ QRTPixelImage* DecodeTIFF(ImageInput& input, int page)
         return nullptr;
     auto image = QRTRef<QRTPixelImage>::Take(
         picture.Finish(PixelSize(tiff.get(), TIFFTAG_XRESOLUTION), PixelSize(tiff.get(), TIFFTAG_YRESOLUTION)));
-    return lying && image ? SetUpright(*image, orientation) : image.Detach();
+    return SetUpright(std::move(image), lying ? orientation : Upright);
 }
 
 int CountTIFFPages(ImageInput& input)

@@ -292,6 +292,74 @@ TEST(ImageFiles, TransparencyIsKept)
     }
 }
 
+TEST(ImageFiles, PhotosStandUprightHoweverTheCameraWasHeld)
+{
+    constexpr int Width = 32, Height = 16, Step = 80;
+    Bytes pixels;
+    for (int y = 0; y < Height; ++y)
+        for (int x = 0; x < Width; ++x) // A and B above, C and D below
+            pixels.push_back(static_cast<unsigned char>(Step * ((y < Height / 2 ? 2 : 0) + (x < Width / 2 ? 0 : 1))));
+    const Image image = MakeImage(Width, Height, QRTPixelsGrey, pixels);
+    image->SetXPixelSize(0.1f);
+    image->SetYPixelSize(0.2f);
+    const Sandbox box;
+    image->WriteToFile("JPEG", box.Path("photo").c_str());
+    image->WriteToFile("TIFF", box.Path("scan").c_str());
+    const std::string photo = box.Read("photo"), scan = box.Read("scan");
+    const auto getCorners = [&](const std::string& file) { // from the top left to the bottom right
+        const Image read = ReadFile(box.Write("image", file));
+        const Bytes shown = PixelsOf(read);
+        if (shown.size() != pixels.size())
+            return std::string();
+        int width, height;
+        read->GetSize(width, height);
+        EXPECT_NEAR(read->GetXPixelSize(), width == Width ? 0.1 : 0.2, 1e-3);
+        std::string corners;
+        for (const std::size_t place : {width * (height - 1), width * height - 1, 0, width - 1})
+            corners += static_cast<char>('A' + (shown[place] + Step / 2) / Step);
+        return corners;
+    };
+    const auto addNotes = [&](const std::string& notes) { // of the camera
+        const char size[] = {0, static_cast<char>(notes.size() + 2)};
+        return std::string(photo).insert(2, "\xFF\xE1" + std::string(size, 2) + notes);
+    };
+
+    const std::string little = FromHex("45786966000049492a00080000000100120103000100000001000000");
+    const std::string big = FromHex("4578696600004d4d002a0000000800010112000300000001000100000000");
+    const std::size_t scanValue = scan.find(FromHex("1201030001000000")) + 8;
+    constexpr std::size_t LittleValue = 24, BigValue = 25;
+    const char* const corners[] = {"ABCD", "BADC", "DCBA", "CDAB", "ACBD", "CADB", "DBCA", "BDAC"};
+    for (char orientation = 1; orientation <= 8; ++orientation) {
+        SCOPED_TRACE(int{orientation});
+        std::string notes = little, otherNotes = big, turnedScan = scan;
+        notes[LittleValue] = otherNotes[BigValue] = turnedScan[scanValue] = orientation;
+        EXPECT_EQ(getCorners(addNotes(notes)), corners[orientation - 1]);
+        EXPECT_EQ(getCorners(addNotes(otherNotes)), corners[orientation - 1]);
+        EXPECT_EQ(getCorners(turnedScan), corners[orientation - 1]);
+    }
+
+    struct Damage
+    {
+        const char* what;
+        std::size_t place;
+        std::string bytes;
+    } damages[] = {
+        {"an orientation that doesn't exist", LittleValue, FromHex("0900")},
+        {"a directory behind the end", 10, FromHex("ffffffff")},
+        {"more fields than there are", 14, FromHex("ffff0000")},
+        {"another order of bytes", 6, "XX"},
+    };
+    std::string turned = little;
+    turned[LittleValue] = 6;
+    for (const Damage& damage : damages) {
+        std::string notes = turned;
+        notes.replace(damage.place, damage.bytes.size(), damage.bytes);
+        EXPECT_EQ(getCorners(addNotes(notes)), "ABCD") << damage.what;
+    }
+    for (std::size_t size = 0; size < turned.size(); ++size)
+        EXPECT_EQ(getCorners(addNotes(turned.substr(0, size))), "ABCD") << "cut at " << size;
+}
+
 TEST(ImageFiles, ADensityOfOneIsARatio)
 {
     const Sandbox box;
