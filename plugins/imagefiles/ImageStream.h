@@ -185,4 +185,14 @@ void SwapRedAndBlue(const unsigned char* source, unsigned char* target, int coun
     }
 }
 
+/// Cyan, magenta, yellow and black as a screen shows them. Some programs write them upside down: 255 is no ink.
+inline void InksToColours(const unsigned char* inks, unsigned char* colours, int count, bool upsideDown)
+{
+    const unsigned char flip = upsideDown ? 0 : 255;
+    for (int i = 0; i < count; ++i)
+        for (int ink = 0; ink < 3; ++ink)
+            colours[3 * i + ink] =
+                static_cast<unsigned char>((inks[4 * i + ink] ^ flip) * (inks[4 * i + 3] ^ flip) / 255);
+}
+
 } // namespace QRTInternal

@@ -85,16 +85,6 @@ bool HasAllScans(const jpeg_decompress_struct& reader)
     return !reader.arith_code;
 }
 
-/// Programs for printing write their inks upside down: 255 is no ink.
-void InksToColours(const unsigned char* inks, unsigned char* colours, int count, bool upsideDown)
-{
-    const unsigned char flip = upsideDown ? 0 : 255;
-    for (int i = 0; i < count; ++i)
-        for (int ink = 0; ink < 3; ++ink)
-            colours[3 * i + ink] =
-                static_cast<unsigned char>((inks[4 * i + ink] ^ flip) * (inks[4 * i + 3] ^ flip) / 255);
-}
-
 unsigned GetOrientation(const jpeg_decompress_struct& reader)
 {
     unsigned orientation = Upright;

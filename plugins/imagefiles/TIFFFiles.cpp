@@ -126,6 +126,7 @@ struct Layout
     unsigned GetBitsPerPixel() const { return unsigned{bits} * samples; }
 
     bool HasIndicesWithAlpha() const { return photometric == PHOTOMETRIC_PALETTE && samples == 2 && bits == 8; }
+    bool HasWideInks() const { return photometric == PHOTOMETRIC_SEPARATED && samples == 4 && bits == 16; }
     bool IsGrey() const { return photometric == PHOTOMETRIC_MINISBLACK || photometric == PHOTOMETRIC_MINISWHITE; }
 
     /// What the stored rows are when they can be taken as they stand; QRTPixelsNone when libtiff has to turn them.
@@ -233,6 +234,20 @@ bool ReadIndicesWithAlpha(TIFF* tiff, NewPicture& picture)
     return true;
 }
 
+/// libtiff turns inks of 8 bits into colours, but not those of 16: they are read as if they were colours with alpha.
+bool ReadWideInks(TIFF* tiff, NewPicture& picture)
+{
+    NewPicture inks(picture.GetWidth(), picture.GetHeight(), QRTPixelsRGBA);
+    if (!inks || GetField<std::uint16_t>(tiff, TIFFTAG_INKSET) != INKSET_CMYK)
+        return false;
+    TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_RGB);
+    if (!ReadConverted(tiff, inks, QRTPixelsRGBA))
+        return false;
+    for (int y = 0; y < picture.GetHeight(); ++y)
+        InksToColours(inks.GetRow(y), picture.GetRow(y), picture.GetWidth(), false);
+    return true;
+}
+
 double PixelSize(TIFF* tiff, std::uint32_t tag) ///< mm; 0 unknown
 {
     float dots = 0;
@@ -282,6 +297,7 @@ QRTPixelImage* DecodeTIFF(ImageInput& input, int page)
                                                   : layout.photometric == PHOTOMETRIC_MINISWHITE;
     const bool isRead = plain != QRTPixelsNone         ? ReadRows(tiff.get(), layout, picture, invert)
                         : layout.HasIndicesWithAlpha() ? ReadIndicesWithAlpha(tiff.get(), picture)
+                        : layout.HasWideInks()         ? ReadWideInks(tiff.get(), picture)
                                                        : ReadConverted(tiff.get(), picture, converted);
     if (!isRead)
         return nullptr;
