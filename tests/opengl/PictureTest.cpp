@@ -41,6 +41,7 @@
 #include <algorithm>
 #include <array>
 #include <set>
+#include <utility>
 #include <vector>
 
 // Pictures of what a viewer shows, larger than its window.
@@ -385,6 +386,45 @@ TEST(PicturesOfADrawing, HaveTheirMillimetresOnPaper)
         sheet.RemoveChild(*rep);
         rep->Destroy();
     }
+}
+
+/// They lie at every part of a pixel.
+TEST(PicturesOfADrawing, HaveEqualLinesInHatching)
+{
+    constexpr float PixelSize = 25.4f / 300, Width = 200, Height = 40;
+    for (const int thickness : {1, 2, 3, 4})
+        for (const float rise : {10.f, -10.f}) {
+            QRTGraphicAttributeSet pen;
+            pen.SetThickness(thickness);
+            QRT2DCustomRep hatching;
+            hatching.SetBoundingElement(QRT2DBoundingBox(0, Width, 0, Height));
+            for (float x = 10; x < Width - 20; x += 4.2426407f) {
+                const QRTMathPoint2Df ends[] = {{x, 20 - rise}, {x + 20, 20 + rise}};
+                hatching.AddGP(new QRT2DLineGP(ends, 2, 1, QRT2DLineGP::Segments), pen);
+            }
+            const auto viewer = QRTMake<QRTViz2DViewer>("Sheet", 400, 80);
+            viewer->AddRep(&hatching);
+            viewer->Create(nullptr);
+            viewer->ReframeOn(0, Width, 0, Height);
+            QRTVisPrintSupport printer;
+            printer.SetWhiteBackgroundMode(1);
+            printer.SetPaperPixel(PixelSize);
+            const auto page =
+                QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(*viewer->GetSupport(), Width / PixelSize / 400));
+            std::set<int> widths;
+            int pixels, rows, inked = 0;
+            page->GetSize(pixels, rows);
+            for (int x = 0; x < pixels; ++x) {
+                unsigned red = 255;
+                page->GetColorAtPixel(x, rows / 2, &red, nullptr, nullptr, nullptr);
+                if (red < 128)
+                    ++inked;
+                else if (inked > 0)
+                    widths.insert(std::exchange(inked, 0));
+            }
+            EXPECT_EQ(widths.size(), 1u) << thickness << ' ' << rise << ' ' << testing::PrintToString(widths);
+            viewer->RemoveRep(&hatching);
+        }
 }
 
 /// A page of a given size shows at 1:10 what the window does.

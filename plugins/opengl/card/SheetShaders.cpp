@@ -119,6 +119,19 @@ bool StepsOn(vec2 before, vec2 joint, vec2 after)
     return isFlat == IsFlat(second) && (isFlat ? first.x * second.x : first.y * second.y) > 0;
 }
 
+/// A line at 45 degrees lies alike in all rows of pixels, so by chance each of them has one more or less than in the next line of a
+/// hatching. It moves by a hair to where it has the usual number.
+float GetMoveToUsual(vec2 from, vec2 along, float width)
+{
+    const float Diagonal = 0.0005, Tie = 0.02;
+    float across = width * sqrt(2), usual = floor(across + 0.5), rest = fract(usual * 0.5);
+    if (abs(abs(along.x) - abs(along.y)) > Diagonal)
+        return 0.0;
+    float place = from.x - from.y * sign(along.x * along.y);
+    float off = place - floor(place + rest + Tie) - 0.5 + rest, most = (1 - abs(across - usual)) * 0.5 - Tie;
+    return clamp(off, -most, most) - off;
+}
+
 void PutLine(vec4 ends, float before, int vertex)
 {
     const float CardSteps = 256;         // of a pixel: cards round to them, and would round the rims of a thin band apart
@@ -146,6 +159,11 @@ void PutLine(vec4 ends, float before, int vertex)
         bool isSolid = point.look.z == 65535u;
         across = vec2(-along.y, along.x) * width * 0.5;
         over = along * width * (isSolid ? 0.5 : 0.06);             // bands of a curve close up
+        if (point.lead == vec2(NoLead)) {
+            float move = GetMoveToUsual(from, along, width);
+            from.x += move;
+            to.x += move;
+        }
     }
     vec2 pixel = atStart ? from - over : to + over;
     if (width < 1.5)
