@@ -3,6 +3,7 @@
 #include "images/PixelRows.h"
 #include "images/QRTImageCoders.h"
 #include "images/QRTImagePaths.h"
+#include "system/QRTEnvironment.h"
 #include "system/QRTFiles.h"
 
 #include <cstring>
@@ -52,7 +53,8 @@ std::string FindBMP(const char* file)
 bool IsGraphicResource(std::string_view file)
 {
     const std::vector<std::string> folders = QRTGetFolderList("QRTGraphicPath");
-    return std::ranges::any_of(folders, [file](const std::string& folder) { return file.starts_with(folder); });
+    return !QRTGetEnv("QRTGraphicPath") ||
+           std::any_of(folders.begin(), folders.end(), [file](const auto& folder) { return file.starts_with(folder); });
 }
 
 } // namespace

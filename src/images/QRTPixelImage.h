@@ -136,6 +136,8 @@ public:
     static QRTUnicodeString*
     GetLastError(); ///< text of the last failure, empty the second time; valid until the next call
 
+    /// Pixels of BMP files count as drawn for the screen, 0.278 mm wide, in the folders of `QRTGraphicPath` and everywhere without
+    /// that variable. Other files tell their size.
     static QRTPixelImage* CreateFromFile(const QRTString& path, QRTReadOnlyState state, int page);
     static QRTPixelImage* CreateFromFile(const QRTString& format, const QRTString& path, QRTReadOnlyState state,
                                          int page);

@@ -99,7 +99,7 @@ TEST(ImageFiles, WrittenPixelsComeBack)
         EXPECT_EQ(read->GetFormat(), c.read);
         EXPECT_EQ(PixelsOf(read), PixelsOf(Take(image->Duplicate(c.read))));
         const std::string name = c.fileFormat;
-        if (name == "PNG" || name == "BMP" || name.starts_with("TIFF")) { // the others don't tell
+        if (name == "PNG" || name.starts_with("TIFF")) { // bitmaps count as drawn for the screen, the others don't tell
             EXPECT_NEAR(read->GetXPixelSize(), 0.1, 1e-4);
             EXPECT_NEAR(read->GetYPixelSize(), 0.2, 1e-4);
         } else
