@@ -104,6 +104,7 @@ void LightPicture::Draw(QRT3DViewpoint& view, QRTDrawRender::QRTRenderMode mode,
         if (const int form = _support.GetViewMode() & Forms; form & QRTViewMode::Shading)
             culling->SetViewMode(form, 1);
         culling->DisableDynamicElements();
+        culling->DisableLinesForThinShapes();
         _support.DrawWithRender(*culling, views);
     }
     if (const std::unique_ptr<QRTDrawRender> render{_support.CreateDrawingRender()}) {

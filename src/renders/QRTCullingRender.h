@@ -51,6 +51,8 @@ public:
     void DisableMarkerElements() { _switchedOff |= Markers; }
     void DisableLineicElements() { _switchedOff |= Lines; }
     void DisableTransparentElements() { _switchedOff |= Transparent; }
+    void DisableLinesForThinShapes() { _switchedOff |= LinesForThinShapes; } ///< these are drawn as they are
+    bool ShowsThinShapesAsLines() const { return !(_switchedOff & LinesForThinShapes); }
     void DisableMain3DHighlight() { _main3DHighlightOff = true; }
 
     const QRTInternal::SceneCamera& GetCamera() const { return _camera; } ///< in the frame of what is visited
@@ -173,7 +175,14 @@ protected:
     std::optional<QRTLeafForm> GetLeafForm() const; ///< none: blocks can't show what is wanted
 
     /// Switches that leave kinds of primitives out.
-    enum Kind : std::uint32_t { Surfaces = 0, Dynamic = 1, Markers = 2, Lines = 4, Transparent = 8 };
+    enum Kind : std::uint32_t {
+        Surfaces = 0,
+        Dynamic = 1,
+        Markers = 2,
+        Lines = 4,
+        Transparent = 8,
+        LinesForThinShapes = 16
+    };
     int AreDynamicElementsDisabled() const { return (_switchedOff & Dynamic) != 0; }
     int AreMArkerElementsDisabled() const { return (_switchedOff & Markers) != 0; } ///< spelled as callers know it
     int AreLineicElementsDisabled() const { return (_switchedOff & Lines) != 0; }

@@ -39,11 +39,12 @@ bool AreSurfacesSeenThrough(const QRTRender& render)
            static_cast<const QRTCullingRender&>(render).AreSurfacesSeenThrough();
 }
 
-/// Who measures wants the bodies.
+/// Who measures wants the bodies, and so does a lamp that throws their shadows.
 bool MayShowLines(const QRTRender& render)
 {
     return render.IsAPickingRender() ? static_cast<const QRTPickingRender&>(render).FindsThinShapesAsLines()
-                                     : render.IsAKindOf(QRTCullingRender::MetaObject());
+                                     : render.IsAKindOf(QRTCullingRender::MetaObject()) &&
+                                           static_cast<const QRTCullingRender&>(render).ShowsThinShapesAsLines();
 }
 
 } // namespace

@@ -11,6 +11,7 @@
 #include "looks/Inheritance.h"
 #include "looks/ViewModes.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "reps3d/QRT3DMirrorRep.h"
@@ -550,6 +551,22 @@ TEST_F(Shadows, ReachAsFarAsTheConeOfASpot)
     support->Draw();
     EXPECT_LT(inShadow, GetBrightness(9, 0) * 4 / 5);
     EXPECT_NEAR(besideIt, GetBrightness(9, 12), 3);
+}
+
+/// Those of handrails and wires, which a view from afar shows as lines.
+TEST_F(Shadows, AreThrownByThinRodsInTheLightOfASpot)
+{
+    Show(QRT3DLightSourceRep::CreateRep(QRTSpotLight, QRTLightOfScene, {0, -10, 24}, {0, 0.45f, -1}, 80));
+    scene->RemoveChild(*box);
+    const std::vector<unsigned char> without = Draw();
+    auto* const rod = new QRT3DCylinderRep({-4, 0, 4}, {4, 0, 4}, 0.03f);
+    scene->AddChild(*rod);
+    const std::vector<unsigned char> with = Draw();
+    int darker = 0;
+    for (std::size_t at = 0; at < with.size(); at += 3)
+        darker += with[at] < without[at] && with[at] > 0; // the rod itself is black
+    EXPECT_GT(darker, 20);
+    scene->AddChild(*box);
 }
 
 /// As of a lamp in the middle of a room. On the way to the last places the shadow goes on from one map to the next.
