@@ -25,8 +25,9 @@ class QRTHLRDisplayList;
 ///         QRTVizBaseCodeExtension::GetExt(QRTProtocolHLRPlaneView::ClassID(), part));
 ///     const std::unique_ptr<QRTHLRPlaneView> view(static_cast<QRTProtocolHLRPlaneView&>(*engine).CreatePlaneView());
 ///     auto* const parts = new QRTHLRDisplayList;
-///     parts->AddInstance(part, position, {}, 0, nullptr, 0); // each body of an assembly, with its own place in the scene:
-///                                                            // its lines come with its index in this list, from 0
+///     parts->AddInstance(part, position, part->GetGraphicAttributeSet(), 0, nullptr, 0);
+///         // each body of an assembly, with its own place in the scene and the look that it has there: outlines take that
+///         // colour, and with {} the foreground's. Its lines come with its index in this list, from 0
 ///     view->SetViewPoint(camera);
 ///     view->SetDisplayList(parts);
 ///     view->SetOutputMaker(new Lines);
