@@ -11,7 +11,6 @@
 #include <array>
 #include <bit>
 #include <cmath>
-#include <functional>
 #include <map>
 #include <numeric>
 #include <string_view>
@@ -316,30 +315,32 @@ void QRTOutlineBuilder::JoinEdges()
         std::uint32_t hash; // of both points
         std::uint32_t edge;
     };
+    constexpr std::uint32_t None = ~std::uint32_t{0};
     const auto getPoints = [this](std::size_t edge) { return &_edgePoints[edge * FloatsOfEdge]; };
-    std::vector<Entry> entries;
-    entries.reserve(_edgeSides.size());
-    for (std::uint32_t edge = 0; edge < _edgeSides.size(); ++edge) {
-        std::uint64_t hash = 0;
+    std::vector<Entry> table(std::bit_ceil(2 * _edgeSides.size()), {0, None}); // each stands at its hash or behind
+    const std::size_t last = table.size() - 1;
+    for (std::size_t edge = _edgeSides.size(); edge-- > 0;) {
+        const float* const points = getPoints(edge);
+        std::uint64_t bits = 0;
         for (int i = 0; i < FloatsOfEdge; ++i) // of -0 as of 0
-            hash = (hash ^ hash >> 32 ^ std::bit_cast<std::uint32_t>(getPoints(edge)[i] + 0.f)) * 0x9E3779B97F4A7C15;
-        entries.push_back({static_cast<std::uint32_t>(hash >> 32), edge});
-    }
-    std::ranges::sort(entries, std::greater(),
-                      [](const Entry& entry) { return std::uint64_t{entry.hash} << 32 | entry.edge; });
-    const Entry* first = nullptr;
-    for (const Entry& entry : entries) {
-        const float* const points = getPoints(entry.edge);
-        if (!first || first->hash != entry.hash || !std::equal(points, points + FloatsOfEdge, getPoints(first->edge))) {
-            first = &entry;
+            bits = (bits ^ bits >> 32 ^ std::bit_cast<std::uint32_t>(points[i] + 0.f)) * 0x9E3779B97F4A7C15;
+        const auto hash = static_cast<std::uint32_t>(bits >> 32);
+        std::size_t place = hash & last;
+        const auto isTwin = [&](const Entry& entry) {
+            return entry.hash == hash && std::equal(points, points + FloatsOfEdge, getPoints(entry.edge));
+        };
+        while (table[place].edge != None && !isTwin(table[place]))
+            place = (place + 1) & last;
+        if (table[place].edge == None) {
+            table[place] = {hash, static_cast<std::uint32_t>(edge)};
             continue;
         }
-        Sides &joined = _edgeSides[first->edge], &edge = _edgeSides[entry.edge];
+        Sides &joined = _edgeSides[table[place].edge], &twin = _edgeSides[edge];
         if (joined.triangles[1] == Sides::NoTriangle) {
-            joined.triangles[1] = edge.triangles[0];
-            joined.owners[1] = edge.owners[0];
+            joined.triangles[1] = twin.triangles[0];
+            joined.owners[1] = twin.owners[0];
         }
-        edge.triangles[0] = Sides::NoTriangle;
+        twin.triangles[0] = Sides::NoTriangle;
     }
     JoinOpenEdges();
 }

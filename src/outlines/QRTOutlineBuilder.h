@@ -57,6 +57,7 @@ public:
     {
         return !owner || _outlineOwners[2 * i] == owner || _outlineOwners[2 * i + 1] == owner;
     }
+    std::size_t GetEdgeCount() const { return _edgeSides.size(); } ///< after the first outlines
     /// For who looks from many places at once, after the first outlines. Of each edge that may be one from somewhere it
     /// calls use(six floats, normal, normal of the other side, whether triangles turn against them as the inner wall of a tube
     /// does), with 0 for a side without triangle.

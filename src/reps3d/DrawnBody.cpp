@@ -10,6 +10,7 @@
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
 #include "reps3d/QRTLeafLevels.h"
+#include "reps3d/SharedOutlines.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -169,8 +170,12 @@ DrawnBody::DrawnBody(const Content& content)
     AddEdges(content.edges, false);
     AddEdges(content.wires, true);
     AddLevels(content.levels);
-    if (QRT3DLineGP* const outline = DrawnLines::MakeOutline(content.outlined, content.showsSharpEdges))
-        Add(_pieces, outline, QRTDrawLine3D, *content.lookOfOutline).isOutline = true;
+    if (!content.outlined.empty())
+        _outline = SharedOutlines::Get().Find(content.outlined, content.showsSharpEdges);
+    if (_outline) {
+        _outline->AddRef();
+        Add(_pieces, _outline.get(), QRTDrawLine3D, *content.lookOfOutline).isOutline = true;
+    }
 }
 
 DrawnBody::DrawnBody(const Content& content, std::span<const Kind> kinds) : DrawnBody(content)

@@ -5,6 +5,7 @@
 #include "system/QRTRef.h"
 
 #include <atomic>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -16,6 +17,8 @@ class QRTViz3DFace;
 class QRTVizVertexBuffer;
 
 namespace QRTInternal {
+
+class DrawnLines;
 
 /// The few pieces that stand for a body in shading: its faces look by look, then its edges the same way. Flat faces get
 /// points of their own, with their normal. A small body gets new points for all faces, so that a look is one piece; faces
@@ -92,6 +95,7 @@ private:
 
     std::vector<QRTLeafPiece> _pieces, _levels;
     std::vector<QRTRef<QRTGraphicPrimitive>> _primitives; // of each piece
+    std::shared_ptr<DrawnLines> _outline;                 // of all who have the same shape
 };
 
 } // namespace QRTInternal

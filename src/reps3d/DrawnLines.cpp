@@ -224,6 +224,7 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
         builder.AddSurface(*surface);
     builder.ComputeOutlines();
     std::vector<Edge> edges;
+    edges.reserve(builder.GetEdgeCount());
     builder.ForEachEdge([&](const float* ends, QRTMathVectorf first, QRTMathVectorf second, bool isTurned) {
         const float radius = GetRadius(ends, first, second), width = GetWidth(ends, first, second);
         first.Normalize();
@@ -236,6 +237,8 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
     const bool doesMostTurn = DoesMostTurn(edges);
     std::vector<float> points;
     std::vector<Beside> beside;
+    points.reserve(6 * edges.size());
+    beside.reserve(2 * edges.size());
     const auto add = [&](const Edge& edge, const Beside& of) {
         for (const QRTMathPointf& end : edge.ends) {
             points.insert(points.end(), {end.x, end.y, end.z});

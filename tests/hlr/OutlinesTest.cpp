@@ -1,4 +1,5 @@
 #include "foundation/OwnPrimitive.h"
+#include "foundation/QRTLeafContent.h"
 #include "frames/QRTVisualizationScheduler.h"
 #include "outlines/KnownOutlines.h"
 #include "outlines/QRT3DCurvedPipeOutlineBuilder.h"
@@ -14,6 +15,7 @@
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRTLeafLevels.h"
+#include "reps3d/SharedOutlines.h"
 #include "support/QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -150,6 +152,43 @@ TEST(Outlines, OfASecondLookAreTheFirstOnes)
 
 /// A grid whose ends meet but for rounding, as do its corners at the poles: neither shows. Strips have triangles
 /// without an area there.
+/// A thousand equal screws keep one outline, though each has faces of its own.
+TEST(Outlines, OfEqualBodiesAreKeptOnce)
+{
+    const auto keep = [](float top, int red = 0, int triangleCount = 12) {
+        auto cube = MakeCube(triangleCount);
+        cube->GetVertexBuffer()->GetVertices()[23] = top;
+        QRTGraphicAttributeSet look;
+        look.SetType(QRTGraphicAttributeSet::SolidType);
+        look.SetColorRGBA(red, 0, 0, 255);
+        return std::unique_ptr<QRT3DCustomRep, void (*)(QRTRep*)>(new QRT3DCustomRep(cube.release(), look),
+                                                                  [](QRTRep* rep) { rep->Destroy(); });
+    };
+    const auto getOutline = [](const QRT3DCustomRep& rep) {
+        QRTLeafContent content;
+        content.areAllOutlined = true;
+        EXPECT_TRUE(rep.GetLeafContent(content));
+        EXPECT_EQ(content.pieces.size(), 2);
+        return content.pieces.back();
+    };
+    auto screw = keep(1), twin = keep(1, 200);
+    const auto higher = keep(2), open = keep(1, 0, 10);
+    const QRTLeafPiece outline = getOutline(*screw), ofTwin = getOutline(*twin);
+    EXPECT_EQ(outline.primitive, ofTwin.primitive);
+    EXPECT_FALSE(outline.look == ofTwin.look);
+    EXPECT_NE(outline.primitive, getOutline(*higher).primitive);
+    EXPECT_NE(outline.primitive, getOutline(*open).primitive);
+
+    const auto last = keep(1);
+    QRT3DBoundingGP* const faces[] = {static_cast<QRT3DBoundingGP*>(last->GetGP(0))};
+    const std::weak_ptr<QRTInternal::DrawnLines> kept = QRTInternal::SharedOutlines::Get().Find(faces, true);
+    EXPECT_EQ(kept.lock().get(), outline.primitive);
+    screw.reset();
+    EXPECT_FALSE(kept.expired());
+    twin.reset();
+    EXPECT_TRUE(kept.expired());
+}
+
 TEST(Outlines, OfABallAreOneRing)
 {
     constexpr int Columns = 16, Rows = 8;
