@@ -1,6 +1,7 @@
 #include "opengl/CardGeometry.h"
 
 #include "card/QRTVisGPUStorageManager.h"
+#include "mathematics/QRTMathPoint.h"
 #include "primitives3d/QRT3DBoundingGP.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
@@ -275,9 +276,83 @@ static void WritePoints(const QRT3DLineGP& line, const DrawnLines* lines, std::s
     }
 }
 
+/// Between those of the stretches beside a point.
+static QRTMathVectorf GetWay(const QRT3DLineGP& line, std::size_t i)
+{
+    const auto count = static_cast<std::size_t>(line.GetNbPoints());
+    const bool isClosed = line.GetLineType() > Open, arePairs = line.GetLineType() == Pairs;
+    const auto getStretch = [&](std::size_t from, std::size_t to) {
+        const QRTMathVectorf way =
+            QRTMathPointf(line.GetPoints() + 3 * to) - QRTMathPointf(line.GetPoints() + 3 * from);
+        const float length = way.Length();
+        return length > 0 ? way / length : way;
+    };
+    const std::size_t next = i + 1 < count ? i + 1 : isClosed ? 0 : i, last = i > 0 ? i - 1 : isClosed ? count - 1 : i;
+    const QRTMathVectorf way = (arePairs && i % 2 == 1 ? QRTMathVectorf() : getStretch(i, next)) +
+                               (arePairs && i % 2 == 0 ? QRTMathVectorf() : getStretch(last, i));
+    return way * way > 0 ? way : QRTMathVectorf(1, 0, 0);
+}
+
+/// Two points beside each point of the line, four more round each of its ends. The shaders move them there, by the direction that
+/// each has as its normal, and by its coordinates: the radius, below 0 on the other side, and 0 or the corner of the end.
+Shape CardGeometry::GetBand(BodyLine& line)
+{
+    const auto count = static_cast<std::size_t>(line.GetNbPoints());
+    const int kind = line.GetLineType();
+    const std::size_t stretchCount = QRTInternal::CountCorners(count, kind) / 2;
+    const std::size_t endCount = count < 2 || kind > Open ? 0 : kind == Open ? 2 : count / 2 * 2;
+    const std::size_t pointCount = 2 * count + 4 * endCount, cornerCount = 6 * (stretchCount + endCount);
+    Shape shape;
+    const auto write = [&](ShapePoint* point, std::uint32_t* corner) {
+        const auto addPoint = [&](std::size_t i, const QRTMathVectorf& way, float aside, float ahead) {
+            *point = {};
+            std::copy_n(line.GetPoints() + 3 * i, 3, point->place);
+            std::copy_n(way.Data(), 3, point->normal);
+            point->coordinates[0] = aside * line.GetRadius();
+            point++->coordinates[1] = ahead;
+        };
+        const auto addSquare = [&](std::size_t a, std::size_t b) { // between two pairs of points
+            for (const std::size_t i : {a, a + 1, b, b, a + 1, b + 1})
+                *corner++ = static_cast<std::uint32_t>(i);
+        };
+        for (std::size_t i = 0; i < count; ++i)
+            for (const float aside : {-1.f, 1.f})
+                addPoint(i, GetWay(line, i), aside, 0);
+        std::vector<std::uint32_t> stretches(2 * stretchCount);
+        JoinPoints(
+            count, kind, [](std::size_t i) { return static_cast<std::uint32_t>(i); }, stretches.data());
+        for (std::size_t i = 0; i < stretches.size(); i += 2)
+            addSquare(2 * stretches[i], 2 * stretches[i + 1]);
+        for (std::size_t end = 0; end < endCount; ++end) {
+            const std::size_t i = kind == Open && end == 1 ? count - 1 : end;
+            for (const float ahead : {-1.f, 1.f})
+                for (const float aside : {-1.f, 1.f})
+                    addPoint(i, GetWay(line, i) * (end % 2 == 0 ? -1.f : 1.f), aside, ahead);
+            addSquare(2 * count + 4 * end, 2 * count + 4 * end + 2);
+        }
+    };
+    shape.isLit = true;
+    const Kept kept = Keep(line, CornerSpace, pointCount * sizeof(ShapePoint) + cornerCount * sizeof(std::uint32_t));
+    if (!kept.page) {
+        ShapePoint* const points = _painter.GetStage().AddPoints(pointCount, shape).data();
+        write(points, _painter.GetStage().AddCorners(cornerCount, shape).data());
+        return shape;
+    }
+    shape.pointPage = shape.cornerPage = kept.page;
+    shape.kept[0] = kept.key;
+    shape.firstPoint = kept.first;
+    shape.firstCorner = (kept.first + static_cast<std::uint32_t>(pointCount)) * CornersInStep;
+    shape.count = static_cast<std::uint32_t>(cornerCount);
+    if (auto* const points = reinterpret_cast<ShapePoint*>(kept.toFill))
+        write(points, reinterpret_cast<std::uint32_t*>(points + pointCount));
+    return shape;
+}
+
 /// Its points and corners have one place, one after the other.
 Shape CardGeometry::GetLine(QRT3DLineGP& line)
 {
+    if (line.GetMetaObject() == BodyLine::MetaObject() && static_cast<BodyLine&>(line).GetRadius() > 0)
+        return GetBand(static_cast<BodyLine&>(line));
     const auto count = static_cast<std::size_t>(line.GetNbPoints());
     const int kind = line.GetLineType();
     const auto getPoint = [](std::size_t i) { return static_cast<std::uint32_t>(i); };

@@ -18,6 +18,8 @@ class QRTVizVertexBuffer;
 
 namespace QRTInternal {
 
+class BodyLine;
+
 /// Turns the library's geometry into shapes. What has a number on the card stays there as long as there is room; all else
 /// goes along whenever it is drawn.
 class CardGeometry
@@ -34,6 +36,7 @@ public:
     Shape GetLine(const float* places, std::size_t count, int dimension, int kind,
                   std::span<const std::uint32_t> indices = {}, bool areNumbers = true);
 
+    Shape GetBand(BodyLine& line);
     Shape GetPipe(QRT3DCurvedPipeGP& pipe); ///< without texture coordinates
     /// Of a primitive that makes its triangles when they are asked for; `coordinates` of a texture, three for each point.
     Shape Unfold(QRT3DBoundingGP& primitive, const std::vector<float>& coordinates = {});

@@ -181,7 +181,7 @@ void QRTGLRender::Draw3DLine(QRT3DLineGP& line)
         return;
     const std::uint32_t number = GetShape(line);
     const Shape& shape = _picture->GetContext()->GetPainter().GetStage().GetShape(number);
-    if (shape.isLit && (GetRenderMode() == GroundShadow || GetRenderMode() == LightDepth))
+    if (shape.isLit && shape.mode == GL_LINES && (GetRenderMode() == GroundShadow || GetRenderMode() == LightDepth))
         return; // it may be much thinner than a pixel of the shadow
     DrawShape(number, shape.isLit       ? Drawn::Surface
                       : shape.hasStarts ? Drawn::Edge // of a body

@@ -101,6 +101,8 @@ std::uint32_t QRTGLRender::GetKind(const Shape& shape) const
         return ProgramKind::Outline;
     if (shape.hasColours)
         return ProgramKind::PointColours;
+    if (shape.isLit && shape.mode == GL_TRIANGLES)
+        return ProgramKind::Band;
     if (_now->look.picture == 0 || shape.mode != GL_TRIANGLES)
         return 0;
     std::uint32_t kind = shape.hasCoordinates ? std::uint32_t{ProgramKind::Textured} : 0;

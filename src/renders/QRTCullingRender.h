@@ -162,6 +162,8 @@ public:
     void DrawQRTVizUV3DLine(QRTVizUV3DLine* line) override;
     void DrawPrimitiveSet(QRTVizPrimitiveSet* set) override;
     bool AreSurfacesSeenThrough() const; ///< a rep above makes them so
+    /// Of solids: nothing is cut, nor seen through, and no picture or effect lies on them.
+    bool IsNearSideEnough(const QRTGraphicAttributeSet& look) const;
 
 protected:
     // The pieces of DrawRepresentation and EndDrawRepresentation, for renders that put something between them

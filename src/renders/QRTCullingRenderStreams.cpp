@@ -149,6 +149,13 @@ bool QRTCullingRender::AreSurfacesSeenThrough() const
     return _inheritedTransparency == 1 && !ShowsOpaqueFaces();
 }
 
+bool QRTCullingRender::IsNearSideEnough(const QRTGraphicAttributeSet& look) const
+{
+    const bool hasPicture = _viewMode & QRTViewMode::Materials && _currentMaterial &&
+                            (_currentMaterial->GetTextureImage() || _currentMaterial->IsShader());
+    return !hasPicture && _displayList && !_displayList->HasCuts() && ChooseSurfaceStream(look) != QRTTransparent;
+}
+
 /// Transparent surfaces come last; what a rep above forces on them, or a material, may change what they are.
 int QRTCullingRender::ChooseSurfaceStream(const QRTGraphicAttributeSet& attributes) const
 {

@@ -79,6 +79,7 @@ void QRTRoundRep::SetSags(std::vector<float> sags)
     _levels.clear();
     _levels.resize(_sags.size());
     _litLine.reset();
+    _band.reset();
 }
 
 /// Those of chords that cut a sixteenth, an eighth and a quarter of half the circle.
@@ -125,6 +126,7 @@ void QRTRoundRep::SetLevel(int i, QRTGraphicPrimitive* primitive)
         return;
     const bool isLine = primitive && primitive->IsAKindOf(QRT3DLineGP::MetaObject());
     _litLine.reset(isLine ? new BodyLine(static_cast<const QRT3DLineGP&>(*primitive)) : nullptr);
+    _band.reset(isLine ? new BodyLine(static_cast<const QRT3DLineGP&>(*primitive), _sags.back()) : nullptr);
 }
 
 void QRTRoundRep::UpdateTextureCoordinates(QRTMappingOperator* mapping)
@@ -184,9 +186,17 @@ bool QRTRoundRep::IsNarrowFarOff(const QRTRender& render) const
     return IsNarrow(render, GetSizingPlaces(render, GetBoundingElement()).second);
 }
 
-/// However coarse all may be while the view moves, what isn't narrow keeps a body. Where faces only hide it is a line then:
-/// to find its outline in each frame would take ten times as long.
-int QRTRoundRep::ChooseLevel(QRTRender& render) const
+/// Which shows the near side alone.
+bool QRTRoundRep::MayBeBand(const QRTRender& render) const
+{
+    return _band && render.ViewMode(Shading) && !render.ViewMode(WithoutHidden | HidingFaces) &&
+           render.IsAKindOf(QRTCullingRender::MetaObject()) &&
+           static_cast<const QRTCullingRender&>(render).IsNearSideEnough(GetGraphicAttributeSet());
+}
+
+/// However coarse all may be while the view moves, what isn't narrow keeps its width: in a band, or else in a body, which takes
+/// several times as long. Where faces only hide it is a line then: to find its outline in each frame would take ten times as long.
+int QRTRoundRep::ChooseLevel(QRTRender& render, bool needsBody) const
 {
     const int last = GetLevelCount() - 1;
     const auto choose = [&](const QRT3DBoundingSphere& sphere, const std::vector<float>& sags) {
@@ -199,7 +209,7 @@ int QRTRoundRep::ChooseLevel(QRTRender& render) const
     if (level < last)
         return level;
     const QRT3DBoundingSphere nearEnd(nearest, 0, 0); // a long one may be wide there
-    return choose(nearEnd, render.ViewMode(HidingFaces) ? _sags : _sagsOfBodies);
+    return choose(nearEnd, render.ViewMode(HidingFaces) || (!needsBody && MayBeBand(render)) ? _sags : _sagsOfBodies);
 }
 
 // --- The visit -----------------------------------------------------------------------------------------------------------
@@ -213,7 +223,7 @@ void QRTRoundRep::DrawLevel(QRTRender& render, int i) const
 /// Of the ends. What is too small to be seen has none.
 void QRTRoundRep::DrawCircles(QRTRender& render)
 {
-    const int i = ChooseLevel(render);
+    const int i = ChooseLevel(render, true);
     if (i == GetLevelCount() - 1 || !GetLevel(i))
         return;
     Level& level = *_levels[i];
@@ -232,17 +242,18 @@ void QRTRoundRep::DrawCircles(QRTRender& render)
 void QRTRoundRep::DrawWithSag(QRTRender& render, bool isPath)
 {
     const ViewModeSwitch withoutOutlines(render, Outlines);
-    const int level = ChooseLevel(render), last = GetLevelCount() - 1;
+    const int level = ChooseLevel(render, isPath), last = GetLevelCount() - 1;
     QRTGraphicAttributeSet look = GetGraphicAttributeSet();
     if (level == last || (IsNarrowFarOff(render) && !render.ViewMode(HidingFaces))) {
         const bool isLit = _litLine && !isPath && !render.ViewMode(HidingFaces);
+        const bool isWide = level == last && !IsNarrow(render, GetSizingPlaces(render, GetBoundingElement()).first);
         QRTGraphicAttributeSet lineLook = look;
         lineLook.SetType(isLit ? SolidType : LineType);
         if (AreSurfacesSeenThrough(render)) // it stands for one
             lineLook.SetTransparentMode(1);
         if (render.IsDrawable(lineLook)) {
             if (isLit)
-                _litLine->Draw(render);
+                (isWide ? _band : _litLine)->Draw(render);
             else
                 DrawLevel(render, last);
         }

@@ -57,7 +57,8 @@ private:
     void SetSags(std::vector<float> sags);
     bool IsNarrow(const QRTRender& render, const QRTMathPointf& place) const;
     bool IsNarrowFarOff(const QRTRender& render) const;
-    int ChooseLevel(QRTRender& render) const;
+    bool MayBeBand(const QRTRender& render) const;
+    int ChooseLevel(QRTRender& render, bool needsBody = false) const;
     void DrawLevel(QRTRender& render, int i) const;
     void DrawCircles(QRTRender& render);
     void DrawSilhouette(QRTRender& render, const QRTGraphicAttributeSet& look);
@@ -67,5 +68,6 @@ private:
     std::vector<float> _sagsOfBodies; ///< the same, but none reaches the last level
     std::vector<std::unique_ptr<Level>> _levels;
     QRTInternal::OwnPrimitive<QRT3DLineGP> _litLine; ///< the last level among shaded faces. Null: it isn't a line
+    QRTInternal::OwnPrimitive<QRT3DLineGP> _band;    ///< the same, as wide as the body
     std::unique_ptr<QRTOutlineBuilder> _outlineBuilder;
 };

@@ -958,6 +958,55 @@ TEST_F(SceneTest, ThinCylindersKeepTheirWidthWhileTheViewMoves)
         }
 }
 
+/// In a group that turns and enlarges them.
+TEST_F(SceneTest, ThinCylindersCoverTheSameInTheSameLightWhileTheViewMoves)
+{
+    auto* const group = new QRT3DBagRep;
+    group->SetMatrix(QRT4x4Matrix({0, 2, 0}, {-2, 0, 0}, {0, 0, 2}, {1, 0, 0}));
+    for (int i = -3; i <= 3; ++i) {
+        const auto x = static_cast<float>(i);
+        auto* const cylinder = new QRT3DCylinderRep({x, -0.5f, -1.5f}, {x, 0, 1.5f}, 0.05f);
+        cylinder->SetGraphicAttributeSet(GetLook(Solid, 250, 250, 250));
+        group->AddChild(*cylinder);
+    }
+    view.AddRep(group);
+    reps.push_back(group);
+    struct View
+    {
+        const char* what;
+        QRTMathDirectionf sight;
+    } views[] = {
+        {"from one side", {1, 0, 0}},
+        {"from between two sides", {1, 1, 0}},
+        {"aslant", {1, 0.3f, -1}},
+        {"along them", {0.15f, 0, -1}},
+    };
+    for (const auto& [what, sight] : views)
+        for (const auto projection : {QRTPerspectiveProjection, QRTParallelProjection}) {
+            constexpr float Distance = 16;
+            view.SetProjectionType(projection);
+            view.Set(QRTMathPointf(1, 0, 0) - QRTMathVectorf(sight.x, sight.y, sight.z) * Distance, sight,
+                     {0, 1, 0.1f});
+            view.SetFocus(Distance);
+            const auto measure = [this](float sag) {
+                const Pixels pixels = Draw(nullptr, [sag](QRTSupport& support) { support.SetSagPrecision(sag); });
+                std::pair<double, double> found; // how many pixels, and how bright they are
+                for (std::size_t i = 0; i < pixels.size(); i += 3)
+                    if (!std::equal(&pixels[i], &pixels[i] + 3, pixels.data())) {
+                        ++found.first;
+                        found.second += pixels[i];
+                    }
+                found.second /= std::max(found.first, 1.);
+                return found;
+            };
+            const auto [area, light] = measure(0.02f);
+            const auto [areaMoving, lightMoving] = measure(3);
+            EXPECT_GT(area, 50) << what;
+            EXPECT_NEAR(areaMoving, area, 20 + area / 10) << what << ' ' << projection;
+            EXPECT_NEAR(lightMoving, light, 10) << what << ' ' << projection;
+        }
+}
+
 /// Seen from 60 degrees aside, so that the lamp at the eye hardly lights them.
 TEST_F(SceneTest, ThinCylindersAreAsDarkAsTheirFaces)
 {

@@ -351,6 +351,20 @@ void main()
     }
     vec3 center = texelFetch(frames, frame + 3).xyz;
     point.eye = GetEye(place, own, outer, center);
+#ifdef Band                              // from the axis a radius aside, and nearer to the eye; or to a corner of its end
+    const float Least = 0.55, Nearer = 0.79, Square = 0.89;      // pixels; as large as half the circle, and all of it
+    vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : normalize(point.eye);
+    vec3 way = normalize(normal * mat3(own[0].xyz, own[1].xyz, own[2].xyz) * mat3(outer[0].xyz, outer[1].xyz, outer[2].xyz));
+    vec3 aside = cross(way, sight);
+    aside = normalize(dot(aside, aside) > 1e-8 ? aside : cross(way, vec3(0, 1, 0)));
+    vec3 nearer = cross(way, aside);
+    float radius = abs(coordinates.x) * length(own[0].xyz) * length(outer[0].xyz);
+#ifdef Lit                               // pictures have no gaps, shadows are as thin as the rod
+    radius = max(radius, Least * 2 * (projection * vec4(point.eye, 1)).w / (abs(projection[0][0]) * target.x));
+#endif
+    vec2 off = coordinates.y == 0 ? vec2(sign(coordinates.x), Nearer) : Square * vec2(sign(coordinates.x), coordinates.y);
+    point.eye += radius * (off.x * aside + off.y * nearer);
+#endif
     gl_Position = projection * vec4(point.eye, 1);
 #if defined(Lit) || defined(Unlit)
     // Cards move corners to a grid within the pixels, and some take depths from where these were: thin triangles seen from their
@@ -586,10 +600,14 @@ void main()
 #endif
 #ifdef Lit
     mat3 around = mat3(outer[0].xyz, outer[1].xyz, outer[2].xyz), inner = mat3(own[0].xyz, own[1].xyz, own[2].xyz);
+#ifdef Band                              // as bright as what is round
+    point.normal = coordinates.y == 0 ? 0.54 * nearer + 0.84 * sign(coordinates.x) * aside : way;
+#else
     if (normal != vec3(0))
         point.normal = Turn(around, Turn(inner, normal));
     else                                 // none: how triangles turn tells outside, in a mirror the other way
         point.normal = vec3(0, 0, NoNormal * sign(determinant(around) * determinant(inner)));
+#endif
 #if defined(CapCount) || defined(CapColour) || defined(Rims)
     if ((key & SolidIgnoresNormals) != 0u)
         point.normal = vec3(0, 0, NoNormal * sign(determinant(around) * determinant(inner)));
@@ -664,6 +682,9 @@ std::string GetShaderStart(std::uint32_t kind)
     const bool awaitsSteps = (kind & ProgramKind::AwaitsSteps) == ProgramKind::AwaitsSteps;
     if (awaitsSteps)
         kind &= ~std::uint32_t{ProgramKind::AwaitsSteps};
+    const bool isBand = (kind & ProgramKind::Band) == ProgramKind::Band;
+    if (isBand)
+        kind &= ~std::uint32_t{ProgramKind::Band};
     const bool isLitLine = (kind & ProgramKind::LitLine) == ProgramKind::LitLine;
     if (isLitLine)
         kind &= ~std::uint32_t{ProgramKind::LitLine};
@@ -679,6 +700,8 @@ std::string GetShaderStart(std::uint32_t kind)
         define("Parted", 1);
     if (awaitsSteps)
         define("AwaitsSteps", 1);
+    if (isBand)
+        define("Band", 1);
     if (isLitLine)
         define("LitLine", 1);
     text += kind & ProgramKind::Tinted ? "#define PointColour vec4 colour\n" : "#define PointColour flat vec4 colour\n";

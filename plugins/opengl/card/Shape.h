@@ -119,7 +119,7 @@ struct Shape
     bool isOneLine = false;         ///< its pattern goes on from corner to corner
     bool hasStarts = false;         ///< each point knows where its line begins: in place of the normal
     bool isOutline = false;         ///< its lines show where one of two normals faces the eye, see DrawnLines::Beside
-    bool isLit = false;             ///< lines: as the faces for which they stand, see BodyLine
+    bool isLit = false; ///< lines: as the faces for which they stand, see BodyLine. Triangles: see ProgramKind::Band
     bool hasColours = false;        ///< each point its own, in place of the coordinates
     std::uint32_t kept[2] = {0, 0}; ///< keys of what is kept of it, for who lists it; 0: nothing
     std::uint32_t order = 0;        ///< surfaces whose order is free are drawn by it
