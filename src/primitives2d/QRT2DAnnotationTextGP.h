@@ -9,8 +9,9 @@
 #include <optional>
 
 /// A line of text in a drawing, in the letters of the screen. Of size 0 it keeps its own on the screen; else its height in
-/// the model chooses one of a few. With an option other than 0 the attributes of the text are its own; those of a frame are
-/// only kept.
+/// the model chooses one of six, and capitals of the largest have 3.7 mm on paper, however high the text should be. Texts that
+/// have their true height there, such as dimensions, are a QRT2DGeometricTextGP. With an option other than 0 the attributes of
+/// the text are its own; those of a frame are only kept.
 class QRT2DAnnotationTextGP : public QRTDynamicGP
 {
     QRTDeclareClass(QRT2DAnnotationTextGP, QRTDynamicGP)

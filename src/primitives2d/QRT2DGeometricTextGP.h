@@ -12,6 +12,7 @@
 /// A line of text in a drawing, whose letters are outlines of a font. The default font, for null, has strokes for Latin
 /// letters and a few signs, and an underscore for all others; a TrueType or OpenType font borrows from those that have them.
 /// That takes QRTFont::sGetVisuFontCurrentVersion() as `fontVersion`: lower ones keep texts of older files as they were.
+/// Capitals of the default font are `height` high, in the units of the drawing.
 /// A `spacing` of -10000 is the usual one of the font; with 0 the strokes of letters touch.
 class QRT2DGeometricTextGP : public QRT2DTextGP
 {
