@@ -2740,6 +2740,74 @@ TEST_F(HiddenLinePictures, HideRibsThatStandOnASheetThinnerThanAPixel)
     }
 }
 
+/// Where faces bend or meet no single plane tells what they hide.
+class HiddenLinesCloseUnderFaces : public HiddenLinePictures
+{
+protected:
+    HiddenLinesCloseUnderFaces()
+    {
+        view.RemoveRep(box);
+        view.Set({-10, -30, 50}, {0.2f, 0.6f, -1}, {0.3f, 1, 0});
+        view.Reframe(Size, Size, support->GetMMInSupportUnit(), 1, QRT3DBoundingSphere({0, 0, 0}, 8, 0));
+        QRTMathPoint2Df from, to;
+        const QRTMathDirectionf right = view.GetRightDirection();
+        view.ComputePixelFromModel({0, 0, 0}, from, Size, Size, support->GetMMInSupportUnit(), 1);
+        view.ComputePixelFromModel({right.x, right.y, right.z}, to, Size, Size, support->GetMMInSupportUnit(), 1);
+        pixel = 1 / std::hypot(to.x - from.x, to.y - from.y);
+    }
+    void DrawWith(QRT3DRep* cover, QRT3DRep* hidden, int mode)
+    {
+        for (QRT3DRep* const rep : {cover, hidden})
+            view.AddRep(rep);
+        support->SetViewMode(AnyForm, 0);
+        Draw(mode);
+        for (QRT3DRep* const rep : {cover, hidden}) {
+            view.RemoveRep(rep);
+            rep->Destroy();
+        }
+    }
+
+    float pixel;
+};
+
+TEST_F(HiddenLinesCloseUnderFaces, AreHiddenByARidge)
+{
+    const float roof[] = {-5, -4, -4, 5, -4, -4, -5, 0, 0, 5, 0, 0, -5, 4, -4, 5, 4, -4}, normal[] = {0, 0, 1};
+    const int triangles[] = {0, 3, 6, 6, 3, 9, 6, 9, 12, 12, 9, 15};
+    const unsigned blue = Boxes::edgeLook.GetColorWord() >> 8;
+    constexpr int Places = 70;
+    for (const float pixels : {0.f, 0.5f}) {
+        const float low = -pixels * pixel, line[] = {-4, 0, low, 4, 0, low};
+        auto* const cover = new QRT3DCustomRep(
+            new QRT3DFaceGP(roof, 18, normal, 3, triangles, 4, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5),
+            Boxes::faceLook);
+        auto* const hidden = new QRT3DCustomRep(new QRT3DLineGP(line, 2, 1, QRT3DLineGP::Polyline), Boxes::edgeLook);
+        for (QRT3DRep* const rep : {cover, hidden})
+            rep->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 8, 0));
+        DrawWith(cover, hidden, HidingFaces);
+        int seen = 0;
+        for (int i = 0; i < Places; ++i)
+            seen += std::ranges::count(GetColors({0.1f * static_cast<float>(i) - 3.5f, 0, low}), blue) > 0;
+        EXPECT_EQ(seen, pixels == 0 ? Places : 0) << pixels;
+    }
+}
+
+TEST_F(HiddenLinesCloseUnderFaces, AreHiddenAtTheFootOfARod)
+{
+    std::vector<unsigned> foot;
+    for (const float pixels : {20.f, 2.f, 1.f}) {
+        auto* const plate = new QRT3DCuboidRep({-5, -5, -4}, {10, 0, 0}, {0, 10, 0}, {0, 0, 4}, 1);
+        DrawWith(plate, new QRT3DCylinderRep({0, 0, -pixels * pixel}, {0, 0, 3}, 0.5f), Shading | Edges);
+        const std::vector<unsigned> seen = GetColors({0, 0, 0}, 10);
+        if (foot.empty())
+            foot = seen;
+        int others = 0;
+        for (std::size_t i = 0; i < seen.size(); ++i)
+            others += seen[i] != foot[i];
+        EXPECT_LE(others, 2) << pixels;
+    }
+}
+
 /// Faces step back for wide lines, wherever these are.
 TEST_F(HiddenLinePictures, HideLabelsBehindThinSheets)
 {

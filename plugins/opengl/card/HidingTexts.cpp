@@ -168,13 +168,61 @@ vec3 GetEyeOfMiddle();                   // its place
 /// A steep face that ends here hides all but the edge on which it ends: that lies on the next face, or far before the background.
 bool IsBehindEnd(vec3 place, vec2 aside, float face, vec2 before, vec2 after)
 {
-    if (!IsBehindFace(gl_FragCoord.z))
-        return false;
     const float Near = 0.5, Far = 30;    // pixels
     float pixel = mostStep.y;            // as deep as it is wide
     vec4 behind = FindBehindEnd(face, vec4(before, after), pixel), ways = vec4(-aside, aside);
     vec4 isOn = step(abs(behind - place.z), vec4(Near * pixel)) + step(1, behind) * step(Far * pixel, place.z - face);
     return !any(greaterThan(isOn * ways * sign(behind), vec4(0)));
+}
+
+/// Of the pixels that lie so far from one, to the right and above.
+vec2 GetFacesBeside(ivec2 pixel, ivec2 off)
+{
+    ivec2 there = clamp(pixel + off, ivec2(0), textureSize(faceDepths, 0) - 1);
+    return vec2(texelFetch(faceDepths, ivec2(there.x, pixel.y), 0).r, texelFetch(faceDepths, ivec2(pixel.x, there.y), 0).r);
+}
+
+/// What a face may fall away beside its pixel, more than it rises there.
+vec2 GetLeeway(vec2 rise, vec2 bend)
+{
+    const float Round = 7, Sag = 0.1;
+    return Round * bend + (Sag + abs(stepBack.yz)) * abs(rise);
+}
+vec2 GetLeewayAtOutline(vec2 rise)       // where a round one turns away from the eye
+{
+    const float Steep = 4;
+    return Steep * max(abs(rise) - GetPixelDepth(), 0);
+}
+
+/// Where faces bend or meet beside the pixel each goes on to its own side, up to where the other one comes before it.
+bool IsBehindBend(ivec2 pixel, vec3 place, vec2 aside, float face, vec2 before, vec2 after)
+{
+    const float Hair = 4 * FinestDepth, MostBent = 0.6;
+    bvec2 isAfter = greaterThan(aside, vec2(0)); // the line, seen from the pixel's middle
+    ivec2 way = ivec2(isAfter) * 2 - 1;
+    vec2 back = mix(after, before, isAfter), farBack = GetFacesBeside(pixel, -2 * way), far = abs(aside);
+    vec2 ahead = mix(before, after, isAfter), second = GetFacesBeside(pixel, 2 * way), third = GetFacesBeside(pixel, 3 * way);
+    vec2 own = face - back, next = ahead - face, other = second - ahead;
+    vec2 ownBend = abs(own - back + farBack), nextBend = abs(other - next), otherBend = abs(third - second - other);
+    bvec2 comesHere = lessThanEqual(ownBend, MostBent * abs(own) + Hair);
+    bvec2 goesOn = lessThanEqual(nextBend, MostBent * abs(next) + Hair);
+    if (!(comesHere.x || goesOn.x) || !(comesHere.y || goesOn.y))
+        return false;
+    bvec2 isHollow = lessThan(next, own - 0.1 * abs(own) - Hair); // there outlines of parts that touch may run
+    bvec2 isWhole = bvec2(comesHere.x && goesOn.x && !isHollow.x, comesHere.y && goesOn.y && !isHollow.y);
+    vec2 rise = mix(next, own, comesHere);
+    vec2 there = rise * far + GetLeeway(rise, mix(nextBend, ownBend, comesHere) * far);
+    there += mix(GetLeewayAtOutline(rise), vec2(0), isWhole);
+    vec2 otherHere = ahead - other - face;
+    vec2 otherThere = otherHere + other * far + GetLeeway(other, otherBend * abs(1 - far)) + GetLeewayAtOutline(other);
+    there = mix(there, min(there, otherThere), greaterThanEqual(otherHere, vec2(-Hair)));
+#ifndef Outline                          // the edge of a blade lies a little below its end
+    const float End = 3;                 // pixels
+    vec2 farthest = max(before, after);
+    if (max(farthest.x, farthest.y) - face > End * (GetPixelDepth() + abs(rise.x) + abs(rise.y)))
+        there.x += GetPixelDepth();
+#endif
+    return place.z > face + there.x + there.y + Hair;
 }
 #endif
 
@@ -214,7 +262,8 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
     vec2 aside = place.xy * target.xy + corner.xy - vec2(pixel) - 0.5;
 #ifndef OnFaces
     if (!isPlane)
-        return IsBehindEnd(place, aside, face, before, after);
+        return IsBehindFace(gl_FragCoord.z) ? IsBehindEnd(place, aside, face, before, after)
+                                            : IsBehindBend(pixel, place, aside, face, before, after);
 #else
     if (!isPlane) {                      // it passes when it does so in one of the pixels around, too
         vec2 farthest = max(before, after), nearest = min(before, after);

@@ -28,6 +28,7 @@ namespace QRTInternal {
 ///
 /// What that leaves open is asked in each pixel of a line, with the depths of the faces at hand:
 /// - Faces that stepped back uncover lines behind thin plates: IsUnderFace takes them to their place again.
+/// - Where faces bend or meet beside the pixel each of them tells what it hides, up to the other one: IsBehindBend.
 /// - Views of lines alone leave the card that work for most pixels: their lines come nearer by the steps that faces are yet to take.
 /// - Wide lines reach into faces that rise beside their edge: IsCovered.
 /// - Outlines are chords of round faces, and the wall of a hole lies behind them: IsHidden.
