@@ -19,6 +19,14 @@ struct Box
         }
     }
 
+    bool Contains(const Box& other) const
+    {
+        for (int i = 0; i < 3; ++i)
+            if (other.low[i] < low[i] || other.high[i] > high[i])
+                return false;
+        return true;
+    }
+
     QRTMathVectorf low{Infinity, Infinity, Infinity}, high{-Infinity, -Infinity, -Infinity};
 };
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <numeric>
 #include <set>
 
 namespace HiddenLines {
@@ -56,8 +57,8 @@ private:
     double _offset, _hair, _lowest; // of the shape
 };
 
-/// A face that closes the shape where a plane cuts it. Its border runs as that of the other faces, and stays a border while
-/// more planes cut it: each point of it is one of the faces beside it too.
+/// A face that closes a solid of the shape where a plane cuts it. Its border runs as that of the other faces, and stays a
+/// border while more planes cut it: each point of it is one of the faces beside it too.
 struct CutFace
 {
     enum Line { Outline, Smooth, Seam }; ///< what shows of a side: the sides of a round cut have an outline alone
@@ -69,17 +70,67 @@ struct CutFace
 
     Level level;
     const CutPlane* cut;
-    std::vector<Side> border;
+    std::uint32_t solid = 0;
+    std::vector<Side> border = {};
 };
+
+/// Of each triangle. The solids of one part may overlap, as a rib and its plate do, so each is closed by itself, together with
+/// its cavities. Where a part has gaps nobody knows which faces hang together: there it is one.
+std::vector<std::uint32_t> FindSolids(const Shape& shape)
+{
+    std::vector<std::uint32_t> solids(shape.triangles.size());
+    if (!shape.isClosed)
+        return solids;
+    std::vector<std::uint32_t> next(shape.points.size()); // towards the one that names the shell of a point
+    std::iota(next.begin(), next.end(), 0);
+    const auto find = [&](std::uint32_t point) {
+        while (next[point] != point)
+            point = next[point] = next[next[point]];
+        return point;
+    };
+    for (const auto& [a, b, c] : shape.triangles) {
+        next[find(a)] = find(b);
+        next[find(b)] = find(c);
+    }
+    struct Shell
+    {
+        Box box;
+        double volume = 0;
+    };
+    std::map<std::uint32_t, Shell> shells;
+    for (std::size_t t = 0; t < solids.size(); ++t) {
+        solids[t] = find(shape.triangles[t][0]);
+        Shell& shell = shells[solids[t]];
+        QRTMathVector corners[3];
+        for (int i = 0; i < 3; ++i) {
+            const QRTMathVectorf& point = shape.points[shape.triangles[t][i]];
+            shell.box.Add(point);
+            corners[i] = QRTMathVector(point) - QRTMathVector(shape.points.front());
+        }
+        shell.volume += corners[0] * (corners[1] ^ corners[2]);
+    }
+    const auto isCavity = [&](const Shell& shell) { return (shell.volume < 0) != shape.isInsideOut; };
+    for (const auto& [cavity, inner] : shells) {
+        if (!isCavity(inner))
+            continue;
+        for (const auto& [solid, outer] : shells)
+            if (!isCavity(outer) && outer.box.Contains(inner.box))
+                next[find(cavity)] = find(solid);
+    }
+    std::ranges::transform(solids, solids.begin(), find);
+    return solids;
+}
 
 class RoomCut
 {
 public:
-    RoomCut(const Shape& shape, const QRT4x4Matrix& position)
+    RoomCut(const Shape& shape, const QRT4x4Matrix& position, bool isSolid)
         : _shape(shape),
           _position(position),
+          _isSolid(shape.isClosed || (isSolid && !shape.hasSkins)),
           _triangles(shape.triangles),
           _sags(shape.sags),
+          _solids(FindSolids(shape)),
           _firstGlass(shape.firstGlass),
           _points(shape.points),
           _curves(shape.curves)
@@ -112,15 +163,15 @@ public:
 
     void Cut(const CutPlane& cut)
     {
-        CutFace face{Level(cut.plane, _position, _shape.box), &cut, {}};
-        if (face.level.KeepsAll())
+        const Level level(cut.plane, _position, _shape.box);
+        if (level.KeepsAll())
             return;
         constexpr double Gone = -1;
         _heights.assign(_points.size(), Gone);
         bool isCut = false;
         const auto measure = [&](std::uint32_t point) {
             if (_heights[point] == Gone)
-                _heights[point] = face.level.GetHeight(_points[point]);
+                _heights[point] = level.GetHeight(_points[point]);
             isCut |= _heights[point] < 0;
         };
         for (const Shape::Triangle& triangle : _triangles)
@@ -131,12 +182,20 @@ public:
         }
         if (!isCut) // a face that lies in the plane stays as it is
             return;
-        CutLines(face.level);
-        CutTriangles(face);
+        CutLines(level);
+        std::map<std::uint32_t, CutFace> faces; // of solids
+        const auto getFace = [&](std::uint32_t solid) -> CutFace& {
+            return faces.try_emplace(solid, CutFace{level, &cut, solid}).first->second;
+        };
+        CutTriangles(level, getFace);
         for (CutFace& other : _faces)
-            CutOther(other, face);
-        if (!face.border.empty())
-            _faces.push_back(std::move(face));
+            CutOther(other, getFace(other.solid));
+        for (auto& [solid, face] : faces) {
+            if (_isSolid && !_shape.isClosed)
+                CloseGaps(face.border);
+            if (!face.border.empty())
+                _faces.push_back(std::move(face));
+        }
     }
 
     Shape Make() const
@@ -160,9 +219,9 @@ public:
         builder.BeginFace(IsMostlyGlass());
         for (const CutFace& face : _faces) {
             for (const auto& [from, to, line] : face.border)
-                if (line == CutFace::Seam || (line == CutFace::Outline && _shape.isClosed))
+                if (line == CutFace::Seam || (line == CutFace::Outline && _isSolid))
                     builder.AddSegment(builder.AddPoint(from), builder.AddPoint(to), curves[line]);
-            if (_shape.isClosed)
+            if (_isSolid)
                 Fill(face, curves[CutFace::Seam], builder);
         }
         Shape rest = builder.Finish();
@@ -237,11 +296,12 @@ private:
         _lines = std::move(rest);
     }
 
-    void CutTriangles(CutFace& face)
+    template <class GetFace>
+    void CutTriangles(const Level& level, GetFace getFace)
     {
-        const CutFace::Line line = face.cut->isSeam ? CutFace::Seam : CutFace::Outline;
         std::vector<Shape::Triangle> rest;
         std::vector<Shape::Sag> sags;
+        std::vector<std::uint32_t> solids;
         std::uint32_t opaqueCount = 0;
         for (std::uint32_t t = 0; t < _triangles.size(); ++t) {
             const Shape::Triangle& triangle = _triangles[t];
@@ -252,22 +312,69 @@ private:
                 if (isKept)
                     kept[count++] = from;
                 if (isKept && !isNextKept)
-                    leaves = kept[count++] = AddPoint(to, from, face.level);
+                    leaves = kept[count++] = AddPoint(to, from, level);
                 else if (!isKept && isNextKept)
-                    enters = kept[count++] = AddPoint(from, to, face.level);
+                    enters = kept[count++] = AddPoint(from, to, level);
             }
             for (std::uint32_t i = 2; i < count; ++i)
                 rest.push_back({kept[0], kept[i - 1], kept[i]});
             sags.resize(rest.size(), _sags[t]);
+            solids.resize(rest.size(), _solids[t]);
             if (t < _firstGlass)
                 opaqueCount = static_cast<std::uint32_t>(rest.size());
-            if (leaves != enters)
-                face.border.push_back({_points[enters], _points[leaves], line});
+            if (leaves != enters) {
+                CutFace& face = getFace(_solids[t]);
+                face.border.push_back(
+                    {_points[enters], _points[leaves], face.cut->isSeam ? CutFace::Seam : CutFace::Outline});
+            }
         }
         _triangles = std::move(rest);
         _sags = std::move(sags);
+        _solids = std::move(solids);
         _firstGlass = opaqueCount;
         _cutPoints.clear();
+    }
+
+    /// Faces that were tessellated apart miss each other by up to their sags, so the border has gaps. Each end goes on at the
+    /// nearest one.
+    static void CloseGaps(std::vector<CutFace::Side>& border)
+    {
+        std::map<std::array<float, 3>, bool> known; // whether an odd number of sides ends there
+        for (const CutFace::Side& side : border)
+            for (const QRTMathVectorf& end : {side.from, side.to})
+                known[{end.x, end.y, end.z}] ^= true;
+        std::vector<QRTMathVectorf> ends; // by their first coordinate
+        for (const auto& [end, isLoose] : known)
+            if (isLoose)
+                ends.emplace_back(end.data());
+        const auto findNearest = [&](std::size_t i) {
+            std::size_t nearest = i;
+            float least = HUGE_VALF;
+            for (const int step : {-1, 1})
+                for (std::size_t k = i + step; k < ends.size(); k += step) {
+                    const QRTMathVectorf way = ends[k] - ends[i];
+                    const float distance = way.SquaredLength();
+                    if (way.x * way.x > least)
+                        break;
+                    if (distance < least || (distance == least && k < nearest)) {
+                        least = distance;
+                        nearest = k;
+                    }
+                }
+            return nearest;
+        };
+        while (ends.size() > 1) { // two at least are nearest to each other
+            std::vector<std::size_t> nearest;
+            for (std::size_t i = 0; i < ends.size(); ++i)
+                nearest.push_back(findNearest(i));
+            std::vector<QRTMathVectorf> rest;
+            for (std::size_t i = 0; i < ends.size(); ++i)
+                if (nearest[nearest[i]] != i)
+                    rest.push_back(ends[i]);
+                else if (i < nearest[i])
+                    border.push_back({ends[i], ends[nearest[i]], border.front().line});
+            ends = std::move(rest);
+        }
     }
 
     /// What shows where two cut faces meet.
@@ -391,12 +498,14 @@ private:
     /// Points that lie next to the plane may turn a thin triangle aside: between two of the face there is no line.
     void Fill(const CutFace& face, std::uint32_t seam, ShapeBuilder& builder) const
     {
-        std::multimap<std::uint32_t, std::uint32_t> sides; // from each point to the next
-        std::set<std::pair<std::uint32_t, std::uint32_t>> border;
+        using Ends = std::pair<std::uint32_t, std::uint32_t>;
+        std::multiset<Ends> sides; // from each point to the next, both ways
+        std::set<Ends> border;
         for (const CutFace::Side& side : face.border) {
             const std::uint32_t from = builder.AddPoint(side.from), to = builder.AddPoint(side.to);
             if (from != to) {
-                sides.emplace(from, to);
+                sides.insert({from, to});
+                sides.insert({to, from});
                 border.insert(std::minmax(from, to));
             }
         }
@@ -404,11 +513,14 @@ private:
         std::vector<std::int32_t> sizes;
         while (!sides.empty()) {
             const std::size_t first = numbers.size();
-            for (auto next = sides.begin(); next != sides.end();) {
-                numbers.push_back(next->first);
+            std::uint32_t point = sides.begin()->first;
+            for (auto next = sides.begin(); next != sides.end() && next->first == point;
+                 next = sides.lower_bound({point, 0})) {
                 const std::uint32_t to = next->second;
+                numbers.push_back(point);
                 sides.erase(next);
-                next = sides.find(to);
+                sides.erase(sides.find({to, point}));
+                point = to;
             }
             sizes.push_back(static_cast<std::int32_t>(numbers.size() - first));
         }
@@ -423,33 +535,40 @@ private:
         }
         const QRTInternal::TriangulatedContours filled = QRTInternal::FillContours(
             flat.data(), static_cast<int>(sizes.size()), sizes.data(), QRTInternal::FillRule::Odd);
-        const auto getNumber = [&](std::int32_t vertex) { // None: made where contours cross
-            return static_cast<std::size_t>(vertex) <= numbers.size() ? numbers[vertex - 1] : None;
-        };
+        for (std::size_t i = 0; i < filled.newPoints.size(); i += 2) { // where contours cross
+            const QRTMathVector height =
+                plane.GetNormal() * (QRTMathVector(face.border.front().from) * plane.GetNormal());
+            numbers.push_back(
+                builder.AddPoint(QRTMathVectorf(plane.GetFirstDirection() * filled.newPoints[i] +
+                                                plane.GetSecondDirection() * filled.newPoints[i + 1] + height)));
+        }
+        flat.insert(flat.end(), filled.newPoints.begin(), filled.newPoints.end());
+        std::map<Ends, int> uses; // of sides
         for (std::size_t i = 0; i + 2 < filled.vertices.size(); i += 3) {
             std::int32_t corners[3] = {filled.vertices[i], filled.vertices[i + 1], filled.vertices[i + 2]};
             const auto get = [&](int k) {
                 const float* const p = flat.data() + 2 * (corners[k] - 1);
                 return QRTMathVector2D(p[0], p[1]);
             };
-            if (std::ranges::any_of(corners, [&](std::int32_t corner) { return getNumber(corner) == None; }))
-                continue;
             const bool isTurned = ((get(1) - get(0)) ^ (get(2) - get(0))) < 0;
             if (isTurned != _shape.isInsideOut)
                 std::swap(corners[1], corners[2]);
-            const Shape::Triangle triangle{getNumber(corners[0]), getNumber(corners[1]), getNumber(corners[2])};
-            builder.AddTriangle(triangle[0], triangle[1], triangle[2]);
+            const auto getNumber = [&](int k) { return numbers[corners[k % 3] - 1]; };
+            builder.AddTriangle(getNumber(0), getNumber(1), getNumber(2));
             for (int k = 0; k < 3; ++k)
-                if (const std::uint32_t from = triangle[k], to = triangle[(k + 1) % 3];
-                    from < to && !border.contains({from, to})) // the other one runs back there
-                    builder.AddSegment(from, to, seam);
+                ++uses[std::minmax({getNumber(k), getNumber(k + 1)})];
         }
+        for (const auto& [side, count] : uses)
+            if (count > 1 && !border.contains(side))
+                builder.AddSegment(side.first, side.second, seam);
     }
 
     const Shape& _shape;
     const QRT4x4Matrix& _position;
+    const bool _isSolid; // though its faces may have gaps between them
     std::vector<Shape::Triangle> _triangles;
-    std::vector<Shape::Sag> _sags; // of these
+    std::vector<Shape::Sag> _sags;      // of these
+    std::vector<std::uint32_t> _solids; // of these
     std::uint32_t _firstGlass; // of these
     std::vector<QRTMathVectorf> _points;
     std::vector<Curve> _curves;
@@ -462,9 +581,9 @@ private:
 
 } // namespace
 
-Shape Cut(const Shape& shape, const QRT4x4Matrix& position, const Room& room)
+Shape Cut(const Shape& shape, const QRT4x4Matrix& position, const Room& room, bool isSolid)
 {
-    RoomCut rest(shape, position);
+    RoomCut rest(shape, position, isSolid);
     for (const CutPlane& cut : room)
         if (cut.isSeam)
             rest.KeepFolds(cut);

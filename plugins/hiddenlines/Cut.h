@@ -34,7 +34,8 @@ using Room = std::vector<CutPlane>;
 std::vector<Room> GetRooms(const QRTVizPtrList<QRTVisHLRClippingVolume>& volumes);
 std::vector<Room> GetRooms(const QRTVisHLRClippingVolumeBySections& volume);
 
-/// What of a shape lies in the room. Closed bodies stay closed: they get a face where they are cut, and lines round it.
-Shape Cut(const Shape& shape, const QRT4x4Matrix& position, const Room& room);
+/// What of a shape lies in the room. Closed bodies stay closed: they get a face where they are cut, and lines round it. So do solids
+/// whose faces have gaps between them.
+Shape Cut(const Shape& shape, const QRT4x4Matrix& position, const Room& room, bool isSolid);
 
 } // namespace HiddenLines

@@ -68,6 +68,7 @@ private:
     std::vector<std::shared_ptr<const Shape>> _whole; // of instances
     std::vector<std::vector<Shape>> _cut;             // of those that something cuts, one for each room
     std::vector<std::uint64_t> _cutOrders;            // of instances; 0: nothing cuts them
+    std::vector<char> _areSolids;                     // the same, also where their faces have gaps between them
     bool _hasLeftScene = false;                       // what stands above is all that it needs
 };
 
@@ -262,7 +263,8 @@ void PlaneView::CutShapes()
         if (const auto* const volumes = _displayList->GetInstanceClippingVolume(instance);
             volumes && !IsOver(_deadline))
             for (const Room& room : GetRooms(*volumes))
-                _cut[i].push_back(Cut(*_whole[i], _displayList->GetInstancePosition(instance), room));
+                _cut[i].push_back(
+                    Cut(*_whole[i], _displayList->GetInstancePosition(instance), room, _areSolids[i] != 0));
     });
 }
 
@@ -287,9 +289,12 @@ void PlaneView::FindCutOrders()
             turns[i] = QRTInternal::GetSolidTurn(*_reps[i]);
     });
     _cutOrders.resize(_numbers.size());
+    _areSolids.resize(_numbers.size());
     for (unsigned i = 0; i < _numbers.size(); ++i) {
         const float determinant = _displayList->GetInstancePosition(i).GetDeterminant();
-        const std::uint64_t rank = QRTInternal::CutOrder::GetRank(turns[_numbers[i]], determinant);
+        const QRTInternal::SolidTurn turn = turns[_numbers[i]];
+        const std::uint64_t rank = QRTInternal::CutOrder::GetRank(turn, determinant);
+        _areSolids[i] = turn.isKnown && !turn.isOpen;
         _cutOrders[i] = _displayList->GetInstanceClippingVolume(i) ? rank << 32 | (i + 1) : 0;
     }
 }

@@ -50,7 +50,7 @@ public:
         Add(std::bit_cast<std::uint32_t>(point.z), 0);
         return _count++;
     }
-    void BeginFace(bool isGlass) { Add(isGlass, 2); }
+    void BeginFace(bool isGlass, bool isSkin) { Add(isGlass, isSkin ? 4 : 2); }
     void AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c) { Add(a ^ b << 16 ^ b >> 16, b ^ c << 8); }
     std::uint32_t AddCurve(const QRTGraphicAttributeSet& look)
     {
@@ -68,6 +68,14 @@ private:
     Fingerprint _colors;
 };
 
+/// Glass as where faces only hide what lies behind them.
+template <class Target>
+void BeginFace(const QRTGraphicAttributeSet& look, Target& target)
+{
+    target.BeginFace(look.IsTransparent() && !QRTGetOpaqueFaces(),
+                     look.GetType() == QRTGraphicAttributeSet::SurfaceType);
+}
+
 /// Hands the geometry of a rep to a ShapeBuilder, or to who takes the same.
 template <class Target>
 class RepReader
@@ -80,7 +88,7 @@ public:
         if (!buffer || !face)
             return;
         Join(*buffer);
-        BeginFace(look);
+        BeginFace(look, _target);
         ForEachTriangle(*face, [&](unsigned a, unsigned b, unsigned c, int) {
             _target.AddTriangle(GetPoint(a), GetPoint(b), GetPoint(c));
             return false;
@@ -115,7 +123,7 @@ public:
         } else if (primitive->IsAKindOf(QRT3DLineGP::MetaObject())) {
             AddLine(*static_cast<QRT3DLineGP*>(primitive), look);
         } else if (primitive->IsAKindOf(QRT3DBoundingGP::MetaObject())) {
-            BeginFace(look);
+            BeginFace(look, _target);
             ForEachTriangle(*static_cast<QRT3DBoundingGP*>(primitive),
                             [&](const float* a, const float* b, const float* c, int) {
                                 _target.AddTriangle(AddPoint(a), AddPoint(b), AddPoint(c));
@@ -134,14 +142,9 @@ private:
         const SelfDrawnShape shape(anywhere, primitive, nullptr, nullptr);
         const float *const points = shape.GetPoints().data(), *const end = points + shape.GetPoints().size();
         if (!shape.IsEmpty())
-            BeginFace(look);
+            BeginFace(look, _target);
         for (const float* p = points; p != end; p += 9)
             _target.AddTriangle(AddPoint(p), AddPoint(p + 3), AddPoint(p + 6));
-    }
-    /// As where faces only hide what lies behind them.
-    void BeginFace(const QRTGraphicAttributeSet& look)
-    {
-        _target.BeginFace(look.IsTransparent() && !QRTGetOpaqueFaces());
     }
     std::uint32_t AddPoint(const float* point) { return _target.AddPoint(QRTMathVectorf(point)); }
     std::uint32_t GetPoint(unsigned place) const
@@ -225,7 +228,7 @@ public:
     bool AddFace(QRTVizPrimitive& primitive, const QRTGraphicAttributeSet& look)
     {
         auto* const face = dynamic_cast<QRTVizUV3DFace*>(&primitive);
-        _target.BeginFace(look.IsTransparent() && !QRTGetOpaqueFaces());
+        BeginFace(look, _target);
         return face && SUCCEEDED(_engine->RefineFace(face, _buffer));
     }
     bool AddEdge(QRTVizPrimitive& primitive, const QRTGraphicAttributeSet& look)

@@ -74,6 +74,7 @@ struct Shape
     std::vector<Curve> curves;
     bool isClosed = false;    // nobody sees its triangles from behind, if they are opaque …
     bool isInsideOut = false; // … which is where their normals point
+    bool hasSkins = false;    // faces that belong to no solid
     bool isConvex = false;    // closed, and nothing of it hides a line between its fronts
 
     bool IsEmpty() const { return triangles.empty() && sides.empty(); }
@@ -89,7 +90,11 @@ public:
 
     std::uint32_t AddPoint(const QRTMathVectorf& point); ///< the number of this position
     const QRTMathVectorf& GetPoint(std::uint32_t number) const { return _shape.points[number]; }
-    void BeginFace(bool isGlass) { _isGlass = isGlass; } ///< the triangles that follow
+    void BeginFace(bool isGlass, bool isSkin = false) ///< the triangles that follow
+    {
+        _isGlass = isGlass;
+        _shape.hasSkins |= isSkin;
+    }
     void AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c);
     std::uint32_t AddCurve(const QRTGraphicAttributeSet& look, Curve::Kind kind = Curve::Usual);
     void AddSegment(std::uint32_t from, std::uint32_t to, std::uint32_t curve); ///< that is always drawn

@@ -194,6 +194,16 @@ Prism MakeTurned(const std::vector<std::pair<float, float>>& profile, int sides,
     return turned;
 }
 
+void Join(const Prism& other, Prism& body)
+{
+    const int first = static_cast<int>(body.points.size());
+    body.points.insert(body.points.end(), other.points.begin(), other.points.end());
+    for (const int place : other.triangles)
+        body.triangles.push_back(first + place);
+    for (const int place : other.lines)
+        body.lines.push_back(first + place);
+}
+
 class HiddenLines : public testing::Test
 {
 protected:
@@ -783,6 +793,64 @@ TEST_F(HiddenLines, CutBodiesAreClosedThoughSomeTrianglesRunTheOtherWay)
         _reps.clear();
         _instances.clear();
     }
+}
+
+/// A cube on which a narrow one stands, sunk into it. Nothing of them shows through the cut, or is lost where its faces meet.
+TEST_F(HiddenLines, CutBodiesAreClosedThoughTheirSolidsOverlap)
+{
+    constexpr float Width = 4, Bottom = 4, Top = 9;
+    Prism both(4, Side / std::numbers::sqrt2_v<float>, -Side / 2, Side / 2, false);
+    Join(Prism(4, Width / std::numbers::sqrt2_v<float>, Bottom, Top, false), both);
+    Add(both);
+    const double border = 4 * Side + 2 * (Width + Top - Bottom);
+    cuts.Append(new QRTMathPlane({0, 0, 0}, {0, 1, 0}));
+    EXPECT_THAT(Draw({0, -50, 0}, {0, 1, 0}).GetLength(), DoubleNear(border, 0.01));
+
+    cuts.Append(new QRTMathPlane({0, 0, 0}, {0, 1, 0}));
+    cuts.Append(new QRTMathPlane({0, 0, 0}, {1, 0, 0}));
+    const double corner = Top + Side / 2, belowCube = Side;
+    EXPECT_THAT(Draw({-50, -40, -30}, {50, 40, 30}).GetLength(),
+                DoubleNear(corner + 4 * Side + 2 * (Width + Top - Bottom) + belowCube, 0.01));
+}
+
+/// As those that were tessellated each by itself. They hide what lies in the solid, and leave its bore open.
+TEST_F(HiddenLines, CutSolidsAreClosedThoughTheirFacesMissEachOther)
+{
+    constexpr float Height = 15, Middle = 15;
+    constexpr int Sides[] = {72, 60, 36, 50};
+    Prism ring(3, 1, 0, 1, true);
+    ring.triangles.clear();
+    ring.lines.clear();
+    for (std::size_t row = 0; row < std::size(Sides); ++row) {
+        Prism face = MakeTurned({{10, 0}, {20, 0}, {20, Height}, {10, Height}}, Sides[row], 1);
+        const auto first = face.triangles.begin() + static_cast<std::ptrdiff_t>(6 * row * Sides[row]);
+        face.triangles = {first, first + 6 * Sides[row]};
+        Join(face, ring);
+    }
+    const auto getLengthOfOthers = [&](const QRTMathPointf& eye, const QRTMathDirectionf& sight) {
+        double length = 0;
+        for (const Line& line : Draw(eye, sight).lines)
+            length += line.part > 0 ? line.GetLength() : 0;
+        return length;
+    };
+    const Prism pin(4, 1, 5, 10, false);
+    Add(ring);
+    for (int i = 0; i < 50; ++i) {
+        const float turn = 0.13f * static_cast<float>(i), x = std::cos(turn), y = std::sin(turn);
+        for (const float side : {-Middle, Middle})
+            Add(pin, QRT4x4Matrix(QRTMathVectorf(3 * x - side * y, 3 * y + side * x, 0)));
+        cuts.Append(new QRTMathPlane(QRTMathPoint(), {x, y, 0.02 * (i % 5)}));
+        EXPECT_EQ(getLengthOfOthers({-100 * x, -100 * y, 30}, {x, y, -0.3f}), 0) << i;
+        while (_reps.size() > 1) {
+            _reps.back()->Destroy();
+            _reps.pop_back();
+            _instances.pop_back();
+        }
+    }
+    Add(pin);
+    Add(pin, QRT4x4Matrix(QRTMathVectorf(Middle, 0, -5)));
+    cuts.Append(new QRTMathPlane({0, 0, 12}, {0, 0, -1}));
+    EXPECT_THAT(getLengthOfOthers({0, 0, 100}, {0, 0, -1}), DoubleNear(4 * std::numbers::sqrt2, 0.01));
 }
 
 TEST_F(HiddenLines, FacesMeetWhereOneHasMorePointsOnTheirEdge)
