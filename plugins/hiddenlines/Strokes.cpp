@@ -5,6 +5,7 @@
 #include <cmath>
 #include <functional>
 #include <map>
+#include <mutex>
 #include <optional>
 #include <tuple>
 
@@ -39,6 +40,8 @@ struct Stroke
         return IsSecondSide() && !other.IsSecondSide() && IsOtherSideOf(other);
     }
 };
+
+constexpr double LongestJoint = 4; // where one thin tube hides another one, in widths of tubes
 
 /// Where an earlier one lies upon a stroke, from 0 to 1.
 struct Cover
@@ -75,10 +78,15 @@ private:
     template <class Use>
     void ForEachNear(const Stroke& stroke, Use use) const;
     std::optional<Cover> FindOverlap(const Stroke& stroke, std::uint32_t by) const;
-    bool GoesForOtherSide(const Stroke& stroke) const;
-    std::uint32_t FindCover(std::uint32_t number, std::span<const char> gone, std::vector<Cover>& covered) const;
+    std::uint32_t FindLineOfTube(const Stroke& stroke) const;
+    void LeaveOutRims(std::span<std::uint32_t> lines) const;
+    double GetWayToTube(std::uint32_t number, bool atEnd, std::span<const std::uint32_t> lines) const;
+    std::uint32_t FindCover(std::uint32_t number, std::span<const std::uint32_t> lines,
+                            std::vector<Cover>& covered) const;
     Piece GetPiece(const Stroke& stroke, double begin, double end) const;
-    std::vector<Piece> GetLeft(const Stroke& stroke, const std::vector<Cover>& covered) const;
+    Piece GetPieceOfTube(const Stroke& stroke, std::uint32_t line, double begin, double end) const;
+    std::vector<Piece> GetLeft(std::uint32_t number, std::span<const std::uint32_t> lines,
+                               const std::vector<Cover>& covered) const;
     void AddShared(const Stroke& stroke, const std::vector<Cover>& covered, std::vector<SharedPiece>& shared) const;
     LineOwner GetOwner(const Stroke& stroke) const;
 
@@ -91,6 +99,7 @@ private:
     const std::vector<std::vector<Piece>>& _pieces;
     const double _shortest, _beside, _ofTube;
     Unwritten<Stroke> _strokes; // earlier ones cover later ones
+    std::size_t _seenCount = 0; // these come first, in the order of their parts
     CellLists<std::uint32_t> _below;
 };
 
@@ -116,6 +125,7 @@ Strokes::Strokes(const Cells& cells, const Nearness& near, std::span<const View>
         for (std::array<std::uint32_t, 2>& ofPart : places)
             count += std::exchange(ofPart[isHidden], count);
     }
+    _seenCount = seen;
     _strokes = Unwritten<Stroke>(count);
     ForAllStretches(views.size(), [&](std::size_t begin, std::size_t end) {
         for (std::size_t part = begin; part < end; ++part)
@@ -255,20 +265,91 @@ std::optional<Cover> Strokes::FindOverlap(const Stroke& stroke, std::uint32_t by
     return Cover{both.first, both.second, by};
 }
 
-/// Then nothing is drawn where it lies.
-bool Strokes::GoesForOtherSide(const Stroke& stroke) const
+/// The first side of the tube, which is drawn for both. None: so is this one.
+std::uint32_t Strokes::FindLineOfTube(const Stroke& stroke) const
 {
-    bool goes = false;
+    std::uint32_t line = None;
     if (stroke.IsSecondSide())
         ForEachNear(stroke, [&](std::uint32_t i) {
-            goes = goes || (stroke.IsSecondSideOf(_strokes[i]) && FindOverlap(stroke, i));
-            return !goes;
+            if (line == None && stroke.IsSecondSideOf(_strokes[i]) && FindOverlap(stroke, i))
+                line = i;
+            return line == None;
         });
-    return goes;
+    return line;
 }
 
-/// Answers the first one that covers it. `gone`: those that go for their other side.
-std::uint32_t Strokes::FindCover(std::uint32_t number, std::span<const char> gone, std::vector<Cover>& covered) const
+/// Of parts that are nothing but a tube with one line: they would stand out beside it. Each is its own line, and isn't drawn.
+void Strokes::LeaveOutRims(std::span<std::uint32_t> lines) const
+{
+    std::vector<std::uint32_t> inTubes;
+    std::mutex lock;
+    ForAllStretches(_seenCount, [&](std::size_t begin, std::size_t end) {
+        std::vector<std::uint32_t> some;
+        for (std::size_t i = begin; i < end; ++i) {
+            if (lines[i] == None)
+                continue;
+            for (const std::uint32_t number : {lines[i], static_cast<std::uint32_t>(i)}) {
+                const Stroke& side = _strokes[number];
+                const double length = side.way.Length();
+                const auto isInTube = [&](const QRTMathVector2D& point) {
+                    const double along = side.way * (point - side.start) / length;
+                    const double across = (side.way ^ (point - side.start)) * side.innerSide / length;
+                    return -_ofTube < along && along < length + _ofTube && -_shortest < across && across < _ofTube;
+                };
+                ForEachNear(side, [&](std::uint32_t near) {
+                    const Stroke& other = _strokes[near];
+                    if (other.part == side.part && other.innerSide == 0 && !other.isHidden && isInTube(other.start) &&
+                        isInTube(other.start + other.way))
+                        some.push_back(near);
+                    return near < _seenCount;
+                });
+            }
+        }
+        const std::lock_guard guard(lock);
+        inTubes.insert(inTubes.end(), some.begin(), some.end());
+    });
+    std::ranges::sort(inTubes);
+    inTubes.erase(std::ranges::unique(inTubes).begin(), inTubes.end());
+    for (auto first = inTubes.begin(), next = first; first != inTubes.end(); first = next) {
+        const std::uint32_t part = _strokes[*first].part;
+        next = std::find_if(first, inTubes.end(), [&](std::uint32_t i) { return _strokes[i].part != part; });
+        const auto all =
+            std::ranges::equal_range(_strokes.begin(), _strokes.begin() + _seenCount, part, {}, &Stroke::part);
+        if (std::ranges::count(all, 0, &Stroke::innerSide) == next - first)
+            std::for_each(first, next, [&](std::uint32_t rim) { lines[rim] = rim; });
+    }
+}
+
+/// Where a thin tube hides the rest of a line, this goes on until the line of the tube. Half a pixel remains: thin ones reach on.
+double Strokes::GetWayToTube(std::uint32_t number, bool atEnd, std::span<const std::uint32_t> lines) const
+{
+    const Stroke& stroke = _strokes[number];
+    const Piece& piece = _pieces[stroke.part][stroke.piece];
+    if (_ofTube == 0 || stroke.isHidden || lines[number] != None || (atEnd ? piece.end == 1 : piece.begin == 0))
+        return 0;
+    const double halfPixel = _ofTube / 4, length = stroke.way.Length();
+    Stroke onwards = stroke;
+    onwards.start = atEnd ? stroke.start + stroke.way : stroke.start;
+    onwards.way = stroke.way * ((atEnd ? _ofTube : -_ofTube) / length);
+    const auto getWay = [&](const Stroke& side) {
+        return (side.way ^ (side.start - onwards.start)) / (side.way ^ onwards.way) * _ofTube;
+    };
+    double way = 0;
+    ForEachNear(onwards, [&](std::uint32_t i) {
+        const Stroke& side = _strokes[i];
+        if (lines[i] == None || lines[i] == i || side.part == stroke.part || !(std::abs(getWay(side)) < halfPixel))
+            return i < _seenCount;
+        const double place = (onwards.start - side.start) * side.way / side.way.SquaredLength();
+        if (const double toLine = getWay(_strokes[lines[i]]); 0 < place && place < 1 && toLine < LongestJoint * _ofTube)
+            way = std::max(way, toLine - halfPixel);
+        return true;
+    });
+    return way / length;
+}
+
+/// Answers the first one that covers it.
+std::uint32_t Strokes::FindCover(std::uint32_t number, std::span<const std::uint32_t> lines,
+                                 std::vector<Cover>& covered) const
 {
     const Stroke& stroke = _strokes[number];
     std::uint32_t first = None;
@@ -279,7 +360,7 @@ std::uint32_t Strokes::FindCover(std::uint32_t number, std::span<const char> gon
         const Stroke& other = _strokes[i];
         const bool areSides = stroke.innerSide != 0 && stroke.IsOtherSideOf(other);
         if (areSides ? !stroke.IsSecondSideOf(other)
-                     : i >= number || !stroke.MayGoFor(other) || (gone[i] && !stroke.isHidden))
+                     : i >= number || !stroke.MayGoFor(other) || (lines[i] != None && !stroke.isHidden))
             return true;
         if (const std::optional<Cover> cover = FindOverlap(stroke, i)) {
             covered.push_back(*cover);
@@ -304,20 +385,41 @@ Piece Strokes::GetPiece(const Stroke& stroke, double begin, double end) const
     return {piece.side, piece.isHidden, getPlace(begin), getPlace(end), (end - begin) * stroke.way.Length()};
 }
 
-std::vector<Piece> Strokes::GetLeft(const Stroke& stroke, const std::vector<Cover>& covered) const
+/// Of a second side. Where a joint hides the first one alone, the line of the tube goes on.
+Piece Strokes::GetPieceOfTube(const Stroke& stroke, std::uint32_t line, double begin, double end) const
 {
+    constexpr double Hair = 1e-3; // of a side
+    Piece piece = GetPiece(stroke, begin, end);
+    if (line != None && (end - begin) * stroke.way.Length() < LongestJoint * _ofTube) {
+        const Stroke& first = _strokes[line];
+        const auto getPlace = [&](double place) {
+            return (stroke.start + stroke.way * place - first.start) * first.way / first.way.SquaredLength();
+        };
+        const auto [from, to] = std::minmax({getPlace(begin), getPlace(end)});
+        if (const Piece ofFirst = GetPiece(first, from, to); ofFirst.begin > -Hair && ofFirst.end < 1 + Hair)
+            piece = ofFirst;
+    }
+    piece.begin = std::max(piece.begin, 0.0);
+    piece.end = std::min(piece.end, 1.0);
+    return piece;
+}
+
+std::vector<Piece> Strokes::GetLeft(std::uint32_t number, std::span<const std::uint32_t> lines,
+                                    const std::vector<Cover>& covered) const
+{
+    const Stroke& stroke = _strokes[number];
     const double shortest = (stroke.isHidden ? _beside : _shortest) / stroke.way.Length();
     std::vector<Piece> left;
     const auto add = [&](double begin, double end) {
         if (end - begin > shortest)
-            left.push_back(GetPiece(stroke, begin, end));
+            left.push_back(GetPieceOfTube(stroke, lines[number], begin, end));
     };
-    double open = 0;
+    double open = -GetWayToTube(number, false, lines);
     for (const Cover& cover : covered) {
         add(open, cover.begin);
         open = std::max(open, cover.end);
     }
-    add(open, 1);
+    add(open, 1 + GetWayToTube(number, true, lines));
     return left;
 }
 
@@ -362,24 +464,32 @@ std::vector<Strokes::Rest> Strokes::FindCovered(std::vector<SharedPiece>& shared
     constexpr std::size_t Stretch = 1024;
     std::vector<std::vector<Rest>> found((_strokes.size() + Stretch - 1) / Stretch);
     std::vector<std::vector<SharedPiece>> foundShared(found.size());
-    std::vector<char> gone(_strokes.size());
+    std::vector<std::uint32_t> lines(_strokes.size());
     ForAllStretches(_strokes.size(), [&](std::size_t begin, std::size_t end) {
         for (std::size_t i = begin; i < end; ++i)
-            gone[i] = GoesForOtherSide(_strokes[i]);
+            lines[i] = FindLineOfTube(_strokes[i]);
     });
+    LeaveOutRims(lines);
     ForAll(found.size(), [&](std::size_t k) {
         std::vector<Cover> covered;
         for (std::size_t i = k * Stretch; i < std::min(_strokes.size(), (k + 1) * Stretch); ++i) {
             const auto number = static_cast<std::uint32_t>(i);
-            const std::uint32_t by = FindCover(number, gone, covered);
-            if (covered.empty())
+            if (lines[i] == number) {
+                found[k].push_back({_strokes[i].part, _strokes[i].piece, {}, number});
                 continue;
+            }
+            const std::uint32_t by = FindCover(number, lines, covered);
+            if (covered.empty()) {
+                if (GetWayToTube(number, false, lines) > 0 || GetWayToTube(number, true, lines) > 0)
+                    found[k].push_back({_strokes[i].part, _strokes[i].piece, GetLeft(number, lines, covered), number});
+                continue;
+            }
             const double hair = _shortest / _strokes[i].way.Length();
             const bool isOne = std::ranges::all_of(covered, [&](const auto& cover) {
                 return std::abs(cover.begin - covered[0].begin) + std::abs(cover.end - covered[0].end) < hair;
             });
             const bool isAtEnd = (covered[0].begin == 0) != (covered[0].end == 1);
-            found[k].push_back({_strokes[i].part, _strokes[i].piece, GetLeft(_strokes[i], covered), number,
+            found[k].push_back({_strokes[i].part, _strokes[i].piece, GetLeft(number, lines, covered), number,
                                 isOne && isAtEnd ? by : None});
             if (!_strokes[i].isHidden)
                 AddShared(_strokes[i], covered, foundShared[k]);

@@ -1087,6 +1087,57 @@ TEST_F(HiddenLinePictures, HideALongPipeBehindABoxAndShowItUpToTheBordersOfThePi
     }
 }
 
+/// As in a scaffold, where rails end in the axis of their post, or pass before it.
+TEST_F(HiddenLinePictures, LetThinTubesRunThroughTheirJointsAsLines)
+{
+    view.RemoveRep(box);
+    view.Set({0, -40, 0}, {0, 1, 0}, {0, 0, 1});
+    QRTMathPoint2Df from, to;
+    view.ComputePixelFromModel({0, 0, 0}, from, Size, Size, support->GetMMInSupportUnit(), 1);
+    view.ComputePixelFromModel({1, 0, 0}, to, Size, Size, support->GetMMInSupportUnit(), 1);
+    const float radius = 0.9f / (to.x - from.x); // 1.8 pixels wide
+    auto* const frame = new QRT3DBagRep;
+    const auto add = [&](const QRTMathPointf& start, const QRTMathPointf& end) {
+        auto* const tube = new QRT3DCylinderRep(start, end, radius);
+        tube->SetGraphicAttributeSet(Boxes::faceLook);
+        frame->AddChild(*tube);
+    };
+    add({0, 0, -4}, {0, 0, 4});
+    for (const float z : {-2.1f, 0.3f, 1.9f}) {
+        add({-4, 0, z}, {0, 0, z});
+        add({0, 0, z}, {4, 0, z});
+    }
+    add({-4, -2 * radius, 3}, {4, -2 * radius, 3});
+    view.AddRep(frame);
+    QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
+    Draw(WithoutHidden);
+
+    std::array<int, Size> ofColumns{}, ofRows{};
+    for (int y = 0; y < Size; ++y)
+        for (int x = 0; x < Size; ++x)
+            if (GetColor(x, y) != White) {
+                ++ofColumns[x];
+                ++ofRows[y];
+            }
+    const int post = static_cast<int>(std::ranges::max_element(ofColumns) - ofColumns.begin());
+    const auto isRail = [&](int y) { return ofRows[y] > 10; };
+    int rails = 0, stray = 0, first = Size, last = 0;
+    for (int y = 0; y < Size; ++y) {
+        rails += isRail(y);
+        stray += isRail(y) ? 0 : ofRows[y] - (GetColor(post, y) != White);
+        if (GetColor(post, y) != White) {
+            first = std::min(first, y);
+            last = y;
+        }
+    }
+    EXPECT_EQ(rails, 4);
+    EXPECT_EQ(stray, 0) << "pixels beside the lines";
+    EXPECT_EQ(ofColumns[post], last - first + 1) << "gaps in the post";
+    view.RemoveRep(frame);
+    frame->Destroy();
+    view.AddRep(box);
+}
+
 TEST_F(HiddenLinePictures, ShowAThinWireAsOneLineAndBothSidesOfAThickOneWithoutGaps)
 {
     QRTSurfacicRep* const wire = MakeSolidCylinder(12);
