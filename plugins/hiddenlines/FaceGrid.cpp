@@ -288,21 +288,31 @@ bool Search::Hides(const Shadow& shadow, const Line& line, Interval& within)
 }
 
 /// Where a surface bends towards the eye along its outline the facets make steps that it doesn't have: right behind the line it
-/// goes on.
+/// goes on. On a saddle several of them lie behind each other, none farther than a triangle is long.
 void Search::FindFalseSteps(std::span<const Face> faces, const Line& line, const Interval& within)
 {
-    constexpr double Sags = 4;
+    constexpr double Sags = 4, SagsOfSaddle = 8;
     const Stretch& stretch = line.stretch;
     const QRTMathVector way = stretch.to - stretch.from;
-    const std::vector<Shape::Triangle>& triangles = _grid._views[stretch.part].GetShape().triangles;
+    const View& view = _grid._views[stretch.part];
+    const std::vector<Shape::Triangle>& triangles = view.GetShape().triangles;
     const auto isNeighbour = [&](std::uint32_t triangle) {
         return std::ranges::any_of(stretch.triangles, [&](std::uint32_t own) {
             return std::ranges::find_first_of(triangles[own], triangles[triangle]) != triangles[own].end();
         });
     };
+    const bool isSaddle = view.GetShape().IsSaddle(stretch.triangles);
+    const double length =
+        isSaddle ? std::max(view.GetLongestSide(stretch.triangles[0]), view.GetLongestSide(stretch.triangles[1])) : 0;
+    const auto [nearest, farthest] = std::minmax({line.GetDepth(within.begin), line.GetDepth(within.end)});
+    QRTMathVector behind =
+        _grid._covers.GetCells().GetProjection().isPerspective ? stretch.from : QRTMathVector(0, 0, -1);
+    behind *= length / behind.Length();
     for (const Face& face : faces) {
-        if (face.part != stretch.part || !isNeighbour(face.triangle) ||
-            std::ranges::find(stretch.triangles, face.triangle) != stretch.triangles.end())
+        if (face.part != stretch.part || std::ranges::find(stretch.triangles, face.triangle) != stretch.triangles.end())
+            continue;
+        const bool isNext = isNeighbour(face.triangle);
+        if (!isNext && (!isSaddle || face.depth < nearest - length || face.depth > farthest + length))
             continue;
         const Shadow& shadow = GetShadow(face);
         Interval found = within;
@@ -310,8 +320,10 @@ void Search::FindFalseSteps(std::span<const Face> faces, const Line& line, const
                 return Narrow(found, side * line.outerFrom, side * line.outerTo);
             }))
             continue;
-        const double height = shadow.normal * (stretch.from + way * ((found.begin + found.end) / 2)) - shadow.offset;
-        if (height > -2 * shadow.tolerance && height < Sags * (stretch.sag + shadow.sag.GetLargest()))
+        const double start = shadow.normal * stretch.from - shadow.offset, end = start + shadow.normal * way,
+                     sag = stretch.sag + shadow.sag.GetLargest(), least = -2 * shadow.tolerance,
+                     most = std::max(isNext ? Sags * sag : 0, std::min(SagsOfSaddle * sag, -(shadow.normal * behind)));
+        if (Narrow(found, start - least, end - least) && Narrow(found, most - start, most - end))
             _hidden.push_back(found);
     }
 }

@@ -79,6 +79,12 @@ struct Shape
 
     bool IsEmpty() const { return triangles.empty() && sides.empty(); }
     float GetSag(const Side& side) const;
+    /// Whether the surface lies on both sides of one of them.
+    bool IsSaddle(const std::array<std::uint32_t, 2>& triangles) const
+    {
+        return std::ranges::any_of(triangles,
+                                   [this](std::uint32_t t) { return sags[t].above > 0 && sags[t].below > 0; });
+    }
 };
 
 class ShapeBuilder

@@ -46,6 +46,11 @@ public:
         const auto [a, b, c] = GetShape().triangles[triangle];
         return {GetPoint(a), GetPoint(b), GetPoint(c)};
     }
+    double GetLongestSide(std::uint32_t triangle) const
+    {
+        const auto [a, b, c] = GetCorners(triangle);
+        return std::sqrt(std::max({(b - a).SquaredLength(), (c - b).SquaredLength(), (a - c).SquaredLength()}));
+    }
     Box GetBox(const Box& ofShape) const;
     /// The smallest product of the direction with a point of the box.
     double GetLeast(const QRTMathVector& direction, const Box& ofShape) const

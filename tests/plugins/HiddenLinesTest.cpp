@@ -388,6 +388,36 @@ TEST_F(HiddenLines, OutlinesOfHollowRoundingsEndOnce)
         EXPECT_LT(Draw({100 * side, 200, 100}, {-100 * side, -200, -100}).GetLength(), Rims + 2 * OfFillet);
 }
 
+/// Facets of a twisted face make steps behind each other where its outline ends on it, as on blades of turbines.
+TEST_F(HiddenLines, OutlinesOfABladeEndOnce)
+{
+    constexpr double Quarter = std::numbers::pi / 2;
+    for (const int along : {24, 96}) {
+        const int across = along / 3;
+        Prism blade(4, 1, 0, 1, true);
+        blade.points.clear();
+        blade.triangles.clear();
+        blade.lines.clear();
+        for (int i = 0; i <= along; ++i)
+            for (int j = 0; j <= across; ++j) {
+                const double s = double{1} * i / along, h = double{1} * j / across, out = 1 - std::cos(Quarter * s),
+                             up = std::sin(Quarter * s), radius = (6 + 24 * out) * (1 - h) + (21 + 9 * out) * h,
+                             height = 52 - 20 * up * (1 - h) - 16.5 * up * h,
+                             angle = 5.24 + 0.66 * s * s + 0.9 * (1 - s) * (1 - s) + (0.6 - 0.35 * h) / radius;
+                for (const double value : {radius * std::cos(angle), radius * std::sin(angle), height})
+                    blade.points.push_back(static_cast<float>(value));
+                const int a = 3 * (i * (across + 1) + j), b = a + 3, d = a + 3 * (across + 1), c = d + 3;
+                if (i < along && j < across)
+                    blade.triangles.insert(blade.triangles.end(), {a, b, c, a, c, d});
+            }
+        Add(blade);
+        constexpr double WithoutSteps = 84.8;
+        EXPECT_LT(Draw({-31, -59, 136}, {0.5f, 0.4f, -1}).GetLength(), WithoutSteps) << along;
+        std::exchange(_reps, {}).front()->Destroy();
+        _instances.clear();
+    }
+}
+
 /// A railway of ten kilometres is drawn with all its bolts.
 TEST_F(HiddenLines, LinesOfNearPartsDontDependOnWhatLiesFarOff)
 {
