@@ -4,6 +4,7 @@
 #include <bit>
 #include <cmath>
 #include <map>
+#include <tuple>
 #include <utility>
 
 namespace HiddenLines {
@@ -225,7 +226,9 @@ void ShapeBuilder::FindSides()
     std::vector<std::uint32_t> next(ends.begin(), ends.end() - 1);
     forEachUse([&](std::uint32_t low, const Use& use) { uses[next[low]++] = use; });
 
-    std::ranges::stable_sort(_segments, {}, [](const Segment& s) { return std::pair(s.low, s.high); });
+    std::ranges::stable_sort(_segments, {}, [&](const Segment& s) { // of those between two points the first one stays
+        return std::tuple(s.low, s.high, _shape.curves[s.curve].kind == Curve::Seam);
+    });
     const auto last = std::ranges::unique(
         _segments, [](const Segment& a, const Segment& b) { return a.low == b.low && a.high == b.high; });
     _segments.erase(last.begin(), last.end());
