@@ -186,7 +186,7 @@ vec2 GetFacesBeside(ivec2 pixel, ivec2 off)
 vec2 GetLeeway(vec2 rise, vec2 bend)
 {
     const float Round = 7, Sag = 0.1;
-    return Round * bend + (Sag + abs(stepBack.yz)) * abs(rise);
+    return Round * bend + Sag * abs(rise);
 }
 vec2 GetLeewayAtOutline(vec2 rise)       // where a round one turns away from the eye
 {
@@ -194,19 +194,27 @@ vec2 GetLeewayAtOutline(vec2 rise)       // where a round one turns away from th
     return Steep * max(abs(rise) - GetPixelDepth(), 0);
 }
 
-/// Where faces bend or meet beside the pixel each goes on to its own side, up to where the other one comes before it.
+/// Where faces bend or meet beside the pixel each goes on to its own side, up to where the other one comes before it. Smooth
+/// pixels don't tell their depth so exactly.
 bool IsBehindBend(ivec2 pixel, vec3 place, vec2 aside, float face, vec2 before, vec2 after)
 {
     const float Hair = 4 * FinestDepth, MostBent = 0.6;
+    bool isSmooth = stepBack.yz != vec2(0);
     bvec2 isAfter = greaterThan(aside, vec2(0)); // the line, seen from the pixel's middle
     ivec2 way = ivec2(isAfter) * 2 - 1;
-    vec2 back = mix(after, before, isAfter), farBack = GetFacesBeside(pixel, -2 * way), far = abs(aside);
-    vec2 ahead = mix(before, after, isAfter), second = GetFacesBeside(pixel, 2 * way), third = GetFacesBeside(pixel, 3 * way);
+    vec2 back = mix(after, before, isAfter), ahead = mix(before, after, isAfter), far = abs(aside);
+    vec2 second = vec2(0), third = vec2(0), farBack = vec2(0);
+    int i = 0, count = isSmooth ? 1 : 3; // software renderers leave a loop that no pixel of a group needs
+    do {
+        second = third;
+        third = farBack;
+        farBack = GetFacesBeside(pixel, (i < 2 ? i + 2 : -2) * way);
+    } while (++i < count);
     vec2 own = face - back, next = ahead - face, other = second - ahead;
     vec2 ownBend = abs(own - back + farBack), nextBend = abs(other - next), otherBend = abs(third - second - other);
     bvec2 comesHere = lessThanEqual(ownBend, MostBent * abs(own) + Hair);
     bvec2 goesOn = lessThanEqual(nextBend, MostBent * abs(next) + Hair);
-    if (!(comesHere.x || goesOn.x) || !(comesHere.y || goesOn.y))
+    if (isSmooth || !(comesHere.x || goesOn.x) || !(comesHere.y || goesOn.y))
         return false;
     bvec2 isHollow = lessThan(next, own - 0.1 * abs(own) - Hair); // there outlines of parts that touch may run
     bvec2 isWhole = bvec2(comesHere.x && goesOn.x && !isHollow.x, comesHere.y && goesOn.y && !isHollow.y);
