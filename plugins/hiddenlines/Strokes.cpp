@@ -399,6 +399,8 @@ Piece Strokes::GetPieceOfTube(const Stroke& stroke, std::uint32_t line, double b
         if (const Piece ofFirst = GetPiece(first, from, to); ofFirst.begin > -Hair && ofFirst.end < 1 + Hair)
             piece = ofFirst;
     }
+    if (piece.begin > piece.end) // that was beyond the vanishing point
+        return GetPiece(stroke, std::max(begin, 0.0), std::min(end, 1.0));
     piece.begin = std::max(piece.begin, 0.0);
     piece.end = std::min(piece.end, 1.0);
     return piece;
