@@ -1138,6 +1138,34 @@ TEST_F(HiddenLinePictures, LetThinTubesRunThroughTheirJointsAsLines)
     view.AddRep(box);
 }
 
+TEST_F(HiddenLinePictures, KeepLinesThatRunBehindAThinTubeNextToTheirVanishingPoint)
+{
+    constexpr float Far = 1000;
+    view.RemoveRep(box);
+    view.SetProjectionType(QRTPerspectiveProjection);
+    view.Set({0, -20, 6}, {0, 1, 0}, {0, 0, 1});
+    view.SetClippingValue(1, 20 * Far);
+    QRTMathPoint2Df from, to;
+    view.ComputePixelFromModel({0, Far, 0}, from, Size, Size, support->GetMMInSupportUnit(), 1);
+    view.ComputePixelFromModel({1, Far, 0}, to, Size, Size, support->GetMMInSupportUnit(), 1);
+    const float pixel = 1 / (to.x - from.x);
+    QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
+    for (float x = -1.2f; x < 1; x += 0.2f) {
+        auto* const scene = new QRT3DBagRep;
+        scene->AddChild(*new QRT3DCylinderRep({x * pixel, Far, -50}, {x * pixel, Far, 50}, 0.9f * pixel));
+        for (const float side : {3.f, 6.f, 9.f})
+            scene->AddChild(*new QRT3DCylinderRep({side, 0, 0}, {side, 12 * Far, 0}, 0.3f));
+        view.AddRep(scene);
+        support->SetViewMode(AnyForm, 0);
+        Draw(WithoutHidden);
+        for (const float side : {3.f, 6.f, 9.f})
+            EXPECT_TRUE(HasInk({side, 60, 0}, 4)) << x << ' ' << side;
+        view.RemoveRep(scene);
+        scene->Destroy();
+    }
+    view.AddRep(box);
+}
+
 TEST_F(HiddenLinePictures, ShowAThinWireAsOneLineAndBothSidesOfAThickOneWithoutGaps)
 {
     QRTSurfacicRep* const wire = MakeSolidCylinder(12);
