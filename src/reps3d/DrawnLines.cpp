@@ -134,6 +134,18 @@ bool DoesMostTurn(const std::vector<Edge>& edges)
     return turned > 0;
 }
 
+/// Of hollow bodies the inner wall bends the other way, and is smaller than the outer one. Else nobody knows how triangles turn.
+bool HasInnerWall(const std::vector<Edge>& edges, bool doesMostTurn)
+{
+    float inner = 0, outer = 0;
+    for (const Edge& edge : edges)
+        if (edge.radius > 0) {
+            const QRTMathVectorf way = edge.ends[1] - edge.ends[0];
+            (edge.isTurned == doesMostTurn ? outer : inner) += edge.width * std::sqrt(way * way);
+        }
+    return inner < outer;
+}
+
 /// The edges of a tube or wire lie on all sides of an axis that they share, those of a rounded edge on one. Normals point out of
 /// bends, and those of the inner wall to the outer one then: they turn back.
 void FindTubes(std::vector<Edge>& edges)
@@ -235,6 +247,7 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
     FindSags(edges);
     FindTubes(edges);
     const bool doesMostTurn = DoesMostTurn(edges);
+    const bool hasInnerWall = HasInnerWall(edges, doesMostTurn);
     std::vector<float> points;
     std::vector<Beside> beside;
     points.reserve(6 * edges.size());
@@ -257,7 +270,9 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
             const bool standsOut = isSharp && hollow == 0 && edge.isTurned == doesMostTurn;
             const float size = edge.isOfTube ? edge.radius : standsOut ? edge.width : 0;
             Beside both = MakeBeside(edge.first * (size > 0 ? 1 / (1 + size) : 1 + hollow), edge.second);
-            both.second[0] += InnerWall::GetShift(edge.wall);
+            const float shift = InnerWall::GetShift(edge.wall);
+            const bool isInner = hasInnerWall && edge.radius > 0 && edge.isTurned != doesMostTurn;
+            both.second[0] += shift == 0 && isInner ? InnerWall::Step : shift;
             add(edge, both);
         }
     }

@@ -3,7 +3,7 @@
 #include <cmath>
 
 /// Outlines of the inner wall of a tube tell how far the outer one is, where that is little: the first number of the folded
-/// normal, from -1 to 1, is shifted by a step for each hundredth of the radius. See DrawnLines.
+/// normal, from -1 to 1, is shifted by a step for each hundredth of the radius; by one where nobody knows how far that is. See DrawnLines.
 namespace QRTInternal::InnerWall {
 
 constexpr int Step = 4, StepsOfRadius = 100, MostSteps = 10;

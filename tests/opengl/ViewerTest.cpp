@@ -897,12 +897,13 @@ TEST_F(SceneInAViewer, ThinTubesHaveTheSilhouetteOfABar)
     constexpr float Radius = 8, Top = 0.95f, Half = 100; // of a cone that is longer than the window
     QRTSurfacicRep* tube = nullptr;
     bool hasStrips = false;
+    float deep = 1; // of an oval one, in parts of its width
     const auto addWall = [&](float radius, bool isInner) {
         std::vector<float> points, normals;
         std::vector<int> triangles, strip;
         for (int i = 0; i <= Sides; ++i) {
             const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(i % Sides) / Sides;
-            const float x = std::cos(angle), y = std::sin(angle), side = isInner ? -1.f : 1.f;
+            const float x = std::cos(angle), y = deep * std::sin(angle), side = isInner ? -1.f : 1.f;
             points.insert(points.end(), {radius * x, radius * y, -Half * side, radius * x, radius * y, Half * side});
             points[points.size() - (isInner ? 6 : 3)] *= Top;
             points[points.size() - (isInner ? 5 : 2)] *= Top;
@@ -945,6 +946,11 @@ TEST_F(SceneInAViewer, ThinTubesHaveTheSilhouetteOfABar)
         hasStrips = areStrips;
         for (const float wall : {0.f, 0.005f, 0.01f, 0.02f, 0.05f}) // a hundredth is half a pixel wide
             EXPECT_NEAR(countInked(draw(wall)), 2 * Height, Height / 4) << wall << (areStrips ? " of strips" : "");
+    }
+    for (const float part : {0.5f, 2.f}) {
+        deep = part;
+        for (const float wall : {0.f, 0.02f, 0.05f})
+            EXPECT_NEAR(countInked(draw(wall)), 2 * Height, Height / 4) << wall << " of an oval " << part;
     }
 }
 
