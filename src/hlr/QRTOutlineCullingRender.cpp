@@ -210,6 +210,14 @@ void QRTOutlineCullingRender::DrawDueOutlines(QRTRep& rep)
 
 // --- Borders of cuts ---------------------------------------------------------------------------------------------------
 
+/// A path may show single faces of a rep. They belong to its solid, and not to the one that was closed last.
+void QRTOutlineCullingRender::InheritElementType(int type, int on)
+{
+    QRTCullingRender::InheritElementType(type, on);
+    if (on && type == QRTHighlightedInDepth && !_furtive && !_openCuts.empty())
+        HasCutBorder();
+}
+
 /// Of a highlighted or furtive element, whose faces don't show. The driver draws them where it closes solids, which it doesn't do for
 /// furtive ones: these come over a picture that is there.
 void QRTOutlineCullingRender::ShowCutBorder(QRT3DBoundingGP& surface)

@@ -38,6 +38,7 @@ public:
     void Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe) override;
     void DrawDynamicGP(QRTDynamicGP& primitive) override;
     void DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive) override;
+    void InheritElementType(int type, int on) override;
     void AddInstance(QRTRep* rep) override; ///< records the outlines of the rep that is visited
     /// Cut parts and highlights show the seen ones alone: these cover each other pixel by pixel. What is furtive is drawn again and
     /// again while the view turns: it shows what its reps keep.

@@ -1467,6 +1467,53 @@ TEST(CutSolids, KeepTheirBorderWhenAFaceIsSelected)
     scene->Destroy();
 }
 
+/// … and as thick as their edges, whatever was closed before: here glass with thin ones.
+TEST(CutSolids, HaveABorderThatLightsUpWithAFace)
+{
+    const auto countBright = [](unsigned thickness, int opacity) {
+        auto* const scene = new QRT3DFilterBagRep;
+        scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+        QRTSurfacicRep* const bodies[] = {MakeMotley(0), MakeMotley(0)};
+        for (const int i : {0, 1}) {
+            auto* const placed = new QRT3DBagRep;
+            placed->SetMatrix(QRT4x4Matrix(QRTMathVectorf(i ? 8 : -8, 0, 0)));
+            placed->AddChild(*bodies[i]);
+            scene->AddChild(*placed);
+        }
+        QRTGraphicAttributeSet look = Boxes::edgeLook;
+        look.SetThickness(thickness);
+        bodies[0]->SetGeomEdgesAttribut(look);
+        look = Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 0, 255, 0);
+        look.SetColorRGBA(0, 255, 0, opacity);
+        look.SetTransparentMode(opacity < 255);
+        for (int side = 0; side < 6; ++side)
+            bodies[1]->SetGeomFaceAttribut(side, look);
+
+        ::list<int> faces;
+        int numbers[] = {0, 1, 2, 3, 4, 5};
+        for (int& number : numbers)
+            faces.Append(&number);
+        const auto path = QRTMake<QRTRepPath>();
+        path->AddRep(*scene);
+        path->AddRep(*(*scene->GetChildren())[0]);
+        path->AddRep(*bodies[0]);
+        path->SetSubElementList(faces);
+        path->SetPSOFaceZ(1);
+        const Pixels pixels =
+            Draw(*scene, {0, 1, 0}, QRTParallelProjection, QRTViewMode::Edges, true, false, nullptr, path.Get());
+        scene->Destroy();
+        int bright = 0;
+        for (std::size_t at = 0; at < pixels.size(); at += 3)
+            bright += pixels[at] == 255 && pixels[at + 1] == 128 && pixels[at + 2] == 0;
+        return bright;
+    };
+    const int thin = countBright(1, 255), thick = countBright(4, 255);
+    EXPECT_GT(thin, 50);
+    EXPECT_GT(thick, 2 * thin);
+    EXPECT_EQ(countBright(1, 100), thin);
+    EXPECT_EQ(countBright(4, 100), thick);
+}
+
 TEST(CutSolids, HaveNoBorderAroundLettersThatAreSelectedByTheirPath)
 {
     auto* const text = new QRT3DCustomRep(new QRT3DAnnotationTextGP({}, "HH", QRTAnchorBase, 0, 0), Boxes::edgeLook);
