@@ -131,7 +131,7 @@ void QRTGLRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
 {
     if (_drawing->IsSilent())
         return;
-    const std::uint32_t turn = _drawing->IsClosing() ? CutOrder::GetKey(pipe.GetTurn()) : 0;
+    const std::uint32_t turn = _drawing->IsClosing() ? CutOrder::GetSide(pipe.GetTurn()) : 0;
     const std::uint32_t shape = GetShape(&pipe, [&](CardGeometry geometry) {
         float *coordinates, *places;
         int allocated, count;

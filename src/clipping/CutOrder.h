@@ -28,7 +28,11 @@ struct CutOrder
     }
     static std::uint32_t GetKey(SolidTurn turn) ///< without a number, before it is placed
     {
-        return GetRank(turn) << NumberBits | (turn.ignoresNormals ? IgnoresNormals : 0) | (turn.isOpen ? IsOpen : 0) |
+        return GetRank(turn) << NumberBits | GetSide(turn);
+    }
+    static std::uint32_t GetSide(SolidTurn turn) ///< where the outside lies: of a key, or of what goes along with one
+    {
+        return (turn.ignoresNormals ? IgnoresNormals : 0) | (turn.isOpen ? IsOpen : 0) |
                (turn.isInwards ? IsInwards : 0);
     }
     /// Numbers tell solids apart: in a scene those that overlap hardly ever share one.

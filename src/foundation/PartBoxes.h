@@ -13,4 +13,7 @@ class BoxOfSpheres;
 BoxOfSpheres GetBoxOfParts(const ::list<QRTRep>& reps);
 BoxOfSpheres GetBoxOfPart(QRT3DRep& part); ///< of one that has no children. Empty where its sphere alone tells
 
+/// As SolidGirth tells it, of what isn't made of faces.
+float GetGirthOfPart(QRTRep& part);
+
 } // namespace QRTInternal

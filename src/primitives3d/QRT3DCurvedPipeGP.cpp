@@ -5,6 +5,7 @@
 #include "looks/QRTMappingOperator.h"
 #include "primitives3d/DetailCulling.h"
 #include "primitives3d/PrimitivePieces.h"
+#include "primitives3d/SolidGirth.h"
 #include "primitives3d/TextureCoordinates.h"
 #include "streams/QRTStreamer.h"
 #include "streams/RecordTags.h"
@@ -167,12 +168,14 @@ SolidTurn QRT3DCurvedPipeGP::GetTurn() const
         return known;
     const SurfaceLists lists(const_cast<QRT3DCurvedPipeGP&>(*this)); // reads only
     const auto get = [](const float* at) { return QRTMathVector(QRTMathVectorf(at)); };
+    SolidGirth girth;
     double volume = 0; // as seen from the first vertex, so that little is lost
     bool areSomeAlong = false, areSomeAgainst = false;
     GetTriangleLists(lists).ForEach([&](unsigned i, unsigned j, unsigned k, int) {
-        const QRTMathVector a = get(lists.vertices + i);
-        const QRTMathVector area = (get(lists.vertices + j) - a) ^ (get(lists.vertices + k) - a);
-        volume += area * (a - get(lists.vertices));
+        const auto place = [&](unsigned at) { return get(lists.vertices + at) - get(lists.vertices); };
+        const QRTMathVector a = place(i), b = place(j), c = place(k), area = (b - a) ^ (c - a);
+        girth.Add(a, b, c, area);
+        volume += area * a;
         for (const unsigned corner : {i, j, k}) {
             const double along = area * get(lists.normals + corner);
             areSomeAlong |= along > 0;
@@ -180,7 +183,7 @@ SolidTurn QRT3DCurvedPipeGP::GetTurn() const
         }
         return false;
     });
-    SolidTurn turn{.isKnown = true};
+    SolidTurn turn{.isKnown = true, .girth = girth.Get()};
     if (areSomeAlong && areSomeAgainst) {
         turn.ignoresNormals = true;
         turn.isInwards = volume < 0;

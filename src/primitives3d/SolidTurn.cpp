@@ -5,11 +5,11 @@
 #include "foundation/QRTRep.h"
 #include "foundation/TightSphere.h"
 #include "looks/QRTDisplayListEntry.h"
-#include "mathematics/QRTMathMatrix.h"
 #include "mathematics/QRTMathVector.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/SolidGirth.h"
 #include "primitives3d/SolidWalls.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 
@@ -48,14 +48,6 @@ private:
     unsigned _count; // of floats
 };
 
-/// The width is the second longest side: a shaft has less than its wheel, and a bolt less than its nut, however long they are.
-/// Of two that are as wide, the volume tells them apart.
-float GetGirth(double width, double volume)
-{
-    constexpr double ByVolume = 0.125;
-    return static_cast<float>(std::pow(width, 3 * (1 - ByVolume)) * std::pow(volume, ByVolume));
-}
-
 /// Sums over a surface: of its areas, as vectors, and of the products of places with them. Where the surface is closed
 /// the areas cancel out, and the products are the volume, along each axis alike. Where it has an opening some direction
 /// lacks a part of it, so that the three eigenvalues differ, by as much in thin bodies as in thick ones.
@@ -80,7 +72,7 @@ public:
 
     SolidTurn GetTurn() const
     {
-        constexpr double Rounding = 1e-9, Gap = 0.02, OfVolume = 18; // 3 axes, 3 corners, and areas twice as large
+        constexpr double Rounding = 1e-9, Gap = 0.02;
         const QRTMathVector middle = _middle / _size;
         QRTMathVector rows[3]; // as seen from the middle, so that little is lost
         for (int i = 0; i < 3; ++i)
@@ -94,26 +86,10 @@ public:
         const bool isFlat = std::abs(sum) <= Rounding * _size * std::sqrt(_size);
         if (isFlat || std::abs(3 * squares - sum * sum) > Gap * sum * sum)
             return {.isKnown = true, .isOpen = true};
-        return {.isKnown = true,
-                .isInwards = sum < 0,
-                .ignoresNormals = _ignoresNormals,
-                .girth = GetGirth(GetWidth(), std::abs(sum) / OfVolume)};
+        return {.isKnown = true, .isInwards = sum < 0, .ignoresNormals = _ignoresNormals, .girth = _girth.Get()};
     }
 
 private:
-    /// Of the box that spreads as much round its middle as the solid does.
-    double GetWidth() const
-    {
-        constexpr double OfMiddle = 4, OfSpread = 20, OfBox = 12;
-        const QRTMathVector middle = _inside / (OfMiddle * _volume);
-        QRTMathVector rows[3];
-        for (int i = 0; i < 3; ++i)
-            rows[i] = _spread[i] / (OfSpread * _volume) - middle * middle[i];
-        double spreads[3]; // the smallest one first
-        QRTMathDirection axes[3];
-        const bool isFound = QRTMath3x3Matrix(rows[0], rows[1], rows[2]).EigenVectors(spreads, axes) == 3;
-        return isFound ? std::sqrt(OfBox * std::max(spreads[1], 0.)) : 0;
-    }
     void AddTriangles(QRTViz3DFace& face, const QRTVizVertexBuffer& buffer, const float* vertices)
     {
         const unsigned vertexFloats = FloatsOfVertex * buffer.GetNumberOfVertices();
@@ -135,11 +111,7 @@ private:
             _areas += area;
             for (int axis = 0; axis < 3; ++axis)
                 _products[axis] += area * place[axis];
-            const double volume = area * a; // 6 times that of the tetrahedron between the triangle and the origin
-            _volume += volume;
-            _inside += place * volume;
-            for (int axis = 0; axis < 3; ++axis)
-                _spread[axis] += (a * a[axis] + b * b[axis] + c * c[axis] + place * place[axis]) * volume;
+            _girth.Add(a, b, c, area);
             ++_count;
             return false;
         });
@@ -148,8 +120,8 @@ private:
     const bool _ignoresNormals;
     std::optional<QRTMathVector> _origin;
     QRTMathVector _areas, _middle, _products[3];
-    QRTMathVector _inside, _spread[3]; // sums over the volume
-    double _size = 0, _volume = 0;
+    SolidGirth _girth;
+    double _size = 0;
     std::size_t _count = 0; // of triangles
     bool _isWhole = true;
 };
@@ -236,13 +208,6 @@ private:
     double _outwards = 0;
 };
 
-float GetGirth(const BoxOfSpheres& box)
-{
-    const QRTMathVectorf size = box.IsEmpty() ? QRTMathVectorf() : box.GetSize();
-    const float width = std::max(std::min(size.x, size.y), std::min(std::max(size.x, size.y), size.z));
-    return GetGirth(width, size.x * size.y * size.z);
-}
-
 BoxOfSpheres GetBox(std::span<const QRTLeafPiece> pieces)
 {
     BoxOfSpheres box;
@@ -274,13 +239,13 @@ SolidTurn GetSolidTurn(std::span<const QRTLeafPiece> pieces, unsigned changeCoun
             if (IsWall(piece))
                 sums.Add(GetFace(piece));
         if (!sums.IsWhole())
-            return {.girth = GetGirth(GetBox(pieces))};
+            return {.girth = SolidGirth::Get(GetBox(pieces))};
         turn = sums.GetTurn();
         if (!turn.isOpen)
             break;
     }
     if (turn.isOpen)
-        turn.girth = GetGirth(GetBox(pieces));
+        turn.girth = SolidGirth::Get(GetBox(pieces));
     turn.changeCount = changeCount;
     last->SetTurnOfSolid(turn);
     return turn;
@@ -328,9 +293,7 @@ SolidTurn GetSolidTurn(const QRTRep& rep)
     const std::span<const QRTLeafPiece> pieces = content.pieces;
     SolidTurn turn = GetSolidTurn(content.levelEnds.empty() ? pieces : pieces.first(content.levelEnds[0]), changeCount);
     if (turn.girth == 0 && rep.IsA3DRep()) { // a cylinder, for one
-        ::list<QRTRep> parts;
-        parts.Append(const_cast<QRTRep*>(&rep));
-        turn.girth = GetGirth(GetBoxOfParts(parts));
+        turn.girth = GetGirthOfPart(const_cast<QRTRep&>(rep));
     }
     return turn;
 }

@@ -17,7 +17,7 @@ struct SolidTurn
     bool isInwards : 1 = false;
     bool ignoresNormals : 1 = false; ///< they contradict each other; how the triangles turn doesn't
     unsigned changeCount : 24 = 0;   ///< of the vertices, where somebody may write into them
-    float girth = 0; ///< that of a cube is its volume. It grows with the width, and hardly with the length
+    float girth = 0;                 ///< see SolidGirth
 };
 
 /// By the normals of its faces, or else by the way that their triangles turn. It is measured once, and kept with the

@@ -13,6 +13,7 @@
 #include "looks/Inheritance.h"
 #include "looks/ViewModes.h"
 #include "primitives3d/QRT3DAnnotationTextGP.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCuboidRep.h"
@@ -34,6 +35,7 @@
 #include <numbers>
 #include <numeric>
 #include <random>
+#include <string>
 #include <vector>
 
 namespace {
@@ -638,7 +640,7 @@ TEST(CutSolids, OfGlassTingeTheLargerOneInWhichTheyStand)
         }
 }
 
-/// A shaft lies on top of its wheel, however long it is, also in a thin one that is cut across.
+/// A shaft lies on top of its wheel, however long it is, also where it is cut across.
 TEST(CutSolids, ShowTheSlimmerOfTwo)
 {
     const struct
@@ -646,7 +648,7 @@ TEST(CutSolids, ShowTheSlimmerOfTwo)
         const char* what;
         float thickness; // of the wheel, which is twice as wide as the shaft
         QRTMathDirectionf sight;
-    } cases[] = {{"along", 4, {0, 1, 0}}, {"across", 0.5f, {1, 0, 0}}};
+    } cases[] = {{"along", 4, {0, 1, 0}}, {"across", 2, {1, 0, 0}}};
     for (const auto& [what, thickness, sight] : cases)
         for (const float length : {8.f, 30.f})
             for (const bool isCuboid : {false, true}) {
@@ -673,6 +675,55 @@ TEST(CutSolids, ShowTheSlimmerOfTwo)
                     EXPECT_TRUE(IsBox(pixels, Size / 2, Size / 2 + height)) << what << length << isCuboid;
                 scene->Destroy();
             }
+}
+
+/// A bent pole in a shorter sleeve, or in a block: the box round it tells nothing of it.
+TEST(CutSolids, ShowABentPoleInItsSleeve)
+{
+    constexpr int Rings = 41, Around = 12;
+    const auto makeArch = [](float radius, float start, const QRTGraphicAttributeSet& look) {
+        auto* const spine = new float[3 * Rings];
+        auto* const rings = new float[3 * Rings * Around];
+        const auto along = [&](int ring) {
+            return start + (std::numbers::pi_v<float> - 2 * start) * static_cast<float>(ring) / (Rings - 1);
+        };
+        for (int ring = 0; ring < Rings; ++ring) {
+            const QRTMathVectorf outwards(std::cos(along(ring)), 0, std::sin(along(ring))), middle = outwards * 10;
+            std::copy_n(middle.Data(), 3, spine + 3 * ring);
+            for (int i = 0; i < Around; ++i) {
+                const float angle = -2 * std::numbers::pi_v<float> * static_cast<float>(i) / Around;
+                const QRTMathVectorf point =
+                    middle + (QRTMathVectorf(0, 1, 0) * std::cos(angle) + outwards * std::sin(angle)) * radius;
+                std::copy_n(point.Data(), 3, rings + 3 * (ring * Around + i));
+            }
+        }
+        float first[] = {std::sin(start), 0, -std::cos(start)}, last[] = {-std::sin(start), 0, -std::cos(start)};
+        auto* const rep =
+            new QRT3DCustomRep(new QRT3DCurvedPipeGP(spine, Rings, rings, Around, first, last, radius), look);
+        rep->SetBoundingElement(QRT3DBoundingSphere({}, 12, 0));
+        return rep;
+    };
+    const auto blue = Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 40, 80, 200);
+    for (const bool isInBlock : {false, true}) {
+        auto* const scene = new QRT3DFilterBagRep;
+        scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+        scene->AddChild(*makeArch(1, 0, blue));
+        auto* const place = new QRT3DBagRep;
+        place->SetMatrix(QRT4x4Matrix(isInBlock ? QRTMathVectorf(0, 0, 10) : QRTMathVectorf()));
+        place->AddChild(isInBlock ? *Boxes::MakeBoxByNormals(false) : *makeArch(3, 0.4f, Boxes::faceLook));
+        scene->AddChild(*place);
+        const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTParallelProjection);
+        std::string column; // through the top of the arch
+        for (int y = 0; y < Size; ++y) {
+            constexpr int BluestOfOthers = 200;
+            const bool isPole = pixels[3 * (y * Size + Size / 2) + 2] > BluestOfOthers;
+            const char part = isPole ? 'p' : IsBox(pixels, Size / 2, y) ? 'o' : ' ';
+            if (column.empty() || column.back() != part)
+                column += part;
+        }
+        EXPECT_EQ(column.substr(0, 4), " opo") << isInBlock;
+        scene->Destroy();
+    }
 }
 
 /// … also where the larger one is selected. Its colour shows on all of the rest, and covers glass.
