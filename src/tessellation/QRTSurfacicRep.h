@@ -149,6 +149,7 @@ public:
     float* GetNormals() const;
     int GetNumberOfVertices() const;
     int GetNumberOfNormals() const; ///< floats.
+    /// Whether each face has a buffer of its own. Those of a new body do, yet what is written there shows only after SetEditMode(1).
     int EditMode() const;
     HRESULT SetEditMode(int on);
     void GroupFaces(float** vertices, int* vertexFloats, float** normals, int* normalFloats, int** triangles,
