@@ -445,6 +445,7 @@ void QRTGLRender::ShowWhatTheModeAsks()
         break;
     }
     case GroundShadow: // of which only the depths count
+        _drawing->ShowColours(false);
         _picture->GetContext()->GetState().ColorMask(0, 0, 0, 0);
         break;
     default:

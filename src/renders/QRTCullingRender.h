@@ -51,7 +51,7 @@ public:
     void DisableMarkerElements() { _switchedOff |= Markers; }
     void DisableLineicElements() { _switchedOff |= Lines; }
     void DisableTransparentElements() { _switchedOff |= Transparent; }
-    void DisableLinesForThinShapes() { _switchedOff |= LinesForThinShapes; } ///< these are drawn as they are
+    void DisableLinesForThinShapes() { _switchedOff |= LinesForThinShapes; } ///< these keep their width
     bool ShowsThinShapesAsLines() const { return !(_switchedOff & LinesForThinShapes); }
     void DisableMain3DHighlight() { _main3DHighlightOff = true; }
 

@@ -39,7 +39,7 @@ bool AreSurfacesSeenThrough(const QRTRender& render)
            static_cast<const QRTCullingRender&>(render).AreSurfacesSeenThrough();
 }
 
-/// Who measures wants the bodies, and so does a lamp that throws their shadows.
+/// Who measures wants the bodies. For a lamp that throws their shadows lines are too thin.
 bool MayShowLines(const QRTRender& render)
 {
     return render.IsAPickingRender() ? static_cast<const QRTPickingRender&>(render).FindsThinShapesAsLines()
@@ -169,7 +169,8 @@ static std::pair<QRTMathPointf, QRTMathPointf> GetSizingPlaces(const QRTRender& 
     return {focus, focus};
 }
 
-/// Where a body is narrower than a pixel it falls between their middles: the coarsest ones have three or four sides.
+/// Where a body is narrower than a pixel it falls between their middles: the coarsest ones have three or four sides. In the picture
+/// of a lamp that is so, too, but a band throws the same shadow and is drawn faster.
 bool QRTRoundRep::IsNarrow(const QRTRender& render, const QRTMathPointf& place) const
 {
     constexpr float NarrowestSide = 0.69f; // in parts of the diameter
@@ -177,13 +178,13 @@ bool QRTRoundRep::IsNarrow(const QRTRender& render, const QRTMathPointf& place) 
     return view && 2 * _sags.back() * NarrowestSide <= render.GetPixelFromModelRatio(place) &&
            (view->GetProjectionType() != QRTPerspectiveProjection ||
             (place - view->GetOrigin()) * view->GetSightDirection() > 0) &&
-           MayShowLines(render) && GetLevel(GetLevelCount() - 1);
+           (MayShowLines(render) || MayBeBand(render)) && GetLevel(GetLevelCount() - 1);
 }
 
 /// Its near end may be wide.
 bool QRTRoundRep::IsNarrowFarOff(const QRTRender& render) const
 {
-    return IsNarrow(render, GetSizingPlaces(render, GetBoundingElement()).second);
+    return MayShowLines(render) && IsNarrow(render, GetSizingPlaces(render, GetBoundingElement()).second);
 }
 
 /// Which shows the near side alone.
@@ -246,7 +247,8 @@ void QRTRoundRep::DrawWithSag(QRTRender& render, bool isPath)
     QRTGraphicAttributeSet look = GetGraphicAttributeSet();
     if (level == last || (IsNarrowFarOff(render) && !render.ViewMode(HidingFaces))) {
         const bool isLit = _litLine && !isPath && !render.ViewMode(HidingFaces);
-        const bool isWide = level == last && !IsNarrow(render, GetSizingPlaces(render, GetBoundingElement()).first);
+        const bool isWide = level == last && (!MayShowLines(render) ||
+                                              !IsNarrow(render, GetSizingPlaces(render, GetBoundingElement()).first));
         QRTGraphicAttributeSet lineLook = look;
         lineLook.SetType(isLit ? SolidType : LineType);
         if (AreSurfacesSeenThrough(render)) // it stands for one

@@ -3,6 +3,7 @@
 #include "clipping/QRTVisFilter.h"
 #include "clipping/l_QRTVisFilter.h"
 #include "looks/QRTGraphicMaterial.h"
+#include "looks/ViewModes.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
@@ -13,8 +14,10 @@
 #include "renders/QRTPrivateCullingRender.h"
 #include "reps2d/QRT2DArcCircleRep.h"
 #include "reps2d/QRT2DBagRep.h"
+#include "reps3d/BodyLine.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRTLeafBlock.h"
 #include "support/QRTSupport.h"
 #include "viewpoints/QRT2DViewpoint.h"
@@ -248,6 +251,25 @@ TEST_F(Frame, PrioritiesOfGroupsAddUpInA2DView)
     EXPECT_THAT(references, ElementsAre(4, 2));
     support.ResetDL(views);
     outermost->Destroy();
+}
+
+/// The picture of a lamp would take several times as long with the bodies of thousands of them.
+TEST_F(Frame, ShowsThinRodsToLampsAsBands)
+{
+    constexpr float Thin = 0.01f, Wide = 5;
+    Show(new QRT3DCylinderRep({-20, 0, 0}, {-20, 20, 0}, Thin));
+    Show(new QRT3DCylinderRep({20, 0, 0}, {20, 20, 0}, Wide));
+    support.SetSagPrecision(0);
+    const std::unique_ptr<QRTCullingRender> culling(support.CreateCullingRender());
+    culling->SetViewMode(QRTViewMode::AnyForm, 0);
+    culling->SetViewMode(QRTViewMode::Shading, 1);
+    culling->DisableLinesForThinShapes();
+    const std::vector<Entry> solids = Record(*culling)[QRTSolids];
+    std::vector<float> bands;
+    for (const Entry& entry : solids)
+        if (entry.type == QRTDrawLine3D)
+            bands.push_back(reinterpret_cast<const QRTInternal::BodyLine*>(entry.value)->GetRadius());
+    EXPECT_THAT(bands, ElementsAre(Thin));
 }
 
 TEST_F(Frame, KeepsNestedMatricesApart)

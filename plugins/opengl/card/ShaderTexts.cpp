@@ -359,7 +359,7 @@ void main()
     aside = normalize(dot(aside, aside) > 1e-8 ? aside : cross(way, vec3(0, 1, 0)));
     vec3 nearer = cross(way, aside);
     float radius = abs(coordinates.x) * length(own[0].xyz) * length(outer[0].xyz);
-#ifdef Lit                               // pictures have no gaps, shadows are as thin as the rod
+#ifndef Unlit                            // pictures have no gaps, shadows are as thin as the rod
     radius = max(radius, Least * 2 * (projection * vec4(point.eye, 1)).w / (abs(projection[0][0]) * target.x));
 #endif
     vec2 off = coordinates.y == 0 ? vec2(sign(coordinates.x), Nearer) : Square * vec2(sign(coordinates.x), coordinates.y);
