@@ -168,13 +168,11 @@ SolidTurn QRT3DCurvedPipeGP::GetTurn() const
         return known;
     const SurfaceLists lists(const_cast<QRT3DCurvedPipeGP&>(*this)); // reads only
     const auto get = [](const float* at) { return QRTMathVector(QRTMathVectorf(at)); };
-    SolidGirth girth;
     double volume = 0; // as seen from the first vertex, so that little is lost
     bool areSomeAlong = false, areSomeAgainst = false;
     GetTriangleLists(lists).ForEach([&](unsigned i, unsigned j, unsigned k, int) {
         const auto place = [&](unsigned at) { return get(lists.vertices + at) - get(lists.vertices); };
         const QRTMathVector a = place(i), b = place(j), c = place(k), area = (b - a) ^ (c - a);
-        girth.Add(a, b, c, area);
         volume += area * a;
         for (const unsigned corner : {i, j, k}) {
             const double along = area * get(lists.normals + corner);
@@ -183,7 +181,8 @@ SolidTurn QRT3DCurvedPipeGP::GetTurn() const
         }
         return false;
     });
-    SolidTurn turn{.isKnown = true, .girth = girth.Get()};
+    const double radius = _spine.empty() ? 0 : (get(_sections.data()) - get(_spine.data())).Length();
+    SolidTurn turn{.isKnown = true, .girth = SolidGirth::GetOfRod(radius, std::abs(volume) / 6)};
     if (areSomeAlong && areSomeAgainst) {
         turn.ignoresNormals = true;
         turn.isInwards = volume < 0;

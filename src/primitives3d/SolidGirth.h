@@ -6,14 +6,14 @@ namespace QRTInternal {
 
 class BoxOfSpheres;
 
-/// How thick a solid is: its volume, or that of a cube as wide if it is less. The width is the second longest side. A shaft has less
-/// of it than its wheel and a bolt less than its nut, however long they are; a ring or a bent wire has less volume than what it
-/// stands in, however wide it is.
+/// How thick a solid is: its volume, or that of a cube as wide if it is less. A shaft has less of it than its wheel and a bolt less
+/// than its nut, however long they are, and so has a bent pole than the clip round it.
 class SolidGirth
 {
 public:
     static float Get(double width, double volume);
     static float Get(const BoxOfSpheres& box);
+    static float GetOfRod(double radius, double volume); ///< straight or bent
 
     /// A triangle of its surface, as seen from a place that is the same for all. Its area, as a vector, points outwards and is
     /// twice as large.
@@ -24,7 +24,7 @@ private:
     double GetWidth() const;
 
     QRTMathVector _inside, _spread[3]; // sums over the volume
-    double _volume = 0;                // 6 times that
+    double _volume = 0, _surface = 0;  // 6 times the one, twice the other
 };
 
 } // namespace QRTInternal

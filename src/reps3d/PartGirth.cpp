@@ -21,7 +21,7 @@ float GetGirth(QRT3DCylinderGP& cylinder)
     float axis[3], e2[3], e1[3], centre[3], length = 0;
     cylinder.Get(axis, e2, e1, &length, centre);
     const double reach = cylinder.GetSphereRadius(), radius = std::sqrt(std::max(reach * reach - length * length / 4.0, 0.));
-    return SolidGirth::Get(std::numbers::sqrt3 * radius, std::numbers::pi * radius * radius * length);
+    return SolidGirth::GetOfRod(radius, std::numbers::pi * radius * radius * length);
 }
 
 float GetGirth(const QRT3DCuboidRep& block)

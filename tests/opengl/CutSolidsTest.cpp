@@ -677,7 +677,7 @@ TEST(CutSolids, ShowTheSlimmerOfTwo)
             }
 }
 
-/// A bent pole in a shorter sleeve, or in a block: the box round it tells nothing of it.
+/// A bent pole in a shorter sleeve, in a clip, or in a block: the box round it tells nothing of it.
 TEST(CutSolids, ShowABentPoleInItsSleeve)
 {
     constexpr int Rings = 41, Around = 12;
@@ -704,13 +704,15 @@ TEST(CutSolids, ShowABentPoleInItsSleeve)
         return rep;
     };
     const auto blue = Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 40, 80, 200);
-    for (const bool isInBlock : {false, true}) {
+    constexpr float InSleeve = 0.4f, InClip = 1.4f, InBlock = 0;
+    for (const float start : {InSleeve, InClip, InBlock}) {
+        const bool isInBlock = start == InBlock;
         auto* const scene = new QRT3DFilterBagRep;
         scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
         scene->AddChild(*makeArch(1, 0, blue));
         auto* const place = new QRT3DBagRep;
         place->SetMatrix(QRT4x4Matrix(isInBlock ? QRTMathVectorf(0, 0, 10) : QRTMathVectorf()));
-        place->AddChild(isInBlock ? *Boxes::MakeBoxByNormals(false) : *makeArch(3, 0.4f, Boxes::faceLook));
+        place->AddChild(isInBlock ? *Boxes::MakeBoxByNormals(false) : *makeArch(3, start, Boxes::faceLook));
         scene->AddChild(*place);
         const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTParallelProjection);
         std::string column; // through the top of the arch
@@ -721,7 +723,7 @@ TEST(CutSolids, ShowABentPoleInItsSleeve)
             if (column.empty() || column.back() != part)
                 column += part;
         }
-        EXPECT_EQ(column.substr(0, 4), " opo") << isInBlock;
+        EXPECT_EQ(column.substr(0, 4), " opo") << start;
         scene->Destroy();
     }
 }
