@@ -84,7 +84,8 @@ private:
     std::uint32_t FindCover(std::uint32_t number, std::span<const std::uint32_t> lines,
                             std::vector<Cover>& covered) const;
     Piece GetPiece(const Stroke& stroke, double begin, double end) const;
-    Piece GetPieceOfTube(const Stroke& stroke, std::uint32_t line, double begin, double end) const;
+    bool IsBehindTube(const QRTMathVector2D& point, std::uint32_t part, std::span<const std::uint32_t> lines) const;
+    Piece GetPieceOfTube(std::uint32_t number, std::span<const std::uint32_t> lines, double begin, double end) const;
     std::vector<Piece> GetLeft(std::uint32_t number, std::span<const std::uint32_t> lines,
                                const std::vector<Cover>& covered) const;
     void AddShared(const Stroke& stroke, const std::vector<Cover>& covered, std::vector<SharedPiece>& shared) const;
@@ -385,18 +386,40 @@ Piece Strokes::GetPiece(const Stroke& stroke, double begin, double end) const
     return {piece.side, piece.isHidden, getPlace(begin), getPlace(end), (end - begin) * stroke.way.Length()};
 }
 
-/// Of a second side. Where a joint hides the first one alone, the line of the tube goes on.
-Piece Strokes::GetPieceOfTube(const Stroke& stroke, std::uint32_t line, double begin, double end) const
+/// Another thin tube than this part lies there.
+bool Strokes::IsBehindTube(const QRTMathVector2D& point, std::uint32_t part, std::span<const std::uint32_t> lines) const
+{
+    Stroke there{};
+    there.start = point;
+    bool isBehind = false;
+    ForEachNear(there, [&](std::uint32_t i) {
+        const Stroke& side = _strokes[i];
+        if (lines[i] != None && lines[i] != i && side.part != part) {
+            const double along = side.way * (point - side.start) / side.way.SquaredLength();
+            const double across = (side.way ^ (point - side.start)) * side.innerSide / side.way.Length();
+            isBehind = isBehind || (0 < along && along < 1 && 0 < across && across < _ofTube);
+        }
+        return i < _seenCount && !isBehind;
+    });
+    return isBehind;
+}
+
+/// Of a second side. Where a joint or a thin tube hides the first one alone, the line of the tube goes on.
+Piece Strokes::GetPieceOfTube(std::uint32_t number, std::span<const std::uint32_t> lines, double begin,
+                              double end) const
 {
     constexpr double Hair = 1e-3; // of a side
+    const Stroke& stroke = _strokes[number];
     Piece piece = GetPiece(stroke, begin, end);
-    if (line != None && (end - begin) * stroke.way.Length() < LongestJoint * _ofTube) {
-        const Stroke& first = _strokes[line];
+    if (lines[number] != None) {
+        const Stroke& first = _strokes[lines[number]];
         const auto getPlace = [&](double place) {
             return (stroke.start + stroke.way * place - first.start) * first.way / first.way.SquaredLength();
         };
         const auto [from, to] = std::minmax({getPlace(begin), getPlace(end)});
-        if (const Piece ofFirst = GetPiece(first, from, to); ofFirst.begin > -Hair && ofFirst.end < 1 + Hair)
+        const bool isJoint = (end - begin) * stroke.way.Length() < LongestJoint * _ofTube ||
+                             IsBehindTube(first.start + first.way * ((from + to) / 2), stroke.part, lines);
+        if (const Piece ofFirst = GetPiece(first, from, to); isJoint && ofFirst.begin > -Hair && ofFirst.end < 1 + Hair)
             piece = ofFirst;
     }
     if (piece.begin > piece.end) // that was beyond the vanishing point
@@ -414,7 +437,7 @@ std::vector<Piece> Strokes::GetLeft(std::uint32_t number, std::span<const std::u
     std::vector<Piece> left;
     const auto add = [&](double begin, double end) {
         if (end - begin > shortest)
-            left.push_back(GetPieceOfTube(stroke, lines[number], begin, end));
+            left.push_back(GetPieceOfTube(number, lines, begin, end));
     };
     double open = -GetWayToTube(number, false, lines);
     for (const Cover& cover : covered) {

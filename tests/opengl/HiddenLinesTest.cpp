@@ -1138,6 +1138,54 @@ TEST_F(HiddenLinePictures, LetThinTubesRunThroughTheirJointsAsLines)
     view.AddRep(box);
 }
 
+/// As guy lines do that cross at a small angle.
+TEST_F(HiddenLinePictures, KeepThinTubesStraightWhereTheyPassBehindEachOther)
+{
+    view.RemoveRep(box);
+    view.Set({0, -40, 0}, {0, 1, 0}, {0, 0, 1});
+    QRTMathPoint2Df from, to;
+    view.ComputePixelFromModel({0, 0, 0}, from, Size, Size, support->GetMMInSupportUnit(), 1);
+    view.ComputePixelFromModel({1, 0, 0}, to, Size, Size, support->GetMMInSupportUnit(), 1);
+    const float pixel = 1 / (to.x - from.x);
+    QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
+    for (const double direction : {5, 50, 95, 140})
+        for (const double turn : {-6, 3, 6}) {
+            auto* const cords = new QRT3DBagRep;
+            const auto add = [&](double degrees, float depth, unsigned red) {
+                const double angle = degrees * std::numbers::pi / 180;
+                const QRTMathVectorf half =
+                    QRTMathVectorf(static_cast<float>(std::cos(angle)), 0, static_cast<float>(std::sin(angle))) *
+                    (90 * pixel);
+                const QRTMathPointf middle(0, depth, 0);
+                auto* const cord = new QRT3DCylinderRep(middle - half, middle + half, 0.95f * pixel);
+                QRTGraphicAttributeSet look = Boxes::faceLook;
+                look.SetColor(QRTGraphicAttributeSet::DirectColor);
+                look.SetColorRGBA(red, 0, 0, 255);
+                cord->SetGraphicAttributeSet(look);
+                cords->AddChild(*cord);
+            };
+            add(direction, 0, 0);
+            add(direction + turn, 10, 230);
+            view.AddRep(cords);
+            support->SetViewMode(AnyForm, 0);
+            Draw(WithoutHidden);
+            const double angle = (direction + turn) * std::numbers::pi / 180;
+            double least = Size, most = -Size; // across the farther one
+            for (int y = 0; y < Size; ++y)
+                for (int x = 0; x < Size; ++x)
+                    if (GetColor(x, y) == 0xE60000) {
+                        const double across = x * std::sin(angle) - y * std::cos(angle);
+                        least = std::min(least, across);
+                        most = std::max(most, across);
+                    }
+            EXPECT_LE(least, most) << "seen";
+            EXPECT_LT(most - least, 1.5) << direction << ' ' << turn;
+            view.RemoveRep(cords);
+            cords->Destroy();
+        }
+    view.AddRep(box);
+}
+
 TEST_F(HiddenLinePictures, KeepLinesThatRunBehindAThinTubeNextToTheirVanishingPoint)
 {
     constexpr float Far = 1000;
