@@ -264,11 +264,14 @@ Shape CardGeometry::GetEdge(QRTVizVertexBuffer& points, QRTViz3DEdge& edge, QRT3
     return shape;
 }
 
-static void WritePoints(const QRT3DLineGP& line, const DrawnLines* lines, std::span<ShapePoint> points)
+static void WritePoints(const QRT3DLineGP& line, const DrawnLines* lines, const BodyLine* body,
+                        std::span<ShapePoint> points)
 {
     for (std::size_t i = 0; i < points.size(); ++i) {
         points[i] = {};
         std::copy_n(line.GetPoints() + 3 * i, 3, points[i].place);
+        if (body)
+            points[i].coordinates[0] = body->GetRadius();
         if (!lines)
             continue;
         std::copy_n(lines->GetBeside()[i].first, 3, points[i].normal);
@@ -351,8 +354,9 @@ Shape CardGeometry::GetBand(BodyLine& line)
 /// Its points and corners have one place, one after the other.
 Shape CardGeometry::GetLine(QRT3DLineGP& line)
 {
-    if (line.GetMetaObject() == BodyLine::MetaObject() && static_cast<BodyLine&>(line).GetRadius() > 0)
-        return GetBand(static_cast<BodyLine&>(line));
+    BodyLine* const body = line.GetMetaObject() == BodyLine::MetaObject() ? static_cast<BodyLine*>(&line) : nullptr;
+    if (body && body->GetWidth() == BodyLine::OfBody)
+        return GetBand(*body);
     const auto count = static_cast<std::size_t>(line.GetNbPoints());
     const int kind = line.GetLineType();
     const auto getPoint = [](std::size_t i) { return static_cast<std::uint32_t>(i); };
@@ -361,7 +365,7 @@ Shape CardGeometry::GetLine(QRT3DLineGP& line)
     const DrawnLines* const lines = isDrawn ? static_cast<const DrawnLines*>(&line) : nullptr;
     Shape shape;
     shape.mode = GL_LINES;
-    shape.isLit = line.GetMetaObject() == BodyLine::MetaObject();
+    shape.isLit = body != nullptr;
     shape.isOneLine = kind != Pairs;
     shape.isOutline = lines && lines->IsOutline();
     shape.hasStarts = lines && !lines->IsOutline();
@@ -370,7 +374,7 @@ Shape CardGeometry::GetLine(QRT3DLineGP& line)
     if (line.OwnsPoints()) // others may have new ones each time
         kept = Keep(line, CornerSpace, count * sizeof(ShapePoint) + cornerCount * sizeof(std::uint32_t));
     if (!kept.page) {
-        WritePoints(line, lines, _painter.GetStage().AddPoints(count, shape));
+        WritePoints(line, lines, body, _painter.GetStage().AddPoints(count, shape));
         JoinPoints(count, kind, getPoint, _painter.GetStage().AddCorners(cornerCount, shape).data());
         return shape;
     }
@@ -381,7 +385,7 @@ Shape CardGeometry::GetLine(QRT3DLineGP& line)
     shape.count = static_cast<std::uint32_t>(cornerCount);
     if (kept.toFill) {
         auto* const points = reinterpret_cast<ShapePoint*>(kept.toFill);
-        WritePoints(line, lines, {points, count});
+        WritePoints(line, lines, body, {points, count});
         JoinPoints(count, kind, getPoint, reinterpret_cast<std::uint32_t*>(points + count));
     }
     return shape;

@@ -260,6 +260,7 @@ void PassDrawing::CoverWideLines(Picture& picture)
 
 void PassDrawing::NoteSteps(Picture& picture, ScreenQuad& quad, bool isOverOthers)
 {
+    _painter.HideBodyLines(_stepsLater ? &picture : nullptr);
     if (!_stepsLater || _notesSteps)
         return;
     _painter.Flush();
@@ -332,6 +333,7 @@ void PassDrawing::EndStream()
 {
     _painter.Flush();
     _painter.HideByPictures(CallDrawer::Pictures::Whole, false);
+    _painter.HideBodyLines(nullptr);
     BringNearer(false);
     glDepthRange(0, 1);
     _painter.KeepMarksOnTop(false);

@@ -125,8 +125,11 @@ void QRTRoundRep::SetLevel(int i, QRTGraphicPrimitive* primitive)
     if (i < GetLevelCount() - 1)
         return;
     const bool isLine = primitive && primitive->IsAKindOf(QRT3DLineGP::MetaObject());
-    _litLine.reset(isLine ? new BodyLine(static_cast<const QRT3DLineGP&>(*primitive)) : nullptr);
-    _band.reset(isLine ? new BodyLine(static_cast<const QRT3DLineGP&>(*primitive), _sags.back()) : nullptr);
+    const auto make = [&](BodyLine::Width width) {
+        return isLine ? new BodyLine(static_cast<const QRT3DLineGP&>(*primitive), _sags.back(), width) : nullptr;
+    };
+    _litLine.reset(make(BodyLine::OfPixel));
+    _band.reset(make(BodyLine::OfBody));
 }
 
 void QRTRoundRep::UpdateTextureCoordinates(QRTMappingOperator* mapping)
@@ -250,7 +253,9 @@ void QRTRoundRep::DrawWithSag(QRTRender& render, bool isPath)
         const bool isWide = level == last && (!MayShowLines(render) ||
                                               !IsNarrow(render, GetSizingPlaces(render, GetBoundingElement()).first));
         QRTGraphicAttributeSet lineLook = look;
-        lineLook.SetType(isLit ? SolidType : LineType);
+        lineLook.SetType(!isLit   ? LineType
+                         : isWide ? SolidType
+                                  : SurfaceType); // these come later: all faces may hide it
         if (AreSurfacesSeenThrough(render)) // it stands for one
             lineLook.SetTransparentMode(1);
         if (render.IsDrawable(lineLook)) {

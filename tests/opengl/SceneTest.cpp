@@ -934,6 +934,45 @@ TEST_F(SceneTest, ThickEdgesLeaveThinCylindersBeforeThemWhole)
     }
 }
 
+/// A pole right behind its cloth, or in its sleeve.
+TEST_F(SceneTest, ThinCylindersShowWhatLiesBeforeThemByLessThanAPixel)
+{
+    const auto addRod = [this](float height, float radius, int red, int blue) {
+        const float end = 4 * radius; // sleeves are longer
+        auto* const rod = new QRT3DCylinderRep({-4 - end, -3 - end, height}, {2 + end, 3 + end, height}, radius);
+        rod->SetGraphicAttributeSet(GetLook(Solid, red, 0, blue));
+        view.AddRep(rod);
+        reps.push_back(rod);
+    };
+    const QRTMathPointf eyes[] = {{3, 35, 12}, {10, -20, 30}, {-20, -20, 20}}; // a pixel is 0.16 wide
+    constexpr float Radius = 0.04f;
+    const std::vector<int> none(2 * std::size(eyes));
+    const auto count = [&](float height) {
+        addRod(height, Radius, 0, 255);
+        const std::vector<int> found = CountBlue(eyes);
+        RemoveLast(1);
+        return found;
+    };
+    const std::vector<int> alone = count(Radius);
+    EXPECT_GT(std::ranges::min(alone), 20);
+    for (const auto type : {QRTGraphicAttributeSet::SolidType, QRTGraphicAttributeSet::SurfaceType}) {
+        const float face[] = {-8, -8, 0, 8, -8, 0, 8, 8, 0, -8, 8, 0}, normal[] = {0, 0, 1};
+        const int triangles[] = {0, 3, 6, 0, 6, 9};
+        Add(new QRT3DFaceGP(face, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1),
+            GetLook(type, 200, 0, 0));
+        EXPECT_EQ(count(Radius), alone) << "on a face";
+        EXPECT_EQ(count(-1.5f * Radius), none) << "behind a face";
+        RemoveLast(1);
+    }
+    for (const float sleeve : {0.07f, 0.2f})
+        for (const bool isFirst : {true, false}) {
+            addRod(0, isFirst ? Radius : sleeve, isFirst ? 0 : 200, isFirst ? 255 : 0);
+            addRod(0, isFirst ? sleeve : Radius, isFirst ? 200 : 0, isFirst ? 0 : 255);
+            EXPECT_EQ(CountBlue(eyes), none) << "in a sleeve of " << sleeve << ", the pole first: " << isFirst;
+            RemoveLast(2);
+        }
+}
+
 TEST_F(SceneTest, ThinCylindersKeepTheirWidthWhileTheViewMoves)
 {
     auto* const cylinder = new QRT3DCylinderRep({0, 0, -2}, {0, 0, 2}, 0.2f);

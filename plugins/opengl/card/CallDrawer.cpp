@@ -195,6 +195,11 @@ bool CallDrawer::IsParted(const Call& call) const
            GetMode(call) == GL_TRIANGLES;
 }
 
+bool CallDrawer::IsBodyLine(const Call& call) const
+{
+    return call.kind != Call::Other && GetMode(call) == GL_LINES && _stage.GetLook(call.look).kind & ProgramKind::Lit;
+}
+
 /// The program that the call needs. False: it isn't seen now.
 bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& kind) const
 {

@@ -80,6 +80,7 @@ public:
     void Draw(const Call& call, std::uint32_t side);
     bool IsParted(const Call& call) const; ///< where pictures are
     bool IsSurface(const Call& call) const { return call.kind != Call::Other && GetMode(call) == GL_TRIANGLES; }
+    bool IsBodyLine(const Call& call) const;
     void DrawCorners(const Shape& shape);  ///< with the program in use. Places, normals, coordinates come at 0 to 2
     void End();
 

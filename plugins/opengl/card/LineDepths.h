@@ -36,6 +36,9 @@ namespace QRTInternal {
 ///   While edges are drawn, depths are open there as far as the face beside it, see ScreenQuad::StepBack, and IsUnderFace lets
 ///   pass what lies on that face.
 ///
+/// Lines that stand for thin rods are lit among the faces, before these step back. They come nearer than their near side by a pixel,
+/// to lie on faces and before edges; what covers that side hides them all the same, by IsUnderFace, once all faces are there.
+///
 /// Where cuts end solids, lines come into a picture of their own first, see CapPainter. In one place the first of these shows:
 /// a border, by its precedence where no faces show; the mark of a face that stays; an edge of the cut; the end of a wall that
 /// the plane only touches; the mark of a face that is gone, which hides no other line behind it either.

@@ -82,16 +82,22 @@ void Painter::ShowFaceDepths(GLuint depths, bool isBehind)
     OpenEnds(0);
 }
 
-void Painter::HideUnderFaces(GLuint depths, bool haveStepped, bool haveCaps, GLuint openSteps)
+/// Of several samples a copy holds the first one.
+static void FindDepthPlace(CallDrawer::Manner& manner)
 {
-    UseFaceDepths(depths, _manner.outlineKind, depths ? std::uint32_t{ProgramKind::UnderFaces} : 0, depths != 0);
     GLint samples = 0;
     glGetIntegerv(GL_SAMPLES, &samples);
     float place[2] = {0.5f, 0.5f};
     if (samples > 1)
         glGetMultisamplefv(GL_SAMPLE_POSITION, 0, place);
     for (int i = 0; i < 2; ++i)
-        _manner.depthPlace[i] = place[i] - 0.5f;
+        manner.depthPlace[i] = place[i] - 0.5f;
+}
+
+void Painter::HideUnderFaces(GLuint depths, bool haveStepped, bool haveCaps, GLuint openSteps)
+{
+    UseFaceDepths(depths, _manner.outlineKind, depths ? std::uint32_t{ProgramKind::UnderFaces} : 0, depths != 0);
+    FindDepthPlace(_manner);
     _manner.haveFacesStepped = haveStepped;
     _manner.haveCaps = haveCaps;
     OpenEnds(openSteps);
@@ -138,6 +144,11 @@ void Painter::UseFaceDepths(GLuint depths, std::uint32_t outlineKind, std::uint3
     _manner.outlineKind = outlineKind;
     _manner.lineKind = lineKind;
     _manner.markKind = markKind;
+    BindFaceDepths(depths);
+}
+
+void Painter::BindFaceDepths(GLuint depths)
+{
     glActiveTexture(GL_TEXTURE0 + DepthTextureUnit); // nothing else is bound there
     glBindTexture(GL_TEXTURE_2D, depths);
     glActiveTexture(GL_TEXTURE0 + PictureUnit);
@@ -301,7 +312,7 @@ void Painter::Flush()
             DrawCalls(ProgramKind::Backs);
             DrawCalls(ProgramKind::Fronts);
         } else {
-            DrawCalls(0);
+            DrawCalls(0, &staged);
         }
         _drawer.End();
         if (_buffers.AreMany())
@@ -315,13 +326,32 @@ void Painter::Flush()
 }
 
 /// Where the order shows, one sees the inside of lit surfaces through their outside: `side` is drawn alone.
-void Painter::DrawCalls(std::uint32_t side)
+void Painter::DrawCalls(std::uint32_t side, const CallDrawer::Staged* staged)
 {
+    bool areFacesKnown = !staged || !_picture;
     for (const auto& [order, number] : _calls.GetOrder()) {
         if (_drawer.IsInterrupted())
             break;
+        if (!areFacesKnown && _drawer.IsBodyLine(_calls[number])) { // all faces of the flush are there
+            areFacesKnown = true;
+            HideBodyLines(*staged);
+        }
         _drawer.Draw(_calls[number], side);
     }
+}
+
+/// Those that come now, by faces that are yet to step back.
+void Painter::HideBodyLines(const CallDrawer::Staged& staged)
+{
+    const GLuint depths = _picture->CopyDepths();
+    if (!depths)
+        return;
+    BindFaceDepths(depths);
+    CallDrawer::Manner manner = _manner;
+    manner.lineKind = ProgramKind::UnderFaces;
+    manner.haveFacesStepped = manner.haveCaps = false;
+    FindDepthPlace(manner);
+    _drawer.Begin(manner, staged);
 }
 
 /// Before all that blends. They hide from their true place, so that edges lie on them as on faces; then they cover faces in the same

@@ -18,6 +18,8 @@
 
 namespace QRTInternal {
 
+class Picture;
+
 /// Draws shapes in the context that was current when it was made.
 ///
 /// Nothing is drawn at once: the stage holds what shapes consist of, the list gathers them into calls, and Flush sends and
@@ -67,6 +69,7 @@ public:
     /// The steps that they have taken since: where steep faces end they are open, see Picture::StepBack. Else 0.
     void HideUnderFaces(GLuint depths, bool haveStepped, bool haveCaps, GLuint openSteps);
     void AwaitSteps(GLuint steps);      ///< of surfaces: what is drawn now lies on them, and comes as much nearer
+    void HideBodyLines(Picture* picture) { _picture = picture; } ///< … by the faces in it. Null: no more
     void CoverWideLines(GLuint depths); ///< … or faces only cover what these have over them
     /// Marks, letters, pictures and wide lines, as with the two above; up to there too.
     void StandOnFaces(GLuint depths);
@@ -147,7 +150,9 @@ private:
     template <class Row>
     GLuint Fill(const std::vector<Row>& rows);
     CallDrawer::Staged Send();
-    void DrawCalls(std::uint32_t side);
+    static void BindFaceDepths(GLuint depths);
+    void DrawCalls(std::uint32_t side, const CallDrawer::Staged* staged = nullptr);
+    void HideBodyLines(const CallDrawer::Staged& staged);
     void DrawOpaquePixels(const CallDrawer::Staged& staged);
     void DrawForCap();
     void DrawForCap(const CapPainter::Step& step);
@@ -167,6 +172,7 @@ private:
     bool _doPicturesStepLater = false;
     bool _isInTruePlace = false; ///< what the view brings a hair nearer
     bool _areEndsOpen = false;   ///< of steep faces
+    Picture* _picture = nullptr; ///< whose faces hide the lines of thin bodies
 
     std::uint32_t _round = 1;
     Stage _stage;

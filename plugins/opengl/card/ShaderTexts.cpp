@@ -197,6 +197,10 @@ flat out vec4 last, next;                // of see-through lines: where the stre
 #endif
 invariant gl_Position;
 
+#if defined(Band) || defined(LitLine)
+const float NearSide = 0.79;             // how far before its axis a rod is seen, in radii: as large as half the circle
+#endif
+
 vec3 Turn(mat3 columns, vec3 direction)  // as normals turn: outside stays outside, also in a mirror
 {
     mat3 turned = mat3(cross(columns[1], columns[2]), cross(columns[2], columns[0]), cross(columns[0], columns[1]));
@@ -352,7 +356,7 @@ void main()
     vec3 center = texelFetch(frames, frame + 3).xyz;
     point.eye = GetEye(place, own, outer, center);
 #ifdef Band                              // from the axis a radius aside, and nearer to the eye; or to a corner of its end
-    const float Least = 0.55, Nearer = 0.79, Square = 0.89;      // pixels; as large as half the circle, and all of it
+    const float Least = 0.55, Square = 0.89;                     // pixels; as large as the whole circle
     vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : normalize(point.eye);
     vec3 way = normalize(normal * mat3(own[0].xyz, own[1].xyz, own[2].xyz) * mat3(outer[0].xyz, outer[1].xyz, outer[2].xyz));
     vec3 aside = cross(way, sight);
@@ -362,7 +366,7 @@ void main()
 #ifndef Unlit                            // pictures have no gaps, shadows are as thin as the rod
     radius = max(radius, Least * 2 * (projection * vec4(point.eye, 1)).w / (abs(projection[0][0]) * target.x));
 #endif
-    vec2 off = coordinates.y == 0 ? vec2(sign(coordinates.x), Nearer) : Square * vec2(sign(coordinates.x), coordinates.y);
+    vec2 off = coordinates.y == 0 ? vec2(sign(coordinates.x), NearSide) : Square * vec2(sign(coordinates.x), coordinates.y);
     point.eye += radius * (off.x * aside + off.y * nearer);
 #endif
     gl_Position = projection * vec4(point.eye, 1);
@@ -567,9 +571,12 @@ void main()
 #endif
 #if defined(Symbols) || defined(Pixels)
     gl_Position.z -= GetHair(gl_Position.w);                      // as far as any line
-#elif defined(LitLine)                   // the rod may lie on a face, of which another place is seen beside its middle
+#elif defined(LitLine)                   // the rod may lie on a face, of which another place is seen beside its middle: IsUnderFace
+    const float Widest = 0.72;           // radius that has no faces, in pixels
     vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : normalize(point.eye);
-    vec4 nearer = projection * vec4(point.eye - 2 * gl_Position.w / (abs(projection[0][0]) * target.x) * sight, 1);
+    float pixel = 2 * gl_Position.w / (abs(projection[0][0]) * target.x);
+    float radius = min(coordinates.x * length(own[0].xyz) * length(outer[0].xyz), Widest * pixel);
+    vec4 nearer = projection * vec4(point.eye - (NearSide * radius + pixel) * sight, 1);
     if (gl_Position.w > 0 && nearer.w > 0)
         gl_Position.z = max(nearer.z / nearer.w, -1) * gl_Position.w;
 #elif !defined(Lit) && !defined(Unlit)
