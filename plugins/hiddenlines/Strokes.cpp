@@ -6,6 +6,7 @@
 #include <functional>
 #include <map>
 #include <mutex>
+#include <numeric>
 #include <optional>
 #include <tuple>
 
@@ -71,6 +72,7 @@ private:
 
     void MakeCellsFiner();
     Ends GetEnds(std::uint32_t part, const Piece& piece) const;
+    std::vector<std::uint32_t> GetOrder(std::uint32_t part) const;
     void AddStrokes(std::uint32_t part, std::array<std::uint32_t, 2> places);
     template <class Use>
     void ForEachCell(const Stroke& stroke, Use use) const;
@@ -163,11 +165,27 @@ Strokes::Ends Strokes::GetEnds(std::uint32_t part, const Piece& piece) const
     return {from + way * piece.begin, from + way * piece.end};
 }
 
+/// Of its pieces. Where one sees through the part the nearer ones come first: a drawing may stand before the others.
+std::vector<std::uint32_t> Strokes::GetOrder(std::uint32_t part) const
+{
+    std::vector<std::uint32_t> order(_pieces[part].size());
+    std::iota(order.begin(), order.end(), 0);
+    if (_views[part].HidesBacks())
+        return order;
+    std::vector<double> depths;
+    for (const Piece& piece : _pieces[part]) {
+        const auto [begin, end] = GetEnds(part, piece);
+        depths.push_back(piece.isHidden ? Box::Infinity : -std::max(begin.z, end.z));
+    }
+    std::ranges::stable_sort(order, {}, [&](std::uint32_t i) { return depths[i]; });
+    return order;
+}
+
 void Strokes::AddStrokes(std::uint32_t part, std::array<std::uint32_t, 2> places)
 {
     const Projection& projection = _cells.GetProjection();
     const View& view = _views[part];
-    for (std::uint32_t i = 0; i < _pieces[part].size(); ++i) {
+    for (const std::uint32_t i : GetOrder(part)) {
         const Piece& piece = _pieces[part][i];
         const auto [begin, end] = GetEnds(part, piece);
         const double weight = std::max(projection.GetWeight(begin), projection.GetWeight(end));

@@ -2635,6 +2635,46 @@ TEST_F(HiddenLinePictures, ShowWhatLiesBehindGlass)
     view.AddRep(box);
 }
 
+/// As a gauge board in water. The far edges lie at the same place on the picture, behind it.
+TEST_F(HiddenLinePictures, ShowTheNearEdgesOfGlassBeforeADrawingInIt)
+{
+    constexpr unsigned Yellow = 0xFFFF00;
+    const float low[] = {-4, -4}, high[] = {4, 4}, middle[] = {0, 0, 0}, kept[] = {0, 1, 0};
+    auto* const drawing = new QRT2DBagRep;
+    drawing->AddChild(*new QRT2DCustomRep(new QRT2DRectangleGP(low, high, 1),
+                                          Boxes::GetLook(QRTGraphicAttributeSet::LineType, 255, 255, 0)));
+    auto* const board = new QRT2DTo3DRep(drawing, {0, 1, 0}, {1, 0, 0}, {0, 0, 1}, QRT2DTo3DRep::Fixed);
+    auto* const glass = new QRT3DBagRep;
+    glass->AddChild(*box);
+    glass->SetBoundingElement(box->GetBoundingElement());
+    glass->SetTransparentMode(1);
+    glass->SetInheritanceMode(QRTInheritance::Alpha);
+    view.RemoveRep(box);
+    view.AddRep(glass);
+    view.AddRep(board);
+    QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
+    for (const bool isCut : {false, true}) {
+        if (isCut)
+            support->AddClippingPlane(1, middle, kept, 0);
+        for (const float side : {-1.f, 1.f}) {
+            view.Set({0, 30 * side, 0}, {0, -side, 0}, {0, 0, 1});
+            Draw(WithoutHidden);
+            EXPECT_EQ(GetInk({0, 1, 0}, 0), Yellow);
+            int gaps = 0;
+            for (float x = -3.8f; x < 3.8f; x += 0.1f)
+                for (const float z : {-2.f, 2.f})
+                    gaps += std::ranges::count(GetColors({x, 1, z}), Yellow) == 9;
+            EXPECT_EQ(gaps, 0) << side << isCut;
+        }
+    }
+    view.RemoveRep(board);
+    view.RemoveRep(glass);
+    board->Destroy();
+    glass->RemoveChild(*box);
+    glass->Destroy();
+    view.AddRep(box);
+}
+
 TEST_F(HiddenLinePictures, ShowLinesOfGlassInItsFullColour)
 {
     QRTGraphicAttributeSet clear = Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 0, 60, 200);
