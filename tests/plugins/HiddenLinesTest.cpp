@@ -843,7 +843,8 @@ TEST_F(HiddenLines, CutBodiesAreClosedThoughTheirSolidsOverlap)
                 DoubleNear(corner + 4 * Side + 2 * (Width + Top - Bottom) + belowCube, 0.01));
 }
 
-/// As those that were tessellated each by itself. They hide what lies in the solid, and leave its bore open.
+/// As those that were tessellated each by itself. They hide what lies in the solid, and leave its bore open. The border of the
+/// cut is whole.
 TEST_F(HiddenLines, CutSolidsAreClosedThoughTheirFacesMissEachOther)
 {
     constexpr float Height = 15, Middle = 15;
@@ -857,10 +858,20 @@ TEST_F(HiddenLines, CutSolidsAreClosedThoughTheirFacesMissEachOther)
         face.triangles = {first, first + 6 * Sides[row]};
         Join(face, ring);
     }
-    const auto getLengthOfOthers = [&](const QRTMathPointf& eye, const QRTMathDirectionf& sight) {
+    const auto getLengthOfOthers = [](const Drawing& drawing) {
         double length = 0;
-        for (const Line& line : Draw(eye, sight).lines)
+        for (const Line& line : drawing.lines)
             length += line.part > 0 ? line.GetLength() : 0;
+        return length;
+    };
+    const auto getLengthIn = [](const QRTMathPlane& plane, const Drawing& drawing) {
+        constexpr double Near = 1e-4;
+        double length = 0;
+        for (const Line& line : drawing.lines)
+            for (std::size_t i = 1; i < line.points.size(); ++i)
+                if (const QRTMathPoint from(line.points[i - 1]), to(line.points[i]);
+                    plane.DistanceTo(from) < Near && plane.DistanceTo(to) < Near)
+                    length += from.DistanceTo(to);
         return length;
     };
     const Prism pin(4, 1, 5, 10, false);
@@ -869,8 +880,16 @@ TEST_F(HiddenLines, CutSolidsAreClosedThoughTheirFacesMissEachOther)
         const float turn = 0.13f * static_cast<float>(i), x = std::cos(turn), y = std::sin(turn);
         for (const float side : {-Middle, Middle})
             Add(pin, QRT4x4Matrix(QRTMathVectorf(3 * x - side * y, 3 * y + side * x, 0)));
-        cuts.Append(new QRTMathPlane(QRTMathPoint(), {x, y, 0.02 * (i % 5)}));
-        EXPECT_EQ(getLengthOfOthers({-100 * x, -100 * y, 30}, {x, y, -0.3f}), 0) << i;
+        const QRTMathPlane cut(QRTMathPoint(), {x, y, 0.02 * (i % 5)});
+        for (const float aside : {0.f, 0.3f}) {
+            const QRTMathVectorf sight(x - aside * y, y + aside * x, -0.3f);
+            cuts.Append(new QRTMathPlane(cut));
+            const Drawing drawing = Draw(QRTMathPointf() - sight * 100.f, QRTMathDirectionf(sight));
+            EXPECT_EQ(getLengthOfOthers(drawing), 0) << i << ", " << aside;
+            if (aside > 0) { // else a wall is seen from its edge, and another line of it may stand for the border
+                EXPECT_NEAR(getLengthIn(cut, drawing), 4 * (10 + Height), 2) << i;
+            }
+        }
         while (_reps.size() > 1) {
             _reps.back()->Destroy();
             _reps.pop_back();
@@ -880,7 +899,7 @@ TEST_F(HiddenLines, CutSolidsAreClosedThoughTheirFacesMissEachOther)
     Add(pin);
     Add(pin, QRT4x4Matrix(QRTMathVectorf(Middle, 0, -5)));
     cuts.Append(new QRTMathPlane({0, 0, 12}, {0, 0, -1}));
-    EXPECT_THAT(getLengthOfOthers({0, 0, 100}, {0, 0, -1}), DoubleNear(4 * std::numbers::sqrt2, 0.01));
+    EXPECT_THAT(getLengthOfOthers(Draw({0, 0, 100}, {0, 0, -1})), DoubleNear(4 * std::numbers::sqrt2, 0.01));
 }
 
 TEST_F(HiddenLines, FacesMeetWhereOneHasMorePointsOnTheirEdge)
