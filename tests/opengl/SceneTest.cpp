@@ -545,21 +545,20 @@ TEST_F(SceneTest, AThinSheetHidesWhatLiesUnderIt)
     EXPECT_GT(countWithRibs(0), 150);
 }
 
-/// Each is seen as a dot, or hardly longer.
-TEST_F(SceneTest, ASheetHidesLinesThatRunStraightAwayFromTheEye)
+/// Seen straight from above each is a dot, or hardly longer.
+TEST_F(SceneTest, ASheetHidesTheEndsOfLinesThatRunAwayFromIt)
 {
     const float sheet[] = {-4, -4, 0, 4, -4, 0, 4, 4, 0, -4, 4, 0}, normal[] = {0, 0, 1};
     const int triangles[] = {0, 3, 6, 0, 6, 9};
     Add(new QRT3DFaceGP(sheet, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1),
         GetLook(Solid, 200, 0, 0));
-    view.Set(QRTMathPointf(0, 0, 40), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
-    const Pixels alone = Draw();
     const auto countWithPins = [&](float from, float to) {
+        const Pixels alone = Draw();
         constexpr int Across = 24;
         std::vector<float> pins;
         for (int i = 0; i < Across * Across; ++i) {
-            const float x = static_cast<float>(i % Across) * 0.31f - 3.6f;
-            const float y = static_cast<float>(i / Across) * 0.31f - 3.6f;
+            const float x = static_cast<float>(i % Across) * 0.2f - 2.3f;
+            const float y = static_cast<float>(i / Across) * 0.2f - 2.3f;
             pins.insert(pins.end(), {x, y, from, x, y, to});
         }
         Add(new QRT3DLineGP(pins.data(), 2 * Across * Across, 1, QRT3DLineGP::Segments), GetLook(Line, 0, 0, 200));
@@ -567,8 +566,11 @@ TEST_F(SceneTest, ASheetHidesLinesThatRunStraightAwayFromTheEye)
         RemoveLast(1);
         return count;
     };
-    EXPECT_EQ(countWithPins(-0.3f, -3), 0); // a pixel is 0.16 wide
-    EXPECT_GT(countWithPins(3, 0.3f), 200);
+    for (const float aside : {0.f, 20.f, 40.f}) {
+        view.Set(QRTMathPointf(0, -aside, 40), QRTMathDirectionf(0, aside, -40), QRTMathDirectionf(0, 1, 0));
+        EXPECT_EQ(countWithPins(-0.08f, -1.5f), 0) << aside; // a pixel is 0.16 wide
+        EXPECT_GT(countWithPins(3, 0.3f), 200) << aside;
+    }
 }
 
 /// Also while the eye is near to something else: then what lies farther away has hardly any depth.

@@ -307,11 +307,9 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
     }
 #endif
 #ifndef OnFaces
-    // Cards go on with a line up to the pixel's middle: past its end it would come nearer, by metres where it runs along the sight
-    const float Steep = 4;               // it goes into the picture by more pixels than it crosses, and leaves the face
-    float ahead = fwidth(gl_FragCoord.z);
-    if (ahead > Steep * (GetPixelDepth() + rise))
-        place.z += ahead / 2;
+    // Cards go on with a line up to the pixel's middle: past its end it would come out before the face that hides it
+    vec3 line = vec3(place.xy, gl_FragCoord.z), right = dFdx(line), up = dFdy(line);
+    place.z += 0.5 * length(vec2(right.z - dot(slope, right.xy * target.xy), up.z - dot(slope, up.xy * target.xy)));
 #endif
     float along = max(dot(slope, aside), dot(slope, aside - stepBack.yz)); // some cards take the mean of all samples
     return place.z > face - min(stepBack.x * rise, mostStep.x) + along + sag * rise + Hair;
