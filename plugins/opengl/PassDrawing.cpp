@@ -197,7 +197,7 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
     if (allInDepth)
         SetAllInDepth(true);
     if (ShowsLinesAlone() && stream == InDepth)
-        _faceDepths = picture.CopyDepths();
+        _faceDepths = picture.CopyDepths(quad);
     _painter.ShowFaceDepths(ShowsLinesAlone() && (stream == InDepth || stream == Hidden) ? _faceDepths : 0,
                             stream == Hidden);
     if (stream == InDepth)
@@ -242,25 +242,25 @@ void PassDrawing::LeaveDepths()
     _state.DepthMask(0);
 }
 
-void PassDrawing::HideUnderFaces(Picture& picture)
+void PassDrawing::HideUnderFaces(Picture& picture, ScreenQuad& quad)
 {
     if (!std::exchange(_knowsFaces, true))
         _painter.HideUnderFaces(_stream == InDepth && (_hasSteps || ShowsLinesAlone()) ? _faceDepths
-                                                                                       : picture.CopyDepths(),
+                                                                                       : picture.CopyDepths(quad),
                                 !_hasSteps, _hasCaps, picture.AreEndsOpen() ? picture.GetSteps() : 0);
     if (AwaitsSteps(picture))
         _painter.AwaitSteps(picture.GetSteps());
 }
 
-void PassDrawing::CoverWideLines(Picture& picture)
+void PassDrawing::CoverWideLines(Picture& picture, ScreenQuad& quad)
 {
     if (!std::exchange(_knowsFaces, true))
-        _painter.CoverWideLines(picture.CopyDepths());
+        _painter.CoverWideLines(picture.CopyDepths(quad));
 }
 
 void PassDrawing::NoteSteps(Picture& picture, ScreenQuad& quad, bool isOverOthers)
 {
-    _painter.HideBodyLines(_stepsLater ? &picture : nullptr);
+    _painter.HideBodyLines(_stepsLater ? &picture : nullptr, &quad);
     if (!_stepsLater || _notesSteps)
         return;
     _painter.Flush();
@@ -305,12 +305,12 @@ bool PassDrawing::AwaitsSteps(const Picture& picture) const
            !picture.GetSamples();
 }
 
-void PassDrawing::StandOnFaces(Picture& picture)
+void PassDrawing::StandOnFaces(Picture& picture, ScreenQuad& quad)
 {
     if ((_stream != HighlightedInDepth && _stream != FurtiveInDepth) || std::exchange(_knowsFaces, true))
         return;
     const GLuint faces = picture.GetFaces();
-    _painter.StandOnFaces(faces ? faces : picture.CopyDepths());
+    _painter.StandOnFaces(faces ? faces : picture.CopyDepths(quad));
 }
 
 void PassDrawing::ShowPicturesAlone(bool on)
@@ -333,7 +333,7 @@ void PassDrawing::EndStream()
 {
     _painter.Flush();
     _painter.HideByPictures(CallDrawer::Pictures::Whole, false);
-    _painter.HideBodyLines(nullptr);
+    _painter.HideBodyLines(nullptr, nullptr);
     BringNearer(false);
     glDepthRange(0, 1);
     _painter.KeepMarksOnTop(false);

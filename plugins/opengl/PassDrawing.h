@@ -72,10 +72,11 @@ public:
     void AddLight(const PassLight& light); ///< of too many, the last ones of the scene are left out
 
     void BeginStream(int stream, bool allInDepth, Picture& picture, ScreenQuad& quad); ///< that is drawn into
-    void HideUnderFaces(Picture& picture); ///< lines of this stream; call it before the first one
-    void CoverWideLines(Picture& picture); ///< … or what was drawn covers those, and hides others by its depths alone
+    void HideUnderFaces(Picture& picture, ScreenQuad& quad); ///< lines of this stream; call it before the first one
+    /// … or what was drawn covers those, and hides others by its depths alone.
+    void CoverWideLines(Picture& picture, ScreenQuad& quad);
     /// The next marks, texts and wide lines of highlighted and furtive elements, as others do.
-    void StandOnFaces(Picture& picture);
+    void StandOnFaces(Picture& picture, ScreenQuad& quad);
     void EndStream();
     void HideByPictures(CallDrawer::Pictures pictures) { _pictures = pictures; } ///< in streams that begin now
     void ShowPicturesAlone(bool on);                        ///< of this stream, in the depths too

@@ -577,13 +577,13 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     const bool hasWideEdges = type == QRTInDepth && widest > Look::Wide && displayList.ContainsGeometry(type) &&
                               ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces);
     if (type == QRTInDepth && displayList.CoversWideLines()) {
-        _drawing->CoverWideLines(_picture->GetPicture());
+        _drawing->CoverWideLines(_picture->GetPicture(), _picture->GetContext()->GetQuad());
         _drawing->ForgetDepths();
     } else {
         if (hidesEdges)
-            _drawing->HideUnderFaces(_picture->GetPicture());
+            _drawing->HideUnderFaces(_picture->GetPicture(), _picture->GetContext()->GetQuad());
         else if (hasWideEdges) // dashes show where others are hidden
-            _drawing->CoverWideLines(_picture->GetPicture());
+            _drawing->CoverWideLines(_picture->GetPicture(), _picture->GetContext()->GetQuad());
         if (hasWideEdges)
             _picture->GetPicture().KeepFaces();
     }
@@ -591,7 +591,7 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
         _drawing->LeaveDepths();
     if ((type == QRTHighlightedInDepth || type == QRTFurtiveInDepth) &&
         (widest > Look::Wide || _picture->GetPicture().IsMean()))
-        _drawing->StandOnFaces(_picture->GetPicture());
+        _drawing->StandOnFaces(_picture->GetPicture(), _picture->GetContext()->GetQuad());
     if (type == QRTFurtiveInDepth) // the wires of a face, which its edges would cover
         SetPolygonOffset(0);
     const bool isOverPicture = type == QRTFurtiveInDepth || type == QRTFurtive || GetSupport()->GetDrawPathMode() != 0;

@@ -40,7 +40,7 @@ void QRTGLRender::ImmediateDraw3DMarker(const float* points, int count, QRTSymbo
 {
     if (count < 1 || _drawing->IsSilent())
         return;
-    _drawing->StandOnFaces(_picture->GetPicture());
+    _drawing->StandOnFaces(_picture->GetPicture(), _picture->GetContext()->GetQuad());
     Painter& painter = _drawing->GetPainter();
     Shape shape;
     shape.mode = GL_POINTS;

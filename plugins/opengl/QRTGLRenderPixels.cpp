@@ -74,7 +74,7 @@ void QRTGLRender::DrawText(const std::array<float, 3>& place, const QRTUnicodeSt
     const QRTScreenFont* const letters = font.Get(); // the same each time
     if (!letters)
         return;
-    _drawing->StandOnFaces(_picture->GetPicture());
+    _drawing->StandOnFaces(_picture->GetPicture(), _picture->GetContext()->GetQuad());
     auto [x, base] = QRTCharacterFont::GetStart(text, anchor, letters);
 
     const auto scale = [stretch](int pixels) {
@@ -183,7 +183,7 @@ void QRTGLRender::DrawImage(const std::array<float, 3>& place, const QRTPixelIma
     const ImageAtlas::Place* const picture = FindImage(image);
     if (!picture)
         return;
-    _drawing->StandOnFaces(_picture->GetPicture());
+    _drawing->StandOnFaces(_picture->GetPicture(), _picture->GetContext()->GetQuad());
     const std::uint32_t colour = std::exchange(_now->colour, ~0u); // white: the picture as it is
     const auto round = [scale](int pixels) {
         return static_cast<int>(std::lround(static_cast<float>(pixels) * scale));

@@ -523,26 +523,32 @@ TEST_F(SceneTest, OfLinesInOnePlaceTheSameOneIsSeenWhole)
     }
 }
 
-TEST_F(SceneTest, AThinSheetHidesWhatLiesUnderIt)
+TEST_F(SceneTest, AThinSheetHidesWhatLiesBehindIt)
 {
     const float sheet[] = {-4, -4, 0, 4, -4, 0, 4, 4, 0, -4, 4, 0}, normal[] = {0, 0, 1};
     const int triangles[] = {0, 3, 6, 0, 6, 9};
     Add(new QRT3DFaceGP(sheet, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1),
         GetLook(Solid, 200, 0, 0));
-    view.Set(QRTMathPointf(0, -40, 12), QRTMathDirectionf(0, 40, -12), QRTMathDirectionf(0, 0, 1));
-    const auto countWithRibs = [this](float height) {
-        for (const float y : {-3.f, -1.7f, -0.4f, 0.9f, 2.2f}) {
+    const auto countWithRibs = [this](float height, bool isSmooth) {
+        const auto draw = [&] {
+            return Draw(nullptr, [isSmooth](QRTSupport& support) { support.SetAntiAliasingMode(isSmooth); });
+        };
+        const Pixels alone = draw();
+        for (const float y : {-2.2f, -1.3f, -0.4f, 0.9f, 2.f}) {
             const float rib[] = {-3, y, height, 3, y + 0.5f, height};
             Add(new QRT3DLineGP(rib, 2, 1, QRT3DLineGP::Polyline), GetLook(Line, 0, 0, 200));
         }
-        const Pixels pixels = Draw();
-        int count = 0;
-        for (std::size_t i = 0; i < pixels.size(); i += 3)
-            count += pixels[i + 2] > 50 && pixels[i] == 0;
+        const int count = CountOtherPixels(draw(), alone);
+        RemoveLast(5);
         return count;
     };
-    EXPECT_LT(countWithRibs(-0.11f), 10); // a pixel is 0.16 wide
-    EXPECT_GT(countWithRibs(0), 150);
+    for (const float side : {-1.f, 1.f}) {
+        view.Set(QRTMathPointf(0, -40, 12 * side), QRTMathDirectionf(0, 40, -12 * side), QRTMathDirectionf(0, 0, 1));
+        for (const bool isSmooth : {false, true}) {
+            EXPECT_LT(countWithRibs(-0.04f * side, isSmooth), 10) << side << isSmooth; // a pixel is 0.16 wide
+            EXPECT_GT(countWithRibs(0, isSmooth), 150) << side << isSmooth;
+        }
+    }
 }
 
 /// Seen straight from above each is a dot, or hardly longer.

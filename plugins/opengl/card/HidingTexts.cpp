@@ -311,7 +311,7 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
     vec3 line = vec3(place.xy, gl_FragCoord.z), right = dFdx(line), up = dFdy(line);
     place.z += 0.5 * length(vec2(right.z - dot(slope, right.xy * target.xy), up.z - dot(slope, up.xy * target.xy)));
 #endif
-    float along = max(dot(slope, aside), dot(slope, aside - stepBack.yz)); // some cards take the mean of all samples
+    float along = dot(slope, aside - stepBack.yz);
     return place.z > face - min(stepBack.x * rise, mostStep.x) + along + sag * rise + Hair;
 }
 #endif

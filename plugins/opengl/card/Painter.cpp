@@ -343,7 +343,8 @@ void Painter::DrawCalls(std::uint32_t side, const CallDrawer::Staged* staged)
 /// Those that come now, by faces that are yet to step back.
 void Painter::HideBodyLines(const CallDrawer::Staged& staged)
 {
-    const GLuint depths = _picture->CopyDepths();
+    _drawer.Forget();
+    const GLuint depths = _picture->CopyDepths(*_quad);
     if (!depths)
         return;
     BindFaceDepths(depths);

@@ -19,6 +19,7 @@
 namespace QRTInternal {
 
 class Picture;
+class ScreenQuad;
 
 /// Draws shapes in the context that was current when it was made.
 ///
@@ -69,7 +70,11 @@ public:
     /// The steps that they have taken since: where steep faces end they are open, see Picture::StepBack. Else 0.
     void HideUnderFaces(GLuint depths, bool haveStepped, bool haveCaps, GLuint openSteps);
     void AwaitSteps(GLuint steps);      ///< of surfaces: what is drawn now lies on them, and comes as much nearer
-    void HideBodyLines(Picture* picture) { _picture = picture; } ///< … by the faces in it. Null: no more
+    void HideBodyLines(Picture* picture, ScreenQuad* quad) ///< … by the faces in it. Null: no more
+    {
+        _picture = picture;
+        _quad = quad;
+    }
     void CoverWideLines(GLuint depths); ///< … or faces only cover what these have over them
     /// Marks, letters, pictures and wide lines, as with the two above; up to there too.
     void StandOnFaces(GLuint depths);
@@ -173,6 +178,7 @@ private:
     bool _isInTruePlace = false; ///< what the view brings a hair nearer
     bool _areEndsOpen = false;   ///< of steep faces
     Picture* _picture = nullptr; ///< whose faces hide the lines of thin bodies
+    ScreenQuad* _quad = nullptr; ///< … and what copies their depths
 
     std::uint32_t _round = 1;
     Stage _stage;

@@ -170,14 +170,19 @@ GLuint Picture::GetDepths() const
     return GetPlain().depths;
 }
 
-GLuint Picture::CopyDepths()
+GLuint Picture::CopyDepths(ScreenQuad& quad)
 {
     if (!_plain.frame && !_plain.Make(*this, 0)) {
         _plain.Delete();
         Bind();
         return 0;
     }
-    Copy(_drawn, _plain.frame, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
+    if (_samples) {
+        glBindFramebuffer(GL_FRAMEBUFFER, _plain.frame);
+        quad.CopyFirstSamples(_drawn.depths, _width, _height);
+        Bind();
+    } else
+        Copy(_drawn, _plain.frame, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
     return _plain.depths;
 }
 
@@ -276,7 +281,7 @@ GLuint Picture::StepBack(ScreenQuad& quad, float pixel)
 {
     if (!std::exchange(_areStepsDue, false))
         return 0;
-    const GLuint depths = CopyDepths();
+    const GLuint depths = CopyDepths(quad);
     if (!depths)
         return 0;
     if (_samples)

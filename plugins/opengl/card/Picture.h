@@ -49,7 +49,8 @@ public:
     GLuint GetColourSamples() const { return _drawn.colours; }
     GLuint GetDepthSamples() const { return _drawn.depths; }
 
-    GLuint CopyDepths(); ///< the same, which stays as it is while more is drawn. 0: the card has no room
+    /// Those of the first samples, which stay as they are while more is drawn. 0: the card has no room
+    GLuint CopyDepths(ScreenQuad& quad);
 
     /// Wide edges reach before their faces. Who draws over them later, also over the finished picture, asks for those that
     /// the last copy held, in the part that is drawn into. They are put aside by CloseEnds, which needs that copy, too.

@@ -57,6 +57,14 @@ void main()
 }
 )";
 
+const char* const FirstSampleText = R"(#version 330 core
+uniform sampler2DMS depths;
+void main()
+{
+    gl_FragDepth = texelFetch(depths, ivec2(gl_FragCoord.xy), 0).r;
+}
+)";
+
 const char* const StepBackText = R"(
 #ifdef Samples
 uniform sampler2DMS depths, steps;
@@ -100,6 +108,26 @@ void main()
 #endif
 }
 )";
+
+/// While it lives, depths alone are written.
+class DepthsAlone
+{
+public:
+    explicit DepthsAlone(GLenum test = GL_ALWAYS)
+    {
+        glGetIntegerv(GL_DEPTH_FUNC, &_test);
+        glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+        glEnable(GL_DEPTH_TEST); // or no depth is written
+        glDepthFunc(test);
+    }
+    ~DepthsAlone() { glDepthFunc(static_cast<GLenum>(_test)); }
+    DepthsAlone(const DepthsAlone&) = delete;
+    DepthsAlone& operator=(const DepthsAlone&) = delete;
+
+private:
+    const KeptState _state;
+    GLint _test;
+};
 
 } // namespace
 
@@ -158,18 +186,23 @@ void ScreenQuad::CoverAround(float radiusX, float radiusY)
 {
     if (!_cover.GetName())
         _cover = Program(VertexText, "", CoverText);
-    GLint test;
-    glGetIntegerv(GL_DEPTH_FUNC, &test);
-    {
-        const KeptState state;
-        glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
-        glEnable(GL_DEPTH_TEST); // or no depth is written
-        glDepthFunc(GL_ALWAYS);
-        glUseProgram(_cover.GetName());
-        glUniform2f(_cover.GetPlace("radii"), radiusX, radiusY);
-        Fill();
-    }
-    glDepthFunc(static_cast<GLenum>(test));
+    const DepthsAlone state;
+    glUseProgram(_cover.GetName());
+    glUniform2f(_cover.GetPlace("radii"), radiusX, radiusY);
+    Fill();
+}
+
+void ScreenQuad::CopyFirstSamples(GLuint depths, int width, int height)
+{
+    if (!_firstSamples.GetName())
+        _firstSamples = Program(VertexText, "", FirstSampleText);
+    const DepthsAlone state;
+    glViewport(0, 0, width, height);
+    glUseProgram(_firstSamples.GetName());
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(GL_TEXTURE_2D_MULTISAMPLE, depths);
+    Fill();
+    glBindTexture(GL_TEXTURE_2D_MULTISAMPLE, 0);
 }
 
 void ScreenQuad::StepBack(GLuint depths, GLuint steps, int width, int height, int samples, Ends ends, float pixel)
@@ -179,37 +212,29 @@ void ScreenQuad::StepBack(GLuint depths, GLuint steps, int width, int height, in
         const std::string start = samples > 0 ? "#version 330 core\n#define Samples\n" : "#version 330 core\n";
         program = Program(VertexText, "", start + (ends == Open ? "#define Open\n" + GetEndText() : "") + StepBackText);
     }
-    GLint test;
-    glGetIntegerv(GL_DEPTH_FUNC, &test);
-    {
-        const KeptState state;
-        glViewport(0, 0, width, height);
-        glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
-        glEnable(GL_DEPTH_TEST); // or no depth is written
-        glDepthFunc(ends == Closing ? GL_LESS : GL_ALWAYS);
-        glUseProgram(program.GetName());
-        glUniform1f(program.GetPlace("pixel"), pixel);
-        const GLenum layout = samples > 0 ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
-        glUniform1i(program.GetPlace("steps"), 1);
-        for (const int unit : {1, 0}) {
-            glActiveTexture(GL_TEXTURE0 + unit);
-            glBindTexture(layout, unit == 0 ? depths : steps);
-        }
-        if (samples == 0)
-            Fill();
-        for (int i = 0; i < samples; ++i) {
-            glEnable(GL_SAMPLE_MASK);
-            glSampleMaski(0, 1u << i);
-            glUniform1i(program.GetPlace("sampleNumber"), i);
-            Fill();
-        }
-        glDisable(GL_SAMPLE_MASK);
-        for (const int unit : {1, 0}) {
-            glActiveTexture(GL_TEXTURE0 + unit);
-            glBindTexture(layout, 0);
-        }
+    const DepthsAlone state(ends == Closing ? GL_LESS : GL_ALWAYS);
+    glViewport(0, 0, width, height);
+    glUseProgram(program.GetName());
+    glUniform1f(program.GetPlace("pixel"), pixel);
+    const GLenum layout = samples > 0 ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
+    glUniform1i(program.GetPlace("steps"), 1);
+    for (const int unit : {1, 0}) {
+        glActiveTexture(GL_TEXTURE0 + unit);
+        glBindTexture(layout, unit == 0 ? depths : steps);
     }
-    glDepthFunc(static_cast<GLenum>(test));
+    if (samples == 0)
+        Fill();
+    for (int i = 0; i < samples; ++i) {
+        glEnable(GL_SAMPLE_MASK);
+        glSampleMaski(0, 1u << i);
+        glUniform1i(program.GetPlace("sampleNumber"), i);
+        Fill();
+    }
+    glDisable(GL_SAMPLE_MASK);
+    for (const int unit : {1, 0}) {
+        glActiveTexture(GL_TEXTURE0 + unit);
+        glBindTexture(layout, 0);
+    }
 }
 
 void ScreenQuad::Fill()

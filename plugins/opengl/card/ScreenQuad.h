@@ -24,6 +24,8 @@ public:
                          int height); ///< what lies there, as surfaces tell it: see PackNormal
     /// Depths become 0 outside of an ellipse in the middle, whose radii are 1 where they reach the sides of the view.
     void CoverAround(float radiusX, float radiusY);
+    /// Depths become those of the first sample of each pixel in a texture of that size: what cards copy may be the mean of all.
+    void CopyFirstSamples(GLuint depths, int width, int height);
     /// Depths become those of one texture and the steps of another. All have the size of what is drawn into, and its samples.
     /// Where steep faces end they may be open for edges, with one sample a pixel: see LineDepths and its GetPixel. Closing them
     /// leaves what is nearer.
@@ -34,7 +36,7 @@ private:
     void Fill();
 
     // Made when something is drawn
-    Program _program, _white, _unshaded, _cover, _stepBack[2], _open;
+    Program _program, _white, _unshaded, _cover, _firstSamples, _stepBack[2], _open;
     GLint _factor = 0;
     GLuint _arrays = 0;
 };
