@@ -279,6 +279,29 @@ static void WritePoints(const QRT3DLineGP& line, const DrawnLines* lines, const 
     }
 }
 
+/// Its points and corners have one place, one after the other.
+template <class Write>
+Shape CardGeometry::PutLine(QRT3DLineGP& line, Shape shape, std::size_t pointCount, std::size_t cornerCount,
+                            Write write)
+{
+    Kept kept;
+    if (line.OwnsPoints()) // others may have new ones each time
+        kept = Keep(line, CornerSpace, pointCount * sizeof(ShapePoint) + cornerCount * sizeof(std::uint32_t));
+    if (!kept.page) {
+        ShapePoint* const points = _painter.GetStage().AddPoints(pointCount, shape).data();
+        write(points, _painter.GetStage().AddCorners(cornerCount, shape).data());
+        return shape;
+    }
+    shape.pointPage = shape.cornerPage = kept.page;
+    shape.kept[0] = kept.key;
+    shape.firstPoint = kept.first;
+    shape.firstCorner = (kept.first + static_cast<std::uint32_t>(pointCount)) * CornersInStep;
+    shape.count = static_cast<std::uint32_t>(cornerCount);
+    if (auto* const points = reinterpret_cast<ShapePoint*>(kept.toFill))
+        write(points, reinterpret_cast<std::uint32_t*>(points + pointCount));
+    return shape;
+}
+
 /// Between those of the stretches beside a point.
 static QRTMathVectorf GetWay(const QRT3DLineGP& line, std::size_t i)
 {
@@ -335,23 +358,9 @@ Shape CardGeometry::GetBand(BodyLine& line)
         }
     };
     shape.isLit = true;
-    const Kept kept = Keep(line, CornerSpace, pointCount * sizeof(ShapePoint) + cornerCount * sizeof(std::uint32_t));
-    if (!kept.page) {
-        ShapePoint* const points = _painter.GetStage().AddPoints(pointCount, shape).data();
-        write(points, _painter.GetStage().AddCorners(cornerCount, shape).data());
-        return shape;
-    }
-    shape.pointPage = shape.cornerPage = kept.page;
-    shape.kept[0] = kept.key;
-    shape.firstPoint = kept.first;
-    shape.firstCorner = (kept.first + static_cast<std::uint32_t>(pointCount)) * CornersInStep;
-    shape.count = static_cast<std::uint32_t>(cornerCount);
-    if (auto* const points = reinterpret_cast<ShapePoint*>(kept.toFill))
-        write(points, reinterpret_cast<std::uint32_t*>(points + pointCount));
-    return shape;
+    return PutLine(line, shape, pointCount, cornerCount, write);
 }
 
-/// Its points and corners have one place, one after the other.
 Shape CardGeometry::GetLine(QRT3DLineGP& line)
 {
     BodyLine* const body = line.GetMetaObject() == BodyLine::MetaObject() ? static_cast<BodyLine*>(&line) : nullptr;
@@ -370,25 +379,10 @@ Shape CardGeometry::GetLine(QRT3DLineGP& line)
     shape.isOutline = lines && lines->IsOutline();
     shape.hasStarts = lines && !lines->IsOutline();
     shape.hasColours = lines && lines->HasColors();
-    Kept kept;
-    if (line.OwnsPoints()) // others may have new ones each time
-        kept = Keep(line, CornerSpace, count * sizeof(ShapePoint) + cornerCount * sizeof(std::uint32_t));
-    if (!kept.page) {
-        WritePoints(line, lines, body, _painter.GetStage().AddPoints(count, shape));
-        JoinPoints(count, kind, getPoint, _painter.GetStage().AddCorners(cornerCount, shape).data());
-        return shape;
-    }
-    shape.pointPage = shape.cornerPage = kept.page;
-    shape.kept[0] = kept.key;
-    shape.firstPoint = kept.first;
-    shape.firstCorner = (kept.first + static_cast<std::uint32_t>(count)) * CornersInStep;
-    shape.count = static_cast<std::uint32_t>(cornerCount);
-    if (kept.toFill) {
-        auto* const points = reinterpret_cast<ShapePoint*>(kept.toFill);
+    return PutLine(line, shape, count, cornerCount, [&](ShapePoint* points, std::uint32_t* corners) {
         WritePoints(line, lines, body, {points, count});
-        JoinPoints(count, kind, getPoint, reinterpret_cast<std::uint32_t*>(points + count));
-    }
-    return shape;
+        JoinPoints(count, kind, getPoint, corners);
+    });
 }
 
 Shape CardGeometry::GetLine(const float* places, std::size_t count, int dimension, int kind,
