@@ -115,9 +115,7 @@ float4 ShadePS(pixelIN IN) : COLOR
     // are few the smoothing trusts what lies beside.
     shade = contrast * max(shade / DIRECTIONS, nearShade / max(known, 1.0));
     float trust = max(pow(known / DIRECTIONS, 4.0), 0.01);
-#ifdef GROUND
     shade *= texRECT(normalAlphaMapTexture, IN.Pixel.xy).a;
-#endif
     return RESULT;
 }
 )";
@@ -210,8 +208,6 @@ SSAOText SSAOText::Make(const QRTVisSSAOGIEnvData& data, bool isPerspective, SSA
             define("ADAPTS");
         if (data._slotAngle > 0)
             define("SLOT");
-        if (data._usePlane)
-            define("GROUND");
     } else {
         define("LEVEL", std::to_string(data._blurLevel));
         define("WAY", step == SSAOStep::SmoothAcross ? "float2(1.0, 0.0)" : "float2(0.0, 1.0)");

@@ -720,6 +720,30 @@ TEST_F(ShadeInCorners, StaysBetweenFinsBesideWhatStandsFarBefore)
     EXPECT_LT(now, before * 1.1);
 }
 
+/// As the hair of a bow.
+TEST_F(ShadeInCorners, StaysBehindRodsThinnerThanAPixel)
+{
+    view->Set({0, -60, 50}, {0, 1, -0.8f}, {0, 0, 1});
+    for (int i = -2; i <= 2; ++i)
+        for (int k = -2; k <= 2; ++k)
+            AddBox({10.f * static_cast<float>(i), 6.f * static_cast<float>(k), -4}, 200, 200, 200); // a floor
+    AddBox({0, 0, 0}, 200, 200, 200);
+    const QRTMathPointf foot(0, -3.2f, -2), middle = foot + 0.15f * (view->GetOrigin() - foot);
+    for (int i = -20; i <= 20; ++i) {
+        const QRTMathPointf place = middle + 0.1f * static_cast<float>(i) * QRTMathVectorf(0, 0.6f, 0.8f);
+        const QRTMathVectorf half(8, 0, 0);
+        AddShape(*new QRT3DCylinderRep(place - half, place + half, 0.02f), {}, 200, 200, 200);
+    }
+    const auto getBrightness = [&](float contrast) {
+        QRTVisSSAOGIEnvData shade;
+        shade._contrast = contrast;
+        Shade(shade);
+        Draw();
+        return GetColour(middle).GetBrightness();
+    };
+    EXPECT_GT(getBrightness(2), getBrightness(0) * 0.98);
+}
+
 TEST_F(ShadeInCorners, IsNotCastByDrawingsOnSurfaces)
 {
     for (int i = -2; i <= 2; ++i)

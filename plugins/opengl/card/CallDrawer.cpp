@@ -236,7 +236,8 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
     }
     if (isLitSurface)
         kind |= side;
-    else if (side == ProgramKind::Backs || _manner.shownInstead)
+    else if (side == ProgramKind::Backs ||
+             (_manner.shownInstead && !(_manner.shownInstead == ProgramKind::Normals && IsBodyLine(call))))
         return false;
     else if (isSurface && !(kind & ProgramKind::Pixels)) {
         constexpr std::uint32_t Light = ProgramKind::Lit;

@@ -681,6 +681,10 @@ void main()
 #ifdef StepsLater
     later.yzw = vec3(PackNormal(normal), gl_FragCoord.z, PackShine(1 - matt / max(colour.rgb, 1e-6), specular.a));
 #endif
+#ifdef Normals                           // it covers the shade behind it, and takes none: its sides are too narrow to tell any
+    result = vec4(normal * 0.5 + 0.5, 0);
+    return;
+#endif
 #endif
 
 #ifdef Textured
