@@ -677,13 +677,16 @@ void main()
 #ifdef LitLine                           // by the normal in its middle
     vec3 right = dFdx(point.eye), up = dFdy(point.eye), way = normalize(dot(right, right) > dot(up, up) ? right : up);
     vec3 towards = projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(-point.eye), normal = normalize(towards - dot(towards, way) * way);
+#ifdef Normals                           // it covers the shade behind it, and takes none: its sides are too narrow to tell any
+    result = vec4(normal * 0.5 + 0.5, 0);
+#ifdef StepsLater
+    later.yz = vec2(PackNormal(normal), gl_FragCoord.z);
+#endif
+    return;
+#endif
     colour.rgb = LimitShine(Light(colour.rgb, normal, point.eye), colour.a);
 #ifdef StepsLater
     later.yzw = vec3(PackNormal(normal), gl_FragCoord.z, PackShine(1 - matt / max(colour.rgb, 1e-6), specular.a));
-#endif
-#ifdef Normals                           // it covers the shade behind it, and takes none: its sides are too narrow to tell any
-    result = vec4(normal * 0.5 + 0.5, 0);
-    return;
 #endif
 #endif
 
