@@ -133,6 +133,13 @@ protected:
         const auto ink = std::ranges::find_if(colours, [](unsigned colour) { return colour != White; });
         return ink != colours.end() ? *ink : White;
     }
+    float GetPixelSize() const ///< at the origin, along x, where one looks along y
+    {
+        QRTMathPoint2Df from, to;
+        view.ComputePixelFromModel({0, 0, 0}, from, Size, Size, support->GetMMInSupportUnit(), 1);
+        view.ComputePixelFromModel({1, 0, 0}, to, Size, Size, support->GetMMInSupportUnit(), 1);
+        return 1 / (to.x - from.x);
+    }
     std::vector<unsigned> GetColors(const QRTMathPointf& point, int reach = 1) const ///< of all pixels around
     {
         QRTMathPoint2Df pixel;
@@ -1092,10 +1099,7 @@ TEST_F(HiddenLinePictures, LetThinTubesRunThroughTheirJointsAsLines)
 {
     view.RemoveRep(box);
     view.Set({0, -40, 0}, {0, 1, 0}, {0, 0, 1});
-    QRTMathPoint2Df from, to;
-    view.ComputePixelFromModel({0, 0, 0}, from, Size, Size, support->GetMMInSupportUnit(), 1);
-    view.ComputePixelFromModel({1, 0, 0}, to, Size, Size, support->GetMMInSupportUnit(), 1);
-    const float radius = 0.9f / (to.x - from.x); // 1.8 pixels wide
+    const float radius = 0.9f * GetPixelSize(); // 1.8 pixels wide
     auto* const frame = new QRT3DBagRep;
     const auto add = [&](const QRTMathPointf& start, const QRTMathPointf& end) {
         auto* const tube = new QRT3DCylinderRep(start, end, radius);
@@ -1143,10 +1147,7 @@ TEST_F(HiddenLinePictures, KeepThinTubesStraightWhereTheyPassBehindEachOther)
 {
     view.RemoveRep(box);
     view.Set({0, -40, 0}, {0, 1, 0}, {0, 0, 1});
-    QRTMathPoint2Df from, to;
-    view.ComputePixelFromModel({0, 0, 0}, from, Size, Size, support->GetMMInSupportUnit(), 1);
-    view.ComputePixelFromModel({1, 0, 0}, to, Size, Size, support->GetMMInSupportUnit(), 1);
-    const float pixel = 1 / (to.x - from.x);
+    const float pixel = GetPixelSize();
     QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
     for (const double direction : {5, 50, 95, 140})
         for (const double turn : {-6, 3, 6}) {
