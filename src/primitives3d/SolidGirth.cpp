@@ -31,7 +31,7 @@ float SolidGirth::GetOfRod(double radius, double volume)
 void SolidGirth::Add(const QRTMathVector& a, const QRTMathVector& b, const QRTMathVector& c, const QRTMathVector& area)
 {
     const QRTMathVector sum = a + b + c;
-    const double volume = area * a; // 6 times that of the tetrahedron between the triangle and the eye
+    const double volume = area * a; // 6 times that of the tetrahedron between the triangle and that place
     _volume += volume;
     _surface += area.Length();
     _inside += sum * volume;

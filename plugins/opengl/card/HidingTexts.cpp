@@ -225,13 +225,13 @@ vec2 GetLeewayAtOutline(vec2 rise)       // where a round one turns away from th
 /// pixels don't tell their depth so exactly.
 bool IsBehindBend(ivec2 pixel, vec3 place, vec2 aside, float face, vec2 before, vec2 after)
 {
-    const float Hair = 4 * FinestDepth, MostBent = 0.6;
+    const float Hair = 4 * FinestDepth, MostBent = 0.6, Hollow = 0.1; // the others in parts of what a face rises
     bool isSmooth = stepBack.yz != vec2(0);
     bvec2 isAfter = greaterThan(aside, vec2(0)); // the line, seen from the pixel's middle
     ivec2 way = ivec2(isAfter) * 2 - 1;
     vec2 back = mix(after, before, isAfter), ahead = mix(before, after, isAfter), far = abs(aside);
     vec2 second = vec2(0), third = vec2(0), farBack = vec2(0);
-    int i = 0, count = isSmooth ? 1 : 3; // software renderers leave a loop that no pixel of a group needs
+    int i = 0, count = isSmooth ? 1 : 3; // no constant: software renderers leave a loop that no pixel of a group needs
     do {
         second = third;
         third = farBack;
@@ -243,7 +243,7 @@ bool IsBehindBend(ivec2 pixel, vec3 place, vec2 aside, float face, vec2 before, 
     bvec2 goesOn = lessThanEqual(nextBend, MostBent * abs(next) + Hair);
     if (isSmooth || !(comesHere.x || goesOn.x) || !(comesHere.y || goesOn.y))
         return false;
-    bvec2 isHollow = lessThan(next, own - 0.1 * abs(own) - Hair); // there outlines of parts that touch may run
+    bvec2 isHollow = lessThan(next, own - Hollow * abs(own) - Hair); // there outlines of parts that touch may run
     bvec2 isWhole = bvec2(comesHere.x && goesOn.x && !isHollow.x, comesHere.y && goesOn.y && !isHollow.y);
     vec2 rise = mix(next, own, comesHere);
     vec2 there = rise * far + GetLeeway(rise, mix(nextBend, ownBend, comesHere) * far);
