@@ -87,9 +87,14 @@ bool HasAllScans(const jpeg_decompress_struct& reader)
 
 unsigned GetOrientation(const jpeg_decompress_struct& reader)
 {
+    constexpr std::string_view Mark("Exif\0\0", 6);
     unsigned orientation = Upright;
-    for (const jpeg_marker_struct* marker = reader.marker_list; marker && orientation == Upright; marker = marker->next)
-        orientation = ReadExifOrientation(marker->data, static_cast<int>(marker->data_length));
+    for (const jpeg_marker_struct* marker = reader.marker_list; marker && orientation == Upright;
+         marker = marker->next) {
+        const std::string_view data(reinterpret_cast<const char*>(marker->data), marker->data_length);
+        if (data.starts_with(Mark))
+            orientation = ReadExifOrientation(data.substr(Mark.size()));
+    }
     return orientation;
 }
 

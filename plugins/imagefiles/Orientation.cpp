@@ -2,8 +2,6 @@
 
 #include "imagefiles/ImageStream.h"
 
-#include <string_view>
-
 namespace QRTInternal {
 
 namespace {
@@ -37,13 +35,8 @@ unsigned FindOrientation(ImageInput& notes)
 
 } // namespace
 
-unsigned ReadExifOrientation(const unsigned char* data, int size)
+unsigned ReadExifOrientation(std::string_view notes)
 {
-    constexpr std::string_view Mark("Exif\0\0", 6);
-    const std::string_view all(reinterpret_cast<const char*>(data), size);
-    if (!all.starts_with(Mark))
-        return Upright;
-    const std::string_view notes = all.substr(Mark.size());
     ImageInput input(notes.data(), static_cast<int>(notes.size()));
     if (!input)
         return Upright;

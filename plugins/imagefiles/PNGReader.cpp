@@ -1,4 +1,5 @@
 #include "imagefiles/Coders.h"
+#include "imagefiles/Orientation.h"
 
 #include <png.h>
 
@@ -46,6 +47,14 @@ QRTPixelImageFormat ChooseFormat(png_structp png, png_infop info)
     return clearColour || (colours & PNG_COLOR_MASK_ALPHA) ? QRTPixelsRGBA : QRTPixelsRGB;
 }
 
+unsigned GetOrientation(png_structp png, png_infop info)
+{
+    png_uint_32 size = 0;
+    png_bytep notes = nullptr;
+    png_get_eXIf_1(png, info, &size, &notes);
+    return ReadExifOrientation({reinterpret_cast<const char*>(notes), size});
+}
+
 /// Whether the data ends where a chunk should begin, or within the last one, which holds nothing.
 bool LacksOnlyItsEnd(png_const_structp png, ImageInput& input)
 {
@@ -59,7 +68,7 @@ bool LacksOnlyItsEnd(png_const_structp png, ImageInput& input)
 QRTPixelImage* DecodePNG(ImageInput& input)
 {
     constexpr unsigned MostPacked = 1032; // what deflate can do
-    static constexpr png_byte PixelSizeChunk[] = "pHYs";
+    static constexpr png_byte UsedChunks[] = "pHYs\0eXIf"; // the size of a pixel, and how the camera was held
     const PNGFileReader reader;
     png_structp const png = reader.png;
     png_infop const info = reader.info;
@@ -72,7 +81,7 @@ QRTPixelImage* DecodePNG(ImageInput& input)
         png_init_io(png, input.GetFile());
         png_set_user_limits(png, PNG_UINT_31_MAX, PNG_UINT_31_MAX);            // what the data can hold is the limit
         png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, nullptr, -1); // texts and profiles take no memory
-        png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_AS_DEFAULT, PixelSizeChunk, 1);
+        png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_AS_DEFAULT, UsedChunks, 2);
         png_read_info(png, info);
         const unsigned bits = png_get_bit_depth(png, info) * png_get_channels(png, info);
         if (!input.CanHold(png_get_image_width(png, info), png_get_image_height(png, info), bits, MostPacked))
@@ -93,10 +102,11 @@ QRTPixelImage* DecodePNG(ImageInput& input)
                 png_read_row(png, picture.GetRowFromTop(y), nullptr);
     };
     if (!Completes(png, readRows) ||
-        (!Completes(png, [png] { png_read_end(png, nullptr); }) && !LacksOnlyItsEnd(png, input)))
+        (!Completes(png, [&] { png_read_end(png, info); }) && !LacksOnlyItsEnd(png, input)))
         return nullptr;
     const png_uint_32 xDots = png_get_x_pixels_per_meter(png, info), yDots = png_get_y_pixels_per_meter(png, info);
-    return picture.Finish(xDots ? 1000.0 / xDots : 0, yDots ? 1000.0 / yDots : 0);
+    auto image = QRTRef<QRTPixelImage>::Take(picture.Finish(xDots ? 1000.0 / xDots : 0, yDots ? 1000.0 / yDots : 0));
+    return SetUpright(std::move(image), GetOrientation(png, info));
 }
 
 } // namespace QRTInternal

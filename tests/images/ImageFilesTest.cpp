@@ -48,6 +48,14 @@ std::uint32_t ChunkCode(std::string_view bytes)
     return ~code;
 }
 
+std::string BigEndian(std::uint32_t number)
+{
+    std::string bytes;
+    for (int shift = 24; shift >= 0; shift -= 8)
+        bytes += static_cast<char>(number >> shift);
+    return bytes;
+}
+
 } // namespace
 
 TEST(ImageFiles, WrittenPixelsComeBack)
@@ -311,7 +319,8 @@ TEST(ImageFiles, PhotosStandUprightHoweverTheCameraWasHeld)
     const Sandbox box;
     image->WriteToFile("JPEG", box.Path("photo").c_str());
     image->WriteToFile("TIFF", box.Path("scan").c_str());
-    const std::string photo = box.Read("photo"), scan = box.Read("scan");
+    image->WriteToFile("PNG", box.Path("shot").c_str());
+    const std::string photo = box.Read("photo"), scan = box.Read("scan"), shot = box.Read("shot");
     const auto getCorners = [&](const std::string& file) { // from the top left to the bottom right
         const Image read = ReadFile(box.Write("image", file));
         const Bytes shown = PixelsOf(read);
@@ -329,6 +338,12 @@ TEST(ImageFiles, PhotosStandUprightHoweverTheCameraWasHeld)
         const char size[] = {0, static_cast<char>(notes.size() + 2)};
         return std::string(photo).insert(2, "\xFF\xE1" + std::string(size, 2) + notes);
     };
+    const auto addChunk = [&](const std::string& notes, std::string_view nextChunk) {
+        constexpr std::size_t MarkSize = 6, LengthSize = 4;
+        const std::string data = "eXIf" + (notes.size() > MarkSize ? notes.substr(MarkSize) : "");
+        return std::string(shot).insert(shot.find(nextChunk) - LengthSize,
+                                        BigEndian(data.size() - LengthSize) + data + BigEndian(ChunkCode(data)));
+    };
 
     const std::string little = FromHex("45786966000049492a00080000000100120103000100000001000000");
     const std::string big = FromHex("4578696600004d4d002a0000000800010112000300000001000100000000");
@@ -342,6 +357,8 @@ TEST(ImageFiles, PhotosStandUprightHoweverTheCameraWasHeld)
         EXPECT_EQ(getCorners(addNotes(notes)), corners[orientation - 1]);
         EXPECT_EQ(getCorners(addNotes(otherNotes)), corners[orientation - 1]);
         EXPECT_EQ(getCorners(turnedScan), corners[orientation - 1]);
+        EXPECT_EQ(getCorners(addChunk(notes, "IDAT")), corners[orientation - 1]);
+        EXPECT_EQ(getCorners(addChunk(otherNotes, "IEND")), corners[orientation - 1]);
     }
 
     struct Damage
@@ -361,9 +378,12 @@ TEST(ImageFiles, PhotosStandUprightHoweverTheCameraWasHeld)
         std::string notes = turned;
         notes.replace(damage.place, damage.bytes.size(), damage.bytes);
         EXPECT_EQ(getCorners(addNotes(notes)), "ABCD") << damage.what;
+        EXPECT_EQ(getCorners(addChunk(notes, "IDAT")), "ABCD") << damage.what;
     }
-    for (std::size_t size = 0; size < turned.size(); ++size)
+    for (std::size_t size = 0; size < turned.size(); ++size) {
         EXPECT_EQ(getCorners(addNotes(turned.substr(0, size))), "ABCD") << "cut at " << size;
+        EXPECT_EQ(getCorners(addChunk(turned.substr(0, size), "IDAT")), "ABCD") << "cut at " << size;
+    }
 }
 
 TEST(ImageFiles, ADensityOfOneIsARatio)
@@ -411,11 +431,8 @@ TEST(ImageFiles, NoMemoryForPixelsThatAFileCannotHold)
         MakePicture(8, 8, QRTPixelsRGB)->WriteToFile(c.format, box.Path("image").c_str());
         std::string file = box.Read("image");
         file.replace(c.width, c.size.size(), c.size);
-        if (std::string_view(c.format) == "PNG") {
-            const std::uint32_t code = ChunkCode(std::string_view(file).substr(12, 17));
-            for (int i = 0; i < 4; ++i)
-                file[29 + i] = static_cast<char>(code >> (24 - 8 * i));
-        }
+        if (std::string_view(c.format) == "PNG")
+            file.replace(29, 4, BigEndian(ChunkCode(std::string_view(file).substr(12, 17))));
         EXPECT_FALSE(ReadFile(box.Write("image", file))) << c.format;
     }
 
