@@ -819,7 +819,8 @@ TEST_F(SceneInAViewer, HighlightsCoverThickEdges)
                 left += std::equal(ink, ink + 3, &now[i]);
             }
             EXPECT_GT(count, 1000) << c.what << how;
-            EXPECT_LT(left, count / 20) << c.what << how; // those behind it come with frames alone
+            const bool areBehindToo = (c.mode & HiddenEdges) != 0; // highlights of those come with frames alone
+            EXPECT_LT(left, count / (areBehindToo ? 20 : 200)) << c.what << how;
         };
         int number = 0;
         ::list<int> elements;

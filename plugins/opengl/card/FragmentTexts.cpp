@@ -193,7 +193,8 @@ bool IsCovered(out float depth)          // by another face; else the line passe
     vec2 aside = GetMiddle() - gl_FragCoord.xy;
     float line = mix(lineDepths.x, lineDepths.y, GetPart()), rise = abs(slope.x) + abs(slope.y);
     float nearest = min(face, min(min(before.x, before.y), min(after.x, after.y)));
-    float nearer = mostStep.w;           // than the edge that a highlight covers, which goes as far
+    // Than the edge that a highlight covers, which goes as far
+    float nearer = levelRule.w == 0 ? 0 : mostStep.w + PixelsOfHighlights * GetPixelDepth();
 #ifdef Outline
     nearer += abs(levelRule.w) * gl_FragCoord.w * 0.5;
 #endif

@@ -754,6 +754,7 @@ std::string GetShaderStart(std::uint32_t kind)
     define("ForegroundPrecedence", LinePrecedence::OfForeground);
     define("HighlightPrecedence", LinePrecedence::OfHighlight);
     define("FinestDepth", LineDepths::Finest);
+    define("PixelsOfHighlights", LineDepths::PixelsOfHighlights);
     define("HairOfCuts", LineDepths::HairOfCuts);
     define("RoundingOfCuts", LineDepths::RoundingOfCuts);
     define("RiseOfCuts", LineDepths::RiseOfCuts);
