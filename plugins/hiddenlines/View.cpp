@@ -72,7 +72,7 @@ QRTGraphicAttributeSet Part::GetLook(const Curve& curve) const
     look.SetHighlightMode(inForce.IsHighlighted() || look.IsHighlighted());
     look.SetLowlightMode(inForce.IsLowlighted() || look.IsLowlighted());
     if (hasThickness)
-        look.SetThickness(inForce.GetThickness());
+        look.TakeThickness(inForce);
     if (hasLineType)
         look.SetLineType(inForce.GetLineType());
     return look;

@@ -215,7 +215,7 @@ void QRTRender::InheritAttributes(const QRTGraphicAttributeSet* given, int mode)
 
     if (mode & LineWidth && depth.lineWidth++ == 0) {
         SetCurrentAttribute(a);
-        _savedLook.SetThickness(a.GetThickness());
+        _savedLook.TakeThickness(a);
         SetLineAttributes(a.GetThickness(), a.GetLineType());
         state.lineWidth = 1;
     }
@@ -236,7 +236,7 @@ void QRTRender::InheritAttributes(const QRTGraphicAttributeSet* given, int mode)
 
     if (mode & End(LineWidth) && --depth.lineWidth == 0) {
         state.lineWidth = 0;
-        _currentAttribute.SetThickness(_savedLook.GetThickness());
+        _currentAttribute.TakeThickness(_savedLook);
         SetLineAttributes(_savedLook.GetThickness(), _currentAttribute.GetLineType());
     }
     if (mode & End(LineType) && --depth.lineType == 0) {

@@ -67,6 +67,10 @@ public:
     void DecreasePriority(unsigned steps) { _look.priority -= std::min<unsigned>(steps, _look.priority); }
     void SetThickness(unsigned index) { _look.thickness = index <= FixedThickness ? index : 1; }
     void SetFixedThickness(unsigned thickness) { _look.thickness = FixedThickness + (thickness <= 8 ? thickness : 0); }
+    void TakeThickness(const QRTGraphicAttributeSet& from)
+    {
+        _look.thickness = from._look.thickness;
+    } ///< also a fixed one
     void SetLineType(unsigned type) { _look.lineType = type < 64 ? type : 1; }
     void SetColor(unsigned index) { _look.color = index < 256 ? index : unsigned{QRTColorEntry::Foreground}; }
 

@@ -60,7 +60,7 @@ void QRTCullingRender::InheritAttributes(const QRTGraphicAttributeSet* given, in
         return isChanged = true;
     };
     if (opens(LineWidth, state.lineWidth))
-        _savedLook.SetThickness(a.GetThickness());
+        _savedLook.TakeThickness(a);
     if (opens(LineType, state.lineType))
         _savedLook.SetLineType(a.GetLineType());
     if (opens(ASMColor, state.asmColor)) {

@@ -89,7 +89,7 @@ void TakeLineLookOfEdges(std::vector<QRTLeafPiece>& pieces)
     const QRTGraphicAttributeSet look = edge == pieces.end() ? QRTGraphicAttributeSet() : edge->look;
     for (QRTLeafPiece& piece : pieces)
         if (piece.look.GetType() >= SurfaceType) {
-            piece.look.SetThickness(look.GetThickness());
+            piece.look.TakeThickness(look);
             piece.look.SetLineType(look.GetLineType());
         }
 }

@@ -142,7 +142,9 @@ QRTGraphicAttributeSet QRTMonoWireRep::GeomDrawingEdgeAttribute(QRTRender&, QRTG
     const QRTGraphicAttributeSet* const first = GeomEltAttribut(QRTWireEdges, 0);
     QRTGraphicAttributeSet attributes(0, OpaqueBlack);
     attributes.SetPriority(Priority);
-    attributes.SetThickness(first ? first->GetThickness() : UsualThickness);
+    attributes.SetThickness(UsualThickness);
+    if (first)
+        attributes.TakeThickness(*first);
     attributes.SetLineType(first ? first->GetLineType() : UsualLineType);
     attributes.SetColor(QRTColorEntry::Black);
     attributes.SetType(LineType);

@@ -175,7 +175,10 @@ Attributes QRTSurfacicRep::GetLineLook(bool areFacesLit) const
     if (_edges.empty() && _edgesLook.GetType() != LineType) {
         look = Attributes();
         look.SetColor(QRTColorEntry::Black);
-        look.SetThickness(areFacesLit ? UsualThickness : _edgesLook.GetThickness());
+        if (areFacesLit)
+            look.SetThickness(UsualThickness);
+        else
+            look.TakeThickness(_edgesLook);
     }
     if (_edges.empty() || !areFacesLit)
         look.SetType(LineType); // so that faces hide them

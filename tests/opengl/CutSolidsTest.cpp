@@ -1585,10 +1585,10 @@ TEST(CutSolids, HaveNoBorderAroundLettersThatAreSelectedByTheirPath)
 
 TEST(CutSolids, HaveABorderAsThickAndDashedAsTheirEdges)
 {
-    const auto countBlack = [](int thickness, int lineType, int lent, bool isEdited = false) {
+    const auto countBlack = [](int thickness, int lineType, int lent, bool isEdited = false, bool isFixed = false) {
         QRTGraphicAttributeSet look = Boxes::edgeLook;
         if (!lent) {
-            look.SetThickness(thickness);
+            isFixed ? look.SetFixedThickness(thickness) : look.SetThickness(thickness);
             look.SetLineType(lineType);
         }
         QRT3DRep* part;
@@ -1629,6 +1629,7 @@ TEST(CutSolids, HaveABorderAsThickAndDashedAsTheirEdges)
         EXPECT_GT(countBlack(4, Full, isLent ? QRTInheritance::LineWidth : 0), 1.5 * thin) << isLent;
         EXPECT_LT(countBlack(1, Dashed, isLent ? QRTInheritance::LineType : 0), 0.9 * thin) << isLent;
     }
+    EXPECT_GT(countBlack(4, Full, 0, false, true), 1.5 * thin);
     const int thinOfEdited = countBlack(1, Full, 0, true);
     EXPECT_GT(countBlack(4, Full, 0, true), 1.5 * thinOfEdited);
     EXPECT_LT(countBlack(1, Dashed, 0, true), 0.9 * thinOfEdited);
