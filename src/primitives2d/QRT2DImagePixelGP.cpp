@@ -172,7 +172,6 @@ void QRT2DImagePixelGP::DrawAsOnScreen(QRTRender& render, float scale) const
 {
     if (scale == 1)
         return render.ImmediateDraw2DImagePixel(_position.Data(), _image.Get(), _alphaMode, _xOffset, _yOffset);
-    constexpr int NearestPixel = 1;
     const auto round = [scale](int pixels) {
         return static_cast<int>(std::lround(static_cast<float>(pixels) * scale));
     };
@@ -307,11 +306,10 @@ bool HasClearParts(const QRTPixelImage& image)
 /// Each colour counts by how much one sees of it, or clear parts would darken what lies beside them.
 QRTRef<QRTPixelImage> Zoom(const QRTPixelImage& image, int width, int height, int mode)
 {
-    constexpr int NearestPixel = 1;
     const auto zoom = [&](const QRTPixelImage& whole) {
         return QRTRef<QRTPixelImage>::Take(whole.CreateZoomedImage(width, height, mode));
     };
-    if (mode <= NearestPixel || !HasClearParts(image))
+    if (mode <= QRT2DImagePixelGP::NearestPixel || !HasClearParts(image))
         return zoom(image);
     const auto weighted = QRTRef<QRTPixelImage>::Take(image.Duplicate());
     if (!weighted)

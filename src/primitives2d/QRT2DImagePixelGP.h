@@ -18,7 +18,14 @@ class QRT2DImagePixelGP : public QRTDynamicGP
 public:
     using QRTDynamicGP::IsAKindOf;
 
-    enum ZoomMode : std::int32_t { FixedSize = 0, Sharpened = 3 }; ///< not 0: how the image is resampled
+    /// A fixed size on the screen, or how an image with a size in the model is resampled. `Averaged` and `Sharpened` suit
+    /// pictures that are shown reduced: `NearestPixel` leaves pixels out, and thin lines become dashed.
+    enum ZoomMode : std::int32_t {
+        FixedSize = 0,
+        NearestPixel = 1, ///< reduced or enlarged
+        Averaged = 2,     ///< the mean of the pixels when it is reduced, the nearest one when it is enlarged
+        Sharpened = 3,    ///< the mean, sharpened once the view rests, when it is reduced; smooth when it is enlarged
+    };
 
     QRT2DImagePixelGP();
     QRT2DImagePixelGP(const float position[2], const QRTPixelImage* image, int zoomMode, int xOffset, int yOffset,

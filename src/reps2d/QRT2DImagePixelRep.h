@@ -3,7 +3,8 @@
 #include "primitives2d/QRT2DImagePixelGP.h"
 #include "reps2d/QRT2DLeafRep.h"
 
-/// An image in a drawing. With a fixed size on the screen it is everywhere, for whoever asks its box.
+/// An image in a drawing. With a fixed size on the screen it is everywhere, for whoever asks its box. `zoomMode` is one of
+/// QRT2DImagePixelGP::ZoomMode: 2 or 3 for pictures that are shown reduced.
 class QRT2DImagePixelRep : public QRT2DLeafRep<QRT2DImagePixelGP, QRTAreaRule>
 {
     QRTDeclareClass(QRT2DImagePixelRep, QRT2DRep)
