@@ -115,7 +115,8 @@ void PassDrawing::BeginView(const WayToEye& sceneToEye, const float projection[1
     _caps.clear();
     _closedCuts.clear();
     _fences.clear();
-    _isSilent = _isNearer = _hasSteps = _hasCaps = _hasOwnDepths = false;
+    _isSilent = _isNearer = _hasSteps = _hasCaps = _hasOwnDepths = _areMarksDrawn = false;
+    _painter.ShowMarks(CallDrawer::Marks::WithAll);
     _viewChanged = true;
     glViewport(whole.x, whole.y, whole.width, whole.height);
     glScissor(shown.x, shown.y, shown.width, shown.height);
@@ -200,6 +201,10 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
         _faceDepths = picture.CopyDepths(quad);
     _painter.ShowFaceDepths(ShowsLinesAlone() && (stream == InDepth || stream == Hidden) ? _faceDepths : 0,
                             stream == Hidden);
+    if (_painter.ShowsMarksAlone())
+        return;
+    _painter.ShowMarks(stream == InDepth && std::exchange(_areMarksDrawn, false) ? CallDrawer::Marks::LeftOut
+                                                                                 : CallDrawer::Marks::WithAll);
     if (stream == InDepth)
         _painter.TellCapOutlines();
     if (_painter.HasCapOutlines() && (stream == InDepth || (stream == Hidden && _marksHiddenCaps))) {
@@ -295,6 +300,40 @@ void PassDrawing::StepBack(Picture& picture, ScreenQuad& quad, bool forEdges)
         _faceDepths = depths;
     if (_stream == InDepth)
         _painter.SetSteps(CallDrawer::Steps::AtOnce);
+}
+
+/// They know how near the glass is, to stand on it as on faces. Where both lie in one place they come first, as lines do.
+void PassDrawing::DrawMarksUnderGlass(Picture& picture, ScreenQuad& quad, const std::function<void()>& drawGlass,
+                                      const std::function<void()>& drawMarks)
+{
+    _painter.Flush();
+    const GLuint glass = picture.FindDepths(quad, [&] {
+        _painter.ShowMarks(CallDrawer::Marks::LeftOut);
+        _painter.ShowColours(false);
+        _state.ColorMask(0, 0, 0, 0);
+        _painter.HideByPictures(CallDrawer::Pictures::Whole, false);
+        _state.DepthMask(1);
+        drawGlass();
+        _painter.ShowColours(true);
+        _state.ColorMask(1, 1, 1, 1);
+    });
+    if (glass) {
+        _painter.ShowMarks(CallDrawer::Marks::Alone);
+        BeginStream(InDepth, false, picture, quad);
+        _painter.StandOnFaces(picture.CopyDepths(quad));
+        _painter.StandOnGlass(glass);
+        if (_hasSteps) { // faces behind them have yet to step back
+            Picture::NoteSteps(true);
+            _notesSteps = true;
+            _painter.SetSteps(CallDrawer::Steps::Later);
+        }
+        drawMarks();
+        EndStream();
+        _painter.StandOnGlass(0);
+        _painter.ShowMarks(CallDrawer::Marks::WithAll);
+    }
+    _areMarksDrawn = glass != 0;
+    BeginStream(Glass, false, picture, quad);
 }
 
 /// Where lines are all that shows few pixels ask for steps: those of the whole picture wait for something else that needs them.
@@ -412,7 +451,7 @@ void PassDrawing::BeginClosing()
 {
     _painter.Flush();
     // A cut within one that is being closed has closed its own before
-    _isSilent |= !_caps.empty() || _painter.ShowsPicturesAlone();
+    _isSilent |= !_caps.empty() || _painter.ShowsPicturesAlone() || !_painter.ShowsMarksWithAll();
     if (_isSilent)
         return;
     constexpr int WithSolids[] = {Solids, Glass, HighlightedInDepth, FurtiveInDepth};
@@ -715,6 +754,8 @@ void PassDrawing::UpdateView()
     if (_isNearer)
         LineDepths::BringNearer(view, _stream == Glass ? LineDepths::GetStepOfGlass(view)
                                                        : LineDepths::GetStepOfHighlights(view));
+    else if (_painter.ShowsMarksAlone())
+        LineDepths::BringNearer(view, LineDepths::GetStepOfGlass(view));
     const bool isFine = _isNearer && _stream != Glass && view.IsPerspective();
     if (isFine)
         view.highlight[0] = -1; // whatever colours their lines have

@@ -8,6 +8,7 @@
 #include "reps3d/QRTLeafLevels.h"
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -78,6 +79,10 @@ public:
     /// The next marks, texts and wide lines of highlighted and furtive elements, as others do.
     void StandOnFaces(Picture& picture, ScreenQuad& quad);
     void EndStream();
+    /// In the stream of glass, which tinges marks, texts and images behind it. That of lines leaves them out then.
+    void DrawMarksUnderGlass(Picture& picture, ScreenQuad& quad, const std::function<void()>& drawGlass,
+                             const std::function<void()>& drawMarks);
+    bool DrawsMarksAlone() const { return _painter.ShowsMarksAlone(); }
     void HideByPictures(CallDrawer::Pictures pictures) { _pictures = pictures; } ///< in streams that begin now
     void ShowPicturesAlone(bool on);                        ///< of this stream, in the depths too
     // Whether surfaces of the scene step back together, before something lies on them; see Picture. Or at once, each for itself
@@ -224,6 +229,7 @@ private:
     bool _isLit = false, _lighting = true, _doColoursTellParts = false, _isSilent = false, _isNearer = false;
     bool _keepsAlpha = false, _marksHiddenCaps = false, _areOutlinesExact = false;
     bool _knowsFaces = false, _hasOwnCapLines = false; ///< the stream does
+    bool _areMarksDrawn = false;
 };
 
 } // namespace QRTInternal

@@ -316,12 +316,16 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
                       static_cast<int>(_currentAttribute.GetLineType())); // nobody tells the usual ones
     _thicknesses = 0;
     _hasLines = false;
-    bool hasHighlights = false;
+    bool hasHighlights = false, hasGlass = false, hasMarks = false;
     for (const QRTPooledDisplayList* const displayList : viewpoint.GetFilledDisplayList()) {
         _thicknesses |= displayList->GetThicknesses();
         _hasLines |= displayList->ContainsGeometry(QRTInDepth) != 0;
         hasHighlights |= displayList->ContainsGeometry(QRTHighlightedInDepth) != 0;
+        hasGlass |= displayList->ContainsGeometry(QRTTransparent) != 0;
+        hasMarks |= displayList->HasMarks();
     }
+    _hasMarksUnderGlass = hasGlass && hasMarks && GetRenderMode() == Picture && !GetSupport()->GetSeeThruMode() &&
+                          !ViewMode(QRTViewMode::HidingFaces | QRTViewMode::WithoutHidden);
 
     // The whole of the view, of which the picture may show a part
     PixelRectangle whole, shown;
@@ -530,6 +534,10 @@ CallDrawer::Pictures QRTGLRender::GetPictures() const
 
 void QRTGLRender::DrawDLL(const ::list<QRTPooledDisplayList>& lists, QRTVizElementType type)
 {
+    if (type == QRTTransparent && _hasMarksUnderGlass && GetGlassShare() != GlassShare::Opaque)
+        _drawing->DrawMarksUnderGlass(
+            _picture->GetPicture(), _picture->GetContext()->GetQuad(),
+            [&] { QRTDrawRender::DrawDLL(lists, QRTTransparent); }, [&] { QRTDrawRender::DrawDLL(lists, QRTInDepth); });
     QRTDrawRender::DrawDLL(lists, type);
     if (GetRenderMode() == LightDepth && type == QRTSurfaces)
         QRTDrawRender::DrawDLL(lists, QRTTransparent); // for the sake of its pictures
@@ -557,6 +565,11 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     float widest = 1;
     for (std::uint64_t left = displayList.GetThicknesses() | _thicknesses; left; left &= left - 1)
         widest = std::max(widest, GetWidth(std::countr_zero(left)));
+    if (_drawing->DrawsMarksAlone()) {
+        QRTDrawRender::DrawDL(displayList, type);
+        _drawing->Flush();
+        return;
+    }
     const bool hasThinOutlines =
         ViewMode(QRTViewMode::HidingFaces | QRTViewMode::Outlines) && _viewpoint3D && _viewpoint3D->IsMain3DViewpoint();
     constexpr float AsWide = 2.2f; // they step aside by half a pixel, onto round faces that touch theirs

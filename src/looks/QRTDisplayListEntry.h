@@ -144,6 +144,12 @@ constexpr bool QRTIsPrimitive(std::uint32_t opcode)
     return opcode < QRTPushMatrix4 || opcode == QRTDrawLightSource;
 }
 
+/// Or a text, or an image.
+constexpr bool QRTMayBeMark(std::uint32_t opcode)
+{
+    return opcode <= QRTDrawVizIndexedMarker3D || opcode == QRTDrawDynamic || opcode == QRTDrawVizDynamic;
+}
+
 /// What an entry keeps of attributes: of the colour word only a direct colour.
 inline QRTGraphicAttributeSet QRTGetRecordedLook(const QRTGraphicAttributeSet& attributes)
 {

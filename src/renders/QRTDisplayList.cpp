@@ -56,7 +56,7 @@ void QRTDisplayList::Reset()
     _serial = 1;
     _matrixDepth = 0;
     _thicknesses = 0;
-    _coversWideLines = _leavesDepths = _mixesFaces = _hasCuts = false;
+    _hasMarks = _coversWideLines = _leavesDepths = _mixesFaces = _hasCuts = false;
     for (Stream& s : _streams) {
         s.entries.size = 0;
         s.geometry = 0;

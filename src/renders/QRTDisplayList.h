@@ -87,6 +87,7 @@ public:
 
     /// Of lines in depth, a bit for each that may be there.
     std::uint64_t GetThicknesses() const { return _thicknesses; }
+    bool HasMarks() const { return _hasMarks; } ///< … or texts and images, perhaps
 
     // --- Primitives --------------------------------------------------------------------------------------------------
 
@@ -95,6 +96,7 @@ public:
         Stream& s = Update(stream);
         s.entries.Add(AsValue(primitive), opcode);
         s.geometry = _dialogState;
+        _hasMarks |= stream == QRTInDepth && QRTMayBeMark(opcode);
     }
     template <class T>
     void AddGeometries(int stream, T* const* primitives, int count, std::uint32_t opcode) ///< the last one first
@@ -404,7 +406,7 @@ private:
     DisplayListType _type;
     int _dialogState = 1;
     int _spritesMode = 0;
-    bool _coversWideLines = false, _leavesDepths = false, _mixesFaces = false, _hasCuts = false;
+    bool _hasMarks = false, _coversWideLines = false, _leavesDepths = false, _mixesFaces = false, _hasCuts = false;
     QRTViewpoint* _viewpoint = nullptr;
     QRTLeafView _leafView;
     int _clippingPlaneCount = 0, _clippingMode = 0;

@@ -35,6 +35,7 @@ void QRTDisplayList::AddLeaves(const QRTLeafBlock& block, QRTChosenLeaves chosen
     if (!streams)
         return;
     _thicknesses |= block.thicknesses;
+    _hasMarks |= block.kinds->hasMarkers;
     const auto number = static_cast<std::uint32_t>(_leaves.size());
     block.AddRef();
     _leaves.push_back({&block, block.number, block.version, chosen.count == block.count, chosen});
@@ -51,6 +52,7 @@ void QRTDisplayList::AddBag(const QRTWholeBag& bag)
     const std::size_t number = _bags.size();
     _bags.emplace_back(&bag);
     _thicknesses |= bag.GetThicknesses();
+    _hasMarks |= bag.HasMarkers();
     for (const QRTWholeBag::Stream& s : bag.GetStreams())
         BeginLeaves(static_cast<int>(s.number), bag.GetLeafCount()).entries.Add(number, QRTBagAsAWhole);
 }

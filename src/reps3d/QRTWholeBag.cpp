@@ -75,6 +75,7 @@ private:
         _whole._bounds.Add(part._bounds, matrix);
         _whole._leafCount += part._leafCount;
         _whole._thicknesses |= part._thicknesses;
+        _whole._hasMarkers |= part._hasMarkers;
         _whole._layers |= part._layers;
         for (const Stream& from : part.GetStreams()) {
             Stream& to = GetStream(from.number);
@@ -102,6 +103,7 @@ private:
     {
         _whole._leafCount += block.count;
         _whole._thicknesses |= block.thicknesses;
+        _whole._hasMarkers |= block.kinds->hasMarkers;
         _whole._layers |= block.kinds->layers;
         if (block.streams)
             _whole._bounds.Add(block.bounds, matrix);
@@ -147,7 +149,8 @@ QRTWholeBag::QRTWholeBag(const QRTWholeBag& other)
       _layers(other._layers),
       _leafCount(other._leafCount),
       _depth(other._depth),
-      _thicknesses(other._thicknesses)
+      _thicknesses(other._thicknesses),
+      _hasMarkers(other._hasMarkers)
 {}
 
 QRTRef<QRTWholeBag> QRTWholeBag::Make(const QRTLeafBlock& block, const QRTLeafForm& form)
@@ -185,6 +188,7 @@ void QRTWholeBag::Exchange(std::uint32_t leaves, const QRTLeafBlock& block, cons
     run.block = &block;
     run.version = block.version;
     _thicknesses |= block.thicknesses;
+    _hasMarkers |= block.kinds->hasMarkers;
     _bounds.Add(block.bounds, matrix);
 }
 
@@ -241,6 +245,7 @@ bool QRTWholeBag::UpdateChild(const Child& child, const QRTLeafBlock::Other& now
     else if (part->_version != version)
         part->AddAllLeaves(_changed);
     _thicknesses |= part->_thicknesses;
+    _hasMarkers |= part->_hasMarkers;
     _bounds.Add(part->_bounds, child.matrix);
     return true;
 }

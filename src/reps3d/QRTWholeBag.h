@@ -60,6 +60,7 @@ public:
     void AddAllLeaves(std::vector<QRTLeafRun>& leaves) const;     ///< with those of its parts
     std::size_t GetLeafCount() const { return _leafCount; }       ///< with those of its parts
     std::uint64_t GetThicknesses() const { return _thicknesses; } ///< of lines, a bit each
+    bool HasMarkers() const { return _hasMarkers; }
     const QRTLayerSet& GetLayers() const { return _layers; }
     int GetDepth() const { return _depth; } ///< of matrices in each other
 
@@ -104,5 +105,6 @@ private:
     std::size_t _leafCount = 0;
     int _depth = 0;
     std::uint64_t _thicknesses = 0;
+    bool _hasMarkers = false;
     mutable std::atomic<int> _references = 1;
 };

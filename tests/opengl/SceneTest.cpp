@@ -20,6 +20,7 @@
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DImagePixelGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
@@ -1364,6 +1365,61 @@ TEST_F(SceneTest, MarksAndTextsStandWholeOnAFace)
         };
         EXPECT_EQ(count(Line), count(InFront)) << part;
     }
+}
+
+/// As it does with faces. What stands on it stays whole, though half of it would dip into a pane that is seen slantwise.
+TEST_F(SceneTest, GlassTingesMarksTextsAndImagesBehindIt)
+{
+    for (const float y : {-2.f, 2.f}) {
+        const float corners[] = {-8, y, -8, 8, y, -8, 8, y, 8, -8, y, 8}, normal[] = {0, -1, 0};
+        const int triangles[] = {0, 3, 6, 0, 6, 9};
+        QRTGraphicAttributeSet look = GetLook(QRTGraphicAttributeSet::SurfaceType, 0, 0, 255, 128);
+        look.SetTransparentMode(1);
+        Add(new QRT3DFaceGP(corners, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                            QRTViz3DFaceVertexBuffer::CopyVertices),
+            look);
+    }
+    const auto red = QRTMake<QRTPixelImage>(12, 12, QRTPixelsRGB);
+    for (int i = 0; i < 12 * 12; ++i)
+        red->GetPixelsToModify()[3 * i] = 255;
+    const std::function<QRTGraphicPrimitive*(float)> makers[] = {
+        [](float y) {
+            return new QRT3DMarkerGP(std::array{0.f, y, 0.f}.data(), 1, QRTSymbolDisc, 1);
+        },
+        [](float y) {
+            return new QRT3DAnnotationTextGP({0, y, 0}, QRTUnicodeString("HH"), QRTAnchorBase, 0, 0);
+        },
+        [&](float y) {
+            return new QRT3DImagePixelGP({0, y, 0}, red.Get(), 0, 0);
+        },
+    };
+    struct Case
+    {
+        const char* what;
+        float y;
+        unsigned type;
+        int panes;
+    } const cases[] = {
+        {"before both", -4, Line, 0},
+        {"on the first one", -2, Line, 0},
+        {"between them", 0, Line, 1},
+        {"behind both", 4, Line, 2},
+        {"over the scene", 4, QRTGraphicAttributeSet::PlainType, 0},
+    };
+    for (const auto projection : {QRTParallelProjection, QRTPerspectiveProjection})
+        for (int kind = 0; kind < 3; ++kind)
+            for (const Case& c : cases) {
+                view.SetProjectionType(projection);
+                Add(makers[kind](c.y), GetLook(c.type, 255, 0, 0));
+                const Pixels drawn = Draw();
+                RemoveLast(1);
+                int count[3] = {};
+                for (std::size_t i = 0; i < drawn.size(); i += 3)
+                    for (int panes = 0; panes < 3; ++panes)
+                        count[panes] += std::abs(drawn[i] - (255 >> panes)) < 3 && drawn[i + 1] == 0;
+                EXPECT_GT(count[c.panes], 20) << c.what << ' ' << kind << projection;
+                EXPECT_EQ(count[c.panes], count[0] + count[1] + count[2]) << c.what << ' ' << kind << projection;
+            }
 }
 
 /// What the card keeps of a face follows the face.

@@ -21,6 +21,8 @@ public:
     /// Of surfaces that are opaque in some places alone. Parted: those come before all others, and hide; First, Rest: one after
     /// the other, with something between them
     enum class Pictures { Whole, Parted, OpaqueAlone, First, Rest };
+    /// Marks, letters and pictures that keep their size. Alone: nothing else comes
+    enum class Marks { WithAll, Alone, LeftOut };
     /// What holds for all calls of a flush.
     struct Manner
     {
@@ -39,6 +41,7 @@ public:
         bool areWiresOnFaces = false;            ///< they don't step back
         bool joinsLines = false;                 ///< thin ones are bands, too
         bool isSeenThrough = false;              ///< perhaps
+        Marks marks = Marks::WithAll;
         Pictures pictures = Pictures::Whole;     ///< numbers that shaders know
         bool coversBlurred = false;              ///< lines, by a pixel more
         float offsetFactor = 0, offsetUnits = 0; ///< by which surfaces step back …

@@ -387,14 +387,14 @@ void main()
     bool isAtOutline = abs(facing) < 2 * max(abs(dFdx(facing)), abs(dFdy(facing)));
 #endif
 #ifdef StepsLater
-    float rise = max(abs(dFdx(gl_FragCoord.z)), abs(dFdy(gl_FragCoord.z)));
+    float slope = max(abs(dFdx(gl_FragCoord.z)), abs(dFdy(gl_FragCoord.z)));
 #ifdef Lit
     // The facets there are thinner than a pixel, and an edge may lie behind several of them
     const float Steep = 10, Most = 4;
     if (isAtOutline)
-        rise *= clamp(rise / (Steep * GetPixelDepth()), 1, Most);
+        slope *= clamp(slope / (Steep * GetPixelDepth()), 1, Most);
 #endif
-    later = vec4(min(offset.x * rise + offset.y * FinestDepth, mostStep.x), 0, 0, 1);
+    later = vec4(min(offset.x * slope + offset.y * FinestDepth, mostStep.x), 0, 0, 1);
 #endif
 #ifdef AtEdges
     const float Beside = 0.75, Least = 8; // the line may miss the pixel's middle by half a one

@@ -140,7 +140,7 @@ float ComeBeforeSteps(float depth)       // of the faces there
 bool IsBehindFace(float depth)
 {
     ivec2 here = ivec2(gl_FragCoord.xy);
-    return mostStep.z != 0 && depth > texelFetch(faceDepths, here, 0).r + texelFetch(steps, here, 0).r + FinestDepth;
+    return mostStep.z > 0 && depth > texelFetch(faceDepths, here, 0).r + texelFetch(steps, here, 0).r + FinestDepth;
 }
 #endif
 

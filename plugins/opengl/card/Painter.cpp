@@ -224,6 +224,19 @@ void Painter::KeepMarksOnTop(bool on)
     Change(_manner.areMarksOnTop, on);
 }
 
+void Painter::ShowMarks(CallDrawer::Marks marks)
+{
+    Change(_manner.marks, marks);
+}
+
+void Painter::StandOnGlass(GLuint depths)
+{
+    Flush();
+    _knowsGlass = depths != 0;
+    _viewChanged = true;
+    BindSteps(depths);
+}
+
 void Painter::CoverBlurredLines(bool on)
 {
     Change(_manner.coversBlurred, on);
@@ -247,7 +260,8 @@ void Painter::UploadView()
     if (!std::exchange(_viewChanged, false))
         return;
     View view = _view;
-    view.mostStep = {LineDepths::GetMostStep(view), LineDepths::GetPixel(view), _areEndsOpen ? 1.f : 0.f,
+    view.mostStep = {LineDepths::GetMostStep(view), LineDepths::GetPixel(view),
+                     _knowsGlass ? -1.f : static_cast<float>(_areEndsOpen),
                      view.levelRule[3] != 0 ? LineDepths::GetHair(view) : 0};
     if (_isInTruePlace) {
         const LineDepths::Step step = LineDepths::GetStepOfGlass(view);

@@ -103,6 +103,10 @@ public:
         return _manner.pictures == CallDrawer::Pictures::OpaqueAlone || _manner.pictures == CallDrawer::Pictures::First;
     }
     void KeepMarksOnTop(bool on);    ///< they hide what is drawn later, such as highlights
+    void ShowMarks(CallDrawer::Marks marks);
+    bool ShowsMarksWithAll() const { return _manner.marks == CallDrawer::Marks::WithAll; }
+    bool ShowsMarksAlone() const { return _manner.marks == CallDrawer::Marks::Alone; }
+    void StandOnGlass(GLuint depths); ///< … or on faces: those that both have together. 0: no more
     void CoverBlurredLines(bool on); ///< by those that are drawn now; see Picture::IsMean
 
     std::uint32_t GetRound() const { return _round; }
@@ -177,6 +181,7 @@ private:
     bool _doPicturesStepLater = false;
     bool _isInTruePlace = false; ///< what the view brings a hair nearer
     bool _areEndsOpen = false;   ///< of steep faces
+    bool _knowsGlass = false;    ///< the marks that come now do
     Picture* _picture = nullptr; ///< whose faces hide the lines of thin bodies
     ScreenQuad* _quad = nullptr; ///< … and what copies their depths
 

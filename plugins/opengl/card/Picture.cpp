@@ -74,6 +74,7 @@ bool Picture::Resize(int width, int height, int samples, bool hasGlare)
     _saved.Delete();
     _plain.Delete();
     _faces.Delete();
+    _other.Delete();
     DeleteSteps();
     _areFacesKept = _areSavedFacesKept = _areFacesDue = false;
     _areStepsDue = _areStepsKnown = _areSavedDue = _areEndsOpen = _isMean = _isSavedMean = false;
@@ -340,6 +341,30 @@ void Picture::WriteDepths(const float* depths)
     glFramebufferTexture2D(GL_READ_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_TEXTURE_2D, given.depths, 0);
     Copy(given, _drawn.frame, GL_DEPTH_BUFFER_BIT);
     given.Delete();
+}
+
+GLuint Picture::FindDepths(ScreenQuad& quad, const std::function<void()>& draw)
+{
+    if (!CopyDepths(quad) || (!_other.frame && !_other.Make(*this, 0))) {
+        _other.Delete();
+        Bind();
+        return 0;
+    }
+    Copy(_plain, _other.frame, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
+    auto exchange = [this, samples = 0]() mutable {
+        std::swap(_drawn, _other);
+        std::swap(_samples, samples);
+        Bind();
+    };
+    exchange();
+    try {
+        draw();
+    } catch (...) { // there is no memory: the picture comes back all the same
+        exchange();
+        throw;
+    }
+    exchange();
+    return _other.depths;
 }
 
 void Picture::AddToMean(int number, int count, ScreenQuad& quad)

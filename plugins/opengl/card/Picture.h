@@ -3,6 +3,7 @@
 #include "opengl/card/GL.h"
 
 #include <cstdint>
+#include <functional>
 
 namespace QRTInternal {
 
@@ -73,6 +74,9 @@ public:
     /// That surfaces have taken. A texture; 0: none. With glare there is more: see NormalPackingText.
     GLuint GetSteps() const { return _areStepsKnown ? _steps : 0; }
 
+    /// … with what `draw` would add to them: it goes into another picture. A texture; 0: the card has no room
+    GLuint FindDepths(ScreenQuad& quad, const std::function<void()>& draw);
+
     /// One of `count` pictures whose mean is wanted: with the last one it becomes the picture.
     void AddToMean(int number, int count, ScreenQuad& quad);
     bool IsMean() const { return _isMean; } ///< its lines are blurred. The depths are those of the last one
@@ -104,6 +108,7 @@ private:
     GLuint _steps = 0; ///< of surfaces, made for the first one. A texture with the samples of the picture
     Buffers _before;   ///< where there are several samples: their depths before the steps
     Buffers _faces;    ///< made when some are kept
+    Buffers _other;    ///< … when FindDepths is asked
     bool _areFacesKept = false, _areSavedFacesKept = false, _areFacesDue = false;
     bool _areStepsDue = false, _areSavedDue = false; ///< … of the saved copy
     bool _areStepsKnown = false;                     ///< of what is drawn now

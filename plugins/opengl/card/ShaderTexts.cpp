@@ -182,7 +182,7 @@ flat out vec4 powers[2];                 // of the solid's number, by the prime,
 flat out vec2 symbolMiddle;              // in pixels
 #endif
 #if defined(OnFaces) && !defined(Pen)
-uniform sampler2D faceDepths;
+uniform sampler2D faceDepths, glassDepths; // the second one of faces and glass, or unknown
 flat out vec2 standsAt;                  // the pixel
 flat out vec4 rises, slantedRises;       // of the faces there: right, left, up, down; then between these
 #endif
@@ -275,12 +275,20 @@ bool IsAtLevel(int row, vec4 own[3], vec4 outer[3], vec3 origin)
 
 #if defined(OnFaces) && !defined(Pen)
 const int Steps = 3;
+bool isOnGlass = false;
+float GetFace(ivec2 pixel)
+{
+    if (isOnGlass)
+        return texelFetch(glassDepths, pixel, 0).r;
+    return texelFetch(faceDepths, pixel, 0).r;
+}
+
 float FindRise(ivec2 pixel, ivec2 way)   // in a pixel. Where a part ends there is one larger step
 {
     int step = GetPixelOfScreen();       // an enlarged picture looks as far as the window does, and shows the same
     float depths[Steps];
     for (int i = 0; i < Steps; ++i)
-        depths[i] = texelFetch(faceDepths, pixel + (i + 1) * step * way, 0).r / float(step);
+        depths[i] = GetFace(pixel + (i + 1) * step * way) / float(step);
     float first = depths[1] - depths[0], second = depths[2] - depths[1];
     return first * second <= 0 ? 0 : abs(first) < abs(second) ? first : second;
 }
@@ -306,6 +314,15 @@ void FindFaceAside(ivec2 pixel, ivec2 rim, ivec2 last, float depth)
     }
 }
 
+/// Whether no face, or none of glass, lies before the place.
+bool IsBeforeAll(ivec2 there, float depth)
+{
+    rises = vec4(FindRise(there, ivec2(1, 0)), FindRise(there, ivec2(-1, 0)), FindRise(there, ivec2(0, 1)), FindRise(there, ivec2(0, -1)));
+    slantedRises = vec4(FindRise(there, ivec2(1, 1)), FindRise(there, ivec2(-1, 1)), FindRise(there, ivec2(1, -1)), FindRise(there, ivec2(-1, -1)));
+    vec4 highest = max(abs(rises), abs(slantedRises));
+    return depth <= GetFace(there) + 2 * float(GetPixelOfScreen()) * max(max(highest.x, highest.y), max(highest.z, highest.w)) + 1e-6;
+}
+
 void StandOnFace()
 {
     int step = GetPixelOfScreen();
@@ -314,13 +331,17 @@ void StandOnFace()
     vec2 onScreen = floor((standsAt - corner.xy) / float(step)); // the same pixel in all sizes of the picture
     ivec2 pixel = ivec2((onScreen + 0.5) * float(step) + corner.xy), rim = ivec2(Steps * step);
     ivec2 last = max(textureSize(faceDepths, 0) - rim - 1, rim), there = clamp(pixel, rim, last);
-    rises = vec4(FindRise(there, ivec2(1, 0)), FindRise(there, ivec2(-1, 0)), FindRise(there, ivec2(0, 1)), FindRise(there, ivec2(0, -1)));
-    slantedRises = vec4(FindRise(there, ivec2(1, 1)), FindRise(there, ivec2(-1, 1)), FindRise(there, ivec2(1, -1)), FindRise(there, ivec2(-1, -1)));
-    vec4 highest = max(abs(rises), abs(slantedRises));
-    float hair = 2 * float(step) * max(max(highest.x, highest.y), max(highest.z, highest.w)) + 1e-6;
     bool isBeside = there != pixel;      // the picture, as in tiles of a page
-    if (!isBeside && place.z <= texelFetch(faceDepths, there, 0).r + hair)
+    if (IsBeforeAll(there, place.z) && !isBeside) {
+        vec4 straight = rises, slanted = slantedRises;
+        float room = GetFace(there) - place.z;
+        isOnGlass = mostStep.z < 0;
+        if (isOnGlass && !IsBeforeAll(there, place.z) && place.z - GetFace(there) > room) { // glass lies farther before it
+            rises = straight;
+            slantedRises = slanted;
+        }
         return;
+    }
     if (!isBeside) {                     // what another face covers doesn't come out before it
         rises = max(rises, 0);
         slantedRises = max(slantedRises, 0);

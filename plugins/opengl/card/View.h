@@ -177,7 +177,8 @@ struct View
     Four closing = {0, 0, 0, 0};
     /// Of things: how strongly by their shine, and by themselves. Then the opacity below which surfaces aren't brighter than white.
     Four glow = {0, 0, 0, 0};
-    /// By which faces step back, in parts of the whole depth. Then LineDepths::GetPixel, and 1 while they are open where they end.
+    /// By which faces step back, in parts of the whole depth. Then LineDepths::GetPixel, and 1 while they are open where they end;
+    /// -1: marks know where glass lies.
     /// Then how much nearer highlights come than what they cover, at most. Painter knows all of it
     Four mostStep = {0, 0, 0, 0};
     Four levelPlane = {0, 0, -1, 0}; ///< how far before the eye that chose the levels of detail a point lies
