@@ -30,8 +30,9 @@ enum QRTComposanteName : std::int32_t { QRTComponentS, QRTComponentT, QRTCompone
 /// show it hold it by `AddReference`; they let go with `SubReference`, then `Destroy`. So it ends with the last rep that has
 /// it, unless the application holds it too.
 ///
-/// Colours and coefficients run from 0 to 1; what lies outside is taken to the nearest end. Each setter tells those who
-/// listen ("QRTMaterialNotification"), and so does a texture or a mapping that changes.
+/// Colours and coefficients run from 0 to 1; what lies outside is taken to the nearest end. `QRTReflectivity` serves only
+/// effects with a parameter "Reflectivity", and is kept otherwise. Each setter tells those who listen
+/// ("QRTMaterialNotification"), and so does a texture or a mapping that changes.
 class QRTGraphicMaterial : public QRTEventSubscriber
 {
     QRTDeclareClass(QRTGraphicMaterial, QRTBaseUnknown)

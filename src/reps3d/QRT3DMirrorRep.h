@@ -9,8 +9,8 @@
 class QRT3DBagRep;
 
 /// A flat mirror. It reflects the whole scene, or the reps that it was told, once ActivateMirroring(1) of the support is
-/// called; until then it is an opaque face of its own colour, which is black unless it gets another one. Under several bags
-/// it reflects in each place what stands before it there. A view shows up to 255 of these places.
+/// called; until then it is an opaque face of its own colour. Without one it is black, and nearly white on dark backgrounds.
+/// Under several bags it reflects in each place what stands before it there. A view shows up to 255 of these places.
 class QRT3DMirrorRep : public QRT3DRep
 {
     QRTDeclareClass(QRT3DMirrorRep, QRT3DRep)
