@@ -28,6 +28,7 @@ std::uint64_t FlightSwitches::lastStep = 0;
 namespace {
 
 constexpr float NominalStep = 30; // milliseconds
+constexpr float LeastGap = 1.5f;  // times the near plane: what is farther from the eye isn't seen through
 
 /// The arrow's colours, from an obstacle close ahead to free space.
 constexpr std::array<std::array<int, 3>, 6> Warnings = {
@@ -48,6 +49,12 @@ struct QRT3DViewpointEditor::Encounter
     float distance = 0;
     QRTMathPointf point;
     QRTMathVectorf normal;
+
+    bool IsWall(const QRTMathVectorf& down) const ///< or a ceiling: nobody walks on it
+    {
+        constexpr float Steepest = 0.5f; // 60 degrees
+        return normal * down > -Steepest;
+    }
 };
 
 QRT3DViewpointEditor::Encounter QRT3DViewpointEditor::CollisionPick(const QRTMathVectorf& along, float length,
@@ -169,15 +176,15 @@ void QRT3DViewpointEditor::Correct(const QRTMathVectorf& move, float factor)
     _flight->glider->SetDriftSpeed(_flight->glider->GetDriftSpeed() + drift);
 }
 
-/// The eye keeps its height on stairs and ramps. A sphere keeps it with its lowest point, and rises softly, but as fast as it
-/// walks.
-void QRT3DViewpointEditor::FollowGround(const Encounter& ground, float length, float factor)
+/// The eye keeps its height on stairs and ramps, as far as ceilings let it. A sphere keeps it with its lowest point, and rises
+/// softly, but as fast as it walks. Answers how the eye moves for that.
+QRTMathVectorf QRT3DViewpointEditor::FollowGround(const Encounter& ground, float length, float factor)
 {
     QRTFlyGlider& glider = *_flight->glider;
     if (!ground.exists) {
         glider.SetGravityMode(0);
         glider.SetGravitySpeed({});
-        return;
+        return {};
     }
     const QRTMathVectorf gravity = glider.GetGravityAccel(), down = GetUnit(gravity);
     if (glider.IsOnTheGround()) // a step down takes no longer than its tread
@@ -188,23 +195,34 @@ void QRT3DViewpointEditor::FollowGround(const Encounter& ground, float length, f
     glider.SetOnTheGround(!falls);
     if (falls) {
         glider.SetGravityMode(1);
-        return;
+        return {};
     }
-    constexpr float Softly = 0.05f;
-    const float rise = hasSphere ? std::min(tooLow, std::max(tooLow * Softly, length)) : tooLow;
-    Correct(down * -rise, factor);
+    constexpr float Softly = 0.05f, Rounding = 1e-5f;
+    float rise = tooLow;
+    if (hasSphere) {
+        rise = std::min(tooLow, std::max(tooLow * Softly, length));
+    } else if (rise > 0 && ground.IsWall(down)) {
+        rise = 0;
+    } else if (rise > Rounding * _flight->sightHeight) {
+        const Encounter ceiling = CollisionPick(-down, rise, glider.GetPosition());
+        if (ceiling.exists)
+            rise = std::clamp(ceiling.distance - LeastGap * _viewpoint3D->GetNearPlane(), 0.f, rise);
+    }
+    const QRTMathVectorf lift = down * -rise;
+    Correct(lift, factor);
     glider.SetGravitySpeed({});
+    return lift;
 }
 
 /// Rays find the ground below and the obstacle ahead. The glider slides along it, and stops where it meets it squarely.
 void QRT3DViewpointEditor::CorrectByPicks(const QRTMathPointf& next, float factor, const Encounter& ground)
 {
     QRTFlyGlider& glider = *_flight->glider;
-    const QRTMathPointf start = glider.GetPosition();
-    const QRTMathVectorf move = next - start, ahead = GetUnit(move);
+    const QRTMathVectorf move = next - glider.GetPosition(), ahead = GetUnit(move);
     const float length = move.Length();
+    QRTMathPointf start = glider.GetPosition();
     if (_flight->fallMode)
-        FollowGround(ground, length, factor);
+        start += FollowGround(ground, length, factor);
     if (!(length > 0)) // it stands before a wall
         return;
 
@@ -220,21 +238,25 @@ void QRT3DViewpointEditor::CorrectByPicks(const QRTMathPointf& next, float facto
                 break;
             }
     const float nearPlane = _viewpoint3D->GetNearPlane(), reach = std::max(2 * length, nearPlane + length);
-    constexpr float LeastGap =
-        1.5f; // times the near plane: a slanted way ends close to the wall, which isn't seen through
-    if (reach < obstacle.distance && (next - obstacle.point) * obstacle.normal > LeastGap * nearPlane)
+    const float gap = (start + move - obstacle.point) * obstacle.normal; // a slanted way ends close to the wall
+    if (reach < obstacle.distance && gap > LeastGap * nearPlane)
         return;
     const float squareness = obstacle.normal * ahead;
     if (std::abs(squareness + 1) <= 10 * QRTGetDefaultTolerance().angle) {
         glider.MultiplySpeed(0);
         return;
     }
-    const QRTMathVectorf along = GetUnit(GetUnit(obstacle.normal ^ ahead) ^ obstacle.normal);
+    QRTMathVectorf normal = obstacle.normal;
+    const QRTMathVectorf down = GetUnit(glider.GetGravityAccel());
+    if (_flight->fallMode && obstacle.IsWall(down)) // who walks doesn't slide up a leaning one
+        normal = GetUnit(normal - down * (normal * down));
+    const QRTMathVectorf along = GetUnit(GetUnit(normal ^ ahead) ^ normal);
     QRTMathVectorf slide = along * (move * along);
     const Encounter second = CollisionPick(slide, slide.Length(), start);
-    if (second.exists && second.distance - slide.Length() <= reach && second.normal * ahead < 0)
+    const bool isBelowCeiling = _flight->fallMode && second.normal * down > 0;
+    if (second.exists && second.distance - slide.Length() <= reach && (second.normal * ahead < 0 || isBelowCeiling))
         slide = {};
-    Correct(start - next + slide, factor);
+    Correct(slide - move, factor);
 }
 
 /// A sphere round the eye meets the scene. The move loses what leads further into it, and the sphere is pushed out softly.

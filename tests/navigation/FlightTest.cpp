@@ -2,6 +2,7 @@
 #include "navigation/FlightSwitches.h"
 #include "navigation/Hand.h"
 
+#include "mathematics/QRTMathConstants.h"
 #include "navigation/QRTBasic3DViewpointEditor.h"
 #include "navigation/QRTCollisionRender.h"
 #include "navigation/QRTFlyGlider.h"
@@ -324,6 +325,46 @@ TEST_F(Flight, WalksUpAndDownStairs)
             EXPECT_LT(farthest, 0.51f) << type << isUpwards;
         }
     }
+}
+
+/// A walk along x and towards y ends at what leans over the ground: neither a steep lining nor a ramp lifts the eye through it.
+TEST_F(Flight, ClimbsThroughNoLeaningWall)
+{
+    QRTSetFollowGroundMode(1);
+    QRTSetFollowGroundAltitude(1.6f);
+    /// Its upper side looks at the axis from there, turned so far round it from the ground.
+    const auto addPlate = [this](float x, float distance, float degrees, float width) {
+        const float angle = degrees * static_cast<float>(QRTPI) / 180;
+        const QRTMathVectorf along(0, std::cos(angle), std::sin(angle)), up(0, -along.z, along.y);
+        auto* const plate = new QRT3DBagRep;
+        plate->SetMatrix(QRT4x4Matrix({1, 0, 0}, along, up, {x, 0, 0}));
+        plate->AddChild(*MakeBlock({0, 0, -distance - 0.1f}, {100, width, 0.2f}));
+        scene->AddChild(*plate);
+    };
+    const auto walk = [this](float x, float degrees) {
+        const float angle = degrees * static_cast<float>(QRTPI) / 180;
+        QRT3DViewpoint& view = Look({x, 0, 0}, QRTMathDirectionf(std::cos(angle), std::sin(angle), 0));
+        view.SetGravityDirection(QRTMathDirectionf(0, 0, 1));
+        Start(QRTBasic3DViewpointEditorMode::Walk, 0.1f);
+        for (int i = 0; i < 120; ++i)
+            Step();
+        return view.GetOrigin();
+    };
+
+    addPlate(0, 1.6f, 0, 9); // the road in a tunnel
+    for (int i = 0; i < 36; ++i)
+        addPlate(0, 5, 10.f * static_cast<float>(i), 0.9f);
+    for (const float degrees : {30.f, 60.f, 90.f}) {
+        const QRTMathPointf eye = walk(0, degrees);
+        EXPECT_NEAR(eye.y, 4.8f, 0.2f) << degrees;
+        EXPECT_LT(eye.z, 0.01f) << degrees;
+        EXPECT_GT(eye.x, 11 * std::cos(degrees * static_cast<float>(QRTPI) / 180) - 0.1f) << degrees;
+    }
+
+    constexpr float Beside = 200;
+    addPlate(Beside, 1.6f, 20, 100); // a ramp that ends at a ceiling
+    addPlate(Beside, 1, 180, 100);
+    EXPECT_LT(walk(Beside, 90).z, 1);
 }
 
 /// 900 wide and 2100 high, also for who comes beside its middle, or sees few frames.
