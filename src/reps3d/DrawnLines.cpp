@@ -280,7 +280,7 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
 }
 
 /// Its lines show, whatever the normals of their surfaces are. Where those are round the normals tell on which side.
-DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder, const void* owner)
+DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder, const void* owner, float radius)
 {
     constexpr float Turn = 0.2f; // of the normals towards the eye, and away from it
     std::vector<float> points;
@@ -293,7 +293,7 @@ DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder, const 
         if (!builder.IsOutlineOf(i, owner))
             continue;
         auto [ends, outward, sight] = builder.GetOutline(i);
-        Beside both{};
+        Beside both{{}, {radius, 0}};
         QRTMathVectorf way = QRTMathPointf(ends + 3) - QRTMathPointf(ends);
         way.Normalize();
         sight -= way * (sight * way); // both ends of a long line are seen from different sides
@@ -304,7 +304,7 @@ DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder, const 
             outward.Normalize();
             QRTMathVectorf first = outward - sight * Turn;
             first.Normalize();
-            both = MakeBeside(first, outward + sight * Turn);
+            both = MakeBeside(first * (1 / (1 + radius)), outward + sight * Turn);
         }
         points.insert(points.end(), ends, ends + 6);
         beside.insert(beside.end(), 2, both);

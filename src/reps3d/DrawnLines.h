@@ -38,8 +38,8 @@ public:
     static DrawnLines* MakeOutline(std::span<QRT3DBoundingGP* const> surfaces,
                                    bool withSharpEdges); ///< null: there is none
 
-    /// As it was worked out; of one surface if it is told. Null: there is none.
-    static DrawnLines* MakeSeenOutline(const QRTOutlineBuilder& builder, const void* owner = nullptr);
+    /// As it was worked out; of one surface if it is told. The radius is that of a rod. Null: there is none.
+    static DrawnLines* MakeSeenOutline(const QRTOutlineBuilder& builder, const void* owner = nullptr, float radius = 0);
 
     bool IsOutline() const { return _isOutline; }
     bool HasColors() const { return _hasColors; } ///< in place of that of its look

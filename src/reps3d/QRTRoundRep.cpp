@@ -327,7 +327,7 @@ void QRTRoundRep::DrawSilhouette(QRTRender& render, const QRTGraphicAttributeSet
     SetOutlineView(builder, render);
     builder.AddSurface(static_cast<QRT3DBoundingGP&>(*body));
     builder.ComputeOutlines();
-    const OwnPrimitive<QRT3DLineGP> outline(DrawnLines::MakeSeenOutline(builder));
+    const OwnPrimitive<QRT3DLineGP> outline(DrawnLines::MakeSeenOutline(builder, nullptr, _sags.back()));
     if (outline && render.IsDrawable(look))
         outline->Draw(render);
     builder.ClearOutlines();

@@ -7,6 +7,7 @@
 #include "clipping/QRTVis2DModeFilter.h"
 #include "clipping/QRTVisPolygonalScissorFilter.h"
 #include "foundation/QRTDynamicGP.h"
+#include "foundation/QRTRepPath.h"
 #include "foundation/QRTVisPLMRenderingStyleManager.h"
 #include "frames/VisSubSupportData.h"
 #include "images/QRTPixelImage.h"
@@ -38,6 +39,7 @@
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DPLMBagRep.h"
+#include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
@@ -980,6 +982,42 @@ TEST_F(SceneTest, ThinCylindersShowWhatLiesBeforeThemByLessThanAPixel)
             EXPECT_EQ(CountBlue(eyes), none) << "in a sleeve of " << sleeve << ", the pole first: " << isFirst;
             RemoveLast(2);
         }
+}
+
+/// Cloth hangs close before them.
+TEST_F(SceneTest, SelectedThinCylindersStayHiddenAsOthersDo)
+{
+    constexpr float Behind = 0.9f; // some five pixels
+    auto* const cylinder = new QRT3DCylinderRep({-3, Behind, -4}, {3, Behind, 4}, 0.05f);
+    cylinder->SetGraphicAttributeSet(GetLook(Solid, 0, 0, 255));
+    view.AddRep(cylinder);
+    reps.push_back(cylinder);
+    const auto path = QRTMake<QRTRepPath>();
+    path->AddRep(*cylinder);
+    auto* const selected = new QRTVizBasePathElementRep(path.Get(), 0);
+    selected->SetHighlightMode(1, 0);
+    view.AddRepForHighlight(selected);
+    const auto count = [this] {
+        const Pixels drawn = Draw();
+        int found = 0;
+        for (std::size_t i = 0; i < drawn.size(); i += 3)
+            found += drawn[i] > 200 && drawn[i + 2] < 50; // the colour of highlights
+        return found;
+    };
+    const float cloth[] = {-8, 0, -8, 8, 0, -8, 8, 0, 8, -8, 0, 8}, normal[] = {0, -1, 0};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    for (const auto projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+        view.SetProjectionType(projection);
+        EXPECT_GT(count(), 30) << projection;
+        Add(new QRT3DFaceGP(cloth, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                            QRTViz3DFaceVertexBuffer::CopyVertices),
+            GetLook(QRTGraphicAttributeSet::SurfaceType, 0, 200, 0));
+        EXPECT_EQ(count(), 0) << projection;
+        RemoveLast(1);
+    }
+    view.RemoveRepFromHighlight(selected);
+    view.EndRemoveRepsFromHighlight();
+    selected->Destroy();
 }
 
 TEST_F(SceneTest, ThinCylindersKeepTheirWidthWhileTheViewMoves)

@@ -98,7 +98,8 @@ struct LineDepths
         const float* const projection = view.projection;
         return view.IsPerspective() ? std::abs(projection[14] / projection[0]) / view.target[0] : GetHair(view);
     }
-    /// A few pixels' width, so that no cover before them is passed; in perspective divided by the distance later, too.
+    /// A few pixels' width, so that no cover before them is passed; in perspective divided by the distance later, too. Those of
+    /// thin rods come nearer by as much as these are thick, and little more.
     static float GetHairOfOutlines(const View& view)
     {
         constexpr float Pixels = 8, Most = 5e-3f;

@@ -241,6 +241,12 @@ vec3 Unfold(vec2 place)                  // see DrawnLines
     return normal;
 }
 
+float ComeBefore(vec3 way)               // in the depth of this point, before the division by w
+{
+    vec4 front = projection * vec4(point.eye - way, 1);
+    return min(front.w, gl_Position.w) > 0 ? gl_Position.z - front.z / front.w * gl_Position.w : abs(levelRule.w);
+}
+
 #if defined(Cut) && !defined(FaceDepths)
 #ifndef ClipsAtCut
 uniform samplerBuffer cuts;
@@ -464,6 +470,7 @@ void main()
     if (what.z == OfOutline)             // others of the call show always
 #endif
     {
+        float nearer = abs(levelRule.w);
         mat3 inner = mat3(own[0].xyz, own[1].xyz, own[2].xyz), around = mat3(outer[0].xyz, outer[1].xyz, outer[2].xyz);
         vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : point.eye;
         float wall = floor(coordinates.x / WallStep + 0.5); // see InnerWall
@@ -473,7 +480,12 @@ void main()
         float least = Edgeways * length(sight);
         if (normal != vec3(0) && dot(first, sight) < least * length(first) == dot(second, sight) < least * length(second)) {
             gl_Position.z = -2 * abs(gl_Position.w); // before all that is seen, where the line would be
-        } else if (normal != vec3(0)) {
+        } else if (normal == vec3(0)) {
+            const float Around = 2.5;    // pixels; at its end nobody knows how the line runs
+            float pixel = 2 * gl_Position.w / (projection[0][0] * target.x), size = coordinates.x * length(own[0].xyz) * length(outer[0].xyz);
+            if (size > 0)
+                nearer = min(nearer, ComeBefore((size + Around * pixel) * normalize(sight)));
+        } else {
             first = normalize(first);
             second = normalize(second);
             vec3 away = normalize(sight);
@@ -505,9 +517,9 @@ void main()
             vec2 side = outwards.xy * -sight.z + sight.xy * outwards.z;
             bool isTube = false, hasSize = length(normal) < 0.9999;
             bool isRound = dot(first, second) > (hasSize ? Sharp : Round);              // thin rods have few sides
+            float size = -hollow / length(normal); // a radius; of sharp edges the width of a side
 #ifdef FaceDepths                        // both sides of one that is hardly wider than a line lie on its axis, before what it covers
             const float Thin = 2, Before = 1.2; // pixels; radii
-            float size = -hollow / length(normal); // a radius; of sharp edges the width of a side
             isTube = hasSize && isRound && size * projection[0][0] * target.x < Thin * gl_Position.w;
             if (isTube) {
                 point.eye -= size * (normalize(outwards) + Before * away);
@@ -517,6 +529,11 @@ void main()
             // Faces step back by their slope in a pixel. So does the inner outline of a thin wall, else it shows beside the outer one
             const float ThinWall = 1.5, Farther = 6; // pixels
             float pixel = 2 * gl_Position.w / (projection[0][0] * target.x);
+            if (hasSize && isRound && nearer > 0) { // of rods, no farther than they reach: cloth may hang close before them
+                const float Around = 1.25;           // pixels
+                float along = dot(normalize(cross(first, second)), away), slope = abs(along) * inversesqrt(max(1 - along * along, 1e-4));
+                nearer = min(nearer, ComeBefore((size + (Around + slope) * pixel) * away));
+            }
 #ifdef FaceDepths                        // where a side is narrower than the line the next one would cover that: it lies on the next one
             const float Narrow = 1.5, Near = 6; // pixels
             if (hasSize && !isRound && size < Near * pixel) {
@@ -545,7 +562,7 @@ void main()
                 gl_Position.xy += Step * aside / target.xy * gl_Position.w;
             }
         }
-        gl_Position.z -= abs(levelRule.w);
+        gl_Position.z -= nearer;
     }
 #endif
 #ifdef Levels
