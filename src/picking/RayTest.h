@@ -3,7 +3,9 @@
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTMathVector.h"
 
+#include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace QRTInternal {
 
@@ -20,11 +22,12 @@ struct TriangleOnRay
     /// `determinant`: of the normal and the direction. Most triangles lie beside the ray, and that is seen at once.
     bool IsMet(const QRTMathPointf& origin, const QRTMathVectorf& direction, float determinant) const
     {
-        constexpr float Rounding = 1e-5f;
-        const QRTMathVectorf turned = (origin - a) ^ direction;
+        constexpr float Rounding = 1e-6f;
+        const QRTMathVectorf way = origin - a, turned = way ^ direction;
         const float sign = determinant > 0 ? 1.f : -1.f, size = determinant * sign;
         const float u = turned * ac * sign, v = -(turned * ab) * sign;
-        const float margin = Rounding * (GetSize(turned) * (GetSize(ab) + GetSize(ac)) + size);
+        const float sizeOfAB = GetSize(ab);
+        const float margin = Rounding * GetSize(direction) * (GetSize(way) + sizeOfAB) * (sizeOfAB + GetSize(ac));
         return u >= -margin && v >= -margin && u + v <= size + margin && IsAround(origin, direction);
     }
 
@@ -44,12 +47,43 @@ struct TriangleOnRay
 private:
     static float GetSize(const QRTMathVectorf& v) { return std::abs(v.x) + std::abs(v.y) + std::abs(v.z); }
 
-    /// Neighbours compute the same number for their common side, so that no ray falls through between them.
+    /// Neighbours compute the same number for their common side, so that no ray falls through between them. Where each has
+    /// vertices of its own, as round the pole of a ball and along the seam of a tube, these may differ in their last bits: what
+    /// lies so near counts too.
     bool IsAround(const QRTMathPointf& origin, const QRTMathVectorf& direction) const
     {
-        const QRTMathVector ray(direction), toA(a - origin), toB(b - origin), toC(c - origin);
+        const QRTMathPoint start(origin);
+        const QRTMathVector ray(direction), toA = QRTMathPoint(a) - start, toB = QRTMathPoint(b) - start,
+                                            toC = QRTMathPoint(c) - start;
         const double ofAB = ray * (toA ^ toB), ofBC = ray * (toB ^ toC), ofCA = ray * (toC ^ toA);
-        return (ofAB >= 0 && ofBC >= 0 && ofCA >= 0) || (ofAB <= 0 && ofBC <= 0 && ofCA <= 0);
+        const bool isInside = (ofAB >= 0 && ofBC >= 0 && ofCA >= 0) || (ofAB <= 0 && ofBC <= 0 && ofCA <= 0);
+
+        const double lastBit = GetLastBit(), longest = GetLongestSide(), thin = 2 * lastBit * longest;
+        if (isInside) { // a sliver between vertices that should be one has any normal, and its neighbours reach over it
+            constexpr double Sliver = 1e-4;
+            return ((toB - toA) ^ (toC - toA)).Length() > std::min(thin, Sliver * longest * longest);
+        }
+        return std::abs(ofAB + ofBC + ofCA) > thin * ray.Length() &&
+               (IsBeside(ray, toA, toB, lastBit) || IsBeside(ray, toB, toC, lastBit) ||
+                IsBeside(ray, toC, toA, lastBit));
+    }
+
+    double GetLastBit() const ///< of the largest coordinate
+    {
+        float largest = 0;
+        for (const QRTMathPointf& p : {a, b, c})
+            largest = std::max({largest, std::abs(p.x), std::abs(p.y), std::abs(p.z)});
+        return double{largest} * std::numeric_limits<float>::epsilon();
+    }
+    double GetLongestSide() const { return std::max({ab.Length(), ac.Length(), (ac - ab).Length()}); }
+
+    /// Whether the ray passes a side so near.
+    static bool IsBeside(const QRTMathVector& ray, const QRTMathVector& from, const QRTMathVector& to, double distance)
+    {
+        const QRTMathVector start = from ^ ray, side = (to - from) ^ ray; // as seen along the ray, and as much longer
+        const double squared = side.SquaredLength();
+        const double along = squared > 0 ? std::clamp(-(start * side) / squared, 0., 1.) : 0;
+        return (start + side * along).SquaredLength() <= distance * distance * ray.SquaredLength();
     }
 };
 

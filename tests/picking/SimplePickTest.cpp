@@ -665,6 +665,68 @@ TEST(SimplePick, FallsThroughNoSeam)
     }
 }
 
+namespace {
+
+QRT3DRep* MakeSurface(const std::vector<float>& points, const std::vector<int>& triangles)
+{
+    auto* const rep =
+        new QRT3DCustomRep(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), nullptr, 0, triangles.data(),
+                                           static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0,
+                                           nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices),
+                           Boxes::faceLook);
+    rep->SetBoundingElement({{0, 0, 0}, 15, 0});
+    return rep;
+}
+
+/// Each vertex is computed by itself, so that those of a pole, and those of the seam at y = 0, differ in their last bits.
+template <class Number>
+QRT3DRep* MakeBall(float radius)
+{
+    constexpr int Rows = 24, Columns = 48;
+    constexpr Number Pi = std::numbers::pi_v<Number>;
+    std::vector<float> points;
+    std::vector<int> triangles;
+    for (int row = 0; row <= Rows; ++row)
+        for (int column = 0; column <= Columns; ++column) {
+            const Number up = Pi * row / Rows - Pi / 2, round = 2 * Pi * column / Columns - Pi;
+            for (const Number x : {std::cos(up) * std::cos(round), std::cos(up) * std::sin(round), std::sin(up)})
+                points.push_back(static_cast<float>(radius * x));
+            const int a = 3 * (row * (Columns + 1) + column), b = a + 3, d = a + 3 * (Columns + 1), c = d + 3;
+            if (row < Rows && column < Columns)
+                triangles.insert(triangles.end(), {a, b, c, a, c, d});
+        }
+    return MakeSurface(points, triangles);
+}
+
+} // namespace
+
+TEST(SimplePick, HitsBallsAtTheirPolesAndSeams)
+{
+    constexpr float Radius = 6;
+    for (const bool isDouble : {true, false}) {
+        PickedView view(QRTParallelProjection);
+        view.Add(isDouble ? MakeBall<double>(Radius) : MakeBall<float>(Radius));
+        for (float x = 0; x > -Radius; x -= 0.5f) {
+            const float height = std::sqrt(Radius * Radius - x * x);
+            int above = 0, below = 0;
+            for (const QRTPickPath* hit : *view.Pick<QRTPickingNormalRender>({x, 0, 0}, 0.01f).GetPickPathList()) {
+                const float z = hit->GetGlobalIntersection().z;
+                EXPECT_NEAR(std::abs(z), height, 0.1f) << isDouble << ' ' << x;
+                ++(z > 0 ? above : below);
+            }
+            EXPECT_TRUE(above && below) << isDouble << ' ' << x;
+            QRTPickPathList& hits = view.Pick({x, 0, 0});
+            EXPECT_TRUE(hits.GetPathCount() && GetBest(hits)->GetGlobalIntersection().z > 0) << isDouble << ' ' << x;
+        }
+    }
+
+    constexpr float Gap = 1e-4f;
+    PickedView view(QRTParallelProjection);
+    view.Add(MakeSurface({-9, 0, 0, -Gap, -9, 0, -Gap, 9, 0, 9, 0, 0, Gap, 9, 0, Gap, -9, 0}, {0, 3, 6, 9, 12, 15}));
+    EXPECT_EQ(view.Pick({0, 0, 0}, 0.01f).GetPathCount(), 0) << "a slit is no seam";
+    EXPECT_EQ(view.Pick({2 * Gap, 0, 0}, 0.01f).GetPathCount(), 1);
+}
+
 /// Wide bags, nested and strewn; their children move, come and go, are hidden and highlighted between the picks.
 TEST(SimplePick, ChoosesOnlyWhatAFullWalkWouldHit)
 {
