@@ -103,8 +103,11 @@ TEST_F(PainterTest, ThereIsAProgramForAllThatMayCome)
           Pen | LeafColours, Lit | Backs, Lit | Fronts | Textured | MadeCoordinates, Lit | Pieces | Fronts})
         for (const std::uint32_t cuts : {0u, +Cut, +Fenced, Cut | Fenced}) {
             const std::uint32_t kind = what | cuts;
-            EXPECT_TRUE(Program(GetVertexShader(kind), GetGeometryShader(kind), GetFragmentShader(kind)).GetName())
-                << kind;
+            for (const bool hasOneLight : {false, true})
+                EXPECT_TRUE(
+                    Program(GetVertexShader(kind), GetGeometryShader(kind), GetFragmentShader(kind, hasOneLight))
+                        .GetName())
+                    << kind;
         }
 }
 

@@ -301,7 +301,7 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
     std::uint32_t kind;
     if (!FindKind(call, side, kind))
         return;
-    const ShapeProgram& program = _programs.Get(kind);
+    const ShapeProgram& program = _programs.Get(kind, _manner.hasOneLight);
     if (!program.program.GetName())
         return;
     const Look& look = _stage.GetLook(call.look);

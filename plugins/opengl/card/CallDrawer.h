@@ -28,6 +28,7 @@ public:
     {
         bool areMarksOnTop = false;              ///< marks and letters hide what is highlighted later
         std::uint32_t viewKind = 0;              ///< the bits of ProgramKind that follow from the view
+        bool hasOneLight = false;                ///< see View
         std::uint32_t shownInstead = 0;          ///< this kind of program's picture of surfaces, and rods for Normals
         std::uint32_t outlineKind = 0;           ///< … and from what outlines know of faces
         std::uint32_t lineKind = 0;              ///< … and other lines

@@ -322,8 +322,13 @@ vec3 Light(vec3 colour, vec3 normal, vec3 place)
     vec3 sight = projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(-place);
     vec3 own = ambient.rgb * mix(vec3(1), colour, ambient.a), lit = own * ambientLight.rgb;
     vec3 ofLights = diffuse.rgb * mix(vec3(1), colour, diffuse.a), shines = vec3(0);
+#ifdef OneLight                          // software renderers read it faster at a constant place
+    const int shining = 1;
+#else
+    int shining = int(counts.w);
+#endif
     int i = 0;
-    if (counts.w > 0)
+    if (shining > 0)
         do {
             vec3 way = lightPlaces[i].xyz - lightPlaces[i].w * place, towards = normalize(way);
             float inCone = dot(-towards, lightCones[i].xyz), far = length(way);
@@ -337,9 +342,11 @@ vec3 Light(vec3 colour, vec3 normal, vec3 place)
                 lit += strength * lightColours[i].rgb * ofLights * share;
                 shines += strength * lightShines[i].rgb * specular.rgb * shine;
             }
-        } while (++i < int(counts.w));
+        } while (++i < shining);
+#ifndef OneLight
     for (; i < int(ambientLight.a); ++i)
         lit += lightColours[i].rgb * ofLights * max(dot(normal, lightPlaces[i].xyz), 0);
+#endif
     matt = lit;
     return lit + shines;
 }
@@ -732,10 +739,11 @@ void main()
 
 } // namespace
 
-std::string GetFragmentShader(std::uint32_t kind)
+std::string GetFragmentShader(std::uint32_t kind, bool hasOneLight)
 {
     const char* const packing = kind & ProgramKind::StepsLater ? NormalPackingText : "";
-    return GetShaderStart(kind) + "in OnePoint point;\n" + packing + GetCutText() + GetFaceText() +
+    const char* const lights = hasOneLight ? "#define OneLight\n" : "";
+    return GetShaderStart(kind) + lights + "in OnePoint point;\n" + packing + GetCutText() + GetFaceText() +
            (kind & ProgramKind::Symbols ? GetSymbolText() : "") + PaintText;
 }
 

@@ -311,6 +311,7 @@ void Painter::Flush()
         _calls.Sort(_manner.filling);
         UploadView();
         _manner.viewKind = GetViewKind();
+        _manner.hasOneLight = _view.HasOneLight();
         const CallDrawer::Staged staged = Send();
         _manner.mostStep = LineDepths::GetMostStep(_view);
         _drawer.Begin(_manner, staged);

@@ -70,7 +70,7 @@ struct OrderBits
 
 std::string GetVertexShader(std::uint32_t kind);
 std::string GetGeometryShader(std::uint32_t kind); ///< empty: none
-std::string GetFragmentShader(std::uint32_t kind);
+std::string GetFragmentShader(std::uint32_t kind, bool hasOneLight = false); ///< see View
 
 /// By which surfaces are lit, as one number beside the step that they take later; 0: nobody knows. Then comes the depth at which that
 /// was told: others may have been drawn before it since.

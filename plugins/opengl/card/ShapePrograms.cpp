@@ -36,13 +36,16 @@ void ShapeProgram::Apply(const Look& look, std::uint32_t kind, float widening) c
     }
 }
 
-const ShapeProgram& ShapePrograms::Get(std::uint32_t kind)
+const ShapeProgram& ShapePrograms::Get(std::uint32_t kind, bool hasOneLight)
 {
-    const auto [found, isNew] = _programs.try_emplace(kind);
+    constexpr std::uint32_t Unlit =
+        ProgramKind::Unlit | ProgramKind::Normals | ProgramKind::Facing | ProgramKind::Shining | ProgramKind::CapCount;
+    hasOneLight = hasOneLight && kind & ProgramKind::Lit && !(kind & Unlit);
+    const auto [found, isNew] = _programs.try_emplace({kind, hasOneLight});
     ShapeProgram& known = found->second;
     if (!isNew)
         return known;
-    known.program = Program(GetVertexShader(kind), GetGeometryShader(kind), GetFragmentShader(kind));
+    known.program = Program(GetVertexShader(kind), GetGeometryShader(kind), GetFragmentShader(kind, hasOneLight));
     const Program& program = known.program;
     const GLuint name = program.GetName();
     if (!name)

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <map>
+#include <utility>
 
 namespace QRTInternal {
 
@@ -37,10 +38,11 @@ struct ShapeProgram
 class ShapePrograms
 {
 public:
-    const ShapeProgram& Get(std::uint32_t kind); ///< bits of ProgramKind. Without a name: it can't be made
+    /// Bits of ProgramKind, and View::HasOneLight. Without a name: it can't be made
+    const ShapeProgram& Get(std::uint32_t kind, bool hasOneLight);
 
 private:
-    std::map<std::uint32_t, ShapeProgram> _programs;
+    std::map<std::pair<std::uint32_t, bool>, ShapeProgram> _programs;
 };
 
 } // namespace QRTInternal

@@ -198,6 +198,8 @@ struct View
 
     bool IsPerspective() const { return projection[15] == 0; }
     int GetLightCount() const { return static_cast<int>(ambientLight[3]); }
+    /// As most views, for which surfaces have programs of their own. It shines.
+    bool HasOneLight() const { return counts[3] == 1 && GetLightCount() == 1; }
     int GetPlaneCount() const { return static_cast<int>(counts[0]); }
     int GetFencePointCount() const { return static_cast<int>(counts[1]); }
     int GetCutCount() const { return static_cast<int>(counts[2]); }
