@@ -264,18 +264,31 @@ Shape CardGeometry::GetEdge(QRTVizVertexBuffer& points, QRTViz3DEdge& edge, QRT3
     return shape;
 }
 
-static void WritePoints(const QRT3DLineGP& line, const DrawnLines* lines, const BodyLine* body,
-                        std::span<ShapePoint> points)
+/// `saddles` are those of the first edges, see ShapePoint.
+static std::size_t GetPlaceOnCard(std::size_t point, std::span<const SaddleEdge> saddles)
 {
-    for (std::size_t i = 0; i < points.size(); ++i) {
-        points[i] = {};
-        std::copy_n(line.GetPoints() + 3 * i, 3, points[i].place);
+    return point + std::min(point / 2, saddles.size());
+}
+
+static void WritePoints(const QRT3DLineGP& line, const DrawnLines* lines, const BodyLine* body,
+                        std::span<const SaddleEdge> saddles, std::span<ShapePoint> points)
+{
+    for (std::size_t i = 0; i < points.size() - saddles.size(); ++i) {
+        ShapePoint& point = points[GetPlaceOnCard(i, saddles)];
+        point = {};
+        std::copy_n(line.GetPoints() + 3 * i, 3, point.place);
         if (body)
-            points[i].coordinates[0] = body->GetRadius();
+            point.coordinates[0] = body->GetRadius();
         if (!lines)
             continue;
-        std::copy_n(lines->GetBeside()[i].first, 3, points[i].normal);
-        std::copy_n(lines->GetBeside()[i].second, 2, points[i].coordinates);
+        std::copy_n(lines->GetBeside()[i].first, 3, point.normal);
+        std::copy_n(lines->GetBeside()[i].second, 2, point.coordinates);
+        if (i / 2 < saddles.size())
+            point.coordinates[1] += static_cast<float>(ShapePoint::SaddleStep * (1 + i % 2));
+    }
+    for (std::size_t i = 0; i < saddles.size(); ++i) {
+        const auto& [along, twist, across, width, step] = saddles[i];
+        points[3 * i + 2] = {{along, twist, across}, {width, step, 0}, {0, 0}};
     }
 }
 
@@ -368,10 +381,12 @@ Shape CardGeometry::GetLine(QRT3DLineGP& line)
         return GetBand(*body);
     const auto count = static_cast<std::size_t>(line.GetNbPoints());
     const int kind = line.GetLineType();
-    const auto getPoint = [](std::size_t i) { return static_cast<std::uint32_t>(i); };
     const std::size_t cornerCount = QRTInternal::CountCorners(count, kind);
     const bool isDrawn = line.GetMetaObject() == DrawnLines::MetaObject();
     const DrawnLines* const lines = isDrawn ? static_cast<const DrawnLines*>(&line) : nullptr;
+    const std::span<const SaddleEdge> saddles = lines ? lines->GetSaddles() : std::span<const SaddleEdge>();
+    const std::size_t pointCount = count + saddles.size();
+    const auto getPoint = [saddles](std::size_t i) { return static_cast<std::uint32_t>(GetPlaceOnCard(i, saddles)); };
     Shape shape;
     shape.mode = GL_LINES;
     shape.isLit = body != nullptr;
@@ -379,8 +394,8 @@ Shape CardGeometry::GetLine(QRT3DLineGP& line)
     shape.isOutline = lines && lines->IsOutline();
     shape.hasStarts = lines && !lines->IsOutline();
     shape.hasColours = lines && lines->HasColors();
-    return PutLine(line, shape, count, cornerCount, [&](ShapePoint* points, std::uint32_t* corners) {
-        WritePoints(line, lines, body, {points, count});
+    return PutLine(line, shape, pointCount, cornerCount, [&](ShapePoint* points, std::uint32_t* corners) {
+        WritePoints(line, lines, body, saddles, {points, pointCount});
         JoinPoints(count, kind, getPoint, corners);
     });
 }

@@ -451,6 +451,15 @@ std::pair<QRTMathVectorf, QRTMathVectorf> QRTOutlineBuilder::GetNormals(std::siz
     return pointsInwards ? std::pair(-a.normal, -b.normal) : std::pair(a.normal, b.normal);
 }
 
+std::array<QRTMathVectorf, 2> QRTOutlineBuilder::GetMiddles(std::size_t edge) const
+{
+    std::array<QRTMathVectorf, 2> middles;
+    for (const int i : {0, 1})
+        if (const int triangle = _edgeSides[edge].triangles[i]; triangle != Sides::NoTriangle)
+            middles[i] = _planes[triangle].middle - QRTMathPointf();
+    return middles;
+}
+
 bool QRTOutlineBuilder::IsTurned(std::size_t edge, const QRTMathVectorf& normal) const
 {
     const int first = _edgeSides[edge].triangles[0];

@@ -4,6 +4,7 @@
 #include "mathematics/QRTMathVector.h"
 #include "system/QRTRef.h"
 
+#include <array>
 #include <cstdint>
 #include <utility>
 #include <vector>
@@ -60,21 +61,21 @@ public:
     std::size_t GetEdgeCount() const { return _edgeSides.size(); } ///< after the first outlines
     /// For who looks from many places at once, after the first outlines. Of each edge that may be one from somewhere it
     /// calls use(six floats, normal, normal of the other side, whether triangles turn against them as the inner wall of a tube
-    /// does), with 0 for a side without triangle.
+    /// does, middles of both triangles), with 0 for a side without triangle.
     template <class Use>
     void ForEachEdge(Use use) const
     {
         for (std::size_t i = 0; i < _edgeSides.size(); ++i) {
             const auto [first, second] = GetNormals(i);
             if (!PointsTheSameWay(first, second))
-                use(&_edgePoints[i * FloatsOfEdge], first, second, IsTurned(i, first));
+                use(&_edgePoints[i * FloatsOfEdge], first, second, IsTurned(i, first), GetMiddles(i));
         }
     }
     /// After the first outlines: use(six floats) of each edge between triangles that part by more than half a right angle.
     template <class Use>
     void ForEachSharpEdge(Use use) const
     {
-        ForEachEdge([&](const float* ends, QRTMathVectorf first, QRTMathVectorf second, bool) {
+        ForEachEdge([&](const float* ends, QRTMathVectorf first, QRTMathVectorf second, bool, const auto&) {
             first.Normalize();
             second.Normalize();
             if (first * first > 0 && second * second > 0 && IsSharp(first, second))
@@ -126,6 +127,7 @@ private:
 
     static bool PointsTheSameWay(const QRTMathVectorf& a, const QRTMathVectorf& b); ///< both do
     std::pair<QRTMathVectorf, QRTMathVectorf> GetNormals(std::size_t edge) const;
+    std::array<QRTMathVectorf, 2> GetMiddles(std::size_t edge) const;
     bool IsTurned(std::size_t edge, const QRTMathVectorf& normal) const;
     QRTMathVectorf GetOutward(std::size_t edge) const;
     void AddEdge(const float* a, const float* b, const Sides& sides);

@@ -45,6 +45,10 @@ struct Edge
     float wall = 0;                    // to the tube round this one, in parts of the radius. 0: there is none
     std::optional<QRTMathVectorf> sag; // towards the middle of the circle that it is a chord of
     bool bendsOn = false;              // at its other end too, the same way
+    SaddleEdge::Pair middles = {};     // of the triangles
+    std::optional<SaddleEdge> saddle = {};
+
+    bool IsOfSaddle() const { return saddle && wall == 0; } // normals of inner walls turn back
 
     bool IsBorder() const { return !(first * first > 0 && second * second > 0); }
     bool IsSharp() const
@@ -52,6 +56,7 @@ struct Edge
         constexpr float Round = 0.8f; // cosine
         return !IsBorder() && first * second < Round;
     }
+    bool IsSmooth() const { return !IsBorder() && !IsSharp(); }
 };
 
 /// Two sharp edges that meet, and no other with them, are chords of a circle where they hardly bend. A longer one beside them
@@ -214,6 +219,62 @@ void FindTubes(std::vector<Edge>& edges)
         }
 }
 
+/// Where a surface bends to one side here and to the other one there. Its normals are the mean of those around.
+void FindSaddles(std::vector<Edge>& edges)
+{
+    constexpr float Even = 0.05f; // of the largest bend: rounding bends planes
+    struct End
+    {
+        QRTMathPointf point;
+        Edge* edge;
+        int number;
+    };
+    std::vector<End> ends;
+    const auto isTurned = [](const Edge& edge) { return edge.IsSmooth() && edge.isTurned; };
+    const auto isStraight = [](const Edge& edge) { return edge.IsSmooth() && !edge.isTurned; };
+    if (std::ranges::none_of(edges, isTurned) || std::ranges::none_of(edges, isStraight))
+        return;
+    for (Edge& edge : edges)
+        for (const int i : {0, 1})
+            ends.push_back({edge.ends[i], &edge, i});
+    const auto getPlace = [](const End& end) { return std::tie(end.point.x, end.point.y, end.point.z); };
+    std::ranges::sort(ends, {}, getPlace);
+    std::vector<SaddleEdge::Pair> atEnds(edges.size());
+    std::vector<bool> mayBeSaddles(edges.size());
+    for (std::size_t i = 0, next; i < ends.size(); i = next) {
+        QRTMathVectorf normal;
+        bool isSmooth = true;
+        float bends[2] = {0, 0}; // the largest ones
+        for (next = i; next < ends.size() && getPlace(ends[next]) == getPlace(ends[i]); ++next) {
+            const Edge& edge = *ends[next].edge;
+            normal += (edge.first + edge.second) * (edge.isTurned ? -1.f : 1.f);
+            isSmooth = isSmooth && edge.IsSmooth();
+            if (edge.IsSmooth())
+                bends[edge.isTurned] = std::max(bends[edge.isTurned], (edge.second - edge.first).Length());
+        }
+        normal.Normalize();
+        const auto [least, most] = std::minmax({bends[0], bends[1]});
+        for (std::size_t k = i; k < next; ++k) {
+            const std::size_t edge = ends[k].edge - edges.data();
+            if (isSmooth)
+                atEnds[edge][ends[k].number] = normal;
+            mayBeSaddles[edge] = mayBeSaddles[edge] || least > Even * most;
+        }
+    }
+    for (std::size_t i = 0; i < edges.size(); ++i) {
+        Edge& edge = edges[i];
+        if (!mayBeSaddles[i] || !edge.IsSmooth())
+            continue;
+        if ((edge.ends[1] - edge.ends[0]) * (edge.first ^ edge.second) < 0) { // the card knows which end it is
+            std::swap(edge.ends[0], edge.ends[1]);
+            std::swap(atEnds[i][0], atEnds[i][1]);
+        }
+        const QRTMathPointf origin;
+        edge.saddle = SaddleEdge::Find({edge.ends[0] - origin, edge.ends[1] - origin}, atEnds[i],
+                                       {edge.first, edge.second}, edge.middles);
+    }
+}
+
 DrawnLines::Beside MakeBeside(const QRTMathVectorf& first, const QRTMathVectorf& second)
 {
     const auto [x, y] = Fold(second);
@@ -222,9 +283,11 @@ DrawnLines::Beside MakeBeside(const QRTMathVectorf& first, const QRTMathVectorf&
 
 } // namespace
 
-DrawnLines::DrawnLines(const std::vector<float>& points, std::vector<Beside> beside, bool isOutline, bool hasColors)
+DrawnLines::DrawnLines(const std::vector<float>& points, std::vector<Beside> beside, bool isOutline, bool hasColors,
+                       std::vector<SaddleEdge> saddles)
     : QRT3DLineGP(points.data(), static_cast<int>(points.size() / 3), 1, Segments),
       _beside(std::move(beside)),
+      _saddles(std::move(saddles)),
       _isOutline(isOutline),
       _hasColors(hasColors)
 {}
@@ -237,19 +300,24 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
     builder.ComputeOutlines();
     std::vector<Edge> edges;
     edges.reserve(builder.GetEdgeCount());
-    builder.ForEachEdge([&](const float* ends, QRTMathVectorf first, QRTMathVectorf second, bool isTurned) {
+    builder.ForEachEdge([&](const float* ends, QRTMathVectorf first, QRTMathVectorf second, bool isTurned,
+                            const SaddleEdge::Pair& middles) {
         const float radius = GetRadius(ends, first, second), width = GetWidth(ends, first, second);
         first.Normalize();
         second.Normalize();
         edges.push_back(
             {{QRTMathPointf(ends), QRTMathPointf(ends + 3)}, first, second, radius, width, isTurned, false, 0, {}});
+        edges.back().middles = middles;
     });
     FindSags(edges);
+    FindSaddles(edges);
     FindTubes(edges);
+    std::ranges::stable_partition(edges, [](const Edge& edge) { return edge.IsOfSaddle(); });
     const bool doesMostTurn = DoesMostTurn(edges);
     const bool hasInnerWall = HasInnerWall(edges, doesMostTurn);
     std::vector<float> points;
     std::vector<Beside> beside;
+    std::vector<SaddleEdge> saddles;
     points.reserve(6 * edges.size());
     beside.reserve(2 * edges.size());
     const auto add = [&](const Edge& edge, const Beside& of) {
@@ -259,6 +327,8 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
         }
     };
     for (Edge& edge : edges) {
+        if (edge.IsOfSaddle())
+            saddles.push_back(*edge.saddle);
         if (GetHollow(edge, edge.first) < GetHollow(edge, edge.second))
             std::swap(edge.first, edge.second);
         const float hollow = GetHollow(edge, edge.first);
@@ -276,7 +346,7 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
             add(edge, both);
         }
     }
-    return points.empty() ? nullptr : new DrawnLines(points, std::move(beside), true);
+    return points.empty() ? nullptr : new DrawnLines(points, std::move(beside), true, false, std::move(saddles));
 }
 
 /// Its lines show, whatever the normals of their surfaces are. Where those are round the normals tell on which side.
@@ -317,6 +387,7 @@ DrawnLines* DrawnLines::MakePartSeenFrom(const QRTLeafView& view) const
     constexpr float Hair = 1e-4f; // the card rounds in another way
     std::vector<float> points;
     std::vector<Beside> beside;
+    std::vector<SaddleEdge> saddles;
     for (std::size_t i = 0; i < _beside.size(); i += 2) {
         const float* const ends = GetPoints() + 3 * i;
         const auto& [first, second] = _beside[i];
@@ -331,9 +402,11 @@ DrawnLines* DrawnLines::MakePartSeenFrom(const QRTLeafView& view) const
         if (!(normal * normal > 0) || isSeen(ends) || (view.isPerspective && isSeen(ends + 3))) {
             points.insert(points.end(), ends, ends + 6);
             beside.insert(beside.end(), 2, _beside[i]);
+            if (i / 2 < _saddles.size())
+                saddles.push_back(_saddles[i / 2]);
         }
     }
-    return points.empty() ? nullptr : new DrawnLines(points, std::move(beside), true);
+    return points.empty() ? nullptr : new DrawnLines(points, std::move(beside), true, false, std::move(saddles));
 }
 
 QRT3DLineGP* DrawnLines::GetSeenOutline(const QRTLeafView& view) const

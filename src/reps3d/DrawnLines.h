@@ -1,5 +1,6 @@
 #pragma once
 
+#include "outlines/SaddleEdge.h"
 #include "primitives3d/QRT3DLineGP.h"
 
 #include <cstdint>
@@ -34,7 +35,8 @@ public:
         }
     };
 
-    DrawnLines(const std::vector<float>& points, std::vector<Beside> beside, bool isOutline, bool hasColors = false);
+    DrawnLines(const std::vector<float>& points, std::vector<Beside> beside, bool isOutline, bool hasColors = false,
+               std::vector<SaddleEdge> saddles = {});
     static DrawnLines* MakeOutline(std::span<QRT3DBoundingGP* const> surfaces,
                                    bool withSharpEdges); ///< null: there is none
 
@@ -44,11 +46,13 @@ public:
     bool IsOutline() const { return _isOutline; }
     bool HasColors() const { return _hasColors; } ///< in place of that of its look
     const std::vector<Beside>& GetBeside() const { return _beside; }
+    const std::vector<SaddleEdge>& GetSaddles() const { return _saddles; } ///< of the first edges of an outline
     DrawnLines* MakePartSeenFrom(const QRTLeafView& view) const; ///< of an outline; null: none
     QRT3DLineGP* GetSeenOutline(const QRTLeafView& view) const; ///< the caller's; null: none
 
 private:
     std::vector<Beside> _beside; // of each point
+    std::vector<SaddleEdge> _saddles;
     bool _isOutline, _hasColors;
 };
 

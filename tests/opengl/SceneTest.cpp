@@ -612,6 +612,57 @@ TEST_F(SceneTest, ARoundPartHidesTheEdgesWithinIt)
     }
 }
 
+/// On the inner side of a bent tube triangles make steps where its outline ends. What lies close behind it is no step.
+TEST_F(SceneTest, OutlinesOfABentTubeEndWithoutCombs)
+{
+    const auto add = [&](int rows, int columns, const std::function<QRTMathPoint(double, double)>& place) {
+        std::vector<float> points;
+        std::vector<int> triangles;
+        for (int i = 0; i <= rows; ++i)
+            for (int j = 0; j <= columns; ++j) {
+                const QRTMathPoint point = place(double{1} * i / rows, double{1} * j / columns);
+                for (const double value : {point.x, point.y, point.z})
+                    points.push_back(static_cast<float>(value));
+                const int a = 3 * (i * (columns + 1) + j), b = a + 3, d = a + 3 * (columns + 1), c = d + 3;
+                if (i < rows && j < columns)
+                    triangles.insert(triangles.end(), {a, d, c, a, c, b});
+            }
+        const float normal[] = {0, 0, 1};
+        auto* const body = new QRTSurfacicRep;
+        body->AddGeomFace(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normal, 3, triangles.data(),
+                                          static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0,
+                                          nullptr, nullptr, 0, 5),
+                          new QRTGraphicAttributeSet(GetLook(QRTGraphicAttributeSet::SurfaceType, 250, 250, 250)));
+        body->AddBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
+        view.AddRep(body);
+        reps.push_back(body);
+    };
+    const auto countLines = [&] {
+        int count = 0;
+        for (const float angle : {0.f, 1.f, 2.f, 3.f, 4.f, 5.f}) {
+            const float x = 25 * std::cos(angle), y = 25 * std::sin(angle), z = 15;
+            view.Set(QRTMathPointf(x, y, z), QRTMathDirectionf(-x, -y, -z), QRTMathDirectionf(0, 0, 1));
+            const Pixels pixels = Draw(nullptr, [](QRTSupport& support) {
+                support.SetViewMode(QRTViewMode::Shading | QRTViewMode::Outlines, 1);
+            });
+            for (std::size_t i = 0; i < pixels.size(); i += 3)
+                count += pixels[i] < 10;
+        }
+        return count;
+    };
+    constexpr double Turn = 2 * std::numbers::pi;
+    view.SetAngle(6); // the inner side alone
+    add(12, 24, [](double round, double along) {
+        const double radius = 3 + std::cos(Turn * round), angle = Turn * along;
+        return QRTMathPoint(radius * std::cos(angle), radius * std::sin(angle), std::sin(Turn * round));
+    });
+    const int alone = countLines();
+    constexpr int WithoutSteps = 4100;
+    EXPECT_LT(alone, WithoutSteps);
+    add(1, 1, [](double x, double y) { return QRTMathPoint(40 * x - 20, 40 * y - 20, -1.02); });
+    EXPECT_NEAR(countLines(), alone, 20);
+}
+
 /// As copper tracks in a board.
 TEST_F(SceneTest, AThinSheetHidesTheOutlinesOfWhatLiesUnderIt)
 {

@@ -357,6 +357,8 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
             glUniform1i(program.leafColour, static_cast<GLint>(call.places.colour));
         if (kind & ProgramKind::Levels)
             glUniform1i(program.level, static_cast<GLint>(call.places.level));
+        if (const CardPage* const page = _stage.GetShape(call.shape).pointPage; kind & ProgramKind::Outline)
+            Bind(PointUnit, page ? page->fours : _staged.pointTexture);
         DrawShape(call);
     }
     if (isShownAmongHidden)

@@ -142,6 +142,9 @@ uniform samplerBuffer points;
 uniform usamplerBuffer corners;
 uniform ivec2 cut;                       // the first piece, corners of each
 #else
+#ifdef Outline
+uniform samplerBuffer points;
+#endif
 layout(location = 0) in vec3 place;
 layout(location = 1) in vec3 normal;
 layout(location = 2) in vec2 coordinates;
@@ -245,6 +248,18 @@ float ComeBefore(vec3 way)               // in the depth of this point, before t
 {
     vec4 front = projection * vec4(point.eye - way, 1);
     return min(front.w, gl_Position.w) > 0 ? gl_Position.z - front.z / front.w * gl_Position.w : abs(levelRule.w);
+}
+
+/// Of an edge on a saddle, for the first end, -1, or the second one: how deep a step it may make that the surface doesn't have. 0: the
+/// outline runs there. See SaddleEdge, which stands at this texel.
+float GetStep(vec3 first, vec3 second, vec3 sight, int texel, float end)
+{
+    vec4 bends = texelFetch(points, texel);                  // along, twist, across, and the width for that
+    float ahead = dot(sight, normalize(cross(first, second))), over = dot(sight, normalize(second - first));
+    float change = bends.x * ahead + bends.y * over;         // of how it faces the eye, from the middle to an end
+    float off = abs(dot(sight, normalize(first + second)) + end * change) * abs(over);
+    float most = (change + bends.y * over) * ahead * bends.w + bends.z * over * over;
+    return off <= most ? 0 : texelFetch(points, texel + 1).x;
 }
 
 #if defined(Cut) && !defined(FaceDepths)
@@ -474,7 +489,8 @@ void main()
         mat3 inner = mat3(own[0].xyz, own[1].xyz, own[2].xyz), around = mat3(outer[0].xyz, outer[1].xyz, outer[2].xyz);
         vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : point.eye;
         float wall = floor(coordinates.x / WallStep + 0.5); // see InnerWall
-        vec2 folded = coordinates - vec2(wall * WallStep, 0);
+        float saddle = floor(coordinates.y / SaddleStep + 0.5);
+        vec2 folded = coordinates - vec2(wall * WallStep, saddle * SaddleStep);
         vec3 first = Turn(around, Turn(inner, normal)), second = Turn(around, Turn(inner, Unfold(folded)));
         const float Edgeways = -1e-5;    // walls along the sight turn away, however their normals are rounded
         float least = Edgeways * length(sight);
@@ -560,6 +576,15 @@ void main()
                 const float Step = 0.98;
                 vec2 aside = abs(side.x) > abs(side.y) ? vec2(sign(side.x), 0) : vec2(0, sign(side.y));
                 gl_Position.xy += Step * aside / target.xy * gl_Position.w;
+            }
+            if (saddle > 0 && !isTube) {
+#ifndef Pieces
+                int texel = 2 * gl_VertexID;
+#endif
+                vec3 from = inner * (around * sight);
+                float way = GetStep(normalize(normal), normalize(Unfold(folded)), from, texel + 2 * (3 - int(saddle)), 2 * saddle - 3);
+                if (way > 0)
+                    nearer = ComeBefore(-way * length(own[0].xyz) * length(outer[0].xyz) * away);
             }
         }
         gl_Position.z -= nearer;
@@ -784,6 +809,7 @@ std::string GetShaderStart(std::uint32_t kind)
     define("OfOutline", Piece::OfOutline);
     define("WallStep", InnerWall::Step);
     define("WallSteps", InnerWall::StepsOfRadius);
+    define("SaddleStep", ShapePoint::SaddleStep);
 
     // Lines in one place
     const auto& weights = LinePrecedence::Weights;

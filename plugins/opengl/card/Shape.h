@@ -98,8 +98,13 @@ struct Places
 };
 
 /// A point of a shape, as the card keeps it. Without a normal the surface is lit as it lies.
+///
+/// Where an outline runs on a saddle the ends of its edge have a point behind them that holds a SaddleEdge. They tell by their last
+/// number, from -1 to 1, that it is there: it is shifted by a step for the first one and by two for the second one.
 struct ShapePoint
 {
+    static constexpr int SaddleStep = 4;
+
     float place[3], normal[3], coordinates[2];
 };
 
