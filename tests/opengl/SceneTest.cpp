@@ -164,6 +164,25 @@ protected:
         return {image->GetPixelsToRead(), image->GetPixelsToRead() + width * height * 3};
     }
 
+    /// Pixels that a text or mark has beside all else.
+    int CountInRed(QRTGraphicPrimitive* primitive, unsigned type, bool isFurtive = false)
+    {
+        Add(primitive, GetLook(type, 255, 0, 0));
+        auto* const rep = static_cast<QRT3DRep*>(reps.back());
+        if (isFurtive) {
+            view.RemoveRep(rep);
+            view.AddFurtiveRep(rep);
+        }
+        const Pixels drawn = Draw();
+        isFurtive ? view.RemoveFurtiveRep(rep) : view.RemoveRep(rep);
+        rep->Destroy();
+        reps.pop_back();
+        int count = 0;
+        for (std::size_t i = 0; i < drawn.size(); i += 3)
+            count += drawn[i] == 255 && drawn[i + 1] == 0;
+        return count;
+    }
+
     /// Pixels of blue lines as they are seen from each of these places, in both projections. The roll tilts the picture,
     /// the scale widens them.
     std::vector<int> CountBlue(std::span<const QRTMathPointf> eyes, float roll = 0, float scale = 1)
@@ -1409,22 +1428,6 @@ TEST_F(SceneTest, MarksAndTextsStandWholeOnAFace)
     Add(new QRT3DFaceGP(corners, 12, up, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
                         QRTViz3DFaceVertexBuffer::CopyVertices),
         GetLook(QRTGraphicAttributeSet::SurfaceType, 90, 100, 120));
-    const auto countInRed = [&](QRTGraphicPrimitive* primitive, unsigned type, bool isFurtive = false) {
-        Add(primitive, GetLook(type, 255, 0, 0));
-        auto* const rep = static_cast<QRT3DRep*>(reps.back());
-        if (isFurtive) {
-            view.RemoveRep(rep);
-            view.AddFurtiveRep(rep);
-        }
-        const Pixels drawn = Draw();
-        isFurtive ? view.RemoveFurtiveRep(rep) : view.RemoveRep(rep);
-        rep->Destroy();
-        reps.pop_back();
-        int count = 0;
-        for (std::size_t i = 0; i < drawn.size(); i += 3)
-            count += drawn[i] == 255 && drawn[i + 1] == 0;
-        return count;
-    };
     const auto makeMark = [](float height) {
         const float place[] = {0.3f, 0.2f, height};
         return new QRT3DMarkerGP(place, 1, QRTSymbolDisc, 1);
@@ -1433,13 +1436,13 @@ TEST_F(SceneTest, MarksAndTextsStandWholeOnAFace)
         return new QRT3DAnnotationTextGP({0, 0, height}, QRTUnicodeString("gq"), QRTAnchorTop, 0, 0);
     };
     constexpr auto InFront = QRTGraphicAttributeSet::PlainType;
-    EXPECT_GT(countInRed(makeMark(0), Line), 40);
-    EXPECT_EQ(countInRed(makeMark(0), Line), countInRed(makeMark(0), InFront));
-    EXPECT_EQ(countInRed(makeMark(0), Line, true), countInRed(makeMark(0), InFront)) << "hovered";
-    EXPECT_EQ(countInRed(makeMark(-0.5f), Line), 0) << "under the face";
-    EXPECT_GT(countInRed(makeText(0), Line), 10);
-    EXPECT_EQ(countInRed(makeText(0), Line), countInRed(makeText(0), InFront));
-    EXPECT_EQ(countInRed(makeText(-0.5f), Line), 0);
+    EXPECT_GT(CountInRed(makeMark(0), Line), 40);
+    EXPECT_EQ(CountInRed(makeMark(0), Line), CountInRed(makeMark(0), InFront));
+    EXPECT_EQ(CountInRed(makeMark(0), Line, true), CountInRed(makeMark(0), InFront)) << "hovered";
+    EXPECT_EQ(CountInRed(makeMark(-0.5f), Line), 0) << "under the face";
+    EXPECT_GT(CountInRed(makeText(0), Line), 10);
+    EXPECT_EQ(CountInRed(makeText(0), Line), CountInRed(makeText(0), InFront));
+    EXPECT_EQ(CountInRed(makeText(-0.5f), Line), 0);
 
     // On an edge, wherever that runs
     const float roof[] = {-6, -2, 2, 6, 3, 2, 3, 9, -4, -9, 4, -4, -3, -9, -4, 9, -4, -4};
@@ -1450,7 +1453,7 @@ TEST_F(SceneTest, MarksAndTextsStandWholeOnAFace)
     for (const float part : {0.1f, 0.25f, 0.4f, 0.55f, 0.7f, 0.85f}) {
         const float place[] = {-6 + 12 * part, -2 + 5 * part, 2};
         const auto count = [&](unsigned type) {
-            return countInRed(new QRT3DMarkerGP(place, 1, QRTSymbolDisc, 1), type);
+            return CountInRed(new QRT3DMarkerGP(place, 1, QRTSymbolDisc, 1), type);
         };
         EXPECT_EQ(count(Line), count(InFront)) << part;
     }
@@ -1509,6 +1512,28 @@ TEST_F(SceneTest, GlassTingesMarksTextsAndImagesBehindIt)
                 EXPECT_GT(count[c.panes], 20) << c.what << ' ' << kind << projection;
                 EXPECT_EQ(count[c.panes], count[0] + count[1] + count[2]) << c.what << ' ' << kind << projection;
             }
+}
+
+/// From rod to rod each pixel is deeper than the last one there, as on a steep face.
+TEST_F(SceneTest, TextsAreWholeBeforeThinRods)
+{
+    const float corners[] = {-12, 8, -12, 12, 8, -12, 12, 8, 12, -12, 8, 12}, ahead[] = {0, -1, 0};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    Add(new QRT3DFaceGP(corners, 12, ahead, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                        QRTViz3DFaceVertexBuffer::CopyVertices),
+        GetLook(QRTGraphicAttributeSet::SurfaceType, 90, 100, 120));
+    float left[] = {-10, 5, -2.5f}, along[] = {20, 0, 0}, down[] = {0, 0, -4};
+    Add(new QRT3DCylinderGP(left, along, 0.05f, 0.01f), GetLook(Solid, 95, 110, 130));
+    for (int i = 0; i < 45; ++i) {
+        float top[] = {0.06f * static_cast<float>(i % 9 - 2), 0, 0};
+        const QRTMathPointf place(3.07f, -4.6f, 2.3f - 0.08f * static_cast<float>(i / 9));
+        Add(new QRT3DCylinderGP(top, down, 0.05f, 0.01f), GetLook(Solid, 95, 110, 130));
+        const auto count = [&](unsigned type) {
+            return CountInRed(new QRT3DAnnotationTextGP(place, QRTUnicodeString("rack"), QRTAnchorBottom, 0, 0), type);
+        };
+        EXPECT_EQ(count(Line), count(QRTGraphicAttributeSet::PlainType)) << i;
+        RemoveLast(1);
+    }
 }
 
 /// What the card keeps of a face follows the face.

@@ -210,6 +210,7 @@ bool IsCovered(out float depth)          // by another face; else the line passe
 #if defined(OnFaces) && !defined(Pen)
 flat in vec2 standsAt;
 flat in vec4 rises, slantedRises;
+flat in float farthest;
 #endif
 
 #if defined(Rims) || (defined(Cut) && defined(UnderFaces))
@@ -549,7 +550,7 @@ void main()
     rise = min(rise, max(most * (slanted - other) + least * other, most * straight + least * (straight - across)));
     vec4 highest = max(abs(rises), abs(slantedRises));
     float before = 2 * float(GetPixelOfScreen()) * max(max(highest.x, highest.y), max(highest.z, highest.w));
-    gl_FragDepth = gl_FragCoord.z + rise - before - 1e-6;
+    gl_FragDepth = gl_FragCoord.z + min(rise - before - 1e-6, farthest);
     if (IsBehindFace(gl_FragDepth))
         discard;
 #endif

@@ -188,6 +188,7 @@ flat out vec2 symbolMiddle;              // in pixels
 uniform sampler2D faceDepths, glassDepths; // the second one of faces and glass, or unknown
 flat out vec2 standsAt;                  // the pixel
 flat out vec4 rises, slantedRises;       // of the faces there: right, left, up, down; then between these
+flat out float farthest;                 // how far behind its place it may lie. 0: it hangs before the faces
 #endif
 #if defined(Pen) && defined(Pieces)
 uniform vec4 pen;
@@ -295,7 +296,7 @@ bool IsAtLevel(int row, vec4 own[3], vec4 outer[3], vec3 origin)
 #endif
 
 #if defined(OnFaces) && !defined(Pen)
-const int Steps = 3;
+const int Steps = 4;
 bool isOnGlass = false;
 float GetFace(ivec2 pixel)
 {
@@ -304,14 +305,19 @@ float GetFace(ivec2 pixel)
     return texelFetch(faceDepths, pixel, 0).r;
 }
 
-float FindRise(ivec2 pixel, ivec2 way)   // in a pixel. Where a part ends there is one larger step
+/// In a pixel. Where a part ends there is one larger step. From rod to rod each step is one: steep faces have three alike.
+float FindRise(ivec2 pixel, ivec2 way)
 {
+    const float Steep = 4, Alike = 2;    // pixels; times as large
     int step = GetPixelOfScreen();       // an enlarged picture looks as far as the window does, and shows the same
     float depths[Steps];
     for (int i = 0; i < Steps; ++i)
         depths[i] = GetFace(pixel + (i + 1) * step * way) / float(step);
-    float first = depths[1] - depths[0], second = depths[2] - depths[1];
-    return first * second <= 0 ? 0 : abs(first) < abs(second) ? first : second;
+    float first = depths[1] - depths[0], second = depths[2] - depths[1], third = depths[3] - depths[2];
+    float rise = first * second <= 0 ? 0 : abs(first) < abs(second) ? first : second;
+    float pixelDepth = projection[2][3] == 0 ? mostStep.y : abs(projection[3][2] / projection[0][0]) / target.x / gl_Position.w;
+    bool isFace = max(abs(first), max(abs(second), abs(third))) <= Alike * min(abs(rise), abs(third));
+    return abs(rise) <= Steep * pixelDepth || isFace ? rise : 0;
 }
 
 /// The face on which a sign stands may be seen on the right or on the left alone: its plane goes through the place.
@@ -330,9 +336,16 @@ void FindFaceAside(ivec2 pixel, ivec2 rim, ivec2 last, float depth)
         if (max(off, max(bend.x, bend.y)) <= 0.5 * float(step) * max(abs(rise.x), abs(rise.y)) + 2e-6) {
             rises = vec4(rise, -rise).xzyw;
             slantedRises = vec4(rise.x + rise.y, rise.y - rise.x, rise.x - rise.y, -rise.x - rise.y);
+            farthest = 1;
             return;
         }
     }
+}
+
+float GetHairOfRises()
+{
+    vec4 highest = max(abs(rises), abs(slantedRises));
+    return 2 * float(GetPixelOfScreen()) * max(max(highest.x, highest.y), max(highest.z, highest.w)) + 1e-6;
 }
 
 /// Whether no face, or none of glass, lies before the place.
@@ -340,8 +353,7 @@ bool IsBeforeAll(ivec2 there, float depth)
 {
     rises = vec4(FindRise(there, ivec2(1, 0)), FindRise(there, ivec2(-1, 0)), FindRise(there, ivec2(0, 1)), FindRise(there, ivec2(0, -1)));
     slantedRises = vec4(FindRise(there, ivec2(1, 1)), FindRise(there, ivec2(-1, 1)), FindRise(there, ivec2(1, -1)), FindRise(there, ivec2(-1, -1)));
-    vec4 highest = max(abs(rises), abs(slantedRises));
-    return depth <= GetFace(there) + 2 * float(GetPixelOfScreen()) * max(max(highest.x, highest.y), max(highest.z, highest.w)) + 1e-6;
+    return depth <= GetFace(there) + GetHairOfRises();
 }
 
 void StandOnFace()
@@ -353,14 +365,20 @@ void StandOnFace()
     ivec2 pixel = ivec2((onScreen + 0.5) * float(step) + corner.xy), rim = ivec2(Steps * step);
     ivec2 last = max(textureSize(faceDepths, 0) - rim - 1, rim), there = clamp(pixel, rim, last);
     bool isBeside = there != pixel;      // the picture, as in tiles of a page
+    farthest = isBeside ? 0 : 1;
     if (IsBeforeAll(there, place.z) && !isBeside) {
         vec4 straight = rises, slanted = slantedRises;
         float room = GetFace(there) - place.z;
+        bool hangs = room > GetHairOfRises();
         isOnGlass = mostStep.z < 0;
-        if (isOnGlass && !IsBeforeAll(there, place.z) && place.z - GetFace(there) > room) { // glass lies farther before it
-            rises = straight;
-            slantedRises = slanted;
+        if (isOnGlass && !IsBeforeAll(there, place.z)) {
+            hangs = false;
+            if (place.z - GetFace(there) > room) { // glass lies farther before it
+                rises = straight;
+                slantedRises = slanted;
+            }
         }
+        farthest = hangs ? 0 : 1;
         return;
     }
     if (!isBeside) {                     // what another face covers doesn't come out before it
