@@ -1332,6 +1332,39 @@ TEST(CutSolids, HaveABorderWithoutGapsWhereTheyAreRound)
     }
 }
 
+/// A shaft in a plate whose top lies in the plane of the cut.
+TEST(CutSolids, HaveABorderWithoutGapsInTheFaceOfAnother)
+{
+    const auto countBlack = [](QRTProjectionType projection, float below) {
+        auto* const scene = new QRT3DFilterBagRep;
+        scene->AddFilter(Cut({{{0, 0, Height / 2 - below}, {0, 0, -1}}}).Get());
+        for (const bool isPlate : {false, true}) {
+            QRTSurfacicRep* const body = MakeCylinder(48, false);
+            for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
+                body->SetGeomFaceAttribut(i, Boxes::faceLook);
+            body->SetGeomEdgesAttribut(Boxes::GetLook(QRTGraphicAttributeSet::LineType, 0, 0, 0)); // as the border
+            body->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, 15, 0));
+            const float width = isPlate ? 1 : 0.7f;
+            auto* const placed = new QRT3DBagRep;
+            placed->SetMatrix(QRT4x4Matrix(QRTMathVectorf(width, 0, 0), QRTMathVectorf(0, width, 0),
+                                           QRTMathVectorf(0, 0, isPlate ? 0.5f : 1), QRTMathVectorf()));
+            placed->AddChild(*body);
+            scene->AddChild(*placed);
+        }
+        const Pixels pixels = Draw(*scene, {0.3f, 1, -0.7f}, projection, QRTViewMode::Edges);
+        scene->Destroy();
+        int black = 0;
+        for (std::size_t at = 0; at < pixels.size(); at += 3)
+            black += std::max({pixels[at], pixels[at + 1], pixels[at + 2]}) < 10;
+        return black;
+    };
+    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+        const int whole = countBlack(projection, 0.01f);
+        EXPECT_GT(whole, 150) << projection;
+        EXPECT_NEAR(countBlack(projection, 0), whole, 3) << projection;
+    }
+}
+
 /// Black ones would cut selected parts to pieces.
 TEST(CutSolids, HaveABorderInTheColourOfTheirEdges)
 {

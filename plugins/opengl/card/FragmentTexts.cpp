@@ -476,6 +476,11 @@ void main()
         discard;
     const float Covered = 0.02, Farthest = 0.99999; // more than surfaces step back
     float own = GetDepth(rimOrder), depth = gl_FragCoord.z + behind;
+    if (behind > 0 && levelRule.w == 0) { // borders win also where the plane rises within the pixel; highlights cover those below
+        const float Edgeways = 0.02;
+        vec3 sight = projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(point.eye);
+        depth += GetPixelDepth() * length(cross(outwards, sight)) / max(abs(dot(outwards, sight)), Edgeways);
+    }
     bool isCovered = closing.x != 0;
     int ownCount = 0;
     for (int i = 0; i < 9 && closing.x != 0; ++i) {
