@@ -88,7 +88,7 @@ int QRTPickingNormalRender::PickTriangle3D(const float* a, const float* b, const
         return 0;
     const TriangleOnRay triangle(a, b, c);
     const float determinant = GetDeterminant(triangle.normal);
-    if (determinant == 0 || !triangle.IsMet(_near, _ray, determinant) || IsBesideWindow(a, b, c))
+    if (determinant == 0 || !triangle.IsMet(_near, _ray, determinant))
         return 0;
     const float depth = triangle.GetDepth(_near, determinant);
     if (!(0 <= depth && depth <= 1))

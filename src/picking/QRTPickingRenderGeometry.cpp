@@ -223,7 +223,8 @@ bool QRTPickingRender::HasSideInWindow(const TriangleOnRay& triangle, float& dep
     return false;
 }
 
-/// The first of the rays that meets the triangle tells how deep it lies.
+/// The first of the rays that meets the triangle tells how deep it lies. Planes of the window aren't asked: far from the origin
+/// they are rounded by more than a narrow window is wide, and triangles would be lost that a ray meets near a side.
 bool QRTPickingRender::MeetsRay(const TriangleOnRay& triangle, float& depth)
 {
     const float determinant = GetDeterminant(triangle.normal);
@@ -263,7 +264,7 @@ int QRTPickingRender::PickTriangle3D(const float* a, const float* b, const float
         return 0;
     const TriangleOnRay triangle(a, b, c);
     float depth;
-    if (!MeetsRay(triangle, depth) || IsBesideWindow(a, b, c) || !IsBetweenEnds(depth))
+    if (!MeetsRay(triangle, depth) || !IsBetweenEnds(depth))
         return 0;
 
     // Rays through corners of the window meet the triangle beside the cursor: the hit is put on its plane.

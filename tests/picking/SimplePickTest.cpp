@@ -703,22 +703,28 @@ QRT3DRep* MakeBall(float radius)
 TEST(SimplePick, HitsBallsAtTheirPolesAndSeams)
 {
     constexpr float Radius = 6;
-    for (const bool isDouble : {true, false}) {
-        PickedView view(QRTParallelProjection);
-        view.Add(isDouble ? MakeBall<double>(Radius) : MakeBall<float>(Radius));
-        for (float x = 0; x > -Radius; x -= 0.5f) {
-            const float height = std::sqrt(Radius * Radius - x * x);
-            int above = 0, below = 0;
-            for (const QRTPickPath* hit : *view.Pick<QRTPickingNormalRender>({x, 0, 0}, 0.01f).GetPickPathList()) {
-                const float z = hit->GetGlobalIntersection().z;
-                EXPECT_NEAR(std::abs(z), height, 0.1f) << isDouble << ' ' << x;
-                ++(z > 0 ? above : below);
+    for (const bool isDouble : {true, false})
+        for (const QRTMathVectorf& place : {QRTMathVectorf(), QRTMathVectorf(1003.7f, -2001.3f, 0)}) {
+            PickedView view(QRTParallelProjection);
+            view.camera->Set(QRTMathPointf(0, 0, 100) + place, {0, 0, -1}, {0, 1, 0});
+            auto& bag = view.Add(new QRT3DBagRep);
+            bag.SetMatrix(QRT4x4Matrix(place));
+            bag.AddChild(isDouble ? *MakeBall<double>(Radius) : *MakeBall<float>(Radius));
+            for (float x = 0; x > -Radius; x -= 0.5f) {
+                const QRTMathPointf at = QRTMathPointf(x, 0, 0) + place;
+                const float height = std::sqrt(Radius * Radius - x * x);
+                int above = 0, below = 0;
+                for (const QRTPickPath* hit : *view.Pick<QRTPickingNormalRender>(at, 0.0001f).GetPickPathList()) {
+                    const float z = hit->GetGlobalIntersection().z;
+                    EXPECT_NEAR(std::abs(z), height, 0.1f) << isDouble << ' ' << place.x << ' ' << x;
+                    ++(z > 0 ? above : below);
+                }
+                EXPECT_TRUE(above && below) << isDouble << ' ' << place.x << ' ' << x;
+                QRTPickPathList& hits = view.Pick(at, 0.0001f);
+                EXPECT_TRUE(hits.GetPathCount() && GetBest(hits)->GetGlobalIntersection().z > 0)
+                    << isDouble << ' ' << place.x << ' ' << x;
             }
-            EXPECT_TRUE(above && below) << isDouble << ' ' << x;
-            QRTPickPathList& hits = view.Pick({x, 0, 0});
-            EXPECT_TRUE(hits.GetPathCount() && GetBest(hits)->GetGlobalIntersection().z > 0) << isDouble << ' ' << x;
         }
-    }
 
     constexpr float Gap = 1e-4f;
     PickedView view(QRTParallelProjection);
