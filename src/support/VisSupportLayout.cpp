@@ -85,6 +85,17 @@ void VisSupportLayout::SeeShadeWhole()
     _tileHeight = std::max(_tileHeight, std::min(least, mostHeight));
 }
 
+/// Pages take in the whole border of a window: a sheet that fills it has lines there.
+void VisSupportLayout::SetPaperPixel(float millimetres)
+{
+    _paperPixel = millimetres;
+    if (!(millimetres > 0))
+        return;
+    constexpr float Rounding = 0.01f; // pixels
+    _width = ToPixels(std::ceil(_supportWidth * _zoom - Rounding));
+    _height = ToPixels(std::ceil(_supportHeight * _zoom - Rounding));
+}
+
 HRESULT VisSupportLayout::SetTileOverlapMode(int on)
 {
     _overlapMode = on ? OverlapKept : NoOverlap;
@@ -251,7 +262,10 @@ HRESULT VisSupportLayout::CreateGlobalSupport()
     _whole = QRTMake<QRTSupport>(10, 10, nullptr);
     _data->InitSupport(*_whole);
     _whole->GetLetter()->SetZoomForDefaultSize(_zoom);
-    _whole->SetWidthAndHeight(_zoom * _supportWidth, _zoom * _supportHeight);
+    if (_paperPixel > 0)
+        _whole->SetWidthAndHeight(static_cast<float>(_width), static_cast<float>(_height));
+    else
+        _whole->SetWidthAndHeight(_zoom * _supportWidth, _zoom * _supportHeight);
     const float enlarged = _data->GetMMInSupportUnit() * _zoom, ofPaper = _paperPixel > 0 ? 1 / _paperPixel : enlarged;
     _whole->SetMMInSupportUnit(ofPaper);
     _whole->SetOfPaper(_paperPixel > 0);

@@ -65,7 +65,7 @@ private:
 
     void SetSupportDrawMode(VisSupportDrawMode mode) { _drawMode = mode; }
     void ActivateAlphaOutput(int on) { _hasAlpha = on != 0; }
-    void SetPaperPixel(float millimetres) { _paperPixel = millimetres; } ///< 0: the picture isn't for paper
+    void SetPaperPixel(float millimetres);                               ///< 0: the picture isn't for paper
     void SeeShadeWhole();                                                ///< in corners at the border of tiles
     /// Also where tiles are wider: those of further rows would begin beside it, where effects see nothing.
     void StayInPicture() { _staysInPicture = true; }

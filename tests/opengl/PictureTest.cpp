@@ -388,6 +388,38 @@ TEST(PicturesOfADrawing, HaveTheirMillimetresOnPaper)
     }
 }
 
+/// The window shows nothing but the sheet, whose sides end at any part of a pixel.
+TEST(PicturesOfADrawing, HaveTheBorderOfASheetOnPaper)
+{
+    constexpr float Width = 300, Height = 200;
+    const QRTMathPoint2Df corners[] = {{0, 0}, {Width, 0}, {Width, Height}, {0, Height}};
+    QRT2DCustomRep sheet;
+    sheet.AddGP(new QRT2DLineGP(corners, 4, 1, QRT2DLineGP::ClosedPolyline), {});
+    sheet.SetBoundingElement(QRT2DBoundingBox(0, Width, 0, Height));
+    const auto viewer = QRTMake<QRTViz2DViewer>("Sheet", 150, 100);
+    viewer->AddRep(&sheet);
+    viewer->Create(nullptr);
+    viewer->Reframe();
+    QRTVisPrintSupport printer;
+    printer.SetWhiteBackgroundMode(1);
+    for (const float rows : {400.f, 400.2f, 400.5f, 400.9f}) {
+        const float pixelSize = Height / rows;
+        printer.SetPaperPixel(pixelSize);
+        const auto page = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(*viewer->GetSupport(), rows / 100));
+        int right, top;
+        page->GetSize(right, top);
+        const auto isInked = [&](int x, int y) {
+            unsigned red = 255;
+            page->GetColorAtPixel(x, y, &red, nullptr, nullptr, nullptr);
+            return red < 128;
+        };
+        EXPECT_NEAR(static_cast<float>(top), rows, 1);
+        EXPECT_TRUE(isInked(right / 2, 0) && isInked(right / 2, top - 1)) << rows;
+        EXPECT_TRUE(isInked(0, top / 2) && isInked(right - 1, top / 2)) << rows;
+    }
+    viewer->RemoveRep(&sheet);
+}
+
 /// They lie at every part of a pixel.
 TEST(PicturesOfADrawing, HaveEqualLinesInHatching)
 {
