@@ -69,10 +69,31 @@ public:
     }
     /// Some of it is on the card alone, or comes later.
     bool IsWhole() const { return _isWhole && _size > 0; }
+    /// Some triangles turn as their normals say, and others don't.
+    bool IsMixed() const { return _turnedCount > 0 && _turnedCount < _count; }
 
+    /// In parts of the volume. Of what is flat it is infinite.
+    double GetGap() const { return Measure().gap; }
     SolidTurn GetTurn() const
     {
-        constexpr double Rounding = 1e-9, Gap = 0.02;
+        constexpr double Gap = 0.02;
+        const Measures measures = Measure();
+        if (measures.gap > Gap)
+            return {.isKnown = true, .isOpen = true};
+        return {.isKnown = true,
+                .isInwards = measures.volume < 0,
+                .ignoresNormals = _ignoresNormals,
+                .girth = _girth.Get()};
+    }
+
+private:
+    struct Measures
+    {
+        double volume, gap;
+    };
+    Measures Measure() const
+    {
+        constexpr double Rounding = 1e-9;
         const QRTMathVector middle = _middle / _size;
         QRTMathVector rows[3]; // as seen from the middle, so that little is lost
         for (int i = 0; i < 3; ++i)
@@ -84,12 +105,8 @@ public:
                 squares += rows[i][k] * rows[k][i];
         }
         const bool isFlat = std::abs(sum) <= Rounding * _size * std::sqrt(_size);
-        if (isFlat || std::abs(3 * squares - sum * sum) > Gap * sum * sum)
-            return {.isKnown = true, .isOpen = true};
-        return {.isKnown = true, .isInwards = sum < 0, .ignoresNormals = _ignoresNormals, .girth = _girth.Get()};
+        return {sum, isFlat ? std::numeric_limits<double>::infinity() : std::abs(3 * squares / (sum * sum) - 1)};
     }
-
-private:
     void AddTriangles(QRTViz3DFace& face, const QRTVizVertexBuffer& buffer, const float* vertices)
     {
         const unsigned vertexFloats = FloatsOfVertex * buffer.GetNumberOfVertices();
@@ -102,8 +119,10 @@ private:
             const auto get = [&](unsigned at) { return GetPoint(vertices, at) - *_origin; };
             const QRTMathVector a = get(i), b = get(j), c = get(k);
             QRTMathVector area = (b - a) ^ (c - a);
-            if (!_ignoresNormals && normals.PointAgainst(area, i, j, k))
+            if (!_ignoresNormals && normals.PointAgainst(area, i, j, k)) {
                 area = -area;
+                ++_turnedCount;
+            }
             const QRTMathVector place = a + b + c;
             const double size = area.Length();
             _size += size;
@@ -122,7 +141,7 @@ private:
     QRTMathVector _areas, _middle, _products[3];
     SolidGirth _girth;
     double _size = 0;
-    std::size_t _count = 0; // of triangles
+    std::size_t _count = 0, _turnedCount = 0; // of triangles
     bool _isWhole = true;
 };
 
@@ -232,7 +251,8 @@ SolidTurn GetSolidTurn(std::span<const QRTLeafPiece> pieces, unsigned changeCoun
     if (const SolidTurn known = last ? last->GetTurnOfSolid() : SolidTurn();
         known.isKnown && known.changeCount == changeCount)
         return known;
-    SolidTurn turn;
+    SolidTurn turn{.isOpen = true};
+    double gap = std::numeric_limits<double>::infinity();
     for (const bool ignoresNormals : {false, true}) {
         SurfaceSums sums(ignoresNormals);
         for (const QRTLeafPiece& piece : pieces)
@@ -240,8 +260,10 @@ SolidTurn GetSolidTurn(std::span<const QRTLeafPiece> pieces, unsigned changeCoun
                 sums.Add(GetFace(piece));
         if (!sums.IsWhole())
             return {.girth = SolidGirth::Get(GetBox(pieces))};
-        turn = sums.GetTurn();
-        if (!turn.isOpen)
+        if (turn.isOpen || sums.GetGap() < gap)
+            turn = sums.GetTurn();
+        gap = sums.GetGap();
+        if (!turn.isOpen && !sums.IsMixed()) // smooth normals contradict the folds of a hose that is bent too tightly
             break;
     }
     if (turn.isOpen)

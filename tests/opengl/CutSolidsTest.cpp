@@ -392,6 +392,49 @@ TEST(CutSolids, NeedNoNormals)
     }
 }
 
+/// A hose that is bent more tightly than it is thick. Its smooth normals contradict the triangles of the folds.
+TEST(CutSolids, StayHiddenWhereTheyFold)
+{
+    constexpr int Around = 24, Bends = 12, Rows = Bends + 5; // with two at either end
+    constexpr float Bend = 0.5f, Radius = 2, Straight = 8, Pi = std::numbers::pi_v<float>;
+    std::vector<float> points, normals;
+    std::vector<int> triangles;
+    for (int i = 0; i < Rows * Around; ++i) {
+        const int row = i / Around, end = row < 2 ? -1 : row > Bends + 2 ? 1 : 0;
+        const bool isTip = row == 0 || row == Rows - 1;
+        const float turn = Pi / 2 * static_cast<float>(std::clamp(row - 2, 0, Bends)) / Bends;
+        const float around = 2 * Pi * static_cast<float>(i % Around) / Around, side = std::cos(around);
+        const QRTMathVectorf way(std::cos(turn), std::sin(turn), 0), along(-way.y, way.x, 0);
+        const QRTMathVectorf normal(side * way.x, side * way.y, std::sin(around));
+        const QRTMathVectorf point = way * Bend + along * (Straight * end) + normal * (isTip ? 0 : Radius);
+        const QRTMathVectorf shown = isTip ? along * end : normal;
+        points.insert(points.end(), {point.x, point.y, point.z});
+        normals.insert(normals.end(), {shown.x, shown.y, shown.z});
+        const int next = row * Around + (i + 1) % Around;
+        if (row + 1 < Rows)
+            for (const int corner : {i, i + Around, next + Around, i, next + Around, next})
+                triangles.push_back(3 * corner);
+    }
+    auto* const hose = new QRT3DCustomRep(
+        new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normals.data(),
+                        static_cast<int>(normals.size()), triangles.data(), static_cast<int>(triangles.size() / 3),
+                        nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                        QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals),
+        Boxes::faceLook);
+    hose->SetBoundingElement(QRT3DBoundingSphere({}, 11, 0));
+    auto* const plate = new QRT3DCuboidRep(QRTMathPointf(-4, -4, -3), QRTMathVectorf(8, 0, 0), QRTMathVectorf(0, 8, 0),
+                                           QRTMathVectorf(0, 0, 0.2f), 3);
+    plate->SetBoundingElement(QRT3DBoundingSphere({}, 11, 0));
+    auto* const scene = new QRT3DFilterBagRep;
+    scene->AddChild(*hose);
+    scene->AddChild(*plate);
+    const auto draw = [&] { return Draw(*scene, {-0.3f, 0.2f, 1}, QRTParallelProjection); };
+    const Pixels whole = draw();
+    scene->AddFilter(Cut({{{0, 0, -3.5f}, {0, 0, 1}}}).Get()); // which touches neither
+    EXPECT_TRUE(draw() == whole);
+    scene->Destroy();
+}
+
 /// No pixel beside a cut face shows the far walls behind it.
 TEST(CutSolids, AreClosedUpToTheBorder)
 {
