@@ -5,6 +5,9 @@
 
 /// Stands for a path in another 3D scene, where its leaf lies. As a highlighted or furtive rep of a view it goes along with
 /// what moves, as it does in a mirror; in other bags it stays where its path led when it was made.
+///
+/// Highlighted edges that its path names shine through what covers them, so that one finds them. Whole parts stay hidden there, as do
+/// faces with SetPSOFaceZ(1).
 class QRTVizBasePathElementRep : public QRTInternal::PathElement<QRT3DRep>
 {
     QRTDeclareClass(QRTVizBasePathElementRep, QRT3DRep)
