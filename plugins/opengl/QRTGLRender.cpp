@@ -471,34 +471,59 @@ void QRTGLRender::EndDraw(QRTViewpoint& viewpoint)
     QRTDrawRender::EndDraw(viewpoint);
 }
 
-/// A view in a part of its own lies over the picture, however near the things are that this shows there. Views that share
-/// a part share its depths.
-void QRTGLRender::CoverPart()
+/// Empty: it shows in all of the window.
+static PixelRectangle GetPart(const QRTViewpoint& viewpoint)
 {
     PixelRectangle part;
-    _viewpoint3D->GetGLViewport(part.x, part.y, part.width, part.height);
-    if (part.width <= 0 || part.height <= 0 || std::ranges::find(_parts, part) != _parts.end())
+    viewpoint.GetGLViewport(part.x, part.y, part.width, part.height);
+    return part;
+}
+
+/// That of the first main view: all others lie over it where they have a part of their own.
+PixelRectangle QRTGLRender::GetPartOfPicture() const
+{
+    for (const QRTViewpoint* const view : GetSupport()->GetListOfViewpoint())
+        if (view->Is3D() && static_cast<const QRT3DViewpoint*>(view)->IsMain3DViewpoint())
+            return GetPart(*view);
+    return {};
+}
+
+bool QRTGLRender::LiesOverPicture() const
+{
+    const PixelRectangle part = GetPart(*_viewpoint3D);
+    return !part.IsEmpty() && (!_viewpoint3D->IsMain3DViewpoint() || part != GetPartOfPicture());
+}
+
+/// A plain background, as that of white paper, is the picture's: one sees the picture round the things of a view over it.
+bool QRTGLRender::SharesBackground() const
+{
+    const PixelRectangle part = GetPart(*_viewpoint3D), picture = GetPartOfPicture();
+    return LiesOverPicture() && (picture.IsEmpty() || (part & picture) == part);
+}
+
+/// However near the things are that the picture shows there. Views that share a part share its depths.
+void QRTGLRender::CoverPart()
+{
+    const PixelRectangle part = GetPart(*_viewpoint3D);
+    if (part.IsEmpty() || std::ranges::find(_parts, part) != _parts.end())
         return;
     _parts.push_back(part);
-    if (!_viewpoint3D->IsMain3DViewpoint())
+    if (LiesOverPicture())
         _drawing->ForgetDepths();
 }
 
 /// What such views show stays, whatever is highlighted in the main one over the finished picture: their pixels are marked.
 void QRTGLRender::KeepToOwnPixels(QRTVizElementType type)
 {
-    constexpr std::uint32_t OfOthers = 0x80;
     if (!_viewpoint3D || GetRenderMode() != Picture)
         return;
-    PixelRectangle part;
-    _viewpoint3D->GetGLViewport(part.x, part.y, part.width, part.height);
-    const bool isMain = _viewpoint3D->IsMain3DViewpoint(),
+    const bool isOther = LiesOverPicture(),
                isOverPicture = type >= QRTFurtiveInDepth || GetSupport()->GetDrawPathMode();
-    if (isMain ? !isOverPicture : part.width <= 0 || part.height <= 0)
+    if (!isOther && !(_viewpoint3D->IsMain3DViewpoint() && isOverPicture))
         return;
     QRTGLStateMachine& state = _picture->GetContext()->GetState();
-    state.StencilMask(isMain ? 0 : OfOthers);
-    state.StencilFunc(isMain ? GL_EQUAL : GL_ALWAYS, isMain ? 0 : OfOthers, OfOthers);
+    state.StencilMask(isOther ? OfOthers : 0);
+    state.StencilFunc(isOther ? GL_ALWAYS : GL_EQUAL, isOther ? OfOthers : 0, OfOthers);
     state.StencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
     state.SetStencilTest(1);
     _keepsToOwnPixels = true;

@@ -166,6 +166,8 @@ public:
     void ReadFrontBuffer(const int* rectangle, QRTPixelImage* image) override;
 
 private:
+    static constexpr std::uint32_t OfOthers = 0x80; ///< stencil of views that lie over the picture
+
     void ShowWire(int stream, bool isWire);
     GLuint GetPicture(QRTTexturePixelImage& image); ///< 0: it has none
     std::array<float, 16> GetBackgroundProjection() const;
@@ -175,6 +177,9 @@ private:
     Painter::CapLines GetCapLines() const;
     CallDrawer::Pictures GetPictures() const;
     void ShowWhatTheModeAsks();
+    PixelRectangle GetPartOfPicture() const;
+    bool LiesOverPicture() const;
+    bool SharesBackground() const;
     void CoverPart();
     void KeepToOwnPixels(QRTVizElementType type);
     std::optional<ShadowOverlay::Shadow> GetShadow(const QRTDataShadowMapping& data, int light) const;

@@ -215,6 +215,8 @@ void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
     plane.UpdatePlaneAlpha(strength);
     plane.UpdateGridAlpha(strength);
     _drawing->Flush();
+    if (mode == NormalAlphaMap) // the ground's depths count too
+        CoverPart();
     GLint depthTest;
     glGetIntegerv(GL_DEPTH_FUNC, &depthTest);
     {

@@ -59,9 +59,20 @@ void QRTGLRender::DrawInfiniteBackgrounds(const list<QRTVisInfiniteBackground>& 
     if (!_drawing || !_viewpoint3D || !(isSeen || isGlow) || KeepsScene())
         return;
     _drawing->Flush();
+    const auto isPlain = [](const QRTVisInfiniteBackground* each) { return each->GetType() == each->OneColor; };
+    const bool hasSky = !std::ranges::all_of(backgrounds, isPlain), coversPicture = hasSky && LiesOverPicture();
+    if (!hasSky && SharesBackground())
+        return;
+    if (coversPicture)
+        CoverPart();
     const KeptState state;
     BlendOver();
     LimitToMirror();
+    if (coversPicture && GetRenderMode() == Picture) {
+        constexpr GLint Mark = OfOthers;
+        glStencilMask(OfOthers);
+        glClearBufferiv(GL_STENCIL, 0, &Mark);
+    }
     glDepthMask(GL_FALSE);
     std::optional<FarthestOfAll> behindOthers;
     if (IsBehindOthers() && GetRenderMode() == Picture)

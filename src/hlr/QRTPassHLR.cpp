@@ -27,22 +27,12 @@ bool IsScene(const QRTViewpoint* viewpoint)
     return viewpoint->Is3D() && static_cast<const QRT3DViewpoint*>(viewpoint)->IsMain3DViewpoint();
 }
 
-/// All main views; those without a part of the window only when no other has one.
 list<QRTViewpoint> GetScenes(const list<QRTViewpoint>& viewpoints)
 {
     list<QRTViewpoint> scenes;
-    QRTViewpoint* last = nullptr;
-    for (QRTViewpoint* viewpoint : viewpoints) {
-        if (!IsScene(viewpoint))
-            continue;
-        last = viewpoint;
-        int x, y, width, height;
-        viewpoint->GetGLViewport(x, y, width, height);
-        if (width > 0 && height > 0)
+    for (QRTViewpoint* viewpoint : viewpoints)
+        if (IsScene(viewpoint))
             scenes.AppendIfAbsent(viewpoint);
-    }
-    if (scenes.IsEmpty())
-        scenes.AppendIfAbsent(last);
     return scenes;
 }
 
@@ -322,12 +312,12 @@ void QRTPassHLR::Execute(QRTFrameData* frame)
     Views shown;
     bool areLinesDue = false;
     for (QRTViewpoint* viewpoint : viewpoints) {
-        if (scenes.Contains(viewpoint)) {
+        if (IsScene(viewpoint)) {
             auto& scene = static_cast<QRT3DViewpoint&>(*viewpoint);
             const Result* const result = hasEngine ? Compute(engine, scene) : nullptr;
             RecordScene(*frame, scene, result, shown);
             areLinesDue |= !result && _hasEngine;
-        } else if (!IsScene(viewpoint)) {
+        } else {
             Record(*ordinary, *viewpoint);
             shown.all.Append(viewpoint);
         }

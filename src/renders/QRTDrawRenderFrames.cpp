@@ -149,12 +149,11 @@ void QRTDrawRender::DrawView(QRTViewpoint& viewpoint, bool isLastSample, bool is
         return;
     }
     auto& view = static_cast<QRT3DViewpoint&>(viewpoint);
-    if (view.IsMain3DViewpoint()) {
+    if (view.IsMain3DViewpoint())
         DrawMainViewpoint(view, isLastSample, isRightEye);
-    } else {
+    else
         DrawStandard3DViewpoint(view);
-        _isBehindOthers = true;
-    }
+    _isBehindOthers = true;
 }
 
 void QRTDrawRender::DrawMainViewpoint(QRT3DViewpoint& viewpoint, bool isLastSample, bool isRightEye)

@@ -311,27 +311,30 @@ TEST(PicksAndPictures, AViewOfAPartOfTheWindowLiesOverTheMainOne)
     boxes.viewer->AddViewpoint(above.Get(), QRTPlacedInFront);
     above->SetGLViewport(Left, Bottom, Width, Height);
 
-    std::map<std::pair<int, int>, int> shown; // which box each pixel shows
-    for (const auto& [box, pixels] : boxes.GetPicture())
-        for (const QRTMathPoint2Df& pixel : pixels)
-            shown[{static_cast<int>(pixel.x), static_cast<int>(pixel.y)}] = box;
-    int ofAbove = 0, ofMain = 0;
-    for (int y = PictureHeight - Bottom - Height + Step; y < PictureHeight - Bottom; y += Step)
-        for (int x = Left + Step; x < Left + Width; x += Step) {
-            const int box = shown[{x, y}];
-            const auto isOfBox = [&](int side, int below) { return shown[{x + side, y + below}] == box; };
-            if (!box || !isOfBox(-1, -1) || !isOfBox(1, -1) || !isOfBox(-1, 1) || !isOfBox(1, 1))
-                continue;
-            QRTPickPathList hits;
-            boxes.viewer->Pick(QRTPickSimple, static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f, 0.1f, 0.1f,
-                               hits);
-            ASSERT_GT(hits.GetPathCount(), 0) << x << ", " << y;
-            const QRTPickPath& best = *(*hits.GetPickPathList())[0];
-            ++(best.GetViewpoint() == above.Get() ? ofAbove : ofMain);
-            EXPECT_EQ(boxes.numbers[best[best.Size() - 2]], box) << x << ", " << y;
-        }
-    EXPECT_GT(ofAbove, 100);
-    EXPECT_GT(ofMain, 100);
+    for (const bool isMain : {false, true}) {
+        above->SetMain3DViewpoint(isMain);
+        std::map<std::pair<int, int>, int> shown; // which box each pixel shows
+        for (const auto& [box, pixels] : boxes.GetPicture())
+            for (const QRTMathPoint2Df& pixel : pixels)
+                shown[{static_cast<int>(pixel.x), static_cast<int>(pixel.y)}] = box;
+        int ofAbove = 0, ofMain = 0;
+        for (int y = PictureHeight - Bottom - Height + Step; y < PictureHeight - Bottom; y += Step)
+            for (int x = Left + Step; x < Left + Width; x += Step) {
+                const int box = shown[{x, y}];
+                const auto isOfBox = [&](int side, int below) { return shown[{x + side, y + below}] == box; };
+                if (!box || !isOfBox(-1, -1) || !isOfBox(1, -1) || !isOfBox(-1, 1) || !isOfBox(1, 1))
+                    continue;
+                QRTPickPathList hits;
+                boxes.viewer->Pick(QRTPickSimple, static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f, 0.1f,
+                                   0.1f, hits);
+                ASSERT_GT(hits.GetPathCount(), 0) << x << ", " << y;
+                const QRTPickPath& best = *(*hits.GetPickPathList())[0];
+                ++(best.GetViewpoint() == above.Get() ? ofAbove : ofMain);
+                EXPECT_EQ(boxes.numbers[best[best.Size() - 2]], box) << x << ", " << y;
+            }
+        EXPECT_GT(ofAbove, 100) << isMain;
+        EXPECT_GT(ofMain, 100) << isMain;
+    }
 }
 
 /// Where lines and thin parts lie close to each other a click finds more than one of them.

@@ -31,6 +31,7 @@
 #include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTCharacterFont.h"
 #include "support/QRTGraphicWindow.h"
+#include "support/QRTVisPrintSupport.h"
 #include "support/QRTWindowsDrawingArea.h"
 #include "system/QRTUnicodeString.h"
 #include "tessellation/QRTSurfacicRep.h"
@@ -591,6 +592,68 @@ TEST_F(SceneInAViewer, HighlightsLeaveAloneWhatAnotherViewShowsOverThem)
     EXPECT_EQ(changed, 0);
 
     viewer->UndrawElement(path);
+    viewer->RemoveViewpoint(above.Get());
+    above->RemoveRep(other);
+    other->Destroy();
+}
+
+/// Each has its own depths and lines. On white paper, too.
+TEST_F(SceneInAViewer, FurtherMainViewsLieOverTheFirst)
+{
+    QRT3DRep *const box = Boxes::MakeStoredBox(), *const other = Boxes::MakeStoredBox();
+    for (QRT3DRep* const rep : {box, other})
+        rep->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+    scene->AddChild(*box);
+    scene->SetColor(QRTGraphicAttributeSet::DirectColor);
+    scene->SetColorRGBA(0, 0, 255, 100);
+    scene->SetTransparentMode(1);
+    scene->SetInheritanceMode(QRTInheritance::ASMColor | QRTInheritance::Alpha);
+    viewer->GetMain3DViewpoint()->Set({}, {-0.3f, 1, -0.3f}, {0, 0, 1});
+    viewer->Reframe();
+    const auto above = QRTMake<QRT3DViewpoint>();
+    above->AddRep(other);
+    above->Set({9, -40, 20}, {-0.2f, 1, -0.5f}, {0, 0, 1});
+    above->SetMain3DViewpoint(1);
+    viewer->AddViewpoint(above.Get(), QRTPlacedInFront);
+    above->SetGLViewport(Width / 4, Height / 4, Width / 2, Height / 2);
+    QRTVisPrintSupport printer;
+    printer.SetWhiteBackgroundMode(1);
+    const struct
+    {
+        const char* what;
+        int mode;
+        bool isPaper;
+    } cases[] = {
+        {"shaded", QRTViewMode::Shading | QRTViewMode::Edges, false},
+        {"without hidden lines", QRTViewMode::WithoutHidden, false},
+        {"on paper", QRTViewMode::Shading | QRTViewMode::Edges, true},
+        {"without hidden lines on paper", QRTViewMode::WithoutHidden, true},
+    };
+    for (const auto& c : cases) {
+        viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+        viewer->SetViewMode(c.mode, 1);
+        const auto draw = [&](bool showsBox, bool showsOther) {
+            box->SetShowMode(!showsBox, 0);
+            other->SetShowMode(!showsOther, 0);
+            viewer->GetSupport()->Draw();
+            if (!c.isPaper)
+                return GetPicture();
+            const auto page = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(*viewer->GetSupport(), 1.f));
+            const unsigned char* const pixels = page->GetPixelsToRead();
+            return std::vector(pixels, pixels + Width * Height * 3);
+        };
+        const std::vector<unsigned char> none = draw(false, false), first = draw(true, false),
+                                         second = draw(false, true), both = draw(true, true);
+        int ofFirst = 0, ofSecond = 0, wrong = 0;
+        for (std::size_t i = 0; i < both.size(); ++i) {
+            ofFirst += first[i] != none[i];
+            ofSecond += second[i] != none[i];
+            wrong += both[i] != (second[i] != none[i] ? second[i] : first[i]);
+        }
+        EXPECT_GT(ofFirst, 500) << c.what;
+        EXPECT_GT(ofSecond, 500) << c.what;
+        EXPECT_EQ(wrong, 0) << c.what;
+    }
     viewer->RemoveViewpoint(above.Get());
     above->RemoveRep(other);
     other->Destroy();
