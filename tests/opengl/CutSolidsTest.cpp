@@ -2347,6 +2347,26 @@ TEST(CutSolids, ShowWhatLiesOverPolygons)
     }
 }
 
+/// A detail of a section, or the section of a detail.
+TEST(CutSolids, AreClosedWhetherPolygonsComeFirstOrLast)
+{
+    const Filter detail = Keep({-3, -9, 3, -9, 3, 9, -3, 9}, {1, 0, 0}, {0, 0, 1});
+    const std::pair<const char*, Filter> sections[] = {
+        {"plane", Cut({{{0, 0, 0}, {0, 1, 0}}})},
+        {"profile", Cut(std::vector{MakeProfile({0, 0, 0, 1, 0, 0}, {0, 0, 1})})},
+    };
+    for (const auto& [what, section] : sections)
+        for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+            std::vector<Pixels> pictures;
+            for (const std::vector<Filter>& filters : {std::vector{section, detail}, {detail, section}}) {
+                QRT3DBagRep* const scene = MakeScene(filters, false, false);
+                pictures.push_back(Draw(*scene, {0.3f, 1, -0.5f}, projection, QRTViewMode::Edges));
+                scene->Destroy();
+            }
+            EXPECT_TRUE(pictures[0] == pictures[1]) << what << projection;
+        }
+}
+
 /// One cut ends inside the other; then both are over.
 TEST(CutSolids, LeaveWhatComesAfterThem)
 {

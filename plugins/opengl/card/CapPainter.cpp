@@ -203,8 +203,8 @@ void CapPainter::Close(std::uint32_t viewKind, const View& view, const Surface& 
 void CapPainter::DrawCap(std::uint32_t viewKind, const View& view, const Surface& surface)
 {
     const DrawnPart part(_place);
-    if (_planes == 1 && view.GetCutCount() == 1 && view.GetPlaneCount() == 0) // nothing else takes a part of it
-        viewKind &= ~std::uint32_t{ProgramKind::Cut};
+    if (_planes == 1 && view.GetCutCount() == 1 && view.GetPlaneCount() + view.GetFencePointCount() == 0)
+        viewKind &= ~std::uint32_t{ProgramKind::Cut}; // nothing else takes a part of it
     const Program& program = Use(viewKind, CapTexts::View, CapTexts::Cap);
     glUniform2fv(program.GetPlace("stepBack"), 1, surface.stepBack.data());
     glUniform1i(program.GetPlace("stepsLater"), surface.stepsLater);
