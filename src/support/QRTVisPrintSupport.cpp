@@ -38,7 +38,8 @@ static bool ShowsNothing(const QRTViewpoint& viewpoint)
     return viewpoint.Is3D() && static_cast<const QRT3DViewpoint&>(viewpoint).GetBoundingSphere().IsEmpty();
 }
 
-/// From the first main 3D view to the last one; without any that shows a scene, the first that is more than a background.
+/// From the first main 3D view to the last one, but for what hangs on the window, such as its axes; without any that shows a
+/// scene, the first that is more than a background.
 static void KeepMainViews(VisSupportData& data)
 {
     const ::list<QRTViewpoint>& viewpoints = data.GetListOfViewpoint();
@@ -52,7 +53,9 @@ static void KeepMainViews(VisSupportData& data)
     for (int i = 0; i < viewpoints.Size() && first < 0; ++i)
         if (!IsBackground(*viewpoints[i]) && !ShowsNothing(*viewpoints[i]))
             first = last = i;
-    RemoveViews(data, [&](const QRTViewpoint&, int i) { return i < first || i > last; });
+    RemoveViews(data, [&](const QRTViewpoint& viewpoint, int i) {
+        return i < first || i > last || (i != first && viewpoint.GetWindowFit());
+    });
 }
 
 /// What the picture shows. The support itself stays as it is: a frame of it may be under way.

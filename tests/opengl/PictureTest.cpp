@@ -678,6 +678,24 @@ TEST_F(PicturesOfAViewer, ShowWhatIsHighlightedByAnEffect)
     viewer->GetMain3DViewpoint()->EmptyHighlightBag();
 }
 
+/// Also where a further view of the scene lies over them.
+TEST_F(PicturesOfAViewer, LeaveOutTheAxes)
+{
+    const auto above = QRTMake<QRT3DViewpoint>();
+    above->AddRep(scene);
+    above->SetMain3DViewpoint(1);
+    const auto draw = [&](int hasAxes) {
+        viewer->SetReferenceAxis(hasAxes);
+        viewer->AddViewpoint(above.Get(), QRTPlacedInFront);
+        above->SetGLViewport(0, 0, 50, 50);
+        const auto page = QRTRef<QRTPixelImage>::Take(QRTVisPrintSupport().GeneratePicture(GetSupport(), 1.f));
+        viewer->RemoveViewpoint(above.Get());
+        return page;
+    };
+    EXPECT_EQ(CountDifferences(*draw(1), *draw(0)), 0);
+    above->RemoveRep(scene);
+}
+
 // Made for the window, it covers pages of other shapes too.
 TEST_F(PicturesOfAViewer, HaveTheGradientOfTheWindowBehindThem)
 {
