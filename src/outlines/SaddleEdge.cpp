@@ -7,7 +7,7 @@ namespace QRTInternal {
 
 std::optional<SaddleEdge> SaddleEdge::Find(const Pair& ends, Pair atEnds, const Pair& normals, const Pair& middles)
 {
-    constexpr float Flat = 1e-4f, Least = 0.02f, Deepest = 2; // edges or widths
+    constexpr float Flat = 1e-4f, Least = 0.02f;
     const QRTMathVectorf bend = normals[1] - normals[0], edge = ends[1] - ends[0];
     const float turn = bend.Length(), half = edge.Length() / 2;
     if (!(turn > Flat) || !(half > 0))

@@ -127,16 +127,19 @@ float GetWidth(const float* ends, const QRTMathVectorf& first, const QRTMathVect
     return std::sqrt(std::min(first * first, second * second) / (way * way));
 }
 
-/// Most sharp edges stand out of their body. Where triangles turn outwards that tells them from the corners of hollows.
+/// Most sharp edges stand out of their body, and most of a round one does. Where triangles turn outwards that tells them from the
+/// corners of hollows.
 bool DoesMostTurn(const std::vector<Edge>& edges)
 {
-    float turned = 0;
-    for (const Edge& edge : edges)
-        if (edge.IsSharp()) {
-            const QRTMathVectorf way = edge.ends[1] - edge.ends[0];
-            turned += std::copysign(std::sqrt(way * way), edge.isTurned ? 1.f : -1.f);
-        }
-    return turned > 0;
+    float sharp = 0, smooth = 0;
+    for (const Edge& edge : edges) {
+        const float turned = std::copysign((edge.ends[1] - edge.ends[0]).Length(), edge.isTurned ? 1.f : -1.f);
+        if (edge.IsSharp())
+            sharp += turned;
+        else if (edge.IsSmooth())
+            smooth += turned * (edge.second - edge.first).Length();
+    }
+    return (sharp != 0 ? sharp : smooth) > 0;
 }
 
 /// Of hollow bodies the inner wall bends the other way, and is smaller than the outer one. Else nobody knows how triangles turn.
@@ -219,8 +222,9 @@ void FindTubes(std::vector<Edge>& edges)
         }
 }
 
-/// Where a surface bends to one side here and to the other one there. Its normals are the mean of those around.
-void FindSaddles(std::vector<Edge>& edges)
+/// Where a surface bends to one side here and to the other one there. Its normals are the mean of those around. Solids turn away from
+/// the eye only where they stand out: triangles that are cut finer here than there make hollows on round ones, too.
+void FindSaddles(std::vector<Edge>& edges, bool doesMostTurn)
 {
     constexpr float Even = 0.05f; // of the largest bend: rounding bends planes
     struct End
@@ -261,8 +265,13 @@ void FindSaddles(std::vector<Edge>& edges)
             mayBeSaddles[edge] = mayBeSaddles[edge] || least > Even * most;
         }
     }
+    const bool isSolid = std::ranges::none_of(edges, &Edge::IsBorder);
     for (std::size_t i = 0; i < edges.size(); ++i) {
         Edge& edge = edges[i];
+        if (isSolid && edge.IsSmooth() && edge.isTurned != doesMostTurn) {
+            edge.saddle = SaddleEdge::MakeHollow((edge.ends[1] - edge.ends[0]).Length());
+            continue;
+        }
         if (!mayBeSaddles[i] || !edge.IsSmooth())
             continue;
         if ((edge.ends[1] - edge.ends[0]) * (edge.first ^ edge.second) < 0) { // the card knows which end it is
@@ -309,11 +318,11 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
             {{QRTMathPointf(ends), QRTMathPointf(ends + 3)}, first, second, radius, width, isTurned, false, 0, {}});
         edges.back().middles = middles;
     });
+    const bool doesMostTurn = DoesMostTurn(edges);
     FindSags(edges);
-    FindSaddles(edges);
+    FindSaddles(edges, doesMostTurn);
     FindTubes(edges);
     std::ranges::stable_partition(edges, [](const Edge& edge) { return edge.IsOfSaddle(); });
-    const bool doesMostTurn = DoesMostTurn(edges);
     const bool hasInnerWall = HasInnerWall(edges, doesMostTurn);
     std::vector<float> points;
     std::vector<Beside> beside;

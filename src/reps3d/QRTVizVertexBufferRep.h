@@ -13,6 +13,7 @@ class QRT3DFaceGP;
 class QRTViz3DFace;
 namespace QRTInternal {
 class DrawnBody;
+class DrawnLines;
 }
 
 /// Tessellated geometry that is packed all through: up to 15 sets of faces, edges, points and others over one vertex
@@ -118,6 +119,8 @@ private:
     mutable const QRTGraphicAttributeSet* _dominantAttribute = nullptr; // in a set; null: not computed yet
     /// Own; see DrawnBody::Get: without light, with lit faces, and the outlines of both.
     mutable std::atomic<QRTInternal::DrawnBody*> _drawn[4] = {};
+    std::shared_ptr<QRTInternal::DrawnLines>
+        _shownOutline; ///< of faces that were refined for a view: the next one is often the same
     float _sag = 0;
     std::uint8_t _setCount = 0;
     bool _ownsPrimitives = true;

@@ -16,6 +16,7 @@
 #include "reps3d/DrawnLines.h"
 #include "reps3d/QRTVizVertexBufferRep.h"
 #include "reps3d/ShapeDrawing.h"
+#include "reps3d/SharedOutlines.h"
 #include "settings/QRTVisBaseEnv.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTSupport.h"
@@ -134,6 +135,7 @@ public:
     void AddInstance() const;
     void DrawOutline(bool withLines = true) const; ///< without them only the borders of cuts, where these are wanted
     void DrawOutlineOf(QRTVizPrimitive& face) const; ///< as if it stood alone: with its whole border
+    void DrawShownOutline() const;
 
     void HighlightAll(const QRTRepPath& path) const;
     void HighlightElement(int number, const QRTRepPath& path) const;
@@ -390,14 +392,29 @@ void QRTVizVertexBufferRep::Drawing::DrawOthers() const
         DrawSet(*others, [&](unsigned i) { return GetLook(*others, i); });
 }
 
-/// The render works it out, or takes what the body keeps. That has the faces as they are without refinement. Who passes by with
-/// the mouse has none made.
+/// Of all faces as the view shows them.
+void QRTVizVertexBufferRep::Drawing::DrawShownOutline() const
+{
+    std::vector<QRTRef<QRT3DFaceGP>> made;
+    std::vector<QRT3DBoundingGP*> surfaces;
+    const QRTVizPrimitiveSet& faces = *_rep.GetSet(QRTVizFaces);
+    for (unsigned i = 0; i < faces.GetNumberOfPrimitives(); ++i)
+        if (QRTVizPrimitive* const face = faces.GetPrimitive(i))
+            surfaces.push_back(made.emplace_back(_rep.MakeSurface(_render, *face)).Get());
+    const std::shared_ptr<DrawnLines> outline = SharedOutlines::Get().Find(surfaces, false);
+    if (outline)
+        outline->Draw(_render);
+    const std::lock_guard guard(GetOutlineLock());
+    _rep._shownOutline = outline;
+}
+
+/// The render works it out, or takes what the body keeps. Who passes by with the mouse has none made.
 void QRTVizVertexBufferRep::Drawing::DrawOutline(bool withLines) const
 {
     const bool areFacesLit = _render.ViewMode(Shading) && !_render.ViewMode(HidingFaces);
     const bool isKept = withLines && _render.TakesWholeOutlines() &&
-                        (!_render.GetFurtive() || _rep._drawn[2 + areFacesLit]) &&
-                        _rep.GetMetaObject() == MetaObject() && _rep._vertexBuffer && _rep._vertexBuffer->GetVertices();
+                        (!_render.GetFurtive() || _rep._drawn[2 + areFacesLit]) && _rep._vertexBuffer &&
+                        _rep._vertexBuffer->GetVertices();
     const QRTVizPrimitiveSet* const faces = _rep.GetSet(QRTVizFaces);
     WithViewMode(_render, Shading, 0, [&] {
         for (unsigned i = 0; faces && !isKept && i < faces->GetNumberOfPrimitives(); ++i)
@@ -407,10 +424,12 @@ void QRTVizVertexBufferRep::Drawing::DrawOutline(bool withLines) const
     if (faces && withLines)
         DrawAlsoHidden(_render, _rep.GetOutlineLook(areFacesLit), _render.ViewMode(HiddenEdges) != 0, Look::LineType,
                        [&] {
-                           if (isKept)
+                           if (!isKept)
+                               _render.AddInstance(&_rep);
+                           else if (_rep.GetMetaObject() == MetaObject())
                                _rep.GetOutline(areFacesLit).Draw(_render);
                            else
-                               _render.AddInstance(&_rep);
+                               DrawShownOutline();
                        });
 }
 

@@ -682,6 +682,60 @@ TEST_F(SceneTest, OutlinesOfABentTubeEndWithoutCombs)
     EXPECT_NEAR(countLines(), alone, 20);
 }
 
+/// They are cut finer here than there, which makes small folds.
+TEST_F(SceneTest, ARefinableRingHasTheOutlinesOfAFineOne)
+{
+    constexpr double Turn = 2 * std::numbers::pi;
+    const auto getPoint = [](double round, double along, double radius) {
+        const double aside = 3 + radius * std::cos(Turn * round), angle = Turn * along;
+        return QRTMathPoint(aside * std::cos(angle), aside * std::sin(angle), radius * std::sin(Turn * round));
+    };
+    const auto countLines = [&](int sides, int steps, bool isRefinable) {
+        std::vector<float> points, normals;
+        std::vector<int> triangles;
+        for (int i = 0; i <= sides; ++i)
+            for (int j = 0; j <= steps; ++j) {
+                const double round = double{1} * (i % sides) / sides, along = double{1} * (j % steps) / steps;
+                const QRTMathPoint point = getPoint(round, along, 1);
+                const QRTMathVector normal = getPoint(round, along, 2) - point;
+                for (int k = 0; k < 3; ++k) {
+                    points.push_back(static_cast<float>(point[k]));
+                    normals.push_back(static_cast<float>(normal[k]));
+                }
+                const int a = 3 * (i * (steps + 1) + j), b = a + 3, d = a + 3 * (steps + 1), c = d + 3;
+                if (i < sides && j < steps)
+                    triangles.insert(triangles.end(), {a, d, c, a, c, b});
+            }
+        const auto size = static_cast<int>(points.size());
+        auto* const body = new QRTSurfacicRep;
+        body->AddGeomFace(new QRT3DFaceGP(points.data(), size, normals.data(), size, triangles.data(),
+                                          static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0,
+                                          nullptr, nullptr, 0, 5),
+                          new QRTGraphicAttributeSet(GetLook(Solid, 250, 250, 250)));
+        body->AddBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 5, 0));
+        QRT3DRep* const shown = isRefinable ? static_cast<QRT3DRep*>(QRTMakeUVRep(*body)) : body;
+        view.AddRep(shown);
+        int count = 0;
+        for (const float angle : {0.2f, 0.5f, 0.8f, 1.1f, 1.4f}) {
+            const float y = 25 * std::cos(angle), z = 25 * std::sin(angle);
+            view.Set(QRTMathPointf(0, y, z), QRTMathDirectionf(0, -y, -z), QRTMathDirectionf(1, 0, 0));
+            const Pixels pixels = Draw(nullptr, [](QRTSupport& support) {
+                support.SetViewMode(QRTViewMode::Shading | QRTViewMode::Outlines, 1);
+            });
+            for (std::size_t i = 0; i < pixels.size(); i += 3)
+                count += pixels[i] < 10;
+        }
+        view.RemoveRep(shown);
+        if (isRefinable)
+            shown->Destroy();
+        body->Destroy();
+        return count;
+    };
+    view.SetAngle(5);
+    const int fine = countLines(48, 96, false);
+    EXPECT_NEAR(countLines(12, 12, true), fine, fine / 20);
+}
+
 /// As copper tracks in a board.
 TEST_F(SceneTest, AThinSheetHidesTheOutlinesOfWhatLiesUnderIt)
 {
