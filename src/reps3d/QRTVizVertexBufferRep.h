@@ -119,8 +119,7 @@ private:
     mutable const QRTGraphicAttributeSet* _dominantAttribute = nullptr; // in a set; null: not computed yet
     /// Own; see DrawnBody::Get: without light, with lit faces, and the outlines of both.
     mutable std::atomic<QRTInternal::DrawnBody*> _drawn[4] = {};
-    std::shared_ptr<QRTInternal::DrawnLines>
-        _shownOutline; ///< of faces that were refined for a view: the next one is often the same
+    std::shared_ptr<QRTInternal::DrawnLines> _shownOutline; // of refined faces; the next frame often has the same
     float _sag = 0;
     std::uint8_t _setCount = 0;
     bool _ownsPrimitives = true;

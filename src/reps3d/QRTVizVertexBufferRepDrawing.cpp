@@ -135,7 +135,7 @@ public:
     void AddInstance() const;
     void DrawOutline(bool withLines = true) const; ///< without them only the borders of cuts, where these are wanted
     void DrawOutlineOf(QRTVizPrimitive& face) const; ///< as if it stood alone: with its whole border
-    void DrawShownOutline() const;
+    std::shared_ptr<DrawnLines> FindShownOutline() const;
 
     void HighlightAll(const QRTRepPath& path) const;
     void HighlightElement(int number, const QRTRepPath& path) const;
@@ -392,8 +392,8 @@ void QRTVizVertexBufferRep::Drawing::DrawOthers() const
         DrawSet(*others, [&](unsigned i) { return GetLook(*others, i); });
 }
 
-/// Of all faces as the view shows them.
-void QRTVizVertexBufferRep::Drawing::DrawShownOutline() const
+/// Of all faces as the view shows them. Null: there is none.
+std::shared_ptr<DrawnLines> QRTVizVertexBufferRep::Drawing::FindShownOutline() const
 {
     std::vector<QRTRef<QRT3DFaceGP>> made;
     std::vector<QRT3DBoundingGP*> surfaces;
@@ -401,11 +401,10 @@ void QRTVizVertexBufferRep::Drawing::DrawShownOutline() const
     for (unsigned i = 0; i < faces.GetNumberOfPrimitives(); ++i)
         if (QRTVizPrimitive* const face = faces.GetPrimitive(i))
             surfaces.push_back(made.emplace_back(_rep.MakeSurface(_render, *face)).Get());
-    const std::shared_ptr<DrawnLines> outline = SharedOutlines::Get().Find(surfaces, false);
-    if (outline)
-        outline->Draw(_render);
+    std::shared_ptr<DrawnLines> outline = SharedOutlines::Get().Find(surfaces, false);
     const std::lock_guard guard(GetOutlineLock());
     _rep._shownOutline = outline;
+    return outline;
 }
 
 /// The render works it out, or takes what the body keeps. Who passes by with the mouse has none made.
@@ -421,16 +420,18 @@ void QRTVizVertexBufferRep::Drawing::DrawOutline(bool withLines) const
             if (QRTVizPrimitive* const face = faces->GetPrimitive(i))
                 _render.Draw3DFace(*_rep.MakeSurface(_render, *face));
     });
-    if (faces && withLines)
-        DrawAlsoHidden(_render, _rep.GetOutlineLook(areFacesLit), _render.ViewMode(HiddenEdges) != 0, Look::LineType,
-                       [&] {
-                           if (!isKept)
-                               _render.AddInstance(&_rep);
-                           else if (_rep.GetMetaObject() == MetaObject())
-                               _rep.GetOutline(areFacesLit).Draw(_render);
-                           else
-                               DrawShownOutline();
-                       });
+    if (!faces || !withLines)
+        return;
+    const bool mayBeRefined = _rep.GetMetaObject() != MetaObject();
+    const std::shared_ptr<DrawnLines> shown = isKept && mayBeRefined ? FindShownOutline() : nullptr;
+    DrawAlsoHidden(_render, _rep.GetOutlineLook(areFacesLit), _render.ViewMode(HiddenEdges) != 0, Look::LineType, [&] {
+        if (!isKept)
+            _render.AddInstance(&_rep);
+        else if (!mayBeRefined)
+            _rep.GetOutline(areFacesLit).Draw(_render);
+        else if (shown)
+            shown->Draw(_render);
+    });
 }
 
 void QRTVizVertexBufferRep::Drawing::DrawOutlineOf(QRTVizPrimitive& face) const
