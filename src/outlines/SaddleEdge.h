@@ -25,8 +25,8 @@ struct SaddleEdge
     /// Of an edge that runs that way. Normals point out of the bend, middles are those of the triangles. `atEnds`: the surface's
     /// normals there, or 0 where nobody knows. None: the surface is no saddle there.
     static std::optional<SaddleEdge> Find(const Pair& ends, Pair atEnds, const Pair& normals, const Pair& middles);
-    /// Of an edge in a hollow of a solid, so long: the outline runs nowhere near.
-    static SaddleEdge MakeHollow(float length) { return {0, 0, -1, 1, Deepest * length}; }
+    /// Of an edge in a hollow of a solid: the outline runs nowhere near. It or its triangles are so large.
+    static SaddleEdge MakeHollow(float size) { return {0, 0, -1, 1, Deepest * size}; }
 
 private:
     static constexpr float Deepest = 2; // edges or widths

@@ -269,7 +269,7 @@ void FindSaddles(std::vector<Edge>& edges, bool doesMostTurn)
     for (std::size_t i = 0; i < edges.size(); ++i) {
         Edge& edge = edges[i];
         if (isSolid && edge.IsSmooth() && edge.isTurned != doesMostTurn) {
-            edge.saddle = SaddleEdge::MakeHollow((edge.ends[1] - edge.ends[0]).Length());
+            edge.saddle = SaddleEdge::MakeHollow(std::max((edge.ends[1] - edge.ends[0]).Length(), edge.width));
             continue;
         }
         if (!mayBeSaddles[i] || !edge.IsSmooth())
