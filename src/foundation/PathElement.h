@@ -91,7 +91,6 @@ private:
                !render.IsAPickingRender() && !render.ViewMode(WithoutHidden | HidingFaces | Wireframe);
     }
 
-    static constexpr int InDepthAlone = 3; // what stands before all else stays there
     QRTRef<QRTRepPath> _path;
     bool _isBroken = false;
     bool _isDrawn = false; // just now

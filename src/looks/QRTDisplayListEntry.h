@@ -27,6 +27,12 @@ enum QRTVizElementType : std::int32_t {
 };
 inline constexpr int QRTStreamCount = 47;
 
+namespace QRTInternal {
+/// QRTRender::InheritElementType(QRTHighlightedInDepth, …): highlights cover those of the scene, but for what one sees through
+/// and what stands before all else.
+inline constexpr int InDepthAlone = 3;
+} // namespace QRTInternal
+
 // An entry of a stream is a value of 64 bits and an opcode of 32, in two arrays side by side:
 //
 //     values   | matrix* | 0x000000FF | 0xFD040430 | face* | face* |   0   |

@@ -12,7 +12,6 @@ namespace {
 using enum QRTGraphicAttributeSet::Type;
 
 constexpr int AllInDepth = 43, InFront = 47; // element types that a rep asks for
-constexpr int InDepthAlone = 3;              // … and for which elements: a highlight covers those of the scene
 
 const QRTGraphicAttributeSet NoLook(0, 255);
 
@@ -125,12 +124,12 @@ int QRTCullingRender::ChooseStream(const QRTGraphicAttributeSet& attributes) con
     if (_elementTypeOverride == ByPriority)
         return _2DMode != QRT2DModeOff && _2DModeState != 1 ? _displayList->GetDefaultList(1)
                                                             : ChooseStreamByPriority(attributes);
-    if (_elementTypeOverride && _elementTypeOverride != InDepthAlone)
+    if (_elementTypeOverride && _elementTypeOverride != QRTInternal::InDepthAlone)
         return _elementType;
     if (is2DMode && _2DModeState == 1 && type <= LineType)
         return QRTDefault;
     if (IsFullList()) {
-        const bool isOverItself = _elementTypeOverride == InDepthAlone;
+        const bool isOverItself = _elementTypeOverride == QRTInternal::InDepthAlone;
         if (type >= SurfaceType) {
             const int stream = ChooseSurfaceStream(attributes);
             return isOverItself && stream != QRTTransparent ? int{QRTHighlightedInDepth} : stream;

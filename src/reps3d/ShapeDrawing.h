@@ -117,12 +117,13 @@ inline QRTGraphicAttributeSet GetLookAlone(QRTGraphicAttributeSet look)
     return look;
 }
 
-/// Surfaces of a highlighted part, over those of the scene, whatever numbers these were drawn from.
+/// Surfaces of a highlighted part, over those of the scene, whatever numbers these were drawn from. One sees through glass, but not
+/// where it comes over a finished picture.
 template <class Draw>
 void FillOverScene(QRTRender& render, bool isFurtive, Draw draw)
 {
     const ViewModeSwitch withoutOutlines(render, Outlines), withShading(render, Shading, 1);
-    render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
+    render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, isFurtive ? 1 : InDepthAlone);
     draw();
     render.InheritElementType(AsItIs, 0);
 }

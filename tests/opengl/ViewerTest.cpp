@@ -1290,6 +1290,52 @@ TEST_F(SceneInAViewer, AFaceThatIsSelectedAloneIsFilled)
     EndHighlight(selected);
 }
 
+/// As through glass that is highlighted itself.
+TEST_F(SceneInAViewer, OneSeesThroughGlassThatIsSelectedByAPath)
+{
+    auto* const glass = new QRT3DBagRep;
+    glass->SetColorRGBA(0, 0, 0, 80);
+    glass->SetTransparentMode(1);
+    glass->SetInheritanceMode(QRTInheritance::Alpha);
+    auto* const behind = new QRT3DCuboidRep({-1, -1, -9}, {2, 0, 0}, {0, 2, 0}, {0, 0, 2}, 1);
+    scene->AddChild(*glass);
+    scene->AddChild(*behind);
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    viewer->SetViewMode(QRTViewMode::Shading, 1);
+    ::list<int> faces;
+    int numbers[] = {0, 1, 2, 3, 4, 5};
+    for (int& number : numbers)
+        faces.Append(&number);
+    const struct
+    {
+        const char* what;
+        QRT3DRep* body;
+        ::list<int> faces;
+    } cases[] = {
+        {"a stored box", Boxes::MakeStoredBox(), {}},
+        {"its faces", Boxes::MakeStoredBox(), faces},
+        {"a packed box", Boxes::MakePackedBox(), {}},
+        {"its faces", Boxes::MakePackedBox(), faces},
+        {"a cylinder", new QRT3DCylinderRep({0, 0, -3}, {0, 0, 3}, 4), {}},
+        {"a cuboid", new QRT3DCuboidRep({-3, -3, -3}, {6, 0, 0}, {0, 6, 0}, {0, 0, 6}, 1), {}},
+    };
+    for (const auto& c : cases) {
+        c.body->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+        glass->AddChild(*c.body);
+        viewer->GetMain3DViewpoint()->Set({0, 0, 50}, {0, 0, -1}, {0, 1, 0});
+        viewer->Reframe();
+        QRT3DRep* const selected = Select({scene, glass, c.body}, c.faces);
+        viewer->GetSupport()->Draw();
+        const std::vector<unsigned char> shown = GetPicture();
+        behind->SetShowMode(1, 0);
+        viewer->GetSupport()->Draw();
+        EXPECT_GT(CountChanged(shown), 100) << c.what;
+        behind->SetShowMode(0, 0);
+        EndHighlight(selected);
+        c.body->Destroy();
+    }
+}
+
 /// All of its faces, or the whole part.
 TEST_F(SceneInAViewer, WhatIsSelectedByAPathIsFilledWhereThatIsWanted)
 {
