@@ -3,17 +3,7 @@
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTTolerance.h"
 
-namespace {
-
-/// False for damaged points, which no sphere can hold: a coordinate that is no number, or so far away that squared
-/// distances to it overflow.
-bool HasPlace(const float* point)
-{
-    constexpr float FarthestSquared = 1e37f;
-    return point[0] * point[0] + point[1] * point[1] + point[2] * point[2] < FarthestSquared;
-}
-
-} // namespace
+using QRTInternal::HasPlace;
 
 void CreateBoundingSphere(float* center, float* radius, const float* points, int n, float factor)
 {

@@ -1,6 +1,7 @@
 #include "outlines/QRTOutlineBuilder.h"
 
 #include "basics/QRTVisMultipleSort.h"
+#include "geometry/CreateBoundingSphere.h"
 #include "mathematics/QRTTolerance.h"
 #include "outlines/KnownOutlines.h"
 #include "outlines/OutlineVertices.h"
@@ -105,8 +106,11 @@ public:
 
 private:
     QRTMathPointf GetPoint(int index) const { return QRTMathPointf(_vertices + index); }
+    /// Damaged ones have none.
     bool HasArea(int first, int second, int third) const
     {
+        if (!HasPlace(_vertices + first) || !HasPlace(_vertices + second) || !HasPlace(_vertices + third))
+            return false;
         const QRTMathPointf a = GetPoint(first), b = GetPoint(second), c = GetPoint(third);
         const float tolerance = _builder.GetTolerance();
         return !AreSame(a, b, tolerance) && !AreSame(b, c, tolerance) && !AreSame(c, a, tolerance);

@@ -1,7 +1,11 @@
 #include "primitives3d/QRT3DBoundingGP.h"
 
 #include "basics/QRTVizMetaClass.h"
+#include "geometry/CreateBoundingSphere.h"
+#include "mathematics/QRTMathPoint.h"
 #include "streams/QRTStreamer.h"
+
+#include <limits>
 
 namespace {
 
@@ -84,18 +88,17 @@ void QRT3DBoundingGP::ClearUV(int* allocated, float** uv, int* count) const
 
 void QRT3DBoundingGP::SetBox(const float* points, int count)
 {
+    constexpr float Far = std::numeric_limits<float>::infinity();
+    QRTMathPointf least(Far, Far, Far), most(-Far, -Far, -Far);
+    for (int i = 0; i + 3 <= count; i += 3)
+        if (QRTInternal::HasPlace(points + i)) {
+            least = QRTMathPointf::GetMinimum(least, QRTMathPointf(points + i));
+            most = QRTMathPointf::GetMaximum(most, QRTMathPointf(points + i));
+        }
     for (int axis = 0; axis < 3; ++axis) {
-        if (count < 3) {
-            _bounds.boxCenter[axis] = _bounds.boxDimensions[axis] = 0;
-            continue;
-        }
-        float least = points[axis], most = points[axis];
-        for (int i = axis; i < count; i += 3) {
-            least = std::min(least, points[i]);
-            most = std::max(most, points[i]);
-        }
-        _bounds.boxCenter[axis] = (most + least) / 2;
-        _bounds.boxDimensions[axis] = (most - least) / 2;
+        const bool isEmpty = least[axis] > most[axis];
+        _bounds.boxCenter[axis] = isEmpty ? 0 : (most[axis] + least[axis]) / 2;
+        _bounds.boxDimensions[axis] = isEmpty ? 0 : (most[axis] - least[axis]) / 2;
     }
 }
 

@@ -4,6 +4,7 @@
 #include "foundation/QRTLeafContent.h"
 #include "foundation/QRTRep.h"
 #include "foundation/TightSphere.h"
+#include "geometry/CreateBoundingSphere.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "mathematics/QRTMathVector.h"
 #include "primitives3d/PrimitivePieces.h"
@@ -114,6 +115,9 @@ private:
         ForEachTriangle(face, [&](unsigned i, unsigned j, unsigned k, int) {
             if (std::max({i, j, k}) >= vertexFloats)
                 return false;
+            ++_count;
+            if (!HasPlace(vertices + i) || !HasPlace(vertices + j) || !HasPlace(vertices + k))
+                return false; // it shows nowhere, and leaves a gap
             if (!_origin)
                 _origin = GetPoint(vertices, i);
             const auto get = [&](unsigned at) { return GetPoint(vertices, at) - *_origin; };
@@ -131,7 +135,6 @@ private:
             for (int axis = 0; axis < 3; ++axis)
                 _products[axis] += area * place[axis];
             _girth.Add(a, b, c, area);
-            ++_count;
             return false;
         });
     }
@@ -197,7 +200,7 @@ private:
         const unsigned end = vertices ? FloatsOfVertex * buffer.GetNumberOfVertices() : 0;
         for (unsigned i = 0; i < end; i += FloatsOfVertex) {
             const float height = vertices[i] * Way[0] + vertices[i + 1] * Way[1] + vertices[i + 2] * Way[2];
-            if (height <= _height)
+            if (!(height > _height)) // or it is no number
                 continue;
             _height = height;
             _buffer = &buffer;

@@ -1,6 +1,7 @@
 #include "foundation/PartBoxes.h"
 
 #include "foundation/TightSphere.h"
+#include "geometry/CreateBoundingSphere.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
@@ -123,7 +124,8 @@ private:
         if (!points || !Take(count))
             return false;
         for (int i = 0; i < count; ++i)
-            box.Add(QRTMathPointf(points + 3 * i), QRTMathPointf(points + 3 * i));
+            if (HasPlace(points + 3 * i))
+                box.Add(QRTMathPointf(points + 3 * i), QRTMathPointf(points + 3 * i));
         return true;
     }
 

@@ -235,6 +235,39 @@ TEST(Outlines, OfABallAreOneRing)
     }
 }
 
+/// Of a saddle. As if they weren't there.
+TEST(Outlines, LeaveOutDamagedTriangles)
+{
+    constexpr int Side = 8, Damaged = 3 * (4 * Side + 4);
+    std::vector<float> vertices;
+    std::vector<int> all, sound;
+    for (int x = 0; x < Side; ++x)
+        for (int y = 0; y < Side; ++y) {
+            vertices.insert(vertices.end(), {1.f * x, 1.f * y, 0.02f * (x * x - y * y)});
+            const int a = 3 * (x * Side + y), b = a + 3 * Side;
+            for (const std::array<int, 3>& triangle : {std::array{a, b, b + 3}, {a, b + 3, a + 3}})
+                if (x + 1 < Side && y + 1 < Side) {
+                    all.insert(all.end(), triangle.begin(), triangle.end());
+                    if (std::ranges::find(triangle, Damaged) == triangle.end())
+                        sound.insert(sound.end(), triangle.begin(), triangle.end());
+                }
+        }
+    const auto getLines = [&](const std::vector<int>& triangles) {
+        QRT3DFaceGP face(vertices.data(), static_cast<int>(vertices.size()), nullptr, 0, triangles.data(),
+                         static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                         1);
+        QRT3DBoundingGP* const surfaces[] = {&face};
+        const QRTInternal::OwnPrimitive<QRTInternal::DrawnLines> lines(
+            QRTInternal::DrawnLines::MakeOutline(surfaces, false));
+        return std::vector(lines->GetPoints(), lines->GetPoints() + 3 * lines->GetNbPoints());
+    };
+    const std::vector<float> expected = getLines(sound);
+    for (const float value : {NAN, INFINITY}) {
+        vertices[Damaged + 1] = value;
+        EXPECT_EQ(getLines(all), expected) << value;
+    }
+}
+
 TEST(Outlines, OfACylinderAreTwoLinesAndTwoArcs)
 {
     constexpr float Radius = 2, Length = 10;

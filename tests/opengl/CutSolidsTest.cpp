@@ -534,7 +534,7 @@ TEST(CutSolids, AreLitFromWithinAsSurfacesAre)
             }
 }
 
-/// Seen along y, the middle of a box that is cut there, and what stands in and behind it.
+/// Seen along y, the middle of a box that is cut there, and what stands in and behind it, though that be damaged.
 TEST(CutSolids, ShowWhatIsThereWhateverOthersAre)
 {
     constexpr float skin[] = {-3, -2, -3, 3, -2, -3, 3, 2, 3, -3, 2, 3}, towardsEye[] = {0, -1, 1};
@@ -564,6 +564,9 @@ TEST(CutSolids, ShowWhatIsThereWhateverOthersAre)
             for (int i = 0; i < 6; ++i)
                 static_cast<QRT3DCustomRep*>(behind)->SetAttribut(i, blue);
             add(behind, 3, QRT4x4Matrix({0.5f, 0.5f, 0}, {0, 0.1f, 0}, {0, 0, 0.5f}, {0, 1.5f, 0}));
+            QRT3DRep* const damaged = Boxes::MakeStoredBox(); // the side that one doesn't see
+            static_cast<QRT3DFaceGP*>(damaged->GetGeomElement(3))->GetVertexBuffer()->GetVertices()[3] = NAN;
+            add(damaged, 7, QRT4x4Matrix(QRTMathVectorf(0, 9, 0)));
             for (const bool isLit : {true, false}) {
                 const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTPerspectiveProjection, 0, isLit);
                 for (const int height : {-4, 0, 4})

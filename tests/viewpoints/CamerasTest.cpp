@@ -253,6 +253,26 @@ TEST(Camera3D, ABodyIsFramedWhereItsVerticesHaveMoved)
     body->Destroy();
 }
 
+TEST(Camera3D, ADamagedBodyIsFramedWhereItsSoundVerticesAre)
+{
+    const float points[] = {-10, 0, 0, 10, 0, 0, 10, 5, 0, -10, 5, 0, INFINITY, 5, 0}, normal[] = {0, 0, 1};
+    constexpr int triangles[] = {0, 3, 6, 0, 6, 9, 0, 9, 12};
+    auto* const face = new QRT3DFaceGP(points, 15, normal, 3, triangles, 3, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                       nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+    EXPECT_EQ(QRTMathVectorf(face->GetBoxDimensions()), QRTMathVectorf(10, 2.5f, 0));
+    auto* const body = new QRTSurfacicRep;
+    body->AddGeomFace(face, new QRTGraphicAttributeSet);
+    body->SetBoundingElement({QRTMathPointf(face->GetSphereCenter()), face->GetSphereRadius(), 0});
+
+    QRT3DViewpoint camera;
+    camera.AddRep(body);
+    const QRT3DBoundingSphere framed = camera.GetSphereToFrame();
+    for (const float x : {-10.f, 10.f})
+        EXPECT_LT(framed.GetCenter().DistanceTo({x, 0, 0}), 1.01f * framed.GetRadius()) << x;
+    camera.RemoveRep(body);
+    body->Destroy();
+}
+
 /// As programs do that take the margin off, and users who zoom and fit.
 TEST(Camera3D, StaysNearWhenItIsZoomedAndFramedAgainAndAgain)
 {
