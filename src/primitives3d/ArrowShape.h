@@ -12,7 +12,7 @@ class QRTViewpoint;
 
 namespace QRTInternal {
 
-/// An arrow whose head lies flat before the viewer, and the text beside it.
+/// An arrow whose head lies flat before the viewer, and a text that begins beside it.
 struct ArrowShape
 {
     void Draw(QRTRender& render, const QRTViewpoint* viewpoint, float unit); ///< `unit`: the model length of its own

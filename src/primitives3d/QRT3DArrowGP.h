@@ -15,7 +15,7 @@ public:
     QRT3DArrowGP(const QRTMathPointf& origin, const QRTMathDirectionf& direction, int length, int headLength,
                  int offset);
 
-    void AssociateText(char* text); ///< copied; null: none
+    void AssociateText(char* text); ///< copied; null: none. It lies across heads that point left or up
     void Get(QRTMathPointf& origin, QRTMathDirectionf& direction, QRTMathDirectionf& side, int& length, int& headLength,
              int& offset, char*& text) const; ///< the text is a copy for `free`, or null
 

@@ -26,7 +26,7 @@ public:
     void Get(QRTMathPointf& origin, QRTMathDirectionf& direction, QRTMathDirectionf& side, int& length, int& headLength,
              int& offset, char*& text) const; ///< a copy for `free`; without a text the pointer is left alone
     void SetLengthInMM(int length) { _arrow.length = length; }
-    void AssociateText(char* text); ///< copied; null: none
+    void AssociateText(char* text); ///< copied; null: none. It lies across heads that point left or up
 
 private:
     QRTInternal::ArrowShape _arrow;
