@@ -47,7 +47,9 @@ public:
     void ActivateScalePlane(int on, float scale, float planeSizeX, float planeSizeY, int add, float linesSpaceX,
                             float linesSpaceY) override;
     int IsScalePlaneActivated() const override;
-    virtual void ReframeOn(const QRT3DBoundingSphere& sphere); ///< flat models fill the view by half their height
+    /// Flat models fill the view by half their height. While AddClippingPlane cuts the view, there is room for the box round what
+    /// remains of the sphere, which looks up to 1.7 times smaller then. GetMain3DViewpoint()->Reframe takes it as it is.
+    virtual void ReframeOn(const QRT3DBoundingSphere& sphere);
     virtual void StartViewpointManipulation(ViewpointManipulationType type); ///< the next drag moves the view this way
     virtual void StopViewpointManipulation();
     /// The axes in the corner. Viewers want them from the start, and have them from Create or this on.
