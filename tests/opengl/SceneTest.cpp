@@ -408,6 +408,32 @@ TEST_F(SceneTest, ThickEdgesAreWholeWhereFacesMeet)
     }
 }
 
+/// At each step of the edge there are pixels of one face beside those of the other.
+TEST_F(SceneTest, ThickEdgesAreWholeWhereAWallStandsOnAFloor)
+{
+    const float faces[][12] = {{-20, 0, 0, 20, 0, 0, 20, 0, 12, -20, 0, 12},
+                               {-20, -12, 0, 20, -12, 0, 20, 0, 0, -20, 0, 0}};
+    const float edge[] = {-20, 0, 0, 20, 0, 0}, none[] = {0, 0, 0};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    std::vector<QRTMathPointf> eyes;
+    for (const float x : {0.f, 2.f, 5.f, 12.f})
+        for (const float z : {8.f, 20.f, 40.f})
+            eyes.emplace_back(x, -30.f, z);
+    for (const unsigned thickness : {3, 4, 7}) {
+        QRTGraphicAttributeSet look = GetLook(Line, 0, 0, 200);
+        look.SetFixedThickness(thickness);
+        Add(new QRT3DLineGP(edge, 2, 1, QRT3DLineGP::Polyline), look);
+        const std::vector<int> alone = CountBlue(eyes);
+        EXPECT_GT(std::ranges::min(alone), 80 * static_cast<int>(thickness));
+        for (const float(&face)[12] : faces)
+            Add(new QRT3DFaceGP(face, 12, none, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                                1),
+                GetLook(Solid, 200, 0, 0));
+        EXPECT_EQ(CountBlue(eyes), alone) << thickness;
+        RemoveLast(3);
+    }
+}
+
 /// Within a pixel such a face goes farther into the picture than it is high there.
 TEST_F(SceneTest, TheFarEdgesOfFlatFacesAreWhole)
 {

@@ -181,10 +181,21 @@ vec3 GetEyeOfMiddle()                    // halfway on the screen is farther tha
     return lineEyes * parts / (parts.x + parts.y);
 }
 
+/// What a face rises towards the line, as it comes from the other side: between both it may meet another one, as a floor does a wall.
+/// 0: it bends there, too.
+vec2 GetRiseBeforeBend(vec2 aside, float face, vec2 before, vec2 after)
+{
+    const float MostBent = 0.1, Hair = 4 * FinestDepth;
+    bvec2 isAfter = greaterThan(aside, vec2(0)); // the line, seen from the pixel's middle
+    vec2 back = mix(after, before, isAfter), farBack = GetFacesBeside(ivec2(gl_FragCoord.xy), 2 - 4 * ivec2(isAfter));
+    vec2 rise = face - back, bend = abs(rise - back + farBack);
+    return rise * vec2(lessThanEqual(bend, MostBent * abs(rise) + Hair));
+}
+
 /// The face on which a wide line lies may come nearer beside its middle, and hides none of it. Lines keep their order there.
 bool IsCovered(out float depth)          // by another face; else the line passes with this depth
 {
-    const float Hair = 2e-5, Apart = 2;  // pixels
+    const float Hair = 2e-5, Rounding = 0.1, Apart = 2; // pixels
     float round = levelRule.w == 0 ? 2 : 1; // faces may bend away from the eye. Nobody knows whether highlights' middles are seen
     vec2 before, after;
     float face = FindFaces(ivec2(gl_FragCoord.xy), before, after);
@@ -203,7 +214,9 @@ bool IsCovered(out float depth)          // by another face; else the line passe
 #ifdef UnderFaces
     line = min(line, GetPlaceOnCut(slope).z - 4 * FinestDepth);
 #endif
-    return line > face + round * max(dot(slope, aside), 0) + rise;
+    vec2 rises = GetRiseBeforeBend(aside, face, before, after);
+    float there = dot(rises, abs(aside)) + Rounding * (abs(rises.x) + abs(rises.y));
+    return line > face + max(round * max(dot(slope, aside), 0) + rise, there);
 }
 #endif
 

@@ -155,6 +155,13 @@ float FindFaces(ivec2 pixel, out vec2 before, out vec2 after) // its depth there
     after = mix(after, 2 * face - before, equal(pixel, last));
     return face;
 }
+
+/// Of the pixels that lie so far from one, to the right and above.
+vec2 GetFacesBeside(ivec2 pixel, ivec2 off)
+{
+    ivec2 there = clamp(pixel + off, ivec2(0), textureSize(faceDepths, 0) - 1);
+    return vec2(texelFetch(faceDepths, ivec2(there.x, pixel.y), 0).r, texelFetch(faceDepths, ivec2(pixel.x, there.y), 0).r);
+}
 #endif
 
 #if defined(UnderFaces) && defined(LitLine)
@@ -200,13 +207,6 @@ bool IsBehindEnd(vec3 place, vec2 aside, float face, vec2 before, vec2 after)
     vec4 behind = FindBehindEnd(face, vec4(before, after), pixel), ways = vec4(-aside, aside);
     vec4 isOn = step(abs(behind - place.z), vec4(Near * pixel)) + step(1, behind) * step(Far * pixel, place.z - face);
     return !any(greaterThan(isOn * ways * sign(behind), vec4(0)));
-}
-
-/// Of the pixels that lie so far from one, to the right and above.
-vec2 GetFacesBeside(ivec2 pixel, ivec2 off)
-{
-    ivec2 there = clamp(pixel + off, ivec2(0), textureSize(faceDepths, 0) - 1);
-    return vec2(texelFetch(faceDepths, ivec2(there.x, pixel.y), 0).r, texelFetch(faceDepths, ivec2(pixel.x, there.y), 0).r);
 }
 
 /// What a face may fall away beside its pixel, more than it rises there.
