@@ -317,6 +317,7 @@ TEST(StoredPrimitives, AreEmptyWhereIndicesMissTheirVertices)
         {"places of vertices", {0, 3, 9}, 12, true},
         {"one behind the last", {0, 3, 12}, 12, false},
         {"negative ones", {-3, 0, 3}, 12, false},
+        {"numbers of vertices, which lie between places", {0, 1, 2}, 12, false},
         {"a vertex without a normal", {0, 3, 9}, 9, false},
     };
     for (const auto& c : cases) {

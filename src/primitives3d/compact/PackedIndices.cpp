@@ -49,11 +49,16 @@ std::uint32_t PackedIndices::GetSmallest() const
     });
 }
 
-/// A damaged place may stand between two vertices, so the largest one is not divided.
+/// A place between two vertices names none.
 bool PackedIndices::AreWithin(std::uint32_t vertexCount, bool arePlaces) const
 {
-    const std::uint64_t largest = std::uint64_t{GetLargest()} + (arePlaces ? FloatsOfVertex : 1);
-    return _count == 0 || largest <= std::uint64_t{vertexCount} * (arePlaces ? FloatsOfVertex : 1);
+    if (!arePlaces)
+        return _count == 0 || GetLargest() < vertexCount;
+    return With(_data, _type, _count, [vertexCount](auto indices) {
+        return std::ranges::all_of(indices, [vertexCount](std::uint32_t place) {
+            return place % FloatsOfVertex == 0 && place / FloatsOfVertex < vertexCount;
+        });
+    });
 }
 
 void PackedIndices::CopyTo(void* data, std::uint32_t type) const
