@@ -363,6 +363,13 @@ void QRT3DViewpoint::GetAbsoluteFrustum(QRTMathPointf corners[8], float width, f
 }
 
 /// An oblique view looks through a frustum whose middle lies beside the sight.
+static QRTMathVectorf FindShift(const QRT4x4Matrix& toCamera, const QRTMathDirectionf& sight,
+                                const QRTMathDirectionf& projection, float nearDistance)
+{
+    const float along = sight * projection;
+    return along == 0 ? QRTMathVectorf() : toCamera * (projection * (nearDistance / along) - sight * nearDistance);
+}
+
 void QRT3DViewpoint::ResetShift()
 {
     Camera& c = _camera;
@@ -375,11 +382,7 @@ void QRT3DViewpoint::ResetShift()
         if (const QRTSupport* const support = viewer->GetSupport(); support && height > 0)
             SetNearFar(width, height, support->GetMMInSupportUnit());
     }
-    const float along = c.sight * c.projectionDirection;
-    if (along == 0)
-        return;
-    const float nearDistance = GetNearPlane();
-    c.shift = c.inverse * (c.projectionDirection * (nearDistance / along) - c.sight * nearDistance);
+    c.shift = FindShift(c.inverse, c.sight, c.projectionDirection, GetNearPlane());
 }
 
 // --- Pixels ----------------------------------------------------------------------------------------------------------
@@ -449,9 +452,8 @@ void QRT3DViewpoint::CreateViewport(float width, float height, float pixelsPerMi
     if (!c.hasFixedFrustum) {
         SetNearFar(width, height, pixelsPerMillimetre);
         c.shift = {};
-        const float along = c.sight * c.projectionDirection;
-        if (isPerspective && c.isOblique && along > 0)
-            c.shift = c.inverse * (c.projectionDirection * (GetNearPlane() / along) - c.sight * GetNearPlane());
+        if (isPerspective && c.isOblique && c.sight * c.projectionDirection > 0)
+            c.shift = FindShift(c.inverse, c.sight, c.projectionDirection, GetNearPlane());
     }
 
     int x, y, partWidth, partHeight;
@@ -511,8 +513,8 @@ void QRT3DViewpoint::CreateViewportFrom(float x, float y, float halfWidth, float
         return;
     }
 
-    if (!c.hasFixedFrustum)
-        ResetShift();
+    if (!c.hasFixedFrustum) // ResetShift goes by the window's millimetres, not the picture's
+        c.shift = c.isOblique ? FindShift(c.inverse, c.sight, c.projectionDirection, GetNearPlane()) : QRTMathVectorf();
     QRTMathPointf middleNear, middleFar;
     ComputeModelFromPixel(x, y, middleNear, middleFar, width, height, pixelsPerMillimetre, ratio);
     int partX, partY, partWidth, partHeight;

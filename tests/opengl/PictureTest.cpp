@@ -696,6 +696,23 @@ TEST_F(PicturesOfAViewer, LeaveOutTheAxes)
     above->RemoveRep(scene);
 }
 
+/// Their letters stand at the ends of arrows that are longer in pixels there.
+TEST_F(PicturesOfAViewer, HaveTheWholeAxesOnPaper)
+{
+    const auto draw = [&](float paperPixel) {
+        QRTVisPrintSupport printer;
+        printer.ShowOnlyMainViewpoint(0);
+        printer.SetPaperPixel(paperPixel);
+        const auto withAxes = [&](int hasAxes) {
+            viewer->SetReferenceAxis(hasAxes);
+            return QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 1.f));
+        };
+        return CountDifferences(*withAxes(1), *withAxes(0));
+    };
+    const float windowPixel = 1 / GetSupport().GetMMInSupportUnit();
+    EXPECT_GT(draw(windowPixel / 2), 2 * draw(windowPixel));
+}
+
 // Made for the window, it covers pages of other shapes too.
 TEST_F(PicturesOfAViewer, HaveTheGradientOfTheWindowBehindThem)
 {
