@@ -236,6 +236,17 @@ const Search::Shadow& Search::GetShadow(const Face& face)
         shadow.sides[i] = side;
         shadow.lengths[i] = projection.isPerspective ? side.Length() : std::hypot(side.x, side.y);
     }
+    constexpr double Infinity = std::numeric_limits<double>::infinity();
+    shadow.low = {Infinity, Infinity};
+    shadow.high = {-Infinity, -Infinity};
+    for (const QRTMathVector& corner : corners) {
+        const bool isSeen = !projection.isPerspective || -corner.z > projection.nearDepth;
+        const QRTMathVector2D place = projection.Project(corner);
+        for (int axis = 0; axis < 2; ++axis) {
+            shadow.low[axis] = isSeen ? std::min(shadow.low[axis], place[axis]) : -Infinity;
+            shadow.high[axis] = isSeen ? std::max(shadow.high[axis], place[axis]) : Infinity;
+        }
+    }
     return shadow;
 }
 
@@ -249,6 +260,20 @@ static bool Narrow(Interval& interval, double start, double end)
     else if (end < 0)
         interval.end = std::min(interval.end, start / (start - end));
     return interval.begin < interval.end;
+}
+
+/// A hair beside both sides of a narrow corner one may be far away from it.
+bool Search::NarrowToEnds(Interval& within, const Shadow& shadow, const Line& line, double beside) const
+{
+    const bool isPerspective = _grid._covers.GetCells().GetProjection().isPerspective;
+    const double from = isPerspective ? -line.from.z : 1, to = isPerspective ? -line.to.z : 1;
+    for (int axis = 0; axis < 2; ++axis) {
+        const double low = shadow.low[axis], high = shadow.high[axis];
+        if (!Narrow(within, line.from[axis] - low * from + beside, line.to[axis] - low * to + beside) ||
+            !Narrow(within, high * from - line.from[axis] + beside, high * to - line.to[axis] + beside))
+            return false;
+    }
+    return true;
 }
 
 /// Facets that are seen almost from the edge reach beyond the outline of their part by next to nothing, so it is looked at a hair
@@ -273,7 +298,7 @@ bool Search::Hides(const Shadow& shadow, const Line& line, Interval& within)
     }
     double start = shadow.offset - shadow.normal * stretch.from - tolerance,
            end = shadow.offset - shadow.normal * stretch.to - tolerance;
-    if (start <= 0 && end <= 0)
+    if ((start <= 0 && end <= 0) || (outwards < 0 && !NarrowToEnds(within, shadow, line, -outwards)))
         return false;
     if (!isOnTop && shadow.part != stretch.part &&
         std::min(start, end) < 2 * stretch.sag + shadow.sag.GetLargest() + line.hair) {

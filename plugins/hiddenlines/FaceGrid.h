@@ -78,6 +78,7 @@ private:
         QRTMathVector normal; // towards the eye
         std::array<QRTMathVector, 3> sides;
         std::array<double, 3> lengths; // of the sides: by how much their product grows with the distance from them
+        QRTMathVector2D low, high;     // the ends of the triangle on the picture
         std::uint8_t cutSides; // see Shape
     };
     struct Line // between the rays on which its ends are seen
@@ -110,6 +111,7 @@ private:
     template <class GetNext>
     bool FindAmong(GetNext getNext, const Line& line, const Interval& within);
     bool Hides(const Shadow& shadow, const Line& line, Interval& within);
+    bool NarrowToEnds(Interval& within, const Shadow& shadow, const Line& line, double beside) const;
     void FindFalseSteps(std::span<const Face> faces, const Line& line, const Interval& within);
     Play GetPlay(const Shadow& shadow, const Line& line);
     Interval FindBehindOutline(const Shadow& own, bool isAlongFace, const Stretch& stretch) const;

@@ -608,6 +608,35 @@ TEST_F(HiddenLines, ABlockHidesTheEdgeBelowItSeenFromTheCorner)
     }
 }
 
+/// The leading edge of a tailplane: its upper and lower halves overlap a hair behind it, so that slivers of both show there. Those
+/// of one side hide nothing of the other one.
+TEST_F(HiddenLines, SliversHideNothingBeyondTheirEnds)
+{
+    constexpr float Tip = 1300, Sweep = 120;
+    for (const float overlap : {0.f, 0.001f, 0.014f, 0.1f}) {
+        for (const float up : {1.f, -1.f})
+            for (const float right : {1.f, -1.f}) {
+                Prism half(4, 1, 0, 1, false);
+                half.points = {
+                    0,           0,       0,           Sweep,   Tip * right,   0,         144,         0,
+                    24 * up,     210,     Tip * right, 15 * up, 146,           0,         22 * up,     212,
+                    Tip * right, 13 * up, 2,           0,       -overlap * up, Sweep + 2, Tip * right, -overlap * up};
+                half.lines = {0, 3};
+                Add(half);
+            }
+        for (const bool isPerspective : {false, true}) {
+            double length = 0;
+            for (const Line& line : Draw({-3000, 0, 0}, {1, 0, 0}, isPerspective).lines)
+                if (std::ranges::all_of(line.points, [](const QRTMathPointf& p) { return std::abs(p.z) < 0.2f; }))
+                    length += line.GetLength();
+            EXPECT_NEAR(length, 2 * std::hypot(Sweep, Tip), 1) << overlap << isPerspective;
+        }
+        for (QRTRep* const rep : std::exchange(_reps, {}))
+            rep->Destroy();
+        _instances.clear();
+    }
+}
+
 /// As they do when they were placed flush, in floats.
 TEST_F(HiddenLines, PartsThatLieAHairInOthersShowTheirEdges)
 {
