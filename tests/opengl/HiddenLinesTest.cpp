@@ -43,6 +43,7 @@
 #include "support/l_QRTSupport.h"
 #include "system/QRTLibraries.h"
 #include "tessellation/Cylinder.h"
+#include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTVizUV3DRep.h"
 #include "viewers/QRTViz3DWebViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -2973,6 +2974,28 @@ TEST_F(HiddenLinesCloseUnderFaces, AreHiddenAtTheFootOfARod)
         for (std::size_t i = 0; i < seen.size(); ++i)
             others += seen[i] != foot[i];
         EXPECT_LE(others, 2) << pixels;
+    }
+}
+
+/// The far edge of a rib that is narrower than two pixels lies where the near one does.
+TEST_F(HiddenLinesCloseUnderFaces, AreHiddenAtTheEndOfANarrowSide)
+{
+    const int triangles[] = {0, 6,  3, 3, 6,  9,  12, 15, 18, 18, 15, 21, 0, 3, 12, 12, 3, 15,
+                             6, 18, 9, 9, 18, 21, 0,  12, 6,  6,  12, 18, 3, 9, 15, 15, 9, 21};
+    const float wide = 1.6f * pixel;
+    for (const float high : {1.f, -0.4f * pixel}) { // above the plate, or under its face
+        const float points[] = {-3, 0, -2,   3, 0, -2,   -3, wide, -2,   3, wide, -2,
+                                -3, 0, high, 3, 0, high, -3, wide, high, 3, wide, high};
+        auto* const rib = new QRTSurfacicRep;
+        rib->AddGeomFace(new QRT3DFaceGP(points, 24, nullptr, 0, triangles, 12, nullptr, 0, nullptr, nullptr, 0,
+                                         nullptr, nullptr, 0, 1),
+                         new QRTGraphicAttributeSet(Boxes::faceLook));
+        rib->AddBoundingElement({QRTMathPointf(0, 0, 0), 8, 0});
+        DrawWith(new QRT3DCuboidRep({-5, -5, -4}, {10, 0, 0}, {0, 10, 0}, {0, 0, 4}, 1), rib, HidingFaces);
+        int inked = 0;
+        for (float x = -2; x < 2; x += 0.1f)
+            inked += HasInk({x, wide, high});
+        EXPECT_EQ(inked > 0, high > 0) << high;
     }
 }
 

@@ -571,11 +571,16 @@ void main()
 #ifdef FaceDepths                        // where a side is narrower than the line the next one would cover that: it lies on the next one
             const float Narrow = 1.5, Near = 6; // pixels
             if (hasSize && !isRound && size < Near * pixel) {
-                float axis = dot(normalize(cross(first, second)), away), tilt = max(1 - axis * axis, 1e-4);
-                float way = size * min(sqrt(max(tilt - seen * seen, 0)) / tilt, Before);
-                vec4 nearer = projection * vec4(point.eye - way * away, 1);
-                if (size * seen < Narrow * pixel * sqrt(tilt))
+                vec3 along = normalize(cross(first, second)), across = cross(along, away);
+                float tilt = max(dot(across, across), 1e-4), way = size * min(sqrt(max(tilt - seen * seen, 0)) / tilt, Before);
+                if (size * seen < Narrow * pixel * sqrt(tilt)) {
+                    vec3 there = point.eye - way * away - sign(dot(across, outwards)) * size * seen / tilt * across;
+                    vec4 nearer = projection * vec4(there, 1);
                     gl_Position.z = nearer.z / nearer.w * gl_Position.w;
+#if !defined(Cut) && !defined(Fenced)    // these ask for the line's own place
+                    point.eye = there;   // what hides their common edge hides the line
+#endif
+                }
             }
 #endif
             if (wall > 0 && !isTube && wall * -hollow < ThinWall * WallSteps * pixel * length(normal)) {
