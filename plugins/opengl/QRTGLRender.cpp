@@ -385,6 +385,9 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     for (PixelRectangle* const part : {&whole, &shown})
         *part = Shrink(*part, GetPixelSize());
     _drawing->BeginView(sceneToEye, projection, whole, shown, shift, GetPixelScale());
+    // The mean of two normals or depths would stand for a face that isn't there
+    const bool isMap = GetRenderMode() == NormalAlphaMap || GetRenderMode() == OcclusionMap;
+    (isMap ? glDisable : glEnable)(GL_MULTISAMPLE);
     _drawing->JoinLines(GetSupport()->GetAntiAliasingMode() &&
                         GetSupport()->GetVisuContext()->GetGraphicAcceleration() == QRTAccelerationSoftware);
     _drawing->KeepAlpha(GetSupport()->GetLetter()->IsLayer());

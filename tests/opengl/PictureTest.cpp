@@ -519,6 +519,38 @@ TEST_F(PicturesOfAViewer, ShowTheSurroundingsOfTheWindow)
     EXPECT_EQ(view.GetProjectionType(), QRTPerspectiveProjection) << "the window stays as it is";
 }
 
+/// Smoothed, its pixels lie between both sides.
+TEST_F(PicturesOfAViewer, HaveNoDarkDashesAlongABorderInAnAmbiance)
+{
+    viewer->RemoveRep(scene);
+    float sag = 0.05f;
+    auto* const hull = new QRT3DCylinderRep({-1000, 0, 0}, {1000, 0, 100}, 300, &sag);
+    QRTGraphicAttributeSet look = Boxes::faceLook;
+    look.SetColor(QRTGraphicAttributeSet::DirectColor);
+    look.SetColorRGBA(238, 240, 242, 255);
+    hull->SetGraphicAttributeSet(look);
+    const OwnRep owned(hull);
+    viewer->AddRep(hull);
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    viewer->SetViewMode(QRTViewMode::Shading, 1);
+    viewer->GetMain3DViewpoint()->Set({0, 0, 0}, {0.3f, 1, -0.3f}, {0, 0, 1});
+    viewer->Reframe();
+    viewer->SetInfiniteEnvironment("CleanSpace");
+    viewer->SetAntiAliasingMode(1);
+    const auto picture = QRTRef<QRTPixelImage>::Take(QRTVisPrintSupport().GeneratePicture(GetSupport(), 600u, 400u));
+    const auto getGreen = [&](unsigned x, unsigned y) {
+        unsigned green = 0;
+        picture->GetColorAtPixel(x, y, nullptr, &green, nullptr, nullptr);
+        return green;
+    };
+    int dark = 0;
+    for (unsigned x = 200; x < 400; ++x)
+        for (unsigned y = 1; y < 399; ++y)
+            dark += getGreen(x, y) + 12 < std::min(getGreen(x, y - 1), getGreen(x, y + 1));
+    EXPECT_EQ(dark, 0);
+    viewer->RemoveRep(hull);
+}
+
 /// Also before the window has drawn it.
 TEST_F(PicturesOfAViewer, ShowTheLightOfAnAmbianceThatHasChanged)
 {
