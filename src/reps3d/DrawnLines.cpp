@@ -258,10 +258,10 @@ void FindSaddles(std::vector<Edge>& edges, bool doesMostTurn)
         }
         normal.Normalize();
         const auto [least, most] = std::minmax({bends[0], bends[1]});
-        for (std::size_t k = i; k < next; ++k) {
-            const std::size_t edge = ends[k].edge - edges.data();
+        for (const End& end : std::span(ends).subspan(i, next - i)) {
+            const std::size_t edge = end.edge - edges.data();
             if (isSmooth)
-                atEnds[edge][ends[k].number] = normal;
+                atEnds[edge][end.number] = normal;
             mayBeSaddles[edge] = mayBeSaddles[edge] || least > Even * most;
         }
     }
