@@ -277,10 +277,12 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
 
 void CallDrawer::Draw(const Call& call, std::uint32_t side)
 {
-    constexpr std::uint32_t Kinds = ProgramKind::Symbols | ProgramKind::Pixels;
-    const bool isMark = call.kind != Call::Other && _stage.GetLook(call.look).kind & Kinds;
-    if (_manner.marks == (isMark ? Marks::LeftOut : Marks::Alone))
-        return;
+    if (_manner.marks != Marks::WithAll) {
+        constexpr std::uint32_t Kinds = ProgramKind::Symbols | ProgramKind::Pixels;
+        const bool isMark = call.kind != Call::Other && _stage.GetLook(call.look).kind & Kinds;
+        if (isMark == (_manner.marks == Marks::LeftOut))
+            return;
+    }
     if (call.kind == Call::Other) {
         if (side != ProgramKind::Backs && side != ProgramKind::Parted && !_manner.isCapping && !_manner.shownInstead) {
             Step(false);

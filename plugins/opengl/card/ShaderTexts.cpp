@@ -575,8 +575,8 @@ void main()
                 float tilt = max(dot(across, across), 1e-4), way = size * min(sqrt(max(tilt - seen * seen, 0)) / tilt, Before);
                 if (size * seen < Narrow * pixel * sqrt(tilt)) {
                     vec3 there = point.eye - way * away - sign(dot(across, outwards)) * size * seen / tilt * across;
-                    vec4 nearer = projection * vec4(there, 1);
-                    gl_Position.z = nearer.z / nearer.w * gl_Position.w;
+                    vec4 edge = projection * vec4(there, 1);
+                    gl_Position.z = edge.z / edge.w * gl_Position.w;
 #if !defined(Cut) && !defined(Fenced)    // these ask for the line's own place
                     point.eye = there;   // what hides their common edge hides the line
 #endif
