@@ -29,30 +29,39 @@ void QRTPassSSAO::Execute(QRTFrameData* frame)
     HelperPicture picture(*_support, *frame);
     if (!picture)
         return;
-    constexpr int ColoursAndDepths = 0x4100;
-    ::list<QRTViewpoint> views;
-    for (QRTViewpoint* view : frame->Get3DViewpointWithEffectList())
-        views.Append(view);
-    _support->Clear(ColoursAndDepths, QRTVisColorf(0, 0, 0, 0)); // pixels at the rim of something get less shade
     const std::unique_ptr<QRTDrawRender> render =
         picture.CreateRender(QRTDrawRender::NormalAlphaMap, QRTViewMode::Shading);
     if (!render)
         return;
     render->FilterDialog(1);
-    render->Draw(views, 0, 0);
-    shade->SetNormalAlphaMapTexture(picture.Grab("NormalAlphaMap", QRTTextureRGBA).Get());
-    shade->SetZMapTexture(picture.Grab("ZMap", QRTTextureDepth).Get());
+    unsigned number = 0;
+    for (QRTViewpoint* view : frame->Get3DViewpointWithEffectList()) {
+        shade->ChooseView(number++);
+        DrawMaps(*view, *shade, picture, *render);
+    }
+}
 
-    // From here on the maps are all that counts: views without a scene cover the picture with what the effect makes of them.
+/// What stands in one view throws no shade in another one that lies beside or over it.
+void QRTPassSSAO::DrawMaps(QRTViewpoint& view, QRTVisSSAO& shade, HelperPicture& picture, QRTDrawRender& render) const
+{
+    constexpr int ColoursAndDepths = 0x4100;
+    ::list<QRTViewpoint> views;
+    views.Append(&view);
+    _support->Clear(ColoursAndDepths, QRTVisColorf(0, 0, 0, 0)); // pixels at the rim of something get less shade
+    render.SetRenderMode(QRTDrawRender::NormalAlphaMap);
+    render.Draw(views, 0, 0);
+    shade.SetNormalAlphaMapTexture(picture.Grab("NormalAlphaMap", QRTTextureRGBA).Get());
+    shade.SetZMapTexture(picture.Grab("ZMap", QRTTextureDepth).Get());
+
+    // From here on the maps are all that counts: a view without a scene covers the picture with what the effect makes of them.
     ::list<QRTViewpoint> emptyViews;
-    for (const QRTViewpoint* view : views)
-        emptyViews.Append(view->Clone());
-    shade->ResetStep();
-    render->SetRenderMode(QRTDrawRender::OcclusionMap);
-    while (shade->GetNumStep() > 1 && shade->GetNumStep() - 1 > shade->GetStep()) {
-        render->Draw(emptyViews, 0, 0);
-        shade->SetSSAOMapTexture(picture.Grab("SSAOMap", QRTTextureRGBA).Get());
-        shade->NextStep();
+    emptyViews.Append(view.Clone());
+    shade.ResetStep();
+    render.SetRenderMode(QRTDrawRender::OcclusionMap);
+    while (shade.GetNumStep() > 1 && shade.GetNumStep() - 1 > shade.GetStep()) {
+        render.Draw(emptyViews, 0, 0);
+        shade.SetSSAOMapTexture(picture.Grab("SSAOMap", QRTTextureRGBA).Get());
+        shade.NextStep();
     }
     QRTFrameData::ReleaseViewpointList(emptyViews);
 }

@@ -46,7 +46,7 @@ QRTVisSSAO* QRTVisSSAO::Create(const QRTVisSSAOGIEnvData& data, const QRTVisSSAO
     return isSame ? QRTRef(still).Detach() : new QRTVisSSAO(lowered);
 }
 
-QRTVisSSAO::QRTVisSSAO(const QRTVisSSAOGIEnvData& data) : _data(data)
+QRTVisSSAO::QRTVisSSAO(const QRTVisSSAOGIEnvData& data) : _data(data), _maps(1)
 {
     QRTVisEffectResourceCache::AddUser();
     _normals = HeldMaterial::Take(QRTVisEffectResourceCache::GetInstance()->GetShader("NormalAlphaMap.fx", 0));
@@ -98,9 +98,15 @@ void QRTVisSSAO::UpdateFromFrameData(const QRTVisInfiniteSSAOUpdateData& update)
 
 // --- Maps ------------------------------------------------------------------------------------------------------------
 
+void QRTVisSSAO::ChooseView(unsigned number)
+{
+    _view = number;
+    _maps.resize(std::max<std::size_t>(_maps.size(), number + 1));
+}
+
 void QRTVisSSAO::SetMap(Map map, QRTVisuTexture* texture)
 {
-    _maps[map] = QRTRef(texture);
+    _maps[_view][map] = QRTRef(texture);
 }
 
 void QRTVisSSAO::SetZMapTexture(QRTVisuTexture* texture)
@@ -120,31 +126,32 @@ void QRTVisSSAO::SetSSAOMapTexture(QRTVisuTexture* texture)
 
 QRTVisuTexture* QRTVisSSAO::GetNormalAlphaMapTexture() const
 {
-    return _maps[Normals].Get();
+    return _maps[_view][Normals].Get();
 }
 
 QRTVisuTexture* QRTVisSSAO::GetSSAOMapTexture() const
 {
-    return _maps[Shade].Get();
+    return _maps[_view][Shade].Get();
 }
 
 void QRTVisSSAO::CleanAfterDraw()
 {
-    for (QRTRef<QRTVisuTexture>& map : _maps)
-        map = nullptr;
+    _maps.clear();
+    ChooseView(0);
 }
 
 int QRTVisSSAO::Bind(QRTVisuContext* context, int, int)
 {
     QRTGraphicMaterial* const material = GetMaterial();
-    if (!material || !_maps[Depths] || !_maps[Normals] || (_step > 0 && !_maps[Shade]))
+    const auto& maps = _maps[_view];
+    if (!material || !maps[Depths] || !maps[Normals] || (_step > 0 && !maps[Shade]))
         return 0;
     for (int map = Depths; map < MapCount; ++map)
-        if (_maps[map]) {
+        if (maps[map]) {
             const char* const name = MapNames[map];
             material->setParameterString(material->getParameter(name), name, static_cast<int>(std::strlen(name)));
-            _maps[map]->Bind(context);
-            _maps[map]->DeclareToFx(name, context);
+            maps[map]->Bind(context);
+            maps[map]->DeclareToFx(name, context);
         }
     const auto set = [&](const char* name, float value) {
         material->setParameterFloat(material->getParameter(name), value);
@@ -167,9 +174,9 @@ void QRTVisSSAO::UnBind(QRTVisuContext* context)
 {
     QRTGraphicMaterial* const material = GetMaterial();
     for (int map = Depths; map < MapCount && material; ++map)
-        if (_maps[map]) {
-            _maps[map]->UnBind(context);
-            _maps[map]->RemoveFromFx();
+        if (_maps[_view][map]) {
+            _maps[_view][map]->UnBind(context);
+            _maps[_view][map]->RemoveFromFx();
             material->setParameterString(material->getParameter(MapNames[map]), "", 0);
         }
 }

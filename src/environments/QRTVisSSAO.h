@@ -6,6 +6,9 @@
 #include "looks/HeldMaterial.h"
 #include "system/QRTRef.h"
 
+#include <array>
+#include <vector>
+
 class QRTFrameData;
 class QRTVisuContext;
 class QRTVisuTexture;
@@ -33,6 +36,7 @@ public:
     QRTGraphicMaterial* GetMaterial() const;                                         ///< of the step
     QRTGraphicMaterial* GetNormalAlphaMapMaterial() const { return _normals.Get(); } ///< for the picture of normals
 
+    void ChooseView(unsigned number); ///< each main view has maps of its own, in the order in which they are drawn
     void SetZMapTexture(QRTVisuTexture* texture);
     void SetNormalAlphaMapTexture(QRTVisuTexture* texture);
     void SetSSAOMapTexture(QRTVisuTexture* texture);
@@ -51,7 +55,8 @@ private:
     void SetMap(Map map, QRTVisuTexture* texture);
 
     const QRTVisSSAOGIEnvData _data;
-    QRTRef<QRTVisuTexture> _maps[MapCount];
+    std::vector<std::array<QRTRef<QRTVisuTexture>, MapCount>> _maps; // of each view
+    unsigned _view = 0;
     QRTInternal::HeldMaterial _materials[StepCount], _normals;
     int _step = 0, _projection = -1;
     float _radius = 1;

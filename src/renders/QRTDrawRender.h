@@ -303,6 +303,7 @@ private:
     bool _isFSAAActive = false, _filtersDialog = false, _onlyHides = false;
     float _planeRatios[2] = {}; // of the planes that wait; 0: none
     bool _isBehindOthers = false;
+    unsigned _sceneNumber = 0;  // of the main view that is drawn
     int _planeClipping = -1;    // of the state machine, while a plane cuts the scene
     l_QRTVisAdvancedHighlight* _advancedHighlight = nullptr;
     QRTGraphicMaterial* _blendingShadowMaterial = nullptr;

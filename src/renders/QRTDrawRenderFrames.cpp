@@ -1,5 +1,6 @@
 #include "card/QRTVisuStateMachine.h"
 #include "environments/QRTVisInfinitePlane.h"
+#include "environments/QRTVisSSAO.h"
 #include "environments/l_QRTVisInfiniteEnvironment.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "mathematics/QRTMathPlane.h"
@@ -111,6 +112,7 @@ void QRTDrawRender::Draw(list<QRTViewpoint>& viewpoints, int stereo, float value
             _support->Clear(ClearEverything);
         SetSample(sample, _sampleCount);
         _isBehindOthers = false;
+        _sceneNumber = 0;
         for (QRTViewpoint* viewpoint : viewpoints) {
             if (!viewpoint)
                 continue;
@@ -132,6 +134,7 @@ void QRTDrawRender::Draw(list<QRTViewpoint>& viewpoints, int stereo, float value
     } else {
         _support->SwitchFrontRight();
     }
+    _sceneNumber = 0;
     for (QRTViewpoint* viewpoint : viewpoints) {
         if (!viewpoint)
             continue;
@@ -170,6 +173,7 @@ void QRTDrawRender::DrawMainViewpoint(QRT3DViewpoint& viewpoint, bool isLastSamp
             DrawStandard3DViewpoint(viewpoint);
     }
     EndDrawInfiniteEnvironment();
+    ++_sceneNumber;
 }
 
 bool QRTDrawRender::DrawWithShadows(QRT3DViewpoint& viewpoint)
@@ -296,6 +300,8 @@ void QRTDrawRender::DrawStandard3DViewpoint(QRT3DViewpoint& viewpoint)
         DrawStream(viewpoint, QRTSurfaces);
         if (!ViewMode(QRTViewMode::HidingFaces))
             DrawPendingPlane(0);
+        if (environment && environment->GetSSAO() && _renderMode == Picture)
+            environment->GetSSAO()->ChooseView(_sceneNumber);
         if (environment && _renderMode != NormalAlphaMap)
             DrawSSAO(environment->GetSSAO());
         isSkipped = _renderMode == NormalAlphaMap || _renderMode == OcclusionMap; // shade falls on surfaces alone

@@ -654,6 +654,24 @@ TEST_F(SceneInAViewer, FurtherMainViewsLieOverTheFirst)
         EXPECT_GT(ofSecond, 500) << c.what;
         EXPECT_EQ(wrong, 0) << c.what;
     }
+
+    // The shade of things that lie near each other stays in its view
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    viewer->SetViewMode(QRTViewMode::Shading, 1);
+    viewer->SetInfiniteEnvironment("CleanSpace");
+    viewer->GetSupport()->Draw();
+    const std::vector<unsigned char> shaded = GetPicture();
+    above->Set({9, -20, 20}, {-0.2f, 1, -0.8f}, {0, 0, 1});
+    viewer->GetSupport()->Draw();
+    const std::vector<unsigned char> turned = GetPicture();
+    int inside = 0, outside = 0;
+    for (int i = 0; i < Width * Height; ++i) {
+        const int x = i % Width, y = i / Width;
+        const bool isInside = x >= Width / 4 && x < Width * 3 / 4 && y >= Height / 4 && y < Height * 3 / 4;
+        (isInside ? inside : outside) += !std::equal(&shaded[3 * i], &shaded[3 * i] + 3, &turned[3 * i]);
+    }
+    EXPECT_GT(inside, 500);
+    EXPECT_EQ(outside, 0);
     viewer->RemoveViewpoint(above.Get());
     above->RemoveRep(other);
     other->Destroy();
