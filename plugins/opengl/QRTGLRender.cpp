@@ -491,17 +491,17 @@ PixelRectangle QRTGLRender::GetPartOfPicture() const
     return {};
 }
 
-bool QRTGLRender::LiesOverPicture() const
+bool QRTGLRender::LiesOverPicture(const QRT3DViewpoint& view) const
 {
-    const PixelRectangle part = GetPart(*_viewpoint3D);
-    return !part.IsEmpty() && (!_viewpoint3D->IsMain3DViewpoint() || part != GetPartOfPicture());
+    const PixelRectangle part = GetPart(view);
+    return !part.IsEmpty() && (!view.IsMain3DViewpoint() || part != GetPartOfPicture());
 }
 
 /// A plain background, as that of white paper, is the picture's: one sees the picture round the things of a view over it.
 bool QRTGLRender::SharesBackground() const
 {
     const PixelRectangle part = GetPart(*_viewpoint3D), picture = GetPartOfPicture();
-    return LiesOverPicture() && (picture.IsEmpty() || (part & picture) == part);
+    return LiesOverPicture(*_viewpoint3D) && (picture.IsEmpty() || (part & picture) == part);
 }
 
 /// However near the things are that the picture shows there. Views that share a part share its depths.
@@ -511,8 +511,29 @@ void QRTGLRender::CoverPart()
     if (part.IsEmpty() || std::ranges::find(_parts, part) != _parts.end())
         return;
     _parts.push_back(part);
-    if (LiesOverPicture())
+    if (LiesOverPicture(*_viewpoint3D))
         _drawing->ForgetDepths();
+}
+
+/// Faces that only hide leave the lines behind them as they are: the picture has none where another view will show a face.
+void QRTGLRender::BeginSample(::list<QRTViewpoint>& viewpoints)
+{
+    _areOthersMarked = false;
+    if (!ViewMode(QRTViewMode::HidingFaces) || GetRenderMode() != Picture)
+        return;
+    for (QRTViewpoint* const viewpoint : viewpoints) {
+        if (!viewpoint || !viewpoint->Is3D())
+            continue;
+        auto& view = static_cast<QRT3DViewpoint&>(*viewpoint);
+        if (!view.IsMain3DViewpoint() || !LiesOverPicture(view))
+            continue;
+        BeginDraw(view);
+        DrawWithoutColors(view, QRTTransparent);
+        _drawing->ForgetDepths();
+        _picture->GetPicture().ForgetDepths();
+        EndDraw(view);
+        _areOthersMarked = true;
+    }
 }
 
 /// What such views show stays, whatever is highlighted in the main one over the finished picture: their pixels are marked.
@@ -520,8 +541,8 @@ void QRTGLRender::KeepToOwnPixels(QRTVizElementType type)
 {
     if (!_viewpoint3D || GetRenderMode() != Picture)
         return;
-    const bool isOther = LiesOverPicture(),
-               isOverPicture = type >= QRTFurtiveInDepth || GetSupport()->GetDrawPathMode();
+    const bool isOther = LiesOverPicture(*_viewpoint3D),
+               isOverPicture = type >= QRTFurtiveInDepth || GetSupport()->GetDrawPathMode() || _areOthersMarked;
     if (!isOther && !(_viewpoint3D->IsMain3DViewpoint() && isOverPicture))
         return;
     QRTGLStateMachine& state = _picture->GetContext()->GetState();

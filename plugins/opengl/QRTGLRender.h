@@ -165,6 +165,8 @@ public:
     void ImmediateDrawOcclusionBox(float xMin, float yMin, float zMin, float xMax, float yMax, float zMax) override;
     void ReadFrontBuffer(const int* rectangle, QRTPixelImage* image) override;
 
+    void BeginSample(::list<QRTViewpoint>& viewpoints) override;
+
 private:
     static constexpr std::uint32_t OfOthers = 0x80; ///< stencil of views that lie over the picture
 
@@ -178,7 +180,7 @@ private:
     CallDrawer::Pictures GetPictures() const;
     void ShowWhatTheModeAsks();
     PixelRectangle GetPartOfPicture() const;
-    bool LiesOverPicture() const;
+    bool LiesOverPicture(const QRT3DViewpoint& view) const;
     bool SharesBackground() const;
     void CoverPart();
     void KeepToOwnPixels(QRTVizElementType type);
@@ -346,6 +348,7 @@ private:
     std::optional<std::array<float, 16>> _sceneProjection; ///< of the main view
     std::vector<PixelRectangle> _parts;                    ///< of the window, that views fill in this picture
     bool _keepsToOwnPixels = false;                        ///< in this stream
+    bool _areOthersMarked = false;                         ///< before the picture is drawn
     bool _areOthersBehind = false;                         ///< 3D views whose things the main one may leave seen
 };
 

@@ -60,7 +60,8 @@ void QRTGLRender::DrawInfiniteBackgrounds(const list<QRTVisInfiniteBackground>& 
         return;
     _drawing->Flush();
     const auto isPlain = [](const QRTVisInfiniteBackground* each) { return each->GetType() == each->OneColor; };
-    const bool hasSky = !std::ranges::all_of(backgrounds, isPlain), coversPicture = hasSky && LiesOverPicture();
+    const bool hasSky = !std::ranges::all_of(backgrounds, isPlain),
+               coversPicture = hasSky && LiesOverPicture(*_viewpoint3D);
     if (!hasSky && SharesBackground())
         return;
     if (coversPicture)

@@ -216,6 +216,8 @@ protected:
     void DrawZ(QRT3DViewpoint& viewpoint);
     void DrawSeeThru(QRT3DViewpoint& viewpoint);
     void DrawShadowInScene(QRT3DViewpoint& viewpoint);
+    virtual void BeginSample(::list<QRTViewpoint>&) {}               ///< before the first of its views is drawn
+    void DrawWithoutColors(const QRTViewpoint& viewpoint, int last); ///< all solids and surfaces up to that stream
 
     l_QRTVisInfiniteEnvironment* _infiniteEnvironment = nullptr;
     l_QRT3DMirroring* _mirroring = nullptr;

@@ -111,6 +111,7 @@ void QRTDrawRender::Draw(list<QRTViewpoint>& viewpoints, int stereo, float value
         if (sample > first)
             _support->Clear(ClearEverything);
         SetSample(sample, _sampleCount);
+        BeginSample(viewpoints);
         _isBehindOthers = false;
         _sceneNumber = 0;
         for (QRTViewpoint* viewpoint : viewpoints) {
@@ -263,9 +264,14 @@ void QRTDrawRender::HideBehindFaces(const QRTViewpoint& viewpoint)
     const list<QRTPooledDisplayList>& lists = viewpoint.GetFilledDisplayList();
     if (std::ranges::none_of(lists, [](const QRTPooledDisplayList* each) { return each && each->MixesFaces(); }))
         return;
+    DrawWithoutColors(viewpoint, QRTSurfaces);
+}
+
+void QRTDrawRender::DrawWithoutColors(const QRTViewpoint& viewpoint, int last)
+{
     SetColorMask(0);
     _onlyHides = true;
-    DrawStreams(viewpoint, QRTSolids, QRTSurfaces);
+    DrawStreams(viewpoint, QRTSolids, last);
     _onlyHides = false;
     SetColorMask(1);
 }

@@ -655,6 +655,26 @@ TEST_F(SceneInAViewer, FurtherMainViewsLieOverTheFirst)
         EXPECT_EQ(wrong, 0) << c.what;
     }
 
+    // Before the lines of the first a face of the second hides them
+    above->Set({0, -6, 0}, {0, 1, 0}, {0, 0, 1});
+    const auto countLines = [&] {
+        viewer->GetSupport()->Draw();
+        const std::vector<unsigned char> lines = GetPicture();
+        int count = 0;
+        for (int y = Height / 4 + 1; y < Height * 3 / 4 - 1; ++y) {
+            const unsigned char* const row = &lines[3 * Width * y];
+            for (int x = Width / 4 + 1; x < Width * 3 / 4 - 1; ++x)
+                count += !std::equal(row, row + 3, row + 3 * x);
+        }
+        return count;
+    };
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    viewer->SetViewMode(QRTViewMode::WithoutHidden, 1);
+    EXPECT_EQ(countLines(), 0);
+    other->SetShowMode(1, 0);
+    EXPECT_GT(countLines(), 100);
+    other->SetShowMode(0, 0);
+
     // The shade of things that lie near each other stays in its view
     viewer->SetViewMode(QRTViewMode::AnyForm, 0);
     viewer->SetViewMode(QRTViewMode::Shading, 1);
