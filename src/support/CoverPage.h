@@ -17,12 +17,13 @@ inline bool IsBackground(const QRTViewpoint& viewpoint)
 }
 
 /// Views that were made for a window, on a page of another size: those that hang on its edges are placed anew, and what else
-/// stands behind the scenes grows or shrinks until it covers the page. `Views` is a support, or its data.
+/// stands behind the scenes grows or shrinks until it covers the page. `Views` is a support, or its data. `scale` is that of
+/// WindowFit::Place.
 template <class Views>
-void CoverPage(Views& views, const QRTMathPoint2Df& window, const QRTMathPoint2Df& page)
+void CoverPage(Views& views, const QRTMathPoint2Df& window, const QRTMathPoint2Df& page, float scale = 1)
 {
     const float growth = std::max(page.x / window.x, page.y / window.y);
-    if (!std::isfinite(growth) || window == page)
+    if (!std::isfinite(growth) || !std::isfinite(scale) || (window == page && scale == 1))
         return;
     const ::list<QRTViewpoint> viewpoints = views.GetListOfViewpoint();
     for (QRTViewpoint* const viewpoint : viewpoints) {
@@ -33,7 +34,7 @@ void CoverPage(Views& views, const QRTMathPoint2Df& window, const QRTMathPoint2D
             continue;
         QRTViewpoint* const placed = viewpoint->FullClone(); // this one is the window's
         if (fit)
-            fit->Place(*placed, page.x, page.y);
+            fit->Place(*placed, page.x, page.y, scale);
         else
             placed->SetZoom(growth * viewpoint->GetZoom());
         views.ReplaceViewpoint(viewpoint, placed);

@@ -76,8 +76,14 @@ QRTRef<VisSupportData> QRTVisPrintSupport::TakeData(const QRTSupport& support)
     return data;
 }
 
+/// How many of the picture's pixels a millimetre has on paper for each that it has in the window.
+static float GetScaleOnPaper(const VisSupportData& data, float paperPixel)
+{
+    return paperPixel > 0 ? 1 / (paperPixel * data.GetMMInSupportUnit()) : 1;
+}
+
 /// A drawing has its scale in millimetres of the paper, as it has it in those of the screen.
-static void KeepScales(VisSupportData& data, float paperPixel)
+static void KeepScales(VisSupportData& data, float scaleOnPaper)
 {
     const ::list<QRTViewpoint> viewpoints = data.GetListOfViewpoint();
     for (QRTViewpoint* const viewpoint : viewpoints) {
@@ -85,7 +91,7 @@ static void KeepScales(VisSupportData& data, float paperPixel)
             static_cast<QRT2DViewpoint*>(viewpoint)->GetZoomType() != QRTZoomPhysical)
             continue;
         QRTViewpoint* const scaled = viewpoint->FullClone(); // this one is the window's
-        scaled->SetZoom(viewpoint->GetZoom() / (paperPixel * data.GetMMInSupportUnit()));
+        scaled->SetZoom(viewpoint->GetZoom() * scaleOnPaper);
         data.ReplaceViewpoint(viewpoint, scaled);
         viewpoint->Release();
     }
@@ -97,9 +103,10 @@ static void SetPage(VisSupportData& data, float width, float height, float paper
     QRTMathPoint2Df window;
     data.GetWidthAndHeight(window.x, window.y);
     data.SetWidthAndHeight(width, height);
+    const float scale = GetScaleOnPaper(data, paperPixel);
     if (paperPixel > 0)
-        KeepScales(data, paperPixel);
-    CoverPage(data, window, {width, height});
+        KeepScales(data, scale);
+    CoverPage(data, window, {width, height}, scale);
 }
 
 QRTPixelImage* QRTVisPrintSupport::GeneratePicture(QRTSupport& support, unsigned width, unsigned height)
@@ -111,7 +118,11 @@ QRTPixelImage* QRTVisPrintSupport::GeneratePicture(QRTSupport& support, unsigned
 
 QRTPixelImage* QRTVisPrintSupport::GeneratePicture(QRTSupport& support, float zoom)
 {
-    return Draw(TakeData(support), zoom, nullptr);
+    const QRTRef<VisSupportData> data = TakeData(support);
+    QRTMathPoint2Df window;
+    data->GetWidthAndHeight(window.x, window.y);
+    CoverPage(*data, window, window, GetScaleOnPaper(*data, _paperPixel * zoom));
+    return Draw(data, zoom, nullptr);
 }
 
 bool QRTVisPrintSupport::GeneratePicture(QRTSupport& support, QRTPixelImage* image)

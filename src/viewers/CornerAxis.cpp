@@ -86,17 +86,16 @@ void CornerAxis::Place()
 {
     float width, height;
     _viewer.GetSupport()->GetWidthAndHeight(width, height);
-    Place(*_view, width, height);
+    Place(*_view, width, height, 1);
 }
 
 /// An oblique view shows the axes beside its middle without distortion.
-void CornerAxis::Place(QRTViewpoint& viewpoint, float width, float height) const
+void CornerAxis::Place(QRTViewpoint& viewpoint, float width, float height, float scale) const
 {
     const QRTSupport& window = *_viewer.GetSupport();
     const float pixelsPerMillimetre = window.GetMMInSupportUnit(), ratio = window.GetRatioWH();
     const QRTMathPoint2Df distance = GetDistance(pixelsPerMillimetre);
-    const QRTMathPoint2Df pixel =
-        GetCornerPixel(width, *_camera, static_cast<int>(distance.x), static_cast<int>(distance.y));
+    const QRTMathPoint2Df pixel = GetCornerPixel(width, *_camera, {distance.x * scale, distance.y * scale});
 
     auto& view = static_cast<QRT3DViewpoint&>(viewpoint);
     view.BeginModification();

@@ -25,7 +25,7 @@ public:
 private:
     void Update(const char*, void*, QRTNotification*, void*, int);
     void Place();
-    void Place(QRTViewpoint& view, float width, float height) const override;
+    void Place(QRTViewpoint& view, float width, float height, float scale) const override;
     void ChangeView(QRTCommand*, QRTNotification*, void*);
 
     QRTViz3DViewer& _viewer;

@@ -63,7 +63,7 @@ float OneOver(float value)
 /// A unit of the overlay is a pixel, from the lower left corner of whatever it is drawn into.
 constexpr struct OverlayFit : QRTInternal::WindowFit
 {
-    void Place(QRTViewpoint& view, float width, float height) const override
+    void Place(QRTViewpoint& view, float width, float height, float) const override
     {
         static_cast<QRT2DViewpoint&>(view).SetOrigin({0.5f * width, 0.5f * height});
     }
@@ -117,7 +117,7 @@ void QRTVizViewer::MakeViewpoints(int width, int height)
     AddViewpoint(_main2DViewpoint, QRTPlacedInFront);
 
     const auto overlay = QRTMake<QRT2DViewpoint>(QRTMathPoint2Df(), GetPixelZoom());
-    overlayFit.Place(*overlay, static_cast<float>(width), static_cast<float>(height));
+    overlayFit.Place(*overlay, static_cast<float>(width), static_cast<float>(height), 1);
     overlay->SetWindowFit(&overlayFit);
     if (const QRTSupport* const window = GetSupport())
         overlay->SetRatioWH(OneOver(window->GetRatioWH()));
@@ -411,7 +411,7 @@ void QRTVizViewer::Resize(float width, float height)
     const QRTRef<QRTVizViewer> self(this); // the host may close the viewer when it is told
     if (_state->window)
         _state->window->ResizeWindow(width, height);
-    overlayFit.Place(*_state->views.overlay, width, height);
+    overlayFit.Place(*_state->views.overlay, width, height, 1);
 }
 
 QRTPixelImage* QRTVizViewer::GrabPixelImage(int x, int y, int width, int height, QRTPixelImage* into)

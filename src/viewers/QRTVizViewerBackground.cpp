@@ -163,7 +163,7 @@ void QRTVizViewer::MakeBackgroundViewpoint()
     _state->background.viewpoint = viewpoint;
 }
 
-void QRTVizViewer::State::Background::Place(QRTViewpoint& view, float width, float height) const
+void QRTVizViewer::State::Background::Place(QRTViewpoint& view, float width, float height, float) const
 {
     const float alongX = width / window.x, alongY = height / window.y;
     view.SetZoom(view.GetZoom() * alongY);

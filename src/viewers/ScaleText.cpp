@@ -106,16 +106,16 @@ void ScaleText::Refresh()
 
     float width, height;
     _viewer.GetSupport()->GetWidthAndHeight(width, height);
-    Place(*_overlay, width, height);
+    Place(*_overlay, width, height, 1);
 }
 
-void ScaleText::Place(QRTViewpoint& viewpoint, float width, float height) const
+void ScaleText::Place(QRTViewpoint& viewpoint, float width, float height, float scale) const
 {
     const QRTSupport& window = *_viewer.GetSupport();
     const float pixelsPerMillimetre = window.GetMMInSupportUnit(), ratio = window.GetRatioWH();
     auto& view = static_cast<QRT2DViewpoint&>(viewpoint);
     view.Reframe(width, height, pixelsPerMillimetre, ratio);
-    const QRTMathPoint2Df pixel = GetCornerPixel(width, *_camera, 65, 20);
+    const QRTMathPoint2Df pixel = GetCornerPixel(width, *_camera, {65 * scale, 20 * scale});
     float x, y;
     view.ComputeModelFromPixel(pixel.x, pixel.y, x, y, width, height, pixelsPerMillimetre, ratio);
     view.SetOrigin({x, y});

@@ -24,7 +24,7 @@ public:
 
 private:
     void Update(const char*, void*, QRTNotification*, void*, int);
-    void Place(QRTViewpoint& view, float width, float height) const override;
+    void Place(QRTViewpoint& view, float width, float height, float scale) const override;
     float GetShownHeight() const;
 
     QRTViz3DViewer& _viewer;

@@ -85,7 +85,7 @@ struct QRTVizViewer::State
 
     struct Background : QRTInternal::WindowFit // its colours reach from edge to edge
     {
-        void Place(QRTViewpoint& view, float width, float height) const override;
+        void Place(QRTViewpoint& view, float width, float height, float scale) const override;
 
         QRTMathPoint2Df window; // for which they were made
         float savedColour[3];

@@ -8,7 +8,8 @@ namespace QRTInternal {
 /// size would. It ends after the view, or takes itself away from it before.
 struct WindowFit
 {
-    virtual void Place(QRTViewpoint& view, float width, float height) const = 0;
+    /// A distance that keeps its millimetres on paper has `scale` times as many of these pixels as in the window.
+    virtual void Place(QRTViewpoint& view, float width, float height, float scale) const = 0;
 
 protected:
     ~WindowFit() = default;

@@ -728,21 +728,25 @@ TEST_F(PicturesOfAViewer, LeaveOutTheAxes)
     above->RemoveRep(scene);
 }
 
-/// Their letters stand at the ends of arrows that are longer in pixels there.
+/// Their letters stand at the ends of arrows that are longer in pixels there, and as far from the corner, whatever the zoom.
 TEST_F(PicturesOfAViewer, HaveTheWholeAxesOnPaper)
 {
-    const auto draw = [&](float paperPixel) {
+    const auto draw = [&](float paperPixel, float zoom) {
         QRTVisPrintSupport printer;
         printer.ShowOnlyMainViewpoint(0);
         printer.SetPaperPixel(paperPixel);
         const auto withAxes = [&](int hasAxes) {
             viewer->SetReferenceAxis(hasAxes);
-            return QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 1.f));
+            return QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), zoom));
         };
         return CountDifferences(*withAxes(1), *withAxes(0));
     };
+    scene->SetShowMode(1, 0);
     const float windowPixel = 1 / GetSupport().GetMMInSupportUnit();
-    EXPECT_GT(draw(windowPixel / 2), 2 * draw(windowPixel));
+    const int whole = draw(windowPixel / 3, 3);
+    EXPECT_GT(whole, 2 * draw(windowPixel, 1));
+    for (const float zoom : {1.f, 1.5f})
+        EXPECT_NEAR(draw(windowPixel / 3, zoom), whole, 0.05 * whole) << zoom;
 }
 
 // Made for the window, it covers pages of other shapes too.
