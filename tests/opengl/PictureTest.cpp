@@ -149,6 +149,9 @@ TEST_F(PicturesOfAViewer, HaveNoSeams)
     for (int x = 0; x < width; x += 10)
         white += onPaper->GetColorAtPixel(x, height / 2, &red, &green, &blue, &alpha) == QRTPixelsRGB && red == 255;
     EXPECT_LT(white, width / 10) << "the boxes";
+    constexpr unsigned char NearlyWhite = 254;
+    const unsigned char* const pixels = onPaper->GetPixelsToRead();
+    EXPECT_EQ(std::count(pixels, pixels + 3 * width * height, NearlyWhite), 0) << "the paper";
 }
 
 TEST_F(PicturesOfAViewer, KeepLinesAndLettersAsLargeAsTheyAre)

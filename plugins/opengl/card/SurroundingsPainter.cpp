@@ -74,7 +74,7 @@ void main()
 )";
 
 // Colours that change smoothly get half a step of noise, or dark skies and grounds show bands. It has to be left when they are
-// laid over what is there. Black would only get brighter.
+// laid over what is there. Black would only get brighter. It is a hair less, or some pixels of one plain colour are a step off.
 const char* const FragmentText = R"(
 in Point { vec4 tint; vec2 at; float share; } seen;
 out vec4 result;
@@ -103,7 +103,7 @@ void main()
 #endif
 #if !defined(Textured) || defined(Reflecting)
     float noise = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
-    result.rgb += (noise - 0.5) / (255 * max(result.a, 1e-2)) * sign(result.rgb);
+    result.rgb += 0.99 * (noise - 0.5) / (255 * max(result.a, 1e-2)) * sign(result.rgb);
 #endif
 }
 )";
