@@ -37,6 +37,18 @@ QRTMathPoint GetFoot(const QRTMathPoint& point, const QRTMathLine& line)
     return line.EvalPoint(line.Project(point));
 }
 
+/// Where the line of sight meets the ball. Beyond its outline the ball goes on turning under the cursor.
+QRTMathPoint GetBallPoint(const QRTMathLine& sight, const QRTMathPoint& centre, double radius, int side)
+{
+    const QRTMathPoint nearest = GetFoot(centre, sight);
+    const double distance = nearest.DistanceTo(centre);
+    if (distance < radius)
+        return nearest + sight.GetDirection() * (side * std::sqrt(radius * radius - distance * distance));
+    const QRTMathDirection outwards(nearest - centre), towardsEye = -sight.GetDirection();
+    const double beyond = (side < 0 ? -1 : 1) * (distance - radius) / radius;
+    return centre + radius * (outwards * std::cos(beyond) + towardsEye * std::sin(beyond));
+}
+
 } // namespace
 
 QRT3DManipulator::QRT3DManipulator(QRTCommand* father, const QRTString& name, QRT3DRep* rep, ManipulationStyle main,
@@ -136,13 +148,13 @@ void QRT3DManipulator::ConnectReferencesAxis(ManipulationStyle style)
         _order = {0, 1, 2};
     if (!_viewpoint3D)
         return;
-    if (style == AroundPoint) {
-        const QRTMathVector sight(_viewpoint3D->GetSightDirection());
-        _sphereSide = (_contact - _centre) * sight > 0 ? 1 : -1;
+    if (style == AroundPoint || style == AroundLine) {
+        const QRTMathPoint middle =
+            style == AroundPoint ? _centre : GetFoot(_contact, QRTMathLine(_centre, _axisDirection));
+        _sphereSide = (_contact - middle) * GetSightOfContact() > 0 ? 1 : -1;
     }
     if (style == FacingPlane) { // its normal is the direction that points most at the eye
-        const QRTMathDirection view(_contact - QRTMathPoint(_viewpoint3D->GetOrigin()));
-        const auto getSine = [&](int i) { return (_planeDirections[i] ^ view).Length(); };
+        const auto getSine = [&](int i) { return (_planeDirections[i] ^ _takenSight).Length(); };
         const double first = getSine(0), second = getSine(1), normal = getSine(2);
         if (second > first && normal > first)
             _order = {1, 2, 0};
@@ -151,6 +163,14 @@ void QRT3DManipulator::ConnectReferencesAxis(ManipulationStyle style)
         else
             _order = {0, 1, 2};
     }
+}
+
+/// The direction from the eye to the contact point.
+QRTMathDirection QRT3DManipulator::GetSightOfContact() const
+{
+    if (_viewpoint3D->GetProjectionType() == QRTParallelProjection)
+        return QRTMathDirection(QRTMathVector(_viewpoint3D->GetSightDirection()));
+    return QRTMathDirection(_contact - QRTMathPoint(_viewpoint3D->GetOrigin()));
 }
 
 QRTMathPoint QRT3DManipulator::GetPickPoint(QRTViewerEvent* event) const
@@ -167,6 +187,8 @@ void QRT3DManipulator::Touch(QRTViewerEvent& event)
         _viewpoint3D = viewpoint && viewpoint->Is3D() ? static_cast<QRT3DViewpoint*>(viewpoint) : nullptr;
     }
     _contact = GetPickPoint(&event);
+    if (_viewpoint3D)
+        _takenSight = GetSightOfContact();
 }
 
 void QRT3DManipulator::Hover(QRTNotification* notification, bool isNew)
@@ -327,12 +349,20 @@ QRT3DManipulator::Motion QRT3DManipulator::DragOverPlane(QRTDeviceEvent* event) 
 
 QRT3DManipulator::Motion QRT3DManipulator::TurnAroundLine(QRTDeviceEvent* event)
 {
-    QRTMathPoint point;
-    if (!GetPlaneIntersection(event, _axisDirection, _contact, point))
+    if (!_eventViewer || !_viewpoint3D)
         return {};
     const QRTMathLine axis(_centre, _axisDirection);
-    const QRTMathPoint foot = GetFoot(point, axis);
-    const QRTMathVector from = _contact - foot, to = point - foot;
+    const QRTMathPoint foot = GetFoot(_contact, axis);
+    const QRTMathVector from = _contact - foot;
+    QRTMathPoint point;
+    if (IsSeenEdgeOn(_axisDirection)) { // the contact point goes to and fro on a line, as that of a ball does
+        const QRTMathLine sight = GetLineOfSight(event);
+        const QRTMathPlane plane(foot, _axisDirection);
+        const QRTMathPoint eye = plane.Project(sight.GetOrigin());
+        point = GetBallPoint({eye, plane.Project(sight.EvalPoint(1))}, foot, from.Length(), _sphereSide);
+    } else if (!GetPlaneIntersection(event, _axisDirection, _contact, point))
+        return {};
+    const QRTMathVector to = point - foot;
     if (from * to < 0 || _axisDirection.Length() < 10 * QRTGetDefaultTolerance().angle)
         return {};
     const double angle = from.AngleTo(to, _axisDirection);
@@ -374,6 +404,12 @@ bool QRT3DManipulator::IsInSight(const QRTMathPoint& point) const
     return std::abs(pixel.x) > NoPixel || std::abs(pixel.y) > NoPixel;
 }
 
+/// A plane with this normal.
+bool QRT3DManipulator::IsSeenEdgeOn(const QRTMathDirection& normal) const
+{
+    return std::abs(QRTMathVector(_viewpoint3D->GetSightDirection()) * normal) <= QRTGetDefaultTolerance().angle;
+}
+
 void QRT3DManipulator::GetLineIntersection(QRTDeviceEvent* event, const QRTMathDirection& direction,
                                            const QRTMathPoint& origin, QRTMathPoint& result) const
 {
@@ -393,8 +429,7 @@ int QRT3DManipulator::GetPlaneIntersection(QRTDeviceEvent* event, const QRTMathD
     const double tolerance = QRTGetDefaultTolerance().angle;
     const QRTMathLine sight = GetLineOfSight(event);
     double t = 0;
-    if (plane.Intersect(sight, tolerance, t) == 1 &&
-        std::abs(QRTMathVector(_viewpoint3D->GetSightDirection()) * normal) > tolerance) {
+    if (plane.Intersect(sight, tolerance, t) == 1 && !IsSeenEdgeOn(normal)) {
         result = sight.EvalPoint(t);
         return 1;
     }
@@ -413,21 +448,11 @@ int QRT3DManipulator::GetPlaneIntersection(QRTDeviceEvent* event, const QRTMathD
     return 1;
 }
 
-/// Beyond its outline the sphere goes on turning under the cursor.
 void QRT3DManipulator::GetSphereIntersection(QRTDeviceEvent* event, const QRTMathPoint& centre, double radius, int side,
                                              QRTMathPoint& result) const
 {
     TraceStep("GetSphereIntersection");
     TraceTriple("iCenter", centre);
-    const QRTMathLine sight = GetLineOfSight(event);
-    const QRTMathPoint nearest = GetFoot(centre, sight);
-    const double distance = nearest.DistanceTo(centre);
-    if (distance < radius) {
-        result = nearest + sight.GetDirection() * (side * std::sqrt(radius * radius - distance * distance));
-    } else {
-        const QRTMathDirection outwards(nearest - centre), towardsEye = -sight.GetDirection();
-        const double beyond = (side < 0 ? -1 : 1) * (distance - radius) / radius;
-        result = centre + radius * (outwards * std::cos(beyond) + towardsEye * std::sin(beyond));
-    }
+    result = GetBallPoint(GetLineOfSight(event), centre, radius, side);
     TraceTriple("oIntersection", result);
 }

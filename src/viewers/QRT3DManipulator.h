@@ -92,7 +92,9 @@ private:
     void Hover(QRTNotification* event, bool isNew);
     void Touch(QRTViewerEvent& event);
     void ChooseStyle(std::uint32_t combination);
+    QRTMathDirection GetSightOfContact() const;
     QRTMathLine GetLineOfSight(QRTDeviceEvent* event) const;
+    bool IsSeenEdgeOn(const QRTMathDirection& normal) const;
     bool IsInSight(const QRTMathPoint& point) const;
     Motion ComputeMotion(QRTDeviceEvent* event, ManipulationStyle style);
     Motion MoveInPlane(QRTDeviceEvent* event) const;
@@ -117,7 +119,8 @@ private:
     QRTMathPoint _centre;
 
     QRTMathAxis _position, _previousPosition;
-    QRTMathPoint _contact; // the point that the hand holds
+    QRTMathPoint _contact;        // the point that the hand holds
+    QRTMathDirection _takenSight; // from the eye to where it was taken
     QRTTransformationNotification _step;
     QRTWatched<QRTVizViewer> _eventViewer;
     QRTWatched<QRT3DViewpoint> _viewpoint3D; // of the picked part

@@ -284,6 +284,63 @@ TEST_F(PartsUnderTheMouse, MoveAndTurnWithAManipulator)
     }
 }
 
+/// In perspective the view looks at other places from other directions.
+TEST_F(PartsUnderTheMouse, ComeBackWithTheHand)
+{
+    using Mover = QRT3DManipulator;
+    const QRTMathDirectionf obliquely(-0.55f, 0.65f, -0.5f), level(0, 1, 0);
+    const struct
+    {
+        const char* what;
+        Mover::ManipulationStyle style;
+        QRTMathDirectionf sight;
+        int x, y; // where the part is taken
+    } cases[] = {
+        {"along x", Mover::AlongDirection, obliquely, 150, 125},
+        {"in the plane", Mover::InPlane, obliquely, 150, 125},
+        {"in the plane that is seen best", Mover::FacingPlane, obliquely, 160, 120},
+        {"about an axis", Mover::AroundLine, obliquely, 150, 125},
+        {"about an axis that is seen from the side", Mover::AroundLine, level, 120, 120},
+        {"as a ball", Mover::AroundPoint, obliquely, 150, 125},
+    };
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    QRTTestInput user(GetArea());
+    for (const QRTProjectionType projection : {QRTPerspectiveProjection, QRTParallelProjection}) {
+        camera.SetProjectionType(projection);
+        for (const auto& c : cases) {
+            camera.Set(QRTMathPointf(), c.sight, QRTMathDirectionf(0, 0, 1));
+            viewer->Reframe();
+            Turn();
+            auto* const mover = new Mover(&father, "Mover", part, c.style, c.style);
+            mover->SetRotationLine({QRTMathPoint(), QRTMathDirection(0, 0, 1)});
+            mover->SetTranslationDirection({1, 0, 0});
+            if (c.style == Mover::AroundLine)
+                mover->SetTranslationDirection({0, 0, 1});
+            user.Wait(1000);
+            user.Move(c.x, c.y);
+            user.Press(1);
+            user.Move(c.x - 10, c.y);
+            user.Move(c.x, c.y); // it is held exactly now
+            const QRTMathAxis taken = mover->GetPosition();
+            double way = 0;
+            for (const int x : {-20, -40, -60, -80, -60, -40, -20, 0, 20, 40, 60, 40, 20, 0}) {
+                user.Move(c.x + x, c.y);
+                way =
+                    std::max(way, (mover->GetPosition().GetOrigin() - taken.GetOrigin()).Length() +
+                                      (mover->GetPosition().GetFirstDirection() - taken.GetFirstDirection()).Length());
+            }
+            user.Release(1);
+            const QRTMathAxis back = mover->GetPosition();
+            EXPECT_GT(way, 0.5) << c.what << ", projection " << projection;
+            EXPECT_LT(back.GetOrigin().DistanceTo(taken.GetOrigin()), 1e-3) << c.what << ", projection " << projection;
+            EXPECT_LT((back.GetFirstDirection() - taken.GetFirstDirection()).Length(), 1e-3)
+                << c.what << ", projection " << projection;
+            user.Move(2, 2);
+            mover->Destroy();
+        }
+    }
+}
+
 /// Arrows show where a part can go; they are gone when the mouse is. A frame shows them in the same way.
 TEST_F(PartsUnderTheMouse, ShowWhereTheyCanGo)
 {
