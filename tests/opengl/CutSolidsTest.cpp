@@ -1920,7 +1920,8 @@ TEST(CutSolids, HaveAnEvenBorderWhereItIsTheirOutline)
 {
     const QRTGraphicAttributeSet lineLook =
         Boxes::GetLook(QRTGraphicAttributeSet::LineType, 0, 0, 0); // of outlines too
-    for (const float slant : {0.04f, 0.3f})
+    for (const auto& [slant, place] :
+         {std::pair{0.04f, 0.f}, {0.3f, 0.f}, {0.04f, -0.001f}}) // of the cut beside its axis
         for (const float side : {1.f, -1.f}) { // from which one sees it
             QRTSurfacicRep* const cylinder = MakeCylinder(72, false);
             for (int i = 0; i < cylinder->GeomNumberOfFaces(); ++i)
@@ -1932,7 +1933,7 @@ TEST(CutSolids, HaveAnEvenBorderWhereItIsTheirOutline)
                                            QRTMathVectorf(-slant, 0, 1), QRTMathVectorf(0, 0, 0)));
             placed->AddChild(*cylinder);
             auto* const scene = new QRT3DFilterBagRep;
-            scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+            scene->AddFilter(Cut({{{0, place, 0}, {0, 1, 0}}}).Get());
             scene->AddChild(*placed);
             const auto countBlack = [&](int lines) {
                 const Pixels pixels = Draw(*scene, {0, side, 0}, QRTParallelProjection, lines);
@@ -1944,8 +1945,49 @@ TEST(CutSolids, HaveAnEvenBorderWhereItIsTheirOutline)
             const int ofBorder = countBlack(QRTViewMode::Edges);
             EXPECT_GT(ofBorder, Size / 2);
             EXPECT_NEAR(countBlack(QRTViewMode::Edges | QRTViewMode::Outlines), ofBorder, ofBorder / 20)
-                << slant << ' ' << side;
+                << slant << ' ' << place << ' ' << side;
             scene->Destroy();
+        }
+}
+
+/// Where the cut runs along a column of their triangles.
+TEST(CutSolids, HideTheOutlinesOfThoseBelow)
+{
+    for (const int thickness : {1, 3})
+        for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+            QRTSurfacicRep* const below = MakeCylinder(24, false);
+            for (int i = 0; i < below->GeomNumberOfFaces(); ++i)
+                below->SetGeomFaceAttribut(i, Boxes::faceLook);
+            QRTGraphicAttributeSet lineLook = Boxes::edgeLook;
+            lineLook.SetThickness(thickness);
+            below->SetGeomEdgesAttribut(lineLook);
+            below->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, 15, 0));
+            auto* const top = static_cast<QRT3DCustomRep*>(Boxes::MakeBoxByNormals(false));
+            for (int i = 0; i < 6; ++i)
+                top->SetAttribut(i, Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 40, 200, 80));
+            top->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+            auto* const placed = new QRT3DBagRep;
+            placed->SetMatrix(QRT4x4Matrix(QRTMathVectorf(Radius, 0, Height / 2)));
+            placed->AddChild(*top);
+            auto* const scene = new QRT3DFilterBagRep;
+            scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+            scene->AddChild(*below);
+            scene->AddChild(*placed);
+            const Pixels pixels = Draw(*scene, {0, 1, 0}, projection, QRTViewMode::Outlines);
+            scene->Destroy();
+            int left = Size, right = 0, bottom = Size, upper = 0, count = 0;
+            for (int i = 0; i < Size * Size; ++i) {
+                const unsigned char* const pixel = &pixels[3 * i];
+                if (pixel[1] <= std::max(pixel[0], pixel[2]))
+                    continue;
+                left = std::min(left, i % Size);
+                right = std::max(right, i % Size);
+                bottom = std::min(bottom, i / Size);
+                upper = std::max(upper, i / Size);
+                ++count;
+            }
+            EXPECT_GT(count, 100) << thickness << projection;
+            EXPECT_EQ(count, (right - left + 1) * (upper - bottom + 1)) << thickness << projection;
         }
 }
 

@@ -250,8 +250,23 @@ bool IsGoneAt(ivec2 pixel)
     return abs(mark.a - (1 - GoneFace)) < Hair && IsOwn(mark);
 }
 
-/// Whether the edge lies in a cut that took its body away from there. What the body sat on has marks of its own, which it may cross.
-bool HangsInAir()
+/// Where the border of a cut face runs that lies below another one. Wide lines may miss it by a pixel.
+bool IsOnCoveredBorder(ivec2 pixel)
+{
+    const float LeastOfBorders = 0.4;
+    bool isCovered = false;
+    for (int i = 5; i <= 13; ++i) {      // its own pixel comes last, and decides
+        vec4 mark = texelFetch(rims, GetBeside(pixel, i % 9, rims), 0);
+        float told = (1 - mark.a) * 2 * Directions;
+        if (mark.a > LeastOfBorders)
+            isCovered = told - round(told) > Directions * CoveredBorder || (i < 13 && isCovered);
+    }
+    return isCovered;
+}
+
+/// Whether the edge lies in a cut that took its body away from there, or covers it with another one. What the body sat on has marks of
+/// its own, which it may cross.
+bool IsLostInCut()
 {
 #ifndef Outline
     if (isClosed == 0)
@@ -265,6 +280,8 @@ bool HangsInAir()
 #else
     ivec2 here = ivec2(gl_FragCoord.xy);
 #endif
+    if (IsOnCoveredBorder(here))
+        return true;
     const float Gone = 1 - GoneFace, Kept = 1 - KeptFace, Hair = 0.02;
     bool isGone = false, isAtBorder = false; // of a cut face
     for (int i = 0; i < 9; ++i) {
@@ -508,7 +525,8 @@ void main()
             isCovered = true;            // the plane took nothing there: faces hide it, but nothing else may show
     }
     gl_FragDepth = isOfGone ? Farthest : min(depth + (isCovered ? Covered : 0), Farthest);
-    result = vec4(point.colour.rgb, 1 - (isOfGone ? GoneFace : direction / (2 * Directions))); // lines are opaque, and may be dashed
+    float told = isOfGone ? GoneFace : direction / (2 * Directions) + (isCovered && direction < Directions ? CoveredBorder : 0);
+    result = vec4(point.colour.rgb, 1 - told); // lines are opaque, and may be dashed
     return;
 #else
 #if defined(SmoothCut) && defined(Lit) && defined(GL_ARB_sample_shading)
@@ -548,7 +566,7 @@ void main()
     if (IsUnderFace(0.1))
         discard;
 #ifdef Cut
-    if (HangsInAir())
+    if (IsLostInCut())
         discard;
 #endif
 #endif

@@ -267,15 +267,16 @@ float GetStep(vec3 first, vec3 second, vec3 sight, int texel, float end)
 #ifndef ClipsAtCut
 uniform samplerBuffer cuts;
 #endif
-/// Whether a line runs in a cut face that one sees. The border of that is there already, in its true place.
-bool IsOnBorder(vec3 place, vec3 along, vec3 sight)
+/// Whether a line runs in a cut face that one sees, as far as pixels tell. The border of that is there already, in its true place.
+bool IsOnBorder(vec3 place, vec3 along, vec3 sight, float pixel)
 {
-    const float Slant = 0.05;
+    const float Slant = 0.05, Near = 0.125; // pixels
+    float hair = max(4e-6 * length(place), Near * pixel);
     int count = dashes.w != 0 ? int(counts.z) : 0;
     for (int node = 0; node < count; ++node) {
         vec4 plane = texelFetch(cuts, 2 * node), ways = texelFetch(cuts, 2 * node + 1);
         bool isSeen = (dot(plane.xyz, sight) < 0 ? ways.x : ways.y) == -2;
-        if (isSeen && abs(dot(plane, vec4(place, 1))) <= 4e-6 * length(place) && abs(dot(plane.xyz, along)) <= Slant * length(along))
+        if (isSeen && abs(dot(plane, vec4(place, 1))) <= hair && abs(dot(plane.xyz, along)) <= Slant * length(along))
             return true;
     }
     return false;
@@ -589,7 +590,7 @@ void main()
                 gl_Position.z = farther.z / farther.w * gl_Position.w;
             }
 #if defined(Cut) && !defined(FaceDepths)
-            bool staysThere = IsOnBorder(point.eye, cross(first, second), sight);
+            bool staysThere = IsOnBorder(point.eye, cross(first, second), sight, pixel);
 #else
             bool staysThere = isTube;
 #endif
@@ -850,7 +851,8 @@ std::string GetShaderStart(std::uint32_t kind)
     define("EndingWall", LineDepths::EndingWall);
 
     // Cuts
-    text += "const float KeptFace = 0.75, GoneFace = 0.9;\n"; // among the directions of rims, which end at a half
+    // Among the directions of rims, which end at a half; and less than a step between these
+    text += "const float KeptFace = 0.75, GoneFace = 0.9, CoveredBorder = 0.03;\n";
     text += "const float MostLineWidth = 255;\n";             // that an opacity tells
     define("RimsAtOnce", ProgramKind::RimsAtOnce);
     define("RimEnds", 2 * ProgramKind::RimsAtOnce + 4); // and a face in one of the planes
