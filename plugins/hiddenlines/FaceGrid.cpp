@@ -164,6 +164,7 @@ const std::vector<Interval>& Search::FindHidden(const Stretch& stretch)
     };
     constexpr double Overlap = 1e-9;
     _hidden.clear();
+    _partAtEnds = None;
     if (stretch.part != _part)
         LookAround(stretch.part);
     const bool isRound = stretch.outwards != QRTMathVector2D();
@@ -358,7 +359,8 @@ void Search::FindFalseSteps(std::span<const Face> faces, const Line& line, const
 Search::Play Search::GetPlay(const Shadow& shadow, const Line& line)
 {
     const Stretch& stretch = line.stretch;
-    const double flush = std::min(line.hair, _grid._views[shadow.part].GetHair());
+    const std::uint32_t part = shadow.part;
+    const double flush = std::min(line.hair, _grid._views[part].GetHair());
     const double ofFace = IsPartBefore(shadow, stretch.part) ? shadow.sag.below : 0;
     const QRTMathVector normal = shadow.normal;
     Play play{stretch.triangles[0] == None ? std::max<double>(flush, shadow.sag.GetLargest()) : flush, {0, 0}};
@@ -370,7 +372,43 @@ Search::Play Search::GetPlay(const Shadow& shadow, const Line& line)
             if (depth > play.depth)
                 play = {depth, FindBehindOutline(own, along > 0, stretch)};
         }
+    if (stretch.triangles[0] != None && play.depth > flush && AreEndsIn(part, line))
+        return {flush, {0, 0}};
     return play;
+}
+
+/// Only between its ends a line may lie off the surface that it belongs to. Where both lie in another part it doesn't touch that.
+bool Search::AreEndsIn(std::uint32_t part, const Line& line)
+{
+    if (part != _partAtEnds) {
+        const Stretch& stretch = line.stretch;
+        const double depth =
+            std::max(_grid._views[part].GetPressFit(), _grid._views[stretch.part].GetPressFit()) + line.tolerance;
+        _partAtEnds = part;
+        _areEndsIn = IsIn(part, stretch.from, depth, line.tolerance) && IsIn(part, stretch.to, depth, line.tolerance);
+    }
+    return _areEndsIn;
+}
+
+/// Or behind it.
+bool Search::IsIn(std::uint32_t part, const QRTMathVector& point, double depth, double beside)
+{
+    const Cells& cells = _grid._covers.GetCells();
+    const QRTMathVector2D place = cells.GetProjection().Project(point);
+    const QRTMathVector ray = cells.GetProjection().GetRay(point);
+    for (const Face& face : _grid._below[cells.GetNumber(cells.Find(place.x, 0), cells.Find(place.y, 1))]) {
+        if (face.depth >= -point.z)
+            return false;
+        if (face.part != part)
+            continue;
+        const Shadow& shadow = GetShadow(face);
+        bool isBelow = shadow.offset - shadow.normal * point > depth + shadow.sag.below;
+        for (int i = 0; i < 3; ++i)
+            isBelow = isBelow && shadow.sides[i] * ray >= -beside * shadow.lengths[i];
+        if (isBelow)
+            return true;
+    }
+    return false;
 }
 
 /// A rim that touches a round surface is seen up to where that turns away from the eye: in the middle of a facet, maybe. Over

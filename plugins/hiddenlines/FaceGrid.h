@@ -79,7 +79,7 @@ private:
         std::array<QRTMathVector, 3> sides;
         std::array<double, 3> lengths; // of the sides: by how much their product grows with the distance from them
         QRTMathVector2D low, high;     // the ends of the triangle on the picture
-        std::uint8_t cutSides; // see Shape
+        std::uint8_t cutSides;         // see Shape
     };
     struct Line // between the rays on which its ends are seen
     {
@@ -114,6 +114,8 @@ private:
     bool NarrowToEnds(Interval& within, const Shadow& shadow, const Line& line, double beside) const;
     void FindFalseSteps(std::span<const Face> faces, const Line& line, const Interval& within);
     Play GetPlay(const Shadow& shadow, const Line& line);
+    bool AreEndsIn(std::uint32_t part, const Line& line);
+    bool IsIn(std::uint32_t part, const QRTMathVector& point, double depth, double beside);
     Interval FindBehindOutline(const Shadow& own, bool isAlongFace, const Stretch& stretch) const;
 
     const FaceGrid& _grid;
@@ -134,6 +136,8 @@ private:
     };
     std::array<Neighbour, 64> _neighbours;
     std::vector<Interval> _hidden;
+    std::uint32_t _partAtEnds = None; // that was asked for last, for this stretch
+    bool _areEndsIn = false;
 };
 
 } // namespace HiddenLines

@@ -28,11 +28,16 @@ public:
     /// Who lies less deep in it is flush with it. Walls are thicker, also bent ones.
     double GetHair() const
     {
-        constexpr double OfLength = 1e-4, OfThickness = 1e-3;
-        const QRTMathVector size(_shape->box.high - _shape->box.low);
-        const auto [thinnest, longest] =
-            std::minmax({_rows[0].Length() * size.x, _rows[1].Length() * size.y, _rows[2].Length() * size.z});
-        return std::min(OfLength * longest, OfThickness * thinnest);
+        constexpr double OfLength = 1e-4;
+        const auto [x, y, z] = GetSize();
+        return std::min(OfLength * std::max({x, y, z}), GetPressFit());
+    }
+    /// What is pressed into a hole is wider by that at most.
+    double GetPressFit() const
+    {
+        constexpr double OfThickness = 1e-3;
+        const auto [x, y, z] = GetSize();
+        return OfThickness * std::min({x, y, z});
     }
 
     // In camera space
@@ -82,6 +87,12 @@ public:
     }
 
 private:
+    std::array<double, 3> GetSize() const ///< along its own axes
+    {
+        const QRTMathVector size(_shape->box.high - _shape->box.low);
+        return {_rows[0].Length() * size.x, _rows[1].Length() * size.y, _rows[2].Length() * size.z};
+    }
+
     const Part* _part = nullptr;
     const Shape* _shape = nullptr;
     double _scaling = 1;

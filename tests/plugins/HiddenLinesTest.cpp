@@ -672,6 +672,34 @@ TEST_F(HiddenLines, RoundWallsHideWhatEndsWithinThem)
         }
 }
 
+/// Wings whose tips are lifted lie in each other at their roots, less deep than their round surface may lie from its facets. Those
+/// that are level touch there, and have one edge.
+TEST_F(HiddenLines, RoundPartsHideEdgesThatLieInThem)
+{
+    constexpr float Width = 600;
+    Prism wing(6, 1, 0, 1, true);
+    wing.points.clear();
+    for (const auto& [x, z] : {std::pair(0.f, 50.f), {150, 80}, {300, 90}, {450, 80}, {Width, 50}, {300, 0}})
+        wing.points.insert(wing.points.end(), {x, 0, z, x, 2000, z});
+    for (const auto& [lift, seen] : {std::pair(0.f, 606), {0.05f, 0}, {0.2f, 0}})
+        for (const bool isMirrored : {false, true}) {
+            const float c = std::cos(lift), s = std::sin(lift);
+            Add(wing, QRT4x4Matrix({1, 0, 0}, {0, c, s}, {0, -s, c}, {0, 0, 0}));
+            Add(wing,
+                QRT4x4Matrix({isMirrored ? 1.f : -1.f, 0, 0}, {0, -c, s}, {0, s, c}, {isMirrored ? 0 : Width, 0, 0}));
+            for (const bool isPerspective : {false, true}) {
+                double length = 0;
+                for (const Line& line : Draw({Width / 2, 0, 5000}, {0.001f, 0, -1}, isPerspective).lines)
+                    if (std::ranges::all_of(line.points, [](const QRTMathPointf& p) { return std::abs(p.y) < 20; }))
+                        length += line.GetLength();
+                EXPECT_NEAR(length, seen, 1) << lift << isMirrored << isPerspective;
+            }
+            for (QRTRep* const rep : std::exchange(_reps, {}))
+                rep->Destroy();
+            _instances.clear();
+        }
+}
+
 /// Its sides are hardly farther apart than a line is wide.
 TEST_F(HiddenLines, ABentWireKeepsBothSides)
 {
