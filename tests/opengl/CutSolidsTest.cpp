@@ -1991,6 +1991,38 @@ TEST(CutSolids, HideTheOutlinesOfThoseBelow)
         }
 }
 
+/// Nothing of the background shows between both, in whatever way the border runs.
+TEST(CutSolids, TouchTheirBorderWhereItIsTheirOutline)
+{
+    for (const float turn : {0.3f, 0.5f, 0.7f, 0.9f, 1.1f}) {
+        QRTSurfacicRep* const cylinder = MakeCylinder(72, false);
+        for (int i = 0; i < cylinder->GeomNumberOfFaces(); ++i)
+            cylinder->SetGeomFaceAttribut(i, Boxes::faceLook);
+        cylinder->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, 15, 0));
+        const float c = std::cos(turn), s = std::sin(turn);
+        auto* const placed = new QRT3DBagRep;
+        placed->SetMatrix(
+            QRT4x4Matrix(QRTMathVectorf(c, 0, -s), QRTMathVectorf(0, 1, 0), QRTMathVectorf(s, 0, c), QRTMathVectorf()));
+        placed->AddChild(*cylinder);
+        auto* const scene = new QRT3DFilterBagRep;
+        scene->AddFilter(Cut({{{0, -0.5f, 0}, {0, 1, 0}}}).Get());
+        scene->AddChild(*placed);
+        const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTParallelProjection, QRTViewMode::Edges);
+        scene->Destroy();
+        const auto isEmpty = [&](int at) { return std::equal(&pixels[0], &pixels[3], &pixels[3 * at]); };
+        int faces = 0, gaps = 0;
+        for (int y = 1; y < Size - 1; ++y)
+            for (int x = 1; x < Size - 1; ++x) {
+                const int at = y * Size + x;
+                faces += IsBox(pixels, x, y);
+                gaps += IsBox(pixels, x, y) &&
+                        (isEmpty(at - 1) || isEmpty(at + 1) || isEmpty(at - Size) || isEmpty(at + Size));
+            }
+        EXPECT_GT(faces, 500) << turn;
+        EXPECT_EQ(gaps, 0) << turn;
+    }
+}
+
 /// Where it falls together with the outline it lies half a pixel beside its true place.
 TEST(CutSolids, HaveABorderWithoutStepsAlongBends)
 {

@@ -231,7 +231,10 @@ void main()
                 bool isWire = areOnFaces != 0 && pixels < Thin * abs(bend);
                 float share = 1 + Together - slant * slant * pixels / (2 * abs(bend));
                 if (share > 0 && !isWire && side != vec2(0)) {
-                    vec2 aside = min(share, 1) * normalize(side) / target.xy * gl_Position.w;
+                    // Into the next row or column, as outlines go: a hair farther, and the pixel between it and the cut face shows neither
+                    const float Step = 0.98;
+                    vec2 way = abs(side.x) > abs(side.y) ? vec2(sign(side.x), 0) : vec2(0, sign(side.y));
+                    vec2 aside = Step * min(share, 1) * way / target.xy * gl_Position.w;
                     gl_Position.xy += aside;
                     gl_Position.z = GetDepthInPlane(aside / vec2(projection[0][0], projection[1][1]), sight) * gl_Position.w;
                 }
