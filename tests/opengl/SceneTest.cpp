@@ -408,6 +408,43 @@ TEST_F(SceneTest, ThickEdgesAreWholeWhereFacesMeet)
     }
 }
 
+/// Its edge is a row of short lines, which bend with the faces.
+TEST_F(SceneTest, TheEdgeOfAGrooveIsWholeFromTheSide)
+{
+    constexpr int Sides = 72;
+    constexpr float Profile[][2] = {{3.6f, 4}, {3.6f, 0.3f}, {4, 0}, {4, -4}}; // radius and height
+    std::vector<float> points, edge;
+    std::vector<int> triangles;
+    for (int side = 0; side <= Sides; ++side) {
+        const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(side) / Sides;
+        for (const auto& [radius, height] : Profile) {
+            const auto at = static_cast<int>(points.size()), next = at + 3 * static_cast<int>(std::size(Profile));
+            points.insert(points.end(), {radius * std::cos(angle), radius * std::sin(angle), height});
+            if (side < Sides && height > -4)
+                triangles.insert(triangles.end(), {at, at + 3, next, next, at + 3, next + 3});
+        }
+        if (side > Sides / 2) // towards the eye
+            edge.insert(edge.end(), points.end() - 6, points.end() - 3);
+    }
+    std::vector<QRTMathPointf> eyes;
+    for (int i = 0; i < 12; ++i)
+        eyes.emplace_back(0.37f * static_cast<float>(i), -30.f, 0.f);
+    const float none[] = {0, 0, 0};
+    for (const int thickness : {1, 2, 3}) {
+        QRTGraphicAttributeSet look = GetLook(Line, 0, 0, 200);
+        look.SetFixedThickness(thickness);
+        Add(new QRT3DLineGP(edge.data(), static_cast<int>(edge.size() / 3), 1, QRT3DLineGP::Polyline), look);
+        const std::vector<int> alone = CountBlue(eyes);
+        EXPECT_GT(std::ranges::min(alone), 40 * thickness);
+        Add(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), none, 3, triangles.data(),
+                            static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr,
+                            0, 1),
+            GetLook(Solid, 200, 0, 0));
+        EXPECT_EQ(CountBlue(eyes), alone) << thickness;
+        RemoveLast(2);
+    }
+}
+
 /// At each step of the edge there are pixels of one face beside those of the other.
 TEST_F(SceneTest, ThickEdgesAreWholeWhereAWallStandsOnAFloor)
 {

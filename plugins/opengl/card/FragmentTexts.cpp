@@ -158,7 +158,6 @@ bool IsHidden()
 
 #if defined(OnFaces) && defined(Pen)
 flat in vec2 lineDepths;                 // of both ends
-flat in mat2x3 lineEyes;                 // their places
 #endif
 #ifdef Pen
 float GetPart()                          // of the wide line, up to its place beside this pixel
@@ -173,14 +172,18 @@ vec2 GetMiddle()
 }
 #endif
 
-#if defined(OnFaces) && defined(Pen)
+#if defined(Pen) && (defined(OnFaces) || defined(UnderFaces))
+flat in mat2x3 lineEyes;                 // the places of both ends
+
 vec3 GetEyeOfMiddle()                    // halfway on the screen is farther than halfway in space
 {
     float part = GetPart();
     vec2 parts = vec2(1 - part, part) / (projection[2][3] * vec2(lineEyes[0].z, lineEyes[1].z) + projection[3][3]);
     return lineEyes * parts / (parts.x + parts.y);
 }
+#endif
 
+#if defined(OnFaces) && defined(Pen)
 /// What a face rises towards the line, as it comes from the other side: between both it may meet another one, as a floor does a wall.
 /// 0: it bends there, too.
 vec2 GetRiseBeforeBend(vec2 aside, float face, vec2 before, vec2 after)

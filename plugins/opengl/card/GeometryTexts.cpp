@@ -18,6 +18,8 @@ flat out vec4 middle;                    // both ends of the line in pixels
 flat out vec3 patternStart;              // a pixel, and how much of the line comes before it. Below 0: see GetPlaceOnLine
 #ifdef OnFaces
 flat out vec2 lineDepths;                // of both ends
+#endif
+#if defined(OnFaces) || defined(UnderFaces)
 flat out mat2x3 lineEyes;                // the places of these, which the band goes beyond
 #endif
 #ifdef Pieces
@@ -79,6 +81,8 @@ void main()
         patternStart = begin;
 #ifdef OnFaces
         lineDepths = vec2(first.z / first.w, second.z / second.w) * 0.5 + 0.5;
+#endif
+#if defined(OnFaces) || defined(UnderFaces)
         lineEyes = mat2x3(firstEye, secondEye);
 #endif
 #ifdef TellsBody

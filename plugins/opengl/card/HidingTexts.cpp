@@ -197,7 +197,6 @@ uniform vec4 stepBack;                   // of faces, in parts of what they rise
 
 #ifdef OnFaces
 vec2 GetMiddle();                        // of what is wide
-vec3 GetEyeOfMiddle();                   // its place
 #else
 /// A steep face that ends here hides all but the edge on which it ends: that lies on the next face, or far before the background.
 bool IsBehindEnd(vec3 place, vec2 aside, float face, vec2 before, vec2 after)
@@ -261,10 +260,14 @@ bool IsBehindBend(ivec2 pixel, vec3 place, vec2 aside, float face, vec2 before, 
 }
 #endif
 
+#ifdef Pen
+vec3 GetEyeOfMiddle();                   // of the band, which goes beyond the places of its ends
+#endif
+
 /// Of the line, as far before its own place as cut faces stood that rise so much within a pixel.
 vec3 GetPlaceOnCut(vec2 slope)
 {
-#ifdef OnFaces
+#ifdef Pen
     vec3 eye = GetEyeOfMiddle();
 #else
     vec3 eye = point.eye;
@@ -306,13 +309,13 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
         return place.z > far + min(far - near, mostStep.x) + Hair;
     }
 #endif
-#ifndef OnFaces
+#ifndef Pen
     // Cards go on with a line up to the pixel's middle: past its end it would come out before the face that hides it
     vec3 line = vec3(place.xy, gl_FragCoord.z), right = dFdx(line), up = dFdy(line);
     place.z += 0.5 * length(vec2(right.z - dot(slope, right.xy * target.xy), up.z - dot(slope, up.xy * target.xy)));
 #endif
     float along = dot(slope, aside - stepBack.yz);
-    return place.z > face - min(stepBack.x * rise, mostStep.x) + along + sag * rise + Hair;
+    return place.z > face - min(stepBack.x * rise, mostStep.x) + along + sag * rise + dot(bend, abs(aside)) + Hair;
 }
 #endif
 )";
