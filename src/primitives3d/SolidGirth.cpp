@@ -9,9 +9,21 @@
 
 namespace QRTInternal {
 
+namespace {
+
+/// Between what its section tells, as of a full rod, and the width of the box round it. The one alone would put flat nuts over thick
+/// shanks, the other one liquids over the walls of their vessels.
+double GetWidthOfBar(double length, double width, double volume)
+{
+    constexpr double OfBox = 0.375;
+    return std::sqrt(std::lerp(3 / std::numbers::pi * volume / length, width * width, OfBox));
+}
+
+} // namespace
+
 float SolidGirth::Get(double width, double volume)
 {
-    return static_cast<float>(std::min(volume, width * width * width));
+    return static_cast<float>(std::min(volume, width * width * width / 8));
 }
 
 float SolidGirth::Get(const BoxOfSpheres& box)
@@ -19,8 +31,14 @@ float SolidGirth::Get(const BoxOfSpheres& box)
     if (box.IsEmpty())
         return 0;
     const QRTMathVectorf size = box.GetSize();
-    const float width = std::max(std::min(size.x, size.y), std::min(std::max(size.x, size.y), size.z));
-    return Get(width, size.x * size.y * size.z);
+    double sides[] = {size.x, size.y, size.z};
+    std::ranges::sort(sides);
+    return GetOfBar(sides[2], sides[1], sides[0] * sides[1] * sides[2]);
+}
+
+float SolidGirth::GetOfBar(double length, double width, double volume)
+{
+    return length > 0 ? Get(GetWidthOfBar(length, width, volume), volume) : 0;
 }
 
 float SolidGirth::GetOfRod(double radius, double volume)
@@ -39,16 +57,13 @@ void SolidGirth::Add(const QRTMathVector& a, const QRTMathVector& b, const QRTMa
         _spread[axis] += (a * a[axis] + b * b[axis] + c * c[axis] + sum * sum[axis]) * volume;
 }
 
+/// By the box that spreads as much round its middle as the solid does. What is bent fills only a part of that box, and has little
+/// surface for its length: there that tells the width, as of a rod that is bent by half a circle.
 float SolidGirth::Get() const
 {
-    return _volume == 0 ? 0 : Get(GetWidth(), std::abs(_volume) / 6);
-}
-
-/// The second longest side of the box that spreads as much round its middle as the solid does. What is bent fills only a part of
-/// that box: there the surface tells the width, along the longest side.
-double SolidGirth::GetWidth() const
-{
     constexpr double OfMiddle = 4, OfSpread = 20, OfBox = 12;
+    if (_volume == 0)
+        return 0;
     const QRTMathVector middle = _inside / (OfMiddle * _volume);
     QRTMathVector rows[3];
     for (int i = 0; i < 3; ++i)
@@ -57,8 +72,12 @@ double SolidGirth::GetWidth() const
     QRTMathDirection axes[3];
     if (QRTMath3x3Matrix(rows[0], rows[1], rows[2]).EigenVectors(spreads, axes) != 3 || !(spreads[1] > 0))
         return 0;
-    constexpr int TwoSides = 4; // of twice the surface
-    return std::min(std::sqrt(OfBox * spreads[1]), _surface / (TwoSides * std::sqrt(OfBox * spreads[2])));
+    constexpr double Bent = 0.45, Turn = 1.28; // of the width; of a half circle, in lengths of its box
+    const double volume = std::abs(_volume) / 6, surface = _surface / 2, length = std::sqrt(OfBox * spreads[2]);
+    const double width = GetWidthOfBar(length, std::sqrt(OfBox * spreads[1]), volume);
+    if (surface / (4 * length) >= Bent * width)
+        return Get(width, volume);
+    return GetOfRod(surface / (4 * std::numbers::pi * Turn * length) + volume / surface, volume);
 }
 
 } // namespace QRTInternal

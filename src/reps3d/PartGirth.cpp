@@ -30,7 +30,7 @@ float GetGirth(const QRT3DCuboidRep& block)
     block.GetEdges(u, v, w);
     float sides[] = {u.Length(), v.Length(), w.Length()};
     std::ranges::sort(sides);
-    return SolidGirth::Get(sides[1], std::abs((u ^ v) * w));
+    return SolidGirth::GetOfBar(sides[2], sides[1], std::abs((u ^ v) * w));
 }
 
 } // namespace
