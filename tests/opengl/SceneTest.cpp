@@ -745,6 +745,37 @@ TEST_F(SceneTest, OutlinesOfABentTubeEndWithoutCombs)
     EXPECT_NEAR(countLines(), alone, 20);
 }
 
+/// One end of the rod lies behind the eye.
+TEST_F(SceneTest, OutlinesOfALongRodTouchItsFaces)
+{
+    auto* const rod = new QRT3DCylinderRep({0, 0, -500}, {0, 0, 500}, 1);
+    rod->SetGraphicAttributeSet(GetLook(Solid, 250, 0, 0));
+    view.AddRep(rod);
+    reps.push_back(rod);
+    view.SetProjectionType(QRTPerspectiveProjection);
+    for (const QRTMathDirectionf& up : {QRTMathDirectionf(1, 0, 0), {1, 1, 0}, {1, 3, 1}, {-1, 1, 0}})
+        for (const float tilt : {1.f, 3.f}) {
+            view.Set({-10, 0, -10 * tilt}, {1, 0, tilt}, up);
+            const Pixels pixels = Draw(nullptr, [](QRTSupport& support) {
+                support.SetViewMode(QRTViewMode::Shading | QRTViewMode::Outlines, 1);
+            });
+            int faces = 0, open = 0;
+            const auto isFace = [&](int x, int y) {
+                return pixels[3 * (y * Size + x)] > pixels[3 * (y * Size + x) + 1];
+            };
+            const auto isLine = [&](int x, int y) { return pixels[3 * (y * Size + x)] < 10; };
+            for (int y = 0; y < Size; ++y)
+                for (int x = 1; x + 1 < Size; ++x)
+                    if (isFace(x, y)) {
+                        ++faces;
+                        for (const int beside : {x - 1, x + 1})
+                            open += !isFace(beside, y) && !isLine(beside, y);
+                    }
+            EXPECT_GT(faces, 500) << tilt;
+            EXPECT_EQ(open, 0) << tilt << ' ' << up.x << ' ' << up.y;
+        }
+}
+
 /// They are cut finer here than there, which makes small folds.
 TEST_F(SceneTest, ARefinableRingHasTheOutlinesOfAFineOne)
 {

@@ -549,9 +549,11 @@ void main()
             const float Round = 0.8, Sharp = 0.62, Steep = 0.06, Edgewise = 0.002;
             float seen = max(-turned, facing);
             vec3 outwards = first + second;
-            vec2 side = outwards.xy * -sight.z + sight.xy * outwards.z;
             bool isTube = false, hasSize = length(normal) < 0.9999;
             bool isRound = dot(first, second) > (hasSize ? Sharp : Round);              // thin rods have few sides
+            vec2 side = outwards.xy; // both ends of a long line step aside alike, though one of them may lie behind the eye
+            if (!isRound)
+                side = side * -sight.z + sight.xy * outwards.z;
             float size = -hollow / length(normal); // a radius; of sharp edges the width of a side
 #ifdef FaceDepths                        // both sides of one that is hardly wider than a line lie on its axis, before what it covers
             const float Thin = 2, Before = 1.2; // pixels; radii
