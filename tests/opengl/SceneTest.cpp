@@ -1202,6 +1202,46 @@ TEST_F(SceneTest, ThinCylindersShowWhatLiesBeforeThemByLessThanAPixel)
         }
 }
 
+/// The card sorts them once it knows that they take many pixels.
+TEST_F(SceneTest, ManyThinCylindersLookAlikeInAllFrames)
+{
+    const auto addRod = [this](float x, float height) {
+        auto* const rod = new QRT3DCylinderRep({x - 2, -9, height}, {x, 9, height}, 0.04f); // a pixel is 0.16 wide
+        rod->SetGraphicAttributeSet(GetLook(Solid, 0, 0, 255));
+        view.AddRep(rod);
+        reps.push_back(rod);
+    };
+    const float face[] = {-8, -4, 0, 1, -4, 0, 1, 8, 0, -8, 8, 0}, normal[] = {0, 0, 1};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    Add(new QRT3DFaceGP(face, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1),
+        GetLook(Solid, 200, 0, 0));
+    const QRTMathPointf eyes[] = {{3, 35, 12}, {10, -20, 30}, {-20, -20, 20}};
+    addRod(0, 3);
+    for (const float height : {-0.06f, 0.04f, 3.f}) // behind the face, on it and before it
+        for (float x = height > 1 ? 2 : -8; x < 9; x += 0.25f)
+            addRod(x, height);
+    for (const auto projection : {QRTParallelProjection, QRTPerspectiveProjection})
+        for (const QRTMathPointf& eye : eyes) {
+            view.SetProjectionType(projection);
+            view.Set(eye, QRTMathDirectionf(-eye.x, -eye.y, -eye.z), QRTMathDirectionf(0, 0, 1));
+            const auto findBlue = [&] {
+                std::vector<bool> found;
+                const Pixels pixels = Draw();
+                for (std::size_t i = 0; i < pixels.size(); i += 3)
+                    found.push_back(pixels[i + 2] > 100 && pixels[i] == 0);
+                return found;
+            };
+            for (QRTRep* const rep : std::span(reps).subspan(2))
+                rep->SetShowMode(1, 0);
+            findBlue(); // hardly a pixel of them
+            for (QRTRep* const rep : std::span(reps).subspan(2))
+                rep->SetShowMode(0, 0);
+            const std::vector<bool> first = findBlue();
+            EXPECT_GT(std::ranges::count(first, true), Size * Size / 4);
+            EXPECT_TRUE(findBlue() == first) << projection << ' ' << eye.x;
+        }
+}
+
 /// Cloth hangs close before them.
 TEST_F(SceneTest, SelectedThinCylindersStayHiddenAsOthersDo)
 {

@@ -303,6 +303,17 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
     std::uint32_t kind;
     if (!FindKind(call, side, kind))
         return;
+    constexpr std::uint32_t HiddenRod = ProgramKind::LitLine | ProgramKind::UnderFaces;
+    constexpr std::uint32_t Others = ProgramKind::Cut | ProgramKind::Fenced | ProgramKind::Textured | ProgramKind::Pen;
+    if (_manner.sortsBodyLines && (kind & (HiddenRod | Others)) == HiddenRod) {
+        kind |= ProgramKind::SortedLine;
+        DrawAs(kind & ~ProgramKind::UnderFaces, call, side);
+    }
+    DrawAs(kind, call, side);
+}
+
+void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t side)
+{
     const ShapeProgram& program = _programs.Get(kind, _manner.hasOneLight);
     if (!program.program.GetName())
         return;

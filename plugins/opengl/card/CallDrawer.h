@@ -36,6 +36,7 @@ public:
         float depthPlace[2] = {0, 0};            ///< where their depths were taken, from a pixel's middle …
         bool haveFacesStepped = false;           ///< … and whether after they stepped back
         bool haveCaps = false;                   ///< … and whether some are those of cuts
+        bool sortsBodyLines = false;             ///< by NearestDepths, before all faces and others
         bool isCapping = false;                  ///< of closed bodies alone
         GLenum filling = GL_FILL;                ///< of looks that are filled
         float wireWidth = 1;                     ///< of looks that are not, in pixels
@@ -109,6 +110,7 @@ private:
     void ClipAtCut(bool on);
     GLenum GetMode(const Call& call) const;
     bool FindKind(const Call& call, std::uint32_t side, std::uint32_t& kind) const;
+    void DrawAs(std::uint32_t kind, const Call& call, std::uint32_t side);
     void DrawShape(const Call& call);
     void DrawPieces(const Pieces& pieces, const ShapeProgram& program);
 

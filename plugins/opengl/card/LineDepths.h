@@ -38,7 +38,8 @@ namespace QRTInternal {
 ///   pass what lies on that face.
 ///
 /// Lines that stand for thin rods are lit among the faces, before these step back. They come nearer than their near side by a pixel,
-/// to lie on faces and before edges; what covers that side hides them all the same, by IsUnderFace, once all faces are there.
+/// to lie on faces and before edges; what covers that side hides them all the same, by IsUnderFace, once all faces are there. Where
+/// they fill the view, those that NearestDepths shows well before all faces are drawn without that test.
 ///
 /// Where cuts end solids, lines come into a picture of their own first, see CapPainter. In one place the first of these shows:
 /// a border, by its precedence where no faces show; the mark of a face that stays; an edge of the cut; the end of a wall that

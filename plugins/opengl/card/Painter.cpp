@@ -15,6 +15,9 @@ Painter::Painter()
 {
     glGenBuffers(1, &_viewBuffer);
     glGenTextures(TableCount, _tables);
+    glGenQueries(1, &_bodyLinePixels);
+    glBeginQuery(GL_SAMPLES_PASSED, _bodyLinePixels); // none yet
+    glEndQuery(GL_SAMPLES_PASSED);
     glEnable(GL_PROGRAM_POINT_SIZE);
     glDisable(GL_DITHER); // colours arrive as they are
 }
@@ -22,6 +25,7 @@ Painter::Painter()
 Painter::~Painter()
 {
     glDeleteBuffers(1, &_viewBuffer);
+    glDeleteQueries(1, &_bodyLinePixels);
     glDeleteTextures(TableCount, _tables);
     glDeleteTextures(1, &_cutTable);
     glDeleteBuffers(1, &_cutBuffer);
@@ -353,6 +357,8 @@ void Painter::DrawCalls(std::uint32_t side, const CallDrawer::Staged* staged)
         }
         _drawer.Draw(_calls[number], side);
     }
+    if (std::exchange(_countsBodyLines, false))
+        glEndQuery(GL_SAMPLES_PASSED);
 }
 
 /// Those that come now, by faces that are yet to step back.
@@ -367,7 +373,27 @@ void Painter::HideBodyLines(const CallDrawer::Staged& staged)
     manner.lineKind = ProgramKind::UnderFaces;
     manner.haveFacesStepped = manner.haveCaps = false;
     FindDepthPlace(manner);
+    manner.sortsBodyLines = SortBodyLines(depths);
+    glBeginQuery(GL_SAMPLES_PASSED, _bodyLinePixels);
+    _countsBodyLines = true;
     _drawer.Begin(manner, staged);
+}
+
+/// Where they take many pixels it pays to find those that lie well before all faces.
+bool Painter::SortBodyLines(GLuint depths)
+{
+    const int width = _picture->GetWidth(), height = _picture->GetHeight(), many = width * height / 4;
+    GLint isKnown = 0, pixels = 0;
+    glGetQueryObjectiv(_bodyLinePixels, GL_QUERY_RESULT_AVAILABLE, &isKnown);
+    if (isKnown)
+        glGetQueryObjectiv(_bodyLinePixels, GL_QUERY_RESULT, &pixels);
+    if (pixels < many || _manner.viewKind || _manner.joinsLines)
+        return false;
+    const GLuint nearest = _nearestDepths.Find(depths, width, height);
+    glActiveTexture(GL_TEXTURE0 + SumTextureUnit); // caps bind their own
+    glBindTexture(GL_TEXTURE_2D, nearest);
+    glActiveTexture(GL_TEXTURE0 + PictureUnit);
+    return true;
 }
 
 /// Before all that blends. They hide from their true place, so that edges lie on them as on faces; then they cover faces in the same

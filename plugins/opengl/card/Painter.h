@@ -4,6 +4,7 @@
 #include "opengl/card/CallDrawer.h"
 #include "opengl/card/CallList.h"
 #include "opengl/card/CapPainter.h"
+#include "opengl/card/NearestDepths.h"
 #include "opengl/card/ShapeStore.h"
 #include "opengl/card/Stage.h"
 #include "opengl/card/StreamBuffers.h"
@@ -162,6 +163,7 @@ private:
     static void BindFaceDepths(GLuint depths);
     void DrawCalls(std::uint32_t side, const CallDrawer::Staged* staged = nullptr);
     void HideBodyLines(const CallDrawer::Staged& staged);
+    bool SortBodyLines(GLuint depths);
     void DrawOpaquePixels(const CallDrawer::Staged& staged);
     void DrawForCap();
     void DrawForCap(const CapPainter::Step& step);
@@ -184,6 +186,9 @@ private:
     bool _knowsGlass = false;    ///< the marks that come now do
     Picture* _picture = nullptr; ///< whose faces hide the lines of thin bodies
     ScreenQuad* _quad = nullptr; ///< … and what copies their depths
+    NearestDepths _nearestDepths; ///< … before which thin bodies need no test
+    GLuint _bodyLinePixels = 0;   ///< a query: how many they had when they were drawn last
+    bool _countsBodyLines = false;
 
     std::uint32_t _round = 1;
     Stage _stage;

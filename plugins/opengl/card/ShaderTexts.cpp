@@ -3,6 +3,7 @@
 #include "clipping/CutOrder.h"
 #include "looks/LinePrecedence.h"
 #include "opengl/card/LineDepths.h"
+#include "opengl/card/NearestDepths.h"
 #include "opengl/card/Piece.h"
 #include "opengl/card/Symbols.h"
 #include "opengl/card/View.h"
@@ -782,6 +783,8 @@ std::string GetShaderStart(std::uint32_t kind)
     if (isBand)
         kind &= ~std::uint32_t{ProgramKind::Band};
     const bool isLitLine = (kind & ProgramKind::LitLine) == ProgramKind::LitLine;
+    if ((kind & ProgramKind::SortedLine) == ProgramKind::SortedLine)
+        kind &= ~std::uint32_t{ProgramKind::Backs};
     if (isLitLine)
         kind &= ~std::uint32_t{ProgramKind::LitLine};
     if (kind & (ProgramKind::Joined | ProgramKind::SmoothCut))
@@ -845,6 +848,7 @@ std::string GetShaderStart(std::uint32_t kind)
     define("HighlightPrecedence", LinePrecedence::OfHighlight);
     define("FinestDepth", LineDepths::Finest);
     define("PixelsOfHighlights", LineDepths::PixelsOfHighlights);
+    define("CellSize", NearestDepths::CellSize);
     define("HairOfCuts", LineDepths::HairOfCuts);
     define("RoundingOfCuts", LineDepths::RoundingOfCuts);
     define("RiseOfCuts", LineDepths::RiseOfCuts);

@@ -46,6 +46,7 @@ struct ProgramKind
         AwaitsSteps =
             StepsLater | BehindFaces, ///< what lies on surfaces that step back later: it comes nearer by as much
         LitLine = Lit | PointColours, ///< as a thin rod
+        SortedLine = LitLine | Backs, ///< … that lies well before all faces. With UnderFaces: all others
         Band = Tinted | PointColours, ///< surfaces: the near side of a rod, which turns with the eye, and its ends
         Parted = Textured | Joined    ///< surfaces whose picture hides in part: its opaque pixels, or the others, alone
     };

@@ -93,6 +93,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind, bool hasOneLight)
     glUniform1i(program.GetPlace("sums"), SumTextureUnit);
     glUniform1i(program.GetPlace("tops"), SumTextureUnit);
     glUniform1i(program.GetPlace("lowest"), SumTextureUnit);
+    glUniform1i(program.GetPlace("nearest"), SumTextureUnit);
     return known;
 }
 
