@@ -384,22 +384,59 @@ TEST_F(HiddenLinePictures, ShowTheRimsOfHolesAroundShaftsByDepth)
     view.AddRep(box);
 }
 
+static QRTSurfacicRep* MakeBodyOfTube(QRT3DRep* tube)
+{
+    auto* const face = static_cast<QRT3DFaceGP*>(static_cast<QRT3DCustomRep*>(tube)->GetGP(0));
+    face->AddRef();
+    auto* const body = new QRTSurfacicRep;
+    body->AddGeomFace(face, new QRTGraphicAttributeSet(Boxes::faceLook));
+    body->SetBoundingElement(tube->GetBoundingElement());
+    tube->Destroy();
+    return body;
+}
+
+/// Where the shaft stands out before them its face would cover them.
+TEST_F(HiddenLinePictures, ShowTheRimsOfHolesAroundShadedShafts)
+{
+    constexpr float Radius = 5;
+    constexpr int Sides = 12;
+    constexpr unsigned ColourOfLines = 0x1428A0;
+    QRTSurfacicRep* const parts[] = {MakeBodyOfTube(MakeTube(Sides, Radius, 7, -1, 0)),
+                                     MakeBodyOfTube(MakeTube(48, 1, Radius, -2, 2))};
+    view.RemoveRep(box);
+    for (QRTSurfacicRep* const part : parts) {
+        part->SetGeomEdgesAttribut(Boxes::edgeLook);
+        view.AddRep(part);
+    }
+    support->DisableLighting(1);
+    for (const float height : {20.f, 40.f}) {
+        view.SetOrigin({20, -25, height});
+        view.SetSightDirection({-20, 25, -height});
+        Draw(Shading | Edges | Outlines);
+        for (const float side : {-2.75f, -2.5f, -2.25f, -1.75f, -1.5f, -1.25f}) { // towards the eye
+            const float step = 2 * std::numbers::pi_v<float> / Sides, angle = side * step;
+            const float away = Radius * std::cos(step / 2) / std::cos(angle - (std::floor(side) + 0.5f) * step);
+            const std::vector<unsigned> colours = GetColors({away * std::cos(angle), away * std::sin(angle), 0});
+            EXPECT_TRUE(std::ranges::count(colours, ColourOfLines)) << side << ' ' << height;
+        }
+    }
+    for (QRTSurfacicRep* const part : parts) {
+        view.RemoveRep(part);
+        part->Destroy();
+    }
+    view.AddRep(box);
+}
+
 /// Such bodies are visited in each frame, and one sees the shaft on both sides of the rim.
 TEST_F(HiddenLinePictures, ShowTheRimsOfHolesInGlassThatHasAColourOfItsOwn)
 {
     constexpr float Radius = 5;
     constexpr int Sides = 12;
-    QRT3DRep* const tube = MakeTube(Sides, Radius, 7, -1, 0);
-    auto* const face = static_cast<QRT3DFaceGP*>(static_cast<QRT3DCustomRep*>(tube)->GetGP(0));
-    face->AddRef();
-    auto* const glass = new QRTSurfacicRep;
-    glass->AddGeomFace(face, new QRTGraphicAttributeSet(Boxes::faceLook));
-    glass->SetBoundingElement(tube->GetBoundingElement());
+    QRTSurfacicRep* const glass = MakeBodyOfTube(MakeTube(Sides, Radius, 7, -1, 0));
     glass->SetColor(QRTGraphicAttributeSet::DirectColor);
     glass->SetColorRGBA(0, 0, 255, 90);
     glass->SetTransparentMode(1);
     glass->SetInheritanceMode(QRTInheritance::ASMColor | QRTInheritance::Alpha);
-    tube->Destroy();
     QRT3DRep* const parts[] = {glass, MakeTube(48, 1, Radius, -2, 2)};
     view.RemoveRep(box);
     for (QRT3DRep* const part : parts)

@@ -100,7 +100,8 @@ static void FindDepthPlace(CallDrawer::Manner& manner)
 
 void Painter::HideUnderFaces(GLuint depths, bool haveStepped, bool haveCaps, GLuint openSteps)
 {
-    UseFaceDepths(depths, _manner.outlineKind, depths ? std::uint32_t{ProgramKind::UnderFaces} : 0, depths != 0);
+    UseFaceDepths(depths, depths ? std::uint32_t{ProgramKind::FaceDepths} : 0,
+                  depths ? std::uint32_t{ProgramKind::UnderFaces} : 0, depths != 0);
     FindDepthPlace(_manner);
     _manner.haveFacesStepped = haveStepped;
     _manner.haveCaps = haveCaps;

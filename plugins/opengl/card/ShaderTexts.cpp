@@ -41,7 +41,7 @@ layout(std140) uniform View
     vec4 levelRule;                     // the deviation that can't be seen one before it, more for a radius, 1 / eye's scale;
                                         // and how far outlines come nearer, below 0 from their own place
     vec4 dashes;                        // of hidden lines: the pixel where all begin, and whether they do; whether cuts have
-                                        // borders on faces
+                                        // borders on faces, as where these are seen under their outlines
     vec4 highlight, foreground;         // see View
     vec4 samples[MaxSamples];           // of a smooth pixel: where they lie from its middle, and whether there are so many
     vec4 roundPlace, roundAxis, roundRange; // see RoundCut
@@ -264,7 +264,7 @@ float GetStep(vec3 first, vec3 second, vec3 sight, int texel, float end)
     return off <= most ? 0 : texelFetch(points, texel + 1).x;
 }
 
-#if defined(Cut) && !defined(FaceDepths)
+#ifdef Cut
 #ifndef ClipsAtCut
 uniform samplerBuffer cuts;
 #endif
@@ -558,7 +558,8 @@ void main()
             float size = -hollow / length(normal); // a radius; of sharp edges the width of a side
 #ifdef FaceDepths                        // both sides of one that is hardly wider than a line lie on its axis, before what it covers
             const float Thin = 2, Before = 1.2; // pixels; radii
-            isTube = hasSize && isRound && size * projection[0][0] * target.x < Thin * gl_Position.w;
+            bool isAlone = dashes.w == 0; // else its face shows
+            isTube = isAlone && hasSize && isRound && size * projection[0][0] * target.x < Thin * gl_Position.w;
             if (isTube) {
                 point.eye -= size * (normalize(outwards) + Before * away);
                 gl_Position = projection * vec4(point.eye, 1);
@@ -574,7 +575,7 @@ void main()
             }
 #ifdef FaceDepths                        // where a side is narrower than the line the next one would cover that: it lies on the next one
             const float Narrow = 1.5, Near = 6; // pixels
-            if (hasSize && !isRound && size < Near * pixel) {
+            if (isAlone && hasSize && !isRound && size < Near * pixel) {
                 vec3 along = normalize(cross(first, second)), across = cross(along, away);
                 float tilt = max(dot(across, across), 1e-4), way = size * min(sqrt(max(tilt - seen * seen, 0)) / tilt, Before);
                 if (size * seen < Narrow * pixel * sqrt(tilt)) {
@@ -592,8 +593,8 @@ void main()
                 vec4 farther = projection * vec4(point.eye + Farther * slope * pixel * away, 1);
                 gl_Position.z = farther.z / farther.w * gl_Position.w;
             }
-#if defined(Cut) && !defined(FaceDepths)
-            bool staysThere = IsOnBorder(point.eye, cross(first, second), sight, pixel);
+#ifdef Cut
+            bool staysThere = isTube || IsOnBorder(point.eye, cross(first, second), sight, pixel);
 #else
             bool staysThere = isTube;
 #endif
