@@ -126,6 +126,8 @@ private:
     void LeaveShare();
     void EnterMaterialMode(QRTRep& rep, int inside, Visit& visit);
     void LeaveMaterialMode(QRTRep& rep, const Visit& visit);
+    void EnterMaterial(QRTRep& rep, Visit& visit);
+    void LeaveMaterial(QRTRep& rep, const Visit& visit);
     void EnterStyle(QRTRep& rep);
     void LeaveStyle(QRTRep& rep);
     void UpdateTextureCoordinates(QRTRep& rep, Visit& visit);

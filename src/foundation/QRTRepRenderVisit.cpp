@@ -1,5 +1,6 @@
 #include "foundation/QRTRepRender.h"
 #include "foundation/QRTVisPLMRenderingStyleManager.h"
+#include "looks/ClearPictures.h"
 #include "looks/Inheritance.h"
 #include "looks/MaterialInheritance.h"
 #include "looks/QRTGraphicMaterial.h"
@@ -16,6 +17,7 @@
 
 namespace {
 
+constexpr int LinesAlone = QRTViewMode::HidingFaces | QRTViewMode::WithoutHidden;
 constexpr int StyleKinds = QRTInheritance::Color | QRTInheritance::Lines; // what a style sets
 
 std::mutex& GetTextureLock()
@@ -76,6 +78,8 @@ int QRTRepRender::DrawRepresentation(QRTRep& rep, int inside, void*& state)
             DrawScissor(polygon, rep.GetGraphicAttributeSet());
     if (_viewMode & QRTViewMode::Materials)
         EnterMaterialMode(rep, inside, visit);
+    else if (_viewMode & LinesAlone)
+        EnterMaterial(rep, visit);
 
     if (const int inheritance = GetInheritance(rep)) {
         if (visit.drawable == Visit::NotAsked)
@@ -98,6 +102,8 @@ int QRTRepRender::EndDrawRepresentation(QRTRep& rep, void*& state)
         InheritAttributes(&rep.GetGraphicAttributeSet(), QRTInheritance::End(visit.inheritance));
     if (_viewMode & QRTViewMode::Materials && visit.drawable)
         LeaveMaterialMode(rep, visit);
+    else if (_viewMode & LinesAlone)
+        LeaveMaterial(rep, visit);
     if (rep.IsAScissorRep() && rep.GetScissorPolygon())
         EndDrawScissor();
     EndFilterRepresentation(rep);
@@ -141,25 +147,36 @@ void QRTRepRender::EnterMaterialMode(QRTRep& rep, int inside, Visit& visit)
     }
     if (_plmViewMode >= 0)
         EnterStyle(rep);
+    EnterMaterial(rep, visit);
+    UpdateTextureCoordinates(rep, visit);
+}
 
+/// Where lines are all that shows only those count that hide none.
+void QRTRepRender::EnterMaterial(QRTRep& rep, Visit& visit)
+{
     const int inheritance = rep.GetMaterialInheritance();
     QRTGraphicMaterial* const material = rep.GetGraphicMaterial();
-    if (material && QRTInternal::ReplacesMaterial(inheritance, _materialInheritance)) {
-        visit.hasMaterial = 1;
-        visit.formerMaterialInheritance = _materialInheritance;
-        PushMaterial(_currentMaterial);
-        _materialInheritance = inheritance;
-        ChangeCurrentMaterial(material, rep);
-    }
-    UpdateTextureCoordinates(rep, visit);
+    if (!material || !QRTInternal::ReplacesMaterial(inheritance, _materialInheritance))
+        return;
+    visit.hasMaterial = 1;
+    visit.formerMaterialInheritance = _materialInheritance;
+    PushMaterial(_currentMaterial);
+    _materialInheritance = inheritance;
+    const bool counts = _viewMode & QRTViewMode::Materials || QRTInternal::HidesNoLines(*material);
+    ChangeCurrentMaterial(counts ? material : nullptr, rep);
+}
+
+void QRTRepRender::LeaveMaterial(QRTRep& rep, const Visit& visit)
+{
+    if (!visit.hasMaterial)
+        return;
+    _materialInheritance = visit.formerMaterialInheritance;
+    ChangeCurrentMaterial(PopMaterial(), rep);
 }
 
 void QRTRepRender::LeaveMaterialMode(QRTRep& rep, const Visit& visit)
 {
-    if (visit.hasMaterial) {
-        _materialInheritance = visit.formerMaterialInheritance;
-        ChangeCurrentMaterial(PopMaterial(), rep);
-    }
+    LeaveMaterial(rep, visit);
     if (!visit.texturesWereValid)
         --_invalidTextureDepth;
     if (_plmViewMode >= 0 && _styleDepth > 0 && --_styleDepth == 0)

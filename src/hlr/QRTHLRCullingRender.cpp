@@ -201,9 +201,8 @@ void QRTHLRCullingRender::AddInstance(QRTRep* rep)
         const unsigned type = _savedLook.GetLineType();
         _attribute.SetLineType(type < LineTypes ? type : 1);
     }
-    constexpr int Forced = 1;
-    if (_inheritedTransparency && !QRTGetOpaqueFaces())
-        inherited |= _inheritedTransparency == Forced ? QRTHLRDisplayList::Glass : QRTHLRDisplayList::Opaque;
+    if (const bool isGlass = AreSurfacesSeenThrough(); (isGlass || _inheritedTransparency) && !QRTGetOpaqueFaces())
+        inherited |= isGlass ? QRTHLRDisplayList::Glass : QRTHLRDisplayList::Opaque;
     if (isOffPlane)
         _attribute.SetLowlightMode(1);
     if (_inheritanceState.highlight && !isOffPlane)

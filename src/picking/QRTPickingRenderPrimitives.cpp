@@ -1,6 +1,6 @@
 #include "foundation/QRTDynamicGP.h"
+#include "looks/ClearPictures.h"
 #include "looks/QRTGraphicMaterial.h"
-#include "picking/ClearPictures.h"
 #include "picking/NearestPiece.h"
 #include "picking/RayTest.h"
 #include "primitives3d/PrimitivePieces.h"

@@ -79,7 +79,7 @@ std::optional<QRTLeafForm> QRTCullingRender::GetLeafForm() const
     form.showsEdges = _viewMode & Edges;
     form.areFacesLit = form.showsFaces && !(_viewMode & HidingFaces);
     form.opacity = static_cast<QRTLeafForm::Opacity>(_inheritedTransparency);
-    if (!form.showsMaterials)
+    if (!form.showsMaterials && !form.showsLinesAlone)
         return _currentMaterial ? std::nullopt : std::optional(form);
     if (_currentMaterial && (_currentMaterial->GetTextureImage() || _currentMaterial->IsShader()))
         return {};

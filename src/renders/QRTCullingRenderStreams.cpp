@@ -145,7 +145,8 @@ int QRTCullingRender::ChooseStream(const QRTGraphicAttributeSet& attributes) con
 
 bool QRTCullingRender::AreSurfacesSeenThrough() const
 {
-    return _inheritedTransparency == 1 && !ShowsOpaqueFaces();
+    const bool hidesNoLines = !(_viewMode & QRTViewMode::Materials) && _currentMaterial && _isMaterialSeenThrough;
+    return (_inheritedTransparency == 1 || hidesNoLines) && !ShowsOpaqueFaces();
 }
 
 bool QRTCullingRender::IsNearSideEnough(const QRTGraphicAttributeSet& look) const

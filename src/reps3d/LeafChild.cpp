@@ -1,5 +1,6 @@
 #include "reps3d/LeafChild.h"
 
+#include "looks/ClearPictures.h"
 #include "looks/MaterialInheritance.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "reps3d/LeafBlockMeasure.h"
@@ -17,30 +18,33 @@ static void NoteLayer(QRTLayerSet& layers, const QRTRep& rep)
         layers.set(layer);
 }
 
-/// The material that holds below a rep. See QRTRepRender::EnterMaterialMode.
+/// The material that holds below a rep. See QRTRepRender::EnterMaterial.
 class QRTLeafPacker::Child::MaterialHere
 {
 public:
     explicit MaterialHere(const QRTLeafForm& form)
-        : _material(form.material), _inheritance(form.materialInheritance), _isShown(form.showsMaterials)
+        : _material(form.material),
+          _inheritance(form.materialInheritance),
+          _isShown(form.showsMaterials),
+          _mayCount(form.showsMaterials || form.showsLinesAlone)
     {}
     QRTGraphicMaterial* Get() const { return _material; }
     bool IsReplacedBy(const QRTRep& rep) const
     {
-        return _isShown && rep.GetGraphicMaterial() && ReplacesMaterial(rep.GetMaterialInheritance(), _inheritance);
+        return _mayCount && rep.GetGraphicMaterial() && ReplacesMaterial(rep.GetMaterialInheritance(), _inheritance);
     }
     void Enter(const QRTRep& rep)
     {
         if (!IsReplacedBy(rep))
             return;
-        _material = rep.GetGraphicMaterial();
+        _material = _isShown || HidesNoLines(*rep.GetGraphicMaterial()) ? rep.GetGraphicMaterial() : nullptr;
         _inheritance = rep.GetMaterialInheritance();
     }
 
 private:
     QRTGraphicMaterial* _material;
     int _inheritance;
-    bool _isShown;
+    bool _isShown, _mayCount;
 };
 
 QRTLeafPacker::Child::Child(QRTRep& child, const QRTLeafForm& form, QRTLayerSet& layers) : rep(&child)

@@ -235,6 +235,43 @@ TEST_F(HiddenLinePictures, AreMadeByDepthOrByTheEngineThatComesAlong)
     }
 }
 
+/// Though it isn't seen there.
+TEST_F(HiddenLinePictures, ShowWhatLiesBehindAClearPicture)
+{
+    auto *const scene = new QRT3DBagRep, *const place = new QRT3DBagRep;
+    QRT3DRep* const print = Boxes::MakeCutOut();
+    place->SetMatrix(QRT4x4Matrix(QRTMathVectorf(10, -13, 10))); // between the edge and the eye
+    place->AddChild(*print);
+    scene->AddChild(*place);
+    view.AddRep(scene);
+    const struct
+    {
+        const char* what;
+        QRT3DRep* owner;
+        std::vector<unsigned char> opacities;
+        bool hides;
+    } cases[] = {{"opaque", print, {255, 255, 255, 255}, true},
+                 {"clear but for a mark", print, {255, 0, 0, 0}, false},
+                 {"with a hole", print, {255, 255, 0, 255}, true},
+                 {"clear, on its group", place, {255, 0, 0, 0}, false},
+                 {"with a hole, on its group", place, {255, 255, 0, 255}, true}};
+    for (const char* const engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"}) {
+        QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
+        for (const auto& [what, owner, opacities, hides] : cases) {
+            print->SetGraphicMaterial(nullptr);
+            Boxes::ShowColumns(*owner, opacities);
+            for (const int mode : {int{WithoutHidden}, int{HidingFaces}}) {
+                support->SetViewMode(AnyForm, 0);
+                Draw(mode);
+                EXPECT_EQ(HasInk(seenEdge), !hides) << what << ' ' << mode << (engine ? ", by the engine" : "");
+            }
+        }
+        place->SetGraphicMaterial(nullptr);
+    }
+    view.RemoveRep(scene);
+    scene->Destroy();
+}
+
 /// An eight-sided spindle without edges: nothing but its outline shows.
 static void MakeSpindle(std::vector<float>& points, std::vector<int>& triangles)
 {

@@ -1,4 +1,4 @@
-#include "picking/ClearPictures.h"
+#include "looks/ClearPictures.h"
 
 #include "foundation/QRTRep.h"
 #include "images/QRTTexturePixelImage.h"
@@ -12,6 +12,14 @@
 
 namespace QRTInternal {
 
+static bool HasClearPixels(const QRTGraphicMaterial& material)
+{
+    const QRTTexturePixelImage* const image = material.GetTextureImage();
+    const bool takesOpacity =
+        material.GetTextureFunction() == QRTTextureModulateAll || material.GetTextureFunction() == QRTTextureReplaceAll;
+    return takesOpacity && material.GetMappingFunction() != QRTMappingReflection && image && image->IsTransparent();
+}
+
 const QRTGraphicMaterial* FindClearPicture(std::span<const QRTRep* const> way)
 {
     const QRTGraphicMaterial* shown = nullptr;
@@ -24,11 +32,7 @@ const QRTGraphicMaterial* FindClearPicture(std::span<const QRTRep* const> way)
         shown = material;
         inheritance = own;
     }
-    const QRTTexturePixelImage* const image = shown ? shown->GetTextureImage() : nullptr;
-    const bool takesOpacity = shown && (shown->GetTextureFunction() == QRTTextureModulateAll ||
-                                        shown->GetTextureFunction() == QRTTextureReplaceAll);
-    const bool isMirror = shown && shown->GetMappingFunction() == QRTMappingReflection;
-    return takesOpacity && !isMirror && image && image->IsTransparent() ? shown : nullptr;
+    return shown && HasClearPixels(*shown) ? shown : nullptr;
 }
 
 /// Of a row or column of the picture. -1: beside it, where nothing shows.
@@ -67,6 +71,11 @@ float GetOpacity(const QRTGraphicMaterial& material, const QRTMathPoint2Df& plac
         sum += opacity;
     }
     return static_cast<float>(sum) / (Samples * Opaque);
+}
+
+bool HidesNoLines(const QRTGraphicMaterial& material)
+{
+    return HasClearPixels(material) && GetOpacity(material, {0.5f, 0.5f}, {1, 1}) < 0.5f;
 }
 
 } // namespace QRTInternal
