@@ -745,35 +745,56 @@ TEST_F(SceneTest, OutlinesOfABentTubeEndWithoutCombs)
     EXPECT_NEAR(countLines(), alone, 20);
 }
 
-/// One end of the rod lies behind the eye.
-TEST_F(SceneTest, OutlinesOfALongRodTouchItsFaces)
+/// One end lies behind the eye.
+TEST_F(SceneTest, OutlinesOfALongBarTouchItsFaces)
 {
-    auto* const rod = new QRT3DCylinderRep({0, 0, -500}, {0, 0, 500}, 1);
-    rod->SetGraphicAttributeSet(GetLook(Solid, 250, 0, 0));
-    view.AddRep(rod);
-    reps.push_back(rod);
-    view.SetProjectionType(QRTPerspectiveProjection);
-    for (const QRTMathDirectionf& up : {QRTMathDirectionf(1, 0, 0), {1, 1, 0}, {1, 3, 1}, {-1, 1, 0}})
-        for (const float tilt : {1.f, 3.f}) {
-            view.Set({-10, 0, -10 * tilt}, {1, 0, tilt}, up);
-            const Pixels pixels = Draw(nullptr, [](QRTSupport& support) {
-                support.SetViewMode(QRTViewMode::Shading | QRTViewMode::Outlines, 1);
-            });
-            int faces = 0, open = 0;
-            const auto isFace = [&](int x, int y) {
-                return pixels[3 * (y * Size + x)] > pixels[3 * (y * Size + x) + 1];
-            };
-            const auto isLine = [&](int x, int y) { return pixels[3 * (y * Size + x)] < 10; };
-            for (int y = 0; y < Size; ++y)
-                for (int x = 1; x + 1 < Size; ++x)
-                    if (isFace(x, y)) {
-                        ++faces;
-                        for (const int beside : {x - 1, x + 1})
-                            open += !isFace(beside, y) && !isLine(beside, y);
-                    }
-            EXPECT_GT(faces, 500) << tilt;
-            EXPECT_EQ(open, 0) << tilt << ' ' << up.x << ' ' << up.y;
+    const QRTGraphicAttributeSet look = GetLook(Solid, 250, 0, 0);
+    const auto makeBar = [&](int sides) {
+        std::vector<float> points;
+        std::vector<int> triangles;
+        for (int i = 0; i < sides; ++i) {
+            const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(i) / static_cast<float>(sides);
+            for (const float z : {-500.f, 500.f})
+                points.insert(points.end(), {std::cos(angle), std::sin(angle), z});
+            const int a = 6 * i, b = a + 3, c = 6 * ((i + 1) % sides), d = c + 3;
+            triangles.insert(triangles.end(), {a, c, d, a, d, b});
         }
+        const float normal[] = {0, 0, 1};
+        auto* const body = new QRTSurfacicRep;
+        body->AddGeomFace(new QRT3DFaceGP(points.data(), 6 * sides, normal, 3, triangles.data(), 2 * sides, nullptr, 0,
+                                          nullptr, nullptr, 0, nullptr, nullptr, 0, 5),
+                          new QRTGraphicAttributeSet(look));
+        return body;
+    };
+    const std::pair<const char*, QRT3DRep*> bars[] = {
+        {"a rod", new QRT3DCylinderRep({0, 0, -500}, {0, 0, 500}, 1)},
+        {"a round body", makeBar(24)},
+        {"a hexagonal one", makeBar(6)},
+    };
+    for (const auto& [what, bar] : bars) {
+        bar->SetGraphicAttributeSet(look);
+        bar->AddBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 501, 0));
+        view.AddRep(bar);
+        reps.push_back(bar);
+        for (const QRTMathDirectionf& up : {QRTMathDirectionf(1, 0, 0), {1, 1, 0}, {1, 3, 1}, {-1, 1, 0}})
+            for (const float tilt : {1.f, 3.f}) {
+                view.Set({-10, 0, -10 * tilt}, {1, 0, tilt}, up);
+                const Pixels pixels = Draw(nullptr, [](QRTSupport& support) {
+                    support.SetViewMode(QRTViewMode::Shading | QRTViewMode::Outlines, 1);
+                });
+                int faces = 0, open = 0;
+                const auto isFace = [&](std::size_t i) { return pixels[3 * i] > pixels[3 * i + 1]; };
+                const auto isBackground = [&](std::size_t i) { return !isFace(i) && pixels[3 * i] >= 10; };
+                for (std::size_t i = 1; i + 1 < Size * Size; ++i)
+                    if (isFace(i) && i % Size != 0 && i % Size != Size - 1) {
+                        ++faces;
+                        open += isBackground(i - 1) || isBackground(i + 1);
+                    }
+                EXPECT_GT(faces, 500) << what << ", " << tilt;
+                EXPECT_EQ(open, 0) << what << ", " << tilt << ' ' << up.x << ' ' << up.y;
+            }
+        RemoveLast(1);
+    }
 }
 
 /// They are cut finer here than there, which makes small folds.

@@ -552,9 +552,14 @@ void main()
             vec3 outwards = first + second;
             bool isTube = false, hasSize = length(normal) < 0.9999;
             bool isRound = dot(first, second) > (hasSize ? Sharp : Round);              // thin rods have few sides
-            vec2 side = outwards.xy; // both ends of a long line step aside alike, though one of them may lie behind the eye
-            if (!isRound)
-                side = side * -sight.z + sight.xy * outwards.z;
+            // Both ends of a long edge step aside alike, though one of them may lie behind the eye
+            vec2 side = outwards.xy;
+            float steep = seen;
+            if (!isRound && projection[2][3] != 0) {
+                vec3 along = cross(first, second), across = cross(along, sight);
+                side = across.xy * sign(dot(across, outwards));
+                steep *= length(along) * length(sight) / max(length(across), 1e-30);
+            }
             float size = -hollow / length(normal); // a radius; of sharp edges the width of a side
 #ifdef FaceDepths                        // both sides of one that is hardly wider than a line lie on its axis, before what it covers
             const float Thin = 2, Before = 1.2; // pixels; radii
@@ -598,7 +603,7 @@ void main()
 #else
             bool staysThere = isTube;
 #endif
-            if (levelRule.w >= 0 && !staysThere && (isRound || (seen < Steep && seen > Edgewise)) && side != vec2(0)) {
+            if (levelRule.w >= 0 && !staysThere && (isRound || (steep < Steep && steep > Edgewise)) && side != vec2(0)) {
                 // Into the next row or column, by half a pixel. Lines that meet step aside alike, and stay joined. A hair
                 // less: where two bodies touch one of their lines shows in the pixel between them, wherever that lies
                 const float Step = 0.98;
