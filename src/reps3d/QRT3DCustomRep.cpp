@@ -273,7 +273,7 @@ void QRT3DCustomRep::DrawPartOfPath(int i, QRTRender& render, const QRTRepPath& 
     const bool isFurtive = path.GetFurtive(), isChosen = path.HasSubElement();
     QRTGraphicAttributeSet look = _parts[i].attributes;
     if (isChosen && Is<QRT3DFaceGP>(*_parts[i].primitive))
-        look = GetLookAlone(look);
+        look = GetLookAlone(render, look);
     if (!render.IsDrawable(look, i) || !IsWanted(i, render))
         return;
     const unsigned type = look.GetType();

@@ -525,7 +525,7 @@ void QRTVizVertexBufferRep::Drawing::HighlightElement(int number, const QRTRepPa
             if (QRTVizPrimitive* const face = set->GetPrimitive(i))
                 DrawAmong(_render, stream, stream, [&] { DrawOutlineOf(*face); });
         } else if (path.GetPSOFaceZ() && !_picks) {
-            FillOverScene(_render, isFurtive, [&] { DrawElement(*set, i, GetLookAlone(GetLook(*set, i))); });
+            FillOverScene(_render, isFurtive, [&] { DrawElement(*set, i, GetLookAlone(_render, GetLook(*set, i))); });
         } else if (isFurtive || !HighlightsFaces()) {
             const int type = _picks ? QRTSolids : isFurtive ? QRTFurtiveInDepth : QRTHighlighted;
             DrawAmong(_render, type, type, drawAsWire);

@@ -109,10 +109,11 @@ private:
     const bool _wasOn;
 };
 
-/// Of a face that is drawn without the others of its solid: alone it closes nothing where it is cut.
-inline QRTGraphicAttributeSet GetLookAlone(QRTGraphicAttributeSet look)
+/// Of a face that is drawn without the others of its solid: alone it closes nothing where it is cut. Elsewhere it is lit as they are, by
+/// where its outside lies.
+inline QRTGraphicAttributeSet GetLookAlone(const QRTRender& render, QRTGraphicAttributeSet look)
 {
-    if (look.GetType() == QRTGraphicAttributeSet::SolidType)
+    if (render.ClosesSolids() && look.GetType() == QRTGraphicAttributeSet::SolidType)
         look.SetType(QRTGraphicAttributeSet::SurfaceType);
     return look;
 }

@@ -194,7 +194,7 @@ void QRTSurfacicRep::Drawing::HighlightFaceElement(int i, const QRTRepPath& path
     QRT3DFaceGP* const face = _level ? _rep.LODFace(_level - 1) : _rep.GeomFace(i);
     if (!face)
         return;
-    const Attributes look = GetLookAlone(GetFaceLook(i));
+    const Attributes look = GetLookAlone(_render, GetFaceLook(i));
     const auto asSurface = [&] { HighlightFace(*_rep.GeomFace(i), look, false); };
     if (QRTGetNoZBufferSelectionMode() == 1 && !isFurtive)
         asSurface();

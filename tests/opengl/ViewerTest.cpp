@@ -1837,6 +1837,63 @@ TEST_F(SceneInAViewer, APartThatIsCutIsFilledUnderTheMouse)
     EXPECT_GT(CountChanged(before), size * 9 / 10);
 }
 
+/// Its far side, which comes through there, may lie in another light.
+TEST_F(SceneInAViewer, ASelectedFaceIsLitAsItsPartUpToItsHorizon)
+{
+    constexpr int Rows = 36, Columns = 4;
+    std::vector<float> points, normals;
+    std::vector<int> triangles;
+    for (int row = 0; row < Rows; ++row) // a horn, seen from within
+        for (int column = 0; column <= Columns; ++column) {
+            const float turn = 2 * std::numbers::pi_v<float> * static_cast<float>(row) / Rows, c = std::cos(turn),
+                        s = std::sin(turn), part = static_cast<float>(column) / Columns;
+            const float radius = 4 + 4 * part * part, slope = 8 * part / 10, size = std::hypot(1.f, slope);
+            points.insert(points.end(), {radius * c, radius * s, -10 * part});
+            normals.insert(normals.end(), {-c / size, -s / size, -slope / size});
+            const int here = 3 * (row * (Columns + 1) + column), next = 3 * ((row + 1) % Rows * (Columns + 1) + column);
+            if (column < Columns)
+                triangles.insert(triangles.end(), {here, next, next + 3, here, next + 3, here + 3});
+        }
+    const int count = static_cast<int>(points.size());
+    auto* const horn = new QRTSurfacicRep;
+    horn->AddGeomFace(new QRT3DFaceGP(points.data(), count, normals.data(), count, triangles.data(),
+                                      static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                      nullptr, 0,
+                                      QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals),
+                      new QRTGraphicAttributeSet(Boxes::faceLook));
+    horn->AddBoundingElement({QRTMathPointf(0, 0, -5), 10, 0});
+    scene->AddChild(*horn);
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    viewer->SetViewMode(QRTViewMode::Shading, 1);
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    int others = 0;
+    for (int step = 0; step < 10; ++step) {
+        camera.Set({}, {0.2f, 0.4f + 0.03f * static_cast<float>(step), 1}, {0, 0, 1});
+        viewer->Reframe();
+        horn->SetHighlightMode(1, 0);
+        viewer->GetSupport()->Draw();
+        const std::vector<unsigned char> whole = GetPicture();
+        horn->SetHighlightMode(0, 0);
+        const auto path = QRTMake<QRTRepPath>(&camera);
+        path->AddRep(*scene);
+        path->AddRep(*horn);
+        ::list<int> faces;
+        int face = 0;
+        faces.Append(&face);
+        path->SetSubElementList(faces);
+        path->SetPSOFaceZ(1);
+        auto* const selected = new QRTVizBasePathElementRep(path.Get(), 0);
+        selected->SetHighlightMode(1, 0);
+        camera.AddRepForHighlight(selected);
+        viewer->GetSupport()->Draw();
+        const std::vector<unsigned char> alone = GetPicture();
+        for (std::size_t i = 0; i < alone.size(); i += 3)
+            others += std::abs(alone[i] - whole[i]) > 20;
+        EndHighlight(selected);
+    }
+    EXPECT_EQ(others, 0);
+}
+
 TEST_F(SceneInAViewer, ALineThatIsSelectedByAPathIsSeen)
 {
     const float points[] = {-5, -3, 0, 5, 3, 0};

@@ -425,7 +425,12 @@ void main()
 {
 #ifdef Lit                               // of a round face, which turns away within a pixel: this is the same all over a flat one
     float facing = dot(point.normal, projection[2][3] == 0 ? vec3(0, 0, 1) : point.eye);
-    bool isAtOutline = abs(facing) < 2 * max(abs(dFdx(facing)), abs(dFdy(facing)));
+#if defined(Cut) || defined(Backs)
+    const float Pixels = 2;
+#else                                    // steep highlights step back behind their own far side
+    float Pixels = levelRule.w == 0 ? 2 : 64;
+#endif
+    bool isAtOutline = abs(facing) < Pixels * max(abs(dFdx(facing)), abs(dFdy(facing)));
 #endif
 #ifdef StepsLater
     float slope = max(abs(dFdx(gl_FragCoord.z)), abs(dFdy(gl_FragCoord.z)));
