@@ -521,11 +521,13 @@ void QRTGLRender::BeginSample(::list<QRTViewpoint>& viewpoints)
     _areOthersMarked = false;
     if (!ViewMode(QRTViewMode::HidingFaces) || GetRenderMode() != Picture)
         return;
+    const PixelRectangle picture = GetPartOfPicture();
     for (QRTViewpoint* const viewpoint : viewpoints) {
         if (!viewpoint || !viewpoint->Is3D())
             continue;
         auto& view = static_cast<QRT3DViewpoint&>(*viewpoint);
-        if (!view.IsMain3DViewpoint() || !LiesOverPicture(view))
+        const bool isAside = !picture.IsEmpty() && (GetPart(view) & picture).IsEmpty();
+        if (!view.IsMain3DViewpoint() || !LiesOverPicture(view) || isAside)
             continue;
         BeginDraw(view);
         DrawWithoutColors(view, QRTTransparent);
