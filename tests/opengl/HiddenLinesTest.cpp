@@ -3051,6 +3051,27 @@ TEST_F(HiddenLinesCloseUnderFaces, AreHiddenAtTheFootOfARod)
     }
 }
 
+TEST_F(HiddenLinesCloseUnderFaces, AreHiddenAtTheBorderOfAPipe)
+{
+    constexpr int Middle = 20; // pixels
+    const auto makeRod = [&](float half, float pixels) {
+        auto* const rod = new QRT3DCylinderRep({-half, -0.2f * half, 0}, {half, 0.2f * half, 0}, pixels * pixel);
+        rod->SetGraphicAttributeSet(Boxes::faceLook);
+        return rod;
+    };
+    std::vector<unsigned> alone;
+    for (const float within : {10.f, 2.f, 1.1f}) {
+        DrawWith(makeRod(5, 14), makeRod(4, 14 - within), Shading | Edges | Outlines);
+        const std::vector<unsigned> seen = GetColors({0, 0, 0}, Middle);
+        if (alone.empty())
+            alone = seen;
+        int others = 0;
+        for (std::size_t i = 0; i < seen.size(); ++i)
+            others += seen[i] != alone[i];
+        EXPECT_LE(others, 12) << within; // of 30
+    }
+}
+
 /// The far edge of a rib that is narrower than two pixels lies where the near one does.
 TEST_F(HiddenLinesCloseUnderFaces, AreHiddenAtTheEndOfANarrowSide)
 {

@@ -245,8 +245,21 @@ bool IsBehindBend(ivec2 pixel, vec3 place, vec2 aside, float face, vec2 before, 
     bvec2 isHollow = lessThan(next, own - Hollow * abs(own) - Hair); // there outlines of parts that touch may run
     bvec2 isWhole = bvec2(comesHere.x && goesOn.x && !isHollow.x, comesHere.y && goesOn.y && !isHollow.y);
     vec2 rise = mix(next, own, comesHere);
-    vec2 there = rise * far + GetLeeway(rise, mix(nextBend, ownBend, comesHere) * far);
-    there += mix(GetLeewayAtOutline(rise), vec2(0), isWhole);
+#ifdef Outline
+    // Between pixels that it covers a round face lies before the straight way: it hides what it holds, up to its own outline. In a
+    // valley parts may touch
+    const float Steeper = 2.5;           // at most, where it ends
+    bvec2 isValley = lessThan(before + after, vec2(2 * face));
+    vec2 hollow = max(next - other, 0), away = mix(max(rise, 0), rise, isValley);
+    vec2 most = min(other, Steeper * own) * step(far, vec2(1));
+    bvec2 isCovered = equal(next, max(own, min(next, most)));
+#else
+    vec2 hollow = nextBend, away = rise;
+    const bvec2 isCovered = bvec2(false);
+#endif
+    vec2 there = rise * far + GetLeeway(rise, mix(hollow, ownBend, comesHere) * far);
+    there += mix(GetLeewayAtOutline(away), vec2(0), isWhole);
+    there = mix(there, min(there, next * far + GetLeeway(next, vec2(0))), isCovered);
     vec2 otherHere = ahead - other - face;
     vec2 otherThere = otherHere + other * far + GetLeeway(other, otherBend * abs(1 - far)) + GetLeewayAtOutline(other);
     there = mix(there, min(there, otherThere), greaterThanEqual(otherHere, vec2(-Hair)));
