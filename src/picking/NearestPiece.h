@@ -15,13 +15,15 @@ public:
 
     void PickSegment(const float* a, const float* b, int number = 0)
     {
-        if (_render.PickLine3D(a, b, DimensionOfLine, nullptr, number))
-            Take();
+        if (!_render.PickLine3D(a, b, DimensionOfLine, nullptr, number))
+            return;
+        const QRTMathPointf place = _render._path.GetIntersection();
+        Take(_render.GetDistanceFromRay(a, b), place == QRTMathPointf(a) ? 1 : place == QRTMathPointf(b) ? -1 : 0);
     }
     void PickMarker(const float* point, int number = 0)
     {
         if (_render.PickPoint3D(point, DimensionOfPoint, nullptr, number))
-            Take();
+            Take(_render.GetDistanceFromRay(_render._path.GetIntersection()), 0);
     }
 
     /// False: the window meets none.
@@ -34,20 +36,21 @@ public:
         hit.SetDirection(_direction);
         hit.SetDeep(_depth);
         hit.SetId(_number);
+        hit.SetWayOn(_wayOn);
         return true;
     }
 
 private:
-    void Take()
+    void Take(float distance, int wayOn)
     {
         const QRTPickPath& hit = _render._path;
-        const float distance = _render.GetDistanceFromRay(hit.GetIntersection());
         if (IsBetter(hit, distance)) {
             _distance = distance;
             _point = hit.GetIntersection();
             _direction = hit.GetNormal();
             _depth = hit.GetDeep();
             _number = hit.GetId();
+            _wayOn = wayOn;
         }
         _render._path.SetDeep(_formerDepth); // the next one may lie deeper
     }
@@ -71,5 +74,5 @@ private:
     float _distance = Nowhere, _depth = 1;
     QRTMathPointf _point;
     QRTMathDirectionf _direction;
-    int _number = 0;
+    int _number = 0, _wayOn = 0;
 };

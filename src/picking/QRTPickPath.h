@@ -52,6 +52,8 @@ public:
         return _common->precedence;
     } ///< of a line among others in its place, see LinePrecedence
     void SetPrecedence(float precedence) { _common.Set(&Common::precedence, precedence); }
+    int GetWayOn() const { return _common->wayOn; } ///< of a line from there: 1 along the normal, -1 against it, 0 both
+    void SetWayOn(int way) { _common.Set(&Common::wayOn, way); }
 
     const QRTMathPointf& GetIntersection() const { return _intersection; }
     void SetIntersection(const QRTMathPointf& point) { _intersection = point; }
@@ -78,7 +80,7 @@ private:
         QRTRef<QRT3x3Matrix> matrix2D;            // null: the identity
         std::optional<QRTMathDirectionf> tangent; // none: it is the normal
         float dimension = 0, precedence = 0;
-        int zBuffer = 0, id = 0, priority = 11;
+        int zBuffer = 0, id = 0, priority = 11, wayOn = 0;
         bool isSeenThrough = false;
     };
     bool IsIn2D() const { return _common->matrix2D && GetMatrix().IsIdentity(); }

@@ -284,7 +284,9 @@ void QRTPickingRender::PickSegments(int count, int kind, GetPoint getPoint)
 {
     if (kind == 0 && _subSubElements & EachSegment) {
         ForEachSegment(count, kind, [&](int i, int j, int number) {
-            if (PickLine3D(getPoint(i), getPoint(j), DimensionOfLine, nullptr, number))
+            NearestPiece segment(*this);
+            segment.PickSegment(getPoint(i), getPoint(j), number);
+            if (segment.Load())
                 AddLineHit();
             return false;
         });

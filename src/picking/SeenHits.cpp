@@ -43,7 +43,9 @@ public:
     {
         click.window.GetWidthAndHeight(_width, _height);
         _cursor = GetLine({click.x, click.y});
-        _nextPixel = GetLine({click.x + 1, click.y});
+        const Line next = GetLine({click.x + 1, click.y});
+        _pixelAtNear = next.near - _cursor.near;
+        _morePerWay = next.way - _cursor.way;
     }
 
     /// The surface under the cursor that hides the others there. Hits tell the depth of their sides in the window.
@@ -86,9 +88,30 @@ public:
         const QRTMathVector2Df toCursor = cursor - pixel;
         if (!IsLine(hit))
             return toCursor.Length();
-        QRTMathVector2Df along = GetPlace(place + QRTMathVectorf(hit.GetGlobalNormal()) * GetPixel(hit)) - pixel;
+        QRTMathVector2Df along = GetPlace(place + QRTMathVectorf(hit.GetGlobalNormal()) * GetPixel(place)) - pixel;
         along.Normalize();
+        if (toCursor * along * static_cast<float>(hit.GetWayOn()) < 0) // beyond its end
+            return toCursor.Length();
         return std::abs(toCursor.x * along.y - toCursor.y * along.x);
+    }
+
+    /// Of two lines, or two points, that are both seen: whether the cursor means this one.
+    bool IsNearer(const QRTPickPath& hit, const QRTPickPath& other) const
+    {
+        if (hit.GetDimension() != other.GetDimension())
+            return false;
+        constexpr float OfPart = 0.1f, OfParts = 0.5f; // pixels
+        const float least = IsOfSamePart(hit, other) ? OfPart : OfParts, nearer = GetDistance(other) - GetDistance(hit);
+        return nearer > least || // and of lines that meet the one that ends there
+               (nearer >= -least && GetWayToCursor(other).Length() - GetWayToCursor(hit).Length() > least);
+    }
+
+    /// So far that it is the other one which the cursor means, as lines have some thickness.
+    bool IsPlainlyBehind(const QRTPickPath& hit, const QRTPickPath& other) const
+    {
+        constexpr float Behind = 8; // pixels
+        const QRTMathVectorf behind = hit.GetGlobalIntersection() - other.GetGlobalIntersection();
+        return behind * _cursor.way > Behind * GetPixel(other) * _cursor.way.Length();
     }
 
     /// Two lines, which tell their places anywhere along them.
@@ -141,25 +164,31 @@ private:
         _view.ComputeModelFromPixel(pixel.x, pixel.y, near, far, _width, _height, _millimetre, _ratio);
         return {near, far - near};
     }
+    QRTMathVector2Df GetWayToCursor(const QRTPickPath& hit) const
+    {
+        return QRTMathPoint2Df(_click.x, _click.y) - GetPlace(hit.GetGlobalIntersection());
+    }
     QRTMathPoint2Df GetPlace(const QRTMathPointf& point) const
     {
         QRTMathPoint2Df pixel;
         _view.ComputePixelFromModel(point, pixel, _width, _height, _millimetre, _ratio);
         return pixel;
     }
-    /// Its size in the model.
-    float GetPixel(const QRTPickPath& hit) const
+    /// Its size in the model. Hits tell their depth between the planes of their pick, and those of the view may be older.
+    float GetPixel(const QRTMathPointf& place) const
     {
-        const QRTMathVectorf atNear = _nextPixel.near - _cursor.near, more = _nextPixel.way - _cursor.way;
-        return (atNear + more * hit.GetDeep()).Length();
+        const float depth = (place - _cursor.near) * _cursor.way / _cursor.way.SquaredLength();
+        return (_pixelAtNear + _morePerWay * depth).Length();
     }
+    float GetPixel(const QRTPickPath& hit) const { return GetPixel(hit.GetGlobalIntersection()); }
     static float GetRounding(const QRTMathPointf& place) { return 1e-6f * QRTMathVectorf(place).Length(); }
 
     const Click& _click;
     const QRTViewpoint& _view;
     const float _millimetre, _ratio;
     float _width = 0, _height = 0;
-    Line _cursor, _nextPixel;
+    Line _cursor;
+    QRTMathVectorf _pixelAtNear, _morePerWay; // from the cursor's line to that of the next pixel
 };
 
 void MoveToFront(::list<QRTPickPath>& paths, QRTPickPath* hit)
@@ -193,10 +222,11 @@ bool PutSeenFirst(QRTPickPathList& hits, const Click& click)
         return !IsSurface(*hit) && !(surface && getDepthBehind(hit) > Sight::MostShown) &&
                sight.GetDistance(*hit) <= OfLine;
     };
+    auto others = candidates.begin();
     if (click.isBesideCursor)
         std::ranges::stable_sort(candidates, {}, [&](const QRTPickPath* hit) { return sight.GetDistance(*hit); });
     else
-        std::ranges::stable_partition(candidates, isUnderCursor);
+        others = std::ranges::stable_partition(candidates, isUnderCursor).begin();
 
     int looks = 0;
     const auto isSeen = [&](const QRTPickPath* hit) {
@@ -205,7 +235,7 @@ bool PutSeenFirst(QRTPickPathList& hits, const Click& click)
         if (surface && IsOfSamePart(*hit, *surface) && std::abs(getDepthBehind(hit)) <= Sight::MostShown)
             return true; // an edge of it
 
-        constexpr int MostLooks = 20; // each costs a walk
+        constexpr int MostLooks = 10; // each costs a walk
         if (++looks > MostLooks)
             return false;
         if (!sight.IsPlaceKnown(*hit))
@@ -217,10 +247,23 @@ bool PutSeenFirst(QRTPickPathList& hits, const Click& click)
         return !surface || getDepthBehind(hit) < -Sight::MostShown ||
                std::ranges::none_of(there, [&](const auto& other) { return IsOfSamePart(*other, *hit); });
     };
-    const auto seen = std::ranges::find_if(candidates, isSeen);
-    if (seen == candidates.end())
+    auto end = others;
+    auto seen = std::find_if(candidates.begin(), end, isSeen);
+    if (seen == end) { // however many lie hidden under the cursor
+        looks = 0;
+        end = candidates.end();
+        seen = std::find_if(others, end, isSeen);
+    }
+    if (seen == end)
         return false;
-    MoveToFront(paths, *seen);
+    QRTPickPath* best = *seen;
+    const auto isBeside = [&](const QRTPickPath* hit) { // on the same part or surface
+        return IsOfSamePart(*hit, *best) || (surface && std::abs(getDepthBehind(hit)) <= Sight::MostShown);
+    };
+    for (auto hit = seen + 1; hit < end && !IsSurface(*best) && !sight.IsPlainlyBehind(**hit, **seen); ++hit)
+        if (isBeside(*hit) && sight.IsNearer(**hit, *best) && isSeen(*hit))
+            best = *hit;
+    MoveToFront(paths, best);
     return true;
 }
 

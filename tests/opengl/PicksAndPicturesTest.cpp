@@ -14,6 +14,8 @@
 #include "picking/QRTPickPathList.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DLineRep.h"
@@ -432,6 +434,47 @@ TEST(PicksAndPictures, ClicksTakeWhatIsSeenNearestToTheCursor)
         EXPECT_EQ(click(onFar.x, onFar.y), far);
         EXPECT_EQ(click(onNear.x, onNear.y), near);
     });
+}
+
+/// Its lines meet there, and those that end at the next corner lie two pixels away and a little nearer to the eye.
+TEST(PicksAndPictures, ClicksOnCornersAndEdgesTellThem)
+{
+    const float far = -10000, width = 120;
+    const QRTMathPointf corners[] = {{0, 0, 0}, {0, width, 0}, {far, 0, 0}, {far, width, 0}, {0, -far, 0}};
+    const int edges[][2] = {{0, 1}, {0, 2}, {1, 3}, {1, 4}, {2, 3}};
+    auto* const strip = new QRT3DBagRep;
+    auto* const lines = new QRT3DCustomRep;
+    for (const auto& [from, to] : edges) {
+        const float points[] = {corners[from].x, corners[from].y, 0, corners[to].x, corners[to].y, 0};
+        lines->AddGP(new QRT3DLineGP(points, 2, 1, QRT3DLineGP::Polyline),
+                     Boxes::GetLook(QRTGraphicAttributeSet::LineType, 0, 0, 0));
+    }
+    lines->SetBoundingElement({{0, 0, 0}, 15000, 0});
+    strip->AddChild(*lines);
+    auto viewer = QRTMake<QRTViz3DWebViewer>("Strip", PictureWidth, PictureHeight);
+    viewer->Create(nullptr);
+    viewer->AddRep(strip);
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+    QRT3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    const auto click = [&](const QRTMathPointf& at) {
+        QRTMathPoint2Df pixel;
+        view.ComputePixelFromModel(at, pixel, PictureWidth, PictureHeight, viewer->GetSupport()->GetMMInSupportUnit(),
+                                   1);
+        QRTPickPathList hits;
+        viewer->Pick(QRTPickSimple, pixel.x, pixel.y, 4, 4, hits);
+        return hits.GetPathCount() ? (*hits.GetPickPathList())[0]->GetGlobalIntersection() : QRTMathPointf(1, 1, 1);
+    };
+    for (float angle = 0; angle < 6.2f; angle += 0.3f) {
+        const QRTMathVectorf toEye(30000 * std::cos(angle), 30000 * std::sin(angle), 40000);
+        view.Set(QRTMathPointf() + toEye, QRTMathDirectionf(toEye * -1), {0, 0, 1});
+        view.SetFocus(50000);
+        for (const int corner : {0, 1})
+            EXPECT_LT(click(corners[corner]).DistanceTo(corners[corner]), 1) << corner << " from " << angle;
+        for (const float edge : {0.f, width})
+            EXPECT_NEAR(click({far / 4, edge, 0}).y, edge, 1) << "from " << angle;
+    }
+    viewer = {};
+    strip->Destroy();
 }
 
 /// From afar they are one pixel wide, however thin they are.
