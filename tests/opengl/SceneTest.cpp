@@ -1108,6 +1108,31 @@ TEST_F(SceneTest, OpaquePixelsOfPicturesHideWhatLiesBehind)
         }
 }
 
+TEST_F(SceneTest, LinesBehindAWallStayHiddenBehindANet)
+{
+    view.Set(QRTMathPointf(9, 0, 38), QRTMathDirectionf(-9, 0, -38), QRTMathDirectionf(0, 1, 0));
+    QRT3DRep* const net = Boxes::MakeCutOut({255, 0, 255, 0, 255, 0, 255, 0, 255, 0, 255, 0});
+    view.AddRep(net);
+    reps.push_back(net);
+    float start[] = {0, 0, -2}, axis[] = {0, 0, 1};
+    Add(new QRT3DCylinderGP(start, axis, 12, 0.05f), GetLook(Solid, 90, 90, 90));
+    for (const bool isSmooth : {false, true}) {
+        const auto draw = [&] {
+            return Draw(nullptr, [&](QRTSupport& support) {
+                support.SetViewMode(QRTViewMode::Materials, 1);
+                support.SetAntiAliasingMode(isSmooth);
+            });
+        };
+        const Pixels alone = draw();
+        for (const float y : {-2.2f, -0.4f, 1.3f}) {
+            const float rib[] = {-4, y, -3, 4, y + 0.5f, -3};
+            Add(new QRT3DLineGP(rib, 2, 1, QRT3DLineGP::Polyline), GetLook(Line, 0, 0, 200));
+        }
+        EXPECT_EQ(CountOtherPixels(draw(), alone), 0) << isSmooth;
+        RemoveLast(3);
+    }
+}
+
 /// Of a cylinder that is too small to be seen a line is left.
 TEST_F(SceneTest, SmallCylindersAreSeenThroughAsLargeOnesAre)
 {

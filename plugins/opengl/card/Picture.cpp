@@ -276,6 +276,8 @@ void Picture::NoteSteps(bool on)
 {
     constexpr GLenum Both[] = {GL_COLOR_ATTACHMENT0, GL_COLOR_ATTACHMENT1};
     glDrawBuffers(on ? 2 : 1, Both);
+    if (on)
+        glDisablei(GL_BLEND, 1); // no colours
 }
 
 GLuint Picture::StepBack(ScreenQuad& quad, float pixel)
