@@ -26,6 +26,13 @@ struct Box
                 return false;
         return true;
     }
+    bool Touches(const Box& other) const
+    {
+        for (int i = 0; i < 3; ++i)
+            if (other.high[i] < low[i] || other.low[i] > high[i])
+                return false;
+        return true;
+    }
 
     QRTMathVectorf low{Infinity, Infinity, Infinity}, high{-Infinity, -Infinity, -Infinity};
 };

@@ -314,7 +314,8 @@ bool Search::Hides(const Shadow& shadow, const Line& line, Interval& within)
 }
 
 /// Where a surface bends towards the eye along its outline the facets make steps that it doesn't have: right behind the line it
-/// goes on. On a saddle several of them lie behind each other, none farther than a triangle is long.
+/// goes on. On a saddle several of them lie behind each other, none farther than a triangle is long, nor with more than one
+/// triangle between: the next coil of a spring lies as near.
 void Search::FindFalseSteps(std::span<const Face> faces, const Line& line, const Interval& within)
 {
     constexpr double Sags = 4, SagsOfSaddle = 8;
@@ -326,6 +327,12 @@ void Search::FindFalseSteps(std::span<const Face> faces, const Line& line, const
         return std::ranges::any_of(stretch.triangles, [&](std::uint32_t own) {
             return std::ranges::find_first_of(triangles[own], triangles[triangle]) != triangles[own].end();
         });
+    };
+    std::vector<std::uint32_t> around; // points; few lines ask for them
+    const auto isNear = [&](std::uint32_t triangle) {
+        if (around.empty())
+            around = view.GetShape().GetPointsAround(stretch.triangles);
+        return std::ranges::find_first_of(triangles[triangle], around) != triangles[triangle].end();
     };
     const bool isSaddle = view.GetShape().IsSaddle(stretch.triangles);
     const double length =
@@ -349,7 +356,8 @@ void Search::FindFalseSteps(std::span<const Face> faces, const Line& line, const
         const double start = shadow.normal * stretch.from - shadow.offset, end = start + shadow.normal * way,
                      sag = stretch.sag + shadow.sag.GetLargest(), least = -2 * shadow.tolerance,
                      most = std::max(isNext ? Sags * sag : 0, std::min(SagsOfSaddle * sag, -(shadow.normal * behind)));
-        if (Narrow(found, start - least, end - least) && Narrow(found, most - start, most - end))
+        if (Narrow(found, start - least, end - least) && Narrow(found, most - start, most - end) &&
+            (isNext || isNear(face.triangle)))
             _hidden.push_back(found);
     }
 }

@@ -20,6 +20,26 @@ float Shape::GetSag(const Side& side) const
     return sag;
 }
 
+std::vector<std::uint32_t> Shape::GetPointsAround(const std::array<std::uint32_t, 2>& of) const
+{
+    Box box;
+    for (const std::uint32_t triangle : of)
+        for (const std::uint32_t point : triangles[triangle])
+            box.Add(points[point]);
+    const auto touches = [&](const Triangle& triangle) {
+        return std::ranges::any_of(of, [&](std::uint32_t own) {
+            return std::ranges::find_first_of(triangles[own], triangle) != triangles[own].end();
+        });
+    };
+    std::vector<std::uint32_t> around;
+    for (std::size_t i = 0; i + 1 < clusters.size(); ++i)
+        if (clusters[i].box.Touches(box))
+            for (std::uint32_t t = clusters[i].triangles; t < clusters[i + 1].triangles; ++t)
+                if (touches(triangles[t]))
+                    around.insert(around.end(), triangles[t].begin(), triangles[t].end());
+    return around;
+}
+
 // --- Points and pieces -----------------------------------------------------------------------------------------------
 
 void ShapeBuilder::SetLook(const QRTGraphicAttributeSet& look)

@@ -85,6 +85,8 @@ struct Shape
         return std::ranges::any_of(triangles,
                                    [this](std::uint32_t t) { return sags[t].above > 0 && sags[t].below > 0; });
     }
+    /// Those of all triangles that touch one of them, some more than once.
+    std::vector<std::uint32_t> GetPointsAround(const std::array<std::uint32_t, 2>& of) const;
 };
 
 class ShapeBuilder

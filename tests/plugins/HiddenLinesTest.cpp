@@ -3,6 +3,7 @@
 #include "hlr/QRTHLRDisplayList.h"
 #include "hlr/QRTHLROutputMaker.h"
 #include "hlr/QRTHLRPlaneView.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "reps3d/QRT3DCustomRep.h"
@@ -192,6 +193,29 @@ Prism MakeTurned(const std::vector<std::pair<float, float>>& profile, int sides,
             turned.lines.insert(turned.lines.end(), {a, b});
         }
     return turned;
+}
+
+/// A round wire that is wound round the z axis, from 0 upwards. Without a pitch it is a ring.
+Prism MakeCoil(float radius, float wire, int sides, int steps, double pitch = 0, int turns = 1)
+{
+    Prism coil(3, 1, 0, 1, true);
+    coil.points.clear();
+    coil.triangles.clear();
+    coil.lines.clear();
+    const int rows = turns * steps + (pitch > 0 ? 1 : 0);
+    for (int i = 0; i < rows; ++i)
+        for (int k = 0; k < sides; ++k) {
+            const double along = 2 * std::numbers::pi * i / steps, round = 2 * std::numbers::pi * k / sides;
+            const double out = radius + wire * std::cos(round);
+            for (const double value :
+                 {out * std::cos(along), out * std::sin(along), wire * std::sin(round) + pitch * i / steps})
+                coil.points.push_back(static_cast<float>(value));
+            const auto place = [&](int row, int side) { return 3 * (row % rows * sides + side % sides); };
+            const int a = place(i, k), b = place(i + 1, k), c = place(i + 1, k + 1), d = place(i, k + 1);
+            if (pitch == 0 || i + 1 < rows)
+                coil.triangles.insert(coil.triangles.end(), {a, b, c, a, c, d});
+        }
+    return coil;
 }
 
 void Join(const Prism& other, Prism& body)
@@ -703,27 +727,60 @@ TEST_F(HiddenLines, RoundPartsHideEdgesThatLieInThem)
 /// Its sides are hardly farther apart than a line is wide.
 TEST_F(HiddenLines, ABentWireKeepsBothSides)
 {
-    constexpr int Steps = 64, Sides = 24;
-    constexpr float Radius = 5, Wire = 0.3f;
-    Prism ring(3, 1, 0, 1, true);
-    ring.points.clear();
-    ring.triangles.clear();
-    ring.lines.clear();
-    for (int i = 0; i < Steps; ++i)
-        for (int k = 0; k < Sides; ++k) {
-            const double along = 2 * std::numbers::pi * i / Steps, round = 2 * std::numbers::pi * k / Sides;
-            const double radius = Radius + Wire * std::cos(round);
-            for (const double value : {radius * std::cos(along), radius * std::sin(along), Wire * std::sin(round)})
-                ring.points.push_back(static_cast<float>(value));
-            const auto place = [](int step, int side) { return 3 * (step % Steps * Sides + side % Sides); };
-            const int a = place(i, k), b = place(i + 1, k), c = place(i + 1, k + 1), d = place(i, k + 1);
-            ring.triangles.insert(ring.triangles.end(), {a, b, c, a, c, d});
-        }
-    Add(ring);
+    Add(MakeCoil(5, 0.3f, 24, 64));
     const auto getLength = [&] { return Draw({100, 100, 100}, {-1, -1, -1}).GetLength(); };
     const double whole = getLength();
     sizeOfDots = 0.8;
     EXPECT_THAT(getLength(), DoubleNear(whole, 0.02 * whole));
+}
+
+/// The next coil lies right behind the outline of the one before, which doesn't end on it. The wire is 5.5 thick.
+TEST_F(HiddenLines, CloselyWoundCoilsShowTheLinesBetweenThem)
+{
+    constexpr int Turns = 8, Sides = 12, Steps = 24, Rows = Turns * Steps + 1;
+    constexpr float Radius = 30, Wire = 2.75f;
+    const auto makePipe = [&](const Prism& spring) {
+        auto *const spine = new float[3 * Rows], *const sections = new float[spring.points.size()];
+        std::ranges::copy(spring.points, sections);
+        for (int i = 0; i < 3 * Rows; ++i) { // between two points that lie opposite
+            const int first = i / 3 * 3 * Sides + i % 3;
+            spine[i] = (sections[first] + sections[first + 3 * Sides / 2]) / 2;
+        }
+        float start[] = {0, -1, 0}, end[] = {0, 1, 0};
+        return new QRT3DCustomRep(new QRT3DCurvedPipeGP(spine, Rows, sections, Sides, start, end, Wire), {});
+    };
+    const std::pair<QRTMathDirectionf, bool> views[] = {
+        {{-1, -0.3f, -0.5f}, false}, {{-1, -0.3f, -0.5f}, true}, {{-1, 0, -0.1f}, false}, {{-0.3f, -0.1f, -1}, false}};
+    for (const float pitch : {5.6f, 6.f, 7.f, 9.f})
+        for (const auto& [sight, isPerspective] : views) {
+            const auto takeLength = [&] {
+                const QRTMathPointf eye = QRTMathPointf(0, 0, Turns * pitch / 2) - sight * 300;
+                const double length = Draw(eye, sight, isPerspective).GetLength();
+                for (QRTRep* rep : std::exchange(_reps, {}))
+                    rep->Destroy();
+                _instances.clear();
+                return length;
+            };
+            Prism rings = MakeCoil(Radius, Wire, Sides, Steps);
+            Add(rings);
+            for (int i = 1; i < Turns; ++i) {
+                Prism ring = MakeCoil(Radius, Wire, Sides, Steps);
+                for (std::size_t z = 2; z < ring.points.size(); z += 3)
+                    ring.points[z] += static_cast<float>(i) * pitch;
+                Add(ring);
+                Join(ring, rings);
+            }
+            const double apart = takeLength();
+            Add(rings);
+            EXPECT_THAT(takeLength(), DoubleNear(apart, 0.01 * apart)) << "rings of one body, " << pitch;
+            const Prism spring = MakeCoil(Radius, Wire, Sides, Steps, pitch, Turns);
+            Add(spring);
+            const double wound = takeLength();
+            EXPECT_THAT(wound, DoubleNear(apart, 0.12 * apart)) << "a spring, " << pitch;
+            _reps.push_back(makePipe(spring));
+            _instances.push_back({spring, {}, 0});
+            EXPECT_THAT(takeLength(), DoubleNear(wound, 0.01 * wound)) << "a pipe, " << pitch;
+        }
 }
 
 /// Its top is seen from the edge, and hides nothing.
