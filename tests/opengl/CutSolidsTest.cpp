@@ -2246,6 +2246,32 @@ TEST(CutSolids, ShowTheMeanOfThePictureOnTheirFaces)
     }
 }
 
+TEST(CutSolids, HideLinesThoughTheirPictureHasHoles)
+{
+    const auto draw = [](bool hasLine, bool isSmooth) {
+        auto* const box = new QRT3DCustomRep;
+        for (int side = 0; side < 6; ++side) {
+            float coordinates[] = {0, 0, 1, 0, 0, 1, 1, 1};
+            AddFace(*box, side, {1, 1, 1}, 0)
+                ->SetTextureCoordinates(coordinates, 2, QRTViz3DFaceVertexBuffer::CopyTextures);
+        }
+        Boxes::ShowColumns(*box, {255, 0});
+        const float line[] = {-3, 2, -1, 3, 2, 1};
+        if (hasLine)
+            box->AddGP(new QRT3DLineGP(line, 2, 1, QRT3DLineGP::Polyline), Boxes::edgeLook);
+        box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+        auto* const scene = new QRT3DFilterBagRep;
+        scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+        scene->AddChild(*box);
+        Pixels pixels = Draw(*scene, {0.2f, 1, 0}, QRTPerspectiveProjection,
+                             QRTViewMode::Materials | QRTViewMode::Edges, true, isSmooth);
+        scene->Destroy();
+        return pixels;
+    };
+    for (const bool isSmooth : {false, true})
+        EXPECT_TRUE(draw(true, isSmooth) == draw(false, isSmooth)) << isSmooth;
+}
+
 /// As a face of their own is there.
 TEST(CutSolids, AreLitByLampsWhereTheyAreCut)
 {

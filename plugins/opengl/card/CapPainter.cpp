@@ -200,16 +200,37 @@ void CapPainter::Close(std::uint32_t viewKind, const View& view, const Surface& 
         DrawEdgeLines(surface);
 }
 
-void CapPainter::DrawCap(std::uint32_t viewKind, const View& view, const Surface& surface)
+void CapPainter::HideByOpaque(std::uint32_t viewKind, const View& view, const Surface& surface)
 {
+    if (!_layers.IsOpen(CapLayers::Counts) || _planes == 0)
+        return;
+    constexpr float Opaque = 0.99f;
     const DrawnPart part(_place);
+    glUniform1f(UseCap(viewKind, view, surface).GetPlace("leastOpacity"), Opaque);
+    GLboolean former[4];
+    glGetBooleanv(GL_COLOR_WRITEMASK, former);
+    glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+    DrawSample();
+    glColorMaski(0, former[0], former[1], former[2], former[3]);
+}
+
+const Program& CapPainter::UseCap(std::uint32_t viewKind, const View& view, const Surface& surface)
+{
     if (_planes == 1 && view.GetCutCount() == 1 && view.GetPlaneCount() + view.GetFencePointCount() == 0)
         viewKind &= ~std::uint32_t{ProgramKind::Cut}; // nothing else takes a part of it
     const Program& program = Use(viewKind, CapTexts::View, CapTexts::Cap);
     glUniform2fv(program.GetPlace("stepBack"), 1, surface.stepBack.data());
     glUniform1i(program.GetPlace("stepsLater"), surface.stepsLater);
-    glUniform1i(program.GetPlace("isColour"), _areSomeDrawn[_layers.GetCap()] && !surface.hasGaps);
     glUniform1i(program.GetPlace("isGlass"), surface.isGlass);
+    return program;
+}
+
+void CapPainter::DrawCap(std::uint32_t viewKind, const View& view, const Surface& surface)
+{
+    constexpr float Any = 1 / 512.f;
+    const DrawnPart part(_place);
+    const GLint leastOpacity = UseCap(viewKind, view, surface).GetPlace("leastOpacity");
+    glUniform1f(leastOpacity, _areSomeDrawn[_layers.GetCap()] && !surface.hasGaps ? Any : 0);
     if (!surface.hasGaps)
         return DrawSample();
     GLboolean former[4];
@@ -217,7 +238,7 @@ void CapPainter::DrawCap(std::uint32_t viewKind, const View& view, const Surface
     glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
     DrawSample();
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
-    glUniform1i(program.GetPlace("isColour"), 1);
+    glUniform1f(leastOpacity, Any);
     DrawSample();
     glColorMask(former[0], former[1], former[2], former[3]);
 }

@@ -69,6 +69,8 @@ public:
     };
     void Close(std::uint32_t viewKind, const View& view,
                const Surface& surface); ///< into what is bound now, as it stands
+    /// Among glass, which hides nothing: the depths of those cut faces that one doesn't see through.
+    void HideByOpaque(std::uint32_t viewKind, const View& view, const Surface& surface);
 
     /// Of all: the length of their dashes, 0 for full lines.
     void DrawOutlines(int dash, bool areOnFaces);
@@ -78,6 +80,7 @@ public:
 
 private:
     void DrawEdges(std::uint32_t viewKind);
+    const Program& UseCap(std::uint32_t viewKind, const View& view, const Surface& surface);
     void DrawCap(std::uint32_t viewKind, const View& view, const Surface& surface);
     void DrawEdgeLines(const Surface& surface);
     bool AreMany();

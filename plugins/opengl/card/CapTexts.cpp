@@ -23,7 +23,7 @@ uniform sampler2DArray sums;
 uniform sampler2D colours;
 uniform vec2 stepBack;                   // as surfaces do, so that lines win
 uniform int stepsLater;                  // surfaces do
-uniform int isColour;                    // no more than that is wanted
+uniform float leastOpacity;              // no less is wanted
 uniform int isGlass;                     // through which caps are seen from within, too
 in vec3 from, way;
 layout(location = 0) out vec4 result;
@@ -45,7 +45,7 @@ void main()
     vec2 pixel = gl_FragCoord.xy;
     vec3 nextFrom = from + dFdx(from), nextWay = way + dFdx(way), upperFrom = from + dFdy(from), upperWay = way + dFdy(way);
     result = texelFetch(colours, ivec2(pixel), 0); // as the plane is lit there
-    if (texelFetch(sums, ivec3(pixel, 0), 0).x <= 0 || (isColour != 0 && result.a == 0)) // so many solids hold the point
+    if (texelFetch(sums, ivec3(pixel, 0), 0).x <= 0 || result.a < leastOpacity) // so many solids hold the point
         discard;
     float part;
     vec4 plane = FindCap(from, way, part);

@@ -404,28 +404,28 @@ void Painter::DrawOpaquePixels(const CallDrawer::Staged& staged)
     if (_manner.shownInstead ||
         std::ranges::none_of(_calls.GetAll(), [this](const Call& call) { return _drawer.IsParted(call); }))
         return;
-    const auto setNearer = [this](bool on) {
-        _isInTruePlace = !on;
-        _viewChanged = true;
-        UploadView();
-    };
     CallDrawer::Manner inPlace = _manner;
     inPlace.pictures = CallDrawer::Pictures::Parted;
     CallDrawer::Manner manner = inPlace;
     manner.steps = _doPicturesStepLater ? CallDrawer::Steps::Later : CallDrawer::Steps::AtOnce;
-    setNearer(false);
-    glDepthMask(GL_TRUE);
-    if (_doPicturesStepLater)
-        Picture::NoteSteps(true);
+    HideInTruePlace(true);
     _drawer.Begin(manner, staged);
     DrawCalls(ProgramKind::Parted);
-    if (_doPicturesStepLater)
-        Picture::NoteSteps(false);
-    glDepthMask(GL_FALSE);
-    setNearer(true);
+    HideInTruePlace(false);
     _drawer.Begin(inPlace, staged);
     DrawCalls(ProgramKind::Parted);
     _drawer.Begin(_manner, staged);
+}
+
+/// What comes now.
+void Painter::HideInTruePlace(bool on)
+{
+    _isInTruePlace = on;
+    _viewChanged = true;
+    UploadView();
+    glDepthMask(on);
+    if (_doPicturesStepLater)
+        Picture::NoteSteps(on);
 }
 
 void Painter::Forget()

@@ -165,6 +165,7 @@ private:
     void HideBodyLines(const CallDrawer::Staged& staged);
     bool SortBodyLines(GLuint depths);
     void DrawOpaquePixels(const CallDrawer::Staged& staged);
+    void HideInTruePlace(bool on);
     void DrawForCap();
     void DrawForCap(const CapPainter::Step& step);
     PixelRectangle FindCapPlace();
@@ -214,6 +215,7 @@ private:
         bool isBegun = false;                         ///< some of it is gone already
         bool haveFaces = false;                       ///< solids that come now, not lines alone
         bool hasGaps = false;                         ///< see CapPainter::Surface
+        bool hasPictures = false;                     ///< on solids among glass: their cut faces hide
     };
     Cap _cap; ///< that is closed now
     std::vector<GLuint> _oldTextures;

@@ -34,7 +34,7 @@ void Painter::BeginCapSample()
     _manner.isCapping = true;
     _cap.target = CapLayers::Counts;
     _cap.crowd.reset();
-    _cap.isWhole = _cap.isBegun = _cap.hasGaps = false;
+    _cap.isWhole = _cap.isBegun = _cap.hasGaps = _cap.hasPictures = false;
 }
 
 /// What is drawn into one target asks for the whole content of the one before. As a rule all of it is still here; but each sample
@@ -59,13 +59,19 @@ bool Painter::EndCap()
     const std::array<float, 2> stepBack = {_manner.offsetFactor, _manner.offsetUnits + LineDepths::UnderLines};
     // Of glass too, on those of solids, once it is known where these lie on top
     const bool isOnSolids = _cap.former.kind == CapPainter::Former::Drawn && _manner.AreSurfacesAhead();
-    _capPainter.Close(GetViewKind(), _view,
-                      {.stepBack = _capLines != CapLines::None ? stepBack : std::array<float, 2>(),
-                       .stepsLater = _manner.steps == CallDrawer::Steps::Later || isOnSolids,
-                       .hasGaps = _cap.hasGaps,
-                       .isGlass = _manner.isSeenThrough,
-                       .hasLines = _capLines == CapLines::OnFaces,
-                       .lineWidth = _cap.lineWidth});
+    CapPainter::Surface surface{.stepBack = _capLines != CapLines::None ? stepBack : std::array<float, 2>(),
+                                .stepsLater = _manner.steps == CallDrawer::Steps::Later || isOnSolids,
+                                .hasGaps = _cap.hasGaps,
+                                .isGlass = _manner.isSeenThrough,
+                                .hasLines = _capLines == CapLines::OnFaces,
+                                .lineWidth = _cap.lineWidth};
+    _capPainter.Close(GetViewKind(), _view, surface);
+    if (_cap.hasPictures) {
+        surface.stepsLater = _doPicturesStepLater;
+        HideInTruePlace(true);
+        _capPainter.HideByOpaque(GetViewKind(), _view, surface);
+        HideInTruePlace(false);
+    }
     glActiveTexture(GL_TEXTURE0 + PictureUnit);
     glLineWidth(1);
     if (_cap.samples == 1)
@@ -93,6 +99,9 @@ void Painter::DrawForCap()
     if (std::ranges::none_of(_calls.GetAll(), [this](const Call& call) { return _drawer.IsSurface(call); }))
         return;                                                      // lines alone, as those of a highlighted part
     _cap.hasGaps |= _manner.showsColours == (_capLines == CapLines::Alone); // unlike most of that view
+    _cap.hasPictures |=
+        _manner.pictures != CallDrawer::Pictures::Whole && !_manner.shownInstead &&
+        std::ranges::any_of(_calls.GetAll(), [this](const Call& call) { return _drawer.IsParted(call); });
     _drawer.Forget();
     if (OutlinesCaps())
         _cap.lineWidth = std::max(_cap.lineWidth, FindCapLineWidth());
