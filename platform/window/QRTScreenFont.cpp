@@ -156,7 +156,7 @@ public:
 class QRTScreenFont::FaceGlyphs : public Glyphs
 {
 public:
-    explicit FaceGlyphs(const QRTFontDescription& description) : _requested(description.height)
+    explicit FaceGlyphs(const QRTFontDescription& description) : _size(description.height)
     {
         const Pattern pattern = MakePattern(GetFamily(description).c_str());
         FcPatternAddInteger(pattern.get(), FC_WEIGHT,
@@ -172,6 +172,7 @@ public:
         if (const FT_Face face = FindFace(0)) {
             descent = ToPixels(-face->size->metrics.descender);
             height = ToPixels(face->size->metrics.ascender) + descent;
+            FillLine(face);
         }
     }
     ~FaceGlyphs() override
@@ -207,6 +208,27 @@ public:
     }
 
 private:
+    /// Digits of four rows look alike. In a line that has room for a fifth one they take it, and all letters grow with them.
+    void FillLine(FT_Face face)
+    {
+        constexpr int LeastRows = 5, MostSteps = 3;
+        const auto isTooLow = [&] {
+            return !FT_Load_Char(face, u'0', FT_LOAD_TARGET_MONO) && ToPixels(face->glyph->metrics.height) < LeastRows;
+        };
+        for (int i = 0; height - descent >= LeastRows && i < MostSteps && isTooLow(); ++i) {
+            _size += _size < 0 ? -1 : 1;
+            SetSize(face);
+        }
+    }
+
+    bool SetSize(FT_Face face) const
+    {
+        FT_Size_RequestRec size = {};
+        size.type = _size < 0 ? FT_SIZE_REQUEST_TYPE_NOMINAL : FT_SIZE_REQUEST_TYPE_REAL_DIM;
+        size.height = std::max(std::abs(_size), 1) * PartsOfAPixel;
+        return !FT_Request_Size(face, &size);
+    }
+
     /// Faces have it ready for small letters. It stands over digits and capitals as well, in (1̅20) or A̅.
     static void RaiseBar(FT_Face face, QRTGlyphPicture& bar)
     {
@@ -247,15 +269,12 @@ private:
         if (FT_New_Face(FreeType::Get().library, reinterpret_cast<const char*>(file), number, &opened))
             return nullptr;
         face.reset(opened);
-        FT_Size_RequestRec size = {};
-        size.type = _requested < 0 ? FT_SIZE_REQUEST_TYPE_NOMINAL : FT_SIZE_REQUEST_TYPE_REAL_DIM;
-        size.height = std::max(std::abs(_requested), 1) * PartsOfAPixel;
-        if (FT_Request_Size(opened, &size))
+        if (!SetSize(opened))
             face.reset();
         return face.get();
     }
 
-    const int _requested;
+    int _size; // as in descriptions
     FontSet _fonts{nullptr, FcFontSetDestroy};
     std::vector<Face> _faces; // opened when first needed
 };

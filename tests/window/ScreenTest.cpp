@@ -67,6 +67,31 @@ TEST(ScreenFont, CharactersFitTheirTexts)
     EXPECT_GT(countRow(0), countRow(letter.height - 1));
 }
 
+/// Of annotations in a view that is far away.
+TEST(ScreenFont, DigitsDifferInTheSmallestSize)
+{
+    const auto font = GetFont(-5);
+    const std::u16string digits = u"0123456789";
+    constexpr int Rows = 8, Columns = 8;
+    std::vector<std::string> drawn;
+    for (const char16_t code : digits) {
+        QRTGlyphPicture digit;
+        font->GetGlyph(code, digit);
+        EXPECT_LE(digit.bottom + digit.height, font->GetHeight() - font->GetDescent()) << int{code};
+        std::string pixels(Rows * Columns, ' ');
+        for (int i = 0; i < digit.width * digit.height; ++i)
+            if (digit.coverage[i])
+                pixels[(digit.bottom + i / digit.width) * Columns + digit.left + i % digit.width] = '#';
+        for (const std::string& other : drawn) {
+            int different = 0;
+            for (std::size_t i = 0; i < pixels.size(); ++i)
+                different += pixels[i] != other[i];
+            EXPECT_GT(different, 1) << int{code};
+        }
+        drawn.push_back(pixels);
+    }
+}
+
 TEST(ScreenFont, BarsStandOverDigits)
 {
     for (const int height : {-9, -14, -40})
