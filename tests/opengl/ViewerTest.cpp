@@ -1171,6 +1171,34 @@ TEST_F(SceneInAViewer, OutlinesOfASelectedFaceStayHiddenBehindItsBody)
     }
 }
 
+/// … and those of a part behind a thin plate, a few pixels' width away.
+TEST_F(SceneInAViewer, OutlinesOfASelectedPartStayHiddenBehindItsNeighbour)
+{
+    const float corners[] = {-2, 0, -2, 2, 0, -2, -2, 0, 2, 2, 0, 2};
+    auto* const body = new QRTSurfacicRep;
+    body->AddGeomFace(MakeRectangle(corners, {0, -1, 0}), new QRTGraphicAttributeSet(Boxes::faceLook));
+    QRT3DRep* const packed = Boxes::MakePackedBoxOf({0.5f, 0.03f, 0.5f});
+    auto* const placed = new QRT3DBagRep;
+    placed->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0.2f, 0)));
+    for (QRT3DRep* const part : {static_cast<QRT3DRep*>(body), packed}) {
+        part->SetBoundingElement({{0, 0, 0}, 3, 0});
+        placed->AddChild(*part);
+    }
+    scene->AddChild(*placed);
+    scene->AddChild(*new QRT3DCuboidRep({-6, 0, -6}, {12, 0, 0}, {0, 0.1f, 0}, {0, 0, 12}, 1));
+    viewer->GetMain3DViewpoint()->Set({0, -40, 0}, {0, 1, 0}, {0, 0, 1});
+    viewer->Reframe();
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges | QRTViewMode::Outlines, 1);
+    viewer->GetSupport()->Draw();
+    const std::vector<unsigned char> before = GetPicture();
+    for (const QRT3DRep* const part : {static_cast<QRT3DRep*>(body), packed}) {
+        QRT3DRep* const selected = Select({scene, placed, part});
+        viewer->GetSupport()->Draw();
+        EXPECT_EQ(CountChanged(before), 0) << part->IsA();
+        EndHighlight(selected);
+    }
+}
+
 /// Solids, glass and lines.
 TEST_F(SceneInAViewer, PartsSelectedByTheirPathsLookAlikeInAnyOrder)
 {

@@ -14,7 +14,7 @@ namespace QRTInternal {
 /// apart in depth, by less than one sees:
 ///
 ///         the eye
-///            │   ● outlines of highlighted elements       GetHairOfOutlines: steep faces beside them cover none
+///            │   ● round outlines of highlighted elements GetHairOfOutlines: steep faces beside them cover none
 ///            │   ● highlighted, furtive elements          GetStepOfHighlights, by PassDrawing::BringNearer
 ///            │   ● lines that are highlighted             OfLines, a part of the hair
 ///            │   ● … like the foreground                  … 0.8 of that, by GetPrecedence

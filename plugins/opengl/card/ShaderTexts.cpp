@@ -519,8 +519,8 @@ void main()
         } else if (normal == vec3(0)) {
             const float Around = 2.5;    // pixels; at its end nobody knows how the line runs
             float pixel = 2 * gl_Position.w / (projection[0][0] * target.x), size = coordinates.x * length(own[0].xyz) * length(outer[0].xyz);
-            if (size > 0)
-                nearer = min(nearer, ComeBefore((size + Around * pixel) * normalize(sight)));
+            // Of what isn't round it lies on an edge, and is hidden where that is
+            nearer = size > 0 ? min(nearer, ComeBefore((size + Around * pixel) * normalize(sight))) : 0;
         } else {
             first = normalize(first);
             second = normalize(second);
