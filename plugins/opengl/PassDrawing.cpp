@@ -180,7 +180,9 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
     _knowsFaces = false;
     const StreamRule& rule = GetRule(stream);
     _isLit = rule.isLit;
-    _painter.SetSteps(_stepsLater && stream == Glass ? CallDrawer::Steps::Ahead : CallDrawer::Steps::AtOnce);
+    _painter.SetSteps(stream == HighlightedInDepth || stream == FurtiveInDepth ? CallDrawer::Steps::Over
+                      : _stepsLater && stream == Glass                         ? CallDrawer::Steps::Ahead
+                                                                               : CallDrawer::Steps::AtOnce);
     _painter.KeepOrder(rule.keepsOrder);
     _painter.HideByPictures(stream == Glass ? _pictures : CallDrawer::Pictures::Whole, _hasSteps);
     _painter.CoverBlurredLines((stream == FurtiveInDepth || stream == FurtiveInDepth + 1) && picture.IsMean());

@@ -607,8 +607,8 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     if (GetPixelSize() > 1 && type == QRTInDepth && ViewMode(QRTViewMode::Shading))
         return; // edges would be too wide in a coarse reflection
     _drawing->GetPainter().SetFilling(GL_FILL);
-    _drawing->GetPainter().PutWiresOnFaces(type >= QRTInDepth &&
-                                           ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces));
+    _drawing->GetPainter().PutWiresOnFaces( // edges would cover those of a face under the mouse
+        type == QRTFurtiveInDepth || (type >= QRTInDepth && ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces)));
     ShowWire(type, false);
     _drawing->SetLeafCount(displayList.GetLeafCount(type));
     if (displayList.GetLeafCount(type) > 0)
@@ -656,8 +656,6 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     if ((type == QRTHighlightedInDepth || type == QRTFurtiveInDepth) &&
         (widest > Look::Wide || _picture->GetPicture().IsMean()))
         _drawing->StandOnFaces(_picture->GetPicture(), _picture->GetContext()->GetQuad());
-    if (type == QRTFurtiveInDepth) // the wires of a face, which its edges would cover
-        SetPolygonOffset(0);
     const bool isOverPicture = type == QRTFurtiveInDepth || type == QRTFurtive || GetSupport()->GetDrawPathMode() != 0;
     if (isOverPicture)
         glEnable(GL_DEPTH_CLAMP); // it may reach out of the space that the picture below shows
@@ -665,8 +663,6 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     _drawing->Flush();
     if (isOverPicture)
         glDisable(GL_DEPTH_CLAMP);
-    if (type == QRTFurtiveInDepth)
-        SetPolygonOffset(1);
     if (showsPicturesAlone)
         _drawing->ShowPicturesAlone(false);
 }

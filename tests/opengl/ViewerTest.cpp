@@ -1356,6 +1356,50 @@ TEST_F(SceneInAViewer, AFaceThatIsSelectedAloneIsFilled)
     EndHighlight(selected);
 }
 
+TEST_F(SceneInAViewer, ALabelStaysOnAFaceThatIsSelectedAlone)
+{
+    const auto add = [this](float half, float y, int red, int blue) {
+        auto* const body = new QRTSurfacicRep;
+        body->AddGeomFace(
+            MakeRectangle({-half, y, -20, half, y, -20, -half, y, 20, half, y, 20}, {0, -1, 0}),
+            new QRTGraphicAttributeSet(Boxes::GetLook(QRTGraphicAttributeSet::SurfaceType, red, 0, blue)));
+        body->AddBoundingElement({QRTMathPointf(0, y, 0), std::hypot(half, 20.f), 0});
+        scene->AddChild(*body);
+        return body;
+    };
+    QRT3DRep* const plate = add(60, 0, 0, 255);
+    add(20, -0.01f, 255, 0);
+    viewer->GetSupport()->DisableLighting(1);
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    viewer->SetViewMode(QRTViewMode::Shading, 1);
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    for (const QRTMathDirectionf& sight : {QRTMathDirectionf(0, 1, 0), {-0.3f, 0.9f, -0.2f}, {0.8f, 0.6f, 0.1f}}) {
+        camera.Set({}, sight, {0, 0, 1});
+        viewer->Reframe();
+        Turn();
+        const std::vector<unsigned char> before = GetPicture();
+        const int label = CountRed();
+        EXPECT_GT(label, 500);
+        QRTRepPath path = GetFurtivePath(*plate);
+        int face = 0;
+        ::list<int> faces;
+        faces.Append(&face);
+        path.SetSubElementList(faces);
+        path.SetPSOFaceZ(1);
+        plate->SetHighlightMode(1, 0);
+        viewer->DrawElement(path);
+        EXPECT_EQ(CountRed(), label) << "under the mouse, " << sight.x;
+        EXPECT_GT(CountChanged(before), label) << "under the mouse, " << sight.x;
+        plate->SetHighlightMode(0, 0);
+        viewer->UndrawElement(path);
+        QRT3DRep* const selected = SelectFace({scene, plate}, 0);
+        viewer->GetSupport()->Draw();
+        EXPECT_EQ(CountRed(), label) << sight.x;
+        EXPECT_GT(CountChanged(before), label) << sight.x;
+        EndHighlight(selected);
+    }
+}
+
 /// As through glass that is highlighted itself.
 TEST_F(SceneInAViewer, OneSeesThroughGlassThatIsSelectedByAPath)
 {

@@ -172,9 +172,10 @@ void CallDrawer::Step(bool on)
         (on ? glEnable : glDisable)(shown);
     if (!on)
         return;
-    const float factor = isAhead ? Ahead : _manner.offsetFactor, units = isAhead ? 0 : _manner.offsetUnits;
+    const float factor = isAhead ? Ahead : _manner.offsetFactor, units = isAhead ? 0 : _manner.offsetUnits,
+                most = _manner.steps == Steps::Over ? _manner.mostStep * (1 + Ahead) : _manner.mostStep;
     if (_offsetWithin)
-        _offsetWithin(factor, units, isAhead ? -_manner.mostStep : _manner.mostStep);
+        _offsetWithin(factor, units, isAhead ? -most : most);
     else
         glPolygonOffset(factor, units);
 }

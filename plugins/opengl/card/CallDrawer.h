@@ -16,8 +16,9 @@ class CallDrawer
 {
 public:
     /// Of surfaces, back behind their edges. Later: see Picture::NoteSteps. Ahead: they cover all that they touch. Awaited: what
-    /// lies on them comes before they step back; what one sees through is ahead
-    enum class Steps { AtOnce, Later, Ahead, Awaited };
+    /// lies on them comes before they step back; what one sees through is ahead. Over: at once, and the steepest hardly
+    /// less than those that they cover
+    enum class Steps { AtOnce, Later, Ahead, Awaited, Over };
     /// Of surfaces that are opaque in some places alone. Parted: those come before all others, and hide; First, Rest: one after
     /// the other, with something between them
     enum class Pictures { Whole, Parted, OpaqueAlone, First, Rest };

@@ -59,7 +59,7 @@ struct LineDepths
     /// corners the card rounds.
     static constexpr float RoundingOfCuts = 8 * Finest, RiseOfCuts = 1 / 16.f;
 
-    static constexpr float PixelsOfHighlights = 1 / 16.f; ///< that they come nearer in perspective, and hardly more
+    static constexpr float PixelsOfHighlights = 1 / 64.f; ///< that they come nearer in perspective, and hardly more
 
     // Behind the borders of cuts
     static constexpr float KeptMark = 5e-7f, EdgeOfCut = 7e-7f, EndingWall = 1e-6f;
