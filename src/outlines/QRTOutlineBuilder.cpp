@@ -470,6 +470,55 @@ bool QRTOutlineBuilder::IsTurned(std::size_t edge, const QRTMathVectorf& normal)
     return first != Sides::NoTriangle && _planes[first].normal * normal < 0;
 }
 
+/// Its triangles turn against each other. Slivers tell nothing.
+bool QRTOutlineBuilder::TurnsBack(std::size_t edge) const
+{
+    constexpr float Sliver = 1e-3f; // width, in edges
+    const QRTMathPointf start(&_edgePoints[edge * FloatsOfEdge]), end(&_edgePoints[edge * FloatsOfEdge + 3]);
+    const QRTMathVectorf way = end - start;
+    float sides[2];
+    for (const int i : {0, 1}) {
+        const Plane& plane = _planes[_edgeSides[edge].triangles[i]];
+        if (!(plane.normal.Length() > Sliver * (way * way)))
+            return false;
+        sides[i] = plane.normal * (way ^ (plane.middle - start));
+    }
+    return (sides[0] > 0) == (sides[1] > 0);
+}
+
+/// The volume within triangles is negative where they turn inwards. A body may have several lumps, and some may be mirrored.
+std::vector<bool> QRTOutlineBuilder::FindHollows() const
+{
+    std::vector<int> next(_triangles.size()); // of the same lump; the last one stands for it
+    std::iota(next.begin(), next.end(), 0);
+    const auto getLump = [&next](int triangle) {
+        while (next[triangle] != triangle)
+            triangle = next[triangle] = next[next[triangle]];
+        return triangle;
+    };
+    for (int i = 0; i < static_cast<int>(_triangles.size()); ++i)
+        if (_triangles[i].liesInPlane)
+            next[getLump(i)] = getLump(i - 1);
+    const auto isBorder = [](const Sides& sides) { return std::ranges::count(sides.triangles, Sides::NoTriangle) > 0; };
+    for (const Sides& sides : _edgeSides)
+        if (!isBorder(sides))
+            next[getLump(sides.triangles[0])] = getLump(sides.triangles[1]);
+
+    std::vector<double> volumes(_triangles.size());
+    for (int i = 0; i < static_cast<int>(_triangles.size()); ++i)
+        volumes[getLump(i)] += double{_planes[i].normal * (_planes[i].middle - _planes[0].middle)};
+    for (std::size_t i = 0; i < _edgeSides.size(); ++i)
+        if (isBorder(_edgeSides[i]) || TurnsBack(i))
+            volumes[getLump(std::ranges::max(_edgeSides[i].triangles))] = 0;
+    std::vector<bool> hollows;
+    for (std::size_t i = 0; i < _edgeSides.size(); ++i)
+        if (const auto [first, second] = GetNormals(i); !PointsTheSameWay(first, second)) {
+            const double volume = volumes[getLump(std::ranges::max(_edgeSides[i].triangles))];
+            hollows.push_back(IsTurned(i, first) ? volume > 0 : volume < 0);
+        }
+    return hollows;
+}
+
 /// Between two triangles, when the surface is round there, or hardly seen.
 QRTMathVectorf QRTOutlineBuilder::GetOutward(std::size_t edge) const
 {

@@ -71,6 +71,9 @@ public:
                 use(&_edgePoints[i * FloatsOfEdge], first, second, IsTurned(i, first), GetMiddles(i));
         }
     }
+    /// For each of those: whether it lies in a hollow of a solid without borders. Where triangles turn this way and that nobody
+    /// knows, and none does.
+    std::vector<bool> FindHollows() const;
     /// After the first outlines: use(six floats) of each edge between triangles that part by more than half a right angle.
     template <class Use>
     void ForEachSharpEdge(Use use) const
@@ -129,6 +132,7 @@ private:
     std::pair<QRTMathVectorf, QRTMathVectorf> GetNormals(std::size_t edge) const;
     std::array<QRTMathVectorf, 2> GetMiddles(std::size_t edge) const;
     bool IsTurned(std::size_t edge, const QRTMathVectorf& normal) const;
+    bool TurnsBack(std::size_t edge) const;
     QRTMathVectorf GetOutward(std::size_t edge) const;
     void AddEdge(const float* a, const float* b, const Sides& sides);
     void AddWhatMayShow();

@@ -224,7 +224,7 @@ void FindTubes(std::vector<Edge>& edges)
 
 /// Where a surface bends to one side here and to the other one there. Its normals are the mean of those around. Solids turn away from
 /// the eye only where they stand out: triangles that are cut finer here than there make hollows on round ones, too.
-void FindSaddles(std::vector<Edge>& edges, bool doesMostTurn)
+void FindSaddles(std::vector<Edge>& edges, const QRTOutlineBuilder& builder)
 {
     constexpr float Even = 0.05f; // of the largest bend: rounding bends planes
     struct End
@@ -266,9 +266,10 @@ void FindSaddles(std::vector<Edge>& edges, bool doesMostTurn)
         }
     }
     const bool isSolid = std::ranges::none_of(edges, &Edge::IsBorder);
+    const std::vector<bool> hollows = isSolid ? builder.FindHollows() : std::vector<bool>(edges.size());
     for (std::size_t i = 0; i < edges.size(); ++i) {
         Edge& edge = edges[i];
-        if (isSolid && edge.IsSmooth() && edge.isTurned != doesMostTurn) {
+        if (hollows[i] && edge.IsSmooth()) {
             edge.saddle = SaddleEdge::MakeHollow(std::max((edge.ends[1] - edge.ends[0]).Length(), edge.width));
             continue;
         }
@@ -318,11 +319,11 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
             {{QRTMathPointf(ends), QRTMathPointf(ends + 3)}, first, second, radius, width, isTurned, false, 0, {}});
         edges.back().middles = middles;
     });
-    const bool doesMostTurn = DoesMostTurn(edges);
     FindSags(edges);
-    FindSaddles(edges, doesMostTurn);
+    FindSaddles(edges, builder);
     FindTubes(edges);
     std::ranges::stable_partition(edges, [](const Edge& edge) { return edge.IsOfSaddle(); });
+    const bool doesMostTurn = DoesMostTurn(edges);
     const bool hasInnerWall = HasInnerWall(edges, doesMostTurn);
     std::vector<float> points;
     std::vector<Beside> beside;

@@ -114,6 +114,30 @@ protected:
         view.AddRep(rep);
         reps.push_back(rep);
     }
+    /// A body of one face, from places that run from 0 to 1 both ways.
+    void AddGrid(int rows, int columns, const std::function<QRTMathPoint(double, double)>& place)
+    {
+        std::vector<float> points;
+        std::vector<int> triangles;
+        for (int i = 0; i <= rows; ++i)
+            for (int j = 0; j <= columns; ++j) {
+                const QRTMathPoint point = place(double{1} * i / rows, double{1} * j / columns);
+                for (const double value : {point.x, point.y, point.z})
+                    points.push_back(static_cast<float>(value));
+                const int a = 3 * (i * (columns + 1) + j), b = a + 3, d = a + 3 * (columns + 1), c = d + 3;
+                if (i < rows && j < columns)
+                    triangles.insert(triangles.end(), {a, d, c, a, c, b});
+            }
+        const float normal[] = {0, 0, 1};
+        auto* const body = new QRTSurfacicRep;
+        body->AddGeomFace(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normal, 3, triangles.data(),
+                                          static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0,
+                                          nullptr, nullptr, 0, 5),
+                          new QRTGraphicAttributeSet(GetLook(QRTGraphicAttributeSet::SurfaceType, 250, 250, 250)));
+        body->AddBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
+        view.AddRep(body);
+        reps.push_back(body);
+    }
     void RemoveLast(int count)
     {
         for (; count > 0; --count) {
@@ -697,28 +721,6 @@ TEST_F(SceneTest, ARoundPartHidesTheEdgesWithinIt)
 /// On the inner side of a bent tube triangles make steps where its outline ends. What lies close behind it is no step.
 TEST_F(SceneTest, OutlinesOfABentTubeEndWithoutCombs)
 {
-    const auto add = [&](int rows, int columns, const std::function<QRTMathPoint(double, double)>& place) {
-        std::vector<float> points;
-        std::vector<int> triangles;
-        for (int i = 0; i <= rows; ++i)
-            for (int j = 0; j <= columns; ++j) {
-                const QRTMathPoint point = place(double{1} * i / rows, double{1} * j / columns);
-                for (const double value : {point.x, point.y, point.z})
-                    points.push_back(static_cast<float>(value));
-                const int a = 3 * (i * (columns + 1) + j), b = a + 3, d = a + 3 * (columns + 1), c = d + 3;
-                if (i < rows && j < columns)
-                    triangles.insert(triangles.end(), {a, d, c, a, c, b});
-            }
-        const float normal[] = {0, 0, 1};
-        auto* const body = new QRTSurfacicRep;
-        body->AddGeomFace(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normal, 3, triangles.data(),
-                                          static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0,
-                                          nullptr, nullptr, 0, 5),
-                          new QRTGraphicAttributeSet(GetLook(QRTGraphicAttributeSet::SurfaceType, 250, 250, 250)));
-        body->AddBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
-        view.AddRep(body);
-        reps.push_back(body);
-    };
     const auto countLines = [&] {
         int count = 0;
         for (const float angle : {0.f, 1.f, 2.f, 3.f, 4.f, 5.f}) {
@@ -734,15 +736,46 @@ TEST_F(SceneTest, OutlinesOfABentTubeEndWithoutCombs)
     };
     constexpr double Turn = 2 * std::numbers::pi;
     view.SetAngle(6); // the inner side alone
-    add(12, 24, [](double round, double along) {
+    AddGrid(12, 24, [](double round, double along) {
         const double radius = 3 + std::cos(Turn * round), angle = Turn * along;
         return QRTMathPoint(radius * std::cos(angle), radius * std::sin(angle), std::sin(Turn * round));
     });
     const int alone = countLines();
     constexpr int WithoutSteps = 4100;
     EXPECT_LT(alone, WithoutSteps);
-    add(1, 1, [](double x, double y) { return QRTMathPoint(40 * x - 20, 40 * y - 20, -1.02); });
+    AddGrid(1, 1, [](double x, double y) { return QRTMathPoint(40 * x - 20, 40 * y - 20, -1.02); });
     EXPECT_NEAR(countLines(), alone, 20);
+}
+
+/// Its rims are round, and its one sharp edge lies in a corner.
+TEST_F(SceneTest, OutlinesOfATurnedPartShowBeforeAWall)
+{
+    constexpr double Radii[] = {0,     1.8, 1.877, 1.941, 1.985, 2,     2,     1.985, 1.941,
+                                1.877, 1.8, 1.2,   1.2,   1.185, 1.141, 1.077, 1,     0};
+    constexpr double Heights[] = {-3.5,  -3.5, -3.485, -3.441, -3.377, -3.3,  0.3,   0.377, 0.441,
+                                  0.485, 0.5,  0.5,    3.3,    3.377,  3.441, 3.485, 3.5,   3.5};
+    constexpr int Last = std::size(Radii) - 1;
+    const auto countLines = [&] {
+        const Pixels pixels =
+            Draw(nullptr, [](QRTSupport& support) { support.SetViewMode(QRTViewMode::HidingFaces, 1); });
+        int count = 0;
+        for (std::size_t i = 0; i < pixels.size(); i += 3)
+            count += pixels[i] > 100;
+        return count;
+    };
+    view.Set(QRTMathPointf(0, -38, 12), QRTMathDirectionf(0, 38, -12), QRTMathDirectionf(0, 0, 1));
+    for (const double turn : {2 * std::numbers::pi, -2 * std::numbers::pi}) { // triangles turn outwards, or inwards
+        AddGrid(Last, 72, [&](double along, double round) {
+            const auto i = std::lround(along * Last);
+            const double angle = turn * round;
+            return QRTMathPoint(Radii[i] * std::cos(angle), Radii[i] * std::sin(angle), Heights[i]);
+        });
+        const int alone = countLines();
+        EXPECT_GT(alone, 100) << turn;
+        AddGrid(1, 1, [](double x, double z) { return QRTMathPoint(40 * x - 20, 5, 40 * z - 20); });
+        EXPECT_NEAR(countLines(), alone, 10) << turn;
+        RemoveLast(2);
+    }
 }
 
 /// One end lies behind the eye.
