@@ -249,12 +249,12 @@ void PassDrawing::LeaveDepths()
     _state.DepthMask(0);
 }
 
-void PassDrawing::HideUnderFaces(Picture& picture, ScreenQuad& quad)
+void PassDrawing::HideUnderFaces(Picture& picture, ScreenQuad& quad, bool areAmongEdges)
 {
     if (!std::exchange(_knowsFaces, true))
         _painter.HideUnderFaces(_stream == InDepth && (_hasSteps || ShowsLinesAlone()) ? _faceDepths
                                                                                        : picture.CopyDepths(quad),
-                                !_hasSteps, _hasCaps, picture.AreEndsOpen() ? picture.GetSteps() : 0);
+                                areAmongEdges, !_hasSteps, _hasCaps, picture.AreEndsOpen() ? picture.GetSteps() : 0);
     if (AwaitsSteps(picture))
         _painter.AwaitSteps(picture.GetSteps());
 }

@@ -73,7 +73,8 @@ public:
     void AddLight(const PassLight& light); ///< of too many, the last ones of the scene are left out
 
     void BeginStream(int stream, bool allInDepth, Picture& picture, ScreenQuad& quad); ///< that is drawn into
-    void HideUnderFaces(Picture& picture, ScreenQuad& quad); ///< lines of this stream; call it before the first one
+    /// Lines of this stream; call it before the first one. Outlines among edges fill what these lack along coarse rims.
+    void HideUnderFaces(Picture& picture, ScreenQuad& quad, bool areAmongEdges);
     /// … or what was drawn covers those, and hides others by its depths alone.
     void CoverWideLines(Picture& picture, ScreenQuad& quad);
     /// The next marks, texts and wide lines of highlighted and furtive elements, as others do.

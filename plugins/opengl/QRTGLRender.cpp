@@ -645,7 +645,8 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
         _drawing->ForgetDepths();
     } else {
         if (hidesEdges)
-            _drawing->HideUnderFaces(_picture->GetPicture(), _picture->GetContext()->GetQuad());
+            _drawing->HideUnderFaces(_picture->GetPicture(), _picture->GetContext()->GetQuad(),
+                                     ViewMode(QRTViewMode::Edges));
         else if (hasWideEdges) // dashes show where others are hidden
             _drawing->CoverWideLines(_picture->GetPicture(), _picture->GetContext()->GetQuad());
         if (hasWideEdges)

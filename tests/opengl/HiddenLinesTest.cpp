@@ -464,6 +464,31 @@ TEST_F(HiddenLinePictures, ShowTheRimsOfHolesAroundShadedShafts)
     view.AddRep(box);
 }
 
+TEST_F(HiddenLinePictures, ShowTheOutlinesOfRimsRoundShadedShafts)
+{
+    constexpr float Radius = 2;
+    constexpr int Sides = 96;
+    QRTSurfacicRep* const parts[] = {MakeBodyOfTube(MakeTube(Sides, 1.025f * Radius, 3.6f, -0.6f, 0)),
+                                     MakeBodyOfTube(MakeTube(Sides, 0.1f, Radius, -1, 2))};
+    view.RemoveRep(box);
+    for (QRTSurfacicRep* const part : parts)
+        view.AddRep(part);
+    view.SetOrigin({20, -25, 40});
+    view.SetSightDirection({-20, 25, -40});
+    Draw(Shading | Outlines);
+    for (int side = -20; side < 0; ++side) { // towards the eye
+        const double angle = 2 * std::numbers::pi * side / Sides;
+        const std::vector<unsigned> colours = GetColors({1.025f * Radius * static_cast<float>(std::cos(angle)),
+                                                         1.025f * Radius * static_cast<float>(std::sin(angle)), 0});
+        EXPECT_GE(std::ranges::count(colours, 0u), 3) << side; // of three by three pixels
+    }
+    for (QRTSurfacicRep* const part : parts) {
+        view.RemoveRep(part);
+        part->Destroy();
+    }
+    view.AddRep(box);
+}
+
 /// Such bodies are visited in each frame, and one sees the shaft on both sides of the rim.
 TEST_F(HiddenLinePictures, ShowTheRimsOfHolesInGlassThatHasAColourOfItsOwn)
 {

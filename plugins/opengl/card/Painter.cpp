@@ -98,9 +98,9 @@ static void FindDepthPlace(CallDrawer::Manner& manner)
         manner.depthPlace[i] = place[i] - 0.5f;
 }
 
-void Painter::HideUnderFaces(GLuint depths, bool haveStepped, bool haveCaps, GLuint openSteps)
+void Painter::HideUnderFaces(GLuint depths, bool areAmongEdges, bool haveStepped, bool haveCaps, GLuint openSteps)
 {
-    UseFaceDepths(depths, depths ? std::uint32_t{ProgramKind::FaceDepths} : 0,
+    UseFaceDepths(depths, depths && areAmongEdges ? std::uint32_t{ProgramKind::FaceDepths} : 0,
                   depths ? std::uint32_t{ProgramKind::UnderFaces} : 0, depths != 0);
     FindDepthPlace(_manner);
     _manner.haveFacesStepped = haveStepped;

@@ -69,7 +69,7 @@ public:
     void ShowFaceDepths(GLuint depths, bool isBehind); ///< only what is hidden is wanted
     /// Other lines: faces hide them, though these step back, or have in the depths. Up to the next ShowFaceDepths.
     /// The steps that they have taken since: where steep faces end they are open, see Picture::StepBack. Else 0.
-    void HideUnderFaces(GLuint depths, bool haveStepped, bool haveCaps, GLuint openSteps);
+    void HideUnderFaces(GLuint depths, bool areAmongEdges, bool haveStepped, bool haveCaps, GLuint openSteps);
     void AwaitSteps(GLuint steps);      ///< of surfaces: what is drawn now lies on them, and comes as much nearer
     void HideBodyLines(Picture* picture, ScreenQuad* quad) ///< … by the faces in it. Null: no more
     {
