@@ -1411,6 +1411,39 @@ TEST(CutSolids, HaveABorderWithoutGapsInTheFaceOfAnother)
     }
 }
 
+/// A rod in a block, where the cut runs along a column of their triangles, or close beside it.
+TEST(CutSolids, HaveABorderWithoutGapsRoundThinRods)
+{
+    const auto countBlack = [](float width, float beside) {
+        auto* const scene = new QRT3DFilterBagRep;
+        scene->AddFilter(Cut({{{0, -beside, 0}, {0, 1, 0}}}).Get());
+        for (const bool isRod : {false, true}) {
+            QRTSurfacicRep* const body = MakeCylinder(24, false);
+            for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
+                body->SetGeomFaceAttribut(i, Boxes::faceLook);
+            body->SetGeomEdgesAttribut(Boxes::GetLook(QRTGraphicAttributeSet::LineType, 0, 0, 0)); // as the border
+            body->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, 15, 0));
+            const float size = isRod ? width : 1;
+            auto* const placed = new QRT3DBagRep;
+            placed->SetMatrix(QRT4x4Matrix(QRTMathVectorf(size, 0, 0), QRTMathVectorf(0, size, 0),
+                                           QRTMathVectorf(0, 0, 1), QRTMathVectorf()));
+            placed->AddChild(*body);
+            scene->AddChild(*placed);
+        }
+        const Pixels pixels = Draw(*scene, {-0.5f, 0.7f, -0.4f}, QRTParallelProjection, QRTViewMode::Edges);
+        scene->Destroy();
+        int black = 0;
+        for (std::size_t at = 0; at < pixels.size(); at += 3)
+            black += std::max({pixels[at], pixels[at + 1], pixels[at + 2]}) < 10;
+        return black;
+    };
+    for (const float width : {0.01f, 0.02f}) {
+        const int whole = countBlack(width, 0.01f);
+        EXPECT_GT(whole, 250) << width;
+        EXPECT_NEAR(countBlack(width, 0), whole, 3) << width;
+    }
+}
+
 /// Black ones would cut selected parts to pieces.
 TEST(CutSolids, HaveABorderInTheColourOfTheirEdges)
 {

@@ -519,11 +519,12 @@ void main()
         vec3 sight = projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(point.eye);
         depth += GetPixelDepth() * length(cross(outwards, sight)) / max(abs(dot(outwards, sight)), Edgeways);
     }
-    bool isCovered = closing.x != 0;
+    bool isCovered = closing.x != 0, isAmidCut = true;
     int ownCount = 0;
     for (int i = 0; i < 9 && closing.x != 0; ++i) {
         float top = texelFetch(tops, GetBeside(ivec2(gl_FragCoord.xy), i, tops), 0).r;
         isCovered = isCovered && top < own; // touching parts have a line in common, though pixels of it show the one on top
+        isAmidCut = isAmidCut && top < 0.5;
         ownCount += int(top == own);
     }
     if (closing.x != 0 && behind == EndingWall) {
@@ -531,6 +532,8 @@ void main()
             depth = gl_FragCoord.z;      // the border of its solid's cut face
         else if (isSteep == 0)           // thin wires have a border without such pixels
             isCovered = true;            // the plane took nothing there: faces hide it, but nothing else may show
+        else if (isAmidCut)
+            depth = gl_FragCoord.z + behind; // of a thin rod, before the cut face of what holds it
     }
     gl_FragDepth = isOfGone ? Farthest : min(depth + (isCovered ? Covered : 0), Farthest);
     float told = isOfGone ? GoneFace : direction / (2 * Directions) + (isCovered && direction < Directions ? CoveredBorder : 0);
