@@ -489,6 +489,28 @@ TEST_F(HiddenLinePictures, ShowTheOutlinesOfRimsRoundShadedShafts)
     view.AddRep(box);
 }
 
+TEST_F(HiddenLinePictures, ShowTheOutlineOfTheInnerWallOfAGlass)
+{
+    constexpr float Inner = 3;
+    QRTSurfacicRep* const glass =
+        MakeBodyOfTube(MakeTurned({{0.1f, -5}, {4, -5}, {4, 5}, {Inner, 5}, {Inner, -4}, {0.1f, -4}}, 48, {0, 0, 1}));
+    glass->SetColor(QRTGraphicAttributeSet::DirectColor);
+    glass->SetColorRGBA(0, 0, 255, 90);
+    glass->SetTransparentMode(1);
+    glass->SetInheritanceMode(QRTInheritance::ASMColor | QRTInheritance::Alpha);
+    view.RemoveRep(box);
+    view.AddRep(glass);
+    view.SetOrigin({0, -25, 0});
+    view.SetSightDirection({0, 1, 0});
+    Draw(Shading | Outlines);
+    for (const float z : {-3.f, -1.f, 2.f})
+        for (const float side : {-1.f, 1.f})
+            EXPECT_GE(std::ranges::count(GetColors({side * Inner, 0, z}), 0u), 3) << side << ' ' << z;
+    view.RemoveRep(glass);
+    glass->Destroy();
+    view.AddRep(box);
+}
+
 /// Such bodies are visited in each frame, and one sees the shaft on both sides of the rim.
 TEST_F(HiddenLinePictures, ShowTheRimsOfHolesInGlassThatHasAColourOfItsOwn)
 {

@@ -611,13 +611,14 @@ void main()
                 gl_Position.xy += Step * aside / target.xy * gl_Position.w;
             }
             if (saddle > 0 && !isTube) {
+                const float Back = 0.99999;      // of the picture: glass has nothing there that would hide the line
 #ifndef Pieces
                 int texel = 2 * gl_VertexID;
 #endif
                 vec3 from = inner * (around * sight);
                 float way = GetStep(normalize(normal), normalize(Unfold(folded)), from, texel + 2 * (3 - int(saddle)), 2 * saddle - 3);
                 if (way > 0)
-                    nearer = ComeBefore(-way * length(own[0].xyz) * length(outer[0].xyz) * away);
+                    nearer = max(ComeBefore(-way * length(own[0].xyz) * length(outer[0].xyz) * away), gl_Position.z - Back * gl_Position.w);
             }
         }
         gl_Position.z -= nearer;
