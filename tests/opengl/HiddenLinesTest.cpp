@@ -128,6 +128,22 @@ protected:
         cut.Destroy();
         view.AddRep(box);
     }
+    template <class Rep, std::size_t Count>
+    void ShowInsteadOfBox(Rep* const (&parts)[Count])
+    {
+        view.RemoveRep(box);
+        for (Rep* const part : parts)
+            view.AddRep(part);
+    }
+    template <class Rep, std::size_t Count>
+    void BringBoxBack(Rep* const (&parts)[Count]) ///< and end them
+    {
+        for (Rep* const part : parts) {
+            view.RemoveRep(part);
+            part->Destroy();
+        }
+        view.AddRep(box);
+    }
     unsigned GetInk(const QRTMathPointf& point, int reach = 1) const ///< 0xRRGGBB
     {
         const std::vector<unsigned> colours = GetColors(point, reach);
@@ -432,6 +448,17 @@ static QRTSurfacicRep* MakeBodyOfTube(QRT3DRep* tube)
     return body;
 }
 
+/// Of a colour of its own.
+static QRT3DRep* MakeGlass(QRT3DRep* tube)
+{
+    QRTSurfacicRep* const glass = MakeBodyOfTube(tube);
+    glass->SetColor(QRTGraphicAttributeSet::DirectColor);
+    glass->SetColorRGBA(0, 0, 255, 90);
+    glass->SetTransparentMode(1);
+    glass->SetInheritanceMode(QRTInheritance::ASMColor | QRTInheritance::Alpha);
+    return glass;
+}
+
 /// Where the shaft stands out before them its face would cover them.
 TEST_F(HiddenLinePictures, ShowTheRimsOfHolesAroundShadedShafts)
 {
@@ -440,11 +467,9 @@ TEST_F(HiddenLinePictures, ShowTheRimsOfHolesAroundShadedShafts)
     constexpr unsigned ColourOfLines = 0x1428A0;
     QRTSurfacicRep* const parts[] = {MakeBodyOfTube(MakeTube(Sides, Radius, 7, -1, 0)),
                                      MakeBodyOfTube(MakeTube(48, 1, Radius, -2, 2))};
-    view.RemoveRep(box);
-    for (QRTSurfacicRep* const part : parts) {
+    for (QRTSurfacicRep* const part : parts)
         part->SetGeomEdgesAttribut(Boxes::edgeLook);
-        view.AddRep(part);
-    }
+    ShowInsteadOfBox(parts);
     support->DisableLighting(1);
     for (const float height : {20.f, 40.f}) {
         view.SetOrigin({20, -25, height});
@@ -457,11 +482,7 @@ TEST_F(HiddenLinePictures, ShowTheRimsOfHolesAroundShadedShafts)
             EXPECT_TRUE(std::ranges::count(colours, ColourOfLines)) << side << ' ' << height;
         }
     }
-    for (QRTSurfacicRep* const part : parts) {
-        view.RemoveRep(part);
-        part->Destroy();
-    }
-    view.AddRep(box);
+    BringBoxBack(parts);
 }
 
 TEST_F(HiddenLinePictures, ShowTheOutlinesOfRimsRoundShadedShafts)
@@ -470,9 +491,7 @@ TEST_F(HiddenLinePictures, ShowTheOutlinesOfRimsRoundShadedShafts)
     constexpr int Sides = 96;
     QRTSurfacicRep* const parts[] = {MakeBodyOfTube(MakeTube(Sides, 1.025f * Radius, 3.6f, -0.6f, 0)),
                                      MakeBodyOfTube(MakeTube(Sides, 0.1f, Radius, -1, 2))};
-    view.RemoveRep(box);
-    for (QRTSurfacicRep* const part : parts)
-        view.AddRep(part);
+    ShowInsteadOfBox(parts);
     view.SetOrigin({20, -25, 40});
     view.SetSightDirection({-20, 25, -40});
     Draw(Shading | Outlines);
@@ -482,33 +501,22 @@ TEST_F(HiddenLinePictures, ShowTheOutlinesOfRimsRoundShadedShafts)
                                                          1.025f * Radius * static_cast<float>(std::sin(angle)), 0});
         EXPECT_GE(std::ranges::count(colours, 0u), 3) << side; // of three by three pixels
     }
-    for (QRTSurfacicRep* const part : parts) {
-        view.RemoveRep(part);
-        part->Destroy();
-    }
-    view.AddRep(box);
+    BringBoxBack(parts);
 }
 
 TEST_F(HiddenLinePictures, ShowTheOutlineOfTheInnerWallOfAGlass)
 {
     constexpr float Inner = 3;
-    QRTSurfacicRep* const glass =
-        MakeBodyOfTube(MakeTurned({{0.1f, -5}, {4, -5}, {4, 5}, {Inner, 5}, {Inner, -4}, {0.1f, -4}}, 48, {0, 0, 1}));
-    glass->SetColor(QRTGraphicAttributeSet::DirectColor);
-    glass->SetColorRGBA(0, 0, 255, 90);
-    glass->SetTransparentMode(1);
-    glass->SetInheritanceMode(QRTInheritance::ASMColor | QRTInheritance::Alpha);
-    view.RemoveRep(box);
-    view.AddRep(glass);
+    QRT3DRep* const parts[] = {
+        MakeGlass(MakeTurned({{0.1f, -5}, {4, -5}, {4, 5}, {Inner, 5}, {Inner, -4}, {0.1f, -4}}, 48, {0, 0, 1}))};
+    ShowInsteadOfBox(parts);
     view.SetOrigin({0, -25, 0});
     view.SetSightDirection({0, 1, 0});
     Draw(Shading | Outlines);
     for (const float z : {-3.f, -1.f, 2.f})
         for (const float side : {-1.f, 1.f})
             EXPECT_GE(std::ranges::count(GetColors({side * Inner, 0, z}), 0u), 3) << side << ' ' << z;
-    view.RemoveRep(glass);
-    glass->Destroy();
-    view.AddRep(box);
+    BringBoxBack(parts);
 }
 
 /// Such bodies are visited in each frame, and one sees the shaft on both sides of the rim.
@@ -516,15 +524,8 @@ TEST_F(HiddenLinePictures, ShowTheRimsOfHolesInGlassThatHasAColourOfItsOwn)
 {
     constexpr float Radius = 5;
     constexpr int Sides = 12;
-    QRTSurfacicRep* const glass = MakeBodyOfTube(MakeTube(Sides, Radius, 7, -1, 0));
-    glass->SetColor(QRTGraphicAttributeSet::DirectColor);
-    glass->SetColorRGBA(0, 0, 255, 90);
-    glass->SetTransparentMode(1);
-    glass->SetInheritanceMode(QRTInheritance::ASMColor | QRTInheritance::Alpha);
-    QRT3DRep* const parts[] = {glass, MakeTube(48, 1, Radius, -2, 2)};
-    view.RemoveRep(box);
-    for (QRT3DRep* const part : parts)
-        view.AddRep(part);
+    QRT3DRep* const parts[] = {MakeGlass(MakeTube(Sides, Radius, 7, -1, 0)), MakeTube(48, 1, Radius, -2, 2)};
+    ShowInsteadOfBox(parts);
     for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
         view.SetProjectionType(projection);
         Draw(HidingFaces);
@@ -536,11 +537,7 @@ TEST_F(HiddenLinePictures, ShowTheRimsOfHolesInGlassThatHasAColourOfItsOwn)
                 << projection << side;
         }
     }
-    for (QRT3DRep* const part : parts) {
-        view.RemoveRep(part);
-        part->Destroy();
-    }
-    view.AddRep(box);
+    BringBoxBack(parts);
 }
 
 /// The wall of the hole is seen from its edge, however its normals are rounded.
