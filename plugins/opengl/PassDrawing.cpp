@@ -338,6 +338,34 @@ void PassDrawing::DrawMarksUnderGlass(Picture& picture, ScreenQuad& quad, const 
     BeginStream(Glass, false, picture, quad);
 }
 
+/// It comes once more where they are. Their lines show through it as others do.
+void PassDrawing::DrawHighlightsUnderGlass(Picture& picture, ScreenQuad& quad,
+                                           const std::function<void()>& drawHighlights,
+                                           const std::function<void()>& drawGlass)
+{
+    constexpr GLint UnderGlass = CallDrawer::UnderGlass, AllBits = CallDrawer::AllBits, None = 0;
+    _painter.Flush();
+    _state.StencilMask(UnderGlass);
+    glClearBufferiv(GL_STENCIL, 0, &None);
+    _state.StencilFunc(GL_ALWAYS, AllBits, AllBits);
+    _state.StencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
+    _state.SetStencilTest(1);
+    _painter.TellFaces(true);
+    drawHighlights();
+    _painter.TellFaces(false);
+    _state.StencilFunc(GL_ALWAYS, AllBits - UnderGlass, AllBits);
+    EndStream(); // with the borders of their cuts
+
+    _state.StencilMask(0);
+    _state.StencilFunc(GL_EQUAL, UnderGlass, UnderGlass);
+    BeginStream(Glass, false, picture, quad);
+    drawGlass();
+    _painter.Flush();
+    _painter.ForgetCapOutlines(); // these show already
+    _state.SetStencilTest(0);
+    _state.StencilMask(~0u);
+}
+
 /// Where lines are all that shows few pixels ask for steps: those of the whole picture wait for something else that needs them.
 /// Lines that one sees through come before any face steps back.
 bool PassDrawing::AwaitsSteps(const Picture& picture) const

@@ -83,6 +83,9 @@ public:
     /// In the stream of glass, which tinges marks, texts and images behind it. That of lines leaves them out then.
     void DrawMarksUnderGlass(Picture& picture, ScreenQuad& quad, const std::function<void()>& drawGlass,
                              const std::function<void()>& drawMarks);
+    /// In the stream of highlights: these cover what glass before them has tinged.
+    void DrawHighlightsUnderGlass(Picture& picture, ScreenQuad& quad, const std::function<void()>& drawHighlights,
+                                  const std::function<void()>& drawGlass);
     bool DrawsMarksAlone() const { return _painter.ShowsMarksAlone(); }
     void HideByPictures(CallDrawer::Pictures pictures) { _pictures = pictures; } ///< in streams that begin now
     void ShowPicturesAlone(bool on);                        ///< of this stream, in the depths too

@@ -324,8 +324,10 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
         hasGlass |= displayList->ContainsGeometry(QRTTransparent) != 0;
         hasMarks |= displayList->HasMarks();
     }
-    _hasMarksUnderGlass = hasGlass && hasMarks && GetRenderMode() == Picture && !GetSupport()->GetSeeThruMode() &&
-                          !ViewMode(QRTViewMode::HidingFaces | QRTViewMode::WithoutHidden);
+    const bool tinges = hasGlass && GetRenderMode() == Picture && !GetSupport()->GetSeeThruMode() &&
+                        !ViewMode(QRTViewMode::HidingFaces | QRTViewMode::WithoutHidden);
+    _hasMarksUnderGlass = tinges && hasMarks;
+    _hasHighlightsUnderGlass = tinges && hasHighlights && !GetSupport()->GetDrawPathMode();
 
     // The whole of the view, of which the picture may show a part
     PixelRectangle whole, shown;
@@ -589,6 +591,10 @@ void QRTGLRender::DrawDLL(const ::list<QRTPooledDisplayList>& lists, QRTVizEleme
         _drawing->DrawMarksUnderGlass(
             _picture->GetPicture(), _picture->GetContext()->GetQuad(),
             [&] { QRTDrawRender::DrawDLL(lists, QRTTransparent); }, [&] { QRTDrawRender::DrawDLL(lists, QRTInDepth); });
+    if (type == QRTHighlightedInDepth && _hasHighlightsUnderGlass)
+        return _drawing->DrawHighlightsUnderGlass(
+            _picture->GetPicture(), _picture->GetContext()->GetQuad(), [&] { QRTDrawRender::DrawDLL(lists, type); },
+            [&] { QRTDrawRender::DrawDLL(lists, QRTTransparent); });
     QRTDrawRender::DrawDLL(lists, type);
     if (GetRenderMode() == LightDepth && type == QRTSurfaces)
         QRTDrawRender::DrawDLL(lists, QRTTransparent); // for the sake of its pictures

@@ -1446,6 +1446,52 @@ TEST_F(SceneInAViewer, OneSeesThroughGlassThatIsSelectedByAPath)
     }
 }
 
+/// As it does where they are highlighted themselves. Two panes cover a part of them each.
+TEST_F(SceneInAViewer, GlassTingesPartsThatAPathSelects)
+{
+    const auto addPane = [&](float x, int red, int blue) {
+        auto* const pane = new QRT3DCuboidRep({x, -4, 7 + x}, {5, 0, 0}, {0, 7, 0}, {0, 0, 0.5f}, 1);
+        pane->SetColor(QRTGraphicAttributeSet::DirectColor);
+        pane->SetColorRGBA(red, 0, blue, 120);
+        pane->SetTransparentMode(1);
+        scene->AddChild(*pane);
+    };
+    addPane(-4, 0, 255);
+    addPane(-2, 255, 0);
+    auto* const part = new QRT3DFilterBagRep;
+    scene->AddChild(*part);
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+    const float middle[] = {0, 0, 0}, kept[] = {0, 0, -1};
+    const int unused = 0;
+    const auto cut = QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, middle, kept, &unused));
+    for (QRT3DRep* const box : {Boxes::MakeStoredBox(), Boxes::MakePackedBox()}) {
+        box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+        part->AddChild(*box);
+        viewer->GetMain3DViewpoint()->Set({0, 0, 50}, {0.3f, 0.6f, -1}, {0, 1, 0});
+        viewer->Reframe();
+        for (const bool isCut : {false, true})
+            for (const int isSmooth : {0, 1}) {
+                if (isCut)
+                    part->AddFilter(cut.Get());
+                viewer->SetAntiAliasingMode(isSmooth);
+                box->SetHighlightMode(1, 0);
+                viewer->GetSupport()->Draw();
+                const std::vector<unsigned char> tinged = GetPicture();
+                box->SetHighlightMode(0, 0);
+                viewer->GetSupport()->Draw();
+                EXPECT_GT(CountChanged(tinged), 5000) << isCut << isSmooth;
+                QRT3DRep* const selected = Select({scene, part, box});
+                viewer->GetSupport()->Draw();
+                EXPECT_LT(CountChanged(tinged), 100) << isCut << isSmooth;
+                EndHighlight(selected);
+                if (isCut)
+                    part->RemoveFilter(cut.Get());
+            }
+        box->Destroy();
+    }
+}
+
 /// All of its faces, or the whole part.
 TEST_F(SceneInAViewer, WhatIsSelectedByAPathIsFilledWhereThatIsWanted)
 {

@@ -361,6 +361,9 @@ void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t side
     const bool isOnTop = _manner.areMarksOnTop && kind & (ProgramKind::Symbols | ProgramKind::Pixels);
     if (isOnTop)
         glDepthMask(GL_TRUE);
+    const bool isLineOverGlass = _manner.tellsFaces && GetMode(call) == GL_LINES;
+    if (isLineOverGlass)
+        glStencilFunc(GL_ALWAYS, AllBits - UnderGlass, AllBits);
     const bool isShownAmongHidden = !isSurface && _manner.isSeenThrough && !_manner.showsColours; // a line
     if (isShownAmongHidden)
         glColorMaski(0, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
@@ -377,6 +380,8 @@ void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t side
     }
     if (isShownAmongHidden)
         glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+    if (isLineOverGlass)
+        glStencilFunc(GL_ALWAYS, AllBits, AllBits);
     if (isOnTop)
         glDepthMask(GL_FALSE);
     if (!isFilled) {

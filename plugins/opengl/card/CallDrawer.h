@@ -24,6 +24,7 @@ public:
     enum class Pictures { Whole, Parted, OpaqueAlone, First, Rest };
     /// Marks, letters and pictures that keep their size. Alone: nothing else comes
     enum class Marks { WithAll, Alone, LeftOut };
+    static constexpr GLint UnderGlass = 0x40, AllBits = 0xFF; ///< of the stencil: what glass tinges later
     /// What holds for all calls of a flush.
     struct Manner
     {
@@ -45,6 +46,7 @@ public:
         bool joinsLines = false;                 ///< thin ones are bands, too
         bool isSeenThrough = false;              ///< perhaps
         Marks marks = Marks::WithAll;
+        bool tellsFaces = false;                 ///< from lines, by UnderGlass
         Pictures pictures = Pictures::Whole;     ///< numbers that shaders know
         bool coversBlurred = false;              ///< lines, by a pixel more
         float offsetFactor = 0, offsetUnits = 0; ///< by which surfaces step back …

@@ -234,6 +234,11 @@ void Painter::ShowMarks(CallDrawer::Marks marks)
     Change(_manner.marks, marks);
 }
 
+void Painter::TellFaces(bool on)
+{
+    Change(_manner.tellsFaces, on);
+}
+
 void Painter::StandOnGlass(GLuint depths)
 {
     Flush();

@@ -107,6 +107,7 @@ public:
     void ShowMarks(CallDrawer::Marks marks);
     bool ShowsMarksWithAll() const { return _manner.marks == CallDrawer::Marks::WithAll; }
     bool ShowsMarksAlone() const { return _manner.marks == CallDrawer::Marks::Alone; }
+    void TellFaces(bool on);          ///< from lines, in the stencil: see CallDrawer
     void StandOnGlass(GLuint depths); ///< … or on faces: those that both have together. 0: no more
     void CoverBlurredLines(bool on); ///< by those that are drawn now; see Picture::IsMean
 
