@@ -182,7 +182,7 @@ public:
         }
         if (!isCut) // a face that lies in the plane stays as it is
             return;
-        CutLines(level);
+        CutLines(level, _isSolid && !cut.isSeam);
         std::map<std::uint32_t, CutFace> faces; // of solids
         const auto getFace = [&](std::uint32_t solid) -> CutFace& {
             return faces.try_emplace(solid, CutFace{level, &cut, solid}).first->second;
@@ -282,7 +282,18 @@ private:
         return side.triangles[0] != None;
     }
 
-    void CutLines(const Level& level)
+    /// An edge that lies in the cut is a border of that, in its own look.
+    std::uint32_t GetCutBorder(std::uint32_t curve)
+    {
+        if (_curves[curve].kind != Curve::Usual)
+            return curve;
+        const auto [known, isNew] = _cutBorders.try_emplace(curve, static_cast<std::uint32_t>(_curves.size()));
+        if (isNew)
+            _curves.emplace_back(_curves[curve]).kind = Curve::CutBorder;
+        return known->second;
+    }
+
+    void CutLines(const Level& level, bool areBorders)
     {
         std::vector<Shape::Side> rest;
         for (Shape::Side& side : _lines) {
@@ -291,6 +302,8 @@ private:
             const std::uint32_t from = side.from, to = side.to;
             side.from = AddPoint(from, to, level);
             side.to = AddPoint(to, from, level);
+            if (areBorders && _heights[from] == 0 && _heights[to] == 0)
+                side.curve = GetCutBorder(side.curve);
             rest.push_back(side);
         }
         _lines = std::move(rest);
@@ -572,6 +585,7 @@ private:
     std::uint32_t _firstGlass; // of these
     std::vector<QRTMathVectorf> _points;
     std::vector<Curve> _curves;
+    std::map<std::uint32_t, std::uint32_t> _cutBorders; // of curves whose edges lie in a cut
     std::vector<Shape::Side> _lines; // that are always drawn, or in a seam
     std::vector<CutFace> _faces;
     // While a plane cuts

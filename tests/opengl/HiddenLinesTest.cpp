@@ -1917,6 +1917,20 @@ TEST_F(HiddenLinePictures, CoverCutPartsBySmallerOnes)
         EXPECT_TRUE(HasInk({3, 0, 2})) << mode;
         EXPECT_TRUE(HasInk({1, 0, 1})) << mode;
     }
+
+    // Also where the cut runs along an edge, which ends in the pin
+    const float half = std::sqrt(0.5f);
+    auto* const turned = new QRT3DBagRep;
+    turned->SetMatrix(QRT4x4Matrix({half, -half, 0}, {half, half, 0}, {0, 0, 1}, {8 * half, -2 * half, 0}));
+    cut->RemoveChild(*box);
+    turned->AddChild(*box);
+    cut->AddChild(*turned);
+    Draw(WithoutHidden);
+    EXPECT_FALSE(HasInk({0, 0, 1}));
+    EXPECT_TRUE(HasInk({1, 0, 1}));
+    EXPECT_TRUE(HasInk({3, 0, 2}));
+    turned->RemoveChild(*box);
+    cut->AddChild(*box);
     ShowBoxAgain(*cut);
 }
 
