@@ -61,14 +61,16 @@ public:
     std::size_t GetEdgeCount() const { return _edgeSides.size(); } ///< after the first outlines
     /// For who looks from many places at once, after the first outlines. Of each edge that may be one from somewhere it
     /// calls use(six floats, normal, normal of the other side, whether triangles turn against them as the inner wall of a tube
-    /// does, middles of both triangles), with 0 for a side without triangle.
+    /// does, middles of both triangles, whether they are of two faces), with 0 for a side without triangle.
     template <class Use>
     void ForEachEdge(Use use) const
     {
         for (std::size_t i = 0; i < _edgeSides.size(); ++i) {
             const auto [first, second] = GetNormals(i);
+            const auto& owners = _edgeSides[i].owners;
             if (!PointsTheSameWay(first, second))
-                use(&_edgePoints[i * FloatsOfEdge], first, second, IsTurned(i, first), GetMiddles(i));
+                use(&_edgePoints[i * FloatsOfEdge], first, second, IsTurned(i, first), GetMiddles(i),
+                    owners[0] != owners[1]);
         }
     }
     /// For each of those: whether it lies in a hollow of a solid without borders. Where triangles turn this way and that nobody
@@ -78,7 +80,7 @@ public:
     template <class Use>
     void ForEachSharpEdge(Use use) const
     {
-        ForEachEdge([&](const float* ends, QRTMathVectorf first, QRTMathVectorf second, bool, const auto&) {
+        ForEachEdge([&](const float* ends, QRTMathVectorf first, QRTMathVectorf second, bool, const auto&, bool) {
             first.Normalize();
             second.Normalize();
             if (first * first > 0 && second * second > 0 && IsSharp(first, second))

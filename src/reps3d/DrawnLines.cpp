@@ -46,6 +46,8 @@ struct Edge
     std::optional<QRTMathVectorf> sag; // towards the middle of the circle that it is a chord of
     bool bendsOn = false;              // at its other end too, the same way
     SaddleEdge::Pair middles = {};     // of the triangles
+    QRTMathVectorf normal = {};        // of both, each as long as it is large
+    bool partsFaces = false;
     std::optional<SaddleEdge> saddle = {};
 
     bool IsOfSaddle() const { return saddle && wall == 0; } // normals of inner walls turn back
@@ -222,8 +224,9 @@ void FindTubes(std::vector<Edge>& edges)
         }
 }
 
-/// Where a surface bends to one side here and to the other one there. Its normals are the mean of those around. Solids turn away from
-/// the eye only where they stand out: triangles that are cut finer here than there make hollows on round ones, too.
+/// Where a surface bends to one side here and to the other one there. Its normals are the mean of those around, but faces may meet in
+/// folds: each goes on at its border as it comes there. Solids turn away from the eye only where they stand out: triangles that are
+/// cut finer here than there make hollows on round ones, too.
 void FindSaddles(std::vector<Edge>& edges, const QRTOutlineBuilder& builder)
 {
     constexpr float Even = 0.05f; // of the largest bend: rounding bends planes
@@ -251,8 +254,8 @@ void FindSaddles(std::vector<Edge>& edges, const QRTOutlineBuilder& builder)
         float bends[2] = {0, 0}; // the largest ones
         for (next = i; next < ends.size() && getPlace(ends[next]) == getPlace(ends[i]); ++next) {
             const Edge& edge = *ends[next].edge;
-            normal += (edge.first + edge.second) * (edge.isTurned ? -1.f : 1.f);
-            isSmooth = isSmooth && edge.IsSmooth();
+            normal += edge.isTurned ? -edge.normal : edge.normal;
+            isSmooth = isSmooth && edge.IsSmooth() && !edge.partsFaces;
             if (edge.IsSmooth())
                 bends[edge.isTurned] = std::max(bends[edge.isTurned], (edge.second - edge.first).Length());
         }
@@ -311,13 +314,16 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
     std::vector<Edge> edges;
     edges.reserve(builder.GetEdgeCount());
     builder.ForEachEdge([&](const float* ends, QRTMathVectorf first, QRTMathVectorf second, bool isTurned,
-                            const SaddleEdge::Pair& middles) {
+                            const SaddleEdge::Pair& middles, bool partsFaces) {
         const float radius = GetRadius(ends, first, second), width = GetWidth(ends, first, second);
+        const QRTMathVectorf normal = first + second;
         first.Normalize();
         second.Normalize();
         edges.push_back(
             {{QRTMathPointf(ends), QRTMathPointf(ends + 3)}, first, second, radius, width, isTurned, false, 0, {}});
         edges.back().middles = middles;
+        edges.back().normal = normal;
+        edges.back().partsFaces = partsFaces;
     });
     FindSags(edges);
     FindSaddles(edges, builder);

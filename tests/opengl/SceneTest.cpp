@@ -114,8 +114,8 @@ protected:
         view.AddRep(rep);
         reps.push_back(rep);
     }
-    /// A body of one face, from places that run from 0 to 1 both ways.
-    void AddGrid(int rows, int columns, const std::function<QRTMathPoint(double, double)>& place)
+    /// A body from places that run from 0 to 1 both ways. Its faces have as many rows each.
+    void AddGrid(int rows, int columns, const std::function<QRTMathPoint(double, double)>& place, int faceCount = 1)
     {
         std::vector<float> points;
         std::vector<int> triangles;
@@ -130,10 +130,12 @@ protected:
             }
         const float normal[] = {0, 0, 1};
         auto* const body = new QRTSurfacicRep;
-        body->AddGeomFace(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normal, 3, triangles.data(),
-                                          static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0,
-                                          nullptr, nullptr, 0, 5),
-                          new QRTGraphicAttributeSet(GetLook(QRTGraphicAttributeSet::SurfaceType, 250, 250, 250)));
+        const std::size_t size = triangles.size() / static_cast<std::size_t>(faceCount);
+        for (std::size_t i = 0; i < triangles.size(); i += size)
+            body->AddGeomFace(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normal, 3, &triangles[i],
+                                              static_cast<int>(size / 3), nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                              nullptr, 0, 5),
+                              new QRTGraphicAttributeSet(GetLook(QRTGraphicAttributeSet::SurfaceType, 250, 250, 250)));
         body->AddBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
         view.AddRep(body);
         reps.push_back(body);
@@ -745,6 +747,42 @@ TEST_F(SceneTest, OutlinesOfABentTubeEndWithoutCombs)
     EXPECT_LT(alone, WithoutSteps);
     AddGrid(1, 1, [](double x, double y) { return QRTMathPoint(40 * x - 20, 40 * y - 20, -1.02); });
     EXPECT_NEAR(countLines(), alone, 20);
+}
+
+/// The flange lies right behind them, and fills the picture.
+TEST_F(SceneTest, OutlinesOfAShaftShowBeforeItsFlange)
+{
+    const struct
+    {
+        const char* what;
+        std::vector<double> radii, heights;
+        int faceCount, least;
+    } cases[] = {
+        {"a round corner", {0, 1, 1, 1.11, 1.4, 1.8, 30}, {2, 2, -1.2, -1.6, -1.89, -2, -2}, 1, 190},
+        {"folds between faces", {0, 1, 1, 1.4, 30}, {2, 2, 0, -2, -2}, 4, 245},
+    };
+    for (const auto& [what, radii, heights, faceCount, least] : cases) {
+        const int rows = static_cast<int>(radii.size()) - 1;
+        AddGrid(
+            rows, 36,
+            [&](double along, double round) {
+                const auto i = static_cast<std::size_t>(std::lround(along * rows));
+                const double angle = 2 * std::numbers::pi * round;
+                return QRTMathPoint(radii[i] * std::cos(angle), radii[i] * std::sin(angle), heights[i]);
+            },
+            faceCount);
+        int count = 0;
+        for (const float y : {10.f, 15.f, 20.f}) {
+            view.Set(QRTMathPointf(0, y, 30), QRTMathDirectionf(0, -y, -30), QRTMathDirectionf(1, 0, 0));
+            const Pixels pixels = Draw(nullptr, [](QRTSupport& support) {
+                support.SetViewMode(QRTViewMode::Shading | QRTViewMode::Outlines, 1);
+            });
+            for (std::size_t i = 0; i < pixels.size(); i += 3)
+                count += pixels[i] < 10;
+        }
+        EXPECT_GT(count, least) << what;
+        RemoveLast(1);
+    }
 }
 
 /// Its rims are round, and its one sharp edge lies in a corner.
