@@ -64,8 +64,7 @@ struct SceneInAWindow : testing::TestWithParam<const char*>
         window->AddViewpoint(camera.Get(), 1);
         host.Create(nullptr, "Host", 0, 0, Width, Height, 1);
         window->Create(&host);
-        for (int turn = 0; turn < 100 && window->IsDrawDiscarded(); ++turn) // it takes a while to appear on a screen
-            QRTMessageLoop::RunOnce(10);
+        WaitUntilSeen(*window);
     }
     ~SceneInAWindow() override
     {

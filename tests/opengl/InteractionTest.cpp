@@ -1,4 +1,5 @@
 #include "Boxes.h"
+#include "Screen.h"
 #include "navigation/Hand.h"
 #include "viewers/ToldSteps.h"
 
@@ -41,6 +42,7 @@ struct PartsUnderTheMouse : testing::Test
         part->AddChild(*box);
         viewer->AddRep(part);
         viewer->Create(&host);
+        WaitUntilSeen(GetWindow());
         QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
         camera.SetProjectionType(QRTParallelProjection);
         camera.Set(QRTMathPointf(0, 0, 100), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
@@ -55,7 +57,8 @@ struct PartsUnderTheMouse : testing::Test
         Turn();
     }
 
-    CWnd& GetArea() const { return *static_cast<QRTGraphicWindow*>(viewer->GetSupport())->GetDrawingArea(); }
+    QRTGraphicWindow& GetWindow() const { return *static_cast<QRTGraphicWindow*>(viewer->GetSupport()); }
+    CWnd& GetArea() const { return *GetWindow().GetDrawingArea(); }
 
     using Picture = std::vector<unsigned char>;
     Picture GetPicture() const

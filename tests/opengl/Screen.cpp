@@ -1,7 +1,12 @@
 #include "Screen.h"
 
+#include "support/QRTGraphicWindow.h"
+#include "window/QRTMessageLoop.h"
+
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
+
+#include <chrono>
 
 std::vector<unsigned char> ReadScreen(const QRTNativeDevice& device, int width, int height)
 {
@@ -17,4 +22,11 @@ std::vector<unsigned char> ReadScreen(const QRTNativeDevice& device, int width, 
         }
     XDestroyImage(picture);
     return pixels;
+}
+
+void WaitUntilSeen(const QRTGraphicWindow& window)
+{
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+    while (window.IsDrawDiscarded() && std::chrono::steady_clock::now() < end)
+        QRTMessageLoop::RunOnce(10);
 }
