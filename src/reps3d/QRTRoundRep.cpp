@@ -174,11 +174,11 @@ static std::pair<QRTMathPointf, QRTMathPointf> GetSizingPlaces(const QRTRender& 
 
 /// Where a body is narrower than a pixel it falls between their middles: the coarsest ones have three or four sides. In the picture
 /// of a lamp that is so, too, but a band throws the same shadow and is drawn faster.
-bool QRTRoundRep::IsNarrow(const QRTRender& render, const QRTMathPointf& place) const
+bool QRTRoundRep::IsNarrow(const QRTRender& render, const QRTMathPointf& place, float pixels) const
 {
     constexpr float NarrowestSide = 0.69f; // in parts of the diameter
     const QRT3DViewpoint* const view = render.Get3DViewpoint();
-    return view && 2 * _sags.back() * NarrowestSide <= render.GetPixelFromModelRatio(place) &&
+    return view && 2 * _sags.back() * NarrowestSide <= pixels * render.GetPixelFromModelRatio(place) &&
            (view->GetProjectionType() != QRTPerspectiveProjection ||
             (place - view->GetOrigin()) * view->GetSightDirection() > 0) &&
            (MayShowLines(render) || MayBeBand(render)) && GetLevel(GetLevelCount() - 1);
@@ -207,7 +207,8 @@ int QRTRoundRep::ChooseLevel(QRTRender& render, bool needsBody) const
         return std::clamp(render.Get3DLODNumber(sphere, last + 1, sags.data()), 0, last);
     };
     const QRTMathPointf nearest = GetSizingPlaces(render, GetBoundingElement()).first;
-    if (IsNarrow(render, nearest))
+    constexpr float Few = 3; // pixels, in which faces would show now their bright side and now their dark one
+    if (IsNarrow(render, nearest, Few) && (IsNarrow(render, nearest) || (!needsBody && MayBeBand(render))))
         return last;
     const int level = choose(GetBoundingElement(), _sags);
     if (level < last)

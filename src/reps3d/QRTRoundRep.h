@@ -55,7 +55,7 @@ private:
 
     void MakeSolid();
     void SetSags(std::vector<float> sags);
-    bool IsNarrow(const QRTRender& render, const QRTMathPointf& place) const;
+    bool IsNarrow(const QRTRender& render, const QRTMathPointf& place, float pixels = 1) const;
     bool IsNarrowFarOff(const QRTRender& render) const;
     bool MayBeBand(const QRTRender& render) const;
     int ChooseLevel(QRTRender& render, bool needsBody = false) const;

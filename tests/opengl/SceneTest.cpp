@@ -1498,6 +1498,27 @@ TEST_F(SceneTest, ThinCylindersAreAsDarkAsTheirFaces)
     }
 }
 
+/// Whether the middle of a pixel lies on their bright side or on their dark one.
+TEST_F(SceneTest, ThinCylindersAreNotDotted)
+{
+    for (const float radius : {0.13f, 0.16f, 0.2f}) { // a pixel is 0.16 wide
+        auto* const cylinder = new QRT3DCylinderRep({-9, -4, -1}, {9, 4, 1}, radius);
+        cylinder->SetGraphicAttributeSet(GetLook(Solid, 250, 250, 250));
+        view.AddRep(cylinder);
+        reps.push_back(cylinder);
+        const Pixels pixels = Draw();
+        int darkest = 255, brightest = 0;
+        for (std::size_t i = 0; i < pixels.size(); i += 3)
+            if (pixels[i] != pixels[0]) {
+                darkest = std::min<int>(darkest, pixels[i]);
+                brightest = std::max<int>(brightest, pixels[i]);
+            }
+        EXPECT_GT(brightest, 150) << radius;
+        EXPECT_GT(darkest, 0.8 * brightest) << radius;
+        RemoveLast(1);
+    }
+}
+
 /// A rope along x. Its near end may be wide while one sees no more than a line of the far one.
 TEST_F(SceneTest, LongTubesHaveNoGapsFromAnywhere)
 {

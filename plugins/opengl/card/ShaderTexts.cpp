@@ -418,7 +418,7 @@ void main()
     vec3 center = texelFetch(frames, frame + 3).xyz;
     point.eye = GetEye(place, own, outer, center);
 #ifdef Band                              // from the axis a radius aside, and nearer to the eye; or to a corner of its end
-    const float Least = 0.55, Square = 0.89;                     // pixels; as large as the whole circle
+    const float Least = 0.55, Square = 0.89, Faces = 0.97;       // pixels; as large as the whole circle; as wide as its few sides
     vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : normalize(point.eye);
     vec3 way = normalize(normal * mat3(own[0].xyz, own[1].xyz, own[2].xyz) * mat3(outer[0].xyz, outer[1].xyz, outer[2].xyz));
     vec3 aside = cross(way, sight);
@@ -428,7 +428,7 @@ void main()
 #ifndef Unlit                            // pictures have no gaps, shadows are as thin as the rod
     radius = max(radius, Least * 2 * (projection * vec4(point.eye, 1)).w / (abs(projection[0][0]) * target.x));
 #endif
-    vec2 off = coordinates.y == 0 ? vec2(sign(coordinates.x), NearSide) : Square * vec2(sign(coordinates.x), coordinates.y);
+    vec2 off = coordinates.y == 0 ? vec2(Faces * sign(coordinates.x), NearSide) : Square * vec2(sign(coordinates.x), coordinates.y);
     point.eye += radius * (off.x * aside + off.y * nearer);
 #endif
     gl_Position = projection * vec4(point.eye, 1);
@@ -705,7 +705,10 @@ void main()
 #ifdef Lit
     mat3 around = mat3(outer[0].xyz, outer[1].xyz, outer[2].xyz), inner = mat3(own[0].xyz, own[1].xyz, own[2].xyz);
 #ifdef Band                              // as bright as what is round
-    point.normal = coordinates.y == 0 ? 0.54 * nearer + 0.84 * sign(coordinates.x) * aside : way;
+    const vec2 Even = vec2(0.72, 2.5);   // radii in pixels: up to the first one it is as bright as its middle
+    float pixels = radius * abs(projection[0][0]) * target.x / (2 * gl_Position.w);
+    float bend = 0.84 * smoothstep(Even.x, Even.y, pixels);
+    point.normal = coordinates.y == 0 ? 0.54 * nearer + bend * sign(coordinates.x) * aside : way;
 #else
     if (normal != vec3(0))
         point.normal = Turn(around, Turn(inner, normal));
