@@ -3002,6 +3002,32 @@ TEST_F(HiddenLinePictures, ShowWhatLiesOnTheAreasOfANote)
         }
 }
 
+/// A disc that lies flush in a ring has one line round it, however thin both are.
+TEST_F(HiddenLinePictures, HideTheLowerEdgeOfAnInlay)
+{
+    constexpr int Sides = 96, Around = 3;
+    constexpr float Half = 0.5f;
+    QRTSurfacicRep* const cylinder = MakeSolidCylinder(Sides);
+    for (const float thickness : {0.1f, 0.2f, 0.4f}) {
+        auto* const disc = new QRT3DBagRep;
+        disc->AddChild(*cylinder);
+        disc->SetMatrix(QRT4x4Matrix({Half, 0, 0}, {0, Half, 0}, {0, 0, thickness / Height}, {0, 0, -thickness}));
+        QRT3DRep* const parts[] = {disc, MakeTube(Sides, Half * Radius, 7, -thickness, 0)};
+        ShowInsteadOfBox(parts);
+        Draw(HidingFaces);
+        for (int degrees = 0; degrees < 360; degrees += 15) {
+            const float angle = static_cast<float>(degrees) * std::numbers::pi_v<float> / 180;
+            const std::vector<unsigned> colours =
+                GetColors({Half * Radius * std::cos(angle), Half * Radius * std::sin(angle), 0}, Around);
+            const auto inked = static_cast<int>(colours.size() - std::ranges::count(colours, White));
+            EXPECT_LT(inked, 3 * Around) << thickness << ' ' << degrees;
+        }
+        disc->RemoveChild(*cylinder);
+        BringBoxBack(parts);
+    }
+    cylinder->Destroy();
+}
+
 /// A sheet is steeper than the sides of ribs on it, and must not step back behind them.
 TEST_F(HiddenLinePictures, HideRibsThatStandOnASheetThinnerThanAPixel)
 {

@@ -154,6 +154,19 @@ bool IsHidden()
     vec2 place = before * across, way = along * across;
     return abs(place.x * way.y - place.y * way.x) > 2 * point.wall.w * abs(way.y);
 }
+
+/// A narrow side shows with the edge that it has in common with the next one. But where that lies flush in another part, what covers
+/// the side goes on beyond it.
+bool IsSideCovered()
+{
+    vec3 line = point.eye + point.wall.xyz;
+    vec4 here = projection * vec4(line, 1), ahead = projection * vec4(line + point.outwards, 1);
+    vec2 seen = here.xy / here.w, way = (ahead.xy / ahead.w - seen) * target.xy;
+    vec2 step = abs(way.x) > abs(way.y) ? vec2(sign(way.x), 0) : vec2(0, sign(way.y));
+    float off = dot((seen * 0.5 + 0.5) * target.xy + corner.xy - gl_FragCoord.xy, step);
+    float next = FindPlace(gl_FragCoord.xy + step, faceDepths).z, rise = FindPlace(gl_FragCoord.xy + 2 * step, faceDepths).z - next;
+    return min(next, next - (1 - off) * rise) - line.z > max(-point.wall.w, abs(rise));
+}
 #endif
 
 #if defined(OnFaces) && defined(Pen)
@@ -570,7 +583,7 @@ void main()
     if (point.wall.w > 0 && !IsHidden())
         discard;
 #elif defined(FaceDepths)
-    if (point.wall.w > 0 && IsHidden())
+    if (point.wall.w > 0 ? IsHidden() : point.wall.w < 0 && IsSideCovered())
         discard;
 #endif
 #ifdef UnderFaces

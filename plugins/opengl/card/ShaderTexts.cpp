@@ -587,7 +587,10 @@ void main()
                     vec3 there = point.eye - way * away - sign(dot(across, outwards)) * size * seen / tilt * across;
                     vec4 edge = projection * vec4(there, 1);
                     gl_Position.z = edge.z / edge.w * gl_Position.w;
+                    point.wall.w = -0.5 * way;
+                    point.outwards = sign(dot(across, outwards)) * pixel * across;
 #if !defined(Cut) && !defined(Fenced)    // these ask for the line's own place
+                    point.wall.xyz = point.eye - there;
                     point.eye = there;   // what hides their common edge hides the line
 #endif
                 }
