@@ -15,7 +15,7 @@ namespace {
 /// shanks, the other one liquids over the walls of their vessels.
 double GetWidthOfBar(double length, double width, double volume)
 {
-    constexpr double OfBox = 0.375;
+    constexpr double OfBox = 0.35;
     return std::sqrt(std::lerp(3 / std::numbers::pi * volume / length, width * width, OfBox));
 }
 
@@ -23,7 +23,8 @@ double GetWidthOfBar(double length, double width, double volume)
 
 float SolidGirth::Get(double width, double volume)
 {
-    return static_cast<float>(std::min(volume, width * width * width / 8));
+    const double side = width * 2 / 3;
+    return static_cast<float>(std::min(volume, side * side * side));
 }
 
 float SolidGirth::Get(const BoxOfSpheres& box)
@@ -58,7 +59,8 @@ void SolidGirth::Add(const QRTMathVector& a, const QRTMathVector& b, const QRTMa
 }
 
 /// By the box that spreads as much round its middle as the solid does. What is bent fills only a part of that box, and has little
-/// surface for its length: there that tells the width, as of a rod that is bent by half a circle.
+/// surface for its length: there that tells the width, as of a rod that is bent by half a circle. Not in a ring, which lies under the
+/// pane or the pot that it holds.
 float SolidGirth::Get() const
 {
     constexpr double OfMiddle = 4, OfSpread = 20, OfBox = 12;
@@ -73,9 +75,11 @@ float SolidGirth::Get() const
     if (QRTMath3x3Matrix(rows[0], rows[1], rows[2]).EigenVectors(spreads, axes) != 3 || !(spreads[1] > 0))
         return 0;
     constexpr double Bent = 0.45, Turn = 1.28; // of the width; of a half circle, in lengths of its box
-    const double volume = std::abs(_volume) / 6, surface = _surface / 2, length = std::sqrt(OfBox * spreads[2]);
-    const double width = GetWidthOfBar(length, std::sqrt(OfBox * spreads[1]), volume);
-    if (surface / (4 * length) >= Bent * width)
+    constexpr double Closed = 0.7;             // as wide for its length as three quarters of a ring
+    const double volume = std::abs(_volume) / 6, surface = _surface / 2;
+    const double length = std::sqrt(OfBox * spreads[2]), across = std::sqrt(OfBox * spreads[1]);
+    const double width = GetWidthOfBar(length, across, volume);
+    if (across >= Closed * length || surface / (4 * length) >= Bent * width)
         return Get(width, volume);
     return GetOfRod(surface / (4 * std::numbers::pi * Turn * length) + volume / surface, volume);
 }

@@ -6,8 +6,9 @@ namespace QRTInternal {
 
 class BoxOfSpheres;
 
-/// How thick a solid is: its volume, or that of a cube half as wide if it is less. A shaft has less of it than its wheel and a bolt
-/// less than its nut, however long they are, and so has a bent pole than the clip round it, and a vessel than the liquid in it.
+/// How thick a solid is: its volume, or that of a cube two thirds as wide if it is less. A shaft has less of it than its wheel and a
+/// bolt less than its nut, however long they are, and so has a bent pole than the clip round it, a pane than its frame, and a vessel
+/// than the liquid in it.
 class SolidGirth
 {
 public:

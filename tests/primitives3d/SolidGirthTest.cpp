@@ -74,7 +74,15 @@ TEST(SolidGirth, TellsTheSlimmerOne)
         {"a pipe with water", {11, 10, 1000}, {10.1f, 0, 1000}},
         {"a bent pole in a straight sleeve", {10, 0, 100 * Pi, 100}, {13, 0, 60}},
         {"a bent pole in a bent sleeve", {10, 0, 100 * Pi, 100}, {15, 0, 50, 100}},
+        {"a pane in its ring", {165, 0, 4}, {205, 150, 28}},
+        {"a drumhead in its hoop", {152, 0, 1}, {8, 0, 2 * Pi * 150, 150}},
+        {"a web in its tyre", {290, 0, 20}, {40, 0, 2 * Pi * 320, 320}},
     };
     for (const auto& [what, slim, thick] : cases)
         EXPECT_LT(GetGirth(slim), GetGirth(thick)) << what;
+    const auto getGirth = [](float length, float width, float thickness) {
+        return SolidGirth::GetOfBar(length, width, length * width * thickness);
+    };
+    EXPECT_LT(getGirth(310, 300, 18), getGirth(1800, 300, 18)) << "a shelf in its side board";
+    EXPECT_LT(getGirth(100, 100, 2), getGirth(280, 80, 4)) << "a sheet in a lath";
 }
