@@ -23,13 +23,15 @@
 
 namespace {
 
+/// On a busy machine a turn may handle a single message.
 void RunFor(int milliseconds)
 {
+    constexpr int FewestTurns = 8;
     const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
-    do {
+    for (int turn = 0; turn < FewestTurns || std::chrono::steady_clock::now() < end; ++turn) {
         QRTMessageLoop::RunOnce(0);
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
-    } while (std::chrono::steady_clock::now() < end);
+    }
 }
 
 /// A device without a driver.

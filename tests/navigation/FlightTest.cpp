@@ -12,6 +12,7 @@
 #include "reps3d/QRT3DCylinderRep.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTSupport.h"
+#include "threads/QRTClock.h"
 #include "viewers/QRTViz3DViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "window/QRTMessageLoop.h"
@@ -53,6 +54,8 @@ struct Flight : testing::Test
 {
     Flight()
     {
+        static const std::uint64_t now = QRTGetClock();
+        QRTSetClock([] { return now; }); // a step takes one further after a pause, which a busy machine makes too
         GivePlainWindowsToViewers();
         viewer = QRTMake<QRTViz3DViewer>("Viewer", 400, 300);
         QRTSetFlyCollisionMode(1);
@@ -67,6 +70,7 @@ struct Flight : testing::Test
         viewer = {};
         scene->Destroy();
         QRTMessageLoop::RunOnce(0);
+        QRTSetClock(nullptr);
     }
 
     QRT3DViewpoint& Look(const QRTMathPointf& eye, const QRTMathDirectionf& sight)

@@ -460,6 +460,8 @@ INSTANTIATE_TEST_SUITE_P(WithThreads, FramesSideBySide, testing::Values(nullptr)
 /// One is culled while another one is drawn.
 TEST_P(FramesSideBySide, ShareTheTime)
 {
+    setenv("QRTVisuNbThread", "2", 1); // also on a machine with a single processor
+    GetScheduler().SetMultithreadFlag(1);
     QRTWaitingPoint culled;
     bool isInTime = false;
     const auto first =

@@ -1,6 +1,7 @@
 // How graphic windows come, show each other's pictures, call later and go.
 #include "support/PlainWindow.h"
 
+#include "command/QRTApplication.h"
 #include "devices3d/QRTISpaceDriver.h"
 #include "devices3d/QRTSpaceDetection.h"
 #include "foundation/QRTRepPath.h"
@@ -35,7 +36,8 @@ TEST(GraphicWindow, IsPaintedAndEndsWithItsHost)
     ASSERT_TRUE(host.Create(nullptr, "Host", 0, 0, 400, 300, 1, false));
     const auto window = QRTMake<PlainWindow>();
     window->Create(&host);
-    QRTMessageLoop::RunOnce(0);
+    while (QRTApplication::MainApplication()->ProcessEvents() > 0) {
+    }
     EXPECT_EQ(window->exposed, 1);
     EXPECT_TRUE(window->GetDrawingArea()->GetPtrClientDC());
     EXPECT_EQ(window->IsDrawDiscarded(), 0);
