@@ -458,6 +458,32 @@ TEST(CutSolids, AreClosedUpToTheBorder)
     EXPECT_EQ(farPixels, 0);
 }
 
+/// Where one looks along the wall of a cavity behind the cut.
+TEST(CutSolids, AreClosedBeforeWallsThatAreSeenFromTheirEdge)
+{
+    const float turn = 0.3f, c = std::cos(turn), s = std::sin(turn);
+    const auto ofCavity = Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 250, 0, 0);
+    int holes = 0;
+    for (int step = 0; step < 20; ++step) {
+        auto* const box = new QRT3DCustomRep;
+        for (int side = 0; side < 6; ++side) {
+            AddFace(*box, side, {1, 1, 2}, 0);
+            box->AddGP(MakeFace(side, {-0.4f, -0.9f, -1.8f}, 0), ofCavity); // looks into it
+        }
+        box->SetBoundingElement(QRT3DBoundingSphere({2 + 0.003f * static_cast<float>(step), 0, 0}, 7, 0));
+        auto* const scene = new QRT3DFilterBagRep;
+        scene->SetMatrix(QRT4x4Matrix({c, 0, s}, {0, 1, 0}, {-s, 0, c}, {}));
+        scene->AddFilter(Cut({{{0, -2.8f, 0}, {0, 1, 0}}}).Get());
+        scene->AddChild(*box);
+        const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTPerspectiveProjection, 0, false);
+        scene->Destroy();
+        for (int y = Size / 2 - 12; y < Size / 2 + 12; ++y)
+            for (int x = Size / 2 - 8; x < Size / 2 + 8; ++x)
+                holes += !IsBox(pixels, x, y);
+    }
+    EXPECT_EQ(holes, 0);
+}
+
 /// … as a box that ends there.
 TEST(CutSolids, HaveSmoothBorders)
 {

@@ -460,7 +460,12 @@ void main()
     float hairOfEdge = Beside * fwidth(gl_FragCoord.z) + Least * FinestDepth;
 #endif
 #if defined(Lit) || defined(MadeCoordinates)
+#if defined(CapCount) || defined(CapColour) // the horizon of a steep face may lie between this pixel and the next
+    vec4 even = vec4(point.eye, 1) * gl_FragCoord.w, right = dFdx(even), up = dFdy(even);
+    vec3 lie = cross(right.xyz - right.w * point.eye, up.xyz - up.w * point.eye);
+#else
     vec3 lie = cross(dFdx(point.eye), dFdy(point.eye));           // turned to who looks
+#endif
 #ifdef Lit
     if (isWire != 0)
         lie = projection[2][3] == 0 ? vec3(0, 0, 1) : -point.eye;
