@@ -685,7 +685,8 @@ void PassDrawing::FindClosed()
         const float planes = static_cast<float>(cap.size());
         _view.closing = {_cuts.HasHole() ? -planes : planes, 0, 0, 0};
         if (_painter.OutlinesCaps()) { // their rims too, as far as solids on top leave them
-            _closed.insert(_closed.end(), cap.begin(), cap.end());
+            for (const View::Four& plane : cap)
+                _closed.push_back(_cuts.GetPlaneOfRims(plane));
             _view.closing[1] = planes;
         }
         return;

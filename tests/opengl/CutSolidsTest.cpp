@@ -1470,6 +1470,42 @@ TEST(CutSolids, HaveABorderWithoutGapsRoundThinRods)
     }
 }
 
+/// As one sees it through glass, and above the nearer wall of a half section. The cut runs along columns of triangles, or close
+/// beside them.
+TEST(CutSolids, HaveABorderWhereTheCutTurnsAway)
+{
+    const auto countBlack = [](bool isGlass, int mode, float beside) {
+        QRTSurfacicRep* const body = MakeCylinder(24, false);
+        QRTGraphicAttributeSet look = Boxes::faceLook;
+        if (isGlass) {
+            look.SetColorRGBA(200, 120, 40, 100);
+            look.SetTransparentMode(1);
+        }
+        for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
+            body->SetGeomFaceAttribut(i, look);
+        body->SetGeomEdgesAttribut(Boxes::GetLook(QRTGraphicAttributeSet::LineType, 0, 0, 0)); // as the border
+        body->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, 15, 0));
+        auto* const scene = new QRT3DFilterBagRep;
+        scene->AddFilter(
+            (isGlass ? Cut({{{0, beside, 0}, {0, -1, 0}}})
+                     : Cut(std::vector{MakeProfile({-20, beside, 0, beside, beside, 0, beside, 20, 0}, {0, 0, 1})}))
+                .Get());
+        scene->AddChild(*body);
+        const Pixels pixels = Draw(*scene, {0.2f, 0.7f, -0.7f}, QRTParallelProjection, mode);
+        scene->Destroy();
+        int black = 0;
+        for (std::size_t at = 0; at < pixels.size(); at += 3)
+            black += std::max({pixels[at], pixels[at + 1], pixels[at + 2]}) < 10;
+        return black;
+    };
+    for (const bool isGlass : {false, true})
+        for (const int mode : {int{QRTViewMode::Edges}, QRTViewMode::Edges | QRTViewMode::Outlines}) {
+            const int whole = countBlack(isGlass, mode, 0.01f);
+            EXPECT_GT(whole, 150) << isGlass << ' ' << mode;
+            EXPECT_NEAR(countBlack(isGlass, mode, 0), whole, 5) << isGlass << ' ' << mode;
+        }
+}
+
 /// Black ones would cut selected parts to pieces.
 TEST(CutSolids, HaveABorderInTheColourOfTheirEdges)
 {
