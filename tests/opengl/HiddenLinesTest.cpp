@@ -1518,6 +1518,43 @@ TEST_F(HiddenLinePictures, ShowTheFootOfARoundRingOnAPlateThatIsSeenAlmostFromIt
     view.AddRep(box);
 }
 
+/// Each fold hides them, also where one sees it almost exactly from its edge.
+TEST_F(HiddenLinePictures, HideRingsInACorrugatedHose)
+{
+    constexpr int Half = 100, Around = 48;
+    constexpr float Pi = std::numbers::pi_v<float>;
+    Profile wall = {{0, -Half}};
+    std::vector<float> rings;
+    for (int i = 1 - Half; i < Half; ++i) {
+        const auto height = static_cast<float>(i);
+        wall.push_back({30 + 5 * std::sin(height * Pi / 10), height});
+        for (int end = 1; end < 2 * Around + 1; ++end) {
+            const float angle = 2 * Pi * static_cast<float>(end / 2) / Around;
+            rings.insert(rings.end(), {20 * std::cos(angle), 20 * std::sin(angle), 0.8f * height});
+        }
+    }
+    wall.push_back({0, Half});
+    QRT3DRep* const parts[] = {
+        MakeTurned(wall, Around, {0, 0, 1}),
+        new QRT3DCustomRep(new QRT3DLineGP(rings.data(), static_cast<int>(rings.size()) / 3, 1, QRT3DLineGP::Segments),
+                           Boxes::GetLook(QRTGraphicAttributeSet::LineType, 255, 0, 255))};
+    parts[1]->SetBoundingElement(parts[0]->GetBoundingElement());
+    ShowInsteadOfBox(parts);
+    view.SetProjectionType(QRTPerspectiveProjection);
+    view.SetAngle(8);
+    int shown = 0;
+    for (int degrees = 20; degrees < 60; ++degrees) {
+        const float angle = static_cast<float>(degrees) * Pi / 180;
+        const QRTMathVectorf sight(std::cos(angle), 0.1f, std::sin(angle));
+        view.Set(QRTMathPointf() - sight * 260.f, QRTMathDirectionf(sight), {0, 0, 1});
+        Draw(Shading | Edges);
+        for (int i = 0; i < Size * Size; ++i)
+            shown += GetColor(i % Size, i / Size) == 0xFF00FF;
+    }
+    EXPECT_EQ(shown, 0);
+    BringBoxBack(parts);
+}
+
 /// Each outline steps aside onto the other roller, which rises from there.
 TEST_F(HiddenLinePictures, ShowOneWholeLineWhereTwoRollersTouch)
 {

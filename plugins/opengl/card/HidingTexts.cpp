@@ -240,8 +240,11 @@ bool IsBehindBend(ivec2 pixel, vec3 place, vec2 aside, float face, vec2 before, 
     vec2 ownBend = abs(own - back + farBack), nextBend = abs(other - next), otherBend = abs(third - second - other);
     bvec2 comesHere = lessThanEqual(ownBend, MostBent * abs(own) + Hair);
     bvec2 goesOn = lessThanEqual(nextBend, MostBent * abs(next) + Hair);
+    const float Deep = 8;                // pixels behind all faces around: none shows that
+    vec2 farthest = max(before, after);
+    float deep = max(max(farthest.x, farthest.y), face) + Deep * GetPixelDepth();
     if (isSmooth || !(comesHere.x || goesOn.x) || !(comesHere.y || goesOn.y))
-        return false;
+        return place.z > deep;
     bvec2 isHollow = lessThan(next, own - Hollow * abs(own) - Hair); // there outlines of parts that touch may run
     bvec2 isWhole = bvec2(comesHere.x && goesOn.x && !isHollow.x, comesHere.y && goesOn.y && !isHollow.y);
     vec2 rise = mix(next, own, comesHere);
@@ -265,11 +268,10 @@ bool IsBehindBend(ivec2 pixel, vec3 place, vec2 aside, float face, vec2 before, 
     there = mix(there, min(there, otherThere), greaterThanEqual(otherHere, vec2(-Hair)));
 #ifndef Outline                          // the edge of a blade lies a little below its end
     const float End = 3;                 // pixels
-    vec2 farthest = max(before, after);
     if (max(farthest.x, farthest.y) - face > End * (GetPixelDepth() + abs(rise.x) + abs(rise.y)))
         there.x += GetPixelDepth();
 #endif
-    return place.z > face + there.x + there.y + Hair;
+    return place.z > min(face + there.x + there.y + Hair, deep + abs(rise.x) + abs(rise.y));
 }
 #endif
 
