@@ -287,8 +287,8 @@ static void WritePoints(const QRT3DLineGP& line, const DrawnLines* lines, const 
             point.coordinates[1] += static_cast<float>(ShapePoint::SaddleStep * (1 + i % 2));
     }
     for (std::size_t i = 0; i < saddles.size(); ++i) {
-        const auto& [along, twist, across, width, step] = saddles[i];
-        points[3 * i + 2] = {{along, twist, across}, {width, step, 0}, {0, 0}};
+        const auto& [along, twist, across, width, step, leastStep] = saddles[i];
+        points[3 * i + 2] = {{along, twist, across}, {width, step, leastStep}, {0, 0}};
     }
 }
 

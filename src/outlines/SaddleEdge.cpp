@@ -23,7 +23,7 @@ std::optional<SaddleEdge> SaddleEdge::Find(const Pair& ends, Pair atEnds, const 
         if (atEnds[i] == QRTMathVectorf())
             atEnds[i] = atEnds[1 - i] == QRTMathVectorf() ? normal : normal * 2.f - atEnds[1 - i];
     const QRTMathVectorf change = (atEnds[1] - atEnds[0]) * 0.5f;
-    SaddleEdge found{change * way, change * aside, turn, 0, 0};
+    SaddleEdge found{change * way, change * aside, turn, 0, 0, 0};
 
     // Triangles are as steep as a surface of these curvatures is between their corners
     for (const int i : {0, 1}) {
@@ -32,7 +32,7 @@ std::optional<SaddleEdge> SaddleEdge::Find(const Pair& ends, Pair atEnds, const 
         found.across -= side * (found.along * (x * x - 1) / (2 * height) + found.twist * x);
         found.width += side * height / 2;
     }
-    found.step = Deepest * half * std::max(2.f, found.width);
+    found.step = found.leastStep = Deepest * half * std::max(2.f, found.width);
     const float straight = found.across / found.width, largest = std::max(std::abs(found.along), std::abs(straight));
     const bool isSaddle = found.twist * found.twist - found.along * straight > Least * Least * largest * largest;
     return isSaddle && found.width > 0 && std::isfinite(found.across) ? std::optional(found) : std::nullopt;

@@ -21,12 +21,17 @@ struct SaddleEdge
     float across;       ///< how far it turns over the width of a triangle, aside
     float width;        ///< that width, in halves of the edge
     float step;         ///< the deepest one that triangles make
+    float leastStep;    ///< enough where faces don't step back
 
     /// Of an edge that runs that way. Normals point out of the bend, middles are those of the triangles. `atEnds`: the surface's
     /// normals there, or 0 where nobody knows. None: the surface is no saddle there.
     static std::optional<SaddleEdge> Find(const Pair& ends, Pair atEnds, const Pair& normals, const Pair& middles);
-    /// Of an edge in a hollow of a solid: the outline runs nowhere near. It or its triangles are so large.
-    static SaddleEdge MakeHollow(float size) { return {0, 0, -1, 1, Deepest * size}; }
+    /// Of an edge in a hollow of a solid: the outline runs nowhere near. It or its triangles are so large; `leastSize`: … across it,
+    /// in a cavity.
+    static SaddleEdge MakeHollow(float size, float leastSize)
+    {
+        return {0, 0, -1, 1, Deepest * size, Deepest * leastSize};
+    }
 
 private:
     static constexpr float Deepest = 2; // edges or widths

@@ -226,7 +226,8 @@ void FindTubes(std::vector<Edge>& edges)
 
 /// Where a surface bends to one side here and to the other one there. Its normals are the mean of those around, but faces may meet in
 /// folds: each goes on at its border as it comes there. Solids turn away from the eye only where they stand out: triangles that are
-/// cut finer here than there make hollows on round ones, too.
+/// cut finer here than there make hollows on round ones, too. The wall of a cavity has nothing else, and shows through glass, also
+/// close before other parts.
 void FindSaddles(std::vector<Edge>& edges, const QRTOutlineBuilder& builder)
 {
     constexpr float Even = 0.05f; // of the largest bend: rounding bends planes
@@ -273,7 +274,8 @@ void FindSaddles(std::vector<Edge>& edges, const QRTOutlineBuilder& builder)
     for (std::size_t i = 0; i < edges.size(); ++i) {
         Edge& edge = edges[i];
         if (hollows[i] && edge.IsSmooth()) {
-            edge.saddle = SaddleEdge::MakeHollow(std::max((edge.ends[1] - edge.ends[0]).Length(), edge.width));
+            const float size = std::max((edge.ends[1] - edge.ends[0]).Length(), edge.width);
+            edge.saddle = SaddleEdge::MakeHollow(size, mayBeSaddles[i] ? size : edge.width);
             continue;
         }
         if (!mayBeSaddles[i] || !edge.IsSmooth())

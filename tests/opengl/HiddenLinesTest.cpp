@@ -508,14 +508,18 @@ TEST_F(HiddenLinePictures, ShowTheOutlineOfTheInnerWallOfAGlass)
 {
     constexpr float Inner = 3;
     QRT3DRep* const parts[] = {
-        MakeGlass(MakeTurned({{0.1f, -5}, {4, -5}, {4, 5}, {Inner, 5}, {Inner, -4}, {0.1f, -4}}, 48, {0, 0, 1}))};
+        MakeGlass(MakeTurned({{0.1f, -5}, {4, -5}, {4, 5}, {Inner, 5}, {Inner, -4}, {0.1f, -4}}, 48, {0, 0, 1})),
+        MakeBodyOfTube(MakeTube(48, 0.1f, 20, -6, -5.1f))}; // it stands on a table
     ShowInsteadOfBox(parts);
-    view.SetOrigin({0, -25, 0});
-    view.SetSightDirection({0, 1, 0});
-    Draw(Shading | Outlines);
-    for (const float z : {-3.f, -1.f, 2.f})
-        for (const float side : {-1.f, 1.f})
-            EXPECT_GE(std::ranges::count(GetColors({side * Inner, 0, z}), 0u), 3) << side << ' ' << z;
+    for (const float height : {0.f, 8.f}) {
+        view.SetOrigin({0, -25, height});
+        view.SetSightDirection({0, 25, -height});
+        Draw(Shading | Outlines);
+        for (const float z : {-3.f, -1.f, 2.f})
+            for (const float side : {-1.f, 1.f})
+                EXPECT_GE(std::ranges::count(GetColors({side * Inner, 0, z}), 0u), 3)
+                    << side << ' ' << z << ' ' << height;
+    }
     BringBoxBack(parts);
 }
 

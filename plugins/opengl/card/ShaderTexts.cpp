@@ -253,15 +253,16 @@ float ComeBefore(vec3 way)               // in the depth of this point, before t
 }
 
 /// Of an edge on a saddle, for the first end, -1, or the second one: how deep a step it may make that the surface doesn't have. 0: the
-/// outline runs there. See SaddleEdge, which stands at this texel.
-float GetStep(vec3 first, vec3 second, vec3 sight, int texel, float end)
+/// outline runs there. See SaddleEdge, which stands at this texel. Steep faces before it step back too, by `ofFaces` at most.
+float GetStep(vec3 first, vec3 second, vec3 sight, int texel, float end, float ofFaces)
 {
     vec4 bends = texelFetch(points, texel);                  // along, twist, across, and the width for that
     float ahead = dot(sight, normalize(cross(first, second))), over = dot(sight, normalize(second - first));
     float change = bends.x * ahead + bends.y * over;         // of how it faces the eye, from the middle to an end
     float off = abs(dot(sight, normalize(first + second)) + end * change) * abs(over);
     float most = (change + bends.y * over) * ahead * bends.w + bends.z * over * over;
-    return off <= most ? 0 : texelFetch(points, texel + 1).x;
+    vec2 steps = texelFetch(points, texel + 1).xy;           // the deepest one, and the least that hides it
+    return off <= most ? 0 : min(steps.x, steps.y + ofFaces);
 }
 
 #ifdef Cut
@@ -615,13 +616,16 @@ void main()
             }
             if (saddle > 0 && !isTube) {
                 const float Back = 0.99999;      // of the picture: glass has nothing there that would hide the line
+                const float OfFaces = 30;        // pixels
+                float scale = length(own[0].xyz) * length(outer[0].xyz);
 #ifndef Pieces
                 int texel = 2 * gl_VertexID;
 #endif
                 vec3 from = inner * (around * sight);
-                float way = GetStep(normalize(normal), normalize(Unfold(folded)), from, texel + 2 * (3 - int(saddle)), 2 * saddle - 3);
+                float way = GetStep(normalize(normal), normalize(Unfold(folded)), from, texel + 2 * (3 - int(saddle)), 2 * saddle - 3,
+                                    OfFaces * pixel / scale);
                 if (way > 0)
-                    nearer = max(ComeBefore(-way * length(own[0].xyz) * length(outer[0].xyz) * away), gl_Position.z - Back * gl_Position.w);
+                    nearer = max(ComeBefore(-way * scale * away), gl_Position.z - Back * gl_Position.w);
             }
         }
         gl_Position.z -= nearer;
