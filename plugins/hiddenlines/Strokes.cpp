@@ -88,6 +88,7 @@ private:
     Piece GetPiece(const Stroke& stroke, double begin, double end) const;
     bool IsBehindTube(const QRTMathVector2D& point, std::uint32_t part, std::span<const std::uint32_t> lines) const;
     Piece GetPieceOfTube(std::uint32_t number, std::span<const std::uint32_t> lines, double begin, double end) const;
+    bool IsOutsideOfBend(const Stroke& stroke, std::uint32_t line, double begin, double end) const;
     std::vector<Piece> GetLeft(std::uint32_t number, std::span<const std::uint32_t> lines,
                                const std::vector<Cover>& covered) const;
     void AddShared(const Stroke& stroke, const std::vector<Cover>& covered, std::vector<SharedPiece>& shared) const;
@@ -447,6 +448,18 @@ Piece Strokes::GetPieceOfTube(std::uint32_t number, std::span<const std::uint32_
     return piece;
 }
 
+/// Where a thin tube bends, its outer side goes on beyond the end of its line by a bit, which would be a dot beside that.
+bool Strokes::IsOutsideOfBend(const Stroke& stroke, std::uint32_t line, double begin, double end) const
+{
+    if (line == None || (end - begin) * stroke.way.Length() > _ofTube / 2)
+        return false;
+    const Stroke& first = _strokes[line];
+    const Piece& piece = _pieces[first.part][first.piece];
+    const QRTMathVector2D middle = stroke.start + stroke.way * ((begin + end) / 2);
+    const double place = (middle - first.start) * first.way / first.way.SquaredLength();
+    return (place < 0 && piece.begin == 0) || (place > 1 && piece.end == 1);
+}
+
 std::vector<Piece> Strokes::GetLeft(std::uint32_t number, std::span<const std::uint32_t> lines,
                                     const std::vector<Cover>& covered) const
 {
@@ -454,7 +467,7 @@ std::vector<Piece> Strokes::GetLeft(std::uint32_t number, std::span<const std::u
     const double shortest = (stroke.isHidden ? _beside : _shortest) / stroke.way.Length();
     std::vector<Piece> left;
     const auto add = [&](double begin, double end) {
-        if (end - begin > shortest)
+        if (end - begin > shortest && !IsOutsideOfBend(stroke, lines[number], begin, end))
             left.push_back(GetPieceOfTube(number, lines, begin, end));
     };
     double open = -GetWayToTube(number, false, lines);

@@ -1265,6 +1265,37 @@ TEST_F(HiddenLinePictures, LetThinTubesRunThroughTheirJointsAsLines)
     view.AddRep(box);
 }
 
+/// Outside of their bends nothing of the other side is left.
+TEST_F(HiddenLinePictures, ShowThinRingsWithFewSidesWithoutDotsBesideTheirLine)
+{
+    QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
+    view.Set({0, 0, 40}, {0, 0, -1}, {0, 1, 0});
+    const float radius = 0.9f * GetPixelSize(); // 1.8 pixels wide
+    Profile halfRound;
+    for (int i = 0; i <= 6; ++i) {
+        const float angle = static_cast<float>(i) * std::numbers::pi_v<float> / 6;
+        halfRound.push_back({6 + radius * std::cos(angle), radius * std::sin(angle)});
+    }
+    const auto isInked = [&](int x, int y) { return GetColor(x, y) != White; };
+    for (const int sides : {16, 20}) {
+        QRT3DRep* const rings[] = {MakeBodyOfTube(MakeTurned(halfRound, sides, {0, 0, 1}))};
+        ShowInsteadOfBox(rings);
+        Draw(WithoutHidden);
+        int inked = 0, dots = 0;
+        for (int y = 1; y < Size - 1; ++y)
+            for (int x = 1; x < Size - 1; ++x) {
+                int around = 0;
+                for (int i = 0; i < 9; ++i)
+                    around += isInked(x + i % 3 - 1, y + i / 3 - 1);
+                inked += isInked(x, y);
+                dots += isInked(x, y) && around == 1;
+            }
+        EXPECT_GT(inked, 300) << sides;
+        EXPECT_EQ(dots, 0) << sides;
+        BringBoxBack(rings);
+    }
+}
+
 /// As guy lines do that cross at a small angle.
 TEST_F(HiddenLinePictures, KeepThinTubesStraightWhereTheyPassBehindEachOther)
 {
