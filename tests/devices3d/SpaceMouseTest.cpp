@@ -12,6 +12,7 @@
 #include "window/QRTMessageLoop.h"
 #include "window/QRTRawInput.h"
 #include "window/QRTSpaceDriverLink.h"
+#include "window/QRTTestInput.h"
 
 #include <gtest/gtest.h>
 
@@ -156,6 +157,7 @@ TEST_F(RawSpaceMouse, MovesTheSceneAsTheHandMoves)
     Puck puck;
     const auto viewer = MakeViewer();
     const QRT3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    QRTTestInput clock(*static_cast<QRTGraphicWindow*>(viewer->GetSupport())->GetDrawingArea());
     const struct
     {
         const char* hand;
@@ -173,10 +175,10 @@ TEST_F(RawSpaceMouse, MovesTheSceneAsTheHandMoves)
         const QRTMathVectorf way =
             view.GetRightDirection() * right + view.GetUpDirection() * up + view.GetSightDirection() * ahead;
         puck.Push(values);
-        RunFor(100);
+        clock.Wait(100);
         QRTMathVectorf move = GetEye(*viewer) - start;
         puck.Push({});
-        RunFor(20);
+        clock.Wait(20);
         EXPECT_GT(move.Length(), 1e-3) << hand;
         move.Normalize();
         EXPECT_GT(move * way, 0.7) << hand; // a long turn is a bow
