@@ -267,12 +267,4 @@ std::vector<CutStack::Cap> CutStack::GetCaps(bool isPerspective, bool isGlass) c
     return caps;
 }
 
-View::Four CutStack::GetPlaneOfRims(const View::Four& ofCap) const
-{
-    const View::Four turned = Turn(ofCap);
-    const bool isTurned = std::ranges::any_of(
-        _planes, [&](const CutPlane& cut) { return (cut.isAround || _hasHole) && cut.plane == turned; });
-    return isTurned ? turned : ofCap;
-}
-
 } // namespace QRTInternal

@@ -23,8 +23,6 @@ public:
     const std::vector<CutPlane>& GetPlanes() const { return _planes; } ///< each one once
     /// What may be seen of those of the innermost cut. Through glass also those that turn away.
     std::vector<Cap> GetCaps(bool isPerspective, bool isGlass) const;
-    /// For the borders of a cap: the same one, but what goes lies on its positive side, wherever the eye is.
-    View::Four GetPlaneOfRims(const View::Four& ofCap) const;
     /// The innermost one takes out what lies between its planes, and nothing else.
     bool HasHole() const { return _hasHole; }
     RoundCut GetRoundCut() const;

@@ -685,8 +685,7 @@ void PassDrawing::FindClosed()
         const float planes = static_cast<float>(cap.size());
         _view.closing = {_cuts.HasHole() ? -planes : planes, 0, 0, 0};
         if (_painter.OutlinesCaps()) { // their rims too, as far as solids on top leave them
-            for (const View::Four& plane : cap)
-                _closed.push_back(_cuts.GetPlaneOfRims(plane));
+            _closed.insert(_closed.end(), cap.begin(), cap.end());
             _view.closing[1] = planes;
         }
         return;

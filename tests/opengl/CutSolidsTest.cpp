@@ -1470,14 +1470,21 @@ TEST(CutSolids, HaveABorderWithoutGapsRoundThinRods)
     }
 }
 
-/// As one sees it through glass, and above the nearer wall of a half section. The cut runs along columns of triangles, or close
+/// As one sees it through glass, and above the nearer walls of half sections. The cut runs along columns of triangles, or close
 /// beside them.
 TEST(CutSolids, HaveABorderWhereTheCutTurnsAway)
 {
-    const auto countBlack = [](bool isGlass, int mode, float beside) {
+    const auto makeSections = [](float beside, int count) {
+        std::vector<QRTRef<QRTVisClippingGeom>> sections;
+        for (const float side : {1.f, -1.f})
+            if (const float place = side * beside, far = side * 20; static_cast<int>(sections.size()) < count)
+                sections.push_back(MakeProfile({-far, place, 0, place, place, 0, place, far, 0}, {0, 0, 1}));
+        return Cut(sections);
+    };
+    const auto countBlack = [&](int sections, int mode, float beside) { // none: glass that one plane cuts
         QRTSurfacicRep* const body = MakeCylinder(24, false);
         QRTGraphicAttributeSet look = Boxes::faceLook;
-        if (isGlass) {
+        if (sections == 0) {
             look.SetColorRGBA(200, 120, 40, 100);
             look.SetTransparentMode(1);
         }
@@ -1486,10 +1493,7 @@ TEST(CutSolids, HaveABorderWhereTheCutTurnsAway)
         body->SetGeomEdgesAttribut(Boxes::GetLook(QRTGraphicAttributeSet::LineType, 0, 0, 0)); // as the border
         body->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, 15, 0));
         auto* const scene = new QRT3DFilterBagRep;
-        scene->AddFilter(
-            (isGlass ? Cut({{{0, beside, 0}, {0, -1, 0}}})
-                     : Cut(std::vector{MakeProfile({-20, beside, 0, beside, beside, 0, beside, 20, 0}, {0, 0, 1})}))
-                .Get());
+        scene->AddFilter((sections == 0 ? Cut({{{0, beside, 0}, {0, -1, 0}}}) : makeSections(beside, sections)).Get());
         scene->AddChild(*body);
         const Pixels pixels = Draw(*scene, {0.2f, 0.7f, -0.7f}, QRTParallelProjection, mode);
         scene->Destroy();
@@ -1498,11 +1502,11 @@ TEST(CutSolids, HaveABorderWhereTheCutTurnsAway)
             black += std::max({pixels[at], pixels[at + 1], pixels[at + 2]}) < 10;
         return black;
     };
-    for (const bool isGlass : {false, true})
+    for (const int sections : {0, 1, 2})
         for (const int mode : {int{QRTViewMode::Edges}, QRTViewMode::Edges | QRTViewMode::Outlines}) {
-            const int whole = countBlack(isGlass, mode, 0.01f);
-            EXPECT_GT(whole, 150) << isGlass << ' ' << mode;
-            EXPECT_NEAR(countBlack(isGlass, mode, 0), whole, 5) << isGlass << ' ' << mode;
+            const int whole = countBlack(sections, mode, 0.01f);
+            EXPECT_GT(whole, 150) << sections << ' ' << mode;
+            EXPECT_NEAR(countBlack(sections, mode, 0), whole, 5) << sections << ' ' << mode;
         }
 }
 

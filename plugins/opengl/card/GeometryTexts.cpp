@@ -246,6 +246,10 @@ void main()
         vec4 plane = texelFetch(cuts, 2 * int(counts.z) + CountCapPlanes() + rim);
         vec3 heights = vec3(dot(plane, vec4(ends[0].eye, 1)), dot(plane, vec4(ends[1].eye, 1)), dot(plane, vec4(ends[2].eye, 1)));
         float hair = 4e-6 * length(ends[0].eye);
+        if (all(greaterThanEqual(heights, vec3(-hair)))) { // cuts may keep that side, and what only touches the plane ends there
+            plane = -plane;
+            heights = -heights;
+        }
         bvec3 stay = lessThan(heights, vec3(-hair));
         outwards = plane.xyz;
         rimOrder = cutOrder[0];
