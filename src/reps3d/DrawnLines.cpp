@@ -358,7 +358,8 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
             const bool standsOut = isSharp && hollow == 0 && edge.isTurned == doesMostTurn;
             const float size = edge.isOfTube ? edge.radius : standsOut ? edge.width : 0;
             Beside both = MakeBeside(edge.first * (size > 0 ? 1 / (1 + size) : 1 + hollow), edge.second);
-            const float shift = InnerWall::GetShift(edge.wall);
+            const float shift = standsOut && edge.sag ? InnerWall::GetShiftOfRim(edge.sag->Length(), edge.width)
+                                                      : InnerWall::GetShift(edge.wall);
             const bool isInner = hasInnerWall && edge.radius > 0 && edge.isTurned != doesMostTurn;
             both.second[0] += shift == 0 && isInner ? InnerWall::Step : shift;
             add(edge, both);

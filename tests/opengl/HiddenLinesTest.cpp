@@ -504,6 +504,26 @@ TEST_F(HiddenLinePictures, ShowTheOutlinesOfRimsRoundShadedShafts)
     BringBoxBack(parts);
 }
 
+/// The lower one has more sides, and stands out before the chords of the upper one.
+TEST_F(HiddenLinePictures, ShowTheJointOfTwoShadedDiscs)
+{
+    constexpr float Radius = 8;
+    constexpr int Sides = 36;
+    QRTSurfacicRep* const parts[] = {MakeBodyOfTube(MakeTube(48, 1, Radius, -3, 0)),
+                                     MakeBodyOfTube(MakeTube(Sides, 1, Radius, 0, 3))};
+    ShowInsteadOfBox(parts);
+    view.SetOrigin({0, -25, 10});
+    view.SetSightDirection({0, 25, -10});
+    Draw(Shading | Outlines);
+    for (float side = -13; side < -5; side += 0.125f) { // towards the eye
+        const float step = 2 * std::numbers::pi_v<float> / Sides, angle = side * step;
+        const float away = Radius * std::cos(step / 2) / std::cos(angle - (std::floor(side) + 0.5f) * step);
+        const std::vector<unsigned> colours = GetColors({away * std::cos(angle), away * std::sin(angle), 0});
+        EXPECT_GE(std::ranges::count(colours, 0u), 3) << side; // of three by three pixels
+    }
+    BringBoxBack(parts);
+}
+
 TEST_F(HiddenLinePictures, ShowTheOutlineOfTheInnerWallOfAGlass)
 {
     constexpr float Inner = 3;

@@ -597,7 +597,13 @@ void main()
                 }
             }
 #endif
-            if (wall > 0 && !isTube && wall * -hollow < ThinWall * WallSteps * pixel * length(normal)) {
+#if !defined(FaceDepths) && !defined(Cut) && !defined(Fenced)
+            if (wall > 0 && hasSize && !isRound) { // a rim: what touches it may have more sides, and stand out before its chords
+                const float Most = 0.5, LeastSeen = 0.2; // pixels
+                point.eye -= min(size * exp2(-wall), Most * pixel) / max(seen, LeastSeen) * away;
+            }
+#endif
+            if (wall > 0 && isRound && !isTube && wall * -hollow < ThinWall * WallSteps * pixel * length(normal)) {
                 float slope = sqrt(max(1 - seen * seen, 0)) / max(seen, Steep);
                 vec4 farther = projection * vec4(point.eye + Farther * slope * pixel * away, 1);
                 gl_Position.z = farther.z / farther.w * gl_Position.w;
