@@ -8,6 +8,7 @@
 #include "primitives3d/compact/QRTVizExtendedPrimitiveSet.h"
 #include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
 #include "system/As.h"
+#include "tessellation/BorderTriangles.h"
 #include "tessellation/FloatArrays.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTUVCircle.h"
@@ -670,16 +671,16 @@ bool HasElementsOfOtherKinds(const QRTSurfacicRep& body)
     return body.GeomNumberOfIsos() > 0;
 }
 
-struct DestroyRep
+struct DestroyJoined
 {
     void operator()(QRTRep* rep) const { rep->Destroy(); }
 };
 
 /// The elements of a body in edit mode over one buffer, in which equal vertices are one: a face that repeats them would tear
 /// where it is refined.
-std::unique_ptr<QRTSurfacicRep, DestroyRep> JoinVertices(const QRTSurfacicRep& body)
+std::unique_ptr<QRTSurfacicRep, DestroyJoined> JoinVertices(const QRTSurfacicRep& body)
 {
-    std::unique_ptr<QRTSurfacicRep, DestroyRep> joined(QRTSurfacicRep::CreateRep());
+    std::unique_ptr<QRTSurfacicRep, DestroyJoined> joined(QRTSurfacicRep::CreateRep());
     const auto share = [](auto* element) {
         element->AddRef();
         return element;
@@ -729,6 +730,9 @@ QRTVizUV3DRep* QRTInternal::MakeUVRep(const QRTSurfacicRep& source)
     auto* const sets = new QRTVizPrimitiveSet*[made.size()];
     std::copy(made.begin(), made.end(), sets);
     QRTVizUV3DRep* const rep = QRTVizUV3DRep::CreateRep(maker.GetBuffer(), static_cast<unsigned>(made.size()), sets);
+    const QRTVizPrimitiveSet* const faces = rep->GetSet(QRTVizFaces);
+    for (unsigned i = 0; faces && i < faces->GetNumberOfPrimitives(); ++i)
+        KeepSidesOffBorder(static_cast<QRTVizUV3DFace&>(*faces->GetPrimitive(i)), *maker.GetBuffer());
     rep->SetSag(body.GeomSag());
     rep->SetMesh0Quality(maker.HasCurves() ? maker.GetDeviation() : 0);
     rep->TakeLook(source);

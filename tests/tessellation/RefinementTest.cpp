@@ -226,12 +226,13 @@ struct Mesh
 {
     using Point = std::array<float, 3>;
     std::map<std::pair<Point, Point>, int> sides;
-    std::size_t triangleCount = 0;
+    std::size_t triangleCount = 0, downCount = 0; // of those that face down
     float greatestError = 0;
 
     void Add(const Point& a, const Point& b, const Point& c)
     {
         ++triangleCount;
+        downCount += (b[0] - a[0]) * (c[1] - a[1]) < (b[1] - a[1]) * (c[0] - a[0]);
         for (const auto& [from, to] : {std::pair(a, b), std::pair(b, c), std::pair(c, a)})
             ++sides[{from, to}];
         for (const Point& p : {a, b, c})
@@ -603,6 +604,46 @@ TEST(RefinedBodies, KeepChamfersFlat)
         const Copy copy(*rep);
         check(copy.mesh);
         EXPECT_LT(error, 0.05f) << what << ", copied";
+        rep->Destroy();
+    }
+}
+
+/// Sides of triangles run from the plate's corners to its bore, some of them nearly as tangents.
+TEST(RefinedBodies, AreNotFoldedRoundBores)
+{
+    constexpr int Steps = 24, Quarter = Steps / 4;
+    constexpr float Bore = 15, Half = 20;
+    for (const int turn : {-1, 0, 1}) {
+        Floats points = {Half, Half, 0, -Half, Half, 0, -Half, -Half, 0, Half, -Half, 0};
+        std::vector<int> triangles, rim;
+        const auto getPlace = [](int step) { return 3 * (4 + (step + Steps) % Steps); };
+        for (int i = 0; i < Steps; ++i) {
+            const double angle = 2 * std::numbers::pi * i / Steps;
+            points.insert(points.end(), {Bore * float(std::cos(angle)), Bore * float(std::sin(angle)), 0});
+            rim.push_back(getPlace(i));
+        }
+        rim.push_back(rim.front());
+        for (int corner = 0; corner < 4; ++corner) {
+            const int first = Quarter * corner + turn, last = first + Quarter;
+            for (int i = first; i < last; ++i)
+                triangles.insert(triangles.end(), {3 * corner, getPlace(i + 1), getPlace(i)});
+            triangles.insert(triangles.end(), {3 * corner, 3 * ((corner + 1) % 4), getPlace(last)});
+        }
+        const float up[] = {0, 0, 1};
+        QRTSurfacicRep* const body = QRTSurfacicRep::CreateRep();
+        auto* const plate = new QRT3DPlanarFaceGP(points.data(), static_cast<int>(points.size()), up, triangles.data(),
+                                                  static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr,
+                                                  0, nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+        body->AddGeomFace(plate, new Look);
+        body->AddGeomEdge(new QRT3DEdgeGP(plate, nullptr, rim.data(), Steps + 1));
+        auto* const rep = static_cast<QRTVizUV3DRep*>(QRTMakeUVRep(*body));
+        body->Destroy();
+        ASSERT_TRUE(rep);
+        rep->SetBoundingElement({{0, 0, 0}, 30, 0});
+        const Mesh near = Refine(*rep, {1, 2, 20});
+        EXPECT_GT(near.triangleCount, triangles.size()) << "turned by " << turn;
+        EXPECT_EQ(near.downCount, 0u) << "turned by " << turn;
+        EXPECT_EQ(Copy(*rep).mesh.downCount, 0u) << "turned by " << turn << ", copied";
         rep->Destroy();
     }
 }
