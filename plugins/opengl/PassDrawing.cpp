@@ -262,7 +262,13 @@ void PassDrawing::HideUnderFaces(Picture& picture, ScreenQuad& quad, bool areAmo
 void PassDrawing::CoverWideLines(Picture& picture, ScreenQuad& quad)
 {
     if (!std::exchange(_knowsFaces, true))
-        _painter.CoverWideLines(picture.CopyDepths(quad));
+        _painter.StandOnFaces(picture.CopyDepths(quad));
+}
+
+void PassDrawing::PutMarksOnFaces(Picture& picture, ScreenQuad& quad)
+{
+    if (!ShowsLinesAlone()) // else they stand there already
+        CoverWideLines(picture, quad);
 }
 
 void PassDrawing::NoteSteps(Picture& picture, ScreenQuad& quad, bool isOverOthers)

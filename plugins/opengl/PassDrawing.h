@@ -77,6 +77,8 @@ public:
     void HideUnderFaces(Picture& picture, ScreenQuad& quad, bool areAmongEdges);
     /// … or what was drawn covers those, and hides others by its depths alone.
     void CoverWideLines(Picture& picture, ScreenQuad& quad);
+    /// … or dashes show where lines are hidden. Both of the above do so, too.
+    void PutMarksOnFaces(Picture& picture, ScreenQuad& quad);
     /// The next marks, texts and wide lines of highlighted and furtive elements, as others do.
     void StandOnFaces(Picture& picture, ScreenQuad& quad);
     void EndStream();

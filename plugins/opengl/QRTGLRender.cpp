@@ -316,17 +316,18 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
                       static_cast<int>(_currentAttribute.GetLineType())); // nobody tells the usual ones
     _thicknesses = 0;
     _hasLines = false;
-    bool hasHighlights = false, hasGlass = false, hasMarks = false;
+    _hasMarks = false;
+    bool hasHighlights = false, hasGlass = false;
     for (const QRTPooledDisplayList* const displayList : viewpoint.GetFilledDisplayList()) {
         _thicknesses |= displayList->GetThicknesses();
         _hasLines |= displayList->ContainsGeometry(QRTInDepth) != 0;
         hasHighlights |= displayList->ContainsGeometry(QRTHighlightedInDepth) != 0;
         hasGlass |= displayList->ContainsGeometry(QRTTransparent) != 0;
-        hasMarks |= displayList->HasMarks();
+        _hasMarks |= displayList->HasMarks();
     }
     const bool tinges = hasGlass && GetRenderMode() == Picture && !GetSupport()->GetSeeThruMode() &&
                         !ViewMode(QRTViewMode::HidingFaces | QRTViewMode::WithoutHidden);
-    _hasMarksUnderGlass = tinges && hasMarks;
+    _hasMarksUnderGlass = tinges && _hasMarks;
     _hasHighlightsUnderGlass = tinges && hasHighlights && !GetSupport()->GetDrawPathMode();
 
     // The whole of the view, of which the picture may show a part
@@ -655,6 +656,8 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
                                      ViewMode(QRTViewMode::Edges));
         else if (hasWideEdges) // dashes show where others are hidden
             _drawing->CoverWideLines(_picture->GetPicture(), _picture->GetContext()->GetQuad());
+        else if (type == QRTInDepth && _hasMarks && ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces))
+            _drawing->PutMarksOnFaces(_picture->GetPicture(), _picture->GetContext()->GetQuad());
         if (hasWideEdges)
             _picture->GetPicture().KeepFaces();
     }

@@ -334,6 +334,7 @@ private:
     QRTGLRender* _parent = nullptr;
     std::uint64_t _thicknesses = 0; ///< of all lines in the view, a bit each: surfaces step back for the widest
     bool _hasLines = false;         ///< the view, in depth; of reps with a mode of their own where its own shows none
+    bool _hasMarks = false;         ///< the same
     bool _hasMarksUnderGlass = false, _hasHighlightsUnderGlass = false; ///< the view
 
     Affine _own;             ///< the matrix that made this render

@@ -1196,6 +1196,47 @@ TEST_F(HiddenLinePictures, LeaveOutHiddenTexts)
     note->Destroy();
 }
 
+/// Half of it would dip into the face behind it, which is seen slantwise.
+TEST_F(HiddenLinePictures, ShowTextsWholeBeforeAFaceWhereverHiddenLinesAreDashed)
+{
+    QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
+    constexpr unsigned Red = 0xFF0000;
+    QRTGraphicAttributeSet look, wide;
+    look.SetType(QRTGraphicAttributeSet::LineType);
+    wide = look;
+    wide.SetThickness(4);
+    look.SetColor(QRTGraphicAttributeSet::DirectColor);
+    look.SetColorRGBA(Red << 8 | 0xFF);
+    const QRTMathPointf place = face + QRTMathVectorf(0, 0, 0.1f);
+    const float elsewhere[] = {-5, -3, 6, -2, -3, 6};
+    QRT3DRep* const reps[] = {new QRT3DCustomRep(new QRT3DAnnotationTextGP(place, "Pump", QRTAnchorTop, 0, 0), look),
+                              new QRT3DCustomRep(new QRT3DLineGP(elsewhere, 2, 1, QRT3DLineGP::Polyline), wide)};
+    const auto countRed = [&](int mode) {
+        support->SetViewMode(AnyForm, 0);
+        Draw(mode);
+        int count = 0;
+        for (unsigned i = 0; i < Size * Size; ++i)
+            count += GetColor(i % Size, i / Size) == Red;
+        return count;
+    };
+    int whole = 0;
+    for (QRT3DRep* const rep : reps) { // first the text, then with a wide line
+        rep->SetBoundingElement(QRT3DBoundingSphere(place, 10, 15));
+        view.AddRep(rep);
+        view.RemoveRep(box);
+        whole = countRed(Shading);
+        view.AddRep(box);
+        EXPECT_GT(whole, 20);
+        for (const int form : {Shading | Edges, int{HidingFaces}, int{WithoutHidden}})
+            for (const int hidden : {0, int{HiddenEdges}})
+                EXPECT_EQ(countRed(form | hidden), whole) << form << ' ' << hidden << (rep == reps[1] ? " wide" : "");
+    }
+    for (QRT3DRep* const rep : reps) {
+        view.RemoveRep(rep);
+        rep->Destroy();
+    }
+}
+
 /// A round side is nearly seen from its edge where it turns away, and would cover its own outline.
 TEST_F(HiddenLinePictures, ShowBothSidesOfACylinderFromAllAround)
 {

@@ -130,11 +130,6 @@ void Painter::BindSteps(GLuint steps)
     glActiveTexture(GL_TEXTURE0 + PictureUnit);
 }
 
-void Painter::CoverWideLines(GLuint depths)
-{
-    UseFaceDepths(depths, _manner.outlineKind, depths ? std::uint32_t{ProgramKind::OnFaces} : 0, false);
-}
-
 void Painter::StandOnFaces(GLuint depths)
 {
     UseFaceDepths(depths, _manner.outlineKind, depths ? std::uint32_t{ProgramKind::OnFaces} : 0, depths != 0);

@@ -76,8 +76,7 @@ public:
         _picture = picture;
         _quad = quad;
     }
-    void CoverWideLines(GLuint depths); ///< … or faces only cover what these have over them
-    /// Marks, letters, pictures and wide lines, as with the two above; up to there too.
+    /// … or marks, letters, pictures and wide lines stand on faces, which only cover what these have over them.
     void StandOnFaces(GLuint depths);
 
     void KeepOrder(bool keep); ///< see CallList
