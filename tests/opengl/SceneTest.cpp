@@ -720,6 +720,48 @@ TEST_F(SceneTest, ARoundPartHidesTheEdgesWithinIt)
     }
 }
 
+/// Each is seen as a dot, or hardly longer.
+TEST_F(SceneTest, ARoundPartHidesEdgesWithinItThatRunTowardsTheEye)
+{
+    constexpr float Radius = 5;
+    auto* const plates = new QRTSurfacicRep;
+    for (float x = -2; x <= 2; x += 0.4f)
+        for (float z = -5; z <= 5; z += 1) {
+            const float end = 1.5f - Radius, normal[] = {1, 0, 0};
+            const float corners[] = {x, 0, z, x, end, z, x, end, z + 0.5f, x, 0, z + 0.5f};
+            const int triangles[] = {0, 3, 6, 0, 6, 9};
+            int rim[] = {0, 3, 6, 9, 0};
+            auto* const face = new QRT3DFaceGP(corners, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
+                                               nullptr, nullptr, 0, 5);
+            plates->AddGeomFace(face, new QRTGraphicAttributeSet(GetLook(Solid, 200, 0, 0)));
+            plates->AddGeomEdge(new QRT3DEdgeGP(face, nullptr, rim, 5));
+        }
+    plates->SetGeomEdgesAttribut(GetLook(Line, 0, 0, 200));
+    plates->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
+    view.AddRep(plates);
+    reps.push_back(plates);
+    const auto countBlue = [&] {
+        int count = 0;
+        for (const float angle : {12.f, 24.f})
+            for (const float slope : {-0.06f, -0.03f, 0.f, 0.03f})
+                for (const float turn : {-0.1f, 0.f, 0.05f}) {
+                    view.SetAngle(angle);
+                    const QRTMathDirectionf sight(turn, 1, slope);
+                    view.Set(QRTMathPointf(0, 0, 0) - sight * 40, sight, QRTMathDirectionf(0, 0, 1));
+                    const Pixels pixels = Draw(nullptr, [](QRTSupport& support) {
+                        support.SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+                    });
+                    for (std::size_t i = 0; i < pixels.size(); i += 3)
+                        count += pixels[i + 2] > 100 && pixels[i] == 0;
+                }
+        return count;
+    };
+    EXPECT_GT(countBlue(), 1000);
+    float start[] = {0, 0, -10}, axis[] = {0, 0, 20};
+    Add(new QRT3DCylinderGP(start, axis, Radius, 0.01f), GetLook(Solid, 200, 0, 0));
+    EXPECT_EQ(countBlue(), 0);
+}
+
 /// On the inner side of a bent tube triangles make steps where its outline ends. What lies close behind it is no step.
 TEST_F(SceneTest, OutlinesOfABentTubeEndWithoutCombs)
 {

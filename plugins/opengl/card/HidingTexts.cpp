@@ -241,10 +241,10 @@ bool IsBehindBend(ivec2 pixel, vec3 place, vec2 aside, float face, vec2 before, 
     bvec2 comesHere = lessThanEqual(ownBend, MostBent * abs(own) + Hair);
     bvec2 goesOn = lessThanEqual(nextBend, MostBent * abs(next) + Hair);
     const float Deep = 8;                // pixels behind all faces around: none shows that
-    vec2 farthest = max(before, after);
-    float deep = max(max(farthest.x, farthest.y), face) + Deep * GetPixelDepth();
+    vec2 farthest = max(before, after), steepest = max(abs(own), abs(next));
+    float last = max(max(farthest.x, farthest.y), face), deep = last + Deep * GetPixelDepth();
     if (isSmooth || !(comesHere.x || goesOn.x) || !(comesHere.y || goesOn.y))
-        return place.z > deep;
+        return place.z > min(deep, last + steepest.x + steepest.y + GetPixelDepth());
     bvec2 isHollow = lessThan(next, own - Hollow * abs(own) - Hair); // there outlines of parts that touch may run
     bvec2 isWhole = bvec2(comesHere.x && goesOn.x && !isHollow.x, comesHere.y && goesOn.y && !isHollow.y);
     vec2 rise = mix(next, own, comesHere);
@@ -313,6 +313,14 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
     place.z = min(place.z, gl_FragCoord.z + abs(levelRule.w) * gl_FragCoord.w * 0.5);
 #endif
     vec2 aside = place.xy * target.xy + corner.xy - vec2(pixel) - 0.5;
+#ifndef Pen
+    // Cards go on with a line up to the pixel's middle: past its end it would come out before the face that hides it
+    vec3 line = vec3(place.xy, gl_FragCoord.z), right = dFdx(line), up = dFdy(line);
+    vec2 ahead = vec2(right.z, up.z), steepest = max(abs(face - before), abs(after - face));
+    if (isPlane)
+        ahead -= vec2(dot(slope, right.xy * target.xy), dot(slope, up.xy * target.xy));
+    place.z += 0.5 * max(length(ahead) - (isPlane ? 0 : steepest.x + steepest.y), 0);
+#endif
 #ifndef OnFaces
     if (!isPlane)
         return IsBehindFace(gl_FragCoord.z) ? IsBehindEnd(place, aside, face, before, after)
@@ -323,11 +331,6 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
         float far = max(max(farthest.x, farthest.y), face), near = min(min(nearest.x, nearest.y), face);
         return place.z > far + min(far - near, mostStep.x) + Hair;
     }
-#endif
-#ifndef Pen
-    // Cards go on with a line up to the pixel's middle: past its end it would come out before the face that hides it
-    vec3 line = vec3(place.xy, gl_FragCoord.z), right = dFdx(line), up = dFdy(line);
-    place.z += 0.5 * length(vec2(right.z - dot(slope, right.xy * target.xy), up.z - dot(slope, up.xy * target.xy)));
 #endif
     float along = dot(slope, aside - stepBack.yz);
     return place.z > face - min(stepBack.x * rise, mostStep.x) + along + sag * rise + dot(bend, abs(aside)) + Hair;
