@@ -12,6 +12,9 @@
 
 /// What cylinders and pipes have in common: a body for each of several sags, which ascend, and last what stands for it when
 /// it is too small to be seen; the circles of its ends, and an outline. Over shaded faces these are black, of thickness 2.
+///
+/// Views without hidden lines draw them in the body's own colour, and a light pole vanishes on white paper. A bag above it
+/// with a dark colour and QRTInheritance::Color lends that to them, and to the faces of shaded views.
 class QRTRoundRep : public QRT3DRep
 {
     friend class QRTDmuAccess;
