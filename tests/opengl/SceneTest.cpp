@@ -910,6 +910,38 @@ TEST_F(SceneTest, OutlinesOfALongBarTouchItsFaces)
     }
 }
 
+/// The side that lies between the outlines of both is hardly a pixel wide.
+TEST_F(SceneTest, OutlinesOfALongBarAreWholeBeforeAnother)
+{
+    QRTGraphicAttributeSet thin = GetLook(Line, 0, 0, 0);
+    thin.SetFixedThickness(1);
+    for (const double behind : {0., 0.25}) {
+        AddGrid(4, 1, [&](double round, double along) {
+            const double angle = 2 * std::numbers::pi * (0.125 - round), radius = 0.1 * std::numbers::sqrt2;
+            return QRTMathPoint(10 * along - 5, behind + radius * std::cos(angle),
+                                0.4 * behind + radius * std::sin(angle));
+        });
+        static_cast<QRTSurfacicRep*>(reps.back())->SetGeomEdgesAttribut(thin);
+    }
+    view.SetProjectionType(QRTPerspectiveProjection);
+    view.SetAngle(2.1f);
+    for (const float aside : {8.f, 12.f, 16.f})
+        for (const float above : {0.9f, 1.1f, 1.3f, 1.9f}) {
+            view.Set({18, -aside, above}, {-18, aside, -above}, {0, 0, 1});
+            const Pixels pixels = Draw(nullptr, [](QRTSupport& support) {
+                support.SetViewMode(QRTViewMode::Shading | QRTViewMode::Outlines, 1);
+            });
+            int gaps = 0;
+            for (std::size_t x = 0; x < Size; ++x) {
+                int lines = 0;
+                for (std::size_t y = 0; y < Size; ++y)
+                    lines += pixels[3 * (y * Size + x)] < 10;
+                gaps += lines < 3;
+            }
+            EXPECT_EQ(gaps, 0) << aside << ' ' << above;
+        }
+}
+
 /// They are cut finer here than there, which makes small folds.
 TEST_F(SceneTest, ARefinableRingHasTheOutlinesOfAFineOne)
 {

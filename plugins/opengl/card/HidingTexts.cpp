@@ -275,6 +275,20 @@ bool IsBehindBend(ivec2 pixel, vec3 place, vec2 aside, float face, vec2 before, 
 }
 #endif
 
+/// A steep side that is hardly a pixel wide may lie halfway between what shows before and behind it: three pixels look like a plane
+/// then, but the next ones on both sides don't go on with it. Software renderers leave a loop that no pixel of a group needs.
+bool IsStair(ivec2 pixel, vec2 slope, vec2 before, vec2 after, bool isAsked)
+{
+    const float Steep = 2, Flat = 0.5, Hair = 4 * FinestDepth; // pixels; parts of what the plane rises
+    bool isStair = false;
+    int i = 0, count = isAsked && max(abs(slope.x), abs(slope.y)) > Steep * GetPixelDepth() ? 1 : 0;
+    for (; i < count; ++i) {
+        vec2 most = max(abs(before - GetFacesBeside(pixel, ivec2(-2))), abs(GetFacesBeside(pixel, ivec2(2)) - after));
+        isStair = any(lessThan(most + Hair, Flat * abs(slope)));
+    }
+    return isStair;
+}
+
 #ifdef Pen
 vec3 GetEyeOfMiddle();                   // of the band, which goes beyond the places of its ends
 #endif
@@ -333,7 +347,8 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
     }
 #endif
     float along = dot(slope, aside - stepBack.yz);
-    return place.z > face - min(stepBack.x * rise, mostStep.x) + along + sag * rise + dot(bend, abs(aside)) + Hair;
+    bool isUnder = place.z > face - min(stepBack.x * rise, mostStep.x) + along + sag * rise + dot(bend, abs(aside)) + Hair;
+    return isUnder && !IsStair(pixel, slope, before, after, isUnder);
 }
 #endif
 )";
