@@ -81,7 +81,15 @@ public:
 private:
     bool IsCorner(std::ptrdiff_t i) const
     {
-        return !_ofFaces.empty() && _ofFaces[static_cast<std::size_t>(i)].isCorner;
+        if (!_ofFaces.empty() && _ofFaces[static_cast<std::size_t>(i)].tangent.SquaredLength() > 0)
+            return _ofFaces[static_cast<std::size_t>(i)].isCorner;
+        return IsAtChamfer(i, 1) || IsAtChamfer(i, -1);
+    }
+    /// One short chord between straight ones doesn't tell that it is round.
+    bool IsAtChamfer(std::ptrdiff_t i, int toShort) const
+    {
+        return Has(i - toShort) && Has(i + 2 * toShort) && IsMuchLonger(i, i - toShort) &&
+               IsMuchLonger(i + toShort, i + 2 * toShort);
     }
     bool Has(std::ptrdiff_t i) const { return _isClosed || (i >= 0 && i < _count); }
     QRTMathVector GetWay(std::ptrdiff_t from, std::ptrdiff_t to) const
@@ -107,22 +115,36 @@ private:
         return QRTMathDirection(in / std::max(in.SquaredLength(), QRTEpsilon) +
                                 out / std::max(out.SquaredLength(), QRTEpsilon));
     }
-    /// Along the next chord if the faces meet so, or the circle before runs into it. The longer chord is tried first: it would
-    /// pass for one of a wide circle that runs into the shorter one.
+    /// Along the next chord if the faces meet so, the circle before runs into it, or it is too long for a round one. The longer
+    /// chord is tried first: it would pass for one of a wide circle that runs into the shorter one.
     QRTMathDirection GetTangentBetween(std::ptrdiff_t i) const
     {
         constexpr double Straight = 0.05; // of the turn between the chords
+        const QRTMathDirection ofCircle = GetTangentOfCircle(i);
         const int toShorter = GetWay(i - 1, i).SquaredLength() < GetWay(i, i + 1).SquaredLength() ? -1 : 1;
         for (const int toCircle : {toShorter, -toShorter}) {
             const QRTMathDirection last = GetChord(i + toCircle, i), next = GetChord(i, i - toCircle);
-            const auto isAlongNext = [&](const QRTMathVector& tangent) { // none isn't
-                return (tangent ^ next).Length() < Straight * (last ^ next).Length() * tangent.Length();
+            const auto areSame = [&](const QRTMathVector& tangent, const QRTMathVector& other) { // none isn't
+                return (tangent ^ other).Length() < Straight * (last ^ next).Length() * tangent.Length();
             };
-            if ((!_ofFaces.empty() && isAlongNext(_ofFaces[static_cast<std::size_t>(i)].tangent)) ||
-                (Has(i + 2 * toCircle) && isAlongNext(GetAtOtherEnd(last, GetTangentOfCircle(i + toCircle)))))
+            QRTMathVector ofLast;
+            if (Has(i + 2 * toCircle))
+                ofLast = GetAtOtherEnd(last, GetTangentOfCircle(i + toCircle));
+            if ((!_ofFaces.empty() && areSame(_ofFaces[static_cast<std::size_t>(i)].tangent, next)) ||
+                areSame(ofLast, next) || (IsMuchLonger(i, i - toCircle) && !areSame(ofLast, ofCircle)))
                 return toCircle < 0 ? next : -next;
         }
-        return GetTangentOfCircle(i);
+        return ofCircle;
+    }
+    /// Than the chords beside it: nobody cuts a curve so, it is straight.
+    bool IsMuchLonger(std::ptrdiff_t from, std::ptrdiff_t to) const
+    {
+        constexpr double Much = 4;
+        const double length = GetWay(from, to).Length();
+        const auto isShort = [&](std::ptrdiff_t at, std::ptrdiff_t next) {
+            return !Has(next) || GetWay(at, next).Length() * Much < length;
+        };
+        return isShort(from, 2 * from - to) && isShort(to, 2 * to - from);
     }
 
     const std::vector<QRTMathPoint>& _points;
@@ -259,7 +281,7 @@ void UVMaker::ReadFace(QRT3DFaceGP& face, const QRTGraphicAttributeSet* look)
 {
     int created = 0;
     auto* const compact = static_cast<QRTViz3DFace*>(face.GetVizPrimitive(created));
-    if (!compact || face.GetVertexBuffer() != _buffer)
+    if (!compact || face.GetVertexBuffer() != _body.GetVertexBuffer())
         return;
     std::vector<unsigned> corners;
     ForEachTriangle(*compact, [&](unsigned i, unsigned j, unsigned k, int) {
@@ -742,7 +764,7 @@ QRTVizUV3DRep* QRTInternal::MakeUVRep(const QRTSurfacicRep& source)
     for (int i = 0; i < body.NumberOfLODs(); ++i)
         if (auto* const level =
                 body.LODFace(i) ? static_cast<QRTViz3DFace*>(body.LODFace(i)->GetVizPrimitive(created)) : nullptr;
-            level && body.LODFace(i)->GetVertexBuffer() == maker.GetBuffer())
+            level && body.LODFace(i)->GetVertexBuffer() == body.GetVertexBuffer())
             rep->AddLOD(new QRTViz3DFace(*level),
                         body.LODFaceAttribut(i) ? *body.LODFaceAttribut(i) : QRTGraphicAttributeSet(), body.LODSag(i));
     return rep;

@@ -508,6 +508,66 @@ TEST(RefinedBodies, StayStraightBetweenRoundCorners)
     }
 }
 
+/// Of plates without walls: the points of the rim alone tell what is round.
+TEST(RefinedBodies, KeepLongSidesStraight)
+{
+    using Rim = std::vector<QRTMathPointf>;
+    constexpr double Pi = std::numbers::pi;
+    const auto addArc = [](Rim& rim, QRTMathPointf center, float height, double first, double turn, int steps) {
+        for (int i = 0; i <= steps; ++i) {
+            const double angle = first + turn * i / steps;
+            rim.push_back(center + QRTMathVectorf(15 * float(std::cos(angle)), height * float(std::sin(angle)), 0));
+        }
+    };
+    Rim slot, circle;
+    addArc(slot, {0, 14, 0}, 5, 0, Pi, 12);
+    addArc(slot, {0, -14, 0}, 5, Pi, Pi, 12);
+    addArc(circle, {}, 15, 0, 1.75 * Pi, 21);
+    struct Case
+    {
+        const char* what;
+        Rim rim;
+        std::function<float(const QRTMathPointf&)> getError;
+        bool isRound = true;
+    } cases[] = {
+        {"between flat arches", slot,
+         [](const QRTMathPointf& p) { return std::hypot(p.x / 15, std::max(std::abs(p.y) - 14, 0.f) / 5) - 1; }},
+        {"between chamfers",
+         {{20, -8, 0}, {20, 8, 0}, {18, 10, 0}, {-18, 10, 0}, {-20, 8, 0}, {-20, -8, 0}, {-18, -10, 0}, {18, -10, 0}},
+         {},
+         false},
+        {"but the long chord of a circle", circle,
+         [](const QRTMathPointf& p) { return std::hypot(p.x, p.y) / 15 - 1; }},
+    };
+    for (const auto& [what, rim, getError, isRound] : cases) {
+        const int count = static_cast<int>(rim.size());
+        std::vector<int> triangles, border = {0};
+        for (int i = 1; i <= count; ++i) {
+            border.push_back(3 * (i % count));
+            if (i + 1 < count)
+                triangles.insert(triangles.end(), {0, 3 * i, 3 * i + 3});
+        }
+        const float up[] = {0, 0, 1};
+        QRTSurfacicRep* const body = QRTSurfacicRep::CreateRep();
+        auto* const plate =
+            new QRT3DPlanarFaceGP(rim[0].Data(), 3 * count, up, triangles.data(), count - 2, nullptr, 0, nullptr,
+                                  nullptr, 0, nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+        body->AddGeomFace(plate, new Look);
+        body->AddGeomEdge(new QRT3DEdgeGP(plate, nullptr, border.data(), count + 1));
+        auto* const rep = static_cast<QRTVizUV3DRep*>(QRTMakeUVRep(*body));
+        body->Destroy();
+        EXPECT_EQ(rep != nullptr, isRound) << what;
+        if (!rep)
+            continue;
+        rep->SetBoundingElement({{0, 0, 0}, 30, 0});
+        const Copy copy(*rep);
+        EXPECT_GT(copy.mesh.triangleCount, std::size_t(count)) << what;
+        for (const auto& [side, unused] : copy.mesh.sides)
+            EXPECT_NEAR(getError(QRTMathPointf(side.first.data())), 0, 0.01f) << what << ", at " << side.first[0];
+        rep->Destroy();
+    }
+}
+
 /// A plate whose rim is one edge round the top, and whose wall has normals of its own for each facet.
 TEST(RefinedBodies, KeepChamfersFlat)
 {
