@@ -10,6 +10,7 @@
 #include "system/As.h"
 #include "tessellation/BorderTriangles.h"
 #include "tessellation/FloatArrays.h"
+#include "tessellation/MeanNormals.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTUVCircle.h"
 #include "tessellation/QRTUVCone.h"
@@ -187,7 +188,7 @@ class UVMaker
 {
 public:
     explicit UVMaker(const QRTSurfacicRep& body) ///< that isn't in edit mode
-        : _body(body), _tolerance(std::max(body.GeomSag(), Tiny)), _buffer(body.GetVertexBuffer())
+        : _body(body), _tolerance(std::max(body.GeomSag(), Tiny)), _buffer(GetVerticesWithFlatParts(body))
     {}
 
     void ReadFaces();

@@ -568,6 +568,55 @@ TEST(RefinedBodies, KeepLongSidesStraight)
     }
 }
 
+/// A sheet of one face, whose normals are the mean of the facets that meet: at a bend they belong to no facet.
+TEST(RefinedBodies, KeepFlatPartsBesideBends)
+{
+    constexpr float Length = 100, Inner = 10, Width = 20;
+    constexpr int Steps = 4;
+    std::vector<QRTMathPointf> profile = {{-Length, -Inner, 0}};
+    for (int i = 0; i <= Steps; ++i) {
+        const double angle = std::numbers::pi / 2 * (double(i) / Steps - 1);
+        profile.emplace_back(Inner * float(std::cos(angle)), Inner * float(std::sin(angle)), 0.f);
+    }
+    profile.emplace_back(Inner, Length, 0.f);
+    const int count = static_cast<int>(profile.size());
+    Floats points, normals;
+    std::vector<int> triangles;
+    for (int i = 0; i < count; ++i) {
+        QRTMathVectorf mean;
+        for (int k = std::max(i, 1); k <= std::min(i + 1, count - 1); ++k) {
+            QRTMathVectorf normal = (profile[k] - profile[k - 1]) ^ QRTMathVectorf(0, 0, 1);
+            normal.Normalize();
+            mean += normal;
+        }
+        mean.Normalize();
+        for (const float z : {0.f, Width}) {
+            points.insert(points.end(), {profile[i].x, profile[i].y, z});
+            normals.insert(normals.end(), {mean.x, mean.y, 0});
+        }
+        if (i > 0)
+            triangles.insert(triangles.end(), {6 * i - 6, 6 * i, 6 * i - 3, 6 * i - 3, 6 * i, 6 * i + 3});
+    }
+    QRTSurfacicRep* const body = QRTSurfacicRep::CreateRep();
+    const int floats = static_cast<int>(points.size());
+    body->AddGeomFace(new QRT3DFaceGP(points.data(), floats, normals.data(), floats, triangles.data(), 2 * count - 2,
+                                      nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                                      QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals),
+                      new Look);
+    auto* const rep = static_cast<QRTVizUV3DRep*>(QRTMakeUVRep(*body));
+    body->Destroy();
+    ASSERT_TRUE(rep);
+    rep->SetBoundingElement({{0, 0, 0}, 50, 0});
+    for (const Mesh& mesh : {Refine(*rep, {1, -2, 40}), Copy(*rep).mesh}) {
+        EXPECT_GT(mesh.triangleCount, triangles.size() / 3);
+        for (const auto& [side, unused] : mesh.sides) {
+            const auto& [x, y, z] = side.first;
+            EXPECT_NEAR(std::hypot(std::max(x, 0.f), std::min(y, 0.f)), Inner, 0.01f) << "at " << x << " " << y;
+        }
+    }
+    rep->Destroy();
+}
+
 /// A plate whose rim is one edge round the top, and whose wall has normals of its own for each facet.
 TEST(RefinedBodies, KeepChamfersFlat)
 {
