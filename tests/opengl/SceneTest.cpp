@@ -1029,6 +1029,28 @@ TEST_F(SceneTest, AThinSheetHidesTheOutlinesOfWhatLiesUnderIt)
     }
 }
 
+/// Its stretches are short, and all of them lie below the sheet.
+TEST_F(SceneTest, ASheetHidesTheRimOfARoundPartRightUnderItWhenSmooth)
+{
+    view.Set(QRTMathPointf(20, -40, 45), QRTMathDirectionf(-20, 40, -45), QRTMathDirectionf(0, 0, 1));
+    AddGrid(1, 1, [](double x, double y) { return QRTMathPoint(12 * x - 6, 12 * y - 6, 0); });
+    const auto draw = [&] {
+        return Draw(nullptr, [](QRTSupport& support) {
+            support.SetAntiAliasingMode(1);
+            support.SetViewMode(QRTViewMode::HidingFaces, 1);
+        });
+    };
+    const Pixels alone = draw();
+    for (const double below : {0.04, 0.06}) { // a pixel is 0.2 wide
+        AddGrid(3, 48, [&](double along, double round) {
+            const double radius = along > 0.1 && along < 0.9 ? 3 : 0, angle = 2 * std::numbers::pi * round;
+            return QRTMathPoint(radius * std::cos(angle), radius * std::sin(angle), along < 0.5 ? -1 : -below);
+        });
+        EXPECT_EQ(CountOtherPixels(draw(), alone), 0) << below;
+        RemoveLast(1);
+    }
+}
+
 TEST_F(SceneTest, PartsKeepTheirShapeAndPlaceFarFromTheOrigin)
 {
     constexpr float Far = 1e7f; // ten kilometres, in millimetres

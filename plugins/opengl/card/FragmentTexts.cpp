@@ -169,9 +169,6 @@ bool IsSideCovered()
 }
 #endif
 
-#if defined(OnFaces) && defined(Pen)
-flat in vec2 lineDepths;                 // of both ends
-#endif
 #ifdef Pen
 float GetPart()                          // of the wide line, up to its place beside this pixel
 {
@@ -186,7 +183,13 @@ vec2 GetMiddle()
 #endif
 
 #if defined(Pen) && (defined(OnFaces) || defined(UnderFaces))
-flat in mat2x3 lineEyes;                 // the places of both ends
+flat in vec2 lineDepths;                 // of both ends
+flat in mat2x3 lineEyes;                 // their places
+
+float GetDepthOfMiddle()
+{
+    return mix(lineDepths.x, lineDepths.y, GetPart());
+}
 
 vec3 GetEyeOfMiddle()                    // halfway on the screen is farther than halfway in space
 {
@@ -218,7 +221,7 @@ bool IsCovered(out float depth)          // by another face; else the line passe
     vec2 slope = mix(face - before, after - face, lessThan(abs(after - face), abs(face - before)));
     slope *= vec2(lessThan(min(before, after) - face, vec2(Apart * GetPixelDepth()))); // a thin rod is no steep face
     vec2 aside = GetMiddle() - gl_FragCoord.xy;
-    float line = mix(lineDepths.x, lineDepths.y, GetPart()), rise = abs(slope.x) + abs(slope.y);
+    float line = GetDepthOfMiddle(), rise = abs(slope.x) + abs(slope.y);
     float nearest = min(face, min(min(before.x, before.y), min(after.x, after.y)));
     // Than the edge that a highlight covers, which goes as far
     float nearer = levelRule.w == 0 ? 0 : mostStep.w + PixelsOfHighlights * GetPixelDepth();

@@ -16,10 +16,8 @@ in OnePoint ends[];
 out OnePoint point;
 flat out vec4 middle;                    // both ends of the line in pixels
 flat out vec3 patternStart;              // a pixel, and how much of the line comes before it. Below 0: see GetPlaceOnLine
-#ifdef OnFaces
-flat out vec2 lineDepths;                // of both ends
-#endif
 #if defined(OnFaces) || defined(UnderFaces)
+flat out vec2 lineDepths;                // of both ends
 flat out mat2x3 lineEyes;                // the places of these, which the band goes beyond
 #endif
 #ifdef Pieces
@@ -79,10 +77,8 @@ void main()
         point.colour = ends[atStart ? 0 : 1].colour;
         middle = vec4(from, to);
         patternStart = begin;
-#ifdef OnFaces
-        lineDepths = vec2(first.z / first.w, second.z / second.w) * 0.5 + 0.5;
-#endif
 #if defined(OnFaces) || defined(UnderFaces)
+        lineDepths = vec2(first.z / first.w, second.z / second.w) * 0.5 + 0.5;
         lineEyes = mat2x3(firstEye, secondEye);
 #endif
 #ifdef TellsBody

@@ -291,6 +291,7 @@ bool IsStair(ivec2 pixel, vec2 slope, vec2 before, vec2 after, bool isAsked)
 
 #ifdef Pen
 vec3 GetEyeOfMiddle();                   // of the band, which goes beyond the places of its ends
+float GetDepthOfMiddle();
 #endif
 
 /// Of the line, as far before its own place as cut faces stood that rise so much within a pixel.
@@ -324,7 +325,12 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
     bool isPlane = max(bend.x, bend.y) <= Bend * rise + Hair;
     vec3 place = GetPlaceOnCut(isPlane ? slope : vec2(0));
 #ifdef Outline                           // the rim of a hole comes before what fills it
-    place.z = min(place.z, gl_FragCoord.z + abs(levelRule.w) * gl_FragCoord.w * 0.5);
+#ifdef Pen
+    float depth = GetDepthOfMiddle();
+#else
+    float depth = gl_FragCoord.z;
+#endif
+    place.z = min(place.z, depth + abs(levelRule.w) * gl_FragCoord.w * 0.5);
 #endif
     vec2 aside = place.xy * target.xy + corner.xy - vec2(pixel) - 0.5;
 #ifndef Pen
