@@ -1,5 +1,6 @@
 #include "xmlstream/BodyOfRep.h"
 #include "xmlstream/Codec.h"
+#include "xmlstream/CylinderForm.h"
 #include "xmlstream/SceneText.h"
 
 #include "foundation/QRTGeomGPSet.h"
@@ -459,6 +460,10 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
         }
         SetBounds(*body, faces, ReadSphere(element, streamer));
         streamer.SetFaces({});
+        if (QRTRep* const cylinder = MakeCylinderOf(*body, element, streamer)) {
+            body->Destroy();
+            return cylinder;
+        }
         return GetNumber(element, CustomRep) == 1 ? MakeCustomOf(body) : body;
     }
 

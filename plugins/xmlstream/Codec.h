@@ -36,7 +36,7 @@ void ForChildren(const QRTLightXmlElementItf& element, Visit visit)
 }
 
 /// What an element says of its rep beside the look of its parts, where that isn't the usual.
-void WriteMarks(const QRTRep& rep, QRTLightXmlElementItf& element, const Options& options);
+void WriteMarks(const QRTRep& rep, QRTLightXmlElementItf& element, const Options& options, bool withColor = true);
 void ReadMarks(const QRTLightXmlElementItf& element, QRTRep& rep);
 
 /// Writes reps of a class as elements, and reads them.

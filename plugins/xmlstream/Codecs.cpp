@@ -1,5 +1,6 @@
 #include "xmlstream/BodyOfRep.h"
 #include "xmlstream/Codec.h"
+#include "xmlstream/CylinderForm.h"
 #include "xmlstream/SceneText.h"
 
 #include "basics/QRTVizBaseCodeExtensionID.h"
@@ -9,6 +10,7 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCuboidRep.h"
 #include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "reps3d/QRT3DMirrorRep.h"
@@ -82,13 +84,13 @@ constexpr struct
 
 } // namespace
 
-void WriteMarks(const QRTRep& rep, QRTLightXmlElementItf& element, const Options& options)
+void WriteMarks(const QRTRep& rep, QRTLightXmlElementItf& element, const Options& options, bool withColor)
 {
     if (!IsForK(options))
         return;
     const QRTGraphicAttributeSet& look = rep.GetGraphicAttributeSet();
     WriteFlags(look, element);
-    if (rep.GetInheritanceMode() || look.GetColor() != QRTColorEntry::Foreground)
+    if (rep.GetInheritanceMode() || (withColor && look.GetColor() != QRTColorEntry::Foreground))
         WriteOwnLook(look, element);
     for (const auto& mark : RepMarks)
         if (const int value = mark.get(rep); value != mark.usual)
@@ -227,7 +229,10 @@ class BagCodec final : public Codec<QRT3DBagRep>
         const HRESULT result = WriteBody(body, element, streamer, options);
         if (IsForK(options) && ShowsNoOutlines(child, body))
             element.SetAttribute(CustomRep, "1");
-        WriteMarks(child, element, options);
+        const auto* const cylinder = As<QRT3DCylinderRep>(&child);
+        if (cylinder && IsForK(options))
+            WriteForm(*cylinder, element, streamer);
+        WriteMarks(child, element, options, !cylinder); // whose faces tell it
         return result;
     }
     static HRESULT WriteRecord(const QRTUnicodeString& text, QRTLightXmlElementItf& element, const Options& options)

@@ -3,6 +3,7 @@
 #include "foundation/QRTRender.h"
 #include "mathematics/QRTTolerance.h"
 #include "outlines/QRT3DCylinderOutlineBuilder.h"
+#include "system/As.h"
 
 #include <algorithm>
 #include <cmath>
@@ -36,6 +37,17 @@ void QRT3DCylinderRep::Modify(const QRTMathPointf& base, const QRTMathPointf& to
     SetLevel(last, new QRT3DLineGP(ends, 2, 1, QRT3DLineGP::Segments));
     SetBoundingElement(
         QRT3DBoundingSphere(QRTMathPointf(GeomCylinder()->GetSphereCenter()), GeomCylinder()->GetSphereRadius(), 0));
+}
+
+bool QRT3DCylinderRep::GetShape(QRTMathPointf& base, QRTMathPointf& top, float& radius) const
+{
+    const auto* const line = As<QRT3DLineGP>(GetLevel(GetLevelCount() - 1));
+    if (!line || line->GetNbPoints() != 2)
+        return false;
+    base = QRTMathPointf(line->GetPoints());
+    top = QRTMathPointf(line->GetPoints() + 3);
+    radius = GetSags().back();
+    return true;
 }
 
 bool QRT3DCylinderRep::IsTooShort(const QRTRender& render) const

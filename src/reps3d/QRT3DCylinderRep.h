@@ -19,6 +19,8 @@ public:
 
     void Modify(const QRTMathPointf& base, const QRTMathPointf& top, float radius, float* sag = nullptr);
     QRT3DCylinderGP* GeomCylinder() const { return static_cast<QRT3DCylinderGP*>(GetLevel(0)); } ///< the finest one
+    /// Both ends and the radius. False: it has no body.
+    bool GetShape(QRTMathPointf& base, QRTMathPointf& top, float& radius) const;
     float GeomSag() const { return GetSags().empty() ? 0 : GetSags().front(); }
 
 protected:

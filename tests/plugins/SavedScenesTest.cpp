@@ -203,9 +203,16 @@ const Kind Kinds[] = {
      }},
     {"a cylinder with closed rings",
      []() -> QRTRep* {
-         auto* const cylinder = new QRT3DCylinderRep({0, 0, -8}, {0, 0, 8}, 7);
-         cylinder->SetThickness(2); // that of its edges where faces are shaded, which the one in XML always has
-         return cylinder;
+         return new QRT3DCylinderRep({0, 0, -8}, {0, 0, 8}, 7);
+     }},
+    {"one with finer sides, as large as its group makes it",
+     [] {
+         float sag = 0.02f;
+         auto* const cylinder = new QRT3DCylinderRep({0, 0, -4}, {0, 0, 4}, 3, &sag);
+         cylinder->SetGraphicAttributeSet(MakeLook(Solid));
+         QRT3DBagRep* const group = MakeBag({cylinder});
+         group->SetMatrix({{2, 0, 0}, {0, 2, 0}, {0, 0, 2}, {1, 2, 3}});
+         return static_cast<QRTRep*>(group);
      }},
     {"a cuboid without some faces",
      []() -> QRTRep* {

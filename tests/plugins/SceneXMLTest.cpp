@@ -11,6 +11,7 @@
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "system/QRTLibraries.h"
 #include "system/QRTRef.h"
@@ -155,6 +156,47 @@ TEST_F(XMLScenes, HoldWhateverRepsDraw)
     }
     EXPECT_EQ(sandbox.Read("second"), sandbox.Read("third"));
     EXPECT_GT(sandbox.Read("second").size(), 10'000u);
+}
+
+/// What other programs make of their faces counts.
+TEST_F(XMLScenes, HoldCylindersAsSuch)
+{
+    const struct
+    {
+        const char* what;
+        float stretch;
+        const char *element, *attribute, *value;
+        bool isCylinder;
+    } cases[] = {
+        {"as it was", 1, nullptr, nullptr, nullptr, true},
+        {"recoloured", 1, "SurfaceAttributes", "color", "10 20 30 255", true},
+        {"stretched", 2, nullptr, nullptr, nullptr, false},
+        {"moved", 1, "Positions", nullptr, "0 0 0,9 0 0,0 9 0", false},
+    };
+    for (const auto& [what, stretch, name, attribute, value, isCylinder] : cases) {
+        auto* const cylinder = new QRT3DCylinderRep({0, 0, 0}, {0, 0, 9}, 4);
+        cylinder->SetColor(QRTGraphicAttributeSet::DirectColor);
+        cylinder->SetColorRGBA(1, 2, 3, 255);
+        QRT3DBagRep* const group = MakeBag({cylinder});
+        const OwnRep scene(group);
+        group->SetMatrix({{stretch, 0, 0}, {0, 1, 0}, {0, 0, 1}, {5, 0, 0}});
+        const auto document = Element::Take(QRTLightXmlElementItf::Create());
+        ASSERT_EQ(QRTWriteXML(group, document.Get(), ForK), S_OK);
+        if (const Element face = Find(*document, {"Root", "Rep", "Face"}); attribute) {
+            Find(*face, {name})->SetAttribute(attribute, value);
+        } else if (name) {
+            Find(*face, {name})->SetText(value);
+            Find(*face, {"Triangles"})->SetText("0 1 2");
+        }
+        QRTRep* found = nullptr;
+        QRTReadXML(document.Get(), ForK, found);
+        const OwnRep read(found);
+        ASSERT_TRUE(read && read->GetChildren()->Size() == 1) << what;
+        const QRTRep& part = *(*read->GetChildren())[0];
+        EXPECT_EQ(part.IsAKindOf(QRT3DCylinderRep::MetaObject()), isCylinder) << what;
+        const unsigned colour = attribute ? 0x0A141EFF : 0x010203FF;
+        EXPECT_TRUE(!isCylinder || part.GetGraphicAttributeSet().GetColorWord() == colour) << what;
+    }
 }
 
 TEST_F(XMLScenes, TellOfDamagedRecords)
