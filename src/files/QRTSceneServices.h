@@ -22,7 +22,7 @@ QRTRep* QRTReadSceneGraph(const void* bytes, int size); ///< the caller's; null:
 // XML that other programs draw too: bags and their places, bodies, lines, points, lights. Texts, images, drawings, axes and
 // what else keeps its size on the screen stand there as records, for this library alone, and so do filters. Materials take
 // a component of the host's. XAML is only written, and has faces alone
-// What is neither a bag, a body nor a light comes back in a bag
+// What stands alone is a bag, a body or a light: E_FAIL for others, which a bag takes
 // QRTStgDamaged of QRTStorage.h comes with a scene that lacks what couldn't be read, and is the caller's too
 HRESULT QRTWriteXML(QRTRep* rep, const char* path, const QRTVizXMLStreamOptions& options);
 HRESULT QRTReadXML(const char* path, const QRTVizXMLStreamOptions& options, QRTRep*& read);

@@ -5,7 +5,6 @@
 #include "files/QRTVizXMLStreamer.h"
 #include "files/SceneProtocols.h"
 #include "files/XMLNumbers.h"
-#include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "settings/LoadedEnvironment.h"
 #include "system/QRTLibraries.h"
@@ -155,18 +154,6 @@ HRESULT WriteForXAML(QRTRep& rep, QRTProtocolXMLStream& codec, QRTVizXMLStreamer
 
 // --- Scenes ----------------------------------------------------------------------------------------------------------
 
-/// Bags know how to write whatever hangs in them.
-static HRESULT WriteInBag(QRTRep& rep, QRTLightXmlElementItf& element, const Options& options)
-{
-    const auto end = [&](QRT3DBagRep* bag) {
-        bag->RemoveChild(rep);
-        bag->Destroy();
-    };
-    const std::unique_ptr<QRT3DBagRep, decltype(end)> bag(new QRT3DBagRep, end);
-    bag->AddChild(rep);
-    return QRTWriteXML(bag.get(), &element, options);
-}
-
 HRESULT QRTWriteXML(QRTRep* rep, QRTLightXmlElementItf* element, const Options& options)
 {
     if (!rep || !element)
@@ -175,9 +162,7 @@ HRESULT QRTWriteXML(QRTRep* rep, QRTLightXmlElementItf* element, const Options& 
         const auto streamer = MakeStreamer(options);
         const auto codec = streamer ? GetCodec(static_cast<QRTBaseUnknown*>(rep)) : nullptr;
         if (!codec)
-            return streamer && rep->IsA3DRep() && !rep->IsAKindOf(QRT3DBagRep::MetaObject())
-                       ? WriteInBag(*rep, *element, options)
-                       : E_FAIL;
+            return E_FAIL;
         return options.GetStreamingFormat() == QRTVizXMLForK ? WriteForK(*codec, *streamer, *element, options)
                                                              : WriteForXAML(*rep, *codec, *streamer, *element, options);
     });

@@ -478,7 +478,8 @@ TEST(SavedScenes, LookTheSame)
             continue;
         ExpectSame(*scene, SendAsXML(*scene).get(), (name + std::string(", in XML")).c_str());
         QRTRep& part = *(*scene->GetChildren())[0];
-        ExpectSame(part, SendAsXML(part).get(), (name + std::string(", alone in XML")).c_str());
+        if (part.IsAKindOf(QRT3DBagRep::MetaObject()) || part.IsAKindOf(QRTSurfacicRep::MetaObject()))
+            ExpectSame(part, SendAsXML(part).get(), (name + std::string(", alone in XML")).c_str());
     }
 }
 
