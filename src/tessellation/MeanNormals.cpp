@@ -90,6 +90,8 @@ private:
             constexpr double Smallest = 1e-3, Same = 0.1; // of the turn between both parts
             for (QRTMathVector* const mean : {&byAngle, &byCount, &ofFlat, &ofShort})
                 mean->Normalize();
+            if (ofFlat * normal < 0)
+                ofFlat = -ofFlat; // triangles may run either way
             const double turn = (ofFlat ^ ofShort).Length();
             isFlat &=
                 turn > Smallest && std::min((normal ^ byAngle).Length(), (normal ^ byCount).Length()) < Same * turn;

@@ -568,7 +568,8 @@ TEST(RefinedBodies, KeepLongSidesStraight)
     }
 }
 
-/// A sheet of one face, whose normals are the mean of the facets that meet: at a bend they belong to no facet.
+/// A sheet of one face, whose normals are the mean of the facets that meet: at a bend they belong to no facet. Its triangles run
+/// the other way.
 TEST(RefinedBodies, KeepFlatPartsBesideBends)
 {
     constexpr float Length = 100, Inner = 10, Width = 20;
@@ -595,7 +596,7 @@ TEST(RefinedBodies, KeepFlatPartsBesideBends)
             normals.insert(normals.end(), {mean.x, mean.y, 0});
         }
         if (i > 0)
-            triangles.insert(triangles.end(), {6 * i - 6, 6 * i, 6 * i - 3, 6 * i - 3, 6 * i, 6 * i + 3});
+            triangles.insert(triangles.end(), {6 * i - 6, 6 * i - 3, 6 * i, 6 * i - 3, 6 * i + 3, 6 * i});
     }
     QRTSurfacicRep* const body = QRTSurfacicRep::CreateRep();
     const int floats = static_cast<int>(points.size());
@@ -606,6 +607,11 @@ TEST(RefinedBodies, KeepFlatPartsBesideBends)
     auto* const rep = static_cast<QRTVizUV3DRep*>(QRTMakeUVRep(*body));
     body->Destroy();
     ASSERT_TRUE(rep);
+    const QRTVizVertexBuffer& vertices = *rep->GetVertexBuffer();
+    for (std::size_t i = 0; i < vertices.GetNumberOfNormals(); ++i) {
+        const float* const normal = vertices.GetNormals() + 3 * i;
+        EXPECT_TRUE(normal[0] > -0.01f && normal[1] < 0.01f) << "points as before: " << normal[0] << " " << normal[1];
+    }
     rep->SetBoundingElement({{0, 0, 0}, 50, 0});
     for (const Mesh& mesh : {Refine(*rep, {1, -2, 40}), Copy(*rep).mesh}) {
         EXPECT_GT(mesh.triangleCount, triangles.size() / 3);
