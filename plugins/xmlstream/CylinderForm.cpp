@@ -3,6 +3,7 @@
 #include "files/QRTXMLServices.h"
 #include "geometry/QRT4x4Matrix.h"
 #include "primitives3d/PrimitivePieces.h"
+#include "primitives3d/QRT3DFaceGP.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "system/QRTUnicodeString.h"
 #include "tessellation/QRTSurfacicRep.h"

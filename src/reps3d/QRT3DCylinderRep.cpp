@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <cmath>
 
+using namespace QRTInternal;
+
 QRT3DCylinderRep::QRT3DCylinderRep(const QRTMathPointf& base, const QRTMathPointf& top, float radius, float* sag)
 {
     Modify(base, top, radius, sag);
