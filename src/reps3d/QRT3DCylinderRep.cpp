@@ -43,7 +43,7 @@ void QRT3DCylinderRep::Modify(const QRTMathPointf& base, const QRTMathPointf& to
 
 bool QRT3DCylinderRep::GetShape(QRTMathPointf& base, QRTMathPointf& top, float& radius) const
 {
-    const auto* const line = As<QRT3DLineGP>(GetLevel(GetLevelCount() - 1));
+    const auto* const line = QRTInternal::As<QRT3DLineGP>(GetLevel(GetLevelCount() - 1));
     if (!line || line->GetNbPoints() != 2)
         return false;
     base = QRTMathPointf(line->GetPoints());
