@@ -201,8 +201,9 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
         SetAllInDepth(true);
     if (ShowsLinesAlone() && stream == InDepth)
         _faceDepths = picture.CopyDepths(quad);
-    _painter.ShowFaceDepths(ShowsLinesAlone() && (stream == InDepth || stream == Hidden) ? _faceDepths : 0,
-                            stream == Hidden);
+    const bool isHighlight = stream == HighlightedInDepth || stream == FurtiveInDepth;
+    const bool showsFaces = ShowsLinesAlone() && (stream == InDepth || stream == Hidden);
+    _painter.ShowFaceDepths(isHighlight ? picture.GetFaces() : showsFaces ? _faceDepths : 0, stream == Hidden);
     if (_painter.ShowsMarksAlone())
         return;
     _painter.ShowMarks(stream == InDepth && std::exchange(_areMarksDrawn, false) ? CallDrawer::Marks::LeftOut

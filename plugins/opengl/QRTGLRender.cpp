@@ -658,7 +658,8 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
             _drawing->CoverWideLines(_picture->GetPicture(), _picture->GetContext()->GetQuad());
         else if (type == QRTInDepth && _hasMarks && ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces))
             _drawing->PutMarksOnFaces(_picture->GetPicture(), _picture->GetContext()->GetQuad());
-        if (hasWideEdges)
+        const bool tellsOutlines = type == QRTInDepth && hidesEdges && ViewMode(QRTViewMode::Outlines);
+        if (hasWideEdges || tellsOutlines)
             _picture->GetPicture().KeepFaces();
     }
     if (displayList.LeavesDepths())

@@ -40,9 +40,7 @@ public:
     void DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive) override;
     void InheritElementType(int type, int on) override;
     void AddInstance(QRTRep* rep) override; ///< records the outlines of the rep that is visited
-    /// Cut parts and highlights show the seen ones alone: these cover each other pixel by pixel. What is furtive is drawn again and
-    /// again while the view turns: it shows what its reps keep.
-    bool TakesWholeOutlines() const override { return (_furtive || !_elementTypeOverride) && _openCuts.empty(); }
+    bool TakesWholeOutlines() const override { return true; }
     void SetFilterRepViewMode(int mode) override;
     void UnSetFilterRepViewMode() override;
     void SetClippingMode(int mode) override;

@@ -411,7 +411,7 @@ std::shared_ptr<DrawnLines> QRTVizVertexBufferRep::Drawing::FindShownOutline() c
 void QRTVizVertexBufferRep::Drawing::DrawOutline(bool withLines) const
 {
     const bool areFacesLit = _render.ViewMode(Shading) && !_render.ViewMode(HidingFaces);
-    const bool isKept = withLines && _render.TakesWholeOutlines() &&
+    const bool isKept = withLines && _render.TakesWholeOutlines() && !_render.ClosesSolids() &&
                         (!_render.GetFurtive() || _rep._drawn[2 + areFacesLit]) && _rep._vertexBuffer &&
                         _rep._vertexBuffer->GetVertices();
     const QRTVizPrimitiveSet* const faces = _rep.GetSet(QRTVizFaces);

@@ -380,7 +380,7 @@ void QRTSurfacicRep::Drawing::DrawIsos() const
 void QRTSurfacicRep::Drawing::DrawOutlineFaces() const
 {
     const Attributes look = GetOutlineLook();
-    const bool isKept = _render.TakesWholeOutlines() && !_rep._isEdited;
+    const bool isKept = _render.TakesWholeOutlines() && !_render.ClosesSolids() && !_rep._isEdited;
     const auto draw = [&] {
         if (isKept)
             _rep.GetDrawn(DrawnPart::Outline).Draw(_render);

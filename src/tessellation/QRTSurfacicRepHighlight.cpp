@@ -9,6 +9,7 @@
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFixedArrowGP.h"
 #include "primitives3d/QRT3DLineGP.h"
+#include "reps3d/DrawnBody.h"
 #include "reps3d/DrawnLines.h"
 #include "tessellation/SurfacicRepDrawing.h"
 
@@ -32,11 +33,24 @@ void QRTSurfacicRep::setArrowGP(QRT3DFixedArrowGP* newArrow)
         QRTGraphicPrimitive::Destroy(former);
 }
 
+/// The lines that a highlight of the whole body covers. Null: no view has shown them, and who passes by with the mouse has none made.
+const DrawnBody* QRTSurfacicRep::Drawing::FindKeptOutline(bool isFurtive) const
+{
+    if (!_render.TakesWholeOutlines() || _rep._isEdited)
+        return nullptr;
+    for (const DrawnPart part : {DrawnPart::OutlineOnFaces, DrawnPart::Outline})
+        if (const DrawnBody* const known = _rep._drawn[static_cast<std::size_t>(part)])
+            return known;
+    return isFurtive ? nullptr : &_rep.GetDrawn(DrawnPart::Outline);
+}
+
 /// On the way the render draws the borders of cuts, where these are wanted.
 void QRTSurfacicRep::Drawing::FindOutlines(const QRTRepPath& path)
 {
     const bool hasOutlines = _render.ViewMode(Outlines) != 0, withCuts = !path.HasSubElement() && ShowsBorders(_render);
-    if (!hasOutlines && !withCuts)
+    if (hasOutlines && !path.HasSubElement())
+        _keptOutline = FindKeptOutline(path.GetFurtive());
+    if (_keptOutline ? !_render.ClosesSolids() : !hasOutlines && !withCuts)
         return;
     _render.InheritElementType(path.GetFurtive() ? QRTFurtiveInDepth : QRTHighlightedInDepth, withCuts);
     const ViewModeSwitch withoutShading(_render, Shading), withOutlines(_render, Outlines, 1);
@@ -56,6 +70,8 @@ void QRTSurfacicRep::Drawing::DrawOutlines(int face) const
 {
     if (!_render.ViewMode(Outlines) || !_render.IsDrawable(GetOutlineLook()))
         return;
+    if (face < 0 && _keptOutline)
+        return _keptOutline->Draw(_render);
     const void* const owner = face < 0 ? nullptr : _rep.GeomFace(face);
     if (const OwnPrimitive<QRT3DLineGP> seen(DrawnLines::MakeSeenOutline(*_rep.GetOutlineBuilder(), owner)); seen)
         seen->Draw(_render);

@@ -106,6 +106,7 @@ private:
     void HighlightArrow() const;
     void DrawBorder(const QRT3DFaceGP* face) const;
     void DrawOutlines(int face) const;
+    const QRTInternal::DrawnBody* FindKeptOutline(bool isFurtive) const;
 
     QRTSurfacicRep& _rep;
     QRTRender& _render;
@@ -113,6 +114,7 @@ private:
     const bool _isOpen; // a transparent face lets the eye inside: the others are drawn from both sides
     bool _hasEdges;
     int _level; // 0: the faces themselves
+    const QRTInternal::DrawnBody* _keptOutline = nullptr; // of the whole body, in place of what the builder finds
     mutable const QRTGraphicAttributeSet* _dominant = nullptr;
 };
 

@@ -2879,6 +2879,51 @@ TEST_F(HiddenLinePictures, HighlightTheBordersOfFaces)
     selected->Destroy();
 }
 
+/// The near half of a bore's rim comes before the wall, and a thin lid hides it.
+TEST_F(HiddenLinePictures, HighlightTheLinesOfASelectedDiscAndNoOtherPixels)
+{
+    view.SetOrigin({0, -25, 30});
+    view.SetSightDirection({0, 25, -30});
+    support->DisableLighting(1);
+    const auto draw = [this](int mode) {
+        support->SetViewMode(AnyForm, 0);
+        Draw(mode);
+        std::vector<unsigned> colours;
+        for (unsigned i = 0; i < Size * Size; ++i)
+            colours.push_back(GetColor(i % Size, i / Size));
+        return colours;
+    };
+    for (const int sides : {12, 48})
+        for (const bool isCovered : {false, true}) {
+            QRTSurfacicRep* const parts[] = {MakeBodyOfTube(MakeTube(sides, 4, 7, -3, 0)),
+                                             MakeBodyOfTube(MakeTube(48, 0.1f, 8, 0.2f, 0.3f))};
+            ShowInsteadOfBox(parts);
+            parts[1]->SetShowMode(!isCovered, 0);
+            for (const int mode : {Shading | Edges | Outlines, HidingFaces | Edges}) {
+                const std::vector<unsigned> before = draw(mode);
+                const unsigned ofFaces = mode & Shading ? 0xC87828 : White;
+                QRTRepPath path(&view);
+                path.AddRep(*parts[0]);
+                auto* const selected = new QRTVizBasePathElementRep(&path, 0);
+                selected->SetHighlightMode(1, 0);
+                view.AddRepForHighlight(selected);
+                const std::vector<unsigned> now = draw(mode);
+                int left = 0, others = 0;
+                for (std::size_t i = 0; i < now.size(); ++i) {
+                    const bool wasLine = before[i] != White && before[i] != ofFaces, isLit = now[i] == 0xFF8000;
+                    left += wasLine && !isLit;
+                    others += isLit && !wasLine;
+                }
+                EXPECT_EQ(left > 0, isCovered) << sides << ' ' << mode; // those of the lid
+                EXPECT_EQ(others, 0) << sides << ' ' << mode << isCovered;
+                view.RemoveRepFromHighlight(selected);
+                view.EndRemoveRepsFromHighlight();
+                selected->Destroy();
+            }
+            BringBoxBack(parts);
+        }
+}
+
 /// Also where a bag above a part says so, and not its faces.
 TEST_F(HiddenLinePictures, ShowWhatLiesBehindGlass)
 {

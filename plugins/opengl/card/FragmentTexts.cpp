@@ -115,10 +115,15 @@ vec3 FindPlace(vec2 pixel, float z)      // that is seen there
     return vec3(place / vec2(projection[0][0], projection[1][1]), z);
 }
 
+vec3 FindPlaceAt(vec2 pixel, float depth)
+{
+    depth = depth * 2 - 1;
+    return FindPlace(pixel, (projection[3][2] - depth * projection[3][3]) / (depth * projection[2][3] - projection[2][2]));
+}
+
 vec3 FindPlace(vec2 pixel, sampler2D depths)
 {
-    float depth = texelFetch(depths, ivec2(pixel), 0).r * 2 - 1;
-    return FindPlace(pixel, (projection[3][2] - depth * projection[3][3]) / (depth * projection[2][3] - projection[2][2]));
+    return FindPlaceAt(pixel, texelFetch(depths, ivec2(pixel), 0).r);
 }
 
 #ifdef AtEdges
@@ -139,17 +144,29 @@ float FindDirection(vec3 place)          // of the edge that runs there
 #endif
 
 #ifdef FaceDepths
+/// Highlights come nearer than the faces that they ask for, see LineDepths::GetStepOfHighlights.
+float GetFaceDepth(vec2 pixel)
+{
+    float nearer = projection[2][3] == 0 ? mostStep.w : StepsOfHighlights * FinestDepth + PixelsOfHighlights * GetPixelDepth();
+    return texelFetch(faceDepths, ivec2(pixel), 0).r - (levelRule.w == 0 ? 0 : nearer);
+}
+
+vec3 FindFace(vec2 pixel)
+{
+    return FindPlaceAt(pixel, GetFaceDepth(pixel));
+}
+
 /// What fills a hole stands before its rim by as much as the wall lies behind its triangles. What lies flat on the rim hides it,
 /// though it be as thin. The face one pixel farther out of the hole tells which it is.
 bool IsHidden()
 {
     vec4 here = projection * vec4(point.eye, 1), ahead = projection * vec4(point.eye + point.outwards * point.wall.w, 1);
-    if (texelFetch(faceDepths, ivec2(gl_FragCoord.xy), 0).r >= here.z / here.w * 0.5 + 0.5)
+    if (GetFaceDepth(gl_FragCoord.xy) >= here.z / here.w * 0.5 + 0.5)
         return false;
     vec2 step = (ahead.xy / ahead.w - here.xy / here.w) * target.xy;
     step = round(step / max(max(abs(step.x), abs(step.y)), 1e-9));
-    vec3 face = FindPlace(gl_FragCoord.xy, faceDepths), before = face - point.eye;
-    vec3 along = FindPlace(gl_FragCoord.xy + step, faceDepths) - face;
+    vec3 face = FindFace(gl_FragCoord.xy), before = face - point.eye;
+    vec3 along = FindFace(gl_FragCoord.xy + step) - face;
     mat2x3 across = mat2x3(point.wall.xyz, point.outwards);
     vec2 place = before * across, way = along * across;
     return abs(place.x * way.y - place.y * way.x) > 2 * point.wall.w * abs(way.y);
@@ -164,7 +181,7 @@ bool IsSideCovered()
     vec2 seen = here.xy / here.w, way = (ahead.xy / ahead.w - seen) * target.xy;
     vec2 step = abs(way.x) > abs(way.y) ? vec2(sign(way.x), 0) : vec2(0, sign(way.y));
     float off = dot((seen * 0.5 + 0.5) * target.xy + corner.xy - gl_FragCoord.xy, step);
-    float next = FindPlace(gl_FragCoord.xy + step, faceDepths).z, rise = FindPlace(gl_FragCoord.xy + 2 * step, faceDepths).z - next;
+    float next = FindFace(gl_FragCoord.xy + step).z, rise = FindFace(gl_FragCoord.xy + 2 * step).z - next;
     return min(next, next - (1 - off) * rise) - line.z > max(-point.wall.w, abs(rise));
 }
 #endif

@@ -59,7 +59,8 @@ struct LineDepths
     /// corners the card rounds.
     static constexpr float RoundingOfCuts = 8 * Finest, RiseOfCuts = 1 / 16.f;
 
-    static constexpr float PixelsOfHighlights = 1 / 64.f; ///< that they come nearer in perspective, and hardly more
+    // That they come nearer in perspective
+    static constexpr float PixelsOfHighlights = 1 / 64.f, StepsOfHighlights = 6;
 
     // Behind the borders of cuts
     static constexpr float KeptMark = 5e-7f, EdgeOfCut = 7e-7f, EndingWall = 1e-6f;
@@ -80,7 +81,7 @@ struct LineDepths
     };
     static Step GetStepOfHighlights(const View& view) ///< their lines go on as far as others do
     {
-        return view.IsPerspective() ? Step{6 * Finest, PixelsOfHighlights} : Step{GetHair(view), 0};
+        return view.IsPerspective() ? Step{StepsOfHighlights * Finest, PixelsOfHighlights} : Step{GetHair(view), 0};
     }
     static Step GetStepOfGlass(const View& view) ///< it covers no label before it
     {

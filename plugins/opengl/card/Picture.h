@@ -53,10 +53,10 @@ public:
     /// Those of the first samples, which stay as they are while more is drawn. 0: the card has no room
     GLuint CopyDepths(ScreenQuad& quad);
 
-    /// Wide edges reach before their faces. Who draws over them later, also over the finished picture, asks for those that
+    /// Wide edges and outlines reach before their faces. Who draws over them later, also over the finished picture, asks for those that
     /// the last copy held, in the part that is drawn into. They are put aside by CloseEnds, which needs that copy, too.
     void KeepFaces() { _areFacesDue = true; }
-    GLuint GetFaces() const { return _areFacesKept ? _faces.depths : 0; } ///< a texture; 0: there were no such edges
+    GLuint GetFaces() const { return _areFacesKept ? _faces.depths : 0; } ///< a texture; 0: there were no such lines
 
     // Surfaces are drawn where they are, and step back before the first thing comes that may lie on them: that wins, and no
     // surface comes before another.

@@ -561,6 +561,8 @@ void main()
                 side = across.xy * sign(dot(across, outwards));
                 steep *= length(along) * length(sight) / max(length(across), 1e-30);
             }
+            if (!isRound)
+                nearer = 0;              // it is hidden where the edge is
             float size = -hollow / length(normal); // a radius; of sharp edges the width of a side
 #ifdef FaceDepths                        // both sides of one that is hardly wider than a line lie on its axis, before what it covers
             const float Thin = 2, Before = 1.2; // pixels; radii
@@ -871,6 +873,7 @@ std::string GetShaderStart(std::uint32_t kind)
     define("HighlightPrecedence", LinePrecedence::OfHighlight);
     define("FinestDepth", LineDepths::Finest);
     define("PixelsOfHighlights", LineDepths::PixelsOfHighlights);
+    define("StepsOfHighlights", LineDepths::StepsOfHighlights);
     define("CellSize", NearestDepths::CellSize);
     define("HairOfCuts", LineDepths::HairOfCuts);
     define("RoundingOfCuts", LineDepths::RoundingOfCuts);
