@@ -1651,6 +1651,40 @@ TEST_F(HiddenLinePictures, HideRingsInACorrugatedHose)
     BringBoxBack(parts);
 }
 
+/// Beside the cut its wall is seen almost from the edge, and it is thinner than a pixel.
+TEST_F(HiddenLinePictures, HideRingsRoundATubeThatIsCutOpen)
+{
+    constexpr int Around = 96, Border = 2; // pixels
+    constexpr float Inner = 114, Outer = 116, Ring = 116.2f;
+    std::vector<float> rings;
+    for (float height = -300; height <= 300; height += 15)
+        for (int end = 1; end < 2 * Around + 1; ++end) {
+            const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(end / 2) / Around;
+            rings.insert(rings.end(), {Ring * std::cos(angle), Ring * std::sin(angle), height});
+        }
+    QRT3DRep* const parts[] = {
+        MakeTube(Around, Inner, Outer, -400, 400),
+        new QRT3DCustomRep(new QRT3DLineGP(rings.data(), static_cast<int>(rings.size()) / 3, 1, QRT3DLineGP::Segments),
+                           Boxes::GetLook(QRTGraphicAttributeSet::LineType, 255, 0, 255))};
+    parts[1]->SetBoundingElement(parts[0]->GetBoundingElement());
+    ShowInsteadOfBox(parts);
+    const float middle[] = {0, 0, 0}, kept[] = {0, 1, 0};
+    support->AddClippingPlane(1, middle, kept, 0);
+    view.SetProjectionType(QRTPerspectiveProjection);
+    view.SetAngle(20);
+    for (const float distance : {900.f, 1100.f}) {
+        view.Set({0, -distance, 0}, {0, 1, 0}, {0, 0, 1});
+        Draw(Shading | Edges);
+        const int reach = static_cast<int>(Inner / GetPixelSize()) - Border;
+        int shown = 0;
+        for (int y = 0; y < Size; ++y)
+            for (int x = Size / 2 - reach; x < Size / 2 + reach; ++x)
+                shown += GetColor(x, y) == 0xFF00FF;
+        EXPECT_EQ(shown, 0) << distance;
+    }
+    BringBoxBack(parts);
+}
+
 /// Each outline steps aside onto the other roller, which rises from there.
 TEST_F(HiddenLinePictures, ShowOneWholeLineWhereTwoRollersTouch)
 {

@@ -245,8 +245,8 @@ bool IsBehindBend(ivec2 pixel, vec3 place, vec2 aside, float face, vec2 before, 
     float last = max(max(farthest.x, farthest.y), face), deep = last + Deep * GetPixelDepth();
     if (isSmooth || !(comesHere.x || goesOn.x) || !(comesHere.y || goesOn.y))
         return place.z > min(deep, last + steepest.x + steepest.y + GetPixelDepth());
-    bvec2 isHollow = lessThan(next, own - Hollow * abs(own) - Hair); // there outlines of parts that touch may run
-    bvec2 isWhole = bvec2(comesHere.x && goesOn.x && !isHollow.x, comesHere.y && goesOn.y && !isHollow.y);
+    bvec2 isHollow = lessThan(next, own - Hollow * abs(own) - Hair); // there lines of parts that touch may run
+    bvec2 isWhole = bvec2(comesHere.x && goesOn.x, comesHere.y && goesOn.y);
     vec2 rise = mix(next, own, comesHere);
 #ifdef Outline
     // Between pixels that it covers a round face lies before the straight way: it hides what it holds, up to its own outline. In a
@@ -256,12 +256,14 @@ bool IsBehindBend(ivec2 pixel, vec3 place, vec2 aside, float face, vec2 before, 
     vec2 hollow = max(next - other, 0), away = mix(max(rise, 0), rise, isValley);
     vec2 most = min(other, Steeper * own) * step(far, vec2(1));
     bvec2 isCovered = equal(next, max(own, min(next, most)));
+    vec2 joint = GetLeewayAtOutline(away);
 #else
-    vec2 hollow = nextBend, away = rise;
+    const float Joint = 0.3;             // edges lie closer to it than outlines do. Round walls are hollow, too
+    vec2 hollow = nextBend, away = rise, joint = min(GetLeewayAtOutline(rise), Joint * abs(rise));
     const bvec2 isCovered = bvec2(false);
 #endif
     vec2 there = rise * far + GetLeeway(rise, mix(hollow, ownBend, comesHere) * far);
-    there += mix(GetLeewayAtOutline(away), vec2(0), isWhole);
+    there += mix(GetLeewayAtOutline(away), mix(vec2(0), joint, isHollow), isWhole);
     there = mix(there, min(there, next * far + GetLeeway(next, vec2(0))), isCovered);
     vec2 otherHere = ahead - other - face;
     vec2 otherThere = otherHere + other * far + GetLeeway(other, otherBend * abs(1 - far)) + GetLeewayAtOutline(other);
