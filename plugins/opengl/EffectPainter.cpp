@@ -24,6 +24,11 @@ GLenum GetFactor(const std::string& name)
     return found == factors.end() ? GL_ONE : found->second;
 }
 
+GLenum GetDepthTest(const std::string& name)
+{
+    return name == "Greater" ? GL_GREATER : GL_LEQUAL;
+}
+
 /// While it lives, the state is what a pass asks for. Then it is as it was.
 class PassState
 {
@@ -34,6 +39,9 @@ public:
             Set(GL_DEPTH_TEST, *pass.testsDepth);
         if (pass.blends)
             Set(GL_BLEND, *pass.blends);
+        glGetIntegerv(GL_DEPTH_FUNC, &_depthTest);
+        if (!pass.depthTest.empty())
+            glDepthFunc(GetDepthTest(pass.depthTest));
         glGetBooleanv(GL_DEPTH_WRITEMASK, &_writesDepth);
         if (pass.writesDepth)
             glDepthMask(*pass.writesDepth);
@@ -52,6 +60,7 @@ public:
     {
         for (const auto& [state, wasOn] : _switched)
             (wasOn ? glEnable : glDisable)(state);
+        glDepthFunc(static_cast<GLenum>(_depthTest));
         glDepthMask(_writesDepth);
         glBlendFuncSeparate(_factors[0], _factors[1], _factors[2], _factors[3]);
     }
@@ -67,7 +76,7 @@ private:
 
     std::vector<std::pair<GLenum, GLboolean>> _switched;
     GLboolean _writesDepth;
-    GLint _factors[4];
+    GLint _depthTest, _factors[4];
 };
 
 constexpr std::string_view Version = "#version 330 core\n";

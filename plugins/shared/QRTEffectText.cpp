@@ -318,6 +318,8 @@ private:
             const bool isOn = Get() == "true" || Get() == "1";
             if (name == "DepthTestEnable")
                 pass.testsDepth = isOn;
+            else if (name == "DepthFunc")
+                pass.depthTest = Get();
             else if (name == "DepthMask")
                 pass.writesDepth = isOn;
             else if (name == "BlendEnable")

@@ -36,7 +36,7 @@ struct EffectText
     struct Pass ///< what isn't given stays as the render has it
     {
         std::optional<bool> testsDepth, writesDepth, blends;
-        std::string sourceFactor, destinationFactor;
+        std::string depthTest, sourceFactor, destinationFactor;
         Call vertex, fragment;
     };
     struct Technique

@@ -23,6 +23,7 @@ struct QRTVisInfiniteSSAOUpdateData
 {
     float sceneRadius = 1;
     int projection = 1;
+    bool isSmooth = false; // the picture has several samples a pixel
 };
 
 /// What the surroundings of a scene work out while it is culled, for when it is drawn.

@@ -75,7 +75,7 @@ void QRTVisSSAO::InitFrameData(const QRTFrameData& frame, QRTVisInfiniteSSAOUpda
     update.projection = view.GetProjectionType();
 }
 
-/// The texts differ by the projection.
+/// The texts differ by the projection, and by whether the picture is smooth.
 void QRTVisSSAO::UpdateFromFrameData(const QRTVisInfiniteSSAOUpdateData& update)
 {
     if (_data._radiusType == QRTVisSSAOGIEnvData::FixedRadius)
@@ -83,12 +83,13 @@ void QRTVisSSAO::UpdateFromFrameData(const QRTVisInfiniteSSAOUpdateData& update)
     else if (_data._radiusType == QRTVisSSAOGIEnvData::DynamicRadiusFromBE)
         _radius = _data._radius * 0.01f * update.sceneRadius;
     QRTVisEffectResourceCache* const cache = QRTVisEffectResourceCache::GetInstance();
-    if (!cache || update.projection == _projection)
+    if (!cache || (update.projection == _projection && update.isSmooth == _isSmooth))
         return;
     _projection = update.projection;
+    _isSmooth = update.isSmooth;
     for (int step = 0; step < GetNumStep(); ++step) {
         const SSAOText effect =
-            SSAOText::Make(_data, _projection == QRTPerspectiveProjection, static_cast<SSAOStep>(step));
+            SSAOText::Make(_data, _projection == QRTPerspectiveProjection, _isSmooth, static_cast<SSAOStep>(step));
         const QRTString name(effect.name.c_str());
         if (!cache->HasShader(name))
             cache->AddShaderFromString(name, QRTUnicodeString(effect.text.c_str()));

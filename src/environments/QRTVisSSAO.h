@@ -59,5 +59,6 @@ private:
     unsigned _view = 0;
     QRTInternal::HeldMaterial _materials[StepCount], _normals;
     int _step = 0, _projection = -1;
+    bool _isSmooth = false;
     float _radius = 1;
 };

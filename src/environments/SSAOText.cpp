@@ -154,12 +154,46 @@ float4 SmoothPS(pixelIN IN) : COLOR
 }
 )";
 
-std::string GetTechnique(const char* pixels)
+const char* const Sides = R"(
+struct pixelOUT { float4 Shade : COLOR; float Depth : DEPTH; };
+
+// Some samples of a pixel at a border show what lies beside it, and have the shade of that. The depth parts them: first come
+// the farther ones and all other pixels, then the nearer ones.
+pixelOUT SidePS(pixelIN IN, uniform bool iIsNearer)
 {
-    return std::string("technique Shade { pass p0 { DepthTestEnable = false; DepthMask = false; BlendEnable = true; "
-                       "BlendFunc = int2(SrcAlpha, OneMinusSrcAlpha); VertexProgram = compile vp40 ViewVS(wvp); "
-                       "FragmentProgram = compile fp40 ") +
-           pixels + "(); } }\n";
+    float here = texRECT(zMapTexture, IN.Pixel.xy).x;
+    float2 before = float2(texRECT(zMapTexture, IN.Pixel.xy - float2(1.0, 0.0)).x, texRECT(zMapTexture, IN.Pixel.xy - float2(0.0, 1.0)).x) - here;
+    float2 after = float2(texRECT(zMapTexture, IN.Pixel.xy + float2(1.0, 0.0)).x, texRECT(zMapTexture, IN.Pixel.xy + float2(0.0, 1.0)).x) - here;
+    float2 bend = abs(before + after); // none on a plane
+    float2 way = bend.x > bend.y ? float2(1.0, 0.0) : float2(0.0, 1.0);
+    float former = dot(way, before), next = dot(way, after), apart = abs(next) > abs(former) ? next : former;
+    float2 beside = IN.Pixel.xy + (apart == next ? way : -way);
+    bool isBorder = max(bend.x, bend.y) > 0.5 * abs(apart) && abs(GetHeight(beside) - GetHeight(IN.Pixel.xy)) * radius.y > 0.02;
+    if (isBorder && iIsNearer == (apart < 0.0))
+        IN.Pixel.xy = beside;
+    float shade = texRECT(ssaoTexture, IN.Pixel.xy).x; // smoothed across, which is enough for parts of pixels
+    pixelOUT OUT;
+    OUT.Shade = iIsNearer ? RESULT : SmoothPS(IN);
+    OUT.Depth = isBorder ? here + 0.5 * apart : 0.0;
+    return OUT;
+}
+)";
+
+std::string GetPass(const std::string& depthTest, const std::string& pixels)
+{
+    return "pass { " + depthTest +
+           "DepthMask = false; BlendEnable = true; BlendFunc = int2(SrcAlpha, OneMinusSrcAlpha); "
+           "VertexProgram = compile vp40 ViewVS(wvp); FragmentProgram = compile fp40 " +
+           pixels + "; } ";
+}
+
+std::string GetTechnique(const std::string& pixels, bool isOnSides)
+{
+    const std::string passes = !isOnSides
+                                   ? GetPass("DepthTestEnable = false; ", pixels + "()")
+                                   : GetPass("DepthTestEnable = true; DepthFunc = LEqual; ", "SidePS(false)") +
+                                         GetPass("DepthTestEnable = true; DepthFunc = Greater; ", "SidePS(true)");
+    return (isOnSides ? Sides : "") + ("technique Shade { " + passes) + "}\n";
 }
 
 std::string GetName(const QRTVisSSAOGIEnvData& data, bool isPerspective, SSAOStep step)
@@ -188,7 +222,7 @@ std::string GetName(const QRTVisSSAOGIEnvData& data, bool isPerspective, SSAOSte
 } // namespace
 
 /// What comes last is blended over the picture; what others go on with stands in red.
-SSAOText SSAOText::Make(const QRTVisSSAOGIEnvData& data, bool isPerspective, SSAOStep step)
+SSAOText SSAOText::Make(const QRTVisSSAOGIEnvData& data, bool isPerspective, bool isSmooth, SSAOStep step)
 {
     std::string defines = "\n";
     const auto define = [&](const std::string& name, const std::string& value = "1") {
@@ -212,9 +246,9 @@ SSAOText SSAOText::Make(const QRTVisSSAOGIEnvData& data, bool isPerspective, SSA
         define("LEVEL", std::to_string(data._blurLevel));
         define("WAY", step == SSAOStep::SmoothAcross ? "float2(1.0, 0.0)" : "float2(0.0, 1.0)");
     }
-    const bool isShade = step == SSAOStep::Shade;
-    return {GetName(data, isPerspective, step),
-            defines + Start + (isShade ? Shade : Smooth) + GetTechnique(isShade ? "ShadePS" : "SmoothPS")};
+    const bool isShade = step == SSAOStep::Shade, isOnSides = isSmooth && step == SSAOStep::SmoothUpwards;
+    return {(isOnSides ? "Sides" : "") + GetName(data, isPerspective, step),
+            defines + Start + (isShade ? Shade : Smooth) + GetTechnique(isShade ? "ShadePS" : "SmoothPS", isOnSides)};
 }
 
 } // namespace QRTInternal

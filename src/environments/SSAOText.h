@@ -12,7 +12,8 @@ struct SSAOText
 {
     std::string name, text; ///< effects of the same name have the same text
 
-    static SSAOText Make(const QRTVisSSAOGIEnvData& data, bool isPerspective, SSAOStep step);
+    /// `isSmooth`: the picture under the last step has several samples a pixel.
+    static SSAOText Make(const QRTVisSSAOGIEnvData& data, bool isPerspective, bool isSmooth, SSAOStep step);
 };
 
 } // namespace QRTInternal

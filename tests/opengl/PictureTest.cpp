@@ -19,6 +19,7 @@
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
+#include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps2d/QRT2DCustomRep.h"
 #include "reps2d/QRT2DLineRep.h"
@@ -552,6 +553,51 @@ TEST_F(PicturesOfAViewer, HaveNoDarkDashesAlongABorderInAnAmbiance)
             dark += getGreen(x, y) + 12 < std::min(getGreen(x, y - 1), getGreen(x, y + 1));
     EXPECT_EQ(dark, 0);
     viewer->RemoveRep(hull);
+}
+
+/// A smooth pixel shows a part and the ground below it, and each has its own shade.
+TEST_F(PicturesOfAViewer, HaveNoDashesBetweenAPartAndTheShadeUnderIt)
+{
+    viewer->RemoveRep(scene);
+    const float corners[] = {0, 0, 6, 200, 0, 6, 200, 20, 6, 0, 20, 6, 0, 70, 0, 200, 70, 0, 200, 260, 0, 0, 260, 0};
+    const float up[] = {0, 0, 1};
+    const int triangles[] = {0, 3, 6, 0, 6, 9, 12, 15, 18, 12, 18, 21};
+    auto* const face = new QRT3DFaceGP(corners, 24, up, 3, triangles, 4, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                       nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+    QRTGraphicAttributeSet look = Boxes::faceLook;
+    look.SetType(QRTGraphicAttributeSet::SurfaceType);
+    look.SetColor(QRTGraphicAttributeSet::DirectColor);
+    look.SetColorRGBA(125, 128, 132, 255);
+    auto* const blade = new QRTSurfacicRep;
+    blade->AddGeomFace(face, new QRTGraphicAttributeSet(look));
+    blade->AddBoundingElement({QRTMathPointf(face->GetSphereCenter()), face->GetSphereRadius(), 0});
+    const OwnRep owned(blade);
+    viewer->AddRep(blade);
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    viewer->SetViewMode(QRTViewMode::Shading, 1);
+    const QRTMathDirectionf sight(0.62f, 0.35f, -0.5f);
+    viewer->GetMain3DViewpoint()->Set({100 - 400 * sight.x, 10 - 400 * sight.y, 6 - 400 * sight.z}, sight, {0, 0, 1});
+    viewer->GetMain3DViewpoint()->SetTarget({100, 10, 6});
+    viewer->GetMain3DViewpoint()->SetAngle(5);
+    viewer->SetInfiniteEnvironment("CleanSpace");
+    for (const bool isJittered : {false, true}) {
+        viewer->SetAntiAliasingMode(!isJittered);
+        viewer->GetSupport()->SetNbJitteringSamples(isJittered ? 8 : 0);
+        const auto picture = QRTMake<QRTPixelImage>(800, 600, QRTPixelsRGB);
+        QRTRef<QRTSupport>::Take(createSupport(viewer->GetSupport(), picture.Get()))->Draw();
+        const auto getGreen = [&](unsigned x, unsigned y) {
+            unsigned green = 0;
+            picture->GetColorAtPixel(x, y, nullptr, &green, nullptr, nullptr);
+            return green;
+        };
+        int light = 0;
+        for (unsigned x = 300; x < 700; ++x)
+            for (unsigned y = 1; y < 599; ++y)
+                light += getGreen(x, y) > 6 + std::max(getGreen(x, y - 1), getGreen(x, y + 1));
+        EXPECT_EQ(light, 0) << (isJittered ? "by jittering" : "by the card");
+    }
+    viewer->GetSupport()->SetNbJitteringSamples(0);
+    viewer->RemoveRep(blade);
 }
 
 /// Also before the window has drawn it.
