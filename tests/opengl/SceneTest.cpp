@@ -38,6 +38,7 @@
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
+#include "reps3d/QRT3DLightSourceRep.h"
 #include "reps3d/QRT3DPLMBagRep.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTGraphicWindow.h"
@@ -87,6 +88,20 @@ int CountOtherPixels(const Pixels& one, const Pixels& other)
     for (std::size_t i = 0; i < one.size(); i += 3)
         count += one[i] != other[i];
     return count;
+}
+
+/// Of all pixels before the background.
+std::vector<int> GetReds(const Pixels& pixels)
+{
+    std::vector<int> reds;
+    for (std::size_t i = 0; i < pixels.size(); i += 3)
+        if (!std::equal(&pixels[i], &pixels[i] + 3, pixels.data()))
+            reds.push_back(pixels[i]);
+    return reds;
+}
+double GetMean(const std::vector<int>& values)
+{
+    return std::accumulate(values.begin(), values.end(), 0.) / static_cast<double>(values.size());
 }
 
 class SceneTest : public testing::Test
@@ -1575,42 +1590,57 @@ TEST_F(SceneTest, ThinCylindersAreAsDarkAsTheirFaces)
     reps.push_back(bag);
     bag->SetColor(QRTGraphicAttributeSet::DirectColor);
     bag->SetColorRGBA(250, 80, 80, 255);
-    const auto getReddest = [this](float distance) {
+    const auto getRed = [this](float distance) {
         view.Set({-distance, 0, distance * std::numbers::sqrt3_v<float>}, {1, 0, -std::numbers::sqrt3_v<float>},
                  {0, 1, 0});
         view.SetFocus(2 * distance);
-        const Pixels pixels = Draw(
-            nullptr, [](QRTSupport& support) { support.SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1); });
-        int most = 0;
-        for (std::size_t i = 0; i < pixels.size(); i += 3)
-            most = std::max<int>(most, pixels[i]);
-        return most;
+        return GetMean(GetReds(Draw(
+            nullptr, [](QRTSupport& support) { support.SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1); })));
     };
     for (const int kinds : {0, int{QRTInheritance::ASMColor}}) {
         bag->SetInheritanceMode(kinds);
-        const int near = getReddest(5);
+        const double near = getRed(5);
         EXPECT_LT(near, 190) << kinds;
-        EXPECT_NEAR(getReddest(100), near, 12) << kinds;
+        EXPECT_NEAR(getRed(100), near, 12) << kinds;
     }
 }
 
-/// Whether the middle of a pixel lies on their bright side or on their dark one.
+/// Whether the middle of a pixel lies on their bright side or on their dark one. They are as bright as a thick one is over its width.
 TEST_F(SceneTest, ThinCylindersAreNotDotted)
 {
-    for (const float radius : {0.13f, 0.16f, 0.2f}) { // a pixel is 0.16 wide
-        auto* const cylinder = new QRT3DCylinderRep({-9, -4, -1}, {9, 4, 1}, radius);
+    view.SetProjectionType(QRTParallelProjection);
+    const auto getReds = [this](float radius) {
+        auto* const cylinder = new QRT3DCylinderRep({-18, -8, -2}, {18, 8, 2}, radius);
         cylinder->SetGraphicAttributeSet(GetLook(Solid, 250, 250, 250));
         view.AddRep(cylinder);
         reps.push_back(cylinder);
-        const Pixels pixels = Draw();
-        int darkest = 255, brightest = 0;
-        for (std::size_t i = 0; i < pixels.size(); i += 3)
-            if (pixels[i] != pixels[0]) {
-                darkest = std::min<int>(darkest, pixels[i]);
-                brightest = std::max<int>(brightest, pixels[i]);
-            }
-        EXPECT_GT(brightest, 150) << radius;
-        EXPECT_GT(darkest, 0.8 * brightest) << radius;
+        const std::vector<int> reds = GetReds(Draw());
+        RemoveLast(1);
+        return reds;
+    };
+    const struct
+    {
+        const char* what;
+        QRTMathDirectionf way; // to the right, up, to the eye
+    } lamps[] = {
+        {"from the eye", {0, 0, 1}},
+        {"from above", {0, 1, 1}},
+        {"from the side", {0.5f, -1, 0.1f}},
+        {"from behind", {0, 1, -0.5f}},
+    };
+    for (const auto& [what, way] : lamps) {
+        auto* const lamp = QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfEye, {}, way, 180);
+        const float none[] = {0, 0, 0, 1}, bright[] = {0.4f, 0.4f, 0.4f, 1}, shine[] = {0.1f, 0.1f, 0.1f, 1};
+        lamp->SetColorParameters(none, bright, shine);
+        view.AddRep(lamp);
+        reps.push_back(lamp);
+        const double thick = GetMean(getReds(2));
+        for (const float radius : {0.05f, 0.13f, 0.16f, 0.2f}) { // a pixel is 0.16 wide
+            const std::vector<int> reds = getReds(radius);
+            const auto [darkest, brightest] = std::ranges::minmax(reds);
+            EXPECT_GT(darkest, 0.8 * brightest) << what << ' ' << radius;
+            EXPECT_NEAR(GetMean(reds), thick, 5) << what << ' ' << radius;
+        }
         RemoveLast(1);
     }
 }

@@ -384,6 +384,32 @@ bool HoldsCap()
 #if defined(Lit) || defined(LitLine)
 vec3 matt;                               // what of the colour isn't shine
 
+#if defined(Band) || defined(LitLine)
+vec4 rod = vec4(0);                      // its way; 1 behind: it is so thin that each pixel shows the mean of all its width
+#endif
+
+float GetShare(vec3 normal, vec3 towards)
+{
+    float ahead = dot(normal, towards), share = max(ahead, 0);
+#if defined(Band) || defined(LitLine)    // the mean over the half that one sees, within 0.007
+    float across = max(length(cross(rod.xyz, towards)), 1e-6);
+    share = mix(share, max(0.393 * ahead + 0.25 * across + 0.143 * ahead * ahead / across, 0), rod.w);
+#endif
+    return share;
+}
+
+float GetShine(vec3 normal, vec3 towards, vec3 sight)
+{
+    float shine = pow(max(dot(reflect(-towards, normal), sight), 0), specular.a);
+#if defined(Band) || defined(LitLine)    // a strip along it mirrors the light, and is narrower where it shines more sharply
+    float across = max(length(cross(rod.xyz, towards)), 1e-6), bend = max(across * dot(normal, sight), 1e-6);
+    float most = max(bend - dot(rod.xyz, towards) * dot(rod.xyz, sight), 0);
+    float width = sqrt(0.196 * max(1 + dot(normal, towards) / across, 0) * most / (bend * (specular.a + 0.75)));
+    shine = mix(shine, min(width, 1) * pow(most, specular.a), rod.w);
+#endif
+    return shine;
+}
+
 vec3 Light(vec3 colour, vec3 normal, vec3 place)
 {
     vec3 sight = projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(-place);
@@ -403,8 +429,7 @@ vec3 Light(vec3 colour, vec3 normal, vec3 place)
             float strength = lightPlaces[i].w == 0 ? 1 : 1 / max(fades.x + far * (fades.y + far * fades.z), 1e-6);
             if (fades.w > 0)
                 strength *= pow(max(inCone, 0), fades.w);
-            float share = max(dot(normal, towards), 0);
-            float shine = share > 0 ? pow(max(dot(reflect(-towards, normal), sight), 0), specular.a) : 0;
+            float share = GetShare(normal, towards), shine = share > 0 ? GetShine(normal, towards, sight) : 0;
             if (inCone >= lightCones[i].w) {
                 lit += strength * lightColours[i].rgb * ofLights * share;
                 shines += strength * lightShines[i].rgb * specular.rgb * shine;
@@ -412,7 +437,7 @@ vec3 Light(vec3 colour, vec3 normal, vec3 place)
         } while (++i < shining);
 #ifndef OneLight
     for (; i < int(ambientLight.a); ++i)
-        lit += lightColours[i].rgb * ofLights * max(dot(normal, lightPlaces[i].xyz), 0);
+        lit += lightColours[i].rgb * ofLights * GetShare(normal, lightPlaces[i].xyz);
 #endif
     matt = lit;
     return lit + shines;
@@ -764,11 +789,14 @@ void main()
     return;
 #endif
 #ifndef Unlit
+#ifdef Band
+    rod = point.rod;
+#endif
     colour.rgb = Light(colour.rgb, normal, point.eye);
 #endif
 #endif
     colour.a *= opacity;
-#ifdef LitLine                           // by the normal in its middle
+#ifdef LitLine
     vec3 right = dFdx(point.eye), up = dFdy(point.eye), way = normalize(dot(right, right) > dot(up, up) ? right : up);
     vec3 towards = projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(-point.eye), normal = normalize(towards - dot(towards, way) * way);
 #ifdef Normals                           // it covers the shade behind it, and takes none: its sides are too narrow to tell any
@@ -778,6 +806,7 @@ void main()
 #endif
     return;
 #endif
+    rod = vec4(way, 1);
     colour.rgb = LimitShine(Light(colour.rgb, normal, point.eye), colour.a);
 #ifdef StepsLater
     later.yzw = vec3(PackNormal(normal), gl_FragCoord.z, PackShine(1 - matt / max(colour.rgb, 1e-6), specular.a));

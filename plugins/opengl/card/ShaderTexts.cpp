@@ -720,10 +720,11 @@ void main()
 #ifdef Lit
     mat3 around = mat3(outer[0].xyz, outer[1].xyz, outer[2].xyz), inner = mat3(own[0].xyz, own[1].xyz, own[2].xyz);
 #ifdef Band                              // as bright as what is round
-    const vec2 Even = vec2(0.72, 2.5);   // radii in pixels: up to the first one it is as bright as its middle
+    const vec2 Even = vec2(0.72, 2.5);   // radii in pixels: up to the first one it is lit alike over its width
     float pixels = radius * abs(projection[0][0]) * target.x / (2 * gl_Position.w);
-    float bend = 0.84 * smoothstep(Even.x, Even.y, pixels);
-    point.normal = coordinates.y == 0 ? 0.54 * nearer + bend * sign(coordinates.x) * aside : way;
+    float bend = smoothstep(Even.x, Even.y, pixels);
+    point.normal = coordinates.y == 0 ? 0.54 * nearer + 0.84 * bend * sign(coordinates.x) * aside : way;
+    point.rod = vec4(way, coordinates.y == 0 ? 1 - bend : 0);
 #else
     if (normal != vec3(0))
         point.normal = Turn(around, Turn(inner, normal));
@@ -837,7 +838,8 @@ std::string GetShaderStart(std::uint32_t kind)
     text += tellsBody ? "#define TellsBody\n#define Body flat vec3 body;\n" : "#define Body\n";
     // What one point hands on, in all shaders
     text += std::string("#define OnePoint Point { vec3 eye; ") + (kind & ProgramKind::Lit ? "vec3 normal; " : "") +
-            (kind & ProgramKind::Textured ? "vec3 coordinates; " : "") + "PointColour; HoleBeside Body }\n";
+            (isBand ? "vec4 rod; " : "") + (kind & ProgramKind::Textured ? "vec3 coordinates; " : "") +
+            "PointColour; HoleBeside Body }\n";
     if (ProgramKind::ClipsAtCut(kind))
         define("ClipsAtCut", 1);
     define("MaxLights", View::MaxLights);
