@@ -33,9 +33,8 @@ vertexOUT ViewVS(vertexIN IN, uniform float4x4 iWhole)
 }
 
 // Along the eye's z; 0: nothing is there.
-float GetHeight(float2 iPixel)
+float GetHeightAt(float z)
 {
-    float z = texRECT(zMapTexture, iPixel).x;
     if (z >= 1.0 || z <= 0.0) // the ground goes on before the eye sees anything
         return 0.0;
 #ifdef PERSPECTIVE
@@ -43,6 +42,11 @@ float GetHeight(float2 iPixel)
 #else
     return transpo.x * z + transpo.y;
 #endif
+}
+
+float GetHeight(float2 iPixel)
+{
+    return GetHeightAt(texRECT(zMapTexture, iPixel).x);
 }
 
 float3 GetNormal(float2 iPixel)
@@ -168,7 +172,7 @@ pixelOUT SidePS(pixelIN IN, uniform bool iIsNearer)
     float2 way = bend.x > bend.y ? float2(1.0, 0.0) : float2(0.0, 1.0);
     float former = dot(way, before), next = dot(way, after), apart = abs(next) > abs(former) ? next : former;
     float2 beside = IN.Pixel.xy + (apart == next ? way : -way);
-    bool isBorder = max(bend.x, bend.y) > 0.5 * abs(apart) && abs(GetHeight(beside) - GetHeight(IN.Pixel.xy)) * radius.y > 0.02;
+    bool isBorder = max(bend.x, bend.y) > 0.5 * abs(apart) && abs(GetHeightAt(here + apart) - GetHeightAt(here)) * radius.y > 0.02;
     if (isBorder && iIsNearer == (apart < 0.0))
         IN.Pixel.xy = beside;
     float shade = texRECT(ssaoTexture, IN.Pixel.xy).x; // smoothed across, which is enough for parts of pixels
