@@ -29,7 +29,7 @@ std::recursive_mutex& GetParentListLock()
     return lock;
 }
 
-/// Each kind that can be lent is switched off alone by its end; three have an old number as well.
+/// Each kind that can be lent is switched off by its end, alone or with others; three have an old number as well.
 constexpr struct InheritanceSwitch
 {
     QRTInheritance::Kind kind;
@@ -257,11 +257,15 @@ void QRTRep::SortGraphicAttributeSet() {}
 
 void QRTRep::SetInheritanceMode(unsigned mode)
 {
-    unsigned kinds = mode ? _modes.inheritance | mode : 0;
-    for (const auto& [kind, oldNumber] : switches)
-        if (mode && (mode == oldNumber || mode == static_cast<unsigned>(QRTInheritance::End(kind))))
-            kinds = _modes.inheritance & ~kind;
-    ReplaceInheritanceMode(kinds);
+    unsigned ends = 0, ended = 0;
+    for (const auto& [kind, oldNumber] : switches) {
+        ends |= static_cast<unsigned>(QRTInheritance::End(kind));
+        if (mode == oldNumber)
+            ended = kind;
+    }
+    if (!(mode & ~ends))
+        ended = mode / 2; // see QRTInheritance::End
+    ReplaceInheritanceMode(!mode ? 0 : ended ? _modes.inheritance & ~ended : _modes.inheritance | mode);
 }
 
 void QRTRep::ReplaceInheritanceMode(unsigned kinds)

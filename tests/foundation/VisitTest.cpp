@@ -254,6 +254,28 @@ TEST_F(RepVisit, FindsWhatIsHiddenFarFromWhatIsShown)
     bag->Destroy();
 }
 
+TEST(Reps, EndWhatTheyLendAloneOrTogether)
+{
+    using namespace QRTInheritance;
+    const struct
+    {
+        unsigned mode, left;
+    } cases[] = {{End(Color), LineWidth | ASMColor | Alpha},
+                 {1, LineWidth | ASMColor | Alpha},
+                 {2, Colors | Alpha},
+                 {End(ASMColor | Alpha), Color | LineWidth},
+                 {End(Lines), Colors | Alpha},
+                 {LineType, Colors | Lines | Alpha},
+                 {0, 0}};
+    for (const auto& [mode, left] : cases) {
+        auto* const rep = new QRT3DBagRep;
+        rep->SetInheritanceMode(Colors | LineWidth | Alpha);
+        rep->SetInheritanceMode(mode);
+        EXPECT_EQ(rep->GetInheritanceMode(), left) << mode;
+        rep->Destroy();
+    }
+}
+
 TEST(Reps, ARepWithTwoParentsLeavesBothAndItsPathsAnswerNull)
 {
     QRT3DBagRep first, second;
