@@ -38,8 +38,8 @@ class DrawnBody;
 /// Edges have a plain look at first, which shows them in front of everything: SetGeomEdgesAttribut gives them one of
 /// QRTGraphicAttributeSet::LineType. The outlines of a body without edges, such as an O-ring, take it too. Views
 /// without hidden lines show nothing else of such a body; of the same faces in a QRT3DCustomRep they show the sharp edges too.
-/// Border, sharp and smooth edges that were added without a look are like the body's other edges, or 2 thick where it has none. Views
-/// that light no faces draw them in the colour of these: light bodies on white paper need a look for them.
+/// Border, sharp and smooth edges that were added without a look are like the body's other edges, or 2 thick where it has none. With
+/// HidingFaces, and with Edges alone, they have the colour of the faces: light bodies on white paper need a look for them.
 ///
 ///     auto* const body = new QRTSurfacicRep;
 ///     body->AddGeomFace(face, new QRTGraphicAttributeSet(look));
