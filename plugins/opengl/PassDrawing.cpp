@@ -180,9 +180,10 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
     _knowsFaces = false;
     const StreamRule& rule = GetRule(stream);
     _isLit = rule.isLit;
-    _painter.SetSteps(stream == HighlightedInDepth || stream == FurtiveInDepth ? CallDrawer::Steps::Over
-                      : _stepsLater && stream == Glass                         ? CallDrawer::Steps::Ahead
-                                                                               : CallDrawer::Steps::AtOnce);
+    const bool isHighlight = stream == HighlightedInDepth || stream == FurtiveInDepth;
+    _painter.SetSteps(isHighlight                      ? CallDrawer::Steps::Over
+                      : _stepsLater && stream == Glass ? CallDrawer::Steps::Ahead
+                                                       : CallDrawer::Steps::AtOnce);
     _painter.KeepOrder(rule.keepsOrder);
     _painter.HideByPictures(stream == Glass ? _pictures : CallDrawer::Pictures::Whole, _hasSteps);
     _painter.CoverBlurredLines((stream == FurtiveInDepth || stream == FurtiveInDepth + 1) && picture.IsMean());
@@ -201,7 +202,6 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
         SetAllInDepth(true);
     if (ShowsLinesAlone() && stream == InDepth)
         _faceDepths = picture.CopyDepths(quad);
-    const bool isHighlight = stream == HighlightedInDepth || stream == FurtiveInDepth;
     const bool showsFaces = ShowsLinesAlone() && (stream == InDepth || stream == Hidden);
     _painter.ShowFaceDepths(isHighlight ? picture.GetFaces() : showsFaces ? _faceDepths : 0, stream == Hidden);
     if (_painter.ShowsMarksAlone())

@@ -227,11 +227,11 @@ private:
     /// or as records in one that is written alone.
     void AddDrawn(QRTGraphicPrimitive& primitive, const QRTGraphicAttributeSet* look, QRTGeomType set)
     {
-        const std::unique_ptr<QRT3DCustomRep, DestroyRep> rep(
+        const OwnRep<QRT3DCustomRep> rep(
             QRT3DCustomRep::CreateRep(&primitive, look ? *look : _options.GetDefaultLineAttribute()));
         rep->SetBoundingElement(_bounds);
         bool isWhole;
-        const std::unique_ptr<QRTSurfacicRep, DestroyRep> drawn(MakeBodyOf(*rep, isWhole));
+        const OwnRep<QRTSurfacicRep> drawn(MakeBodyOf(*rep, isWhole));
         if (!isWhole && !_streamer.AddBeside(*rep))
             Add("Record", set, [&](QRTLightXmlElementItf* element) {
                 element->SetText(WriteAsText(*rep, _streamer));
@@ -324,7 +324,7 @@ bool AddRecorded(const QRTLightXmlElementItf& element, QRTSurfacicRep& body)
     QRTUnicodeString text;
     element.GetText(text);
     bool isWhole;
-    const std::unique_ptr<QRTRep, DestroyRep> bag(ReadFromText(text, isWhole));
+    const OwnRep<QRTRep> bag(ReadFromText(text, isWhole));
     const auto* const children = bag ? bag->GetChildren() : nullptr;
     auto* const rep = children && children->Size() == 1 ? As<QRT3DCustomRep>((*children)[0]) : nullptr;
     const int set = GetSetOf(element);
@@ -470,7 +470,7 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
     /// Its faces and lines, with their looks. Takes the body over.
     static QRTRep* MakeCustomOf(QRTSurfacicRep* body)
     {
-        const std::unique_ptr<QRTSurfacicRep, DestroyRep> owned(body);
+        const OwnRep<QRTSurfacicRep> owned(body);
         auto* const custom = QRT3DCustomRep::CreateRep();
         body->SetEditMode(1); // each face with vertices of its own
         for (int i = 0; i < body->GetElementCount(); ++i) {

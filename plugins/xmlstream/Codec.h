@@ -2,7 +2,7 @@
 
 #include "files/QRTXMLServices.h"
 #include "files/SceneProtocols.h"
-#include "foundation/QRTRep.h"
+#include "foundation/OwnRep.h"
 #include "looks/Inheritance.h"
 #include "system/QRTRef.h"
 #include "system/QRTStorage.h"
@@ -115,11 +115,6 @@ private:
     SceneXMLStreamer& _streamer;
     const unsigned _lent;
     const QRTGraphicAttributeSet _look;
-};
-
-struct DestroyRep
-{
-    void operator()(QRTRep* rep) const { rep->Destroy(); }
 };
 
 /// The attribute of a body whose parts are those of a custom rep, which has no outlines by itself.

@@ -167,8 +167,7 @@ class BagCodec final : public Codec<QRT3DBagRep>
             const bool isShownByItself = IsShownByItself(*child) && IsForK(options);
             const auto codec = isShownByItself ? nullptr : GetCodec(static_cast<QRTBaseUnknown*>(child));
             bool isWhole = !isShownByItself;
-            const std::unique_ptr<QRTSurfacicRep, DestroyRep> body(
-                codec || isShownByItself ? nullptr : MakeBodyOf(*child, isWhole));
+            const OwnRep<QRTSurfacicRep> body(codec || isShownByItself ? nullptr : MakeBodyOf(*child, isWhole));
             const bool isRecord = IsForK(options) && !isWhole;
             const bool isBag = isRecord && !hasFilters &&
                                bag.GetChildren()->Size() == 1; // the bag that comes with the record is this one

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/QRTRep.h"
+#include "foundation/OwnRep.h"
 #include "geometry/QRT4x4Matrix.h"
 #include "hlr/QRTVisHLRClippingVolume.h"
 #include "looks/QRTGraphicAttributeSet.h"
@@ -66,10 +66,6 @@ public:
     }
 
 private:
-    struct RepEnd
-    {
-        void operator()(QRTRep* rep) const { rep->Destroy(); }
-    };
     struct Instance
     {
         QRTRep* rep;
@@ -77,7 +73,7 @@ private:
         QRTGraphicAttributeSet attribute;
         const QRTModelIdentificator* model;
         std::unique_ptr<QRTVizPtrList<QRTVisHLRClippingVolume>> volumes;
-        std::unique_ptr<QRTRep, RepEnd> clippedRep;
+        QRTInternal::OwnRep<QRTRep> clippedRep;
         std::uint32_t inherited, view;
     };
 

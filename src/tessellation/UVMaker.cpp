@@ -1,3 +1,4 @@
+#include "foundation/OwnRep.h"
 #include "mathematics/QRTMathConstants.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DEdgeGP.h"
@@ -694,16 +695,11 @@ bool HasElementsOfOtherKinds(const QRTSurfacicRep& body)
     return body.GeomNumberOfIsos() > 0;
 }
 
-struct DestroyJoined
-{
-    void operator()(QRTRep* rep) const { rep->Destroy(); }
-};
-
 /// The elements of a body in edit mode over one buffer, in which equal vertices are one: a face that repeats them would tear
 /// where it is refined.
-std::unique_ptr<QRTSurfacicRep, DestroyJoined> JoinVertices(const QRTSurfacicRep& body)
+OwnRep<QRTSurfacicRep> JoinVertices(const QRTSurfacicRep& body)
 {
-    std::unique_ptr<QRTSurfacicRep, DestroyJoined> joined(QRTSurfacicRep::CreateRep());
+    OwnRep<QRTSurfacicRep> joined(QRTSurfacicRep::CreateRep());
     const auto share = [](auto* element) {
         element->AddRef();
         return element;

@@ -2,6 +2,7 @@
 #include "files/QRTVizUVRStreamOptions.h"
 #include "files/SceneCodec.h"
 #include "files/SceneProtocols.h"
+#include "foundation/OwnRep.h"
 #include "looks/QRTMappingOperator.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "reps3d/QRTMonoWireRep.h"
@@ -25,12 +26,6 @@ using namespace QRTInternal;
 namespace {
 
 constexpr unsigned FirstWithRepFields = 9, FirstWithFittedWires = 11; // versions of bodies
-
-struct DestroyRep
-{
-    void operator()(QRTRep* rep) const { rep->Destroy(); }
-};
-using OwnRep = std::unique_ptr<QRTRep, DestroyRep>;
 
 void TakeLooks(QRTSurfacicRep& fitted, const QRTSurfacicRep& source, QRTStreamer& streamer)
 {
@@ -63,7 +58,7 @@ void TakeLooks(QRTMonoWireRep& fitted, const QRTMonoWireRep& source, QRTStreamer
 
 /// The smooth form of a body. Null: nobody can make one.
 template <class Rep>
-OwnRep Fit(const Rep& source, const QRTVizUVRStreamOptions& options, QRTStreamer& streamer)
+OwnRep<QRTRep> Fit(const Rep& source, const QRTVizUVRStreamOptions& options, QRTStreamer& streamer)
 {
     constexpr int ForStreams = 2;
     static const bool isTraced = QRTGetEnv("QRTUVTraces") != nullptr;
@@ -72,7 +67,7 @@ OwnRep Fit(const Rep& source, const QRTVizUVRStreamOptions& options, QRTStreamer
         fitter->SetUVBaseMeshFittingMode(ForStreams);
         fitter->CreateUVBaseMesh(&source, options.GetUVAccuracy(), static_cast<int>(options.GetFittingLevel()), made);
     }
-    OwnRep fitted(made);
+    OwnRep<QRTRep> fitted(made);
     if (isTraced)
         std::puts(fitted ? "body fitted with bezier method" : "body fitting KO");
     auto* const body = As<Rep>(fitted.get());
@@ -129,7 +124,7 @@ private:
         } else {
             if (withCode)
                 streamer.WriteClassName(Rep::ClassName());
-            const OwnRep fitted =
+            const OwnRep<QRTRep> fitted =
                 !IsWire || options.GetUVVersion() >= FirstWithFittedWires ? Fit(rep, options, streamer) : nullptr;
             const HRESULT result = fitted
                                        ? options.WriteUVBody(streamer, fitted.get(), 1, options.GetFittingLevel())
@@ -145,7 +140,7 @@ private:
         if constexpr (IsLightForm) {
             return E_FAIL;
         } else {
-            OwnRep fitted;
+            OwnRep<QRTRep> fitted;
             if constexpr (!IsWire) {
                 static const bool isFitted = QRTGetEnv("WriteUVRCGMode") != nullptr;
                 if (isFitted && rep.GeomNumberOfElt(QRTGeomPoints) == 0)

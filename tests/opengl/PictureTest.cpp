@@ -49,6 +49,13 @@
 
 namespace {
 
+unsigned GetGreen(const QRTPixelImage& picture, unsigned x, unsigned y)
+{
+    unsigned green = 0;
+    picture.GetColorAtPixel(x, y, nullptr, &green, nullptr, nullptr);
+    return green;
+}
+
 constexpr int WindowWidth = 320, WindowHeight = 240;
 
 struct PicturesOfAViewer : testing::Test
@@ -542,15 +549,11 @@ TEST_F(PicturesOfAViewer, HaveNoDarkDashesAlongABorderInAnAmbiance)
     viewer->SetInfiniteEnvironment("CleanSpace");
     viewer->SetAntiAliasingMode(1);
     const auto picture = QRTRef<QRTPixelImage>::Take(QRTVisPrintSupport().GeneratePicture(GetSupport(), 600u, 400u));
-    const auto getGreen = [&](unsigned x, unsigned y) {
-        unsigned green = 0;
-        picture->GetColorAtPixel(x, y, nullptr, &green, nullptr, nullptr);
-        return green;
-    };
     int dark = 0;
     for (unsigned x = 200; x < 400; ++x)
         for (unsigned y = 1; y < 399; ++y)
-            dark += getGreen(x, y) + 12 < std::min(getGreen(x, y - 1), getGreen(x, y + 1));
+            dark +=
+                GetGreen(*picture, x, y) + 12 < std::min(GetGreen(*picture, x, y - 1), GetGreen(*picture, x, y + 1));
     EXPECT_EQ(dark, 0);
     viewer->RemoveRep(hull);
 }
@@ -585,15 +588,11 @@ TEST_F(PicturesOfAViewer, HaveNoDashesBetweenAPartAndTheShadeUnderIt)
         viewer->GetSupport()->SetNbJitteringSamples(isJittered ? 8 : 0);
         const auto picture = QRTMake<QRTPixelImage>(800, 600, QRTPixelsRGB);
         QRTRef<QRTSupport>::Take(createSupport(viewer->GetSupport(), picture.Get()))->Draw();
-        const auto getGreen = [&](unsigned x, unsigned y) {
-            unsigned green = 0;
-            picture->GetColorAtPixel(x, y, nullptr, &green, nullptr, nullptr);
-            return green;
-        };
         int light = 0;
         for (unsigned x = 300; x < 700; ++x)
             for (unsigned y = 1; y < 599; ++y)
-                light += getGreen(x, y) > 6 + std::max(getGreen(x, y - 1), getGreen(x, y + 1));
+                light +=
+                    GetGreen(*picture, x, y) > 6 + std::max(GetGreen(*picture, x, y - 1), GetGreen(*picture, x, y + 1));
         EXPECT_EQ(light, 0) << (isJittered ? "by jittering" : "by the card");
     }
     viewer->GetSupport()->SetNbJitteringSamples(0);
