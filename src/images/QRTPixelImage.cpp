@@ -113,6 +113,7 @@ void QRTPixelImage::InitAsInvalid()
     _pixels.reset();
     _rows.clear();
     _secondary = nullptr;
+    _contentNumber = 0;
     _format = QRTPixelsNone;
     _width = _height = 0;
     _xPixelSize = _yPixelSize = 0;
@@ -154,7 +155,6 @@ void QRTPixelImage::TakePixels(int width, int height, QRTPixelImageFormat format
 {
     _rows.clear();
     _pixels = std::move(pixels);
-    _contentNumber = 0;
     TakeShape(width, height, format);
 }
 
@@ -176,6 +176,7 @@ void QRTPixelImage::TakeShape(int width, int height, QRTPixelImageFormat format)
     _width = width;
     _height = height;
     _format = format;
+    _contentNumber = 0;
 }
 
 QRTPixelImage::RowCodes QRTPixelImage::EncodeBits(const unsigned char* bits, int width, int height)

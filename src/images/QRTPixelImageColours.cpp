@@ -311,6 +311,7 @@ int QRTPixelImage::InvertTransparency()
             if ((group + place) % 2 == 0)
                 *alpha = 255 - *alpha;
     _secondary = nullptr;
+    _contentNumber = 0;
     return 0;
 }
 

@@ -172,12 +172,24 @@ TEST(PixelImage, NoChangeLeavesOldPixelsToReaders)
         const Image image = MakePicture(6, 6, QRTPixelsRGBA);
         const Bytes before = PixelsOf(image);
         image->GetSecondaryPixelsToRead(QRTSecondaryABGR, QRTLinesAsStored);
+        const std::uint64_t number = image->GetContentNumber();
         c.change(*image);
+        EXPECT_NE(image->GetContentNumber(), number) << c.what;
         const unsigned char* const read = image->GetSecondaryPixelsToRead(QRTSecondaryABGR, QRTLinesAsStored);
         Bytes expected = PixelsOf(image);
         EXPECT_NE(expected, before) << c.what;
         for (std::size_t i = 0; i < expected.size(); i += 4)
             std::reverse(&expected[i], &expected[i] + 4);
         EXPECT_EQ(Bytes(read, read + expected.size()), expected) << c.what;
+    }
+}
+
+TEST(PixelImage, AssignedPixelsAreNewToCards)
+{
+    for (const QRTPixelImageFormat format : {QRTPixelsRGB, QRTPixelsBilevel, QRTPixelsNone}) {
+        const Image image = MakePicture(6, 6, QRTPixelsBilevel);
+        const std::uint64_t number = image->GetContentNumber();
+        *image = format == QRTPixelsNone ? QRTPixelImage() : *MakePicture(8, 5, format);
+        EXPECT_NE(image->GetContentNumber(), number) << format;
     }
 }
