@@ -3,9 +3,12 @@
 #include "support/PlainWindow.h"
 
 #include "devices3d/QRTSpaceCalibration.h"
+#include "devices3d/QRTSpaceDetection.h"
 #include "devices3d/QRTSpaceDevice.h"
 #include "devices3d/QRTSpaceHiddenWndCov.h"
 #include "devices3d/QRTSpaceNotification.h"
+#include "devices3d/QRTSpaceThrMessage.h"
+#include "navigation/QRTSpaceExamine.h"
 #include "system/QRTCallbackManager.h"
 #include "viewers/QRTViz3DWebViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -182,6 +185,58 @@ TEST_F(RawSpaceMouse, MovesTheSceneAsTheHandMoves)
         EXPECT_GT(move.Length(), 1e-3) << hand;
         move.Normalize();
         EXPECT_GT(move * way, 0.7) << hand; // a long turn is a bow
+    }
+}
+
+TEST_F(RawSpaceMouse, CanZoomToWhatLiesUnderTheCursorAlone)
+{
+    Puck puck;
+    const auto viewer = MakeViewer();
+    const QRT3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    int x = 0, y = 0;
+    viewer->GetMousePosition(&x, &y);
+    const auto getRay = [&] {
+        QRTMathPointf nearPoint, farPoint;
+        viewer->GetViewpointCoordinatesFromPixel(nearPoint, farPoint, view, static_cast<float>(x),
+                                                 static_cast<float>(y));
+        return std::pair(nearPoint, QRTMathDirectionf(farPoint - nearPoint));
+    };
+    const QRTMathPointf start = GetEye(*viewer);
+    const QRTMathVectorf sight = view.GetSightDirection();
+    const auto [place, way] = getRay();
+
+    QRTSpaceExamine::SetFastZoom(1);
+    puck.Push({0, 300, 0, 0, 0, 300}); // pulls and turns
+    RunFor(100);
+    puck.Push({});
+    RunFor(20);
+    QRTSpaceExamine::SetFastZoom(0);
+    EXPECT_GT((GetEye(*viewer) - start).Length(), 1e-3);
+    EXPECT_NEAR(sight * view.GetSightDirection(), 1, 1e-6);
+    const auto [newPlace, newWay] = getRay();
+    EXPECT_NEAR(((newPlace - place) ^ way).Length(), 0, 1e-3);
+    EXPECT_NEAR(way * newWay, 1, 1e-6);
+}
+
+TEST_F(RawSpaceMouse, MayBeSwitchedOffByTheUser)
+{
+    const Puck puck;
+    const struct
+    {
+        std::map<const char*, const char*> variables;
+        int isUsed;
+    } cases[] = {
+        {{}, 1},
+        {{{"Vis_SpaceDevice_RawInput", "1"}}, 0}, // only with a driver
+        {{{"Vis_SpaceDevice_RawInput", "2"}}, 0},
+        {{{"QRTVRDoNotStartSpaceDaemon", ""}}, 0},
+        {{{"QRTVRDoNotStartSpaceDaemon", ""}, {"QRTVRStartSpaceDaemon", ""}}, 1},
+    };
+    for (const auto& [variables, isUsed] : cases) {
+        Sandbox environment;
+        for (const auto& [name, value] : variables)
+            environment.Set(name, value);
+        EXPECT_EQ(QRTSpaceIsDriverInstalled(nullptr), isUsed) << testing::PrintToString(variables);
     }
 }
 
@@ -472,6 +527,78 @@ TEST_F(DrivenSpaceMouse, TakesFunctionsFromWholePacketsOfTheDriver)
     EXPECT_EQ(calibration->GetFunctionTitle(4, text), 1);
     EXPECT_EQ(text, QRTUnicodeString("Fi"));
     calibration->Release();
+}
+
+TEST_F(DrivenSpaceMouse, TellsTheDriverWhatTheButtonsOfItsModelDo)
+{
+    constexpr std::size_t Texts = 32 + 1; // and the info line
+    Tell("SyncCommandEvent", 7 << 16 | 2, 0);
+    RunFor(50);
+    const struct
+    {
+        int model, button;
+        const char* does;
+    } cases[] = {
+        {0, 2, "Translation On/Off"},
+        {0, 31, "Fit All In"},
+        {29, 6, "Translation On/Off"},
+        {29, 4, "Next View"},
+        {50729, 2, "Fit All In"},
+        {50729, 13, "View Mode"},
+        {50729, 20, ""},
+    };
+    for (const auto& [model, button, does] : cases) {
+        listener->SetSpaceDeviceID(model, 0);
+        driver.packets.clear();
+        listener->InitBase();
+        for (int i = 0; i < 200 && driver.packets.size() < Texts; ++i)
+            RunFor(5);
+        ASSERT_EQ(driver.packets.size(), Texts);
+        const std::vector<std::uint8_t>& packet = driver.packets[button - 1];
+        std::string text;
+        for (std::size_t i = 20; i < packet.size() && packet[i]; i += 2)
+            text += static_cast<char>(packet[i]);
+        EXPECT_EQ(text, does) << button << " of " << model;
+    }
+}
+
+TEST_F(DrivenSpaceMouse, ButtonsChangeWhatMovesAndHowMuch)
+{
+    enum Function { Translation = 2, Rotation, Dominant = 5, More, Less, Reset };
+    QRTSpaceCalibration* const calibration = QRTSpaceCalibration::GetInstance();
+    const struct
+    {
+        Function function;
+        bool moves, turns, isDominant;
+        float sensitivity;
+    } cases[] = {
+        {Translation, false, true, false, 1}, {Rotation, true, false, false, 1}, // something must move
+        {Translation, false, true, false, 1}, {Dominant, false, true, true, 1},  {More, false, true, true, 2},
+        {More, false, true, true, 4},         {Less, false, true, true, 2},      {Reset, false, true, true, 1},
+    };
+    for (const auto& [function, moves, turns, isDominant, sensitivity] : cases) {
+        calibration->OnButton(function, nullptr);
+        EXPECT_EQ(!calibration->GetTranslationOff(), moves) << function;
+        EXPECT_EQ(!calibration->GetRotationOff(), turns) << function;
+        EXPECT_EQ(calibration->GetDominant(), isDominant) << function;
+        EXPECT_EQ(calibration->GetSensitivity(), sensitivity) << function;
+    }
+    calibration->Release();
+}
+
+TEST_F(DrivenSpaceMouse, TellsOtherThreadsOnceTheyAreConnected)
+{
+    QRTTypeSpaceEvent_s press = {};
+    press.kind = QRTTypeSpaceEvent_s::Button;
+    press.button = {4, 1};
+    listener->OnEvent(&press);
+    EXPECT_EQ(listener->GetMessageQueue()->GetMsg(0), nullptr);
+    listener->Connect();
+    listener->OnEvent(&press);
+    const auto message = QRTRef<QRTThrMessage>::Take(listener->GetMessageQueue()->GetMsg(0));
+    ASSERT_TRUE(message);
+    EXPECT_EQ(static_cast<const QRTSpaceThrMessage&>(*message).event.button.number, 4);
+    EXPECT_EQ(events->events.size(), 2u);
 }
 
 // --- Values ----------------------------------------------------------------------------------------------------------
