@@ -116,7 +116,8 @@ void QRTViz2DViewer::ReframeOn(float xMin, float xMax, float yMin, float yMax)
                                 window.ratio);
 }
 
-/// The other views of the window are part of the picture where they reach over the edge of the main one.
+/// The other views of the window are part of the picture where they reach over the edge of the main one. Those without
+/// content have no place, nor does the overlay, whose units are pixels.
 void QRTViz2DViewer::ReframeAllViewpoints()
 {
     if (!GetSupport())
@@ -127,12 +128,13 @@ void QRTViz2DViewer::ReframeAllViewpoints()
                           b = window.GetModelPoint(*_main2DViewpoint, {window.width, window.height});
     Box shown = {std::min(a.x, b.x), std::max(a.x, b.x), std::min(a.y, b.y), std::max(a.y, b.y)};
     for (const VP_token* const token : GetViewpointEditionList()) {
-        if (token->viewpoint->Is3D())
+        if (token->viewpoint->Is3D() || token->viewpoint == GetOverlayViewpoint())
+            continue;
+        const QRT2DBoundingBox content = static_cast<const QRT2DViewpoint*>(token->viewpoint)->GetBoundingBox();
+        if (!content.HasFinitePart())
             continue;
         Box box;
-        static_cast<const QRT2DViewpoint*>(token->viewpoint)
-            ->GetBoundingBox()
-            .GetParameter(&box.xMin, &box.xMax, &box.yMin, &box.yMax);
+        content.GetParameter(&box.xMin, &box.xMax, &box.yMin, &box.yMax);
         if (shown.IsCutBy(box))
             shown.Add(box);
     }

@@ -25,6 +25,7 @@
 #include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRTVizVertexBufferRep.h"
+#include "reps3d/QRTVizVoxelRep.h"
 #include "tessellation/Cylinder.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "tessellation/QRTVizUV3DRep.h"
@@ -290,6 +291,60 @@ TEST(SimplePick, FindsPrimitivesThatDrawThemselves)
     ASSERT_EQ(hits.GetPathCount(), 1) << "one hit, however many triangles lie there";
     EXPECT_LT(GetBest(hits)->GetGlobalIntersection().DistanceTo({0, -3, 2}), 0.1f);
     EXPECT_EQ(view.Pick({5, 3, 0}).GetPathCount(), 0) << "beside it";
+}
+
+/// Else the nearest one stands for all.
+TEST(SimplePick, TellsEachPieceWhereThatIsWanted)
+{
+    constexpr float marks[] = {0.5f, 0, 0, 2, 0, 2, 0, 2, 1}, ends[] = {-5, 0, 0, 5, 0, 0, 0, -5, 1, 0, 5, 1},
+                    corners[] = {-5, -5, 0, 5, -5, 0, 0, 5, 0, -5, -5, 1, 5, -5, 1, 5, 5, 1, -5, 5, 1},
+                    normal[] = {0, 0, 1};
+    constexpr int triangle[] = {0, 3, 6}, fan[] = {9, 12, 15, 18}, fanLength[] = {4};
+    const auto makeVoxels = [] {
+        QRTVizPtrList<_QRTVizVoxelLevel> levels;
+        for (const std::uint8_t mask : {0x81, 0xff}) { // two corners of the cube
+            auto* const level = new _QRTVizVoxelLevel;
+            level->count = levels.Size() + 1;
+            level->masks = new std::uint8_t[2]{mask, mask};
+            levels.Append(level);
+        }
+        return new QRTVizVoxelRep({}, 8, levels);
+    };
+    const struct
+    {
+        const char* what;
+        QRT3DRep* rep;
+        std::vector<int> best, all; // numbers of the pieces
+    } cases[] = {
+        {"markers", new QRT3DCustomRep(new QRT3DMarkerGP(marks, 3, QRTSymbolDot, 1), Boxes::edgeLook), {1}, {1, 2, 3}},
+        {"segments",
+         new QRT3DCustomRep(new QRT3DLineGP(ends, 4, 1, QRT3DLineGP::Segments), Boxes::edgeLook),
+         {1},
+         {1, 2}},
+        {"a line", new QRT3DCustomRep(new QRT3DLineGP(ends, 4, 1, QRT3DLineGP::Polyline), Boxes::edgeLook), {0}, {0}},
+        {"a triangle below a fan",
+         new QRT3DCustomRep(new QRT3DFaceGP(corners, 21, normal, 3, triangle, 1, nullptr, 0, nullptr, fan, 1, fanLength,
+                                            nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices),
+                            Boxes::faceLook),
+         {2},
+         {1, 2}},
+        {"voxels", makeVoxels(), {0, 0}, {0, 0}},
+    };
+    for (const auto& [what, rep, best, all] : cases) {
+        PickedView view;
+        view.Add(rep).SetBoundingElement({{}, 12, 0});
+        const QRTMathPoint2Df pixel = view.GetPixel({0.5f, 0.2f, 0});
+        for (const bool isEach : {false, true}) {
+            constexpr float Half = 30;
+            QRTPickingRender render(view.support, pixel.x, pixel.y, Half, Half, view.Reset());
+            constexpr int Markers = 1, Segments = 2, Triangles = 4;
+            render.SetSubSubElementsMode(isEach ? Markers | Segments | Triangles : 0);
+            std::vector<int> numbers;
+            for (const QRTPickPath* const hit : *view.PickWith(render).GetPickPathList())
+                numbers.push_back(hit->GetId());
+            EXPECT_EQ(numbers, isEach ? all : best) << what;
+        }
+    }
 }
 
 /// A part that is small enough to lie in the window as a whole is a hit at its middle, and no nearer for that.

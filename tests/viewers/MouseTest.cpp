@@ -350,6 +350,58 @@ TEST_F(Mouse, MovesTheViewOnceWhereTheHostAsksForIt)
     EXPECT_THAT(steps[0].Take(), testing::HasSubstr("BeginManipulate Manipulate EndManipulate"));
 }
 
+TEST(SheetMouse, MovesTheDrawingOnceWhereTheHostAsksForIt)
+{
+    GivePlainWindowsToViewers();
+    using Viewer = QRTViz2DWebViewer;
+    const auto viewer = QRTMake<Viewer>("Sheet", Width, Height);
+    viewer->Create(nullptr);
+    QRTTestInput user(*static_cast<QRTGraphicWindow&>(*viewer->GetSupport()).GetDrawingArea());
+    const QRT2DViewpoint& view = *viewer->GetMain2DViewpoint();
+    const struct
+    {
+        const char* what;
+        Viewer::ViewpointManipulationType type;
+        bool moves, zooms;
+    } cases[] = {
+        {"pan", Viewer::Pan, true, false},
+        {"zoom", Viewer::Zoom, false, true},
+        {"an area", Viewer::ZoomArea, true, true},
+        {"nothing", Viewer::Nothing, false, false},
+    };
+    for (const auto& [what, type, moves, zooms] : cases) {
+        const QRTMathPoint2Df middle = viewer->GetModelCoordinates({Width / 2, Height / 2});
+        const float zoom = view.GetZoom();
+        user.Wait(1000);
+        user.Move(100, 100);
+        viewer->SetViewpointManipulation(Viewer::Pan); // its place is taken
+        viewer->SetViewpointManipulation(type);
+        for (const bool isFirst : {true, false}) {
+            const QRTMathPoint2Df before = view.GetOrigin();
+            user.Press(1), user.Move(130, 110), user.Move(150, 140), user.Release(1);
+            EXPECT_TRUE(isFirst || view.GetOrigin() == before) << what;
+        }
+        EXPECT_EQ(viewer->GetModelCoordinates({Width / 2, Height / 2}).DistanceTo(middle) > 1e-3f / zoom, moves)
+            << what;
+        EXPECT_EQ(view.GetZoom() != zoom, zooms) << what;
+    }
+}
+
+/// Where the host lets the user take hold of them.
+TEST_F(Mouse, ShowsTheDrawingAfterAClickOnTheAxes)
+{
+    const float pixelsPerMillimetre = viewer->GetMMInSupportUnit();
+    const int x = Width - int(9.08f * pixelsPerMillimetre), y = Height - int(7.62f * pixelsPerMillimetre);
+    for (const auto& [isPickable, shows3D] : {std::pair(0, 1), {1, 0}, {1, 1}}) {
+        viewer->SetAxisPickable(isPickable);
+        user->Wait(1000);
+        user->Move(x - 30, y - 30);
+        user->Move(x, y);
+        user->Click();
+        EXPECT_EQ(viewer->GetMainViewpoint()->Is3D(), shows3D) << isPickable;
+    }
+}
+
 /// What the cursor is on stays there when the wheel turns forward, in both kinds of views.
 TEST_F(Mouse, ComesNearerWithTheWheel)
 {

@@ -1,14 +1,21 @@
 // The life of viewers, what they tell, and the views that they remember.
 #include "opengl/Boxes.h"
 #include "picking/QRTPickPathList.h"
+#include "picking/QRTVizPickOptions.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps2d/QRT2DLineRep.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DLightSourceRep.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/PlainWindow.h"
+#include "support/QRTEPickingAlgo.h"
+#include "viewers/QRT2DIndicator.h"
+#include "viewers/QRT3DIndicator.h"
 #include "viewers/QRTManipulator.h"
+#include "viewers/QRTNotificationDispatcher.h"
 #include "viewers/QRTViz2DWebViewer.h"
 #include "viewers/QRTViz3DWebViewer.h"
+#include "viewers/QRTVue.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRTVisuAnimation.h"
@@ -470,10 +477,22 @@ TEST_F(Viewers, MoveTheirDrawingByThemselves)
     }
 }
 
-/// With the drawings that lie over the edge of the main one.
+/// With the drawings that lie over the edge of the main one, but not with what has no place in them.
 TEST_F(Viewers, FrameAllDrawingsOfTheirWindow)
 {
     const auto viewer = Open<QRTViz2DWebViewer>();
+    const float offTheOrigin[] = {1000, -50, 1100, 50}, mark[] = {10, 10, 1050, 20};
+    QRT2DLineRep* const drawing = new QRT2DLineRep(offTheOrigin, 2, 1, QRT2DLineGP::Polyline, QRTTessOrdinary);
+    QRT2DLineRep* const onTheGlass = new QRT2DLineRep(mark, 2, 1, QRT2DLineGP::Polyline, QRTTessOrdinary);
+    viewer->AddRep(drawing);
+    viewer->AddRepOverlay(onTheGlass);
+    viewer->ReframeAllViewpoints();
+    EXPECT_NEAR(viewer->GetModelCoordinates({0, 0}).x, 983, 1);
+    viewer->RemoveRep(drawing);
+    viewer->RemoveRepOverlay(onTheGlass);
+    drawing->Destroy();
+    onTheGlass->Destroy();
+
     const auto overlay = QRTMake<QRT2DViewpoint>();
     const float lines[][4] = {{0, 0, 40, 30}, {30, 20, 90, 25}};
     QRT2DLineRep* reps[2];
@@ -579,6 +598,156 @@ TEST_F(Viewers, HaveWindowsThatFindWhatLiesUnderAPoint)
         EXPECT_EQ(heights, (std::vector<long>{22, 18, 2, -2})) << "the nearest first, from " << nearDistance;
     }
     scene->Destroy();
+}
+
+/// Of a part in the window, one on its border and one beside it.
+TEST_F(Viewers, FindTheSidesOfAWindowByTheStyleOfThePick)
+{
+    const auto viewer = Open<QRTViz3DViewer>();
+    auto* const scene = new QRT3DBagRep;
+    QRT3DRep* parts[3];
+    for (int i = 0; i < 3; ++i) {
+        parts[i] = Boxes::MakeStoredBox();
+        parts[i]->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+        auto* const place = new QRT3DBagRep;
+        place->SetMatrix(QRT4x4Matrix(QRTMathVectorf(20.f * i, 0, 0)));
+        place->AddChild(*parts[i]);
+        scene->AddChild(*place);
+    }
+    viewer->AddRep(scene);
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    camera.SetProjectionType(QRTParallelProjection);
+    camera.Set({20, 0, 60}, {0, 0, -1}, {0, 1, 0});
+    viewer->Reframe();
+    QRTMathPoint2Df left, right;
+    for (const auto& [pixel, x] : {std::pair(&left, -10.f), {&right, 20.f}})
+        camera.ComputePixelFromModel({x, 0, 0}, *pixel, Width, Height, viewer->GetMMInSupportUnit(), 1);
+    const float polygon[] = {left.x, 0, right.x, 0, right.x, Height, left.x, Height};
+
+    const struct
+    {
+        QRTPickingStyle style;
+        const char* found;
+    } cases[] = {{QRTPickInside, "0"},
+                 {QRTPickNotOutside, "01"},
+                 {QRTPickInsidePolygon, "0"},
+                 {QRTPickOutside, "2"},
+                 {QRTPickNotInside, "12"}};
+    for (const auto& [style, found] : cases) {
+        QRTPickPathList hits;
+        viewer->Pick(style, (left.x + right.x) / 2, Height / 2, (right.x - left.x) / 2, Height / 2, hits, nullptr,
+                     polygon, 4);
+        std::string numbers;
+        for (QRTPickPath* const hit : *hits.GetPickPathList())
+            for (int i = 0; i < 3; ++i)
+                if (hit->Size() > 0 && (*hit)[hit->Size() - 1] == parts[i])
+                    numbers += std::to_string(i);
+        std::ranges::sort(numbers);
+        EXPECT_EQ(numbers, found) << style;
+    }
+    scene->Destroy();
+}
+
+TEST_F(Viewers, PickTheWayTheirHostWants)
+{
+    struct Shifted : QRTEPickingAlgo
+    {
+        Shifted(short isActive, std::string& told) : isActive(isActive), told(told) {}
+        ~Shifted() override { told += "ends "; }
+        short IsActive() override { return isActive; }
+        void MapPoint(float x, float y, float* mappedX, float* mappedY) override
+        {
+            *mappedX = x + 10;
+            *mappedY = y;
+        }
+        void Run(float x, float y, QRTPickingRender* render, QRTRepPath*, ::list<QRTViewpoint>*) override
+        {
+            told += (render ? "picks " : "nothing ") + std::to_string(int(x)) + " " + std::to_string(int(y)) + " ";
+        }
+        const short isActive;
+        std::string& told;
+    };
+    std::string told;
+    auto viewer = Open<QRTViz3DViewer>();
+    for (const short isActive : {0, 1}) {
+        viewer->GetPickingOptions().SetPickingAlgo(new Shifted(isActive, told));
+        viewer->GetPickingOptions().SetPickingAlgo(nullptr);
+        QRTPickPathList hits;
+        viewer->Pick(QRTPickInside, 100, 50, 4, 4, hits);
+    }
+    viewer = {};
+    EXPECT_EQ(told, "ends picks 110 50 ends ");
+}
+
+TEST_F(Viewers, HaveAnIndicatorForEachKindOfView)
+{
+    const auto viewer = Open<QRTViz3DViewer>();
+    QRTIndicator* const usual = viewer->GetBackgroundIndicator();
+    auto* const own = new QRT3DIndicator(nullptr, "Own", *viewer->GetMain3DViewpoint());
+    EXPECT_EQ(usual, viewer->GetDefaultBackgroundIndicator());
+    EXPECT_EQ(viewer->SetBackgroundIndicator(own), usual);
+    EXPECT_EQ(viewer->GetBackgroundIndicator(), own);
+    viewer->SetMainViewpoint(viewer->GetMain2DViewpoint());
+    EXPECT_TRUE(viewer->GetBackgroundIndicator()->IsAKindOf(QRT2DIndicator::MetaObject()));
+    viewer->RestoreLastMainViewpoint();
+    EXPECT_EQ(viewer->GetMainViewpoint(), viewer->GetMain3DViewpoint());
+    EXPECT_EQ(viewer->GetBackgroundIndicator(), own);
+    own->Destroy();
+    EXPECT_EQ(viewer->GetBackgroundIndicator(), usual);
+}
+
+/// Cameras beside the main one have them once they are marked as such.
+TEST_F(Viewers, LightTheirMainViews)
+{
+    const auto viewer = Open<QRTViz3DViewer>();
+    const auto beside = QRTMake<QRT3DViewpoint>();
+    viewer->AddViewpoint(beside.Get(), QRTPlacedInFront);
+    const auto getLights = [&] {
+        std::pair<const QRT3DLightSourceRep*, const QRT3DLightSourceRep*> lights;
+        viewer->GetLightSourceReps(lights.first, lights.second);
+        return lights;
+    };
+    EXPECT_TRUE(getLights().first);
+    auto* const lamp = QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfEye, {}, {0, 0, 1}, 180);
+    viewer->SetLightSourceReps(nullptr, lamp);
+    EXPECT_EQ(getLights(), std::pair(const_cast<const QRT3DLightSourceRep*>(lamp), getLights().second));
+    EXPECT_EQ(getLights().second, nullptr);
+    EXPECT_EQ(viewer->GetMain3DViewpoint()->GetRepList().Size(), 1);
+    viewer->UpdateLights(nullptr);
+    EXPECT_EQ(beside->GetRepList().Size(), 0);
+    beside->SetMain3DViewpoint(1);
+    viewer->UpdateLights(nullptr);
+    EXPECT_EQ(beside->GetRepList()[0], lamp);
+    viewer->RemoveViewpoint(beside.Get());
+}
+
+TEST_F(Viewers, TellHowTheUserMoves)
+{
+    struct Ears : QRTEventSubscriber
+    {
+        void Hear(const char* event, void*, QRTNotification*, void*, int) { heard = event; }
+        std::string heard;
+    } ears;
+    const auto viewer = Open<QRTViz3DWebViewer>();
+    using V = QRTViz3DViewer;
+    const char* const styles[] = {V::NAVIGATION_TURN_AROUND_ACTIVATED(), V::NAVIGATION_WALK_ACTIVATED(),
+                                  V::NAVIGATION_FLY_ACTIVATED()};
+    for (const char* const event : {styles[0], styles[1], styles[2], V::NAVIGATION_GROUND_CHANGE()})
+        ears.AddCallback(viewer.Get(), event, &Ears::Hear);
+    for (int style = 0; style < 3; ++style) {
+        viewer->SetNavigationStyle(style);
+        EXPECT_EQ(ears.heard, styles[style]);
+        EXPECT_EQ(viewer->GetNavigationStyle(), style);
+    }
+    viewer->SetGround({0, 1, 0}, {1, 0, 0});
+    EXPECT_EQ(ears.heard, V::NAVIGATION_GROUND_CHANGE());
+    EXPECT_EQ(viewer->GetVertical(), QRTMathDirectionf(0, 1, 0));
+    EXPECT_EQ(viewer->GetNorth(), QRTMathDirectionf(1, 0, 0));
+
+    QRTVue::SetInteractiveState(QRTVueIdle);
+    ears.AddCallback(QRTVue::GetDispatcher(), QRTVue::GetDispatcher()->GetConnexion(), &Ears::Hear);
+    QRTVue::SetInteractiveState(QRTVueIdle);
+    EXPECT_EQ(ears.heard, QRTVue::GetDispatcher()->GetConnexion());
 }
 
 TEST_F(Viewers, KeepTheScaleOfTheirPlane)
