@@ -2,7 +2,11 @@
 #include "navigation/FlightSwitches.h"
 #include "navigation/Hand.h"
 
+#include "foundation/QRTLeafContent.h"
+#include "geometry/QRT2DBoundingBox.h"
+#include "looks/ColorEntries.h"
 #include "mathematics/QRTMathConstants.h"
+#include "navigation/QRT2DTargetRep.h"
 #include "navigation/QRTBasic3DViewpointEditor.h"
 #include "navigation/QRTCollisionRender.h"
 #include "navigation/QRTFlyGlider.h"
@@ -151,6 +155,26 @@ TEST(Glider, MovesByItsSpeeds)
     lost.UpdateViewpoint(view);
     EXPECT_EQ(view.GetOrigin(), eye);
     EXPECT_FLOAT_EQ(lost.GetVelocity(), 0.03f);
+}
+
+TEST(FlightTarget, IsTheCornersOfASquare)
+{
+    const float point[] = {100, 50};
+    auto* const target = new QRT2DTargetRep(point, 10, 6);
+    QRTLeafContent content;
+    ASSERT_TRUE(target->GetLeafContent(content));
+    ASSERT_EQ(content.pieces.size(), 1u);
+    EXPECT_EQ(content.pieces[0].look.GetColor(), QRTColorEntry::SelectedElement);
+    EXPECT_EQ(content.pieces[0].look.IsNotPickable(), 1);
+
+    float* points;
+    int count, kind;
+    static_cast<const QRT2DLineGP*>(content.pieces[0].primitive)->Get(&points, &count, &kind);
+    EXPECT_EQ(kind, QRT2DLineGP::Segments);
+    EXPECT_EQ(std::vector(points, points + 2 * count),
+              (std::vector<float>{90, 40, 96, 40, 90,  60, 96,  60, 110, 40, 104, 40, 110, 60, 104, 60,
+                                  90, 40, 90, 46, 110, 40, 110, 46, 90,  60, 90,  54, 110, 60, 110, 54}));
+    target->Destroy();
 }
 
 TEST(CollisionRender, PushesTheEyeOut)

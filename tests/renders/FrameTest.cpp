@@ -8,6 +8,7 @@
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "renders/QRTCullingRender.h"
+#include "renders/QRTDLPool.h"
 #include "renders/QRTDrawRender.h"
 #include "renders/QRTHardOcclusionMapCullingRender.h"
 #include "renders/QRTPooledDisplayList.h"
@@ -653,4 +654,29 @@ TEST(DisplayList, KeepsNothingOfGroupsInWhichNothingIsDrawn)
     EXPECT_EQ(visitGroup(nullptr), next);
     EXPECT_EQ(visitGroup(&face), next);
     EXPECT_NE(visitGroup(&face), next);
+}
+
+/// Their memory has grown as the view of a channel needs it.
+TEST(DisplayListPool, GivesAChannelItsOwnListsAgain)
+{
+    auto* const pool = new QRTDLPool;
+    EXPECT_EQ(pool->Take(false, 0), nullptr);
+    QRTPooledDisplayList* const first = pool->Take(true, 0);
+    QRTPooledDisplayList* const second = pool->Take(true, 1);
+    QRTPooledDisplayList* const third = pool->Take(true, 2);
+    EXPECT_EQ(first->GetPool(), pool);
+    for (QRTPooledDisplayList* const displayList : {first, second, third, first})
+        QRTPooledDisplayList::GiveBack(displayList);
+    EXPECT_EQ(pool->Take(true, 1), second);
+    EXPECT_EQ(pool->Take(true, 1), third) << "none of its own: the last one";
+    EXPECT_EQ(pool->Take(true, 2), first);
+    EXPECT_EQ(pool->Take(false, 0), nullptr) << "given back twice, it is there once";
+
+    QRTPooledDisplayList::GiveBack(first);
+    EXPECT_EQ(pool->AddRef(), 2);
+    EXPECT_EQ(pool->Release(), 1);
+    EXPECT_EQ(pool->Release(), 0);
+    EXPECT_EQ(second->GetPool(), nullptr) << "those in use live on";
+    QRTPooledDisplayList::GiveBack(second);
+    QRTPooledDisplayList::GiveBack(third);
 }
