@@ -241,10 +241,12 @@ TEST(FontRegistry, WhatCannotBeHadIsReported)
     EXPECT_EQ(QRTFont::sGetFontName(0), nullptr);
     EXPECT_EQ(QRTFont::sGetFontName(QRTFont::sGetFontCount() + 1), nullptr);
     EXPECT_EQ(QRTFont::sGetFont("damaged.ttf"), nullptr);
+    EXPECT_EQ(QRTTrueTypeCollectionFont::sGetEmbeddedFontCount("absent.ttc"), 0);
     const std::string text = testing::internal::GetCapturedStderr();
     EXPECT_THAT(text, HasSubstr("* ERROR IN QRTFont CLASS:\n* Font absent.ttf does not exist\n* ---"));
     EXPECT_THAT(text, HasSubstr("Font index too big: 0, limited to "));
     EXPECT_THAT(text, HasSubstr("damaged.ttf font cannot be read"));
+    EXPECT_THAT(text, HasSubstr("absent.ttc font cannot be read"));
 
     testing::internal::CaptureStderr();
     EXPECT_EQ(QRTFont::sGetFont("damaged.ttf"), nullptr);

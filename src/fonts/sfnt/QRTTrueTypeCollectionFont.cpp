@@ -22,10 +22,8 @@ std::vector<std::uint32_t> ReadFaces(const char* path)
     constexpr std::string_view Tag = "ttcf";
     const MappedFile file(path);
     const FontBytes bytes(file.GetBytes());
-    if (!file.IsOpen()) {
-        const QRTError error = QRTFontResourceError(FoInNotReadable).SetParameters(1, path);
-        QRTFont::sSendErrorMessage("QRTFont", &error);
-    }
+    if (!file.IsOpen())
+        QRTFont::sSendErrorMessage("QRTFont", &QRTFontResourceError(FoInNotReadable).SetParameters(1, path));
     if (!bytes.Has(0, Tag.size()))
         return {};
     if (std::memcmp(bytes.Data(), Tag.data(), Tag.size()) != 0)
