@@ -18,6 +18,8 @@ class QRT2DAnnotationTextGP : public QRTDynamicGP
     friend class QRTDmuAccess;
 
 public:
+    using QRTDynamicGP::IsAKindOf;
+
     QRT2DAnnotationTextGP() = default; ///< without a text, which draws nothing
     QRT2DAnnotationTextGP(const QRTMathPoint2Df& position, const QRTUnicodeString& text, QRTAnchorPoint anchor,
                           float size, int option, const QRTGraphicAttributeSet* textAttributes,

@@ -9,6 +9,8 @@ class QRT2DArcCircleGP : public QRT2DArcEllipseGP
     friend class QRTDmuAccess;
 
 public:
+    using QRT2DArcEllipseGP::IsAKindOf;
+
     QRT2DArcCircleGP() = default;
     QRT2DArcCircleGP(const QRTMathPoint2D& centre, double radius, double startAngle, double endAngle, int filled,
                      int fine)

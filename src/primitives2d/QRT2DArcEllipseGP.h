@@ -15,6 +15,8 @@ class QRT2DArcEllipseGP : public QRTDynamicGP
     friend class QRTDmuAccess;
 
 public:
+    using QRTDynamicGP::IsAKindOf;
+
     QRT2DArcEllipseGP() = default; ///< draws nothing
     QRT2DArcEllipseGP(const QRTMathPoint2D& centre, double firstRadius, double secondRadius, double startAngle,
                       double endAngle, double axisAngle, int filled,

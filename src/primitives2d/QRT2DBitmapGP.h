@@ -13,6 +13,8 @@ class QRT2DBitmapGP : public QRTDynamicGP
     friend class QRTDmuAccess;
 
 public:
+    using QRTDynamicGP::IsAKindOf;
+
     /// Rows of whole bytes, the first pixel in the highest bit; the last row is the lowest one. Black are the bits that
     /// are not set, with a polarity of 0 those that are.
     QRT2DBitmapGP(float x, float y, const unsigned char* bits, int width, int height, int polarity, float pixelWidth,

@@ -18,6 +18,8 @@ class QRT3DAnnotationTextGP : public QRTDynamicGP
     friend class QRTDmuAccess;
 
 public:
+    using QRTDynamicGP::IsAKindOf;
+
     QRT3DAnnotationTextGP() = default; ///< without a text, which draws nothing
     QRT3DAnnotationTextGP(const QRTMathPointf& point, const QRTUnicodeString& text, QRTAnchorPoint anchor, float size,
                           int flag);

@@ -9,6 +9,8 @@ class QRT3DArcCircleGP : public QRT3DArcEllipseGP
     friend class QRTDmuAccess;
 
 public:
+    using QRT3DArcEllipseGP::IsAKindOf;
+
     QRT3DArcCircleGP() = default;
     QRT3DArcCircleGP(const QRTMathPointf& centre, const QRTMathVectorf& normal, float radius,
                      const QRTMathVectorf& axis, float startAngle, float endAngle, int fine)

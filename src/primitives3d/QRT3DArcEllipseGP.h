@@ -16,6 +16,8 @@ class QRT3DArcEllipseGP : public QRTDynamicGP
     friend class QRTDmuAccess;
 
 public:
+    using QRTDynamicGP::IsAKindOf;
+
     QRT3DArcEllipseGP(); ///< the whole way round, with radii of 0
     QRT3DArcEllipseGP(const QRTMathPointf& centre, const QRTMathVectorf& normal, float firstRadius, float secondRadius,
                       const QRTMathVectorf& axis, float startAngle, float endAngle,

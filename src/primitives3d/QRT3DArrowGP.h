@@ -11,6 +11,8 @@ class QRT3DArrowGP : public QRTDynamicGP
     friend class QRTDmuAccess;
 
 public:
+    using QRTDynamicGP::IsAKindOf;
+
     QRT3DArrowGP() = default;
     QRT3DArrowGP(const QRTMathPointf& origin, const QRTMathDirectionf& direction, int length, int headLength,
                  int offset);

@@ -16,6 +16,8 @@ class QRT3DCurvedPipeGP : public QRT3DBoundingGP
     friend class QRTDmuAccess;
 
 public:
+    using QRT3DBoundingGP::IsAKindOf;
+
     using QRT3DBoundingGP::Get;
 
     QRT3DCurvedPipeGP() = default;

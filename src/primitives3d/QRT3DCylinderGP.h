@@ -14,6 +14,8 @@ class QRT3DCylinderGP : public QRT3DBoundingGP
     friend class QRTDmuAccess;
 
 public:
+    using QRT3DBoundingGP::IsAKindOf;
+
     using QRT3DBoundingGP::Get;
 
     QRT3DCylinderGP();

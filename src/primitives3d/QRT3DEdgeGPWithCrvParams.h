@@ -10,6 +10,8 @@ class QRT3DEdgeGPWithCrvParams : public QRT3DEdgeGP
     friend class QRTDmuAccess;
 
 public:
+    using QRT3DEdgeGP::IsAKindOf;
+
     using QRT3DEdgeGP::Get;
 
     QRT3DEdgeGPWithCrvParams() = default;

@@ -10,6 +10,8 @@ class QRT3DFixedArrowGP : public QRTDynamicGP
     friend class QRTDmuAccess;
 
 public:
+    using QRTDynamicGP::IsAKindOf;
+
     QRT3DFixedArrowGP() = default;
     /// The head takes a fifth of the length. The reference isn't needed: the head faces the viewer.
     QRT3DFixedArrowGP(const QRTMathPointf& origin, const QRTMathDirectionf& direction,

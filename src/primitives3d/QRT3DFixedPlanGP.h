@@ -11,6 +11,8 @@ class QRT3DFixedPlanGP : public QRTDynamicGP
     friend class QRTDmuAccess;
 
 public:
+    using QRTDynamicGP::IsAKindOf;
+
     QRT3DFixedPlanGP() = default;
     QRT3DFixedPlanGP(QRTMathPointf origin, QRTMathDirectionf first, QRTMathDirectionf second,
                      float size); ///< the sides run along the two directions; the size is that of a diagonal

@@ -14,6 +14,8 @@ class QRT3DImagePixelGP : public QRTDynamicGP
     friend class QRTDmuAccess;
 
 public:
+    using QRTDynamicGP::IsAKindOf;
+
     QRT3DImagePixelGP();
     QRT3DImagePixelGP(const QRTMathPointf& point, const QRTPixelImage* image, int dx,
                       int dy); ///< a copy, in grey or colour; the two place it beside the point, in pixels

@@ -12,6 +12,8 @@ class QRT3DIndexedLineGP : public QRTGraphicPrimitive
     friend class QRTDmuAccess;
 
 public:
+    using QRTGraphicPrimitive::IsAKindOf;
+
     enum VertexOwner : int { Caller = 0, Copied = 1, TakenOver = 2 }; ///< arrays that it takes over come from new[]
 
     QRT3DIndexedLineGP() = default;

@@ -10,6 +10,8 @@ class QRT3DIndexedLineGPVBO : public QRT3DIndexedLineGP
     friend class QRTDmuAccess;
 
 public:
+    using QRT3DIndexedLineGP::IsAKindOf;
+
     using QRT3DIndexedLineGP::QRT3DIndexedLineGP;
     ~QRT3DIndexedLineGPVBO() override;
 

@@ -9,6 +9,8 @@ class QRT3DInternalSmoothEdgeGP : public QRT3DLineGP
     friend class QRTDmuAccess;
 
 public:
+    using QRT3DLineGP::IsAKindOf;
+
     using QRT3DLineGP::QRT3DLineGP;
 
     void Draw(QRTRender& render) override;

@@ -10,6 +10,8 @@ class QRT3DLineGPWithCrvParams : public QRT3DLineGP
     friend class QRTDmuAccess;
 
 public:
+    using QRT3DLineGP::IsAKindOf;
+
     using QRT3DLineGP::Get;
 
     QRT3DLineGPWithCrvParams() = default;

@@ -9,6 +9,8 @@ class QRT3DMirrorGP : public QRT3DPlanarFaceGP
     friend class QRTDmuAccess;
 
 public:
+    using QRT3DPlanarFaceGP::IsAKindOf;
+
     QRT3DMirrorGP() = default;
     QRT3DMirrorGP(const float* vertices, int nbVertexCoords, const float* normal, const int* triangles, int nbTriangles,
                   const int* strips, int nbStrips, const int* stripLengths, const int* fans, int nbFans,

@@ -9,6 +9,8 @@ class QRT3DPlanarFaceGP : public QRT3DFaceGP
     friend class QRTDmuAccess;
 
 public:
+    using QRT3DFaceGP::IsAKindOf;
+
     QRT3DPlanarFaceGP() = default;
     QRT3DPlanarFaceGP(const float* vertices, int nbVertexCoords, const float* normal, const int* triangles,
                       int nbTriangles, const int* strips, int nbStrips, const int* stripLengths, const int* fans,

@@ -9,6 +9,8 @@ class QRT3DPolylineGP : public QRT3DLineGP
     friend class QRTDmuAccess;
 
 public:
+    using QRT3DLineGP::IsAKindOf;
+
     QRT3DPolylineGP() = default;
     QRT3DPolylineGP(const float* points, int count, int copy) : QRT3DLineGP(points, count, copy, Polyline) {}
 };

@@ -1,4 +1,6 @@
 #include "foundation/QRTRender.h"
+#include "primitives2d/QRT2DAnnotationTextGP.h"
+#include "primitives2d/QRT2DArcCircleGP.h"
 #include "primitives2d/QRT2DLineGP.h"
 #include "primitives2d/QRT2DMarkerGP.h"
 #include "primitives2d/QRT2DNurbsGP.h"
@@ -6,14 +8,22 @@
 #include "primitives2d/QRT2DPolyPolygonGP.h"
 #include "primitives2d/QRT2DPolygonGP.h"
 #include "primitives2d/QRT2DQuadStripGP.h"
+#include "primitives3d/QRT3DAnnotationTextGP.h"
+#include "primitives3d/QRT3DArcCircleGP.h"
+#include "primitives3d/QRT3DArrowGP.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DEdgeGPWithCrvParams.h"
+#include "primitives3d/QRT3DFixedArrowGP.h"
+#include "primitives3d/QRT3DFixedPlanGP.h"
+#include "primitives3d/QRT3DImagePixelGP.h"
 #include "primitives3d/QRT3DIndexedLineGP.h"
 #include "primitives3d/QRT3DInternalSmoothEdgeGP.h"
 #include "primitives3d/QRT3DLineGPWithCrvParams.h"
 #include "primitives3d/QRT3DMarkerGP.h"
+#include "primitives3d/QRT3DMirrorGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "primitives3d/QRT3DPolylineGP.h"
 #include "streams/QRTStreamer.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
@@ -381,4 +391,23 @@ TEST(StoredPrimitives, AreEmptyWithNegativeCounts)
         QRTRender render(support);
         EXPECT_NO_THROW(QRTRef<QRTGraphicPrimitive>::Take(make())->Draw(render)) << what;
     }
+}
+
+/// Whoever holds the class itself may ask what whoever holds a primitive may.
+template <class... Kinds>
+void ExpectKinds()
+{
+    const auto ask = [](const auto& primitive) {
+        EXPECT_TRUE(primitive->IsAKindOf(primitive->MetaClass())) << primitive->IsA();
+        EXPECT_TRUE(primitive->IsAKindOf("QRTGraphicPrimitive") || primitive->IsAKindOf("QRTBaseUnknown"));
+    };
+    (ask(QRTMake<Kinds>()), ...);
+}
+
+TEST(StoredPrimitives, TellTheirKindToWhoHoldsTheirClass)
+{
+    ExpectKinds<QRT2DAnnotationTextGP, QRT2DArcCircleGP, QRT2DArcEllipseGP, QRT3DAnnotationTextGP, QRT3DArcCircleGP,
+                QRT3DArcEllipseGP, QRT3DArrowGP, QRT3DCurvedPipeGP, QRT3DCylinderGP, QRT3DEdgeGP, QRT3DFaceGP,
+                QRT3DFixedArrowGP, QRT3DFixedPlanGP, QRT3DImagePixelGP, QRT3DIndexedLineGP, QRT3DLineGP, QRT3DMarkerGP,
+                QRT3DMirrorGP, QRT3DPlanarFaceGP, QRT3DPolylineGP>();
 }
