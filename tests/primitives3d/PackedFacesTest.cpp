@@ -153,6 +153,18 @@ TEST(PackedFace, IsTakenForAStoredFaceAndCopiedWhole)
     copy->Destroy();
 }
 
+TEST(PackedFace, ForgetsWhatWasMeasuredWhenItsListsChange)
+{
+    QRTViz3DFace face = MakeFace();
+    const auto measure = [&face] { face.SetArea({.size = 2}); };
+    measure();
+    face = MakeFace(Normal);
+    EXPECT_LT(face.GetArea().size, 0) << "assigned";
+    measure();
+    QRTViz3DFaceTrianglesIterator(face).SetIndex(0, 4);
+    EXPECT_LT(face.GetArea().size, 0) << "an index written";
+}
+
 TEST(PackedEdge, HoldsShortListsItself)
 {
     const std::uint8_t narrow[] = {1, 2, 3, 4, 5};

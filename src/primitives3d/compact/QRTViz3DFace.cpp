@@ -128,9 +128,16 @@ QRTViz3DFace::Lists QRTViz3DFace::BuildBuffer(const Size& size, std::uint32_t fl
     return GetLists();
 }
 
-void QRTViz3DFace::Release()
+void QRTViz3DFace::ForgetMeasures()
 {
     FaceBoxes::Forget(*this);
+    SetTurnOfSolid({});
+    SetArea({});
+}
+
+void QRTViz3DFace::Release()
+{
+    ForgetMeasures();
     if (Has(Pooled))
         QRTVizArrayPool::FreeArray(GetLists().GetSize().GetBufferSize(), _block);
     else
@@ -181,7 +188,7 @@ QRTViz3DFace::QRTViz3DFace(const QRTViz3DFace& other) : QRTVizPrimitive(other)
 QRTViz3DFace& QRTViz3DFace::operator=(const QRTViz3DFace& other)
 {
     QRTViz3DFace copy(other);
-    FaceBoxes::Forget(*this);
+    ForgetMeasures();
     std::swap(_block, copy._block);
     return *this;
 }

@@ -113,6 +113,7 @@ private:
     bool Has(std::uint32_t flags) const { return _block && (*_block & flags); }
     Lists GetLists() const;
     Lists BuildBuffer(const Size& size, std::uint32_t flags);
+    void ForgetMeasures(); ///< after a change of its lists
     void Release();
     void StreamAsTriangles(QRTStreamer& streamer) const;
 

@@ -1,4 +1,3 @@
-#include "primitives3d/compact/FaceBoxes.h"
 #include "primitives3d/compact/FaceLists.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DEdgeIndicesIterator.h"
@@ -38,7 +37,7 @@ void QRTViz3DFaceTrianglesIterator::SetIndex(unsigned k, unsigned value)
         _face.ConvertIndicesTo(NarrowestIndexType(index), 0);
         ReadFace();
     }
-    FaceBoxes::Forget(_face);
+    _face.ForgetMeasures();
     _indices.Set(k, index);
 }
 
