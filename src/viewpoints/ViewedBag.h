@@ -30,6 +30,13 @@ public:
         return *_withHidden;
     }
 
+    /// Children that went together are left out by this alone.
+    void ComputeBoundingElement(int space) override
+    {
+        _withHidden.reset();
+        Bag::ComputeBoundingElement(space);
+    }
+
 private:
     static const Bounds& MeasureShown(QRTRep& rep)
     {

@@ -1,3 +1,4 @@
+#include "mathematics/QRTMathConstants.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
@@ -16,6 +17,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <tuple>
 
 namespace {
 
@@ -398,6 +400,9 @@ TEST(Camera3D, TheNoShowSpaceReachesAsFarAsWhatIsHidden)
     expect("its group moves", 201, 1);
     moved.SetShowMode(0, 0);
     expect("it is shown again", 201, 201);
+    camera.RemoveReps(&scene);
+    camera.EndRemoveReps();
+    EXPECT_TRUE(camera.GetBoundingSphere().IsEmpty()) << "reps that went together are still there";
 }
 
 TEST(Camera3D, ARectangleFillsTheView)
@@ -553,6 +558,26 @@ TEST(Camera3D, ARegionOfPixelsBoundsWhatLiesBehindIt)
         camera.ComputeModelFromPixel(x, y, nearPoint, farPoint, Width, Height, PixelsPerMillimetre, 1);
         const QRTMathPointf middle = nearPoint + (farPoint - nearPoint) * 0.5f;
         EXPECT_EQ(region.IsInside(middle.Data()), isInside) << x << ' ' << y;
+    }
+}
+
+TEST(Camera3D, RightsItself)
+{
+    QRT3DViewpoint camera;
+    camera.SetGravityDirection(QRTMathDirectionf(0, 0, 1));
+    for (const auto& [mode, angle, wanted] :
+         {std::tuple(QRTGravityNearest, 100, -1), {QRTGravityNearest, 80, 1}, {QRTGravityUpright, 100, 1}}) {
+        const double radians = angle * QRTDegreeToRadian;
+        camera.SetGravityMode(QRTGravityOff);
+        camera.Set({0, 0, 0}, QRTMathDirectionf(1, 0, 0),
+                   QRTMathDirectionf(0, static_cast<float>(std::sin(radians)), static_cast<float>(std::cos(radians))));
+        camera.SetGravityMode(mode);
+        for (int i = 0; i < 100; ++i) {
+            const QRTMathDirectionf up = camera.GetUpDirection();
+            camera.ApplyGravity();
+            EXPECT_LT(up.AngleTo(camera.GetUpDirection()), (mode == QRTGravityNearest ? QRTPI / 64 : QRTPI) + 1e-3);
+        }
+        EXPECT_NEAR(camera.GetUpDirection().z, wanted, 1e-3f) << angle << " degrees, mode " << mode;
     }
 }
 
