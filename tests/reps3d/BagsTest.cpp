@@ -18,6 +18,7 @@
 #include "reps3d/QRTLeafBlock.h"
 #include "reps3d/QRTLeafPacker.h"
 #include "reps3d/QRTMonoWireRep.h"
+#include "reps3d/QRTSorted3DBagRep.h"
 #include "streams/QRTStreamer.h"
 
 #include <gmock/gmock.h>
@@ -137,6 +138,29 @@ TEST_F(Bags, ForgetTheirBoxWhenTheContentChanges)
     line->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 9, 0));
     EXPECT_FALSE(bag.GetBoundingBox());
     line->Destroy();
+}
+
+TEST_F(Bags, HighlightedRepsComeAndGoTogether)
+{
+    QRTSorted3DBagRep bag;
+    QRT3DRep reps[3];
+    for (int i = 2; i >= 0; --i) {
+        reps[i].SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(static_cast<float>(10 * i), 0, 0), 1, 0));
+        EXPECT_EQ(bag.AddChild(reps[i]), S_OK);
+        EXPECT_EQ(bag.AddChild(reps[i]), E_FAIL) << "twice";
+    }
+    EXPECT_FALSE(bag.IsInvalid());
+    EXPECT_NEAR(bag.GetBoundingElement().GetRadius(), 11, 1e-3f);
+    bag.RemoveChildDeferred(reps[2]);
+    EXPECT_FALSE(bag.IsInvalid());
+    bag.EndRemoveChildren();
+    ASSERT_EQ(bag.GetChildren()->Size(), 2);
+    EXPECT_EQ((*bag.GetChildren())[0], &reps[0]) << "by their addresses";
+    EXPECT_NEAR(bag.GetBoundingElement().GetRadius(), 6, 1e-3f);
+    bag.RemoveSortedChild(reps[0]);
+    EXPECT_EQ(reps[0].GetNbParents(), 0);
+    bag.EmptySorted();
+    EXPECT_TRUE(bag.GetBoundingElement().IsEmpty());
 }
 
 /// Matrices make ropes of short cylinders. Spheres alone would reach twice as far.

@@ -194,3 +194,23 @@ TEST_F(Shapes, AGroundIsSeenFromAbove)
     const auto copy = Make<QRTGroundRep>(*always);
     EXPECT_EQ(log.Draw(*copy, Shading), "flat line 22 line 22 line 4");
 }
+
+/// A mode brings those along that it needs, and takes them with it.
+TEST_F(Shapes, HaveViewAndPickModesOfTheirOwn)
+{
+    QRT3DRep rep;
+    int flag = 1;
+    EXPECT_EQ(rep.ViewMode(-1, &flag), 0);
+    EXPECT_EQ(flag, 0);
+    rep.SetViewMode(QRTViewMode::HidingFaces, 1, 0);
+    EXPECT_EQ(rep.ViewMode(-1, &flag), QRTViewMode::HidingFaces | Shading | Edges | QRTViewMode::Outlines);
+    rep.SetViewMode(Shading, 0, 0);
+    EXPECT_EQ(rep.ViewMode(-1, &flag), Edges | QRTViewMode::Outlines);
+
+    rep.SetRepPickMode(3, 1);
+    EXPECT_EQ(rep.GetRepPickMode(31), 3);
+    rep.SetRepPickMode(4, 1);
+    EXPECT_EQ(rep.GetRepPickMode(31), 4) << "which goes with no other";
+    rep.SetRepPickMode(4, 0);
+    EXPECT_EQ(rep.GetRepPickMode(31), 0);
+}
