@@ -135,6 +135,7 @@ void QRTVizBaseCodeExtensionID::SetInstance(QRTVizBaseCodeExtension* extension)
 {
     std::lock_guard lock(registryMutex);
     Connect(extension);
+    Answers::NoteRegistration();
 }
 
 void QRTVizBaseCodeExtensionID::Connect(QRTVizBaseCodeExtension* extension)

@@ -94,11 +94,14 @@ TEST(CodeExtensions, TheLatestRegistrationCounts)
     const Registration shapes("ShapeWriter", "Shape", "Writer", MakeShapeWriter);
     auto later = std::make_unique<Registration>("OtherWriter", "Shape", "Writer", nullptr);
     EXPECT_EQ(Registration::RetrieveID("Shape", "Writer"), later.get());
+    Circle circle;
     EXPECT_FALSE(FindWriter("Shape")) << "nothing makes one";
+    EXPECT_FALSE(FindWriter(&circle));
 
     const QRTRef<Writer> writer = QRTMake<Writer>("given");
     later->SetInstance(writer.Get());
     EXPECT_EQ(FindWriter("Shape"), writer);
+    EXPECT_EQ(FindWriter(&circle), writer);
     later.reset(); // the extension outlives its registration
     EXPECT_EQ(writer->GetID(), nullptr);
     EXPECT_EQ(Registration::RetrieveID("Shape", "Writer"), &shapes);
