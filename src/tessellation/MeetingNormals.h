@@ -15,6 +15,7 @@ class MeetingNormals
 {
 public:
     std::uint32_t Add(const QRTMathVectorf& normal, float tolerance); ///< its number: that of an earlier one within it
+    const QRTMathVectorf& operator[](std::uint32_t number) const { return _normals[number]; }
     /// The one with the largest scalar product, of several the first. There is one.
     const QRTMathVectorf& GetNearest(const QRTMathVectorf& direction) const;
 

@@ -9,7 +9,6 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
-#include <optional>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -54,28 +53,34 @@ public:
     explicit ConnectedMesh(const StripAndFanStructure& mesh) : _withTextures(mesh.textureCoordinates)
     {
         PointJoiner joiner(GetTolerance(mesh));
-        std::vector<std::uint32_t> numbers(static_cast<std::size_t>(mesh.verticesSize) / FloatsOfPoint + 1, None);
+        struct Corner
+        {
+            std::uint32_t point = None, texture = 0;
+        };
+        std::vector<Corner> corners(static_cast<std::size_t>(mesh.verticesSize) / FloatsOfPoint + 1);
         const auto enter = [&](int place) {
-            std::uint32_t& number = numbers[place / FloatsOfPoint];
-            if (number == None) {
-                number = joiner.Find(QRTMathPointf(mesh.vertices + place));
-                if (number == _points.size())
-                    _points.push_back({joiner.points[number], {}, {}, {}});
-                Point& point = _points[number];
-                if (_withTextures && !point.texture)
-                    point.texture.emplace(mesh.textureCoordinates + place);
+            Corner& corner = corners[place / FloatsOfPoint];
+            if (corner.point == None) {
+                corner.point = joiner.Find(QRTMathPointf(mesh.vertices + place));
+                if (corner.point == _points.size())
+                    _points.push_back({joiner.points[corner.point], {}, {}, {}});
+                Point& point = _points[corner.point];
+                if (_withTextures)
+                    corner.texture = point.textures.Add(Vector(mesh.textureCoordinates + place), SameVertex);
                 const Vector normal = place + 2 < mesh.normalsSize ? Vector(mesh.normals + place) : Vector();
                 point.normals.Add(normal, SameNormal);
             }
-            return number;
+            return corner;
         };
         ForEachMeshTriangle(mesh, [&](int a, int b, int c) {
-            const std::array<std::uint32_t, 3> points{enter(a), enter(b), enter(c)};
+            const Corner entered[] = {enter(a), enter(b), enter(c)};
+            const std::array points{entered[0].point, entered[1].point, entered[2].point};
             if (points[0] == points[1] || points[1] == points[2] || points[2] == points[0])
                 return;
             for (const std::uint32_t point : points)
                 _points[point].triangles.push_back(static_cast<std::uint32_t>(_triangles.size()));
-            _triangles.push_back({points, {}, {None, None, None}});
+            _triangles.push_back(
+                {points, {entered[0].texture, entered[1].texture, entered[2].texture}, {}, {None, None, None}});
         });
         for (Triangle& triangle : _triangles)
             ChooseNormals(triangle);
@@ -118,12 +123,12 @@ private:
     {
         QRTMathPointf position;
         MeetingNormals normals;
-        std::optional<Vector> texture;
+        MeetingNormals textures; // the coordinates here: several where a texture ends, or meets itself
         std::vector<std::uint32_t> triangles;
     };
     struct Triangle
     {
-        std::array<std::uint32_t, 3> points;
+        std::array<std::uint32_t, 3> points, textures; // textures: numbers at their points
         std::array<Vector, 3> normals;
         std::array<std::uint32_t, 3> neighbours; // over the side opposite to each corner
         std::uint32_t lastRow = 0;               // that was tried with it
@@ -171,7 +176,8 @@ private:
     int Emit(const Triangle& triangle, int corner)
     {
         const std::uint32_t point = triangle.points[corner];
-        auto& [normals, places] = _emitted[point];
+        const std::uint32_t texture = triangle.textures[corner];
+        auto& [normals, places] = _emitted[std::uint64_t{texture} << 32 | point];
         const std::uint32_t number = normals.Add(triangle.normals[corner], SameVertex);
         if (number < places.size())
             return places[number];
@@ -181,7 +187,7 @@ private:
         append(_vertices, _points[point].position);
         append(_normals, triangle.normals[corner]);
         if (_withTextures)
-            append(_textures, _points[point].texture.value_or(Vector()));
+            append(_textures, _points[point].textures[texture]);
         return place;
     }
 
@@ -224,9 +230,12 @@ private:
         if (next == None)
             return None;
         const Triangle& found = _triangles[next];
-        const bool canFollow = !found.isUsed && found.lastRow != row.number &&
-                               AreNear(last.normals[cornerA], found.normals[found.Find(a)], SameNormal) &&
-                               AreNear(last.normals[cornerB], found.normals[found.Find(b)], SameNormal);
+        const auto isSame = [&](int corner, int other) {
+            return last.textures[corner] == found.textures[other] &&
+                   AreNear(last.normals[corner], found.normals[other], SameNormal);
+        };
+        const bool canFollow = !found.isUsed && found.lastRow != row.number && isSame(cornerA, found.Find(a)) &&
+                               isSame(cornerB, found.Find(b));
         return canFollow ? next : None;
     }
 
@@ -321,7 +330,7 @@ private:
         MeetingNormals normals;
         std::vector<int> places; // of each
     };
-    std::unordered_map<std::uint32_t, Vertices> _emitted; // of each point
+    std::unordered_map<std::uint64_t, Vertices> _emitted; // of each point, and each of its places on the texture
 };
 
 void FreeArrays(StripAndFanStructure& mesh)

@@ -158,6 +158,34 @@ TEST(StripsAndFans, TakeThousandsOfTrianglesRoundOnePoint)
     }
 }
 
+/// Where it meets itself, points have two places on it.
+TEST(StripsAndFans, KeepATextureThatGoesRound)
+{
+    constexpr int Sides = 8;
+    Mesh tube;
+    std::vector<float> textures;
+    for (int i = 0; i <= Sides; ++i)
+        for (const float z : {0.f, 1.f}) {
+            const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(i % Sides) / Sides;
+            const float x = std::cos(angle), y = std::sin(angle);
+            tube.Add(x, y, z, x, y, 0);
+            textures.insert(textures.end(), {static_cast<float>(i) / Sides, z, 0});
+        }
+    for (int i = 0; i < Sides; ++i)
+        for (const int corner : {0, 2, 1, 1, 2, 3})
+            tube.triangles.push_back(3 * (2 * i + corner));
+    StripAndFanStructure mesh = tube.Get(), *made = nullptr;
+    mesh.textureCoordinates = textures.data();
+    ASSERT_EQ(MakeStripAndFan(&mesh, &made), 1);
+    EXPECT_EQ(CountTriangles(*made), 2 * Sides);
+    EXPECT_EQ(made->verticesSize, mesh.verticesSize);
+    ASSERT_EQ(made->nbStrips, 1);
+    for (int i = 0; i + 1 < made->stripLengths[0]; ++i)
+        EXPECT_LE(std::abs(made->textureCoordinates[made->strips[i]] - made->textureCoordinates[made->strips[i + 1]]),
+                  1.f / Sides);
+    ClearStripAndFanStructure(&made);
+}
+
 TEST(StripsAndFans, TakeTheNormalThatSuitsATriangleBest)
 {
     QRTInternal::MeetingNormals normals;
