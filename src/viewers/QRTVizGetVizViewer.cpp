@@ -9,7 +9,7 @@ QRTVizViewer* (*viewerAccess)(QRTViewer*) = nullptr;
 int QRTVizSetViewerAccessFunc(QRTVizViewer* (*access)(QRTViewer*))
 {
     viewerAccess = access;
-    return 1;
+    return 0;
 }
 
 QRTVizViewer* QRTVizGetVizViewer(QRTViewer* window)

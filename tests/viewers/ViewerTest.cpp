@@ -15,6 +15,7 @@
 #include "viewers/QRTNotificationDispatcher.h"
 #include "viewers/QRTViz2DWebViewer.h"
 #include "viewers/QRTViz3DWebViewer.h"
+#include "viewers/QRTVizGetVizViewer.h"
 #include "viewers/QRTVue.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -132,6 +133,18 @@ TEST_F(Viewers, AreFoundInTheOrderInWhichTheyWereMade)
     EXPECT_EQ(found, "abc");
     EXPECT_EQ(QRTGetWebViewerByName("c"), c.Get());
     EXPECT_EQ(QRTGetWebViewerByName("b"), nullptr);
+}
+
+TEST_F(Viewers, AreFoundInWindowsOfTheApplication)
+{
+    static QRTVizViewer* inside;
+    const auto viewer = Open<QRTViz3DViewer>();
+    inside = viewer.Get();
+    EXPECT_EQ(QRTVizGetVizViewer(nullptr), nullptr);
+    EXPECT_EQ(QRTVizSetViewerAccessFunc([](QRTViewer*) { return inside; }), 0);
+    EXPECT_EQ(QRTVizGetVizViewer(nullptr), inside);
+    EXPECT_EQ(QRTVizSetViewerAccessFunc(nullptr), 0);
+    EXPECT_EQ(QRTVizGetVizViewer(nullptr), nullptr);
 }
 
 TEST_F(Viewers, MayEndInsideTheirOwnEvents)
