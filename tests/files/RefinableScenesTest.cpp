@@ -7,7 +7,9 @@
 #include "system/QRTILockBytes2.h"
 #include "system/QRTStorage.h"
 #include "tessellation/Cylinder.h"
+#include "tessellation/QRTMeshRefiner.h"
 #include "tessellation/QRTSurfacicRep.h"
+#include "tessellation/QRTVizUV3DRep.h"
 
 #include <gmock/gmock.h>
 
@@ -40,6 +42,44 @@ TEST(RefinableScenes, ComeBackInBothForms)
                     static_cast<QRT3DRep*>(body.get())->GetBoundingElement().GetRadius(), 0.01);
         read->Destroy();
     }
+}
+
+/// Makes twice as many sides.
+struct Fitter : QRTMeshFitter
+{
+    HRESULT CreateUVBaseMesh(const QRTRep*, float accuracy, int, QRTRep*& fitted) override
+    {
+        EXPECT_EQ(accuracy, 0.25f);
+        fitted = MakeCylinder(16, true);
+        return S_OK;
+    }
+    void FreeApplicativeData(void*) override {}
+};
+
+TEST(RefinableScenes, HaveTheShapeThatAFitterMakes)
+{
+    const Own body(MakeCylinder(8, true));
+    QRTGraphicAttributeSet look;
+    look.SetColor(QRTGraphicAttributeSet::DirectColor);
+    look.SetColorRGBA(200, 100, 50, 255);
+    static_cast<QRTSurfacicRep*>(body.get())->SetGeomFaceAttribut(1, look);
+    const Sandbox sandbox;
+    const QRTUnicodeString path(sandbox.Path("body.uvr").c_str());
+    QRTVizUVRStreamOptions options(QRTUVBodies);
+    options.SetUVAccuracy(0.25f);
+    QRTMeshFitter::SetFitter(new Fitter);
+    EXPECT_EQ(QRTWriteUVR(body.get(), path, options), S_OK);
+    QRTMeshFitter::SetFitter(nullptr);
+
+    QRTRep* found = nullptr;
+    EXPECT_TRUE(SUCCEEDED(QRTReadUVR(path, found)));
+    const Own read(found);
+    ASSERT_TRUE(read);
+    const auto& smooth = static_cast<const QRTVizUV3DRep&>(*read);
+    EXPECT_EQ(smooth.GetVertexBuffer()->GetNumberOfVertices(), 2 * 16u) << "the caps share them";
+    const QRTVizPrimitiveSet& faces = *smooth.GetSet(QRTVizFaces);
+    ASSERT_EQ(faces.GetNumberOfPrimitives(), 3u);
+    EXPECT_EQ(*faces.GetGraphicAttributeSet(1), look);
 }
 
 TEST(RefinableScenes, MayHaveNoScene)

@@ -362,6 +362,33 @@ TEST_F(Scenes, HaveContainersOfTheApplicationBesideThem)
     EXPECT_EQ(offered->GetVRXContainer(QRTUnicodeString("K2_ZEP"), 0), nullptr);
 }
 
+TEST_F(Scenes, KeepHiddenPartsWhereTheApplicationAsksForThem)
+{
+    struct Asking : NumberContainer
+    {
+        HRESULT IsShowAndNoShowRequired(QRTBaseUnknown*, QRTRep*, int& answer) override
+        {
+            answer = 1;
+            return S_OK;
+        }
+    };
+    auto* const component =
+        fct_RetrieveMetaObject("K1K2_QMW", QRTOrdinaryClass, QRTBaseUnknown::MetaObject(), "QRTNull", "Kestrova", 0);
+    QRTFillDictionary(component, QRTIVRXContainer::MetaObject(),
+                      [](QRTBaseUnknown*) -> QRTBaseUnknown* { return new Asking; });
+    const Own<QRT3DBagRep> scene = MakeScene();
+    QRTVRXSetting setting(0);
+    EXPECT_EQ(QRTApplicativeContainersVRXSettingsOverride(scene.get(), &setting), E_FAIL) << "it shows no model";
+    QRTBaseUnknown model;
+    QRTModelIdentificator identificator(&model);
+    scene->SetNewId(identificator);
+    for (const auto& [flag, expected] : {std::pair{QRTVRXSetting::WithoutKLV, 0}, {QRTVRXSetting::WithKLV, 1}}) {
+        setting.SetKLVOverrideFlag(flag);
+        EXPECT_EQ(QRTApplicativeContainersVRXSettingsOverride(scene.get(), &setting), S_OK);
+        EXPECT_EQ(setting.GetShowAndNoShowFlag(), expected);
+    }
+}
+
 TEST_F(Scenes, AreDocuments)
 {
     const auto document = QRTMake<QRTVizVRXDocument>(Write("scene.vrx").c_str());

@@ -279,6 +279,26 @@ TEST_F(Primitives2D, PartOfASplineEndsOnIt)
     EXPECT_THAT(end(part), ElementsAre(testing::FloatNear(5, 1e-4f), testing::FloatNear(10, 1e-4f)));
 }
 
+TEST_F(Primitives2D, PrintersGetCurvesWhole)
+{
+    class Printer : public Log
+    {
+        QRTDeclareClassAs(Printer, "QRTPrintRender", QRTRepRender)
+    public:
+        using Log::Log;
+        void ImmediateDraw2DNurbsOrPolyBezier(int order, const float*, int, const float*, int, float, float,
+                                              const float*, const float* points, int count) override
+        {
+            entries.push_back({"curve " + std::to_string(order), {points, points + 2 * count}});
+        }
+    } printer(support);
+    QRT2DPolyBezierGP cubic(wave, 4, 1);
+    EXPECT_THAT(printer.Of(cubic), ElementsAre(Log::Entry{"curve 0", {std::begin(wave), std::end(wave)}}));
+    QRT2DNurbsGP spline(4, wave, 4, knots, 8, 0, 1, ones, 1);
+    spline.SetBezierKnots(wave, 4);
+    EXPECT_THAT(printer.Of(spline), ElementsAre(Log::Entry{"curve 4", {std::begin(wave), std::end(wave)}}));
+}
+
 TEST_F(Primitives2D, SymbolsHideWhatLiesBelowWithTheColourOfThePaper)
 {
     QRT2DSymbolGP symbol(at, 4, QRTSymbolHollowSquare, 1);

@@ -1,6 +1,7 @@
 #include "foundation/QRTRepPath.h"
 #include "foundation/QRTRepRender.h"
 #include "looks/QRTGraphicMaterial.h"
+#include "looks/ViewModes.h"
 #include "primitives2d/QRT2DLineGP.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps2d/QRT2DCustomRep.h"
@@ -13,6 +14,7 @@
 #include "streams/QRTStreamer.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
+#include "viewpoints/QRT3DViewpoint.h"
 
 #include <gmock/gmock.h>
 
@@ -169,4 +171,25 @@ TEST_F(Reps2D, PlanesInSpaceTakeDrawingsAndPlaceThem)
     EXPECT_EQ(plane.IsUVMeshToCompute(), 0);
     plane.RemoveChild(*drawing);
     drawing->Destroy();
+}
+
+TEST_F(Reps2D, PlanesFaceTheScreenOrTheEye)
+{
+    struct View : Counter
+    {
+        using Counter::Counter;
+        QRT3DViewpoint* Get3DViewpoint() const override { return camera; }
+        QRT3DViewpoint* camera = nullptr;
+    } view(support);
+    QRT3DViewpoint camera;
+    camera.Set({0, 0, 10}, QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+    view.camera = &camera;
+    view.SetViewMode(QRTViewMode::Shading, 1);
+    QRT2DTo3DRep plane(nullptr, {3, 0, 6}, QRTMathDirectionf(0, 1, 0), QRTMathDirectionf(0, 0, 1),
+                       QRT2DTo3DRep::FacesViewer);
+    for (const auto& [spherical, end] : {std::pair{0, QRTMathPointf(8, 0, 6)}, {1, QRTMathPointf(7, 0, 9)}}) {
+        plane.SetSphericalMode(spherical);
+        plane.DrawShading(view, 0);
+        EXPECT_LT((*plane.GetMatrix() * QRTMathPointf(5, 0, 0) - end).Length(), 1e-5);
+    }
 }

@@ -218,6 +218,24 @@ TEST_F(Bags, LeaveOutPlanesWhereAViewShowsNone)
     line->Destroy();
 }
 
+TEST_F(Bags, AreFilteredByWhatTheyMean)
+{
+    QRT3DBagRep scene;
+    auto *const planes = new QRT3DSemanticBagRep(3), *const axes = new QRT3DSemanticBagRep(4),
+                *const inner = new QRT3DSemanticBagRep(3);
+    scene.AddChild(*planes);
+    scene.AddChild(*axes);
+    axes->AddChild(*inner);
+    for (const int on : {1, 0}) {
+        EXPECT_EQ(QRTVisSetSemanticFilter(&scene, 3, on), S_OK);
+        EXPECT_THAT((std::vector{planes->IsFiltered(), axes->IsFiltered(), inner->IsFiltered()}),
+                    testing::ElementsAre(on, 0, on));
+    }
+    inner->Destroy();
+    axes->Destroy();
+    planes->Destroy();
+}
+
 TEST_F(Bags, TheBoxOfABagEndsOnce)
 {
     QRT3DBoundingSphere sphere({0, 0, 0}, 2, 0), everywhere;

@@ -12,6 +12,7 @@
 #include "streams/QRTStreamer.h"
 #include "system/QRTRef.h"
 #include "tessellation/QRTMeshRefiner.h"
+#include "tessellation/QRTRefinementLevel.h"
 #include "tessellation/QRTUVCylinder.h"
 #include "tessellation/QRTVizMeasurableIterator.h"
 #include "tessellation/QRTVizMonoWireRep.h"
@@ -155,6 +156,39 @@ TEST_F(RefinableFiles, BecomeOrdinaryBodiesAgain)
     EXPECT_NEAR(axis.Length(), Height, 1e-5);
     made->Destroy();
     rep->Destroy();
+}
+
+/// Makes stored primitives, as older ones do.
+struct PlainRefiner : QRTMeshRefiner
+{
+    HRESULT RefineMesh(unsigned, unsigned, const QRTVizRefinementLevel&, QRTRefinementLevel& fine, float&, void*&,
+                       QRTRep*&) override
+    {
+        QRTSurfacicRep* const body = MakeCylinder(16, false);
+        body->SetEditMode(1);
+        for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
+            fine.AddFace(body->GeomFace(i));
+        for (int i = 0; i < body->GeomNumberOfEdges(); ++i)
+            fine.AddEdge(body->GeomEdge(i));
+        body->Destroy();
+        return S_OK;
+    }
+    void FreeApplicativeData(void*) override {}
+};
+
+TEST(Refiners, MayMakeStoredPrimitives)
+{
+    PlainRefiner refiner;
+    QRTVizRefinementLevel fine;
+    float quality = 0;
+    void* data = nullptr;
+    QRTRep* rep = nullptr;
+    EXPECT_EQ(static_cast<QRTMeshRefiner&>(refiner).RefineMesh(0, 0, {}, fine, quality, data, rep), S_OK);
+    EXPECT_EQ(fine.GetNbFaces(), 3u);
+    EXPECT_EQ(fine.GetNbEdges(), 2u);
+    ASSERT_TRUE(fine.GetVertexBuffer());
+    EXPECT_EQ(fine.GetVertexBuffer()->GetNumberOfVertices(), 2 * 16u) << "the caps share them";
+    fine.Clear(1);
 }
 
 TEST_F(RefinableFiles, TellWhatCanBeMeasured)

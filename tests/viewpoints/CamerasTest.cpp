@@ -9,6 +9,7 @@
 #include "system/QRTCallbackManager.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "viewers/QRTVizViewer.h"
+#include "viewpoints/GetVizAssymTarget.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
@@ -436,6 +437,20 @@ TEST(Camera3D, ARectangleFillsTheView)
         EXPECT_EQ(camera.GetOrigin(), eye);
         camera.SetViewer(nullptr);
     }
+}
+
+TEST(Camera3D, ObliqueViewsHaveTheirMiddleBesideTheTarget)
+{
+    QRT3DViewpoint camera;
+    camera.Set({0, 0, 10}, QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+    camera.SetFocus(10);
+    QRTMathPointf middle;
+    GetVizAssymTarget(camera, middle);
+    EXPECT_EQ(middle, QRTMathPointf(0, 0, 0));
+    camera.SetProjectionDirectionAs(QRTMathDirectionf(0.6f, 0, -0.8f));
+    GetVizAssymTarget(camera, middle);
+    EXPECT_NEAR(middle.x, 7.5, 1e-5);
+    EXPECT_NEAR(middle.z, 0, 1e-5);
 }
 
 TEST(Camera3D, AnUprightAlongTheSightKeepsTheFrameSquare)
