@@ -1,5 +1,6 @@
 #include "clipping/QRTVisContextFilter.h"
 
+#include "clipping/FilterChanges.h"
 #include "clipping/QRTVisBeforeDrawData.h"
 #include "clipping/QRTVisFiltersStack.h"
 #include "clipping/QRTVisPublisher.h"
@@ -43,11 +44,13 @@ l_QRTVisContextFilter& QRTVisContextFilter::GetContext() const
 
 HRESULT QRTVisContextFilter::AddPath(const QRTPathElement* path, const QRTVisContextFilterValue& value)
 {
+    ++QRTInternal::filterChanges;
     return GetContext().AddPath(path, value);
 }
 
 HRESULT QRTVisContextFilter::RemovePath(const QRTPathElement* path)
 {
+    ++QRTInternal::filterChanges;
     return GetContext().RemovePath(path);
 }
 
@@ -58,6 +61,7 @@ HRESULT QRTVisContextFilter::IsPathVisible(const QRTPathElement* path) const
 
 void QRTVisContextFilter::Empty()
 {
+    ++QRTInternal::filterChanges;
     GetContext().Empty();
 }
 

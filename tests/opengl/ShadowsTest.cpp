@@ -5,7 +5,10 @@
 #include "SecondProcess.h"
 #include "card/QRTDriver.h"
 #include "clipping/QRTVisClippingFilter.h"
+#include "clipping/QRTVisContextFilter.h"
 #include "clipping/QRTVisLayerFilter.h"
+#include "foundation/QRTPathElement.h"
+#include "foundation/QRTRepPath.h"
 #include "geometry/QRT3DBoundingSphere.h"
 #include "images/QRTPixelImage.h"
 #include "looks/Inheritance.h"
@@ -116,6 +119,17 @@ protected:
     QRTRef<QRTSupport> support;
 };
 
+/// All objects of the model are the same part.
+class OnePart : public QRTVisContextFilterStrategy
+{
+public:
+    explicit OnePart(QRTRep& rep) : _rep(rep) {}
+    void ComputeRepPath(QRTRepPath& reps, QRTPathElement&) override { reps.AddRep(_rep); }
+
+private:
+    QRTRep& _rep;
+};
+
 /// Who looks for faults sees where the light shines, from the second picture on.
 const SecondProcess withTrace("shadowTrace", [] {
     struct Scene : Shadows
@@ -176,6 +190,22 @@ TEST_F(Shadows, LieWhereTheLightDoesNotReachAndFollowChanges)
     support->SetShadowMode(QRTShadowOff);
     support->Draw();
     EXPECT_NEAR(GetBrightness(12, 0), lit, 3);
+}
+
+/// In place of the scene, as large as fits, with a margin around it.
+TEST_F(Shadows, CanBeLookedAtAsAMap)
+{
+    Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {0, 0, 1}, 90));
+    support->SetShadowVersion(QRTShadowMapAlone);
+    const std::vector<unsigned char> map = Draw();
+    const auto isAlike = [&](int x, int otherX) {
+        const auto get = [&](int column) { return map.begin() + 3 * (Size * Size / 2 + column); };
+        return std::equal(get(x), get(x) + 3, get(otherX));
+    };
+    EXPECT_TRUE(isAlike(2, 197)) << "the margin";
+    EXPECT_FALSE(isAlike(2, 20));
+    EXPECT_TRUE(isAlike(20, 180)) << "the ground";
+    EXPECT_FALSE(isAlike(20, 100)) << "the box is nearer to the light";
 }
 
 TEST_F(Shadows, GetAsSharpAsTheirMapsAreLarge)
@@ -295,7 +325,7 @@ TEST_F(Shadows, OfSeveralLightsFollowChangesAndCuts)
     EXPECT_EQ(getShadows(8), none) << "there are lines alone";
 }
 
-TEST_F(Shadows, GoWhenPartsTurnToGlassLeaveTheirLayerOrShowTheirEdgesAlone)
+TEST_F(Shadows, GoWhenPartsAreHiddenTurnToGlassOrShowTheirEdgesAlone)
 {
     scene->RemoveChild(*box);
     auto* const shown = new QRT3DFilterBagRep;
@@ -306,6 +336,12 @@ TEST_F(Shadows, GoWhenPartsTurnToGlassLeaveTheirLayerOrShowTheirEdgesAlone)
     std::ranges::fill(layers, 1);
     layers[HiddenLayer] = 0;
     shown->AddFilter(QRTRef<QRTVisLayerFilter>::Take(QRTVisLayerFilter::Create(layers, QRTLayersReplace)).Get());
+    const auto context =
+        QRTRef<QRTVisContextFilter>::Take(QRTVisContextFilter::Create(QRTMake<OnePart>(*box).Get(), 0));
+    shown->AddFilter(context.Get());
+    const auto object = QRTMake<QRTBaseUnknown>();
+    const auto path = QRTMake<QRTPathElement>();
+    path->AddChildElement(object.Get());
     Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {1, 0, 1}, 90));
     auto& part = static_cast<QRT3DRep&>(*(*box->GetChildren())[0]);
     part.SetInheritanceMode(0);
@@ -319,6 +355,10 @@ TEST_F(Shadows, GoWhenPartsTurnToGlassLeaveTheirLayerOrShowTheirEdgesAlone)
     };
     const std::pair<const char*, std::function<void(bool)>> changes[] = {
         {"glass", setGlass},
+        {"its place in the model",
+         [&](bool on) {
+             context->AddPath(path.Get(), {on, 0, 0});
+         }},
         {"another layer", [&](bool on) { part.SetLayerNumber(on ? HiddenLayer : 1); }},
         {"edges", [&](bool on) { part.SetViewMode(on ? QRTViewMode::Edges : QRTViewMode::AnyForm, on, 0); }}};
     EXPECT_TRUE(hasShadow());
