@@ -1,5 +1,6 @@
 #include "renders/QRT3DBoundingBoxRender.h"
 
+#include "clipping/QRTVisFilter.h"
 #include "clipping/QRTVisFiltersStack.h"
 #include "clipping/l_QRTVisClippingFilter.h"
 #include "clipping/l_QRTVisScissorFilter.h"
@@ -200,6 +201,13 @@ int QRT3DBoundingBoxRender::IsDrawable(const QRTGraphicAttributeSet&, const QRT3
 }
 
 // --- What cuts -------------------------------------------------------------------------------------------------------
+
+void QRT3DBoundingBoxRender::PushFilter(QRTVisFilter* filter)
+{
+    if (_filtersApply && filter)
+        filter->Update();
+    QRTRepRender::PushFilter(filter);
+}
 
 int QRT3DBoundingBoxRender::GetfiltersComputing() const
 {

@@ -52,6 +52,8 @@ public:
     HRESULT GetBoundingBox3D(QRTMathPointf& low, QRTMathPointf& high) const; ///< of surfaces alone
     void Reset();
 
+    void PushFilter(QRTVisFilter* filter) override; ///< brings it up to date: no frame need have come before
+
     // For clients that cut without filters: the last one that came is the first one to go
     void AddClippingPlanes(const float* record) override;
     void RemoveClippingPlanes(const float* record) override;

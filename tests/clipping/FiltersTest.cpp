@@ -12,9 +12,12 @@
 #include "looks/ViewModes.h"
 #include "mathematics/QRTMathPlane.h"
 #include "mathematics/QRTMathPoint.h"
+#include "mathematics/QRTMathTransformation.h"
+#include "opengl/Boxes.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
+#include "renders/QRT3DBoundingBoxRender.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
@@ -506,6 +509,24 @@ TEST_F(ContextFilters, ShowOnlyTheirPaths)
     EXPECT_EQ(filter->IsPathVisible(Path({1}).Get()), S_OK);
     EXPECT_EQ(filter->IsPathVisible(Path({1, 3}).Get()), E_FAIL);
     EXPECT_EQ(filter->IsPathVisible(Path({4, 5, 6}).Get()), S_OK);
+}
+
+TEST_F(ContextFilters, CountForBoxesBeforeAnyFrame)
+{
+    const auto filter = QRTRef<QRTVisContextFilter>::Take(QRTVisContextFilter::Create(strategy.Get(), 0));
+    static_cast<QRT3DBagRep&>(*reps[1]).AddChild(*Boxes::MakeStoredBox());
+    const auto measure = [&] {
+        QRT3DBoundingBoxRender render(support, QRTMathTransformation());
+        render.SetFiltersApply(1);
+        render.PushFilter(filter.Get());
+        reps[1]->Draw(render, 1);
+        render.PopFilter(filter.Get());
+        QRTMathPointf low, high;
+        return render.GetBoundingBox(low, high);
+    };
+    EXPECT_EQ(measure(), S_OK);
+    filter->AddPath(Path({1}).Get(), {1, 0, 0});
+    EXPECT_EQ(measure(), E_FAIL) << "it is hidden";
 }
 
 // --- By the working plane --------------------------------------------------------------------------------------------
