@@ -250,14 +250,21 @@ void WriteGround(Out& out, const QRTVisInfiniteEnvironment& ambiance)
     });
 }
 
+/// Stored ones may be of a type that nobody knows here: it asks nothing of the views.
+const char* GetTypeName(QRTVisInfiniteEnvType type)
+{
+    return type == QRTVisEnvParallel      ? "QRTVisEnvParallel"
+           : type == QRTVisEnvPerspective ? "QRTVisEnvPerspective"
+                                          : "QRTVisEnvAsViewed";
+}
+
 template <class Out>
 void WriteAmbiance(Out& out, const QRTVisInfiniteEnvironment& ambiance, const StoredImages& images)
 {
     out.Write("Version", unsigned{CurrentAmbiance});
     out.Write("Name", ambiance.GetInfoName());
     out.Write("Type", static_cast<unsigned>(ambiance.GetType()));
-    constexpr const char* types[] = {"QRTVisEnvAsViewed", "QRTVisEnvParallel", "QRTVisEnvPerspective"};
-    out.Call("SetType", {types[ambiance.GetType()]});
+    out.Call("SetType", {GetTypeName(ambiance.GetType())});
     WriteIllumination(out, ambiance);
     WriteGlow(out, ambiance);
     WriteLights(out, ambiance);

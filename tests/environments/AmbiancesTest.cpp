@@ -63,6 +63,39 @@ TEST(Ambiances, ComeWithTheSystemOrBeginEmpty)
     EXPECT_EQ(own->GetLightData(0, light), E_FAIL);
 }
 
+TEST(Ambiances, AreEdited)
+{
+    const Ambiance hall = Make("My hall");
+    QRTVisLightEnvData light;
+    QRTVisSunEnvData sun;
+    sun._angle = 3;
+    EXPECT_EQ(hall->AddSun(light, sun), 0);
+    EXPECT_EQ(hall->AddMinerLamp(light), 1);
+    QRTVisLightType type;
+    ASSERT_EQ(hall->GetLightData(1, light, type), S_OK);
+    EXPECT_TRUE(type == QRTVisMinerLamp && !light._shadowActivation && !light._influencedByPlane);
+    EXPECT_EQ(hall->GetSunData(1, sun), E_FAIL);
+    EXPECT_EQ(hall->ModifySun(1, sun), S_OK);
+    EXPECT_EQ(hall->GetLightType(1), QRTVisSun);
+
+    QRTVisSkyEnvData sky;
+    EXPECT_EQ(hall->AddBasicBackground({}), 0);
+    EXPECT_EQ(hall->GetSkyData(0, sky), E_FAIL);
+    sky._skyIntensity = 0.5f;
+    EXPECT_EQ(hall->ModifySky(0, sky), S_OK);
+    EXPECT_EQ(hall->ModifySky(1, sky), E_FAIL);
+    const Ambiance copy = Ambiance::Take(hall->Clone());
+    hall->RemoveAllBackgrounds();
+    hall->RemoveAllLights();
+    QRTVisBackgroundEnvData background;
+    EXPECT_EQ(hall->GetBackgroundData(0, background), E_FAIL);
+    EXPECT_EQ(hall->GetLightData(0, light), E_FAIL);
+    sky = {};
+    EXPECT_EQ(copy->GetSkyData(0, sky), S_OK);
+    EXPECT_EQ(sky._skyIntensity, 0.5f);
+    EXPECT_EQ(copy->GetSunData(1, sun), S_OK);
+}
+
 // Also with a name that would end a line of the source.
 TEST(Ambiances, AreKeptAndWrittenAsSource)
 {
@@ -182,6 +215,7 @@ TEST(Ambiances, OfOlderVersionsAreUnderstood)
     EXPECT_TRUE(shade._blur && shade._blurLevel == 10 && !shade._usePlane);
     EXPECT_EQ(first->GetVersion(), -1);
     EXPECT_EQ(first->GetType(), 7) << "which asks nothing of the views";
+    EXPECT_EQ(first->SaveToSettings("New"), S_OK) << "also of this type";
     EXPECT_EQ(first->GetBackgroundType(0), QRTVisSkyBackground);
     EXPECT_EQ(first->GetLightData(0, light), E_FAIL);
     QRTVisInfiniteEnvironment::DeleteAllEnvInSettings();
@@ -204,6 +238,17 @@ TEST(Ambiances, ChangeForAWhile)
     ASSERT_EQ(printed.backgrounds.size(), 1U);
     EXPECT_EQ(printed.backgrounds[0]._color, QRTVisColor(255, 255, 255, 255));
     EXPECT_TRUE(printed.lights.empty() && !printed.replacesLights && !printed.plane._activation);
+
+    // Larger pictures have a wider shade in corners, up to a limit
+    for (const auto& [width, radius] : {std::pair(800u, 0.2f), {1500u, 0.3f}, {3000u, 0.33f}}) {
+        const auto tile = QRTRef<QRTVisInfiniteEnvPrintOverload>::Take(QRTVisInfiniteEnvPrintOverload::Create());
+        tile->SetTileMode(1000, width, width);
+        Data data;
+        data.illumination.type = QRTVisSSAOGI;
+        tile->ApplicateOverload(data);
+        EXPECT_FLOAT_EQ(data.illumination.occlusion._adaptativeMaxRadius, radius);
+        EXPECT_EQ(data.plane.isTile, width > 1000);
+    }
 
     auto* const grid = QRTVisInfiniteEnvGridOverload::Create({1, 2, 3}, {0, 0, 1}, {1, 0, 0}, 10, 1);
     grid->SetGridStepSize(-2.5f, 4);
