@@ -3,7 +3,9 @@
 #include "basics/QRTVizIntList.h"
 #include "clipping/PolygonTree.h"
 #include "clipping/QRTClipPolygon.h"
+#include "clipping/QRTVisCircularScissorFilter.h"
 #include "clipping/QRTVisPolygon3D.h"
+#include "clipping/QRTVisPolygonalScissorFilter.h"
 #include "clipping/l_QRTVisClippingFilter.h"
 #include "clipping/l_QRTVisScissorFilter.h"
 #include "mathematics/QRTMathPlane.h"
@@ -205,4 +207,32 @@ TEST(CuttingFilters, ComeBackFromStreams)
     QRTStreamer old;
     old.SetCurrentVersion(1101810);
     EXPECT_EQ(planes->Stream(old, 1), E_FAIL);
+}
+
+TEST(CuttingFilters, GiveBackTheirOutlines)
+{
+    const float square[] = {0, 0, 1, 0, 1, 1, 0, 1}, center[] = {5, 6}, other[] = {7, 8};
+    const QRTMathPointf origin(1, 2, 3);
+    const QRTMathDirectionf u(0, 1, 0), v(0, 0, 1);
+    const QRTGraphicAttributeSet look;
+    const auto polygonal =
+        QRTRef<QRTVisPolygonalScissorFilter>::Take(QRTVisPolygonalScissorFilter::Create(4, square, origin, u, v, look));
+    polygonal->SetBoundariesVisible(1);
+    polygonal->SetPolygonAndPlane(0, nullptr, {}, v, u, look); // no polygon at all: it stays
+    int count = 0;
+    const float* points = nullptr;
+    QRTMathPointf place;
+    QRTMathDirectionf right, up;
+    polygonal->GetPolygonAndPlane(count, points, place, right, up, nullptr);
+    ASSERT_EQ(count, 4);
+    EXPECT_TRUE(std::equal(square, square + 8, points));
+    EXPECT_TRUE(place == origin && right == u && up == v);
+
+    const auto round =
+        QRTRef<QRTVisCircularScissorFilter>::Take(QRTVisCircularScissorFilter::Create(center, 2, {}, v, u, look));
+    round->SetCircleAndPlane(other, 3, origin, u, v, look);
+    float radius = 0;
+    round->GetCircleAndPlane(points, radius, place, right, up, nullptr);
+    EXPECT_TRUE(points[0] == 7 && points[1] == 8 && radius == 3);
+    EXPECT_TRUE(place == origin && right == u && up == v);
 }

@@ -7,6 +7,7 @@
 #include "clipping/QRTVisClippingTrihedron.h"
 #include "clipping/l_QRTVisClippingSectionsFilter.h"
 #include "clipping/sections/QRTVisPolyhedronVertex.h"
+#include "clipping/sections/QRTVisProfileSectionManager.h"
 #include "clipping/sections/QRTVisTetrahedron.h"
 #include "geometry/QRT4x4Matrix.h"
 #include "geometry/QRTFourSpheres.h"
@@ -165,6 +166,61 @@ TEST(Sections, TreesAndCellsTellTheSame)
         EXPECT_EQ(strangers, 0) << c.what;
         EXPECT_EQ(astray, 0) << c.what;
     }
+}
+
+TEST(Sections, TellInWhichZoneAPointLies)
+{
+    std::mt19937 random(7);
+    std::uniform_real_distribution<double> place(-60, 60);
+    for (const Sections& c : GetSections()) {
+        QRTVisProfileSectionManager manager;
+        manager.SetClippingGeomList(List(c.geometries));
+        int zone = 9;
+        EXPECT_EQ(manager.ComputeVertexInsideZoneNum({}, zone), E_FAIL) << "nothing is worked out for it";
+        ::list<QRTVisTetrahedron> cells;
+        QRTRawCollint isFull;
+        ASSERT_EQ(manager.GetTetrahedronList(cells), S_OK);
+        ASSERT_EQ(manager.GetFullZones(isFull), S_OK);
+        int wrong = 0;
+        for (int i = 0; i < 100; ++i) {
+            const QRTMathPoint point(place(random), place(random), place(random));
+            wrong +=
+                manager.ComputeVertexInsideZoneNum(point, zone) != S_OK || (isFull[zone] == 0) != c.isRemoved(point);
+        }
+        for (const QRTVisTetrahedron* cell : cells) {
+            int full = -1;
+            cell->GetZoneNum(zone);
+            wrong += manager.IsFullTetrahedron(cell, full) != S_OK || full != isFull[zone];
+        }
+        EXPECT_EQ(wrong, 0) << c.what;
+        EXPECT_EQ(manager.ComputeVertexInsideZoneNum({1e9, 0, 0}, zone), E_FAIL) << "outside of all";
+    }
+}
+
+TEST(Sections, CellsKnowTheirFaces)
+{
+    std::vector<QRTRef<QRTVisPolyhedronVertex>> points;
+    for (const QRTMathPoint& point : {QRTMathPoint(), QRTMathPoint(6, 0, 0), QRTMathPoint(0, 1, 0),
+                                      QRTMathPoint(0, 0, 1), QRTMathPoint(0, 0, 1.0001)})
+        points.push_back(QRTMake<QRTVisPolyhedronVertex>(point));
+    const auto make = [&](int a, int b, int c, int d) {
+        return QRTRef<QRTVisTetrahedron>::Take(
+            QRTVisTetrahedron::Create(points[a].Get(), points[b].Get(), points[c].Get(), points[d].Get()));
+    };
+    EXPECT_FALSE(make(0, 1, 2, 0)) << "one stands twice";
+    EXPECT_FALSE(make(0, 2, 3, 4)->IsValid()) << "two hardly lie apart";
+    const auto cell = make(0, 1, 2, 3);
+    EXPECT_TRUE(cell->IsValid());
+    EXPECT_DOUBLE_EQ(cell->GetVolume(), 1);
+    QRTVisPolyhedronVertex* others[3];
+    int face = 9;
+    ASSERT_EQ(cell->GetOthersVertices(points[2].Get(), others), S_OK);
+    EXPECT_EQ(cell->GetFaceNumFromVertices(others, face), S_OK);
+    EXPECT_EQ(face, 2);
+    EXPECT_EQ(cell->GetOthersVertices(points[4].Get(), others), E_FAIL);
+    others[0] = points[4].Get();
+    EXPECT_EQ(cell->GetFaceNumFromVertices(others, face), E_FAIL);
+    EXPECT_EQ(face, -1);
 }
 
 TEST(Sections, TreesMoveAndCutPolygons)

@@ -33,6 +33,17 @@ QRTVisTetrahedron::~QRTVisTetrahedron()
         vertex->Release();
 }
 
+int QRTVisTetrahedron::ComputeValidity(const Vertex* const vertices[4])
+{
+    constexpr double Least = 2e-4;
+    for (int i = 0; i < 4; ++i)
+        for (int k = 0; k <= i; ++k)
+            if (!vertices[i] ||
+                (k < i && (vertices[i]->GetVertex() - vertices[k]->GetVertex()).SquaredLength() < Least * Least))
+                return 0;
+    return 1;
+}
+
 double QRTVisTetrahedron::GetVolume() const
 {
     const QRTMathPoint& tip = _vertices[0]->GetVertex();
@@ -62,8 +73,14 @@ HRESULT QRTVisTetrahedron::GetOthersVertices(int face, Vertex* others[3]) const
     return S_OK;
 }
 
+HRESULT QRTVisTetrahedron::GetOthersVertices(const Vertex* vertex, Vertex* others[3]) const
+{
+    return GetOthersVertices(static_cast<int>(std::ranges::find(_vertices, vertex) - _vertices.begin()), others);
+}
+
 HRESULT QRTVisTetrahedron::GetFaceNumFromVertices(const Vertex* a, const Vertex* b, const Vertex* c, int& face) const
 {
+    face = -1;
     constexpr unsigned All = 15;
     const int first = BelongToPolyhedron(a), second = BelongToPolyhedron(b), third = BelongToPolyhedron(c);
     if (!first || !second || !third || first == second || second == third || third == first)

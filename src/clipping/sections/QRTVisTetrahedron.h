@@ -15,6 +15,8 @@ public:
     /// Null: a vertex is missing, or stands twice.
     static QRTVisTetrahedron* Create(Vertex* a, Vertex* b, Vertex* c, Vertex* d);
     static QRTVisTetrahedron* Create(Vertex* const vertices[4]);
+    static int ComputeValidity(const Vertex* const vertices[4]); ///< 0: one is missing, or two hardly lie apart
+    int IsValid() const { return ComputeValidity(_vertices.data()); }
 
     int GetNumberOfVertices() const override { return 4; }
     double GetVolume() const override;
@@ -23,7 +25,12 @@ public:
     Vertex* GetVertex(int i, HRESULT& result) const;
     Vertex* const* GetVertices() const { return _vertices.data(); }
     HRESULT GetOthersVertices(int face, Vertex* others[3]) const;
-    HRESULT GetFaceNumFromVertices(const Vertex* a, const Vertex* b, const Vertex* c, int& face) const;
+    HRESULT GetOthersVertices(const Vertex* vertex, Vertex* others[3]) const;
+    HRESULT GetFaceNumFromVertices(const Vertex* a, const Vertex* b, const Vertex* c, int& face) const; ///< -1: none
+    HRESULT GetFaceNumFromVertices(const Vertex* const vertices[3], int& face) const
+    {
+        return GetFaceNumFromVertices(vertices[0], vertices[1], vertices[2], face);
+    }
     int IsAdjacentToVertex(const Vertex* vertex) const { return BelongToPolyhedron(vertex) != 0; }
     int IsAdjacentToEdge(const Vertex* from, const Vertex* to) const;
 
