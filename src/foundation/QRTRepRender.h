@@ -93,7 +93,7 @@ protected:
     ::list<QRTVisFilter> _mainViewpointFilters;
 
     // View modes that a rep, or a filter, switches for what hangs below
-    enum FilterViewModeState { Idle, Pending, Applied, Ending };
+    enum FilterViewModeState { Idle, Pending, Applied };
     int _repSavedViewMode = 0;
     QRTRep* _viewModeRep = nullptr;
     FilterViewModeState _filterViewModeState = Idle;

@@ -380,12 +380,7 @@ int QRTOutlineCullingRender::EndDrawRepresentation(QRTRep& rep, void*& state)
         return 0;
     DrawDueOutlines(rep);
     const int answer = InitEndDrawRepresentation(rep, state);
-    if (_filterViewModeState == Ending) {
-        _filterViewModeState = Idle;
-        const int mode = std::exchange(_filterViewMode, 0);
-        if (_repSavedViewMode & RepsDecide && mode > 0)
-            LeaveViewMode(mode, false);
-    } else if (_filterViewModeState == Idle && _viewModeRep == &rep) {
+    if (_filterViewModeState == Idle && _viewModeRep == &rep) {
         LeaveViewMode(rep.ViewMode(AnyForm, nullptr), true);
         _viewModeRep = nullptr;
     }
@@ -408,13 +403,20 @@ void QRTOutlineCullingRender::SetFilterRepViewMode(int mode)
         OpenViewMode(mode);
 }
 
+/// Before the visit of the bag ends, which takes its own material back in the view mode in which it began. If nothing was
+/// shown below the filter, its mode has not begun either.
 void QRTOutlineCullingRender::UnSetFilterRepViewMode()
 {
-    if (--_filterNesting != 0 || _filterViewModeState != Applied)
+    if (--_filterNesting != 0 || _filterViewModeState == Idle)
         return;
-    _filterViewModeState = Ending;
-    if (_displayList && _repSavedViewMode & RepsDecide && _filterViewMode > 0 && MayChange(_filterViewMode & ~IsoLines))
-        CloseViewMode(_filterViewMode);
+    const bool hasBegun = std::exchange(_filterViewModeState, Idle) == Applied;
+    const int mode = std::exchange(_filterViewMode, 0);
+    if (!(_repSavedViewMode & RepsDecide) || mode <= 0)
+        return;
+    if (_displayList && MayChange(mode & ~IsoLines))
+        CloseViewMode(mode);
+    if (hasBegun)
+        LeaveViewMode(mode, false);
 }
 
 bool QRTOutlineCullingRender::IsMainView() const

@@ -23,8 +23,10 @@
 #include "reps3d/QRT3DScalePlaneRep.h"
 #include "reps3d/QRTVizVoxelRep.h"
 #include "settings/QRTVisualizationSettings.h"
+#include "support/QRTCharacterFont.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTWindowsDrawingArea.h"
+#include "system/QRTUnicodeString.h"
 #include "tessellation/QRTVizMonoWireRep.h"
 #include "viewers/QRTViz3DWebViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -362,6 +364,55 @@ TEST_F(ViewWithHelpers, PartsBelowAFilterHaveItsViewMode)
     EXPECT_LT(Find(IsInk).count, whole / 3);
     group->RemoveFilter(filter.Get());
     EXPECT_EQ(Find(IsInk).count, whole);
+}
+
+TEST_F(ViewWithHelpers, TheViewModeOfAFilterEndsWithIt)
+{
+    QRT3DFilterBagRep* const groups[] = {QRT3DFilterBagRep::CreateRep(), QRT3DFilterBagRep::CreateRep()};
+    groups[1]->SetMatrix(QRT4x4Matrix(QRTMathVectorf(15, 0, 0)));
+    for (QRT3DFilterBagRep* const group : groups) {
+        QRT3DRep* const box = Boxes::MakeStoredBox();
+        box->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 6.2f, 0));
+        group->AddChild(*box);
+        viewer->AddRep(group);
+        reps.push_back(group);
+    }
+    auto* const red = new QRTGraphicMaterial;
+    red->SetMaterialPropertiesActivation(1);
+    for (const QRTColorType type : {QRTAmbientColor, QRTDiffuseColor})
+        red->SetColor(type, 1, 0, 0);
+    groups[0]->SetGraphicMaterial(red);
+    groups[0]->SetMaterialInheritance(1);
+    viewer->Reframe();
+    UseMode(Shading | Edges | Materials | RepsDecide);
+    EXPECT_GT(Find(IsRed).count, 1000);
+    const auto filter = QRTRef<QRTVisRepViewModeFilter>::Take(QRTVisRepViewModeFilter::Create(Shading | Edges));
+    groups[0]->AddFilter(filter.Get());
+    EXPECT_EQ(Find(IsRed).count, 0) << "nor does the next group get its material";
+    filter->SetRepViewMode(Wireframe);
+    (*groups[0]->GetChildren())[0]->SetShowMode(1, 0);
+    const int rest = Find(IsInk).count;
+    groups[0]->RemoveFilter(filter.Get());
+    EXPECT_EQ(Find(IsInk).count, rest) << "it had nothing to show";
+}
+
+TEST_F(ViewWithHelpers, AnAnnotationHasASizeInTheModel)
+{
+    QRTUnicodeString text("Bore 12 H7");
+    QRT3DViewpoint* const view = viewer->GetMain3DViewpoint();
+    view->SetProjectionType(QRTParallelProjection);
+    view->Set({0, 0, 100}, {0, 0, -1}, {0, 1, 0});
+    float width = -1, height = -1;
+    QRT3DViewpoint hidden;
+    GetModelSizeOfAnnotation(&text, &hidden, width, height);
+    EXPECT_EQ(width, -1) << "nobody shows this view";
+    GetModelSizeOfAnnotation(&text, view, width, height);
+    const float former = width;
+    EXPECT_GT(width, 3 * height);
+    EXPECT_GT(height, 0);
+    text = text + text;
+    GetModelSizeOfAnnotation(&text, view, width, height);
+    EXPECT_NEAR(width, 2 * former, former / 20);
 }
 
 TEST_F(ViewWithHelpers, AGroundShowsItsImageAtItsScale)
