@@ -9,6 +9,7 @@
 #include "system/QRTString.h"
 #include "threads/QRTMutex.h"
 
+#include <algorithm>
 #include <cmath>
 #include <mutex>
 
@@ -28,7 +29,7 @@ HRESULT QRTFontCheckFontForVersion(QRTFont*& font, int version)
 {
     if (!font)
         return E_FAIL;
-    font = &font->GetFontForVersion(static_cast<unsigned>(version));
+    font = &font->GetFontForVersion(static_cast<unsigned>(std::max(version, 0)));
     return S_OK;
 }
 

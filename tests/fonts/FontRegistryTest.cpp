@@ -161,6 +161,14 @@ TEST(FontRegistry, NewTextsGetTheTwinOfATrueTypeFont)
         EXPECT_EQ(twin->GetFontType(), QRTFontTypeTrueType);
         EXPECT_EQ(QRTOpenTypeFont::sGetOTFForTTF(font->GetIndex()), twin);
         EXPECT_EQ(twin->GetUnits(), 700);
+        const std::pair<int, QRTFont*> versions[] = {{-1, font}, {17999, font}, {18000, twin}};
+        for (const auto& [version, wanted] : versions) {
+            QRTFont* found = nullptr;
+            EXPECT_EQ(QRTFontGetFontForVersion("a.ttf", found, version), S_OK);
+            EXPECT_EQ(found, wanted) << version;
+        }
+        QRTFont* none = font;
+        EXPECT_TRUE(QRTFontGetFontForVersion("", none, 0) == E_FAIL && !none);
         EXPECT_EQ(QRTOpenTypeFont::sGetOTFForTTF(QRTFont::sGetFont("b.otf")->GetIndex()), nullptr);
         EXPECT_EQ(QRTOpenTypeFont::sGetOTFForTTF(0), nullptr) << "a stroke font";
         EXPECT_EQ(QRTOpenTypeFont::sGetOTFForTTF(-1), nullptr);
