@@ -60,6 +60,31 @@ TEST(Surroundings, MayBringAMirror)
     EXPECT_FALSE(support.IsMirroringActivated());
 }
 
+TEST(Surroundings, AGroundWithAGridLiesWhereItIsPut)
+{
+    QRTSupport support(400, 300, nullptr);
+    const auto getGround = [&] {
+        QRTVisPlaneEnvData ground;
+        const auto shown = QRTRef<QRTVisInfiniteEnvironment>::Take(support.GetCloneOfInfiniteEnvironment());
+        EXPECT_TRUE(shown && shown->GetPlaneData(ground) == S_OK);
+        return ground;
+    };
+    support.ModifyGridPlane(0, {1, 2, 3}, 50);
+    EXPECT_FALSE(support.IsGridPlaneActivated() || support.IsEnvironmentActivated(nullptr));
+    support.ActivateGridPlane(1, {0, 1, 0}, {1, 0, 0});
+    const QRTVisPlaneEnvData ground = getGround();
+    EXPECT_TRUE(support.IsGridPlaneActivated() && ground._activation);
+    EXPECT_EQ(ground._positionMode, QRTVisPlaneEnvData::QRTVisPositionManual);
+    EXPECT_EQ(ground._origin, QRTMathPointf(1, 2, 3));
+    EXPECT_EQ(ground._baseRadius, 50);
+    EXPECT_EQ(ground._gridNum, 30U);
+    EXPECT_TRUE(ground._normal == QRTMathDirectionf(0, 1, 0));
+    support.ModifyGridPlane(1, {}, 0);
+    EXPECT_EQ(getGround()._positionMode, QRTVisPlaneEnvData::QRTVisPositionAutomatic);
+    support.ActivateGridPlane(0, {0, 0, 1}, {1, 0, 0});
+    EXPECT_FALSE(support.IsGridPlaneActivated() || support.IsEnvironmentActivated(nullptr));
+}
+
 /// The variables are read once.
 static const SecondProcess surveyor("surveyor", [] {
     const QRTSupport support(400, 300, nullptr);
