@@ -77,7 +77,7 @@ public:
 
     // Another picture, for maps that a pass draws and copies
     HRESULT GiveHelper(int& width, int& height); ///< its size, which may be less than was asked for
-    void UseHelper(bool on) { _usesHelper = on; }
+    void UseHelper(bool on) { _usesHelper = on && _helperWidth > 0; } ///< without one it stays with its own
 
     // What stays while sprites move
     void KeepScene(const float projection[16]);

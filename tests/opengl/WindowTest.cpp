@@ -158,6 +158,7 @@ TEST(Windows, OfEverySizeAreHarmless)
         window->AddSlaveWindow(window.Get()); // it shows its own picture anyway
         window->Draw();
         window->ResizeWindow(Width, Height);
+        window->RendertoPixelBuffer(1); // there is none
         Draw(*window);
         EXPECT_GT(Read(*window)[(Height / 2 * Width + Width / 2) * 3], 100) << width << " x " << height;
     }
