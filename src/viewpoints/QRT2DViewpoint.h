@@ -70,7 +70,7 @@ public:
     void SetTranslationBounds(float xMin, float xMax, float yMin, float yMax);
     int GetDepth() const;
     void SetDepth(int depth);
-    /// Clicks find nothing outside of it. Pictures show the whole sheet: QRT2DScissorBagRep cuts them.
+    /// Clicks find nothing outside of it but filled areas. Pictures show the whole sheet: QRT2DScissorBagRep cuts them.
     void CreateClippedViewport(const QRTMathPoint2Df& lowerLeft, const QRTMathPoint2Df& upperRight);
     void ResetClippedViewport();
     /// In pixels, as the last CreateViewport saw it. 0: there is none.

@@ -73,6 +73,7 @@ public:
         _view->SetOrigin(point);
         _view->SetZoom(zoom);
     }
+    QRT2DViewpoint& GetView() { return *_view; }
     void Draw() ///< from then on the sheet has pages
     {
         ::list<QRTViewpoint> views;
@@ -338,6 +339,26 @@ TEST(DrawingPick, FencesHideWhatLiesOutsideOfThem)
     EXPECT_EQ(sheet.Pick(0, 0).GetPathCount(), 2);
     EXPECT_EQ(sheet.Pick(30, 0).GetPathCount(), 1);
     EXPECT_EQ(sheet.Pick(70, 0).GetPathCount(), 0);
+}
+
+/// But for filled areas.
+TEST(DrawingPick, FindsNothingOutsideOfThePartThatIsClickable)
+{
+    constexpr float angle = 0.7f;
+    for (int kind = 0; kind < 4; ++kind) {
+        Sheet sheet;
+        auto& bag = sheet.Add(new QRT2DBagRep);
+        bag.SetMatrix(GetTurn(angle, 20, 10));
+        bag.AddChild(*new QRT2DCustomRep(MakeShape(kind), {}));
+        const QRTMathPoint2Df corner = GetTurn(angle, 20, 10) * QRTMathPoint2Df(8, -4);
+        for (const bool isWithin : {true, false}) {
+            sheet.GetView().CreateClippedViewport({-100, -100},
+                                                  isWithin ? corner + QRTMathVector2Df(9, 9) : QRTMathPoint2Df());
+            EXPECT_EQ(sheet.Pick(corner.x, corner.y).GetPathCount() > 0, isWithin) << kind;
+            constexpr int Polygon = 1;
+            EXPECT_EQ(sheet.Pick(20, 10).GetPathCount(), kind == Polygon) << kind;
+        }
+    }
 }
 
 TEST(DrawingPick, OfLinesInOnePlaceTheUppermostOneComesFirst)

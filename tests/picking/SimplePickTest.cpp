@@ -293,6 +293,50 @@ TEST(SimplePick, FindsPrimitivesThatDrawThemselves)
     EXPECT_EQ(view.Pick({5, 3, 0}).GetPathCount(), 0) << "beside it";
 }
 
+/// Its pick mode counts for all below it, and not for what comes after.
+TEST(SimplePick, FindsWhatAGroupLetsOneTake)
+{
+    constexpr int Faces = 1, FacesAndEdges = 3, Nothing = 4;
+    const struct
+    {
+        int mode;
+        const char* found; // dimensions
+    } cases[] = {{0, "122"}, {Faces, "22"}, {QRTViewMode::Edges, "1"}, {FacesAndEdges, "122"}, {Nothing, ""}};
+    for (const auto& [mode, found] : cases) {
+        PickedView view;
+        QRT3DRep* const groups[] = {new QRT3DBagRep, new QRT3DBagRep, new QRT3DBagRep};
+        view.Add(groups[0]).AddChild(*groups[1]);
+        groups[0]->AddChild(*groups[2]);
+        for (QRT3DRep* const group : {groups[1], groups[2]}) {
+            QRT3DRep* const box = Boxes::MakePackedBox();
+            box->SetBoundingElement({{}, 6.2f, 0});
+            group->AddChild(*box);
+        }
+        groups[1]->SetRepPickMode(mode, 1);
+        std::string inFirst, inSecond;
+        for (const QRTPickPath* const hit : *view.Pick({5, 0, 2}, 2).GetPickPathList())
+            ((*hit)[1] == groups[1] ? inFirst : inSecond) += std::to_string(int(hit->GetDimension()));
+        std::ranges::sort(inFirst);
+        std::ranges::sort(inSecond);
+        EXPECT_EQ(inFirst, found) << mode;
+        EXPECT_EQ(inSecond, "122") << mode;
+    }
+}
+
+TEST(SimplePick, LeavesTheBackgroundAloneWhereItsWindowDoes)
+{
+    PickedView view;
+    QRT3DRep& box = view.Add(Boxes::MakeStoredBox());
+    box.SetBoundingElement({{}, 6.2f, 0});
+    constexpr int NotPicked = 4;
+    for (const int mode : {0, NotPicked})
+        for (const bool isBehind : {true, false}) {
+            view.support.SetBackground3DViewMode(mode);
+            box.SetIn3DBackground(isBehind);
+            EXPECT_EQ(view.Pick({0, 0, 2}).GetPathCount() > 0, !mode || !isBehind) << mode << " " << isBehind;
+        }
+}
+
 /// Else the nearest one stands for all.
 TEST(SimplePick, TellsEachPieceWhereThatIsWanted)
 {

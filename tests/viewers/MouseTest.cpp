@@ -7,11 +7,14 @@
 #include "navigation/QRTBasic3DViewpointEditor.h"
 #include "opengl/Boxes.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRTVizBasePathElementRep.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/PlainWindow.h"
 #include "support/QRTWindowsDrawingArea.h"
 #include "support/l_QRTSupport.h"
+#include "viewers/QRT3DIndicator.h"
 #include "viewers/QRTManipulator.h"
+#include "viewers/QRTManipulatorUpdate.h"
 #include "viewers/QRTMouseDevice.h"
 #include "viewers/QRTViz2DWebViewer.h"
 #include "viewers/QRTViz3DWebViewer.h"
@@ -385,6 +388,85 @@ TEST(SheetMouse, MovesTheDrawingOnceWhereTheHostAsksForIt)
             << what;
         EXPECT_EQ(view.GetZoom() != zoom, zooms) << what;
     }
+}
+
+/// A handle below a part that has one of its own.
+TEST_F(Mouse, DrivesTheManipulatorOfAWay)
+{
+    ToldSteps hand;
+    auto* const path = new QRTRepPath(viewer->GetMain3DViewpoint());
+    path->AddRep(*scene);
+    path->AddRep(*(*scene->GetChildren())[0]);
+    auto* const way = new QRTVizBasePathElementRep(path, 0);
+    path->Release();
+    auto* const handle = new QRTManipulator(&hand, "Handle", way);
+    for (const bool isKnown : {false, true, false}) {
+        if (isKnown)
+            viewer->AddManipOnRepPath(way);
+        else
+            viewer->RemoveManipOnRepPath(way);
+        user->Move(5, 5);
+        hand.Take(), steps[0].Take(), steps[1].Take();
+        MoveTo(places[0]);
+        EXPECT_EQ(hand.Take(), isKnown ? "Preactivate" : "");
+        EXPECT_EQ(steps[0].Take(), isKnown ? "" : "Preactivate");
+        MoveTo(places[1]);
+        EXPECT_EQ(steps[1].Take(), "Preactivate") << "another way";
+    }
+    handle->Destroy();
+    way->Destroy();
+}
+
+TEST_F(Mouse, IsAllOfTheIndicatorInFront)
+{
+    ToldSteps hand;
+    auto* const indicator = new QRT3DIndicator(&hand, "In front", *viewer->GetMain3DViewpoint());
+    EXPECT_EQ(viewer->SetForegroundIndicator(indicator), nullptr);
+    MoveTo(places[0]);
+    user->Click();
+    EXPECT_EQ(hand.Take(), "Preactivate Activate BeginManipulate EndManipulate Preactivate");
+    EXPECT_EQ(steps[0].Take(), "");
+    indicator->Destroy();
+    EXPECT_EQ(viewer->GetForegroundIndicator(), nullptr);
+    user->Move(5, 5);
+    MoveTo(places[0]);
+    EXPECT_EQ(steps[0].Take(), "Preactivate");
+}
+
+/// Of the view and of its parts.
+TEST_F(Mouse, HasItsViewerTellWhatItDoes)
+{
+    struct Ears : QRTEventSubscriber
+    {
+        void HearView(const char* event, void*, QRTNotification*, void*, int)
+        {
+            told += event == QRTVizViewer::VIEWER_BEGIN_VIEWPOINT_MANIPULATION() ? "begins " : "ends ";
+        }
+        void HearStep(const char*, void* data, QRTNotification*, void*, int)
+        {
+            // clang-format off
+            static const char* const names[] = {"preactivate", "move over", "move", "end preactivate", "begin", "activate", "context"};
+            // clang-format on
+            const auto& update = *static_cast<const QRTManipulatorUpdate*>(data);
+            told += std::string(names[update.GetType()]) + (update.GetManipulator() == part ? " the part, " : ", ");
+        }
+        const QRTManipulator* part;
+        std::string told;
+    } ears;
+    ears.part = manipulators[0];
+    ears.AddCallback(viewer.Get(), QRTVizViewer::VIEWER_BEGIN_VIEWPOINT_MANIPULATION(), &Ears::HearView);
+    ears.AddCallback(viewer.Get(), QRTVizViewer::VIEWER_END_VIEWPOINT_MANIPULATION(), &Ears::HearView);
+    user->Press(2), user->Move(100, 100), user->Release(2);
+    EXPECT_EQ(ears.told, "begins ends ");
+    viewer->GetMain3DViewpoint()->Set(QRTMathPointf(10, 0, 60), QRTMathDirectionf(0, 0, -1),
+                                      QRTMathDirectionf(0, 1, 0));
+    user->Move(5, 5);
+    ears.AddCallback(viewer.Get(), QRTVizViewer::VIEWER_UPDATE_MANIPULATOR(), &Ears::HearStep);
+    ears.told.clear();
+    MoveTo(places[0]);
+    user->Click();
+    EXPECT_EQ(ears.told,
+              "end preactivate, preactivate the part, activate the part, begin the part, preactivate the part, ");
 }
 
 /// Where the host lets the user take hold of them.

@@ -1,8 +1,11 @@
 // The life of viewers, what they tell, and the views that they remember.
+#include "looks/ViewModes.h"
 #include "opengl/Boxes.h"
 #include "picking/QRTPickPathList.h"
 #include "picking/QRTVizPickOptions.h"
+#include "primitives2d/QRT2DQuadStripGP.h"
 #include "reps2d/QRT2DBagRep.h"
+#include "reps2d/QRT2DCustomRep.h"
 #include "reps2d/QRT2DLineRep.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
@@ -661,6 +664,44 @@ TEST_F(Viewers, FindTheSidesOfAWindowByTheStyleOfThePick)
     scene->Destroy();
 }
 
+/// Beside an edge, with a window that reaches it.
+TEST_F(Viewers, PickAsTheUserHasSet)
+{
+    const auto viewer = Open<QRTViz3DViewer>();
+    QRT3DRep* const box = Boxes::MakeStoredBox();
+    box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+    viewer->AddRep(box);
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    camera.SetProjectionType(QRTParallelProjection);
+    camera.Set({0, 0, 60}, {0, 0, -1}, {0, 1, 0});
+    viewer->Reframe();
+    QRTMathPoint2Df edge;
+    camera.ComputePixelFromModel({5, 0, 2}, edge, Width, Height, viewer->GetMMInSupportUnit(), 1);
+    QRTSetAccuratePickingWindowSize(1);
+    const struct
+    {
+        bool isWireframe, isAccurate, throughEdges;
+        const char* found; // dimensions
+    } cases[] = {{false, false, false, "1212"}, {false, true, false, "22"}, {true, false, false, "1122"},
+                 {true, true, false, "22"},     {true, false, true, "11"},  {true, true, true, "11"}};
+    viewer->SetViewMode(QRTViewMode::Edges, 1);
+    for (const auto& [isWireframe, isAccurate, throughEdges, found] : cases) {
+        viewer->SetMesh(!isWireframe);
+        QRTSetAccuratePickingMode(isAccurate);
+        QRTSetNewFacesSelectionForWireframeMode(throughEdges ? QRTFacesThroughEdges : QRTFacesNotThroughEdges);
+        QRTPickPathList hits;
+        viewer->Pick(QRTPickWithoutBackground, edge.x - 4, edge.y, 6, 6, hits);
+        std::string dimensions;
+        for (const QRTPickPath* const hit : *hits.GetPickPathList())
+            dimensions += std::to_string(int(hit->GetDimension()));
+        EXPECT_EQ(dimensions, found) << isWireframe << isAccurate << throughEdges;
+    }
+    QRTSetAccuratePickingMode(0);
+    QRTSetNewFacesSelectionForWireframeMode(QRTFacesNotThroughEdges);
+    viewer->RemoveRep(box);
+    box->Destroy();
+}
+
 TEST_F(Viewers, PickTheWayTheirHostWants)
 {
     struct Shifted : QRTEPickingAlgo
@@ -732,6 +773,36 @@ TEST_F(Viewers, LightTheirMainViews)
     viewer->UpdateLights(nullptr);
     EXPECT_EQ(beside->GetRepList()[0], lamp);
     viewer->RemoveViewpoint(beside.Get());
+}
+
+TEST_F(Viewers, HaveColoursFromTopToBottomBehindTheirScenes)
+{
+    const auto viewer = Open<QRTViz3DViewer>();
+    viewer->SetGraduatedBackground(1);
+    viewer->SetBackgroundColor(0, 0, 1, 0);
+    auto& rep = *static_cast<QRT2DCustomRep*>((*viewer->GetbackgroundBag()->GetChildren())[0]);
+    const struct
+    {
+        int style, points, row;
+        float red; // of its lightest row
+    } cases[] = {{0, 6, 0, 0.6f}, {1, 14, 3, 0.64f}, {2, 10, 2, 0.3f}};
+    for (const auto& [style, points, row, red] : cases) {
+        viewer->SetGradientStyle(style);
+        viewer->UpdateBackground();
+        ASSERT_TRUE(rep.GetGP(0)) << style;
+        float *places, *colours;
+        int count;
+        static_cast<QRT2DQuadStripGP*>(rep.GetGP(0))->Get(&places, &count, &colours);
+        EXPECT_EQ(count, points) << style;
+        EXPECT_NEAR(colours[6 * row], red, 0.05f) << style;
+        EXPECT_FLOAT_EQ(colours[3 * count - 1], 1) << style << ": the colour itself above";
+    }
+    viewer->SetGradientStyle(3);
+    viewer->UpdateBackground();
+    EXPECT_EQ(rep.GetGP(0), nullptr);
+    const int views = viewer->GetViewpointEditionList().Size();
+    viewer->SetGraduatedBackground(0);
+    EXPECT_EQ(viewer->GetViewpointEditionList().Size(), views - 1);
 }
 
 TEST_F(Viewers, TellHowTheUserMoves)
