@@ -2,12 +2,15 @@
 
 #include "FontEnvironment.h"
 #include "fonts/sfnt/QRTOpenTypeFont.h"
+#include "fonts/sfnt/QRTTrueTypeFont.h"
 #include "fonts/sfnt/SfntFace.h"
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
 #include <gtest/gtest.h>
 #include <hb.h>
+#include <memory>
 
 #include <ft2build.h>
 #include FT_ADVANCES_H
@@ -122,6 +125,48 @@ TEST_F(InstalledFonts, HaveTheirMetrics)
     };
     EXPECT_GE(ForEach(".ttf", check), 21);
     EXPECT_EQ(ForEach(".otf", check), 35);
+}
+
+TEST_F(InstalledFonts, AreReadTableByTableToo)
+{
+    const auto check = [](int index, const std::string& name, FT_Face face) {
+        const std::unique_ptr<std::FILE, int (*)(std::FILE*)> open(
+            std::fopen(QRTFont::sEnvFontGenInfo[index].FilePath.c_str(), "rb"), std::fclose);
+        std::FILE* const file = open.get();
+
+        QRTUnicodeString family, subfamily, unique, fullName, postScriptName;
+        EXPECT_EQ(QRTTrueTypeFont::ReadNameTable(file, family, subfamily, unique, fullName, postScriptName), S_OK);
+        EXPECT_EQ(family, QRTUnicodeString(GetName(face, TT_NAME_ID_FONT_FAMILY).c_str())) << name;
+        EXPECT_EQ(postScriptName, QRTUnicodeString(FT_Get_Postscript_Name(face))) << name;
+
+        const auto* windows = static_cast<TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2));
+        int weight = 0, width = 0;
+        std::uint32_t ranges[4] = {};
+        EXPECT_EQ(QRTTrueTypeFont::ReadOS2Table(file, weight, width, ranges), S_OK);
+        EXPECT_EQ(weight, windows->usWeightClass) << name;
+        EXPECT_EQ(width, windows->usWidthClass) << name;
+        EXPECT_EQ(ranges[3], windows->ulUnicodeRange4) << name;
+
+        int angle = 0, underline = 0, thickness = 0, isFixed = -1;
+        EXPECT_EQ(QRTTrueTypeFont::ReadPostTable(file, angle, underline, thickness, isFixed), S_OK);
+        EXPECT_EQ(underline, static_cast<TT_Postscript*>(FT_Get_Sfnt_Table(face, FT_SFNT_POST))->underlinePosition);
+        EXPECT_EQ(isFixed != 0, FT_IS_FIXED_WIDTH(face) != 0) << name;
+
+        QRTTrueTypeFont font;
+        TTFMetricsStruct metrics;
+        font.GetFontMetrics(file, metrics);
+        EXPECT_EQ(metrics.Height, windows->usWinAscent + windows->usWinDescent) << name;
+        int top = 0, bottom = 0, advance = 0, left = -1;
+        EXPECT_EQ(font.GetCharBoundingBox(file, u'g', top, bottom, advance, left), S_OK);
+        FT_Load_Char(face, 'g', FT_LOAD_NO_SCALE);
+        EXPECT_EQ(top, face->glyph->metrics.horiBearingY) << name;
+        EXPECT_EQ(top - bottom, face->glyph->metrics.height) << name;
+        EXPECT_EQ(advance, face->glyph->metrics.horiAdvance) << name;
+        EXPECT_EQ(left, 0) << name;
+    };
+    EXPECT_GE(ForEach(".ttf", check), 21);
+    int unused = 0;
+    EXPECT_EQ(QRTTrueTypeFont::ReadPostTable(nullptr, unused, unused, unused, unused), E_FAIL);
 }
 
 TEST_F(InstalledFonts, TellWhatPrintersNeed)
