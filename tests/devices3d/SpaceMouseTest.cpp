@@ -10,7 +10,9 @@
 #include "devices3d/QRTSpaceThrMessage.h"
 #include "navigation/QRTSpaceExamine.h"
 #include "system/QRTCallbackManager.h"
+#include "viewers/QRTViz2DWebViewer.h"
 #include "viewers/QRTViz3DWebViewer.h"
+#include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "window/QRTMessageLoop.h"
 #include "window/QRTRawInput.h"
@@ -186,6 +188,28 @@ TEST_F(RawSpaceMouse, MovesTheSceneAsTheHandMoves)
         move.Normalize();
         EXPECT_GT(move * way, 0.7) << hand; // a long turn is a bow
     }
+}
+
+TEST_F(RawSpaceMouse, MovesSheetsToo)
+{
+    Puck puck;
+    const auto viewer = QRTMake<QRTViz2DWebViewer>("Sheet", 400, 300);
+    viewer->Create(nullptr);
+    RunFor(10);
+    const QRT2DViewpoint& view = *viewer->GetMain2DViewpoint();
+    const QRTMathPoint2Df start = view.GetOrigin();
+    const float zoom = view.GetZoom();
+    puck.Push({300, 0, 0, 0, 0, 0});
+    RunFor(50);
+    EXPECT_LT(view.GetOrigin().x, start.x); // the sheet follows the hand
+    EXPECT_NEAR(view.GetOrigin().y, start.y, 1e-4);
+    EXPECT_EQ(view.GetZoom(), zoom);
+    puck.Push({0, 300, 0, 0, 0, 0});
+    RunFor(50);
+    EXPECT_NE(view.GetZoom(), zoom);
+    puck.Push({});
+    RunFor(20);
+    EXPECT_FALSE(view.IsAnimated());
 }
 
 TEST_F(RawSpaceMouse, CanZoomToWhatLiesUnderTheCursorAlone)
