@@ -136,6 +136,7 @@ void QRTTexturePixelImage::CopyPixels(const QRTPixelImage& image)
         Modify(width, height, format, const_cast<unsigned char*>(pixels), QRTDeletePixels);
     SetXPixelSize(image.GetXPixelSize());
     SetYPixelSize(image.GetYPixelSize());
+    SetDXTnLineProgression(image.GetDXTnLineProgression());
     if (copy)
         copy->Release();
 }

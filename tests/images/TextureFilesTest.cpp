@@ -63,6 +63,9 @@ TEST(TextureFiles, KeepTheirBlocks)
         EXPECT_FALSE(ReadTexture(sandbox.Write("cut.dds", bytes.substr(0, bytes.size() - 1))));
         bytes[Height + 3] = 0x7F;
         EXPECT_FALSE(ReadTexture(sandbox.Write("vast.dds", bytes)));
+
+        image->SetDXTnLineProgression(QRTLinesReversed);
+        EXPECT_TRUE(IsColour(*QRTMake<QRTTexturePixelImage>(*image.Get()).Get(), 0, 0, 255, 255, 255)) << "a copy";
     }
 }
 
