@@ -479,7 +479,7 @@ void QRT2DViewpoint::RemoveReps(QRT2DRep* rep)
 
 void QRT2DViewpoint::EndRemoveReps()
 {
-    _shownBags->main.ComputeBoundingElement(1);
+    _shownBags->main.EndRemoveChildren();
 }
 
 void QRT2DViewpoint::AddFurtiveRep(QRT2DRep* rep)
@@ -502,7 +502,7 @@ void QRT2DViewpoint::RemoveFurtiveReps(QRT2DRep* rep)
 
 void QRT2DViewpoint::EndRemoveFurtiveReps()
 {
-    _shownBags->furtive.ComputeBoundingElement(1);
+    _shownBags->furtive.EndRemoveChildren();
 }
 
 void QRT2DViewpoint::AddRepForHighlight(QRT2DRep* rep)

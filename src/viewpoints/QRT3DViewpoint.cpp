@@ -446,7 +446,7 @@ void QRT3DViewpoint::RemoveReps(QRT3DRep* rep)
 
 void QRT3DViewpoint::EndRemoveReps()
 {
-    _shownBags->main.ComputeBoundingElement(1);
+    _shownBags->main.EndRemoveChildren();
 }
 
 void QRT3DViewpoint::AddFurtiveRep(QRT3DRep* rep)
@@ -469,7 +469,7 @@ void QRT3DViewpoint::RemoveFurtiveReps(QRT3DRep* rep)
 
 void QRT3DViewpoint::EndRemoveFurtiveReps()
 {
-    _shownBags->furtive.ComputeBoundingElement(1);
+    _shownBags->furtive.EndRemoveChildren();
 }
 
 void QRT3DViewpoint::AddRepForHighlight(QRT3DRep* rep)

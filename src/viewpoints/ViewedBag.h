@@ -30,11 +30,11 @@ public:
         return *_withHidden;
     }
 
-    /// Children that went together are left out by this alone.
-    void ComputeBoundingElement(int space) override
+    /// After `RemoveChildren`, which tells nobody: whoever watches the scene hears of all that went.
+    void EndRemoveChildren()
     {
-        _withHidden.reset();
-        Bag::ComputeBoundingElement(space);
+        SetInvalid();
+        MeasureShown(*this);
     }
 
 private:

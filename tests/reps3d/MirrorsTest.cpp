@@ -111,7 +111,14 @@ TEST_F(Mirrors, AreLookedForAgainAfterAChange)
     bag->GetBoundingElement();
     view.GetBag().GetBoundingElement();
     bag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, 6)));
-    EXPECT_NE(node->GenerateLetter(), letter.Get());
+    const QRTRef moved(node->GenerateLetter());
+    EXPECT_NE(moved.Get(), letter.Get());
+    EXPECT_EQ(moved->Update(&view, nullptr), 1);
+    view.GetBag().GetBoundingElement();
+    view.RemoveReps(bag);
+    view.EndRemoveReps();
+    EXPECT_EQ(node->GenerateLetter()->Update(&view, nullptr), 0) << "a mirror that went with others";
+    view.AddRep(bag);
     node->Destroy();
     EXPECT_TRUE(view.GetBag().GetChildren()->Contains(bag));
 }
