@@ -576,6 +576,31 @@ TEST(Camera3D, ARegionOfPixelsBoundsWhatLiesBehindIt)
     }
 }
 
+TEST(Camera3D, TellsItsHeadingAndItsRoll)
+{
+    const QRTMathDirectionf up(0, 0, 1), north(0, 1, 0);
+    QRT3DViewpoint camera;
+    const struct
+    {
+        const char* what;
+        QRTMathDirectionf sight, up;
+        double heading, roll;
+    } cases[] = {
+        {"north", {0, 1, 0}, {0, 0, 1}, 0, 0},
+        {"east", {1, 0, 0}, {0, 0, 1}, QRTPI / 2, 0},
+        {"west and down", {-1, 0, -1}, {0, 0, 1}, -QRTPI / 2, 0},
+        {"north, leaning to the left", {0, 1, 0}, {-1, 0, 1}, 0, QRTPI / 4},
+        {"north, leaning to the right", {0, 1, 0}, {1, 0, 1}, 0, -QRTPI / 4},
+    };
+    for (const auto& [what, sight, upOfCamera, heading, roll] : cases) {
+        camera.Set({1, 2, 3}, sight, upOfCamera);
+        EXPECT_NEAR(camera.GetCape(up, north), heading, 1e-5) << what;
+        EXPECT_NEAR(camera.GetTwist(up), roll, 1e-5) << what;
+    }
+    camera.Set({1, 2, 3}, {0, 0, -1}, north);
+    EXPECT_NEAR(camera.GetCape(up, north), 0, 1e-5) << "straight down";
+}
+
 TEST(Camera3D, RightsItself)
 {
     QRT3DViewpoint camera;
