@@ -1,10 +1,12 @@
 #include "foundation/QRTRepPath.h"
 #include "foundation/QRTRepRender.h"
+#include "images/QRTPixelImage.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
 #include "primitives2d/QRT2DLineGP.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps2d/QRT2DCustomRep.h"
+#include "reps2d/QRT2DImagePixelRep.h"
 #include "reps2d/QRT2DLineRep.h"
 #include "reps2d/QRT2DPerforatedPolygonRep.h"
 #include "reps2d/QRT2DPointRep.h"
@@ -82,6 +84,30 @@ TEST_F(Reps2D, LeavesHaveTheBoxOfTheirPrimitive)
     point.SetSymbol(QRTSymbolStar);
     point.Modify(QRTMathPoint2Df(4, 2));
     EXPECT_THAT(GetSides(point), ElementsAre(4, 4, 2, 2));
+}
+
+TEST_F(Reps2D, ImagesStayTransparentWhereverTheyGo)
+{
+    struct View : Counter
+    {
+        using Counter::Counter;
+        void DrawDynamicGP(QRTDynamicGP& primitive) override
+        {
+            QRTPixelImage* image;
+            int x, y;
+            static_cast<QRT2DImagePixelGP&>(primitive).Get(&position, &image, &alphaMode, &x, &y);
+        }
+        float* position = nullptr;
+        int alphaMode = 0;
+    } view(support);
+    const float here[] = {1, 2}, there[] = {3, 4};
+    QRT2DImagePixelRep rep(here, QRTMake<QRTPixelImage>(3, 2, QRTPixelsRGBA).Get(), 0, 0, 0, 0);
+    rep.SetAlphaMode(1);
+    rep.Modify(there);
+    rep.DrawShading(view, 0);
+    ASSERT_TRUE(view.position);
+    EXPECT_EQ(view.position[0], there[0]);
+    EXPECT_EQ(view.alphaMode, 1);
 }
 
 TEST_F(Reps2D, CustomRepsHandPrimitivesBack)

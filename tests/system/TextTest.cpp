@@ -1,6 +1,7 @@
 // Conversions that lose nothing, the two meanings of Compare, numbers whatever the locale, error texts.
 #include "CommaLocale.h"
 #include "Sandbox.h"
+#include "basics/ConvertCharPtrToUnicode.h"
 #include "system/QRTCodePage.h"
 #include "system/QRTCollection.h"
 #include "system/QRTError.h"
@@ -9,6 +10,7 @@
 
 #include <gtest/gtest.h>
 
+#include <memory>
 #include <string>
 
 TEST(UnicodeString, ConvertsBothWays)
@@ -38,6 +40,15 @@ TEST(UnicodeString, ConvertsBothWays)
     EXPECT_EQ(text.GetLengthInChar(), 3);
     EXPECT_EQ(text.ConvertToString().GetLengthInChar(), 3);
     EXPECT_EQ(QRTUnicodeString(text.ConvertToString()), text);
+}
+
+TEST(Text, IsWidenedByteByByte)
+{
+    const std::unique_ptr<char16_t[]> wide(ConvertCharPtrToUnicode("a\xE4"));
+    EXPECT_EQ(std::u16string(wide.get()), u"a\u00E4");
+    const std::unique_ptr<char[]> narrow(ConvertUnicodeToCharPtr(u"\u0141b"));
+    EXPECT_STREQ(narrow.get(), "Ab");
+    EXPECT_EQ(ConvertUnicodeToCharPtr(nullptr), nullptr);
 }
 
 TEST(Text, IsComparedSearchedAndChanged)

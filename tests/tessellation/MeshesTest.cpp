@@ -6,6 +6,7 @@
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
+#include "system/QRTRef.h"
 #include "tessellation/Decimation.h"
 #include "tessellation/MeetingNormals.h"
 #include "tessellation/QRTSurfacicRep.h"
@@ -517,6 +518,30 @@ TEST(Points, AreMeasuredAlongTheirOwnAxes)
     delete[] values;
     EXPECT_EQ(ComputeEigen3DCoordinateSystem(points, 1, frame, values, count), E_FAIL);
     EXPECT_EQ(ComputeEigen3DCoordinateSystem(points, 0, frame, values, count), E_FAIL);
+}
+
+TEST(Faces, AreComparedCornerByCorner)
+{
+    Mesh mesh;
+    for (const int vertex : {mesh.Add(0, 0, 0, 0, 0, 1), mesh.Add(1, 0, 0, 0, 0, 1), mesh.Add(0, 1, 0, 0, 0, 1)})
+        mesh.triangles.push_back(vertex);
+    Mesh larger = mesh;
+    larger.vertices[3] = 2;
+    const auto first = QRTRef<QRT3DFaceGP>::Take(MakeFace(mesh)), second = QRTRef<QRT3DFaceGP>::Take(MakeFace(larger));
+    EXPECT_EQ(Compare2Faces(first.Get(), first.Get()), 0);
+    EXPECT_EQ(Compare2Faces(first.Get(), second.Get()), 1);
+    EXPECT_EQ(Compare2Faces(first.Get(), nullptr), -1);
+}
+
+TEST(Directions, TellTheirAngle)
+{
+    constexpr double Pi = std::numbers::pi;
+    EXPECT_NEAR(Value_angle({2, 0, 0}, {0, 1, 0}, {0, 0, 1}), Pi / 2, 1e-6);
+    EXPECT_NEAR(Value_angle({2, 0, 0}, {-1, 0, 0}, {0, 0, 1}), Pi, 1e-6);
+    EXPECT_NEAR(Value_angle({2, 0, 0}, {0, 1, 0}, {0, 0, -1}), 3 * Pi / 2, 1e-6);
+    EXPECT_EQ(Special_angle({1, 0, 0}, {-2, 0, 0}, 0.01), 1);
+    EXPECT_EQ(Special_angle({1, 0, 0}, {0, 3, 0}, 0.01), 2);
+    EXPECT_EQ(Special_angle({1, 0, 0}, {1, 1, 0}, 0.01), 0);
 }
 
 TEST(Polygons, MeetInALine)
