@@ -196,13 +196,17 @@ QRTVizBaseCodeExtension* QRTVizBaseCodeExtension::FindForObject(const QRTVizBase
     }
     const unsigned time = Answers::GetTime();
     const auto [objectClass, protocolName] = question;
-    for (const QRTMetaClass* kind = objectClass; kind; kind = kind->GetBase())
-        if (QRTVizBaseCodeExtension* const extension = FindForClass(kind->GetName(), protocolName, object)) {
-            GetAnswers().Keep(question, QRTVizBaseCodeExtensionID::RetrieveID(kind->GetName(), protocolName), time);
-            return extension;
-        }
-    GetAnswers().Keep(question, nullptr, time);
-    return nullptr;
+    QRTVizBaseCodeExtension* extension = nullptr;
+    QRTVizBaseCodeExtensionID* registration = nullptr;
+    bool isLasting = true; // a registration without an extension may have one later
+    for (const QRTMetaClass* kind = objectClass; kind && !extension; kind = kind->GetBase()) {
+        extension = FindForClass(kind->GetName(), protocolName, object);
+        registration = QRTVizBaseCodeExtensionID::RetrieveID(kind->GetName(), protocolName);
+        isLasting = isLasting && (extension || !registration);
+    }
+    if (isLasting)
+        GetAnswers().Keep(question, registration, time);
+    return extension;
 }
 
 QRTVizBaseCodeExtension* QRTVizBaseCodeExtension::GetExt(const QRTVizBaseCodeExtensionID* protocol,

@@ -107,6 +107,19 @@ TEST(CodeExtensions, TheLatestRegistrationCounts)
     EXPECT_EQ(Registration::RetrieveID("Shape", "Writer"), &shapes);
 }
 
+TEST(CodeExtensions, AreMadeOnceTheirMakerCan)
+{
+    static bool isReady;
+    isReady = false;
+    const Registration shapes("ShapeWriter", "Shape", "Writer", MakeShapeWriter);
+    const Registration circles("CircleWriter", "Circle", "Writer",
+                               []() -> QRTVizBaseCodeExtension* { return isReady ? new Writer("circle") : nullptr; });
+    Circle circle;
+    EXPECT_STREQ(FindWriter(&circle)->name, "shape");
+    isReady = true;
+    EXPECT_STREQ(FindWriter(&circle)->name, "circle");
+}
+
 TEST(CodeExtensions, AreMadeWhileOthersRegister) // a maker may load a library, whose thread registers
 {
     const Registration shapes("ShapeWriter", "Shape", "Writer", []() -> QRTVizBaseCodeExtension* {
