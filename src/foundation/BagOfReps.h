@@ -111,14 +111,20 @@ QRTBagOfReps<Rep, Matrix>::~QRTBagOfReps()
         _matrix->Release();
 }
 
+/// The bag is measured at once: only those above it hear of a change.
 template <class Rep, class Matrix>
 void QRTBagOfReps<Rep, Matrix>::Empty()
 {
+    const bool wasMeasured = !this->IsInvalid();
     for (QRTRep* child : _children)
         LetGo(*child);
     _children.RemoveAll();
     _childBounds.reset();
     this->ChildLookChanged(*this);
+    if (!wasMeasured)
+        return;
+    this->SetInvalid();
+    ComputeBoundingElement(1);
 }
 
 template <class Rep, class Matrix>

@@ -140,6 +140,20 @@ TEST_F(Bags, ForgetTheirBoxWhenTheContentChanges)
     line->Destroy();
 }
 
+TEST_F(Bags, HaveNoSizeOnceTheyAreEmptied)
+{
+    QRT3DRep part;
+    part.SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 5, 0));
+    QRT3DBagRep inner, outer;
+    inner.AddChild(part);
+    outer.AddChild(inner);
+    EXPECT_EQ(outer.GetBoundingElement().GetRadius(), 5);
+    inner.Empty();
+    EXPECT_FALSE(inner.IsInvalid());
+    EXPECT_TRUE(inner.GetBoundingElement().IsEmpty());
+    EXPECT_TRUE(outer.GetBoundingElement().IsEmpty());
+}
+
 TEST_F(Bags, HighlightedRepsComeAndGoTogether)
 {
     QRTSorted3DBagRep bag;
