@@ -106,11 +106,13 @@ void QRTVisFilter::ActivateAutomaticUpdate()
         _updateData = new QRTVisFilterBeforeDrawData(GetWeakRef());
 }
 
-/// A filter that isn't to be kept stays so when it changes.
+/// A filter that isn't to be kept stays so when it changes. A new one is in no scene yet: views make some for each frame.
 void QRTVisFilter::SetLetter(l_QRTVisFilter* letter)
 {
+    const bool isNew = !_letter;
     if (letter && _letter && !_letter->IsStreamed())
         letter->DesactivateStreaming();
     _letter = QRTRef<l_QRTVisFilter>(letter);
-    ++QRTInternal::filterChanges;
+    if (!isNew)
+        ++QRTInternal::filterChanges;
 }

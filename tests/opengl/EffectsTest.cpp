@@ -5,6 +5,7 @@
 #include "SecondProcess.h"
 #include "card/DriverEntry.h"
 #include "card/QRTDriver.h"
+#include "clipping/FilterChanges.h"
 #include "clipping/QRTVisClippingFilter.h"
 #include "environments/QRTVisAdvancedHighlightData.h"
 #include "environments/QRTVisGlowingData.h"
@@ -43,6 +44,7 @@
 #include <functional>
 #include <limits>
 #include <set>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -484,6 +486,70 @@ TEST_F(Effects, GroundsLookAlikeWithDepths)
     for (std::size_t i = 0; i < behind.size(); i += 3)
         different += std::abs(behind[i] - among[i]) > 12;
     EXPECT_LT(different, 40);
+}
+
+TEST_F(Effects, GroundsLoseTheShadowOfWhatIsCutAway)
+{
+    AddBox({0, 0, 0}, 220, 40, 40);
+    view->Set({0, -60, 45}, {0, 0.8f, -0.7f}, {0, 0, 1});
+    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create("DarkGrey"));
+    QRTVisLightEnvData sun;
+    sun._direction = QRTMathDirectionf(0.5f, -0.5f, -1);
+    sun._shadowColor = QRTVisColor(0, 0, 0, 255);
+    ambiance->AddLight(sun);
+    QRTVisPlaneEnvData ground;
+    ambiance->GetPlaneData(ground);
+    ground._positionMode = QRTVisPlaneEnvData::QRTVisPositionManual;
+    ground._origin.z = -12;
+    ambiance->SetPlane(ground);
+    support->SetInfiniteEnvironment(ambiance.Get());
+    const QRTMathPointf left(2, -6, -12), right(9, -6, -12);
+    const auto getShades = [&] {
+        Draw();
+        return std::pair(GetColour(left).GetBrightness(), GetColour(right).GetBrightness());
+    };
+    const auto whole = getShades();
+    constexpr float middle[] = {0, 0, 0}, toRight[] = {1, 0, 0}, toLeft[] = {-1, 0, 0};
+    support->AddClippingPlane(1, middle, toRight, 0);
+    const auto one = getShades();
+    support->AddClippingPlane(1, middle, toLeft, 0);
+    const auto other = getShades();
+    const std::uint32_t changes = QRTInternal::filterChanges;
+    Draw();
+    EXPECT_EQ(QRTInternal::filterChanges, changes) << "all grounds would get their shadows anew in each frame";
+    support->RemoveClippingPlane();
+    EXPECT_EQ(getShades(), whole);
+    EXPECT_GT(one.first, whole.first + 30);
+    EXPECT_NEAR(one.second, whole.second, 9);
+    EXPECT_NEAR(other.first, whole.first, 9);
+    EXPECT_GT(other.second, whole.second + 30);
+}
+
+TEST_F(Effects, AGroundMayBeHeldWhileItsPartsMove)
+{
+    QRT3DBagRep* const box = AddBox({0, 0, 0}, 220, 40, 40);
+    view->Set({0, -60, 45}, {0, 0.8f, -0.7f}, {0, 0, 1});
+    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create("DarkGrey"));
+    QRTVisPlaneEnvData ground;
+    ambiance->GetPlaneData(ground);
+    ground._positionMode = QRTVisPlaneEnvData::QRTVisPositionAutomatic;
+    ground._gridActivation = 1;
+    ambiance->SetPlane(ground);
+    support->SetInfiniteEnvironment(ambiance.Get());
+    const auto getFront = [&] { // nearer than the box
+        std::vector<unsigned char> picture = Draw();
+        picture.erase(picture.begin(), picture.end() - 3 * Width * 30);
+        return picture;
+    };
+    const std::vector<unsigned char> before = getFront();
+    support->LockGridPlaneAutoPosition(1);
+    support->LockGridPlaneAutoPosition(1);
+    box->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, 12)));
+    EXPECT_EQ(getFront(), before);
+    support->LockGridPlaneAutoPosition(0);
+    EXPECT_EQ(getFront(), before) << "held twice";
+    support->LockGridPlaneAutoPosition(0);
+    EXPECT_NE(getFront(), before);
 }
 
 /// Grounds whose corners are shaded stand among the surfaces.
