@@ -1,3 +1,4 @@
+#include "foundation/PathVisit.h"
 #include "foundation/QRTDynamicGP.h"
 #include "foundation/QRTRender.h"
 #include "foundation/QRTRepPath.h"
@@ -37,7 +38,10 @@ void QRTRender::DrawOnePath(QRTRepPath& path, int furtiveLevel)
     if (QRTRep* rep = path.NextChildRep()) {
         const bool holdsElements = path.Size() > 1 && (rep->IsAKindOf("QRTVizBasePathElementRep") ||
                                                        rep->IsAKindOf("QRTVizBasePathElement2DRep"));
-        rep->DrawPath(*this, 0, path);
+        if (path.IsAsInScene())
+            QRTInternal::DrawAlongPath(*rep, *this, 0, path);
+        else
+            rep->DrawPath(*this, 0, path);
         while (holdsElements && (rep = path.NextChildRep()))
             rep->DrawPath(*this, 0, path);
         InheritElementType(QRTDefault, 0); // leaves may have left theirs

@@ -15,8 +15,11 @@ void QRTDefaultPickingAlgo::Run(float, float, QRTPickingRender* render, QRTRepPa
 {
     if (!render)
         return;
-    if (path && path->GetViewpoint())
-        render->DrawPath(*path, *path->GetViewpoint(), 0);
-    else if (!path && viewpoints)
+    if (path && path->GetViewpoint()) {
+        QRTRepPath visited(*path);
+        visited.SetAsInScene(!path->HasSubElement()); // highlights show less of a part than can be clicked
+        render->DrawPath(visited, *path->GetViewpoint(), 0);
+    } else if (!path && viewpoints) {
         _window.DrawWithRender(*render, *viewpoints);
+    }
 }

@@ -4,14 +4,19 @@
 #include "picking/QRTPickPathList.h"
 #include "picking/QRTVizPickOptions.h"
 #include "primitives2d/QRT2DQuadStripGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps2d/QRT2DCustomRep.h"
 #include "reps2d/QRT2DLineRep.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCustomRep.h"
+#include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/PlainWindow.h"
 #include "support/QRTEPickingAlgo.h"
+#include "tessellation/QRTSurfacicRep.h"
 #include "viewers/QRT2DIndicator.h"
 #include "viewers/QRT3DIndicator.h"
 #include "viewers/QRTManipulator.h"
@@ -556,7 +561,7 @@ TEST_F(Viewers, MoveOnAfterTheirHostHasThrown)
     }
 }
 
-/// The same part by a point of the window, in a mirrored one, on a ray, and in a path.
+/// The same part by a point of the window, in a mirrored one, and on a ray.
 TEST_F(Viewers, HaveWindowsThatFindWhatLiesUnderAPoint)
 {
     const auto viewer = Open<QRTViz3DViewer>();
@@ -582,9 +587,9 @@ TEST_F(Viewers, HaveWindowsThatFindWhatLiesUnderAPoint)
         const bool isWhole = best->Size() == 2 && (*best)[0] == scene && (*best)[1] == box;
         return std::string(isWhole ? "box" : "another path") + (best->GetViewpoint() ? " in a view" : "");
     };
-    const auto at = [&](float x, float y, QRTRepPath* path = nullptr) {
+    const auto at = [&](float x, float y) {
         return getHit(
-            [&](QRTPickPathList& hits) { window.Pick(QRTPickSimple, x, y, 4, 4, hits, path, nullptr, 0, 0); });
+            [&](QRTPickPathList& hits) { window.Pick(QRTPickSimple, x, y, 4, 4, hits, nullptr, nullptr, 0, 0); });
     };
     EXPECT_EQ(at(pixel.x, pixel.y), "box in a view");
     EXPECT_EQ(at(2, 2), "nothing");
@@ -613,6 +618,68 @@ TEST_F(Viewers, HaveWindowsThatFindWhatLiesUnderAPoint)
             heights.push_back(std::lround(hit->GetGlobalIntersection().z));
         EXPECT_EQ(heights, (std::vector<long>{22, 18, 2, -2})) << "the nearest first, from " << nearDistance;
     }
+    scene->Destroy();
+}
+
+/// Parts behind each other, each asked for by its path.
+TEST_F(Viewers, FindInAPathWhatAClickFindsInTheScene)
+{
+    static const float corners[] = {-10, -5, 3, 10, -5, 3, 0, 8, 3}, normals[] = {0, 0, 1};
+    static const int triangle[] = {0, 3, 6};
+    const auto makeFace = [] {
+        return new QRT3DFaceGP(corners, 9, normals, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr,
+                               0, QRTViz3DFaceVertexBuffer::CopyVertices);
+    };
+    QRTGraphicAttributeSet faceLook;
+    faceLook.SetType(2);
+    auto* const body = new QRTSurfacicRep;
+    body->AddGeomFace(makeFace(), new QRTGraphicAttributeSet(faceLook));
+    QRT3DRep* const parts[] = {new QRT3DCylinderRep(QRTMathPointf(-10, 0, 0), QRTMathPointf(10, 0, 0), 3),
+                               new QRT3DCustomRep(makeFace(), faceLook), body};
+    const auto viewer = Open<QRTViz3DViewer>();
+    auto* const scene = new QRT3DBagRep;
+    std::vector<QRT3DBagRep*> places;
+    for (QRT3DRep* const part : parts) {
+        part->SetBoundingElement(QRT3DBoundingSphere({0, 0, 3}, 12, 0));
+        places.push_back(new QRT3DBagRep);
+        places.back()->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, -10.f * static_cast<float>(places.size()))));
+        places.back()->AddChild(*part);
+        scene->AddChild(*places.back());
+    }
+    viewer->AddRep(scene);
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    camera.Set({0, 0, 60}, {0, 0, -1}, {0, 1, 0});
+    viewer->Reframe();
+
+    const auto click = [&](QRTRepPath* path) {
+        QRTPickPathList hits;
+        viewer->Pick(QRTPickWithoutBackground, Width / 2.f, Height / 2.f, 2, 2, hits, path);
+        std::string found;
+        for (const QRTPickPath* const hit : *hits.GetPickPathList()) {
+            for (std::size_t i = 0; i < places.size(); ++i)
+                if (hit->Size() == 3 && (*hit)[0] == scene && (*hit)[1] == places[i] && (*hit)[2] == parts[i])
+                    found += std::to_string(i);
+            found += " element " + std::to_string(hit->GetCurrentSubElement()) + " at " +
+                     std::to_string(std::lround(hit->GetGlobalIntersection().z)) + "; ";
+        }
+        return found;
+    };
+    std::string all;
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        for (const bool isWhole : {true, false}) {
+            QRTRepPath path(&camera);
+            path.AddRep(*scene);
+            path.AddRep(*places[i]);
+            if (isWhole)
+                path.AddRep(*parts[i]);
+            const std::string found = click(&path);
+            EXPECT_EQ(found.substr(0, 1), std::to_string(i)) << isWhole;
+            if (isWhole)
+                all += found;
+        }
+    }
+    EXPECT_EQ(all, click(nullptr));
+    viewer->RemoveRep(scene);
     scene->Destroy();
 }
 
