@@ -80,7 +80,7 @@ void QRTVisPolygonalScissorFilter::SetPolygonAndPlane(int count, const float* po
                                                       const QRTMathDirectionf& u, const QRTMathDirectionf& v,
                                                       const QRTGraphicAttributeSet& look)
 {
-    if (count > 0)
+    if (count > 0 && points)
         SetLetter(QRTMake<l_QRTVisScissorFilter>(count, points, GetFrame(origin, u, v), look).Get());
 }
 

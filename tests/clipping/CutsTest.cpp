@@ -218,7 +218,8 @@ TEST(CuttingFilters, GiveBackTheirOutlines)
     const auto polygonal =
         QRTRef<QRTVisPolygonalScissorFilter>::Take(QRTVisPolygonalScissorFilter::Create(4, square, origin, u, v, look));
     polygonal->SetBoundariesVisible(1);
-    polygonal->SetPolygonAndPlane(0, nullptr, {}, v, u, look); // no polygon at all: it stays
+    polygonal->SetPolygonAndPlane(0, square, {}, v, u, look); // no polygon at all: it stays
+    polygonal->SetPolygonAndPlane(4, nullptr, {}, v, u, look);
     int count = 0;
     const float* points = nullptr;
     QRTMathPointf place;
