@@ -1,9 +1,11 @@
 // The life of viewers, what they tell, and the views that they remember.
+#include "Sandbox.h"
 #include "looks/ViewModes.h"
 #include "opengl/Boxes.h"
 #include "picking/QRTPickPathList.h"
 #include "picking/QRTVizPickOptions.h"
 #include "primitives2d/QRT2DQuadStripGP.h"
+#include "primitives2d/Vis2DLineTypeServices.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "reps2d/QRT2DBagRep.h"
@@ -13,9 +15,11 @@
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
+#include "settings/QRTLineSettings.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/PlainWindow.h"
 #include "support/QRTEPickingAlgo.h"
+#include "support/QRTSupport.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "viewers/QRT2DIndicator.h"
 #include "viewers/QRT3DIndicator.h"
@@ -34,6 +38,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstring>
 #include <functional>
 #include <string>
 #include <vector>
@@ -153,6 +158,37 @@ TEST_F(Viewers, AreFoundInWindowsOfTheApplication)
     EXPECT_EQ(QRTVizGetVizViewer(nullptr), inside);
     EXPECT_EQ(QRTVizSetViewerAccessFunc(nullptr), 0);
     EXPECT_EQ(QRTVizGetVizViewer(nullptr), nullptr);
+}
+
+TEST_F(Viewers, WriteTheirLinesOfLettersToAFileOnRequest)
+{
+    constexpr int Lettered = 40, Letters = 2;
+    unsigned short pattern, ratio, type;
+    QRTGetLinetype(Lettered, &pattern, &ratio, &type, nullptr);
+    QRTSetLinetype(Lettered, 3, 1, Letters);
+    Sandbox sandbox;
+    sandbox.Set("QRTTemp", sandbox.folder);
+    const auto viewer = Open<QRTViz2DViewer>();
+    QRT2DLineRep* reps[2];
+    for (const int i : {0, 1}) {
+        reps[i] = new QRT2DLineRep(QRTMathPoint2Df(0, 0), QRTMathPoint2Df(3, 4));
+        QRTGraphicAttributeSet look;
+        look.SetLineType(i ? Lettered : 1);
+        reps[i]->SetGraphicAttributeSet(look);
+        viewer->AddRep(reps[i]);
+    }
+    QRTVizViewer::SetCurrentViewer(viewer.Get());
+    QRTSupport support(Width, Height, nullptr);
+    Vis2DLineTypeServices::StreamGPWith2DLineTypeToFile(support);
+    QRTSetLinetype(Lettered, pattern, ratio, type);
+    const std::string written = sandbox.Read("Vis2DLineTypeServices_Input");
+    std::uint32_t header[2] = {};
+    ASSERT_GT(written.size(), sizeof(header));
+    std::memcpy(header, written.data(), sizeof(header));
+    EXPECT_EQ(header[0], 1u) << "lines";
+    EXPECT_EQ(header[1], written.size() - sizeof(header));
+    for (QRT2DLineRep* const rep : reps)
+        rep->Destroy();
 }
 
 TEST_F(Viewers, MayEndInsideTheirOwnEvents)
