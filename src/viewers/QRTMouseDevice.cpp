@@ -475,7 +475,8 @@ void QRTMouseDevice::Step(int mode)
         _viewer->IncrementPick(_mouse.position.x, _mouse.position.y, _hits, mode);
     }
     _stick = std::clamp(_stick + mode, 1, std::max(1, CountHits()));
-    const QRTPickPath* const hit = (*_hits.GetPickPathList())[_stick - 1];
+    const ::list<QRTPickPath>& hits = *_hits.GetPickPathList();
+    const QRTPickPath* const hit = _stick <= hits.Size() ? hits[_stick - 1] : nullptr;
     _pathUnder = hit ? *hit : QRTPickPath();
 }
 

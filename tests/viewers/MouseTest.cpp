@@ -720,6 +720,42 @@ TEST_F(Mouse, ReachesWhatLiesBehindWithTheArrowKeys)
     EXPECT_EQ(steps[1].Take(), "EndPreactivate");
 }
 
+/// As a host does that asks for what lies under the cursor.
+TEST_F(Mouse, TellsAllThatLiesUnderItOneAfterTheOther)
+{
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    camera.Set(QRTMathPointf(-40, 0, 0), QRTMathDirectionf(1, 0, 0), QRTMathDirectionf(0, 1, 0));
+    Turn();
+    QRTMouseEvent click;
+    QRTViewerEvent event(&click);
+    event.SetVizViewer(viewer.Get());
+    QRTMouseDevice mouse(viewer.Get(), &event);
+    event.SetDevice(&mouse);
+    event.GetPickPathUnder();
+    EXPECT_EQ(event.MoveToNextPickPath(), 0) << "nothing was looked for";
+    const QRTMathPoint2Df place = GetPixel(QRTMathPointf(0, 1, 0.5f));
+    mouse.SetCurrentEventMousePoint(place.x, place.y);
+
+    viewer->DoPickNextTime();
+    const QRTPickPath& under = *event.GetPickPathUnder();
+    const auto getBox = [&] { return under.Size() != 3 ? '-' : under[2] == boxes[0] ? '0' : '1'; };
+    EXPECT_EQ(getBox(), '0');
+    for (int round = 0; round < 2; ++round) {
+        event.InitPickPathList();
+        std::string told;
+        while (event.MoveToNextPickPath())
+            told += getBox();
+        EXPECT_EQ(told, "0011-") << "the front and the back of each, and the background";
+        EXPECT_EQ(getBox(), '-') << "the last one stays";
+    }
+
+    event.GetPickPathUnder();
+    std::string told;
+    while (mouse.StickToNextObject())
+        told += getBox();
+    EXPECT_EQ(told, "011");
+}
+
 TEST_F(Mouse, CarriesThingsOverParts)
 {
     QRTMouseDevice& mouse = *viewer->GetMouseDevice();
