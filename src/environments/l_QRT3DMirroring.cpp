@@ -48,8 +48,10 @@ int l_QRT3DMirroring::Update(QRT3DViewpoint* viewpoint, l_QRTVisInfiniteEnvironm
             _mirrorOfAmbiance = QRTRef(mirror);
             _mirrors.push_back(_mirrorOfAmbiance);
         }
-        if (!_mirrors.empty())
-            GatherSurfaces();
+        if (!_mirrors.empty()) {
+            _surfaces = GatherSurfaces();
+            _blurringSurfaces = GatherSurfaces();
+        }
     }
     return static_cast<int>(_mirrors.size());
 }
@@ -66,10 +68,10 @@ void l_QRT3DMirroring::FindMirrors(QRT3DViewpoint& viewpoint)
         _mirrors.push_back(QRTRef<QRT3DMirrorData>::Take(mirror));
 }
 
-void l_QRT3DMirroring::GatherSurfaces()
+l_QRT3DMirroring::Bag l_QRT3DMirroring::GatherSurfaces()
 {
     constexpr int White = 255;
-    _surfaces.reset(new QRT3DBagRep);
+    Bag surfaces(new QRT3DBagRep);
     std::vector<QRTRep*> blurred;
     for (const QRTRef<QRT3DMirrorData>& mirror : _mirrors) {
         if (!mirror->GiveRepPath())
@@ -80,14 +82,15 @@ void l_QRT3DMirroring::GatherSurfaces()
             _maxBlurringPass = static_cast<std::uint8_t>(std::max<int>(_maxBlurringPass, passes));
             blurred.push_back(surface);
         } else {
-            _surfaces->AddChild(*surface);
+            surfaces->AddChild(*surface);
         }
     }
     for (QRTRep* const surface : blurred)
-        _surfaces->AddChild(*surface);
-    _surfaces->SetColor(QRTGraphicAttributeSet::DirectColor);
-    _surfaces->SetColorRGBA(White, White, White, White);
-    _surfaces->SetInheritanceMode(QRTInheritance::Color | QRTInheritance::Alpha);
+        surfaces->AddChild(*surface);
+    surfaces->SetColor(QRTGraphicAttributeSet::DirectColor);
+    surfaces->SetColorRGBA(White, White, White, White);
+    surfaces->SetInheritanceMode(QRTInheritance::Color | QRTInheritance::Alpha);
+    return surfaces;
 }
 
 // --- The current mirror ------------------------------------------------------------------------------------------------
@@ -150,18 +153,19 @@ QRT3DViewpoint* l_QRT3DMirroring::CreateMirrorViewpoint(const QRT3DViewpoint& vi
     if (!_surfaces)
         return nullptr;
     auto* const mirrors = new QRT3DViewpoint(viewpoint);
-    mirrors->AddRep(_surfaces.get());
+    mirrors->AddRep((_effect ? _blurringSurfaces : _surfaces).get());
     return mirrors;
 }
 
+/// The surfaces that have it keep it for the next frame: grounds get their shadows anew when a material comes or goes.
 void l_QRT3DMirroring::SetAdvancedMaterial(QRTGraphicMaterial* effect)
 {
     _effect = QRTInternal::HeldMaterial(effect);
-    if (!_surfaces)
+    if (!effect || !_blurringSurfaces)
         return;
-    _surfaces->SetGraphicMaterial(effect);
-    _surfaces->SetMaterialInheritance(effect != nullptr);
-    _surfaces->SetIsValidTC(1);
+    _blurringSurfaces->SetGraphicMaterial(effect);
+    _blurringSurfaces->SetMaterialInheritance(1);
+    _blurringSurfaces->SetIsValidTC(1);
 }
 
 int l_QRT3DMirroring::UpdateAdvancedMaterial(const QRT3DMirrorGP& mirror)

@@ -74,12 +74,13 @@ private:
 
     l_QRT3DMirroring();
     void FindMirrors(QRT3DViewpoint& viewpoint);
-    void GatherSurfaces();
+    Bag GatherSurfaces();
 
     std::vector<QRTRef<QRT3DMirrorData>> _mirrors;
     QRTRef<QRTVisuTexture> _texture;
     QRTRef<QRT3DMirrorData> _mirrorOfAmbiance;
     Bag _lights, _surfaces; // of the scene, and of the mirrors, blurred ones last
+    Bag _blurringSurfaces;  // the same with the effect
     QRTInternal::HeldMaterial _effect;
     int _pixelSize = 1;
     unsigned _currentID = 0, _currentStencilID = 0, _stencilBitsMask = 0;

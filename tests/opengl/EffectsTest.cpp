@@ -19,6 +19,7 @@
 #include "images/QRTTexturePixelImage.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/QRTIShader.h"
+#include "looks/ShadowChanges.h"
 #include "looks/ViewModes.h"
 #include "mathematics/QRTMathConstants.h"
 #include "primitives2d/QRT2DLineGP.h"
@@ -523,6 +524,18 @@ TEST_F(Effects, GroundsLoseTheShadowOfWhatIsCutAway)
     EXPECT_NEAR(one.second, whole.second, 9);
     EXPECT_NEAR(other.first, whole.first, 9);
     EXPECT_GT(other.second, whole.second + 30);
+}
+
+TEST_F(Effects, GroundsThatMirrorKeepTheirShadows)
+{
+    AddBox({0, 0, 0}, 220, 40, 40);
+    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create("Shiny"));
+    support->SetInfiniteEnvironment(ambiance.Get());
+    Draw();
+    const std::vector<unsigned char> before = Draw();
+    const std::uint32_t changes = QRTInternal::shadowChanges;
+    EXPECT_EQ(Draw(), before);
+    EXPECT_EQ(QRTInternal::shadowChanges, changes) << "they would get them anew in each frame";
 }
 
 TEST_F(Effects, AGroundMayBeHeldWhileItsPartsMove)
