@@ -226,91 +226,112 @@ vec4 ReachLastPixel(vec4 from, vec4 to)
     return vec4((last + way * (rest / pixels[along])) * to.w, to.w);
 }
 
-void main()
+/// Where a line is the outline too both fall together: that lies half a pixel beside it. `away`: from the surface.
+void MoveToOutline(float bend, vec3 away, vec3 sight)
+{
+    const float Together = 1;            // within so many pixels they do, and part over the next one
+    const float Thin = 0.75;             // of wires with such a radius one would see dashes of the face between both
+    vec2 side = away.xy * -sight.z + sight.xy * away.z;
+    float slant = dot(away, sight), pixels = abs(projection[0][0]) * target.x * 0.5 / gl_Position.w;
+    bool isWire = areOnFaces != 0 && pixels < Thin * abs(bend);
+    float share = 1 + Together - slant * slant * pixels / (2 * abs(bend));
+    if (share <= 0 || isWire || side == vec2(0))
+        return;
+    // Into the next row or column, as outlines go: a hair farther, and the pixel between it and the cut face shows neither
+    const float Step = 0.98;
+    vec2 way = abs(side.x) > abs(side.y) ? vec2(sign(side.x), 0) : vec2(0, sign(side.y));
+    vec2 aside = Step * min(share, 1) * way / target.xy * gl_Position.w;
+    gl_Position.xy += aside;
+    gl_Position.z = GetDepthInPlane(aside / vec2(projection[0][0], projection[1][1]), sight) * gl_Position.w;
+}
+
+/// Lines of the triangle come nearer as others do; on faces only those that are highlighted.
+float GetStepOfLine()
+{
+    float precedence = GetPrecedence(ends[0].colour.rgb);
+    return areOnFaces != 0 && precedence < HighlightPrecedence ? 0 : precedence;
+}
+
+/// Where a plane crosses the triangle, whose corners lie so high above it. Each line begins where the triangle is left, and there its
+/// neighbour's ends: pixels lie in one of them.
+void DrawLine(vec3 heights, float hair, vec3 normal, vec3 lie, vec3 sight)
+{
+    bvec3 stay = lessThan(heights, vec3(-hair));
+    isThrough = int(any(greaterThan(heights, vec3(hair))));
+    bool isBehind = dot(outwards, sight) > 0; // the body, which covers half of a border in its true place
+    float highest = max(heights.x, max(heights.y, heights.z)), lowest = min(heights.x, min(heights.y, heights.z));
+    const float Rounding = 0.01;         // of corners that are meant to lie in the plane, in parts of the triangle
+    bool isCrossed = min(highest, -lowest) > Rounding * (highest - lowest);
+    float bend = isCrossed || isBehind || areOnFaces == 0 ? GetBend(sight) : 0;
+    isSteep = int(abs(dot(normalize(lie), outwards)) < 0.75);
+    const float Edgeways = 0.02;         // no pixel of the cut face tells its border from the end of a wall
+    bool isCut = isThrough != 0 || (isSteep != 0 && dot(outwards, sight) > -Edgeways);
+    behind = areOnFaces == 0 || isCut ? 0 : EndingWall;
+    float nearer = GetStepOfLine();
+    vec4 start = vec4(0);
+    vec3 begin = vec3(0);
+    int first = stay[0] && !stay[1] ? 0 : stay[1] && !stay[2] ? 1 : 2;
+    for (int corner = first; corner < first + 3; ++corner) {
+        int i = corner % 3, next = (i + 1) % 3;
+        if (stay[i] == stay[next])
+            continue;
+        int from = stay[i] ? i : next, to = stay[i] ? next : i; // neighbours meet in the same point
+        float part = abs(heights[to]) <= hair ? 1 : clamp(heights[from] / (heights[from] - heights[to]), 0, 1);
+        point.eye = mix(ends[from].eye, ends[to].eye, part);
+        if (corner == first)
+            begin = point.eye;
+        range = vec4((begin + point.eye) / 2, max(distance(begin, point.eye) / 2 - 5 * hair, 0));
+        point.normal = normal;
+        point.colour = ends[from].colour;
+        direction = GetDirection(point.eye, cross(outwards, lie));
+        gl_Position = projection * vec4(point.eye, 1);
+        if (bend != 0)
+            MoveToOutline(bend, normalize(mix(ends[from].normal, ends[to].normal, part)) * sign(bend), sight);
+        gl_Position.z -= nearer * GetHair(gl_Position.w);
+        if (corner == first)
+            start = gl_Position;
+        else if (isThrough != 0 || areOnFaces == 0)
+            gl_Position = ReachLastPixel(start, gl_Position);
+        EmitVertex();
+    }
+    EndPrimitive();
+}
+
+/// A round cut takes all of the triangle, or none.
+bool IsFarFromRoundCut()
 {
     vec3 middle = (ends[0].eye + ends[1].eye + ends[2].eye) / 3;
     float off = length(cross(middle - roundPlace.xyz, roundAxis.xyz));
     float reach = max(distance(middle, ends[0].eye), max(distance(middle, ends[1].eye), distance(middle, ends[2].eye)));
-    if (off - reach > roundRange.y || (off + reach < roundRange.x && roundRange.z < 0))
-        return;                          // all of it goes, or stays
+    return off - reach > roundRange.y || (off + reach < roundRange.x && roundRange.z < 0);
+}
+
+void main()
+{
+    if (IsFarFromRoundCut())
+        return;
     vec3 normal = ends[0].normal, lie = cross(ends[1].eye - ends[0].eye, ends[2].eye - ends[0].eye);
     if (all(lessThanEqual(abs(normal), vec3(2 * NoNormal))))
         normal = lie * sign(normal.z);   // none: how the triangle turns tells outside
-    vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : normalize(ends[0].eye);
+    vec3 sight = GetSight(ends[0].eye);
+    float hair = 4e-6 * length(ends[0].eye);
     int end = min(firstRim + RimsAtOnce, int(closing.y));
     for (int rim = firstRim; rim < end; ++rim) {
         vec4 plane = texelFetch(cuts, 2 * int(counts.z) + CountCapPlanes() + rim);
         vec3 heights = vec3(dot(plane, vec4(ends[0].eye, 1)), dot(plane, vec4(ends[1].eye, 1)), dot(plane, vec4(ends[2].eye, 1)));
-        float hair = 4e-6 * length(ends[0].eye);
         if (all(greaterThanEqual(heights, vec3(-hair)))) { // cuts may keep that side, and what only touches the plane ends there
             plane = -plane;
             heights = -heights;
         }
-        bvec3 stay = lessThan(heights, vec3(-hair));
         outwards = plane.xyz;
         rimOrder = cutOrder[0];
         point.normal = normal;
         point.colour = ends[0].colour;
         if (all(lessThanEqual(abs(heights), vec3(hair))))
             MarkFace();
-        if (all(stay) || !any(stay))
-            continue;
-        // Each begins where the triangle is left, and there its neighbour's ends: pixels lie in one of them
-        isThrough = int(any(greaterThan(heights, vec3(hair))));
-        bool isBehind = dot(outwards, sight) > 0; // the body, which covers half of a border in its true place
-        float highest = max(heights.x, max(heights.y, heights.z)), lowest = min(heights.x, min(heights.y, heights.z));
-        const float Rounding = 0.01;     // of corners that are meant to lie in the plane, in parts of the triangle
-        bool isCrossed = min(highest, -lowest) > Rounding * (highest - lowest);
-        float bend = isCrossed || isBehind || areOnFaces == 0 ? GetBend(sight) : 0;
-        isSteep = int(abs(dot(normalize(lie), outwards)) < 0.75);
-        const float Edgeways = 0.02;     // no pixel of the cut face tells its border from the end of a wall
-        bool isCut = isThrough != 0 || (isSteep != 0 && dot(outwards, sight) > -Edgeways);
-        behind = areOnFaces == 0 || isCut ? 0 : EndingWall;
-        float precedence = GetPrecedence(ends[0].colour.rgb); // as other lines; on faces only what is highlighted comes nearer
-        if (areOnFaces != 0 && precedence < HighlightPrecedence)
-            precedence = 0;
-        vec4 start = vec4(0);
-        vec3 begin = vec3(0);
-        int first = stay[0] && !stay[1] ? 0 : stay[1] && !stay[2] ? 1 : 2;
-        for (int corner = first; corner < first + 3; ++corner) {
-            int i = corner % 3, next = (i + 1) % 3;
-            if (stay[i] == stay[next])
-                continue;
-            int from = stay[i] ? i : next, to = stay[i] ? next : i; // neighbours meet in the same point
-            float part = abs(heights[to]) <= hair ? 1 : clamp(heights[from] / (heights[from] - heights[to]), 0, 1);
-            point.eye = mix(ends[from].eye, ends[to].eye, part);
-            if (corner == first)
-                begin = point.eye;
-            range = vec4((begin + point.eye) / 2, max(distance(begin, point.eye) / 2 - 5 * hair, 0));
-            point.normal = normal;
-            point.colour = ends[from].colour;
-            direction = GetDirection(point.eye, cross(outwards, lie));
-            gl_Position = projection * vec4(point.eye, 1);
-            if (bend != 0) {             // where it is the outline too, they fall together: that lies half a pixel beside it
-                const float Together = 1; // within so many pixels they do, and part over the next one
-                const float Thin = 0.75;  // of wires with such a radius one would see dashes of the face between both
-                vec3 away = normalize(mix(ends[from].normal, ends[to].normal, part)) * sign(bend);
-                vec2 side = away.xy * -sight.z + sight.xy * away.z;
-                float slant = dot(away, sight), pixels = abs(projection[0][0]) * target.x * 0.5 / gl_Position.w;
-                bool isWire = areOnFaces != 0 && pixels < Thin * abs(bend);
-                float share = 1 + Together - slant * slant * pixels / (2 * abs(bend));
-                if (share > 0 && !isWire && side != vec2(0)) {
-                    // Into the next row or column, as outlines go: a hair farther, and the pixel between it and the cut face shows neither
-                    const float Step = 0.98;
-                    vec2 way = abs(side.x) > abs(side.y) ? vec2(sign(side.x), 0) : vec2(0, sign(side.y));
-                    vec2 aside = Step * min(share, 1) * way / target.xy * gl_Position.w;
-                    gl_Position.xy += aside;
-                    gl_Position.z = GetDepthInPlane(aside / vec2(projection[0][0], projection[1][1]), sight) * gl_Position.w;
-                }
-            }
-            gl_Position.z -= precedence * GetHair(gl_Position.w);
-            if (corner == first)
-                start = gl_Position;
-            else if (isThrough != 0 || areOnFaces == 0)
-                gl_Position = ReachLastPixel(start, gl_Position);
-            EmitVertex();
-        }
-        EndPrimitive();
+        bvec3 stay = lessThan(heights, vec3(-hair));
+        if (any(stay) && !all(stay))
+            DrawLine(heights, hair, normal, lie, sight);
     }
 }
 )";

@@ -32,7 +32,7 @@ namespace QRTInternal {
 /// - Views of lines alone leave the card that work for most pixels: their lines come nearer by the steps that faces are yet to take.
 /// - Wide lines reach into faces that rise beside their edge: IsCovered.
 /// - Outlines are chords of round faces, and the wall of a hole lies behind them: IsHidden.
-/// - On saddles triangles make steps that the surface doesn't have: their edges stand behind what follows, see GetStep.
+/// - On saddles triangles make steps that the surface doesn't have: their edges stand behind what follows, see GetStepOfSaddle.
 /// - Where a dome ends right above its foot, half of the pixels of that edge show the dome, in parallel views along its axis.
 ///   While edges are drawn, depths are open there as far as the face beside it, see ScreenQuad::StepBack, and IsUnderFace lets
 ///   pass what lies on that face.

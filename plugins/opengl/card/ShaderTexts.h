@@ -91,6 +91,12 @@ constexpr int StepTextureUnit = 11;  ///< … and by how much they stepped back,
 std::string GetShaderStart(std::uint32_t kind);
 std::string GetCutText();
 std::string GetRoomText(); ///< defines FindRoomBeforeCut, for shaders before those of pixels
+std::string GetOutlineText();   ///< PlaceOutline, for points
+std::string GetMarkText();      ///< StandOnFace, for points of OnFaces …
+std::string GetMarkDepthText(); ///< … and GetDepthOnFace, for their pixels
+std::string GetLineText();      ///< which pixels lines have
+std::string GetLightText();     ///< Light, LimitShine and ShowPicture, for pixels
+std::string GetSolidText();     ///< CountSolid, PaintCap and PaintRim, for pixels
 std::string GetFaceText();
 /// FindBehindEnd, for a face that ends in a pixel.
 std::string GetEndText();

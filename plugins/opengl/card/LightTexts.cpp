@@ -1,0 +1,140 @@
+// How surfaces answer the light, and show their pictures.
+
+#include "opengl/card/ShaderTexts.h"
+
+namespace QRTInternal {
+
+namespace {
+
+const char* const LightText = R"(
+#ifdef LeafMaterials                     // see MaterialRow
+uniform samplerBuffer materials;
+flat in int material;
+vec4 ambient, diffuse, specular;
+float opacity;
+
+void TakeMaterial()
+{
+    int row = 4 * max(material, ~material);
+    vec4 shares = texelFetch(materials, row + 3);
+    ambient = material < 0 ? vec4(shares.yyy, 1) : texelFetch(materials, row);
+    diffuse = material < 0 ? vec4(shares.zzz, 1) : texelFetch(materials, row + 1);
+    specular = texelFetch(materials, row + 2);
+    opacity = shares.x;
+}
+#else
+#if defined(Lit) || defined(LitLine)
+uniform vec4 ambient, diffuse;           // of the surface; 1 behind: times the leaf's colour
+uniform vec4 specular;                   // and the shininess
+#endif
+uniform float opacity;
+#endif
+
+#if defined(Lit) || defined(LitLine)
+vec3 matt;                               // what of the colour isn't shine
+
+#if defined(Band) || defined(LitLine)
+vec4 rod = vec4(0);                      // its way; 1 behind: it is so thin that each pixel shows the mean of all its width
+#endif
+
+float GetShare(vec3 normal, vec3 towards)
+{
+    float ahead = dot(normal, towards), share = max(ahead, 0);
+#if defined(Band) || defined(LitLine)    // the mean over the half that one sees, within 0.007
+    float across = max(length(cross(rod.xyz, towards)), 1e-6);
+    share = mix(share, max(0.393 * ahead + 0.25 * across + 0.143 * ahead * ahead / across, 0), rod.w);
+#endif
+    return share;
+}
+
+float GetShine(vec3 normal, vec3 towards, vec3 sight)
+{
+    float shine = pow(max(dot(reflect(-towards, normal), sight), 0), specular.a);
+#if defined(Band) || defined(LitLine)    // a strip along it mirrors the light, and is narrower where it shines more sharply
+    float across = max(length(cross(rod.xyz, towards)), 1e-6), bend = max(across * dot(normal, sight), 1e-6);
+    float most = max(bend - dot(rod.xyz, towards) * dot(rod.xyz, sight), 0);
+    float width = sqrt(0.196 * max(1 + dot(normal, towards) / across, 0) * most / (bend * (specular.a + 0.75)));
+    shine = mix(shine, min(width, 1) * pow(most, specular.a), rod.w);
+#endif
+    return shine;
+}
+
+vec3 Light(vec3 colour, vec3 normal, vec3 place)
+{
+    vec3 sight = -GetSight(place);
+    vec3 own = ambient.rgb * mix(vec3(1), colour, ambient.a), lit = own * ambientLight.rgb;
+    vec3 ofLights = diffuse.rgb * mix(vec3(1), colour, diffuse.a), shines = vec3(0);
+#ifdef OneLight                          // software renderers read it faster at a constant place
+    const int shining = 1;
+#else
+    int shining = int(counts.w);
+#endif
+    int i = 0;
+    if (shining > 0)
+        do {
+            vec3 way = lightPlaces[i].xyz - lightPlaces[i].w * place, towards = normalize(way);
+            float inCone = dot(-towards, lightCones[i].xyz), far = length(way);
+            vec4 fades = lightFades[i];
+            float strength = lightPlaces[i].w == 0 ? 1 : 1 / max(fades.x + far * (fades.y + far * fades.z), 1e-6);
+            if (fades.w > 0)
+                strength *= pow(max(inCone, 0), fades.w);
+            float share = GetShare(normal, towards), shine = share > 0 ? GetShine(normal, towards, sight) : 0;
+            if (inCone >= lightCones[i].w) {
+                lit += strength * lightColours[i].rgb * ofLights * share;
+                shines += strength * lightShines[i].rgb * specular.rgb * shine;
+            }
+        } while (++i < shining);
+#ifndef OneLight
+    for (; i < int(ambientLight.a); ++i)
+        lit += lightColours[i].rgb * ofLights * GetShare(normal, lightPlaces[i].xyz);
+#endif
+    matt = lit;
+    return lit + shines;
+}
+
+/// Where shadows are laid over the picture, surfaces may be brighter than white before. Their shine is not: it would show in them.
+/// Nor is what one sees through, on which no shadow is laid.
+vec3 LimitShine(vec3 colour, float alpha)
+{
+    vec3 limited = min(colour, 1);
+    return alpha < glow.z ? limited : max(matt, limited);
+}
+#endif
+
+#ifdef Textured
+void ShowPicture(inout vec4 colour, vec4 texel) // on what is lit; see TextureRule
+{
+#ifdef StepsLater
+    if (pictureRule == 4)
+        later.y = MirrorNormal;
+#endif
+    vec3 shine = vec3(0);                // it lies on the picture, as it does on paint
+#if defined(Lit) && !defined(Unlit)
+    shine = colour.rgb - matt;
+#endif
+    if (pictureRule == 4)
+        colour.rgb = mix(colour.rgb, texel.rgb, 0.9);
+    else if (pictureRule == 0)
+        colour.rgb = texel.rgb;
+    else if (pictureRule == 1 || pictureRule == 2)
+        colour = vec4((colour.rgb - shine) * texel.rgb + shine, pictureRule == 1 ? colour.a : colour.a * texel.a);
+    else if (pictureRule >= 5)
+        colour = vec4(mix(colour.rgb, texel.rgb, 0.5), pictureRule == 5 ? colour.a : colour.a * texel.a);
+    else
+        colour = texel;
+#ifdef Lit
+    matt = pictureRule == 1 || pictureRule == 2 ? matt * texel.rgb : colour.rgb;
+#endif
+}
+#endif
+
+)";
+
+} // namespace
+
+std::string GetLightText()
+{
+    return LightText;
+}
+
+} // namespace QRTInternal

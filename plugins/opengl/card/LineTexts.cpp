@@ -1,0 +1,270 @@
+// Which pixels a line has: its width, its dashes, what hides it, and what a cut takes.
+
+#include "opengl/card/ShaderTexts.h"
+
+namespace QRTInternal {
+
+namespace {
+
+const char* const LineText = R"(
+#ifdef Pen
+uniform vec4 pen;
+flat in vec4 middle;
+flat in vec3 patternStart;
+#ifdef Joined
+flat in vec4 neighbours;
+
+bool IsShort(vec2 along)                 // it has no round ends of its own
+{
+    return length(along) < 5 * pen.x;
+}
+
+bool IsOnStretch(vec2 here, vec2 from, vec2 to)                   // as the pen draws it
+{
+    vec2 along = to - from, beside = here - from;
+    float size = max(length(along), 1e-6), place = dot(beside, along) / size, across = dot(beside, vec2(-along.y, along.x)) / size;
+    float reach = pen.x * 0.5, ahead = place - size;
+    return abs(across) < reach && place > -reach && ahead < (IsShort(along) ? 0 : reach) &&
+           length(vec2(max(max(-place, ahead), 0), across)) <= reach + 0.2;
+}
+#endif
+
+/// How far the pixel lies along a line with dashes, in pixels. Of curves nobody knows what comes before.
+float GetPlaceOnLine(vec2 here, vec2 along)
+{
+    if (dashes.z == 0 && patternStart.z >= 0)
+        return patternStart.z + dot(here - patternStart.xy, along) / max(length(along), 1e-6);
+    if (pen.x > 1.5)                     // dashes of wide lines are cut square
+        here = middle.xy + along * dot(here - middle.xy, along) / max(dot(along, along), 1e-6);
+    return GetPlaceAlong(GetDirection(along), here - (dashes.z != 0 ? dashes.xy : patternStart.xy));
+}
+
+/// Between its dashes, or beyond its round ends.
+bool IsBesideLine()
+{
+    vec2 along = middle.zw - middle.xy, here = gl_FragCoord.xy - corner.xy;
+#if defined(Joined) && defined(GL_ARB_sample_shading)
+    const int MostSamples = 1024;        // who asks for their number is asked for each of a smooth pixel
+    if (gl_SampleID > MostSamples)
+        return true;
+#endif
+    if (pen.y != 65535) {
+        const float Quarter = 0.25;      // lines begin at pixels' edges or middles: either way none of their bits does
+        return (int(pen.y) >> (int(floor((GetPlaceOnLine(here, along) + Quarter) / pen.z)) & 15) & 1) == 0;
+    }
+    if (pen.x <= 2.5)
+        return false;
+    here -= middle.xy;
+    float size = dot(along, along), part = size > 0 ? clamp(dot(here, along) / size, 0, 1) : 0;
+    if (distance(here, along * part) > pen.x * 0.5 + 0.2)
+        return true;
+#ifdef Joined
+    if (neighbours.x > Nowhere && IsOnStretch(here, neighbours.xy - middle.xy, vec2(0)))
+        return true;
+    if (neighbours.z > Nowhere && !IsShort(neighbours.zw - middle.zw) && IsOnStretch(here, along, neighbours.zw - middle.xy))
+        return true;
+#endif
+    return false;
+}
+#endif
+
+#ifdef FaceDepths
+/// Highlights come nearer than the faces that they ask for, see LineDepths::GetStepOfHighlights.
+float GetFaceDepth(vec2 pixel)
+{
+    float nearer = projection[2][3] == 0 ? mostStep.w : StepsOfHighlights * FinestDepth + PixelsOfHighlights * GetPixelDepth();
+    return texelFetch(faceDepths, ivec2(pixel), 0).r - (levelRule.w == 0 ? 0 : nearer);
+}
+
+vec3 FindFace(vec2 pixel)
+{
+    return FindPlaceAt(pixel, GetFaceDepth(pixel));
+}
+
+/// What fills a hole stands before its rim by as much as the wall lies behind its triangles. What lies flat on the rim hides it,
+/// though it be as thin. The face one pixel farther out of the hole tells which it is.
+bool IsHidden()
+{
+    vec4 here = projection * vec4(point.eye, 1), ahead = projection * vec4(point.eye + point.outwards * point.wall.w, 1);
+    if (GetFaceDepth(gl_FragCoord.xy) >= here.z / here.w * 0.5 + 0.5)
+        return false;
+    vec2 step = (ahead.xy / ahead.w - here.xy / here.w) * target.xy;
+    step = round(step / max(max(abs(step.x), abs(step.y)), 1e-9));
+    vec3 face = FindFace(gl_FragCoord.xy), before = face - point.eye;
+    vec3 along = FindFace(gl_FragCoord.xy + step) - face;
+    mat2x3 across = mat2x3(point.wall.xyz, point.outwards);
+    vec2 place = before * across, way = along * across;
+    return abs(place.x * way.y - place.y * way.x) > 2 * point.wall.w * abs(way.y);
+}
+
+/// A narrow side shows with the edge that it has in common with the next one. But where that lies flush in another part, what covers
+/// the side goes on beyond it.
+bool IsSideCovered()
+{
+    vec3 line = point.eye + point.wall.xyz;
+    vec4 here = projection * vec4(line, 1), ahead = projection * vec4(line + point.outwards, 1);
+    vec2 seen = here.xy / here.w, way = (ahead.xy / ahead.w - seen) * target.xy;
+    vec2 step = abs(way.x) > abs(way.y) ? vec2(sign(way.x), 0) : vec2(0, sign(way.y));
+    float off = dot((seen * 0.5 + 0.5) * target.xy + corner.xy - gl_FragCoord.xy, step);
+    float next = FindFace(gl_FragCoord.xy + step).z, rise = FindFace(gl_FragCoord.xy + 2 * step).z - next;
+    return min(next, next - (1 - off) * rise) - line.z > max(-point.wall.w, abs(rise));
+}
+#endif
+
+#ifdef Pen
+float GetPart()                          // of the wide line, up to its place beside this pixel
+{
+    vec2 along = middle.zw - middle.xy, here = gl_FragCoord.xy - corner.xy - middle.xy;
+    return clamp(dot(here, along) / max(dot(along, along), 1e-6), 0, 1);
+}
+
+vec2 GetMiddle()
+{
+    return mix(middle.xy, middle.zw, GetPart()) + corner.xy;
+}
+#endif
+
+#if defined(Pen) && (defined(OnFaces) || defined(UnderFaces))
+flat in vec2 lineDepths;                 // of both ends
+flat in mat2x3 lineEyes;                 // their places
+
+float GetDepthOfMiddle()
+{
+    return mix(lineDepths.x, lineDepths.y, GetPart());
+}
+
+vec3 GetEyeOfMiddle()                    // halfway on the screen is farther than halfway in space
+{
+    float part = GetPart();
+    vec2 parts = vec2(1 - part, part) / (projection[2][3] * vec2(lineEyes[0].z, lineEyes[1].z) + projection[3][3]);
+    return lineEyes * parts / (parts.x + parts.y);
+}
+#endif
+
+#if defined(OnFaces) && defined(Pen)
+/// What a face rises towards the line, as it comes from the other side: between both it may meet another one, as a floor does a wall.
+/// 0: it bends there, too.
+vec2 GetRiseBeforeBend(vec2 aside, float face, vec2 before, vec2 after)
+{
+    const float MostBent = 0.1, Hair = 4 * FinestDepth;
+    bvec2 isAfter = greaterThan(aside, vec2(0)); // the line, seen from the pixel's middle
+    vec2 back = mix(after, before, isAfter), farBack = GetFacesBeside(ivec2(gl_FragCoord.xy), 2 - 4 * ivec2(isAfter));
+    vec2 rise = face - back, bend = abs(rise - back + farBack);
+    return rise * vec2(lessThanEqual(bend, MostBent * abs(rise) + Hair));
+}
+
+/// The face on which a wide line lies may come nearer beside its middle, and hides none of it. Lines keep their order there.
+bool IsCovered(out float depth)          // by another face; else the line passes with this depth
+{
+    const float Hair = 2e-5, Rounding = 0.1, Apart = 2; // pixels
+    float round = levelRule.w == 0 ? 2 : 1; // faces may bend away from the eye. Nobody knows whether highlights' middles are seen
+    vec2 before, after;
+    float face = FindFaces(ivec2(gl_FragCoord.xy), before, after);
+    vec2 slope = mix(face - before, after - face, lessThan(abs(after - face), abs(face - before)));
+    slope *= vec2(lessThan(min(before, after) - face, vec2(Apart * GetPixelDepth()))); // a thin rod is no steep face
+    vec2 aside = GetMiddle() - gl_FragCoord.xy;
+    float line = GetDepthOfMiddle(), rise = abs(slope.x) + abs(slope.y);
+    float nearest = min(face, min(min(before.x, before.y), min(after.x, after.y)));
+    // Than the edge that a highlight covers, which goes as far
+    float nearer = levelRule.w == 0 ? 0 : mostStep.w + PixelsOfHighlights * GetPixelDepth();
+#ifdef Outline
+    nearer += abs(levelRule.w) * gl_FragCoord.w * 0.5;
+#endif
+    float most = face - nearest + 2 * length(slope) * pen.x + rise, behind = line + nearer - nearest;
+    depth = behind > 0 ? nearest - nearer - Hair - (most - behind) * min(mostStep.x / max(most, mostStep.x), 1) : line;
+#ifdef UnderFaces
+    line = min(line, GetPlaceOnCut(slope).z - 4 * FinestDepth);
+#endif
+    vec2 rises = GetRiseBeforeBend(aside, face, before, after);
+    float there = dot(rises, abs(aside)) + Rounding * (abs(rises.x) + abs(rises.y));
+    return line > face + max(round * max(dot(slope, aside), 0) + rise, there);
+}
+#endif
+
+#if defined(Rims) || (defined(Cut) && defined(UnderFaces))
+ivec2 GetBeside(ivec2 pixel, int i, sampler2D picture) // of the nine round it, 0 to 8
+{
+    return clamp(pixel + ivec2(i % 3, i / 3) - 1, ivec2(0), textureSize(picture, 0) - 1);
+}
+#endif
+
+#if defined(Cut) && defined(UnderFaces)
+uniform sampler2D rims;
+
+bool IsOwn(vec4 mark)                    // or of one with the same origin and volume
+{
+    const float Step = 1.2 / 255;
+    vec3 off = abs(mark.rgb - point.body);
+    return all(lessThan(min(off, 1 - off), vec3(Step)));
+}
+
+bool IsGoneAt(ivec2 pixel)
+{
+    const float Hair = 0.02;
+    vec4 mark = texelFetch(rims, clamp(pixel, ivec2(0), textureSize(rims, 0) - 1), 0);
+    return abs(mark.a - (1 - GoneFace)) < Hair && IsOwn(mark);
+}
+
+/// Where the border of a cut face runs that lies below another one. Wide lines may miss it by a pixel.
+bool IsOnCoveredBorder(ivec2 pixel)
+{
+    const float LeastOfBorders = 0.4;
+    bool isCovered = false;
+    for (int i = 5; i <= 13; ++i) {      // its own pixel comes last, and decides
+        vec4 mark = texelFetch(rims, GetBeside(pixel, i % 9, rims), 0);
+        float told = (1 - mark.a) * 2 * Directions;
+        if (mark.a > LeastOfBorders)
+            isCovered = told - round(told) > Directions * CoveredBorder || (i < 13 && isCovered);
+    }
+    return isCovered;
+}
+
+/// Whether the edge lies in a cut that took its body away from there, or covers it with another one. What the body sat on has marks of
+/// its own, which it may cross.
+bool IsLostInCut()
+{
+#ifndef Outline
+    if (isClosed == 0)
+        return false;
+#endif
+    float pixel = GetPixelSize(projection[2][3] == 0 ? 1 : -point.eye.z);
+    if (nearestBorder > max(8e-6 * length(point.eye), pixel)) // those that go up from there reach a part of one farther
+        return false;
+#ifdef Pen
+    ivec2 here = ivec2(GetMiddle());
+#else
+    ivec2 here = ivec2(gl_FragCoord.xy);
+#endif
+    if (IsOnCoveredBorder(here))
+        return true;
+    const float Gone = 1 - GoneFace, Kept = 1 - KeptFace, Hair = 0.02;
+    bool isGone = false, isAtBorder = false; // of a cut face
+    for (int i = 0; i < 9; ++i) {
+        vec4 mark = texelFetch(rims, GetBeside(here, i, rims), 0);
+        bool isBorder = mark.a > Kept + Hair, isOwn = !isBorder && IsOwn(mark);
+        if (mark.a > Gone + Hair && isOwn) // a face that stays
+            return false;
+        isAtBorder = isAtBorder || isBorder;
+        isGone = isGone || (mark.a > Gone - Hair && isOwn);
+    }
+    if (!isAtBorder)
+        return isGone;
+    const ivec2 Ways[8] = ivec2[8](ivec2(2, 0), ivec2(2, 1), ivec2(2, 2), ivec2(1, 2), ivec2(0, 2), ivec2(-1, 2), ivec2(-2, 2), ivec2(-2, 1));
+    int gone = 0;                        // a bit for each pixel of the ring two farther
+    for (int i = 0; i < 16; ++i)
+        gone |= int(IsGoneAt(here + (i < 8 ? Ways[i] : -Ways[i - 8]))) << i;
+    int around = gone | gone << 16;
+    return (gone & (around >> 7 | around >> 8 | around >> 9)) != 0; // it goes on behind the border
+}
+#endif
+
+)";
+
+} // namespace
+
+std::string GetLineText()
+{
+    return LineText;
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,143 @@
+// Marks, letters and pictures that keep their size stand before the faces on which they lie, and no others.
+
+#include "opengl/card/ShaderTexts.h"
+
+namespace QRTInternal {
+
+namespace {
+
+/// How far nearer they come than the faces on which they stand: as two pixels of the screen rise.
+const char* const HairText = R"(
+float GetHairOfRises(vec4 rises, vec4 slantedRises)
+{
+    vec4 highest = max(abs(rises), abs(slantedRises));
+    return 2 * float(GetPixelOfScreen()) * max(max(highest.x, highest.y), max(highest.z, highest.w)) + 1e-6;
+}
+)";
+
+const char* const PlaceText = R"(
+uniform sampler2D faceDepths, glassDepths; // the second one of faces and glass, or unknown
+flat out vec2 standsAt;                  // the pixel
+flat out vec4 rises, slantedRises;       // of the faces there: right, left, up, down; then between these
+flat out float farthest;                 // how far behind its place it may lie. 0: it hangs before the faces
+
+const int Steps = 4;
+bool isOnGlass = false;
+float GetFace(ivec2 pixel)
+{
+    if (isOnGlass)
+        return texelFetch(glassDepths, pixel, 0).r;
+    return texelFetch(faceDepths, pixel, 0).r;
+}
+
+/// In a pixel. Where a part ends there is one larger step. From rod to rod each step is one: steep faces have three alike.
+float FindRise(ivec2 pixel, ivec2 way)
+{
+    const float Steep = 4, Alike = 2;    // pixels; times as large
+    int step = GetPixelOfScreen();       // an enlarged picture looks as far as the window does, and shows the same
+    float depths[Steps];
+    for (int i = 0; i < Steps; ++i)
+        depths[i] = GetFace(pixel + (i + 1) * step * way) / float(step);
+    float first = depths[1] - depths[0], second = depths[2] - depths[1], third = depths[3] - depths[2];
+    float rise = first * second <= 0 ? 0 : abs(first) < abs(second) ? first : second;
+    float pixelDepth = projection[2][3] == 0 ? mostStep.y : abs(projection[3][2] / projection[0][0]) / target.x / gl_Position.w;
+    bool isFace = max(abs(first), max(abs(second), abs(third))) <= Alike * min(abs(rise), abs(third));
+    return abs(rise) <= Steep * pixelDepth || isFace ? rise : 0;
+}
+
+/// The face on which a sign stands may be seen on the right or on the left alone: its plane goes through the place.
+void FindFaceAside(ivec2 pixel, ivec2 rim, ivec2 last, float depth)
+{
+    const int Places = 7, Apart = 20;    // pixels of the screen
+    int step = GetPixelOfScreen();
+    ivec2 right = ivec2(2 * step, 0), up = right.yx;
+    for (int i = 0; i < Places; ++i) {
+        ivec2 place = clamp(pixel + ivec2((i + 1) / 2 * (i % 2 * 2 - 1) * Apart * step, 0), rim, last);
+        float face = texelFetch(faceDepths, place, 0).r;
+        vec2 after = vec2(texelFetch(faceDepths, place + right, 0).r, texelFetch(faceDepths, place + up, 0).r) - face;
+        vec2 before = face - vec2(texelFetch(faceDepths, place - right, 0).r, texelFetch(faceDepths, place - up, 0).r);
+        vec2 rise = (after + before) / float(4 * step), bend = abs(after - before);
+        float off = abs(face + dot(rise, standsAt - vec2(place) - 0.5) - depth);
+        if (max(off, max(bend.x, bend.y)) <= 0.5 * float(step) * max(abs(rise.x), abs(rise.y)) + 2e-6) {
+            rises = vec4(rise, -rise).xzyw;
+            slantedRises = vec4(rise.x + rise.y, rise.y - rise.x, rise.x - rise.y, -rise.x - rise.y);
+            farthest = 1;
+            return;
+        }
+    }
+}
+
+/// Whether no face, or none of glass, lies before the place.
+bool IsBeforeAll(ivec2 there, float depth)
+{
+    rises = vec4(FindRise(there, ivec2(1, 0)), FindRise(there, ivec2(-1, 0)), FindRise(there, ivec2(0, 1)), FindRise(there, ivec2(0, -1)));
+    slantedRises = vec4(FindRise(there, ivec2(1, 1)), FindRise(there, ivec2(-1, 1)), FindRise(there, ivec2(1, -1)), FindRise(there, ivec2(-1, -1)));
+    return depth <= GetFace(there) + GetHairOfRises(rises, slantedRises);
+}
+
+void StandOnFace()
+{
+    int step = GetPixelOfScreen();
+    vec3 place = gl_Position.xyz / gl_Position.w * 0.5 + 0.5;
+    standsAt = place.xy * target.xy + corner.xy;
+    vec2 onScreen = floor((standsAt - corner.xy) / float(step)); // the same pixel in all sizes of the picture
+    ivec2 pixel = ivec2((onScreen + 0.5) * float(step) + corner.xy), rim = ivec2(Steps * step);
+    ivec2 last = max(textureSize(faceDepths, 0) - rim - 1, rim), there = clamp(pixel, rim, last);
+    bool isBeside = there != pixel;      // the picture, as in tiles of a page
+    farthest = isBeside ? 0 : 1;
+    if (IsBeforeAll(there, place.z) && !isBeside) {
+        vec4 straight = rises, slanted = slantedRises;
+        float room = GetFace(there) - place.z;
+        bool hangs = room > GetHairOfRises(rises, slantedRises);
+        isOnGlass = mostStep.z < 0;
+        if (isOnGlass && !IsBeforeAll(there, place.z)) {
+            hangs = false;
+            if (place.z - GetFace(there) > room) { // glass lies farther before it
+                rises = straight;
+                slantedRises = slanted;
+            }
+        }
+        farthest = hangs ? 0 : 1;
+        return;
+    }
+    if (!isBeside) {                     // what another face covers doesn't come out before it
+        rises = max(rises, 0);
+        slantedRises = max(slantedRises, 0);
+    }
+    FindFaceAside(there, rim, last, place.z);
+}
+)";
+
+const char* const DepthText = R"(
+flat in vec2 standsAt;
+flat in vec4 rises, slantedRises;
+flat in float farthest;
+
+/// It faces the eye, but lies on the faces under it.
+float GetDepthOnFace()
+{
+    vec2 beside = gl_FragCoord.xy - standsAt, far = abs(beside);
+    ivec2 back = ivec2(lessThan(beside, vec2(0))), ahead = 1 - back;
+    bool isFlat = far.x > far.y;
+    float straight = isFlat ? rises[back.x] : rises[2 + back.y], other = isFlat ? rises[2 + back.y] : rises[back.x];
+    float slanted = slantedRises[back.x + 2 * back.y], across = slantedRises[isFlat ? back.x + 2 * ahead.y : ahead.x + 2 * back.y];
+    float most = max(far.x, far.y), least = min(far.x, far.y), rise = (most - least) * straight + least * slanted;
+    // Where an edge runs between the two, the faces on its sides go on up to it
+    rise = min(rise, max(most * (slanted - other) + least * other, most * straight + least * (straight - across)));
+    return gl_FragCoord.z + min(rise - GetHairOfRises(rises, slantedRises), farthest);
+}
+)";
+
+} // namespace
+
+std::string GetMarkText()
+{
+    return std::string(HairText) + PlaceText;
+}
+
+std::string GetMarkDepthText()
+{
+    return std::string(HairText) + DepthText;
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,239 @@
+// What shows of solids where planes cut them: which of them hold a point, and how their borders run. See CapPainter.
+
+#include "opengl/card/ShaderTexts.h"
+
+namespace QRTInternal {
+
+namespace {
+
+const char* const SolidText = R"(
+#if defined(CapColour) || defined(Rims)
+float GetDepth(uint cutOrder)            // by which the solid on top wins; below a half
+{
+    return uintBitsToFloat(0x00800000u + cutOrder);
+}
+#endif
+#if defined(Rims) || defined(AtEdges)
+uniform vec3 borderLook;                 // of the solid: a pattern, pixels of its bits, and the width
+
+bool IsBetweenDashes(float direction)
+{
+    int place = int(floor(GetPlaceAlong(direction, gl_FragCoord.xy) / borderLook.y));
+    return (int(borderLook.x) >> (place & 15) & 1) == 0;
+}
+#endif
+#ifdef Rims
+uniform sampler2D tops;                  // the depth of what is on top
+flat in vec3 outwards;
+flat in uint rimOrder;
+flat in float direction, behind;         // … what shows in the same place, see LineDepths
+flat in int isSteep, isThrough;
+flat in vec4 range;
+#endif
+#ifdef AtEdges
+float FindDirection(vec3 place)          // of the edge that runs there
+{
+    float nearest = 1e38, direction = 0;
+    for (int i = 0; i < int(closing.z); ++i) {
+        int edge = 2 * int(counts.z) + CountCapPlanes() + int(closing.y) + 4 * i;
+        vec3 from = texelFetch(cuts, edge).xyz, along = texelFetch(cuts, edge + 1).xyz - from;
+        vec3 aside = place - from - along * clamp(dot(place - from, along) / max(dot(along, along), 1e-30), 0, 1);
+        if (dot(aside, aside) < nearest) {
+            nearest = dot(aside, aside);
+            direction = GetDirection(place, along);
+        }
+    }
+    return direction;
+}
+#endif
+#if defined(CapCount) || defined(CapColour)
+flat in uint cutOrder;
+flat in vec4 powers[2];
+#endif
+#ifdef CapCrowd
+uniform sampler2D lowest;                // what is known of the order of the smallest one
+uniform ivec2 orderBits;                 // see OrderBits
+
+bool IsKnown(out int part)               // of the order, by which it is counted
+{
+    vec2 known = texelFetch(lowest, ivec2(gl_FragCoord.xy), 0).xy;
+    uint rest = cutOrder ^ (uint(known.x) << CutOrderBits | uint(known.y));
+    part = orderBits.y < 0 ? -1 : int(rest >> orderBits.y);
+    return rest >> orderBits.x == 0u;
+}
+#endif
+#ifdef CapColour
+uniform sampler2DArray sums;             // of the powers, of solids that hold the point
+
+/// Whether this solid is one of them. Up to seven are known by these sums: their numbers are the roots of a polynomial, so that the
+/// last coefficient is 0 for the others alone. Newton's identities tell it. Where there are more, the smallest ones were counted.
+bool HoldsCap()
+{
+    const int Prime = int(CutPrime), Turns = 1025; // more than sums reach below 0
+    ivec4 low = ivec4(texelFetch(sums, ivec3(gl_FragCoord.xy, 0), 0) - powers[0]);
+    ivec4 high = ivec4(texelFetch(sums, ivec3(gl_FragCoord.xy, 1), 0) - powers[1]);
+    int last = low.x + 1, k = 0;
+    if (last < 1 || last > MostSolids)
+        return false;
+    low = (low * ivec4(1, 1, -1, 1) + Prime * Turns) % Prime; // every second one is subtracted
+    high = (high * ivec4(-1, 1, -1, 1) + Prime * Turns) % Prime;
+    ivec4 first = ivec4(1, 0, 0, 0), others = ivec4(0); // coefficients, the last one first
+    do {
+        int sum = first.x * low.y + first.y * low.z + first.z * low.w + first.w * high.x + others.x * high.y +
+                  others.y * high.z + others.z * high.w;
+        others = ivec4(first.w, others.xyz);
+        first = ivec4(sum % Prime * Inverses[++k] % Prime, first.xyz);
+    } while (k < last);
+    return first.x == 0;
+}
+#endif
+
+#if defined(CapCount) || defined(CapColour)
+#ifndef AtEdges
+vec3 cap, onCap;                         // its normal, and the place that one sees
+#endif
+
+/// Whether the wall ends behind the cap: it tells that its solid holds the point there.
+bool IsBehindCap()
+{
+#ifdef AtEdges                           // who ends in a plane of the edge doesn't hold it: the border in the other plane runs there
+    float edge = texelFetch(edgeDepths, ivec2(gl_FragCoord.xy), 0).r;
+    if (edge == 1 || gl_FragCoord.z < edge + (turnsAway ? hairOfEdge : -hairOfEdge))
+        return false;
+    return closing.w <= 0 || !IsRemovedFrom(int(closing.w), FindPlace(gl_FragCoord.xy, edgeDepths));
+#else                                    // only what the planes keep, whatever else is cut: all bodies end there
+    if (IsBeforeCap(place, turnsAway))
+        return false;
+#if defined(CapCount) && !defined(Fenced)
+    if (closing.w <= 0)
+        return true;
+#endif
+    vec3 ahead = FindPlace(gl_FragCoord.xy, -1.0), way = projection[2][3] == 0 ? vec3(0, 0, -1) : ahead;
+    float back;
+    cap = FindCap(ahead, way, back).xyz;
+    onCap = ahead + way * back;
+    vec3 hair = cap * 4e-5 * length(onCap);
+    if (closing.w > 0 && IsRemovedFrom(int(closing.w), onCap - hair)) // cuts and fences within this one: is the cap inside?
+        return false;
+#ifdef Fenced
+    if (IsFencedOff(onCap - hair) && IsFencedOff(onCap + hair))       // one may stand in the plane itself
+        return false;
+#endif
+    return true;
+#endif
+}
+#endif
+
+#ifdef CapCount
+void CountSolid()
+{
+    if (!IsBehindCap())
+        discard;
+    float sign = turnsAway ? 1 : -1;
+    result = sign * powers[0];
+    higherPowers = sign * powers[1];
+#ifdef CapCrowd
+    int part;
+    if (!IsKnown(part))
+        discard;
+    if (part >= 0) {
+        vec4 count = vec4(equal(ivec4(part % 4), ivec4(0, 1, 2, 3))) * (part < 8 ? sign : sign * CrowdCounts);
+        result = part % 8 < 4 ? count : vec4(0);
+        higherPowers = count - result;
+    }
+#endif
+}
+#endif
+
+#ifdef CapColour
+void PaintCap()
+{
+    if (!turnsAway || !IsBehindCap())
+        discard;
+    gl_FragDepth = HoldsCap() ? GetDepth(cutOrder) : 0.5 + 0.5 * gl_FragCoord.z;
+#ifdef AtEdges
+    bool isGap = borderLook.x != 65535 && IsBetweenDashes(FindDirection(FindPlace(gl_FragCoord.xy, edgeDepths)));
+    result = vec4(point.colour.rgb, isGap ? 0 : borderLook.z / MostLineWidth);
+#elif defined(Shining)
+    result = vec4(0, 0, 0, 1);           // a whole face that throws the light into the eye would blind it
+#elif defined(Normals)
+    result = vec4(cap * 0.5 + 0.5, 1);
+#elif defined(Facing)
+    result = vec4(0, abs(dot(cap, GetSight(point.eye))), 0, 1);
+#else
+    vec4 shown = point.colour;
+#ifndef Unlit
+    shown.rgb = Light(shown.rgb, cap, onCap);
+#endif
+#ifdef Textured                          // the mean of its pixels
+    const float Coarsest = 99;
+    ShowPicture(shown, textureLod(picture, vec2(0.5), Coarsest));
+#endif
+#ifndef Unlit
+    shown.rgb = LimitShine(shown.rgb, point.colour.a * opacity);
+#endif
+    result = vec4(shown.rgb, max(point.colour.a * opacity, target.w));
+#endif
+}
+#endif
+
+#ifdef Rims
+/// Of the first line in its place, see LineDepths; and whether another solid lies on top there.
+float GetDepthOfRim(out bool isCovered)
+{
+    float own = GetDepth(rimOrder), depth = gl_FragCoord.z + behind;
+    if (behind > 0 && levelRule.w == 0) { // borders win also where the plane rises within the pixel; highlights cover those below
+        const float Edgeways = 0.02;
+        vec3 sight = GetSight(point.eye);
+        depth += GetPixelDepth() * length(cross(outwards, sight)) / max(abs(dot(outwards, sight)), Edgeways);
+    }
+    bool hasTops = closing.x != 0, isAmidCut = true;
+    isCovered = hasTops;
+    int ownCount = 0;
+    for (int i = 0; i < 9 && hasTops; ++i) {
+        float top = texelFetch(tops, GetBeside(ivec2(gl_FragCoord.xy), i, tops), 0).r;
+        isCovered = isCovered && top < own; // touching parts have a line in common, though pixels of it show the one on top
+        isAmidCut = isAmidCut && top < 0.5;
+        ownCount += int(top == own);
+    }
+    if (!hasTops || behind != EndingWall)
+        return depth;
+    if (ownCount > 1)
+        return gl_FragCoord.z;           // the border of its solid's cut face
+    if (isSteep == 0)                    // thin wires have a border without such pixels
+        isCovered = true;                // the plane took nothing there: faces hide it, but nothing else may show
+    else if (isAmidCut)
+        return gl_FragCoord.z + behind;  // of a thin rod, before the cut face of what holds it
+    return depth;
+}
+
+void PaintRim()
+{
+    const float Covered = 0.02, Farthest = 0.99999; // more than surfaces step back
+    vec3 hair = outwards * 4e-5 * length(point.eye);
+    vec3 along = place - range.xyz;      // its last pixels lie beyond its ends, and go with these
+    vec3 within = range.xyz + along * min(range.w / max(length(along), 1e-30), 1);
+    bool isGone = IsCutOff(place - hair);
+    if (IsCutOff(place + hair) == isGone || IsCutOff(within + hair) == IsCutOff(within - hair))
+        discard;                         // another plane cut it before
+    if (isGone && isThrough == 0)
+        discard;                         // the wall that ends there goes
+    if (borderLook.x != 65535 && direction < Directions && IsBetweenDashes(direction))
+        discard;
+    bool isCovered, isOfGone = behind == KeptMark && isClosed != 0 && isGone == dot(normal, outwards) > 0;
+    float depth = GetDepthOfRim(isCovered);
+    gl_FragDepth = isOfGone ? Farthest : min(depth + (isCovered ? Covered : 0), Farthest);
+    float told = isOfGone ? GoneFace : direction / (2 * Directions) + (isCovered && direction < Directions ? CoveredBorder : 0);
+    result = vec4(point.colour.rgb, 1 - told); // lines are opaque, and may be dashed
+}
+#endif
+)";
+
+} // namespace
+
+std::string GetSolidText()
+{
+    return SolidText;
+}
+
+} // namespace QRTInternal
