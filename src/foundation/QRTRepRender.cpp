@@ -167,6 +167,8 @@ void QRTRepRender::DrawFurtive(list<QRTViewpoint>& viewpoints, int, float)
 void QRTRepRender::DrawDialog(list<QRTViewpoint>& viewpoints, int, float)
 {
     for (QRTViewpoint* viewpoint : viewpoints) {
+        if (!viewpoint)
+            continue;
         showSpace = viewpoint->IsShowSpace();
         BeginDraw(*viewpoint, DialogList);
         DrawList(viewpoint->GetDialogRepList(), true);
@@ -247,6 +249,8 @@ void QRTRepRender::DrawInParallel(list<QRTViewpoint>& viewpoints, bool furtive)
     if (_drawId == 0)
         return;
     for (QRTViewpoint* viewpoint : viewpoints) {
+        if (!viewpoint)
+            continue;
         if (furtive)
             SetFurtive(1);
         showSpace = viewpoint->IsShowSpace();

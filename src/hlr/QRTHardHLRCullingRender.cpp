@@ -39,6 +39,8 @@ void QRTHardHLRCullingRender::Draw(list<QRTViewpoint>& viewpoints, int, float)
 {
     const std::lock_guard walk(GetWalkLock());
     for (QRTViewpoint* viewpoint : viewpoints) {
+        if (!viewpoint)
+            continue;
         BeginDraw(*viewpoint, 0);
         for (QRTRep* rep : viewpoint->GetRepList()) {
             if (rep->IsInvalid())

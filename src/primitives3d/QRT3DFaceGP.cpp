@@ -49,6 +49,11 @@ QRT3DFaceGP::QRT3DFaceGP(const float* vertices, int nbVertexCoords, const float*
                          float scale)
     : _allocMode(allocMode)
 {
+    nbVertexCoords = vertices ? nbVertexCoords : 0;
+    nbNormalCoords = normals ? nbNormalCoords : 0;
+    nbTriangles = triangles ? nbTriangles : 0;
+    nbStrips = strips && stripLengths ? nbStrips : 0;
+    nbFans = fans && fanLengths ? nbFans : 0;
     const bool isPossible = nbVertexCoords >= 0 && nbNormalCoords >= 0 && nbTriangles >= 0 &&
                             !IsAnyNegative(stripLengths, nbStrips) && !IsAnyNegative(fanLengths, nbFans);
     if (!isPossible)

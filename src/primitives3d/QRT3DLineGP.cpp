@@ -21,7 +21,7 @@ constexpr unsigned LineSpace = 0; // on the graphics card
 QRT3DLineGP::QRT3DLineGP(const float* points, int count, int copy, int lineType)
 {
     _marks.lineType = lineType;
-    SetPoints(points, count, copy & 1);
+    SetPoints(points, points ? count : 0, copy & 1);
     if (IsLong(0, GetNbPoints() - 1))
         _marks.status = QRTTessUnbounded;
 }

@@ -11,7 +11,7 @@
 QRT3DMarkerGP::QRT3DMarkerGP(const float* points, int count, QRTSymbolType symbol, int copy)
     : _symbol(static_cast<std::int16_t>(symbol))
 {
-    SetPoints(points, count, copy);
+    SetPoints(points, points ? count : 0, copy);
 }
 
 QRT3DMarkerGP::QRT3DMarkerGP(const QRT3DMarkerGP& other) : QRTGraphicPrimitive(other), _symbol(other._symbol)

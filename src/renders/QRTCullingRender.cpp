@@ -188,7 +188,7 @@ void QRTCullingRender::DrawDialog(list<QRTViewpoint>& viewpoints, int, float)
     SetFilterActivation(false);
     constexpr unsigned DialogChannel = 2;
     for (QRTViewpoint* viewpoint : viewpoints) {
-        if (_spritesActivated && _collectsSprites && IsMain3D(*viewpoint))
+        if (!viewpoint || (_spritesActivated && _collectsSprites && IsMain3D(*viewpoint)))
             continue;
         list<QRTRep>& reps = viewpoint->GetDialogRepList();
         if (reps.IsEmpty())

@@ -210,6 +210,8 @@ void QRTSupport::InitViewpoints()
 void QRTSupport::ResetDL(const list<QRTViewpoint>& viewpoints)
 {
     for (QRTViewpoint* viewpoint : viewpoints) {
+        if (!viewpoint)
+            continue;
         for (QRTPooledDisplayList* displayList : viewpoint->GetFilledDisplayList())
             QRTPooledDisplayList::GiveBack(displayList);
         viewpoint->ResetFilledDisplayListList();

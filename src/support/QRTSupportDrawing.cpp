@@ -160,7 +160,7 @@ list<QRTViewpoint> QRTSupport::Culling(list<QRTViewpoint>& viewpoints)
 {
     list<QRTViewpoint> shown;
     for (QRTViewpoint* viewpoint : viewpoints)
-        if (!viewpoint->IsEmpty())
+        if (viewpoint && !viewpoint->IsEmpty())
             shown.AppendIfAbsent(viewpoint);
     const std::unique_ptr<QRTCullingRender> render(CreateCullingRender());
     DrawWithRender(*render, shown);

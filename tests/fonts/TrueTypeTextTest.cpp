@@ -49,6 +49,14 @@ TEST_F(TrueTypeText, IsMadeOfTriangles)
     EXPECT_EQ(*std::ranges::max_element(list.Indices), 8u);
 }
 
+TEST(UnicodeProbe, AnswersWithoutAName)
+{
+    const char16_t face[] = u"no such face";
+    EXPECT_EQ(UnicodeDetermination("SymbC1", 0, 0, 400, 0, 0, 0, face), 0);
+    EXPECT_EQ(UnicodeDetermination(nullptr, 0, 0, 400, 0, 0, 0, face), 1);
+    EXPECT_EQ(UnicodeDetermination(nullptr, 0, 0, 400, 0, 0, 0, nullptr), 1);
+}
+
 TEST(HexaString, IsReadByteAfterByte)
 {
     struct Case

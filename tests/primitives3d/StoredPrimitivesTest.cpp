@@ -345,8 +345,8 @@ TEST(StoredPrimitives, AreEmptyWhereIndicesMissTheirVertices)
     }
 }
 
-/// A host's arithmetic may go wrong: in 3D, and on sheets.
-TEST(StoredPrimitives, AreEmptyWithNegativeCounts)
+/// A host's arithmetic may go wrong, or there is nothing where it points: in 3D, and on sheets.
+TEST(StoredPrimitives, AreEmptyWithNegativeCountsOrNothingToCount)
 {
     constexpr char Copied = 1 | 4;
     constexpr int Negative[] = {-4};
@@ -370,8 +370,27 @@ TEST(StoredPrimitives, AreEmptyWithNegativeCounts)
         {"its triangles", [&] { return makeFace(12, 12, -1, 1, Four); }},
         {"its strips", [&] { return makeFace(12, 12, 1, -1, Four); }},
         {"a strip's length", [&] { return makeFace(12, 12, 1, 1, Negative); }},
+        {"a face of nothing",
+         [] {
+             return new QRT3DFaceGP(nullptr, 12, nullptr, 12, nullptr, 1, nullptr, 1, nullptr, nullptr, 1, nullptr,
+                                    nullptr, 0, Copied);
+         }},
+        {"a face whose strips have no lengths",
+         [] {
+             return new QRT3DFaceGP(Square, 12, Square, 12, nullptr, 0, Corners, 1, nullptr, Corners, 1, nullptr,
+                                    nullptr, 0, Copied);
+         }},
+        {"a face whose vertices are missing",
+         [] {
+             return new QRT3DFaceGP(nullptr, 12, Square, 12, Corners, 1, Corners, 1, Four, nullptr, 0, nullptr, nullptr,
+                                    0, 0);
+         }},
         {"an edge", [&] { return new QRT3DEdgeGP(face.Get(), nullptr, indices, -2); }},
         {"a line", [&] { return new QRT3DLineGP(Square, -4, 1, QRT3DLineGP::Polyline); }},
+        {"a line of nothing", [] { return new QRT3DLineGP(nullptr, 4, 1, QRT3DLineGP::Polyline); }},
+        {"a lent line of nothing", [] { return new QRT3DLineGP(nullptr, 4, 0, QRT3DLineGP::Polyline); }},
+        {"markers of nothing", [] { return new QRT3DMarkerGP(nullptr, 4, QRTSymbolType(2), 0); }},
+        {"a marker of nothing", [] { return new QRT3DMarkerGP(nullptr, 1, QRTSymbolType(2), 1); }},
         {"markers", [&] { return new QRT3DMarkerGP(Square, -4, QRTSymbolType(2), 1); }},
         {"an indexed line", [&] { return new QRT3DIndexedLineGP(Square, 4, unsigned(-4), nullptr, 1, 0, 1); }},
         {"a pipe's spine", [&] { return new QRT3DCurvedPipeGP(copy(Square, 6), -2, copy(Square, 12), 4, up, up, 1); }},

@@ -15,6 +15,7 @@
 #include "looks/QRTMaterialNotification.h"
 #include "looks/ViewModes.h"
 #include "primitives3d/QRT3DFaceGP.h"
+#include "renders/QRTCullingRender.h"
 #include "renders/QRTDataShadowMapping.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -268,6 +269,31 @@ TEST(Culling, ShowsTheFrustumsOfLightsWhenAsked)
     Sandbox sandbox;
     sandbox.Set("QRT_TRACES", "VisuShadowMapping");
     EXPECT_EQ(lamplighter.Run(), 0);
+}
+
+TEST(Culling, SkipsMissingViewpoints)
+{
+    int leafCount = 0;
+    QRT3DBagRep* const scene = MakeScene(0, leafCount);
+    const auto camera = QRTMake<QRT3DViewpoint>();
+    camera->AddRep(scene);
+    for (const int threads : {0, 3}) {
+        Support support(threads);
+        list<QRTViewpoint> viewpoints;
+        viewpoints.Append(nullptr);
+        viewpoints.Append(camera.Get());
+        list<QRTViewpoint> shown = support.Culling(viewpoints);
+        EXPECT_EQ(shown.Size(), 1);
+        EXPECT_FALSE(camera->GetFilledDisplayList().IsEmpty());
+
+        const std::unique_ptr<QRTCullingRender> render(support.CreateCullingRender());
+        render->Draw(viewpoints, 0, 0);
+        render->DrawFurtive(viewpoints, 0, 0);
+        render->DrawDialog(viewpoints, 0, 0);
+        support.ResetDL(viewpoints);
+        EXPECT_TRUE(camera->GetFilledDisplayList().IsEmpty());
+    }
+    scene->Destroy();
 }
 
 /// One frame is drawn while the next one is culled, and between the two the scene changes.

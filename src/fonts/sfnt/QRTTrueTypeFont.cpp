@@ -244,10 +244,11 @@ void GetTrueTypeGeneralInformation(const char16_t* fullName, int* height, int* /
 int UnicodeDetermination(const char* fontName, int, int, int weight, int italic, int characterSet,
                          int /*pitchAndFamily*/, const char16_t* faceName)
 {
-    if (std::string_view(fontName).starts_with("SymbC"))
+    if (fontName && std::string_view(fontName).starts_with("SymbC"))
         return 0;
     QRTFontDescription font{.height = 60, .weight = weight, .italic = italic, .charset = characterSet};
-    std::copy_n(faceName, std::min(std::u16string_view(faceName).size(), std::size(font.face) - 1), font.face);
+    if (faceName)
+        std::copy_n(faceName, std::min(std::u16string_view(faceName).size(), std::size(font.face) - 1), font.face);
 
     std::uint8_t buffer[CmapRecord::Size];
     const FontBytes record(buffer, sizeof(buffer));
