@@ -8,6 +8,7 @@
 #include "navigation/ViewpointFlight.h"
 #include "picking/QRTPickPathList.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "settings/LoadedEnvironment.h"
 #include "support/QRTSupport.h"
 #include "viewers/QRTVizViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -19,9 +20,9 @@
 // One step of a flight: where the glider wants to go, what stands in the way, and what the ground does to a walker. The
 // glider's drift takes the correction, for this step alone.
 
-using QRTInternal::FlightSwitches;
+using QRTInternal::FlightSwitches, QRTInternal::LoadedEnvironment;
 
-bool FlightSwitches::collides = false;
+bool FlightSwitches::collides = LoadedEnvironment::Get().fliesWithCollisions;
 float FlightSwitches::sensitivity = 0;
 std::uint64_t FlightSwitches::lastStep = 0;
 

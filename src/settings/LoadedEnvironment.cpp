@@ -26,6 +26,7 @@ int ReadUVVersion(bool hasLevel3)
 
 LoadedEnvironment::LoadedEnvironment()
     : usesOldImageAlpha(Exists("QRT_DRAW_PIXELIMAGE_OLD_ALPHA")),
+      fliesWithCollisions(Exists("QRTFlyCollision")),
       showsLostInSpace(Exists("QRTLostInSpace")),
       writesShaderBlocks(Exists("QRT_SHADER_TEXTURE_PATH_FOR_VRX")),
       readsShaderBlocks(Exists("QRT_SHADER_UNSTREAM")),

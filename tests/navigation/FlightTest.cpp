@@ -1,4 +1,6 @@
 // Flying and walking: the vehicle, what stands in its way, and the ground.
+#include "Sandbox.h"
+#include "SecondProcess.h"
 #include "navigation/FlightSwitches.h"
 #include "navigation/Hand.h"
 
@@ -305,6 +307,34 @@ TEST_F(Flight, StopsBeforeAWallAndTurnsAway)
     Step();
     Step();
     EXPECT_LT(view.GetOrigin().x, 8.6f);
+}
+
+/// Who has only a 3D mouse passes walls, unless a variable says otherwise.
+struct SpaceFlight : Flight
+{
+    void TestBody() override
+    {
+        scene->AddChild(*MakeBlock({10, 0, 0}, {2, 100, 20}));
+        QRT3DViewpoint& view = Look({0, 0, 0}, QRTMathDirectionf(1, 0, 0));
+        editor.reset(new QRTBasic3DViewpointEditor("Pilot", view, QRTBasic3DViewpointEditorMode::Fly));
+        QRTViewerEvent event;
+        event.SetVizViewer(viewer.Get());
+        editor->Activate(&event);
+        QRTMathVectorf forward(0, 0, -0.3f), straight;
+        editor->SpaceMove(forward, straight);
+        for (int i = 0; i < 100; ++i)
+            Step();
+        EXPECT_EQ(view.GetOrigin().x < 9, std::getenv("QRTFlyCollision") != nullptr);
+    }
+};
+const SecondProcess spacePilot("spacePilot", [] { SpaceFlight().TestBody(); });
+
+TEST(SpaceFlight, MeetsWallsByAVariable)
+{
+    EXPECT_EQ(spacePilot.Run(), 0);
+    Sandbox box;
+    box.Set("QRTFlyCollision", "");
+    EXPECT_EQ(spacePilot.Run(), 0);
 }
 
 /// With rays and with a sphere, from a slanted way along the wall into it.
