@@ -1,4 +1,6 @@
 #include "card/DriverEntry.h"
+#include "Sandbox.h"
+#include "SecondProcess.h"
 
 #include <gtest/gtest.h>
 
@@ -22,4 +24,28 @@ TEST(DriverEntries, AreLookedUpAgainOnceTheTableChanged)
     QRTSetEntryPoint("QRTProbeDriver", "Answer", nullptr);
     EXPECT_EQ(entry.Find(), answer) << "a found one is kept";
     EXPECT_EQ(lookUps, 2);
+}
+
+const SecondProcess driverFinder("driverFinder",
+                                 [] { EXPECT_STREQ(QRTDriverLibraryName(), std::getenv("EXPECTED_DRIVER")); });
+
+TEST(Drivers, AreChosenByVariables)
+{
+    const struct
+    {
+        const char *variable, *value, *library;
+    } cases[] = {
+        {"QRTDLGBOUCHON", "no", "QRTVisOpenGL.dll"},
+        {"QRTDLGBOUCHON", "OUI", "QRTVisNoGraphicalAPI.dll"},
+        {"QRTBatchMode", "1", "QRTVisOpenGL.dll"},
+        {"QRTBatchMode", "2", "QRTVisNoGraphicalAPI.dll"},
+        {"QRTD3D", "", "QRTVisD3D.dll"},
+        {"QRTDetectGraphicNeeded", "", "QRTVisDetectGraphicNeeded.dll"},
+    };
+    for (const auto& [variable, value, library] : cases) {
+        Sandbox box;
+        box.Set(variable, value);
+        box.Set("EXPECTED_DRIVER", library);
+        EXPECT_EQ(driverFinder.Run(), 0) << variable << " " << value;
+    }
 }

@@ -1,5 +1,6 @@
 // What comes from an X server reads like what the test player gives. Skipped without a display; see tools/screen.
 #include "window/LoggingWindow.h"
+#include "window/OtherToolkit.h"
 
 #include "window/QRTTestInput.h"
 
@@ -120,6 +121,36 @@ TEST_F(RealUser, AnotherWindowTakesTheKeyboard)
     WaitUntilActive(host);
     Do("key Home");
     EXPECT_EQ(area.Listen("key 36; key up 36"), "key 36; key up 36");
+}
+
+TEST(OtherToolkits, HoldOurWindows)
+{
+    if (QRTGetMouseButtonCount() == 0)
+        GTEST_SKIP() << "no display";
+    QRTMessageLoop::RunOnce(0); // the windows of former tests have left the front
+    const OtherToolkit toolkit(300, 200);
+    const std::unique_ptr<CWnd> parent(CWnd::FromNative(toolkit.GetWindow()));
+    ASSERT_TRUE(parent);
+    int width, height;
+    parent->GetClientSize(width, height);
+    EXPECT_EQ(width, 300);
+    EXPECT_EQ(height, 200);
+
+    LoggingWindow view;
+    ASSERT_TRUE(view.Create(parent.get(), "View", 10, 20, 100, 80, 1));
+    EXPECT_EQ(view.Listen("create; size 100,80; paint"), "create; size 100,80; paint");
+    std::vector<std::uint8_t> picture(100 * 80 * 4); // its lowest row is red
+    for (std::size_t x = 0; x < 100; ++x)
+        picture[4 * x] = 255;
+    view.PutPicture(picture.data(), 100, 80);
+    for (int turn = 0; turn < 500 && toolkit.GetPixel(50, 99) == 0; ++turn) // it comes on another connection
+        QRTMessageLoop::RunOnce(10);
+    EXPECT_EQ(toolkit.GetPixel(50, 99) & 0xFFFFFF, 0xFF0000u);
+    EXPECT_EQ(toolkit.GetPixel(50, 98) & 0xFFFFFF, 0u);
+
+    toolkit.DestroyWindow();
+    EXPECT_EQ(view.Listen("destroy"), "destroy");
+    EXPECT_EQ(view.GetHandle(), 0u);
 }
 
 TEST(Display, ClosesAllWindowsWhenItIsGone)

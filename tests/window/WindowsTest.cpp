@@ -316,6 +316,15 @@ TEST_F(Windows, PeekTakesOnlyWhatWasAsked)
     EXPECT_EQ(host.log, "message 49154 9");
 }
 
+TEST_F(Windows, AreFoundByTheirClass)
+{
+    EXPECT_EQ(QRTMessageLoop::FindWindow("Driver"), 0u);
+    QRTSetWindowClass(area.GetHandle(), "Driver");
+    EXPECT_EQ(QRTMessageLoop::FindWindow("Driver"), area.GetHandle());
+    area.DestroyWindow();
+    EXPECT_EQ(QRTMessageLoop::FindWindow("Driver"), 0u);
+}
+
 TEST_F(Windows, AnswerOtherThreads)
 {
     const std::uint32_t question = QRTMessageLoop::RegisterWindowMessage("Question");
