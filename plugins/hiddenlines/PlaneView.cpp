@@ -14,6 +14,8 @@
 #include "looks/ColorEntries.h"
 #include "looks/LinePrecedence.h"
 #include "reps3d/QRT3DRep.h"
+#include "tessellation/QRTVizUV3DRep.h"
+#include "tessellation/ViewRefinement.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
@@ -108,10 +110,9 @@ float PlaneView::GetPixelOfSheet() const
     return OfRadius * all.GetRadius();
 }
 
-/// Where a body stands nearest to the eye. Lines show corners that no shading does, so half a pixel counts.
+/// Where a body stands nearest to the eye.
 std::vector<float> PlaneView::FindPixels() const
 {
-    constexpr float HalvesOfDot = 4, Nearest = 0.125f; // of the radius: one sees a small share of it from there
     std::vector<float> pixels(_reps.size());
     std::vector<bool> knowCurves;
     for (const QRTRep* const rep : _reps)
@@ -126,10 +127,10 @@ std::vector<float> PlaneView::FindPixels() const
         QRT3DBoundingSphere sphere = static_cast<const QRT3DRep*>(_reps[number])->GetBoundingElement();
         const float radius = sphere.GetRadius();
         sphere *= _displayList->GetInstancePosition(static_cast<unsigned>(i));
-        float pixel = ofSheet > 0 ? ofSheet : static_cast<float>(_sizeOfDots) / HalvesOfDot;
-        if (_isPerspective && ofSheet == 0)
-            pixel *=
-                std::max(-(*_viewMatrix * sphere.GetCenter()).z - sphere.GetRadius(), Nearest * sphere.GetRadius());
+        const float depth = _isPerspective ? -(*_viewMatrix * sphere.GetCenter()).z : 1;
+        float pixel = ofSheet > 0 ? ofSheet
+                                  : QRTInternal::EvenRefinement::GetPixel(_sizeOfDots, _isPerspective != 0, depth,
+                                                                          sphere.GetRadius());
         if (radius > 0)
             pixel *= radius / sphere.GetRadius();
         if (pixel > 0 && (pixels[number] == 0 || pixel < pixels[number]))
@@ -137,7 +138,8 @@ std::vector<float> PlaneView::FindPixels() const
     }
     for (std::size_t i = 0; i < _reps.size(); ++i)
         if (pixels[i] > 0)
-            pixels[i] = GetPixelOfShape(*_reps[i], pixels[i]);
+            pixels[i] =
+                QRTInternal::EvenRefinement::GetPixelOfShape(static_cast<const QRTVizUV3DRep&>(*_reps[i]), pixels[i]);
     return pixels;
 }
 

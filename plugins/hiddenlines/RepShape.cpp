@@ -395,26 +395,6 @@ bool KnowsCurves(const QRTRep& rep)
     return rep.IsAKindOf(QRTVizUV3DRep::MetaObject());
 }
 
-float GetPixelOfShape(const QRTRep& body, float pixel)
-{
-    constexpr std::size_t MostTriangles = 500'000;
-    constexpr int MostHalvings = 3; // of a side, which make four triangles of one
-    const auto& refinable = static_cast<const QRTVizUV3DRep&>(body);
-    std::size_t triangles = 1;
-    const QRTVizPrimitiveSet* const faces = refinable.GetSet(QRTVizFaces);
-    for (unsigned i = 0; faces && i < faces->GetNumberOfPrimitives(); ++i)
-        if (const auto* const face = static_cast<const QRTViz3DFace*>(faces->GetPrimitive(i)))
-            triangles += face->GetNVert() / 3;
-    int halvings = 0;
-    while (halvings < MostHalvings && triangles << 2 * (halvings + 1) <= MostTriangles)
-        ++halvings;
-    const float deviation = refinable.GetMesh0Quality();
-    float shown = std::exp2(std::floor(std::log2(pixel)));
-    while (halvings < MostHalvings && EvenRefinement::IsSeen(deviation, shown * static_cast<float>(halvings + 1)))
-        shown *= 2;
-    return EvenRefinement::IsSeen(deviation, shown) ? shown : 0;
-}
-
 Shape MakeShape(QRTRep& rep, int viewMode, float pixel)
 {
     ShapeBuilder builder;

@@ -14,9 +14,6 @@ constexpr int WithHiddenParts = 1 << 30; ///< beside the view mode: of a view th
 Shape MakeShape(QRTRep& rep, int viewMode, float pixel);
 
 bool KnowsCurves(const QRTRep& rep); ///< it is such a body
-/// What to take for its shape in a view in which a pixel has this length. It is a power of two, so that the shape stays while
-/// one zooms little by little, and larger where there would be too many triangles. 0: nobody sees more than it has.
-float GetPixelOfShape(const QRTRep& body, float pixel);
 
 /// Other numbers: the shape would be another one too.
 Fingerprints GetFingerprints(QRTRep& rep, int viewMode, float pixel);

@@ -126,6 +126,7 @@ void QRTRender::CopyState(const QRTRender& parent)
     _spritesActivated = parent._spritesActivated;
     _advancedPriority = parent._advancedPriority;
     _refinement = parent._refinement;
+    _sizeOfDots = parent._sizeOfDots;
     _semanticLevel = parent._semanticLevel;
     _2DMode = parent._2DMode;
     _2DModeState = parent._2DModeState;

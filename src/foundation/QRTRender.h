@@ -193,8 +193,13 @@ public:
     virtual void PushToleranceScale(float scale) { _toleranceScale = scale; } ///< the caller keeps the former scale …
     virtual void PopToleranceScale(float former) { _toleranceScale = former; } ///< … and gives it back
     virtual void GetToleranceScale(float& scale) const { scale = _toleranceScale; }
+    static constexpr unsigned EvenRefinement = 3; ///< for the next: the quality is the length of all pixels
     virtual void ActivateRefinement(unsigned mode) { _refinement = mode; } ///< 0 none, 1 inside, 2 partly inside
     virtual void SetQuality(float quality) { _quality = quality; }
+    float GetEvenPixel() const { return _refinement == EvenRefinement ? _quality : 0; }
+    /// What it draws covers lines that were computed for dots of this size, so both are refined alike. 0: there are none.
+    void CoverLines(double sizeOfDots) { _sizeOfDots = sizeOfDots; }
+    double GetSizeOfDots() const { return _sizeOfDots; }
     virtual QRTVizVertexBuffer* SetCurrentVertexBuffer(QRTVizVertexBuffer* buffer); ///< the former one
 
     // Primitives. After "calls" stands what the base does
@@ -403,6 +408,7 @@ protected:
     int _lightingDisabled, _spritesActivated;
     int _advancedPriority = 0;
     unsigned _refinement = 0;
+    double _sizeOfDots = 0;
     QRTVizSemanticLevel _semanticLevel = 6;
     QRTVis2DModeType _2DMode = QRT2DModeOff;
     int _2DModeState = 0, _2DModeLocks = 0;

@@ -298,6 +298,7 @@ QRTRef<QRTRefinementEngine> QRTRender::GetRefinementEngine(QRT3DViewpoint* viewp
     const auto engine =
         QRTRef<QRTRefinementEngine>::Take(QRTRefinementEngine::GetEngine(QRTUsualEngine, QRTSharedEngine));
     engine->SetQuality(_quality);
+    engine->SetPixel(GetEvenPixel());
     engine->SetScale(_scaleFactor);
     engine->SetViewpoint(viewpoint);
     engine->SetViewport(viewport);

@@ -241,7 +241,9 @@ void QRTPassHLR::RecordScene(const QRTFrameData& frame, QRT3DViewpoint& scene, c
 
     // Beside what was recorded when the instances were listed
     Record(*MakeRenderOfDepths(frame), scene);
-    RecordHighlights(*MakeRender(frame, byDepth), scene);
+    const std::unique_ptr<QRTCullingRender> highlights = MakeRender(frame, byDepth);
+    highlights->CoverLines(GetSizeOfDots(scene));
+    RecordHighlights(*highlights, scene);
     if (!result->others.GetChildren()->IsEmpty()) {
         const std::unique_ptr<QRTCullingRender> render = MakeRender(frame, byDepth);
         render->BeginDraw(scene);
@@ -311,12 +313,15 @@ void QRTPassHLR::Execute(QRTFrameData* frame)
     const std::unique_ptr<QRTCullingRender> ordinary = MakeRender(*frame, Shading | Edges);
     Views shown;
     bool areLinesDue = false;
+    double sizeOfDots = 0;
     for (QRTViewpoint* viewpoint : viewpoints) {
         if (IsScene(viewpoint)) {
             auto& scene = static_cast<QRT3DViewpoint&>(*viewpoint);
             const Result* const result = hasEngine ? Compute(engine, scene) : nullptr;
             RecordScene(*frame, scene, result, shown);
             areLinesDue |= !result && _hasEngine;
+            if (result)
+                sizeOfDots = GetSizeOfDots(scene);
         } else {
             Record(*ordinary, *viewpoint);
             shown.all.Append(viewpoint);
@@ -325,7 +330,7 @@ void QRTPassHLR::Execute(QRTFrameData* frame)
     if (engine.isHurried)
         _seconds = std::max(_seconds, engine.formerSeconds);
     QRT3DViewpoint::SpreadDepths(shown.all, *_support);
-    _support->GetLetter()->SetOutlinesExact(!shown.results.empty());
+    _support->GetLetter()->SetOutlinesExact(sizeOfDots);
     _support->GetLetter()->SetLinesDue(areLinesDue && !l_QRTSupport::StandsStill());
     if (const std::unique_ptr<QRTDrawRender> render(_support->CreateDrawingRender()); render) {
         render->SetViewMode(WithoutHidden, 0);

@@ -6,6 +6,7 @@
 #include "renders/QRTDrawRender.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTGraphicWindow.h"
+#include "support/l_QRTSupport.h"
 #include "system/As.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -112,6 +113,7 @@ void QRTGraphicWindow::DrawRepPathes(list<QRTRepPath>& paths, int flag)
         if (ViewMode(QRTViewMode::WithoutHidden)) { // lines are all that shows
             culling->SetViewMode(QRTViewMode::WithoutHidden, 0);
             culling->SetViewMode(QRTOutlineCullingRender::LinesByDepth, 1);
+            culling->CoverLines(GetLetter()->GetSizeOfDots());
         }
         culling->DrawPathes(paths, *viewpoint, flag);
     }

@@ -61,8 +61,9 @@ public:
     void SetDynamicRenderingQuality(const QRTVisDynamicRenderingQualityData& quality) { _quality = quality; }
 
     /// Its last picture shows outlines where they lie. Those that are tested by the depths stand beside their surfaces.
-    bool AreOutlinesExact() const { return _areOutlinesExact; }
-    void SetOutlinesExact(bool are) { _areOutlinesExact = are; }
+    bool AreOutlinesExact() const { return _sizeOfDots > 0; }
+    double GetSizeOfDots() const { return _sizeOfDots; } ///< for which they were computed; 0: they weren't
+    void SetOutlinesExact(double sizeOfDots) { _sizeOfDots = sizeOfDots; }
 
     /// In its last picture the ground lacks shadows, or has those of an earlier one: a later frame casts them.
     bool AreShadowsDue() const { return _areShadowsDue; }
@@ -131,7 +132,8 @@ private:
     unsigned _laterFrame = 0;  // the call that asks for it
     unsigned _nextPicture = 0; // likewise
     std::uint64_t _nextPictureTime = 0;
-    bool _areOutlinesExact = false, _areShadowsDue = false, _areLinesDue = false, _isLayer = false;
+    double _sizeOfDots = 0;
+    bool _areShadowsDue = false, _areLinesDue = false, _isLayer = false;
     std::optional<unsigned> _finerBodies; // nothing: it shows no scene file whose bodies get finer
     bool _isManipulated = false, _isViewpointManipulated = false;
     int _viewpointAnimations = 0;

@@ -17,6 +17,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <limits>
 #include <memory>
 
 namespace QRTInternal {
@@ -47,19 +48,25 @@ QRTMathVector GetControlOffset(const QRTMathVector& way, const QRTMathVector& ta
 class DefaultRefinementEngine::Judge
 {
 public:
-    Judge(const QRT3DViewpoint& viewpoint, QRT3DViewport& viewport, float quality, float scale, bool cullsFrustum)
-        : _eye(viewpoint.GetOrigin()),
-          _sight(viewpoint.GetSightDirection()),
-          _isPerspective(viewpoint.GetProjectionType() == QRTPerspectiveProjection),
-          _cullsFrustum(cullsFrustum)
+    explicit Judge(const DefaultRefinementEngine& engine)
+        : _eye(engine._viewpoint->GetOrigin()),
+          _sight(engine._viewpoint->GetSightDirection()),
+          _isPerspective(engine._viewpoint->GetProjectionType() == QRTPerspectiveProjection && engine._pixel == 0),
+          _cullsFrustum(engine._cullsFrustum)
     {
         constexpr double WhileMoving = 2;
-        const double pixels = QRTVizGetUVQuality() * (viewpoint.IsAnimated() ? WhileMoving : 1);
-        _reach = 1 / (pixels * scale);
-        _farDistance = _reach * quality;
-        _parallelDepth = double{viewpoint.GetFocusDistance()} * viewpoint.GetMatrix().GetScaling();
-        viewport.GetPlanes(&_planeX, &_planeY, &_planeZ, &_planeD);
-        _planeCount = viewport.GetNbPlanes();
+        const QRT3DViewpoint& viewpoint = *engine._viewpoint;
+        if (engine._pixel > 0) {
+            _reach = 1 / (double{QRTVizGetUVQuality()} * engine._pixel);
+            _farDistance = std::numeric_limits<double>::infinity();
+            _parallelDepth = 1;
+        } else {
+            _reach = 1 / (QRTVizGetUVQuality() * (viewpoint.IsAnimated() ? WhileMoving : 1) * engine._scale);
+            _farDistance = _reach * engine._quality;
+            _parallelDepth = double{viewpoint.GetFocusDistance()} * viewpoint.GetMatrix().GetScaling();
+        }
+        engine._viewport->GetPlanes(&_planeX, &_planeY, &_planeZ, &_planeD);
+        _planeCount = engine._viewport->GetNbPlanes();
     }
 
     double GetDepth(const QRTMathPoint& point) const
@@ -128,7 +135,7 @@ struct DefaultRefinementEngine::Side
 /// Through the points that `_numbers` names, with a tangent for each.
 HRESULT DefaultRefinementEngine::RefineCurve(const float* points, const float* tangents)
 {
-    const Judge judge(*_viewpoint, *_viewport, _quality, _scale, _cullsFrustum);
+    const Judge judge(*this);
     _kept.clear();
     std::size_t keptCount = 0;
     const auto handOverKept = [&] { // in their order along the curve: its dashes go on from piece to piece
@@ -282,7 +289,7 @@ public:
           _normals(buffer.GetNormals()),
           _faceNormal(face.GetNormal()),
           _normalCount(buffer.GetNumberOfNormals()),
-          _judge(*engine._viewpoint, *engine._viewport, engine._quality, engine._scale, engine._cullsFrustum)
+          _judge(engine)
     {
         static const bool isExact = QRTGetEnv("UVCanonicalNormalRefinement") != nullptr;
         if (isExact && !_faceNormal)

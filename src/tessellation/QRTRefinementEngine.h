@@ -57,6 +57,8 @@ public:
     void SetQuality(float quality) { _quality = quality; } ///< the greatest deviation of the mesh from its shape
     /// The model length of a pixel at distance 1: the viewpoint's GetScaleFactor.
     void SetScale(float scale) { _scale = scale; }
+    /// In place of the scale and the quality: all pixels are so long, wherever they lie. 0: they aren't.
+    void SetPixel(float pixel) { _pixel = pixel; }
     void SetViewpoint(QRT3DViewpoint* viewpoint) { _viewpoint = viewpoint; }
     /// Not counted, like the viewpoint. Without both all answer E_FAIL; a new QRT3DViewport does where nothing is left out.
     void SetViewport(QRT3DViewport* viewport) { _viewport = viewport; }
@@ -79,7 +81,7 @@ public:
 protected:
     QRTRefinementEngine() = default;
     virtual ~QRTRefinementEngine() = default;
-    float _quality = 0, _scale = 0;
+    float _quality = 0, _scale = 0, _pixel = 0;
     QRT3DViewpoint* _viewpoint = nullptr;
     QRT3DViewport* _viewport = nullptr;
     MeshCallback _meshCallback = nullptr;

@@ -29,7 +29,7 @@ void QRTVizUV3DRep::SetQualities(unsigned count, const float* qualities)
 
 HRESULT QRTVizUV3DRep::ActivateRefinement(QRTRender& render, int inside)
 {
-    return QRTInternal::ActivateRefinement(render, inside, GetBoundingElement(), GetMesh0Quality());
+    return QRTInternal::ActivateRefinement(render, inside, *this);
 }
 
 QRTRef<QRT3DFaceGP> QRTVizUV3DRep::MakeSurface(const QRTRender& render, QRTVizPrimitive& face) const

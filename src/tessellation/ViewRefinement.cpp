@@ -8,9 +8,13 @@
 #include "system/QRTRef.h"
 #include "tessellation/QRTRefinementEngine.h"
 #include "tessellation/QRTVizUV3DFace.h"
+#include "tessellation/QRTVizUV3DRep.h"
 #include "tessellation/QRTVizUVServices.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
+
+#include <algorithm>
+#include <cmath>
 
 namespace QRTInternal {
 
@@ -71,17 +75,37 @@ HRESULT ActivateRefinement(QRTRender& render, int inside, const QRT3DBoundingSph
     return S_OK;
 }
 
+HRESULT ActivateRefinement(QRTRender& render, int inside, const QRTVizUV3DRep& body)
+{
+    const QRT3DBoundingSphere& bounds = body.GetBoundingElement();
+    const QRT3DViewpoint* const viewpoint = render.GetSizeOfDots() > 0 ? render.Get3DViewpoint() : nullptr;
+    if (!viewpoint)
+        return ActivateRefinement(render, inside, bounds, body.GetMesh0Quality());
+    const bool isPerspective = viewpoint->GetProjectionType() == QRTPerspectiveProjection;
+    const float depth = isPerspective ? (bounds.GetCenter() - viewpoint->GetOrigin()) * viewpoint->GetSightDirection()
+                                      : viewpoint->GetMatrix().GetScaling();
+    const float pixel = EvenRefinement::GetPixelOfShape(
+        body, EvenRefinement::GetPixel(render.GetSizeOfDots(), isPerspective, depth, bounds.GetRadius()));
+    render.ActivateRefinement(pixel > 0 ? QRTRender::EvenRefinement : 0);
+    render.SetQuality(pixel);
+    return S_OK;
+}
+
 std::vector<float> GetShownTriangles(QRTVizUV3DFace& face, QRTVizVertexBuffer* buffer, const QRTRender& render,
                                      const QRT3DBoundingSphere& bounds, float deviation)
 {
     std::vector<float> triangles;
     QRT3DViewpoint* const viewpoint = render.Get3DViewpoint();
     const QRTSupport* const support = render.GetSupport();
-    if (IsOff() || !viewpoint || !support || !IsSeen(*viewpoint, support, GetDistance(*viewpoint, bounds), deviation))
+    const float pixel = render.GetEvenPixel();
+    if (IsOff() || !viewpoint || !support ||
+        (render.GetSizeOfDots() > 0 ? pixel == 0
+                                    : !IsSeen(*viewpoint, support, GetDistance(*viewpoint, bounds), deviation)))
         return triangles;
     QRT3DViewport everywhere;
     const auto engine = QRTRef<QRTRefinementEngine>::Take(QRTRefinementEngine::GetEngine(QRTUsualEngine, QRTOwnEngine));
     engine->SetQuality(deviation);
+    engine->SetPixel(pixel);
     engine->SetScale(GetScale(*viewpoint, *support));
     engine->SetViewpoint(viewpoint);
     engine->SetViewport(&everywhere);
@@ -101,18 +125,40 @@ std::vector<float> GetShownTriangles(QRTVizUV3DFace& face, QRTVizVertexBuffer* b
     return triangles;
 }
 
-bool EvenRefinement::IsSeen(float deviation, float pixel)
+/// Lines show corners that no shading does, so half a pixel counts.
+float EvenRefinement::GetPixel(double sizeOfDots, bool isPerspective, float depth, float radius)
 {
-    return !IsOff() && IsLong(deviation, pixel);
+    constexpr float HalvesOfDot = 4, Nearest = 0.125f; // of the radius: one sees a small share of it from there
+    return static_cast<float>(sizeOfDots) / HalvesOfDot *
+           (isPerspective ? std::max(depth - radius, Nearest * radius) : depth);
+}
+
+float EvenRefinement::GetPixelOfShape(const QRTVizUV3DRep& body, float pixel)
+{
+    constexpr std::size_t MostTriangles = 500'000;
+    constexpr int MostHalvings = 3; // of a side, which make four triangles of one
+    constexpr float Hair = 1e-3f;   // who works the same length out in another way finds the same power
+    std::size_t triangles = 1;
+    const QRTVizPrimitiveSet* const faces = body.GetSet(QRTVizFaces);
+    for (unsigned i = 0; faces && i < faces->GetNumberOfPrimitives(); ++i)
+        if (const auto* const face = static_cast<const QRTViz3DFace*>(faces->GetPrimitive(i)))
+            triangles += face->GetNVert() / 3;
+    int halvings = 0;
+    while (halvings < MostHalvings && triangles << 2 * (halvings + 1) <= MostTriangles)
+        ++halvings;
+    const float deviation = body.GetMesh0Quality();
+    float shown = std::exp2(std::floor(std::log2(pixel) + Hair));
+    while (halvings < MostHalvings && IsLong(deviation, shown * static_cast<float>(halvings + 1)))
+        shown *= 2;
+    return !IsOff() && IsLong(deviation, shown) ? shown : 0;
 }
 
 EvenRefinement::EvenRefinement(float deviation, float pixel)
     : _viewpoint(QRTMake<QRT3DViewpoint>()),
       _engine(QRTRef<QRTRefinementEngine>::Take(QRTRefinementEngine::GetEngine(QRTUsualEngine, QRTOwnEngine)))
 {
-    _viewpoint->SetProjectionType(QRTParallelProjection);
     _engine->SetQuality(deviation);
-    _engine->SetScale(pixel / GetDistance(*_viewpoint, {}));
+    _engine->SetPixel(pixel);
     _engine->SetViewpoint(_viewpoint.Get());
     _engine->SetViewport(&_everywhere);
     _engine->ActivateFrustumCulling(0);

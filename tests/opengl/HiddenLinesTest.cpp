@@ -2913,6 +2913,63 @@ TEST_F(HiddenLinePictures, HighlightTheBordersOfFaces)
     selected->Destroy();
 }
 
+/// Its lines and those that are selected are cut alike, wherever it stands and however large it is there.
+TEST_F(HiddenLinePictures, HighlightTheLinesOfRefinedBodies)
+{
+    constexpr int Sides = 24, WholePart = -1;
+    constexpr unsigned Highlight = 0xFF8000;
+    QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
+    QRTSurfacicRep* const body = MakeCylinder(Sides, true);
+    for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
+        body->SetGeomFaceAttribut(i, Boxes::faceLook);
+    auto* const refined = static_cast<QRT3DRep*>(QRTMakeUVRep(*body));
+    body->Destroy();
+    refined->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, std::hypot(Radius, Height / 2), 0));
+    auto* const bag = new QRT3DBagRep;
+    bag->AddChild(*refined);
+    view.RemoveRep(box);
+    view.AddRep(bag);
+    const auto countInk = [&] {
+        Draw(WithoutHidden);
+        std::pair<int, int> count; // of highlighted pixels, and of others
+        for (unsigned i = 0; i < Size * Size; ++i) {
+            const unsigned colour = GetColor(i % Size, i / Size);
+            count.first += colour == Highlight;
+            count.second += colour != Highlight && colour != White;
+        }
+        return count;
+    };
+    for (const int projection : {QRTParallelProjection, QRTPerspectiveProjection})
+        for (const float size : {1.f, 0.3f}) {
+            bag->SetMatrix(QRT4x4Matrix({size, 0, 0}, {0, size, 0}, {0, 0, size}, {}));
+            view.SetProjectionType(static_cast<QRTProjectionType>(projection));
+            view.Reframe(Size, Size, support->GetMMInSupportUnit(), 1);
+            const int all = countInk().second;
+            for (int element : {WholePart, 0, 1, 2}) {
+                QRTRepPath path(&view);
+                path.AddRep(*bag);
+                path.AddRep(*refined);
+                ::list<int> elements;
+                if (element != WholePart)
+                    elements.Append(&element);
+                path.SetSubElementList(elements);
+                path.SetPSOFaceZ(1);
+                auto* const selected = new QRTVizBasePathElementRep(&path, 0);
+                selected->SetHighlightMode(1, 0);
+                view.AddRepForHighlight(selected);
+                const auto [highlighted, others] = countInk();
+                EXPECT_NEAR(highlighted + others, all, all / 50) << projection << ' ' << size << ' ' << element;
+                EXPECT_TRUE(element != WholePart || others < 3) << projection << ' ' << size << ' ' << others;
+                view.RemoveRepFromHighlight(selected);
+                view.EndRemoveRepsFromHighlight();
+                selected->Destroy();
+            }
+        }
+    view.RemoveRep(bag);
+    bag->Destroy();
+    view.AddRep(box);
+}
+
 /// The near half of a bore's rim comes before the wall, and a thin lid hides it.
 TEST_F(HiddenLinePictures, HighlightTheLinesOfASelectedDiscAndNoOtherPixels)
 {
