@@ -56,13 +56,17 @@ public:
         std::vector<Side> around, others;
         for (const Side& side : _sides)
             (IsAround(side) ? around : others).push_back(side);
+        if (others.size() > Many) { // below all the first ones each way would be long
+            others = _sides;
+            around.clear();
+        }
         for (const Side& side : around) {
             QRTSectionTree::Node node = Line(side).GetNode();
             (IsAnyLeft(Line(side)) ? node.above : node.below) = static_cast<std::int32_t>(_tree.nodes.size() + 1);
             _tree.nodes.push_back(node);
         }
         if (!others.empty()) {
-            Add(std::move(others)); // where the last one points
+            Add(others); // where the last one points
         } else if (!around.empty()) {
             QRTSectionTree::Node& last = _tree.nodes.back();
             const bool isLeft = last.above >= 0;
@@ -113,8 +117,6 @@ private:
     struct Halves
     {
         std::vector<Side> left, right;
-
-        std::size_t GetSize() const { return left.size() + right.size(); }
     };
     Halves Cut(const std::vector<Side>& sides, const Line& line) const
     {
@@ -136,26 +138,80 @@ private:
         return halves;
     }
 
-    /// All in one cell. Of some of them the one whose line cuts the fewest others.
-    std::int32_t Add(std::vector<Side> sides)
+    struct Counts
+    {
+        std::size_t left = 0, right = 0;
+    };
+    Counts CountHalves(const std::vector<Side>& sides, const Line& line) const
+    {
+        Counts counts;
+        for (const Side& side : sides) {
+            const double a = line.Measure(side.from), b = line.Measure(side.to);
+            counts.left += std::max(a, b) > GetHair();
+            counts.right += std::min(a, b) < -GetHair();
+        }
+        return counts;
+    }
+
+    /// Across the longer way, with as many of them on both hands.
+    static Side GetMiddle(const std::vector<Side>& sides)
+    {
+        std::vector<double> x, y;
+        for (const Side& side : sides) {
+            x.push_back((side.from.x + side.to.x) / 2);
+            y.push_back((side.from.y + side.to.y) / 2);
+        }
+        const auto getSize = [](const std::vector<double>& places) {
+            const auto [least, most] = std::ranges::minmax(places);
+            return most - least;
+        };
+        const bool isWide = getSize(x) > getSize(y);
+        std::vector<double>& places = isWide ? x : y;
+        std::ranges::nth_element(places, places.begin() + static_cast<std::ptrdiff_t>(places.size() / 2));
+        const double middle = places[places.size() / 2];
+        return isWide ? Side{{middle, 0, 0}, {middle, 1, 0}} : Side{{0, middle, 0}, {1, middle, 0}};
+    }
+
+    /// Of some of them the one whose line cuts the fewest others. Where there are many, both halves should be small, too, and a
+    /// line between them may do better.
+    Side Choose(const std::vector<Side>& sides) const
     {
         constexpr std::size_t Most = 16;
-        const std::size_t step = sides.size() / Most + 1;
-        Side chosen = sides[0];
-        Halves halves = Cut(sides, Line(chosen));
-        for (std::size_t i = step; i < sides.size(); i += step)
-            if (Halves others = Cut(sides, Line(sides[i])); others.GetSize() < halves.GetSize()) {
-                chosen = sides[i];
-                halves = std::move(others);
+        const bool areMany = sides.size() > Many;
+        const auto getWork = [&](const Counts& counts) {
+            return counts.left + counts.right + (areMany ? std::max(counts.left, counts.right) : 0);
+        };
+        const Side* best = nullptr;
+        std::size_t least = 0;
+        for (std::size_t i = 0; i < sides.size(); i += sides.size() / Most + 1)
+            if (const std::size_t work = getWork(CountHalves(sides, Line(sides[i]))); !best || work < least) {
+                best = &sides[i];
+                least = work;
             }
+        if (areMany) {
+            const Side middle = GetMiddle(sides);
+            const Counts counts = CountHalves(sides, Line(middle));
+            if (getWork(counts) < least && std::max(counts.left, counts.right) < sides.size() / 4 * 3)
+                return middle;
+        }
+        return *best;
+    }
+
+    /// All in one cell.
+    std::int32_t Add(const std::vector<Side>& sides)
+    {
+        const Side chosen = Choose(sides);
+        const Halves halves = Cut(sides, Line(chosen));
         const std::size_t place = _tree.nodes.size();
         _tree.nodes.push_back(Line(chosen).GetNode());
-        const std::int32_t left = halves.left.empty() ? GetState(chosen, true) : Add(std::move(halves.left));
-        const std::int32_t right = halves.right.empty() ? GetState(chosen, false) : Add(std::move(halves.right));
+        const std::int32_t left = halves.left.empty() ? GetState(chosen, true) : Add(halves.left);
+        const std::int32_t right = halves.right.empty() ? GetState(chosen, false) : Add(halves.right);
         _tree.nodes[place].above = left;
         _tree.nodes[place].below = right;
         return static_cast<std::int32_t>(place);
     }
+
+    static constexpr std::size_t Many = 64;
 
     std::vector<Side> _sides;
     double _size = 0;

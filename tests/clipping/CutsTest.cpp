@@ -8,6 +8,7 @@
 #include "clipping/QRTVisPolygonalScissorFilter.h"
 #include "clipping/l_QRTVisClippingFilter.h"
 #include "clipping/l_QRTVisScissorFilter.h"
+#include "mathematics/QRTMathConstants.h"
 #include "mathematics/QRTMathPlane.h"
 #include "streams/QRTStreamer.h"
 #include "system/QRTRef.h"
@@ -15,6 +16,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
 #include <random>
 
 namespace {
@@ -142,6 +144,27 @@ TEST(Polygons, ChangeTheirPoints)
     delete[] fan;
 }
 
+namespace {
+
+/// Whether a way out of the polygon crosses an odd number of sides.
+bool IsInside(const QRTInternal::Polygon& polygon, const QRTMathPoint& point)
+{
+    bool isInside = false;
+    for (std::size_t k = 0; k < polygon.size(); ++k) {
+        const QRTMathPoint &a = polygon[k], &b = polygon[(k + 1) % polygon.size()];
+        if ((a.y > point.y) != (b.y > point.y) && point.x < a.x + (b.x - a.x) * (point.y - a.y) / (b.y - a.y))
+            isInside = !isInside;
+    }
+    return isInside;
+}
+
+int GetDepth(const QRTSectionTree& tree, std::int32_t node = 0)
+{
+    return node < 0 ? 0 : 1 + std::max(GetDepth(tree, tree.nodes[node].above), GetDepth(tree, tree.nodes[node].below));
+}
+
+} // namespace
+
 /// Also over those that cross themselves, or run to and fro.
 TEST(Polygons, KeepTheSpaceOverThem)
 {
@@ -156,16 +179,46 @@ TEST(Polygons, KeepTheSpaceOverThem)
         const QRTSectionTree tree = QRTInternal::MakePolygonTree(polygon);
         for (int i = 0; i < 50; ++i) {
             const QRTMathPoint point(anywhere(random), anywhere(random), anywhere(random));
-            bool isInside = false;
-            for (std::size_t k = 0; k < polygon.size(); ++k) {
-                const QRTMathPoint &a = polygon[k], &b = polygon[(k + 1) % polygon.size()];
-                if ((a.y > point.y) != (b.y > point.y) && point.x < a.x + (b.x - a.x) * (point.y - a.y) / (b.y - a.y))
-                    isInside = !isInside;
-            }
-            wrongCount += tree.Ask(point) != (isInside ? QRTSectionTree::Kept : QRTSectionTree::Removed);
+            wrongCount +=
+                tree.Ask(point) != (IsInside(polygon, point) ? QRTSectionTree::Kept : QRTSectionTree::Removed);
         }
     }
     EXPECT_EQ(wrongCount, 0);
+}
+
+/// Whoever asks passes only a few of thousands of sides.
+TEST(Polygons, MayHaveManySides)
+{
+    const struct
+    {
+        const char* what;
+        int count, step; // from corner to corner round the circle
+        std::function<double(int)> getRadius;
+        int mostDepth;
+    } cases[] = {
+        {"a gear", 4000, 1, [](int i) { return i & 2 ? 100 : 90; }, 100},
+        {"a saw blade", 4000, 1, [](int i) { return i & 1 ? 100 : 90; }, 100},
+        {"a wavy disc", 4000, 1, [](int i) { return 90 + 10 * std::sin(i * 0.0314159); }, 100},
+        {"a star that crosses itself", 101, 50, [](int) { return 100; }, 101},
+    };
+    std::mt19937 random(7);
+    std::uniform_real_distribution<double> anywhere(-110, 110);
+    for (const auto& [what, count, step, getRadius, mostDepth] : cases) {
+        QRTInternal::Polygon polygon;
+        for (int i = 0; i < count; ++i) {
+            const double angle = 2 * QRTPI * i * step / count;
+            polygon.emplace_back(getRadius(i) * std::cos(angle), getRadius(i) * std::sin(angle), 0);
+        }
+        const QRTSectionTree tree = QRTInternal::MakePolygonTree(polygon);
+        EXPECT_LE(GetDepth(tree), mostDepth) << what;
+        int wrongCount = 0;
+        for (int i = 0; i < 300; ++i) {
+            const QRTMathPoint point(anywhere(random), anywhere(random), 0);
+            wrongCount +=
+                tree.Ask(point) != (IsInside(polygon, point) ? QRTSectionTree::Kept : QRTSectionTree::Removed);
+        }
+        EXPECT_EQ(wrongCount, 0) << what;
+    }
 }
 
 /// What comes from a file is checked against what the file still holds.

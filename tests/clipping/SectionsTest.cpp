@@ -168,6 +168,23 @@ TEST(Sections, TreesAndCellsTellTheSame)
     }
 }
 
+TEST(Sections, FollowCurvesOfManyPoints)
+{
+    const auto getHeight = [](double x) { return 100 * std::sin(x / 40); };
+    std::vector<float> points;
+    for (int x = -500; x <= 500; ++x)
+        points.insert(points.end(), {static_cast<float>(x), static_cast<float>(getHeight(x)), 0});
+    QRTVisProfileSectionManager manager;
+    manager.SetClippingGeomList(List({Profile(points)}));
+    QRTSectionTree tree;
+    ASSERT_EQ(manager.GetTree(tree), S_OK);
+    for (int x = -499; x < 500; x += 7)
+        for (const double aside : {-1.0, 1.0})
+            EXPECT_EQ(tree.Ask(QRTMathPoint(x, getHeight(x) + aside, x)),
+                      aside > 0 ? QRTSectionTree::Removed : QRTSectionTree::Kept)
+                << x;
+}
+
 TEST(Sections, TellInWhichZoneAPointLies)
 {
     std::mt19937 random(7);

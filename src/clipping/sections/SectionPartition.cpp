@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numeric>
 
 namespace QRTInternal {
@@ -13,6 +14,14 @@ constexpr std::size_t MostCells = 200'000;
 std::uint64_t GetEdgeKey(int a, int b)
 {
     return std::uint64_t(std::uint32_t(std::min(a, b))) << 32 | std::uint32_t(std::max(a, b));
+}
+
+constexpr int BitsOfMark = 18;
+
+std::size_t GetMark(std::uint64_t edge)
+{
+    constexpr std::uint64_t Golden = 0x9E3779B97F4A7C15; // spreads neighbours
+    return edge * Golden >> (64 - BitsOfMark);
 }
 
 } // namespace
@@ -87,6 +96,7 @@ void SectionPartition::CutAll(std::size_t from, std::size_t to)
 
 void SectionPartition::MakeBox(double half)
 {
+    _marksOfMiddles.resize(std::size_t{1} << BitsOfMark);
     for (int i = 0; i < 8; ++i)
         _points.emplace_back(i & 1 ? half : -half, i & 2 ? half : -half, i & 4 ? half : -half);
     constexpr int Sides[6][4] = {{1, 3, 7, 5}, {0, 4, 6, 2}, {0, 1, 5, 4}, {2, 6, 7, 3}, {4, 5, 7, 6}, {0, 2, 3, 1}};
@@ -95,6 +105,49 @@ void SectionPartition::MakeBox(double half)
         _faces.push_back({{std::begin(Sides[side]), std::end(Sides[side])}, {0, -1}, -1, {{_boxGeometry, side}}});
         _cells[0].faces.push_back(side);
     }
+    Measure(_cells[0]);
+}
+
+void SectionPartition::Measure(Cell& cell) const
+{
+    const QRTMathPlane& axes = _cuts[0].shape->plane;
+    constexpr double Far = std::numeric_limits<double>::max();
+    cell.box = {{Far, Far, Far}, {-Far, -Far, -Far}};
+    for (const int face : cell.faces)
+        for (const int point : _faces[face].points) {
+            const QRTMathVector place(_points[point]);
+            const double x = place * axes.GetFirstDirection(), y = place * axes.GetSecondDirection(),
+                         z = place * axes.GetNormal();
+            QRTMathPoint &low = cell.box.low, &high = cell.box.high;
+            low = {std::min(low.x, x), std::min(low.y, y), std::min(low.z, z)};
+            high = {std::max(high.x, x), std::max(high.y, y), std::max(high.z, z)};
+        }
+}
+
+namespace {
+
+bool LiesOutside(const QRTMathBox& box, const HalfSpace& space)
+{
+    const auto getLeast = [](double along, double low, double high) { return along * (along > 0 ? low : high); };
+    const QRTMathVector& way = space.outwards;
+    return getLeast(way.x, box.low.x, box.high.x) + getLeast(way.y, box.low.y, box.high.y) +
+               getLeast(way.z, box.low.z, box.high.z) + space.offset >
+           0;
+}
+
+} // namespace
+
+/// A cell whose box lies outside of one of these is not cut.
+std::vector<HalfSpace> SectionPartition::GetReach(const Cut& cut) const
+{
+    const HalfSpace plane{_planes[cut.plane].normal, _planes[cut.plane].offset};
+    std::vector<HalfSpace> reach{plane, plane.GetOther()};
+    reach.insert(reach.end(), cut.shape->limits.begin(), cut.shape->limits.end());
+    const QRTMathPlane& axes = _cuts[0].shape->plane;
+    for (HalfSpace& space : reach)
+        space.outwards = {space.outwards * axes.GetFirstDirection(), space.outwards * axes.GetSecondDirection(),
+                          space.outwards * axes.GetNormal()};
+    return reach;
 }
 
 void SectionPartition::CutBy(const Cut& cut)
@@ -107,8 +160,11 @@ void SectionPartition::CutBy(const Cut& cut)
         const double distance = plane.Measure(point);
         _distances.push_back(std::abs(distance) < _tolerance ? 0 : distance);
     }
+    const std::vector<HalfSpace> reach = GetReach(cut);
     const int count = static_cast<int>(_cells.size());
     for (int cell = 0; cell < count; ++cell) {
+        if (std::ranges::any_of(reach, [&](const HalfSpace& space) { return LiesOutside(_cells[cell].box, space); }))
+            continue;
         bool isAbove = false, isBelow = false;
         for (const int face : _cells[cell].faces) {
             TakeNewPoints(_faces[face]);
@@ -127,7 +183,9 @@ void SectionPartition::CutBy(const Cut& cut)
 void SectionPartition::TakeNewPoints(Face& face)
 {
     for (std::size_t i = 0; i < face.points.size();) {
-        const auto middle = _middles.find(GetEdgeKey(face.points[i], face.points[(i + 1) % face.points.size()]));
+        const std::size_t next = i + 1 < face.points.size() ? i + 1 : 0;
+        const std::uint64_t edge = GetEdgeKey(face.points[i], face.points[next]);
+        const auto middle = _marksOfMiddles[GetMark(edge)] ? _middles.find(edge) : _middles.end();
         if (middle == _middles.end())
             ++i;
         else
@@ -213,6 +271,7 @@ int SectionPartition::CutEdge(int from, int to)
 {
     const auto [middle, isNew] = _middles.try_emplace(GetEdgeKey(from, to), static_cast<int>(_points.size()));
     if (isNew) {
+        _marksOfMiddles[GetMark(GetEdgeKey(from, to))] = true;
         const double a = _distances[from], b = _distances[to];
         const QRTMathPoint point = _points[from] + (_points[to] - _points[from]) * (a / (a - b));
         _points.push_back(point);
@@ -277,6 +336,8 @@ void SectionPartition::Split(int number, const Cut& cut)
     below.push_back(piece);
     _cells[number].faces = std::move(above);
     _cells.push_back({std::move(below)});
+    Measure(_cells[number]);
+    Measure(_cells[other]);
 }
 
 // --- Zones -----------------------------------------------------------------------------------------------------------

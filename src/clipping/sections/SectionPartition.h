@@ -2,7 +2,7 @@
 
 #include "clipping/QRTSectionTree.h"
 #include "clipping/l_QRTVisClippingGeom.h"
-#include "mathematics/QRTMathPoint.h"
+#include "mathematics/QRTMathBox.h"
 
 #include <span>
 #include <unordered_map>
@@ -35,6 +35,7 @@ public:
     {
         std::vector<int> faces;
         int zone = 0;
+        QRTMathBox box = {}; ///< along the directions of the first section
     };
 
     using Geometries = std::span<const l_QRTVisClippingGeom* const>;
@@ -72,6 +73,8 @@ private:
     void AddCuts(Geometries geometries);
     void CutAll(std::size_t from, std::size_t to);
     void CutBy(const Cut& cut);
+    void Measure(Cell& cell) const;
+    std::vector<HalfSpace> GetReach(const Cut& cut) const;
     bool IsReached(const Cell& cell, const Cut& cut) const;
     int CutEdge(int from, int to);
     void TakeNewPoints(Face& face);
@@ -89,6 +92,7 @@ private:
     std::vector<QRTMathPoint> _points;
     std::vector<double> _distances; // of the points, from the plane that cuts now
     std::unordered_map<std::uint64_t, int> _middles;
+    std::vector<bool> _marksOfMiddles; // most edges have none, and their mark tells at once
     std::vector<Face> _faces;
     std::vector<Cell> _cells;
     std::vector<bool> _isZoneFull;
