@@ -1,10 +1,11 @@
 // What a cut with many points costs before its first frame: scissors over polygons, and sections along a polyline.
+#include "basics/list.h"
 #include "clipping/QRTVisClippingProfile.h"
 #include "clipping/QRTVisClippingSectionsFilter.h"
 #include "clipping/QRTVisPolygonalScissorFilter.h"
-#include "clipping/l_QRTVisClippingSectionsFilter.h"
 #include "looks/QRTGraphicAttributeSet.h"
 #include "mathematics/QRTMathConstants.h"
+#include "mathematics/QRTMathDirection.h"
 #include "mathematics/QRTMathPoint.h"
 #include "system/QRTRef.h"
 
@@ -55,7 +56,8 @@ void SectionsAlongAWave(benchmark::State& state)
     for (auto _ : state) {
         const auto filter = QRTRef<QRTVisClippingSectionsFilter>::Take(QRTVisClippingSectionsFilter::Create());
         filter->AddClippingGeom(profile.Get());
-        benchmark::DoNotOptimize(static_cast<l_QRTVisClippingSectionsFilter*>(filter->GetLetter())->GetTree());
+        ::list<QRTVisTetrahedron> cells;
+        benchmark::DoNotOptimize(filter->GetTetraedronList(cells));
     }
 }
 BENCHMARK(SectionsAlongAWave)->ArgName("points")->Arg(30)->Arg(300)->Arg(3000)->Unit(benchmark::kMillisecond);
