@@ -5,6 +5,9 @@
 #include "reps3d/QRTRoundRep.h"
 
 /// A cylinder between two points. From far off its axis stands for it; shorter than the tolerance it isn't drawn.
+///
+/// The sag is how far its sides may lie from the true circle. Without one it has 16 sides from however near, which is enough for
+/// thin rods. What is large on the screen, as tanks and towers are, needs one: with 1 mm a radius of 4 m has 140 sides.
 class QRT3DCylinderRep : public QRTRoundRep
 {
     QRTDeclareClass(QRT3DCylinderRep, QRT3DRep)
@@ -13,7 +16,7 @@ class QRT3DCylinderRep : public QRTRoundRep
 public:
     QRT3DCylinderRep() = default; ///< without a body
     QRT3DCylinderRep(const QRTMathPointf& base, const QRTMathPointf& top, float radius,
-                     float* sag = nullptr); ///< the finest one; null: by the radius
+                     float* sag = nullptr); ///< the finest one; null: 1.9 % of the radius
     QRT3DCylinderRep(QRTModelIdentificator& identificator, void* controller, const QRTMathPointf& base,
                      const QRTMathPointf& top, float radius, float* sag);
 
