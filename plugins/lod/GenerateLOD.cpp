@@ -75,7 +75,7 @@ private:
                     list.insert(list.end(), from, from + FloatsOfVertex * count);
             };
             if (const std::vector<float> coordinates = GetTextures(*own); !coordinates.empty()) {
-                textures.resize(points.size()); // those before may have none
+                textures.resize(points.size(), NoCoordinate); // those before may have none
                 textures.insert(textures.end(), coordinates.begin(), coordinates.end());
             }
             append(points, own->GetVertices(), own->GetNumberOfVertices());
@@ -84,7 +84,7 @@ private:
         }
         const auto count = static_cast<unsigned>(points.size() / FloatsOfVertex);
         const bool hasTextures = !textures.empty();
-        textures.resize(hasTextures ? points.size() : 0);
+        textures.resize(hasTextures ? points.size() : 0, NoCoordinate);
         _buffer = new QRTVizOptimizedVertexBuffer(count, count, points.data(), normals.data(),
                                                   hasTextures ? textures.data() : nullptr, TextureDimension, nullptr,
                                                   nullptr);

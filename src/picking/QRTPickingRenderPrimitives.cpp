@@ -19,6 +19,7 @@
 #include "primitives3d/compact/QRTVizDynamicPrimitive.h"
 #include "primitives3d/compact/QRTVizIndexed3DMarker.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "primitives3d/compact/TextureTriples.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/ScaleInView.h"
 
@@ -69,7 +70,8 @@ void QRTPickingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
     const float* const textures = _currentVertexBuffer->GetTextures();
     const unsigned dimension = _currentVertexBuffer->GetNumberOfTextureCoordinates();
     const auto at = [&](unsigned i) {
-        return Corner{vertices + i, textures && dimension >= 2 ? textures + i / FloatsOfVertex * dimension : nullptr};
+        const float* const texture = textures && dimension >= 2 ? textures + i / FloatsOfVertex * dimension : nullptr;
+        return Corner{vertices + i, texture && !LacksCoordinates(texture) ? texture : nullptr};
     };
     const bool isEachHit = _subSubElements & EachTriangle;
     int hitElement = 0; // 0: none yet

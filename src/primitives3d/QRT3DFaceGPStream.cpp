@@ -2,6 +2,7 @@
 #include "primitives3d/SurfaceLists.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
+#include "primitives3d/compact/TextureTriples.h"
 #include "streams/QRTStreamer.h"
 #include "streams/RecordTags.h"
 
@@ -76,6 +77,8 @@ PlainFace::PlainFace(QRT3DFaceGP& face)
     copyIndices(triangles, lists.triangles, 3 * lists.triangleCount);
     copyRuns(strips, stripLengths, lists.strips, lists.stripLengths, lists.stripCount);
     copyRuns(fans, fanLengths, lists.fans, lists.fanLengths, lists.fanCount);
+    if (!textures.empty() && QRTInternal::LacksCoordinates(textures.data()))
+        textures.clear();
 }
 
 bool PlainFace::HasSoundIndices() const

@@ -9,6 +9,7 @@
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
+#include "primitives3d/compact/TextureTriples.h"
 #include "reps3d/QRTLeafLevels.h"
 #include "reps3d/SharedOutlines.h"
 
@@ -97,6 +98,8 @@ public:
             if (const unsigned dimension = from->GetTextures() ? from->GetNumberOfTextureCoordinates() : 0)
                 std::copy_n(from->GetTextures() + std::size_t{dimension} * old, std::min(dimension, Dimension),
                             textures + to);
+            else if (withTextures)
+                std::fill_n(textures + to, Dimension, NoCoordinate);
             if (withTangents && from->HasTangents() && from->HasBinormals()) {
                 std::copy_n(from->GetTangents() + place, Dimension, tangents + to);
                 std::copy_n(from->GetBinormals() + place, Dimension, binormals + to);

@@ -2,6 +2,7 @@
 
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTMathVector.h"
+#include "primitives3d/compact/TextureTriples.h"
 #include "threads/ForAll.h"
 
 #include <algorithm>
@@ -104,12 +105,18 @@ std::vector<Vector> MeasureTextures(const TriangleMesh& mesh)
     std::vector<Vector> textures;
     if (mesh.textures.empty())
         return textures;
-    const Vector extent = GetExtent(mesh.textures);
+    std::vector<float> known;
+    for (std::size_t i = 0; i + 2 < mesh.textures.size(); i += 3)
+        if (!LacksCoordinates(&mesh.textures[i]))
+            known.insert(known.end(), &mesh.textures[i], &mesh.textures[i] + 3);
+    const Vector extent = GetExtent(known);
     const float size = GetLength(GetExtent(mesh.points));
     const auto measure = [size](float value, float range) { return range > 0 ? value / range * size : 0; };
     for (std::size_t i = 0; i + 2 < mesh.textures.size(); i += 3)
-        textures.emplace_back(measure(mesh.textures[i], extent.x), measure(mesh.textures[i + 1], extent.y),
-                              measure(mesh.textures[i + 2], extent.z));
+        textures.push_back(LacksCoordinates(&mesh.textures[i])
+                               ? Vector()
+                               : Vector(measure(mesh.textures[i], extent.x), measure(mesh.textures[i + 1], extent.y),
+                                        measure(mesh.textures[i + 2], extent.z)));
     return textures;
 }
 

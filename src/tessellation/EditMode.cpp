@@ -82,8 +82,9 @@ const float* GetNormal(const QRTVizVertexBuffer& buffer, unsigned vertex)
 
 const float* GetTexture(const QRTVizVertexBuffer& buffer, unsigned vertex)
 {
+    static constexpr float None[] = {NoCoordinate, NoCoordinate, NoCoordinate};
     const float* const textures = buffer.GetTextures();
-    return textures ? textures + TextureDimension * std::size_t{vertex} : nullptr;
+    return textures ? textures + TextureDimension * std::size_t{vertex} : None;
 }
 
 void CopyFloats(const float* from, unsigned i, unsigned fromSize, float* to, unsigned k, unsigned toSize)
@@ -115,7 +116,8 @@ void Redraw()
         frames->ResetAndRedraw();
 }
 
-/// Finds vertices that look alike. Where one lacks a normal or texture coordinates it takes those of the other.
+/// Finds vertices that look alike. Where one lacks a normal it takes that of the other. One without texture coordinates looks
+/// like no other that has some.
 class VertexJoiner
 {
 public:
@@ -129,8 +131,6 @@ public:
             if (IsEqual(_joined[i], buffer, vertex, position)) {
                 if (!_joined[i].normal)
                     _joined[i].normal = GetNormal(buffer, vertex);
-                if (!_joined[i].texture)
-                    _joined[i].texture = GetTexture(buffer, vertex);
                 return i;
             }
         _joined.push_back({&buffer, vertex, head, GetNormal(buffer, vertex), GetTexture(buffer, vertex)});
@@ -144,7 +144,7 @@ public:
             CopyVertex(*_joined[i].buffer, _joined[i].vertex, buffer, i);
             if (_joined[i].normal && buffer.HasNormals() && i < buffer.GetNumberOfNormals())
                 std::copy_n(_joined[i].normal, 3, buffer.GetNormals() + 3 * std::size_t{i});
-            if (_joined[i].texture && buffer.GetTextures())
+            if (buffer.GetTextures())
                 std::copy_n(_joined[i].texture, TextureDimension,
                             buffer.GetTextures() + TextureDimension * std::size_t{i});
         }
@@ -177,7 +177,7 @@ private:
         };
         return std::equal(position, position + 3, other.GetVertices() + 3 * std::size_t{known.vertex}) &&
                areSame(known.normal, GetNormal(buffer, vertex), 3) &&
-               areSame(known.texture, GetTexture(buffer, vertex), TextureDimension) &&
+               std::equal(known.texture, known.texture + TextureDimension, GetTexture(buffer, vertex)) &&
                areSame(at(other.GetUV(), other.HasUV(), known.vertex, 2), at(buffer.GetUV(), buffer.HasUV(), vertex, 2),
                        2);
     }
@@ -225,6 +225,8 @@ HRESULT QRTVizExplodeGeometry(const QRTVizPtrList<QRTVizEditModeList_>& list, QR
         });
         Features features(*shared);
         features.normals &= !item->face->GetNormal();
+        features.textures &=
+            !std::ranges::all_of(used, [&](unsigned vertex) { return LacksCoordinates(GetTexture(*shared, vertex)); });
         auto own = std::make_unique<QRTViz3DFaceVertexBuffer>();
         const auto count = static_cast<unsigned>(used.size());
         if (const HRESULT allocated = features.Allocate(*own, count, count); SUCCEEDED(allocated)) {

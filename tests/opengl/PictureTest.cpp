@@ -11,6 +11,8 @@
 #include "images/QRTPixelImage.h"
 #include "looks/Inheritance.h"
 #include "looks/ViewModes.h"
+#include "picking/QRTPickPath.h"
+#include "picking/QRTPickPathList.h"
 #include "plugins/Scenes.h"
 #include "primitives2d/QRT2DAnnotationTextGP.h"
 #include "primitives2d/QRT2DGeometricTextGP.h"
@@ -31,7 +33,9 @@
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTVisPrintSupport.h"
 #include "system/QRTUnicodeString.h"
+#include "tessellation/Cylinder.h"
 #include "tessellation/QRTSurfacicRep.h"
+#include "tessellation/QRTVizUV3DRep.h"
 #include "viewers/QRTViz2DViewer.h"
 #include "viewers/QRTViz3DViewer.h"
 #include "viewpoints/QRT2DViewpoint.h"
@@ -922,6 +926,82 @@ TEST_F(PicturesOfAViewer, KeepTheEdgesOfABodyThatIsEditedAgain)
     for (const int isEdited : {0, 1, 0}) {
         body->SetEditMode(isEdited);
         EXPECT_EQ(CountDifferences(*Draw(), *atFirst), 0) << isEdited;
+    }
+}
+
+/// A can with a label round it, which is clear on the right, and a plain lid.
+TEST_F(PicturesOfAViewer, LeaveFacesPlainThatHaveNoTextureCoordinates)
+{
+    const auto makeCan = [](bool isJoined) {
+        QRTSurfacicRep* const can = MakeCylinder(24, true);
+        can->SetEditMode(1);
+        int allocated, count;
+        float* vertices;
+        can->GeomFace(0)->GetVertices(&allocated, &vertices, &count);
+        std::vector<float> coordinates;
+        for (int i = 0; i < count; i += 3)
+            coordinates.push_back(0.5f + vertices[i] / (2 * Radius));
+        can->GeomFace(0)->SetTextureCoordinates(coordinates.data(), 1, QRTViz3DFaceVertexBuffer::CopyTextures);
+        for (int i = 0; i < can->GeomNumberOfFaces(); ++i)
+            can->SetGeomFaceAttribut(i, Boxes::faceLook);
+        can->AddBoundingElement({{0, 0, Height / 2}, 15, 0});
+        can->SetEditMode(!isJoined);
+        return can;
+    };
+    const auto read = [](QRTRep* rep) {
+        const OwnRep original(MakeBag({rep}));
+        void* bytes = nullptr;
+        int size = 0;
+        EXPECT_EQ(QRTWriteVrx(original.get(), bytes, size, QRTVrxUsual), 0u);
+        QRTRep* const bag = QRTReadVrx(bytes, size);
+        std::free(bytes);
+        return bag;
+    };
+    const auto edit = [](QRTSurfacicRep* can) {
+        can->SetEditMode(1);
+        return can;
+    };
+    const auto refine = [&makeCan] {
+        const OwnRep can(makeCan(true));
+        return QRTMakeUVRep(static_cast<QRTSurfacicRep&>(*can));
+    };
+    viewer->RemoveRep(scene);
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Materials, 1);
+    QRT3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    view.Set({0, 0, 0}, {0, 0.6f, -0.8f}, {0, 0, 1});
+    viewer->ReframeOn(QRT3DBoundingSphere({0, 0, Height / 2}, 15, 0));
+    const struct
+    {
+        const char* what;
+        QRTRep* can;
+        int mostDifferences = 10; // rims are rounder once they are refined
+    } cases[] = {
+        {"as it was made", makeCan(false)},    {"over one buffer", makeCan(true)},
+        {"edited again", edit(makeCan(true))}, {"read from a file", read(makeCan(true))},
+        {"refinable", refine(), 700},          {"refinable, read from a file", read(refine()), 700},
+    };
+    QRTRef<QRTPixelImage> expected;
+    for (const auto& [what, can, mostDifferences] : cases) {
+        auto* const rep = static_cast<QRT3DRep*>(can);
+        Boxes::ShowColumns(
+            *static_cast<QRT3DRep*>(rep->IsAKindOf(QRT3DBagRep::MetaObject()) ? (*rep->GetChildren())[0] : rep),
+            {255, 0});
+        viewer->AddRep(rep);
+        const auto picture = Draw();
+        if (!expected)
+            expected = picture;
+        EXPECT_LE(CountDifferences(*picture, *expected), mostDifferences) << what;
+        for (const float x : {-5.f, 5.f}) {
+            QRTMathPoint2Df pixel;
+            view.ComputePixelFromModel({x, 0, Height}, pixel, WindowWidth, WindowHeight,
+                                       GetSupport().GetMMInSupportUnit(), 1);
+            QRTPickPathList hits;
+            viewer->Pick(QRTPickWithoutBackground, pixel.x, pixel.y, 1, 1, hits);
+            const QRTPickPath* const best = hits.GetPathCount() ? (*hits.GetPickPathList())[0] : nullptr;
+            EXPECT_TRUE(best && best->GetTopRep() == rep) << what << ", clicked at " << x;
+        }
+        viewer->RemoveRep(rep);
+        rep->Destroy();
     }
 }
 

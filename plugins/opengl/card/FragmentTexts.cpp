@@ -342,7 +342,11 @@ void main()
     colour.rgb = Light(colour.rgb, normal, point.eye);
 #endif
 #ifdef Textured
-    ShowPicture(colour, FetchPicture());
+    vec4 texel = FetchPicture();
+#ifndef MadeCoordinates
+    if (!(point.coordinates.x > FarthestCoordinate)) // else the face has none
+#endif
+        ShowPicture(colour, texel);
 #ifdef Parted
     const float Opaque = 0.99;
     if (colour.a >= Opaque != (showsOpaque != 0))

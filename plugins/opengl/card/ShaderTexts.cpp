@@ -7,6 +7,7 @@
 #include "opengl/card/Piece.h"
 #include "opengl/card/Symbols.h"
 #include "opengl/card/View.h"
+#include "primitives3d/compact/TextureTriples.h"
 #include "reps3d/InnerWall.h"
 
 #include <charconv>
@@ -223,6 +224,7 @@ std::string GetShaderStart(std::uint32_t kind)
     define("MaxSamples", View::MaxSamples);
     define("MaxFences", View::MaxFences);
     define("MaxFencePoints", View::MaxFencePoints);
+    define("FarthestCoordinate", FarthestCoordinate);
     define("SymbolSize", SymbolSize);
     define("SymbolNumbers", SymbolNumbers);
 
