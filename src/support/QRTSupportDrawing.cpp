@@ -62,6 +62,7 @@ void QRTSupport::DrawSceneDirectly(QRTViewpoint* viewpoint, short doNotSwap)
         launcher.AddFrame(&iterator);
         launcher.Launch();
     }
+    _letter->NoteDirectPicture();
 }
 
 static std::atomic<QRTSupportAlgoFactory*> givenFactory = nullptr;

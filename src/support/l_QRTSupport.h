@@ -78,6 +78,10 @@ public:
     bool AreBodiesDue();
     void SetFinerBodies(unsigned count) { _finerBodies = count; } ///< until its last picture
 
+    /// That its host drew at once: nobody is told of these.
+    unsigned CountDirectPictures() const { return _directPictures; }
+    void NoteDirectPicture() { ++_directPictures; }
+
     /// Its picture will be laid over others, so that each pixel knows how much it covers. Elsewhere alpha is whatever the
     /// colours bring along.
     bool IsLayer() const { return _isLayer; }
@@ -132,6 +136,7 @@ private:
     unsigned _laterFrame = 0;  // the call that asks for it
     unsigned _nextPicture = 0; // likewise
     std::uint64_t _nextPictureTime = 0;
+    unsigned _directPictures = 0;
     double _sizeOfDots = 0;
     bool _areShadowsDue = false, _areLinesDue = false, _isLayer = false;
     std::optional<unsigned> _finerBodies; // nothing: it shows no scene file whose bodies get finer

@@ -409,6 +409,7 @@ public:
 protected:
     void SaveChangedViewpoint();          ///< unless it shows the same as before
     void JoinUnseenSteps();               ///< with the one that comes
+    void NoteDirectPictures();
     void SetQRTViewer(QRTViewer* viewer); ///< also into the events of its devices
 
     // What the 3D and the 2D viewer read and write

@@ -31,9 +31,7 @@ void QRTVizViewer::GenerateUpdateEvent()
 void QRTVizViewer::InterpretUpdate(const char*, void*, QRTNotification* event, void*, int)
 {
     const auto& update = static_cast<const QRTUpdateEvent&>(*event);
-    for (auto& [viewpoint, history] : _state->views.history3D)
-        history.NotePicture();
-    _state->views.history2D.NotePicture();
+    _state->views.NotePicture();
     if (!update.GetDurations().IsEmpty())
         SetLastUpdateDuration(update.GetDurations()[0]);
 

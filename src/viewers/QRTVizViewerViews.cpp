@@ -320,6 +320,14 @@ void QRTVizViewer::SaveViewpoint()
         _state->views.history2D.Save(*_main2DViewpoint);
 }
 
+/// Nobody tells of pictures that the host draws at once.
+void QRTVizViewer::NoteDirectPictures()
+{
+    const unsigned count = _state->window ? _state->window->GetLetter()->CountDirectPictures() : 0;
+    if (std::exchange(_state->views.directPictures, count) != count)
+        _state->views.NotePicture();
+}
+
 /// Many changes show nothing new: a scene is framed again, near and far follow it. And nobody wants to go back to a view
 /// from before the first part was there.
 void QRTVizViewer::SaveChangedViewpoint()
@@ -334,6 +342,7 @@ void QRTVizViewer::SaveChangedViewpoint()
                       : !views.history2D.IsShown(*_main2DViewpoint) && !_main2DViewpoint->GetBoundingBox().IsEmpty();
     if (!showsNews)
         return;
+    NoteDirectPictures();
     SaveViewpoint();
     if (Remembers3D())
         views.history3D[GetMain3DViewpoint()].NoteUnseen(*GetMain3DViewpoint());
@@ -344,6 +353,7 @@ void QRTVizViewer::SaveChangedViewpoint()
 /// Who turns the view and then frames the scene takes one step, when no picture shows what is between.
 void QRTVizViewer::JoinUnseenSteps()
 {
+    NoteDirectPictures();
     if (Remembers3D())
         _state->views.history3D[GetMain3DViewpoint()].ForgetUnseen();
     else

@@ -45,6 +45,13 @@ struct QRTVizViewer::State
 
     struct Views
     {
+        void NotePicture() ///< it shows all views as they are
+        {
+            for (auto& [viewpoint, history] : history3D)
+                history.NotePicture();
+            history2D.NotePicture();
+        }
+
         QRTRef<QRT2DViewpoint> overlay;           // what is drawn over the scenes
         QRTViewpoint* main = nullptr;             // the one that the user moves
         ::list<VP_token> tokens;                  // of each that is shown; its reference is the token's
@@ -52,6 +59,7 @@ struct QRTVizViewer::State
         QRT3DViewpointEditor* editor3D = nullptr;
         std::map<const QRTViewpoint*, QRTInternal::ViewpointHistory<QRT3DViewpoint>> history3D; // of each main one
         QRTInternal::ViewpointHistory<QRT2DViewpoint> history2D;
+        unsigned directPictures = 0; // of the window, when the history last changed
     };
 
     /// Whoever is asked where nothing lies under the cursor.

@@ -335,6 +335,13 @@ TEST_F(Viewers, RememberATurnWithItsFramingAsOneStep)
     viewer->DisplayPreviousViewpoint();
     EXPECT_EQ(camera.GetOrigin(), first);
     EXPECT_FALSE(viewer->IsPreviousViewpoint());
+
+    const QRTMathPointf shown(50, 0, 0);
+    camera.SetOrigin(shown);
+    viewer->GetSupport()->Draw(); // as scripts do, without events
+    viewer->Reframe();
+    viewer->DisplayPreviousViewpoint();
+    EXPECT_EQ(camera.GetOrigin(), shown);
 }
 
 /// Two cameras side by side, or one behind the other, of which the user moves one after the other.
