@@ -120,7 +120,11 @@ bool Review::Tour()
         const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
         std::printf("%-12s%10.1f ms%8lu MB%s\n", name, time.count(), GetMegabytes(), isDone ? "" : "  failed");
         std::fflush(stdout); // whoever waits wants to know
-        const auto picture = QRTRef<QRTPixelImage>::Take(_viewer.GrabPixelImage());
+        _workshop.DrawOutline();
+        float width, height;
+        window.GetWidthAndHeight(width, height);
+        const auto picture = QRTRef<QRTPixelImage>::Take(
+            window.GrabPixelImage(0, 0, static_cast<int>(width), static_cast<int>(height), nullptr, 0));
         isWell &= isDone && picture && Write(*picture, _folder + "/" + name + ".png");
     };
     take("shown", [] { return true; });

@@ -16,7 +16,7 @@
 Workshop::Workshop(QRTVizViewer& viewer) : _viewer(viewer)
 {
     viewer.SetFather(this); // what its indicators tell comes here too
-    AddCallback(viewer.GetSupport(), QRTGraphicWindow::GRAPHICWINDOW_SWAP(), &Workshop::DrawOutline);
+    AddCallback(viewer.GetSupport(), QRTGraphicWindow::GRAPHICWINDOW_SWAP(), &Workshop::OnPicture);
     constexpr int WhateverIsTouched = 2;
     viewer.GetDefaultBackgroundIndicator()->SetMultiSelBehavior(WhateverIsTouched);
 }
@@ -83,11 +83,11 @@ void Workshop::Outline(Part& part)
     _outlined->AddRep(*part.rep);
     _outlined->SetFurtive(1);
     _outlinedPart = &part;
-    DrawOutline(nullptr, nullptr, nullptr, nullptr, 0);
+    DrawOutline();
 }
 
 /// Over the last picture: that takes no frame, however large the scene is. The next frame is without it.
-void Workshop::DrawOutline(const char*, void*, QRTNotification*, void*, int)
+void Workshop::DrawOutline()
 {
     if (!_outlined)
         return;

@@ -23,6 +23,7 @@ public:
     std::vector<QRT3DBagRep*> GetSelection() const;
     void SelectNothing();
     bool HasOutline() const { return _outlined != nullptr; }
+    void DrawOutline();
 
 private:
     struct Part
@@ -34,7 +35,7 @@ private:
 
     int AnalyseNotification(QRTCommand* sender, QRTNotification* notification) override;
     void Outline(Part& part);
-    void DrawOutline(const char*, void*, QRTNotification*, void*, int); // whenever the window shows another picture
+    void OnPicture(const char*, void*, QRTNotification*, void*, int) { DrawOutline(); }
     void EndOutline();
     void Select(Part& part, bool on);
     void SelectAlone(Part& part);

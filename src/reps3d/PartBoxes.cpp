@@ -146,7 +146,7 @@ BoxOfSpheres GetBoxOfParts(const ::list<QRTRep>& reps)
 
 BoxOfSpheres GetBoxOfPart(QRT3DRep& part)
 {
-    constexpr int Most = 1 << 16;
+    constexpr int Most = 1 << 25; // as long as a frame takes
     return PartMeasurement(Most, PartMeasurement::Faces::ByVertices).MeasurePart(part, part.GetBoundingElement());
 }
 

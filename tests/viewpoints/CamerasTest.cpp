@@ -19,6 +19,7 @@
 
 #include <cmath>
 #include <tuple>
+#include <vector>
 
 namespace {
 
@@ -272,6 +273,30 @@ TEST(Camera3D, ADamagedBodyIsFramedWhereItsSoundVerticesAre)
     const QRT3DBoundingSphere framed = camera.GetSphereToFrame();
     for (const float x : {-10.f, 10.f})
         EXPECT_LT(framed.GetCenter().DistanceTo({x, 0, 0}), 1.01f * framed.GetRadius()) << x;
+    camera.RemoveRep(body);
+    body->Destroy();
+}
+
+/// Whatever sphere its host put round all the points.
+TEST(Camera3D, AScanIsFramedInTheMiddle)
+{
+    constexpr int Count = 100'000;
+    std::vector<float> points;
+    for (int i = 0; i < Count; ++i)
+        points.insert(points.end(), {20.f * static_cast<float>(i) / (Count - 1) - 10, i % 2 ? 5.f : -5.f, 0});
+    const float normal[] = {0, 0, 1};
+    const int triangles[] = {0, 3, 3 * (Count - 2), 3, 3 * (Count - 1), 3 * (Count - 2)};
+    auto* const face = new QRT3DFaceGP(points.data(), 3 * Count, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr,
+                                       0, nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+    auto* const body = new QRTSurfacicRep;
+    body->AddGeomFace(face, new QRTGraphicAttributeSet);
+    body->SetBoundingElement({{4, 0, 0}, 15, 0});
+
+    QRT3DViewpoint camera;
+    camera.AddRep(body);
+    const QRT3DBoundingSphere framed = camera.GetSphereToFrame();
+    EXPECT_LT(framed.GetCenter().DistanceTo({}), 0.01f);
+    EXPECT_NEAR(framed.GetRadius(), std::hypot(10, 5), 0.01);
     camera.RemoveRep(body);
     body->Destroy();
 }
