@@ -192,6 +192,7 @@ private:
     bool ShowsKeptScene() const;
 
     // Mirrors
+    void MarkBorder(QRT3DMirrorGP& mirror); ///< in the stencil buffer
     void BeginMirrors();
     void EndMirrors();
     Affine GetReflectionOfEye() const;

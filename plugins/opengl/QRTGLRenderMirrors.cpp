@@ -148,6 +148,23 @@ void QRTGLRender::LimitToMirror() const
         glEnable(GL_STENCIL_TEST);
 }
 
+/// Smoothed pictures show a mirror in parts of pixels, too, but each pixel has one reflection: it reaches a little beyond the
+/// border, where no other mirror is seen.
+void QRTGLRender::MarkBorder(QRT3DMirrorGP& mirror)
+{
+    constexpr float BothSides = 3;
+    _drawing->Flush();
+    glDepthRange(1, 1);
+    _drawing->GetPainter().SetWireWidth(BothSides);
+    const GLenum filling = std::exchange(_now->look.filling, GL_LINE);
+    _now->surfaceLook.Forget();
+    Draw3DFace(mirror);
+    _drawing->Flush();
+    _now->look.filling = filling;
+    _now->surfaceLook.Forget();
+    glDepthRange(0, 1);
+}
+
 void QRTGLRender::Draw3DMirror(QRT3DMirrorGP& mirror, unsigned)
 {
     if (!_mirroring || _drawing->IsSilent()) {
@@ -160,6 +177,7 @@ void QRTGLRender::Draw3DMirror(QRT3DMirrorGP& mirror, unsigned)
     case MirrorMarks:
         state.StencilFunc(GL_ALWAYS, _mirroring->GetStencilID(FindMirror(mirror)), _mirroring->GetStencilBitsMask());
         Draw3DFace(mirror);
+        MarkBorder(mirror);
         return;
     case MirroredScene:
         if (FindMirror(mirror) == _mirroring->GetCurrentID()) // one doesn't see it in itself

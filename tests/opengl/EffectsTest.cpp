@@ -297,6 +297,32 @@ TEST_F(Effects, MirrorsAreAsSmoothAsThePicture)
     }
 }
 
+/// Also along its border, which is in parts of pixels there.
+TEST_F(Effects, SmoothedMirrorsStayWhenOthersCome)
+{
+    AddBox({0, 0, 0}, 220, 40, 40)->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0.4f, 0), QRTMathPointf()));
+    AddMirror({-30, 20, -12}, {30, 0, 2}, {-1, 0, 30}); // ends in the middle of the reflected box
+    support->ActivateMirroring(1);
+    const struct
+    {
+        int antiAliasing, samples;
+    } cases[] = {{1, 1}, {0, 8}};
+    std::vector<std::vector<unsigned char>> alone;
+    for (const bool hasSecond : {false, true}) {
+        if (hasSecond)
+            AddMirror({-60, 14, -12}, {0, -20, 0}, {0, 0, 20}); // beside the view
+        for (const auto& [antiAliasing, samples] : cases) {
+            support->SetAntiAliasingMode(antiAliasing);
+            support->SetNbJitteringSamples(samples);
+            const std::vector<unsigned char> pixels = Draw();
+            if (hasSecond)
+                EXPECT_TRUE(pixels == alone[samples > 1]) << samples;
+            else
+                alone.push_back(pixels);
+        }
+    }
+}
+
 TEST_F(Effects, EachMirrorHasItsOwnPictureAndBlur)
 {
     AddBox({0, 0, 0}, 220, 40, 40);
