@@ -56,7 +56,8 @@ public:
         std::vector<Side> around, others;
         for (const Side& side : _sides)
             (IsAround(side) ? around : others).push_back(side);
-        if (others.size() > Many) { // below all the first ones each way would be long
+        _isLarge = others.size() > Large;
+        if (_isLarge) { // below all the first ones each way would be long
             others = _sides;
             around.clear();
         }
@@ -177,7 +178,7 @@ private:
     Side Choose(const std::vector<Side>& sides) const
     {
         constexpr std::size_t Most = 16;
-        const bool areMany = sides.size() > Many;
+        const bool areMany = _isLarge && sides.size() > Many;
         const auto getWork = [&](const Counts& counts) {
             return counts.left + counts.right + (areMany ? std::max(counts.left, counts.right) : 0);
         };
@@ -211,10 +212,12 @@ private:
         return static_cast<std::int32_t>(place);
     }
 
-    static constexpr std::size_t Many = 64;
+    /// Lines between the sides are drawn as planes, too: frames with smaller polygons are quicker without them.
+    static constexpr std::size_t Large = 500, Many = 64;
 
     std::vector<Side> _sides;
     double _size = 0;
+    bool _isLarge = false;
     QRTSectionTree _tree;
 };
 
