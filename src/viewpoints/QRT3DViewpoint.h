@@ -78,7 +78,8 @@ public:
     virtual const QRTMathDirectionf& GetUpDirection() const;
     virtual void SetUpDirection(const QRTMathDirectionf& up);
     virtual float GetFocusDistance() const;
-    virtual void SetFocus(float distance); ///< to what one looks at: things nearer than a fiftieth may be cut off
+    /// To what one looks at: things nearer than a fiftieth may be cut off, below 5 mm those nearer than 0.1 mm or a fifth.
+    virtual void SetFocus(float distance);
     virtual float GetAngle() const;        ///< half of the vertical field, in degrees
     virtual void SetAngle(float degrees);
     void SetLensAs(const QRT3DViewpoint& other); ///< the angle that Reframe gives back to a zoomed parallel view

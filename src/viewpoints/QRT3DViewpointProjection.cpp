@@ -41,12 +41,12 @@ float GetNearStep(float size)
 
 /// The steps of the depth buffer mustn't exceed the pixels of what one looks at: these are small where a long lens shows it, and
 /// the steps large where it is kilometres away. So beyond the last decade the view begins where both are alike, but no farther
-/// than at a fiftieth of the focus.
+/// than at a fiftieth of the focus. Before the first decade it begins at a fifth: the step would cut off what one looks at.
 float GetNearOfLens(float focus, float tangent)
 {
     constexpr float UsualTangent = 0.268f, ShareOfFocus = 0.02f, FinestShare = 4e-4f;
-    constexpr float LastStep = 1000;
-    const float step = GetNearStep(focus), farthest = ShareOfFocus * focus;
+    constexpr float LastStep = 1000, ShareOfTinyFocus = 0.2f;
+    const float step = std::min(GetNearStep(focus), ShareOfTinyFocus * focus), farthest = ShareOfFocus * focus;
     return step < LastStep || farthest <= step
                ? step
                : std::clamp(std::max(step, FinestShare * focus) * UsualTangent / tangent, step, farthest);

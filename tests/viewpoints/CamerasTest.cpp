@@ -171,6 +171,20 @@ TEST(Camera3D, ReframingShowsAllOfTheScene)
     EXPECT_EQ(camera.GetBoundedNear(), 1);
 }
 
+TEST(Camera3D, CutsOffNothingOfATinyDetail)
+{
+    QRT3DRep part;
+    part.SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(5, 5, -15), 20, 0));
+    QRT3DViewpoint camera;
+    camera.AddRep(&part);
+    for (const float radius : {0.001f, 0.02f, 0.1f, 0.2f, 2.f}) {
+        Reframe(camera, radius);
+        EXPECT_LT(camera.GetNearPlane(), camera.GetFocusDistance() / 4) << radius;
+        EXPECT_GT(camera.GetNearPlane(), camera.GetFocusDistance() / 500) << radius << ": depths would be coarse";
+    }
+    camera.RemoveRep(&part);
+}
+
 TEST(Camera3D, SeesAsBeforeAfterItsWindowHadNoSize)
 {
     QRT3DRep part;
