@@ -12,6 +12,7 @@
 #include "reps3d/DrawnLines.h"
 #include "reps3d/ShapeDrawing.h"
 #include "settings/QRTVisualizationSettings.h"
+#include "support/PaperScale.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
@@ -225,9 +226,11 @@ void QRTRoundRep::DrawLevel(QRTRender& render, int i) const
         body->Draw(render);
 }
 
-/// Of the ends. What is too small to be seen has none.
+/// Of the ends. What is too small to be seen has none, nor has it on enlarged pictures: there the wide line would be a knob.
 void QRTRoundRep::DrawCircles(QRTRender& render)
 {
+    const bool isOverFaces = render.ViewMode(Shading) && !render.ViewMode(WithoutHidden | HidingFaces);
+    const float narrow = isOverFaces ? GetPaperScale(render.GetMMInSupportUnit()) : 1;
     const int i = ChooseLevel(render, true);
     if (i == GetLevelCount() - 1 || !GetLevel(i))
         return;
@@ -239,7 +242,7 @@ void QRTRoundRep::DrawCircles(QRTRender& render)
                                                      QRT3DLineGP::ClosedPolyline));
     });
     for (const auto& circle : level.circles)
-        if (circle->GetNbPoints() > 0 && !IsNarrow(render, QRTMathPointf(circle->GetPoints())))
+        if (circle->GetNbPoints() > 0 && !IsNarrow(render, QRTMathPointf(circle->GetPoints()), narrow))
             circle->Draw(render);
 }
 

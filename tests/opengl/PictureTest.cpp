@@ -45,6 +45,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <set>
 #include <utility>
 #include <vector>
@@ -200,6 +201,33 @@ TEST_F(PicturesOfAViewer, ShowThinRodsAsThinAsTheirPixels)
     EXPECT_NEAR((GetInk(Zoom) - onPage) / (GetInk(1) - inWindow), 1 / Zoom, 0.05);
     viewer->RemoveRep(rod);
     rod->Destroy();
+}
+
+/// The line round it would be wider than the rod.
+TEST_F(PicturesOfAViewer, ShowTheEndOfAThinRodAsThickAsTheRod)
+{
+    const QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    const QRTMathPointf middle = camera.GetTarget();
+    const QRTMathVectorf half = QRTMathVectorf(camera.GetUpDirection()) * 5;
+    const float pixel = camera.GetFocusDistance() * std::tan(camera.GetAngle() * 0.0174533f) / (WindowHeight / 2);
+    QRTGraphicAttributeSet look;
+    look.SetType(QRTGraphicAttributeSet::SolidType);
+    look.SetColor(QRTGraphicAttributeSet::DirectColor);
+    look.SetColorRGBA(200, 120, 60, 255);
+    viewer->RemoveRep(scene);
+    viewer->SetStaticQuality(0.5f, 0); // so that thin ones have ends at all
+    for (const float zoom : {1.f, 4.f})
+        for (const float pixels : {1.f, 12.f}) {
+            const OwnRep rod(new QRT3DCylinderRep(middle - half, middle + half, pixels * pixel / 2));
+            rod->SetGraphicAttributeSet(look);
+            viewer->AddRep(static_cast<QRT3DRep*>(rod.get()));
+            viewer->SetViewMode(QRTViewMode::Edges, 0);
+            const double shaded = GetInk(zoom);
+            viewer->SetViewMode(QRTViewMode::Edges, 1);
+            EXPECT_EQ(GetInk(zoom) != shaded, pixels > 3) << pixels << " pixels wide, " << zoom;
+            viewer->RemoveRep(static_cast<QRT3DRep*>(rod.get()));
+        }
+    viewer->AddRep(scene);
 }
 
 TEST_F(PicturesOfAViewer, HaveLettersAsFineAsTheirLines)
