@@ -1,5 +1,6 @@
 #include "opengl/LetterShapes.h"
 
+#include "fonts/GlyphFilling.h"
 #include "fonts/LetterTable.h"
 #include "opengl/card/Painter.h"
 #include "opengl/card/SheetShaders.h"
@@ -50,9 +51,17 @@ void LetterShapes::Add(const QRT2DGeomTextPolylineList& outline)
     const std::size_t start = _texels.size();
     _texels.push_back(box);
     _texels.resize(start + 1 + LetterBands); // rows, then columns
+    QRT2DGeomTextTriPrimitiveList filled;
+    FillBetweenStrokes(outline, filled);
+    const std::vector<QRTMathPoint2Df>& corners = filled.Vertices;
     const std::size_t all = _texels.size() + 1 - start;
-    _texels.push_back({static_cast<float>(all), static_cast<float>(edges.size()), 0, 0});
+    _texels.push_back({static_cast<float>(all), static_cast<float>(edges.size()),
+                       static_cast<float>(all + edges.size()), static_cast<float>(corners.size() / 3)});
     _texels.insert(_texels.end(), edges.begin(), edges.end());
+    for (std::size_t i = 0; i < corners.size(); i += 3) {
+        _texels.push_back({corners[i].x, corners[i].y, corners[i + 1].x, corners[i + 1].y});
+        _texels.push_back({corners[i + 2].x, corners[i + 2].y, 0, 0});
+    }
     AddBands(start, start + 1, edges, 1);
     AddBands(start, start + 1 + LetterBands / 2, edges, 0);
 }

@@ -19,7 +19,7 @@ namespace QRTInternal {
 /// a pixel lies inside, so that they are sharp at any zoom.
 ///
 ///     box | sixteen rows from the bottom, two to a texel: first edge, number of edges | sixteen columns from the left |
-///     all edges in the same way | edges: both ends
+///     all edges, and what they fill as strokes, in the same way | edges: both ends | triangles between strokes: two texels each
 ///
 /// Letters of the screen are pixels, in each size of their font. Two texels for each: left, bottom, width, height | where its
 /// bits begin, a row after the other from the bottom, BitsOfNumber in each number

@@ -76,4 +76,30 @@ bool FillGlyph(std::span<const QRTMathPoint2Df> points, std::span<const std::int
     return false;
 }
 
+void FillBetweenStrokes(const QRT2DGeomTextPolylineList& strokes, QRT2DGeomTextTriPrimitiveList& triangles)
+{
+    constexpr float Back = 0.978f; // the cosine of 12 degrees
+    constexpr std::uint32_t Triangles = 4;
+    triangles.Clear();
+    const QRTMathPoint2Df* point = strokes.Points.data();
+    for (const std::uint32_t size : strokes.ContourSizes) {
+        const auto turnsBack = [&](std::uint32_t i) {
+            if (i == 0 || i + 1 >= size)
+                return false;
+            const QRTMathVector2Df there = point[i - 1] - point[i], back = point[i + 1] - point[i];
+            return there * back > Back * there.Length() * back.Length();
+        };
+        for (std::uint32_t i = 1; i + 1 < size; ++i)
+            if (turnsBack(i) && (turnsBack(i - 1) || turnsBack(i + 1))) // once: the corner of a 3
+                triangles.Vertices.insert(triangles.Vertices.end(), {point[i - 1], point[i], point[i + 1]});
+        point += size;
+    }
+    if (triangles.Vertices.empty())
+        return;
+    triangles.Indices.resize(triangles.Vertices.size());
+    std::iota(triangles.Indices.begin(), triangles.Indices.end(), 1u);
+    triangles.PrimitiveKinds = {Triangles};
+    triangles.PrimitiveSizes = {static_cast<std::uint32_t>(triangles.Indices.size())};
+}
+
 } // namespace QRTInternal

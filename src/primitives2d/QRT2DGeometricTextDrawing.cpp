@@ -1,8 +1,10 @@
 // How a text is drawn: as outlines, strokes, pictures of its letters, or a frame, by its size on the screen.
 
+#include "fonts/GlyphFilling.h"
 #include "fonts/QRT2DGeomTextLists.h"
 #include "fonts/QRTFont.h"
 #include "fonts/QRTFontTextOutput.h"
+#include "fonts/StepsWithoutGaps.h"
 #include "foundation/QRTRender.h"
 #include "looks/ColorEntries.h"
 #include "looks/QRTColorMap.h"
@@ -207,7 +209,18 @@ void QRT2DGeometricTextGP::ImmediateDraw(QRTRender& render, const QRTViewpoint* 
         return shown.font->Show2DText(output, &information, shown.count, shown.text, shown.attributes, shown.frame);
     };
     if (shown.font->GetKind() == QRTFontTypeStroke || QRTFont::sTextFill == 0) {
-        DrawPolylines(render, *static_cast<const QRT2DGeomTextPolylineList*>(show(QRTTextAsPolylines)));
+        const auto& lines = *static_cast<const QRT2DGeomTextPolylineList*>(show(QRTTextAsPolylines));
+        DrawPolylines(render, lines);
+        if (shown.font->GetKind() == QRTFontTypeStroke &&
+            pixels * QRTInternal::StepsWithoutGaps >= static_cast<float>(shown.font->GetUnits())) {
+            QRT2DGeomTextTriPrimitiveList between;
+            QRTInternal::FillBetweenStrokes(lines, between);
+            DrawTriangles(render, between);
+            for (std::size_t i = 0; i < between.Vertices.size(); i += 3) { // the border
+                const QRTMathPoint2Df ends[] = {between.Vertices[i], between.Vertices[i + 2]};
+                render.ImmediateDraw2DPolyline(ends[0].Data(), 2, QRTTessOrdinary);
+            }
+        }
         return;
     }
 

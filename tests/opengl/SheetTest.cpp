@@ -605,6 +605,31 @@ TEST_F(SheetTest, StrokesOfSmallLettersNeverFallBetweenPixels)
     }
 }
 
+TEST_F(SheetTest, DotsOfLettersMadeOfStrokesAreFullAtEverySize)
+{
+    view.AddRep(sheet);
+    const float place[] = {0, 0};
+    auto* const text =
+        new QRT2DGeometricTextGP(place, QRTUnicodeString("."), 1000, 0, 3, 1, nullptr, 0, 0, 0, 1, 0, 0, 0);
+    sheet->AddChild(*new QRT2DCustomRep(text, MakeLook(0, 0, 0)));
+    for (const float width : {5000.f, 1200.f, 300.f})
+        for (const bool byPage : {false, true}) {
+            Show(-width / 4, -width / 4, width);
+            const Pixels drawn = Draw(byPage);
+            int left = Size, right = -1, bottom = Size, top = -1, inked = 0;
+            for (int i = 0; i < Size * Size; ++i)
+                if (drawn[3 * i] != drawn[0]) {
+                    left = std::min(left, i % Size);
+                    right = std::max(right, i % Size);
+                    bottom = std::min(bottom, i / Size);
+                    top = std::max(top, i / Size);
+                    ++inked;
+                }
+            EXPECT_GT(inked, 8) << width;
+            EXPECT_GE(inked, 0.95 * (right - left + 1) * (top - bottom + 1)) << width << (byPage ? " by page" : "");
+        }
+}
+
 /// A card draws large pictures in parts.
 TEST_F(SheetTest, TextsRunOnFromPartToPartOfALargePicture)
 {

@@ -1,5 +1,6 @@
 #include "opengl/card/SheetShaders.h"
 
+#include "fonts/StepsWithoutGaps.h"
 #include "opengl/card/ShaderTexts.h"
 #include "opengl/card/Symbols.h"
 #include "reps2d/QRTSheetRecord.h"
@@ -493,6 +494,28 @@ bool IsOfStrokes(int start, mat2 toPixels)       // lines as those above, with r
     return false;
 }
 
+float Cross(vec2 a, vec2 b)
+{
+    return a.x * b.y - a.y * b.x;
+}
+
+bool IsBetweenStrokes(int start, mat2 toPixels) // or on the line from end to end, which keeps the border straight
+{
+    ivec2 filled = ivec2(texelFetch(shapes, start + 1 + LetterBands).zw);
+    if (max(length(toPixels[0]), length(toPixels[1])) * StepsWithoutGaps < 1)
+        return false;
+    for (int i = 0; i < filled.y; ++i) {
+        vec4 two = texelFetch(shapes, start + filled.x + 2 * i) - point.place.xyxy;
+        vec2 third = texelFetch(shapes, start + filled.x + 2 * i + 1).xy - point.place;
+        vec3 sides = vec3(Cross(two.xy, two.zw), Cross(two.zw, third), Cross(third, two.xy));
+        vec2 from = toPixels * two.xy, way = toPixels * third - from;
+        if (all(greaterThanEqual(sides, vec3(0))) || all(lessThanEqual(sides, vec3(0))) ||
+            length(from + way * clamp(-dot(from, way) / max(dot(way, way), 1e-6), 0, 1)) <= point.middle.x * 0.5)
+            return true;
+    }
+    return false;
+}
+
 #ifdef UnderFaces
 vec2 GetMiddle()
 {
@@ -522,7 +545,8 @@ void main()
     if ((point.kind == Line && (!IsOfLine(here) || IsOfNeighbour(here))) || (point.kind == Mark && !IsOfMark(here)) ||
         (point.kind == ScreenLetter && !IsOfScreenLetter(here)) ||
         (point.kind == Letter && !IsOfLetter(int(point.before), 1 / vec2(length(toPixels[0]), length(toPixels[1])))) ||
-        (point.kind == StrokeLetter && !IsOfStrokes(int(point.before), toPixels)))
+        (point.kind == StrokeLetter && !IsOfStrokes(int(point.before), toPixels) &&
+         !IsBetweenStrokes(int(point.before), toPixels)))
         discard;
     result = point.colour;
     if (point.kind == Image) {
@@ -555,6 +579,7 @@ std::string GetStart(std::uint32_t viewKind)
     define("ScreenLetter", QRTSheetRecord::ScreenLetter, "u");
     define("Image", QRTSheetRecord::Image, "u");
     define("LetterBands", LetterBands, "");
+    define("StepsWithoutGaps", StepsWithoutGaps, "");
     define("BitsOfNumber", BitsOfNumber, "");
     define("ScreenSizes", ScreenSizes, "");
     define("ScreenBarHeight", ScreenBarHeight, "");
