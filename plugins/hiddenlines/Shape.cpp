@@ -185,20 +185,13 @@ Shape ShapeBuilder::Finish()
     return std::move(_shape);
 }
 
-/// A seam ends where its face does, not between the triangles of that.
+/// Seams are none: the face goes on there.
 void ShapeBuilder::FindCutSides()
 {
-    constexpr float Flat = 0.9999f;
     _shape.cutSides.resize(_shape.triangles.size());
-    const auto isEnd = [&](const Shape::Side& side) {
-        const Curve::Kind kind = _shape.curves[side.curve].kind;
-        const auto [first, second] = side.triangles;
-        return kind == Curve::CutBorder ||
-               (kind == Curve::Seam && second != None && _shape.normals[first] * _shape.normals[second] < Flat);
-    };
     for (const Shape::Side& side : _shape.sides)
         for (const std::uint32_t triangle : side.triangles)
-            for (int i = 0; i < 3 && triangle != None && isEnd(side); ++i) {
+            for (int i = 0; i < 3 && triangle != None && _shape.curves[side.curve].kind == Curve::CutBorder; ++i) {
                 const Shape::Triangle& corners = _shape.triangles[triangle];
                 if (std::minmax(corners[i], corners[(i + 1) % 3]) == std::minmax(side.from, side.to))
                     _shape.cutSides[triangle] |= static_cast<std::uint8_t>(1 << i);

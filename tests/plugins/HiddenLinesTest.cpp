@@ -1108,6 +1108,23 @@ TEST_F(HiddenLines, CutFacesGoOnInTheShoulderOfTheirPart)
     EXPECT_NEAR(length, 2 * (Outer - Inner), 0.02);
 }
 
+/// The cut consists of one room on each side of x = 0, where the border of the covered part runs.
+TEST_F(HiddenLines, CutFacesCoverWhatRunsAlongTheirSeams)
+{
+    constexpr float Width = 4;
+    Add(Prism(4, Width / std::numbers::sqrt2_v<float>, -5, 5, false), QRT4x4Matrix(QRTMathVectorf(0, -5, 0)));
+    AddCube({-5, -5, 0});
+    cuts.Append(new QRTMathPlane({0, 0, 0}, {0, 0, -1}));
+    profile = {0, -20, 20, 0, 10, 10, 0, 0, -10, 10, -20, 0};
+    double length = 0; // of that border
+    for (const Line& line : Draw({0, 0, 100}, {0, 0, -1}).lines)
+        for (std::size_t i = 1; i < line.points.size(); ++i)
+            if (const QRTMathPointf& from = line.points[i - 1], &to = line.points[i];
+                std::max(std::abs(from.x), std::abs(to.x)) < 1e-3f)
+                length += from.DistanceTo(to);
+    EXPECT_NEAR(length, Side - Width, 0.01);
+}
+
 TEST_F(HiddenLines, TouchingPartsShareTheirEdges)
 {
     AddCube({});
