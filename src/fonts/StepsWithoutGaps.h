@@ -2,7 +2,7 @@
 
 namespace QRTInternal {
 
-constexpr int StepsWithoutGaps =
-    2; ///< of a stroke font's grid, in a pixel: lines so close to each other fill what they cover
+/// Of a stroke font's grid, in a pixel: lines so close to each other fill what they cover.
+constexpr int StepsWithoutGaps = 2;
 
 } // namespace QRTInternal

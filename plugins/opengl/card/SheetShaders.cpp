@@ -501,9 +501,9 @@ float Cross(vec2 a, vec2 b)
 
 bool IsBetweenStrokes(int start, mat2 toPixels) // or on the line from end to end, which keeps the border straight
 {
-    ivec2 filled = ivec2(texelFetch(shapes, start + 1 + LetterBands).zw);
     if (max(length(toPixels[0]), length(toPixels[1])) * StepsWithoutGaps < 1)
         return false;
+    ivec2 filled = ivec2(texelFetch(shapes, start + 1 + LetterBands).zw);
     for (int i = 0; i < filled.y; ++i) {
         vec4 two = texelFetch(shapes, start + filled.x + 2 * i) - point.place.xyxy;
         vec2 third = texelFetch(shapes, start + filled.x + 2 * i + 1).xy - point.place;
