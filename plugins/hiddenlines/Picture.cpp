@@ -49,7 +49,8 @@ private:
     bool MayBeSeen(const View& view, const Shape::Side& side, IsFront isFront) const;
     void AddPieces(std::uint32_t part, std::uint32_t side, Search& search, std::vector<Piece>& pieces) const;
     double GetShortest() const;
-    QRTMathVector2D GetOutwards(const View& view, const Shape::Side& side) const;
+    QRTMathVector2D GetOutwards(const View& view, const Shape::Side& side, const QRTMathVector& from,
+                                const QRTMathVector& to) const;
     QRTMathPointf GetPointOfLine(const View& view, const QRTMathVector& inShape) const;
     QRTMathVector2D PlaceDashes(const View& view, bool isLong, Run& run, std::span<QRTMathVector2D> onPicture) const;
     void AddHidden(std::uint32_t part, const Run& run, std::span<QRTMathVector2D> onPicture, std::vector<Run>& runs,
@@ -369,14 +370,14 @@ Run Picture::GetDot(std::uint32_t part, bool isHidden) const
 }
 
 /// A hair away from both triangles, which lie on the same side of an outline: a tenth of what can't be told apart. 0: the surface
-/// isn't round there, or nothing of it can lie behind its outline.
-QRTMathVector2D Picture::GetOutwards(const View& view, const Shape::Side& side) const
+/// isn't round there, or nothing of it can lie behind its outline. The side is drawn between two points before the eye.
+QRTMathVector2D Picture::GetOutwards(const View& view, const Shape::Side& side, const QRTMathVector& from,
+                                     const QRTMathVector& to) const
 {
     const Shape& shape = view.GetShape();
     if (side.curve != Curve::Silhouette || side.triangles[1] == None || shape.isConvex || shape.GetSag(side) == 0)
         return {};
-    const QRTMathVector2D along =
-        _projection.Project(view.GetPoint(side.to)) - _projection.Project(view.GetPoint(side.from));
+    const QRTMathVector2D along = _projection.Project(to) - _projection.Project(from);
     const double length = along.Length(), hair = 0.1 * view.GetInnerSide(side, _projection) * GetShortest();
     return length > 0 ? QRTMathVector2D(along.y, -along.x) * (hair / length) : QRTMathVector2D();
 }
@@ -398,13 +399,14 @@ void Picture::AddPieces(std::uint32_t part, std::uint32_t number, Search& search
     }
     const auto getPoint = [&](double place) { return place == 1 ? to : from + (to - from) * place; };
     const bool isCutBorder = view.GetShape().curves[side.curve].kind == Curve::CutBorder;
-    const Stretch stretch{getPoint(drawn.begin),
-                          getPoint(drawn.end),
+    const QRTMathVector first = getPoint(drawn.begin), last = getPoint(drawn.end);
+    const Stretch stretch{first,
+                          last,
                           part,
                           side.triangles,
                           view.GetShape().GetSag(side) * view.GetScaling(),
                           isCutBorder ? view.GetPart().cutOrder : 0,
-                          GetOutwards(view, side)};
+                          GetOutwards(view, side, first, last)};
     const auto getLength = [&](double begin, double end) {
         const QRTMathVector way = stretch.to - stretch.from;
         return (_projection.Project(stretch.from + way * end) - _projection.Project(stretch.from + way * begin))

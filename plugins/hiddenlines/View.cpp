@@ -41,15 +41,18 @@ Box View::GetBox(const Box& ofShape) const
     return box;
 }
 
-/// The triangle tells that reaches farther.
+/// The triangle tells that reaches farther. Corners behind the eye have no place on the picture, but lie on one side of the plane
+/// through the eye and the line.
 int View::GetInnerSide(const Shape::Side& side, const Projection& projection) const
 {
-    const QRTMathVector2D from = projection.Project(GetPoint(side.from)),
-                          along = projection.Project(GetPoint(side.to)) - from;
+    const QRTMathVector left = (projection.GetRay(GetPoint(side.from)) ^ projection.GetRay(GetPoint(side.to))) *
+                               (projection.isPerspective ? -1.0 : 1.0);
     double reach = 0;
     for (const std::uint32_t triangle : side.triangles) {
         const auto [a, b, c] = GetShape().triangles[triangle];
-        const double height = along ^ (projection.Project(GetPoint(a ^ b ^ c ^ side.from ^ side.to)) - from);
+        const QRTMathVector corner = GetPoint(a ^ b ^ c ^ side.from ^ side.to);
+        const double depth = projection.isPerspective ? std::max(-corner.z, projection.nearDepth) : 1;
+        const double height = left * projection.GetRay(corner) / depth;
         if (std::abs(height) > std::abs(reach))
             reach = height;
     }

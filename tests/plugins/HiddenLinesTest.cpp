@@ -783,6 +783,23 @@ TEST_F(HiddenLines, CloselyWoundCoilsShowTheLinesBetweenThem)
         }
 }
 
+/// Its facets are as long as itself, so their corners lie before the eye and behind it.
+TEST_F(HiddenLines, APipeThatRunsPastTheEyeHasBothOutlines)
+{
+    constexpr float Length = 5000, Height = 2000, Distance = 500;
+    Add(MakeRing(36, 13.6f, 16.85f, 0, Length));
+    for (int degrees = 0; degrees < 360; degrees += 23)
+        for (const float upwards : {-2.f, -0.5f, 0.5f, 2.f}) {
+            const float angle = static_cast<float>(degrees) * std::numbers::pi_v<float> / 180;
+            const float x = std::cos(angle), y = std::sin(angle);
+            float upright = 0;
+            for (const Line& line : Draw({x * Distance, y * Distance, Height}, {-x, -y, upwards}, true).lines)
+                upright += std::abs(line.points.back().z - line.points.front().z);
+            const float besideEye = Height - Distance / upwards, seen = upwards > 0 ? Length - besideEye : besideEye;
+            EXPECT_NEAR(upright, 2 * seen, 0.01f * seen) << degrees << ' ' << upwards;
+        }
+}
+
 /// Its top is seen from the edge, and hides nothing.
 TEST_F(HiddenLines, AnOpenCylinderHasAnOutlineExactlyFromTheSide)
 {
