@@ -412,17 +412,20 @@ private:
                    : CutFace::Seam;
     }
 
-    /// Where the part itself has a face in a cut, that goes on beyond the corner, and no line shows there.
+    /// Where the part itself has a face in a cut, that goes on beyond the corner, and no line shows there. Where it has one in a
+    /// seam it ends there, and has a border.
     std::vector<CutFace::Side> GetLines(const CutFace& face, const CutFace& other, const QRTMathVectorf& from,
                                         const QRTMathVectorf& to) const
     {
         const CutFace::Line line = GetLine(face, other, from, to);
-        if (line != CutFace::Outline || (!face.cut->isSeam && !other.cut->isSeam))
+        const bool areSeams = face.cut->isSeam && other.cut->isSeam, isAnySeam = face.cut->isSeam || other.cut->isSeam;
+        if (!isAnySeam || (line == CutFace::Seam && areSeams))
             return {{from, to, line}};
+        const CutFace::Line inFlat = line == CutFace::Seam ? CutFace::Outline : CutFace::Seam;
         const QRTMathVector start(from), way = QRTMathVector(to) - start;
         std::vector<std::pair<double, double>> flat;
         for (const CutFace* const cut : {&face, &other})
-            if (!cut->cut->isSeam || (face.cut->isSeam && other.cut->isSeam))
+            if (areSeams || cut->cut->isSeam == (line == CutFace::Seam))
                 FindFacesAlong(cut->level, start, way, flat);
         std::ranges::sort(flat);
 
@@ -437,10 +440,10 @@ private:
         };
         for (const auto& [begin, end] : flat) {
             if (begin > last + Hair)
-                goOn(begin, CutFace::Outline);
-            goOn(end, CutFace::Seam);
+                goOn(begin, line);
+            goOn(end, inFlat);
         }
-        goOn(1, CutFace::Outline);
+        goOn(1, line);
         return sides;
     }
 

@@ -295,6 +295,18 @@ protected:
         return drawing;
     }
 
+    /// Of all lines in this plane, seen from above.
+    double GetLengthAtX(float x)
+    {
+        double length = 0;
+        for (const Line& line : Draw({0, 0, 100}, {0, 0, -1}).lines)
+            for (std::size_t i = 1; i < line.points.size(); ++i)
+                if (const QRTMathPointf& from = line.points[i - 1], &to = line.points[i];
+                    std::max(std::abs(from.x - x), std::abs(to.x - x)) < 1e-3f)
+                    length += from.DistanceTo(to);
+        return length;
+    }
+
     struct Instance
     {
         Prism prism;
@@ -1133,13 +1145,23 @@ TEST_F(HiddenLines, CutFacesCoverWhatRunsAlongTheirSeams)
     AddCube({-5, -5, 0});
     cuts.Append(new QRTMathPlane({0, 0, 0}, {0, 0, -1}));
     profile = {0, -20, 20, 0, 10, 10, 0, 0, -10, 10, -20, 0};
-    double length = 0; // of that border
-    for (const Line& line : Draw({0, 0, 100}, {0, 0, -1}).lines)
-        for (std::size_t i = 1; i < line.points.size(); ++i)
-            if (const QRTMathPointf& from = line.points[i - 1], &to = line.points[i];
-                std::max(std::abs(from.x), std::abs(to.x)) < 1e-3f)
-                length += from.DistanceTo(to);
-    EXPECT_NEAR(length, Side - Width, 0.01);
+    EXPECT_NEAR(GetLengthAtX(0), Side - Width, 0.01);
+}
+
+/// The cut consists of one room on each side of x = 0, and leaves the lower half.
+TEST_F(HiddenLines, CutFacesEndAtShouldersOfTheirPartInASeam)
+{
+    constexpr float Small = 5, Large = 8;
+    const Prism shaft = MakeTurned({{0, -9}, {Large, -9}, {Large, 0}, {Small, 0}, {Small, 9}, {0, 9}}, 48, 1);
+    for (const float sense : {1.f, -1.f}) {
+        Add(shaft, QRT4x4Matrix(QRTMathVectorf(0, sense, 0), QRTMathVectorf(0, 0, 1), QRTMathVectorf(sense, 0, 0), {}));
+        cuts.Append(new QRTMathPlane({0, 0, 0}, {0, 0, -1}));
+        profile = {0, -20, 20, 0, 10, 10, 0, 0, -10, 10, -20, 0};
+        EXPECT_NEAR(GetLengthAtX(0), Large - Small, 0.02) << sense;
+        for (QRTRep* const rep : std::exchange(_reps, {}))
+            rep->Destroy();
+        _instances.clear();
+    }
 }
 
 TEST_F(HiddenLines, TouchingPartsShareTheirEdges)
