@@ -120,7 +120,7 @@ std::string AddCuts(std::uint32_t kind, const std::string& text)
 in vec3 placeInEye;
 void main()
 {
-    if (IsCutOff(placeInEye))
+    if (IsCutOff(StepBehindMirror(placeInEye, placeInEye)))
         discard;
     DrawEffect();
 }

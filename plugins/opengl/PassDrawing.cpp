@@ -135,6 +135,12 @@ void PassDrawing::SetGlow(float ofShine, float ofItself)
     _viewChanged = true;
 }
 
+void PassDrawing::SetMirror(const View::Four& mirror)
+{
+    _view.mirror = mirror;
+    _viewChanged = true;
+}
+
 /// The eye that chose the levels may be another one: that of the scene, while a light looks at it.
 void PassDrawing::SetLeafView(const QRTLeafView& view)
 {

@@ -68,6 +68,7 @@ public:
     const float* GetProjection() const { return _view.projection; } ///< takes points as rows
 
     void SetGlow(float ofShine, float ofItself); ///< how strong it is
+    void SetMirror(const View::Four& mirror);    ///< see View
     void SetLeafView(const QRTLeafView& view);   ///< in the frame of the scene
     void SetAmbientLight(float red, float green, float blue);
     void AddLight(const PassLight& light); ///< of too many, the last ones of the scene are left out

@@ -89,14 +89,17 @@ void QRTGLRender::BeginMirrors()
         QRTMathPointf point;
         QRTMathVectorf normal;
         _mirroring->GetCurrentClippingPlane(point, normal);
-        // … and what lies in its plane would flicker
         const QRTMathVectorf towardsEye = _viewpoint3D->GetOrigin() - point;
-        const double side = towardsEye * normal > 0 ? -1 : 1, hair = 2e-4 * towardsEye.Length();
+        const double side = towardsEye * normal > 0 ? -1 : 1;
         const double equation[] = {side * normal.x, side * normal.y, side * normal.z,
-                                   -side * (normal * (point - QRTMathPointf())) - hair};
+                                   -side * (normal * (point - QRTMathPointf()))};
         if (state.GetClippingID(_mirrorPlane)) {
             state.SetClippingPlane(_mirrorPlane, equation);
             state.SetClippingTest(_mirrorPlane, 1);
+            // … and faces in its plane would flicker. Those that go through it stay whole: one would see into their body
+            const std::array<float, 4> plane = _drawing->GetSceneToEye().TurnPlane(point.Data(), normal.Data());
+            const auto ofSide = static_cast<float>(side);
+            _drawing->SetMirror({ofSide * plane[0], ofSide * plane[1], ofSide * plane[2], 2e-4f * towardsEye.Length()});
         }
     } else if (GetRenderMode() == MirrorSmoothing) {
         float width, height;
@@ -120,6 +123,7 @@ void QRTGLRender::EndMirrors()
     if (GetRenderMode() == MirrorSmoothing)
         glDisable(GL_DEPTH_CLAMP);
     if (_mirrorPlane >= 0) {
+        _drawing->SetMirror({});
         state.SetClippingTest(_mirrorPlane, 0);
         state.ReleaseClippingID(std::exchange(_mirrorPlane, -1));
     }

@@ -276,6 +276,35 @@ TEST_F(Effects, MirrorsShowWhatStandsBeforeThem)
     EXPECT_EQ(GetColour(behindRed), GetColour(behindGreen));
 }
 
+TEST_F(Effects, BodiesInAMirrorAreWholeWhereTheyMeetIt)
+{
+    QRT3DBagRep* const box = AddBox({0, 0, 0}, 220, 40, 40);
+    AddMirror({-30, -30, 0}, {60, 0, 0}, {0, 60, 0});
+    support->ActivateMirroring(1);
+    box->SetMatrix(
+        QRT4x4Matrix({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, 0})); // so deep that one would see its lid from below
+    view->Set({0, -85, 20}, {0, 1, -0.25f}, {0, 0, 1});
+    view->SetAngle(0.5f);
+    Draw();
+    std::set<int> colours;
+    for (int up = -10; up <= 10; ++up)
+        colours.insert(GetColour({0, -5, 0}, 0, up).red);
+    EXPECT_LE(colours.size(), 2u) << "the wall and its reflection, and nothing from inside";
+
+    // The floor of one that stands on it doesn't show there
+    view->SetAngle(20);
+    box->SetColorRGBA(220, 40, 40, 60);
+    box->SetTransparentMode(1);
+    box->SetInheritanceMode(QRTInheritance::Color | QRTInheritance::Alpha);
+    std::vector<Colour> seen;
+    for (const float height : {1.999f, 2.f}) {
+        box->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, height)));
+        Draw();
+        seen.push_back(GetColour({0, 0, 0}));
+    }
+    EXPECT_EQ(seen[0], seen[1]);
+}
+
 TEST_F(Effects, MirrorsAreAsSmoothAsThePicture)
 {
     AddBox({0, 0, 0}, 220, 40, 40)->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0.4f, 0), QRTMathPointf()));

@@ -195,6 +195,9 @@ vec4 FetchPicture()
 #if !defined(Rims) && !defined(CapCount) && !defined(CapColour)
 bool IsPixelCutOff()
 {
+#ifdef Cut
+    place = StepBehindMirror(place, point.eye);
+#endif
 #if defined(SmoothCut) && defined(Lit) && defined(GL_ARB_sample_shading)
     vec4 even = vec4(point.eye, 1) * gl_FragCoord.w, along = dFdx(even), up = dFdy(even);
     float size = length(dFdx(point.eye)) + length(dFdy(point.eye));              // of the pixel

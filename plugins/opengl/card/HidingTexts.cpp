@@ -49,6 +49,14 @@ bool IsRemovedFrom(int node, vec3 place) // on, in the tree
     return node == -2;
 }
 
+vec3 StepBehindMirror(vec3 place, vec3 eye)      // where it is seen: faces along a mirror, and nothing else
+{
+    if (mirror.w == 0)
+        return place;
+    vec3 lie = cross(dFdx(eye), dFdy(eye));
+    return abs(dot(lie, mirror.xyz)) > 0.999 * length(lie) ? place - mirror.xyz * mirror.w : place;
+}
+
 bool IsCutOff(vec3 place)
 {
 #ifdef Cut

@@ -33,6 +33,7 @@ layout(std140) uniform View
     vec4 lightCones[MaxLights];         // the axis, and the cosine of half the angle; below -1: all around
     vec4 lightFades[MaxLights];         // always, with the distance, with its square; and with the angle in the cone
     vec4 planes[MaxPlanes];             // in the eye's frame; kept is the side where they are positive
+    vec4 mirror;                        // its normal, and how near to it faces along it go
     vec4 counts;                        // of planes, of fence points, of nodes in the tree of cuts, of lights before
                                         // those that only come from a direction and don't shine
     vec4 closing;                       // planes of the cap, planes that have rims, and edges, behind the tree of cuts; see View

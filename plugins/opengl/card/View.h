@@ -168,6 +168,7 @@ struct View
     Four lightPlaces[MaxLights] = {}, lightColours[MaxLights] = {}, lightShines[MaxLights] = {};
     Four lightCones[MaxLights] = {}, lightFades[MaxLights] = {};
     Four planes[MaxPlanes] = {};
+    Four mirror = {0, 0, 0, 0}; ///< while one draws what it shows: its normal, and how near to it faces along it go
     /// Of planes, of fence points, of nodes in the tree of cuts, of lights before those that only come from a direction
     /// and don't shine.
     Four counts = {0, 0, 0, 0};
