@@ -286,6 +286,10 @@ void QRTCullingRender::RecordLook(int stream)
     _displayList->SetAttribute(stream, _recordedAttribute);
     if (WithMaterial & Only(stream))
         _displayList->SetCurrentMaterial(stream, _currentMaterial);
+    else if (stream == QRTHighlightedInDepth) { // surfaces that a path selects lie there among lines
+        const bool isSurface = _recordedAttribute.GetType() >= QRTGraphicAttributeSet::SurfaceType;
+        _displayList->SetCurrentMaterial(stream, isSurface ? _currentMaterial : nullptr);
+    }
 }
 
 void QRTCullingRender::Record(const void* primitive, QRTDisplayListOpcode opcode, int stream, int value)

@@ -4,7 +4,9 @@
 #include "environments/QRTVisAdvancedHighlightData.h"
 #include "foundation/QRTRepPath.h"
 #include "images/QRTPixelImage.h"
+#include "images/QRTTexturePixelImage.h"
 #include "looks/Inheritance.h"
+#include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
 #include "picking/QRTPickPath.h"
 #include "picking/QRTPickPathList.h"
@@ -1490,6 +1492,41 @@ TEST_F(SceneInAViewer, GlassTingesPartsThatAPathSelects)
             }
         box->Destroy();
     }
+}
+
+/// As where they are highlighted themselves: half of their colours is the picture's.
+TEST_F(SceneInAViewer, PartsThatAPathSelectsKeepTheirPicture)
+{
+    constexpr unsigned char Grain[] = {150, 100, 50, 250, 220, 180};
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges | QRTViewMode::Materials, 1);
+    ::list<int> faces;
+    int numbers[] = {0, 1, 2, 3, 4, 5};
+    for (int& number : numbers)
+        faces.Append(&number);
+    for (const QRTTextureFunction function : {QRTTextureModulate, QRTTextureReplace})
+        for (QRT3DRep* const box : {Boxes::MakeStoredBox(), Boxes::MakePackedBox()}) {
+            auto* const wood =
+                new QRTGraphicMaterial(new QRTTexturePixelImage(1, 2, QRTPixelsRGB, Grain), function, QRTTextureNearest,
+                                       QRTTextureNearest, QRTMappingInScene, QRTTextureRepeat, QRTTextureRepeat);
+            wood->SetPlanar(QRTComponentT, 0, 0.3f, 0, 0);
+            box->SetGraphicMaterial(wood);
+            box->SetMaterialInheritance(1);
+            box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+            scene->AddChild(*box);
+            viewer->Reframe();
+            box->SetHighlightMode(1, 0);
+            viewer->GetSupport()->Draw();
+            const std::vector<unsigned char> highlighted = GetPicture();
+            box->SetHighlightMode(0, 0);
+            for (const ::list<int>& chosen : {::list<int>(), faces}) {
+                QRT3DRep* const selected = Select({scene, box}, chosen);
+                viewer->GetSupport()->Draw();
+                EXPECT_LT(CountChanged(highlighted), 1000) << box->IsA() << function << chosen.Size(); // edges
+                EndHighlight(selected);
+            }
+            box->Destroy();
+        }
 }
 
 /// All of its faces, or the whole part.
