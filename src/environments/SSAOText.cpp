@@ -173,6 +173,8 @@ pixelOUT SidePS(pixelIN IN, uniform bool iIsNearer)
     float former = dot(way, before), next = dot(way, after), apart = abs(next) > abs(former) ? next : former;
     float2 beside = IN.Pixel.xy + (apart == next ? way : -way);
     bool isBorder = max(bend.x, bend.y) > 0.5 * abs(apart) && abs(GetHeightAt(here + apart) - GetHeightAt(here)) * radius.y > 0.02;
+    float beyond = texRECT(zMapTexture, beside * 2.0 - IN.Pixel.xy).x - here - apart;
+    isBorder = isBorder && abs(apart - beyond) > 0.5 * abs(apart); // else it only is the bend where a steep face begins
     if (isBorder && iIsNearer == (apart < 0.0))
         IN.Pixel.xy = beside;
     float shade = texRECT(ssaoTexture, IN.Pixel.xy).x; // smoothed across, which is enough for parts of pixels

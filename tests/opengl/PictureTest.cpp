@@ -631,6 +631,44 @@ TEST_F(PicturesOfAViewer, HaveNoDashesBetweenAPartAndTheShadeUnderIt)
     viewer->RemoveRep(blade);
 }
 
+/// The shade on a ledge ends where the ledge does.
+TEST_F(PicturesOfAViewer, HaveNoDotsAlongAShadedLedge)
+{
+    viewer->RemoveRep(scene);
+    float sag = 0.02f;
+    auto* const lower = new QRT3DCylinderRep({0, 0, -300}, {0, 0, 50}, 22, &sag);
+    auto* const upper = new QRT3DCylinderRep({0, 0, 52}, {0, 0, 400}, 21, &sag);
+    QRTGraphicAttributeSet look = Boxes::faceLook;
+    look.SetColor(QRTGraphicAttributeSet::DirectColor);
+    look.SetColorRGBA(30, 140, 90, 255);
+    lower->SetGraphicAttributeSet(look);
+    look.SetColorRGBA(30, 30, 34, 255);
+    upper->SetGraphicAttributeSet(look);
+    const OwnRep owned[] = {OwnRep(lower), OwnRep(upper)};
+    for (QRT3DRep* const part : {lower, upper})
+        viewer->AddRep(part);
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    viewer->SetViewMode(QRTViewMode::Shading, 1);
+    viewer->SetInfiniteEnvironment("CleanSpace");
+    viewer->GetMain3DViewpoint()->Set({0, 0, 0}, {-0.6f, 0.7f, -0.3f}, {0, 0, 1});
+    viewer->Reframe();
+    for (const bool isJittered : {false, true}) {
+        viewer->SetAntiAliasingMode(!isJittered);
+        viewer->GetSupport()->SetNbJitteringSamples(isJittered ? 8 : 0);
+        const auto picture = QRTMake<QRTPixelImage>(1000, 1000, QRTPixelsRGB);
+        QRTRef<QRTSupport>::Take(createSupport(viewer->GetSupport(), picture.Get()))->Draw();
+        int dark = 0;
+        for (unsigned x = 400; x < 600; ++x)
+            for (unsigned y = 400; y < 600; ++y)
+                dark += GetGreen(*picture, x, y) + 12 <
+                        std::min(GetGreen(*picture, x, y - 1), GetGreen(*picture, x, y + 1));
+        EXPECT_LT(dark, 6) << (isJittered ? "by jittering" : "by the card"); // where the ledge is a pixel wide
+    }
+    viewer->GetSupport()->SetNbJitteringSamples(0);
+    for (QRT3DRep* const part : {lower, upper})
+        viewer->RemoveRep(part);
+}
+
 /// Also before the window has drawn it.
 TEST_F(PicturesOfAViewer, ShowTheLightOfAnAmbianceThatHasChanged)
 {
