@@ -95,6 +95,15 @@ struct PicturesOfAViewer : testing::Test
         return image;
     }
 
+    QRTRef<QRTPixelImage> DrawSmooth(bool isJittered, int width, int height) const ///< else the card does it
+    {
+        viewer->SetAntiAliasingMode(!isJittered);
+        GetSupport().SetNbJitteringSamples(isJittered ? 8 : 0);
+        const QRTRef<QRTPixelImage> image = Draw(width, height);
+        GetSupport().SetNbJitteringSamples(0);
+        return image;
+    }
+
     /// On a page with as many times the window's pixels, in those of the window.
     double GetInk(float zoom) const
     {
@@ -616,10 +625,7 @@ TEST_F(PicturesOfAViewer, HaveNoDashesBetweenAPartAndTheShadeUnderIt)
     viewer->GetMain3DViewpoint()->SetAngle(5);
     viewer->SetInfiniteEnvironment("CleanSpace");
     for (const bool isJittered : {false, true}) {
-        viewer->SetAntiAliasingMode(!isJittered);
-        viewer->GetSupport()->SetNbJitteringSamples(isJittered ? 8 : 0);
-        const auto picture = QRTMake<QRTPixelImage>(800, 600, QRTPixelsRGB);
-        QRTRef<QRTSupport>::Take(createSupport(viewer->GetSupport(), picture.Get()))->Draw();
+        const QRTRef<QRTPixelImage> picture = DrawSmooth(isJittered, 800, 600);
         int light = 0;
         for (unsigned x = 300; x < 700; ++x)
             for (unsigned y = 1; y < 599; ++y)
@@ -627,7 +633,6 @@ TEST_F(PicturesOfAViewer, HaveNoDashesBetweenAPartAndTheShadeUnderIt)
                     GetGreen(*picture, x, y) > 6 + std::max(GetGreen(*picture, x, y - 1), GetGreen(*picture, x, y + 1));
         EXPECT_EQ(light, 0) << (isJittered ? "by jittering" : "by the card");
     }
-    viewer->GetSupport()->SetNbJitteringSamples(0);
     viewer->RemoveRep(blade);
 }
 
@@ -653,10 +658,7 @@ TEST_F(PicturesOfAViewer, HaveNoDotsAlongAShadedLedge)
     viewer->GetMain3DViewpoint()->Set({0, 0, 0}, {-0.6f, 0.7f, -0.3f}, {0, 0, 1});
     viewer->Reframe();
     for (const bool isJittered : {false, true}) {
-        viewer->SetAntiAliasingMode(!isJittered);
-        viewer->GetSupport()->SetNbJitteringSamples(isJittered ? 8 : 0);
-        const auto picture = QRTMake<QRTPixelImage>(1000, 1000, QRTPixelsRGB);
-        QRTRef<QRTSupport>::Take(createSupport(viewer->GetSupport(), picture.Get()))->Draw();
+        const QRTRef<QRTPixelImage> picture = DrawSmooth(isJittered, 1000, 1000);
         int dark = 0;
         for (unsigned x = 400; x < 600; ++x)
             for (unsigned y = 400; y < 600; ++y)
@@ -664,7 +666,6 @@ TEST_F(PicturesOfAViewer, HaveNoDotsAlongAShadedLedge)
                         std::min(GetGreen(*picture, x, y - 1), GetGreen(*picture, x, y + 1));
         EXPECT_LT(dark, 6) << (isJittered ? "by jittering" : "by the card"); // where the ledge is a pixel wide
     }
-    viewer->GetSupport()->SetNbJitteringSamples(0);
     for (QRT3DRep* const part : {lower, upper})
         viewer->RemoveRep(part);
 }

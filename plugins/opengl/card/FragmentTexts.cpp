@@ -377,10 +377,9 @@ std::string GetFragmentShader(std::uint32_t kind, bool hasOneLight)
 {
     const char* const packing = kind & ProgramKind::StepsLater ? NormalPackingText : "";
     const char* const lights = hasOneLight ? "#define OneLight\n" : "";
-    const bool isMark = kind & ProgramKind::OnFaces && !(kind & ProgramKind::Pen);
     return GetShaderStart(kind) + lights + "in OnePoint point;\n" + packing + GetCutText() + GetFaceText() +
            (kind & ProgramKind::Symbols ? GetSymbolText() : "") + PixelText + GetLineText() + GetLightText() +
-           GetSolidText() + (isMark ? GetMarkDepthText() : "") + PaintText;
+           GetSolidText() + (ProgramKind::StandsOnFace(kind) ? GetMarkDepthText() : "") + PaintText;
 }
 
 } // namespace QRTInternal

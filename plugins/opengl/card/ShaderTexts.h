@@ -53,6 +53,9 @@ struct ProgramKind
     static constexpr int Count = 32;
     static constexpr int RimsAtOnce = 8; ///< by so many planes
 
+    /// Whether they are marks, letters or pictures, which look for the face that bears them.
+    static constexpr bool StandsOnFace(std::uint32_t kind) { return kind & OnFaces && !(kind & Pen); }
+
     /// Whether the card is told what lies beyond a cut, before its pixels are asked.
     static constexpr bool ClipsAtCut(std::uint32_t kind)
     {

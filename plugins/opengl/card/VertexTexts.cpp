@@ -518,9 +518,9 @@ void main()
 
 std::string GetVertexShader(std::uint32_t kind)
 {
-    const bool isMark = kind & ProgramKind::OnFaces && !(kind & ProgramKind::Pen);
     return GetShaderStart(kind) + (ProgramKind::ClipsAtCut(kind) ? GetRoomText() : "") + PointText +
-           (kind & ProgramKind::Outline ? GetOutlineText() : "") + (isMark ? GetMarkText() : "") + PlacingText;
+           (kind & ProgramKind::Outline ? GetOutlineText() : "") +
+           (ProgramKind::StandsOnFace(kind) ? GetMarkText() : "") + PlacingText;
 }
 
 } // namespace QRTInternal
