@@ -28,6 +28,7 @@ struct QRTLeafContent
 {
     // What is asked for
     bool areFacesLit = true;     ///< else edges may take their colour
+    bool areEdgesAlike = false;  ///< … unless the body's own edges have one
     bool withOutlines = false;   ///< of bodies
     bool areAllOutlined = false; ///< … and of all other surfaces
 

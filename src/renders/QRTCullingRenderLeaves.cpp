@@ -78,6 +78,7 @@ std::optional<QRTLeafForm> QRTCullingRender::GetLeafForm() const
     form.showsFaces = _viewMode & Shading;
     form.showsEdges = _viewMode & Edges;
     form.areFacesLit = form.showsFaces && !(_viewMode & HidingFaces);
+    form.areEdgesAlike = form.showsLinesAlone && _support->ViewMode(WithoutHidden);
     form.opacity = static_cast<QRTLeafForm::Opacity>(_inheritedTransparency);
     if (!form.showsMaterials && !form.showsLinesAlone)
         return _currentMaterial ? std::nullopt : std::optional(form);

@@ -153,6 +153,7 @@ std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm&
     QRTLeafContent leaf;
     const bool isBody = rep.GetMetaObject() != QRT3DCustomRep::MetaObject();
     leaf.areFacesLit = form.areFacesLit;
+    leaf.areEdgesAlike = form.areEdgesAlike;
     leaf.withOutlines = form.showsOutlines;
     leaf.areAllOutlined = form.outlinesAll;
     if (!IsSimple(rep, 0) || (isBody && !form.packsBodies) || !rep.GetLeafContent(leaf) ||

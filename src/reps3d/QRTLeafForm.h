@@ -11,7 +11,7 @@ struct QRTLeafForm
     enum Opacity : std::uint8_t { AsItIs, SeeThrough, Opaque };
 
     bool showsMaterials = false;
-    bool showsEdgesAlone = false;  ///< surfaces become wires
+    bool showsEdgesAlone = false; ///< surfaces become wires
     bool showsOutlines = false;
     bool outlinesAll = false;      ///< surfaces only hide what lies behind them: their outlines are all that shows
     bool marksHiddenLines = false; ///< each comes once more where something covers it
@@ -24,8 +24,9 @@ struct QRTLeafForm
     // Bodies
     bool packsBodies = false; ///< nothing is asked of them that only a visit shows
     bool showsFaces = false, showsEdges = false;
-    bool areFacesLit = false; ///< else they show no colour, and edges may have theirs
-    Opacity opacity = AsItIs; ///< that a rep above forces on surfaces
+    bool areFacesLit = false;   ///< else they show no colour, and edges may have theirs
+    bool areEdgesAlike = false; ///< see QRTLeafContent
+    Opacity opacity = AsItIs;   ///< that a rep above forces on surfaces
 
     // Where materials are shown
     std::uint8_t materialInheritance = 0;

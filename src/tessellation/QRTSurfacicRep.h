@@ -196,9 +196,9 @@ private:
     void GeometryChanged();
     void LookChanged(); ///< of the elements
     struct EdgeLooks;
-    EdgeLooks GetEdgeLooks(bool areFacesLit) const;
+    EdgeLooks GetEdgeLooks(bool areFacesLit, bool areAlike) const;
     /// Each is made when a view shows it.
-    enum class DrawnPart : std::uint8_t { FacesWithEdges, Edges, OutlineOnFaces, Outline, Count };
+    enum class DrawnPart : std::uint8_t { FacesWithEdges, Edges, EdgesAlike, Outline, Count };
     QRTInternal::DrawnBody MakeDrawn(DrawnPart part) const;
     const QRTInternal::DrawnBody& GetDrawn(DrawnPart part) const;
 

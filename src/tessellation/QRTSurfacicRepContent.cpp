@@ -28,8 +28,8 @@ struct QRTSurfacicRep::EdgeLooks
     Attributes of[Own + 1];
 };
 
-/// Without a colour of their own they have that of the faces, unless these are lit.
-QRTSurfacicRep::EdgeLooks QRTSurfacicRep::GetEdgeLooks(bool areFacesLit) const
+/// Without a colour of their own they have that of the faces, unless these are lit or all edges shall be alike.
+QRTSurfacicRep::EdgeLooks QRTSurfacicRep::GetEdgeLooks(bool areFacesLit, bool areAlike) const
 {
     EdgeLooks looks;
     const Attributes* const ofFaces = areFacesLit ? nullptr : DominantAttribute();
@@ -40,7 +40,9 @@ QRTSurfacicRep::EdgeLooks QRTSurfacicRep::GetEdgeLooks(bool areFacesLit) const
     for (const QRTGeomType type : {QRTGeomBorderEdges, QRTGeomSharpEdges, QRTGeomSmoothEdges}) {
         bool hasColor;
         looks.of[type] = GetLookOfSet(type, &hasColor);
-        if (!hasColor && ofFaces)
+        if (!hasColor && areAlike)
+            TakeColor(looks.of[type], own);
+        else if (!hasColor && ofFaces)
             TakeColor(looks.of[type], *ofFaces);
         else if (!hasColor && areFacesLit && !_edges.empty())
             TakeColor(looks.of[type], _edgesLook);
@@ -51,17 +53,13 @@ QRTSurfacicRep::EdgeLooks QRTSurfacicRep::GetEdgeLooks(bool areFacesLit) const
 DrawnBody QRTSurfacicRep::MakeDrawn(DrawnPart part) const
 {
     using enum DrawnPart;
-    const EdgeLooks looks = GetEdgeLooks(part == FacesWithEdges || part == OutlineOnFaces);
-    if (part == Outline || part == OutlineOnFaces) {
+    const EdgeLooks looks = GetEdgeLooks(part == FacesWithEdges, part == EdgesAlike);
+    if (part == Outline) {
         std::vector<QRT3DBoundingGP*> faces;
         for (const FaceOfBody& body : _faces)
             if (body.face)
                 faces.push_back(body.face);
-        int kind = EdgeLooks::Own;
-        for (const QRTGeomType type : {QRTGeomSmoothEdges, QRTGeomSharpEdges, QRTGeomBorderEdges})
-            if (_edges.empty() && GeomNumberOfElt(type) > 0)
-                kind = type;
-        return DrawnBody({.faces = {}, .edges = {}, .outlined = faces, .lookOfOutline = &looks.of[kind]});
+        return DrawnBody({.faces = {}, .edges = {}, .outlined = faces, .lookOfOutline = &looks.of[EdgeLooks::Own]});
     }
 
     int created = 0;
@@ -103,11 +101,22 @@ bool QRTSurfacicRep::GetLeafContent(QRTLeafContent& content) const
 
     const std::span<const QRTLeafPiece> pieces = GetDrawn(DrawnPart::FacesWithEdges).GetPieces();
     std::vector<QRTLeafPiece> lines;
-    const std::span<const QRTLeafPiece> edges = content.areFacesLit ? pieces : GetDrawn(DrawnPart::Edges).GetPieces();
-    std::ranges::copy_if(edges, std::back_inserter(lines), [](const QRTLeafPiece& piece) { return piece.isEdge; });
-    if (content.withOutlines)
-        std::ranges::copy(GetDrawn(content.areFacesLit ? DrawnPart::OutlineOnFaces : DrawnPart::Outline).GetPieces(),
-                          std::back_inserter(lines));
+    const DrawnPart part = content.areFacesLit     ? DrawnPart::FacesWithEdges
+                           : content.areEdgesAlike ? DrawnPart::EdgesAlike
+                                                   : DrawnPart::Edges;
+    std::ranges::copy_if(GetDrawn(part).GetPieces(), std::back_inserter(lines),
+                         [](const QRTLeafPiece& piece) { return piece.isEdge; });
+    if (content.withOutlines) {
+        const EdgeLooks looks = GetEdgeLooks(content.areFacesLit, content.areEdgesAlike);
+        int kind = EdgeLooks::Own;
+        for (const QRTGeomType type : {QRTGeomSmoothEdges, QRTGeomSharpEdges, QRTGeomBorderEdges})
+            if (_edges.empty() && GeomNumberOfElt(type) > 0)
+                kind = type;
+        for (QRTLeafPiece outline : GetDrawn(DrawnPart::Outline).GetPieces()) { // made once for all looks
+            outline.look = looks.of[kind];
+            lines.push_back(outline);
+        }
+    }
     std::ranges::copy_if(pieces, std::back_inserter(content.pieces),
                          [](const QRTLeafPiece& piece) { return !piece.isEdge; });
     const auto endLevel = [&](float sag) {

@@ -126,7 +126,11 @@ QRTGraphicAttributeSet QRTSurfacicRep::GeomDrawingEdgeAttribute(QRTRender& rende
                 found = DominantAttribute();
             if (dominant)
                 *dominant = found;
-            if (found)
+            const QRTSupport* const support = render.GetSupport();
+            const bool areAlike = render.ViewMode(HidingFaces) && support && support->ViewMode(WithoutHidden);
+            if (const Attributes own = GetLineLook(false); areAlike && !IsToBeDecided(own)) // as once they are computed
+                TakeColor(look, own);
+            else if (found)
                 TakeColor(look, *found);
         }
     }

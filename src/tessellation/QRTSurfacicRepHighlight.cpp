@@ -38,10 +38,8 @@ const DrawnBody* QRTSurfacicRep::Drawing::FindKeptOutline(bool isFurtive) const
 {
     if (!_render.TakesWholeOutlines() || _rep._isEdited)
         return nullptr;
-    for (const DrawnPart part : {DrawnPart::OutlineOnFaces, DrawnPart::Outline})
-        if (const DrawnBody* const known = _rep._drawn[static_cast<std::size_t>(part)])
-            return known;
-    return isFurtive ? nullptr : &_rep.GetDrawn(DrawnPart::Outline);
+    return isFurtive ? _rep._drawn[static_cast<std::size_t>(DrawnPart::Outline)].load()
+                     : &_rep.GetDrawn(DrawnPart::Outline);
 }
 
 /// On the way the render draws the borders of cuts, where these are wanted.

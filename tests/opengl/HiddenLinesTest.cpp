@@ -2793,6 +2793,56 @@ TEST_F(HiddenLinePictures, ShowEdgesByKindAlikeWhileTheViewMoves)
         }
 }
 
+/// Computed ones and those by depth, of bodies in a bag and alone.
+TEST_F(HiddenLinePictures, ShowEdgesWithoutALookInTheColourOfTheOthers)
+{
+    QRTGraphicAttributeSet green, red;
+    green.SetType(QRTGraphicAttributeSet::SolidType);
+    green.SetColor(QRTGraphicAttributeSet::DirectColor);
+    green.SetColorRGBA(0, 255, 0, 255);
+    red = green;
+    red.SetType(QRTGraphicAttributeSet::LineType);
+    red.SetColorRGBA(255, 0, 0, 255);
+    view.RemoveRep(box);
+    for (const bool hasOthers : {false, true}) {
+        QRTSurfacicRep* const body = MakeCylinder(4, false);
+        for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
+            body->SetGeomFaceAttribut(i, green);
+        for (int side = 0; side < 4; ++side) {
+            int ends[] = {6 * side, 6 * side + 3};
+            auto* const edge = new QRT3DEdgeGP(body->GeomFace(0), nullptr, ends, 2);
+            if (hasOthers && side == 0)
+                body->AddGeomEdge(edge);
+            else
+                body->AddGeomElt(QRTGeomSharpEdges, edge, nullptr);
+        }
+        body->SetGeomEdgesAttribut(red);
+        body->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, 15, 0));
+        auto* const bag = new QRT3DBagRep;
+        bag->AddChild(*body);
+        const auto expectRed = [&](const char* how) {
+            for (QRT3DRep* const rep : {static_cast<QRT3DRep*>(bag), static_cast<QRT3DRep*>(body)}) {
+                view.AddRep(rep);
+                Draw(WithoutHidden);
+                view.RemoveRep(rep);
+                const unsigned char* const pixels = image->GetPixelsToRead();
+                int redCount = 0, otherCount = 0;
+                for (int i = 0; i < 3 * Size * Size; i += 3)
+                    if (pixels[i + 2] < 128) // else it is white
+                        ++(pixels[i] > 128 && pixels[i + 1] < 128 ? redCount : otherCount);
+                EXPECT_GT(redCount, Size / 2) << how << hasOthers << rep->IsA();
+                EXPECT_EQ(otherCount, 0) << how << hasOthers << rep->IsA();
+            }
+        };
+        expectRed("computed");
+        const QRTVizBaseCodeExtensionID id("OfferOfFailing", "QRT3DRep", "QRTProtocolHLRPlaneView",
+                                           []() -> QRTVizBaseCodeExtension* { return new OfferOfFailing; });
+        expectRed("by depth");
+        bag->Destroy();
+    }
+    view.AddRep(box);
+}
+
 /// What is selected or under the mouse changes its colour: edges, outlines and the borders of cuts, in all of their pixels.
 TEST_F(HiddenLinePictures, HighlightWholeParts)
 {
