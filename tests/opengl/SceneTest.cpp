@@ -1911,6 +1911,34 @@ TEST_F(SceneTest, MarksAndTextsStandWholeOnAFace)
     }
 }
 
+/// The ground under the place is flat, and rises beside it where the letters reach. A step hides them, as low as it may be.
+TEST_F(SceneTest, TextsStandWholeInAGutterThatIsSeenFromAbove)
+{
+    view.Set({0, 0, 39}, {0, 0, -1}, {0, 1, 0});
+    const auto count = [&](unsigned type) {
+        return CountInRed(new QRT3DAnnotationTextGP({0, 0, 0}, QRTUnicodeString("112.58"), QRTAnchorBottom, 0, 0),
+                          type);
+    };
+    struct Case
+    {
+        float slope, step;
+        bool isWhole;
+    } const cases[] = {{0.025f, 0, true}, {0.2f, 0, true}, {0, 0.05f, false}, {0.1f, 0.2f, false}};
+    for (const auto projection : {QRTParallelProjection, QRTPerspectiveProjection})
+        for (const Case& c : cases) {
+            view.SetProjectionType(projection);
+            AddGrid(1, 5, [&](double along, double across) {
+                constexpr double Sides[] = {-4, -0.501, -0.5, 0.5, 0.501, 4};
+                const double x = Sides[std::lround(5 * across)], beside = std::max(std::abs(x) - 0.5, 0.);
+                return QRTMathPoint(x, 8 * along - 4, c.slope * beside + (beside > 0 ? c.step : 0));
+            });
+            EXPECT_EQ(count(Line) == count(QRTGraphicAttributeSet::PlainType), c.isWhole)
+                << c.slope << ' ' << c.step << ' ' << projection << ' ' << count(Line) << ' '
+                << count(QRTGraphicAttributeSet::PlainType);
+            RemoveLast(1);
+        }
+}
+
 /// As it does with faces. What stands on it stays whole, though half of it would dip into a pane that is seen slantwise.
 TEST_F(SceneTest, GlassTingesMarksTextsAndImagesBehindIt)
 {

@@ -15,12 +15,33 @@ float GetHairOfRises(vec4 rises, vec4 slantedRises)
 }
 )";
 
+const char* const RiseText = R"(
+float GetRise(vec2 beside)               // of the faces at the place, that far from it
+{
+    vec2 far = abs(beside);
+    ivec2 back = ivec2(lessThan(beside, vec2(0))), ahead = 1 - back;
+    bool isFlat = far.x > far.y;
+    float straight = isFlat ? rises[back.x] : rises[2 + back.y], other = isFlat ? rises[2 + back.y] : rises[back.x];
+    float slanted = slantedRises[back.x + 2 * back.y], across = slantedRises[isFlat ? back.x + 2 * ahead.y : ahead.x + 2 * back.y];
+    float most = max(far.x, far.y), least = min(far.x, far.y), rise = (most - least) * straight + least * slanted;
+    // Where an edge runs between the two, the faces on its sides go on up to it
+    rise = min(rise, max(most * (slanted - other) + least * other, most * straight + least * (straight - across)));
+    return rise;
+}
+)";
+
 const char* const PlaceText = R"(
 uniform sampler2D faceDepths, glassDepths; // the second one of faces and glass, or unknown
 flat out vec2 standsAt;                  // the pixel
 flat out vec4 rises, slantedRises;       // of the faces there: right, left, up, down; then between these
 flat out float farthest;                 // how far behind its place it may lie. 0: it hangs before the faces
+flat out vec3 hollow;                    // rises of a plane through the place, see FindHollow. 0, 0, 1: none
 
+)";
+
+const char* const FindText = R"(
+// The software renderer goes through every branch, and unrolls loops whose length it knows. So those that few marks need don't begin
+// for the others: then one turn is all they cost.
 const int Steps = 4;
 bool isOnGlass = false;
 float GetFace(ivec2 pixel)
@@ -28,6 +49,11 @@ float GetFace(ivec2 pixel)
     if (isOnGlass)
         return texelFetch(glassDepths, pixel, 0).r;
     return texelFetch(faceDepths, pixel, 0).r;
+}
+
+float GetPixelDepth()                    // of a way as long as a pixel
+{
+    return projection[2][3] == 0 ? mostStep.y : abs(projection[3][2] / projection[0][0]) / target.x / gl_Position.w;
 }
 
 /// In a pixel. Where a part ends there is one larger step. From rod to rod each step is one: steep faces have three alike.
@@ -40,18 +66,17 @@ float FindRise(ivec2 pixel, ivec2 way)
         depths[i] = GetFace(pixel + (i + 1) * step * way) / float(step);
     float first = depths[1] - depths[0], second = depths[2] - depths[1], third = depths[3] - depths[2];
     float rise = first * second <= 0 ? 0 : abs(first) < abs(second) ? first : second;
-    float pixelDepth = projection[2][3] == 0 ? mostStep.y : abs(projection[3][2] / projection[0][0]) / target.x / gl_Position.w;
     bool isFace = max(abs(first), max(abs(second), abs(third))) <= Alike * min(abs(rise), abs(third));
-    return abs(rise) <= Steep * pixelDepth || isFace ? rise : 0;
+    return abs(rise) <= Steep * GetPixelDepth() || isFace ? rise : 0;
 }
 
 /// The face on which a sign stands may be seen on the right or on the left alone: its plane goes through the place.
-void FindFaceAside(ivec2 pixel, ivec2 rim, ivec2 last, float depth)
+void FindFaceAside(bool isAsked, ivec2 pixel, ivec2 rim, ivec2 last, float depth)
 {
     const int Places = 7, Apart = 20;    // pixels of the screen
     int step = GetPixelOfScreen();
     ivec2 right = ivec2(2 * step, 0), up = right.yx;
-    for (int i = 0; i < Places; ++i) {
+    for (int i = isAsked ? 0 : Places; i < Places; ++i) {
         ivec2 place = clamp(pixel + ivec2((i + 1) / 2 * (i % 2 * 2 - 1) * Apart * step, 0), rim, last);
         float face = texelFetch(faceDepths, place, 0).r;
         vec2 after = vec2(texelFetch(faceDepths, place + right, 0).r, texelFetch(faceDepths, place + up, 0).r) - face;
@@ -66,6 +91,45 @@ void FindFaceAside(ivec2 pixel, ivec2 rim, ivec2 last, float depth)
         }
     }
 }
+
+#ifdef Pixels
+vec2 GetReach(int i)                     // of the letter: its middle, this corner, and beside it, as it may end later
+{
+    const float Letter = 8;              // pixels of the screen
+    return i == 0 ? 0.5 * tint.xy : tint.xy + vec2(i == 1 ? 0 : tint.x < 0 ? -Letter : Letter, 0) * float(GetPixelOfScreen());
+}
+
+/// In a hollow the ground rises more towards a letter than it does at the place. There is no step: all the way it lies in the plane
+/// in which it rises at the letter, or before that.
+void FindHollow(ivec2 there, ivec2 rim, ivec2 last)
+{
+    const int Reaches = 3, Asked = 4;
+    const float Steepest = 1;            // pixels of depth for each of the screen
+    int step = GetPixelOfScreen();
+    ivec2 right = ivec2(step, 0), up = right.yx;
+    float middle = GetFace(there) - GetHairOfRises(rises, slantedRises);
+    bool isCovered = false;
+    for (int i = 0; i < Reaches; ++i) {
+        ivec2 place = clamp(there + ivec2(GetReach(i)), rim, last);
+        isCovered = isCovered || GetFace(place) < middle + GetRise(vec2(place - there));
+    }
+    for (int i = isCovered ? 0 : Reaches; i < Reaches; ++i) {
+        ivec2 place = clamp(there + ivec2(GetReach(i)), rim, last);
+        float face = GetFace(place);
+        vec2 after = vec2(GetFace(place + right), GetFace(place + up));
+        vec2 rise = (after - vec2(GetFace(place - right), GetFace(place - up))) / float(2 * step);
+        float most = max(abs(rise.x), abs(rise.y)), hair = 0.5 * float(step) * most + 1e-6;
+        vec2 farthestReach = GetReach(Reaches - 1);
+        bool isHollow = most <= Steepest * GetPixelDepth() && dot(rise, farthestReach) < dot(hollow, vec3(farthestReach, 1));
+        for (int j = isHollow ? 0 : Asked; j < Asked; ++j) {
+            ivec2 between = there + (place - there) * j / Asked;
+            isHollow = isHollow && GetFace(between) <= face + dot(rise, vec2(between - place)) + hair;
+        }
+        if (isHollow)
+            hollow = vec3(rise, 0);
+    }
+}
+#endif
 
 /// Whether no face, or none of glass, lies before the place.
 bool IsBeforeAll(ivec2 there, float depth)
@@ -85,7 +149,9 @@ void StandOnFace()
     ivec2 last = max(textureSize(faceDepths, 0) - rim - 1, rim), there = clamp(pixel, rim, last);
     bool isBeside = there != pixel;      // the picture, as in tiles of a page
     farthest = isBeside ? 0 : 1;
-    if (IsBeforeAll(there, place.z) && !isBeside) {
+    hollow = vec3(0, 0, 1);
+    bool isBefore = IsBeforeAll(there, place.z) && !isBeside;
+    if (isBefore) {
         vec4 straight = rises, slanted = slantedRises;
         float room = GetFace(there) - place.z;
         bool hangs = room > GetHairOfRises(rises, slantedRises);
@@ -98,32 +164,30 @@ void StandOnFace()
             }
         }
         farthest = hangs ? 0 : 1;
-        return;
-    }
-    if (!isBeside) {                     // what another face covers doesn't come out before it
+#ifdef Pixels
+        FindHollow(there, rim, last);
+#endif
+    } else if (!isBeside) {              // what another face covers doesn't come out before it
         rises = max(rises, 0);
         slantedRises = max(slantedRises, 0);
     }
-    FindFaceAside(there, rim, last, place.z);
+    FindFaceAside(!isBefore, there, rim, last, place.z);
 }
 )";
 
-const char* const DepthText = R"(
+const char* const PlacedText = R"(
 flat in vec2 standsAt;
 flat in vec4 rises, slantedRises;
 flat in float farthest;
+flat in vec3 hollow;
+)";
 
+const char* const DepthText = R"(
 /// It faces the eye, but lies on the faces under it.
 float GetDepthOnFace()
 {
-    vec2 beside = gl_FragCoord.xy - standsAt, far = abs(beside);
-    ivec2 back = ivec2(lessThan(beside, vec2(0))), ahead = 1 - back;
-    bool isFlat = far.x > far.y;
-    float straight = isFlat ? rises[back.x] : rises[2 + back.y], other = isFlat ? rises[2 + back.y] : rises[back.x];
-    float slanted = slantedRises[back.x + 2 * back.y], across = slantedRises[isFlat ? back.x + 2 * ahead.y : ahead.x + 2 * back.y];
-    float most = max(far.x, far.y), least = min(far.x, far.y), rise = (most - least) * straight + least * slanted;
-    // Where an edge runs between the two, the faces on its sides go on up to it
-    rise = min(rise, max(most * (slanted - other) + least * other, most * straight + least * (straight - across)));
+    vec2 beside = gl_FragCoord.xy - standsAt;
+    float rise = min(GetRise(beside), dot(hollow, vec3(beside, 1)));
     return gl_FragCoord.z + min(rise - GetHairOfRises(rises, slantedRises), farthest);
 }
 )";
@@ -132,12 +196,12 @@ float GetDepthOnFace()
 
 std::string GetMarkText()
 {
-    return std::string(HairText) + PlaceText;
+    return std::string(HairText) + PlaceText + RiseText + FindText;
 }
 
 std::string GetMarkDepthText()
 {
-    return std::string(HairText) + DepthText;
+    return std::string(HairText) + PlacedText + RiseText + DepthText;
 }
 
 } // namespace QRTInternal
