@@ -130,13 +130,22 @@ bool QRTGLRender::IsHighlighted() const
     return _now->isHighlighted || _inheritanceState.highlight || _currentAttribute.IsHighlighted();
 }
 
+/// Glass that a path selects lies on itself, which has darkened what is behind it: shaded once more, thin one would be brown.
+bool QRTGLRender::IsThinGlassOverItself() const
+{
+    constexpr float Thin = 0.5f * 255;
+    return _drawing->GetStream() == QRTTransparent && IsHighlighted() &&
+           _currentAttribute.GetType() < QRTGraphicAttributeSet::SurfaceType &&
+           static_cast<float>(_now->colour >> 24) * _now->look.opacity < Thin;
+}
+
 std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t kind)
 {
     const bool isClosed =
         _drawing->GetStream() == QRTSolids || _currentAttribute.GetType() == QRTGraphicAttributeSet::SolidType;
     const bool isArea = // of a mark or a drawing
         _drawing->GetStream() > QRTTransparent && _currentAttribute.GetType() < QRTGraphicAttributeSet::SurfaceType;
-    const bool isLit = (_drawing->IsLit() && !isArea) || GetRenderMode() == HighlightMap;
+    const bool isLit = (_drawing->IsLit() && !isArea && !IsThinGlassOverItself()) || GetRenderMode() == HighlightMap;
     const std::uint32_t lit = isLit ? std::uint32_t{ProgramKind::Lit} : 0;
     const bool isLentToLines = _drawing->IsClosing() && (_now->isLentToLines || AreLinesLentColor());
     const bool isHighlighted = IsHighlighted();

@@ -295,6 +295,7 @@ private:
     Instance GetInstance(Painter& painter, std::uint32_t turn = 0); ///< bits of CutOrder
     std::uint32_t GetKind(const Shape& shape) const;
     bool IsHighlighted() const;
+    bool IsThinGlassOverItself() const;
     std::uint32_t GetLook(Painter& painter, Drawn drawn, std::uint32_t kind = 0);
     // Of what keeps its geometry: numbers of the painter
     template <class Make>

@@ -1448,6 +1448,36 @@ TEST_F(SceneInAViewer, OneSeesThroughGlassThatIsSelectedByAPath)
     }
 }
 
+/// It is the highlight's colour that tinges what lies behind: neither brown nor grey.
+TEST_F(SceneInAViewer, ThinGlassThatAPathSelectsIsAsBrightAsHighlightedGlass)
+{
+    constexpr std::size_t middle = (Height / 2 * Width + Width / 2) * 3;
+    viewer->SetBackgroundColor(1, 1, 1, 1);
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+    auto* const glass = new QRT3DBagRep;
+    glass->SetColorRGBA(0, 0, 0, 70);
+    glass->SetTransparentMode(1);
+    glass->SetInheritanceMode(QRTInheritance::Alpha);
+    scene->AddChild(*glass);
+    for (QRT3DRep* const box : {Boxes::MakeStoredBox(), Boxes::MakePackedBox()}) {
+        box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+        glass->AddChild(*box);
+        viewer->GetMain3DViewpoint()->Set({0, 0, 50}, {0.3f, 0.6f, -1}, {0, 1, 0});
+        viewer->Reframe();
+        box->SetHighlightMode(1, 0);
+        viewer->GetSupport()->Draw();
+        const int highlighted = GetPicture()[middle];
+        box->SetHighlightMode(0, 0);
+        QRT3DRep* const selected = Select({scene, glass, box});
+        viewer->GetSupport()->Draw();
+        EXPECT_LT(highlighted, 250) << box->IsA();
+        EXPECT_GE(GetPicture()[middle], highlighted - 12) << box->IsA();
+        EndHighlight(selected);
+        box->Destroy();
+    }
+}
+
 /// As it does where they are highlighted themselves. Two panes cover a part of them each.
 TEST_F(SceneInAViewer, GlassTingesPartsThatAPathSelects)
 {
