@@ -63,6 +63,7 @@ protected:
 
 private:
     void JoinFaces();
+    void KeepSidesOffBorders();
 
     float _qualities[2] = {std::numeric_limits<float>::max(), 0};
 };

@@ -9,7 +9,6 @@
 #include "primitives3d/compact/QRTVizExtendedPrimitiveSet.h"
 #include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
 #include "system/As.h"
-#include "tessellation/BorderTriangles.h"
 #include "tessellation/FloatArrays.h"
 #include "tessellation/MeanNormals.h"
 #include "tessellation/QRTSurfacicRep.h"
@@ -749,9 +748,7 @@ QRTVizUV3DRep* QRTInternal::MakeUVRep(const QRTSurfacicRep& source)
     auto* const sets = new QRTVizPrimitiveSet*[made.size()];
     std::copy(made.begin(), made.end(), sets);
     QRTVizUV3DRep* const rep = QRTVizUV3DRep::CreateRep(maker.GetBuffer(), static_cast<unsigned>(made.size()), sets);
-    const QRTVizPrimitiveSet* const faces = rep->GetSet(QRTVizFaces);
-    for (unsigned i = 0; faces && i < faces->GetNumberOfPrimitives(); ++i)
-        KeepSidesOffBorder(static_cast<QRTVizUV3DFace&>(*faces->GetPrimitive(i)), *maker.GetBuffer());
+    rep->KeepSidesOffBorders();
     rep->SetSag(body.GeomSag());
     rep->SetMesh0Quality(maker.HasCurves() ? maker.GetDeviation() : 0);
     rep->TakeLook(source);

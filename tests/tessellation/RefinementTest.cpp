@@ -226,13 +226,13 @@ struct Mesh
 {
     using Point = std::array<float, 3>;
     std::map<std::pair<Point, Point>, int> sides;
-    std::size_t triangleCount = 0, downCount = 0; // of those that face down
+    std::size_t triangleCount = 0, downCount = 0; // of those that lie flat and face down
     float greatestError = 0;
 
     void Add(const Point& a, const Point& b, const Point& c)
     {
         ++triangleCount;
-        downCount += (b[0] - a[0]) * (c[1] - a[1]) < (b[1] - a[1]) * (c[0] - a[0]);
+        downCount += a[2] == b[2] && b[2] == c[2] && (b[0] - a[0]) * (c[1] - a[1]) < (b[1] - a[1]) * (c[0] - a[0]);
         for (const auto& [from, to] : {std::pair(a, b), std::pair(b, c), std::pair(c, a)})
             ++sides[{from, to}];
         for (const Point& p : {a, b, c})
@@ -723,23 +723,36 @@ TEST(RefinedBodies, KeepChamfersFlat)
     }
 }
 
-/// Sides of triangles run from the plate's corners to its bore, some of them nearly as tangents.
+/// Sides of triangles run from the plate's corners to its bore, some of them nearly as tangents. Between the coarse bore and the
+/// plate's sides there is no room for others.
 TEST(RefinedBodies, AreNotFoldedRoundBores)
 {
-    constexpr int Steps = 24, Quarter = Steps / 4;
-    constexpr float Bore = 15, Half = 20;
-    for (const int turn : {-1, 0, 1}) {
-        Floats points = {Half, Half, 0, -Half, Half, 0, -Half, -Half, 0, Half, -Half, 0};
-        std::vector<int> triangles, rim;
-        const auto getPlace = [](int step) { return 3 * (4 + (step + Steps) % Steps); };
-        for (int i = 0; i < Steps; ++i) {
-            const double angle = 2 * std::numbers::pi * i / Steps;
-            points.insert(points.end(), {Bore * float(std::cos(angle)), Bore * float(std::sin(angle)), 0});
+    struct Case
+    {
+        int steps;
+        float half;
+        int turn;
+        double start; // in steps
+    } cases[] = {{24, 20, -1, 0}, {24, 20, 0, 0}, {24, 20, 1, 0}, {12, 15.3f, -1, 0.5}, {12, 15.3f, 0, 0.5}};
+    constexpr float Bore = 15, Depth = 5;
+    for (const auto& [steps, half, turn, start] : cases) {
+        const std::string what = std::to_string(steps) + " sides, turned by " + std::to_string(turn);
+        Floats points = {half, half, 0, -half, half, 0, -half, -half, 0, half, -half, 0}, wallPoints, wallNormals;
+        std::vector<int> triangles, wallTriangles, rim;
+        const auto getPlace = [steps = steps](int step) { return 3 * (4 + (step + steps) % steps); };
+        for (int i = 0; i < steps; ++i) {
+            const double angle = 2 * std::numbers::pi * (i + start) / steps;
+            const float x = float(std::cos(angle)), y = float(std::sin(angle));
+            points.insert(points.end(), {Bore * x, Bore * y, 0});
             rim.push_back(getPlace(i));
+            wallPoints.insert(wallPoints.end(), {Bore * x, Bore * y, 0, Bore * x, Bore * y, -Depth});
+            wallNormals.insert(wallNormals.end(), {-x, -y, 0, -x, -y, 0});
+            const int here = 6 * i, next = 6 * ((i + 1) % steps);
+            wallTriangles.insert(wallTriangles.end(), {here, next, here + 3, next, next + 3, here + 3});
         }
         rim.push_back(rim.front());
         for (int corner = 0; corner < 4; ++corner) {
-            const int first = Quarter * corner + turn, last = first + Quarter;
+            const int first = steps / 4 * corner + turn, last = first + steps / 4;
             for (int i = first; i < last; ++i)
                 triangles.insert(triangles.end(), {3 * corner, getPlace(i + 1), getPlace(i)});
             triangles.insert(triangles.end(), {3 * corner, 3 * ((corner + 1) % 4), getPlace(last)});
@@ -749,16 +762,32 @@ TEST(RefinedBodies, AreNotFoldedRoundBores)
         auto* const plate = new QRT3DPlanarFaceGP(points.data(), static_cast<int>(points.size()), up, triangles.data(),
                                                   static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr,
                                                   0, nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+        auto* const wall =
+            new QRT3DFaceGP(wallPoints.data(), static_cast<int>(wallPoints.size()), wallNormals.data(),
+                            static_cast<int>(wallNormals.size()), wallTriangles.data(),
+                            static_cast<int>(wallTriangles.size() / 3), nullptr, 0, nullptr, nullptr, 0, nullptr,
+                            nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals);
         body->AddGeomFace(plate, new Look);
-        body->AddGeomEdge(new QRT3DEdgeGP(plate, nullptr, rim.data(), Steps + 1));
+        body->AddGeomFace(wall, new Look);
+        body->AddGeomEdge(new QRT3DEdgeGP(plate, wall, rim.data(), steps + 1));
         auto* const rep = static_cast<QRTVizUV3DRep*>(QRTMakeUVRep(*body));
         body->Destroy();
         ASSERT_TRUE(rep);
         rep->SetBoundingElement({{0, 0, 0}, 30, 0});
         const Mesh near = Refine(*rep, {1, 2, 20});
-        EXPECT_GT(near.triangleCount, triangles.size()) << "turned by " << turn;
-        EXPECT_EQ(near.downCount, 0u) << "turned by " << turn;
-        EXPECT_EQ(Copy(*rep).mesh.downCount, 0u) << "turned by " << turn << ", copied";
+        EXPECT_GT(near.triangleCount, triangles.size()) << what;
+        const Copy copy(*rep);
+        EXPECT_EQ(copy.strayEdges, 0) << what;
+        for (const Mesh& mesh : {near, copy.mesh}) {
+            EXPECT_EQ(mesh.downCount, 0u) << what;
+            EXPECT_EQ(std::ranges::count_if(mesh.sides,
+                                            [&](const auto& side) {
+                                                const auto& [from, to] = side.first;
+                                                return from[2] == 0 && to[2] == 0 && !mesh.sides.contains({to, from});
+                                            }),
+                      4)
+                << what << ": cracks along the bore";
+        }
         rep->Destroy();
     }
 }
