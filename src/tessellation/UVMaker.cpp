@@ -250,7 +250,7 @@ private:
     void ReadSeams(const QRTVizUV3DFace& face, const std::vector<unsigned>& corners);
     QRTVizUV3DFace* FindFace(const QRT3DBoundingGP* face) const;
     std::vector<unsigned> GetNumbersIn(const QRTVizUV3DFace* face, const std::vector<unsigned>& numbers) const;
-    QRTMathVectorf GetNormal(const QRTVizUV3DFace& face, unsigned number) const;
+    QRTMathVectorf GetNormal(const QRTViz3DFace& face, unsigned number) const;
     QRTMathVector GetTangent(unsigned at, unsigned towards) const;
     std::vector<MeetingOfFaces> GetMeetings(const std::vector<unsigned>& numbers) const;
     QRTRef<QRTUVGeometry> GetSurface(QRT3DFaceGP& face, const std::vector<unsigned>& corners) const;
@@ -370,14 +370,13 @@ QRTRef<QRTUVGeometry> UVMaker::GetSurface(QRT3DFaceGP& face, const std::vector<u
             return take(new QRTUVSphere(QRTMathPointf(point), {}, static_cast<float>(value)));
     } else if (type == QRTPlaneShape) {
         int created = 0;
-        if (const float* const normal = static_cast<QRTViz3DFace*>(face.GetVizPrimitive(created))->GetNormal()) {
-            point = PointAt(GetVertex(corners[0]));
-            const QRTMathVector across{QRTMathVectorf(normal)};
-            const float equation[] = {normal[0], normal[1], normal[2],
-                                      static_cast<float>(-(across * QRTMathVector(point)))};
-            if (liesOnIt([&](const QRTMathVector& offset) { return offset * across; }))
-                return take(new QRTUVPlane(equation));
-        }
+        QRTMathVector across(GetNormal(*static_cast<QRTViz3DFace*>(face.GetVizPrimitive(created)), corners[0]));
+        across.Normalize();
+        point = PointAt(GetVertex(corners[0]));
+        const float equation[] = {static_cast<float>(across.x), static_cast<float>(across.y),
+                                  static_cast<float>(across.z), static_cast<float>(-(across * QRTMathVector(point)))};
+        if (across * across > 0 && liesOnIt([&](const QRTMathVector& offset) { return offset * across; }))
+            return take(new QRTUVPlane(equation));
     }
     return nullptr;
 }
@@ -435,7 +434,7 @@ std::vector<unsigned> UVMaker::GetNumbersIn(const QRTVizUV3DFace* face, const st
 }
 
 /// Null: it has none.
-QRTMathVectorf UVMaker::GetNormal(const QRTVizUV3DFace& face, unsigned number) const
+QRTMathVectorf UVMaker::GetNormal(const QRTViz3DFace& face, unsigned number) const
 {
     if (const float* const normal = face.GetNormal())
         return QRTMathVectorf(normal);

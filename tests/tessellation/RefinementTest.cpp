@@ -357,6 +357,27 @@ void SeparateTriangles(QRTSurfacicRep& body, Vertices vertices)
     }
 }
 
+TEST(RefinableBodies, KnowTheirPlanesWithOneNormalAndWithManyNormals)
+{
+    const float points[] = {0, 0, 5, 4, 0, 5, 0, 4, 5}, normals[] = {0, 0, 1, 0, 0, 1, 0, 0, 1};
+    const int corners[] = {0, 3, 6};
+    for (const int floatCount : {3, 9}) {
+        SCOPED_TRACE(floatCount);
+        auto* const face =
+            new QRT3DFaceGP(points, 9, normals, floatCount, corners, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                            nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals);
+        QRTVisMeasurableGP(face).SetPlane({{0, 0, 5}, {0, 0, 1}});
+        QRTSurfacicRep* const body = QRTSurfacicRep::CreateRep();
+        body->AddGeomFace(face, new QRTGraphicAttributeSet);
+        QRTVizUV3DRep* const rep = QRTInternal::MakeUVRep(*body);
+        const auto shape = QRTRef<QRTUVGeometry>::Take(rep->GetSet(QRTVizFaces)->GetPrimitive(0)->GetGeometry());
+        ASSERT_TRUE(shape);
+        EXPECT_TRUE(QRTRef<QRTUVPlane>::Take(shape->GetPlane()));
+        rep->Destroy();
+        body->Destroy();
+    }
+}
+
 TEST(RefinedBodies, StayClosedAndComeNearTheirShape)
 {
     struct Case
