@@ -30,10 +30,12 @@ struct CutOrder
     {
         return GetRank(turn) << NumberBits | GetSide(turn);
     }
-    static std::uint32_t GetSide(SolidTurn turn) ///< where the outside lies: of a key, or of what goes along with one
+    /// Where the outside lies: of a key, or of what goes along with one. The triangles tell it wherever they can: they turn alike in
+    /// all pixels, while the normals of one that is thinner than a pixel may seem to lie on its other side.
+    static std::uint32_t GetSide(SolidTurn turn)
     {
-        return (turn.ignoresNormals ? IgnoresNormals : 0) | (turn.isOpen ? IsOpen : 0) |
-               (turn.isInwards ? IsInwards : 0);
+        return (turn.ignoresNormals || turn.turnsAlong || turn.turnsAgainst ? IgnoresNormals : 0) |
+               (turn.isOpen ? IsOpen : 0) | (turn.isInwards != turn.turnsAgainst ? IsInwards : 0);
     }
     /// Numbers tell solids apart: in a scene those that overlap hardly ever share one.
     static std::uint32_t AddNumber(std::uint32_t key, std::uint32_t number) { return key | number % Prime; }

@@ -182,7 +182,10 @@ SolidTurn QRT3DCurvedPipeGP::GetTurn() const
         return false;
     });
     const double radius = _spine.empty() ? 0 : (get(_sections.data()) - get(_spine.data())).Length();
-    SolidTurn turn{.isKnown = true, .girth = SolidGirth::GetOfRod(radius, std::abs(volume) / 6)};
+    SolidTurn turn{.isKnown = true,
+                   .turnsAlong = !areSomeAgainst,
+                   .turnsAgainst = areSomeAgainst && !areSomeAlong,
+                   .girth = SolidGirth::GetOfRod(radius, std::abs(volume) / 6)};
     if (areSomeAlong && areSomeAgainst) {
         turn.ignoresNormals = true;
         turn.isInwards = volume < 0;

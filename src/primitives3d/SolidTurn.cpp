@@ -84,6 +84,8 @@ public:
         return {.isKnown = true,
                 .isInwards = measures.volume < 0,
                 .ignoresNormals = _ignoresNormals,
+                .turnsAlong = !_ignoresNormals && _turnedCount == 0,
+                .turnsAgainst = !_ignoresNormals && _turnedCount == _count,
                 .girth = _girth.Get()};
     }
 

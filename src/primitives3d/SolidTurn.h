@@ -16,6 +16,8 @@ struct SolidTurn
     bool isOpen : 1 = false;
     bool isInwards : 1 = false;
     bool ignoresNormals : 1 = false; ///< they contradict each other; how the triangles turn doesn't
+    bool turnsAlong : 1 = false;     ///< all triangles turn as their normals say, so that either tells the outside
+    bool turnsAgainst : 1 = false;   ///< … or all turn the other way
     unsigned changeCount : 24 = 0;   ///< of the vertices, where somebody may write into them
     float girth = 0;                 ///< see SolidGirth
 };

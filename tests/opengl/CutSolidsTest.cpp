@@ -435,6 +435,40 @@ TEST(CutSolids, StayHiddenWhereTheyFold)
     scene->Destroy();
 }
 
+/// However thin their facets are: a wall hides bars whose sides are narrower than a pixel.
+TEST(CutSolids, StayHiddenWhereTheyAreThin)
+{
+    constexpr int Bars = 40, Sights = 40, Sides = 48;
+    constexpr float Width = 0.02f;
+    auto* const scene = new QRT3DBagRep;
+    auto* const cut = new QRT3DFilterBagRep;
+    cut->AddFilter(Cut({{{0, 0, 8}, {0, 0, -1}}}).Get());
+    scene->AddChild(*cut);
+    for (int i = 0; i < Bars; ++i) {
+        QRTSurfacicRep* const bar = MakeCylinder(Sides, false);
+        for (int face = 0; face < bar->GeomNumberOfFaces(); ++face)
+            bar->SetGeomFaceAttribut(face, Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 250, 0, 0));
+        bar->SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, 15, 0));
+        const float at = static_cast<float>(i), c = Width * std::cos(0.31f * at), s = Width * std::sin(0.31f * at);
+        auto* const placed = new QRT3DBagRep;
+        placed->SetMatrix(QRT4x4Matrix({c, s, 0}, {-s, c, 0}, {0, 0, 1}, {-6 + 0.307f * at, 2, 0}));
+        placed->AddChild(*bar);
+        cut->AddChild(*placed);
+    }
+    QRT3DRep* const wall = Boxes::MakeBoxByNormals(false, {2, 0.1f, 11});
+    wall->SetBoundingElement(QRT3DBoundingSphere({}, 25, 0));
+    scene->AddChild(*wall);
+    int shown = 0;
+    for (int i = 0; i < Sights; ++i) {
+        const QRTMathDirectionf sight(-0.3f + 0.015f * static_cast<float>(i), 1, -0.4f);
+        const Pixels pixels = Draw(*scene, sight, QRTParallelProjection, 0, false);
+        for (std::size_t at = 0; at < pixels.size(); at += 3)
+            shown += pixels[at] > 230 && pixels[at + 1] < 20;
+    }
+    EXPECT_EQ(shown, 0);
+    scene->Destroy();
+}
+
 /// No pixel beside a cut face shows the far walls behind it.
 TEST(CutSolids, AreClosedUpToTheBorder)
 {

@@ -164,6 +164,7 @@ uniform int areOnFaces;                  // else lines are all that shows
 uniform float isClosed;
 in OnePoint ends[];
 flat in uint cutOrder[];
+flat in float turn[];
 out OnePoint point;
 flat out vec3 outwards;
 flat out uint rimOrder;
@@ -311,8 +312,8 @@ void main()
     if (IsFarFromRoundCut())
         return;
     vec3 normal = ends[0].normal, lie = cross(ends[1].eye - ends[0].eye, ends[2].eye - ends[0].eye);
-    if (all(lessThanEqual(abs(normal), vec3(2 * NoNormal))))
-        normal = lie * sign(normal.z);   // none: how the triangle turns tells outside
+    if (turn[0] != 0)
+        normal = lie * turn[0];
     vec3 sight = GetSight(ends[0].eye);
     float hair = 4e-6 * length(ends[0].eye);
     int end = min(firstRim + RimsAtOnce, int(closing.y));

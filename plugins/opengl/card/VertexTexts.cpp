@@ -68,6 +68,9 @@ uint orderKey;                           // of this one
 flat out uint cutOrder;
 flat out vec4 powers[2];                 // of the solid's number, by the prime, from 0 to 7
 #endif
+#ifdef Rims
+flat out float turn;                     // of triangles that tell the outside: 1, inside out -1. 0: their normals tell it
+#endif
 #ifdef Symbols
 flat out vec2 symbolMiddle;              // in pixels
 #endif
@@ -386,9 +389,14 @@ vec3 FindNormal()
 #endif
     bool isInwards = false;
 #if defined(CapCount) || defined(CapColour) || defined(Rims)
-    if ((orderKey & SolidIgnoresNormals) != 0u)
-        outwards = ofTriangle;
+    bool isByTriangle = (orderKey & SolidIgnoresNormals) != 0u || normal == vec3(0);
     isInwards = (orderKey & SolidIsInwards) != 0u;
+#ifdef Rims                              // its normals still tell how it bends
+    turn = isByTriangle ? sign(isInwards ? -ofTriangle.z : ofTriangle.z) : 0;
+#else
+    if (isByTriangle)
+        outwards = ofTriangle;
+#endif
 #elif defined(LeafColours) || defined(Pieces)
     isInwards = (colourPlace & IsInwards) != 0u;
 #endif
