@@ -145,16 +145,33 @@ std::uint64_t QRTHLRCullingRender::GetKey(const QRTRep& rep, const Cell& cell) c
     return key;
 }
 
+/// By how much the axes of two places may differ that are the same within a tolerance: the farther a rep reaches from its
+/// origin, the farther a turn moves it.
+static double GetToleranceOfAxes(const QRTRep& rep, double tolerance)
+{
+    const double asRounded = QRTGetDefaultTolerance().angle;
+    if (!rep.IsA3DRep())
+        return asRounded;
+    const QRT3DBoundingSphere& sphere = static_cast<const QRT3DRep&>(rep).GetBoundingElement();
+    const double reach = (sphere.GetCenter() - QRTMathPointf()).Length() + sphere.GetRadius();
+    return std::max(asRounded, tolerance / std::max(reach, 1.0));
+}
+
 /// The same rep at the same place, cut by the same. Places count as the same within a tolerance: a place is entered by the
 /// cell in which it lies, and looked for in all cells that the tolerance reaches.
 bool QRTHLRCullingRender::IsListed(const QRTRep& rep, const QRT4x4Matrix& position) const
 {
     const double tolerance = GetTolerance();
     const auto isSame = [&](std::uint32_t i) {
-        return _instances.GetInstanceRep(i) == &rep && _listed[i].volume == _instances.GetLastClippingVolume() &&
-               std::equal(position.GetMatrix(), position.GetMatrix() + 16,
-                          _instances.GetInstancePosition(i).GetMatrix(),
-                          [&](float a, float b) { return std::abs(a - b) <= tolerance; });
+        if (_instances.GetInstanceRep(i) != &rep || _listed[i].volume != _instances.GetLastClippingVolume())
+            return false;
+        const float *const place = position.GetMatrix(), *const other = _instances.GetInstancePosition(i).GetMatrix();
+        const auto areNear = [&](int begin, int end, double most) {
+            return std::equal(place + begin, place + end, other + begin,
+                              [&](float a, float b) { return std::abs(a - b) <= most; });
+        };
+        constexpr int Translation = 12;
+        return areNear(Translation, 16, tolerance) && areNear(0, Translation, GetToleranceOfAxes(rep, tolerance));
     };
     const Cell low = GetCell(position, -tolerance), high = GetCell(position, tolerance);
     for (int corner = 0; corner < 8; ++corner) {

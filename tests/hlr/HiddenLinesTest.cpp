@@ -199,6 +199,36 @@ TEST_F(HiddenLines, ListEachRepOnceAtEachPlace)
     EXPECT_EQ(places, (std::set<float>{0, 3, 3.01f}));
 }
 
+/// A turn moves a part by more, the farther it lies from the axis.
+TEST_F(HiddenLines, ListPartsThatATurnMovesApart)
+{
+    struct Case
+    {
+        const char* what;
+        float radius, turn;
+        unsigned count;
+    } cases[] = {
+        {"nearly 2 mm apart", 2000, 0.0009f, 2},
+        {"a fiftieth of a millimetre apart", 200, 0.0001f, 2},
+        {"as near as a hair", 2, 0.0001f, 1},
+        {"rounded apart", 20000, 1e-7f, 1},
+    };
+    for (const Case& c : cases) {
+        QRT3DRep& part = *MakePart(c.radius);
+        auto* const scene = new QRT3DBagRep;
+        for (const float turn : {0.f, c.turn}) {
+            auto* const bag = new QRT3DBagRep;
+            bag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, turn), QRTMathPointf()));
+            bag->AddChild(part);
+            scene->AddChild(*bag);
+        }
+        view.AddRep(scene);
+        EXPECT_EQ(Walk().NbInstances(), c.count) << c.what;
+        view.RemoveRep(scene);
+        scene->Destroy();
+    }
+}
+
 TEST_F(HiddenLines, ListPartsOfEveryKind)
 {
     float start[] = {0, 0, -1}, end[] = {0, 0, 1};
