@@ -23,10 +23,12 @@
 #include "looks/ViewModes.h"
 #include "mathematics/QRTMathConstants.h"
 #include "primitives2d/QRT2DLineGP.h"
+#include "primitives3d/QRT3DLineGP.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps2d/QRT2DCustomRep.h"
 #include "reps2d/QRT2DTo3DRep.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
@@ -303,6 +305,24 @@ TEST_F(Effects, BodiesInAMirrorAreWholeWhereTheyMeetIt)
         seen.push_back(GetColour({0, 0, 0}));
     }
     EXPECT_EQ(seen[0], seen[1]);
+}
+
+/// As the base edges of bodies on a shiny ground do.
+TEST_F(Effects, LinesInThePlaneOfAMirrorDontDarkenIt)
+{
+    AddMirror({-30, -30, 0}, {60, 0, 0}, {0, 60, 0})->SetBlurring(5, 2);
+    support->ActivateMirroring(1);
+    Draw();
+    const Colour plain = GetColour({0, 0, 0}, 0, 2);
+    const float ends[] = {-10, 0, 0, 10, 0, 0};
+    QRTGraphicAttributeSet look;
+    look.SetType(QRTGraphicAttributeSet::LineType);
+    auto* const line = new QRT3DCustomRep(new QRT3DLineGP(ends, 2, 1, QRT3DLineGP::Polyline), look);
+    line->SetBoundingElement(QRT3DBoundingSphere({}, 10, 0));
+    AddShape(*line, {0, 0, 0}, 0, 0, 0);
+    Draw();
+    EXPECT_EQ(GetColour({0, 0, 0}).GetBrightness(), 0) << "it is seen itself";
+    EXPECT_EQ(GetColour({0, 0, 0}, 0, 2), plain);
 }
 
 TEST_F(Effects, MirrorsAreAsSmoothAsThePicture)

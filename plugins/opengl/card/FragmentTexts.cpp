@@ -196,7 +196,11 @@ vec4 FetchPicture()
 bool IsPixelCutOff()
 {
 #ifdef Cut
+#if defined(Lit) || defined(Unlit)
     place = StepBehindMirror(place, point.eye);
+#else
+    place -= mirror.xyz * mirror.w;      // a line in the mirror's plane would darken its border
+#endif
 #endif
 #if defined(SmoothCut) && defined(Lit) && defined(GL_ARB_sample_shading)
     vec4 even = vec4(point.eye, 1) * gl_FragCoord.w, along = dFdx(even), up = dFdy(even);
