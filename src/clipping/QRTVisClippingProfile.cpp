@@ -28,6 +28,8 @@ public:
         return static_cast<unsigned>(std::min(biggest, 4e9f));
     }
 
+    std::vector<Polygon> GetSheet(double reach) const override;
+
     int GetPointCount() const { return static_cast<int>(points.size() / 3); }
     QRTMathPoint GetPoint(int i) const { return QRTMathPoint(QRTMathPointf(&points[3 * i])); }
 
@@ -66,6 +68,77 @@ void ProfileLetter::AddSections()
         }
         before = i;
     }
+}
+
+struct Segment // of the polyline, seen along the sweep
+{
+    int section;
+    QRTMathPoint from, to;
+
+    QRTMathVector GetDirection() const
+    {
+        QRTMathVector way = to - from;
+        way.Normalize();
+        return way;
+    }
+    bool LiesBeside(const Segment& line, double hair) const
+    {
+        const QRTMathVector along = line.GetDirection();
+        const double first = (along ^ (from - line.from)).z, second = (along ^ (to - line.from)).z;
+        return std::min(first, second) > hair || std::max(first, second) < -hair;
+    }
+};
+
+bool AreApart(const Segment& a, const Segment& b, double hair)
+{
+    for (double QRTMathPoint::*const axis : {&QRTMathPoint::x, &QRTMathPoint::y}) {
+        const auto [least, most] = std::minmax(a.from.*axis, a.to.*axis);
+        if (most + hair < std::min(b.from.*axis, b.to.*axis) || least - hair > std::max(b.from.*axis, b.to.*axis))
+            return true;
+    }
+    return a.LiesBeside(b, hair) || b.LiesBeside(a, hair);
+}
+
+/// Neighbours meet in a point, unless the second runs back on the first.
+bool IsSimple(const std::vector<Segment>& line, double hair)
+{
+    for (std::size_t i = 0; i + 1 < line.size(); ++i) {
+        const QRTMathVector way = line[i].GetDirection(), next = line[i + 1].GetDirection();
+        if (way * next < 0 && std::abs((way ^ next).z) < 1e-9)
+            return false;
+        for (std::size_t k = i + 2; k < line.size(); ++k)
+            if (!AreApart(line[i], line[k], hair))
+                return false;
+    }
+    return true;
+}
+
+std::vector<Polygon> ProfileLetter::GetSheet(double reach) const
+{
+    const QRTMathPlane across(QRTMathPoint(), QRTMathDirection(direction.x, direction.y, direction.z));
+    std::vector<Segment> line;
+    for (int i = 0; i < static_cast<int>(_sections.size()); ++i)
+        if (_sections[i].IsCutting()) {
+            Segment& segment = line.emplace_back(i);
+            across.Project(GetPoint(i), segment.from.x, segment.from.y);
+            across.Project(GetPoint(i + 1), segment.to.x, segment.to.y);
+        }
+    if (line.empty())
+        return {};
+    const QRTMathVector start = line.front().GetDirection(), end = line.back().GetDirection();
+    line.front().from -= start * reach;
+    line.back().to += end * reach;
+    if (!IsSimple(line, 1e-12 * reach))
+        return {};
+
+    std::vector<Polygon> sheet(_sections.size());
+    const auto getPlace = [&](const QRTMathPoint& point, double up) {
+        return QRTMathPoint() + QRTMathVector(across.GetFirstDirection()) * point.x +
+               QRTMathVector(across.GetSecondDirection()) * point.y + QRTMathVector(across.GetNormal()) * up;
+    };
+    for (const auto& [section, from, to] : line)
+        sheet[section] = {getPlace(from, -reach), getPlace(to, -reach), getPlace(to, reach), getPlace(from, reach)};
+    return sheet;
 }
 
 const ProfileLetter& ReadProfile(const l_QRTVisClippingGeom* letter)

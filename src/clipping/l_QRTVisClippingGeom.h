@@ -46,6 +46,8 @@ public:
     }
 
     std::span<const Section> GetSections() const { return _sections; }
+    /// What lies within reach of each section, where together they are one sheet that parts all space in two; else nothing.
+    virtual std::vector<QRTInternal::Polygon> GetSheet(double /*reach*/) const { return {}; }
     virtual int GetSectionCount() const { return static_cast<int>(_sections.size()); }
     virtual unsigned GetBiggestCoordinate() const = 0;
 

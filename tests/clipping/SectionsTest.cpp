@@ -168,21 +168,53 @@ TEST(Sections, TreesAndCellsTellTheSame)
     }
 }
 
+/// Where a curve hardly bends, the planes of its sections lie closer together than points can be told apart.
 TEST(Sections, FollowCurvesOfManyPoints)
 {
     const auto getHeight = [](double x) { return 100 * std::sin(x / 40); };
-    std::vector<float> points;
-    for (int x = -500; x <= 500; ++x)
-        points.insert(points.end(), {static_cast<float>(x), static_cast<float>(getHeight(x)), 0});
-    QRTVisProfileSectionManager manager;
-    manager.SetClippingGeomList(List({Profile(points)}));
-    QRTSectionTree tree;
-    ASSERT_EQ(manager.GetTree(tree), S_OK);
-    for (int x = -499; x < 500; x += 7)
-        for (const double aside : {-1.0, 1.0})
-            EXPECT_EQ(tree.Ask(QRTMathPoint(x, getHeight(x) + aside, x)),
-                      aside > 0 ? QRTSectionTree::Removed : QRTSectionTree::Kept)
-                << x;
+    for (const int count : {1001, 3001}) {
+        std::vector<float> points;
+        for (int i = 0; i < count; ++i) {
+            const double x = 1000.0 * i / (count - 1) - 500;
+            points.insert(points.end(), {static_cast<float>(x), static_cast<float>(getHeight(x)), 0});
+        }
+        QRTVisProfileSectionManager manager;
+        manager.SetClippingGeomList(List({Profile(points)}));
+        QRTSectionTree tree;
+        ASSERT_EQ(manager.GetTree(tree), S_OK);
+        int wrong = 0;
+        for (int x = -499; x < 500; x += 7)
+            for (const double aside : {-1.0, 1.0})
+                wrong += (tree.Ask(QRTMathPoint(x, getHeight(x) + aside, x)) == QRTSectionTree::Removed) != (aside > 0);
+        EXPECT_EQ(wrong, 0) << count;
+    }
+}
+
+/// Its ledges lie in one plane but for the rounding of their points.
+TEST(Sections, FollowStepsAtAnySlant)
+{
+    for (int degrees = 5; degrees < 360; degrees += 10) {
+        const double cosine = std::cos(degrees * 0.0174532925), sine = std::sin(degrees * 0.0174532925);
+        const auto turn = [&](double x, double y) {
+            return QRTMathPoint(x * cosine - y * sine, x * sine + y * cosine, 0);
+        };
+        std::vector<float> points = GetSteps(9);
+        for (std::size_t i = 0; i < points.size(); i += 3) {
+            const QRTMathPointf turned(turn(points[i], points[i + 1]));
+            points[i] = turned.x;
+            points[i + 1] = turned.y;
+        }
+        QRTVisProfileSectionManager manager;
+        manager.SetClippingGeomList(List({Profile(points)}));
+        QRTSectionTree tree;
+        ASSERT_EQ(manager.GetTree(tree), S_OK);
+        int wrong = 0;
+        for (int step = 0; step < 9; ++step)
+            for (const double aside : {-1.0, 1.0})
+                wrong += (tree.Ask(turn(10 * step - 40, (step % 2 ? 7 : -4) + aside)) == QRTSectionTree::Removed) !=
+                         (aside > 0);
+        EXPECT_EQ(wrong, 0) << degrees;
+    }
 }
 
 TEST(Sections, TellInWhichZoneAPointLies)

@@ -52,6 +52,10 @@ bool QRTVisProfileSectionManager::Divide()
 HRESULT QRTVisProfileSectionManager::GetTree(QRTSectionTree& tree)
 {
     tree.nodes.clear();
+    if (_results->geometries.size() == 1)
+        tree = MakeTreeOfSheet(*_results->geometries[0]->GetLetter());
+    if (!tree.nodes.empty())
+        return S_OK;
     if (!Divide())
         return E_FAIL;
     tree = _results->partition->MakeTree();
@@ -275,7 +279,7 @@ HRESULT QRTVisProfileSectionManager::ComputeScreenBasedPartitioning(QRT3DViewpoi
     sectionCounts = frontAttributes = nullptr;
     triangleCount = sectionTotal = 0;
     QRTSectionTree tree;
-    if (GetTree(tree) != S_OK)
+    if (!Divide() || GetTree(tree) != S_OK)
         return E_FAIL;
 
     std::vector<float> corners, equations;

@@ -10,6 +10,12 @@ namespace QRTInternal {
 namespace {
 
 constexpr std::size_t MostCells = 200'000;
+constexpr double Tolerance = 1e-10; // of half the box
+
+double GetHalfOfBox(unsigned biggestCoordinate)
+{
+    return (biggestCoordinate / 10 + 1) * 1000.0;
+}
 
 std::uint64_t GetEdgeKey(int a, int b)
 {
@@ -31,8 +37,8 @@ SectionPartition::SectionPartition(Geometries geometries) : _boxGeometry(static_
     unsigned biggest = 0;
     for (const l_QRTVisClippingGeom* geometry : geometries)
         biggest = std::max(biggest, geometry->GetBiggestCoordinate());
-    const double half = (biggest / 10 + 1) * 1000.0;
-    _tolerance = 1e-10 * half;
+    const double half = GetHalfOfBox(biggest);
+    _tolerance = Tolerance * half;
 
     AddCuts(geometries);
     if (_cuts.empty()) {
@@ -59,7 +65,7 @@ SectionPartition::SectionPartition(Geometries geometries) : _boxGeometry(static_
 /// Sections in one plane share it, whichever way they look.
 void SectionPartition::AddCuts(Geometries geometries)
 {
-    const double reach = _tolerance * 1e10;
+    const double reach = _tolerance / Tolerance;
     for (int g = 0; g < static_cast<int>(geometries.size()); ++g) {
         const std::span sections = geometries[g]->GetSections();
         for (int s = 0; s < static_cast<int>(sections.size()); ++s) {
@@ -528,6 +534,27 @@ QRTSectionTree SectionPartition::MakeTree() const
     TreeMaker maker(std::move(planes), 10 * _tolerance);
     if (borders.empty() && !_hasFailed && !std::ranges::count(_isZoneFull, true)) // all goes
         return {{{{1, 0, 0, 0}, QRTSectionTree::Removed, QRTSectionTree::Removed}}};
+    maker.Add(std::move(borders), QRTSectionTree::Kept);
+    return maker.tree;
+}
+
+/// Its sections are the borders themselves: no cells between nearly equal planes, through which one side could leak into the
+/// other.
+QRTSectionTree MakeTreeOfSheet(const l_QRTVisClippingGeom& geometry)
+{
+    const double half = GetHalfOfBox(geometry.GetBiggestCoordinate());
+    const std::vector<Polygon> sheet = geometry.GetSheet(half);
+    std::vector<HalfSpace> planes;
+    std::vector<Border> borders;
+    for (std::size_t i = 0; i < sheet.size(); ++i) {
+        if (sheet[i].empty())
+            continue;
+        const l_QRTVisClippingGeom::Section& section = geometry.GetSections()[i];
+        const QRTMathVector normal = section.plane.GetNormal();
+        borders.push_back({sheet[i], static_cast<int>(planes.size()), normal * section.towardsRemoved > 0});
+        planes.push_back(HalfSpace::Behind(section.plane.GetOrigin(), normal));
+    }
+    TreeMaker maker(std::move(planes), Tolerance * half);
     maker.Add(std::move(borders), QRTSectionTree::Kept);
     return maker.tree;
 }

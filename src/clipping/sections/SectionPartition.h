@@ -98,4 +98,6 @@ private:
     std::vector<bool> _isZoneFull;
 };
 
+QRTSectionTree MakeTreeOfSheet(const l_QRTVisClippingGeom& geometry); ///< empty where it is none
+
 } // namespace QRTInternal
