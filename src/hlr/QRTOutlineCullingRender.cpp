@@ -493,11 +493,12 @@ int QRTOutlineCullingRender::IsDrawable(const QRTGraphicAttributeSet& attributes
     return _viewMode & HidingFaces ? IsShownAnyway(attributes) : QRTCullingRender::IsDrawable(attributes, element);
 }
 
+/// Beyond one plane of the view may lie the wall that ends a solid behind the cut face of another one.
 int QRTOutlineCullingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const float* center, float radius,
                                         int element)
 {
-    return _viewMode & HidingFaces ? IsShownAnyway(attributes)
-                                   : QRTCullingRender::IsDrawable(attributes, center, radius, element);
+    return _cut || _viewMode & HidingFaces ? IsDrawable(attributes, element)
+                                           : QRTCullingRender::IsDrawable(attributes, center, radius, element);
 }
 
 int QRTOutlineCullingRender::IsSeen(const float* point, const float* normal)

@@ -1594,6 +1594,23 @@ QRTSurfacicRep* MakeMotley(int greyOfEdges)
     return body;
 }
 
+/// Behind the cut face of one plane the walls end beyond the other one, which the eye doesn't see.
+TEST(CutSolids, AreClosedByPlanesOfTheViewWithWallsBeyondThem)
+{
+    const Filter cut = Cut({{{0, 0, 0}, {0, 1, 0}}, {{1, 0, 0}, {-1, 0, 0}}});
+    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+        auto* const scene = new QRT3DFilterBagRep;
+        scene->AddChild(*MakeMotley(0));
+        const auto draw = [&](const QRTVisFilter* ofView) {
+            return Draw(*scene, {0.8f, 0.4f, -0.3f}, projection, 0, true, false, nullptr, nullptr, ofView);
+        };
+        const Pixels byView = draw(cut.Get());
+        scene->AddFilter(cut.Get());
+        EXPECT_EQ(byView, draw(nullptr)) << projection;
+        scene->Destroy();
+    }
+}
+
 TEST(CutSolids, HaveABorderAsTheirEdgesWithoutFaces)
 {
     auto* const scene = new QRT3DFilterBagRep;
