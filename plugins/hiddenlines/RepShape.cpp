@@ -52,6 +52,12 @@ public:
     }
     void BeginFace(bool isGlass, bool isSkin) { Add(isGlass, isSkin ? 4 : 2); }
     void AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c) { Add(a ^ b << 16 ^ b >> 16, b ^ c << 8); }
+    void FindKink(const Shape::Triangle&, const std::array<QRTMathVectorf, 3>& normals)
+    {
+        const QRTMathVectorf sum = normals[0] + normals[1] * 2.f + normals[2] * 4.f;
+        Add(std::bit_cast<std::uint32_t>(sum.x) ^ std::bit_cast<std::uint32_t>(sum.y),
+            std::bit_cast<std::uint32_t>(sum.z));
+    }
     std::uint32_t AddCurve(const QRTGraphicAttributeSet& look)
     {
         Add(GetLookOfPlaces(look), 3);
@@ -89,8 +95,14 @@ public:
             return;
         Join(*buffer);
         BeginFace(look, _target);
+        const float* const normals = face->GetNormal() ? nullptr : buffer->GetNormals();
+        const unsigned normalsEnd = normals ? FloatsOfVertex * buffer->GetNumberOfNormals() : 0;
         ForEachTriangle(*face, [&](unsigned a, unsigned b, unsigned c, int) {
             _target.AddTriangle(GetPoint(a), GetPoint(b), GetPoint(c));
+            if (std::max({a, b, c}) < normalsEnd)
+                _target.FindKink(
+                    {GetPoint(a), GetPoint(b), GetPoint(c)},
+                    {QRTMathVectorf(normals + a), QRTMathVectorf(normals + b), QRTMathVectorf(normals + c)});
             return false;
         });
     }

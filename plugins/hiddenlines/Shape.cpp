@@ -91,6 +91,25 @@ void ShapeBuilder::AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c
         std::swap(_shape.triangles[_shape.firstGlass++], _shape.triangles.back());
 }
 
+/// The normals of a round surface lean outwards in all corners of a facet. Where they do so along one side alone, the triangle
+/// is flat, and they were smoothed there.
+void ShapeBuilder::FindKink(const Shape::Triangle& triangle, const std::array<QRTMathVectorf, 3>& normals)
+{
+    constexpr double Least = 1e-6, Flat = 0.01; // squared: sines, and how they compare
+    if (std::ranges::find(triangle, None) != triangle.end())
+        return;
+    const QRTMathVector cross = GetCross(triangle);
+    std::array<double, 3> leans;
+    for (int i = 0; i < 3; ++i)
+        leans[i] = (QRTMathVector(normals[i]) ^ cross).SquaredLength();
+    for (int i = 0; i < 3; ++i) {
+        const int from = (i + 1) % 3, to = (i + 2) % 3;
+        const double along = std::min(leans[from], leans[to]);
+        if (along > Least * cross.SquaredLength() && leans[i] < Flat * along)
+            _kinks.push_back({triangle[from], triangle[to]});
+    }
+}
+
 std::uint32_t ShapeBuilder::AddCurve(const QRTGraphicAttributeSet& look, Curve::Kind kind)
 {
     const bool isLine = look.GetType() == QRTGraphicAttributeSet::LineType;
@@ -177,6 +196,7 @@ Shape ShapeBuilder::Finish()
     }
     if (TurnAlike())
         FindSides();
+    ForgetKinks();
     FindSags();
     MakeClusters();
     Measure();
@@ -367,6 +387,8 @@ bool ShapeBuilder::JoinOpenSides()
     };
     for (Shape::Triangle& triangle : _shape.triangles)
         std::ranges::for_each(triangle, replace);
+    for (std::array<std::uint32_t, 2>& kink : _kinks)
+        std::ranges::for_each(kink, replace);
     const auto isGone = [](const Shape::Triangle& t) { return t[0] == t[1] || t[1] == t[2] || t[2] == t[0]; };
     _shape.firstGlass -=
         static_cast<std::uint32_t>(std::ranges::count_if(std::span(_shape.triangles).first(_shape.firstGlass), isGone));
@@ -539,6 +561,18 @@ void ShapeBuilder::AddFold(const Shape::Side& side)
         _shape.sides.back().curve = _ofSharpSides;
     else
         _bends.push_back({side, turn < Flat ? 0 : turn});
+}
+
+/// Where the triangles on both sides are flat the surface isn't round.
+void ShapeBuilder::ForgetKinks()
+{
+    for (std::array<std::uint32_t, 2>& kink : _kinks)
+        std::ranges::sort(kink);
+    std::ranges::sort(_kinks);
+    std::erase_if(_bends, [&](const Bend& bend) {
+        const std::array<std::uint32_t, 2> side{bend.side.from, bend.side.to};
+        return std::ranges::equal_range(_kinks, side).size() > 1;
+    });
 }
 
 /// Across a smooth side the surface is round, unless a facet is far larger than its neighbour there: that is flat, and ends in a

@@ -104,6 +104,7 @@ public:
         _shape.hasSkins |= isSkin;
     }
     void AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c);
+    void FindKink(const Shape::Triangle& triangle, const std::array<QRTMathVectorf, 3>& normals); ///< of its corners
     std::uint32_t AddCurve(const QRTGraphicAttributeSet& look, Curve::Kind kind = Curve::Usual);
     void AddSegment(std::uint32_t from, std::uint32_t to, std::uint32_t curve); ///< that is always drawn
     void SetEnds(std::uint32_t curve, std::uint32_t first, std::uint32_t last); ///< points
@@ -142,6 +143,7 @@ private:
     void AddPairs(std::uint32_t low, std::span<const Use> uses);
     void AddFold(const Shape::Side& side);
     void FindSags();
+    void ForgetKinks();
     void Measure();
     void FindCutSides();
     bool IsConvex() const;
@@ -149,6 +151,7 @@ private:
     Shape _shape;
     std::vector<float> _sizes;         // of the cross products
     std::vector<Bend> _bends;
+    std::vector<std::array<std::uint32_t, 2>> _kinks; // sides, once for each triangle that is flat up to there
     std::vector<std::uint32_t> _table; // of positions
     std::vector<Segment> _segments;
     std::uint32_t _ofSharpSides = Curve::Silhouette;

@@ -121,14 +121,16 @@ public:
 
     QRT3DCustomRep* MakeRep() const
     {
-        const float normal[3] = {0, 0, 1};
+        const std::vector<float> normal = normals.empty() ? std::vector<float>{0, 0, 1} : normals;
+        constexpr int Copy = QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals;
         QRTGraphicAttributeSet look;
         auto* const rep = new QRT3DCustomRep;
         const auto addFace = [&](const std::vector<int>& corners) {
             if (!corners.empty())
-                rep->AddGP(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normal, 3, corners.data(),
+                rep->AddGP(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), normal.data(),
+                                           static_cast<int>(normal.size()), corners.data(),
                                            static_cast<int>(corners.size() / 3), nullptr, 0, nullptr, nullptr, 0,
-                                           nullptr, nullptr, 0, 1),
+                                           nullptr, nullptr, 0, Copy),
                            look);
         };
         look.SetTransparentMode(1);
@@ -148,7 +150,7 @@ public:
         return rep;
     }
 
-    std::vector<float> points;
+    std::vector<float> points, normals;       // of each point, or none
     std::vector<int> triangles, lines, glass; // triangles too
     bool areLinesApart = false;               // each is an edge of its own
 };
@@ -706,6 +708,38 @@ TEST_F(HiddenLines, RoundWallsHideWhatEndsWithinThem)
             const Drawing drawing = Draw({200, 30, 2 * height}, {-200, -30, -2 * height}, isPerspective);
             EXPECT_EQ(drawing.lines.back().result, 1u) << height << isPerspective;
         }
+}
+
+/// A hollow sheet of two facets may be round, unless its normals lean in the bend alone. A level bar crosses it, and is seen
+/// between the facets and beyond them.
+TEST_F(HiddenLines, SheetsWithABendHideWhatLiesCloseBelow)
+{
+    constexpr float Width = 300, Length = 100, Turn = 0.13f, Height = 10, Beyond = 100;
+    const float rise = Width * std::tan(Turn);
+    const auto getSeen = [&](float lean) {
+        Prism sheet(3, 1, 0, 1, true);
+        sheet.points.clear();
+        for (const int side : {-1, 0, 1})
+            for (const float y : {0.f, Length}) {
+                sheet.points.insert(sheet.points.end(), {side * Width, y, side == 0 ? 0 : rise});
+                sheet.normals.insert(sheet.normals.end(), {std::sin(-side * lean), 0, std::cos(side * lean)});
+            }
+        sheet.triangles = {0, 6, 9, 0, 9, 3, 6, 12, 15, 6, 15, 9};
+        sheet.lines = {0, 3, 12, 15};
+        Add(sheet);
+        Add(Prism(4, 1, -Width - Beyond, Width + Beyond, false),
+            QRT4x4Matrix({0, 1, 0}, {0, 0, 1}, {1, 0, 0}, {0, Length / 2, Height}));
+        double seen = 0;
+        for (const Line& line : Draw({0, 0, 1000}, {0, 0, -1}).lines)
+            seen += line.part == 1 ? line.GetLength() : 0;
+        for (QRTRep* const rep : std::exchange(_reps, {}))
+            rep->Destroy();
+        _instances.clear();
+        return seen;
+    };
+    const double flat = 4 * (Height / std::tan(Turn) + Beyond);
+    EXPECT_NEAR(getSeen(Turn), flat, 30);
+    EXPECT_GT(getSeen(2 * Turn), flat + 100);
 }
 
 /// Wings whose tips are lifted lie in each other at their roots, less deep than their round surface may lie from its facets. Those
