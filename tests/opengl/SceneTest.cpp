@@ -1939,6 +1939,25 @@ TEST_F(SceneTest, TextsStandWholeInAGutterThatIsSeenFromAbove)
         }
 }
 
+/// Views of lines don't know on which pane a text stands. It stays whole over the next leaf in that plane, and ends at a nearer one.
+TEST_F(SceneTest, TextsBesideALeafReachOverIt)
+{
+    view.Set({30, -12, 0}, {-30, 12, 0}, {0, 0, 1});
+    const auto count = [&](unsigned type) {
+        return CountInRed(new QRT3DAnnotationTextGP({0, 0, 0}, QRTUnicodeString("1000x2100"), QRTAnchorBase, 0, 0),
+                          type);
+    };
+    for (const auto projection : {QRTParallelProjection, QRTPerspectiveProjection})
+        for (const auto& [nearer, isWhole] : {std::pair(0.f, true), {0.5f, false}}) {
+            view.SetProjectionType(projection);
+            AddGrid(1, 1,
+                    [&](double along, double across) { return QRTMathPoint(1 + 12 * across, -nearer, 8 * along - 4); });
+            EXPECT_EQ(count(Line) == count(QRTGraphicAttributeSet::PlainType), isWhole)
+                << projection << ' ' << nearer << ' ' << count(Line) << ' ' << count(QRTGraphicAttributeSet::PlainType);
+            RemoveLast(1);
+        }
+}
+
 /// As it does with faces. What stands on it stays whole, though half of it would dip into a pane that is seen slantwise.
 TEST_F(SceneTest, GlassTingesMarksTextsAndImagesBehindIt)
 {

@@ -70,8 +70,9 @@ float FindRise(ivec2 pixel, ivec2 way)
     return abs(rise) <= Steep * GetPixelDepth() || isFace ? rise : 0;
 }
 
-/// The face on which a sign stands may be seen on the right or on the left alone: its plane goes through the place.
-void FindFaceAside(bool isAsked, ivec2 pixel, ivec2 rim, ivec2 last, float depth)
+/// The face on which a sign stands may be seen on the right or on the left alone: its plane goes through the place. One that hangs,
+/// as on glass that hides no lines, comes before such a face as far as it reaches over that.
+void FindFaceAside(bool isAsked, bool hangs, ivec2 pixel, ivec2 rim, ivec2 last, float depth)
 {
     const int Places = 7, Apart = 20;    // pixels of the screen
     int step = GetPixelOfScreen();
@@ -86,7 +87,7 @@ void FindFaceAside(bool isAsked, ivec2 pixel, ivec2 rim, ivec2 last, float depth
         if (max(off, max(bend.x, bend.y)) <= 0.5 * float(step) * max(abs(rise.x), abs(rise.y)) + 2e-6) {
             rises = vec4(rise, -rise).xzyw;
             slantedRises = vec4(rise.x + rise.y, rise.y - rise.x, rise.x - rise.y, -rise.x - rise.y);
-            farthest = 1;
+            farthest = hangs ? 0 : 1;
             return;
         }
     }
@@ -97,6 +98,18 @@ vec2 GetReach(int i)                     // of the letter: its middle, this corn
 {
     const float Letter = 8;              // pixels of the screen
     return i == 0 ? 0.5 * tint.xy : tint.xy + vec2(i == 1 ? 0 : tint.x < 0 ? -Letter : Letter, 0) * float(GetPixelOfScreen());
+}
+
+/// Whether a face may hide some of the letter, on either side of this corner.
+bool IsCovered(ivec2 there, ivec2 rim, ivec2 last, float depth)
+{
+    const int Letter = 8;                // pixels of the screen
+    bool isCovered = false;
+    for (int i = -1; i <= 1; ++i) {
+        ivec2 place = there + ivec2(tint.xy) + ivec2(i * Letter * GetPixelOfScreen(), 0);
+        isCovered = isCovered || GetFace(clamp(place, rim, last)) < depth;
+    }
+    return isCovered;
 }
 
 /// In a hollow the ground rises more towards a letter than it does at the place. There is no step: all the way it lies in the plane
@@ -150,11 +163,11 @@ void StandOnFace()
     bool isBeside = there != pixel;      // the picture, as in tiles of a page
     farthest = isBeside ? 0 : 1;
     hollow = vec3(0, 0, 1);
-    bool isBefore = IsBeforeAll(there, place.z) && !isBeside;
+    bool isBefore = IsBeforeAll(there, place.z) && !isBeside, hangs = false;
     if (isBefore) {
         vec4 straight = rises, slanted = slantedRises;
         float room = GetFace(there) - place.z;
-        bool hangs = room > GetHairOfRises(rises, slantedRises);
+        hangs = room > GetHairOfRises(rises, slantedRises);
         isOnGlass = mostStep.z < 0;
         if (isOnGlass && !IsBeforeAll(there, place.z)) {
             hangs = false;
@@ -166,12 +179,15 @@ void StandOnFace()
         farthest = hangs ? 0 : 1;
 #ifdef Pixels
         FindHollow(there, rim, last);
+        hangs = hangs && !isOnGlass && IsCovered(there, rim, last, place.z);
+#else
+        hangs = false;
 #endif
     } else if (!isBeside) {              // what another face covers doesn't come out before it
         rises = max(rises, 0);
         slantedRises = max(slantedRises, 0);
     }
-    FindFaceAside(!isBefore, there, rim, last, place.z);
+    FindFaceAside(!isBefore || hangs, hangs, there, rim, last, place.z);
 }
 )";
 
