@@ -10,6 +10,7 @@ class QRT3DBagRep;
 
 /// A flat mirror. It reflects the whole scene, or the reps that it was told, once ActivateMirroring(1) of the support is
 /// called; until then it is an opaque face of its own colour. Without one it is black, and nearly white on dark backgrounds.
+/// That colour, in the light that falls on the mirror, stays as a veil over what it reflects: black glass has none.
 /// Under several bags it reflects in each place what stands before it there. A view shows up to 255 of these places.
 class QRT3DMirrorRep : public QRT3DRep
 {
