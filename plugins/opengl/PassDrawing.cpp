@@ -514,11 +514,15 @@ void PassDrawing::BeginClosing()
         BeginCap();
 }
 
-/// The same one has the same number whenever the content comes again.
-void PassDrawing::BeginSolid(std::uint32_t key)
+/// Highlighted ones have the lowest numbers: they cover themselves.
+constexpr std::uint32_t NumbersOfHighlights = CutOrder::Prime / 4;
+
+/// The same one has the same number whenever the content comes again. Among glass, highlighted ones come with all others.
+void PassDrawing::BeginSolid(std::uint32_t key, bool isHighlighted)
 {
     if (IsClosing())
-        _cutOrder = CutOrder::AddNumber(key, CountSolids(1));
+        _cutOrder =
+            CutOrder::AddNumber(key, CountSolids(1) - (isHighlighted && _stream == Glass ? NumbersOfHighlights : 0));
     else if (HasEdgesAtCuts())
         _cutOrder = key;
     _cutColour.reset();
@@ -541,11 +545,9 @@ std::uint32_t PassDrawing::GetCutPicture(std::uint32_t ofFace)
     return *_cutPicture;
 }
 
-/// Highlighted ones have the lowest numbers: they cover themselves.
 void PassDrawing::CountSolidsAnew()
 {
-    constexpr std::uint32_t OfHighlights = CutOrder::Prime / 4;
-    _solidCount = _stream == HighlightedInDepth ? 0 : OfHighlights;
+    _solidCount = _stream == HighlightedInDepth ? 0 : NumbersOfHighlights;
 }
 
 /// Of other cuts than the last one only highlighted parts ask what lies on top.

@@ -135,7 +135,7 @@ public:
     const CutStack& GetCuts() const { return _cuts; }
     void CloseCut();
 
-    void BeginSolid(std::uint32_t key);            ///< of CutOrder; one that isn't kept on the card
+    void BeginSolid(std::uint32_t key, bool isHighlighted); ///< of CutOrder; one that isn't kept on the card
     std::uint32_t CountSolids(std::uint32_t count) ///< that come now; answers the number of the first
     {
         return std::exchange(_solidCount, _solidCount + count);

@@ -719,7 +719,7 @@ void QRTGLRender::SetColor(float red, float green, float blue, float alpha)
 
 void QRTGLRender::BeginSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges)
 {
-    _drawing->BeginSolid(key);
+    _drawing->BeginSolid(key, IsHighlighted());
     if (edges.GetLookWord() == _now->edgesOfSolid.GetLookWord())
         return;
     _now->edgesOfSolid = edges;

@@ -933,6 +933,31 @@ TEST(CutSolids, AreFilledWhereACuboidIsSelected)
     scene->Destroy();
 }
 
+/// It comes among all other glass, over itself.
+TEST(CutSolids, OfGlassAreHighlightedWhereTheyAreSelected)
+{
+    const Filter cut = Cut({{{0, 0, 0}, {0, 1, 0}}});
+    for (const bool isOfView : {false, true}) {
+        auto* const scene = new QRT3DFilterBagRep;
+        if (!isOfView)
+            scene->AddFilter(cut.Get());
+        auto* const cuboid = QRT3DCuboidRep::CreateRep({-4, -3, -2}, {8, 0, 0}, {0, 6, 0}, {0, 0, 4},
+                                                       QRTGraphicAttributeSet::DirectColor);
+        QRTGraphicAttributeSet blue = Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 40, 80, 200);
+        blue.SetTransparentMode(1);
+        cuboid->SetGraphicAttributeSet(blue);
+        scene->AddChild(*cuboid);
+        const auto path = QRTMake<QRTRepPath>();
+        path->SetPSOFaceZ(1);
+        path->AddRep(*scene);
+        path->AddRep(*cuboid);
+        const Pixels pixels = Draw(*scene, {0, 1, 0}, QRTParallelProjection, 0, true, false, nullptr, path.Get(),
+                                   isOfView ? cut.Get() : nullptr);
+        EXPECT_TRUE(IsBox(pixels, Size / 2, Size / 2)) << isOfView;
+        scene->Destroy();
+    }
+}
+
 /// Of two that are as large the first one lies on top, whatever came or went before.
 TEST(CutSolids, KeepTheirOrderWhenOthersCome)
 {
