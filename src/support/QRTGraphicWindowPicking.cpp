@@ -230,6 +230,7 @@ void QRTGraphicWindow::Pick(const QRT3DViewpoint& viewpoint, QRTPickingStyle sty
     if (!render || path)
         return;
     Prepare(*render, *_pickOptions, style, viewMode);
+    render->SetViewMode(HiddenEdges, 0); // they would come once more, on top of all
     render->SetSemanticLevel(QRTVizSurfacicRepProxy::Measuring);
 
     // The copy holds the bags, so none of the reps in them gets a new parent

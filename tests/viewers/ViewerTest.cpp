@@ -6,6 +6,7 @@
 #include "picking/QRTVizPickOptions.h"
 #include "primitives2d/QRT2DQuadStripGP.h"
 #include "primitives2d/Vis2DLineTypeServices.h"
+#include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "reps2d/QRT2DBagRep.h"
@@ -662,6 +663,37 @@ TEST_F(Viewers, HaveWindowsThatFindWhatLiesUnderAPoint)
         EXPECT_EQ(heights, (std::vector<long>{22, 18, 2, -2})) << "the nearest first, from " << nearDistance;
     }
     scene->Destroy();
+}
+
+/// Also where the view shows them through their faces.
+TEST_F(Viewers, FindEachEdgeOnceAlongARay)
+{
+    const float corners[] = {-10, 0, 20, 10, 0, 20, 0, 8, 20}, normal[] = {0, 0, 1};
+    const int triangle[] = {0, 3, 6};
+    int side[] = {0, 3};
+    auto* const face = new QRT3DFaceGP(corners, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                       nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+    QRTGraphicAttributeSet look;
+    look.SetType(QRTGraphicAttributeSet::LineType);
+    auto* const body = new QRTSurfacicRep;
+    body->AddGeomFace(face, new QRTGraphicAttributeSet(look));
+    body->AddGeomEdge(new QRT3DEdgeGP(face, nullptr, side, 2));
+    body->SetGeomEdgesAttribut(look);
+    body->SetBoundingElement(QRT3DBoundingSphere({0, 0, 20}, 13, 0));
+    const auto viewer = Open<QRTViz3DViewer>();
+    viewer->AddRep(body);
+    for (const int hidden : {0, int{QRTViewMode::HiddenEdges}}) {
+        viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges | hidden, 1);
+        QRTPickPathList hits;
+        viewer->Pick(QRTPickSimple, {0, 0, 50}, {0, 0, -1}, 0, 100, 0.1f, 0.1f, hits, nullptr, 0);
+        std::vector<long> depths; // in parts of a hundred
+        for (const QRTPickPath* const hit : *hits.GetPickPathList())
+            if (hit->GetDimension() == 1)
+                depths.push_back(std::lround(100 * hit->GetDeep()));
+        EXPECT_EQ(depths, (std::vector<long>{30})) << hidden;
+    }
+    viewer->RemoveRep(body);
+    body->Destroy();
 }
 
 /// Parts behind each other, each asked for by its path.
