@@ -9,6 +9,25 @@ using namespace QRTInternal;
 
 namespace {
 
+struct Segment // of the polyline, seen along the sweep
+{
+    int section;
+    QRTMathPoint from, to;
+
+    QRTMathVector GetDirection() const
+    {
+        QRTMathVector way = to - from;
+        way.Normalize();
+        return way;
+    }
+    bool LiesBeside(const Segment& line, double hair) const
+    {
+        const QRTMathVector along = line.GetDirection();
+        const double first = (along ^ (from - line.from)).z, second = (along ^ (to - line.from)).z;
+        return std::min(first, second) > hair || std::max(first, second) < -hair;
+    }
+};
+
 class ProfileLetter : public l_QRTVisClippingGeom
 {
 public:
@@ -29,6 +48,7 @@ public:
     }
 
     std::vector<Polygon> GetSheet(double reach) const override;
+    std::vector<int> GetLevels(std::span<const QRTMathPoint> places, double reach) const override;
 
     int GetPointCount() const { return static_cast<int>(points.size() / 3); }
     QRTMathPoint GetPoint(int i) const { return QRTMathPoint(QRTMathPointf(&points[3 * i])); }
@@ -39,6 +59,8 @@ public:
 
 private:
     void AddSections();
+    QRTMathPlane GetAcross() const { return {{}, QRTMathDirection(direction.x, direction.y, direction.z)}; }
+    std::vector<Segment> GetLine(double reach) const;
 };
 
 /// A segment without length, or along the sweep, has no plane. The polyline goes on behind it, and the last ones that have a
@@ -70,25 +92,6 @@ void ProfileLetter::AddSections()
     }
 }
 
-struct Segment // of the polyline, seen along the sweep
-{
-    int section;
-    QRTMathPoint from, to;
-
-    QRTMathVector GetDirection() const
-    {
-        QRTMathVector way = to - from;
-        way.Normalize();
-        return way;
-    }
-    bool LiesBeside(const Segment& line, double hair) const
-    {
-        const QRTMathVector along = line.GetDirection();
-        const double first = (along ^ (from - line.from)).z, second = (along ^ (to - line.from)).z;
-        return std::min(first, second) > hair || std::max(first, second) < -hair;
-    }
-};
-
 bool AreApart(const Segment& a, const Segment& b, double hair)
 {
     for (double QRTMathPoint::*const axis : {&QRTMathPoint::x, &QRTMathPoint::y}) {
@@ -113,24 +116,33 @@ bool IsSimple(const std::vector<Segment>& line, double hair)
     return true;
 }
 
-std::vector<Polygon> ProfileLetter::GetSheet(double reach) const
+/// Its ends go on as far as that.
+std::vector<Segment> ProfileLetter::GetLine(double reach) const
 {
-    const QRTMathPlane across(QRTMathPoint(), QRTMathDirection(direction.x, direction.y, direction.z));
+    const QRTMathPlane across = GetAcross();
     std::vector<Segment> line;
     for (int i = 0; i < static_cast<int>(_sections.size()); ++i)
         if (_sections[i].IsCutting()) {
-            Segment& segment = line.emplace_back(i);
-            across.Project(GetPoint(i), segment.from.x, segment.from.y);
-            across.Project(GetPoint(i + 1), segment.to.x, segment.to.y);
+            QRTMathPoint from, to;
+            across.Project(GetPoint(i), from.x, from.y);
+            across.Project(GetPoint(i + 1), to.x, to.y);
+            line.push_back({i, line.empty() ? from : line.back().to, to}); // without gaps
         }
     if (line.empty())
         return {};
     const QRTMathVector start = line.front().GetDirection(), end = line.back().GetDirection();
     line.front().from -= start * reach;
     line.back().to += end * reach;
-    if (!IsSimple(line, 1e-12 * reach))
+    return line;
+}
+
+std::vector<Polygon> ProfileLetter::GetSheet(double reach) const
+{
+    const std::vector<Segment> line = GetLine(reach);
+    if (line.empty() || !IsSimple(line, 1e-12 * reach))
         return {};
 
+    const QRTMathPlane across = GetAcross();
     std::vector<Polygon> sheet(_sections.size());
     const auto getPlace = [&](const QRTMathPoint& point, double up) {
         return QRTMathPoint() + QRTMathVector(across.GetFirstDirection()) * point.x +
@@ -139,6 +151,36 @@ std::vector<Polygon> ProfileLetter::GetSheet(double reach) const
     for (const auto& [section, from, to] : line)
         sheet[section] = {getPlace(from, -reach), getPlace(to, -reach), getPlace(to, reach), getPlace(from, reach)};
     return sheet;
+}
+
+/// Counts what a sight from each point passes. It runs at 45 degrees or more to both ends, so none of them gets out of its way.
+std::vector<int> ProfileLetter::GetLevels(std::span<const QRTMathPoint> places, double reach) const
+{
+    std::vector<int> levels(places.size());
+    const std::vector<Segment> line = GetLine(4 * reach);
+    if (line.empty())
+        return levels;
+    const QRTMathVector start = line.front().GetDirection(), end = line.back().GetDirection();
+    const QRTMathVector acrossSight = start * end > 0 ? start + end : start - end;
+    std::vector<double> heights{acrossSight * QRTMathVector(line.front().from)};
+    for (const Segment& segment : line)
+        heights.push_back(acrossSight * QRTMathVector(segment.to));
+
+    const QRTMathPlane across = GetAcross();
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        QRTMathPoint place;
+        across.Project(places[i], place.x, place.y);
+        const double height = acrossSight * QRTMathVector(place);
+        for (std::size_t k = 0; k < line.size(); ++k) {
+            const bool rises = heights[k + 1] > height;
+            if (rises == (heights[k] > height))
+                continue;
+            const double left = ((line[k].to - line[k].from) ^ (place - line[k].from)).z;
+            if (rises ? left > 0 : left < 0)
+                levels[i] += rises == (orientation > 0) ? 1 : -1;
+        }
+    }
+    return levels;
 }
 
 const ProfileLetter& ReadProfile(const l_QRTVisClippingGeom* letter)

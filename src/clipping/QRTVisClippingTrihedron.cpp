@@ -30,6 +30,18 @@ public:
         return static_cast<unsigned>(std::min(std::max({std::abs(at.x), std::abs(at.y), std::abs(at.z)}), 4e9f));
     }
 
+    std::vector<int> GetLevels(std::span<const QRTMathPoint> points, double) const override
+    {
+        std::vector<int> levels;
+        const int inside = corner.orientation > 0 ? 1 : -1;
+        for (const QRTMathPoint& point : points) {
+            const QRTMathVector way = point - QRTMathPoint(corner.origin);
+            const auto isInwards = [&](const Section& section) { return section.towardsRemoved * way * inside > 0; };
+            levels.push_back(std::ranges::all_of(_sections, isInwards) ? inside : 0);
+        }
+        return levels;
+    }
+
     const TrihedronCorner corner;
 
 private:

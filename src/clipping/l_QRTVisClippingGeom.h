@@ -25,13 +25,6 @@ public:
         bool hasParallelNeighbour = false;
 
         bool IsCutting() const { return towardsRemoved.SquaredLength() > 0; }
-        bool Reaches(const QRTMathPoint& point, double tolerance) const
-        {
-            for (const Limit& limit : limits)
-                if (limit.Measure(point) > tolerance)
-                    return false;
-            return true;
-        }
     };
 
     l_QRTVisClippingGeom(const l_QRTVisClippingGeom&) = delete;
@@ -48,6 +41,8 @@ public:
     std::span<const Section> GetSections() const { return _sections; }
     /// What lies within reach of each section, where together they are one sheet that parts all space in two; else nothing.
     virtual std::vector<QRTInternal::Polygon> GetSheet(double /*reach*/) const { return {}; }
+    /// Whoever passes a section towards its removed side comes one level higher. The points lie within reach along each axis.
+    virtual std::vector<int> GetLevels(std::span<const QRTMathPoint> points, double reach) const = 0;
     virtual int GetSectionCount() const { return static_cast<int>(_sections.size()); }
     virtual unsigned GetBiggestCoordinate() const = 0;
 

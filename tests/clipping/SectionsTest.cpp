@@ -204,15 +204,26 @@ TEST(Sections, FollowStepsAtAnySlant)
             points[i] = turned.x;
             points[i + 1] = turned.y;
         }
-        QRTVisProfileSectionManager manager;
-        manager.SetClippingGeomList(List({Profile(points)}));
-        QRTSectionTree tree;
-        ASSERT_EQ(manager.GetTree(tree), S_OK);
+        const Geometry steps = Profile(points), floor = Profile({0, 0, -5, 1, 0, -5}, {0, 1, 0});
         int wrong = 0;
-        for (int step = 0; step < 9; ++step)
-            for (const double aside : {-1.0, 1.0})
-                wrong += (tree.Ask(turn(10 * step - 40, (step % 2 ? 7 : -4) + aside)) == QRTSectionTree::Removed) !=
-                         (aside > 0);
+        for (const std::vector<Geometry>& geometries : {std::vector{steps}, {steps, floor}}) {
+            QRTVisProfileSectionManager manager;
+            manager.SetClippingGeomList(List(geometries));
+            QRTSectionTree tree;
+            ::list<QRTVisTetrahedron> cells;
+            QRTRawCollint isFull;
+            ASSERT_EQ(manager.GetTree(tree), S_OK);
+            ASSERT_EQ(manager.GetTetrahedronList(cells), S_OK);
+            ASSERT_EQ(manager.GetFullZones(isFull), S_OK);
+            for (int step = 0; step < 9; ++step)
+                for (const double aside : {-1.0, 1.0}) {
+                    const QRTMathPoint point = turn(10 * step - 40, (step % 2 ? 7 : -4) + aside);
+                    int zone = 0;
+                    wrong += (tree.Ask(point) == QRTSectionTree::Removed) != (aside > 0);
+                    wrong +=
+                        manager.ComputeVertexInsideZoneNum(point, zone) != S_OK || (isFull[zone] == 0) != (aside > 0);
+                }
+        }
         EXPECT_EQ(wrong, 0) << degrees;
     }
 }

@@ -10,7 +10,8 @@ namespace QRTInternal {
 namespace {
 
 constexpr std::size_t MostCells = 200'000;
-constexpr double Tolerance = 1e-10; // of half the box
+// Of half the box. Single-precision points that should lie in one plane lie in it but for less than the tolerance.
+constexpr double Tolerance = 1e-8, Hair = 1e-10;
 
 double GetHalfOfBox(unsigned biggestCoordinate)
 {
@@ -56,7 +57,7 @@ SectionPartition::SectionPartition(Geometries geometries) : _boxGeometry(static_
         return;
     for (Face& face : _faces)
         TakeNewPoints(face);
-    FindFacesOnSections();
+    FindFacesOnSections(geometries);
     FindZones();
 }
 
@@ -76,7 +77,7 @@ void SectionPartition::AddCuts(Geometries geometries)
             const auto isSame = [&](const Plane& other) {
                 const double sign = other.normal * normal < 0 ? -1 : 1;
                 return (other.normal * sign - normal).Length() * reach < 10 * _tolerance &&
-                       std::abs(other.offset * sign - plane.offset) < 10 * _tolerance;
+                       std::abs(other.offset * sign - plane.offset) < _tolerance;
             };
             const auto found = std::ranges::find_if(_planes, isSame);
             const int number = static_cast<int>(found - _planes.begin());
@@ -270,7 +271,7 @@ bool SectionPartition::IsReached(const Cell& cell, const Cut& cut) const
     QRTMathVector area;
     for (std::size_t i = 2; i < met.size(); ++i)
         area += (met[i - 1] - met.front()) ^ (met[i] - met.front());
-    return area.Length() > 100 * _tolerance * std::sqrt(width);
+    return area.Length() > 3 * _tolerance * std::sqrt(width);
 }
 
 int SectionPartition::CutEdge(int from, int to)
@@ -348,32 +349,62 @@ void SectionPartition::Split(int number, const Cut& cut)
 
 // --- Zones -----------------------------------------------------------------------------------------------------------
 
-QRTMathPoint SectionPartition::GetMiddle(const Face& face) const
+QRTMathPoint SectionPartition::GetMiddle(std::vector<int> points) const
 {
+    std::ranges::sort(points);
+    points.erase(std::unique(points.begin(), points.end()), points.end());
     QRTMathVector sum;
-    for (const int point : face.points)
+    for (const int point : points)
         sum += QRTMathVector(_points[point]);
-    sum *= 1.0 / static_cast<double>(face.points.size());
+    sum *= 1.0 / static_cast<double>(points.size());
     return {sum.x, sum.y, sum.z};
 }
 
-void SectionPartition::FindFacesOnSections()
+namespace {
+
+int FindNearest(std::span<const l_QRTVisClippingGeom::Section> sections, const QRTMathPoint& point)
 {
-    std::vector<std::vector<const Cut*>> cutsOfPlanes(_planes.size());
-    for (const Cut& cut : _cuts)
-        cutsOfPlanes[cut.plane].push_back(&cut);
-    for (Face& face : _faces) {
-        if (face.plane < 0 || face.points.size() < 3)
+    int nearest = 0;
+    double least = std::numeric_limits<double>::max();
+    for (int i = 0; i < static_cast<int>(sections.size()); ++i) {
+        const QRTMathPlane& plane = sections[i].plane;
+        double distance = std::abs((point - plane.GetOrigin()) * QRTMathVector(plane.GetNormal()));
+        if (distance >= least || !sections[i].IsCutting())
             continue;
-        const QRTMathPoint middle = GetMiddle(face);
-        const Plane& plane = _planes[face.plane];
-        const auto reaches = [&](const Cut& cut) { return cut.shape->Reaches(middle, _tolerance); };
-        for (const Cut* cut : cutsOfPlanes[face.plane]) {
-            if (!reaches(*cut))
+        for (const l_QRTVisClippingGeom::Limit& limit : sections[i].limits)
+            distance = std::max(distance, limit.Measure(point));
+        if (distance < least) {
+            least = distance;
+            nearest = i;
+        }
+    }
+    return nearest;
+}
+
+} // namespace
+
+/// The cells tell, not the planes: where these hardly differ, a face may lie a hair beside its section or be too thin to have a
+/// middle, and one such gap would join what is removed with what is kept.
+void SectionPartition::FindFacesOnSections(Geometries geometries)
+{
+    std::vector<QRTMathPoint> middles;
+    for (const Cell& cell : _cells) {
+        std::vector<int> points;
+        for (const int face : cell.faces)
+            points.insert(points.end(), _faces[face].points.begin(), _faces[face].points.end());
+        middles.push_back(GetMiddle(std::move(points)));
+    }
+    for (int g = 0; g < _boxGeometry; ++g) {
+        const std::vector<int> levels = geometries[g]->GetLevels(middles, _tolerance / Tolerance);
+        for (Face& face : _faces) {
+            if (face.plane < 0 || levels[face.cells[0]] == levels[face.cells[1]])
                 continue;
-            face.sections.push_back(cut->section);
-            // Its first cell lies above the plane. Where sections disagree, both sides go.
-            const int side = plane.normal * cut->shape->towardsRemoved > 0 ? 0 : 1;
+            const QRTMathPoint place = face.points.empty() ? middles[face.cells[0]] : GetMiddle(face.points);
+            face.sections.push_back({g, FindNearest(geometries[g]->GetSections(), place)});
+            if (face.points.size() < 3)
+                continue;
+            // Where geometries disagree, both sides go.
+            const int side = levels[face.cells[0]] > levels[face.cells[1]] ? 0 : 1;
             face.removedSide = face.removedSide < 0 || face.removedSide == side ? side : 2;
         }
     }
@@ -531,7 +562,7 @@ QRTSectionTree SectionPartition::MakeTree() const
     std::vector<HalfSpace> planes;
     for (const Plane& plane : _planes)
         planes.push_back({plane.normal, plane.offset});
-    TreeMaker maker(std::move(planes), 10 * _tolerance);
+    TreeMaker maker(std::move(planes), _tolerance);
     if (borders.empty() && !_hasFailed && !std::ranges::count(_isZoneFull, true)) // all goes
         return {{{{1, 0, 0, 0}, QRTSectionTree::Removed, QRTSectionTree::Removed}}};
     maker.Add(std::move(borders), QRTSectionTree::Kept);
@@ -554,7 +585,7 @@ QRTSectionTree MakeTreeOfSheet(const l_QRTVisClippingGeom& geometry)
         borders.push_back({sheet[i], static_cast<int>(planes.size()), normal * section.towardsRemoved > 0});
         planes.push_back(HalfSpace::Behind(section.plane.GetOrigin(), normal));
     }
-    TreeMaker maker(std::move(planes), Tolerance * half);
+    TreeMaker maker(std::move(planes), Hair * half);
     maker.Add(std::move(borders), QRTSectionTree::Kept);
     return maker.tree;
 }

@@ -80,9 +80,9 @@ private:
     void TakeNewPoints(Face& face);
     void Split(int cell, const Cut& cut);
     std::vector<int> GetRim(const Cell& cell, const Plane& plane) const;
-    void FindFacesOnSections();
+    void FindFacesOnSections(Geometries geometries);
     void FindZones();
-    QRTMathPoint GetMiddle(const Face& face) const;
+    QRTMathPoint GetMiddle(std::vector<int> points) const; ///< each counts once
 
     double _tolerance = 0;
     int _boxGeometry = 0;
