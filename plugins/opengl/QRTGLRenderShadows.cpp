@@ -60,11 +60,16 @@ void QRTGLRender::BlendShadowOnScene()
         return;
     _drawing->Flush();
     const bool arePictures = isPicture && GetSupport()->GetShadowVersion() == QRTShadowBlended;
-    std::vector<ShadowOverlay::Shadow> shadows;
-    for (int i = 0; QRTDataShadowMapping* const data = GetShadowMappingData(i); ++i)
+    std::vector<ShadowOverlay::Shadow> shadows, all;
+    for (int i = 0; QRTDataShadowMapping* const data = GetShadowMappingData(i); ++i) {
+        AddShadows(i, all);
         if (!arePictures || !BlendPictureOfShadow(*data))
             AddShadows(i, shadows);
+    }
     DrawShadows(shadows);
+    if (_drawing->GetPainter().ForgetPictures())
+        _picture->GetContext()->GetShadows().ShadeBorders(_picture->GetPicture(), _drawing->GetProjection(),
+                                                          _drawing->GetPainter().GetView(), all);
     if (_picture->GetPicture().HasGlare())
         _picture->GetContext()->GetQuad().LimitGlare();
 }

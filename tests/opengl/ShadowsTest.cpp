@@ -581,6 +581,30 @@ TEST_F(Shadows, OfPicturesHaveTheShapeOfTheirOpaquePixels)
     }
 }
 
+/// Their half clear pixels lose as much light as the opaque ones.
+TEST_F(Shadows, FallOnTheBordersOfPictures)
+{
+    std::vector<unsigned char> opacities(40, 255);
+    for (std::size_t i = 20; i < opacities.size(); ++i)
+        opacities[i] = static_cast<unsigned char>(std::max(255 - 25 * (static_cast<int>(i) - 19), 0));
+    auto* const bag = new QRT3DBagRep;
+    bag->AddChild(*Boxes::MakeCutOut(opacities));
+    scene->AddChild(*bag);
+    Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {0, 0, 1}, 90));
+    support->SetViewMode(QRTViewMode::Materials, 1);
+    const auto getColumns = [&](float place) {
+        bag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(place, 0, 0.5f)));
+        support->Draw();
+        return std::array{GetBrightness(place - 2, 0), GetBrightness(place + 0.4f, 0), GetBrightness(place + 0.8f, 0),
+                          GetBrightness(place + 1.2f, 0), GetBrightness(place + 1.6f, 0)};
+    };
+    constexpr float UnderBox = 0, Beside = 14;
+    const std::array shaded = getColumns(UnderBox), lit = getColumns(Beside);
+    EXPECT_LT(shaded[0], lit[0] * 3 / 4);
+    for (std::size_t i = 1; i < lit.size(); ++i)
+        EXPECT_NEAR(shaded[i], shaded[0] * lit[i] / lit[0], 6) << "column " << i;
+}
+
 TEST_F(Shadows, ReachAsFarAsTheConeOfASpot)
 {
     box->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, 4)));

@@ -26,6 +26,10 @@ uniform int pictureRule;                 // see TextureRule
 #ifdef Parted
 uniform int showsOpaque;                 // 0: the other pixels; 2: as fine as they are
 #endif
+#ifdef InShade
+uniform sampler2D shades;
+float shade;                             // what it leaves of lights that throw shadows
+#endif
 #endif
 #ifdef MadeCoordinates
 uniform mat4 pictureFrame;               // from the eye's frame, or the pixels of a reflection, to the coordinates
@@ -188,6 +192,17 @@ vec4 FetchPicture()
 #endif
     return texel;
 }
+
+#ifdef InShade
+/// Of half clear pixels: where they get opaque a few ones farther on, they are as dark as those. All else is glass.
+float GetShade(float opacity)
+{
+    const float Farthest = 2 * InShade;
+    bool isBorder = 1 - opacity < Farthest * (abs(dFdx(opacity)) + abs(dFdy(opacity)));
+    vec2 known = texture(shades, gl_FragCoord.xy / (InShade * vec2(textureSize(shades, 0)))).rg;
+    return isBorder && known.g > 0 ? known.r / known.g : 1.0;
+}
+#endif
 #endif
 
 // What isn't there -----------------------------------------------------------------------------------------------------
@@ -333,6 +348,9 @@ void main()
 #ifdef Band
     rod = point.rod;
 #endif
+#ifdef InShade
+    shade = GetShade(FetchPicture().a);
+#endif
     colour.rgb = Light(colour.rgb, normal, point.eye);
 #endif
 #endif
@@ -364,6 +382,9 @@ void main()
     colour.rgb = LimitShine(colour.rgb, colour.a);
 #ifdef StepsLater
     later.w = PackShine(1 - matt / max(colour.rgb, 1e-6), specular.a);
+#ifdef Parted
+    later.w = -later.w;                  // they are found by that, see ShadowOverlay::ShadeBorders
+#endif
 #endif
 #endif
 #ifdef Pixels

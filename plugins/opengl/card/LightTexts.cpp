@@ -59,6 +59,15 @@ float GetShine(vec3 normal, vec3 towards, vec3 sight)
     return shine;
 }
 
+float GetLeft(int light)                 // of it, where shadows fall before it shines
+{
+#ifdef InShade
+    return lightColours[light].w > 0 ? shade : 1.0;
+#else
+    return 1.0;
+#endif
+}
+
 vec3 Light(vec3 colour, vec3 normal, vec3 place)
 {
     vec3 sight = -GetSight(place);
@@ -78,6 +87,7 @@ vec3 Light(vec3 colour, vec3 normal, vec3 place)
             float strength = lightPlaces[i].w == 0 ? 1 : 1 / max(fades.x + far * (fades.y + far * fades.z), 1e-6);
             if (fades.w > 0)
                 strength *= pow(max(inCone, 0), fades.w);
+            strength *= GetLeft(i);
             float share = GetShare(normal, towards), shine = share > 0 ? GetShine(normal, towards, sight) : 0;
             if (inCone >= lightCones[i].w) {
                 lit += strength * lightColours[i].rgb * ofLights * share;
@@ -86,7 +96,7 @@ vec3 Light(vec3 colour, vec3 normal, vec3 place)
         } while (++i < shining);
 #ifndef OneLight
     for (; i < int(ambientLight.a); ++i)
-        lit += lightColours[i].rgb * ofLights * GetShare(normal, lightPlaces[i].xyz);
+        lit += lightColours[i].rgb * ofLights * (GetLeft(i) * GetShare(normal, lightPlaces[i].xyz));
 #endif
     matt = lit;
     return lit + shines;

@@ -404,6 +404,7 @@ void Painter::DrawOpaquePixels(const CallDrawer::Staged& staged)
     if (_manner.shownInstead ||
         std::ranges::none_of(_calls.GetAll(), [this](const Call& call) { return _drawer.IsParted(call); }))
         return;
+    _hasPictures |= _manner.pictures == CallDrawer::Pictures::First;
     CallDrawer::Manner inPlace = _manner;
     inPlace.pictures = CallDrawer::Pictures::Parted;
     CallDrawer::Manner manner = inPlace;

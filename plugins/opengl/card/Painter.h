@@ -97,6 +97,7 @@ public:
     /// Surfaces whose order shows hide what lies behind them where their picture is opaque. They step back as faces do: later,
     /// where those have.
     void HideByPictures(CallDrawer::Pictures pictures, bool stepsLater);
+    bool ForgetPictures() { return std::exchange(_hasPictures, false); } ///< whether there were any, with First
     void ShowPicturesAlone(bool on); ///< the opaque pixels of such surfaces, and nothing else
     bool ShowsPicturesAlone() const
     {
@@ -182,6 +183,7 @@ private:
     float _capLineWidth = 1;
     CallDrawer::Manner _manner;
     bool _doPicturesStepLater = false;
+    bool _hasPictures = false;   ///< see ForgetPictures
     bool _isInTruePlace = false; ///< what the view brings a hair nearer
     bool _areEndsOpen = false;   ///< of steep faces
     bool _knowsGlass = false;    ///< the marks that come now do

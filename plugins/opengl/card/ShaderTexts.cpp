@@ -177,6 +177,9 @@ std::string GetShaderStart(std::uint32_t kind)
     const bool isCrowd = (kind & ProgramKind::CapCrowd) == ProgramKind::CapCrowd;
     if (isCrowd)
         kind &= ~std::uint32_t{ProgramKind::CapColour};
+    const bool isInShade = (kind & ProgramKind::InShade) == ProgramKind::InShade;
+    if (isInShade)
+        kind &= ~std::uint32_t{ProgramKind::BehindFaces};
     const bool isParted = (kind & ProgramKind::Parted) == ProgramKind::Parted;
     if (isParted)
         kind &= ~std::uint32_t{ProgramKind::Joined};
@@ -201,6 +204,8 @@ std::string GetShaderStart(std::uint32_t kind)
             define(names[i], 1);
     if (isParted)
         define("Parted", 1);
+    if (isInShade)
+        define("InShade", ShadeGrain);
     if (awaitsSteps)
         define("AwaitsSteps", 1);
     if (isBand)

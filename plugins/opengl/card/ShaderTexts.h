@@ -48,7 +48,8 @@ struct ProgramKind
         LitLine = Lit | PointColours, ///< as a thin rod
         SortedLine = LitLine | Backs, ///< … that lies well before all faces. With UnderFaces: all others
         Band = Tinted | PointColours, ///< surfaces: the near side of a rod, which turns with the eye, and its ends
-        Parted = Textured | Joined    ///< surfaces whose picture hides in part: its opaque pixels, or the others, alone
+        Parted = Textured | Joined,   ///< surfaces whose picture hides in part: its opaque pixels, or the others, alone
+        InShade = Parted | BehindFaces ///< … the others, after shadows fell on the opaque ones
     };
     static constexpr int Count = 32;
     static constexpr int RimsAtOnce = 8; ///< by so many planes
@@ -87,6 +88,8 @@ constexpr int SumTextureUnit =
     13; ///< which solids hold the points of a cap, while it gets its colours; then which is on top. In crowds: what is known
 constexpr int DepthTextureUnit = 12; ///< of all faces, for their outlines
 constexpr int StepTextureUnit = 11;  ///< … and by how much they stepped back, for edges
+constexpr int ShadeTextureUnit = 10; ///< what shadows leave of the light, see ShadowOverlay::ShadeBorders …
+constexpr int ShadeGrain = 16;       ///< … with a texel for so many pixels each way
 
 // What texts of others begin with: names for the kind and the view's block of uniforms. The second one defines
 // IsCutOff(vec3), for a place in the eye's frame; its sampler is called `cuts`. The third one IsUnderFace(float) of UnderFaces:

@@ -4,7 +4,9 @@
 #include "opengl/card/Picture.h"
 #include "opengl/card/ShaderTexts.h"
 
+#include <algorithm>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace QRTInternal {
@@ -103,6 +105,7 @@ float GetLight(sampler2DShadow map, vec3 place, vec2 rise)
 
 vec3 lie;                                // the normal of the triangle
 vec4 shine = vec4(0);                    // see UnpackShine
+vec3 ofLights = vec3(0);                 // how much of all light could be taken
 
 vec3 GetGiven(int light, vec3 here, vec3 normal, out float facing, out vec3 gleam) // to a white surface, and to a mirror
 {
@@ -126,7 +129,9 @@ vec3 GetGiven(int light, vec3 here, vec3 normal, out float facing, out vec3 glea
 void AddShadow(int i, sampler2DShadow map, vec3 here, vec3 normal, vec3 all, vec3 allGleam)
 {
     float facing;
-    vec3 gleam, share = min(GetGiven(int(rules[i].x), here, normal, facing, gleam) / all, colours[i].a);
+    vec3 gleam, share = GetGiven(int(rules[i].x), here, normal, facing, gleam) / all;
+    ofLights += share;
+    share = min(share, colours[i].a);
     share = mix(share, gleam / allGleam, shine.rgb);
     if (share == vec3(0))
         return;
@@ -147,10 +152,41 @@ void AddShadow(int i, sampler2DShadow map, vec3 here, vec3 normal, vec3 all, vec
     taken.rgb += share;
 }
 
+void AddAll(vec3 here, vec3 normal)
+{
+    float facing;
+    vec3 all = max(ambientLight.rgb, 1e-6), allGleam = vec3(1e-6), gleam;
+    for (int i = 0; i < int(ambientLight.a); ++i) {
+        all += GetGiven(i, here, normal, facing, gleam);
+        allGleam += gleam;
+    }
+    result = taken = vec4(0);
+    AddShadows
+}
+
+#ifdef OfPictures
+void main()
+{
+    vec3 told;                           // of any opaque pixel of a picture
+    ivec2 pixel;
+    int i = 0;
+    do {
+        pixel = OfPictures * ivec2(gl_FragCoord.xy) + OfPictures / 4 * ivec2(i & 3, i >> 2) + (i >> 2);
+        told = texelFetch(normals, pixel, 0).yzw;
+    } while (told.z >= 0 && ++i < 16);
+    if (told.z >= 0)
+        discard;
+    lie = UnpackNormal(told.x);
+    AddAll(GetEye(pixel, 2 * told.y - 1), lie);
+    // Of these lights alone: what is half clear there may lie otherwise. Who sees more of them knows more.
+    float most = ofLights.r + ofLights.g + ofLights.b, known = min(4 * most, 1);
+    result = known * vec4(1 - dot(taken.rgb - result.rgb, vec3(1)) / max(most, 1e-6), 1, 0, 0);
+}
+#else
 void main()
 {
     ivec2 pixel = ivec2(gl_FragCoord.xy);
-    float depth = GetDepth(pixel), facing;
+    float depth = GetDepth(pixel);
     vec3 here = GetEye(pixel, depth);
     bool isEven;
     vec3 normal = GetNormal(here, depth, pixel, isEven);
@@ -166,7 +202,7 @@ void main()
         discard;                         // its picture is as light as what it shows
     if (isTold) {
         here = GetEye(pixel, 2 * told.y - 1); // where it was lit: that of a smooth pixel may lie beside its middle
-        shine = UnpackShine(told.z);
+        shine = UnpackShine(abs(told.z));
     }
     if (!isEven)
         normal = normalize(normal + change);
@@ -176,21 +212,18 @@ void main()
         normal = UnpackNormal(told.x);
     if (dot(lie, normal) > Flat)
         lie = normal;
-    vec3 all = max(ambientLight.rgb, 1e-6), allGleam = vec3(1e-6), gleam;
-    for (int i = 0; i < int(ambientLight.a); ++i) {
-        all += GetGiven(i, here, normal, facing, gleam);
-        allGleam += gleam;
-    }
-    result = taken = vec4(0);
-    AddShadows
+    AddAll(here, normal);
 }
+#endif
 )";
 
-std::string GetShadowText(std::size_t count, bool hasSamples)
+std::string GetShadowText(std::size_t count, bool hasSamples, bool isOfPictures)
 {
     std::string text = "#version 330 core\n#define MaxLights " + std::to_string(View::MaxLights);
     if (hasSamples)
         text += "\n#define Samples";
+    if (isOfPictures)
+        text += "\n#define OfPictures " + std::to_string(ShadeGrain);
     text += "\n#define ShadowCount " + std::to_string(count) + "\n#define AddShadows";
     for (std::size_t i = 0; i < count; ++i) { // a map can't be chosen in the shader
         const std::string number = std::to_string(i);
@@ -208,15 +241,74 @@ ShadowOverlay::~ShadowOverlay()
 {
     glDeleteVertexArrays(1, &_arrays);
     glDeleteSamplers(1, &_sampler);
+    glDeleteTextures(1, &_shades);
+    glDeleteFramebuffers(1, &_shadeFrame);
 }
 
 void ShadowOverlay::Draw(const Picture& picture, const float projection[16], const View& lights,
                          std::span<const Shadow> shadows)
 {
+    const GLuint depths = picture.GetDepths();
+    const bool isOfMirror = glIsEnabled(GL_STENCIL_TEST); // and keeps to what that shows
+    const KeptState state;
+    if (isOfMirror)
+        glEnable(GL_STENCIL_TEST);
+    glEnable(GL_SCISSOR_TEST); // the view may be a part of the picture
+    glDepthMask(GL_FALSE);
+    glEnable(GL_BLEND);
+    glBlendFuncSeparate(GL_ONE, GL_ONE_MINUS_SRC1_COLOR, GL_ZERO, GL_ONE);
+    GLint view[4];
+    glGetIntegerv(GL_VIEWPORT, view);
+    Fill(picture, depths, view, projection, lights, shadows);
+}
+
+void ShadowOverlay::ShadeBorders(const Picture& picture, const float projection[16], const View& lights,
+                                 std::span<const Shadow> shadows)
+{
+    constexpr GLfloat Nothing[] = {0, 0, 0, 0}; // as where no texture is bound
+    const int width = picture.GetWidth() / ShadeGrain, height = picture.GetHeight() / ShadeGrain;
+    const bool hasShades = !shadows.empty() && std::min(width, height) > 0;
+    if (hasShades) {
+        GLint view[4];
+        glGetIntegerv(GL_VIEWPORT, view);
+        const KeptState state;
+        MakeShades(width, height);
+        glBindFramebuffer(GL_FRAMEBUFFER, _shadeFrame);
+        glClearBufferfv(GL_COLOR, 0, Nothing);
+        glViewport(0, 0, width, height);
+        Fill(picture, 0, view, projection, lights, shadows);
+        picture.Bind();
+    }
+    glActiveTexture(GL_TEXTURE0 + ShadeTextureUnit); // nothing else is bound there
+    glBindTexture(GL_TEXTURE_2D, hasShades ? _shades : 0);
+    glActiveTexture(GL_TEXTURE0);
+}
+
+void ShadowOverlay::MakeShades(int width, int height)
+{
+    if (std::exchange(_shadeSize, {width, height}) == std::array{width, height})
+        return;
+    if (!_shades) {
+        glGenTextures(1, &_shades);
+        glGenFramebuffers(1, &_shadeFrame);
+    }
+    glBindTexture(GL_TEXTURE_2D, _shades);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_RG8, width, height, 0, GL_RG, GL_UNSIGNED_BYTE, nullptr);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
+    for (const GLenum wrapping : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
+        glTexParameteri(GL_TEXTURE_2D, wrapping, GL_CLAMP_TO_EDGE);
+    glBindFramebuffer(GL_FRAMEBUFFER, _shadeFrame);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, _shades, 0);
+}
+
+/// What is drawn into. Without depths only borders are shaded.
+void ShadowOverlay::Fill(const Picture& picture, GLuint depths, const GLint view[4], const float projection[16],
+                         const View& lights, std::span<const Shadow> shadows)
+{
     const bool hasSamples = picture.GetSamples() > 0;
-    Program& program = _programs[{shadows.size(), hasSamples}];
+    Program& program = _programs[{shadows.size(), hasSamples, !depths}];
     if (!program.GetName())
-        program = Program(OverViewText, "", GetShadowText(shadows.size(), hasSamples));
+        program = Program(OverViewText, "", GetShadowText(shadows.size(), hasSamples, !depths));
     if (!_arrays) {
         glGenVertexArrays(1, &_arrays);
         glGenSamplers(1, &_sampler);
@@ -228,18 +320,7 @@ void ShadowOverlay::Draw(const Picture& picture, const float projection[16], con
         glSamplerParameterfv(_sampler, GL_TEXTURE_BORDER_COLOR, Farthest);
         glSamplerParameteri(_sampler, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
     }
-    const GLuint depths = picture.GetDepths();
-    const bool isOfMirror = glIsEnabled(GL_STENCIL_TEST); // and keeps to what that shows
-    const KeptState state;
-    if (isOfMirror)
-        glEnable(GL_STENCIL_TEST);
-    glEnable(GL_SCISSOR_TEST); // the view may be a part of the picture
-    glDepthMask(GL_FALSE);
-    glEnable(GL_BLEND);
-    glBlendFuncSeparate(GL_ONE, GL_ONE_MINUS_SRC1_COLOR, GL_ZERO, GL_ONE);
     glUseProgram(program.GetName());
-    GLint view[4];
-    glGetIntegerv(GL_VIEWPORT, view);
     const auto place = [&](const char* name) { return program.GetPlace(name); };
     glUniform4f(place("view"), static_cast<float>(view[0]), static_cast<float>(view[1]), static_cast<float>(view[2]),
                 static_cast<float>(view[3]));

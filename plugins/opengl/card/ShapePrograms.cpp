@@ -87,6 +87,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind, bool hasOneLight)
     glUniform1i(program.GetPlace("faceDepths"), DepthTextureUnit);
     glUniform1i(program.GetPlace("steps"), StepTextureUnit);
     glUniform1i(program.GetPlace("glassDepths"), StepTextureUnit); // before which no face has stepped
+    glUniform1i(program.GetPlace("shades"), ShadeTextureUnit);
     glUniform1i(program.GetPlace("materials"), MaterialUnit);
     glUniform1i(program.GetPlace("levels"), LevelUnit);
     glUniform1i(program.GetPlace("order"), OrderUnit);
