@@ -149,7 +149,8 @@ public:
             _cutColour = colour;
     }
     bool HasCutColour() const { return _cutColour.has_value(); }
-    std::uint32_t GetCutPicture(std::uint32_t ofFace); ///< the same: how a picture lies on it, see ProgramKind
+    std::uint32_t GetCutPicture(std::uint32_t ofFace); ///< the same: whether it has a picture, see ProgramKind
+    void SetCutPicture(std::uint32_t kind) { _cutPicture = kind; }
     /// Before its first face.
     void SetWalls(const SolidWalls* walls) { _walls = walls; }
     const SolidWalls* TakeWalls() { return std::exchange(_walls, nullptr); }
@@ -223,7 +224,7 @@ private:
     int _stream = 0;
     std::uint32_t _solidCount = 0, _cutOrder = 0;
     std::optional<std::uint32_t> _cutColour, _cutPicture;
-    const SolidWalls* _walls = nullptr; ///< of several colours
+    const SolidWalls* _walls = nullptr; ///< that differ
     bool _skipsFaces = false;
     std::size_t _leafCount = 0;
     Painter::CapLines _capLines = Painter::CapLines::None;

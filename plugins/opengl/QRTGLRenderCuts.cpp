@@ -94,8 +94,10 @@ bool QRTGLRender::CloseTogether(const QRT3DFaceGP& face)
         return _drawing->SkipsFaces();
     if (std::ranges::find(walls->pieces, &face, &QRTLeafPiece::primitive) == walls->pieces.end())
         return false;
-    if (!_drawing->HasCutColour())
+    if (walls->haveColours && !_drawing->HasCutColour())
         SetColourOfCut(*walls);
+    if (walls->havePicture)
+        _drawing->SetCutPicture(*walls->havePicture ? std::uint32_t{ProgramKind::Textured} : 0);
     if (!AreClosedTogether(*walls))
         return false;
     if (walls->largest->stream == _drawing->GetStream())

@@ -105,9 +105,9 @@ std::uint32_t QRTGLRender::GetKind(const Shape& shape) const
         return ProgramKind::Band;
     if (_now->look.picture == 0 || shape.mode != GL_TRIANGLES)
         return 0;
-    std::uint32_t kind = shape.hasCoordinates ? std::uint32_t{ProgramKind::Textured} : 0;
     if (_now->mapping != QRTMappingOfPrimitive)
-        kind = ProgramKind::Textured | ProgramKind::MadeCoordinates;
+        return ProgramKind::Textured | ProgramKind::MadeCoordinates;
+    const std::uint32_t kind = shape.hasCoordinates ? std::uint32_t{ProgramKind::Textured} : 0;
     return _drawing->IsClosing() ? _drawing->GetCutPicture(kind) : kind;
 }
 

@@ -44,6 +44,14 @@ float GetArea(const QRTLeafPiece& piece)
     return area.size;
 }
 
+bool HasCoordinates(const QRTLeafPiece& piece)
+{
+    const QRTVizVertexBuffer* const buffer = static_cast<const QRT3DFaceGP*>(piece.primitive)->GetVertexBuffer();
+    return buffer && buffer->HasTextures();
+}
+
+constexpr float Same = 0.999f; // sums of areas depend a little on their order
+
 struct Colour
 {
     QRTGraphicAttributeSet look;
@@ -86,11 +94,25 @@ SolidWalls FindWalls(std::span<const QRTLeafPiece> pieces)
         }
         walls.areApart |= piece.stream != first->stream;
     }
-    constexpr float Same = 0.999f; // sums depend a little on their order
     const float most = std::ranges::max(colours, {}, &Colour::area).area;
     std::erase_if(colours, [=](const Colour& colour) { return colour.area < Same * most; });
     walls.largest = std::ranges::min(colours, {}, [](const Colour& c) { return Colour::GetKey(c.look); }).largest;
     return walls;
+}
+
+std::optional<bool> HasPictureOnMost(const SolidWalls& walls)
+{
+    const auto isWallWith = [](bool coordinates) {
+        return [=](const QRTLeafPiece& piece) { return IsWall(piece) && HasCoordinates(piece) == coordinates; };
+    };
+    if (std::ranges::none_of(walls.pieces, isWallWith(true)) || std::ranges::none_of(walls.pieces, isWallWith(false)))
+        return {};
+    const std::uint64_t key = Colour::GetKey(walls.largest->look);
+    float covered = 0, bare = 0;
+    for (const QRTLeafPiece& piece : walls.pieces)
+        if (IsWall(piece) && Colour::GetKey(piece.look) == key)
+            (HasCoordinates(piece) ? covered : bare) += GetArea(piece);
+    return covered >= Same * bare;
 }
 
 } // namespace QRTInternal

@@ -3,6 +3,7 @@
 #include "foundation/QRTLeafContent.h"
 #include "looks/QRTDisplayListEntry.h"
 
+#include <optional>
 #include <span>
 
 namespace QRTInternal {
@@ -15,10 +16,14 @@ struct SolidWalls
     const QRTLeafPiece* largest = nullptr; ///< of those in that colour; null: there are no walls
     bool haveColours = false;              ///< several
     bool areApart = false; ///< one sees through some of them: they go into different streams, but close it together
+    std::optional<bool> havePicture = {}; ///< as HasPictureOnMost tells
 };
 
 /// The pieces know their streams, and stay where they are.
 SolidWalls FindWalls(std::span<const QRTLeafPiece> pieces);
+
+/// Whether most of what has the colour of the cut has texture coordinates, too. None: all faces are alike in that.
+std::optional<bool> HasPictureOnMost(const SolidWalls& walls);
 
 /// Of the finest level. Skins may lie beside the body.
 inline bool IsWall(const QRTLeafPiece& piece)

@@ -132,7 +132,10 @@ void QRTCullingRender::BeginSolid(const QRTRep& rep)
     std::vector<QRTLeafPiece> faces = GetFaces(rep);
     for (QRTLeafPiece& face : faces)
         face.stream = static_cast<std::uint8_t>(ChooseSurfaceStream(face.look));
-    if (const QRTInternal::SolidWalls walls = QRTInternal::FindWalls(faces); walls.haveColours)
+    QRTInternal::SolidWalls walls = QRTInternal::FindWalls(faces);
+    if (ViewMode(QRTViewMode::Materials))
+        walls.havePicture = QRTInternal::HasPictureOnMost(walls);
+    if (walls.haveColours || walls.havePicture)
         _displayList->SetWallsOfSolid(std::move(faces), walls);
 }
 

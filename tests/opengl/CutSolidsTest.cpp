@@ -2378,7 +2378,7 @@ TEST(CutSolids, ShowOneColourEach)
         }
 }
 
-/// What its first face shows, even if others know no place in the picture.
+/// Where most of their surface has it, whatever order the faces come in.
 TEST(CutSolids, ShowTheMeanOfThePictureOnTheirFaces)
 {
     using Colour = std::array<int, 3>;
@@ -2387,23 +2387,30 @@ TEST(CutSolids, ShowTheMeanOfThePictureOnTheirFaces)
         const char* what;
         QRTTextureFunction function;
         QRTMappingFunction mapping;
-        int faces; ///< that have coordinates
+        int first, end; ///< faces that have coordinates
         Colour shown;
+        int firstOfOthers = 6; ///< that have another colour
     } cases[] = {
-        {"in place of their colour", QRTTextureReplace, QRTMappingOfPrimitive, 6, {80, 60, 120}},
-        {"times their colour", QRTTextureModulate, QRTMappingOfPrimitive, 6, {63, 28, 19}},
-        {"placed in the scene", QRTTextureReplace, QRTMappingInScene, 0, {80, 60, 120}},
-        {"on one of them", QRTTextureReplace, QRTMappingOfPrimitive, 1, {80, 60, 120}},
-        {"on none", QRTTextureReplace, QRTMappingOfPrimitive, 0, {200, 120, 40}},
+        {"in place of their colour", QRTTextureReplace, QRTMappingOfPrimitive, 0, 6, {80, 60, 120}},
+        {"times their colour", QRTTextureModulate, QRTMappingOfPrimitive, 0, 6, {63, 28, 19}},
+        {"placed in the scene", QRTTextureReplace, QRTMappingInScene, 0, 1, {80, 60, 120}},
+        {"on all but the last", QRTTextureReplace, QRTMappingOfPrimitive, 0, 5, {80, 60, 120}},
+        {"on all but the first", QRTTextureReplace, QRTMappingOfPrimitive, 1, 6, {80, 60, 120}},
+        {"on the first, as a label", QRTTextureReplace, QRTMappingOfPrimitive, 0, 1, {200, 120, 40}},
+        {"on the last", QRTTextureReplace, QRTMappingOfPrimitive, 5, 6, {200, 120, 40}},
+        {"on all others", QRTTextureModulate, QRTMappingOfPrimitive, 3, 6, {200, 120, 40}, 4},
+        {"on none", QRTTextureReplace, QRTMappingOfPrimitive, 0, 0, {200, 120, 40}},
     };
     const unsigned char picture[] = {40, 100, 200, 120, 20, 40};
-    for (const auto& [what, function, mapping, faces, shown] : cases) {
+    for (const auto& [what, function, mapping, first, end, shown, firstOfOthers] : cases) {
         auto* const box = new QRT3DCustomRep;
         for (int side = 0; side < 6; ++side) {
             float coordinates[] = {0, 0, 1, 0, 0, 1, 1, 1};
             QRT3DFaceGP* const face = AddFace(*box, side, {1, 1, 1}, 0);
-            if (side < faces)
+            if (first <= side && side < end)
                 face->SetTextureCoordinates(coordinates, 2, QRTViz3DFaceVertexBuffer::CopyTextures);
+            if (side >= firstOfOthers)
+                box->SetAttribut(side, Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 10, 80, 200));
         }
         box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
         box->SetGraphicMaterial(new QRTGraphicMaterial(new QRTTexturePixelImage(2, 1, QRTPixelsRGB, picture), function,
