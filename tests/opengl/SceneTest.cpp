@@ -2322,6 +2322,32 @@ TEST_F(SceneTest, HighlightCoversTheColoursOfMaterials)
     }
 }
 
+/// In dim light it would glow else.
+TEST_F(SceneTest, PicturesOnHighlightedPartsAreLitLikeThese)
+{
+    constexpr unsigned char White[] = {255, 255, 255};
+    const float white[] = {1, 1, 1};
+    float start[] = {0, 0, -4}, axis[] = {0, 0, 8};
+    Add(new QRT3DCylinderGP(start, axis, 3, 0.05f), GetLook(Solid, 255, 255, 255));
+    auto& part = static_cast<QRT3DRep&>(*reps.back());
+    part.SetMaterialInheritance(1);
+    const auto getBlue = [&](bool hasPicture, int isHighlighted) {
+        auto* const dim = new QRTGraphicMaterial(white, white, white, 0, 0.2f, 0, 0.5f, 0, 0);
+        if (hasPicture) {
+            dim->SetTextureImage(new QRTTexturePixelImage(1, 1, QRTPixelsRGB, White));
+            dim->SetMappingFunction(QRTMappingInScene);
+        }
+        part.SetGraphicMaterial(dim);
+        part.SetHighlightMode(isHighlighted, 0);
+        return int{Draw(nullptr, [](QRTSupport& support) {
+            support.SetViewMode(QRTViewMode::Materials, 1);
+        })[3 * (Size / 2 * Size + Size / 2) + 2]};
+    };
+    const int usual = getBlue(true, 0), plain = getBlue(false, 1);
+    EXPECT_GT(usual, plain + 10);
+    EXPECT_NEAR(getBlue(true, 1), (usual + plain) / 2, 1);
+}
+
 TEST_F(SceneTest, TheBorderOfAScissorHasALookOfItsOwn)
 {
     Fill();

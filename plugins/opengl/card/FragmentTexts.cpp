@@ -332,6 +332,18 @@ void main()
     vec4 colour = vec4(point.colour.rgb, point.colour.a * opacity);
 #ifdef Lit
     TurnToEye();
+#endif
+#ifdef Textured
+    vec4 texel = FetchPicture();
+#ifdef MadeCoordinates
+    const bool hasPicture = true;
+#else
+    bool hasPicture = !(point.coordinates.x > FarthestCoordinate);
+#endif
+    if (hasPicture)
+        TingeWithPicture(colour, texel);
+#endif
+#ifdef Lit
 #ifdef StepsLater
     later.yz = vec2(PackNormal(normal), gl_FragCoord.z);
 #endif
@@ -367,10 +379,7 @@ void main()
     colour.rgb = Light(colour.rgb, normal, point.eye);
 #endif
 #ifdef Textured
-    vec4 texel = FetchPicture();
-#ifndef MadeCoordinates
-    if (!(point.coordinates.x > FarthestCoordinate)) // else the face has none
-#endif
+    if (hasPicture)
         ShowPicture(colour, texel);
 #ifdef Parted
     const float Opaque = 0.99;

@@ -112,8 +112,16 @@ vec3 LimitShine(vec3 colour, float alpha)
 #endif
 
 #ifdef Textured
+void TingeWithPicture(inout vec4 colour, vec4 texel) // before it is lit: highlighted surfaces tell both
+{
+    if (pictureRule >= 5)
+        colour = vec4(mix(colour.rgb, texel.rgb, 0.5), pictureRule == 5 ? colour.a : colour.a * texel.a);
+}
+
 void ShowPicture(inout vec4 colour, vec4 texel) // on what is lit; see TextureRule
 {
+    if (pictureRule >= 5)
+        return;
 #ifdef StepsLater
     if (pictureRule == 4)
         later.y = MirrorNormal;
@@ -128,8 +136,6 @@ void ShowPicture(inout vec4 colour, vec4 texel) // on what is lit; see TextureRu
         colour.rgb = texel.rgb;
     else if (pictureRule == 1 || pictureRule == 2)
         colour = vec4((colour.rgb - shine) * texel.rgb + shine, pictureRule == 1 ? colour.a : colour.a * texel.a);
-    else if (pictureRule >= 5)
-        colour = vec4(mix(colour.rgb, texel.rgb, 0.5), pictureRule == 5 ? colour.a : colour.a * texel.a);
     else
         colour = texel;
 #ifdef Lit

@@ -162,12 +162,16 @@ void PaintCap()
     result = vec4(0, abs(dot(cap, GetSight(point.eye))), 0, 1);
 #else
     vec4 shown = point.colour;
+#ifdef Textured                          // the mean of its pixels
+    const float Coarsest = 99;
+    vec4 texel = textureLod(picture, vec2(0.5), Coarsest);
+    TingeWithPicture(shown, texel);
+#endif
 #ifndef Unlit
     shown.rgb = Light(shown.rgb, cap, onCap);
 #endif
-#ifdef Textured                          // the mean of its pixels
-    const float Coarsest = 99;
-    ShowPicture(shown, textureLod(picture, vec2(0.5), Coarsest));
+#ifdef Textured
+    ShowPicture(shown, texel);
 #endif
 #ifndef Unlit
     shown.rgb = LimitShine(shown.rgb, point.colour.a * opacity);
