@@ -31,6 +31,7 @@ struct QRTLeafContent
     bool areEdgesAlike = false;  ///< … unless the body's own edges have one
     bool withOutlines = false;   ///< of bodies
     bool areAllOutlined = false; ///< … and of all other surfaces
+    bool showsEdges = false;     ///< beside these
 
     // The answer
     std::vector<QRTLeafPiece> pieces;

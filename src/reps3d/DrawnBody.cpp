@@ -174,11 +174,7 @@ DrawnBody::DrawnBody(const Content& content)
     AddEdges(content.wires, true);
     AddLevels(content.levels);
     if (!content.outlined.empty())
-        _outline = SharedOutlines::Get().Find(content.outlined, content.showsSharpEdges);
-    if (_outline) {
-        _outline->AddRef();
-        Add(_pieces, _outline.get(), QRTDrawLine3D, *content.lookOfOutline).isOutline = true;
-    }
+        AddOutline(SharedOutlines::Get().Find(content.outlined, content.showsSharpEdges), *content.lookOfOutline);
 }
 
 DrawnBody::DrawnBody(const Content& content, std::span<const Kind> kinds) : DrawnBody(content)
@@ -197,7 +193,36 @@ DrawnBody::DrawnBody(const Content& content, std::span<const Kind> kinds) : Draw
     _pieces.insert(_pieces.end(), pieces.begin(), pieces.end());
 }
 
-DrawnBody::~DrawnBody() = default;
+DrawnBody::DrawnBody(std::shared_ptr<DrawnLines> outline, const Look& look)
+{
+    AddOutline(std::move(outline), look);
+}
+
+DrawnBody::~DrawnBody()
+{
+    delete _beside.load();
+}
+
+const DrawnBody& DrawnBody::GetBeside(std::span<const QRTLeafPiece> edges) const
+{
+    if (!_outline)
+        return *this;
+    return Get(_beside, [&] {
+        DrawnLines* const part = _outline->MakePartBeside(edges);
+        return DrawnBody(part ? std::shared_ptr<DrawnLines>(part, [](DrawnLines* ended) { ended->Release(); })
+                              : nullptr,
+                         _pieces.back().look);
+    });
+}
+
+void DrawnBody::AddOutline(std::shared_ptr<DrawnLines> outline, const Look& look)
+{
+    _outline = std::move(outline);
+    if (!_outline)
+        return;
+    _outline->AddRef();
+    Add(_pieces, _outline.get(), QRTDrawLine3D, look).isOutline = true;
+}
 
 /// Of a furtive outline the card gets the few lines that may show: it would take longer to look at all.
 void DrawnBody::Draw(QRTRender& render) const

@@ -81,14 +81,18 @@ public:
     void Draw(QRTRender& render) const; ///< all of it, as the render's look is
     std::span<const QRTLeafPiece> GetPieces() const { return _pieces; }
     std::span<const QRTLeafPiece> GetLevels() const { return _levels; } ///< one for each
+    /// Of an outline, in views that show these edges too: without their lines, so that its dashes don't fill the gaps of theirs.
+    const DrawnBody& GetBeside(std::span<const QRTLeafPiece> edges) const;
     /// The same pieces with the geometry of others: who packed them need not be told. False: the looks differ, and nothing
     /// changed.
     bool TakeGeometryOf(const DrawnBody& other);
 
 private:
+    DrawnBody(std::shared_ptr<DrawnLines> outline, const QRTGraphicAttributeSet& look);
     void AddFaces(std::span<const Face> faces);
     void AddEdges(std::span<const Edge> edges, bool areAlwaysShown);
     void AddLevels(std::span<const Face> levels);
+    void AddOutline(std::shared_ptr<DrawnLines> outline, const QRTGraphicAttributeSet& look);
     QRTLeafPiece& Add(std::vector<QRTLeafPiece>& to, QRTGraphicPrimitive* primitive, int opcode,
                       const QRTGraphicAttributeSet& look);
     void AddEmpty(const Kind& kind);
@@ -96,6 +100,7 @@ private:
     std::vector<QRTLeafPiece> _pieces, _levels;
     std::vector<QRTRef<QRTGraphicPrimitive>> _primitives; // of each piece
     std::shared_ptr<DrawnLines> _outline;                 // of all who have the same shape
+    mutable std::atomic<DrawnBody*> _beside = nullptr;    // own; see GetBeside
 };
 
 } // namespace QRTInternal

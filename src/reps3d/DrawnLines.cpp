@@ -1,5 +1,6 @@
 #include "reps3d/DrawnLines.h"
 
+#include "foundation/QRTLeafContent.h"
 #include "outlines/QRTOutlineBuilder.h"
 #include "reps3d/InnerWall.h"
 #include "reps3d/QRTLeafLevels.h"
@@ -401,15 +402,29 @@ DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder, const 
     return points.empty() ? nullptr : new DrawnLines(points, std::move(beside), true);
 }
 
-DrawnLines* DrawnLines::MakePartSeenFrom(const QRTLeafView& view) const
+template <class Is>
+DrawnLines* DrawnLines::MakePart(Is isWanted) const
 {
-    constexpr float Hair = 1e-4f; // the card rounds in another way
     std::vector<float> points;
     std::vector<Beside> beside;
     std::vector<SaddleEdge> saddles;
     for (std::size_t i = 0; i < _beside.size(); i += 2) {
         const float* const ends = GetPoints() + 3 * i;
-        const auto& [first, second] = _beside[i];
+        if (!isWanted(ends, _beside[i]))
+            continue;
+        points.insert(points.end(), ends, ends + 6);
+        beside.insert(beside.end(), 2, _beside[i]);
+        if (i / 2 < _saddles.size())
+            saddles.push_back(_saddles[i / 2]);
+    }
+    return points.empty() ? nullptr : new DrawnLines(points, std::move(beside), true, false, std::move(saddles));
+}
+
+DrawnLines* DrawnLines::MakePartSeenFrom(const QRTLeafView& view) const
+{
+    constexpr float Hair = 1e-4f; // the card rounds in another way
+    return MakePart([&](const float* ends, const Beside& both) {
+        const auto& [first, second] = both;
         const QRTMathVectorf other = Unfold(InnerWall::GetRest(second[0]), second[1]);
         QRTMathVectorf normal(first);
         normal.Normalize();
@@ -418,14 +433,27 @@ DrawnLines* DrawnLines::MakePartSeenFrom(const QRTLeafView& view) const
             const float one = normal * sight, another = other * sight, hair = Hair * std::sqrt(sight * sight);
             return std::min(one, another) < hair && std::max(one, another) > -hair;
         };
-        if (!(normal * normal > 0) || isSeen(ends) || (view.isPerspective && isSeen(ends + 3))) {
-            points.insert(points.end(), ends, ends + 6);
-            beside.insert(beside.end(), 2, _beside[i]);
-            if (i / 2 < _saddles.size())
-                saddles.push_back(_saddles[i / 2]);
+        return !(normal * normal > 0) || isSeen(ends) || (view.isPerspective && isSeen(ends + 3));
+    });
+}
+
+DrawnLines* DrawnLines::MakePartBeside(std::span<const QRTLeafPiece> edges) const
+{
+    using Ends = std::array<std::array<float, 3>, 2>;
+    const auto getEnds = [](const float* points) {
+        const Ends ends{{{points[0], points[1], points[2]}, {points[3], points[4], points[5]}}};
+        return ends[1] < ends[0] ? Ends{ends[1], ends[0]} : ends;
+    };
+    std::vector<Ends> known;
+    for (const QRTLeafPiece& piece : edges)
+        if (piece.isEdge) {
+            const auto& lines = *static_cast<const DrawnLines*>(piece.primitive);
+            for (std::size_t i = 0; i < lines._beside.size(); i += 2)
+                known.push_back(getEnds(lines.GetPoints() + 3 * i));
         }
-    }
-    return points.empty() ? nullptr : new DrawnLines(points, std::move(beside), true, false, std::move(saddles));
+    std::ranges::sort(known);
+    return MakePart(
+        [&](const float* ends, const Beside&) { return !std::ranges::binary_search(known, getEnds(ends)); });
 }
 
 QRT3DLineGP* DrawnLines::GetSeenOutline(const QRTLeafView& view) const

@@ -9,6 +9,7 @@
 
 class QRT3DBoundingGP;
 class QRTOutlineBuilder;
+struct QRTLeafPiece;
 struct QRTLeafView;
 
 namespace QRTInternal {
@@ -48,9 +49,13 @@ public:
     const std::vector<Beside>& GetBeside() const { return _beside; }
     const std::vector<SaddleEdge>& GetSaddles() const { return _saddles; } ///< of the first edges of an outline
     DrawnLines* MakePartSeenFrom(const QRTLeafView& view) const; ///< of an outline; null: none
+    DrawnLines* MakePartBeside(std::span<const QRTLeafPiece> edges) const; ///< without their lines; null: none
     QRT3DLineGP* GetSeenOutline(const QRTLeafView& view) const; ///< the caller's; null: none
 
 private:
+    template <class Is>
+    DrawnLines* MakePart(Is isWanted) const; // isWanted(ends, beside)
+
     std::vector<Beside> _beside; // of each point
     std::vector<SaddleEdge> _saddles;
     bool _isOutline, _hasColors;

@@ -156,6 +156,7 @@ std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm&
     leaf.areEdgesAlike = form.areEdgesAlike;
     leaf.withOutlines = form.showsOutlines;
     leaf.areAllOutlined = form.outlinesAll;
+    leaf.showsEdges = form.showsEdges;
     if (!IsSimple(rep, 0) || (isBody && !form.packsBodies) || !rep.GetLeafContent(leaf) ||
         leaf.levelEnds.size() >= QRTLeafPiece::AllLevels)
         return {};

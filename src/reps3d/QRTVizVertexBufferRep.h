@@ -105,7 +105,7 @@ private:
     void VerticesChanged() override;
     QRTInternal::DrawnBody MakeDrawn(bool areFacesLit) const;
     const QRTInternal::DrawnBody& GetDrawn(bool areFacesLit) const;
-    const QRTInternal::DrawnBody& GetOutline(bool areFacesLit) const;
+    const QRTInternal::DrawnBody& GetOutline(bool areFacesLit, bool showsEdges) const;
 
     static constexpr unsigned MostSets = 15, MostLevels = 255;
 

@@ -428,7 +428,7 @@ void QRTVizVertexBufferRep::Drawing::DrawOutline(bool withLines) const
         if (!isKept)
             _render.AddInstance(&_rep);
         else if (!mayBeRefined)
-            _rep.GetOutline(areFacesLit).Draw(_render);
+            _rep.GetOutline(areFacesLit, _render.ViewMode(Edges) != 0).Draw(_render);
         else if (shown)
             shown->Draw(_render);
     });
@@ -653,16 +653,18 @@ Look QRTVizVertexBufferRep::GetOutlineLook(bool areFacesLit) const
 }
 
 /// Of its faces, as they are drawn.
-const DrawnBody& QRTVizVertexBufferRep::GetOutline(bool areFacesLit) const
+const DrawnBody& QRTVizVertexBufferRep::GetOutline(bool areFacesLit, bool showsEdges) const
 {
-    return DrawnBody::Get(_drawn[2 + areFacesLit], [&] {
+    const Look look = GetOutlineLook(areFacesLit);
+    const DrawnBody& outline = DrawnBody::Get(_drawn[2 + areFacesLit], [&] {
         std::vector<QRT3DBoundingGP*> faces;
         for (const QRTLeafPiece& piece : GetDrawn(areFacesLit).GetPieces())
             if (piece.opcode == QRTDrawFace3D)
                 faces.push_back(const_cast<QRT3DFaceGP*>(static_cast<const QRT3DFaceGP*>(piece.primitive)));
-        const Look look = GetOutlineLook(areFacesLit);
         return DrawnBody({.faces = {}, .edges = {}, .outlined = faces, .lookOfOutline = &look});
     });
+    const bool isDashed = look.GetLineType() != UsualLineType;
+    return isDashed && showsEdges ? outline.GetBeside(GetDrawn(areFacesLit).GetPieces()) : outline;
 }
 
 bool QRTVizVertexBufferRep::GetLeafContent(QRTLeafContent& content) const
@@ -685,7 +687,7 @@ bool QRTVizVertexBufferRep::GetContentOfSets(QRTLeafContent& content) const
     const std::span<const QRTLeafPiece> pieces = drawn.GetPieces();
     content.pieces.assign(pieces.begin(), pieces.end());
     if (content.withOutlines && faces)
-        std::ranges::copy(GetOutline(areFacesLit).GetPieces(), std::back_inserter(content.pieces));
+        std::ranges::copy(GetOutline(areFacesLit, content.showsEdges).GetPieces(), std::back_inserter(content.pieces));
     if (drawn.GetLevels().empty() || !faces)
         return true;
     if (drawn.GetLevels().size() != _levels->faces.size())

@@ -201,6 +201,7 @@ private:
     enum class DrawnPart : std::uint8_t { FacesWithEdges, Edges, EdgesAlike, Outline, Count };
     QRTInternal::DrawnBody MakeDrawn(DrawnPart part) const;
     const QRTInternal::DrawnBody& GetDrawn(DrawnPart part) const;
+    const QRTInternal::DrawnBody& GetOutline(const QRTGraphicAttributeSet& look, bool showsEdges) const;
 
     std::vector<FaceOfBody> _faces;
     std::vector<QRT3DEdgeGP*> _edges;

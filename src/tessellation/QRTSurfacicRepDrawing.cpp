@@ -385,9 +385,9 @@ void QRTSurfacicRep::Drawing::DrawOutlineFaces() const
 {
     const Attributes look = GetOutlineLook();
     const bool isKept = _render.TakesWholeOutlines() && !_render.ClosesSolids() && !_rep._isEdited;
-    const auto draw = [&] {
+    const auto draw = [&](bool besideEdges) {
         if (isKept)
-            _rep.GetDrawn(DrawnPart::Outline).Draw(_render);
+            _rep.GetOutline(look, besideEdges).Draw(_render);
         else
             _render.AddInstance(&_rep);
     };
@@ -396,12 +396,12 @@ void QRTSurfacicRep::Drawing::DrawOutlineFaces() const
         for (int i = isKept ? 0 : _rep.GeomNumberOfFaces(); i-- > 0;)
             if (_rep._faces[i].face)
                 _rep._faces[i].face->Draw(_render);
-        draw();
+        draw(_render.ViewMode(Edges) != 0);
     }
     if (_render.ViewMode(HiddenEdges))
         DrawAmong(_render, QRTHiddenEdges, [&] {
             if (_render.IsDrawable(MakeHidden(look)))
-                draw();
+                draw(false);
         });
 }
 

@@ -1907,6 +1907,38 @@ TEST_F(HiddenLinePictures, RefinedEdgesAreDashedAlongTheirCurve)
     view.AddRep(box);
 }
 
+/// Where they are outlines too these don't fill the gaps.
+TEST_F(HiddenLinePictures, RoundEdgesAreDashedWhereTheirBodyEnds)
+{
+    constexpr int Sides = 64, LongDashes = 4;
+    QRTSurfacicRep* const body = MakeSolidCylinder(Sides);
+    auto* const bag = new QRT3DBagRep;
+    bag->AddChild(*body);
+    view.RemoveRep(box);
+    view.SetProjectionType(QRTPerspectiveProjection);
+    view.SetAngle(10);
+    view.Set({-90, 0, 100}, {1, 0, -1}, {0, 0, 1});
+    const auto countInk = [&](int lineType, QRT3DRep* shown) { // on the far half
+        QRTGraphicAttributeSet look = Boxes::edgeLook;
+        look.SetLineType(lineType);
+        body->SetGeomEdgesAttribut(look);
+        view.AddRep(shown);
+        Draw(Shading | Edges | Outlines | HidingFaces);
+        view.RemoveRep(shown);
+        int count = 0;
+        for (float angle = -0.7f; angle < 0.7f; angle += 0.01f)
+            count += HasInk({Radius * std::cos(angle), Radius * std::sin(angle), Height}, 0);
+        return count;
+    };
+    for (QRT3DRep* const shown : {static_cast<QRT3DRep*>(body), static_cast<QRT3DRep*>(bag)}) {
+        const int full = countInk(1, shown), dashed = countInk(LongDashes, shown);
+        EXPECT_GT(dashed, 0.3 * full) << (shown == bag);
+        EXPECT_LT(dashed, 0.85 * full) << (shown == bag);
+    }
+    bag->Destroy();
+    view.AddRep(box);
+}
+
 /// One sees through glass, also where it is cut. The box of surfaces is open there.
 TEST_F(HiddenLinePictures, BorderWhereSolidsAndSurfacesAreCut)
 {

@@ -283,7 +283,7 @@ void FindStartOfLine()
     }
     if (isThere && isPoint && hasPattern && steps < MostSteps && begin != normal)        // it begins before what is drawn
         before += GetLength(Project(normal), lineStart);
-    if (steps == MostSteps || (!isLine && pen.w != 0)) {
+    if (steps == MostSteps || what.z == OfOutline || (!isLine && pen.w != 0)) {
         begin = isPoint ? normal : texelFetch(points, 2 * int(where.w + (isLine ? texelFetch(corners, firstCorner).x : 0u))).xyz;
         lineStart = Project(begin);
         before = -1;
