@@ -132,6 +132,7 @@ void QRTRender::EndHighlightInheritance()
     _inheritanceState.highlight = 0;
     _inheritanceState.color = _inheritanceState.asmColor = Own;
     RestoreColor();
+    _currentAttribute.SetHighlightMode(0); // one that comes next asks for the colour of highlights
     if (_inheritanceDepth.color)
         _inheritanceState.color =
             _savedLook.GetColor() == LowlightColor && ViewMode(QRTViewMode::Materials) ? BelowLowlight : Inherited;

@@ -203,20 +203,17 @@ void QRTHLRCullingRender::AddInstance(QRTRep* rep)
         _hasLeftOut = true;
         return;
     }
-    constexpr unsigned Thicknesses = 56, LineTypes = 64;
     unsigned inherited = 0;
     const bool isOffPlane = _inheritanceDepth.mode2D > 0;
     if (_inheritanceState.color || _inheritanceState.asmColor || isOffPlane)
         inherited |= QRTHLRDisplayList::Color;
     if (_inheritanceState.lineWidth) {
         inherited |= QRTHLRDisplayList::Thickness;
-        const unsigned thickness = _savedLook.GetThickness();
-        _attribute.SetThickness(thickness < Thicknesses ? thickness : 1);
+        _attribute.TakeThickness(_savedLook);
     }
     if (_inheritanceState.lineType) {
         inherited |= QRTHLRDisplayList::LineType;
-        const unsigned type = _savedLook.GetLineType();
-        _attribute.SetLineType(type < LineTypes ? type : 1);
+        _attribute.SetLineType(_savedLook.GetLineType());
     }
     if (const bool isGlass = AreSurfacesSeenThrough(); (isGlass || _inheritedTransparency) && !QRTGetOpaqueFaces())
         inherited |= isGlass ? QRTHLRDisplayList::Glass : QRTHLRDisplayList::Opaque;

@@ -896,6 +896,28 @@ TEST_F(HiddenLinesOfGroups, ShowLowlightedPartsInTheColourThatTheseLend)
     }
 }
 
+/// Also where nothing else is seen, and whichever kind of width is lent.
+TEST_F(HiddenLinesOfGroups, HighlightWideLines)
+{
+    constexpr unsigned Highlight = 0xFF8000, Thickest = 7;
+    const QRTMathVectorf threePixelsUp(-0.082f, 0.102f, 0.208f);
+    auto* const other = new QRT3DBagRep;
+    other->SetMatrix(QRT4x4Matrix(QRTMathVectorf(12, 0, 0)));
+    other->AddChild(*box);
+    group->AddChild(*other);
+    group->SetHighlightMode(1, 0);
+    part->SetInheritanceMode(QRTInheritance::LineWidth);
+    for (const auto set : {&QRT3DRep::SetThickness, &QRT3DRep::SetFixedThickness}) {
+        (part->*set)(Thickest);
+        const unsigned thickness = part->GetGraphicAttributeSet().GetThickness();
+        for (const int form : Forms) {
+            EXPECT_EQ(GetInkOfEdge(form), Highlight) << form << ' ' << thickness;
+            EXPECT_EQ(GetInk(seenEdge + threePixelsUp, 0), Highlight) << form << ' ' << thickness;
+        }
+    }
+    other->RemoveChild(*box);
+}
+
 TEST_F(HiddenLinePictures, CoverWhatWideLinesHaveOverPartsBeforeThem)
 {
     constexpr float Scale = 0.3f, Pixel = 0.082f;
