@@ -361,7 +361,7 @@ void main()
     rod = point.rod;
 #endif
 #ifdef InShade
-    shade = GetShade(FetchPicture().a);
+    shade = GetShade(texel.a);
 #endif
     colour.rgb = Light(colour.rgb, normal, point.eye);
 #endif
