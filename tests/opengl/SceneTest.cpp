@@ -512,6 +512,35 @@ TEST_F(SceneTest, ThickEdgesAreWholeWhereAWallStandsOnAFloor)
     }
 }
 
+/// Each of both is flat along one axis of the picture, where nothing but the other one tells how deep the edge lies.
+TEST_F(SceneTest, TheEdgeInACornerIsWholeWhenTheCameraIsOnlyTilted)
+{
+    const float faces[][12] = {{0, -12, -8, 0, 0, -8, 0, 0, 8, 0, -12, 8}, {0, 0, -8, 12, 0, -8, 12, 0, 8, 0, 0, 8}};
+    const float edge[] = {0, 0, -8, 0, 0, 8}, none[] = {0, 0, 0};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    const auto countBlue = [&] {
+        std::vector<int> counts;
+        for (const float aside : {4.f, 7.f, 9.f})
+            for (const float angle : {12.f, 14.f, 17.f}) {
+                view.SetAngle(angle);
+                view.Set(QRTMathPointf(aside, -40, 40), QRTMathDirectionf(0, 1, -1), QRTMathDirectionf(0, 0, 1));
+                const Pixels pixels = Draw();
+                int count = 0;
+                for (std::size_t i = 0; i < pixels.size(); i += 3)
+                    count += pixels[i + 2] > 100 && pixels[i] == 0;
+                counts.push_back(count);
+            }
+        return counts;
+    };
+    Add(new QRT3DLineGP(edge, 2, 1, QRT3DLineGP::Polyline), GetLook(Line, 0, 0, 200));
+    const std::vector<int> alone = countBlue();
+    EXPECT_GT(std::ranges::min(alone), 20);
+    for (const float(&face)[12] : faces)
+        Add(new QRT3DFaceGP(face, 12, none, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1),
+            GetLook(Solid, 200, 0, 0));
+    EXPECT_EQ(countBlue(), alone);
+}
+
 /// Within a pixel such a face goes farther into the picture than it is high there.
 TEST_F(SceneTest, TheFarEdgesOfFlatFacesAreWhole)
 {

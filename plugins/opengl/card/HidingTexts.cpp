@@ -274,7 +274,9 @@ bool IsBehindBend(ivec2 pixel, vec3 place, vec2 aside, float face, vec2 before, 
     there += mix(GetLeewayAtOutline(away), mix(vec2(0), joint, isHollow), isWhole);
     there = mix(there, min(there, next * far + GetLeeway(next, vec2(0))), isCovered);
     vec2 otherHere = ahead - other - face;
-    vec2 otherThere = otherHere + other * far + GetLeeway(other, otherBend * abs(1 - far)) + GetLeewayAtOutline(other);
+    const float Rounding = 1 / 64.0;     // of corners, in pixels: the other one may be flat this way, and rise along the edge
+    vec2 otherLeeway = GetLeeway(other, otherBend * abs(1 - far)) + GetLeewayAtOutline(other);
+    vec2 otherThere = otherHere + other * far + max(otherLeeway, vec2(Rounding * GetPixelDepth()));
     there = mix(there, min(there, otherThere), greaterThanEqual(otherHere, vec2(-Hair)));
 #ifndef Outline                          // the edge of a blade lies a little below its end
     const float End = 3;                 // pixels
