@@ -141,6 +141,7 @@ void QRTPickingRender::BeginDraw(QRTViewpoint& viewpoint)
         Begin3D(*_viewpoint3D);
     else
         MakeBox2D();
+    _cutFaces->BeginFilter(_viewpoint3D && !_supportCut.empty());
     UpdateCuts(true);
 }
 
@@ -192,6 +193,7 @@ void QRTPickingRender::MakeBox2D()
 void QRTPickingRender::EndDraw(QRTViewpoint& viewpoint)
 {
     const bool isMain = _viewpoint3D && _viewpoint3D->IsMain3DViewpoint();
+    _cutFaces->EndFilter();
     AddCutFaces();
     _child.reset();
     QRTRepRender::EndDraw(viewpoint);

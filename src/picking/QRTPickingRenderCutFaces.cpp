@@ -65,7 +65,7 @@ std::vector<KeptStretch> QRTPickingRender::CutLine(const QRTMathPoint& a, const 
                                                    bool withSupports) const
 {
     std::vector<KeptStretch> kept(1);
-    const auto cut = [&](const Cut& planes, bool closesSolids) {
+    const auto cut = [&](const Cut& planes) {
         for (const Plane& plane : planes) {
             const double length = plane.normal.Length();
             if (!(length > 0))
@@ -76,14 +76,13 @@ std::vector<KeptStretch> QRTPickingRender::CutLine(const QRTMathPoint& a, const 
             std::vector<KeptStretch> byPlane =
                 GetKeptStretches(a, b, {{space.CarryBack(_path.GetMatrix())}}, plane.margin);
             for (KeptStretch& stretch : byPlane)
-                stretch.closesSolids = closesSolids && stretch.IsEntry();
+                stretch.closesSolids = stretch.IsEntry();
             kept = GetCommonStretches(kept, byPlane);
         }
     };
     if (withSupports)
-        cut(_supportCut, false);
-    for (const Cut& planes : _cuts)
-        cut(planes, true);
+        cut(_supportCut);
+    std::ranges::for_each(_cuts, cut);
     std::vector<KeptStretch> byFilter;
     if (HasFilters())
         for (const l_QRTVisFilter* const letter : _filters->GetLetters())

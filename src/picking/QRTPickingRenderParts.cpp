@@ -38,7 +38,8 @@ private:
 bool QRTPickingRender::PickWholeParts(const QRTRep& rep, int inside)
 {
     constexpr int Few = 16; // are visited as fast
-    if (!showSpace || !_viewport3D || IsCut() || !_scissors.empty() || HasFilters() ||
+    const bool isViewCut = !_supportCut.empty() || _clippingBox;
+    if (!showSpace || !_viewport3D || isViewCut || IsCut() || !_scissors.empty() || HasFilters() ||
         rep.GetMetaObject() != QRT3DBagRep::MetaObject() || rep.GetChildren()->Size() < Few)
         return false;
     const auto& bag = static_cast<const QRT3DBagRep&>(rep);

@@ -152,6 +152,7 @@ int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
         return 0;
     const bool isWhole = IsInside3DViewport(sphere) && !MayBeCut(sphere);
     SetCurrentAttribute(attributes, 1);
+    CutAsShown(rep);
     SetCurrentPath(&rep);
     if (!isWhole)
         FindCutOf(rep, &sphere);

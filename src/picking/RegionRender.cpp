@@ -71,6 +71,7 @@ int RegionRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT
     if (!IsPickable(attributes))
         return 0;
     SetCurrentAttribute(attributes, 1);
+    CutAsShown(rep);
     SetCurrentPath(&rep);
     return 1;
 }

@@ -350,6 +350,39 @@ TEST(RegionPick, PartsThatOnlyTouchTheCutAreGone)
     }
 }
 
+/// In groups of any size. One part is whole, another one is cut, and all others are gone.
+TEST(RegionPick, PlanesOfTheViewCutAsFiltersDo)
+{
+    const float point[] = {0, 0, 0}, kept[] = {1, 0, 0};
+    constexpr int value = 0;
+    const auto filter = QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, point, kept, &value));
+    for (const int count : {4, 20}) {
+        PickedView view;
+        auto& scene = view.Add(new QRT3DFilterBagRep);
+        auto* const group = new QRT3DBagRep;
+        for (int i = 0; i < count; ++i) {
+            auto* const part = new QRT3DBagRep;
+            part->SetMatrix(QRT4x4Matrix(QRTMathVectorf(i < 2 ? 15.f * static_cast<float>(i) : -15.f, 0, 0)));
+            QRT3DRep* const box = Boxes::MakeStoredBox();
+            box->SetBoundingElement({{0, 0, 0}, 6.2f, 0});
+            part->AddChild(*box);
+            group->AddChild(*part);
+        }
+        scene.AddChild(*group);
+        group->GetPacker().GetBlock(*group);
+        const auto countHits = [&] {
+            return std::pair(view.Pick<QRTPickingInsideRender>({0, 0, 0}, 250).GetPathCount(),
+                             view.Pick<QRTPickingNoOutsideRender>({0, 0, 0}, 250).GetPathCount());
+        };
+        scene.AddFilter(filter.Get());
+        EXPECT_EQ(countHits(), std::pair(1, 2)) << count;
+        scene.EmptyFilters();
+        view.support.AddClippingPlane(1, point, kept, 0);
+        EXPECT_EQ(countHits(), std::pair(1, 2)) << count;
+        view.support.RemoveClippingPlane();
+    }
+}
+
 /// Of a slice between two planes no corner is left.
 TEST(RegionPick, CutsHaveABorder)
 {

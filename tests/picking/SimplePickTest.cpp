@@ -558,6 +558,14 @@ TEST(SimplePick, FindsTheCutOfASolid)
     EXPECT_GT(hit.GetGlobalNormal() * QRTMathVectorf(0, 0, 1), 0.99f);
     EXPECT_EQ(view.Pick(beside, 1).GetPathCount(), 0);
 
+    scene.EmptyFilters();
+    view.support.AddClippingPlane(1, onCut.Data(), kept, 0);
+    QRTPickPath& hitInCutView = *GetBest(view.Pick(onCut, 1));
+    EXPECT_EQ(hitInCutView[1], (*scene.GetChildren())[1]);
+    EXPECT_LT(hitInCutView.GetGlobalIntersection().DistanceTo(onCut), 0.01f);
+    view.support.RemoveClippingPlane();
+    scene.AddFilter(filter.Get());
+
     const float above[] = {0, 0, 30};
     filter->SetClippingPlane(1, above, kept, &unused); // in the air
     EXPECT_NEAR(GetBest(view.Pick(onCut, 1))->GetGlobalIntersection().z, 4, 0.01);
@@ -1055,7 +1063,7 @@ TEST(NormalPick, TellsDepthsOfWhatCutsLeave)
         {"a slice", ByFilter, {{1, -1}, {-1, 1}}, {1, -1}},
         {"a slice that ends with the solid", ByFilter, {{1, -1}, {-2, 1}}, {1, -2}},
         {"a plane in the air", ByFilter, {{3, -1}}, {2, -2}},
-        {"the view closes nothing", ByView, {{1, -1}}, {-2}},
+        {"by a plane of the view", ByView, {{1, -1}}, {1, -2}},
     };
     float bottom[] = {0, 0, -2}, axis[] = {0, 0, 4};
     for (const Kind kind : {Stored, Round, Scanned})
