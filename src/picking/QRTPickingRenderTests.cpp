@@ -123,7 +123,8 @@ int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, int e
 
 // --- Bounding volumes ------------------------------------------------------------------------------------------------
 
-/// Else the look of the rep before it would decide whether its bounds are cut.
+/// Else the look of the rep before it would decide whether its bounds are cut, and its own look whether it is closed there, though
+/// the elements of a body bring theirs.
 void QRTPickingRender::CutAsShown(const QRTRep& rep)
 {
     if (!_supportCut.empty())

@@ -655,15 +655,16 @@ Look QRTVizVertexBufferRep::GetOutlineLook(bool areFacesLit) const
 /// Of its faces, as they are drawn.
 const DrawnBody& QRTVizVertexBufferRep::GetOutline(bool areFacesLit, bool showsEdges) const
 {
-    const Look look = GetOutlineLook(areFacesLit);
     const DrawnBody& outline = DrawnBody::Get(_drawn[2 + areFacesLit], [&] {
         std::vector<QRT3DBoundingGP*> faces;
         for (const QRTLeafPiece& piece : GetDrawn(areFacesLit).GetPieces())
             if (piece.opcode == QRTDrawFace3D)
                 faces.push_back(const_cast<QRT3DFaceGP*>(static_cast<const QRT3DFaceGP*>(piece.primitive)));
+        const Look look = GetOutlineLook(areFacesLit);
         return DrawnBody({.faces = {}, .edges = {}, .outlined = faces, .lookOfOutline = &look});
     });
-    const bool isDashed = look.GetLineType() != UsualLineType;
+    const std::span<const QRTLeafPiece> lines = outline.GetPieces();
+    const bool isDashed = !lines.empty() && lines.front().look.GetLineType() != UsualLineType;
     return isDashed && showsEdges ? outline.GetBeside(GetDrawn(areFacesLit).GetPieces()) : outline;
 }
 
