@@ -227,14 +227,18 @@ int QRTPickingRender::IsOutside3DViewport(const float* center, const float& radi
            (_clippingBox && _clippingBox->IsOutside(center, radius));
 }
 
+/// What reaches out of the support's box may not be there: its geometry tells.
 int QRTPickingRender::IsInside3DViewport(const QRT3DBoundingSphere& sphere)
 {
-    return _viewport3D && _viewport3D->IsInside(sphere, GetMillimetre(sphere));
+    const float millimetre = GetMillimetre(sphere);
+    return _viewport3D && _viewport3D->IsInside(sphere, millimetre) &&
+           (!_clippingBox || _clippingBox->IsInside(sphere, millimetre));
 }
 
 int QRTPickingRender::IsInside3DViewport(const float* center, const float& radius)
 {
-    return _viewport3D && _viewport3D->IsInside(center, radius);
+    return _viewport3D && _viewport3D->IsInside(center, radius) &&
+           (!_clippingBox || _clippingBox->IsInside(center, radius));
 }
 
 int QRTPickingRender::IsOutside(float x, float y, float z) const

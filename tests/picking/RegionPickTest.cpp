@@ -383,6 +383,26 @@ TEST(RegionPick, PlanesOfTheViewCutAsFiltersDo)
     }
 }
 
+/// They are seen whole where something of them lies in the box, though not where only their bounds do.
+TEST(RegionPick, ABoxLeavesWhatIsSeen)
+{
+    constexpr float outwards[] = {-1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, -1, 0, 0, 1}; // 20 wide
+    float points[18];
+    std::ranges::transform(outwards, points, [](float side) { return 10 * side; });
+    for (const auto make : {Boxes::MakeStoredBox, Boxes::MakePackedBox}) // 10 by 6 by 4
+        for (const auto& [z, count] : {std::pair(0.f, 1), {11.f, 1}, {13.f, 0}, {17.f, 0}}) {
+            PickedView view;
+            QRT3DRep* const box = make();
+            box->SetBoundingElement({{0, 0, 0}, 6.2f, 0});
+            auto& place = view.Add(new QRT3DBagRep);
+            place.SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, z)));
+            place.AddChild(*box);
+            view.support.SetBoxPointAndNormal(6, points, outwards);
+            EXPECT_EQ(view.Pick<QRTPickingInsideRender>({0, 0, 0}, 250).GetPathCount(), count) << z;
+            EXPECT_EQ(view.Pick<QRTPickingNoOutsideRender>({0, 0, 0}, 250).GetPathCount(), count) << z;
+        }
+}
+
 /// Of a slice between two planes no corner is left.
 TEST(RegionPick, CutsHaveABorder)
 {
