@@ -34,12 +34,15 @@ void CutStack::Push(const QRTSectionTree& tree, const WayToEye& toEye)
 {
     std::vector<CutNode>& cut = _cuts.emplace_back();
     for (const QRTSectionTree::Node& node : tree.nodes) {
-        float normal[3], point[3];
+        double distance = node.plane[3]; // of the centre, whose nearest point on the plane is exact
+        for (int i = 0; i < 3; ++i)
+            distance += node.plane[i] * toEye.center[i];
+        float normal[3], fromCenter[3];
         for (int i = 0; i < 3; ++i) {
             normal[i] = static_cast<float>(node.plane[i]);
-            point[i] = static_cast<float>(-node.plane[3] * node.plane[i]);
+            fromCenter[i] = static_cast<float>(-distance * node.plane[i]);
         }
-        View::Four plane = toEye.TurnPlane(point, normal);
+        View::Four plane = toEye.fromCenter.TurnPlane(fromCenter, normal);
         const float size = std::hypot(plane[0], plane[1], plane[2]);
         for (float& value : plane)
             value = size > 0 ? value / size : 0;
