@@ -12,12 +12,18 @@
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/SolidTurn.h"
+#include "primitives3d/SurfaceLists.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DEdgeIndicesIterator.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "reps3d/QRT3DCuboidRep.h"
+#include "reps3d/QRT3DCurvedPipeRep.h"
+#include "reps3d/QRT3DCylinderRep.h"
+#include "system/As.h"
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 namespace QRTInternal {
 
@@ -40,11 +46,24 @@ public:
             return Has(*static_cast<QRT3DFaceGP*>(primitive));
         case QRTDrawEdge3D:
             return Has(*static_cast<QRT3DEdgeGP*>(primitive));
-        case QRTDrawLine3D:
-            return Has(*static_cast<const QRT3DLineGP*>(primitive), piece.isEdge);
+        case QRTDrawLine3D: {
+            const auto& line = *static_cast<const QRT3DLineGP*>(primitive);
+            return Has({line.GetPoints(), FloatsOfVertex * static_cast<std::size_t>(line.GetNbPoints())}, piece.isEdge);
+        }
         default:
             return false;
         }
+    }
+    /// Corners of the body.
+    bool Has(std::span<const float> points, bool areOfBody = true)
+    {
+        for (std::size_t i = 0; i < points.size(); i += FloatsOfVertex) {
+            const Side side = GetSide(&points[i]);
+            if (side == Kept)
+                return false;
+            _hasBody |= areOfBody && side == Beyond;
+        }
+        return true;
     }
     bool HaveBody() const { return _hasBody; } ///< else it lies in the plane, or there are lines alone
 
@@ -82,16 +101,6 @@ private:
                 return false;
         return true;
     }
-    bool Has(const QRT3DLineGP& line, bool isOfBody)
-    {
-        for (int i = 0; i < line.GetNbPoints(); ++i) {
-            const Side side = GetSide(line.GetPoints() + FloatsOfVertex * i);
-            if (side == Kept)
-                return false;
-            _hasBody |= isOfBody && side == Beyond;
-        }
-        return true;
-    }
     enum Side { Kept, OnPlane, Beyond };
     Side GetSide(const float* point) const
     {
@@ -109,6 +118,34 @@ private:
     double _hair;
     bool _hasBody = false;
 };
+
+std::vector<float> GetCorners(const QRT3DCuboidRep& block)
+{
+    QRTMathVectorf u, v, w;
+    block.GetEdges(u, v, w);
+    std::vector<float> corners;
+    for (int i = 0; i < 8; ++i) {
+        const auto isAt = [i](int edge) { return static_cast<float>(i >> edge & 1); };
+        const QRTMathPointf corner = block.GetOrigin() + u * isAt(0) + v * isAt(1) + w * isAt(2);
+        corners.insert(corners.end(), {corner.x, corner.y, corner.z});
+    }
+    return corners;
+}
+
+/// Of blocks, cylinders and pipes, which draw themselves when they are visited. Empty: it is something else.
+std::vector<float> GetCorners(const QRTRep& leaf)
+{
+    if (const auto* const block = dynamic_cast<const QRT3DCuboidRep*>(&leaf))
+        return GetCorners(*block);
+    const auto* const cylinder = As<QRT3DCylinderRep>(&leaf);
+    const auto* const pipe = As<QRT3DCurvedPipeRep>(&leaf);
+    QRTGraphicPrimitive* const round = cylinder ? cylinder->GeomCylinder() : pipe ? pipe->GeomCurvedPipe() : nullptr;
+    auto* const body = round ? As<QRT3DBoundingGP>(round) : nullptr;
+    if (!body)
+        return {};
+    const SurfaceLists lists(*body);
+    return {lists.vertices, lists.vertices + lists.vertexFloats};
+}
 
 } // namespace
 
@@ -132,6 +169,10 @@ bool LiesBeyond(const HalfSpace& kept, const QRT4x4Matrix& toCut, const QRTRep& 
         return true;
     if (height < -reach)
         return false;
+    if (const std::vector<float> corners = GetCorners(leaf); !corners.empty()) {
+        PointsBeyond points(kept, toCut);
+        return points.Has(corners) && points.HaveBody();
+    }
     QRTLeafContent content;
     return (leaf.GetLeafContent(content) || GetHeldFaces(leaf, content)) && LiesBeyond(kept, toCut, content.pieces);
 }

@@ -17,6 +17,8 @@
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCuboidRep.h"
+#include "reps3d/QRT3DCurvedPipeRep.h"
+#include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "reps3d/QRTGroundRep.h"
@@ -1070,6 +1072,28 @@ TEST(CutSolids, HideWhatTouchesThemInThePlane)
     }
 }
 
+/// … also far from the origin.
+TEST(CutSolids, HideWhatTouchesThemInAPlaneOfTheView)
+{
+    const QRTMathPointf place(3000.7f, -1200.3f, 500.9f);
+    const Filter cut = Cut({{place, {0, 1, 0}}});
+    auto* const scene = new QRT3DBagRep;
+    scene->SetMatrix(QRT4x4Matrix(place - QRTMathPointf()));
+    scene->AddChild(*QRT3DCuboidRep::CreateRep({-5, 0, -5}, {10, 0, 0}, {0, 4, 0}, {0, 0, 10}, 3));
+    QRT3DRep* const gone = QRT3DCuboidRep::CreateRep({-3, -4, -3}, {6, 0, 0}, {0, 4, 0}, {0, 0, 6}, 3);
+    gone->SetColorRGBA(40, 200, 40, 255);
+    scene->AddChild(*gone);
+    int green = 0;
+    for (float slant = -0.8f; slant < 0.9f; slant += 0.1f) {
+        const Pixels pixels = Draw(*scene, {slant, 1, 0.3f - slant / 2}, QRTParallelProjection, QRTViewMode::Edges,
+                                   true, false, nullptr, nullptr, cut.Get());
+        for (std::size_t at = 0; at < pixels.size(); at += 3)
+            green += pixels[at + 1] > 2 * pixels[at];
+    }
+    EXPECT_EQ(green, 0);
+    scene->Destroy();
+}
+
 /// One that lies within another and ends at the cut, seen closely.
 TEST(CutSolids, CoverFacesThatLieInThePlane)
 {
@@ -1126,6 +1150,40 @@ TEST(CutSolids, TakeTheirEdgesAlong)
                 differences += !std::equal(&pictures[0][at], &pictures[0][at] + 3, &pictures[1][at]);
             EXPECT_LE(differences, 5) << kept << way << edges; // where a wall ends in the plane
         }
+}
+
+/// … also blocks, cylinders and pipes.
+TEST(CutSolids, TakeTheEdgesOfSimpleShapesAlong)
+{
+    constexpr int FacesAndEdges = 0x1FF;
+    auto* const block = QRT3DCuboidRep::CreateRep(FacesAndEdges);
+    block->Modify({-4, -6, -4}, {8, 0, 0}, {0, 6, 0}, {0, 0, 8});
+    auto* const pipe = new QRT3DCurvedPipeRep(4, 0.1f);
+    for (int i = 0; i < pipe->GetNbSags() - 1; ++i) {
+        constexpr int Count = 24;
+        auto *const spine = new float[6]{0, -6, 0, 0, 0, 0}, *const rings = new float[6 * Count];
+        for (int k = 0; k < 2 * Count; ++k) {
+            const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(k % Count) / Count;
+            const float point[] = {4 * std::cos(angle), k < Count ? -6.f : 0.f, -4 * std::sin(angle)};
+            std::copy_n(point, 3, rings + 3 * k);
+        }
+        float start[] = {0, -1, 0}, end[] = {0, 1, 0};
+        pipe->AddLOD(i, new QRT3DCurvedPipeGP(spine, 2, rings, Count, start, end, 4));
+    }
+    pipe->SetBoundingElement(QRT3DBoundingSphere({0, -3, 0}, 5, 0));
+    const std::pair<const char*, QRT3DRep*> parts[] = {
+        {"a block", block}, {"a cylinder", new QRT3DCylinderRep({0, -6, 0}, {0, 0, 0}, 4)}, {"a pipe", pipe}};
+    for (const auto& [what, part] : parts) {
+        auto* const scene = new QRT3DFilterBagRep;
+        scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+        scene->AddChild(*part);
+        const Pixels pixels = Draw(*scene, {0.3f, 1, -0.2f}, QRTParallelProjection, QRTViewMode::Edges);
+        int seen = 0;
+        for (std::size_t at = 0; at < pixels.size(); at += 3)
+            seen += !std::equal(&pixels[at], &pixels[at] + 3, &pixels[0]);
+        EXPECT_EQ(seen, 0) << what;
+        scene->Destroy();
+    }
 }
 
 /// … also in the corner of a cut, from whichever side.
