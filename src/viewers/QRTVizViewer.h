@@ -143,8 +143,9 @@ public:
     virtual void Reframe();
     virtual void ReframeAllViewpoints() {}
 
-    // Paths drawn over the last picture, without a frame. The next frame is without them: who wants them to stay draws them
-    // again after GRAPHICWINDOW_SWAP. With an advanced highlight, or samples, those that aren't furtive ask for a frame
+    // Paths drawn over the last picture, without a frame. While one is due they show nothing, also after GetSupport()->Draw():
+    // first let the message loop turn until GRAPHICWINDOW_SWAP. The next frame is without them: who wants them to stay draws
+    // them again after that. With an advanced highlight, or samples, those that aren't furtive ask for a frame
     virtual void BeginDrawElement();
     virtual void DrawElement(QRTRepPath& path);
     virtual void EndDrawElement(unsigned keep); ///< not 0: what was drawn stays in the picture
