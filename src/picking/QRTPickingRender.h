@@ -345,6 +345,7 @@ private:
     void FindCutOf(const QRTRep& rep, const QRT3DBoundingSphere* sphere); ///< null: it may be anywhere
     bool IsClosedAtCut() const;
     void AddCutFaces();
+    double FindDepthOfCut(double onLine, const QRTMathVector& outwards) const; ///< in parts of the ray
 
     int GetPriority(int kind) const;
     float GetPrecedence() const;

@@ -231,20 +231,31 @@ void QRTPickingRender::AddWallsOf(QRT3DBoundingGP& shape)
                  false, [&](const RaySegment&, auto use) { GetTriangleLists(lists).ForEach(use); });
 }
 
+/// The line that found the cut runs beside the ray.
+double QRTPickingRender::FindDepthOfCut(double onLine, const QRTMathVector& outwards) const
+{
+    constexpr double Edgeways = 1e-3; // there both may meet it far apart
+    const QRTMathPoint from(_cutFaces->line.from), near(_whole.near);
+    const QRTMathVector ray = QRTMathPoint(_whole.far) - near,
+                        toCut = from + (QRTMathPoint(_cutFaces->line.to) - from) * onLine - near;
+    const double slope = outwards * ray;
+    return std::abs(slope) > Edgeways * outwards.Length() * ray.Length() ? outwards * toCut / slope : onLine;
+}
+
 /// In the frames of the solids that they close.
 void QRTPickingRender::AddCutFaces()
 {
     for (const CutFaces::Face& face : _cutFaces->TakeFaces()) {
-        const CutFaces::Line& line = _cutFaces->line;
         const auto held = QRTMake<QRTPickPath>(*face.solid.hit); // several cuts may end at the same wall
         QRTPickPath& hit = *held;
         QRT4x4Matrix inverse;
         hit.GetMatrix().GetInvertedMatrix(inverse);
         const QRTMathDirectionf normal(TurnBack(face.opening.outwards, hit.GetMatrix()));
-        const QRTMathPoint from(line.from);
-        hit.SetIntersection(inverse * QRTMathPointf(from + (QRTMathPoint(line.to) - from) * face.opening.depth));
+        const double depth = FindDepthOfCut(face.opening.depth, QRTMathVector(face.opening.outwards));
+        const QRTMathPoint near(_whole.near);
+        hit.SetIntersection(inverse * QRTMathPointf(near + (QRTMathPoint(_whole.far) - near) * depth));
         hit.SetDirection(normal);
-        hit.SetDeep(static_cast<float>(face.opening.depth));
+        hit.SetDeep(static_cast<float>(depth));
         if (_list.GetPathCount() >= _list.GetMaxPickLimit() && !_bestHits->MakeRoomFor(hit))
             continue;
         hit.AddRef();

@@ -554,7 +554,7 @@ TEST(SimplePick, FindsTheCutOfASolid)
                         beside = *scene.GetMatrix() * QRTMathPointf(20, 0.5f, 1);
     QRTPickPath& hit = *GetBest(view.Pick(onCut, 1));
     EXPECT_EQ(hit[1], (*scene.GetChildren())[1]);
-    EXPECT_LT(hit.GetGlobalIntersection().DistanceTo(onCut), 0.01f);
+    EXPECT_LT(hit.GetGlobalIntersection().DistanceTo(onCut), 1e-4f);
     EXPECT_GT(hit.GetGlobalNormal() * QRTMathVectorf(0, 0, 1), 0.99f);
     EXPECT_EQ(view.Pick(beside, 1).GetPathCount(), 0);
 
@@ -562,7 +562,7 @@ TEST(SimplePick, FindsTheCutOfASolid)
     view.support.AddClippingPlane(1, onCut.Data(), kept, 0);
     QRTPickPath& hitInCutView = *GetBest(view.Pick(onCut, 1));
     EXPECT_EQ(hitInCutView[1], (*scene.GetChildren())[1]);
-    EXPECT_LT(hitInCutView.GetGlobalIntersection().DistanceTo(onCut), 0.01f);
+    EXPECT_LT(hitInCutView.GetGlobalIntersection().DistanceTo(onCut), 1e-4f);
     view.support.RemoveClippingPlane();
     scene.AddFilter(filter.Get());
 
