@@ -10,7 +10,7 @@ namespace {
 class Meetings
 {
 public:
-    Meetings(std::span<const ShortLine> lines, const std::vector<Run>& runs, double near);
+    Meetings(std::span<const MeetingLine> lines, const std::vector<Run>& runs, double near);
 
     bool IsFree(std::uint32_t end) const { return _partners[end] == None; }
     std::vector<std::uint32_t> Follow(std::uint32_t end) const; ///< where the dashes enter each line
@@ -18,15 +18,20 @@ public:
 private:
     const QRTMathVector2D& GetPlace(std::uint32_t end) const { return _lines[end / 2].ends[end % 2]; }
     int GetBend(std::uint32_t end, std::uint32_t other) const;
+    bool MayMeet(std::uint32_t end, std::uint32_t other) const
+    {
+        constexpr int Sharp = -35; // of a bend
+        return GetBend(end, other) < Sharp || !(_lines[end / 2].isLong || _lines[other / 2].isLong);
+    }
 
-    const std::span<const ShortLine> _lines;
+    const std::span<const MeetingLine> _lines;
     const std::vector<Run>& _runs;
     std::vector<std::uint32_t> _partners; // of ends; None: it has none
 };
 
 /// They meet on the picture: of two edges that lie on each other there only one was kept. Where more than two meet those go on
 /// that bend the least.
-Meetings::Meetings(std::span<const ShortLine> lines, const std::vector<Run>& runs, double near)
+Meetings::Meetings(std::span<const MeetingLine> lines, const std::vector<Run>& runs, double near)
     : _lines(lines), _runs(runs), _partners(2 * lines.size(), None)
 {
     const QRTMathVector2D aslant(0.851, 0.525); // hardly ever many ends lie beside each other then, not even in a grid
@@ -39,7 +44,7 @@ Meetings::Meetings(std::span<const ShortLine> lines, const std::vector<Run>& run
     for (std::size_t i = 0; i < ends.size(); ++i)
         for (std::size_t k = i + 1; k < ends.size() && ends[k].first - ends[i].first < near; ++k)
             if (const auto [a, b] = std::minmax(ends[i].second, ends[k].second);
-                a / 2 != b / 2 && (GetPlace(a) - GetPlace(b)).SquaredLength() < near * near)
+                a / 2 != b / 2 && (GetPlace(a) - GetPlace(b)).SquaredLength() < near * near && MayMeet(a, b))
                 pairs.emplace_back(GetBend(a, b), a, b);
     std::ranges::sort(pairs);
     for (const auto& [bend, a, b] : pairs)
@@ -49,7 +54,7 @@ Meetings::Meetings(std::span<const ShortLine> lines, const std::vector<Run>& run
         }
 }
 
-/// In space, where it stays the same while the view turns, and in steps: edges of a cube bend alike.
+/// In space, where it stays the same while the view turns, and in steps: edges of a cube bend alike. -50: not at all.
 int Meetings::GetBend(std::uint32_t end, std::uint32_t other) const
 {
     constexpr float Steps = 50;
@@ -73,7 +78,8 @@ std::vector<std::uint32_t> Meetings::Follow(std::uint32_t end) const
 } // namespace
 
 /// Round a contour they begin with the same line, from wherever one looks. All run the same way round: those beside them go along.
-std::vector<DashesBefore> JoinShortLines(std::span<const ShortLine> lines, const std::vector<Run>& runs, double near)
+std::vector<DashesBefore> JoinMeetingLines(std::span<const MeetingLine> lines, const std::vector<Run>& runs,
+                                           double near)
 {
     const Meetings meetings(lines, runs, near);
     std::vector<DashesBefore> found;

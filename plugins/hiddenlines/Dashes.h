@@ -8,15 +8,16 @@
 
 namespace HiddenLines {
 
-/// A hidden line so short that one dash could take all of it.
-struct ShortLine
+/// A dashed line that is round, or so short that one dash could take all of it.
+struct MeetingLine
 {
     std::uint32_t run;
+    bool isLong;                         // it goes on where it hardly bends
     std::array<QRTMathVector2D, 2> ends; // on the picture, as its length
     double length;
 };
 
-/// Of a short line: how much of the pattern comes before it, on the picture.
+/// Of such a line: how much of the pattern comes before it, on the picture.
 struct DashesBefore
 {
     std::uint32_t line;
@@ -24,8 +25,9 @@ struct DashesBefore
     double length;
 };
 
-/// Where short lines of a part meet, their dashes run on from one to the next, as round the head of a bolt. Those that meet no
-/// other one are left out.
-std::vector<DashesBefore> JoinShortLines(std::span<const ShortLine> lines, const std::vector<Run>& runs, double near);
+/// Where lines of a part meet, their dashes run on from one to the next, as round the head of a bolt or the rim of a tube. Those
+/// that meet no other one are left out.
+std::vector<DashesBefore> JoinMeetingLines(std::span<const MeetingLine> lines, const std::vector<Run>& runs,
+                                           double near);
 
 } // namespace HiddenLines

@@ -53,10 +53,10 @@ private:
                                 const QRTMathVector& to) const;
     QRTMathPointf GetPointOfLine(const View& view, const QRTMathVector& inShape) const;
     QRTMathVector2D PlaceDashes(const View& view, bool isLong, Run& run, std::span<QRTMathVector2D> onPicture) const;
-    void AddHidden(std::uint32_t part, const Run& run, std::span<QRTMathVector2D> onPicture, std::vector<Run>& runs,
-                   std::vector<DashedLine>& dashed, std::vector<ShortLine>& shortLines) const;
+    void AddDashed(std::uint32_t part, const Run& run, std::span<QRTMathVector2D> onPicture, std::vector<Run>& runs,
+                   std::vector<DashedLine>& dashed, std::vector<MeetingLine>& meeting) const;
     QRTMathPointf GetPlaceBefore(const QRTMathPointf& point, double length) const;
-    void LetDashesRunOn(std::span<const ShortLine> lines, std::vector<Run>& runs, std::span<DashedLine> dashed) const;
+    void LetDashesRunOn(std::span<const MeetingLine> lines, std::vector<Run>& runs, std::span<DashedLine> dashed) const;
     void JoinDashes(std::span<DashedLine> lines, double near, std::vector<std::vector<Run>>& runs) const;
     double GetLastPlace(const View& view, const Piece& piece, bool isForwards, double length) const;
     std::vector<Run> Chain(std::uint32_t part, std::span<const Piece> pieces, std::vector<DashedLine>& dashed) const;
@@ -467,7 +467,7 @@ double Picture::GetLastPlace(const View& view, const Piece& piece, bool isForwar
     constexpr unsigned Thin = 1;
     const double start = isForwards ? piece.begin : piece.end, last = isForwards ? piece.end : piece.begin;
     const Shape::Side& side = view.GetShape().sides[piece.side];
-    if (piece.isHidden || _reachOfThinLines == 0 || view.GetShape().curves[side.curve].look.GetThickness() > Thin)
+    if (_reachOfThinLines == 0 || view.GetShape().curves[side.curve].look.GetThickness() > Thin)
         return last;
     const QRTMathVector from = view.GetPoint(side.from), way = view.GetPoint(side.to) - from;
     const double share = _projection.GetPlaceInSpace(from + way * start, from + way * last,
@@ -537,9 +537,9 @@ static std::optional<DashedLine> FindStraight(std::span<const QRTMathVector2D> l
 }
 
 /// Dashes begin anew behind sharp corners: each stretch may lie on other lines.
-void Picture::AddHidden(std::uint32_t part, const Run& run, std::span<QRTMathVector2D> onPicture,
+void Picture::AddDashed(std::uint32_t part, const Run& run, std::span<QRTMathVector2D> onPicture,
                         std::vector<Run>& runs, std::vector<DashedLine>& dashed,
-                        std::vector<ShortLine>& shortLines) const
+                        std::vector<MeetingLine>& meeting) const
 {
     constexpr double Sharp = 0.7;   // cosine
     constexpr double ManyDots = 10; // a gap could take all of shorter lines
@@ -556,15 +556,16 @@ void Picture::AddHidden(std::uint32_t part, const Run& run, std::span<QRTMathVec
         const auto points = std::span(run.points).subspan(begin, end + 1 - begin);
         const auto places = onPicture.subspan(begin, points.size());
         const QRTMathVector2D corner = places.back(); // the next stretch begins there
-        Run& stretch = runs.emplace_back(Run{{points.begin(), points.end()}, run.curve, run.status, true, {}});
+        Run& stretch = runs.emplace_back(Run{{points.begin(), points.end()}, run.curve, run.status, run.isHidden, {}});
         const bool isLong = length > ManyDots * _sizeOfDots;
         const QRTMathVector2D start = PlaceDashes(_views[part], isLong, stretch, places);
-        if (!isLong && stretch.points.front() != stretch.points.back())
-            shortLines.push_back(
-                {static_cast<std::uint32_t>(runs.size() - 1), {places.front(), places.back()}, length});
-        if (std::optional<DashedLine> line = FindStraight(places, start, GetShortest())) {
+        const auto number = static_cast<std::uint32_t>(runs.size() - 1);
+        std::optional<DashedLine> line = FindStraight(places, start, GetShortest());
+        if ((!isLong || !line) && stretch.points.front() != stretch.points.back())
+            meeting.push_back({number, isLong, {places.front(), places.back()}, length});
+        if (line) {
             line->part = part;
-            line->run = static_cast<std::uint32_t>(runs.size() - 1);
+            line->run = number;
             dashed.push_back(*line);
         }
         places.back() = corner;
@@ -581,10 +582,10 @@ QRTMathPointf Picture::GetPlaceBefore(const QRTMathPointf& point, double length)
     return point - QRTMathVectorf(right * (length * depth / right.SquaredLength()));
 }
 
-void Picture::LetDashesRunOn(std::span<const ShortLine> lines, std::vector<Run>& runs,
+void Picture::LetDashesRunOn(std::span<const MeetingLine> lines, std::vector<Run>& runs,
                              std::span<DashedLine> dashed) const
 {
-    for (const auto& [line, isTurned, before] : JoinShortLines(lines, runs, GetShortest())) {
+    for (const auto& [line, isTurned, before] : JoinMeetingLines(lines, runs, GetShortest())) {
         const std::uint32_t number = lines[line].run;
         Run& run = runs[number];
         if (isTurned)
@@ -679,19 +680,21 @@ std::vector<Run> Picture::Chain(std::uint32_t part, std::span<const Piece> piece
 
     std::vector<Run> runs;
     std::vector<bool> isUsed(pieces.size());
-    std::vector<QRTMathVector2D> onPicture; // points of a hidden line
-    std::vector<ShortLine> shortLines;
+    std::vector<QRTMathVector2D> onPicture; // points of a dashed line
+    std::vector<MeetingLine> meeting;
     const std::size_t others = dashed.size();
     const auto follow = [&](std::uint32_t end) {
         const std::uint32_t curve = shape.sides[pieces[end / 2].side].curve;
         Run run{{}, curve, shape.curves[curve].status, pieces[end / 2].isHidden, {}};
+        constexpr unsigned Solid = 1;
+        const bool isDashed = run.isHidden || view.GetPart().GetLook(shape.curves[curve]).GetLineType() != Solid;
         onPicture.clear();
         const auto addPoint = [&](std::uint32_t number, double place) {
             const Shape::Side& side = shape.sides[pieces[number / 2].side];
             const QRTMathVector from(shape.points[side.from]), to(shape.points[side.to]);
             const QRTMathVector point = place == 1 ? to : from + (to - from) * place;
             run.points.push_back(GetPointOfLine(view, point));
-            if (run.isHidden)
+            if (isDashed)
                 onPicture.push_back(_projection.Project(view.Place(QRTMathVectorf(point))));
         };
         const auto getPlace = [&](std::uint32_t number) {
@@ -705,7 +708,8 @@ std::vector<Run> Picture::Chain(std::uint32_t part, std::span<const Piece> piece
             length += pieces[end / 2].length;
             next = partners[end ^ 1];
             last = getPlace(end ^ 1);
-            addPoint(end ^ 1, next == None ? GetLastPlace(view, pieces[end / 2], end % 2 == 0, length) : last);
+            const bool isLast = next == None && !isDashed; // dashes run on from where it ends
+            addPoint(end ^ 1, isLast ? GetLastPlace(view, pieces[end / 2], end % 2 == 0, length) : last);
         }
         // Nobody knows the last bit of a hidden line where it ends in a face, or between facets that are seen edge-on
         constexpr double Hair = 0.25; // of a dot
@@ -713,8 +717,8 @@ std::vector<Run> Picture::Chain(std::uint32_t part, std::span<const Piece> piece
         if (length <= (isWhole ? shortest : std::max(shortest, Hair * _sizeOfDots)))
             return;
         run.start = run.points.front();
-        if (run.isHidden)
-            return AddHidden(part, run, onPicture, runs, dashed, shortLines);
+        if (isDashed)
+            return AddDashed(part, run, onPicture, runs, dashed, meeting);
         runs.push_back(std::move(run));
     };
     for (std::uint32_t end = 0; end < partners.size(); ++end)
@@ -724,8 +728,8 @@ std::vector<Run> Picture::Chain(std::uint32_t part, std::span<const Piece> piece
         if (!isUsed[i])
             follow(2 * i); // closed
     constexpr double Dash = 4; // dots
-    if (!shortLines.empty() && !IsWithin(view, Dash * _sizeOfDots))
-        LetDashesRunOn(shortLines, runs, std::span(dashed).subspan(others));
+    if (!meeting.empty() && !IsWithin(view, Dash * _sizeOfDots))
+        LetDashesRunOn(meeting, runs, std::span(dashed).subspan(others));
     return runs;
 }
 
@@ -779,10 +783,14 @@ std::vector<std::vector<Run>> Picture::Draw() const
             std::vector<Piece> together;
             for (; next != shared.end() && next->part == part && next->others == others; ++next)
                 together.push_back(next->piece);
+            const std::size_t known = some.size();
+            const auto first = static_cast<std::uint32_t>(runs[part].size());
             for (Run& run : Chain(part, together, some)) {
                 run.others = others;
                 runs[part].push_back(std::move(run));
             }
+            for (DashedLine& line : std::span(some).subspan(known))
+                line.run += first;
         }
         const std::lock_guard guard(lock);
         dashed.insert(dashed.end(), some.begin(), some.end());

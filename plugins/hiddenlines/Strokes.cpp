@@ -21,6 +21,7 @@ struct Stroke
     std::uint8_t thickness, lineType;
     std::int8_t innerSide; // of the seen outline of a round surface: see View. 0: it is none
     float sag;             // of a hidden one: how far the round surface may lie from it
+    float length;          // of the longest one of a hidden line that is round
 
     /// Of two that lie upon each other. The other one came first.
     bool MayGoFor(const Stroke& other) const
@@ -74,6 +75,7 @@ private:
     Ends GetEnds(std::uint32_t part, const Piece& piece) const;
     std::vector<std::uint32_t> GetOrder(std::uint32_t part) const;
     void AddStrokes(std::uint32_t part, std::array<std::uint32_t, 2> places);
+    void KeepRoundLinesTogether(std::uint32_t part, std::span<Stroke> hidden) const;
     template <class Use>
     void ForEachCell(const Stroke& stroke, Use use) const;
     double GetReach(const Stroke& stroke, const Stroke& other) const;
@@ -136,7 +138,7 @@ Strokes::Strokes(const Cells& cells, const Nearness& near, std::span<const View>
             AddStrokes(static_cast<std::uint32_t>(part), places[part]);
     });
     std::ranges::stable_sort(_strokes.begin() + seen, _strokes.end(), std::greater(),
-                             [](const Stroke& stroke) { return std::ilogb(stroke.way * stroke.way); });
+                             [](const Stroke& stroke) { return std::ilogb(stroke.length * stroke.length); });
     MakeCellsFiner();
     _below.Fill([&](auto use) {
         ForAllStretches(_strokes.size(), [&](std::size_t begin, std::size_t end) {
@@ -186,6 +188,7 @@ void Strokes::AddStrokes(std::uint32_t part, std::array<std::uint32_t, 2> places
 {
     const Projection& projection = _cells.GetProjection();
     const View& view = _views[part];
+    const std::uint32_t firstHidden = places[1];
     for (const std::uint32_t i : GetOrder(part)) {
         const Piece& piece = _pieces[part][i];
         const auto [begin, end] = GetEnds(part, piece);
@@ -207,8 +210,27 @@ void Strokes::AddStrokes(std::uint32_t part, std::array<std::uint32_t, 2> places
             static_cast<std::uint8_t>(look.GetThickness()),
             static_cast<std::uint8_t>(look.GetLineType()),
             static_cast<std::int8_t>(mayBeTube ? view.GetInnerSide(side, projection) : 0),
-            static_cast<float>(piece.isHidden ? view.GetShape().GetSag(side) * view.GetScaling() * weight : 0)};
+            static_cast<float>(piece.isHidden ? view.GetShape().GetSag(side) * view.GetScaling() * weight : 0),
+            static_cast<float>(way.Length())};
     }
+    KeepRoundLinesTogether(part, {_strokes.begin() + firstHidden, _strokes.begin() + places[1]});
+}
+
+/// Where two of them meet, as the rims of pipes that were divided apart, the same one covers the other all along: each change would
+/// begin their dashes anew.
+void Strokes::KeepRoundLinesTogether(std::uint32_t part, std::span<Stroke> hidden) const
+{
+    const Shape& shape = _views[part].GetShape();
+    std::vector<float> longest(hidden.empty() ? 0 : shape.curves.size());
+    for (const bool isKnown : {false, true})
+        for (Stroke& stroke : hidden) {
+            const std::uint32_t curve = shape.sides[_pieces[part][stroke.piece].side].curve;
+            if (shape.curves[curve].status != QRTTessCurve)
+                continue;
+            longest[curve] = std::max(longest[curve], stroke.length);
+            if (isKnown)
+                stroke.length = longest[curve];
+        }
 }
 
 /// Lines along the border of cells lie in both, so that those beside them find them. The other side of a tube may lie some cells

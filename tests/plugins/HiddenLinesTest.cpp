@@ -1367,15 +1367,50 @@ TEST_F(HiddenLines, TouchingRoundPartsThatWereDividedApartHaveOneHiddenRim)
     constexpr float Radius = 5;
     Add(Prism(4, 6 * Side, -6 * Side, 6 * Side, false)); // before the others
     const QRT4x4Matrix behind(QRTMathVectorf(0, -80, 0));
-    Add(Prism(31, Radius, -4, 0, true), behind);
+    Add(Prism(40, Radius, -4, 0, true), behind);
     Add(Prism(48, Radius, 0, 4, true), behind);
     sizeOfDots = 0.1;
     for (const bool isPerspective : {false, true}) {
         double length = 0;
+        int count = 0;
         for (const Line& line : Draw({0, 100, 40}, {0, -180, -40}, isPerspective, 0x40).lines)
-            if (line.IsHidden() && std::ranges::all_of(line.points, [](const auto& point) { return point.z == 0; }))
+            if (line.IsHidden() && std::ranges::all_of(line.points, [](const auto& point) { return point.z == 0; })) {
                 length += line.GetLength();
+                ++count;
+            }
         EXPECT_THAT(length, DoubleNear(2 * std::numbers::pi * Radius, 2)) << isPerspective; // outlines cover its ends
+        EXPECT_LE(count, 4) << isPerspective; // dashes begin anew with each
+    }
+}
+
+/// Whether one sees it or not.
+TEST_F(HiddenLines, DashesRunOnRoundARimOfSeveralEdges)
+{
+    constexpr int Sides = 48, Edges = 4, Dashed = 3;
+    Prism pipe(Sides, Side, -5, 0, true);
+    pipe.lines.clear();
+    Add(pipe, QRT4x4Matrix({1, 0, 0}, {0, 0, -1}, {0, 1, 0}, QRTMathVectorf(0, -50, 0)));
+    QRTGraphicAttributeSet look;
+    look.SetLineType(Dashed);
+    for (int edge = 0; edge < Edges; ++edge) {
+        std::vector<float> points;
+        for (int i = edge * Sides / Edges; i <= (edge + 1) * Sides / Edges; ++i) {
+            const float* const point = &pipe.points[static_cast<std::size_t>(6 * (i % Sides) + 3)];
+            points.insert(points.end(), point, point + 3);
+        }
+        static_cast<QRT3DCustomRep*>(_reps.back())
+            ->AddGP(new QRT3DLineGP(points.data(), static_cast<int>(points.size() / 3), 1, QRT3DLineGP::Polyline),
+                    look);
+    }
+    sizeOfDots = 0.1;
+    for (const bool isHidden : {false, true}) {
+        if (isHidden)
+            Add(Prism(4, 4 * Side, -2 * Side, 2 * Side, false));
+        std::set<long> before; // in lengths of an edge
+        for (const Line& line : Draw({0, 100, 0}, {0, -1, 0}, false, 0x40).lines)
+            if (line.look.GetLineType() == (isHidden ? 2 : Dashed) && line.points.front().y == line.points.back().y)
+                before.insert(std::lround(line.startOfDashes.DistanceTo(line.points.front()) / line.GetLength()));
+        EXPECT_EQ(before, (std::set<long>{0, 1, 2, 3})) << isHidden;
     }
 }
 
