@@ -1051,26 +1051,36 @@ TEST_F(SceneTest, AThinSheetHidesTheOutlinesOfWhatLiesUnderIt)
         body->AddGeomFace(new QRT3DFaceGP(corners, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
                                           nullptr, nullptr, 0, 1),
                           new QRTGraphicAttributeSet(GetLook(QRTGraphicAttributeSet::SurfaceType, 200, 0, 0)));
+        body->SetGeomEdgesAttribut(GetLook(Line, 0, 0, 0));
         body->AddBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
         view.AddRep(body);
         reps.push_back(body);
     };
     add(-4, -4, 4, 4, 0);
-    view.Set(QRTMathPointf(0, -40, 30), QRTMathDirectionf(0, 40, -30), QRTMathDirectionf(0, 0, 1));
+    view.Set(QRTMathPointf(0, -400, 300), QRTMathDirectionf(0, 40, -30), QRTMathDirectionf(0, 0, 1));
+    view.SetAngle(1.2f);
+    view.SetClippingMode(1);
+    view.SetClippingValue(1, 1000); // as where something lies far behind
+    const auto draw = [this](int mode, float background) {
+        return Draw(nullptr, [=](QRTSupport& support) {
+            support.SetViewMode(mode, 1);
+            support.SetBackgroundColor(background, background, background);
+        });
+    };
     using enum QRTViewMode::Bit;
-    for (const int mode : {Shading | Edges | Outlines, Shading | Edges | Outlines | HidingFaces}) {
-        const auto draw = [&] { return Draw(nullptr, [&](QRTSupport& support) { support.SetViewMode(mode, 1); }); };
-        const auto countWithTracks = [&](float height) {
-            const Pixels without = draw();
-            for (const float y : {-3.f, -1.f, 1.f})
-                add(-3, y, 3, y + 1, height);
-            const Pixels with = draw();
-            RemoveLast(3);
-            return CountOtherPixels(with, without);
-        };
-        EXPECT_LT(countWithTracks(-0.2f), 5) << mode; // a pixel is 0.2 wide
-        EXPECT_GT(countWithTracks(0.02f), 100) << mode;
-    }
+    for (const int mode : {Shading | Outlines, Shading | Edges | Outlines, Shading | Edges | Outlines | HidingFaces})
+        for (const float background : {0.f, 1.f}) { // before a light one black lines come nearer than others
+            const auto countWithTracks = [&](float height) {
+                const Pixels without = draw(mode, background);
+                for (const float y : {-3.f, -1.f, 1.f})
+                    add(-3, y, 3, y + 1, height);
+                const Pixels with = draw(mode, background);
+                RemoveLast(3);
+                return CountOtherPixels(with, without);
+            };
+            EXPECT_LT(countWithTracks(-0.1f), 5) << mode << ", " << background; // a pixel is 0.2 wide
+            EXPECT_GT(countWithTracks(0.02f), 100) << mode << ", " << background;
+        }
 }
 
 /// Its stretches are short, and all of them lie below the sheet.

@@ -342,7 +342,8 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
 #else
     float depth = gl_FragCoord.z;
 #endif
-    place.z = min(place.z, depth + abs(levelRule.w) * gl_FragCoord.w * 0.5);
+    float nearer = abs(levelRule.w) + GetHair(1 / gl_FragCoord.w, point.colour.rgb);
+    place.z = min(place.z, depth + nearer * gl_FragCoord.w * 0.5);
 #endif
     vec2 aside = place.xy * target.xy + corner.xy - vec2(pixel) - 0.5;
 #ifndef Pen

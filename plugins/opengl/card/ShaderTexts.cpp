@@ -88,6 +88,10 @@ float GetHair(float w)
     float fine = foreground.w + Least * highlight.w * w;
     return w > 0 ? min(fine, highlight.w * w) : fine;
 }
+float GetHair(float w, vec3 colour)      // of a line that has it
+{
+    return GetPrecedence(colour) * GetHair(w);
+}
 
 /// Dashes of lines of which nobody knows where they begin go by their place, measured along one of four directions, so that
 /// stretches that follow each other and lines that lie on one another agree.

@@ -491,7 +491,7 @@ void main()
 #elif defined(LitLine)
     ComeBeforeRod();
 #elif !defined(Lit) && !defined(Unlit)
-    gl_Position.z -= GetPrecedence(point.colour.rgb) * GetHair(gl_Position.w);
+    gl_Position.z -= GetHair(gl_Position.w, point.colour.rgb);
 #endif
 #ifdef Joined
     FindNeighbours();
