@@ -32,6 +32,7 @@ struct QRTLeafContent
     bool withOutlines = false;   ///< of bodies
     bool areAllOutlined = false; ///< … and of all other surfaces
     bool showsEdges = false;     ///< beside these
+    bool takesLineType = false;  ///< that of a rep above
 
     // The answer
     std::vector<QRTLeafPiece> pieces;

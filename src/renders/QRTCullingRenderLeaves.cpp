@@ -79,6 +79,7 @@ std::optional<QRTLeafForm> QRTCullingRender::GetLeafForm() const
     form.showsEdges = _viewMode & Edges;
     form.areFacesLit = form.showsFaces && !(_viewMode & HidingFaces);
     form.areEdgesAlike = form.showsLinesAlone && _support->ViewMode(WithoutHidden);
+    form.takesLineType = form.showsOutlines && LineTypeInheritance() > 0;
     form.opacity = static_cast<QRTLeafForm::Opacity>(_inheritedTransparency);
     if (!form.showsMaterials && !form.showsLinesAlone)
         return _currentMaterial ? std::nullopt : std::optional(form);

@@ -57,7 +57,7 @@ bool QRTLeafPacker::Builder::AddLeaves(QRTLeafBlock& block, std::uint32_t place,
 {
     std::uint32_t contents[Child::Leaves::Most];
     for (std::size_t i = 0; i < child.leaves.GetSize(); ++i)
-        if ((contents[i] = GetContent(*child.leaves[i].rep, child.leaves[i].material)) == NoContent)
+        if ((contents[i] = GetContent(child.leaves[i], child.form)) == NoContent)
             return false;
     if (child.leaves.GetSize() == 0)
         return false;
@@ -79,9 +79,9 @@ bool QRTLeafPacker::Builder::AddLeaves(QRTLeafBlock& block, std::uint32_t place,
     return true;
 }
 
-std::uint32_t QRTLeafPacker::Builder::GetContent(const QRTRep& rep, const QRTGraphicMaterial* material)
+std::uint32_t QRTLeafPacker::Builder::GetContent(const Child::Leaves::Leaf& leaf, const QRTLeafForm& form)
 {
-    LeafContents::Content content = LeafContents::Get(rep, _form, material);
+    LeafContents::Content content = LeafContents::Get(*leaf.rep, form, leaf.material);
     if (!content)
         return NoContent;
     std::uint32_t& number = _contents[reinterpret_cast<std::uintptr_t>(content.get())];

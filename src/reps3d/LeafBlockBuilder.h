@@ -24,7 +24,7 @@ private:
 
     bool AddLeaves(QRTLeafBlock& block, std::uint32_t place, const Child& child);
     void Reserve(QRTLeafBlock& block, std::size_t count);
-    std::uint32_t GetContent(const QRTRep& rep, const QRTGraphicMaterial* material);
+    std::uint32_t GetContent(const Child::Leaves::Leaf& leaf, const QRTLeafForm& form);
 
     const QRTLeafForm& _form;
     std::shared_ptr<QRTLeafBlock::Kinds> _kinds = std::make_shared<QRTLeafBlock::Kinds>();

@@ -64,7 +64,7 @@ bool QRTLeafPacker::Editor::Take(QRTRep& changed, std::uint32_t place, bool isLo
         return true;
     const Child child(changed, _form, _layers);
     const std::uint32_t first = _block.CountBefore(place), end = _block.CountBefore(place + 1);
-    if (first == end ? child.IsPackable(_form) : child.leaves.GetSize() != end - first)
+    if (first == end ? child.IsPackable() : child.leaves.GetSize() != end - first)
         return false;
     if (first != end && isLook && !TakeLook(first, child))
         return false;
@@ -81,7 +81,7 @@ bool QRTLeafPacker::Editor::TakeLook(std::uint32_t first, const Child& child)
     if (!look.HasSameLines(known ? *known : QRTLeafBlock::Look()))
         return false;
     for (std::uint32_t leaf = first; const auto& [rep, material] : child.leaves) {
-        const LeafContents::Content content = LeafContents::Get(*rep, _form, material);
+        const LeafContents::Content content = LeafContents::Get(*rep, child.form, material);
         if (!content || !content->DrawsTheSame(_block.GetContent(leaf++)))
             return false;
     }

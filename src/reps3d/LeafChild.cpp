@@ -47,9 +47,10 @@ private:
     bool _isShown, _mayCount;
 };
 
-QRTLeafPacker::Child::Child(QRTRep& child, const QRTLeafForm& form, QRTLayerSet& layers) : rep(&child)
+QRTLeafPacker::Child::Child(QRTRep& child, const QRTLeafForm& given, QRTLayerSet& layers) : rep(&child), form(given)
 {
     constexpr unsigned SimpleInheritance = QRTInheritance::Lines | QRTInheritance::Colors;
+    form.takesLineType |= form.showsOutlines && child.GetInheritanceMode() & QRTInheritance::LineType;
     state = child.IsHidden() ? Hidden : child.GetGraphicAttributeSet().IsLowlighted() ? Marked : Shown;
     NoteLayer(layers, child);
     MaterialHere material(form);
@@ -107,7 +108,7 @@ bool QRTLeafPacker::Child::DrawsNothing() const
     return bag && (state == Hidden || bag->GetChildren()->IsEmpty());
 }
 
-bool QRTLeafPacker::Child::IsPackable(const QRTLeafForm& form) const
+bool QRTLeafPacker::Child::IsPackable() const
 {
     return leaves.GetSize() > 0 && std::ranges::all_of(leaves, [&](const Leaves::Leaf& leaf) {
                return LeafContents::Get(*leaf.rep, form, leaf.material) != nullptr;

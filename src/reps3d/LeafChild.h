@@ -42,12 +42,13 @@ struct QRTLeafPacker::Child
     QRTRep* rep;
     QRT3DBagRep* bag = nullptr; ///< null: a rep without children
     bool isPlain = false;       ///< a bag that does nothing but place what it holds
+    QRTLeafForm form;           ///< of its leaves
     Leaves leaves;              ///< none: it can't be packed
 
     Child(QRTRep& rep, const QRTLeafForm& form, QRTLayerSet& layers); ///< adds the layers of all that was looked at
 
     bool DrawsNothing() const;
-    bool IsPackable(const QRTLeafForm& form) const;
+    bool IsPackable() const;
     const QRT4x4Matrix& GetMatrix() const;
     QRTLeafBlock::Look GetLook() const; ///< what it lends to its leaves
 

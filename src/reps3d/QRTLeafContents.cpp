@@ -157,6 +157,7 @@ std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm&
     leaf.withOutlines = form.showsOutlines;
     leaf.areAllOutlined = form.outlinesAll;
     leaf.showsEdges = form.showsEdges;
+    leaf.takesLineType = form.takesLineType;
     if (!IsSimple(rep, 0) || (isBody && !form.packsBodies) || !rep.GetLeafContent(leaf) ||
         leaf.levelEnds.size() >= QRTLeafPiece::AllLevels)
         return {};

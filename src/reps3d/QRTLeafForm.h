@@ -24,9 +24,9 @@ struct QRTLeafForm
     // Bodies
     bool packsBodies = false; ///< nothing is asked of them that only a visit shows
     bool showsFaces = false, showsEdges = false;
-    bool areFacesLit = false;   ///< else they show no colour, and edges may have theirs
-    bool areEdgesAlike = false; ///< see QRTLeafContent
-    Opacity opacity = AsItIs;   ///< that a rep above forces on surfaces
+    bool areFacesLit = false;                          ///< else they show no colour, and edges may have theirs
+    bool areEdgesAlike = false, takesLineType = false; ///< see QRTLeafContent
+    Opacity opacity = AsItIs;                          ///< that a rep above forces on surfaces
 
     // Where materials are shown
     std::uint8_t materialInheritance = 0;

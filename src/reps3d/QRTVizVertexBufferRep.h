@@ -14,7 +14,7 @@ class QRTViz3DFace;
 namespace QRTInternal {
 class DrawnBody;
 class DrawnLines;
-}
+} // namespace QRTInternal
 
 /// Tessellated geometry that is packed all through: up to 15 sets of faces, edges, points and others over one vertex
 /// buffer. It may have coarser faces for small sizes on the screen.
@@ -105,7 +105,8 @@ private:
     void VerticesChanged() override;
     QRTInternal::DrawnBody MakeDrawn(bool areFacesLit) const;
     const QRTInternal::DrawnBody& GetDrawn(bool areFacesLit) const;
-    const QRTInternal::DrawnBody& GetOutline(bool areFacesLit, bool showsEdges) const;
+    const QRTInternal::DrawnBody& GetOutline(bool areFacesLit, bool showsEdges,
+                                             bool takesLineType) const; ///< see QRTLeafContent
 
     static constexpr unsigned MostSets = 15, MostLevels = 255;
 

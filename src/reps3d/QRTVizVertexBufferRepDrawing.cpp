@@ -133,7 +133,7 @@ public:
     void DrawPoints() const;
     void DrawOthers() const;
     void AddInstance() const;
-    void DrawOutline(bool withLines = true) const; ///< without them only the borders of cuts, where these are wanted
+    void DrawOutline(bool withLines = true) const;   ///< without them only the borders of cuts, where these are wanted
     void DrawOutlineOf(QRTVizPrimitive& face) const; ///< as if it stood alone: with its whole border
     std::shared_ptr<DrawnLines> FindShownOutline() const;
 
@@ -428,7 +428,8 @@ void QRTVizVertexBufferRep::Drawing::DrawOutline(bool withLines) const
         if (!isKept)
             _render.AddInstance(&_rep);
         else if (!mayBeRefined)
-            _rep.GetOutline(areFacesLit, _render.ViewMode(Edges) != 0).Draw(_render);
+            _rep.GetOutline(areFacesLit, _render.ViewMode(Edges) != 0, _render.LineTypeInheritance() != 0)
+                .Draw(_render);
         else if (shown)
             shown->Draw(_render);
     });
@@ -653,7 +654,7 @@ Look QRTVizVertexBufferRep::GetOutlineLook(bool areFacesLit) const
 }
 
 /// Of its faces, as they are drawn.
-const DrawnBody& QRTVizVertexBufferRep::GetOutline(bool areFacesLit, bool showsEdges) const
+const DrawnBody& QRTVizVertexBufferRep::GetOutline(bool areFacesLit, bool showsEdges, bool takesLineType) const
 {
     const DrawnBody& outline = DrawnBody::Get(_drawn[2 + areFacesLit], [&] {
         std::vector<QRT3DBoundingGP*> faces;
@@ -664,8 +665,8 @@ const DrawnBody& QRTVizVertexBufferRep::GetOutline(bool areFacesLit, bool showsE
         return DrawnBody({.faces = {}, .edges = {}, .outlined = faces, .lookOfOutline = &look});
     });
     const std::span<const QRTLeafPiece> lines = outline.GetPieces();
-    const bool isDashed = !lines.empty() && lines.front().look.GetLineType() != UsualLineType;
-    return isDashed && showsEdges ? outline.GetBeside(GetDrawn(areFacesLit).GetPieces()) : outline;
+    const bool mayBeDashed = takesLineType || (!lines.empty() && lines.front().look.GetLineType() != UsualLineType);
+    return mayBeDashed && showsEdges ? outline.GetBeside(GetDrawn(areFacesLit).GetPieces()) : outline;
 }
 
 bool QRTVizVertexBufferRep::GetLeafContent(QRTLeafContent& content) const
@@ -688,7 +689,8 @@ bool QRTVizVertexBufferRep::GetContentOfSets(QRTLeafContent& content) const
     const std::span<const QRTLeafPiece> pieces = drawn.GetPieces();
     content.pieces.assign(pieces.begin(), pieces.end());
     if (content.withOutlines && faces)
-        std::ranges::copy(GetOutline(areFacesLit, content.showsEdges).GetPieces(), std::back_inserter(content.pieces));
+        std::ranges::copy(GetOutline(areFacesLit, content.showsEdges, content.takesLineType).GetPieces(),
+                          std::back_inserter(content.pieces));
     if (drawn.GetLevels().empty() || !faces)
         return true;
     if (drawn.GetLevels().size() != _levels->faces.size())

@@ -201,7 +201,8 @@ private:
     enum class DrawnPart : std::uint8_t { FacesWithEdges, Edges, EdgesAlike, Outline, Count };
     QRTInternal::DrawnBody MakeDrawn(DrawnPart part) const;
     const QRTInternal::DrawnBody& GetDrawn(DrawnPart part) const;
-    const QRTInternal::DrawnBody& GetOutline(const QRTGraphicAttributeSet& look, bool showsEdges) const;
+    const QRTInternal::DrawnBody& GetOutline(const QRTGraphicAttributeSet& look, bool showsEdges,
+                                             bool takesLineType) const; ///< see QRTLeafContent
 
     std::vector<FaceOfBody> _faces;
     std::vector<QRT3DEdgeGP*> _edges;

@@ -89,11 +89,11 @@ const DrawnBody& QRTSurfacicRep::GetDrawn(DrawnPart part) const
     return DrawnBody::Get(_drawn[static_cast<std::size_t>(part)], [=, this] { return MakeDrawn(part); });
 }
 
-const DrawnBody& QRTSurfacicRep::GetOutline(const Attributes& look, bool showsEdges) const
+const DrawnBody& QRTSurfacicRep::GetOutline(const Attributes& look, bool showsEdges, bool takesLineType) const
 {
     const DrawnBody& outline = GetDrawn(DrawnPart::Outline);
-    const bool isDashed = look.GetLineType() != UsualLineType;
-    return isDashed && showsEdges ? outline.GetBeside(GetDrawn(DrawnPart::FacesWithEdges).GetPieces()) : outline;
+    const bool mayBeDashed = takesLineType || look.GetLineType() != UsualLineType;
+    return mayBeDashed && showsEdges ? outline.GetBeside(GetDrawn(DrawnPart::FacesWithEdges).GetPieces()) : outline;
 }
 
 /// All that ordinary views show, with edges or without. Where a further kind of element asks for more, only a visit tells.
@@ -119,7 +119,8 @@ bool QRTSurfacicRep::GetLeafContent(QRTLeafContent& content) const
         for (const QRTGeomType type : {QRTGeomSmoothEdges, QRTGeomSharpEdges, QRTGeomBorderEdges})
             if (_edges.empty() && GeomNumberOfElt(type) > 0)
                 kind = type;
-        const DrawnBody& outlines = GetOutline(looks.of[kind], content.showsEdges); // made once for all looks
+        const DrawnBody& outlines =
+            GetOutline(looks.of[kind], content.showsEdges, content.takesLineType); // made once for all looks
         for (QRTLeafPiece outline : outlines.GetPieces()) {
             outline.look = looks.of[kind];
             lines.push_back(outline);

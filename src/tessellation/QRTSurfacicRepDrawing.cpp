@@ -387,7 +387,7 @@ void QRTSurfacicRep::Drawing::DrawOutlineFaces() const
     const bool isKept = _render.TakesWholeOutlines() && !_render.ClosesSolids() && !_rep._isEdited;
     const auto draw = [&](bool besideEdges) {
         if (isKept)
-            _rep.GetOutline(look, besideEdges).Draw(_render);
+            _rep.GetOutline(look, besideEdges, _render.LineTypeInheritance() != 0).Draw(_render);
         else
             _render.AddInstance(&_rep);
     };

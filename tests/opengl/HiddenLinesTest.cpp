@@ -1934,16 +1934,19 @@ TEST_F(HiddenLinePictures, RoundEdgesAreDashedWhereTheirBodyEnds)
 {
     constexpr int Sides = 64, LongDashes = 4;
     QRTSurfacicRep* const body = MakeSolidCylinder(Sides);
-    auto* const bag = new QRT3DBagRep;
-    bag->AddChild(*body);
+    auto *const group = new QRT3DBagRep, *const all = new QRT3DBagRep;
+    group->AddChild(*body);
+    all->AddChild(*group);
     view.RemoveRep(box);
     view.SetProjectionType(QRTPerspectiveProjection);
     view.SetAngle(10);
     view.Set({-90, 0, 100}, {1, 0, -1}, {0, 0, 1});
-    const auto countInk = [&](int lineType, QRT3DRep* shown) { // on the far half
+    const auto countInk = [&](int lineType, QRT3DRep* shown, bool isLent) { // on the far half
         QRTGraphicAttributeSet look = Boxes::edgeLook;
-        look.SetLineType(lineType);
+        look.SetLineType(isLent ? 1 : lineType);
         body->SetGeomEdgesAttribut(look);
+        group->SetLineType(lineType);
+        group->SetInheritanceMode(isLent ? QRTInheritance::LineType : 0);
         view.AddRep(shown);
         Draw(Shading | Edges | Outlines | HidingFaces);
         view.RemoveRep(shown);
@@ -1952,12 +1955,21 @@ TEST_F(HiddenLinePictures, RoundEdgesAreDashedWhereTheirBodyEnds)
             count += HasInk({Radius * std::cos(angle), Radius * std::sin(angle), Height}, 0);
         return count;
     };
-    for (QRT3DRep* const shown : {static_cast<QRT3DRep*>(body), static_cast<QRT3DRep*>(bag)}) {
-        const int full = countInk(1, shown), dashed = countInk(LongDashes, shown);
-        EXPECT_GT(dashed, 0.3 * full) << (shown == bag);
-        EXPECT_LT(dashed, 0.85 * full) << (shown == bag);
+    const struct
+    {
+        const char* what;
+        QRT3DRep* shown;
+        bool isLent;
+    } cases[] = {{"a body", body, false},
+                 {"in a group", group, false},
+                 {"that lends the dashes", group, true},
+                 {"in another group", all, true}};
+    for (const auto& [what, shown, isLent] : cases) {
+        const int full = countInk(1, shown, isLent), dashed = countInk(LongDashes, shown, isLent);
+        EXPECT_GT(dashed, 0.3 * full) << what;
+        EXPECT_LT(dashed, 0.6 * full) << what;
     }
-    bag->Destroy();
+    all->Destroy();
     view.AddRep(box);
 }
 

@@ -1367,8 +1367,8 @@ TEST_F(HiddenLines, TouchingRoundPartsThatWereDividedApartHaveOneHiddenRim)
     constexpr float Radius = 5;
     Add(Prism(4, 6 * Side, -6 * Side, 6 * Side, false)); // before the others
     const QRT4x4Matrix behind(QRTMathVectorf(0, -80, 0));
-    Add(Prism(40, Radius, -4, 0, true), behind);
-    Add(Prism(48, Radius, 0, 4, true), behind);
+    Add(Prism(60, Radius, -4, 0, true), behind);
+    Add(Prism(50, Radius, 0, 4, true), behind);
     sizeOfDots = 0.1;
     for (const bool isPerspective : {false, true}) {
         double length = 0;
