@@ -111,6 +111,10 @@ void QRTHLRCullingRender::SetCurrentAttribute(const QRTGraphicAttributeSet& attr
     _attribute = _inheritanceState.color      ? _inheritedColor
                  : _inheritanceState.asmColor ? _inheritedASMColor
                                               : attributes;
+    if (_attribute.IsHighlighted() && _attribute.IsLowlighted()) { // neither counts
+        _attribute.SetHighlightMode(0);
+        _attribute.SetLowlightMode(0);
+    }
     QRTCullingRender::SetCurrentAttribute(attributes);
 }
 

@@ -896,6 +896,20 @@ TEST_F(HiddenLinesOfGroups, ShowLowlightedPartsInTheColourThatTheseLend)
     }
 }
 
+/// The colour that it lends.
+TEST_F(HiddenLinesOfGroups, ShowAGroupThatIsHighlightedAndLowlightedAsAnyOther)
+{
+    constexpr unsigned Blue = 0x0000FF;
+    group->SetColorRGBA(0, 0, 255, 255);
+    group->SetHighlightMode(1, 0);
+    group->SetLowlightMode(1);
+    for (const int kind : {QRTInheritance::ASMColor, QRTInheritance::Color, QRTInheritance::Colors}) {
+        group->SetInheritanceMode(kind);
+        for (const int form : Forms)
+            EXPECT_EQ(GetInkOfEdge(form), Blue) << kind << ' ' << form;
+    }
+}
+
 /// Also where nothing else is seen, and whichever kind of width is lent.
 TEST_F(HiddenLinesOfGroups, HighlightWideLines)
 {
