@@ -94,7 +94,7 @@ int QRTPickingNormalRender::PickTriangle3D(const float* a, const float* b, const
     if (!(0 <= depth && depth <= 1))
         return 0;
     const QRTMathPointf at = _near + _ray * depth;
-    if (IsRemoved(at))
+    if (IsRemoved(at) || IsGoneWithSolid(triangle, _normals[0] ? _normals[0] : normal))
         return 0;
     if (normal) {
         const QRTMathDirectionf direction{QRTMathVectorf(normal)};

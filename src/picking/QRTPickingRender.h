@@ -244,6 +244,8 @@ protected:
     bool IsBeyondCut(const QRTRep& leaf, const QRT3DBoundingSphere& sphere) const; ///< it touches a plane at most
     std::vector<QRTInternal::KeptStretch> CutLine(const QRTMathPoint& a, const QRTMathPoint& b,
                                                   bool withSupports) const; ///< by their planes too
+    /// It lies in the plane of a cut, which removes its solid. `outwards`: of that; null: as its corners turn.
+    bool IsGoneWithSolid(const QRTInternal::TriangleOnRay& triangle, const float* outwards) const;
     // Solids are closed where they are cut: those that draw them tell their surfaces
     void AddWallsOf(QRTViz3DFace& face);
     void AddWallsOf(QRT3DBoundingGP& shape);
@@ -365,7 +367,8 @@ private:
     {
         const float *place, *texture; // null: it has no texture coordinates
     };
-    bool PickTextured(const Corner& a, const Corner& b, const Corner& c, const float* normal, int element);
+    bool PickTextured(const Corner& a, const Corner& b, const Corner& c, const float* normal, const float* outwards,
+                      int element);
     bool IsClear(const Corner& a, const Corner& b, const Corner& c);
     QRTMathPoint2Df GetPlaceOnPicture(const Corner& corner, const QRTGraphicMaterial& material) const;
     bool HasSideInWindow(const QRTInternal::TriangleOnRay& triangle, float& depth) const;
@@ -380,7 +383,7 @@ private:
 
         Corner Get(int i) const { return {points + 3 * i, textures ? textures + 3 * step * i : nullptr}; }
     };
-    bool PickCap(const Ring& ring, int count, const float* normal);
+    bool PickCap(const Ring& ring, int count, const float* normal, const float* outwards);
     bool PickTube(const Ring& ring, const Ring& next, int count);
     class NearestPiece;
     template <class GetPoint>

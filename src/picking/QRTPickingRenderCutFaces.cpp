@@ -7,11 +7,13 @@
 #include "picking/CutFaces.h"
 #include "picking/QRTPickPathList.h"
 #include "picking/QRTPickingRender.h"
+#include "picking/RayTest.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/compact/FaceBoxes.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "system/As.h"
+#include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
 #include <cmath>
@@ -154,6 +156,30 @@ bool QRTPickingRender::IsLeftWhole(const QRT3DBoundingSphere& sphere) const
         if (x[i] * center.x + y[i] * center.y + z[i] * center.z + d[i] > -sphere.GetRadius())
             return false;
     return true;
+}
+
+/// As in pictures. What is no solid is seen there from both sides.
+bool QRTPickingRender::IsGoneWithSolid(const TriangleOnRay& triangle, const float* outwards) const
+{
+    if (_currentAttribute.GetType() != QRTGraphicAttributeSet::SolidType || !_worldViewpoint || _way.reps.empty())
+        return false;
+    const QRTMathPoint near(_near);
+    const QRTMathVector ray(_ray), turned = -QRTMathVector(triangle.normal);
+    const QRTMathPoint place = near + ray * (turned * (QRTMathPoint(triangle.a) - near) / (turned * ray));
+    const QRT4x4Matrix& toWorld = _path.GetMatrix();
+    const float scaling = toWorld.GetLargestScaling();
+    constexpr float OverPlane = 0.006f; // clicks find surfaces nearly as far, in the frame of the part or of the cut
+    const float reach = std::max(OverPlane, OverPlane / scaling);
+    if (IsLeftWhole({QRTMathPointf(place), reach, 0}))
+        return false;
+
+    const SolidTurn turn = GetSolidTurn(*_way.reps.back());
+    const bool contradicts = outwards && !turn.ignoresNormals && turned * QRTMathVector(QRTMathVectorf(outwards)) < 0;
+    const QRTMathVector out = turned * ((turn.isInwards == contradicts ? 1 : -1) / turned.Length());
+    constexpr float OfWay = 8e-6f; // to the eye, as in pictures
+    const float within = OfWay * (toWorld * QRTMathPointf(place)).DistanceTo(_worldViewpoint->GetOrigin()) / scaling;
+    const std::vector<KeptStretch> kept = CutLine(place + out * reach, place - out * within, _isSupportCutOn);
+    return !kept.empty() && kept.front().from == 0 && kept.back().to < 1;
 }
 
 bool QRTPickingRender::IsClosedAtCut() const

@@ -67,6 +67,8 @@ void QRTPickingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
         return;
     AddWallsOf(*face);
     const unsigned end = FloatsOfVertex * _currentVertexBuffer->GetNumberOfVertices();
+    const bool hasNormals = FloatsOfVertex * _currentVertexBuffer->GetNumberOfNormals() == end;
+    const float* const normals = hasNormals ? _currentVertexBuffer->GetNormals() : nullptr;
     const float* const textures = _currentVertexBuffer->GetTextures();
     const unsigned dimension = _currentVertexBuffer->GetNumberOfTextureCoordinates();
     const auto at = [&](unsigned i) {
@@ -80,11 +82,8 @@ void QRTPickingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
             AddPickPath();
             hitElement = 0;
         }
-        if (std::max({i, j, k}) >= end)
-            return false;
-        float depth;
-        if (!MeetsRay({vertices + i, vertices + j, vertices + k}, depth) ||
-            !PickTextured(at(i), at(j), at(k), nullptr, number))
+        if (std::max({i, j, k}) >= end ||
+            !PickTextured(at(i), at(j), at(k), nullptr, normals ? normals + i : face->GetNormal(), number))
             return false;
         hitElement = number;
         return _stopsAfterFirst != 0;
@@ -104,9 +103,13 @@ void QRTPickingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
 }
 
 /// One looks through it where its picture is clear.
-bool QRTPickingRender::PickTextured(const Corner& a, const Corner& b, const Corner& c, const float* normal, int element)
+bool QRTPickingRender::PickTextured(const Corner& a, const Corner& b, const Corner& c, const float* normal,
+                                    const float* outwards, int element)
 {
-    return !(_looksThroughPictures && IsClear(a, b, c)) && PickTriangle3D(a.place, b.place, c.place, normal, element);
+    const TriangleOnRay triangle(a.place, b.place, c.place);
+    float depth;
+    return MeetsRay(triangle, depth) && !IsGoneWithSolid(triangle, outwards) &&
+           !(_looksThroughPictures && IsClear(a, b, c)) && PickTriangle3D(a.place, b.place, c.place, normal, element);
 }
 
 /// Where it lies on the picture, as that is drawn: by its own coordinates, or by planes that stand with the scene or the eye.
@@ -180,9 +183,9 @@ void QRTPickingRender::Draw3DCylinder(QRT3DCylinderGP& cylinder, int)
     const auto getRing = [&](const float* circle, int place) { // among the texture coordinates
         return Ring{circle, textures ? textures + 3 * std::ptrdiff_t{place} * count : nullptr};
     };
-    bool isHit = PickCap(getRing(points, 0), count, firstNormal);
+    bool isHit = PickCap(getRing(points, 0), count, firstNormal, firstNormal);
     isHit |= PickTube(getRing(points, 2), getRing(opposite.data(), 3), count);
-    isHit |= PickCap(getRing(opposite.data(), 1), count, capNormal);
+    isHit |= PickCap(getRing(opposite.data(), 1), count, capNormal, capNormal);
     if (isHit)
         AddPickPath();
 }
@@ -200,22 +203,22 @@ void QRTPickingRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
     const auto getRing = [&](int ring, std::ptrdiff_t texture, int step = 1) {
         return Ring{sections + 3 * std::ptrdiff_t{ring} * size, textures ? textures + 3 * texture : nullptr, step};
     };
-    bool isHit = PickCap(getRing(0, 0), size, nullptr);
+    bool isHit = PickCap(getRing(0, 0), size, nullptr, startNormal);
     for (int ring = 1; ring < ringCount; ++ring) {
         const std::ptrdiff_t pairs = (2 * std::ptrdiff_t{ring} - 1) * size;
         isHit |= PickTube(getRing(ring - 1, pairs, 2), getRing(ring, pairs + 1, 2), size);
     }
     if (ringCount > 1)
-        isHit |= PickCap(getRing(ringCount - 1, (2 * std::ptrdiff_t{ringCount} - 1) * size), size, nullptr);
+        isHit |= PickCap(getRing(ringCount - 1, (2 * std::ptrdiff_t{ringCount} - 1) * size), size, nullptr, endNormal);
     if (isHit)
         AddPickPath();
 }
 
-bool QRTPickingRender::PickCap(const Ring& ring, int count, const float* normal)
+bool QRTPickingRender::PickCap(const Ring& ring, int count, const float* normal, const float* outwards)
 {
     bool isHit = false;
     for (int i = 2; i < count; ++i)
-        isHit |= PickTextured(ring.Get(0), ring.Get(i - 1), ring.Get(i), normal, 0);
+        isHit |= PickTextured(ring.Get(0), ring.Get(i - 1), ring.Get(i), normal, outwards, 0);
     return isHit;
 }
 
@@ -231,8 +234,8 @@ bool QRTPickingRender::PickTube(const Ring& ring, const Ring& next, int count)
     bool isHit = false;
     for (int i = 0; i < count; ++i) {
         const int after = (i + 1) % count, from = runsForwards ? i : after, to = runsForwards ? after : i;
-        isHit |= PickTextured(ring.Get(from), ring.Get(to), next.Get(from), nullptr, 0);
-        isHit |= PickTextured(ring.Get(to), next.Get(to), next.Get(from), nullptr, 0);
+        isHit |= PickTextured(ring.Get(from), ring.Get(to), next.Get(from), nullptr, nullptr, 0);
+        isHit |= PickTextured(ring.Get(to), next.Get(to), next.Get(from), nullptr, nullptr, 0);
     }
     return isHit;
 }

@@ -21,7 +21,7 @@ bool QRTPickingRender::PickRefined(QRTRefinementEngine::MeshCBData& mesh)
     const bool isEachHit = !HasOneHitForEachFace();
     bool isHit = false;
     for (std::uint32_t i = 0; i < mesh.triangleCount && !(isHit && _stopsAfterFirst); ++i) {
-        if (!PickTextured(at(3 * i), at(3 * i + 1), at(3 * i + 2), nullptr, static_cast<int>(i)))
+        if (!PickTextured(at(3 * i), at(3 * i + 1), at(3 * i + 2), nullptr, nullptr, static_cast<int>(i)))
             continue;
         isHit = true;
         if (isEachHit) {
