@@ -30,6 +30,19 @@ public:
         return static_cast<unsigned>(std::min(std::max({std::abs(at.x), std::abs(at.y), std::abs(at.z)}), 4e9f));
     }
 
+    std::vector<Polygon> GetSheet(double reach) const override
+    {
+        if (!std::ranges::all_of(_sections, &Section::IsCutting))
+            return {};
+        std::vector<Polygon> sheet;
+        const QRTMathPoint origin(corner.origin);
+        for (int i = 0; i < 3; ++i) {
+            const QRTMathVector a = GetAxis((i + 1) % 3), b = GetAxis((i + 2) % 3);
+            sheet.push_back({origin, origin + a * reach, origin + QRTMathDirection(a + b) * reach, origin + b * reach});
+        }
+        return sheet;
+    }
+
     std::vector<int> GetLevels(std::span<const QRTMathPoint> points, double) const override
     {
         std::vector<int> levels;
@@ -45,6 +58,7 @@ public:
     const TrihedronCorner corner;
 
 private:
+    QRTMathVector GetAxis(int i) const { return {corner.axes[i].x, corner.axes[i].y, corner.axes[i].z}; }
     void AddSections();
 };
 
@@ -54,10 +68,7 @@ void TrihedronLetter::AddSections()
     if (corner.orientation == 0)
         return;
     const QRTMathPoint origin(corner.origin);
-    std::array<QRTMathVector, 3> axes;
-    for (int i = 0; i < 3; ++i)
-        axes[i] = {corner.axes[i].x, corner.axes[i].y, corner.axes[i].z};
-
+    const std::array<QRTMathVector, 3> axes = {GetAxis(0), GetAxis(1), GetAxis(2)};
     std::array<QRTMathVector, 3> inwards; // the side of each plane where its axis points to
     for (int i = 0; i < 3; ++i) {
         inwards[i] = axes[(i + 1) % 3] ^ axes[(i + 2) % 3];

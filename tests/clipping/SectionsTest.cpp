@@ -178,15 +178,19 @@ TEST(Sections, FollowCurvesOfManyPoints)
             const double x = 1000.0 * i / (count - 1) - 500;
             points.insert(points.end(), {static_cast<float>(x), static_cast<float>(getHeight(x)), 0});
         }
-        QRTVisProfileSectionManager manager;
-        manager.SetClippingGeomList(List({Profile(points)}));
-        QRTSectionTree tree;
-        ASSERT_EQ(manager.GetTree(tree), S_OK);
-        int wrong = 0;
-        for (int x = -499; x < 500; x += 7)
-            for (const double aside : {-1.0, 1.0})
-                wrong += (tree.Ask(QRTMathPoint(x, getHeight(x) + aside, x)) == QRTSectionTree::Removed) != (aside > 0);
-        EXPECT_EQ(wrong, 0) << count;
+        const Geometry curve = Profile(points), floor = Profile({0, 0, -600, 1, 0, -600}, {0, 1, 0});
+        for (const std::vector<Geometry>& geometries : {std::vector{curve}, {curve, floor}}) {
+            QRTVisProfileSectionManager manager;
+            manager.SetClippingGeomList(List(geometries));
+            QRTSectionTree tree;
+            ASSERT_EQ(manager.GetTree(tree), S_OK);
+            int wrong = 0;
+            for (int x = -499; x < 500; x += 7)
+                for (const double aside : {-1.0, 1.0})
+                    wrong +=
+                        (tree.Ask(QRTMathPoint(x, getHeight(x) + aside, x)) == QRTSectionTree::Removed) != (aside > 0);
+            EXPECT_EQ(wrong, 0) << count << " points, with " << geometries.size() - 1 << " others";
+        }
     }
 }
 
@@ -225,6 +229,50 @@ TEST(Sections, FollowStepsAtAnySlant)
                 }
         }
         EXPECT_EQ(wrong, 0) << degrees;
+    }
+}
+
+/// Where floats hardly tell small steps apart, and another geometry takes away more.
+TEST(Sections, FollowSmallStepsFarFromTheOrigin)
+{
+    std::mt19937 random(7);
+    const auto pick = [&](double from, double to) { return std::uniform_real_distribution<double>(from, to)(random); };
+    const auto getTree = [](const std::vector<Geometry>& geometries) {
+        return QRTMake<l_QRTVisClippingSectionsFilter>(List(geometries))->GetTree();
+    };
+    const auto isRemoved = [](const QRTSectionTree& tree, const QRTMathPoint& point) {
+        return tree.Ask(point) == QRTSectionTree::Removed;
+    };
+    for (const double distance : {1e3, 1e4, 1e5}) {
+        int wrong[3] = {};
+        for (int scene = 0; scene < 100; ++scene) {
+            const double angle = pick(0, 6.28), way = pick(0, 6.28), size = pick(0.2, 5);
+            const QRTMathPoint start(distance * std::cos(way), distance * std::sin(way), 0);
+            const QRTMathVector along(std::cos(angle), std::sin(angle), 0), up(-along.y, along.x, 0);
+            std::vector<float> points;
+            for (int i = 0; i < 16; ++i) {
+                const QRTMathPointf corner(start + along * (size * ((i + 1) / 2 + 0.1 * (i % 2))) +
+                                           up * (i / 2 % 2 * size));
+                points.insert(points.end(), {corner.x, corner.y, 0});
+            }
+            const QRTMathPointf middle(start);
+            const Geometry steps = Profile(points);
+            const Geometry others[] = {Profile({0, 0, 1, 1, 0, 1}, {0, 1, 0}),
+                                       Profile({middle.x, middle.y, 0, points[21], points[22] + 1, 0}),
+                                       Corner(middle, {1, 0, 0}, {0, 1, 0}, {0, 0, 1})};
+            const QRTSectionTree ofSteps = getTree({steps});
+            for (int i = 0; i < 3; ++i) {
+                const QRTSectionTree ofOther = getTree({others[i]}), ofBoth = getTree({steps, others[i]});
+                for (int k = 0; k < 100; ++k) {
+                    const QRTMathPoint point = start + along * pick(-size, 9 * size) + up * pick(-size, 2 * size) +
+                                               QRTMathVector(0, 0, pick(-5, 5));
+                    wrong[i] += isRemoved(ofBoth, point) != (isRemoved(ofSteps, point) || isRemoved(ofOther, point));
+                }
+            }
+        }
+        EXPECT_EQ(wrong[0], 0) << "with a floor, " << distance;
+        EXPECT_EQ(wrong[1], 0) << "with a slanted plane, " << distance;
+        EXPECT_EQ(wrong[2], 0) << "with a corner, " << distance;
     }
 }
 

@@ -4,6 +4,7 @@
 #include "clipping/sections/QRTVisPolyhedronVertex.h"
 #include "clipping/sections/QRTVisTetrahedron.h"
 #include "clipping/sections/ScreenPartition.h"
+#include "clipping/sections/SheetTree.h"
 
 #include <algorithm>
 #include <cmath>
@@ -51,9 +52,7 @@ bool QRTVisProfileSectionManager::Divide()
 
 HRESULT QRTVisProfileSectionManager::GetTree(QRTSectionTree& tree)
 {
-    tree.nodes.clear();
-    if (_results->geometries.size() == 1)
-        tree = MakeTreeOfSheet(*_results->geometries[0]->GetLetter());
+    tree = MakeTreeOfSheets(_results->GetLetters());
     if (!tree.nodes.empty())
         return S_OK;
     if (!Divide())

@@ -1,5 +1,7 @@
 #include "clipping/sections/SectionPartition.h"
 
+#include "clipping/sections/BorderTree.h"
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -10,13 +12,6 @@ namespace QRTInternal {
 namespace {
 
 constexpr std::size_t MostCells = 200'000;
-// Of half the box. Single-precision points that should lie in one plane lie in it but for less than the tolerance.
-constexpr double Tolerance = 1e-8, Hair = 1e-10;
-
-double GetHalfOfBox(unsigned biggestCoordinate)
-{
-    return (biggestCoordinate / 10 + 1) * 1000.0;
-}
 
 std::uint64_t GetEdgeKey(int a, int b)
 {
@@ -33,12 +28,17 @@ std::size_t GetMark(std::uint64_t edge)
 
 } // namespace
 
-SectionPartition::SectionPartition(Geometries geometries) : _boxGeometry(static_cast<int>(geometries.size()))
+double SectionPartition::GetHalfOfBox(Geometries geometries)
 {
     unsigned biggest = 0;
     for (const l_QRTVisClippingGeom* geometry : geometries)
         biggest = std::max(biggest, geometry->GetBiggestCoordinate());
-    const double half = GetHalfOfBox(biggest);
+    return (biggest / 10 + 1) * 1000.0;
+}
+
+SectionPartition::SectionPartition(Geometries geometries) : _boxGeometry(static_cast<int>(geometries.size()))
+{
+    const double half = GetHalfOfBox(geometries);
     _tolerance = Tolerance * half;
 
     AddCuts(geometries);
@@ -440,121 +440,14 @@ void SectionPartition::FindZones()
 
 // --- The tree --------------------------------------------------------------------------------------------------------
 
-namespace {
-
-struct Border // between kept and removed space
-{
-    Polygon polygon;
-    int plane;
-    bool isRemovedAbove;
-};
-
-class TreeMaker
-{
-public:
-    TreeMaker(std::vector<HalfSpace> planes, double tolerance) : _planes(std::move(planes)), _tolerance(tolerance) {}
-
-    std::int32_t Add(std::vector<Border> borders, std::int32_t ifNone)
-    {
-        if (borders.empty())
-            return ifNone;
-        const Border chosen = *Choose(borders);
-        std::vector<Border> above, below;
-        for (Border& border : borders)
-            Part(std::move(border), chosen.plane, above, below);
-
-        // What lies on the plane is kept, so removed space is above.
-        const HalfSpace& plane = _planes[chosen.plane];
-        const double sign = chosen.isRemovedAbove ? 1 : -1;
-        const auto node = static_cast<std::int32_t>(tree.nodes.size());
-        tree.nodes.push_back(
-            {{sign * plane.outwards.x, sign * plane.outwards.y, sign * plane.outwards.z, sign * plane.offset}, 0, 0});
-        if (!chosen.isRemovedAbove)
-            std::swap(above, below);
-        const std::int32_t removed = Add(std::move(above), QRTSectionTree::Removed);
-        const std::int32_t kept = Add(std::move(below), QRTSectionTree::Kept);
-        tree.nodes[node].above = removed;
-        tree.nodes[node].below = kept;
-        return node;
-    }
-
-    QRTSectionTree tree;
-
-private:
-    /// Of some that lie apart, the one whose plane leaves the least to do.
-    const Border* Choose(const std::vector<Border>& borders) const
-    {
-        constexpr std::size_t Most = 9;
-        const Border* best = nullptr;
-        std::size_t least = 0;
-        const std::size_t tries = std::min(borders.size(), Most);
-        for (std::size_t i = 0; i < tries; ++i) {
-            const Border& border = borders[(2 * i + 1) * borders.size() / (2 * tries)];
-            std::size_t above = 0, below = 0;
-            for (const Border& other : borders) {
-                const int side = other.plane == border.plane ? 0 : GetSide(other.polygon, _planes[border.plane]);
-                above += side & 1;
-                below += side >> 1;
-            }
-            const std::size_t work = 2 * std::max(above, below) + std::min(above, below);
-            if (!best || work < least) {
-                best = &border;
-                least = work;
-            }
-        }
-        return best;
-    }
-
-    /// 1: it reaches above, 2: below.
-    int GetSide(const Polygon& polygon, const HalfSpace& plane) const
-    {
-        int side = 0;
-        for (const QRTMathPoint& point : polygon) {
-            const double distance = plane.Measure(point);
-            side |= distance > _tolerance ? 1 : distance < -_tolerance ? 2 : 0;
-        }
-        return side;
-    }
-
-    void Part(Border border, int number, std::vector<Border>& above, std::vector<Border>& below) const
-    {
-        if (border.plane == number)
-            return;
-        const HalfSpace& plane = _planes[number];
-        switch (GetSide(border.polygon, plane)) {
-        case 1:
-            above.push_back(std::move(border));
-            break;
-        case 2:
-            below.push_back(std::move(border));
-            break;
-        case 3: {
-            Border upper = border;
-            Clip(upper.polygon, plane.GetOther());
-            Clip(border.polygon, plane);
-            above.push_back(std::move(upper));
-            below.push_back(std::move(border));
-            break;
-        }
-        default:
-            break;
-        }
-    }
-
-    std::vector<HalfSpace> _planes;
-    double _tolerance;
-};
-
-} // namespace
-
 QRTSectionTree SectionPartition::MakeTree() const
 {
-    std::vector<Border> borders;
+    std::vector<BorderTree::Border> borders;
     for (const Face& face : _faces) {
         const bool isFullAbove = IsFull(face.cells[0]), isFullBelow = IsFull(face.cells[1]);
         if (face.plane < 0 || face.points.size() < 3 || isFullAbove == isFullBelow)
             continue;
-        Border border{{}, face.plane, isFullBelow};
+        BorderTree::Border border{{}, face.plane, isFullBelow};
         for (const int point : face.points)
             border.polygon.push_back(_points[point]);
         borders.push_back(std::move(border));
@@ -562,32 +455,11 @@ QRTSectionTree SectionPartition::MakeTree() const
     std::vector<HalfSpace> planes;
     for (const Plane& plane : _planes)
         planes.push_back({plane.normal, plane.offset});
-    TreeMaker maker(std::move(planes), _tolerance);
+    BorderTree maker(std::move(planes), _tolerance);
     if (borders.empty() && !_hasFailed && !std::ranges::count(_isZoneFull, true)) // all goes
         return {{{{1, 0, 0, 0}, QRTSectionTree::Removed, QRTSectionTree::Removed}}};
     maker.Add(std::move(borders), QRTSectionTree::Kept);
-    return maker.tree;
-}
-
-/// Its sections are the borders themselves: no cells between nearly equal planes, through which one side could leak into the
-/// other.
-QRTSectionTree MakeTreeOfSheet(const l_QRTVisClippingGeom& geometry)
-{
-    const double half = GetHalfOfBox(geometry.GetBiggestCoordinate());
-    const std::vector<Polygon> sheet = geometry.GetSheet(half);
-    std::vector<HalfSpace> planes;
-    std::vector<Border> borders;
-    for (std::size_t i = 0; i < sheet.size(); ++i) {
-        if (sheet[i].empty())
-            continue;
-        const l_QRTVisClippingGeom::Section& section = geometry.GetSections()[i];
-        const QRTMathVector normal = section.plane.GetNormal();
-        borders.push_back({sheet[i], static_cast<int>(planes.size()), normal * section.towardsRemoved > 0});
-        planes.push_back(HalfSpace::Behind(section.plane.GetOrigin(), normal));
-    }
-    TreeMaker maker(std::move(planes), Hair * half);
-    maker.Add(std::move(borders), QRTSectionTree::Kept);
-    return maker.tree;
+    return maker.GetTree();
 }
 
 } // namespace QRTInternal

@@ -39,6 +39,10 @@ public:
     };
 
     using Geometries = std::span<const l_QRTVisClippingGeom* const>;
+    static double GetHalfOfBox(Geometries geometries); ///< round all that they divide
+    /// Of that. Single-precision points that should lie in one plane lie in it but for less.
+    static constexpr double Tolerance = 1e-8;
+
     explicit SectionPartition(Geometries geometries);
 
     /// Nothing cuts, or there are more cells than anybody could wait for.
@@ -97,7 +101,5 @@ private:
     std::vector<Cell> _cells;
     std::vector<bool> _isZoneFull;
 };
-
-QRTSectionTree MakeTreeOfSheet(const l_QRTVisClippingGeom& geometry); ///< empty where it is none
 
 } // namespace QRTInternal
