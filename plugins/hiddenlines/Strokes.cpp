@@ -216,21 +216,23 @@ void Strokes::AddStrokes(std::uint32_t part, std::array<std::uint32_t, 2> places
     KeepRoundLinesTogether(part, {_strokes.begin() + firstHidden, _strokes.begin() + places[1]});
 }
 
-/// Where two of them meet, as the rims of pipes that were divided apart, the same one covers the other all along: each change would
-/// begin their dashes anew.
+/// Where two of them lie beside each other, as the rims of a pipe or of two that were divided apart, the same one covers the other
+/// all along: each change would begin their dashes anew.
 void Strokes::KeepRoundLinesTogether(std::uint32_t part, std::span<Stroke> hidden) const
 {
     const Shape& shape = _views[part].GetShape();
-    std::vector<float> longest(hidden.empty() ? 0 : shape.curves.size());
-    for (const bool isKnown : {false, true})
-        for (Stroke& stroke : hidden) {
-            const std::uint32_t curve = shape.sides[_pieces[part][stroke.piece].side].curve;
-            if (shape.curves[curve].status != QRTTessCurve)
-                continue;
-            longest[curve] = std::max(longest[curve], stroke.length);
-            if (isKnown)
-                stroke.length = longest[curve];
-        }
+    const auto getCurve = [&](const Stroke& stroke) { return shape.sides[_pieces[part][stroke.piece].side].curve; };
+    const auto isRound = [&](const Stroke& stroke) { return shape.curves[getCurve(stroke)].status == QRTTessCurve; };
+    if (std::ranges::none_of(hidden, isRound))
+        return;
+    std::ranges::stable_sort(hidden, {}, getCurve);
+    for (auto first = hidden.begin(), next = first; first != hidden.end(); first = next) {
+        next = std::ranges::upper_bound(first, hidden.end(), getCurve(*first), {}, getCurve);
+        const std::ranges::subrange line(first, next);
+        const float longest = std::ranges::max(line, {}, &Stroke::length).length;
+        for (Stroke& stroke : line)
+            stroke.length = isRound(stroke) ? longest : stroke.length;
+    }
 }
 
 /// Lines along the border of cells lie in both, so that those beside them find them. The other side of a tube may lie some cells
@@ -260,14 +262,20 @@ void Strokes::ForEachCell(const Stroke& stroke, Use use) const
 }
 
 /// How near they are one. Touching round bodies that were divided apart have no line in common, but hidden ones would fill each
-/// other's gaps.
+/// other's gaps. So would both rims of a thin pipe.
 double Strokes::GetReach(const Stroke& stroke, const Stroke& other) const
 {
     if (stroke.isHidden && !other.isHidden)
         return _beside;
     if (stroke.innerSide != 0 && stroke.IsOtherSideOf(other))
         return _ofTube;
-    return stroke.part == other.part ? _shortest : std::clamp<double>(stroke.sag + other.sag, _shortest, _beside);
+    if (stroke.part == other.part) {
+        const std::uint32_t curve = GetOwner(stroke).curve, ofOther = GetOwner(other).curve;
+        const bool areRims =
+            stroke.sag > 0 && other.sag > 0 && curve != ofOther && std::min(curve, ofOther) > Curve::FreeSides;
+        return areRims ? _beside : _shortest;
+    }
+    return std::clamp<double>(stroke.sag + other.sag, _shortest, _beside);
 }
 
 /// use(number): until it answers false for those of a cell.

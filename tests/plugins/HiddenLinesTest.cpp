@@ -1369,8 +1369,8 @@ TEST_F(HiddenLines, TouchingRoundPartsThatWereDividedApartHaveOneHiddenRim)
     const QRT4x4Matrix behind(QRTMathVectorf(0, -80, 0));
     Add(Prism(60, Radius, -4, 0, true), behind);
     Add(Prism(50, Radius, 0, 4, true), behind);
-    sizeOfDots = 0.1;
     for (const bool isPerspective : {false, true}) {
+        sizeOfDots = isPerspective ? 0.0005 : 0.1;
         double length = 0;
         int count = 0;
         for (const Line& line : Draw({0, 100, 40}, {0, -180, -40}, isPerspective, 0x40).lines)
@@ -1381,6 +1381,22 @@ TEST_F(HiddenLines, TouchingRoundPartsThatWereDividedApartHaveOneHiddenRim)
         EXPECT_THAT(length, DoubleNear(2 * std::numbers::pi * Radius, 2)) << isPerspective; // outlines cover its ends
         EXPECT_LE(count, 4) << isPerspective; // dashes begin anew with each
     }
+}
+
+/// They would fill each other's gaps.
+TEST_F(HiddenLines, BothRimsOfAThinPipeAreOneHiddenLine)
+{
+    constexpr float Radius = 5;
+    Add(Prism(4, 6 * Side, -6 * Side, 6 * Side, false)); // before the other
+    Prism pipe = MakeRing(48, Radius - 0.1f, Radius, -4, 0);
+    pipe.areLinesApart = true;
+    Add(pipe, QRT4x4Matrix(QRTMathVectorf(0, -80, 0)));
+    sizeOfDots = 0.2;
+    double length = 0;
+    for (const Line& line : Draw({0, 100, 40}, {0, -180, -40}, false, 0x40).lines)
+        if (line.IsHidden() && std::ranges::all_of(line.points, [](const auto& point) { return point.z == 0; }))
+            length += line.GetLength();
+    EXPECT_THAT(length, DoubleNear(2 * std::numbers::pi * Radius, 2));
 }
 
 /// Whether one sees it or not.
