@@ -394,6 +394,53 @@ TEST(CutSolids, NeedNoNormals)
     }
 }
 
+/// Each of its triangles has points of its own, a hair beside those of the next one.
+TEST(CutSolids, AreFilledWhereTheirWallsHaveCracks)
+{
+    std::mt19937 random(7);
+    std::uniform_real_distribution<float> off(-0.0003f, 0.0003f);
+    constexpr int Sides = 24, Rings = 16;
+    std::vector<float> points, normals;
+    std::vector<int> triangles;
+    const auto add = [&](int side, int ring) {
+        const float turn = 2 * std::numbers::pi_v<float> * static_cast<float>(side) / Sides,
+                    height = std::numbers::pi_v<float> * static_cast<float>(ring) / Rings;
+        triangles.push_back(static_cast<int>(points.size()));
+        for (const float along :
+             {std::sin(height) * std::cos(turn), std::sin(height) * std::sin(turn), std::cos(height)}) {
+            normals.push_back(along);
+            points.push_back(5 * along + off(random));
+        }
+    };
+    for (int side = 0; side < Sides; ++side)
+        for (int ring = 0; ring < Rings; ++ring)
+            for (const auto& [i, k] : {std::pair(0, 0), {0, 1}, {1, 1}, {0, 0}, {1, 1}, {1, 0}})
+                add(side + i, ring + k);
+    constexpr int Copy = QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals;
+    const int count = static_cast<int>(points.size());
+    auto* const ball =
+        new QRT3DCustomRep(new QRT3DFaceGP(points.data(), count, normals.data(), count, triangles.data(), count / 9,
+                                           nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, Copy),
+                           Boxes::faceLook);
+    ball->SetBoundingElement(QRT3DBoundingSphere({}, 5.1f, 0));
+    auto* const scene = new QRT3DFilterBagRep;
+    scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+    scene->AddChild(*ball);
+    int holes = 0;
+    for (float slant = -0.5f; slant < 0.5f; slant += 0.05f) {
+        const Pixels pixels = Draw(*scene, {slant, 1, slant / 2}, QRTPerspectiveProjection, 0, false);
+        for (int y = 1; y < Size - 1; ++y)
+            for (int x = 1; x < Size - 1; ++x) {
+                int filled = 0;
+                for (int i = 0; i < 9; ++i)
+                    filled += IsBox(pixels, x + i % 3 - 1, y + i / 3 - 1);
+                holes += filled == 8 && !IsBox(pixels, x, y);
+            }
+    }
+    EXPECT_EQ(holes, 0);
+    scene->Destroy();
+}
+
 /// A hose that is bent more tightly than it is thick. Its smooth normals contradict the triangles of the folds.
 TEST(CutSolids, StayHiddenWhereTheyFold)
 {

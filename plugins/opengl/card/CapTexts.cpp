@@ -40,12 +40,31 @@ float GetDepth(vec4 plane, vec3 from, vec3 way)
     return GetDepth(from - way * (dot(plane, vec4(from, 1)) / dot(plane.xyz, way)));
 }
 
+bool IsHeld(ivec2 pixel)                 // by some solid
+{
+    return texelFetch(sums, ivec3(clamp(pixel, ivec2(0), textureSize(sums, 0).xy - 1), 0), 0).x > 0;
+}
+
+/// Between faces that have points of their own, a sight may slip through the wall of a solid.
+bool IsInCrack(ivec2 pixel)
+{
+    for (int i = 0; i < 9; ++i)
+        if (i != 4 && !IsHeld(pixel + ivec2(i % 3, i / 3) - 1))
+            return false;
+    return true;
+}
+
 void main()
 {
-    vec2 pixel = gl_FragCoord.xy;
+    ivec2 pixel = ivec2(gl_FragCoord.xy);
     vec3 nextFrom = from + dFdx(from), nextWay = way + dFdx(way), upperFrom = from + dFdy(from), upperWay = way + dFdy(way);
-    result = texelFetch(colours, ivec2(pixel), 0); // as the plane is lit there
-    if (texelFetch(sums, ivec3(pixel, 0), 0).x <= 0 || result.a < leastOpacity) // so many solids hold the point
+    if (!IsHeld(pixel)) {
+        if (!IsInCrack(pixel))
+            discard;
+        ++pixel.x;
+    }
+    result = texelFetch(colours, pixel, 0); // as the plane is lit there
+    if (result.a < leastOpacity)
         discard;
     float part;
     vec4 plane = FindCap(from, way, part);
