@@ -283,7 +283,12 @@ bool QRTCullingRender::IsRecorded(Kind kind) const
 /// Comes before whatever is recorded for the next primitive, so that nothing comes between the two.
 void QRTCullingRender::RecordLook(int stream)
 {
-    _displayList->SetAttribute(stream, _recordedAttribute);
+    QRTGraphicAttributeSet look = _recordedAttribute;
+    const bool isOverItself =
+        _elementTypeOverride == QRTInternal::InDepthAlone && look.GetType() >= QRTGraphicAttributeSet::SurfaceType;
+    if (isOverItself && stream == QRTTransparent && !_displayList->IsCutOpen())
+        look.SetType(QRTGraphicAttributeSet::LineType); // tells the driver
+    _displayList->SetAttribute(stream, look);
     if (WithMaterial & Only(stream))
         _displayList->SetCurrentMaterial(stream, _currentMaterial);
     else if (stream == QRTHighlightedInDepth) { // surfaces that a path selects lie there among lines

@@ -112,9 +112,6 @@ void QRTCullingRender::SetCurrentAttribute(const QRTGraphicAttributeSet& attribu
         return;
     _elementType = ChooseStream(attributes);
     _recordedAttribute = _currentAttribute = attributes;
-    const bool isOverItself = _elementTypeOverride == QRTInternal::InDepthAlone && attributes.GetType() >= SurfaceType;
-    if (isOverItself && _elementType == QRTTransparent && !_displayList->IsCutOpen())
-        _recordedAttribute.SetType(LineType); // tells the driver
     _priority = attributes.GetPriority();
     if (ShowsOpaqueFaces() && attributes.GetType() >= SurfaceType)
         _currentAttribute.SetTransparentMode(0);

@@ -1442,6 +1442,7 @@ TEST_F(SceneInAViewer, OneSeesThroughGlassThatIsSelectedByAPath)
         behind->SetShowMode(1, 0);
         viewer->GetSupport()->Draw();
         EXPECT_GT(CountChanged(shown), 100) << c.what;
+        EXPECT_LT(CountChanged(shown), 2000) << c.what << ": one sees its far wall, too";
         behind->SetShowMode(0, 0);
         EndHighlight(selected);
         c.body->Destroy();
