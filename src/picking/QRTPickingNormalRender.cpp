@@ -8,6 +8,7 @@
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 
 #include <algorithm>
+#include <cmath>
 
 using namespace QRTInternal;
 
@@ -22,6 +23,17 @@ QRTPickingNormalRender::QRTPickingNormalRender(const QRTSupport& support, float 
 std::unique_ptr<QRTPickingRender> QRTPickingNormalRender::MakeChild() const
 {
     return std::unique_ptr<QRTPickingRender>(new QRTPickingNormalRender(*this));
+}
+
+int QRTPickingNormalRender::DrawRepresentation(QRTRep& rep, int inside, void*& state)
+{
+    _places.clear();
+    return QRTPickingRender::DrawRepresentation(rep, inside, state);
+}
+
+void QRTPickingNormalRender::TakeStyle(const QRTPickingRender& parent)
+{
+    _places = static_cast<const QRTPickingNormalRender&>(parent)._places;
 }
 
 template <class Lists>
@@ -81,6 +93,23 @@ void QRTPickingNormalRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
     PickShape(pipe);
 }
 
+/// Triangles that share a side or a corner are all met there, each on the same way into the body or out of it. `outwards`: of
+/// that; null: as its corners turn.
+bool QRTPickingNormalRender::IsNewPlace(const TriangleOnRay& triangle, const float* outwards)
+{
+    Place place;
+    place.depth = triangle.GetExactDepth(_near, _ray, place.rounding);
+    const bool contradicts = outwards && triangle.normal * QRTMathVectorf(outwards) > 0;
+    place.isLeaving = (triangle.normal * _ray > 0) == contradicts;
+    const bool isKnown = std::ranges::any_of(_places, [&](const Place& other) {
+        return place.isLeaving == other.isLeaving &&
+               std::abs(place.depth - other.depth) <= place.rounding + other.rounding;
+    });
+    if (!isKnown)
+        _places.push_back(place);
+    return !isKnown;
+}
+
 int QRTPickingNormalRender::PickTriangle3D(const float* a, const float* b, const float* c, const float* normal,
                                            int element)
 {
@@ -94,7 +123,8 @@ int QRTPickingNormalRender::PickTriangle3D(const float* a, const float* b, const
     if (!(0 <= depth && depth <= 1))
         return 0;
     const QRTMathPointf at = _near + _ray * depth;
-    if (IsRemoved(at) || IsGoneWithSolid(triangle, _normals[0] ? _normals[0] : normal))
+    const float* const outwards = _normals[0] ? _normals[0] : normal;
+    if (IsRemoved(at) || IsGoneWithSolid(triangle, outwards) || !IsNewPlace(triangle, outwards))
         return 0;
     if (normal) {
         const QRTMathDirectionf direction{QRTMathVectorf(normal)};

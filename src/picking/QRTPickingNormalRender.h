@@ -4,7 +4,7 @@
 
 class QRT3DBoundingGP;
 
-/// Finds the surfaces under the cursor, with their normals: each triangle is a hit, unless all of a face have one normal. Where
+/// Finds the surfaces under the cursor, with their normals: each place is a hit, unless all of a face have one normal. Where
 /// vertices have normals these are blended, and the surface is one more hit, at the far end of the ray.
 class QRTPickingNormalRender : public QRTPickingRender
 {
@@ -13,6 +13,7 @@ public:
     QRTPickingNormalRender(const QRTSupport& support, float x, float y, float halfWidth, float halfHeight,
                            QRTPickPathList& list);
 
+    int DrawRepresentation(QRTRep& rep, int inside, void*& state) override;
     void DrawQRTViz3DFace(QRTViz3DFace* face) override;
     void Draw3DCylinder(QRT3DCylinderGP& cylinder, int orientation) override;
     void Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe) override;
@@ -20,6 +21,7 @@ public:
 protected:
     QRTPickingNormalRender(const QRTPickingNormalRender&) = default;
     std::unique_ptr<QRTPickingRender> MakeChild() const override;
+    void TakeStyle(const QRTPickingRender& parent) override;
     int PickTriangle3D(const float* a, const float* b, const float* c, const float* normal, int element) override;
     bool HasOneHitForEachFace() const override { return false; }
     bool FindsFarSides() const override { return true; }
@@ -29,6 +31,13 @@ private:
     void PickSurface(const Lists& lists, const float* vertices, unsigned vertexFloats, const float* normals,
                      unsigned normalFloats, const float* normal);
     void PickShape(QRT3DBoundingGP& shape);
+    bool IsNewPlace(const QRTInternal::TriangleOnRay& triangle, const float* outwards);
 
     const float* _normals[3] = {}; // of the triangle that is tested; null: it has none
+    struct Place
+    {
+        double depth, rounding; // in parts of the ray
+        bool isLeaving;
+    };
+    std::vector<Place> _places; // of the rep that is visited
 };

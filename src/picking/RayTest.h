@@ -44,6 +44,18 @@ struct TriangleOnRay
         return -((origin - a) * normal) / determinant;
     }
 
+    /// Neighbours answer the same for a place on their common side, but for the rounding of the corners.
+    double GetExactDepth(const QRTMathPointf& origin, const QRTMathVectorf& direction, double& rounding) const
+    {
+        constexpr double Edgeways = 0.01; // there the depth says little, and must not stand for places further away
+        const QRTMathPoint corner(a);
+        const QRTMathVector ray(direction), exactNormal = (QRTMathPoint(b) - corner) ^ (QRTMathPoint(c) - corner);
+        const double length = ray.Length(), slope = exactNormal * ray,
+                     steepness = std::abs(slope) / (exactNormal.Length() * length);
+        rounding = 2 * GetLastBit() / (std::max(steepness, Edgeways) * length);
+        return exactNormal * (corner - QRTMathPoint(origin)) / slope;
+    }
+
 private:
     static float GetSize(const QRTMathVectorf& v) { return std::abs(v.x) + std::abs(v.y) + std::abs(v.z); }
 

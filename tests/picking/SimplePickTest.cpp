@@ -1116,6 +1116,110 @@ QRT3DRep* MakeScannedBox()
 
 } // namespace
 
+namespace {
+
+/// Of surfaces, from the nearest one on.
+std::vector<QRTMathPointf> MeasureAlong(PickedView& view, const QRTMathPointf& through,
+                                        const QRTMathDirectionf& direction)
+{
+    constexpr float Before = 60;
+    const QRTMathDirectionf up = std::abs(direction.z) < 0.9f ? QRTMathDirectionf(0, 0, 1) : QRTMathDirectionf(0, 1, 0);
+    view.camera->Set(through - direction * Before, direction, up);
+    view.Pick<QRTPickingNormalRender>(through, 0.0001f).SortGraphicAttributeSet(QRTPickByDepth);
+    std::vector<QRTMathPointf> places;
+    for (const QRTPickPath* hit : *view.hits.GetPickPathList())
+        if (hit->GetDeep() < 1 && hit->GetDimension() == 2) // else it stands for a whole surface, or is an edge
+            places.push_back(hit->GetGlobalIntersection());
+    return places;
+}
+
+/// The corners of triangles, and points on their sides.
+void AddBorder(const QRTMathPointf& a, const QRTMathPointf& b, const QRTMathPointf& c,
+               std::vector<QRTMathPointf>& border)
+{
+    border.insert(border.end(), {a, b, c, a + (b - a) * 0.5f, b + (c - b) * 0.3f, c + (a - c) * 0.7f});
+}
+
+} // namespace
+
+/// Rays go in through corners and sides of triangles, and often out through others.
+TEST(NormalPick, TellsPlacesOnBordersOnce)
+{
+    std::vector<QRTMathPointf> ofBox, ofCylinder, ofBall;
+    for (const auto& corners : Boxes::corners) {
+        const auto at = [&](int i) { return QRTMathPointf(Boxes::vertices + 3 * corners[i]); };
+        AddBorder(at(0), at(1), at(2), ofBox);
+        AddBorder(at(2), at(1), at(3), ofBox);
+    }
+    float bottom[] = {0, 0, -2}, axis[] = {0, 0, 4};
+    auto* const cylinder = new QRT3DCylinderGP(bottom, axis, 3, 0.1f);
+    QRTInternal::ForEachTriangle(*cylinder, [&](const float* a, const float* b, const float* c, int) {
+        AddBorder(QRTMathPointf(a), QRTMathPointf(b), QRTMathPointf(c), ofCylinder);
+        return false;
+    });
+    constexpr float Radius = 6;
+    for (int row = 0; row <= 24; row += 3)
+        for (int column = 0; column < 48; column += 5) {
+            const double up = std::numbers::pi * (row / 24. - 0.5), round = std::numbers::pi * (column / 24. - 1);
+            ofBall.push_back(
+                QRTMathPointf(QRTMathPoint(Radius * std::cos(up) * std::cos(round),
+                                           Radius * std::cos(up) * std::sin(round), Radius * std::sin(up))));
+        }
+    const struct
+    {
+        const char* what;
+        QRT3DRep* solid;
+        const std::vector<QRTMathPointf>& border;
+    } cases[] = {{"stored box", Boxes::MakeStoredBox(), ofBox},
+                 {"packed box", Boxes::MakePackedBox(), ofBox},
+                 {"strips", MakeScannedBox(), ofBox},
+                 {"cylinder", new QRT3DCustomRep(cylinder, Boxes::faceLook), ofCylinder},
+                 {"ball", MakeBall<double>(Radius), ofBall},
+                 {"rounded ball", MakeBall<float>(Radius), ofBall}};
+    const QRT4x4Matrix matrices[] = {
+        QRT4x4Matrix(),
+        {{0.6f, 0.8f, 0}, {-0.8f, 0.6f, 0}, {0, 0, 1}, {1003.7f, -2001.3f, 500}},
+        {{-1.3f, 0, 0}, {0, 0.48f, 0.64f}, {0, -0.6f, 0.8f}, {7, 0, 0}},
+    };
+    for (const auto& c : cases) {
+        PickedView view(QRTParallelProjection);
+        auto& bag = view.Add(new QRT3DBagRep);
+        c.solid->SetBoundingElement({{0, 0, 0}, 15, 0});
+        bag.AddChild(*c.solid);
+        for (const QRT4x4Matrix& matrix : matrices) {
+            bag.SetMatrix(matrix);
+            for (const QRTMathPointf& inside : {QRTMathPointf(0, 0, 0), QRTMathPointf(0.7f, -0.4f, 0.3f)})
+                for (const QRTMathPointf& point : c.border) {
+                    const QRTMathPointf at = matrix * point;
+                    const std::vector<QRTMathPointf> places =
+                        MeasureAlong(view, at, QRTMathDirectionf(matrix * inside - at));
+                    ASSERT_EQ(places.size(), 2) << c.what << ' ' << &matrix - matrices << ": " << point.x << ' '
+                                                << point.y << ' ' << point.z << ' ' << inside.x;
+                    EXPECT_LT(places[0].DistanceTo(at), 0.01f) << c.what;
+                }
+        }
+    }
+}
+
+TEST(NormalPick, TellsEachBodyThatTouchesAnother)
+{
+    PickedView view(QRTParallelProjection);
+    for (const float height : {-2.f, 2.f}) {
+        auto& bag = view.Add(new QRT3DBagRep);
+        bag.SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, height)));
+        QRT3DRep& box = *Boxes::MakePackedBox();
+        box.SetBoundingElement({{0, 0, 0}, 6.2f, 0});
+        bag.AddChild(box);
+    }
+    view.Add(MakeSurface({-5, -3, 9, 5, -3, 9, 5, 3, 9, -5, 3, 9}, {0, 3, 6, 0, 6, 9}));
+    for (const QRTMathPointf& at : {QRTMathPointf(0, 0, 0), QRTMathPointf(1, 0.6f, 0), QRTMathPointf(1, 2, 0)}) {
+        std::vector<float> heights;
+        for (const QRTMathPointf& place : MeasureAlong(view, at, {0, 0, -1}))
+            heights.push_back(std::round(place.z * 1000) / 1000);
+        EXPECT_EQ(heights, (std::vector<float>{9, 4, 0, 0, -4})) << at.x << ' ' << at.y;
+    }
+}
+
 /// A plate that a cut has left is measured by the face of the cut and the wall behind it: in this order, and with depths along
 /// the whole line.
 TEST(NormalPick, TellsDepthsOfWhatCutsLeave)
