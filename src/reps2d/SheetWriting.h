@@ -3,6 +3,7 @@
 #include "looks/QRTRenderTypes.h"
 #include "primitives2d/SheetLetters.h"
 #include "reps2d/QRTSheetRecord.h"
+#include "reps2d/SheetBars.h"
 
 #include <array>
 #include <bit>
@@ -75,12 +76,14 @@ inline void WriteTriangles(QRTSheetRecord* record, const float* points, std::spa
                            SheetWriting writing)
 {
     const std::uint32_t look = writing.GetLook(QRTSheetRecord::Triangle);
+    QRTSheetRecord* const first = record;
     for (std::size_t i = 0; i + 2 < corners.size(); i += 3) {
         const float *const a = points + 2 * std::size_t(corners[i]),
                            *const b = points + 2 * std::size_t(corners[i + 1]),
                            *const c = points + 2 * std::size_t(corners[i + 2]);
         *record++ = {{a[0], a[1], b[0], b[1]}, {c[0], c[1]}, look, writing.group};
     }
+    MarkBars(first, points, corners);
 }
 
 /// Styles count from that one on.

@@ -296,6 +296,61 @@ TEST_F(SheetTest, ThinCurvesAreOnePixelWideAndWhole)
     }
 }
 
+TEST_F(SheetTest, AreasNarrowerThanAPixelAreOnePixelWide)
+{
+    struct Case
+    {
+        const char* what;
+        int opacity;
+        std::vector<int> contours;
+        std::vector<float> points;
+        int inRow; ///< pixels of each row that show it
+    } cases[] = {
+        {"a bar", 255, {4}, {50.1f, 50, 50.8f, 50, 50.8f, 150, 50.1f, 150}, 1},
+        {"… that one sees through", 100, {4}, {50.1f, 50, 50.8f, 50, 50.8f, 150, 50.1f, 150}, 1},
+        {"… between two columns of pixels", 255, {4}, {50.75f, 50, 51.25f, 50, 51.25f, 150, 50.75f, 150}, 1},
+        {"… with a point in its side", 255, {5}, {50.6f, 50, 51.1f, 50, 51.1f, 90, 51.1f, 150, 50.6f, 150}, 1},
+        {"… that slants", 255, {4}, {60.5f, 50, 61.1f, 50, 81.1f, 150, 80.5f, 150}, 1},
+        {"a triangle", 255, {3}, {50.6f, 50, 51.2f, 50, 50.9f, 150}, 1},
+        {"walls of a corner", 255, {6}, {20.6f, 40, 60, 40, 60, 40.4f, 21, 40.4f, 21, 160, 20.6f, 160}, 1},
+        {"walls of a room",
+         100,
+         {4, 4},
+         {20.6f, 40, 90, 40, 90, 160, 20.6f, 160, 21, 40.4f, 21, 159.6f, 89.6f, 159.6f, 89.6f, 40.4f},
+         2},
+        {"a wide area", 255, {4}, {50.6f, 50, 54.6f, 50, 54.6f, 150, 50.6f, 150}, 4},
+        {"… with a narrow rim",
+         255,
+         {8},
+         {50.9f, 45, 54, 45, 54.6f, 45.6f, 54.6f, 154, 54, 154.6f, 50.9f, 154.6f, 50.55f, 154, 50.55f, 45.6f},
+         4},
+    };
+    view.AddRep(sheet);
+    Show(0, 0, Size);
+    for (const Case& c : cases)
+        for (const bool byPage : {true, false}) {
+            auto* const area = new QRT2DPerforatedPolygonRep(static_cast<int>(c.contours.size()), c.contours.data(),
+                                                             c.points.data(), 1);
+            area->SetColor(QRTGraphicAttributeSet::DirectColor);
+            area->SetColorRGBA(255, 0, 0, c.opacity);
+            sheet->AddChild(*area);
+            const Pixels pixels = Draw(byPage);
+            area->Destroy();
+            std::set<int> inRows, colours;
+            for (int y = 55; y < 145; ++y) {
+                int inked = 0;
+                for (int x = 0; x < Size; ++x)
+                    if (const int red = pixels[3 * (y * Size + x)]; red != pixels[0]) {
+                        ++inked;
+                        colours.insert(red);
+                    }
+                inRows.insert(inked);
+            }
+            EXPECT_EQ(inRows, std::set{c.inRow}) << c.what << ", by page: " << byPage;
+            EXPECT_EQ(colours.size(), 1u) << c.what << ", by page: " << byPage;
+        }
+}
+
 TEST_F(SheetTest, FramesKeepTheirCorners)
 {
     constexpr float corners[] = {20, 20, 80, 20, 80, 60, 20, 60};

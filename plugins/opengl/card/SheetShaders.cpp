@@ -41,6 +41,11 @@ bool IsFlat(vec2 way)
 {
     return abs(way.x) * 1.001 >= abs(way.y);
 }
+
+float Cross(vec2 a, vec2 b)
+{
+    return a.x * b.y - a.y * b.x;
+}
 )";
 
 const char* const VertexText = R"(
@@ -133,9 +138,15 @@ float GetMoveToUsual(vec2 from, vec2 along, float width)
     return clamp(off, -most, most) - off;
 }
 
+/// Cards round places to parts of a pixel, and would round the rims of a thin band apart.
+vec2 RoundAsCard(vec2 pixel)
+{
+    const float Steps = 256;
+    return floor(pixel * Steps + 0.5) / Steps;
+}
+
 void PutLine(vec4 ends, float before, int vertex)
 {
-    const float CardSteps = 256;         // of a pixel: cards round to them, and would round the rims of a thin band apart
     vec3 firstEye = GetEye(ends.xy), secondEye = GetEye(ends.zw);
     vec4 first = projection * vec4(firstEye, 1), second = projection * vec4(secondEye, 1);
     float length0 = distance(ends.xy, ends.zw);
@@ -168,7 +179,7 @@ void PutLine(vec4 ends, float before, int vertex)
     }
     vec2 pixel = atStart ? from - over : to + over;
     if (width < 1.5)
-        pixel = floor(pixel * CardSteps + 0.5) / CardSteps;
+        pixel = RoundAsCard(pixel);
     pixel += (vertex & 1) == 0 ? across : -across;
     point.eye = atStart ? firstEye : secondEye;
     if (width < 1.5)                     // one that runs on a fence stays whole
@@ -177,6 +188,37 @@ void PutLine(vec4 ends, float before, int vertex)
         PutBeside(pixel, atStart ? first : second);
     point.middle = vec4(from, to);
     point.before = length0 > 0 ? before / length0 * far : 0;
+}
+
+/// Where a bar is narrower than a pixel, a line in its middle stands for it, or it would have holes or vanish.
+void PutTriangle(vec2 corners[3], uint bits, int vertex)
+{
+    const float Whole = 0.999;
+    point.eye = GetEye(corners[min(vertex, 2)]);
+    gl_Position = projection * vec4(point.eye, 1);
+    uint side = (bits & BarSides) / BarSide;
+    if (side == 0u)
+        return;
+    vec3 firstEye = GetEye(corners[side - 1u]), secondEye = GetEye(corners[side % 3u]);
+    vec4 first = projection * vec4(firstEye, 1), second = projection * vec4(secondEye, 1),
+         last = projection * vec4(GetEye(corners[(side + 1u) % 3u]), 1);
+    if (min(min(first.w, second.w), last.w) <= 0)
+        return;
+    vec2 from = GetPixel(first), to = GetPixel(second), way = to - from;
+    float area = Cross(way, GetPixel(last) - from), far = IsFlat(way) ? way.x : -way.y;
+    if (abs(area) >= Whole * abs(far) && far != 0)
+        return;
+    if ((bits & IsSpare) != 0u) {
+        gl_Position = vec4(2, 2, 2, 1);
+        return;
+    }
+
+    vec2 across = IsFlat(way) ? vec2(0, 1) : vec2(1, 0), along = far == 0 ? vec2(1, 0) : way / abs(far);
+    vec2 over = along * max(0.5 - abs(far) * 0.5, 0), aside = far == 0 ? vec2(0) : across * area / far * 0.5;
+    bool atStart = vertex < 2;
+    point.eye = atStart ? firstEye : secondEye;
+    PutAt(RoundAsCard(aside + (atStart ? from - over : to + over)) + across * ((vertex & 1) - 0.5),
+          atStart ? first : second);
 }
 
 void PutLetter(vec2 origin, int start, int style, int vertex)
@@ -311,8 +353,7 @@ void main()
             FindNeighbours(record, bits, int(more.y));
         PutLine(at, more.x, vertex);
     } else if (point.kind == Triangle) {
-        point.eye = GetEye(vertex == 0 ? at.xy : vertex == 1 ? at.zw : more);
-        gl_Position = projection * vec4(point.eye, 1);
+        PutTriangle(vec2[](at.xy, at.zw, more), bits, vertex);
     } else if (point.kind == ScreenLetter) {
         PutScreenLetter(at, int(more.x), axes, vertex);
     } else if (point.kind == Image) {
@@ -494,11 +535,6 @@ bool IsOfStrokes(int start, mat2 toPixels)       // lines as those above, with r
     return false;
 }
 
-float Cross(vec2 a, vec2 b)
-{
-    return a.x * b.y - a.y * b.x;
-}
-
 bool IsBetweenStrokes(int start, mat2 toPixels) // or on the line from end to end, which keeps the border straight
 {
     if (max(length(toPixels[0]), length(toPixels[1])) * StepsWithoutGaps < 1)
@@ -570,6 +606,9 @@ std::string GetStart(std::uint32_t viewKind)
     define("NeverDashed", QRTSheetRecord::NeverDashed, "u");
     define("HasPrevious", QRTSheetRecord::HasPrevious, "u");
     define("HasNext", QRTSheetRecord::HasNext, "u");
+    define("BarSide", QRTSheetRecord::BarSide, "u");
+    define("BarSides", QRTSheetRecord::BarSides, "u");
+    define("IsSpare", QRTSheetRecord::IsSpare, "u");
     define("Line", QRTSheetRecord::Line, "u");
     define("Triangle", QRTSheetRecord::Triangle, "u");
     define("Mark", QRTSheetRecord::Mark, "u");
