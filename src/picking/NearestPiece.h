@@ -11,13 +11,20 @@
 class QRTPickingRender::NearestPiece
 {
 public:
-    explicit NearestPiece(QRTPickingRender& render) : _render(render), _formerDepth(render._path.GetDeep()) {}
+    /// Edges go with their faces.
+    explicit NearestPiece(QRTPickingRender& render, bool areEdges = false)
+        : _render(render), _areEdges(areEdges), _formerDepth(render._path.GetDeep())
+    {}
 
     void PickSegment(const float* a, const float* b, int number = 0)
     {
         if (!_render.PickLine3D(a, b, DimensionOfLine, nullptr, number))
             return;
         const QRTMathPointf place = _render._path.GetIntersection();
+        if (_areEdges && _render.IsGoneWithFaces(place)) {
+            _render._path.SetDeep(_formerDepth);
+            return;
+        }
         Take(_render.GetDistanceFromRay(a, b), place == QRTMathPointf(a) ? 1 : place == QRTMathPointf(b) ? -1 : 0);
     }
     void PickMarker(const float* point, int number = 0)
@@ -70,6 +77,7 @@ private:
     static constexpr float Nowhere = std::numeric_limits<float>::max();
 
     QRTPickingRender& _render;
+    const bool _areEdges;
     const float _formerDepth;
     float _distance = Nowhere, _depth = 1;
     QRTMathPointf _point;

@@ -244,8 +244,15 @@ protected:
     bool IsBeyondCut(const QRTRep& leaf, const QRT3DBoundingSphere& sphere) const; ///< it touches a plane at most
     std::vector<QRTInternal::KeptStretch> CutLine(const QRTMathPoint& a, const QRTMathPoint& b,
                                                   bool withSupports) const; ///< by their planes too
-    /// It lies in the plane of a cut, which removes its solid. `outwards`: of that; null: as its corners turn.
+    /// It lies in the plane of a cut, which removes its solid. `outwards`: of that; null: as its corners turn. Without a place: where
+    /// the ray meets it.
     bool IsGoneWithSolid(const QRTInternal::TriangleOnRay& triangle, const float* outwards) const;
+    bool IsGoneWithSolid(const QRTInternal::TriangleOnRay& triangle, const float* outwards,
+                         const QRTMathPoint& place) const;
+    bool IsGoneWithFaces(const QRTMathPointf& point); ///< of an edge
+    using Corners3 = std::array<QRTMathPointf, 3>;
+    Corners3 GetCornersInCut(const float* a, const float* b, const float* c); ///< of a triangle of a solid
+    float GetReachOverCuts() const;
     // Solids are closed where they are cut: those that draw them tell their surfaces
     void AddWallsOf(QRTViz3DFace& face);
     void AddWallsOf(QRT3DBoundingGP& shape);

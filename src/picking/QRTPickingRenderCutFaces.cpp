@@ -1,8 +1,10 @@
 #include "clipping/KeptStretch.h"
 #include "clipping/QRTVisFiltersStack.h"
 #include "clipping/l_QRTVisFilter.h"
+#include "foundation/QRTLeafContent.h"
 #include "geometry/QRT3DBoundingSphere.h"
 #include "geometry/TurnNormal.h"
+#include "looks/QRTDisplayListEntry.h"
 #include "picking/BestHits.h"
 #include "picking/CutFaces.h"
 #include "picking/QRTPickPathList.h"
@@ -10,6 +12,7 @@
 #include "picking/RayTest.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/compact/FaceBoxes.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "system/As.h"
@@ -43,6 +46,32 @@ struct Line // in the frame of a solid
         return slope != 0;
     }
 };
+
+/// From a place on its border into the triangle, by no more than this.
+QRTMathPointf MoveInto(const TriangleOnRay& triangle, const QRTMathPointf& place, float distance)
+{
+    const QRTMathVectorf way = triangle.a + (triangle.ab + triangle.ac) / 3 - place;
+    const float length = way.Length();
+    return place + way * (length > distance ? distance / length : 1);
+}
+
+/// The point lies on it, or so near.
+bool IsNear(const TriangleOnRay& triangle, const QRTMathPointf& point, float distance)
+{
+    const QRTMathVectorf& normal = triangle.normal;
+    const float area = normal.Length();
+    if (!(area > 0) || std::abs((point - triangle.a) * normal) > distance * area)
+        return false;
+    const QRTMathPointf corners[] = {triangle.a, triangle.c, triangle.b, triangle.a}; // as the normal tells
+    for (int i = 0; i < 3; ++i) {
+        const QRTMathVectorf side = corners[i + 1] - corners[i];
+        if ((side ^ (point - corners[i])) * normal < -distance * side.Length() * area)
+            return false;
+    }
+    return true;
+}
+
+constexpr float DepthWithin = 4; // of the reach over cuts: there cuts tell on which side something lies
 
 } // namespace
 
@@ -158,28 +187,102 @@ bool QRTPickingRender::IsLeftWhole(const QRT3DBoundingSphere& sphere) const
     return true;
 }
 
+/// So far clicks find what lies over the plane of a cut, in the frame of the part or of the cut.
+float QRTPickingRender::GetReachOverCuts() const
+{
+    constexpr float OverPlane = 0.006f;
+    return std::max(OverPlane, OverPlane / _path.GetMatrix().GetLargestScaling());
+}
+
 /// As in pictures. What is no solid is seen there from both sides.
 bool QRTPickingRender::IsGoneWithSolid(const TriangleOnRay& triangle, const float* outwards) const
 {
-    if (_currentAttribute.GetType() != QRTGraphicAttributeSet::SolidType || !_worldViewpoint || _way.reps.empty())
+    if (_currentAttribute.GetType() != QRTGraphicAttributeSet::SolidType)
         return false;
     const QRTMathPoint near(_near);
-    const QRTMathVector ray(_ray), turned = -QRTMathVector(triangle.normal);
-    const QRTMathPoint place = near + ray * (turned * (QRTMathPoint(triangle.a) - near) / (turned * ray));
-    const QRT4x4Matrix& toWorld = _path.GetMatrix();
-    const float scaling = toWorld.GetLargestScaling();
-    constexpr float OverPlane = 0.006f; // clicks find surfaces nearly as far, in the frame of the part or of the cut
-    const float reach = std::max(OverPlane, OverPlane / scaling);
-    if (IsLeftWhole({QRTMathPointf(place), reach, 0}))
-        return false;
+    const QRTMathVector ray(_ray), normal(triangle.normal);
+    const double depth = normal * (QRTMathPoint(triangle.a) - near) / (normal * ray);
+    return IsGoneWithSolid(triangle, outwards, near + ray * depth);
+}
 
+bool QRTPickingRender::IsGoneWithSolid(const TriangleOnRay& triangle, const float* outwards,
+                                       const QRTMathPoint& place) const
+{
+    const float reach = GetReachOverCuts();
+    const QRTMathVector turned = -QRTMathVector(triangle.normal);
+    const double area = turned.Length();
+    if (!(area > 0) || !_worldViewpoint || _way.reps.empty() || IsLeftWhole({QRTMathPointf(place), reach, 0}))
+        return false;
     const SolidTurn turn = GetSolidTurn(*_way.reps.back());
     const bool contradicts = outwards && !turn.ignoresNormals && turned * QRTMathVector(QRTMathVectorf(outwards)) < 0;
-    const QRTMathVector out = turned * ((turn.isInwards == contradicts ? 1 : -1) / turned.Length());
+    const QRTMathVector out = turned * ((turn.isInwards == contradicts ? 1 : -1) / area);
     constexpr float OfWay = 8e-6f; // to the eye, as in pictures
-    const float within = OfWay * (toWorld * QRTMathPointf(place)).DistanceTo(_worldViewpoint->GetOrigin()) / scaling;
-    const std::vector<KeptStretch> kept = CutLine(place + out * reach, place - out * within, _isSupportCutOn);
+    const QRT4x4Matrix& toWorld = _path.GetMatrix();
+    const float way = (toWorld * QRTMathPointf(place)).DistanceTo(_worldViewpoint->GetOrigin());
+    const QRTMathPoint within = place - out * (OfWay * way / toWorld.GetLargestScaling());
+    const std::vector<KeptStretch> kept = CutLine(place + out * reach, within, _isSupportCutOn);
     return !kept.empty() && kept.front().from == 0 && kept.back().to < 1;
+}
+
+/// Where a corner lies in the plane of a cut that takes the triangle, a place beside it that is gone.
+QRTPickingRender::Corners3 QRTPickingRender::GetCornersInCut(const float* a, const float* b, const float* c)
+{
+    const TriangleOnRay triangle(a, b, c);
+    Corners3 corners{triangle.a, triangle.b, triangle.c};
+    const float reach = GetReachOverCuts();
+    for (QRTMathPointf& corner : corners) {
+        if (IsLeftWhole({corner, reach, 0}))
+            continue;
+        const QRTMathPointf within = MoveInto(triangle, corner, DepthWithin * reach);
+        if (IsCutAway(within.Data()) || IsRemoved(within))
+            corner = within;
+    }
+    return corners;
+}
+
+/// A cut leaves none of the faces that meet there. Asked by edges, which may lie in its plane.
+bool QRTPickingRender::IsGoneWithFaces(const QRTMathPointf& point)
+{
+    const float reach = GetReachOverCuts();
+    QRTLeafContent content;
+    if (_way.reps.empty() || IsLeftWhole({point, reach, 0}) ||
+        !(_way.reps.back()->GetLeafContent(content) || GetHeldFaces(*_way.reps.back(), content)))
+        return false;
+    bool isOnFace = false;
+    for (const QRTLeafPiece& piece : content.pieces) {
+        if (piece.opcode != QRTDrawFace3D)
+            continue;
+        auto& surface = *static_cast<QRT3DFaceGP*>(const_cast<void*>(piece.primitive));
+        int created;
+        auto* const face = static_cast<QRTViz3DFace*>(surface.GetVizPrimitive(created));
+        const QRTVizVertexBuffer* const buffer = surface.GetVertexBuffer();
+        const float* const vertices = buffer ? buffer->GetVertices() : nullptr;
+        if (!face || !vertices)
+            continue;
+        const bool isSheet = piece.look.GetType() == QRTGraphicAttributeSet::SurfaceType;
+        const unsigned end = FloatsOfVertex * buffer->GetNumberOfVertices();
+        const bool hasNormals = FloatsOfVertex * buffer->GetNumberOfNormals() == end;
+        const float* const normals = hasNormals ? buffer->GetNormals() : nullptr;
+        const auto isLeft = [&](unsigned i, unsigned j, unsigned k, int) {
+            if (std::max({i, j, k}) >= end)
+                return false;
+            const TriangleOnRay triangle(vertices + i, vertices + j, vertices + k);
+            if (!IsNear(triangle, point, reach))
+                return false;
+            isOnFace = true;
+            const QRTMathPointf within = MoveInto(triangle, point, DepthWithin * reach);
+            return !IsCutAway(within.Data()) && !IsRemoved(within) &&
+                   (isSheet ||
+                    !IsGoneWithSolid(triangle, normals ? normals + i : face->GetNormal(), QRTMathPoint(within)));
+        };
+        const FaceBoxes* const boxes = FaceBoxes::Get(*face, *buffer);
+        if (WithTriangleLists(*face, [&](const auto& lists) {
+                return boxes && boxes->IsReady() ? boxes->ForEachAround(lists, point, reach, isLeft)
+                                                 : lists.ForEach(isLeft);
+            }))
+            return false;
+    }
+    return isOnFace;
 }
 
 bool QRTPickingRender::IsClosedAtCut() const

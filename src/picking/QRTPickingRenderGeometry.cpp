@@ -190,7 +190,9 @@ int QRTPickingRender::PickLine3D(const float* a, const float* b, float dimension
     if (!_viewport3D || !a || !b)
         return 0;
     QRTMathPointf first(a), second(b);
-    if (!ClipToPlanes(first, second, QRT3DViewport::FrustumPlanes))
+    const bool isOfSolid =
+        dimension == DimensionOfSurface && _currentAttribute.GetType() == QRTGraphicAttributeSet::SolidType;
+    if (!ClipToPlanes(first, second, isOfSolid ? QRT3DViewport::MostPlanes : QRT3DViewport::FrustumPlanes))
         return 0;
     const QRTMathPointf middle = first + (second - first) * 0.5f;
     float depth;
@@ -283,7 +285,10 @@ int QRTPickingRender::PickTriangle3D(const float* a, const float* b, const float
         triangle.a + ab * ((ac ^ n) * place / ((ac ^ n) * ab)) + ac * ((ab ^ n) * place / ((ab ^ n) * ac));
 
     const QRTMathDirectionf direction(normal ? QRTMathVectorf(normal) : ab ^ ac);
-    if (!PickEdges(a, b, c, at, direction, element)) {
+    const bool isCutSolid =
+        (IsCut() || HasFilters()) && _currentAttribute.GetType() == QRTGraphicAttributeSet::SolidType;
+    const Corners3 corners = isCutSolid ? GetCornersInCut(a, b, c) : Corners3{triangle.a, triangle.b, triangle.c};
+    if (!PickEdges(corners[0].Data(), corners[1].Data(), corners[2].Data(), at, direction, element)) {
         const bool isBeside = _findsBeside && !triangle.IsMet(_near, _ray, GetDeterminant(triangle.normal));
         if (isBeside || IsRemoved(at))
             return 0;

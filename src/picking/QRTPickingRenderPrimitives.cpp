@@ -266,7 +266,8 @@ void QRTPickingRender::DrawQRTViz3DEdge(QRTViz3DEdge* edge)
     const QRTMathVectorf half = (high - low) * 0.5f;
     if (_viewport3D->IsOutside((low + half).Data(), half.x + half.y + half.z))
         return;
-    NearestPiece nearest(*this);
+    constexpr bool AreEdges = true;
+    NearestPiece nearest(*this, AreEdges);
     for (unsigned i = count - 1; i > 0; --i)
         nearest.PickSegment(vertices + indices.GetIndex(i), vertices + indices.GetIndex(i - 1));
     if (nearest.Load())

@@ -4,6 +4,7 @@
 #include "geometry/QRT2DBoundingBox.h"
 #include "geometry/QRT3DBoundingSphere.h"
 #include "picking/QRTPickPathList.h"
+#include "picking/RayTest.h"
 #include "primitives2d/QRT2DGeometricTextGP.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
@@ -53,6 +54,7 @@ int RegionRender::EndDrawRepresentation(QRTRep& rep, void*& state)
 /// An element that can't be picked isn't inside or outside, and so its rep is neither as a whole.
 int RegionRender::IsPickable(const QRTGraphicAttributeSet& attributes)
 {
+    _isOfSolid = attributes.GetType() == QRTGraphicAttributeSet::SolidType;
     if (!attributes.IsNotPickable())
         return 1;
     _isFound |= _hit == WhenNoneIsFound;
@@ -140,6 +142,7 @@ void RegionRender::TakeStyle(const QRTPickingRender& parent)
     _isSeen = other._isSeen;
     _isWhole = other._isWhole;
     _isCutThrough = other._isCutThrough;
+    _isOfSolid = other._isOfSolid;
 }
 
 /// A leaf may place a part of itself.
@@ -272,23 +275,44 @@ void RegionRender::DrawQRTViz3DFace(QRTViz3DFace* face)
     ForEachTriangle(*face, [&](unsigned i, unsigned j, unsigned k, int) {
         if (std::max({i, j, k}) < end) {
             const bool isFlat = !normals || (isSame(i, j) && isSame(i, k));
-            LookAtTriangle3D(vertices + i, vertices + j, vertices + k, isFlat && _hasEdges);
+            LookAtTriangle3D(vertices + i, vertices + j, vertices + k, isFlat && _hasEdges,
+                             normals ? normals + i : face->GetNormal());
         }
         return IsSettled();
     });
 }
 
-void RegionRender::LookAtTriangle3D(const float* a, const float* b, const float* c, bool hasEdges)
+void RegionRender::LookAtTriangle3D(const float* a, const float* b, const float* c, bool hasEdges,
+                                    const float* outwards)
 {
-    for (const float* point : {a, b, c})
-        LookAt3D(point);
+    Corners3 corners;
     if (_isCutThrough)
         LookAtCutOf(a, b, c);
+    if (_isCutThrough && _isOfSolid) {
+        const TriangleOnRay triangle(a, b, c);
+        if (IsGoneWithSolid(triangle, outwards, QRTMathPoint(triangle.a + (triangle.ab + triangle.ac) / 3)))
+            return Judge(false, true);
+        corners = GetCornersInCut(a, b, c);
+        a = corners[0].Data();
+        b = corners[1].Data();
+        c = corners[2].Data();
+    }
+    for (const float* point : {a, b, c})
+        LookAt3D(point);
     if (IsConvex() && hasEdges)
         return;
     LookAtLine3D(a, b);
     LookAtLine3D(b, c);
     LookAtLine3D(c, a);
+}
+
+/// That cuts leave of a line. Where it only touches one nothing is.
+std::vector<KeptStretch> RegionRender::FindPieces(const QRTMathPoint& from, const QRTMathPoint& to) const
+{
+    std::vector<KeptStretch> pieces = CutLine(from, to, _isSupportCutOn);
+    const double length = (to - from).Length(), least = GetReachOverCuts();
+    std::erase_if(pieces, [&](const KeptStretch& piece) { return (piece.to - piece.from) * length < least; });
+    return pieces;
 }
 
 /// Where cuts part a triangle one sees borders, from one of its sides to another.
@@ -306,7 +330,7 @@ void RegionRender::LookAtCutOf(const float* a, const float* b, const float* c)
     const float* const corners[] = {a, b, c};
     for (const int side : {0, 1, 2}) {
         const QRTMathPoint from{QRTMathPointf(corners[side])}, to{QRTMathPointf(corners[(side + 1) % 3])};
-        for (const KeptStretch& stretch : CutLine(from, to, _isSupportCutOn)) {
+        for (const KeptStretch& stretch : FindPieces(from, to)) {
             const double hair = std::min(Hair, (stretch.to - stretch.from) / 2);
             if (stretch.from > 0)
                 ends.push_back({QRTMathPointf(from + (to - from) * (stretch.from + hair)), side});
@@ -362,7 +386,33 @@ void RegionRender::DrawQRTViz3DEdge(QRTViz3DEdge* edge)
         return;
     QRTViz3DEdgeIndicesIterator indices(*edge);
     indices.SetVerticesIndicesAsPosInArray(1);
-    LookAtPolyline(static_cast<int>(edge->GetSize()), 1, [&](int i) { return vertices + indices.GetIndex(i); });
+    const int count = static_cast<int>(edge->GetSize());
+    const auto getPoint = [&](int i) { return vertices + indices.GetIndex(i); };
+    if (!_isCutThrough)
+        return LookAtPolyline(count, 1, getPoint);
+    for (int i = 1; i < count && !IsSettled(); ++i)
+        LookAtCutEdge(QRTMathPointf(getPoint(i - 1)), QRTMathPointf(getPoint(i)));
+}
+
+/// Piece by piece. One that lies in the plane of a cut goes with its faces.
+void RegionRender::LookAtCutEdge(const QRTMathPointf& a, const QRTMathPointf& b)
+{
+    for (const QRTMathPointf& end : {a, b})
+        if (IsCutAway(end.Data()) || IsHidden(end))
+            Judge(false, true);
+    const QRTMathPoint from(a), to(b);
+    std::vector<KeptStretch> stretches = FindPieces(from, to);
+    if (stretches.empty())
+        stretches.emplace_back();
+    for (const KeptStretch& stretch : stretches) {
+        const QRTMathPointf ends[] = {QRTMathPointf(from + (to - from) * stretch.from),
+                                      QRTMathPointf(from + (to - from) * stretch.to)},
+                            middle = ends[0] + (ends[1] - ends[0]) * 0.5f;
+        if (IsCutAway(middle.Data()) || IsHidden(middle) || IsGoneWithFaces(middle))
+            Judge(false, true);
+        else
+            LookAtPolyline(2, 1, [&](int i) { return ends[i].Data(); });
+    }
 }
 
 void RegionRender::Draw3DIndexedLine(QRT3DIndexedLineGP& line)

@@ -120,8 +120,11 @@ private:
     void Judge(bool isInside, bool isHidden);
     void LookAt3D(const float* point);
     void LookAtLine3D(const float* a, const float* b);
-    void LookAtTriangle3D(const float* a, const float* b, const float* c, bool hasEdges = true);
+    void LookAtTriangle3D(const float* a, const float* b, const float* c, bool hasEdges = true,
+                          const float* outwards = nullptr);
+    std::vector<KeptStretch> FindPieces(const QRTMathPoint& from, const QRTMathPoint& to) const;
     void LookAtCutOf(const float* a, const float* b, const float* c);
+    void LookAtCutEdge(const QRTMathPointf& a, const QRTMathPointf& b);
     void LookAtRoundShape(const QRT3DBoundingGP& shape);
     template <class GetPoint>
     void LookAtPolyline(int count, int kind, GetPoint getPoint);
@@ -142,6 +145,7 @@ private:
     bool _isSeen = false;       // something of it isn't hidden
     bool _isWhole = false;      // its bounds lie inside, and nothing hides a part of it
     bool _isCutThrough = false; // a cut goes through it
+    bool _isOfSolid = false;    // the element that is visited
 };
 
 } // namespace QRTInternal

@@ -1,5 +1,6 @@
 // What lies inside of a region, crosses it or lies outside.
 #include "opengl/Boxes.h"
+#include "picking/FlushCut.h"
 #include "picking/PickedView.h"
 
 #include "clipping/QRTVisClippingFilter.h"
@@ -348,6 +349,30 @@ TEST(RegionPick, PartsThatOnlyTouchTheCutAreGone)
         scene.EmptyFilters();
         EXPECT_EQ(GetLeaves(view.Pick<QRTPickingNoOutsideRender>({0, 0, 0}, 250)).size(), 2);
     }
+}
+
+/// … and so is a shoulder of a part that stays elsewhere.
+TEST(RegionPick, ShouldersThatOnlyTouchTheCutAreGone)
+{
+    using namespace FlushCut;
+    for (const By by : {ByFilter, BySection, ByView})
+        for (const float over : {0.f, 0.001f, 0.004f})
+            for (const float way : {1.f, -1.f}) {
+                PickedView view;
+                auto& scene = view.Add(new QRT3DFilterBagRep);
+                scene.AddChild(*MakeStep(false));
+                Add(by, Shoulder + over * way, way, scene, view);
+                const auto isTouched = [&](float x, float y) {
+                    return view.Pick<QRTPickingNoOutsideRender>({x, y, Shoulder}, 4).GetPathCount() > 0;
+                };
+                EXPECT_EQ(isTouched(3, 3), way < 0) << "an edge, by " << by << " " << over;
+                EXPECT_EQ(isTouched(5, 3), way < 0) << "a corner, by " << by << " " << over;
+                EXPECT_FALSE(isTouched(3, 0.6f)) << "covered, by " << by << " " << over;
+                EXPECT_TRUE(isTouched(1, 2.7f)) << "what stands on it, by " << by << " " << over;
+                scene.EmptyFilters();
+                view.support.RemoveClippingPlane();
+                EXPECT_TRUE(isTouched(3, 3));
+            }
 }
 
 /// In groups of any size. One part is whole, another one is cut, and all others are gone.

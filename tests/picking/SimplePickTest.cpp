@@ -1,5 +1,6 @@
 // What lies under a cursor.
 #include "opengl/Boxes.h"
+#include "picking/FlushCut.h"
 #include "picking/PickedView.h"
 
 #include "clipping/QRTVisClippingFilter.h"
@@ -640,65 +641,41 @@ TEST(SimplePick, FindsTheFaceOfEachCut)
             }
 }
 
-namespace {
-
-/// A broad block with a narrow one through it, which is as high again.
-QRT3DRep* MakeStep(bool isInsideOut)
-{
-    auto* const step = new QRT3DCustomRep;
-    for (const QRTMathVectorf& size : {QRTMathVectorf(1, 1, 1), QRTMathVectorf(0.2f, 1, 2)}) {
-        auto* const box = static_cast<QRT3DCustomRep*>(Boxes::MakeBoxByNormals(isInsideOut, size));
-        for (int face = 0; face < 6; ++face)
-            step->AddGP(new QRT3DFaceGP(*static_cast<QRT3DFaceGP*>(box->GetGP(face))), Boxes::faceLook);
-        box->Destroy();
-    }
-    step->SetBoundingElement({{0, 0, 0}, 8, 0});
-    return step;
-}
-
-} // namespace
-
 /// One sees what stands behind, from either side, though that face lies in the plane. Where the solid stays so does the face, and so
 /// do sheets.
-TEST(SimplePick, FindsNoFaceWhereACutTakesItsSolid)
+TEST(SimplePick, FindsNothingOfASolidInThePlaneThatTakesIt)
 {
-    enum By { ByFilter, BySection, ByView };
+    using namespace FlushCut;
     enum Part { Step, StepInsideOut, Sheet };
-    constexpr float Height = 2;
-    const int unused = 0;
     const auto check = [&](By by, Part kind, float over, float size, float way) {
         PickedView view;
         auto& scene = view.Add(new QRT3DFilterBagRep);
         scene.SetMatrix({{0, size, 0}, {-size, 0, 0}, {0, 0, size}, {}});
         auto* const place = new QRT3DBagRep;
-        place->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, kind == Sheet ? Height : 0)));
+        place->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, kind == Sheet ? Shoulder : 0)));
         place->AddChild(*(kind == Sheet ? Boxes::MakeCutOut({255, 255}) : MakeStep(kind == StepInsideOut)));
         scene.AddChild(*place);
-
-        const float at = Height + over * way, point[] = {0, 0, at}, inWorld[] = {0, 0, at * size}, kept[] = {0, 0, way};
-        const float line[] = {-1, 0, at, 1, 0, at};
-        if (by == ByView) {
-            view.support.AddClippingPlane(1, inWorld, kept, 0);
-        } else if (by == ByFilter) {
-            scene.AddFilter(QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, point, kept, &unused)).Get());
-        } else {
-            const auto profile = QRTRef<QRTVisClippingProfile>::Take(
-                QRTVisClippingProfile::Create({}, {0, 1, 0}, static_cast<int>(way)));
-            profile->SetPolygon(2, line);
-            const auto section = QRTRef<QRTVisClippingSectionsFilter>::Take(QRTVisClippingSectionsFilter::Create());
-            section->AddClippingGeom(profile.Get());
-            scene.AddFilter(section.Get());
-        }
+        Add(by, Shoulder + over * way, way, scene, view);
         for (const float side : {1.f, -1.f}) {
             view.camera->Set({0, 0, side * 100}, QRTMathDirectionf(0, 0, -side), {0, 1, 0});
-            const auto isHit = [&](float x) {
-                return view.Pick(*scene.GetMatrix() * QRTMathPointf(x, 0.6f, Height), 0.1f).GetPathCount() > 0;
+            const auto isHit = [&](float x, float y, float half) {
+                return view.Pick(*scene.GetMatrix() * QRTMathPointf(x, y, Shoulder), half).GetPathCount() > 0;
             };
             const std::string what = "by " + std::to_string(by) + " of " + std::to_string(kind) + ", " +
                                      std::to_string(over) + " over it, as large as " + std::to_string(size) +
                                      ", kept " + std::to_string(way) + ", from " + std::to_string(side);
-            EXPECT_EQ(isHit(3), kind == Sheet || way < 0) << what;
-            EXPECT_TRUE(isHit(0.3f)) << what;
+            EXPECT_EQ(isHit(3, 0.6f, 0.1f), kind == Sheet || way < 0) << what;
+            EXPECT_TRUE(isHit(0.3f, 0.6f, 0.1f)) << what;
+            if (kind == Sheet)
+                continue;
+            if (way > 0) {
+                EXPECT_FALSE(isHit(3, 3.1f, 2)) << what << ": beside an edge";
+                EXPECT_FALSE(isHit(5.1f, 3.1f, 2)) << what << ": beside a corner";
+            }
+            const auto isLine = [](const QRTPickPath* hit) { return hit->GetDimension() == 1; };
+            isHit(3, 3, 2);
+            if (over == 0)
+                EXPECT_EQ(std::ranges::any_of(*view.hits.GetPickPathList(), isLine), way < 0) << what << ": on an edge";
         }
     };
     for (const By by : {ByFilter, BySection, ByView})
