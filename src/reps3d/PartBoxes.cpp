@@ -8,6 +8,7 @@
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCuboidRep.h"
+#include "reps3d/QRT3DCurvedPipeRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DGeomRep.h"
 #include "reps3d/QRTVizVertexBufferRep.h"
@@ -68,6 +69,8 @@ private:
         BoxOfSpheres box;
         if (const auto* const round = As<QRT3DCylinderRep>(&rep))
             return round->GeomCylinder() && Add(*round->GeomCylinder(), box) ? box : BoxOfSpheres();
+        if (const auto* const bent = As<QRT3DCurvedPipeRep>(&rep))
+            return bent->GeomCurvedPipe() && Add(*bent->GeomCurvedPipe(), box) ? box : BoxOfSpheres();
         if (rep.GetMetaObject() == QRTVizVertexBufferRep::MetaObject()) {
             const QRTVizVertexBuffer* const points = static_cast<QRTVizVertexBufferRep&>(rep).GetVertexBuffer();
             const int count = points && points->GetVertices() ? static_cast<int>(points->GetNumberOfVertices()) : 0;

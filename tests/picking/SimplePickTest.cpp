@@ -1091,10 +1091,6 @@ QRT3DRep* MakeScannedBox()
                               Boxes::faceLook);
 }
 
-} // namespace
-
-namespace {
-
 /// Of surfaces, from the nearest one on.
 std::vector<QRTMathPointf> MeasureAlong(PickedView& view, const QRTMathPointf& through,
                                         const QRTMathDirectionf& direction)

@@ -1,6 +1,7 @@
 #include "ShapeLog.h"
 
 #include "clipping/QRTVisLayerFilter.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DLineGP.h"
@@ -8,6 +9,7 @@
 #include "reps3d/QRT3DBagRepWithBox.h"
 #include "reps3d/QRT3DBagRepWithToleranceScale.h"
 #include "reps3d/QRT3DBoundingBoxRep.h"
+#include "reps3d/QRT3DCurvedPipeRep.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRepWithToleranceScale.h"
@@ -186,6 +188,15 @@ TEST_F(Bags, AreAsLargeAsThePartsThatTheyStretch)
         part->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0.5f}, radius, 0));
         return part;
     };
+    const auto makePipe = [] {
+        auto* const spine = new float[]{0, 0, 0, 0, 0, 1};
+        auto* const rings = new float[]{1, 0, 0, 0, 1, 0, -1, 0, 0, 0, -1, 0, 1, 0, 1, 0, 1, 1, -1, 0, 1, 0, -1, 1};
+        float down[] = {0, 0, -1}, up[] = {0, 0, 1};
+        auto* const pipe = new QRT3DCurvedPipeRep(1, 0.1f);
+        pipe->AddLOD(0, new QRT3DCurvedPipeGP(spine, 2, rings, 4, down, up, 1));
+        pipe->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0.5f}, 1.12f, 0));
+        return pipe;
+    };
     const auto makeGroup = [&](int count, float height) {
         auto* const group = new QRT3DBagRep;
         for (int i = 0; i < count; ++i) {
@@ -204,6 +215,7 @@ TEST_F(Bags, AreAsLargeAsThePartsThatTheyStretch)
         float length;
     } cases[] = {
         {"a cylinder", new QRT3DCylinderRep(QRTMathPointf(base), QRTMathPointf(0, 0, 1), 1), 1},
+        {"a pipe", makePipe(), 1},
         {"primitives", makeCustom(1.12f), 1},
         {"a group", makeGroup(1, 0), 1},
         {"several parts", makeGroup(4, 4), 4},
