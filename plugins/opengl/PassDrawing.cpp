@@ -801,6 +801,8 @@ void PassDrawing::UpdateView()
                                                        : LineDepths::GetStepOfHighlights(view));
     else if (_painter.ShowsMarksAlone())
         LineDepths::BringNearer(view, LineDepths::GetStepOfGlass(view));
+    if (_isNearer && _stream != Glass)
+        view.glow[3] = OfHalf * LineDepths::GetStepBackOfHighlights(_view);
     const bool isFine = _isNearer && _stream != Glass && view.IsPerspective();
     if (isFine)
         view.highlight[0] = -1; // whatever colours their lines have

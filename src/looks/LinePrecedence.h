@@ -13,8 +13,9 @@ namespace QRTInternal {
 /// highlighted, else who stands out more against the background, as the foreground does. 0 to 1; shaders do the same.
 struct LinePrecedence
 {
-    static constexpr float Weights[] = {0.1f, 0.6f, 0.3f}; ///< colours that are as bright differ too
-    static constexpr float OfForeground = 0.8f, OfHighlight = 1;
+    /// Colours that are as bright differ too. Some of it is left to all lines, which keeps them before highlighted faces.
+    static constexpr float Weights[] = {0.073f, 0.438f, 0.219f};
+    static constexpr float OfForeground = 0.85f, OfHighlight = 1;
 };
 
 /// Whether it is highlighted or not: then a click takes the same line before and after.

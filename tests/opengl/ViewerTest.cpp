@@ -1358,6 +1358,40 @@ TEST_F(SceneInAViewer, AFaceThatIsSelectedAloneIsFilled)
     EndHighlight(selected);
 }
 
+/// Half of its edges' width lies on it.
+TEST_F(SceneInAViewer, AFaceThatIsSelectedAloneLeavesItsBorder)
+{
+    QRT3DRep* const box = Boxes::MakePackedBox();
+    box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+    scene->AddChild(*box);
+    viewer->GetSupport()->DisableLighting(1);
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection})
+        for (const QRTMathDirectionf& sight : {QRTMathDirectionf(0, 0, -1), {0.01f, 0.01f, -1}, {0.4f, 0.3f, -0.8f}}) {
+            camera.SetProjectionType(projection);
+            camera.Set({}, sight, {0, 1, 0});
+            viewer->Reframe();
+            viewer->GetSupport()->Draw();
+            const std::vector<unsigned char> before = GetPicture();
+            QRT3DRep* const selected = SelectFace({scene, box}, 1);
+            viewer->GetSupport()->Draw();
+            const std::vector<unsigned char> now = GetPicture();
+            constexpr unsigned char Edge[] = {20, 40, 160};
+            int edges = 0, covered = 0;
+            for (std::size_t i = 0; i < now.size(); i += 3)
+                if (std::equal(Edge, Edge + 3, &before[i])) {
+                    ++edges;
+                    covered += !std::equal(&before[i], &before[i] + 3, &now[i]);
+                }
+            EXPECT_GT(CountChanged(before), 1000) << projection << ' ' << sight.x;
+            EXPECT_GT(edges, 300) << projection << ' ' << sight.x;
+            EXPECT_EQ(covered, 0) << projection << ' ' << sight.x;
+            EndHighlight(selected);
+        }
+}
+
 TEST_F(SceneInAViewer, ALabelStaysOnAFaceThatIsSelectedAlone)
 {
     const auto add = [this](float half, float y, int red, int blue) {

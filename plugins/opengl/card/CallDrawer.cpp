@@ -172,8 +172,8 @@ void CallDrawer::Step(bool on)
         (on ? glEnable : glDisable)(shown);
     if (!on)
         return;
-    const float factor = isAhead ? Ahead : _manner.offsetFactor, units = isAhead ? 0 : _manner.offsetUnits,
-                most = _manner.steps == Steps::Over ? _manner.mostStep * (1 + Ahead) : _manner.mostStep;
+    const float part = _manner.steps == Steps::Over ? 1 + Ahead : 1, most = part * _manner.mostStep;
+    const float factor = isAhead ? Ahead : part * _manner.offsetFactor, units = isAhead ? 0 : _manner.offsetUnits;
     if (_offsetWithin)
         _offsetWithin(factor, units, isAhead ? -most : most);
     else

@@ -17,8 +17,9 @@ namespace QRTInternal {
 ///            │   ● round outlines of highlighted elements GetHairOfOutlines: steep faces beside them cover none
 ///            │   ● highlighted, furtive elements          GetStepOfHighlights, by PassDrawing::BringNearer
 ///            │   ● lines that are highlighted             OfLines, a part of the hair
-///            │   ● … like the foreground                  … 0.8 of that, by GetPrecedence
+///            │   ● … like the foreground                  … 0.85 of that, by GetPrecedence
 ///            │   ● … like the background                  … least of all
+///            │   ● faces of highlighted elements          GetStepBackOfHighlights: less than any line
 ///            │   ● glass, before which no line is yet     … GetStepOfGlass
 ///            ┼   the true place
 ///            │   ● faces                                  back by what they rise under the widest edge, GetMostStep at most:
@@ -50,7 +51,7 @@ struct LineDepths
 {
     static constexpr float OfHalf = 2;        ///< those of projections run from -1 to 1
     static constexpr float Finest = 0x1p-24f; ///< step of the card's depths
-    static constexpr float OfLines = 0.75f;
+    static constexpr float OfLines = 0.95f;
     static constexpr float UnderLines = 64; ///< steps
     /// Until all faces step back together, those of cuts stand so far before their place, in parts of the way to the eye: they cover
     /// the walls that end in them.
@@ -61,6 +62,7 @@ struct LineDepths
 
     // That they come nearer in perspective
     static constexpr float PixelsOfHighlights = 1 / 64.f, StepsOfHighlights = 6;
+    static constexpr float MostOfHighlights = 1.2e-6f; ///< of the pixels, for faces
 
     // Behind the borders of cuts
     static constexpr float KeptMark = 5e-7f, EdgeOfCut = 7e-7f, EndingWall = 1e-6f;
@@ -82,6 +84,13 @@ struct LineDepths
     static Step GetStepOfHighlights(const View& view) ///< their lines go on as far as others do
     {
         return view.IsPerspective() ? Step{StepsOfHighlights * Finest, PixelsOfHighlights} : Step{GetHair(view), 0};
+    }
+    /// Their faces stay behind any line that lies on them: so much of it is taken back, before the division by the distance.
+    static float GetStepBackOfHighlights(const View& view)
+    {
+        const float most = std::min(PixelsOfHighlights * GetPixel(view), MostOfHighlights);
+        return view.IsPerspective() ? (PixelsOfHighlights - most / GetPixel(view)) * GetHairOfLines(view)
+                                    : std::max(GetHair(view) - most - StepsOfHighlights * Finest, 0.f);
     }
     static Step GetStepOfGlass(const View& view) ///< it covers no label before it
     {

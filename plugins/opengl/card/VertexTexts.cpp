@@ -492,6 +492,8 @@ void main()
     ComeBeforeRod();
 #elif !defined(Lit) && !defined(Unlit)
     gl_Position.z -= GetHair(gl_Position.w, point.colour.rgb);
+#elif !defined(CapCount) && !defined(CapColour) && !defined(Rims) && !defined(AtEdges)
+    gl_Position.z += glow.w;
 #endif
 #ifdef Joined
     FindNeighbours();

@@ -177,6 +177,7 @@ struct View
     /// take a part of what is closed; 0: there are none.
     Four closing = {0, 0, 0, 0};
     /// Of things: how strongly by their shine, and by themselves. Then the opacity below which surfaces aren't brighter than white.
+    /// And how much farther highlighted faces stand than highlighted lines, before the division by the distance.
     Four glow = {0, 0, 0, 0};
     /// By which faces step back, in parts of the whole depth. Then LineDepths::GetPixel, and 1 while they are open where they end;
     /// -1: marks know where glass lies.
