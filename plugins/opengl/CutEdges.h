@@ -1,5 +1,6 @@
 #pragma once
 
+#include "opengl/CutFaces.h"
 #include "opengl/card/View.h"
 
 #include <span>
@@ -8,6 +9,7 @@
 namespace QRTInternal {
 
 /// Where cut faces may meet, as far as the projection shows it. Whether they do the card tells for each point.
-std::vector<CutEdge> FindEdges(std::span<const CutPlane> planes, const float projection[16]);
+std::vector<CutEdge> FindEdges(std::span<const CutPlane> planes, std::span<const CutFaces> faces,
+                               const float projection[16]);
 
 } // namespace QRTInternal

@@ -31,9 +31,11 @@ CutLeaves::CutLeaves(std::span<const CutPlane> planes, const Affine& toEye)
 }
 
 CutLeaves::CutLeaves(std::span<const CutPlane> planes, std::span<const View::Four> closed,
-                     std::span<const CutEdge> edges, const Affine& toEye)
+                     std::span<const CutEdge> edges, std::span<const View::Four> beside, const Affine& toEye)
     : CutLeaves(planes, toEye)
 {
+    for (const View::Four& plane : beside)
+        _around.emplace_back(plane, toEye);
     _closed.clear();
     for (const View::Four& plane : closed)
         _closed.emplace_back(plane, toEye);

@@ -16,9 +16,9 @@ class CutLeaves
 {
 public:
     CutLeaves(std::span<const CutPlane> planes, const Affine& toEye); ///< by the matrix of the leaves' frame
-    /// Of these planes alone, or of both that meet in an edge.
+    /// Of these planes alone, or of both that meet in an edge. What lies above one of the last planes shows elsewhere.
     CutLeaves(std::span<const CutPlane> planes, std::span<const View::Four> closed, std::span<const CutEdge> edges,
-              const Affine& toEye);
+              std::span<const View::Four> beside, const Affine& toEye);
 
     bool MayCut(const QRTLeafBounds& bounds) const;
     static bool MayCut(std::span<const CutPlane> planes, const Affine& toEye, const QRTLeafBounds& bounds);

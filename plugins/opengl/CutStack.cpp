@@ -10,26 +10,6 @@
 
 namespace QRTInternal {
 
-namespace {
-
-constexpr float Same = 1e-5f;
-
-View::Four Turn(const View::Four& plane)
-{
-    return {-plane[0], -plane[1], -plane[2], -plane[3]};
-}
-
-bool AreSame(const View::Four& a, const View::Four& b)
-{
-    const auto getScale = [&](int i) { return i == 3 ? 1 + std::abs(b[3]) : 1; };
-    for (int i = 0; i < 4; ++i)
-        if (!(std::abs(a[i] - b[i]) < Same * getScale(i)))
-            return false;
-    return true;
-}
-
-} // namespace
-
 void CutStack::Push(const QRTSectionTree& tree, const WayToEye& toEye)
 {
     std::vector<CutNode>& cut = _cuts.emplace_back();
@@ -241,32 +221,82 @@ RoundCut CutStack::GetRoundCut() const
 }
 
 /// On which the eye is.
-float CutStack::GetSide(const CutPlane& plane, bool isPerspective)
+float CutStack::GetSide(const View::Four& plane, bool isPerspective)
 {
-    return plane.plane[isPerspective ? 3 : 2];
+    return plane[isPerspective ? 3 : 2];
 }
 
-bool CutStack::HasCap(const CutPlane& plane, bool isPerspective, bool isGlass)
+bool CutStack::HasCap(const CutFaces& faces, bool isPerspective, bool isGlass)
 {
     constexpr float Along = 1e-4f; // planes that the eye looks along show no face
-    const float side = GetSide(plane, isPerspective);
-    return side > Along || ((isGlass || !plane.isAround) && -side > Along);
+    const float side = GetSide(faces.plane, isPerspective);
+    return std::abs(side) > Along && std::ranges::any_of(faces.faces, [&](const CutFace& face) {
+               return isGlass || face.isGoneAbove == (side > 0);
+           });
 }
 
-std::vector<CutStack::Cap> CutStack::GetCaps(bool isPerspective, bool isGlass) const
+namespace {
+
+/// What is closed by itself, or together with others.
+struct CapPlane
 {
-    std::vector<Cap> caps(1); // the first one of all planes around what is kept, or round a hole
-    for (const CutPlane& cut : _planes) {
-        if (cut.isOfOuter || !HasCap(cut, isPerspective, isGlass))
-            continue;
-        const bool isAhead = GetSide(cut, isPerspective) > 0;
-        if ((cut.isAround || _hasHole) && isAhead)
-            caps.front().push_back(cut.plane);
-        else
-            caps.push_back({isAhead ? cut.plane : Turn(cut.plane)});
+    View::Four plane;
+    const CutFaces* faces;
+    PixelRectangle place;
+};
+
+/// A sight meets but one of their faces when each lies below all other planes, or above them.
+bool AreApart(const CapPlane& a, const CapPlane& b, bool isHole)
+{
+    const CutFaces::Sides ofA = a.faces->FindSides(b.plane), ofB = b.faces->FindSides(a.plane);
+    return isHole ? ofA.areAbove && ofB.areAbove : ofA.areBelow && ofB.areBelow;
+}
+
+/// The first one, and all that go with it.
+CutStack::Cap TakeTogether(std::vector<CapPlane>& planes)
+{
+    std::vector<std::size_t> taken[2];
+    for (const bool isHole : {false, true})
+        for (std::size_t i = 0; i < planes.size(); ++i)
+            if (std::ranges::all_of(taken[isHole],
+                                    [&](std::size_t k) { return AreApart(planes[i], planes[k], isHole); }))
+                taken[isHole].push_back(i);
+    CutStack::Cap cap{{}, taken[true].size() > taken[false].size()};
+    for (const std::size_t i : taken[cap.isHole]) {
+        cap.planes.push_back(planes[i].plane);
+        cap.place = cap.place | planes[i].place;
+        planes[i].faces = nullptr;
     }
-    if (caps.front().empty())
-        caps.erase(caps.begin());
+    std::erase_if(planes, [](const CapPlane& plane) { return !plane.faces; });
+    return cap;
+}
+
+} // namespace
+
+std::vector<CutStack::Cap> CutStack::GetCaps(const View& view, std::span<const CutFaces> faces, bool isGlass) const
+{
+    const bool isPerspective = view.IsPerspective();
+    Cap first{{}, _hasHole}; // of all planes around what is kept, or round a hole
+    std::vector<CapPlane> others;
+    for (std::size_t i = 0; i < _planes.size(); ++i) {
+        const CutPlane& cut = _planes[i];
+        if (cut.isOfOuter || !HasCap(faces[i], isPerspective, isGlass))
+            continue;
+        const bool isAhead = GetSide(cut.plane, isPerspective) > 0;
+        const View::Four plane = isAhead ? cut.plane : Turn(cut.plane);
+        const PixelRectangle place = faces[i].FindPlace(view);
+        if ((cut.isAround || _hasHole) && isAhead) {
+            first.planes.push_back(plane);
+            first.place = first.place | place;
+        } else {
+            others.push_back({plane, &faces[i], place});
+        }
+    }
+    std::vector<Cap> caps;
+    if (!first.planes.empty())
+        caps.push_back(std::move(first));
+    while (!others.empty())
+        caps.push_back(TakeTogether(others));
     return caps;
 }
 

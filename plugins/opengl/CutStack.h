@@ -1,8 +1,10 @@
 #pragma once
 
 #include "clipping/QRTSectionTree.h"
+#include "opengl/CutFaces.h"
 #include "opengl/card/View.h"
 
+#include <span>
 #include <vector>
 
 namespace QRTInternal {
@@ -13,7 +15,12 @@ class CutStack
 public:
     /// What is closed at once: solids end where a sight has passed all of these planes; round a hole where it has passed the first
     /// one. The eye is on their positive side.
-    using Cap = std::vector<View::Four>;
+    struct Cap
+    {
+        std::vector<View::Four> planes;
+        bool isHole = false;
+        PixelRectangle place = {}; ///< in the picture
+    };
 
     void Push(const QRTSectionTree& tree, const WayToEye& toEye);
     void Pop();
@@ -21,15 +28,13 @@ public:
 
     const std::vector<CutNode>& GetNodes() const { return _nodes; }
     const std::vector<CutPlane>& GetPlanes() const { return _planes; } ///< each one once
-    /// What may be seen of those of the innermost cut. Through glass also those that turn away.
-    std::vector<Cap> GetCaps(bool isPerspective, bool isGlass) const;
-    /// The innermost one takes out what lies between its planes, and nothing else.
-    bool HasHole() const { return _hasHole; }
+    /// What may be seen of those of the innermost cut, by the faces of all planes. Through glass also those that turn away.
+    std::vector<Cap> GetCaps(const View& view, std::span<const CutFaces> faces, bool isGlass) const;
     RoundCut GetRoundCut() const;
-    static bool HasCap(const CutPlane& plane, bool isPerspective, bool isGlass);
+    static bool HasCap(const CutFaces& faces, bool isPerspective, bool isGlass);
 
 private:
-    static float GetSide(const CutPlane& plane, bool isPerspective);
+    static float GetSide(const View::Four& plane, bool isPerspective);
     void Join();
     void FindPlanes();
 
@@ -39,7 +44,7 @@ private:
     std::vector<std::vector<CutNode>> _cuts;
     std::vector<CutNode> _nodes;
     std::vector<CutPlane> _planes;
-    bool _hasHole = false;
+    bool _hasHole = false; ///< the innermost one takes out what lies between its planes, and nothing else
 };
 
 } // namespace QRTInternal

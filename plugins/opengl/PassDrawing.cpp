@@ -502,10 +502,11 @@ void PassDrawing::BeginClosing()
     if (_stream == HighlightedInDepth && !std::exchange(_hasOwnCapLines, true))
         _painter.ForgetCapOutlines();
     _painter.SetCapLines(hasLines ? GetCapLines() : Painter::CapLines::None, AreCapLinesBlack());
+    _faces = FindFaces(_cuts.GetPlanes(), _cuts.GetNodes(), _view.projection);
     if (std::ranges::count(WithSolids, _stream))
-        _caps = _cuts.GetCaps(_view.IsPerspective(), _stream == Glass);
+        _caps = _cuts.GetCaps(_view, _faces, _stream == Glass);
     if (_painter.OutlinesCaps())
-        _caps.emplace_back();
+        _caps.emplace_back().place = _view.GetPlace();
     if (_stream == HighlightedInDepth)
         std::ranges::reverse(_caps); // it begins with the last one of solids, which may lie on top
     if (_caps.empty())
@@ -587,12 +588,12 @@ void PassDrawing::BeginCap()
     FindClosed();
     UpdateView();
     if (_view.closing[0] + _view.closing[2] == 0) { // rims alone: what lies on top stays known
-        _painter.BeginCap({});
+        _painter.BeginCap({}, _caps.back().place);
         return;
     }
-    ClosedCut now{_cuts.GetNodes(), _caps.back(), _stream};
+    ClosedCut now{_cuts.GetNodes(), _caps.back().planes, _stream};
     const CapPainter::Former former = FindFormer(now);
-    _painter.BeginCap(former);
+    _painter.BeginCap(former, _caps.back().place);
     _lastClosed = former.place;
     _closedCuts.resize(std::max<std::size_t>(_closedCuts.size(), _lastClosed + 1));
     _closedCuts[_lastClosed] = std::move(now);
@@ -603,8 +604,10 @@ CutLeaves PassDrawing::FindCutLeaves(const WayToEye& toEye) const
 {
     if (_caps.empty())
         return {_cuts.GetPlanes(), toEye.GetMatrix()};
-    const std::size_t count = _caps.back().empty() ? static_cast<std::size_t>(_view.closing[1]) : _caps.back().size();
-    return {_cuts.GetPlanes(), std::span(_closed).first(count), _closedEdges, toEye.GetMatrix()};
+    const CutStack::Cap& cap = _caps.back();
+    const std::size_t count = cap.planes.empty() ? static_cast<std::size_t>(_view.closing[1]) : cap.planes.size();
+    return {_cuts.GetPlanes(), std::span(_closed).first(count), _closedEdges, GetBeside(_view, cap.place),
+            toEye.GetMatrix()};
 }
 
 /// As a rule many of them lie where others do.
@@ -695,10 +698,10 @@ void PassDrawing::FindClosed()
     _closed.clear();
     _closedEdges.clear();
     _closedNodes = _cuts.GetNodes().size();
-    if (const CutStack::Cap& cap = _caps.back(); !cap.empty()) {
+    if (const auto& [cap, isHole, place] = _caps.back(); !cap.empty()) {
         _closed = cap;
         const float planes = static_cast<float>(cap.size());
-        _view.closing = {_cuts.HasHole() ? -planes : planes, 0, 0, 0};
+        _view.closing = {isHole ? -planes : planes, 0, 0, 0};
         if (_painter.OutlinesCaps()) { // their rims too, as far as solids on top leave them
             _closed.insert(_closed.end(), cap.begin(), cap.end());
             _view.closing[1] = planes;
@@ -707,11 +710,12 @@ void PassDrawing::FindClosed()
     }
     const std::vector<CutPlane>& planes = _cuts.GetPlanes();
     const bool isOpen = _stream == Surfaces;
-    for (const CutPlane& cut : planes)
-        if (!cut.isOfOuter && (isOpen || !CutStack::HasCap(cut, _view.IsPerspective(), _stream == Glass)))
-            _closed.push_back(cut.plane);
+    for (std::size_t i = 0; i < planes.size(); ++i)
+        if (!planes[i].isOfOuter && !_faces[i].faces.empty() &&
+            (isOpen || !CutStack::HasCap(_faces[i], _view.IsPerspective(), _stream == Glass)))
+            _closed.push_back(planes[i].plane);
     if (!isOpen)
-        _closedEdges = FindEdges(planes, _view.projection);
+        _closedEdges = FindEdges(planes, _faces, _view.projection);
     _view.closing = {0, static_cast<float>(_closed.size()), static_cast<float>(_closedEdges.size()), 0};
     for (const CutEdge& edge : _closedEdges)
         _closed.insert(_closed.end(), {edge.from, edge.to, edge.first, edge.second});

@@ -208,6 +208,7 @@ private:
     CutStack _cuts;
     std::vector<CutLevel> _cutLevels;
     std::vector<CutStack::Cap> _caps; ///< that are still to be drawn, the last one now. Empty: lines that have none
+    std::vector<CutFaces> _faces;     ///< of all planes of the cuts, while one is being closed
     std::vector<View::Four> _closed;  ///< what the view tells of the last one
     std::vector<CutEdge> _closedEdges; ///< the same
     std::size_t _closedNodes = 0;     ///< of the cut to which it belongs, and those round it

@@ -6,11 +6,7 @@
 
 namespace QRTInternal {
 
-PlaceOnView::PlaceOnView(const View& view, const Affine& toEye)
-    : _view(view),
-      _toEye(toEye),
-      _whole{static_cast<int>(view.corner[0]), static_cast<int>(view.corner[1]), static_cast<int>(view.target[0]),
-             static_cast<int>(view.target[1])}
+PlaceOnView::PlaceOnView(const View& view, const Affine& toEye) : _view(view), _toEye(toEye), _whole(view.GetPlace())
 {
     for (int axis = 0; axis < 3; ++axis)
         _reach[axis] = std::hypot(toEye.columns[axis][0], toEye.columns[axis][1], toEye.columns[axis][2]);

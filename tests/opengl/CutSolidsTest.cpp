@@ -34,6 +34,8 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <ctime>
+#include <limits>
 #include <numbers>
 #include <numeric>
 #include <random>
@@ -439,6 +441,49 @@ TEST(CutSolids, AreFilledWhereTheirWallsHaveCracks)
     }
     EXPECT_EQ(holes, 0);
     scene->Destroy();
+}
+
+/// A box that ends in waves.
+QRT3DRep* MakeWaves(int pieces)
+{
+    std::vector<float> points;
+    for (int i = 0; i <= pieces; ++i) {
+        const float x = 14 * static_cast<float>(i) / static_cast<float>(pieces) - 7;
+        points.insert(points.end(), {x, std::sin(x), 0});
+    }
+    return MakeScene({Cut(std::vector{MakeProfile(points, {0, 0, 1})})}, false, false);
+}
+
+TEST(CutSolids, HaveNoLinesInCurvedCuts)
+{
+    QRT3DRep* const scene = MakeWaves(90);
+    for (const float height : {0.f, 0.2f}) {
+        const Pixels pixels = Draw(*scene, {0, -1, height}, QRTParallelProjection, QRTViewMode::Edges, false);
+        int face = 0, lines = 0;
+        for (int x = 1; x < Size; ++x) {
+            face += IsBox(pixels, x, Size / 2);
+            lines += IsBox(pixels, x - 1, Size / 2) && !IsBox(pixels, x, Size / 2);
+        }
+        EXPECT_GT(face, Size / 3) << height;
+        EXPECT_EQ(lines, 1) << height; // the border
+    }
+    scene->Destroy();
+}
+
+TEST(CutSolids, AreClosedAsQuicklyInCurvedCuts)
+{
+    const auto measure = [](int pieces) {
+        QRT3DRep* const scene = MakeWaves(pieces);
+        std::clock_t least = std::numeric_limits<std::clock_t>::max();
+        for (int i = 0; i < 4; ++i) {
+            const std::clock_t start = std::clock();
+            Draw(*scene, {0.3f, -1, 0.3f}, QRTParallelProjection, QRTViewMode::Edges);
+            least = std::min(least, std::clock() - start);
+        }
+        scene->Destroy();
+        return static_cast<double>(least);
+    };
+    EXPECT_LT(measure(60), 12 * measure(1)); // not a pass for each piece
 }
 
 /// A hose that is bent more tightly than it is thick. Its smooth normals contradict the triangles of the folds.
@@ -2202,7 +2247,7 @@ TEST(CutSolids, HaveAnEvenBorderWhereItIsTheirOutline)
         Boxes::GetLook(QRTGraphicAttributeSet::LineType, 0, 0, 0); // of outlines too
     for (const auto& [slant, place] :
          {std::pair{0.04f, 0.f}, {0.3f, 0.f}, {0.04f, -0.001f}}) // of the cut beside its axis
-        for (const float side : {1.f, -1.f}) { // from which one sees it
+        for (const float side : {1.f, -1.f}) {                   // from which one sees it
             QRTSurfacicRep* const cylinder = MakeCylinder(72, false);
             for (int i = 0; i < cylinder->GeomNumberOfFaces(); ++i)
                 cylinder->SetGeomFaceAttribut(i, Boxes::faceLook);

@@ -43,7 +43,7 @@ public:
     void ShowInstead(std::uint32_t kind);
 
     // What is drawn between them serves to close solids at the view's planes, and is not seen itself.
-    void BeginCap(const CapPainter::Former& former);
+    void BeginCap(const CapPainter::Former& former, const PixelRectangle& place); ///< where in the picture it may show
     bool EndCap();              ///< false: there was too much of it. It is wanted once more, up to the next EndCap
     /// Where in the picture that is seen which stays on the card; all else may lie anywhere.
     void ExpectInCap(const PixelRectangle& place) { _cap.place = _cap.place | place; }
@@ -210,6 +210,7 @@ private:
         CapPainter::Former former;
         int sample = 0, samples = 1;                  ///< of a smooth picture, each by itself
         PixelRectangle place;                         ///< see ExpectInCap
+        PixelRectangle ofFaces;                       ///< in which they end
         float lineWidth = 1;                          ///< of its widest lines
         CapLayers::Target target = CapLayers::Counts; ///< into which its content is drawn now
         std::optional<CapPainter::Step> crowd;        ///< … where that is counted

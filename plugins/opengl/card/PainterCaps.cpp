@@ -9,7 +9,7 @@
 
 namespace QRTInternal {
 
-void Painter::BeginCap(const CapPainter::Former& former)
+void Painter::BeginCap(const CapPainter::Former& former, const PixelRectangle& place)
 {
     Flush();
     GLint samples = 0;
@@ -17,6 +17,7 @@ void Painter::BeginCap(const CapPainter::Former& former)
     _cap = {};
     _cap.samples = std::max(samples, 1);
     _cap.former = former;
+    _cap.ofFaces = place;
     BeginCapSample();
 }
 
@@ -124,11 +125,12 @@ void Painter::DrawForCap()
 PixelRectangle Painter::FindCapPlace()
 {
     constexpr int Rounding = 2;
-    for (const Call& call : _calls.GetAll())
-        if (call.kind == Call::Instances || (call.kind == Call::Cut && !call.cut.empty()))
-            return {0, 0, static_cast<int>(_view.corner[0] + _view.target[0]),
-                    static_cast<int>(_view.corner[1] + _view.target[1])};
-    return _cap.place.Widen(Rounding + (OutlinesCaps() ? static_cast<int>(std::ceil(_cap.lineWidth)) : 0));
+    const int border = Rounding + (OutlinesCaps() ? static_cast<int>(std::ceil(_cap.lineWidth)) : 0);
+    const auto isAnywhere = [](const Call& call) {
+        return call.kind == Call::Instances || (call.kind == Call::Cut && !call.cut.empty());
+    };
+    const PixelRectangle faces = _cap.ofFaces.Widen(border);
+    return std::ranges::any_of(_calls.GetAll(), isAnywhere) ? faces : faces & _cap.place.Widen(border);
 }
 
 /// Of the widest ones.

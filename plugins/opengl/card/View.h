@@ -199,6 +199,11 @@ struct View
     Four fencePoints[MaxFencePoints] = {};
 
     bool IsPerspective() const { return projection[15] == 0; }
+    PixelRectangle GetPlace() const ///< in the picture
+    {
+        return {static_cast<int>(corner[0]), static_cast<int>(corner[1]), static_cast<int>(target[0]),
+                static_cast<int>(target[1])};
+    }
     int GetLightCount() const { return static_cast<int>(ambientLight[3]); }
     /// As most views, for which surfaces have programs of their own. It shines.
     bool HasOneLight() const { return counts[3] == 1 && GetLightCount() == 1; }
