@@ -42,6 +42,8 @@ public:
     void SetZBuffer(int zBuffer) { _common.Set(&Common::zBuffer, zBuffer); }
     bool IsSeenThrough() const { return _common->isSeenThrough; }
     void SetSeenThrough(bool on) { _common.Set(&Common::isSeenThrough, on); }
+    bool IsRound() const { return _common->isRound; } ///< of a cylinder or pipe, the surface or a side
+    void SetRound(bool on) { _common.Set(&Common::isRound, on); }
     float GetDeep() const { return _depth; } ///< 0 at the near end of the ray, 1 at the far one
     void SetDeep(float depth) { _depth = depth; }
     float GetDimension() const { return _common->dimension; } ///< 0 point, 1 line, 2 surface
@@ -81,7 +83,7 @@ private:
         std::optional<QRTMathDirectionf> tangent; // none: it is the normal
         float dimension = 0, precedence = 0;
         int zBuffer = 0, id = 0, priority = 11, wayOn = 0;
-        bool isSeenThrough = false;
+        bool isSeenThrough = false, isRound = false;
     };
     bool IsIn2D() const { return _common->matrix2D && GetMatrix().IsIdentity(); }
 

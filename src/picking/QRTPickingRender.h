@@ -55,8 +55,8 @@ public:
     void SetSubSubElementsMode(int mode) { _subSubElements = mode; }        ///< as in QRTPickOptions
     void UsePickingWindowSizeForFaces(int on) { _usesWindowForFaces = on; } ///< rays through its corners count too
     void FindSurfacesBeside() { _findsBeside = true; } ///< anywhere in the window, where nothing lies under its middle
-    void LookThroughPictures() { _looksThroughPictures = true; } ///< of surfaces, where they are clear
-    void FindThinShapesAsLines() { _findsLinesOfShapes = true; } ///< where they are drawn so, as thin rods are
+    void LookThroughPictures() { _looksThroughPictures = true; }  ///< of surfaces, where they are clear
+    void FindLinesOfRoundShapes() { _findsLinesOfShapes = true; } ///< their sides; thin ones are lines as a whole
 
     bool FindsThinShapesAsLines() const { return _findsLinesOfShapes; }
 
@@ -392,6 +392,7 @@ private:
     };
     bool PickCap(const Ring& ring, int count, const float* normal, const float* outwards);
     bool PickTube(const Ring& ring, const Ring& next, int count);
+    void AddRoundHit(bool isMet, const float* rings, int ringCount, int size);
     class NearestPiece;
     template <class GetPoint>
     void PickSegments(int count, int kind, GetPoint getPoint);

@@ -174,9 +174,10 @@ void QRTPickingRender::Draw3DCylinder(QRT3DCylinderGP& cylinder, int)
     if (!points || count <= 0)
         return;
     AddWallsOf(cylinder);
-    std::vector<float> opposite(points, points + 3 * count);
+    std::vector<float> rings(points, points + 3 * count);
     for (int i = 0; i < 3 * count; ++i)
-        opposite[i] += axis[i % 3];
+        rings.push_back(points[i] + axis[i % 3]);
+    const float* const opposite = rings.data() + 3 * count;
     const float firstNormal[] = {-capNormal[0], -capNormal[1], -capNormal[2]};
     float* textures = nullptr;
     cylinder.GetTextureCoordinates(&textures);
@@ -184,10 +185,9 @@ void QRTPickingRender::Draw3DCylinder(QRT3DCylinderGP& cylinder, int)
         return Ring{circle, textures ? textures + 3 * std::ptrdiff_t{place} * count : nullptr};
     };
     bool isHit = PickCap(getRing(points, 0), count, firstNormal, firstNormal);
-    isHit |= PickTube(getRing(points, 2), getRing(opposite.data(), 3), count);
-    isHit |= PickCap(getRing(opposite.data(), 1), count, capNormal, capNormal);
-    if (isHit)
-        AddPickPath();
+    isHit |= PickTube(getRing(points, 2), getRing(opposite, 3), count);
+    isHit |= PickCap(getRing(opposite, 1), count, capNormal, capNormal);
+    AddRoundHit(isHit, rings.data(), 2, count);
 }
 
 void QRTPickingRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
@@ -210,8 +210,7 @@ void QRTPickingRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
     }
     if (ringCount > 1)
         isHit |= PickCap(getRing(ringCount - 1, (2 * std::ptrdiff_t{ringCount} - 1) * size), size, nullptr, endNormal);
-    if (isHit)
-        AddPickPath();
+    AddRoundHit(isHit, sections, ringCount, size);
 }
 
 bool QRTPickingRender::PickCap(const Ring& ring, int count, const float* normal, const float* outwards)
@@ -238,6 +237,24 @@ bool QRTPickingRender::PickTube(const Ring& ring, const Ring& next, int count)
         isHit |= PickTextured(ring.Get(to), next.Get(to), next.Get(from), nullptr, nullptr, 0);
     }
     return isHit;
+}
+
+/// Where no ray has met it, its sides may lie in the window: other shapes have edges there.
+void QRTPickingRender::AddRoundHit(bool isMet, const float* rings, int ringCount, int size)
+{
+    if (!isMet) {
+        if (!_findsLinesOfShapes || (_looksThroughPictures && FindClearPicture(_way.reps)))
+            return;
+        NearestPiece nearest(*this);
+        const std::ptrdiff_t next = 3 * std::ptrdiff_t{size};
+        for (const float* point = rings; point != rings + (ringCount - 1) * next; point += 3)
+            nearest.PickSegment(point, point + next);
+        if (!nearest.Load())
+            return;
+    }
+    _path.SetRound(true);
+    AddPickPath();
+    _path.SetRound(false);
 }
 
 // --- Edges and lines -------------------------------------------------------------------------------------------------

@@ -216,6 +216,8 @@ bool PutSeenFirst(QRTPickPathList& hits, const Click& click)
 
     const Sight sight(click, *view);
     const QRTPickPath* const surface = click.isBesideCursor ? nullptr : sight.FindSurface(candidates);
+    if (surface && surface->IsRound()) // in a row of pipes that of a neighbour isn't meant
+        std::erase_if(candidates, [](const QRTPickPath* hit) { return hit->IsRound() && IsLine(*hit); });
     const auto getDepthBehind = [&](const QRTPickPath* hit) { return sight.GetDepthBehind(*hit, *surface); };
     const auto isUnderCursor = [&](const QRTPickPath* hit) {
         constexpr float OfLine = 1.5f; // they have some thickness
@@ -257,11 +259,12 @@ bool PutSeenFirst(QRTPickPathList& hits, const Click& click)
     if (seen == end)
         return false;
     QRTPickPath* best = *seen;
-    const auto isBeside = [&](const QRTPickPath* hit) { // on the same part or surface
-        return IsOfSamePart(*hit, *best) || (surface && std::abs(getDepthBehind(hit)) <= Sight::MostShown);
+    const auto isRival = [&](const QRTPickPath* hit) { // an edge of the part under the cursor has them there alone
+        return !surface || !IsOfSamePart(*best, *surface) || IsOfSamePart(*hit, *surface) ||
+               std::abs(getDepthBehind(hit)) <= Sight::MostShown;
     };
     for (auto hit = seen + 1; hit < end && !IsSurface(*best) && !sight.IsPlainlyBehind(**hit, **seen); ++hit)
-        if (isBeside(*hit) && sight.IsNearer(**hit, *best) && isSeen(*hit))
+        if (isRival(*hit) && sight.IsNearer(**hit, *best) && isSeen(*hit))
             best = *hit;
     MoveToFront(paths, best);
     return true;

@@ -160,7 +160,7 @@ void QRTGraphicWindow::Pick(QRTPickingStyle style, float x, float y, float halfW
             render->LookThroughPictures();
         constexpr float WidthOfLine = 1; // a smaller window may lie beside its middle
         if (style == QRTPickSimple && std::min(halfWidth, halfHeight) >= WidthOfLine)
-            render->FindThinShapesAsLines();
+            render->FindLinesOfRoundShapes();
     }
     const bool isWireframe = !ViewMode(Shading) && ViewMode(Edges);
     const auto sort = [&] {
@@ -173,7 +173,7 @@ void QRTGraphicWindow::Pick(QRTPickingStyle style, float x, float y, float halfW
         const auto look = MakeRender(style, *this, at, found);
         Prepare(*look, *_pickOptions, style, viewMode);
         look->FindSurfacesBeside();
-        look->FindThinShapesAsLines();
+        look->FindLinesOfRoundShapes();
         if (showsPictures)
             look->LookThroughPictures();
         algorithm->Run(at.x, at.y, look.get(), path, &viewpoints);

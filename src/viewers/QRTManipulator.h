@@ -28,8 +28,8 @@ enum MDeviceState : std::int32_t { QRTManipReleased, QRTManipHeld };
 ///      ↑ ←EndPreactivate─┘   │ ↑ ←──────────EndManipulate──┘                     │
 ///      └────EndContext── in context ←Context        ←─────────EndManipulate──────┘
 ///
-/// From Activate to EndActivate it is held, whatever becomes of the state. A mere click begins and ends a manipulation too,
-/// without a Manipulate between them.
+/// EndManipulate tells that the mouse button was released, also after a mere click, which has no Manipulate; EndActivate
+/// comes only with the next click elsewhere, and until then its device state is held.
 ///
 /// Where several reps on the way to what lies under the cursor have one, the topmost is meant. A handle within such a group
 /// has its manipulator on a QRTVizBasePathElementRep of its path, which the viewer's AddManipOnRepPath makes known.

@@ -523,6 +523,75 @@ TEST(PicksAndPictures, ClicksFindThinRodsWhereTheyAreDrawn)
     plate->Destroy();
 }
 
+/// They have no edges along their sides, but are met beside the cursor as others are. In a row each is found where it shows.
+TEST(PicksAndPictures, ClicksFindRoundPartsOfAnyWidthOverFaces)
+{
+    constexpr int Size = 200, Around = 12;
+    constexpr float Length = 120;
+    const auto viewer = QRTMake<QRTViz3DWebViewer>("Pipes", Size, Size);
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+    QRT3DRep* const wall = Boxes::MakePackedBoxOf({40, 60, 1});
+    wall->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 270, 0));
+    viewer->AddRep(wall);
+    QRT3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    view.SetProjectionType(QRTParallelProjection);
+    view.Set({0, 0, 0}, {0, 0, -1}, {0, 1, 0});
+    viewer->ReframeOn(QRT3DBoundingSphere({0, 0, 0}, 100, 0));
+    const auto getPixel = [&](float y) {
+        QRTMathPoint2Df pixel;
+        view.ComputePixelFromModel({0, y, 0}, pixel, Size, Size, viewer->GetSupport()->GetMMInSupportUnit(), 1);
+        return pixel;
+    };
+    const QRTMathPoint2Df middle = getPixel(0);
+    const float pixel = 1 / (middle.y - getPixel(1).y);
+
+    const auto makeRod = [](float y, float radius) -> QRT3DRep* {
+        auto* const rod = new QRT3DCylinderRep({-Length, y, 30}, {Length, y, 30}, radius);
+        rod->SetGraphicAttributeSet(Boxes::faceLook);
+        return rod;
+    };
+    const auto makePipe = [](float y, float radius) -> QRT3DRep* {
+        float *spine = new float[6]{-Length, y, 30, Length, y, 30}, *rings = new float[6 * Around];
+        float back[] = {-1, 0, 0}, ahead[] = {1, 0, 0};
+        for (int i = 0; i < 2 * Around; ++i) {
+            const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(i % Around) / Around;
+            const float place[] = {spine[i < Around ? 0 : 3], y + radius * std::cos(angle),
+                                   30 + radius * std::sin(angle)};
+            std::copy_n(place, 3, rings + 3 * i);
+        }
+        auto* const pipe =
+            new QRT3DCustomRep(new QRT3DCurvedPipeGP(spine, 2, rings, Around, back, ahead, radius), Boxes::faceLook);
+        pipe->SetBoundingElement(QRT3DBoundingSphere({0, y, 30}, Length + radius, 0));
+        return pipe;
+    };
+    for (const bool isPipe : {false, true})
+        for (const float half : {0.5f, 0.9f, 1.5f, 2.5f, 4.f, 15.f}) { // of its width, in pixels
+            const auto make = isPipe ? +makePipe : +makeRod;
+            QRT3DRep *const part = make(0, half * pixel), *const neighbour = make((2 * half + 1) * pixel, half * pixel);
+            viewer->AddRep(neighbour);
+            viewer->AddRep(part);
+            const struct
+            {
+                float down;
+                const QRTRep* found;
+            } clicks[] = {{-half - 0.8f, neighbour}, {0.2f - half, part}, {0, part},       {half - 0.2f, part},
+                          {half + 0.5f, part},       {half + 3, part},    {half + 6, wall}};
+            for (const auto& [down, found] : clicks) {
+                QRTPickPathList hits;
+                viewer->Pick(QRTPickSimple, middle.x, middle.y + down, 4, 4, hits);
+                const QRTPickPath& best = *(*hits.GetPickPathList())[0];
+                EXPECT_EQ(best.Size() ? best[best.Size() - 1] : nullptr, found)
+                    << (isPipe ? "pipe, " : "rod, ") << 2 * half << " pixels wide, " << down << " below its middle";
+            }
+            for (QRT3DRep* const rep : {part, neighbour}) {
+                viewer->RemoveRep(rep);
+                rep->Destroy();
+            }
+        }
+    viewer->RemoveRep(wall);
+    wall->Destroy();
+}
+
 /// People, trees and signs on flat faces.
 TEST(PicksAndPictures, ClicksGoThroughPicturesWhereTheyAreClear)
 {
