@@ -53,12 +53,13 @@ struct QRTLeafBlock
         std::uint64_t streams = 0;     // of the runs, a bit each
         std::uint64_t thicknesses = 0; // of lines in depth, a bit each
         bool hasMarkers = false;
+        std::uint32_t colouring = 0;                 // see QRTLeafForm
         std::shared_ptr<const QRTLeafLevels> levels; // null: one
         QRTInternal::SolidWalls walls;               // among the pieces
 
         bool DrawsTheSame(const Content& other) const
         {
-            return pieces == other.pieces &&
+            return colouring == other.colouring && pieces == other.pieces &&
                    (levels && other.levels ? *levels == *other.levels : levels == other.levels);
         }
         std::span<const QRTLeafPiece> GetPieces(std::uint32_t stream) const;

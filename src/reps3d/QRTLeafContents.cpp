@@ -182,6 +182,7 @@ std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm&
         TakeColourOfLines(leaf.pieces);
     auto made = std::make_shared<Content>();
     Content& content = *made;
+    content.colouring = form.GetColouring();
     if (leaf.levelEnds.size() > 1)
         content.levels = MakeLevels(leaf, static_cast<const QRT3DRep&>(rep).GetBoundingElement());
     for (QRTLeafPiece& piece : leaf.pieces) {

@@ -34,4 +34,10 @@ struct QRTLeafForm
     QRTGraphicMaterial* material = nullptr; ///< of a rep above
 
     bool operator==(const QRTLeafForm&) const = default;
+
+    /// Where this differs, the same looks may show other colours.
+    std::uint32_t GetColouring() const
+    {
+        return static_cast<std::uint32_t>(opacity) | showsBlackLines << 2 | showsLinesAlone << 3;
+    }
 };

@@ -2,6 +2,7 @@
 #include "clipping/QRTVisClippingFilter.h"
 #include "hlr/QRTOutlineCullingRender.h"
 #include "images/QRTPixelImage.h"
+#include "looks/Inheritance.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
 #include "primitives3d/QRT3DEdgeGP.h"
@@ -421,6 +422,51 @@ TEST_F(Assembly, LooksAlikeHoweverItIsDrawn)
                     << changes;
             changes += " " + Change();
         }
+    }
+}
+
+/// The same panes and lines show other colours in some of them.
+TEST_F(Assembly, LooksAlikeInOneViewModeAfterAnother)
+{
+    constexpr int Side = 18, Often = 60;
+    constexpr float Gap = 2;
+    shelf = new QRT3DBagRep;
+    root = new QRT3DBagRep;
+    QRT3DCustomRep* const shape = MakeShape();
+    shelf->AddChild(*shape);
+    QRTGraphicAttributeSet look;
+    look.SetType(Surface);
+    look.SetColor(QRTGraphicAttributeSet::DirectColor);
+    look.SetColorRGBA(170, 210, 220, 70);
+    look.SetTransparentMode(1);
+    shape->SetAttribut(0, look);
+    look = {};
+    look.SetType(Line);
+    for (unsigned colour = 1; colour <= 5; ++colour) {
+        const float z = 1 + 0.3f * static_cast<float>(colour), line[] = {-0.8f, -0.8f, z, 0.8f, 0.8f, z};
+        look.SetColor(colour);
+        shape->AddGP(new QRT3DLineGP(line, 2, 1, QRT3DLineGP::Polyline), look);
+    }
+    for (int i = 0; i < Side * Side; ++i) {
+        auto* const part = new QRT3DBagRep;
+        part->AddChild(*shape);
+        part->SetMatrix(QRT4x4Matrix(QRTMathVectorf(Gap * static_cast<float>(i % Side - Side / 2),
+                                                    Gap * static_cast<float>(i / Side - Side / 2), 0)));
+        if (i % Often == 0) { // few parts that are lent a colour share a call with others
+            part->SetColorRGBA(200, 40, 30, 255);
+            part->SetInheritanceMode(QRTInheritance::Colors);
+        }
+        root->AddChild(*part);
+    }
+    view.AddRep(root);
+    view.SetAngle(25);
+    QRTSupport& support = *supports[0];
+    constexpr int Modes[] = {Shading | Edges, Shading, Shading | SeeThrough, Shading | Edges | HidingFaces,
+                             Shading | Edges};
+    for (const int mode : Modes) {
+        support.SetViewMode(FormOfView, 0);
+        support.SetViewMode(mode, 1);
+        EXPECT_LE(CountDifferences(Draw(support, true), Draw(support, false)), AtIntersections) << mode;
     }
 }
 
