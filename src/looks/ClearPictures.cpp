@@ -75,7 +75,8 @@ float GetOpacity(const QRTGraphicMaterial& material, const QRTMathPoint2Df& plac
 
 bool HidesNoLines(const QRTGraphicMaterial& material)
 {
-    return HasClearPixels(material) && GetOpacity(material, {0.5f, 0.5f}, {1, 1}) < 0.5f;
+    const bool isGlass = material.GetMaterialPropertiesActivation() && material.GetCoefficient(QRTTransparency) > 0;
+    return isGlass || (HasClearPixels(material) && GetOpacity(material, {0.5f, 0.5f}, {1, 1}) < 0.5f);
 }
 
 } // namespace QRTInternal

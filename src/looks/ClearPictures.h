@@ -16,8 +16,8 @@ const QRTGraphicMaterial* FindClearPicture(std::span<const QRTRep* const> way);
 /// The mean round a place on such a picture, in a rectangle of that size: all of it is 1 by 1. 0: it is clear there; 1: opaque.
 float GetOpacity(const QRTGraphicMaterial& material, const QRTMathPoint2Df& place, const QRTMathVector2Df& size);
 
-/// Where lines are all that shows nobody sees pictures. A face whose picture is clear for the most part hides no line behind it there;
-/// others hide all of them.
+/// Where lines are all that shows nobody sees pictures. Faces of glass, and those whose picture is clear for the most part, hide no
+/// line behind them there; others hide all of them.
 bool HidesNoLines(const QRTGraphicMaterial& material);
 
 } // namespace QRTInternal

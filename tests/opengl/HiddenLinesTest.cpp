@@ -251,8 +251,8 @@ TEST_F(HiddenLinePictures, AreMadeByDepthOrByTheEngineThatComesAlong)
     }
 }
 
-/// Though it isn't seen there.
-TEST_F(HiddenLinePictures, ShowWhatLiesBehindAClearPicture)
+/// Though neither is seen there.
+TEST_F(HiddenLinePictures, ShowWhatLiesBehindAClearPictureOrMaterial)
 {
     auto *const scene = new QRT3DBagRep, *const place = new QRT3DBagRep;
     QRT3DRep* const print = Boxes::MakeCutOut();
@@ -266,16 +266,21 @@ TEST_F(HiddenLinePictures, ShowWhatLiesBehindAClearPicture)
         QRT3DRep* owner;
         std::vector<unsigned char> opacities;
         bool hides;
+        float transparency = 0;
     } cases[] = {{"opaque", print, {255, 255, 255, 255}, true},
+                 {"of glass", print, {255, 255, 255, 255}, false, 0.3f},
                  {"clear but for a mark", print, {255, 0, 0, 0}, false},
                  {"with a hole", print, {255, 255, 0, 255}, true},
                  {"clear, on its group", place, {255, 0, 0, 0}, false},
-                 {"with a hole, on its group", place, {255, 255, 0, 255}, true}};
+                 {"with a hole, on its group", place, {255, 255, 0, 255}, true},
+                 {"of glass, by its group", place, {255, 255, 255, 255}, false, 0.3f}};
     for (const char* const engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"}) {
         QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
-        for (const auto& [what, owner, opacities, hides] : cases) {
+        for (const auto& [what, owner, opacities, hides, transparency] : cases) {
             print->SetGraphicMaterial(nullptr);
             Boxes::ShowColumns(*owner, opacities);
+            owner->GetGraphicMaterial()->SetCoefficient(QRTTransparency, transparency);
+            owner->GetGraphicMaterial()->SetMaterialPropertiesActivation(transparency > 0);
             for (const int mode : {int{WithoutHidden}, int{HidingFaces}}) {
                 support->SetViewMode(AnyForm, 0);
                 Draw(mode);
