@@ -1,7 +1,6 @@
 #include "fonts/QRTFont.h"
 
 #include "fonts/LetterTable.h"
-#include "fonts/QRT2DGeomTextLists.h"
 #include "threads/QRTMutex.h"
 
 #include <algorithm>
@@ -87,10 +86,3 @@ QRTGlyphEntry* QRTFont::SetGlyphEntry(char16_t code, std::unique_ptr<QRTGlyphEnt
 void QRTFont::InitTextShow(const char16_t* /*codes*/, int /*count*/) {}
 
 void QRTFont::InitTextShow(const QRTUnicodeString& /*text*/) {}
-
-HRESULT QRTFont::GetTextPolyLine(QRTUnicodeString /*text*/, QRT2DGeomTextAttributeSet& /*attributes*/,
-                                 QRT2DGeomTextPolylineList& list)
-{
-    list.Clear();
-    return E_NOTIMPL;
-}

@@ -114,6 +114,14 @@ template void QRTFont::AppendText(std::u16string_view, const QRT2DGeomTextAttrib
 template void QRTFont::AppendText(std::u16string_view, const QRT2DGeomTextAttributeSet&,
                                   QRT2DGeomTextTriPrimitiveList&);
 
+HRESULT QRTFont::GetTextPolyLine(QRTUnicodeString text, QRT2DGeomTextAttributeSet& attributes,
+                                 QRT2DGeomTextPolylineList& list)
+{
+    list.Clear();
+    AppendText({text.ConvertToUCChar(), static_cast<std::size_t>(text.GetLengthInChar())}, attributes, list);
+    return S_OK;
+}
+
 // Placing and measuring ----------------------------------------------------------------------------------------------
 
 void QRTFont::sComputeGeomAttributeSet(QRT2DGeomTextAttributeSet& attributes, const float position[2],

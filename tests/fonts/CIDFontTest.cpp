@@ -1,5 +1,7 @@
 #include "FontEnvironment.h"
 #include "PostScriptFile.h"
+#include "fonts/QRT2DGeomTextAttributeSet.h"
+#include "fonts/QRT2DGeomTextLists.h"
 #include "fonts/postscript/QRTCIDFont.h"
 #include "fonts/postscript/QRTCMAP.h"
 
@@ -7,6 +9,7 @@
 
 namespace {
 
+using testing::ElementsAre;
 using testing::HasSubstr;
 
 constexpr int Number(int value) // from -107 to 107, in a charstring
@@ -84,6 +87,16 @@ TEST_F(CIDFont, CharactersFindTheirGlyphs)
             EXPECT_FALSE(font->GetGlyphEntry(code)->HasMetrics());
         }
     }
+}
+
+TEST_F(CIDFont, TextsBecomeClosedPolylines)
+{
+    QRTFont* font = Load(_text.Make(false));
+    ASSERT_NE(font, nullptr);
+    QRT2DGeomTextAttributeSet attributes;
+    QRT2DGeomTextPolylineList list;
+    ASSERT_EQ(font->GetTextPolyLine(QRTUnicodeString(u"\u4E00\u4E01", 2), attributes, list), S_OK);
+    EXPECT_THAT(list.ContourSizes, ElementsAre(5, 5));
 }
 
 TEST_F(CIDFont, TheMetricFileNamesGlyphsByNumber)

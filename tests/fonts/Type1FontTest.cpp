@@ -3,6 +3,7 @@
 #include "fonts/GlyphNames.h"
 #include "fonts/QRT2DGeomTextAttributeSet.h"
 #include "fonts/QRT2DGeomTextBoundingBox.h"
+#include "fonts/QRT2DGeomTextLists.h"
 #include "fonts/QRTFontResourceError.h"
 #include "fonts/QRTFontTextOutput.h"
 #include "fonts/QRTGlyphPathAccumulator.h"
@@ -237,6 +238,22 @@ TEST_F(Type1Font, TheUnderscoreStandsForMissingCharacters)
     const auto* letter = static_cast<QRTPostScriptGlyph*>(font->GetGlyphEntry(u'A')->Glyph.get());
     EXPECT_NE(letter->GetOutline(QRTOutlineGlyph::DefaultQuality), nullptr)
         << "a font without a box measures its glyphs";
+}
+
+TEST_F(Type1Font, TextsBecomeClosedPolylines)
+{
+    _text.glyphs.push_back({"A", MakeSquare(20, 5)});
+    QRTType1Font* font = Load(_text.MakeBinary());
+    ASSERT_NE(font, nullptr);
+    QRT2DGeomTextAttributeSet attributes; // in the font's units
+    attributes.Spacing = 0;
+    QRT2DGeomTextPolylineList list;
+    ASSERT_EQ(font->GetTextPolyLine("AA", attributes, list), S_OK);
+    EXPECT_THAT(list.ContourSizes, ElementsAre(5, 5));
+    ASSERT_EQ(list.GetPointCount(), 10);
+    EXPECT_EQ(list.Points[0], QRTMathPoint2Df(20, 5));
+    EXPECT_EQ(list.Points[4], list.Points[0]);
+    EXPECT_EQ(list.Points[5], QRTMathPoint2Df(120, 5)) << "after the glyph's advance";
 }
 
 TEST_F(Type1Font, DamagedFilesAreNamed)

@@ -80,11 +80,8 @@ void QRTOpenTypeFont::AppendLetter(char16_t code, const float origin[2], const f
 HRESULT QRTOpenTypeFont::GetTextPolyLine(QRTUnicodeString text, QRT2DGeomTextAttributeSet& attributes,
                                          QRT2DGeomTextPolylineList& list)
 {
-    list.Clear();
-    if (text.GetLengthInChar() == 0)
-        return E_FAIL;
-    AppendText(GetView(text), attributes, list);
-    return S_OK;
+    const HRESULT result = QRTFont::GetTextPolyLine(text, attributes, list);
+    return text.GetLengthInChar() == 0 ? E_FAIL : result;
 }
 
 HRESULT QRTOpenTypeFont::GetTextPolygon(const QRTUnicodeString& text, QRT2DGeomTextAttributeSet& attributes,

@@ -64,11 +64,10 @@ void QRTStrokeFont::AdjustFixedPitch(char16_t code, int& right, int& left) const
 HRESULT QRTStrokeFont::GetTextPolyLine(QRTUnicodeString text, QRT2DGeomTextAttributeSet& attributes,
                                        QRT2DGeomTextPolylineList& list)
 {
+    if (_DefaultGlyph)
+        return QRTFont::GetTextPolyLine(text, attributes, list);
     list.Clear();
-    if (!_DefaultGlyph)
-        return E_FAIL;
-    AppendText({text.ConvertToUCChar(), static_cast<std::size_t>(text.GetLengthInChar())}, attributes, list);
-    return S_OK;
+    return E_FAIL;
 }
 
 void QRTStrokeFont::MeasureLetter(char16_t next, const QRT2DGeomTextAttributeSet& attributes, LetterCell& cell)
