@@ -80,7 +80,7 @@ public:
     virtual float GetFocusDistance() const;
     /// To what one looks at: things nearer than a fiftieth may be cut off, below 5 mm those nearer than 0.1 mm or a fifth.
     virtual void SetFocus(float distance);
-    virtual float GetAngle() const;        ///< half of the vertical field, in degrees
+    virtual float GetAngle() const; ///< half of the vertical field, in degrees
     virtual void SetAngle(float degrees);
     void SetLensAs(const QRT3DViewpoint& other); ///< the angle that Reframe gives back to a zoomed parallel view
     virtual QRTMathPointf GetTarget() const;
@@ -115,8 +115,11 @@ public:
     void SetProjectionType(QRTProjectionType type);
     void LockProjectionType(int on);
     int IsProjectionTypeLocked() const;
-    void SetProjectionDirection(const QRTMathDirectionf& direction); ///< an oblique view
-    void SetProjectionDirectionAs(const QRTMathDirectionf& direction);
+    /// In perspective the middle of the picture then lies along a direction of its own, while the picture stays square to the sight,
+    /// as with a shifted lens; parallel views don't change. The first takes the former sight for it, and turns the picture to the
+    /// new one with the next change of the camera.
+    void SetProjectionDirection(const QRTMathDirectionf& sight);
+    void SetProjectionDirectionAs(const QRTMathDirectionf& direction); ///< the sight stays
     void ResetProjectionDirection();
     int IsProjectionDirection() const;
 
