@@ -183,7 +183,7 @@ float QRT3DViewpoint::FindStartOfDepths(const list<QRTViewpoint>& shown, const Q
             farDistance = std::max(farDistance, view->GetFarPlane());
         }
     const float least = 10 * nearDistance, most = GetNearStep(farDistance);
-    if (!IsDeep(nearDistance, farDistance) || most < least)
+    if (most < least)
         return 0;
 
     float width, height;

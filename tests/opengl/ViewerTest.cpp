@@ -1723,7 +1723,7 @@ TEST_F(HallInAViewer, KeepsItsOrderWhereTheTargetLiesInTheAirBesideTheEye)
 {
     Draw(18000);
     const std::vector<unsigned char> usual = GetPicture();
-    for (const float focus : {400.f, 60.f, 30.f, 1.f}) {
+    for (const float focus : {3000.f, 400.f, 60.f, 30.f, 1.f}) {
         Draw(focus);
         EXPECT_LT(CountChanged(usual), 20) << focus;
     }
