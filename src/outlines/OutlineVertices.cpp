@@ -30,7 +30,7 @@ inline std::uint32_t OutlineVertices::GetFacing(const QRTMathPointf& a, const QR
                          sight = _isPerspective ? a - _eye : _sight;
     const float turn = normal * sight;
     if (!(turn * turn > Hair * (normal * normal) * (sight * sight)) ||
-        !(isEdge(first) & isEdge(second) & isEdge(c - b)))
+        !(isEdge(first) & isEdge(second) & isEdge(c - b)) || IsSliver(a, first, second))
         return Both;
     return turn < 0 ? Seen : Unseen;
 }

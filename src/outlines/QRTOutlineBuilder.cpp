@@ -73,7 +73,7 @@ public:
     void AddTriangle(const int* corners, const std::array<bool, 3>& mayShow = {true, true, true}) ///< its edges
     {
         const int number = Add(corners[0], corners[0], corners[1], corners[2], false, true);
-        if (!HasArea(corners[0], corners[1], corners[2])) // its neighbours meet
+        if (!HasEdges(corners[0], corners[1], corners[2]))
             return;
         for (int i = 0; i < 3; ++i)
             if (mayShow[i])
@@ -106,21 +106,26 @@ public:
 
 private:
     QRTMathPointf GetPoint(int index) const { return QRTMathPointf(_vertices + index); }
-    /// Damaged ones have none.
-    bool HasArea(int first, int second, int third) const
+    /// Damaged ones have none, nor those without area: their neighbours meet.
+    bool HasEdges(int first, int second, int third) const
     {
         if (!HasPlace(_vertices + first) || !HasPlace(_vertices + second) || !HasPlace(_vertices + third))
             return false;
         const QRTMathPointf a = GetPoint(first), b = GetPoint(second), c = GetPoint(third);
         const float tolerance = _builder.GetTolerance();
-        return !AreSame(a, b, tolerance) && !AreSame(b, c, tolerance) && !AreSame(c, a, tolerance);
+        if (AreSame(a, b, tolerance) || AreSame(b, c, tolerance) || AreSame(c, a, tolerance))
+            return false;
+        const bool isSliver = IsSliver(a, b - a, c - a);
+        if (isSliver && !_builder._isBuilt)
+            _builder.AddSliver({a, b, c});
+        return !isSliver;
     }
 
     /// Of a strip or fan. Those at the pole of a ball have no area: their neighbours meet too.
     int AddNext(int a, int b, int c, bool isTurned, bool isFirst)
     {
         const int number = Add(a, a, b, c, isTurned, isFirst);
-        return HasArea(a, b, c) ? number : Sides::NoTriangle;
+        return HasEdges(a, b, c) ? number : Sides::NoTriangle;
     }
 
     /// Its number. Triangles in one plane are seen alike: the first one decides.
@@ -302,13 +307,43 @@ void QRTOutlineBuilder::AddTesselation(const float* vertices, const int* triangl
         feed.AddFan(fans, fanLengths[i]);
 }
 
-void QRTOutlineBuilder::AddEdge(const float* a, const float* b, const Sides& sides)
+QRTOutlineBuilder::Ends QRTOutlineBuilder::GetEnds(const float* a, const float* b)
 {
     if (std::lexicographical_compare(b, b + 3, a, a + 3))
         std::swap(a, b);
-    _edgePoints.insert(_edgePoints.end(), a, a + 3);
-    _edgePoints.insert(_edgePoints.end(), b, b + 3);
+    return {a[0], a[1], a[2], b[0], b[1], b[2]};
+}
+
+void QRTOutlineBuilder::AddEdge(const float* a, const float* b, const Sides& sides)
+{
+    const Ends ends = GetEnds(a, b);
+    _edgePoints.insert(_edgePoints.end(), ends.begin(), ends.end());
     _edgeSides.push_back(sides);
+}
+
+/// The neighbour on its long side meets those on the short ones. Where two slivers share their long side each has a stop there,
+/// and what ends at one passes the other.
+void QRTOutlineBuilder::AddSliver(const std::array<QRTMathPointf, 3>& corners)
+{
+    const auto getDistance = [](const QRTMathPointf& a, const QRTMathPointf& b) { return (b - a) * (b - a); };
+    const auto getOpposite = [&](int i) { return getDistance(corners[(i + 1) % 3], corners[(i + 2) % 3]); };
+    const int middle = std::ranges::max({0, 1, 2}, {}, getOpposite);
+    std::vector<std::array<QRTMathPointf, 3>> due = {
+        {corners[(middle + 1) % 3], corners[(middle + 2) % 3], corners[middle]}};
+    while (!due.empty()) {
+        const auto [from, to, stop] = due.back();
+        due.pop_back();
+        const float length = getDistance(from, to), toStop = getDistance(from, stop);
+        if (!(toStop < length && getDistance(stop, to) < length)) // rounding
+            continue;
+        const auto [known, isNew] = _stops.try_emplace(GetEnds(from.Data(), to.Data()), stop);
+        if (isNew || known->second == stop)
+            continue;
+        const bool isNearer = toStop < getDistance(from, known->second);
+        const QRTMathPointf first = isNearer ? stop : known->second, second = isNearer ? known->second : stop;
+        due.push_back({from, second, first});
+        due.push_back({first, to, second});
+    }
 }
 
 /// Edges that lie on each other become one, which has a triangle on either side.
@@ -346,7 +381,26 @@ void QRTOutlineBuilder::JoinEdges()
         }
         twin.triangles[0] = Sides::NoTriangle;
     }
+    SplitOpenEdges();
     JoinOpenEdges();
+}
+
+/// At the stops of slivers. The pieces come behind the last edge, and have their turn there.
+void QRTOutlineBuilder::SplitOpenEdges()
+{
+    for (std::size_t i = 0; !_stops.empty() && i < _edgeSides.size(); ++i) {
+        const Sides sides = _edgeSides[i];
+        if (sides.triangles[0] == Sides::NoTriangle || sides.triangles[1] != Sides::NoTriangle)
+            continue;
+        const float* const points = &_edgePoints[i * FloatsOfEdge];
+        const Ends ends = GetEnds(points, points + 3);
+        const auto found = _stops.find(ends);
+        if (found == _stops.end())
+            continue;
+        _edgeSides[i].triangles[0] = Sides::NoTriangle;
+        AddEdge(ends.data(), found->second.Data(), sides);
+        AddEdge(found->second.Data(), ends.data() + 3, sides);
+    }
 }
 
 /// Where a ring closes rounding may part its ends, so that the order of points doesn't bring their edges together.
@@ -560,6 +614,7 @@ void QRTOutlineBuilder::ClearOutlinesTables()
     _nextTriangle = 0;
     _edgePoints = {};
     _edgeSides = {};
+    _stops.clear();
     _faces.clear();
     _isBuilt = false;
 }

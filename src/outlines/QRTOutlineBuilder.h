@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cstdint>
+#include <map>
 #include <utility>
 #include <vector>
 
@@ -128,8 +129,10 @@ private:
         int triangles[2] = {NoTriangle, NoTriangle};
         int* owners[2] = {nullptr, nullptr};
     };
+    using Ends = std::array<float, FloatsOfEdge>; // the smaller point first
     class Feed;
 
+    static Ends GetEnds(const float* a, const float* b);
     static bool PointsTheSameWay(const QRTMathVectorf& a, const QRTMathVectorf& b); ///< both do
     std::pair<QRTMathVectorf, QRTMathVectorf> GetNormals(std::size_t edge) const;
     std::array<QRTMathVectorf, 2> GetMiddles(std::size_t edge) const;
@@ -142,7 +145,9 @@ private:
     bool TakeKnownOutlines(std::uint64_t key);
     void KeepOutlines(std::uint64_t key) const;
     void ChooseOutlines();
+    void AddSliver(const std::array<QRTMathPointf, 3>& corners);
     void JoinEdges();
+    void SplitOpenEdges();
     void JoinOpenEdges();
     float GetTolerance() const;
 
@@ -160,6 +165,7 @@ private:
     std::size_t _nextTriangle = 0;
     std::vector<float> _edgePoints; // two points an edge, the smaller one first
     std::vector<Sides> _edgeSides;
+    std::map<Ends, QRTMathPointf> _stops; // on the long sides of slivers
 
     std::vector<float> _outlinePoints;
     std::vector<int*> _outlineOwners;
