@@ -562,6 +562,24 @@ TEST_F(HiddenLinePictures, ShowTheWholeRimsOfThinShadedWalls)
     }
 }
 
+TEST_F(HiddenLinePictures, HideTheRimOfAThinTubeInAThinShadedSleeve)
+{
+    constexpr float Radius = 8;
+    QRTSurfacicRep* const parts[] = {MakeBodyOfTube(MakeTube(48, Radius - 0.2f, Radius, -1, 1)),
+                                     MakeBodyOfTube(MakeTube(48, Radius, Radius + 0.1f, -3, 3))};
+    for (QRTSurfacicRep* const part : parts)
+        part->SetGeomEdgesAttribut(Boxes::GetLook(QRTGraphicAttributeSet::LineType, 0, 0, 0));
+    ShowInsteadOfBox(parts);
+    view.SetOrigin({3, -25, 30});
+    view.SetSightDirection({-3, 25, -30});
+    Draw(Shading | Outlines);
+    int seen = 0;
+    for (float angle = -2.2f; angle < -1; angle += 0.02f) // towards the eye
+        seen += std::ranges::count(GetColors({Radius * std::cos(angle), Radius * std::sin(angle), -1}), 0u) > 0;
+    EXPECT_EQ(seen, 0);
+    BringBoxBack(parts);
+}
+
 TEST_F(HiddenLinePictures, ShowTheOutlineOfTheInnerWallOfAGlass)
 {
     constexpr float Inner = 3;

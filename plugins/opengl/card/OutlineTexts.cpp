@@ -122,8 +122,7 @@ void LieOnNextSide(float pixel)
     LieAt(projection * vec4(there, 1));
     vec3 own = point.eye;
 #if !defined(Cut) && !defined(Fenced)    // these ask for the line's own place
-    if (!ridge.hasSize || ridge.wall == 0) // the inner rim of a hoop may lie in what that holds
-        point.eye = there;               // what hides their common edge hides the line
+    point.eye = there;                   // what hides their common edge hides the line
 #endif
 #ifdef FaceDepths
     point.wall = vec4(own - point.eye, -0.5 * way);
