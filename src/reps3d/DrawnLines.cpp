@@ -356,12 +356,11 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
         if (isShown)
             add(edge, {});
         if (!isShown || hollow > 0) { // where it is the outline it may lie behind what fills the hole
-            const bool standsOut = isSharp && edge.isTurned == doesMostTurn;
-            const float size = edge.isOfTube ? edge.radius : standsOut && hollow == 0 ? edge.width : 0;
+            const bool standsOut = isSharp && hollow == 0 && edge.isTurned == doesMostTurn;
+            const float size = edge.isOfTube ? edge.radius : standsOut ? edge.width : 0;
             Beside both = MakeBeside(edge.first * (size > 0 ? 1 / (1 + size) : 1 + hollow), edge.second);
-            const float shift = standsOut && edge.sag
-                                    ? InnerWall::GetShiftOfRim(hollow > 0 ? hollow : edge.sag->Length(), edge.width)
-                                    : InnerWall::GetShift(edge.wall);
+            const float shift = standsOut && edge.sag ? InnerWall::GetShiftOfRim(edge.sag->Length(), edge.width)
+                                                      : InnerWall::GetShift(edge.wall);
             const bool isInner = hasInnerWall && edge.radius > 0 && edge.isTurned != doesMostTurn;
             both.second[0] += shift == 0 && isInner ? InnerWall::Step : shift;
             add(edge, both);

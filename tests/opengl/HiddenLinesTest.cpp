@@ -529,57 +529,6 @@ TEST_F(HiddenLinePictures, ShowTheJointOfTwoShadedDiscs)
     BringBoxBack(parts);
 }
 
-/// Where one looks flat over them the outer side of the wall covers a part of the pixels on its inner rim.
-TEST_F(HiddenLinePictures, ShowTheWholeRimsOfThinShadedWalls)
-{
-    constexpr float Inner = 8, Wall = 0.1f;
-    const struct
-    {
-        const char* what;
-        int sides;
-        float held; // the radius of what fills it
-    } cases[] = {{"a tin", 48, 0.1f}, {"a hoop", 48, Inner}, {"a frame of flat bars", 4, 0.1f}};
-    for (const auto& [what, sides, held] : cases) {
-        QRTSurfacicRep* const parts[] = {MakeBodyOfTube(MakeTube(sides, Inner, Inner + Wall, -3, 0)),
-                                         MakeBodyOfTube(MakeTube(sides, 0.05f, held, -5, 5))};
-        for (QRTSurfacicRep* const part : parts) // else all sharp edges show, wherever one looks from
-            part->SetGeomEdgesAttribut(Boxes::GetLook(QRTGraphicAttributeSet::LineType, 0, 0, 0));
-        ShowInsteadOfBox(parts);
-        for (const float height : {3.f, 5.f}) {
-            view.SetOrigin({3, -25, height});
-            view.SetSightDirection({-3, 25, -height});
-            Draw(Shading | Outlines);
-            const float step = 2 * std::numbers::pi_v<float> / static_cast<float>(sides);
-            int gaps = 0;
-            for (float angle = -2.2f; angle < -1; angle += 0.02f) { // towards the eye
-                const float away =
-                    Inner * std::cos(step / 2) / std::cos(angle - (std::floor(angle / step) + 0.5f) * step);
-                gaps += std::ranges::count(GetColors({away * std::cos(angle), away * std::sin(angle), 0}), 0u) < 3;
-            }
-            EXPECT_EQ(gaps, 0) << what << ", " << height;
-        }
-        BringBoxBack(parts);
-    }
-}
-
-TEST_F(HiddenLinePictures, HideTheRimOfAThinTubeInAThinShadedSleeve)
-{
-    constexpr float Radius = 8;
-    QRTSurfacicRep* const parts[] = {MakeBodyOfTube(MakeTube(48, Radius - 0.2f, Radius, -1, 1)),
-                                     MakeBodyOfTube(MakeTube(48, Radius, Radius + 0.1f, -3, 3))};
-    for (QRTSurfacicRep* const part : parts)
-        part->SetGeomEdgesAttribut(Boxes::GetLook(QRTGraphicAttributeSet::LineType, 0, 0, 0));
-    ShowInsteadOfBox(parts);
-    view.SetOrigin({3, -25, 30});
-    view.SetSightDirection({-3, 25, -30});
-    Draw(Shading | Outlines);
-    int seen = 0;
-    for (float angle = -2.2f; angle < -1; angle += 0.02f) // towards the eye
-        seen += std::ranges::count(GetColors({Radius * std::cos(angle), Radius * std::sin(angle), -1}), 0u) > 0;
-    EXPECT_EQ(seen, 0);
-    BringBoxBack(parts);
-}
-
 TEST_F(HiddenLinePictures, ShowTheOutlineOfTheInnerWallOfAGlass)
 {
     constexpr float Inner = 3;

@@ -61,10 +61,6 @@ bool FindRidge(vec3 sight)
     ridge.hollow = GetScaled(length(normal) - 1);
     ridge.hasSize = length(normal) < 0.9999;
     ridge.size = -ridge.hollow / length(normal);
-#ifndef FaceDepths                       // else these tell what hides the rim of a hole
-    if (ridge.hollow > 0 && ridge.wall > 0)
-        ridge.size = ridge.hollow * exp2((ridge.wall + 1) / WallStepsOfTwice); // a little more: they are rounded down
-#endif
     ridge.isRound = dot(ridge.first, ridge.second) > (ridge.hasSize ? Sharp : Round); // thin rods have few sides
     return true;
 }
@@ -104,39 +100,36 @@ bool LiesOnAxis()
     gl_Position = projection * vec4(point.eye, 1);
     return true;
 }
-#endif
 
 /// Where a side is narrower than the line the next one would cover that: it lies on the next one.
 void LieOnNextSide(float pixel)
 {
-    const float Narrow = 1.5, Near = 5, Farthest = 1.2; // pixels; as wide: an edge may run along the sight
-    if (ridge.size <= 0 || ridge.isRound || ridge.size >= Near * pixel)
+    const float Narrow = 1.5, Near = 6, Farthest = 1.2; // pixels; as wide
+    if (dashes.w != 0 || !ridge.hasSize || ridge.isRound || ridge.size >= Near * pixel)
         return;
     vec3 along = normalize(cross(ridge.first, ridge.second)), across = cross(along, ridge.away);
     float seen = ridge.seen, tilt = max(dot(across, across), 1e-4);
+    float way = ridge.size * min(sqrt(max(tilt - seen * seen, 0)) / tilt, Farthest);
     if (ridge.size * seen >= Narrow * pixel * sqrt(tilt))
         return;
-    float steep = sqrt(max(tilt - seen * seen, 0)) / tilt, size = ridge.size * min(1, Farthest / max(steep, 1e-4));
-    float way = size * steep, side = sign(dot(across, ridge.outwards));
-    vec3 there = point.eye - way * ridge.away - side * size * seen / tilt * across;
+    float side = sign(dot(across, ridge.outwards));
+    vec3 there = point.eye - way * ridge.away - side * ridge.size * seen / tilt * across;
     LieAt(projection * vec4(there, 1));
-    vec3 own = point.eye;
+    point.wall.w = -0.5 * way;
+    point.outwards = side * pixel * across;
 #if !defined(Cut) && !defined(Fenced)    // these ask for the line's own place
+    point.wall.xyz = point.eye - there;
     point.eye = there;                   // what hides their common edge hides the line
 #endif
-#ifdef FaceDepths
-    point.wall = vec4(own - point.eye, -0.5 * way);
-    point.outwards = side * pixel * across;
-#endif
 }
+#endif
 
 /// What touches a rim may have more sides, and stand out before its chords.
 void StandBeforeChords(float pixel)
 {
     const float Most = 0.5, LeastSeen = 0.2; // pixels
     if (ridge.wall > 0 && ridge.hasSize && !ridge.isRound)
-        point.eye -=
-            min(ridge.size * exp2(-ridge.wall / WallStepsOfTwice), Most * pixel) / max(ridge.seen, LeastSeen) * ridge.away;
+        point.eye -= min(ridge.size * exp2(-ridge.wall), Most * pixel) / max(ridge.seen, LeastSeen) * ridge.away;
 }
 
 const float Steep = 0.06;                // so little is seen of a side
@@ -257,10 +250,11 @@ void PlaceOutline()
         nearer = 0;                      // it is hidden where the edge is
     else if (ridge.hasSize)
         nearer = min(nearer, GetReachOfRod(pixel));
-#if !defined(FaceDepths) && !defined(Cut) && !defined(Fenced)
+#ifdef FaceDepths
+    LieOnNextSide(pixel);
+#elif !defined(Cut) && !defined(Fenced)
     StandBeforeChords(pixel);
 #endif
-    LieOnNextSide(pixel);
     if (!isTube) {
         StepBackWithWall(pixel);
         bool isOnBorder = false;

@@ -253,7 +253,6 @@ std::string GetShaderStart(std::uint32_t kind)
     define("OfOutline", Piece::OfOutline);
     define("WallStep", InnerWall::Step);
     define("WallSteps", InnerWall::StepsOfRadius);
-    define("WallStepsOfTwice", InnerWall::StepsOfTwice);
     define("SaddleStep", ShapePoint::SaddleStep);
 
     // Lines in one place
