@@ -241,13 +241,13 @@ TEST(Outlines, DontRunAlongSlivers)
     const QRTMathPointf origin(30, -70, 110);
     const QRTMathVectorf way(0.3f, 0.7f, 0.2f), aside(0.7f, -0.3f, 0.1f), sight = way ^ aside;
     std::vector<float> vertices;
-    for (const auto [along, across] : {std::pair(0, 0), {1, 0}, {2, 0}, {3, 0}, {1, -4}, {1, 4}}) {
+    for (const auto& [along, across] : {std::pair(0, 0), {1, 0}, {2, 0}, {3, 0}, {1, -4}, {1, 4}}) {
         const QRTMathPointf point = origin + way * float(along) + aside * float(across);
         vertices.insert(vertices.end(), point.Data(), point.Data() + 3);
     }
     const int triangles[] = {0, 3, 9, 0, 9, 6, 0, 6, 15, 6, 9, 15, 3, 0, 12, 9, 3, 12};
     const float normal[] = {0, 0, 1};
-    for (const auto [triangleCount, lineCount] : {std::pair(6, 4), {5, 6}}) { // the last one fills an opening
+    for (const auto& [triangleCount, lineCount] : {std::pair(6, 4), {5, 6}}) { // the last one fills an opening
         QRT3DFaceGP face(vertices.data(), static_cast<int>(vertices.size()), normal, 3, triangles, triangleCount,
                          nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1);
         for (const bool once : {false, true})

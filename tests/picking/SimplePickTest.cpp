@@ -674,8 +674,9 @@ TEST(SimplePick, FindsNothingOfASolidInThePlaneThatTakesIt)
             }
             const auto isLine = [](const QRTPickPath* hit) { return hit->GetDimension() == 1; };
             isHit(3, 3, 2);
-            if (over == 0)
+            if (over == 0) {
                 EXPECT_EQ(std::ranges::any_of(*view.hits.GetPickPathList(), isLine), way < 0) << what << ": on an edge";
+            }
         }
     };
     for (const By by : {ByFilter, BySection, ByView})
