@@ -190,9 +190,7 @@ int QRTPickingRender::PickLine3D(const float* a, const float* b, float dimension
     if (!_viewport3D || !a || !b)
         return 0;
     QRTMathPointf first(a), second(b);
-    const bool isOfSolid =
-        dimension == DimensionOfSurface && _currentAttribute.GetType() == QRTGraphicAttributeSet::SolidType;
-    if (!ClipToPlanes(first, second, isOfSolid ? QRT3DViewport::MostPlanes : QRT3DViewport::FrustumPlanes))
+    if (!ClipToPlanes(first, second, QRT3DViewport::MostPlanes))
         return 0;
     const QRTMathPointf middle = first + (second - first) * 0.5f;
     float depth;

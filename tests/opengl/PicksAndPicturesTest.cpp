@@ -246,6 +246,47 @@ TEST(PicksAndPictures, ClicksFindWhatCutsLeave)
     }
 }
 
+/// Seen from the side, what it took lies right beside what it left.
+TEST(PicksAndPictures, ClicksBesideACutFindNoLineBehindIt)
+{
+    auto viewer = QRTMake<QRTViz3DWebViewer>("Cut", PictureWidth, PictureHeight);
+    auto* const scene = new QRT3DFilterBagRep;
+    QRT3DRep* const box = Boxes::MakePackedBox();
+    box->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 6.2f, 0));
+    scene->AddChild(*box);
+    viewer->AddRep(scene);
+    QRT3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    view.SetProjectionType(QRTParallelProjection);
+    view.Set({0, 0, 0}, {0, 1, 0}, {0, 0, 1});
+    viewer->ReframeOn(QRT3DBoundingSphere({0, 0, 0}, 7, 0));
+    const auto getRow = [&](float z) {
+        QRTMathPoint2Df pixel;
+        view.ComputePixelFromModel({1, 0, z}, pixel, PictureWidth, PictureHeight,
+                                   viewer->GetSupport()->GetMMInSupportUnit(), 1);
+        return pixel;
+    };
+    const QRTMathPoint2Df onCut = getRow(0);
+    const float pixel = 1 / (onCut.y - getRow(1).y);
+
+    auto* const line = new QRT3DLineRep({-5, -4, 2 * pixel}, {5, -4, 2 * pixel});
+    line->SetGraphicAttributeSet(Boxes::edgeLook);
+    scene->AddChild(*line);
+    const auto click = [&] {
+        QRTPickPathList hits;
+        viewer->Pick(QRTPickWithoutBackground, onCut.x, onCut.y + 1, 4, 4, hits);
+        const QRTPickPath* const best = hits.GetPathCount() ? (*hits.GetPickPathList())[0] : nullptr;
+        return best ? (*best)[best->Size() - 1] : nullptr;
+    };
+    EXPECT_EQ(click(), line);
+    const float place[] = {0, 0, 0}, kept[] = {0, 0, -1};
+    const int unused = 0;
+    const auto cut = QRTRef<QRTVisClippingFilter>::Take(QRTVisClippingFilter::Create(1, place, kept, &unused));
+    scene->AddFilter(cut.Get());
+    EXPECT_EQ(click(), box);
+    viewer = {};
+    scene->Destroy();
+}
+
 /// Also a drawing's lines belong to parts that hide each other.
 TEST(PicksAndPictures, ClicksFindTheSameInEveryViewMode)
 {
