@@ -33,6 +33,9 @@ enum MDeviceState : std::int32_t { QRTManipReleased, QRTManipHeld };
 ///
 /// Where several reps on the way to what lies under the cursor have one, the topmost is meant. A handle within such a group
 /// has its manipulator on a QRTVizBasePathElementRep of its path, which the viewer's AddManipOnRepPath makes known.
+///
+/// A part without one doesn't stop the hand: what has one behind it, at the same place of the window, is meant. A wall that
+/// shall hold the hand back takes a QRTManipulator of its own.
 class QRTManipulator : public QRTCommand
 {
     QRTDeclareClass(QRTManipulator, QRTCommand)
