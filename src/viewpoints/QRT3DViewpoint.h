@@ -174,7 +174,8 @@ public:
                                          int planeCount = 0) const;
 
     // 1: it shows the scene. Cuts, ambiances, shadows, views without hidden lines and the lights of the viewer are for it alone.
-    // Viewers mark theirs; another one in a part of the window (SetGLViewport) lies over it, with a sky of its own in ambiances
+    // Viewers mark theirs. Mark another one in a part of the window (SetGLViewport), too, and it has a sky of its own in
+    // ambiances; else one sees the main scene between its parts
     int IsMain3DViewpoint() const;
     void SetMain3DViewpoint(int main);
 
