@@ -57,6 +57,7 @@ public:
     void FindSurfacesBeside() { _findsBeside = true; } ///< anywhere in the window, where nothing lies under its middle
     void LookThroughPictures() { _looksThroughPictures = true; }  ///< of surfaces, where they are clear
     void FindLinesOfRoundShapes() { _findsLinesOfShapes = true; } ///< their sides; thin ones are lines as a whole
+    void FindSmallParts() { _cullingPrecision = 0; }              ///< which pictures leave out where they are far off
 
     bool FindsThinShapesAsLines() const { return _findsLinesOfShapes; }
 

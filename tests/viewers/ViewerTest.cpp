@@ -653,14 +653,20 @@ TEST_F(Viewers, HaveWindowsThatFindWhatLiesUnderAPoint)
     above->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, 20)));
     above->AddChild(*box);
     scene->AddChild(*above);
-    for (const float nearDistance : {0.f, 1.f}) {
+    constexpr float FarOff = 20000; // there pictures leave out so small a part
+    const struct
+    {
+        float from, nearDistance;
+    } rays[] = {{50, 0}, {50, 1}, {FarOff, 0}};
+    for (const auto& [from, nearDistance] : rays) {
         QRTPickPathList hits;
-        viewer->Pick(QRTPickWithoutBackground, {0.3f, 0.2f, 50}, {0, 0, -1}, nearDistance, 100, 0.1f, 0.1f, hits,
-                     nullptr, 0);
+        viewer->Pick(QRTPickWithoutBackground, {0.3f, 0.2f, from}, {0, 0, -1}, nearDistance, 2 * from, 0.001f, 0.001f,
+                     hits, nullptr, 0);
         std::vector<long> heights;
         for (const QRTPickPath* const hit : *hits.GetPickPathList())
             heights.push_back(std::lround(hit->GetGlobalIntersection().z));
-        EXPECT_EQ(heights, (std::vector<long>{22, 18, 2, -2})) << "the nearest first, from " << nearDistance;
+        EXPECT_EQ(heights, (std::vector<long>{22, 18, 2, -2}))
+            << "the nearest first, from " << from << " beyond " << nearDistance;
     }
     scene->Destroy();
 }
