@@ -361,7 +361,7 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
             Beside both = MakeBeside(edge.first * (size > 0 ? 1 / (1 + size) : 1 + hollow), edge.second);
             const float shift = standsOut && edge.sag ? InnerWall::GetShiftOfRim(edge.sag->Length(), edge.width)
                                                       : InnerWall::GetShift(edge.wall);
-            const bool isInner = hasInnerWall && edge.radius > 0 && edge.isTurned != doesMostTurn;
+            const bool isInner = hasInnerWall && edge.radius > 0 && edge.wall == 0 && edge.isTurned != doesMostTurn;
             both.second[0] += shift == 0 && isInner ? InnerWall::Step : shift;
             add(edge, both);
         }

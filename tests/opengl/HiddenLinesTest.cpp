@@ -548,6 +548,24 @@ TEST_F(HiddenLinePictures, ShowTheOutlineOfTheInnerWallOfAGlass)
     BringBoxBack(parts);
 }
 
+TEST_F(HiddenLinePictures, ShowTheOutlineOfTheInnerWallOfAGlassTubeBeforeAWall)
+{
+    constexpr float Inner = 3;
+    QRT3DRep* const parts[] = {MakeGlass(MakeTube(48, Inner, 4, -5, 5)),
+                               new QRT3DCuboidRep({-10, 5, -10}, {20, 0, 0}, {0, 1, 0}, {0, 0, 20}, 1)};
+    ShowInsteadOfBox(parts);
+    for (const float height : {0.f, 8.f, 20.f}) {
+        view.SetOrigin({0, -25, height});
+        view.SetSightDirection({0, 25, -height});
+        Draw(Shading | Outlines);
+        for (const float z : {-3.f, -1.f, 2.f})
+            for (const float side : {-1.f, 1.f})
+                EXPECT_GE(std::ranges::count(GetColors({side * Inner, 0, z}), 0u), 3)
+                    << side << ' ' << z << ' ' << height;
+    }
+    BringBoxBack(parts);
+}
+
 /// Such bodies are visited in each frame, and one sees the shaft on both sides of the rim.
 TEST_F(HiddenLinePictures, ShowTheRimsOfHolesInGlassThatHasAColourOfItsOwn)
 {
