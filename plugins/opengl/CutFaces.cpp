@@ -179,19 +179,6 @@ std::vector<CutFaces> FindFaces(std::span<const CutPlane> planes, std::span<cons
     return found;
 }
 
-CutFaces::Sides CutFaces::FindSides(const View::Four& other) const
-{
-    const HalfSpace below = GetBelow(other);
-    Sides sides;
-    for (const CutFace& face : faces)
-        for (const QRTMathPoint& corner : face.corners) {
-            const double height = below.Measure(corner), hair = GetHair(other, corner);
-            sides.areBelow &= height <= hair;
-            sides.areAbove &= height >= -hair;
-        }
-    return sides;
-}
-
 bool CutFaces::Touch(const View::Four& other) const
 {
     constexpr double Wide = 100; // it may be known by one that is nearly the same
@@ -201,6 +188,36 @@ bool CutFaces::Touch(const View::Four& other) const
             return std::abs(below.Measure(corner)) <= Wide * GetHair(other, corner);
         });
     });
+}
+
+View::Four CutFaces::FindStrip() const
+{
+    constexpr double Margin = 0.02, Hair = 1e-5;
+    const QRTMathVector normal(plane[0], plane[1], plane[2]);
+    double least = std::numeric_limits<double>::max();
+    View::Four strip = {};
+    for (const CutFace& side : faces)
+        for (std::size_t i = 0; i < side.corners.size(); ++i) {
+            QRTMathVector across = normal ^ (side.corners[(i + 1) % side.corners.size()] - side.corners[i]);
+            if (!(across.Length() > 0))
+                continue;
+            across.Normalize();
+            double low = std::numeric_limits<double>::max(), high = -low;
+            for (const CutFace& face : faces)
+                for (const QRTMathPoint& corner : face.corners) {
+                    const double place = across * QRTMathVector(corner);
+                    low = std::min(low, place);
+                    high = std::max(high, place);
+                }
+            if (high - low >= least)
+                continue;
+            least = high - low;
+            const double middle = (low + high) / 2, half = (1 + Margin) * least / 2 + Hair * (std::abs(middle) + least);
+            for (int k = 0; k < 3; ++k)
+                strip[k] = static_cast<float>((k == 0 ? across.x : k == 1 ? across.y : across.z) / half);
+            strip[3] = static_cast<float>(-middle / half);
+        }
+    return strip;
 }
 
 PixelRectangle CutFaces::FindPlace(const View& view) const

@@ -31,14 +31,10 @@ struct CutFaces
     View::Four plane;
     std::vector<CutFace> faces;
 
-    /// Where they lie from another plane, a hair aside: all of them below it, all above it.
-    struct Sides
-    {
-        bool areBelow = true, areAbove = true;
-    };
-    Sides FindSides(const View::Four& other) const;
     bool Touch(const View::Four& other) const;        ///< some corner lies in it
     PixelRectangle FindPlace(const View& view) const; ///< in the picture
+    /// The narrowest strip that holds them, between two planes: for places there the result, as a plane, measures -1 to 1.
+    View::Four FindStrip() const;
 };
 std::vector<CutFaces> FindFaces(std::span<const CutPlane> planes, std::span<const CutNode> cuts,
                                 const float projection[16]);

@@ -26,7 +26,7 @@ CutLeaves::CutLeaves(std::span<const CutPlane> planes, const Affine& toEye)
     for (const auto& [plane, isAround, isOfOuter] : planes) {
         if (isAround && planes.size() > 1)
             _around.emplace_back(plane, toEye);
-        _closed.emplace_back(plane, toEye);
+        _closed.emplace_back(Plane(plane, toEye), Plane({}, toEye));
     }
 }
 
@@ -37,8 +37,8 @@ CutLeaves::CutLeaves(std::span<const CutPlane> planes, std::span<const View::Fou
     for (const View::Four& plane : beside)
         _around.emplace_back(plane, toEye);
     _closed.clear();
-    for (const View::Four& plane : closed)
-        _closed.emplace_back(plane, toEye);
+    for (std::size_t i = 0; i < closed.size(); i += 2)
+        _closed.emplace_back(Plane(closed[i], toEye), Plane(closed[i + 1], toEye));
     for (const CutEdge& edge : edges)
         _edges.emplace_back(Plane(edge.first, toEye), Plane(edge.second, toEye));
 }
@@ -51,7 +51,8 @@ bool CutLeaves::MayCut(const QRTLeafBounds& bounds) const
     };
     const auto getReach = [&](const Plane& p) { return p.reach * bounds.outerRadius + p.slack; };
     const auto isCut = [&](const Plane& p) { return !(std::abs(measure(p)) > getReach(p)); };
-    return (std::ranges::any_of(_closed, isCut) ||
+    const auto hasFaces = [&](const Plane& strip) { return !(std::abs(measure(strip)) > 1 + getReach(strip)); };
+    return (std::ranges::any_of(_closed, [&](const auto& c) { return isCut(c.first) && hasFaces(c.second); }) ||
             std::ranges::any_of(_edges, [&](const auto& edge) { return isCut(edge.first) && isCut(edge.second); })) &&
            std::ranges::none_of(_around, [&](const Plane& p) { return measure(p) > getReach(p); });
 }
@@ -72,13 +73,14 @@ QRTFourSpheres::Mask CutLeaves::MayCut(const QRTFourSpheres& spheres) const
     const auto measure = [&](const Plane& p) {
         return spheres.x * p.plane[0] + spheres.y * p.plane[1] + spheres.z * p.plane[2] + p.plane[3];
     };
-    const auto getCut = [&](const Plane& plane) {
-        const QRTFourSpheres::Row distances = measure(plane), reaches = spheres.radius * plane.reach + plane.slack;
+    const auto getCut = [&](const Plane& plane, float half = 0) {
+        const QRTFourSpheres::Row distances = measure(plane),
+                                  reaches = spheres.radius * plane.reach + (plane.slack + half);
         return (distances <= reaches) & (-distances <= reaches);
     };
     QRTFourSpheres::Mask areCut = spheres.radius > spheres.radius;
-    for (const Plane& plane : _closed)
-        areCut |= getCut(plane);
+    for (const auto& [plane, strip] : _closed)
+        areCut |= getCut(plane) & getCut(strip, 1);
     for (const auto& [first, second] : _edges)
         areCut |= getCut(first) & getCut(second);
     for (const Plane& plane : _around)

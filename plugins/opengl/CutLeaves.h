@@ -37,7 +37,8 @@ private:
 
     QRTFourSpheres::Mask MayCut(const QRTFourSpheres& spheres) const;
 
-    std::vector<Plane> _closed, _around; ///< beyond one of the latter all is gone
+    std::vector<std::pair<Plane, Plane>> _closed; ///< with the strip in which they have faces
+    std::vector<Plane> _around;                   ///< beyond one of them all is gone
     std::vector<std::pair<Plane, Plane>> _edges;
 };
 

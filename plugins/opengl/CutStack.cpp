@@ -79,29 +79,10 @@ void CutStack::Join()
     FindPlanes();
 }
 
-namespace {
-
-/// One side of each plane is kept whole, and behind the last one all goes.
-bool IsHole(const std::vector<CutNode>& cut)
-{
-    constexpr float Kept = QRTSectionTree::Kept, Gone = QRTSectionTree::Removed;
-    float next = cut.size() > 1 ? 0 : Kept;
-    while (next >= 0) {
-        const View::Four& ways = cut[static_cast<std::size_t>(next)].ways;
-        if (ways[0] != Kept && ways[1] != Kept)
-            return false;
-        next = ways[ways[0] == Kept ? 1 : 0];
-    }
-    return next == Gone;
-}
-
-} // namespace
-
 /// As long as all on one side of them goes, planes lie around what is kept. So they do when other cuts take more.
 void CutStack::FindPlanes()
 {
     _planes.clear();
-    _hasHole = !_cuts.empty() && IsHole(_cuts.back());
     const auto add = [&](const View::Four& added, bool isAround, const std::vector<CutNode>& cut) {
         const auto isSame = [&](const CutPlane& known) {
             return AreSame(known.plane, added) || (!isAround && AreSame(Turn(known.plane), added));
@@ -120,7 +101,7 @@ void CutStack::FindPlanes()
         }
     for (const std::vector<CutNode>& cut : _cuts)
         for (const CutNode& node : cut)
-            add(_hasHole && node.ways[0] == float{QRTSectionTree::Kept} ? Turn(node.plane) : node.plane, false, cut);
+            add(node.plane, false, cut);
 }
 
 namespace {
@@ -237,66 +218,66 @@ bool CutStack::HasCap(const CutFaces& faces, bool isPerspective, bool isGlass)
 
 namespace {
 
-/// What is closed by itself, or together with others.
-struct CapPlane
+void Add(CutStack::Cap& cap, const View::Four& plane, const CutFaces& faces, const View& view)
 {
-    View::Four plane;
-    const CutFaces* faces;
-    PixelRectangle place;
-};
-
-/// A sight meets but one of their faces when each lies below all other planes, or above them.
-bool AreApart(const CapPlane& a, const CapPlane& b, bool isHole)
-{
-    const CutFaces::Sides ofA = a.faces->FindSides(b.plane), ofB = b.faces->FindSides(a.plane);
-    return isHole ? ofA.areAbove && ofB.areAbove : ofA.areBelow && ofB.areBelow;
+    cap.planes.push_back(plane);
+    cap.rims.insert(cap.rims.end(), {plane, faces.FindStrip()});
+    cap.place = cap.place | faces.FindPlace(view);
+    const auto number = static_cast<float>(cap.planes.size());
+    for (const CutFace& face : faces.faces)
+        for (std::size_t i = 2; i < face.corners.size(); ++i)
+            for (const std::size_t k : {std::size_t{0}, i - 1, i}) {
+                const QRTMathPoint& corner = face.corners[k];
+                cap.corners.push_back(
+                    {static_cast<float>(corner.x), static_cast<float>(corner.y), static_cast<float>(corner.z), number});
+            }
 }
 
-/// The first one, and all that go with it.
-CutStack::Cap TakeTogether(std::vector<CapPlane>& planes)
+/// A sight meets but one of the faces when all of them lie below each plane, or above it.
+void FindFront(CutStack::Cap& cap)
 {
-    std::vector<std::size_t> taken[2];
-    for (const bool isHole : {false, true})
-        for (std::size_t i = 0; i < planes.size(); ++i)
-            if (std::ranges::all_of(taken[isHole],
-                                    [&](std::size_t k) { return AreApart(planes[i], planes[k], isHole); }))
-                taken[isHole].push_back(i);
-    CutStack::Cap cap{{}, taken[true].size() > taken[false].size()};
-    for (const std::size_t i : taken[cap.isHole]) {
-        cap.planes.push_back(planes[i].plane);
-        cap.place = cap.place | planes[i].place;
-        planes[i].faces = nullptr;
+    constexpr float Hair = 1e-6f;
+    bool areBelowAll = true, areAboveAll = true;
+    float nearest = -std::numeric_limits<float>::max();
+    for (const View::Four& corner : cap.corners)
+        nearest = std::max(nearest, corner[2]);
+    cap.front = {0, 0, 1, -nearest};
+    for (const View::Four& plane : cap.planes) {
+        bool areBelow = true, areAbove = true;
+        for (const auto& [x, y, z, number] : cap.corners) {
+            const float height = plane[0] * x + plane[1] * y + plane[2] * z + plane[3];
+            const float hair = Hair * (std::abs(plane[3]) + std::abs(x) + std::abs(y) + std::abs(z));
+            areBelow &= height <= hair;
+            areAbove &= height >= -hair;
+            if (!areBelow && !areAbove)
+                break;
+        }
+        if (areBelow)
+            cap.front = plane;
+        areBelowAll &= areBelow;
+        areAboveAll &= areAbove;
     }
-    std::erase_if(planes, [](const CapPlane& plane) { return !plane.faces; });
-    return cap;
+    cap.hasLayers = !areBelowAll && !areAboveAll;
 }
 
 } // namespace
 
+/// A plane whose faces turn both ways is closed by itself.
 std::vector<CutStack::Cap> CutStack::GetCaps(const View& view, std::span<const CutFaces> faces, bool isGlass) const
 {
     const bool isPerspective = view.IsPerspective();
-    Cap first{{}, _hasHole}; // of all planes around what is kept, or round a hole
-    std::vector<CapPlane> others;
+    std::vector<Cap> caps(2); // towards the eye, and away
     for (std::size_t i = 0; i < _planes.size(); ++i) {
-        const CutPlane& cut = _planes[i];
-        if (cut.isOfOuter || !HasCap(faces[i], isPerspective, isGlass))
+        if (_planes[i].isOfOuter || !HasCap(faces[i], isPerspective, isGlass))
             continue;
-        const bool isAhead = GetSide(cut.plane, isPerspective) > 0;
-        const View::Four plane = isAhead ? cut.plane : Turn(cut.plane);
-        const PixelRectangle place = faces[i].FindPlace(view);
-        if ((cut.isAround || _hasHole) && isAhead) {
-            first.planes.push_back(plane);
-            first.place = first.place | place;
-        } else {
-            others.push_back({plane, &faces[i], place});
-        }
+        const bool isAhead = GetSide(_planes[i].plane, isPerspective) > 0;
+        const auto away = std::ranges::count(faces[i].faces, !isAhead, &CutFace::isGoneAbove);
+        const bool isMixed = away > 0 && static_cast<std::size_t>(away) < faces[i].faces.size();
+        Cap& cap = isMixed ? caps.emplace_back() : caps[away > 0 ? 1 : 0];
+        Add(cap, isAhead ? _planes[i].plane : Turn(_planes[i].plane), faces[i], view);
     }
-    std::vector<Cap> caps;
-    if (!first.planes.empty())
-        caps.push_back(std::move(first));
-    while (!others.empty())
-        caps.push_back(TakeTogether(others));
+    std::erase_if(caps, [](const Cap& cap) { return cap.planes.empty(); });
+    std::ranges::for_each(caps, FindFront);
     return caps;
 }
 

@@ -13,12 +13,17 @@ namespace QRTInternal {
 class CutStack
 {
 public:
-    /// What is closed at once: solids end where a sight has passed all of these planes; round a hole where it has passed the first
-    /// one. The eye is on their positive side.
+    /// What is closed at once: solids end at the faces of these planes. Where these hide one another each sight meets some of them,
+    /// and one layer is closed after the other, from 0, the farthest.
     struct Cap
     {
-        std::vector<View::Four> planes;
-        bool isHole = false;
+        std::vector<View::Four> planes; ///< the eye is on their positive side
+        std::vector<View::Four> rims;   ///< two for each, see View
+        std::vector<View::Four>
+            corners;           ///< of triangles that make up the faces, with the number of their plane, from 1
+        View::Four front = {}; ///< a plane: before it there is nothing of the cap
+        bool hasLayers = false;
+        int layer = 0;
         PixelRectangle place = {}; ///< in the picture
     };
 
@@ -44,7 +49,6 @@ private:
     std::vector<std::vector<CutNode>> _cuts;
     std::vector<CutNode> _nodes;
     std::vector<CutPlane> _planes;
-    bool _hasHole = false; ///< the innermost one takes out what lies between its planes, and nothing else
 };
 
 } // namespace QRTInternal

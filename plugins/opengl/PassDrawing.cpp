@@ -504,7 +504,7 @@ void PassDrawing::BeginClosing()
     _painter.SetCapLines(hasLines ? GetCapLines() : Painter::CapLines::None, AreCapLinesBlack());
     _faces = FindFaces(_cuts.GetPlanes(), _cuts.GetNodes(), _view.projection);
     if (std::ranges::count(WithSolids, _stream))
-        _caps = _cuts.GetCaps(_view, _faces, _stream == Glass);
+        FindCaps();
     if (_painter.OutlinesCaps())
         _caps.emplace_back().place = _view.GetPlace();
     if (_stream == HighlightedInDepth)
@@ -513,6 +513,30 @@ void PassDrawing::BeginClosing()
         _isSilent = true;
     else
         BeginCap();
+}
+
+/// The last one comes first: so the farthest layer does.
+void PassDrawing::FindCaps()
+{
+    std::vector<CutStack::Cap> found;
+    for (CutStack::Cap& cap : _cuts.GetCaps(_view, _faces, _stream == Glass)) {
+        int layers = 1;
+        if (cap.hasLayers) {
+            _caps = {cap};
+            FindClosed();
+            UpdateView();
+            layers = _painter.CountCapLayers(GetCapFaces());
+        }
+        for (cap.layer = layers; cap.layer-- > 0;)
+            found.push_back(cap);
+    }
+    _caps = std::move(found);
+}
+
+CapPainter::Faces PassDrawing::GetCapFaces() const
+{
+    const CutStack::Cap& cap = _caps.back();
+    return {cap.place, cap.planes.size() > 1 ? static_cast<int>(cap.corners.size()) : 0, cap.layer};
 }
 
 /// Highlighted ones have the lowest numbers: they cover themselves.
@@ -569,7 +593,7 @@ CapPainter::Former PassDrawing::FindFormer(const ClosedCut& now) const
     const int count = static_cast<int>(_closedCuts.size());
     for (int place = 0; place < count; ++place) {
         const ClosedCut& known = _closedCuts[place];
-        if (known.nodes != now.nodes || known.planes != now.planes)
+        if (known.nodes != now.nodes || known.planes != now.planes || known.layer != now.layer)
             continue;
         const auto kind = (isHighlight || now.stream == Glass) && known.stream != now.stream ? Drawn : Same;
         if (isHighlight && known.stream != Glass)
@@ -588,12 +612,12 @@ void PassDrawing::BeginCap()
     FindClosed();
     UpdateView();
     if (_view.closing[0] + _view.closing[2] == 0) { // rims alone: what lies on top stays known
-        _painter.BeginCap({}, _caps.back().place);
+        _painter.BeginCap({}, GetCapFaces());
         return;
     }
-    ClosedCut now{_cuts.GetNodes(), _caps.back().planes, _stream};
+    ClosedCut now{_cuts.GetNodes(), _caps.back().planes, _caps.back().layer, _stream};
     const CapPainter::Former former = FindFormer(now);
-    _painter.BeginCap(former, _caps.back().place);
+    _painter.BeginCap(former, GetCapFaces());
     _lastClosed = former.place;
     _closedCuts.resize(std::max<std::size_t>(_closedCuts.size(), _lastClosed + 1));
     _closedCuts[_lastClosed] = std::move(now);
@@ -605,8 +629,8 @@ CutLeaves PassDrawing::FindCutLeaves(const WayToEye& toEye) const
     if (_caps.empty())
         return {_cuts.GetPlanes(), toEye.GetMatrix()};
     const CutStack::Cap& cap = _caps.back();
-    const std::size_t count = cap.planes.empty() ? static_cast<std::size_t>(_view.closing[1]) : cap.planes.size();
-    return {_cuts.GetPlanes(), std::span(_closed).first(count), _closedEdges, GetBeside(_view, cap.place),
+    const std::span rims = std::span(_closed).first(2 * static_cast<std::size_t>(_view.closing[1]));
+    return {_cuts.GetPlanes(), cap.planes.empty() ? rims : cap.rims, _closedEdges, GetBeside(_view, cap.place),
             toEye.GetMatrix()};
 }
 
@@ -698,14 +722,17 @@ void PassDrawing::FindClosed()
     _closed.clear();
     _closedEdges.clear();
     _closedNodes = _cuts.GetNodes().size();
-    if (const auto& [cap, isHole, place] = _caps.back(); !cap.empty()) {
-        _closed = cap;
-        const float planes = static_cast<float>(cap.size());
-        _view.closing = {isHole ? -planes : planes, 0, 0, 0};
+    if (const CutStack::Cap& cap = _caps.back(); !cap.planes.empty()) {
+        if (cap.planes.size() > 1)
+            _closed.push_back(cap.front);
+        _closed.insert(_closed.end(), cap.planes.begin(), cap.planes.end());
+        _view.closing = {static_cast<float>(_closed.size()), 0, 0, 0};
         if (_painter.OutlinesCaps()) { // their rims too, as far as solids on top leave them
-            _closed.insert(_closed.end(), cap.begin(), cap.end());
-            _view.closing[1] = planes;
+            _closed.insert(_closed.end(), cap.rims.begin(), cap.rims.end());
+            _view.closing[1] = static_cast<float>(cap.planes.size());
         }
+        if (cap.planes.size() > 1)
+            _closed.insert(_closed.end(), cap.corners.begin(), cap.corners.end());
         return;
     }
     const std::vector<CutPlane>& planes = _cuts.GetPlanes();
@@ -713,10 +740,10 @@ void PassDrawing::FindClosed()
     for (std::size_t i = 0; i < planes.size(); ++i)
         if (!planes[i].isOfOuter && !_faces[i].faces.empty() &&
             (isOpen || !CutStack::HasCap(_faces[i], _view.IsPerspective(), _stream == Glass)))
-            _closed.push_back(planes[i].plane);
+            _closed.insert(_closed.end(), {planes[i].plane, _faces[i].FindStrip()});
     if (!isOpen)
         _closedEdges = FindEdges(planes, _faces, _view.projection);
-    _view.closing = {0, static_cast<float>(_closed.size()), static_cast<float>(_closedEdges.size()), 0};
+    _view.closing = {0, static_cast<float>(_closed.size() / 2), static_cast<float>(_closedEdges.size()), 0};
     for (const CutEdge& edge : _closedEdges)
         _closed.insert(_closed.end(), {edge.from, edge.to, edge.first, edge.second});
 }

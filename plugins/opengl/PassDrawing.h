@@ -91,9 +91,9 @@ public:
                                   const std::function<void()>& drawGlass);
     bool DrawsMarksAlone() const { return _painter.ShowsMarksAlone(); }
     void HideByPictures(CallDrawer::Pictures pictures) { _pictures = pictures; } ///< in streams that begin now
-    void ShowPicturesAlone(bool on);                        ///< of this stream, in the depths too
+    void ShowPicturesAlone(bool on);                                             ///< of this stream, in the depths too
     // Whether surfaces of the scene step back together, before something lies on them; see Picture. Or at once, each for itself
-    void StepLater(bool on) { _stepsLater = on; }       ///< in this view
+    void StepLater(bool on) { _stepsLater = on; } ///< in this view
     /// Of this stream; call it before the first one. What was there may belong to other views.
     void NoteSteps(Picture& picture, ScreenQuad& quad, bool isOverOthers);
     /// The same for what lies on them. For edges that hide under faces, depths are open until the stream ends: see Picture.
@@ -136,12 +136,12 @@ public:
     void CloseCut();
 
     void BeginSolid(std::uint32_t key, bool isHighlighted); ///< of CutOrder; one that isn't kept on the card
-    std::uint32_t CountSolids(std::uint32_t count) ///< that come now; answers the number of the first
+    std::uint32_t CountSolids(std::uint32_t count)          ///< that come now; answers the number of the first
     {
         return std::exchange(_solidCount, _solidCount + count);
     }
-    std::uint32_t GetCutOrder() const { return _cutOrder; }          ///< its own
-    std::uint32_t GetCutColour(std::uint32_t ofFace);                ///< that of its first face, for all of them …
+    std::uint32_t GetCutOrder() const { return _cutOrder; } ///< its own
+    std::uint32_t GetCutColour(std::uint32_t ofFace);       ///< that of its first face, for all of them …
     /// … or this one. Without faces the border has the colour of the lines.
     void SetCutColour(std::uint32_t colour)
     {
@@ -188,6 +188,8 @@ private:
     bool ShowsLinesAlone() const { return GetCapLines() == Painter::CapLines::Alone; }
     bool AwaitsSteps(const Picture& picture) const;
     bool AreCapLinesBlack() const { return !ShowsLinesAlone() && !_doColoursTellParts; }
+    void FindCaps();
+    CapPainter::Faces GetCapFaces() const; ///< of the one that is drawn now
     void BeginCap();
     void CountSolidsAnew();
     View::Four GetPlaneInEye(const double* plane) const;
@@ -207,16 +209,16 @@ private:
     Planes _framePlanes;
     CutStack _cuts;
     std::vector<CutLevel> _cutLevels;
-    std::vector<CutStack::Cap> _caps; ///< that are still to be drawn, the last one now. Empty: lines that have none
-    std::vector<CutFaces> _faces;     ///< of all planes of the cuts, while one is being closed
-    std::vector<View::Four> _closed;  ///< what the view tells of the last one
+    std::vector<CutStack::Cap> _caps;  ///< that are still to be drawn, the last one now. Empty: lines that have none
+    std::vector<CutFaces> _faces;      ///< of all planes of the cuts, while one is being closed
+    std::vector<View::Four> _closed;   ///< what the view tells of the last one
     std::vector<CutEdge> _closedEdges; ///< the same
-    std::size_t _closedNodes = 0;     ///< of the cut to which it belongs, and those round it
+    std::size_t _closedNodes = 0;      ///< of the cut to which it belongs, and those round it
     struct ClosedCut
     {
         std::vector<CutNode> nodes;
         std::vector<View::Four> planes;
-        int stream;
+        int layer, stream;
     };
     CapPainter::Former FindFormer(const ClosedCut& now) const;
     std::vector<ClosedCut> _closedCuts; ///< of the view: what lies on top is known of them

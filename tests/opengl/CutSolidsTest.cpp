@@ -470,6 +470,32 @@ TEST(CutSolids, HaveNoLinesInCurvedCuts)
     scene->Destroy();
 }
 
+/// What the cut keeps elsewhere is empty, and one looks through several waves of it.
+TEST(CutSolids, AreClosedBehindOtherFacesOfTheCut)
+{
+    const auto draw = [](bool hasOthers, int edges) {
+        constexpr int Pieces = 56;
+        constexpr float Half = 7, WidthOfBox = 1.5f;
+        std::vector<float> points;
+        for (int i = 0; i <= Pieces; ++i)
+            if (const float x = 2 * Half * i / Pieces - Half; hasOthers || std::abs(x) < WidthOfBox)
+                points.insert(points.end(), {x, std::sin(3 * x), 0});
+        auto* const scene = new QRT3DFilterBagRep;
+        scene->AddFilter(Cut(std::vector{MakeProfile(points, {0, 0, 1})}).Get());
+        QRT3DRep* const box = Boxes::MakePackedBoxOf({0.2f, 1, 1});
+        box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+        scene->AddChild(*box);
+        const Pixels pixels = Draw(*scene, {1, -0.4f, -0.2f}, QRTParallelProjection, edges);
+        scene->Destroy();
+        return pixels;
+    };
+    for (const int edges : {0, int{QRTViewMode::Edges}}) {
+        const Pixels pixels = draw(true, edges);
+        EXPECT_TRUE(IsBox(pixels, Size / 2, Size / 2)) << edges;
+        EXPECT_EQ(pixels, draw(false, edges)) << edges;
+    }
+}
+
 TEST(CutSolids, AreClosedAsQuicklyInCurvedCuts)
 {
     const auto measure = [](int pieces) {

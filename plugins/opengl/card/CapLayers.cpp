@@ -116,6 +116,8 @@ void CapLayers::Make(Target target)
         add(layer.depths, GL_DEPTH_COMPONENT32F, GL_DEPTH_COMPONENT, GL_DEPTH_ATTACHMENT);
     if (target == Colours || target == Lines)
         add(layer.colours, GL_RGBA8, GL_RGBA, GL_COLOR_ATTACHMENT0);
+    if (target == Planes)
+        add(layer.colours, GL_R32F, GL_RED, GL_COLOR_ATTACHMENT0);
     if (target == Crowds) {
         add(layer.colours, GL_RG32F, GL_RG, GL_COLOR_ATTACHMENT0);
         glBindFramebuffer(GL_FRAMEBUFFER, Get(Counts).frame);
@@ -161,7 +163,7 @@ CapLayers::Drawing::Drawing(const CapLayers& layers, Target target, const PixelR
         glDepthMask(GL_FALSE);
     if (target != Lines)
         glEnable(GL_DEPTH_CLAMP); // what lies behind all that is seen counts too
-    if (target == Counts || target == Edges)
+    if (target == Counts || target == Edges || target == Planes)
         return;
     glActiveTexture(GL_TEXTURE0 + SumTextureUnit);
     if (target == Colours)

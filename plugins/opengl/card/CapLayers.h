@@ -3,6 +3,8 @@
 #include "opengl/card/KeptState.h"
 #include "opengl/card/View.h"
 
+#include <utility>
+
 namespace QRTInternal {
 
 /// Pictures of their own, in which one finds out what shows where cuts end solids: see CapPainter. They are made when they are
@@ -10,7 +12,7 @@ namespace QRTInternal {
 class CapLayers
 {
 public:
-    enum Target { Counts, Crowds, Colours, Edges, Lines, TargetCount };
+    enum Target { Counts, Crowds, Colours, Edges, Lines, Planes, PlanesBehind, TargetCount };
 
     CapLayers() = default;
     ~CapLayers() { Delete(); }
@@ -33,7 +35,8 @@ public:
     void CopyColours(int cap); ///< of another one, with their depths
     void ForgetColours();      ///< of solids; their depths stay
     void ForgetLines();        ///< of all samples
-    int CountLines() const;    ///< the first samples have them
+    void TurnPlanes() { std::swap(Get(Planes), Get(PlanesBehind)); }
+    int CountLines() const; ///< the first samples have them
     bool IsOpen(Target target) const { return Get(target).isOpen; }
     const PixelRectangle& GetUsed(Target target) const { return Get(target).used; } ///< elsewhere it is clear
 

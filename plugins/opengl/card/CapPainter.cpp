@@ -1,6 +1,7 @@
 #include "opengl/card/CapPainter.h"
 
 #include "opengl/card/CapTexts.h"
+#include "opengl/card/Count.h"
 
 #include <cmath>
 
@@ -41,14 +42,55 @@ CapPainter::~CapPainter()
     glDeleteVertexArrays(1, &_arrays);
 }
 
-void CapPainter::Begin(std::uint32_t viewKind, const View& view, int sample, const Former& former)
+void CapPainter::Resize(const View& view)
 {
     _layers.Resize(static_cast<int>(view.corner[0] + view.target[0]),
                    static_cast<int>(view.corner[1] + view.target[1]));
+}
+
+int CapPainter::CountLayers(std::uint32_t viewKind, const View& view, const Faces& faces)
+{
+    Resize(view);
+    int count = 0;
+    while (DrawLayer(viewKind, faces, count, true))
+        ++count;
+    return count;
+}
+
+/// Which plane is the next one towards the eye, pixel by pixel. False: nobody asks, or there is none.
+bool CapPainter::DrawLayer(std::uint32_t viewKind, const Faces& faces, int layer, bool isAsked)
+{
+    constexpr int Rounding = 2;
+    const PixelRectangle part = faces.place.Widen(Rounding) & _layers.GetWhole();
+    _layer = layer;
+    _layers.TurnPlanes();
+    _layers.Forget(CapLayers::Planes);
+    _layers.Open(CapLayers::Planes, part);
+    bool isThere = false;
+    {
+        const CapLayers::Drawing drawing(_layers, CapLayers::Planes, part);
+        const Program& program = Use(viewKind, CapTexts::Corners, CapTexts::Planes);
+        glActiveTexture(GL_TEXTURE0 + EdgeTextureUnit);
+        glBindTexture(GL_TEXTURE_2D, layer > 0 ? _layers.GetColours(CapLayers::PlanesBehind) : 0);
+        glUniform1i(program.GetPlace("isFarthest"), layer == 0);
+        const auto draw = [&] { DrawPoints(GL_TRIANGLES, faces.corners); };
+        if (isAsked)
+            isThere = Count(GL_ANY_SAMPLES_PASSED, draw) > 0;
+        else
+            draw();
+    }
+    glBindTexture(GL_TEXTURE_2D, _layers.GetColours(CapLayers::Planes));
+    return isThere;
+}
+
+void CapPainter::Begin(std::uint32_t viewKind, const View& view, int sample, const Former& former, const Faces& faces)
+{
+    Resize(view);
+    const bool isNext = faces.layer == _layer + 1 && sample == _layers.GetSample();
     _layers.SetSample(sample);
     _layers.SetCap(former.place);
     _layers.Forget(CapLayers::Counts);
-    _planes = static_cast<int>(std::abs(view.closing[0]));
+    _planes = static_cast<int>(view.closing[0]);
     _rims = static_cast<int>(view.closing[1]);
     _edges = static_cast<int>(view.closing[2]);
     _place = {};
@@ -66,6 +108,8 @@ void CapPainter::Begin(std::uint32_t viewKind, const View& view, int sample, con
     }
     if (_edges > 0)
         DrawEdges(viewKind);
+    for (int layer = isNext ? faces.layer : 0; faces.corners > 0 && layer <= faces.layer; ++layer)
+        DrawLayer(viewKind, faces, layer, false);
 }
 
 /// Before cuts within this one take a part of them.
@@ -101,8 +145,8 @@ std::vector<CapPainter::Step> CapPainter::GetSteps() const
     if (_edges > 0)
         steps = {{CapLayers::Counts, ProgramKind::CapCount | ProgramKind::AtEdges},
                  {CapLayers::Colours, ProgramKind::CapColour | ProgramKind::Unlit | ProgramKind::AtEdges}};
-    for (int rim = 0; rim < _rims; rim += ProgramKind::RimsAtOnce)
-        steps.push_back({CapLayers::Lines, ProgramKind::Rims, rim});
+    if (_rims > 0)
+        steps.push_back({CapLayers::Lines, ProgramKind::Rims, _rims});
     return steps;
 }
 
@@ -146,19 +190,14 @@ bool CapPainter::AreMany()
 {
     const CapLayers::Drawing drawing(_layers, _crowd ? CapLayers::Crowds : CapLayers::Colours, _place);
     glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
-    GLuint query, areAny = 0;
-    glGenQueries(1, &query);
-    glBeginQuery(GL_ANY_SAMPLES_PASSED, query);
-    if (_crowd) {
-        DrawOrder(_crowd->counted, true);
-    } else {
-        glDisable(GL_DEPTH_TEST);
-        DrawCrowds();
-    }
-    glEndQuery(GL_ANY_SAMPLES_PASSED);
-    glGetQueryObjectuiv(query, GL_QUERY_RESULT, &areAny);
-    glDeleteQueries(1, &query);
-    return areAny != 0;
+    return Count(GL_ANY_SAMPLES_PASSED, [this] {
+               if (_crowd) {
+                   DrawOrder(_crowd->counted, true);
+               } else {
+                   glDisable(GL_DEPTH_TEST);
+                   DrawCrowds();
+               }
+           }) > 0;
 }
 
 void CapPainter::MarkCrowds()
@@ -291,6 +330,7 @@ const Program& CapPainter::Use(std::uint32_t viewKind, const char* vertexText, c
         glUniform1i(program.GetPlace("lines"), LineColours);
         glUniform1i(program.GetPlace("depths"), LineDepths);
         glUniform1i(program.GetPlace("edgeDepths"), EdgeTextureUnit);
+        glUniform1i(program.GetPlace("capPlanes"), EdgeTextureUnit);
     }
     glUseProgram(program.GetName());
     const GLuint textures[UnitCount] = {_layers.GetColours(CapLayers::Counts), _layers.GetColours(CapLayers::Colours),

@@ -14,9 +14,10 @@
 namespace QRTInternal {
 
 /// Closes solids where planes cut them. All that lies beyond the planes is drawn twice into pictures of their own: once to
-/// count, for each pixel, backs less fronts, which tells how many solids hold the point where the last plane is passed, and by
-/// sums of their numbers also which ones; and once for the colour of the one that lies on top, see CutOrder. Then the planes are
-/// drawn where they stand between removed and kept space.
+/// count, for each pixel, backs less fronts, which tells how many solids hold the point where the plane is passed, and by sums of
+/// their numbers also which ones; and once for the colour of the one that lies on top, see CutOrder. Then the planes are drawn where
+/// they stand between removed and kept space. Where there are several a picture tells which one each pixel shows. So two passes do for
+/// any number of them, as long as they don't hide one another.
 ///
 /// The sums tell seven solids apart. Where more of them overlap, they are counted again by the bits of their order, the
 /// highest ones first, until one knows the smallest ones, which are enough.
@@ -40,8 +41,17 @@ public:
         int place = 0;      ///< see CapLayers::SetCap
         int copied = place; ///< the place of the former one, which stays as it is when that differs
     };
+    /// In which solids end.
+    struct Faces
+    {
+        PixelRectangle place; ///< in the picture
+        /// Of triangles that make them up, behind all else that is closed, where several planes have some. Then sights may meet
+        /// several of them, and one layer is closed at once.
+        int corners = 0, layer = 0;
+    };
+    int CountLayers(std::uint32_t viewKind, const View& view, const Faces& faces);
     /// For a sample of the picture that is drawn into; the view shows it in the middle of each pixel.
-    void Begin(std::uint32_t viewKind, const View& view, int sample, const Former& former);
+    void Begin(std::uint32_t viewKind, const View& view, int sample, const Former& former, const Faces& faces);
     /// Before some are drawn. Nothing is seen of them elsewhere. Where none come there is nothing to close.
     void Expect(const PixelRectangle& place, bool haveFaces, bool haveLines);
 
@@ -49,8 +59,8 @@ public:
     struct Step
     {
         CapLayers::Target target;
-        std::uint32_t kind; ///< of program
-        int firstRim = 0;
+        std::uint32_t kind;   ///< of program
+        int rims = 0;         ///< how many planes have some
         OrderBits order = {}; ///< of crowds
     };
     std::vector<Step> GetSteps() const;
@@ -79,7 +89,9 @@ public:
     void ForgetOutlines() { _layers.ForgetLines(); }
 
 private:
+    void Resize(const View& view);
     void DrawEdges(std::uint32_t viewKind);
+    bool DrawLayer(std::uint32_t viewKind, const Faces& faces, int layer, bool isAsked);
     const Program& UseCap(std::uint32_t viewKind, const View& view, const Surface& surface);
     void DrawCap(std::uint32_t viewKind, const View& view, const Surface& surface);
     void DrawEdgeLines(const Surface& surface);
@@ -92,10 +104,11 @@ private:
     void DrawSample(); ///< the whole of it
 
     CapLayers _layers;
-    int _planes = 0, _rims = 0, _edges = 0; ///< of the cap, see View
-    PixelRectangle _place;                  ///< of all solids that are closed now
+    int _planes = 0, _rims = 0, _edges = 0;       ///< of the cap, see View
+    int _layer = 0;                               ///< of its faces, that was drawn last
+    PixelRectangle _place;                        ///< of all solids that are closed now
     bool _areSomeDrawn[CapLayers::MostCaps] = {}; ///< solids on top, which have no colours here
-    std::optional<OrderBits> _crowd;        ///< how solids were counted last. Nothing: all of them by their sums
+    std::optional<OrderBits> _crowd;              ///< how solids were counted last. Nothing: all of them by their sums
     GLuint _arrays = 0;
     std::map<std::pair<std::uint32_t, const char*>, Program> _programs; ///< by their text for pixels
 };

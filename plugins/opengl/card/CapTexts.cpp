@@ -18,6 +18,42 @@ void main()                              // one triangle that covers the view
 }
 )";
 
+const char* const CapTexts::Corners = R"(
+uniform samplerBuffer cuts;
+flat out float number;
+
+void main()
+{
+    vec4 place = texelFetch(cuts, GetFirstEdge() + gl_VertexID); // a cap has no edges
+    gl_Position = projection * vec4(place.xyz, 1);
+    number = place.w;
+}
+)";
+
+/// The farthest ones that lie before those of the layer behind; more than a hair, since two may cover the pixel where they meet.
+const char* const CapTexts::Planes = R"(
+uniform int isFarthest;
+flat in float number;
+out float result;
+
+void main()
+{
+    const float Hair = 1e-4;
+    vec4 plane = texelFetch(cuts, 2 * int(counts.z) + int(number));
+    vec3 place = FindOnPlane(plane, gl_FragCoord.xy);
+    if (isFarthest == 0) {
+        vec4 behind = GetCapPlane(ivec2(gl_FragCoord.xy));
+        vec3 there = FindOnPlane(behind, gl_FragCoord.xy);
+        float apart = min(abs(dot(behind, vec4(place, 1))), abs(dot(plane, vec4(there, 1))));
+        if (behind == vec4(0) || place.z <= there.z || apart < Hair * length(place))
+            discard;
+    }
+    vec4 seen = projection * vec4(place, 1);
+    gl_FragDepth = 0.5 - 0.5 * seen.z / seen.w;
+    result = number;
+}
+)";
+
 const char* const CapTexts::Cap = R"(
 uniform sampler2DArray sums;
 uniform sampler2D colours;
@@ -66,8 +102,10 @@ void main()
     result = texelFetch(colours, pixel, 0); // as the plane is lit there
     if (result.a < leastOpacity)
         discard;
-    float part;
-    vec4 plane = FindCap(from, way, part);
+    vec4 plane = GetCapPlane(ivec2(gl_FragCoord.xy));
+    if (plane == vec4(0))
+        discard;
+    float part = -dot(plane, vec4(from, 1)) / dot(plane.xyz, way);
     vec3 place = from + way * part;
     float depth = GetDepth(place);
     if (!(part >= 0 && depth <= 1))
@@ -152,7 +190,7 @@ vec4 FindEnd(int end)
 
 void main()
 {
-    int edge = 2 * int(counts.z) + CountCapPlanes() + int(closing.y) + gl_VertexID / 2 * 4;
+    int edge = GetFirstEdge() + gl_VertexID / 2 * 4;
     eye = texelFetch(cuts, edge + gl_VertexID % 2).xyz;
     first = texelFetch(cuts, edge + 2);
     second = texelFetch(cuts, edge + 3);

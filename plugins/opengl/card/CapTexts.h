@@ -8,11 +8,13 @@ struct CapTexts
     // For vertices
     static const char* const View;
     static const char* const EdgeEnds;
+    static const char* const Corners;
     // For pixels
     static const char* const Crowds;
     static const char* const Order;
     static const char* const Nothing;
     static const char* const Cap;
+    static const char* const Planes;
     static const char* const Edges;
     static const char* const EdgeLines;
     static const char* const Lines;

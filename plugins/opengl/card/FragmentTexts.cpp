@@ -53,13 +53,6 @@ uniform sampler2D edgeDepths;
 float hairOfEdge;                        // the line may miss the pixel's middle by half a one
 #endif
 
-vec3 FindPlace(vec2 pixel, float z)      // that is seen there
-{
-    vec2 seen = (pixel - corner.xy) / target.xy * 2 - 1;
-    vec2 place = seen * (projection[2][3] * z + projection[3][3]) - projection[2].xy * z - projection[3].xy;
-    return vec3(place / vec2(projection[0][0], projection[1][1]), z);
-}
-
 vec3 FindPlaceAt(vec2 pixel, float depth)
 {
     depth = depth * 2 - 1;

@@ -159,7 +159,7 @@ layout(triangles) in;
 layout(line_strip, max_vertices = RimEnds) out;
 
 uniform samplerBuffer cuts;
-uniform int firstRim;
+uniform int firstRim;                    // of the triangle
 uniform int areOnFaces;                  // else lines are all that shows
 uniform float isClosed;
 in OnePoint ends[];
@@ -298,6 +298,27 @@ void DrawLine(vec3 heights, float hair, vec3 normal, vec3 lie, vec3 sight)
     EndPrimitive();
 }
 
+vec3 Measure(vec4 plane)                 // how high the corners lie above it
+{
+    return vec3(dot(plane, vec4(ends[0].eye, 1)), dot(plane, vec4(ends[1].eye, 1)), dot(plane, vec4(ends[2].eye, 1)));
+}
+
+bool IsBeyond(vec3 heights, float reach)
+{
+    return all(greaterThan(heights, vec3(reach))) || all(lessThan(heights, vec3(-reach)));
+}
+
+/// The next plane whose faces may cut the triangle; then there may be none. Software renderers go through all the text in a loop as
+/// often as any triangle of a group needs it: so the long one below has only planes that matter.
+int FindRim(int rim, float hair)
+{
+    bool isThere = false;
+    while (!isThere && ++rim < int(closing.y))
+        isThere = !IsBeyond(Measure(texelFetch(cuts, GetFirstRim() + 2 * rim)), hair) &&
+                  !IsBeyond(Measure(texelFetch(cuts, GetFirstRim() + 2 * rim + 1)), 1.0);
+    return rim;
+}
+
 /// A round cut takes all of the triangle, or none.
 bool IsFarFromRoundCut()
 {
@@ -316,10 +337,13 @@ void main()
         normal = lie * turn[0];
     vec3 sight = GetSight(ends[0].eye);
     float hair = 4e-6 * length(ends[0].eye);
-    int end = min(firstRim + RimsAtOnce, int(closing.y));
-    for (int rim = firstRim; rim < end; ++rim) {
-        vec4 plane = texelFetch(cuts, 2 * int(counts.z) + CountCapPlanes() + rim);
-        vec3 heights = vec3(dot(plane, vec4(ends[0].eye, 1)), dot(plane, vec4(ends[1].eye, 1)), dot(plane, vec4(ends[2].eye, 1)));
+    int rim = -1;
+    for (int i = 0; i <= firstRim; ++i)
+        rim = FindRim(rim, hair);
+    for (int i = 0; i < RimsAtOnce && rim < int(closing.y); ++i) {
+        vec4 plane = texelFetch(cuts, GetFirstRim() + 2 * rim);
+        vec3 heights = Measure(plane);
+        rim = FindRim(rim, hair);
         if (all(greaterThanEqual(heights, vec3(-hair)))) { // cuts may keep that side, and what only touches the plane ends there
             plane = -plane;
             heights = -heights;

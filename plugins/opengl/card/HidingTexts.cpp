@@ -9,6 +9,7 @@ namespace {
 /// Planes, cuts and fences.
 const char* const CutText = R"(
 uniform samplerBuffer cuts;              // two texels a node: see CutNode. Then what is being closed: see View
+uniform sampler2D capPlanes;             // by number, where there are several
 float nearestBorder = 1e38;              // of all that places were compared with
 float leeway = 4e-6;                     // faces that lie in a plane stay, whole
 #ifdef Fenced
@@ -86,34 +87,37 @@ bool IsCutOff(vec3 place)
     return false;
 }
 
-/// Where a way from a place into the picture leaves the last of the cap's planes behind, or the first one round a hole; in parts of
-/// the way.
-vec4 FindCap(vec3 place, vec3 way, out float part)
+vec3 FindPlace(vec2 pixel, float z)      // that is seen there
 {
-    vec4 found = vec4(0);
-    float side = sign(closing.x), farthest = -1e38;
-    int i = 0;
-    do {
-        vec4 plane = texelFetch(cuts, 2 * int(counts.z) + i);
-        float along = dot(plane.xyz, way), at = -side * dot(plane, vec4(place, 1)) / along;
-        if (at > farthest && (side > 0 || along < 0)) {
-            farthest = at;
-            found = plane;
-        }
-    } while (++i < CountCapPlanes());
-    part = side * farthest;
-    return found;
+    vec2 seen = (pixel - corner.xy) / target.xy * 2 - 1;
+    vec2 place = seen * (projection[2][3] * z + projection[3][3]) - projection[2].xy * z - projection[3].xy;
+    return vec3(place / vec2(projection[0][0], projection[1][1]), z);
+}
+
+/// In which solids end that are seen in this pixel; 0: there is none. Where two meet neither may cover it.
+vec4 GetCapPlane(ivec2 pixel)
+{
+    if (CountCapPlanes() <= 1)
+        return CountCapPlanes() == 1 ? texelFetch(cuts, 2 * int(counts.z)) : vec4(0);
+    ivec2 next = min(pixel + 1, textureSize(capPlanes, 0) - 1);
+    float number = texelFetch(capPlanes, pixel, 0).r;
+    if (number == 0)
+        number = max(texelFetch(capPlanes, ivec2(next.x, pixel.y), 0).r, texelFetch(capPlanes, ivec2(pixel.x, next.y), 0).r);
+    return number == 0 ? vec4(0) : texelFetch(cuts, 2 * int(counts.z) + int(number));
+}
+
+/// Where one sees it.
+vec3 FindOnPlane(vec4 plane, vec2 pixel)
+{
+    vec3 ahead = FindPlace(pixel, -1.0), way = projection[2][3] == 0 ? vec3(0, 0, -1) : ahead;
+    return ahead - way * (dot(plane, vec4(ahead, 1)) / dot(plane.xyz, way));
 }
 
 /// The cap covers walls up to where they end, though that be a hair off: backs count before it too, and fronts only well behind.
 bool IsBeforeCap(vec3 place, bool isBack)
 {
-    float hair = (isBack ? 6e-6 : -6e-6) * length(place), side = sign(closing.x), farthest = -1e38;
-    int i = 0;
-    do
-        farthest = max(farthest, side * dot(texelFetch(cuts, 2 * int(counts.z) + i), vec4(place, 1)));
-    while (++i < CountCapPlanes());
-    return side * farthest > hair;
+    vec4 plane = GetCapPlane(ivec2(gl_FragCoord.xy));
+    return plane == vec4(0) || dot(plane, vec4(place, 1)) > (isBack ? 6e-6 : -6e-6) * length(place);
 }
 )";
 

@@ -43,8 +43,9 @@ public:
     void ShowInstead(std::uint32_t kind);
 
     // What is drawn between them serves to close solids at the view's planes, and is not seen itself.
-    void BeginCap(const CapPainter::Former& former, const PixelRectangle& place); ///< where in the picture it may show
-    bool EndCap();              ///< false: there was too much of it. It is wanted once more, up to the next EndCap
+    void BeginCap(const CapPainter::Former& former, const CapPainter::Faces& faces);
+    int CountCapLayers(const CapPainter::Faces& faces); ///< of a cap that the view has
+    bool EndCap(); ///< false: there was too much of it. It is wanted once more, up to the next EndCap
     /// Where in the picture that is seen which stays on the card; all else may lie anywhere.
     void ExpectInCap(const PixelRectangle& place) { _cap.place = _cap.place | place; }
     const PixelRectangle& GetCapPlace() const { return _cap.place; }
@@ -70,7 +71,7 @@ public:
     /// Other lines: faces hide them, though these step back, or have in the depths. Up to the next ShowFaceDepths.
     /// The steps that they have taken since: where steep faces end they are open, see Picture::StepBack. Else 0.
     void HideUnderFaces(GLuint depths, bool areAmongEdges, bool haveStepped, bool haveCaps, GLuint openSteps);
-    void AwaitSteps(GLuint steps);      ///< of surfaces: what is drawn now lies on them, and comes as much nearer
+    void AwaitSteps(GLuint steps); ///< of surfaces: what is drawn now lies on them, and comes as much nearer
     void HideBodyLines(Picture* picture, ScreenQuad* quad) ///< … by the faces in it. Null: no more
     {
         _picture = picture;
@@ -103,13 +104,13 @@ public:
     {
         return _manner.pictures == CallDrawer::Pictures::OpaqueAlone || _manner.pictures == CallDrawer::Pictures::First;
     }
-    void KeepMarksOnTop(bool on);    ///< they hide what is drawn later, such as highlights
+    void KeepMarksOnTop(bool on); ///< they hide what is drawn later, such as highlights
     void ShowMarks(CallDrawer::Marks marks);
     bool ShowsMarksWithAll() const { return _manner.marks == CallDrawer::Marks::WithAll; }
     bool ShowsMarksAlone() const { return _manner.marks == CallDrawer::Marks::Alone; }
     void TellFaces(bool on);          ///< from lines, in the stencil: see CallDrawer
     void StandOnGlass(GLuint depths); ///< … or on faces: those that both have together. 0: no more
-    void CoverBlurredLines(bool on); ///< by those that are drawn now; see Picture::IsMean
+    void CoverBlurredLines(bool on);  ///< by those that are drawn now; see Picture::IsMean
 
     std::uint32_t GetRound() const { return _round; }
     void MakeRoom(); ///< to be called before the numbers of a shape are asked for: may flush
@@ -155,7 +156,7 @@ private:
     void Change(Value& manner, Value value);
     void BeginCapSample();
     void UseFaceDepths(GLuint depths, std::uint32_t outlineKind, std::uint32_t lineKind, bool areUnderMarks);
-    void OpenEnds(GLuint steps);       ///< 0: no more
+    void OpenEnds(GLuint steps); ///< 0: no more
     static void BindSteps(GLuint steps);
     std::uint32_t GetViewKind() const; ///< the bits of ProgramKind that follow from the view
     template <class Row>
@@ -183,12 +184,12 @@ private:
     float _capLineWidth = 1;
     CallDrawer::Manner _manner;
     bool _doPicturesStepLater = false;
-    bool _hasPictures = false;   ///< see ForgetPictures
-    bool _isInTruePlace = false; ///< what the view brings a hair nearer
-    bool _areEndsOpen = false;   ///< of steep faces
-    bool _knowsGlass = false;    ///< the marks that come now do
-    Picture* _picture = nullptr; ///< whose faces hide the lines of thin bodies
-    ScreenQuad* _quad = nullptr; ///< … and what copies their depths
+    bool _hasPictures = false;    ///< see ForgetPictures
+    bool _isInTruePlace = false;  ///< what the view brings a hair nearer
+    bool _areEndsOpen = false;    ///< of steep faces
+    bool _knowsGlass = false;     ///< the marks that come now do
+    Picture* _picture = nullptr;  ///< whose faces hide the lines of thin bodies
+    ScreenQuad* _quad = nullptr;  ///< … and what copies their depths
     NearestDepths _nearestDepths; ///< … before which thin bodies need no test
     GLuint _bodyLinePixels = 0;   ///< a query: how many they had when they were drawn last
     bool _countsBodyLines = false;
@@ -210,7 +211,7 @@ private:
         CapPainter::Former former;
         int sample = 0, samples = 1;                  ///< of a smooth picture, each by itself
         PixelRectangle place;                         ///< see ExpectInCap
-        PixelRectangle ofFaces;                       ///< in which they end
+        CapPainter::Faces faces;                      ///< in which they end
         float lineWidth = 1;                          ///< of its widest lines
         CapLayers::Target target = CapLayers::Counts; ///< into which its content is drawn now
         std::optional<CapPainter::Step> crowd;        ///< … where that is counted

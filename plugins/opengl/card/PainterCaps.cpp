@@ -1,3 +1,4 @@
+#include "opengl/card/Count.h"
 #include "opengl/card/LineDepths.h"
 #include "opengl/card/Painter.h"
 
@@ -9,7 +10,14 @@
 
 namespace QRTInternal {
 
-void Painter::BeginCap(const CapPainter::Former& former, const PixelRectangle& place)
+int Painter::CountCapLayers(const CapPainter::Faces& faces)
+{
+    Flush();
+    UploadView();
+    return _capPainter.CountLayers(GetViewKind(), _view, faces);
+}
+
+void Painter::BeginCap(const CapPainter::Former& former, const CapPainter::Faces& faces)
 {
     Flush();
     GLint samples = 0;
@@ -17,7 +25,7 @@ void Painter::BeginCap(const CapPainter::Former& former, const PixelRectangle& p
     _cap = {};
     _cap.samples = std::max(samples, 1);
     _cap.former = former;
-    _cap.ofFaces = place;
+    _cap.faces = faces;
     BeginCapSample();
 }
 
@@ -31,7 +39,7 @@ void Painter::BeginCapSample()
         _viewChanged = true;
     }
     UploadView();
-    _capPainter.Begin(GetViewKind(), _view, _cap.sample, _cap.former);
+    _capPainter.Begin(GetViewKind(), _view, _cap.sample, _cap.former, _cap.faces);
     _manner.isCapping = true;
     _cap.target = CapLayers::Counts;
     _cap.crowd.reset();
@@ -98,7 +106,7 @@ void Painter::DrawForCap()
 {
     _cap.isBegun = true;
     if (std::ranges::none_of(_calls.GetAll(), [this](const Call& call) { return _drawer.IsSurface(call); }))
-        return;                                                      // lines alone, as those of a highlighted part
+        return; // lines alone, as those of a highlighted part
     _cap.hasGaps |= _manner.showsColours == (_capLines == CapLines::Alone); // unlike most of that view
     _cap.hasPictures |=
         _manner.pictures != CallDrawer::Pictures::Whole && !_manner.shownInstead &&
@@ -129,7 +137,7 @@ PixelRectangle Painter::FindCapPlace()
     const auto isAnywhere = [](const Call& call) {
         return call.kind == Call::Instances || (call.kind == Call::Cut && !call.cut.empty());
     };
-    const PixelRectangle faces = _cap.ofFaces.Widen(border);
+    const PixelRectangle faces = _cap.faces.place.Widen(border);
     return std::ranges::any_of(_calls.GetAll(), isAnywhere) ? faces : faces & _cap.place.Widen(border);
 }
 
@@ -154,10 +162,19 @@ void Painter::DrawForCap(const CapPainter::Step& step)
         glBlendFunc(GL_ZERO, GL_ZERO);
     }
     const bool isColoured = _capLines == CapLines::Alone && _manner.showsColours;
-    _drawer.Forget();
     _drawer.SetOrder(step.order);
-    _drawer.SetRims({step.firstRim, _capLines == CapLines::OnFaces, _areCapLinesBlack || isColoured, _capLineWidth});
-    DrawCalls(step.kind);
+    GLuint areMore = 1;
+    for (int rim = 0; areMore > 0;
+         rim += ProgramKind::RimsAtOnce) { // of each triangle, which hardly any has after the first ones
+        _drawer.Forget();
+        _drawer.SetRims({rim, _capLines == CapLines::OnFaces, _areCapLinesBlack || isColoured, _capLineWidth});
+        const bool mayBeMore = step.rims > rim + ProgramKind::RimsAtOnce;
+        if (mayBeMore)
+            areMore = Count(GL_PRIMITIVES_GENERATED, [&] { DrawCalls(step.kind); });
+        else
+            DrawCalls(step.kind);
+        areMore = areMore && mayBeMore;
+    }
 }
 
 /// Step by step, as long as all of the content is here.

@@ -54,7 +54,17 @@ layout(std140) uniform View
 
 int CountCapPlanes()
 {
-    return int(abs(closing.x));
+    return int(closing.x);
+}
+
+// Where they begin in the table of cuts. See View
+int GetFirstRim()
+{
+    return 2 * int(counts.z) + CountCapPlanes();
+}
+int GetFirstEdge()
+{
+    return GetFirstRim() + 2 * int(closing.y);
 }
 
 vec3 GetSight(vec3 place)                // the way on which one sees it
@@ -139,10 +149,7 @@ float FindRoomBeforeCut(vec3 place, float pixel)
     const float Pixels = 4;              // lines may lack their last one
     float room = 1e-4 * length(place) + Pixels * max(pixel, 0);
 #if defined(CapCount) || defined(CapColour)
-    float before = dot(texelFetch(cuts, 2 * int(counts.z)), vec4(place, 1));
-    for (int i = 1; i < -int(closing.x); ++i)
-        before = min(before, dot(texelFetch(cuts, 2 * int(counts.z) + i), vec4(place, 1)));
-    return room - before;
+    return room - dot(texelFetch(cuts, 2 * int(counts.z)), vec4(place, 1));
 #endif
     if (counts.z == 0)
         return 1.0;
@@ -275,7 +282,7 @@ std::string GetShaderStart(std::uint32_t kind)
     // Cuts
     // Among the directions of rims, which end at a half; and less than a step between these
     text += "const float KeptFace = 0.75, GoneFace = 0.9, CoveredBorder = 0.03;\n";
-    text += "const float MostLineWidth = 255;\n";             // that an opacity tells
+    text += "const float MostLineWidth = 255;\n"; // that an opacity tells
     define("RimsAtOnce", ProgramKind::RimsAtOnce);
     define("RimEnds", 2 * ProgramKind::RimsAtOnce + 4); // and a face in one of the planes
     if (isCrowd)

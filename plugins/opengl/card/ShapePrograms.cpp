@@ -84,6 +84,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind, bool hasOneLight)
     glUniform1i(program.GetPlace("cuts"), CutTextureUnit);
     glUniform1i(program.GetPlace("edgeDepths"), EdgeTextureUnit);
     glUniform1i(program.GetPlace("rims"), EdgeTextureUnit);
+    glUniform1i(program.GetPlace("capPlanes"), EdgeTextureUnit);
     glUniform1i(program.GetPlace("faceDepths"), DepthTextureUnit);
     glUniform1i(program.GetPlace("steps"), StepTextureUnit);
     glUniform1i(program.GetPlace("glassDepths"), StepTextureUnit); // before which no face has stepped

@@ -35,7 +35,7 @@ float FindDirection(vec3 place)          // of the edge that runs there
 {
     float nearest = 1e38, direction = 0;
     for (int i = 0; i < int(closing.z); ++i) {
-        int edge = 2 * int(counts.z) + CountCapPlanes() + int(closing.y) + 4 * i;
+        int edge = GetFirstEdge() + 4 * i;
         vec3 from = texelFetch(cuts, edge).xyz, along = texelFetch(cuts, edge + 1).xyz - from;
         vec3 aside = place - from - along * clamp(dot(place - from, along) / max(dot(along, along), 1e-30), 0, 1);
         if (dot(aside, aside) < nearest) {
@@ -108,10 +108,9 @@ bool IsBehindCap()
     if (closing.w <= 0)
         return true;
 #endif
-    vec3 ahead = FindPlace(gl_FragCoord.xy, -1.0), way = projection[2][3] == 0 ? vec3(0, 0, -1) : ahead;
-    float back;
-    cap = FindCap(ahead, way, back).xyz;
-    onCap = ahead + way * back;
+    vec4 plane = GetCapPlane(ivec2(gl_FragCoord.xy));
+    cap = plane.xyz;
+    onCap = FindOnPlane(plane, gl_FragCoord.xy);
     vec3 hair = cap * 4e-5 * length(onCap);
     if (closing.w > 0 && IsRemovedFrom(int(closing.w), onCap - hair)) // cuts and fences within this one: is the cap inside?
         return false;
@@ -182,9 +181,10 @@ void PaintCap()
 #endif
 
 #ifdef Rims
-/// Of the first line in its place, see LineDepths; and whether another solid lies on top there.
-float GetDepthOfRim(out bool isCovered)
+/// Of the first line in its place, see LineDepths; and whether another solid lies on top there. Each layer of a cap has its own.
+float GetDepthOfRim(out bool isCovered, out bool isOfLayer)
 {
+    const float Near = 2;                // pixels
     float own = GetDepth(rimOrder), depth = gl_FragCoord.z + behind;
     if (behind > 0 && levelRule.w == 0) { // borders win also where the plane rises within the pixel; highlights cover those below
         const float Edgeways = 0.02;
@@ -192,10 +192,16 @@ float GetDepthOfRim(out bool isCovered)
         depth += GetPixelDepth() * length(cross(outwards, sight)) / max(abs(dot(outwards, sight)), Edgeways);
     }
     bool hasTops = closing.x != 0, isAmidCut = true;
+    isOfLayer = CountCapPlanes() <= 1;
     isCovered = hasTops;
     int ownCount = 0;
     for (int i = 0; i < 9 && hasTops; ++i) {
-        float top = texelFetch(tops, GetBeside(ivec2(gl_FragCoord.xy), i, tops), 0).r;
+        ivec2 pixel = GetBeside(ivec2(gl_FragCoord.xy), i, tops);
+        vec4 plane = GetCapPlane(pixel);
+        if (plane == vec4(0))
+            continue;
+        isOfLayer = isOfLayer || abs(dot(plane, vec4(point.eye, 1))) < Near * GetPixelSize(1 / gl_FragCoord.w);
+        float top = texelFetch(tops, pixel, 0).r;
         isCovered = isCovered && top < own; // touching parts have a line in common, though pixels of it show the one on top
         isAmidCut = isAmidCut && top < 0.5;
         ownCount += int(top == own);
@@ -224,8 +230,10 @@ void PaintRim()
         discard;                         // the wall that ends there goes
     if (borderLook.x != 65535 && direction < Directions && IsBetweenDashes(direction))
         discard;
-    bool isCovered, isOfGone = behind == KeptMark && isClosed != 0 && isGone == dot(normal, outwards) > 0;
-    float depth = GetDepthOfRim(isCovered);
+    bool isCovered, isOfLayer, isOfGone = behind == KeptMark && isClosed != 0 && isGone == dot(normal, outwards) > 0;
+    float depth = GetDepthOfRim(isCovered, isOfLayer);
+    if (!isOfLayer)
+        discard;
     gl_FragDepth = isOfGone ? Farthest : min(depth + (isCovered ? Covered : 0), Farthest);
     float told = isOfGone ? GoneFace : direction / (2 * Directions) + (isCovered && direction < Directions ? CoveredBorder : 0);
     result = vec4(point.colour.rgb, 1 - told); // lines are opaque, and may be dashed

@@ -172,9 +172,10 @@ struct View
     /// Of planes, of fence points, of nodes in the tree of cuts, of lights before those that only come from a direction
     /// and don't shine.
     Four counts = {0, 0, 0, 0};
-    /// Where solids are being closed. Behind the tree of cuts come so many planes of a cap, below 0 round a hole; or, for outlines,
-    /// all planes and the edges in which they meet, four texels each. Then where in the tree the cuts within this one begin, which
-    /// take a part of what is closed; 0: there are none.
+    /// Where solids are being closed. Behind the tree of cuts come so many planes of a cap, of which the first one only tells before
+    /// which plane there is nothing of it, where they are several; so many planes that have rims, each with the strip that holds its
+    /// faces, see CutFaces; or, for outlines, also edges in which planes meet, four texels each. Then where in the tree the cuts within
+    /// this one begin, which take a part of what is closed; 0: there are none. Last in the table come the corners of the cap's faces.
     Four closing = {0, 0, 0, 0};
     /// Of things: how strongly by their shine, and by themselves. Then the opacity below which surfaces aren't brighter than white.
     /// And how much farther highlighted faces stand than highlighted lines, before the division by the distance.
