@@ -14,13 +14,16 @@
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DEdgeIndicesIterator.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DGeomRep.h"
+#include "reps3d/QRTVizVertexBufferRep.h"
 #include "system/As.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace QRTInternal {
 
@@ -32,13 +35,27 @@ RegionRender::RegionRender(const QRTSupport& support, float x, float y, float ha
     list.SetMaxPickLimit(Everything);
 }
 
+namespace {
+
+/// That a view shows where the borders of its faces are.
+bool HasEdges(const QRTRep& leaf)
+{
+    if (const auto* const body = As<QRT3DGeomRep>(&leaf))
+        return body->GeomNumberOfEdges() > 0;
+    if (const auto* const custom = As<QRT3DCustomRep>(&leaf))
+        return custom->HasLines();
+    const auto* const packed = As<QRTVizVertexBufferRep>(&leaf);
+    return !packed || packed->GetSet(QRTVizEdges);
+}
+
+} // namespace
+
 // --- Reps ------------------------------------------------------------------------------------------------------------
 
 int RegionRender::DrawRepresentation(QRTRep& rep, int inside, void*& state)
 {
     _isLeaf = !rep.GetChildren();
-    const auto* const body = _isLeaf ? As<QRT3DGeomRep>(&rep) : nullptr;
-    _hasEdges = !body || body->GeomNumberOfEdges() > 0;
+    _hasEdges = !_isLeaf || HasEdges(rep);
     _isFound = _isSeen = _isWhole = false;
     return QRTPickingRender::DrawRepresentation(rep, inside, state);
 }
@@ -260,7 +277,7 @@ void RegionRender::LookAtTriangle2D(const float* a, const float* b, const float*
 // --- Primitives in space ---------------------------------------------------------------------------------------------
 
 /// Surfaces are judged by their points, and by the sides of their triangles where the region isn't convex or no edge of the
-/// body tells where they pass: round ones, and those of meshes.
+/// part tells where they pass: round ones, and those of meshes. Of these sides inside a flat surface don't count.
 void RegionRender::DrawQRTViz3DFace(QRTViz3DFace* face)
 {
     const float* const vertices = _currentVertexBuffer ? _currentVertexBuffer->GetVertices() : nullptr;
@@ -272,18 +289,40 @@ void RegionRender::DrawQRTViz3DFace(QRTViz3DFace* face)
     const auto isSame = [normals](unsigned i, unsigned j) {
         return std::equal(normals + i, normals + i + FloatsOfVertex, normals + j);
     };
+    const Sides sidesOfFlat = _hasEdges ? OnEdges : OfFlat;
     ForEachTriangle(*face, [&](unsigned i, unsigned j, unsigned k, int) {
         if (std::max({i, j, k}) < end) {
             const bool isFlat = !normals || (isSame(i, j) && isSame(i, k));
-            LookAtTriangle3D(vertices + i, vertices + j, vertices + k, isFlat && _hasEdges,
+            LookAtTriangle3D(vertices + i, vertices + j, vertices + k, isFlat ? sidesOfFlat : OfRound,
                              normals ? normals + i : face->GetNormal());
         }
         return IsSettled();
     });
+    _isFound |= !_openSides.empty();
+    _openSides.clear();
 }
 
-void RegionRender::LookAtTriangle3D(const float* a, const float* b, const float* c, bool hasEdges,
-                                    const float* outwards)
+bool RegionRender::OpenSide::IsClosedBy(const OpenSide& other) const
+{
+    constexpr float Turned = 0.001f; // a radian
+    const bool hasSameEnds = (a == other.a && b == other.b) || (a == other.b && b == other.a);
+    return hasSameEnds && (normal ^ other.normal).Length() <= Turned * (normal * other.normal);
+}
+
+/// Of a flat triangle: it counts once the face has been looked at, unless a neighbour goes on there.
+void RegionRender::LookAtSide(const float* a, const float* b, const QRTMathVectorf& normal)
+{
+    if (_wanted != InsidePiece || IsSettled())
+        return;
+    LookAtLine3D(a, b);
+    if (!std::exchange(_isFound, false))
+        return;
+    const OpenSide side{QRTMathPointf(a), QRTMathPointf(b), normal};
+    if (std::erase_if(_openSides, [&](const OpenSide& other) { return side.IsClosedBy(other); }) == 0)
+        _openSides.push_back(side);
+}
+
+void RegionRender::LookAtTriangle3D(const float* a, const float* b, const float* c, Sides sides, const float* outwards)
 {
     Corners3 corners;
     if (_isCutThrough)
@@ -299,11 +338,14 @@ void RegionRender::LookAtTriangle3D(const float* a, const float* b, const float*
     }
     for (const float* point : {a, b, c})
         LookAt3D(point);
-    if (IsConvex() && hasEdges)
+    if (IsConvex() && sides == OnEdges)
         return;
-    LookAtLine3D(a, b);
-    LookAtLine3D(b, c);
-    LookAtLine3D(c, a);
+    const QRTMathVectorf normal = (QRTMathPointf(b) - QRTMathPointf(a)) ^ (QRTMathPointf(c) - QRTMathPointf(a));
+    for (const auto& [from, to] : {std::pair{a, b}, {b, c}, {c, a}})
+        if (IsConvex() && sides == OfFlat)
+            LookAtSide(from, to, normal);
+        else
+            LookAtLine3D(from, to);
 }
 
 /// That cuts leave of a line. Where it only touches one nothing is.
@@ -349,10 +391,9 @@ void RegionRender::LookAtCutOf(const float* a, const float* b, const float* c)
 /// Between its ends no edge tells where it passes.
 void RegionRender::LookAtRoundShape(const QRT3DBoundingGP& shape)
 {
-    constexpr bool HasEdges = false;
     if (!IsSettled())
         ForEachTriangle(shape, [this](const float* a, const float* b, const float* c, int) {
-            LookAtTriangle3D(a, b, c, HasEdges);
+            LookAtTriangle3D(a, b, c, OfRound);
             return IsSettled();
         });
 }

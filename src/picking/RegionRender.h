@@ -120,8 +120,10 @@ private:
     void Judge(bool isInside, bool isHidden);
     void LookAt3D(const float* point);
     void LookAtLine3D(const float* a, const float* b);
-    void LookAtTriangle3D(const float* a, const float* b, const float* c, bool hasEdges = true,
+    enum Sides { OnEdges, OfFlat, OfRound }; ///< of a triangle: edges tell where they are, or its surface does
+    void LookAtTriangle3D(const float* a, const float* b, const float* c, Sides sides = OnEdges,
                           const float* outwards = nullptr);
+    void LookAtSide(const float* a, const float* b, const QRTMathVectorf& normal);
     std::vector<KeptStretch> FindPieces(const QRTMathPoint& from, const QRTMathPoint& to) const;
     void LookAtCutOf(const float* a, const float* b, const float* c);
     void LookAtCutEdge(const QRTMathPointf& a, const QRTMathPointf& b);
@@ -146,6 +148,14 @@ private:
     bool _isWhole = false;      // its bounds lie inside, and nothing hides a part of it
     bool _isCutThrough = false; // a cut goes through it
     bool _isOfSolid = false;    // the element that is visited
+    struct OpenSide
+    {
+        QRTMathPointf a, b;
+        QRTMathVectorf normal;
+
+        bool IsClosedBy(const OpenSide& other) const; ///< both are one line inside a flat surface
+    };
+    std::vector<OpenSide> _openSides; // of a face, in the window
 };
 
 } // namespace QRTInternal

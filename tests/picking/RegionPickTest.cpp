@@ -282,20 +282,38 @@ TEST(RegionPick, RoundShapesAreTouchedBetweenTheirEnds)
     }
 }
 
-/// They have no edges that would tell where their sides pass.
-TEST(RegionPick, MeshesAreTouchedBetweenTheirCorners)
+/// They have no edges that would tell where their sides pass. Diagonals of their faces are no sides.
+TEST(RegionPick, PartsWithoutEdgesAreTouchedBetweenTheirCorners)
 {
     const float corners[] = {-40, -2, 0, 40, -2, 0, 40, 2, 0, -40, 2, 0}, up[] = {0, 0, 1};
     const int triangles[] = {0, 3, 6, 0, 6, 9};
-    PickedView view;
-    auto& mesh = view.Add(new QRTSurfacicRep);
-    mesh.AddGeomFace(new QRT3DFaceGP(corners, 12, up, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
-                                     nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices),
-                     new QRTGraphicAttributeSet(Boxes::faceLook));
-    mesh.SetBoundingElement({{0, 0, 0}, 41, 0});
-    EXPECT_EQ(view.Pick<QRTPickingNoOutsideRender>({3, 2, 0}, 10).GetPathCount(), 1);
-    EXPECT_EQ(view.Pick<QRTPickingOutsideRender>({3, 2, 0}, 10).GetPathCount(), 0);
-    EXPECT_EQ(view.Pick<QRTPickingNoOutsideRender>({3, 6, 0}, 10).GetPathCount(), 0) << "beside it";
+    const auto makeFace = [&] {
+        return new QRT3DFaceGP(corners, 12, up, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                               QRTViz3DFaceVertexBuffer::CopyVertices);
+    };
+    auto* const body = new QRTSurfacicRep;
+    body->AddGeomFace(makeFace(), new QRTGraphicAttributeSet(Boxes::faceLook));
+    constexpr std::uint8_t strip[] = {0, 1, 3, 2};
+    constexpr unsigned length = 4;
+    auto** const faces =
+        new QRTVizPrimitive* [1] { new QRTViz3DFace(nullptr, 0, strip, 1, &length, nullptr, 0, nullptr, 0, up, 1) };
+    auto** const sets =
+        new QRTVizPrimitiveSet* [1] { new QRTVizSimplePrimitiveSet(1, faces, &Boxes::faceLook, QRTVizFaces, 0) };
+    const auto buffer = QRTRef<QRTVizVertexBuffer>::Take(
+        new QRTVizOptimizedVertexBuffer(4, 0, corners, nullptr, nullptr, 0, nullptr, nullptr));
+    for (QRT3DRep* const sheet :
+         std::initializer_list<QRT3DRep*>{body, new QRT3DCustomRep(makeFace(), Boxes::faceLook),
+                                          QRTVizVertexBufferRep::CreateRep(buffer.Get(), 1, sets)}) {
+        PickedView view;
+        view.Add(sheet).SetBoundingElement({{0, 0, 0}, 41, 0});
+        const auto touches = [&](const QRTMathPointf& at, float half) {
+            return view.Pick<QRTPickingNoOutsideRender>(at, half).GetPathCount();
+        };
+        EXPECT_EQ(touches({3, 2, 0}, 10), 1) << sheet->IsA();
+        EXPECT_EQ(view.Pick<QRTPickingOutsideRender>({3, 2, 0}, 10).GetPathCount(), 0) << sheet->IsA();
+        EXPECT_EQ(touches({3, 6, 0}, 10), 0) << sheet->IsA() << " beside it";
+        EXPECT_EQ(touches({0, 0, 0}, 2), 0) << sheet->IsA() << " within it, on its diagonal";
+    }
 }
 
 TEST(RegionPick, LinesOnThePlaneOfACutAreNotCut)
