@@ -14,16 +14,11 @@
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DEdgeIndicesIterator.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
-#include "reps3d/QRT3DCustomRep.h"
-#include "reps3d/QRT3DGeomRep.h"
-#include "reps3d/QRTVizVertexBufferRep.h"
-#include "system/As.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 namespace QRTInternal {
 
@@ -35,27 +30,11 @@ RegionRender::RegionRender(const QRTSupport& support, float x, float y, float ha
     list.SetMaxPickLimit(Everything);
 }
 
-namespace {
-
-/// That a view shows where the borders of its faces are.
-bool HasEdges(const QRTRep& leaf)
-{
-    if (const auto* const body = As<QRT3DGeomRep>(&leaf))
-        return body->GeomNumberOfEdges() > 0;
-    if (const auto* const custom = As<QRT3DCustomRep>(&leaf))
-        return custom->HasLines();
-    const auto* const packed = As<QRTVizVertexBufferRep>(&leaf);
-    return !packed || packed->GetSet(QRTVizEdges);
-}
-
-} // namespace
-
 // --- Reps ------------------------------------------------------------------------------------------------------------
 
 int RegionRender::DrawRepresentation(QRTRep& rep, int inside, void*& state)
 {
     _isLeaf = !rep.GetChildren();
-    _hasEdges = !_isLeaf || HasEdges(rep);
     _isFound = _isSeen = _isWhole = false;
     return QRTPickingRender::DrawRepresentation(rep, inside, state);
 }
@@ -154,7 +133,6 @@ void RegionRender::TakeStyle(const QRTPickingRender& parent)
 {
     const auto& other = static_cast<const RegionRender&>(parent);
     _isLeaf = other._isLeaf;
-    _hasEdges = other._hasEdges;
     _isFound = other._isFound;
     _isSeen = other._isSeen;
     _isWhole = other._isWhole;
@@ -211,18 +189,22 @@ void RegionRender::LookAt2D(const float* point)
 /// Between points outside a line may cross the window; between points inside it may leave what isn't convex.
 void RegionRender::LookAtLine3D(const float* a, const float* b)
 {
-    if (IsSettled() || !a || !b || !_viewport3D)
-        return;
-    if (_wanted == OutsidePiece) {
-        _isFound = !IsConvex() && !IsLineInside3D(a, b);
-        return;
-    }
+    if (!IsSettled() && a && b)
+        _isFound = IsWantedOn(a, b);
+}
+
+bool RegionRender::IsWantedOn(const float* a, const float* b)
+{
+    if (!_viewport3D)
+        return false;
+    if (_wanted == OutsidePiece)
+        return !IsConvex() && !IsLineInside3D(a, b);
     QRTMathPointf first(a), second(b);
     if (!ClipToPlanes(first, second, QRT3DViewport::MostPlanes))
-        return;
+        return false;
     const QRTMathVectorf half = (second - first) * 0.5f;
     const bool isWhole = _scissors.empty() && !MayBeCut({first + half, half.Length(), 0});
-    _isFound = isWhole || IsSomeOf(first, second, [this](const QRTMathPointf& point) { return !IsHidden(point); });
+    return isWhole || IsSomeOf(first, second, [this](const QRTMathPointf& point) { return !IsHidden(point); });
 }
 
 void RegionRender::LookAtLine2D(const float* a, const float* b)
@@ -276,8 +258,6 @@ void RegionRender::LookAtTriangle2D(const float* a, const float* b, const float*
 
 // --- Primitives in space ---------------------------------------------------------------------------------------------
 
-/// Surfaces are judged by their points, and by the sides of their triangles where the region isn't convex or no edge of the
-/// part tells where they pass: round ones, and those of meshes. Of these sides inside a flat surface don't count.
 void RegionRender::DrawQRTViz3DFace(QRTViz3DFace* face)
 {
     const float* const vertices = _currentVertexBuffer ? _currentVertexBuffer->GetVertices() : nullptr;
@@ -286,66 +266,64 @@ void RegionRender::DrawQRTViz3DFace(QRTViz3DFace* face)
     const unsigned end = FloatsOfVertex * _currentVertexBuffer->GetNumberOfVertices();
     const bool hasNormals = FloatsOfVertex * _currentVertexBuffer->GetNumberOfNormals() == end;
     const float* const normals = hasNormals ? _currentVertexBuffer->GetNormals() : nullptr;
-    const auto isSame = [normals](unsigned i, unsigned j) {
-        return std::equal(normals + i, normals + i + FloatsOfVertex, normals + j);
-    };
-    const Sides sidesOfFlat = _hasEdges ? OnEdges : OfFlat;
     ForEachTriangle(*face, [&](unsigned i, unsigned j, unsigned k, int) {
-        if (std::max({i, j, k}) < end) {
-            const bool isFlat = !normals || (isSame(i, j) && isSame(i, k));
-            LookAtTriangle3D(vertices + i, vertices + j, vertices + k, isFlat ? sidesOfFlat : OfRound,
-                             normals ? normals + i : face->GetNormal());
-        }
+        if (std::max({i, j, k}) < end)
+            LookAtTriangle3D(vertices + i, vertices + j, vertices + k, normals ? normals + i : face->GetNormal());
         return IsSettled();
     });
-    _isFound |= !_openSides.empty();
-    _openSides.clear();
+    EndSurface();
 }
 
-bool RegionRender::OpenSide::IsClosedBy(const OpenSide& other) const
+/// Surfaces are judged by their points, and by the lines where they end or bend: one that fills the region has none in it.
+void RegionRender::LookAtTriangle3D(const float* a, const float* b, const float* c, const float* outwards)
 {
-    constexpr float Turned = 0.001f; // a radian
-    const bool hasSameEnds = (a == other.a && b == other.b) || (a == other.b && b == other.a);
-    return hasSameEnds && (normal ^ other.normal).Length() <= Turned * (normal * other.normal);
-}
-
-/// Of a flat triangle: it counts once the face has been looked at, unless a neighbour goes on there.
-void RegionRender::LookAtSide(const float* a, const float* b, const QRTMathVectorf& normal)
-{
-    if (_wanted != InsidePiece || IsSettled())
-        return;
-    LookAtLine3D(a, b);
-    if (!std::exchange(_isFound, false))
-        return;
-    const OpenSide side{QRTMathPointf(a), QRTMathPointf(b), normal};
-    if (std::erase_if(_openSides, [&](const OpenSide& other) { return side.IsClosedBy(other); }) == 0)
-        _openSides.push_back(side);
-}
-
-void RegionRender::LookAtTriangle3D(const float* a, const float* b, const float* c, Sides sides, const float* outwards)
-{
-    Corners3 corners;
+    if (_wanted == InsidePiece && _isSeen && _viewport3D && IsBesideWindow(a, b, c))
+        return; // it has nothing more to tell
+    const Corners3 corners{QRTMathPointf(a), QRTMathPointf(b), QRTMathPointf(c)};
+    Corners3 shown = corners;
     if (_isCutThrough)
         LookAtCutOf(a, b, c);
     if (_isCutThrough && _isOfSolid) {
         const TriangleOnRay triangle(a, b, c);
         if (IsGoneWithSolid(triangle, outwards, QRTMathPoint(triangle.a + (triangle.ab + triangle.ac) / 3)))
             return Judge(false, true);
-        corners = GetCornersInCut(a, b, c);
-        a = corners[0].Data();
-        b = corners[1].Data();
-        c = corners[2].Data();
+        shown = GetCornersInCut(a, b, c);
     }
-    for (const float* point : {a, b, c})
-        LookAt3D(point);
-    if (IsConvex() && sides == OnEdges)
+    for (const QRTMathPointf& point : shown)
+        LookAt3D(point.Data());
+    for (int i = 0; i < 3 && !IsSettled(); ++i) {
+        const int next = (i + 1) % 3;
+        if (IsWantedOn(shown[i].Data(), shown[next].Data()))
+            AddSide(corners[i], corners[next], corners[(i + 2) % 3]);
+    }
+}
+
+/// Two triangles that go on in the same plane show no line between them.
+void RegionRender::AddSide(const QRTMathPointf& from, const QRTMathPointf& to, const QRTMathPointf& opposite)
+{
+    if (_wanted == OutsidePiece) { // whatever leaves the region does
+        _isFound = true;
         return;
-    const QRTMathVectorf normal = (QRTMathPointf(b) - QRTMathPointf(a)) ^ (QRTMathPointf(c) - QRTMathPointf(a));
-    for (const auto& [from, to] : {std::pair{a, b}, {b, c}, {c, a}})
-        if (IsConvex() && sides == OfFlat)
-            LookAtSide(from, to, normal);
-        else
-            LookAtLine3D(from, to);
+    }
+    const QRTMathVector along(to - from), toOpposite(opposite - from);
+    QRTMathVector inwards = (along ^ toOpposite) ^ along;
+    inwards.Normalize();
+    const auto neighbour = std::ranges::find_if(_sides, [&](const Side& side) {
+        return (side.from == to && side.to == from) || (side.from == from && side.to == to);
+    });
+    if (neighbour == _sides.end()) {
+        _sides.push_back({from, to, inwards});
+        return;
+    }
+    constexpr double Bend = 1e-3;
+    _isFound = (neighbour->inwards ^ inwards).Length() > Bend || neighbour->inwards * inwards > 0;
+    _sides.erase(neighbour);
+}
+
+void RegionRender::EndSurface()
+{
+    _isFound |= !_sides.empty();
+    _sides.clear();
 }
 
 /// That cuts leave of a line. Where it only touches one nothing is.
@@ -388,14 +366,14 @@ void RegionRender::LookAtCutOf(const float* a, const float* b, const float* c)
     }
 }
 
-/// Between its ends no edge tells where it passes.
 void RegionRender::LookAtRoundShape(const QRT3DBoundingGP& shape)
 {
     if (!IsSettled())
         ForEachTriangle(shape, [this](const float* a, const float* b, const float* c, int) {
-            LookAtTriangle3D(a, b, c, OfRound);
+            LookAtTriangle3D(a, b, c);
             return IsSettled();
         });
+    EndSurface();
 }
 
 void RegionRender::Draw3DCylinder(QRT3DCylinderGP& cylinder, int)
@@ -475,9 +453,21 @@ void RegionRender::ImmediateDraw3DLine(const float* points, int count, int kind,
         LookAtPolyline(count, kind, [=](int i) { return points + 3 * i; });
 }
 
+void RegionRender::DrawDynamicGP(QRTDynamicGP& primitive)
+{
+    QRTPickingRender::DrawDynamicGP(primitive);
+    EndSurface();
+}
+
+void RegionRender::DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive)
+{
+    QRTPickingRender::DrawQRTVizDynamicPrimitive(primitive);
+    EndSurface();
+}
+
 void RegionRender::ImmediateDrawTriangle(float* a, float* b, float* c)
 {
-    if (!IsSettled())
+    if (!IsSettled() && a && b && c)
         LookAtTriangle3D(a, b, c);
 }
 
@@ -539,8 +529,7 @@ void RegionRender::LookAtArea(const std::optional<Corners>& corners)
     }
     for (std::size_t i = 0; i < c.size(); ++i) {
         LookAt3D(c[i].Data());
-        if (!IsConvex())
-            LookAtLine3D(c[i].Data(), c[(i + 1) % c.size()].Data());
+        LookAtLine3D(c[i].Data(), c[(i + 1) % c.size()].Data());
     }
 }
 

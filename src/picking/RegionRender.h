@@ -62,6 +62,8 @@ public:
     void Draw3DCylinder(QRT3DCylinderGP& cylinder, int orientation) override;
     void Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe) override;
     void Draw2DGeometricText(QRT2DGeometricTextGP& text) override;
+    void DrawDynamicGP(QRTDynamicGP& primitive) override;
+    void DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive) override;
     void ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType symbol) override;
     void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag) override;
     void ImmediateDrawTriangle(float* a, float* b, float* c) override;
@@ -120,10 +122,10 @@ private:
     void Judge(bool isInside, bool isHidden);
     void LookAt3D(const float* point);
     void LookAtLine3D(const float* a, const float* b);
-    enum Sides { OnEdges, OfFlat, OfRound }; ///< of a triangle: edges tell where they are, or its surface does
-    void LookAtTriangle3D(const float* a, const float* b, const float* c, Sides sides = OnEdges,
-                          const float* outwards = nullptr);
-    void LookAtSide(const float* a, const float* b, const QRTMathVectorf& normal);
+    bool IsWantedOn(const float* a, const float* b); ///< between two points something answers the question
+    void LookAtTriangle3D(const float* a, const float* b, const float* c, const float* outwards = nullptr);
+    void AddSide(const QRTMathPointf& from, const QRTMathPointf& to, const QRTMathPointf& opposite);
+    void EndSurface();
     std::vector<KeptStretch> FindPieces(const QRTMathPoint& from, const QRTMathPoint& to) const;
     void LookAtCutOf(const float* a, const float* b, const float* c);
     void LookAtCutEdge(const QRTMathPointf& a, const QRTMathPointf& b);
@@ -143,19 +145,17 @@ private:
     const Hit _hit;
     // Of the rep that is visited
     bool _isLeaf = false, _isFound = false;
-    bool _hasEdges = true;      // as a body has; meshes have none
     bool _isSeen = false;       // something of it isn't hidden
     bool _isWhole = false;      // its bounds lie inside, and nothing hides a part of it
     bool _isCutThrough = false; // a cut goes through it
     bool _isOfSolid = false;    // the element that is visited
-    struct OpenSide
-    {
-        QRTMathPointf a, b;
-        QRTMathVectorf normal;
 
-        bool IsClosedBy(const OpenSide& other) const; ///< both are one line inside a flat surface
+    struct Side // of a triangle
+    {
+        QRTMathPointf from, to;
+        QRTMathVector inwards; // of length 1; 0: it has no area
     };
-    std::vector<OpenSide> _openSides; // of a face, in the window
+    std::vector<Side> _sides; // in the region, of the surface that is visited: no neighbour has come yet
 };
 
 } // namespace QRTInternal

@@ -6,6 +6,7 @@
 #include "clipping/QRTVisClippingFilter.h"
 #include "clipping/QRTVisClippingProfile.h"
 #include "clipping/QRTVisClippingSectionsFilter.h"
+#include "looks/ViewModes.h"
 #include "picking/QRTPickingInsidePolygonRender.h"
 #include "picking/QRTPickingInsideRender.h"
 #include "picking/QRTPickingNoInsideRender.h"
@@ -13,7 +14,9 @@
 #include "picking/QRTPickingOutsideRender.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
+#include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DImagePixelGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "reps3d/QRT3DFilterBagRep.h"
@@ -282,38 +285,88 @@ TEST(RegionPick, RoundShapesAreTouchedBetweenTheirEnds)
     }
 }
 
-/// They have no edges that would tell where their sides pass. Diagonals of their faces are no sides.
-TEST(RegionPick, PartsWithoutEdgesAreTouchedBetweenTheirCorners)
+namespace {
+
+struct SelfDrawnPane : QRTDynamicGP
 {
-    const float corners[] = {-40, -2, 0, 40, -2, 0, 40, 2, 0, -40, 2, 0}, up[] = {0, 0, 1};
-    const int triangles[] = {0, 3, 6, 0, 6, 9};
-    const auto makeFace = [&] {
-        return new QRT3DFaceGP(corners, 12, up, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
-                               QRTViz3DFaceVertexBuffer::CopyVertices);
-    };
-    auto* const body = new QRTSurfacicRep;
-    body->AddGeomFace(makeFace(), new QRTGraphicAttributeSet(Boxes::faceLook));
-    constexpr std::uint8_t strip[] = {0, 1, 3, 2};
-    constexpr unsigned length = 4;
-    auto** const faces =
-        new QRTVizPrimitive* [1] { new QRTViz3DFace(nullptr, 0, strip, 1, &length, nullptr, 0, nullptr, 0, up, 1) };
-    auto** const sets =
-        new QRTVizPrimitiveSet* [1] { new QRTVizSimplePrimitiveSet(1, faces, &Boxes::faceLook, QRTVizFaces, 0) };
-    const auto buffer = QRTRef<QRTVizVertexBuffer>::Take(
-        new QRTVizOptimizedVertexBuffer(4, 0, corners, nullptr, nullptr, 0, nullptr, nullptr));
-    for (QRT3DRep* const sheet :
-         std::initializer_list<QRT3DRep*>{body, new QRT3DCustomRep(makeFace(), Boxes::faceLook),
-                                          QRTVizVertexBufferRep::CreateRep(buffer.Get(), 1, sets)}) {
-        PickedView view;
-        view.Add(sheet).SetBoundingElement({{0, 0, 0}, 41, 0});
-        const auto touches = [&](const QRTMathPointf& at, float half) {
-            return view.Pick<QRTPickingNoOutsideRender>(at, half).GetPathCount();
-        };
-        EXPECT_EQ(touches({3, 2, 0}, 10), 1) << sheet->IsA();
-        EXPECT_EQ(view.Pick<QRTPickingOutsideRender>({3, 2, 0}, 10).GetPathCount(), 0) << sheet->IsA();
-        EXPECT_EQ(touches({3, 6, 0}, 10), 0) << sheet->IsA() << " beside it";
-        EXPECT_EQ(touches({0, 0, 0}, 2), 0) << sheet->IsA() << " within it, on its diagonal";
+    explicit SelfDrawnPane(const std::array<float, 12>& corners) : corners(corners) {}
+    void ImmediateDraw(QRTRender& render, const QRTViewpoint*, const QRTViewport*) override
+    {
+        float* const c = corners.data();
+        render.ImmediateDrawTriangle(c, c + 3, c + 6);
+        render.ImmediateDrawTriangle(c, c + 6, c + 9);
     }
+    std::array<float, 12> corners;
+};
+
+enum PaneKind { Mesh, BodyWithEdges, Packed, CustomFace, SelfDrawn, Picture };
+
+/// Flat and upright to the eye. One of its diagonals goes through the middle.
+QRT3DRep* MakePane(PaneKind kind, float width, float height, const PickedView& view)
+{
+    const float x = width / 2, y = height / 2, up[] = {0, 0, 1};
+    const std::array<float, 12> corners = {-x, -y, 0, x, -y, 0, x, y, 0, -x, y, 0};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    if (kind == SelfDrawn)
+        return new QRT3DCustomRep(new SelfDrawnPane(corners), Boxes::faceLook);
+    if (kind == Picture) {
+        const auto size = view.GetPixel({width, -height, 0}) - view.GetPixel({0, 0, 0});
+        const auto image = QRTMake<QRTPixelImage>(static_cast<int>(size.x), static_cast<int>(size.y), QRTPixelsRGB);
+        return new QRT3DCustomRep(new QRT3DImagePixelGP({0, 0, 0}, image.Get(), 0, 0), Boxes::faceLook);
+    }
+    if (kind == Packed) {
+        constexpr std::uint8_t strip[] = {0, 1, 3, 2};
+        constexpr unsigned length = 4;
+        auto** const faces =
+            new QRTVizPrimitive* [1] { new QRTViz3DFace(nullptr, 0, strip, 1, &length, nullptr, 0, nullptr, 0, up, 1) };
+        auto** const sets =
+            new QRTVizPrimitiveSet* [1] { new QRTVizSimplePrimitiveSet(1, faces, &Boxes::faceLook, QRTVizFaces, 0) };
+        const auto buffer = QRTRef<QRTVizVertexBuffer>::Take(
+            new QRTVizOptimizedVertexBuffer(4, 0, corners.data(), nullptr, nullptr, 0, nullptr, nullptr));
+        return QRTVizVertexBufferRep::CreateRep(buffer.Get(), 1, sets);
+    }
+    auto* const face = new QRT3DFaceGP(corners.data(), 12, up, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0,
+                                       nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+    if (kind == CustomFace)
+        return new QRT3DCustomRep(face, Boxes::faceLook);
+    auto* const body = new QRTSurfacicRep;
+    body->AddGeomFace(face, new QRTGraphicAttributeSet(Boxes::faceLook));
+    if (kind == BodyWithEdges) {
+        int border[] = {0, 3, 6, 9, 0};
+        body->AddGeomEdge(new QRT3DEdgeGP(face, nullptr, border, 5));
+        body->SetGeomEdgesAttribut(Boxes::edgeLook);
+    }
+    return body;
+}
+
+} // namespace
+
+/// No corner of theirs lies in the window, and edges aren't drawn. What fills it has no border there.
+TEST(RegionPick, SurfacesAreTouchedBetweenTheirCorners)
+{
+    struct Case
+    {
+        const char* what;
+        float width, height;
+        QRTMathPointf at;
+        bool isTouched;
+    };
+    for (const Case& c : {Case{"it crosses the window", 80, 1, {3, 0, 0}, true},
+                          {"its border does", 80, 40, {3, 20, 0}, true},
+                          {"beside it", 80, 1, {3, 6, 0}, false},
+                          {"it fills the window", 80, 40, {0, 0, 0}, false}})
+        for (const PaneKind kind : {Mesh, BodyWithEdges, Packed, CustomFace, SelfDrawn, Picture}) {
+            PickedView view;
+            view.Add(MakePane(kind, c.width, c.height, view)).SetBoundingElement({{0, 0, 0}, 45, 0});
+            const auto count = [&]<class Render>(std::type_identity<Render>) {
+                const QRTMathPoint2Df pixel = view.GetPixel(c.at);
+                Render render(view.support, pixel.x, pixel.y, 10, 10, view.Reset());
+                render.SetViewMode(QRTViewMode::Edges, 0);
+                return view.PickWith(render).GetPathCount();
+            };
+            EXPECT_EQ(count(std::type_identity<QRTPickingNoOutsideRender>()), c.isTouched) << c.what << " " << kind;
+            EXPECT_EQ(count(std::type_identity<QRTPickingOutsideRender>()), !c.isTouched) << c.what << " " << kind;
+        }
 }
 
 TEST(RegionPick, LinesOnThePlaneOfACutAreNotCut)
