@@ -158,6 +158,7 @@ public:
                                        const QRTGraphicAttributeSet* frameAttributes) override;
     void ImmediateDraw2DImagePixel(const float* point, const QRTPixelImage* image, int alphaMode, int dx,
                                    int dy) override;
+    void ImmediateDraw2DImage(const float* low, const float* high, const QRTPixelImage* image) override;
     void ImmediateDraw2DPolygon(const float* points, int count, int fill, int groups, const int* types,
                                 const int* sizes, const int* indices, TessFlag flag) override;
     void ImmediateDraw2DQuadStrip(const float* points, int count, const float* colors) override;
@@ -326,7 +327,8 @@ private:
     void DrawTextBar(const float* point, const QRTUnicodeString& text, QRTAnchorPoint anchor);
     const ImageAtlas::Place* FindImage(const QRTPixelImage* image);
     void DrawImage(const std::array<float, 3>& place, const QRTPixelImage* image, int x, int y, float scale);
-    void DrawOnSheet(const float* point, const QRTPixelImage* image, int x, int y);
+    void DrawOnSheet(QRTSheetRecord::Kind kind, const float* point, const std::array<float, 2>& more,
+                     const QRTPixelImage* image);
 
     SupportPicture* _picture;
     std::unique_ptr<PassDrawing> _ownDrawing; ///< of the first level

@@ -213,7 +213,7 @@ void QRTGLRender::ImmediateDraw3DImagePixel(const float* point, const QRTPixelIm
 void QRTGLRender::ImmediateDraw2DImagePixel(const float* point, const QRTPixelImage* image, int, int dx, int dy)
 {
     if (_viewpoint2D)
-        DrawOnSheet(point, image, dx, dy);
+        DrawOnSheet(QRTSheetRecord::Image, point, {static_cast<float>(dx), static_cast<float>(dy)}, image);
     else
         DrawImage({point[0], point[1], 0}, image, dx, dy, 1);
 }

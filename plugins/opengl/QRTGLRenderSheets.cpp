@@ -108,14 +108,20 @@ void QRTGLRender::ImmediateDraw2DPolygon(const float* points, int count, int fil
     WriteTriangles(writer.records, points, corners, writer.writing);
 }
 
-void QRTGLRender::DrawOnSheet(const float* point, const QRTPixelImage* image, int x, int y)
+void QRTGLRender::ImmediateDraw2DImage(const float* low, const float* high, const QRTPixelImage* image)
+{
+    DrawOnSheet(QRTSheetRecord::ImageInPlace, low, {high[0], high[1]}, image);
+}
+
+void QRTGLRender::DrawOnSheet(QRTSheetRecord::Kind kind, const float* point, const std::array<float, 2>& more,
+                              const QRTPixelImage* image)
 {
     const ImageAtlas::Place* const picture = FindImage(image);
     if (!picture)
         return;
     const std::uint32_t colour = std::exchange(_now->colour, ~0u); // white: the picture as it is
     const SheetWriter writer(*this, 1, picture->texture);
-    WriteImage(writer.records, point, {x, y}, {picture->x, picture->y, picture->width, picture->height},
+    WriteImage(writer.records, kind, point, more, {picture->x, picture->y, picture->width, picture->height},
                writer.writing);
     _now->colour = colour;
 }

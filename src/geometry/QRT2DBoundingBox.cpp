@@ -4,6 +4,25 @@
 #include "geometry/QRT3x3Matrix.h"
 #include "streams/QRTStreamer.h"
 
+#include <cmath>
+
+namespace {
+
+/// Of what lies in a group: the most in any direction, against the same area. 1: alike in all of them.
+float GetStretch(const QRT3x3Matrix& matrix)
+{
+    constexpr float Alike = 2.0001f;
+    QRTMathVector2Df x, y;
+    QRTMathPoint2Df unused;
+    matrix.GetComponents(x, y, unused);
+    const float squares = x * x + y * y, area = std::abs(matrix.GetDeterminant());
+    return area == 0 || squares <= Alike * area
+               ? 1
+               : std::sqrt((squares + std::sqrt(squares * squares - 4 * area * area)) / (2 * area));
+}
+
+} // namespace
+
 QRT2DBoundingBox::QRT2DBoundingBox(const QRT2DBoundingSphere& circle)
     : QRTBoundingElement(circle),
       _xmin(circle.GetCenter().x - circle.GetRadius()),
@@ -41,6 +60,8 @@ QRT2DBoundingBox& QRT2DBoundingBox::operator*=(const QRT3x3Matrix& matrix)
     _xmax = high.x;
     _ymin = low.y;
     _ymax = high.y;
+    if (_sizeMM != 0)
+        _sizeMM *= GetStretch(matrix);
     return *this;
 }
 

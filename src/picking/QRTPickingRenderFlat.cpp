@@ -154,8 +154,10 @@ void QRTPickingRender::ImmediateDraw2DImagePixel(const float* point, const QRTPi
         return ImmediateDraw3DImagePixel(middle, image, dx, dy, alphaMode);
     }
     const auto corners = FindImage2D(point, image, dx, dy);
-    if (!corners || _near.x < (*corners)[0].x || _near.x > (*corners)[2].x || _near.y < (*corners)[0].y ||
-        _near.y > (*corners)[2].y || IsCursorOutsideClipped2DViewport())
+    const auto isInside = [&](int a, int b, int c) {
+        return IsCursorIn((*corners)[a].Data(), (*corners)[b].Data(), (*corners)[c].Data());
+    };
+    if (!corners || !(isInside(0, 1, 2) || isInside(0, 2, 3)) || IsCursorOutsideClipped2DViewport())
         return;
     SetPickPath(_near, DimensionOfImage);
     AddPickPath();

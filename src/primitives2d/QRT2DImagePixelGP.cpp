@@ -6,11 +6,15 @@
 #include "mathematics/QRTTolerance.h"
 #include "primitives2d/PlanePoints.h"
 #include "primitives2d/PlaneSizes.h"
+#include "renders/QRTDrawRender.h"
 #include "support/PaperScale.h"
+#include "system/As.h"
 #include "threads/QRTMutex.h"
+#include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT2DViewport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
+#include <array>
 #include <cmath>
 #include <mutex>
 #include <numbers>
@@ -49,6 +53,9 @@ struct QRT2DImagePixelGP::Screen
         render.GetWidthAndHeight(width, height);
         pixel = is3D ? render.GetPixelFromModelRatio(QRTMathPointf(position.x, position.y, 0))
                      : render.GetPixelFromModelRatio();
+        pixelRatio = ratio;
+        if (!is3D)
+            FollowGroup(static_cast<const QRT2DViewpoint&>(view).GetInverseMatrix());
     }
     QRTMathPoint2Df GetPixel(const QRTMathPoint2Df& point) const
     {
@@ -62,7 +69,25 @@ struct QRT2DImagePixelGP::Screen
     const float ratio, pixelsPerMillimetre, scaleOfPixels;
     const bool is3D, isAnimated;
     float width, height;
-    float pixel; ///< its height in the model
+    float pixel;           ///< its height in the model
+    float pixelRatio;      ///< of its width there to that
+    bool isPlaced = false; ///< turned, mirrored or stretched by groups
+
+private:
+    void FollowGroup(const QRT3x3Matrix& matrix)
+    {
+        constexpr float Tolerance = 1e-5f;
+        QRTMathVector2Df right, up;
+        QRTMathPoint2Df unused;
+        matrix.GetComponents(right, up, unused);
+        const float size = matrix.GetScaling(), width = right.Length(), height = up.Length();
+        isPlaced = std::max((right - QRTMathVector2Df(size, 0)).Length(), (up - QRTMathVector2Df(0, size)).Length()) >
+                   Tolerance * size;
+        if (!isPlaced)
+            return;
+        pixel *= size / height;
+        pixelRatio *= height / width;
+    }
 };
 
 /// What is seen of an image, in pixels of the screen from its first corner on.
@@ -82,7 +107,7 @@ struct QRT2DImagePixelGP::Window
 struct QRT2DImagePixelGP::Resampled
 {
     QRTMutex mutex; // two windows may draw at the same time
-    float key[5] = {};
+    std::array<float, 6> key{};
     float start[2] = {}; ///< in pixels of the screen, from the image's first corner
     QRTRef<QRTPixelImage> image;
     bool isSharpened = false;
@@ -223,7 +248,7 @@ QRT2DImagePixelGP::Window QRT2DImagePixelGP::FindWindow(const Screen& screen) co
     _image->GetSize(width, height);
     const bool isFixed = _zoomMode == FixedSize;
     Window window{};
-    window.scale[0] = (isFixed ? screen.scaleOfPixels : _image->GetXPixelSize() / screen.pixel) / screen.ratio;
+    window.scale[0] = (isFixed ? screen.scaleOfPixels : _image->GetXPixelSize() / screen.pixel) / screen.pixelRatio;
     window.scale[1] = isFixed ? screen.scaleOfPixels : _image->GetYPixelSize() / screen.pixel;
     const int sizes[] = {width, height}, offsets[] = {_xOffset, _yOffset};
     for (int i = 0; i < 2; ++i) {
@@ -234,7 +259,7 @@ QRT2DImagePixelGP::Window QRT2DImagePixelGP::FindWindow(const Screen& screen) co
     if (!screen.is3D && IsPlaneView(screen.viewport)) {
         float xMin, xMax, yMin, yMax;
         static_cast<const QRT2DViewport&>(screen.viewport).GetParameter(&xMin, &xMax, &yMin, &yMax);
-        const float across = screen.pixel * screen.ratio, up = screen.pixel;
+        const float across = screen.pixel * screen.pixelRatio, up = screen.pixel;
         window.first[0] = (xMin - _position.x) / across - window.offset[0];
         window.last[0] = (xMax - _position.x) / across - window.offset[0];
         window.first[1] = (yMin - _position.y) / up - window.offset[1];
@@ -358,8 +383,17 @@ QRTRef<QRTPixelImage> QRT2DImagePixelGP::Resample(const Screen& screen, const Wi
 void QRT2DImagePixelGP::DrawZoomed(QRTRender& render, const Screen& screen) const
 {
     const Window window = FindWindow(screen);
+    const QRTMathVector2Df pixel(screen.pixel * screen.pixelRatio, screen.pixel);
     QRTRef<QRTPixelImage> image;
     float start[2];
+    const auto getPoint = [&](float x, float y) { // so many pixels of the screen from its first corner
+        return _position + QRTMathVector2Df((x + window.offset[0]) * pixel.x, (y + window.offset[1]) * pixel.y);
+    };
+    if (!screen.is3D && render.IsAKindOf("QRTPickingRender")) { // it asks for the whole area, and for no colours
+        const QRTMathPoint2Df low = getPoint(0, 0), high = getPoint(window.size[0], window.size[1]);
+        const float corners[] = {low.x, low.y, high.x, low.y, high.x, high.y, low.x, high.y};
+        return render.ImmediateDraw2DPolygon(corners, 4, 1, 0, nullptr, nullptr, nullptr, QRTTessOrdinary);
+    }
     {
         Resampled& kept = *_resampled;
         const std::lock_guard lock(kept.mutex);
@@ -368,11 +402,12 @@ void QRT2DImagePixelGP::DrawZoomed(QRTRender& render, const Screen& screen) cons
             return;
         }
         const bool isWhole = window.size[0] <= screen.width && window.size[1] <= screen.height;
-        const float key[] = {screen.pixel, isWhole ? 0 : window.first[0], isWhole ? 0 : window.last[0],
-                             isWhole ? 0 : window.first[1], isWhole ? 0 : window.last[1]};
-        if (!kept.image || !std::equal(key, key + 5, kept.key)) {
+        std::array<float, 6> key{screen.pixel, screen.pixelRatio};
+        if (!isWhole)
+            key = {key[0], key[1], window.first[0], window.last[0], window.first[1], window.last[1]};
+        if (!kept.image || key != kept.key) {
             kept.image = Resample(screen, window, kept.start);
-            std::copy_n(key, 5, kept.key);
+            kept.key = key;
             kept.isSharpened = false;
         }
         if (kept.image && _zoomMode == Sharpened && !screen.isAnimated && !kept.isSharpened && window.scale[0] < 1) {
@@ -384,13 +419,22 @@ void QRT2DImagePixelGP::DrawZoomed(QRTRender& render, const Screen& screen) cons
     }
     if (!image)
         return;
+    auto* const drawing = As<QRTDrawRender>(&render);
+    if (screen.isPlaced && drawing) {
+        int width, height;
+        image->GetSize(width, height);
+        const QRTMathPoint2Df low = getPoint(start[0], start[1]);
+        const QRTMathPoint2Df high =
+            getPoint(start[0] + static_cast<float>(width), start[1] + static_cast<float>(height));
+        return drawing->ImmediateDraw2DImage(low.Data(), high.Data(), image.Get());
+    }
     QRTMathPoint2Df position = _position;
     float offset[] = {window.offset[0], window.offset[1]};
     if (screen.is3D) {
         offset[0] += start[0];
         offset[1] += start[1];
     } else {
-        position += QRTMathVector2Df(start[0] * screen.pixel * screen.ratio, start[1] * screen.pixel);
+        position += QRTMathVector2Df(start[0] * pixel.x, start[1] * pixel.y);
     }
     const auto round = [](float value) { return static_cast<int>(std::floor(value + 0.5f)); };
     render.ImmediateDraw2DImagePixel(position.Data(), image.Get(), _alphaMode, round(offset[0]), round(offset[1]));
@@ -466,7 +510,7 @@ void QRT2DImagePixelGP::DrawRuns(QRTRender& render, const Screen& screen) const
     _image->GetSize(columns, rows);
 
     constexpr int White = -1, PrinterWhite = static_cast<int>(0xFEFFFFFF), Black = 0xFF;
-    const QRTMathVector2Df ofPicture(screen.pixel * screen.ratio, screen.pixel);
+    const QRTMathVector2Df ofPicture(screen.pixel * screen.pixelRatio, screen.pixel);
     RunPainter painter(render, _position, width, height, isPrinter ? QRTMathVector2Df() : ofPicture);
     render.SetForegroundRGBA(isPrinter ? PrinterWhite : White);
     painter.DrawRectangle(0, columns, 0, rows);

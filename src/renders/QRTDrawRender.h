@@ -113,6 +113,9 @@ public:
     virtual void Draw2DArcCircle(QRT2DArcCircleGP& arc, QRTViewpoint* viewpoint, QRTViewport* viewport);
     virtual void Draw2DArcEllipse(QRT2DArcEllipseGP& arc, QRTViewpoint* viewpoint, QRTViewport* viewport);
 
+    /// An image between two corners in a drawing, turned and stretched as its group is.
+    virtual void ImmediateDraw2DImage(const float*, const float*, const QRTPixelImage*) {}
+
     // Surroundings and screen effects
     virtual void DrawInfiniteBackgrounds(const ::list<QRTVisInfiniteBackground>& backgrounds);
     virtual void DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio);

@@ -36,8 +36,8 @@ ScreenBox StandUpright(ScreenBox box, const QRT2DViewpoint* view, const float* p
     QRTMathVector2Df right, up;
     QRTMathPoint2Df unused;
     view->GetMatrix().GetComponents(right, up, unused);
-    right.Normalize();
-    up.Normalize();
+    right /= view->GetMatrix().GetScaling();
+    up /= view->GetMatrix().GetScaling();
     const QRTMathPoint2Df at(point);
     for (QRTMathPointf& corner : *box) {
         const QRTMathPoint2Df there = at + right * (corner.x - at.x) + up * (corner.y - at.y);

@@ -2,7 +2,43 @@
 
 #include "foundation/PathVisit.h"
 #include "images/QRTPixelImage.h"
-#include "primitives2d/QRT2DLineGP.h"
+#include "renders/ScreenBoxes.h"
+#include "system/As.h"
+#include "viewpoints/QRT2DViewpoint.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace {
+
+constexpr float LargestPixel = 0.4f; // of screens, in millimetres
+
+/// Around an image of a fixed size, which stands upright in all groups.
+class ImageFrame : public QRTDynamicGP
+{
+public:
+    ImageFrame(const float position[2], QRTPixelImage* image, int xOffset, int yOffset)
+        : _position(position), _image(image), _xOffset(xOffset), _yOffset(yOffset)
+    {}
+
+    void ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport*) override
+    {
+        const QRTInternal::ScreenBox box = QRTInternal::FindImage2D(render, QRTInternal::As<QRT2DViewpoint>(viewpoint),
+                                                                    _position.Data(), _image.Get(), _xOffset, _yOffset);
+        if (!box)
+            return;
+        const auto& [a, b, c, d] = *box;
+        const float corners[] = {a.x, a.y, b.x, b.y, c.x, c.y, d.x, d.y};
+        render.ImmediateDraw2DPolygon(corners, 4, 0, 0, nullptr, nullptr, nullptr, QRTTessOrdinary);
+    }
+
+private:
+    QRTMathPoint2Df _position;
+    QRTRef<QRTPixelImage> _image;
+    int _xOffset, _yOffset;
+};
+
+} // namespace
 
 QRT2DImagePixelRep::QRT2DImagePixelRep(const float position[2], const QRTPixelImage* image, int zoomMode, int xOffset,
                                        int yOffset, int offsetsInImagePixels)
@@ -20,9 +56,19 @@ void QRT2DImagePixelRep::Place(const float position[2], const QRTPixelImage* ima
         int width = 0, height = 0;
         if (image)
             image->GetSize(width, height);
-        const float across = image ? static_cast<float>(width) * image->GetXPixelSize() : 0,
-                    up = image ? static_cast<float>(height) * image->GetYPixelSize() : 0;
-        box = {position[0], position[0] + across, position[1], position[1] + up};
+        const QRTMathVector2Df pixel(image ? image->GetXPixelSize() : 0, image ? image->GetYPixelSize() : 0);
+        const QRTMathPoint2Df low(position);
+        const auto add = [&](int x, int y) {
+            const QRTMathPoint2Df at(low.x + static_cast<float>(x) * pixel.x, low.y + static_cast<float>(y) * pixel.y);
+            box += QRT2DBoundingBox(at.x, at.x + static_cast<float>(width) * pixel.x, at.y,
+                                    at.y + static_cast<float>(height) * pixel.y);
+        };
+        add(0, 0);
+        if (_offsetsInImagePixels)
+            add(_xOffset, _yOffset);
+        else
+            box += QRT2DBoundingBox(
+                low.x, low.y, LargestPixel * static_cast<float>(std::max(std::abs(_xOffset), std::abs(_yOffset))));
     }
     SetPrimitive(new QRT2DImagePixelGP(position, image, _zoomMode, _xOffset, _yOffset, _offsetsInImagePixels), box);
 }
@@ -52,14 +98,8 @@ void QRT2DImagePixelRep::DrawPath(QRTRender& render, int, QRTRepPath&)
         return;
     float* position;
     QRTPixelImage* image;
-    int alphaMode, xOffset, yOffset, width = 0, height = 0;
+    int alphaMode, xOffset, yOffset;
     _primitive->Get(&position, &image, &alphaMode, &xOffset, &yOffset);
-    if (image)
-        image->GetSize(width, height);
-    const float pixel = render.GetPixelFromModelRatio();
-    const float x0 = position[0] + static_cast<float>(xOffset) * pixel, x1 = x0 + static_cast<float>(width) * pixel,
-                y0 = position[1] + static_cast<float>(yOffset) * pixel, y1 = y0 + static_cast<float>(height) * pixel;
-    const float corners[] = {x0, y0, x0, y1, x1, y1, x1, y0};
-    QRTInternal::OwnPrimitive<QRT2DLineGP> outline(new QRT2DLineGP(corners, 4, 1, QRT2DLineGP::ClosedPolyline));
-    outline->Draw(render);
+    QRTInternal::OwnPrimitive<ImageFrame> frame(new ImageFrame(position, image, xOffset, yOffset));
+    frame->Draw(render);
 }

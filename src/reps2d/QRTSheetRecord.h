@@ -13,9 +13,10 @@
 ///                     the number of its steps from there
 ///                     image: its place, and by how many pixels its corner lies beside that; then two numbers of 16 bits each:
 ///                     where it begins in its texture, and its size. Only in records for one frame
+///                     image in place: its corners, then the same
 struct QRTSheetRecord
 {
-    enum Kind : std::uint32_t { Line, Triangle, Mark, Letter, StrokeLetter, ScreenLetter, Image };
+    enum Kind : std::uint32_t { Line, Triangle, Mark, Letter, StrokeLetter, ScreenLetter, Image, ImageInPlace };
     enum OfLine : std::uint32_t { NeverDashed = 8, HasPrevious = 16, HasNext = 32 }; ///< beside its kind
     enum OfTriangle : std::uint32_t { BarSide = 8, BarSides = 24, IsSpare = 32 };    ///< beside its kind: see MarkBars
     static constexpr std::uint32_t InMillimetres = 64; ///< beside the kind: of the screen, along the axes of its group

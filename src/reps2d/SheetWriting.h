@@ -97,18 +97,15 @@ inline void WriteLetters(QRTSheetRecord* record, std::span<const SheetLetters::L
                      writing.group};
 }
 
-/// `aside`: pixels from its place to its corner. `inTexture`: left, bottom, width, height.
-inline void WriteImage(QRTSheetRecord* record, const float* place, const std::array<int, 2>& aside,
-                       const std::array<int, 4>& inTexture, SheetWriting writing)
+/// `more`: pixels from its place to its corner; of an image in place the other corner. `inTexture`: left, bottom, width, height.
+inline void WriteImage(QRTSheetRecord* record, QRTSheetRecord::Kind kind, const float* place,
+                       const std::array<float, 2>& more, const std::array<int, 4>& inTexture, SheetWriting writing)
 {
     const auto pack = [&](int i) {
         return std::bit_cast<float>(static_cast<std::uint32_t>(inTexture[i]) |
                                     static_cast<std::uint32_t>(inTexture[i + 1]) << 16);
     };
-    *record = {{place[0], place[1], static_cast<float>(aside[0]), static_cast<float>(aside[1])},
-               {pack(0), pack(2)},
-               writing.GetLook(QRTSheetRecord::Image),
-               writing.group};
+    *record = {{place[0], place[1], more[0], more[1]}, {pack(0), pack(2)}, writing.GetLook(kind), writing.group};
 }
 
 /// The triangles of a filled polygon: groups of triangles (4), strips (5) and fans (6), whose indices count from 1. Without

@@ -1041,6 +1041,63 @@ TEST_F(SheetTest, ImagesGrowWithTheView)
     }
 }
 
+/// As all else in it, near and far.
+TEST_F(SheetTest, ImagesTurnWithTheirGroup)
+{
+    constexpr int Width = 30, Height = 20;
+    constexpr float place[] = {5, 10};
+    const auto image = QRTMake<QRTPixelImage>(Width, Height, QRTPixelsRGB);
+    const auto getColour = [](bool isRight, bool isTop) {
+        return Pixels{static_cast<unsigned char>(isRight ? 200 : 50), static_cast<unsigned char>(isTop ? 200 : 50),
+                      100};
+    };
+    for (int i = 0; i < Width * Height; ++i)
+        std::ranges::copy(getColour(i % Width >= Width / 2, i / Width >= Height / 2),
+                          image->GetPixelsToModify() + 3 * i);
+    image->SetXPixelSize(1);
+    image->SetYPixelSize(1);
+    auto* const group = new QRT2DBagRep;
+    group->AddChild(*new QRT2DImagePixelRep(place, image.Get(), QRT2DImagePixelGP::Averaged, 0, 0, 0));
+    sheet->AddChild(*group);
+    view.AddRep(sheet);
+    const auto getMiddle = [&](const QRTMathPoint2Df& at, float width) {
+        Show(at.x - width / 2, at.y - width / 2, width);
+        const Pixels drawn = Draw(false);
+        const auto middle = drawn.begin() + 3 * (Size / 2 * Size + Size / 2);
+        return Pixels(middle, middle + 3);
+    };
+    const Pixels paper = getMiddle({1000, 1000}, 10);
+
+    const struct
+    {
+        const char* what;
+        QRTMathVector2Df x, y;
+    } groups[] = {
+        {"as it is", {1, 0}, {0, 1}},
+        {"turned by 90 degrees", {0, 1}, {-1, 0}},
+        {"by 180", {-1, 0}, {0, -1}},
+        {"by 30", {0.866f, 0.5f}, {-0.5f, 0.866f}},
+        {"mirrored", {-1, 0}, {0, 1}},
+        {"stretched", {2, 0}, {0, 0.7f}},
+        {"slanted and smaller", {0.5f, 0}, {0.3f, 0.4f}},
+    };
+    for (const auto& [what, x, y] : groups) {
+        const QRT3x3Matrix matrix(x, y, {70, -20});
+        group->SetMatrix(matrix);
+        for (const float width : {200.f, 40.f, 2.f}) {
+            const auto getColourAt = [&](float across, float up) {
+                return getMiddle(matrix * QRTMathPoint2Df(place[0] + across * Width, place[1] + up * Height), width);
+            };
+            for (const bool isRight : {false, true})
+                for (const bool isTop : {false, true})
+                    EXPECT_EQ(getColourAt(isRight ? 0.8f : 0.2f, isTop ? 0.8f : 0.2f), getColour(isRight, isTop))
+                        << what << ", " << width << isRight << isTop;
+            for (const auto& [across, up] : {std::pair{-0.2f, 0.5f}, {1.2f, 0.5f}, {0.5f, -0.2f}, {0.5f, 1.2f}})
+                EXPECT_EQ(getColourAt(across, up), paper) << what << ", " << width << ": " << across << ", " << up;
+        }
+    }
+}
+
 /// Among lines, in their order, and as they are now.
 TEST_F(SheetTest, ImagesLieWhereTheyCameAndShowTheirPixels)
 {

@@ -1,5 +1,6 @@
 // What lies under a cursor, and in a region, of drawings.
 #include "fonts/QRTFont.h"
+#include "images/QRTPixelImage.h"
 #include "mathematics/QRTMathTransformation.h"
 #include "picking/QRTPickPathList.h"
 #include "picking/QRTPickingInsideRender.h"
@@ -15,6 +16,7 @@
 #include "reps2d/QRT2DAnnotationTextRep.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps2d/QRT2DCustomRep.h"
+#include "reps2d/QRT2DImagePixelRep.h"
 #include "reps2d/QRT2DScissorBagRep.h"
 #include "support/QRTSupport.h"
 #include "system/QRTUnicodeString.h"
@@ -24,6 +26,7 @@
 
 #include <cmath>
 #include <map>
+#include <numbers>
 #include <random>
 #include <set>
 
@@ -280,6 +283,55 @@ TEST(DrawingPick, FindsTextsAsThemselves)
         }
         EXPECT_EQ(sheet.Pick(96, hasBounds ? -47 : 53).GetPathCount(), 1) << hasBounds;
     }
+}
+
+/// Those with a size in the model turn with their group, those of a fixed size stand upright in it.
+TEST(DrawingPick, FindsImagesWhereTheyAreSeen)
+{
+    constexpr float Corner[] = {0, 0};
+    const auto image = QRTMake<QRTPixelImage>(40, 20, QRTPixelsRGB);
+    image->SetXPixelSize(1);
+    image->SetYPixelSize(1);
+    for (const int quarters : {0, 1, 2, 3})
+        for (const bool isMirrored : {false, true}) {
+            Sheet sheet;
+            auto& group = sheet.Add(new QRT2DBagRep);
+            const QRT3x3Matrix matrix = QRT3x3Matrix({isMirrored ? -1.f : 1.f, 0}, {0, 1}, {}) *
+                                        GetTurn(static_cast<float>(quarters) * std::numbers::pi_v<float> / 2 + 0.1f);
+            group.SetMatrix(matrix);
+            const auto add = [&](QRT2DImagePixelGP::ZoomMode mode) {
+                auto* const rep = new QRT2DImagePixelRep(Corner, image.Get(), mode, 0, 0, 0);
+                group.AddChild(*rep);
+                return rep;
+            };
+            const std::string what = std::to_string(quarters) + (isMirrored ? " mirrored" : "");
+            QRT2DRep* const sized = add(QRT2DImagePixelGP::Averaged);
+            for (const float zoom : {0.5f, 1.f, 50.f}) {
+                const auto count = [&](float x, float y) {
+                    const QRTMathPoint2Df at = matrix * QRTMathPoint2Df(x, y);
+                    sheet.LookAt(at, zoom);
+                    return sheet.PickPixel(400, 300, 1).GetPathCount();
+                };
+                for (const auto& [x, y] : {std::pair{2, 2}, {38, 2}, {2, 18}, {38, 18}})
+                    EXPECT_EQ(count(x, y), 1) << what << ", " << zoom << ": " << x << ", " << y;
+                for (const auto& [x, y] : {std::pair{-3, 10}, {43, 10}, {20, -3}, {20, 23}})
+                    EXPECT_EQ(count(x, y), 0) << what << ", " << zoom << ": " << x << ", " << y;
+                sheet.LookAt(matrix * QRTMathPoint2Df(20, 10), zoom);
+                const float half = 30 * zoom * QRTSupport(1, 1, nullptr).GetMMInSupportUnit();
+                EXPECT_EQ(sheet.PickPixel<QRTPickingInsideRender>(400, 300, half).GetPathCount(), 1) << what << zoom;
+                EXPECT_EQ(sheet.PickPixel<QRTPickingInsideRender>(400, 300, half / 10).GetPathCount(), 0)
+                    << what << zoom;
+                EXPECT_EQ(sheet.PickPixel<QRTPickingNoOutsideRender>(400, 300, half / 10).GetPathCount(), 1) << what;
+            }
+            group.RemoveChild(*sized);
+            sized->Destroy();
+
+            add(QRT2DImagePixelGP::FixedSize);
+            sheet.LookAt({0, 0}, 1);
+            for (const auto& [x, y, found] :
+                 {std::tuple{2, 2, 1}, {38, 2, 1}, {38, 18, 1}, {43, 10, 0}, {-3, 10, 0}, {20, -3, 0}, {20, 23, 0}})
+                EXPECT_EQ(sheet.PickPixel(400 + x, 300 - y, 1).GetPathCount(), found) << what << ": " << x << ", " << y;
+        }
 }
 
 /// As lines; and where an editor has marked a part of them, as characters, with the place for its caret.

@@ -4,6 +4,7 @@
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
 #include "primitives2d/QRT2DLineGP.h"
+#include "reps2d/QRT2DArrowSymbolRep.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps2d/QRT2DCustomRep.h"
 #include "reps2d/QRT2DImagePixelRep.h"
@@ -16,9 +17,12 @@
 #include "streams/QRTStreamer.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
+#include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <gmock/gmock.h>
+
+#include <cmath>
 
 // The leaves and special bags of 2D scenes
 
@@ -79,6 +83,23 @@ TEST_F(Reps2D, LeavesHaveTheBoxOfTheirPrimitive)
         onScreen(QRTMathPoint2Df(0, 0), 3, QRTSymbolCircle, QRT2DSymbolGP::Millimetres);
     EXPECT_THAT(GetSides(inModel), ElementsAre(-3, 3, -3, 3));
     EXPECT_EQ(onScreen.GetBoundingElement().GetSizeMM(), 3);
+    QRT2DBoundingBox stretched = onScreen.GetBoundingElement();
+    stretched *= QRT3x3Matrix({0, 2}, {-0.5f, 0}, {});
+    EXPECT_EQ(stretched.GetSizeMM(), 6);
+
+    constexpr float tip[] = {1, 1}, along[] = {1, 0};
+    const QRT2DArrowSymbolRep arrow(tip, along, 3, 0, QRTSymbolFilledHead, QRT2DSymbolGP::ModelUnits),
+        twoHeads(tip, along, 3, 0, QRTSymbolDoubleOpenHead, QRT2DSymbolGP::ModelUnits);
+    EXPECT_THAT(GetSides(arrow), ElementsAre(-2, 4, -2, 4));
+    EXPECT_THAT(GetSides(twoHeads), ElementsAre(-5, 7, -5, 7));
+
+    const auto picture = QRTMake<QRTPixelImage>(100, 50, QRTPixelsRGB);
+    picture->SetXPixelSize(0.5f);
+    picture->SetYPixelSize(0.5f);
+    const QRT2DImagePixelRep image(tip, picture.Get(), QRT2DImagePixelGP::Averaged, 0, 0, 0),
+        moved(tip, picture.Get(), QRT2DImagePixelGP::Averaged, 20, -10, 1);
+    EXPECT_THAT(GetSides(image), ElementsAre(1, 51, 1, 26));
+    EXPECT_THAT(GetSides(moved), ElementsAre(1, 61, -4, 26));
 
     QRT2DPointRep point;
     point.SetSymbol(QRTSymbolStar);
@@ -108,6 +129,35 @@ TEST_F(Reps2D, ImagesStayTransparentWhereverTheyGo)
     ASSERT_TRUE(view.position);
     EXPECT_EQ(view.position[0], there[0]);
     EXPECT_EQ(view.alphaMode, 1);
+}
+
+/// Of a fixed size, which stand upright in all groups.
+TEST_F(Reps2D, HighlightsFrameImagesWhereTheyStand)
+{
+    struct View : Counter
+    {
+        using Counter::Counter;
+        void DrawDynamicGP(QRTDynamicGP& primitive) override { primitive.ImmediateDraw(*this, &viewpoint, nullptr); }
+        void ImmediateDraw2DPolygon(const float* points, int count, int, int, const int*, const int*, const int*,
+                                    TessFlag) override
+        {
+            for (int i = 0; i < count; ++i) {
+                const QRTMathPoint2Df seen = viewpoint.GetInverseMatrix() * QRTMathPoint2Df(points + 2 * i);
+                for (const float number : {seen.x, seen.y})
+                    corners.push_back(static_cast<int>(std::lround(number)));
+            }
+        }
+        QRT2DViewpoint viewpoint;
+        std::vector<int> corners;
+    } view(support);
+    const QRT3x3Matrix group({0, 2}, {-0.5f, 0}, {30, 40});
+    view.viewpoint *= group.GetInvertedMatrix();
+    const float place[] = {0, 0};
+    QRT2DImagePixelRep rep(place, QRTMake<QRTPixelImage>(20, 10, QRTPixelsRGBA).Get(), QRT2DImagePixelGP::FixedSize, 5,
+                           6, 0);
+    QRTRepPath path;
+    rep.DrawPath(view, 0, path);
+    EXPECT_THAT(view.corners, ElementsAre(35, 46, 55, 46, 55, 56, 35, 56));
 }
 
 TEST_F(Reps2D, CustomRepsHandPrimitivesBack)

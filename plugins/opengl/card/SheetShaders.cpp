@@ -30,8 +30,10 @@ Hand Point
     flat uvec4 look;                     // colour, width, pattern and its ratio
     flat vec4 middle;                    // line: both ends in pixels. Mark: its middle, and the number of its symbol. Image: its
                                          // corner on the screen, then in its texture
-    flat vec4 neighbours;                // line that one sees through: where the one before it begins, and the next one ends
-    flat vec2 lead;                      // … which take pixels though these lie so much nearer to this line. NoLead: there is none
+    flat vec4 neighbours;                // line that one sees through: where the one before it begins, and the next one ends.
+                                         // Image in place: columns of the matrix from the screen into its texture
+    flat vec2 lead;                      // … which take pixels though these lie so much nearer to this line. NoLead: there is none.
+                                         // Image in place: its size in its texture
     flat float before;                   // line: pixels of its polyline that come before it. Letter: its first texel
     OfSample vec2 place;                 // letter: in units of its font
     flat uint kind;
@@ -282,6 +284,27 @@ void PutImage(vec4 at, uvec2 where, int vertex)
     point.middle = vec4(low, where.x & 65535u, where.x >> 16);
 }
 
+/// Along the axes of its group. Where these are those of the screen, its pixels are whole ones there.
+void PutImageInPlace(vec4 at, uvec2 where, int vertex)
+{
+    const float Aligned = 0.01;
+    point.eye = GetEye(at.xy);
+    vec4 clip = projection * vec4(point.eye, 1);
+    vec2 low = GetPixel(clip), size = vec2(where.y & 65535u, where.y >> 16);
+    vec2 right = GetPixel(projection * vec4(GetEye(at.zy), 1)) - low;
+    vec2 up = GetPixel(projection * vec4(GetEye(at.xw), 1)) - low;
+    if (max(min(abs(right.x), abs(right.y)), min(abs(up.x), abs(up.y))) < Aligned) {
+        low = floor(low - corner.zw + 0.5);
+        right = floor(right + 0.5);
+        up = floor(up + 0.5);
+    }
+    PutBeside(low + right * (vertex & 1) + up * (vertex >> 1), clip);
+    point.middle = vec4(low, where.x & 65535u, where.x >> 16);
+    mat2 toTexture = inverse(mat2(right / size.x, up / size.y));
+    point.neighbours = vec4(toTexture[0], toTexture[1]);
+    point.lead = size;
+}
+
 vec3 GetWay(int frame, vec2 way)
 {
     vec3 turned, inEye;
@@ -358,6 +381,8 @@ void main()
         PutScreenLetter(at, int(more.x), axes, vertex);
     } else if (point.kind == Image) {
         PutImage(at, what.xy, vertex);
+    } else if (point.kind == ImageInPlace) {
+        PutImageInPlace(at, what.xy, vertex);
     } else if (point.kind >= Letter) {
         PutLetter(at.xy, int(at.z), int(more.x), vertex);
     } else {                             // a mark stands on whole pixels, also in samples
@@ -552,6 +577,21 @@ bool IsBetweenStrokes(int start, mat2 toPixels) // or on the line from end to en
     return false;
 }
 
+/// Between the middles of four pixels. The colour of each counts by how much one sees of it.
+vec4 GetColourInPlace(vec2 here)
+{
+    vec2 at = mat2(point.neighbours.xy, point.neighbours.zw) * (floor(here) + 0.5 - point.middle.xy) - 0.5;
+    vec2 first = floor(at), part = at - first;
+    vec4 sum = vec4(0);
+    for (int i = 0; i < 4; ++i) {
+        vec2 next = vec2(i & 1, i >> 1), weight = mix(1 - part, part, next);
+        vec2 pixel = clamp(first + next, vec2(0), point.lead - 1);
+        vec4 colour = texelFetch(picture, ivec2(point.middle.zw + pixel), 0);
+        sum += vec4(colour.rgb * colour.a, colour.a) * weight.x * weight.y;
+    }
+    return vec4(sum.rgb / max(sum.a, 1e-6), sum.a);
+}
+
 #ifdef UnderFaces
 vec2 GetMiddle()
 {
@@ -585,8 +625,9 @@ void main()
          !IsBetweenStrokes(int(point.before), toPixels)))
         discard;
     result = point.colour;
-    if (point.kind == Image) {
-        result *= texelFetch(picture, ivec2(point.middle.zw + floor(here - point.middle.xy)), 0);
+    if (point.kind == Image || point.kind == ImageInPlace) {
+        result *= point.kind == Image ? texelFetch(picture, ivec2(point.middle.zw + floor(here - point.middle.xy)), 0)
+                                      : GetColourInPlace(here);
         if (result.a == 0)
             discard;
         result.a = max(result.a, target.w);
@@ -617,6 +658,7 @@ std::string GetStart(std::uint32_t viewKind)
     define("InMillimetres", QRTSheetRecord::InMillimetres, "u");
     define("ScreenLetter", QRTSheetRecord::ScreenLetter, "u");
     define("Image", QRTSheetRecord::Image, "u");
+    define("ImageInPlace", QRTSheetRecord::ImageInPlace, "u");
     define("LetterBands", LetterBands, "");
     define("StepsWithoutGaps", StepsWithoutGaps, "");
     define("BitsOfNumber", BitsOfNumber, "");
