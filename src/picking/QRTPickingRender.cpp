@@ -75,6 +75,7 @@ QRTPickingRender::QRTPickingRender(const QRTPickingRender& parent)
       _findsBeside(parent._findsBeside),
       _looksThroughPictures(parent._looksThroughPictures),
       _findsLinesOfShapes(parent._findsLinesOfShapes),
+      _findsAllFaces(parent._findsAllFaces),
       _worldViewpoint(parent._worldViewpoint),
       _way(parent._way),
       _whole(parent._whole),

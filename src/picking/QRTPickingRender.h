@@ -57,7 +57,11 @@ public:
     void FindSurfacesBeside() { _findsBeside = true; } ///< anywhere in the window, where nothing lies under its middle
     void LookThroughPictures() { _looksThroughPictures = true; }  ///< of surfaces, where they are clear
     void FindLinesOfRoundShapes() { _findsLinesOfShapes = true; } ///< their sides; thin ones are lines as a whole
-    void FindSmallParts() { _cullingPrecision = 0; }              ///< which pictures leave out where they are far off
+    void FindAllFaces() ///< also of parts that pictures leave out, or that lie in the window as a whole
+    {
+        _findsAllFaces = true;
+        _cullingPrecision = 0;
+    }
 
     bool FindsThinShapesAsLines() const { return _findsLinesOfShapes; }
 
@@ -283,7 +287,7 @@ protected:
     enum Pieces : int { EachMarker = 1, EachSegment = 2, EachTriangle = 4 }; // that are hits of their own
     bool _isSupportCutOn = false;
     int _subSubElements = 0, _stopsAfterFirst = 0, _usesWindowForFaces = 0;
-    bool _findsBeside = false, _looksThroughPictures = false, _findsLinesOfShapes = false;
+    bool _findsBeside = false, _looksThroughPictures = false, _findsLinesOfShapes = false, _findsAllFaces = false;
     int _acceptsSameElement = 0; // a deeper hit, too, when it is of the same element
     bool _isTriangleHit = false; // of the primitive that draws itself, and no hit has told it
 

@@ -151,7 +151,7 @@ int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
     CutAsShown(rep);
     if (IsOutside3DViewport(sphere) || IsBeyondCut(rep, sphere))
         return 0;
-    const bool isWhole = IsInside3DViewport(sphere) && !MayBeCut(sphere);
+    const bool isWhole = !_findsAllFaces && IsInside3DViewport(sphere) && !MayBeCut(sphere);
     SetCurrentAttribute(attributes, 1);
     CutAsShown(rep);
     SetCurrentPath(&rep);
@@ -176,7 +176,7 @@ int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
         return 0;
     SetCurrentAttribute(attributes, 1);
     SetCurrentPath(element);
-    if (!IsInside3DViewport(center, radius) || MayBeCut({QRTMathPointf(center), radius, 0}))
+    if (_findsAllFaces || !IsInside3DViewport(center, radius) || MayBeCut({QRTMathPointf(center), radius, 0}))
         return 1;
     SetWhole(QRTMathPointf(center));
     AddPickPath();

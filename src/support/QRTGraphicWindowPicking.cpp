@@ -232,7 +232,7 @@ void QRTGraphicWindow::Pick(const QRT3DViewpoint& viewpoint, QRTPickingStyle sty
     Prepare(*render, *_pickOptions, style, viewMode);
     render->SetViewMode(HiddenEdges, 0); // they would come once more, on top of all
     render->SetSemanticLevel(QRTVizSurfacicRepProxy::Measuring);
-    render->FindSmallParts();
+    render->FindAllFaces();
 
     // The copy holds the bags, so none of the reps in them gets a new parent
     const auto copy = QRTRef<QRTViewpoint>::Take(const_cast<QRT3DViewpoint&>(viewpoint).FullClone());

@@ -442,6 +442,16 @@ TEST(SimplePick, FindsSmallPartsBehindLargeOnes)
     const QRTPickPath& last = *(*hits.GetPickPathList())[2];
     EXPECT_EQ(last[2], leaves[0]);
     EXPECT_LT(last.GetGlobalIntersection().DistanceTo({0, 0, -10}), 0.001f);
+
+    const QRTMathPoint2Df pixel = view.GetPixel({0.02f, 0.01f, -10});
+    QRTPickingNormalRender measuring(view.support, pixel.x, pixel.y, 4, 4, view.Reset());
+    measuring.FindAllFaces();
+    std::vector<long> heights; // in hundredths
+    for (const QRTPickPath* const hit : *view.PickWith(measuring).GetPickPathList())
+        if ((*hit)[2] == leaves[0] && hit->GetDimension() == 2)
+            heights.push_back(std::lround(100 * hit->GetGlobalIntersection().z));
+    std::ranges::sort(heights);
+    EXPECT_EQ(heights, (std::vector<long>{-1010, -990}));
 }
 
 /// Planes of the view and of filters, one in the other, in turned and scaled bags. What is drawn on top of all is left alone by
