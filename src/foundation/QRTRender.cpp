@@ -304,13 +304,16 @@ float QRTRender::GetPixelFromModelRatio() const
     return _viewpoint2D ? _scaleFactor * _viewpoint2D->GetMatrix().GetScaling() : 1;
 }
 
+/// Below a group that scales unevenly it is a mean of all directions.
 float QRTRender::GetPixelFromModelRatio(const QRTMathPointf& at) const
 {
     float distance = 1;
     if (const QRT3DViewpoint* const viewpoint = Get3DViewpoint()) {
-        distance = viewpoint->GetProjectionType() == QRTPerspectiveProjection
-                       ? (at - viewpoint->GetOrigin()) * viewpoint->GetSightDirection()
-                       : viewpoint->GetFocusDistance() * viewpoint->GetMatrix().GetScaling();
+        const QRT4x4Matrix& toScene = viewpoint->GetInverseMatrix();
+        const QRTMathDirectionf sight(toScene * QRTMathVectorf(viewpoint->GetSightDirection()));
+        distance = viewpoint->GetMatrix().GetScaling() * (viewpoint->GetProjectionType() == QRTPerspectiveProjection
+                                                              ? toScene * (at - viewpoint->GetOrigin()) * sight
+                                                              : viewpoint->GetFocusDistance());
         if (distance == 0)
             return 1;
     }

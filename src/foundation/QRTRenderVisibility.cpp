@@ -11,6 +11,7 @@
 #include "viewpoints/QRT2DViewport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
+#include "viewpoints/ScaleInView.h"
 
 #include <algorithm>
 #include <cmath>
@@ -37,10 +38,12 @@ bool IsFinite(const QRTBoundingElement& bounds)
 
 } // namespace
 
-/// The model length of a millimetre at the sphere, when something in it keeps its size on the screen.
+/// The model length of a millimetre at the sphere, when something in it keeps its size on the screen. No direction has a longer one.
 float QRTRender::GetScreenScale(const QRT3DBoundingSphere& sphere) const
 {
-    return sphere.GetRadiusMM() == 0 ? 1 : GetMMFromModelRatio(sphere.GetCenter());
+    return sphere.GetRadiusMM() == 0
+               ? 1
+               : GetMMFromModelRatio(sphere.GetCenter()) * QRTInternal::GetLargestStretch(Get3DViewpoint());
 }
 
 // --- In view ---------------------------------------------------------------------------------------------------------

@@ -10,6 +10,7 @@
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT2DViewport.h"
 #include "viewpoints/QRT3DViewpoint.h"
+#include "viewpoints/ScaleInView.h"
 
 #include <algorithm>
 
@@ -207,10 +208,12 @@ int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
 
 // --- The window of a 3D view -----------------------------------------------------------------------------------------
 
-/// The model length of a millimetre at the sphere, when something in it keeps its size on the screen.
+/// The model length of a millimetre at the sphere, when something in it keeps its size on the screen. No direction has a longer one.
 float QRTPickingRender::GetMillimetre(const QRT3DBoundingSphere& sphere) const
 {
-    return sphere.GetRadiusMM() == 0 ? 1 : GetMMFromModelRatio(sphere.GetCenter());
+    return sphere.GetRadiusMM() == 0
+               ? 1
+               : GetMMFromModelRatio(sphere.GetCenter()) * QRTInternal::GetLargestStretch(Get3DViewpoint());
 }
 
 int QRTPickingRender::IsOutside3DViewport(const QRT3DBoundingSphere& sphere)

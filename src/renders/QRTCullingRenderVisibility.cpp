@@ -48,13 +48,17 @@ bool IsSeenOnlyInDepth(const QRTRep& rep)
 
 } // namespace
 
-/// What keeps its size on the screen counts with its length in the model.
+/// What keeps its size on the screen counts with its length in the model, in the direction where that is longest.
 float QRTCullingRender::GetRadius(const QRT3DBoundingSphere& sphere) const
 {
     constexpr float Nothing = 1e-6f;
     if (sphere.GetRadiusMM() <= Nothing)
         return sphere.GetRadius();
-    const float depth = std::abs(_camera.GetDepth(sphere.GetCenter()));
+    const QRT4x4Matrix toScene = GetProduct();
+    QRT4x4Matrix fromScene;
+    toScene.GetInvertedMatrix(fromScene);
+    const float stretch = toScene.GetLargestScaling() * fromScene.GetLargestScaling(); // depths are of what grows most
+    const float depth = std::abs(_camera.GetDepth(sphere.GetCenter())) * stretch;
     const float millimetre = depth == 0 ? 1 : depth * _scaleFactor;
     return sphere.GetRadius() + sphere.GetRadiusMM() * millimetre * _pixelsPerMillimetre;
 }

@@ -16,6 +16,22 @@ ScreenBox MakeBox(const QRTMathPointf& corner, const QRTMathVectorf& rightwards,
     return {{corner, corner + rightwards, corner + upwards + rightwards, corner + upwards}};
 }
 
+/// The sides of a pixel of the screen, in the model.
+struct Pixel
+{
+    QRTMathVectorf right, up;
+};
+
+/// Groups above may have scaled each direction by its own factor.
+Pixel GetPixel(const QRTRender& render, const QRT3DViewpoint& view, const QRTMathPointf& at)
+{
+    const float inScene = render.GetPixelFromModelRatio(at) / view.GetMatrix().GetScaling();
+    const auto getSide = [&](const QRTMathVectorf& direction) {
+        return direction * (inScene / (view.GetInverseMatrix() * direction).Length());
+    };
+    return {getSide(view.GetRightDirection()), getSide(view.GetUpDirection())};
+}
+
 /// Where a text lies from its anchor: the low corner, in parts of its width and in its height and descent.
 struct TextSize
 {
@@ -65,9 +81,9 @@ ScreenBox FindText3D(const QRTRender& render, const QRT3DViewpoint* view, const 
     if (width == 0)
         return {};
     const QRTMathPointf at(point);
-    const float pixel = render.GetPixelFromModelRatio(at), pixelHeight = pixel / view->GetRatioWH();
-    const TextSize box{pixel * width, pixelHeight * height, pixelHeight * descent};
-    const QRTMathVectorf right = view->GetRightDirection(), up = view->GetUpDirection();
+    const auto [right, up] = GetPixel(render, *view, at);
+    const float ratio = view->GetRatioWH();
+    const TextSize box{static_cast<float>(width), height / ratio, descent / ratio};
     return MakeBox(at + right * box.GetLeft(anchor) + up * box.GetBottom(anchor), right * box.width, up * box.height);
 }
 
@@ -79,10 +95,8 @@ ScreenBox FindImage3D(const QRTRender& render, const QRT3DViewpoint* view, const
     int width = 0, height = 0;
     image->GetSize(width, height);
     const QRTMathPointf at(point);
-    const float pixel = render.GetPixelFromModelRatio(at);
-    const QRTMathVectorf right = view->GetRightDirection(), up = view->GetUpDirection();
-    return MakeBox(at + right * ((dx - width * 0.5f) * pixel) + up * ((dy - height * 0.5f) * pixel),
-                   right * (width * pixel), up * (height * pixel));
+    const auto [right, up] = GetPixel(render, *view, at);
+    return MakeBox(at + right * (dx - width * 0.5f) + up * (dy - height * 0.5f), right * width, up * height);
 }
 
 ScreenBox FindText2D(const QRTRender& render, const QRT2DViewpoint* view, const QRTCharacterFont* font,

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "viewpoints/QRTViewpoint.h"
+#include "viewpoints/QRT3DViewpoint.h"
 
 namespace QRTInternal {
 
@@ -12,6 +12,12 @@ inline float GetScaleInView(const QRTViewpoint& view, float width, float height,
     view.GetGLViewport(x, y, partWidth, partHeight);
     const float scale = view.GetScaleFactor(width, height, pixelsPerMillimetre, ratio);
     return partWidth > 0 && partHeight > 0 ? scale * height / static_cast<float>(partHeight) : scale;
+}
+
+/// Below groups that scale unevenly: the length that grows most, in parts of the mean.
+inline float GetLargestStretch(const QRT3DViewpoint* view)
+{
+    return view ? view->GetMatrix().GetLargestScaling() / view->GetMatrix().GetScaling() : 1;
 }
 
 } // namespace QRTInternal

@@ -15,6 +15,7 @@
 #include "picking/QRTPickingNormalRender.h"
 #include "picking/RayTest.h"
 #include "primitives3d/PrimitivePieces.h"
+#include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
@@ -295,6 +296,52 @@ TEST(SimplePick, FindsPrimitivesThatDrawThemselves)
 }
 
 /// Its pick mode counts for all below it, and not for what comes after.
+/// They have one size on the screen, whatever groups do to lengths. Their bounds reach just round them.
+TEST(SimplePick, FindsTextsWhereTheyStandInStretchedGroups)
+{
+    QRTSupport::MakeCharacterFont();
+    const struct
+    {
+        QRTMathVectorf x, y, z;
+    } groups[] = {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}},
+                  {{0.5f, 0, 0}, {0, 1, 0}, {0, 0, 1}},
+                  {{1, 0, 0}, {0, 0.2f, 0}, {0, 0, 1}},
+                  {{1, 0, 0}, {0, 1, 0}, {0, 0, 4}},
+                  {{0.5f, 0, 0}, {0.5f, 1, 0.3f}, {0, 0.2f, 1}}};
+    for (const QRTProjectionType projection : {QRTPerspectiveProjection, QRTParallelProjection}) {
+        std::string texts[std::size(groups)]; // which pixels beside the place and above it find one
+        for (std::size_t i = 0; i < std::size(groups); ++i) {
+            PickedView view(projection);
+            auto* const text = new QRT3DCustomRep(
+                new QRT3DAnnotationTextGP({0, 0, 0}, QRTUnicodeString("Central Station"), QRTAnchorBase, 0, 0), {});
+            auto& group = view.Add(new QRT3DBagRep);
+            group.SetMatrix(QRT4x4Matrix(groups[i].x, groups[i].y, groups[i].z, {9, 5, 0}));
+            group.AddChild(*text);
+            const QRTMathPoint2Df place = view.GetPixel({9, 5, 0});
+            const auto isFound = [&](float right, float up) {
+                constexpr float Half = 0.1f;
+                const float x = place.x + right, y = place.y - up;
+                return view.PickWith(QRTPickingRender(view.support, x, y, Half, Half, view.Reset())).GetPathCount() > 0;
+            };
+            const auto reach = [&](float millimetres) {
+                text->SetBoundingElement(QRT3DBoundingSphere({}, 0, millimetres));
+                std::string found;
+                for (int pixel = -80; pixel <= 80; ++pixel)
+                    found += isFound(static_cast<float>(pixel) + 0.25f, 2.5f) ? '+' : '-';
+                for (int pixel = -20; pixel <= 20; ++pixel)
+                    found += isFound(0.25f, static_cast<float>(pixel) + 0.5f) ? '+' : '-';
+                return found;
+            };
+            constexpr float Ample = 1000;
+            texts[i] = reach(Ample);
+            const auto width = static_cast<float>(texts[i].substr(0, 160).find_last_of('+') - 80);
+            EXPECT_GT(width, 20) << i;
+            EXPECT_EQ(reach((width + 5) / view.support.GetMMInSupportUnit()), texts[i]) << i;
+            EXPECT_EQ(texts[i], texts[0]) << i;
+        }
+    }
+}
+
 TEST(SimplePick, FindsWhatAGroupLetsOneTake)
 {
     constexpr int Faces = 1, FacesAndEdges = 3, Nothing = 4;
