@@ -164,6 +164,7 @@ QRTPixelImage* QRTVisPrintSupport::DrawTiles(QRTRef<VisSupportData> data, float 
     if (_tilingSize > 0)
         layout.SeeShadeWhole();
     layout.StayInPicture();
+    layout.SeeFacesBesideLines();
     layout.ActivateAlphaOutput(_isTransparent);
     int count = 0;
     if (FAILED(layout.StartDraw()) || FAILED(layout.GetTilesCount(count)))

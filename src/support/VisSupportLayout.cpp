@@ -16,6 +16,7 @@
 namespace {
 
 constexpr float OverlapRatio = 0.2f; // of a tile
+constexpr int ReachOfLines = 4;      // pixels: as far off faces tell whether they hide one
 
 /// Larger than any picture, and small enough to add some.
 constexpr float MostPixels = 1 << 30;
@@ -177,10 +178,15 @@ HRESULT VisSupportLayout::ComputeTilesLayout()
         if (_tileWidth < 1 || _tileHeight < 1)
             _tileWidth = _tileHeight = SideWithoutDriver;
     }
+    const bool isForLines = _seesBesideLines && _overlapMode == NoOverlap;
+    if (isForLines)
+        _overlapMode = OverlapCutOff;
     if (_tileWidth >= _width && _tileHeight >= _height)
         _overlapMode = NoOverlap;
     if (_overlapMode != NoOverlap)
         _overlap = static_cast<int>(static_cast<float>(std::max(_tileWidth, _tileHeight)) * OverlapRatio);
+    if (isForLines)
+        _overlap = std::min(_overlap, ReachOfLines);
     const HRESULT result = ComputeTilesLayout(_tileWidth, _tileHeight);
     if (_tiles.size() < 2)
         _overlapMode = NoOverlap;

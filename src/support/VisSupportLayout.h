@@ -22,7 +22,7 @@ enum VisSupportDrawMode : std::int32_t { VisSupportDrawUnset, VisSupportDrawSoft
 ///     }
 ///     layout.EndDraw();
 ///
-/// Where effects look at their neighbours, tiles are drawn larger than they are, by an overlap on each inner side.
+/// Where effects or lines look at their neighbours, tiles are drawn larger than they are, by an overlap on each inner side.
 class VisSupportLayout : public QRTVizBaseIUnknown
 {
 public:
@@ -65,10 +65,11 @@ private:
 
     void SetSupportDrawMode(VisSupportDrawMode mode) { _drawMode = mode; }
     void ActivateAlphaOutput(int on) { _hasAlpha = on != 0; }
-    void SetPaperPixel(float millimetres);                               ///< 0: the picture isn't for paper
-    void SeeShadeWhole();                                                ///< in corners at the border of tiles
+    void SetPaperPixel(float millimetres); ///< 0: the picture isn't for paper
+    void SeeShadeWhole();                  ///< in corners at the border of tiles
     /// Also where tiles are wider: those of further rows would begin beside it, where effects see nothing.
     void StayInPicture() { _staysInPicture = true; }
+    void SeeFacesBesideLines() { _seesBesideLines = true; } ///< also in the next tile
     void DropTile();
     const Tile* GetTile() const; // null: none is being drawn
     HRESULT ComputeTilesLayout();
@@ -91,5 +92,5 @@ private:
     OverlapMode _overlapMode = NoOverlap;
     int _overlap = 0; // in pixels
     QRTRef<QRTVisInfiniteEnvPrintOverload> _tiling;
-    bool _hasAlpha = true, _staysInPicture = false;
+    bool _hasAlpha = true, _staysInPicture = false, _seesBesideLines = false;
 };

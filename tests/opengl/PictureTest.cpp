@@ -750,6 +750,31 @@ TEST_F(PicturesOfAViewer, ShadeTheWallBehindABarAsFarInAllTiles)
     viewer->AddRep(scene);
 }
 
+/// Lines ask the faces beside them whether these hide them.
+TEST_F(PicturesOfAViewer, ShowEdgesAcrossTilesAsInTheWholePicture)
+{
+    viewer->RemoveRep(scene);
+    auto* const parts = new QRT3DBagRep;
+    const OwnRep owned(parts);
+    parts->AddChild(*QRT3DCuboidRep::CreateRep({-10, -10, -5}, {20, 0, 0}, {0, 20, 0}, {0, 0, 5}, 3));
+    parts->AddChild(*new QRT3DCylinderRep({0, 0, 0}, {0, 0, 6}, 6));
+    viewer->AddRep(parts);
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges | QRTViewMode::Outlines, 1);
+    QRTVisPrintSupport printer;
+    const auto take = [&](unsigned side) {
+        printer.SetTilingSize(side);
+        return QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 2.f));
+    };
+    for (const float fall : {-0.1f, -0.2f, -0.3f, -0.4f}) {
+        viewer->GetMain3DViewpoint()->Set({60, -60, 60}, {-1, 1.2f, fall}, {0, 0, 1});
+        viewer->Reframe();
+        EXPECT_EQ(CountDifferences(*take(32), *take(0)), 0) << fall;
+    }
+    viewer->RemoveRep(parts);
+    viewer->AddRep(scene);
+}
+
 /// The sun stands at its border.
 TEST_F(PicturesOfAViewer, GlowAsFarWhereThePageIsNarrowerThanATile)
 {
