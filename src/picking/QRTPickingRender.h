@@ -245,6 +245,8 @@ protected:
     bool IsCut() const { return _cutPlanes != 0; }
     // By sections and by scissors in space
     bool IsRemoved(const QRTMathPointf& point);
+    /// Texts and pictures stand at a point: where a cut takes that, all of them is gone.
+    bool IsGoneWithPoint(const float* point) { return IsCutAway(point) || IsRemoved(QRTMathPointf(point)); }
     bool IsLeftWhole(const QRT3DBoundingSphere& sphere) const;                     ///< … also by planes
     bool IsBeyondCut(const QRTRep& leaf, const QRT3DBoundingSphere& sphere) const; ///< it touches a plane at most
     std::vector<QRTInternal::KeptStretch> CutLine(const QRTMathPoint& a, const QRTMathPoint& b,

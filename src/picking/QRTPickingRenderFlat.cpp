@@ -113,7 +113,8 @@ void QRTPickingRender::ImmediateDraw2DAnnotationText(const float* point, const Q
 void QRTPickingRender::ImmediateDraw3DAnnotationText(const float* point, const QRTUnicodeString& text,
                                                      QRTAnchorPoint anchor, float size, int)
 {
-    PickRectangle(FindText3D(point, text, anchor, size));
+    if (point && !IsGoneWithPoint(point))
+        PickRectangle(FindText3D(point, text, anchor, size));
 }
 
 void QRTPickingRender::PickRectangle(const std::optional<Corners>& corners)
@@ -165,5 +166,6 @@ void QRTPickingRender::ImmediateDraw2DImagePixel(const float* point, const QRTPi
 
 void QRTPickingRender::ImmediateDraw3DImagePixel(const float* point, const QRTPixelImage* image, int dx, int dy, int)
 {
-    PickRectangle(FindImage3D(point, image, dx, dy));
+    if (point && !IsGoneWithPoint(point))
+        PickRectangle(FindImage3D(point, image, dx, dy));
 }

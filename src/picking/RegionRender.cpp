@@ -533,6 +533,14 @@ void RegionRender::LookAtArea(const std::optional<Corners>& corners)
     }
 }
 
+void RegionRender::LookAtAreaAt(const float* point, const std::optional<Corners>& corners)
+{
+    if (corners && !IsSettled() && IsGoneWithPoint(point))
+        Judge(false, true);
+    else
+        LookAtArea(corners);
+}
+
 void RegionRender::Draw2DGeometricText(QRT2DGeometricTextGP& text)
 {
     float c[8];
@@ -543,12 +551,12 @@ void RegionRender::Draw2DGeometricText(QRT2DGeometricTextGP& text)
 void RegionRender::ImmediateDraw3DAnnotationText(const float* point, const QRTUnicodeString& text,
                                                  QRTAnchorPoint anchor, float size, int)
 {
-    LookAtArea(FindText3D(point, text, anchor, size));
+    LookAtAreaAt(point, FindText3D(point, text, anchor, size));
 }
 
 void RegionRender::ImmediateDraw3DImagePixel(const float* point, const QRTPixelImage* image, int dx, int dy, int)
 {
-    LookAtArea(FindImage3D(point, image, dx, dy));
+    LookAtAreaAt(point, FindImage3D(point, image, dx, dy));
 }
 
 void RegionRender::ImmediateDraw2DAnnotationText(const float* point, const QRTUnicodeString& text,

@@ -140,6 +140,7 @@ private:
     void LookAtLine2D(const float* a, const float* b);
     void LookAtTriangle2D(const float* a, const float* b, const float* c);
     void LookAtArea(const std::optional<Corners>& corners);
+    void LookAtAreaAt(const float* point, const std::optional<Corners>& corners); ///< that stands there, facing the eye
 
     const Piece _wanted; // what is looked for
     const Hit _hit;

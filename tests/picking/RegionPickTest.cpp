@@ -369,6 +369,28 @@ TEST(RegionPick, SurfacesAreTouchedBetweenTheirCorners)
         }
 }
 
+/// Cuts take all of them with the point where they stand, as one sees.
+TEST(RegionPick, PicturesGoWithTheirPoint)
+{
+    const float point[] = {0, 0, 0}, kept[] = {1, 0, 0};
+    constexpr int value = 0;
+    const auto filter = QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, point, kept, &value));
+    const auto image = QRTMake<QRTPixelImage>(300, 100, QRTPixelsRGB);
+    for (const float x : {-1.f, 1.f}) {
+        PickedView view;
+        auto& scene = view.Add(new QRT3DFilterBagRep);
+        scene.AddFilter(filter.Get());
+        auto* const rep = new QRT3DCustomRep(new QRT3DImagePixelGP({x, 0, 0}, image.Get(), 0, 0), Boxes::faceLook);
+        rep->SetBoundingElement({{0, 0, 0}, 20, 0});
+        scene.AddChild(*rep);
+        const int count = x > 0;
+        EXPECT_EQ(view.Pick({5, 0, 0}).GetPathCount(), count);
+        EXPECT_EQ(view.Pick<QRTPickingNoOutsideRender>({5, 0, 0}, 100).GetPathCount(), count);
+        EXPECT_EQ(view.Pick<QRTPickingOutsideRender>({5, 40, 0}, 100).GetPathCount(), count);
+        scene.EmptyFilters();
+    }
+}
+
 TEST(RegionPick, LinesOnThePlaneOfACutAreNotCut)
 {
     const float point[] = {0, 0, 0}, up[] = {0, 0, 1}, line[] = {-5, 0, 1e-4f, 5, 0, -1e-4f};
