@@ -714,7 +714,8 @@ std::vector<Run> Picture::Chain(std::uint32_t part, std::span<const Piece> piece
         // Nobody knows the last bit of a hidden line where it ends in a face, or between facets that are seen edge-on
         constexpr double Hair = 0.25; // of a dot
         const bool isWhole = (start == 0 || start == 1) && (last == 0 || last == 1);
-        if (length <= (isWhole ? shortest : std::max(shortest, Hair * _sizeOfDots)))
+        const bool isWanted = isWhole && _sizeOfDots == 0 && curve != Curve::Silhouette; // as the thin side of a plate
+        if (!isWanted && length <= (isWhole ? shortest : std::max(shortest, Hair * _sizeOfDots)))
             return;
         run.start = run.points.front();
         if (isDashed)
@@ -726,7 +727,7 @@ std::vector<Run> Picture::Chain(std::uint32_t part, std::span<const Piece> piece
             follow(end);
     for (std::uint32_t i = 0; i < pieces.size(); ++i)
         if (!isUsed[i])
-            follow(2 * i); // closed
+            follow(2 * i);     // closed
     constexpr double Dash = 4; // dots
     if (!meeting.empty() && !IsWithin(view, Dash * _sizeOfDots))
         LetDashesRunOn(meeting, runs, std::span(dashed).subspan(others));

@@ -22,6 +22,7 @@ struct Stroke
     std::int8_t innerSide; // of the seen outline of a round surface: see View. 0: it is none
     float sag;             // of a hidden one: how far the round surface may lie from it
     float length;          // of the longest one of a hidden line that is round
+    float hair;            // by which it may lie elsewhere, where that tells whether two are one
 
     /// Of two that lie upon each other. The other one came first.
     bool MayGoFor(const Stroke& other) const
@@ -198,9 +199,9 @@ void Strokes::AddStrokes(std::uint32_t part, std::array<std::uint32_t, 2> places
         const QRTGraphicAttributeSet look = view.GetPart().GetLook(view.GetShape().curves[side.curve]);
         const QRTMathVector2D way = projection.Project(end) - start;
         // Where a wire bends its sides come and go: both stay
+        const double sag = view.GetShape().GetSag(side) * view.GetScaling();
         const bool mayBeTube = _ofTube > 0 && !piece.isHidden && way.SquaredLength() > 4 * _ofTube * _ofTube &&
-                               side.curve == Curve::Silhouette && side.triangles[1] != None &&
-                               view.GetShape().GetSag(side) > 0;
+                               side.curve == Curve::Silhouette && side.triangles[1] != None && sag > 0;
         _strokes[places[piece.isHidden]++] = {
             start,
             way,
@@ -210,8 +211,9 @@ void Strokes::AddStrokes(std::uint32_t part, std::array<std::uint32_t, 2> places
             static_cast<std::uint8_t>(look.GetThickness()),
             static_cast<std::uint8_t>(look.GetLineType()),
             static_cast<std::int8_t>(mayBeTube ? view.GetInnerSide(side, projection) : 0),
-            static_cast<float>(piece.isHidden ? view.GetShape().GetSag(side) * view.GetScaling() * weight : 0),
-            static_cast<float>(way.Length())};
+            static_cast<float>(piece.isHidden ? sag * weight : 0),
+            static_cast<float>(way.Length()),
+            static_cast<float>(_ofTube > 0 ? _shortest : (view.GetRounding() + sag) * weight)};
     }
     KeepRoundLinesTogether(part, {_strokes.begin() + firstHidden, _strokes.begin() + places[1]});
 }
@@ -261,21 +263,23 @@ void Strokes::ForEachCell(const Stroke& stroke, Use use) const
         useShifted(across * (stroke.innerSide * _ofTube * step / steps));
 }
 
-/// How near they are one. Touching round bodies that were divided apart have no line in common, but hidden ones would fill each
-/// other's gaps. So would both rims of a thin pipe.
+/// How near they are one: on a sheet, of which one may enlarge any detail, only where they may lie in one place. Touching round
+/// bodies that were divided apart have no line in common, but hidden ones would fill each other's gaps. So would both rims of a
+/// thin pipe.
 double Strokes::GetReach(const Stroke& stroke, const Stroke& other) const
 {
-    if (stroke.isHidden && !other.isHidden)
+    if (stroke.isHidden && !other.isHidden && _ofTube > 0)
         return _beside;
     if (stroke.innerSide != 0 && stroke.IsOtherSideOf(other))
         return _ofTube;
+    const double upon = std::min<double>(stroke.hair + other.hair, _shortest);
     if (stroke.part == other.part) {
         const std::uint32_t curve = GetOwner(stroke).curve, ofOther = GetOwner(other).curve;
         const bool areRims =
             stroke.sag > 0 && other.sag > 0 && curve != ofOther && std::min(curve, ofOther) > Curve::FreeSides;
-        return areRims ? _beside : _shortest;
+        return areRims ? _beside : upon;
     }
-    return std::clamp<double>(stroke.sag + other.sag, _shortest, _beside);
+    return std::clamp<double>(stroke.sag + other.sag, upon, _beside);
 }
 
 /// use(number): until it answers false for those of a cell.

@@ -39,6 +39,21 @@ public:
         const auto [x, y, z] = GetSize();
         return OfThickness * std::min({x, y, z});
     }
+    /// How far its points may have been rounded away from those of others.
+    double GetRounding() const
+    {
+        constexpr double Share = 1e-6; // of how far from the origin of the scene they lie
+        const float* const m = _part->position.GetMatrix();
+        const Box& box = _shape->box;
+        double farthest = 0;
+        for (int i = 0; i < 3; ++i) {
+            double reach = std::abs(m[12 + i]);
+            for (int k = 0; k < 3; ++k)
+                reach += std::abs(m[4 * k + i]) * std::max(std::abs(box.low[k]), std::abs(box.high[k]));
+            farthest = std::max(farthest, reach);
+        }
+        return Share * farthest;
+    }
 
     // In camera space
     QRTMathVector Place(const QRTMathVectorf& p) const

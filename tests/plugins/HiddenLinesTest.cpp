@@ -471,6 +471,21 @@ TEST_F(HiddenLines, LinesOfNearPartsDontDependOnWhatLiesFarOff)
     }
 }
 
+TEST_F(HiddenLines, SheetsOfATowerShowNarrowStepsAndThinEdges)
+{
+    constexpr float Thin = 0.01f;
+    AddCube({});
+    AddCube({0, -Side, Thin});
+    Add(Prism(4, Side / std::numbers::sqrt2_v<float>, 0, Thin, false), QRT4x4Matrix(QRTMathVectorf(2 * Side, 0, 0)));
+    for (const float height : {0.f, 1000.f}) {
+        AddCube({0, 0, height});
+        const Drawing drawing = Draw({0, 100, 0}, {0, -1, 0}, false, 0x40);
+        EXPECT_THAT(drawing.GetLength(false, 2), DoubleNear(Side, 3 * Thin)) << "its upper edge, " << height;
+        EXPECT_THAT(drawing.GetLength(true, 2), DoubleNear(Side, 3 * Thin)) << "its lower edge, " << height;
+        EXPECT_THAT(drawing.GetLength(false, 3), DoubleNear(2 * (Side + Thin), Thin / 2)) << height;
+    }
+}
+
 /// A rope that its position makes as long as it must be.
 TEST_F(HiddenLines, PartsHideWhatIsFarLongerThanThick)
 {
