@@ -38,10 +38,10 @@ QRTMathVectorf Unfold(float x, float y)
 struct Edge
 {
     QRTMathPointf ends[2];
-    QRTMathVectorf first, second;
-    float radius;  // where the surface is round. 0: elsewhere
-    float width;   // of the narrower triangle
-    bool isTurned; // the triangles turn against these normals
+    QRTMathVectorf first, second; // of a sharp edge the first one belongs to the narrower triangle
+    float radius;                 // where the surface is round. 0: elsewhere
+    float width;                  // of the narrower triangle
+    bool isTurned;                // the triangles turn against these normals
     bool isOfTube = false;
     float wall = 0;                    // to the tube round this one, in parts of the radius. 0: there is none
     std::optional<QRTMathVectorf> sag; // towards the middle of the circle that it is a chord of
@@ -320,8 +320,11 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
                             const SaddleEdge::Pair& middles, bool partsFaces) {
         const float radius = GetRadius(ends, first, second), width = GetWidth(ends, first, second);
         const QRTMathVectorf normal = first + second;
+        const bool isFirstNarrow = first * first <= second * second;
         first.Normalize();
         second.Normalize();
+        if (!isFirstNarrow && QRTOutlineBuilder::IsSharp(first, second))
+            std::swap(first, second);
         edges.push_back(
             {{QRTMathPointf(ends), QRTMathPointf(ends + 3)}, first, second, radius, width, isTurned, false, 0, {}});
         edges.back().middles = middles;
@@ -348,7 +351,8 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
     for (Edge& edge : edges) {
         if (edge.IsOfSaddle())
             saddles.push_back(*edge.saddle);
-        if (GetHollow(edge, edge.first) < GetHollow(edge, edge.second))
+        const bool isHollowWide = GetHollow(edge, edge.first) < GetHollow(edge, edge.second);
+        if (isHollowWide)
             std::swap(edge.first, edge.second);
         const float hollow = GetHollow(edge, edge.first);
         const bool isSharp = !edge.IsBorder() && QRTOutlineBuilder::IsSharp(edge.first, edge.second);
@@ -356,11 +360,12 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
         if (isShown)
             add(edge, {});
         if (!isShown || hollow > 0) { // where it is the outline it may lie behind what fills the hole
-            const bool standsOut = isSharp && hollow == 0 && edge.isTurned == doesMostTurn;
-            const float size = edge.isOfTube ? edge.radius : standsOut ? edge.width : 0;
+            const bool standsOut = isSharp && (hollow == 0 || isHollowWide) && edge.isTurned == doesMostTurn;
+            const float size = edge.isOfTube ? edge.radius : standsOut && hollow == 0 ? edge.width : 0;
             Beside both = MakeBeside(edge.first * (size > 0 ? 1 / (1 + size) : 1 + hollow), edge.second);
-            const float shift = standsOut && edge.sag ? InnerWall::GetShiftOfRim(edge.sag->Length(), edge.width)
-                                                      : InnerWall::GetShift(edge.wall);
+            const float shift = standsOut && edge.sag
+                                    ? InnerWall::GetShiftOfRim(hollow > 0 ? hollow : edge.sag->Length(), edge.width)
+                                    : InnerWall::GetShift(edge.wall);
             const bool isInner = hasInnerWall && edge.radius > 0 && edge.wall == 0 && edge.isTurned != doesMostTurn;
             both.second[0] += shift == 0 && isInner ? InnerWall::Step : shift;
             add(edge, both);

@@ -5,10 +5,11 @@
 
 /// Outlines of the inner wall of a tube tell how far the outer one is, where that is little: the first number of the folded
 /// normal, from -1 to 1, is shifted by a step for each hundredth of the radius; by one where nobody knows how far that is. See DrawnLines.
-/// Round rims that stand out tell so how far their chords lie below the circle: as often as steps it is half of the width beside it.
+/// Round rims that stand out tell so how wide the side beside them is: as far as their chords lie off the circle, and twice as wide
+/// with each StepsOfTwice.
 namespace QRTInternal::InnerWall {
 
-constexpr int Step = 4, StepsOfRadius = 100, MostSteps = 10;
+constexpr int Step = 4, StepsOfRadius = 100, MostSteps = 10, StepsOfTwice = 2;
 
 inline float GetShift(float wall) ///< in parts of the radius; 0: there is none
 {
@@ -18,8 +19,8 @@ inline float GetShift(float wall) ///< in parts of the radius; 0: there is none
 
 inline float GetShiftOfRim(float sag, float width) ///< 0: the rim is straight, or has very many sides
 {
-    constexpr float Most = 12;
-    const float steps = sag > 0 ? std::max(std::floor(std::log2(width / sag)), 1.f) : 0;
+    constexpr float Most = 12 * StepsOfTwice;
+    const float steps = sag > 0 ? std::max(std::floor(std::log2(width / sag) * StepsOfTwice), 1.f) : 0;
     return steps <= Most ? steps * Step : 0;
 }
 

@@ -529,6 +529,87 @@ TEST_F(HiddenLinePictures, ShowTheJointOfTwoShadedDiscs)
     BringBoxBack(parts);
 }
 
+/// Where one looks flat over them the outer side of the wall covers a part of the pixels on its inner rim.
+TEST_F(HiddenLinePictures, ShowTheWholeRimsOfThinShadedWalls)
+{
+    constexpr float Inner = 8, Wall = 0.1f;
+    const struct
+    {
+        const char* what;
+        int sides;
+        float held; // the radius of what fills it
+    } cases[] = {{"a tin", 48, 0.1f}, {"a hoop", 48, Inner}, {"a frame of flat bars", 4, 0.1f}};
+    for (const auto& [what, sides, held] : cases) {
+        QRTSurfacicRep* const parts[] = {MakeBodyOfTube(MakeTube(sides, Inner, Inner + Wall, -3, 0)),
+                                         MakeBodyOfTube(MakeTube(sides, 0.05f, held, -5, 5))};
+        for (QRTSurfacicRep* const part : parts) // else all sharp edges show, wherever one looks from
+            part->SetGeomEdgesAttribut(Boxes::GetLook(QRTGraphicAttributeSet::LineType, 0, 0, 0));
+        ShowInsteadOfBox(parts);
+        for (const float height : {3.f, 5.f}) {
+            view.SetOrigin({3, -25, height});
+            view.SetSightDirection({-3, 25, -height});
+            Draw(Shading | Outlines);
+            const float step = 2 * std::numbers::pi_v<float> / static_cast<float>(sides);
+            int gaps = 0;
+            for (float angle = -2.2f; angle < -1; angle += 0.02f) { // towards the eye
+                const float away =
+                    Inner * std::cos(step / 2) / std::cos(angle - (std::floor(angle / step) + 0.5f) * step);
+                gaps += std::ranges::count(GetColors({away * std::cos(angle), away * std::sin(angle), 0}), 0u) < 3;
+            }
+            EXPECT_LE(gaps, 2) << what << ", " << height; // of sixty
+        }
+        BringBoxBack(parts);
+    }
+}
+
+/// Behind the joint the far board has a lower edge, which the near one covers.
+TEST_F(HiddenLinePictures, ShowTheJointOfThinShadedBoardsAsOneLine)
+{
+    constexpr float Inner = 6, Gap = 0.01f;
+    for (const float thickness : {0.05f, 0.1f, 0.2f}) {
+        QRTSurfacicRep* const parts[] = {MakeBodyOfTube(MakeTube(4, 0.05f, Inner, -thickness, 0)),
+                                         MakeBodyOfTube(MakeTube(4, Inner + Gap, 9, -thickness, 0))};
+        for (QRTSurfacicRep* const part : parts)
+            part->SetGeomEdgesAttribut(Boxes::GetLook(QRTGraphicAttributeSet::LineType, 0, 0, 0));
+        ShowInsteadOfBox(parts);
+        for (const float height : {5.f, 8.f, 12.f}) {
+            view.SetOrigin({3, -25, height});
+            view.SetSightDirection({-3, 25, -height});
+            Draw(Shading | Outlines);
+            int wide = 0, gaps = 0;
+            for (float along = 0.1f; along < 0.9f; along += 0.01f) { // on the two sides towards the eye
+                for (const float side : {-1.f, 1.f}) {
+                    const auto dark =
+                        std::ranges::count(GetColors({side * Inner * along, -Inner * (1 - along), 0}), 0u);
+                    wide += dark > 4;
+                    gaps += dark < 2;
+                }
+            }
+            EXPECT_EQ(wide, 0) << thickness << ", " << height;
+            EXPECT_EQ(gaps, 0) << thickness << ", " << height;
+        }
+        BringBoxBack(parts);
+    }
+}
+
+TEST_F(HiddenLinePictures, HideTheRimOfAThinTubeInAThinShadedSleeve)
+{
+    constexpr float Radius = 8;
+    QRTSurfacicRep* const parts[] = {MakeBodyOfTube(MakeTube(48, Radius - 0.2f, Radius, -1, 1)),
+                                     MakeBodyOfTube(MakeTube(48, Radius, Radius + 0.1f, -3, 3))};
+    for (QRTSurfacicRep* const part : parts)
+        part->SetGeomEdgesAttribut(Boxes::GetLook(QRTGraphicAttributeSet::LineType, 0, 0, 0));
+    ShowInsteadOfBox(parts);
+    view.SetOrigin({3, -25, 30});
+    view.SetSightDirection({-3, 25, -30});
+    Draw(Shading | Outlines);
+    int seen = 0;
+    for (float angle = -2.2f; angle < -1; angle += 0.02f) // towards the eye
+        seen += std::ranges::count(GetColors({Radius * std::cos(angle), Radius * std::sin(angle), -1}), 0u) > 0;
+    EXPECT_EQ(seen, 0);
+    BringBoxBack(parts);
+}
+
 TEST_F(HiddenLinePictures, ShowTheOutlineOfTheInnerWallOfAGlass)
 {
     constexpr float Inner = 3;

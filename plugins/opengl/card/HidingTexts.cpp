@@ -310,11 +310,30 @@ vec3 GetEyeOfMiddle();                   // of the band, which goes beyond the p
 float GetDepthOfMiddle();
 #endif
 
+#ifdef LiesAside
+vec2 FindOnScreen(vec3 eye)              // from 0 to 1
+{
+    vec4 seen = projection * vec4(eye, 1);
+    return seen.xy / seen.w * 0.5 + 0.5;
+}
+
+/// The sides of a thin wall never hide its own outline: that lies where the narrow one comes nearest to the pixel's middle. Where a
+/// plane goes on all round the pixel the wall ends below it, as at the joint of two boards.
+vec3 GetPlaceOnSide(bool isPlane)
+{
+    vec2 edge = FindOnScreen(point.eye) * target.xy, way = FindOnScreen(point.eye + point.aside) * target.xy - edge;
+    float part = dot(gl_FragCoord.xy - corner.xy - edge, way) / max(dot(way, way), 1e-9);
+    return point.eye + (isPlane ? 1 : clamp(part, 0, 1)) * point.aside;
+}
+#endif
+
 /// Of the line, as far before its own place as cut faces stood that rise so much within a pixel.
 vec3 GetPlaceOnCut(vec2 slope)
 {
 #ifdef Pen
     vec3 eye = GetEyeOfMiddle();
+#elif defined(LiesAside)
+    vec3 eye = GetPlaceOnSide(slope != vec2(0));
 #else
     vec3 eye = point.eye;
 #endif
@@ -347,16 +366,29 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
     float depth = gl_FragCoord.z;
 #endif
     float nearer = abs(levelRule.w) + GetHair(1 / gl_FragCoord.w, point.colour.rgb);
+#ifdef LiesAside
+    if (point.aside == vec3(0))
+#endif
     place.z = min(place.z, depth + nearer * gl_FragCoord.w * 0.5);
 #endif
     vec2 aside = place.xy * target.xy + corner.xy - vec2(pixel) - 0.5;
 #ifndef Pen
     // Cards go on with a line up to the pixel's middle: past its end it would come out before the face that hides it
-    vec3 line = vec3(place.xy, gl_FragCoord.z), right = dFdx(line), up = dFdy(line);
+#ifdef LiesAside                         // the place may be another one in the next pixel
+    vec2 seen = FindOnScreen(point.eye);
+#else
+    vec2 seen = place.xy;
+#endif
+    vec3 line = vec3(seen, gl_FragCoord.z), right = dFdx(line), up = dFdy(line);
     vec2 ahead = vec2(right.z, up.z), steepest = max(abs(face - before), abs(after - face));
     if (isPlane)
         ahead -= vec2(dot(slope, right.xy * target.xy), dot(slope, up.xy * target.xy));
     place.z += 0.5 * max(length(ahead) - (isPlane ? 0 : steepest.x + steepest.y), 0);
+#endif
+#ifdef LiesAside
+    vec2 farthest = max(before, after);
+    if (!isPlane && point.aside != vec3(0) && place.z > max(max(farthest.x, farthest.y), face) + 0.5 * GetPixelDepth())
+        return true;                     // it ends within another part
 #endif
 #ifndef OnFaces
     if (!isPlane)

@@ -36,6 +36,7 @@ struct Ridge
     float size;                          // a radius; of sharp edges the width of a side. 0: nobody knows. Below 0: see hollow
     float hollow;                        // how far the wall of a hole lies behind its triangles
     float wall;                          // see InnerWall
+    float before;                        // how far the line came before the wall of a hole
     int saddle;                          // 1 or 2: the end of a SaddleEdge
     bool isRound, hasSize;
 } ridge;
@@ -59,8 +60,13 @@ bool FindRidge(vec3 sight)
     ridge.away = normalize(sight);
     ridge.seen = max(-dot(ridge.first, ridge.away), -dot(ridge.second, ridge.away));
     ridge.hollow = GetScaled(length(normal) - 1);
+    ridge.before = 0;
     ridge.hasSize = length(normal) < 0.9999;
     ridge.size = -ridge.hollow / length(normal);
+#ifndef FaceDepths                       // else these tell what hides the rim of a hole
+    if (ridge.hollow > 0 && ridge.wall > 0)
+        ridge.size = ridge.hollow * exp2((ridge.wall + 1) / WallStepsOfTwice); // a little more: they are rounded down
+#endif
     ridge.isRound = dot(ridge.first, ridge.second) > (ridge.hasSize ? Sharp : Round); // thin rods have few sides
     return true;
 }
@@ -87,6 +93,7 @@ void LieOnHollowWall()
 #endif
     vec4 there = projection * vec4(point.eye - way * ridge.away, 1);
     gl_Position.z = (there.w > 0 ? max(there.z / there.w, -1) : -1) * gl_Position.w;
+    ridge.before = way;
 }
 
 #ifdef FaceDepths
@@ -100,12 +107,19 @@ bool LiesOnAxis()
     gl_Position = projection * vec4(point.eye, 1);
     return true;
 }
+#endif
 
+#if defined(FaceDepths) || defined(LiesAside)
 /// Where a side is narrower than the line the next one would cover that: it lies on the next one.
 void LieOnNextSide(float pixel)
 {
     const float Narrow = 1.5, Near = 6, Farthest = 1.2; // pixels; as wide
-    if (dashes.w != 0 || !ridge.hasSize || ridge.isRound || ridge.size >= Near * pixel)
+#ifdef FaceDepths
+    bool isWanted = dashes.w == 0;
+#else
+    bool isWanted = dot(ridge.hollow > 0 ? ridge.second : ridge.first, ridge.away) < 0; // the narrow one shows
+#endif
+    if (!isWanted || ridge.size <= 0 || ridge.isRound || ridge.size >= Near * pixel)
         return;
     vec3 along = normalize(cross(ridge.first, ridge.second)), across = cross(along, ridge.away);
     float seen = ridge.seen, tilt = max(dot(across, across), 1e-4);
@@ -115,11 +129,16 @@ void LieOnNextSide(float pixel)
     float side = sign(dot(across, ridge.outwards));
     vec3 there = point.eye - way * ridge.away - side * ridge.size * seen / tilt * across;
     LieAt(projection * vec4(there, 1));
+#ifdef FaceDepths
     point.wall.w = -0.5 * way;
     point.outwards = side * pixel * across;
 #if !defined(Cut) && !defined(Fenced)    // these ask for the line's own place
     point.wall.xyz = point.eye - there;
     point.eye = there;                   // what hides their common edge hides the line
+#endif
+#else
+    point.aside = point.eye - ridge.before * ridge.away - there;
+    point.eye = there;
 #endif
 }
 #endif
@@ -129,7 +148,8 @@ void StandBeforeChords(float pixel)
 {
     const float Most = 0.5, LeastSeen = 0.2; // pixels
     if (ridge.wall > 0 && ridge.hasSize && !ridge.isRound)
-        point.eye -= min(ridge.size * exp2(-ridge.wall), Most * pixel) / max(ridge.seen, LeastSeen) * ridge.away;
+        point.eye -=
+            min(ridge.size * exp2(-ridge.wall / WallStepsOfTwice), Most * pixel) / max(ridge.seen, LeastSeen) * ridge.away;
 }
 
 const float Steep = 0.06;                // so little is seen of a side
@@ -250,10 +270,11 @@ void PlaceOutline()
         nearer = 0;                      // it is hidden where the edge is
     else if (ridge.hasSize)
         nearer = min(nearer, GetReachOfRod(pixel));
-#ifdef FaceDepths
-    LieOnNextSide(pixel);
-#elif !defined(Cut) && !defined(Fenced)
+#if !defined(FaceDepths) && !defined(Cut) && !defined(Fenced)
     StandBeforeChords(pixel);
+#endif
+#if defined(FaceDepths) || defined(LiesAside)
+    LieOnNextSide(pixel);
 #endif
     if (!isTube) {
         StepBackWithWall(pixel);

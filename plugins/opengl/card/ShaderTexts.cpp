@@ -224,8 +224,13 @@ std::string GetShaderStart(std::uint32_t kind)
     if (isLitLine)
         define("LitLine", 1);
     text += kind & ProgramKind::Tinted ? "#define PointColour vec4 colour\n" : "#define PointColour flat vec4 colour\n";
-    // The wall of a hole that the eye doesn't see: its normal, and how far it lies behind its triangles; and out of the hole
+    // The wall of a hole that the eye doesn't see: its normal, and how far it lies behind its triangles; and out of the hole. Or the
+    // way from the next edge to an outline that lies on that: see LieOnNextSide
+    constexpr std::uint32_t HiddenOutline = ProgramKind::Outline | ProgramKind::UnderFaces;
+    const bool liesAside = (kind & (HiddenOutline | ProgramKind::FaceDepths | ProgramKind::Cut | ProgramKind::Fenced |
+                                    ProgramKind::Pen)) == HiddenOutline;
     text += kind & ProgramKind::FaceDepths ? "#define HoleBeside flat vec4 wall; flat vec3 outwards;\n"
+            : liesAside                    ? "#define LiesAside\n#define HoleBeside vec3 aside;\n"
                                            : "#define HoleBeside\n";
     // Faces in the planes of cuts are marked by their body, for its edges
     const bool tellsBody = kind & ProgramKind::Rims || (kind & ProgramKind::Cut && kind & ProgramKind::UnderFaces);
@@ -260,6 +265,7 @@ std::string GetShaderStart(std::uint32_t kind)
     define("OfOutline", Piece::OfOutline);
     define("WallStep", InnerWall::Step);
     define("WallSteps", InnerWall::StepsOfRadius);
+    define("WallStepsOfTwice", InnerWall::StepsOfTwice);
     define("SaddleStep", ShapePoint::SaddleStep);
 
     // Lines in one place

@@ -463,6 +463,9 @@ void main()
     point.wall = vec4(0);
     point.outwards = vec3(0);
 #endif
+#ifdef LiesAside
+    point.aside = vec3(0);
+#endif
 #ifdef Outline
 #ifdef Pieces
     if (what.z == OfOutline)             // others of the call show always
