@@ -4,7 +4,6 @@
 
 #include <cmath>
 #include <functional>
-#include <map>
 #include <mutex>
 #include <numeric>
 #include <optional>
@@ -65,7 +64,6 @@ public:
     {
         std::uint32_t part, piece;
         std::vector<Piece> left;
-        std::uint32_t stroke, by = None; // its own number; that of the only one that covers it, from one end on
     };
     std::vector<Rest> FindCovered(std::vector<SharedPiece>& shared) const;
 
@@ -86,8 +84,7 @@ private:
     std::uint32_t FindLineOfTube(const Stroke& stroke) const;
     void LeaveOutRims(std::span<std::uint32_t> lines) const;
     double GetWayToTube(std::uint32_t number, bool atEnd, std::span<const std::uint32_t> lines) const;
-    std::uint32_t FindCover(std::uint32_t number, std::span<const std::uint32_t> lines,
-                            std::vector<Cover>& covered) const;
+    void FindCover(std::uint32_t number, std::span<const std::uint32_t> lines, std::vector<Cover>& covered) const;
     Piece GetPiece(const Stroke& stroke, double begin, double end) const;
     bool IsBehindTube(const QRTMathVector2D& point, std::uint32_t part, std::span<const std::uint32_t> lines) const;
     Piece GetPieceOfTube(std::uint32_t number, std::span<const std::uint32_t> lines, double begin, double end) const;
@@ -96,10 +93,6 @@ private:
                                const std::vector<Cover>& covered) const;
     void AddShared(const Stroke& stroke, const std::vector<Cover>& covered, std::vector<SharedPiece>& shared) const;
     LineOwner GetOwner(const Stroke& stroke) const;
-
-    QRTGraphicAttributeSet GetLook(const Stroke& stroke) const;
-    bool Lengthen(Piece& piece, const Stroke& stroke, const Stroke& beyond) const;
-    void JoinHidden(std::vector<Rest>& rests) const;
 
     Cells _cells;
     const std::span<const View> _views;
@@ -401,12 +394,9 @@ double Strokes::GetWayToTube(std::uint32_t number, bool atEnd, std::span<const s
     return way / length;
 }
 
-/// Answers the first one that covers it.
-std::uint32_t Strokes::FindCover(std::uint32_t number, std::span<const std::uint32_t> lines,
-                                 std::vector<Cover>& covered) const
+void Strokes::FindCover(std::uint32_t number, std::span<const std::uint32_t> lines, std::vector<Cover>& covered) const
 {
     const Stroke& stroke = _strokes[number];
-    std::uint32_t first = None;
     covered.clear();
     ForEachNear(stroke, [&](std::uint32_t i) {
         if (i >= number && stroke.innerSide == 0)
@@ -416,14 +406,11 @@ std::uint32_t Strokes::FindCover(std::uint32_t number, std::span<const std::uint
         if (areSides ? !stroke.IsSecondSideOf(other)
                      : i >= number || !stroke.MayGoFor(other) || (lines[i] != None && !stroke.isHidden))
             return true;
-        if (const std::optional<Cover> cover = FindOverlap(stroke, i)) {
+        if (const std::optional<Cover> cover = FindOverlap(stroke, i))
             covered.push_back(*cover);
-            first = std::min(first, i);
-        }
         return true;
     });
     std::ranges::sort(covered);
-    return first;
 }
 
 Piece Strokes::GetPiece(const Stroke& stroke, double begin, double end) const
@@ -565,22 +552,16 @@ std::vector<Strokes::Rest> Strokes::FindCovered(std::vector<SharedPiece>& shared
         for (std::size_t i = k * Stretch; i < std::min(_strokes.size(), (k + 1) * Stretch); ++i) {
             const auto number = static_cast<std::uint32_t>(i);
             if (lines[i] == number) {
-                found[k].push_back({_strokes[i].part, _strokes[i].piece, {}, number});
+                found[k].push_back({_strokes[i].part, _strokes[i].piece, {}});
                 continue;
             }
-            const std::uint32_t by = FindCover(number, lines, covered);
+            FindCover(number, lines, covered);
             if (covered.empty()) {
                 if (GetWayToTube(number, false, lines) > 0 || GetWayToTube(number, true, lines) > 0)
-                    found[k].push_back({_strokes[i].part, _strokes[i].piece, GetLeft(number, lines, covered), number});
+                    found[k].push_back({_strokes[i].part, _strokes[i].piece, GetLeft(number, lines, covered)});
                 continue;
             }
-            const double hair = _shortest / _strokes[i].way.Length();
-            const bool isOne = std::ranges::all_of(covered, [&](const auto& cover) {
-                return std::abs(cover.begin - covered[0].begin) + std::abs(cover.end - covered[0].end) < hair;
-            });
-            const bool isAtEnd = (covered[0].begin == 0) != (covered[0].end == 1);
-            found[k].push_back({_strokes[i].part, _strokes[i].piece, GetLeft(number, lines, covered), number,
-                                isOne && isAtEnd ? by : None});
+            found[k].push_back({_strokes[i].part, _strokes[i].piece, GetLeft(number, lines, covered)});
             if (!_strokes[i].isHidden)
                 AddShared(_strokes[i], covered, foundShared[k]);
         }
@@ -591,61 +572,7 @@ std::vector<Strokes::Rest> Strokes::FindCovered(std::vector<SharedPiece>& shared
     for (std::vector<SharedPiece>& some : foundShared)
         std::ranges::move(some, std::back_inserter(shared));
     std::ranges::sort(shared, {}, [](const SharedPiece& piece) { return std::tie(piece.part, piece.others); });
-    JoinHidden(all);
     return all;
-}
-
-QRTGraphicAttributeSet Strokes::GetLook(const Stroke& stroke) const
-{
-    const Shape& shape = _views[stroke.part].GetShape();
-    const Shape::Side& side = shape.sides[_pieces[stroke.part][stroke.piece].side];
-    return _views[stroke.part].GetPart().GetLook(shape.curves[side.curve]);
-}
-
-/// Its piece goes as far as another one, if both make one line.
-bool Strokes::Lengthen(Piece& piece, const Stroke& stroke, const Stroke& beyond) const
-{
-    const double length = stroke.way.Length();
-    const QRTMathVector2D ends[] = {beyond.start - stroke.start, beyond.start + beyond.way - stroke.start};
-    if (!stroke.isHidden || !beyond.isHidden || !(GetLook(stroke) == GetLook(beyond)) ||
-        std::ranges::any_of(ends, [&](const auto& end) { return std::abs(stroke.way ^ end) > _shortest * length; }))
-        return false;
-    const Piece& own = _pieces[stroke.part][stroke.piece];
-    const double size = own.end - own.begin;
-    for (const QRTMathVector2D& end : ends) {
-        const double along = end * stroke.way / length, place = own.begin + size * along / length;
-        if (along < -_shortest)
-            piece.begin = std::min(piece.begin, place);
-        else if (along > length + _shortest)
-            piece.end = std::max(piece.end, place);
-    }
-    piece.length = own.length * (piece.end - piece.begin) / size;
-    return true;
-}
-
-/// Where two hidden lines overlap the first one takes the place of both, or dashes would begin anew where it ends. In perspective
-/// its side may not lead there.
-void Strokes::JoinHidden(std::vector<Rest>& rests) const
-{
-    if (_cells.GetProjection().isPerspective)
-        return;
-    std::vector<bool> isCovered(_strokes.size());
-    for (const Rest& rest : rests)
-        isCovered[rest.stroke] = true;
-    std::map<std::uint32_t, Piece> longer;
-    for (Rest& rest : rests) {
-        if (rest.by == None || isCovered[rest.by] || rest.left.empty())
-            continue;
-        const Stroke& stroke = _strokes[rest.by];
-        const auto known = longer.find(rest.by);
-        Piece piece = known != longer.end() ? known->second : _pieces[stroke.part][stroke.piece];
-        if (Lengthen(piece, stroke, _strokes[rest.stroke])) {
-            longer.insert_or_assign(rest.by, piece);
-            rest.left.clear();
-        }
-    }
-    for (const auto& [number, piece] : longer)
-        rests.push_back({_strokes[number].part, _strokes[number].piece, {piece}, number});
 }
 
 } // namespace

@@ -1264,19 +1264,26 @@ TEST_F(HiddenLines, HiddenLinesAreNotBrokenByShorterOnesThatLieOnThem)
     EXPECT_THAT(Draw({0, 100, 0}, {0, -1, 0}, false, 0x40).GetLength(true, 3), DoubleNear(4 * Side, 0.01));
 }
 
+/// Each part has its own stretch, and the dashes run on.
 TEST_F(HiddenLines, HiddenLinesThatPartlyOverlapAreOne)
 {
+    constexpr float Shift = Side * 0.6f;
     Add(Prism(4, 4 * Side, -2 * Side, 2 * Side, false)); // before the others
     AddCube({0, -50, 0});
-    AddCube({Side * 0.6f, -70, 0});
+    AddCube({Shift, -70, 0});
     const Drawing drawing = Draw({0, 100, 0}, {0, -1, 0}, false, 0x40);
-    std::vector<double> lengths; // of the upper and the lower one
+    double length = 0; // of the upper and the lower one
+    std::set<float> starts;
     for (const Line& line : drawing.lines)
-        for (std::size_t i = 1; i < line.points.size() && line.IsHidden() && line.result > 1; ++i)
-            if (line.points[i].z == line.points[i - 1].z)
-                lengths.push_back(line.points[i].DistanceTo(line.points[i - 1]));
-    EXPECT_THAT(lengths, testing::Each(DoubleNear(1.6 * Side, 0.01)));
-    EXPECT_EQ(lengths.size(), 2u);
+        if (const QRTMathPointf& from = line.points.front(), &to = line.points.back();
+            line.IsHidden() && line.part > 0 && from.z == to.z) {
+            for (const QRTMathPointf& end : {from, to})
+                EXPECT_LE(std::abs(end.x - (line.part == 2 ? Shift : 0)), Side / 2 + 0.01f) << line.part;
+            length += from.DistanceTo(to);
+            starts.insert(line.startOfDashes.x);
+        }
+    EXPECT_THAT(length, DoubleNear(2 * (Side + Shift), 0.01));
+    EXPECT_EQ(starts.size(), 1u);
 }
 
 /// The front edges of a row of cubes that stand in each other.
