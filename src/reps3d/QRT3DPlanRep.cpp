@@ -2,12 +2,14 @@
 
 #include "reps3d/ShapeDrawing.h"
 
+#include <algorithm>
+
 QRT3DPlanRep::QRT3DPlanRep(const QRTMathPointf& origin, const QRTMathDirectionf& first, const QRTMathDirectionf& second,
                            float size)
     : _plane(new QRT3DFixedPlanGP(origin, first, second, size))
 {
-    constexpr float Reach = 15; // in millimetres of the screen
-    SetBoundingElement(QRT3DBoundingSphere(origin, 0, Reach));
+    constexpr float LeastReach = 15; // in millimetres of the screen
+    SetBoundingElement(QRT3DBoundingSphere(origin, 0, std::max(LeastReach, size / 2)));
 }
 
 void QRT3DPlanRep::Get(QRTMathPointf& origin, QRTMathDirectionf& first, QRTMathDirectionf& second) const

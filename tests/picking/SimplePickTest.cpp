@@ -26,6 +26,7 @@
 #include "primitives3d/compact/QRTVizIndexed3DMarker.h"
 #include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
 #include "reps3d/QRT3DFilterBagRep.h"
+#include "reps3d/QRT3DPlanRep.h"
 #include "reps3d/QRTVizVertexBufferRep.h"
 #include "reps3d/QRTVizVoxelRep.h"
 #include "tessellation/Cylinder.h"
@@ -295,7 +296,18 @@ TEST(SimplePick, FindsPrimitivesThatDrawThemselves)
     EXPECT_EQ(view.Pick({5, 3, 0}).GetPathCount(), 0) << "beside it";
 }
 
-/// Its pick mode counts for all below it, and not for what comes after.
+TEST(SimplePick, FindsTheCornersOfPlanesOfAnySize)
+{
+    for (const float size : {8.f, 30.f, 80.f}) { // millimetres of the screen
+        PickedView view(QRTParallelProjection);
+        view.Add(QRT3DPlanRep::CreateRep({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, size));
+        const QRTMathPoint2Df middle = view.GetPixel({0, 0, 0});
+        const float half = 0.5f * size * view.support.GetMMInSupportUnit() / std::numbers::sqrt2_v<float>;
+        view.PickWith(QRTPickingRender(view.support, middle.x + half, middle.y + half, 2, 2, view.Reset()));
+        EXPECT_EQ(view.hits.GetPathCount(), 1) << size;
+    }
+}
+
 /// They have one size on the screen, whatever groups do to lengths. Their bounds reach just round them.
 TEST(SimplePick, FindsTextsWhereTheyStandInStretchedGroups)
 {
@@ -342,6 +354,7 @@ TEST(SimplePick, FindsTextsWhereTheyStandInStretchedGroups)
     }
 }
 
+/// Its pick mode counts for all below it, and not for what comes after.
 TEST(SimplePick, FindsWhatAGroupLetsOneTake)
 {
     constexpr int Faces = 1, FacesAndEdges = 3, Nothing = 4;
