@@ -59,27 +59,28 @@ int QRTPickingRender::PickPoint2D(const float* point, float dimension)
     return 1;
 }
 
-/// A turned window is measured along its own sides.
+/// In pixels from the cursor, where the window is upright whatever turns and slants this frame.
 bool QRTPickingRender::MeetsTurnedWindow(const QRTMathPoint2Df& first, const QRTMathPoint2Df& second) const
 {
     const Window& w = _window;
-    const auto getCorner = [&](float x, float y) {
+    const QRTMathPoint2Df cursor(_near.x, _near.y);
+    const auto getWay = [&](float right, float down) {
         QRTMathPointf near, far;
-        _viewpoint->ComputeModelFromPixel(x, y, near, far, _width, _height, _pixelsPerMillimetre, _pixelRatio);
-        return QRTMathPoint2Df(near.x, near.y);
+        _viewpoint->ComputeModelFromPixel(w.x + right, w.y + down, near, far, _width, _height, _pixelsPerMillimetre,
+                                          _pixelRatio);
+        return QRTMathPoint2Df(near.x, near.y) - cursor;
     };
-    const QRTMathPoint2Df corner = getCorner(w.x - w.halfWidth, w.y - w.halfHeight);
-    const QRTMathPoint2Df opposite = getCorner(w.x + w.halfWidth, w.y + w.halfHeight);
-    QRTMathVector2Df u = getCorner(w.x + w.halfWidth, w.y - w.halfHeight) - corner;
-    QRTMathVector2Df v = getCorner(w.x - w.halfWidth, w.y + w.halfHeight) - corner;
-    u.Normalize();
-    v.Normalize();
-    const auto along = [&](const QRTMathPoint2Df& point) {
-        const QRTMathVector2Df place = point - QRTMathPoint2Df();
-        return QRTMathPoint2Df(place * u, place * v);
+    const auto cross = [](const QRTMathVector2Df& a, const QRTMathVector2Df& b) { return a.x * b.y - a.y * b.x; };
+    const QRTMathVector2Df across = getWay(_width, 0), down = getWay(0, _height);
+    const float area = cross(across, down);
+    if (area == 0)
+        return false;
+    const auto getPixel = [&](const QRTMathPoint2Df& point) {
+        const QRTMathVector2Df way = point - cursor;
+        return QRTMathPoint2Df(cross(way, down) / area * _width, cross(across, way) / area * _height);
     };
-    const QRTMathPoint2Df a = along(corner), b = along(opposite);
-    return MeetsRectangle(QRT2DViewport(a.x, b.x, a.y, b.y), along(first), along(second));
+    return MeetsRectangle(QRT2DViewport(-w.halfWidth, w.halfWidth, -w.halfHeight, w.halfHeight), getPixel(first),
+                          getPixel(second));
 }
 
 bool QRTPickingRender::MeetsWindow2D(const float* a, const float* b) const

@@ -15,18 +15,13 @@ using namespace QRTInternal;
 
 namespace {
 
-bool IsTurned(const QRT3x3Matrix& matrix, float toleranceScale)
+/// An upright rectangle doesn't stay one below it.
+bool IsTurned(const QRT3x3Matrix& matrix)
 {
     QRTMathVector2Df x, y;
     QRTMathPoint2Df origin;
     matrix.GetComponents(x, y, origin);
-    double tolerance = QRTGetDefaultTolerance().angle;
-    float skew = x * y;
-    if (toleranceScale != 1) {
-        tolerance *= std::sqrt(std::abs(matrix.GetDeterminant()));
-        skew = std::sqrt(std::abs(skew));
-    }
-    return std::abs(x.y) > tolerance && std::abs(y.x) > tolerance && std::abs(skew) <= tolerance;
+    return x.y != 0 || y.x != 0;
 }
 
 } // namespace
@@ -206,7 +201,7 @@ void QRTPickingRender::operator*=(const QRT3x3Matrix& matrix)
 {
     _viewpoint2D->MoveBelow(matrix);
     if (_box2D) {
-        _isTurned2D |= IsTurned(matrix, _toleranceScale);
+        _isTurned2D |= IsTurned(matrix);
         QRT4x4Matrix inverseInSpace;
         matrix.GetInSpace().GetInvertedMatrix(inverseInSpace);
         *_box2D *= inverseInSpace;

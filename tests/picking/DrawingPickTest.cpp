@@ -55,9 +55,7 @@ public:
     template <class Render = QRTPickingRender>
     QRTPickPathList& Pick(float x, float y, float half = 3)
     {
-        QRTMathPoint2Df pixel;
-        static_cast<const QRTViewpoint&>(*_view).ComputePixelFromModel(
-            {x, y, 0}, pixel, 800, 600, _support.GetMMInSupportUnit(), _support.GetRatioWH());
+        const QRTMathPoint2Df pixel = GetPixel({x, y});
         return PickPixel<Render>(pixel.x, pixel.y, half);
     }
     template <class Render = QRTPickingRender>
@@ -71,6 +69,13 @@ public:
         return hits;
     }
 
+    QRTMathPoint2Df GetPixel(const QRTMathPoint2Df& point) const
+    {
+        QRTMathPoint2Df pixel;
+        static_cast<const QRTViewpoint&>(*_view).ComputePixelFromModel(
+            {point.x, point.y, 0}, pixel, 800, 600, _support.GetMMInSupportUnit(), _support.GetRatioWH());
+        return pixel;
+    }
     void LookAt(const QRTMathPoint2Df& point, float zoom)
     {
         _view->SetOrigin(point);
@@ -461,4 +466,43 @@ TEST(DrawingPick, RegionsComplementEachOther)
         }
         EXPECT_GT(notOutside.size(), inside.size());
     }
+}
+
+/// Slanted by one matrix, or by several that turn and stretch.
+TEST(DrawingPick, WindowsStayUprightOverSlantedGroups)
+{
+    std::mt19937 random(3);
+    const auto between = [&](float low, float high) {
+        return std::uniform_real_distribution<float>(low, high)(random);
+    };
+    int found = 0, missed = 0;
+    for (int i = 0; i < 400; ++i) {
+        const QRT3x3Matrix inner = i % 2 ? QRT3x3Matrix({1, 0}, {between(-2, 2), 1}, {}) : GetTurn(between(0, 6)),
+                           outer = QRT3x3Matrix({2, 0}, {0, 0.4f}, {}) * GetTurn(i % 3 ? 0 : between(0, 6));
+        Sheet sheet;
+        QRT2DBagRep& bag = sheet.Add(new QRT2DBagRep);
+        auto* const child = new QRT2DBagRep;
+        bag.SetMatrix(outer);
+        child->SetMatrix(inner);
+        bag.AddChild(*child);
+        child->AddChild(*new QRT2DCustomRep(MakeShape(3), {}));
+
+        constexpr float Half = 8;
+        const QRTMathPoint2Df window(between(0, 30), between(0, 15)), cursor = sheet.GetPixel(window);
+        const QRTMathPoint2Df corners[] = {{-8, -4}, {8, -4}, {8, 4}, {-8, 4}, {-8, -4}};
+        float nearest = 1000; // of the outline, in pixels along the sides of the window
+        for (int side = 0; side < 4; ++side)
+            for (float along = 0; along <= 1; along += 0.01f) {
+                const QRTMathPoint2Df point = corners[side] + (corners[side + 1] - corners[side]) * along;
+                const QRTMathVector2Df way = sheet.GetPixel(outer * (inner * point)) - cursor;
+                nearest = std::min(nearest, std::max(std::abs(way.x), std::abs(way.y)));
+            }
+        if (std::abs(nearest - Half) < 1)
+            continue;
+        const bool isIn = nearest < Half;
+        ++(isIn ? found : missed);
+        EXPECT_EQ(sheet.Pick(window.x, window.y, Half).GetPathCount() > 0, isIn) << i;
+        EXPECT_EQ(sheet.Pick<QRTPickingNoOutsideRender>(window.x, window.y, Half).GetPathCount() > 0, isIn) << i;
+    }
+    EXPECT_GT(std::min(found, missed), 50);
 }
