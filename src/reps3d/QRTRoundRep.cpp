@@ -6,6 +6,7 @@
 #include "looks/QRTDisplayListEntry.h"
 #include "outlines/OutlineFeeding.h"
 #include "picking/QRTPickingRender.h"
+#include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DBoundingGP.h"
 #include "renders/QRTCullingRender.h"
 #include "reps3d/BodyLine.h"
@@ -38,6 +39,11 @@ bool AreSurfacesSeenThrough(const QRTRender& render)
 {
     return render.IsAKindOf(QRTCullingRender::MetaObject()) &&
            static_cast<const QRTCullingRender&>(render).AreSurfacesSeenThrough();
+}
+
+bool IsOverFaces(const QRTRender& render) ///< of their own colours
+{
+    return render.ViewMode(Shading) && !render.ViewMode(WithoutHidden | HidingFaces);
 }
 
 /// Who measures wants the bodies. For a lamp that throws their shadows lines are too thin.
@@ -185,6 +191,30 @@ bool QRTRoundRep::IsNarrow(const QRTRender& render, const QRTMathPointf& place, 
            (MayShowLines(render) || MayBeBand(render)) && GetLevel(GetLevelCount() - 1);
 }
 
+/// The lines round it would be wider than itself, also on enlarged pictures. Where lines show alone they stand for it.
+bool QRTRoundRep::IsNarrowerThanLines(const QRTRender& render, const QRTMathPointf& place) const
+{
+    return IsNarrow(render, place, IsOverFaces(render) ? GetPaperScale(render.GetMMInSupportUnit()) : 1);
+}
+
+/// All of it that is seen. The eye may stand beside a long one, within its sphere.
+bool QRTRoundRep::IsNarrowerThanLines(const QRTRender& render) const
+{
+    const QRT3DViewpoint* const view = render.Get3DViewpoint();
+    if (!view || !_litLine || view->GetProjectionType() != QRTPerspectiveProjection)
+        return IsNarrowerThanLines(render, GetSizingPlaces(render, GetBoundingElement()).first);
+    const QRTMathPointf eye = view->GetOrigin();
+    float nearest = std::numeric_limits<float>::infinity();
+    ForEachSegment(_litLine->GetNbPoints(), _litLine->GetLineType(), [&](int from, int to, int) {
+        const QRTMathPointf start(_litLine->GetPoints() + 3 * from);
+        const QRTMathVectorf way = QRTMathPointf(_litLine->GetPoints() + 3 * to) - start;
+        const float size = way * way, part = size > 0 ? std::clamp((eye - start) * way / size, 0.f, 1.f) : 0;
+        nearest = std::min(nearest, eye.DistanceTo(start + way * part));
+        return false;
+    });
+    return IsNarrowerThanLines(render, eye + view->GetSightDirection() * nearest);
+}
+
 /// Its near end may be wide.
 bool QRTRoundRep::IsNarrowFarOff(const QRTRender& render) const
 {
@@ -194,8 +224,7 @@ bool QRTRoundRep::IsNarrowFarOff(const QRTRender& render) const
 /// Which shows the near side alone.
 bool QRTRoundRep::MayBeBand(const QRTRender& render) const
 {
-    return _band && render.ViewMode(Shading) && !render.ViewMode(WithoutHidden | HidingFaces) &&
-           render.IsAKindOf(QRTCullingRender::MetaObject()) &&
+    return _band && IsOverFaces(render) && render.IsAKindOf(QRTCullingRender::MetaObject()) &&
            static_cast<const QRTCullingRender&>(render).IsNearSideEnough(GetGraphicAttributeSet());
 }
 
@@ -226,11 +255,31 @@ void QRTRoundRep::DrawLevel(QRTRender& render, int i) const
         body->Draw(render);
 }
 
-/// Of the ends. What is too small to be seen has none, nor has it on enlarged pictures: there the wide line would be a knob.
+/// Before the lit line, which would hide it.
+void QRTRoundRep::DrawHiddenLine(QRTRender& render) const
+{
+    const QRT3DViewpoint* const view = render.Get3DViewpoint();
+    if (!_litLine || !view)
+        return;
+    constexpr float Before = 2; // pixels
+    std::vector<float> points(_litLine->GetPoints(), _litLine->GetPoints() + 3 * _litLine->GetNbPoints());
+    for (auto point = points.begin(); point != points.end(); point += 3) {
+        const QRTMathPointf place(&*point);
+        QRTMathVectorf sight = view->GetProjectionType() == QRTPerspectiveProjection
+                                   ? place - view->GetOrigin()
+                                   : QRTMathVectorf(view->GetSightDirection());
+        sight.Normalize();
+        const float way = _sags.back() + Before * render.GetPixelFromModelRatio(place);
+        std::copy_n((place - sight * way).Data(), 3, point);
+    }
+    const OwnPrimitive<QRT3DLineGP> line(
+        new QRT3DLineGP(points.data(), _litLine->GetNbPoints(), 1, _litLine->GetLineType()));
+    line->Draw(render);
+}
+
+/// Of the ends. What is too small to be seen has none.
 void QRTRoundRep::DrawCircles(QRTRender& render)
 {
-    const bool isOverFaces = render.ViewMode(Shading) && !render.ViewMode(WithoutHidden | HidingFaces);
-    const float narrow = isOverFaces ? GetPaperScale(render.GetMMInSupportUnit()) : 1;
     const int i = ChooseLevel(render, true);
     if (i == GetLevelCount() - 1 || !GetLevel(i))
         return;
@@ -242,7 +291,7 @@ void QRTRoundRep::DrawCircles(QRTRender& render)
                                                      QRT3DLineGP::ClosedPolyline));
     });
     for (const auto& circle : level.circles)
-        if (circle->GetNbPoints() > 0 && !IsNarrow(render, QRTMathPointf(circle->GetPoints()), narrow))
+        if (circle->GetNbPoints() > 0 && !IsNarrowerThanLines(render, QRTMathPointf(circle->GetPoints())))
             circle->Draw(render);
 }
 
@@ -302,9 +351,11 @@ void QRTRoundRep::DrawShading(QRTRender& render, int inside)
     if (render.ViewMode(Edges))
         DrawAlsoHidden(render, look, withHidden, LineType, [&] { DrawCircles(render); });
     const int level = ShowsLinesAlone(render) ? ChooseLevel(render) : 0; // it would cover the outline of another one
-    if (level > 0 && level == GetLevelCount() - 1) { // its outlines would lie beside what stands for it
+    const bool isLitLine = render.ViewMode(Outlines) && IsOverFaces(render) && IsNarrowerThanLines(render);
+    if (isLitLine || (level > 0 && level == GetLevelCount() - 1)) { // its outlines would lie beside what stands for it
         if (withHidden)
-            DrawOnlyHidden(render, look, LineType, [&] { DrawLevel(render, level); });
+            DrawOnlyHidden(render, look, LineType,
+                           [&] { isLitLine ? DrawHiddenLine(render) : DrawLevel(render, level); });
     } else {
         if (render.ViewMode(Outlines)) {
             const ViewModeSwitch withoutShading(render, Shading);

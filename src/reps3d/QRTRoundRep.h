@@ -11,7 +11,8 @@
 #include <vector>
 
 /// What cylinders and pipes have in common: a body for each of several sags, which ascend, and last what stands for it when
-/// it is too small to be seen; the circles of its ends, and an outline. Over shaded faces these are black, of thickness 2.
+/// it is too small to be seen; the circles of its ends, and an outline. Over shaded faces these are black, of thickness 2,
+/// and left out where the body is narrower than a pixel.
 ///
 /// Views without hidden lines draw them in the body's own colour, and a light pole vanishes on white paper. A bag above it
 /// with a dark colour and QRTInheritance::Color lends that to them, and to the faces of shaded views.
@@ -59,10 +60,13 @@ private:
     void MakeSolid();
     void SetSags(std::vector<float> sags);
     bool IsNarrow(const QRTRender& render, const QRTMathPointf& place, float pixels = 1) const;
+    bool IsNarrowerThanLines(const QRTRender& render, const QRTMathPointf& place) const;
+    bool IsNarrowerThanLines(const QRTRender& render) const;
     bool IsNarrowFarOff(const QRTRender& render) const;
     bool MayBeBand(const QRTRender& render) const;
     int ChooseLevel(QRTRender& render, bool needsBody = false) const;
     void DrawLevel(QRTRender& render, int i) const;
+    void DrawHiddenLine(QRTRender& render) const;
     void DrawCircles(QRTRender& render);
     void DrawSilhouette(QRTRender& render, const QRTGraphicAttributeSet& look);
     void DrawWithSag(QRTRender& render, bool isPath);

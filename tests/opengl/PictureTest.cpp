@@ -212,8 +212,8 @@ TEST_F(PicturesOfAViewer, ShowThinRodsAsThinAsTheirPixels)
     rod->Destroy();
 }
 
-/// The line round it would be wider than the rod.
-TEST_F(PicturesOfAViewer, ShowTheEndOfAThinRodAsThickAsTheRod)
+/// The lines round it and its end would be wider than the rod.
+TEST_F(PicturesOfAViewer, ShowThinRodsWithoutLinesRoundThem)
 {
     const QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
     const QRTMathPointf middle = camera.GetTarget();
@@ -232,8 +232,12 @@ TEST_F(PicturesOfAViewer, ShowTheEndOfAThinRodAsThickAsTheRod)
             viewer->AddRep(static_cast<QRT3DRep*>(rod.get()));
             viewer->SetViewMode(QRTViewMode::Edges, 0);
             const double shaded = GetInk(zoom);
-            viewer->SetViewMode(QRTViewMode::Edges, 1);
-            EXPECT_EQ(GetInk(zoom) != shaded, pixels > 3) << pixels << " pixels wide, " << zoom;
+            for (const int lines : {int{QRTViewMode::Edges}, int{QRTViewMode::Outlines},
+                                    QRTViewMode::Outlines | QRTViewMode::HiddenEdges}) {
+                viewer->SetViewMode(lines, 1);
+                EXPECT_EQ(GetInk(zoom) != shaded, pixels > 3) << pixels << " pixels wide, " << zoom << ", " << lines;
+                viewer->SetViewMode(lines, 0);
+            }
             viewer->RemoveRep(static_cast<QRT3DRep*>(rod.get()));
         }
     viewer->AddRep(scene);
