@@ -197,9 +197,12 @@ bool RegionRender::IsWantedOn(const float* a, const float* b)
 {
     if (!_viewport3D)
         return false;
-    if (_wanted == OutsidePiece)
-        return !IsConvex() && !IsLineInside3D(a, b);
     QRTMathPointf first(a), second(b);
+    if (_wanted == OutsidePiece)
+        return (!IsConvex() && !IsLineInside3D(a, b)) ||
+               (LooksBetweenHiddenEnds() && IsSomeOf(first, second, [this](const QRTMathPointf& point) {
+                    return !IsInside3D(point.Data()) && !IsCutAway(point.Data()) && !IsHidden(point);
+                }));
     if (!ClipToPlanes(first, second, QRT3DViewport::MostPlanes))
         return false;
     const QRTMathVectorf half = (second - first) * 0.5f;
@@ -213,18 +216,20 @@ void RegionRender::LookAtLine2D(const float* a, const float* b)
         return;
     if (!_viewport2D)
         return LookAtLine3D(QRTMathPointf(a[0], a[1], 0).Data(), QRTMathPointf(b[0], b[1], 0).Data());
+    const auto isSomeSeen = [&](bool isInside) {
+        return IsSomeOf({a[0], a[1], 0}, {b[0], b[1], 0}, [&](const QRTMathPointf& point) {
+            return IsInside2D(point.Data()) == isInside && !IsOutsideClipped2DViewport(point.Data()) &&
+                   !IsOutsideScissorPolygon(point);
+        });
+    };
     if (_wanted == OutsidePiece) {
-        _isFound = !IsConvex() && !IsLineInside2D(a, b);
+        _isFound = (!IsConvex() && !IsLineInside2D(a, b)) || (LooksBetweenHiddenEnds() && isSomeSeen(false));
         return;
     }
     QRTMathPoint2Df corners[2];
     const bool isWhole =
         _scissors.empty() && !(_viewpoint2D && _viewpoint2D->GetClippedViewport(corners[0], corners[1]));
-    _isFound = MeetsWindow2D(a, b) &&
-               (isWhole || IsSomeOf({a[0], a[1], 0}, {b[0], b[1], 0}, [this](const QRTMathPointf& point) {
-                    return IsInside2D(point.Data()) && !IsOutsideClipped2DViewport(point.Data()) &&
-                           !IsOutsideScissorPolygon(point);
-                }));
+    _isFound = MeetsWindow2D(a, b) && (isWhole || isSomeSeen(true));
 }
 
 /// Asks pixel by pixel.

@@ -123,6 +123,8 @@ private:
     void LookAt3D(const float* point);
     void LookAtLine3D(const float* a, const float* b);
     bool IsWantedOn(const float* a, const float* b); ///< between two points something answers the question
+    /// Where scissors take both ends, what stays may leave the region.
+    bool LooksBetweenHiddenEnds() const { return _hit == WhenOneIsFound && !_scissors.empty(); }
     void LookAtTriangle3D(const float* a, const float* b, const float* c, const float* outwards = nullptr);
     void AddSide(const QRTMathPointf& from, const QRTMathPointf& to, const QRTMathPointf& opposite);
     void EndSurface();

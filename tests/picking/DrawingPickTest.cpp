@@ -396,6 +396,11 @@ TEST(DrawingPick, FencesHideWhatLiesOutsideOfThem)
     EXPECT_EQ(sheet.Pick(0, 0).GetPathCount(), 2);
     EXPECT_EQ(sheet.Pick(30, 0).GetPathCount(), 1);
     EXPECT_EQ(sheet.Pick(70, 0).GetPathCount(), 0);
+
+    // What stays of the lines reaches over the border of a small region, and ends within a large one
+    const float pixels = sheet.GetPixel({1, 0}).x - sheet.GetPixel({0, 0}).x;
+    for (const auto& [half, count] : {std::pair(5.f, 2), std::pair(30.f, 1), std::pair(70.f, 0)})
+        EXPECT_EQ(sheet.Pick<QRTPickingNoInsideRender>(0, 0, half * pixels).GetPathCount(), count) << half;
 }
 
 /// But for filled areas.
