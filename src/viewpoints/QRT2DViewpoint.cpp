@@ -337,6 +337,7 @@ void QRT2DViewpoint::ComputePixelFromModel(float modelX, float modelY, float& x,
     const QRTMathPoint2Df anchor = GetAnchorPixel(width, height);
     x = static_cast<float>((point.x - _view.origin.x) * scale.x + anchor.x);
     y = static_cast<float>((_view.origin.y - point.y) * scale.y + anchor.y);
+    MapFromWholeWindow(x, y, width, height);
 }
 
 void QRT2DViewpoint::ComputeModelFromPixel(float x, float y, QRTMathPointf& nearPoint, QRTMathPointf& farPoint,

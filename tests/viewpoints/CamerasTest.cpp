@@ -697,3 +697,19 @@ TEST(Camera2D, PixelsFollowZoomTypeAndAnchor)
     view.SetOrigin(QRTMathPoint2Df(10, 20));
     EXPECT_EQ(at(0, 0), QRTMathPoint2Df(10, 20));
 }
+
+TEST(Camera2D, PixelsAndPointsConvertBothWaysInAPartOfTheWindow)
+{
+    for (const int anchor :
+         {QRT2DViewpoint::Left | QRT2DViewpoint::Top, QRT2DViewpoint::Right | QRT2DViewpoint::Bottom}) {
+        QRT2DViewpoint view(QRTMathPoint2Df(30, -7), 2);
+        view.SetAnchor(static_cast<QRT2DViewpoint::Anchor>(anchor));
+        view.SetGLViewport(20, 40, 300, 180);
+        float x, y;
+        QRTMathPoint2Df pixel;
+        view.ComputeModelFromPixel(100, 450, x, y, Width, Height, PixelsPerMillimetre, 1);
+        view.ComputePixelFromModel(x, y, pixel.x, pixel.y, Width, Height, PixelsPerMillimetre, 1);
+        EXPECT_NEAR(pixel.x, 100, 0.01) << anchor;
+        EXPECT_NEAR(pixel.y, 450, 0.01) << anchor;
+    }
+}
