@@ -239,17 +239,25 @@ const std::vector<QRTPickingRender::Ray>& QRTPickingRender::GetCornerRays()
 
 // --- Scissors --------------------------------------------------------------------------------------------------------
 
-/// The number of its points as a float, then these.
+/// The number of its points as a float, then these. What lies behind the eye has no pixels: the polygon ends before.
 void QRTPickingRender::DrawScissor(float* polygon, const QRTGraphicAttributeSet&)
 {
     std::vector<float> pixels;
     const int count = polygon ? static_cast<int>(std::abs(polygon[0])) : 0;
     const QRTViewpoint* const view = _viewpoint3D ? Get3DViewpoint() : _viewpoint;
+    const QRTMathVectorf sight = _viewpoint3D ? _eye.sight : QRTMathVectorf();
+    const KeptSide side{sight, -(sight * QRTMathVectorf(_whole.near))};
+    const auto getPoint = [&](int i) { return QRTMathPointf(polygon[1 + 2 * i], polygon[2 + 2 * i], 0); };
     for (int i = 0; view && i < count; ++i) {
-        QRTMathPoint2Df pixel;
-        view->ComputePixelFromModel({polygon[1 + 2 * i], polygon[2 + 2 * i], 0}, pixel, _width, _height,
-                                    _pixelsPerMillimetre, _pixelRatio);
-        pixels.insert(pixels.end(), {pixel.x, pixel.y});
+        QRTMathPointf ends[] = {getPoint(i), getPoint((i + 1) % count)};
+        if (side.GetHeight(ends[0]) < 0 && side.GetHeight(ends[1]) < 0)
+            continue;
+        QRTClipSegmentByPlanes(ends[0], ends[1], {&side, 1});
+        for (const QRTMathPointf& end : ends) {
+            QRTMathPoint2Df pixel;
+            view->ComputePixelFromModel(end, pixel, _width, _height, _pixelsPerMillimetre, _pixelRatio);
+            pixels.insert(pixels.end(), {pixel.x, pixel.y});
+        }
     }
     _scissors.push_back(std::move(pixels));
 }

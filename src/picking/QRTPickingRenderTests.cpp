@@ -199,7 +199,7 @@ int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
 {
     if (attributes.IsNotPickable() ||
         (_viewport2D ? IsOutside2DViewport(box) : IsOutside3DViewport(QRT3DBoundingSphere(box))) ||
-        (_viewport2D && rep.IsAScissorRep() && !_scissors.empty() && IsOutsideScissorPolygon()))
+        (rep.IsAScissorRep() && !_scissors.empty() && IsOutsideScissorPolygon()))
         return 0;
     SetCurrentAttribute(attributes, 1);
     SetCurrentPath(&rep);

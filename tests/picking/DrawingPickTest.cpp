@@ -2,6 +2,7 @@
 #include "fonts/QRTFont.h"
 #include "images/QRTPixelImage.h"
 #include "mathematics/QRTMathTransformation.h"
+#include "picking/PickedView.h"
 #include "picking/QRTPickPathList.h"
 #include "picking/QRTPickingInsideRender.h"
 #include "picking/QRTPickingNoInsideRender.h"
@@ -18,6 +19,7 @@
 #include "reps2d/QRT2DCustomRep.h"
 #include "reps2d/QRT2DImagePixelRep.h"
 #include "reps2d/QRT2DScissorBagRep.h"
+#include "reps2d/QRT2DTo3DRep.h"
 #include "support/QRTSupport.h"
 #include "system/QRTUnicodeString.h"
 #include "viewpoints/QRT2DViewpoint.h"
@@ -401,6 +403,35 @@ TEST(DrawingPick, FencesHideWhatLiesOutsideOfThem)
     const float pixels = sheet.GetPixel({1, 0}).x - sheet.GetPixel({0, 0}).x;
     for (const auto& [half, count] : {std::pair(5.f, 2), std::pair(30.f, 1), std::pair(70.f, 0)})
         EXPECT_EQ(sheet.Pick<QRTPickingNoInsideRender>(0, 0, half * pixels).GetPathCount(), count) << half;
+}
+
+/// Also where a part of the fence lies behind the eye.
+TEST(DrawingPick, FencesHideItOnPlanesInSpaceToo)
+{
+    const float corners[] = {-500, -10, 20, -10, 20, 10, -500, 10}, area[] = {-600, -50, 600, -50, 600, 50, -600, 50},
+                line[] = {-600, 0, 600, 0};
+    auto* const fence = new QRT2DScissorBagRep(4, corners, 1);
+    fence->ActivateScissor(1);
+    fence->AddChild(*new QRT2DCustomRep(new QRT2DPolygonGP(area, 4, 1), {}));
+    fence->AddChild(*new QRT2DCustomRep(new QRT2DLineGP(line, 2, 1, QRT2DLineGP::Polyline), {}));
+    auto* const drawing = new QRT2DBagRep;
+    drawing->AddChild(*fence);
+    PickedView view;
+    view.Add(new QRT2DTo3DRep(drawing, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, QRT2DTo3DRep::Fixed));
+    const auto count = [&](float x, float y) { return view.Pick({x, y, 0}, 1).GetPathCount(); };
+    const auto check = [&](const char* from) {
+        EXPECT_EQ(count(10, 0), 2) << from;
+        EXPECT_EQ(count(10, 5), 1) << from;
+        EXPECT_EQ(count(10, 15), 0) << from;
+        EXPECT_EQ(count(30, 0), 0) << from;
+        EXPECT_EQ(count(30, 5), 0) << from;
+    };
+    check("above");
+    view.camera->SetProjectionType(QRTParallelProjection);
+    check("above, without perspective");
+    view.camera->SetProjectionType(QRTPerspectiveProjection);
+    view.camera->Set({-30, 3, 20}, {2, 0, -1}, {0, 0, 1});
+    check("on it");
 }
 
 /// But for filled areas.
