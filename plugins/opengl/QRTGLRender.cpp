@@ -645,6 +645,9 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     const bool hidesEdges = hasLines && !displayList.CoversWideLines() && displayList.ContainsGeometry(type) &&
                             !ViewMode(QRTViewMode::HiddenEdges) &&
                             ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces);
+    const bool coversWideLines = type == QRTInDepth && displayList.CoversWideLines();
+    if (coversWideLines) // as faces lie before they step back
+        _drawing->CoverWideLines(_picture->GetPicture(), _picture->GetContext()->GetQuad());
     if (displayList.ContainsGeometry(type) && _viewpoint3D) {
         ScreenQuad& quad = _picture->GetContext()->GetQuad();
         const bool isMain = _viewpoint3D->IsMain3DViewpoint();
@@ -656,10 +659,9 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     }
     const bool hasWideEdges = type == QRTInDepth && widest > Look::Wide && displayList.ContainsGeometry(type) &&
                               ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces);
-    if (type == QRTInDepth && displayList.CoversWideLines()) {
-        _drawing->CoverWideLines(_picture->GetPicture(), _picture->GetContext()->GetQuad());
+    if (coversWideLines)
         _drawing->ForgetDepths();
-    } else {
+    else {
         if (hidesEdges)
             _drawing->HideUnderFaces(_picture->GetPicture(), _picture->GetContext()->GetQuad(),
                                      ViewMode(QRTViewMode::Edges));

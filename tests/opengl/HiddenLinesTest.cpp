@@ -1688,6 +1688,38 @@ TEST_F(HiddenLinePictures, ShowBothSidesOfARodWithFewSidesFromAllAround)
     view.AddRep(box);
 }
 
+/// The last side before an outline may be hardly seen, and the next one lies far before it.
+TEST_F(HiddenLinePictures, ShowThickOutlinesOfTubesWithFewSidesInTheirWholeWidth)
+{
+    constexpr unsigned Thickest = 7;
+    QRTSurfacicRep* const tube = MakeSolidCylinder(18);
+    auto* const part = new QRT3DBagRep;
+    part->AddChild(*tube);
+    part->SetThickness(Thickest);
+    part->SetInheritanceMode(QRTInheritance::LineWidth);
+    part->SetMatrix(QRT4x4Matrix({3 / Radius, 0, 0}, {0, 3 / Radius, 0}, {0, 0, 30 / Height}, {0, 0, -15}));
+    view.RemoveRep(box);
+    view.AddRep(part);
+    for (const char* engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"}) {
+        QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
+        for (int degrees = 0; degrees < 20; ++degrees) {
+            const float angle = static_cast<float>(degrees) * std::numbers::pi_v<float> / 180, c = std::cos(angle),
+                        s = std::sin(angle);
+            view.Set({-40 * c, -40 * s, 0}, {c, s, 0}, {0, 0, 1});
+            Draw(WithoutHidden);
+            unsigned inked = 0;
+            for (unsigned x = 0; x < Size; ++x)
+                inked += GetColor(x, Size / 2) != White;
+            EXPECT_EQ(inked, 2 * Thickest) << degrees;
+        }
+    }
+    view.RemoveRep(part);
+    part->RemoveChild(*tube);
+    part->Destroy();
+    tube->Destroy();
+    view.AddRep(box);
+}
+
 /// There the plate comes much nearer from pixel to pixel. A post that stands before the disc still hides it.
 TEST_F(HiddenLinePictures, ShowWhereADiscLiesOnAPlateThatIsSeenAlmostFromItsEdge)
 {

@@ -168,6 +168,11 @@ float FindFaces(ivec2 pixel, out vec2 before, out vec2 after) // its depth there
     return face;
 }
 
+float GetFaceAt(ivec2 pixel)
+{
+    return texelFetch(faceDepths, clamp(pixel, ivec2(0), textureSize(faceDepths, 0) - 1), 0).r;
+}
+
 /// Of the pixels that lie so far from one, to the right and above.
 vec2 GetFacesBeside(ivec2 pixel, ivec2 off)
 {

@@ -153,6 +153,36 @@ vec2 GetRiseBeforeBend(vec2 aside, float face, vec2 before, vec2 after)
     return rise * vec2(lessThanEqual(bend, MostBent * abs(rise) + Hair));
 }
 
+/// A round face turns away from the eye ever more up to its outline, though its last side be narrower than a pixel. It covers no part
+/// of that, however much nearer it comes.
+bool EndsAtLine(vec2 aside)
+{
+    const float Beside = 0.3, MostTurned = 1, Less = 0.5; // tangents; parts of what it rose before
+    vec2 along = middle.zw - middle.xy, off = abs(aside);
+    ivec2 pixel = ivec2(gl_FragCoord.xy), way = ivec2(off.x > off.y ? vec2(sign(aside.x), 0) : vec2(0, sign(aside.y)));
+    float size = length(aside), farther = max(off.x, off.y), left = size * size / farther;
+#ifdef Outline                           // see StepAside
+    left -= 0.5;
+#endif
+    vec4 place = projection * vec4(GetEyeOfMiddle(), 1);
+    float line = place.z / place.w * 0.5 + 0.5, unit = GetPixelDepth() * farther / size;
+    float face = GetFaceAt(pixel), rise = (face - GetFaceAt(pixel - way)) / unit;
+    bool isRound = left > 0 && abs(dot(aside, along)) <= Beside * size * length(along), isThere = false;
+    for (; isRound && !isThere; --left) {
+        pixel += way;
+        float next = GetFaceAt(pixel), part = min(left, 1);
+        isThere = left <= 1 || (left < 2 && next >= line);
+        next = isThere ? line : next;
+        float steeper = (next - face) / unit;
+        isRound = steeper >= Less * rise * part - 1 && steeper - rise * part <= MostTurned * (1 + max(rise * steeper, 0));
+        face = next;
+        rise = steeper;
+    }
+    // What lies beyond an outline doesn't come up to it
+    float beyond = GetFaceAt(pixel + way), slope = GetFaceAt(pixel + 2 * way) - beyond, before = line - beyond + slope * (1 - left);
+    return isRound && abs(before) > unit + 0.5 * abs(slope) && (slope < 0 || before < 0);
+}
+
 /// The face on which a wide line lies may come nearer beside its middle, and hides none of it. Lines keep their order there.
 bool IsCovered(out float depth)          // by another face; else the line passes with this depth
 {
@@ -171,13 +201,18 @@ bool IsCovered(out float depth)          // by another face; else the line passe
     nearer += abs(levelRule.w) * gl_FragCoord.w * 0.5;
 #endif
     float most = face - nearest + 2 * length(slope) * pen.x + rise, behind = line + nearer - nearest;
-    depth = behind > 0 ? nearest - nearer - Hair - (most - behind) * min(mostStep.x / max(most, mostStep.x), 1) : line;
+    depth = behind > 0 ? nearest - nearer - Hair - max(most - behind, 0) * min(mostStep.x / max(most, mostStep.x), 1) : line;
 #ifdef UnderFaces
     line = min(line, GetPlaceOnCut(slope).z - 4 * FinestDepth);
 #endif
     vec2 rises = GetRiseBeforeBend(aside, face, before, after);
     float there = dot(rises, abs(aside)) + Rounding * (abs(rises.x) + abs(rises.y));
-    return line > face + max(round * max(dot(slope, aside), 0) + rise, there);
+    bool isCovered = line > face + max(round * max(dot(slope, aside), 0) + rise, there);
+#if defined(Outline) && !defined(UnderFaces)
+    return isCovered;                    // its middle may be hidden, too
+#else
+    return isCovered && !(levelRule.w == 0 && EndsAtLine(aside));
+#endif
 }
 #endif
 
