@@ -377,7 +377,7 @@ Shape CardGeometry::GetBand(BodyLine& line)
 Shape CardGeometry::GetLine(QRT3DLineGP& line)
 {
     BodyLine* const body = line.GetMetaObject() == BodyLine::MetaObject() ? static_cast<BodyLine*>(&line) : nullptr;
-    if (body && body->GetWidth() == BodyLine::OfBody)
+    if (body && body->GetBody())
         return GetBand(*body);
     const auto count = static_cast<std::size_t>(line.GetNbPoints());
     const int kind = line.GetLineType();

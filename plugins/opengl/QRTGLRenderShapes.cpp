@@ -18,6 +18,7 @@
 #include "primitives3d/compact/QRTViz3DMarker.h"
 #include "primitives3d/compact/QRTVizIndexed3DMarker.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "reps3d/BodyLine.h"
 
 namespace QRTInternal {
 
@@ -179,6 +180,9 @@ void QRTGLRender::Draw3DLine(QRT3DLineGP& line)
 {
     if (_drawing->IsSilent())
         return;
+    if (_drawing->IsClosing() && line.GetMetaObject() == BodyLine::MetaObject())
+        if (QRTGraphicPrimitive* const body = static_cast<const BodyLine&>(line).GetBody())
+            return body->Draw(*this);
     const std::uint32_t number = GetShape(line);
     const Shape& shape = _picture->GetContext()->GetPainter().GetStage().GetShape(number);
     if (shape.isLit && shape.mode == GL_LINES && (GetRenderMode() == GroundShadow || GetRenderMode() == LightDepth))

@@ -162,7 +162,7 @@ public:
     void DrawQRTVizUV3DLine(QRTVizUV3DLine* line) override;
     void DrawPrimitiveSet(QRTVizPrimitiveSet* set) override;
     bool AreSurfacesSeenThrough() const; ///< a rep above makes them so
-    /// Of solids: nothing is cut, nor seen through, and no picture or effect lies on them.
+    /// Of solids: they aren't seen through, and no picture or effect lies on them. Their cuts are closed.
     bool IsNearSideEnough(const QRTGraphicAttributeSet& look) const;
 
 protected:

@@ -153,7 +153,7 @@ bool QRTCullingRender::IsNearSideEnough(const QRTGraphicAttributeSet& look) cons
 {
     const bool hasPicture = _viewMode & QRTViewMode::Materials && _currentMaterial &&
                             (_currentMaterial->GetTextureImage() || _currentMaterial->IsShader());
-    return !hasPicture && _displayList && !_displayList->HasCuts() && ChooseSurfaceStream(look) != QRTTransparent;
+    return !hasPicture && _displayList && ChooseSurfaceStream(look) != QRTTransparent;
 }
 
 /// Transparent surfaces come last; what a rep above forces on them, or a material, may change what they are.

@@ -4,22 +4,21 @@
 
 namespace QRTInternal {
 
-/// Stands for a round body that is too narrow for its faces. Drivers that light those light it as well, and draw it as wide as that
-/// is, or as a pixel.
+/// Stands for a round body that is too narrow for its faces. Drivers that light those light it as well, and draw it as wide as a
+/// pixel. One that knows the body is as wide as that, which closes it where it is cut.
 class BodyLine : public QRT3DLineGP
 {
     QRTDeclareClass(BodyLine, QRT3DLineGP)
 public:
-    enum Width { OfPixel, OfBody };
-    BodyLine(const QRT3DLineGP& line, float radius, Width width)
-        : QRT3DLineGP(line.GetPoints(), line.GetNbPoints(), 1, line.GetLineType()), _radius(radius), _width(width)
+    BodyLine(const QRT3DLineGP& line, float radius, QRTGraphicPrimitive* body) ///< who owns both ends both
+        : QRT3DLineGP(line.GetPoints(), line.GetNbPoints(), 1, line.GetLineType()), _radius(radius), _body(body)
     {}
     float GetRadius() const { return _radius; }
-    Width GetWidth() const { return _width; }
+    QRTGraphicPrimitive* GetBody() const { return _body; } ///< null: it is as wide as a pixel
 
 private:
     float _radius;
-    Width _width;
+    QRTGraphicPrimitive* _body;
 };
 
 } // namespace QRTInternal

@@ -14,6 +14,7 @@
 #include "reps3d/ShapeDrawing.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/PaperScale.h"
+#include "system/As.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
@@ -129,14 +130,11 @@ void QRTRoundRep::SetLevel(int i, QRTGraphicPrimitive* primitive)
 {
     _levels[i] = std::make_unique<Level>();
     _levels[i]->body.reset(primitive);
-    if (i < GetLevelCount() - 1)
-        return;
-    const bool isLine = primitive && primitive->IsAKindOf(QRT3DLineGP::MetaObject());
-    const auto make = [&](BodyLine::Width width) {
-        return isLine ? new BodyLine(static_cast<const QRT3DLineGP&>(*primitive), _sags.back(), width) : nullptr;
-    };
-    _litLine.reset(make(BodyLine::OfPixel));
-    _band.reset(make(BodyLine::OfBody));
+    const int last = GetLevelCount() - 1;
+    const auto* const line = QRTInternal::As<QRT3DLineGP>(GetLevel(last));
+    QRTGraphicPrimitive* const body = GetLevel(std::max(last - 2, 0)); // the coarsest one may have three sides
+    _litLine.reset(line ? new BodyLine(*line, _sags.back(), nullptr) : nullptr);
+    _band.reset(line && body ? new BodyLine(*line, _sags.back(), body) : nullptr);
 }
 
 void QRTRoundRep::UpdateTextureCoordinates(QRTMappingOperator* mapping)

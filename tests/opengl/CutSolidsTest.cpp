@@ -1705,6 +1705,46 @@ TEST(CutSolids, HaveABorderWithoutGapsRoundThinRods)
     }
 }
 
+/// What stays of them looks as it does without the cut, and is closed also in the cut face of what holds them.
+TEST(CutSolids, LeaveThinRodsAsTheyAre)
+{
+    const auto addRod = [](QRT3DFilterBagRep& scene, const QRTMathPointf& end, float radius) {
+        auto* const rod = new QRT3DCylinderRep(QRTMathPointf(-end.x, -end.y, -end.z), end, radius);
+        rod->SetGraphicAttributeSet(Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 40, 80, 250));
+        scene.AddChild(*rod);
+    };
+    for (const float radius : {0.22f, 0.35f}) { // a pixel is 0.25 wide
+        auto* const rods = new QRT3DFilterBagRep;
+        for (const float height : {-4.f, 1.f, 5.f})
+            addRod(*rods, {8, 2, height}, radius);
+        const auto draw = [&] { return Draw(*rods, {-0.2f, 1, -0.3f}, QRTParallelProjection); };
+        const Pixels whole = draw();
+        for (const float end : {20.f, 0.f}) {
+            const Filter cut = Cut({{{end, 0, 0}, {-1, 0, 0}}});
+            rods->AddFilter(cut.Get());
+            const Pixels left = draw();
+            rods->RemoveFilter(cut.Get());
+            int others = 0;
+            for (int at = 0; at < Size * Size; ++at)
+                if (at % Size < (end > 0 ? Size : Size / 2 - 4))
+                    others += !std::equal(&left[3 * at], &left[3 * at] + 3, &whole[3 * at]);
+            EXPECT_EQ(others, 0) << radius << ", cut at " << end;
+        }
+        rods->Destroy();
+
+        auto* const held = new QRT3DFilterBagRep;
+        held->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+        addRod(*held, {0, 8, 0}, radius);
+        held->AddChild(*Boxes::MakeBoxByNormals(false));
+        const Pixels pixels = Draw(*held, {0, 1, 0}, QRTParallelProjection);
+        int blue = 0;
+        for (std::size_t at = 0; at < pixels.size(); at += 3)
+            blue += pixels[at] < 100 && pixels[at + 2] > 200;
+        EXPECT_GE(blue, 1) << radius;
+        held->Destroy();
+    }
+}
+
 /// As one sees it through glass, and above the nearer walls of half sections. The cut runs along columns of triangles, or close
 /// beside them.
 TEST(CutSolids, HaveABorderWhereTheCutTurnsAway)
