@@ -1911,6 +1911,27 @@ TEST_F(SceneTest, MarkersAreSharpOnPaper)
     }
 }
 
+TEST_F(SceneTest, MarkersReachIntoTheViewFromBesideIt)
+{
+    constexpr int Width = 9, Half = 4;
+    constexpr float Middle = Size / 2 + 0.5f;
+    view.Set({0, 0, 39}, {0, 0, -1}, {0, 1, 0});
+    view.SetProjectionType(QRTParallelProjection);
+    const auto count = [&](float x, float y) {
+        QRTMathPointf near, far;
+        view.ComputeModelFromPixel(x, y, near, far, Size, Size, QRTSupport(1, 1, nullptr).GetMMInSupportUnit(), 1);
+        return CountInRed(new QRT3DMarkerGP(QRTMathPointf(near.x, near.y, 0).Data(), 1, QRTSymbolSquare, 1), Line);
+    };
+    for (int beyond = -1; beyond <= Half + 1; ++beyond) { // pixels from the outermost one
+        const int seen = Width * std::max(Half + 1 - beyond, 0);
+        const float low = 0.5f - static_cast<float>(beyond), high = Size - low;
+        EXPECT_EQ(count(low, Middle), seen) << "left, " << beyond;
+        EXPECT_EQ(count(high, Middle), seen) << "right, " << beyond;
+        EXPECT_EQ(count(Middle, low), seen) << "above, " << beyond;
+        EXPECT_EQ(count(Middle, high), seen) << "below, " << beyond;
+    }
+}
+
 /// Half of them would dip into a face that is seen slantwise, as they face the eye.
 TEST_F(SceneTest, MarksAndTextsStandWholeOnAFace)
 {

@@ -311,7 +311,7 @@ void main()
 #endif
 #ifdef Symbols
     vec2 aside = gl_FragCoord.xy - corner.xy - symbolMiddle;
-    if (!IsOfSymbol(symbol[GetRowOfSymbol(aside)], symbol[SymbolSize], aside))
+    if (max(abs(aside.x), abs(aside.y)) >= 0.5 * target.z || !IsOfSymbol(symbol[GetRowOfSymbol(aside)], symbol[SymbolSize], aside))
         discard;
 #endif
 #if defined(Backs) && defined(Lit)

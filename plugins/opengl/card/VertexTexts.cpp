@@ -412,7 +412,11 @@ void PlaceSymbol()                       // on whole pixels, also in samples
 {
     float rest = fract(target.z * 0.5);  // of an odd size a pixel is in the middle
     symbolMiddle = floor((gl_Position.xy / gl_Position.w * 0.5 + 0.5) * target.xy - corner.zw + 0.5 - rest) + rest;
-    gl_Position.xy = (symbolMiddle / target.xy * 2 - 1) * gl_Position.w;
+    // Points are drawn by their middle alone: one beside the picture that reaches into it is a larger one in its outermost pixel
+    vec2 inPicture = clamp(symbolMiddle, vec2(0.5), target.xy - 0.5), beside = abs(symbolMiddle - inPicture);
+    float far = max(beside.x, beside.y);
+    gl_PointSize = target.z + 2 * far;
+    gl_Position.xy = ((far < 0.5 * target.z ? inPicture : symbolMiddle) / target.xy * 2 - 1) * gl_Position.w;
 }
 #endif
 
@@ -516,7 +520,6 @@ void main()
     gl_PointSize = 1;
 #ifdef Symbols
     PlaceSymbol();
-    gl_PointSize = target.z;
 #endif
 #ifdef ClipsAtCut
     gl_ClipDistance[0] = FindRoomBeforeCut(point.eye, GetPixelSize(gl_Position.w));
