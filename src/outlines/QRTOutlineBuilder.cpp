@@ -480,8 +480,12 @@ void QRTOutlineBuilder::ComputeOutlines()
 
 void QRTOutlineBuilder::ChooseOutlines()
 {
-    if (!_isBuilt)
+    if (!_isBuilt) {
         JoinEdges();
+        _volume = 0;
+        for (const Plane& plane : _planes)
+            _volume += double{plane.normal * (plane.middle - _planes[0].middle)};
+    }
     _isBuilt = true;
     _nextTriangle = 0;
     const auto isSeen = [this](int triangle) { return _triangles[triangle].isSeen; };
@@ -573,15 +577,19 @@ std::vector<bool> QRTOutlineBuilder::FindHollows() const
     return hollows;
 }
 
-/// Between two triangles, when the surface is round there, or hardly seen.
+/// Between two triangles, when the surface is round there, or hardly seen. In a corner of a hollow the side that is seen edge-on
+/// covers nothing.
 QRTMathVectorf QRTOutlineBuilder::GetOutward(std::size_t edge) const
 {
     constexpr float Round = 0.8f, Steep = 0.06f;
+    const QRTMathPointf point(&_edgePoints[edge * FloatsOfEdge]);
     auto [first, second] = GetNormals(edge);
-    QRTMathVectorf sight = SightVector(QRTMathPointf(&_edgePoints[edge * FloatsOfEdge]));
+    const bool isHollow = IsTurned(edge, first) ? _volume > 0 : _volume < 0;
+    const bool isCovered = !isHollow || IsSeen(first, point) || IsSeen(second, point);
+    QRTMathVectorf sight = SightVector(point);
     for (QRTMathVectorf* const direction : {&first, &second, &sight})
         direction->Normalize();
-    const bool isSteep = std::max(-(first * sight), -(second * sight)) < Steep;
+    const bool isSteep = isCovered && std::max(-(first * sight), -(second * sight)) < Steep;
     return first * second > Round || isSteep ? first + second : QRTMathVectorf();
 }
 

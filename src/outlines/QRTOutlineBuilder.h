@@ -162,6 +162,7 @@ private:
 
     std::vector<Triangle> _triangles;
     std::vector<Plane> _planes; // of each of them
+    double _volume = 0;         // within them, below 0 where they turn inwards
     std::size_t _nextTriangle = 0;
     std::vector<float> _edgePoints; // two points an edge, the smaller one first
     std::vector<Sides> _edgeSides;

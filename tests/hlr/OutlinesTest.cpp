@@ -339,6 +339,49 @@ TEST(Outlines, OfACylinderHasItsWidestPlacesAsSides)
     }
 }
 
+/// Lines step aside where a steep face beside them would cover half of them. One looks squarely at a bar with the section of a T,
+/// whose foot hides the inner corners: their dashes lie under the lines before them. Turned inside out a bar shows its far edges.
+TEST(Outlines, StayInTheirPlaceInTheCornersOfABarThatIsSeenSquarely)
+{
+    constexpr float Section[][2] = {{-4, 0}, {4, 0}, {4, 1}, {1, 1}, {1, 6}, {-1, 6}, {-1, 1}, {-4, 1}};
+    constexpr int Corners = std::size(Section);
+    std::vector<float> points;
+    for (const float z : {0.f, 20.f})
+        for (const auto& [x, y] : Section)
+            points.insert(points.end(), {x, y, z});
+    const int end[] = {0, 1, 2, 0, 2, 3, 0, 3, 6, 0, 6, 7, 3, 4, 5, 3, 5, 6};
+    std::vector<int> triangles;
+    for (int i = 0; i < static_cast<int>(std::size(end)); i += 3) {
+        triangles.insert(triangles.end(), {end[i], end[i + 2], end[i + 1]});
+        triangles.insert(triangles.end(), {end[i] + Corners, end[i + 1] + Corners, end[i + 2] + Corners});
+    }
+    for (int i = 0; i < Corners; ++i) {
+        const int next = (i + 1) % Corners;
+        triangles.insert(triangles.end(), {i, next, next + Corners, i, next + Corners, i + Corners});
+    }
+    for (int& corner : triangles)
+        corner *= 3;
+    for (const bool isInsideOut : {false, true}) {
+        for (std::size_t i = 0; isInsideOut && i < triangles.size(); i += 3)
+            std::swap(triangles[i], triangles[i + 1]);
+        for (const float ahead : {1.f, -1.f}) {
+            const QRTMathVectorf sight(0, ahead, 0);
+            const QRTMathPointf eye = QRTMathPointf() - sight * 100.f;
+            QRTOutlineBuilder builder;
+            builder.SetViewingParameters(eye.Data(), sight.Data(), false);
+            builder.AddTesselation(points.data(), triangles.data(), static_cast<int>(triangles.size() / 3), nullptr,
+                                   nullptr, 0, nullptr, nullptr, 0, nullptr);
+            builder.ComputeOutlines();
+            int aside = 0;
+            for (int i = 0; i < builder.GetOutlineCount(); ++i) {
+                const auto line = builder.GetOutline(i);
+                aside += line.ends[2] != line.ends[5] && line.outward * line.outward > 0;
+            }
+            EXPECT_EQ(aside > 0, isInsideOut) << ahead;
+        }
+    }
+}
+
 /// Whichever way its rings turn.
 TEST(Outlines, OfAPipeAreClosed)
 {
