@@ -7,8 +7,9 @@
 class QRT2DBagRep;
 
 /// Places a drawing on a plane in space, which stands still or turns to the viewer. Its reps shine through whatever stands
-/// before them, until they have another type than PlainType, as by SetType(QRTGraphicAttributeSet::LineType). The matrix of
-/// one that turns is the view's, until it is fixed again: a bag round it moves it.
+/// before them, until they have another type than PlainType: SetType(QRTGraphicAttributeSet::LineType) suits lines and texts,
+/// SurfaceType areas, as half-transparent ones of LineType vanish over others. The matrix of one that turns is the view's,
+/// until it is fixed again: a bag round it moves it.
 class QRT2DTo3DRep : public QRT3DBagRep
 {
     QRTDeclareClass(QRT2DTo3DRep, QRT3DBagRep)
