@@ -123,6 +123,8 @@ void QRTGLRender::DrawOnSheet(QRTSheetRecord::Kind kind, const float* point, con
     const SheetWriter writer(*this, 1, picture->texture);
     WriteImage(writer.records, kind, point, more, {picture->x, picture->y, picture->width, picture->height},
                writer.writing);
+    if (!_viewpoint2D)
+        writer.records->look |= QRTSheetRecord::InSpace << QRTSheetRecord::KindShift;
     _now->colour = colour;
 }
 

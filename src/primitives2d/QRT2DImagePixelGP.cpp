@@ -256,7 +256,11 @@ QRT2DImagePixelGP::Window QRT2DImagePixelGP::FindWindow(const Screen& screen) co
             static_cast<float>(offsets[i]) * (_offsetsInImagePixels ? window.scale[i] : screen.scaleOfPixels);
         window.size[i] = static_cast<float>(sizes[i]) * window.scale[i];
     }
-    if (!screen.is3D && IsPlaneView(screen.viewport)) {
+    if (screen.is3D) { // it may lie in any way
+        std::copy_n(window.size, 2, window.last);
+        return window;
+    }
+    if (IsPlaneView(screen.viewport)) {
         float xMin, xMax, yMin, yMax;
         static_cast<const QRT2DViewport&>(screen.viewport).GetParameter(&xMin, &xMax, &yMin, &yMax);
         const float across = screen.pixel * screen.pixelRatio, up = screen.pixel;
@@ -380,6 +384,37 @@ QRTRef<QRTPixelImage> QRT2DImagePixelGP::Resample(const Screen& screen, const Wi
                 : part;
 }
 
+/// Halves of the image serve all places of the eye: the card reduces them further.
+void QRT2DImagePixelGP::DrawInSpace(QRTDrawRender& render, const Screen& screen, const QRTMathPoint2Df& low,
+                                    const QRTMathPoint2Df& high) const
+{
+    constexpr int MostPixels = 8192; // that textures of all cards have
+    int width, height;
+    _image->GetSize(width, height);
+    const QRTMathPointf eye = static_cast<const QRT3DViewpoint&>(screen.viewpoint).GetOrigin();
+    const QRTMathPointf nearest(std::max(low.x, std::min(eye.x, high.x)), std::max(low.y, std::min(eye.y, high.y)), 0);
+    const float size = std::max(_image->GetXPixelSize(), _image->GetYPixelSize()),
+                pixel = render.GetPixelFromModelRatio(nearest);
+    float halves = 1;
+    while ((2 * halves * size <= pixel && 2 * halves <= std::max(width, height)) ||
+           std::max(width, height) > MostPixels * halves)
+        halves *= 2;
+
+    QRTRef<QRTPixelImage> image = _image;
+    if (halves > 1) {
+        Resampled& kept = *_resampled;
+        const std::lock_guard lock(kept.mutex);
+        if (const std::array<float, 6> key{0, halves}; !kept.image || key != kept.key) {
+            const auto reduce = [halves](int pixels) { return std::max(static_cast<int>(pixels / halves), 1); };
+            kept.image = Zoom(*_image, reduce(width), reduce(height), _zoomMode);
+            kept.key = key;
+        }
+        image = kept.image;
+    }
+    if (image)
+        render.ImmediateDraw2DImage(low.Data(), high.Data(), image.Get());
+}
+
 void QRT2DImagePixelGP::DrawZoomed(QRTRender& render, const Screen& screen) const
 {
     const Window window = FindWindow(screen);
@@ -389,8 +424,11 @@ void QRT2DImagePixelGP::DrawZoomed(QRTRender& render, const Screen& screen) cons
     const auto getPoint = [&](float x, float y) { // so many pixels of the screen from its first corner
         return _position + QRTMathVector2Df((x + window.offset[0]) * pixel.x, (y + window.offset[1]) * pixel.y);
     };
-    if (!screen.is3D && render.IsAKindOf("QRTPickingRender")) { // it asks for the whole area, and for no colours
-        const QRTMathPoint2Df low = getPoint(0, 0), high = getPoint(window.size[0], window.size[1]);
+    auto* const drawing = As<QRTDrawRender>(&render);
+    const QRTMathPoint2Df low = getPoint(0, 0), high = getPoint(window.size[0], window.size[1]);
+    if (screen.is3D && drawing)
+        return DrawInSpace(*drawing, screen, low, high);
+    if (screen.is3D || render.IsAKindOf("QRTPickingRender")) { // it asks for the whole area, and for no colours
         const float corners[] = {low.x, low.y, high.x, low.y, high.x, high.y, low.x, high.y};
         return render.ImmediateDraw2DPolygon(corners, 4, 1, 0, nullptr, nullptr, nullptr, QRTTessOrdinary);
     }
@@ -419,25 +457,18 @@ void QRT2DImagePixelGP::DrawZoomed(QRTRender& render, const Screen& screen) cons
     }
     if (!image)
         return;
-    auto* const drawing = As<QRTDrawRender>(&render);
     if (screen.isPlaced && drawing) {
         int width, height;
         image->GetSize(width, height);
-        const QRTMathPoint2Df low = getPoint(start[0], start[1]);
-        const QRTMathPoint2Df high =
+        const QRTMathPoint2Df first = getPoint(start[0], start[1]);
+        const QRTMathPoint2Df last =
             getPoint(start[0] + static_cast<float>(width), start[1] + static_cast<float>(height));
-        return drawing->ImmediateDraw2DImage(low.Data(), high.Data(), image.Get());
+        return drawing->ImmediateDraw2DImage(first.Data(), last.Data(), image.Get());
     }
-    QRTMathPoint2Df position = _position;
-    float offset[] = {window.offset[0], window.offset[1]};
-    if (screen.is3D) {
-        offset[0] += start[0];
-        offset[1] += start[1];
-    } else {
-        position += QRTMathVector2Df(start[0] * pixel.x, start[1] * pixel.y);
-    }
+    const QRTMathPoint2Df position = _position + QRTMathVector2Df(start[0] * pixel.x, start[1] * pixel.y);
     const auto round = [](float value) { return static_cast<int>(std::floor(value + 0.5f)); };
-    render.ImmediateDraw2DImagePixel(position.Data(), image.Get(), _alphaMode, round(offset[0]), round(offset[1]));
+    render.ImmediateDraw2DImagePixel(position.Data(), image.Get(), _alphaMode, round(window.offset[0]),
+                                     round(window.offset[1]));
 }
 
 // --- Black and white -------------------------------------------------------------------------------------------------
@@ -524,7 +555,7 @@ void QRT2DImagePixelGP::DrawRuns(QRTRender& render, const Screen& screen) const
     const auto endOf = [&](int i) { return static_cast<int>(std::ceil(window.last[i] / window.scale[i])); };
     const auto firstColumn = static_cast<unsigned>(firstOf(0)), endColumn = static_cast<unsigned>(endOf(0));
     const bool isPaper = isPrinter || screen.scaleOfPixels != 1; // where lines are wider than a pixel
-    const bool asRectangles = isPaper || window.scale[1] > 1;
+    const bool asRectangles = isPaper || screen.is3D || window.scale[1] > 1;
     float lastY = -std::numeric_limits<float>::infinity();
     for (int row = firstOf(1); row < std::min(endOf(1), rows); ++row) {
         if (!asRectangles && !isFixed && screen.isAnimated) { // only what another pixel of the screen shows

@@ -6,11 +6,12 @@
 
 #include <memory>
 
+class QRTDrawRender;
 class QRTPixelImage;
 
 /// An image in a drawing. It keeps its size on the screen, or its pixels have a size in the model; then what is seen of it
 /// is resampled for the screen, and kept as long as the view stays. Bags turn, mirror and stretch images with a size in
-/// the model; those of a fixed size stand upright. Of black and white images the black runs are drawn.
+/// the model, and in space these lie on the plane of their drawing; those of a fixed size stand upright. Of black and white images the black runs are drawn.
 class QRT2DImagePixelGP : public QRTDynamicGP
 {
     QRTDeclareClass(QRT2DImagePixelGP, QRTDynamicGP)
@@ -49,6 +50,8 @@ private:
 
     void DrawAsOnScreen(QRTRender& render, float scale) const;
     void DrawZoomed(QRTRender& render, const Screen& screen) const;
+    void DrawInSpace(QRTDrawRender& render, const Screen& screen, const QRTMathPoint2Df& low,
+                     const QRTMathPoint2Df& high) const;
     void DrawForPrinter(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport& viewport) const;
     void DrawRuns(QRTRender& render, const Screen& screen) const;
     Window FindWindow(const Screen& screen) const;

@@ -19,6 +19,7 @@ struct QRTSheetRecord
     enum Kind : std::uint32_t { Line, Triangle, Mark, Letter, StrokeLetter, ScreenLetter, Image, ImageInPlace };
     enum OfLine : std::uint32_t { NeverDashed = 8, HasPrevious = 16, HasNext = 32 }; ///< beside its kind
     enum OfTriangle : std::uint32_t { BarSide = 8, BarSides = 24, IsSpare = 32 };    ///< beside its kind: see MarkBars
+    enum OfImageInPlace : std::uint32_t { InSpace = 8 }; ///< beside its kind: its pixels aren't those of the screen
     static constexpr std::uint32_t InMillimetres = 64; ///< beside the kind: of the screen, along the axes of its group
     static constexpr int KindShift = 24;
     static constexpr std::uint32_t KindMask = 7;

@@ -906,6 +906,93 @@ TEST_F(SheetTest, KeepsItsOrderOnAPlaneWithDepth)
     EXPECT_TRUE(draw(SurfaceType, LineType) == inFront);
 }
 
+/// As areas in place of its pixels do, from wherever one looks; also where these are many for one of the screen, which has the
+/// mean of two colours along their borders.
+TEST_F(SheetTest, ImagesLieOnTheirPlaneInSpace)
+{
+    constexpr int Columns = 6, Rows = 4;
+    constexpr float Side = 16, place[] = {10, 20};
+    const auto getColour = [](int column, int row) {
+        return std::array<int, 3>{(column + row) % 2 ? 250 : 40, 60 * row, 40 * column};
+    };
+    const auto makeImage = [&](int each) { // pixels for one
+        const auto image = QRTMake<QRTPixelImage>(Columns * each, Rows * each, QRTPixelsRGB);
+        unsigned char* to = image->GetPixelsToModify();
+        for (int y = 0; y < Rows * each; ++y)
+            for (int x = 0; x < Columns * each; ++x)
+                for (const int colour : getColour(x / each, y / each))
+                    *to++ = static_cast<unsigned char>(colour);
+        image->SetXPixelSize(Side / static_cast<float>(each));
+        image->SetYPixelSize(Side / static_cast<float>(each));
+        return new QRT2DImagePixelRep(place, image.Get(), QRT2DImagePixelGP::Averaged, 0, 0, 0);
+    };
+    const auto makeAreas = [&] {
+        auto* const areas = new QRT2DCustomRep;
+        for (int i = 0; i < Columns * Rows; ++i) {
+            const QRTMathPoint2Df low =
+                QRTMathPoint2Df(place) +
+                QRTMathVector2Df(Side * static_cast<float>(i % Columns), Side * static_cast<float>(i / Columns));
+            const auto [red, green, blue] = getColour(i % Columns, i / Columns);
+            QRTGraphicAttributeSet look = MakeLook(red, green, blue);
+            look.SetType(QRTGraphicAttributeSet::LineType);
+            areas->AddGP(new QRT2DRectangleGP(low.Data(), (low + QRTMathVector2Df(Side, Side)).Data(), 1), look);
+        }
+        return areas;
+    };
+    const float low[] = {0, 0}, high[] = {110, 90};
+    const auto draw = [&](QRT2DRep* shown, const QRT3DViewpoint& from) {
+        QRTGraphicAttributeSet look = MakeLook(220, 250, 250);
+        look.SetType(QRTGraphicAttributeSet::LineType);
+        shown->SetGraphicAttributeSet(look);
+        auto* const drawing = new QRT2DBagRep;
+        drawing->AddChild(*new QRT2DCustomRep(new QRT2DRectangleGP(low, high, 1), look));
+        drawing->AddChild(*shown);
+        QRT3DViewpoint space(from);
+        space.SetMain3DViewpoint(1);
+        QRT2DTo3DRep* planes[2];
+        for (const int i : {0, 1}) { // the first one hides a part of the next
+            planes[i] = new QRT2DTo3DRep(drawing, {0, 0, -40.f * static_cast<float>(i)}, {1, 0, 0}, {0, 1, 0.2f},
+                                         QRT2DTo3DRep::Fixed);
+            space.AddRep(planes[i]);
+        }
+        views.RemoveAll();
+        views.Append(&space);
+        const Pixels drawn = Draw(false);
+        views.RemoveAll();
+        for (QRT2DTo3DRep* const plane : planes) {
+            space.RemoveRep(plane);
+            plane->Destroy();
+        }
+        return drawn;
+    };
+    const struct
+    {
+        const char* what;
+        QRTMathPointf eye;
+        QRTMathDirectionf sight, up;
+        QRTProjectionType projection;
+    } eyes[] = {
+        {"from above", {60, 50, 200}, {0, 0, -1}, {0, 1, 0}, QRTPerspectiveProjection},
+        {"turned", {60, 50, 200}, {0, 0, -1}, {1, 2, 0}, QRTPerspectiveProjection},
+        {"slanted", {150, -120, 90}, {-105, 170, -70}, {0, 0, 1}, QRTPerspectiveProjection},
+        {"slanted, without perspective", {150, -120, 90}, {-105, 170, -70}, {0, 0, 1}, QRTParallelProjection},
+        {"from below", {60, -50, -200}, {0, 100, 200}, {0, 0, 1}, QRTPerspectiveProjection},
+        {"on it", {40, 10, 15}, {1, 5, -1}, {0, 0, 1}, QRTPerspectiveProjection},
+    };
+    for (const auto& [what, eye, sight, up, projection] : eyes) {
+        const QRT3DViewpoint from(eye, sight, up, 1, 600, projection, 200);
+        const Pixels areas = draw(makeAreas(), from);
+        EXPECT_GT(std::set(areas.begin(), areas.end()).size(), 5u) << what;
+        for (const int each : {1, 50}) {
+            const Pixels image = draw(makeImage(each), from);
+            int different = 0;
+            for (std::size_t i = 0; i < areas.size(); i += 3)
+                different += std::abs(areas[i] - image[i]) > 30;
+            EXPECT_LT(different, Size * Size / 40) << what << ", " << each;
+        }
+    }
+}
+
 /// Twice the pixels, twice as many to the millimetre: lines, dashes, marks and letters are as large on paper.
 namespace {
 

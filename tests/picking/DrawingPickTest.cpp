@@ -341,6 +341,40 @@ TEST(DrawingPick, FindsImagesWhereTheyAreSeen)
         }
 }
 
+TEST(DrawingPick, FindsImagesOnPlanesInSpace)
+{
+    constexpr float Corner[] = {0, 0};
+    const auto image = QRTMake<QRTPixelImage>(40, 20, QRTPixelsRGB);
+    image->SetXPixelSize(1);
+    image->SetYPixelSize(1);
+    auto* const rep = new QRT2DImagePixelRep(Corner, image.Get(), QRT2DImagePixelGP::Averaged, 0, 0, 0);
+    auto* const drawing = new QRT2DBagRep;
+    drawing->AddChild(*rep);
+    PickedView view;
+    view.Add(new QRT2DTo3DRep(drawing, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, QRT2DTo3DRep::Fixed));
+    for (const QRTMathPointf& eye : {QRTMathPointf(20, 10, 150), {-30, -60, 40}, {90, 50, 30}, {20, -90, -110}}) {
+        view.camera->Set(eye, QRTMathDirectionf(QRTMathPointf(20, 10, 0) - eye), {0.1f, 1, 0.2f});
+        for (const auto& [x, y, found] : {std::tuple{1, 1, 1},
+                                          {39, 1, 1},
+                                          {39, 19, 1},
+                                          {1, 19, 1},
+                                          {-1, 10, 0},
+                                          {41, 10, 0},
+                                          {20, -1, 0},
+                                          {20, 21, 0}}) {
+            const QRTMathPointf at(static_cast<float>(x), static_cast<float>(y), 0);
+            QRTPickPathList& hits = view.Pick(at, 1);
+            ASSERT_EQ(hits.GetPathCount(), found) << eye.x << ": " << x << ", " << y;
+            if (found) {
+                EXPECT_LT((*hits.GetPickPathList())[0]->GetGlobalIntersection().DistanceTo(at), 0.5f);
+            }
+        }
+        const auto middle = QRTMathPointf(20, 10, 0);
+        EXPECT_EQ(view.Pick<QRTPickingInsideRender>(middle, 299).GetPathCount(), 1) << eye.x;
+        EXPECT_EQ(view.Pick<QRTPickingInsideRender>(middle, 20).GetPathCount(), 0) << eye.x;
+    }
+}
+
 /// As lines; and where an editor has marked a part of them, as characters, with the place for its caret.
 TEST(DrawingPick, FindsStrokesAndCharactersOfTexts)
 {

@@ -212,7 +212,7 @@ void SheetPainter::DrawInDepth(const SheetKept::Range& range)
             hasAreas = false;
         }
         ++plane.count;
-        hasAreas |= record.GetKind() == QRTSheetRecord::Triangle;
+        hasAreas |= record.GetKind() == QRTSheetRecord::Triangle || record.GetKind() == QRTSheetRecord::ImageInPlace;
     }
     draw();
 }

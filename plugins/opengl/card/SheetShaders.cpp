@@ -31,11 +31,11 @@ Hand Point
     flat vec4 middle;                    // line: both ends in pixels. Mark: its middle, and the number of its symbol. Image: its
                                          // corner on the screen, then in its texture
     flat vec4 neighbours;                // line that one sees through: where the one before it begins, and the next one ends.
-                                         // Image in place: columns of the matrix from the screen into its texture
+                                         // Image in place: columns of the matrix from the screen into its texture. In space: 0
     flat vec2 lead;                      // … which take pixels though these lie so much nearer to this line. NoLead: there is none.
                                          // Image in place: its size in its texture
     flat float before;                   // line: pixels of its polyline that come before it. Letter: its first texel
-    OfSample vec2 place;                 // letter: in units of its font
+    OfSample vec2 place;                 // letter: in units of its font. Image in space: in its pixels
     flat uint kind;
 } point;
 
@@ -305,6 +305,16 @@ void PutImageInPlace(vec4 at, uvec2 where, int vertex)
     point.lead = size;
 }
 
+void PutImageInSpace(vec4 at, uvec2 where, int vertex)
+{
+    vec2 part = vec2(vertex & 1, vertex >> 1);
+    point.eye = GetEye(mix(at.xy, at.zw, part));
+    gl_Position = projection * vec4(point.eye, 1);
+    point.lead = vec2(where.y & 65535u, where.y >> 16);
+    point.place = part * point.lead;
+    point.middle.zw = vec2(where.x & 65535u, where.x >> 16);
+}
+
 vec3 GetWay(int frame, vec2 way)
 {
     vec3 turned, inEye;
@@ -381,6 +391,8 @@ void main()
         PutScreenLetter(at, int(more.x), axes, vertex);
     } else if (point.kind == Image) {
         PutImage(at, what.xy, vertex);
+    } else if (point.kind == ImageInPlace && (bits & InSpace) != 0u) {
+        PutImageInSpace(at, what.xy, vertex);
     } else if (point.kind == ImageInPlace) {
         PutImageInPlace(at, what.xy, vertex);
     } else if (point.kind >= Letter) {
@@ -592,6 +604,21 @@ vec4 GetColourInPlace(vec2 here)
     return vec4(sum.rgb / max(sum.a, 1e-6), sum.a);
 }
 
+/// The mean of what lies in this pixel. `pixel`: its sides in the image.
+vec4 GetColourInSpace(mat2 pixel)
+{
+    const float Most = 8;
+    vec2 count = clamp(ceil(vec2(length(pixel[0]), length(pixel[1]))), vec2(1), vec2(Most));
+    vec4 sum = vec4(0);
+    for (float y = 0.5; y < count.y; ++y)
+        for (float x = 0.5; x < count.x; ++x) {
+            vec2 at = clamp(floor(point.place + pixel * (vec2(x, y) / count - 0.5)), vec2(0), point.lead - 1);
+            vec4 colour = texelFetch(picture, ivec2(point.middle.zw + at), 0);
+            sum += vec4(colour.rgb * colour.a, colour.a);
+        }
+    return vec4(sum.rgb / max(sum.a, 1e-6), sum.a / (count.x * count.y));
+}
+
 #ifdef UnderFaces
 vec2 GetMiddle()
 {
@@ -606,12 +633,12 @@ vec3 GetEyeOfMiddle()
 
 void main()
 {
-    mat2 toPixels = inverse(mat2(dFdx(point.place), dFdy(point.place)));
+    mat2 pixel = mat2(dFdx(point.place), dFdy(point.place)), toPixels = inverse(pixel);
     if (IsCutOff(point.eye))
         discard;
 #ifdef UnderFaces
     if (IsBehindFace(gl_FragCoord.z) ||
-        (point.kind != Mark && point.kind < ScreenLetter && IsUnderFace(0.05))) // or it would shine through thin sheets
+        (point.kind != Mark && (point.kind < ScreenLetter || point.kind == ImageInPlace) && IsUnderFace(0.05))) // or it would shine through thin sheets
         discard;
 #endif
 #ifdef AwaitsSteps
@@ -627,7 +654,8 @@ void main()
     result = point.colour;
     if (point.kind == Image || point.kind == ImageInPlace) {
         result *= point.kind == Image ? texelFetch(picture, ivec2(point.middle.zw + floor(here - point.middle.xy)), 0)
-                                      : GetColourInPlace(here);
+                  : point.neighbours == vec4(0) ? GetColourInSpace(pixel)
+                                                : GetColourInPlace(here);
         if (result.a == 0)
             discard;
         result.a = max(result.a, target.w);
@@ -659,6 +687,7 @@ std::string GetStart(std::uint32_t viewKind)
     define("ScreenLetter", QRTSheetRecord::ScreenLetter, "u");
     define("Image", QRTSheetRecord::Image, "u");
     define("ImageInPlace", QRTSheetRecord::ImageInPlace, "u");
+    define("InSpace", QRTSheetRecord::InSpace, "u");
     define("LetterBands", LetterBands, "");
     define("StepsWithoutGaps", StepsWithoutGaps, "");
     define("BitsOfNumber", BitsOfNumber, "");
