@@ -8,6 +8,7 @@
 #include "support/l_QRTSupport.h"
 #include "system/QRTEnvironment.h"
 #include "viewpoints/QRT2DViewpoint.h"
+#include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
 #include <cmath>
@@ -17,6 +18,7 @@ namespace {
 
 constexpr float OverlapRatio = 0.2f; // of a tile
 constexpr int ReachOfLines = 4;      // pixels: as far off faces tell whether they hide one
+constexpr float ReachOfSigns = 64;   // pixels of the screen: most letters are no farther off the place of their label
 
 /// Larger than any picture, and small enough to add some.
 constexpr float MostPixels = 1 << 30;
@@ -84,6 +86,25 @@ void VisSupportLayout::SeeShadeWhole()
     const int least = ToPixels(std::ceil((reach * Perspective + Smoothing) / OverlapRatio / Step) * Step);
     _tileWidth = std::max(_tileWidth, std::min(least, mostWidth));
     _tileHeight = std::max(_tileHeight, std::min(least, mostHeight));
+}
+
+/// Where a label has its place, faces tell whether they hide its letters. So tiles grow by what is drawn beside them, as far as the
+/// driver can. Drawings have no faces.
+void VisSupportLayout::SeeFacesBesideSigns()
+{
+    const ::list<QRTViewpoint>& viewpoints = _data->GetListOfViewpoint();
+    const bool hasScene = std::any_of(viewpoints.begin(), viewpoints.end(), [](const QRTViewpoint* viewpoint) {
+        return viewpoint->Is3D() && !static_cast<const QRT3DViewpoint*>(viewpoint)->GetBoundingSphere().IsEmpty();
+    });
+    if (!hasScene)
+        return;
+    int mostWidth, mostHeight;
+    GetMaxPBufferSize(mostWidth, mostHeight);
+    const float screenPixel = _paperPixel > 0 ? _data->GetMMInSupportUnit() / _paperPixel : _zoom;
+    const float most = static_cast<float>(std::min(mostWidth, mostHeight)) * OverlapRatio;
+    _overlap = std::max(_overlap, ToPixels(std::min(ReachOfSigns * screenPixel, most)));
+    _tileWidth = std::max(_tileWidth, std::min(_tileWidth + 2 * _overlap, mostWidth));
+    _tileHeight = std::max(_tileHeight, std::min(_tileHeight + 2 * _overlap, mostHeight));
 }
 
 /// Pages take in the whole border of a window: a sheet that fills it has lines there.
@@ -185,8 +206,11 @@ HRESULT VisSupportLayout::ComputeTilesLayout()
         _overlapMode = NoOverlap;
     if (_overlapMode != NoOverlap)
         _overlap = static_cast<int>(static_cast<float>(std::max(_tileWidth, _tileHeight)) * OverlapRatio);
-    if (isForLines)
+    if (isForLines) {
         _overlap = std::min(_overlap, ReachOfLines);
+        if (_overlapMode != NoOverlap)
+            SeeFacesBesideSigns();
+    }
     const HRESULT result = ComputeTilesLayout(_tileWidth, _tileHeight);
     if (_tiles.size() < 2)
         _overlapMode = NoOverlap;

@@ -70,6 +70,7 @@ private:
     /// Also where tiles are wider: those of further rows would begin beside it, where effects see nothing.
     void StayInPicture() { _staysInPicture = true; }
     void SeeFacesBesideLines() { _seesBesideLines = true; } ///< also in the next tile
+    void SeeFacesBesideSigns();
     void DropTile();
     const Tile* GetTile() const; // null: none is being drawn
     HRESULT ComputeTilesLayout();

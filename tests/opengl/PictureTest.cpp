@@ -361,6 +361,46 @@ TEST_F(PicturesOfAViewer, KeepSignsOnTheirFacesInTiles)
     viewer->AddRep(scene);
 }
 
+/// Signs beside, on and behind round parts, with their places in the next tile.
+TEST_F(PicturesOfAViewer, HideSignsInTilesAsInTheWholePicture)
+{
+    viewer->RemoveRep(scene);
+    viewer->SetViewMode(QRTViewMode::Shading, 1);
+    auto* const parts = new QRT3DBagRep;
+    const OwnRep owned(parts);
+    const QRTGraphicAttributeSet look = Boxes::GetLook(QRTGraphicAttributeSet::LineType, 255, 0, 0);
+    const QRTMathVectorf places[] = {{5, 0, 3}, {0, -4, 3}, {-2, 5, 5}, {0, 0, 6}};
+    for (int i = 0; i < 12; ++i) {
+        const QRTMathPointf middle(static_cast<float>(i % 4 * 15), static_cast<float>(i / 4 * 15), 0);
+        parts->AddChild(*new QRT3DCylinderRep(middle, middle + QRTMathVectorf(0, 0, 6), 4));
+        for (const QRTMathVectorf& aside : places) {
+            const QRTMathPointf place = middle + aside;
+            const float point[] = {place.x, place.y, place.z};
+            QRTGraphicPrimitive* const signs[] = {
+                new QRT3DAnnotationTextGP(place, QRTUnicodeString("Sign 24"), QRTAnchorBottom, 0, 0),
+                new QRT3DMarkerGP(point, 1, QRTSymbolCross, 1)};
+            for (QRTGraphicPrimitive* const sign : signs) {
+                auto* const rep = new QRT3DCustomRep(sign, look);
+                rep->SetBoundingElement(QRT3DBoundingSphere(place, 5, 0));
+                parts->AddChild(*rep);
+            }
+        }
+    }
+    viewer->AddRep(parts);
+    viewer->GetMain3DViewpoint()->Set({-60, -60, 60}, {0.3f, 1, -0.5f}, {0, 0, 1});
+    viewer->Reframe();
+    QRTVisPrintSupport printer;
+    const auto take = [&](unsigned side) {
+        printer.SetTilingSize(side);
+        return QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 3.f));
+    };
+    const auto atOnce = take(0);
+    for (const unsigned side : {150u, 400u})
+        EXPECT_LE(CountDifferences(*take(side), *atOnce), 5) << side << ", rounding";
+    viewer->RemoveRep(parts);
+    viewer->AddRep(scene);
+}
+
 TEST(PicturesOfADrawing, ShowIt)
 {
     const QRTMathPoint2Df line[] = {{0, 0}, {100, 50}};

@@ -144,6 +144,23 @@ void FindHollow(ivec2 there, ivec2 rim, ivec2 last)
 }
 #endif
 
+/// Ground that ends with the picture may go on to a place beside that, as bent as it is. Signs come before the plane in which it ends.
+void FindGroundBeside(bool isAsked, ivec2 there, ivec2 rim, ivec2 last, float depth)
+{
+    const float MostBent = 6;            // times as much as before: towards its horizon it falls off faster
+    int step = GetPixelOfScreen();
+    ivec2 right = ivec2(step, 0), up = right.yx;
+    for (int i = isAsked ? 0 : 1; i < 1; ++i) {
+        vec2 way = standsAt - vec2(there) - 0.5;
+        float face = GetFace(there), before = GetFace(clamp(there - ivec2(way / 2), rim, last));
+        float bend = face - 2 * before + GetFace(clamp(there - ivec2(way), rim, last));
+        vec2 rise = vec2(GetFace(there + right) - GetFace(there - right), GetFace(there + up) - GetFace(there - up)) / float(2 * step);
+        float hair = 2 * float(step) * max(abs(rise.x), abs(rise.y)) + 1e-6;
+        if (abs(3 * face - 2 * before + 3 * bend - depth) <= MostBent * abs(bend) + hair)
+            hollow = vec3(rise, face + dot(rise, way) - depth - hair);
+    }
+}
+
 /// Whether no face, or none of glass, lies before the place.
 bool IsBeforeAll(ivec2 there, float depth)
 {
@@ -183,10 +200,11 @@ void StandOnFace()
 #else
         hangs = false;
 #endif
-    } else if (!isBeside) {              // what another face covers doesn't come out before it
-        rises = max(rises, 0);
-        slantedRises = max(slantedRises, 0);
+    } else {                             // what another face covers doesn't come out before it
+        rises = isBeside ? vec4(0) : max(rises, 0);
+        slantedRises = isBeside ? vec4(0) : max(slantedRises, 0);
     }
+    FindGroundBeside(isBeside, there, rim, last, place.z);
     FindFaceAside(!isBefore || hangs, hangs, there, rim, last, place.z);
 }
 )";
