@@ -366,7 +366,7 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
             const float shift = standsOut && edge.sag
                                     ? InnerWall::GetShiftOfRim(hollow > 0 ? hollow : edge.sag->Length(), edge.width)
                                     : InnerWall::GetShift(edge.wall);
-            const bool isInner = hasInnerWall && edge.radius > 0 && edge.wall == 0 && edge.isTurned != doesMostTurn;
+            const bool isInner = hasInnerWall && edge.radius > 0 && edge.isTurned != doesMostTurn;
             both.second[0] += shift == 0 && isInner ? InnerWall::Step : shift;
             add(edge, both);
         }

@@ -3,18 +3,18 @@
 #include <algorithm>
 #include <cmath>
 
-/// Outlines of the inner wall of a tube tell how far the outer one is, where that is little: the first number of the folded
-/// normal, from -1 to 1, is shifted by a step for each hundredth of the radius; by one where nobody knows how far that is. See DrawnLines.
+/// Outlines of the inner wall of a tube tell how far the outer one is, or that it is farther than MostSteps: the first number of the
+/// folded normal, from -1 to 1, is shifted by a step for each hundredth of the radius; by one where nobody knows how far that is. See
+/// DrawnLines.
 /// Round rims that stand out tell so how wide the side beside them is: as far as their chords lie off the circle, and twice as wide
 /// with each StepsOfTwice.
 namespace QRTInternal::InnerWall {
 
-constexpr int Step = 4, StepsOfRadius = 100, MostSteps = 10, StepsOfTwice = 2;
+constexpr int Step = 4, StepsOfRadius = 100, MostSteps = 24, StepsOfTwice = 2;
 
 inline float GetShift(float wall) ///< in parts of the radius; 0: there is none
 {
-    const float steps = std::ceil(wall * StepsOfRadius);
-    return steps <= MostSteps ? steps * Step : 0;
+    return std::min(std::ceil(wall * StepsOfRadius), float{MostSteps}) * Step;
 }
 
 inline float GetShiftOfRim(float sag, float width) ///< 0: the rim is straight, or has very many sides

@@ -151,6 +151,8 @@ public:
     int GetNumberOfVertices() const;
     int GetNumberOfNormals() const; ///< floats.
     /// Whether each face has a buffer of its own. Those of a new body do, yet what is written there shows only after SetEditMode(1).
+    /// SetEditMode(0) makes vertices that are equal then one, for good, and numbers them anew: read them again before you write. Where
+    /// some may meet for a while, as in folded cloth, stay in edit mode.
     int EditMode() const;
     HRESULT SetEditMode(int on);
     void GroupFaces(float** vertices, int* vertexFloats, float** normals, int* normalFloats, int** triangles,

@@ -647,6 +647,27 @@ TEST_F(HiddenLinePictures, ShowTheOutlineOfTheInnerWallOfAGlassTubeBeforeAWall)
     BringBoxBack(parts);
 }
 
+TEST_F(HiddenLinePictures, ShowNoInnerWallBesideTheOutlineOfANarrowTube)
+{
+    view.SetProjectionType(QRTPerspectiveProjection);
+    view.SetOrigin({0, -25, 12});
+    view.SetSightDirection({0, 25, -12});
+    view.SetUpDirection({0.05f, 0, 1});
+    const float outer = 3.4f * GetPixelSize();
+    for (const float wall : {0.08f, 0.12f, 0.3f}) {
+        QRTSurfacicRep* const parts[] = {MakeBodyOfTube(MakeTube(24, outer * (1 - wall), outer, -8, 8, true))};
+        ShowInsteadOfBox(parts);
+        Draw(HidingFaces);
+        for (unsigned y = Size / 4; y < 3 * Size / 4; ++y) {
+            int ink = 0;
+            for (unsigned x = 0; x < Size; ++x)
+                ink += GetColor(x, y) != White;
+            EXPECT_EQ(ink, 2) << wall << ' ' << y;
+        }
+        BringBoxBack(parts);
+    }
+}
+
 /// Such bodies are visited in each frame, and one sees the shaft on both sides of the rim.
 TEST_F(HiddenLinePictures, ShowTheRimsOfHolesInGlassThatHasAColourOfItsOwn)
 {
