@@ -21,9 +21,9 @@ class QRTViewerEvent;
 /// the steps is the whole motion. A part that is taken near an edge, or near a side of a face's triangles, is held by that, which
 /// comes to the cursor.
 ///
-///     int Desk::AnalyseNotification(QRTCommand* manipulator, QRTNotification* told) // of its father
+///     int Desk::AnalyseNotification(QRTCommand* sender, QRTNotification* told) // of its father, who may hear others, too
 ///     {
-///         if (told->IsAKindOf(QRTManipulator::GetQRTManipulate())) {
+///         if (sender == hand && told->IsAKindOf(QRTManipulator::GetQRTManipulate())) {
 ///             auto& step = *static_cast<QRTVueNotification*>(told)->GetDataNotification();
 ///             part->SetMatrix(place *= QRT4x4Matrix(static_cast<QRTTransformationNotification&>(step).GetTransformation()));
 ///             viewer->Draw();
