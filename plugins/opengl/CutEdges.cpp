@@ -68,7 +68,7 @@ std::vector<CutEdge> FindEdges(std::span<const CutPlane> planes, std::span<const
     const std::vector<HalfSpace> frustum = GetFrustum(projection);
     std::vector<HalfSpace> spaces;
     for (const CutPlane& plane : planes)
-        spaces.push_back({{plane.plane[0], plane.plane[1], plane.plane[2]}, plane.plane[3]});
+        spaces.push_back(GetBelow(plane.plane));
     const auto looksAtEye = [&](const HalfSpace& space) {
         return (isPerspective ? space.offset : space.outwards.z) > 0;
     };

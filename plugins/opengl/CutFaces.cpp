@@ -25,14 +25,14 @@ bool AreSame(const View::Four& a, const View::Four& b)
     return true;
 }
 
-namespace {
-
-constexpr double Farthest = 0x1p24; // where deep views have no end
-
 HalfSpace GetBelow(const View::Four& plane)
 {
     return {{plane[0], plane[1], plane[2]}, plane[3]};
 }
+
+namespace {
+
+constexpr double Farthest = 0x1p24; // where deep views have no end
 
 /// What floats don't tell apart there.
 double GetHair(const View::Four& plane, const QRTMathPoint& place)

@@ -12,6 +12,7 @@ namespace QRTInternal {
 View::Four Turn(const View::Four& plane); ///< its other side
 bool AreSame(const View::Four& a, const View::Four& b);
 
+HalfSpace GetBelow(const View::Four& plane);
 /// The space in front of what the view shows, beside it and behind it, each with what is shown on its other side.
 std::vector<HalfSpace> GetFrustum(const float projection[16]);
 

@@ -54,11 +54,13 @@ float QRTCullingRender::GetRadius(const QRT3DBoundingSphere& sphere) const
     constexpr float Nothing = 1e-6f;
     if (sphere.GetRadiusMM() <= Nothing)
         return sphere.GetRadius();
+    float depth = std::abs(_camera.GetDepth(sphere.GetCenter())); // in the direction that grows most
     const QRT4x4Matrix toScene = GetProduct();
-    QRT4x4Matrix fromScene;
-    toScene.GetInvertedMatrix(fromScene);
-    const float stretch = toScene.GetLargestScaling() * fromScene.GetLargestScaling(); // depths are of what grows most
-    const float depth = std::abs(_camera.GetDepth(sphere.GetCenter())) * stretch;
+    if (const float largest = toScene.GetLargestScaling(); largest != toScene.GetScaling()) {
+        QRT4x4Matrix fromScene;
+        toScene.GetInvertedMatrix(fromScene);
+        depth *= largest * fromScene.GetLargestScaling();
+    }
     const float millimetre = depth == 0 ? 1 : depth * _scaleFactor;
     return sphere.GetRadius() + sphere.GetRadiusMM() * millimetre * _pixelsPerMillimetre;
 }

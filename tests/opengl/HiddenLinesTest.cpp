@@ -613,38 +613,24 @@ TEST_F(HiddenLinePictures, HideTheRimOfAThinTubeInAThinShadedSleeve)
 TEST_F(HiddenLinePictures, ShowTheOutlineOfTheInnerWallOfAGlass)
 {
     constexpr float Inner = 3;
-    QRT3DRep* const parts[] = {
-        MakeGlass(MakeTurned({{0.1f, -5}, {4, -5}, {4, 5}, {Inner, 5}, {Inner, -4}, {0.1f, -4}}, 48, {0, 0, 1})),
-        MakeBodyOfTube(MakeTube(48, 0.1f, 20, -6, -5.1f))}; // it stands on a table
-    ShowInsteadOfBox(parts);
-    for (const float height : {0.f, 8.f}) {
-        view.SetOrigin({0, -25, height});
-        view.SetSightDirection({0, 25, -height});
-        Draw(Shading | Outlines);
-        for (const float z : {-3.f, -1.f, 2.f})
-            for (const float side : {-1.f, 1.f})
-                EXPECT_GE(std::ranges::count(GetColors({side * Inner, 0, z}), 0u), 3)
-                    << side << ' ' << z << ' ' << height;
+    QRT3DRep* const cases[][2] = {
+        {MakeGlass(MakeTurned({{0.1f, -5}, {4, -5}, {4, 5}, {Inner, 5}, {Inner, -4}, {0.1f, -4}}, 48, {0, 0, 1})),
+         MakeBodyOfTube(MakeTube(48, 0.1f, 20, -6, -5.1f))}, // it stands on a table
+        {MakeGlass(MakeTube(48, Inner, 4, -5, 5)),
+         new QRT3DCuboidRep({-10, 5, -10}, {20, 0, 0}, {0, 1, 0}, {0, 0, 20}, 1)}}; // a tube before a wall
+    for (const auto& parts : cases) {
+        ShowInsteadOfBox(parts);
+        for (const float height : {0.f, 8.f, 20.f}) {
+            view.SetOrigin({0, -25, height});
+            view.SetSightDirection({0, 25, -height});
+            Draw(Shading | Outlines);
+            for (const float z : {-3.f, -1.f, 2.f})
+                for (const float side : {-1.f, 1.f})
+                    EXPECT_GE(std::ranges::count(GetColors({side * Inner, 0, z}), 0u), 3)
+                        << &parts - cases << ' ' << side << ' ' << z << ' ' << height;
+        }
+        BringBoxBack(parts);
     }
-    BringBoxBack(parts);
-}
-
-TEST_F(HiddenLinePictures, ShowTheOutlineOfTheInnerWallOfAGlassTubeBeforeAWall)
-{
-    constexpr float Inner = 3;
-    QRT3DRep* const parts[] = {MakeGlass(MakeTube(48, Inner, 4, -5, 5)),
-                               new QRT3DCuboidRep({-10, 5, -10}, {20, 0, 0}, {0, 1, 0}, {0, 0, 20}, 1)};
-    ShowInsteadOfBox(parts);
-    for (const float height : {0.f, 8.f, 20.f}) {
-        view.SetOrigin({0, -25, height});
-        view.SetSightDirection({0, 25, -height});
-        Draw(Shading | Outlines);
-        for (const float z : {-3.f, -1.f, 2.f})
-            for (const float side : {-1.f, 1.f})
-                EXPECT_GE(std::ranges::count(GetColors({side * Inner, 0, z}), 0u), 3)
-                    << side << ' ' << z << ' ' << height;
-    }
-    BringBoxBack(parts);
 }
 
 TEST_F(HiddenLinePictures, ShowNoInnerWallBesideTheOutlineOfANarrowTube)

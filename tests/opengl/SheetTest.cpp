@@ -78,6 +78,26 @@ protected:
         support->UnsetContext();
         return {image->GetPixelsToRead(), image->GetPixelsToRead() + Size * Size * 3};
     }
+    /// So far below each other. The drawing ends with them.
+    Pixels DrawOnTwoPlanes(QRT2DBagRep* drawing, QRT3DViewpoint& space, float apart, const QRTMathDirectionf& up)
+    {
+        space.SetMain3DViewpoint(1);
+        QRT2DTo3DRep* planes[2];
+        for (const int i : {0, 1}) {
+            planes[i] =
+                new QRT2DTo3DRep(drawing, {0, 0, -apart * static_cast<float>(i)}, {1, 0, 0}, up, QRT2DTo3DRep::Fixed);
+            space.AddRep(planes[i]);
+        }
+        views.RemoveAll();
+        views.Append(&space);
+        const Pixels drawn = Draw(false);
+        views.RemoveAll();
+        for (QRT2DTo3DRep* const plane : planes) {
+            space.RemoveRep(plane);
+            plane->Destroy();
+        }
+        return drawn;
+    }
     void Show(float x, float y, float width)
     {
         const float pixelsPerMillimetre = QRTSupport(1, 1, nullptr).GetMMInSupportUnit(); // displays differ
@@ -882,23 +902,8 @@ TEST_F(SheetTest, KeepsItsOrderOnAPlaneWithDepth)
         auto* const drawing = new QRT2DBagRep;
         drawing->AddChild(*shapes);
         drawing->AddChild(*inner);
-        QRT2DTo3DRep* planes[2];
         QRT3DViewpoint space({150, -120, 90}, {-105, 120, -70}, {0, 0, 1}, 1, 500, QRTPerspectiveProjection, 180);
-        space.SetMain3DViewpoint(1);
-        for (const int i : {0, 1}) { // one above the other
-            planes[i] = new QRT2DTo3DRep(drawing, {0, 0, -60.f * static_cast<float>(i)}, {1, 0, 0}, {0, 0.3f, 0.95f},
-                                         QRT2DTo3DRep::Fixed);
-            space.AddRep(planes[i]);
-        }
-        views.RemoveAll();
-        views.Append(&space);
-        const Pixels drawn = Draw(false);
-        views.RemoveAll();
-        for (QRT2DTo3DRep* const plane : planes) {
-            space.RemoveRep(plane);
-            plane->Destroy();
-        }
-        return drawn;
+        return DrawOnTwoPlanes(drawing, space, 60, {0, 0.3f, 0.95f}); // one above the other
     };
     const Pixels inFront = draw(PlainType, PlainType);
     EXPECT_GT(std::set(inFront.begin(), inFront.end()).size(), 3u);
@@ -948,22 +953,7 @@ TEST_F(SheetTest, ImagesLieOnTheirPlaneInSpace)
         drawing->AddChild(*new QRT2DCustomRep(new QRT2DRectangleGP(low, high, 1), look));
         drawing->AddChild(*shown);
         QRT3DViewpoint space(from);
-        space.SetMain3DViewpoint(1);
-        QRT2DTo3DRep* planes[2];
-        for (const int i : {0, 1}) { // the first one hides a part of the next
-            planes[i] = new QRT2DTo3DRep(drawing, {0, 0, -40.f * static_cast<float>(i)}, {1, 0, 0}, {0, 1, 0.2f},
-                                         QRT2DTo3DRep::Fixed);
-            space.AddRep(planes[i]);
-        }
-        views.RemoveAll();
-        views.Append(&space);
-        const Pixels drawn = Draw(false);
-        views.RemoveAll();
-        for (QRT2DTo3DRep* const plane : planes) {
-            space.RemoveRep(plane);
-            plane->Destroy();
-        }
-        return drawn;
+        return DrawOnTwoPlanes(drawing, space, 40, {0, 1, 0.2f}); // the first one hides a part of the next
     };
     const struct
     {
@@ -993,7 +983,6 @@ TEST_F(SheetTest, ImagesLieOnTheirPlaneInSpace)
     }
 }
 
-/// Twice the pixels, twice as many to the millimetre: lines, dashes, marks and letters are as large on paper.
 namespace {
 
 /// What is drawn, cut out of its background.
@@ -1034,6 +1023,7 @@ struct Shape
 
 } // namespace
 
+/// Twice the pixels, twice as many to the millimetre: lines, dashes, marks and letters are as large on paper.
 TEST_F(SheetTest, APictureForPaperKeepsItsMillimetres)
 {
     const float ofScreens = QRTSupport(1, 1, nullptr).GetMMInSupportUnit();

@@ -637,8 +637,8 @@ void main()
     if (IsCutOff(point.eye))
         discard;
 #ifdef UnderFaces
-    if (IsBehindFace(gl_FragCoord.z) ||
-        (point.kind != Mark && (point.kind < ScreenLetter || point.kind == ImageInPlace) && IsUnderFace(0.05))) // or it would shine through thin sheets
+    bool liesInPlane = point.kind != Mark && (point.kind < ScreenLetter || point.kind == ImageInPlace);
+    if (IsBehindFace(gl_FragCoord.z) || (liesInPlane && IsUnderFace(0.05))) // or it would shine through thin sheets
         discard;
 #endif
 #ifdef AwaitsSteps
