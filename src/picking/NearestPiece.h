@@ -20,17 +20,16 @@ public:
     {
         if (!_render.PickLine3D(a, b, DimensionOfLine, nullptr, number))
             return;
-        const QRTMathPointf place = _render._path.GetIntersection();
-        if (_areEdges && _render.IsGoneWithFaces(place)) {
+        if (_areEdges && _render.IsGoneWithFaces(_render._path.GetIntersection())) {
             _render._path.SetDeep(_formerDepth);
             return;
         }
-        Take(_render.GetDistanceFromRay(a, b), place == QRTMathPointf(a) ? 1 : place == QRTMathPointf(b) ? -1 : 0);
+        Take(_render.FindNearestToRay(a, b));
     }
     void PickMarker(const float* point, int number = 0)
     {
         if (_render.PickPoint3D(point, DimensionOfPoint, nullptr, number))
-            Take(_render.GetDistanceFromRay(_render._path.GetIntersection()), 0);
+            Take(_render._path.GetIntersection());
     }
 
     /// False: the window meets none.
@@ -43,21 +42,22 @@ public:
         hit.SetDirection(_direction);
         hit.SetDeep(_depth);
         hit.SetId(_number);
-        hit.SetWayOn(_wayOn);
+        hit.SetPassing(_nearest);
         return true;
     }
 
 private:
-    void Take(float distance, int wayOn)
+    void Take(const QRTMathPointf& nearest)
     {
         const QRTPickPath& hit = _render._path;
+        const float distance = _render.GetDistanceFromRay(nearest);
         if (IsBetter(hit, distance)) {
             _distance = distance;
             _point = hit.GetIntersection();
             _direction = hit.GetNormal();
             _depth = hit.GetDeep();
             _number = hit.GetId();
-            _wayOn = wayOn;
+            _nearest = nearest;
         }
         _render._path.SetDeep(_formerDepth); // the next one may lie deeper
     }
@@ -80,7 +80,7 @@ private:
     const bool _areEdges;
     const float _formerDepth;
     float _distance = Nowhere, _depth = 1;
-    QRTMathPointf _point;
+    QRTMathPointf _point, _nearest;
     QRTMathDirectionf _direction;
-    int _number = 0, _wayOn = 0;
+    int _number = 0;
 };

@@ -88,6 +88,11 @@ QRTMathPointf QRTPickPath::GetGlobalIntersection() const
     return {point.x, point.y, 0};
 }
 
+QRTMathPointf QRTPickPath::GetGlobalPassing() const
+{
+    return GetMatrix() * _common->passing;
+}
+
 QRTMathDirectionf QRTPickPath::GetGlobalNormal() const
 {
     constexpr float Surface = 2;

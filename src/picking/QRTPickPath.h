@@ -54,8 +54,6 @@ public:
         return _common->precedence;
     } ///< of a line among others in its place, see LinePrecedence
     void SetPrecedence(float precedence) { _common.Set(&Common::precedence, precedence); }
-    int GetWayOn() const { return _common->wayOn; } ///< of a line from there: 1 along the normal, -1 against it, 0 both
-    void SetWayOn(int way) { _common.Set(&Common::wayOn, way); }
 
     const QRTMathPointf& GetIntersection() const { return _intersection; }
     void SetIntersection(const QRTMathPointf& point) { _intersection = point; }
@@ -70,7 +68,10 @@ public:
     const QRT3x3Matrix& Get2DMatrix() const;
     void SetMatrix(const QRT3x3Matrix& matrix);
 
+    void SetPassing(const QRTMathPointf& point) { _common.Set(&Common::passing, point); }
+
     QRTMathPointf GetGlobalIntersection() const;
+    QRTMathPointf GetGlobalPassing() const; ///< where a line passes the cursor, which its hit may tell an end beside
     QRTMathDirectionf GetGlobalNormal() const;
     QRTRep* GetTopRep() const { return (*this)[0]; } ///< null: none, or it has ended
 
@@ -82,7 +83,8 @@ private:
         QRTRef<QRT3x3Matrix> matrix2D;            // null: the identity
         std::optional<QRTMathDirectionf> tangent; // none: it is the normal
         float dimension = 0, precedence = 0;
-        int zBuffer = 0, id = 0, priority = 11, wayOn = 0;
+        QRTMathPointf passing;
+        int zBuffer = 0, id = 0, priority = 11;
         bool isSeenThrough = false, isRound = false;
     };
     bool IsIn2D() const { return _common->matrix2D && GetMatrix().IsIdentity(); }

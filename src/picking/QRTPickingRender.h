@@ -375,7 +375,7 @@ private:
     bool MeetsTurnedWindow(const QRTMathPoint2Df& first, const QRTMathPoint2Df& second) const;
     bool FindDepth(const QRTMathPointf& point, float& depth) const;
     float GetDistanceFromRay(const QRTMathPointf& point) const;
-    float GetDistanceFromRay(const float* a, const float* b) const; ///< of what lies in the window of a segment
+    QRTMathPointf FindNearestToRay(const float* a, const float* b) const; ///< of what lies in the window of a segment
     bool MeetsRay(const QRTInternal::TriangleOnRay& triangle, float& depth);
     struct Corner
     {

@@ -176,13 +176,13 @@ float QRTPickingRender::GetDistanceFromRay(const QRTMathPointf& point) const
     return (way - _ray * (_ray * way / _ray.SquaredLength())).Length();
 }
 
-float QRTPickingRender::GetDistanceFromRay(const float* a, const float* b) const
+QRTMathPointf QRTPickingRender::FindNearestToRay(const float* a, const float* b) const
 {
     QRTMathPointf first(a), second(b);
-    ClipToPlanes(first, second, QRT3DViewport::FrustumPlanes);
+    ClipToPlanes(first, second, QRT3DViewport::MostPlanes);
     const QRTMathVectorf way = second - first, start = (first - _near) ^ _ray, side = way ^ _ray;
     const float squared = side.SquaredLength();
-    return GetDistanceFromRay(first + way * (squared > 0 ? std::clamp(-(start * side) / squared, 0.f, 1.f) : 0));
+    return first + way * (squared > 0 ? std::clamp(-(start * side) / squared, 0.f, 1.f) : 0);
 }
 
 /// An end inside the window is the hit, of both the one nearer to the ray; else the middle of what lies in it.

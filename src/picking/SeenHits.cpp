@@ -76,24 +76,12 @@ public:
     float GetDepthBehind(const QRTPickPath& hit, const QRTPickPath& surface) const
     {
         const QRTMathVectorf normal = surface.GetGlobalNormal();
-        const float depth = (hit.GetGlobalIntersection() - surface.GetGlobalIntersection()) * normal;
+        const float depth = (GetPoint(hit) - surface.GetGlobalIntersection()) * normal;
         return (_cursor.way * normal < 0 ? -depth : depth) / GetPixel(hit);
     }
 
-    /// In pixels from the cursor. Of lines a hit tells one place, and the way that they go there.
-    float GetDistance(const QRTPickPath& hit) const
-    {
-        const QRTMathPointf place = hit.GetGlobalIntersection();
-        const QRTMathPoint2Df pixel = GetPlace(place), cursor(_click.x, _click.y);
-        const QRTMathVector2Df toCursor = cursor - pixel;
-        if (!IsLine(hit))
-            return toCursor.Length();
-        QRTMathVector2Df along = GetPlace(place + QRTMathVectorf(hit.GetGlobalNormal()) * GetPixel(place)) - pixel;
-        along.Normalize();
-        if (toCursor * along * static_cast<float>(hit.GetWayOn()) < 0) // beyond its end
-            return toCursor.Length();
-        return std::abs(toCursor.x * along.y - toCursor.y * along.x);
-    }
+    /// In pixels from the cursor.
+    float GetDistance(const QRTPickPath& hit) const { return GetDistance(GetPoint(hit)); }
 
     /// Of two lines, or two points, that are both seen: whether the cursor means this one.
     bool IsNearer(const QRTPickPath& hit, const QRTPickPath& other) const
@@ -103,14 +91,15 @@ public:
         constexpr float OfPart = 0.1f, OfParts = 0.5f; // pixels
         const float least = IsOfSamePart(hit, other) ? OfPart : OfParts, nearer = GetDistance(other) - GetDistance(hit);
         return nearer > least || // and of lines that meet the one that ends there
-               (nearer >= -least && GetWayToCursor(other).Length() - GetWayToCursor(hit).Length() > least);
+               (nearer >= -least &&
+                GetDistance(other.GetGlobalIntersection()) - GetDistance(hit.GetGlobalIntersection()) > least);
     }
 
     /// So far that it is the other one which the cursor means, as lines have some thickness.
     bool IsPlainlyBehind(const QRTPickPath& hit, const QRTPickPath& other) const
     {
         constexpr float Behind = 8; // pixels
-        const QRTMathVectorf behind = hit.GetGlobalIntersection() - other.GetGlobalIntersection();
+        const QRTMathVectorf behind = GetPoint(hit) - GetPoint(other);
         return behind * _cursor.way > Behind * GetPixel(other) * _cursor.way.Length();
     }
 
@@ -133,7 +122,7 @@ public:
     /// The surfaces on the line of sight through the place of a hit.
     std::vector<QRTRef<QRTPickPath>> FindSurfacesAt(const QRTPickPath& hit) const
     {
-        const QRTMathPoint2Df pixel = GetPlace(hit.GetGlobalIntersection());
+        const QRTMathPoint2Df pixel = GetPlace(GetPoint(hit));
         QRTPickPathList there;
         _click.pickAt(pixel.x, pixel.y, there);
         std::vector<QRTRef<QRTPickPath>> surfaces;
@@ -145,7 +134,7 @@ public:
 
     bool Hides(const QRTPickPath& surface, const QRTPickPath& hit) const
     {
-        const QRTMathPointf place = hit.GetGlobalIntersection();
+        const QRTMathPointf place = GetPoint(hit);
         const QRTMathVectorf way = GetLine(GetPlace(place)).way;
         return (place - surface.GetGlobalIntersection()) * way > GetPixel(hit) * MostShown * way.Length();
     }
@@ -164,9 +153,14 @@ private:
         _view.ComputeModelFromPixel(pixel.x, pixel.y, near, far, _width, _height, _millimetre, _ratio);
         return {near, far - near};
     }
-    QRTMathVector2Df GetWayToCursor(const QRTPickPath& hit) const
+    /// What of it the cursor may mean: an end that a line tells may be seen while it is hidden here.
+    static QRTMathPointf GetPoint(const QRTPickPath& hit)
     {
-        return QRTMathPoint2Df(_click.x, _click.y) - GetPlace(hit.GetGlobalIntersection());
+        return IsLine(hit) ? hit.GetGlobalPassing() : hit.GetGlobalIntersection();
+    }
+    float GetDistance(const QRTMathPointf& place) const
+    {
+        return (QRTMathPoint2Df(_click.x, _click.y) - GetPlace(place)).Length();
     }
     QRTMathPoint2Df GetPlace(const QRTMathPointf& point) const
     {
@@ -180,7 +174,7 @@ private:
         const float depth = (place - _cursor.near) * _cursor.way / _cursor.way.SquaredLength();
         return (_pixelAtNear + _morePerWay * depth).Length();
     }
-    float GetPixel(const QRTPickPath& hit) const { return GetPixel(hit.GetGlobalIntersection()); }
+    float GetPixel(const QRTPickPath& hit) const { return GetPixel(GetPoint(hit)); }
     static float GetRounding(const QRTMathPointf& place) { return 1e-6f * QRTMathVectorf(place).Length(); }
 
     const Click& _click;

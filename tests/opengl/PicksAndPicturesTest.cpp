@@ -475,6 +475,16 @@ TEST(PicksAndPictures, ClicksTakeWhatIsSeenNearestToTheCursor)
         EXPECT_EQ(click(onFar.x, onFar.y), far);
         EXPECT_EQ(click(onNear.x, onNear.y), near);
     });
+
+    QRT3DRep* const block = Boxes::MakePackedBoxOf({10, 10, 10});
+    block->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 62, 0));
+    QRT3DRep* const within = makeLine({0, -30, 0}, {20, 20, 0});
+    show({block, within}, [&] {
+        look({0, 1, 0}, 200);
+        const QRTMathPoint2Df end = getPixel({0, -30, 0});
+        EXPECT_EQ(click(end.x, end.y), within) << "there it comes out";
+        EXPECT_EQ(click(end.x + 3, end.y), block) << "which hides it there";
+    });
 }
 
 /// Its lines meet there, and those that end at the next corner lie two pixels away and a little nearer to the eye.
