@@ -32,6 +32,7 @@ public:
     void UnStream(QRTStreamer& streamer) override;
     void ImmediateDraw(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport* viewport) override;
     virtual void FixArcGP(int fixed) { _isFixedSize = fixed & 1; } ///< the radii are millimetres on the screen
+    bool IsFixedSize() const { return _isFixedSize; }
     int DetailCulling(QRTRender* render) override;
 
 protected:

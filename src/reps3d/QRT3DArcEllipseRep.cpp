@@ -21,7 +21,9 @@ QRT3DArcEllipseRep* QRT3DArcEllipseRep::CreateRep(const QRTMathPointf& centre, c
 
 void QRT3DArcEllipseRep::SetBounds(const QRTMathPointf& centre, float firstRadius, float secondRadius)
 {
-    SetBoundingElement(QRT3DBoundingSphere(centre, std::max(firstRadius, secondRadius), 0));
+    const float radius = std::max(firstRadius, secondRadius);
+    SetBoundingElement(_arc->IsFixedSize() ? QRT3DBoundingSphere(centre, 0, radius)
+                                           : QRT3DBoundingSphere(centre, radius, 0));
 }
 
 void QRT3DArcEllipseRep::Modify(const QRTMathPointf& centre, const QRTMathVectorf& normal, const QRTMathVectorf& axis)
@@ -51,8 +53,11 @@ void QRT3DArcEllipseRep::Modify(const QRTMathPointf& centre, float firstRadius, 
 
 void QRT3DArcEllipseRep::FixArc(int fixed)
 {
-    if (_arc)
-        _arc->FixArcGP(fixed);
+    if (!_arc)
+        return;
+    _arc->FixArcGP(fixed);
+    const QRT3DBoundingSphere sphere = GetBoundingElement();
+    SetBounds(sphere.GetCenter(), sphere.GetRadius(), sphere.GetRadiusMM());
 }
 
 void QRT3DArcEllipseRep::DrawShading(QRTRender& render, int)

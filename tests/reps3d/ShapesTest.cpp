@@ -90,6 +90,24 @@ TEST_F(Shapes, CuboidsLieInsideTheirSphere)
     }
 }
 
+TEST_F(Shapes, ArcsOfAFixedSizeHaveItsMillimetresRoundThem)
+{
+    const auto arc = Make<QRT3DArcCircleRep>(o, x * 1.f, 5.f, y * 1.f, 0.f, Turn, 0);
+    const auto check = [&](const QRTMathPointf& centre, float radius, float millimetres) {
+        const QRT3DBoundingSphere& sphere = arc->GetBoundingElement();
+        EXPECT_EQ(sphere.GetCenter(), centre);
+        EXPECT_EQ(sphere.GetRadius(), radius);
+        EXPECT_EQ(sphere.GetRadiusMM(), millimetres);
+    };
+    check(o, 5, 0);
+    arc->FixArc(1);
+    check(o, 0, 5);
+    arc->Modify(top, 7, 8, 0, Turn);
+    check(top, 0, 8);
+    arc->FixArc(0);
+    check(top, 8, 0);
+}
+
 TEST_F(Shapes, CylindersSuitTheirSizeAndTheView)
 {
     const auto cylinder = Make<QRT3DCylinderRep>(o, top, 2.f);
