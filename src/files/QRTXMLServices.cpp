@@ -181,6 +181,7 @@ HRESULT QRTWriteXML(QRTRep* rep, const char* path, const Options& options)
 
 HRESULT QRTReadXML(const QRTLightXmlElementItf* element, const Options& options, QRTRep*& rep)
 {
+    rep = nullptr;
     if (!element)
         return E_INVALIDARG;
     if (options.GetStreamingFormat() != QRTVizXMLForK)
@@ -203,6 +204,7 @@ HRESULT QRTReadXML(const QRTLightXmlElementItf* element, const Options& options,
 
 HRESULT QRTReadXML(const char* path, const Options& options, QRTRep*& rep)
 {
+    rep = nullptr;
     QRTLightXmlElementItf* root = nullptr;
     if (const HRESULT parsed = path ? Answer([&] { return QRTLightXmlParse(path, root); }) : E_FAIL; FAILED(parsed))
         return parsed == E_OUTOFMEMORY ? parsed : E_FAIL;

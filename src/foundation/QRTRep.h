@@ -63,7 +63,7 @@ public:
     virtual void ChildLookChanged(QRTRep& child); ///< hands it on, unless told already and not read since
     virtual void SortGraphicAttributeSet();       ///< of bags: puts children of a higher priority over the others
 
-    // Look
+    // Look. Bodies and custom reps show the colours and lines of their parts, unless SetInheritanceMode lends them these
     virtual int IsHidden() const;
     virtual int IsInvalid() const;
     virtual void SetInvalid();

@@ -43,7 +43,7 @@ public:
     void SetLowlightMode(unsigned on) { _look.lowlighted = on & 1; }
     void SetShowMode(unsigned hidden) { _look.hidden = hidden & 1; }
     void SetShowFreeMode(unsigned on) { _look.showFree = on & 1; }
-    void SetTransparentMode(unsigned on) ///< an opaque colour becomes see-through; it stays so when switched off
+    void SetTransparentMode(unsigned on) ///< of direct colours: an opaque one becomes see-through, and stays so when switched off
     {
         _look.transparent = on & 1;
         if (on == 1 && GetAlpha() == 255)

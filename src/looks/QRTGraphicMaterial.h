@@ -39,7 +39,7 @@ class QRTGraphicMaterial : public QRTEventSubscriber
     friend class QRTDmuAccess;
 
 public:
-    QRTGraphicMaterial();
+    QRTGraphicMaterial(); ///< the part's colours show until SetMaterialPropertiesActivation(1)
     QRTGraphicMaterial(const float* ambient, const float* diffuse, const float* specular, float shininess,
                        float ambientCoefficient, float diffuseCoefficient, float specularCoefficient,
                        float transparency, float reflectivity);

@@ -3,8 +3,8 @@
 /// What a view shows, and how. Supports and viewers have one word of these bits, renders walk with it, and reps may bring
 /// some of their own: `window.SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges | QRTViewMode::Materials, 1)`.
 ///
-/// Some bits bring others along, and many exclude each other; whoever is set last stays. Wireframe, hidden lines of both
-/// kinds and materials are such rivals. QRTVizGetValidViewerViewMode.cpp has the table.
+/// Some bits bring others along, and some exclude each other: then the last one set stays. All others add up: Wireframe and
+/// HidingFaces stay when `Shading | Edges` come. For a mode alone call `SetViewMode(QRTViewMode::AnyForm, 0)` before.
 namespace QRTViewMode {
 
 enum Bit : int {
@@ -26,8 +26,8 @@ enum Bit : int {
     WithoutFaces = 0x8000,
     EdgesInFaceColor = 0x10000,
     WithoutLines = 0x20000,  ///< bodies of wires, see QRTMonoWireRep; lines of other reps stay
-    WithoutPlanes = 0x40000, ///< and axes
-    WithoutPoints = 0x80000, ///< marks
+    WithoutPlanes = 0x40000, ///< axes, planes of a QRT3DSemanticBagRep, and of a QRT3DCustomRep with SetNamingContext(2)
+    WithoutPoints = 0x80000, ///< of bodies, and marks of a QRT3DCustomRep with SetNamingContext(2)
 
     FormOfView = 0xFFFF, ///< all that a rep or a viewpoint may replace
     AnyForm = 0xFFFFF

@@ -15,8 +15,8 @@ class QRTViz3DFace;
 ///     auto* const face = new QRT3DFaceGP(corners, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
 ///                                        nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
 ///
-/// The mode names each array that the face is to copy: with a normal for each corner `CopyVertices | CopyNormals`. It reads the
-/// others where they are, for as long as it lives.
+/// The mode names each array that the face is to copy: with a normal for each corner `CopyVertices | CopyNormals`. It ends the
+/// others by delete[]. With mode 0 it copies none, and reads them where they are for as long as it lives.
 ///
 /// Normals point out of the body. Without them its triangles run counter-clockwise, seen from outside. Where a file has
 /// all of it the other way round, sections close the body all the same.

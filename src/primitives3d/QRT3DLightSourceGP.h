@@ -14,7 +14,7 @@ enum QRTLightSourceMode : std::int32_t {
     QRTLightOfScene
 };
 
-/// What there is to say of a light. Angles are in degrees; 180 and 360 shine all around.
+/// What there is to say of a light. Angles are in degrees, from the axis of the cone; 180 and 360 shine all around.
 struct QRTLightParameters
 {
     static constexpr QRTMathDirectionf NoDirection = QRTMathDirectionf::Stored(0, 0, 0);

@@ -21,7 +21,7 @@ public:
     QRT3DRep* GetLod(int i) const;          ///< null outside of the list
     float GetLodSag(int i) const;           ///< 0 outside of the list
     int NbLods() const { return static_cast<int>(_levels.size()); }
-    void SuppressLod(int i); ///< the last one goes whatever the place
+    void SuppressLod(int i); ///< ends it; a single one whatever the place
 
     void DrawShading(QRTRender& render, int inside) override;
     void DrawPath(QRTRender& render, int inside, QRTRepPath& path) override;

@@ -32,7 +32,7 @@ enum QRTPickingStyle : std::int32_t;
 ///
 /// A changed scene shows when somebody asks for a frame; many requests give one:
 ///
-///     part->SetColor(5);
+///     part->SetHighlightMode(1, 0);
 ///     QRTVisualizationScheduler::GetInstance()->DrawRequest(window); // or viewer->Draw()
 ///
 /// All windows belong to one thread, which turns the application's loop; others may make pictures, see QRTDriver.h. Where

@@ -27,7 +27,7 @@ public:
 
     enum ViewpointManipulationType : std::int32_t {
         Rotate,
-        AxisRotate,
+        AxisRotate, ///< about the axis that SetRotateAxis gives GetManipulatedViewpointEditor(), a QRT3DViewpointEditor
         DefineViewpoint,
         Pan,
         Zoom,
@@ -85,7 +85,7 @@ public:
     void RemoveCullingBox();
     void SetAxisPickable(int on);
     int IsAxisPickable() const;
-    void SetCurrentScaleDisplay(int on);
+    void SetCurrentScaleDisplay(int on); ///< only parallel views have one
     void RefreshCurrentScaleTextRep();
     void PreviousViewpoint(QRTCommand*, QRTNotification*, void*);
     void NextViewpoint(QRTCommand*, QRTNotification*, void*);

@@ -377,7 +377,7 @@ public:
     void SetOutLine(int on);
     void SetMaterialRep(int on);
     void SetHLR(int on);
-    void SetOutlineMode(int mode);
+    void SetOutlineMode(int mode); ///< kept for hosts; it changes no picture
     int GetOutlineMode() const;
     void SetTransparencyMode(int mode);
     int GetTransparencyMode() const;
@@ -390,7 +390,7 @@ public:
     void SetStereoMode(int mode, float value); ///< kept for hosts: both eyes see the same picture
     void GetStereoMode(int* mode, float* value) const;
     void SetPolygonDrawingMode(int mode);
-    void SetLogicalOperation(int operation);
+    void SetLogicalOperation(int operation); ///< the same
     int GetOcclusionMode() const;
     void ActivateSprites(int on);
     int AreSpritesActivated() const;

@@ -88,9 +88,9 @@ public:
     virtual QRT3DBagRep& GetBag() const;                 ///< of a snapshot: the bag of the viewpoint that it came from
     virtual QRT3DBagRep& GetBagFurtive() const;
     virtual const QRTMathDirectionf& GetProjectionDirection() const;
-    virtual double GetCape(const QRTMathDirectionf& vertical, const QRTMathDirectionf& north) const; ///< heading
-    virtual double GetTwist(const QRTMathDirectionf& vertical) const;                                ///< roll
-    virtual double GetTrim(const QRTMathDirectionf& vertical) const;                                 ///< elevation
+    virtual double GetCape(const QRTMathDirectionf& vertical, const QRTMathDirectionf& north) const; ///< heading, in radians
+    virtual double GetTwist(const QRTMathDirectionf& vertical) const;                                ///< roll, in radians
+    virtual double GetTrim(const QRTMathDirectionf& vertical) const;                                 ///< elevation, in radians
     virtual void SetVertical(const QRTMathDirectionf& up);
     virtual const QRTMathDirectionf& GetRightDirection() const;
     virtual QRTViewpointGravityMode GetGravityMode() const;

@@ -355,9 +355,10 @@ TEST_F(XMLScenes, HostileOnesEndInAnError)
         {"entities of entities", entities + "]><XMLRepresentation>&a9;</XMLRepresentation>"},
     };
     const Sandbox sandbox;
+    QRT3DBagRep former;
     for (const auto& [what, text] : cases) {
         const auto start = std::chrono::steady_clock::now();
-        QRTRep* read = nullptr;
+        QRTRep* read = &former;
         EXPECT_TRUE(FAILED(QRTReadXML(sandbox.Write("hostile.xml", text).c_str(), ForK, read))) << what;
         EXPECT_FALSE(read) << what;
         EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10)) << what;
