@@ -77,11 +77,13 @@ const QRT3DViewpoint* FindSharedViewpoint(const QRTRender& render)
     return render.Get3DViewpoint();
 }
 
-/// Its normal points to the eye, its x axis lies level on the screen. False: the eye is too near, or right above.
+/// Its normal points to the eye, its x axis lies level on the screen and to the right, also below groups that mirror. False:
+/// the eye is too near, or right above.
 bool TurnToEye(const QRT3DViewpoint& viewpoint, const QRTMathPointf& anchor, QRT4x4Matrix& matrix)
 {
-    const QRTMathVectorf normal = viewpoint.GetOrigin() - anchor, x = viewpoint.GetUpDirection() ^ normal,
-                         y = normal ^ x;
+    const QRTMathVectorf normal = viewpoint.GetOrigin() - anchor, level = viewpoint.GetUpDirection() ^ normal;
+    const float side = level * viewpoint.GetRightDirection() < 0 ? -1 : 1;
+    const QRTMathVectorf x = level * side, y = (normal ^ x) * side;
     const auto shortest = static_cast<float>(10 * QRTGetDefaultTolerance().length);
     if (std::min({normal.Length(), x.Length(), y.Length()}) < shortest)
         return false;

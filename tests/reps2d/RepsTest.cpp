@@ -268,4 +268,8 @@ TEST_F(Reps2D, PlanesFaceTheScreenOrTheEye)
         plane.DrawShading(view, 0);
         EXPECT_LT((*plane.GetMatrix() * QRTMathPointf(5, 0, 0) - end).Length(), 1e-5);
     }
+    camera *= QRT4x4Matrix({-1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 0});
+    plane.DrawShading(view, 0);
+    EXPECT_LT((*plane.GetMatrix() * QRTMathPointf(5, 2, 0) - QRTMathPointf(-1, 2, 3)).Length(), 1e-5)
+        << "below a group that mirrors it can be read, too";
 }
