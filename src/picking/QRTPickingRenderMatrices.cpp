@@ -24,6 +24,25 @@ bool IsTurned(const QRT3x3Matrix& matrix)
     return x.y != 0 || y.x != 0;
 }
 
+/// Leaves some thickness, too little to be seen, of what the matrix presses into a plane: so that it has an inverse.
+QRT4x4Matrix MakeThick(const QRT4x4Matrix& matrix)
+{
+    constexpr double OfSize = 1e-4;
+    const float* const m = matrix.GetMatrix();
+    const QRTMathVector axes[] = {QRTMathVector(m[0], m[1], m[2]), QRTMathVector(m[4], m[5], m[6]),
+                                  QRTMathVector(m[8], m[9], m[10])};
+    const QRTMathVector areas[] = {axes[1] ^ axes[2], axes[2] ^ axes[0], axes[0] ^ axes[1]}; // all face the same way
+    QRTMathVector normal = *std::ranges::max_element(areas, {}, [](const auto& area) { return area * area; });
+    normal.Normalize();
+    QRTMathVector pressed(areas[0] * normal, areas[1] * normal, areas[2] * normal);
+    const double size = std::sqrt(pressed.Length());
+    pressed.Normalize();
+    const auto get = [&](int axis, double part) {
+        return QRTMathVectorf(axes[axis] + normal * (part * size * OfSize));
+    };
+    return {get(0, pressed.x), get(1, pressed.y), get(2, pressed.z), QRTMathVectorf(m + 12)};
+}
+
 } // namespace
 
 int QRTPickingRender::GetCurrentMatrix(QRT4x4Matrix& modelToWorld) const
@@ -108,8 +127,10 @@ QRTPickingRender& QRTPickingRender::EnterLevel()
 
 QRTRender* QRTPickingRender::PushMatrix(const QRT4x4Matrix& matrix)
 {
-    if (!IsInvertible(matrix))
-        return nullptr; // nothing flat is met by a ray
+    if (!IsInvertible(matrix)) {
+        const QRT4x4Matrix thick = MakeThick(matrix);
+        return IsInvertible(thick) ? PushMatrix(thick) : nullptr; // no ray meets a point or a line
+    }
     QRTPickingRender& child = EnterLevel();
     child *= matrix;
     QRT4x4Matrix toWorld;
@@ -158,8 +179,11 @@ void QRTPickingRender::MoveFrustumBelow(const QRT4x4Matrix& matrix)
         moveAll(*_viewport3D);
     if (_clippingBox)
         moveAll(*_clippingBox);
-    move(_eye.sight.x, _eye.sight.y, _eye.sight.z, _eye.offset);
-    _eye.depth /= matrix.GetScaling();
+
+    const float scale = matrix.GetLargestScaling(); // what is pressed flat may be seen from above
+    _eye.offset = (_eye.offset + origin * _eye.sight) / scale;
+    _eye.sight = TurnBack(_eye.sight, matrix) / scale;
+    _eye.depth /= scale;
 }
 
 void QRTPickingRender::MoveRayBelow(const QRT4x4Matrix& matrix)

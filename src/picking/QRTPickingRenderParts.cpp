@@ -77,10 +77,14 @@ void QRTPickingRender::PickParts(const QRT3DBagRep& bag, QRTLeafPacker& packer, 
     const list<QRTRep>& children = *bag.GetChildren();
     const std::uint32_t first = packer.GetFirstChild(), count = packer.GetChildCount();
     SimpleChildren simple(*block, first);
+    const auto isFlat = [](const QRTRep& part) {
+        const auto* const matrix = part.GetChildren() ? static_cast<const QRT3DBagRep&>(part).GetMatrix() : nullptr;
+        return matrix && !IsInvertible(*matrix);
+    };
     QRTPickingRender* below = nullptr; // the matrices of the parts
     for (std::uint32_t i = first; i - first < count && static_cast<int>(i) < children.Size(); ++i) {
         QRTRep& child = *children[static_cast<int>(i)];
-        if (!simple.Has(i)) {
+        if (!simple.Has(i) || isFlat(child)) {
             child.Draw(*this, inside);
             below = nullptr;
         } else if (child.GetChildren()) {
@@ -97,7 +101,7 @@ void QRTPickingRender::PickPart(const QRT3DBagRep& part, QRTPickingRender*& belo
     const QRTGraphicAttributeSet& look = part.GetGraphicAttributeSet();
     const QRT4x4Matrix* const matrix = part.GetMatrix();
     const bool isPlaced = matrix && !matrix->IsIdentity();
-    if (look.IsNotPickable() || (isPlaced && !IsInvertible(*matrix)))
+    if (look.IsNotPickable())
         return;
     SetCurrentPath(&part);
     if (isPlaced) {

@@ -195,6 +195,8 @@ TEST(RegionPick, FindsWholePartsAsAVisitOfEachWould)
             if (random() % 5)
                 part->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, between(0, 3)), QRTMathPointf()) *
                                 QRT4x4Matrix(QRTMathVectorf(between(-9, 9), between(-9, 9), 0)));
+            if (i % 9 == 4)
+                part->SetMatrix(QRT4x4Matrix({1, 0, 0}, {0, 0, 0}, {0, 0, 1}, {})); // pressed flat
             fill(*part, 2, fill);
             group->AddChild(*part);
         }

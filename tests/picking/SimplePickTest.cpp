@@ -138,6 +138,37 @@ TEST(SimplePick, TellsTheNormalOfStretchedParts)
     }
 }
 
+/// They are seen, as an outline on the ground is.
+TEST(SimplePick, FindsWhatAMatrixPressesFlat)
+{
+    const struct
+    {
+        const char* what;
+        QRTMathVectorf x, y, z;
+        bool isFound;
+    } cases[] = {
+        {"along an axis", {1, 0, 0}, {0, 1, 0}, {0, 0, 0}, true},
+        {"at a slant, onto a slanted plane", {1, 0, 0.5f}, {0, 1, 0}, {0.3f, 0.2f, 0.15f}, true},
+        {"small, and on another side", {0.2f, 0, 0}, {0, 0, 0}, {0, 0.2f, 0}, true},
+        {"into a line", {1, 0, 0}, {0, 0, 0}, {1, 0, 0}, false},
+        {"into a point", {}, {}, {}, false},
+    };
+    for (const auto& [what, x, y, z, isFound] : cases) {
+        PickedView view;
+        auto& bag = view.Add(new QRT3DBagRep);
+        QRT3DRep* const box = Boxes::MakePackedBox();
+        box->SetBoundingElement({{0, 0, 0}, 6.2f, 0});
+        bag.AddChild(*box);
+        const QRT4x4Matrix matrix(x, y, z, {20, 10, 5});
+        bag.SetMatrix(matrix);
+        const QRTMathPointf place = matrix * QRTMathPointf(1, 1, 1);
+        QRTPickPathList& hits = view.Pick(place, 0.01f);
+        ASSERT_EQ(hits.GetPathCount() > 0, isFound) << what;
+        EXPECT_TRUE(!isFound || GetBest(hits)->GetGlobalIntersection().DistanceTo(place) < 0.01f) << what;
+        EXPECT_EQ(view.Pick({20, 18, 5}).GetPathCount(), 0) << what;
+    }
+}
+
 TEST(SimplePick, TellsNormalsThatPointOutOfTubes)
 {
     constexpr int Sides = 12;
