@@ -13,6 +13,7 @@
 #include "reps3d/QRT3DGeomRep.h"
 #include "reps3d/QRTVizVertexBufferRep.h"
 #include "system/As.h"
+#include "tessellation/QRTSurfacicRep.h"
 
 #include <utility>
 
@@ -78,9 +79,11 @@ private:
         }
         int first = 0;
         if (const auto* const body = As<QRT3DGeomRep>(&rep)) {
+            const auto* const tessellated = As<QRTSurfacicRep>(&rep);
+            const Faces faces = tessellated && tessellated->IsEdited() ? Faces::ByVertices : _faces;
             first = body->GeomNumberOfFaces() + body->GeomNumberOfEdges(); // these lie on faces
             for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
-                if (QRT3DFaceGP* const face = body->GeomFace(i); !face || !Take(1) || !Add(*face, box))
+                if (QRT3DFaceGP* const face = body->GeomFace(i); !face || !Take(1) || !Add(*face, box, faces))
                     return {};
         }
         for (int i = first; QRTGraphicPrimitive* const element = rep.GetGeomElement(i); ++i)
@@ -103,9 +106,10 @@ private:
                 }
     }
 
-    bool Add(QRT3DBoundingGP& surface, BoxOfSpheres& box)
+    bool Add(QRT3DBoundingGP& surface, BoxOfSpheres& box) { return Add(surface, box, _faces); }
+    bool Add(QRT3DBoundingGP& surface, BoxOfSpheres& box, Faces faces)
     {
-        if (const auto* const points = _faces == Faces::ByVertices ? surface.GetVertexBuffer() : nullptr)
+        if (const auto* const points = faces == Faces::ByVertices ? surface.GetVertexBuffer() : nullptr)
             return std::exchange(_lastPoints, points) == points || // faces may share them
                    Add(points->GetVertices(), static_cast<int>(points->GetNumberOfVertices()), box);
         const QRTMathPointf middle(surface.GetBoxCenter());

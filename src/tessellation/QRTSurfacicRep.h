@@ -155,6 +155,7 @@ public:
     /// some may meet for a while, as in folded cloth, stay in edit mode.
     int EditMode() const;
     HRESULT SetEditMode(int on);
+    bool IsEdited() const { return _isEdited; } ///< its faces don't know how far they reach
     void GroupFaces(float** vertices, int* vertexFloats, float** normals, int* normalFloats, int** triangles,
                     int* triangleCount, int** strips, int* stripCount, int** stripLengths, int** fans, int* fanCount,
                     int** fanLengths, float** textures) const;

@@ -4,8 +4,10 @@
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DPolylineGP.h"
+#include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "reps3d/QRT3DBagRepWithBox.h"
 #include "reps3d/QRT3DBagRepWithToleranceScale.h"
 #include "reps3d/QRT3DBoundingBoxRep.h"
@@ -22,8 +24,11 @@
 #include "reps3d/QRTMonoWireRep.h"
 #include "reps3d/QRTSorted3DBagRep.h"
 #include "streams/QRTStreamer.h"
+#include "tessellation/QRTSurfacicRep.h"
 
 #include <gmock/gmock.h>
+
+#include <algorithm>
 
 // Bags that do more than hold their content, and reps that choose among several versions or elements
 
@@ -208,6 +213,20 @@ TEST_F(Bags, AreAsLargeAsThePartsThatTheyStretch)
         }
         return group;
     };
+    const auto makeEditedBody = [] { // it lay flat, and stands upright now
+        const float flat[] = {-1, -0.5f, 0, 1, -0.5f, 0, 1, 0.5f, 0, -1, 0.5f, 0},
+                    upright[] = {-1, 0, 0, 1, 0, 0, 1, 0, 1, -1, 0, 1};
+        const int triangles[] = {0, 3, 6, 0, 6, 9};
+        auto* const face = new QRT3DFaceGP(flat, 12, nullptr, 0, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                           nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+        auto* const body = new QRTSurfacicRep;
+        body->AddGeomFace(face, new QRTGraphicAttributeSet);
+        body->SetEditMode(1);
+        std::ranges::copy(upright, body->GeomFace(0)->GetVertexBuffer()->GetVertices());
+        body->GeomFace(0)->GetVertexBuffer()->ResetStorage();
+        body->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0.5f}, 1.12f, 0));
+        return body;
+    };
     const struct
     {
         const char* what;
@@ -219,6 +238,7 @@ TEST_F(Bags, AreAsLargeAsThePartsThatTheyStretch)
         {"primitives", makeCustom(1.12f), 1},
         {"a group", makeGroup(1, 0), 1},
         {"several parts", makeGroup(4, 4), 4},
+        {"a body whose vertices have moved", makeEditedBody(), 1},
         {"a part of which its host knows more", makeCustom(5), 10},
     };
     for (const auto& [what, part, length] : cases) {
