@@ -89,9 +89,13 @@ public:
         if (hit.GetDimension() != other.GetDimension())
             return false;
         constexpr float OfPart = 0.1f, OfParts = 0.5f; // pixels
-        const float least = IsOfSamePart(hit, other) ? OfPart : OfParts, nearer = GetDistance(other) - GetDistance(hit);
-        return nearer > least || // and of lines that meet the one that ends there
-               (nearer >= -least &&
+        const bool isSame = IsOfSamePart(hit, other);
+        const float least = isSame ? OfPart : OfParts, distance = GetDistance(hit), otherDistance = GetDistance(other);
+        // Where the cursor is on several edges of a part, it means the corner next to it
+        const float alike = isSame && std::max(distance, otherDistance) <= OfLine ? OfLine : least;
+        const float nearer = otherDistance - distance;
+        return nearer > alike ||
+               (nearer >= -alike &&
                 GetDistance(other.GetGlobalIntersection()) - GetDistance(hit.GetGlobalIntersection()) > least);
     }
 
@@ -140,6 +144,7 @@ public:
     }
 
     static constexpr float MostShown = 0.5f; ///< pixels behind a surface, where lines still show through it
+    static constexpr float OfLine = 1.5f;    ///< pixels beside it, as lines have some thickness
 
 private:
     struct Line
@@ -213,10 +218,12 @@ bool PutSeenFirst(QRTPickPathList& hits, const Click& click)
     if (surface && surface->IsRound()) // in a row of pipes that of a neighbour isn't meant
         std::erase_if(candidates, [](const QRTPickPath* hit) { return hit->IsRound() && IsLine(*hit); });
     const auto getDepthBehind = [&](const QRTPickPath* hit) { return sight.GetDepthBehind(*hit, *surface); };
+    for (QRTPickPath* const hit : candidates)
+        if (surface && IsLine(*hit) && IsOfSamePart(*hit, *surface) && getDepthBehind(hit) > Sight::MostShown)
+            hit->SetPassing(hit->GetIntersection()); // it hides this edge there, but perhaps not the corner
     const auto isUnderCursor = [&](const QRTPickPath* hit) {
-        constexpr float OfLine = 1.5f; // they have some thickness
         return !IsSurface(*hit) && !(surface && getDepthBehind(hit) > Sight::MostShown) &&
-               sight.GetDistance(*hit) <= OfLine;
+               sight.GetDistance(*hit) <= Sight::OfLine;
     };
     auto others = candidates.begin();
     if (click.isBesideCursor)

@@ -528,6 +528,37 @@ TEST(PicksAndPictures, ClicksOnCornersAndEdgesTellThem)
     strip->Destroy();
 }
 
+/// A sheet has two beside each other, which are a few pixels apart.
+TEST(PicksAndPictures, ClicksTellTheNearerOfTwoCorners)
+{
+    QRT3DRep* const sheet = Boxes::MakePackedBoxOf({20, 10, 0.5f});
+    sheet->SetBoundingElement({{0, 0, 0}, 105, 0});
+    auto viewer = QRTMake<QRTViz3DWebViewer>("Sheet", PictureWidth, PictureHeight);
+    viewer->AddRep(sheet);
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+    QRT3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    view.SetProjectionType(QRTParallelProjection);
+    const QRTMathPointf corners[] = {{100, 30, 1}, {100, 30, -1}};
+    for (float angle = 0.2f; angle < 1.5f; angle += 0.1f)
+        for (const float upwards : {-1.f, -0.5f, -0.2f, 0.1f, 0.6f}) {
+            view.Set({0, 0, 0}, {-std::cos(angle), -std::sin(angle), upwards}, {0, 0, 1});
+            viewer->ReframeOn({corners[0], 140, 0});
+            for (const QRTMathPointf& corner : corners)
+                for (const float beside : {-0.7f, 0.f, 0.7f})
+                    for (const float below : {-0.7f, 0.f, 0.7f}) {
+                        QRTMathPoint2Df pixel;
+                        view.ComputePixelFromModel(corner, pixel, PictureWidth, PictureHeight,
+                                                   viewer->GetMMInSupportUnit(), 1);
+                        QRTPickPathList hits;
+                        viewer->Pick(QRTPickSimple, pixel.x + beside, pixel.y + below, 4, 4, hits);
+                        EXPECT_LT((*hits.GetPickPathList())[0]->GetGlobalIntersection().DistanceTo(corner), 0.1f)
+                            << angle << ' ' << upwards << ' ' << beside << ' ' << below;
+                    }
+        }
+    viewer = {};
+    sheet->Destroy();
+}
+
 /// From afar they are one pixel wide, however thin they are.
 TEST(PicksAndPictures, ClicksFindThinRodsWhereTheyAreDrawn)
 {
