@@ -8,7 +8,6 @@
 #include "foundation/OwnPrimitive.h"
 #include "primitives2d/QRT2DArrowSymbolGP.h"
 #include "primitives2d/QRT2DPolygonGP.h"
-#include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFixedArrowGP.h"
@@ -287,9 +286,10 @@ void QRTDmuAccess::Take(RepFields& fields, QRT3DCylinderRep& rep)
     fields(rep._axis);
 }
 
+/// Hosts choose the bodies: some have faces.
 void QRTDmuAccess::Take(RepFields& fields, QRT3DCurvedPipeRep& rep)
 {
-    TakeLevels<QRT3DCurvedPipeGP>(fields, rep);
+    TakeLevels<QRTGraphicPrimitive>(fields, rep);
 }
 
 /// Without levels of detail the finest one stays, which is the part itself.

@@ -68,6 +68,7 @@ void QRTVrxHeader::SetRep(QRTRep* rep)
 void QRTVrxHeader::Measure()
 {
     constexpr int Size = 100;
+    QRTSupport::MakeCharacterFont(); // without it marks aren't measured, and a program may never make a window
     const QRTSupport support(Size, Size, nullptr);
     QRT3DBoundingBoxRender render(support, QRTMathTransformation());
     _rep->Draw(render, 0); // 1 would enter also what lies within the box that is known already

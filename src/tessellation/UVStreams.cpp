@@ -77,6 +77,15 @@ OwnRep<QRTRep> Fit(const Rep& source, const QRTVizUVRStreamOptions& options, QRT
     return fitted;
 }
 
+/// Not behind a body that can't be coded: it stands there in another form, and the streamer would take a shared material for
+/// written.
+HRESULT WriteRepFields(QRT3DRep& rep, QRTStreamer& streamer, const QRTVizUVRStreamOptions& options, HRESULT body)
+{
+    if (SUCCEEDED(body) && options.GetUVVersion() >= FirstWithRepFields)
+        rep.QRT3DRep::Stream(streamer, 0);
+    return body;
+}
+
 template <class Rep>
 class BodyCodec : public QRTProtocolUVRStream
 {
@@ -129,9 +138,7 @@ private:
             const HRESULT result = fitted
                                        ? options.WriteUVBody(streamer, fitted.get(), 1, options.GetFittingLevel())
                                        : options.WriteUVBody(streamer, &rep, 0, IsWire ? 0 : options.GetFittingLevel());
-            if (options.GetUVVersion() >= FirstWithRepFields)
-                rep.QRT3DRep::Stream(streamer, 0);
-            return result;
+            return WriteRepFields(rep, streamer, options, result);
         }
     }
 
@@ -176,9 +183,7 @@ public:
         if (withCode)
             streamer.WriteClassName(Ordinary::ClassName());
         const HRESULT result = options.WriteUVBody(streamer, rep, 1, options.GetFittingLevel());
-        if (options.GetUVVersion() >= FirstWithRepFields)
-            rep->QRT3DRep::Stream(streamer, 0);
-        return result;
+        return WriteRepFields(*rep, streamer, options, result);
     }
     HRESULT UnStream(QRTStreamer&, QRTVizUVRStreamOptions&, QRTRep*& read) override
     {

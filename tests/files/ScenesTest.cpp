@@ -11,6 +11,7 @@
 #include "files/QRTVizVRXDocument.h"
 #include "files/QRTWriteVrx.h"
 #include "mathematics/QRTGeometrySessionScale.h"
+#include "reps3d/QRT3DPointRep.h"
 #include "system/QRTHttpClient.h"
 #include "system/QRTILockBytes2.h"
 #include "system/QRTRef.h"
@@ -81,6 +82,20 @@ TEST_F(Scenes, ComeBackFromFiles)
     header = QRTReadVrxHeader(path.c_str(), QRTVrxUsual);
     ASSERT_TRUE(header);
     header->Release();
+}
+
+/// In a program without a window, too.
+TEST_F(Scenes, TellTheBoxOfTheirMarks)
+{
+    const Own<QRT3DBagRep> scene = MakeScene(0);
+    scene->AddChild(*QRT3DPointRep::CreateRep({1, 2, 3}, QRTSymbolCross));
+    scene->AddChild(*QRT3DPointRep::CreateRep({4, 5, 6}, QRTSymbolCross));
+    const auto header = QRTMake<QRTVrxHeader>();
+    header->SetRep(scene.get());
+    QRTMathPointf low, high;
+    ASSERT_EQ(header->GetBoundingBox(low, high), 1);
+    EXPECT_EQ(low, QRTMathPointf(1, 2, 3));
+    EXPECT_EQ(high, QRTMathPointf(4, 5, 6));
 }
 
 TEST_F(Scenes, ComeBackFromMemory)

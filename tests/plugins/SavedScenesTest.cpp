@@ -15,6 +15,7 @@
 #include "images/QRTPixelImage.h"
 #include "looks/Inheritance.h"
 #include "looks/QRTColorMap.h"
+#include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
 #include "picking/QRTPickPathList.h"
 #include "picking/QRTPickingRender.h"
@@ -31,6 +32,7 @@
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTDrawRender.h"
 #include "reps3d/QRT3DCuboidRep.h"
+#include "reps3d/QRT3DCurvedPipeRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "reps3d/QRT3DMirrorRep.h"
@@ -144,6 +146,10 @@ const Kind Kinds[] = {
      []() -> QRTRep* {
          return QRT3DPlanRep::CreateRep({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 20);
      }},
+    {"one whose corners move unnoticed in a sum",
+     []() -> QRTRep* {
+         return QRT3DPlanRep::CreateRep({2, -1, -4}, {1, 0, 0}, {0, 1, 0}, 20);
+     }},
     {"a note",
      [] {
          return MakePart(new QRT3DAnnotationTextGP({0, 0, 0}, "Bore 12", QRTAnchorBase, 0, 0), Plain);
@@ -220,6 +226,35 @@ const Kind Kinds[] = {
          auto* const cuboid = QRT3DCuboidRep::CreateRep(ThreeFacesAndAllEdges);
          cuboid->Modify({-8, -8, -8}, {16, 0, 0}, {0, 12, 0}, {0, 0, 9});
          return cuboid;
+     }},
+    {"a mirrored cuboid",
+     [] {
+         auto* const cuboid = QRT3DCuboidRep::CreateRep({-8, -8, -8}, {16, 0, 0}, {0, 12, 0}, {0, 0, 9}, 7);
+         QRT3DBagRep* const group = MakeBag({cuboid});
+         group->SetMatrix({{-1, 0, 0}, {0, 1, 0}, {0, 0, 1}, QRTMathVectorf()});
+         return static_cast<QRTRep*>(group);
+     }},
+    {"a pipe whose bodies are faces",
+     [] {
+         const int triangles[] = {0, 3, 6, 0, 6, 9};
+         constexpr char CopyArrays = 5;
+         auto* const pipe = QRT3DCurvedPipeRep::CreateRep(4, 0.1f);
+         const int last = pipe->GetNbSags() - 1;
+         for (int i = 0; i < last; ++i)
+             pipe->AddLOD(i, new QRT3DFaceGP(Square, 12, Up, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                             nullptr, 0, CopyArrays));
+         pipe->AddLOD(last, new QRT3DPolylineGP(Square, 4, 1));
+         pipe->SetBoundingElement({{0, 0, 0}, 12, 0});
+         return static_cast<QRTRep*>(pipe);
+     },
+     false},
+    {"a line of a fixed width",
+     [] {
+         auto* const part = static_cast<QRT3DCustomRep*>(MakePart(new QRT3DPolylineGP(Square, 4, 1), Line));
+         QRTGraphicAttributeSet look = MakeLook(Line);
+         look.SetFixedThickness(6);
+         part->SetAttribut(0, look);
+         return static_cast<QRTRep*>(part);
      }},
     {"a face with an edge",
      []() -> QRTRep* {
@@ -493,6 +528,7 @@ TEST(SavedScenes, KeepBodiesWithTextsAndArrowsAsTheyAre)
     for (const auto& [name, element] : elements) {
         const OwnRep scene(MakeBag({MakeBodyWith(QRTGeomLines, element)}));
         QRTRep& body = *(*scene->GetChildren())[0];
+        body.SetGraphicMaterial(new QRTGraphicMaterial);
         ExpectSame(*scene, SendAsSmooth(*scene).get(), name);
         ExpectSame(body, SendAsSmooth(body).get(), (name + std::string(" of a body alone")).c_str());
     }
