@@ -86,6 +86,13 @@ void SetBounds(QRTSurfacicRep& body, const std::vector<QRT3DFaceGP*>& faces, QRT
     body.SetBoundingElement(bounds);
 }
 
+/// As large as its groups make the shape.
+void WriteSag(float sag, QRTLightXmlElementItf& element, const SceneXMLStreamer& streamer)
+{
+    const QRT4x4Matrix* const matrix = streamer.GetCurrentMatrix();
+    element.SetAttribute("sag", QRTVizXMLFormatString(matrix ? sag * matrix->GetScaling() : sag));
+}
+
 /// Its centre, its radius, and the part of that which keeps its size on the screen.
 void WriteSphere(const QRT3DRep& rep, QRTLightXmlElementItf& element, SceneXMLStreamer& streamer)
 {
@@ -161,7 +168,7 @@ public:
     {
         Add("LOD", -1, [&](QRTLightXmlElementItf* element) {
             const QRTGraphicAttributeSet* const look = body.LODFaceAttribut(i);
-            element->SetAttribute("sag", QRTVizXMLFormatString(body.LODSag(i)));
+            WriteSag(body.LODSag(i), *element, _streamer);
             _streamer.StreamFaceAttribute(look ? *look : _options.GetDefaultFaceAttribute(), element, i);
             return _streamer.StreamFace(body.LODFace(i), element, i);
         });
@@ -280,7 +287,7 @@ HRESULT WriteBody(QRTSurfacicRep& body, QRTLightXmlElementItf& element, SceneXML
     if (!IsForK(options))
         return writer.GetResult();
 
-    element.SetAttribute("sag", QRTVizXMLFormatString(body.GeomSag()));
+    WriteSag(body.GeomSag(), element, streamer);
     WriteSphere(body, element, streamer);
     QRTGraphicMaterial* const material = options.SaveMaterials() ? streamer.GetCurrentMaterial() : nullptr;
     if (const Element child = Make("Material"); material && options.StreamMaterial(material, child.Get()) == S_OK)

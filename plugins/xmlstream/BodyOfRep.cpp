@@ -391,7 +391,8 @@ QRTSurfacicRep* MakeBodyOf(QRTRep& rep, bool& isWhole)
         return made;
     }
     const QRT3DBoundingSphere& bounds = static_cast<QRT3DRep&>(rep).GetBoundingElement();
-    const float radius = bounds.HasFinitePart() ? std::max(bounds.GetRadius(), 1e-3f) : 1;
+    const float least = 1e-3f * (1 + bounds.GetCenter().DistanceTo({})); // a pixel there is more than a step of floats
+    const float radius = bounds.HasFinitePart() ? std::max(bounds.GetRadius(), least) : 1;
     const QRTSupport support(Size, Size, nullptr);
     std::unique_ptr<QRTSurfacicRep, DestroyBody> found;
     double sum = 0;

@@ -8,6 +8,7 @@
 #include <cmath>
 #include <span>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 namespace QRTInternal {
@@ -42,6 +43,15 @@ struct Mesh
             }
             return false;
         });
+    }
+
+    /// The other side is the front one then, as behind a mirror.
+    void TurnOver()
+    {
+        for (float& coordinate : normals)
+            coordinate = -coordinate;
+        for (std::size_t i = 0; i < indices.size(); i += 3)
+            std::swap(indices[i + 1], indices[i + 2]);
     }
 
     std::vector<float> points, normals; // one normal for all, or one for each point

@@ -114,7 +114,9 @@ HRESULT SceneXMLStreamer::StreamFace(QRT3DFaceGP* face, Element* element, int)
 {
     if (!face || !element)
         return E_INVALIDARG;
-    const Mesh mesh(*face);
+    Mesh mesh(*face);
+    if (const QRT4x4Matrix* const matrix = GetCurrentMatrix(); matrix && matrix->GetDeterminant() < 0)
+        mesh.TurnOver(); // StreamNormalArray turns normals there
     QRTUnicodeString points, normals, triangles;
     if (StreamVertexArray(mesh.points.data(), GetPointCount(mesh.points), points) != S_OK)
         return E_FAIL;
@@ -482,6 +484,13 @@ constexpr struct
 
 constexpr const char *Priority = "priority", *OwnColor = "ownColor"; // #RRGGBBAA
 
+/// As GetThickness answers it: also a fixed one.
+void SetThickness(QRTGraphicAttributeSet& look, unsigned index)
+{
+    constexpr unsigned Fixed = QRTGraphicAttributeSet::FixedThickness;
+    index < Fixed ? look.SetThickness(index) : look.SetFixedThickness(index - Fixed);
+}
+
 constexpr struct
 {
     const char* name;
@@ -493,7 +502,7 @@ constexpr struct
     {"ownTransparent", [](const QRTGraphicAttributeSet& look) { return unsigned{look.IsTransparent() != 0}; },
      [](QRTGraphicAttributeSet& look, unsigned isOn) { look.SetTransparentMode(isOn); }},
     {"ownThickness", [](const QRTGraphicAttributeSet& look) { return look.GetThickness(); },
-     [](QRTGraphicAttributeSet& look, unsigned thickness) { look.SetThickness(thickness); }},
+     [](QRTGraphicAttributeSet& look, unsigned thickness) { SetThickness(look, thickness); }},
     {"ownLineType", [](const QRTGraphicAttributeSet& look) { return look.GetLineType(); },
      [](QRTGraphicAttributeSet& look, unsigned type) { look.SetLineType(type); }},
 };
@@ -642,7 +651,7 @@ HRESULT SceneXMLStreamer::UnStreamLook(const char* name, Element* element, QRTGr
     }
     get("colorEntry", [&](unsigned value) { look.SetColor(value); });
     get("type", [&](unsigned value) { look.SetType(value); });
-    get("thickness", [&](unsigned value) { look.SetThickness(value); });
+    get("thickness", [&](unsigned value) { SetThickness(look, value); });
     get("lineType", [&](unsigned value) { look.SetLineType(value); });
     ReadFlags(*attributes, look);
     ReadOwnLook(*attributes, look);

@@ -235,7 +235,7 @@ void QRTVizXMLStreamer::Capture(_XMLInheritance kind, const QRTGraphicAttributeS
         _inherited.lineType = look.GetLineType();
         break;
     case QRTXMLThickness:
-        _inherited.thickness = look.GetThickness();
+        _inherited.thickness.TakeThickness(look);
         break;
     }
 }
@@ -292,7 +292,7 @@ bool QRTVizXMLStreamer::GetInheritanceMode(_XMLInheritance kind, QRTGraphicAttri
         look.SetLineType(_inherited.lineType);
         break;
     case QRTXMLThickness:
-        look.SetThickness(_inherited.thickness);
+        look.TakeThickness(_inherited.thickness);
         break;
     }
     return true;

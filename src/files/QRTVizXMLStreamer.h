@@ -1,6 +1,7 @@
 #pragma once
 
 #include "geometry/QRT4x4Matrix.h"
+#include "looks/QRTGraphicAttributeSet.h"
 #include "looks/QRTRenderTypes.h"
 #include "system/QRTRef.h"
 #include "system/QRTResult.h"
@@ -16,7 +17,6 @@ class QRT3DLightSourceRep;
 class QRT3DLineGP;
 class QRT3DMarkerGP;
 class QRTColorMap;
-class QRTGraphicAttributeSet;
 class QRTGraphicMaterial;
 class QRTLightXmlElementItf;
 class QRTUnicodeString;
@@ -124,7 +124,8 @@ private:
     {
         int count[5] = {};
         std::uint32_t color = 0, secondColor = 0;
-        unsigned lineType = 0, thickness = 0;
+        unsigned lineType = 0;
+        QRTGraphicAttributeSet thickness; ///< the rest of it says nothing
         int alpha = 0;
     };
 

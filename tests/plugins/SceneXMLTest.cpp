@@ -304,6 +304,8 @@ TEST_F(XMLScenes, KeepLevelsOfDetailEdgesAndIsos)
         new QRT3DLineGP* [2] { new QRT3DPolylineGP(points, 3, 1), new QRT3DPolylineGP(points, 2, 1) },
         new QRTGraphicAttributeSet, 2);
     body->AddLOD(new QRT3DFaceGP(*body->GeomFace(0)), new QRTGraphicAttributeSet, 0.75f);
+    body->SetGeomSag(0.25f);
+    bag->SetMatrix({{2, 0, 0}, {0, 2, 0}, {0, 0, 2}, QRTMathVectorf()});
     bag->AddChild(*body);
     QRTVizXMLStreamOptions withEdges(QRTVizXMLForK);
     _QRTVizXMLSetOfOptions set;
@@ -325,8 +327,8 @@ TEST_F(XMLScenes, KeepLevelsOfDetailEdgesAndIsos)
     EXPECT_EQ(isoCount, 2);
     EXPECT_EQ(back.GeomNumberOfElt(QRTGeomLines), 0) << "which every view would show";
     ASSERT_EQ(back.NumberOfLODs(), 1);
-    EXPECT_EQ(back.LODSag(0), 0.75f);
-    EXPECT_EQ(back.GeomSag(), body->GeomSag());
+    EXPECT_EQ(back.LODSag(0), 1.5f) << "as large as it stands there";
+    EXPECT_EQ(back.GeomSag(), 0.5f);
 }
 
 /// A file of that text ends in an error, and soon.
