@@ -164,7 +164,7 @@ const std::vector<Interval>& Search::FindHidden(const Stretch& stretch)
     };
     constexpr double Overlap = 1e-9;
     _hidden.clear();
-    _partAtEnds = None;
+    _partAtEnds = _partAround = None;
     if (stretch.part != _part)
         LookAround(stretch.part);
     const bool isRound = stretch.outwards != QRTMathVector2D();
@@ -371,7 +371,12 @@ Search::Play Search::GetPlay(const Shadow& shadow, const Line& line)
     const double flush = std::min(line.hair, _grid._views[part].GetHair());
     const double ofFace = IsPartBefore(shadow, stretch.part) ? shadow.sag.below : 0;
     const QRTMathVector normal = shadow.normal;
-    Play play{stretch.triangles[0] == None ? std::max<double>(flush, shadow.sag.GetLargest()) : flush, {0, 0}};
+    Play play{flush, {0, 0}};
+    if (stretch.triangles[0] == None) {
+        if (const double sag = shadow.sag.GetLargest(); sag > flush && !IsOnOtherSide(shadow, stretch))
+            play.depth = sag;
+        return play;
+    }
     for (const std::uint32_t triangle : stretch.triangles)
         if (triangle != None) {
             const Shadow& own = GetShadow({0, stretch.part, triangle});
@@ -380,9 +385,31 @@ Search::Play Search::GetPlay(const Shadow& shadow, const Line& line)
             if (depth > play.depth)
                 play = {depth, FindBehindOutline(own, along > 0, stretch)};
         }
-    if (stretch.triangles[0] != None && play.depth > flush && AreEndsIn(part, line))
+    if (play.depth > flush && AreEndsIn(part, line))
         return {flush, {0, 0}};
     return play;
+}
+
+/// Both sides of a thin wall may lie as near to a line as a bent surface lies off its triangles.
+bool Search::IsOnOtherSide(const Shadow& shadow, const Stretch& stretch)
+{
+    const View& view = _grid._views[shadow.part];
+    const Shape& shape = view.GetShape();
+    const std::array points{view.GetPlaceInShape(stretch.from), view.GetPlaceInShape((stretch.from + stretch.to) * 0.5),
+                            view.GetPlaceInShape(stretch.to)};
+    if (shadow.part != _partAround) {
+        const QRTMathVectorf reach(shape.largestSag, shape.largestSag, shape.largestSag);
+        Box box;
+        for (const QRTMathVector& point : points) {
+            box.Add(QRTMathVectorf(point) - reach);
+            box.Add(QRTMathVectorf(point) + reach);
+        }
+        _partAround = shadow.part;
+        _trianglesAround = shape.GetTrianglesIn(box);
+    }
+    return std::ranges::all_of(points, [&](const QRTMathVector& point) {
+        return shape.IsNearerToOtherSide(point, shadow.triangle, _trianglesAround);
+    });
 }
 
 /// Only between its ends a line may lie off the surface that it belongs to. Where both lie in another part it doesn't touch that.

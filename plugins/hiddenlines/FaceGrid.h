@@ -114,6 +114,7 @@ private:
     bool NarrowToEnds(Interval& within, const Shadow& shadow, const Line& line, double beside) const;
     void FindFalseSteps(std::span<const Face> faces, const Line& line, const Interval& within);
     Play GetPlay(const Shadow& shadow, const Line& line);
+    bool IsOnOtherSide(const Shadow& shadow, const Stretch& stretch);
     bool AreEndsIn(std::uint32_t part, const Line& line);
     bool IsIn(std::uint32_t part, const QRTMathVector& point, double depth, double beside);
     Interval FindBehindOutline(const Shadow& own, bool isAlongFace, const Stretch& stretch) const;
@@ -138,6 +139,8 @@ private:
     std::vector<Interval> _hidden;
     std::uint32_t _partAtEnds = None; // that was asked for last, for this stretch
     bool _areEndsIn = false;
+    std::uint32_t _partAround = None; // the same, of which these may lie next to the stretch
+    std::vector<std::uint32_t> _trianglesAround;
 };
 
 } // namespace HiddenLines

@@ -32,12 +32,79 @@ std::vector<std::uint32_t> Shape::GetPointsAround(const std::array<std::uint32_t
         });
     };
     std::vector<std::uint32_t> around;
-    for (std::size_t i = 0; i + 1 < clusters.size(); ++i)
-        if (clusters[i].box.Touches(box))
-            for (std::uint32_t t = clusters[i].triangles; t < clusters[i + 1].triangles; ++t)
-                if (touches(triangles[t]))
-                    around.insert(around.end(), triangles[t].begin(), triangles[t].end());
+    for (const std::uint32_t t : GetTrianglesIn(box))
+        if (touches(triangles[t]))
+            around.insert(around.end(), triangles[t].begin(), triangles[t].end());
     return around;
+}
+
+std::vector<std::uint32_t> Shape::GetTrianglesIn(const Box& box) const
+{
+    std::vector<std::uint32_t> found;
+    const auto add = [&](const Cluster& cluster, const Cluster& next) {
+        for (std::uint32_t t = cluster.triangles; t < next.triangles; ++t) {
+            Box own;
+            for (const std::uint32_t point : triangles[t])
+                own.Add(points[point]);
+            if (own.Touches(box))
+                found.push_back(t);
+        }
+    };
+    for (std::size_t i = 0; i + 1 < clusters.size(); ++i)
+        if (i % ClustersInRoom == 0 && !rooms[i / ClustersInRoom].Touches(box))
+            i += ClustersInRoom - 1;
+        else if (clusters[i].box.Touches(box))
+            add(clusters[i], clusters[i + 1]);
+    return found;
+}
+
+static double GetSquaredDistance(const QRTMathVector& point, const std::array<QRTMathVector, 3>& corners)
+{
+    const QRTMathVector normal = (corners[1] - corners[0]) ^ (corners[2] - corners[0]);
+    double toSides = Box::Infinity;
+    bool isBeside = false;
+    for (int i = 0; i < 3; ++i) {
+        const QRTMathVector side = corners[(i + 1) % 3] - corners[i], arm = point - corners[i];
+        const double place = std::clamp(arm * side / side.SquaredLength(), 0.0, 1.0);
+        toSides = std::min(toSides, (arm - side * place).SquaredLength());
+        isBeside |= (side ^ arm) * normal < 0;
+    }
+    const double height = (point - corners[0]) * normal;
+    return isBeside ? toSides : height * height / normal.SquaredLength();
+}
+
+/// A round surface lies off its triangles, by half its sag in the mean. In a wall that is thinner than the sag a point may lie
+/// anywhere, so only one that lies next to the triangles tells where it belongs: those may be flat.
+bool Shape::IsNearerToOtherSide(const QRTMathVector& point, std::uint32_t triangle,
+                                std::span<const std::uint32_t> around) const
+{
+    constexpr double Along = 0.5, NextToIt = 0.125;
+    struct Nearest
+    {
+        double distance = Box::Infinity; // squared
+        std::uint32_t triangle = None;
+    } own, other;
+    for (const std::uint32_t t : around) {
+        const auto [a, b, c] = triangles[t];
+        const double along = QRTMathVector(normals[triangle]) * QRTMathVector(normals[t]);
+        if (std::abs(along) < Along)
+            continue;
+        Nearest& nearest = along > 0 ? own : other;
+        const double distance =
+            GetSquaredDistance(point, {QRTMathVector(points[a]), QRTMathVector(points[b]), QRTMathVector(points[c])});
+        if (distance < nearest.distance)
+            nearest = {distance, t};
+    }
+    if (own.triangle == None || other.triangle == None)
+        return false;
+    const auto getHeight = [&](std::uint32_t t) {
+        return (point - QRTMathVector(points[triangles[t][0]])) * QRTMathVector(normals[t]);
+    };
+    const double toOwn = getHeight(own.triangle), toOther = getHeight(other.triangle);
+    const Sag &ofOwn = sags[own.triangle], &ofOther = sags[other.triangle];
+    if (std::abs(toOwn + toOther) < std::max(ofOwn.GetLargest(), ofOther.GetLargest()))
+        return std::abs(toOther) < NextToIt * std::abs(toOwn);
+    return std::abs(toOther - ofOther.GetMiddle()) < std::abs(toOwn - ofOwn.GetMiddle());
 }
 
 // --- Points and pieces -----------------------------------------------------------------------------------------------
@@ -662,6 +729,11 @@ void ShapeBuilder::MakeClusters()
     for (std::uint32_t t = 0; t < triangleCount; ++t)
         for (const std::uint32_t point : _shape.triangles[t])
             clusters[t / Size].box.Add(_shape.points[point]);
+    _shape.rooms.resize((clusters.size() + Shape::ClustersInRoom - 1) / Shape::ClustersInRoom);
+    for (std::size_t i = 0; i + 1 < clusters.size(); ++i) {
+        _shape.rooms[i / Shape::ClustersInRoom].Add(clusters[i].box.low);
+        _shape.rooms[i / Shape::ClustersInRoom].Add(clusters[i].box.high);
+    }
 }
 
 void ShapeBuilder::Measure()

@@ -51,6 +51,7 @@ struct Shape
     struct Sag
     {
         float GetLargest() const { return std::max(above, below); }
+        float GetMiddle() const { return (above - below) / 2; }
 
         float above = 0, below = 0;
     };
@@ -71,6 +72,8 @@ struct Shape
     std::vector<std::uint8_t> cutSides; // a bit for each on which a cut ends the triangle. Empty: there is no cut
     std::vector<Side> sides;
     std::vector<Cluster> clusters; // the last one is empty
+    static constexpr std::size_t ClustersInRoom = 64;
+    std::vector<Box> rooms; // of so many clusters that follow each other
     std::vector<Curve> curves;
     bool isClosed = false;    // nobody sees its triangles from behind, if they are opaque …
     bool isInsideOut = false; // … which is where their normals point
@@ -87,6 +90,10 @@ struct Shape
     }
     /// Those of all triangles that touch one of them, some more than once.
     std::vector<std::uint32_t> GetPointsAround(const std::array<std::uint32_t, 2>& of) const;
+    std::vector<std::uint32_t> GetTrianglesIn(const Box& box) const; ///< whose own boxes touch it
+    /// Whether a point lies on the far side of the wall that a triangle belongs to. `around`: the triangles to look at.
+    bool IsNearerToOtherSide(const QRTMathVector& point, std::uint32_t triangle,
+                             std::span<const std::uint32_t> around) const;
 };
 
 class ShapeBuilder
@@ -149,10 +156,10 @@ private:
     bool IsConvex() const;
 
     Shape _shape;
-    std::vector<float> _sizes;         // of the cross products
+    std::vector<float> _sizes; // of the cross products
     std::vector<Bend> _bends;
     std::vector<std::array<std::uint32_t, 2>> _kinks; // sides, once for each triangle that is flat up to there
-    std::vector<std::uint32_t> _table; // of positions
+    std::vector<std::uint32_t> _table;                // of positions
     std::vector<Segment> _segments;
     std::uint32_t _ofSharpSides = Curve::Silhouette;
     bool _isGlass = false;

@@ -60,6 +60,12 @@ public:
     {
         return _rows[0] * p.x + _rows[1] * p.y + _rows[2] * p.z + _rows[3];
     }
+    QRTMathVector GetPlaceInShape(const QRTMathVector& point) const ///< the other way
+    {
+        const QRTMathVector way = point - _rows[3];
+        const QRTMathVector x = _rows[1] ^ _rows[2], y = _rows[2] ^ _rows[0], z = _rows[0] ^ _rows[1];
+        return QRTMathVector(x * way, y * way, z * way) / (x * _rows[0]);
+    }
     QRTMathVector GetPoint(std::uint32_t number) const { return Place(GetShape().points[number]); }
     Corners GetCorners(std::uint32_t triangle) const
     {

@@ -757,6 +757,60 @@ TEST_F(HiddenLines, SheetsWithABendHideWhatLiesCloseBelow)
     EXPECT_GT(getSeen(2 * Turn), flat + 100);
 }
 
+/// A strap is thinner than its bend may be round, and has seams of different lengths on both sides.
+TEST_F(HiddenLines, ABentStrapHidesTheSeamOnItsOtherSide)
+{
+    constexpr float Length = 300, Width = 44, Above = 20, Below = 30;
+    for (const auto& [thickness, slope] : {std::pair(1.f, 0.05f), {1, 0.3f}, {5, 0.3f}, {12, 0.5f}}) {
+        Prism strap(6, 1, 0, 1, true), seams = strap;
+        strap.points.clear();
+        for (const auto& [x, y] : {std::pair(0.f, 0.f),
+                                   {-Length, slope * Length},
+                                   {-Length, slope * Length - thickness},
+                                   {0, -thickness},
+                                   {Length, slope * Length - thickness},
+                                   {Length, slope * Length}})
+            strap.points.insert(strap.points.end(), {x, y, 0, x, y, Width});
+        Add(strap);
+        seams.points.clear();
+        for (const auto& [z, apart] : {std::pair(Above, 0.1f), {Below, -thickness - 0.1f}})
+            for (const float height : {0.f, z})
+                seams.points.insert(seams.points.end(), {-Length / 2, slope * Length / 2 + apart, height + 5});
+        seams.triangles.clear();
+        seams.lines = {0, 3, 6, 9};
+        Add(seams);
+        for (const auto& [side, seen] : {std::pair(1.f, Above), {-1.f, Below}}) {
+            double length = 0;
+            for (const Line& line : Draw({0, side * 1000, 0}, {0, -side, 0}).lines)
+                length += line.part == 1 ? line.GetLength() : 0;
+            EXPECT_NEAR(length, seen, 0.01) << thickness << ' ' << slope << ' ' << side;
+        }
+        for (QRTRep* const rep : std::exchange(_reps, {}))
+            rep->Destroy();
+        _instances.clear();
+    }
+}
+
+/// They were divided otherwise than the tube.
+TEST_F(HiddenLines, AThinTubeHidesTheRingsInItAndShowsThoseOnIt)
+{
+    constexpr float Inner = 49.5f, Outer = 50;
+    constexpr int Rings = 2;
+    for (const auto& [radius, seen] : {std::pair(Outer, Rings * std::numbers::pi * Outer), {Inner, 0}}) {
+        Add(MakeRing(24, Inner, Outer, -20, 20));
+        Prism rings(35, radius, -5, 5, true);
+        rings.triangles.clear();
+        Add(rings);
+        double length = 0;
+        for (const Line& line : Draw({200, 0, 0}, {-1, 0, 0}).lines)
+            length += line.part == 1 ? line.GetLength() : 0;
+        EXPECT_NEAR(length, seen, 0.03 * seen) << radius;
+        for (QRTRep* const rep : std::exchange(_reps, {}))
+            rep->Destroy();
+        _instances.clear();
+    }
+}
+
 /// Wings whose tips are lifted lie in each other at their roots, less deep than their round surface may lie from its facets. Those
 /// that are level touch there, and have one edge.
 TEST_F(HiddenLines, RoundPartsHideEdgesThatLieInThem)
