@@ -11,7 +11,7 @@ class QRTStreamer;
 class QRTVRXSetting;
 
 enum _QRTVizUVRFormat : std::int32_t {
-    QRTNoUVFormat = 0,
+    QRTNoUVFormat = 0, ///< none is chosen: scenes in a bag are written, a body alone isn't
     QRTUVBodies = 1, ///< bodies that can be refined, coded by the plug-in for them
     QRTDmuBodies = 2 ///< bodies as in other scene files
 };

@@ -154,7 +154,7 @@ public:
     virtual void UndrawElements(::list<QRTRepPath>& paths);
 
     /// Of those it shows, the one that the user moves, by the editor that SetViewpointEditor gave it before. A further
-    /// one has none at first, and stands still:
+    /// one has none at first, and stands still. Who made the editor ends it by Release, after RemoveViewpoint:
     ///
     ///     auto* const editor = new QRTBasic3DViewpointEditor("Inset", *inset, QRTBasic3DViewpointEditorMode::TurnAround);
     ///     viewer->SetViewpointEditor(inset, editor);

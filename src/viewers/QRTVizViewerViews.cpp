@@ -115,6 +115,7 @@ void QRTVizViewer::RemoveViewpoint(QRTViewpoint* viewpoint)
         if (isListed)
             viewpoint->Release();
     }
+    bool isMovedByUser = false;
     for (int i = 0; i < views.tokens.Size();) {
         if (views.tokens[i]->viewpoint != viewpoint) {
             ++i;
@@ -123,12 +124,25 @@ void QRTVizViewer::RemoveViewpoint(QRTViewpoint* viewpoint)
         const std::unique_ptr<const VP_token> token(views.tokens[i]);
         views.tokens.RemovePosition(i);
         RemoveCallback(token->subscription);
-        if (token->editor && token->editor == views.editor2D && viewpoint != _main2DViewpoint)
-            views.editor2D = nullptr;
-        if (token->editor && token->editor == views.editor3D && viewpoint != GetMain3DViewpoint())
-            views.editor3D = nullptr;
+        const auto forget = [&](auto*& editor, const QRTViewpoint* own) {
+            if (!token->editor || token->editor != editor || viewpoint == own)
+                return;
+            editor = nullptr;
+            isMovedByUser = true;
+        };
+        forget(views.editor2D, _main2DViewpoint);
+        forget(views.editor3D, GetMain3DViewpoint());
         viewpoint->Release();
     }
+    if (!isMovedByUser)
+        return;
+    // The devices go on with the viewer's own view: the host may end the editor of the one that has left
+    const QRTViewpoint* const own = viewpoint->Is3D() ? static_cast<QRTViewpoint*>(_main3DViewpoint) : _main2DViewpoint;
+    const auto token = std::ranges::find(views.tokens, own, &VP_token::viewpoint);
+    QRTViewpointEditor* const editor = token == views.tokens.end() ? nullptr : (*token)->editor;
+    _state->mouse.device->SetViewpointEditor(editor);
+    _state->keyboard.device->SetViewpointEditor(editor);
+    _state->space.device->SetViewpointEditor(editor);
 }
 
 void QRTVizViewer::ViewpointModified(const char*, void*, QRTNotification*, void*, int)

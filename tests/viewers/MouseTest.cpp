@@ -266,6 +266,27 @@ TEST_F(Mouse, LooksRoundWithTheMiddleButton)
     EXPECT_EQ(viewer->GetMouseDevice()->GetState(), QRTMouseIdle);
 }
 
+/// Whoever has added that one ends it then, with its editor.
+TEST_F(Mouse, MovesTheViewersOwnViewOnceAnotherOneIsRemoved)
+{
+    QRT3DViewpoint& own = *viewer->GetMain3DViewpoint();
+    const auto inset = QRTMake<QRT3DViewpoint>(own);
+    auto editor = QRTMake<QRTBasic3DViewpointEditor>("Inset", *inset, QRTBasic3DViewpointEditorMode::Pan);
+    const auto drag = [&](const QRT3DViewpoint& camera) {
+        const QRTMathPointf before = camera.GetOrigin();
+        user->Move(100, 100), user->Press(2), user->Move(150, 120), user->Move(180, 120), user->Release(2);
+        return camera.GetOrigin() != before;
+    };
+    viewer->AddViewpoint(inset.Get(), QRTPlacedInFront);
+    viewer->SetViewpointEditor(inset.Get(), editor.Get());
+    viewer->SetMainViewpoint(inset.Get());
+    EXPECT_TRUE(drag(*inset));
+    EXPECT_FALSE(drag(own));
+    viewer->RemoveViewpoint(inset.Get());
+    editor = {};
+    EXPECT_TRUE(drag(own));
+}
+
 /// A command ends, or another style is chosen, while the button is down.
 TEST_F(Mouse, LeavesNothingMovingWhenADragIsBrokenOff)
 {
