@@ -166,6 +166,10 @@ void l_QRTVisInfiniteEnvironment::BlendBackground(const QRTVisColorf& color)
 {
     const float share = color.Alpha(), rest = 1 - share;
     const QRTVisColorf& former = _backgroundColor;
+    if (share == 0 && former.Alpha() == 0) { // of a picture that will lie on paper of that colour
+        _backgroundColor = color;
+        return;
+    }
     _backgroundColor =
         QRTVisColorf(rest * former.Red() + share * color.Red(), rest * former.Green() + share * color.Green(),
                      rest * former.Blue() + share * color.Blue(), rest * former.Alpha() + share * share);

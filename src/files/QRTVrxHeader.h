@@ -54,7 +54,9 @@ public:
     void GetLightSources(QRT3DLightSourceRep**& lights, int& count) const; ///< copies, in an array for delete[]
     void SetLightSources(QRT3DLightSourceRep* const* lights, int count);   ///< none given: those there stay
     QRT3DViewpoint* GetViewpoint() const;                                  ///< a copy; null: none
-    void SetViewpoint(const QRT3DViewpoint* viewpoint);                    ///< null changes nothing
+    /// Null changes nothing. Files keep its eye, directions, lens, focus and kind of projection: who sets clipping values, gravity
+    /// or a projection direction sets them again.
+    void SetViewpoint(const QRT3DViewpoint* viewpoint);
 
 private:
     static constexpr float SeveralScales = -1;

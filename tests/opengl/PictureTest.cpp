@@ -1227,13 +1227,11 @@ TEST_F(PicturesOfAViewer, CanBeLaidOverAnotherBackground)
         printer.SetTransparentMode(isTransparent);
         return QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 1.f));
     };
-    const auto onWhite = takePicture(true, false);
-    for (const bool isWhite : {false, true}) {
-        const auto layer = takePicture(isWhite, true);
-        int width, height, seeThrough = 0;
-        layer->GetSize(width, height);
+    const auto layOnWhite = [](const QRTPixelImage& layer, int& seeThrough) {
+        int width, height;
+        layer.GetSize(width, height);
         const auto laidOver = QRTMake<QRTPixelImage>(width, height, QRTPixelsRGB);
-        const unsigned char* from = layer->GetPixelsToRead();
+        const unsigned char* from = layer.GetPixelsToRead();
         unsigned char* to = laidOver->GetPixelsToModify();
         for (int i = 0; i < width * height; ++i, from += 4, to += 3) {
             const int opacity = from[3];
@@ -1241,9 +1239,22 @@ TEST_F(PicturesOfAViewer, CanBeLaidOverAnotherBackground)
             for (int k = 0; k < 3; ++k)
                 to[k] = static_cast<unsigned char>((opacity * from[k] + (255 - opacity) * 255) / 255);
         }
+        return laidOver;
+    };
+    const auto onWhite = takePicture(true, false);
+    int seeThrough = 0;
+    for (const bool isWhite : {false, true}) {
+        seeThrough = 0;
+        EXPECT_EQ(CountDifferences(*layOnWhite(*takePicture(isWhite, true), seeThrough), *onWhite), 0) << isWhite;
         EXPECT_GT(seeThrough, 1000) << isWhite;
-        EXPECT_EQ(CountDifferences(*laidOver, *onWhite), 0) << isWhite;
     }
+
+    QRTRep* const line = QRT3DLineRep::CreateRep({-20, 0, 0}, {20, 0, 60});
+    scene->AddChild(*line);
+    const auto withLine = takePicture(true, false);
+    EXPECT_GT(CountDifferences(*withLine, *onWhite), 20);
+    EXPECT_EQ(CountDifferences(*layOnWhite(*takePicture(true, true), seeThrough), *withLine), 0)
+        << "lines without a colour are black on paper";
 }
 
 TEST_F(PicturesOfAViewer, LookAlikeOnceTheirSceneWasSaved)
