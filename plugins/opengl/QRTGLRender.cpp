@@ -659,6 +659,8 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     }
     const bool hasWideEdges = type == QRTInDepth && widest > Look::Wide && displayList.ContainsGeometry(type) &&
                               ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces);
+    const bool putsMarksOnFaces =
+        type == QRTInDepth && _hasMarks && ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces);
     if (coversWideLines)
         _drawing->ForgetDepths();
     else {
@@ -667,10 +669,10 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
                                      ViewMode(QRTViewMode::Edges));
         else if (hasWideEdges) // dashes show where others are hidden
             _drawing->CoverWideLines(_picture->GetPicture(), _picture->GetContext()->GetQuad());
-        else if (type == QRTInDepth && _hasMarks && ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces))
+        else if (putsMarksOnFaces)
             _drawing->PutMarksOnFaces(_picture->GetPicture(), _picture->GetContext()->GetQuad());
         const bool tellsOutlines = type == QRTInDepth && hidesEdges && ViewMode(QRTViewMode::Outlines);
-        if (hasWideEdges || tellsOutlines)
+        if (hasWideEdges || tellsOutlines || putsMarksOnFaces) // highlighted ones stand there, too, not on the others
             _picture->GetPicture().KeepFaces();
     }
     if (displayList.LeavesDepths())
