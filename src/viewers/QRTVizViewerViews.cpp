@@ -136,9 +136,8 @@ void QRTVizViewer::RemoveViewpoint(QRTViewpoint* viewpoint)
     }
     if (!isMovedByUser)
         return;
-    // The devices go on with the viewer's own view: the host may end the editor of the one that has left
-    const QRTViewpoint* const own = viewpoint->Is3D() ? static_cast<QRTViewpoint*>(_main3DViewpoint) : _main2DViewpoint;
-    const auto token = std::ranges::find(views.tokens, own, &VP_token::viewpoint);
+    // The devices go back to the view before: the host may end the editor of the one that has left
+    const auto token = std::ranges::find(views.tokens, _lastMainViewpoint, &VP_token::viewpoint);
     QRTViewpointEditor* const editor = token == views.tokens.end() ? nullptr : (*token)->editor;
     _state->mouse.device->SetViewpointEditor(editor);
     _state->keyboard.device->SetViewpointEditor(editor);

@@ -267,24 +267,36 @@ TEST_F(Mouse, LooksRoundWithTheMiddleButton)
 }
 
 /// Whoever has added that one ends it then, with its editor.
-TEST_F(Mouse, MovesTheViewersOwnViewOnceAnotherOneIsRemoved)
+TEST_F(Mouse, MovesTheViewBeforeOnceAnotherOneIsRemoved)
 {
     QRT3DViewpoint& own = *viewer->GetMain3DViewpoint();
     const auto inset = QRTMake<QRT3DViewpoint>(own);
-    auto editor = QRTMake<QRTBasic3DViewpointEditor>("Inset", *inset, QRTBasic3DViewpointEditorMode::Pan);
-    const auto drag = [&](const QRT3DViewpoint& camera) {
-        const QRTMathPointf before = camera.GetOrigin();
-        user->Move(100, 100), user->Press(2), user->Move(150, 120), user->Move(180, 120), user->Release(2);
-        return camera.GetOrigin() != before;
+    const auto sheet = QRTMake<QRT2DViewpoint>();
+    using Mode3D = QRTBasic3DViewpointEditorMode;
+    struct
+    {
+        QRTViewpoint* view;
+        QRTRef<QRTViewpointEditor> editor;
+    } others[] = {
+        {inset.Get(), QRTRef<QRTViewpointEditor>::Take(new QRTBasic3DViewpointEditor("Inset", *inset, Mode3D::Pan))},
+        {sheet.Get(),
+         QRTRef<QRTViewpointEditor>::Take(new QRT2DViewpointEditor("Sheet", *sheet, QRT2DViewpointEditor::Pan2D))},
     };
-    viewer->AddViewpoint(inset.Get(), QRTPlacedInFront);
-    viewer->SetViewpointEditor(inset.Get(), editor.Get());
-    viewer->SetMainViewpoint(inset.Get());
-    EXPECT_TRUE(drag(*inset));
-    EXPECT_FALSE(drag(own));
-    viewer->RemoveViewpoint(inset.Get());
-    editor = {};
-    EXPECT_TRUE(drag(own));
+    const auto movesOwn = [&] {
+        const QRTMathPointf before = own.GetOrigin();
+        user->Move(100, 100), user->Press(2), user->Move(150, 120), user->Move(180, 120), user->Release(2);
+        return own.GetOrigin() != before;
+    };
+    for (auto& [view, editor] : others) {
+        viewer->AddViewpoint(view, QRTPlacedInFront);
+        viewer->SetViewpointEditor(view, editor.Get());
+        viewer->SetMainViewpoint(view);
+        EXPECT_FALSE(movesOwn());
+        viewer->RemoveViewpoint(view);
+        editor = {};
+        EXPECT_TRUE(movesOwn());
+        viewer->SetMainViewpoint(&own);
+    }
 }
 
 /// A command ends, or another style is chosen, while the button is down.
