@@ -26,10 +26,11 @@ double CutFaces::GetDepthSeen(double depth) const
 {
     if (!IsInCut() || !KnowsOpenings())
         return depth;
-    for (const Sum& sum : *_cuts.back().sums)
-        if (const auto& [place, rounding, outwards, isFarSide] = sum.opening;
-            !isFarSide && place - 2 * rounding < depth && depth < place)
-            return 2 * place - depth;
+    for (const auto& [opening, current, top, placeOfTop] : *_cuts.back().sums) {
+        const double behind = depth - opening.depthOnRay;
+        if (!opening.isFarSide && std::abs(behind) < 2 * opening.rounding)
+            return opening.depthOnRay + std::max(std::abs(behind), opening.rounding);
+    }
     return depth;
 }
 

@@ -24,6 +24,7 @@ public:
     struct Opening
     {
         double depth;            ///< in parts of the line
+        double depthOnRay;       ///< in parts of the ray, which runs beside the line
         double rounding;         ///< what lies so little before it lies behind it too
         QRTMathVectorf outwards; ///< in the world
         bool isFarSide = false;  ///< the line goes on into what is cut away
@@ -46,12 +47,13 @@ public:
         Place place;
     };
 
-    /// Of one view. It goes a little beside the middle of the pixel, where no edge and no corner is likely to lie.
+    /// Of one view, in the world. The line goes a little beside the middle of the pixel, where no edge and no corner is likely to
+    /// lie; the ray goes through it.
     struct Line
     {
         QRTMathPointf from, to;
     };
-    Line line;
+    Line line, ray;
 
     void BeginFilter(bool cuts);
     bool IsInCut() const { return !_cuts.empty(); }
@@ -62,7 +64,8 @@ public:
     bool KnowsOpenings() const { return _cuts.back().sums.has_value(); }
     void SetOpenings(const std::vector<Opening>& openings);
     bool HasOpenings() const { return !_cuts.back().sums->empty(); }
-    /// Of a surface, which clicks find also a little before a cut: there the cut's face hides it.
+    /// Of a surface on the ray, which clicks find also in the plane of a cut or a little before it: there the cut's face
+    /// hides it.
     double GetDepthSeen(double depth) const;
     void BeginSolid(SolidTurn turn, float determinant);          ///< of the matrix that places it
     bool IgnoresNormals() const { return _turn.ignoresNormals; } ///< of the current solid

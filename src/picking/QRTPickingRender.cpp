@@ -121,6 +121,7 @@ void QRTPickingRender::BeginDraw(QRTViewpoint& viewpoint)
     const Window& w = _window;
     view->CreateViewportFrom(w.x, w.y, w.halfWidth, w.halfHeight, _width, _height, _pixelsPerMillimetre, _pixelRatio);
     view->ComputeModelFromPixel(w.x, w.y, _whole.near, _whole.far, _width, _height, _pixelsPerMillimetre, _pixelRatio);
+    _cutFaces->ray = {_whole.near, _whole.far};
     constexpr float Right = 0.011f, Down = 0.007f;
     view->ComputeModelFromPixel(w.x + Right, w.y + Down, _cutFaces->line.from, _cutFaces->line.to, _width, _height,
                                 _pixelsPerMillimetre, _pixelRatio);

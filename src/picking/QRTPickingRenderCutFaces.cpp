@@ -146,10 +146,14 @@ void QRTPickingRender::FindOpenings()
     const QRTMathPoint from(inverse * _cutFaces->line.from), to(inverse * _cutFaces->line.to);
     std::vector<CutFaces::Opening> openings;
     const auto add = [&](const std::vector<KeptStretch>& kept, bool isFarSide) {
-        for (const KeptStretch& stretch : kept)
-            if (stretch.closesSolids)
-                openings.push_back({isFarSide ? 1 - stretch.from : stretch.from, stretch.rounding / 2 + Rounding,
-                                    TurnBack(QRTMathVectorf(stretch.outwards), inverse), isFarSide});
+        for (const KeptStretch& stretch : kept) {
+            if (!stretch.closesSolids)
+                continue;
+            const double depth = isFarSide ? 1 - stretch.from : stretch.from;
+            const QRTMathVectorf outwards = TurnBack(QRTMathVectorf(stretch.outwards), inverse);
+            openings.push_back({depth, FindDepthOfCut(depth, QRTMathVector(outwards)), stretch.rounding / 2 + Rounding,
+                                outwards, isFarSide});
+        }
     };
     add(CutLine(from, to, true), false);
     if (FindsFarSides())
@@ -364,8 +368,8 @@ void QRTPickingRender::AddWallsOf(QRT3DBoundingGP& shape)
 double QRTPickingRender::FindDepthOfCut(double onLine, const QRTMathVector& outwards) const
 {
     constexpr double Edgeways = 1e-3; // there both may meet it far apart
-    const QRTMathPoint from(_cutFaces->line.from), near(_whole.near);
-    const QRTMathVector ray = QRTMathPoint(_whole.far) - near,
+    const QRTMathPoint from(_cutFaces->line.from), near(_cutFaces->ray.from);
+    const QRTMathVector ray = QRTMathPoint(_cutFaces->ray.to) - near,
                         toCut = from + (QRTMathPoint(_cutFaces->line.to) - from) * onLine - near;
     const double slope = outwards * ray;
     return std::abs(slope) > Edgeways * outwards.Length() * ray.Length() ? outwards * toCut / slope : onLine;
@@ -380,7 +384,7 @@ void QRTPickingRender::AddCutFaces()
         QRT4x4Matrix inverse;
         hit.GetMatrix().GetInvertedMatrix(inverse);
         const QRTMathDirectionf normal(TurnBack(face.opening.outwards, hit.GetMatrix()));
-        const double depth = FindDepthOfCut(face.opening.depth, QRTMathVector(face.opening.outwards));
+        const double depth = face.opening.depthOnRay;
         const QRTMathPoint near(_whole.near);
         hit.SetIntersection(inverse * QRTMathPointf(near + (QRTMathPoint(_whole.far) - near) * depth));
         hit.SetDirection(normal);

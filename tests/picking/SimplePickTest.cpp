@@ -742,6 +742,29 @@ TEST(SimplePick, FindsTheFaceOfEachCut)
             }
 }
 
+/// As in pictures: the face of its cut covers that of another one, which ends in the plane.
+TEST(SimplePick, FindsTheSolidThatIsCutWhereAnotherEndsInThePlane)
+{
+    using namespace FlushCut;
+    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection})
+        for (const By by : {ByFilter, BySection, ByView}) {
+            PickedView view(projection);
+            view.camera->Set({-20, 30, 90}, {0.2f, -0.3f, -0.9f}, {0, 1, 0});
+            auto& scene = view.Add(new QRT3DFilterBagRep);
+            QRT3DRep* const shaft = Boxes::MakeBoxByNormals(false, {0.4f, 0.9f, 2});
+            for (QRT3DRep* const box : {Boxes::MakeBoxByNormals(false), shaft}) {
+                box->SetBoundingElement({{}, 9, 0});
+                scene.AddChild(*box);
+            }
+            Add(by, Shoulder, -1, scene, view);
+            for (const float x : {-1.1f, -0.3f, 0.6f, 1.2f})
+                for (const float y : {-2.f, -0.7f, 0.1f, 1.9f}) {
+                    ASSERT_GT(view.Pick({x, y, Shoulder}, 0.01f).GetPathCount(), 0);
+                    EXPECT_EQ((*GetBest(view.hits))[1], shaft) << "by " << by << " at " << x << ", " << y;
+                }
+        }
+}
+
 /// One sees what stands behind, from either side, though that face lies in the plane. Where the solid stays so does the face, and so
 /// do sheets.
 TEST(SimplePick, FindsNothingOfASolidInThePlaneThatTakesIt)
