@@ -101,6 +101,8 @@ MInfo QRTManipulator::Tell(const char* step, QRTNotification* notification)
 
 MInfo QRTManipulator::Preactivate(QRTNotification* event, QRTManipulator*)
 {
+    if (!_viewer && _state != QRTManipIdle) // its viewer has ended meanwhile
+        ResetState();
     RecordViewer(event);
     if (_state != QRTManipIdle)
         return 0;

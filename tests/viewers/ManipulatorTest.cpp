@@ -181,6 +181,22 @@ TEST_F(Manipulators, OwnAMediatorThatKnowsTheViewer)
     EXPECT_EQ(Mediator::ended, 1);
 }
 
+/// A part that two windows show is dragged in one of them, which a key closes.
+TEST_F(Manipulators, AreFreeForTheNextViewerWhenTheirsEnds)
+{
+    QRTRef viewer = QRTMake<QRTVizViewer>("First", 100, 100);
+    const QRTRef next = QRTMake<QRTVizViewer>("Next", 100, 100);
+    viewer->GetMouseDevice()->SetPointedManip(manipulator);
+    viewer->Preactivate(manipulator, viewer->GetMouseDevice());
+    viewer->Activate(manipulator, viewer->GetMouseDevice());
+    viewer->BeginManipulate(manipulator, viewer->GetMouseDevice());
+    father.Take();
+    viewer = {};
+    EXPECT_EQ(father.Take(), "") << "the host is closing it";
+    next->Preactivate(manipulator, next->GetMouseDevice());
+    EXPECT_EQ(father.Take(), "EndManipulate EndActivate Preactivate");
+}
+
 // --- The end, inside any notification ----------------------------------------------------------------------------------
 
 struct EndingInside : testing::TestWithParam<const char*>
