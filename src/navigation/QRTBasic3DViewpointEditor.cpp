@@ -307,6 +307,8 @@ void QRTBasic3DViewpointEditor::StopZoomArea(QRTMouseEvent& event)
         if (const std::optional<float> depth = FindFramedDepth(*_vizViewer, *_viewpoint3D, from, to))
             target.SetFocus(GetWayAhead(target, nearPoint, farPoint, *depth).Length());
         target.SetSightDirection(QRTMathDirectionf(farPoint - nearPoint));
+        if (target.GetGravityMode() != QRTGravityOff)
+            target.SetVertical(target.GetGravityDirection());
     } else {
         BringTargetUnder(*_vizViewer, target, middle);
         sideways = GetWayBeside(*_vizViewer, target, middle);

@@ -185,6 +185,15 @@ TEST_P(Moves, AreaFillsTheView)
     ExpectNear(GetPixel(middle), {Width / 2, Height / 2}, "its middle");
 }
 
+TEST_P(Moves, AreaBesideTheMiddleKeepsTheViewUpright)
+{
+    view->SetGravityMode(QRTGravityNearest);
+    editor->SetMode(Mode::ZoomArea);
+    Hand(*editor, *viewer).Drag({50, 20}, {250, 120});
+    viewer->AbortAllAnimations(1);
+    EXPECT_NEAR(view->GetRightDirection() * view->GetGravityDirection(), 0, 1e-5f);
+}
+
 /// Beside a bolt, five kilometres down a railway, floats have steps of half a millimetre, which are some pixels.
 TEST(MovesAlongARailway, AreAsFineAsNearTheOrigin)
 {
