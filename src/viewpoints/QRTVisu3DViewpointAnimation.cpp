@@ -119,8 +119,8 @@ QRTInternal::ViewpointAnimation::Place QRTVisu3DViewpointAnimation::GetPlace() c
 {
     const QRT3DViewpoint& camera = As3D(_viewpoint);
     const QRTMathPoint eye = camera.GetExactOrigin();
-    const QRTMathDirectionf sight = camera.GetSightDirection();
-    return {eye.x, eye.y, eye.z, sight.x, sight.y, sight.z, camera.GetFocusDistance()};
+    const QRTMathDirectionf &sight = camera.GetSightDirection(), &up = camera.GetUpDirection();
+    return {eye.x, eye.y, eye.z, sight.x, sight.y, sight.z, up.x, up.y, up.z, camera.GetFocusDistance()};
 }
 
 QRTVisu3DViewpointAnimation::Pose QRTVisu3DViewpointAnimation::GetPose(float part) const

@@ -20,7 +20,7 @@ public:
 protected:
     ViewpointAnimation(float seconds, QRTViewpoint* viewpoint, const QRTViewpoint* target);
 
-    using Place = std::array<double, 7>;
+    using Place = std::array<double, 10>;
 
     virtual void MoveTo(float part) = 0; ///< 0: the start, 1: the target
     virtual Place GetPlace() const = 0;  ///< what tells whether the viewpoint was moved

@@ -263,6 +263,11 @@ TEST_F(Animations, EndWhereSomebodyElseMovesTheView)
     EXPECT_TRUE(toFar.Step());
     ExpectSameView(camera, chosen);
 
+    QRTVisu3DViewpointAnimation again(1, &camera, &far);
+    EXPECT_FALSE(again.Step());
+    camera.SetUpDirection(QRTMathDirectionf(1, 0, 0)); // a hand rolls it
+    EXPECT_TRUE(again.Step());
+
     QRT2DViewpoint sheet, farSheet;
     farSheet.SetOrigin({100, 0});
     QRTVisu2DViewpointAnimation onSheet(1, &sheet, &farSheet);
