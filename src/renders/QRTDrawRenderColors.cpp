@@ -231,9 +231,11 @@ void QRTDrawRender::SetForegroundRGBA(int rgba)
     const int color = _inheritanceState.color, asmColor = _inheritanceState.asmColor;
     const Color given = {FromByte(rgba, 24), FromByte(rgba, 16), FromByte(rgba, 8), FromByte(rgba, 0)};
     const auto setAlpha = [&] {
-        if (_inheritanceState.alpha)
+        if (_inheritanceState.alpha && !_isColorToggled)
             return;
-        _color.alpha = given.alpha;
+        _isColorToggled = false;
+        if (!_inheritanceState.alpha)
+            _color.alpha = given.alpha;
         SetColor(_color.red, _color.green, _color.blue, _color.alpha);
     };
     if (asmColor == Inherited) {

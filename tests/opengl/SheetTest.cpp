@@ -637,6 +637,34 @@ TEST_F(SheetTest, WhatLiesUnderAPrimitiveKeepsItsColour)
     rep->Destroy();
 }
 
+/// The disc is filled with the colour of the paper, which nobody else takes.
+TEST_F(SheetTest, AreasBesideAHollowSymbolAreAlikeInAHalfTransparentGroup)
+{
+    view.AddRep(sheet);
+    Show(0, 0, Size); // a pixel is a unit
+    QRTGraphicAttributeSet glass = MakeLook(0, 0, 255);
+    glass.SetColorRGBA(0, 0, 255, 90);
+    glass.SetTransparentMode(1);
+    sheet->SetGraphicAttributeSet(glass);
+    sheet->SetInheritanceMode(QRTInheritance::Color | QRTInheritance::Alpha);
+    const float disc[] = {100, 100}, before[][2] = {{20, 20}, {60, 60}}, after[][2] = {{140, 140}, {180, 180}};
+    auto* const rep = new QRT2DCustomRep(new QRT2DRectangleGP(before[0], before[1], 1), MakeLook(0, 0, 0));
+    rep->AddGP(new QRT2DSymbolGP(disc, 40, QRTSymbolHollowDisc, QRT2DSymbolGP::ModelUnits), MakeLook(0, 0, 0));
+    rep->AddGP(new QRT2DRectangleGP(after[0], after[1], 1), MakeLook(0, 0, 0));
+    sheet->AddChild(*rep);
+    for (const bool byPage : {false, true}) {
+        const Pixels drawn = Draw(byPage);
+        const auto at = [&](int place) {
+            const auto first = drawn.begin() + 3 * (place * Size + place);
+            return std::array<unsigned char, 3>{first[0], first[1], first[2]};
+        };
+        EXPECT_NE(at(40), at(1)) << byPage;
+        EXPECT_EQ(at(160), at(40)) << byPage;
+    }
+    sheet->RemoveChild(*rep);
+    rep->Destroy();
+}
+
 TEST_F(SheetTest, ALabelKeepsItsOwnColourToItself)
 {
     view.AddRep(sheet);
