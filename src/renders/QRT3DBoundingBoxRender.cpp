@@ -7,7 +7,9 @@
 #include "geometry/QRT3DBoundingSphere.h"
 #include "geometry/QRT3x3Matrix.h"
 #include "mathematics/QRTMathTransformation.h"
+#include "system/As.h"
 #include "system/QRTRef.h"
+#include "tessellation/QRTSurfacicRep.h"
 #include "viewpoints/QRTViewpoint.h"
 #include "viewpoints/QRTViewport.h"
 
@@ -174,6 +176,8 @@ void QRT3DBoundingBoxRender::PopMatrix(QRTRender*)
 
 int QRT3DBoundingBoxRender::DrawRepresentation(QRTRep& rep, int inside, void*& state)
 {
+    const auto* const body = QRTInternal::As<QRTSurfacicRep>(&rep);
+    _areBoxesOld = body && body->IsEdited();
     if (_measures2D && (!_viewpoint || !_viewport)) {
         _status = E_FAIL;
         return 0;

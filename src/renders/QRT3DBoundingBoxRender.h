@@ -168,6 +168,7 @@ private:
     bool _hasMatrix = false;
     std::vector<Level> _levels;
     std::size_t _depth = 0; // how many of them hold
+    bool _areBoxesOld = false; // of a body whose vertices somebody moves
     bool _measuresDynamic = true, _measuresMarkers = true, _measuresLines = true;
     int _filtersApply = 0, _measures2D = 0;
 };

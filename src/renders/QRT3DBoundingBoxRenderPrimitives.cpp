@@ -32,7 +32,7 @@ using namespace QRTInternal;
 /// Most faces lie where others were measured before: their boxes tell.
 bool QRT3DBoundingBoxRender::IsBoxKnown(QRT3DBoundingGP& surface) const
 {
-    if (_surfaces.IsEmpty())
+    if (_areBoxesOld || _surfaces.IsEmpty())
         return false;
     const float *const center = surface.GetBoxCenter(), *const half = surface.GetBoxDimensions();
     for (int corner = 0; corner < 8; ++corner) {

@@ -10,6 +10,8 @@
 #include "mathematics/QRTMathTransformation.h"
 #include "opengl/Boxes.h"
 #include "primitives3d/QRT3DCylinderGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "renders/QRT3DBoundingBoxRender.h"
 #include "renders/QRT3DOrientedBoundingBoxRender.h"
 #include "renders/SceneBoxRender.h"
@@ -18,6 +20,7 @@
 #include "reps3d/QRTLeafPacker.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
+#include "tessellation/QRTSurfacicRep.h"
 
 #include <gtest/gtest.h>
 
@@ -193,6 +196,33 @@ TEST_P(BoundingBoxes, TurnWithTheirPart)
         const QRTMathPointf middle = frame * (box.low + 0.5f * extent);
         EXPECT_LT((middle - QRTMathPointf(300, -20, 70)).Length(), 1e-3);
     }
+}
+
+/// The body's faces keep their former boxes until it leaves edit mode, and these lie where the other one was measured.
+TEST(BoundingBox, HoldsVerticesThatHaveMoved)
+{
+    const auto addSquare = [](QRTSurfacicRep& body, float size) {
+        const float points[] = {-size, -size, -size, size, -size, -size, size, size, size, -size, size, size};
+        const int triangles[] = {0, 3, 6, 0, 6, 9};
+        body.AddGeomFace(new QRT3DFaceGP(points, 12, nullptr, 0, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                         nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices),
+                         new QRTGraphicAttributeSet);
+        body.SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 100, 0));
+    };
+    QRTSurfacicRep large, edited;
+    addSquare(large, 50);
+    addSquare(edited, 5);
+    edited.SetEditMode(1);
+    QRTVizVertexBuffer& vertices = *edited.GeomFace(0)->GetVertexBuffer();
+    vertices.GetVertices()[0] = -80;
+    vertices.ResetStorage();
+    const QRTSupport support(100, 100, nullptr);
+    QRT3DBoundingBoxRender render(support, {});
+    large.Draw(render, 1);
+    edited.Draw(render, 1);
+    Box box;
+    EXPECT_EQ(render.GetBoundingBox3D(box.low, box.high), S_OK);
+    ExpectNear(box, {{-80, -50, -50}, {50, 50, 50}}, "surfaces");
 }
 
 TEST(OrientedBoundingBoxes, NeedAnExtent)
