@@ -58,7 +58,8 @@ QRTGraphicWindowAux* createGraphicWindowAux(const QRTSupport& like, const char* 
                                             int height);
 
 /// Draws into the image what the other support shows, and as it does. Null without both, or where nothing can be drawn.
-/// Kept for many pictures it follows the other one in everything but the view mode: SetViewMode gives it another.
+/// Kept for many pictures it follows the scene, its lights and the camera. All that was set of the other one itself stays as
+/// it was then, such as background, cuts and ambiance; SetViewMode gives it another view mode.
 ///
 /// Several threads may make pictures at once, each of a scene of its own: `like` is then a plain
 /// QRTSupport(width, height, nullptr) of that thread, and the viewpoints are added to what comes back. The one of the scene
