@@ -41,14 +41,17 @@ Box View::GetBox(const Box& ofShape) const
     return box;
 }
 
-/// The triangle tells that reaches farther. Corners behind the eye have no place on the picture, but lie on one side of the plane
-/// through the eye and the line.
+/// The triangle tells that reaches farther. Of a closed body it is the front: a surface that is almost level may go on beyond its
+/// outline, by next to nothing, and what lies there hides nothing. Corners behind the eye have no place on the picture, but lie on
+/// one side of the plane through the eye and the line.
 int View::GetInnerSide(const Shape::Side& side, const Projection& projection) const
 {
     const QRTMathVector left = (projection.GetRay(GetPoint(side.from)) ^ projection.GetRay(GetPoint(side.to))) *
                                (projection.isPerspective ? -1.0 : 1.0);
     double reach = 0;
     for (const std::uint32_t triangle : side.triangles) {
+        if (HidesBacks() && !GetFacing(triangle).isFront)
+            continue;
         const auto [a, b, c] = GetShape().triangles[triangle];
         const QRTMathVector corner = GetPoint(a ^ b ^ c ^ side.from ^ side.to);
         const double depth = projection.isPerspective ? std::max(-corner.z, projection.nearDepth) : 1;

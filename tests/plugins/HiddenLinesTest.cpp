@@ -950,6 +950,51 @@ TEST_F(HiddenLines, AnAlmostFlatCushionHasItsUpperLineSeenLevel)
     EXPECT_NEAR(upper, 2 * Radius, 2);
 }
 
+/// Almost level surfaces go on beyond the line that parts what faces the eye from what doesn't.
+TEST_F(HiddenLines, BentCushionsHaveWholeOutlinesSeenLevel)
+{
+    constexpr float Length = 300;
+    const auto getRoot = [](double value) { // of a sine
+        return std::abs(value) < 1e-9 ? 0 : std::copysign(std::sqrt(std::abs(value)), value);
+    };
+    sizeOfDots = 1.4;
+    for (const auto& [sides, rows, bend] : {std::tuple(88, 14, 5e-5), {64, 46, 5e-5}, {88, 20, 2e-4}})
+        for (const float turn : {1.f, -1.f}) {
+            Prism cushion(3, 1, 0, 1, true);
+            cushion.points.clear();
+            cushion.triangles.clear();
+            cushion.lines.clear();
+            for (int row = 0; row <= rows; ++row)
+                for (int i = 0; i < sides; ++i) {
+                    const double up = std::numbers::pi * row / rows - std::numbers::pi / 2,
+                                 round = 2 * std::numbers::pi * i / sides, radius = getRoot(std::cos(up));
+                    const double x = Length * radius * getRoot(getRoot(std::cos(round))),
+                                 y = 200 * radius * getRoot(getRoot(std::sin(round))),
+                                 z = 40 * getRoot(std::sin(up)) - bend * (x + Length) * (x + Length);
+                    cushion.points.insert(cushion.points.end(),
+                                          {static_cast<float>(x), static_cast<float>(y), static_cast<float>(z)});
+                    const int a = 3 * (row * sides + i), b = 3 * (row * sides + (i + 1) % sides), above = 3 * sides;
+                    if (row < rows)
+                        cushion.triangles.insert(cushion.triangles.end(), {a, b, b + above, a, b + above, a + above});
+                }
+            Add(cushion, QRT4x4Matrix(QRTMathVectorf(turn, 0, 0), QRTMathVectorf(0, 1, 0), QRTMathVectorf(0, 0, 1),
+                                      QRTMathVectorf()));
+            const Drawing drawing = Draw({0, 3000, 0}, {0, -1, 0});
+            int gaps = 0;
+            for (float x = -Length + 5; x < Length; x += 5) {
+                int lines = 0;
+                for (const Line& line : drawing.lines)
+                    for (std::size_t i = 1; i < line.points.size(); ++i)
+                        lines += (line.points[i - 1].x > x) != (line.points[i].x > x);
+                gaps += lines < 2;
+            }
+            EXPECT_EQ(gaps, 0) << sides << ' ' << rows << ' ' << bend << ' ' << turn;
+            for (QRTRep* const rep : std::exchange(_reps, {}))
+                rep->Destroy();
+            _instances.clear();
+        }
+}
+
 /// Its stretches are flat, though they end in round ones.
 TEST_F(HiddenLines, ABeltHidesTheRollersBelowIt)
 {
