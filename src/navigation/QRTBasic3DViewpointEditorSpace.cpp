@@ -14,12 +14,14 @@ using Mode = QRTBasic3DViewpointEditorMode;
 
 void QRTBasic3DViewpointEditor::SpaceMove(QRTMathVectorf& translation, QRTMathVectorf& rotation)
 {
-    if (GetTransformationsEventsLocks() & (LockZoom | LockRotation | LockTranslation))
+    const bool isLocked = GetTransformationsEventsLocks() & (LockZoom | LockRotation | LockTranslation);
+    if (isLocked && !_isSpaceMoving)
         return;
     const QRTTolerance& tolerance = QRTGetDefaultTolerance();
     const bool flies = _mode == Mode::Walk || _mode == Mode::Fly;
     const bool examines = _mode == Mode::PanZoom || _mode == Mode::TurnAround;
-    const bool isMoving = translation.Length() > 10 * tolerance.length || rotation.Length() > 10 * tolerance.angle;
+    const bool isDeflected = translation.Length() > 10 * tolerance.length || rotation.Length() > 10 * tolerance.angle;
+    const bool isMoving = isDeflected && !isLocked; // what was under way when the lock came ends
     if (!isMoving || !flies)
         EndSpaceFlight();
     if (!isMoving || !examines)

@@ -279,6 +279,12 @@ TEST_F(Steering, ASpaceMouseAnimatesTheViewUntilItRests)
         editor->SpaceMove(none, none);
         EXPECT_FALSE(view->IsAnimated()) << int(mode);
         EXPECT_FALSE(editor->GetFlyGlider()) << int(mode);
+
+        editor->SpaceMove(push, twist);
+        editor->SetTransformationsEventsLocks(QRTViewpointEditor::LockRotation); // the other hand begins a polygon
+        editor->SpaceMove(push, twist);
+        EXPECT_FALSE(view->IsAnimated()) << int(mode);
+        editor->SetTransformationsEventsLocks(0);
     }
 }
 
