@@ -310,6 +310,18 @@ void QRTMouseDevice::EndNavigation(bool elects)
         ElectionManipulator(0);
 }
 
+void QRTMouseDevice::BreakOffNavigation()
+{
+    if (_state != QRTMouseNavigates)
+        return;
+    _state = QRTMouseIdle;
+    _button = NoButton;
+    _mouse.combination = 0;
+    SetUseState(Unused);
+    if (_editor)
+        _editor->BreakOff();
+}
+
 void QRTMouseDevice::PointAnew()
 {
     if (_pointed) {

@@ -41,7 +41,8 @@ public:
     int StickToNextObject(); ///< 1: what lies behind is the one under the cursor now
 
     void ReceiveKeyEvent(QRTKeyboardEvent& event);
-    void StartDrill(); ///< ends what is under way, and asks the father of the viewer for the drill
+    void StartDrill();         ///< ends what is under way, and asks the father of the viewer for the drill
+    void BreakOffNavigation(); ///< the button that is held moves no view any more
 
     // Called by the host
     void InterpretContextEvent(QRTCommand* command, QRTNotification* event, void* data, int isOpen);

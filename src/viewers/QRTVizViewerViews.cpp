@@ -159,6 +159,7 @@ void QRTVizViewer::SetMainViewpoint(QRTViewpoint* viewpoint)
     AbortAllAnimations(1);
     State::Views& views = _state->views;
     if (viewpoint != views.main) {
+        _state->mouse.device->BreakOffNavigation();
         _lastMainViewpoint = std::exchange(views.main, viewpoint);
         SaveChangedViewpoint(); // the user comes back to what it shows now
     }

@@ -332,6 +332,12 @@ TEST_F(Mouse, LeavesNothingMovingWhenADragIsBrokenOff)
     expectRest("another style");
     user->Release(2);
     expectRest("and the release");
+    user->Move(100, 100), user->Press(2), user->Move(150, 120);
+    EXPECT_TRUE(camera.IsAnimated());
+    viewer->SetMainViewpoint(viewer->GetMain2DViewpoint());
+    user->Move(180, 120), user->Release(2);
+    viewer->SetMainViewpoint(&camera);
+    expectRest("another view");
 }
 
 /// The next drag with the first button is the view's; then the parts have the mouse again.
