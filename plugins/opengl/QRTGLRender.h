@@ -172,7 +172,7 @@ private:
     static constexpr std::uint32_t OfOthers = 0x80; ///< stencil of views that lie over the picture
 
     void ShowWire(int stream, bool isWire);
-    GLuint GetPicture(QRTTexturePixelImage& image); ///< 0: it has none
+    GLuint GetPicture(QRTTexturePixelImage& image, TextureRule rule = TextureRule::Replace); ///< 0: it has none
     std::array<float, 16> GetBackgroundProjection() const;
     GLuint GetSkySampler(const QRTVisInfiniteBackground& background) const;
     void DrawOverView(const QRTGraphicMaterial& effect, bool isAdded = false);

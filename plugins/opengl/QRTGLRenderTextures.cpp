@@ -8,18 +8,56 @@
 #include "support/l_QRTSupport.h"
 
 #include <algorithm>
+#include <cstddef>
+#include <cstdint>
+#include <vector>
 
 namespace QRTInternal {
 
 namespace {
 
-/// The image as a texture of the context; sent again after the pixels changed. 0: it has none.
-GLuint GetTexture(QRTTexturePixelImage& image, QRTVisTexturesStorageManager& manager)
+/// Clear pixels have a colour, too, mostly black, which would darken what lies beside them in enlarged and shrunken pictures.
+/// Here they take that of the nearest pixel that is seen.
+void ColourClearPixels(unsigned char* pixels, int width, int height)
 {
-    QRTVisTexturesStorage* storage = manager.GetStorage(image.GetStorageID());
+    constexpr int Size = 4, Alpha = 3;
+    const std::size_t row = static_cast<std::size_t>(width), count = row * static_cast<std::size_t>(height);
+    std::vector<bool> isColoured(count);
+    for (std::size_t i = 0; i < count; ++i)
+        isColoured[i] = pixels[Size * i + Alpha] != 0;
+    const auto colourRound = [&](std::size_t i, std::vector<std::size_t>& coloured) {
+        const auto colour = [&](bool isThere, std::size_t other) {
+            if (!isThere || isColoured[other])
+                return;
+            std::copy_n(pixels + Size * i, Alpha, pixels + Size * other);
+            isColoured[other] = true;
+            coloured.push_back(other);
+        };
+        colour(i % row > 0, i - 1);
+        colour(i % row + 1 < row, i + 1);
+        colour(i >= row, i - row);
+        colour(i + row < count, i + row);
+    };
+    std::vector<std::size_t> last, next;
+    for (std::size_t i = 0; i < count; ++i)
+        if (pixels[Size * i + Alpha] != 0)
+            colourRound(i, last);
+    for (; !last.empty(); last.swap(next)) {
+        next.clear();
+        for (const std::size_t i : last)
+            colourRound(i, next);
+    }
+}
+
+/// The image as a texture of the context; sent again after the pixels changed. 0: it has none.
+GLuint GetTexture(QRTTexturePixelImage& image, bool takesOpacity, QRTVisTexturesStorageManager& manager)
+{
+    const bool hidesPixels = takesOpacity && image.IsTransparent();
+    const std::uint32_t known = hidesPixels ? image.GetShownStorageID() : image.GetStorageID();
+    QRTVisTexturesStorage* storage = manager.GetStorage(known);
     if (!storage) {
-        const std::uint32_t number = manager.CreateStorage(image.GetStorageID());
-        image.SetStorageID(number);
+        const std::uint32_t number = manager.CreateStorage(known);
+        hidesPixels ? image.SetShownStorageID(number) : image.SetStorageID(number);
         storage = manager.GetStorage(number);
         if (!storage)
             return 0;
@@ -31,6 +69,8 @@ GLuint GetTexture(QRTTexturePixelImage& image, QRTVisTexturesStorageManager& man
     int width, height, largest;
     image.GetSize(width, height);
     glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largest);
+    if (unsigned char* const changed = hidesPixels && colours ? colours->GetPixelsToModify() : nullptr)
+        ColourClearPixels(changed, width, height);
     if (colours && std::max(width, height) > largest) {
         constexpr int MeanOfPixels = 2;
         width = std::min(width, largest);
@@ -55,13 +95,13 @@ GLuint GetTexture(QRTTexturePixelImage& image, QRTVisTexturesStorageManager& man
 
 } // namespace
 
-GLuint QRTGLRender::GetPicture(QRTTexturePixelImage& image)
+GLuint QRTGLRender::GetPicture(QRTTexturePixelImage& image, TextureRule rule)
 {
     unsigned left;
     QRTTexturePixelImage* const now = image.GetPictureNow(left);
     if (left != 0)
         GetSupport()->GetLetter()->DrawAgainWithin(left);
-    return now ? GetTexture(*now, *_picture->GetContext()->GetTexturesStorageManager()) : 0;
+    return now ? GetTexture(*now, TakesOpacity(rule), *_picture->GetContext()->GetTexturesStorageManager()) : 0;
 }
 
 void QRTGLRender::SetTexture(int on, QRTGraphicMaterial& material)
@@ -72,8 +112,8 @@ void QRTGLRender::SetTexture(int on, QRTGraphicMaterial& material)
     if (!image || !_drawing)
         return;
     QRTGLContext& context = *_picture->GetContext();
-    _now->look.picture = GetPicture(*image);
     _now->look.rule = static_cast<TextureRule>(material.GetTextureFunction());
+    _now->look.picture = GetPicture(*image, _now->look.rule);
     QRTTextureFilter magnifying, minifying;
     material.GetTextureFilter(magnifying, minifying);
     _now->look.sampler = context.GetSampler({material.GetTextureWrapping(QRTComponentS),

@@ -106,8 +106,9 @@ QRTTexturePixelImage::QRTTexturePixelImage(const QRTTexturePixelImage& other)
 QRTTexturePixelImage::~QRTTexturePixelImage()
 {
     constexpr unsigned NoStorage = 0xFFFFFFFF;
-    if (_storage != 0 && _storage != NoStorage)
-        QRTVisTexturesStorageManager::sFreeStorageInAllManagers(_storage);
+    for (const unsigned storage : {_storage.load(), _shownStorage.load()})
+        if (storage != 0 && storage != NoStorage)
+            QRTVisTexturesStorageManager::sFreeStorageInAllManagers(storage);
     const std::lock_guard guard(GetTextures().lock);
     GetTextures().all.RemoveItem(this);
 }
@@ -196,8 +197,9 @@ QRTTexturePixelImage* QRTTexturePixelImage::GetPictureNow(unsigned& left)
 void QRTTexturePixelImage::SetImagePixelsModification()
 {
     QRTPixelImage::SetImagePixelsModification();
-    if (_storage != 0)
-        QRTVisTexturesStorageManager::sResetStorageInAllManagers(_storage);
+    for (const unsigned storage : {_storage.load(), _shownStorage.load()})
+        if (storage != 0)
+            QRTVisTexturesStorageManager::sResetStorageInAllManagers(storage);
 }
 
 void QRTTexturePixelImage::SetAllImagePixelsModification()

@@ -53,6 +53,8 @@ public:
     int GetReferenceNumber() const { return _users; }
     unsigned GetStorageID() const { return _storage; }
     void SetStorageID(unsigned number) { _storage = number; }
+    unsigned GetShownStorageID() const { return _shownStorage; } ///< the same, for looks that leave out its clear pixels
+    void SetShownStorageID(unsigned number) { _shownStorage = number; }
 
     // The listed images. Adding and removing answer 1 when there was nothing to do
     static QRTTexturePixelImage* GetImage(const QRTString& path,
@@ -75,7 +77,7 @@ private:
 
     QRTEventSubscriber _publisher;
     std::atomic<int> _users = 0;
-    std::atomic<unsigned> _storage = 0;
+    std::atomic<unsigned> _storage = 0, _shownStorage = 0;
     bool _isTransparent = true;
     QRTString _path;
 };

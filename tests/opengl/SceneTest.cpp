@@ -1329,6 +1329,31 @@ TEST_F(SceneTest, OpaquePixelsOfPicturesHideWhatLiesBehind)
         }
 }
 
+/// Image editors leave black behind what they make clear.
+TEST_F(SceneTest, WhitePrintStaysWhiteHoweverLargeItIs)
+{
+    view.Set(QRTMathPointf(0, 0, 39), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+    float start[] = {0, 0, -2}, axis[] = {0, 0, 1};
+    Add(new QRT3DCylinderGP(start, axis, 12, 0.05f), GetLook(Solid, 255, 255, 255));
+    QRT3DRep* const print = Boxes::MakeCutOut();
+    view.AddRep(print);
+    reps.push_back(print);
+    for (const int columns : {8, 64, 512}) {
+        std::vector<unsigned char> image;
+        for (int i = 0; i < columns; ++i)
+            image.insert(image.end(), 4, i % 4 < 2 ? 255 : 0);
+        print->SetGraphicMaterial(new QRTGraphicMaterial(
+            new QRTTexturePixelImage(columns, 1, QRTPixelsRGBA, image.data()), QRTTextureReplaceAll, QRTTextureLinear,
+            QRTTextureTrilinear, QRTMappingOfPrimitive, QRTTextureClamp, QRTTextureClamp));
+        const Pixels pixels = Draw(nullptr, [](QRTSupport& support) {
+            support.DisableLighting(1);
+            support.SetViewMode(QRTViewMode::Materials, 1);
+        });
+        const auto row = pixels.begin() + 3 * Size * (Size / 2);
+        EXPECT_GE(*std::min_element(row + 3 * (Size / 3), row + 3 * (2 * Size / 3)), 250) << columns;
+    }
+}
+
 TEST_F(SceneTest, LinesBehindAWallStayHiddenBehindANet)
 {
     view.Set(QRTMathPointf(9, 0, 38), QRTMathDirectionf(-9, 0, -38), QRTMathDirectionf(0, 1, 0));
