@@ -210,10 +210,11 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
         _faceDepths = picture.CopyDepths(quad);
     const bool showsFaces = ShowsLinesAlone() && (stream == InDepth || stream == Hidden);
     _painter.ShowFaceDepths(isHighlight ? picture.GetFaces() : showsFaces ? _faceDepths : 0, stream == Hidden);
+    _painter.StandOnGlass(isHighlight ? picture.GetFacesAndGlass() : 0);
     if (_painter.ShowsMarksAlone())
         return;
-    _painter.ShowMarks(stream == InDepth && std::exchange(_areMarksDrawn, false) ? CallDrawer::Marks::LeftOut
-                                                                                 : CallDrawer::Marks::WithAll);
+    _areFacesKept = stream == InDepth && std::exchange(_areMarksDrawn, false);
+    _painter.ShowMarks(_areFacesKept ? CallDrawer::Marks::LeftOut : CallDrawer::Marks::WithAll);
     if (stream == InDepth)
         _painter.TellCapOutlines();
     if (_painter.HasCapOutlines() && (stream == InDepth || (stream == Hidden && _marksHiddenCaps))) {
@@ -259,8 +260,9 @@ void PassDrawing::LeaveDepths()
 void PassDrawing::HideUnderFaces(Picture& picture, ScreenQuad& quad, bool areAmongEdges)
 {
     if (!std::exchange(_knowsFaces, true))
-        _painter.HideUnderFaces(_stream == InDepth && (_hasSteps || ShowsLinesAlone()) ? _faceDepths
-                                                                                       : picture.CopyDepths(quad),
+        _painter.HideUnderFaces(_areFacesKept                                            ? picture.GetFaces()
+                                : _stream == InDepth && (_hasSteps || ShowsLinesAlone()) ? _faceDepths
+                                                                                         : picture.CopyDepths(quad),
                                 areAmongEdges, !_hasSteps, _hasCaps, picture.AreEndsOpen() ? picture.GetSteps() : 0);
     if (AwaitsSteps(picture))
         _painter.AwaitSteps(picture.GetSteps());
@@ -268,13 +270,15 @@ void PassDrawing::HideUnderFaces(Picture& picture, ScreenQuad& quad, bool areAmo
 
 void PassDrawing::CoverWideLines(Picture& picture, ScreenQuad& quad)
 {
-    if (!std::exchange(_knowsFaces, true))
-        _painter.StandOnFaces(picture.CopyDepths(quad));
+    if (std::exchange(_knowsFaces, true))
+        return;
+    _painter.StandOnFaces(picture.CopyDepths(quad));
+    _areFacesKept = false; // but as they were before they stepped back
 }
 
 void PassDrawing::PutMarksOnFaces(Picture& picture, ScreenQuad& quad)
 {
-    if (!ShowsLinesAlone()) // else they stand there already
+    if (!ShowsLinesAlone() && !_areFacesKept) // else they stand there already
         CoverWideLines(picture, quad);
 }
 
@@ -344,7 +348,8 @@ void PassDrawing::DrawMarksUnderGlass(Picture& picture, ScreenQuad& quad, const 
         }
         drawMarks();
         EndStream();
-        _painter.StandOnGlass(0);
+        picture.KeepFaces();
+        picture.CloseEnds(quad);
         _painter.ShowMarks(CallDrawer::Marks::WithAll);
     }
     _areMarksDrawn = glass != 0;
@@ -385,6 +390,12 @@ bool PassDrawing::AwaitsSteps(const Picture& picture) const
 {
     return _hasSteps && (_stream == Glass || (ShowsLinesAlone() && _stream == InDepth)) && picture.AreStepsDue() &&
            !picture.GetSamples();
+}
+
+void PassDrawing::KeepFaces(Picture& picture)
+{
+    if (!_areFacesKept)
+        picture.KeepFaces();
 }
 
 void PassDrawing::StandOnFaces(Picture& picture, ScreenQuad& quad)
@@ -830,8 +841,6 @@ void PassDrawing::UpdateView()
     if (_isNearer)
         LineDepths::BringNearer(view, _stream == Glass ? LineDepths::GetStepOfGlass(view)
                                                        : LineDepths::GetStepOfHighlights(view));
-    else if (_painter.ShowsMarksAlone())
-        LineDepths::BringNearer(view, LineDepths::GetStepOfGlass(view));
     if (_isNearer && _stream != Glass)
         view.glow[3] = OfHalf * LineDepths::GetStepBackOfHighlights(_view);
     const bool isFine = _isNearer && _stream != Glass && view.IsPerspective();

@@ -80,6 +80,7 @@ public:
     void CoverWideLines(Picture& picture, ScreenQuad& quad);
     /// … or dashes show where lines are hidden. Both of the above do so, too.
     void PutMarksOnFaces(Picture& picture, ScreenQuad& quad);
+    void KeepFaces(Picture& picture); ///< for highlighted and furtive elements
     /// The next marks, texts and wide lines of highlighted and furtive elements, as others do.
     void StandOnFaces(Picture& picture, ScreenQuad& quad);
     void EndStream();
@@ -241,6 +242,7 @@ private:
     bool _keepsAlpha = false, _marksHiddenCaps = false, _areOutlinesExact = false;
     bool _knowsFaces = false, _hasOwnCapLines = false; ///< the stream does
     bool _areMarksDrawn = false;
+    bool _areFacesKept = false; ///< as they were before the marks that came before glass
 };
 
 } // namespace QRTInternal

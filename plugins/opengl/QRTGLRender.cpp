@@ -673,7 +673,7 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
             _drawing->PutMarksOnFaces(_picture->GetPicture(), _picture->GetContext()->GetQuad());
         const bool tellsOutlines = type == QRTInDepth && hidesEdges && ViewMode(QRTViewMode::Outlines);
         if (hasWideEdges || tellsOutlines || putsMarksOnFaces) // highlighted ones stand there, too, not on the others
-            _picture->GetPicture().KeepFaces();
+            _drawing->KeepFaces(_picture->GetPicture());
     }
     if (displayList.LeavesDepths())
         _drawing->LeaveDepths();

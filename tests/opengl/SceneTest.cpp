@@ -1996,42 +1996,50 @@ TEST_F(SceneTest, MarksAndTextsStandWholeOnAFace)
     }
 }
 
-/// They stand on the face as the others do that they cover, not on these.
+/// They stand on faces and glass as the others do that they cover, not on these.
 TEST_F(SceneTest, SelectedMarksAndTextsLightUpWhole)
 {
-    const float corners[] = {-12, -12, 0, 12, -12, 0, 12, 12, 0, -12, 12, 0}, up[] = {0, 0, 1};
-    const int triangles[] = {0, 3, 6, 0, 6, 9};
-    Add(new QRT3DFaceGP(corners, 12, up, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
-                        QRTViz3DFaceVertexBuffer::CopyVertices),
-        GetLook(QRTGraphicAttributeSet::SurfaceType, 90, 100, 120));
+    const auto addWall = [this](float z, QRTGraphicAttributeSet look) {
+        const float corners[] = {-12, -12, z, 12, -12, z, 12, 12, z, -12, 12, z}, up[] = {0, 0, 1};
+        const int triangles[] = {0, 3, 6, 0, 6, 9};
+        look.SetTransparentMode(look.GetAlpha() < 255);
+        Add(new QRT3DFaceGP(corners, 12, up, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                            QRTViz3DFaceVertexBuffer::CopyVertices),
+            look);
+    };
     const auto countBlue = [this] {
         const Pixels drawn = Draw();
         int found = 0;
         for (std::size_t i = 0; i < drawn.size(); i += 3)
-            found += drawn[i] < 50 && drawn[i + 2] > 200;
+            found += drawn[i] < 100 && drawn[i + 2] > 150;
         return found;
     };
-    for (const auto projection : {QRTParallelProjection, QRTPerspectiveProjection})
-        for (const float height : {0.f, 0.5f, 2.f})
-            for (const bool isText : {false, true}) {
-                view.SetProjectionType(projection);
-                const float place[] = {0.3f, 0.2f, height};
-                Add(isText ? static_cast<QRTGraphicPrimitive*>(new QRT3DAnnotationTextGP(
-                                 {0.3f, 0.2f, height}, QRTUnicodeString("gq"), QRTAnchorTop, 0, 0))
-                           : new QRT3DMarkerGP(place, 1, QRTSymbolDisc, 1),
-                    GetLook(Line, 0, 0, 255));
-                EXPECT_GT(countBlue(), 10);
-                const auto path = QRTMake<QRTRepPath>();
-                path->AddRep(*reps.back());
-                auto* const selected = new QRTVizBasePathElementRep(path.Get(), 0);
-                selected->SetHighlightMode(1, 0);
-                view.AddRepForHighlight(selected);
-                EXPECT_EQ(countBlue(), 0) << projection << ' ' << height << ' ' << isText;
-                view.RemoveRepFromHighlight(selected);
-                view.EndRemoveRepsFromHighlight();
-                selected->Destroy();
-                RemoveLast(1);
-            }
+    addWall(0, GetLook(QRTGraphicAttributeSet::SurfaceType, 90, 100, 120));
+    for (const bool hasGlass : {false, true}) {
+        if (hasGlass)
+            addWall(1, GetLook(QRTGraphicAttributeSet::SurfaceType, 120, 120, 100, 80));
+        for (const auto projection : {QRTParallelProjection, QRTPerspectiveProjection})
+            for (const float height : {0.f, 0.5f, 1.f, 2.f})
+                for (const bool isText : {false, true}) {
+                    view.SetProjectionType(projection);
+                    const float place[] = {0.3f, 0.2f, height};
+                    Add(isText ? static_cast<QRTGraphicPrimitive*>(new QRT3DAnnotationTextGP(
+                                     {0.3f, 0.2f, height}, QRTUnicodeString("gq"), QRTAnchorTop, 0, 0))
+                               : new QRT3DMarkerGP(place, 1, QRTSymbolDisc, 1),
+                        GetLook(Line, 0, 0, 255));
+                    EXPECT_GT(countBlue(), 10);
+                    const auto path = QRTMake<QRTRepPath>();
+                    path->AddRep(*reps.back());
+                    auto* const selected = new QRTVizBasePathElementRep(path.Get(), 0);
+                    selected->SetHighlightMode(1, 0);
+                    view.AddRepForHighlight(selected);
+                    EXPECT_EQ(countBlue(), 0) << hasGlass << projection << ' ' << height << ' ' << isText;
+                    view.RemoveRepFromHighlight(selected);
+                    view.EndRemoveRepsFromHighlight();
+                    selected->Destroy();
+                    RemoveLast(1);
+                }
+    }
 }
 
 /// The ground under the place is flat, and rises beside it where the letters reach. A step hides them, as low as it may be.

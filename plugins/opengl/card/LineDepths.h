@@ -92,9 +92,10 @@ struct LineDepths
         return view.IsPerspective() ? (PixelsOfHighlights - most / GetPixel(view)) * GetHairOfLines(view)
                                     : std::max(GetHair(view) - most - StepsOfHighlights * Finest, 0.f);
     }
-    static Step GetStepOfGlass(const View& view) ///< it covers no label before it
+    /// It covers no label on it, and highlighted ones cover those.
+    static Step GetStepOfGlass(const View& view)
     {
-        return view.IsPerspective() ? Step{4 * Finest, 1 / 64.f} : Step{GetHair(view), 0};
+        return view.IsPerspective() ? Step{4 * Finest, 1 / 64.f} : Step{GetHair(view) / 2, 0};
     }
     static void BringNearer(View& view, const Step& step)
     {

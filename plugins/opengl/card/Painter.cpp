@@ -236,6 +236,8 @@ void Painter::TellFaces(bool on)
 
 void Painter::StandOnGlass(GLuint depths)
 {
+    if (!depths && !_knowsGlass)
+        return;
     Flush();
     _knowsGlass = depths != 0;
     _viewChanged = true;

@@ -26,6 +26,13 @@ GLuint MakeTexture(GLint format, int width, int height, GLenum layout, GLenum ty
     return texture;
 }
 
+PixelRectangle GetPart() ///< that is drawn into
+{
+    GLint part[4];
+    glGetIntegerv(GL_SCISSOR_BOX, part);
+    return {part[0], part[1], part[2], part[3]};
+}
+
 /// Samples of all textures lie in the same places.
 GLuint MakeSampledTexture(GLenum format, int width, int height, int samples)
 {
@@ -190,6 +197,10 @@ GLuint Picture::CopyDepths(ScreenQuad& quad)
 void Picture::PutFacesAside()
 {
     _areSavedFacesKept = false; // theirs are gone
+    if (std::exchange(_isGlassFound, false))
+        _glassPart = GetPart();
+    else if (_glassPart == GetPart())
+        _glassPart = {};
     if (!_plain.frame || (!_faces.frame && !_faces.Make(*this, 0))) {
         Bind();
         return;
@@ -199,6 +210,11 @@ void Picture::PutFacesAside()
     else
         std::swap(_plain, _faces);
     Bind();
+}
+
+GLuint Picture::GetFacesAndGlass() const
+{
+    return _areFacesKept && _glassPart == GetPart() ? _other.depths : 0;
 }
 
 void Picture::DeleteSteps()
@@ -366,6 +382,7 @@ GLuint Picture::FindDepths(ScreenQuad& quad, const std::function<void()>& draw)
         throw;
     }
     exchange();
+    _isGlassFound = true;
     return _other.depths;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "opengl/card/GL.h"
+#include "opengl/card/View.h"
 
 #include <cstdint>
 #include <functional>
@@ -57,12 +58,13 @@ public:
     /// the last copy held, in the part that is drawn into. They are put aside by CloseEnds, which needs that copy, too.
     void KeepFaces() { _areFacesDue = true; }
     GLuint GetFaces() const { return _areFacesKept ? _faces.depths : 0; } ///< a texture; 0: there were no such lines
+    GLuint GetFacesAndGlass() const; ///< … with what FindDepths had added to them. 0: nothing
 
     // Surfaces are drawn where they are, and step back before the first thing comes that may lie on them: that wins, and no
     // surface comes before another.
     /// What was there steps back now; it may belong to others, so that no shadow falls on it. False: the card can't note them.
     bool BeginSteps(ScreenQuad& quad, bool isOfOthers = false);
-    static void NoteSteps(bool on);    ///< in between each surface tells its own as a second colour
+    static void NoteSteps(bool on); ///< in between each surface tells its own as a second colour
     /// Answers the depths from before, as CopyDepths does. 0: all had stepped back. With LineDepths::GetPixel they are open for
     /// edges where steep faces end, until they are closed; nobody copies them meanwhile. With several samples edges are smooth
     /// there, and don't need it.
@@ -110,6 +112,8 @@ private:
     Buffers _faces;    ///< made when some are kept
     Buffers _other;    ///< … when FindDepths is asked
     bool _areFacesKept = false, _areSavedFacesKept = false, _areFacesDue = false;
+    bool _isGlassFound = false;
+    PixelRectangle _glassPart;                       ///< where it belongs to the faces that are kept
     bool _areStepsDue = false, _areSavedDue = false; ///< … of the saved copy
     bool _areStepsKnown = false;                     ///< of what is drawn now
     bool _areEndsOpen = false;
