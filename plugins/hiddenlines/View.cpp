@@ -24,6 +24,10 @@ View::View(const Part& part, const QRT4x4Matrix& sceneToCamera, bool isPerspecti
         _toEye[i] = turn * (isPerspective ? -(normals[i] * _rows[3]) : normals[i].z);
     if (isPerspective)
         _change = -turn * determinant;
+    constexpr double Level = 5e-5, LevelBeforeBacks = 5e-6; // cosines. Backs that hide something would hide the outline
+    const Box& box = GetShape().box;
+    _level = (HidesBacks() ? Level : LevelBeforeBacks) *
+             (_toEye + QRTMathVector(box.low + box.high) * (0.5 * _change)).Length();
 }
 
 Box View::GetBox(const Box& ofShape) const

@@ -120,16 +120,17 @@ private:
     QRTMathVector _rows[4]; // the way into camera space, in double precision: scenes may lie far from their origin
     QRTMathVector _toEye;   // in the space of the shape, from its origin …
     double _change = 0;     // … and how it changes with the point that is seen
+    double _level = 0;      // what faces it no more is seen from the edge: all of a plane, or nothing of it
 };
 
 inline Facing View::GetFacing(const QRTMathVectorf& normal, const QRTMathVectorf& point) const
 {
-    constexpr double None = 5e-5, Steep = 0.1; // cosines
+    constexpr double Steep = 0.1; // cosine
     QRTMathVector toEye = _toEye;
     if (_change != 0)
         toEye += QRTMathVector(point) * _change;
-    const double facing = QRTMathVector(normal) * toEye, most = toEye.SquaredLength();
-    return {facing > 0 && facing * facing > None * None * most, facing * facing <= Steep * Steep * most};
+    const double facing = QRTMathVector(normal) * toEye;
+    return {facing > _level, facing * facing <= Steep * Steep * toEye.SquaredLength()};
 }
 
 /// Points of parts in camera space and on the picture. Triangles that lie together share them, so it keeps some.

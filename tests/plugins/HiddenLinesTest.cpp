@@ -959,12 +959,13 @@ TEST_F(HiddenLines, BentCushionsHaveWholeOutlinesSeenLevel)
     };
     sizeOfDots = 1.4;
     for (const auto& [sides, rows, bend] : {std::tuple(88, 14, 5e-5), {64, 46, 5e-5}, {88, 20, 2e-4}})
-        for (const float turn : {1.f, -1.f}) {
+        for (const auto& [isOpen, turn] : {std::pair(false, 1.f), {false, -1.f}, {true, 1.f}}) { // below
             Prism cushion(3, 1, 0, 1, true);
             cushion.points.clear();
             cushion.triangles.clear();
             cushion.lines.clear();
-            for (int row = 0; row <= rows; ++row)
+            const int first = isOpen ? rows / 2 : 0;
+            for (int row = first; row <= rows; ++row)
                 for (int i = 0; i < sides; ++i) {
                     const double up = std::numbers::pi * row / rows - std::numbers::pi / 2,
                                  round = 2 * std::numbers::pi * i / sides, radius = getRoot(std::cos(up));
@@ -973,7 +974,8 @@ TEST_F(HiddenLines, BentCushionsHaveWholeOutlinesSeenLevel)
                                  z = 40 * getRoot(std::sin(up)) - bend * (x + Length) * (x + Length);
                     cushion.points.insert(cushion.points.end(),
                                           {static_cast<float>(x), static_cast<float>(y), static_cast<float>(z)});
-                    const int a = 3 * (row * sides + i), b = 3 * (row * sides + (i + 1) % sides), above = 3 * sides;
+                    const int above = 3 * sides, a = (row - first) * above + 3 * i,
+                              b = (row - first) * above + 3 * ((i + 1) % sides);
                     if (row < rows)
                         cushion.triangles.insert(cushion.triangles.end(), {a, b, b + above, a, b + above, a + above});
                 }
@@ -988,7 +990,7 @@ TEST_F(HiddenLines, BentCushionsHaveWholeOutlinesSeenLevel)
                         lines += (line.points[i - 1].x > x) != (line.points[i].x > x);
                 gaps += lines < 2;
             }
-            EXPECT_EQ(gaps, 0) << sides << ' ' << rows << ' ' << bend << ' ' << turn;
+            EXPECT_EQ(gaps, 0) << sides << ' ' << rows << ' ' << bend << ' ' << turn << isOpen;
             for (QRTRep* const rep : std::exchange(_reps, {}))
                 rep->Destroy();
             _instances.clear();
