@@ -345,15 +345,7 @@ private:
     const std::vector<Ray>& GetCornerRays();
     std::vector<QRTInternal::RaySegment> GetRays();
 
-    struct SurfaceArrays
-    {
-        const float* vertices;
-        unsigned vertexFloats;
-        const float* normals;
-        unsigned normalFloats;
-        const float* normal; // of all; null: each vertex has its own
-        bool isInsideOut = false;
-    };
+    struct SurfaceArrays;
     template <class ForEachTriangle>
     void AddWalls(const SurfaceArrays& surface, bool isFace, ForEachTriangle forEachTriangle);
     bool CutsSight(int firstLetter) const;

@@ -13,6 +13,7 @@
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/WallNormals.h"
 #include "primitives3d/compact/FaceBoxes.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "system/As.h"
@@ -294,6 +295,14 @@ bool QRTPickingRender::IsClosedAtCut() const
     return _isParted && _isEnabled && _currentAttribute.GetType() == QRTGraphicAttributeSet::SolidType;
 }
 
+struct QRTPickingRender::SurfaceArrays
+{
+    const float* vertices;
+    unsigned vertexFloats;
+    WallNormals normals;
+    bool isInsideOut = false;
+};
+
 /// Counts the triangles that the line of sight meets. By their normals, or else by the way that they turn, it goes into the
 /// solid or out of it.
 template <class ForEachTriangle>
@@ -313,10 +322,7 @@ void QRTPickingRender::AddWalls(const SurfaceArrays& surface, bool isFace, ForEa
         if (!line.Meets(a, b, c, depth))
             return false;
         QRTMathVector outwards = (b - a) ^ (c - a);
-        const float* const normal = surface.normal             ? surface.normal
-                                    : i < surface.normalFloats ? surface.normals + i
-                                                               : nullptr;
-        if (normal && !_cutFaces->IgnoresNormals() && outwards * QRTMathVector(QRTMathVectorf(normal)) < 0)
+        if (!_cutFaces->IgnoresNormals() && surface.normals.PointAgainst(outwards, i, j, k))
             outwards = -outwards;
         _cutFaces->AddWall(depth, (outwards * line.way > 0) != surface.isInsideOut, IsSeenThrough(), [&] {
             auto hit = QRTMake<QRTPickPath>(_path);
@@ -336,10 +342,8 @@ void QRTPickingRender::AddWallsOf(QRTViz3DFace& face)
     const QRTVizVertexBuffer* const buffer = _currentVertexBuffer;
     if (!IsClosedAtCut() || !buffer || !buffer->GetVertices())
         return;
-    const bool hasNormals = buffer->GetNormals();
     const SurfaceArrays surface{buffer->GetVertices(), FloatsOfVertex * buffer->GetNumberOfVertices(),
-                                buffer->GetNormals(), hasNormals ? FloatsOfVertex * buffer->GetNumberOfNormals() : 0,
-                                face.GetNormal()};
+                                WallNormals(face, *buffer)};
     AddWalls(surface, true, [&](const RaySegment& line, auto use) {
         const FaceBoxes* const boxes = FaceBoxes::Get(face, *buffer);
         if (!boxes)
@@ -359,9 +363,9 @@ void QRTPickingRender::AddWallsOf(QRT3DBoundingGP& shape)
     const SolidTurn turn = pipe ? pipe->GetTurn() : SolidTurn();
     const float* const normals = turn.ignoresNormals ? nullptr : lists.normals;
     if (lists.vertices)
-        AddWalls({lists.vertices, count(lists.vertexFloats), normals, normals ? count(lists.normalFloats) : 0, nullptr,
-                  turn.isInwards},
-                 false, [&](const RaySegment&, auto use) { GetTriangleLists(lists).ForEach(use); });
+        AddWalls(
+            {lists.vertices, count(lists.vertexFloats), {nullptr, normals, count(lists.normalFloats)}, turn.isInwards},
+            false, [&](const RaySegment&, auto use) { GetTriangleLists(lists).ForEach(use); });
 }
 
 /// The line that found the cut runs beside the ray.

@@ -12,6 +12,7 @@
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/SolidGirth.h"
 #include "primitives3d/SolidWalls.h"
+#include "primitives3d/WallNormals.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 
 #include <algorithm>
@@ -27,27 +28,6 @@ QRTMathVector GetPoint(const float* vertices, unsigned at)
 {
     return QRTMathVector(QRTMathVectorf(vertices + at));
 }
-
-/// What the normals of a face say of its triangles.
-class WallNormals
-{
-public:
-    WallNormals(const QRTViz3DFace& face, const QRTVizVertexBuffer& buffer)
-        : _ofAll(face.GetNormal()),
-          _normals(buffer.GetNormals()),
-          _count(_normals ? FloatsOfVertex * buffer.GetNumberOfNormals() : 0)
-    {}
-    bool PointAgainst(const QRTMathVector& area, unsigned i, unsigned j, unsigned k) const
-    {
-        return _ofAll ? area * GetPoint(_ofAll, 0) < 0
-                      : std::max({i, j, k}) < _count &&
-                            area * (GetPoint(_normals, i) + GetPoint(_normals, j) + GetPoint(_normals, k)) < 0;
-    }
-
-private:
-    const float *_ofAll, *_normals;
-    unsigned _count; // of floats
-};
 
 /// Sums over a surface: of its areas, as vectors, and of the products of places with them. Where the surface is closed
 /// the areas cancel out, and the products are the volume, along each axis alike. Where it has an opening some direction

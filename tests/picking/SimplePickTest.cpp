@@ -673,6 +673,43 @@ TEST(SimplePick, FindsTheCutOfASolid)
     EXPECT_NEAR(GetBest(view.Pick(onCut, 1))->GetGlobalIntersection().z, 4, 0.01);
 }
 
+/// Smooth normals may lie in a face where it ends at a sharp edge, or even lean into the solid.
+TEST(SimplePick, FindsTheCutOfASolidWhoseEdgesHaveSmoothNormals)
+{
+    constexpr int triangles[] = {0, 3, 9, 0, 9, 6};
+    enum { Bottom, Top, FaceCount = 6 };
+    for (const int smooth : {Bottom, Top}) {
+        auto* const box = new QRT3DCustomRep;
+        for (int i = 0; i < FaceCount; ++i) {
+            float points[12], normals[12];
+            for (int k = 0; k < 4; ++k) {
+                std::copy_n(&Boxes::vertices[3 * Boxes::corners[i][k]], 3, points + 3 * k);
+                std::copy_n(Boxes::normals[i], 3, normals + 3 * k);
+            }
+            if (i == smooth)
+                std::copy_n(std::array{-1.f, 0.f, -0.05f * Boxes::normals[i][2]}.data(), 3, normals);
+            box->AddGP(new QRT3DFaceGP(points, 12, normals, 12, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                       nullptr, 0,
+                                       QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals),
+                       Boxes::faceLook);
+        }
+        box->SetBoundingElement({{0, 0, 0}, 7, 0});
+        PickedView view;
+        auto& scene = view.Add(new QRT3DFilterBagRep);
+        scene.AddChild(*box);
+        for (const auto& [height, seen] : {std::pair(2.5f, 2.f), {1.f, 1.f}}) { // in the air before it, and within
+            const float place[] = {0, 0, height}, kept[] = {0, 0, -1};
+            const int unused = 0;
+            const auto filter =
+                QRTRef<QRTVisClippingFilter>::Take(QRTVisClippingFilter::Create(1, place, kept, &unused));
+            scene.AddFilter(filter.Get());
+            ASSERT_GT(view.Pick({0.3f, 0.6f, seen}, 0.1f).GetPathCount(), 0) << smooth << height;
+            EXPECT_NEAR(GetBest(view.hits)->GetGlobalIntersection().z, seen, 0.01) << smooth << height;
+            scene.EmptyFilters();
+        }
+    }
+}
+
 /// However thin what is left, and whatever cuts it: no wall of the solid may be seen. Skins stay open.
 TEST(SimplePick, FindsTheFaceOfEachCut)
 {
