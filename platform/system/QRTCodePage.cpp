@@ -86,14 +86,19 @@ std::atomic<int>& GetCodePage()
 
 } // namespace
 
+char32_t QRTSysTSCodePage::ReadCharacter(const char16_t* units, int count, int& place)
+{
+    const char32_t unit = units[place];
+    if (!IsHighSurrogate(unit) || place + 1 >= count || !IsLowSurrogate(units[place + 1]))
+        return unit;
+    return 0x10000 + ((unit - 0xD800) << 10) + (units[++place] - 0xDC00);
+}
+
 int QRTSysTSCodePage::ConvertUCS2ToUTF8(const char16_t* units, int count, char* out)
 {
     char* const start = out;
     for (int i = 0; i < count; ++i) {
-        char32_t character = units[i];
-        if (IsHighSurrogate(character) && i + 1 < count && IsLowSurrogate(units[i + 1]))
-            character = 0x10000 + ((character - 0xD800) << 10) + (units[++i] - 0xDC00);
-
+        const char32_t character = ReadCharacter(units, count, i);
         if (character < 0x80) {
             *out++ = static_cast<char>(character);
             continue;

@@ -107,9 +107,9 @@ struct FreeType
 struct QRTScreenFont::Glyphs
 {
     virtual ~Glyphs() = default;
-    virtual QRTGlyphPicture Draw(char16_t code, std::vector<std::uint8_t>& coverage) = 0;
+    virtual QRTGlyphPicture Draw(char32_t code, std::vector<std::uint8_t>& coverage) = 0;
 
-    const QRTGlyphPicture& Find(char16_t code) ///< under the lock
+    const QRTGlyphPicture& Find(char32_t code) ///< under the lock
     {
         constexpr char16_t Delete = 0x7F, NoBreakSpace = 0xA0;
         if (code < u' ' || (Delete <= code && code < NoBreakSpace))
@@ -125,7 +125,7 @@ struct QRTScreenFont::Glyphs
 
     int height = 0, descent = 0;
     std::mutex mutex;
-    std::unordered_map<char16_t, std::pair<QRTGlyphPicture, std::vector<std::uint8_t>>> drawn;
+    std::unordered_map<char32_t, std::pair<QRTGlyphPicture, std::vector<std::uint8_t>>> drawn;
 };
 
 /// Hollow boxes, where there is no font file.
@@ -137,7 +137,7 @@ public:
         height = std::max(std::abs(requested) * 6 / 5, 1);
         descent = height / 5;
     }
-    QRTGlyphPicture Draw(char16_t code, std::vector<std::uint8_t>& coverage) override
+    QRTGlyphPicture Draw(char32_t code, std::vector<std::uint8_t>& coverage) override
     {
         QRTGlyphPicture box;
         box.advance = height / 2;
@@ -182,7 +182,7 @@ public:
     }
     bool HasFont() const { return height > 0; }
 
-    QRTGlyphPicture Draw(char16_t code, std::vector<std::uint8_t>& coverage) override
+    QRTGlyphPicture Draw(char32_t code, std::vector<std::uint8_t>& coverage) override
     {
         const std::lock_guard lock(FreeType::Get().mutex);
         const FT_Face face = FindFace(code);
@@ -242,7 +242,7 @@ private:
     }
 
     /// The first that has the character, else the first of all.
-    FT_Face FindFace(char16_t code)
+    FT_Face FindFace(char32_t code)
     {
         for (std::size_t i = 0; code && i < _faces.size(); ++i) {
             FcCharSet* characters = nullptr;
@@ -366,15 +366,17 @@ int QRTScreenFont::GetTextWidth(const char16_t* text, int count, int* advances) 
     const std::lock_guard lock(_glyphs->mutex);
     int width = 0;
     for (int i = 0; i < count; ++i) {
-        const int advance = _glyphs->Find(text[i]).advance;
+        const int first = i, advance = _glyphs->Find(QRTSysTSCodePage::ReadCharacter(text, count, i)).advance;
         width += advance;
-        if (advances)
-            advances[i] = advance;
+        if (advances) {
+            advances[i] = 0;
+            advances[first] = advance;
+        }
     }
     return width;
 }
 
-bool QRTScreenFont::GetGlyph(char16_t code, QRTGlyphPicture& out) const
+bool QRTScreenFont::GetGlyph(char32_t code, QRTGlyphPicture& out) const
 {
     const std::lock_guard lock(_glyphs->mutex);
     out = _glyphs->Find(code);

@@ -36,8 +36,9 @@ public:
 
     int GetHeight() const; ///< pixels, of a line
     int GetDescent() const;
-    int GetTextWidth(const char16_t* text, int count, int* advances = nullptr) const; ///< … of each character
-    bool GetGlyph(char16_t code, QRTGlyphPicture& out) const;
+    /// `advances` are those of the units: the second one of a pair has none.
+    int GetTextWidth(const char16_t* text, int count, int* advances = nullptr) const;
+    bool GetGlyph(char32_t code, QRTGlyphPicture& out) const;
 
 private:
     struct Glyphs;

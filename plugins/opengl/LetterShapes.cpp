@@ -104,7 +104,7 @@ std::uint32_t LetterShapes::GetNumber(const ScreenSteps& steps)
     return known->second;
 }
 
-std::uint32_t LetterShapes::GetStartOnScreen(char16_t letter, const QRTCharacterFont& font)
+std::uint32_t LetterShapes::GetStartOnScreen(char32_t letter, const QRTCharacterFont& font)
 {
     static_assert(ScreenSizes == QRTCharacterFont::FontCount && ScreenBarHeight == QRTCharacterFont::BarHeight);
     const std::size_t start = _texels.size();

@@ -32,7 +32,7 @@ public:
     ~LetterShapes();
 
     std::uint32_t GetStart(std::uint32_t letter);                                  ///< its first texel
-    std::uint32_t GetStartOnScreen(char16_t letter, const QRTCharacterFont& font); ///< the same
+    std::uint32_t GetStartOnScreen(char32_t letter, const QRTCharacterFont& font); ///< the same
     std::uint32_t GetNumber(const LetterStyle& style);
     std::uint32_t GetNumber(const ScreenSteps& steps); ///< among the styles
     void Send();                                       ///< what is new
@@ -51,7 +51,7 @@ private:
     std::vector<std::uint32_t> _starts; ///< by the letters' numbers
     std::vector<Texel> _texels, _styles;
     std::map<std::array<float, 6>, std::uint32_t> _styleNumbers;
-    std::unordered_map<char16_t, std::uint32_t> _screenStarts;
+    std::unordered_map<char32_t, std::uint32_t> _screenStarts;
     std::unordered_map<ScreenSteps, std::uint32_t, ScreenSteps::Hash> _stepNumbers;
     std::size_t _sent[TableCount] = {}, _room[TableCount] = {};
     GLuint _buffers[TableCount] = {}, _textures[TableCount] = {};

@@ -5,6 +5,7 @@
 #include "opengl/card/GlyphAtlas.h"
 #include "opengl/card/ShaderTexts.h"
 #include "support/QRTCharacterFont.h"
+#include "system/QRTCodePage.h"
 #include "system/QRTUnicodeString.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -87,11 +88,12 @@ void QRTGLRender::DrawText(const std::array<float, 3>& place, const QRTUnicodeSt
             DrawPatches(place, patches, atlas.GetTexture());
     };
     for (int i = 0; i < text.GetLengthInChar(); ++i) {
+        const char32_t letter = QRTSysTSCodePage::ReadCharacter(text.ConvertToUCChar(), text.GetLengthInChar(), i);
         QRTGlyphPicture glyph;
-        if (!letters->GetGlyph(text[i], glyph))
+        if (!letters->GetGlyph(letter, glyph))
             continue;
-        const auto add = [&] { return atlas.Add(letters, text[i], glyph.width, glyph.height, glyph.coverage); };
-        const GlyphAtlas::Place* picture = atlas.Find(letters, text[i]);
+        const auto add = [&] { return atlas.Add(letters, letter, glyph.width, glyph.height, glyph.coverage); };
+        const GlyphAtlas::Place* picture = atlas.Find(letters, letter);
         if (!picture)
             picture = add();
         if (!picture) { // full: what uses it is drawn, then it begins anew

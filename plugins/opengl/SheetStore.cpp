@@ -138,9 +138,8 @@ void SheetStore::Send(const QRTSheetPage& page, Letters letters, Kept& place)
             continue;
         const bool isOfScreen = record.GetKind() == QRTSheetRecord::ScreenLetter;
         const auto letter = static_cast<std::uint32_t>(record.at[2]);
-        record.at[2] = static_cast<float>(
-            isOfScreen ? letters.shapes.GetStartOnScreen(static_cast<char16_t>(letter), *letters.ofScreen)
-                       : letters.shapes.GetStart(letter));
+        record.at[2] = static_cast<float>(isOfScreen ? letters.shapes.GetStartOnScreen(letter, *letters.ofScreen)
+                                                     : letters.shapes.GetStart(letter));
         record.more[0] = static_cast<float>((isOfScreen ? steps : styles)[static_cast<std::size_t>(record.more[0])]);
     }
     _groups.Send(place.groups, page.groups);

@@ -4,6 +4,7 @@
 #include "fonts/QRT2DGeomTextAttributeSet.h"
 #include "fonts/QRT2DGeomTextBoundingBox.h"
 #include "fonts/QRTFont.h"
+#include "system/QRTCodePage.h"
 #include "threads/QRTMutex.h"
 
 #include <algorithm>
@@ -22,16 +23,9 @@ QRTMathVector2Df GetDirection(float angle)
 
 constexpr char16_t MissingCharacter = 0;
 
-bool IsControl(char16_t code)
+bool IsControl(char32_t code)
 {
     return code < 0x20 || (code >= 0x7F && code < 0xA0);
-}
-
-/// Two units that stand for one character beyond the first 65,536.
-bool IsPair(std::u16string_view text, std::size_t place)
-{
-    return text[place] >= 0xD800 && text[place] < 0xDC00 && place + 1 < text.size() && text[place + 1] >= 0xDC00 &&
-           text[place + 1] < 0xE000;
 }
 
 /// From font units to those of the text.
@@ -172,16 +166,15 @@ void TextLine::Set(std::u16string_view text)
     _letters.clear();
     _letters.reserve(text.size());
     _isApostrophe = text == u"'";
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        const std::uint32_t place = static_cast<std::uint32_t>(i);
-        char16_t code = text[i];
-        if (IsControl(code))
-            continue;          // it draws nothing and takes no room
-        if (IsPair(text, i)) { // fonts are asked for 16-bit characters alone
-            code = MissingCharacter;
-            ++i;
-        }
-        SetLetter(code, i + 1 < text.size() ? text[i + 1] : MissingCharacter, place);
+    const int count = static_cast<int>(text.size());
+    for (int i = 0; i < count; ++i) {
+        const auto place = static_cast<std::uint32_t>(i);
+        const char32_t character = QRTSysTSCodePage::ReadCharacter(text.data(), count, i);
+        if (IsControl(character))
+            continue; // it draws nothing and takes no room
+        // Fonts are asked for 16-bit characters alone.
+        const char16_t code = character > 0xFFFF ? MissingCharacter : static_cast<char16_t>(character);
+        SetLetter(code, i + 1 < count ? text[i + 1] : MissingCharacter, place);
     }
 }
 

@@ -6,6 +6,7 @@
 #include "primitives2d/QRT2DSymbolGP.h"
 #include "support/PaperScale.h"
 #include "support/QRTCharacterFont.h"
+#include "system/QRTCodePage.h"
 #include "system/QRTUnicodeString.h"
 #include "window/QRTScreenFont.h"
 
@@ -228,11 +229,16 @@ void SheetRecorder::ImmediateDraw2DAnnotationText(const float* point, const QRTU
     }
     const SheetWriting writing{AddLook(look), _group};
     _page.hasScreenSizes = true;
-    for (std::size_t i = 0; i < count; ++i)
-        _page.records.push_back({{point[0], point[1], static_cast<float>(text[static_cast<int>(i)]), size},
-                                 {static_cast<float>(AddSteps(steps[i])), 0},
+    for (int i = 0, last = -1; i < text.GetLengthInChar(); ++i) {
+        const auto step = static_cast<float>(AddSteps(steps[static_cast<std::size_t>(i)]));
+        char32_t letter = u' '; // the second unit of a pair is seen in bars alone
+        if (i > last)
+            letter = QRTSysTSCodePage::ReadCharacter(text.ConvertToUCChar(), text.GetLengthInChar(), last = i);
+        _page.records.push_back({{point[0], point[1], static_cast<float>(letter), size},
+                                 {step, 0},
                                  writing.GetLook(QRTSheetRecord::ScreenLetter),
                                  writing.group});
+    }
 }
 
 void SheetRecorder::AddBounds(const QRT2DBoundingBox& box)

@@ -130,7 +130,7 @@ protected:
         QRT2DRep* rep = nullptr;
         switch (random() % 12) {
         case 11: {
-            const char* const words[] = {"", "K 12", "Pump – cold"};
+            const char* const words[] = {"", "K 12", "Pump – 𝔸 cold"};
             const QRTGraphicAttributeSet own = MakeLook();
             const int hasOwn = random() % 4 == 0;
             rep = new QRT2DAnnotationTextRep(at.Data(), QRTUnicodeString(words[random() % 3]),
@@ -683,6 +683,25 @@ TEST_F(SheetTest, ALabelKeepsItsOwnColourToItself)
     const std::size_t middle = 3 * (40 * Size + 140);
     EXPECT_EQ(drawn[middle], 0);
     EXPECT_EQ(drawn[middle + 2], 255);
+}
+
+TEST_F(SheetTest, LabelsShowPairsAsTheCharactersThatTheyStandFor)
+{
+    view.AddRep(sheet);
+    Show(0, 0, Size); // a pixel is a unit
+    const auto draw = [&](const char16_t* text, bool byPage) {
+        auto* const rep = new QRT2DCustomRep(
+            new QRT2DAnnotationTextGP({20, 100}, {text, 2}, QRTAnchorBaseLeft, 0, 0, nullptr, nullptr),
+            MakeLook(0, 0, 0));
+        sheet->AddChild(*rep);
+        Pixels drawn = Draw(byPage);
+        sheet->RemoveChild(*rep);
+        rep->Destroy();
+        return drawn;
+    };
+    const Pixels sign = draw(u"\U0001D538", false), boxes = draw(u"\xD835\xD835", false);
+    EXPECT_TRUE(sign != boxes);
+    EXPECT_TRUE(sign == draw(u"\U0001D538", true));
 }
 
 TEST_F(SheetTest, StrokesOfSmallLettersNeverFallBetweenPixels)

@@ -67,6 +67,22 @@ TEST(ScreenFont, CharactersFitTheirTexts)
     EXPECT_GT(countRow(0), countRow(letter.height - 1));
 }
 
+TEST(ScreenFont, APairIsOneCharacter)
+{
+    const auto font = GetFont(-14);
+    const std::u16string text = u"a\U0001D538b\xD835";
+    const char32_t characters[] = {u'a', U'\U0001D538', 0, u'b', 0xD835};
+    int advances[5], sum = 0;
+    const int width = font->GetTextWidth(text.c_str(), 5, advances);
+    for (int i = 0; i < 5; ++i) {
+        QRTGlyphPicture glyph;
+        font->GetGlyph(characters[i], glyph);
+        EXPECT_EQ(advances[i], characters[i] ? glyph.advance : 0) << i;
+        sum += advances[i];
+    }
+    EXPECT_EQ(width, sum);
+}
+
 /// Of annotations in a view that is far away.
 TEST(ScreenFont, DigitsDifferInTheSmallestSize)
 {

@@ -12,13 +12,13 @@ GlyphAtlas::~GlyphAtlas()
         glDeleteTextures(1, &_texture);
 }
 
-const GlyphAtlas::Place* GlyphAtlas::Find(const void* font, char16_t letter) const
+const GlyphAtlas::Place* GlyphAtlas::Find(const void* font, char32_t letter) const
 {
     const auto found = _places.find({font, letter});
     return found == _places.end() ? nullptr : &found->second;
 }
 
-const GlyphAtlas::Place* GlyphAtlas::Add(const void* font, char16_t letter, int width, int height,
+const GlyphAtlas::Place* GlyphAtlas::Add(const void* font, char32_t letter, int width, int height,
                                          const std::uint8_t* coverage)
 {
     if (!_texture) {

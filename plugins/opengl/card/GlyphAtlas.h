@@ -24,16 +24,16 @@ public:
     GLuint GetTexture() const { return _texture; }
 
     /// Null: not here yet.
-    const Place* Find(const void* font, char16_t letter) const;
+    const Place* Find(const void* font, char32_t letter) const;
     /// One byte a pixel, rows lowest first. Null: the texture is full; Clear it after what uses it is drawn.
-    const Place* Add(const void* font, char16_t letter, int width, int height, const std::uint8_t* coverage);
+    const Place* Add(const void* font, char32_t letter, int width, int height, const std::uint8_t* coverage);
     void Clear();
 
 private:
     struct Key
     {
         const void* font;
-        char16_t letter;
+        char32_t letter;
         bool operator==(const Key&) const = default;
     };
     struct Hash
