@@ -123,8 +123,11 @@ int QRTPickingNormalRender::PickTriangle3D(const float* a, const float* b, const
     if (!(0 <= depth && depth <= 1))
         return 0;
     const QRTMathPointf at = _near + _ray * depth;
-    const float* const outwards = _normals[0] ? _normals[0] : normal;
-    if (IsRemoved(at) || IsGoneWithSolid(triangle, outwards) || !IsNewPlace(triangle, outwards))
+    QRTMathVectorf outwards; // 0 where nothing tells them
+    for (const float* const ofCorner : _normals)
+        if (const float* const own = ofCorner ? ofCorner : normal)
+            outwards += QRTMathVectorf(own);
+    if (IsRemoved(at) || IsGoneWithSolid(triangle, outwards.Data()) || !IsNewPlace(triangle, outwards.Data()))
         return 0;
     if (normal) {
         const QRTMathDirectionf direction{QRTMathVectorf(normal)};

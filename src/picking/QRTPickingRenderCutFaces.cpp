@@ -266,8 +266,7 @@ bool QRTPickingRender::IsGoneWithFaces(const QRTMathPointf& point)
             continue;
         const bool isSheet = piece.look.GetType() == QRTGraphicAttributeSet::SurfaceType;
         const unsigned end = FloatsOfVertex * buffer->GetNumberOfVertices();
-        const bool hasNormals = FloatsOfVertex * buffer->GetNumberOfNormals() == end;
-        const float* const normals = hasNormals ? buffer->GetNormals() : nullptr;
+        const WallNormals normals(*face, *buffer);
         const auto isLeft = [&](unsigned i, unsigned j, unsigned k, int) {
             if (std::max({i, j, k}) >= end)
                 return false;
@@ -277,8 +276,7 @@ bool QRTPickingRender::IsGoneWithFaces(const QRTMathPointf& point)
             isOnFace = true;
             const QRTMathPointf within = MoveInto(triangle, point, DepthWithin * reach);
             return !IsCutAway(within.Data()) && !IsRemoved(within) &&
-                   (isSheet ||
-                    !IsGoneWithSolid(triangle, normals ? normals + i : face->GetNormal(), QRTMathPoint(within)));
+                   (isSheet || !IsGoneWithSolid(triangle, normals.GetOutwards(i, j, k).Data(), QRTMathPoint(within)));
         };
         const FaceBoxes* const boxes = FaceBoxes::Get(*face, *buffer);
         if (WithTriangleLists(*face, [&](const auto& lists) {

@@ -11,6 +11,7 @@
 #include "primitives3d/QRT3DIndexedLineGP.h"
 #include "primitives3d/QRT3DIndexedLineGPIterator.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "primitives3d/WallNormals.h"
 #include "primitives3d/compact/FaceBoxes.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DEdgeIndicesIterator.h"
@@ -67,8 +68,7 @@ void QRTPickingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
         return;
     AddWallsOf(*face);
     const unsigned end = FloatsOfVertex * _currentVertexBuffer->GetNumberOfVertices();
-    const bool hasNormals = FloatsOfVertex * _currentVertexBuffer->GetNumberOfNormals() == end;
-    const float* const normals = hasNormals ? _currentVertexBuffer->GetNormals() : nullptr;
+    const WallNormals normals(*face, *_currentVertexBuffer);
     const float* const textures = _currentVertexBuffer->GetTextures();
     const unsigned dimension = _currentVertexBuffer->GetNumberOfTextureCoordinates();
     const auto at = [&](unsigned i) {
@@ -83,7 +83,7 @@ void QRTPickingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
             hitElement = 0;
         }
         if (std::max({i, j, k}) >= end ||
-            !PickTextured(at(i), at(j), at(k), nullptr, normals ? normals + i : face->GetNormal(), number))
+            !PickTextured(at(i), at(j), at(k), nullptr, normals.GetOutwards(i, j, k).Data(), number))
             return false;
         hitElement = number;
         return _stopsAfterFirst != 0;

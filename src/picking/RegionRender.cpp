@@ -11,6 +11,7 @@
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DIndexedLineGP.h"
 #include "primitives3d/QRT3DIndexedLineGPIterator.h"
+#include "primitives3d/WallNormals.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DEdgeIndicesIterator.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
@@ -269,11 +270,10 @@ void RegionRender::DrawQRTViz3DFace(QRTViz3DFace* face)
     if (IsSettled() || !vertices || !face)
         return;
     const unsigned end = FloatsOfVertex * _currentVertexBuffer->GetNumberOfVertices();
-    const bool hasNormals = FloatsOfVertex * _currentVertexBuffer->GetNumberOfNormals() == end;
-    const float* const normals = hasNormals ? _currentVertexBuffer->GetNormals() : nullptr;
+    const WallNormals normals(*face, *_currentVertexBuffer);
     ForEachTriangle(*face, [&](unsigned i, unsigned j, unsigned k, int) {
         if (std::max({i, j, k}) < end)
-            LookAtTriangle3D(vertices + i, vertices + j, vertices + k, normals ? normals + i : face->GetNormal());
+            LookAtTriangle3D(vertices + i, vertices + j, vertices + k, normals.GetOutwards(i, j, k).Data());
         return IsSettled();
     });
     EndSurface();

@@ -22,13 +22,19 @@ public:
         : WallNormals(face.GetNormal(), buffer.GetNormals(), FloatsOfVertex * buffer.GetNumberOfNormals())
     {}
 
+    /// Of any length; 0 where they tell nothing.
+    QRTMathVectorf GetOutwards(unsigned i, unsigned j, unsigned k) const
+    {
+        if (_ofAll)
+            return QRTMathVectorf(_ofAll);
+        return std::max({i, j, k}) < _count
+                   ? QRTMathVectorf(_normals + i) + QRTMathVectorf(_normals + j) + QRTMathVectorf(_normals + k)
+                   : QRTMathVectorf();
+    }
     /// `area`: the normal of the triangle, as it turns.
     bool PointAgainst(const QRTMathVector& area, unsigned i, unsigned j, unsigned k) const
     {
-        const auto get = [](const float* normal) { return QRTMathVector(QRTMathVectorf(normal)); };
-        return _ofAll ? area * get(_ofAll) < 0
-                      : std::max({i, j, k}) < _count &&
-                            area * (get(_normals + i) + get(_normals + j) + get(_normals + k)) < 0;
+        return area * QRTMathVector(GetOutwards(i, j, k)) < 0;
     }
 
 private:

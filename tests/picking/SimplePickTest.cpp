@@ -697,7 +697,8 @@ TEST(SimplePick, FindsTheCutOfASolidWhoseEdgesHaveSmoothNormals)
         PickedView view;
         auto& scene = view.Add(new QRT3DFilterBagRep);
         scene.AddChild(*box);
-        for (const auto& [height, seen] : {std::pair(2.5f, 2.f), {1.f, 1.f}}) { // in the air before it, and within
+        for (const auto& [height, seen] :
+             {std::pair(2.5f, 2.f), {2.f, 2.f}, {1.f, 1.f}}) { // in the air, flush, and within
             const float place[] = {0, 0, height}, kept[] = {0, 0, -1};
             const int unused = 0;
             const auto filter =
