@@ -143,42 +143,75 @@ bool Picture::IsWithin(const View& view, double size) const
     return std::max(high.x - low.x, high.y - low.y) < size;
 }
 
+/// Most of the scene may lie in a small part of the picture, as what is seen past a rail that runs by the eye: the grid takes the
+/// extent that spreads the triangles best. Its outermost cells go on outwards.
 Cells Picture::MakeCells() const
 {
     constexpr double Widest = 6; // in perspective
-    constexpr double TrianglesAlongCell = 8, MostCells = 2048;
-    constexpr std::size_t Samples = 4096;
+    constexpr double TrianglesAlongCell = 8, MostCells = 2048, MostTried = 128;
+    constexpr std::size_t Samples = 4096, SamplesOfPart = 64;
+    struct Sample
+    {
+        QRTMathVector2D low, high;
+        double triangles;
+    };
+    std::vector<Sample> samples;
     double triangles = 0, sampled = 0;
     for (const View& view : _views)
         triangles += static_cast<double>(view.GetShape().triangles.size());
-    std::vector<std::pair<double, double>> ends[4]; // left, bottom, right and top of parts, with their triangles
+    const double widest = _projection.isPerspective ? Widest : std::numeric_limits<double>::infinity();
     for (std::size_t i = 0; i < _views.size(); i += 1 + _views.size() / Samples) {
-        const Shape& shape = _views[i].GetShape();
-        const auto [low, high] = _projection.Project(_views[i].GetBox(shape.box));
-        const auto weight = static_cast<double>(shape.triangles.size() + 1);
-        sampled += weight;
-        for (int axis = 0; axis < 2; ++axis) {
-            const double widest = _projection.isPerspective ? Widest : std::numeric_limits<double>::infinity();
-            ends[axis].emplace_back(std::clamp(low[axis], -widest, widest), weight);
-            ends[2 + axis].emplace_back(std::clamp(-high[axis], -widest, widest), weight);
+        const std::vector<Shape::Cluster>& clusters = _views[i].GetShape().clusters;
+        const std::size_t step = 1 + clusters.size() / SamplesOfPart;
+        for (std::size_t k = 0; k + 1 < clusters.size(); k += step) {
+            const Box box = _views[i].GetBox(clusters[k].box);
+            if (_projection.isPerspective && -box.low.z <= _projection.nearDepth)
+                continue; // behind the eye
+            auto [low, high] = _projection.Project(box);
+            for (int axis = 0; axis < 2; ++axis) {
+                low[axis] = std::clamp(low[axis], -widest, widest);
+                high[axis] = std::clamp(high[axis], -widest, widest);
+            }
+            const std::uint32_t count = clusters[k + 1].triangles - clusters[k].triangles;
+            samples.push_back({low, high, static_cast<double>(step * count + 1)});
+            sampled += samples.back().triangles;
         }
     }
-    if (_views.size() == 0)
+    if (samples.empty())
         return {_projection, {}, {}, 1};
 
-    // A few parts far off don't make the cells coarse for all others: the outermost ones go on outwards
-    constexpr double FarOff = 0.01;
-    const auto getEnd = [&](std::vector<std::pair<double, double>>& list) {
-        std::ranges::sort(list);
+    const double size = std::clamp(std::sqrt(triangles) / TrianglesAlongCell, 1.0, MostCells);
+    const auto getEnd = [&](double beyond, auto getPlace) { // with this share of the triangles beyond it
+        std::ranges::sort(samples, {}, getPlace);
         double sum = 0;
-        for (const auto& [place, weight] : list)
-            if ((sum += weight) > FarOff * sampled)
-                return place;
-        return list.back().first;
+        for (const Sample& sample : samples)
+            if ((sum += sample.triangles) > beyond * sampled)
+                return getPlace(sample);
+        return getPlace(samples.back());
     };
-    const QRTMathVector2D low(getEnd(ends[0]), getEnd(ends[1])), high(-getEnd(ends[2]), -getEnd(ends[3]));
-    return {_projection, low, high,
-            static_cast<int>(std::clamp(std::sqrt(triangles) / TrianglesAlongCell, 1.0, MostCells))};
+    std::optional<Cells> best;
+    double least = 0;
+    for (const double beyond : {0.01, 0.03, 0.1}) {
+        QRTMathVector2D low, high;
+        for (int axis = 0; axis < 2; ++axis) {
+            low[axis] = getEnd(beyond, [axis](const Sample& sample) { return sample.low[axis]; });
+            high[axis] = -getEnd(beyond, [axis](const Sample& sample) { return -sample.high[axis]; });
+        }
+        const Cells tried(_projection, low, high, static_cast<int>(std::min(size, MostTried)));
+        std::vector<double> inCells(tried.GetCount());
+        double pairs = 0; // that meet in a cell
+        for (const Sample& sample : samples) {
+            const QRTMathVector2D middle = (sample.low + sample.high) * 0.5;
+            double& here = inCells[tried.GetNumber(tried.Find(middle.x, 0), tried.Find(middle.y, 1))];
+            pairs += sample.triangles * (2 * here + sample.triangles);
+            here += sample.triangles;
+        }
+        if (!best || pairs < least) {
+            best = Cells(_projection, low, high, static_cast<int>(size));
+            least = pairs;
+        }
+    }
+    return *best;
 }
 
 /// Parts that lie together on the picture follow each other: they meet the same cells, and the same faces hide them.

@@ -14,6 +14,7 @@
 
 #include <gmock/gmock.h>
 
+#include <ctime>
 #include <map>
 #include <numbers>
 #include <random>
@@ -916,6 +917,40 @@ TEST_F(HiddenLines, APipeThatRunsPastTheEyeHasBothOutlines)
 }
 
 /// Its top is seen from the edge, and hides nothing.
+/// It takes up most of what a camera could see, and nothing of what there is to see.
+TEST_F(HiddenLines, ARailPastTheEyeDoesntMakeManySmallPartsSlow)
+{
+    constexpr int Rows = 20;
+    constexpr float Distance = 2000, Spacing = 30, Beside = -1500;
+    Prism holes = MakeRing(24, 8, 10, Distance, Distance + 5);
+    const Prism one = holes;
+    for (int i = 1; i < Rows * Rows; ++i) {
+        Prism other = one;
+        for (std::size_t k = 0; k < other.points.size(); k += 3) {
+            other.points[k] += Spacing * static_cast<float>(i % Rows);
+            other.points[k + 1] += Spacing * static_cast<float>(i / Rows);
+        }
+        Join(other, holes);
+    }
+    Add(holes);
+    const auto measure = [&] {
+        const std::clock_t start = std::clock();
+        EXPECT_FALSE(Draw({300, 300, 0}, {0, 0.01f, 1}, true).lines.empty());
+        return static_cast<double>(std::clock() - start);
+    };
+    measure(); // the engine learns the shape
+    const double alone = measure();
+    std::vector<std::pair<float, float>> profile;
+    constexpr int Steps = 40;
+    for (int i = 0; i <= Steps; ++i)
+        profile.emplace_back(20.f, 4500.f * static_cast<float>(i) / Steps - 4000);
+    for (int i = Steps; i >= 0; --i)
+        profile.emplace_back(15.f, profile[static_cast<std::size_t>(i)].second);
+    Add(MakeTurned(profile, 24, 1), QRT4x4Matrix(QRTMathVectorf(Beside, 0, 0)));
+    measure();
+    EXPECT_LT(measure(), 5 * alone);
+}
+
 TEST_F(HiddenLines, AnOpenCylinderHasAnOutlineExactlyFromTheSide)
 {
     constexpr int Sides = 402; // two edges are the outline
