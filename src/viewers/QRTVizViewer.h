@@ -281,7 +281,8 @@ public:
     // Picking and manipulators
     /// The polygon of QRTPickInsidePolygon has x and y for each point, in pixels from the lower left corner. All else counts
     /// from the upper one. Lines are found by their middle, however wide they are. Faces and edges count also where the view
-    /// doesn't show them, unless a view mode tells what does: with QRTViewMode::Shading edges don't.
+    /// doesn't show them, unless a view mode tells what does: with QRTViewMode::Shading edges don't. Of all styles but
+    /// QRTPickWithoutBackground the last hit is an empty path, for the background: it has no rep.
     void Pick(QRTPickingStyle style, float x, float y, float halfWidth, float halfHeight, QRTPickPathList& hits,
               QRTRepPath* path = nullptr, const float* polygon = nullptr, int count = 0, int viewMode = 0);
     /// Along a line, with pixels of the window round it. QRTPickNormal finds every place where it meets a face, as thicknesses
