@@ -43,9 +43,10 @@ public:
 
     // The caller's; null: it can't be made
     /// As if the support had that size: a drawing keeps its scale, and more is seen round it. With a paper pixel it has that
-    /// scale on the paper: at a zoom of 0.1 three metres are 300 mm long there.
+    /// scale on the paper: at a zoom of 0.1 three metres are 300 mm long there. For 3D views take the next one.
     QRTPixelImage* GeneratePicture(QRTSupport& support, unsigned width, unsigned height);
-    /// The support itself, larger: lines and letters grow along, unless it is for paper.
+    /// The support itself, larger: lines and letters grow along, unless it is for paper. There a parallel 3D view is 1:5 with a
+    /// zoom of (right - left) / 5 / paperPixel / width: of its viewpoint's GetFrustum, and of the support.
     QRTPixelImage* GeneratePicture(QRTSupport& support, float zoom);
     bool GeneratePicture(QRTSupport& support, QRTPixelImage* image); ///< into a colour image; false: as it was
 
