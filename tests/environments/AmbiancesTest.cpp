@@ -368,6 +368,8 @@ TEST(Ground, LiesUnderTheScene)
     };
     const auto update = [&](QRTVisInfinitePlane& plane) {
         QRTVisInfinitePlaneUpdateData place = beginFrame(plane);
+        if (place.mustDrawAgain) // the scene took long to measure, as on a busy machine: the ground waits for a frame
+            place = beginFrame(plane);
         plane.ComputePosition(place);
         plane.UpdatePosition(place);
         return plane.GetCenter()[2];
