@@ -149,7 +149,7 @@ Cells Picture::MakeCells() const
 {
     constexpr double Widest = 6; // in perspective
     constexpr double TrianglesAlongCell = 8, MostCells = 2048, MostTried = 128;
-    constexpr std::size_t Samples = 4096, SamplesOfPart = 64;
+    constexpr std::size_t Samples = 4096; // of parts, and about as many of their clusters
     struct Sample
     {
         QRTMathVector2D low, high;
@@ -160,9 +160,10 @@ Cells Picture::MakeCells() const
     for (const View& view : _views)
         triangles += static_cast<double>(view.GetShape().triangles.size());
     const double widest = _projection.isPerspective ? Widest : std::numeric_limits<double>::infinity();
+    const std::size_t ofPart = 1 + Samples / std::max<std::size_t>(_views.size(), 1);
     for (std::size_t i = 0; i < _views.size(); i += 1 + _views.size() / Samples) {
         const std::vector<Shape::Cluster>& clusters = _views[i].GetShape().clusters;
-        const std::size_t step = 1 + clusters.size() / SamplesOfPart;
+        const std::size_t step = 1 + clusters.size() / ofPart;
         for (std::size_t k = 0; k + 1 < clusters.size(); k += step) {
             const Box box = _views[i].GetBox(clusters[k].box);
             if (_projection.isPerspective && -box.low.z <= _projection.nearDepth)
