@@ -112,11 +112,8 @@ HRESULT WriteParts(QRTRep* rep, QRTVRXContainer& main, QRTVizUVRStreamOptions& o
     return SUCCEEDED(result) ? main.Commit() : result;
 }
 
-} // namespace
-
-// --- Writing -----------------------------------------------------------------------------------------------------------
-
-HRESULT QRTWriteUVR(QRTRep* rep, QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options)
+/// Without a rep the file has only what applications keep.
+HRESULT Write(QRTRep* rep, QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options)
 {
     if (!bytes)
         return E_INVALIDARG;
@@ -142,40 +139,61 @@ HRESULT QRTWriteUVR(QRTRep* rep, QRTILockBytes2* bytes, QRTVizUVRStreamOptions& 
     return RunsOutOfMemory([&] { result = WriteParts(rep, main, options); }) ? E_OUTOFMEMORY : result;
 }
 
-HRESULT QRTWriteUVR(QRTRep* rep, const QRTUnicodeString& path, QRTVizUVRStreamOptions& options)
+HRESULT Write(QRTRep* rep, const QRTUnicodeString& path, QRTVizUVRStreamOptions& options)
 {
     HRESULT result;
     const auto file = OpenFile(path, result);
-    return file ? QRTWriteUVR(rep, file.Get(), options) : result;
+    return file ? Write(rep, file.Get(), options) : result;
 }
 
-HRESULT QRTWriteUVR(QRTRep* rep, void*& bytes, std::size_t& size, QRTVizUVRStreamOptions& options)
+HRESULT Write(QRTRep* rep, void*& bytes, std::size_t& size, QRTVizUVRStreamOptions& options)
 {
     bytes = nullptr;
     size = 0;
     HRESULT result;
     const auto memory = OpenMemory(nullptr, 0, result);
     if (memory)
-        result = QRTWriteUVR(rep, memory.Get(), options);
+        result = Write(rep, memory.Get(), options);
     return SUCCEEDED(result) ? QRTGetMemFromILockBytes(memory.Get(), bytes, size) : result;
+}
+
+} // namespace
+
+// --- Writing -----------------------------------------------------------------------------------------------------------
+
+HRESULT QRTWriteUVR(QRTRep* rep, QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options)
+{
+    return rep ? Write(rep, bytes, options) : E_INVALIDARG;
+}
+
+HRESULT QRTWriteUVR(QRTRep* rep, const QRTUnicodeString& path, QRTVizUVRStreamOptions& options)
+{
+    return rep ? Write(rep, path, options) : E_INVALIDARG;
+}
+
+HRESULT QRTWriteUVR(QRTRep* rep, void*& bytes, std::size_t& size, QRTVizUVRStreamOptions& options)
+{
+    bytes = nullptr;
+    size = 0;
+    return rep ? Write(rep, bytes, size, options) : E_INVALIDARG;
 }
 
 HRESULT QRTWriteUVRNoGeometry(QRTBaseUnknown* model, QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options)
 {
     options.SetStreamModelForContainers(model);
-    return QRTWriteUVR(nullptr, bytes, options);
+    return Write(nullptr, bytes, options);
 }
 
 HRESULT QRTWriteUVRNoGeometry(QRTBaseUnknown* model, const QRTUnicodeString& path, QRTVizUVRStreamOptions& options)
 {
     options.SetStreamModelForContainers(model);
-    return QRTWriteUVR(nullptr, path, options);
+    return Write(nullptr, path, options);
 }
 
 HRESULT QRTWriteUVRNoGeometry(QRTBaseUnknown* model, void*& bytes, std::size_t& size, QRTVizUVRStreamOptions& options)
 {
     options.SetStreamModelForContainers(model);
-    return QRTWriteUVR(nullptr, bytes, size, options);
+    return Write(nullptr, bytes, size, options);
 }
 
 // --- Reading -----------------------------------------------------------------------------------------------------------

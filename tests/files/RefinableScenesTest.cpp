@@ -96,4 +96,17 @@ TEST(RefinableScenes, MayHaveNoScene)
     EXPECT_TRUE(FAILED(QRTReadUVR("text", 4, read)));
 }
 
+TEST(RefinableScenes, StayWhereTheNextOneIsMissing)
+{
+    const Sandbox sandbox;
+    const QRTUnicodeString path(sandbox.Path("scene.uvr").c_str());
+    QRTVizUVRStreamOptions options;
+    const Own scene(new QRT3DBagRep);
+    EXPECT_EQ(QRTWriteUVR(scene.get(), path, options), S_OK);
+    EXPECT_EQ(QRTWriteUVR(nullptr, path, options), E_INVALIDARG);
+    QRTRep* read = nullptr;
+    EXPECT_TRUE(SUCCEEDED(QRTReadUVR(path, read)));
+    EXPECT_TRUE(Own(read));
+}
+
 } // namespace
