@@ -313,7 +313,8 @@ private:
                      Refine refine); ///< false: it is to be drawn as it is
 
     // What keeps its size in pixels
-    void DrawPatches(const std::array<float, 3>& place, std::span<const ScreenPatch> patches, GLuint texture);
+    void DrawPatches(const std::array<float, 3>& place, std::span<const ScreenPatch> patches, GLuint texture,
+                     TextureRule rule = TextureRule::ModulateAll);
     struct ScaledFont
     {
         int number;

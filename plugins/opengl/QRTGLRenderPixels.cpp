@@ -41,13 +41,14 @@ Shape StagePatches(Stage& stage, const std::array<float, 3>& place, std::span<co
 
 } // namespace
 
-void QRTGLRender::DrawPatches(const std::array<float, 3>& place, std::span<const ScreenPatch> patches, GLuint texture)
+void QRTGLRender::DrawPatches(const std::array<float, 3>& place, std::span<const ScreenPatch> patches, GLuint texture,
+                              TextureRule rule)
 {
     Painter& painter = _drawing->GetPainter();
     const Look look = _now->look;
     _now->look.picture = texture;
     _now->look.sampler = 0;
-    _now->look.rule = TextureRule::ModulateAll;
+    _now->look.rule = rule;
     _now->look.width = 1; // of lines
     _now->look.pattern = Look::Solid;
     painter.DrawNext(StagePatches(painter.GetStage(), place, patches),
@@ -186,7 +187,10 @@ void QRTGLRender::DrawImage(const std::array<float, 3>& place, const QRTPixelIma
     if (!picture)
         return;
     _drawing->StandOnFaces(_picture->GetPicture(), _picture->GetContext()->GetQuad());
-    const std::uint32_t colour = std::exchange(_now->colour, ~0u); // white: the picture as it is
+    const bool isHighlighted = IsHighlighted();
+    const std::uint32_t colour = _now->colour;
+    if (!isHighlighted)
+        _now->colour = ~0u; // white: the picture as it is
     const auto round = [scale](int pixels) {
         return static_cast<int>(std::lround(static_cast<float>(pixels) * scale));
     };
@@ -200,7 +204,7 @@ void QRTGLRender::DrawImage(const std::array<float, 3>& place, const QRTPixelIma
         round(picture->width),
         round(picture->height),
         {across(picture->x), up(picture->y), across(picture->x + picture->width), up(picture->y + picture->height)}};
-    DrawPatches(place, {&patch, 1}, picture->texture);
+    DrawPatches(place, {&patch, 1}, picture->texture, isHighlighted ? TextureRule::TingeAll : TextureRule::ModulateAll);
     _now->colour = colour;
 }
 

@@ -1997,7 +1997,7 @@ TEST_F(SceneTest, MarksAndTextsStandWholeOnAFace)
 }
 
 /// They stand on faces and glass as the others do that they cover, not on these.
-TEST_F(SceneTest, SelectedMarksAndTextsLightUpWhole)
+TEST_F(SceneTest, SelectedMarksTextsAndImagesLightUpWhole)
 {
     const auto addWall = [this](float z, QRTGraphicAttributeSet look) {
         const float corners[] = {-12, -12, z, 12, -12, z, 12, 12, z, -12, 12, z}, up[] = {0, 0, 1};
@@ -2014,26 +2014,33 @@ TEST_F(SceneTest, SelectedMarksAndTextsLightUpWhole)
             found += drawn[i] < 100 && drawn[i + 2] > 150;
         return found;
     };
+    const auto blue = QRTMake<QRTPixelImage>(12, 12, QRTPixelsRGB);
+    for (int i = 0; i < 12 * 12; ++i)
+        blue->GetPixelsToModify()[3 * i + 2] = 255;
+    const std::pair<const char*, std::function<QRTGraphicPrimitive*(const QRTMathPointf&)>> makers[] = {
+        {"mark", [](const QRTMathPointf& place) { return new QRT3DMarkerGP(place.Data(), 1, QRTSymbolDisc, 1); }},
+        {"text",
+         [](const QRTMathPointf& place) {
+             return new QRT3DAnnotationTextGP(place, QRTUnicodeString("gq"), QRTAnchorTop, 0, 0);
+         }},
+        {"image", [&](const QRTMathPointf& place) { return new QRT3DImagePixelGP(place, blue.Get(), 0, 0); }},
+    };
     addWall(0, GetLook(QRTGraphicAttributeSet::SurfaceType, 90, 100, 120));
     for (const bool hasGlass : {false, true}) {
         if (hasGlass)
             addWall(1, GetLook(QRTGraphicAttributeSet::SurfaceType, 120, 120, 100, 80));
         for (const auto projection : {QRTParallelProjection, QRTPerspectiveProjection})
             for (const float height : {0.f, 0.5f, 1.f, 2.f})
-                for (const bool isText : {false, true}) {
+                for (const auto& [what, make] : makers) {
                     view.SetProjectionType(projection);
-                    const float place[] = {0.3f, 0.2f, height};
-                    Add(isText ? static_cast<QRTGraphicPrimitive*>(new QRT3DAnnotationTextGP(
-                                     {0.3f, 0.2f, height}, QRTUnicodeString("gq"), QRTAnchorTop, 0, 0))
-                               : new QRT3DMarkerGP(place, 1, QRTSymbolDisc, 1),
-                        GetLook(Line, 0, 0, 255));
+                    Add(make({0.3f, 0.2f, height}), GetLook(Line, 0, 0, 255));
                     EXPECT_GT(countBlue(), 10);
                     const auto path = QRTMake<QRTRepPath>();
                     path->AddRep(*reps.back());
                     auto* const selected = new QRTVizBasePathElementRep(path.Get(), 0);
                     selected->SetHighlightMode(1, 0);
                     view.AddRepForHighlight(selected);
-                    EXPECT_EQ(countBlue(), 0) << hasGlass << projection << ' ' << height << ' ' << isText;
+                    EXPECT_EQ(countBlue(), 0) << hasGlass << projection << ' ' << height << ' ' << what;
                     view.RemoveRepFromHighlight(selected);
                     view.EndRemoveRepsFromHighlight();
                     selected->Destroy();
