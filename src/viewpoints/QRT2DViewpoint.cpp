@@ -384,10 +384,10 @@ void QRT2DViewpoint::ReframeOn(const float& xMin, const float& xMax, const float
     if (!std::isfinite(dx + dy) || width <= 0 || height <= 0)
         return; // no zoom shows that
     BeginModification();
-    float left, right, bottom, top;
-    ComputeModelFromPixel(0, height, left, bottom, width, height, pixelsPerMillimetre, ratio);
-    ComputeModelFromPixel(width, 0, right, top, width, height, pixelsPerMillimetre, ratio);
-    const float shownWidth = right - left, shownHeight = top - bottom;
+    _view.origin = {}; // far from there a close look is shorter than the steps that coordinates have
+    const QRTMathVector2D shown = GetExactPoint(width, 0, width, height, pixelsPerMillimetre, ratio) -
+                                  GetExactPoint(0, height, width, height, pixelsPerMillimetre, ratio);
+    const auto shownWidth = static_cast<float>(shown.x), shownHeight = static_cast<float>(shown.y);
 
     _view.origin.x = AtAnchor(_view.anchor & AlongX, Left, Right, (xMin + xMax) / 2, xMin, xMax);
     _view.origin.y = AtAnchor(_view.anchor & AlongY, Top, Bottom, (yMin + yMax) / 2, yMax, yMin);

@@ -698,6 +698,24 @@ TEST(Camera2D, PixelsFollowZoomTypeAndAnchor)
     EXPECT_EQ(at(0, 0), QRTMathPoint2Df(10, 20));
 }
 
+/// A sheet in national coordinates, then one with a stray point.
+TEST(Camera2D, FitsASheetAfterACloseLook)
+{
+    for (const float place : {0.f, 5e6f, 5e8f, 1e18f}) {
+        const float size = std::max(1000.f, place / 1000);
+        QRT2DViewpoint view;
+        const auto fit = [&] {
+            view.ReframeOn(place, place + size, 0, size, Width, Height, PixelsPerMillimetre, 1);
+            return view.GetZoom();
+        };
+        const float fitted = fit();
+        view.SetZoom(fitted * size / 0.01f);
+        EXPECT_NEAR(fit() / fitted, 1, 1e-4) << place;
+        view.ReframeOn(0, 10, 0, 10, Width, Height, PixelsPerMillimetre, 1);
+        EXPECT_NEAR(view.GetZoom(), Height / PixelsPerMillimetre / 10, 1e-3) << place;
+    }
+}
+
 TEST(Camera2D, PixelsAndPointsConvertBothWaysInAPartOfTheWindow)
 {
     for (const int anchor :
