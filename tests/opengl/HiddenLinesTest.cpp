@@ -610,6 +610,24 @@ TEST_F(HiddenLinePictures, HideTheRimOfAThinTubeInAThinShadedSleeve)
     BringBoxBack(parts);
 }
 
+/// One looks along the rim, where the wall of the hole is seen almost from its edge.
+TEST_F(HiddenLinePictures, HideTheRimOfAHoleBehindAShadedBoxThatStandsOnIt)
+{
+    constexpr float Radius = 5;
+    constexpr int Sides = 18; // one of them runs along x
+    QRTSurfacicRep* const tube = MakeBodyOfTube(MakeTube(Sides, Radius, 8, -3, 0));
+    tube->SetGeomEdgesAttribut(Boxes::GetLook(QRTGraphicAttributeSet::LineType, 0, 0, 0));
+    QRT3DRep* const parts[] = {tube, new QRT3DCuboidRep({0, Radius - 2, 0}, {3, 0, 0}, {0, 4, 0}, {0, 0, 4}, 1)};
+    ShowInsteadOfBox(parts);
+    view.SetOrigin({-25, 0, 25});
+    view.SetSightDirection({25, -0.5f, -25});
+    Draw(Shading | Edges | Outlines);
+    const float away = Radius * std::cos(std::numbers::pi_v<float> / Sides);
+    for (const float behind : {0.4f, 0.5f, 0.6f, 0.7f})
+        EXPECT_EQ(std::ranges::count(GetColors({behind, away, 0}), 0u), 0) << behind;
+    BringBoxBack(parts);
+}
+
 TEST_F(HiddenLinePictures, ShowTheOutlineOfTheInnerWallOfAGlass)
 {
     constexpr float Inner = 3;

@@ -82,19 +82,18 @@ vec3 FindFace(vec2 pixel)
 }
 
 /// What fills a hole stands before its rim by as much as the wall lies behind its triangles. What lies flat on the rim hides it,
-/// though it be as thin. The face one pixel farther out of the hole tells which it is.
+/// though it be as thin. The pixels beside it, farther out of the hole, tell in which plane it goes on, and how far from the rim.
 bool IsHidden()
 {
-    vec4 here = projection * vec4(point.eye, 1), ahead = projection * vec4(point.eye + point.outwards * point.wall.w, 1);
+    const float Most = 4;                // one end of a chord lies four times its sag off the plane of the circle at the other end
+    vec4 here = projection * vec4(point.eye, 1);
     if (GetFaceDepth(gl_FragCoord.xy) >= here.z / here.w * 0.5 + 0.5)
         return false;
-    vec2 step = (ahead.xy / ahead.w - here.xy / here.w) * target.xy;
-    step = round(step / max(max(abs(step.x), abs(step.y)), 1e-9));
-    vec3 face = FindFace(gl_FragCoord.xy), before = face - point.eye;
-    vec3 along = FindFace(gl_FragCoord.xy + step) - face;
-    mat2x3 across = mat2x3(point.wall.xyz, point.outwards);
-    vec2 place = before * across, way = along * across;
-    return abs(place.x * way.y - place.y * way.x) > 2 * point.wall.w * abs(way.y);
+    vec2 way = vec2(point.outwards.x < 0 ? -1 : 1, point.outwards.y < 0 ? -1 : 1);
+    vec2 next = abs(point.outwards.x) > abs(point.outwards.y) ? vec2(way.x, 0) : vec2(0, way.y);
+    vec3 face = FindFace(gl_FragCoord.xy);
+    vec3 normal = cross(FindFace(gl_FragCoord.xy + next) - face, FindFace(gl_FragCoord.xy + way) - face);
+    return abs(dot(face - point.eye, normal)) > Most * point.wall.w * abs(dot(point.wall.xyz, normal));
 }
 
 /// A narrow side shows with the edge that it has in common with the next one. But where that lies flush in another part, what covers
