@@ -16,6 +16,7 @@
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/QRTMappingOperator.h"
 #include "mathematics/QRTMathPlane.h"
+#include "primitives2d/QRT2DLineGP.h"
 #include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
@@ -3053,6 +3054,36 @@ TEST_F(SceneTest, DashesAreAsLongAtEveryAngle)
         for (const int bends : {0, 3, 7})
             for (const float angle : {0.f, 0.5f, 0.785f, 1.1f, 1.571f, 2.356f, 4.f})
                 EXPECT_NEAR(countDashes(angle, bends, byTheBlock), expected, 1) << angle << ", " << bends;
+}
+
+TEST_F(SceneTest, CurvesOfDrawingsAreDashedInSpaceAsThoseOfTheScene)
+{
+    view.Set({0, -25, 20}, {0, 0.78f, -0.62f}, {0, 0.62f, 0.78f});
+    view.SetProjectionType(QRTPerspectiveProjection);
+    QRTGraphicAttributeSet dashed = GetLook(Line, 250, 20, 20);
+    dashed.SetLineType(3);
+    const Pixels empty = Draw();
+    for (const int count : {41, 401}) {
+        std::vector<float> flat, inSpace;
+        for (int i = 0; i < count; ++i) {
+            const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(i) / static_cast<float>(count - 1),
+                        x = 12 * std::cos(angle), y = 12 * std::sin(angle);
+            flat.insert(flat.end(), {x, y});
+            inSpace.insert(inSpace.end(), {x, y, 0});
+        }
+        const auto draw = [&](QRTGraphicPrimitive* line) {
+            Add(line, dashed);
+            const Pixels pixels = Draw();
+            RemoveLast(1);
+            return pixels;
+        };
+        const Pixels expected = draw(new QRT3DLineGP(inSpace.data(), count, 1, QRT3DLineGP::Polyline));
+        const int inked = CountOtherPixels(expected, empty);
+        EXPECT_GT(inked, 50);
+        EXPECT_LT(CountOtherPixels(draw(new QRT2DLineGP(flat.data(), count, 1, QRT2DLineGP::Polyline)), expected),
+                  inked / 10)
+            << count;
+    }
 }
 
 TEST_F(SceneTest, DrawingsShowDiscsAndCirclesInTheColourOfTheirGroup)

@@ -147,7 +147,48 @@ vec2 RoundAsCard(vec2 pixel)
     return floor(pixel * Steps + 0.5) / Steps;
 }
 
-void PutLine(vec4 ends, float before, int vertex)
+vec3 GetWay(vec2 way)
+{
+    vec3 turned = vec3(dot(own[0].xy, way), dot(own[1].xy, way), dot(own[2].xy, way));
+    return vec3(dot(outer[0].xyz, turned), dot(outer[1].xyz, turned), dot(outer[2].xyz, turned));
+}
+
+/// Lengths in the plane have the same number of pixels everywhere, whatever their direction.
+bool IsParallelToScreen()
+{
+    const float Hair = 1e-4;
+    vec2 x = (projection * vec4(GetWay(vec2(1, 0)), 0)).xy * target.xy, y = (projection * vec4(GetWay(vec2(0, 1)), 0)).xy * target.xy;
+    float size = dot(x, x);
+    return projection[2][3] == 0 && abs(dot(x, y)) < Hair * size && abs(dot(y, y) - size) < Hair * size;
+}
+
+/// Pixels of its polyline before a line: the sum of what each line before it has. Of a very long one all parts begin at the same
+/// few lines.
+float GetPixelsBefore(int record, float scale)
+{
+    const int LongestPart = 256;
+    vec2 more = uintBitsToFloat(texelFetch(records, record + 1).xy);
+    if (point.look.z == 65535u || IsParallelToScreen())
+        return more.x * scale;
+    float sum = 0;
+    while ((texelFetch(records, record + 1).z >> KindShift & HasPrevious) != 0u && more.y <= 0) {
+        if (record / 2 % LongestPart == 0)
+            return sum + more.x * scale;
+        record -= 2;
+        more = uintBitsToFloat(texelFetch(records, record + 1).xy);
+        vec4 ends = uintBitsToFloat(texelFetch(records, record));
+        vec3 firstEye = GetEye(ends.xy), secondEye = GetEye(ends.zw);
+        vec4 first = projection * vec4(firstEye, 1), second = projection * vec4(secondEye, 1);
+        if (!EndBeforeEye(first, firstEye, second, secondEye))
+            break;
+        float far = distance(GetPixel(first), GetPixel(second));
+        scale = far / max(distance(ends.xy, ends.zw), 1e-30);
+        sum += far;
+    }
+    return sum;
+}
+
+void PutLine(int record, vec4 ends, int vertex)
 {
     vec3 firstEye = GetEye(ends.xy), secondEye = GetEye(ends.zw);
     vec4 first = projection * vec4(firstEye, 1), second = projection * vec4(secondEye, 1);
@@ -189,7 +230,7 @@ void PutLine(vec4 ends, float before, int vertex)
     else
         PutBeside(pixel, atStart ? first : second);
     point.middle = vec4(from, to);
-    point.before = length0 > 0 ? before / length0 * far : 0;
+    point.before = length0 > 0 ? GetPixelsBefore(record, far / length0) : 0;
 }
 
 /// Where a bar is narrower than a pixel, a line in its middle stands for it, or it would have holes or vanish.
@@ -315,21 +356,11 @@ void PutImageInSpace(vec4 at, uvec2 where, int vertex)
     point.middle.zw = vec2(where.x & 65535u, where.x >> 16);
 }
 
-vec3 GetWay(int frame, vec2 way)
-{
-    vec3 turned, inEye;
-    for (int i = 0; i < 3; ++i)
-        turned[i] = dot(texelFetch(frames, frame + i).xy, way);
-    for (int i = 0; i < 3; ++i)
-        inEye[i] = dot(texelFetch(frames, frame + 3 + i).xyz, turned);
-    return inEye;
-}
-
 /// A mark faces the eye. Where its plane comes nearer beside it, it does too, or what lies in that plane would cover it.
-float GetRise(int frame, vec4 clip, vec2 aside)
+float GetRise(vec4 clip, vec2 aside)
 {
     const float Most = 0.5;              // of planes that one sees from their edge
-    vec4 right = projection * vec4(GetWay(frame, vec2(1, 0)), 0), up = projection * vec4(GetWay(frame, vec2(0, 1)), 0);
+    vec4 right = projection * vec4(GetWay(vec2(1, 0)), 0), up = projection * vec4(GetWay(vec2(0, 1)), 0);
     vec3 x = right.xyz * clip.w - clip.xyz * right.w, y = up.xyz * clip.w - clip.xyz * up.w;
     vec2 way = aside / target.xy * 2;
     float area = x.x * y.y - x.y * y.x;
@@ -384,7 +415,7 @@ void main()
             point.look.z = 65535u;
         if (point.colour.a < 1 || uintBitsToFloat(point.look.y) < 1.5)
             FindNeighbours(record, bits, int(more.y));
-        PutLine(at, more.x, vertex);
+        PutLine(record, at, vertex);
     } else if (point.kind == Triangle) {
         PutTriangle(vec2[](at.xy, at.zw, more), bits, vertex);
     } else if (point.kind == ScreenLetter) {
@@ -404,7 +435,7 @@ void main()
         vec2 middle = floor(GetPixel(clip) - corner.zw + 0.5 - rest) + rest;
         vec2 aside = (vec2(vertex & 1, vertex >> 1) - 0.5) * target.z;
         PutBeside(middle + aside, clip);
-        gl_Position.z += GetRise(frame, clip, aside) * clip.w;
+        gl_Position.z += GetRise(clip, aside) * clip.w;
         if (clip.z + clip.w < 0)
             gl_Position = vec4(2, 2, 2, 1);
         point.middle = vec4(middle, more);
