@@ -256,11 +256,14 @@ void QRTCullingRender::DrawScissor(float* polygon, const QRTGraphicAttributeSet&
 {
     if (!_displayList || !polygon)
         return;
-    if (polygon[0] >= 1) // its border is drawn
+    const bool hasBorder = polygon[0] >= 1;
+    if (hasBorder)
         _displayList->OpenScissor(polygon, attributes, GetScissorStreams());
     else
         _displayList->Open(QRTDisplayList::Bracket::Scissor, {QRTDisplayList::AsValue(polygon), QRTScissor},
                            {0, QRTEndScissor}, GetScissorStreams());
+    if (hasBorder && _viewport2D && IsRecorded(Lines)) // it is seen also where nothing inside is in sight
+        _displayList->AddBrackets(ChooseStream(attributes));
 }
 
 void QRTCullingRender::EndDrawScissor()

@@ -98,6 +98,7 @@ public:
         s.geometry = _dialogState;
         _hasMarks |= stream == QRTInDepth && QRTMayBeMark(opcode);
     }
+    void AddBrackets(int stream) { Update(stream).geometry = _dialogState; } ///< what is open draws something itself
     template <class T>
     void AddGeometries(int stream, T* const* primitives, int count, std::uint32_t opcode) ///< the last one first
     {

@@ -585,6 +585,28 @@ TEST_F(SheetTest, BordersOfFencesLieOverTheirContentInTheirOwnLook)
     fence.RemoveChild(*sheet);
 }
 
+TEST_F(SheetTest, BordersOfFencesAreSeenWhereNothingInsideIs)
+{
+    const float square[] = {20, 20, 80, 20, 80, 80, 20, 80}, below[] = {30, 30, 40, 30, 40, 40, 30, 40};
+    sheet->AddChild(*new QRT2DPolygonRep(below, 4, 1));
+    QRT2DScissorBagRep fence(4, square, 1);
+    fence.SetGraphicAttributeSet(MakeLook(255, 0, 0));
+    fence.ActivateScissor(1);
+    fence.AddChild(*sheet);
+    fence.SetBoundingElement({20, 80, 20, 80});
+    view.AddRep(&fence);
+    Show(70, 70, 20); // its upper right corner is in the middle
+    for (const bool byPage : {true, false}) {
+        const Pixels drawn = Draw(byPage);
+        int red = 0;
+        for (std::size_t i = 0; i < drawn.size(); i += 3)
+            red += drawn[i] == 255 && drawn[i + 2] == 0;
+        EXPECT_NEAR(red, Size, 4) << byPage;
+    }
+    view.RemoveRep(&fence);
+    fence.RemoveChild(*sheet);
+}
+
 /// Hollow symbols stay hollow, and texts readable, in whatever colour they come.
 TEST_F(SheetTest, WhatLiesUnderAPrimitiveKeepsItsColour)
 {
