@@ -36,8 +36,6 @@ void QRT3DCloudOfPointsRep::SetSymbolType(QRTSymbolType symbol)
 
 void QRT3DCloudOfPointsRep::DrawShading(QRTRender& render, int inside)
 {
-    if (!_marker || !OkToDraw(render, &inside))
-        return;
-    if (inside || !QRTInternal::IsCutToBox(render) || _marker->DetailCulling(&render))
-        _marker->Draw(render);
+    if (OkToDraw(render, &inside))
+        QRTInternal::DrawShape(render, *this, _marker.get());
 }

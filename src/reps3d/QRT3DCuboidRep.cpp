@@ -117,7 +117,8 @@ void QRT3DCuboidRep::UpdateTextureCoordinates(QRTMappingOperator* mapping)
 /// Faces without an area aren't drawn, and in a view of edges alone none where there are edges.
 void QRT3DCuboidRep::DrawShading(QRTRender& render, int)
 {
-    if (!render.IsDrawable(GetGraphicAttributeSet(), GetBoundingElement(), *this, GetGraphicMaterial()))
+    if (!render.IsDrawable(GetGraphicAttributeSet(), GetBoundingElement(), *this, GetGraphicMaterial()) ||
+        !render.ViewMode(QRTViewMode::AnyForm))
         return;
     float scale = 1;
     render.GetToleranceScale(scale);

@@ -34,10 +34,6 @@ void QRT3DLineRep::Get(QRTMathPointf& start, QRTMathPointf& end) const
 
 void QRT3DLineRep::DrawShading(QRTRender& render, int inside)
 {
-    if (!inside) {
-        if (IsDrawableNow(render))
-            QRTInternal::DrawShape(render, *this, _line.get());
-    } else if (_line && render.IsDrawable(GetGraphicAttributeSet(), *this, nullptr)) {
-        _line->Draw(render);
-    }
+    if (inside ? render.IsDrawable(GetGraphicAttributeSet(), *this, nullptr) : IsDrawableNow(render))
+        QRTInternal::DrawShape(render, *this, _line.get());
 }

@@ -36,10 +36,6 @@ void QRT3DPointRep::SetSymbol(QRTSymbolType symbol)
 
 void QRT3DPointRep::DrawShading(QRTRender& render, int inside)
 {
-    if (!inside) {
-        if (IsDrawableNow(render))
-            QRTInternal::DrawShape(render, *this, _marker.get());
-    } else if (_marker && render.IsDrawable(GetGraphicAttributeSet(), *this, nullptr)) {
-        _marker->Draw(render);
-    }
+    if (inside ? render.IsDrawable(GetGraphicAttributeSet(), *this, nullptr) : IsDrawableNow(render))
+        QRTInternal::DrawShape(render, *this, _marker.get());
 }

@@ -328,7 +328,7 @@ void QRTRoundRep::DrawWithSag(QRTRender& render, bool isPath)
 
 void QRTRoundRep::DrawShading(QRTRender& render, int inside)
 {
-    if (_levels.empty() || IsTooShort(render) || !OkToDraw(render, &inside))
+    if (_levels.empty() || IsTooShort(render) || !OkToDraw(render, &inside) || !render.ViewMode(AnyForm))
         return;
     if (!inside && IsCutToBox(render)) {
         QRTGraphicPrimitive* const shown = GetLevel(ChooseLevel(render));

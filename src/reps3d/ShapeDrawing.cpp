@@ -22,7 +22,7 @@ bool IsCutToBox(const QRTRender& render)
 
 void DrawShape(QRTRender& render, const QRT3DRep& rep, QRTGraphicPrimitive* primitive)
 {
-    if (!primitive ||
+    if (!primitive || !render.ViewMode(AnyForm) ||
         (IsCutToBox(render) && !render.IsInside(rep.GetBoundingElement()) && !primitive->DetailCulling(&render)))
         return;
     primitive->Draw(render);

@@ -44,7 +44,7 @@ inline bool FillsFaces(const QRTRender& render, const QRTRepPath& path)
     return path.GetPSOFaceZ() && !render.IsAPickingRender() && !render.ViewMode(WithoutHidden | HidingFaces);
 }
 
-/// Draws the primitive of a rep, unless it has nothing inside the box. Null is nothing.
+/// Draws the primitive of a rep, unless it has nothing inside the box, or the view mode shows nothing. Null is nothing.
 void DrawShape(QRTRender& render, const QRT3DRep& rep, QRTGraphicPrimitive* primitive);
 
 /// The flat face between a corner and two edges that leave it; its normal is their product.

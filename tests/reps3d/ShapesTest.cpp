@@ -66,6 +66,7 @@ TEST_F(Shapes, DrawTheirPrimitives)
         for (const int mode : {int{Shading}, int{Edges}, Shading | Edges})
             EXPECT_EQ(log.Draw(*rep, mode), (mode == Edges ? ofLines : "") + expected)
                 << rep->IsA() << " in view mode " << mode;
+        EXPECT_EQ(log.Draw(*rep, 0), "") << rep->IsA() << " where nothing is shown";
         EXPECT_EQ(log.DrawPath(*rep, Shading), expected) << rep->IsA();
     };
     check(Make<QRT3DLineRep>(o, top), "line 2");
