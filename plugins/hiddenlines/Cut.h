@@ -8,8 +8,9 @@
 #include <array>
 #include <vector>
 
+class QRT3DBoundingSphere;
 class QRTVisHLRClippingVolume;
-class QRTVisHLRClippingVolumeBySections;
+struct QRTSectionTree;
 template <class T>
 class QRTVizPtrList;
 
@@ -32,7 +33,7 @@ using Room = std::vector<CutPlane>;
 
 /// What several volumes leave: rooms side by side.
 std::vector<Room> GetRooms(const QRTVizPtrList<QRTVisHLRClippingVolume>& volumes);
-std::vector<Room> GetRooms(const QRTVisHLRClippingVolumeBySections& volume);
+std::vector<Room> GetRooms(const QRTSectionTree& tree, const QRT3DBoundingSphere& cut); ///< round all that is cut
 
 /// What of a shape lies in the room. Closed bodies stay closed: they get a face where they are cut, and lines round it. So do solids
 /// whose faces have gaps between them.

@@ -3,6 +3,7 @@
 #include "hlr/QRTVisHLRClippingVolume.h"
 #include "shared/Tessellation.h"
 
+#include <cstdint>
 #include <map>
 #include <memory>
 
@@ -173,20 +174,51 @@ std::vector<Room> Combine(const std::vector<Room>& rooms, const std::vector<Room
     return both;
 }
 
+/// The tree keeps what both do.
+void Join(QRTSectionTree& tree, const QRTSectionTree& next)
+{
+    const auto first = static_cast<std::int32_t>(tree.nodes.size());
+    for (QRTSectionTree::Node& node : tree.nodes)
+        for (std::int32_t* const way : {&node.above, &node.below})
+            if (*way == QRTSectionTree::Kept)
+                *way = first;
+    for (QRTSectionTree::Node node : next.nodes) {
+        for (std::int32_t* const way : {&node.above, &node.below})
+            if (*way >= 0)
+                *way += first;
+        tree.nodes.push_back(node);
+    }
+}
+
+QRTSectionTree GetTree(const QRTMathPlane& plane)
+{
+    const QRTMathVector kept(plane.GetNormal());
+    QRTSectionTree tree;
+    tree.nodes.push_back({{-kept.x, -kept.y, -kept.z, kept * QRTMathVector(plane.GetOrigin())},
+                          QRTSectionTree::Removed,
+                          QRTSectionTree::Kept});
+    return tree;
+}
+
 } // namespace
 
+/// Where sections and planes cut along the same plane no line shows between them: so all make one tree.
 std::vector<Room> GetRooms(const QRTVizPtrList<QRTVisHLRClippingVolume>& volumes)
 {
     std::vector<Room> rooms(1);
+    Room planes;
+    QRTSectionTree tree;
+    const QRTVisHLRClippingVolumeBySections* sections = nullptr;
     for (QRTVisHLRClippingVolume* const volume : volumes) {
         if (volume->IsAKindOf(QRTVisHLRClippingVolumeByPlanes::MetaObject())) {
             QRTVizPtrList<QRTMathPlane> list;
             QRT3DBoundingSphere sphere;
             const int* identifiers = nullptr;
             static_cast<QRTVisHLRClippingVolumeByPlanes*>(volume)->GetDefinition(list, sphere, identifiers);
-            for (Room& room : rooms)
-                for (const QRTMathPlane* const plane : list)
-                    room.push_back({*plane});
+            for (const QRTMathPlane* const plane : list) {
+                planes.push_back({*plane});
+                Join(tree, GetTree(*plane));
+            }
         } else if (volume->IsAKindOf(QRTVisHLRClippingVolumeBy2DProfile::MetaObject())) {
             float* vertices = nullptr;
             int count = 0;
@@ -196,10 +228,11 @@ std::vector<Room> GetRooms(const QRTVizPtrList<QRTVisHLRClippingVolume>& volumes
                 continue;
             rooms = Combine(rooms, Prism(vertices, count).GetRooms());
         } else if (volume->IsAKindOf(QRTVisHLRClippingVolumeBySections::MetaObject())) {
-            rooms = Combine(rooms, GetRooms(static_cast<const QRTVisHLRClippingVolumeBySections&>(*volume)));
+            sections = static_cast<const QRTVisHLRClippingVolumeBySections*>(volume);
+            Join(tree, sections->GetTree());
         }
     }
-    return rooms;
+    return Combine(rooms, sections ? GetRooms(tree, sections->GetBoundingSphere()) : std::vector<Room>{planes});
 }
 
 } // namespace HiddenLines

@@ -1,9 +1,11 @@
 #include "Cut.h"
 
 #include "clipping/PolygonCuts.h"
-#include "hlr/QRTVisHLRClippingVolume.h"
+#include "clipping/QRTSectionTree.h"
+#include "geometry/QRT3DBoundingSphere.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 namespace HiddenLines {
@@ -15,11 +17,8 @@ using QRTInternal::HalfSpace;
 class SectionRooms
 {
 public:
-    explicit SectionRooms(const QRTVisHLRClippingVolumeBySections& volume)
-        : _tree(volume.GetTree()),
-          _middle(volume.GetBoundingSphere().GetCenter()),
-          _reach(volume.GetBoundingSphere().GetRadius()),
-          _hair(Hair * _reach)
+    SectionRooms(const QRTSectionTree& tree, const QRT3DBoundingSphere& cut)
+        : _tree(tree), _middle(cut.GetCenter()), _reach(cut.GetRadius()), _hair(Hair * _reach)
     {}
 
     std::vector<Room> Get()
@@ -48,34 +47,55 @@ private:
             return;
         }
         for (const bool isAbove : {false, true}) {
-            walls.push_back(GetWall(node, isAbove));
+            const HalfSpace wall = GetWall(node, isAbove);
+            const auto isWall = [&](const HalfSpace& space) {
+                return std::ranges::any_of(walls, [&](const HalfSpace& known) { return AreSame(known, space); });
+            };
+            if (isWall(wall.GetOther())) // all lies on the other side
+                continue;
+            const bool isNew = !isWall(wall);
+            if (isNew)
+                walls.push_back(wall);
             AddBelow(isAbove ? _tree.nodes[node].above : _tree.nodes[node].below, walls);
-            walls.pop_back();
+            if (isNew)
+                walls.pop_back();
         }
     }
 
-    /// Where a wall is partly a cut and partly a seam the room becomes two.
+    /// Several filters may cut along one plane.
+    bool AreSame(const HalfSpace& a, const HalfSpace& b) const
+    {
+        return (a.outwards - b.outwards).Length() * _reach + std::abs(a.Measure(_middle) - b.Measure(_middle)) <=
+               2 * _hair;
+    }
+
+    /// Where a wall is partly a cut and partly a seam the room becomes two, and where cuts meet in a part of its border alone.
     void AddRoom(std::vector<HalfSpace>& walls)
     {
         Room room;
+        const auto divide = [&](std::int32_t node) {
+            for (const bool isAbove : {false, true}) {
+                walls.push_back(GetWall(node, isAbove));
+                AddRoom(walls);
+                walls.pop_back();
+            }
+        };
         for (const HalfSpace& wall : walls) {
             if (GetSide(walls, wall, Far * _reach).empty())
                 continue; // others end the room before it
             const QRTInternal::Polygon side = GetSide(walls, wall, _reach);
             const std::int32_t beyond = side.empty() ? QRTSectionTree::Removed : AskBeyond(side, wall);
-            if (beyond >= 0) {
-                for (const bool isAbove : {false, true}) {
-                    walls.push_back(GetWall(beyond, isAbove));
-                    AddRoom(walls);
-                    walls.pop_back();
-                }
-                return;
-            }
+            if (beyond >= 0)
+                return divide(beyond);
             CutPlane& cut =
                 room.emplace_back(QRTMathPlane(GetOrigin(wall), -wall.outwards), beyond == QRTSectionTree::Kept);
-            for (std::size_t i = 0; cut.isSeam && i < side.size(); ++i)
-                if (const Line line{side[i], side[(i + 1) % side.size()]}; IsCorner(line))
+            for (std::size_t i = 0; cut.isSeam && i < side.size(); ++i) {
+                const Line line{side[i], side[(i + 1) % side.size()]};
+                if (const std::int32_t end = FindEndOfCorner(line); end >= 0)
+                    return divide(end);
+                if (IsCorner(line))
                     cut.corners.push_back(line);
+            }
         }
         _rooms.push_back(std::move(room));
     }
@@ -122,6 +142,39 @@ private:
         return node;
     }
 
+    /// The node behind which a line is a corner no more, or begins to be one.
+    std::int32_t FindEndOfCorner(const Line& line) const
+    {
+        struct Crossing
+        {
+            double place;
+            std::int32_t node;
+        };
+        std::vector<Crossing> crossings;
+        int along = 0; // planes in which it lies
+        for (std::int32_t node = 0; node < static_cast<std::int32_t>(_tree.nodes.size()); ++node) {
+            const HalfSpace below = GetWall(node, false);
+            const double from = below.Measure(line[0]), to = below.Measure(line[1]);
+            along += std::max(std::abs(from), std::abs(to)) <= 2 * _hair;
+            if (from * to < 0 && std::min(std::abs(from), std::abs(to)) > 2 * _hair)
+                crossings.push_back({from / (from - to), node});
+        }
+        if (along < 2 || crossings.empty())
+            return QRTSectionTree::Kept;
+        std::ranges::sort(crossings, {}, &Crossing::place);
+        crossings.push_back({1, QRTSectionTree::Kept});
+        const QRTMathVector way = line[1] - line[0];
+        const auto isCorner = [&](double from, double to) {
+            return IsCorner({line[0] + way * from, line[0] + way * to});
+        };
+        const bool isFirst = isCorner(0, crossings[0].place);
+        for (std::size_t i = 1; i < crossings.size(); ++i)
+            if (const auto [from, node] = crossings[i - 1]; (crossings[i].place - from) * way.Length() > Aside * _hair)
+                if (isCorner(from, crossings[i].place) != isFirst)
+                    return node;
+        return QRTSectionTree::Kept;
+    }
+
     /// The cuts that meet in the line turn there.
     bool IsCorner(const Line& line) const
     {
@@ -153,9 +206,9 @@ private:
 
 } // namespace
 
-std::vector<Room> GetRooms(const QRTVisHLRClippingVolumeBySections& volume)
+std::vector<Room> GetRooms(const QRTSectionTree& tree, const QRT3DBoundingSphere& cut)
 {
-    return SectionRooms(volume).Get();
+    return SectionRooms(tree, cut).Get();
 }
 
 } // namespace HiddenLines

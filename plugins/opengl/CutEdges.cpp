@@ -52,10 +52,13 @@ bool IsRound(const CutFaces& a, const CutFaces& b)
 {
     constexpr float Smooth = 0.98f;
     const float turn = a.plane[0] * b.plane[0] + a.plane[1] * b.plane[1] + a.plane[2] * b.plane[2];
-    return std::ranges::all_of(a.faces, [&](const CutFace& ofA) {
-        return std::ranges::all_of(
-            b.faces, [&](const CutFace& ofB) { return (ofA.isGoneAbove == ofB.isGoneAbove ? turn : -turn) > Smooth; });
-    });
+    const auto isSmoothWith = [&](const CutFace& ofA) {
+        const auto isSmooth = [&](const CutFace& ofB) {
+            return (ofA.isGoneAbove == ofB.isGoneAbove ? turn : -turn) > Smooth;
+        };
+        return std::ranges::all_of(b.faces, isSmooth) && std::ranges::all_of(b.ofOthers, isSmooth);
+    };
+    return std::ranges::all_of(a.faces, isSmoothWith) && std::ranges::all_of(a.ofOthers, isSmoothWith);
 }
 
 } // namespace
@@ -75,7 +78,7 @@ std::vector<CutEdge> FindEdges(std::span<const CutPlane> planes, std::span<const
     std::vector<CutEdge> edges;
     for (std::size_t i = 0; i < planes.size(); ++i)
         for (std::size_t k = i + 1; k < planes.size(); ++k) {
-            if ((planes[i].isOfOuter && planes[k].isOfOuter) || !faces[i].Touch(planes[k].plane) ||
+            if ((faces[i].faces.empty() && faces[k].faces.empty()) || !faces[i].Touch(planes[k].plane) ||
                 !faces[k].Touch(planes[i].plane))
                 continue;
             const HalfSpace &a = spaces[i], &b = spaces[k];

@@ -85,7 +85,7 @@ class FaceFinder
 public:
     FaceFinder(std::span<const CutNode> cuts, CutFaces& found) : _cuts(cuts), _found(found) {}
 
-    /// What the plane's sides meet: nodes, or what becomes of them.
+    /// What the plane's sides meet: nodes, or what becomes of them, which is less than `Kept` where they go.
     struct Sides
     {
         float above = 0, below = 0;
@@ -96,13 +96,18 @@ public:
             return;
         const float next = std::max(sides.above, sides.below);
         if (next < 0) {
-            if (sides.above != sides.below)
-                _found.faces.push_back({std::move(part), sides.above == float{QRTSectionTree::Removed}});
+            const bool isGoneAbove = sides.above < Kept, isGoneBelow = sides.below < Kept;
+            auto& faces = std::min(sides.above, sides.below) == RemovedByOther ? _found.ofOthers : _found.faces;
+            if (isGoneAbove != isGoneBelow)
+                faces.push_back({std::move(part), isGoneAbove});
             return;
         }
         const auto& [plane, ways] = _cuts[static_cast<std::size_t>(next)];
-        const auto goOn = [&](float above, float below) {
-            return Sides{sides.above == next ? above : sides.above, sides.below == next ? below : sides.below};
+        const auto goOn = [&, &ways = ways](float above, float below) {
+            const auto go = [&](float side, float way) {
+                return side != next ? side : way < Kept && ways[2] != 0 ? RemovedByOther : way;
+            };
+            return Sides{go(sides.above, above), go(sides.below, below)};
         };
         if (AreSame(plane, _found.plane))
             return Find(goOn(ways[0], ways[1]), std::move(part));
@@ -129,6 +134,8 @@ public:
     }
 
 private:
+    static constexpr float Kept = QRTSectionTree::Kept, RemovedByOther = QRTSectionTree::Removed - 1;
+
     const std::span<const CutNode> _cuts;
     CutFaces& _found;
 };
@@ -173,7 +180,7 @@ std::vector<CutFaces> FindFaces(std::span<const CutPlane> planes, std::span<cons
     const std::vector<HalfSpace> frustum = GetFrustum(projection);
     std::vector<CutFaces> found;
     for (const CutPlane& cut : planes) {
-        found.push_back({cut.plane, {}});
+        found.push_back({cut.plane, {}, {}});
         FaceFinder(cuts, found.back()).Find({}, GetShown(cut.plane, corners, frustum));
     }
     return found;
@@ -183,11 +190,12 @@ bool CutFaces::Touch(const View::Four& other) const
 {
     constexpr double Wide = 100; // it may be known by one that is nearly the same
     const HalfSpace below = GetBelow(other);
-    return std::ranges::any_of(faces, [&](const CutFace& face) {
+    const auto touches = [&](const CutFace& face) {
         return std::ranges::any_of(face.corners, [&](const QRTMathPoint& corner) {
             return std::abs(below.Measure(corner)) <= Wide * GetHair(other, corner);
         });
-    });
+    };
+    return std::ranges::any_of(faces, touches) || std::ranges::any_of(ofOthers, touches);
 }
 
 View::Four CutFaces::FindStrip() const

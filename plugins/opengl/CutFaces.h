@@ -31,6 +31,7 @@ struct CutFaces
 {
     View::Four plane;
     std::vector<CutFace> faces;
+    std::vector<CutFace> ofOthers; ///< which cuts round the one that is being closed close themselves
 
     bool Touch(const View::Four& other) const;        ///< some corner lies in it
     PixelRectangle FindPlace(const View& view) const; ///< in the picture

@@ -23,7 +23,7 @@ CutLeaves::Plane::Plane(const View::Four& inEye, const Affine& toEye)
 
 CutLeaves::CutLeaves(std::span<const CutPlane> planes, const Affine& toEye)
 {
-    for (const auto& [plane, isAround, isOfOuter] : planes) {
+    for (const auto& [plane, isAround] : planes) {
         if (isAround && planes.size() > 1)
             _around.emplace_back(plane, toEye);
         _closed.emplace_back(Plane(plane, toEye), Plane({}, toEye));

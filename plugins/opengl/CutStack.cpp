@@ -49,6 +49,14 @@ void CutStack::Pop()
 {
     if (!_cuts.empty())
         _cuts.pop_back();
+    if (_closing > _cuts.size())
+        _closing = 0;
+    Join();
+}
+
+void CutStack::BeginClosing()
+{
+    _closing = _cuts.size();
     Join();
 }
 
@@ -56,6 +64,7 @@ void CutStack::Clear()
 {
     _known.clear();
     _cuts.clear();
+    _closing = 0;
     _nodes.clear();
     _planes.clear();
 }
@@ -64,6 +73,7 @@ void CutStack::Join()
 {
     _nodes.clear();
     for (const std::vector<CutNode>& cut : _cuts) {
+        const bool isOther = _closing > 0 && &cut != &_cuts[_closing - 1];
         const auto first = static_cast<float>(_nodes.size());
         for (CutNode& before : _nodes)
             for (int way : {0, 1})
@@ -73,6 +83,7 @@ void CutStack::Join()
             for (int way : {0, 1})
                 if (node.ways[way] >= 0)
                     node.ways[way] += first;
+            node.ways[2] = isOther;
             _nodes.push_back(node);
         }
     }
@@ -83,12 +94,12 @@ void CutStack::Join()
 void CutStack::FindPlanes()
 {
     _planes.clear();
-    const auto add = [&](const View::Four& added, bool isAround, const std::vector<CutNode>& cut) {
+    const auto add = [&](const View::Four& added, bool isAround) {
         const auto isSame = [&](const CutPlane& known) {
             return AreSame(known.plane, added) || (!isAround && AreSame(Turn(known.plane), added));
         };
         if (std::ranges::none_of(_planes, isSame))
-            _planes.push_back({added, isAround, &cut != &_cuts.back()});
+            _planes.push_back({added, isAround});
     };
     const auto isGone = [](float way) { return way == float{QRTSectionTree::Removed}; };
     for (const std::vector<CutNode>& cut : _cuts)
@@ -96,12 +107,12 @@ void CutStack::FindPlanes()
             const auto& [plane, ways] = cut[static_cast<std::size_t>(next)];
             if (!isGone(ways[0]) && !isGone(ways[1]))
                 break;
-            add(isGone(ways[0]) ? plane : Turn(plane), true, cut);
+            add(isGone(ways[0]) ? plane : Turn(plane), true);
             next = isGone(ways[0]) ? ways[1] : ways[0];
         }
     for (const std::vector<CutNode>& cut : _cuts)
         for (const CutNode& node : cut)
-            add(node.plane, false, cut);
+            add(node.plane, false);
 }
 
 namespace {
@@ -268,7 +279,7 @@ std::vector<CutStack::Cap> CutStack::GetCaps(const View& view, std::span<const C
     const bool isPerspective = view.IsPerspective();
     std::vector<Cap> caps(2); // towards the eye, and away
     for (std::size_t i = 0; i < _planes.size(); ++i) {
-        if (_planes[i].isOfOuter || !HasCap(faces[i], isPerspective, isGlass))
+        if (!HasCap(faces[i], isPerspective, isGlass))
             continue;
         const bool isAhead = GetSide(_planes[i].plane, isPerspective) > 0;
         const auto away = std::ranges::count(faces[i].faces, !isAhead, &CutFace::isGoneAbove);

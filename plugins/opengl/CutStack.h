@@ -30,6 +30,7 @@ public:
     void Push(const QRTSectionTree& tree, const WayToEye& toEye);
     void Pop();
     void Clear();
+    void BeginClosing(); ///< the innermost one, until it ends. Those round it close their own faces
 
     const std::vector<CutNode>& GetNodes() const { return _nodes; }
     const std::vector<CutPlane>& GetPlanes() const { return _planes; } ///< each one once
@@ -47,6 +48,7 @@ private:
 
     std::vector<View::Four> _known; ///< planes of the view so far
     std::vector<std::vector<CutNode>> _cuts;
+    std::size_t _closing = 0; ///< its number, from 1
     std::vector<CutNode> _nodes;
     std::vector<CutPlane> _planes;
 };

@@ -513,6 +513,7 @@ void PassDrawing::BeginClosing()
     if (_stream == HighlightedInDepth && !std::exchange(_hasOwnCapLines, true))
         _painter.ForgetCapOutlines();
     _painter.SetCapLines(hasLines ? GetCapLines() : Painter::CapLines::None, AreCapLinesBlack());
+    _cuts.BeginClosing();
     _faces = FindFaces(_cuts.GetPlanes(), _cuts.GetNodes(), _view.projection);
     if (std::ranges::count(WithSolids, _stream))
         FindCaps();
@@ -749,7 +750,7 @@ void PassDrawing::FindClosed()
     const std::vector<CutPlane>& planes = _cuts.GetPlanes();
     const bool isOpen = _stream == Surfaces;
     for (std::size_t i = 0; i < planes.size(); ++i)
-        if (!planes[i].isOfOuter && !_faces[i].faces.empty() &&
+        if (!_faces[i].faces.empty() &&
             (isOpen || !CutStack::HasCap(_faces[i], _view.IsPerspective(), _stream == Glass)))
             _closed.insert(_closed.end(), {planes[i].plane, _faces[i].FindStrip()});
     if (!isOpen)

@@ -24,6 +24,7 @@
 #include "reps3d/QRTGroundRep.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTSupport.h"
+#include "system/QRTLibraries.h"
 #include "system/QRTRef.h"
 #include "tessellation/Cylinder.h"
 #include "tessellation/QRTVizUV3DRep.h"
@@ -2866,6 +2867,59 @@ TEST(CutSolids, AreClosedWhetherPolygonsComeFirstOrLast)
             }
             EXPECT_TRUE(pictures[0] == pictures[1]) << what << projection;
         }
+}
+
+/// Each part of a face is closed once, and no line shows where one of the filters ends in it.
+TEST(CutSolids, LookTheSameWhicheverOfTwoFiltersInOnePlaneComesFirst)
+{
+    QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
+    const auto cut = [](const std::vector<float>& profile) {
+        return Cut(std::vector{MakeProfile(profile, {-1, 0, 0})});
+    };
+    const Filter plane = Cut({{{0, 0, 0}, {0, 1, 0}}}), nearly = Cut({{{0, 1e-6f, 0}, {0, 1, 1e-7f}}}),
+                 corner = Cut({{{0, 0, 0}, {0, 1, 0}}, {{1, 0, 0}, {-1, 0.5f, 0}}}),
+                 upper = cut({0, 0, 9, 0, 0, 1, 0, -9, 1}), lower = cut({0, -9, -1, 0, 0, -1, 0, 0, -9}),
+                 ledge = cut({0, 0, 9, 0, 0, 1, 0, -99, 1, 0, -99, -1, 0, 0, -1, 0, 0, -9});
+    const struct
+    {
+        const char* what;
+        std::vector<Filter> filters;
+        Filter both;
+        bool hasPlanes; // first
+    } cases[] = {
+        {"one plane", {plane, nearly}, plane, true},
+        {"a plane and a quarter", {plane, upper}, plane, true},
+        {"two planes and a quarter", {corner, upper}, corner, true},
+        {"two quarters", {upper, lower}, ledge, false},
+    };
+    const auto draw = [](std::vector<Filter> filters, int lines, const QRTMathDirectionf& sight, const Filter& ofView) {
+        QRT3DBagRep* const scene = MakeScene(filters, false, false);
+        if (lines == 0) {
+            scene->SetColor(QRTGraphicAttributeSet::DirectColor);
+            scene->SetColorRGBA(200, 120, 40, 100);
+            scene->SetTransparentMode(1);
+            scene->SetInheritanceMode(QRTInheritance::ASMColor | QRTInheritance::Alpha);
+        }
+        const Pixels pixels =
+            Draw(*scene, sight, QRTPerspectiveProjection, lines, false, false, nullptr, nullptr, ofView.Get());
+        scene->Destroy();
+        return pixels;
+    };
+    for (const auto& [what, filters, both, hasPlanes] : cases)
+        for (const QRTMathDirectionf& sight : {QRTMathDirectionf(-0.3f, 0.8f, -0.4f), {0.3f, -0.8f, -0.4f}})
+            for (const int lines : {0, int{QRTViewMode::Edges}, int{QRTViewMode::WithoutHidden}}) {
+                const Pixels expected = draw({both}, lines, sight, {});
+                const auto compare = [&](const Pixels& pixels, const char* how) {
+                    int differences = 0;
+                    for (std::size_t i = 0; i < pixels.size(); i += 3)
+                        differences += std::abs(pixels[i] - expected[i]) > 8;
+                    EXPECT_LE(differences, 4) << what << how << lines << (sight.y > 0 ? "" : " from behind");
+                };
+                compare(draw({filters[0], filters[1]}, lines, sight, {}), ", as told ");
+                compare(draw({filters[1], filters[0]}, lines, sight, {}), ", the other way ");
+                if (hasPlanes)
+                    compare(draw({filters[1]}, lines, sight, filters[0]), ", the first one of the view ");
+            }
 }
 
 /// One cut ends inside the other; then both are over.

@@ -235,7 +235,7 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
         constexpr std::uint32_t Others = ProgramKind::CapCount | ProgramKind::AtEdges;
         if (side & ProgramKind::CapColour && !(side & Others) && look.rule != TextureRule::Reflection)
             kind |= look.kind & ProgramKind::Textured;
-        kind |= side & ProgramKind::Rims ? _manner.viewKind : _manner.viewKind & ProgramKind::Fenced;
+        kind |= isOfLines ? _manner.viewKind : _manner.viewKind & ProgramKind::Fenced;
     }
     if (isLitSurface)
         kind |= side;

@@ -111,9 +111,8 @@ void main()
     if (!(part >= 0 && depth <= 1))
         discard;
 #if defined(Cut) || defined(Fenced)
-    vec3 hair = plane.xyz * 2e-5 * (length(place) + length(from));
-    bool isGoneBefore = IsCutOff(place + hair), isGoneBehind = IsCutOff(place - hair);
-    if (isGoneBefore == isGoneBehind || (isGoneBehind && isGlass == 0))
+    bvec2 gone = FindGone(place, plane.xyz * 2e-5 * (length(place) + length(from)));
+    if (gone.x == gone.y || (gone.y && isGlass == 0))
         discard;
 #endif
     vec2 slope = abs(vec2(GetDepth(plane, nextFrom, nextWay), GetDepth(plane, upperFrom, upperWay)) - depth);
@@ -211,18 +210,14 @@ bool Faces(vec4 plane)
 
 void main()
 {
-    // What is gone of the four parts into which the planes divide the space round the edge? It bends where that are one or three,
-    // or two that lie across.
-    float turn = dot(first.xyz, second.xyz), size = 4e-5 * length(eye) / (1 - turn * turn);
-    vec3 up = (first.xyz - second.xyz * turn) * size, aside = (second.xyz - first.xyz * turn) * size;
-    bvec4 gone = bvec4(IsCutOff(eye + up + aside), IsCutOff(eye + up - aside), IsCutOff(eye - up + aside), IsCutOff(eye - up - aside));
-    int count = int(gone.x) + int(gone.y) + int(gone.z) + int(gone.w);
-    if (count % 2 == 0 && (count != 2 || gone.x != gone.w))
+    bvec4 gone = FindGone(eye, first, second);
+    if (!IsBent(gone))
         discard;
     // The sides of a round cut meet in a flat angle, and only its outline shows.
     const float Smooth = 0.98;
     bool isAlong = gone.x != gone.w;     // the part that differs from the others lies on the same side of both
-    if (count != 2 && abs(turn) > Smooth && isAlong == (turn > 0) && Faces(first) == (Faces(second) == isAlong))
+    float turn = dot(first.xyz, second.xyz);
+    if (CountGone(gone) != 2 && abs(turn) > Smooth && isAlong == (turn > 0) && Faces(first) == (Faces(second) == isAlong))
         discard;
 }
 )";

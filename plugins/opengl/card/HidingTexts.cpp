@@ -12,6 +12,7 @@ uniform samplerBuffer cuts;              // two texels a node: see CutNode. Then
 uniform sampler2D capPlanes;             // by number, where there are several
 float nearestBorder = 1e38;              // of all that places were compared with
 float leeway = 4e-6;                     // faces that lie in a plane stay, whole
+bool isByOther = false;                  // what was gone last: not by the cut that is being closed
 #ifdef Fenced
 bool IsFencedOff(vec3 place)                     // a ray to the right crosses the border of a prism an odd number of times, or not
 {
@@ -45,6 +46,7 @@ bool IsRemovedFrom(int node, vec3 place) // on, in the tree
             float above = dot(plane, vec4(place, 1)) - hair;
             nearestBorder = min(nearestBorder, abs(above));
             node = int(above > 0 ? ways.x : ways.y);
+            isByOther = ways.z != 0;
         } while (node >= 0 && ++steps < int(counts.z));
     }
     return node == -2;
@@ -85,6 +87,37 @@ bool IsCutOff(vec3 place)
         return true;
 #endif
     return false;
+}
+
+/// What is gone on both sides of a place in a plane. Where another cut ends solids there, which closes them itself, that is the same.
+bvec2 FindGone(vec3 place, vec3 aside)
+{
+    isByOther = false;
+    bool isBefore = IsCutOff(place + aside), isBeforeByOther = isByOther;
+    isByOther = false;
+    bool isBehind = IsCutOff(place - aside);
+    bool isOfOther = isBefore != isBehind && (isBefore ? isBeforeByOther : isByOther);
+    return isOfOther ? bvec2(true) : bvec2(isBefore, isBehind);
+}
+
+/// … and of the four parts into which two planes divide the space round their edge.
+bvec4 FindGone(vec3 place, vec4 first, vec4 second)
+{
+    float turn = dot(first.xyz, second.xyz), size = 4e-5 * length(place) / (1 - turn * turn);
+    vec3 up = (first.xyz - second.xyz * turn) * size, aside = (second.xyz - first.xyz * turn) * size;
+    return bvec4(IsCutOff(place + up + aside), IsCutOff(place + up - aside), IsCutOff(place - up + aside), IsCutOff(place - up - aside));
+}
+
+int CountGone(bvec4 gone)
+{
+    return int(gone.x) + int(gone.y) + int(gone.z) + int(gone.w);
+}
+
+/// It bends where that are one or three, or two that lie across.
+bool IsBent(bvec4 gone)
+{
+    int count = CountGone(gone);
+    return count % 2 != 0 || (count == 2 && gone.x == gone.w);
 }
 
 vec3 FindPlace(vec2 pixel, float z)      // that is seen there

@@ -31,19 +31,28 @@ flat in int isSteep, isThrough;
 flat in vec4 range;
 #endif
 #ifdef AtEdges
-float FindDirection(vec3 place)          // of the edge that runs there
+int FindEdge(inout vec3 place)           // that runs there: the place moves onto it
 {
-    float nearest = 1e38, direction = 0;
+    float nearest = 1e38;
+    int found = 0;
+    vec3 seen = place;
     for (int i = 0; i < int(closing.z); ++i) {
         int edge = GetFirstEdge() + 4 * i;
         vec3 from = texelFetch(cuts, edge).xyz, along = texelFetch(cuts, edge + 1).xyz - from;
-        vec3 aside = place - from - along * clamp(dot(place - from, along) / max(dot(along, along), 1e-30), 0, 1);
+        vec3 there = from + along * clamp(dot(seen - from, along) / max(dot(along, along), 1e-30), 0, 1), aside = seen - there;
         if (dot(aside, aside) < nearest) {
             nearest = dot(aside, aside);
-            direction = GetDirection(place, along);
+            found = edge;
+            place = there;
         }
     }
-    return direction;
+    return found;
+}
+
+float FindDirection(vec3 place)          // of that edge
+{
+    int edge = FindEdge(place);
+    return GetDirection(place, texelFetch(cuts, edge + 1).xyz - texelFetch(cuts, edge).xyz);
 }
 #endif
 #if defined(CapCount) || defined(CapColour)
@@ -91,6 +100,15 @@ bool HoldsCap()
 #if defined(CapCount) || defined(CapColour)
 #ifndef AtEdges
 vec3 cap, onCap;                         // its normal, and the place that one sees
+
+bool EndsOnCap(vec3 hair)                // what cuts within this one leave
+{
+    int inner = int(closing.w);
+    bool isGoneBefore = IsRemovedFrom(inner, onCap + hair), isGoneBehind = IsRemovedFrom(inner, onCap - hair);
+    if (isGoneBefore == isGoneBehind)
+        return !isGoneBehind;
+    return !IsRemovedFrom(0, isGoneBehind ? onCap + hair : onCap - hair); // they lie in the same plane
+}
 #endif
 
 /// Whether the wall ends behind the cap: it tells that its solid holds the point there.
@@ -100,7 +118,11 @@ bool IsBehindCap()
     float edge = texelFetch(edgeDepths, ivec2(gl_FragCoord.xy), 0).r;
     if (edge == 1 || gl_FragCoord.z < edge + (turnsAway ? hairOfEdge : -hairOfEdge))
         return false;
-    return closing.w <= 0 || !IsRemovedFrom(int(closing.w), FindPlace(gl_FragCoord.xy, edgeDepths));
+    if (closing.w <= 0)
+        return true;
+    vec3 there = FindPlace(gl_FragCoord.xy, edgeDepths); // cuts within this one may leave nothing there, or no edge
+    int found = FindEdge(there);
+    return IsBent(FindGone(there, texelFetch(cuts, found + 2), texelFetch(cuts, found + 3)));
 #else                                    // only what the planes keep, whatever else is cut: all bodies end there
     if (IsBeforeCap(place, turnsAway))
         return false;
@@ -112,7 +134,7 @@ bool IsBehindCap()
     cap = plane.xyz;
     onCap = FindOnPlane(plane, gl_FragCoord.xy);
     vec3 hair = cap * 4e-5 * length(onCap);
-    if (closing.w > 0 && IsRemovedFrom(int(closing.w), onCap - hair)) // cuts and fences within this one: is the cap inside?
+    if (closing.w > 0 && !EndsOnCap(hair))
         return false;
 #ifdef Fenced
     if (IsFencedOff(onCap - hair) && IsFencedOff(onCap + hair))       // one may stand in the plane itself
@@ -223,8 +245,9 @@ void PaintRim()
     vec3 hair = outwards * 4e-5 * length(point.eye);
     vec3 along = place - range.xyz;      // its last pixels lie beyond its ends, and go with these
     vec3 within = range.xyz + along * min(range.w / max(length(along), 1e-30), 1);
-    bool isGone = IsCutOff(place - hair);
-    if (IsCutOff(place + hair) == isGone || IsCutOff(within + hair) == IsCutOff(within - hair))
+    bvec2 gone = FindGone(place, hair);
+    bool isGone = gone.y;
+    if (gone.x == gone.y || IsCutOff(within + hair) == IsCutOff(within - hair))
         discard;                         // another plane cut it before
     if (isGone && isThrough == 0)
         discard;                         // the wall that ends there goes

@@ -213,7 +213,8 @@ struct View
     int GetCutCount() const { return static_cast<int>(counts[2]); }
 };
 
-/// One plane of the cuts, and where to go on above it and below: a node, -1 for what stays, -2 for what goes.
+/// One plane of the cuts, and where to go on above it and below: a node, -1 for what stays, -2 for what goes. Then 1 where it
+/// belongs to others than the one that is being closed.
 struct CutNode
 {
     View::Four plane, ways;
@@ -232,8 +233,7 @@ struct RoundCut
 struct CutPlane
 {
     View::Four plane;
-    bool isAround;  ///< what lies on its positive side goes, all that is kept lies on the other one
-    bool isOfOuter; ///< … of the cuts, which closes solids there itself
+    bool isAround; ///< what lies on its positive side goes, all that is kept lies on the other one
 };
 
 /// A part of the line in which two such planes meet. Above 0 behind `from`: it is the outline of a round cut.
