@@ -73,7 +73,13 @@ QRTVisu3DViewpointAnimation::QRTVisu3DViewpointAnimation(float seconds, QRT3DVie
                                                          const QRT3DViewpoint* target)
     : ViewpointAnimation(seconds, viewpoint, target), _turnsSight(TurnsSight())
 {
-    _rolls = viewpoint && target && DoesUpPassSight();
+    if (viewpoint && target) {
+        _vertical = FindVertical();
+        if (DoesUpPassSight()) {
+            _vertical.reset();
+            _rolls = DoesUpPassSight();
+        }
+    }
     if (viewpoint)
         viewpoint->StartAnimation(nullptr);
 }
@@ -129,7 +135,7 @@ QRTVisu3DViewpointAnimation::Pose QRTVisu3DViewpointAnimation::GetPose(float par
     Pose place;
     place.eye = Between(start.GetExactOrigin(), end.GetExactOrigin(), part);
     place.target = Between(start.GetTarget(), end.GetTarget(), part);
-    place.up = Turn(start.GetUpDirection(), end.GetUpDirection(), part);
+    place.up = _vertical ? *_vertical : Turn(start.GetUpDirection(), end.GetUpDirection(), part);
     place.projection = Turn(start.GetProjectionDirection(), end.GetProjectionDirection(), part);
     place.angle = Between(start.GetAngle(), end.GetAngle(), part);
     if (_turnsSight) {
@@ -142,6 +148,19 @@ QRTVisu3DViewpointAnimation::Pose QRTVisu3DViewpointAnimation::GetPose(float par
     if (_rolls && place.sight != QRTMathVectorf())
         place.up = Roll(QRTMathDirectionf(place.sight), part);
     return place;
+}
+
+/// Up in both views, where their horizons are level: it stays so on the way, which a hand may end anywhere.
+std::optional<QRTMathDirectionf> QRTVisu3DViewpointAnimation::FindVertical() const
+{
+    const QRT3DViewpoint &start = As3D(_start), &end = As3D(_end);
+    const QRTMathDirectionf& gravity = start.GetGravityDirection();
+    const QRTMathDirectionf vertical = gravity * start.GetUpDirection() > 0 ? gravity : -gravity;
+    const auto isLevel = [&](const QRT3DViewpoint& view) {
+        constexpr float Level = 1e-3f;
+        return std::abs(view.GetRightDirection() * vertical) < Level && view.GetUpDirection() * vertical > 0;
+    };
+    return isLevel(start) && isLevel(end) ? std::optional(vertical) : std::nullopt;
 }
 
 /// Where up and sight meet on their ways, the picture would turn over from one frame to the next.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "mathematics/QRTMathDirection.h"
 #include "viewpoints/ViewpointAnimation.h"
 
 class QRT3DViewpoint;
@@ -25,9 +26,11 @@ private:
     Pose GetPose(float part) const;
     QRTMathDirectionf Turn(const QRTMathDirectionf& from, const QRTMathDirectionf& to, float part) const;
     QRTMathVectorf GetAxis(const QRTMathDirectionf& from, const QRTMathDirectionf& to) const;
+    std::optional<QRTMathDirectionf> FindVertical() const;
     bool DoesUpPassSight() const;
     QRTMathDirectionf Roll(const QRTMathDirectionf& sight, float part) const;
 
     const bool _turnsSight;
-    bool _rolls = false; // the up direction follows the sight, and turns round it
+    std::optional<QRTMathDirectionf> _vertical; // the up direction stays there …
+    bool _rolls = false;                        // … or follows the sight, and turns round it
 };

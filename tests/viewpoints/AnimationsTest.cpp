@@ -220,12 +220,16 @@ TEST_F(Animations, TurnEvenlyFromAnyStandardViewToAnyOther)
                     placed->SetFocus(100);
                 }
                 QRTVisu3DViewpointAnimation animation(1, &camera, &target);
+                const QRTMathVectorf vertical(0, 0, 1);
+                const bool isLevel = from.up * vertical > 0 && to.up * vertical > 0;
                 double widest = 0;
                 for (bool ends = false; !ends; now += 20) {
                     const QRTMathDirectionf up = camera.GetUpDirection(), right = camera.GetRightDirection();
                     ends = animation.Step();
                     widest = std::max(
                         {widest, up.AngleTo(camera.GetUpDirection()), right.AngleTo(camera.GetRightDirection())});
+                    EXPECT_LT(isLevel * std::abs(camera.GetRightDirection() * vertical), 1e-4)
+                        << from.name << " to " << to.name << ", where a hand may stop it, mode " << mode;
                 }
                 EXPECT_LT(widest, 0.2) << from.name << " to " << to.name << ", mode " << mode;
                 ExpectSameView(camera, target);
