@@ -13,32 +13,31 @@ struct CameraFrame
         : eye(view.GetExactOrigin()), sight(view.GetSightDirection()), up(view.GetUpDirection())
     {}
 
-    void Turn(const QRTMathVectorf& rotation, const QRTMathPointf& center)
+    void Turn(const QRTMathVectorf& rotation, const QRTMathPoint& center)
     {
         const QRT4x4Matrix turn(rotation, QRTMathPointf());
-        eye = QRTMathPoint(center) + QRTMathVector(turn * QRTMathVectorf(eye - QRTMathPoint(center)));
+        eye = center + QRTMathVector(turn * QRTMathVectorf(eye - center));
         sight = turn * sight;
         up = turn * up;
     }
 };
 
-/// The way from the eye to where a ray through the view is so far ahead, along the sight; straight ahead when it runs beside.
-/// In perspective rays begin in the eye: the near end may lie next to it, where floats tell no direction.
-inline QRTMathVectorf GetWayAhead(const QRT3DViewpoint& view, const QRTMathPointf& nearPoint,
-                                  const QRTMathPointf& farPoint, float distance)
+inline QRTMathPoint GetExactTarget(const QRT3DViewpoint& view)
 {
-    const QRTMathPointf& eye = view.GetOrigin();
-    const QRTMathPointf& start = view.GetProjectionType() == QRTPerspectiveProjection ? eye : nearPoint;
-    const QRTMathVectorf ray = farPoint - start;
-    const QRTMathDirectionf& sight = view.GetSightDirection();
-    const float depth = ray * sight;
-    if (!(depth > 0))
-        return sight * distance;
-    return (start - eye) + ray * ((distance - (start - eye) * sight) / depth);
+    return view.GetExactOrigin() + QRTMathVector(view.GetSightDirection() * view.GetFocusDistance());
 }
 
-inline QRTMathPointf GetPointAhead(const QRT3DViewpoint& view, const QRTMathPointf& nearPoint,
-                                   const QRTMathPointf& farPoint, float distance)
+/// The way from the eye to where a ray through the view is so far ahead, along the sight; straight ahead when it runs beside.
+inline QRTMathVectorf GetWayAhead(const QRT3DViewpoint& view, const QRT3DViewpoint::Ray& ray, float distance)
 {
-    return view.GetOrigin() + GetWayAhead(view, nearPoint, farPoint, distance);
+    const bool beginsInEye = view.GetProjectionType() == QRTPerspectiveProjection;
+    const QRTMathVectorf toStart = beginsInEye ? QRTMathVectorf() : ray.toNear, way = ray.toFar - toStart;
+    const QRTMathDirectionf& sight = view.GetSightDirection();
+    const float depth = way * sight;
+    return depth > 0 ? toStart + way * ((distance - toStart * sight) / depth) : QRTMathVectorf(sight * distance);
+}
+
+inline QRTMathPointf GetPointAhead(const QRT3DViewpoint& view, const QRT3DViewpoint::Ray& ray, float distance)
+{
+    return QRTMathPointf(view.GetExactOrigin() + QRTMathVector(GetWayAhead(view, ray, distance)));
 }

@@ -47,8 +47,6 @@ QRTMathPointf QRT3DTargetMarkerGP::ComputeFocusPlanePoint(const QRTRender& rende
     render.GetWidthAndHeight(width, height);
     const float x = static_cast<float>(static_cast<int>(width * _x)),
                 y = static_cast<float>(static_cast<int>(height * _y));
-    QRTMathPointf nearPoint, farPoint;
-    view.ComputeModelFromPixel(x, y, nearPoint, farPoint, width, height, render.GetMMInSupportUnit(),
-                               render.GetPixelRatioWH());
-    return GetPointAhead(view, nearPoint, farPoint, view.GetFocusDistance());
+    return GetPointAhead(view, view.ComputeRayFromPixel(x, y, width, height, render.GetPixelRatioWH()),
+                         view.GetFocusDistance());
 }

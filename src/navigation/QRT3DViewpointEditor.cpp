@@ -9,6 +9,7 @@
 #include "picking/QRTPickPath.h"
 #include "reps3d/QRT3DRep.h"
 #include "viewers/QRTVizViewer.h"
+#include "viewers/ViewPixels.h"
 #include "viewers/ZoomTarget.h"
 
 #include <cmath>
@@ -99,24 +100,31 @@ void QRT3DViewpointEditor::GetRotationCenterPixelCoordinates(int& x, int& y) con
     }
 }
 
-/// Where the ray through its pixel is as far ahead as the target.
+/// From the eye to where the ray through its pixel is as far ahead as the target.
+QRTMathVectorf QRT3DViewpointEditor::GetWayToCenter() const
+{
+    const QRT3DViewpoint& view = *_viewpoint3D;
+    QRTMathPoint2Df pixel;
+    if (HasUsualCenter() || !GetRotationCenterPixel(pixel))
+        return view.GetSightDirection() * view.GetFocusDistance();
+    return GetWayAhead(view, QRTInternal::GetRay(*_vizViewer, view, pixel), view.GetFocusDistance());
+}
+
+QRTMathPoint QRT3DViewpointEditor::GetExactCenter() const
+{
+    return _viewpoint3D->GetExactOrigin() + QRTMathVector(GetWayToCenter());
+}
+
 QRTMathPointf QRT3DViewpointEditor::GetRotationCenter() const
 {
-    QRTMathPoint2Df pixel;
-    if (!GetRotationCenterPixel(pixel))
-        return {};
-    if (HasUsualCenter())
-        return _viewpoint3D->GetTarget();
-    QRTMathPointf nearPoint, farPoint;
-    _vizViewer->GetViewpointCoordinatesFromPixel(nearPoint, farPoint, *_viewpoint3D, pixel.x, pixel.y);
-    return GetPointAhead(*_viewpoint3D, nearPoint, farPoint, _viewpoint3D->GetFocusDistance());
+    return _vizViewer ? QRTMathPointf(GetExactCenter()) : QRTMathPointf();
 }
 
 QRTMathDirectionf QRT3DViewpointEditor::GetDirectionToCenter() const
 {
     if (HasUsualCenter())
         return _viewpoint3D->GetSightDirection();
-    return QRTMathDirectionf(GetRotationCenter() - _viewpoint3D->GetOrigin());
+    return QRTMathDirectionf(GetWayToCenter());
 }
 
 void QRT3DViewpointEditor::SetRotateAxis(QRTMathLine axis)
@@ -223,7 +231,7 @@ void QRT3DViewpointEditor::RotateAround(QRT3DViewpoint& view, const QRTMathVecto
     const float angle = rotation.Length();
     if (!(std::isfinite(angle) && angle > QRTGetDefaultTolerance().rotation))
         return;
-    const QRTMathPointf target = view.GetTarget();
+    const QRTMathPoint target = GetExactTarget(view);
     const QRTViewpointGravityMode mode = view.GetGravityMode();
     CameraFrame camera(view);
     if (mode == QRTGravityOff) {

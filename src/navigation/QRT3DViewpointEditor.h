@@ -147,6 +147,8 @@ private:
     // The rotation centre
     bool HasUsualCenter() const; ///< in the middle of the view, and straight ahead
     bool GetRotationCenterPixel(QRTMathPoint2Df& pixel) const;
+    QRTMathVectorf GetWayToCenter() const; ///< from the eye
+    QRTMathPoint GetExactCenter() const;
     QRTMathDirectionf GetDirectionToCenter() const;
     void BringTargetToCenter();
 
@@ -163,11 +165,9 @@ private:
     // The ball
     void CorrectStretch(QRTMouseEvent& event) const;
     float GetBallRadius() const;
-    int GetSphereIntersection(QRTDeviceEvent* event, const QRTMathPointf& center, float radius, int side,
-                              QRTMathPointf& point) const;
-    int FindOnSphere(QRTDeviceEvent* event, const QRTMathPointf& center, float radius, int side,
-                     QRTMathVectorf& place) const; ///< from the centre
-    QRTMathVectorf GetGrip(const QRTMathPoint2Df& pixel, const QRTMouseEvent& event, const QRTMathPointf& center) const;
+    bool GripBall(const QRTMathPoint2Df& pixel, const QRTMathVectorf& toCenter);
+    bool FindOnBall(const QRTMathPoint2Df& pixel, const QRTMathVectorf& toCenter, QRTMathVectorf& fromCenter) const;
+    QRTMathVectorf GetGrip(const QRTMathPoint2Df& pixel, const QRTMathVectorf& toCenter) const;
     static QRTMathVectorf GetRotation(const QRTMathVectorf& from, const QRTMathVectorf& to);
     QRT3DRep* UpdateBall();
     QRT3DBagRep* MakeCross(const QRTMathPointf& center) const;

@@ -66,12 +66,12 @@ void QRT3DViewpointEditor::HandleKeyboardEvent(const QRTNotification* event, QRT
     const bool zooms = pattern->move == KeyMove::Approach && !(locks & LockZoom);
     if (zooms && pattern->way.z < 0)
         BringTargetToCenter();
-    const QRTMathPointf target = view.GetTarget();
+    const QRTMathPoint target = GetExactTarget(view);
 
     if (zooms) {
         constexpr float Part = 0.1f;
         view.Move(way * (Part * view.GetFocusDistance()));
-        view.SetFocus(view.GetOrigin().DistanceTo(target));
+        view.SetFocus(static_cast<float>(view.GetExactOrigin().DistanceTo(target)));
     } else if (pattern->move == KeyMove::Shift && !(locks & LockTranslation)) {
         float width, height;
         viewer->GetGraphicSize(&width, &height);
@@ -155,10 +155,8 @@ void QRT3DViewpointEditor::KeyRotate(QRTKeyboardEvent& event)
     else
         KeyRoll(event);
 
-    QRTMouseEvent mouse;
-    mouse.position = _lastPosition;
     _ball.radius = GetBallRadius();
-    GetSphereIntersection(&mouse, view.GetTarget(), _ball.radius, _ball.side, _ball.grip);
+    GripBall(_lastPosition, view.GetSightDirection() * view.GetFocusDistance());
     _ball.cross = nullptr; // the next ball gets a new one
     ShowFocusPoint(UpdateBall(), 0);
     if (_vizViewer)

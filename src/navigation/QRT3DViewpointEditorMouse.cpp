@@ -5,6 +5,7 @@
 #include "picking/QRTPickPath.h"
 #include "reps3d/QRT3DRep.h"
 #include "viewers/QRTVizViewer.h"
+#include "viewers/ViewPixels.h"
 
 #include <algorithm>
 #include <cmath>
@@ -53,7 +54,7 @@ void QRT3DViewpointEditor::StartRotate(QRTMouseEvent& event)
     view.StartAnimation(this);
     _lastPosition = event.position;
     _ball.side = -1;
-    _ball.isMissed = !GetSphereIntersection(&event, GetRotationCenter(), _ball.radius, _ball.side, _ball.grip);
+    _ball.isMissed = !GripBall(event.position, GetWayToCenter());
     _ball.gravitySign = view.GetGravityDirection() * view.GetUpDirection() > 0 ? 1 : -1;
     if (_ball.isMissed)
         _ball.savedCursor = SetCursor(QRTVizCursor::Hand);
@@ -69,18 +70,18 @@ void QRT3DViewpointEditor::DriveRotate(QRTMouseEvent& event)
         TurnUpright(event);
     } else if (_ball.isMissed) {
         Roll(event);
-        if (GetSphereIntersection(&event, _viewpoint3D->GetTarget(), _ball.radius, _ball.side, _ball.grip)) {
+        if (GripBall(event.position, _viewpoint3D->GetSightDirection() * _viewpoint3D->GetFocusDistance())) {
             SetCursor(_ball.savedCursor); // the rest of the drag turns
             _ball.isMissed = false;
         }
     } else {
-        const QRTMathPointf center = GetRotationCenter();
-        const QRTMathVectorf from = GetGrip(_lastPosition, event, center), to = GetGrip(event.position, event, center);
-        const QRTMathVectorf rotation = GetRotation(from, to);
+        const QRTMathVectorf toCenter = GetWayToCenter();
+        const QRTMathVectorf rotation =
+            GetRotation(GetGrip(_lastPosition, toCenter), GetGrip(event.position, toCenter));
         if (rotation == QRTMathVectorf())
             return; // small motions add up
         CameraFrame camera(*_viewpoint3D);
-        camera.Turn(rotation, center);
+        camera.Turn(rotation, camera.eye + QRTMathVector(toCenter));
         MoveCamera(camera);
     }
     _lastPosition = event.position;
@@ -100,28 +101,25 @@ void QRT3DViewpointEditor::DriveAxisRotate(QRTMouseEvent& event)
     if (!_rotateAxis || !_vizViewer)
         return;
     CorrectStretch(event);
-    const QRTMathPointf target = _viewpoint3D->GetTarget();
-    const QRTMathVectorf from = GetGrip(_lastPosition, event, target), to = GetGrip(event.position, event, target);
+    const QRTMathVectorf toTarget = _viewpoint3D->GetSightDirection() * _viewpoint3D->GetFocusDistance();
+    const QRTMathVectorf from = GetGrip(_lastPosition, toTarget), to = GetGrip(event.position, toTarget);
     const QRTMathVectorf axis(_rotateAxis->GetDirection());
     const QRTMathVectorf rotation = GetRotation(axis ^ (from ^ axis), axis ^ (to ^ axis));
     if (rotation == QRTMathVectorf())
         return;
-    const QRTMathPoint grip(target + to);
     CameraFrame camera(*_viewpoint3D);
-    camera.Turn(rotation, QRTMathPointf(_rotateAxis->EvalPoint(_rotateAxis->Project(grip))));
+    const QRTMathPoint grip = camera.eye + QRTMathVector(toTarget + to);
+    camera.Turn(rotation, _rotateAxis->EvalPoint(_rotateAxis->Project(grip)));
     _viewpoint3D->SetExactly(camera.eye, camera.sight, camera.up);
     _lastPosition = event.position;
     _vizViewer->Draw();
 }
 
 /// From the centre to the place of the ball under a pixel.
-QRTMathVectorf QRT3DViewpointEditor::GetGrip(const QRTMathPoint2Df& pixel, const QRTMouseEvent& event,
-                                             const QRTMathPointf& center) const
+QRTMathVectorf QRT3DViewpointEditor::GetGrip(const QRTMathPoint2Df& pixel, const QRTMathVectorf& toCenter) const
 {
-    QRTMouseEvent there = event;
-    there.position = pixel;
     QRTMathVectorf grip;
-    FindOnSphere(&there, center, _ball.radius, _ball.side, grip);
+    FindOnBall(pixel, toCenter, grip);
     return grip;
 }
 
@@ -139,42 +137,40 @@ QRTMathVectorf QRT3DViewpointEditor::GetRotation(const QRTMathVectorf& from, con
     return normal * (std::asin(std::min(sine, 1.0f)) / sine);
 }
 
-int QRT3DViewpointEditor::GetSphereIntersection(QRTDeviceEvent* event, const QRTMathPointf& center, float radius,
-                                                int side, QRTMathPointf& point) const
+bool QRT3DViewpointEditor::GripBall(const QRTMathPoint2Df& pixel, const QRTMathVectorf& toCenter)
 {
-    QRTMathVectorf fromCenter;
-    const int isMet = FindOnSphere(event, center, radius, side, fromCenter);
-    point = center + fromCenter;
+    QRTMathVectorf grip;
+    const bool isMet = FindOnBall(pixel, toCenter, grip);
+    _ball.grip = QRTMathPointf(_viewpoint3D->GetExactOrigin() + QRTMathVector(toCenter + grip));
     return isMet;
 }
 
-/// 1: the ray under the cursor meets the ball. A ray that passes by is wrapped round it: the farther it passes, the
+/// Whether the ray under the cursor meets the ball. A ray that passes by is wrapped round it: the farther it passes, the
 /// farther beyond the rim.
-int QRT3DViewpointEditor::FindOnSphere(QRTDeviceEvent* event, const QRTMathPointf& center, float radius, int side,
-                                       QRTMathVectorf& place) const
+bool QRT3DViewpointEditor::FindOnBall(const QRTMathPoint2Df& pixel, const QRTMathVectorf& toCenter,
+                                      QRTMathVectorf& fromCenter) const
 {
-    place = {};
-    if (!_vizViewer || !event || !(radius > 0))
-        return 0;
-    QRTMathPointf nearPoint, farPoint;
-    _vizViewer->ComputeModelFromDeviceEvent(nearPoint, farPoint, *_viewpoint3D, *event);
-    const bool isPerspective = _viewpoint3D->GetProjectionType() == QRTPerspectiveProjection;
-    const QRTMathDirectionf ray(farPoint - (isPerspective ? _viewpoint3D->GetOrigin() : nearPoint));
-    const QRTMathVectorf toCenter =
-        isPerspective ? QRTMathVectorf(QRTMathPoint(center) - _viewpoint3D->GetExactOrigin()) : center - nearPoint;
+    fromCenter = {};
+    const float radius = _ball.radius;
+    if (!_vizViewer || !(radius > 0))
+        return false;
+    const QRT3DViewpoint::Ray ray = QRTInternal::GetRay(*_vizViewer, *_viewpoint3D, pixel);
+    const bool beginsInEye = _viewpoint3D->GetProjectionType() == QRTPerspectiveProjection;
+    const QRTMathVectorf toStart = beginsInEye ? QRTMathVectorf() : ray.toNear, start = toStart - toCenter;
+    const QRTMathDirectionf way(ray.toFar - toStart);
 
-    const QRTMathVectorf fromCenter = ray * (toCenter * ray - radius) - toCenter;
-    const float b = 2 * (ray * fromCenter);
-    const float discriminant = b * b - 4 * (fromCenter * fromCenter - radius * radius);
-    const float root = discriminant > 0 ? std::sqrt(discriminant) * side : 0;
-    place = fromCenter + ray * ((root - b) / 2);
+    const QRTMathVectorf before = start - way * (start * way + radius);
+    const float b = 2 * (way * before);
+    const float discriminant = b * b - 4 * (before * before - radius * radius);
+    const float root = discriminant > 0 ? std::sqrt(discriminant) * _ball.side : 0;
+    fromCenter = before + way * ((root - b) / 2);
     if (discriminant >= 0)
-        return 1;
+        return true;
 
-    const QRTMathDirectionf towardsRim(place);
-    const float beyond = (place.Length() - radius) / radius * (side < 0 ? -1 : 1);
-    place = (towardsRim * std::cos(beyond) - ray * std::sin(beyond)) * radius;
-    return 0;
+    const QRTMathDirectionf towardsRim(fromCenter);
+    const float beyond = (fromCenter.Length() - radius) / radius * (_ball.side < 0 ? -1 : 1);
+    fromCenter = (towardsRim * std::cos(beyond) - way * std::sin(beyond)) * radius;
+    return false;
 }
 
 /// As on a turntable: up and down about the side, left and right about the vertical.
@@ -183,11 +179,7 @@ void QRT3DViewpointEditor::TurnUpright(const QRTMouseEvent& event)
     const QRT3DViewpoint& view = *_viewpoint3D;
     const QRTMathDirectionf sight = view.GetSightDirection(), up = view.GetUpDirection();
     const auto meetFront = [&](const QRTMathPoint2Df& pixel) {
-        QRTMouseEvent there = event;
-        there.position = pixel;
-        QRTMathPointf nearPoint, farPoint;
-        _vizViewer->ComputeModelFromDeviceEvent(nearPoint, farPoint, *_viewpoint3D, there);
-        return GetWayAhead(view, nearPoint, farPoint, view.GetFocusDistance() - _ball.radius);
+        return GetWayAhead(view, QRTInternal::GetRay(*_vizViewer, view, pixel), view.GetFocusDistance() - _ball.radius);
     };
     if (!(_ball.radius > 0))
         return;
@@ -195,9 +187,9 @@ void QRT3DViewpointEditor::TurnUpright(const QRTMouseEvent& event)
 
     const QRTMathVectorf side = sight ^ up;
     const QRTMathDirectionf vertical = view.GetGravityDirection();
-    const QRTMathPointf target = view.GetTarget();
+    const QRTMathPoint target = GetExactTarget(view);
     CameraFrame camera(view);
-    camera.Turn(side * -(up * motion), GetRotationCenter());
+    camera.Turn(side * -(up * motion), GetExactCenter());
     camera.Turn(vertical * (side * motion * _ball.gravitySign), target);
     _viewpoint3D->BeginModification();
     MoveCamera(camera);
@@ -218,7 +210,7 @@ void QRT3DViewpointEditor::Roll(const QRTMouseEvent& event)
         camera.up =
             QRTMathDirectionf(_viewpoint3D->GetRightDirection() * std::sin(angle) + camera.up * std::cos(angle));
     else
-        camera.Turn(camera.sight * -angle, GetRotationCenter());
+        camera.Turn(camera.sight * -angle, GetExactCenter());
     MoveCamera(camera);
 }
 

@@ -9,6 +9,7 @@
 #include "reps3d/QRT3DCustomRep.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "viewers/QRTViz3DViewer.h"
+#include "viewers/ViewPixels.h"
 #include "viewers/ZoomTarget.h"
 
 #include <algorithm>
@@ -44,10 +45,8 @@ void QRT3DViewpointEditor::SetTargetOnPickedObject(QRTMouseEvent& event, float p
     const float focus = view.GetFocusDistance();
     QRTMathPointf target;
     if (!FindTarget(event.position.x, event.position.y, target)) {
-        QRTMathPointf nearPoint, farPoint;
-        _vizViewer->ComputeModelFromDeviceEvent(nearPoint, farPoint, view, event);
-        target = isParallel ? GetPointAhead(view, nearPoint, farPoint, focus)
-                            : view.GetOrigin() + QRTMathDirectionf(farPoint - nearPoint) * focus;
+        const QRT3DViewpoint::Ray ray = QRTInternal::GetRay(*_vizViewer, view, event.position);
+        target = isParallel ? GetPointAhead(view, ray, focus) : view.GetOrigin() + QRTMathDirectionf(ray.toFar) * focus;
     }
 
     view.BeginModification();

@@ -5,6 +5,7 @@
 #include "navigation/QRTSpaceExamine.h"
 #include "navigation/ZoomArea.h"
 #include "viewers/QRTVizViewer.h"
+#include "viewers/ViewPixels.h"
 #include "viewers/ZoomTarget.h"
 
 #include <algorithm>
@@ -302,11 +303,10 @@ void QRTBasic3DViewpointEditor::StopZoomArea(QRTMouseEvent& event)
     QRT3DViewpoint target(*_viewpoint3D);
     QRTMathVectorf sideways;
     if (target.GetProjectionType() == QRTPerspectiveProjection) {
-        QRTMathPointf nearPoint, farPoint;
-        _vizViewer->GetViewpointCoordinatesFromPixel(nearPoint, farPoint, target, middle.x, middle.y);
+        const QRT3DViewpoint::Ray ray = GetRay(*_vizViewer, target, middle);
         if (const std::optional<float> depth = FindFramedDepth(*_vizViewer, *_viewpoint3D, from, to))
-            target.SetFocus(GetWayAhead(target, nearPoint, farPoint, *depth).Length());
-        target.SetSightDirection(QRTMathDirectionf(farPoint - nearPoint));
+            target.SetFocus(GetWayAhead(target, ray, *depth).Length());
+        target.SetSightDirection(QRTMathDirectionf(ray.toFar));
         if (target.GetGravityMode() != QRTGravityOff)
             target.SetVertical(target.GetGravityDirection());
     } else {

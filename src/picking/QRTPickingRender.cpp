@@ -154,9 +154,8 @@ void QRTPickingRender::Begin3D(const QRT3DViewpoint& view)
     _eye.offset = -(QRTMathVectorf(view.GetOrigin()) * _eye.sight);
     _eye.depth = std::abs(view.GetFocusDistance() * view.GetMatrix().GetScaling());
     if (QRTInternal::WindowFromEye::IsWanted(view)) {
-        _fromEye.emplace(view,
-                         QRTInternal::WindowFromEye::Place{_window.x, _window.y, _window.halfWidth, _window.halfHeight,
-                                                           _width, _height, _pixelsPerMillimetre, _pixelRatio});
+        _fromEye.emplace(view, QRTInternal::WindowFromEye::Place{_window.x, _window.y, _window.halfWidth,
+                                                                 _window.halfHeight, _width, _height, _pixelRatio});
         PlaceWindow();
     }
 

@@ -1,7 +1,6 @@
 #include "picking/WindowFromEye.h"
 
 #include "geometry/QRT4x4Matrix.h"
-#include "system/QRTRef.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
 #include "viewpoints/ViewCenter.h"
@@ -19,29 +18,19 @@ bool WindowFromEye::IsWanted(const QRT3DViewpoint& view)
 
 WindowFromEye::WindowFromEye(const QRT3DViewpoint& view, const Place& place) : _eye(view.GetExactOrigin())
 {
-    QRTViewpoint* copy = nullptr;
-    view.Clone(&copy);
-    const auto held = QRTRef<QRTViewpoint>::Take(copy);
-    auto& atOrigin = static_cast<QRT3DViewpoint&>(*copy);
-    constexpr int NearAndFar = 3;
-    atOrigin.SetClippingValue(view.GetNearPlane(), view.GetFarPlane());
-    atOrigin.SetClippingMode(NearAndFar);
-    atOrigin *= QRT4x4Matrix(QRTMathPointf() - view.GetOrigin());
-    const auto look = [&](float x, float y, QRTMathVectorf& toNear, QRTMathVectorf& toFar) {
-        QRTMathPointf near, far;
-        atOrigin.ComputeModelFromPixel(x, y, near, far, place.width, place.height, place.pixelsPerMillimetre,
-                                       place.ratio);
-        toNear = near - QRTMathPointf();
-        toFar = far - QRTMathPointf();
+    const auto look = [&](float right, float down) {
+        return view.ComputeRayFromPixel(place.x + right * place.halfWidth, place.y + down * place.halfHeight,
+                                        place.width, place.height, place.ratio);
     };
-    look(place.x, place.y, _toNear, _toFar);
+    const QRT3DViewpoint::Ray middle = look(0, 0);
+    _toNear = middle.toNear;
+    _toFar = middle.toFar;
     if (view.GetProjectionType() == QRTPerspectiveProjection)
         return; // the sides meet in the eye
-    QRTMathVectorf ignored;
-    look(place.x - place.halfWidth, place.y, _toSides[0], ignored);
-    look(place.x + place.halfWidth, place.y, _toSides[1], ignored);
-    look(place.x, place.y + place.halfHeight, _toSides[2], ignored);
-    look(place.x, place.y - place.halfHeight, _toSides[3], ignored);
+    _toSides[0] = look(-1, 0).toNear;
+    _toSides[1] = look(1, 0).toNear;
+    _toSides[2] = look(0, 1).toNear;
+    _toSides[3] = look(0, -1).toNear;
 }
 
 void WindowFromEye::MoveBelow(const QRT4x4Matrix& matrix)

@@ -17,7 +17,7 @@ public:
     struct Place ///< in pixels
     {
         float x, y, halfWidth, halfHeight;
-        float width, height, pixelsPerMillimetre, ratio; ///< of the support
+        float width, height, ratio; ///< of the support
     };
     static bool IsWanted(const QRT3DViewpoint& view); ///< near the origin nobody would see a difference
     WindowFromEye(const QRT3DViewpoint& view, const Place& place);

@@ -5,6 +5,7 @@
 #include "viewers/QRTMouseDevice.h"
 #include "viewers/QRTViz2DViewer.h"
 #include "viewers/QRTViz3DViewer.h"
+#include "viewers/ViewPixels.h"
 #include "viewers/ZoomTarget.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT2DViewport.h"
@@ -55,9 +56,7 @@ void ZoomScene(QRTVizViewer& viewer, const ZoomStep& step, float notches)
     if (notches > 0) {
         change = focus * (std::pow(step.nearer, notches) - 1);
         if (isPerspective) {
-            QRTMathPointf nearPoint, farPoint;
-            viewer.GetViewpointCoordinatesFromPixel(nearPoint, farPoint, view, cursor.x, cursor.y);
-            const QRTMathDirectionf towards(farPoint - view.GetOrigin()); // the near one may be next to it
+            const QRTMathDirectionf towards(GetRay(viewer, view, cursor).toFar);
             move = towards * (towards * sight * change);
         } else { // what is seen shrinks with the focus, round the middle
             move = GetWayBeside(viewer, view, cursor) * (change / focus) + sight * change;

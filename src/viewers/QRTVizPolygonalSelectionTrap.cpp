@@ -222,11 +222,11 @@ HRESULT QRTVizPolygonalSelectionTrap::UpdateLastPoint()
         _pixels.back() = area.Clamp(_pixels.back());
     const QRTMathPoint2Df pixel = _pixels.back();
     _overlayPoints.back() = GetOverlayPoint(pixel);
-    QRTMathPointf& point = _modelPoints.back();
-    QRTMathPointf farPoint;
-    _viewer->GetViewpointCoordinatesFromPixel(point, farPoint, *_mainViewpoint.Get(), pixel.x, pixel.y);
+    QRTMathPointf &point = _modelPoints.back(), farPoint;
     if (const auto* const camera = As<QRT3DViewpoint>(_mainViewpoint.Get())) // as far away as what the user looks at
-        point = GetPointAhead(*camera, point, farPoint, camera->GetFocusDistance());
+        point = GetPointAhead(*camera, GetRay(*_viewer, *camera, pixel), camera->GetFocusDistance());
+    else
+        _viewer->GetViewpointCoordinatesFromPixel(point, farPoint, *_mainViewpoint.Get(), pixel.x, pixel.y);
     return S_OK;
 }
 

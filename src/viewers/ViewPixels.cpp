@@ -2,7 +2,6 @@
 
 #include "support/QRTSupport.h"
 #include "viewers/QRTVizViewer.h"
-#include "viewpoints/QRTViewpoint.h"
 
 namespace QRTInternal {
 
@@ -48,6 +47,16 @@ QRTMathPoint2Df GetPixel(const QRTVizViewer& viewer, const QRTViewpoint& viewpoi
     viewpoint.ComputePixelFromModel(point, pixel, width, height, viewer.GetMMInSupportUnit(),
                                     support ? support->GetRatioWH() : 1);
     return pixel;
+}
+
+QRT3DViewpoint::Ray GetRay(const QRTVizViewer& viewer, const QRT3DViewpoint& view, const QRTMathPoint2Df& pixel)
+{
+    const QRTSupport* const support = viewer.GetSupport();
+    if (!support)
+        return {};
+    float width, height;
+    viewer.GetGraphicSize(&width, &height);
+    return view.ComputeRayFromPixel(pixel.x, pixel.y, width, height, support->GetRatioWH());
 }
 
 } // namespace QRTInternal

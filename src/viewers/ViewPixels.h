@@ -1,8 +1,7 @@
 #pragma once
 
-#include "mathematics/QRTMathPoint.h"
+#include "viewpoints/QRT3DViewpoint.h"
 
-class QRTViewpoint;
 class QRTVizViewer;
 
 namespace QRTInternal {
@@ -25,5 +24,6 @@ QRTViewpoint* FindViewUnder(const QRTVizViewer& viewer, const QRTMathPoint2Df& p
 
 /// Where the viewer shows a point; 0, 0 for what lies beside or behind the eye.
 QRTMathPoint2Df GetPixel(const QRTVizViewer& viewer, const QRTViewpoint& viewpoint, const QRTMathPointf& point);
+QRT3DViewpoint::Ray GetRay(const QRTVizViewer& viewer, const QRT3DViewpoint& view, const QRTMathPoint2Df& pixel);
 
 } // namespace QRTInternal

@@ -3,6 +3,7 @@
 #include "picking/QRTPickPath.h"
 #include "picking/QRTPickPathList.h"
 #include "viewers/QRTVizViewer.h"
+#include "viewers/ViewPixels.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
@@ -90,9 +91,7 @@ QRTMathVectorf GetWayBeside(const QRTVizViewer& viewer, QRT3DViewpoint& view, QR
 {
     view.SetModelNearAndFarPlanes(0, view.GetFocusDistance());
     view.SetBoundedNear(0);
-    QRTMathPointf nearPoint, farPoint;
-    viewer.GetViewpointCoordinatesFromPixel(nearPoint, farPoint, view, pixel.x, pixel.y);
-    const QRTMathVectorf way = nearPoint - view.GetOrigin(), sight = view.GetSightDirection();
+    const QRTMathVectorf way = GetRay(viewer, view, pixel).toNear, sight = view.GetSightDirection();
     return way - sight * (way * sight);
 }
 

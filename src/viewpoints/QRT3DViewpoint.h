@@ -60,6 +60,11 @@ public:
                                float height, float pixelsPerMillimetre, float ratio) const override;
     void ComputePixelFromModel(const QRTMathPointf& point, QRTMathPoint2Df& pixel, float width, float height,
                                float pixelsPerMillimetre, float ratio) const override;
+    struct Ray ///< from the eye to both ends. Kilometres from the origin the ends themselves are rough
+    {
+        QRTMathVectorf toNear, toFar;
+    };
+    Ray ComputeRayFromPixel(float x, float y, float width, float height, float ratio) const;
     float GetScaleFactor(float width, float height, float pixelsPerMillimetre, float ratio) const override;
     int SizeOf() const override;
     void Modify() override;

@@ -405,14 +405,21 @@ static float FitToPart(const QRTViewpoint& view, float width, float height)
 void QRT3DViewpoint::ComputeModelFromPixel(float x, float y, QRTMathPointf& nearPoint, QRTMathPointf& farPoint,
                                            float width, float height, float, float ratio) const
 {
+    const Ray ray = ComputeRayFromPixel(x, y, width, height, ratio);
+    nearPoint = _camera.eye + ray.toNear;
+    farPoint = _camera.eye + ray.toFar;
+}
+
+QRT3DViewpoint::Ray QRT3DViewpoint::ComputeRayFromPixel(float x, float y, float width, float height, float ratio) const
+{
     if (_camera.hasFixedFrustum)
         width = FitToPart(*this, width, height);
     MapToWholeWindow(x, y, width, height);
     const Frustum f = ComputeFrustum(GetAspect(width, height, ratio));
     const QRTMathVectorf at = f.At(x / width, y / height, 0);
     const float growth = _camera.projection == QRTPerspectiveProjection ? f.farDistance / f.nearDistance : 1;
-    nearPoint = _camera.matrix * QRTMathPointf(at.x, at.y, -f.nearDistance);
-    farPoint = _camera.matrix * QRTMathPointf(at.x * growth, at.y * growth, -f.farDistance);
+    return {_camera.matrix * QRTMathVectorf(at.x, at.y, -f.nearDistance),
+            _camera.matrix * QRTMathVectorf(at.x * growth, at.y * growth, -f.farDistance)};
 }
 
 void QRT3DViewpoint::ComputePixelFromModel(const QRTMathPointf& point, QRTMathPoint2Df& pixel, float width,

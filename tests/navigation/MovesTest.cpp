@@ -194,35 +194,52 @@ TEST_P(Moves, AreaBesideTheMiddleKeepsTheViewUpright)
     EXPECT_NEAR(view->GetRightDirection() * view->GetGravityDirection(), 0, 1e-5f);
 }
 
-/// Beside a bolt, five kilometres down a railway, floats have steps of half a millimetre, which are some pixels.
+/// Beside a bolt, ten kilometres down a railway, floats have steps of a millimetre, which are some pixels.
 TEST(MovesAlongARailway, AreAsFineAsNearTheOrigin)
 {
-    constexpr float Away = 5242880;
+    constexpr float Away = 10485760;
     GivePlainWindowsToViewers();
-    QRT3DRep railway;
-    railway.SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 1e7f, 0));
-    for (const Mode mode : {Mode::Pan, Mode::Rotate, Mode::Zoom}) {
-        QRTMathVector ways[2];
+    const struct
+    {
+        const char* what;
+        Mode mode;
+        QRTViewpointGravityMode gravity;
+        float sceneRadius; // the view ends with it
+    } cases[] = {
+        {"a pan", Mode::Pan, QRTGravityOff, 1e7f},
+        {"a zoom", Mode::Zoom, QRTGravityOff, 1e7f},
+        {"a turn", Mode::Rotate, QRTGravityOff, 1e7f},
+        {"a turn of the bolt alone", Mode::Rotate, QRTGravityOff, 50},
+        {"… with gravity", Mode::Rotate, QRTGravityNearest, 50},
+    };
+    for (const auto& c : cases) {
+        std::vector<QRTMathVector> ways[2];
         for (const float away : {0.f, Away}) {
+            QRT3DRep scene;
+            scene.SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(away + 90, 180, -50), c.sceneRadius, 0));
             const auto viewer = QRTRef<QRTViz3DViewer>::Take(new QRTViz3DViewer("Railway", int(Width), int(Height)));
             viewer->Create(nullptr);
-            viewer->AddRep(&railway);
+            viewer->AddRep(&scene);
             QRT3DViewpoint& view = *viewer->GetMain3DViewpoint();
-            view.SetGravityMode(QRTGravityOff);
+            view.SetGravityMode(c.gravity);
             view.SetFocus(200);
             view.Set({away + 10, 20, 30}, QRTMathDirectionf(1, 2, -1), QRTMathDirectionf(0, 0, 1));
-            view.SetNearFar(Width, Height, viewer->GetMMInSupportUnit()); // as frames do
             const auto editor =
-                QRTRef<QRTBasic3DViewpointEditor>::Take(new QRTBasic3DViewpointEditor("Railway", view, mode));
+                QRTRef<QRTBasic3DViewpointEditor>::Take(new QRTBasic3DViewpointEditor("Railway", view, c.mode));
             Hand hand(*editor, *viewer);
             hand.Press(450, 200);
-            for (int step = 1; step <= 100; ++step)
+            for (int step = 1; step <= 100; ++step) {
+                view.SetNearFar(Width, Height, viewer->GetMMInSupportUnit()); // as frames do
                 hand.Move(450.f + static_cast<float>(step), 200);
+                ways[away > 0].push_back(view.GetExactOrigin() - QRTMathPoint(away + 10, 20, 30));
+            }
             hand.Release();
-            ways[away > 0] = view.GetExactOrigin() - QRTMathPoint(away + 10, 20, 30);
-            viewer->RemoveRep(&railway);
+            viewer->RemoveRep(&scene);
         }
-        EXPECT_LT((ways[0] - ways[1]).Length(), 0.1) << static_cast<int>(mode);
+        double farthest = 0;
+        for (std::size_t i = 0; i < ways[0].size(); ++i)
+            farthest = std::max(farthest, (ways[0][i] - ways[1][i]).Length());
+        EXPECT_LT(farthest, 0.03) << c.what << ": a tenth of a pixel";
     }
 }
 
