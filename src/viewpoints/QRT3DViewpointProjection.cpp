@@ -264,8 +264,9 @@ void QRT3DViewpoint::SetNearFar(float width, float height, float pixelsPerMillim
         const DepthsInView seen = look(c.focus);
         (seen.HasPartsBeyondAlone() ? look(seen.GetNextBeyond()) : seen).Get(depth, half);
     }
-    c.modelNear = depth - half;
-    c.modelFar = depth + half;
+    constexpr float Farthest = 1e30f; // of parts that say they are everywhere: frustums multiply it
+    c.modelNear = std::max(depth - half, -Farthest);
+    c.modelFar = std::min(depth + half, Farthest);
 
     if (c.projection == QRTParallelProjection) {
         c.boundedNear = c.modelNear;

@@ -37,6 +37,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 #include <random>
 
@@ -325,6 +326,19 @@ TEST(SimplePick, FindsPrimitivesThatDrawThemselves)
     ASSERT_EQ(hits.GetPathCount(), 1) << "one hit, however many triangles lie there";
     EXPECT_LT(GetBest(hits)->GetGlobalIntersection().DistanceTo({0, -3, 2}), 0.1f);
     EXPECT_EQ(view.Pick({5, 3, 0}).GetPathCount(), 0) << "beside it";
+}
+
+/// Hosts say so of what shall never be left out.
+TEST(SimplePick, FindsPartsBesideOneThatIsEverywhere)
+{
+    constexpr float Most = std::numeric_limits<float>::max();
+    for (const QRTProjectionType projection : {QRTPerspectiveProjection, QRTParallelProjection})
+        for (const float radius : {1e6f, 1e37f, Most}) {
+            PickedView view(projection);
+            view.Add(Boxes::MakeStoredBox()).SetBoundingElement({{0, 0, 0}, 6.2f, 0});
+            view.Add(new QRT3DCustomRep(new Roof, Boxes::faceLook)).SetBoundingElement({{0, 0, 0}, radius, 0});
+            EXPECT_GT(view.Pick({4, 2, 2}).GetPathCount(), 0) << radius;
+        }
 }
 
 TEST(SimplePick, FindsTheCornersOfPlanesOfAnySize)
