@@ -467,18 +467,15 @@ void QRTBagOfReps<Rep, Matrix>::UniteChildren(int space, Measure measure)
     }
 }
 
+/// A bag holds what is shown below it; in the hidden space its hidden children, too. Theirs are the same whoever asks first.
 template <class Rep, class Matrix>
 void QRTBagOfReps<Rep, Matrix>::ComputeBoundingElement(int space)
 {
     const auto measure = [space](QRTRep& child) {
         if (space && child.IsHidden())
             return BoundsOfBag();
-        if (child.IsInvalid()) {
-            if (QRTInternal::MeasuredBag::IsDeepest())
-                QRTInternal::MeasuredBag::MeasureFromBelow(child, space);
-            else
-                child.ComputeBoundingElement(space);
-        }
+        if (child.IsInvalid() && QRTInternal::MeasuredBag::IsDeepest())
+            QRTInternal::MeasuredBag::MeasureFromBelow(child);
         return static_cast<Rep&>(child).GetBoundingElement();
     };
     const QRTInternal::MeasuredBag bag;

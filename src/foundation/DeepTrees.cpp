@@ -9,7 +9,7 @@ namespace QRTInternal {
 
 thread_local std::vector<QRTRep*> DestroyedBag::_waiting;
 
-void MeasuredBag::MeasureFromBelow(QRTRep& top, int space)
+void MeasuredBag::MeasureFromBelow(QRTRep& top)
 {
     struct Step
     {
@@ -21,12 +21,12 @@ void MeasuredBag::MeasureFromBelow(QRTRep& top, int space)
         Step& step = way.back();
         const ::list<QRTRep>* const children = step.rep->GetChildren();
         if (!children || step.nextChild >= children->Size()) {
-            step.rep->ComputeBoundingElement(space);
+            step.rep->ComputeBoundingElement(!step.rep->IsHidden());
             way.pop_back();
             continue;
         }
         QRTRep* const child = (*children)[step.nextChild++];
-        if (child->IsInvalid() && !(space && child->IsHidden()))
+        if (child->IsInvalid() && (step.rep->IsHidden() || !child->IsHidden()))
             way.push_back({child, 0});
     }
 }

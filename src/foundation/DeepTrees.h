@@ -28,7 +28,7 @@ protected:
 class MeasuredBag : public NestedBag<MeasuredBag>
 {
 public:
-    static void MeasureFromBelow(QRTRep& top, int space);
+    static void MeasureFromBelow(QRTRep& top);
 };
 
 /// Deeper bags aren't drawn, which is logged once.

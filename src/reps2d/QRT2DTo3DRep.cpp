@@ -193,9 +193,7 @@ void QRT2DTo3DRep::Measure(bool withHidden, GetBounds getBounds)
 void QRT2DTo3DRep::ComputeBoundingElement(int space)
 {
     ResetBoundingElement();
-    Measure(!space, [space](QRTRep& child) {
-        if (child.IsInvalid())
-            child.ComputeBoundingElement(space);
+    Measure(!space, [](QRTRep& child) {
         return child.IsA3DRep() ? static_cast<QRT3DRep&>(child).GetBoundingElement()
                                 : QRT3DBoundingSphere(static_cast<QRT2DRep&>(child).GetBoundingElement());
     });

@@ -71,26 +71,6 @@ bool QRTInternal::IsPlacedAlone(const QRTRep& child, const QRTRep& bag)
     return hasBlock(bag) && !hasBlock(child);
 }
 
-// --- Show mode -------------------------------------------------------------------------------------------------------
-
-/// A bag that comes into sight was measured with hidden children; without them it is measured anew.
-void QRT3DBagRep::SetShowMode(int hidden, int flag)
-{
-    if (IsHidden() && !hidden)
-        MarkBagsOfHidden();
-    QRTBagOfReps::SetShowMode(hidden, flag);
-}
-
-void QRT3DBagRep::MarkBagsOfHidden()
-{
-    for (QRTRep* child : *GetChildren()) {
-        if (child->IsHidden())
-            SetInvalid();
-        if (child->IsAKindOf(MetaObject()))
-            static_cast<QRT3DBagRep*>(child)->MarkBagsOfHidden();
-    }
-}
-
 int QRT3DBagRep::IsUVMeshToCompute()
 {
     for (QRTRep* child : *GetChildren())

@@ -24,7 +24,6 @@ public:
     void ChildChanged(QRTRep& child) override;
     void ChildLookChanged(QRTRep& child) override;
 
-    void SetShowMode(int hidden, int flag) override;
     int IsUVMeshToCompute() override;
 
     QRTLeafPacker& GetPacker() const; ///< of the children, for walks of what is shown
@@ -35,7 +34,6 @@ protected:
 private:
     friend class QRTLeafPacker;
 
-    void MarkBagsOfHidden();
     bool IsInBlock(const QRTRep& child) const;
 
     mutable QRTLeafPacker* _packer = nullptr; // made when somebody asks for the block

@@ -20,7 +20,7 @@ public:
 
     const Bounds& Measure(int showSpace)
     {
-        const Bounds& shown = MeasureShown(*this);
+        const Bounds& shown = this->GetBoundingElement();
         if (showSpace)
             return shown;
         if (!_withHidden) {
@@ -34,17 +34,10 @@ public:
     void EndRemoveChildren()
     {
         SetInvalid();
-        MeasureShown(*this);
+        this->GetBoundingElement();
     }
 
 private:
-    static const Bounds& MeasureShown(QRTRep& rep)
-    {
-        if (rep.IsInvalid())
-            rep.ComputeBoundingElement(1);
-        return static_cast<QRTBoundedRep<Bounds>&>(rep).GetBoundingElement();
-    }
-
     /// Placed as the bag is. All that it has measured tells of its next change.
     static Bounds MeasureHidden(const Bag& bag)
     {
@@ -53,7 +46,7 @@ private:
             return hidden;
         const SearchedBag nested;
         for (QRTRep* const child : *bag.GetChildren()) {
-            const Bounds& shown = MeasureShown(*child);
+            const Bounds& shown = static_cast<QRTBoundedRep<Bounds>&>(*child).GetBoundingElement();
             if (child->IsHidden())
                 hidden += shown;
             if (child->GetChildren() && child->IsAKindOf(Bag::MetaObject()))

@@ -161,6 +161,26 @@ TEST_F(Bags, HaveNoSizeOnceTheyAreEmptied)
     EXPECT_TRUE(outer.GetBoundingElement().IsEmpty());
 }
 
+TEST_F(Bags, AreAsLargeAsWhatTheyShowWhoeverAsksFirst)
+{
+    QRT3DRep part, hiddenPart;
+    part.SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 1, 0));
+    hiddenPart.SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 5, 0));
+    hiddenPart.SetShowMode(1, 0);
+    QRT3DBagRep shared, shown, hidden;
+    for (QRT3DRep* rep : {&part, &hiddenPart})
+        shared.AddChild(*rep);
+    for (QRT3DBagRep* bag : {&hidden, &shown})
+        bag->AddChild(shared);
+    hidden.SetShowMode(1, 0);
+    hidden.GetBoundingElement();
+    EXPECT_EQ(shown.GetBoundingElement().GetRadius(), 1);
+    hidden.AddChild(hiddenPart);
+    EXPECT_EQ(hidden.GetBoundingElement().GetRadius(), 5);
+    hidden.SetShowMode(0, 0);
+    EXPECT_EQ(hidden.GetBoundingElement().GetRadius(), 1);
+}
+
 TEST_F(Bags, HighlightedRepsComeAndGoTogether)
 {
     QRTSorted3DBagRep bag;
