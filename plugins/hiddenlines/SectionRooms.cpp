@@ -97,7 +97,8 @@ private:
                     cut.corners.push_back(line);
             }
         }
-        _rooms.push_back(std::move(room));
+        if (!room.empty() || walls.empty()) // else nothing lies between them
+            _rooms.push_back(std::move(room));
     }
 
     QRTMathPoint GetOrigin(const HalfSpace& wall) const { return _middle - wall.outwards * wall.Measure(_middle); }

@@ -2870,13 +2870,14 @@ TEST(CutSolids, AreClosedWhetherPolygonsComeFirstOrLast)
 }
 
 /// Each part of a face is closed once, and no line shows where one of the filters ends in it.
-TEST(CutSolids, LookTheSameWhicheverOfTwoFiltersInOnePlaneComesFirst)
+TEST(CutSolids, LookTheSameWhicheverOfTwoFiltersComesFirst)
 {
     QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
     const auto cut = [](const std::vector<float>& profile) {
         return Cut(std::vector{MakeProfile(profile, {-1, 0, 0})});
     };
     const Filter plane = Cut({{{0, 0, 0}, {0, 1, 0}}}), nearly = Cut({{{0, 1e-6f, 0}, {0, 1, 1e-7f}}}),
+                 inner = Cut({{{0, 0.5f, 0}, {0, 1, 0}}}),
                  corner = Cut({{{0, 0, 0}, {0, 1, 0}}, {{1, 0, 0}, {-1, 0.5f, 0}}}),
                  upper = cut({0, 0, 9, 0, 0, 1, 0, -9, 1}), lower = cut({0, -9, -1, 0, 0, -1, 0, 0, -9}),
                  ledge = cut({0, 0, 9, 0, 0, 1, 0, -99, 1, 0, -99, -1, 0, 0, -1, 0, 0, -9});
@@ -2891,6 +2892,8 @@ TEST(CutSolids, LookTheSameWhicheverOfTwoFiltersInOnePlaneComesFirst)
         {"a plane and a quarter", {plane, upper}, plane, true},
         {"two planes and a quarter", {corner, upper}, corner, true},
         {"two quarters", {upper, lower}, ledge, false},
+        {"a plane beside a quarter", {inner, upper}, inner, true},
+        {"nothing is left", {plane, cut({0, 0, -9, 0, 0, 9})}, Cut({{{0, 9, 0}, {0, 1, 0}}}), true},
     };
     const auto draw = [](std::vector<Filter> filters, int lines, const QRTMathDirectionf& sight, const Filter& ofView) {
         QRT3DBagRep* const scene = MakeScene(filters, false, false);
