@@ -35,7 +35,8 @@ class PointsBeyond
 public:
     PointsBeyond(const HalfSpace& kept, const QRT4x4Matrix& toCut) : _kept(kept.CarryBack(toCut))
     {
-        _hair = Rounding * (std::abs(kept.offset) + GetSize(kept.outwards, QRTMathPoint(toCut * QRTMathPointf())));
+        _hair =
+            RoundingOfPlaces * (std::abs(kept.offset) + GetSize(kept.outwards, QRTMathPoint(toCut * QRTMathPointf())));
     }
 
     bool Has(const QRTLeafPiece& piece)
@@ -113,7 +114,8 @@ private:
         return std::abs(a.x * b.x) + std::abs(a.y * b.y) + std::abs(a.z * b.z);
     }
 
-    static constexpr double Rounding = 1e-6; // of the matrices up to there too
+    static constexpr double Rounding = 1e-6;         // of the matrices up to there too
+    static constexpr double RoundingOfPlaces = 2e-7; // kilometres from the origin it is a millimetre
     const HalfSpace _kept;                   // in the frame of the body
     double _hair;
     bool _hasBody = false;

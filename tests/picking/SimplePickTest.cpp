@@ -865,6 +865,25 @@ TEST(SimplePick, FindsNothingOfASolidInThePlaneThatTakesIt)
             }
 }
 
+/// Of a block 40 high three millimetres stay.
+TEST(SimplePick, FindsWhatACutLeavesKilometresFromTheOrigin)
+{
+    using namespace FlushCut;
+    constexpr float Place = 4e6f;
+    for (const By by : {ByFilter, BySection}) {
+        PickedView view;
+        auto& scene = view.Add(new QRT3DFilterBagRep);
+        scene.SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, Place)));
+        auto* const block = new QRT3DBagRep;
+        block->SetMatrix({{10, 0, 0}, {0, 10, 0}, {0, 0, 10}, {}});
+        block->AddChild(*Boxes::MakeStoredBox());
+        scene.AddChild(*block);
+        Add(by, -17, -1, scene, view);
+        view.camera->SetExactly({0, 0, Place + 100}, {0, 0, -1}, {0, 1, 0});
+        EXPECT_GT(view.Pick({1, 1, Place - 17}).GetPathCount(), 0) << by;
+    }
+}
+
 /// As through its other faces: the wall behind it follows. A block of glass may have an opaque one.
 TEST(SimplePick, SeesThroughTheCutOfGlass)
 {
