@@ -20,6 +20,9 @@ enum QRTVisInfiniteEnvType : std::int32_t {
 
 /// An ambiance: what surrounds a scene. It is pure data. The supports that show it hear of its changes, and draw what it
 /// generates for them. Numbers of backgrounds and lights that there are not answer E_FAIL, or 0.
+///
+/// RemoveAllLights, RemovePlane and RemovePlaneTexture tell nobody: views show them with the next change, or after
+/// InvalidInfiniteEnv() of their support.
 class QRTVisInfiniteEnvironment : public QRTVizBaseIUnknown
 {
     friend class QRTVisInfiniteEnvironmentStack;
