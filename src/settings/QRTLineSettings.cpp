@@ -49,7 +49,7 @@ constinit SmallRepository lineTypes("LinetypeRepository", ReadLineTypes);
 
 bool IsFree(int type)
 {
-    return LineTypeTable::Has(type) && type >= LineTypeTable::FirstFree;
+    return LineTypeTable::Has(type) && type >= LineTypeTable::FirstFree && QRTGetLockLinetype() != 'L';
 }
 
 /// Into the table only what the repository took.
@@ -168,7 +168,7 @@ constinit SmallRepository thicknesses("ThicknessRepository", [](QRTSettingReposi
 template <class Table>
 void WriteThickness(const char* key, Table& table, int index, typename Table::value_type value)
 {
-    if (index < 1 || index > ThicknessTable::StoredCount)
+    if (index < 1 || index > ThicknessTable::StoredCount || QRTGetLockThickness() == 'L')
         return;
     Table changed = table;
     changed[index - 1] = value;

@@ -52,8 +52,8 @@ char QRTGetLockFollowGroundAltitutde();
 char QRTGetLockSharpeSmoothEdgesMode();
 HRESULT QRTSetLockSharpeSmoothEdgesMode(int lock);
 
-/// Mode 1 writes the built-in defaults, mode 2 resets a SettingCategory to the administrator's values, every mode reads
-/// what is stored and commits.
+/// Mode 1 writes the built-in defaults, which count from the next start on, or after QRTRollbackVisualizationRepository. Mode 2
+/// resets a SettingCategory to the administrator's values. Every mode commits.
 void QRTInitializeVisualizationRepository(int mode, int category);
 void QRTCommitVisualizationRepository();
 void QRTSaveVisualizationRepository();

@@ -114,6 +114,12 @@ TEST(LineTypes, KeepTheFirstEight)
     EXPECT_TRUE(GetSegments(8).empty());
     EXPECT_EQ(GetLineType(9), (LineType{1, 2, 3}));
     EXPECT_EQ(GetSegments(10).size(), 20u);
+    EXPECT_EQ(QRTSetLockLinetype(1), S_OK);
+    QRTSetLinetype(9, 4, 5, 6);
+    QRTSetLinetypeSegments(10, 2, many.data());
+    EXPECT_EQ(GetLineType(9), (LineType{1, 2, 3})) << "locked";
+    EXPECT_EQ(GetSegments(10).size(), 20u) << "locked";
+    QRTSetLockLinetype(0);
     EXPECT_EQ(QRTGetLinetypeRepository()->IsPresent("DefSeg", "float"), 1260);
 
     const std::vector<unsigned> wrong(63, 1'000'000); // by hand, or from a damaged file
@@ -139,7 +145,9 @@ TEST(Thicknesses, KeepTheLastEight)
     EXPECT_EQ(QRTSetLockThickness(1), S_OK);
     EXPECT_EQ(QRTGetLockThickness(), 'L');
     QRTSetPixelThickness(55, 10);
+    QRTSetMMThickness(1, 4);
     EXPECT_EQ(QRTGetPixelThickness(55, 0), 9);
+    EXPECT_FLOAT_EQ(QRTGetMMThickness(1, 0), 3);
     QRTSetLockThickness(0);
     QRTRollbackThicknessRepository();
     EXPECT_EQ(QRTGetPixelThickness(55, 0), 1);
