@@ -270,10 +270,8 @@ void PassDrawing::HideUnderFaces(Picture& picture, ScreenQuad& quad, bool areAmo
 
 void PassDrawing::CoverWideLines(Picture& picture, ScreenQuad& quad)
 {
-    if (std::exchange(_knowsFaces, true))
-        return;
-    _painter.StandOnFaces(picture.CopyDepths(quad));
-    _areFacesKept = false; // but as they were before they stepped back
+    if (!std::exchange(_knowsFaces, true))
+        _painter.StandOnFaces(_areFacesKept ? picture.GetFaces() : picture.CopyDepths(quad));
 }
 
 void PassDrawing::PutMarksOnFaces(Picture& picture, ScreenQuad& quad)

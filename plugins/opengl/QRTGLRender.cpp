@@ -597,10 +597,15 @@ CallDrawer::Pictures QRTGLRender::GetPictures() const
 
 void QRTGLRender::DrawDLL(const ::list<QRTPooledDisplayList>& lists, QRTVizElementType type)
 {
-    if (type == QRTTransparent && _hasMarksUnderGlass && GetGlassShare() != GlassShare::Opaque)
+    if (type == QRTTransparent && _hasMarksUnderGlass && GetGlassShare() != GlassShare::Opaque) {
+        auto& picture = _picture->GetPicture();
+        ScreenQuad& quad = _picture->GetContext()->GetQuad();
+        if (ViewMode(QRTViewMode::HiddenEdges)) // then no edge asks how faces lay before that
+            _drawing->StepBack(picture, quad);
         _drawing->DrawMarksUnderGlass(
-            _picture->GetPicture(), _picture->GetContext()->GetQuad(),
-            [&] { QRTDrawRender::DrawDLL(lists, QRTTransparent); }, [&] { QRTDrawRender::DrawDLL(lists, QRTInDepth); });
+            picture, quad, [&] { QRTDrawRender::DrawDLL(lists, QRTTransparent); },
+            [&] { QRTDrawRender::DrawDLL(lists, QRTInDepth); });
+    }
     if (type == QRTHighlightedInDepth && _hasHighlightsUnderGlass)
         return _drawing->DrawHighlightsUnderGlass(
             _picture->GetPicture(), _picture->GetContext()->GetQuad(), [&] { QRTDrawRender::DrawDLL(lists, type); },

@@ -2008,8 +2008,9 @@ TEST_F(SceneTest, SelectedMarksTextsAndImagesLightUpWhole)
                             QRTViz3DFaceVertexBuffer::CopyVertices),
             look);
     };
-    const auto countBlue = [this] {
-        const Pixels drawn = Draw();
+    int mode = QRTViewMode::Shading;
+    const auto countBlue = [&] {
+        const Pixels drawn = Draw(nullptr, [&](QRTSupport& support) { support.SetViewMode(mode, 1); });
         int found = 0;
         for (std::size_t i = 0; i < drawn.size(); i += 3)
             found += drawn[i] < 100 && drawn[i + 2] > 150;
@@ -2027,9 +2028,20 @@ TEST_F(SceneTest, SelectedMarksTextsAndImagesLightUpWhole)
         {"image", [&](const QRTMathPointf& place) { return new QRT3DImagePixelGP(place, blue.Get(), 0, 0); }},
     };
     addWall(0, GetLook(QRTGraphicAttributeSet::SurfaceType, 90, 100, 120));
-    for (const bool hasGlass : {false, true}) {
-        if (hasGlass)
-            addWall(1, GetLook(QRTGraphicAttributeSet::SurfaceType, 120, 120, 100, 80));
+    const std::pair<const char*, std::function<void()>> scenes[] = {
+        {"on a face", [] {}},
+        {"with glass", [&] { addWall(1, GetLook(QRTGraphicAttributeSet::SurfaceType, 120, 120, 100, 80)); }},
+        {"… and hidden edges, beside a wide line",
+         [&] {
+             const float ends[] = {-9, -9, 2, -6, -9, 2};
+             QRTGraphicAttributeSet wide = GetLook(Line, 200, 20, 20);
+             wide.SetFixedThickness(5);
+             Add(new QRT3DLineGP(ends, 2, 1, QRT3DLineGP::Polyline), wide);
+             mode |= QRTViewMode::Edges | QRTViewMode::HiddenEdges;
+         }},
+    };
+    for (const auto& [where, prepare] : scenes) {
+        prepare();
         for (const auto projection : {QRTParallelProjection, QRTPerspectiveProjection})
             for (const float height : {0.f, 0.5f, 1.f, 2.f})
                 for (const auto& [what, make] : makers) {
@@ -2041,7 +2053,7 @@ TEST_F(SceneTest, SelectedMarksTextsAndImagesLightUpWhole)
                     auto* const selected = new QRTVizBasePathElementRep(path.Get(), 0);
                     selected->SetHighlightMode(1, 0);
                     view.AddRepForHighlight(selected);
-                    EXPECT_EQ(countBlue(), 0) << hasGlass << projection << ' ' << height << ' ' << what;
+                    EXPECT_EQ(countBlue(), 0) << what << ' ' << where << ' ' << projection << ' ' << height;
                     view.RemoveRepFromHighlight(selected);
                     view.EndRemoveRepsFromHighlight();
                     selected->Destroy();
