@@ -391,15 +391,28 @@ bool Picture::IsDotHidden(std::uint32_t part, Search& search) const
     return hidden > 0.5;
 }
 
-/// A stroke along its longest side.
+/// A stroke along the side that looks longest. Thin ones are a pixel long, or may have none.
 Run Picture::GetDot(std::uint32_t part, bool isHidden) const
 {
     const View& view = _views[part];
     const Shape& shape = view.GetShape();
-    const QRTMathVectorf half = GetHalfOfLongest(shape.box), middle = (shape.box.low + shape.box.high) * 0.5f;
+    const QRTMathVectorf middle = (shape.box.low + shape.box.high) * 0.5f;
+    const QRTMathVector2D place = _projection.Project(view.Place(middle));
+    QRTMathVector half;
+    double longest = 0;
+    for (int axis = 0; axis < 3; ++axis) {
+        QRTMathVectorf along;
+        along[axis] = shape.box.high[axis] - middle[axis];
+        const QRTMathVector2D way = _projection.Project(view.Place(middle + along)) - place;
+        const double length = std::max(std::abs(way.x), std::abs(way.y));
+        if (length > longest) {
+            longest = length;
+            half = QRTMathVector(along) * std::max(_reachOfThinLines / length, 1.0);
+        }
+    }
     const std::uint32_t curve = shape.sides.empty() ? std::uint32_t{Curve::Silhouette} : shape.sides[0].curve;
-    const QRTMathPointf start = GetPointOfLine(view, QRTMathVector(middle - half)),
-                        end = GetPointOfLine(view, QRTMathVector(middle + half));
+    const QRTMathPointf start = GetPointOfLine(view, QRTMathVector(middle) - half),
+                        end = GetPointOfLine(view, QRTMathVector(middle) + half);
     return {{start, end}, curve, shape.curves[curve].status, isHidden, start};
 }
 

@@ -1258,6 +1258,27 @@ TEST_F(HiddenLinePictures, EndThinLinesInTheirLastPixel)
     view.AddRep(box);
 }
 
+/// Wherever in a pixel they lie.
+TEST_F(HiddenLinePictures, ShowPartsThatAreSmallerThanAPixelAsDots)
+{
+    constexpr int Count = 16;
+    constexpr float Pixel = 30.f / Size, Apart = 5.1f * Pixel;
+    QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
+    support->SetCullingPrecision(0);
+    view.Set({0, -30, 0}, {0, 1, 0}, {0, 0, 1});
+    for (const float size : {0.1f * Pixel, 0.4f * Pixel}) {
+        QRT3DRep* parts[Count];
+        for (int i = 0; i < Count; ++i)
+            parts[i] = new QRT3DCuboidRep({(static_cast<float>(i) - Count / 2) * Apart, 0, 0.3f * Pixel}, {size, 0, 0},
+                                          {0, size, 0}, {0, 0, size}, 1);
+        ShowInsteadOfBox(parts);
+        Draw(WithoutHidden);
+        for (int i = 0; i < Count; ++i)
+            EXPECT_TRUE(HasInk({(static_cast<float>(i) - Count / 2) * Apart, 0, 0.3f * Pixel})) << size << ' ' << i;
+        BringBoxBack(parts);
+    }
+}
+
 /// As edges and outlines do, wherever each of them begins.
 TEST_F(HiddenLinePictures, DashHiddenLinesTogetherThatLieOnOneAnother)
 {
