@@ -5,6 +5,7 @@
 #include "mathematics/QRTTolerance.h"
 #include "outlines/KnownOutlines.h"
 #include "outlines/OutlineVertices.h"
+#include "outlines/RefinedSurface.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 
@@ -60,14 +61,32 @@ bool QRTOutlineBuilder::IsSeen(const QRTMathVectorf& normal, const QRTMathPointf
     return turn < 0 && turn * turn > tolerance * tolerance * double{normal * normal} * double{sight * sight};
 }
 
+/// The point of a triangle that lies nearest to a place.
+static QRTMathVectorf FindNearest(const std::array<QRTMathVectorf, 3>& corners, const QRTMathVectorf& place)
+{
+    constexpr float Flat = 1e-12f;
+    const QRTMathVectorf across = (corners[1] - corners[0]) ^ (corners[2] - corners[0]);
+    bool isBeside = !(across * across > Flat);
+    QRTMathVectorf nearest = corners[0];
+    for (std::size_t i = 0; i < 3; ++i) {
+        const QRTMathVectorf side = corners[(i + 1) % 3] - corners[i], way = place - corners[i];
+        const float length = side * side, part = length > 0 ? std::clamp(side * way / length, 0.f, 1.f) : 0;
+        const QRTMathVectorf onSide = corners[i] + side * part;
+        if ((place - onSide) * (place - onSide) < (place - nearest) * (place - nearest))
+            nearest = onSide;
+        isBeside = isBeside || (side ^ way) * across < 0;
+    }
+    return isBeside ? nearest : place - across * ((place - corners[0]) * across / (across * across));
+}
+
 // --- Faces -------------------------------------------------------------------------------------------------------------
 
 /// One face on its way into the tables.
 class QRTOutlineBuilder::Feed
 {
 public:
-    Feed(QRTOutlineBuilder& builder, const float* vertices, int* owner)
-        : _builder(builder), _vertices(vertices), _owner(owner)
+    Feed(QRTOutlineBuilder& builder, const float* vertices, int* owner, const float* normals = nullptr)
+        : _builder(builder), _vertices(vertices), _normals(normals), _owner(owner)
     {}
 
     void AddTriangle(const int* corners, const std::array<bool, 3>& mayShow = {true, true, true}) ///< its edges
@@ -138,6 +157,8 @@ private:
             return Sides::NoTriangle;
         Triangle& triangle = _builder._triangles[number];
         QRTMathVectorf normal = TriangleNormalDirection(GetPoint(a), GetPoint(b), GetPoint(c));
+        if (_normals)
+            normal = TurnWithSurface(normal, {a, b, c});
         if (isTurned)
             normal = -normal;
         if (!_builder._isBuilt) {
@@ -153,6 +174,27 @@ private:
         triangle.isSeen =
             triangle.liesInPlane ? _builder._triangles[number - 1].isSeen : _builder.IsSeen(normal, GetPoint(seenAt));
         return static_cast<int>(number);
+    }
+
+    /// As far as normals at its corners let it. A smooth surface turns between these.
+    QRTMathVectorf TurnWithSurface(const QRTMathVectorf& normal, const std::array<int, 3>& corners) const
+    {
+        constexpr float Leeway = 0.1f; // a sine
+        std::array<QRTMathVectorf, 3> ofSurface;
+        for (std::size_t i = 0; i < 3; ++i)
+            ofSurface[i] = QRTMathVectorf(_normals + corners[i]);
+        const float length =
+            (ofSurface[0] + ofSurface[1] + ofSurface[2]) * normal < 0 ? -normal.Length() : normal.Length();
+        if (length == 0)
+            return normal;
+        const QRTMathVectorf direction = normal * (1 / length), nearest = FindNearest(ofSurface, direction),
+                             off = direction - nearest;
+        const float distance = off.Length();
+        if (!(distance > Leeway))
+            return normal;
+        QRTMathVectorf turned = nearest + off * (Leeway / distance);
+        turned.Normalize();
+        return turned * length;
     }
 
     /// The direction of the first one, as long as the other one: that tells how large the triangle is.
@@ -178,7 +220,7 @@ private:
     }
 
     QRTOutlineBuilder& _builder;
-    const float* _vertices;
+    const float *_vertices, *_normals;
     int* _owner;
     QRTMathVectorf _reference;
 };
@@ -274,7 +316,8 @@ void QRTOutlineBuilder::KeepOutlines(std::uint64_t key) const
 
 void QRTOutlineBuilder::AddSurface(QRT3DBoundingGP& surface)
 {
-    if (_looksOnce && !_isBuilt && surface.IsAKindOf(QRT3DFaceGP::MetaObject())) {
+    const bool isRefined = surface.IsAKindOf(RefinedSurface::MetaObject());
+    if (_looksOnce && !_isBuilt && !isRefined && surface.IsAKindOf(QRT3DFaceGP::MetaObject())) {
         auto& face = static_cast<QRT3DFaceGP&>(surface);
         if (GetLists(face) && face.GetVertexBuffer() && face.GetVertexBuffer()->GetVertices())
             _faces.emplace_back(&face);
@@ -287,18 +330,18 @@ void QRTOutlineBuilder::AddSurface(QRT3DBoundingGP& surface)
                 &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);
     if (vertices)
         AddTesselation(vertices, triangles, triangleCount, strips, stripLengths, stripCount, fans, fanLengths, fanCount,
-                       reinterpret_cast<int*>(&surface));
+                       reinterpret_cast<int*>(&surface), isRefined ? normals : nullptr);
     surface.Clear(&allocated, &vertices, &vertexCount, &normals, &normalCount, &triangles, &triangleCount, &strips,
                   &stripCount, &stripLengths, &fans, &fanCount, &fanLengths);
 }
 
 void QRTOutlineBuilder::AddTesselation(const float* vertices, const int* triangles, int triangleCount,
                                        const int* strips, const int* stripLengths, int stripCount, const int* fans,
-                                       const int* fanLengths, int fanCount, int* owner)
+                                       const int* fanLengths, int fanCount, int* owner, const float* normals)
 {
     if (_mayFacesMove && _isBuilt && _nextTriangle == 0) // the first faces of another picture
         ClearOutlinesTables();
-    Feed feed(*this, vertices, owner);
+    Feed feed(*this, vertices, owner, normals);
     for (int i = 0; i < triangleCount; ++i)
         feed.AddTriangle(triangles + 3 * i);
     for (int i = 0; i < stripCount; strips += stripLengths[i++])

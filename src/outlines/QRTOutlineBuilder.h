@@ -35,9 +35,10 @@ public:
 
     /// Indices are places among the floats of the vertices; strips and fans stand one after the other, with their lengths
     /// beside them. The owner tells whose edges these are. Triangles beyond those of the first time are ignored.
+    /// With normals of the vertices each triangle turns as its surface does.
     void AddTesselation(const float* vertices, const int* triangles, int triangleCount, const int* strips,
                         const int* stripLengths, int stripCount, const int* fans, const int* fanLengths, int fanCount,
-                        int* owner);
+                        int* owner, const float* normals = nullptr);
     virtual void AddSurface(QRT3DBoundingGP& surface); ///< its triangles, or what the builder knows better; their owner
     virtual void ComputeOutlines();
 

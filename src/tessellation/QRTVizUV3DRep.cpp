@@ -34,16 +34,9 @@ HRESULT QRTVizUV3DRep::ActivateRefinement(QRTRender& render, int inside)
 
 QRTRef<QRT3DFaceGP> QRTVizUV3DRep::MakeSurface(const QRTRender& render, QRTVizPrimitive& face) const
 {
-    const std::vector<float> points = GetShownTriangles(static_cast<QRTVizUV3DFace&>(face), GetVertexBuffer(), render,
-                                                        GetBoundingElement(), GetMesh0Quality());
-    if (points.empty())
-        return QRTVizVertexBufferRep::MakeSurface(render, face);
-    std::vector<int> places(points.size() / 3);
-    for (std::size_t i = 0; i < places.size(); ++i)
-        places[i] = static_cast<int>(3 * i);
-    return QRTRef<QRT3DFaceGP>::Take(new QRT3DFaceGP(
-        points.data(), static_cast<int>(points.size()), nullptr, 0, places.data(), static_cast<int>(places.size() / 3),
-        nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices));
+    const QRTRef<QRT3DFaceGP> shown = MakeShownSurface(static_cast<QRTVizUV3DFace&>(face), GetVertexBuffer(), render,
+                                                       GetBoundingElement(), GetMesh0Quality());
+    return shown ? shown : QRTVizVertexBufferRep::MakeSurface(render, face);
 }
 
 HRESULT QRTVizUV3DRep::GetIndex(std::uint32_t id, unsigned& index) const

@@ -2,10 +2,13 @@
 
 #include "foundation/QRTRender.h"
 #include "geometry/QRT3DBoundingSphere.h"
+#include "outlines/RefinedSurface.h"
 #include "primitives3d/compact/PackedIndices.h"
+#include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "support/QRTSupport.h"
 #include "system/QRTEnvironment.h"
 #include "system/QRTRef.h"
+#include "tessellation/FloatArrays.h"
 #include "tessellation/QRTRefinementEngine.h"
 #include "tessellation/QRTVizUV3DFace.h"
 #include "tessellation/QRTVizUV3DRep.h"
@@ -15,6 +18,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 namespace QRTInternal {
 
@@ -91,17 +95,16 @@ HRESULT ActivateRefinement(QRTRender& render, int inside, const QRTVizUV3DRep& b
     return S_OK;
 }
 
-std::vector<float> GetShownTriangles(QRTVizUV3DFace& face, QRTVizVertexBuffer* buffer, const QRTRender& render,
+QRTRef<QRT3DFaceGP> MakeShownSurface(QRTVizUV3DFace& face, QRTVizVertexBuffer* buffer, const QRTRender& render,
                                      const QRT3DBoundingSphere& bounds, float deviation)
 {
-    std::vector<float> triangles;
     QRT3DViewpoint* const viewpoint = render.Get3DViewpoint();
     const QRTSupport* const support = render.GetSupport();
     const float pixel = render.GetEvenPixel();
     if (IsOff() || !viewpoint || !support ||
         (render.GetSizeOfDots() > 0 ? pixel == 0
                                     : !IsSeen(*viewpoint, support, GetDistance(*viewpoint, bounds), deviation)))
-        return triangles;
+        return nullptr;
     QRT3DViewport everywhere;
     const auto engine = QRTRef<QRTRefinementEngine>::Take(QRTRefinementEngine::GetEngine(QRTUsualEngine, QRTOwnEngine));
     engine->SetQuality(deviation);
@@ -110,19 +113,38 @@ std::vector<float> GetShownTriangles(QRTVizUV3DFace& face, QRTVizVertexBuffer* b
     engine->SetViewpoint(viewpoint);
     engine->SetViewport(&everywhere);
     engine->ActivateFrustumCulling(0);
+    struct Shown
+    {
+        std::vector<float> points, normals;
+    } shown;
     engine->SetMeshCallback(
         [](void* client, QRTRefinementEngine::MeshCBData& mesh) {
-            auto& triangles = *static_cast<std::vector<float>*>(client);
-            const std::size_t count = std::size_t{3} * mesh.triangleCount;
+            constexpr float None[Dimension] = {};
+            auto& [points, normals] = *static_cast<Shown*>(client);
+            const std::size_t count = Dimension * mesh.triangleCount;
             const PackedIndices corners(const_cast<void*>(mesh.triangles), mesh.indexType, count);
             for (std::size_t i = 0; i < count; ++i) {
-                const float* const point = mesh.vertices + std::size_t{3} * corners.Get(i);
-                triangles.insert(triangles.end(), point, point + 3);
+                const std::size_t place = Dimension * corners.Get(i);
+                const float* const point = mesh.vertices + place;
+                const float* const normal = mesh.faceNormal ? mesh.faceNormal
+                                            : mesh.normals  ? mesh.normals + place
+                                                            : None;
+                points.insert(points.end(), point, point + Dimension);
+                normals.insert(normals.end(), normal, normal + Dimension);
             }
         },
-        &triangles);
+        &shown);
     engine->RefineFace(&face, buffer);
-    return triangles;
+    if (shown.points.empty())
+        return nullptr;
+    std::vector<int> places(shown.points.size() / Dimension);
+    for (std::size_t i = 0; i < places.size(); ++i)
+        places[i] = static_cast<int>(Dimension * i);
+    const auto size = static_cast<int>(shown.points.size());
+    return QRTRef<QRT3DFaceGP>::Take(
+        new RefinedSurface(shown.points.data(), size, shown.normals.data(), size, places.data(),
+                           static_cast<int>(places.size() / 3), nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                           QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals));
 }
 
 /// Lines show corners that no shading does, so half a pixel counts.

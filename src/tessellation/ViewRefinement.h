@@ -4,9 +4,8 @@
 #include "system/QRTResult.h"
 #include "viewpoints/QRT3DViewport.h"
 
-#include <vector>
-
 class QRT3DBoundingSphere;
+class QRT3DFaceGP;
 class QRT3DViewpoint;
 class QRTRefinementEngine;
 class QRTRender;
@@ -23,8 +22,8 @@ HRESULT ActivateRefinement(QRTRender& render, int inside, const QRT3DBoundingSph
 /// The same for a body. What covers computed lines has their vertices.
 HRESULT ActivateRefinement(QRTRender& render, int inside, const QRTVizUV3DRep& body);
 
-/// A face as the render's view then shows it, nine floats a triangle. Empty: just as it is.
-std::vector<float> GetShownTriangles(QRTVizUV3DFace& face, QRTVizVertexBuffer* buffer, const QRTRender& render,
+/// A face as the render's view then shows it. Null: just as it is.
+QRTRef<QRT3DFaceGP> MakeShownSurface(QRTVizUV3DFace& face, QRTVizVertexBuffer* buffer, const QRTRender& render,
                                      const QRT3DBoundingSphere& bounds, float deviation);
 
 /// Cuts elements for a view in which all pixels are so long, wherever they lie: so the lines of bodies are computed.

@@ -987,7 +987,7 @@ TEST_F(SceneTest, OutlinesOfALongBarAreWholeBeforeAnother)
         }
 }
 
-/// They are cut finer here than there, which makes small folds.
+/// They are cut finer here than there, which makes small folds. So do normals that are a little off.
 TEST_F(SceneTest, ARefinableRingHasTheOutlinesOfAFineOne)
 {
     constexpr double Turn = 2 * std::numbers::pi;
@@ -995,14 +995,17 @@ TEST_F(SceneTest, ARefinableRingHasTheOutlinesOfAFineOne)
         const double aside = 3 + radius * std::cos(Turn * round), angle = Turn * along;
         return QRTMathPoint(aside * std::cos(angle), aside * std::sin(angle), radius * std::sin(Turn * round));
     };
-    const auto countLines = [&](int sides, int steps, bool isRefinable) {
+    const auto countLines = [&](int sides, int steps, bool isRefinable, double off = 0) {
         std::vector<float> points, normals;
         std::vector<int> triangles;
         for (int i = 0; i <= sides; ++i)
             for (int j = 0; j <= steps; ++j) {
                 const double round = double{1} * (i % sides) / sides, along = double{1} * (j % steps) / steps;
                 const QRTMathPoint point = getPoint(round, along, 1);
-                const QRTMathVector normal = getPoint(round, along, 2) - point;
+                const double turn = 97 * (i % sides) + 31 * (j % steps); // no two are alike
+                QRTMathVector normal = getPoint(round, along, 2) - point;
+                normal += off * QRTMathVector(std::sin(turn), std::sin(2 * turn), std::sin(3 * turn));
+                normal.Normalize();
                 for (int k = 0; k < 3; ++k) {
                     points.push_back(static_cast<float>(point[k]));
                     normals.push_back(static_cast<float>(normal[k]));
@@ -1038,7 +1041,13 @@ TEST_F(SceneTest, ARefinableRingHasTheOutlinesOfAFineOne)
     };
     view.SetAngle(5);
     const int fine = countLines(48, 96, false);
-    EXPECT_NEAR(countLines(12, 12, true), fine, fine / 20);
+    struct Case
+    {
+        int sides, steps;
+        double off;
+    } cases[] = {{12, 12, 0}, {48, 14, 0}, {10, 60, 0}, {48, 14, 0.04}, {10, 60, 0.04}};
+    for (const auto& [sides, steps, off] : cases)
+        EXPECT_NEAR(countLines(sides, steps, true, off), fine, fine / 20) << sides << ' ' << steps << ' ' << off;
 }
 
 /// As copper tracks in a board.
