@@ -191,6 +191,7 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
                       : _stepsLater && stream == Glass ? CallDrawer::Steps::Ahead
                                                        : CallDrawer::Steps::AtOnce);
     _painter.KeepOrder(rule.keepsOrder);
+    _painter.PutHighlightsLast(stream == Hidden);
     _painter.HideByPictures(stream == Glass ? _pictures : CallDrawer::Pictures::Whole, _hasSteps);
     _painter.CoverBlurredLines((stream == FurtiveInDepth || stream == FurtiveInDepth + 1) && picture.IsMean());
     _state.SetDepthTest(1);

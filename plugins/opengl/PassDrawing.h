@@ -7,6 +7,7 @@
 #include "primitives3d/SolidWalls.h"
 #include "reps3d/QRTLeafLevels.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <functional>
 #include <optional>
@@ -59,6 +60,11 @@ public:
     {
         _view.highlight = highlight;
         _view.foreground = foreground;
+    }
+    void NoteColour(const View::Four& colour) ///< of what is drawn, or stays on the card
+    {
+        if (std::equal(colour.begin(), colour.begin() + 3, _view.highlight.begin()))
+            _painter.NoteHighlight();
     }
     void KeepAlpha(bool on) { _keepsAlpha = on; } ///< what isn't blended is opaque, whatever its colour says
     void ExpectHighlights(bool on);               ///< in this view

@@ -16,6 +16,7 @@ struct LinePrecedence
     /// Colours that are as bright differ too. Some of it is left to all lines, which keeps them before highlighted faces.
     static constexpr float Weights[] = {0.073f, 0.438f, 0.219f};
     static constexpr float OfForeground = 0.85f, OfHighlight = 1;
+    static constexpr float PartOfWires = 0.2f; ///< of faces: they stay behind all lines
 };
 
 /// Whether it is highlighted or not: then a click takes the same line before and after.

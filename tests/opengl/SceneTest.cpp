@@ -679,6 +679,58 @@ TEST_F(SceneTest, OfLinesInOnePlaceTheSameOneIsSeenWhole)
     }
 }
 
+/// Whichever part came first. Faces may show their wires, and what is highlighted covers others where a sheet hides both.
+TEST_F(SceneTest, OfWiresAndHiddenLinesInOnePlaceTheSameOneIsSeen)
+{
+    const float cover[] = {-20, -20, 1, 20, -20, 1, 20, 20, 1, -20, 20, 1}, normal[] = {0, 0, 1};
+    const int triangles[] = {0, 3, 6, 0, 6, 9};
+    const auto makeFace = [&](const float* points) {
+        return new QRT3DFaceGP(points, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr,
+                               0, 5);
+    };
+    Add(makeFace(cover), GetLook(Solid, 0, 0, 0));
+    struct Case
+    {
+        const char* what;
+        int mode, highlighted;
+    } cases[] = {{"wires", QRTViewMode::Wireframe, -1},
+                 {"highlighted wires", QRTViewMode::Wireframe, 0},
+                 {"highlighted hidden lines", QRTViewMode::HidingFaces | QRTViewMode::HiddenEdges, 0}};
+    for (const Case& c : cases) {
+        std::set<int> seen; // who: 0, 1
+        int count = 0;
+        for (const int last : {0, 1}) {
+            for (const int i : {1 - last, last}) {
+                const float points[] = {-5, -5, 0, 5, -5, 0, 5, 5, 0, -5, 5, 0};
+                const QRTGraphicAttributeSet look = GetLook(Solid, i == 0 ? 200 : 0, 0, i == 0 ? 0 : 200);
+                int rim[] = {0, 3, 6, 9, 0};
+                auto* const body = new QRTSurfacicRep;
+                QRT3DFaceGP* const face = makeFace(points);
+                body->AddGeomFace(face, new QRTGraphicAttributeSet(look));
+                body->AddGeomEdge(new QRT3DEdgeGP(face, nullptr, rim, 5));
+                body->SetGeomEdgesAttribut(GetLook(Line, i == 0 ? 200 : 0, 0, i == 0 ? 0 : 200));
+                body->AddBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 8, 0));
+                auto* const bag = new QRT3DBagRep;
+                bag->AddChild(*body);
+                bag->SetHighlightMode(i == c.highlighted, 0);
+                view.AddRep(bag);
+                reps.push_back(bag);
+            }
+            view.Set(QRTMathPointf(20, -30, 30), QRTMathDirectionf(-20, 30, -30), QRTMathDirectionf(0, 0, 1));
+            const Pixels pixels = Draw(nullptr, [&](QRTSupport& support) { support.SetViewMode(c.mode, 1); });
+            for (std::size_t i = 0; i < pixels.size(); i += 3) {
+                const bool isBlue = pixels[i + 2] > 150, isRed = pixels[i] > 150;
+                count += isBlue || isRed;
+                if (isBlue || isRed)
+                    seen.insert(isBlue);
+            }
+            RemoveLast(2);
+        }
+        EXPECT_EQ(seen.size(), 1u) << c.what;
+        EXPECT_GT(count, 100) << c.what;
+    }
+}
+
 TEST_F(SceneTest, AThinSheetHidesWhatLiesBehindIt)
 {
     const float sheet[] = {-4, -4, 0, 4, -4, 0, 4, 4, 0, -4, 4, 0}, normal[] = {0, 0, 1};

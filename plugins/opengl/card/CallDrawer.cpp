@@ -198,7 +198,7 @@ bool CallDrawer::IsParted(const Call& call) const
 
 bool CallDrawer::IsBodyLine(const Call& call) const
 {
-    return call.kind != Call::Other && GetMode(call) == GL_LINES && _stage.GetLook(call.look).kind & ProgramKind::Lit;
+    return IsLine(call) && _stage.GetLook(call.look).kind & ProgramKind::Lit;
 }
 
 /// The program that the call needs. False: it isn't seen now.
@@ -369,6 +369,8 @@ void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t side
     const bool isShownAmongHidden = !isSurface && _manner.isSeenThrough && !_manner.showsColours; // a line
     if (isShownAmongHidden)
         glColorMaski(0, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    if (_manner.areHighlightsAlone)
+        glUniform1i(program.areHighlightsAlone, 1);
     if (isCut) {
         DrawPieces(call.pieces, program);
     } else {
@@ -380,6 +382,8 @@ void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t side
             Bind(PointUnit, page ? page->fours : _staged.pointTexture);
         DrawShape(call);
     }
+    if (_manner.areHighlightsAlone)
+        glUniform1i(program.areHighlightsAlone, 0);
     if (isShownAmongHidden)
         glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
     if (isLineOverGlass)

@@ -28,23 +28,25 @@ public:
     /// What holds for all calls of a flush.
     struct Manner
     {
-        bool areMarksOnTop = false;              ///< marks and letters hide what is highlighted later
-        std::uint32_t viewKind = 0;              ///< the bits of ProgramKind that follow from the view
-        bool hasOneLight = false;                ///< see View
-        std::uint32_t shownInstead = 0;          ///< this kind of program's picture of surfaces, and rods for Normals
-        std::uint32_t outlineKind = 0;           ///< … and from what outlines know of faces
-        std::uint32_t lineKind = 0;              ///< … and other lines
-        std::uint32_t markKind = 0;              ///< … and marks, letters and pictures
-        float depthPlace[2] = {0, 0};            ///< where their depths were taken, from a pixel's middle …
-        bool haveFacesStepped = false;           ///< … and whether after they stepped back
-        bool haveCaps = false;                   ///< … and whether some are those of cuts
-        bool sortsBodyLines = false;             ///< by NearestDepths, before all faces and others
-        bool isCapping = false;                  ///< of closed bodies alone
-        GLenum filling = GL_FILL;                ///< of looks that are filled
-        float wireWidth = 1;                     ///< of looks that are not, in pixels
-        bool areWiresOnFaces = false;            ///< they don't step back
-        bool joinsLines = false;                 ///< thin ones are bands, too
-        bool isSeenThrough = false;              ///< perhaps
+        bool areMarksOnTop = false;      ///< marks and letters hide what is highlighted later
+        std::uint32_t viewKind = 0;      ///< the bits of ProgramKind that follow from the view
+        bool hasOneLight = false;        ///< see View
+        std::uint32_t shownInstead = 0;  ///< this kind of program's picture of surfaces, and rods for Normals
+        std::uint32_t outlineKind = 0;   ///< … and from what outlines know of faces
+        std::uint32_t lineKind = 0;      ///< … and other lines
+        std::uint32_t markKind = 0;      ///< … and marks, letters and pictures
+        float depthPlace[2] = {0, 0};    ///< where their depths were taken, from a pixel's middle …
+        bool haveFacesStepped = false;   ///< … and whether after they stepped back
+        bool haveCaps = false;           ///< … and whether some are those of cuts
+        bool sortsBodyLines = false;     ///< by NearestDepths, before all faces and others
+        bool isCapping = false;          ///< of closed bodies alone
+        GLenum filling = GL_FILL;        ///< of looks that are filled
+        float wireWidth = 1;             ///< of looks that are not, in pixels
+        bool areWiresOnFaces = false;    ///< they don't step back
+        bool putsHighlightsLast = false; ///< lines that no depths tell apart
+        bool areHighlightsAlone = false; ///< … that are drawn now
+        bool joinsLines = false;         ///< thin ones are bands, too
+        bool isSeenThrough = false;      ///< perhaps
         Marks marks = Marks::WithAll;
         bool tellsFaces = false;                 ///< from lines, by UnderGlass
         Pictures pictures = Pictures::Whole;     ///< numbers that shaders know
@@ -54,7 +56,7 @@ public:
         bool showsColours = true;                ///< of surfaces
         Steps steps = Steps::AtOnce;
 
-        bool TellsSolids() const;                      ///< apart, by their CutOrder
+        bool TellsSolids() const; ///< apart, by their CutOrder
         bool AreSurfacesAhead() const { return steps == Steps::Ahead || (steps == Steps::Awaited && isSeenThrough); }
         std::array<float, 4> GetStepUnderLines() const ///< as IsUnderFace of shaders wants it
         {
@@ -88,8 +90,9 @@ public:
     void Draw(const Call& call, std::uint32_t side);
     bool IsParted(const Call& call) const; ///< where pictures are
     bool IsSurface(const Call& call) const { return call.kind != Call::Other && GetMode(call) == GL_TRIANGLES; }
+    bool IsLine(const Call& call) const { return call.kind != Call::Other && GetMode(call) == GL_LINES; }
     bool IsBodyLine(const Call& call) const;
-    void DrawCorners(const Shape& shape);  ///< with the program in use. Places, normals, coordinates come at 0 to 2
+    void DrawCorners(const Shape& shape); ///< with the program in use. Places, normals, coordinates come at 0 to 2
     void End();
 
     /// Asked before each call: when it answers true the rest is left out. Null: nobody is in a hurry.

@@ -145,9 +145,9 @@ Call& CallList::GetCut(std::uint32_t look, const Shape& like)
 
 // ---- their order
 
-/// Lines come last: the wires of surfaces may lie in the same places, and outlines on edges, which they cover. Where wires
-/// or hidden lines cross, the later one is seen, so that these stay as they came.
-std::uint64_t CallList::GetOrder(const Call& call, GLenum filling) const
+/// Lines come last: the wires of surfaces may lie in the same places, and outlines on edges, which they cover. Where hidden
+/// lines cross, the later one is seen, so that these stay as they came.
+std::uint64_t CallList::GetOrder(const Call& call) const
 {
     constexpr std::uint64_t Last = std::uint64_t{1} << 63, Cover = std::uint64_t{1} << 62;
     const auto getRank = [&](GLenum mode) {
@@ -160,18 +160,16 @@ std::uint64_t CallList::GetOrder(const Call& call, GLenum filling) const
         return getRank(call.pieces.mode);
     default: {
         const Shape& shape = _stage.GetShape(call.shape);
-        const bool isFilled =
-            shape.mode == GL_TRIANGLES && filling == GL_FILL && _stage.GetLook(call.look).filling == GL_FILL;
-        return getRank(shape.mode) | (isFilled ? shape.order : 0);
+        return getRank(shape.mode) | (shape.mode == GL_TRIANGLES ? shape.order : 0);
     }
     }
 }
 
-void CallList::Sort(GLenum filling)
+void CallList::Sort()
 {
     _order.clear();
     for (std::uint32_t i = 0; i < _count; ++i)
-        _order.emplace_back(_keepsOrder ? 0 : GetOrder(_calls[i], filling), i);
+        _order.emplace_back(_keepsOrder ? 0 : GetOrder(_calls[i]), i);
     if (!_keepsOrder) {
         std::ranges::sort(_order);
         JoinSmallCalls();

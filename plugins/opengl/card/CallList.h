@@ -47,7 +47,7 @@ public:
 
     bool IsEmpty() const { return _count == 0; }
     std::span<Call> GetAll() { return {_calls.data(), _count}; }
-    void Sort(GLenum filling); ///< of the surfaces; before they are drawn. Some may join
+    void Sort(); ///< before they are drawn. Some may join
     /// Each with its number, the second one.
     std::span<const std::pair<std::uint64_t, std::uint32_t>> GetOrder() const { return _order; }
     const Call& operator[](std::uint32_t number) const { return _calls[number]; }
@@ -60,7 +60,7 @@ public:
     bool CanList(std::size_t pieces) const { return 2 * pieces <= _mostTexels; }
 
 private:
-    std::uint64_t GetOrder(const Call& call, GLenum filling) const;
+    std::uint64_t GetOrder(const Call& call) const;
     void JoinSmallCalls();
     Call& GetCut(std::uint32_t look, const Shape& like);
     Call& AddCall(std::uint32_t shape, std::uint32_t look);

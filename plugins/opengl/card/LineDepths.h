@@ -19,6 +19,7 @@ namespace QRTInternal {
 ///            │   ● lines that are highlighted             OfLines, a part of the hair
 ///            │   ● … like the foreground                  … 0.85 of that, by GetPrecedence
 ///            │   ● … like the background                  … least of all
+///            │   ● wires of faces                         … a part of what lines of their colour have
 ///            │   ● faces of highlighted elements          GetStepBackOfHighlights: less than any line
 ///            │   ● glass, before which no line is yet     … GetStepOfGlass
 ///            ┼   the true place
@@ -37,6 +38,8 @@ namespace QRTInternal {
 /// - Where a dome ends right above its foot, half of the pixels of that edge show the dome, in parallel views along its axis.
 ///   While edges are drawn, depths are open there as far as the face beside it, see ScreenQuad::StepBack, and IsUnderFace lets
 ///   pass what lies on that face.
+///
+/// Of hidden lines the last one shows, wherever it lies: highlighted ones are drawn once more.
 ///
 /// Lines that stand for thin rods are lit among the faces, before these step back. They come nearer than their near side by a pixel,
 /// to lie on faces and before edges; what covers that side hides them all the same, by IsUnderFace, once all faces are there. Where

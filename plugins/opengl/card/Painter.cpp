@@ -198,6 +198,11 @@ void Painter::PutWiresOnFaces(bool on)
     Change(_manner.areWiresOnFaces, on);
 }
 
+void Painter::PutHighlightsLast(bool on)
+{
+    Change(_manner.putsHighlightsLast, on);
+}
+
 void Painter::JoinLines(bool on)
 {
     Change(_manner.joinsLines, on);
@@ -315,7 +320,7 @@ void Painter::Flush()
 {
     Gather();
     if (!_calls.IsEmpty()) {
-        _calls.Sort(_manner.filling);
+        _calls.Sort();
         UploadView();
         _manner.viewKind = GetViewKind();
         _manner.hasOneLight = _view.HasOneLight();
@@ -335,6 +340,8 @@ void Painter::Flush()
             DrawCalls(ProgramKind::Fronts);
         } else {
             DrawCalls(0, &staged);
+            if (_manner.putsHighlightsLast && _hasHighlights)
+                DrawHighlightsAgain(staged);
         }
         _drawer.End();
         if (_buffers.AreMany())
@@ -362,6 +369,17 @@ void Painter::DrawCalls(std::uint32_t side, const CallDrawer::Staged* staged)
     }
     if (std::exchange(_countsBodyLines, false))
         glEndQuery(GL_SAMPLES_PASSED);
+}
+
+/// Where the last line is seen it is a highlighted one.
+void Painter::DrawHighlightsAgain(const CallDrawer::Staged& staged)
+{
+    CallDrawer::Manner manner = _manner;
+    manner.areHighlightsAlone = true;
+    _drawer.Begin(manner, staged);
+    for (const auto& [order, number] : _calls.GetOrder())
+        if (_drawer.IsLine(_calls[number]) && !_drawer.IsInterrupted())
+            _drawer.Draw(_calls[number], 0);
 }
 
 /// Those that come now, by faces that are yet to step back.

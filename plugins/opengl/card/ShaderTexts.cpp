@@ -83,11 +83,14 @@ int GetPixelOfScreen()                   // in those of the picture, which may b
 }
 
 /// Of lines in one place the same one wins in every view, see LinePrecedence and LineDepths.
+bool IsHighlight(vec3 colour)
+{
+    return highlight.r < 0 || all(lessThan(abs(colour - highlight.rgb), vec3(0.5 / 255)));
+}
 float GetPrecedence(vec3 colour)
 {
-    bool isHighlight = highlight.r < 0 || all(lessThan(abs(colour - highlight.rgb), vec3(0.5 / 255)));
-    return isHighlight || dashes.z != 0 ? HighlightPrecedence
-                                         : ForegroundPrecedence * (1 - dot(abs(colour - foreground.rgb), PrecedenceWeights));
+    return IsHighlight(colour) || dashes.z != 0 ? HighlightPrecedence
+                                                : ForegroundPrecedence * (1 - dot(abs(colour - foreground.rgb), PrecedenceWeights));
 }
 
 /// How much nearer lines come, before the division by w: as a pixel is wide, as far as depths are as fine, see LineDepths.
@@ -274,6 +277,7 @@ std::string GetShaderStart(std::uint32_t kind)
             GetText(weights[2]) + ");\n";
     define("ForegroundPrecedence", LinePrecedence::OfForeground);
     define("HighlightPrecedence", LinePrecedence::OfHighlight);
+    define("PartOfWires", LinePrecedence::PartOfWires);
     define("FinestDepth", LineDepths::Finest);
     define("PixelsOfHighlights", LineDepths::PixelsOfHighlights);
     define("StepsOfHighlights", LineDepths::StepsOfHighlights);

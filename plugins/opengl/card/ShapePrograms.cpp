@@ -72,6 +72,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind, bool hasOneLight)
     known.orderBits = program.GetPlace("orderBits");
     known.showsOpaque = program.GetPlace("showsOpaque");
     known.isWire = program.GetPlace("isWire");
+    known.areHighlightsAlone = program.GetPlace("areHighlightsAlone");
     glUseProgram(name);
     glUniformBlockBinding(name, glGetUniformBlockIndex(name, "View"), 0);
     glUniform1i(program.GetPlace("picture"), PictureUnit);

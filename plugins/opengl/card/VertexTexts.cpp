@@ -49,6 +49,8 @@ uint colourPlace;                        // … with what else it says, see Leaf
 #ifdef LeafMaterials
 flat out int material;                   // ~: it is highlighted
 #endif
+uniform int isWire;                      // see FindSurface
+uniform int areHighlightsAlone;          // of lines
 #if defined(Rims) || defined(AtEdges)
 uniform int blackLines;                  // 0: they have the colour of the faces. 2: of leaves to which nobody lends one
 #endif
@@ -499,8 +501,12 @@ void main()
     ComeBeforeRod();
 #elif !defined(Lit) && !defined(Unlit)
     gl_Position.z -= GetHair(gl_Position.w, point.colour.rgb);
+    if (areHighlightsAlone != 0 && !IsHighlight(point.colour.rgb))
+        gl_Position = BeyondAll;
 #elif !defined(CapCount) && !defined(CapColour) && !defined(Rims) && !defined(AtEdges)
     gl_Position.z += glow.w;
+    if (isWire != 0)
+        gl_Position.z -= PartOfWires * GetHair(gl_Position.w, point.colour.rgb);
 #endif
 #ifdef Joined
     FindNeighbours();
