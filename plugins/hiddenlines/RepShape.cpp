@@ -301,9 +301,10 @@ void ReadVertexBufferRep(const QRTVizVertexBufferRep& rep, int viewMode, float p
     if (pixel > 0)
         refinement.emplace(target, rep.GetVertexBuffer(), static_cast<const QRTVizUV3DRep&>(rep).GetMesh0Quality(),
                            pixel);
-    const QRTVizPrimitiveSet* const borders = rep.GetSet(QRTVizBorderEdges);
-    const QRTGraphicAttributeSet* const ofBorders = borders ? borders->GetGraphicAttributeSet() : nullptr;
-    target.SetLook(ofBorders ? *ofBorders : QRTGraphicAttributeSet());
+    const QRTVizPrimitiveSet *const edges = rep.GetSet(QRTVizEdges), *const borders = rep.GetSet(QRTVizBorderEdges);
+    const QRTVizPrimitiveSet* const lines = edges ? edges : borders;
+    const QRTGraphicAttributeSet* const look = lines ? lines->GetGraphicAttributeSet() : nullptr;
+    target.SetLook(look ? *look : QRTGraphicAttributeSet());
     RepReader reader(target);
     for (unsigned s = 0; s < rep.GetNbSets(); ++s) {
         const QRTVizPrimitiveSet* const set = rep.GetSet(s);

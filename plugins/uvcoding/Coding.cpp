@@ -89,6 +89,8 @@ BodyRecord Describe(const QRTVizUV3DRep& rep)
                     set->WithGAS() || record.looks.empty())
                     record.looks.push_back(look ? *look : QRTGraphicAttributeSet());
             }
+        if (const QRTGraphicAttributeSet* const look = set->GetGraphicAttributeSet(); look && record.looks.empty())
+            record.looks.push_back(*look);
     }
     for (unsigned i = 0; i < rep.NumberOfLODs(); ++i) {
         LevelRecord level{{}, *rep.LODAttribute(i), rep.LODSag(i)};
@@ -163,8 +165,7 @@ private:
     {
         for (const SetRecord& set : _record.sets) {
             std::vector<QRTVizPrimitive*>& made = _primitives.emplace_back();
-            if (set.kind >= QRTVizNoGeomType || set.primitives.empty() ||
-                (set.looks.size() != 1 && set.looks.size() != set.primitives.size()))
+            if (set.kind >= QRTVizNoGeomType || (set.looks.size() != 1 && set.looks.size() != set.primitives.size()))
                 return false;
             for (const PrimitiveRecord& record : set.primitives) {
                 if ((set.kind == QRTVizFaces) != (record.kind == PrimitiveRecord::Face))

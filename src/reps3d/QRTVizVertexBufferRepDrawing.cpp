@@ -124,7 +124,8 @@ public:
         : _rep(rep), _render(render), _picks(render.IsAPickingRender())
     {
         for (const QRTVizGeomType type : {QRTVizBorderEdges, QRTVizDarkEdges, QRTVizBlendedEdges, QRTVizEdges})
-            _hasEdges |= rep.GetSet(type) != nullptr;
+            if (const QRTVizPrimitiveSet* const edges = rep.GetSet(type)) // an empty one has the look of outlines
+                _hasEdges |= edges->GetNumberOfPrimitives() > 0;
     }
 
     bool HasVisibleDetail() const;

@@ -600,6 +600,9 @@ void UVMaker::ReadEdges()
 {
     ReadSidesOfEdges();
     ForEachEdge([this](QRT3DEdgeGP& edge, Set& set, const QRTGraphicAttributeSet* look) { ReadEdge(edge, set, look); });
+    if (const auto& look = *_body.GeomEdgeAttributes();
+        _borders.empty() && look.GetType() == QRTGraphicAttributeSet::LineType)
+        _sets[QRTVizEdges].looks = {look}; // that of its outlines
     for (const auto& [face, edges] : _borders) {
         face->SetNumberOfEdges(static_cast<unsigned>(edges.size()));
         for (QRTVizUV3DEdge* const edge : edges)
@@ -656,7 +659,7 @@ std::vector<QRTVizPrimitiveSet*> UVMaker::TakeSets()
     for (int type = 0; type < QRTVizNoGeomType; ++type) {
         Set& set = _sets[type];
         const std::size_t count = set.primitives.size();
-        if (count == 0)
+        if (set.looks.empty())
             continue;
         auto* const primitives = new QRTVizPrimitive*[count];
         std::copy(set.primitives.begin(), set.primitives.end(), primitives);

@@ -8,7 +8,10 @@
 #include "clipping/QRTVisPolygonalScissorFilter.h"
 #include "command/QRTApplication.h"
 #include "command/QRTRecord.h"
+#include "files/QRTSceneServices.h"
+#include "files/QRTVizUVRStreamOptions.h"
 #include "files/SceneProtocols.h"
+#include "foundation/OwnRep.h"
 #include "foundation/QRTDynamicGP.h"
 #include "foundation/QRTRender.h"
 #include "foundation/QRTRepPath.h"
@@ -2072,6 +2075,54 @@ TEST_F(HiddenLinePictures, OutlineRefinedBodiesAsTheyAreShown)
     view.RemoveRep(refined);
     refined->Destroy();
     body->Destroy();
+    view.AddRep(box);
+}
+
+/// Also where these have no edges, before and after a file.
+TEST_F(HiddenLinePictures, RefinableBodiesHaveOutlinesInTheirLook)
+{
+    constexpr unsigned Blue = 0x1428A0;
+    constexpr int Sides = 96;
+    view.RemoveRep(box);
+    QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
+    const auto countBlue = [&](QRTRep& rep, int mode) {
+        auto& part = static_cast<QRT3DRep&>(rep);
+        part.SetBoundingElement(QRT3DBoundingSphere({0, 0, Height / 2}, std::hypot(Radius, Height / 2), 0));
+        view.AddRep(&part);
+        view.Reframe(Size, Size, support->GetMMInSupportUnit(), 1);
+        support->SetViewMode(AnyForm, 0);
+        Draw(mode);
+        view.RemoveRep(&part);
+        int count = 0;
+        for (unsigned i = 0; i < Size * Size; ++i)
+            count += GetColor(i % Size, i / Size) == Blue;
+        return count;
+    };
+    for (const bool hasEdges : {false, true})
+        for (const unsigned thickness : {1u, 4u}) {
+            const QRTInternal::OwnRep<QRTSurfacicRep> body(MakeCylinder(Sides, true, false, hasEdges));
+            for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
+                body->SetGeomFaceAttribut(i, Boxes::faceLook);
+            QRTGraphicAttributeSet look = Boxes::edgeLook;
+            look.SetThickness(thickness);
+            body->SetGeomEdgesAttribut(look);
+            const QRTInternal::OwnRep<QRTRep> refinable(QRTMakeUVRep(*body));
+            QRTVizUVRStreamOptions options(QRTUVBodies);
+            void* bytes = nullptr;
+            std::size_t size = 0;
+            QRTRep* read = nullptr;
+            ASSERT_TRUE(SUCCEEDED(QRTWriteUVR(body.get(), bytes, size, options)));
+            ASSERT_TRUE(SUCCEEDED(QRTReadUVR(bytes, size, read)));
+            std::free(bytes);
+            const QRTInternal::OwnRep<QRTRep> fromFile(read);
+            for (const int mode : {Shading | Outlines, int{WithoutHidden}}) {
+                const int expected = countBlue(*body, mode);
+                EXPECT_GT(expected, 50) << hasEdges << thickness << ' ' << mode;
+                for (QRTRep* const rep : {refinable.get(), fromFile.get()})
+                    EXPECT_NEAR(countBlue(*rep, mode), expected, expected / 10)
+                        << hasEdges << thickness << ' ' << mode << (rep == read ? " from a file" : "");
+            }
+        }
     view.AddRep(box);
 }
 
