@@ -237,8 +237,8 @@ private:
     void OpenCutOf(QRTSectionTree tree);
     bool IsCutAway(const QRTRep& rep) const;
     void StopRecording();
-    void DrawOneByOne(const QRT3DBagRep& bag, const QRTLeafPacker& packer, int inside);
     QRTChosenLeaves ChooseLeaves(const QRTLeafBlock& block, int inside) const;
+    QRTChosenLeaves LeaveOutLayers(const QRTChosenLeaves& chosen, std::span<const std::uint32_t> shown) const;
     QRTChosenLeaves LeaveOutHidden(const QRTLeafBlock& block, const QRTChosenLeaves& chosen,
                                    const QRTInternal::Occlusion::Frame& frame) const;
     QRTInternal::Occlusion::Answer LookAtGroup(const QRTLeafBlock& block, std::uint32_t number, bool isInDepth,
@@ -247,7 +247,7 @@ private:
     Sizes GetSizes(const QRTLeafBounds& all) const;
     void DrawLeaves(const QRT3DBagRep& bag, QRTLeafPacker& packer, int inside);
     void DrawPages(const QRT3DBagRep& bag, QRTLeafPacker& packer, int inside);
-    void DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& block, const QRTLeafPacker& packer, int inside,
+    void DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& block, QRTLeafPacker& packer, int inside,
                    bool areGroupsInDepth = false);
     void DrawOther(const QRT3DBagRep& bag, const QRTLeafBlock& block, std::uint32_t number, const QRTLeafPacker& packer,
                    int inside);

@@ -9,6 +9,7 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRTLeafBlock.h"
 #include "reps3d/QRTLeafPacker.h"
+#include "reps3d/ShownLeaves.h"
 #include "support/ForcedLevel.h"
 #include "support/QRTSupport.h"
 
@@ -131,6 +132,22 @@ bool QRTCullingRender::DrawLeavesOf(QRTRep& rep, int inside)
     return true;
 }
 
+/// Both are ascending.
+QRTChosenLeaves QRTCullingRender::LeaveOutLayers(const QRTChosenLeaves& chosen,
+                                                 std::span<const std::uint32_t> shown) const
+{
+    const std::size_t most = std::min<std::size_t>(chosen.count, shown.size());
+    auto* const both = static_cast<std::uint32_t*>(_displayList->GetArena().Allocate(most * sizeof(std::uint32_t)));
+    std::uint32_t* end = both;
+    if (chosen.numbers) {
+        end = std::ranges::set_intersection(std::span(chosen.numbers, chosen.count), shown, both).out;
+    } else {
+        const auto first = std::ranges::lower_bound(shown, chosen.first);
+        end = std::ranges::copy(first, std::ranges::lower_bound(shown, chosen.first + chosen.count), both).out;
+    }
+    return {both, 0, static_cast<std::uint32_t>(end - both)};
+}
+
 /// Numbers those that remain, when some are hidden.
 QRTChosenLeaves QRTCullingRender::LeaveOutHidden(const QRTLeafBlock& block, const QRTChosenLeaves& chosen,
                                                  const Occlusion::Frame& frame) const
@@ -199,8 +216,6 @@ void QRTCullingRender::DrawLeaves(const QRT3DBagRep& bag, QRTLeafPacker& packer,
         _displayList->AddBag(*whole);
     else if (packer.GetPage(bag, 0))
         DrawPages(bag, packer, inside);
-    else if ((packer.GetBlock(bag).kinds->layers & GetHiddenLayers()).any())
-        DrawOneByOne(bag, packer, inside);
     else
         DrawBlock(bag, packer.GetBlock(bag), packer, inside, whole && !(GetStreams(*whole) & ~InDepth));
 }
@@ -212,23 +227,16 @@ void QRTCullingRender::DrawPages(const QRT3DBagRep& bag, QRTLeafPacker& packer, 
         DrawLeaves(bag, *page, inside);
 }
 
-/// Some of them are on a layer that is hidden.
-void QRTCullingRender::DrawOneByOne(const QRT3DBagRep& bag, const QRTLeafPacker& packer, int inside)
-{
-    const list<QRTRep>& children = *bag.GetChildren();
-    const std::uint32_t first = packer.GetFirstChild(), count = packer.GetChildCount();
-    for (std::uint32_t i = 0; i < count && static_cast<int>(first + i) < children.Size(); ++i)
-        children[static_cast<int>(first + i)]->Draw(*this, inside);
-}
-
-void QRTCullingRender::DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& block, const QRTLeafPacker& packer,
-                                 int inside, bool areGroupsInDepth)
+void QRTCullingRender::DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& block, QRTLeafPacker& packer, int inside,
+                                 bool areGroupsInDepth)
 {
     const Occlusion* const occlusion = _occlusion;
     const std::optional<Occlusion::Frame> frame =
         occlusion ? std::optional<Occlusion::Frame>(std::in_place, *occlusion, GetProduct()) : std::nullopt;
-    const QRTChosenLeaves chosen = ChooseLeaves(block, inside),
-                          leaves = frame ? LeaveOutHidden(block, chosen, *frame) : chosen;
+    QRTChosenLeaves chosen = ChooseLeaves(block, inside);
+    if (chosen.count && (block.kinds->layers & GetHiddenLayers()).any())
+        chosen = LeaveOutLayers(chosen, packer.GetShown(bag, GetHiddenLayers()));
+    const QRTChosenLeaves leaves = frame ? LeaveOutHidden(block, chosen, *frame) : chosen;
     if (block.others.empty()) {
         _displayList->AddLeaves(block, leaves);
         return;
@@ -266,6 +274,8 @@ void QRTCullingRender::DrawOther(const QRT3DBagRep& bag, const QRTLeafBlock& blo
         child->Draw(*this, inside);
         return;
     }
+    if (GetHiddenLayers().any() && IsOnOneOf(GetHiddenLayers(), *child))
+        return;
     const QRTSphereArray& spheres = block.otherSpheres;
     const int isInside = inside || _camera.IsInside(spheres.GetCenter(number), spheres.GetRadius(number));
     const bool isPlaced = other.IsPlaced();

@@ -211,6 +211,17 @@ const QRTLeafBlock& QRTLeafPacker::GetBlock(const QRT3DBagRep& bag)
     return *_block;
 }
 
+std::span<const std::uint32_t> QRTLeafPacker::GetShown(const QRT3DBagRep& bag, const QRTLayerSet& hiddenLayers)
+{
+    const QRTLeafBlock& block = GetBlock(bag);
+    if (!_shown || !_shown->IsFor(block, _editCount, hiddenLayers)) {
+        const std::span<QRTRep* const> children(bag.GetChildren()->begin(), bag.GetChildren()->end());
+        _shown = std::make_unique<ShownLeaves>(
+            block, _editCount, children.subspan(std::min<std::size_t>(_range.first, children.size())), hiddenLayers);
+    }
+    return _shown->Get();
+}
+
 /// The block that another form has of the same children, as they were there last. Null: there is none.
 const QRTLeafBlock* QRTLeafPacker::FindSimilar(const QRT3DBagRep& bag) const
 {

@@ -5,10 +5,12 @@
 #include "reps3d/QRTLeafOrder.h"
 #include "reps3d/QRTPickSpheres.h"
 #include "reps3d/QRTWholeBag.h"
+#include "reps3d/ShownLeaves.h"
 #include "system/QRTRef.h"
 
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -43,6 +45,9 @@ public:
         if (_whole)
             GetWhole(bag);
     }
+
+    /// The leaves of the block that remain where these layers are hidden. They hold as long as the block.
+    std::span<const std::uint32_t> GetShown(const QRT3DBagRep& bag, const QRTLayerSet& hiddenLayers);
 
     bool IsResting() { return std::exchange(_isResting, true); } ///< nothing changed since somebody asked last
     void Prefetch() const                                        ///< it is asked for soon
@@ -104,5 +109,6 @@ private:
     QRTPickSpheres _pickSpheres;
     QRTLeafOrders _orders;
     std::uint32_t _editCount = 0;
-    std::unique_ptr<QRTLeafPacker> _next; // for another form
+    std::unique_ptr<QRTInternal::ShownLeaves> _shown; // null: no layer was hidden
+    std::unique_ptr<QRTLeafPacker> _next;             // for another form
 };

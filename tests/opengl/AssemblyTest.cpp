@@ -275,6 +275,7 @@ protected:
         QRTOutlineCullingRender culling(support);
         if (byTheBlock)
             culling.UseLeafBlocks();
+        culling.SetLayersFilter(hiddenLayers.data());
         culling.Draw(views, 0, 0);
         support.Clear();
         std::unique_ptr<QRTDrawRender>(support.CreateDrawingRender())->Draw(views, 0, 0);
@@ -309,7 +310,7 @@ protected:
     std::string Change()
     {
         QRTRep& rep = *reps[static_cast<std::size_t>(UpTo(static_cast<int>(reps.size()) - 1))];
-        switch (UpTo(12)) {
+        switch (UpTo(13)) {
         case 0:
             SetLook(rep);
             return "look";
@@ -364,6 +365,11 @@ protected:
             part->Destroy();
             return "goes";
         }
+        case 12: {
+            unsigned char& isHidden = hiddenLayers[static_cast<std::size_t>(UpTo(4))];
+            isHidden = !isHidden;
+            return "layer";
+        }
         default:
             return "nothing";
         }
@@ -378,6 +384,7 @@ protected:
     QRTRef<QRTSupport> supports[2];
     std::vector<QRTGraphicMaterial*> materials;
     unsigned thickness = 1; // of all lines: the widest one that is seen tells how far faces step back
+    QRTLayerTable hiddenLayers{};
     std::vector<QRT3DRep*> shapes;
     std::vector<QRTRep*> reps;
     std::vector<std::pair<QRT3DBagRep*, QRT3DBagRep*>> added; // to which bag, and the part
@@ -397,6 +404,9 @@ TEST_F(Assembly, LooksAlikeHoweverItIsDrawn)
         view.SetOrigin(QRTMathPointf(20, -30, 15)); // a scene follows from its number alone
         view.SetAngle(14);
         ResetMaterials();
+        hiddenLayers = {};
+        if (OneIn(2))
+            hiddenLayers[static_cast<std::size_t>(UpTo(4))] = 1;
         Fill();
         std::string changes;
         constexpr int Modes[] = {Shading | Edges,
