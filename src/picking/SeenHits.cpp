@@ -1,5 +1,6 @@
 #include "picking/SeenHits.h"
 
+#include "foundation/QRTRep.h"
 #include "picking/QRTPickPathList.h"
 #include "support/QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -199,6 +200,24 @@ void MoveToFront(::list<QRTPickPath>& paths, QRTPickPath* hit)
         paths.Replace(i, sorted[i]);
 }
 
+bool HasManipulator(const QRTPickPath& hit)
+{
+    for (int i = 0; i < hit.Size(); ++i)
+        if (hit[i] && hit[i]->GetManip())
+            return true;
+    return false;
+}
+
+void AddHeld(QRTPickPathList& hits, QRTPickPathList& held)
+{
+    for (QRTPickPath* const hit : *hits.GetPickPathList()) {
+        if (!HasManipulator(*hit))
+            continue;
+        hit->AddRef();
+        held += *hit;
+    }
+}
+
 } // namespace
 
 bool PutSeenFirst(QRTPickPathList& hits, const Click& click)
@@ -287,6 +306,29 @@ void PutShownLineFirst(QRTPickPathList& hits, const Click& click)
             hit->GetViewpoint() == view && hit->GetPriority() == first.GetPriority() && sight.LieTogether(first, *hit))
             shown = hit;
     MoveToFront(paths, shown);
+}
+
+void PutHeldNext(QRTPickPathList& hits, const Click& click)
+{
+    ::list<QRTPickPath>& paths = *hits.GetPickPathList();
+    if (paths.IsEmpty() || HasManipulator(*paths[0]))
+        return;
+    QRTPickPathList held;
+    AddHeld(hits, held);
+    if (held.GetPathCount() < 2)
+        return;
+    Click through = click;
+    through.pickAt = [&](float x, float y, QRTPickPathList& there) {
+        QRTPickPathList all;
+        click.pickAt(x, y, all);
+        AddHeld(all, there);
+    };
+    if (!PutSeenFirst(held, through))
+        return;
+    PutShownLineFirst(held, through);
+    QRTPickPath* const first = paths[0];
+    MoveToFront(paths, (*held.GetPickPathList())[0]);
+    MoveToFront(paths, first);
 }
 
 } // namespace QRTInternal

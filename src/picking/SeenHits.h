@@ -24,4 +24,7 @@ bool PutSeenFirst(QRTPickPathList& hits, const Click& click);
 /// Where edges of several parts lie in one place, the first hit becomes that whose line is drawn there.
 void PutShownLineFirst(QRTPickPathList& hits, const Click& click);
 
+/// Parts without a manipulator let the hand through. Behind such a first hit comes the one that would be first without them.
+void PutHeldNext(QRTPickPathList& hits, const Click& click);
+
 } // namespace QRTInternal

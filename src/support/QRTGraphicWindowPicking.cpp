@@ -188,6 +188,8 @@ void QRTGraphicWindow::Pick(QRTPickingStyle style, float x, float y, float halfW
         const bool isSeen = facesHide ? PutSeenFirst(hits, click) : hits.GetPathCount() > 0;
         if (isSeen)
             PutShownLineFirst(hits, click);
+        if (isSeen && facesHide)
+            PutHeldNext(hits, click);
         return isSeen;
     };
     const auto run = [&] {

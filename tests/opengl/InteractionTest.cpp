@@ -11,6 +11,7 @@
 #include "support/QRTWindowsDrawingArea.h"
 #include "viewers/QRT3DManipulator.h"
 #include "viewers/QRTIndicator.h"
+#include "viewers/QRTMouseDevice.h"
 #include "viewers/QRTMultiSel.h"
 #include "viewers/QRTViz3DWebViewer.h"
 #include "viewers/ViewPixels.h"
@@ -342,6 +343,53 @@ TEST_F(PartsUnderTheMouse, ComeBackWithTheHand)
             mover->Destroy();
         }
     }
+}
+
+/// Small pins without a manipulator stand on a comb. The edges of its other teeth lie in reach of the cursor, too.
+TEST_F(PartsUnderTheMouse, AreFoundThroughThoseWithoutAManipulator)
+{
+    constexpr float Pitch = 1.1f, Pixel = Pitch / 6;
+    viewer->RemoveRep(part);
+    auto* const comb = new QRT3DBagRep;
+    viewer->AddRep(comb);
+    const auto add = [&](const QRTMathVectorf& size, const QRTMathVectorf& place) {
+        QRT3DRep* const box = Boxes::MakePackedBoxOf(size);
+        box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 13, 0));
+        auto* const bag = new QRT3DBagRep;
+        bag->SetMatrix(QRT4x4Matrix(place));
+        bag->AddChild(*box);
+        comb->AddChild(*bag);
+        return bag;
+    };
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    camera.Set(QRTMathPointf(), QRTMathDirectionf(0.05f, 0.3f, -0.95f), QRTMathDirectionf(0, 1, 0));
+    viewer->ReframeOn(QRT3DBoundingSphere(QRTMathPointf(), Height / 2 * Pixel, 0));
+    std::vector<QRTManipulator*> teeth;
+    for (int i = -4; i <= 4; ++i)
+        teeth.push_back(new QRTManipulator(&father, "Tooth", add({0.08f, 4, 0.12f}, {Pitch * float(i), 0, 0})));
+    QRTTestInput user(GetArea());
+    for (const float below : {0.f, 2.5f, 4.f}) {
+        std::vector<QRT3DBagRep*> pins;
+        for (int i = -4; i <= 4; ++i)
+            pins.push_back(add({0.04f, 0.06f, 0.25f}, {Pitch * float(i), -below * Pixel, 0.8f}));
+        Turn();
+        user.Move(2, 2);
+        for (int i = -4; i <= 4; ++i) {
+            const QRTMathPoint2Df pixel = QRTInternal::GetPixel(*viewer, camera, {Pitch * float(i), 0, 0.25f});
+            user.Move(int(pixel.x), int(pixel.y));
+            EXPECT_EQ(viewer->GetMouseDevice()->GetPointedManip(), teeth[i + 4])
+                << "tooth " << i << ", pin " << below << " pixels below the cursor";
+        }
+        for (QRT3DBagRep* const pin : pins) {
+            comb->RemoveChild(*pin);
+            pin->Destroy();
+        }
+    }
+    user.Move(2, 2);
+    for (QRTManipulator* const tooth : teeth)
+        tooth->Destroy();
+    viewer->RemoveRep(comb);
+    comb->Destroy();
 }
 
 /// Arrows show where a part can go; they are gone when the mouse is. A frame shows them in the same way.
