@@ -59,8 +59,8 @@ public:
 
     // Out of its range a value falls back to the nearest or the default one. Line types: 1 full, 2 and 3 dashed, 4 dash and
     // dot, 5 dash and two dots, 6 dotted, 7 long and short dashes; settings/QRTLineSettings.h has them all, and how thick a
-    // thickness is. Picks prefer the higher priority, pictures keep the scene's order: QRTRep::SortGraphicAttributeSet puts
-    // what a bag holds into that of the priorities.
+    // thickness is. Of what lies in one place picks prefer the higher priority, pictures keep the scene's order:
+    // QRTRep::SortGraphicAttributeSet puts what a bag holds into that of the priorities.
     void SetType(unsigned type) { _look.type = type < 4 ? type : 0; }
     void SetPriority(unsigned priority) { _look.priority = std::min(priority, 15u); }
     void IncreasePriority(unsigned steps) { _look.priority += std::min(steps, 15u - _look.priority); }

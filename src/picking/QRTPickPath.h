@@ -54,6 +54,8 @@ public:
         return _common->precedence;
     } ///< of a line among others in its place, see LinePrecedence
     void SetPrecedence(float precedence) { _common.Set(&Common::precedence, precedence); }
+    int GetThickness() const { return _common->thickness; } ///< of a line: the index of its look
+    void SetThickness(int thickness) { _common.Set(&Common::thickness, thickness); }
 
     const QRTMathPointf& GetIntersection() const { return _intersection; }
     void SetIntersection(const QRTMathPointf& point) { _intersection = point; }
@@ -84,7 +86,7 @@ private:
         std::optional<QRTMathDirectionf> tangent; // none: it is the normal
         float dimension = 0, precedence = 0;
         QRTMathPointf passing;
-        int zBuffer = 0, id = 0, priority = 11;
+        int zBuffer = 0, id = 0, priority = 11, thickness = 1;
         bool isSeenThrough = false, isRound = false;
     };
     bool IsIn2D() const { return _common->matrix2D && GetMatrix().IsIdentity(); }

@@ -373,8 +373,10 @@ void QRTPickingRender::AddPickPath(int kind)
     if (!_isEnabled || !_viewpoint)
         return;
     _path.SetPriority(GetPriority(kind));
-    if (_path.GetDimension() == DimensionOfLine)
+    if (_path.GetDimension() == DimensionOfLine) {
         _path.SetPrecedence(GetPrecedence());
+        _path.SetThickness(static_cast<int>(_currentAttribute.GetThickness()));
+    }
     _path.SetSeenThrough(IsSeenThrough());
     if (_elementMode == ElementsOfPlane && _lineMode != Lines3DOnTop)
         _path.SetZBuffer(1);

@@ -2,12 +2,14 @@
 
 #include "foundation/QRTRep.h"
 #include "picking/QRTPickPathList.h"
+#include "support/PaperScale.h"
 #include "support/QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <utility>
 #include <vector>
 
 namespace QRTInternal {
@@ -81,8 +83,12 @@ public:
         return (_cursor.way * normal < 0 ? -depth : depth) / GetPixel(hit);
     }
 
-    /// In pixels from the cursor.
-    float GetDistance(const QRTPickPath& hit) const { return GetDistance(GetPoint(hit)); }
+    /// In pixels from the cursor. Wide lines begin before their middle.
+    float GetDistance(const QRTPickPath& hit) const
+    {
+        const float width = IsLine(hit) ? GetLineWidth(_click.window, hit.GetThickness()) : 1;
+        return std::max(GetDistance(GetPoint(hit)) - std::max(width - 1, 0.f) / 2, 0.f);
+    }
 
     /// Of two lines, or two points, that are both seen: whether the cursor means this one.
     bool IsNearer(const QRTPickPath& hit, const QRTPickPath& other) const
@@ -96,16 +102,31 @@ public:
         const float alike = isSame && std::max(distance, otherDistance) <= OfLine ? OfLine : least;
         const float nearer = otherDistance - distance;
         return nearer > alike ||
-               (nearer >= -alike &&
+               (nearer >= -alike && !Covers(other, hit) &&
                 GetDistance(other.GetGlobalIntersection()) - GetDistance(hit.GetGlobalIntersection()) > least);
+    }
+
+    /// Of lines of two parts that lie under the cursor, it is this one which one sees there.
+    bool Covers(const QRTPickPath& hit, const QRTPickPath& other) const
+    {
+        constexpr float Before = 0.05f; // pixels
+        return IsLine(hit) && IsLine(other) && !IsOfSamePart(hit, other) && IsAsNear(hit, other) &&
+               IsBehind(other, hit, Before);
     }
 
     /// So far that it is the other one which the cursor means, as lines have some thickness.
     bool IsPlainlyBehind(const QRTPickPath& hit, const QRTPickPath& other) const
     {
         constexpr float Behind = 8; // pixels
-        const QRTMathVectorf behind = GetPoint(hit) - GetPoint(other);
-        return behind * _cursor.way > Behind * GetPixel(other) * _cursor.way.Length();
+        return IsBehind(hit, other, Behind);
+    }
+
+    /// The cursor is as much on this line as on the other.
+    bool IsAsNear(const QRTPickPath& hit, const QRTPickPath& other) const
+    {
+        constexpr float Farther = 0.5f; // pixels
+        const float distance = GetDistance(hit);
+        return distance <= OfLine && distance - GetDistance(other) <= Farther;
     }
 
     /// Two lines, which tell their places anywhere along them.
@@ -181,6 +202,13 @@ private:
         return (_pixelAtNear + _morePerWay * depth).Length();
     }
     float GetPixel(const QRTPickPath& hit) const { return GetPixel(GetPoint(hit)); }
+    /// By more than so many pixels, seen from the eye.
+    bool IsBehind(const QRTPickPath& hit, const QRTPickPath& other, float pixels) const
+    {
+        const QRTMathPointf place = GetPoint(other);
+        return (GetPoint(hit) - place) * _cursor.way >
+               (pixels * GetPixel(place) + GetRounding(place)) * _cursor.way.Length();
+    }
     static float GetRounding(const QRTMathPointf& place) { return 1e-6f * QRTMathVectorf(place).Length(); }
 
     const Click& _click;
@@ -284,7 +312,7 @@ bool PutSeenFirst(QRTPickPathList& hits, const Click& click)
                std::abs(getDepthBehind(hit)) <= Sight::MostShown;
     };
     for (auto hit = seen + 1; hit < end && !IsSurface(*best) && !sight.IsPlainlyBehind(**hit, **seen); ++hit)
-        if (isRival(*hit) && sight.IsNearer(**hit, *best) && isSeen(*hit))
+        if ((sight.Covers(**hit, *best) || (isRival(*hit) && sight.IsNearer(**hit, *best))) && isSeen(*hit))
             best = *hit;
     MoveToFront(paths, best);
     return true;
@@ -301,9 +329,10 @@ void PutShownLineFirst(QRTPickPathList& hits, const Click& click)
         return;
     const Sight sight(click, *view);
     QRTPickPath* shown = paths[0];
+    const auto getRank = [](const QRTPickPath& hit) { return std::pair(-hit.GetPriority(), hit.GetPrecedence()); };
     for (QRTPickPath* const hit : paths)
-        if (hit->GetPrecedence() > shown->GetPrecedence() && hit->GetZBuffer() && IsLine(*hit) &&
-            hit->GetViewpoint() == view && hit->GetPriority() == first.GetPriority() && sight.LieTogether(first, *hit))
+        if (getRank(*hit) > getRank(*shown) && hit->GetZBuffer() && IsLine(*hit) && hit->GetViewpoint() == view &&
+            sight.LieTogether(first, *hit) && sight.IsAsNear(*hit, first))
             shown = hit;
     MoveToFront(paths, shown);
 }

@@ -800,6 +800,64 @@ TEST(PicksAndPictures, ClicksFindRoundPartsWhereTheirPicturesShow)
     }
 }
 
+/// As a zip before the seam of two panels, whose edges it covers: on each of its pixels.
+TEST(PicksAndPictures, ClicksOnALineFindItBeforeTheEdgesThatItCovers)
+{
+    constexpr int Size = 400, Width = 3;
+    constexpr float Front = 1, Height = 200;
+    const auto viewer = QRTMake<QRTViz3DWebViewer>("Zip", Size, Size);
+    viewer->SetReferenceAxis(0);
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+    auto* const panels = new QRT3DBagRep;
+    viewer->AddRep(panels);
+    for (const float beside : {-50.f, 50.f}) {
+        QRT3DRep* const panel = Boxes::MakePackedBoxOf({Front / 5, 50.f / 3, Height / 2});
+        panel->SetBoundingElement({{0, 0, 0}, Height * 1.1f, 0});
+        auto* const place = new QRT3DBagRep;
+        place->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, beside, 0)));
+        place->AddChild(*panel);
+        panels->AddChild(*place);
+    }
+    for (const QRTMathDirectionf& sight : {QRTMathDirectionf(-8, -6, -3), QRTMathDirectionf(-1, 0.1f, -1)})
+        for (const float pixelsBefore : {0.25f, 0.7f, 1.5f, 3.f}) {
+            viewer->GetMain3DViewpoint()->Set({0, 0, 0}, sight, {0, 0, 1});
+            viewer->ReframeOn({{0, 0, 0}, Height, 0});
+            const float x = Front + pixelsBefore * 2 * Height / Size;
+            std::vector<float> points;
+            for (float z = -Height; z <= Height; z += 10)
+                points.insert(points.end(), {x, 0, z});
+            auto look = Boxes::GetLook(QRTGraphicAttributeSet::LineType, 0, 255, 0);
+            look.SetThickness(Width);
+            auto* const zip = new QRT3DCustomRep(
+                new QRT3DLineGP(points.data(), static_cast<int>(points.size() / 3), 1, QRT3DLineGP::Polyline), look);
+            zip->SetBoundingElement({{x, 0, 0}, Height, 0});
+            viewer->AddRep(zip);
+            viewer->GetSupport()->Draw();
+            const auto image =
+                QRTRef<QRTPixelImage>::Take(viewer->GetSupport()->GrabPixelImage(0, 0, Size, Size, nullptr, 0));
+            int shown = 0, missed = 0;
+            for (int row = Size / 4; row < Size * 3 / 4; row += 7)
+                for (int column = 0; column < Size; ++column) {
+                    unsigned red, green, blue;
+                    image->GetColorAtPixel(static_cast<unsigned>(column), static_cast<unsigned>(Size - 1 - row), &red,
+                                           &green, &blue, nullptr);
+                    if (red > 0 || green < 255)
+                        continue;
+                    QRTPickPathList hits;
+                    viewer->Pick(QRTPickSimple, static_cast<float>(column), static_cast<float>(row), 4, 4, hits);
+                    const QRTPickPath& best = *(*hits.GetPickPathList())[0];
+                    ++shown;
+                    missed += best.Size() == 0 || best[best.Size() - 1] != zip;
+                }
+            EXPECT_GT(shown, Width * Size / 2 / 7 - Width);
+            EXPECT_EQ(missed, 0) << "of " << shown << ", " << pixelsBefore << " pixels before them";
+            viewer->RemoveRep(zip);
+            zip->Destroy();
+        }
+    viewer->RemoveRep(panels);
+    panels->Destroy();
+}
+
 /// Whichever part came first, also when the other one is highlighted.
 TEST(PicksAndPictures, OfLinesInOnePlaceAClickTakesTheOneThatShows)
 {
