@@ -116,7 +116,7 @@ private:
 
     static constexpr double Rounding = 1e-6;         // of the matrices up to there too
     static constexpr double RoundingOfPlaces = 2e-7; // kilometres from the origin it is a millimetre
-    const HalfSpace _kept;                   // in the frame of the body
+    const HalfSpace _kept;                           // in the frame of the body
     double _hair;
     bool _hasBody = false;
 };

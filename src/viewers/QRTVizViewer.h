@@ -359,7 +359,9 @@ public:
     // Lights and materials
     void SetLightSourceReps(QRT3DLightSourceRep* first, QRT3DLightSourceRep* second); ///< takes them over
     void GetLightSourceReps(const QRT3DLightSourceRep*& first, const QRT3DLightSourceRep*& second) const;
-    void UpdateLights(QRT3DViewpoint* viewpoint); ///< if it is one that SetMain3DViewpoint marks. Null: all of these
+    // Gives the lights to another view that SetMain3DViewpoint marks, which has one of its own until then, and again after
+    // SetLightSourceReps. Null: to all of these in the window
+    void UpdateLights(QRT3DViewpoint* viewpoint);
     void SetLightSourceTexture();                 ///< the lights of a neon map, which reflects on everything
     void UpdateActiveLightSource();
     void SetGlobalAmbientLight(float red, float green, float blue); ///< QRTSupport tells how it adds to the lamps

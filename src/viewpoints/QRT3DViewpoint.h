@@ -180,7 +180,7 @@ public:
 
     // 1: it shows the scene. Cuts, ambiances, shadows, views without hidden lines and the lights of the viewer are for it alone.
     // Viewers mark theirs. Mark another one in a part of the window (SetGLViewport), too, and it has a sky of its own in
-    // ambiances; else one sees the main scene between its parts
+    // ambiances; else one sees the main scene between its parts. QRTVizViewer::UpdateLights gives it the lights
     int IsMain3DViewpoint() const;
     void SetMain3DViewpoint(int main);
 
