@@ -1029,9 +1029,11 @@ TEST_F(Effects, ShadowsOnTheGroundAreThoseOfWholeParts)
         EXPECT_TRUE(drawAfter(QRTViewMode::Shading | form) == wanted) << form;
 }
 
+/// Those of nets are even shades, though each pixel of the shadow holds many of theirs.
 TEST_F(Effects, ShadowsOnTheGroundHaveTheShapeOfOpaquePixels)
 {
-    AddShape(*Boxes::MakeCutOut(), {0, 0, 8}, 255, 255, 255);
+    QRT3DRep* const print = Boxes::MakeCutOut();
+    AddShape(*print, {0, 0, 8}, 255, 255, 255);
     const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
     QRTVisLightEnvData sun;
     sun._direction = QRTMathDirectionf(0, -1, -1);
@@ -1043,7 +1045,22 @@ TEST_F(Effects, ShadowsOnTheGroundHaveTheShapeOfOpaquePixels)
     ambiance->SetPlane(ground);
     support->SetInfiniteEnvironment(ambiance.Get());
     Draw();
-    EXPECT_LT(GetColour({-2.5f, -8, 0}).GetBrightness(), GetColour({2.5f, -8, 0}).GetBrightness() / 2);
+    const int shade = GetColour({-2.5f, -8, 0}).GetBrightness(), light = GetColour({2.5f, -8, 0}).GetBrightness();
+    EXPECT_LT(shade, light / 2);
+
+    std::vector<unsigned char> threads(1311);
+    for (std::size_t i = 0; i < threads.size(); i += 3)
+        threads[i] = 255;
+    Boxes::ShowColumns(*print, threads);
+    support->SetInfiniteEnvironment(nullptr);
+    Draw();
+    support->SetInfiniteEnvironment(ambiance.Get());
+    Draw();
+    std::vector<int> under;
+    for (float x = -4; x <= 4; x += 0.25f)
+        under.push_back(GetColour({x, -8, 0}).GetBrightness());
+    const auto [darkest, brightest] = std::ranges::minmax(under);
+    EXPECT_LT(brightest - darkest, (light - shade) / 2);
 }
 
 /// However that becomes another one while the ground is there.

@@ -25,6 +25,7 @@ uniform sampler2D picture;
 uniform int pictureRule;                 // see TextureRule
 #ifdef Parted
 uniform int showsOpaque;                 // 0: the other pixels; 2: as fine as they are
+const float Opaque = 0.99;
 #endif
 #ifdef InShade
 uniform sampler2D shades;
@@ -165,6 +166,27 @@ vec3 GetWayOfRod()
 #endif
 
 #ifdef Textured
+#ifdef Parted
+/// Of pixels that hold many texels as many are opaque as of these: with one texel for each the shadow of a net would have stripes.
+vec4 FetchFine(vec2 at)
+{
+    const int Count = 16;
+    const vec2 Even = vec2(0.7549, 0.5698);  // steps that spread evenly, and never keep time with texels
+    vec4 texel = textureLod(picture, at, 0);
+    vec2 along = dFdx(at), up = dFdy(at), texels = (abs(along) + abs(up)) * vec2(textureSize(picture, 0));
+    if (max(texels.x, texels.y) < 2)
+        return texel;
+    vec2 chance = fract(sin(gl_FragCoord.xy * mat2(12.99, 78.23, 39.35, 11.14)) * 43758.55);
+    int opaque = 0;
+    for (int i = 0; i < Count; ++i) {
+        vec2 place = fract(chance + i * Even) - 0.5;
+        opaque += int(textureLod(picture, at + place.x * along + place.y * up, 0).a >= Opaque);
+    }
+    texel.a = float(opaque > Count * fract(dot(gl_FragCoord.xy, Even)));
+    return texel;
+}
+#endif
+
 vec4 FetchPicture()
 {
     vec2 at = point.coordinates.xy;
@@ -181,7 +203,7 @@ vec4 FetchPicture()
     vec4 texel = texture(picture, at);
 #ifdef Parted
     if (showsOpaque == 2) // from afar all leaves of a tree would be half clear
-        texel = textureLod(picture, at, 0);
+        texel = FetchFine(at);
 #endif
     return texel;
 }
@@ -375,7 +397,6 @@ void main()
     if (hasPicture)
         ShowPicture(colour, texel);
 #ifdef Parted
-    const float Opaque = 0.99;
     if (colour.a >= Opaque != (showsOpaque != 0))
         discard;
 #endif
