@@ -284,9 +284,10 @@ std::unique_ptr<QRTVizMonoWireRep, EndRep> MakeWire(const QRTMonoWireRep& body)
     std::unique_ptr<QRTVizMonoWireRep, EndRep> rep(QRTVizMonoWireRep::CreateRep());
     if (const auto* const line = As<QRT3DLineGP>(body.GeomElt(QRTWireEdges, 0))) {
         const QRTGraphicAttributeSet* const look = body.GeomEltAttribut(QRTWireEdges, 0);
-        rep->SetWireEdge(new QRTVizUV3DLine(line->GetPoints(), static_cast<unsigned>(line->GetNbPoints()),
-                                            static_cast<unsigned>(line->GetLineType()), 1, 0),
-                         look ? *look : QRTGraphicAttributeSet());
+        auto* const edge = new QRTVizUV3DLine(line->GetPoints(), static_cast<unsigned>(line->GetNbPoints()),
+                                              static_cast<unsigned>(line->GetLineType()), 1, 0);
+        edge->SetId(line->GetGeometricModelId());
+        rep->SetWireEdge(edge, look ? *look : QRTGraphicAttributeSet());
     }
     QRTViz3DMarker* ends[2] = {};
     for (int i = 0; i < 2; ++i)
@@ -295,7 +296,9 @@ std::unique_ptr<QRTVizMonoWireRep, EndRep> MakeWire(const QRTMonoWireRep& body)
             int count;
             QRTSymbolType symbol;
             marker->Get(&points, &count, &symbol);
-            ends[i] = new QRTVizUV3DMarker(points, count, symbol, 1);
+            auto* const end = new QRTVizUV3DMarker(points, count, symbol, 1);
+            end->SetId(marker->GetGeometricModelId());
+            ends[i] = end;
         }
     const QRTGraphicAttributeSet* const look = body.GeomEltAttribut(QRTWireFaces);
     rep->SetWirePoints(ends[0], ends[1], look ? *look : QRTGraphicAttributeSet());

@@ -14,11 +14,13 @@
 #include "reps3d/QRT3DCustomRep.h"
 #include "system/As.h"
 #include "tessellation/QRTSurfacicRep.h"
+#include "tessellation/QRTVisMeasurableGP.h"
 
 #include <algorithm>
 #include <cmath>
 #include <map>
 #include <memory>
+#include <string>
 
 namespace QRTInternal {
 
@@ -120,6 +122,35 @@ QRT3DBoundingSphere ReadSphere(const QRTLightXmlElementItf& element, SceneXMLStr
     return {QRTMathPointf(numbers), std::max(numbers[3], 0.f), std::max(numbers[4], 0.f)};
 }
 
+/// What an application keeps with an element: a number, and bytes. Exact shapes that have a place would not move with it.
+void WriteNotes(const QRTGraphicPrimitive& part, QRTLightXmlElementItf& element)
+{
+    if (part.GetGeometricModelId() != 0)
+        element.SetAttribute("id", QRTVizXMLFormatString(static_cast<int>(part.GetGeometricModelId())));
+    QRTVisMeasurableType shape = QRTUnknownShape;
+    QRTVisMeasurableGP(const_cast<QRTGraphicPrimitive*>(&part)).GetType(shape);
+    char* bytes;
+    int size;
+    if ((shape != QRTUnknownShape && shape != QRTPlaneShape && shape != QRTLineShape) ||
+        FAILED(part.GetDecoration(bytes, size)))
+        return;
+    const std::unique_ptr<char[]> owned(bytes);
+    element.SetAttribute("decoration", EncodeBytes({bytes, static_cast<std::size_t>(size)}).c_str());
+}
+void ReadNotes(const QRTLightXmlElementItf& element, QRTGraphicPrimitive& part)
+{
+    QRTUnicodeString text;
+    int id = 0; // as those of reps
+    if (SUCCEEDED(element.GetAttribute("id", text)))
+        QRTVizXMLFormatValue(text, id);
+    part.SetGeometricModelId(static_cast<unsigned>(id));
+    if (FAILED(element.GetAttribute("decoration", text)))
+        return;
+    const std::string bytes = DecodeBytes(text.ConvertToString().ConvertToChar());
+    part.SetDecoration(bytes.empty() ? QRTGraphicPrimitive::GetUnknownDecoration() : bytes.data(),
+                       static_cast<int>(bytes.size()));
+}
+
 /// The stretches of an edge that views show.
 std::vector<QRTRef<QRT3DEdgeGP>> GetShownStretches(QRT3DEdgeGP& edge)
 {
@@ -159,14 +190,14 @@ public:
     }
     void AddFace(QRT3DFaceGP* face, const QRTGraphicAttributeSet* look, int number, int set = -1)
     {
-        Add(IsForK(_options) ? "Face" : "GeometryModel3D", set, [&](QRTLightXmlElementItf* element) {
+        Add(IsForK(_options) ? "Face" : "GeometryModel3D", set, face, [&](QRTLightXmlElementItf* element) {
             _streamer.StreamFaceAttribute(look ? *look : _options.GetDefaultFaceAttribute(), element, number);
             return _streamer.StreamFace(face, element, number);
         });
     }
     void AddLevel(const QRTSurfacicRep& body, int i)
     {
-        Add("LOD", -1, [&](QRTLightXmlElementItf* element) {
+        Add("LOD", -1, body.LODFace(i), [&](QRTLightXmlElementItf* element) {
             const QRTGraphicAttributeSet* const look = body.LODFaceAttribut(i);
             WriteSag(body.LODSag(i), *element, _streamer);
             _streamer.StreamFaceAttribute(look ? *look : _options.GetDefaultFaceAttribute(), element, i);
@@ -180,7 +211,7 @@ public:
         if (!edge)
             return;
         for (const QRTRef<QRT3DEdgeGP>& stretch : GetShownStretches(*edge))
-            Add(isLine ? "Line" : "Edge", set, [&](QRTLightXmlElementItf* element) {
+            Add(isLine ? "Line" : "Edge", set, edge, [&](QRTLightXmlElementItf* element) {
                 _streamer.StreamLineAttribute(look ? *look : _options.GetDefaultEdgeAttribute(), element, number);
                 return isLine ? _streamer.StreamEdgeAsLine(stretch.Get(), element, number)
                               : _streamer.StreamEdge(stretch.Get(), element, number);
@@ -188,7 +219,7 @@ public:
     }
     void AddLine(QRT3DLineGP* line, const QRTGraphicAttributeSet* look, int number, int isoGroup = -1, int set = -1)
     {
-        Add("Line", set, [&](QRTLightXmlElementItf* element) {
+        Add("Line", set, line, [&](QRTLightXmlElementItf* element) {
             if (isoGroup >= 0)
                 element->SetAttribute("isoGroup", QRTVizXMLFormatString(isoGroup));
             _streamer.StreamLineAttribute(look ? *look : _options.GetDefaultLineAttribute(), element, number);
@@ -197,7 +228,7 @@ public:
     }
     void AddPoint(QRT3DMarkerGP* marker, const QRTGraphicAttributeSet* look, int number)
     {
-        Add("Point", -1, [&](QRTLightXmlElementItf* element) {
+        Add("Point", -1, marker, [&](QRTLightXmlElementItf* element) {
             float* places;
             int count;
             QRTSymbolType symbol;
@@ -225,7 +256,7 @@ public:
 private:
     void AddText(const QRT3DAnnotationTextGP& text, const QRTGraphicAttributeSet* look, int number, int set)
     {
-        Add("Text", set, [&](QRTLightXmlElementItf* element) {
+        Add("Text", set, &text, [&](QRTLightXmlElementItf* element) {
             _streamer.StreamLineAttribute(look ? *look : _options.GetDefaultPointAttribute(), element, number);
             return _streamer.StreamText(text, *element);
         });
@@ -240,7 +271,7 @@ private:
         bool isWhole;
         const OwnRep<QRTSurfacicRep> drawn(MakeBodyOf(*rep, isWhole));
         if (!isWhole && !_streamer.AddBeside(*rep))
-            Add("Record", set, [&](QRTLightXmlElementItf* element) {
+            Add("Record", set, nullptr, [&](QRTLightXmlElementItf* element) {
                 element->SetText(WriteAsText(*rep, _streamer));
                 return S_OK;
             });
@@ -252,13 +283,15 @@ private:
 
     /// Elements that hold nothing are left out.
     template <class Write>
-    void Add(const char* name, int set, Write write)
+    void Add(const char* name, int set, const QRTGraphicPrimitive* part, Write write)
     {
         const Element child = Make(name);
         if (FAILED(_result) || write(child.Get()) != S_OK)
             return;
         if (set >= 0)
             child->SetAttribute("set", QRTVizXMLFormatString(set));
+        if (part && IsForK(_options))
+            WriteNotes(*part, *child);
         _result = _element.AttachChild(child.Get());
     }
 
@@ -393,6 +426,7 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
                 streamer.UnStreamFaceAttribute(&child, look);
                 if (FAILED(streamer.UnStreamFace(&child, face)))
                     return lose();
+                ReadNotes(child, *face);
                 if (isLevel) {
                     body->AddLOD(face, getLook(look), GetSag(child));
                 } else if (GetSetOf(child) == QRTGeomFaces) {
@@ -412,6 +446,7 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
                 look = isLine ? options.GetDefaultLineAttribute() : options.GetDefaultEdgeAttribute();
                 streamer.UnStreamLineAttribute(&child, look);
                 if (SUCCEEDED(streamer.UnStreamEdge(&child, edge, first, second))) {
+                    ReadNotes(child, *edge);
                     if (const int set = GetSetOf(child); QRTGeomBorderEdges <= set && set <= QRTGeomSmoothEdges) {
                         body->AddGeomElt(static_cast<QRTGeomType>(set), edge, getLook(look));
                     } else {
@@ -419,6 +454,7 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
                         body->SetGeomEdgesAttribut(look);
                     }
                 } else if (isLine && SUCCEEDED(streamer.UnStreamLine(&child, line))) {
+                    ReadNotes(child, *line);
                     if (const int group = GetNumber(child, "isoGroup"); group >= 0) {
                         isos[group].look = look;
                         isos[group].lines.push_back(line);
@@ -438,6 +474,7 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
                 streamer.UnStreamPointAttribute(&child, look, symbol);
                 if (FAILED(streamer.UnStreamPoint(&child, marker)))
                     return lose();
+                ReadNotes(child, *marker);
                 body->AddGeomElt(QRTGeomPoints, marker, getLook(look));
             } else if (name == "Text") {
                 QRT3DAnnotationTextGP* text;
@@ -445,6 +482,7 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
                 streamer.UnStreamLineAttribute(&child, look);
                 if (FAILED(streamer.UnStreamText(child, text)))
                     return lose();
+                ReadNotes(child, *text);
                 body->AddGeomElt(GetSetOf(child) == QRTGeomLines ? QRTGeomLines : QRTGeomPoints, text, getLook(look));
             } else if (name == "Record") {
                 if (!AddRecorded(child, *body))

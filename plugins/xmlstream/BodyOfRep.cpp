@@ -177,6 +177,7 @@ public:
         QRT3DBoundingGP *first, *second;
         float* vertices = nullptr;
         int *indices = nullptr, count = 0;
+        Number(edge);
         edge.Get(&first, &second, &vertices, &indices, &count);
         AddLine(vertices, std::vector<int>(indices, indices + (vertices ? count : 0)), QRT3DLineGP::Polyline);
     }
@@ -197,6 +198,7 @@ public:
     {
         float* vertices = nullptr;
         unsigned vertexCount = 0;
+        Number(line);
         line.GetVertices(vertices, vertexCount);
         QRT3DIndexedLineGPIterator indices(line);
         indices.SetVerticesIndicesAsPosInArray(1);
@@ -204,6 +206,11 @@ public:
         for (unsigned i = 0; i < indices.GetNbIndices(); ++i)
             places.push_back(static_cast<int>(indices.GetIndex(i)));
         AddLine(vertices, places, line.GetLineType());
+    }
+    void Draw3DLine(QRT3DLineGP& line) override
+    {
+        Number(line);
+        QRTRender::Draw3DLine(line);
     }
     void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag) override
     {
@@ -219,13 +226,19 @@ public:
         line->Get(&points, &count, &kind);
         ImmediateDraw3DLine(points, static_cast<int>(count), static_cast<int>(kind), QRTTessOrdinary);
     }
+    void Draw3DMarker(QRT3DMarkerGP& marker) override
+    {
+        Number(marker);
+        QRTRender::Draw3DMarker(marker);
+    }
     void ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType symbol) override
     {
         if (!points || count < 1)
             return;
         const std::vector<float> placed = Place(points, count);
-        _body.AddGeomElt(QRTGeomPoints, new QRT3DMarkerGP(placed.data(), count, symbol, 1),
-                         new QRTGraphicAttributeSet(_look));
+        auto* const marker = new QRT3DMarkerGP(placed.data(), count, symbol, 1);
+        marker->SetGeometricModelId(_number);
+        _body.AddGeomElt(QRTGeomPoints, marker, new QRTGraphicAttributeSet(_look));
     }
     void DrawQRTViz3DMarker(QRTViz3DMarker* marker) override
     {
@@ -263,11 +276,13 @@ public:
                 points.insert(points.end(), line.points.begin(), line.points.begin() + 3);
             const bool isEdge = !always.contains(line) && (line.kind != QRT3DLineGP::Segments || points.size() == 6);
             if (QRT3DEdgeGP* const edge = isEdge ? corners.MakeEdge(points) : nullptr) {
+                edge->SetGeometricModelId(line.number);
                 edges.emplace_back(edge, line.look);
                 continue;
             }
             auto* const placed =
                 new QRT3DLineGP(line.points.data(), static_cast<int>(line.points.size() / 3), 1, line.kind);
+            placed->SetGeometricModelId(line.number);
             _body.AddGeomElt(QRTGeomLines, placed, new QRTGraphicAttributeSet(line.look));
         }
         const bool haveOneLook = std::ranges::all_of(edges, [&](const auto& edge) {
@@ -289,7 +304,11 @@ public:
     double GetSum() const { return _sum; }                ///< changes where anything is drawn elsewhere
 
     // What draws itself
-    void DrawDynamicGP(QRTDynamicGP& primitive) override { DrawItself(primitive); }
+    void DrawDynamicGP(QRTDynamicGP& primitive) override
+    {
+        Number(primitive);
+        DrawItself(primitive);
+    }
     void DrawQRTVizDynamicPrimitive(QRTVizDynamicPrimitive& primitive) override { DrawItself(primitive); }
     void DrawPrimitiveSet(QRTVizPrimitiveSet* set) override { DrawPrimitiveSet(set, _viewpoint3D, _viewport3D); }
 
@@ -302,8 +321,10 @@ private:
     int Keep(const QRTGraphicAttributeSet& look)
     {
         _look = look;
+        _number = 0;
         return 1;
     }
+    void Number(const QRTGraphicPrimitive& source) { _number = source.GetGeometricModelId(); }
     template <class Primitive>
     void DrawItself(Primitive& primitive)
     {
@@ -326,6 +347,7 @@ private:
 
     void AddSurface(QRT3DBoundingGP& surface, bool isFlat = false)
     {
+        Number(surface);
         Mesh mesh(surface);
         std::vector<int> triangles;
         for (const unsigned i : mesh.indices)
@@ -339,8 +361,11 @@ private:
     void AddFace(const std::vector<float>& points, const std::vector<float>& normals, const std::vector<int>& triangles,
                  bool isFlat = false)
     {
-        if (!triangles.empty())
-            _body.AddGeomFace(MakeFace(points, normals, triangles, isFlat), new QRTGraphicAttributeSet(_look));
+        if (triangles.empty())
+            return;
+        QRT3DFaceGP* const face = MakeFace(points, normals, triangles, isFlat);
+        face->SetGeometricModelId(_number);
+        _body.AddGeomFace(face, new QRTGraphicAttributeSet(_look));
     }
     void AddLine(const float* vertices, const std::vector<int>& places, int kind)
     {
@@ -350,13 +375,14 @@ private:
         if (places.size() < 2)
             return;
         const auto count = static_cast<int>(places.size());
-        _lines.push_back({Place(points.data(), count), kind, _look});
+        _lines.push_back({Place(points.data(), count), kind, _number, _look});
     }
 
     struct Line
     {
         std::vector<float> points;
         int kind;
+        unsigned number;
         QRTGraphicAttributeSet look;
 
         bool operator<(const Line& other) const { return points < other.points; }
@@ -367,6 +393,7 @@ private:
     bool _isWhole = true, _dependsOnView = false;
     mutable double _sum = 0;
     QRTGraphicAttributeSet _look;
+    unsigned _number = 0;                // of the primitive that is drawn
     std::vector<QRT4x4Matrix> _matrices; // from the present rep to where the walk began
 };
 

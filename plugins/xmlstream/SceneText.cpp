@@ -29,8 +29,28 @@ namespace {
 constexpr std::string_view Digits = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 constexpr int BitsOfDigit = 6, BitsOfByte = 8;
 
-/// Base 64, with "=" up to a multiple of four.
-std::string Encode(std::string_view bytes)
+constexpr struct
+{
+    _XMLInheritance handedDown;
+    QRTInheritance::Kind kind;
+} Looks[] = {{QRTXMLColor, QRTInheritance::Color},
+             {QRTXMLSecondColor, QRTInheritance::ASMColor},
+             {QRTXMLAlpha, QRTInheritance::Alpha},
+             {QRTXMLLineType, QRTInheritance::LineType},
+             {QRTXMLThickness, QRTInheritance::LineWidth}};
+
+QRTUnicodeString Write(QRTRep& scene)
+{
+    void* bytes = nullptr;
+    int size = 0;
+    QRTWriteSceneGraph(&scene, bytes, size, QRTSettingVrx(QRTVrxShowAndNoShow | QRTVrxShowFree | QRTVrxWithCustomReps));
+    const std::unique_ptr<void, decltype(&std::free)> block(bytes, std::free);
+    return EncodeBytes({static_cast<const char*>(bytes), static_cast<std::size_t>(size)}).c_str();
+}
+
+} // namespace
+
+std::string EncodeBytes(std::string_view bytes)
 {
     std::string text;
     unsigned waiting = 0;
@@ -51,8 +71,7 @@ std::string Encode(std::string_view bytes)
     return text;
 }
 
-/// Up to the first "=". Blanks don't count, as they may come from other programs.
-std::string Decode(std::string_view text)
+std::string DecodeBytes(std::string_view text)
 {
     std::string bytes;
     unsigned waiting = 0;
@@ -69,27 +88,6 @@ std::string Decode(std::string_view text)
     }
     return bytes;
 }
-
-constexpr struct
-{
-    _XMLInheritance handedDown;
-    QRTInheritance::Kind kind;
-} Looks[] = {{QRTXMLColor, QRTInheritance::Color},
-             {QRTXMLSecondColor, QRTInheritance::ASMColor},
-             {QRTXMLAlpha, QRTInheritance::Alpha},
-             {QRTXMLLineType, QRTInheritance::LineType},
-             {QRTXMLThickness, QRTInheritance::LineWidth}};
-
-QRTUnicodeString Write(QRTRep& scene)
-{
-    void* bytes = nullptr;
-    int size = 0;
-    QRTWriteSceneGraph(&scene, bytes, size, QRTSettingVrx(QRTVrxShowAndNoShow | QRTVrxShowFree | QRTVrxWithCustomReps));
-    const std::unique_ptr<void, decltype(&std::free)> block(bytes, std::free);
-    return Encode({static_cast<const char*>(bytes), static_cast<std::size_t>(size)}).c_str();
-}
-
-} // namespace
 
 QRTUnicodeString WriteAsText(QRTRep& rep, const SceneXMLStreamer& streamer)
 {
@@ -129,7 +127,7 @@ QRTUnicodeString WriteFiltersAsText(const QRT3DFilterBagRep& bag, const SceneXML
 QRTRep* ReadFromText(const QRTUnicodeString& text, bool& isWhole)
 {
     const QRTString plain = text.ConvertToString();
-    const std::string bytes = Decode(plain.ConvertToChar());
+    const std::string bytes = DecodeBytes(plain.ConvertToChar());
     return ReadSceneGraph(bytes.data(), static_cast<int>(bytes.size()), isWhole);
 }
 

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+#include <string_view>
+
 class QRT3DFilterBagRep;
 class QRTRep;
 class QRTUnicodeString;
@@ -7,6 +10,11 @@ class QRTUnicodeString;
 namespace QRTInternal {
 
 class SceneXMLStreamer;
+
+/// Base 64, with "=" up to a multiple of four.
+std::string EncodeBytes(std::string_view bytes);
+/// Up to the first "=". Blanks don't count, as they may come from other programs.
+std::string DecodeBytes(std::string_view text);
 
 /// A rep that no other element can hold, as text that only this library reads. It stands in a bag with the place and the looks
 /// that the ones above hand down to it.

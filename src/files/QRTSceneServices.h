@@ -22,6 +22,8 @@ QRTRep* QRTReadSceneGraph(const void* bytes, int size); ///< the caller's; null:
 // XML that other programs draw too: bags and their places, bodies, lines, points, lights. Texts, images, drawings, axes and
 // what else keeps its size on the screen stand there as records, for this library alone, and so do filters. Materials take
 // a component of the host's. XAML is only written, and has faces alone
+// Faces, edges and lines of bodies keep their SetGeometricModelId and SetDecoration, but for the exact shapes of
+// QRTVisMeasurableGP
 // What stands alone is a bag, a body or a light: E_FAIL for others, which a bag takes
 // QRTStgDamaged of QRTStorage.h comes with a scene that lacks what couldn't be read, and is the caller's too
 HRESULT QRTWriteXML(QRTRep* rep, const char* path, const QRTVizXMLStreamOptions& options);
@@ -29,7 +31,8 @@ HRESULT QRTReadXML(const char* path, const QRTVizXMLStreamOptions& options, QRTR
 
 // Scenes whose bodies can be refined, with the options that say how these are coded. Bytes for free; a failed write
 // leaves a file as it was. What can be refined already stays so with QRTUVBodies; QRTDmuBodies makes ordinary bodies of it,
-// as QRTWriteVrx does
+// as QRTWriteVrx does. Elements keep their SetGeometricModelId, with QRTUVBodies as QRTVizUV3DRep tells, and there no
+// SetDecoration but exact shapes
 HRESULT QRTWriteUVR(QRTRep* rep, QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options);
 HRESULT QRTWriteUVR(QRTRep* rep, const QRTUnicodeString& path, QRTVizUVRStreamOptions& options);
 HRESULT QRTWriteUVR(QRTRep* rep, void*& bytes, std::size_t& size, QRTVizUVRStreamOptions& options);

@@ -27,6 +27,13 @@ QRTRep* QRTMakeUVRep(const QRTSurfacicRep& body);
 ///
 /// An edge that a path highlights alone has the colour of highlighted parts, and faces hide it; that of a QRTSurfacicRep is
 /// red, and shows through them. Points show with QRTViewMode::Edges alone, whatever WithoutPoints says.
+///
+/// Its primitives keep the numbers that SetGeometricModelId gave to the elements of the other body. Scene files of
+/// QRTWriteVrx and QRTWriteXML have it without them. This is that of the face or edge that was clicked:
+///
+///     unsigned i;
+///     const QRTVizPrimitiveSet* const set = body->FindSet(hit->GetCurrentSubElement(), i);
+///     const int number = set ? set->GetPrimitive(i)->GetId() : 0;
 class QRTVizUV3DRep : public QRTVizVertexBufferRep
 {
     QRTDeclareClass(QRTVizUV3DRep, QRTVizVertexBufferRep)
@@ -51,7 +58,7 @@ public:
     void SetMesh0Quality(float quality) { _qualities[0] = quality; }
     void SetQualities(unsigned count, const float* qualities); ///< two at most
 
-    /// The place of a primitive among the faces, then the edges, then the others. E_FAIL: none has this identifier.
+    /// The place of a primitive among the faces, then the edges, then the others. E_FAIL: none has this number.
     virtual HRESULT GetIndex(std::uint32_t id, unsigned& index) const;
 
     void UpdateTextureCoordinates(QRTMappingOperator* mapping) override; ///< face by face

@@ -158,8 +158,9 @@ QRTRef<Shape> AsShape(QRTUVGeometry* geometry, Shape* (QRTUVGeometry::*ask)())
     return QRTRef<Shape>::Take(geometry ? (geometry->*ask)() : nullptr);
 }
 
-void SetMeasurable(QRTGraphicPrimitive* primitive, const QRTVizPrimitive& from)
+void TakeNumberAndShape(QRTGraphicPrimitive* primitive, const QRTVizPrimitive& from)
 {
+    primitive->SetGeometricModelId(static_cast<unsigned>(from.GetId()));
     const auto geometry = QRTRef<QRTUVGeometry>::Take(from.GetGeometry());
     QRTVisMeasurableGP measure(primitive);
     const auto center = [](const auto& shape) { return QRTMathPoint(shape->GetCenter()); };
@@ -229,7 +230,7 @@ public:
             face->SetVertexBuffer(_level.GetVertexBuffer());
             face->SetVizPrimitive(_level.GetFace(i), 0);
             face->ComputeBox();
-            SetMeasurable(face, *set->GetPrimitive(i));
+            TakeNumberAndShape(face, *set->GetPrimitive(i));
             _faces[_level.GetFace(i)] = face;
             _faces[set->GetPrimitive(i)] = face; // refined edges may name the faces as they were
             _body.AddGeomFace(face, MakeLook(*set, i));
@@ -251,7 +252,7 @@ public:
             QRTGraphicPrimitive* const element = Make(*shown, refined && refined != own);
             if (!element)
                 continue;
-            SetMeasurable(element, *own);
+            TakeNumberAndShape(element, *own);
             if (type == QRTVizEdges)
                 _body.AddGeomEdge(static_cast<QRT3DEdgeGP*>(element));
             else
@@ -330,15 +331,17 @@ HRESULT QRTVizCreateMonoWireRepFromRefinedUVRep(QRTVizMonoWireRep& rep, QRTVizRe
     const auto* const wire = dynamic_cast<QRTViz3DLine*>(refined ? refined : rep.GetWireEdge());
     if (wire) {
         QRT3DLineGP* const line = MakeLine(*wire);
-        SetMeasurable(line, *rep.GetWireEdge());
+        TakeNumberAndShape(line, *rep.GetWireEdge());
         made->AddGeomElt(QRTWireEdges, line, new QRTGraphicAttributeSet(rep.GetWireEdgeAttributes()));
     }
     if (refined && refined != rep.GetWireEdge())
         refined->Destroy();
     for (QRTViz3DMarker* const point : {rep.GetFirstPoint(), rep.GetLastPoint()})
-        if (point)
-            made->AddGeomElt(QRTWireFaces, MakeMarker(*point),
-                             new QRTGraphicAttributeSet(rep.GetWirePointAttributes()));
+        if (point) {
+            QRT3DMarkerGP* const marker = MakeMarker(*point);
+            TakeNumberAndShape(marker, *point);
+            made->AddGeomElt(QRTWireFaces, marker, new QRTGraphicAttributeSet(rep.GetWirePointAttributes()));
+        }
     made->SetGeomEltAttribut(QRTWireFaces, rep.GetWirePointAttributes());
     return S_OK;
 }

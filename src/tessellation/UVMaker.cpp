@@ -268,7 +268,6 @@ private:
     std::unordered_map<std::uint64_t, Meeting> _sidesOfEdges; // by both places
     std::array<Set, QRTVizNoGeomType> _sets;
     std::unordered_map<QRTVizUV3DFace*, std::vector<QRTVizUV3DEdge*>> _borders;
-    unsigned _lastId = 0;
 };
 
 void UVMaker::ReadFaces()
@@ -295,7 +294,7 @@ void UVMaker::ReadFace(QRT3DFaceGP& face, const QRTGraphicAttributeSet* look)
                                                         nullptr, 0, nullptr, nullptr, 0, nullptr, Index32, normal, 1);
     refinable->CompressIndices();
     refinable->SetGeometry(GetSurface(face, corners).Get());
-    refinable->SetId(++_lastId);
+    refinable->SetId(face.GetGeometricModelId());
     _faces[&face] = refinable;
     _sets[QRTVizFaces].Add(refinable, look);
     ReadSeams(*refinable, corners);
@@ -569,7 +568,7 @@ void UVMaker::ReadEdge(QRT3DEdgeGP& edge, Set& set, const QRTGraphicAttributeSet
         refinable = curve;
     }
     _deviation = std::max(_deviation, ::GetDeviation(points, tangents));
-    refinable->SetId(++_lastId);
+    refinable->SetId(edge.GetGeometricModelId());
     refinable->SetFace1(face1);
     _borders[face1].push_back(refinable);
     if (isShared) {
@@ -636,7 +635,7 @@ void UVMaker::ReadOthers()
                 if (!tangents.empty())
                     wire->SetTangents(tangents.data());
                 _deviation = std::max(_deviation, ::GetDeviation(points, tangents));
-                wire->SetId(++_lastId);
+                wire->SetId(line->GetGeometricModelId());
                 _sets[type].Add(wire, look);
             } else if (auto* const marker = As<QRT3DMarkerGP>(primitive)) {
                 float* points;
@@ -644,7 +643,7 @@ void UVMaker::ReadOthers()
                 QRTSymbolType symbol;
                 marker->Get(&points, &count, &symbol);
                 auto* const mark = new QRTVizUV3DMarker(points, count, symbol, 1);
-                mark->SetId(++_lastId);
+                mark->SetId(marker->GetGeometricModelId());
                 _sets[type].Add(mark, look);
             }
         }

@@ -331,6 +331,50 @@ TEST_F(XMLScenes, KeepLevelsOfDetailEdgesAndIsos)
     EXPECT_EQ(back.GeomSag(), 0.5f);
 }
 
+/// Numbers, and bytes of any kind. Exact shapes stay behind, for the group moves the part.
+TEST_F(XMLScenes, KeepWhatApplicationsAttachToElements)
+{
+    QRTSurfacicRep* const body = MakeBody(24);
+    const float points[] = {0, 0, 0, 1, 0, 0, 0, 1, 0};
+    QRT3DFaceGP& round = *body->GeomFace(0);
+    round.SetGeometricModelId(4'000'000'000);
+    QRTVisMeasurableGP(&round).SetCylinder({}, {0, 0, 1}, Radius);
+    body->GeomFace(1)->SetDecoration("<\0\"\xFF&", 5);
+    body->GeomFace(2)->SetDecoration(QRTGraphicPrimitive::GetUnknownDecoration(), 0);
+    body->GeomEdge(1)->SetGeometricModelId(201);
+    body->AddGeomElt(QRTGeomLines, new QRT3DLineGP(points, 3, 1, QRT3DLineGP::Polyline), new QRTGraphicAttributeSet);
+    body->GeomElt(QRTGeomLines, 0)->SetGeometricModelId(301);
+    auto* const custom = new QRT3DCustomRep;
+    for (const unsigned number : {7u, 8u}) {
+        auto* const line = new QRT3DLineGP(points + 3 * (number - 7), 2, 1, QRT3DLineGP::Polyline);
+        line->SetGeometricModelId(number);
+        custom->AddGP(line, QRTGraphicAttributeSet());
+    }
+    custom->SetBoundingElement(QRT3DBoundingSphere({}, 2, 0));
+    bag->AddChild(*body);
+    bag->AddChild(*custom);
+
+    const auto document = Element::Take(QRTLightXmlElementItf::Create());
+    ASSERT_EQ(QRTWriteXML(bag, document.Get(), ForK), S_OK);
+    QRTRep* found = nullptr;
+    ASSERT_EQ(QRTReadXML(document.Get(), ForK, found), S_OK);
+    const OwnRep read(found);
+    const auto describe = [](QRTRep& rep) {
+        std::string text;
+        for (int i = 0; QRTGraphicPrimitive* const element = rep.GetGeomElement(i); ++i) {
+            char* bytes;
+            int size;
+            const bool isDecorated = SUCCEEDED(element->GetDecoration(bytes, size));
+            const std::unique_ptr<char[]> owned(bytes);
+            text += std::to_string(element->GetGeometricModelId()) + (isDecorated ? ":" : "") +
+                    std::string(bytes ? bytes : "", static_cast<std::size_t>(size)) + ' ';
+        }
+        return text;
+    };
+    EXPECT_EQ(describe(*(*read->GetChildren())[1]), std::string("4000000000 0:<\0\"\xFF& 0: 0 201 301 ", 32));
+    EXPECT_EQ(describe(*(*read->GetChildren())[2]), "7 8 ");
+}
+
 /// A file of that text ends in an error, and soon.
 TEST_F(XMLScenes, HostileOnesEndInAnError)
 {

@@ -60,6 +60,24 @@ TEST_F(RefinableFiles, KeepAllOfABody)
     rep->Destroy();
 }
 
+TEST_F(RefinableFiles, KeepTheNumbersOfElements)
+{
+    constexpr unsigned OfFaces = 100, OfEdges = 4'000'000'000;
+    for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
+        body->GeomFace(i)->SetGeometricModelId(OfFaces + i);
+    for (int i = 0; i < body->GeomNumberOfEdges(); ++i)
+        body->GeomEdge(i)->SetGeometricModelId(OfEdges + i);
+    std::string bytes = Write(body);
+    auto* const rep = static_cast<QRTVizUV3DRep*>(Read(bytes));
+    ASSERT_TRUE(rep);
+    std::vector<unsigned> found;
+    for (const unsigned number : {OfFaces, OfFaces + 2, OfEdges, OfEdges + 1, 1u})
+        if (unsigned place; SUCCEEDED(rep->GetIndex(number, place)))
+            found.push_back(place);
+    EXPECT_THAT(found, ElementsAre(0, 2, 3, 4));
+    rep->Destroy();
+}
+
 TEST_F(RefinableFiles, SurviveDamage)
 {
     const std::string whole = Write(body);
@@ -136,6 +154,8 @@ TEST_F(RefinableFiles, BecomeOrdinaryBodiesAgain)
     ofEdges.SetType(QRTGraphicAttributeSet::LineType);
     ofEdges.SetThickness(3);
     body->SetGeomEdgesAttribut(ofEdges);
+    body->GeomFace(2)->SetGeometricModelId(12);
+    body->GeomEdge(1)->SetGeometricModelId(21);
     QRTRep* const rep = QRTMakeUVRep(*body);
     float quality;
     EXPECT_EQ(QRTVizConvertUVRepToStdRep(*rep, quality), nullptr) << "no host has brought a refiner";
@@ -147,6 +167,8 @@ TEST_F(RefinableFiles, BecomeOrdinaryBodiesAgain)
     EXPECT_EQ(made->GeomNumberOfFaces(), 3);
     EXPECT_EQ(made->GeomNumberOfEdges(), 2);
     EXPECT_EQ(*made->GeomEdgeAttributes(), ofEdges);
+    EXPECT_EQ(made->GeomFace(2)->GetGeometricModelId(), 12u);
+    EXPECT_EQ(made->GeomEdge(1)->GetGeometricModelId(), 21u);
     EXPECT_EQ(made->GeomSag(), body->GeomSag());
     QRTMathPoint center;
     QRTMathVector axis;
