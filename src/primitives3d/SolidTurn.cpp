@@ -14,6 +14,8 @@
 #include "primitives3d/SolidWalls.h"
 #include "primitives3d/WallNormals.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "reps3d/QRTVizVertexBufferRep.h"
+#include "system/As.h"
 
 #include <algorithm>
 #include <cmath>
@@ -274,6 +276,10 @@ bool IsSolidInwards(std::span<const QRTLeafPiece> pieces)
 bool GetHeldFaces(const QRTRep& body, QRTLeafContent& content)
 {
     content = {};
+    if (const auto* const packed = As<QRTVizVertexBufferRep>(&body)) {
+        content.pieces = packed->GetHeldFaces();
+        return false;
+    }
     auto& holder = const_cast<QRTRep&>(body);
     bool areAll = true;
     for (int i = 0; QRTGraphicPrimitive* const held = holder.GetGeomElement(i); ++i) {

@@ -30,8 +30,8 @@ SolidTurn GetSolidTurn(const QRTRep& rep);
 /// The same, for who asks for all that is seen: most solids are told by one corner.
 bool IsSolidInwards(std::span<const QRTLeafPiece> pieces);
 
-/// The faces of a body that somebody edits: only a visit would tell what it draws. False: it holds more than these and their
-/// edges.
+/// The faces of a body that somebody edits, or that is refined: only a visit would tell what it draws. False: it holds more
+/// than these and their edges, or draws finer ones.
 bool GetHeldFaces(const QRTRep& body, QRTLeafContent& content);
 
 } // namespace QRTInternal

@@ -11,6 +11,7 @@
 
 class QRT3DFaceGP;
 class QRTViz3DFace;
+struct QRTLeafPiece;
 namespace QRTInternal {
 class DrawnBody;
 class DrawnLines;
@@ -69,6 +70,7 @@ public:
     void DrawShading(QRTRender& render, int inside) override;
     void DrawPath(QRTRender& render, int inside, QRTRepPath& path) override;
     bool GetLeafContent(QRTLeafContent& content) const override;
+    std::vector<QRTLeafPiece> GetHeldFaces() const; ///< as they are, also where the view shows finer ones
 
 protected:
     bool GetContentOfSets(QRTLeafContent& content) const; ///< for reps that draw nothing else

@@ -675,6 +675,15 @@ bool QRTVizVertexBufferRep::GetLeafContent(QRTLeafContent& content) const
     return GetMetaObject() == MetaObject() && GetContentOfSets(content);
 }
 
+std::vector<QRTLeafPiece> QRTVizVertexBufferRep::GetHeldFaces() const
+{
+    std::vector<QRTLeafPiece> faces;
+    if (_vertexBuffer && _vertexBuffer->GetVertices())
+        std::ranges::copy_if(GetDrawn(true).GetPieces(), std::back_inserter(faces),
+                             [](const QRTLeafPiece& piece) { return piece.opcode == QRTDrawFace3D; });
+    return faces;
+}
+
 /// All that plain shading shows, with edges or without. Points only a visit shows.
 bool QRTVizVertexBufferRep::GetContentOfSets(QRTLeafContent& content) const
 {

@@ -876,30 +876,43 @@ TEST(CutSolids, ShowTheSlimmerOfTwo)
         float thickness; // of the wheel, which is twice as wide as the shaft
         QRTMathDirectionf sight;
     } cases[] = {{"along", 4, {0, 1, 0}}, {"across", 2, {1, 0, 0}}};
+    const auto makeBox = [](const QRTMathVectorf& size, const QRTGraphicAttributeSet& look) -> QRT3DRep* {
+        auto* const box = static_cast<QRT3DCustomRep*>(Boxes::MakeBoxByNormals(false, size));
+        for (int i = 0; i < 6; ++i)
+            box->SetAttribut(i, look);
+        return box;
+    };
+    const auto makeRefinable = [](const QRTMathVectorf& size, const QRTGraphicAttributeSet& look) -> QRT3DRep* {
+        QRTSurfacicRep* const body = QRTSurfacicRep::CreateRep();
+        for (int i = 0; i < 6; ++i)
+            body->AddGeomFace(MakeFace(i, size, 0), new QRTGraphicAttributeSet(look));
+        QRT3DRep* const made = QRTInternal::MakeUVRep(*body);
+        body->Destroy();
+        return made;
+    };
+    enum Kind { Box, Cuboid, Refinable };
     for (const auto& [what, thickness, sight] : cases)
         for (const float length : {8.f, 30.f})
-            for (const bool isCuboid : {false, true}) {
+            for (const Kind kind : {Box, Cuboid, Refinable}) {
                 auto* const scene = new QRT3DFilterBagRep;
                 scene->AddFilter(Cut({{{0, 0, 0}, sight}}).Get());
                 const auto add = [&](const QRTMathVectorf& size, const QRTGraphicAttributeSet& look) {
-                    auto* const box = static_cast<QRT3DCustomRep*>(
-                        Boxes::MakeBoxByNormals(false, {size.x / 10, size.y / 6, size.z / 4}));
-                    for (int i = 0; i < 6; ++i)
-                        box->SetAttribut(i, look);
+                    QRT3DRep* const box =
+                        (kind == Refinable ? makeRefinable : makeBox)({size.x / 10, size.y / 6, size.z / 4}, look);
                     box->SetBoundingElement(QRT3DBoundingSphere({}, 16, 0));
                     scene->AddChild(*box);
                 };
                 add({thickness, 8, 8}, Boxes::faceLook);
-                if (isCuboid)
+                if (kind == Cuboid)
                     scene->AddChild(
                         *QRT3DCuboidRep::CreateRep({length / -2, -2, -2}, {length, 0, 0}, {0, 4, 0}, {0, 0, 4}, 3));
                 else
                     add({length, 4, 4}, Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 40, 80, 200));
                 const Pixels pixels = Draw(*scene, sight, QRTParallelProjection);
                 for (const int x : {-3, 0, 3})
-                    EXPECT_FALSE(IsBox(pixels, Size / 2 + x, Size / 2)) << what << length << isCuboid << x;
+                    EXPECT_FALSE(IsBox(pixels, Size / 2 + x, Size / 2)) << what << length << kind << x;
                 for (const int height : {-7, 7})
-                    EXPECT_TRUE(IsBox(pixels, Size / 2, Size / 2 + height)) << what << length << isCuboid;
+                    EXPECT_TRUE(IsBox(pixels, Size / 2, Size / 2 + height)) << what << length << kind;
                 scene->Destroy();
             }
 }
