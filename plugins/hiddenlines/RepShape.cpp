@@ -14,9 +14,11 @@
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DEdgeIndicesIterator.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "reps3d/QRT3DCurveRep.h"
 #include "reps3d/QRT3DCurvedPipeRep.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
+#include "reps3d/QRT3DLineRep.h"
 #include "reps3d/QRTVizVertexBufferRep.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTSupport.h"
@@ -133,7 +135,8 @@ public:
             auto* const edge = static_cast<QRT3DEdgeGP*>(primitive);
             AddEdge(edge->GetVertexBuffer(), static_cast<QRTViz3DEdge*>(edge->GetVizPrimitive(created)), look);
         } else if (primitive->IsAKindOf(QRT3DLineGP::MetaObject())) {
-            AddLine(*static_cast<QRT3DLineGP*>(primitive), look);
+            const auto& line = *static_cast<QRT3DLineGP*>(primitive);
+            AddLine(line.GetPoints(), line.GetNbPoints(), line.GetLineType(), look);
         } else if (primitive->IsAKindOf(QRT3DBoundingGP::MetaObject())) {
             BeginFace(look, _target);
             ForEachTriangle(*static_cast<QRT3DBoundingGP*>(primitive),
@@ -145,6 +148,16 @@ public:
                    look.GetType() >= QRTGraphicAttributeSet::SurfaceType) {
             AddSelfDrawn(*static_cast<QRTDynamicGP*>(primitive), look);
         }
+    }
+    void AddLine(const float* points, int count, int kind, const QRTGraphicAttributeSet& look)
+    {
+        const std::uint32_t curve = _target.AddCurve(look);
+        ForEachSegment(points ? count : 0, kind, [&](int i, int j, int) {
+            _target.AddSegment(AddPoint(points + 3 * i), AddPoint(points + 3 * j), curve);
+            return false;
+        });
+        if (points && count > 1 && kind == QRT3DLineGP::Polyline)
+            _target.SetEnds(curve, AddPoint(points), AddPoint(points + 3 * (count - 1)));
     }
 
 private:
@@ -173,17 +186,6 @@ private:
         _numbers.resize(points ? buffer.GetNumberOfVertices() : 0);
         for (std::size_t i = 0; i < _numbers.size(); ++i)
             _numbers[i] = AddPoint(points + FloatsOfVertex * i);
-    }
-    void AddLine(const QRT3DLineGP& line, const QRTGraphicAttributeSet& look)
-    {
-        const float* const points = line.GetPoints();
-        const std::uint32_t curve = _target.AddCurve(look);
-        ForEachSegment(points ? line.GetNbPoints() : 0, line.GetLineType(), [&](int i, int j, int) {
-            _target.AddSegment(AddPoint(points + 3 * i), AddPoint(points + 3 * j), curve);
-            return false;
-        });
-        if (points && line.GetNbPoints() > 1 && line.GetLineType() == QRT3DLineGP::Polyline)
-            _target.SetEnds(curve, AddPoint(points), AddPoint(points + 3 * (line.GetNbPoints() - 1)));
     }
 
     Target& _target;
@@ -357,15 +359,19 @@ void ReadSurface(QRTGraphicPrimitive* surface, const QRTGraphicAttributeSet& loo
     RepReader(target).AddPrimitive(surface, look);
 }
 
-/// Reads the surfaces that a rep of the host shows.
+/// Reads the surfaces that a rep of the host shows. Views draw its lines themselves. Reps that are lines come for sheets alone,
+/// which get them from here.
 template <class Target>
 class SurfaceReader : public LeafReader
 {
 public:
     SurfaceReader(const QRTSupport& support, QRTRep& rep, Target& target)
-        : LeafReader(support), _reader(target), _look(rep.GetGraphicAttributeSet())
+        : LeafReader(support),
+          _reader(target),
+          _look(rep.GetGraphicAttributeSet()),
+          _isLine(rep.IsAKindOf(QRT3DLineRep::MetaObject()) || rep.IsAKindOf(QRT3DCurveRep::MetaObject()))
     {
-        _look.SetType(QRTGraphicAttributeSet::SurfaceType);
+        _look.SetType(_isLine ? QRTGraphicAttributeSet::LineType : QRTGraphicAttributeSet::SurfaceType);
         target.DrawSharpSides(target.AddCurve(_look)); // nobody else draws its edges
         static std::mutex lock;                        // hosts draw on one thread
         const std::lock_guard guard(lock);
@@ -379,9 +385,15 @@ private:
     void Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe) override { _reader.AddPrimitive(&pipe, _look); }
     void DrawDynamicGP(QRTDynamicGP& primitive) override { _reader.AddPrimitive(&primitive, _look); }
     void DrawQRTViz3DFace(QRTViz3DFace* face) override { _reader.AddFace(_currentVertexBuffer, face, _look); }
+    void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag) override
+    {
+        if (_isLine)
+            _reader.AddLine(points, count, kind, _look);
+    }
 
     RepReader<Target> _reader;
     QRTGraphicAttributeSet _look;
+    const bool _isLine;
 };
 
 template <class Target>

@@ -19,7 +19,8 @@ class QRTHLRDisplayList;
 ///
 /// An application gets the lines of a part too, as for a sheet. They come to CreateOutputVectors of `Lines`, its own class of
 /// QRTHLRVisuOutputMaker, in the space of the scene: the camera's GetRightDirection and GetUpDirection lay them flat. The protocol
-/// stands in files/SceneProtocols.h.
+/// stands in files/SceneProtocols.h. Reps that have neither surfaces nor lines of points, as texts, marks and arcs, come to
+/// AddNonHandledRep(int) of `Lines` by their index in the list: it may place them on the sheet itself.
 ///
 ///     const auto engine = QRTRef<QRTVizBaseCodeExtension>::Take(
 ///         QRTVizBaseCodeExtension::GetExt(QRTProtocolHLRPlaneView::ClassID(), part));

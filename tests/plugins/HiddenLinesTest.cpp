@@ -6,8 +6,11 @@
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/QRT3DPolylineGP.h"
+#include "reps3d/QRT3DCurveRep.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
+#include "reps3d/QRT3DLineRep.h"
 #include "tessellation/Cylinder.h"
 #include "tessellation/QRTVizUV3DRep.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -1052,6 +1055,29 @@ TEST_F(HiddenLines, CylindersShowTheRimsOfTheirEnds)
     _instances.push_back({Prism(4, 1, 0, 1, false), {}, 0});
     const double seen = 3 * std::numbers::pi * Radius + 2 * Length; // one rim, half of the other one, and two sides
     EXPECT_THAT(Draw({50, 0, 50}, {-1, 0, -1}).GetLength(), DoubleNear(seen, 2));
+}
+
+/// In the reps that are made for them: one runs behind a part, the other one before it.
+TEST_F(HiddenLines, RopesAndWiresAreLinesOfTheirOwn)
+{
+    AddCube({});
+    float bend[] = {-Side, -Side, 2, 0, -Side, 2, 0, -Side, Side + 2};
+    auto* const wire = new QRT3DCurveRep;
+    wire->AddWireframeLOD(0, new QRT3DPolylineGP(bend, 3, 1), 0);
+    auto* const rope = new QRT3DLineRep(QRTMathPointf(-Side, Side, 0), QRTMathPointf(Side, Side, 0));
+    for (QRT3DRep* const line : std::initializer_list<QRT3DRep*>{rope, wire}) {
+        _reps.push_back(line);
+        _instances.push_back({Prism(4, 1, 0, 1, false), {}, 0});
+    }
+    const Drawing drawing = Draw({0, -100, 0}, {0, 1, 0}, false, 0x40);
+    double seen[3] = {}, hidden[3] = {};
+    for (const Line& line : drawing.lines)
+        (line.IsHidden() ? hidden : seen)[line.part] += line.GetLength();
+    EXPECT_THAT(seen[1], DoubleNear(Side, 0.01));
+    EXPECT_THAT(hidden[1], DoubleNear(Side, 0.01));
+    EXPECT_THAT(seen[2], DoubleNear(2 * Side, 0.01));
+    EXPECT_EQ(hidden[2], 0);
+    EXPECT_TRUE(drawing.left.empty());
 }
 
 /// Nobody says how large the sheet is.
