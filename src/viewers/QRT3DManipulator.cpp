@@ -355,7 +355,9 @@ QRT3DManipulator::Motion QRT3DManipulator::TurnAroundLine(QRTDeviceEvent* event)
     const QRTMathPoint foot = GetFoot(_contact, axis);
     const QRTMathVector from = _contact - foot;
     QRTMathPoint point;
-    if (IsSeenEdgeOn(_axisDirection)) { // the contact point goes to and fro on a line, as that of a ball does
+    constexpr double Flat = 0.3; // the width of its circle to the length: the sight meets the plane far off, if at all
+    if (std::abs(QRTMathVector(_viewpoint3D->GetSightDirection()) * _axisDirection) < Flat) {
+        // the contact point goes to and fro nearly on a line, as that of a ball does
         const QRTMathLine sight = GetLineOfSight(event);
         const QRTMathPlane plane(foot, _axisDirection);
         const QRTMathPoint eye = plane.Project(sight.GetOrigin());

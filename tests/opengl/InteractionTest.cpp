@@ -22,6 +22,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <numbers>
 #include <vector>
 
 // What a user's hand does to the parts in a window.
@@ -343,6 +344,36 @@ TEST_F(PartsUnderTheMouse, ComeBackWithTheHand)
             mover->Destroy();
         }
     }
+}
+
+TEST_F(PartsUnderTheMouse, TurnAsFarInViewsThatAreAlmostSquareToTheirHinge)
+{
+    using Mover = QRT3DManipulator;
+    QRTTestInput user(GetArea());
+    const auto turn = [&](float degrees) {
+        const float angle = degrees * std::numbers::pi_v<float> / 180;
+        viewer->GetMain3DViewpoint()->Set({}, QRTMathDirectionf(0, std::cos(angle), -std::sin(angle)), {0, 0, 1});
+        viewer->Reframe();
+        Turn();
+        auto* const mover = new Mover(&father, "Mover", part, Mover::AroundLine, Mover::AroundLine);
+        mover->SetRotationLine({QRTMathPoint(), QRTMathDirection(0, 0, 1)});
+        mover->SetTranslationDirection({0, 0, 1});
+        user.Wait(1000);
+        user.Move(120, 120);
+        user.Press(1);
+        const QRTMathVector before = mover->GetPosition().GetFirstDirection();
+        for (const int x : {110, 100, 90, 80})
+            user.Move(x, 120);
+        user.Release(1);
+        const double turned = before.AngleTo(mover->GetPosition().GetFirstDirection(), QRTMathVector(0, 0, 1));
+        user.Move(2, 2);
+        mover->Destroy();
+        return turned;
+    };
+    const double square = turn(0);
+    EXPECT_GT(std::abs(square), 0.2);
+    for (const float degrees : {1.f, 5.f, 12.f})
+        EXPECT_NEAR(turn(degrees), square, 0.1) << degrees;
 }
 
 /// Small pins without a manipulator stand on a comb. The edges of its other teeth lie in reach of the cursor, too.

@@ -82,11 +82,12 @@ int GetPixelOfScreen()                   // in those of the picture, which may b
     return max(int(target.z / float(SymbolSize) + 0.5), 1);
 }
 
-/// Of lines in one place the same one wins in every view, see LinePrecedence and LineDepths.
 bool IsHighlight(vec3 colour)
 {
     return highlight.r < 0 || all(lessThan(abs(colour - highlight.rgb), vec3(0.5 / 255)));
 }
+
+/// Of lines in one place the same one wins in every view, see LinePrecedence and LineDepths.
 float GetPrecedence(vec3 colour)
 {
     return IsHighlight(colour) || dashes.z != 0 ? HighlightPrecedence
