@@ -286,7 +286,7 @@ private:
     void TellSolidsAtCuts(std::span<const QRTLeafRun> leaves);
     QRTSectionTree::Answer AskCuts(const QRTWholeBag& bag) const;
     bool AreClosedTogether(const SolidWalls& walls) const;
-    void SetColourOfCut(const SolidWalls& walls);
+    void SetLookOfCut(const SolidWalls& walls);
     bool CloseTogether(const QRT3DFaceGP& face);
     bool OnlyTouchesCut(const QRTLeafBlock& block, std::uint32_t leaf) const; ///< and is gone
     static std::uint32_t Pack(float red, float green, float blue, float alpha);

@@ -72,8 +72,12 @@ bool QRTGLRender::AreClosedTogether(const SolidWalls& walls) const
 }
 
 /// As its faces show theirs now.
-void QRTGLRender::SetColourOfCut(const SolidWalls& walls)
+void QRTGLRender::SetLookOfCut(const SolidWalls& walls)
 {
+    if (walls.havePicture)
+        _drawing->SetCutPicture(*walls.havePicture ? std::uint32_t{ProgramKind::Textured} : 0);
+    if (!walls.haveColours || _drawing->HasCutColour())
+        return;
     const QRTGraphicAttributeSet own = _currentAttribute;
     QRTGraphicAttributeSet look = own;
     TakeColor(look, walls.largest->look);
@@ -94,10 +98,7 @@ bool QRTGLRender::CloseTogether(const QRT3DFaceGP& face)
         return _drawing->SkipsFaces();
     if (std::ranges::find(walls->pieces, &face, &QRTLeafPiece::primitive) == walls->pieces.end())
         return false;
-    if (walls->haveColours && !_drawing->HasCutColour())
-        SetColourOfCut(*walls);
-    if (walls->havePicture)
-        _drawing->SetCutPicture(*walls->havePicture ? std::uint32_t{ProgramKind::Textured} : 0);
+    SetLookOfCut(*walls);
     if (!AreClosedTogether(*walls))
         return false;
     if (walls->largest->stream == _drawing->GetStream())

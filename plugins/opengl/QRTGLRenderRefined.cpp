@@ -99,6 +99,8 @@ bool QRTGLRender::DrawRefined(QRT3DViewpoint* viewpoint, QRT3DViewport* viewport
 
 void QRTGLRender::DrawQRTVizUV3DFace(QRTVizUV3DFace* face, QRT3DViewpoint* viewpoint, QRT3DViewport* viewport)
 {
+    if (const SolidWalls* const walls = _drawing->IsClosing() ? _drawing->TakeWalls() : nullptr)
+        SetLookOfCut(*walls);
     QRTVizVertexBuffer* const points = GetCurrentVertexBuffer();
     if (!DrawRefined(viewpoint, viewport, Drawn::Surface, [&](QRTRefinementEngine& engine) {
             engine.SetTextureDimension(points && points->GetTextures() ? points->GetNumberOfTextureCoordinates() : 0);

@@ -122,8 +122,11 @@ static std::vector<QRTLeafPiece> GetFaces(const QRTRep& rep)
         for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
             if (body->GeomFace(i) && body->GeomFaceAttribut(i))
                 content.pieces.push_back({body->GeomFace(i), QRTDrawFace3D, 0, *body->GeomFaceAttribut(i)});
-    } else if (rep.GetLeafContent(content) && !content.levelEnds.empty()) {
-        content.pieces.resize(content.levelEnds[0]);
+    } else if (rep.GetLeafContent(content)) {
+        if (!content.levelEnds.empty())
+            content.pieces.resize(content.levelEnds[0]);
+    } else if (const auto* const refinable = QRTInternal::As<QRTVizVertexBufferRep>(&rep)) {
+        return refinable->GetHeldFaces();
     }
     return content.pieces;
 }

@@ -29,7 +29,8 @@ QRTRep* QRTMakeUVRep(const QRTSurfacicRep& body);
 /// red, and shows through them. Points show with QRTViewMode::Edges alone, whatever WithoutPoints says.
 ///
 /// Its primitives keep the numbers that SetGeometricModelId gave to the elements of the other body. Scene files of
-/// QRTWriteVrx and QRTWriteXML have it without them. This is that of the face or edge that was clicked:
+/// QRTWriteVrx and QRTWriteXML have it without them. This is that of the face or edge that was clicked,
+/// with compact/QRTVizPrimitive.h:
 ///
 ///     unsigned i;
 ///     const QRTVizPrimitiveSet* const set = body->FindSet(hit->GetCurrentSubElement(), i);

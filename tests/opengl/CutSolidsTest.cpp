@@ -867,6 +867,17 @@ TEST(CutSolids, OfGlassTingeTheLargerOneInWhichTheyStand)
         }
 }
 
+template <class GetLook>
+static QRT3DRep* MakeRefinableBox(const QRTMathVectorf& size, GetLook getLook) ///< of its sides
+{
+    QRTSurfacicRep* const body = QRTSurfacicRep::CreateRep();
+    for (int i = 0; i < 6; ++i)
+        body->AddGeomFace(MakeFace(i, size, 0), new QRTGraphicAttributeSet(getLook(i)));
+    QRT3DRep* const made = QRTInternal::MakeUVRep(*body);
+    body->Destroy();
+    return made;
+}
+
 /// A shaft lies on top of its wheel, however long it is, also where it is cut across.
 TEST(CutSolids, ShowTheSlimmerOfTwo)
 {
@@ -882,13 +893,8 @@ TEST(CutSolids, ShowTheSlimmerOfTwo)
             box->SetAttribut(i, look);
         return box;
     };
-    const auto makeRefinable = [](const QRTMathVectorf& size, const QRTGraphicAttributeSet& look) -> QRT3DRep* {
-        QRTSurfacicRep* const body = QRTSurfacicRep::CreateRep();
-        for (int i = 0; i < 6; ++i)
-            body->AddGeomFace(MakeFace(i, size, 0), new QRTGraphicAttributeSet(look));
-        QRT3DRep* const made = QRTInternal::MakeUVRep(*body);
-        body->Destroy();
-        return made;
+    const auto makeRefinable = [](const QRTMathVectorf& size, const QRTGraphicAttributeSet& look) {
+        return MakeRefinableBox(size, [&](int) { return look; });
     };
     enum Kind { Box, Cuboid, Refinable };
     for (const auto& [what, thickness, sight] : cases)
@@ -2584,10 +2590,19 @@ TEST(CutSolids, ShowOneColourEach)
     const auto getLook = [](int i) { // none like the box
         return Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 10 * i, 80, 200);
     };
-    const auto draw = [&](const std::vector<int>& others, bool areAlike, bool isPlaced, bool isSmooth) {
+    bool isRefinable = false;
+    const auto makeBox = [&](const std::vector<int>& others, bool areAlike) -> QRT3DRep* {
+        if (isRefinable)
+            return MakeRefinableBox({1, 1, 1}, [&](int i) {
+                return std::ranges::count(others, i) ? getLook(areAlike ? 0 : i) : Boxes::faceLook;
+            });
         auto* const box = static_cast<QRT3DCustomRep*>(Boxes::MakeStoredBox());
         for (const int i : others)
             box->SetAttribut(i, getLook(areAlike ? 0 : i));
+        return box;
+    };
+    const auto draw = [&](const std::vector<int>& others, bool areAlike, bool isPlaced, bool isSmooth) {
+        QRT3DRep* const box = makeBox(others, areAlike);
         box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
         auto* const scene = new QRT3DFilterBagRep;
         scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
@@ -2606,6 +2621,9 @@ TEST(CutSolids, ShowOneColourEach)
             EXPECT_TRUE(draw({2, 3, 4, 5}, false, isPlaced, isSmooth)) << "five colours " << isPlaced << isSmooth;
             EXPECT_FALSE(draw({2, 3, 4, 5}, true, isPlaced, isSmooth)) << "most of it " << isPlaced << isSmooth;
         }
+    isRefinable = true;
+    for (int i = 0; i < FaceCount; ++i)
+        EXPECT_TRUE(draw({i}, true, false, false)) << "refinable " << i;
 }
 
 /// Where most of their surface has it, whatever order the faces come in.
