@@ -20,7 +20,7 @@ public:
     std::uint32_t _shadowBlurSize : 10 = 4;
     std::uint32_t _shadowActivation : 1 = 1;
     std::uint32_t _geometryActivation : 1 = 1; ///< it lights the scene
-    std::uint32_t _influencedByPlane : 1 = 1;
-    float _angle = 10, _angleHalo = 20; ///< of its disc in the sky
+    std::uint32_t _influencedByPlane : 1 = 1;  ///< below the ground it goes out, as on a steep slope
+    float _angle = 10, _angleHalo = 20;        ///< of its disc in the sky
     QRTVisColor _colHalo;
 };
