@@ -314,6 +314,9 @@ HRESULT WriteBody(QRTSurfacicRep& body, QRTLightXmlElementItf& element, SceneXML
     for (int i = 0; i < body.GeomNumberOfFaces(); ++i)
         faces.push_back(body.GeomFace(i));
     streamer.SetFaces(faces);
+    for (int i = 0; i < body.GetElementCount() && IsForK(options) && Saves(options, Edges); ++i)
+        if (auto* const edge = As<QRT3DEdgeGP>(body.GetGeomElement(i)))
+            streamer.NoteVerticesOf(*edge);
     BodyWriter writer(body, element, streamer, options);
     for (int i = 0; i < body.GeomNumberOfFaces() && Saves(options, Faces); ++i)
         writer.AddFace(body.GeomFace(i), body.GeomFaceAttribut(i), i);

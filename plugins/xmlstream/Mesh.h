@@ -13,10 +13,11 @@
 
 namespace QRTInternal {
 
-/// The triangles of a face over the vertices that it uses: bodies share theirs.
+/// The triangles of a face over the vertices that it uses: bodies share theirs. After these come the vertices that stand at
+/// the places that others use, too.
 struct Mesh
 {
-    explicit Mesh(QRT3DBoundingGP& face)
+    explicit Mesh(QRT3DBoundingGP& face, std::span<const int> placesOfOthers = {})
     {
         const SurfaceLists lists(face);
         if (!lists.vertices)
@@ -29,20 +30,25 @@ struct Mesh
             return std::all_of(lists.vertices + place, lists.vertices + place + 3,
                                [](float number) { return std::isfinite(number); });
         };
+        const auto add = [&](unsigned place) {
+            const auto [known, isNew] = numbers.try_emplace(place, static_cast<unsigned>(numbers.size()));
+            if (isNew) {
+                points.insert(points.end(), lists.vertices + place, lists.vertices + place + 3);
+                if (hasNormals)
+                    normals.insert(normals.end(), lists.normals + place, lists.normals + place + 3);
+            }
+            return known->second;
+        };
         GetTriangleLists(lists).ForEach([&](unsigned a, unsigned b, unsigned c, int) {
             if (!isThere(a) || !isThere(b) || !isThere(c)) // no view shows it
                 return false;
-            for (const unsigned place : {a, b, c}) {
-                const auto [known, isNew] = numbers.try_emplace(place, static_cast<unsigned>(numbers.size()));
-                if (isNew) {
-                    points.insert(points.end(), lists.vertices + place, lists.vertices + place + 3);
-                    if (hasNormals)
-                        normals.insert(normals.end(), lists.normals + place, lists.normals + place + 3);
-                }
-                indices.push_back(known->second);
-            }
+            for (const unsigned place : {a, b, c})
+                indices.push_back(add(place));
             return false;
         });
+        for (const int place : placesOfOthers)
+            if (!indices.empty() && isThere(static_cast<unsigned>(place)))
+                add(static_cast<unsigned>(place));
     }
 
     /// The other side is the front one then, as behind a mirror.

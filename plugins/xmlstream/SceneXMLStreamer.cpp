@@ -114,7 +114,8 @@ HRESULT SceneXMLStreamer::StreamFace(QRT3DFaceGP* face, Element* element, int)
 {
     if (!face || !element)
         return E_INVALIDARG;
-    Mesh mesh(*face);
+    const auto edges = _placesOfEdges.find(face);
+    Mesh mesh(*face, edges == _placesOfEdges.end() ? std::span<const int>() : edges->second);
     if (const QRT4x4Matrix* const matrix = GetCurrentMatrix(); matrix && matrix->GetDeterminant() < 0)
         mesh.TurnOver(); // StreamNormalArray turns normals there
     QRTUnicodeString points, normals, triangles;
@@ -219,8 +220,19 @@ HRESULT SceneXMLStreamer::StreamEdge(QRT3DEdgeGP* edge, Element* element, int)
 void SceneXMLStreamer::SetFaces(std::vector<QRT3DFaceGP*> faces)
 {
     _faces.clear();
+    _placesOfEdges.clear();
     for (QRT3DFaceGP* const face : faces)
         AddFace(face);
+}
+
+void SceneXMLStreamer::NoteVerticesOf(QRT3DEdgeGP& edge)
+{
+    QRT3DBoundingGP *first = nullptr, *second = nullptr;
+    float* vertices = nullptr;
+    int *places = nullptr, count = 0;
+    edge.Get(&first, &second, &vertices, &places, &count);
+    if (vertices)
+        _placesOfEdges[first].insert(_placesOfEdges[first].end(), places, places + count);
 }
 
 int SceneXMLStreamer::FindPlace(FaceOfBody& face, const float* point)

@@ -6,10 +6,12 @@
 
 #include <array>
 #include <map>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
 class QRT3DAnnotationTextGP;
+class QRT3DBoundingGP;
 class QRTRep;
 
 namespace QRTInternal {
@@ -69,6 +71,8 @@ public:
     /// The faces of the body that is written or read: its edges lie on them.
     void SetFaces(std::vector<QRT3DFaceGP*> faces);
     void AddFace(QRT3DFaceGP* face) { _faces.push_back({face, {}}); }
+    /// Its first face is written with the vertices that it runs through, also with those that no triangle has.
+    void NoteVerticesOf(QRT3DEdgeGP& edge);
 
     /// What a body holds and its element can't: the bag that holds the body writes it next, as a record. False: there is none.
     bool AddBeside(QRTRep& part);
@@ -99,6 +103,7 @@ private:
     int FindPlace(FaceOfBody& face, const float* point); ///< -1: no vertex is there
 
     std::vector<FaceOfBody> _faces;
+    std::unordered_map<const QRT3DBoundingGP*, std::vector<int>> _placesOfEdges;
     std::vector<QRTUnicodeString> _beside;
     bool _isInBag = false, _isRefused = false, _isWhole = true;
 };

@@ -8,6 +8,7 @@
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
 #include "primitives3d/QRT3DAnnotationTextGP.h"
+#include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -329,6 +330,37 @@ TEST_F(XMLScenes, KeepLevelsOfDetailEdgesAndIsos)
     ASSERT_EQ(back.NumberOfLODs(), 1);
     EXPECT_EQ(back.LODSag(0), 1.5f) << "as large as it stands there";
     EXPECT_EQ(back.GeomSag(), 0.5f);
+}
+
+/// Also one that stands beside the triangles: hosts put the uprights of a wall where its top is.
+TEST_F(XMLScenes, KeepEdgesThroughAnyVertex)
+{
+    const float points[] = {0, 0, 0, 5, 0, 0, 1, 0, 0, 0, 1, 0, 5, 0, 3}, normal[] = {0, 0, 1};
+    const int triangle[] = {0, 6, 9};
+    int places[] = {3, 12};
+    auto* const face = new QRT3DFaceGP(points, 15, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                       nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+    auto* const body = new QRTSurfacicRep;
+    body->AddGeomFace(face, new QRTGraphicAttributeSet);
+    body->AddGeomEdge(new QRT3DEdgeGP(face, nullptr, places, 2));
+    body->AddGeomElt(QRTGeomSharpEdges, new QRT3DEdgeGP(face, nullptr, places, 2), new QRTGraphicAttributeSet);
+    body->SetBoundingElement(QRT3DBoundingSphere({}, 6, 0));
+    bag->AddChild(*body);
+    const auto document = Element::Take(QRTLightXmlElementItf::Create());
+    ASSERT_EQ(QRTWriteXML(bag, document.Get(), ForK), S_OK);
+    QRTRep* found = nullptr;
+    EXPECT_EQ(QRTReadXML(document.Get(), ForK, found), S_OK);
+    const OwnRep read(found);
+    ASSERT_TRUE(read);
+    auto& back = static_cast<QRTSurfacicRep&>(*(*read->GetChildren())[1]);
+    ASSERT_EQ(back.GeomNumberOfEdges(), 1);
+    EXPECT_EQ(back.GeomNumberOfElt(QRTGeomSharpEdges), 1);
+    QRT3DBoundingGP *first, *second;
+    float* vertices = nullptr;
+    int *indices = nullptr, count = 0;
+    back.GeomEdge(0)->Get(&first, &second, &vertices, &indices, &count);
+    ASSERT_EQ(count, 2);
+    EXPECT_EQ(QRTMathPointf(vertices + indices[1]), QRTMathPointf(6, 0, 3)) << "where the group puts it";
 }
 
 /// Numbers, and bytes of any kind. Exact shapes stay behind, for the group moves the part.
