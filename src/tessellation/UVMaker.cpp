@@ -155,8 +155,7 @@ private:
 };
 
 /// Empty: the line has a corner. The faces may tell how they meet at each point.
-std::vector<float> GuessTangents(const std::vector<QRTMathPoint>& points,
-                                 const std::vector<MeetingOfFaces>& ofFaces = {})
+std::vector<float> GuessTangents(const std::vector<QRTMathPoint>& points, const std::vector<MeetingOfFaces>& ofFaces)
 {
     const GuessedCurve curve(points, ofFaces);
     if (curve.HasCorner())
@@ -247,6 +246,7 @@ private:
     std::vector<unsigned> GetVertices(QRT3DEdgeGP& edge) const;
     void ReadSidesOfEdges();
     void ReadEdge(QRT3DEdgeGP& edge, Set& set, const QRTGraphicAttributeSet* look);
+    QRTVizUV3DLine* MakeWire(QRT3DLineGP& line);
     void ReadSeams(const QRTVizUV3DFace& face, const std::vector<unsigned>& corners);
     QRTVizUV3DFace* FindFace(const QRT3DBoundingGP* face) const;
     std::vector<unsigned> GetNumbersIn(const QRTVizUV3DFace* face, const std::vector<unsigned>& numbers) const;
@@ -611,6 +611,29 @@ void UVMaker::ReadEdges()
 
 // --- Wires and points ------------------------------------------------------------------------------------------------
 
+/// Between the points of a line there are others only where it tells its curve.
+QRTVizUV3DLine* UVMaker::MakeWire(QRT3DLineGP& line)
+{
+    float* floats;
+    int count, type;
+    line.Get(&floats, &count, &type);
+    std::vector<QRTMathPoint> points;
+    for (int i = 0; i < count; ++i)
+        points.push_back(PointAt(floats + Dimension * static_cast<std::size_t>(i)));
+    const auto make = [&]<class Line>(Line*) {
+        return new Line(floats, static_cast<unsigned>(count), static_cast<unsigned>(type), 1, 0);
+    };
+    const auto circle = type == QRT3DLineGP::Polyline ? GetCurve(line, points) : nullptr;
+    if (!circle)
+        return make(static_cast<QRTVizUV3DLine*>(nullptr));
+    std::vector<float> tangents(Dimension * points.size());
+    circle->ComputeTangents(floats, static_cast<unsigned>(count), tangents.data());
+    _deviation = std::max(_deviation, ::GetDeviation(points, tangents));
+    auto* const exact = make(static_cast<QRTVizUV3DCanonicalLine*>(nullptr));
+    exact->SetGeometry(circle.Get());
+    return exact;
+}
+
 void UVMaker::ReadOthers()
 {
     for (int kind = 0; kind < QRTGeomFaces; ++kind) {
@@ -621,20 +644,7 @@ void UVMaker::ReadOthers()
             if (!look)
                 look = _body.GeomEltAttribut(type);
             if (auto* const line = As<QRT3DLineGP>(primitive)) {
-                float* floats;
-                int count, lineType;
-                line->Get(&floats, &count, &lineType);
-                std::vector<QRTMathPoint> points;
-                for (int k = 0; k < count; ++k)
-                    points.push_back(PointAt(floats + Dimension * static_cast<std::size_t>(k)));
-                std::vector<float> tangents;
-                if (lineType == QRT3DLineGP::Polyline && count >= 2)
-                    tangents = GuessTangents(points);
-                auto* const wire =
-                    new QRTVizUV3DStdLine(floats, static_cast<unsigned>(count), static_cast<unsigned>(lineType), 1, 0);
-                if (!tangents.empty())
-                    wire->SetTangents(tangents.data());
-                _deviation = std::max(_deviation, ::GetDeviation(points, tangents));
+                QRTVizUV3DLine* const wire = MakeWire(*line);
                 wire->SetId(line->GetGeometricModelId());
                 _sets[type].Add(wire, look);
             } else if (auto* const marker = As<QRT3DMarkerGP>(primitive)) {

@@ -6,6 +6,7 @@
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
+#include "primitives3d/compact/QRTViz3DLine.h"
 #include "primitives3d/compact/QRTVizRefinementLevel.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "reps3d/QRTMonoWireRep.h"
@@ -14,12 +15,14 @@
 #include "tessellation/QRTMeshRefiner.h"
 #include "tessellation/QRTRefinementLevel.h"
 #include "tessellation/QRTUVCylinder.h"
+#include "tessellation/QRTVisMeasurableGP.h"
 #include "tessellation/QRTVizMeasurableIterator.h"
 #include "tessellation/QRTVizMonoWireRep.h"
 #include "tessellation/QRTVizUV3DRep.h"
 #include "tessellation/QRTVizUVServices.h"
 
 #include <gmock/gmock.h>
+#include <memory>
 
 namespace {
 
@@ -75,6 +78,29 @@ TEST_F(RefinableFiles, KeepTheNumbersOfElements)
         if (unsigned place; SUCCEEDED(rep->GetIndex(number, place)))
             found.push_back(place);
     EXPECT_THAT(found, ElementsAre(0, 2, 3, 4));
+    rep->Destroy();
+}
+
+/// A line that is bent a little isn't round, unless the application says so.
+TEST_F(RefinableFiles, KeepPolylinesAsTheyAre)
+{
+    const float points[] = {5, 0, 0, 4, 3, 0, 3, 4, 0, 0, 5, 0};
+    for (const bool isRound : {false, true}) {
+        auto* const line = new QRT3DLineGP(points, 4, 1, QRT3DLineGP::Polyline);
+        if (isRound)
+            QRTVisMeasurableGP(line).SetCircle({}, {0, 0, 1}, 5);
+        body->AddGeomElt(QRTGeomLines, line, new QRTGraphicAttributeSet);
+    }
+    std::string bytes = Write(body);
+    auto* const rep = static_cast<QRTVizUV3DRep*>(Read(bytes));
+    ASSERT_TRUE(rep && rep->GetSet(QRTVizWires));
+    for (const unsigned i : {0u, 1u}) {
+        auto* const line = static_cast<QRTViz3DLine*>(rep->GetSet(QRTVizWires)->GetPrimitive(i));
+        float* tangents = nullptr;
+        unsigned count, isNew;
+        EXPECT_EQ(SUCCEEDED(line->ComputeTangents(tangents, count, isNew, 1)), i == 1) << i;
+        const std::unique_ptr<float[]> made(isNew ? tangents : nullptr);
+    }
     rep->Destroy();
 }
 
