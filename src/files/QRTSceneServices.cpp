@@ -31,6 +31,7 @@ QRTVRXSetting MakeSetting(QRTSettingVrx bits)
     QRTVRXSetting setting(int{QRTVRXSetting::Usual});
     setting.SetNo3DCustomRepFlag(!(bits & (QRTVrxWithCustomReps | QRTVrxLineic)));
     setting.SetShowAndNoShowFlag(bits & QRTVrxShowAndNoShow);
+    setting.SetShowFreeModeFlag(bits & QRTVrxShowFree);
     setting.SetLineicFlag(bits & QRTVrxLineic);
     setting.SetAxisFlag(bits & QRTVrxLineic);
     return setting;

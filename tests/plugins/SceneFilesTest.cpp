@@ -244,6 +244,25 @@ TEST_F(SceneFiles, ComeBackFromMemoryToo)
     }
 }
 
+TEST_F(SceneFiles, HoldWhatIsShownInBothSpacesWhereThatIsAsked)
+{
+    QRT3DBagRep* const bag = MakeBag({MakeCylinder(6, false), MakeCylinder(8, false)});
+    const OwnRep scene(bag);
+    (*bag->GetChildren())[0]->SetShowFreeMode(1);
+    for (const auto& [setting, count] : {std::pair(QRTVrxUsual, 1), std::pair(QRTVrxShowFree, 2)}) {
+        void *file = nullptr, *stream = nullptr;
+        int size = 0, length = 0;
+        EXPECT_EQ(QRTWriteVrx(bag, file, size, setting), 0u);
+        EXPECT_EQ(QRTWriteSceneGraph(bag, stream, length, setting), S_OK);
+        for (const OwnRep& read : {OwnRep(QRTReadVrx(file, size)), OwnRep(QRTReadSceneGraph(stream, length))}) {
+            ASSERT_TRUE(read);
+            EXPECT_EQ(read->GetChildren()->Size(), count) << setting;
+        }
+        std::free(file);
+        std::free(stream);
+    }
+}
+
 /// A rep of every class that has a record, and a body that is large enough for a light form.
 OwnRep MakeEveryClass()
 {
