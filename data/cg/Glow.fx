@@ -4,6 +4,7 @@ float4x4 wvp : WorldViewProjection;
 
 samplerRECT inputTexture = sampler_state { MinFilter = Nearest; MagFilter = Nearest; WrapS = ClampToEdge; WrapT = ClampToEdge; };
 float4 windowSize = {1, 1, 0, 0};
+float4 part = {0, 0, 65536, 65536}; // of the picture, left, bottom, right, top: no glow of others reaches into it
 float effectSize < float UIMin = 0; float UIMax = 100; > = 10;
 float effectStrenght < float UIMin = 0; float UIMax = 10; > = 1;
 
@@ -29,9 +30,12 @@ vertexOUT ViewVS(vertexIN IN, uniform float4x4 iWhole)
     return OUT;
 }
 
-float4 GlowPS(pixelIN IN, uniform samplerRECT iPicture, uniform float4 iWindow, uniform float iSize,
-              uniform float iStrength) : COLOR
+float4 GlowPS(pixelIN IN, uniform samplerRECT iPicture, uniform float4 iWindow, uniform float4 iPart,
+              uniform float iSize, uniform float iStrength) : COLOR
 {
+    float2 first = iPart.xy + 0.5, last = iPart.zw - 0.5, beside = IN.Pixel.xy - clamp(IN.Pixel.xy, first, last);
+    if (dot(beside, beside) > 0.0)
+        return texRECT(iPicture, IN.Pixel.xy);
     // On a spiral that is turned at each pixel: what is grainy after one pass the next one smooths.
     float turn = 6.2831853 * frac(52.9829 * frac(0.06711 * IN.Pixel.x + 0.005837 * IN.Pixel.y));
     float2 way = float2(cos(turn), sin(turn));
@@ -40,7 +44,7 @@ float4 GlowPS(pixelIN IN, uniform samplerRECT iPicture, uniform float4 iWindow, 
     float total = 0.0;
     for (int i = 0; i < 32; i++) {
         float radius = sqrt((i + 0.5) / 32.0), weight = exp(-2.0 * radius * radius);
-        sum += weight * texRECT(iPicture, IN.Pixel.xy + radius * reach * way).rgb;
+        sum += weight * texRECT(iPicture, clamp(IN.Pixel.xy + radius * reach * way, first, last)).rgb;
         total += weight;
         way = float2(-0.7373688 * way.x - 0.6754903 * way.y, 0.6754903 * way.x - 0.7373688 * way.y); // by 137.5 degrees
     }
@@ -58,6 +62,6 @@ technique Glow
         DepthTestEnable = false;
         DepthMask = false;
         VertexProgram = compile vp40 ViewVS(wvp);
-        FragmentProgram = compile fp40 GlowPS(inputTexture, windowSize, effectSize, effectStrenght);
+        FragmentProgram = compile fp40 GlowPS(inputTexture, windowSize, part, effectSize, effectStrenght);
     }
 }

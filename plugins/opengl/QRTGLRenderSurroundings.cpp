@@ -232,11 +232,15 @@ void QRTGLRender::DrawGlowing(QRTVisGlowing* glow)
     GetWidthAndHeight(width, height);
     QRTVisuContext* const context = _picture->GetContext();
     _drawing->Flush();
+    GLint view[4];
+    glGetIntegerv(GL_SCISSOR_BOX, view);
     for (const unsigned kind : {0u, 1u}) {
         if (!glow->Bind(context, kind))
             continue;
         QRTGraphicMaterial& effect = *glow->GetMaterial();
         effect.setParameterColor(effect.getParameter("windowSize"), width, height, 0, 0);
+        effect.setParameterColor(effect.getParameter("part"), static_cast<float>(view[0]), static_cast<float>(view[1]),
+                                 static_cast<float>(view[0] + view[2]), static_cast<float>(view[1] + view[3]));
         DrawOverView(effect, true);
         glow->UnBind(context, kind);
     }

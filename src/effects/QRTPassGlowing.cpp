@@ -8,10 +8,46 @@
 #include "looks/ViewModes.h"
 #include "support/QRTSupport.h"
 #include "support/l_QRTSupport.h"
+#include "viewpoints/QRTViewpoint.h"
 
 #include <algorithm>
+#include <array>
+#include <vector>
 
 using namespace QRTInternal;
+
+namespace {
+
+/// Of the picture: left, bottom, right, top.
+using GlowPart = std::array<float, 4>;
+
+bool HoldsPart(const GlowPart& outer, const GlowPart& inner)
+{
+    return outer[0] <= inner[0] && outer[1] <= inner[1] && inner[2] <= outer[2] && inner[3] <= outer[3];
+}
+
+/// Where the views lie that stand beside others.
+std::vector<GlowPart> FindParts(const ::list<QRTViewpoint>& views, const VisSubSupportData& shown)
+{
+    float left = 0, bottom = 0, wholeWidth, wholeHeight;
+    if (shown.IsSubSupport())
+        shown.GetSubSupportPositionAndSize(left, bottom, wholeWidth, wholeHeight);
+    std::vector<GlowPart> parts;
+    for (const QRTViewpoint* const view : views) {
+        int x, y, width, height;
+        view->GetGLViewport(x, y, width, height);
+        constexpr float Farthest = 65536;
+        GlowPart part = {0, 0, Farthest, Farthest};
+        if (width > 0 && height > 0)
+            part = {static_cast<float>(x) - left, static_cast<float>(y) - bottom, static_cast<float>(x + width) - left,
+                    static_cast<float>(y + height) - bottom};
+        if (std::ranges::none_of(parts, [&](const GlowPart& other) { return HoldsPart(other, part); }))
+            parts.push_back(part);
+    }
+    return parts;
+}
+
+} // namespace
 
 QRTPassGlowing::QRTPassGlowing(QRTSupport* support, const char* name)
     : QRTPassPostEffect(QRTVisGlowing::TextureName, "Glow.fx", 1, support, name)
@@ -29,6 +65,7 @@ void QRTPassGlowing::Execute(QRTFrameData* frame)
     ::list<QRTViewpoint> views;
     for (QRTViewpoint* view : frame->Get3DViewpointWithEffectList())
         views.Append(view);
+    const std::vector<GlowPart> parts = FindParts(views, *frame->GetSubSupportData());
 
     for (const unsigned kind : {0u, 1u}) {
         if (!(kind ? data._activationOnBackground : data._activationOnScene))
@@ -62,8 +99,11 @@ void QRTPassGlowing::Execute(QRTFrameData* frame)
             continue;
         effect->setParameterFloat(effect->getParameter("effectStrenght"), 1);
         effect->setParameterFloat(effect->getParameter("effectSize"), size);
-        frame->AddVisuTexture(QRTVisGlowing::TextureName, map.Get());
         SetIterationCount(passes - 1);
-        QRTPassPostEffect::Execute(frame);
+        for (const auto& [left, bottom, right, top] : parts) {
+            effect->setParameterColor(effect->getParameter("part"), left, bottom, right, top);
+            frame->AddVisuTexture(QRTVisGlowing::TextureName, map.Get());
+            QRTPassPostEffect::Execute(frame);
+        }
     }
 }

@@ -715,6 +715,44 @@ TEST_F(Effects, WhatShinesByItselfGlows)
     support->GetLetter()->StopManipulation();
 }
 
+/// A lamp at the border of one view, an empty view beside that.
+TEST_F(Effects, GlowStaysInItsView)
+{
+    QRT3DRep& lamp = static_cast<QRT3DRep&>(*(*AddBox({10, 0, 0}, 255, 255, 255)->GetChildren())[0]);
+    const float own[] = {1, 1, 1}, none[] = {0, 0, 0};
+    auto* const material = new QRTGraphicMaterial(own, none, none, 0.5f, 1, 0, 0, 0, 0);
+    material->SetMaterialPropertiesActivation(1);
+    lamp.SetGraphicMaterial(material);
+    lamp.SetMaterialInheritance(1);
+    const auto other = QRTMake<QRT3DViewpoint>(*view);
+    other->SetMain3DViewpoint(1);
+    other->AddRef(); // for the support
+    support->AddViewpoint(other.Get(), 1);
+    view->SetGLViewport(0, 0, Width / 2, Height);
+    other->SetGLViewport(Width / 2, 0, Width / 2, Height);
+
+    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
+    ambiance->RemovePlane();
+    support->SetInfiniteEnvironment(ambiance.Get());
+    const std::vector<unsigned char> before = Draw();
+    QRTVisGlowingData glow;
+    glow._activationOnScene = 1;
+    glow._effectSizeOnScene = 20;
+    for (const int passes : {1, 3}) {
+        glow._numPassOnScene = passes;
+        ambiance->SetGlow(glow);
+        const std::vector<unsigned char> after = Draw();
+        int changes[2] = {0, 0};
+        for (std::size_t i = 0; i < after.size(); ++i)
+            changes[i / 3 % Width >= Width / 2] += std::abs(after[i] - before[i]) > 3;
+        EXPECT_GT(changes[0], 300) << passes;
+        EXPECT_EQ(changes[1], 0) << passes;
+    }
+    support->RemoveViewpoint(other.Get());
+    other->Release();
+    view->SetGLViewport(0, 0, Width, Height);
+}
+
 TEST_F(Effects, HighlightedPartsAreOutlinedAlsoBehindOthers)
 {
     AddBox({0, 0, 0}, 200, 40, 40);
