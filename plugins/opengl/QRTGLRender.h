@@ -144,6 +144,8 @@ public:
     void DrawQRTViz3DFace2DTexture(QRTViz3DFace* face) override { DrawQRTViz3DFace(face); }
 
     // Immediate operations
+    using QRTDrawRender::DrawDynamicGP;
+    void DrawDynamicGP(QRTDynamicGP& primitive) override;
     void ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType symbol) override;
     void ImmediateDrawVoxelTree(QRTVizVoxelGP* tree, int level, int flag, float size) override;
     void ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag) override;
@@ -307,6 +309,7 @@ private:
     void DrawShape(std::uint32_t number, Drawn drawn, std::uint32_t turn = 0);
     template <class Make>
     void DrawKept(const void* key, Drawn drawn, Make make);
+    void DrawArrow(const float* points);
     void DrawShape(Painter& painter, const Shape& shape, Drawn drawn, std::uint32_t kind = 0);
     template <class Refine>
     bool DrawRefined(QRT3DViewpoint* viewpoint, QRT3DViewport* viewport, Drawn drawn,
@@ -340,6 +343,7 @@ private:
     std::uint64_t _thicknesses = 0; ///< of all lines in the view, a bit each: surfaces step back for the widest
     bool _hasLines = false;         ///< the view, in depth; of reps with a mode of their own where its own shows none
     bool _hasMarks = false;         ///< the same
+    bool _isArrow = false;          ///< what is drawn now
     bool _hasMarksUnderGlass = false, _hasHighlightsUnderGlass = false; ///< the view
 
     Affine _own;             ///< the matrix that made this render

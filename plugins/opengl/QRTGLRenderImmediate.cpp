@@ -4,6 +4,8 @@
 #include "opengl/QRTGLRender.h"
 #include "opengl/SupportPicture.h"
 #include "opengl/card/ShaderTexts.h"
+#include "primitives3d/QRT3DArrowGP.h"
+#include "primitives3d/QRT3DFixedArrowGP.h"
 #include "primitives3d/QRTVizVoxelGP.h"
 
 #include <algorithm>
@@ -18,10 +20,47 @@ void QRTGLRender::DrawShape(Painter& painter, const Shape& shape, Drawn drawn, s
     painter.Draw(painter.GetStage().AddShape(nullptr, shape), GetLook(painter, drawn, kind), GetInstance(painter));
 }
 
+/// The points of an arrow.
+enum { Start, Neck, Left, Tip, Right, NeckAgain, ArrowPointCount };
+
+void QRTGLRender::DrawDynamicGP(QRTDynamicGP& primitive)
+{
+    _isArrow = primitive.IsAKindOf(QRT3DArrowGP::MetaObject()) || primitive.IsAKindOf(QRT3DFixedArrowGP::MetaObject());
+    QRTDrawRender::DrawDynamicGP(primitive);
+    _isArrow = false;
+}
+
+/// Both corners beside the neck know where this is, and the tip.
+void QRTGLRender::DrawArrow(const float* points)
+{
+    static constexpr std::uint32_t Ends[] = {Start, Neck, Neck, Left, Left, Tip, Tip, Right, Right, NeckAgain};
+    _drawing->StandOnFaces(_picture->GetPicture(), _picture->GetContext()->GetQuad());
+    Painter& painter = _drawing->GetPainter();
+    Shape shape;
+    shape.mode = GL_LINES;
+    shape.isOneLine = true;
+    const float *const neck = points + 3 * Neck, *const tip = points + 3 * Tip;
+    for (ShapePoint& point : painter.GetStage().AddPoints(ArrowPointCount, shape)) {
+        point = {};
+        std::copy_n(points, 3, point.place);
+        std::copy_n(neck, 3, point.normal);
+        points += 3;
+    }
+    const std::span<View::Four> tints = painter.GetStage().AddTints(ArrowPointCount, shape);
+    std::ranges::fill(tints, View::Four{tip[0], tip[1], tip[2], 0});
+    tints[Left][3] = tints[Right][3] = 1;
+    painter.GetStage().AddCorners(Ends, shape);
+    DrawShape(painter, shape, Drawn::Line, ProgramKind::Head);
+}
+
 void QRTGLRender::ImmediateDraw3DLine(const float* points, int count, int kind, TessFlag flag)
 {
     if (count < 2 || _drawing->IsSilent())
         return;
+    if (_isArrow && count == ArrowPointCount) {
+        DrawArrow(points);
+        return;
+    }
     Painter& painter = _drawing->GetPainter();
     CardGeometry geometry(painter, *_picture->GetContext()->GetGPUStorageManager());
     const Shape shape = geometry.GetLine(points, static_cast<std::size_t>(count), 3, kind);

@@ -18,6 +18,7 @@
 #include "mathematics/QRTMathPlane.h"
 #include "primitives2d/QRT2DLineGP.h"
 #include "primitives3d/QRT3DAnnotationTextGP.h"
+#include "primitives3d/QRT3DArrowGP.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
@@ -207,9 +208,11 @@ protected:
     }
 
     /// Pixels that a text or mark has beside all else.
-    int CountInRed(QRTGraphicPrimitive* primitive, unsigned type, bool isFurtive = false)
+    int CountInRed(QRTGraphicPrimitive* primitive, unsigned type, bool isFurtive = false, unsigned thickness = 1)
     {
-        Add(primitive, GetLook(type, 255, 0, 0));
+        QRTGraphicAttributeSet look = GetLook(type, 255, 0, 0);
+        look.SetFixedThickness(thickness);
+        Add(primitive, look);
         auto* const rep = static_cast<QRT3DRep*>(reps.back());
         if (isFurtive) {
             view.RemoveRep(rep);
@@ -2042,6 +2045,23 @@ TEST_F(SceneTest, MarksAndTextsStandWholeOnAFace)
     EXPECT_GT(CountInRed(makeText(0), Line), 10);
     EXPECT_EQ(CountInRed(makeText(0), Line), CountInRed(makeText(0), InFront));
     EXPECT_EQ(CountInRed(makeText(-0.5f), Line), 0);
+
+    // An arrow along the face. One that points into it ends there
+    const auto makeArrow = [](float height, float sink) {
+        return new QRT3DArrowGP({-6, 1, height}, QRTMathDirectionf(0.9f, 0.3f, -sink), 12, 8, 0);
+    };
+    for (const unsigned width : {1u, 5u})
+        for (const auto projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+            view.SetProjectionType(projection);
+            const auto count = [&](float height, float sink, unsigned type, bool isHovered = false) {
+                return CountInRed(makeArrow(height, sink), type, isHovered, width);
+            };
+            EXPECT_GT(count(0, 0, Line), 40);
+            EXPECT_NEAR(count(0, 0, Line), count(0, 0, InFront), 2) << width;
+            EXPECT_NEAR(count(0, 0, Line, true), count(0, 0, InFront), 2) << width << ", hovered";
+            EXPECT_EQ(count(-0.2f, 0, Line), 0) << width << ", under the face";
+            EXPECT_LT(count(0, 0.5f, Line), 20) << width;
+        }
 
     // On an edge, wherever that runs
     const float roof[] = {-6, -2, 2, 6, 3, 2, 3, 9, -4, -9, 4, -4, -3, -9, -4, 9, -4, -4};

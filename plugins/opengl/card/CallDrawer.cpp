@@ -255,6 +255,8 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
         kind |= _manner.lineKind;
     else if (kind & (ProgramKind::Symbols | ProgramKind::Pixels))
         kind |= _manner.markKind;
+    if (!_manner.markKind && (kind & ProgramKind::Head) == ProgramKind::Head) // nobody knows the faces
+        kind &= ~std::uint32_t{ProgramKind::Head};
     if (mode == GL_LINES &&
         (_manner.joinsLines || _manner.coversBlurred || look.width > 1.5f || look.pattern != Look::Solid))
         kind |= ProgramKind::Pen;

@@ -161,11 +161,16 @@ void FindGroundBeside(bool isAsked, ivec2 there, ivec2 rim, ivec2 last, float de
     }
 }
 
-/// Whether no face, or none of glass, lies before the place.
-bool IsBeforeAll(ivec2 there, float depth)
+void FindRises(ivec2 there)
 {
     rises = vec4(FindRise(there, ivec2(1, 0)), FindRise(there, ivec2(-1, 0)), FindRise(there, ivec2(0, 1)), FindRise(there, ivec2(0, -1)));
     slantedRises = vec4(FindRise(there, ivec2(1, 1)), FindRise(there, ivec2(-1, 1)), FindRise(there, ivec2(1, -1)), FindRise(there, ivec2(-1, -1)));
+}
+
+/// Whether no face, or none of glass, lies before the place.
+bool IsBeforeAll(ivec2 there, float depth)
+{
+    FindRises(there);
     return depth <= GetFace(there) + GetHairOfRises(rises, slantedRises);
 }
 
@@ -209,6 +214,46 @@ void StandOnFace()
 }
 )";
 
+/// The head of an arrow faces the eye. Where that lies along a face one half would dip into it, or come out of a thin sheet behind
+/// which it lies.
+const char* const HeadText = R"(
+vec3 FindOnPicture(vec4 place)           // the pixel and the depth
+{
+    vec3 seen = place.xyz / place.w * 0.5 + 0.5;
+    return vec3(seen.xy * target.xy + corner.xy, seen.z);
+}
+
+/// The corner stays on the side of the face on which its neck is. Arrows that point into a face, or hang before it, are as they are.
+void LieOnFace()
+{
+    const float Rounding = 0.25, Apart = 4; // hairs: faces may have stepped back
+    vec4 own = gl_Position, end = Project(tint.xyz);
+    gl_Position = Project(normal);
+    if (tint.w == 0 || min(min(own.w, end.w), gl_Position.w) <= 0) {
+        gl_Position = own;
+        return;
+    }
+    vec3 here = FindOnPicture(own), neck = FindOnPicture(gl_Position), tip = FindOnPicture(end);
+    ivec2 rim = ivec2(Steps * GetPixelOfScreen()), last = max(textureSize(faceDepths, 0) - rim - 1, rim);
+    ivec2 there = clamp(ivec2(neck.xy), rim, last);
+    vec2 middle = vec2(there) + 0.5;
+    FindRises(there);
+    float hair = GetHairOfRises(rises, slantedRises), face = GetFace(there), atHere = face + GetRise(here.xy - middle);
+    float behind = neck.z - face - GetRise(neck.xy - middle), depth = here.z;
+    if (behind > Rounding * hair)
+        depth = abs(GetFace(clamp(ivec2(here.xy), rim, last)) - atHere) <= Apart * hair ? max(depth, atHere + behind) : depth;
+    else if (behind >= -Apart * hair && tip.z <= face + GetRise(tip.xy - middle) + behind + Apart * hair)
+        depth = min(depth, atHere + behind);
+    if (depth != here.z) {
+        depth = 2 * depth - 1;
+        float z = (projection[3][2] - depth * projection[3][3]) / (depth * projection[2][3] - projection[2][2]);
+        point.eye = projection[2][3] == 0 ? vec3(point.eye.xy, z) : point.eye * (z / point.eye.z);
+        own = projection * vec4(point.eye, 1);
+    }
+    gl_Position = own;
+}
+)";
+
 const char* const PlacedText = R"(
 flat in vec2 standsAt;
 flat in vec4 rises, slantedRises;
@@ -231,6 +276,11 @@ float GetDepthOnFace()
 std::string GetMarkText()
 {
     return std::string(HairText) + PlaceText + RiseText + FindText;
+}
+
+std::string GetHeadText()
+{
+    return GetMarkText() + HeadText;
 }
 
 std::string GetMarkDepthText()

@@ -204,6 +204,9 @@ std::string GetShaderStart(std::uint32_t kind)
     const bool isBand = (kind & ProgramKind::Band) == ProgramKind::Band;
     if (isBand)
         kind &= ~std::uint32_t{ProgramKind::Band};
+    const bool isHead = (kind & ProgramKind::Head) == ProgramKind::Head;
+    if (isHead)
+        kind &= ~std::uint32_t{ProgramKind::Head};
     const bool isLitLine = (kind & ProgramKind::LitLine) == ProgramKind::LitLine;
     if ((kind & ProgramKind::SortedLine) == ProgramKind::SortedLine)
         kind &= ~std::uint32_t{ProgramKind::Backs};
@@ -225,6 +228,8 @@ std::string GetShaderStart(std::uint32_t kind)
         define("AwaitsSteps", 1);
     if (isBand)
         define("Band", 1);
+    if (isHead)
+        define("Head", 1);
     if (isLitLine)
         define("LitLine", 1);
     text += kind & ProgramKind::Tinted ? "#define PointColour vec4 colour\n" : "#define PointColour flat vec4 colour\n";

@@ -48,6 +48,7 @@ struct ProgramKind
         LitLine = Lit | PointColours, ///< as a thin rod
         SortedLine = LitLine | Backs, ///< … that lies well before all faces. With UnderFaces: all others
         Band = Tinted | PointColours, ///< surfaces: the near side of a rod, which turns with the eye, and its ends
+        Head = Tinted | Joined,       ///< lines: of an arrow, see MarkTexts.cpp
         Parted = Textured | Joined,   ///< surfaces whose picture hides in part: its opaque pixels, or the others, alone
         InShade = Parted | BehindFaces ///< … the others, after shadows fell on the opaque ones
     };
@@ -100,6 +101,7 @@ std::string GetRoomText(); ///< defines FindRoomBeforeCut, for shaders before th
 std::string GetOutlineText();   ///< PlaceOutline, for points
 std::string GetMarkText();      ///< StandOnFace, for points of OnFaces …
 std::string GetMarkDepthText(); ///< … and GetDepthOnFace, for their pixels
+std::string GetHeadText();      ///< LieOnFace, for points of Head
 std::string GetLineText();      ///< which pixels lines have
 std::string GetLightText();     ///< Light, LimitShine and ShowPicture, for pixels
 std::string GetSolidText();     ///< CountSolid, PaintCap and PaintRim, for pixels

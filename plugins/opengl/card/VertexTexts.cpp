@@ -456,6 +456,9 @@ void main()
 #if defined(Lit) || defined(Unlit)
     MoveToGrid();
 #endif
+#ifdef Head
+    LieOnFace();
+#endif
 #if defined(CapCount) || defined(CapColour) || defined(Rims)
     FindOrder();
 #endif
@@ -542,7 +545,8 @@ std::string GetVertexShader(std::uint32_t kind)
 {
     return GetShaderStart(kind) + (ProgramKind::ClipsAtCut(kind) ? GetRoomText() : "") + PointText +
            (kind & ProgramKind::Outline ? GetOutlineText() : "") +
-           (ProgramKind::StandsOnFace(kind) ? GetMarkText() : "") + PlacingText;
+           (ProgramKind::StandsOnFace(kind) ? GetMarkText() : "") +
+           ((kind & ProgramKind::Head) == ProgramKind::Head ? GetHeadText() : "") + PlacingText;
 }
 
 } // namespace QRTInternal
