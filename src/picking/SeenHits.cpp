@@ -95,12 +95,14 @@ public:
     {
         if (hit.GetDimension() != other.GetDimension())
             return false;
-        constexpr float OfPart = 0.1f, OfParts = 0.5f; // pixels
+        constexpr float OfPart = 0.1f, OfParts = 0.5f, OfLineBehind = 1; // pixels
         const bool isSame = IsOfSamePart(hit, other);
         const float least = isSame ? OfPart : OfParts, distance = GetDistance(hit), otherDistance = GetDistance(other);
         // Where the cursor is on several edges of a part, it means the corner next to it
         const float alike = isSame && std::max(distance, otherDistance) <= OfLine ? OfLine : least;
         const float nearer = otherDistance - distance;
+        if (IsPlainlyBehind(hit, other))
+            return nearer > OfLineBehind;
         return nearer > alike ||
                (nearer >= -alike && !Covers(other, hit) &&
                 GetDistance(other.GetGlobalIntersection()) - GetDistance(hit.GetGlobalIntersection()) > least);
@@ -114,7 +116,7 @@ public:
                IsBehind(other, hit, Before);
     }
 
-    /// So far that it is the other one which the cursor means, as lines have some thickness.
+    /// So far that it is the other one which the cursor means, wherever it is hardly farther: lines have some thickness.
     bool IsPlainlyBehind(const QRTPickPath& hit, const QRTPickPath& other) const
     {
         constexpr float Behind = 8; // pixels
@@ -311,7 +313,7 @@ bool PutSeenFirst(QRTPickPathList& hits, const Click& click)
         return !surface || !IsOfSamePart(*best, *surface) || IsOfSamePart(*hit, *surface) ||
                std::abs(getDepthBehind(hit)) <= Sight::MostShown;
     };
-    for (auto hit = seen + 1; hit < end && !IsSurface(*best) && !sight.IsPlainlyBehind(**hit, **seen); ++hit)
+    for (auto hit = seen + 1; hit < end && !IsSurface(*best); ++hit)
         if ((sight.Covers(**hit, *best) || (isRival(*hit) && sight.IsNearer(**hit, *best))) && isSeen(*hit))
             best = *hit;
     MoveToFront(paths, best);

@@ -466,15 +466,17 @@ TEST(PicksAndPictures, ClicksTakeWhatIsSeenNearestToTheCursor)
         terminal->Destroy();
     }
 
-    QRT3DRep* const far = makeLine({-150, 0, 0}, {150, 0, 0});
-    QRT3DRep* const near = makeLine({-150, -20, 2}, {150, -20, 2});
-    show({far, near}, [&] {
-        look({0, 1, 0}, 200);
-        const QRTMathPoint2Df onFar = getPixel({13, 0, 0}), onNear = getPixel({13, -20, 2});
-        EXPECT_NEAR(onFar.y - onNear.y, 2.4f, 1);
-        EXPECT_EQ(click(onFar.x, onFar.y), far);
-        EXPECT_EQ(click(onNear.x, onNear.y), near);
-    });
+    for (const float above : {1.f, 2.f}) {
+        QRT3DRep* const far = makeLine({-150, 0, 0}, {150, 0, 0});
+        QRT3DRep* const near = makeLine({-150, -20, above}, {150, -20, above});
+        show({far, near}, [&] {
+            look({0, 1, 0}, 200);
+            const QRTMathPoint2Df onFar = getPixel({13, 0, 0}), onNear = getPixel({13, -20, above});
+            EXPECT_NEAR(onFar.y - onNear.y, 1.2f * above, 0.2f);
+            EXPECT_EQ(click(onFar.x, onFar.y), far) << above;
+            EXPECT_EQ(click(onNear.x, onNear.y), near) << above;
+        });
+    }
 
     QRT3DRep* const block = Boxes::MakePackedBoxOf({10, 10, 10});
     block->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 62, 0));
