@@ -158,9 +158,11 @@ public:
     virtual void PushFilter(QRTVisFilter* filter);
     virtual void PopFilter(QRTVisFilter* filter);
     virtual void AddInstance(QRTRep* rep);
-    /// Takes lines of which the driver shows those that are outlines, see QRTInternal::DrawnLines. Else, and in
-    /// cuts, whose borders are made of them, faces come before AddInstance.
+    /// Takes lines of which the driver shows those that are outlines, see QRTInternal::DrawnLines. Else faces come
+    /// before AddInstance.
     virtual bool TakesWholeOutlines() const { return false; }
+    /// Shows where cuts end what is highlighted: that takes its faces all the same.
+    virtual bool MakesCutBorders() const { return false; }
     /// What is visited lies in a cut. There faces say whether they are of a solid, and are seen from both sides anyway.
     virtual bool ClosesSolids() const { return false; }
     /// Which children of a long list are visited: false for all, else their places in ascending order.

@@ -170,10 +170,8 @@ void QRTOutlineCullingRender::AddInstance(QRTRep* rep)
     if (!builder)
         return;
     _isOutlineDue = false;
-    if (!_keepsOutlines) {
-        _outlineLook = _currentAttribute;
+    if (!_keepsOutlines)
         builder->ComputeOutlines();
-    }
     if (_viewMode & HiddenEdges)
         _keepsOutlines = !_keepsOutlines;
     if (const OwnPrimitive<DrawnLines> outline(_displayList ? DrawnLines::MakeSeenOutline(*builder) : nullptr); outline)
@@ -222,7 +220,7 @@ void QRTOutlineCullingRender::InheritElementType(int type, int on)
 /// furtive ones: these come over a picture that is there.
 void QRTOutlineCullingRender::ShowCutBorder(QRT3DBoundingGP& surface)
 {
-    if (_openCuts.empty() || !_elementTypeOverride)
+    if (!MakesCutBorders())
         return;
     if (_furtive && _elementType == QRTFurtiveInDepth)
         DrawCutBorder(surface);
@@ -478,6 +476,8 @@ bool QRTOutlineCullingRender::IsShownAnyway(const QRTGraphicAttributeSet& attrib
     if (isFace) {
         look.SetColor(_outlineLook.GetColor());
         look.SetColorRGBA(_outlineLook.GetColorWord());
+    } else if (_viewMode & Outlines) { // of all lines before the faces they come last
+        _outlineLook = look;
     }
     SetCurrentAttribute(look);
     return true;

@@ -41,6 +41,7 @@ public:
     void InheritElementType(int type, int on) override;
     void AddInstance(QRTRep* rep) override; ///< records the outlines of the rep that is visited
     bool TakesWholeOutlines() const override { return true; }
+    bool MakesCutBorders() const override { return _elementTypeOverride && !_openCuts.empty(); }
     void SetFilterRepViewMode(int mode) override;
     void UnSetFilterRepViewMode() override;
     void SetClippingMode(int mode) override;

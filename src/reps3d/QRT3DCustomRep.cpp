@@ -315,7 +315,7 @@ void QRT3DCustomRep::DrawOutlineOfPath(QRTRender& render, const QRTRepPath& path
     const ViewModeSwitch withoutShading(render, Shading), withoutHidden(render, HiddenEdges),
         withOutlines(render, Outlines, 1);
     render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
-    const bool isKept = render.TakesWholeOutlines() && !render.ClosesSolids() && !path.HasSubElement() &&
+    const bool isKept = render.TakesWholeOutlines() && !render.MakesCutBorders() && !path.HasSubElement() &&
                         std::ranges::all_of(_parts, [](const auto& part) {
                             return Is<QRT3DFaceGP>(*part.primitive) == (part.attributes.GetType() >= SurfaceType);
                         });

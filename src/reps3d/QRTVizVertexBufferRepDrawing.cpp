@@ -412,7 +412,7 @@ std::shared_ptr<DrawnLines> QRTVizVertexBufferRep::Drawing::FindShownOutline() c
 void QRTVizVertexBufferRep::Drawing::DrawOutline(bool withLines) const
 {
     const bool areFacesLit = _render.ViewMode(Shading) && !_render.ViewMode(HidingFaces);
-    const bool isKept = withLines && _render.TakesWholeOutlines() && !_render.ClosesSolids() &&
+    const bool isKept = withLines && _render.TakesWholeOutlines() && !_render.MakesCutBorders() &&
                         (!_render.GetFurtive() || _rep._drawn[2 + areFacesLit]) && _rep._vertexBuffer &&
                         _rep._vertexBuffer->GetVertices();
     const QRTVizPrimitiveSet* const faces = _rep.GetSet(QRTVizFaces);

@@ -384,7 +384,7 @@ void QRTSurfacicRep::Drawing::DrawIsos() const
 void QRTSurfacicRep::Drawing::DrawOutlineFaces() const
 {
     const Attributes look = GetOutlineLook();
-    const bool isKept = _render.TakesWholeOutlines() && !_render.ClosesSolids() && !_rep._isEdited;
+    const bool isKept = _render.TakesWholeOutlines() && !_render.MakesCutBorders() && !_rep._isEdited;
     const auto draw = [&](bool besideEdges) {
         if (isKept)
             _rep.GetOutline(look, besideEdges, _render.LineTypeInheritance() != 0).Draw(_render);

@@ -1702,6 +1702,38 @@ TEST_F(HiddenLinePictures, ShowAThinWireAsOneLineAndBothSidesOfAThickOneWithoutG
     view.AddRep(box);
 }
 
+/// Also beside the cut. The view visits the wire in each frame, since it hangs right below the filter.
+TEST_F(HiddenLinePictures, ShowAThinWireAsOneLineWhereItsGroupIsCut)
+{
+    QRTSurfacicRep* const wire = MakeSolidCylinder(12);
+    auto* const cut = new QRT3DFilterBagRep;
+    cut->AddChild(*wire);
+    const float place[] = {0, 0, Height / 2}, kept[] = {0, 0, -1};
+    const int value = 0;
+    const auto filter = QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, place, kept, &value));
+    cut->AddFilter(filter.Get());
+    view.RemoveRep(box);
+    view.AddRep(cut);
+    view.Set({0, -40, 0}, {0, 1, 0}, {0.2f, 0, 1});
+    for (const float width : {0.4f, 1.f, 1.7f}) {
+        const float scale = width * GetPixelSize() / (2 * Radius);
+        cut->SetMatrix(QRT4x4Matrix({scale, 0, 0}, {0, scale, 0}, {0, 0, 0.8f}, {0, 0, -4}));
+        Draw(HidingFaces);
+        const float end = 0.4f * Height - 4;
+        for (float z = -3; z < end - 0.5f; z += 0.25f) {
+            const std::vector<unsigned> colours = GetColors({0, 0, z}, 4);
+            EXPECT_EQ(std::ranges::count_if(colours, [](unsigned colour) { return colour != White; }), 9)
+                << "one in each row: " << width << ' ' << z;
+        }
+        EXPECT_TRUE(HasInk({0, 0, end})) << "its border: " << width;
+    }
+    view.RemoveRep(cut);
+    cut->RemoveChild(*wire);
+    cut->Destroy();
+    wire->Destroy();
+    view.AddRep(box);
+}
+
 /// The one beside the outline may be steep, though not as that of a box, or narrower than a line.
 TEST_F(HiddenLinePictures, ShowBothSidesOfARodWithFewSidesFromAllAround)
 {
