@@ -40,7 +40,9 @@ struct KeptBag
     Frame GetFrame(std::size_t number, const Frame& own, const std::vector<WayToEye>& places) const
     {
         const std::uint32_t node = nodeOfFrames[number];
-        return {node == None ? own.toEye : places[node], own.colour};
+        Frame frame{node == None ? own.toEye : places[node], own.colour};
+        frame.LendOpacityOf(own);
+        return frame;
     }
 
 private:

@@ -36,11 +36,9 @@ public:
         render._now = render._ownAppearance.get();
         render._now->pieceDrawer = nullptr;
         render._knowsEdges = true;
-        const int alpha = render._inheritanceState.alpha; // of a half transparent view
         render._inheritanceState = render._inheritanceDepth = {};
         render.SetViewMode(QRTViewMode::AnyForm, 0); // the colours that it finds serve the picture and all its helpers
         render.SetViewMode(like.GetSupport()->GetViewMode() & QRTViewMode::AnyForm, 1);
-        render._inheritanceState.alpha = render._inheritanceDepth.alpha = alpha;
         const QRTGraphicAttributeSet& look = render._currentAttribute = QRTGraphicAttributeSet();
         render.SetLineAttributes(static_cast<int>(look.GetThickness()), static_cast<int>(look.GetLineType()));
         render.SetForeground(static_cast<int>(look.GetColor()));
@@ -131,7 +129,8 @@ public:
         const bool isLentToLines =
             isHighlighted || (isOfPart ? !_render->AreLentLinesBlack() : inheritance & QRTInheritance::Color);
         return (isHighlighted ? LeafColours::KeptByAll : 0) | (isOfPart ? LeafColours::KeptByLines : 0) |
-               (isLentToLines ? LeafColours::LentToLines : 0);
+               (isLentToLines ? LeafColours::LentToLines : 0) |
+               (inheritance & QRTInheritance::Alpha ? LeafColours::HasOpacity : 0);
     }
     /// Each leaf takes its place in the stream at once, and goes to the card with it.
     void Draw(const QRTLeafRun& run, std::uint32_t stream, QRTGLRender& below, const Frame& frame)
@@ -261,11 +260,18 @@ private:
     {
         if (frame.colour[3] >= 0)
             return PackBytes(frame.colour);
-        const std::uint32_t colour = GetColour(piece, lent);
-        return frame.LendsTo(GetOwner(lent))
-                   ? PackBytes({frame.colour[0], frame.colour[1], frame.colour[2],
-                                piece.look.HasDirectColor() ? static_cast<float>(colour >> 24) : 255})
-                   : colour;
+        const std::uint32_t colour = GetColour(piece, lent), owner = GetOwner(lent);
+        View::Four shown;
+        for (int i = 0; i < 4; ++i)
+            shown[i] = static_cast<float>(colour >> 8 * i & 0xFF);
+        if (frame.LendsTo(owner)) {
+            std::copy_n(frame.colour.begin(), 3, shown.begin());
+            if (!piece.look.HasDirectColor() && !(owner & LeafColours::HasOpacity))
+                shown[3] = 255;
+        }
+        if (frame.LendsOpacity())
+            shown[3] = frame.GetOpacity();
+        return PackBytes(shown);
     }
     static std::uint32_t PackBytes(const View::Four& bytes)
     {
@@ -300,26 +306,30 @@ int QRTGLRender::DrawsLeaves(QRTVizElementType)
 std::optional<Frame> QRTGLRender::GetLeafFrame() const
 {
     const PerLook& forced = _inheritanceState;
-    if (forced.lineWidth || forced.lineType || _now->isWire || (forced.alpha && !(_viewMode & QRTViewMode::SeeThrough)))
+    if (forced.lineWidth || forced.lineType || _now->isWire)
         return {};
+    Frame frame{GetToEye()};
+    const bool isAllSeenThrough = _viewMode & QRTViewMode::SeeThrough,
+               isGlass = _drawing->GetStream() == QRTTransparent && !isAllSeenThrough;
+    if (forced.alpha && (isGlass || isAllSeenThrough))
+        frame.LendOpacity(static_cast<float>(Pack(0, 0, 0, GetLentOpacity()) >> 24));
     if (!forced.highlight && !forced.color && !forced.asmColor)
-        return Frame{GetToEye()};
+        return frame;
     const std::optional<LentColor> lent = GetLentColor();
     if (!lent)
         return {};
     const Color& colour = lent->color;
     const std::uint32_t packed = Pack(colour.red, colour.green, colour.blue, colour.alpha);
-    View::Four bytes;
+    View::Four& bytes = frame.colour;
     for (int i = 0; i < 4; ++i)
         bytes[i] = static_cast<float>(packed >> 8 * i & 0xFF);
-    const bool isGlass = _drawing->GetStream() == QRTTransparent && !(_viewMode & QRTViewMode::SeeThrough);
     if (forced.highlight && isGlass)
         bytes[3] = Frame::Highlight;
     else if (!forced.highlight) // that takes everything
         bytes[3] = !lent->isForAll                                 ? Frame::LentToMost
                    : _drawing->IsClosing() && !AreLinesLentColor() ? Frame::LentToFaces
                                                                    : Frame::Lent;
-    return Frame{GetToEye(), bytes};
+    return frame;
 }
 
 QRTGLRender::PieceDrawer& QRTGLRender::GetPieceDrawer()

@@ -240,8 +240,9 @@ protected:
         bool isForAll; ///< else lines whose rep lends them a colour by itself are black
     };
     std::optional<LentColor> GetLentColor() const;
-    bool AreLentLinesBlack() const; ///< where a part's colour is lent …
-    bool AreLinesLentColor() const; ///< … or they show it now
+    float GetLentOpacity() const { return _color.alpha; } ///< while a rep above lends one
+    bool AreLentLinesBlack() const;                       ///< where a part's colour is lent …
+    bool AreLinesLentColor() const;                       ///< … or they show it now
 
 private:
     bool IsLentLowlight() const;

@@ -108,7 +108,7 @@ std::optional<QRTDrawRender::LentColor> QRTDrawRender::GetLentColor() const
     }
     const bool isLent = asmColor == Inherited || (asmColor == Own && color == Inherited);
     const bool hasOpacity = (asmColor == Inherited ? _inheritedASMColor : _inheritedColor).IsTransparent();
-    if (!isLent || hasOpacity || _isColorToggled || _inheritanceState.alpha)
+    if (!isLent || (hasOpacity && !_inheritanceState.alpha) || _isColorToggled)
         return {};
     return LentColor{_color, !IsColorOfLines() || !AreLentLinesBlack() || IsLentLowlight()};
 }

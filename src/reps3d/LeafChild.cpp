@@ -49,8 +49,10 @@ private:
 
 QRTLeafPacker::Child::Child(QRTRep& child, const QRTLeafForm& given, QRTLayerSet& layers) : rep(&child), form(given)
 {
-    constexpr unsigned SimpleInheritance = QRTInheritance::Lines | QRTInheritance::Colors;
+    constexpr unsigned SimpleInheritance = QRTInheritance::Lines | QRTInheritance::Colors | QRTInheritance::Alpha;
     form.takesLineType |= form.showsOutlines && child.GetInheritanceMode() & QRTInheritance::LineType;
+    if (form.opacity == QRTLeafForm::AsItIs && child.GetInheritanceMode() & QRTInheritance::Alpha)
+        form.opacity = child.GetGraphicAttributeSet().IsTransparent() ? QRTLeafForm::SeeThrough : QRTLeafForm::Opaque;
     state = child.IsHidden() ? Hidden : child.GetGraphicAttributeSet().IsLowlighted() ? Marked : Shown;
     NoteLayer(layers, child);
     MaterialHere material(form);

@@ -165,7 +165,7 @@ protected:
 
     void SetLook(QRTRep& rep)
     {
-        constexpr unsigned Modes[] = {0, 4, 0x400, 0x404, 0x10, 0x40, 0x454};
+        constexpr unsigned Modes[] = {0, 4, 0x400, 0x404, 0x10, 0x40, 0x454, 0x1000, 0x1400, 0x1404};
         rep.SetGraphicAttributeSet(MakeLook(static_cast<unsigned>(UpTo(3))));
         rep.SetInheritanceMode(0);
         rep.SetInheritanceMode(Modes[UpTo(std::size(Modes) - 1)]);

@@ -331,21 +331,26 @@ TEST_F(Bags, KeepTheBlockOfAViewWhileThatOfAnotherIsOutOfDate)
     bag->Destroy();
 }
 
+static QRT3DBagRep* MakePart()
+{
+    const float points[] = {0, 0, 0, 1, 0, 0};
+    QRTGraphicAttributeSet look;
+    look.SetType(QRTGraphicAttributeSet::LineType);
+    auto* const line = new QRT3DCustomRep(new QRT3DLineGP(points, 2, 1, QRT3DLineGP::Polyline), look);
+    line->SetBoundingElement({QRTMathPointf(0, 0, 0), 1, 0});
+    auto* const part = new QRT3DBagRep;
+    part->AddChild(*line);
+    part->SetMatrix(QRT4x4Matrix(QRTMathVectorf(1, 2, 3)));
+    return part;
+}
+
 /// They show the same parts in other ways, and share where those stand until one of them moves.
 TEST_F(Bags, BlocksOfTwoViewsKeepTheirPlacesApart)
 {
     auto* const bag = new QRT3DBagRep;
-    QRT3DBagRep* const parts[] = {new QRT3DBagRep, new QRT3DBagRep};
-    for (QRT3DBagRep* const part : parts) {
-        const float points[] = {0, 0, 0, 1, 0, 0};
-        QRTGraphicAttributeSet look;
-        look.SetType(QRTGraphicAttributeSet::LineType);
-        auto* const line = new QRT3DCustomRep(new QRT3DLineGP(points, 2, 1, QRT3DLineGP::Polyline), look);
-        line->SetBoundingElement({QRTMathPointf(0, 0, 0), 1, 0});
-        part->AddChild(*line);
-        part->SetMatrix(QRT4x4Matrix(QRTMathVectorf(1, 2, 3)));
+    QRT3DBagRep* const parts[] = {MakePart(), MakePart()};
+    for (QRT3DBagRep* const part : parts)
         bag->AddChild(*part);
-    }
     QRTLeafForm plain, outlined;
     outlined.showsOutlines = true;
     const auto getBlock = [&](const QRTLeafForm& form) -> const QRTLeafBlock& {
@@ -360,6 +365,25 @@ TEST_F(Bags, BlocksOfTwoViewsKeepTheirPlacesApart)
         EXPECT_EQ(getBlock(form).matrices[1].GetMatrix()[12], 4);
         EXPECT_EQ(getBlock(form).moved, std::vector<std::uint32_t>{1});
     }
+    bag->Destroy();
+}
+
+/// None of them needs a visit of its own.
+TEST_F(Bags, PartsThatLendTheirLookStandInTheBlock)
+{
+    using enum QRTInheritance::Kind;
+    auto* const bag = new QRT3DBagRep;
+    constexpr int Kinds[] = {Color, ASMColor, LineWidth, LineType, Alpha, ASMColor | Alpha};
+    for (const int kinds : Kinds) {
+        QRT3DBagRep* const part = MakePart();
+        part->SetColorRGBA(200, 100, 0, 100);
+        part->SetTransparentMode(1);
+        part->SetInheritanceMode(static_cast<unsigned>(kinds));
+        bag->AddChild(*part);
+    }
+    const QRTLeafBlock& block = bag->GetPacker().GetBlock(*bag);
+    EXPECT_EQ(block.GetCount(), std::size(Kinds));
+    EXPECT_TRUE(block.others.empty());
     bag->Destroy();
 }
 

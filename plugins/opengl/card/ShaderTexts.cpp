@@ -267,6 +267,7 @@ std::string GetShaderStart(std::uint32_t kind)
     define("KeptByAll", LeafColours::KeptByAll);
     define("KeptByLines", LeafColours::KeptByLines);
     define("LentToLines", LeafColours::LentToLines);
+    define("HasOpacity", LeafColours::HasOpacity);
     define("LentToFaces", Frame::LentToFaces);
     define("Highlight", Frame::Highlight);
     define("ColourShift", int{Piece::ColourShift});

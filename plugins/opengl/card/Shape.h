@@ -38,17 +38,23 @@ struct LeafColours
 
     // Beside it, who keeps these colours although a group lends its own; see Frame. And whether the edges show them, too
     static constexpr std::uint32_t KeptByAll = 1u << 31, KeptByLines = 1u << 30, LentToLines = 1u << 29;
+    static constexpr std::uint32_t HasOpacity = 1u << 28; ///< the same: that of all its colours is kept
 };
 
 /// What leaves stand in: the way into the eye's frame, and a colour that is forced on all of them.
 struct Frame
 {
-    WayToEye toEye;
+    WayToEye toEye; ///< behind its centre stands the opacity that glass is lent, from 1 on. 0: none
     /// What has an opacity of its own keeps that. Highlighted leaves keep all, and with the second one lines to which a bag
     /// lends theirs.
     static constexpr float Lent = -2, LentToMost = -3, LentToFaces = -1.5f; ///< the last one: not to borders of cuts
     static constexpr float Highlight = -1.75f;                              ///< of glass. That of others is forced
     View::Four colour = {0, 0, 0, -1}; ///< its bytes, and behind them one of these. -1: none
+
+    void LendOpacity(float byte) { toEye.center[3] = 1 + byte; }
+    void LendOpacityOf(const Frame& other) { toEye.center[3] = other.toEye.center[3]; }
+    bool LendsOpacity() const { return toEye.center[3] > 0; }
+    float GetOpacity() const { return toEye.center[3] - 1; }
 
     bool LendsTo(std::uint32_t owner) const ///< as LeafColours tell it
     {

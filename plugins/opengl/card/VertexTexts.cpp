@@ -38,7 +38,7 @@ uniform samplerBuffer leaves;            // three columns of each matrix
 uniform samplerBuffer frames;            // the same into the eye's frame, from a centre, and a colour that is forced on all;
                                          // see Frame
 vec4 own[3], outer[3];                   // those of this leaf, of its frame
-vec3 center;
+vec4 center;                             // and an opacity that glass is lent, from 1 on
 vec4 forced;
 mat3 inner, around;                      // how both turn
 #if defined(LeafColours) || defined(Pieces) || defined(LeafMaterials)
@@ -120,7 +120,7 @@ void FetchFrames()
         own[i] = texelFetch(leaves, leaf + i);
         outer[i] = texelFetch(frames, frame + i);
     }
-    center = texelFetch(frames, frame + 3).xyz;
+    center = texelFetch(frames, frame + 3);
     forced = texelFetch(frames, frame + 4);
     inner = mat3(own[0].xyz, own[1].xyz, own[2].xyz);
     around = mat3(outer[0].xyz, outer[1].xyz, outer[2].xyz);
@@ -130,7 +130,7 @@ void FetchFrames()
 vec3 GetEye(vec3 place)
 {
     vec3 turned = vec3(dot(own[0].xyz, place), dot(own[1].xyz, place), dot(own[2].xyz, place));
-    vec4 placed = vec4(turned + (vec3(own[0].w, own[1].w, own[2].w) - center), 1);
+    vec4 placed = vec4(turned + (vec3(own[0].w, own[1].w, own[2].w) - center.xyz), 1);
     return vec3(dot(outer[0], placed), dot(outer[1], placed), dot(outer[2], placed));
 }
 
@@ -341,9 +341,12 @@ vec4 FindColour()
 #endif
     vec4 shown = forced.w < 0 ? vec4(bytes & 255u, bytes >> 8 & 255u, bytes >> 16 & 255u, bytes >> 24) : forced;
 #if defined(LeafColours) || defined(Pieces)
-    if (forced.w < -1 && texelFetch(leafColours, int(instance.x)).w < (forced.w < -2 ? KeptByLines : KeptByAll))
-        shown = vec4(floor(forced.rgb + 0.5), (colourPlace & KeepsOpacity) != 0u ? shown.a : 255);
+    uint owner = forced.w < -1 ? texelFetch(leafColours, int(instance.x)).w : ~0u;
+    if (owner < (forced.w < -2 ? KeptByLines : KeptByAll))
+        shown = vec4(floor(forced.rgb + 0.5), (colourPlace & KeepsOpacity) != 0u || (owner & HasOpacity) != 0u ? shown.a : 255);
 #endif
+    if (center.w > 0)
+        shown.a = center.w - 1;
     return shown / 255.0;
 }
 
@@ -364,7 +367,7 @@ bool IsBorderBlack()
 int FindMaterial()
 {
     uint kept = texelFetch(leafColours, int(instance.x)).w;
-    int row = int(kept & (LentToLines - 1u));
+    int row = int(kept & (HasOpacity - 1u));
     return forced.w >= 0 || forced.w == Highlight || kept >= KeptByAll ? ~row : row;
 }
 #endif
