@@ -5,6 +5,7 @@
 #include "foundation/QRTRepPath.h"
 #include "looks/ColorEntries.h"
 #include "looks/QRTDisplayListEntry.h"
+#include "looks/TakeColor.h"
 #include "looks/ViewModes.h"
 #include "outlines/OutlineFeeding.h"
 #include "outlines/QRTOutlineBuilder.h"
@@ -622,7 +623,7 @@ DrawnBody QRTVizVertexBufferRep::MakeDrawn(bool areFacesLit) const
             if (group == FaceGroup)
                 faces.push_back(
                     {static_cast<QRTViz3DFace*>(primitive), &looks.emplace_back(own ? *own : Look()), _vertexBuffer});
-            else
+            else if (primitive->IsAKindOf(QRTVizMetaEdge)) // lines come with a visit
                 (set->GetGeomType() == QRTVizWires ? wires : edges)
                     .push_back({static_cast<QRTViz3DEdge*>(primitive),
                                 &looks.emplace_back(GetEdgeLook(*set, i, areFacesLit, ofFaces)), _vertexBuffer});
@@ -639,13 +640,16 @@ const DrawnBody& QRTVizVertexBufferRep::GetDrawn(bool areFacesLit) const
     return DrawnBody::Get(_drawn[areFacesLit], [=, this] { return MakeDrawn(areFacesLit); });
 }
 
-/// As its edges are drawn. Without any it is black on lit faces.
+/// As its edges are drawn. Without any it is black on lit faces, and elsewhere of their colour.
 Look QRTVizVertexBufferRep::GetOutlineLook(bool areFacesLit) const
 {
     const QRTVizPrimitiveSet* const edges = GetSet(QRTVizEdges);
+    const Look* const ofFaces = DominantAttribute();
     Look look;
-    if (edges || !areFacesLit) {
-        look = GetEdgeLook(edges ? *edges : *GetSet(QRTVizFaces), 0, areFacesLit, DominantAttribute());
+    if (edges) {
+        look = GetEdgeLook(*edges, 0, areFacesLit, ofFaces);
+    } else if (!areFacesLit && ofFaces) {
+        TakeColor(look, *ofFaces);
     } else {
         look.SetColor(UsualColor);
         look.SetThickness(UsualThickness);
