@@ -9,6 +9,7 @@
 #include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DInternalSmoothEdgeGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "reps3d/QRT3DCustomRep.h"
@@ -243,6 +244,8 @@ public:
             AddFace(face, look, number, set);
         else if (auto* const edge = As<QRT3DEdgeGP>(primitive); edge && Saves(_options, Edges))
             AddEdge(edge, look, number, set);
+        else if (As<QRT3DInternalSmoothEdgeGP>(primitive))
+            return; // others would show it
         else if (auto* const line = As<QRT3DLineGP>(primitive); line && Saves(_options, Lines))
             AddLine(line, look, number, -1, set == QRTGeomLines ? -1 : int{set});
         else if (auto* const marker = As<QRT3DMarkerGP>(primitive); marker && Saves(_options, Points))

@@ -21,7 +21,8 @@ QRTRep* QRTReadSceneGraph(const void* bytes, int size); ///< the caller's; null:
 
 // XML that other programs draw too: bags and their places, bodies, lines, points, lights. Texts, images, drawings, axes and
 // what else keeps its size on the screen stand there as records, for this library alone, and so do filters. Materials take
-// a component of the host's. XAML is only written, and has faces alone
+// a component of the host's. XAML is only written, and has faces alone. Smooth edges inside bodies, QRT3DInternalSmoothEdgeGP,
+// stay out
 // Faces, edges and lines of bodies keep their SetGeometricModelId and SetDecoration, but for the exact shapes of
 // QRTVisMeasurableGP
 // What stands alone is a bag, a body or a light: E_FAIL for others, which a bag takes

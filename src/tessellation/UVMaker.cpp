@@ -3,6 +3,7 @@
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DInternalSmoothEdgeGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DLineGPWithCrvParams.h"
 #include "primitives3d/QRT3DMarkerGP.h"
@@ -695,9 +696,10 @@ bool HasElementsOfOtherKinds(const QRTSurfacicRep& body)
         const auto type = static_cast<QRTGeomType>(kind);
         for (int i = 0; i < body.GeomNumberOfElt(type); ++i) {
             const QRTGraphicPrimitive* const element = body.GeomElt(type, i);
-            const bool isKept = type < QRTGeomIsos     ? As<QRT3DEdgeGP>(element) != nullptr
-                                : type < QRTGeomPoints ? false
-                                                       : As<QRT3DLineGP>(element) || As<QRT3DMarkerGP>(element);
+            const bool isKept = type < QRTGeomIsos         ? As<QRT3DEdgeGP>(element) != nullptr
+                                : type < QRTGeomPoints     ? false
+                                : As<QRT3DLineGP>(element) ? !As<QRT3DInternalSmoothEdgeGP>(element)
+                                                           : As<QRT3DMarkerGP>(element) != nullptr;
             if (!isKept)
                 return true;
         }

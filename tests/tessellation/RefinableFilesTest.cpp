@@ -2,7 +2,9 @@
 
 #include "Cylinder.h"
 #include "files/QRTVizUVRStreamOptions.h"
+#include "foundation/QRTLeafContent.h"
 #include "mathematics/QRTGeometryDynamic.h"
+#include "primitives3d/QRT3DInternalSmoothEdgeGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
@@ -101,7 +103,35 @@ TEST_F(RefinableFiles, KeepPolylinesAsTheyAre)
         EXPECT_EQ(SUCCEEDED(line->ComputeTangents(tangents, count, isNew, 1)), i == 1) << i;
         const std::unique_ptr<float[]> made(isNew ? tangents : nullptr);
     }
+    EXPECT_FALSE(rep->GetHeldFaces().empty()) << "which sections ask for";
     rep->Destroy();
+}
+
+/// Of the colour that most faces have, as before; one doesn't see through them.
+TEST_F(RefinableFiles, KeepTheLookOfOutlinesWithoutEdges)
+{
+    QRTSurfacicRep* const bare = MakeCylinder(8, true, false, false);
+    QRTGraphicAttributeSet look;
+    look.SetColor(QRTGraphicAttributeSet::DirectColor);
+    for (int i = 0; i < bare->GeomNumberOfFaces(); ++i) {
+        look.SetColorRGBA(i == 0 ? 200 : 10, 100, 50, 90);
+        look.SetTransparentMode(1);
+        bare->SetGeomFaceAttribut(i, look);
+    }
+    auto* const rep = static_cast<QRTVizUV3DRep*>(QRTMakeUVRep(*bare));
+    const QRTGraphicAttributeSet found = rep->GetOutlineLook(false), &most = *bare->DominantAttribute();
+    EXPECT_EQ(found.GetColorWord(), most.GetColorWord());
+    EXPECT_FALSE(found.IsTransparent());
+    rep->Destroy();
+    bare->Destroy();
+}
+
+/// Every view would show it.
+TEST_F(RefinableFiles, HoldNoSmoothEdgeInsideABody)
+{
+    const float points[] = {0, 0, 0, 0, 0, 1};
+    body->AddGeomElt(QRTGeomLines, new QRT3DInternalSmoothEdgeGP(points, 2, 1, 1), new QRTGraphicAttributeSet);
+    EXPECT_EQ(QRTMakeUVRep(*body), nullptr);
 }
 
 TEST_F(RefinableFiles, SurviveDamage)
