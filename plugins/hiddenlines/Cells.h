@@ -5,6 +5,7 @@
 #include <array>
 #include <cmath>
 #include <cstddef>
+#include <cstdint>
 #include <optional>
 
 namespace HiddenLines {
@@ -59,6 +60,17 @@ struct Extent
     float nearest, farthest;
 };
 
+/// What something takes up of one cell, in 256 steps along its sides.
+struct Footprint
+{
+    bool Meets(const Footprint& other) const // without branches: most don't
+    {
+        return ((left <= other.right) & (other.left <= right) & (bottom <= other.top) & (other.bottom <= top)) != 0;
+    }
+
+    std::uint8_t left = 0, bottom = 0, right = 255, top = 255;
+};
+
 /// A grid on the picture. Its outermost cells go on outwards.
 class Cells
 {
@@ -88,6 +100,10 @@ public:
     const Projection& GetProjection() const { return _projection; }
     double GetDiagonal() const { return _diagonal; }
     double GetSmallest() const { return std::min(_cellSize[0], _cellSize[1]); } ///< side of a cell
+    QRTMathVector2D GetSize(double onPicture) const ///< of a length, in cells along both sides
+    {
+        return {onPicture * _perLength[0], onPicture * _perLength[1]};
+    }
     std::size_t GetCount() const { return static_cast<std::size_t>(_size) * _size; }
     std::size_t GetNumber(int x, int y) const { return static_cast<std::size_t>(y) * _size + x; }
     int Find(double position, int axis) const { return Clamp((position - _corner[axis]) * _perLength[axis]); }
@@ -105,6 +121,15 @@ public:
             return std::nullopt;
         const auto [low, high] = _projection.Project(box);
         return Extent{Find(low.x, 0), Find(low.y, 1), Find(high.x, 0), Find(high.y, 1), -box.high.z, -box.low.z};
+    }
+
+    /// Of what lies between two points on the picture, in cells.
+    static Footprint GetFootprint(int x, int y, const QRTMathVector2D& low, const QRTMathVector2D& high)
+    {
+        const auto getStep = [](double place) {
+            return static_cast<std::uint8_t>(std::min(std::max(0.0, place * 256), 255.0));
+        };
+        return {getStep(low.x - x), getStep(low.y - y), getStep(high.x - x), getStep(high.y - y)};
     }
 
     /// use(x, y): all that the triangle may touch.
@@ -183,8 +208,6 @@ public:
         }
     }
 
-private:
-    static double GetTurn(const Outline& p) { return ((p[1] - p[0]) ^ (p[2] - p[0])) < 0 ? -1 : 1; }
     static QRTMathVector2D GetLow(const Outline& p)
     {
         return {std::min(p[0].x, std::min(p[1].x, p[2].x)), std::min(p[0].y, std::min(p[1].y, p[2].y))};
@@ -193,6 +216,9 @@ private:
     {
         return {std::max(p[0].x, std::max(p[1].x, p[2].x)), std::max(p[0].y, std::max(p[1].y, p[2].y))};
     }
+
+private:
+    static double GetTurn(const Outline& p) { return ((p[1] - p[0]) ^ (p[2] - p[0])) < 0 ? -1 : 1; }
     /// What is no number lies in the first one.
     int Clamp(double place) const { return static_cast<int>(std::min(std::max(0.0, place), _size - 1.0)); }
 

@@ -116,15 +116,14 @@ bool Search::MayHidePart(const Face& face)
 
 // --- Lines -----------------------------------------------------------------------------------------------------------
 
-/// getNext(i, farthest): the shadows of the nearest faces first, then null. True: they hide all of it.
+/// getNext(farthest): the shadows of the nearest faces first, then null. True: they hide all of it.
 template <class GetNext>
 bool Search::FindAmong(GetNext getNext, const Line& line, const Interval& within)
 {
     const double inFace = line.stretch.cutOrder > 0 ? _grid._tolerance : 0;
     const double farthest = std::max(line.GetDepth(within.begin), line.GetDepth(within.end)) + inFace;
     Interval open = within; // what lies outside of it is hidden
-    const Shadow* shadow;
-    for (std::size_t i = 0; (shadow = getNext(i, farthest)) != nullptr; ++i) {
+    while (const Shadow* const shadow = getNext(farthest)) {
         Interval found = open;
         if (!Hides(*shadow, line, found))
             continue;
@@ -169,44 +168,53 @@ const std::vector<Interval>& Search::FindHidden(const Stretch& stretch)
         LookAround(stretch.part);
     const bool isRound = stretch.outwards != QRTMathVector2D();
     if (_isSmall) {
-        const auto getNext = [&](std::size_t i, double farthest) {
+        const auto getNext = [&, i = std::size_t{0}](double farthest) mutable {
             const bool isThere = i < _around.size() || FindNextAround();
-            return isThere && _around[i].depth < farthest ? &_shadowsAround[i] : nullptr;
+            return isThere && _around[i].depth < farthest ? &_shadowsAround[i++] : nullptr;
         };
         const bool isHidden = FindAmong(getNext, line, {0, 1});
         if (isRound && !isHidden) {
             while (FindNextAround())
                 ;
-            FindFalseSteps(_around, line, {0, 1});
+            FindFalseSteps(_around, line, {{0, 1}});
         }
         std::ranges::sort(_hidden, {}, &Interval::begin);
         return _hidden;
     }
-    cells.ForEachAlong(projection.Project(stretch.from), projection.Project(stretch.to),
-                       [&](int x, int y, double from, double to) {
-                           const std::size_t cell = cells.GetNumber(x, y);
-                           const Interval within{std::max(getPlaceInSpace(from) - Overlap, 0.0),
-                                                 std::min(getPlaceInSpace(to) + Overlap, 1.0)};
-                           FindInCell(cell, line, within);
-                           if (isRound)
-                               FindFalseSteps(_grid._below[cell], line, within);
-                       });
+    // A line may lie beside what hides it
+    const QRTMathVector2D beside = cells.GetSize(std::max(_grid._tolerance * weight, stretch.outwards.Length()));
+    const QRTMathVector2D start = cells.Place(stretch.from), way = cells.Place(stretch.to) - start;
+    cells.ForEachAlong(
+        projection.Project(stretch.from), projection.Project(stretch.to), [&](int x, int y, double from, double to) {
+            const std::size_t cell = cells.GetNumber(x, y);
+            const QRTMathVector2D end = start + way * to;
+            const Outline outline{start + way * from, end, end};
+            const Way here{
+                {std::max(getPlaceInSpace(from) - Overlap, 0.0), std::min(getPlaceInSpace(to) + Overlap, 1.0)},
+                Cells::GetFootprint(x, y, Cells::GetLow(outline) - beside, Cells::GetHigh(outline) + beside)};
+            FindInCell(cell, line, here);
+            if (isRound)
+                FindFalseSteps(_grid._below[cell], line, here);
+        });
     std::ranges::sort(_hidden, {}, &Interval::begin);
     return _hidden;
 }
 
-void Search::FindInCell(std::size_t cell, const Line& line, const Interval& within)
+void Search::FindInCell(std::size_t cell, const Line& line, const Way& way)
 {
-    const double nearest = std::min(line.GetDepth(within.begin), line.GetDepth(within.end));
+    const double nearest = std::min(line.GetDepth(way.within.begin), line.GetDepth(way.within.end));
     if (_grid._covers.Hide(cell, static_cast<float>(nearest))) {
-        _hidden.push_back(within);
+        _hidden.push_back(way.within);
         return;
     }
     const std::span<const Face> faces = _grid._below[cell];
-    const auto getNext = [&](std::size_t i, double farthest) {
-        return i < faces.size() && faces[i].depth < farthest ? &GetShadow(faces[i]) : nullptr;
+    const auto getNext = [&, next = faces.begin()](double farthest) mutable -> const Shadow* {
+        for (; next != faces.end() && next->depth < farthest; ++next)
+            if (next->footprint.Meets(way.footprint))
+                return &GetShadow(*next++);
+        return nullptr;
     };
-    FindAmong(getNext, line, within);
+    FindAmong(getNext, line, way.within);
 }
 
 /// Neighbours get the same sides, but for the sign, so nothing shines through between them.
@@ -316,11 +324,11 @@ bool Search::Hides(const Shadow& shadow, const Line& line, Interval& within)
 /// Where a surface bends towards the eye along its outline the facets make steps that it doesn't have: right behind the line it
 /// goes on. On a saddle several of them lie behind each other, none farther than a triangle is long, nor with more than one
 /// triangle between: the next coil of a spring lies as near.
-void Search::FindFalseSteps(std::span<const Face> faces, const Line& line, const Interval& within)
+void Search::FindFalseSteps(std::span<const Face> faces, const Line& line, const Way& way)
 {
     constexpr double Sags = 4, SagsOfSaddle = 8;
     const Stretch& stretch = line.stretch;
-    const QRTMathVector way = stretch.to - stretch.from;
+    const QRTMathVector along = stretch.to - stretch.from;
     const View& view = _grid._views[stretch.part];
     const std::vector<Shape::Triangle>& triangles = view.GetShape().triangles;
     const auto isNeighbour = [&](std::uint32_t triangle) {
@@ -337,23 +345,24 @@ void Search::FindFalseSteps(std::span<const Face> faces, const Line& line, const
     const bool isSaddle = view.GetShape().IsSaddle(stretch.triangles);
     const double length =
         isSaddle ? std::max(view.GetLongestSide(stretch.triangles[0]), view.GetLongestSide(stretch.triangles[1])) : 0;
-    const auto [nearest, farthest] = std::minmax({line.GetDepth(within.begin), line.GetDepth(within.end)});
+    const auto [nearest, farthest] = std::minmax({line.GetDepth(way.within.begin), line.GetDepth(way.within.end)});
     QRTMathVector behind =
         _grid._covers.GetCells().GetProjection().isPerspective ? stretch.from : QRTMathVector(0, 0, -1);
     behind *= length / behind.Length();
     for (const Face& face : faces) {
-        if (face.part != stretch.part || std::ranges::find(stretch.triangles, face.triangle) != stretch.triangles.end())
+        if (face.part != stretch.part || !face.footprint.Meets(way.footprint) ||
+            std::ranges::find(stretch.triangles, face.triangle) != stretch.triangles.end())
             continue;
         const bool isNext = isNeighbour(face.triangle);
         if (!isNext && (!isSaddle || face.depth < nearest - length || face.depth > farthest + length))
             continue;
         const Shadow& shadow = GetShadow(face);
-        Interval found = within;
+        Interval found = way.within;
         if (!std::ranges::all_of(shadow.sides, [&](const QRTMathVector& side) {
                 return Narrow(found, side * line.outerFrom, side * line.outerTo);
             }))
             continue;
-        const double start = shadow.normal * stretch.from - shadow.offset, end = start + shadow.normal * way,
+        const double start = shadow.normal * stretch.from - shadow.offset, end = start + shadow.normal * along,
                      sag = stretch.sag + shadow.sag.GetLargest(), least = -2 * shadow.tolerance,
                      most = std::max(isNext ? Sags * sag : 0, std::min(SagsOfSaddle * sag, -(shadow.normal * behind)));
         if (Narrow(found, start - least, end - least) && Narrow(found, most - start, most - end) &&

@@ -3,6 +3,8 @@
 #include "CellLists.h"
 #include "Covers.h"
 
+#include <tuple>
+
 namespace HiddenLines {
 
 /// How far points may have been rounded apart, by how far from the eye they lie.
@@ -17,7 +19,13 @@ struct Face
 {
     float depth; // of its nearest corner
     std::uint32_t part, triangle;
-    auto operator<=>(const Face&) const = default;
+    Footprint footprint{}; // on the cell that lists it
+
+    auto operator<=>(const Face& other) const
+    {
+        return std::tie(depth, part, triangle) <=> std::tie(other.depth, other.part, other.triangle);
+    }
+    bool operator==(const Face& other) const { return (*this <=> other) == 0; }
 };
 
 /// A straight stretch of a line in camera space.
@@ -91,6 +99,11 @@ private:
         double tolerance, hair;
         double beside; // how far from another part's outline it may lie, and is hidden
     };
+    struct Way // of a line through a cell
+    {
+        Interval within;
+        Footprint footprint{}; // whatever hides it there meets this one
+    };
 
     /// How deep a line may lie behind a face that it touches in truth, but for a part of it where nothing is excused.
     struct Play
@@ -107,12 +120,12 @@ private:
     bool IsPartBefore(const Shadow& shadow, std::uint32_t part) const;
 
     const Shadow& GetShadow(const Face& face);
-    void FindInCell(std::size_t cell, const Line& line, const Interval& within);
+    void FindInCell(std::size_t cell, const Line& line, const Way& way);
     template <class GetNext>
     bool FindAmong(GetNext getNext, const Line& line, const Interval& within);
     bool Hides(const Shadow& shadow, const Line& line, Interval& within);
     bool NarrowToEnds(Interval& within, const Shadow& shadow, const Line& line, double beside) const;
-    void FindFalseSteps(std::span<const Face> faces, const Line& line, const Interval& within);
+    void FindFalseSteps(std::span<const Face> faces, const Line& line, const Way& way);
     Play GetPlay(const Shadow& shadow, const Line& line);
     bool IsOnOtherSide(const Shadow& shadow, const Stretch& stretch);
     bool AreEndsIn(std::uint32_t part, const Line& line);

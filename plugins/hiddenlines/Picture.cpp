@@ -144,11 +144,12 @@ bool Picture::IsWithin(const View& view, double size) const
 }
 
 /// Most of the scene may lie in a small part of the picture, as what is seen past a rail that runs by the eye: the grid takes the
-/// extent that spreads the triangles best. Its outermost cells go on outwards.
+/// extent that spreads the triangles best. Its outermost cells go on outwards. Where small parts with many triangles stand far
+/// apart the cells are smaller.
 Cells Picture::MakeCells() const
 {
     constexpr double Widest = 6; // in perspective
-    constexpr double TrianglesAlongCell = 8, MostCells = 2048, MostTried = 128;
+    constexpr double TrianglesAlongCell = 8, CrowdAlongCell = 16, MostCells = 2048, MostTried = 128;
     constexpr std::size_t Samples = 4096; // of parts, and about as many of their clusters
     struct Sample
     {
@@ -181,7 +182,8 @@ Cells Picture::MakeCells() const
     if (samples.empty())
         return {_projection, {}, {}, 1};
 
-    const double size = std::clamp(std::sqrt(triangles) / TrianglesAlongCell, 1.0, MostCells);
+    const double leastSize = std::clamp(std::sqrt(triangles) / TrianglesAlongCell, 1.0, MostCells);
+    const int triedSize = static_cast<int>(std::min(leastSize, MostTried));
     const auto getEnd = [&](double beyond, auto getPlace) { // with this share of the triangles beyond it
         std::ranges::sort(samples, {}, getPlace);
         double sum = 0;
@@ -192,24 +194,29 @@ Cells Picture::MakeCells() const
     };
     std::optional<Cells> best;
     double least = 0;
-    for (const double beyond : {0.01, 0.03, 0.1}) {
+    for (const double beyond : {0.0, 0.01, 0.03, 0.1}) {
         QRTMathVector2D low, high;
         for (int axis = 0; axis < 2; ++axis) {
             low[axis] = getEnd(beyond, [axis](const Sample& sample) { return sample.low[axis]; });
             high[axis] = -getEnd(beyond, [axis](const Sample& sample) { return -sample.high[axis]; });
         }
-        const Cells tried(_projection, low, high, static_cast<int>(std::min(size, MostTried)));
-        std::vector<double> inCells(tried.GetCount());
-        double pairs = 0; // that meet in a cell
+        const Cells tried(_projection, low, high, triedSize);
+        std::array<std::vector<double>, 2> inCells; // those within the extent, and all others
+        inCells.fill(std::vector<double>(tried.GetCount()));
+        std::array<double, 2> pairs{}; // that meet in a cell
         for (const Sample& sample : samples) {
             const QRTMathVector2D middle = (sample.low + sample.high) * 0.5;
-            double& here = inCells[tried.GetNumber(tried.Find(middle.x, 0), tried.Find(middle.y, 1))];
-            pairs += sample.triangles * (2 * here + sample.triangles);
+            const bool isOutside = middle.x < low.x || middle.y < low.y || middle.x > high.x || middle.y > high.y;
+            double& here = inCells[isOutside][tried.GetNumber(tried.Find(middle.x, 0), tried.Find(middle.y, 1))];
+            pairs[isOutside] += sample.triangles * here;
             here += sample.triangles;
         }
-        if (!best || pairs < least) {
+        const double crowd = triangles * 2 * pairs[0] / (sampled * sampled); // in the cell of a triangle
+        const double size = std::clamp(triedSize * std::sqrt(crowd) / CrowdAlongCell, leastSize, MostCells);
+        const double left = pairs[0] * std::pow(triedSize / size, 2) + pairs[1]; // smaller cells part none outside
+        if (!best || left < least) {
             best = Cells(_projection, low, high, static_cast<int>(size));
-            least = pairs;
+            least = left;
         }
     }
     return *best;
@@ -269,9 +276,11 @@ void Picture::AddFace(std::uint32_t part, std::uint32_t triangle, PlacedPoints& 
 {
     const Cells& cells = _covers->GetCells();
     const auto add = [&](const Outline& outline, float depth) {
+        const QRTMathVector2D low = Cells::GetLow(outline), high = Cells::GetHigh(outline);
         cells.ForEachBelow(outline, [&](int x, int y) {
             if (const std::size_t cell = cells.GetNumber(x, y); !_covers->Hide(cell, depth))
-                faces.emplace_back(static_cast<std::uint32_t>(cell), Face{depth, part, triangle});
+                faces.emplace_back(static_cast<std::uint32_t>(cell),
+                                   Face{depth, part, triangle, Cells::GetFootprint(x, y, low, high)});
         });
     };
     Outline outline;

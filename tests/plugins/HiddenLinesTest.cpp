@@ -919,23 +919,43 @@ TEST_F(HiddenLines, APipeThatRunsPastTheEyeHasBothOutlines)
         }
 }
 
-/// Its top is seen from the edge, and hides nothing.
+/// In rows of as many, side by side.
+static Prism MakeRings(int rows, float bottom)
+{
+    constexpr float Spacing = 30;
+    const Prism one = MakeRing(24, 8, 10, bottom, bottom + 5);
+    Prism rings = one;
+    for (int i = 1; i < rows * rows; ++i) {
+        Prism other = one;
+        for (std::size_t k = 0; k < other.points.size(); k += 3) {
+            other.points[k] += Spacing * static_cast<float>(i % rows);
+            other.points[k + 1] += Spacing * static_cast<float>(i / rows);
+        }
+        Join(other, rings);
+    }
+    return rings;
+}
+
+TEST_F(HiddenLines, PartsWithManyDetailsAreAsFastWhereTheyStandFarApart)
+{
+    const auto measure = [&] {
+        const std::clock_t start = std::clock();
+        EXPECT_FALSE(Draw({0, 0, 100}, {0.1f, 0.1f, -1}).lines.empty());
+        return static_cast<double>(std::clock() - start);
+    };
+    const Prism rings = MakeRings(30, 0);
+    Add(rings);
+    measure(); // the engine learns the shape
+    const double alone = measure();
+    Add(rings, QRT4x4Matrix(QRTMathVectorf(50000, 50000, 0)));
+    EXPECT_LT(measure(), 10 * alone);
+}
+
 /// It takes up most of what a camera could see, and nothing of what there is to see.
 TEST_F(HiddenLines, ARailPastTheEyeDoesntMakeManySmallPartsSlow)
 {
-    constexpr int Rows = 20;
-    constexpr float Distance = 2000, Spacing = 30, Beside = -1500;
-    Prism holes = MakeRing(24, 8, 10, Distance, Distance + 5);
-    const Prism one = holes;
-    for (int i = 1; i < Rows * Rows; ++i) {
-        Prism other = one;
-        for (std::size_t k = 0; k < other.points.size(); k += 3) {
-            other.points[k] += Spacing * static_cast<float>(i % Rows);
-            other.points[k + 1] += Spacing * static_cast<float>(i / Rows);
-        }
-        Join(other, holes);
-    }
-    Add(holes);
+    constexpr float Distance = 2000, Beside = -1500;
+    Add(MakeRings(20, Distance));
     const auto measure = [&] {
         const std::clock_t start = std::clock();
         EXPECT_FALSE(Draw({300, 300, 0}, {0, 0.01f, 1}, true).lines.empty());
@@ -954,6 +974,7 @@ TEST_F(HiddenLines, ARailPastTheEyeDoesntMakeManySmallPartsSlow)
     EXPECT_LT(measure(), 5 * alone);
 }
 
+/// Its top is seen from the edge, and hides nothing.
 TEST_F(HiddenLines, AnOpenCylinderHasAnOutlineExactlyFromTheSide)
 {
     constexpr int Sides = 402; // two edges are the outline
