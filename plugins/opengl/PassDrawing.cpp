@@ -586,13 +586,15 @@ void PassDrawing::CountSolidsAnew()
     _solidCount = _stream == HighlightedInDepth ? 0 : NumbersOfHighlights;
 }
 
-/// Of other cuts than the last one only highlighted parts ask what lies on top.
-void PassDrawing::ExpectHighlights(bool on)
+/// Of other cuts than the last one highlighted parts and glass ask what lies on top.
+void PassDrawing::ExpectOnCaps(bool highlights, bool glass)
 {
     GLint samples = 0;
     glGetIntegerv(GL_SAMPLES, &samples);
     const float pixels = (_view.corner[0] + _view.target[0]) * (_view.corner[1] + _view.target[1]);
-    _mostClosedCuts = on ? CapLayers::GetMostCaps(pixels * static_cast<float>(std::max(samples, 1))) : 1;
+    const int most = CapLayers::GetMostCaps(pixels * static_cast<float>(std::max(samples, 1)));
+    _mostClosedCuts = highlights || glass ? most : 1;
+    _areCapsHighlighted = highlights;
 }
 
 /// Solids may lie on top of glass that the same cut ends, and of highlighted ones, where they show already. These cover glass, which
@@ -600,20 +602,22 @@ void PassDrawing::ExpectHighlights(bool on)
 CapPainter::Former PassDrawing::FindFormer(const ClosedCut& now) const
 {
     using enum CapPainter::Former::Kind;
-    const bool isHighlight = now.stream == HighlightedInDepth;
+    const bool isHighlight = now.stream == HighlightedInDepth, isGlass = now.stream == Glass;
     const int count = static_cast<int>(_closedCuts.size());
-    for (int place = 0; place < count; ++place) {
+    int solids = count; // none
+    for (int place = 0; place < count && solids != _lastClosed; ++place) {
         const ClosedCut& known = _closedCuts[place];
         if (known.nodes != now.nodes || known.planes != now.planes || known.layer != now.layer)
             continue;
-        const auto kind = (isHighlight || now.stream == Glass) && known.stream != now.stream ? Drawn : Same;
         if (isHighlight && known.stream != Glass)
-            return {kind, place};
-        if (now.stream == Glass && known.stream != Glass && place == _lastClosed && count < _mostClosedCuts)
-            return {kind, count, place};
-        if (!isHighlight && (place == _lastClosed || known.stream == now.stream))
-            return {place == _lastClosed ? kind : Other, place};
+            return {known.stream != now.stream ? Drawn : Same, place};
+        if (isGlass && known.stream != Glass)
+            solids = place;
+        else if (!isHighlight && (place == _lastClosed || known.stream == now.stream))
+            return {place == _lastClosed ? Same : Other, place};
     }
+    if (solids < count)
+        return {Drawn, _areCapsHighlighted && count < _mostClosedCuts ? count : solids, solids};
     return {Other, std::min(count, _mostClosedCuts - 1)};
 }
 

@@ -67,7 +67,7 @@ public:
             _painter.NoteHighlight();
     }
     void KeepAlpha(bool on) { _keepsAlpha = on; } ///< what isn't blended is opaque, whatever its colour says
-    void ExpectHighlights(bool on);               ///< in this view
+    void ExpectOnCaps(bool highlights, bool glass); ///< in this view
     void SetOutlinesExact(bool on) { _areOutlinesExact = on; } ///< in the picture that highlights cover
     void Flush() { _painter.Flush(); }
     const WayToEye& GetSceneToEye() const { return _sceneToEye; }
@@ -230,6 +230,7 @@ private:
     CapPainter::Former FindFormer(const ClosedCut& now) const;
     std::vector<ClosedCut> _closedCuts; ///< of the view: what lies on top is known of them
     int _lastClosed = 0, _mostClosedCuts = 1;
+    bool _areCapsHighlighted = false; ///< some, perhaps
     std::vector<Fence> _fences;
     int _stream = 0;
     std::uint32_t _solidCount = 0, _cutOrder = 0;

@@ -408,7 +408,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     const bool hasExactLines = ViewMode(QRTViewMode::HidingFaces) && !ViewMode(QRTViewMode::Outlines);
     _drawing->SetCapLines(GetCapLines(), GetWidth(1), ViewMode(QRTViewMode::HiddenEdges) != 0, hasExactLines);
     _drawing->ShowCapLines(ViewMode(Lines) != 0);
-    _drawing->ExpectHighlights(hasHighlights);
+    _drawing->ExpectOnCaps(hasHighlights, hasGlass);
     _drawing->SetOutlinesExact(GetSupport()->GetLetter()->AreOutlinesExact());
     if (_colorMap) {
         View::Four first[2] = {};

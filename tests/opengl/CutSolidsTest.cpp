@@ -848,9 +848,12 @@ TEST(CutSolids, OfGlassTingeTheLargerOneInWhichTheyStand)
     for (const QRTProjectionType projection : {QRTPerspectiveProjection, QRTParallelProjection})
         for (const int edges : {0, int{QRTViewMode::Edges}}) {
             const Plane front{{0, 0, 0}, {0, 1, 0}}, side{{-1, 0, 0}, {1, 0, 0}};
-            const auto draw = [&](bool isLargeGlass, bool isSmallGlass, const std::vector<Plane>& planes) {
+            const auto draw = [&](bool isLargeGlass, bool isSmallGlass, const std::vector<Plane>& planes,
+                                  const std::vector<Plane>& others = {}) {
                 auto* const scene = new QRT3DFilterBagRep;
                 scene->AddFilter(Cut(planes).Get());
+                if (!others.empty())
+                    scene->AddFilter(Cut(others).Get());
                 add(*scene, 1, isLargeGlass);
                 add(*scene, 0.5f, isSmallGlass);
                 const Pixels pixels = Draw(*scene, {0.1f, 1, -0.2f}, projection, edges, false);
@@ -860,6 +863,8 @@ TEST(CutSolids, OfGlassTingeTheLargerOneInWhichTheyStand)
             };
             EXPECT_EQ(draw(true, false, {front}), (Pixels{200, 120, 40})) << projection << edges;
             EXPECT_EQ(draw(true, false, {front, side}), (Pixels{200, 120, 40})) << projection << edges;
+            EXPECT_EQ(draw(true, false, {front}, {side}), (Pixels{200, 120, 40})) << projection << edges;
+            EXPECT_EQ(draw(true, false, {side}, {front}), (Pixels{200, 120, 40})) << projection << edges;
             const Pixels tinged = draw(false, true, {front});
             constexpr int Mean[] = {120, 90, 130};
             for (int i = 0; i < 3; ++i)
