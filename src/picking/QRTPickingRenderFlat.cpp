@@ -23,20 +23,19 @@ std::array<float, 3> InSpace(const float* point)
 
 // --- Lines, markers, polygons ----------------------------------------------------------------------------------------
 
-/// In its own view each segment is a hit, and a closed line is open.
+/// A closed line is open. In its own view each segment is a hit.
 void QRTPickingRender::ImmediateDraw2DLine(const float* points, int count, int kind, TessFlag)
 {
     if (!points)
         return;
-    if (_viewport2D) {
-        for (int i = 1; i < count; i += kind == 0 ? 2 : 1)
-            if (PickLine2D(points + 2 * (i - 1), points + 2 * i, DimensionOfLine))
-                AddPickPath();
-        return;
-    }
     NearestPiece nearest(*this);
-    for (int i = 1; i < count; ++i)
-        nearest.PickSegment(InSpace(points + 2 * (i - 1)).data(), InSpace(points + 2 * i).data());
+    for (int i = 1; i < count; i += kind == 0 ? 2 : 1) {
+        const float *const from = points + 2 * (i - 1), *const to = points + 2 * i;
+        if (!_viewport2D)
+            nearest.PickSegment(InSpace(from).data(), InSpace(to).data());
+        else if (PickLine2D(from, to, DimensionOfLine))
+            AddPickPath();
+    }
     if (nearest.Load())
         AddPickPath();
 }

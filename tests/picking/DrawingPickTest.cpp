@@ -222,6 +222,24 @@ TEST(DrawingPick, FindsLinesMarkersAndAreas)
         }
 }
 
+TEST(DrawingPick, FindsNothingBetweenSeparateSegments)
+{
+    const float dashes[] = {0, 0, 100, 0, 0, 50, 100, 50};
+    const auto makeDrawing = [&] {
+        auto* const drawing = new QRT2DBagRep;
+        drawing->AddChild(*new QRT2DCustomRep(new QRT2DLineGP(dashes, 4, 1, QRT2DLineGP::Segments), {}));
+        return drawing;
+    };
+    Sheet sheet;
+    sheet.Add(makeDrawing());
+    PickedView view;
+    view.Add(new QRT2DTo3DRep(makeDrawing(), {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, QRT2DTo3DRep::Fixed));
+    for (const auto& [x, y, found] : {std::tuple{50.f, 0.f, 1}, {50, 50, 1}, {50, 25, 0}, {0, 25, 0}}) {
+        EXPECT_EQ(sheet.Pick(x, y).GetPathCount(), found) << x << ", " << y;
+        EXPECT_EQ(view.Pick({x, y, 0}, 1).GetPathCount(), found) << x << ", " << y << " in space";
+    }
+}
+
 /// Floats have steps of half a millimetre there, which are some pixels here.
 TEST(DrawingPick, IsExactKilometresFromTheOrigin)
 {
