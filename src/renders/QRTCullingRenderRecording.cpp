@@ -247,9 +247,7 @@ void QRTCullingRender::ReopenSubSections()
 
 Streams QRTCullingRender::GetScissorStreams() const
 {
-    return GetCutStreams(Furtive, _elementTypeOverride == ByPriority
-                                      ? QRTDisplayList::Drawn & ~(Only(QRTFirstPriority) - 1)
-                                      : QRTDisplayList::Drawn);
+    return GetCutStreams(Furtive, QRTDisplayList::Drawn);
 }
 
 void QRTCullingRender::DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes)

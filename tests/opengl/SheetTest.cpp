@@ -980,6 +980,36 @@ TEST_F(SheetTest, KeepsItsOrderOnAPlaneWithDepth)
     EXPECT_TRUE(draw(SurfaceType, LineType) == inFront);
 }
 
+TEST_F(SheetTest, FencesHoldOnAPlaneInSpaceForAnyType)
+{
+    const float low[] = {0, 0}, high[] = {100, 100}, triangle[] = {10, 10, 90, 10, 50, 90};
+    QRT3DViewpoint space({50, 50, 200}, {0, 0, -1}, {0, 1, 0}, 1, 500, QRTParallelProjection, 200);
+    space.SetMain3DViewpoint(1);
+    views.RemoveAll();
+    views.Append(&space);
+    const auto draw = [&](unsigned type, int byPriority) {
+        QRTGraphicAttributeSet look = MakeLook(255, 0, 0);
+        look.SetType(type);
+        auto* const fence = new QRT2DScissorBagRep(3, triangle, 0);
+        fence->ActivateScissor(1);
+        fence->AddChild(*new QRT2DCustomRep(new QRT2DRectangleGP(low, high, 1), look));
+        auto* const plane = new QRT2DTo3DRep(fence, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, QRT2DTo3DRep::Fixed);
+        plane->Set2DPriorityAsZ(byPriority);
+        space.AddRep(plane);
+        const Pixels drawn = Draw(false);
+        space.RemoveRep(plane);
+        plane->Destroy();
+        return drawn;
+    };
+    using enum QRTGraphicAttributeSet::Type;
+    const Pixels fenced = draw(PlainType, 0);
+    EXPECT_GT(std::set(fenced.begin(), fenced.end()).size(), 1u);
+    for (const unsigned type : {PlainType, LineType, SurfaceType})
+        for (const int byPriority : {0, 1})
+            EXPECT_TRUE(draw(type, byPriority) == fenced) << type << ", " << byPriority;
+    views.RemoveAll();
+}
+
 /// As areas in place of its pixels do, from wherever one looks; also where these are many for one of the screen, which has the
 /// mean of two colours along their borders.
 TEST_F(SheetTest, ImagesLieOnTheirPlaneInSpace)
