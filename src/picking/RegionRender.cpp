@@ -1,6 +1,7 @@
 #include "picking/RegionRender.h"
 
 #include "clipping/KeptStretch.h"
+#include "clipping/PolygonTree.h"
 #include "geometry/QRT2DBoundingBox.h"
 #include "geometry/QRT3DBoundingSphere.h"
 #include "picking/QRTPickPathList.h"
@@ -139,6 +140,7 @@ void RegionRender::TakeStyle(const QRTPickingRender& parent)
     _isWhole = other._isWhole;
     _isCutThrough = other._isCutThrough;
     _isOfSolid = other._isOfSolid;
+    _fenced = other._fenced;
 }
 
 /// A leaf may place a part of itself.
@@ -250,7 +252,7 @@ bool RegionRender::IsSomeOf(const QRTMathPointf& a, const QRTMathPointf& b, Test
     return false;
 }
 
-/// An area that holds the whole window has no side in it.
+/// An area that holds the whole window, or all that scissors leave of it, has no side there.
 void RegionRender::LookAtTriangle2D(const float* a, const float* b, const float* c)
 {
     for (const float* point : {a, b, c})
@@ -258,8 +260,70 @@ void RegionRender::LookAtTriangle2D(const float* a, const float* b, const float*
     LookAtLine2D(a, b);
     LookAtLine2D(b, c);
     LookAtLine2D(c, a);
-    if (!IsSettled() && _viewport2D && _wanted == InsidePiece && IsCursorIn(a, b, c))
+    if (IsSettled() || !_viewport2D || _wanted != InsidePiece)
+        return;
+    if (!_fenced.empty())
+        _isFound = IsFencedPartIn(a, b, c);
+    else if (IsCursorIn(a, b, c))
         LookAt2D(_near.Data());
+}
+
+void RegionRender::DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes)
+{
+    QRTPickingRender::DrawScissor(polygon, attributes);
+    Polygon fence;
+    const std::vector<float>& pixels = _scissors.back();
+    for (std::size_t i = 0; i < pixels.size(); i += 2)
+        fence.emplace_back(pixels[i], pixels[i + 1], 0);
+    const QRTSectionTree tree = MakePolygonTree(fence);
+    std::vector<Polygon> left;
+    for (const Polygon& piece : _fenced.empty() ? std::vector<Polygon>{GetWindow2D()} : _fenced.back())
+        tree.Keep(piece, left);
+    _fenced.push_back(std::move(left));
+}
+
+void RegionRender::EndDrawScissor()
+{
+    QRTPickingRender::EndDrawScissor();
+    if (!_fenced.empty())
+        _fenced.pop_back();
+}
+
+/// What the view is clipped to of it. Empty: nothing.
+Polygon RegionRender::GetWindow2D() const
+{
+    float left = _window.x - _window.halfWidth, right = _window.x + _window.halfWidth,
+          top = _window.y - _window.halfHeight, bottom = _window.y + _window.halfHeight;
+    if (QRTMathPoint2Df a, b; _viewpoint2D && _viewpoint2D->GetClippedViewport(a, b)) {
+        left = std::max(left, a.x);
+        right = std::min(right, b.x);
+        top = std::max(top, b.y);
+        bottom = std::min(bottom, a.y);
+    }
+    if (left >= right || top >= bottom)
+        return {};
+    return {{left, top, 0}, {right, top, 0}, {right, bottom, 0}, {left, bottom, 0}};
+}
+
+bool RegionRender::IsFencedPartIn(const float* a, const float* b, const float* c) const
+{
+    constexpr double Hair = 0.01; // of a pixel: what only touches a side isn't in it
+    Polygon triangle;
+    for (const float* corner : {a, b, c}) {
+        QRTMathPoint2Df pixel;
+        _viewpoint->ComputePixelFromModel({corner[0], corner[1], 0}, pixel, _width, _height, _pixelsPerMillimetre,
+                                          _pixelRatio);
+        triangle.emplace_back(pixel.x, pixel.y, 0);
+    }
+    const QRTMathVector normal = (triangle[1] - triangle[0]) ^ (triangle[2] - triangle[0]);
+    return normal != QRTMathVector() && std::ranges::any_of(_fenced.back(), [&](Polygon piece) {
+               for (int i = 0; i < 3; ++i) {
+                   QRTMathVector outwards = (triangle[(i + 1) % 3] - triangle[i]) ^ normal;
+                   outwards.Normalize();
+                   Clip(piece, HalfSpace::Behind(triangle[i] - outwards * Hair, outwards));
+               }
+               return !piece.empty();
+           });
 }
 
 // --- Primitives in space ---------------------------------------------------------------------------------------------

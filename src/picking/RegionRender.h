@@ -1,5 +1,6 @@
 #pragma once
 
+#include "clipping/PolygonCuts.h"
 #include "picking/QRTPickingRender.h"
 
 class QRT3DBoundingGP;
@@ -26,6 +27,8 @@ public:
     int DrawRepresentation(QRTRep& rep, int inside, void*& state) override;
     int EndDrawRepresentation(QRTRep& rep, void*& state) override;
     bool DrawLeavesOf(QRTRep& bag, int inside) override { return IsByBounds() && PickWholeParts(bag, inside); }
+    void DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes) override;
+    void EndDrawScissor() override;
 
     int IsDrawable(const ::list<int>&) override { return 1; }
     int IsDrawable(int) override { return 1; }
@@ -141,6 +144,8 @@ private:
     void LookAt2D(const float* point);
     void LookAtLine2D(const float* a, const float* b);
     void LookAtTriangle2D(const float* a, const float* b, const float* c);
+    Polygon GetWindow2D() const;
+    bool IsFencedPartIn(const float* a, const float* b, const float* c) const; ///< of the window, in a triangle
     void LookAtArea(const std::optional<Corners>& corners);
     void LookAtAreaAt(const float* point, const std::optional<Corners>& corners); ///< that stands there, facing the eye
 
@@ -152,6 +157,8 @@ private:
     bool _isWhole = false;      // its bounds lie inside, and nothing hides a part of it
     bool _isCutThrough = false; // a cut goes through it
     bool _isOfSolid = false;    // the element that is visited
+
+    std::vector<std::vector<Polygon>> _fenced; // what each open scissor leaves of the window: convex, in pixels
 
     struct Side // of a triangle
     {

@@ -457,6 +457,38 @@ TEST(DrawingPick, FencesHideWhatLiesOutsideOfThem)
         EXPECT_EQ(sheet.Pick<QRTPickingNoInsideRender>(0, 0, half * pixels).GetPathCount(), count) << half;
 }
 
+/// Where none of its own sides is left, too.
+TEST(DrawingPick, RectanglesFindWhatFencesLeaveOfAnArea)
+{
+    const float triangle[] = {-30, -30, 30, -30, 0, 30}, leftHalf[] = {-50, -50, 0, -50, 0, 50, -50, 50},
+                area[] = {-40, -40, 40, -40, 40, 40, -40, 40};
+    const struct
+    {
+        const char* what;
+        float x, y;
+        int found, foundOnTheLeft;
+    } cases[] = {
+        {"over a slanted side", 28, -20, 1, 0},
+        {"beside it", 35, -20, 0, 0},
+        {"over the lower side", -10, -35, 1, 1},
+        {"below it", -10, -38, 0, 0},
+    };
+    Sheet sheet;
+    auto& half = sheet.Add(new QRT2DScissorBagRep(4, leftHalf, 0));
+    auto* const fence = new QRT2DScissorBagRep(3, triangle, 0);
+    fence->ActivateScissor(1);
+    fence->AddChild(*new QRT2DCustomRep(new QRT2DPolygonGP(area, 4, 1), {}));
+    half.AddChild(*fence);
+    const float reach = 6 * (sheet.GetPixel({1, 0}).x - sheet.GetPixel({0, 0}).x);
+    for (const bool isHalf : {false, true}) {
+        half.ActivateScissor(isHalf);
+        for (const auto& c : cases)
+            EXPECT_EQ(sheet.Pick<QRTPickingNoOutsideRender>(c.x, c.y, reach).GetPathCount(),
+                      isHalf ? c.foundOnTheLeft : c.found)
+                << c.what << (isHalf ? ", on the left" : "");
+    }
+}
+
 /// Also where a part of the fence lies behind the eye.
 TEST(DrawingPick, FencesHideItOnPlanesInSpaceToo)
 {
