@@ -115,6 +115,23 @@ void LeafBlocks::SendColours(std::uint32_t place, const QRTLeafBlock& block, std
         _materials.Leave(former);
     }
     _store.SetColours(_blocks[place].first + leaf, _sentColours);
+    NoteHighlighted(looks, leaf, end, drawer);
+}
+
+/// Among those whose colours are sent now.
+void LeafBlocks::NoteHighlighted(Looks& looks, std::uint32_t leaf, std::uint32_t end, const LeafDrawer& drawer)
+{
+    const std::uint32_t highlight = drawer.GetHighlight();
+    const auto hasIt = [=](std::uint32_t colour) { return View::IsSame(colour, highlight); };
+    std::vector<std::uint32_t>& known = looks.highlighted;
+    _highlighted -= known.size();
+    auto place = known.erase(std::ranges::lower_bound(known, leaf), std::ranges::lower_bound(known, end));
+    for (const LeafColours& colours : _sentColours) {
+        if (colours.material >= LeafColours::KeptByAll || std::ranges::any_of(colours.bytes, hasIt))
+            place = known.insert(place, leaf) + 1;
+        ++leaf;
+    }
+    _highlighted += known.size();
 }
 
 /// Leaves with more colours than the card keeps of each are grouped by them.
@@ -235,6 +252,7 @@ void LeafBlocks::Leave(std::size_t place)
     _store.Remove(block.first, block.count);
     _leaves -= block.count;
     _endedLeaves -= block.hasEnded ? block.count : 0;
+    _highlighted -= _looks[place].highlighted.size();
     _groups.Leave(_looks[place].groups);
     for (const std::uint32_t material : _looks[place].materials)
         _materials.Leave(material);

@@ -36,12 +36,13 @@ public:
     struct Looks // of a block's leaves
     {
         std::vector<std::uint32_t> groups;
-        std::vector<std::uint32_t> materials; // empty: none has one
-        std::vector<View::Four> places;       // for levels of detail: see LevelFrame. Empty: none has any
-        View::Four around = {};               // all of them: a sphere
-        double drift = 0;                     // how far one of them moved at most, summed up
-        std::uint32_t resizes = 0;            // how often one changed its size
-        std::vector<std::uint32_t> solids;    // in CutOrder, as the card knows them; empty: it was never cut
+        std::vector<std::uint32_t> materials;   // empty: none has one
+        std::vector<View::Four> places;         // for levels of detail: see LevelFrame. Empty: none has any
+        View::Four around = {};                 // all of them: a sphere
+        double drift = 0;                       // how far one of them moved at most, summed up
+        std::uint32_t resizes = 0;              // how often one changed its size
+        std::vector<std::uint32_t> highlighted; // leaves that have the colour of highlights, ascending
+        std::vector<std::uint32_t> solids;      // in CutOrder, as the card knows them; empty: it was never cut
     };
 
     LeafBlocks(Painter& painter, QRTVisGPUStorageManager& manager, const LeafClock& clock)
@@ -75,6 +76,7 @@ public:
     std::uint64_t GetUpdateCount() const { return _updateCount; } ///< of all times
     std::uint64_t CountUpdates(std::uint64_t since) const { return _updateCount - since; }
     bool AreUpdatesSince(std::uint64_t since, std::span<const QRTLeafRun> blocks) const; ///< and no others
+    bool HasHighlighted() const { return _highlighted > 0; }                             ///< any leaf, see Looks
     std::uint64_t GetRegroupings() const { return _regroupings; } ///< how often leaves went into other groups
     double GetDrift() const { return _drift; }                    ///< changes with that of any block
 
@@ -133,6 +135,7 @@ private:
     void SendPlaces(std::uint32_t first, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end);
     void SendColours(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end,
                      LeafDrawer& drawer);
+    void NoteHighlighted(Looks& looks, std::uint32_t leaf, std::uint32_t end, const LeafDrawer& drawer);
     void ChangeGroup(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, LeafDrawer& drawer);
     void PlaceLevels(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end);
     void NoteUpdate(const Version& version);
@@ -152,6 +155,7 @@ private:
     std::vector<Version> _updates; // the latest ones
     std::uint64_t _updateCount = 0, _regroupings = 0, _lastEnded = 0;
     std::size_t _leaves = 0, _endedLeaves = 0; // of all blocks, and of those that ended
+    std::size_t _highlighted = 0;              // of all blocks
     std::size_t _bytes = 0;                    // of the store, as the budget knows them
     bool _isFull = false;                      // some found no room
     double _drift = 0;

@@ -25,6 +25,7 @@ public:
     virtual std::uint32_t GetColour(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent) = 0;
     virtual std::uint32_t GetLook(const QRTLeafPiece& piece, const QRTLeafBlock::Look* lent, const Shape& shape) = 0;
     virtual std::uint32_t GetOwner(const QRTLeafBlock::Look* lent) const = 0; ///< see LeafColours
+    virtual std::uint32_t GetHighlight() const = 0;                           ///< see View
 
 protected:
     ~LeafDrawer() = default;

@@ -55,6 +55,7 @@ void LeafListDrawer::Forget(LeafList& list)
 void LeafListDrawer::Draw(LeafList& list, std::uint32_t stream, bool inOrder, LeafDrawer& drawer)
 {
     Prepare(list, inOrder);
+    FindHighlighted(list, drawer);
     if (inOrder) {
         _canCut = DrawCut(list.inOrder, stream, true, drawer);
         if (!_canCut)
@@ -72,6 +73,26 @@ void LeafListDrawer::Draw(LeafList& list, std::uint32_t stream, bool inOrder, Le
         DrawRanges(layer, stream, drawer);
         layer.lastRound = _clock.round; // only now: what it has on the card may have been filled anew
     }
+}
+
+void LeafListDrawer::FindHighlighted(const LeafList& list, const LeafDrawer& drawer)
+{
+    _highlighted.clear();
+    _areAllHighlighted = _painter.PutsHighlightsLast() &&
+                         std::ranges::any_of(list.frames, [highlight = drawer.GetHighlight()](const Frame& frame) {
+                             return frame.LendsColour(highlight);
+                         });
+    if (!_painter.PutsHighlightsLast() || _areAllHighlighted || !_blocks.HasHighlighted())
+        return;
+    for (const SeenLeaves::Step& step : list.steps)
+        for (const std::uint32_t leaf : _blocks.GetLooks(step.block).highlighted)
+            _highlighted.push_back(_blocks.GetLooks(step.block).groups[leaf]);
+    std::ranges::sort(_highlighted);
+}
+
+bool LeafListDrawer::MayBeHighlighted(std::uint32_t group) const
+{
+    return _areAllHighlighted || std::ranges::binary_search(_highlighted, group);
 }
 
 // ---- leaves that share a shape
@@ -206,6 +227,7 @@ void LeafListDrawer::DrawPieces(std::uint32_t number, std::uint32_t stream, Plac
 {
     const std::uint32_t first = places.first, end = first + places.count;
     const LeafGroups::Group& group = _blocks.GetGroups()[number];
+    places.mayBeHighlighted = MayBeHighlighted(number);
     for (std::size_t i = 0; i < group.GetPieces().size(); ++i) {
         const QRTLeafPiece& piece = group.GetPieces()[i];
         if (piece.stream != stream)
@@ -253,6 +275,7 @@ bool LeafListDrawer::DrawCut(LeafLayer& layer, std::uint32_t stream, bool isAll,
         part.pieces.colours = _blocks.GetStore().GetColours();
         part.pieces.order = _blocks.GetStore().GetOrder();
         part.pieces.materials = _blocks.GetMaterials().GetTexture();
+        part.pieces.mayBeHighlighted = _areAllHighlighted || !_highlighted.empty();
         part.pieces.levels = layer.levelFrames.empty() ? 0 : _blocks.GetLevels().GetTexture();
         Shape like;
         like.mode = kind.pieces.mode;

@@ -35,6 +35,8 @@ private:
     }
     void Prepare(LeafList& list, bool inOrder);
     void SendFrames(const LeafList& list, LeafLayer& layer) const;
+    void FindHighlighted(const LeafList& list, const LeafDrawer& drawer);
+    bool MayBeHighlighted(std::uint32_t group) const;
 
     // By groups
     void Sort(LeafLayer& layer);
@@ -57,6 +59,9 @@ private:
     const LeafClock& _clock;
     LeafArranger _arranger;
     bool _canCut = true;
+    // Of the list that is drawn, where highlights come last
+    std::vector<std::uint32_t> _highlighted; // groups with such leaves, ascending
+    bool _areAllHighlighted = false;         // they may be
 
     // While a layer is sorted
     std::vector<std::uint32_t> _sorted;      // its groups

@@ -7,7 +7,6 @@
 #include "primitives3d/SolidWalls.h"
 #include "reps3d/QRTLeafLevels.h"
 
-#include <algorithm>
 #include <cstdint>
 #include <functional>
 #include <optional>
@@ -61,11 +60,7 @@ public:
         _view.highlight = highlight;
         _view.foreground = foreground;
     }
-    void NoteColour(const View::Four& colour) ///< of what is drawn, or stays on the card
-    {
-        if (std::equal(colour.begin(), colour.begin() + 3, _view.highlight.begin()))
-            _painter.NoteHighlight();
-    }
+    std::uint32_t GetHighlight() const { return _view.GetHighlight(); }
     void KeepAlpha(bool on) { _keepsAlpha = on; } ///< what isn't blended is opaque, whatever its colour says
     void ExpectOnCaps(bool highlights, bool glass); ///< in this view
     void SetOutlinesExact(bool on) { _areOutlinesExact = on; } ///< in the picture that highlights cover

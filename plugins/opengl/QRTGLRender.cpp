@@ -724,8 +724,6 @@ void QRTGLRender::EndJitteringDraw(unsigned sample)
 void QRTGLRender::SetColor(float red, float green, float blue, float alpha)
 {
     _now->colour = Pack(red, green, blue, alpha);
-    if (_drawing)
-        _drawing->NoteColour({red, green, blue, alpha});
 }
 
 void QRTGLRender::BeginSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges)

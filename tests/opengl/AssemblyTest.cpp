@@ -5,6 +5,7 @@
 #include "looks/Inheritance.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
+#include "opengl/card/GL.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
@@ -533,4 +534,34 @@ TEST_F(Assembly, LooksAlikeWhileACutMovesThroughIt)
     }
     scene->RemoveFilter(cut);
     cut->Release();
+}
+
+/// Highlighted ones come twice, so that they cover others in the same place.
+TEST_F(Assembly, HiddenLinesAreDrawnOnceWhenNothingIsHighlightedAnyMore)
+{
+    root = new QRT3DBagRep;
+    FillWithRows();
+    QRTSupport& support = *supports[0];
+    support.SetViewMode(FormOfView, 0);
+    support.SetViewMode(HidingFaces | HiddenEdges, 1);
+    const auto countPrimitives = [&] {
+        Draw(support, true);
+        GLuint query = 0, count = 0;
+        support.SetContext();
+        glGenQueries(1, &query);
+        glBeginQuery(GL_PRIMITIVES_GENERATED, query);
+        Draw(support, true);
+        support.SetContext();
+        glEndQuery(GL_PRIMITIVES_GENERATED);
+        glGetQueryObjectuiv(query, GL_QUERY_RESULT, &count);
+        glDeleteQueries(1, &query);
+        support.UnsetContext();
+        return count;
+    };
+    const GLuint before = countPrimitives();
+    QRTRep* const group = (*root->GetChildren())[0];
+    group->SetHighlightMode(1, 0);
+    EXPECT_GT(countPrimitives(), before);
+    group->SetHighlightMode(0, 0);
+    EXPECT_EQ(countPrimitives(), before);
 }

@@ -340,7 +340,7 @@ void Painter::Flush()
             DrawCalls(ProgramKind::Fronts);
         } else {
             DrawCalls(0, &staged);
-            if (_manner.putsHighlightsLast && _hasHighlights)
+            if (_manner.putsHighlightsLast)
                 DrawHighlightsAgain(staged);
         }
         _drawer.End();
@@ -371,15 +371,36 @@ void Painter::DrawCalls(std::uint32_t side, const CallDrawer::Staged* staged)
         glEndQuery(GL_SAMPLES_PASSED);
 }
 
+/// Some of what it draws.
+bool Painter::MayBeHighlighted(const Call& call) const
+{
+    const std::uint32_t highlight = _view.GetHighlight();
+    const auto hasIt = [=](const Instance& instance) { return View::IsSame(instance.colour, highlight); };
+    switch (call.kind) {
+    case Call::Instances:
+        return std::ranges::any_of(call.instances, hasIt);
+    case Call::Kept:
+        return call.places.mayBeHighlighted;
+    case Call::Cut:
+        return call.cut.empty() ? call.pieces.mayBeHighlighted : std::ranges::any_of(call.cut, hasIt, &Piece::instance);
+    default:
+        return true;
+    }
+}
+
 /// Where the last line is seen it is a highlighted one.
 void Painter::DrawHighlightsAgain(const CallDrawer::Staged& staged)
 {
     CallDrawer::Manner manner = _manner;
     manner.areHighlightsAlone = true;
-    _drawer.Begin(manner, staged);
-    for (const auto& [order, number] : _calls.GetOrder())
-        if (_drawer.IsLine(_calls[number]) && !_drawer.IsInterrupted())
-            _drawer.Draw(_calls[number], 0);
+    bool hasBegun = false;
+    for (const auto& [order, number] : _calls.GetOrder()) {
+        if (!_drawer.IsLine(_calls[number]) || !MayBeHighlighted(_calls[number]) || _drawer.IsInterrupted())
+            continue;
+        if (!std::exchange(hasBegun, true))
+            _drawer.Begin(manner, staged);
+        _drawer.Draw(_calls[number], 0);
+    }
 }
 
 /// Those that come now, by faces that are yet to step back.

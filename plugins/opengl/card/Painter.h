@@ -91,8 +91,8 @@ public:
     void SetWireWidth(float pixels); ///< of looks that are not
     void PutWiresOnFaces(bool on);   ///< that are shown under them
 
-    void PutHighlightsLast(bool on);                ///< of lines that no depths tell apart
-    void NoteHighlight() { _hasHighlights = true; } ///< something has their colour: leaves may keep it on the card
+    void PutHighlightsLast(bool on); ///< of lines that no depths tell apart
+    bool PutsHighlightsLast() const { return _manner.putsHighlightsLast; }
 
     /// With several samples a pixel, software renderers leave gaps between lines that are shorter than one: circles would be
     /// dashed.
@@ -167,6 +167,7 @@ private:
     CallDrawer::Staged Send();
     static void BindFaceDepths(GLuint depths);
     void DrawCalls(std::uint32_t side, const CallDrawer::Staged* staged = nullptr);
+    bool MayBeHighlighted(const Call& call) const;
     void DrawHighlightsAgain(const CallDrawer::Staged& staged);
     void HideBodyLines(const CallDrawer::Staged& staged);
     bool SortBodyLines(GLuint depths);
@@ -189,7 +190,6 @@ private:
     CallDrawer::Manner _manner;
     bool _doPicturesStepLater = false;
     bool _hasPictures = false;    ///< see ForgetPictures
-    bool _hasHighlights = false;  ///< see NoteHighlight
     bool _isInTruePlace = false;  ///< what the view brings a hair nearer
     bool _areEndsOpen = false;    ///< of steep faces
     bool _knowsGlass = false;     ///< the marks that come now do

@@ -56,6 +56,11 @@ struct Frame
     bool LendsOpacity() const { return toEye.center[3] > 0; }
     float GetOpacity() const { return toEye.center[3] - 1; }
 
+    bool LendsColour(std::uint32_t bytes) const
+    {
+        const auto isSame = [&](int i) { return colour[i] == static_cast<float>(bytes >> 8 * i & 0xFF); };
+        return colour[3] != -1 && isSame(0) && isSame(1) && isSame(2);
+    }
     bool LendsTo(std::uint32_t owner) const ///< as LeafColours tell it
     {
         return colour[3] < -1 && owner < (colour[3] == LentToMost ? LeafColours::KeptByLines : LeafColours::KeptByAll);
@@ -101,6 +106,7 @@ struct Places
     GLuint levels = 0;                                         ///< 0: all levels of detail show it
     std::uint32_t level = 0;                                   ///< its row there
     GLuint order = 0;                                          ///< in cuts
+    bool mayBeHighlighted = false;                             ///< some of them
 };
 
 /// A point of a shape, as the card keeps it. Without a normal the surface is lit as it lies.

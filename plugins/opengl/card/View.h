@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdint>
 
 namespace QRTInternal {
 
@@ -192,6 +193,15 @@ struct View
     /// Colours whose lines win over others in the same place, see LineDepths. Behind the first one: how much nearer it comes
     /// at most, in parts of half the depth; behind the second one: the hair of lines. Red below 0: all lines are highlighted.
     Four highlight = {}, foreground = {};
+
+    std::uint32_t GetHighlight() const ///< as the bytes of colours, red lowest
+    {
+        std::uint32_t bytes = 0;
+        for (int i = 0; i < 3; ++i)
+            bytes |= static_cast<std::uint32_t>(std::clamp(highlight[i], 0.f, 1.f) * 255 + 0.5f) << 8 * i;
+        return bytes;
+    }
+    static bool IsSame(std::uint32_t colour, std::uint32_t other) { return !((colour ^ other) & 0xFFFFFF); } ///< but for alpha
     Four samples[MaxSamples] = {}; ///< of a smooth pixel: where they lie from its middle, and 1 for each that is there
     /// Round cuts, see RoundCut: a point of the axis, its direction, and the rest.
     Four roundPlace = {}, roundAxis = {}, roundRange = {0, 1e30f, 0, 0};
