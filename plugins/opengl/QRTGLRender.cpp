@@ -580,10 +580,11 @@ void QRTGLRender::BeginDrawDL(QRTVizElementType type)
     KeepToOwnPixels(type);
 }
 
+/// Where lines are all that shows, no pixel of what lies among glass hides any.
 CallDrawer::Pictures QRTGLRender::GetPictures() const
 {
     const QRTRenderMode mode = GetRenderMode();
-    if (mode == GroundShadow || mode == LightDepth)
+    if (mode == GroundShadow || mode == LightDepth || ViewMode(QRTViewMode::HidingFaces))
         return CallDrawer::Pictures::Whole;
     switch (GetGlassShare()) {
     case GlassShare::Opaque:

@@ -48,9 +48,9 @@ static int FindPixel(float place, int count, QRTTextureWrapping wrapping)
 
 float GetOpacity(const QRTGraphicMaterial& material, const QRTMathPoint2Df& place, const QRTMathVector2Df& size)
 {
-    constexpr int Samples = 64;
+    constexpr int Samples = 256;
     constexpr unsigned Opaque = 255;
-    constexpr float AlongS = 0.7549f, AlongT = 0.5698f; // strewn so that no pattern hides between them
+    constexpr float AlongS = 0.618034f, AlongT = 0.414214f; // far from small fractions: no pattern hides between them
     unsigned left;
     const QRTTexturePixelImage* const image = material.GetTextureImage()->GetPictureNow(left);
     if (!image || !std::isfinite(place.x + place.y + size.x + size.y))

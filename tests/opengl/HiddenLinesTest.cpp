@@ -263,6 +263,9 @@ TEST_F(HiddenLinePictures, ShowWhatLiesBehindAClearPictureOrMaterial)
     place->AddChild(*print);
     scene->AddChild(*place);
     view.AddRep(scene);
+    std::vector<unsigned char> pickets; // one of them before the edge
+    for (int i = 0; i < 4; ++i)
+        pickets.insert(pickets.end(), {255, 255, 0, 0, 0});
     const struct
     {
         const char* what;
@@ -273,6 +276,7 @@ TEST_F(HiddenLinePictures, ShowWhatLiesBehindAClearPictureOrMaterial)
     } cases[] = {{"opaque", print, {255, 255, 255, 255}, true},
                  {"of glass", print, {255, 255, 255, 255}, false, 0.3f},
                  {"clear but for a mark", print, {255, 0, 0, 0}, false},
+                 {"clear between pickets", print, pickets, false},
                  {"with a hole", print, {255, 255, 0, 255}, true},
                  {"clear, on its group", place, {255, 0, 0, 0}, false},
                  {"with a hole, on its group", place, {255, 255, 0, 255}, true},
