@@ -225,6 +225,7 @@ public:
                 Fill(face, curves[CutFace::Seam], builder);
         }
         Shape rest = builder.Finish();
+        rest.hasPicture = _shape.hasPicture;
         KeepSags(round, rest);
         return rest;
     }

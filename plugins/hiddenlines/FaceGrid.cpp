@@ -2,9 +2,16 @@
 
 namespace HiddenLines {
 
+constexpr double HairsUnderLabels = 4, UnderLabels = 5e-4; // of the scene
+
 FaceGrid::FaceGrid(const Covers& covers, std::span<const View> views, double tolerance, double hair,
                    const std::vector<Faces>& faces)
-    : _covers(covers), _views(views), _tolerance(tolerance), _hair(hair), _below(covers.GetCells().GetCount())
+    : _covers(covers),
+      _views(views),
+      _tolerance(tolerance),
+      _hair(hair),
+      _underLabels(std::min(HairsUnderLabels * hair, UnderLabels * covers.GetCells().GetDiagonal())),
+      _below(covers.GetCells().GetCount())
 {
     _below.Fill([&](auto use) {
         ForAll(faces.size(), [&](std::size_t i) {
@@ -157,7 +164,8 @@ const std::vector<Interval>& Search::FindHidden(const Stretch& stretch)
                     getOuterRay(stretch.to),
                     std::max(GetTolerance(stretch.from), GetTolerance(stretch.to)),
                     std::min(_grid._hair * weight, _grid._views[stretch.part].GetHair()),
-                    std::isinf(_grid._hair) ? 0 : std::min(_grid._tolerance, OfHair * _grid._hair / weight)};
+                    std::isinf(_grid._hair) ? 0 : std::min(_grid._tolerance, OfHair * _grid._hair / weight),
+                    _grid._underLabels / weight};
     const auto getPlaceInSpace = [&](double onPicture) {
         return projection.GetPlaceInSpace(stretch.from, stretch.to, onPicture);
     };
@@ -237,6 +245,7 @@ const Search::Shadow& Search::GetShadow(const Face& face)
     shadow.sag = view.GetSag(face.triangle, normal);
     shadow.normal = normal;
     shadow.offset = turn != 0 ? normal * corners[0] : -Box::Infinity; // nothing lies behind an edge
+    shadow.isOfLabel = view.GetShape().hasPicture && !view.GetShape().isClosed;
     const std::vector<std::uint8_t>& cutSides = view.GetShape().cutSides;
     shadow.cutSides = cutSides.empty() ? 0 : cutSides[face.triangle];
     for (int i = 0; i < 3; ++i) {
@@ -310,7 +319,8 @@ bool Search::Hides(const Shadow& shadow, const Line& line, Interval& within)
     if ((start <= 0 && end <= 0) || (outwards < 0 && !NarrowToEnds(within, shadow, line, -outwards)))
         return false;
     if (!isOnTop && shadow.part != stretch.part &&
-        std::min(start, end) < 2 * stretch.sag + shadow.sag.GetLargest() + line.hair) {
+        std::min(start, end) <
+            2 * stretch.sag + shadow.sag.GetLargest() + (shadow.isOfLabel ? line.underLabel : line.hair)) {
         const Play play = GetPlay(shadow, line);
         Interval behind{std::max(within.begin, play.except.begin), std::min(within.end, play.except.end)};
         if (behind.begin < behind.end && Narrow(behind, start, end))
@@ -377,7 +387,7 @@ Search::Play Search::GetPlay(const Shadow& shadow, const Line& line)
 {
     const Stretch& stretch = line.stretch;
     const std::uint32_t part = shadow.part;
-    const double flush = std::min(line.hair, _grid._views[part].GetHair());
+    const double flush = shadow.isOfLabel ? line.underLabel : std::min(line.hair, _grid._views[part].GetHair());
     const double ofFace = IsPartBefore(shadow, stretch.part) ? shadow.sag.below : 0;
     const QRTMathVector normal = shadow.normal;
     Play play{flush, {0, 0}};

@@ -59,9 +59,10 @@ private:
 
     const Covers& _covers;
     const std::span<const View> _views;
-    const double _tolerance; // the largest one
-    const double _hair;      // at the depth 1 in perspective
-    CellLists<Face> _below;  // the nearest ones first
+    const double _tolerance;   // the largest one
+    const double _hair;        // at the depth 1 in perspective
+    const double _underLabels; // labels lie so high on parts at most, and hide none of their lines. The same
+    CellLists<Face> _below;    // the nearest ones first
 };
 
 /// Looks for what hides one line after the other. Lines that lie together meet the same faces, so it keeps some.
@@ -88,6 +89,7 @@ private:
         std::array<double, 3> lengths; // of the sides: by how much their product grows with the distance from them
         QRTMathVector2D low, high;     // the ends of the triangle on the picture
         std::uint8_t cutSides;         // see Shape
+        bool isOfLabel;
     };
     struct Line // between the rays on which its ends are seen
     {
@@ -98,6 +100,7 @@ private:
         QRTMathVector outerFrom, outerTo; // a hair further out, where it is the outline of a round surface
         double tolerance, hair;
         double beside; // how far from another part's outline it may lie, and is hidden
+        double underLabel;
     };
     struct Way // of a line through a cell
     {

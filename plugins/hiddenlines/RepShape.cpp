@@ -14,6 +14,7 @@
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DEdgeIndicesIterator.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "reps3d/Picture.h"
 #include "reps3d/QRT3DCurveRep.h"
 #include "reps3d/QRT3DCurvedPipeRep.h"
 #include "reps3d/QRT3DCustomRep.h"
@@ -46,6 +47,7 @@ class ShapeFingerprint : public Fingerprint
 {
 public:
     void SetLook(const QRTGraphicAttributeSet& look) { AddCurve(look); }
+    void ShowPicture() { Add(0u, 5u); }
     std::uint32_t AddPoint(const QRTMathVectorf& point)
     {
         Add(std::bit_cast<std::uint32_t>(point.x), std::bit_cast<std::uint32_t>(point.y));
@@ -399,6 +401,8 @@ private:
 template <class Target>
 void Read(QRTRep& rep, int viewMode, float pixel, Target& target)
 {
+    if (rep.IsA3DRep() && HasPicture(static_cast<QRT3DRep&>(rep)))
+        target.ShowPicture();
     if (rep.IsAKindOf(QRTSurfacicRep::MetaObject()))
         ReadBody(static_cast<QRTSurfacicRep&>(rep), viewMode, target);
     else if (rep.IsAKindOf(QRTVizVertexBufferRep::MetaObject()))

@@ -78,6 +78,7 @@ struct Shape
     bool isClosed = false;    // nobody sees its triangles from behind, if they are opaque …
     bool isInsideOut = false; // … which is where their normals point
     bool hasSkins = false;    // faces that belong to no solid
+    bool hasPicture = false;  // where it is open, too, it may be a label
     bool isConvex = false;    // closed, and nothing of it hides a line between its fronts
 
     bool IsEmpty() const { return triangles.empty() && sides.empty(); }
@@ -102,6 +103,7 @@ public:
     ShapeBuilder() { SetLook({}); }
     explicit ShapeBuilder(std::vector<Curve> curves) { _shape.curves = std::move(curves); }
     void SetLook(const QRTGraphicAttributeSet& look); ///< of its silhouette and of open borders
+    void ShowPicture() { _shape.hasPicture = true; }
 
     std::uint32_t AddPoint(const QRTMathVectorf& point); ///< the number of this position
     const QRTMathVectorf& GetPoint(std::uint32_t number) const { return _shape.points[number]; }

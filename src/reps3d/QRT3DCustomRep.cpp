@@ -3,6 +3,7 @@
 #include "foundation/PathVisit.h"
 #include "foundation/QRTLeafContent.h"
 #include "foundation/QRTRepPath.h"
+#include "looks/ColorEntries.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
@@ -14,6 +15,7 @@
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/QRT3DMirrorGP.h"
 #include "reps3d/DrawnBody.h"
+#include "reps3d/Picture.h"
 #include "reps3d/ShapeDrawing.h"
 #include "settings/QRTVisualizationSettings.h"
 
@@ -80,6 +82,15 @@ void QRT3DCustomRep::PartsChanged()
 {
     delete _outline.exchange(nullptr);
     LookChanged();
+}
+
+/// The outline has the colour of what has no picture.
+void QRT3DCustomRep::SetGraphicMaterial(QRTGraphicMaterial* material)
+{
+    const bool hadPicture = HasPicture(*this);
+    QRT3DRep::SetGraphicMaterial(material);
+    if (HasPicture(*this) != hadPicture)
+        PartsChanged();
 }
 
 void QRT3DCustomRep::AddGP(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& attributes)
@@ -186,6 +197,12 @@ bool QRT3DCustomRep::HasLines() const
         _parts, [](const auto& part) { return Is<QRT3DLineGP>(*part.primitive) || Is<QRT3DEdgeGP>(*part.primitive); });
 }
 
+/// White faces keep the colours of their picture: that is no colour for lines, which would be gone on paper.
+static bool IsWhite(const QRTGraphicAttributeSet& look)
+{
+    return look.HasDirectColor() ? look.GetColorWord() >> 8 == 0xFFFFFF : look.GetColor() == QRTColorEntry::White;
+}
+
 QRTGraphicAttributeSet QRT3DCustomRep::GetOutlineLook() const
 {
     QRTGraphicAttributeSet look;
@@ -194,8 +211,10 @@ QRTGraphicAttributeSet QRT3DCustomRep::GetOutlineLook() const
     for (const auto& part : _parts)
         if (hasLines ? part.attributes.GetType() == LineType && Is<QRT3DLineGP>(*part.primitive)
                      : Is<QRT3DBoundingGP>(*part.primitive)) {
-            look.SetColor(part.attributes.GetColor());
-            look.SetColorRGBA(part.attributes.GetColorWord());
+            if (hasLines || !HasPicture(*this) || !IsWhite(part.attributes)) {
+                look.SetColor(part.attributes.GetColor());
+                look.SetColorRGBA(part.attributes.GetColorWord());
+            }
             break;
         }
     return look;

@@ -36,6 +36,7 @@ public:
     static QRT3DCustomRep* CreateRep();
     static QRT3DCustomRep* CreateRep(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& attributes);
 
+    void SetGraphicMaterial(QRTGraphicMaterial* material) override;
     void SetPickMode(unsigned notPickable) override; ///< of all primitives too
     void UpdateTextureCoordinates(QRTMappingOperator* mapping) override;
     void DrawShading(QRTRender& render, int inside) override;

@@ -3,6 +3,8 @@
 #include "hlr/QRTHLRDisplayList.h"
 #include "hlr/QRTHLROutputMaker.h"
 #include "hlr/QRTHLRPlaneView.h"
+#include "images/QRTTexturePixelImage.h"
+#include "looks/QRTGraphicMaterial.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
@@ -709,6 +711,41 @@ TEST_F(HiddenLines, PartsThatLieAHairInOthersShowTheirEdges)
             rep->Destroy();
         _reps.clear();
         _instances.clear();
+    }
+}
+
+/// A picture lies a little above a part, so that they don't tear. It would hide the far edges and what stands there.
+TEST_F(HiddenLines, LabelsLeaveTheLinesOfWhatTheyLieOn)
+{
+    constexpr float Top = Side / 2;
+    unsigned char white[] = {255, 255, 255};
+    AddCube({});
+    Add(Prism(4, 1, Top, Top + 2, false));
+    for (const bool isPerspective : {false, true}) {
+        const auto getLength = [&] {
+            double length = 0;
+            for (const Line& line : Draw({50, 40, 30}, {-50, -40, -30}, isPerspective).lines)
+                length += line.part < 2 ? line.GetLength() : 0;
+            return length;
+        };
+        const double alone = getLength();
+        for (const auto& [height, isOnPart] : {std::pair(0.0005f, true), {0.005f, true}, {0.5f, false}}) {
+            Prism label(4, Side / std::numbers::sqrt2_v<float>, Top + height, Top + 1, false);
+            label.triangles = {0, 6, 12, 0, 12, 18};
+            label.lines.clear();
+            Add(label);
+            static_cast<QRT3DRep*>(_reps.back())
+                ->SetGraphicMaterial(new QRTGraphicMaterial(new QRTTexturePixelImage(1, 1, QRTPixelsRGB, white),
+                                                            QRTTextureReplace, QRTTextureNearest, QRTTextureNearest,
+                                                            QRTMappingOfPrimitive, QRTTextureClamp, QRTTextureClamp));
+            if (isOnPart)
+                EXPECT_THAT(getLength(), DoubleNear(alone, 0.05)) << height << isPerspective;
+            else
+                EXPECT_LT(getLength(), alone - 1) << height << isPerspective;
+            _reps.back()->Destroy();
+            _reps.pop_back();
+            _instances.pop_back();
+        }
     }
 }
 

@@ -1,6 +1,9 @@
 #include "ShapeLog.h"
 
+#include "images/QRTTexturePixelImage.h"
+#include "looks/QRTGraphicMaterial.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DPolylineGP.h"
 #include "reps3d/QRT3DArcCircleRep.h"
 #include "reps3d/QRT3DAxisRep.h"
@@ -10,6 +13,7 @@
 #include "reps3d/QRT3DCuboidRep.h"
 #include "reps3d/QRT3DCurveRep.h"
 #include "reps3d/QRT3DCurvedPipeRep.h"
+#include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DLineRep.h"
 #include "reps3d/QRT3DPlanRep.h"
@@ -77,6 +81,42 @@ TEST_F(Shapes, DrawTheirPrimitives)
     check(Make<QRT3DCuboidRep>(o, x * 1.f, y * 1.f, z * 1.f, 5), "flat flat flat flat flat flat", "in 6: ");
     check(Make<QRT3DCuboidRep>(o, x * 1.f, y * 0.f, z * 1.f, 5), "flat flat",
           "in 6: "); // without height two faces have an area
+}
+
+/// One wouldn't see white lines on paper, and faces are white below a picture so that this keeps its colours.
+TEST_F(Shapes, ThatShowAPictureHaveNoWhiteOutline)
+{
+    constexpr std::uint32_t White = 0xFFFFFFFF, Red = 0xFF0000FF;
+    const std::uint32_t usual = QRTGraphicAttributeSet().GetColor();
+    unsigned char grey[] = {90, 90, 90};
+    struct Case
+    {
+        const char* what;
+        std::uint32_t colour;
+        bool hasPicture;
+        std::uint32_t entry;
+    } cases[] = {
+        {"a label", White, true, usual},
+        {"a red part with a pattern", Red, true, QRTGraphicAttributeSet::DirectColor},
+        {"a white part", White, false, QRTGraphicAttributeSet::DirectColor},
+    };
+    for (const Case& c : cases) {
+        QRTGraphicAttributeSet look;
+        look.SetType(QRTGraphicAttributeSet::SurfaceType);
+        look.SetColor(QRTGraphicAttributeSet::DirectColor);
+        look.SetColorRGBA(c.colour);
+        const float points[] = {0, 0, 0, 1, 0, 0, 0, 1, 0}, normal[] = {0, 0, 1};
+        const int corners[] = {0, 3, 6};
+        const auto rep =
+            Make<QRT3DCustomRep>(new QRT3DFaceGP(points, 9, normal, 3, corners, 1, nullptr, 0, nullptr, nullptr, 0,
+                                                 nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices),
+                                 look);
+        if (c.hasPicture)
+            rep->SetGraphicMaterial(new QRTGraphicMaterial(new QRTTexturePixelImage(1, 1, QRTPixelsRGB, grey),
+                                                           QRTTextureReplace, QRTTextureNearest, QRTTextureNearest,
+                                                           QRTMappingOfPrimitive, QRTTextureClamp, QRTTextureClamp));
+        EXPECT_EQ(rep->GetOutlineLook().GetColor(), c.entry) << c.what;
+    }
 }
 
 TEST_F(Shapes, CuboidsLieInsideTheirSphere)

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "looks/QRTGraphicMaterial.h"
+#include "reps3d/QRT3DRep.h"
+
+namespace QRTInternal {
+
+/// The part's own material shows one on its faces, as that of a label does.
+inline bool HasPicture(const QRT3DRep& rep)
+{
+    const QRTGraphicMaterial* const material = rep.GetGraphicMaterial();
+    return material && material->GetTextureImage();
+}
+
+} // namespace QRTInternal
