@@ -202,9 +202,8 @@ void QRTSurfacicRep::Drawing::HighlightFaceElement(int i, const QRTRepPath& path
         DrawBorder(_rep.GeomFace(i));
         return;
     }
-    if (inDepth && !_picks) // what hides the face hides its outline too
-        _render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
-    DrawOutlines(i);
+    if (!inDepth || _picks) // else the lines round it stay as they are, outlines as edges
+        DrawOutlines(i);
     QRT3DFaceGP* const face = _level ? _rep.LODFace(_level - 1) : _rep.GeomFace(i);
     if (!face)
         return;

@@ -1201,6 +1201,31 @@ TEST_F(SceneInAViewer, OutlinesOfASelectedPartStayHiddenBehindItsNeighbour)
     }
 }
 
+TEST_F(SceneInAViewer, LinesRoundASelectedFaceStayAsTheyAre)
+{
+    const float corners[] = {-5, 0, -3, 5, 0, -3, -5, 0, 3, 5, 0, 3};
+    auto* const body = new QRTSurfacicRep;
+    body->AddGeomFace(MakeRectangle(corners, {0, -1, 0}), new QRTGraphicAttributeSet(Boxes::faceLook));
+    body->SetBoundingElement({{0, 0, 0}, 7, 0});
+    scene->AddChild(*body);
+    viewer->GetMain3DViewpoint()->Set({0, -40, 0}, {0, 1, 0}, {0, 0, 1});
+    viewer->Reframe();
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges | QRTViewMode::Outlines, 1);
+    const auto countBlack = [&] {
+        viewer->GetSupport()->Draw();
+        const std::vector<unsigned char> picture = GetPicture();
+        int count = 0;
+        for (std::size_t i = 0; i < picture.size(); i += 3)
+            count += std::max({picture[i], picture[i + 1], picture[i + 2]}) < 40;
+        return count;
+    };
+    const int before = countBlack();
+    EXPECT_GT(before, 100);
+    QRT3DRep* const selected = SelectFace({scene, body}, 0);
+    EXPECT_EQ(countBlack(), before);
+    EndHighlight(selected);
+}
+
 /// Solids, glass and lines.
 TEST_F(SceneInAViewer, PartsSelectedByTheirPathsLookAlikeInAnyOrder)
 {
