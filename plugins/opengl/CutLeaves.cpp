@@ -5,6 +5,7 @@
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "reps3d/BodyLine.h"
 
 #include <algorithm>
 #include <cmath>
@@ -332,7 +333,66 @@ bool AddLines(const QRTLeafBlock::Content& content, LeafBox& box)
     return true;
 }
 
+/// A line that stands for a thin one, which is closed.
+bool IsBody(const QRTLeafPiece& line)
+{
+    return static_cast<const QRT3DLineGP*>(line.primitive)->GetMetaObject() == BodyLine::MetaObject();
+}
+
 } // namespace
+
+std::vector<std::span<const float>> GetSurfacePoints(const QRTLeafBlock::Content& content)
+{
+    std::vector<std::span<const float>> all;
+    for (const QRTLeafPiece& piece : content.pieces) {
+        if (piece.opcode == QRTDrawEdge3D || (piece.opcode == QRTDrawLine3D && !IsBody(piece)))
+            continue;
+        const std::span<const float> points =
+            piece.opcode == QRTDrawFace3D ? GetPoints(piece) : std::span<const float>();
+        if (points.empty())
+            return {};
+        if (all.empty() || all.back().data() != points.data())
+            all.push_back(points);
+    }
+    return all;
+}
+
+std::vector<std::array<float, 3>> FindSlices(std::span<const View::Four> planes, std::span<const float> points,
+                                             const Affine& toEye)
+{
+    constexpr float Hair = 1e-5f;
+    LeafBox box;
+    for (std::size_t i = 0; i < points.size(); i += 3)
+        box.Add(points.data() + i);
+    std::array<std::array<float, 3>, 8> corners;
+    float size = 0;
+    for (int i = 0; i < 8; ++i) {
+        const auto get = [&](int axis) { return (i >> axis & 1 ? box.high : box.low)[axis]; };
+        corners[i] = toEye(get(0), get(1), get(2));
+        size = std::max(size, std::hypot(corners[i][0], corners[i][1], corners[i][2]));
+    }
+    std::vector<std::array<float, 3>> found;
+    for (const View::Four& plane : planes) {
+        const float hair = Hair * (std::abs(plane[3]) + size); // surfaces may lie in it
+        float distances[8];
+        for (int i = 0; i < 8; ++i) {
+            const auto& [x, y, z] = corners[i];
+            distances[i] = plane[0] * x + plane[1] * y + plane[2] * z + plane[3];
+            if (std::abs(distances[i]) <= hair)
+                found.push_back(corners[i]);
+        }
+        for (int from = 0; from < 8; ++from)
+            for (const int to : {from | 1, from | 2, from | 4})
+                for (const float end : {-hair, hair})
+                    if ((distances[from] < end) != (distances[to] < end)) {
+                        const float part = (end - distances[from]) / (distances[to] - distances[from]);
+                        std::array<float, 3>& point = found.emplace_back();
+                        for (int axis = 0; axis < 3; ++axis)
+                            point[axis] = std::lerp(corners[from][axis], corners[to][axis], part);
+                    }
+    }
+    return found;
+}
 
 bool OnlyTouchesCuts(std::span<const CutNode> cuts, const Affine& toEye, const QRTLeafBlock& block, std::uint32_t leaf)
 {

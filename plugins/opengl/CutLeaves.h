@@ -4,6 +4,7 @@
 #include "opengl/card/View.h"
 #include "reps3d/QRTLeafBlock.h"
 
+#include <array>
 #include <cstdint>
 #include <span>
 #include <utility>
@@ -55,6 +56,13 @@ private:
     QRTSectionTree _tree; // in the leaves' frame
     float _slack = 0;     // what rounding may hide
 };
+
+/// The points of a leaf's surfaces, three floats each, as they stand now. Nothing: it has others too.
+std::vector<std::span<const float>> GetSurfacePoints(const QRTLeafBlock::Content& content);
+
+/// The corners of what planes cut out of the box round some points, in the eye's frame as the planes.
+std::vector<std::array<float, 3>> FindSlices(std::span<const View::Four> planes, std::span<const float> points,
+                                             const Affine& toEye);
 
 /// Whether a solid lies beyond the cuts and touches them. Its edges in their planes would stay, and hang in the air.
 bool OnlyTouchesCuts(std::span<const CutNode> cuts, const Affine& toEye, const QRTLeafBlock& block, std::uint32_t leaf);

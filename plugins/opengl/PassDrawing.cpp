@@ -7,6 +7,7 @@
 #include "opengl/card/KeptScene.h"
 #include "opengl/card/LineDepths.h"
 #include "opengl/card/Symbols.h"
+#include "primitives3d/QRT3DBoundingGP.h"
 
 #include <algorithm>
 #include <cmath>
@@ -591,7 +592,8 @@ void PassDrawing::ExpectOnCaps(bool highlights, bool glass)
 {
     GLint samples = 0;
     glGetIntegerv(GL_SAMPLES, &samples);
-    const float pixels = (_view.corner[0] + _view.target[0]) * (_view.corner[1] + _view.target[1]);
+    const PixelRectangle part = GetDrawnPart();
+    const float pixels = static_cast<float>(part.x + part.width) * static_cast<float>(part.y + part.height);
     const int most = CapLayers::GetMostCaps(pixels * static_cast<float>(std::max(samples, 1)));
     _mostClosedCuts = highlights || glass ? most : 1;
     _areCapsHighlighted = highlights;
@@ -623,6 +625,7 @@ CapPainter::Former PassDrawing::FindFormer(const ClosedCut& now) const
 
 void PassDrawing::BeginCap()
 {
+    _expected = {};
     CountSolidsAnew();
     FindClosed();
     UpdateView();
@@ -649,9 +652,46 @@ CutLeaves PassDrawing::FindCutLeaves(const WayToEye& toEye) const
             toEye.GetMatrix()};
 }
 
-/// As a rule many of them lie where others do.
+/// In which solids or their borders end.
+std::vector<View::Four> PassDrawing::GetClosedPlanes() const
+{
+    if (!_caps.back().planes.empty())
+        return _caps.back().planes;
+    std::vector<View::Four> planes;
+    for (std::size_t i = 0; i < static_cast<std::size_t>(_view.closing[1]); ++i)
+        planes.push_back(_closed[2 * i]);
+    for (const CutEdge& edge : _closedEdges)
+        planes.push_back(edge.first);
+    return planes;
+}
+
+/// Faces of one solid share their points.
+bool PassDrawing::ExpectInCap(QRT3DBoundingGP& surface, const WayToEye& toEye)
+{
+    if (!IsClosing())
+        return false;
+    const void* const buffer = surface.GetVertexBuffer();
+    const std::pair now(buffer ? buffer : &surface, toEye);
+    if (_expected == now)
+        return true;
+    int allocated = 0, count = 0;
+    float* points = nullptr;
+    surface.GetVertices(&allocated, &points, &count);
+    const bool isKnown = points && count > 0;
+    if (isKnown) {
+        const Affine matrix = toEye.GetMatrix();
+        const std::span<const float> all(points, static_cast<std::size_t>(count));
+        _painter.ExpectInCap(PlaceOnView(_view, matrix).Find(FindSlices(GetClosedPlanes(), all, matrix)));
+        _expected = now;
+    }
+    surface.ClearVertices(&allocated, &points, &count);
+    return isKnown;
+}
+
+/// As a rule many of them lie where others do. Large ones may be long, and cut across.
 void PassDrawing::ExpectInCap(const QRTLeafRun& leaves, const WayToEye& toEye)
 {
+    constexpr int Large = 1 << 16; // pixels
     const PlaceOnView places(_view, toEye.GetMatrix());
     const PixelRectangle known = _painter.GetCapPlace();
     const QRTLeafBounds& bounds = leaves.block->bounds;
@@ -662,7 +702,16 @@ void PassDrawing::ExpectInCap(const QRTLeafRun& leaves, const WayToEye& toEye)
     const QRTSphereArray& spheres = leaves.block->spheres;
     for (std::uint32_t i = 0; i < leaves.chosen.count; ++i) {
         const std::uint32_t leaf = leaves.chosen[i];
-        place = place | places.Find(spheres.GetCenter(leaf), spheres.GetRadius(leaf));
+        PixelRectangle part = places.Find(spheres.GetCenter(leaf), spheres.GetRadius(leaf));
+        if (std::int64_t{part.width} * part.height > Large && (place | part) != place) {
+            const Affine leafToEye = Affine::FromRows(leaves.block->matrices[leaf].GetMatrix()) * toEye.GetMatrix();
+            const std::vector<std::span<const float>> surfaces = GetSurfacePoints(leaves.block->GetContent(leaf));
+            PixelRectangle slices;
+            for (const std::span<const float> points : surfaces)
+                slices = slices | places.Find(FindSlices(GetClosedPlanes(), points, leafToEye));
+            part = surfaces.empty() ? part : part & slices;
+        }
+        place = place | part;
     }
     _painter.ExpectInCap(place & all);
 }

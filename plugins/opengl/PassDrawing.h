@@ -10,7 +10,10 @@
 #include <cstdint>
 #include <functional>
 #include <optional>
+#include <utility>
 #include <vector>
+
+class QRT3DBoundingGP;
 
 namespace QRTInternal {
 
@@ -132,6 +135,7 @@ public:
     bool IsClosing() const { return !_isSilent && !_caps.empty(); }
     CutLeaves FindCutLeaves(const WayToEye& toEye) const; ///< that have to be closed now; else all that are cut
     void ExpectInCap(const QRTLeafRun& leaves, const WayToEye& toEye);
+    bool ExpectInCap(QRT3DBoundingGP& surface, const WayToEye& toEye); ///< a single one. False: it may be anywhere
     /// Lines are drawn that cuts may leave in the air: see OnlyTouchesCuts.
     bool HasEdgesAtCuts() const;
     const CutStack& GetCuts() const { return _cuts; }
@@ -192,6 +196,7 @@ private:
     bool AreCapLinesBlack() const { return !ShowsLinesAlone() && !_doColoursTellParts; }
     void FindCaps();
     CapPainter::Faces GetCapFaces() const; ///< of the one that is drawn now
+    std::vector<View::Four> GetClosedPlanes() const;
     void BeginCap();
     void CountSolidsAnew();
     View::Four GetPlaneInEye(const double* plane) const;
@@ -229,6 +234,7 @@ private:
     std::vector<Fence> _fences;
     int _stream = 0;
     std::uint32_t _solidCount = 0, _cutOrder = 0;
+    std::pair<const void*, WayToEye> _expected; ///< whose points came last in a cap, and where
     std::optional<std::uint32_t> _cutColour, _cutPicture;
     const SolidWalls* _walls = nullptr; ///< that differ
     bool _skipsFaces = false;

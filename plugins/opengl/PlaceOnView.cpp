@@ -15,12 +15,21 @@ PlaceOnView::PlaceOnView(const View& view, const Affine& toEye) : _view(view), _
 PixelRectangle PlaceOnView::Find(const QRTMathPointf& center, float radius) const
 {
     const std::array<float, 3> middle = _toEye(center.x, center.y, center.z);
+    std::array<std::array<float, 3>, 8> corners; // of a box around it
+    for (int corner = 0; corner < 8; ++corner)
+        for (int axis = 0; axis < 3; ++axis)
+            corners[corner][axis] = middle[axis] + (corner >> axis & 1 ? radius : -radius) * _reach[axis];
+    return Find(corners);
+}
+
+PixelRectangle PlaceOnView::Find(std::span<const std::array<float, 3>> corners) const
+{
+    if (corners.empty())
+        return {};
     float low[2] = {std::numeric_limits<float>::max(), std::numeric_limits<float>::max()};
     float high[2] = {std::numeric_limits<float>::lowest(), std::numeric_limits<float>::lowest()};
-    for (int corner = 0; corner < 8; ++corner) { // of a box around it
-        float point[3], clip[4];
-        for (int axis = 0; axis < 3; ++axis)
-            point[axis] = middle[axis] + (corner >> axis & 1 ? radius : -radius) * _reach[axis];
+    for (const std::array<float, 3>& point : corners) {
+        float clip[4];
         for (int column = 0; column < 4; ++column)
             clip[column] = point[0] * _view.projection[column] + point[1] * _view.projection[4 + column] +
                            point[2] * _view.projection[8 + column] + _view.projection[12 + column];

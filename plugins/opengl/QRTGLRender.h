@@ -307,6 +307,7 @@ private:
     std::uint32_t GetShape(QRT3DEdgeGP& edge);
     std::uint32_t GetShape(QRT3DLineGP& line);
     void DrawShape(std::uint32_t number, Drawn drawn, std::uint32_t turn = 0);
+    void DrawSurface(QRT3DBoundingGP& surface, std::uint32_t shape, std::uint32_t turn = 0);
     template <class Make>
     void DrawKept(const void* key, Drawn drawn, Make make);
     void DrawArrow(const float* points);

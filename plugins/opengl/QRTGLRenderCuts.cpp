@@ -103,8 +103,10 @@ bool QRTGLRender::CloseTogether(const QRT3DFaceGP& face)
         return false;
     if (walls->largest->stream == _drawing->GetStream())
         for (const QRTLeafPiece& piece : walls->pieces)
-            if (IsWall(piece))
-                DrawShape(GetShape(*static_cast<QRT3DFaceGP*>(const_cast<void*>(piece.primitive))), Drawn::Surface);
+            if (IsWall(piece)) {
+                auto& wall = *static_cast<QRT3DFaceGP*>(const_cast<void*>(piece.primitive));
+                DrawSurface(wall, GetShape(wall));
+            }
     _drawing->SkipFaces();
     return true;
 }
@@ -115,7 +117,7 @@ void QRTGLRender::DrawSurfaceAtCut(QRT3DBoundingGP& surface)
         return;
     _now->isBorderAlone = true;
     if (auto* const face = As<QRT3DFaceGP>(&surface)) // also those that turn away
-        DrawShape(GetShape(*face), Drawn::Surface);
+        DrawSurface(*face, GetShape(*face));
     else
         surface.Draw(*this);
     _now->isBorderAlone = false;

@@ -76,10 +76,18 @@ std::uint32_t QRTGLRender::GetShape(QRT3DFaceGP& face)
     });
 }
 
+void QRTGLRender::DrawSurface(QRT3DBoundingGP& surface, std::uint32_t shape, std::uint32_t turn)
+{
+    Painter& painter = _picture->GetContext()->GetPainter();
+    painter.ExpectShapes(_drawing->ExpectInCap(surface, GetToEye()));
+    DrawShape(shape, Drawn::Surface, turn);
+    painter.ExpectShapes(false);
+}
+
 void QRTGLRender::Draw3DFace(QRT3DFaceGP& face)
 {
     if (!_drawing->IsSilent() && !CloseTogether(face))
-        DrawShape(GetShape(face), Drawn::Surface);
+        DrawSurface(face, GetShape(face));
 }
 
 void QRTGLRender::Draw3DPlanarFace(QRT3DPlanarFaceGP& face)
@@ -124,8 +132,10 @@ static std::vector<float> SortCoordinates(QRT3DCylinderGP& cylinder)
 
 void QRTGLRender::Draw3DCylinder(QRT3DCylinderGP& cylinder, int)
 {
-    DrawKept(&cylinder, Drawn::Surface,
-             [&](CardGeometry geometry) { return geometry.Unfold(cylinder, SortCoordinates(cylinder)); });
+    if (!_drawing->IsSilent())
+        DrawSurface(cylinder, GetShape(&cylinder, [&](CardGeometry geometry) {
+                        return geometry.Unfold(cylinder, SortCoordinates(cylinder));
+                    }));
 }
 
 void QRTGLRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
@@ -143,7 +153,7 @@ void QRTGLRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
         pipe.ClearVertices(&allocated, &places, &count);
         return geometry.Unfold(pipe, std::vector(coordinates, coordinates + count));
     });
-    DrawShape(shape, Drawn::Surface, turn);
+    DrawSurface(pipe, shape, turn);
 }
 
 // ---- lines and points

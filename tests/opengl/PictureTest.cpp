@@ -46,6 +46,8 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <ctime>
+#include <limits>
 #include <set>
 #include <utility>
 #include <vector>
@@ -270,6 +272,38 @@ TEST_F(PicturesOfAViewer, HaveLettersAsFineAsTheirLines)
         EXPECT_TRUE(steps.contains(1)) << zoom;
     }
     viewer->RemoveRep(note);
+    viewer->AddRep(scene);
+}
+
+/// A beam that one looks along fills the view by its sphere, and hardly any of it by the slice.
+TEST_F(PicturesOfAViewer, TakeNoLongerOnAPageWhereACutLeavesASlice)
+{
+    viewer->RemoveRep(scene);
+    QRT3DRep* const beam = Boxes::MakeBoxByNormals(false, {0.4f, 25, 0.4f});
+    beam->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 130, 0));
+    const OwnRep owned(MakeBag({beam}));
+    viewer->AddRep(static_cast<QRT3DRep*>(owned.get()));
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+    QRT3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    view.SetProjectionType(QRTParallelProjection);
+    view.Set({}, {0, 1, 0}, {0, 0, 1});
+    viewer->ReframeOn(QRT3DBoundingSphere(QRTMathPointf(), 14, 0));
+    const auto measure = [&] {
+        QRTVisPrintSupport printer;
+        printer.SetTilingSize(512);
+        std::clock_t least = std::numeric_limits<std::clock_t>::max();
+        for (int i = 0; i < 3; ++i) {
+            const std::clock_t start = std::clock();
+            const auto page = QRTRef<QRTPixelImage>::Take(printer.GeneratePicture(GetSupport(), 8));
+            least = std::min(least, std::clock() - start);
+        }
+        return static_cast<double>(least);
+    };
+    const double whole = measure();
+    const float points[] = {0, 0, 0, 0, 0.2f, 0}, kept[] = {0, 1, 0, 0, -1, 0};
+    viewer->AddClippingPlane(2, points, kept, 0);
+    EXPECT_LT(measure(), 3 * whole);
+    viewer->RemoveRep(static_cast<QRT3DRep*>(owned.get()));
     viewer->AddRep(scene);
 }
 

@@ -42,15 +42,16 @@ CapPainter::~CapPainter()
     glDeleteVertexArrays(1, &_arrays);
 }
 
-void CapPainter::Resize(const View& view)
+/// Of a page that is drawn in tiles, the view is larger than the picture.
+void CapPainter::Resize()
 {
-    _layers.Resize(static_cast<int>(view.corner[0] + view.target[0]),
-                   static_cast<int>(view.corner[1] + view.target[1]));
+    const PixelRectangle part = GetDrawnPart();
+    _layers.Resize(part.x + part.width, part.y + part.height);
 }
 
-int CapPainter::CountLayers(std::uint32_t viewKind, const View& view, const Faces& faces)
+int CapPainter::CountLayers(std::uint32_t viewKind, const Faces& faces)
 {
-    Resize(view);
+    Resize();
     int count = 0;
     while (DrawLayer(viewKind, faces, count, true))
         ++count;
@@ -85,7 +86,7 @@ bool CapPainter::DrawLayer(std::uint32_t viewKind, const Faces& faces, int layer
 
 void CapPainter::Begin(std::uint32_t viewKind, const View& view, int sample, const Former& former, const Faces& faces)
 {
-    Resize(view);
+    Resize();
     const bool isNext = faces.layer == _layer + 1 && sample == _layers.GetSample();
     _layers.SetSample(sample);
     _layers.SetCap(former.place);
@@ -126,15 +127,19 @@ void CapPainter::DrawEdges(std::uint32_t viewKind)
     glBindTexture(GL_TEXTURE_2D, _layers.GetDepths(CapLayers::Edges));
 }
 
-void CapPainter::Expect(const PixelRectangle& place, bool haveFaces, bool haveLines)
+bool CapPainter::Expect(const PixelRectangle& place, bool haveFaces, bool haveLines)
 {
-    _place = _place | (place & _layers.GetWhole());
+    const PixelRectangle seen = place & _layers.GetWhole();
+    if (seen.IsEmpty())
+        return false;
+    _place = _place | seen;
     if ((haveFaces && _planes > 0) || (haveLines && _edges > 0))
         _layers.Open(CapLayers::Counts, _place);
     if (_planes > 0 || (haveLines && _edges > 0)) // rims ask what lies on top, though that be nothing
         _layers.Open(CapLayers::Colours, _place);
     if (haveLines && _rims + _edges > 0)
         _layers.Open(CapLayers::Lines, _place);
+    return true;
 }
 
 std::vector<CapPainter::Step> CapPainter::GetSteps() const

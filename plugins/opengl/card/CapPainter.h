@@ -49,11 +49,12 @@ public:
         /// several of them, and one layer is closed at once.
         int corners = 0, layer = 0;
     };
-    int CountLayers(std::uint32_t viewKind, const View& view, const Faces& faces);
+    int CountLayers(std::uint32_t viewKind, const Faces& faces);
     /// For a sample of the picture that is drawn into; the view shows it in the middle of each pixel.
     void Begin(std::uint32_t viewKind, const View& view, int sample, const Former& former, const Faces& faces);
-    /// Before some are drawn. Nothing is seen of them elsewhere. Where none come there is nothing to close.
-    void Expect(const PixelRectangle& place, bool haveFaces, bool haveLines);
+    /// Before some are drawn. Nothing is seen of them elsewhere. Where none come there is nothing to close. False: they needn't
+    /// be drawn.
+    bool Expect(const PixelRectangle& place, bool haveFaces, bool haveLines);
 
     /// One way in which the solids are drawn.
     struct Step
@@ -89,7 +90,7 @@ public:
     void ForgetOutlines() { _layers.ForgetLines(); }
 
 private:
-    void Resize(const View& view);
+    void Resize();
     void DrawEdges(std::uint32_t viewKind);
     bool DrawLayer(std::uint32_t viewKind, const Faces& faces, int layer, bool isAsked);
     const Program& UseCap(std::uint32_t viewKind, const View& view, const Surface& surface);

@@ -1,8 +1,16 @@
 #pragma once
 
 #include "opengl/card/GL.h"
+#include "opengl/card/View.h"
 
 namespace QRTInternal {
+
+inline PixelRectangle GetDrawnPart() ///< of the picture: what the view shows there
+{
+    GLint part[4];
+    glGetIntegerv(GL_SCISSOR_BOX, part);
+    return {part[0], part[1], part[2], part[3]};
+}
 
 /// While it lives, nothing holds back what is drawn: no test, cut, mask or blending. Then all is as it was.
 class KeptState

@@ -46,8 +46,9 @@ public:
     void BeginCap(const CapPainter::Former& former, const CapPainter::Faces& faces);
     int CountCapLayers(const CapPainter::Faces& faces); ///< of a cap that the view has
     bool EndCap(); ///< false: there was too much of it. It is wanted once more, up to the next EndCap
-    /// Where in the picture that is seen which stays on the card; all else may lie anywhere.
+    /// Where in the picture that is seen which comes now. Single shapes may lie anywhere unless they are expected.
     void ExpectInCap(const PixelRectangle& place) { _cap.place = _cap.place | place; }
+    void ExpectShapes(bool on) { _areShapesExpected = on; }
     const PixelRectangle& GetCapPlace() const { return _cap.place; }
     enum class CapLines { None, Later, OnFaces, Alone };
     void SetCapLineWidth(float pixels) { _capLineWidth = pixels; }
@@ -123,7 +124,11 @@ public:
     ShapeStore& GetStore() { return _store; }
 
     // See CallList::Add
-    void Draw(std::uint32_t shape, std::uint32_t look, const Instance& instance) { _calls.Add(shape, look, instance); }
+    void Draw(std::uint32_t shape, std::uint32_t look, const Instance& instance)
+    {
+        _cap.isAnywhere |= !_areShapesExpected;
+        _calls.Add(shape, look, instance);
+    }
     void Draw(std::uint32_t shape, std::uint32_t look, const Places& places, std::uint32_t colour)
     {
         _calls.Add(shape, look, places, colour);
@@ -175,7 +180,7 @@ private:
     void HideInTruePlace(bool on);
     void DrawForCap();
     void DrawForCap(const CapPainter::Step& step);
-    PixelRectangle FindCapPlace();
+    PixelRectangle FindCapPlace() const;
     float FindCapLineWidth();
     void DrawCrowds();
     std::optional<CapPainter::Step> FindCrowd();
@@ -187,6 +192,7 @@ private:
     CapLines _capLines = CapLines::None;
     bool _areCapLinesBlack = false;
     float _capLineWidth = 1;
+    bool _areShapesExpected = false;
     CallDrawer::Manner _manner;
     bool _doPicturesStepLater = false;
     bool _hasPictures = false;    ///< see ForgetPictures
@@ -216,6 +222,7 @@ private:
         CapPainter::Former former;
         int sample = 0, samples = 1;                  ///< of a smooth picture, each by itself
         PixelRectangle place;                         ///< see ExpectInCap
+        bool isAnywhere = false;                      ///< some shape was not expected
         CapPainter::Faces faces;                      ///< in which they end
         float lineWidth = 1;                          ///< of its widest lines
         CapLayers::Target target = CapLayers::Counts; ///< into which its content is drawn now

@@ -14,7 +14,7 @@ int Painter::CountCapLayers(const CapPainter::Faces& faces)
 {
     Flush();
     UploadView();
-    return _capPainter.CountLayers(GetViewKind(), _view, faces);
+    return _capPainter.CountLayers(GetViewKind(), faces);
 }
 
 void Painter::BeginCap(const CapPainter::Former& former, const CapPainter::Faces& faces)
@@ -117,7 +117,8 @@ void Painter::DrawForCap()
     _cap.haveFaces = std::ranges::any_of(_calls.GetAll(), [this](const Call& call) {
         return _drawer.IsSurface(call) && !_stage.GetLook(call.look).isBorderAlone;
     });
-    _capPainter.Expect(FindCapPlace(), _cap.haveFaces, _showsCapLines);
+    if (!_capPainter.Expect(FindCapPlace(), _cap.haveFaces, _showsCapLines))
+        return;
     if (_cap.crowd)
         DrawCrowds();
     for (const CapPainter::Step& step : _capPainter.GetSteps()) {
@@ -129,16 +130,13 @@ void Painter::DrawForCap()
     }
 }
 
-/// Of all that is drawn now, with its lines.
-PixelRectangle Painter::FindCapPlace()
+/// Of all that was drawn so far, with its lines.
+PixelRectangle Painter::FindCapPlace() const
 {
     constexpr int Rounding = 2;
     const int border = Rounding + (OutlinesCaps() ? static_cast<int>(std::ceil(_cap.lineWidth)) : 0);
-    const auto isAnywhere = [](const Call& call) {
-        return call.kind == Call::Instances || (call.kind == Call::Cut && !call.cut.empty());
-    };
     const PixelRectangle faces = _cap.faces.place.Widen(border);
-    return std::ranges::any_of(_calls.GetAll(), isAnywhere) ? faces : faces & _cap.place.Widen(border);
+    return _cap.isAnywhere ? faces : faces & _cap.place.Widen(border);
 }
 
 /// Of the widest ones.

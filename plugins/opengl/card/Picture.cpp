@@ -26,13 +26,6 @@ GLuint MakeTexture(GLint format, int width, int height, GLenum layout, GLenum ty
     return texture;
 }
 
-PixelRectangle GetPart() ///< that is drawn into
-{
-    GLint part[4];
-    glGetIntegerv(GL_SCISSOR_BOX, part);
-    return {part[0], part[1], part[2], part[3]};
-}
-
 /// Samples of all textures lie in the same places.
 GLuint MakeSampledTexture(GLenum format, int width, int height, int samples)
 {
@@ -198,8 +191,8 @@ void Picture::PutFacesAside()
 {
     _areSavedFacesKept = false; // theirs are gone
     if (std::exchange(_isGlassFound, false))
-        _glassPart = GetPart();
-    else if (_glassPart == GetPart())
+        _glassPart = GetDrawnPart();
+    else if (_glassPart == GetDrawnPart())
         _glassPart = {};
     if (!_plain.frame || (!_faces.frame && !_faces.Make(*this, 0))) {
         Bind();
@@ -214,7 +207,7 @@ void Picture::PutFacesAside()
 
 GLuint Picture::GetFacesAndGlass() const
 {
-    return _areFacesKept && _glassPart == GetPart() ? _other.depths : 0;
+    return _areFacesKept && _glassPart == GetDrawnPart() ? _other.depths : 0;
 }
 
 void Picture::DeleteSteps()
