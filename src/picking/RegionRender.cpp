@@ -192,7 +192,11 @@ void RegionRender::LookAt2D(const float* point)
 /// Between points outside a line may cross the window; between points inside it may leave what isn't convex.
 void RegionRender::LookAtLine3D(const float* a, const float* b)
 {
-    if (!IsSettled() && a && b)
+    if (!a || !b)
+        return;
+    if (!_fenced.empty())
+        LookAtFencedPart({QRTMathPoint(QRTMathPointf(a)), QRTMathPoint(QRTMathPointf(b))});
+    if (!IsSettled())
         _isFound = IsWantedOn(a, b);
 }
 
@@ -219,20 +223,13 @@ void RegionRender::LookAtLine2D(const float* a, const float* b)
         return;
     if (!_viewport2D)
         return LookAtLine3D(QRTMathPointf(a[0], a[1], 0).Data(), QRTMathPointf(b[0], b[1], 0).Data());
-    const auto isSomeSeen = [&](bool isInside) {
-        return IsSomeOf({a[0], a[1], 0}, {b[0], b[1], 0}, [&](const QRTMathPointf& point) {
-            return IsInside2D(point.Data()) == isInside && !IsOutsideClipped2DViewport(point.Data()) &&
-                   !IsOutsideScissorPolygon(point);
-        });
-    };
-    if (_wanted == OutsidePiece) {
-        _isFound = (!IsConvex() && !IsLineInside2D(a, b)) || (LooksBetweenHiddenEnds() && isSomeSeen(false));
-        return;
-    }
-    QRTMathPoint2Df corners[2];
-    const bool isWhole =
-        _scissors.empty() && !(_viewpoint2D && _viewpoint2D->GetClippedViewport(corners[0], corners[1]));
-    _isFound = MeetsWindow2D(a, b) && (isWhole || isSomeSeen(true));
+    if (QRTMathPoint2Df corners[2];
+        !_fenced.empty() || (_viewpoint2D && _viewpoint2D->GetClippedViewport(corners[0], corners[1])))
+        LookAtFencedPart({{a[0], a[1], 0}, {b[0], b[1], 0}});
+    else if (_wanted == InsidePiece)
+        _isFound = MeetsWindow2D(a, b);
+    if (_wanted == OutsidePiece && !IsConvex())
+        _isFound |= !IsLineInside2D(a, b);
 }
 
 /// Asks pixel by pixel.
@@ -252,21 +249,21 @@ bool RegionRender::IsSomeOf(const QRTMathPointf& a, const QRTMathPointf& b, Test
     return false;
 }
 
-/// An area that holds the whole window, or all that scissors leave of it, has no side there.
+/// An area that holds the whole window has no side in it.
 void RegionRender::LookAtTriangle2D(const float* a, const float* b, const float* c)
 {
+    if (!_fenced.empty())
+        LookAtFencedPart({{a[0], a[1], 0}, {b[0], b[1], 0}, {c[0], c[1], 0}});
     for (const float* point : {a, b, c})
         LookAt2D(point);
     LookAtLine2D(a, b);
     LookAtLine2D(b, c);
     LookAtLine2D(c, a);
-    if (IsSettled() || !_viewport2D || _wanted != InsidePiece)
-        return;
-    if (!_fenced.empty())
-        _isFound = IsFencedPartIn(a, b, c);
-    else if (IsCursorIn(a, b, c))
+    if (!IsSettled() && _viewport2D && _wanted == InsidePiece && _fenced.empty() && IsCursorIn(a, b, c))
         LookAt2D(_near.Data());
 }
+
+// --- Scissors --------------------------------------------------------------------------------------------------------
 
 void RegionRender::DrawScissor(float* polygon, const QRTGraphicAttributeSet& attributes)
 {
@@ -277,7 +274,7 @@ void RegionRender::DrawScissor(float* polygon, const QRTGraphicAttributeSet& att
         fence.emplace_back(pixels[i], pixels[i + 1], 0);
     const QRTSectionTree tree = MakePolygonTree(fence);
     std::vector<Polygon> left;
-    for (const Polygon& piece : _fenced.empty() ? std::vector<Polygon>{GetWindow2D()} : _fenced.back())
+    for (const Polygon& piece : _fenced.empty() ? GetClippedView() : _fenced.back())
         tree.Keep(piece, left);
     _fenced.push_back(std::move(left));
 }
@@ -289,41 +286,66 @@ void RegionRender::EndDrawScissor()
         _fenced.pop_back();
 }
 
-/// What the view is clipped to of it. Empty: nothing.
-Polygon RegionRender::GetWindow2D() const
+std::vector<Polygon> RegionRender::GetClippedView() const
 {
-    float left = _window.x - _window.halfWidth, right = _window.x + _window.halfWidth,
-          top = _window.y - _window.halfHeight, bottom = _window.y + _window.halfHeight;
-    if (QRTMathPoint2Df a, b; _viewpoint2D && _viewpoint2D->GetClippedViewport(a, b)) {
-        left = std::max(left, a.x);
-        right = std::min(right, b.x);
-        top = std::max(top, b.y);
-        bottom = std::min(bottom, a.y);
+    constexpr float Far = 1e6f;
+    QRTMathPoint2Df a, b;
+    if (!_viewpoint2D || !_viewpoint2D->GetClippedViewport(a, b)) {
+        a = {-Far, Far};
+        b = {Far, -Far};
     }
-    if (left >= right || top >= bottom)
-        return {};
-    return {{left, top, 0}, {right, top, 0}, {right, bottom, 0}, {left, bottom, 0}};
+    return {{{a.x, a.y, 0}, {b.x, a.y, 0}, {b.x, b.y, 0}, {a.x, b.y, 0}}};
 }
 
-bool RegionRender::IsFencedPartIn(const float* a, const float* b, const float* c) const
+/// Empty: nothing of it is in front of the eye, or cuts leave none.
+Polygon RegionRender::GetPixels(Polygon shape) const
 {
-    constexpr double Hair = 0.01; // of a pixel: what only touches a side isn't in it
-    Polygon triangle;
-    for (const float* corner : {a, b, c}) {
-        QRTMathPoint2Df pixel;
-        _viewpoint->ComputePixelFromModel({corner[0], corner[1], 0}, pixel, _width, _height, _pixelsPerMillimetre,
-                                          _pixelRatio);
-        triangle.emplace_back(pixel.x, pixel.y, 0);
+    if (!_viewport2D && _viewport3D) {
+        float *x, *y, *z, *d;
+        _viewport3D->GetPlanes(&x, &y, &z, &d);
+        constexpr int FirstSide = 2;
+        for (int i = 0; i < _viewport3D->GetNbPlanes(); ++i)
+            if (i < FirstSide || i >= QRT3DViewport::FrustumPlanes)
+                Clip(shape, {{x[i], y[i], z[i]}, d[i]});
     }
-    const QRTMathVector normal = (triangle[1] - triangle[0]) ^ (triangle[2] - triangle[0]);
-    return normal != QRTMathVector() && std::ranges::any_of(_fenced.back(), [&](Polygon piece) {
-               for (int i = 0; i < 3; ++i) {
-                   QRTMathVector outwards = (triangle[(i + 1) % 3] - triangle[i]) ^ normal;
-                   outwards.Normalize();
-                   Clip(piece, HalfSpace::Behind(triangle[i] - outwards * Hair, outwards));
-               }
-               return !piece.empty();
-           });
+    const QRTViewpoint* const view = _viewpoint3D ? Get3DViewpoint() : _viewpoint;
+    for (QRTMathPoint& point : shape) {
+        QRTMathPoint2Df pixel;
+        view->ComputePixelFromModel(QRTMathPointf(point), pixel, _width, _height, _pixelsPerMillimetre, _pixelRatio);
+        point = {pixel.x, pixel.y, 0};
+    }
+    return shape;
+}
+
+/// Judges what is left of a line or a convex area. None of its ends, sides and corners need be in that.
+void RegionRender::LookAtFencedPart(const Polygon& shape)
+{
+    if (IsSettled() || (!_viewport2D && HasFilters()))
+        return;
+    constexpr double Hair = 0.01; // of a pixel: areas that only touch a side aren't beyond it
+    const double hairOfFence = shape.size() > 2 ? Hair : 0, hairOfWindow = _wanted == InsidePiece ? 0 : Hair;
+    const HalfSpace window[] = {{{1, 0, 0}, -(_window.x + _window.halfWidth + hairOfWindow)},
+                                {{-1, 0, 0}, _window.x - _window.halfWidth - hairOfWindow},
+                                {{0, 1, 0}, -(_window.y + _window.halfHeight + hairOfWindow)},
+                                {{0, -1, 0}, _window.y - _window.halfHeight - hairOfWindow}};
+    const Polygon pixels = GetPixels(shape);
+    const std::vector<Polygon> clipped = _fenced.empty() ? GetClippedView() : std::vector<Polygon>();
+    for (const Polygon& piece : _fenced.empty() ? clipped : _fenced.back()) {
+        Polygon left = pixels;
+        for (std::size_t i = 0; i < piece.size() && !left.empty(); ++i) {
+            const QRTMathVector side = piece[(i + 1) % piece.size()] - piece[i];
+            QRTMathVector outwards(-side.y, side.x, 0);
+            outwards.Normalize();
+            Clip(left, HalfSpace::Behind(piece[i] - outwards * hairOfFence, outwards));
+        }
+        if (left.empty())
+            continue;
+        _isSeen = true;
+        bool isCut = false;
+        for (const HalfSpace& side : window)
+            isCut |= Clip(left, side);
+        _isFound |= _wanted == InsidePiece ? !left.empty() : isCut || left.empty();
+    }
 }
 
 // --- Primitives in space ---------------------------------------------------------------------------------------------
@@ -596,6 +618,8 @@ void RegionRender::LookAtArea(const std::optional<Corners>& corners)
         LookAtTriangle2D(c[0].Data(), c[2].Data(), c[3].Data());
         return;
     }
+    if (!_fenced.empty())
+        LookAtFencedPart(Polygon(c.begin(), c.end()));
     for (std::size_t i = 0; i < c.size(); ++i) {
         LookAt3D(c[i].Data());
         LookAtLine3D(c[i].Data(), c[(i + 1) % c.size()].Data());

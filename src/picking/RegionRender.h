@@ -144,8 +144,9 @@ private:
     void LookAt2D(const float* point);
     void LookAtLine2D(const float* a, const float* b);
     void LookAtTriangle2D(const float* a, const float* b, const float* c);
-    Polygon GetWindow2D() const;
-    bool IsFencedPartIn(const float* a, const float* b, const float* c) const; ///< of the window, in a triangle
+    std::vector<Polygon> GetClippedView() const;
+    Polygon GetPixels(Polygon shape) const;
+    void LookAtFencedPart(const Polygon& shape);
     void LookAtArea(const std::optional<Corners>& corners);
     void LookAtAreaAt(const float* point, const std::optional<Corners>& corners); ///< that stands there, facing the eye
 
@@ -158,7 +159,7 @@ private:
     bool _isCutThrough = false; // a cut goes through it
     bool _isOfSolid = false;    // the element that is visited
 
-    std::vector<std::vector<Polygon>> _fenced; // what each open scissor leaves of the window: convex, in pixels
+    std::vector<std::vector<Polygon>> _fenced; // what each open scissor leaves of the view: convex, in pixels
 
     struct Side // of a triangle
     {

@@ -457,7 +457,7 @@ TEST(DrawingPick, FencesHideWhatLiesOutsideOfThem)
         EXPECT_EQ(sheet.Pick<QRTPickingNoInsideRender>(0, 0, half * pixels).GetPathCount(), count) << half;
 }
 
-/// Where none of its own sides is left, too.
+/// Where none of its own sides is left, too. On sheets and on planes in space.
 TEST(DrawingPick, RectanglesFindWhatFencesLeaveOfAnArea)
 {
     const float triangle[] = {-30, -30, 30, -30, 0, 30}, leftHalf[] = {-50, -50, 0, -50, 0, 50, -50, 50},
@@ -473,19 +473,33 @@ TEST(DrawingPick, RectanglesFindWhatFencesLeaveOfAnArea)
         {"over the lower side", -10, -35, 1, 1},
         {"below it", -10, -38, 0, 0},
     };
+    const auto makeFences = [&] {
+        auto* const half = new QRT2DScissorBagRep(4, leftHalf, 0);
+        auto* const fence = new QRT2DScissorBagRep(3, triangle, 0);
+        fence->ActivateScissor(1);
+        fence->AddChild(*new QRT2DCustomRep(new QRT2DPolygonGP(area, 4, 1), {}));
+        half->AddChild(*fence);
+        return half;
+    };
     Sheet sheet;
-    auto& half = sheet.Add(new QRT2DScissorBagRep(4, leftHalf, 0));
-    auto* const fence = new QRT2DScissorBagRep(3, triangle, 0);
-    fence->ActivateScissor(1);
-    fence->AddChild(*new QRT2DCustomRep(new QRT2DPolygonGP(area, 4, 1), {}));
-    half.AddChild(*fence);
+    auto& half = sheet.Add(makeFences());
     const float reach = 6 * (sheet.GetPixel({1, 0}).x - sheet.GetPixel({0, 0}).x);
+    PickedView view;
+    auto* const halfInSpace = makeFences();
+    view.Add(new QRT2DTo3DRep(halfInSpace, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, QRT2DTo3DRep::Fixed));
+    const float reachInSpace = 6 * (view.GetPixel({1, 0, 0}).x - view.GetPixel({0, 0, 0}).x);
     for (const bool isHalf : {false, true}) {
         half.ActivateScissor(isHalf);
-        for (const auto& c : cases)
-            EXPECT_EQ(sheet.Pick<QRTPickingNoOutsideRender>(c.x, c.y, reach).GetPathCount(),
-                      isHalf ? c.foundOnTheLeft : c.found)
-                << c.what << (isHalf ? ", on the left" : "");
+        halfInSpace->ActivateScissor(isHalf);
+        for (const auto& c : cases) {
+            SCOPED_TRACE(std::string(c.what) + (isHalf ? ", on the left" : ""));
+            const int found = isHalf ? c.foundOnTheLeft : c.found;
+            EXPECT_EQ(sheet.Pick<QRTPickingNoOutsideRender>(c.x, c.y, reach).GetPathCount(), found);
+            EXPECT_EQ(sheet.Pick<QRTPickingOutsideRender>(c.x, c.y, reach).GetPathCount(), 1 - found);
+            const QRTMathPointf at(c.x, c.y, 0);
+            EXPECT_EQ(view.Pick<QRTPickingNoOutsideRender>(at, reachInSpace).GetPathCount(), found);
+            EXPECT_EQ(view.Pick<QRTPickingOutsideRender>(at, reachInSpace).GetPathCount(), 1 - found);
+        }
     }
 }
 
