@@ -259,8 +259,18 @@ void RegionRender::LookAtTriangle2D(const float* a, const float* b, const float*
     LookAtLine2D(a, b);
     LookAtLine2D(b, c);
     LookAtLine2D(c, a);
-    if (!IsSettled() && _viewport2D && _wanted == InsidePiece && _fenced.empty() && IsCursorIn(a, b, c))
-        LookAt2D(_near.Data());
+    if (IsSettled() || _wanted != InsidePiece || !_fenced.empty())
+        return;
+    if (_viewport2D) {
+        if (IsCursorIn(a, b, c))
+            LookAt2D(_near.Data());
+        return;
+    }
+    const QRTMathPointf corners[] = {{a[0], a[1], 0}, {b[0], b[1], 0}, {c[0], c[1], 0}};
+    const TriangleOnRay triangle(corners[0].Data(), corners[1].Data(), corners[2].Data());
+    const float determinant = GetDeterminant(triangle.normal);
+    if (determinant != 0 && triangle.IsMet(_near, _ray, determinant))
+        LookAt3D((_near + _ray * triangle.GetDepth(_near, determinant)).Data());
 }
 
 // --- Scissors --------------------------------------------------------------------------------------------------------
