@@ -648,7 +648,8 @@ void RegionRender::Draw2DGeometricText(QRT2DGeometricTextGP& text)
 {
     float c[8];
     text.GetBoundingBox(c);
-    LookAtArea(Corners{{{c[0], c[1], 0}, {c[2], c[3], 0}, {c[4], c[5], 0}, {c[6], c[7], 0}}});
+    LookAtTriangle2D(c, c + 2, c + 4);
+    LookAtTriangle2D(c, c + 4, c + 6);
 }
 
 void RegionRender::ImmediateDraw3DAnnotationText(const float* point, const QRTUnicodeString& text,

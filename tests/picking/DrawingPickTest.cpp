@@ -503,18 +503,23 @@ TEST(DrawingPick, RectanglesFindWhatFencesLeaveOfAnArea)
     }
 }
 
-/// On planes in space as on sheets: none of its sides lies in them.
+/// On planes in space as on sheets: none of its sides lies in them. Texts are areas, too.
 TEST(DrawingPick, RectanglesWithinAnAreaFindIt)
 {
-    const float area[] = {-40, -40, 40, -40, 40, 40, -40, 40};
-    auto* const drawing = new QRT2DBagRep;
-    drawing->AddChild(*new QRT2DCustomRep(new QRT2DPolygonGP(area, 4, 1), {}));
-    PickedView view;
-    view.Add(new QRT2DTo3DRep(drawing, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, QRT2DTo3DRep::Fixed));
-    for (const float x : {5.f, 45.f}) {
-        const int found = x < 40;
-        EXPECT_EQ(view.Pick<QRTPickingNoOutsideRender>({x, -25, 0}).GetPathCount(), found) << x;
-        EXPECT_EQ(view.Pick<QRTPickingOutsideRender>({x, -25, 0}).GetPathCount(), 1 - found) << x;
+    const float corner[] = {-40, -40}, area[] = {-40, -40, 40, -40, 40, 40, -40, 40};
+    auto* const text = new QRT2DGeometricTextGP(corner, QRTUnicodeString("HHH"), 50, 0, 3, 1, nullptr, 0, 0, -10000, 1,
+                                                0, 0, QRTFont::sGetVisuFontCurrentVersion());
+    for (const auto& [what, shape] :
+         {std::pair<const char*, QRTGraphicPrimitive*>("polygon", new QRT2DPolygonGP(area, 4, 1)), {"text", text}}) {
+        auto* const drawing = new QRT2DBagRep;
+        drawing->AddChild(*new QRT2DCustomRep(shape, {}));
+        PickedView view;
+        view.Add(new QRT2DTo3DRep(drawing, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, QRT2DTo3DRep::Fixed));
+        for (const float x : {5.f, -45.f}) {
+            const int found = x > -40;
+            EXPECT_EQ(view.Pick<QRTPickingNoOutsideRender>({x, -25, 0}).GetPathCount(), found) << what << ": " << x;
+            EXPECT_EQ(view.Pick<QRTPickingOutsideRender>({x, -25, 0}).GetPathCount(), 1 - found) << what << ": " << x;
+        }
     }
 }
 
