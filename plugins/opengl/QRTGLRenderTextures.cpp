@@ -109,6 +109,7 @@ void QRTGLRender::SetTexture(int on, QRTGraphicMaterial& material)
     QRTTexturePixelImage* const image = on ? material.GetTextureImage() : nullptr;
     _now->surfaceLook.Forget();
     _now->look.picture = 0;
+    _now->look.isLabel = image && ViewMode(QRTViewMode::HidingFaces);
     if (!image || !_drawing)
         return;
     QRTGLContext& context = *_picture->GetContext();

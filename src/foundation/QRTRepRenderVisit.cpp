@@ -5,6 +5,7 @@
 #include "looks/MaterialInheritance.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
+#include "reps3d/Picture.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "settings/QRTVisualizationSettings.h"
 
@@ -151,7 +152,7 @@ void QRTRepRender::EnterMaterialMode(QRTRep& rep, int inside, Visit& visit)
     UpdateTextureCoordinates(rep, visit);
 }
 
-/// Where lines are all that shows only those count that hide none.
+/// Where lines are all that shows only those count that hide none, or not all.
 void QRTRepRender::EnterMaterial(QRTRep& rep, Visit& visit)
 {
     const int inheritance = rep.GetMaterialInheritance();
@@ -162,7 +163,8 @@ void QRTRepRender::EnterMaterial(QRTRep& rep, Visit& visit)
     visit.formerMaterialInheritance = _materialInheritance;
     PushMaterial(_currentMaterial);
     _materialInheritance = inheritance;
-    const bool counts = _viewMode & QRTViewMode::Materials || QRTInternal::HidesNoLines(*material);
+    const bool counts =
+        _viewMode & QRTViewMode::Materials || QRTInternal::HidesNoLines(*material) || QRTInternal::IsLabel(rep);
     ChangeCurrentMaterial(counts ? material : nullptr, rep);
 }
 

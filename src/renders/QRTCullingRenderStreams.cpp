@@ -1,4 +1,5 @@
 #include "images/QRTTexturePixelImage.h"
+#include "looks/ClearPictures.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/TakeColor.h"
 #include "renders/QRTCullingRender.h"
@@ -229,7 +230,8 @@ void QRTCullingRender::SetCurrentMaterial(QRTGraphicMaterial* material)
     if (!_displayList)
         return;
     _currentMaterial = material;
-    _isMaterialSeenThrough = IsMaterialInDLTranspart(material);
+    _isMaterialSeenThrough = IsMaterialInDLTranspart(material) &&
+                             (_viewMode & QRTViewMode::Materials || QRTInternal::HidesNoLines(*material));
     if (!_elementTypeOverride && IsFullList() && !_furtive && _recordedAttribute.GetType() >= SurfaceType)
         _elementType = ChooseSurfaceStream(_recordedAttribute);
 }

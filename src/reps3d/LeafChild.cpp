@@ -4,6 +4,7 @@
 #include "looks/MaterialInheritance.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "reps3d/LeafBlockMeasure.h"
+#include "reps3d/Picture.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRTLeafContents.h"
 
@@ -37,7 +38,8 @@ public:
     {
         if (!IsReplacedBy(rep))
             return;
-        _material = _isShown || HidesNoLines(*rep.GetGraphicMaterial()) ? rep.GetGraphicMaterial() : nullptr;
+        const bool counts = _isShown || HidesNoLines(*rep.GetGraphicMaterial()) || IsLabel(rep);
+        _material = counts ? rep.GetGraphicMaterial() : nullptr;
         _inheritance = rep.GetMaterialInheritance();
     }
 

@@ -12,4 +12,7 @@ inline bool HasPicture(const QRT3DRep& rep)
     return material && material->GetTextureImage();
 }
 
+/// It has one, and closes no body: it may lie a little above a part.
+bool IsLabel(const QRTRep& rep);
+
 } // namespace QRTInternal

@@ -300,6 +300,41 @@ TEST_F(HiddenLinePictures, ShowWhatLiesBehindAClearPictureOrMaterial)
     scene->Destroy();
 }
 
+/// A picture lies a little above a part, so that they don't tear. What stands there keeps its foot.
+TEST_F(HiddenLinePictures, ShowWhatStandsOnALabel)
+{
+    constexpr float Top = 2, Scale = 0.15f;
+    auto *const placed = new QRT3DBagRep, *const place = new QRT3DBagRep;
+    placed->SetMatrix(QRT4x4Matrix({Scale, 0, 0}, {0, Scale, 0}, {0, 0, Scale}, {0, 0, Top}));
+    placed->AddChild(*MakeSolidCylinder(24));
+    place->AddChild(*Boxes::MakeCutOut({255, 255, 0, 255})); // hardly seen through
+    view.AddRep(placed);
+    for (const auto projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+        view.SetProjectionType(projection);
+        const auto getInked = [&] {
+            Draw(HidingFaces);
+            std::vector<bool> inked;
+            for (unsigned i = 0; i < Size * Size; ++i)
+                inked.push_back(GetColor(i % Size, i / Size) != White);
+            return inked;
+        };
+        const std::vector<bool> alone = getInked();
+        view.AddRep(place);
+        for (const auto& [height, hides] : {std::pair(0.005f, false), {0.01f, false}, {1.f, true}}) {
+            place->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, Top + height)));
+            const std::vector<bool> inked = getInked();
+            int lost = 0;
+            for (std::size_t i = 0; i < inked.size(); ++i)
+                lost += alone[i] && !inked[i];
+            EXPECT_EQ(lost > 0, hides) << height << ' ' << projection << ' ' << lost;
+        }
+        view.RemoveRep(place);
+    }
+    view.RemoveRep(placed);
+    place->Destroy();
+    placed->Destroy();
+}
+
 /// An eight-sided spindle without edges: nothing but its outline shows.
 static void MakeSpindle(std::vector<float>& points, std::vector<int>& triangles)
 {

@@ -23,6 +23,8 @@ namespace QRTInternal {
 ///            │   ● faces of highlighted elements          GetStepBackOfHighlights: less than any line
 ///            │   ● glass, before which no line is yet     … GetStepOfGlass
 ///            ┼   the true place
+///            │   ● labels, in views of lines              back into the part a little above which they lie, so that they
+///            │                                            hide none of its lines: PixelsUnderLabels, MostUnderLabels at most
 ///            │   ● faces                                  back by what they rise under the widest edge, GetMostStep at most:
 ///            │                                            at once, by the card, or later all together, see Picture::BeginSteps
 ///            │   ● faces of cuts                          … and UnderLines more
@@ -56,6 +58,8 @@ struct LineDepths
     static constexpr float Finest = 0x1p-24f; ///< step of the card's depths
     static constexpr float OfLines = 0.95f;
     static constexpr float UnderLines = 64; ///< steps
+    /// By which labels step back, whatever is less. The second one in parts of the whole depth
+    static constexpr float PixelsUnderLabels = 2, MostUnderLabels = 1e-3f;
     /// Until all faces step back together, those of cuts stand so far before their place, in parts of the way to the eye: they cover
     /// the walls that end in them.
     static constexpr float HairOfCuts = 8e-6f;

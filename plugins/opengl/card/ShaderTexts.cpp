@@ -288,6 +288,8 @@ std::string GetShaderStart(std::uint32_t kind)
     define("FinestDepth", LineDepths::Finest);
     define("PixelsOfHighlights", LineDepths::PixelsOfHighlights);
     define("StepsOfHighlights", LineDepths::StepsOfHighlights);
+    define("PixelsUnderLabels", LineDepths::PixelsUnderLabels);
+    define("MostUnderLabels", LineDepths::MostUnderLabels);
     define("CellSize", NearestDepths::CellSize);
     define("HairOfCuts", LineDepths::HairOfCuts);
     define("RoundingOfCuts", LineDepths::RoundingOfCuts);

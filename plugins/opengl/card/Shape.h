@@ -133,9 +133,9 @@ struct Shape
     bool hasCoordinates = false;                                ///< of a texture
     bool hasNormal = false; ///< one for all points; it lies before the corners too, in their page
     float normal[3] = {0, 0, 0};
-    bool isOneLine = false;         ///< its pattern goes on from corner to corner
-    bool hasStarts = false;         ///< each point knows where its line begins: in place of the normal
-    bool isOutline = false;         ///< its lines show where one of two normals faces the eye, see DrawnLines::Beside
+    bool isOneLine = false; ///< its pattern goes on from corner to corner
+    bool hasStarts = false; ///< each point knows where its line begins: in place of the normal
+    bool isOutline = false; ///< its lines show where one of two normals faces the eye, see DrawnLines::Beside
     bool isLit = false; ///< lines: as the faces for which they stand, see BodyLine. Triangles: see ProgramKind::Band
     bool hasColours = false;        ///< each point its own, in place of the coordinates
     std::uint32_t kept[2] = {0, 0}; ///< keys of what is kept of it, for who lists it; 0: nothing
@@ -173,6 +173,7 @@ struct Look
     bool isClosed = false;           ///< of a body whose cuts are closed
     bool isBorderAlone = false;      ///< … or only have lines
     bool isLentToLines = false;      ///< its colour, which borders of cuts show then
+    bool isLabel = false;            ///< in views of lines: it hides none of the part on which it lies, see LineDepths
     GLenum filling = GL_FILL;        ///< GL_FILL, GL_LINE or GL_POINT
     GLuint picture = 0, sampler = 0; ///< 0: the texture's own way
     TextureRule rule = TextureRule::Modulate;

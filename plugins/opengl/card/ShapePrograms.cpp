@@ -11,6 +11,7 @@ void ShapeProgram::Apply(const Look& look, std::uint32_t kind, float widening) c
 {
     glUseProgram(program.GetName());
     glUniform1f(opacity, look.opacity);
+    glUniform1i(isLabel, look.isLabel);
     if (kind & (ProgramKind::Lit | ProgramKind::Cut | ProgramKind::CapCount | ProgramKind::CapColour))
         glUniform1f(isClosed, look.isClosed);
     if (kind & ProgramKind::Lit && !(kind & ProgramKind::LeafMaterials)) {
@@ -73,6 +74,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind, bool hasOneLight)
     known.showsOpaque = program.GetPlace("showsOpaque");
     known.isWire = program.GetPlace("isWire");
     known.areHighlightsAlone = program.GetPlace("areHighlightsAlone");
+    known.isLabel = program.GetPlace("isLabel");
     glUseProgram(name);
     glUniformBlockBinding(name, glGetUniformBlockIndex(name, "View"), 0);
     glUniform1i(program.GetPlace("picture"), PictureUnit);

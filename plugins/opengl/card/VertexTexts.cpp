@@ -51,6 +51,7 @@ flat out int material;                   // ~: it is highlighted
 #endif
 uniform int isWire;                      // see FindSurface
 uniform int areHighlightsAlone;          // of lines
+uniform int isLabel;                     // see LineDepths::PixelsUnderLabels
 #if defined(Rims) || defined(AtEdges)
 uniform int blackLines;                  // 0: they have the colour of the faces. 2: of leaves to which nobody lends one
 #endif
@@ -412,6 +413,17 @@ vec3 FindNormal()
 
 /// In pixels of the screen, however long the way there is.
 const char* const PlacingText = R"(
+#if defined(Lit) || defined(Unlit)
+float GetStepOfLabel()                   // back, before the division by w; farther where it is seen from its edge
+{
+    const float Edgewise = 0.1;
+    float pixel = projection[2][3] == 0 ? mostStep.y : abs(projection[3][2] / projection[0][0]) / target.x;
+    float facing = normal == vec3(0) ? 1 : abs(dot(normalize(TurnNormal(normal)), GetSight(point.eye)));
+    float most = gl_Position.w > 0 ? MostUnderLabels * gl_Position.w : 1;
+    return 2 * min(PixelsUnderLabels * pixel, most) / max(facing, Edgewise);
+}
+#endif
+
 #ifdef Symbols
 void PlaceSymbol()                       // on whole pixels, also in samples
 {
@@ -511,6 +523,8 @@ void main()
         gl_Position = BeyondAll;
 #elif !defined(CapCount) && !defined(CapColour) && !defined(Rims) && !defined(AtEdges)
     gl_Position.z += glow.w;
+    if (isLabel != 0)
+        gl_Position.z += GetStepOfLabel();
     if (isWire != 0)
         gl_Position.z -= PartOfWires * GetHair(gl_Position.w, point.colour.rgb);
 #endif
