@@ -1,5 +1,7 @@
 #include "shared/Tessellation.h"
 
+#include "shared/SimpleContours.h"
+
 #include <GL/glu.h>
 
 #include <algorithm>
@@ -109,8 +111,12 @@ TriangulatedContours FillContours(const float* points, int contours, const std::
         !std::all_of(points, points + 2 * count, [](float number) { return std::isfinite(number); }))
         return result;
     constexpr int FewPoints = 200; // cannot cross too often
-    if (count > FewPoints && IsTangled(points, contours, sizes, count, rule == FillRule::NonZero))
-        return result;
+    if (count > FewPoints) {
+        if (rule == FillRule::Odd) // the tessellator is slow where there are many holes
+            result.vertices = FillSimpleContours(points, contours, sizes, count);
+        if (!result.vertices.empty() || IsTangled(points, contours, sizes, count, rule == FillRule::NonZero))
+            return result;
+    }
 
     std::vector<Vertex> vertices(count);
     for (std::int32_t i = 0; i < count; ++i)

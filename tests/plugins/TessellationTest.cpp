@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <ctime>
 #include <limits>
 #include <numbers>
 #include <random>
@@ -15,6 +17,7 @@
 //  - the odd rule for polygons, the non-zero rule for letters, whichever way the contours turn
 //  - new vertices where contours cross
 //  - data that fills nothing
+//  - areas with many holes
 
 namespace {
 
@@ -107,6 +110,18 @@ Contour MakeRectangle(float left, float bottom, float right, float top, bool isC
                        : Contour{left, bottom, right, bottom, right, top, left, top};
 }
 
+/// A square with holes of 4 x 1, in rows of which every second one is shifted.
+std::vector<Contour> MakeGrille(int side)
+{
+    std::vector<Contour> contours = {MakeRectangle(-2, -2, 6.f * side + 2, 6.f * side + 2)};
+    for (int row = 0; row < side; ++row)
+        for (int i = 0; i < side; ++i) {
+            const float x = 6.f * i + row % 2 * 3, y = 6.f * row;
+            contours.push_back(MakeRectangle(x, y, x + 4, y + 1, i % 2));
+        }
+    return contours;
+}
+
 } // namespace
 
 TEST(Tessellation, AHoleInAPolygonStaysEmptyWhicheverWayTheContoursTurn)
@@ -197,6 +212,59 @@ TEST(Tessellation, HugeAndTangledContoursEnd)
     for (int i = 0; i < 20000; ++i)
         noise.push_back(float(random() % 65536));
     EXPECT_TRUE(Fill({noise}, Letter).triangles.empty()) << "given up";
+}
+
+TEST(Tessellation, ManyHolesStayEmptyWhateverLiesBetweenThem)
+{
+    constexpr int Side = 10;
+    constexpr double Area = 64 * 64 - Side * Side * 4;
+    struct Case
+    {
+        const char* what;
+        Contour added;
+        double area;
+    } cases[] = {
+        {"nothing", {}, Area},
+        {"an island in a hole", MakeRectangle(1, 0.25f, 3, 0.75f), Area + 1},
+        {"a closed contour", {10, 2, 12, 2, 12, 4, 10, 4, 10, 2}, Area - 4},
+        {"points on one line", {10, 2, 11, 2, 12, 2, 12, 3, 12, 4, 10, 4, 10, 3}, Area - 4},
+        {"a comb", {10, 2, 20, 2, 20, 5, 18, 5, 17, 3, 16, 5, 14, 5, 13, 3, 12, 5, 10, 5}, Area - 26},
+        {"another area", MakeRectangle(100, 0, 110, 10), Area + 100},
+        {"a hole that touches one at a corner", MakeRectangle(4, 1, 5, 2), Area - 1},
+        {"a hole that stands on one", MakeRectangle(1, 1, 3, 2), Area - 2},
+        {"a hole that crosses one", MakeRectangle(1, -1, 3, 2), Area - 4 + 2},
+        {"a hole that crosses the border", MakeRectangle(-3, 2, -1, 3), Area},
+        {"a line", {10, 2, 12, 4}, Area},
+    };
+    for (const Case& c : cases)
+        for (const bool isUpright : {false, true}) {
+            std::vector<Contour> contours = MakeGrille(Side);
+            contours.push_back(c.added);
+            if (isUpright)
+                for (Contour& contour : contours)
+                    for (std::size_t i = 0; i < contour.size(); i += 2)
+                        std::swap(contour[i], contour[i + 1]);
+            const Filled filled = Fill(contours, Polygon);
+            EXPECT_NEAR(filled.GetArea(), c.area, 1e-3) << c.what;
+            for (const float x : {27.5f, 39.5f})
+                EXPECT_FALSE(isUpright ? filled.Covers(24.4f, x) : filled.Covers(x, 24.4f)) << c.what;
+        }
+}
+
+TEST(Tessellation, TimeGrowsWithTheNumberOfHolesInStaggeredRows)
+{
+    const auto measure = [](int side) {
+        const std::vector<Contour> contours = MakeGrille(side);
+        std::clock_t least = std::numeric_limits<std::clock_t>::max();
+        for (int i = 0; i < 3; ++i) {
+            const std::clock_t start = std::clock();
+            Fill(contours, Polygon);
+            least = std::min(least, std::clock() - start);
+        }
+        return static_cast<double>(least);
+    };
+    constexpr int Side = 25, Times = 4;
+    EXPECT_LT(measure(Times * Side), 5 * Times * Times * measure(Side)); // of so many times the holes
 }
 
 TEST(Tessellation, ThreadsFillSideBySide)
