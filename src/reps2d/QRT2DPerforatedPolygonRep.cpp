@@ -13,7 +13,7 @@
 
 using namespace QRTInternal;
 
-/// The filling of an area with holes, which may have a material of its own.
+/// The filling of an area with holes. It keeps a material for streams.
 class QRT2DPerforatedFillRep : public QRT2DRep
 {
 public:
@@ -25,12 +25,9 @@ public:
 
     void SetGraphicMaterial(QRTGraphicMaterial* material) override
     {
-        if (material == _material)
-            return;
-        TakeMaterial(material);
-        LookChanged();
+        if (material != _material)
+            TakeMaterial(material);
     }
-    QRTGraphicMaterial* GetGraphicMaterial() const override { return _material; }
 
     void DrawShading(QRTRender& render, int) override
     {
@@ -41,7 +38,7 @@ public:
     /// In the look of the area.
     bool GetContent(const QRTGraphicAttributeSet& look, QRTLeafContent& content) const
     {
-        return !_material && (!_polygon || QRTAddLeafPiece(_polygon.get(), look, content));
+        return !_polygon || QRTAddLeafPiece(_polygon.get(), look, content);
     }
 
     void StreamFill(QRTStreamer& streamer);

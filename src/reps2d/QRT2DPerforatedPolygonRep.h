@@ -8,9 +8,10 @@
 
 class QRT2DPerforatedFillRep;
 
-/// An area of a drawing with holes in it. Filling and outlines are drawn apart; only the filling can have a material, and
-/// only it is kept in streams. Highlights by a path (DrawElement, AddRepForHighlight) show the outlines alone, so what is to
-/// light up under the mouse has them: an area by itself shows only its own SetHighlightMode.
+/// An area of a drawing with holes in it. Filling and outlines are drawn apart, both in the colour of the area. Streams
+/// keep the filling alone, and with it the material, which no view shows and GetGraphicMaterial does not tell.
+/// Highlights by a path (DrawElement, AddRepForHighlight) show the outlines alone, so what is to light up under the
+/// mouse has them: an area by itself shows only its own SetHighlightMode.
 class QRT2DPerforatedPolygonRep : public QRT2DRep
 {
     QRTDeclareClass(QRT2DPerforatedPolygonRep, QRT2DRep)
