@@ -19,6 +19,8 @@ HalfSpace HalfSpace::CarryBack(const QRT4x4Matrix& matrix) const
 
 bool Clip(Polygon& polygon, const HalfSpace& kept)
 {
+    if (std::ranges::none_of(polygon, [&](const QRTMathPoint& point) { return kept.Measure(point) > 0; }))
+        return false;
     Polygon result;
     result.reserve(polygon.size() + 2);
     bool isCut = false;

@@ -174,8 +174,11 @@ void RegionRender::LookAt3D(const float* point)
         _isSeen = true;
         return;
     }
+    const bool isInside = IsInside3D(point);
+    if (HasToldAll(isInside))
+        return;
     const bool isHidden = IsCutAway(point) || IsHidden(QRTMathPointf(point));
-    Judge(!isHidden && IsInside3D(point), isHidden);
+    Judge(!isHidden && isInside, isHidden);
 }
 
 void RegionRender::LookAt2D(const float* point)
@@ -184,9 +187,12 @@ void RegionRender::LookAt2D(const float* point)
         return;
     if (!_viewport2D)
         return LookAt3D(QRTMathPointf(point[0], point[1], 0).Data());
+    const bool isInside = IsInside2D(point);
+    if (HasToldAll(isInside))
+        return;
     const bool isHidden =
         IsOutsideClipped2DViewport(point) || (!_scissors.empty() && IsOutsideScissorPolygon({point[0], point[1], 0}));
-    Judge(!isHidden && IsInside2D(point), isHidden);
+    Judge(!isHidden && isInside, isHidden);
 }
 
 /// Between points outside a line may cross the window; between points inside it may leave what isn't convex.
@@ -196,7 +202,7 @@ void RegionRender::LookAtLine3D(const float* a, const float* b)
         return;
     if (!_fenced.empty())
         LookAtFencedPart({QRTMathPoint(QRTMathPointf(a)), QRTMathPoint(QRTMathPointf(b))});
-    if (!IsSettled())
+    if (!IsSettled() && (_fenced.empty() || HasFilters() || !IsConvex()))
         _isFound = IsWantedOn(a, b);
 }
 
@@ -252,10 +258,10 @@ bool RegionRender::IsSomeOf(const QRTMathPointf& a, const QRTMathPointf& b, Test
 /// An area that holds the whole window has no side in it.
 void RegionRender::LookAtTriangle2D(const float* a, const float* b, const float* c)
 {
-    if (!_fenced.empty())
-        LookAtFencedPart({{a[0], a[1], 0}, {b[0], b[1], 0}, {c[0], c[1], 0}});
     for (const float* point : {a, b, c})
         LookAt2D(point);
+    if (!_fenced.empty())
+        LookAtFencedPart({{a[0], a[1], 0}, {b[0], b[1], 0}, {c[0], c[1], 0}});
     LookAtLine2D(a, b);
     LookAtLine2D(b, c);
     LookAtLine2D(c, a);
@@ -339,6 +345,17 @@ void RegionRender::LookAtFencedPart(const Polygon& shape)
                                 {{0, 1, 0}, -(_window.y + _window.halfHeight + hairOfWindow)},
                                 {{0, -1, 0}, _window.y - _window.halfHeight - hairOfWindow}};
     const Polygon pixels = GetPixels(shape);
+    const auto isBeyond = [](const HalfSpace& side) {
+        return [&side](const QRTMathPoint& point) { return side.Measure(point) > 0; };
+    };
+    const bool hasNone =
+        _wanted == InsidePiece
+            ? std::ranges::any_of(window,
+                                  [&](const HalfSpace& side) { return std::ranges::all_of(pixels, isBeyond(side)); })
+            : std::ranges::none_of(window,
+                                   [&](const HalfSpace& side) { return std::ranges::any_of(pixels, isBeyond(side)); });
+    if (hasNone && (_isSeen || _hit == WhenOneIsFound))
+        return; // it has nothing more to tell
     const std::vector<Polygon> clipped = _fenced.empty() ? GetClippedView() : std::vector<Polygon>();
     for (const Polygon& piece : _fenced.empty() ? clipped : _fenced.back()) {
         Polygon left = pixels;

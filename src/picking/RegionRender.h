@@ -120,6 +120,12 @@ private:
 
     bool IsSettled() const { return _isFound || (_isWhole && _isSeen); } ///< no other piece changes the answer
 
+    /// A further piece there changes nothing, be it hidden or not.
+    bool HasToldAll(bool isInside) const
+    {
+        return _isSeen && isInside == (_wanted == OutsidePiece) && (_wanted == InsidePiece || _hit == WhenOneIsFound);
+    }
+
     // Each does nothing then
     bool IsHidden(const QRTMathPointf& point); ///< by what cuts, but for planes
     void Judge(bool isInside, bool isHidden);
