@@ -63,30 +63,33 @@ struct QRT2DImagePixelGP::Screen
         viewpoint.ComputePixelFromModel({point.x, point.y, 0}, at, width, height, pixelsPerMillimetre, ratio);
         return at;
     }
+    /// From one point to the other, each rounded as the card does it.
+    int CountPixels(const QRTMathPoint2Df& from, const QRTMathPoint2Df& to) const
+    {
+        constexpr float Half = 0.51f; // where a border runs through the middles of pixels it stays on one side
+        const auto round = [&](const QRTMathPoint2Df& point) {
+            const QRTMathPoint2Df at = GetPixel(point);
+            return QRTMathPoint2Df(std::floor(at.x + Half), std::floor(height - at.y + Half));
+        };
+        return std::max(static_cast<int>(std::lround((round(to) - round(from)).Length())), 1);
+    }
 
     const QRTViewpoint& viewpoint;
     const QRTViewport& viewport;
     const float ratio, pixelsPerMillimetre, scaleOfPixels;
     const bool is3D, isAnimated;
     float width, height;
-    float pixel;           ///< its height in the model
-    float pixelRatio;      ///< of its width there to that
-    bool isPlaced = false; ///< turned, mirrored or stretched by groups
+    float pixel;      ///< its height in the model
+    float pixelRatio; ///< of its width there to that
 
 private:
     void FollowGroup(const QRT3x3Matrix& matrix)
     {
-        constexpr float Tolerance = 1e-5f;
         QRTMathVector2Df right, up;
         QRTMathPoint2Df unused;
         matrix.GetComponents(right, up, unused);
-        const float size = matrix.GetScaling(), width = right.Length(), height = up.Length();
-        isPlaced = std::max((right - QRTMathVector2Df(size, 0)).Length(), (up - QRTMathVector2Df(0, size)).Length()) >
-                   Tolerance * size;
-        if (!isPlaced)
-            return;
-        pixel *= size / height;
-        pixelRatio *= height / width;
+        pixel *= matrix.GetScaling() / up.Length();
+        pixelRatio *= up.Length() / right.Length();
     }
 };
 
@@ -104,11 +107,19 @@ struct QRT2DImagePixelGP::Window
     }
 };
 
+/// What is resampled of an image.
+struct QRT2DImagePixelGP::Part
+{
+    float first[2], last[2]; ///< in pixels of the image
+    int size[2];             ///< in those of the screen
+    bool isEnlarged = false; ///< few pixels, which begin and end anywhere
+    bool operator==(const Part&) const = default;
+};
+
 struct QRT2DImagePixelGP::Resampled
 {
     QRTMutex mutex; // two windows may draw at the same time
-    std::array<float, 6> key{};
-    float start[2] = {}; ///< in pixels of the screen, from the image's first corner
+    Part part{};
     QRTRef<QRTPixelImage> image;
     bool isSharpened = false;
 };
@@ -287,25 +298,23 @@ QRT2DImagePixelGP::Window QRT2DImagePixelGP::FindWindow(const Screen& screen) co
 namespace {
 
 /// Few pixels of an image over the whole screen, each where it belongs.
-QRTRef<QRTPixelImage> Enlarge(const QRTPixelImage& image, const float first[2], const float last[2],
-                              const float scale[2])
+QRTRef<QRTPixelImage> Enlarge(const QRTPixelImage& image, const float first[2], const float last[2], const int size[2])
 {
     int width, height;
     image.GetSize(width, height);
-    const int size[] = {static_cast<int>(std::ceil(last[0] - first[0])),
-                        static_cast<int>(std::ceil(last[1] - first[1]))};
     auto result = QRTMake<QRTPixelImage>(size[0], size[1], QRTPixelsRGBA);
     const auto* const source = reinterpret_cast<const std::uint32_t*>(image.GetPixelsToRead());
     auto* target = reinterpret_cast<std::uint32_t*>(result->GetPixelsToModify());
     if (!source || !target)
         return {};
-    const auto find = [](float at, float scale, int count) {
-        return std::clamp(static_cast<int>((at + 0.5f) / scale), 0, count - 1);
+    const auto find = [&](int i, int at, int count) {
+        const float part = (static_cast<float>(at) + 0.5f) / static_cast<float>(size[i]);
+        return std::clamp(static_cast<int>(std::lerp(first[i], last[i], part)), 0, count - 1);
     };
     for (int y = 0; y < size[1]; ++y) {
-        const int row = find(first[1] + static_cast<float>(y), scale[1], height);
+        const int row = find(1, y, height);
         for (int x = 0; x < size[0]; ++x)
-            *target++ = source[std::size_t(row) * width + find(first[0] + static_cast<float>(x), scale[0], width)];
+            *target++ = source[std::size_t(row) * width + find(0, x, width)];
     }
     return result;
 }
@@ -354,34 +363,41 @@ QRTRef<QRTPixelImage> Zoom(const QRTPixelImage& image, int width, int height, in
 
 } // namespace
 
-QRTRef<QRTPixelImage> QRT2DImagePixelGP::Resample(const Screen& screen, const Window& window, float start[2]) const
+/// Without its size on the screen.
+QRT2DImagePixelGP::Part QRT2DImagePixelGP::FindPart(const Screen& screen, const Window& window) const
 {
-    const auto zoom = [&](const QRTPixelImage& image, float width, float height) {
-        return Zoom(image, std::max(static_cast<int>(width + 0.5f), 1), std::max(static_cast<int>(height + 0.5f), 1),
-                    _zoomMode);
-    };
-    start[0] = start[1] = 0;
+    int width, height;
+    _image->GetSize(width, height);
+    const float size[] = {static_cast<float>(width), static_cast<float>(height)};
+    Part part{{0, 0}, {size[0], size[1]}, {}};
     if (window.size[0] <= screen.width && window.size[1] <= screen.height)
-        return zoom(*_image, window.size[0], window.size[1]);
+        return part;
 
-    int size[2], from[2], to[2];
-    _image->GetSize(size[0], size[1]);
-    bool isSmallEnough = true;
     const float most[] = {3 * screen.width, 3 * screen.height};
     for (int i = 0; i < 2; ++i) {
-        from[i] = std::clamp(static_cast<int>(window.first[i] / window.scale[i]), 0, size[i]);
-        to[i] = std::min(static_cast<int>(std::ceil(window.last[i] / window.scale[i])), size[i]);
-        start[i] = static_cast<float>(from[i]) * window.scale[i];
-        isSmallEnough = isSmallEnough && static_cast<float>(to[i] - from[i]) * window.scale[i] < most[i];
+        part.first[i] = std::floor(window.first[i] / window.scale[i]);
+        part.last[i] = std::min(std::ceil(window.last[i] / window.scale[i]), size[i]);
+        part.isEnlarged = part.isEnlarged || (part.last[i] - part.first[i]) * window.scale[i] >= most[i];
     }
-    if (!isSmallEnough) {
-        std::copy_n(window.first, 2, start);
-        return Enlarge(*_image, window.first, window.last, window.scale);
+    for (int i = 0; part.isEnlarged && i < 2; ++i) { // a pixel more on each side, or rounding would bare the rim
+        part.first[i] = std::max((window.first[i] - 1) / window.scale[i], 0.f);
+        part.last[i] = std::min((window.last[i] + 1) / window.scale[i], size[i]);
     }
-    const auto part = QRTRef<QRTPixelImage>::Take(_image->CreateSubImage(from[0], from[1], to[0], to[1]));
-    return part ? zoom(*part, static_cast<float>(to[0] - from[0]) * window.scale[0],
-                       static_cast<float>(to[1] - from[1]) * window.scale[1])
-                : part;
+    return part;
+}
+
+QRTRef<QRTPixelImage> QRT2DImagePixelGP::Resample(const Part& part) const
+{
+    if (part.isEnlarged)
+        return Enlarge(*_image, part.first, part.last, part.size);
+    int width, height;
+    _image->GetSize(width, height);
+    const int from[] = {static_cast<int>(part.first[0]), static_cast<int>(part.first[1])},
+              to[] = {static_cast<int>(part.last[0]), static_cast<int>(part.last[1])};
+    const bool isWhole = from[0] == 0 && from[1] == 0 && to[0] == width && to[1] == height;
+    const QRTRef<QRTPixelImage> image =
+        isWhole ? _image : QRTRef<QRTPixelImage>::Take(_image->CreateSubImage(from[0], from[1], to[0], to[1]));
+    return image ? Zoom(*image, part.size[0], part.size[1], _zoomMode) : image;
 }
 
 /// Halves of the image serve all places of the eye: the card reduces them further.
@@ -404,10 +420,13 @@ void QRT2DImagePixelGP::DrawInSpace(QRTDrawRender& render, const Screen& screen,
     if (halves > 1) {
         Resampled& kept = *_resampled;
         const std::lock_guard lock(kept.mutex);
-        if (const std::array<float, 6> key{0, halves}; !kept.image || key != kept.key) {
-            const auto reduce = [halves](int pixels) { return std::max(static_cast<int>(pixels / halves), 1); };
-            kept.image = Zoom(*_image, reduce(width), reduce(height), _zoomMode);
-            kept.key = key;
+        const auto reduce = [halves](int pixels) { return std::max(static_cast<int>(pixels / halves), 1); };
+        const Part whole{
+            {0, 0}, {static_cast<float>(width), static_cast<float>(height)}, {reduce(width), reduce(height)}};
+        if (!kept.image || kept.isSharpened || whole != kept.part) {
+            kept.image = Resample(whole);
+            kept.part = whole;
+            kept.isSharpened = false;
         }
         image = kept.image;
     }
@@ -418,20 +437,27 @@ void QRT2DImagePixelGP::DrawInSpace(QRTDrawRender& render, const Screen& screen,
 void QRT2DImagePixelGP::DrawZoomed(QRTRender& render, const Screen& screen) const
 {
     const Window window = FindWindow(screen);
-    const QRTMathVector2Df pixel(screen.pixel * screen.pixelRatio, screen.pixel);
-    QRTRef<QRTPixelImage> image;
-    float start[2];
-    const auto getPoint = [&](float x, float y) { // so many pixels of the screen from its first corner
-        return _position + QRTMathVector2Df((x + window.offset[0]) * pixel.x, (y + window.offset[1]) * pixel.y);
+    const QRTMathPoint2Df low = _position + QRTMathVector2Df(window.offset[0] * screen.pixel * screen.pixelRatio,
+                                                             window.offset[1] * screen.pixel);
+    const auto getPoint = [&](float x, float y) { // so many pixels of the image from its first corner
+        return low + QRTMathVector2Df(x * _image->GetXPixelSize(), y * _image->GetYPixelSize());
     };
+    int width, height;
+    _image->GetSize(width, height);
+    const QRTMathPoint2Df high = getPoint(static_cast<float>(width), static_cast<float>(height));
     auto* const drawing = As<QRTDrawRender>(&render);
-    const QRTMathPoint2Df low = getPoint(0, 0), high = getPoint(window.size[0], window.size[1]);
     if (screen.is3D && drawing)
         return DrawInSpace(*drawing, screen, low, high);
     if (screen.is3D || render.IsAKindOf("QRTPickingRender")) { // it asks for the whole area, and for no colours
         const float corners[] = {low.x, low.y, high.x, low.y, high.x, high.y, low.x, high.y};
         return render.ImmediateDraw2DPolygon(corners, 4, 1, 0, nullptr, nullptr, nullptr, QRTTessOrdinary);
     }
+
+    Part part = FindPart(screen, window);
+    const QRTMathPoint2Df first = getPoint(part.first[0], part.first[1]), last = getPoint(part.last[0], part.last[1]);
+    part.size[0] = screen.CountPixels(first, {last.x, first.y});
+    part.size[1] = screen.CountPixels(first, {first.x, last.y});
+    QRTRef<QRTPixelImage> image;
     {
         Resampled& kept = *_resampled;
         const std::lock_guard lock(kept.mutex);
@@ -439,13 +465,9 @@ void QRT2DImagePixelGP::DrawZoomed(QRTRender& render, const Screen& screen) cons
             kept.image = {};
             return;
         }
-        const bool isWhole = window.size[0] <= screen.width && window.size[1] <= screen.height;
-        std::array<float, 6> key{screen.pixel, screen.pixelRatio};
-        if (!isWhole)
-            key = {key[0], key[1], window.first[0], window.last[0], window.first[1], window.last[1]};
-        if (!kept.image || key != kept.key) {
-            kept.image = Resample(screen, window, kept.start);
-            kept.key = key;
+        if (!kept.image || part != kept.part) {
+            kept.image = Resample(part);
+            kept.part = part;
             kept.isSharpened = false;
         }
         if (kept.image && _zoomMode == Sharpened && !screen.isAnimated && !kept.isSharpened && window.scale[0] < 1) {
@@ -453,22 +475,14 @@ void QRT2DImagePixelGP::DrawZoomed(QRTRender& render, const Screen& screen) cons
             kept.isSharpened = true;
         }
         image = kept.image;
-        std::copy_n(kept.start, 2, start);
     }
     if (!image)
         return;
-    if (screen.isPlaced && drawing) {
-        int width, height;
-        image->GetSize(width, height);
-        const QRTMathPoint2Df first = getPoint(start[0], start[1]);
-        const QRTMathPoint2Df last =
-            getPoint(start[0] + static_cast<float>(width), start[1] + static_cast<float>(height));
+    if (drawing)
         return drawing->ImmediateDraw2DImage(first.Data(), last.Data(), image.Get());
-    }
-    const QRTMathPoint2Df position = _position + QRTMathVector2Df(start[0] * pixel.x, start[1] * pixel.y);
     const auto round = [](float value) { return static_cast<int>(std::floor(value + 0.5f)); };
-    render.ImmediateDraw2DImagePixel(position.Data(), image.Get(), _alphaMode, round(window.offset[0]),
-                                     round(window.offset[1]));
+    render.ImmediateDraw2DImagePixel((first + (_position - low)).Data(), image.Get(), _alphaMode,
+                                     round(window.offset[0]), round(window.offset[1]));
 }
 
 // --- Black and white -------------------------------------------------------------------------------------------------

@@ -47,6 +47,7 @@ public:
 private:
     struct Screen;
     struct Window;
+    struct Part;
     struct Resampled;
 
     void DrawAsOnScreen(QRTRender& render, float scale) const;
@@ -56,7 +57,8 @@ private:
     void DrawForPrinter(QRTRender& render, const QRTViewpoint* viewpoint, const QRTViewport& viewport) const;
     void DrawRuns(QRTRender& render, const Screen& screen) const;
     Window FindWindow(const Screen& screen) const;
-    QRTRef<QRTPixelImage> Resample(const Screen& screen, const Window& window, float start[2]) const;
+    Part FindPart(const Screen& screen, const Window& window) const;
+    QRTRef<QRTPixelImage> Resample(const Part& part) const;
 
     QRTMathPoint2Df _position;
     QRTRef<QRTPixelImage> _image;

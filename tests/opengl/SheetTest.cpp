@@ -1274,6 +1274,51 @@ TEST_F(SheetTest, ImagesTurnWithTheirGroup)
     }
 }
 
+/// Whatever the zoom, and wherever between pixels their border lies.
+TEST_F(SheetTest, ImagesThatAdjoinHaveNoGapBetweenThem)
+{
+    constexpr int Side = 50;
+    constexpr float place[] = {0, 0};
+    const auto image = QRTMake<QRTPixelImage>(Side, Side, QRTPixelsRGB);
+    std::fill_n(image->GetPixelsToModify(), 3 * Side * Side, static_cast<unsigned char>(200));
+    image->SetXPixelSize(0.2f);
+    image->SetYPixelSize(0.2f);
+    const struct
+    {
+        const char* what;
+        QRT3x3Matrix second; // the first one has its corner in the origin
+    } groups[] = {
+        {"beside", {{1, 0}, {0, 1}, {10, 0}}},
+        {"turned by 180 degrees", {{-1, 0}, {0, -1}, {20, 10}}},
+        {"turned by 90", {{0, 1}, {-1, 0}, {20, 0}}},
+        {"mirrored", {{-1, 0}, {0, 1}, {20, 0}}},
+    };
+    view.AddRep(sheet);
+    for (const auto& [what, second] : groups) {
+        std::vector<QRT2DBagRep*> pair;
+        for (const QRT3x3Matrix& matrix : {QRT3x3Matrix({1, 0}, {0, 1}, {0, 0}), second}) {
+            auto* const group = pair.emplace_back(new QRT2DBagRep);
+            group->AddChild(*new QRT2DImagePixelRep(place, image.Get(), QRT2DImagePixelGP::Averaged, 0, 0, 0));
+            group->SetMatrix(matrix);
+            sheet->AddChild(*group);
+        }
+        int gaps = 0;
+        for (float width = 4; width < 40; width += 0.9f)
+            for (const float aside : {0.f, 0.13f}) {
+                Show(10 - width / 2 + aside, 5 - width / 2, width);
+                const Pixels drawn = Draw(false);
+                const auto row = drawn.begin() + 3 * Size * (Size / 2);
+                gaps += std::any_of(row + 3 * (Size / 2 - 10), row + 3 * (Size / 2 + 10),
+                                    [](unsigned char colour) { return colour != 200; });
+            }
+        EXPECT_EQ(gaps, 0) << what;
+        for (QRT2DBagRep* const group : pair) {
+            sheet->RemoveChild(*group);
+            group->Destroy();
+        }
+    }
+}
+
 /// Among lines, in their order, and as they are now.
 TEST_F(SheetTest, ImagesLieWhereTheyCameAndShowTheirPixels)
 {

@@ -325,7 +325,21 @@ void PutImage(vec4 at, uvec2 where, int vertex)
     point.middle = vec4(low, where.x & 65535u, where.x >> 16);
 }
 
-/// Along the axes of its group. Where these are those of the screen, its pixels are whole ones there.
+/// Where a border runs through the middles of pixels it stays on one side.
+vec2 RoundBorder(vec2 pixel)
+{
+    return floor(pixel + 0.51);
+}
+
+/// Of an image, along an axis of the screen: a pixel at least.
+vec2 GetWholeSide(vec2 from, vec2 to)
+{
+    vec2 side = to - from, whole = RoundBorder(to) - RoundBorder(from);
+    return mix(whole, sign(side), equal(whole, vec2(0))) * vec2(greaterThan(abs(side), abs(side.yx)));
+}
+
+/// Along the axes of its group. Where these are those of the screen, each of its borders is rounded to whole pixels there: images
+/// that adjoin have no gap between them.
 void PutImageInPlace(vec4 at, uvec2 where, int vertex)
 {
     const float Aligned = 0.01;
@@ -335,12 +349,15 @@ void PutImageInPlace(vec4 at, uvec2 where, int vertex)
     vec2 right = GetPixel(projection * vec4(GetEye(at.zy), 1)) - low;
     vec2 up = GetPixel(projection * vec4(GetEye(at.xw), 1)) - low;
     if (max(min(abs(right.x), abs(right.y)), min(abs(up.x), abs(up.y))) < Aligned) {
-        low = floor(low - corner.zw + 0.5);
-        right = floor(right + 0.5);
-        up = floor(up + 0.5);
+        low -= corner.zw;
+        right = GetWholeSide(low, low + right);
+        up = GetWholeSide(low, low + up);
+        low = RoundBorder(low);
     }
     PutBeside(low + right * (vertex & 1) + up * (vertex >> 1), clip);
     point.middle = vec4(low, where.x & 65535u, where.x >> 16);
+    if (right == vec2(size.x, 0) && up == vec2(0, size.y))
+        point.kind = Image;              // pixel for pixel
     mat2 toTexture = inverse(mat2(right / size.x, up / size.y));
     point.neighbours = vec4(toTexture[0], toTexture[1]);
     point.lead = size;
