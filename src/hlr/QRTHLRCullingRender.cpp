@@ -165,7 +165,10 @@ static double GetToleranceOfAxes(const QRTRep& rep, double tolerance)
 /// cell in which it lies, and looked for in all cells that the tolerance reaches.
 bool QRTHLRCullingRender::IsListed(const QRTRep& rep, const QRT4x4Matrix& position) const
 {
-    const double tolerance = GetTolerance();
+    constexpr double OfRadius = 1e-3; // in a model in metres sheets lie nearer to each other than the tolerance
+    const double radius =
+        rep.IsA3DRep() ? double{static_cast<const QRT3DRep&>(rep).GetBoundingElement().GetRadius()} : 0;
+    const double tolerance = radius > 0 ? std::min(GetTolerance(), OfRadius * radius) : GetTolerance();
     const auto isSame = [&](std::uint32_t i) {
         if (_instances.GetInstanceRep(i) != &rep || _listed[i].volume != _instances.GetLastClippingVolume())
             return false;

@@ -229,6 +229,23 @@ TEST_F(HiddenLines, ListPartsThatATurnMovesApart)
     }
 }
 
+TEST_F(HiddenLines, ListSheetsOfAModelInMetres)
+{
+    constexpr float Size = 0.02f, Pitch = 0.0005f;
+    auto& sheet = *new QRT3DCylinderRep(QRTMathPointf(0, 0, 0), QRTMathPointf(0, 0, Pitch / 2), Size);
+    auto* const scene = new QRT3DBagRep;
+    for (const float height : {0.f, Pitch, 2 * Pitch}) {
+        auto* const bag = new QRT3DBagRep;
+        bag->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, height)));
+        bag->AddChild(sheet);
+        scene->AddChild(*bag);
+    }
+    view.AddRep(scene);
+    EXPECT_EQ(Walk().NbInstances(), 3u);
+    view.RemoveRep(scene);
+    scene->Destroy();
+}
+
 TEST_F(HiddenLines, ListPartsOfEveryKind)
 {
     float start[] = {0, 0, -1}, end[] = {0, 0, 1};
