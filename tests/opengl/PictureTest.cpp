@@ -245,6 +245,32 @@ TEST_F(PicturesOfAViewer, ShowThinRodsWithoutLinesRoundThem)
     viewer->AddRep(scene);
 }
 
+/// As one that has these measures itself.
+TEST_F(PicturesOfAViewer, ShowThinRodsAsWideAsTheirBagStretchesThem)
+{
+    const QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    const QRTMathVectorf up(camera.GetUpDirection()), sight(camera.GetSightDirection()), way = up * 10;
+    const float pixel = camera.GetFocusDistance() * std::tan(camera.GetAngle() * 0.0174533f) / (WindowHeight / 2);
+    const QRTMathPointf middle = camera.GetTarget() + (sight ^ up) * (pixel / 2); // of a column of pixels
+    viewer->RemoveRep(scene);
+    const double empty = GetInk(1);
+    const auto measure = [&](QRT3DRep* rep) {
+        const OwnRep owned(rep);
+        viewer->AddRep(rep);
+        const double ink = GetInk(1) - empty;
+        viewer->RemoveRep(rep);
+        return ink;
+    };
+    for (const float pixels : {0.5f, 1.f}) {
+        const float width = pixels * pixel;
+        const double wanted = measure(new QRT3DCylinderRep(middle - way / 2, middle + way / 2, width / 2));
+        QRT3DBagRep* const bag = MakeBag({new QRT3DCylinderRep({-0.5f, 0, 0}, {0.5f, 0, 0}, 0.5f)});
+        bag->SetMatrix(QRT4x4Matrix(way, (sight ^ up) * width, sight * width, middle - QRTMathPointf()));
+        EXPECT_NEAR(measure(bag) / wanted, 1, 0.3) << pixels << " pixels wide";
+    }
+    viewer->AddRep(scene);
+}
+
 TEST_F(PicturesOfAViewer, HaveLettersAsFineAsTheirLines)
 {
     viewer->RemoveRep(scene);

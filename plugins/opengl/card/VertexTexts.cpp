@@ -145,6 +145,12 @@ float GetScaled(float size)              // of the shape, in the eye's frame
     return size * length(own[0].xyz) * length(outer[0].xyz);
 }
 
+/// How far a ball of the shape reaches this way in the eye's frame, where matrices may stretch it. So far a rod reaches across its axis.
+float GetReach(float radius, vec3 way)
+{
+    return radius * length(inner * (around * way));
+}
+
 vec3 Turn(mat3 columns, vec3 direction)  // as normals turn: outside stays outside, also in a mirror
 {
     mat3 turned = mat3(cross(columns[1], columns[2]), cross(columns[2], columns[0]), cross(columns[0], columns[1]));
@@ -173,7 +179,7 @@ void MoveToSideOfRod()
     aside = cross(way, sight);
     aside = normalize(dot(aside, aside) > 1e-8 ? aside : cross(way, vec3(0, 1, 0)));
     nearer = cross(way, aside);
-    radius = GetScaled(abs(coordinates.x));
+    radius = GetReach(abs(coordinates.x), aside);
 #ifndef Unlit                            // pictures have no gaps, shadows are as thin as the rod
     radius = max(radius, Least * GetPixelSize((projection * vec4(point.eye, 1)).w));
 #endif
@@ -316,8 +322,9 @@ void FindNeighbours()
 void ComeBeforeRod()
 {
     const float Widest = 0.72;           // radius that has no faces, in pixels
-    float pixel = GetPixelSize(gl_Position.w), radius = min(GetScaled(coordinates.x), Widest * pixel);
-    vec4 nearer = projection * vec4(point.eye - (NearSide * radius + pixel) * GetSight(point.eye), 1);
+    vec3 sight = GetSight(point.eye);
+    float pixel = GetPixelSize(gl_Position.w), radius = min(GetReach(coordinates.x, sight), Widest * pixel);
+    vec4 nearer = projection * vec4(point.eye - (NearSide * radius + pixel) * sight, 1);
     if (gl_Position.w > 0 && nearer.w > 0)
         gl_Position.z = max(nearer.z / nearer.w, -1) * gl_Position.w;
 }
