@@ -379,7 +379,8 @@ private:
     QRTMathPoint2Df GetPlaceOnPicture(const Corner& corner, const QRTGraphicMaterial& material) const;
     bool HasSideInWindow(const QRTInternal::TriangleOnRay& triangle, float& depth) const;
 
-    bool PickRefined(QRTRefinementEngine::MeshCBData& mesh); ///< true: a hit is still to be added
+    /// True: a hit is still to be added.
+    bool PickRefined(QRTRefinementEngine::MeshCBData& mesh, int firstElement);
     template <class Refine>
     bool PickRefined(Refine refine); ///< false: it is to be picked as it is
     struct Ring

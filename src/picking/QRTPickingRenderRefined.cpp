@@ -9,7 +9,7 @@ using namespace QRTInternal;
 
 // Primitives that are picked as finely as they are drawn. Where nothing needs to be finer they are picked as they are.
 
-bool QRTPickingRender::PickRefined(QRTRefinementEngine::MeshCBData& mesh)
+bool QRTPickingRender::PickRefined(QRTRefinementEngine::MeshCBData& mesh, int firstElement)
 {
     const PackedIndices corners(const_cast<void*>(mesh.triangles), mesh.indexType, 3 * std::size_t{mesh.triangleCount});
     constexpr std::uint32_t DimensionOfTextures = 3; // of the flags
@@ -21,7 +21,8 @@ bool QRTPickingRender::PickRefined(QRTRefinementEngine::MeshCBData& mesh)
     const bool isEachHit = !HasOneHitForEachFace();
     bool isHit = false;
     for (std::uint32_t i = 0; i < mesh.triangleCount && !(isHit && _stopsAfterFirst); ++i) {
-        if (!PickTextured(at(3 * i), at(3 * i + 1), at(3 * i + 2), nullptr, nullptr, static_cast<int>(i)))
+        if (!PickTextured(at(3 * i), at(3 * i + 1), at(3 * i + 2), nullptr, nullptr,
+                          firstElement + static_cast<int>(i)))
             continue;
         isHit = true;
         if (isEachHit) {
@@ -44,12 +45,14 @@ bool QRTPickingRender::PickRefined(Refine refine)
     {
         QRTPickingRender& render;
         bool isHit = false;
+        int triangleCount = 0; // of the pieces before: each triangle has a number of its own
     } face{*this};
     engine->SetMeshCallback(
         [](void* client, QRTRefinementEngine::MeshCBData& mesh) {
             Face& face = *static_cast<Face*>(client);
             if (!(face.isHit && face.render._stopsAfterFirst))
-                face.isHit |= face.render.PickRefined(mesh);
+                face.isHit |= face.render.PickRefined(mesh, face.triangleCount);
+            face.triangleCount += static_cast<int>(mesh.triangleCount);
         },
         &face);
     NearestPiece nearest(*this);

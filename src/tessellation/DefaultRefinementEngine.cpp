@@ -82,17 +82,22 @@ public:
         return static_cast<std::uint8_t>(ratio > -1 ? std::min(ratio, Finest) : Finest); // behind the eye: the finest
     }
 
+    /// What is round bulges out of its corners, by less than its longest side.
     template <std::size_t N>
     bool IsUnseen(const std::array<QRTMathPoint, N>& corners, const std::array<double, N>& depths) const
     {
         constexpr int FirstSide = 2; // the planes before and behind don't count
         if (!_cullsFrustum)
             return false;
-        if (_isPerspective && std::all_of(depths.begin(), depths.end(), [](double depth) { return depth < 0; }))
+        double squared = 0;
+        for (std::size_t i = 0; i < N; ++i)
+            squared = std::max(squared, (corners[(i + 1) % N] - corners[i]).SquaredLength());
+        const double bulge = std::sqrt(squared);
+        if (_isPerspective && std::all_of(depths.begin(), depths.end(), [&](double depth) { return depth < -bulge; }))
             return true;
         for (int i = FirstSide; i < _planeCount; ++i)
             if (std::all_of(corners.begin(), corners.end(), [&](const QRTMathPoint& p) {
-                    return _planeX[i] * p.x + _planeY[i] * p.y + _planeZ[i] * p.z + _planeD[i] >= 0;
+                    return _planeX[i] * p.x + _planeY[i] * p.y + _planeZ[i] * p.z + _planeD[i] >= bulge;
                 }))
                 return true;
         return false;

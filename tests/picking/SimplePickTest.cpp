@@ -298,6 +298,25 @@ TEST(SimplePick, FindsARefinedElementOnce)
     }
 }
 
+/// The triangles into which it is cut lie on both sides, and many in the window.
+TEST(SimplePick, FindsTheNearSideOfARefinedBody)
+{
+    PickedView view;
+    view.Add(MakeRefinedCylinder());
+    for (float angle = 0; angle < 6.28f; angle += 0.1f) {
+        const QRTMathVectorf toEye(std::cos(angle), std::sin(angle), 0), aside(-toEye.y, toEye.x, 0);
+        view.camera->Set(QRTMathPointf(0, 0, Height / 2) + toEye * 40, QRTMathDirectionf(-toEye), {0, 0, 1});
+        for (float x = -6; x <= 6; x += 2)
+            for (const float half : {4.f, 12.f}) {
+                const QRTMathPointf inside = QRTMathPointf(0, 0, Height / 2) + aside * x;
+                QRTPickPathList& hits = view.Pick(inside, half);
+                ASSERT_GT(hits.GetPathCount(), 0) << angle << ' ' << x;
+                EXPECT_GT((GetBest(hits)->GetGlobalIntersection() - inside) * toEye, 0)
+                    << angle << ' ' << x << ' ' << half;
+            }
+    }
+}
+
 TEST(SimplePick, FindsMarksOnVertices)
 {
     float points[] = {-10, 0, 0, 10, 0, 5};

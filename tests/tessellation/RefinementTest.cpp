@@ -258,7 +258,8 @@ struct Mesh
     }
 };
 
-Mesh Refine(QRTVizUV3DRep& rep, const QRTMathPointf& eye)
+/// A window leaves out what lies beside it.
+Mesh Refine(QRTVizUV3DRep& rep, const QRTMathPointf& eye, QRT3DViewport* window = nullptr)
 {
     Mesh mesh;
     QRTMathDirectionf sight(QRTMathPointf(0, 0, Height / 2) - eye);
@@ -268,8 +269,8 @@ Mesh Refine(QRTVizUV3DRep& rep, const QRTMathPointf& eye)
     engine->SetQuality(rep.GetMesh0Quality());
     engine->SetScale(0.002f);
     engine->SetViewpoint(&view);
-    engine->SetViewport(&everywhere);
-    engine->ActivateFrustumCulling(0);
+    engine->SetViewport(window ? window : &everywhere);
+    engine->ActivateFrustumCulling(window != nullptr);
     engine->SetMeshCallback(Mesh::Take, &mesh);
     const QRTVizPrimitiveSet& faces = *rep.GetSet(QRTVizFaces);
     for (unsigned i = 0; i < faces.GetNumberOfPrimitives(); ++i) {
@@ -426,6 +427,23 @@ TEST(RefinedBodies, StayClosedAndComeNearTheirShape)
         rep->Destroy();
         body->Destroy();
     }
+}
+
+/// All corners of its triangles lie beside it.
+TEST(RefinedBodies, AreThereWhereTheyBulgeIntoAWindow)
+{
+    QRTSurfacicRep* const body = MakeCylinder(12, false);
+    auto* const rep = static_cast<QRTVizUV3DRep*>(QRTMakeUVRep(*body));
+    const float x = std::cos(std::numbers::pi_v<float> / 12), y = std::sin(std::numbers::pi_v<float> / 12);
+    const QRTMathPointf points[] = {{0, 0, 100}, {0, 0, -100}, {9.8f * x, 9.8f * y, 0}};
+    const QRTMathDirectionf outwards[] = {{0, 0, 1}, {0, 0, -1}, {-x, -y, 0}};
+    QRT3DViewport window(3, points, outwards);
+    float farthest = 0;
+    for (const auto& [side, count] : Refine(*rep, {12 * x, 12 * y, Height / 2}, &window).sides)
+        farthest = std::max(farthest, x * side.first[0] + y * side.first[1]);
+    EXPECT_NEAR(farthest, Radius, 0.05f);
+    rep->Destroy();
+    body->Destroy();
 }
 
 TEST(RefinedBodies, StayClosedAlongAnyEdge)
@@ -1118,7 +1136,7 @@ TEST(RefinedCurves, AreCutWhereTheyAreSeenToBend)
     EXPECT_LT(pieces.greatestError, 0.01f);
     EXPECT_EQ(refine({0, 0, 5000}), E_FAIL) << "fine as it is";
     EXPECT_THAT(pieces.found, ElementsAre());
-    EXPECT_EQ(refine({0, 0, -1}), S_OK) << "behind the eye";
+    EXPECT_EQ(refine({0, 0, -5}), S_OK) << "behind the eye";
     EXPECT_THAT(pieces.found, ElementsAre());
 }
 
