@@ -163,7 +163,7 @@ const std::vector<Interval>& Search::FindHidden(const Stretch& stretch)
                     getOuterRay(stretch.from),
                     getOuterRay(stretch.to),
                     std::max(GetTolerance(stretch.from), GetTolerance(stretch.to)),
-                    std::min(_grid._hair * weight, _grid._views[stretch.part].GetHair()),
+                    std::min(_grid._hair / weight, _grid._views[stretch.part].GetHair()),
                     std::isinf(_grid._hair) ? 0 : std::min(_grid._tolerance, OfHair * _grid._hair / weight),
                     _grid._underLabels / weight};
     const auto getPlaceInSpace = [&](double onPicture) {

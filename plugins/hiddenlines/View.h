@@ -25,12 +25,15 @@ public:
     /// Nobody sees the backs of its triangles: they lie behind opaque fronts.
     bool HidesBacks() const { return _shape->isClosed && _part->firstGlass >= _shape->triangles.size(); }
     double GetScaling() const { return _scaling; } ///< the largest one
-    /// Who lies less deep in it is flush with it. Walls are thicker, also bent ones.
+    /// Who lies less deep in it is flush with it. Walls are thicker, also bent ones. Far from the origin of the scene floats round
+    /// what touches it farther into it.
     double GetHair() const
     {
-        constexpr double OfLength = 1e-4;
+        constexpr double OfLength = 1e-4, PressFits = 10;
         const auto [x, y, z] = GetSize();
-        return std::min(OfLength * std::max({x, y, z}), GetPressFit());
+        const double pressFit = GetPressFit();
+        return std::max(std::min(OfLength * std::max({x, y, z}), pressFit),
+                        std::min(GetRounding(), PressFits * pressFit));
     }
     /// What is pressed into a hole is wider by that at most.
     double GetPressFit() const

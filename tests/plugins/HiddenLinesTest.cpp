@@ -714,6 +714,36 @@ TEST_F(HiddenLines, PartsThatLieAHairInOthersShowTheirEdges)
     }
 }
 
+/// Far from the origin of the scene floats round parts apart that lie on each other, at each angle otherwise.
+TEST_F(HiddenLines, PartsThatStandOnOthersShowTheirEdgesFarFromTheOrigin)
+{
+    for (const float distance : {12e3f, 1e6f})
+        for (const bool isPerspective : {false, true})
+            for (int angle = 0; angle < 360; angle += 10) {
+                const float turn = static_cast<float>(angle * std::numbers::pi / 180), length = distance / 2500,
+                            height = length / 16;
+                const QRT4x4Matrix group({std::cos(turn), 0, -std::sin(turn)}, {0, 1, 0},
+                                         {std::sin(turn), 0, std::cos(turn)}, {});
+                const QRTMathVectorf place(distance, -distance / 9, distance / 7);
+                const auto add = [&](float radius, float bottom) {
+                    Add(Prism(4, radius * length, 0, height, false),
+                        QRT4x4Matrix(place + QRTMathVectorf(0, 0, bottom)) * group);
+                };
+                add(2, -height);
+                add(0.5f, 0);
+                const QRTMathPointf eye = QRTMathPointf(5 * length, 4 * length, 4 * length) + place;
+                sizeOfDots = isPerspective ? 1e-3 : 1e-2 * length;
+                double seen = 0;
+                for (const Line& line : Draw(group * eye, group * QRTMathDirectionf(-5, -4, -4), isPerspective).lines)
+                    seen += line.part == 1 ? line.GetLength() : 0;
+                const double side = length * std::numbers::sqrt2 / 2;
+                EXPECT_NEAR(seen, 6 * side + 3 * height, length / 20) << distance << ' ' << angle << isPerspective;
+                for (QRTRep* const rep : std::exchange(_reps, {}))
+                    rep->Destroy();
+                _instances.clear();
+            }
+}
+
 /// A picture lies a little above a part, so that they don't tear. It would hide the far edges and what stands there.
 TEST_F(HiddenLines, LabelsLeaveTheLinesOfWhatTheyLieOn)
 {
