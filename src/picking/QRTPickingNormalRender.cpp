@@ -150,3 +150,10 @@ int QRTPickingNormalRender::PickTriangle3D(const float* a, const float* b, const
     _acceptsSameElement = 0;
     return 1;
 }
+
+/// Texts and pictures part no clearance that is measured along a line.
+void QRTPickingNormalRender::PickRectangle(const std::optional<Corners>& corners)
+{
+    if (!_findsAllFaces)
+        QRTPickingRender::PickRectangle(corners);
+}

@@ -238,6 +238,7 @@ protected:
                                       float size) const;
     std::optional<Corners> FindImage2D(const float* point, const QRTPixelImage* image, int dx, int dy) const;
     std::optional<Corners> FindImage3D(const float* point, const QRTPixelImage* image, int dx, int dy) const;
+    virtual void PickRectangle(const std::optional<Corners>& corners); ///< in space, where it is turned to the eye
 
     // Of the frustum, what is the window's and what cuts the scene
     bool IsInWindow(const float* point) const;
@@ -398,7 +399,6 @@ private:
     void PickSegments(int count, int kind, GetPoint getPoint);
     template <class Primitive>
     void PickDynamic(Primitive& primitive);
-    void PickRectangle(const std::optional<Corners>& corners);
     bool IsTooSmallToRead(float height) const;
     void PickCharacter(const QRT2DGeometricTextGP& text);
     struct VoxelWalk;

@@ -287,8 +287,8 @@ public:
               QRTRepPath* path = nullptr, const float* polygon = nullptr, int count = 0, int viewMode = 0);
     /// Along a line, with pixels of the window round it. QRTPickNormal finds every place where it meets a face, as thicknesses
     /// and clearances need them: one hit, or two where it only grazes a body, since it enters and leaves that at once. Hits with
-    /// a depth of 1 are no further places, but stand for a whole face. QRTPickSimple has one hit for each face, so of a cylinder
-    /// or sphere only the near side.
+    /// a depth of 1 are no further places, but stand for a whole face. Texts and pictures that turn to the eye are left out.
+    /// QRTPickSimple has one hit for each face, so of a cylinder or sphere only the near side.
     /// Both meet surfaces also where the picture on them is clear, and lines within the pixels: these have a dimension of 1.
     void Pick(QRTPickingStyle style, const QRTMathPointf& origin, const QRTMathDirectionf& direction,
               float nearDistance, float farDistance, float halfWidth, float halfHeight, QRTPickPathList& hits,

@@ -578,6 +578,22 @@ TEST(SimplePick, FindsSmallPartsBehindLargeOnes)
     EXPECT_EQ(heights, (std::vector<long>{-1010, -990}));
 }
 
+/// They stand at a point, and turn to whoever looks.
+TEST(SimplePick, FindsTextsUnderACursorButNoneOnALineThatMeasures)
+{
+    PickedView view;
+    auto& text = view.Add(
+        new QRT3DCustomRep(new QRT3DAnnotationTextGP({0, 0, 0}, QRTUnicodeString("Gap 24"), QRTAnchorBase, 0, 0), {}));
+    text.SetBoundingElement(QRT3DBoundingSphere({}, 0, 1000));
+    const QRTMathPoint2Df pixel = view.GetPixel({0, 0, 0});
+    for (const bool isLine : {false, true}) {
+        QRTPickingNormalRender render(view.support, pixel.x, pixel.y - 2.5f, 0.1f, 0.1f, view.Reset());
+        if (isLine)
+            render.FindAllFaces();
+        EXPECT_EQ(view.PickWith(render).GetPathCount(), isLine ? 0 : 1);
+    }
+}
+
 /// Planes of the view and of filters, one in the other, in turned and scaled bags. What is drawn on top of all is left alone by
 /// those of the view.
 TEST(SimplePick, FindsWhatPlanesLeave)
