@@ -43,6 +43,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <functional>
 #include <limits>
@@ -109,6 +110,16 @@ protected:
         QRT3DRep* const box = Boxes::MakeStoredBox();
         box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
         return AddShape(*box, place, red, green, blue);
+    }
+    /// A box that sends out its own colour, whatever light falls on it.
+    void AddLamp(const QRTMathVectorf& place, std::array<float, 3> colour)
+    {
+        constexpr float None[] = {0, 0, 0};
+        auto* const material = new QRTGraphicMaterial(colour.data(), None, None, 0.5f, 1, 0, 0, 0, 0);
+        material->SetMaterialPropertiesActivation(1);
+        QRT3DRep& lamp = static_cast<QRT3DRep&>(*(*AddBox(place, 255, 255, 255)->GetChildren())[0]);
+        lamp.SetGraphicMaterial(material);
+        lamp.SetMaterialInheritance(1);
     }
     QRT3DBagRep* AddShape(QRT3DRep& shape, const QRTMathVectorf& place, int red, int green, int blue)
     {
@@ -678,15 +689,9 @@ TEST_F(Effects, SheetsCoverTheGroundOnWhichTheyLie)
         }
 }
 
-/// A lamp: it sends out its own colour, whatever light falls on it.
 TEST_F(Effects, WhatShinesByItselfGlows)
 {
-    QRT3DRep& lamp = static_cast<QRT3DRep&>(*(*AddBox({0, 0, 0}, 255, 255, 255)->GetChildren())[0]);
-    const float own[] = {1, 0.5f, 0.2f}, none[] = {0, 0, 0};
-    auto* const material = new QRTGraphicMaterial(own, none, none, 0.5f, 1, 0, 0, 0, 0);
-    material->SetMaterialPropertiesActivation(1);
-    lamp.SetGraphicMaterial(material);
-    lamp.SetMaterialInheritance(1);
+    AddLamp({0, 0, 0}, {1, 0.5f, 0.2f});
     AddBox({25, 0, 0}, 90, 90, 90);
 
     const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
@@ -718,12 +723,7 @@ TEST_F(Effects, WhatShinesByItselfGlows)
 /// A lamp at the border of one view, an empty view beside that.
 TEST_F(Effects, GlowStaysInItsView)
 {
-    QRT3DRep& lamp = static_cast<QRT3DRep&>(*(*AddBox({10, 0, 0}, 255, 255, 255)->GetChildren())[0]);
-    const float own[] = {1, 1, 1}, none[] = {0, 0, 0};
-    auto* const material = new QRTGraphicMaterial(own, none, none, 0.5f, 1, 0, 0, 0, 0);
-    material->SetMaterialPropertiesActivation(1);
-    lamp.SetGraphicMaterial(material);
-    lamp.SetMaterialInheritance(1);
+    AddLamp({10, 0, 0}, {1, 1, 1});
     const auto other = QRTMake<QRT3DViewpoint>(*view);
     other->SetMain3DViewpoint(1);
     other->AddRef(); // for the support

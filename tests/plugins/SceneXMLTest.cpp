@@ -74,6 +74,15 @@ protected:
     }
     ~XMLScenes() override { bag->Destroy(); }
 
+    OwnRep WriteAndRead() const
+    {
+        const auto document = Element::Take(QRTLightXmlElementItf::Create());
+        EXPECT_EQ(QRTWriteXML(bag, document.Get(), ForK), S_OK);
+        QRTRep* read = nullptr;
+        EXPECT_EQ(QRTReadXML(document.Get(), ForK, read), S_OK);
+        return OwnRep(read);
+    }
+
     QRT3DBagRep* const bag = new QRT3DBagRep;
 };
 
@@ -346,11 +355,7 @@ TEST_F(XMLScenes, KeepEdgesThroughAnyVertex)
     body->AddGeomElt(QRTGeomSharpEdges, new QRT3DEdgeGP(face, nullptr, places, 2), new QRTGraphicAttributeSet);
     body->SetBoundingElement(QRT3DBoundingSphere({}, 6, 0));
     bag->AddChild(*body);
-    const auto document = Element::Take(QRTLightXmlElementItf::Create());
-    ASSERT_EQ(QRTWriteXML(bag, document.Get(), ForK), S_OK);
-    QRTRep* found = nullptr;
-    EXPECT_EQ(QRTReadXML(document.Get(), ForK, found), S_OK);
-    const OwnRep read(found);
+    const OwnRep read = WriteAndRead();
     ASSERT_TRUE(read);
     auto& back = static_cast<QRTSurfacicRep&>(*(*read->GetChildren())[1]);
     ASSERT_EQ(back.GeomNumberOfEdges(), 1);
@@ -386,11 +391,8 @@ TEST_F(XMLScenes, KeepWhatApplicationsAttachToElements)
     bag->AddChild(*body);
     bag->AddChild(*custom);
 
-    const auto document = Element::Take(QRTLightXmlElementItf::Create());
-    ASSERT_EQ(QRTWriteXML(bag, document.Get(), ForK), S_OK);
-    QRTRep* found = nullptr;
-    ASSERT_EQ(QRTReadXML(document.Get(), ForK, found), S_OK);
-    const OwnRep read(found);
+    const OwnRep read = WriteAndRead();
+    ASSERT_TRUE(read);
     const auto describe = [](QRTRep& rep) {
         std::string text;
         for (int i = 0; QRTGraphicPrimitive* const element = rep.GetGeomElement(i); ++i) {
