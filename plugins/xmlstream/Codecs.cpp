@@ -16,7 +16,6 @@
 #include "reps3d/QRT3DMirrorRep.h"
 #include "reps3d/QRT3DScalePlaneRep.h"
 #include "reps3d/QRTGroundRep.h"
-#include "reps3d/QRTVizVertexBufferRep.h"
 #include "system/As.h"
 #include "system/Log.h"
 #include "tessellation/QRTSurfacicRep.h"
@@ -214,11 +213,9 @@ class BagCodec final : public Codec<QRT3DBagRep>
                As<QRTGroundRep>(&rep);
     }
     /// By itself, as the faces of a body would.
-    static bool ShowsNoOutlines(const QRTRep& rep, const QRTSurfacicRep& drawn)
+    static bool ShowsNoOutlines(const QRTRep& rep)
     {
-        const bool hasEdges = drawn.GeomNumberOfEdges() > 0 || drawn.GeomNumberOfElt(QRTGeomBorderEdges) > 0;
-        return As<QRT3DCustomRep>(&rep) || dynamic_cast<const QRT3DCuboidRep*>(&rep) ||
-               (rep.GetMetaObject() == QRTVizVertexBufferRep::MetaObject() && !hasEdges);
+        return As<QRT3DCustomRep>(&rep) || dynamic_cast<const QRT3DCuboidRep*>(&rep);
     }
     static HRESULT WriteDrawn(const QRTRep& child, QRTSurfacicRep& body, QRTLightXmlElementItf& element,
                               SceneXMLStreamer& streamer, const Options& options)
@@ -226,7 +223,7 @@ class BagCodec final : public Codec<QRT3DBagRep>
         const LooksInForce looks(streamer, child);
         const MaterialInForce material(streamer, child);
         const HRESULT result = WriteBody(body, element, streamer, options);
-        if (IsForK(options) && ShowsNoOutlines(child, body))
+        if (IsForK(options) && ShowsNoOutlines(child))
             element.SetAttribute(CustomRep, "1");
         const auto* const cylinder = As<QRT3DCylinderRep>(&child);
         if (cylinder && IsForK(options))

@@ -114,12 +114,14 @@ void QRT3DCuboidRep::UpdateTextureCoordinates(QRTMappingOperator* mapping)
             face.primitive->ComputeTextureCoordinates(*mapping);
 }
 
-/// Faces without an area aren't drawn, and in a view of edges alone none where there are edges.
+/// Faces without an area aren't drawn, and in a view of edges alone none where there are edges. It has no outlines: views
+/// with them show it as others do.
 void QRT3DCuboidRep::DrawShading(QRTRender& render, int)
 {
     if (!render.IsDrawable(GetGraphicAttributeSet(), GetBoundingElement(), *this, GetGraphicMaterial()) ||
         !render.ViewMode(QRTViewMode::AnyForm))
         return;
+    const QRTInternal::ViewModeSwitch outlines(render, QRTViewMode::Outlines, QRTInternal::ShowsLinesAlone(render));
     float scale = 1;
     render.GetToleranceScale(scale);
     const double tolerance = scale * QRTGetDefaultTolerance().length * 0.01;
@@ -136,10 +138,8 @@ void QRT3DCuboidRep::DrawShading(QRTRender& render, int)
             edge->Draw(render);
 }
 
-/// In a view with outlines, of which it has none, its back would show too.
 void QRT3DCuboidRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
 {
-    const QRTInternal::ViewModeSwitch outlines(render, QRTViewMode::Outlines, QRTInternal::ShowsLinesAlone(render));
     const auto draw = [&] { QRT3DRep::DrawPath(render, inside, path); };
     if (QRTInternal::FillsFaces(render, path))
         QRTInternal::FillOverScene(render, path.GetFurtive(), draw);

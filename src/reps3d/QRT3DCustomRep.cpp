@@ -38,6 +38,11 @@ bool Is(const QRTGraphicPrimitive& primitive)
     return primitive.IsAKindOf(Kind::MetaObject());
 }
 
+bool IsLine(const QRTGraphicPrimitive& primitive)
+{
+    return Is<QRT3DLineGP>(primitive) || Is<QRT3DEdgeGP>(primitive);
+}
+
 } // namespace
 
 // --- Life ------------------------------------------------------------------------------------------------------------
@@ -193,8 +198,7 @@ void QRT3DCustomRep::DrawShading(QRTRender& render, int inside)
 
 bool QRT3DCustomRep::HasLines() const
 {
-    return std::ranges::any_of(
-        _parts, [](const auto& part) { return Is<QRT3DLineGP>(*part.primitive) || Is<QRT3DEdgeGP>(*part.primitive); });
+    return std::ranges::any_of(_parts, [](const auto& part) { return IsLine(*part.primitive); });
 }
 
 /// White faces keep the colours of their picture: that is no colour for lines, which would be gone on paper.
@@ -209,7 +213,7 @@ QRTGraphicAttributeSet QRT3DCustomRep::GetOutlineLook() const
     look.SetType(LineType);
     const bool hasLines = HasLines();
     for (const auto& part : _parts)
-        if (hasLines ? part.attributes.GetType() == LineType && Is<QRT3DLineGP>(*part.primitive)
+        if (hasLines ? part.attributes.GetType() == LineType && IsLine(*part.primitive)
                      : Is<QRT3DBoundingGP>(*part.primitive)) {
             if (hasLines || !HasPicture(*this) || !IsWhite(part.attributes)) {
                 look.SetColor(part.attributes.GetColor());

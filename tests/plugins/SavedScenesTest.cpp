@@ -28,6 +28,9 @@
 #include "primitives3d/QRT3DFixedArrowGP.h"
 #include "primitives3d/QRT3DImagePixelGP.h"
 #include "primitives3d/QRT3DLightSourceGP.h"
+#include "primitives3d/compact/QRTViz3DFace.h"
+#include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
+#include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTDrawRender.h"
@@ -38,6 +41,7 @@
 #include "reps3d/QRT3DMirrorRep.h"
 #include "reps3d/QRT3DScalePlaneRep.h"
 #include "reps3d/QRTGroundRep.h"
+#include "reps3d/QRTVizVertexBufferRep.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
 #include "system/QRTUnicodeString.h"
@@ -126,6 +130,29 @@ QRTRep* MakeCut(QRTVisClippingGeom* geometry)
     return MakeFiltered(sections);
 }
 
+/// Their outlines are all that a view without edges shows beside them.
+QRTRep* MakePackedFaces()
+{
+    float points[] = {-9, -9, 0, 9, -9, 0, 0, 9, 0, 0, 0, 12};
+    unsigned sides[][3] = {{0, 6, 3}, {0, 3, 9}, {3, 6, 9}, {6, 0, 9}};
+    auto** const faces = new QRTVizPrimitive*[4];
+    for (int i = 0; i < 4; ++i) {
+        const auto at = [&](int k) { return QRTMathPointf(points + sides[i][k]); };
+        const QRTMathDirectionf normal((at(1) - at(0)) ^ (at(2) - at(0)));
+        faces[i] = new QRTViz3DFace(sides[i], 1, nullptr, 0, nullptr, nullptr, 0, nullptr, normal.Data());
+    }
+    QRTGraphicAttributeSet look;
+    look.SetType(QRTGraphicAttributeSet::SolidType);
+    look.SetColor(QRTGraphicAttributeSet::DirectColor);
+    look.SetColorRGBA(200, 130, 60, 255);
+    auto** const sets = new QRTVizPrimitiveSet* [1] { new QRTVizSimplePrimitiveSet(4, faces, &look, QRTVizFaces, 0) };
+    const auto buffer = QRTRef<QRTVizVertexBuffer>::Take(
+        new QRTVizOptimizedVertexBuffer(4, 0, points, nullptr, nullptr, 0, nullptr, nullptr));
+    auto* const rep = QRTVizVertexBufferRep::CreateRep(buffer.Get(), 1, sets);
+    rep->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 3), 14, 0));
+    return rep;
+}
+
 struct Kind
 {
     const char* name;
@@ -137,6 +164,7 @@ constexpr float Square[] = {-8, -8, 0, 8, -8, 0, 8, 8, 0, -8, 8, 0}, Corners[] =
                 Up[] = {0, 0, 1};
 
 const Kind Kinds[] = {
+    {"packed faces", MakePackedFaces},
     {"an axis",
      []() -> QRTRep* {
          QRT4x4Matrix place(QRTMathVectorf(1, 2, 3));
@@ -409,10 +437,7 @@ public:
             return {};
         support->SetViewMode(QRTViewMode::FormOfView, 0);
         support->SetViewMode(viewMode, 1);
-        QRTCullingRender(*support).Draw(_cameras, 0, 0);
-        support->Clear();
-        std::unique_ptr<QRTDrawRender>(support->CreateDrawingRender())->Draw(_cameras, 0, 0);
-        support->ResetDL(_cameras);
+        support->DrawSceneDirectly(_camera.Get(), 0);
         support->GrabPixelImage(0, 0, Side, Side, image.Get(), 0);
         support->UnsetContext();
         return {image->GetPixelsToRead(), image->GetPixelsToRead() + Side * Side * 3};
