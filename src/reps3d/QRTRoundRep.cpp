@@ -16,6 +16,7 @@
 #include "support/PaperScale.h"
 #include "system/As.h"
 #include "viewpoints/QRT3DViewpoint.h"
+#include "viewpoints/ScaleInView.h"
 
 #include <algorithm>
 #include <cmath>
@@ -161,6 +162,29 @@ unsigned QRTRoundRep::GetTypeOfHiddenPath() const
     return LineType;
 }
 
+/// Of the vector with the image of each axis.
+static QRTMathVectorf GetProducts(const QRT4x4Matrix& matrix, const QRTMathVectorf& vector)
+{
+    QRTMathVectorf x, y, z;
+    QRTMathPointf origin;
+    matrix.GetComponents(x, y, z, origin);
+    return {x * vector, y * vector, z * vector};
+}
+
+/// The way in which depth grows, as long as it does so. Below groups that scale unevenly that isn't the way of the sight.
+static QRTMathVectorf GetWayOfDepth(const QRT3DViewpoint& view)
+{
+    const QRT4x4Matrix& toCamera = view.GetInverseMatrix();
+    return GetProducts(toCamera, QRTMathDirectionf(toCamera * QRTMathVectorf(view.GetSightDirection())));
+}
+
+/// From the eye to the place, of any length.
+static QRTMathVectorf GetSight(const QRT3DViewpoint& view, const QRTMathPointf& place)
+{
+    return view.GetProjectionType() == QRTPerspectiveProjection ? place - view.GetOrigin()
+                                                                : QRTMathVectorf(view.GetSightDirection());
+}
+
 /// Where it is seen largest and smallest. Parallel views show all as large as what lies at the focus distance.
 static std::pair<QRTMathPointf, QRTMathPointf> GetSizingPlaces(const QRTRender& render,
                                                                const QRT3DBoundingSphere& sphere)
@@ -169,12 +193,28 @@ static std::pair<QRTMathPointf, QRTMathPointf> GetSizingPlaces(const QRTRender& 
     const QRT3DViewpoint* const view = render.Get3DViewpoint();
     if (!view)
         return {middle, middle};
-    const QRTMathVectorf sight = view->GetSightDirection();
-    if (view->GetProjectionType() == QRTPerspectiveProjection)
-        return {middle - sight * sphere.GetRadius(), middle + sight * sphere.GetRadius()};
+    if (view->GetProjectionType() == QRTPerspectiveProjection) {
+        const QRTMathVectorf way(QRTMathDirectionf(GetWayOfDepth(*view)));
+        return {middle - way * sphere.GetRadius(), middle + way * sphere.GetRadius()};
+    }
     const QRTMathPointf focus =
-        view->GetOrigin() + sight * std::abs(view->GetFocusDistance() * view->GetMatrix().GetScaling());
+        view->GetOrigin() +
+        view->GetSightDirection() * std::abs(view->GetFocusDistance() * view->GetMatrix().GetScaling());
     return {focus, focus};
+}
+
+/// In the model, across the rod: groups that scale unevenly may stretch it along its axis.
+float QRTRoundRep::GetPixelAcross(const QRTRender& render, const QRTMathPointf& place) const
+{
+    const float pixel = render.GetPixelFromModelRatio(place);
+    const QRT3DViewpoint* const view = render.Get3DViewpoint();
+    if (!view || !_litLine || GetLargestStretch(view) == 1)
+        return pixel;
+    const QRTMathPointf start(_litLine->GetPoints()), end(_litLine->GetPoints() + 3 * (_litLine->GetNbPoints() - 1));
+    QRTMathVectorf across = (end - start) ^ GetSight(*view, start);
+    across.Normalize();
+    const float stretch = GetProducts(view->GetMatrix(), across).Length() / view->GetMatrix().GetScaling();
+    return stretch > 0 ? pixel * stretch : pixel; // 0: one looks along it
 }
 
 /// Where a body is narrower than a pixel it falls between their middles: the coarsest ones have three or four sides. In the picture
@@ -183,9 +223,9 @@ bool QRTRoundRep::IsNarrow(const QRTRender& render, const QRTMathPointf& place, 
 {
     constexpr float NarrowestSide = 0.69f; // in parts of the diameter
     const QRT3DViewpoint* const view = render.Get3DViewpoint();
-    return view && 2 * _sags.back() * NarrowestSide <= pixels * render.GetPixelFromModelRatio(place) &&
+    return view && 2 * _sags.back() * NarrowestSide <= pixels * GetPixelAcross(render, place) &&
            (view->GetProjectionType() != QRTPerspectiveProjection ||
-            (place - view->GetOrigin()) * view->GetSightDirection() > 0) &&
+            (place - view->GetOrigin()) * GetWayOfDepth(*view) > 0) &&
            (MayShowLines(render) || MayBeBand(render)) && GetLevel(GetLevelCount() - 1);
 }
 
@@ -201,16 +241,18 @@ bool QRTRoundRep::IsNarrowerThanLines(const QRTRender& render) const
     const QRT3DViewpoint* const view = render.Get3DViewpoint();
     if (!view || !_litLine || view->GetProjectionType() != QRTPerspectiveProjection)
         return IsNarrowerThanLines(render, GetSizingPlaces(render, GetBoundingElement()).first);
+    const QRT4x4Matrix& toCamera = view->GetInverseMatrix();
     const QRTMathPointf eye = view->GetOrigin();
+    const QRTMathVectorf ahead = GetWayOfDepth(*view);
     float nearest = std::numeric_limits<float>::infinity();
     ForEachSegment(_litLine->GetNbPoints(), _litLine->GetLineType(), [&](int from, int to, int) {
-        const QRTMathPointf start(_litLine->GetPoints() + 3 * from);
-        const QRTMathVectorf way = QRTMathPointf(_litLine->GetPoints() + 3 * to) - start;
-        const float size = way * way, part = size > 0 ? std::clamp((eye - start) * way / size, 0.f, 1.f) : 0;
-        nearest = std::min(nearest, eye.DistanceTo(start + way * part));
+        const QRTMathPointf first(_litLine->GetPoints() + 3 * from), last(_litLine->GetPoints() + 3 * to);
+        const QRTMathVectorf start = toCamera * (first - eye), way = toCamera * (last - first);
+        const float size = way * way, part = size > 0 ? std::clamp(-(start * way) / size, 0.f, 1.f) : 0;
+        nearest = std::min(nearest, (start + way * part).Length());
         return false;
     });
-    return IsNarrowerThanLines(render, eye + view->GetSightDirection() * nearest);
+    return IsNarrowerThanLines(render, eye + ahead * (nearest / (ahead * ahead)));
 }
 
 /// Its near end may be wide.
@@ -263,11 +305,9 @@ void QRTRoundRep::DrawHiddenLine(QRTRender& render) const
     std::vector<float> points(_litLine->GetPoints(), _litLine->GetPoints() + 3 * _litLine->GetNbPoints());
     for (auto point = points.begin(); point != points.end(); point += 3) {
         const QRTMathPointf place(&*point);
-        QRTMathVectorf sight = view->GetProjectionType() == QRTPerspectiveProjection
-                                   ? place - view->GetOrigin()
-                                   : QRTMathVectorf(view->GetSightDirection());
+        QRTMathVectorf sight = GetSight(*view, place);
         sight.Normalize();
-        const float way = _sags.back() + Before * render.GetPixelFromModelRatio(place);
+        const float way = _sags.back() + Before * GetPixelAcross(render, place);
         std::copy_n((place - sight * way).Data(), 3, point);
     }
     const OwnPrimitive<QRT3DLineGP> line(
@@ -307,7 +347,7 @@ void QRTRoundRep::DrawWithSag(QRTRender& render, bool isPath)
         lineLook.SetType(!isLit   ? LineType
                          : isWide ? SolidType
                                   : SurfaceType); // these come later: all faces may hide it
-        if (AreSurfacesSeenThrough(render)) // it stands for one
+        if (AreSurfacesSeenThrough(render))       // it stands for one
             lineLook.SetTransparentMode(1);
         if (render.IsDrawable(lineLook)) {
             if (isLit)

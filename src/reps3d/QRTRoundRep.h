@@ -59,6 +59,7 @@ private:
 
     void MakeSolid();
     void SetSags(std::vector<float> sags);
+    float GetPixelAcross(const QRTRender& render, const QRTMathPointf& place) const;
     bool IsNarrow(const QRTRender& render, const QRTMathPointf& place, float pixels = 1) const;
     bool IsNarrowerThanLines(const QRTRender& render, const QRTMathPointf& place) const;
     bool IsNarrowerThanLines(const QRTRender& render) const;

@@ -261,13 +261,15 @@ TEST_F(PicturesOfAViewer, ShowThinRodsAsWideAsTheirBagStretchesThem)
         viewer->RemoveRep(rep);
         return ink;
     };
-    for (const float pixels : {0.5f, 1.f}) {
-        const float width = pixels * pixel;
-        const double wanted = measure(new QRT3DCylinderRep(middle - way / 2, middle + way / 2, width / 2));
-        QRT3DBagRep* const bag = MakeBag({new QRT3DCylinderRep({-0.5f, 0, 0}, {0.5f, 0, 0}, 0.5f)});
-        bag->SetMatrix(QRT4x4Matrix(way, (sight ^ up) * width, sight * width, middle - QRTMathPointf()));
-        EXPECT_NEAR(measure(bag) / wanted, 1, 0.3) << pixels << " pixels wide";
-    }
+    for (const int lines : {0, int{QRTViewMode::Outlines}})
+        for (const float pixels : {0.5f, 1.f}) {
+            const float width = pixels * pixel;
+            viewer->SetViewMode(QRTViewMode::Outlines, lines != 0);
+            const double wanted = measure(new QRT3DCylinderRep(middle - way / 2, middle + way / 2, width / 2));
+            QRT3DBagRep* const bag = MakeBag({new QRT3DCylinderRep({-0.5f, 0, 0}, {0.5f, 0, 0}, 0.5f)});
+            bag->SetMatrix(QRT4x4Matrix(way, (sight ^ up) * width, sight * width, middle - QRTMathPointf()));
+            EXPECT_NEAR(measure(bag) / wanted, 1, 0.3) << pixels << " pixels wide" << (lines ? ", with outlines" : "");
+        }
     viewer->AddRep(scene);
 }
 
