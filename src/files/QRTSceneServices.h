@@ -33,8 +33,8 @@ HRESULT QRTReadXML(const char* path, const QRTVizXMLStreamOptions& options, QRTR
 // Scenes whose bodies can be refined, with the options that say how these are coded. Bytes for free; a failed write
 // leaves a file as it was. What can be refined already stays so with QRTUVBodies; QRTDmuBodies makes ordinary bodies of it,
 // as QRTWriteVrx does. Elements keep their SetGeometricModelId, with QRTUVBodies as QRTVizUV3DRep tells, and there no
-// SetDecoration but exact shapes. Faces bend there as the normals of their vertices tell: two flat sides that share smooth
-// ones become an arc
+// SetDecoration but exact shapes. Faces bend there as the normals of their vertices tell: three flat sides in a row that share
+// smooth ones, and turn the same way, become an arc. Two stay flat
 HRESULT QRTWriteUVR(QRTRep* rep, QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options);
 HRESULT QRTWriteUVR(QRTRep* rep, const QRTUnicodeString& path, QRTVizUVRStreamOptions& options);
 HRESULT QRTWriteUVR(QRTRep* rep, void*& bytes, std::size_t& size, QRTVizUVRStreamOptions& options);

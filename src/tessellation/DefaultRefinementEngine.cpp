@@ -27,13 +27,6 @@ namespace {
 constexpr unsigned Polyline = 1;         // of the kinds of lines
 constexpr std::uint32_t BothSides = 0xC; // in the flags of a mesh, which always have it
 
-template <class Vector>
-void Store(const Vector& vector, float* floats)
-{
-    for (int i = 0; i < 3; ++i)
-        floats[i] = static_cast<float>(vector[i]);
-}
-
 /// On the way from one point to another, along the curve that leaves it with this tangent.
 QRTMathVector GetControlOffset(const QRTMathVector& way, const QRTMathVector& tangent)
 {

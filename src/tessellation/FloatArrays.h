@@ -21,4 +21,10 @@ inline QRTMathVector VectorAt(const float* floats)
     return QRTMathVector(QRTMathVectorf(floats));
 }
 
+inline void Store(const QRTMathVector& vector, float* floats)
+{
+    for (int i = 0; i < 3; ++i)
+        floats[i] = static_cast<float>(vector[i]);
+}
+
 } // namespace QRTInternal

@@ -3,12 +3,16 @@
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "system/QRTRef.h"
 
-class QRTSurfacicRep;
+#include <span>
+#include <vector>
 
 namespace QRTInternal {
 
-/// The vertices of a body that isn't in edit mode. Many hosts give the mean of the facets that meet as normal: where a long flat
-/// part runs into a bend of short facets it would make the flat one round. There the normals become those of the flat part.
-QRTRef<QRTVizVertexBuffer> GetVerticesWithFlatParts(const QRTSurfacicRep& body);
+/// Many hosts give the mean of the facets that meet as normal, which would make flat parts round. They get normals of their own:
+/// long ones that run into a bend of short facets, and two that meet at a fold. There both stood on the same vertices, so the
+/// triangles of the second one get others. Round parts stay as they are: they bend on beyond their neighbours.
+///
+/// Takes the triangles of faces that aren't plane, as lists of vertices, and answers the vertices that they then have.
+QRTRef<QRTVizVertexBuffer> KeepPartsFlat(QRTVizVertexBuffer* vertices, std::span<std::vector<unsigned>> faces);
 
 } // namespace QRTInternal

@@ -44,7 +44,8 @@ namespace {
 /// What the faces along an edge tell at one of its points.
 struct MeetingOfFaces
 {
-    QRTMathVector tangent; // null: they don't tell it
+    QRTMathVector tangent; // null: they don't tell it …
+    QRTMathVector normal;  // … but face this way
     bool isCorner = false; // their edge turns there
 };
 
@@ -83,9 +84,8 @@ public:
 private:
     bool IsCorner(std::ptrdiff_t i) const
     {
-        if (!_ofFaces.empty() && _ofFaces[static_cast<std::size_t>(i)].tangent.SquaredLength() > 0)
-            return _ofFaces[static_cast<std::size_t>(i)].isCorner;
-        return IsAtChamfer(i, 1) || IsAtChamfer(i, -1);
+        const MeetingOfFaces meeting = _ofFaces.empty() ? MeetingOfFaces() : _ofFaces[static_cast<std::size_t>(i)];
+        return meeting.isCorner || (meeting.tangent.SquaredLength() == 0 && (IsAtChamfer(i, 1) || IsAtChamfer(i, -1)));
     }
     /// One short chord between straight ones doesn't tell that it is round.
     bool IsAtChamfer(std::ptrdiff_t i, int toShort) const
@@ -163,7 +163,10 @@ std::vector<float> GuessTangents(const std::vector<QRTMathPoint>& points, const 
         return {};
     std::vector<float> tangents;
     for (std::size_t i = 0; i < points.size(); ++i) {
-        const QRTMathVector tangent = curve.GetTangent(static_cast<std::ptrdiff_t>(i));
+        QRTMathVector tangent = curve.GetTangent(static_cast<std::ptrdiff_t>(i));
+        if (!ofFaces.empty())
+            tangent -= tangent * ofFaces[i].normal * ofFaces[i].normal;
+        tangent.Normalize();
         for (int k = 0; k < 3; ++k)
             tangents.push_back(static_cast<float>(tangent[k]));
     }
@@ -188,7 +191,7 @@ class UVMaker
 {
 public:
     explicit UVMaker(const QRTSurfacicRep& body) ///< that isn't in edit mode
-        : _body(body), _tolerance(std::max(body.GeomSag(), Tiny)), _buffer(GetVerticesWithFlatParts(body))
+        : _body(body), _tolerance(std::max(body.GeomSag(), Tiny)), _buffer(body.GetVertexBuffer())
     {}
 
     void ReadFaces();
@@ -219,6 +222,11 @@ private:
         unsigned count = 0;
         std::array<QRTMathVectorf, 2> normals[2]; // of two of them, at both ends: that at the lower place comes first
     };
+    struct EndOfSide // of which the triangles along it tell one or none
+    {
+        QRTMathVector tangent; // of the curve in which they meet
+        QRTMathVector normal;  // where they are smooth, or one is alone
+    };
     struct Corner // a place in a face
     {
         const QRTVizUV3DFace* face;
@@ -241,7 +249,9 @@ private:
         }
     };
 
-    void ReadFace(QRT3DFaceGP& face, const QRTGraphicAttributeSet* look);
+    QRTViz3DFace* GetCompact(int i) const;
+    void ReadFace(QRT3DFaceGP& face, const std::vector<unsigned>& corners, const float* normal,
+                  const QRTGraphicAttributeSet* look);
     template <class Use>
     void ForEachEdge(Use use);
     std::vector<unsigned> GetVertices(QRT3DEdgeGP& edge) const;
@@ -252,7 +262,7 @@ private:
     QRTVizUV3DFace* FindFace(const QRT3DBoundingGP* face) const;
     std::vector<unsigned> GetNumbersIn(const QRTVizUV3DFace* face, const std::vector<unsigned>& numbers) const;
     QRTMathVectorf GetNormal(const QRTViz3DFace& face, unsigned number) const;
-    QRTMathVector GetTangent(unsigned at, unsigned towards) const;
+    EndOfSide GetEnd(unsigned at, unsigned towards) const;
     std::vector<MeetingOfFaces> GetMeetings(const std::vector<unsigned>& numbers) const;
     QRTRef<QRTUVGeometry> GetSurface(QRT3DFaceGP& face, const std::vector<unsigned>& corners) const;
     QRTRef<QRTUVGeometry> GetCurve(QRTGraphicPrimitive& primitive, const std::vector<QRTMathPoint>& points) const;
@@ -271,26 +281,48 @@ private:
     std::unordered_map<QRTVizUV3DFace*, std::vector<QRTVizUV3DEdge*>> _borders;
 };
 
-void UVMaker::ReadFaces()
-{
-    for (int i = 0; _buffer && i < _body.GeomNumberOfFaces(); ++i)
-        if (QRT3DFaceGP* const face = _body.GeomFace(i))
-            ReadFace(*face, _body.GeomFaceAttribut(i));
-}
-
-void UVMaker::ReadFace(QRT3DFaceGP& face, const QRTGraphicAttributeSet* look)
+/// Null: it isn't over the body's vertices.
+QRTViz3DFace* UVMaker::GetCompact(int i) const
 {
     int created = 0;
-    auto* const compact = static_cast<QRTViz3DFace*>(face.GetVizPrimitive(created));
-    if (!compact || face.GetVertexBuffer() != _body.GetVertexBuffer())
-        return;
+    QRT3DFaceGP* const face = _body.GeomFace(i);
+    auto* const compact = face ? static_cast<QRTViz3DFace*>(face->GetVizPrimitive(created)) : nullptr;
+    return compact && face->GetVertexBuffer() == _body.GetVertexBuffer() ? compact : nullptr;
+}
+
+static std::vector<unsigned> GetCorners(QRTViz3DFace& face)
+{
     std::vector<unsigned> corners;
-    ForEachTriangle(*compact, [&](unsigned i, unsigned j, unsigned k, int) {
+    ForEachTriangle(face, [&](unsigned i, unsigned j, unsigned k, int) {
         for (const unsigned place : {i, j, k})
             corners.push_back(place / FloatsOfVertex);
         return false;
     });
-    const float* const normal = compact->GetNormal();
+    return corners;
+}
+
+void UVMaker::ReadFaces()
+{
+    std::vector<std::vector<unsigned>> corners(_buffer ? _body.GeomNumberOfFaces() : 0); // of round faces
+    const auto forEachFace = [&](auto use) {
+        for (std::size_t i = 0; i < corners.size(); ++i)
+            if (QRTViz3DFace* const compact = GetCompact(static_cast<int>(i)))
+                use(static_cast<int>(i), *compact, corners[i]);
+    };
+    forEachFace([](int, QRTViz3DFace& compact, std::vector<unsigned>& ofFace) {
+        if (!compact.GetNormal())
+            ofFace = GetCorners(compact);
+    });
+    _buffer = KeepPartsFlat(_buffer.Get(), corners);
+    forEachFace([this](int i, QRTViz3DFace& compact, const std::vector<unsigned>& ofFace) {
+        ReadFace(*_body.GeomFace(i), compact.GetNormal() ? GetCorners(compact) : ofFace, compact.GetNormal(),
+                 _body.GeomFaceAttribut(i));
+    });
+}
+
+void UVMaker::ReadFace(QRT3DFaceGP& face, const std::vector<unsigned>& corners, const float* normal,
+                       const QRTGraphicAttributeSet* look)
+{
     auto* const refinable = new QRTVizUV3DCanonicalFace(corners.data(), static_cast<unsigned>(corners.size() / 3),
                                                         nullptr, 0, nullptr, nullptr, 0, nullptr, Index32, normal, 1);
     refinable->CompressIndices();
@@ -496,37 +528,52 @@ void UVMaker::ReadSidesOfEdges()
         });
 }
 
-/// Of the curve in which two faces meet along a side, at one of its ends. Null: they don't tell it.
-QRTMathVector UVMaker::GetTangent(unsigned at, unsigned towards) const
+UVMaker::EndOfSide UVMaker::GetEnd(unsigned at, unsigned towards) const
 {
     constexpr double Smooth = 0.01; // the sine between faces that don't tell where they meet
     const unsigned place = _places[at], next = _places[towards];
     const Meeting& meeting = _sidesOfEdges.find(GetSideKey(place, next))->second;
-    if (meeting.count != 2)
+    if (meeting.count == 0 || meeting.count > 2)
         return {};
     const std::size_t end = place < next ? 0 : 1;
-    QRTMathVector tangent(meeting.normals[0][end] ^ meeting.normals[1][end]);
+    const QRTMathVector normal(meeting.normals[0][end]);
+    QRTMathVector tangent = normal ^ QRTMathVector(meeting.normals[meeting.count - 1][end]);
     if (tangent.Length() < Smooth)
-        return {};
+        return {{}, normal};
     tangent.Normalize();
-    return tangent * (PointAt(GetVertex(towards)) - PointAt(GetVertex(at))) < 0 ? -tangent : tangent;
+    return {tangent * (PointAt(GetVertex(towards)) - PointAt(GetVertex(at))) < 0 ? -tangent : tangent, {}};
 }
 
+/// An edge has corners at creases, and where its faces turn at one place alone. Those of round walls whose facets are lit flat
+/// turn on at the next one.
 std::vector<MeetingOfFaces> UVMaker::GetMeetings(const std::vector<unsigned>& numbers) const
 {
-    constexpr double Crease = 0.3; // a sine; smaller ones are those of round walls whose facets are lit flat
+    constexpr double Crease = 0.3, Seen = 1e-3, MuchMore = 4; // sines
     const std::size_t last = numbers.size() - 1;
     if (last < 2)
         return {};
     const bool isClosed = _places[numbers[0]] == _places[numbers[last]];
     std::vector<MeetingOfFaces> meetings(numbers.size());
+    std::vector<QRTMathVector> turns(numbers.size());
     for (std::size_t i = 0; i <= last; ++i) {
-        QRTMathVector before, after;
+        EndOfSide before, after;
         if (i > 0 || isClosed)
-            before = -GetTangent(numbers[i], numbers[i > 0 ? i - 1 : last - 1]);
+            before = GetEnd(numbers[i], numbers[i > 0 ? i - 1 : last - 1]);
         if (i < last || isClosed)
-            after = GetTangent(numbers[i], numbers[i < last ? i + 1 : 1]);
-        meetings[i] = {before.SquaredLength() > 0 ? before : after, (before ^ after).Length() > Crease};
+            after = GetEnd(numbers[i], numbers[i < last ? i + 1 : 1]);
+        meetings[i].tangent = before.tangent.SquaredLength() > 0 ? -before.tangent : after.tangent;
+        turns[i] = (after.tangent ^ before.tangent) + (before.normal ^ after.normal);
+        if (turns[i].Length() <= Seen)
+            meetings[i].normal = before.normal.SquaredLength() > 0 ? before.normal : after.normal;
+    }
+    for (std::size_t i = 0; i <= last; ++i) {
+        const double turn = turns[i].Length();
+        const auto turnsOn = [&](std::size_t next) {
+            return turns[next].Length() <= Crease && turns[i] * turns[next] * MuchMore > turn * turn;
+        };
+        const bool isRound = (i > 0 ? turnsOn(i - 1) : isClosed && turnsOn(last - 1)) ||
+                             (i < last ? turnsOn(i + 1) : isClosed && turnsOn(1));
+        meetings[i].isCorner = turn > Crease || (turn > Seen && !isRound);
     }
     return meetings;
 }

@@ -608,58 +608,100 @@ TEST(RefinedBodies, KeepLongSidesStraight)
 }
 
 /// A sheet of one face, whose normals are the mean of the facets that meet: at a bend they belong to no facet. Its triangles run
-/// the other way.
+/// the other way. Its lower border is an edge.
+QRTSurfacicRep* MakeSheet(const std::vector<QRTMathPointf>& profile, float width, bool areFacetsLitFlat = false)
+{
+    const int count = static_cast<int>(profile.size());
+    Floats points, normals;
+    std::vector<int> triangles, border;
+    const auto getNormal = [&](int i) { // of the facet that ends there
+        QRTMathVectorf normal = (profile[i] - profile[i - 1]) ^ QRTMathVectorf(0, 0, 1);
+        normal.Normalize();
+        return normal;
+    };
+    const auto add = [&](int i, QRTMathVectorf normal) {
+        normal.Normalize();
+        for (const float z : {0.f, width}) {
+            points.insert(points.end(), {profile[i].x, profile[i].y, z});
+            normals.insert(normals.end(), {normal.x, normal.y, 0});
+        }
+        return static_cast<int>(points.size()) - 6;
+    };
+    int last = add(0, getNormal(1));
+    border.push_back(last);
+    for (int i = 1; i < count; ++i) {
+        const bool isMean = i + 1 < count && !areFacetsLitFlat;
+        const int next = add(i, isMean ? getNormal(i) + getNormal(i + 1) : getNormal(i));
+        triangles.insert(triangles.end(), {last, last + 3, next, last + 3, next + 3, next});
+        border.push_back(next);
+        last = i + 1 < count && areFacetsLitFlat ? add(i, getNormal(i + 1)) : next;
+    }
+    QRTSurfacicRep* const body = QRTSurfacicRep::CreateRep();
+    const int floats = static_cast<int>(points.size());
+    auto* const face = new QRT3DFaceGP(points.data(), floats, normals.data(), floats, triangles.data(), 2 * count - 2,
+                                       nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                                       QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals);
+    body->AddGeomFace(face, new Look);
+    body->AddGeomEdge(new QRT3DEdgeGP(face, nullptr, border.data(), count));
+    return body;
+}
+
 TEST(RefinedBodies, KeepFlatPartsBesideBends)
 {
-    constexpr float Length = 100, Inner = 10, Width = 20;
+    constexpr float Length = 100, Inner = 10, Width = 20, Fold = 0.1f;
     constexpr int Steps = 4;
-    std::vector<QRTMathPointf> profile = {{-Length, -Inner, 0}};
+    std::vector<QRTMathPointf> profile = {{-2 * Length, Fold * Length - Inner, 0}, {-Length, -Inner, 0}};
     for (int i = 0; i <= Steps; ++i) {
         const double angle = std::numbers::pi / 2 * (double(i) / Steps - 1);
         profile.emplace_back(Inner * float(std::cos(angle)), Inner * float(std::sin(angle)), 0.f);
     }
     profile.emplace_back(Inner, Length, 0.f);
-    const int count = static_cast<int>(profile.size());
-    Floats points, normals;
-    std::vector<int> triangles;
-    for (int i = 0; i < count; ++i) {
-        QRTMathVectorf mean;
-        for (int k = std::max(i, 1); k <= std::min(i + 1, count - 1); ++k) {
-            QRTMathVectorf normal = (profile[k] - profile[k - 1]) ^ QRTMathVectorf(0, 0, 1);
-            normal.Normalize();
-            mean += normal;
-        }
-        mean.Normalize();
-        for (const float z : {0.f, Width}) {
-            points.insert(points.end(), {profile[i].x, profile[i].y, z});
-            normals.insert(normals.end(), {mean.x, mean.y, 0});
-        }
-        if (i > 0)
-            triangles.insert(triangles.end(), {6 * i - 6, 6 * i - 3, 6 * i, 6 * i - 3, 6 * i + 3, 6 * i});
-    }
-    QRTSurfacicRep* const body = QRTSurfacicRep::CreateRep();
-    const int floats = static_cast<int>(points.size());
-    body->AddGeomFace(new QRT3DFaceGP(points.data(), floats, normals.data(), floats, triangles.data(), 2 * count - 2,
-                                      nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
-                                      QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals),
-                      new Look);
+    QRTSurfacicRep* const body = MakeSheet(profile, Width);
     auto* const rep = static_cast<QRTVizUV3DRep*>(QRTMakeUVRep(*body));
     body->Destroy();
     ASSERT_TRUE(rep);
     const QRTVizVertexBuffer& vertices = *rep->GetVertexBuffer();
     for (std::size_t i = 0; i < vertices.GetNumberOfNormals(); ++i) {
         const float* const normal = vertices.GetNormals() + 3 * i;
-        EXPECT_TRUE(normal[0] > -0.01f && normal[1] < 0.01f) << "points as before: " << normal[0] << " " << normal[1];
+        EXPECT_TRUE(normal[0] > -0.1f && normal[1] < 0.01f) << "points as before: " << normal[0] << " " << normal[1];
     }
     rep->SetBoundingElement({{0, 0, 0}, 50, 0});
     for (const Mesh& mesh : {Refine(*rep, {1, -2, 40}), Copy(*rep).mesh}) {
-        EXPECT_GT(mesh.triangleCount, triangles.size() / 3);
+        EXPECT_GT(mesh.triangleCount, 2 * profile.size() - 2);
         for (const auto& [side, unused] : mesh.sides) {
             const auto& [x, y, z] = side.first;
-            EXPECT_NEAR(std::hypot(std::max(x, 0.f), std::min(y, 0.f)), Inner, 0.01f) << "at " << x << " " << y;
+            const float beyondFold = std::max(-x - Length, 0.f);
+            EXPECT_NEAR(std::hypot(std::max(x, 0.f), std::min(y - Fold * beyondFold, 0.f)), Inner, 0.01f)
+                << "at " << x << " " << y;
         }
     }
     rep->Destroy();
+}
+
+/// What is round goes on bending.
+TEST(RefinedBodies, StayFoldedBetweenFlatParts)
+{
+    struct Case
+    {
+        const char* what;
+        std::vector<QRTMathPointf> profile;
+        bool isRound = false;
+    } cases[] = {
+        {"between equal sides", {{-40, 0, 0}, {0, 7, 0}, {40, 0, 0}}},
+        {"by half a degree", {{-40, 0, 0}, {0, 0.2f, 0}, {40, 0, 0}}},
+        {"beside a short side", {{-100, 0, 0}, {0, 7, 0}, {10, 6, 0}}},
+        {"there and back", {{-60, 0, 0}, {-20, 0, 0}, {20, 7, 0}, {60, 7, 0}}},
+        {"three sides of an arc", {{-60, 0, 0}, {-20, 7, 0}, {20, 7, 0}, {60, 0, 0}}, true},
+    };
+    for (const auto& [what, profile, isRound] : cases)
+        for (const bool areFacetsLitFlat : {false, true}) {
+            QRTSurfacicRep* const body = MakeSheet(profile, 20, areFacetsLitFlat);
+            auto* const rep = static_cast<QRTVizUV3DRep*>(QRTMakeUVRep(*body));
+            EXPECT_EQ(rep && rep->GetMesh0Quality() > 0.01f, isRound) << what << (areFacetsLitFlat ? ", lit flat" : "");
+            if (rep)
+                rep->Destroy();
+            body->Destroy();
+        }
 }
 
 /// A plate whose rim is one edge round the top, and whose wall has normals of its own for each facet.
