@@ -249,6 +249,13 @@ public:
         ImmediateDraw3DMarker(points, count, symbol);
     }
 
+    /// The look of the body's edges is also that of its outlines, unless these are the usual ones.
+    void AddInstance(QRTRep*) override
+    {
+        if (_look.GetType() == QRTGraphicAttributeSet::LineType && _look != _body.GetLineLook(true))
+            _body.SetGeomEdgesAttribut(_look);
+    }
+
     // What bodies don't hold
     int IsDrawable(const QRTGraphicAttributeSet&, const QRT2DBoundingBox&, int) override { return LeaveOut(); }
     int IsDrawable(const QRTGraphicAttributeSet&, const QRT2DBoundingBox&, const QRTRep&) override
@@ -429,17 +436,21 @@ QRTSurfacicRep* MakeBodyOf(QRTRep& rep, bool& isWhole)
             QRTMake<QRT3DViewpoint>(bounds.GetCenter() - sight * distance, sight, QRTMathDirectionf(0, 1, 0), radius,
                                     2 * distance, QRTPerspectiveProjection, distance);
         std::unique_ptr<QRTSurfacicRep, DestroyBody> body(QRTSurfacicRep::CreateRep());
+        const auto draw = [&](Keeper& keeper) {
+            keeper.BeginDraw(*view);
+            rep.DrawShading(keeper, 1);
+            keeper.EndDraw(*view);
+        };
         Keeper keeper(support, *body, QRTViewMode::Shading | QRTViewMode::Edges);
-        keeper.BeginDraw(*view);
-        rep.DrawShading(keeper, 1);
-        keeper.EndDraw(*view);
-        if (keeper.HasLines() && !found) {
-            const std::unique_ptr<QRTSurfacicRep, DestroyBody> unused(QRTSurfacicRep::CreateRep());
-            Keeper withoutEdges(support, *unused, QRTViewMode::Shading);
-            withoutEdges.BeginDraw(*view);
-            rep.DrawShading(withoutEdges, 1);
-            withoutEdges.EndDraw(*view);
-            keeper.AddLines(withoutEdges);
+        draw(keeper);
+        if (!found) {
+            const std::unique_ptr<QRTSurfacicRep, DestroyBody> outlined(QRTSurfacicRep::CreateRep());
+            Keeper withoutEdges(support, *outlined, QRTViewMode::Shading | QRTViewMode::Outlines);
+            draw(withoutEdges);
+            if (keeper.HasLines())
+                keeper.AddLines(withoutEdges);
+            if (body->GeomNumberOfEdges() == 0)
+                body->SetGeomEdgesAttribut(*outlined->GeomEdgeAttributes());
         }
         isWhole &= keeper.IsWhole() && (!found || keeper.GetSum() == sum);
         sum = keeper.GetSum();

@@ -153,6 +153,23 @@ QRTRep* MakePackedFaces()
     return rep;
 }
 
+/// A face without edges.
+QRTSurfacicRep* MakeRedOutlined()
+{
+    constexpr float points[] = {-8, -8, 0, 8, -8, 0, 0, 8, 9}, normal[] = {0, -0.49f, 0.87f};
+    constexpr int triangle[] = {0, 3, 6};
+    constexpr char CopyArrays = 5;
+    auto* const body = new QRTSurfacicRep;
+    body->AddGeomFace(new QRT3DFaceGP(points, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                      nullptr, 0, CopyArrays),
+                      new QRTGraphicAttributeSet(MakeLook(Solid)));
+    body->SetBoundingElement({{0, 0, 4}, 13, 0});
+    QRTGraphicAttributeSet red = MakeLook(Line);
+    red.SetColorRGBA(250, 0, 0, 255);
+    body->SetGeomEdgesAttribut(red);
+    return body;
+}
+
 struct Kind
 {
     const char* name;
@@ -331,6 +348,13 @@ const Kind Kinds[] = {
     {"a line in the colour that each view has for it",
      []() -> QRTRep* {
          return QRT3DLineRep::CreateRep({-8, -8, 0}, {8, 8, 5});
+     }},
+    {"outlines with a colour of their own", []() -> QRTRep* { return MakeRedOutlined(); }},
+    {"those of levels of detail",
+     []() -> QRTRep* {
+         auto* const levels = QRT3DLodRep::CreateRep();
+         levels->AddLod(MakeRedOutlined(), 0.1f);
+         return levels;
      }},
     {"a body with a colour of its own",
      [] {
