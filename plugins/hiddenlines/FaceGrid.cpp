@@ -392,7 +392,8 @@ Search::Play Search::GetPlay(const Shadow& shadow, const Line& line)
     const QRTMathVector normal = shadow.normal;
     Play play{flush, {0, 0}};
     if (stretch.triangles[0] == None) {
-        if (const double sag = shadow.sag.GetLargest(); sag > flush && !IsOnOtherSide(shadow, stretch))
+        if (const double sag = shadow.sag.GetLargest();
+            sag > flush && RunsAlong(shadow, stretch) && !IsOnOtherSide(shadow, stretch))
             play.depth = sag;
         return play;
     }
@@ -407,6 +408,19 @@ Search::Play Search::GetPlay(const Shadow& shadow, const Line& line)
     if (play.depth > flush && AreEndsIn(part, line))
         return {flush, {0, 0}};
     return play;
+}
+
+/// A line on a round surface leaves a facet no steeper than that bends there: by four sags in the length of the facet to
+/// each side, and chords of the line by some more. Others run into the part, or below it.
+bool Search::RunsAlong(const Shadow& shadow, const Stretch& stretch) const
+{
+    constexpr double Sags = 16;
+    const QRTMathVector way = stretch.to - stretch.from;
+    const double rise = shadow.normal * way;
+    const QRTMathVector along = way - shadow.normal * rise;
+    const Corners corners = _grid._views[shadow.part].GetCorners(shadow.triangle);
+    const auto [begin, end] = std::minmax({along * corners[0], along * corners[1], along * corners[2]});
+    return std::abs(rise) * (end - begin) <= Sags * shadow.sag.GetLargest() * along.SquaredLength();
 }
 
 /// Both sides of a thin wall may lie as near to a line as a bent surface lies off its triangles.

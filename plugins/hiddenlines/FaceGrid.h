@@ -130,6 +130,7 @@ private:
     bool NarrowToEnds(Interval& within, const Shadow& shadow, const Line& line, double beside) const;
     void FindFalseSteps(std::span<const Face> faces, const Line& line, const Way& way);
     Play GetPlay(const Shadow& shadow, const Line& line);
+    bool RunsAlong(const Shadow& shadow, const Stretch& stretch) const;
     bool IsOnOtherSide(const Shadow& shadow, const Stretch& stretch);
     bool AreEndsIn(std::uint32_t part, const Line& line);
     bool IsIn(std::uint32_t part, const QRTMathVector& point, double depth, double beside);

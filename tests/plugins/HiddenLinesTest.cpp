@@ -862,6 +862,33 @@ TEST_F(HiddenLines, ABentStrapHidesTheSeamOnItsOtherSide)
     }
 }
 
+/// The strap stands on a plate, in which lines run below it.
+TEST_F(HiddenLines, ABentStrapHidesTheLinesThatRunBelowIt)
+{
+    constexpr float Length = 300, Width = 44, Thickness = 1, Slope = 0.3f, Below = 0.5f, Reach = 200;
+    Prism strap(6, 1, 0, 1, true), line = strap;
+    strap.points.clear();
+    for (const auto& [x, y] : {std::pair(0.f, 0.f),
+                               {-Length, Slope * Length},
+                               {-Length, Slope * Length - Thickness},
+                               {0, -Thickness},
+                               {Length, Slope * Length - Thickness},
+                               {Length, Slope * Length}})
+        strap.points.insert(strap.points.end(), {x, y, 0, x, y, Width});
+    Add(strap);
+    line.triangles.clear();
+    line.lines = {0, 3};
+    for (const float x : {-250.f, -100.f, 150.f}) {
+        line.points = {x, -Reach, -Below, x, Reach, -Below};
+        Add(line);
+    }
+    std::map<int, double> lengths;
+    for (const Line& seen : Draw({0, 1000, 1000}, {0, -1, -1}).lines)
+        lengths[seen.part] += seen.GetLength();
+    for (const int part : {1, 2, 3})
+        EXPECT_NEAR(lengths[part], 2 * Reach - Width - Thickness, 0.01) << part;
+}
+
 /// They were divided otherwise than the tube.
 TEST_F(HiddenLines, AThinTubeHidesTheRingsInItAndShowsThoseOnIt)
 {
