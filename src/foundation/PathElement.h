@@ -31,6 +31,7 @@ public:
         return path ? S_OK : E_FAIL;
     }
     void SetInvalidDraw() { _isBroken = true; } ///< it is never drawn again
+    bool IsInvalidDraw() const { return _isBroken; }
     virtual void FollowPath() = 0;       ///< its bounds become those of the path's leaf, wherever that stands now
     virtual HRESULT UpdateRepPath() = 0; ///< of a path that no longer holds; E_FAIL: it can't be made anew
 

@@ -38,6 +38,8 @@ public:
     int Size() const { return _reps.Size(); }
     QRTRep* operator[](int i) const; ///< null outside
 
+    const QRTInternal::RepChain& GetReps() const { return _reps; } ///< for who looks whether they changed
+
     // The cursor
     virtual void InitToTopRep();
     virtual void InitToLeafRep();

@@ -12,10 +12,14 @@
 #include "frames/QRTPassSwap.h"
 #include "looks/ViewModes.h"
 #include "reps2d/QRTVizBasePathElement2DRep.h"
+#include "reps3d/QRTSorted3DBagRep.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "system/As.h"
 #include "viewpoints/QRT2DViewpoint.h"
+#include "viewpoints/QRT3DViewpoint.h"
+
+#include <span>
 
 using namespace QRTInternal;
 
@@ -242,8 +246,15 @@ HRESULT QRTSupportAlgoFactory::UpdatePathOfHighlight(QRTViewpoint* viewpoint)
     if (!viewpoint)
         return E_FAIL;
     bool doAllHold = true;
-    for (const list<QRTRep>* const reps : {&viewpoint->GetFurtiveRepList(), &viewpoint->GetHighlightRepList()})
-        for (QRTRep* const rep : *reps)
+    const auto update = [&](std::span<QRTRep* const> reps) {
+        for (QRTRep* const rep : reps)
             doAllHold &= UpdatePathOf(*rep);
+    };
+    const list<QRTRep>&furtive = viewpoint->GetFurtiveRepList(), &highlighted = viewpoint->GetHighlightRepList();
+    update({furtive.begin(), furtive.end()});
+    if (const auto* const view = As<QRT3DViewpoint>(viewpoint); view && !highlighted.IsEmpty())
+        update(view->GetBagOfHighlights().GetRestless());
+    else
+        update({highlighted.begin(), highlighted.end()});
     return doAllHold ? S_OK : E_FAIL;
 }

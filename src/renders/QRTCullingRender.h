@@ -20,7 +20,12 @@ class QRT3DBoundingGP;
 class QRTMutex;
 class QRTPooledDisplayList;
 class QRTRepPath;
+class QRTSorted3DBagRep;
 struct QRTSheetPage;
+
+namespace QRTInternal {
+class LitLeaves;
+}
 
 /// Walks the scene of each view once a frame and records what can be seen into the view's display list: primitives, each
 /// into the stream of its kind, with the matrices, attributes and materials that hold for them.
@@ -246,6 +251,8 @@ private:
     enum class Sizes { Large, Mixed, Small }; // Small: none is drawn
     Sizes GetSizes(const QRTLeafBounds& all) const;
     void DrawLeaves(const QRT3DBagRep& bag, QRTLeafPacker& packer, int inside);
+    bool DrawHighlighted(QRTSorted3DBagRep& highlighted, int inside);
+    void DrawLitLeaves(const QRTInternal::LitLeaves& lit, std::uint32_t group);
     void DrawPages(const QRT3DBagRep& bag, QRTLeafPacker& packer, int inside);
     void DrawBlock(const QRT3DBagRep& bag, const QRTLeafBlock& block, QRTLeafPacker& packer, int inside,
                    bool areGroupsInDepth = false);

@@ -6,10 +6,13 @@
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTPooledDisplayList.h"
 #include "reps2d/QRT2DBagRep.h"
+#include "reps3d/LitLeaves.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRTLeafBlock.h"
 #include "reps3d/QRTLeafPacker.h"
+#include "reps3d/QRTSorted3DBagRep.h"
 #include "reps3d/ShownLeaves.h"
+#include "settings/QRTVisualizationSettings.h"
 #include "support/ForcedLevel.h"
 #include "support/QRTSupport.h"
 
@@ -120,6 +123,8 @@ bool QRTCullingRender::DrawLeavesOf(QRTRep& rep, int inside)
 {
     if (!rep.IsA3DRep())
         return DrawPagesOf(static_cast<const QRT2DBagRep&>(rep), inside);
+    if (rep.GetMetaObject() == QRTSorted3DBagRep::MetaObject())
+        return DrawHighlighted(static_cast<QRTSorted3DBagRep&>(rep), inside);
     if (rep.GetMetaObject() != QRT3DBagRep::MetaObject() || rep.GetChildren()->IsEmpty())
         return false;
     const std::optional<QRTLeafForm> form = GetLeafForm();
@@ -130,6 +135,45 @@ bool QRTCullingRender::DrawLeavesOf(QRTRep& rep, int inside)
     DrawLeaves(bag, bag.GetPacker().For(_leafForm), inside);
     _leafForm = former;
     return true;
+}
+
+/// False: they are few, or show more than their own faces and edges.
+bool QRTCullingRender::DrawHighlighted(QRTSorted3DBagRep& highlighted, int inside)
+{
+    constexpr int Many = 64, OfOutlines = Outlines | HidingFaces | HiddenEdges;
+    if (highlighted.GetChildren()->Size() < Many) {
+        highlighted.DropLitLeaves();
+        return false;
+    }
+    const QRT3DBagRep* const scene = highlighted.GetScene();
+    const bool isUsual = scene && _viewMode & Shading && !(_viewMode & OfOutlines) && !ClosesSolids() &&
+                         GetHiddenLayers().none() && !_inheritedTransparency && !QRTGetNoZBufferSelectionMode();
+    const std::optional<QRTLeafForm> form = isUsual ? GetLeafForm() : std::nullopt;
+    if (!form || HasFiltersConcerning(*scene))
+        return false;
+    LitLeaves& lit = highlighted.GetLitLeaves();
+    lit.Follow(highlighted, *scene, *form);
+    if (lit.GetGroups().empty())
+        return false;
+    InheritAttributes(&lit.GetLook(), QRTInheritance::Highlight);
+    DrawLitLeaves(lit, 0);
+    InheritAttributes(&lit.GetLook(), QRTInheritance::End(QRTInheritance::Highlight));
+    for (QRTRep* const rep : lit.GetOthers())
+        rep->Draw(*this, inside);
+    return true;
+}
+
+void QRTCullingRender::DrawLitLeaves(const LitLeaves& lit, std::uint32_t number)
+{
+    const LitLeaves::Group& group = lit.GetGroups()[number];
+    if (group.matrix)
+        QRTCullingRender::PushMatrix(*group.matrix);
+    if (!group.leaves.empty())
+        _displayList->AddLeaves(*group.block, LeaveOutLayers(ChooseLeaves(*group.block, 0), group.leaves));
+    for (const std::uint32_t below : group.below)
+        DrawLitLeaves(lit, below);
+    if (group.matrix)
+        QRTCullingRender::PopMatrix(this);
 }
 
 /// Both are ascending.

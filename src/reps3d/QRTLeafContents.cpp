@@ -51,8 +51,18 @@ std::uint8_t GetSurfaceStream(const QRTGraphicAttributeSet& look, const QRTLeafF
     return isGlass || isForced ? glass : opaque;
 }
 
+/// As paths highlight them: over the scene. See QRT3DCustomRep::DrawPartOfPath.
+void ChooseLitStream(QRTLeafPiece& piece, const QRTLeafForm& form)
+{
+    const unsigned type = piece.look.GetType();
+    piece.isWire = type >= SurfaceType && form.lit == QRTLeafForm::LitLines;
+    piece.stream = type < LineType ? QRTHighlighted : piece.isWire ? QRTInDepth : QRTHighlightedInDepth;
+}
+
 void ChooseStream(QRTLeafPiece& piece, const QRTLeafForm& form, MaterialKind material)
 {
+    if (form.lit)
+        return ChooseLitStream(piece, form);
     const unsigned type = piece.look.GetType();
     piece.isWire = form.showsEdgesAlone && type >= SurfaceType;
     if (type < LineType)
@@ -177,6 +187,11 @@ std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm&
             return piece.look.GetColor() == QRTColorEntry::SelectedEdge;
         }))
         return {};
+    if (form.lit && std::ranges::any_of(leaf.pieces, [&](const QRTLeafPiece& piece) {
+            return piece.look.GetType() >= SurfaceType &&
+                   GetSurfaceStream(piece.look, form, material) == QRTTransparent;
+        }))
+        return {};
     TakeLineLookOfEdges(leaf.pieces);
     if (form.showsLinesAlone)
         TakeColourOfLines(leaf.pieces);
@@ -189,7 +204,7 @@ std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm&
         ChooseStream(piece, form, material);
         piece.look = QRTGetRecordedLook(piece.look);
         content.streams |= std::uint64_t{1} << piece.stream;
-        if (piece.stream == QRTInDepth)
+        if (piece.stream == QRTInDepth || piece.stream == QRTHighlightedInDepth)
             content.thicknesses |= std::uint64_t{1} << piece.look.GetThickness();
         content.hasMarkers |= piece.opcode == QRTDrawMarker3D;
     }

@@ -10,6 +10,9 @@ struct QRTLeafForm
 {
     enum Opacity : std::uint8_t { AsItIs, SeeThrough, Opaque };
 
+    enum Lit : std::uint8_t { NotLit, LitLines, LitFaces }; ///< highlighted by a path, which may fill the faces
+    Lit lit = NotLit;
+
     bool showsMaterials = false;
     bool showsEdgesAlone = false; ///< surfaces become wires
     bool showsOutlines = false;

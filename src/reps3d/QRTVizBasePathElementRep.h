@@ -18,6 +18,7 @@ public:
     QRTVizBasePathElementRep(const QRTVizBasePathElementRep&) = default;
 
     void FollowPath() override;
+    bool IsFurtive() const { return _mode; } ///< drawn as such an element
 
 protected:
     HRESULT UpdateRepPath() override { return S_OK; }

@@ -406,6 +406,11 @@ void QRT3DViewpoint::GetStereoViewpoint(QRT3DViewpoint** left, QRT3DViewpoint** 
 
 // --- What it shows ---------------------------------------------------------------------------------------------------
 
+QRTSorted3DBagRep& QRT3DViewpoint::GetBagOfHighlights() const
+{
+    return _shownBags->highlight;
+}
+
 QRT3DBagRep& QRT3DViewpoint::GetBag() const
 {
     return _shownBags->main;

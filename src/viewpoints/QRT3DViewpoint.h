@@ -9,6 +9,7 @@
 
 class QRT3DBagRep;
 class QRT3DRep;
+class QRTSorted3DBagRep;
 class QRTSupport;
 
 /// What happens to a camera that turns out of the upright. The mouse turns the view as on a turntable with
@@ -92,6 +93,7 @@ public:
     virtual void SetTarget(const QRTMathPointf& target); ///< sets the focus as far away; eye and sight stay
     virtual QRT3DBagRep& GetBag() const;                 ///< of a snapshot: the bag of the viewpoint that it came from
     virtual QRT3DBagRep& GetBagFurtive() const;
+    QRTSorted3DBagRep& GetBagOfHighlights() const;
     virtual const QRTMathDirectionf& GetProjectionDirection() const;
     virtual double GetCape(const QRTMathDirectionf& vertical, const QRTMathDirectionf& north) const; ///< heading, in radians
     virtual double GetTwist(const QRTMathDirectionf& vertical) const;                                ///< roll, in radians

@@ -8,6 +8,8 @@
 /// What a camera shows, by how it is drawn: the scene, dialogs, what comes in front, and highlighted parts.
 struct QRT3DViewpoint::Bags
 {
+    Bags() { highlight.SetScene(main); }
+
     QRTInternal::ViewedBag<QRT3DBagRep> main, dialog, furtive;
     QRTSorted3DBagRep highlight;
 };

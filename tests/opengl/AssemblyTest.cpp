@@ -1,5 +1,7 @@
 #include "card/QRTDriver.h"
 #include "clipping/QRTVisClippingFilter.h"
+#include "foundation/QRTRepPath.h"
+#include "frames/QRTFrameData.h"
 #include "hlr/QRTOutlineCullingRender.h"
 #include "images/QRTPixelImage.h"
 #include "looks/Inheritance.h"
@@ -14,6 +16,7 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
+#include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
 #include "tessellation/QRTSurfacicRep.h"
@@ -261,6 +264,8 @@ protected:
     }
     void Clear()
     {
+        ClearLit();
+        paths.clear();
         for (QRT3DBagRep** bag : {&root, &shelf})
             if (*bag)
                 std::exchange(*bag, nullptr)->Destroy();
@@ -277,10 +282,14 @@ protected:
         if (byTheBlock)
             culling.UseLeafBlocks();
         culling.SetLayersFilter(hiddenLayers.data());
-        culling.Draw(views, 0, 0);
+        const auto frame = QRTMake<QRTFrameData>();
+        list<QRTViewpoint> shown = views;
+        frame->SetMainViewpointList(shown);
+        shown = frame->GetMainViewpointList();
+        culling.Draw(shown, 0, 0);
         support.Clear();
-        std::unique_ptr<QRTDrawRender>(support.CreateDrawingRender())->Draw(views, 0, 0);
-        support.ResetDL(views);
+        std::unique_ptr<QRTDrawRender>(support.CreateDrawingRender())->Draw(shown, 0, 0);
+        support.ResetDL(shown);
         support.GrabPixelImage(0, 0, Size, Size, image.Get(), 0);
         support.UnsetContext();
         return {image->GetPixelsToRead(), image->GetPixelsToRead() + Size * Size * 3};
@@ -300,6 +309,39 @@ protected:
             body.CleanLODs();
         else
             body.SetGeomFaceAttribut(0, MakeLook(Surface + OneIn(2)));
+    }
+
+    /// Ways to all leaves, but for those that come and go.
+    void FindPaths(QRTRepPath way, QRTRep& rep)
+    {
+        way.AddRep(rep);
+        if (!rep.GetChildren())
+            paths.push_back(way);
+        else
+            for (QRTRep* const child : *rep.GetChildren())
+                FindPaths(way, *child);
+    }
+    /// Those that are highlighted, and a few of them in another way.
+    void ChooseLit()
+    {
+        ClearLit();
+        const int share = 1 + UpTo(2), fills = UpTo(1);
+        for (const QRTRepPath& way : paths) {
+            if (!OneIn(share))
+                continue;
+            auto* const path = new QRTRepPath(way);
+            path->SetPSOFaceZ(OneIn(20) ? !fills : fills);
+            lit.push_back(new QRTVizBasePathElementRep(path, 0));
+            path->Release();
+            lit.back()->SetHighlightMode(1, 0);
+            view.AddRepForHighlight(lit.back());
+        }
+    }
+    void ClearLit()
+    {
+        view.EmptyHighlightBag();
+        for (QRT3DRep* const rep : std::exchange(lit, {}))
+            rep->Destroy();
     }
 
     void ResetMaterials()
@@ -388,6 +430,8 @@ protected:
     QRTLayerTable hiddenLayers{};
     std::vector<QRT3DRep*> shapes;
     std::vector<QRTRep*> reps;
+    std::vector<QRTRepPath> paths;
+    std::vector<QRT3DRep*> lit;                               // each shows one of them
     std::vector<std::pair<QRT3DBagRep*, QRT3DBagRep*>> added; // to which bag, and the part
     QRT3DBagRep* root = nullptr;
     QRT3DBagRep* shelf = nullptr; // holds the shapes that no part shows
@@ -433,6 +477,43 @@ TEST_F(Assembly, LooksAlikeHoweverItIsDrawn)
                     << changes;
             changes += " " + Change();
         }
+    }
+}
+
+/// As after a selection by a rectangle. Where any layer is hidden each of them is visited.
+TEST_F(Assembly, LooksAlikeWhileManyPartsAreSelected)
+{
+    constexpr int SceneCount = 12, ChangeCount = 12;
+    constexpr std::size_t Many = 300, LayerOfNothing = 1000;
+    constexpr int Modes[] = {Shading | Edges, Shading, Shading | Edges | Materials, Shading | Edges | Outlines};
+    for (int scene = 0; scene < SceneCount; ++scene) {
+        const unsigned number = nextScene++;
+        random.seed(number);
+        view.SetOrigin(QRTMathPointf(20, -30, 15));
+        view.SetAngle(14);
+        ResetMaterials();
+        while (paths.size() < Many) {
+            Clear();
+            Fill();
+            FindPaths(QRTRepPath(), *root);
+        }
+        ChooseLit();
+        QRTSupport& support = *supports[0];
+        support.SetViewMode(FormOfView, 0);
+        support.SetViewMode(Modes[OneIn(2) ? 0 : UpTo(std::size(Modes) - 1)], 1);
+        std::string changes;
+        for (int i = 0; i < ChangeCount; ++i) {
+            hiddenLayers = {};
+            const Pixels packed = Draw(support, true);
+            hiddenLayers[LayerOfNothing] = 1;
+            ASSERT_LE(CountDifferences(packed, Draw(support, true)), AtIntersections)
+                << "scene " << number << ", mode " << support.GetViewMode() << ", " << lit.size() << " selected, after"
+                << changes;
+            if (OneIn(4))
+                ChooseLit();
+            changes += " " + Change();
+        }
+        Clear();
     }
 }
 

@@ -1,0 +1,198 @@
+#include "reps3d/LitLeaves.h"
+
+#include "basics/LocateNext.h"
+#include "foundation/QRTRepPath.h"
+#include "looks/ClearPictures.h"
+#include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRTLeafContents.h"
+#include "reps3d/QRTLeafPacker.h"
+#include "reps3d/QRTVizBasePathElementRep.h"
+
+#include <algorithm>
+#include <iterator>
+#include <memory>
+
+namespace QRTInternal {
+
+namespace {
+
+/// Null: the rep shows more than a whole part, or in another way.
+const QRTRepPath* FindPathOfPart(const QRTRep& rep)
+{
+    if (rep.GetMetaObject() != QRTVizBasePathElementRep::MetaObject())
+        return nullptr;
+    const auto& element = static_cast<const QRTVizBasePathElementRep&>(rep);
+    const QRTGraphicAttributeSet& look = rep.GetGraphicAttributeSet();
+    const bool isUsual = look.IsHighlighted() && !look.IsLowlighted() && !rep.IsHidden() && IsSimple(rep, 0) &&
+                         !element.IsFurtive() && !element.IsInvalidDraw();
+    const QRTRepPath& path = element.GetRepPath();
+    return isUsual && !path.HasSubElement() && !path.GetFurtive() && !path.IsAsInScene() ? &path : nullptr;
+}
+
+/// Of the bags above the leaf none counts there.
+bool ShowsMaterial(const QRTRepPath& path, const QRTLeafForm& form)
+{
+    const QRTRep* const leaf = path[path.Size() - 1];
+    const QRTGraphicMaterial* const material = leaf ? leaf->GetGraphicMaterial() : nullptr;
+    return material && (form.showsMaterials || HidesNoLines(*material));
+}
+
+/// What a path shows beside its reps.
+int GetKind(const QRTRepPath& path)
+{
+    return (path.GetPSOFaceZ() ? 1 : 0) | (path.HasSubElement() ? 2 : 0) | (path.GetFurtive() ? 4 : 0) |
+           (path.IsAsInScene() ? 8 : 0);
+}
+
+/// Whether the rest of a path, from this place on, leads down through the bags as they are now.
+bool LeadsOn(const QRTRepPath& path, int place)
+{
+    for (const QRTRep* rep = path[place]; ++place < path.Size(); rep = path[place])
+        if (!path[place] || !rep->GetChildren() || rep->GetChildren()->Locate(path[place]) < 0)
+            return false;
+    return true;
+}
+
+} // namespace
+
+/// Goes down along paths, from block to block.
+class LitLeaves::Finder
+{
+public:
+    Finder(std::vector<Group>& groups, const QRT3DBagRep& scene, const QRTLeafForm& form) : _groups(groups), _form(form)
+    {
+        Open(scene, scene.GetPacker(), nullptr);
+    }
+
+    /// False: it leads to something that needs a visit.
+    bool Add(const QRTRepPath& path)
+    {
+        std::uint32_t here = 0;
+        for (int i = 0; i < path.Size(); ++i) {
+            QRTRep* const child = path[i];
+            const int placeInBag = child ? Locate(_bags[here], *child) : -1;
+            if (placeInBag < 0)
+                return false;
+            auto place = static_cast<std::uint32_t>(placeInBag);
+            if (_bags[here].packer->GetPage(*_bags[here].bag, 0)) {
+                const std::vector<QRTLeafBlock::Other>& pages = _groups[here].block->others;
+                const auto next = std::ranges::upper_bound(pages, place, {}, &QRTLeafBlock::Other::place);
+                here = Enter(here, *std::prev(next));
+                place -= _bags[here].packer->GetFirstChild();
+            }
+            const QRTLeafBlock& block = *_groups[here].block;
+            const std::uint32_t leaf = block.CountBefore(place), end = block.CountBefore(place + 1);
+            if (leaf != end) {
+                const bool isOne = end - leaf == 1 && !block.IsAbsent(leaf) && LeadsOn(path, i);
+                if (isOne)
+                    _groups[here].leaves.push_back(leaf);
+                return isOne;
+            }
+            const auto other = std::ranges::lower_bound(block.others, place, {}, &QRTLeafBlock::Other::place);
+            if (other == block.others.end() || other->place != place || other->plainBag != child)
+                return false;
+            here = Enter(here, *other);
+        }
+        return false;
+    }
+
+private:
+    struct Bag
+    {
+        const QRT3DBagRep* bag;
+        QRTLeafPacker* packer;
+        std::size_t firstBelow;                        // of its others, in the list below
+        int last = -1;                                 // that was asked for
+        std::unique_ptr<NumberTable> places = nullptr; // of its children, where these are many
+    };
+
+    std::uint32_t Open(const QRT3DBagRep& bag, QRTLeafPacker& anyPacker, const QRT4x4Matrix* matrix)
+    {
+        QRTLeafPacker& packer = anyPacker.For(_form);
+        _groups.push_back({QRTRef(&packer.GetBlock(bag)), matrix, {}, {}});
+        _bags.push_back({&bag, &packer, _below.size()});
+        _below.resize(_below.size() + _groups.back().block->others.size(), NumberTable::Absent);
+        return static_cast<std::uint32_t>(_groups.size() - 1);
+    }
+
+    /// The group of a bag that stands there among the others of a block.
+    std::uint32_t Enter(std::uint32_t above, const QRTLeafBlock::Other& other)
+    {
+        const std::size_t i =
+            _bags[above].firstBelow + static_cast<std::size_t>(&other - _groups[above].block->others.data());
+        if (_below[i] == NumberTable::Absent) {
+            const std::uint32_t group = Open(*other.plainBag, *other.packer, other.IsPlaced() ? other.matrix : nullptr);
+            _groups[above].below.push_back(group);
+            _below[i] = group;
+        }
+        return _below[i];
+    }
+
+    static int Locate(Bag& in, const QRTRep& child)
+    {
+        constexpr int Many = 64;
+        const list<QRTRep>& children = *in.bag->GetChildren();
+        if (children.Size() < Many || (in.last + 1 < children.Size() && children[in.last + 1] == &child))
+            return in.last = LocateNext<QRTRep>(children, &child, in.last);
+        if (!in.places) {
+            in.places = std::make_unique<NumberTable>();
+            for (int i = 0; i < children.Size(); ++i)
+                (*in.places)[reinterpret_cast<std::uintptr_t>(children[i])] = static_cast<std::uint32_t>(i);
+        }
+        const std::uint32_t place = in.places->Find(reinterpret_cast<std::uintptr_t>(&child));
+        return in.last = place == NumberTable::Absent ? -1 : static_cast<int>(place);
+    }
+
+    std::vector<Group>& _groups;
+    const QRTLeafForm& _form;
+    std::vector<Bag> _bags;            // of the groups
+    std::vector<std::uint32_t> _below; // groups of the others of each block
+};
+
+bool LitLeaves::AreCurrent(const QRT3DBagRep& highlighted, const QRT3DBagRep& scene) const
+{
+    return _form && _editsOfScene == scene.GetPacker().GetEditCount() &&
+           _editsHere == highlighted.GetPacker().GetEditCount() && std::ranges::all_of(_paths, [](const Path& path) {
+               return GetKind(*path.path) == path.kind && path.path->GetReps().IsCopyOf(path.reps);
+           });
+}
+
+void LitLeaves::Follow(const QRT3DBagRep& highlighted, const QRT3DBagRep& scene, const QRTLeafForm& form)
+{
+    if (_form == form && AreCurrent(highlighted, scene))
+        return;
+    _groups.clear();
+    _others.clear();
+    _paths.clear();
+    _form = form;
+    _editsOfScene = scene.GetPacker().GetEditCount();
+    _editsHere = highlighted.GetPacker().GetEditCount();
+    std::optional<Finder> finder;
+    QRTLeafForm litForm = form;
+    for (QRTRep* const rep : *highlighted.GetChildren()) {
+        const QRTRepPath* const path = FindPathOfPart(*rep);
+        if (path && !finder) {
+            litForm.lit = path->GetPSOFaceZ() ? QRTLeafForm::LitFaces : QRTLeafForm::LitLines;
+            litForm.showsFaces = path->GetPSOFaceZ();
+            litForm.showsEdges = true;
+            litForm.showsMaterials = false; // but for those of the leaves
+            litForm.material = nullptr;
+            litForm.materialInheritance = 0;
+            _look = rep->GetGraphicAttributeSet();
+            finder.emplace(_groups, scene, litForm);
+        }
+        const bool isAlike = path && !ShowsMaterial(*path, form) && rep->GetGraphicAttributeSet() == _look &&
+                             (litForm.lit == QRTLeafForm::LitFaces) == (path->GetPSOFaceZ() != 0);
+        if (isAlike && finder->Add(*path))
+            _paths.push_back({path, path->GetReps(), GetKind(*path)});
+        else
+            _others.push_back(rep);
+    }
+    for (Group& group : _groups) {
+        std::ranges::sort(group.leaves);
+        const auto twice = std::ranges::unique(group.leaves);
+        group.leaves.erase(twice.begin(), twice.end());
+    }
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "basics/NumberTable.h"
+#include "foundation/RepChain.h"
+#include "looks/QRTGraphicAttributeSet.h"
+#include "reps3d/QRTLeafBlock.h"
+#include "reps3d/QRTLeafForm.h"
+#include "system/QRTRef.h"
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+class QRT3DBagRep;
+class QRTLeafPacker;
+class QRTRep;
+class QRTRepPath;
+
+namespace QRTInternal {
+
+/// Highlighted paths that lead to simple leaves, as the blocks of their bags hold these: a frame records them bag by bag, in place
+/// of a visit along each path. They hold until something in the scene changes, or what is highlighted.
+class LitLeaves
+{
+public:
+    struct Group ///< a bag on the way, with those of its leaves that are highlighted
+    {
+        QRTRef<const QRTLeafBlock> block;
+        const QRT4x4Matrix* matrix = nullptr; ///< null: none
+        std::vector<std::uint32_t> leaves;    ///< ascending
+        std::vector<std::uint32_t> below;     ///< numbers of groups
+    };
+
+    void Follow(const QRT3DBagRep& highlighted, const QRT3DBagRep& scene, const QRTLeafForm& form);
+    /// Nothing changed since then: all but the others lead to where they led.
+    bool AreCurrent(const QRT3DBagRep& highlighted, const QRT3DBagRep& scene) const;
+
+    const QRTGraphicAttributeSet& GetLook() const { return _look; } ///< of all that is in the groups
+    const std::vector<Group>& GetGroups() const
+    {
+        return _groups;
+    } ///< the first one is the scene; none: nothing is packed
+    const std::vector<QRTRep*>& GetOthers() const { return _others; } ///< highlighted reps that need a visit
+
+private:
+    struct Path ///< what it was when it was packed: nobody tells of its changes
+    {
+        const QRTRepPath* path;
+        RepChain reps;
+        int kind;
+    };
+    class Finder;
+
+    std::vector<Group> _groups;
+    std::vector<QRTRep*> _others;
+    std::vector<Path> _paths;
+    QRTGraphicAttributeSet _look;
+    std::optional<QRTLeafForm> _form; // none: nothing was packed yet
+    std::uint32_t _editsOfScene = 0, _editsHere = 0;
+};
+
+} // namespace QRTInternal
