@@ -5,10 +5,12 @@
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
+#include "primitives3d/compact/FaceBoxes.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 using namespace QRTInternal;
 
@@ -36,12 +38,12 @@ void QRTPickingNormalRender::TakeStyle(const QRTPickingRender& parent)
     _places = static_cast<const QRTPickingNormalRender&>(parent)._places;
 }
 
-template <class Lists>
-void QRTPickingNormalRender::PickSurface(const Lists& lists, const float* vertices, unsigned vertexFloats,
+template <class ForEachTriangle>
+void QRTPickingNormalRender::PickSurface(ForEachTriangle forEachTriangle, const float* vertices, unsigned vertexFloats,
                                          const float* normals, unsigned normalFloats, const float* normal)
 {
     bool isHit = false;
-    lists.ForEach([&](unsigned i, unsigned j, unsigned k, int number) {
+    forEachTriangle([&](unsigned i, unsigned j, unsigned k, int number) {
         const unsigned last = std::max({i, j, k});
         if (last >= vertexFloats)
             return false;
@@ -68,10 +70,10 @@ void QRTPickingNormalRender::DrawQRTViz3DFace(QRTViz3DFace* face)
     if (!buffer || !face || !buffer->GetVertices())
         return;
     AddWallsOf(*face);
-    WithTriangleLists(*face, [&](const auto& lists) {
-        PickSurface(lists, buffer->GetVertices(), FloatsOfVertex * buffer->GetNumberOfVertices(), buffer->GetNormals(),
-                    FloatsOfVertex * buffer->GetNumberOfNormals(), face->GetNormal());
-    });
+    const RaySegment ray{_near, _far};
+    PickSurface([&](auto use) { ForEachTriangleNear(*face, *buffer, std::span(&ray, 1), use); }, buffer->GetVertices(),
+                FloatsOfVertex * buffer->GetNumberOfVertices(), buffer->GetNormals(),
+                FloatsOfVertex * buffer->GetNumberOfNormals(), face->GetNormal());
 }
 
 void QRTPickingNormalRender::PickShape(QRT3DBoundingGP& shape)
@@ -79,8 +81,8 @@ void QRTPickingNormalRender::PickShape(QRT3DBoundingGP& shape)
     AddWallsOf(shape);
     const SurfaceLists lists(shape);
     if (lists.vertices && lists.normals)
-        PickSurface(GetTriangleLists(lists), lists.vertices, lists.vertexFloats, lists.normals, lists.normalFloats,
-                    nullptr);
+        PickSurface([&](auto use) { GetTriangleLists(lists).ForEach(use); }, lists.vertices, lists.vertexFloats,
+                    lists.normals, lists.normalFloats, nullptr);
 }
 
 void QRTPickingNormalRender::Draw3DCylinder(QRT3DCylinderGP& cylinder, int)

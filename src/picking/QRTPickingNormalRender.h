@@ -28,9 +28,9 @@ protected:
     bool FindsFarSides() const override { return true; }
 
 private:
-    template <class Lists>
-    void PickSurface(const Lists& lists, const float* vertices, unsigned vertexFloats, const float* normals,
-                     unsigned normalFloats, const float* normal);
+    template <class ForEachTriangle>
+    void PickSurface(ForEachTriangle forEachTriangle, const float* vertices, unsigned vertexFloats,
+                     const float* normals, unsigned normalFloats, const float* normal);
     void PickShape(QRT3DBoundingGP& shape);
     bool IsNewPlace(const QRTInternal::TriangleOnRay& triangle, const float* outwards);
 

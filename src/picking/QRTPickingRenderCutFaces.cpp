@@ -21,6 +21,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 using namespace QRTInternal;
 
@@ -342,13 +343,8 @@ void QRTPickingRender::AddWallsOf(QRTViz3DFace& face)
         return;
     const SurfaceArrays surface{buffer->GetVertices(), FloatsOfVertex * buffer->GetNumberOfVertices(),
                                 WallNormals(face, *buffer)};
-    AddWalls(surface, true, [&](const RaySegment& line, auto use) {
-        const FaceBoxes* const boxes = FaceBoxes::Get(face, *buffer);
-        if (!boxes)
-            ForEachTriangle(face, use);
-        else if (boxes->IsReady())
-            WithTriangleLists(face, [&](const auto& lists) { return boxes->ForEachNear(lists, {&line, 1}, use); });
-    });
+    AddWalls(surface, true,
+             [&](const RaySegment& line, auto use) { ForEachTriangleNear(face, *buffer, std::span(&line, 1), use); });
 }
 
 void QRTPickingRender::AddWallsOf(QRT3DBoundingGP& shape)

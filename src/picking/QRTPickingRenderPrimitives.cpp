@@ -88,16 +88,10 @@ void QRTPickingRender::DrawQRTViz3DFace(QRTViz3DFace* face)
         hitElement = number;
         return _stopsAfterFirst != 0;
     };
-    const FaceBoxes* const boxes = FaceBoxes::Get(*face, *_currentVertexBuffer);
-    if (boxes && !boxes->IsReady())
-        return; // the next pick will know
-    if (boxes)
-        WithTriangleLists(*face, [&](const auto& lists) {
-            return _findsBeside ? boxes->ForEachNear(lists, *_viewport3D, pick)
-                                : boxes->ForEachNear(lists, GetRays(), pick);
-        });
+    if (_findsBeside)
+        ForEachTriangleNear(*face, *_currentVertexBuffer, *_viewport3D, pick);
     else
-        ForEachTriangle(*face, pick);
+        ForEachTriangleNear(*face, *_currentVertexBuffer, GetRays(), pick);
     if (hitElement)
         AddPickPath();
 }

@@ -37,6 +37,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ctime>
 #include <limits>
 #include <numbers>
 #include <random>
@@ -1218,23 +1219,27 @@ struct Hills
         view.camera->Set({60, 0, 50}, QRTMathDirectionf(-6, 0, -5), {0, 0, 1});
     }
 
-    /// By the test of each triangle alone.
-    QRTMathPointf FindNearest(const QRTMathPointf& at) const
+    /// By the test of each triangle alone, the nearest first.
+    std::vector<QRTMathPointf> FindPlaces(const QRTMathPointf& at) const
     {
         QRTMathPointf near, far;
         const QRTMathPoint2Df pixel = view.GetPixel(at);
         view.camera->ComputeModelFromPixel(pixel.x, pixel.y, near, far, PickedView::Width, PickedView::Height,
                                            view.support.GetMMInSupportUnit(), view.support.GetRatioWH());
-        float nearest = 2;
+        std::vector<float> depths;
         const QRTMathVectorf ray = far - near;
         QRTInternal::ForEachTriangle(*face, [&](unsigned i, unsigned j, unsigned k, int) {
             const QRTInternal::TriangleOnRay triangle(&points[i], &points[j], &points[k]);
             const float determinant = triangle.normal * ray;
             if (triangle.IsMet(near, ray, determinant))
-                nearest = std::min(nearest, triangle.GetDepth(near, determinant));
+                depths.push_back(triangle.GetDepth(near, determinant));
             return false;
         });
-        return near + ray * nearest;
+        std::ranges::sort(depths);
+        std::vector<QRTMathPointf> places;
+        for (const float depth : depths)
+            places.push_back(near + ray * depth);
+        return places;
     }
 
     PickedView view;
@@ -1253,11 +1258,34 @@ TEST(SimplePick, FindsTheSameOnLargeFaces)
             for (int i = 0; i < 100; ++i) {
                 const QRTMathPointf at(static_cast<float>(i % 10) * 5 - 22.3f, static_cast<float>(i / 10) * 5 - 23.1f,
                                        0);
+                const std::vector<QRTMathPointf> places = hills.FindPlaces(at);
                 QRTPickPathList& hits = hills.view.Pick(at, 0.01f);
                 ASSERT_EQ(hits.GetPathCount(), 1) << i;
-                EXPECT_LT(GetBest(hits)->GetIntersection().DistanceTo(hills.FindNearest(at)), 0.05f) << i;
+                EXPECT_LT(GetBest(hits)->GetIntersection().DistanceTo(places.at(0)), 0.05f) << i;
+
+                hills.view.Pick<QRTPickingNormalRender>(at, 0.0001f).SortGraphicAttributeSet(QRTPickByDepth);
+                ASSERT_EQ(hits.GetPathCount(), places.size()) << i;
+                for (std::size_t place = 0; place < places.size(); ++place) {
+                    const QRTPickPath& hit = *(*hits.GetPickPathList())[static_cast<int>(place)];
+                    EXPECT_LT(hit.GetIntersection().DistanceTo(places[place]), 0.05f) << i;
+                }
             }
         }
+}
+
+/// Maps of thicknesses ask thousands of times.
+TEST(NormalPick, TakesNoLongerOnLargeFaces)
+{
+    Hills hills(400, false, false);
+    const auto measure = [&]<class Render>(Render*) {
+        hills.view.Pick<Render>({3, 2, 0}, 0.0001f); // prepares the face
+        const std::clock_t start = std::clock();
+        for (int i = 0; i < 20; ++i)
+            hills.view.Pick<Render>({static_cast<float>(i) - 9.7f, 2.1f, 0}, 0.0001f);
+        return std::clock() - start;
+    };
+    const std::clock_t simple = measure(static_cast<QRTPickingRender*>(nullptr));
+    EXPECT_LT(measure(static_cast<QRTPickingNormalRender*>(nullptr)), 10 * simple);
 }
 
 /// A cursor that hovers gets its answer after some slices, a click at once.
@@ -1274,7 +1302,7 @@ TEST(SimplePick, PreparesLargeFacesLittleByLittle)
             ASSERT_EQ(hills.view.hits.GetPathCount(), !isWorkLeft);
         }
         EXPECT_GT(slices, isShuffled ? 20 : 3);
-        EXPECT_LT(GetBest(hills.view.hits)->GetIntersection().DistanceTo(hills.FindNearest({3, 2, 0})), 0.05f);
+        EXPECT_LT(GetBest(hills.view.hits)->GetIntersection().DistanceTo(hills.FindPlaces({3, 2, 0}).at(0)), 0.05f);
     }
 }
 

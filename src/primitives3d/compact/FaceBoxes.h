@@ -134,4 +134,16 @@ private:
     std::unique_ptr<Sort> _sort;
 };
 
+/// ForEachTriangle for those of a face that may lie near, `where` as in FaceBoxes. While boxes are still being made, there are
+/// none: the next time will know.
+template <class Where, class Use>
+bool ForEachTriangleNear(QRTViz3DFace& face, const QRTVizVertexBuffer& buffer, const Where& where, Use use)
+{
+    const FaceBoxes* const boxes = FaceBoxes::Get(face, buffer);
+    if (!boxes)
+        return ForEachTriangle(face, use);
+    return boxes->IsReady() &&
+           WithTriangleLists(face, [&](const auto& lists) { return boxes->ForEachNear(lists, where, use); });
+}
+
 } // namespace QRTInternal
