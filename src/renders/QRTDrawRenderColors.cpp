@@ -25,6 +25,12 @@ unsigned ToByte(float value)
     return static_cast<unsigned>(value * 255 + 0.5f);
 }
 
+/// That of those below who lend theirs without a direct colour. Colours of the map have none.
+float GetOpacity(const QRTGraphicAttributeSet& lender)
+{
+    return lender.HasDirectColor() ? FromByte(static_cast<int>(lender.GetColorWord()), 0) : 1;
+}
+
 } // namespace
 
 /// It has the opacity that is lent, where one sees through at all.
@@ -107,8 +113,8 @@ std::optional<QRTDrawRender::LentColor> QRTDrawRender::GetLentColor() const
         return LentColor{lent, true};
     }
     const bool isLent = asmColor == Inherited || (asmColor == Own && color == Inherited);
-    const bool hasOpacity = (asmColor == Inherited ? _inheritedASMColor : _inheritedColor).IsTransparent();
-    if (!isLent || (hasOpacity && !_inheritanceState.alpha) || _isColorToggled)
+    const bool isGlass = GetOpacity(asmColor == Inherited ? _inheritedASMColor : _inheritedColor) < 1;
+    if (!isLent || (isGlass && !_inheritanceState.alpha) || _isColorToggled)
         return {};
     return LentColor{_color, !IsColorOfLines() || !AreLentLinesBlack() || IsLentLowlight()};
 }
@@ -178,8 +184,7 @@ void QRTDrawRender::EndColorChange(bool isAfterLowlight)
 void QRTDrawRender::KeepLentColor(int index, const QRTGraphicAttributeSet& lender)
 {
     ToggleColor(index);
-    const bool hasOpacity = lender.GetColor() == QRTGraphicAttributeSet::DirectColor;
-    const float alpha = hasOpacity ? FromByte(static_cast<int>(lender.GetColorWord()), 0) : 1;
+    const float alpha = GetOpacity(lender);
     if (_isColorToggled || _inheritanceState.alpha || _color.alpha == alpha)
         return;
     _color.alpha = alpha;

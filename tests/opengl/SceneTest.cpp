@@ -1894,6 +1894,50 @@ TEST_F(SceneTest, OneSeesThroughAGroupWhateverColoursItsPartsHave)
         }
 }
 
+/// It is that of the outermost group, whatever the one between them lends.
+TEST_F(SceneTest, PartsThatLendOpacityWithoutAColourHaveThatOfTheirGroup)
+{
+    using enum QRTInheritance::Kind;
+    constexpr unsigned OfTheMap = 7;
+    auto *const assembly = new QRT3DBagRep, *const group = new QRT3DBagRep;
+    assembly->AddChild(*group);
+    view.AddRep(assembly);
+    reps.push_back(assembly);
+    for (int i = 0; i < 3; ++i) {
+        const float x = 4.f * static_cast<float>(i) - 4, points[] = {x - 1, 0, -4, x + 1, 0, -4, x, 0, 4},
+                    normal[] = {0, -1, 0};
+        const int triangle[] = {0, 3, 6};
+        auto* const shape = new QRT3DCustomRep(
+            new QRT3DFaceGP(points, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1),
+            GetLook(Solid, 60, 60, 200));
+        shape->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 20, 0));
+        auto* const part = new QRT3DBagRep;
+        part->AddChild(*shape);
+        part->SetColor(OfTheMap);
+        part->SetTransparentMode(1);
+        part->SetInheritanceMode(Alpha);
+        group->AddChild(*part);
+    }
+    group->SetColorRGBA(255, 0, 0, 255);
+    assembly->SetInheritanceMode(Color);
+    assembly->SetColorRGBA(200, 200, 0, 255);
+    const Pixels opaque = Draw();
+    assembly->SetColorRGBA(200, 200, 0, 100);
+    assembly->SetTransparentMode(1);
+    const Pixels glass = Draw();
+    EXPECT_GT(CountOtherPixels(glass, opaque), 100);
+    for (const int outer : {Color, ASMColor})
+        for (const int inner : {Color, ASMColor})
+            for (const bool byTheBlock : {true, false}) {
+                for (const auto& [bag, kind] : {std::pair(assembly, outer), {group, inner}}) {
+                    bag->SetInheritanceMode(0);
+                    bag->SetInheritanceMode(kind);
+                }
+                blocks = byTheBlock;
+                EXPECT_EQ(CountOtherPixels(Draw(), glass), 0) << outer << ' ' << inner << ' ' << byTheBlock;
+            }
+}
+
 /// Surfaces stand on one side of the plane, lines on the other.
 TEST_F(SceneTest, OneSeesThroughAPlane)
 {
