@@ -2066,6 +2066,34 @@ TEST_F(SceneTest, MarkersReachIntoTheViewFromBesideIt)
     }
 }
 
+/// They hang beside it, as far off as its axis. It hides their letters, also where their places lie beside the view.
+TEST_F(SceneTest, TextsBesideARoundPartStayBehindIt)
+{
+    constexpr int Radius = 25, Gap = 8, Reach = 17; // pixels
+    view.Set({0, 0, 39}, {0, 0, -1}, {0, 1, 0});
+    view.SetProjectionType(QRTParallelProjection);
+    const auto getPlace = [&](int x) {
+        QRTMathPointf near, far;
+        view.ComputeModelFromPixel(static_cast<float>(x) + 0.5f, Size / 2 + 0.5f, near, far, Size, Size,
+                                   QRTSupport(1, 1, nullptr).GetMMInSupportUnit(), 1);
+        return QRTMathPointf(near.x, near.y, 0);
+    };
+    const float radius = getPlace(Radius).x - getPlace(0).x;
+    for (int beyond = Gap + 1; beyond <= Reach; ++beyond) { // pixels from the outermost one
+        QRTMathPointf middle = getPlace(Gap + Radius - beyond);
+        middle.y = -10;
+        float axis[] = {0, 20, 0};
+        Add(new QRT3DCylinderGP(middle.Data(), axis, radius, 0.01f), GetLook(Solid, 90, 100, 120));
+        const auto count = [&](unsigned type) {
+            return CountInRed(
+                new QRT3DAnnotationTextGP(getPlace(-beyond), QRTUnicodeString("Pump 24"), QRTAnchorBase, 0, 0), type);
+        };
+        EXPECT_EQ(count(Line), 0) << beyond;
+        EXPECT_GT(count(QRTGraphicAttributeSet::PlainType), 0) << beyond;
+        RemoveLast(1);
+    }
+}
+
 /// Half of them would dip into a face that is seen slantwise, as they face the eye.
 TEST_F(SceneTest, MarksAndTextsStandWholeOnAFace)
 {

@@ -144,19 +144,50 @@ void FindHollow(ivec2 there, ivec2 rim, ivec2 last)
 }
 #endif
 
-/// Ground that ends with the picture may go on to a place beside that, as bent as it is. Signs come before the plane in which it ends.
+vec3 GetEyePoint(vec2 pixel, float depth)
+{
+    vec2 seen = (pixel - corner.xy) / target.xy * 2 - 1;
+    float height = 2 * depth - 1, z = (projection[3][2] - height * projection[3][3]) / (height * projection[2][3] - projection[2][2]);
+    float w = projection[2][3] * z + projection[3][3];
+    return vec3((seen * w - projection[2].xy * z - projection[3].xy) / vec2(projection[0][0], projection[1][1]), z);
+}
+
+/// How far the place lies from the circle through three points, or from their line.
+float GetDistanceFromArc(vec2 a, vec2 b, vec2 c, vec2 place)
+{
+    b -= a;
+    c -= a;
+    place -= a;
+    float bend = b.x * c.y - b.y * c.x;
+    vec2 toMiddle = dot(c, c) * vec2(b.y, -b.x) - dot(b, b) * vec2(c.y, -c.x);
+    float sum = length(2 * bend * place + toMiddle) + length(toMiddle);
+    return abs(2 * (bend * dot(place, place) + dot(toMiddle, place)) / sum);
+}
+
+/// Ground that ends with the picture may go on to a place beside that, flat or as round as it is. Signs come before the plane in which
+/// it ends. Those that hang beside a round part lie farther from it.
 void FindGroundBeside(bool isAsked, ivec2 there, ivec2 rim, ivec2 last, float depth)
 {
-    const float MostBent = 6;            // times as much as before: towards its horizon it falls off faster
+    const float Shortest = 24, Near = 2, NearOfWay = 0.1, Flat = 0.15; // pixels; of the way; pixels of depth
     int step = GetPixelOfScreen();
     ivec2 right = ivec2(step, 0), up = right.yx;
     for (int i = isAsked ? 0 : 1; i < 1; ++i) {
-        vec2 way = standsAt - vec2(there) - 0.5;
-        float face = GetFace(there), before = GetFace(clamp(there - ivec2(way / 2), rim, last));
-        float bend = face - 2 * before + GetFace(clamp(there - ivec2(way), rim, last));
+        vec2 way = standsAt - vec2(there) - 0.5, ahead = normalize(way), back = max(length(way), Shortest * float(step)) * ahead;
+        float face = GetFace(there);
         vec2 rise = vec2(GetFace(there + right) - GetFace(there - right), GetFace(there + up) - GetFace(there - up)) / float(2 * step);
         float hair = 2 * float(step) * max(abs(rise.x), abs(rise.y)) + 1e-6;
-        if (abs(3 * face - 2 * before + 3 * bend - depth) <= MostBent * abs(bend) + hair)
+        ivec2 aside = ivec2(round(ahead * float(Steps * step)));
+        float bend = abs(GetFace(there + aside) + GetFace(there - aside) - 2 * face);
+        bool goesOn = bend <= Flat * float(step) * GetPixelDepth() + 1e-6 && abs(face + dot(rise, way) - depth) <= hair;
+
+        ivec2 between = clamp(there - ivec2(back / 2), rim, last), before = clamp(there - ivec2(back), rim, last);
+        vec3 a = GetEyePoint(vec2(there) + 0.5, face), b = GetEyePoint(vec2(between) + 0.5, GetFace(between));
+        vec3 c = GetEyePoint(vec2(before) + 0.5, GetFace(before)), place = GetEyePoint(standsAt, depth);
+        vec3 along = vec3(ahead, 0), sight = projection[2][3] == 0 ? vec3(0, 0, 1) : a;
+        mat2x3 plane = mat2x3(along, normalize(sight - dot(sight, along) * along)); // through the eye and the way
+        float pixel = length(GetEyePoint(standsAt + ahead, depth) - place);
+        float off = GetDistanceFromArc(a * plane, b * plane, c * plane, place * plane);
+        if (goesOn || off <= pixel * (Near * float(step) + NearOfWay * length(way)))
             hollow = vec3(rise, face + dot(rise, way) - depth - hair);
     }
 }
