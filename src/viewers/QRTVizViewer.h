@@ -283,6 +283,7 @@ public:
     /// from the upper one. Lines are found by their middle, however wide they are. Faces and edges count also where the view
     /// doesn't show them, unless a view mode tells what does: with QRTViewMode::Shading edges don't. Of all styles but
     /// QRTPickWithoutBackground the last hit is an empty path, for the background: it has no rep.
+    /// A `path` leads from a rep of the viewer down to a group or part: only what hangs there is found.
     void Pick(QRTPickingStyle style, float x, float y, float halfWidth, float halfHeight, QRTPickPathList& hits,
               QRTRepPath* path = nullptr, const float* polygon = nullptr, int count = 0, int viewMode = 0);
     /// Along a line, with pixels of the window round it. QRTPickNormal finds every place where it meets a face, as thicknesses
@@ -290,6 +291,7 @@ public:
     /// a depth of 1 are no further places, but stand for a whole face. Texts and pictures that turn to the eye are left out.
     /// QRTPickSimple has one hit for each face, so of a cylinder or sphere only the near side.
     /// Both meet surfaces also where the picture on them is clear, and lines within the pixels: these have a dimension of 1.
+    /// With a `path` nothing is found: pick without one, and take the hits that contain it (hit->Contains(path)).
     void Pick(QRTPickingStyle style, const QRTMathPointf& origin, const QRTMathDirectionf& direction,
               float nearDistance, float farDistance, float halfWidth, float halfHeight, QRTPickPathList& hits,
               QRTRepPath* path, int viewMode);
