@@ -290,7 +290,7 @@ void QRTRender::SetCurrentAttribute(const QRTGraphicAttributeSet& a)
         if (!former.IsHighlighted())
             SetForeground(HighlightColor);
     } else if (a.IsLowlighted()) {
-        if (!former.IsLowlighted())
+        if (former.IsHighlighted() || !former.IsLowlighted())
             SetForeground(LowlightColor);
     } else if (differs || former.IsHighlighted() || former.IsLowlighted()) {
         ApplyColor(a);

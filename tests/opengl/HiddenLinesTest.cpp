@@ -1054,6 +1054,24 @@ TEST_F(HiddenLinesOfGroups, DimLowlightedParts)
     }
 }
 
+TEST_F(HiddenLinesOfGroups, DimLowlightedPartsBesideAHighlightedOne)
+{
+    constexpr unsigned Dim = 0xBFBFBF;
+    support->GetColorMap()->SetColor(QRTColorEntry::UnderIntensified, 0.75f, 0.75f, 0.75f);
+    auto* const other = new QRT3DBagRep;
+    other->SetMatrix(QRT4x4Matrix(QRTMathVectorf(12, 0, 0)));
+    other->AddChild(*box);
+    other->SetHighlightMode(1, 0);
+    group->AddChild(*other);
+    group->SetLowlightMode(1);
+    for (const int form : {int{WithoutHidden}, HidingFaces | Edges}) {
+        support->SetViewMode(AnyForm, 0);
+        Draw(form | HiddenEdges);
+        EXPECT_EQ(GetInk(hiddenEdge, 4), Dim) << form;
+    }
+    other->RemoveChild(*box);
+}
+
 /// As faces do.
 TEST_F(HiddenLinesOfGroups, ShowLowlightedPartsInTheColourThatTheseLend)
 {
