@@ -287,7 +287,10 @@ private:
     void SwitchTexturesOff();
     bool BeginColorChange();
     void EndColorChange(bool isAfterLowlight);
-    bool IsColorOfLines() const { return _playedType == QRTInDepth || _playedType == QRTDefault; }
+    bool IsColorOfLines() const
+    {
+        return _playedType == QRTInDepth || _playedType == QRTHiddenEdges || _playedType == QRTDefault;
+    }
 
     QRTDrawRender* _parent = nullptr;
     std::unique_ptr<QRTDrawRender> _child; // of the level below

@@ -864,6 +864,26 @@ TEST_F(HiddenLinesOfGroups, ShowPartsInTheColourOfTheOutermostOne)
         }
 }
 
+/// On its faces these are black.
+TEST_F(HiddenLinesOfGroups, HaveTheColourOfSeenOnesWhereAPartIsRecoloured)
+{
+    part->SetColorRGBA(0, 240, 200, 255);
+    part->SetInheritanceMode(QRTInheritance::ASMColor);
+    for (const int form : {int{Edges}, Edges | Outlines}) {
+        support->SetViewMode(AnyForm, 0);
+        Draw(Shading | form);
+        std::vector<unsigned> without;
+        for (unsigned i = 0; i < Size * Size; ++i)
+            without.push_back(GetColor(i % Size, i / Size));
+        Draw(HiddenEdges);
+        std::set<unsigned> added;
+        for (unsigned i = 0; i < Size * Size; ++i)
+            if (const unsigned colour = GetColor(i % Size, i / Size); colour != without[i])
+                added.insert(colour);
+        EXPECT_EQ(added, std::set{0u}) << form;
+    }
+}
+
 /// Unless the host chose lines for them.
 TEST_F(HiddenLinePictures, OutlineBodiesWithoutEdgesInTheirColour)
 {
