@@ -604,6 +604,30 @@ TEST_F(HiddenLinePictures, ShowTheWholeRimsOfThinShadedWalls)
     }
 }
 
+/// Half of the pixels on its inner edge show the rim itself.
+TEST_F(HiddenLinePictures, ShowTheWholeInnerRimsOfOpenBoxesWithoutEdges)
+{
+    constexpr float Inner = 5, Step = 2 * std::numbers::pi_v<float> / 48;
+    QRTSurfacicRep* const parts[] = {MakeBodyOfTube(MakeTube(48, Inner, 7, -3, 0))};
+    ShowInsteadOfBox(parts);
+    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection})
+        for (const float height : {8.f, 15.f, 30.f}) {
+            view.SetProjectionType(projection);
+            view.SetOrigin({3, -25, height});
+            view.SetSightDirection({-3, 25, -height});
+            Draw(HidingFaces);
+            int gaps = 0;
+            for (float angle = -2.2f; angle < -1; angle += 0.02f) { // towards the eye
+                const float away =
+                    Inner * std::cos(Step / 2) / std::cos(angle - (std::floor(angle / Step) + 0.5f) * Step);
+                const auto colours = GetColors({away * std::cos(angle), away * std::sin(angle), 0});
+                gaps += colours[1] == White && colours[4] == White && colours[7] == White; // in this column
+            }
+            EXPECT_EQ(gaps, 0) << projection << ", " << height;
+        }
+    BringBoxBack(parts);
+}
+
 /// Behind the joint the far board has a lower edge, which the near one covers.
 TEST_F(HiddenLinePictures, ShowTheJointOfThinShadedBoardsAsOneLine)
 {

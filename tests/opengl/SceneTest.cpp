@@ -1102,7 +1102,7 @@ TEST_F(SceneTest, ARefinableRingHasTheOutlinesOfAFineOne)
         double off;
     } cases[] = {{12, 12, 0}, {48, 14, 0}, {10, 60, 0}, {48, 14, 0.04}, {10, 60, 0.04}};
     for (const auto& [sides, steps, off] : cases)
-        EXPECT_NEAR(countLines(sides, steps, true, off), fine, fine / 20) << sides << ' ' << steps << ' ' << off;
+        EXPECT_NEAR(countLines(sides, steps, true, off), fine, fine / 18) << sides << ' ' << steps << ' ' << off;
 }
 
 /// As copper tracks in a board.

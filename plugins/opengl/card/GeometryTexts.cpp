@@ -87,6 +87,7 @@ void main()
 #ifdef FaceDepths
         point.wall = ends[0].wall;
         point.outwards = ends[0].outwards;
+        point.rim = ends[0].rim;
 #endif
         EmitVertex();
     }

@@ -76,18 +76,27 @@ float GetFaceDepth(vec2 pixel)
     return texelFetch(faceDepths, ivec2(pixel), 0).r - (levelRule.w == 0 ? 0 : nearer);
 }
 
+float GetDepth(vec3 eye)
+{
+    vec4 seen = projection * vec4(eye, 1);
+    return seen.z / seen.w * 0.5 + 0.5;
+}
+
 vec3 FindFace(vec2 pixel)
 {
     return FindPlaceAt(pixel, GetFaceDepth(pixel));
 }
 
 /// What fills a hole stands before its rim by as much as the wall lies behind its triangles. What lies flat on the rim hides it,
-/// though it be as thin. The pixels beside it, farther out of the hole, tell in which plane it goes on, and how far from the rim.
+/// though it be as thin, but the rim itself doesn't. The pixels beside it, farther out of the hole, tell in which plane it goes on,
+/// and how far from the rim.
 bool IsHidden()
 {
     const float Most = 4;                // one end of a chord lies four times its sag off the plane of the circle at the other end
-    vec4 here = projection * vec4(point.eye, 1);
-    if (GetFaceDepth(gl_FragCoord.xy) >= here.z / here.w * 0.5 + 0.5)
+    const float Rounding = 1 / 16.0, Steepest = 30; // pixels
+    float pixel = GetPixelDepth(), line = GetDepth(point.eye);
+    float rim = GetDepth(FindOnPlane(vec4(point.rim, -dot(point.rim, point.eye)), gl_FragCoord.xy)) - Rounding * pixel;
+    if (GetFaceDepth(gl_FragCoord.xy) >= min(line, max(rim, line - Steepest * pixel)))
         return false;
     vec2 way = vec2(point.outwards.x < 0 ? -1 : 1, point.outwards.y < 0 ? -1 : 1);
     vec2 next = abs(point.outwards.x) > abs(point.outwards.y) ? vec2(way.x, 0) : vec2(0, way.y);

@@ -81,6 +81,7 @@ void LieOnHollowWall()
 #ifdef FaceDepths                        // these tell both apart
     const float LeastTurned = 0.05;
     point.wall = vec4(ridge.first, ridge.hollow);
+    point.rim = ridge.second;
     vec3 across = cross(cross(ridge.first, ridge.second), ridge.away);
     point.outwards = across * sign(dot(across, ridge.outwards));
 #ifdef BehindFaces

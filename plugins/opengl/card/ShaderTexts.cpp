@@ -233,12 +233,12 @@ std::string GetShaderStart(std::uint32_t kind)
     if (isLitLine)
         define("LitLine", 1);
     text += kind & ProgramKind::Tinted ? "#define PointColour vec4 colour\n" : "#define PointColour flat vec4 colour\n";
-    // The wall of a hole that the eye doesn't see: its normal, and how far it lies behind its triangles; and out of the hole. Or the
-    // way from the next edge to an outline that lies on that: see LieOnNextSide
+    // The wall of a hole that the eye doesn't see: its normal, and how far it lies behind its triangles; out of the hole; and the normal
+    // of its rim. Or the way from the next edge to an outline that lies on that: see LieOnNextSide
     constexpr std::uint32_t HiddenOutline = ProgramKind::Outline | ProgramKind::UnderFaces;
     const bool liesAside = (kind & (HiddenOutline | ProgramKind::FaceDepths | ProgramKind::Cut | ProgramKind::Fenced |
                                     ProgramKind::Pen)) == HiddenOutline;
-    text += kind & ProgramKind::FaceDepths ? "#define HoleBeside flat vec4 wall; flat vec3 outwards;\n"
+    text += kind & ProgramKind::FaceDepths ? "#define HoleBeside flat vec4 wall; flat vec3 outwards; flat vec3 rim;\n"
             : liesAside                    ? "#define LiesAside\n#define HoleBeside vec3 aside;\n"
                                            : "#define HoleBeside\n";
     // Faces in the planes of cuts are marked by their body, for its edges

@@ -492,7 +492,7 @@ void main()
 #endif
 #ifdef FaceDepths
     point.wall = vec4(0);
-    point.outwards = vec3(0);
+    point.outwards = point.rim = vec3(0);
 #endif
 #ifdef LiesAside
     point.aside = vec3(0);
