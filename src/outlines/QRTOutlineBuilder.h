@@ -32,6 +32,8 @@ public:
     void SetLooksOnce(bool on, bool mayComeBack = false);
     bool KeepsEdges() const { return _isBuilt; }                     ///< for the next picture
     void SetToleranceScale(float scale) { _toleranceScale = scale; } ///< widens what counts as one point
+    void SetRadius(float radius) { _radius = radius; }               ///< of a rod or pipe
+    float GetRadius() const { return _radius; }                      ///< 0: it is something else
 
     /// Indices are places among the floats of the vertices; strips and fans stand one after the other, with their lengths
     /// beside them. The owner tells whose edges these are. Triangles beyond those of the first time are ignored.
@@ -159,7 +161,7 @@ private:
     bool _looksOnce = false, _mayComeBack = false;
     bool _isBuilt = false;
     std::vector<QRTRef<QRT3DFaceGP>> _faces; // that are seen once
-    float _toleranceScale = 1;
+    float _toleranceScale = 1, _radius = 0;
 
     std::vector<Triangle> _triangles;
     std::vector<Plane> _planes; // of each of them

@@ -375,9 +375,10 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
 }
 
 /// Its lines show, whatever the normals of their surfaces are. Where those are round the normals tell on which side.
-DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder, const void* owner, float radius)
+DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder, const void* owner)
 {
     constexpr float Turn = 0.2f; // of the normals towards the eye, and away from it
+    const float radius = builder.GetRadius();
     std::vector<float> points;
     std::vector<Beside> beside;
     if (!owner) {

@@ -41,16 +41,16 @@ public:
     static DrawnLines* MakeOutline(std::span<QRT3DBoundingGP* const> surfaces,
                                    bool withSharpEdges); ///< null: there is none
 
-    /// As it was worked out; of one surface if it is told. The radius is that of a rod. Null: there is none.
-    static DrawnLines* MakeSeenOutline(const QRTOutlineBuilder& builder, const void* owner = nullptr, float radius = 0);
+    /// As it was worked out; of one surface if it is told. Null: there is none.
+    static DrawnLines* MakeSeenOutline(const QRTOutlineBuilder& builder, const void* owner = nullptr);
 
     bool IsOutline() const { return _isOutline; }
     bool HasColors() const { return _hasColors; } ///< in place of that of its look
     const std::vector<Beside>& GetBeside() const { return _beside; }
     const std::vector<SaddleEdge>& GetSaddles() const { return _saddles; } ///< of the first edges of an outline
-    DrawnLines* MakePartSeenFrom(const QRTLeafView& view) const; ///< of an outline; null: none
+    DrawnLines* MakePartSeenFrom(const QRTLeafView& view) const;           ///< of an outline; null: none
     DrawnLines* MakePartBeside(std::span<const QRTLeafPiece> edges) const; ///< without their lines; null: none
-    QRT3DLineGP* GetSeenOutline(const QRTLeafView& view) const; ///< the caller's; null: none
+    QRT3DLineGP* GetSeenOutline(const QRTLeafView& view) const;            ///< the caller's; null: none
 
 private:
     template <class Is>

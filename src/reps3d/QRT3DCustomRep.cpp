@@ -177,15 +177,16 @@ void QRT3DCustomRep::DrawShading(QRTRender& render, int inside)
         return;
     const bool asEdges = !render.ViewMode(Shading) && render.ViewMode(Edges);
     if (render.ViewMode(Outlines)) {
-        {
+        const bool hides = render.ViewMode(HidingFaces) != 0, withHidden = hides && render.ViewMode(HiddenEdges);
+        const bool isKept = hides && IsOutlineKept(render);
+        if (!isKept) {
             const ViewModeSwitch withoutShading(render, Shading);
             for (int i = 0; i < GetGPSize(); ++i)
                 if (_parts[i].attributes.GetType() >= SurfaceType && IsWanted(i, render)) // lines come below
                     DrawPart(i, render);
         }
-        const bool hides = render.ViewMode(HidingFaces) != 0, withHidden = hides && render.ViewMode(HiddenEdges);
         DrawAlsoHidden(render, hides ? GetOutlineLook() : GetGraphicAttributeSet(), withHidden, LineType,
-                       [&] { render.AddInstance(this); });
+                       [&] { isKept ? GetOutline().Draw(render) : render.AddInstance(this); });
         if (withHidden)
             DrawHiddenLines(render);
     } else if (render.ViewMode(WithoutHidden) && render.IsDrawable(UsualAttributes)) {
@@ -274,13 +275,23 @@ void QRT3DCustomRep::DrawOutlines(QRTRender& render)
             DrawPart(i, render);
 }
 
-/// Of its faces.
+/// Else the render works out what is seen of it now.
+bool QRT3DCustomRep::IsOutlineKept(const QRTRender& render) const
+{
+    return render.TakesWholeOutlines() && !render.MakesCutBorders() &&
+           std::ranges::all_of(_parts, [](const auto& part) {
+               return !part.attributes.IsHidden() &&
+                      Is<QRT3DBoundingGP>(*part.primitive) == (part.attributes.GetType() >= SurfaceType);
+           });
+}
+
+/// Of its surfaces.
 const DrawnBody& QRT3DCustomRep::GetOutline() const
 {
     return DrawnBody::Get(_outline, [this] {
         std::vector<QRT3DBoundingGP*> faces;
         for (const auto& part : _parts)
-            if (Is<QRT3DFaceGP>(*part.primitive))
+            if (Is<QRT3DBoundingGP>(*part.primitive))
                 faces.push_back(static_cast<QRT3DBoundingGP*>(part.primitive));
         const QRTGraphicAttributeSet look = GetOutlineLook();
         return DrawnBody(
@@ -338,11 +349,7 @@ void QRT3DCustomRep::DrawOutlineOfPath(QRTRender& render, const QRTRepPath& path
     const ViewModeSwitch withoutShading(render, Shading), withoutHidden(render, HiddenEdges),
         withOutlines(render, Outlines, 1);
     render.InheritElementType(isFurtive ? QRTFurtiveInDepth : QRTHighlightedInDepth, 1);
-    const bool isKept = render.TakesWholeOutlines() && !render.MakesCutBorders() && !path.HasSubElement() &&
-                        std::ranges::all_of(_parts, [](const auto& part) {
-                            return Is<QRT3DFaceGP>(*part.primitive) == (part.attributes.GetType() >= SurfaceType);
-                        });
-    if (isKept) {
+    if (!path.HasSubElement() && IsOutlineKept(render)) {
         if (render.IsDrawable(GetOutlineLook()))
             GetOutline().Draw(render);
         return;

@@ -69,6 +69,7 @@ private:
     void DrawHiddenLines(QRTRender& render);
     void DrawPartOfPath(int i, QRTRender& render, const QRTRepPath& path);
     void DrawOutlineOfPath(QRTRender& render, const QRTRepPath& path);
+    bool IsOutlineKept(const QRTRender& render) const;
     const QRTInternal::DrawnBody& GetOutline() const;
     void PartsChanged();
 

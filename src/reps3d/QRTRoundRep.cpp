@@ -149,6 +149,7 @@ QRTOutlineBuilder* QRTRoundRep::GetOutlineBuilder()
 {
     if (!_outlineBuilder)
         _outlineBuilder = MakeOutlineBuilder();
+    _outlineBuilder->SetRadius(_sags.empty() ? 0 : _sags.back());
     return _outlineBuilder.get();
 }
 
@@ -420,7 +421,7 @@ void QRTRoundRep::DrawSilhouette(QRTRender& render, const QRTGraphicAttributeSet
     SetOutlineView(builder, render);
     builder.AddSurface(static_cast<QRT3DBoundingGP&>(*body));
     builder.ComputeOutlines();
-    const OwnPrimitive<QRT3DLineGP> outline(DrawnLines::MakeSeenOutline(builder, nullptr, _sags.back()));
+    const OwnPrimitive<QRT3DLineGP> outline(DrawnLines::MakeSeenOutline(builder));
     if (outline && render.IsDrawable(look))
         outline->Draw(render);
     builder.ClearOutlines();

@@ -9,6 +9,7 @@
 #include "files/QRTWriteVrx.h"
 #include "fonts/QRTFont.h"
 #include "images/QRTPixelImage.h"
+#include "looks/ColorEntries.h"
 #include "looks/Inheritance.h"
 #include "looks/ViewModes.h"
 #include "picking/QRTPickPath.h"
@@ -18,8 +19,10 @@
 #include "primitives2d/QRT2DGeometricTextGP.h"
 #include "primitives2d/QRT2DLineGP.h"
 #include "primitives3d/QRT3DAnnotationTextGP.h"
+#include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "reps2d/QRT2DBagRep.h"
@@ -29,6 +32,7 @@
 #include "reps3d/QRT3DCuboidRep.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
+#include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DMirrorRep.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTVisPrintSupport.h"
@@ -270,6 +274,56 @@ TEST_F(PicturesOfAViewer, ShowThinRodsAsWideAsTheirBagStretchesThem)
             bag->SetMatrix(QRT4x4Matrix(way, (sight ^ up) * width, sight * width, middle - QRTMathPointf()));
             EXPECT_NEAR(measure(bag) / wanted, 1, 0.3) << pixels << " pixels wide" << (lines ? ", with outlines" : "");
         }
+    viewer->AddRep(scene);
+}
+
+/// Its two sides would look like two rods.
+TEST_F(PicturesOfAViewer, ShowThinRodsAsOneLineWhereFacesOnlyHide)
+{
+    const QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    const QRTMathVectorf up(camera.GetUpDirection()), sight(camera.GetSightDirection()), way = up * 10;
+    const float pixel = camera.GetFocusDistance() * std::tan(camera.GetAngle() * 0.0174533f) / (WindowHeight / 2);
+    const float width = 1.7f * pixel;
+    const QRTMathPointf middle = camera.GetTarget() + (sight ^ up) * (pixel / 2),
+                        from = middle - way / 2; // of a column
+    viewer->RemoveRep(scene);
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    viewer->SetViewMode(QRTViewMode::HidingFaces | QRTViewMode::Outlines, 1);
+    const double empty = GetInk(1);
+    const auto measure = [&](QRT3DRep* rep) {
+        const OwnRep owned(rep);
+        viewer->AddRep(rep);
+        const double ink = GetInk(1) - empty;
+        viewer->RemoveRep(rep);
+        return ink;
+    };
+    const auto makePart = [](QRTGraphicPrimitive* primitive, unsigned type) {
+        QRTGraphicAttributeSet look;
+        look.SetType(type);
+        look.SetColor(QRTColorEntry::Black);
+        auto* const rep = new QRT3DCustomRep(primitive, look);
+        rep->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 100, 0));
+        return rep;
+    };
+    const QRTMathPointf to = middle + way / 2;
+    const float ends[] = {from.x, from.y, from.z, to.x, to.y, to.z};
+    const double line =
+        measure(makePart(new QRT3DLineGP(ends, 2, 1, QRT3DLineGP::Segments), QRTGraphicAttributeSet::LineType));
+    EXPECT_GT(line, 0);
+
+    auto* const rod = new QRT3DCylinderRep(from, to, width / 2);
+    QRTGraphicAttributeSet black = rod->GetGraphicAttributeSet();
+    black.SetColor(QRTColorEntry::Black);
+    rod->SetGraphicAttributeSet(black);
+    EXPECT_NEAR(measure(rod) / line, 1, 0.3);
+
+    float start[] = {-0.5f, 0, 0}, axis[] = {1, 0, 0};
+    for (const bool isFiltered : {false, true}) {
+        QRT3DBagRep* const bag = isFiltered ? new QRT3DFilterBagRep : new QRT3DBagRep;
+        bag->AddChild(*makePart(new QRT3DCylinderGP(start, axis, 0.5f, 0.05f), QRTGraphicAttributeSet::SolidType));
+        bag->SetMatrix(QRT4x4Matrix(way, (sight ^ up) * width, sight * width, middle - QRTMathPointf()));
+        EXPECT_NEAR(measure(bag) / line, 1, 0.3) << (isFiltered ? "below a filter" : "stretched");
+    }
     viewer->AddRep(scene);
 }
 

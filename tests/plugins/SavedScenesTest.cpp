@@ -52,6 +52,9 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <functional>
+#include <limits>
+#include <numeric>
 #include <string>
 #include <vector>
 
@@ -487,6 +490,12 @@ private:
     list<QRTViewpoint> _cameras;
 };
 
+int CountDifferences(const std::vector<unsigned char>& a, const std::vector<unsigned char>& b)
+{
+    return a.size() == b.size() ? std::inner_product(a.begin(), a.end(), b.begin(), 0, std::plus(), std::not_equal_to())
+                                : std::numeric_limits<int>::max();
+}
+
 void ExpectSame(QRTRep& scene, QRTRep* read, const char* what)
 {
     using namespace QRTViewMode;
@@ -496,8 +505,9 @@ void ExpectSame(QRTRep& scene, QRTRep* read, const char* what)
     const OwnRep solid(MakeBag({MakeSolid()}));
     EXPECT_NE(picture, View(*solid).Draw()) << what << " doesn't show";
     EXPECT_TRUE(second.Draw() == picture) << what;
+    constexpr int OnePixel = 3; // where a line runs the other way
     for (const int mode : {Shading | Edges | Outlines, Outlines | Edges | HidingFaces})
-        EXPECT_TRUE(second.Draw(mode) == first.Draw(mode)) << what << ", view mode " << mode;
+        EXPECT_LE(CountDifferences(second.Draw(mode), first.Draw(mode)), OnePixel) << what << ", view mode " << mode;
     EXPECT_EQ(second.Pick(), first.Pick()) << what;
     const auto &bounds = static_cast<QRT3DRep&>(scene).GetBoundingElement(),
                &boundsRead = static_cast<QRT3DRep*>(read)->GetBoundingElement();

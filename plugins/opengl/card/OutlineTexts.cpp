@@ -59,7 +59,7 @@ bool FindRidge(vec3 sight)
     ridge.outwards = ridge.first + ridge.second;
     ridge.away = normalize(sight);
     ridge.seen = max(-dot(ridge.first, ridge.away), -dot(ridge.second, ridge.away));
-    ridge.hollow = GetScaled(length(normal) - 1);
+    ridge.hollow = GetReach(length(normal) - 1, ridge.first);
     ridge.before = 0;
     ridge.hasSize = length(normal) < 0.9999;
     ridge.size = -ridge.hollow / length(normal);
@@ -207,13 +207,18 @@ void StepAside(vec3 sight)
     gl_Position.xy += Step * aside / target.xy * gl_Position.w;
 }
 
-/// Of a rod, no farther than it reaches: cloth may hang close before it.
-float GetReachOfRod(float pixel)
+/// Of a rod, no farther than it reaches: cloth may hang close before it. The sides of a thin one may run up to a pixel within it, to
+/// where they lie on its axis.
+float GetStepOfRod(float nearer, float pixel)
 {
-    const float Around = 1.25;           // pixels
+    const float Around = 1.25, Thin = 6; // pixels
     float along = dot(normalize(cross(ridge.first, ridge.second)), ridge.away);
-    float slope = abs(along) * inversesqrt(max(1 - along * along, 1e-4));
-    return ComeBefore((ridge.size + (Around + slope) * pixel) * ridge.away);
+    float slope = abs(along) * inversesqrt(max(1 - along * along, 1e-4)) * pixel;
+#ifdef FaceDepths
+    if (dashes.w == 0 && ridge.size < Thin * pixel) // else its face shows
+        nearer = max(nearer, ComeBefore((sqrt(2 * ridge.size * pixel) + slope) * ridge.away));
+#endif
+    return min(nearer, ComeBefore((ridge.size + Around * pixel + slope) * ridge.away));
 }
 
 /// Of an edge on a saddle, seen in the shape's own frame: how deep a step it may make that the surface doesn't have. 0: the outline
@@ -246,7 +251,7 @@ float ComeBeforeSaddle(vec3 sight, float pixel, float nearer)
 float GetReachOfEnd(vec3 sight)
 {
     const float Around = 2.5;            // pixels
-    float size = GetScaled(coordinates.x);
+    float size = GetReach(coordinates.x, normalize(sight));
     return size > 0 ? ComeBefore((size + Around * GetPixelSize(gl_Position.w)) * normalize(sight)) : 0;
 }
 
@@ -271,7 +276,7 @@ void PlaceOutline()
     if (!ridge.isRound)
         nearer = 0;                      // it is hidden where the edge is
     else if (ridge.hasSize)
-        nearer = min(nearer, GetReachOfRod(pixel));
+        nearer = GetStepOfRod(nearer, pixel);
 #if !defined(FaceDepths) && !defined(Cut) && !defined(Fenced)
     StandBeforeChords(pixel);
 #endif
