@@ -394,6 +394,13 @@ float GetSag(const QRTLightXmlElementItf& element)
 
 class BodyCodec final : public Codec<QRTSurfacicRep>
 {
+    HRESULT UnStream(const QRTLightXmlElementItf& element, QRTVizXMLStreamer& streamer, const Options& options,
+                     QRTRep*& read) override
+    {
+        read = ReadExactPart(element);
+        return read ? S_OK : Codec::UnStream(element, streamer, options, read);
+    }
+
     HRESULT Write(QRTSurfacicRep& body, QRTLightXmlElementItf& element, SceneXMLStreamer& streamer,
                   const Options& options) override
     {
@@ -442,7 +449,7 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
                     streamer.AddFace(face);
                     body->AddGeomFace(face, getLook(look));
                 }
-            } else if (name == "LineAttributes") {
+            } else if (name == "LineAttributes" || name == ExactPart) {
                 // of the body, read above
             } else if (name == "Edge" || name == "Line") {
                 const bool isLine = name == "Line"; // or an edge that was written as one

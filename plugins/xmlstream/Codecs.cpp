@@ -6,9 +6,14 @@
 #include "basics/QRTVizBaseCodeExtensionID.h"
 #include "clipping/QRTVisFilter.h"
 #include "looks/ViewModes.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/QRT3DMarkerGP.h"
 #include "reps2d/QRT2DTo3DRep.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCuboidRep.h"
+#include "reps3d/QRT3DCurvedPipeRep.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
@@ -217,12 +222,36 @@ class BagCodec final : public Codec<QRT3DBagRep>
     {
         return As<QRT3DCustomRep>(&rep) || dynamic_cast<const QRT3DCuboidRep*>(&rep);
     }
-    static HRESULT WriteDrawn(const QRTRep& child, QRTSurfacicRep& body, QRTLightXmlElementItf& element,
+    /// They look otherwise than the faces and lines that they draw.
+    static bool HasCurves(const QRTRep& rep)
+    {
+        const auto* const custom = As<QRT3DCustomRep>(&rep);
+        bool hasCurves = As<QRT3DCurvedPipeRep>(&rep) != nullptr;
+        for (int i = 0; custom && i < custom->GetGPSize(); ++i) {
+            const QRTGraphicPrimitive* const part = custom->GetGP(i);
+            hasCurves |=
+                !As<QRT3DFaceGP>(part) && !As<QRT3DEdgeGP>(part) && !As<QRT3DLineGP>(part) && !As<QRT3DMarkerGP>(part);
+        }
+        return hasCurves;
+    }
+    static bool SavesAllTypes(const Options& options)
+    {
+        constexpr int Types = 6; // faces, edges, lines …
+        bool savesAll = true;
+        for (int type = 0; type < Types; ++type)
+            savesAll &= options.SaveType(static_cast<_QRTVizXMLType>(type)) != 0;
+        return savesAll;
+    }
+    static HRESULT WriteDrawn(QRTRep& child, QRTSurfacicRep& body, QRTLightXmlElementItf& element,
                               SceneXMLStreamer& streamer, const Options& options)
     {
+        const bool isExact = IsForK(options) && HasCurves(child) && SavesAllTypes(options);
+        const QRTUnicodeString exact = isExact ? WriteAsText(child, streamer) : QRTUnicodeString();
         const LooksInForce looks(streamer, child);
         const MaterialInForce material(streamer, child);
         const HRESULT result = WriteBody(body, element, streamer, options);
+        if (isExact)
+            AddExactPart(exact, element);
         if (IsForK(options) && ShowsNoOutlines(child))
             element.SetAttribute(CustomRep, "1");
         const auto* const cylinder = As<QRT3DCylinderRep>(&child);

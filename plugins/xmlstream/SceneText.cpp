@@ -3,13 +3,14 @@
 #include "clipping/QRTVisFilter.h"
 #include "files/QRTSceneServices.h"
 #include "files/SceneCodec.h"
-#include "looks/Inheritance.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "system/QRTString.h"
 #include "system/QRTUnicodeString.h"
+#include "xmlstream/Codec.h"
 #include "xmlstream/SceneXMLStreamer.h"
 
+#include <cstdint>
 #include <cstdlib>
 #include <memory>
 #include <string>
@@ -29,16 +30,6 @@ namespace {
 constexpr std::string_view Digits = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 constexpr int BitsOfDigit = 6, BitsOfByte = 8;
 
-constexpr struct
-{
-    _XMLInheritance handedDown;
-    QRTInheritance::Kind kind;
-} Looks[] = {{QRTXMLColor, QRTInheritance::Color},
-             {QRTXMLSecondColor, QRTInheritance::ASMColor},
-             {QRTXMLAlpha, QRTInheritance::Alpha},
-             {QRTXMLLineType, QRTInheritance::LineType},
-             {QRTXMLThickness, QRTInheritance::LineWidth}};
-
 QRTUnicodeString Write(QRTRep& scene)
 {
     void* bytes = nullptr;
@@ -46,6 +37,35 @@ QRTUnicodeString Write(QRTRep& scene)
     QRTWriteSceneGraph(&scene, bytes, size, QRTSettingVrx(QRTVrxShowAndNoShow | QRTVrxShowFree | QRTVrxWithCustomReps));
     const std::unique_ptr<void, decltype(&std::free)> block(bytes, std::free);
     return EncodeBytes({static_cast<const char*>(bytes), static_cast<std::size_t>(size)}).c_str();
+}
+
+constexpr const char* SumOfParts = "of";
+
+/// It changes with their places and colours, and not with blanks.
+QRTUnicodeString GetSumOfParts(const QRTLightXmlElementItf& body)
+{
+    std::uint32_t sum = 2166136261;
+    const auto add = [&](const QRTUnicodeString& text) {
+        const QRTString plain = text.ConvertToString();
+        for (const char digit : std::string_view(plain.ConvertToChar()))
+            if (digit > ' ')
+                sum = (sum ^ static_cast<unsigned char>(digit)) * 16777619;
+    };
+    ForChildren(body, [&](const QRTLightXmlElementItf& part, const QRTUnicodeString& kind) {
+        if (kind == ExactPart)
+            return true;
+        add(kind);
+        ForChildren(part, [&](const QRTLightXmlElementItf& field, const QRTUnicodeString&) {
+            QRTUnicodeString text;
+            field.GetText(text);
+            add(text);
+            if (SUCCEEDED(field.GetAttribute("color", text)))
+                add(text);
+            return true;
+        });
+        return true;
+    });
+    return QRTVizXMLFormatString(static_cast<int>(sum));
 }
 
 } // namespace
@@ -99,11 +119,6 @@ QRTUnicodeString WriteAsText(QRTRep& rep, const SceneXMLStreamer& streamer)
     bag->AddChild(rep);
     if (const QRT4x4Matrix* const matrix = streamer.GetCurrentMatrix())
         bag->SetMatrix(*matrix);
-    QRTGraphicAttributeSet look = bag->GetGraphicAttributeSet();
-    for (const auto& [handedDown, kind] : Looks)
-        if (streamer.GetInheritanceMode(handedDown, look))
-            bag->SetInheritanceMode(kind);
-    bag->SetGraphicAttributeSet(look);
     bag->SetGraphicMaterial(streamer.GetCurrentMaterial());
     bag->SetMaterialInheritance(streamer.GetCurrentMaterial() != nullptr);
 
@@ -129,6 +144,31 @@ QRTRep* ReadFromText(const QRTUnicodeString& text, bool& isWhole)
     const QRTString plain = text.ConvertToString();
     const std::string bytes = DecodeBytes(plain.ConvertToChar());
     return ReadSceneGraph(bytes.data(), static_cast<int>(bytes.size()), isWhole);
+}
+
+void AddExactPart(const QRTUnicodeString& text, QRTLightXmlElementItf& body)
+{
+    const Element exact = Make(ExactPart);
+    exact->SetText(text);
+    exact->SetAttribute(SumOfParts, GetSumOfParts(body));
+    body.AttachChild(exact.Get());
+}
+
+QRTRep* ReadExactPart(const QRTLightXmlElementItf& body)
+{
+    QRTUnicodeString text, sum;
+    ForChildren(body, [&](const QRTLightXmlElementItf& part, const QRTUnicodeString& name) {
+        if (name != ExactPart)
+            return true;
+        part.GetText(text);
+        part.GetAttribute(SumOfParts, sum);
+        return false;
+    });
+    if (text.IsEmpty() || sum != GetSumOfParts(body))
+        return nullptr;
+    bool isWhole;
+    OwnRep<QRTRep> exact(ReadFromText(text, isWhole));
+    return isWhole ? exact.release() : nullptr;
 }
 
 } // namespace QRTInternal

@@ -25,6 +25,7 @@
 #include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DArcCircleGP.h"
 #include "primitives3d/QRT3DArrowGP.h"
+#include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DFixedArrowGP.h"
 #include "primitives3d/QRT3DImagePixelGP.h"
 #include "primitives3d/QRT3DLightSourceGP.h"
@@ -173,6 +174,19 @@ QRTSurfacicRep* MakeRedOutlined()
     return body;
 }
 
+/// Its outlines have the colour of the cylinder, which shows both rims.
+QRTRep* MakeCylinderWithArc()
+{
+    float base[] = {0, 0, -4}, axis[] = {0, 0, 6};
+    auto* const part = static_cast<QRT3DCustomRep*>(MakePart(new QRT3DCylinderGP(base, axis, 4, 0.1f), Solid));
+    QRTGraphicAttributeSet green = MakeLook(Line);
+    green.SetColorRGBA(0, 200, 0, 255);
+    part->AddGP(new QRT3DArcCircleGP({0, 0, 5}, {0, 0, 1}, 3, {1, 0, 0}, 0, 4, 0), green);
+    QRT3DBagRep* const group = MakeBag({part});
+    group->SetMatrix({{2, 0, 0}, {0, 2, 0}, {0, 0, 2}, {1, 2, 3}});
+    return group;
+}
+
 struct Kind
 {
     const char* name;
@@ -294,8 +308,8 @@ const Kind Kinds[] = {
          pipe->AddLOD(last, new QRT3DPolylineGP(Square, 4, 1));
          pipe->SetBoundingElement({{0, 0, 0}, 12, 0});
          return static_cast<QRTRep*>(pipe);
-     },
-     false},
+     }},
+    {"a cylinder with an arc, as large as its group makes them", MakeCylinderWithArc},
     {"a line of a fixed width",
      [] {
          auto* const part = static_cast<QRT3DCustomRep*>(MakePart(new QRT3DPolylineGP(Square, 4, 1), Line));
@@ -668,6 +682,33 @@ TEST(SavedScenes, KeepTheLooksOfPartsBelowThoseThatGroupsLend)
     EXPECT_TRUE(View(*read).Draw() == View(*lent).Draw());
     (*read->GetChildren())[0]->SetInheritanceMode(0);
     EXPECT_TRUE(View(*read).Draw() == View(*plain).Draw()) << "once the group lends nothing any more";
+}
+
+QRTRef<QRTLightXmlElementItf> Find(const QRTLightXmlElementItf& element, const char* name)
+{
+    QRTRef<QRTLightXmlElementItf> found;
+    for (auto child = QRTRef<QRTLightXmlElementItf>::Take(element.GetFirstChild()); child && !found;
+         child = QRTRef<QRTLightXmlElementItf>::Take(child->GetNextSibling())) {
+        QRTUnicodeString own;
+        child->GetName(own);
+        found = own == name ? child : Find(*child, name);
+    }
+    return found;
+}
+
+TEST(SavedScenes, ShowWhatOtherProgramsChangedInXML)
+{
+    const OwnRep scene(MakeBag({MakeCylinderWithArc()}));
+    const QRTVizXMLStreamOptions options(QRTVizXMLForK);
+    const auto document = QRTRef<QRTLightXmlElementItf>::Take(QRTLightXmlElementItf::Create());
+    ASSERT_EQ(QRTWriteXML(scene.get(), document.Get(), options), S_OK);
+    const auto look = Find(*document, "SurfaceAttributes");
+    ASSERT_TRUE(look);
+    look->SetAttribute("color", "20 60 250 255");
+    QRTRep* read = nullptr;
+    EXPECT_EQ(QRTReadXML(document.Get(), options, read), S_OK);
+    const OwnRep changed(read);
+    EXPECT_NE(View(*changed).Draw(), View(*scene).Draw());
 }
 
 TEST(SavedScenes, KeepColoursThatTheApplicationChanged)
