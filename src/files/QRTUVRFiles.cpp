@@ -10,6 +10,7 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "streams/QRTStreamer.h"
+#include "system/QRTFiles.h"
 #include "system/QRTILockBytes2.h"
 #include "system/QRTStorage.h"
 #include "system/RunsOutOfMemory.h"
@@ -241,6 +242,8 @@ HRESULT QRTReadUVR(QRTILockBytes2* bytes, QRTRep*& read)
 HRESULT QRTReadUVR(const QRTUnicodeString& path, QRTVizUVRStreamOptions& options, QRTRep*& read)
 {
     read = nullptr;
+    if (QRTFileInfo info; QRTGetFileInfo(path.ConvertToString(), &info) != 0)
+        return QRTStgNotFound;
     HRESULT result;
     const auto file = OpenFile(path, result);
     return file ? QRTReadUVR(file.Get(), options, read) : result;

@@ -28,6 +28,8 @@ TEST(RefinableScenes, ComeBackInBothForms)
     const Sandbox sandbox;
     const Own body(MakeCylinder(8, true));
     const QRTUnicodeString path(sandbox.Path("body.uvr").c_str());
+    QRTRep* missing = nullptr;
+    EXPECT_EQ(QRTReadUVR(path, missing), QRTStgNotFound);
     for (const auto format : {QRTUVBodies, QRTDmuBodies}) {
         for (int i = 0; i < 2; ++i) {
             QRTVizUVRStreamOptions options(format);
