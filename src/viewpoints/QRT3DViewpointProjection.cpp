@@ -39,6 +39,13 @@ float GetNearStep(float size)
     return 0.1f;
 }
 
+/// … and where nothing stands before it: on a site of kilometres it goes on by powers of ten.
+float GetFarthestStart(float size)
+{
+    constexpr float LastSize = 50000, LastStep = 1000;
+    return size > LastSize ? LastStep * std::pow(10.f, std::floor(std::log10(size / LastSize))) : GetNearStep(size);
+}
+
 /// The steps of the depth buffer mustn't exceed the pixels of what one looks at: these are small where a long lens shows it, and
 /// the steps large where it is kilometres away. So beyond the last decade the view begins where both are alike, but no farther
 /// than at a fiftieth of the focus. Before the first decade it begins at a fifth: the step would cut off what one looks at.
@@ -182,7 +189,7 @@ float QRT3DViewpoint::FindStartOfDepths(const list<QRTViewpoint>& shown, const Q
             views.push_back(view);
             farDistance = std::max(farDistance, view->GetFarPlane());
         }
-    const float least = 10 * nearDistance, most = GetNearStep(farDistance);
+    const float least = 2 * nearDistance, most = GetFarthestStart(farDistance);
     if (most < least)
         return 0;
 

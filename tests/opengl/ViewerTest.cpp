@@ -1707,6 +1707,34 @@ TEST_F(SceneInAViewer, DetailsOfHugeModelsShowNoLinesBehindFaces)
     EXPECT_LT(CountChanged(alone), 20);
 }
 
+/// The eye stands above the ground, and nothing near it.
+TEST_F(SceneInAViewer, HidesLinesInsideFarWallsOnAWideGround)
+{
+    constexpr float Reach = 2.5e6f, Half = 50000, Inside = 500;
+    const float line[] = {Inside, 0, -Half / 2, Inside, 0, Half / 2};
+    QRT3DRep* const reps[] = {
+        new QRT3DCustomRep(MakeRectangle({0, -Half, -Half, 0, Half, -Half, 0, -Half, Half, 0, Half, Half}, {-1, 0, 0}),
+                           Boxes::faceLook),
+        new QRT3DCustomRep(new QRT3DLineGP(line, 2, 0, QRT3DLineGP::Segments),
+                           Boxes::GetLook(QRTGraphicAttributeSet::LineType, 255, 0, 0)),
+        new QRT3DCustomRep(
+            MakeRectangle({-Reach, -Reach, -Half, Reach, -Reach, -Half, -Reach, Reach, -Half, Reach, Reach, -Half},
+                          {0, 0, 1}),
+            Boxes::faceLook)};
+    for (QRT3DRep* const rep : reps) {
+        rep->SetBoundingElement(QRT3DBoundingSphere({}, rep == reps[2] ? 2 * Reach : 2 * Half, 0));
+        scene->AddChild(*rep);
+    }
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    camera.Set({-2e6f, 0, 0}, {1, 0, 0}, {0, 0, 1});
+    camera.SetFocus(2e6f);
+    viewer->GetSupport()->Draw();
+    EXPECT_EQ(CountRed(), 0);
+    reps[0]->SetShowMode(1, 0);
+    viewer->GetSupport()->Draw();
+    EXPECT_GT(CountRed(), 3);
+}
+
 /// A hall of 20 m, with plates that stand 2 mm before its end.
 struct HallInAViewer : SceneInAViewer
 {
