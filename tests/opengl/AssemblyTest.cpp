@@ -631,6 +631,7 @@ TEST_F(Assembly, HiddenLinesAreDrawnOnceWhenNothingIsHighlightedAnyMore)
         support.SetContext();
         glGenQueries(1, &query);
         glBeginQuery(GL_PRIMITIVES_GENERATED, query);
+        support.UnsetContext();
         Draw(support, true);
         support.SetContext();
         glEndQuery(GL_PRIMITIVES_GENERATED);
