@@ -37,6 +37,12 @@ QRTMathPoint GetFoot(const QRTMathPoint& point, const QRTMathLine& line)
     return line.EvalPoint(line.Project(point));
 }
 
+/// Less than 30 degrees from where a thing that turns passes from its near side to its far one.
+bool IsNearOutline(const QRTMathVector& lever, const QRTMathDirection& sight)
+{
+    return std::abs(lever * sight) < lever.Length() / 2;
+}
+
 /// Where the line of sight meets the ball. Beyond its outline the ball goes on turning under the cursor.
 QRTMathPoint GetBallPoint(const QRTMathLine& sight, const QRTMathPoint& centre, double radius, int side)
 {
@@ -151,10 +157,15 @@ void QRT3DManipulator::ConnectReferencesAxis(ManipulationStyle style)
     if (style == AroundPoint || style == AroundLine) {
         const QRTMathPoint middle =
             style == AroundPoint ? _centre : GetFoot(_contact, QRTMathLine(_centre, _axisDirection));
-        _sphereSide = (_contact - middle) * GetSightOfContact() > 0 ? 1 : -1;
+        const QRTMathVector lever = _contact - middle;
+        const QRTMathDirection sight = GetSightTo(_contact);
+        const double doubtful = style == AroundLine ? 0.2 : 0; // up to there a door rather opens towards the viewer
+        _sphereSide = lever * sight > doubtful * lever.Length() ? 1 : -1;
+        _isSideOpen = IsNearOutline(lever, sight);
     }
     if (style == FacingPlane) { // its normal is the direction that points most at the eye
-        const auto getSine = [&](int i) { return (_planeDirections[i] ^ _takenSight).Length(); };
+        const QRTMathDirection sight = GetSightTo(_taken);
+        const auto getSine = [&](int i) { return (_planeDirections[i] ^ sight).Length(); };
         const double first = getSine(0), second = getSine(1), normal = getSine(2);
         if (second > first && normal > first)
             _order = {1, 2, 0};
@@ -165,12 +176,12 @@ void QRT3DManipulator::ConnectReferencesAxis(ManipulationStyle style)
     }
 }
 
-/// The direction from the eye to the contact point.
-QRTMathDirection QRT3DManipulator::GetSightOfContact() const
+/// The direction from the eye to the point.
+QRTMathDirection QRT3DManipulator::GetSightTo(const QRTMathPoint& point) const
 {
     if (_viewpoint3D->GetProjectionType() == QRTParallelProjection)
         return QRTMathDirection(QRTMathVector(_viewpoint3D->GetSightDirection()));
-    return QRTMathDirection(_contact - QRTMathPoint(_viewpoint3D->GetOrigin()));
+    return QRTMathDirection(point - QRTMathPoint(_viewpoint3D->GetOrigin()));
 }
 
 QRTMathPoint QRT3DManipulator::GetPickPoint(QRTViewerEvent* event) const
@@ -186,9 +197,7 @@ void QRT3DManipulator::Touch(QRTViewerEvent& event)
         QRTViewpoint* const viewpoint = path->GetViewpoint();
         _viewpoint3D = viewpoint && viewpoint->Is3D() ? static_cast<QRT3DViewpoint*>(viewpoint) : nullptr;
     }
-    _contact = GetPickPoint(&event);
-    if (_viewpoint3D)
-        _takenSight = GetSightOfContact();
+    _contact = _taken = GetPickPoint(&event);
 }
 
 void QRT3DManipulator::Hover(QRTNotification* notification, bool isNew)
@@ -347,6 +356,38 @@ QRT3DManipulator::Motion QRT3DManipulator::DragOverPlane(QRTDeviceEvent* event) 
     return QRTMathTransformation(point - turn * _contact) * turn; // the contact point comes to the cursor
 }
 
+/// What is taken near its outline, as a closed door at its handle, can follow the hand on the near and on the far side.
+/// The way of the hand tells which, until the thing is some way off the outline.
+QRTMathPoint QRT3DManipulator::GetCirclePoint(const QRTMathLine& sight, const QRTMathPoint& foot)
+{
+    const QRTMathVector from = _contact - foot;
+    const double radius = from.Length();
+    const QRTMathPlane plane(foot, _axisDirection);
+    const QRTMathPoint eye = plane.Project(sight.GetOrigin());
+    const QRTMathLine flatSight(eye, plane.Project(sight.EvalPoint(1)));
+    const QRTMathPoint point = GetBallPoint(flatSight, foot, radius, _sphereSide);
+    if (!_isSideOpen || flatSight.DistanceTo(foot) >= radius)
+        return point;
+
+    const QRTMathPoint other = GetBallPoint(flatSight, foot, radius, -_sphereSide);
+    const QRTMathPoint2Df start = GetPixelOf(_taken);
+    const QRTMathVector2Df way = GetPixelOf(GetFoot(_contact, sight)) - start;
+    const QRTMathVector forwards(_viewpoint3D->GetSightDirection());
+    const QRTMathVector up = _axisDirection * (QRTMathVector(_viewpoint3D->GetUpDirection()) * _axisDirection);
+    const auto getWayTowards = [&](const QRTMathPoint& p) {
+        constexpr double Slope = 0.2; // who pulls a thing nearer in a level view moves the mouse downwards
+        const QRTMathVector2Df there = GetPixelOf(p + Slope * ((p - _taken) * forwards) * up) - start;
+        return way * there / std::max(there.Length(), 1.f);
+    };
+    // The hand drifts, and most doors open towards the viewer
+    const float doubt = 1 + (_sphereSide < 0 ? 0.5f : 0.1f) * way.Length();
+    const bool changes = from * (other - foot) > 0 && getWayTowards(other) > getWayTowards(point) + doubt;
+    if (changes)
+        _sphereSide = -_sphereSide;
+    _isSideOpen = IsNearOutline(point - foot, flatSight.GetDirection());
+    return changes ? other : point;
+}
+
 QRT3DManipulator::Motion QRT3DManipulator::TurnAroundLine(QRTDeviceEvent* event)
 {
     if (!_eventViewer || !_viewpoint3D)
@@ -358,10 +399,7 @@ QRT3DManipulator::Motion QRT3DManipulator::TurnAroundLine(QRTDeviceEvent* event)
     constexpr double Flat = 0.3; // the width of its circle to the length: the sight meets the plane far off, if at all
     if (std::abs(QRTMathVector(_viewpoint3D->GetSightDirection()) * _axisDirection) < Flat) {
         // the contact point goes to and fro nearly on a line, as that of a ball does
-        const QRTMathLine sight = GetLineOfSight(event);
-        const QRTMathPlane plane(foot, _axisDirection);
-        const QRTMathPoint eye = plane.Project(sight.GetOrigin());
-        point = GetBallPoint({eye, plane.Project(sight.EvalPoint(1))}, foot, from.Length(), _sphereSide);
+        point = GetCirclePoint(GetLineOfSight(event), foot);
     } else if (!GetPlaneIntersection(event, _axisDirection, _contact, point))
         return {};
     const QRTMathVector to = point - foot;
@@ -398,11 +436,16 @@ QRTMathLine QRT3DManipulator::GetLineOfSight(QRTDeviceEvent* event) const
     return {origin, QRTMathDirection(QRTMathPoint(farPoint) - origin)};
 }
 
+QRTMathPoint2Df QRT3DManipulator::GetPixelOf(const QRTMathPoint& point) const
+{
+    return QRTInternal::GetPixel(*_eventViewer.Get(), *_viewpoint3D.Get(), QRTMathPointf(point));
+}
+
 /// False beside and behind the eye, where no cursor reaches.
 bool QRT3DManipulator::IsInSight(const QRTMathPoint& point) const
 {
     constexpr float NoPixel = 1e-6f;
-    const QRTMathPoint2Df pixel = QRTInternal::GetPixel(*_eventViewer.Get(), *_viewpoint3D.Get(), QRTMathPointf(point));
+    const QRTMathPoint2Df pixel = GetPixelOf(point);
     return std::abs(pixel.x) > NoPixel || std::abs(pixel.y) > NoPixel;
 }
 
@@ -440,8 +483,7 @@ int QRT3DManipulator::GetPlaneIntersection(QRTDeviceEvent* event, const QRTMathD
         return 0;
 
     // The plane is seen edge-on: move as far as the cursor does at the depth of the origin
-    const QRTMathPoint2Df pixel =
-        QRTInternal::GetPixel(*_eventViewer.Get(), *_viewpoint3D.Get(), QRTMathPointf(origin));
+    const QRTMathPoint2Df pixel = GetPixelOf(origin);
     QRTMathPointf a, b, c, d;
     _eventViewer->GetViewpointCoordinatesFromPixel(a, b, *_viewpoint3D.Get(), pixel.x, pixel.y);
     _eventViewer->GetViewpointCoordinatesFromPixel(c, d, *_viewpoint3D.Get(), mouse->position.x, mouse->position.y);

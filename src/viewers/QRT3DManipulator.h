@@ -41,7 +41,7 @@ public:
         AlongDirection = 1, ///< moves along the translation direction
         InPlane,            ///< moves in the translation plane
         Drag,               ///< moves in the plane, and turns as a thing that is pulled over a table does
-        AroundLine,         ///< turns about the rotation line
+        AroundLine,         ///< turns about the rotation line; a door that is pulled downwards opens towards the viewer
         AroundPoint,        ///< turns about the rotation point, as a ball does under the hand
         FacingPlane         ///< moves in the plane of the frame that the view looks at most squarely
     };
@@ -92,13 +92,15 @@ private:
     void Hover(QRTNotification* event, bool isNew);
     void Touch(QRTViewerEvent& event);
     void ChooseStyle(std::uint32_t combination);
-    QRTMathDirection GetSightOfContact() const;
+    QRTMathDirection GetSightTo(const QRTMathPoint& point) const;
     QRTMathLine GetLineOfSight(QRTDeviceEvent* event) const;
     bool IsSeenEdgeOn(const QRTMathDirection& normal) const;
+    QRTMathPoint2Df GetPixelOf(const QRTMathPoint& point) const;
     bool IsInSight(const QRTMathPoint& point) const;
     Motion ComputeMotion(QRTDeviceEvent* event, ManipulationStyle style);
     Motion MoveInPlane(QRTDeviceEvent* event) const;
     Motion DragOverPlane(QRTDeviceEvent* event) const;
+    QRTMathPoint GetCirclePoint(const QRTMathLine& sight, const QRTMathPoint& foot);
     Motion TurnAroundLine(QRTDeviceEvent* event);
     Motion TurnAroundPoint(QRTDeviceEvent* event);
     void RemoveFeedback();
@@ -112,6 +114,7 @@ private:
     ManipulationStyle _style{};
     std::uint32_t _lastCombination = 0;
     int _sphereSide = 1;
+    bool _isSideOpen = false; // until the hand has told which one it means
 
     QRTMathDirection _planeDirections[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}; // two in the plane, and its normal
     std::array<int, 3> _order = {0, 1, 2};                                    // in which the style takes them
@@ -119,8 +122,8 @@ private:
     QRTMathPoint _centre;
 
     QRTMathAxis _position, _previousPosition;
-    QRTMathPoint _contact;        // the point that the hand holds
-    QRTMathDirection _takenSight; // from the eye to where it was taken
+    QRTMathPoint _contact; // the point that the hand holds
+    QRTMathPoint _taken;   // where it was taken
     QRTTransformationNotification _step;
     QRTWatched<QRTVizViewer> _eventViewer;
     QRTWatched<QRT3DViewpoint> _viewpoint3D; // of the picked part

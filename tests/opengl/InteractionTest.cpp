@@ -376,6 +376,54 @@ TEST_F(PartsUnderTheMouse, TurnAsFarInViewsThatAreAlmostSquareToTheirHinge)
         EXPECT_NEAR(turn(degrees), square, 0.1) << degrees;
 }
 
+/// The hinge is the left edge of the front. Closed, the part is taken near the right one.
+TEST_F(PartsUnderTheMouse, OpenAsDoorsToTheSideThatTheHandMeans)
+{
+    using Mover = QRT3DManipulator;
+    const struct
+    {
+        const char* what;
+        QRTProjectionType projection;
+        QRTMathDirectionf sight;
+        int x, y; // the way of the hand, in twentieths
+        bool opensTowardsViewer;
+    } cases[] = {
+        {"pulled in a front view", QRTPerspectiveProjection, {0, 1, -0.2f}, -3, 2, true},
+        {"pulled to the side only", QRTPerspectiveProjection, {0, 1, 0}, -3, 0, true},
+        {"pulled, seen from the left", QRTPerspectiveProjection, {0.3f, 1, -0.2f}, -3, 2, true},
+        {"pulled, seen from the left in a level view", QRTParallelProjection, {0.3f, 1, 0}, -3, 2, true},
+        {"pulled, seen from the right", QRTPerspectiveProjection, {-0.3f, 1, -0.2f}, -3, 2, true},
+        {"pushed in a front view", QRTPerspectiveProjection, {0, 1, -0.2f}, -3, -2, false},
+        {"pushed, seen from the left", QRTPerspectiveProjection, {0.3f, 1, -0.2f}, -3, -2, false},
+    };
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    QRTTestInput user(GetArea());
+    for (const auto& c : cases) {
+        camera.SetProjectionType(c.projection);
+        camera.Set({}, c.sight, {0, 0, 1});
+        viewer->Reframe();
+        Turn();
+        auto* const mover = new Mover(&father, "Mover", part, Mover::AroundLine, Mover::AroundLine);
+        mover->SetRotationLine({QRTMathPoint(-5, -3, 0), QRTMathDirection(0, 0, 1)});
+        const QRTMathPoint2Df handle = QRTInternal::GetPixel(*viewer, camera, {4, -3, 0});
+        const int x = int(handle.x), y = int(handle.y);
+        user.Wait(1000);
+        user.Move(x, y);
+        user.Press(1);
+        double opened = 0;
+        for (int step = 1; step <= 20; ++step) {
+            user.Move(x + step * c.x, y + step * c.y);
+            const double before = opened;
+            opened = -mover->GetPosition().GetFirstDirection().y * (c.opensTowardsViewer ? 1 : -1);
+            EXPECT_TRUE(step <= 5 || opened > before) << c.what << ", step " << step;
+        }
+        user.Release(1);
+        EXPECT_GT(opened, 0.4) << c.what;
+        user.Move(2, 2);
+        mover->Destroy();
+    }
+}
+
 /// Small pins without a manipulator stand on a comb. The edges of its other teeth lie in reach of the cursor, too.
 TEST_F(PartsUnderTheMouse, AreFoundThroughThoseWithoutAManipulator)
 {
