@@ -256,6 +256,7 @@ void PassDrawing::ForgetDepths()
 
 void PassDrawing::LeaveDepths()
 {
+    _painter.PutHighlightsLast(true);
     _state.DepthMask(0);
 }
 

@@ -64,7 +64,7 @@ public:
         _view.foreground = foreground;
     }
     std::uint32_t GetHighlight() const { return _view.GetHighlight(); }
-    void KeepAlpha(bool on) { _keepsAlpha = on; } ///< what isn't blended is opaque, whatever its colour says
+    void KeepAlpha(bool on) { _keepsAlpha = on; }   ///< what isn't blended is opaque, whatever its colour says
     void ExpectOnCaps(bool highlights, bool glass); ///< in this view
     void SetOutlinesExact(bool on) { _areOutlinesExact = on; } ///< in the picture that highlights cover
     void Flush() { _painter.Flush(); }
@@ -108,7 +108,7 @@ public:
     int GetStream() const { return _stream; }
     bool TestsDepth() const;     ///< the stream, though not all is in depth
     void ForgetDepths();         ///< in the part of the picture that the view shows
-    void LeaveDepths();          ///< as they are, up to the next stream
+    void LeaveDepths();          ///< as they are, up to the next stream: highlighted lines cover others then
     void SetAllInDepth(bool on); ///< for streams that are drawn over the scene otherwise
     void SetHalfTransparent(bool on);
     void SetLeafCount(std::size_t count) { _leafCount = count; } ///< of the stream, in blocks

@@ -1527,6 +1527,51 @@ TEST_F(HiddenLinePictures, ShowTextsWholeBeforeAFaceWhereverHiddenLinesAreDashed
     }
 }
 
+/// Two lines in the box cross each other. Where there is a text, too, no depths tell them apart.
+TEST_F(HiddenLinePictures, ShowDashesOfASelectedPartBeforeThoseOfOthers)
+{
+    QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
+    constexpr unsigned Highlight = 0xFF8000;
+    QRTGraphicAttributeSet black;
+    black.SetType(QRTGraphicAttributeSet::LineType);
+    const auto makePart = [](QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& look) {
+        auto* const rep = new QRT3DCustomRep(primitive, look);
+        rep->SetBoundingElement(QRT3DBoundingSphere({}, 10, 0));
+        auto* const part = new QRT3DBagRep;
+        part->AddChild(*rep);
+        return part;
+    };
+    const float level[] = {-3, 0, 0, 3, 0, 0}, rising[] = {-3, 0, -0.2f, 3, 0, 0.2f};
+    QRT3DBagRep *const selected = makePart(new QRT3DLineGP(level, 2, 1, QRT3DLineGP::Polyline), black),
+                       *const other = makePart(new QRT3DLineGP(rising, 2, 1, QRT3DLineGP::Polyline), Boxes::edgeLook),
+                       *const note = makePart(new QRT3DAnnotationTextGP({0, 0, 6}, "1", QRTAnchorBase, 0, 0), black);
+    selected->SetHighlightMode(1, 0);
+    for (QRT3DBagRep* const part : {selected, other, note})
+        view.AddRep(part);
+    const auto countHighlighted = [&](int form) {
+        support->SetViewMode(AnyForm, 0);
+        Draw(form | HiddenEdges);
+        int count = 0;
+        for (unsigned i = 0; i < Size * Size; ++i)
+            count += GetColor(i % Size, i / Size) == Highlight;
+        return count;
+    };
+    for (const int form : {int{HidingFaces}, int{WithoutHidden}}) {
+        other->SetShowMode(1, 0);
+        const int alone = countHighlighted(form);
+        EXPECT_GT(alone, 20) << form;
+        other->SetShowMode(0, 0);
+        for (const float nearer : {-0.02f, 0.02f}) {
+            other->SetMatrix(QRT4x4Matrix(QRTMathVectorf(20, -25, 20) * nearer));
+            EXPECT_EQ(countHighlighted(form), alone) << form << ' ' << nearer;
+        }
+    }
+    for (QRT3DBagRep* const part : {selected, other, note}) {
+        view.RemoveRep(part);
+        part->Destroy();
+    }
+}
+
 /// A round side is nearly seen from its edge where it turns away, and would cover its own outline.
 TEST_F(HiddenLinePictures, ShowBothSidesOfACylinderFromAllAround)
 {
