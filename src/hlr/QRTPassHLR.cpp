@@ -251,8 +251,8 @@ void QRTPassHLR::RecordScene(const QRTFrameData& frame, QRT3DViewpoint& scene, c
         render->EndDraw(scene);
     }
     // An area that lies on a floor, as of its plan, covers parts of the lines in its plane: they come once more. Texts stand on
-    // the faces under them, not on their leaders
-    if (HasAny(scene, QRTInDepth)) {
+    // the faces under them, not on their leaders. Dashes of highlighted parts cover others, wherever these lie
+    if (_support->ViewMode(HiddenEdges) || HasAny(scene, QRTInDepth)) {
         for (QRTPooledDisplayList* displayList : lines.GetFilledDisplayList())
             displayList->LeaveDepths();
         const std::unique_ptr<QRTCullingRender> render = MakeRender(frame, Edges);

@@ -1527,7 +1527,7 @@ TEST_F(HiddenLinePictures, ShowTextsWholeBeforeAFaceWhereverHiddenLinesAreDashed
     }
 }
 
-/// Two lines in the box cross each other. Where there is a text, too, no depths tell them apart.
+/// Two lines in the box cross each other. Texts ask what hides them, which changes how all lines are drawn.
 TEST_F(HiddenLinePictures, ShowDashesOfASelectedPartBeforeThoseOfOthers)
 {
     QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
@@ -1556,16 +1556,18 @@ TEST_F(HiddenLinePictures, ShowDashesOfASelectedPartBeforeThoseOfOthers)
             count += GetColor(i % Size, i / Size) == Highlight;
         return count;
     };
-    for (const int form : {int{HidingFaces}, int{WithoutHidden}}) {
-        other->SetShowMode(1, 0);
-        const int alone = countHighlighted(form);
-        EXPECT_GT(alone, 20) << form;
-        other->SetShowMode(0, 0);
-        for (const float nearer : {-0.02f, 0.02f}) {
-            other->SetMatrix(QRT4x4Matrix(QRTMathVectorf(20, -25, 20) * nearer));
-            EXPECT_EQ(countHighlighted(form), alone) << form << ' ' << nearer;
+    for (const int form : {int{HidingFaces}, int{WithoutHidden}})
+        for (const int isNoteHidden : {0, 1}) {
+            note->SetShowMode(isNoteHidden, 0);
+            other->SetShowMode(1, 0);
+            const int alone = countHighlighted(form);
+            EXPECT_GT(alone, 20) << form;
+            other->SetShowMode(0, 0);
+            for (const float nearer : {-0.02f, 0.02f}) {
+                other->SetMatrix(QRT4x4Matrix(QRTMathVectorf(20, -25, 20) * nearer));
+                EXPECT_EQ(countHighlighted(form), alone) << form << ' ' << isNoteHidden << ' ' << nearer;
+            }
         }
-    }
     for (QRT3DBagRep* const part : {selected, other, note}) {
         view.RemoveRep(part);
         part->Destroy();
