@@ -77,6 +77,21 @@ void LevelFrame::Add(const View::Four& sphere)
     }
 }
 
+/// No length grows by more, as the shaders find it.
+static float GetLargestScaling(const Affine& matrix)
+{
+    const auto& columns = matrix.columns;
+    float largest = 0;
+    for (int i = 0; i < 3; ++i) {
+        float sum = 0;
+        for (int k = 0; k < 3; ++k)
+            sum +=
+                std::abs(columns[0][i] * columns[0][k] + columns[1][i] * columns[1][k] + columns[2][i] * columns[2][k]);
+        largest = std::max(largest, sum);
+    }
+    return std::sqrt(largest);
+}
+
 View::Four LevelFrame::GetDepth(const Frame& frame, const View& view)
 {
     const Affine toEye = frame.toEye.GetMatrix();
@@ -89,8 +104,7 @@ View::Four LevelFrame::GetDepth(const Frame& frame, const View& view)
 
 float LevelFrame::GetScale(const Frame& frame, const View& view)
 {
-    const float* const column = frame.toEye.fromCenter.columns[0];
-    return std::hypot(column[0], column[1], column[2]) * view.levelRule[2];
+    return GetLargestScaling(frame.toEye.fromCenter) * view.levelRule[2];
 }
 
 static float GetDepthAt(const View::Four& depth, const std::array<float, 3>& place)
@@ -128,9 +142,8 @@ bool LevelFrame::HoldsFor(const Frame& frame, const View& view, float drift) con
 
 View::Four LevelFrame::GetPlace(const QRTLeafLevels& levels, const QRT4x4Matrix& matrix)
 {
-    const float* const m = matrix.GetMatrix();
     const QRTMathPointf center = matrix * levels.center;
-    return {center.x, center.y, center.z, std::hypot(m[0], m[4], m[8])};
+    return {center.x, center.y, center.z, GetLargestScaling(Affine::FromRows(matrix.GetMatrix()))};
 }
 
 std::uint32_t LevelFrame::Choose(const QRTLeafLevels& levels, const View::Four& place, const Frame& frame,

@@ -15,6 +15,7 @@
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
 #include "viewpoints/ScaleInView.h"
+#include "viewpoints/WayOfDepth.h"
 
 #include <algorithm>
 #include <cmath>
@@ -309,11 +310,10 @@ float QRTRender::GetPixelFromModelRatio(const QRTMathPointf& at) const
 {
     float distance = 1;
     if (const QRT3DViewpoint* const viewpoint = Get3DViewpoint()) {
-        const QRT4x4Matrix& toScene = viewpoint->GetInverseMatrix();
-        const QRTMathDirectionf sight(toScene * QRTMathVectorf(viewpoint->GetSightDirection()));
-        distance = viewpoint->GetMatrix().GetScaling() * (viewpoint->GetProjectionType() == QRTPerspectiveProjection
-                                                              ? toScene * (at - viewpoint->GetOrigin()) * sight
-                                                              : viewpoint->GetFocusDistance());
+        distance =
+            viewpoint->GetMatrix().GetScaling() * (viewpoint->GetProjectionType() == QRTPerspectiveProjection
+                                                       ? (at - viewpoint->GetOrigin()) * GetWayOfDepth(*viewpoint)
+                                                       : viewpoint->GetFocusDistance());
         if (distance == 0)
             return 1;
     }

@@ -12,6 +12,7 @@
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
 #include "viewpoints/ScaleInView.h"
+#include "viewpoints/WayOfDepth.h"
 
 #include <algorithm>
 #include <cmath>
@@ -225,11 +226,11 @@ int QRTRender::IsToSmall(const QRT2DBoundingBox& box)
     return size != 0 && size < Get2DModelCulling();
 }
 
-/// How far the sphere lies in front of the eye.
+/// How far the sphere lies in front of the eye, in lengths of the direction that grows most.
 float QRTRender::GetDepth(const QRT3DBoundingSphere& sphere) const
 {
     const QRT3DViewpoint& viewpoint = *Get3DViewpoint();
-    return (sphere.GetCenter() - viewpoint.GetOrigin()) * viewpoint.GetSightDirection();
+    return (sphere.GetCenter() - viewpoint.GetOrigin()) * QRTInternal::GetWayOfLeastDepth(viewpoint);
 }
 
 float QRTRender::Get3DModelCulling(const QRT3DBoundingSphere& sphere)
@@ -239,7 +240,7 @@ float QRTRender::Get3DModelCulling(const QRT3DBoundingSphere& sphere)
         return _modelCulling;
     if (viewpoint->GetProjectionType() == QRTPerspectiveProjection)
         return _modelCulling * GetDepth(sphere);
-    return _modelCulling * std::abs(viewpoint->GetFocusDistance() * viewpoint->GetMatrix().GetScaling());
+    return _modelCulling * std::abs(viewpoint->GetFocusDistance()) / viewpoint->GetInverseMatrix().GetLargestScaling();
 }
 
 float QRTRender::Get2DModelCulling()

@@ -17,6 +17,7 @@
 #include "system/As.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/ScaleInView.h"
+#include "viewpoints/WayOfDepth.h"
 
 #include <algorithm>
 #include <cmath>
@@ -163,22 +164,6 @@ unsigned QRTRoundRep::GetTypeOfHiddenPath() const
     return LineType;
 }
 
-/// Of the vector with the image of each axis.
-static QRTMathVectorf GetProducts(const QRT4x4Matrix& matrix, const QRTMathVectorf& vector)
-{
-    QRTMathVectorf x, y, z;
-    QRTMathPointf origin;
-    matrix.GetComponents(x, y, z, origin);
-    return {x * vector, y * vector, z * vector};
-}
-
-/// The way in which depth grows, as long as it does so. Below groups that scale unevenly that isn't the way of the sight.
-static QRTMathVectorf GetWayOfDepth(const QRT3DViewpoint& view)
-{
-    const QRT4x4Matrix& toCamera = view.GetInverseMatrix();
-    return GetProducts(toCamera, QRTMathDirectionf(toCamera * QRTMathVectorf(view.GetSightDirection())));
-}
-
 /// From the eye to the place, of any length.
 static QRTMathVectorf GetSight(const QRT3DViewpoint& view, const QRTMathPointf& place)
 {
@@ -204,6 +189,12 @@ static std::pair<QRTMathPointf, QRTMathPointf> GetSizingPlaces(const QRTRender& 
     return {focus, focus};
 }
 
+/// From one end to the other.
+static QRTMathVectorf GetAxis(const QRT3DLineGP& line)
+{
+    return QRTMathPointf(line.GetPoints() + 3 * (line.GetNbPoints() - 1)) - QRTMathPointf(line.GetPoints());
+}
+
 /// In the model, across the rod: groups that scale unevenly may stretch it along its axis.
 float QRTRoundRep::GetPixelAcross(const QRTRender& render, const QRTMathPointf& place) const
 {
@@ -211,11 +202,33 @@ float QRTRoundRep::GetPixelAcross(const QRTRender& render, const QRTMathPointf& 
     const QRT3DViewpoint* const view = render.Get3DViewpoint();
     if (!view || !_litLine || GetLargestStretch(view) == 1)
         return pixel;
-    const QRTMathPointf start(_litLine->GetPoints()), end(_litLine->GetPoints() + 3 * (_litLine->GetNbPoints() - 1));
-    QRTMathVectorf across = (end - start) ^ GetSight(*view, start);
+    constexpr float Along = 1e-4f;
+    const QRT4x4Matrix& toCamera = view->GetInverseMatrix();
+    const QRTMathPointf start(_litLine->GetPoints());
+    QRTMathVectorf axis = toCamera * GetAxis(*_litLine), sight = toCamera * GetSight(*view, start);
+    axis.Normalize();
+    sight.Normalize();
+    QRTMathVectorf across = axis ^ sight;
+    if (across.Length() < Along)
+        across = axis ^ QRTMathVectorf(0, 1, 0);
     across.Normalize();
-    const float stretch = GetProducts(view->GetMatrix(), across).Length() / view->GetMatrix().GetScaling();
-    return stretch > 0 ? pixel * stretch : pixel; // 0: one looks along it
+    const float reach = TurnBack(across, toCamera).Length() / toCamera.GetScaling();
+    return reach > 0 ? pixel / reach : pixel;
+}
+
+/// How much its sags grow, in parts of what grows most: a straight body deviates from the round across its axis alone.
+static float GetGrowthOfSags(const QRTRender& render, const QRT3DLineGP* line)
+{
+    const QRT3DViewpoint* const view = render.Get3DViewpoint();
+    if (!view || !line || line->GetNbPoints() > 2 || GetLargestStretch(view) == 1)
+        return 1;
+    const QRT4x4Matrix& toCamera = view->GetInverseMatrix();
+    const QRTMathVectorf axis = GetAxis(*line), along = toCamera * axis / (axis * axis);
+    QRTMathVectorf x, y, z;
+    QRTMathPointf origin;
+    toCamera.GetComponents(x, y, z, origin);
+    const QRT4x4Matrix across(x - along * axis.x, y - along * axis.y, z - along * axis.z, {});
+    return across.GetLargestScaling() / toCamera.GetLargestScaling();
 }
 
 /// Where a body is narrower than a pixel it falls between their middles: the coarsest ones have three or four sides. In the picture
@@ -274,8 +287,13 @@ bool QRTRoundRep::MayBeBand(const QRTRender& render) const
 int QRTRoundRep::ChooseLevel(QRTRender& render, bool needsBody) const
 {
     const int last = GetLevelCount() - 1;
+    const float growth = GetGrowthOfSags(render, _litLine.get());
     const auto choose = [&](const QRT3DBoundingSphere& sphere, const std::vector<float>& sags) {
-        return std::clamp(render.Get3DLODNumber(sphere, last + 1, sags.data()), 0, last);
+        std::vector<float> grown;
+        if (growth != 1)
+            for (const float sag : sags)
+                grown.push_back(sag * growth);
+        return std::clamp(render.Get3DLODNumber(sphere, last + 1, (growth != 1 ? grown : sags).data()), 0, last);
     };
     const QRTMathPointf nearest = GetSizingPlaces(render, GetBoundingElement()).first;
     constexpr float Few = 3; // pixels, in which faces would show now their bright side and now their dark one

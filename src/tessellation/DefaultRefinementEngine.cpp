@@ -13,6 +13,7 @@
 #include "tessellation/SidesOfEdge.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
+#include "viewpoints/WayOfDepth.h"
 
 #include <algorithm>
 #include <array>
@@ -43,7 +44,7 @@ class DefaultRefinementEngine::Judge
 public:
     explicit Judge(const DefaultRefinementEngine& engine)
         : _eye(engine._viewpoint->GetOrigin()),
-          _sight(engine._viewpoint->GetSightDirection()),
+          _sight(GetWayOfLeastDepth(*engine._viewpoint)),
           _isPerspective(engine._viewpoint->GetProjectionType() == QRTPerspectiveProjection && engine._pixel == 0),
           _cullsFrustum(engine._cullsFrustum)
     {
@@ -56,7 +57,7 @@ public:
         } else {
             _reach = 1 / (QRTVizGetUVQuality() * (viewpoint.IsAnimated() ? WhileMoving : 1) * engine._scale);
             _farDistance = _reach * engine._quality;
-            _parallelDepth = double{viewpoint.GetFocusDistance()} * viewpoint.GetMatrix().GetScaling();
+            _parallelDepth = double{viewpoint.GetFocusDistance()} / viewpoint.GetInverseMatrix().GetLargestScaling();
         }
         engine._viewport->GetPlanes(&_planeX, &_planeY, &_planeZ, &_planeD);
         _planeCount = engine._viewport->GetNbPlanes();

@@ -15,6 +15,7 @@
 #include "tessellation/QRTVizUVServices.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRT3DViewport.h"
+#include "viewpoints/WayOfDepth.h"
 
 #include <algorithm>
 #include <cmath>
@@ -40,8 +41,8 @@ float GetScale(const QRT3DViewpoint& viewpoint, const QRTSupport& support)
 float GetDistance(const QRT3DViewpoint& viewpoint, const QRT3DBoundingSphere& bounds)
 {
     if (viewpoint.GetProjectionType() == QRTPerspectiveProjection)
-        return (bounds.GetCenter() - viewpoint.GetOrigin()) * viewpoint.GetSightDirection() - bounds.GetRadius();
-    return viewpoint.GetFocusDistance() * viewpoint.GetMatrix().GetScaling();
+        return (bounds.GetCenter() - viewpoint.GetOrigin()) * GetWayOfLeastDepth(viewpoint) - bounds.GetRadius();
+    return viewpoint.GetFocusDistance() / viewpoint.GetInverseMatrix().GetLargestScaling();
 }
 
 bool IsLong(float deviation, float pixel)

@@ -327,6 +327,65 @@ TEST_F(PicturesOfAViewer, ShowThinRodsAsOneLineWhereFacesOnlyHide)
     viewer->AddRep(scene);
 }
 
+/// The eye looks along the way in which their bag presses them.
+TEST_F(PicturesOfAViewer, ShowPressedPartsAsFinelyAsOthers)
+{
+    constexpr float Thin = 0.001f;
+    const QRT3DBoundingSphere bounds({0, 0, 10}, 15, 0);
+    const auto makeRod = []() -> QRT3DRep* { return new QRT3DCylinderRep({0, 0, 0}, {0, 0, 1}, 10); };
+    const auto makeLevels = [&]() -> QRT3DRep* {
+        const auto makeSquare = [](float half) {
+            const float points[] = {-half, -half, 0, -half, half, 0, half, half, 0, half, -half, 0},
+                        normal[] = {0, 0, -1};
+            constexpr int triangles[] = {0, 3, 6, 0, 6, 9};
+            return new QRT3DFaceGP(points, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                   nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+        };
+        QRTSurfacicRep* const body = QRTSurfacicRep::CreateRep();
+        body->AddGeomFace(makeSquare(10), new QRTGraphicAttributeSet(Boxes::faceLook));
+        body->AddLOD(makeSquare(5), new QRTGraphicAttributeSet(Boxes::faceLook), 4);
+        body->SetBoundingElement(bounds);
+        return body;
+    };
+    const auto makeRefinable = [&]() -> QRT3DRep* {
+        const OwnRep body(MakeCylinder(6, true));
+        auto* const refinable = static_cast<QRT3DRep*>(QRTMakeUVRep(static_cast<QRTSurfacicRep&>(*body)));
+        refinable->SetBoundingElement(bounds);
+        return refinable;
+    };
+    QRT3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    view.Set({-40, 0, 0}, {1, 0, 0}, {0, 0, 1});
+    view.SetFocus(40);
+    viewer->RemoveRep(scene);
+    const double empty = GetInk(1);
+    const auto measure = [&](QRT3DRep* part, float thickness) {
+        QRT3DBagRep* const bag = MakeBag({part});
+        const OwnRep owned(bag);
+        bag->SetMatrix(QRT4x4Matrix({0, 0.5f, 0}, {0, 0, 0.5f}, {thickness, 0, 0}, {}));
+        viewer->AddRep(bag);
+        const double ink = GetInk(1) - empty;
+        viewer->RemoveRep(bag);
+        return ink;
+    };
+    const auto compare = [&](const auto& makePart, const char* name, double tolerance = 0.02) {
+        const double wanted = measure(makePart(), 0.5f);
+        EXPECT_GT(wanted, 1000) << name;
+        EXPECT_NEAR(measure(makePart(), Thin) / wanted, 1, tolerance) << name;
+    };
+    for (const QRTProjectionType projection : {QRTPerspectiveProjection, QRTParallelProjection}) {
+        view.SetProjectionType(projection);
+        viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+        viewer->SetViewMode(QRTViewMode::Shading, 1);
+        compare(makeRod, "a cylinder");
+        compare(makeLevels, "a body with levels");
+        compare(makeRefinable, "a refinable body");
+        viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+        viewer->SetViewMode(QRTViewMode::HidingFaces | QRTViewMode::Edges, 1);
+        compare(makeRod, "the rim of a cylinder", 0.1);
+    }
+    viewer->AddRep(scene);
+}
+
 TEST_F(PicturesOfAViewer, HaveLettersAsFineAsTheirLines)
 {
     viewer->RemoveRep(scene);

@@ -199,13 +199,21 @@ void MoveToGrid()
 }
 
 #ifdef Levels
+float GetLargestScaling(mat3 columns)    // no length grows by more
+{
+    mat3 products = columns * transpose(columns);
+    vec3 sums = abs(products[0]) + abs(products[1]) + abs(products[2]);
+    return sqrt(max(sums.x, max(sums.y, sums.z)));
+}
+
 bool IsAtLevel()
 {
 #ifdef Pieces
     int level = int(what.w);
 #endif
     vec4 sphere = texelFetch(levels, 2 * level), sags = texelFetch(levels, 2 * level + 1);
-    float sag = (dot(levelPlane, vec4(GetEye(sphere.xyz), 1)) / (GetScaled(1) * levelRule.z) + levelRule.y * sphere.w) * levelRule.x;
+    float scale = GetLargestScaling(inner) * GetLargestScaling(around) * levelRule.z;
+    float sag = (dot(levelPlane, vec4(GetEye(sphere.xyz), 1)) / scale + levelRule.y * sphere.w) * levelRule.x;
     return sags.x <= sag && sag < sags.y;
 }
 #endif
