@@ -154,15 +154,8 @@ void QRT3DManipulator::ConnectReferencesAxis(ManipulationStyle style)
         _order = {0, 1, 2};
     if (!_viewpoint3D)
         return;
-    if (style == AroundPoint || style == AroundLine) {
-        const QRTMathPoint middle =
-            style == AroundPoint ? _centre : GetFoot(_contact, QRTMathLine(_centre, _axisDirection));
-        const QRTMathVector lever = _contact - middle;
-        const QRTMathDirection sight = GetSightTo(_contact);
-        const double doubtful = style == AroundLine ? 0.2 : 0; // up to there a door rather opens towards the viewer
-        _sphereSide = lever * sight > doubtful * lever.Length() ? 1 : -1;
-        _isSideOpen = IsNearOutline(lever, sight);
-    }
+    if (style == AroundPoint || style == AroundLine)
+        ChooseSide(_contact, style);
     if (style == FacingPlane) { // its normal is the direction that points most at the eye
         const QRTMathDirection sight = GetSightTo(_taken);
         const auto getSine = [&](int i) { return (_planeDirections[i] ^ sight).Length(); };
@@ -174,6 +167,17 @@ void QRT3DManipulator::ConnectReferencesAxis(ManipulationStyle style)
         else
             _order = {0, 1, 2};
     }
+}
+
+/// On which a thing turns that is held at the point.
+void QRT3DManipulator::ChooseSide(const QRTMathPoint& held, ManipulationStyle style)
+{
+    const QRTMathPoint middle = style == AroundPoint ? _centre : GetFoot(held, QRTMathLine(_centre, _axisDirection));
+    const QRTMathVector lever = held - middle;
+    const QRTMathDirection sight = GetSightTo(held);
+    const double doubtful = style == AroundLine ? 0.2 : 0; // up to there a door rather opens towards the viewer
+    _sphereSide = lever * sight > doubtful * lever.Length() ? 1 : -1;
+    _isSideOpen = IsNearOutline(lever, sight);
 }
 
 /// The direction from the eye to the point.
@@ -365,13 +369,16 @@ QRTMathPoint QRT3DManipulator::GetCirclePoint(const QRTMathLine& sight, const QR
     const QRTMathPlane plane(foot, _axisDirection);
     const QRTMathPoint eye = plane.Project(sight.GetOrigin());
     const QRTMathLine flatSight(eye, plane.Project(sight.EvalPoint(1)));
+    const QRTMathPoint2Df start = GetPixelOf(_taken);
+    const QRTMathVector2Df way = GetPixelOf(GetFoot(_contact, sight)) - start;
+    constexpr float Back = 6; // pixels from where it was taken, the hand may choose anew
+    if (way.Length() < Back)
+        ChooseSide(_taken, AroundLine);
     const QRTMathPoint point = GetBallPoint(flatSight, foot, radius, _sphereSide);
     if (!_isSideOpen || flatSight.DistanceTo(foot) >= radius)
         return point;
 
     const QRTMathPoint other = GetBallPoint(flatSight, foot, radius, -_sphereSide);
-    const QRTMathPoint2Df start = GetPixelOf(_taken);
-    const QRTMathVector2Df way = GetPixelOf(GetFoot(_contact, sight)) - start;
     const QRTMathVector forwards(_viewpoint3D->GetSightDirection());
     const QRTMathVector up = _axisDirection * (QRTMathVector(_viewpoint3D->GetUpDirection()) * _axisDirection);
     const auto getWayTowards = [&](const QRTMathPoint& p) {

@@ -92,6 +92,7 @@ private:
     void Hover(QRTNotification* event, bool isNew);
     void Touch(QRTViewerEvent& event);
     void ChooseStyle(std::uint32_t combination);
+    void ChooseSide(const QRTMathPoint& held, ManipulationStyle style);
     QRTMathDirection GetSightTo(const QRTMathPoint& point) const;
     QRTMathLine GetLineOfSight(QRTDeviceEvent* event) const;
     bool IsSeenEdgeOn(const QRTMathDirection& normal) const;

@@ -417,8 +417,12 @@ TEST_F(PartsUnderTheMouse, OpenAsDoorsToTheSideThatTheHandMeans)
             opened = -mover->GetPosition().GetFirstDirection().y * (c.opensTowardsViewer ? 1 : -1);
             EXPECT_TRUE(step <= 5 || opened > before) << c.what << ", step " << step;
         }
-        user.Release(1);
         EXPECT_GT(opened, 0.4) << c.what;
+        for (int step = 20; step-- > 0;)
+            user.Move(x + step * c.x, y + step * c.y);
+        user.Release(1);
+        // The handle may come back as far before the outline as it was taken behind it
+        EXPECT_NEAR(mover->GetPosition().GetFirstDirection().y, 0, 0.4) << c.what << ", and closed again";
         user.Move(2, 2);
         mover->Destroy();
     }
