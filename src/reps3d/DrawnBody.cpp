@@ -203,16 +203,22 @@ DrawnBody::~DrawnBody()
     delete _beside.load();
 }
 
-const DrawnBody& DrawnBody::GetBeside(std::span<const QRTLeafPiece> edges) const
+std::vector<float> DrawnBody::GetSidesOfEdges() const
 {
-    if (!_outline)
-        return *this;
-    return Get(_beside, [&] {
-        DrawnLines* const part = _outline->MakePartBeside(edges);
-        return DrawnBody(part ? std::shared_ptr<DrawnLines>(part, [](DrawnLines* ended) { ended->Release(); })
-                              : nullptr,
-                         _pieces.back().look);
-    });
+    std::vector<float> sides;
+    for (const QRTLeafPiece& piece : _pieces)
+        if (piece.isEdge) {
+            const auto& lines = *static_cast<const DrawnLines*>(piece.primitive);
+            sides.insert(sides.end(), lines.GetPoints(), lines.GetPoints() + 3 * lines.GetBeside().size());
+        }
+    return sides;
+}
+
+DrawnBody DrawnBody::MakeBeside(std::span<const float> sides) const
+{
+    DrawnLines* const part = _outline->MakePartBeside(sides);
+    return DrawnBody(part ? std::shared_ptr<DrawnLines>(part, [](DrawnLines* ended) { ended->Release(); }) : nullptr,
+                     _pieces.back().look);
 }
 
 void DrawnBody::AddOutline(std::shared_ptr<DrawnLines> outline, const Look& look)

@@ -60,6 +60,7 @@ public:
     explicit DrawnBody(const Content& content);
     DrawnBody(const Content& content,
               std::span<const Kind> kinds); ///< a piece for each of these: some may show nothing yet
+    DrawnBody(std::shared_ptr<DrawnLines> outline, const QRTGraphicAttributeSet& look); ///< null: there is none
     DrawnBody(const DrawnBody&) = delete;
     DrawnBody& operator=(const DrawnBody&) = delete;
     ~DrawnBody();
@@ -81,14 +82,21 @@ public:
     void Draw(QRTRender& render) const; ///< all of it, as the render's look is
     std::span<const QRTLeafPiece> GetPieces() const { return _pieces; }
     std::span<const QRTLeafPiece> GetLevels() const { return _levels; } ///< one for each
-    /// Of an outline, in views that show these edges too: without their lines, so that its dashes don't fill the gaps of theirs.
-    const DrawnBody& GetBeside(std::span<const QRTLeafPiece> edges) const;
+    std::vector<float> GetSidesOfEdges() const;                         ///< both ends of each
+    const DrawnLines* GetOutline() const { return _outline.get(); }
+    /// Of an outline, in views that show edges with these sides too: without their lines, so that its dashes don't fill the gaps of
+    /// theirs. getSides() is asked once.
+    template <class GetSides>
+    const DrawnBody& GetBeside(GetSides getSides) const
+    {
+        return _outline ? Get(_beside, [&] { return MakeBeside(getSides()); }) : *this;
+    }
     /// The same pieces with the geometry of others: who packed them need not be told. False: the looks differ, and nothing
     /// changed.
     bool TakeGeometryOf(const DrawnBody& other);
 
 private:
-    DrawnBody(std::shared_ptr<DrawnLines> outline, const QRTGraphicAttributeSet& look);
+    DrawnBody MakeBeside(std::span<const float> sides) const;
     void AddFaces(std::span<const Face> faces);
     void AddEdges(std::span<const Edge> edges, bool areAlwaysShown);
     void AddLevels(std::span<const Face> levels);

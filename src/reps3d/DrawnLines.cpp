@@ -443,7 +443,7 @@ DrawnLines* DrawnLines::MakePartSeenFrom(const QRTLeafView& view) const
     });
 }
 
-DrawnLines* DrawnLines::MakePartBeside(std::span<const QRTLeafPiece> edges) const
+DrawnLines* DrawnLines::MakePartBeside(std::span<const float> sides) const
 {
     using Ends = std::array<std::array<float, 3>, 2>;
     const auto getEnds = [](const float* points) {
@@ -451,12 +451,8 @@ DrawnLines* DrawnLines::MakePartBeside(std::span<const QRTLeafPiece> edges) cons
         return ends[1] < ends[0] ? Ends{ends[1], ends[0]} : ends;
     };
     std::vector<Ends> known;
-    for (const QRTLeafPiece& piece : edges)
-        if (piece.isEdge) {
-            const auto& lines = *static_cast<const DrawnLines*>(piece.primitive);
-            for (std::size_t i = 0; i < lines._beside.size(); i += 2)
-                known.push_back(getEnds(lines.GetPoints() + 3 * i));
-        }
+    for (std::size_t i = 0; i < sides.size(); i += 6)
+        known.push_back(getEnds(&sides[i]));
     std::ranges::sort(known);
     return MakePart(
         [&](const float* ends, const Beside&) { return !std::ranges::binary_search(known, getEnds(ends)); });

@@ -9,7 +9,6 @@
 
 class QRT3DBoundingGP;
 class QRTOutlineBuilder;
-struct QRTLeafPiece;
 struct QRTLeafView;
 
 namespace QRTInternal {
@@ -49,8 +48,8 @@ public:
     const std::vector<Beside>& GetBeside() const { return _beside; }
     const std::vector<SaddleEdge>& GetSaddles() const { return _saddles; } ///< of the first edges of an outline
     DrawnLines* MakePartSeenFrom(const QRTLeafView& view) const;           ///< of an outline; null: none
-    DrawnLines* MakePartBeside(std::span<const QRTLeafPiece> edges) const; ///< without their lines; null: none
-    QRT3DLineGP* GetSeenOutline(const QRTLeafView& view) const;            ///< the caller's; null: none
+    DrawnLines* MakePartBeside(std::span<const float> sides) const; ///< without these, see GetSidesOfEdges; null: none
+    QRT3DLineGP* GetSeenOutline(const QRTLeafView& view) const;     ///< the caller's; null: none
 
 private:
     template <class Is>

@@ -60,6 +60,7 @@ void QRTVizVertexBufferRep::ContentChanged()
 {
     for (auto& drawn : _drawn)
         delete drawn.exchange(nullptr);
+    _shownOutline = nullptr;
     LookChanged();
 }
 

@@ -10,11 +10,11 @@
 #include <vector>
 
 class QRT3DFaceGP;
+class QRTViz3DEdge;
 class QRTViz3DFace;
 struct QRTLeafPiece;
 namespace QRTInternal {
 class DrawnBody;
-class DrawnLines;
 } // namespace QRTInternal
 
 /// Tessellated geometry that is packed all through: up to 15 sets of faces, edges, points and others over one vertex
@@ -78,6 +78,8 @@ protected:
     virtual HRESULT ActivateRefinement(QRTRender& render, int inside);
     /// A face as the render shows it, for its outline.
     virtual QRTRef<QRT3DFaceGP> MakeSurface(const QRTRender& render, QRTVizPrimitive& face) const;
+    /// Both ends of each side of an edge as the render shows it.
+    virtual std::vector<float> GetSides(const QRTRender& render, QRTViz3DEdge& edge) const;
     /// Gives flat faces vertices of their own, so that texture coordinates need not go on across their borders.
     virtual HRESULT Explode();
 
@@ -122,7 +124,7 @@ private:
     mutable const QRTGraphicAttributeSet* _dominantAttribute = nullptr; // in a set; null: not computed yet
     /// Own; see DrawnBody::Get: without light, with lit faces, and the outlines of both.
     mutable std::atomic<QRTInternal::DrawnBody*> _drawn[4] = {};
-    std::shared_ptr<QRTInternal::DrawnLines> _shownOutline; // of refined faces; the next frame often has the same
+    std::shared_ptr<QRTInternal::DrawnBody> _shownOutline; // of refined faces; the next frame often has the same
     float _sag = 0;
     std::uint8_t _setCount = 0;
     bool _ownsPrimitives = true;

@@ -137,7 +137,8 @@ public:
     void AddInstance() const;
     void DrawOutline(bool withLines = true) const;   ///< without them only the borders of cuts, where these are wanted
     void DrawOutlineOf(QRTVizPrimitive& face) const; ///< as if it stood alone: with its whole border
-    std::shared_ptr<DrawnLines> FindShownOutline() const;
+    std::shared_ptr<const DrawnBody> FindShownOutline(const Look& look) const;
+    std::vector<float> GetShownSides() const; ///< of all edges
 
     void HighlightAll(const QRTRepPath& path) const;
     void HighlightElement(int number, const QRTRepPath& path) const;
@@ -394,8 +395,8 @@ void QRTVizVertexBufferRep::Drawing::DrawOthers() const
         DrawSet(*others, [&](unsigned i) { return GetLook(*others, i); });
 }
 
-/// Of all faces as the view shows them. Null: there is none.
-std::shared_ptr<DrawnLines> QRTVizVertexBufferRep::Drawing::FindShownOutline() const
+/// Of all faces as the view shows them.
+std::shared_ptr<const DrawnBody> QRTVizVertexBufferRep::Drawing::FindShownOutline(const Look& look) const
 {
     std::vector<QRTRef<QRT3DFaceGP>> made;
     std::vector<QRT3DBoundingGP*> surfaces;
@@ -405,8 +406,20 @@ std::shared_ptr<DrawnLines> QRTVizVertexBufferRep::Drawing::FindShownOutline() c
             surfaces.push_back(made.emplace_back(_rep.MakeSurface(_render, *face)).Get());
     std::shared_ptr<DrawnLines> outline = SharedOutlines::Get().Find(surfaces, false);
     const std::lock_guard guard(GetOutlineLock());
-    _rep._shownOutline = outline;
-    return outline;
+    if (!_rep._shownOutline || _rep._shownOutline->GetOutline() != outline.get())
+        _rep._shownOutline = std::make_shared<DrawnBody>(std::move(outline), look);
+    return _rep._shownOutline;
+}
+
+std::vector<float> QRTVizVertexBufferRep::Drawing::GetShownSides() const
+{
+    std::vector<float> sides;
+    ForEachSet(EdgeGroup, [&](const QRTVizPrimitiveSet& set) {
+        for (unsigned i = 0; set.GetGeomType() != QRTVizWires && i < set.GetNumberOfPrimitives(); ++i)
+            if (QRTVizPrimitive* const edge = set.GetPrimitive(i); edge && edge->IsAKindOf(QRTVizMetaEdge))
+                std::ranges::copy(_rep.GetSides(_render, static_cast<QRTViz3DEdge&>(*edge)), std::back_inserter(sides));
+    });
+    return sides;
 }
 
 /// The render works it out, or takes what the body keeps. Who passes by with the mouse has none made.
@@ -425,14 +438,17 @@ void QRTVizVertexBufferRep::Drawing::DrawOutline(bool withLines) const
     if (!faces || !withLines)
         return;
     const bool mayBeRefined = _rep.GetMetaObject() != MetaObject();
-    const std::shared_ptr<DrawnLines> shown = isKept && mayBeRefined ? FindShownOutline() : nullptr;
-    DrawAlsoHidden(_render, _rep.GetOutlineLook(areFacesLit), _render.ViewMode(HiddenEdges) != 0, Look::LineType, [&] {
+    const bool showsEdges = _render.ViewMode(Edges) != 0, takesLineType = _render.LineTypeInheritance() != 0;
+    const Look look = _rep.GetOutlineLook(areFacesLit);
+    const std::shared_ptr<const DrawnBody> shown = isKept && mayBeRefined ? FindShownOutline(look) : nullptr;
+    DrawAlsoHidden(_render, look, _render.ViewMode(HiddenEdges) != 0, Look::LineType, [&] {
         if (!isKept)
             _render.AddInstance(&_rep);
         else if (!mayBeRefined)
-            _rep.GetOutline(areFacesLit, _render.ViewMode(Edges) != 0, _render.LineTypeInheritance() != 0)
-                .Draw(_render);
-        else if (shown)
+            _rep.GetOutline(areFacesLit, showsEdges, takesLineType).Draw(_render);
+        else if (showsEdges && (takesLineType || look.GetLineType() != UsualLineType))
+            shown->GetBeside([this] { return GetShownSides(); }).Draw(_render);
+        else
             shown->Draw(_render);
     });
 }
@@ -602,6 +618,13 @@ QRTRef<QRT3DFaceGP> QRTVizVertexBufferRep::MakeSurface(const QRTRender&, QRTVizP
     return surface;
 }
 
+std::vector<float> QRTVizVertexBufferRep::GetSides(const QRTRender&, QRTViz3DEdge& edge) const
+{
+    const Look look;
+    const DrawnBody::Edge drawn = {&edge, &look, _vertexBuffer};
+    return DrawnBody({.faces = {}, .edges = {&drawn, 1}}).GetSidesOfEdges();
+}
+
 // --- As one among many -------------------------------------------------------------------------------------------------
 
 DrawnBody QRTVizVertexBufferRep::MakeDrawn(bool areFacesLit) const
@@ -671,7 +694,8 @@ const DrawnBody& QRTVizVertexBufferRep::GetOutline(bool areFacesLit, bool showsE
     });
     const std::span<const QRTLeafPiece> lines = outline.GetPieces();
     const bool mayBeDashed = takesLineType || (!lines.empty() && lines.front().look.GetLineType() != UsualLineType);
-    return mayBeDashed && showsEdges ? outline.GetBeside(GetDrawn(areFacesLit).GetPieces()) : outline;
+    return mayBeDashed && showsEdges ? outline.GetBeside([=, this] { return GetDrawn(areFacesLit).GetSidesOfEdges(); })
+                                     : outline;
 }
 
 bool QRTVizVertexBufferRep::GetLeafContent(QRTLeafContent& content) const

@@ -93,7 +93,9 @@ const DrawnBody& QRTSurfacicRep::GetOutline(const Attributes& look, bool showsEd
 {
     const DrawnBody& outline = GetDrawn(DrawnPart::Outline);
     const bool mayBeDashed = takesLineType || look.GetLineType() != UsualLineType;
-    return mayBeDashed && showsEdges ? outline.GetBeside(GetDrawn(DrawnPart::FacesWithEdges).GetPieces()) : outline;
+    return mayBeDashed && showsEdges
+               ? outline.GetBeside([this] { return GetDrawn(DrawnPart::FacesWithEdges).GetSidesOfEdges(); })
+               : outline;
 }
 
 /// All that ordinary views show, with edges or without. Where a further kind of element asks for more, only a visit tells.

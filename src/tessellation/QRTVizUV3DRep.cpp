@@ -39,6 +39,14 @@ QRTRef<QRT3DFaceGP> QRTVizUV3DRep::MakeSurface(const QRTRender& render, QRTVizPr
     return shown ? shown : QRTVizVertexBufferRep::MakeSurface(render, face);
 }
 
+std::vector<float> QRTVizUV3DRep::GetSides(const QRTRender& render, QRTViz3DEdge& edge) const
+{
+    std::vector<float> shown;
+    if (auto* const refinable = dynamic_cast<QRTVizUV3DEdge*>(&edge))
+        shown = GetShownSides(*refinable, GetVertexBuffer(), render, GetBoundingElement(), GetMesh0Quality());
+    return shown.empty() ? QRTVizVertexBufferRep::GetSides(render, edge) : shown;
+}
+
 HRESULT QRTVizUV3DRep::GetIndex(std::uint32_t id, unsigned& index) const
 {
     unsigned place = 0;

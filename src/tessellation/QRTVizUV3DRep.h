@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <limits>
+#include <vector>
 
 class QRTMappingOperator;
 class QRTRender;
@@ -67,6 +68,7 @@ public:
 protected:
     HRESULT ActivateRefinement(QRTRender& render, int inside) override;
     QRTRef<QRT3DFaceGP> MakeSurface(const QRTRender& render, QRTVizPrimitive& face) const override;
+    std::vector<float> GetSides(const QRTRender& render, QRTViz3DEdge& edge) const override;
     HRESULT Explode() override; ///< gives each face vertices of its own; S_FALSE: it has none
 
 private:

@@ -96,8 +96,9 @@ HRESULT ActivateRefinement(QRTRender& render, int inside, const QRTVizUV3DRep& b
     return S_OK;
 }
 
-QRTRef<QRT3DFaceGP> MakeShownSurface(QRTVizUV3DFace& face, QRTVizVertexBuffer* buffer, const QRTRender& render,
-                                     const QRT3DBoundingSphere& bounds, float deviation)
+/// For a whole body as the render's view shows it. Null: just as it is.
+static QRTRef<QRTRefinementEngine> MakeEngine(QRT3DViewport& everywhere, const QRTRender& render,
+                                              const QRT3DBoundingSphere& bounds, float deviation)
 {
     QRT3DViewpoint* const viewpoint = render.Get3DViewpoint();
     const QRTSupport* const support = render.GetSupport();
@@ -106,14 +107,47 @@ QRTRef<QRT3DFaceGP> MakeShownSurface(QRTVizUV3DFace& face, QRTVizVertexBuffer* b
         (render.GetSizeOfDots() > 0 ? pixel == 0
                                     : !IsSeen(*viewpoint, support, GetDistance(*viewpoint, bounds), deviation)))
         return nullptr;
-    QRT3DViewport everywhere;
-    const auto engine = QRTRef<QRTRefinementEngine>::Take(QRTRefinementEngine::GetEngine(QRTUsualEngine, QRTOwnEngine));
+    auto engine = QRTRef<QRTRefinementEngine>::Take(QRTRefinementEngine::GetEngine(QRTUsualEngine, QRTOwnEngine));
     engine->SetQuality(deviation);
     engine->SetPixel(pixel);
     engine->SetScale(GetScale(*viewpoint, *support));
     engine->SetViewpoint(viewpoint);
     engine->SetViewport(&everywhere);
     engine->ActivateFrustumCulling(0);
+    return engine;
+}
+
+std::vector<float> GetShownSides(QRTVizUV3DEdge& edge, QRTVizVertexBuffer* buffer, const QRTRender& render,
+                                 const QRT3DBoundingSphere& bounds, float deviation)
+{
+    QRT3DViewport everywhere;
+    const QRTRef<QRTRefinementEngine> engine = MakeEngine(everywhere, render, bounds, deviation);
+    std::vector<float> sides;
+    if (!engine)
+        return sides;
+    engine->SetBarsCallback(
+        [](void* client, QRTRefinementEngine::BarsCBData& bars) {
+            auto& ends = *static_cast<std::vector<float>*>(client);
+            const PackedIndices numbers(const_cast<void*>(bars.indices), bars.indexType, bars.count);
+            const std::uint32_t step = bars.topology == 0 ? 2 : 1;
+            for (std::uint32_t i = 0; i + 1 < bars.count; i += step)
+                for (const std::uint32_t end : {i, i + 1}) {
+                    const float* const point = bars.points + Dimension * (bars.indices ? numbers.Get(end) : end);
+                    ends.insert(ends.end(), point, point + Dimension);
+                }
+        },
+        &sides);
+    engine->RefineEdge(&edge, buffer);
+    return sides;
+}
+
+QRTRef<QRT3DFaceGP> MakeShownSurface(QRTVizUV3DFace& face, QRTVizVertexBuffer* buffer, const QRTRender& render,
+                                     const QRT3DBoundingSphere& bounds, float deviation)
+{
+    QRT3DViewport everywhere;
+    const QRTRef<QRTRefinementEngine> engine = MakeEngine(everywhere, render, bounds, deviation);
+    if (!engine)
+        return nullptr;
     struct Shown
     {
         std::vector<float> points, normals;

@@ -4,11 +4,14 @@
 #include "system/QRTResult.h"
 #include "viewpoints/QRT3DViewport.h"
 
+#include <vector>
+
 class QRT3DBoundingSphere;
 class QRT3DFaceGP;
 class QRT3DViewpoint;
 class QRTRefinementEngine;
 class QRTRender;
+class QRTVizUV3DEdge;
 class QRTVizUV3DFace;
 class QRTVizUV3DRep;
 class QRTVizVertexBuffer;
@@ -25,6 +28,10 @@ HRESULT ActivateRefinement(QRTRender& render, int inside, const QRTVizUV3DRep& b
 /// A face as the render's view then shows it. Null: just as it is.
 QRTRef<QRT3DFaceGP> MakeShownSurface(QRTVizUV3DFace& face, QRTVizVertexBuffer* buffer, const QRTRender& render,
                                      const QRT3DBoundingSphere& bounds, float deviation);
+
+/// Both ends of each side of an edge, which are sides of such faces too. None: just as it is.
+std::vector<float> GetShownSides(QRTVizUV3DEdge& edge, QRTVizVertexBuffer* buffer, const QRTRender& render,
+                                 const QRT3DBoundingSphere& bounds, float deviation);
 
 /// Cuts elements for a view in which all pixels are so long, wherever they lie: so the lines of bodies are computed.
 class EvenRefinement

@@ -2328,8 +2328,11 @@ TEST_F(HiddenLinePictures, RefinedEdgesAreDashedAlongTheirCurve)
         const char* what;
         int lineType, mode;
         float z;
-    } cases[] = {{"a dashed edge", LongDashes, Edges, Height}, {"a hidden one", 1, HidingFaces | HiddenEdges, 0}};
-    for (const auto& [what, lineType, mode, z] : cases) {
+        int most;
+    } cases[] = {{"a dashed edge", LongDashes, Edges, Height, 110},
+                 {"one that is an outline too", LongDashes, Shading | Edges | Outlines | HidingFaces, Height, 78},
+                 {"a hidden one", 1, HidingFaces | HiddenEdges, 0, 110}};
+    for (const auto& [what, lineType, mode, z, most] : cases) {
         QRTSurfacicRep* const body = MakeCylinder(Sides, true);
         QRTGraphicAttributeSet look = Boxes::edgeLook;
         look.SetLineType(lineType);
@@ -2348,7 +2351,7 @@ TEST_F(HiddenLinePictures, RefinedEdgesAreDashedAlongTheirCurve)
         Draw(mode);
         const int along = countInk(Radius, z);
         EXPECT_GT(along, 30) << what;
-        EXPECT_LT(along, 110) << what;
+        EXPECT_LT(along, most) << what;
         EXPECT_EQ(countInk(Radius * 0.93f, z), 0) << what;
         view.RemoveRep(bag);
         bag->Destroy();
