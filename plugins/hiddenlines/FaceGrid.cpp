@@ -325,10 +325,29 @@ bool Search::Hides(const Shadow& shadow, const Line& line, Interval& within)
         Interval behind{std::max(within.begin, play.except.begin), std::min(within.end, play.except.end)};
         if (behind.begin < behind.end && Narrow(behind, start, end))
             _hidden.push_back(behind);
-        start -= play.depth;
-        end -= play.depth;
+        return NarrowBelow(within, start, end, play);
     }
     return (start > 0 || end > 0) && Narrow(within, start, end);
+}
+
+/// Keeps the part in which a line lies deeper than it may: that bends between its ends, as the surface does. It may be one part at
+/// each end.
+bool Search::NarrowBelow(Interval& within, double start, double end, const Play& play)
+{
+    start -= play.atEnds;
+    end -= play.atEnds;
+    const double bow = 4 * (play.inMiddle - play.atEnds);
+    if (bow <= 0)
+        return (start > 0 || end > 0) && Narrow(within, start, end);
+    const double half = (bow + start - end) / 2, square = half * half - bow * start;
+    if (square <= 0)
+        return true;
+    const double root = std::sqrt(square);
+    const Interval first{within.begin, std::min(within.end, (half - root) / bow)};
+    if (first.begin < first.end)
+        _hidden.push_back(first);
+    within.begin = std::max(within.begin, (half + root) / bow);
+    return within.begin < within.end;
 }
 
 /// Where a surface bends towards the eye along its outline the facets make steps that it doesn't have: right behind the line it
@@ -382,7 +401,8 @@ void Search::FindFalseSteps(std::span<const Face> faces, const Line& line, const
 }
 
 /// Facets stand off round surfaces, across them. Where the surface turns away from the eye, what lies below it by a sag is
-/// behind its facets by two. A hollow surface lies behind its facets, but what ends within its wall doesn't touch it.
+/// behind its facets by two. A hollow surface lies behind its facets, but what ends within its wall doesn't touch it. The ends
+/// of a line lie on its own surface, so there only the sag of the other one counts.
 Search::Play Search::GetPlay(const Shadow& shadow, const Line& line)
 {
     const Stretch& stretch = line.stretch;
@@ -390,23 +410,25 @@ Search::Play Search::GetPlay(const Shadow& shadow, const Line& line)
     const double flush = shadow.isOfLabel ? line.underLabel : std::min(line.hair, _grid._views[part].GetHair());
     const double ofFace = IsPartBefore(shadow, stretch.part) ? shadow.sag.below : 0;
     const QRTMathVector normal = shadow.normal;
-    Play play{flush, {0, 0}};
+    Play play{flush, flush, {0, 0}};
     if (stretch.triangles[0] == None) {
         if (const double sag = shadow.sag.GetLargest();
             sag > flush && RunsAlong(shadow, stretch) && !IsOnOtherSide(shadow, stretch))
-            play.depth = sag;
+            play.atEnds = play.inMiddle = sag;
         return play;
     }
     for (const std::uint32_t triangle : stretch.triangles)
         if (triangle != None) {
             const Shadow& own = GetShadow({0, stretch.part, triangle});
-            const double along = own.normal * normal,
-                         depth = (2 * (along > 0 ? own.sag.above : own.sag.below) + ofFace) * std::abs(along);
-            if (depth > play.depth)
-                play = {depth, FindBehindOutline(own, along > 0, stretch)};
+            const double along = own.normal * normal, ofLine = along > 0 ? own.sag.above : own.sag.below,
+                         atEnds = std::min<double>(ofLine, shadow.sag.GetLargest()),
+                         depth = (2 * ofLine + ofFace) * std::abs(along);
+            if (depth > play.inMiddle)
+                play = {std::max(flush, (2 * atEnds + ofFace) * std::abs(along)), depth,
+                        FindBehindOutline(own, along > 0, stretch)};
         }
-    if (play.depth > flush && AreEndsIn(part, line))
-        return {flush, {0, 0}};
+    if (play.inMiddle > flush && AreEndsIn(part, line))
+        return {flush, flush, {0, 0}};
     return play;
 }
 

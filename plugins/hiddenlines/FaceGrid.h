@@ -111,7 +111,7 @@ private:
     /// How deep a line may lie behind a face that it touches in truth, but for a part of it where nothing is excused.
     struct Play
     {
-        double depth;
+        double atEnds, inMiddle;
         Interval except;
     };
 
@@ -130,6 +130,7 @@ private:
     bool NarrowToEnds(Interval& within, const Shadow& shadow, const Line& line, double beside) const;
     void FindFalseSteps(std::span<const Face> faces, const Line& line, const Way& way);
     Play GetPlay(const Shadow& shadow, const Line& line);
+    bool NarrowBelow(Interval& within, double start, double end, const Play& play);
     bool RunsAlong(const Shadow& shadow, const Stretch& stretch) const;
     bool IsOnOtherSide(const Shadow& shadow, const Stretch& stretch);
     bool AreEndsIn(std::uint32_t part, const Line& line);

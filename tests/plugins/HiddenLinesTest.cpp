@@ -828,6 +828,31 @@ TEST_F(HiddenLines, SheetsWithABendHideWhatLiesCloseBelow)
     EXPECT_GT(getSeen(2 * Turn), flat + 100);
 }
 
+/// The round panel may lie as far above the middle of its facets as the tape does, but not at its end, which that covers.
+TEST_F(HiddenLines, ATapeHidesTheEndOfACoarsePanelBelowIt)
+{
+    constexpr float Width = 300, Length = 100, Drop = 40, Covered = 25;
+    Prism panel(3, 1, 0, 1, true), tape = panel;
+    panel.points.clear();
+    for (const int side : {-1, 0, 1})
+        for (const float y : {0.f, Length})
+            panel.points.insert(panel.points.end(), {side * Width, y, side == 0 ? 0 : -Drop});
+    panel.triangles = {0, 6, 9, 0, 9, 3, 6, 12, 15, 6, 15, 9};
+    panel.lines = {0, 6, 6, 12, 3, 9, 9, 15, 0, 3, 12, 15};
+    Add(panel);
+    const float inner = Width - Covered, outer = Width + Covered, height = 10 - Drop * inner / Width;
+    tape.points = {inner, -5, height, outer, -5, height, outer, Length + 5, height, inner, Length + 5, height};
+    tape.triangles = {0, 3, 6, 0, 6, 9};
+    tape.lines.clear();
+    Add(tape);
+    for (const bool isPerspective : {false, true}) {
+        double length = 0;
+        for (const Line& line : Draw({0, Length / 2, 5000}, {0, 0, -1}, isPerspective).lines)
+            length += line.part == 0 ? line.GetLength() : 0;
+        EXPECT_NEAR(length, 2 * (Width + inner) * std::hypot(1, Drop / Width) + Length, 2) << isPerspective;
+    }
+}
+
 /// A strap is thinner than its bend may be round, and has seams of different lengths on both sides.
 TEST_F(HiddenLines, ABentStrapHidesTheSeamOnItsOtherSide)
 {
