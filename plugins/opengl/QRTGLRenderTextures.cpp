@@ -8,6 +8,7 @@
 #include "support/l_QRTSupport.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstddef>
 #include <cstdint>
 #include <vector>
@@ -49,6 +50,29 @@ void ColourClearPixels(unsigned char* pixels, int width, int height)
     }
 }
 
+constexpr int MeanOfPixels = 2; // for images that shrink
+
+/// With smaller levels for views from afar. Cards leave pixels out where a side is odd, and thin lines would come and go there:
+/// such levels are made here.
+void SendLevels(QRTRef<QRTPixelImage> image, int width, int height)
+{
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    const bool staysEven =
+        std::has_single_bit(static_cast<unsigned>(width)) && std::has_single_bit(static_cast<unsigned>(height));
+    for (int level = 0; image; ++level) {
+        glTexImage2D(GL_TEXTURE_2D, level, GL_RGBA8, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE,
+                     image->GetPixelsToRead());
+        if (staysEven)
+            break;
+        if (width == 1 && height == 1)
+            return;
+        width = std::max(width / 2, 1);
+        height = std::max(height / 2, 1);
+        image = QRTRef<QRTPixelImage>::Take(image->CreateZoomedImage(width, height, MeanOfPixels));
+    }
+    glGenerateMipmap(GL_TEXTURE_2D);
+}
+
 /// The image as a texture of the context; sent again after the pixels changed. 0: it has none.
 GLuint GetTexture(QRTTexturePixelImage& image, bool takesOpacity, QRTVisTexturesStorageManager& manager)
 {
@@ -72,21 +96,17 @@ GLuint GetTexture(QRTTexturePixelImage& image, bool takesOpacity, QRTVisTextures
     if (unsigned char* const changed = hidesPixels && colours ? colours->GetPixelsToModify() : nullptr)
         ColourClearPixels(changed, width, height);
     if (colours && std::max(width, height) > largest) {
-        constexpr int MeanOfPixels = 2;
         width = std::min(width, largest);
         height = std::min(height, largest);
         colours = QRTRef<QRTPixelImage>::Take(colours->CreateZoomedImage(width, height, MeanOfPixels));
     }
-    const unsigned char* const pixels = colours ? colours->GetPixelsToRead() : nullptr;
-    if (!pixels)
+    if (!colours || !colours->GetPixelsToRead())
         return 0;
     GLuint name = storage->GetID();
     if (name == 0)
         glGenTextures(1, &name);
     glBindTexture(GL_TEXTURE_2D, name);
-    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, pixels);
-    glGenerateMipmap(GL_TEXTURE_2D);
+    SendLevels(colours, width, height);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR_MIPMAP_NEAREST); // for who asks for no other way
     storage->SetID(name);
     storage->SetValid(1);

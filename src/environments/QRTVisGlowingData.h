@@ -2,7 +2,8 @@
 
 #include <cstdint>
 
-/// The glow round what is bright, on the background and on the scene.
+/// The glow round what is bright. On the scene that is the shine of lamps on things, and what glows by itself, as a bulb: whatever
+/// has a material with an ambient colour and a black diffuse one.
 class QRTVisGlowingData
 {
 public:

@@ -4,7 +4,8 @@
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "reps3d/QRT3DRep.h"
 
-/// Many points, as one set of marks.
+/// Many points, as one set of marks. They lie before all faces, as marks do, unless their look has the `LineType`: faces hide
+/// the points of a scan that lie behind them then.
 class QRT3DCloudOfPointsRep : public QRT3DRep
 {
     QRTDeclareClass(QRT3DCloudOfPointsRep, QRT3DRep)

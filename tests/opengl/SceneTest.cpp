@@ -1419,6 +1419,30 @@ TEST_F(SceneTest, WhitePrintStaysWhiteHoweverLargeItIs)
     }
 }
 
+/// All sides of its smaller levels are odd.
+TEST_F(SceneTest, FineLinesOfAPictureAreEvenlyGreyFromAfar)
+{
+    constexpr int Columns = 1023, Pitch = 8;
+    std::vector<unsigned char> image;
+    for (int i = 0; i < Columns; ++i)
+        image.insert(image.end(), 3, i % Pitch ? 255 : 0);
+    view.Set(QRTMathPointf(0, 0, 39), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+    QRT3DRep* const print = Boxes::MakeCutOut();
+    print->SetGraphicMaterial(new QRTGraphicMaterial(new QRTTexturePixelImage(Columns, 1, QRTPixelsRGB, image.data()),
+                                                     QRTTextureReplace, QRTTextureLinear, QRTTextureTrilinear,
+                                                     QRTMappingOfPrimitive, QRTTextureClamp, QRTTextureClamp));
+    view.AddRep(print);
+    reps.push_back(print);
+    const Pixels pixels = Draw(nullptr, [](QRTSupport& support) {
+        support.DisableLighting(1);
+        support.SetViewMode(QRTViewMode::Materials, 1);
+    });
+    const auto row = pixels.begin() + 3 * Size * (Size / 2);
+    const auto [darkest, brightest] = std::minmax_element(row + 3 * (Size / 3), row + 3 * (2 * Size / 3));
+    EXPECT_NEAR(*darkest, 223, 8);
+    EXPECT_NEAR(*brightest, 223, 8);
+}
+
 TEST_F(SceneTest, LinesBehindAWallStayHiddenBehindANet)
 {
     view.Set(QRTMathPointf(9, 0, 38), QRTMathDirectionf(-9, 0, -38), QRTMathDirectionf(0, 1, 0));
