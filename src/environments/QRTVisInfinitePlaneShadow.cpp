@@ -26,12 +26,13 @@ bool QRTVisInfinitePlaneShadow::IsCompatibleWith(const QRTVisInfiniteLight& ligh
 void QRTVisInfinitePlaneShadow::MakePicture(int size)
 {
     _picture = QRTInternal::InUse(new QRTTexturePixelImage(size, size, QRTPixelsRGBA));
-    _material = QRTInternal::HeldMaterial(new QRTGraphicMaterial(_picture.Get(), QRTTextureModulate, QRTTextureLinear,
-                                                                 QRTTextureTrilinear, QRTMappingInScene,
-                                                                 QRTTextureClamp, QRTTextureClamp));
+    auto* const material =
+        new QRTGraphicMaterial(_picture.Get(), QRTTextureModulate, QRTTextureLinear, QRTTextureTrilinear,
+                               QRTMappingInScene, QRTTextureClamp, QRTTextureClamp);
     for (const QRTComposanteName component : {QRTComponentS, QRTComponentT, QRTComponentR, QRTComponentQ})
-        _material->SetPlanar(component, component == QRTComponentS, component == QRTComponentT,
-                             component == QRTComponentR, component == QRTComponentQ);
+        material->SetPlanar(component, component == QRTComponentS, component == QRTComponentT,
+                            component == QRTComponentR, component == QRTComponentQ);
+    _material = QRTInternal::HeldMaterial(material);
 }
 
 bool QRTVisInfinitePlaneShadow::Update(int size)

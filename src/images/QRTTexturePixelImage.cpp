@@ -6,6 +6,7 @@
 #include "images/PixelRows.h"
 #include "images/QRTImageCoders.h"
 #include "looks/QRTMaterialNotification.h"
+#include "looks/ShadowChanges.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "streams/ReadSharedIndex.h"
 #include "system/QRTCallbackManager.h"
@@ -200,6 +201,8 @@ void QRTTexturePixelImage::SetImagePixelsModification()
     for (const unsigned storage : {_storage.load(), _shownStorage.load()})
         if (storage != 0)
             QRTVisTexturesStorageManager::sResetStorageInAllManagers(storage);
+    if (_shownStorage != 0) // parts have holes where it is clear
+        ++QRTInternal::shadowChanges;
 }
 
 void QRTTexturePixelImage::SetAllImagePixelsModification()

@@ -133,6 +133,13 @@ std::uint32_t QRTGraphicMaterial::CountKindChanges()
     return kindChanges;
 }
 
+/// Light falls through the clear pixels of its texture: they and where they lie decide about shadows.
+void QRTGraphicMaterial::NoteHoles() const
+{
+    if (_users > 0 && _texture && _texture->IsTransparent())
+        ++QRTInternal::shadowChanges;
+}
+
 /// Its reps aren't told: who keeps what follows from the kind compares the count.
 void QRTGraphicMaterial::NoteKind()
 {
@@ -146,6 +153,7 @@ void QRTGraphicMaterial::NoteKind()
         ++kindChanges;
     if (((kind & Glass) == Glass) != ((_kind & Glass) == Glass) && _users > 0)
         ++QRTInternal::shadowChanges;
+    NoteHoles();
     _kind = kind;
 }
 
@@ -231,8 +239,7 @@ void QRTGraphicMaterial::ReplaceTexture(QRTTexturePixelImage* image)
 {
     if (image == _texture)
         return;
-    if (_users > 0 && ((image && image->IsTransparent()) || (_texture && _texture->IsTransparent())))
-        ++QRTInternal::shadowChanges; // of another form
+    NoteHoles();
     if (_texture) {
         RemoveCallback(_textureCallback);
         LetGo(_texture);

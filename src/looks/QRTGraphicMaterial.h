@@ -138,6 +138,7 @@ private:
 
     void StoreColor(QRTColorType type, const float* color); ///< null: white
     void StoreCoefficient(QRTCoefficientType type, float value);
+    void NoteHoles() const;
     void ReplaceTexture(QRTTexturePixelImage* image);
     void ReplaceMapping(QRTMappingOperator* mapping);
     void NewShader();

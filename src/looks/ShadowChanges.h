@@ -6,8 +6,8 @@
 
 namespace QRTInternal {
 
-/// Goes up when a part or a material of any scene may have begun or ceased to throw shadows: when it became see-through, went to
-/// another layer, or shows no more than its edges.
+/// Goes up when a part or a material of any scene may throw other shadows than before: when it became see-through, went to another
+/// layer, or shows no more than its edges, and when its shape or the holes of its texture changed.
 inline std::atomic<std::uint32_t> shadowChanges = 0;
 
 inline void NoteOpacity(const QRTGraphicAttributeSet& former, const QRTGraphicAttributeSet& look)

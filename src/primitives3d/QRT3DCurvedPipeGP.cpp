@@ -3,6 +3,7 @@
 #include "card/QRTVisGPUStorageManager.h"
 #include "geometry/CreateBoundingSphere.h"
 #include "looks/QRTMappingOperator.h"
+#include "looks/ShadowChanges.h"
 #include "primitives3d/DetailCulling.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/SolidGirth.h"
@@ -66,8 +67,10 @@ QRT3DCurvedPipeGP::~QRT3DCurvedPipeGP()
 
 void QRT3DCurvedPipeGP::ForgetOnCard()
 {
-    if (StorageIDisValid())
+    if (StorageIDisValid()) {
         QRTVisGPUStorageManager::sResetStorageInAllManagers(GetStorageID(), PipeSpace);
+        ++shadowChanges;
+    }
 }
 
 // --- Geometry --------------------------------------------------------------------------------------------------------

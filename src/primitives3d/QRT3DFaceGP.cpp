@@ -5,6 +5,7 @@
 #include "card/QRTVisGPUStorageManager.h"
 #include "foundation/QRTRender.h"
 #include "geometry/CreateBoundingSphere.h"
+#include "looks/ShadowChanges.h"
 #include "primitives3d/SurfaceLists.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
@@ -313,8 +314,10 @@ void QRT3DFaceGP::ResetStorage()
 {
     if (_face)
         _face->SetTurnOfSolid({});
-    if (StorageIDisValid())
+    if (StorageIDisValid()) {
         QRTVisGPUStorageManager::sResetStorageInAllManagers(GetStorageID(), FaceSpace);
+        ++QRTInternal::shadowChanges;
+    }
 }
 
 void QRT3DFaceGP::Draw(QRTRender& render)

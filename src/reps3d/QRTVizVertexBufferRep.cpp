@@ -2,6 +2,7 @@
 
 #include "geometry/CreateBoundingSphere.h"
 #include "looks/QRTMappingOperator.h"
+#include "looks/ShadowChanges.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFaceTrianglesIterator.h"
 #include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
@@ -59,7 +60,10 @@ void QRTVizVertexBufferRep::CheckSets()
 void QRTVizVertexBufferRep::ContentChanged()
 {
     for (auto& drawn : _drawn)
-        delete drawn.exchange(nullptr);
+        if (const auto* const former = drawn.exchange(nullptr)) {
+            delete former;
+            ++QRTInternal::shadowChanges;
+        }
     _shownOutline = nullptr;
     LookChanged();
 }

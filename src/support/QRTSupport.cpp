@@ -247,8 +247,10 @@ void QRTSupport::SetViewMode(int bits, int on)
     if ((_modes.view ^ former) & WithoutHidden)
         SetUpdatePassAlgoFlag(1);
     _modes.polygon = !_seeThru.isOn && _modes.view & Wireframe;
-    auto* const ambiances = _surroundings.FindAmbiances();
-    if (ambiances && _modes.view != former) // materials make parts see-through, and these throw no shadow
+    if (_modes.view == former)
+        return;
+    _shadows.ForgetMaps(); // materials make parts see-through, and these throw no shadow
+    if (auto* const ambiances = _surroundings.FindAmbiances())
         ambiances->InvalidShadows();
 }
 

@@ -1138,6 +1138,14 @@ TEST_F(Effects, TheGroundFollowsLooksAndLights)
     expectChange("which becomes glass");
     support->SetViewMode(QRTViewMode::Materials, 0);
     expectChange("that isn't shown");
+    constexpr int FaceCount = 6;
+    for (int i = 0; i < FaceCount; ++i) {
+        QRTVizVertexBuffer& buffer = *static_cast<QRT3DFaceGP*>(box.GetGeomElement(i))->GetVertexBuffer();
+        for (unsigned k = 0; k < buffer.GetNumberOfVertices(); ++k)
+            buffer.GetVertices()[3 * k] *= 0.4f;
+        buffer.ResetStorage();
+    }
+    expectChange("narrower");
     support->SetGlobalAmbientLight(0.9f, 0.6f, 0.6f);
     expectChange("in another light");
 }

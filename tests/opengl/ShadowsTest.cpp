@@ -12,8 +12,11 @@
 #include "geometry/QRT3DBoundingSphere.h"
 #include "images/QRTPixelImage.h"
 #include "looks/Inheritance.h"
+#include "looks/ShadowChanges.h"
 #include "looks/ViewModes.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
@@ -26,7 +29,9 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <functional>
+#include <numbers>
 #include <utility>
 #include <vector>
 
@@ -368,6 +373,87 @@ TEST_F(Shadows, GoWhenPartsAreHiddenTurnToGlassOrShowTheirEdgesAlone)
         change(false);
         EXPECT_TRUE(hasShadow()) << name;
     }
+}
+
+/// The sheet has a hole in its middle, and what else there is stands beside.
+TEST_F(Shadows, FollowTheShapesOfPartsAndTheHolesOfTextures)
+{
+    (*box->GetChildren())[0]->SetShowMode(1, 0);
+    QRT3DRep* const sheet = Boxes::MakeCutOut({255, 0, 255});
+    constexpr int Around = 8;
+    constexpr float Beside = 10;
+    float up[] = {0, 0, 1}, down[] = {0, 0, -1};
+    auto *const spine = new float[6]{0, Beside, -2, 0, Beside, 2}, *const rings = new float[6 * Around];
+    for (int i = 0; i < 2 * Around; ++i) {
+        const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(i % Around) / Around;
+        const float place[] = {3 * std::cos(angle), Beside + 3 * std::sin(angle), i < Around ? -2.f : 2.f};
+        std::copy_n(place, 3, rings + 3 * i);
+    }
+    auto* const pipe = new QRT3DCurvedPipeGP(spine, 2, rings, Around, down, up, 3);
+    auto* const packed = static_cast<QRTVizVertexBufferRep*>(Boxes::MakePackedBox());
+    for (QRT3DRep* const part :
+         {sheet, static_cast<QRT3DRep*>(new QRT3DCustomRep(pipe, Boxes::faceLook)), static_cast<QRT3DRep*>(packed)}) {
+        part->SetBoundingElement(QRT3DBoundingSphere({}, 20, 0));
+        box->AddChild(*part);
+    }
+    const auto move = [](float* points, int count, const QRTMathVectorf& way) {
+        for (int i = 0; i < 3 * count; ++i)
+            points[i] += way[i % 3];
+    };
+    const auto movePacked = [&](float y) {
+        move(packed->GetVertexBuffer()->GetVertices(), 8, {0, y, 0});
+        packed->GetVertexBuffer()->ResetStorage();
+    };
+    movePacked(Beside);
+    Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {1, 0, 1}, 90));
+    support->SetViewMode(QRTViewMode::Materials, 1);
+
+    auto& face = static_cast<QRT3DFaceGP&>(*static_cast<QRT3DCustomRep*>(sheet)->GetGP(0));
+    QRTGraphicMaterial& material = *sheet->GetGraphicMaterial();
+    const auto hasShadow = [this] {
+        support->Draw();
+        return GetBrightness(-12, 0) < GetBrightness(-12, -8) * 9 / 10;
+    };
+    const std::pair<const char*, std::function<void(bool)>> changes[] = {
+        {"without materials", [&](bool on) { support->SetViewMode(QRTViewMode::Materials, !on); }},
+        {"a function without opacity",
+         [&](bool on) { material.SetTextureFunction(on ? QRTTextureModulate : QRTTextureModulateAll); }},
+        {"other pixels",
+         [&](bool on) {
+             material.GetTextureImage()->GetPixelsToModify()[7] = on ? 255 : 0;
+             material.GetTextureImage()->SetImagePixelsModification();
+         }},
+        {"other coordinates",
+         [&](bool on) {
+             float coordinates[] = {0, 0, on ? 0.f : 1, 0, on ? 0.f : 1, 1, 0, 1};
+             face.SetTextureCoordinates(coordinates, 2, QRTViz3DFaceVertexBuffer::CopyTextures);
+         }},
+        {"vertices of a face",
+         [&](bool on) {
+             move(face.GetVertexBuffer()->GetVertices(), 4, {on ? 3.f : -3, 0, 0});
+             face.GetVertexBuffer()->ResetStorage();
+         }},
+        {"a pipe",
+         [&](bool on) {
+             const QRTMathVectorf way(0, on ? -Beside : Beside, 0);
+             float *points, *sections, *start, *end, inverseRadius;
+             int count, sides;
+             pipe->Get(&points, &count, &sections, &sides, &start, &end, &inverseRadius);
+             move(points, count, way);
+             move(sections, count * sides, way);
+             pipe->ComputeBox();
+         }},
+        {"vertices of a packed part", [&](bool on) { movePacked(on ? -Beside : Beside); }}};
+    EXPECT_FALSE(hasShadow());
+    for (const auto& [name, change] : changes) {
+        change(true);
+        EXPECT_TRUE(hasShadow()) << name;
+        change(false);
+        EXPECT_FALSE(hasShadow()) << name;
+    }
+    const std::uint32_t known = QRTInternal::shadowChanges;
+    hasShadow();
+    EXPECT_EQ(QRTInternal::shadowChanges, known) << "the maps would be drawn anew in each frame";
 }
 
 TEST_F(Shadows, TakeAwayTheLightOfTheirOwnLampAlone)

@@ -2,6 +2,7 @@
 
 #include "basics/EndAfterFrames.h"
 #include "card/QRTVisGPUStorageManager.h"
+#include "looks/ShadowChanges.h"
 #include "primitives3d/compact/FaceBoxes.h"
 #include "streams/QRTStreamer.h"
 #include "system/QRTError.h"
@@ -60,8 +61,10 @@ void QRTVizVertexBuffer::ResetStorage()
 {
     ++_changeCount;
     QRTInternal::FaceBoxes::Forget(*this);
-    if (StorageIDisValid())
+    if (StorageIDisValid()) {
         QRTVisGPUStorageManager::sResetStorageInAllManagers(GetStorageID(), MemorySpace);
+        ++QRTInternal::shadowChanges;
+    }
     const std::lock_guard lock(listenersLock);
     for (Listener* listener = _firstListener; listener; listener = listener->_next)
         listener->VerticesChanged();
