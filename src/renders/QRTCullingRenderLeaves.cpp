@@ -140,13 +140,13 @@ bool QRTCullingRender::DrawLeavesOf(QRTRep& rep, int inside)
 /// False: they are few, or show more than their own faces and edges.
 bool QRTCullingRender::DrawHighlighted(QRTSorted3DBagRep& highlighted, int inside)
 {
-    constexpr int Many = 64, OfOutlines = Outlines | HidingFaces | HiddenEdges;
+    constexpr int Many = 64, OfLines = Outlines | HidingFaces | HiddenEdges | Wireframe;
     if (highlighted.GetChildren()->Size() < Many) {
         highlighted.DropLitLeaves();
         return false;
     }
     const QRT3DBagRep* const scene = highlighted.GetScene();
-    const bool isUsual = scene && _viewMode & Shading && !(_viewMode & OfOutlines) && !ClosesSolids() &&
+    const bool isUsual = scene && _viewMode & Shading && !(_viewMode & OfLines) && !ClosesSolids() &&
                          GetHiddenLayers().none() && !_inheritedTransparency && !QRTGetNoZBufferSelectionMode();
     const std::optional<QRTLeafForm> form = isUsual ? GetLeafForm() : std::nullopt;
     if (!form || HasFiltersConcerning(*scene))

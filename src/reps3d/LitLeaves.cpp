@@ -29,12 +29,20 @@ const QRTRepPath* FindPathOfPart(const QRTRep& rep)
     return isUsual && !path.HasSubElement() && !path.GetFurtive() && !path.IsAsInScene() ? &path : nullptr;
 }
 
-/// Of the bags above the leaf none counts there.
+/// Of the bags above the last rep none counts there, but those below it do.
 bool ShowsMaterial(const QRTRepPath& path, const QRTLeafForm& form)
 {
-    const QRTRep* const leaf = path[path.Size() - 1];
-    const QRTGraphicMaterial* const material = leaf ? leaf->GetGraphicMaterial() : nullptr;
-    return material && (form.showsMaterials || HidesNoLines(*material));
+    const QRTRep* rep = path[path.Size() - 1];
+    while (rep) {
+        const QRTGraphicMaterial* const material = rep->GetGraphicMaterial();
+        if (material && (form.showsMaterials || HidesNoLines(*material)))
+            return true;
+        const list<QRTRep>* const children = rep->GetChildren();
+        if (!children || children->Size() != 1) // several parts need a visit anyway
+            return children && !children->IsEmpty();
+        rep = (*children)[0];
+    }
+    return false;
 }
 
 /// What a path shows beside its reps.
