@@ -1603,19 +1603,30 @@ TEST_F(SceneInAViewer, PartsThatAPathSelectsKeepTheirPicture)
             box->SetGraphicMaterial(wood);
             box->SetMaterialInheritance(1);
             box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
-            scene->AddChild(*box);
+            auto* const placed = new QRT3DBagRep;
+            placed->AddChild(*box);
+            scene->AddChild(*placed);
             viewer->Reframe();
             box->SetHighlightMode(1, 0);
             viewer->GetSupport()->Draw();
             const std::vector<unsigned char> highlighted = GetPicture();
             box->SetHighlightMode(0, 0);
             for (const ::list<int>& chosen : {::list<int>(), faces}) {
-                QRT3DRep* const selected = Select({scene, box}, chosen);
+                QRT3DRep* const selected = Select({scene, placed, box}, chosen);
                 viewer->GetSupport()->Draw();
                 EXPECT_LT(CountChanged(highlighted), 1000) << box->IsA() << function << chosen.Size(); // edges
                 EndHighlight(selected);
             }
+            constexpr int Many = 100;
+            std::vector<QRT3DRep*> selected;
+            while (selected.size() < Many)
+                selected.push_back(Select({scene, placed}));
+            viewer->GetSupport()->Draw();
+            EXPECT_LT(CountChanged(highlighted), 1000) << box->IsA() << function << " among many";
+            for (QRT3DRep* const each : selected)
+                EndHighlight(each);
             box->Destroy();
+            placed->Destroy();
         }
 }
 
