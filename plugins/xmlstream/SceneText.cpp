@@ -44,12 +44,13 @@ constexpr const char* SumOfParts = "of";
 /// It changes with their places and colours, and not with blanks.
 QRTUnicodeString GetSumOfParts(const QRTLightXmlElementItf& body)
 {
-    std::uint32_t sum = 2166136261;
+    constexpr std::uint32_t Start = 2166136261, Prime = 16777619; // spread single changes over all bits
+    std::uint32_t sum = Start;
     const auto add = [&](const QRTUnicodeString& text) {
         const QRTString plain = text.ConvertToString();
         for (const char digit : std::string_view(plain.ConvertToChar()))
             if (digit > ' ')
-                sum = (sum ^ static_cast<unsigned char>(digit)) * 16777619;
+                sum = (sum ^ static_cast<unsigned char>(digit)) * Prime;
     };
     ForChildren(body, [&](const QRTLightXmlElementItf& part, const QRTUnicodeString& kind) {
         if (kind == ExactPart)

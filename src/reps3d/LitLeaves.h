@@ -36,10 +36,8 @@ public:
     bool AreCurrent(const QRT3DBagRep& highlighted, const QRT3DBagRep& scene) const;
 
     const QRTGraphicAttributeSet& GetLook() const { return _look; } ///< of all that is in the groups
-    const std::vector<Group>& GetGroups() const
-    {
-        return _groups;
-    } ///< the first one is the scene; none: nothing is packed
+    /// The first one is the scene. None: nothing is packed.
+    const std::vector<Group>& GetGroups() const { return _groups; }
     const std::vector<QRTRep*>& GetOthers() const { return _others; } ///< highlighted reps that need a visit
 
 private:

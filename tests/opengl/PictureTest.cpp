@@ -126,6 +126,23 @@ struct PicturesOfAViewer : testing::Test
         return ink / (zoom * zoom);
     }
 
+    double GetInkOf(QRT3DRep* rep) const ///< which is gone then
+    {
+        const OwnRep owned(rep);
+        const double before = GetInk(1);
+        viewer->AddRep(rep);
+        const double ink = GetInk(1) - before;
+        viewer->RemoveRep(rep);
+        return ink;
+    }
+
+    float GetPixel() const ///< in the model, at the focus
+    {
+        constexpr float Degree = 0.0174533f;
+        const QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+        return camera.GetFocusDistance() * std::tan(camera.GetAngle() * Degree) / (WindowHeight / 2);
+    }
+
     QRTRef<QRTViz3DViewer> viewer = QRTMake<QRTViz3DViewer>("Scene", WindowWidth, WindowHeight);
     QRT3DBagRep* const scene = new QRT3DBagRep;
 };
@@ -224,7 +241,7 @@ TEST_F(PicturesOfAViewer, ShowThinRodsWithoutLinesRoundThem)
     const QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
     const QRTMathPointf middle = camera.GetTarget();
     const QRTMathVectorf half = QRTMathVectorf(camera.GetUpDirection()) * 5;
-    const float pixel = camera.GetFocusDistance() * std::tan(camera.GetAngle() * 0.0174533f) / (WindowHeight / 2);
+    const float pixel = GetPixel();
     QRTGraphicAttributeSet look;
     look.SetType(QRTGraphicAttributeSet::SolidType);
     look.SetColor(QRTGraphicAttributeSet::DirectColor);
@@ -254,25 +271,17 @@ TEST_F(PicturesOfAViewer, ShowThinRodsAsWideAsTheirBagStretchesThem)
 {
     const QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
     const QRTMathVectorf up(camera.GetUpDirection()), sight(camera.GetSightDirection()), way = up * 10;
-    const float pixel = camera.GetFocusDistance() * std::tan(camera.GetAngle() * 0.0174533f) / (WindowHeight / 2);
+    const float pixel = GetPixel();
     const QRTMathPointf middle = camera.GetTarget() + (sight ^ up) * (pixel / 2); // of a column of pixels
     viewer->RemoveRep(scene);
-    const double empty = GetInk(1);
-    const auto measure = [&](QRT3DRep* rep) {
-        const OwnRep owned(rep);
-        viewer->AddRep(rep);
-        const double ink = GetInk(1) - empty;
-        viewer->RemoveRep(rep);
-        return ink;
-    };
     for (const int lines : {0, int{QRTViewMode::Outlines}})
         for (const float pixels : {0.5f, 1.f}) {
             const float width = pixels * pixel;
             viewer->SetViewMode(QRTViewMode::Outlines, lines != 0);
-            const double wanted = measure(new QRT3DCylinderRep(middle - way / 2, middle + way / 2, width / 2));
+            const double wanted = GetInkOf(new QRT3DCylinderRep(middle - way / 2, middle + way / 2, width / 2));
             QRT3DBagRep* const bag = MakeBag({new QRT3DCylinderRep({-0.5f, 0, 0}, {0.5f, 0, 0}, 0.5f)});
             bag->SetMatrix(QRT4x4Matrix(way, (sight ^ up) * width, sight * width, middle - QRTMathPointf()));
-            EXPECT_NEAR(measure(bag) / wanted, 1, 0.3) << pixels << " pixels wide" << (lines ? ", with outlines" : "");
+            EXPECT_NEAR(GetInkOf(bag) / wanted, 1, 0.3) << pixels << " pixels wide" << (lines ? ", with outlines" : "");
         }
     viewer->AddRep(scene);
 }
@@ -282,21 +291,13 @@ TEST_F(PicturesOfAViewer, ShowThinRodsAsOneLineWhereFacesOnlyHide)
 {
     const QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
     const QRTMathVectorf up(camera.GetUpDirection()), sight(camera.GetSightDirection()), way = up * 10;
-    const float pixel = camera.GetFocusDistance() * std::tan(camera.GetAngle() * 0.0174533f) / (WindowHeight / 2);
+    const float pixel = GetPixel();
     const float width = 1.7f * pixel;
     const QRTMathPointf middle = camera.GetTarget() + (sight ^ up) * (pixel / 2),
                         from = middle - way / 2; // of a column
     viewer->RemoveRep(scene);
     viewer->SetViewMode(QRTViewMode::AnyForm, 0);
     viewer->SetViewMode(QRTViewMode::HidingFaces | QRTViewMode::Outlines, 1);
-    const double empty = GetInk(1);
-    const auto measure = [&](QRT3DRep* rep) {
-        const OwnRep owned(rep);
-        viewer->AddRep(rep);
-        const double ink = GetInk(1) - empty;
-        viewer->RemoveRep(rep);
-        return ink;
-    };
     const auto makePart = [](QRTGraphicPrimitive* primitive, unsigned type) {
         QRTGraphicAttributeSet look;
         look.SetType(type);
@@ -308,21 +309,21 @@ TEST_F(PicturesOfAViewer, ShowThinRodsAsOneLineWhereFacesOnlyHide)
     const QRTMathPointf to = middle + way / 2;
     const float ends[] = {from.x, from.y, from.z, to.x, to.y, to.z};
     const double line =
-        measure(makePart(new QRT3DLineGP(ends, 2, 1, QRT3DLineGP::Segments), QRTGraphicAttributeSet::LineType));
+        GetInkOf(makePart(new QRT3DLineGP(ends, 2, 1, QRT3DLineGP::Segments), QRTGraphicAttributeSet::LineType));
     EXPECT_GT(line, 0);
 
     auto* const rod = new QRT3DCylinderRep(from, to, width / 2);
     QRTGraphicAttributeSet black = rod->GetGraphicAttributeSet();
     black.SetColor(QRTColorEntry::Black);
     rod->SetGraphicAttributeSet(black);
-    EXPECT_NEAR(measure(rod) / line, 1, 0.3);
+    EXPECT_NEAR(GetInkOf(rod) / line, 1, 0.3);
 
     float start[] = {-0.5f, 0, 0}, axis[] = {1, 0, 0};
     for (const bool isFiltered : {false, true}) {
         QRT3DBagRep* const bag = isFiltered ? new QRT3DFilterBagRep : new QRT3DBagRep;
         bag->AddChild(*makePart(new QRT3DCylinderGP(start, axis, 0.5f, 0.05f), QRTGraphicAttributeSet::SolidType));
         bag->SetMatrix(QRT4x4Matrix(way, (sight ^ up) * width, sight * width, middle - QRTMathPointf()));
-        EXPECT_NEAR(measure(bag) / line, 1, 0.3) << (isFiltered ? "below a filter" : "stretched");
+        EXPECT_NEAR(GetInkOf(bag) / line, 1, 0.3) << (isFiltered ? "below a filter" : "stretched");
     }
     viewer->AddRep(scene);
 }
@@ -357,15 +358,10 @@ TEST_F(PicturesOfAViewer, ShowPressedPartsAsFinelyAsOthers)
     view.Set({-40, 0, 0}, {1, 0, 0}, {0, 0, 1});
     view.SetFocus(40);
     viewer->RemoveRep(scene);
-    const double empty = GetInk(1);
     const auto measure = [&](QRT3DRep* part, float thickness) {
         QRT3DBagRep* const bag = MakeBag({part});
-        const OwnRep owned(bag);
         bag->SetMatrix(QRT4x4Matrix({0, 0.5f, 0}, {0, 0, 0.5f}, {thickness, 0, 0}, {}));
-        viewer->AddRep(bag);
-        const double ink = GetInk(1) - empty;
-        viewer->RemoveRep(bag);
-        return ink;
+        return GetInkOf(bag);
     };
     const auto compare = [&](const auto& makePart, const char* name, double tolerance = 0.02) {
         const double wanted = measure(makePart(), 0.5f);
