@@ -385,6 +385,21 @@ void PassDrawing::DrawHighlightsUnderGlass(Picture& picture, ScreenQuad& quad,
     _state.StencilMask(~0u);
 }
 
+/// The steps of Painter::Flush, each for all that it draws.
+void PassDrawing::DrawGlassAsOne(const std::function<void()>& drawGlass)
+{
+    if (_pictures == CallDrawer::Pictures::Parted) {
+        _painter.HideByPictures(CallDrawer::Pictures::First, _hasSteps);
+        drawGlass();
+        _painter.HideByPictures(CallDrawer::Pictures::Rest, _hasSteps);
+    }
+    for (const std::uint32_t side : {ProgramKind::Backs, ProgramKind::Fronts}) {
+        _painter.ShowSide(side);
+        drawGlass();
+    }
+    _painter.ShowSide(0);
+}
+
 /// Where lines are all that shows few pixels ask for steps: those of the whole picture wait for something else that needs them.
 /// Lines that one sees through come before any face steps back.
 bool PassDrawing::AwaitsSteps(const Picture& picture) const
@@ -506,7 +521,8 @@ void PassDrawing::BeginClosing()
 {
     _painter.Flush();
     // A cut within one that is being closed has closed its own before
-    _isSilent |= !_caps.empty() || _painter.ShowsPicturesAlone() || !_painter.ShowsMarksWithAll();
+    _isSilent |=
+        !_caps.empty() || _painter.ShowsPicturesAlone() || _painter.ShowsBacksAlone() || !_painter.ShowsMarksWithAll();
     if (_isSilent)
         return;
     constexpr int WithSolids[] = {Solids, Glass, HighlightedInDepth, FurtiveInDepth};

@@ -590,7 +590,7 @@ CallDrawer::Pictures QRTGLRender::GetPictures() const
     case GlassShare::Opaque:
         return CallDrawer::Pictures::First;
     case GlassShare::Clear:
-        return CallDrawer::Pictures::Rest;
+        return CallDrawer::Pictures::RestInShade;
     default:
         return CallDrawer::Pictures::Parted;
     }
@@ -610,10 +610,25 @@ void QRTGLRender::DrawDLL(const ::list<QRTPooledDisplayList>& lists, QRTVizEleme
     if (type == QRTHighlightedInDepth && _hasHighlightsUnderGlass)
         return _drawing->DrawHighlightsUnderGlass(
             _picture->GetPicture(), _picture->GetContext()->GetQuad(), [&] { QRTDrawRender::DrawDLL(lists, type); },
-            [&] { QRTDrawRender::DrawDLL(lists, QRTTransparent); });
+            [&] { DrawGlass(lists); });
+    if (type == QRTTransparent)
+        return DrawGlass(lists);
     QRTDrawRender::DrawDLL(lists, type);
     if (GetRenderMode() == LightDepth && type == QRTSurfaces)
         QRTDrawRender::DrawDLL(lists, QRTTransparent); // for the sake of its pictures
+}
+
+/// A cut that takes nothing away leaves the picture as it is.
+void QRTGLRender::DrawGlass(const ::list<QRTPooledDisplayList>& lists)
+{
+    using enum CallDrawer::Pictures;
+    const auto draw = [&] { QRTDrawRender::DrawDLL(lists, QRTTransparent); };
+    const CallDrawer::Pictures pictures = GetPictures();
+    const bool isBlended = pictures == Parted || pictures == RestInShade;
+    if (isBlended && (lists.Size() > 1 || std::ranges::any_of(lists, &QRTPooledDisplayList::HasCuts)))
+        _drawing->DrawGlassAsOne(draw);
+    else
+        draw();
 }
 
 /// Some passes play streams without the brackets around them.

@@ -181,6 +181,7 @@ private:
     PixelRectangle FindOnView(const QRT3DBoundingSphere& sphere, float border, const PixelRectangle& within) const;
     Painter::CapLines GetCapLines() const;
     CallDrawer::Pictures GetPictures() const;
+    void DrawGlass(const ::list<QRTPooledDisplayList>& lists);
     void ShowWhatTheModeAsks();
     PixelRectangle GetPartOfPicture() const;
     bool LiesOverPicture(const QRT3DViewpoint& view) const;

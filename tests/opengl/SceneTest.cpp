@@ -5,6 +5,7 @@
 #include "card/QRTVisGPUStorageManager.h"
 #include "card/QRTVisuContext.h"
 #include "clipping/QRTVis2DModeFilter.h"
+#include "clipping/QRTVisClippingFilter.h"
 #include "clipping/QRTVisPolygonalScissorFilter.h"
 #include "foundation/QRTDynamicGP.h"
 #include "foundation/QRTRepPath.h"
@@ -2512,6 +2513,46 @@ TEST_F(SceneTest, GlassLooksAlikeWhateverComesBeforeIt)
     reps[0]->SetGraphicAttributeSet(lent);
     reps[0]->SetInheritanceMode(QRTInheritance::ASMColor);
     EXPECT_TRUE(drawRightHalf() == alone) << "a part with a lent colour";
+}
+
+/// So do the pictures that it tinges.
+TEST_F(SceneTest, GlassLooksAlikeInACutThatLeavesItWhole)
+{
+    QRTGraphicAttributeSet clear = GetLook(Solid, 0, 100, 255, 70);
+    clear.SetTransparentMode(1);
+    for (float y : {-9.f, 9.f}) { // one before the other
+        float start[] = {-2, y, y < 0 ? 2.f : -8.f}, axis[] = {0, 0, 6};
+        Add(new QRT3DCylinderGP(start, axis, 4, 0.05f), clear);
+    }
+    QRT3DRep* const picture = Boxes::MakeCutOut({255, 128, 0, 255});
+    view.AddRep(picture);
+    reps.push_back(picture);
+    QRT3DFilterBagRep* bags[3];
+    for (int i = 0; i < 3; ++i) {
+        bags[i] = new QRT3DFilterBagRep;
+        view.RemoveRep(static_cast<QRT3DRep*>(reps[i]));
+        bags[i]->AddChild(*reps[i]);
+        reps[i] = bags[i];
+    }
+    const float below[] = {0, 0, -50}, up[] = {0, 0, 1};
+    const int unused = 0;
+    const auto cut = QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, below, up, &unused));
+    const auto draw = [this] {
+        return Draw(nullptr, [](QRTSupport& support) { support.SetViewMode(QRTViewMode::Materials, 1); });
+    };
+    for (const std::array<int, 3>& order : {std::array{0, 1, 2}, {2, 0, 1}}) {
+        for (const int i : order)
+            view.AddRep(bags[i]);
+        const Pixels whole = draw();
+        EXPECT_GT(std::set(whole.begin(), whole.end()).size(), 20u);
+        for (QRT3DFilterBagRep* const bag : bags) {
+            bag->AddFilter(cut.Get());
+            EXPECT_EQ(CountOtherPixels(draw(), whole), 0) << order[0];
+            bag->RemoveFilter(cut.Get());
+        }
+        for (QRT3DFilterBagRep* const bag : bags)
+            view.RemoveRep(bag);
+    }
 }
 
 /// Of a body without edges the triangles are shown.

@@ -216,7 +216,7 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
     if (side == ProgramKind::Parted && !isParted)
         return false;
     kind = look.kind | _manner.viewKind | (isParted ? std::uint32_t{ProgramKind::Parted} : 0);
-    if (isParted && _manner.pictures == Pictures::Rest)
+    if (isParted && _manner.pictures == Pictures::RestInShade)
         kind |= ProgramKind::InShade;
     if (_manner.steps == Steps::Later && !_manner.isCapping)
         kind |= ProgramKind::StepsLater;

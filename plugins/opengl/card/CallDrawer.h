@@ -20,8 +20,8 @@ public:
     /// less than those that they cover
     enum class Steps { AtOnce, Later, Ahead, Awaited, Over };
     /// Of surfaces that are opaque in some places alone. Parted: those come before all others, and hide; First, Rest: one after
-    /// the other, with something between them
-    enum class Pictures { Whole, Parted, OpaqueAlone, First, Rest };
+    /// the other, with something between them; RestInShade: also shadows
+    enum class Pictures { Whole, Parted, OpaqueAlone, First, Rest, RestInShade };
     /// Marks, letters and pictures that keep their size. Alone: nothing else comes
     enum class Marks { WithAll, Alone, LeftOut };
     static constexpr GLint UnderGlass = 0x40, AllBits = 0xFF; ///< of the stencil: what glass tinges later

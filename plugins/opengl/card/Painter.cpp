@@ -219,6 +219,11 @@ void Painter::HideByPictures(CallDrawer::Pictures pictures, bool stepsLater)
     Change(_doPicturesStepLater, stepsLater);
 }
 
+void Painter::ShowSide(std::uint32_t side)
+{
+    Change(_side, side);
+}
+
 void Painter::ShowPicturesAlone(bool on)
 {
     Change(_manner.pictures, on ? CallDrawer::Pictures::OpaqueAlone : CallDrawer::Pictures::Whole);
@@ -336,8 +341,9 @@ void Painter::Flush()
         } else if (KeepsOrder()) {
             if (_manner.pictures == CallDrawer::Pictures::Parted)
                 DrawOpaquePixels(staged);
-            DrawCalls(ProgramKind::Backs);
-            DrawCalls(ProgramKind::Fronts);
+            for (const std::uint32_t side : {ProgramKind::Backs, ProgramKind::Fronts})
+                if (_side == 0 || _side == side)
+                    DrawCalls(side);
         } else {
             DrawCalls(0, &staged);
             if (_manner.putsHighlightsLast)

@@ -102,6 +102,9 @@ public:
     /// Surfaces whose order shows hide what lies behind them where their picture is opaque. They step back as faces do: later,
     /// where those have.
     void HideByPictures(CallDrawer::Pictures pictures, bool stepsLater);
+    /// Of lit surfaces whose order shows: Backs or Fronts of ProgramKind, with which comes all else. 0: one after the other.
+    void ShowSide(std::uint32_t side);
+    bool ShowsBacksAlone() const { return _side == ProgramKind::Backs; }
     bool ForgetPictures() { return std::exchange(_hasPictures, false); } ///< whether there were any, with First
     void ShowPicturesAlone(bool on); ///< the opaque pixels of such surfaces, and nothing else
     bool ShowsPicturesAlone() const
@@ -195,6 +198,7 @@ private:
     bool _areShapesExpected = false;
     CallDrawer::Manner _manner;
     bool _doPicturesStepLater = false;
+    std::uint32_t _side = 0;      ///< see ShowSide
     bool _hasPictures = false;    ///< see ForgetPictures
     bool _isInTruePlace = false;  ///< what the view brings a hair nearer
     bool _areEndsOpen = false;    ///< of steep faces
