@@ -143,16 +143,6 @@ void QRTTexturePixelImage::CopyPixels(const QRTPixelImage& image)
         copy->Release();
 }
 
-bool QRTTexturePixelImage::HasTransparentPixels(const unsigned char* pixels, std::size_t pixelCount,
-                                                QRTPixelImageFormat format)
-{
-    const std::size_t size = format == QRTPixelsRGBA ? 4 : 2;
-    for (std::size_t i = 0; i < pixelCount; ++i)
-        if (pixels[size * i + size - 1] < 255)
-            return true;
-    return false;
-}
-
 int QRTTexturePixelImage::Modify(int width, int height, QRTPixelImageFormat format, unsigned char* pixels,
                                  QRTDeallocatePixels mode)
 {
@@ -169,7 +159,6 @@ int QRTTexturePixelImage::Modify(int width, int height, QRTPixelImageFormat form
         return Refused;
     if (pixels)
         std::copy_n(pixels, size, copy);
-    _isTransparent = !pixels || !HasAlpha(format) || HasTransparentPixels(copy, w * h, format);
     const int answer = QRTPixelImage::Modify(width, height, format, copy, QRTDeletePixels);
     if (answer != 0)
         delete[] copy;
@@ -180,13 +169,32 @@ int QRTTexturePixelImage::ChangeFormat(QRTPixelImageFormat format)
 {
     const int answer = QRTPixelImage::ChangeFormat(format);
     if (answer == 0)
-        _isTransparent = true;
+        _opacity = Opacity::SeenThrough;
     return answer;
 }
 
+/// Opaque: no pixel is clear. An animation has its pixels elsewhere.
+QRTTexturePixelImage::Opacity QRTTexturePixelImage::FindOpacity() const
+{
+    const QRTPixelImageFormat format = QRTPixelImage::GetFormat();
+    const unsigned char* const pixels = GetPixelsToRead();
+    if (!HasAlpha(format) || !pixels)
+        return Opacity::SeenThrough;
+    int width, height;
+    QRTPixelImage::GetSize(width, height);
+    const std::size_t pixelSize = format + 1, end = pixelSize * static_cast<std::size_t>(width) * height;
+    for (std::size_t alpha = pixelSize - 1; alpha < end; alpha += pixelSize)
+        if (pixels[alpha] < 255)
+            return Opacity::SeenThrough;
+    return Opacity::Opaque;
+}
+
+/// Pixels may be written after SetImagePixelsModification, until they are drawn: so they aren't looked at before.
 int QRTTexturePixelImage::IsTransparent() const
 {
-    return _isTransparent && HasAlpha(GetFormat());
+    if (_opacity == Opacity::Unknown)
+        _opacity = FindOpacity();
+    return _opacity == Opacity::SeenThrough && HasAlpha(GetFormat());
 }
 
 QRTTexturePixelImage* QRTTexturePixelImage::GetPictureNow(unsigned& left)
@@ -201,8 +209,8 @@ void QRTTexturePixelImage::SetImagePixelsModification()
     for (const unsigned storage : {_storage.load(), _shownStorage.load()})
         if (storage != 0)
             QRTVisTexturesStorageManager::sResetStorageInAllManagers(storage);
-    if (_shownStorage != 0) // parts have holes where it is clear
-        ++QRTInternal::shadowChanges;
+    if (_opacity.exchange(Opacity::Unknown) != Opacity::Unknown) // somebody goes by its clear pixels
+        QRTInternal::NoteHoles();
 }
 
 void QRTTexturePixelImage::SetAllImagePixelsModification()
@@ -242,7 +250,7 @@ void QRTTexturePixelImage::Stream(QRTStreamer& streamer, int withTag)
 void QRTTexturePixelImage::UnStream(QRTStreamer& streamer)
 {
     QRTPixelImage::UnStream(streamer);
-    _isTransparent = true;
+    _opacity = Opacity::SeenThrough;
     char* path = nullptr;
     streamer.ReadString(path);
     _path = path;

@@ -72,12 +72,14 @@ protected:
     ~QRTTexturePixelImage() override;
 
 private:
+    enum class Opacity : std::uint8_t { Unknown, Opaque, SeenThrough };
+
     void CopyPixels(const QRTPixelImage& image);
-    static bool HasTransparentPixels(const unsigned char* pixels, std::size_t pixelCount, QRTPixelImageFormat format);
+    Opacity FindOpacity() const;
 
     QRTEventSubscriber _publisher;
     std::atomic<int> _users = 0;
     std::atomic<unsigned> _storage = 0, _shownStorage = 0;
-    bool _isTransparent = true;
+    mutable std::atomic<Opacity> _opacity = Opacity::Unknown; // until somebody asks
     QRTString _path;
 };

@@ -137,7 +137,7 @@ std::uint32_t QRTGraphicMaterial::CountKindChanges()
 void QRTGraphicMaterial::NoteHoles() const
 {
     if (_users > 0 && _texture && _texture->IsTransparent())
-        ++QRTInternal::shadowChanges;
+        QRTInternal::NoteHoles();
 }
 
 /// Its reps aren't told: who keeps what follows from the kind compares the count.

@@ -10,6 +10,15 @@ namespace QRTInternal {
 /// layer, or shows no more than its edges, and when its shape or the holes of its texture changed.
 inline std::atomic<std::uint32_t> shadowChanges = 0;
 
+/// Goes up when pictures of parts may have other clear pixels. In views of lines they decide what is hidden.
+inline std::atomic<std::uint32_t> holeChanges = 0;
+
+inline void NoteHoles()
+{
+    ++shadowChanges;
+    ++holeChanges;
+}
+
 inline void NoteOpacity(const QRTGraphicAttributeSet& former, const QRTGraphicAttributeSet& look)
 {
     if (former.IsTransparent() != look.IsTransparent())

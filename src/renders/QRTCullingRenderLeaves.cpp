@@ -1,6 +1,7 @@
 #include "card/QRTDriver.h"
 #include "foundation/DeepTrees.h"
 #include "looks/QRTGraphicMaterial.h"
+#include "looks/ShadowChanges.h"
 #include "looks/ViewModes.h"
 #include "renders/Occlusion.h"
 #include "renders/QRTCullingRender.h"
@@ -92,6 +93,7 @@ std::optional<QRTLeafForm> QRTCullingRender::GetLeafForm() const
     form.material = _currentMaterial;
     form.materialInheritance = static_cast<std::uint8_t>(GetInheritedMaterialMode());
     form.materialChanges = QRTGraphicMaterial::CountKindChanges();
+    form.holeChanges = form.showsMaterials ? 0 : QRTInternal::holeChanges.load();
     return form;
 }
 

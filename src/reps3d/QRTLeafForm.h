@@ -34,6 +34,7 @@ struct QRTLeafForm
     // Where materials are shown
     std::uint8_t materialInheritance = 0;
     std::uint32_t materialChanges = 0;      ///< see QRTGraphicMaterial::CountKindChanges
+    std::uint32_t holeChanges = 0;          ///< where they only decide which lines are hidden: see ShadowChanges.h
     QRTGraphicMaterial* material = nullptr; ///< of a rep above
 
     bool operator==(const QRTLeafForm&) const = default;

@@ -300,6 +300,47 @@ TEST_F(HiddenLinePictures, ShowWhatLiesBehindAClearPictureOrMaterial)
     scene->Destroy();
 }
 
+/// Also in drawings of parts that are kept, and however these show them.
+TEST_F(HiddenLinePictures, FollowTheClearPixelsOfPictures)
+{
+    const std::vector<unsigned char> opaque(4, 255), clear{255, 0, 0, 0};
+    const struct
+    {
+        const char* what;
+        QRT3DRep* part;
+        int mode;
+    } cases[] = {{"a sheet, by depth", Boxes::MakeCutOut(), HidingFaces},
+                 {"a solid, by depth", Boxes::MakePackedBox(), HidingFaces},
+                 {"a sheet, exactly", Boxes::MakeCutOut(), WithoutHidden},
+                 {"a sheet in a shaded view", Boxes::MakeCutOut(), Shading | Materials}};
+    for (const auto& [what, part, mode] : cases) {
+        part->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+        auto* const place = new QRT3DBagRep;
+        place->SetMatrix(QRT4x4Matrix(QRTMathVectorf(10, -13, 10))); // between the edge and the eye
+        place->AddChild(*part);
+        view.AddRep(place);
+        support->SetViewMode(AnyForm, 0);
+        const auto draw = [&, &mode = mode] {
+            Draw(mode);
+            const unsigned char* const pixels = image->GetPixelsToRead();
+            return std::vector<unsigned char>(pixels, pixels + 3 * Size * Size);
+        };
+        for (const auto& [before, after] : {std::pair(opaque, clear), {clear, opaque}}) {
+            Boxes::ShowColumns(*part, before);
+            const std::vector<unsigned char> former = draw();
+            unsigned char* const pixels = part->GetGraphicMaterial()->GetTextureImage()->GetPixelsToModify();
+            for (std::size_t i = 0; i < after.size(); ++i)
+                pixels[4 * i + 3] = after[i];
+            const std::vector<unsigned char> changed = draw();
+            Boxes::ShowColumns(*part, after);
+            EXPECT_TRUE(changed == draw()) << what;
+            EXPECT_FALSE(changed == former) << what;
+        }
+        view.RemoveRep(place);
+        place->Destroy();
+    }
+}
+
 /// A picture lies a little above a part, so that they don't tear. What stands there keeps its foot.
 TEST_F(HiddenLinePictures, ShowWhatStandsOnALabel)
 {
