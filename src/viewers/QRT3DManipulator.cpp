@@ -37,12 +37,6 @@ QRTMathPoint GetFoot(const QRTMathPoint& point, const QRTMathLine& line)
     return line.EvalPoint(line.Project(point));
 }
 
-/// Less than 30 degrees from where a thing that turns passes from its near side to its far one.
-bool IsNearOutline(const QRTMathVector& lever, const QRTMathDirection& sight)
-{
-    return std::abs(lever * sight) < lever.Length() / 2;
-}
-
 /// Where the line of sight meets the ball. Beyond its outline the ball goes on turning under the cursor.
 QRTMathPoint GetBallPoint(const QRTMathLine& sight, const QRTMathPoint& centre, double radius, int side)
 {
@@ -53,6 +47,19 @@ QRTMathPoint GetBallPoint(const QRTMathLine& sight, const QRTMathPoint& centre, 
     const QRTMathDirection outwards(nearest - centre), towardsEye = -sight.GetDirection();
     const double beyond = (side < 0 ? -1 : 1) * (distance - radius) / radius;
     return centre + radius * (outwards * std::cos(beyond) + towardsEye * std::sin(beyond));
+}
+
+constexpr double Middle = 0.25; // so near the axis, in radiuses, a thing that turns keeps to its near or its far side
+
+/// How far over a thing has swung from its far side, 0, to its near one, 1. The distance is that of the line of sight from
+/// the axis, the depth that of the hand behind it, both in radiuses. Who pulls to the side only keeps the first depth, so
+/// the thing comes nearer.
+double GetNearShare(double distance, double handDepth, double firstDepth)
+{
+    const double far = std::sqrt(1 - distance * distance), outwards = (distance - Middle) / (1 - Middle);
+    const double way = far - std::max(firstDepth, -far);
+    const double begin = 0.92 * far - 0.35 * way * (1 - outwards); // the hand drifts
+    return std::clamp((begin - handDepth) / (0.9 * far * outwards), 0.0, 1.0);
 }
 
 } // namespace
@@ -154,8 +161,16 @@ void QRT3DManipulator::ConnectReferencesAxis(ManipulationStyle style)
         _order = {0, 1, 2};
     if (!_viewpoint3D)
         return;
-    if (style == AroundPoint || style == AroundLine)
-        ChooseSide(_contact, style);
+    if (style == AroundPoint || style == AroundLine) {
+        const QRTMathPoint middle =
+            style == AroundPoint ? _centre : GetFoot(_contact, QRTMathLine(_centre, _axisDirection));
+        const QRTMathVector lever = _contact - middle;
+        const double depth = lever * GetSightTo(_contact) / lever.Length();
+        const double doubtful = style == AroundLine ? -0.05 : 0; // a closed door in a front view rather opens
+        _sphereSide = depth > doubtful ? 1 : -1;
+        _isSideOpen = depth > -0.2 && depth < 0.8;
+        _firstDepth = _isSideOpen ? depth : -1;
+    }
     if (style == FacingPlane) { // its normal is the direction that points most at the eye
         const QRTMathDirection sight = GetSightTo(_taken);
         const auto getSine = [&](int i) { return (_planeDirections[i] ^ sight).Length(); };
@@ -167,17 +182,6 @@ void QRT3DManipulator::ConnectReferencesAxis(ManipulationStyle style)
         else
             _order = {0, 1, 2};
     }
-}
-
-/// On which a thing turns that is held at the point.
-void QRT3DManipulator::ChooseSide(const QRTMathPoint& held, ManipulationStyle style)
-{
-    const QRTMathPoint middle = style == AroundPoint ? _centre : GetFoot(held, QRTMathLine(_centre, _axisDirection));
-    const QRTMathVector lever = held - middle;
-    const QRTMathDirection sight = GetSightTo(held);
-    const double doubtful = style == AroundLine ? 0.2 : 0; // up to there a door rather opens towards the viewer
-    _sphereSide = lever * sight > doubtful * lever.Length() ? 1 : -1;
-    _isSideOpen = IsNearOutline(lever, sight);
 }
 
 /// The direction from the eye to the point.
@@ -360,39 +364,55 @@ QRT3DManipulator::Motion QRT3DManipulator::DragOverPlane(QRTDeviceEvent* event) 
     return QRTMathTransformation(point - turn * _contact) * turn; // the contact point comes to the cursor
 }
 
-/// What is taken near its outline, as a closed door at its handle, can follow the hand on the near and on the far side.
-/// The way of the hand tells which, until the thing is some way off the outline.
+/// How far behind the axis the hand is, in the plane in which the contact point turns.
+double QRT3DManipulator::GetDepthOfHand(const QRTMathLine& sight, const QRTMathPoint& foot) const
+{
+    const QRTMathDirection direction = sight.GetDirection();
+    const QRTMathDirection forwards(direction - direction * _axisDirection * _axisDirection);
+    const auto getSlope = [&](const QRTMathDirection& d) { return d * _axisDirection / (d * forwards); };
+    const double way = (_taken - sight.GetOrigin()) * forwards / (direction * forwards);
+    const double height = (sight.EvalPoint(way) - foot) * _axisDirection; // over the plane
+
+    // A level view doesn't show depth: who pulls a thing nearer there moves the mouse downwards
+    constexpr double Least = 0.2;
+    const double level = getSlope(GetSightTo(_taken)), shown = std::min(std::abs(level) / Least, 1.0);
+    const double up = QRTMathVector(_viewpoint3D->GetUpDirection()) * _axisDirection;
+    const double slope = std::lerp(level - Least * up, getSlope(direction), shown);
+    return (_taken - foot) * forwards - height * slope / std::max(slope * slope, Least * Least);
+}
+
+/// The line of sight meets the circle of the contact point on a near and on a far side. Things keep to theirs until they
+/// come to their outline, where both meet. What is taken near it, as a closed door at its handle, swings to the near side
+/// when it is pulled, also to the side only, and to the far one when it is pushed.
 QRTMathPoint QRT3DManipulator::GetCirclePoint(const QRTMathLine& sight, const QRTMathPoint& foot)
 {
-    const QRTMathVector from = _contact - foot;
-    const double radius = from.Length();
+    const double radius = _contact.DistanceTo(foot);
     const QRTMathPlane plane(foot, _axisDirection);
-    const QRTMathPoint eye = plane.Project(sight.GetOrigin());
-    const QRTMathLine flatSight(eye, plane.Project(sight.EvalPoint(1)));
-    const QRTMathPoint2Df start = GetPixelOf(_taken);
-    const QRTMathVector2Df way = GetPixelOf(GetFoot(_contact, sight)) - start;
-    constexpr float Back = 6; // pixels from where it was taken, the hand may choose anew
-    if (way.Length() < Back)
-        ChooseSide(_taken, AroundLine);
-    const QRTMathPoint point = GetBallPoint(flatSight, foot, radius, _sphereSide);
-    if (!_isSideOpen || flatSight.DistanceTo(foot) >= radius)
-        return point;
+    const QRTMathLine flatSight(plane.Project(sight.GetOrigin()), plane.Project(sight.EvalPoint(1)));
+    const QRTMathVector aside = GetFoot(foot, flatSight) - foot;
+    const double distance = aside.Length() / radius;
+    const bool isSeenFromInside = _viewpoint3D->GetProjectionType() != QRTParallelProjection &&
+                                  plane.Project(QRTMathPoint(_viewpoint3D->GetOrigin())).DistanceTo(foot) < radius;
+    if (!(distance > Middle && distance < 1) || isSeenFromInside) {
+        _isSideOpen = distance >= 1;
+        return GetBallPoint(flatSight, foot, radius, _sphereSide);
+    }
 
-    const QRTMathPoint other = GetBallPoint(flatSight, foot, radius, -_sphereSide);
-    const QRTMathVector forwards(_viewpoint3D->GetSightDirection());
-    const QRTMathVector up = _axisDirection * (QRTMathVector(_viewpoint3D->GetUpDirection()) * _axisDirection);
-    const auto getWayTowards = [&](const QRTMathPoint& p) {
-        constexpr double Slope = 0.2; // who pulls a thing nearer in a level view moves the mouse downwards
-        const QRTMathVector2Df there = GetPixelOf(p + Slope * ((p - _taken) * forwards) * up) - start;
-        return way * there / std::max(there.Length(), 1.f);
+    constexpr double NearOutline = 0.9, Little = 0.35;
+    const double share = GetNearShare(distance, GetDepthOfHand(sight, foot) / radius, _firstDepth);
+    const double far = std::acos(distance), angle = (1 - 2 * share) * far; // from the outline
+    if (std::abs(angle - _sphereSide * far) < Little && (_firstDepth > -1 || distance > NearOutline))
+        _isSideOpen = true;
+    if (!_isSideOpen)
+        return GetBallPoint(flatSight, foot, radius, _sphereSide);
+    if (distance < NearOutline)
+        _sphereSide = angle > 0 ? 1 : -1;
+    const auto getPoint = [&](double a) {
+        return foot + aside * (std::cos(a) / distance) + flatSight.GetDirection() * (radius * std::sin(a));
     };
-    // The hand drifts, and most doors open towards the viewer
-    const float doubt = 1 + (_sphereSide < 0 ? 0.5f : 0.1f) * way.Length();
-    const bool changes = from * (other - foot) > 0 && getWayTowards(other) > getWayTowards(point) + doubt;
-    if (changes)
-        _sphereSide = -_sphereSide;
-    _isSideOpen = IsNearOutline(point - foot, flatSight.GetDirection());
-    return changes ? other : point;
+    const QRTMathPoint point = getPoint(angle);
+    const bool isTooFar = (_contact - foot) * (point - foot) < 0; // for a step. The outline lies between
+    return isTooFar ? getPoint(0) : point;
 }
 
 QRT3DManipulator::Motion QRT3DManipulator::TurnAroundLine(QRTDeviceEvent* event)

@@ -41,7 +41,7 @@ public:
         AlongDirection = 1, ///< moves along the translation direction
         InPlane,            ///< moves in the translation plane
         Drag,               ///< moves in the plane, and turns as a thing that is pulled over a table does
-        AroundLine,         ///< turns about the rotation line; a door that is pulled downwards opens towards the viewer
+        AroundLine,         ///< turns about the rotation line; a door that is pulled opens towards the viewer
         AroundPoint,        ///< turns about the rotation point, as a ball does under the hand
         FacingPlane         ///< moves in the plane of the frame that the view looks at most squarely
     };
@@ -92,7 +92,6 @@ private:
     void Hover(QRTNotification* event, bool isNew);
     void Touch(QRTViewerEvent& event);
     void ChooseStyle(std::uint32_t combination);
-    void ChooseSide(const QRTMathPoint& held, ManipulationStyle style);
     QRTMathDirection GetSightTo(const QRTMathPoint& point) const;
     QRTMathLine GetLineOfSight(QRTDeviceEvent* event) const;
     bool IsSeenEdgeOn(const QRTMathDirection& normal) const;
@@ -101,6 +100,7 @@ private:
     Motion ComputeMotion(QRTDeviceEvent* event, ManipulationStyle style);
     Motion MoveInPlane(QRTDeviceEvent* event) const;
     Motion DragOverPlane(QRTDeviceEvent* event) const;
+    double GetDepthOfHand(const QRTMathLine& sight, const QRTMathPoint& foot) const;
     QRTMathPoint GetCirclePoint(const QRTMathLine& sight, const QRTMathPoint& foot);
     Motion TurnAroundLine(QRTDeviceEvent* event);
     Motion TurnAroundPoint(QRTDeviceEvent* event);
@@ -115,7 +115,8 @@ private:
     ManipulationStyle _style{};
     std::uint32_t _lastCombination = 0;
     int _sphereSide = 1;
-    bool _isSideOpen = false; // until the hand has told which one it means
+    bool _isSideOpen = false; // the hand may change it
+    double _firstDepth = -1;  // behind the axis, in radiuses, of what is taken near its outline
 
     QRTMathDirection _planeDirections[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}; // two in the plane, and its normal
     std::array<int, 3> _order = {0, 1, 2};                                    // in which the style takes them

@@ -376,6 +376,41 @@ TEST_F(PartsUnderTheMouse, TurnAsFarInViewsThatAreAlmostSquareToTheirHinge)
         EXPECT_NEAR(turn(degrees), square, 0.1) << degrees;
 }
 
+/// As a lever or a wheel. The view shows its circle from the edge, almost as a line.
+TEST_F(PartsUnderTheMouse, FollowTheHandAllTheWayRound)
+{
+    using Mover = QRT3DManipulator;
+    constexpr double FullTurn = 2 * std::numbers::pi;
+    constexpr int Steps = 60;
+    const QRTMathPoint2D taken(4, -3);
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    QRTTestInput user(GetArea());
+    for (const QRTProjectionType projection : {QRTPerspectiveProjection, QRTParallelProjection}) {
+        camera.SetProjectionType(projection);
+        camera.Set({}, {0, 1, -0.25f}, {0, 0, 1});
+        viewer->Reframe();
+        Turn();
+        for (const int way : {1, -1}) {
+            auto* const mover = new Mover(&father, "Mover", part, Mover::AroundLine, Mover::AroundLine);
+            mover->SetRotationLine({QRTMathPoint(), QRTMathDirection(0, 0, 1)});
+            user.Wait(1000);
+            for (int step = 0; step <= Steps; ++step) {
+                const double angle = way * step * FullTurn / Steps, c = std::cos(angle), s = std::sin(angle);
+                const QRTMathPoint place(c * taken.x - s * taken.y, s * taken.x + c * taken.y, 0);
+                const QRTMathPoint2Df pixel = QRTInternal::GetPixel(*viewer, camera, QRTMathPointf(place));
+                user.Move(int(std::lround(pixel.x)), int(std::lround(pixel.y)));
+                if (step == 0)
+                    user.Press(1);
+                EXPECT_GT(mover->GetPosition().GetFirstDirection() * QRTMathVector(c, s, 0), 0.9)
+                    << "projection " << projection << ", way " << way << ", step " << step;
+            }
+            user.Release(1);
+            user.Move(2, 2);
+            mover->Destroy();
+        }
+    }
+}
+
 /// The hinge is the left edge of the front. Closed, the part is taken near the right one.
 TEST_F(PartsUnderTheMouse, OpenAsDoorsToTheSideThatTheHandMeans)
 {
@@ -390,6 +425,8 @@ TEST_F(PartsUnderTheMouse, OpenAsDoorsToTheSideThatTheHandMeans)
     } cases[] = {
         {"pulled in a front view", QRTPerspectiveProjection, {0, 1, -0.2f}, -3, 2, true},
         {"pulled to the side only", QRTPerspectiveProjection, {0, 1, 0}, -3, 0, true},
+        {"pulled to the side only, seen from the left", QRTPerspectiveProjection, {0.3f, 1, 0}, -3, 0, true},
+        {"pulled to the side only, seen from above at the left", QRTParallelProjection, {0.5f, 1, -0.2f}, -2, 0, true},
         {"pulled, seen from the left", QRTPerspectiveProjection, {0.3f, 1, -0.2f}, -3, 2, true},
         {"pulled, seen from the left in a level view", QRTParallelProjection, {0.3f, 1, 0}, -3, 2, true},
         {"pulled, seen from the right", QRTPerspectiveProjection, {-0.3f, 1, -0.2f}, -3, 2, true},
@@ -421,8 +458,7 @@ TEST_F(PartsUnderTheMouse, OpenAsDoorsToTheSideThatTheHandMeans)
         for (int step = 20; step-- > 0;)
             user.Move(x + step * c.x, y + step * c.y);
         user.Release(1);
-        // The handle may come back as far before the outline as it was taken behind it
-        EXPECT_NEAR(mover->GetPosition().GetFirstDirection().y, 0, 0.4) << c.what << ", and closed again";
+        EXPECT_NEAR(mover->GetPosition().GetFirstDirection().y, 0, 0.05) << c.what << ", and closed again";
         user.Move(2, 2);
         mover->Destroy();
     }
