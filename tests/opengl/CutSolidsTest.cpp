@@ -1592,6 +1592,34 @@ TEST(CutSolids, HaveABorderWhereLinesAreShown)
             }
 }
 
+/// As trees that are made of crossed pictures.
+TEST(CutSolids, HaveNoBorderInTheClearPartsOfAPicture)
+{
+    using namespace QRTViewMode;
+    const struct
+    {
+        const char* what;
+        std::vector<unsigned char> opacities;
+        bool left, right;
+    } cases[] = {{"opaque", {255, 255}, true, true}, {"half clear", {255, 0}, true, false}};
+    const Filter cut = Cut({{{0, 0, 0}, {0, -1, 0}}});
+    for (const auto& [what, opacities, left, right] : cases) {
+        auto* const bag = new QRT3DFilterBagRep;
+        bag->AddChild(*Boxes::MakeCutOut(opacities));
+        bag->AddFilter(cut.Get());
+        const auto draw = [&](int edges) {
+            return Draw(*bag, QRTMathDirectionf(0, 1, -1), QRTParallelProjection, Materials | edges);
+        };
+        const Pixels plain = draw(0), lined = draw(Edges);
+        int counts[2] = {}; // of other pixels, on each side
+        for (std::size_t i = 0; i < plain.size(); i += 3)
+            counts[i / 3 % Size >= Size / 2] += !std::equal(&plain[i], &plain[i] + 3, &lined[i]);
+        EXPECT_EQ(counts[0] > Size / 4, left) << what << ' ' << counts[0];
+        EXPECT_EQ(counts[1] > 1, right) << what << ' ' << counts[1];
+        bag->Destroy();
+    }
+}
+
 /// As a spoke that is cut along its axis, where its walls meet: of less than a pixel its border is all that shows.
 TEST(CutSolids, HaveABorderWithoutGapsHoweverThinTheyAre)
 {

@@ -235,6 +235,8 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
         constexpr std::uint32_t Others = ProgramKind::CapCount | ProgramKind::AtEdges;
         if (side & ProgramKind::CapColour && !(side & Others) && look.rule != TextureRule::Reflection)
             kind |= look.kind & ProgramKind::Textured;
+        if (side & ProgramKind::Rims && _rims.areOnFaces && TakesOpacity(look.rule) && !look.reflects)
+            kind |= look.kind & Pictures;
         kind |= isOfLines ? _manner.viewKind : _manner.viewKind & ProgramKind::Fenced;
     }
     if (isLitSurface)

@@ -208,6 +208,19 @@ vec4 FetchPicture()
     return texel;
 }
 
+#ifdef Rims
+/// Between the leaves of a tree there is nothing that a plane could cut.
+bool IsInHole()
+{
+    float opacity = FetchPicture().a;
+#ifndef MadeCoordinates
+    if (point.coordinates.x > FarthestCoordinate)
+        return false;
+#endif
+    return point.coordinates.z == 0 && opacity < 0.5;
+}
+#endif
+
 #ifdef InShade
 /// Of half clear pixels: where they get opaque a few ones farther on, they are as dark as those. All else is glass.
 float GetShade(float opacity)
@@ -289,6 +302,10 @@ void main()
     TakeMaterial();
 #endif
 #if defined(Rims)
+#ifdef Textured
+    if (IsInHole())
+        discard;
+#endif
     PaintRim();
 #elif defined(CapCount)
     CountSolid();

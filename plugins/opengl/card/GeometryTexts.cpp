@@ -185,6 +185,9 @@ void MarkFace()
     for (int corner = 3; corner >= 0; --corner) { // as the walls beside it run
         point.eye = ends[corner % 3].eye;
         point.colour = vec4(ends[0].body, 1);
+#ifdef Textured
+        point.coordinates = vec3(0, 0, 1);
+#endif
         gl_Position = projection * vec4(point.eye, 1);
         EmitVertex();
     }
@@ -285,6 +288,9 @@ void DrawLine(vec3 heights, float hair, vec3 normal, vec3 lie, vec3 sight)
         range = vec4((begin + point.eye) / 2, max(distance(begin, point.eye) / 2 - 5 * hair, 0));
         point.normal = normal;
         point.colour = ends[from].colour;
+#ifdef Textured
+        point.coordinates = mix(ends[from].coordinates, ends[to].coordinates, part);
+#endif
         direction = GetDirection(point.eye, cross(outwards, lie));
         gl_Position = projection * vec4(point.eye, 1);
         if (bend != 0)

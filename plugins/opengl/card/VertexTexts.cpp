@@ -72,6 +72,7 @@ flat out uint cutOrder;
 flat out vec4 powers[2];                 // of the solid's number, by the prime, from 0 to 7
 #endif
 #ifdef Rims
+uniform float isClosed;
 flat out float turn;                     // of triangles that tell the outside: 1, inside out -1. 0: their normals tell it
 #endif
 #ifdef Symbols
@@ -554,6 +555,9 @@ void main()
 #endif
 #ifdef Textured
     point.coordinates = vec3(coordinates, 0);
+#ifdef Rims                              // a solid is closed there, whatever its walls show
+    point.coordinates.z = isClosed != 0 && (orderKey & SolidIsOpen) == 0u ? 1 : 0;
+#endif
 #endif
 #if defined(OnFaces) && !defined(Pen)
     StandOnFace();
