@@ -196,6 +196,37 @@ public:
         return IsGone(0, box) && _touches;
     }
 
+    struct Sphere // in the eye's frame
+    {
+        std::array<float, 3> center;
+        double radius, farthest; // from the eye, and from where it is placed
+    };
+    /// By the sphere round it, and where that doesn't tell by its points.
+    QRTSectionTree::Answer Ask(const Sphere& sphere, int node = 0) const
+    {
+        constexpr double Hair = 1e-5; // what rounding may hide
+        while (node >= 0) {
+            const auto& [plane, ways] = _cuts[static_cast<std::size_t>(node)];
+            const double hair = Hair * (std::abs(plane[3]) + sphere.farthest);
+            double inLeaf[4] = {0, 0, 0, plane[3]}, middle = plane[3];
+            for (int i = 0; i < 3; ++i) {
+                middle += double{plane[i]} * sphere.center[i];
+                for (int axis = 0; axis < 4; ++axis)
+                    inLeaf[axis] += double{plane[i]} * _toEye.columns[i][axis];
+            }
+            double low = middle - sphere.radius, high = middle + sphere.radius;
+            if (low <= hair && high >= -hair)
+                Measure(inLeaf, hair, low, high);
+            const int above = static_cast<int>(ways[0]), below = static_cast<int>(ways[1]);
+            if (low <= hair && high >= -hair) {
+                const QRTSectionTree::Answer answer = Ask(sphere, above);
+                return answer != QRTSectionTree::Cut && Ask(sphere, below) == answer ? answer : QRTSectionTree::Cut;
+            }
+            node = low > hair ? above : below;
+        }
+        return static_cast<QRTSectionTree::Answer>(node);
+    }
+
 private:
     bool IsGone(int node, const LeafBox& box)
     {
@@ -340,6 +371,25 @@ bool IsBody(const QRTLeafPiece& line)
 }
 
 } // namespace
+
+QRTSectionTree::Answer AskCuts(std::span<const CutNode> cuts, const Affine& toEye, const QRTLeafBlock& block,
+                               std::uint32_t leaf)
+{
+    const std::vector<QRTLeafPiece>& pieces = block.GetContent(leaf).pieces;
+    if (std::ranges::any_of(pieces, [](const QRTLeafPiece& p) { return p.opcode == QRTDrawLine3D && IsBody(p); }))
+        return QRTSectionTree::Cut; // it is wider than its points tell
+    const Affine leafToEye = Affine::FromRows(block.matrices[leaf].GetMatrix()) * toEye;
+    const auto getLength = [](const std::array<float, 3>& vector) {
+        return std::hypot(vector[0], vector[1], vector[2]);
+    };
+    const QRTMathPointf center = block.spheres.GetCenter(leaf);
+    CutAsker::Sphere sphere = {toEye(center.x, center.y, center.z), 0, 0};
+    for (const float* const column : toEye.columns) // at most it grows by their length together
+        sphere.radius = std::hypot(sphere.radius, getLength({column[0], column[1], column[2]}));
+    sphere.radius *= block.spheres.GetRadius(leaf);
+    sphere.farthest = getLength(sphere.center) + sphere.radius + getLength(leafToEye(0, 0, 0));
+    return CutAsker(cuts, leafToEye, pieces).Ask(sphere);
+}
 
 std::vector<std::span<const float>> GetSurfacePoints(const QRTLeafBlock::Content& content)
 {

@@ -64,6 +64,10 @@ std::vector<std::span<const float>> GetSurfacePoints(const QRTLeafBlock::Content
 std::vector<std::array<float, 3>> FindSlices(std::span<const View::Four> planes, std::span<const float> points,
                                              const Affine& toEye);
 
+/// What they leave of a leaf, by its points as they stand now. Cut: also where it only touches one, or nobody knows.
+QRTSectionTree::Answer AskCuts(std::span<const CutNode> cuts, const Affine& toEye, const QRTLeafBlock& block,
+                               std::uint32_t leaf);
+
 /// Whether a solid lies beyond the cuts and touches them. Its edges in their planes would stay, and hang in the air.
 bool OnlyTouchesCuts(std::span<const CutNode> cuts, const Affine& toEye, const QRTLeafBlock& block, std::uint32_t leaf);
 

@@ -288,6 +288,7 @@ private:
     void LeaveOutGone(const QRTLeafRun& run, const CutRest& rest, std::vector<std::uint32_t>& left) const;
     void TellSolidsAtCuts(std::span<const QRTLeafRun> leaves);
     QRTSectionTree::Answer AskCuts(const QRTWholeBag& bag) const;
+    QRTSectionTree::Answer AskCuts(const QRTLeafBlock& block, std::uint32_t leaf) const;
     bool AreClosedTogether(const SolidWalls& walls) const;
     void SetLookOfCut(const SolidWalls& walls);
     bool CloseTogether(const QRT3DFaceGP& face);

@@ -405,7 +405,9 @@ std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
         const QRTLeafRun solids = allCuts.Choose(leaves[taken], ofAllCuts);
         const std::uint32_t firstNumber = _drawing->CountSolids(solids.chosen.count);
         QRTLeafRun cut = cuts.Choose(solids, numbers);
-        std::erase_if(numbers, [&](std::uint32_t leaf) { return OnlyTouchesCut(*cut.block, leaf); });
+        std::erase_if(numbers, [&](std::uint32_t leaf) {
+            return AskCuts(*cut.block, leaf) != QRTSectionTree::Cut || OnlyTouchesCut(*cut.block, leaf);
+        });
         cut.chosen.count = static_cast<std::uint32_t>(numbers.size());
         if (numbers.empty())
             continue;
@@ -430,6 +432,12 @@ QRTSectionTree::Answer QRTGLRender::AskCuts(const QRTWholeBag& bag) const
 {
     const std::vector<CutNode>& cuts = _drawing->GetCuts().GetNodes();
     return cuts.empty() ? QRTSectionTree::Kept : CutRest(cuts, GetToEye().GetMatrix()).Ask(bag.GetBounds());
+}
+
+/// Where its sphere doesn't tell.
+QRTSectionTree::Answer QRTGLRender::AskCuts(const QRTLeafBlock& block, std::uint32_t leaf) const
+{
+    return QRTInternal::AskCuts(_drawing->GetCuts().GetNodes(), GetToEye().GetMatrix(), block, leaf);
 }
 
 bool QRTGLRender::OnlyTouchesCut(const QRTLeafBlock& block, std::uint32_t leaf) const
@@ -486,8 +494,12 @@ void QRTGLRender::LeaveOutGone(const QRTLeafRun& run, const CutRest& rest, std::
         const std::uint32_t leaf = run.chosen[i];
         if (std::exchange(asked, leaf / 4) != leaf / 4)
             rest.Ask(fours[leaf / 4], answers);
-        const QRTSectionTree::Answer answer = answers[leaf % 4];
-        if (answer != QRTSectionTree::Removed && !block.IsAbsent(leaf) &&
+        if (block.IsAbsent(leaf))
+            continue;
+        QRTSectionTree::Answer answer = answers[leaf % 4];
+        if (answer == QRTSectionTree::Cut)
+            answer = AskCuts(block, leaf);
+        if (answer != QRTSectionTree::Removed &&
             !(answer == QRTSectionTree::Cut && _drawing->HasEdgesAtCuts() && OnlyTouchesCut(block, leaf)))
             left.push_back(leaf);
     }

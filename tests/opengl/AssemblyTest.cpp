@@ -1,3 +1,4 @@
+#include "Boxes.h"
 #include "card/QRTDriver.h"
 #include "clipping/QRTVisClippingFilter.h"
 #include "foundation/QRTRepPath.h"
@@ -232,6 +233,23 @@ protected:
         reps.push_back(root);
         view.AddRep(root);
     }
+    GLuint CountPrimitives(QRTSupport& support) ///< on the card, once it has seen them
+    {
+        Draw(support, true);
+        GLuint query = 0, count = 0;
+        support.SetContext();
+        glGenQueries(1, &query);
+        glBeginQuery(GL_PRIMITIVES_GENERATED, query);
+        support.UnsetContext();
+        Draw(support, true);
+        support.SetContext();
+        glEndQuery(GL_PRIMITIVES_GENERATED);
+        glGetQueryObjectuiv(query, GL_QUERY_RESULT, &count);
+        glDeleteQueries(1, &query);
+        support.UnsetContext();
+        return count;
+    }
+
     /// Thousands of parts, side by side.
     void FillWithRows()
     {
@@ -617,6 +635,36 @@ TEST_F(Assembly, LooksAlikeWhileACutMovesThroughIt)
     cut->Release();
 }
 
+/// The spheres of all cards in a pile reach the plane that meets one of them.
+TEST_F(Assembly, IsClosedWhereACutMeetsIt)
+{
+    constexpr int Count = 200, Unused = 0;
+    constexpr float Step = 0.01f;
+    auto* const scene = new QRT3DFilterBagRep;
+    root = scene;
+    QRT3DRep* const card = Boxes::MakePackedBoxOf({1, 1, Step / 8});
+    card->SetBoundingElement(QRT3DBoundingSphere({}, 6, 0));
+    for (int i = 0; i < Count; ++i) {
+        auto* const place = new QRT3DBagRep;
+        place->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, Step * static_cast<float>(i))));
+        place->AddChild(*card);
+        scene->AddChild(*place);
+    }
+    view.AddRep(root);
+    QRTSupport& support = *supports[0];
+    support.SetViewMode(FormOfView, 0);
+    support.SetViewMode(Shading | Edges, 1);
+    const float above[] = {0, 0, 10}, middle[] = {0, 0, Step * Count / 2}, down[] = {0, 0, -1};
+    const auto cut = QRTRef<QRTVisClippingFilter>::Take(QRTVisClippingFilter::Create(1, above, down, &Unused));
+    scene->AddFilter(cut.Get());
+    const GLuint all = CountPrimitives(support);
+    cut->SetClippingPlane(1, middle, down, &Unused);
+    const GLuint half = CountPrimitives(support);
+    EXPECT_GT(half, all / 2);
+    EXPECT_LT(half, all * 2 / 3);
+    scene->RemoveFilter(cut.Get());
+}
+
 /// Highlighted ones come twice, so that they cover others in the same place.
 TEST_F(Assembly, HiddenLinesAreDrawnOnceWhenNothingIsHighlightedAnyMore)
 {
@@ -625,25 +673,10 @@ TEST_F(Assembly, HiddenLinesAreDrawnOnceWhenNothingIsHighlightedAnyMore)
     QRTSupport& support = *supports[0];
     support.SetViewMode(FormOfView, 0);
     support.SetViewMode(HidingFaces | HiddenEdges, 1);
-    const auto countPrimitives = [&] {
-        Draw(support, true);
-        GLuint query = 0, count = 0;
-        support.SetContext();
-        glGenQueries(1, &query);
-        glBeginQuery(GL_PRIMITIVES_GENERATED, query);
-        support.UnsetContext();
-        Draw(support, true);
-        support.SetContext();
-        glEndQuery(GL_PRIMITIVES_GENERATED);
-        glGetQueryObjectuiv(query, GL_QUERY_RESULT, &count);
-        glDeleteQueries(1, &query);
-        support.UnsetContext();
-        return count;
-    };
-    const GLuint before = countPrimitives();
+    const GLuint before = CountPrimitives(support);
     QRTRep* const group = (*root->GetChildren())[0];
     group->SetHighlightMode(1, 0);
-    EXPECT_GT(countPrimitives(), before);
+    EXPECT_GT(CountPrimitives(support), before);
     group->SetHighlightMode(0, 0);
-    EXPECT_EQ(countPrimitives(), before);
+    EXPECT_EQ(CountPrimitives(support), before);
 }
