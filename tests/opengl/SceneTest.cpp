@@ -2038,6 +2038,46 @@ TEST_F(SceneTest, CirclesOfShortLinesAreAsDarkWhenSmooth)
     EXPECT_NEAR(draw(1000), ofLongOnes, 0.1 * ofLongOnes);
 }
 
+/// As those of braced frames, which lie at every part of a pixel.
+TEST_F(SceneTest, LinesAt45DegreesAreEquallyThick)
+{
+    view.Set(QRTMathPointf(0, 0, 39), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+    struct Case
+    {
+        const char* what;
+        unsigned thickness, type;
+        int isSmooth, pixels;
+    } const cases[] = {
+        {"thin", 1, 1, 0, 1}, {"thin and smooth", 1, 1, 1, 1}, {"dashed", 1, 4, 0, 1},
+        {"wide", 2, 1, 0, 3}, {"wide and smooth", 2, 1, 1, 3}, {"wider", 3, 1, 0, 4},
+    };
+    for (const Case& c : cases) {
+        QRTGraphicAttributeSet look = GetLook(Line, 255, 255, 255);
+        look.SetThickness(c.thickness);
+        look.SetLineType(c.type);
+        constexpr int Count = 12;
+        for (int i = 0; i < Count; ++i) {
+            const float x = 1.13f * static_cast<float>(i) - 6, reach = 2 + 0.13f * static_cast<float>(i);
+            const float rise = i % 2 ? reach : -reach, points[] = {x - reach, -rise, 0, x + reach, rise, 0};
+            Add(new QRT3DLineGP(points, 2, 1, QRT3DLineGP::Polyline), look);
+        }
+        const Pixels pixels = Draw(nullptr, [&](QRTSupport& support) { support.SetAntiAliasingMode(c.isSmooth); });
+        ASSERT_FALSE(pixels.empty());
+        int light = 0, lines = 0;
+        for (int x = 0; x < Size; ++x) {
+            const int more = pixels[static_cast<std::size_t>(3 * (Size * Size / 2 + x))] - pixels[0];
+            light += more;
+            if (more == 0 && light > 0) {
+                EXPECT_NEAR(light, c.pixels * (255 - pixels[0]), 2) << c.what << ", at " << x;
+                light = 0;
+                ++lines;
+            }
+        }
+        EXPECT_GT(lines, 2) << c.what;
+        RemoveLast(Count);
+    }
+}
+
 TEST_F(SceneTest, MarkersStayCrispWhereAllElseIsSmooth)
 {
     const float points[] = {-4, 0.3f, 1, 1, 2.2f, 0, 4.1f, -1, 2};

@@ -58,7 +58,7 @@ void main()
     else if (size <= Bits * pen.z)
         begin = vec3(start.w > 0 && start.z + start.w > 0 ? (start.xy / start.w * 0.5 + 0.5) * target.xy : vec2(0), -1);
 #endif
-    vec2 across = vec2(-along.y, along.x) * pen.x * 0.5;
+    vec2 across = GetSideOfLine(along, pen.x);
     bool isShort = ends[0].colour.a < 1 && size < 5 * pen.x;       // of a curve: one would see where its round ends overlap
     vec2 over = along * pen.x * (pen.y == 65535 ? 0.5 : 0.06), overStart = isShort ? vec2(0) : over; // bands close up
 #ifdef Joined
@@ -71,7 +71,7 @@ void main()
     for (int corner = 0; corner < 4; ++corner) {
         bool atStart = corner < 2;
         vec4 end = atStart ? first : second;
-        vec2 pixel = (atStart ? from - overStart : to + over) + ((corner & 1) == 0 ? across : -across);
+        vec2 pixel = RoundAsCard(atStart ? from - overStart : to + over) + ((corner & 1) == 0 ? across : -across);
         gl_Position = vec4((pixel / target.xy * 2 - 1) * end.w, end.zw);
         point.eye = atStart ? firstEye : secondEye;
         point.colour = ends[atStart ? 0 : 1].colour;

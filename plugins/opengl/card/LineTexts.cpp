@@ -24,7 +24,7 @@ bool IsOnStretch(vec2 here, vec2 from, vec2 to)                   // as the pen 
     vec2 along = to - from, beside = here - from;
     float size = max(length(along), 1e-6), place = dot(beside, along) / size, across = dot(beside, vec2(-along.y, along.x)) / size;
     float reach = pen.x * 0.5, ahead = place - size;
-    return abs(across) < reach && place > -reach && ahead < (IsShort(along) ? 0 : reach) &&
+    return abs(across) < length(GetSideOfLine(along / size, pen.x)) && place > -reach && ahead < (IsShort(along) ? 0 : reach) &&
            length(vec2(max(max(-place, ahead), 0), across)) <= reach + 0.2;
 }
 #endif

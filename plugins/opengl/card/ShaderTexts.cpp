@@ -125,6 +125,29 @@ float GetDirection(vec3 place, vec3 along) // of a line in the eye's frame
     return GetDirection((way.xy * here.w - here.xy * way.w) * target.xy);
 }
 
+bool IsFlat(vec2 way)
+{
+    return abs(way.x) * 1.001 >= abs(way.y);
+}
+
+/// Cards round places to parts of a pixel, and would round the sides of a line apart.
+vec2 RoundAsCard(vec2 pixel)
+{
+    const float Steps = 256;
+    return floor(pixel * Steps + 0.5) / Steps;
+}
+
+/// From the middle of a line to its side. Thin ones have exactly one pixel for each step along the longer axis, and no hole. At 45
+/// degrees a line lies alike in all rows of pixels: had it no whole number in each, the next one of a hatching would get one more.
+vec2 GetSideOfLine(vec2 along, float width)
+{
+    vec2 across = vec2(-along.y, along.x), off = abs(along);
+    if (width < 1.5)
+        return 0.5 * sign(across) * (IsFlat(along) ? vec2(0, 1) : vec2(1, 0));
+    float longer = max(off.x, off.y), slope = min(off.x, off.y) / longer;
+    return RoundAsCard(across * longer * mix(width, floor(width * sqrt(2) + 0.5), slope * slope) * 0.5);
+}
+
 /// Behind the eye there are no pixels: a line ends before it. False: all of it lies there.
 bool EndBeforeEye(inout vec4 first, inout vec3 firstEye, inout vec4 second, inout vec3 secondEye)
 {

@@ -39,11 +39,6 @@ Hand Point
     flat uint kind;
 } point;
 
-bool IsFlat(vec2 way)
-{
-    return abs(way.x) * 1.001 >= abs(way.y);
-}
-
 float Cross(vec2 a, vec2 b)
 {
     return a.x * b.y - a.y * b.x;
@@ -127,26 +122,6 @@ bool StepsOn(vec2 before, vec2 joint, vec2 after)
     return isFlat == IsFlat(second) && (isFlat ? first.x * second.x : first.y * second.y) > 0;
 }
 
-/// A line at 45 degrees lies alike in all rows of pixels, so by chance each of them has one more or less than in the next line of a
-/// hatching. It moves by a hair to where it has the usual number.
-float GetMoveToUsual(vec2 from, vec2 along, float width)
-{
-    const float Diagonal = 0.0005, Tie = 0.02;
-    float across = width * sqrt(2), usual = floor(across + 0.5), rest = fract(usual * 0.5);
-    if (abs(abs(along.x) - abs(along.y)) > Diagonal)
-        return 0.0;
-    float place = from.x - from.y * sign(along.x * along.y);
-    float off = place - floor(place + rest + Tie) - 0.5 + rest, most = (1 - abs(across - usual)) * 0.5 - Tie;
-    return clamp(off, -most, most) - off;
-}
-
-/// Cards round places to parts of a pixel, and would round the rims of a thin band apart.
-vec2 RoundAsCard(vec2 pixel)
-{
-    const float Steps = 256;
-    return floor(pixel * Steps + 0.5) / Steps;
-}
-
 vec3 GetWay(vec2 way)
 {
     vec3 turned = vec3(dot(own[0].xy, way), dot(own[1].xy, way), dot(own[2].xy, way));
@@ -201,9 +176,8 @@ void PutLine(int record, vec4 ends, int vertex)
     vec2 from = KeepInView(GetPixel(first)), to = KeepInView(GetPixel(second)), way = to - from;
     float width = uintBitsToFloat(point.look.y), far = length(way);
     bool atStart = vertex < 2;
-    vec2 along = far > 0 ? way / far : vec2(1, 0), across, over;
-    if (width < 1.5) {                   // exactly one pixel for each step along the longer axis, and no hole
-        across = IsFlat(way) ? vec2(0, 0.5) : vec2(0.5, 0);
+    vec2 along = far > 0 ? way / far : vec2(1, 0), across = GetSideOfLine(along, width), over;
+    if (width < 1.5) {
         over = along / max(max(abs(along.x), abs(along.y)), 1e-6) * 0.5;
         bvec2 stepsOn = bvec2(point.lead.x != NoLead && StepsOn(point.neighbours.xy, from, to),
                               point.lead.y != NoLead && StepsOn(from, to, point.neighbours.zw));
@@ -212,18 +186,9 @@ void PutLine(int record, vec4 ends, int vertex)
         point.lead = point.colour.a < 1 ? mix(point.lead, vec2(NoLead), stepsOn) : vec2(NoLead);
     } else {
         bool isSolid = point.look.z == 65535u;
-        across = vec2(-along.y, along.x) * width * 0.5;
         over = along * width * (isSolid ? 0.5 : 0.06);             // bands of a curve close up
-        if (point.lead == vec2(NoLead)) {
-            float move = GetMoveToUsual(from, along, width);
-            from.x += move;
-            to.x += move;
-        }
     }
-    vec2 pixel = atStart ? from - over : to + over;
-    if (width < 1.5)
-        pixel = RoundAsCard(pixel);
-    pixel += (vertex & 1) == 0 ? across : -across;
+    vec2 pixel = RoundAsCard(atStart ? from - over : to + over) + ((vertex & 1) == 0 ? across : -across);
     point.eye = atStart ? firstEye : secondEye;
     if (width < 1.5)                     // one that runs on a fence stays whole
         PutAt(pixel, atStart ? first : second);
@@ -472,11 +437,12 @@ float GetDistance(vec2 from, vec2 to, vec2 here)
 {
     const float Edge = 0.001;            // pixels there may be left out
     vec2 way = to - from, aside = here - from;
-    float far = length(way), width = uintBitsToFloat(point.look.y), reach = width * 0.5 - Edge;
+    float far = length(way), width = uintBitsToFloat(point.look.y);
     bool isSolid = point.look.z == 65535u;
     vec2 along = far > 0 ? way / far : vec2(1, 0);
+    float reach = length(GetSideOfLine(along, width)) - Edge;
     float place = dot(aside, along), off = abs(dot(aside, vec2(-along.y, along.x)));
-    float over = isSolid ? reach : width * 0.06, result = distance(aside, along * clamp(place, 0, far));
+    float over = isSolid ? width * 0.5 - Edge : width * 0.06, result = distance(aside, along * clamp(place, 0, far));
     if (width < 1.5) {
         bool isFlat = IsFlat(way);
         vec2 steps = isFlat ? along : along.yx;
