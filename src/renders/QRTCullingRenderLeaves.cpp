@@ -139,16 +139,17 @@ bool QRTCullingRender::DrawLeavesOf(QRTRep& rep, int inside)
     return true;
 }
 
-/// False: they are few, or show more than their own faces and edges.
+/// False: they are few, or show more than their own faces, edges and outlines.
 bool QRTCullingRender::DrawHighlighted(QRTSorted3DBagRep& highlighted, int inside)
 {
-    constexpr int Many = 64, OfLines = Outlines | HidingFaces | HiddenEdges | Wireframe;
+    constexpr int Many = 64;
     if (highlighted.GetChildren()->Size() < Many) {
         highlighted.DropLitLeaves();
         return false;
     }
     const QRT3DBagRep* const scene = highlighted.GetScene();
-    const bool isUsual = scene && _viewMode & Shading && !(_viewMode & OfLines) && !ClosesSolids() &&
+    const bool showsWires = _viewMode & HidingFaces && !(_viewMode & Outlines); // in place of faces
+    const bool isUsual = scene && !(_viewMode & (HiddenEdges | Wireframe)) && !showsWires && !ClosesSolids() &&
                          GetHiddenLayers().none() && !_inheritedTransparency && !QRTGetNoZBufferSelectionMode();
     const std::optional<QRTLeafForm> form = isUsual ? GetLeafForm() : std::nullopt;
     if (!form || HasFiltersConcerning(*scene))

@@ -177,12 +177,15 @@ void LitLeaves::Follow(const QRT3DBagRep& highlighted, const QRT3DBagRep& scene,
     _editsHere = highlighted.GetPacker().GetEditCount();
     std::optional<Finder> finder;
     QRTLeafForm litForm = form;
+    bool fills = false;
     for (QRTRep* const rep : *highlighted.GetChildren()) {
         const QRTRepPath* const path = FindPathOfPart(*rep);
         if (path && !finder) {
-            litForm.lit = path->GetPSOFaceZ() ? QRTLeafForm::LitFaces : QRTLeafForm::LitLines;
-            litForm.showsFaces = path->GetPSOFaceZ();
+            fills = path->GetPSOFaceZ();
+            litForm.lit = fills && !form.showsLinesAlone ? QRTLeafForm::LitFaces : QRTLeafForm::LitLines;
+            litForm.showsFaces = litForm.lit == QRTLeafForm::LitFaces;
             litForm.showsEdges = true;
+            litForm.outlinesAll = form.showsOutlines;
             litForm.showsMaterials = false; // but for those of the leaves
             litForm.material = nullptr;
             litForm.materialInheritance = 0;
@@ -190,7 +193,7 @@ void LitLeaves::Follow(const QRT3DBagRep& highlighted, const QRT3DBagRep& scene,
             finder.emplace(_groups, scene, litForm);
         }
         const bool isAlike = path && !ShowsMaterial(*path, form) && rep->GetGraphicAttributeSet() == _look &&
-                             (litForm.lit == QRTLeafForm::LitFaces) == (path->GetPSOFaceZ() != 0);
+                             fills == (path->GetPSOFaceZ() != 0);
         if (isAlike && finder->Add(*path))
             _paths.push_back({path, path->GetReps(), GetKind(*path)});
         else

@@ -181,6 +181,7 @@ std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm&
         return (hidesPoints && piece.opcode == QRTDrawMarker3D) || (piece.isEdge && !form.showsEdges) ||
                (form.hidesLines && (piece.opcode != QRTDrawFace3D || piece.look.GetType() < SurfaceType)) ||
                (hidesFaces && piece.opcode == QRTDrawFace3D) ||
+               (form.lit && form.showsLinesAlone && piece.look.GetType() >= SurfaceType) ||
                (form.hidesGlass && piece.look.GetType() >= SurfaceType && piece.look.IsTransparent());
     });
     if (std::ranges::any_of(leaf.pieces, [](const QRTLeafPiece& piece) {

@@ -503,7 +503,12 @@ TEST_F(Assembly, LooksAlikeWhileManyPartsAreSelected)
 {
     constexpr int SceneCount = 12, ChangeCount = 12;
     constexpr std::size_t Many = 300, LayerOfNothing = 1000;
-    constexpr int Modes[] = {Shading | Edges, Shading, Shading | Edges | Materials, Shading | Edges | Outlines};
+    constexpr int Modes[] = {Shading | Edges,
+                             Shading,
+                             Shading | Edges | Materials,
+                             Shading | Edges | Outlines,
+                             Edges,
+                             HidingFaces | Outlines | Edges};
     for (int scene = 0; scene < SceneCount; ++scene) {
         const unsigned number = nextScene++;
         random.seed(number);
