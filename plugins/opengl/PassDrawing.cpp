@@ -93,6 +93,7 @@ void PassDrawing::BeginView(const WayToEye& sceneToEye, const float projection[1
     _state.SetDepthFunc(GL_LEQUAL); // some passes play streams without their brackets
     _painter.Flush();
     _painter.ForgetCapOutlines();
+    _painter.ExpectGlass(false);
     _painter.ShowColours(true);
     _painter.SetWireWidth(std::max(std::round(pixelScale), 1.f));
     _sceneToEye = sceneToEye;
@@ -194,6 +195,7 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
     _painter.KeepOrder(rule.keepsOrder);
     _painter.PutHighlightsLast(stream == Hidden);
     _painter.HideByPictures(stream == Glass ? _pictures : CallDrawer::Pictures::Whole, _hasSteps);
+    _painter.SetPicture(picture);
     _painter.CoverBlurredLines((stream == FurtiveInDepth || stream == FurtiveInDepth + 1) && picture.IsMean());
     _state.SetDepthTest(1);
     _state.SetDepthFunc(rule.depthTest);
@@ -386,18 +388,24 @@ void PassDrawing::DrawHighlightsUnderGlass(Picture& picture, ScreenQuad& quad,
 }
 
 /// The steps of Painter::Flush, each for all that it draws.
-void PassDrawing::DrawGlassAsOne(const std::function<void()>& drawGlass)
+void PassDrawing::DrawGlassAsOne(const std::function<void()>& drawGlass, bool hasLeaves)
 {
     if (_pictures == CallDrawer::Pictures::Parted) {
         _painter.HideByPictures(CallDrawer::Pictures::First, _hasSteps);
         drawGlass();
         _painter.HideByPictures(CallDrawer::Pictures::Rest, _hasSteps);
     }
+    if (hasLeaves) // which have no pictures
+        _painter.ExpectGlass(true);
     for (const std::uint32_t side : {ProgramKind::Backs, ProgramKind::Fronts}) {
         _painter.ShowSide(side);
         drawGlass();
     }
     _painter.ShowSide(0);
+    if (_painter.AwaitsBorders()) {
+        _painter.HideByPictures(CallDrawer::Pictures::Borders, _hasSteps);
+        drawGlass();
+    }
 }
 
 /// Where lines are all that shows few pixels ask for steps: those of the whole picture wait for something else that needs them.

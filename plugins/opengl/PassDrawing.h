@@ -95,7 +95,7 @@ public:
     void DrawHighlightsUnderGlass(Picture& picture, ScreenQuad& quad, const std::function<void()>& drawHighlights,
                                   const std::function<void()>& drawGlass);
     /// In the stream of glass, though cuts and lists end what is gathered: as if nothing did.
-    void DrawGlassAsOne(const std::function<void()>& drawGlass);
+    void DrawGlassAsOne(const std::function<void()>& drawGlass, bool hasLeaves);
     bool DrawsMarksAlone() const { return _painter.ShowsMarksAlone(); }
     void HideByPictures(CallDrawer::Pictures pictures) { _pictures = pictures; } ///< in streams that begin now
     void ShowPicturesAlone(bool on);                                             ///< of this stream, in the depths too

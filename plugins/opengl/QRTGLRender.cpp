@@ -626,7 +626,9 @@ void QRTGLRender::DrawGlass(const ::list<QRTPooledDisplayList>& lists)
     const CallDrawer::Pictures pictures = GetPictures();
     const bool isBlended = pictures == Parted || pictures == RestInShade;
     if (isBlended && (lists.Size() > 1 || std::ranges::any_of(lists, &QRTPooledDisplayList::HasCuts)))
-        _drawing->DrawGlassAsOne(draw);
+        _drawing->DrawGlassAsOne(draw, std::ranges::any_of(lists, [](const QRTPooledDisplayList* each) {
+                                     return each->GetLeafCount(QRTTransparent) > 0;
+                                 }));
     else
         draw();
 }

@@ -1420,6 +1420,41 @@ TEST_F(SceneTest, WhitePrintStaysWhiteHoweverLargeItIs)
     }
 }
 
+/// It covers their soft borders as it covers them, wherever it comes in the scene.
+TEST_F(SceneTest, LettersHaveNoDarkRimsBehindGlass)
+{
+    constexpr int Columns = 16;
+    std::vector<unsigned char> image;
+    for (int i = 0; i < Columns; ++i)
+        image.insert(image.end(), {0, 0, 0, i % 8 < 4 ? std::uint8_t{255} : std::uint8_t{0}});
+    view.Set(QRTMathPointf(0, 0, 39), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+    QRTGraphicAttributeSet clear = GetLook(Solid, 255, 255, 255, 128);
+    clear.SetTransparentMode(1);
+    float wall[] = {0, 0, -4}, pane[] = {0, 0, 4}, axis[] = {0, 0, 1};
+    for (const bool isGlassFirst : {false, true}) {
+        Add(new QRT3DCylinderGP(wall, axis, 12, 0.05f), GetLook(Solid, 255, 255, 255));
+        if (isGlassFirst)
+            Add(new QRT3DCylinderGP(pane, axis, 12, 0.05f), clear);
+        QRT3DRep* const print = Boxes::MakeCutOut();
+        print->SetGraphicMaterial(new QRTGraphicMaterial(
+            new QRTTexturePixelImage(Columns, 1, QRTPixelsRGBA, image.data()), QRTTextureReplaceAll, QRTTextureLinear,
+            QRTTextureTrilinear, QRTMappingOfPrimitive, QRTTextureClamp, QRTTextureClamp));
+        view.AddRep(print);
+        reps.push_back(print);
+        if (!isGlassFirst)
+            Add(new QRT3DCylinderGP(pane, axis, 12, 0.05f), clear);
+        const Pixels pixels = Draw(nullptr, [](QRTSupport& support) {
+            support.DisableLighting(1);
+            support.SetViewMode(QRTViewMode::Materials, 1);
+        });
+        const auto row = pixels.begin() + 3 * Size * (Size / 2);
+        const auto [darkest, brightest] = std::minmax_element(row + 3 * (Size / 3), row + 3 * (2 * Size / 3));
+        EXPECT_NEAR(*darkest, 191, 3) << isGlassFirst;
+        EXPECT_GE(*brightest, 250) << isGlassFirst;
+        RemoveLast(3);
+    }
+}
+
 /// All sides of its smaller levels are odd.
 TEST_F(SceneTest, FineLinesOfAPictureAreEvenlyGreyFromAfar)
 {

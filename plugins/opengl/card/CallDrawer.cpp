@@ -218,6 +218,8 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
     kind = look.kind | _manner.viewKind | (isParted ? std::uint32_t{ProgramKind::Parted} : 0);
     if (isParted && _manner.pictures == Pictures::RestInShade)
         kind |= ProgramKind::InShade;
+    if (isParted && (_manner.hasBorders || _manner.pictures == Pictures::Borders))
+        kind |= ProgramKind::Bordered;
     if (_manner.steps == Steps::Later && !_manner.isCapping)
         kind |= ProgramKind::StepsLater;
     if (_manner.steps == Steps::Awaited && !_manner.isCapping && !(isSurface && _manner.isSeenThrough))

@@ -20,8 +20,8 @@ public:
     /// less than those that they cover
     enum class Steps { AtOnce, Later, Ahead, Awaited, Over };
     /// Of surfaces that are opaque in some places alone. Parted: those come before all others, and hide; First, Rest: one after
-    /// the other, with something between them; RestInShade: also shadows
-    enum class Pictures { Whole, Parted, OpaqueAlone, First, Rest, RestInShade };
+    /// the other, with something between them; RestInShade: also shadows. Borders: of opaque pixels, as these look now
+    enum class Pictures { Whole, Parted, OpaqueAlone, First, Rest, RestInShade, Borders };
     /// Marks, letters and pictures that keep their size. Alone: nothing else comes
     enum class Marks { WithAll, Alone, LeftOut };
     static constexpr GLint UnderGlass = 0x40, AllBits = 0xFF; ///< of the stencil: what glass tinges later
@@ -50,6 +50,7 @@ public:
         Marks marks = Marks::WithAll;
         bool tellsFaces = false;                 ///< from lines, by UnderGlass
         Pictures pictures = Pictures::Whole;     ///< numbers that shaders know
+        bool hasBorders = false;                 ///< after all others: see Pictures::Borders
         bool coversBlurred = false;              ///< lines, by a pixel more
         float offsetFactor = 0, offsetUnits = 0; ///< by which surfaces step back …
         float mostStep = 0;                      ///< … at most

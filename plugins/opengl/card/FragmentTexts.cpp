@@ -27,6 +27,10 @@ uniform int pictureRule;                 // see TextureRule
 uniform int showsOpaque;                 // 0: the other pixels; 2: as fine as they are
 const float Opaque = 0.99;
 #endif
+#ifdef Bordered
+uniform sampler2D seen;                  // what is drawn, with all glass over it
+vec2 onPicture;                          // where the pixel lies
+#endif
 #ifdef InShade
 uniform sampler2D shades;
 float shade;                             // what it leaves of lights that throw shadows
@@ -205,6 +209,9 @@ vec4 FetchPicture()
     if (showsOpaque == 2) // from afar all leaves of a tree would be half clear
         texel = FetchFine(at);
 #endif
+#ifdef Bordered
+    onPicture = at;
+#endif
     return texel;
 }
 
@@ -218,6 +225,25 @@ bool IsInHole()
         return false;
 #endif
     return point.coordinates.z == 0 && opacity < 0.5;
+}
+#endif
+
+#ifdef Bordered
+/// The way to an opaque pixel from one at its border, such as that of a letter. 0: there is none.
+ivec2 FindOpaque(float opacity, float ofSurface)
+{
+    const float Farthest = 8, Finest = 4;
+    vec2 right = dFdx(onPicture), up = dFdy(onPicture), slope = vec2(dFdx(opacity), dFdy(opacity));
+    float steepness = length(slope), distance = max((1 - opacity) / max(steepness, 1e-6), 1);
+    vec2 texels = (abs(right) + abs(up)) * vec2(textureSize(picture, 0));
+    if (distance > Farthest || max(texels.x, texels.y) > Finest) // from afar there are few
+        return ivec2(0);
+    for (int i = 0; i < 8; ++i) {        // farther on, or on any side: pixels tell their slope by twos
+        vec2 way = i < 4 ? round((distance + i) * slope / steepness) : vec2(i % 2, 1 - i % 2) * (i < 6 ? 2 : -2);
+        if (textureGrad(picture, onPicture + way.x * right + way.y * up, right, up).a * ofSurface >= Opaque)
+            return ivec2(way);
+    }
+    return ivec2(0);
 }
 #endif
 
@@ -372,6 +398,22 @@ void main()
 #else
     bool hasPicture = !(point.coordinates.x > FarthestCoordinate);
 #endif
+#ifdef Parted
+    float ofSurface = pictureRule == 3 ? 1 : colour.a, shown = hasPicture ? ofSurface * texel.a : colour.a;
+#ifdef Bordered
+    ivec2 toOpaque = FindOpaque(texel.a, ofSurface);
+    bool isBorder = hasPicture && toOpaque != ivec2(0);
+    if (shown >= Opaque || isBorder != (showsOpaque != 0))
+        discard;
+    if (isBorder) {
+        result = vec4(texelFetch(seen, ivec2(gl_FragCoord.xy) + toOpaque, 0).rgb, max(shown, target.w));
+        return;
+    }
+#else
+    if (shown >= Opaque != (showsOpaque != 0))
+        discard;
+#endif
+#endif
     if (hasPicture)
         TingeWithPicture(colour, texel);
 #endif
@@ -413,10 +455,6 @@ void main()
 #ifdef Textured
     if (hasPicture)
         ShowPicture(colour, texel);
-#ifdef Parted
-    if (colour.a >= Opaque != (showsOpaque != 0))
-        discard;
-#endif
 #endif
 #if defined(LitLine) || (defined(Lit) && !defined(Unlit))
     colour.rgb = LimitShine(colour.rgb, colour.a);

@@ -334,16 +334,14 @@ void Painter::Flush()
         _drawer.Begin(_manner, staged);
         if (_manner.isCapping) {
             DrawForCap();
-        } else if (_manner.pictures == CallDrawer::Pictures::OpaqueAlone) {
+        } else if (_manner.pictures == CallDrawer::Pictures::OpaqueAlone ||
+                   _manner.pictures == CallDrawer::Pictures::Borders) {
             DrawCalls(ProgramKind::Parted);
         } else if (_manner.pictures == CallDrawer::Pictures::First) {
+            _hasGlass |= HasGlass();
             DrawOpaquePixels(staged);
         } else if (KeepsOrder()) {
-            if (_manner.pictures == CallDrawer::Pictures::Parted)
-                DrawOpaquePixels(staged);
-            for (const std::uint32_t side : {ProgramKind::Backs, ProgramKind::Fronts})
-                if (_side == 0 || _side == side)
-                    DrawCalls(side);
+            DrawInOrder(staged);
         } else {
             DrawCalls(0, &staged);
             if (_manner.putsHighlightsLast)
@@ -448,8 +446,7 @@ bool Painter::SortBodyLines(GLuint depths)
 /// place as glass does.
 void Painter::DrawOpaquePixels(const CallDrawer::Staged& staged)
 {
-    if (_manner.shownInstead ||
-        std::ranges::none_of(_calls.GetAll(), [this](const Call& call) { return _drawer.IsParted(call); }))
+    if (!HasPictures())
         return;
     _hasPictures |= _manner.pictures == CallDrawer::Pictures::First;
     CallDrawer::Manner inPlace = _manner;
@@ -463,6 +460,57 @@ void Painter::DrawOpaquePixels(const CallDrawer::Staged& staged)
     _drawer.Begin(inPlace, staged);
     DrawCalls(ProgramKind::Parted);
     _drawer.Begin(_manner, staged);
+}
+
+bool Painter::HasPictures()
+{
+    return !_manner.shownInstead &&
+           std::ranges::any_of(_calls.GetAll(), [this](const Call& call) { return _drawer.IsParted(call); });
+}
+
+bool Painter::HasGlass()
+{
+    return std::ranges::any_of(_calls.GetAll(),
+                               [this](const Call& call) { return _drawer.IsSurface(call) && !_drawer.IsParted(call); });
+}
+
+bool Painter::AwaitsBorders()
+{
+    Flush();
+    if (!std::exchange(_awaitsBorders, false))
+        return false;
+    TakeColours();
+    return true;
+}
+
+void Painter::TakeColours()
+{
+    const GLuint colours = _whole->CopyColours();
+    glActiveTexture(GL_TEXTURE0 + SumTextureUnit); // caps bind their own
+    glBindTexture(GL_TEXTURE_2D, colours);
+    glActiveTexture(GL_TEXTURE0 + PictureUnit);
+}
+
+/// Glass covers the borders of opaque pixels as it covers these, wherever it comes in the order: they are drawn last, in the colours
+/// that it left of them.
+void Painter::DrawInOrder(const CallDrawer::Staged& staged)
+{
+    using enum CallDrawer::Pictures;
+    if (_manner.pictures == Parted)
+        DrawOpaquePixels(staged);
+    CallDrawer::Manner manner = _manner;
+    manner.hasBorders = _manner.pictures != Whole && HasPictures() && (_side == 0 ? HasGlass() : _hasGlass);
+    _drawer.Begin(manner, staged);
+    for (const std::uint32_t side : {ProgramKind::Backs, ProgramKind::Fronts})
+        if (_side == 0 || _side == side)
+            DrawCalls(side);
+    _awaitsBorders |= manner.hasBorders;
+    if (_side != 0 || !std::exchange(_awaitsBorders, false))
+        return;
+    TakeColours();
+    manner.pictures = Borders;
+    _drawer.Begin(manner, staged);
+    DrawCalls(ProgramKind::Parted);
 }
 
 /// What comes now.

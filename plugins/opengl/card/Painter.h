@@ -105,11 +105,15 @@ public:
     /// Of lit surfaces whose order shows: Backs or Fronts of ProgramKind, with which comes all else. 0: one after the other.
     void ShowSide(std::uint32_t side);
     bool ShowsBacksAlone() const { return _side == ProgramKind::Backs; }
+    void SetPicture(Picture& picture) { _whole = &picture; } ///< that is drawn into
+    void ExpectGlass(bool on) { _hasGlass = on; }            ///< … beside pictures, with ShowSide
+    bool AwaitsBorders();                                    ///< of opaque pixels, after it
     bool ForgetPictures() { return std::exchange(_hasPictures, false); } ///< whether there were any, with First
     void ShowPicturesAlone(bool on); ///< the opaque pixels of such surfaces, and nothing else
     bool ShowsPicturesAlone() const
     {
-        return _manner.pictures == CallDrawer::Pictures::OpaqueAlone || _manner.pictures == CallDrawer::Pictures::First;
+        using enum CallDrawer::Pictures;
+        return _manner.pictures == OpaqueAlone || _manner.pictures == First || _manner.pictures == Borders;
     }
     void KeepMarksOnTop(bool on); ///< they hide what is drawn later, such as highlights
     void ShowMarks(CallDrawer::Marks marks);
@@ -180,6 +184,10 @@ private:
     void HideBodyLines(const CallDrawer::Staged& staged);
     bool SortBodyLines(GLuint depths);
     void DrawOpaquePixels(const CallDrawer::Staged& staged);
+    void DrawInOrder(const CallDrawer::Staged& staged);
+    bool HasPictures();
+    bool HasGlass(); ///< that tinges them
+    void TakeColours();
     void HideInTruePlace(bool on);
     void DrawForCap();
     void DrawForCap(const CapPainter::Step& step);
@@ -203,6 +211,8 @@ private:
     bool _isInTruePlace = false;  ///< what the view brings a hair nearer
     bool _areEndsOpen = false;    ///< of steep faces
     bool _knowsGlass = false;     ///< the marks that come now do
+    Picture* _whole = nullptr;    ///< see SetPicture
+    bool _hasGlass = false, _awaitsBorders = false;
     Picture* _picture = nullptr;  ///< whose faces hide the lines of thin bodies
     ScreenQuad* _quad = nullptr;  ///< … and what copies their depths
     NearestDepths _nearestDepths; ///< … before which thin bodies need no test

@@ -187,6 +187,17 @@ GLuint Picture::CopyDepths(ScreenQuad& quad)
     return _plain.depths;
 }
 
+GLuint Picture::CopyColours()
+{
+    if (!_plain.frame && !_plain.Make(*this, 0)) {
+        _plain.Delete();
+        Bind();
+        return 0;
+    }
+    Copy(_drawn, _plain.frame, GL_COLOR_BUFFER_BIT);
+    return _plain.colours;
+}
+
 void Picture::PutFacesAside()
 {
     _areSavedFacesKept = false; // theirs are gone

@@ -54,6 +54,8 @@ public:
     /// Those of the first samples, which stay as they are while more is drawn. 0: the card has no room
     GLuint CopyDepths(ScreenQuad& quad);
 
+    GLuint CopyColours(); ///< as they are now, with one sample a pixel. 0: the card has no room
+
     /// Wide edges and outlines reach before their faces. Who draws over them later, also over the finished picture, asks for those that
     /// the last copy held, in the part that is drawn into. They are put aside by CloseEnds, which needs that copy, too.
     void KeepFaces() { _areFacesDue = true; }

@@ -218,6 +218,9 @@ std::string GetShaderStart(std::uint32_t kind)
     const bool isInShade = (kind & ProgramKind::InShade) == ProgramKind::InShade;
     if (isInShade)
         kind &= ~std::uint32_t{ProgramKind::BehindFaces};
+    const bool isBordered = (kind & ProgramKind::Bordered) == ProgramKind::Bordered;
+    if (isBordered)
+        kind &= ~std::uint32_t{ProgramKind::FaceDepths};
     const bool isParted = (kind & ProgramKind::Parted) == ProgramKind::Parted;
     if (isParted)
         kind &= ~std::uint32_t{ProgramKind::Joined};
@@ -247,6 +250,8 @@ std::string GetShaderStart(std::uint32_t kind)
         define("Parted", 1);
     if (isInShade)
         define("InShade", ShadeGrain);
+    if (isBordered)
+        define("Bordered", 1);
     if (awaitsSteps)
         define("AwaitsSteps", 1);
     if (isBand)

@@ -50,7 +50,8 @@ struct ProgramKind
         Band = Tinted | PointColours, ///< surfaces: the near side of a rod, which turns with the eye, and its ends
         Head = Tinted | Joined,       ///< lines: of an arrow, see MarkTexts.cpp
         Parted = Textured | Joined,   ///< surfaces whose picture hides in part: its opaque pixels, or the others, alone
-        InShade = Parted | BehindFaces ///< … the others, after shadows fell on the opaque ones
+        InShade = Parted | BehindFaces, ///< … the others, after shadows fell on the opaque ones
+        Bordered = Parted | FaceDepths  ///< … the others but for the borders of opaque ones, or these borders
     };
     static constexpr int Count = 32;
     static constexpr int RimsAtOnce = 8; ///< by so many planes

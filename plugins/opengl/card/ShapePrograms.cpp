@@ -95,6 +95,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind, bool hasOneLight)
     glUniform1i(program.GetPlace("materials"), MaterialUnit);
     glUniform1i(program.GetPlace("levels"), LevelUnit);
     glUniform1i(program.GetPlace("order"), OrderUnit);
+    glUniform1i(program.GetPlace("seen"), SumTextureUnit);
     glUniform1i(program.GetPlace("sums"), SumTextureUnit);
     glUniform1i(program.GetPlace("tops"), SumTextureUnit);
     glUniform1i(program.GetPlace("lowest"), SumTextureUnit);
