@@ -573,6 +573,8 @@ void QRTGLRender::BeginDrawDL(QRTVizElementType type)
 {
     _drawing->HideByPictures(GetPictures());
     _drawing->BeginStream(type, IsAllElementInZMode(), _picture->GetPicture(), _picture->GetContext()->GetQuad());
+    if (GetRenderMode() == BackgroundGlow) // that of a bright sky would drown glass before it
+        _picture->GetContext()->GetState().SetBlend(0);
     if (type == QRTLights && ShowsKeptScene())
         _drawing->DrawKept(_picture->GetKeptScene(), _picture->GetPicture(), _picture->GetContext()->GetQuad());
     if (type == QRTLights && _viewpoint3D)

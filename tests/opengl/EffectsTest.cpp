@@ -720,6 +720,35 @@ TEST_F(Effects, WhatShinesByItselfGlows)
     support->GetLetter()->StopManipulation();
 }
 
+/// A lamp, and a pane before it.
+TEST_F(Effects, WhatGlowsDoesSoThroughGlass)
+{
+    AddLamp({0, 0, 0}, {0.5f, 0.25f, 0.1f});
+    QRT3DBagRep* const pane = AddBox({0, -10, 2}, 90, 90, 90);
+    pane->SetInheritanceMode(QRTInheritance::Color | QRTInheritance::Alpha);
+    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
+    ambiance->RemovePlane();
+    support->SetInfiniteEnvironment(ambiance.Get());
+    const auto getGlow = [&](int opacity) {
+        pane->SetColorRGBA(90, 90, 90, opacity);
+        pane->SetTransparentMode(opacity < 255);
+        int brightness[2];
+        for (const unsigned isOn : {0u, 1u}) {
+            QRTVisGlowingData glow;
+            glow._activationOnScene = isOn;
+            ambiance->SetGlow(glow);
+            Draw();
+            brightness[isOn] = GetColour({0, -3, 0}).GetBrightness();
+        }
+        return brightness[1] - brightness[0];
+    };
+    const int open = getGlow(0), behindGlass = getGlow(60), hidden = getGlow(255);
+    EXPECT_GT(open, 60);
+    EXPECT_GT(behindGlass, open / 3);
+    EXPECT_LT(behindGlass, open * 4 / 5);
+    EXPECT_LT(hidden, 6);
+}
+
 /// A lamp at the border of one view, an empty view beside that.
 TEST_F(Effects, GlowStaysInItsView)
 {

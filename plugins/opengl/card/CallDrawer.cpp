@@ -251,8 +251,10 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
         kind =
             (kind & ProgramKind::Cut ? kind | Light : kind & ~Light) | ProgramKind::Unlit; // cuts ask how it is turned
     }
-    if (_manner.shownInstead)
-        kind = (kind & ~Pictures) | _manner.shownInstead;
+    const bool isBeforeGlow = _manner.shownInstead == ProgramKind::Shining && _manner.isSeenThrough;
+    if (_manner.shownInstead && !isBeforeGlow) // that comes through clear pixels
+        kind &= ~Pictures;
+    kind |= _manner.shownInstead;
     if (kind & ProgramKind::Outline)
         kind |= _manner.outlineKind;
     if (mode == GL_LINES && (_manner.offsetFactor > 0 || _manner.lineKind == ProgramKind::OnFaces))

@@ -424,13 +424,10 @@ void main()
 #if defined(Normals)
     result = vec4(normal * 0.5 + 0.5, 1);
     return;
-#elif defined(Shining)
-    result = vec4(GetGlow(), 1);
-    return;
 #elif defined(Facing)
     result = vec4(0, abs(dot(normal, GetSight(point.eye))), 0, 1);
     return;
-#elif !defined(Unlit)
+#elif !defined(Unlit) && !defined(Shining)
 #ifdef Band
     rod = point.rod;
 #endif
@@ -456,7 +453,9 @@ void main()
     if (hasPicture)
         ShowPicture(colour, texel);
 #endif
-#if defined(LitLine) || (defined(Lit) && !defined(Unlit))
+#ifdef Shining
+    colour.rgb = GetGlow();
+#elif defined(LitLine) || (defined(Lit) && !defined(Unlit))
     colour.rgb = LimitShine(colour.rgb, colour.a);
 #ifdef StepsLater
     later.w = PackShine(1 - matt / max(colour.rgb, 1e-6), specular.a);

@@ -176,7 +176,7 @@ void PaintCap()
     bool isGap = borderLook.x != 65535 && IsBetweenDashes(FindDirection(FindPlace(gl_FragCoord.xy, edgeDepths)));
     result = vec4(point.colour.rgb, isGap ? 0 : borderLook.z / MostLineWidth);
 #elif defined(Shining)
-    result = vec4(0, 0, 0, 1);           // a whole face that throws the light into the eye would blind it
+    result = vec4(vec3(0), max(point.colour.a * opacity, target.w)); // shine all over a face would blind the eye
 #elif defined(Normals)
     result = vec4(cap * 0.5 + 0.5, 1);
 #elif defined(Facing)
