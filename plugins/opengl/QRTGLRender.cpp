@@ -460,6 +460,12 @@ void QRTGLRender::ShowWhatTheModeAsks()
         const l_QRTVisInfiniteEnvironment* const environment = _infiniteEnvironment;
         const QRTVisGlowing* const glow =
             environment && GetRenderMode() == SceneGlow ? environment->GetGlow() : nullptr;
+        constexpr GLfloat Opaque[] = {0, 0, 0, 1}; // all of it: the effect notes in alpha what has spread
+        QRTGLStateMachine& state = _picture->GetContext()->GetState();
+        state.ColorMask(0, 0, 0, 1);
+        glClearBufferfv(GL_COLOR, 0, Opaque);
+        state.ColorMask(1, 1, 1, 1);
+        _drawing->KeepAlpha(true);
         _drawing->SetGlow(glow ? glow->GetData()._basicSpecularCoef : 0, glow ? glow->GetData()._glowObjectsCoef : 0);
         break;
     }

@@ -99,6 +99,7 @@ void QRTPassGlowing::Execute(QRTFrameData* frame)
             continue;
         effect->setParameterFloat(effect->getParameter("effectStrenght"), 1);
         effect->setParameterFloat(effect->getParameter("effectSize"), size);
+        effect->setParameterFloat(effect->getParameter("kept"), 1);
         SetIterationCount(passes - 1);
         for (const auto& [left, bottom, right, top] : parts) {
             effect->setParameterColor(effect->getParameter("part"), left, bottom, right, top);

@@ -720,6 +720,37 @@ TEST_F(Effects, WhatShinesByItselfGlows)
     support->GetLetter()->StopManipulation();
 }
 
+/// Of a small lamp in the dark.
+TEST_F(Effects, HalosAreSmoothHoweverManyPassesTheyTake)
+{
+    AddLamp({0, 0, 0}, {0.5f, 0.4f, 0.2f});
+    view->Set({0, -200, 50}, {0, 1, -0.25f}, {0, 0, 1});
+    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
+    ambiance->RemovePlane();
+    support->SetInfiniteEnvironment(ambiance.Get());
+    QRTVisGlowingData glow;
+    glow._activationOnScene = 1;
+    glow._effectSizeOnScene = 40;
+    std::vector<int> lamps;
+    for (const int passes : {2, 4}) {
+        glow._numPassOnScene = passes;
+        ambiance->SetGlow(glow);
+        Draw();
+        const QRTMathPointf front(0, -3, 0);
+        lamps.push_back(GetColour(front).GetBrightness());
+        int grain = 0, strength = 0, count = 0;
+        for (int up = 7; up < 12; ++up)
+            for (int right = -12; right <= 12; ++right, ++count) {
+                const int red = GetColour(front, right, up).red;
+                grain += std::abs(2 * red - GetColour(front, right - 1, up).red - GetColour(front, right + 1, up).red);
+                strength += red - GetColour(front, -100, up).red;
+            }
+        EXPECT_GT(strength, 4 * count) << passes;
+        EXPECT_LT(grain, 4 * count) << passes;
+    }
+    EXPECT_NEAR(lamps[0], lamps[1], 10);
+}
+
 /// A lamp, and a pane before it.
 TEST_F(Effects, WhatGlowsDoesSoThroughGlass)
 {
