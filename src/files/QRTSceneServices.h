@@ -19,10 +19,10 @@ HRESULT QRTWriteTargetReleaseSceneGraph(QRTRep* rep, void*& bytes, int& size, QR
                                         QRTVizTargetVRX target);
 QRTRep* QRTReadSceneGraph(const void* bytes, int size); ///< the caller's; null: none, or damaged
 
-// XML that other programs draw too: bags and their places, bodies, lines, points, lights. Texts, images, drawings, axes and
-// what else keeps its size on the screen stand there as records, for this library alone, and so do filters. Materials take
-// a component of the host's. XAML is only written, and has faces alone. Smooth edges inside bodies, QRT3DInternalSmoothEdgeGP,
-// stay out
+// XML that other programs draw too: bags, bodies, lines, points, lights. The matrices of bags are worked into the points below
+// them: a body in two places comes back as two. Texts, images, drawings, axes and what else keeps its size on the screen stand
+// there as records, for this library alone, and so do filters. Materials, and with them textures, take a component of the host's.
+// XAML is only written, and has faces alone. Smooth edges inside bodies, QRT3DInternalSmoothEdgeGP, stay out
 // Faces, edges and lines of bodies keep their SetGeometricModelId and SetDecoration, but for the exact shapes of
 // QRTVisMeasurableGP
 // What stands alone is a bag, a body or a light: E_FAIL for others, which a bag takes

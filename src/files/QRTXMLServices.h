@@ -14,6 +14,7 @@ class QRTVizXMLStreamOptions;
 
 // Scenes in XML: KVXML, which can be read back, and XAML for other programs. What stands inside of the frame is written by
 // the library QRTVisXMLStream, which has an extension for each class of reps that it knows.
+// QRTSceneServices.h tells what comes back.
 
 HRESULT QRTWriteXML(QRTRep* rep, QRTLightXmlElementItf* element, const QRTVizXMLStreamOptions& options);
 HRESULT QRTWriteXML(QRTRep* rep, const char* path, const QRTVizXMLStreamOptions& options);

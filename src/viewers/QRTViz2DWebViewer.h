@@ -4,7 +4,8 @@
 #include "viewers/ViewpointAction.h"
 
 /// A 2D viewer that hands the events of its window to its devices itself: a host only creates it. The middle button moves
-/// the drawing, with the left one it zooms, with Shift it frames an area. The wheel scrolls, with Control it zooms.
+/// the drawing, with the left one it zooms, with Shift it frames an area. The wheel scrolls, with Control it zooms about the
+/// middle of the view.
 class QRTViz2DWebViewer : public QRTViz2DViewer
 {
     QRTDeclareClass(QRTViz2DWebViewer, QRTViz2DViewer)
