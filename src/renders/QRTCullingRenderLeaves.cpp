@@ -9,6 +9,7 @@
 #include "reps2d/QRT2DBagRep.h"
 #include "reps3d/LitLeaves.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRTLeafBlock.h"
 #include "reps3d/QRTLeafPacker.h"
 #include "reps3d/QRTSorted3DBagRep.h"
@@ -150,7 +151,7 @@ bool QRTCullingRender::DrawHighlighted(QRTSorted3DBagRep& highlighted, int insid
     const QRT3DBagRep* const scene = highlighted.GetScene();
     const bool showsWires = _viewMode & HidingFaces && !(_viewMode & Outlines); // in place of faces
     const bool isUsual = scene && !(_viewMode & (HiddenEdges | Wireframe)) && !showsWires && !ClosesSolids() &&
-                         GetHiddenLayers().none() && !_inheritedTransparency && !QRTGetNoZBufferSelectionMode();
+                         !_inheritedTransparency && !QRTGetNoZBufferSelectionMode();
     const std::optional<QRTLeafForm> form = isUsual ? GetLeafForm() : std::nullopt;
     if (!form || HasFiltersConcerning(*scene))
         return false;
@@ -169,13 +170,24 @@ bool QRTCullingRender::DrawHighlighted(QRTSorted3DBagRep& highlighted, int insid
 void QRTCullingRender::DrawLitLeaves(const LitLeaves& lit, std::uint32_t number)
 {
     const LitLeaves::Group& group = lit.GetGroups()[number];
-    if (group.matrix)
+    if (GetHiddenLayers().any() && IsOnOneOf(GetHiddenLayers(), *group.bag))
+        return;
+    const bool isPlaced = group.matrix && !group.matrix->IsIdentity();
+    if (isPlaced)
         QRTCullingRender::PushMatrix(*group.matrix);
-    if (!group.leaves.empty())
-        _displayList->AddLeaves(*group.block, LeaveOutLayers(ChooseLeaves(*group.block, 0), group.leaves));
+    if (group.filter)
+        group.filter->BeginContent(*this);
+    if (!group.leaves.empty()) {
+        QRTChosenLeaves chosen = LeaveOutLayers(ChooseLeaves(*group.block, 0), group.leaves);
+        if ((group.block->kinds->layers & GetHiddenLayers()).any())
+            chosen = LeaveOutLayers(chosen, group.GetShown(GetHiddenLayers()));
+        _displayList->AddLeaves(*group.block, chosen);
+    }
     for (const std::uint32_t below : group.below)
         DrawLitLeaves(lit, below);
-    if (group.matrix)
+    if (group.filter)
+        group.filter->EndContent(*this);
+    if (isPlaced)
         QRTCullingRender::PopMatrix(this);
 }
 

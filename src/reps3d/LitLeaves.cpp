@@ -4,6 +4,7 @@
 #include "foundation/QRTRepPath.h"
 #include "looks/ClearPictures.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRTLeafContents.h"
 #include "reps3d/QRTLeafPacker.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
@@ -61,7 +62,34 @@ bool LeadsOn(const QRTRepPath& path, int place)
     return true;
 }
 
+/// Null: the rep does more than to place what it holds, and to hide some layers of it.
+QRT3DFilterBagRep* FindPlainFilter(QRTRep& rep)
+{
+    if (rep.GetMetaObject() != QRT3DFilterBagRep::MetaObject())
+        return nullptr;
+    auto& bag = static_cast<QRT3DFilterBagRep&>(rep);
+    const QRTGraphicAttributeSet& look = rep.GetGraphicAttributeSet();
+    const bool isPlain = !rep.IsHidden() && !look.IsHighlighted() && !look.IsLowlighted() && IsSimple(rep, 0);
+    return isPlain && bag.HidesLayersAlone() ? &bag : nullptr;
+}
+
 } // namespace
+
+std::span<const std::uint32_t> LitLeaves::Group::GetShown(const QRTLayerSet& hiddenLayers) const
+{
+    constexpr std::uint32_t AsItIs = 0; // the group holds no longer than the block
+    if (!shown || !shown->IsFor(*block, AsItIs, hiddenLayers)) {
+        const std::span<QRTRep* const> children(bag->GetChildren()->begin(), bag->GetChildren()->end());
+        shown = std::make_unique<ShownLeaves>(*block, AsItIs, children.subspan(firstChild), hiddenLayers);
+    }
+    return shown->Get();
+}
+
+bool LitLeaves::Group::IsCurrent() const
+{
+    return !filter || (FindPlainFilter(*filter) && filter->GetMatrix() == matrix &&
+                       filter->GetPacker().GetEditCount() == editsOfFilter);
+}
 
 /// Goes down along paths, from block to block.
 class LitLeaves::Finder
@@ -97,9 +125,14 @@ public:
                 return isOne;
             }
             const auto other = std::ranges::lower_bound(block.others, place, {}, &QRTLeafBlock::Other::place);
-            if (other == block.others.end() || other->place != place || other->plainBag != child)
+            if (other == block.others.end() || other->place != place)
                 return false;
-            here = Enter(here, *other);
+            if (other->plainBag == child)
+                here = Enter(here, *other);
+            else if (QRT3DFilterBagRep* const filter = FindPlainFilter(*child))
+                here = Enter(here, *other, *filter);
+            else
+                return false;
         }
         return false;
     }
@@ -117,7 +150,7 @@ private:
     std::uint32_t Open(const QRT3DBagRep& bag, QRTLeafPacker& anyPacker, const QRT4x4Matrix* matrix)
     {
         QRTLeafPacker& packer = anyPacker.For(_form);
-        _groups.push_back({QRTRef(&packer.GetBlock(bag)), matrix, {}, {}});
+        _groups.push_back({&bag, QRTRef(&packer.GetBlock(bag)), packer.GetFirstChild(), matrix});
         _bags.push_back({&bag, &packer, _below.size()});
         _below.resize(_below.size() + _groups.back().block->others.size(), NumberTable::Absent);
         return static_cast<std::uint32_t>(_groups.size() - 1);
@@ -126,10 +159,23 @@ private:
     /// The group of a bag that stands there among the others of a block.
     std::uint32_t Enter(std::uint32_t above, const QRTLeafBlock::Other& other)
     {
+        return Enter(above, other, [&] { return Open(*other.plainBag, *other.packer, other.matrix); });
+    }
+    std::uint32_t Enter(std::uint32_t above, const QRTLeafBlock::Other& other, QRT3DFilterBagRep& filter)
+    {
+        return Enter(above, other, [&] {
+            const std::uint32_t group = Open(filter, filter.GetPacker(), filter.GetMatrix());
+            _groups[group].filter = &filter;
+            _groups[group].editsOfFilter = filter.GetPacker().GetEditCount();
+            return group;
+        });
+    }
+    std::uint32_t Enter(std::uint32_t above, const QRTLeafBlock::Other& other, auto open)
+    {
         const std::size_t i =
             _bags[above].firstBelow + static_cast<std::size_t>(&other - _groups[above].block->others.data());
         if (_below[i] == NumberTable::Absent) {
-            const std::uint32_t group = Open(*other.plainBag, *other.packer, other.IsPlaced() ? other.matrix : nullptr);
+            const std::uint32_t group = open();
             _groups[above].below.push_back(group);
             _below[i] = group;
         }
@@ -160,7 +206,8 @@ private:
 bool LitLeaves::AreCurrent(const QRT3DBagRep& highlighted, const QRT3DBagRep& scene) const
 {
     return _form && _editsOfScene == scene.GetPacker().GetEditCount() &&
-           _editsHere == highlighted.GetPacker().GetEditCount() && std::ranges::all_of(_paths, [](const Path& path) {
+           _editsHere == highlighted.GetPacker().GetEditCount() && std::ranges::all_of(_groups, &Group::IsCurrent) &&
+           std::ranges::all_of(_paths, [](const Path& path) {
                return GetKind(*path.path) == path.kind && path.path->GetReps().IsCopyOf(path.reps);
            });
 }

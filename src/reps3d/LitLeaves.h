@@ -5,13 +5,17 @@
 #include "looks/QRTGraphicAttributeSet.h"
 #include "reps3d/QRTLeafBlock.h"
 #include "reps3d/QRTLeafForm.h"
+#include "reps3d/ShownLeaves.h"
 #include "system/QRTRef.h"
 
 #include <cstdint>
+#include <memory>
 #include <optional>
+#include <span>
 #include <vector>
 
 class QRT3DBagRep;
+class QRT3DFilterBagRep;
 class QRTLeafPacker;
 class QRTRep;
 class QRTRepPath;
@@ -25,10 +29,19 @@ class LitLeaves
 public:
     struct Group ///< a bag on the way, with those of its leaves that are highlighted
     {
+        const QRT3DBagRep* bag;
         QRTRef<const QRTLeafBlock> block;
+        std::uint32_t firstChild;             ///< from which the block counts
         const QRT4x4Matrix* matrix = nullptr; ///< null: none
-        std::vector<std::uint32_t> leaves;    ///< ascending
-        std::vector<std::uint32_t> below;     ///< numbers of groups
+        QRT3DFilterBagRep* filter = nullptr;  ///< the bag, where it has filters for what hangs below it
+        std::uint32_t editsOfFilter = 0;
+        std::vector<std::uint32_t> leaves = {};                ///< ascending
+        std::vector<std::uint32_t> below = {};                 ///< numbers of groups
+        mutable std::unique_ptr<const ShownLeaves> shown = {}; ///< null: no layer was hidden
+
+        /// The leaves of the block that remain where these layers are hidden.
+        std::span<const std::uint32_t> GetShown(const QRTLayerSet& hiddenLayers) const;
+        bool IsCurrent() const; ///< of its filters, and what hangs below them, the scene isn't told
     };
 
     void Follow(const QRT3DBagRep& highlighted, const QRT3DBagRep& scene, const QRTLeafForm& form);

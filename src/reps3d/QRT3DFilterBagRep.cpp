@@ -77,6 +77,13 @@ int QRT3DFilterBagRep::GetFilterNumber(unsigned type) const
     return type == QRTVisFilter::Any ? 0 : static_cast<int>(std::count_if(_filters.begin(), _filters.end(), isOfType));
 }
 
+bool QRT3DFilterBagRep::HidesLayersAlone() const
+{
+    return std::ranges::all_of(_filters, [](const QRTVisFilter* filter) {
+        return filter->IsATypeOfFilter(QRTVisLayerFilter::GetFilterType());
+    });
+}
+
 HRESULT QRT3DFilterBagRep::GetLayerFilter(unsigned char* layers) const
 {
     for (const QRTVisFilter* const filter : _filters)

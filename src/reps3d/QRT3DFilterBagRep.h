@@ -22,6 +22,7 @@ public:
     void EmptyFilters();
     bool HasFilter(const QRTVisFilter* filter) const { return _filters.Contains(filter); }
     int GetFilterNumber(unsigned type) const; ///< how many are of this type; for 0 the answer is 0
+    bool HidesLayersAlone() const;            ///< its filters do nothing else
 
     // Tables of 1024 layers, as QRTVisLayerFilter has them
     HRESULT GetLayerFilter(unsigned char* layers) const; ///< of the first one; E_FAIL: there is none
@@ -29,8 +30,7 @@ public:
 
     void ComputeBoundingElement(int space) override; ///< the filters ask to be brought up to date before the next frame
 
-protected:
-    void BeginContent(QRTRender& render) override;
+    void BeginContent(QRTRender& render) override; ///< pushes them
     void EndContent(QRTRender& render) override;
 
 private:

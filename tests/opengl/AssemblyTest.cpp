@@ -1,6 +1,7 @@
 #include "Boxes.h"
 #include "card/QRTDriver.h"
 #include "clipping/QRTVisClippingFilter.h"
+#include "clipping/QRTVisLayerFilter.h"
 #include "foundation/QRTRepPath.h"
 #include "frames/QRTFrameData.h"
 #include "hlr/QRTOutlineCullingRender.h"
@@ -232,6 +233,20 @@ protected:
         root = MakeBag(UpTo(2));
         reps.push_back(root);
         view.AddRep(root);
+    }
+    void HangBelowLayerFilter()
+    {
+        auto* const filtered = new QRT3DFilterBagRep;
+        filtered->AddChild(*root);
+        view.RemoveRep(root);
+        root = filtered;
+        reps.push_back(root);
+        view.AddRep(root);
+        QRTLayerTable shown;
+        shown.fill(1);
+        shown[static_cast<std::size_t>(UpTo(4))] = 0;
+        const auto filter = QRTRef<QRTVisLayerFilter>::Take(QRTVisLayerFilter::Create(shown.data(), QRTLayersMerge));
+        filtered->AddFilter(filter.Get());
     }
     GLuint CountPrimitives(QRTSupport& support) ///< on the card, once it has seen them
     {
@@ -498,11 +513,11 @@ TEST_F(Assembly, LooksAlikeHoweverItIsDrawn)
     }
 }
 
-/// As after a selection by a rectangle. Where any layer is hidden each of them is visited.
+/// As after a selection by a rectangle.
 TEST_F(Assembly, LooksAlikeWhileManyPartsAreSelected)
 {
     constexpr int SceneCount = 12, ChangeCount = 12;
-    constexpr std::size_t Many = 300, LayerOfNothing = 1000;
+    constexpr std::size_t Many = 300;
     constexpr int Modes[] = {Shading | Edges,
                              Shading,
                              Shading | Edges | Materials,
@@ -518,6 +533,8 @@ TEST_F(Assembly, LooksAlikeWhileManyPartsAreSelected)
         while (paths.size() < Many) {
             Clear();
             Fill();
+            if (OneIn(2))
+                HangBelowLayerFilter();
             FindPaths(QRTRepPath(), *root);
         }
         ChooseLit();
@@ -526,10 +543,7 @@ TEST_F(Assembly, LooksAlikeWhileManyPartsAreSelected)
         support.SetViewMode(Modes[OneIn(2) ? 0 : UpTo(std::size(Modes) - 1)], 1);
         std::string changes;
         for (int i = 0; i < ChangeCount; ++i) {
-            hiddenLayers = {};
-            const Pixels packed = Draw(support, true);
-            hiddenLayers[LayerOfNothing] = 1;
-            ASSERT_LE(CountDifferences(packed, Draw(support, true)), AtIntersections)
+            ASSERT_LE(CountDifferences(Draw(support, true), Draw(support, false)), AtIntersections)
                 << "scene " << number << ", mode " << support.GetViewMode() << ", " << lit.size() << " selected, after"
                 << changes;
             if (OneIn(4))
