@@ -149,6 +149,7 @@ bool Picture::IsWithin(const View& view, double size) const
 Cells Picture::MakeCells() const
 {
     constexpr double Widest = 6; // in perspective
+    constexpr double TrianglesAlongCluster = 8;
     constexpr double TrianglesAlongCell = 8, CrowdAlongCell = 16, MostCells = 2048, MostTried = 128;
     constexpr std::size_t Samples = 4096; // of parts, and about as many of their clusters
     struct Sample
@@ -204,18 +205,25 @@ Cells Picture::MakeCells() const
         std::array<std::vector<double>, 2> inCells; // those within the extent, and all others
         inCells.fill(std::vector<double>(tried.GetCount()));
         std::array<double, 2> pairs{}; // that meet in a cell
+        double pairsOfSmall = 0;       // those that smaller cells part: larger triangles would only lie in more of them
         for (const Sample& sample : samples) {
             const QRTMathVector2D middle = (sample.low + sample.high) * 0.5;
             const bool isOutside = middle.x < low.x || middle.y < low.y || middle.x > high.x || middle.y > high.y;
             double& here = inCells[isOutside][tried.GetNumber(tried.Find(middle.x, 0), tried.Find(middle.y, 1))];
             pairs[isOutside] += sample.triangles * here;
+            const QRTMathVector2D size = sample.high - sample.low;
+            if (!isOutside && std::max(tried.GetSize(size.x).x, tried.GetSize(size.y).y) < TrianglesAlongCluster)
+                pairsOfSmall += sample.triangles * here;
             here += sample.triangles;
         }
-        const double crowd = triangles * 2 * pairs[0] / (sampled * sampled); // in the cell of a triangle
-        const double size = std::clamp(triedSize * std::sqrt(crowd) / CrowdAlongCell, leastSize, MostCells);
-        const double left = pairs[0] * std::pow(triedSize / size, 2) + pairs[1]; // smaller cells part none outside
+        const auto getSize = [&](double ofPairs) {
+            const double crowd = triangles * 2 * ofPairs / (sampled * sampled); // in the cell of a triangle
+            return std::clamp(triedSize * std::sqrt(crowd) / CrowdAlongCell, leastSize, MostCells);
+        };
+        // smaller cells part none outside
+        const double left = pairs[0] * std::pow(triedSize / getSize(pairs[0]), 2) + pairs[1];
         if (!best || left < least) {
-            best = Cells(_projection, low, high, static_cast<int>(size));
+            best = Cells(_projection, low, high, static_cast<int>(getSize(pairsOfSmall)));
             least = left;
         }
     }
@@ -258,8 +266,9 @@ void Picture::Find(const Portion& portion, PlacedPoints& points, FaceGrid::Faces
             continue;
         areFronts.clear();
         for (std::uint32_t t = cluster.triangles; t < next.triangles; ++t) {
-            areFronts.push_back(view.GetFacing(t).isFront);
-            if (!isHidden && !view.IsGlass(t) && (areFronts.back() || !view.HidesBacks()))
+            const Facing facing = view.GetFacing(t);
+            areFronts.push_back(facing.isFront);
+            if (!isHidden && !view.IsGlass(t) && (facing.isFront || (facing.isBack && !view.HidesBacks())))
                 AddFace(portion.part, t, points, faces);
         }
         const auto isFront = [&](std::uint32_t t) {

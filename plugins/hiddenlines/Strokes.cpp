@@ -7,6 +7,7 @@
 #include <mutex>
 #include <numeric>
 #include <optional>
+#include <ranges>
 #include <tuple>
 
 namespace HiddenLines {
@@ -28,6 +29,12 @@ struct Stroke
     {
         constexpr unsigned Solid = 1;
         return isHidden || (other.thickness >= thickness && (other.lineType == Solid || other.lineType == lineType));
+    }
+    /// Either colour may show where the other one covers this one. What has another thickness or pattern covers it in any colour,
+    /// and each part has one line there.
+    bool MayShare(const Stroke& other) const
+    {
+        return !isHidden && other.part != part && other.thickness == thickness && other.lineType == lineType;
     }
     /// The round surface lies between them.
     bool IsOtherSideOf(const Stroke& other) const
@@ -394,23 +401,41 @@ double Strokes::GetWayToTube(std::uint32_t number, bool atEnd, std::span<const s
     return way / length;
 }
 
+/// Thousands of lines may lie in one place, where equal parts stand behind each other. Mostly another one of the same part covers
+/// the stroke whole, which came right before it: what else lies there tells nothing more.
 void Strokes::FindCover(std::uint32_t number, std::span<const std::uint32_t> lines, std::vector<Cover>& covered) const
 {
     const Stroke& stroke = _strokes[number];
+    const bool isOfTube = stroke.innerSide != 0;
+    const double shortest = _shortest / stroke.way.Length();
+    std::span<const std::uint32_t> known; // from the last cell
+    bool isDone = false;
     covered.clear();
-    ForEachNear(stroke, [&](std::uint32_t i) {
-        if (i >= number && stroke.innerSide == 0)
-            return false;
-        const Stroke& other = _strokes[i];
-        const bool areSides = stroke.innerSide != 0 && stroke.IsOtherSideOf(other);
-        if (areSides ? !stroke.IsSecondSideOf(other)
-                     : i >= number || !stroke.MayGoFor(other) || (lines[i] != None && !stroke.isHidden))
-            return true;
-        if (const std::optional<Cover> cover = FindOverlap(stroke, i))
-            covered.push_back(*cover);
-        return true;
+    _cells.ForEachAlong(stroke.start, stroke.start + stroke.way, [&](int x, int y, double, double) {
+        std::span<const std::uint32_t> here = _below[_cells.GetNumber(x, y)];
+        if (!isOfTube)
+            here = {here.begin(), std::ranges::lower_bound(here, number)};
+        for (const std::uint32_t i : std::views::reverse(here)) {
+            if (isDone)
+                return;
+            while (!known.empty() && known.back() > i)
+                known = known.first(known.size() - 1);
+            if (!known.empty() && known.back() == i)
+                continue;
+            const Stroke& other = _strokes[i];
+            const bool areSides = isOfTube && stroke.IsOtherSideOf(other);
+            if (areSides ? !stroke.IsSecondSideOf(other)
+                         : i >= number || !stroke.MayGoFor(other) || (lines[i] != None && !stroke.isHidden))
+                continue;
+            if (const std::optional<Cover> cover = FindOverlap(stroke, i)) {
+                covered.push_back(*cover);
+                isDone = !isOfTube && cover->begin <= shortest && cover->end >= 1 - shortest && !stroke.MayShare(other);
+            }
+        }
+        known = here;
     });
     std::ranges::sort(covered);
+    covered.erase(std::ranges::unique(covered).begin(), covered.end());
 }
 
 Piece Strokes::GetPiece(const Stroke& stroke, double begin, double end) const
@@ -505,8 +530,7 @@ LineOwner Strokes::GetOwner(const Stroke& stroke) const
     return {stroke.part, _views[stroke.part].GetShape().sides[_pieces[stroke.part][stroke.piece].side].curve};
 }
 
-/// Stretches that may show the colour of either part. What has another thickness or pattern covers the stroke in any colour, and
-/// each part has one line there.
+/// Stretches that may show the colour of either part.
 void Strokes::AddShared(const Stroke& stroke, const std::vector<Cover>& covered, std::vector<SharedPiece>& shared) const
 {
     const double shortest = _shortest / stroke.way.Length();
@@ -524,8 +548,7 @@ void Strokes::AddShared(const Stroke& stroke, const std::vector<Cover>& covered,
             const Stroke& other = _strokes[cover.by];
             if (cover.begin > begin + shortest || cover.end < end - shortest)
                 continue;
-            isOwn |=
-                other.part == stroke.part || other.thickness != stroke.thickness || other.lineType != stroke.lineType;
+            isOwn |= !stroke.MayShare(other);
             others.push_back(GetOwner(other));
         }
         if (others.empty() || isOwn)

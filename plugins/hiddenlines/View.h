@@ -5,10 +5,11 @@
 
 namespace HiddenLines {
 
-/// Whether one sees the outer side of a closed body's triangle, or else the side that its normal names.
+/// Whether one sees the outer side of a closed body's triangle, or else the side that its normal names. Neither front nor back:
+/// the triangle is seen from the edge, and hides nothing.
 struct Facing
 {
-    bool isFront, isSteep; // steep ones are seen nearly from the edge
+    bool isFront, isBack, isSteep; // steep ones are seen nearly from the edge
 };
 
 /// A part before the camera. Its points are worked out when somebody asks: most of them are hidden.
@@ -133,7 +134,7 @@ inline Facing View::GetFacing(const QRTMathVectorf& normal, const QRTMathVectorf
     if (_change != 0)
         toEye += QRTMathVector(point) * _change;
     const double facing = QRTMathVector(normal) * toEye;
-    return {facing > _level, facing * facing <= Steep * Steep * toEye.SquaredLength()};
+    return {facing > _level, facing < -_level, facing * facing <= Steep * Steep * toEye.SquaredLength()};
 }
 
 /// Points of parts in camera space and on the picture. Triangles that lie together share them, so it keeps some.

@@ -1070,6 +1070,36 @@ TEST_F(HiddenLines, PartsWithManyDetailsAreAsFastWhereTheyStandFarApart)
     EXPECT_LT(measure(), 10 * alone);
 }
 
+/// All windows lie in one plane, which the eye sees from the edge, and their lines upon each other.
+TEST_F(HiddenLines, ARowOfHousesIsAboutAsFastFromItsEndHoweverLongItIs)
+{
+    constexpr float BeforeWall = 0.01f;
+    Prism house(4, Side / std::numbers::sqrt2_v<float>, -Side / 2, Side / 2, false);
+    for (float x = -4; x < 4; ++x)
+        for (float z = -4; z < 4; z += 2) {
+            const int first = static_cast<int>(house.points.size()), ends[] = {0, 3, 6, 9};
+            for (const auto& [right, up] : {std::pair(0.f, 0.f), {0.5f, 0.f}, {0.5f, 1.f}, {0.f, 1.f}})
+                house.points.insert(house.points.end(), {x + right, -Side / 2 - BeforeWall, z + up});
+            for (const int i : {0, 1, 2, 0, 2, 3})
+                house.triangles.push_back(first + ends[i]);
+            for (const int i : {0, 1, 1, 2, 2, 3, 3, 0})
+                house.lines.push_back(first + ends[i]);
+        }
+    house.areLinesApart = true;
+    sizeOfDots = 0.02;
+    const auto measure = [&](int count) {
+        while (static_cast<int>(_instances.size()) < count)
+            Add(house, QRT4x4Matrix(QRTMathVectorf(Side * static_cast<float>(_instances.size()), 0, 0)));
+        const QRTMathPointf eye(-100, 0, 0);
+        Draw(eye, {1, 0, 0}); // the engine learns the shapes
+        const std::clock_t start = std::clock();
+        EXPECT_EQ(Draw(eye, {1, 1e-7f, 0}).lines.size(), 8);
+        return static_cast<double>(std::clock() - start);
+    };
+    const double few = measure(40);
+    EXPECT_LT(measure(160), 12 * few);
+}
+
 /// It takes up most of what a camera could see, and nothing of what there is to see.
 TEST_F(HiddenLines, ARailPastTheEyeDoesntMakeManySmallPartsSlow)
 {
