@@ -77,10 +77,10 @@ int QRT3DFilterBagRep::GetFilterNumber(unsigned type) const
     return type == QRTVisFilter::Any ? 0 : static_cast<int>(std::count_if(_filters.begin(), _filters.end(), isOfType));
 }
 
-bool QRT3DFilterBagRep::HidesLayersAlone() const
+bool QRT3DFilterBagRep::HasOnly(std::initializer_list<unsigned> types) const
 {
-    return std::ranges::all_of(_filters, [](const QRTVisFilter* filter) {
-        return filter->IsATypeOfFilter(QRTVisLayerFilter::GetFilterType());
+    return std::ranges::all_of(_filters, [&](const QRTVisFilter* filter) {
+        return std::ranges::any_of(types, [=](unsigned type) { return filter->IsATypeOfFilter(type) != 0; });
     });
 }
 

@@ -2,6 +2,8 @@
 
 #include "reps3d/QRT3DBagRep.h"
 
+#include <initializer_list>
+
 class QRTVisFilter;
 
 /// A bag with filters that hold for what hangs below it. It holds a reference on each.
@@ -21,8 +23,8 @@ public:
     HRESULT RemoveFilter(QRTVisFilter* filter); ///< E_FAIL: null, or not here
     void EmptyFilters();
     bool HasFilter(const QRTVisFilter* filter) const { return _filters.Contains(filter); }
-    int GetFilterNumber(unsigned type) const; ///< how many are of this type; for 0 the answer is 0
-    bool HidesLayersAlone() const;            ///< its filters do nothing else
+    int GetFilterNumber(unsigned type) const;                  ///< how many are of this type; for 0 the answer is 0
+    bool HasOnly(std::initializer_list<unsigned> types) const; ///< filters of these types, or none
 
     // Tables of 1024 layers, as QRTVisLayerFilter has them
     HRESULT GetLayerFilter(unsigned char* layers) const; ///< of the first one; E_FAIL: there is none

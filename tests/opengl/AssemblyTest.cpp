@@ -359,16 +359,18 @@ protected:
     {
         ClearLit();
         const int share = 1 + UpTo(2), fills = UpTo(1);
-        for (const QRTRepPath& way : paths) {
-            if (!OneIn(share))
-                continue;
-            auto* const path = new QRTRepPath(way);
-            path->SetPSOFaceZ(OneIn(20) ? !fills : fills);
-            lit.push_back(new QRTVizBasePathElementRep(path, 0));
-            path->Release();
-            lit.back()->SetHighlightMode(1, 0);
-            view.AddRepForHighlight(lit.back());
-        }
+        for (const QRTRepPath& way : paths)
+            if (OneIn(share))
+                Light(way, OneIn(20) ? !fills : fills);
+    }
+    void Light(const QRTRepPath& way, int fills)
+    {
+        auto* const path = new QRTRepPath(way);
+        path->SetPSOFaceZ(fills);
+        lit.push_back(new QRTVizBasePathElementRep(path, 0));
+        path->Release();
+        lit.back()->SetHighlightMode(1, 0);
+        view.AddRepForHighlight(lit.back());
     }
     void ClearLit()
     {
@@ -654,7 +656,7 @@ TEST_F(Assembly, LooksAlikeWhileACutMovesThroughIt)
     cut->Release();
 }
 
-/// The spheres of all cards in a pile reach the plane that meets one of them.
+/// The spheres of all cards in a pile reach the plane that meets one of them. Selected ones are closed together.
 TEST_F(Assembly, IsClosedWhereACutMeetsIt)
 {
     constexpr int Count = 200, Unused = 0;
@@ -681,6 +683,12 @@ TEST_F(Assembly, IsClosedWhereACutMeetsIt)
     const GLuint half = CountPrimitives(support);
     EXPECT_GT(half, all / 2);
     EXPECT_LT(half, all * 2 / 3);
+    FindPaths(QRTRepPath(), *root);
+    for (const QRTRepPath& way : paths)
+        Light(way, 1);
+    const GLuint selected = CountPrimitives(support) - half;
+    EXPECT_GT(selected, half / 2);
+    EXPECT_LT(selected, half * 5 / 4);
     scene->RemoveFilter(cut.Get());
 }
 
