@@ -105,6 +105,15 @@ void QRTFrameManager::UnregisterGW(QRTGraphicWindow* window)
     PostNextJob();
 }
 
+/// They end with the next job, which tells the host as usual.
+void QRTFrameManager::DropBegunFrames(const QRTGraphicWindow& window)
+{
+    if (QRTGWFrames* const frames = GetGWIteratorList(&window))
+        for (const std::unique_ptr<QRTPassIterator>& frame : frames->GetFrames())
+            if (!frame->HasNotBegun())
+                frame->GetFrameData()->Drop();
+}
+
 QRTFrameManager::Windows QRTFrameManager::GetWindows() const
 {
     Windows windows;

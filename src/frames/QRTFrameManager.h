@@ -17,12 +17,13 @@ public:
 
     void DrawRequest(QRTGraphicWindow* window); ///< a frame that waits already serves all requests
     void DoDrawJob();
-    void RunGraphics();                                  ///< the same, with the passes as they are
-    bool SendEventInEventLoop(QRTGraphicWindow* window); ///< asks for a draw job; false: the window can't
-    void ResetAndRedraw();                               ///< all frames begin anew
-    void UnregisterGW(QRTGraphicWindow* window);         ///< it ends, or can't be seen any more: its frames go
-    void SetNewAlgoOnGW(QRTGraphicWindow* window);       ///< builds its tree of passes anew
-    void ReinitGWFrames(QRTGraphicWindow* window);       ///< a frame that waits takes the passes of the new tree
+    void RunGraphics();                                   ///< the same, with the passes as they are
+    bool SendEventInEventLoop(QRTGraphicWindow* window);  ///< asks for a draw job; false: the window can't
+    void ResetAndRedraw();                                ///< all frames begin anew
+    void UnregisterGW(QRTGraphicWindow* window);          ///< it ends, or can't be seen any more: its frames go
+    void DropBegunFrames(const QRTGraphicWindow& window); ///< it shows a newer picture than theirs
+    void SetNewAlgoOnGW(QRTGraphicWindow* window);        ///< builds its tree of passes anew
+    void ReinitGWFrames(QRTGraphicWindow* window);        ///< a frame that waits takes the passes of the new tree
     bool HasFrames() const { return !_windows.empty(); }
 
     // For programs that turn an event loop of their own

@@ -3,6 +3,7 @@
 #include "clipping/QRTVisContextFilter.h"
 #include "environments/QRTVisAdvancedHighlight.h"
 #include "frames/DestructionsLocked.h"
+#include "frames/QRTFrameManager.h"
 #include "frames/QRTPassContainer.h"
 #include "frames/QRTPassLauncher.h"
 #include "frames/QRTSupportAlgoFactory.h"
@@ -14,6 +15,7 @@
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTSupport.h"
 #include "support/l_QRTSupport.h"
+#include "system/As.h"
 #include "system/QRTEnvironment.h"
 #include "system/QRTProcess.h"
 #include "system/RunsOutOfMemory.h"
@@ -34,9 +36,10 @@ void QRTSupport::Draw()
 
 void QRTSupport::DrawSceneDirectly(QRTViewpoint* viewpoint, short doNotSwap)
 {
-    const l_QRTSupport::Standstill standstill(!IsAKindOf(QRTGraphicWindow::MetaObject())); // for a picture
-    if (GetUpdatePassAlgoFlag() && IsAKindOf(QRTGraphicWindow::MetaObject())) // a frame that is asked for takes it too
-        QRTVisualizationScheduler::GetInstance()->SetNewAlgoOnGW(static_cast<QRTGraphicWindow*>(this));
+    auto* const window = As<QRTGraphicWindow>(this);
+    const l_QRTSupport::Standstill standstill(!window); // for a picture
+    if (GetUpdatePassAlgoFlag() && window)              // a frame that is asked for takes it too
+        QRTVisualizationScheduler::GetInstance()->SetNewAlgoOnGW(window);
     else if (GetUpdatePassAlgoFlag())
         UpdateAlgo();
     UncachePassContainer();
@@ -63,6 +66,9 @@ void QRTSupport::DrawSceneDirectly(QRTViewpoint* viewpoint, short doNotSwap)
         launcher.Launch();
     }
     _letter->NoteDirectPicture();
+    const bool isWhole = !viewpoint && !doNotSwap && !frame.IsDropped();
+    if (window && isWhole)
+        QRTVisualizationScheduler::GetInstance()->GetFrameManager()->DropBegunFrames(*window);
 }
 
 static std::atomic<QRTSupportAlgoFactory*> givenFactory = nullptr;

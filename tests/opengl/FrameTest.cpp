@@ -167,6 +167,36 @@ TEST_P(SceneInAWindow, IsDrawnOnceForChangesAndNeverForExposes)
     EXPECT_EQ(run(), 1);
 }
 
+/// Who draws at once shows the scene as it is. A frame that was begun before doesn't bring back what it knows.
+TEST_P(SceneInAWindow, NeverGoesBackToAnEarlierState)
+{
+    QRTVisualizationScheduler& scheduler = *QRTVisualizationScheduler::GetInstance();
+    const auto turn = [] {
+        for (int i = 0; i < 20; ++i)
+            QRTMessageLoop::RunOnce(0);
+    };
+    const auto grab = [&] {
+        return GetPixels(*QRTRef<QRTPixelImage>::Take(window->GrabPixelImage(0, 0, Width, Height, nullptr, 0)));
+    };
+    turn();
+    std::vector<unsigned char> former = grab();
+    for (const bool isAskedAgain : {false, true}) {
+        scheduler.DrawRequest(window.Get());
+        scheduler.DoDrawJob(); // culls
+        bag->AddChild(*MakeSquare({isAskedAgain ? 5.f : -5.f, 3, 0}, 7));
+        if (isAskedAgain)
+            scheduler.DrawRequest(window.Get());
+        window->Draw();
+        const std::vector<unsigned char> newest = grab();
+        EXPECT_TRUE(newest != former);
+        scheduler.DoDrawJob();
+        EXPECT_TRUE(grab() == newest) << isAskedAgain;
+        turn();
+        EXPECT_TRUE(grab() == newest) << isAskedAgain;
+        former = newest;
+    }
+}
+
 /// A frame that fails half-way is dropped, and the next one is as good as ever.
 TEST_P(SceneInAWindow, OutlivesAFrameThatFails)
 {
