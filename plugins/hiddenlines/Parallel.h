@@ -44,6 +44,13 @@ inline bool IsOver(const Deadline& deadline)
     return std::chrono::steady_clock::now() > deadline.load(std::memory_order_relaxed);
 }
 
+/// In a loop, of which this is the number: reading a clock takes time itself.
+inline bool IsOver(const Deadline& deadline, std::size_t i)
+{
+    constexpr std::size_t Often = 64;
+    return i % Often == 0 && IsOver(deadline);
+}
+
 /// work(begin, end) for stretches of the numbers below the count.
 template <class Work>
 void ForAllStretches(std::size_t count, Work work)

@@ -812,7 +812,7 @@ std::vector<std::vector<Run>> Picture::Draw() const
         auto& [pieces, ends] = found[begin];
         std::size_t count = 0;
         for (const auto& [part, side] : _sides[begin]) {
-            if (++count % 64 == 0 && IsOver(_deadline))
+            if (IsOver(_deadline, ++count))
                 return;
             AddPieces(part, side, search, pieces);
             if (ends.empty() || ends.back().first != part)
@@ -834,7 +834,9 @@ std::vector<std::vector<Run>> Picture::Draw() const
     constexpr double Beside = 0.75; // of a dot: they touch, or nearly do
     const double shortest = GetShortest(), beside = std::max(shortest, Beside * _sizeOfDots);
     const std::vector<SharedPiece> shared =
-        DropCovered(_covers->GetCells(), {shortest, beside, _sizeOfDots}, _views, pieces);
+        DropCovered(_covers->GetCells(), {shortest, beside, _sizeOfDots}, _views, _deadline, pieces);
+    if (IsOver(_deadline))
+        return {};
     std::vector<std::vector<Run>> runs(_views.size());
     std::vector<DashedLine> dashed;
     std::mutex lock;

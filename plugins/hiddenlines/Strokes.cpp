@@ -63,7 +63,7 @@ struct Cover
 class Strokes
 {
 public:
-    Strokes(const Cells& cells, const Nearness& near, std::span<const View> views,
+    Strokes(const Cells& cells, const Nearness& near, std::span<const View> views, const Deadline& deadline,
             const std::vector<std::vector<Piece>>& pieces);
 
     /// What remains of the pieces that others cover: of each what is left, maybe nothing.
@@ -103,6 +103,7 @@ private:
 
     Cells _cells;
     const std::span<const View> _views;
+    const Deadline& _deadline;
     const std::vector<std::vector<Piece>>& _pieces;
     const double _shortest, _beside, _ofTube;
     Unwritten<Stroke> _strokes; // earlier ones cover later ones
@@ -111,10 +112,11 @@ private:
 };
 
 /// Seen ones come before all hidden ones, and of these the long ones first: dashes begin anew wherever something was left out.
-Strokes::Strokes(const Cells& cells, const Nearness& near, std::span<const View> views,
+Strokes::Strokes(const Cells& cells, const Nearness& near, std::span<const View> views, const Deadline& deadline,
                  const std::vector<std::vector<Piece>>& pieces)
     : _cells(cells),
       _views(views),
+      _deadline(deadline),
       _pieces(pieces),
       _shortest(near.shortest),
       _beside(near.beside),
@@ -339,7 +341,7 @@ void Strokes::LeaveOutRims(std::span<std::uint32_t> lines) const
     std::mutex lock;
     ForAllStretches(_seenCount, [&](std::size_t begin, std::size_t end) {
         std::vector<std::uint32_t> some;
-        for (std::size_t i = begin; i < end; ++i) {
+        for (std::size_t i = begin; i < end && !IsOver(_deadline, i); ++i) {
             if (lines[i] == None)
                 continue;
             for (const std::uint32_t number : {lines[i], static_cast<std::uint32_t>(i)}) {
@@ -566,13 +568,15 @@ std::vector<Strokes::Rest> Strokes::FindCovered(std::vector<SharedPiece>& shared
     std::vector<std::vector<SharedPiece>> foundShared(found.size());
     std::vector<std::uint32_t> lines(_strokes.size());
     ForAllStretches(_strokes.size(), [&](std::size_t begin, std::size_t end) {
-        for (std::size_t i = begin; i < end; ++i)
+        for (std::size_t i = begin; i < end && !IsOver(_deadline, i); ++i)
             lines[i] = FindLineOfTube(_strokes[i]);
     });
     LeaveOutRims(lines);
     ForAll(found.size(), [&](std::size_t k) {
         std::vector<Cover> covered;
         for (std::size_t i = k * Stretch; i < std::min(_strokes.size(), (k + 1) * Stretch); ++i) {
+            if (IsOver(_deadline, i))
+                return;
             const auto number = static_cast<std::uint32_t>(i);
             if (lines[i] == number) {
                 found[k].push_back({_strokes[i].part, _strokes[i].piece, {}});
@@ -601,10 +605,10 @@ std::vector<Strokes::Rest> Strokes::FindCovered(std::vector<SharedPiece>& shared
 } // namespace
 
 std::vector<SharedPiece> DropCovered(const Cells& cells, const Nearness& near, std::span<const View> views,
-                                     std::vector<std::vector<Piece>>& pieces)
+                                     const Deadline& deadline, std::vector<std::vector<Piece>>& pieces)
 {
     std::vector<SharedPiece> shared;
-    const std::vector<Strokes::Rest> rests = Strokes(cells, near, views, pieces).FindCovered(shared);
+    const std::vector<Strokes::Rest> rests = Strokes(cells, near, views, deadline, pieces).FindCovered(shared);
     for (const Strokes::Rest& rest : rests)
         pieces[rest.part][rest.piece].end = -1; // gone
     ForAllStretches(pieces.size(), [&](std::size_t begin, std::size_t end) {

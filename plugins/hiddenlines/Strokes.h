@@ -31,8 +31,9 @@ struct Nearness
 };
 
 /// Where lines lie upon each other on the picture one remains, and a seen one before a hidden one: touching parts have
-/// edges in common, and dashes upon dashes make a full line. Answers the shared ones in the order of their parts.
+/// edges in common, and dashes upon dashes make a full line. Answers the shared ones in the order of their parts. Past the
+/// deadline some remain.
 std::vector<SharedPiece> DropCovered(const Cells& cells, const Nearness& near, std::span<const View> views,
-                                     std::vector<std::vector<Piece>>& pieces);
+                                     const Deadline& deadline, std::vector<std::vector<Piece>>& pieces);
 
 } // namespace HiddenLines

@@ -19,6 +19,7 @@
 
 #include <gmock/gmock.h>
 
+#include <chrono>
 #include <ctime>
 #include <map>
 #include <numbers>
@@ -292,6 +293,7 @@ protected:
         view->SetViewMode(mode);
         view->SetSizeOfDots(sizeOfDots);
         view->SetReachOfThinLines(reach);
+        view->SetDeadline(std::chrono::steady_clock::now() + patience);
         knewPlaces = asksFirst && view->KnowsPlaces();
         if (endsParts && view->LeaveScene())
             for (QRTRep* rep : std::exchange(_reps, {}))
@@ -324,6 +326,7 @@ protected:
     QRTVizPtrList<QRTMathPlane> cuts; // the next drawing takes them over
     std::vector<float> profile;       // x, y pairs, seen along the line of sight
     double sizeOfDots = 0, reach = 0;
+    std::chrono::milliseconds patience{std::chrono::hours(1)};
     bool endsParts = false; // before the engine draws them
     bool asksFirst = false, knewPlaces = false;
     static constexpr unsigned LentColor = QRTHLRDisplayList::Color;
@@ -1840,6 +1843,23 @@ TEST_F(HiddenLines, PartsThatChangedAreReadAgain)
     const float line[] = {0, 0, 20, 0, 7, 20};
     static_cast<QRT3DCustomRep*>(_reps.front())->AddGP(new QRT3DLineGP(line, 2, 1, QRT3DLineGP::Segments), {});
     EXPECT_THAT(Draw({50, 40, 30}, {-50, -40, -30}).GetLength(), DoubleNear(before + 7, 0.01));
+}
+
+/// Each of these lies on all others, which takes far longer than to find out that nothing hides them.
+TEST_F(HiddenLines, AreGivenUpOnceNobodyWaits)
+{
+    constexpr int Count = 500;
+    Prism lines(3, 1, 0, 1, true);
+    lines.triangles.clear();
+    lines.points.clear();
+    lines.lines.clear();
+    for (int i = 0; i < 2 * Count; ++i) {
+        lines.points.insert(lines.points.end(), {static_cast<float>(i), 0, 0});
+        lines.lines.insert(lines.lines.end(), {3 * (i / 2), 3 * (i / 2 + Count)});
+    }
+    Add(lines);
+    patience = std::chrono::milliseconds(100);
+    EXPECT_TRUE(Draw({0, 0, 100}, {0, 0, -1}).lines.empty());
 }
 
 /// Nothing is computed again for that.
