@@ -1,12 +1,14 @@
 #include "primitives3d/SolidWalls.h"
 
+#include "basics/GroupsByKey.h"
+#include "looks/TakeColor.h"
 #include "mathematics/QRTMathVector.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 
 #include <algorithm>
-#include <vector>
+#include <ranges>
 
 namespace QRTInternal {
 
@@ -54,14 +56,13 @@ constexpr float Same = 0.999f; // sums of areas depend a little on their order
 
 struct Colour
 {
-    QRTGraphicAttributeSet look;
+    std::uint64_t key;
     const QRTLeafPiece* largest;
     float ofLargest = 0, area = 0;
 
     static std::uint64_t GetKey(const QRTGraphicAttributeSet& look)
     {
-        return std::uint64_t{look.GetColor()} << 33 | std::uint64_t{look.IsTransparent() != 0} << 32 |
-               (look.HasDirectColor() ? look.GetColorWord() : 0);
+        return GetColorKey(look) | std::uint64_t{look.IsTransparent() != 0} << 32;
     }
 };
 
@@ -78,25 +79,22 @@ SolidWalls FindWalls(std::span<const QRTLeafPiece> pieces)
     });
     if (!walls.haveColours)
         return walls;
-    std::vector<Colour> colours;
+    GroupsByKey<Colour> colours;
     for (const QRTLeafPiece& piece : pieces) {
         if (!IsWall(piece))
             continue;
-        const std::uint64_t key = Colour::GetKey(piece.look);
-        auto colour = std::ranges::find(colours, key, [](const Colour& c) { return Colour::GetKey(c.look); });
-        if (colour == colours.end())
-            colour = colours.insert(colour, {piece.look, &piece});
+        Colour& colour = colours.Get(Colour::GetKey(piece.look), &piece);
         const float area = GetArea(piece);
-        colour->area += area;
-        if (area > colour->ofLargest) {
-            colour->ofLargest = area;
-            colour->largest = &piece;
+        colour.area += area;
+        if (area > colour.ofLargest) {
+            colour.ofLargest = area;
+            colour.largest = &piece;
         }
         walls.areApart |= piece.stream != first->stream;
     }
-    const float most = std::ranges::max(colours, {}, &Colour::area).area;
-    std::erase_if(colours, [=](const Colour& colour) { return colour.area < Same * most; });
-    walls.largest = std::ranges::min(colours, {}, [](const Colour& c) { return Colour::GetKey(c.look); }).largest;
+    const float most = std::ranges::max(colours.GetAll(), {}, &Colour::area).area;
+    const auto hasMost = [=](const Colour& colour) { return !(colour.area < Same * most); };
+    walls.largest = std::ranges::min(colours.GetAll() | std::views::filter(hasMost), {}, &Colour::key).largest;
     return walls;
 }
 

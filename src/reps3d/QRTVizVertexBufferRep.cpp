@@ -1,8 +1,10 @@
 #include "reps3d/QRTVizVertexBufferRep.h"
 
+#include "basics/GroupsByKey.h"
 #include "geometry/CreateBoundingSphere.h"
 #include "looks/QRTMappingOperator.h"
 #include "looks/ShadowChanges.h"
+#include "looks/TakeColor.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFaceTrianglesIterator.h"
 #include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
@@ -16,12 +18,6 @@
 namespace {
 
 constexpr unsigned Unseen = ~0u;
-
-bool HaveSameColor(const QRTGraphicAttributeSet& a, const QRTGraphicAttributeSet& b)
-{
-    constexpr unsigned Direct = QRTGraphicAttributeSet::DirectColor;
-    return a.GetColor() == b.GetColor() && (a.GetColor() != Direct || a.GetColorWord() == b.GetColorWord());
-}
 
 /// Of the vertices that a face uses.
 float GetRadius(QRTViz3DFace& face, const float* vertices)
@@ -230,27 +226,22 @@ const QRTGraphicAttributeSet* QRTVizVertexBufferRep::DominantAttribute() const
     if (!faces->WithGAS() || faces->GetNumberOfPrimitives() == 1)
         return dominant = faces->GetGraphicAttributeSet(0);
 
-    struct Group
+    struct Colour
     {
+        std::uint64_t key;
         const QRTGraphicAttributeSet* first;
-        float radius;
+        float radius = 0;
     };
-    std::vector<Group> groups;
+    QRTInternal::GroupsByKey<Colour> colours;
     const float* const vertices = _vertexBuffer ? _vertexBuffer->GetVertices() : nullptr;
     for (unsigned i = 0; vertices && i < faces->GetNumberOfPrimitives(); ++i) {
         auto* const face = static_cast<QRTViz3DFace*>(faces->GetPrimitive(i));
         const QRTGraphicAttributeSet* const look = faces->GetGraphicAttributeSet(i);
-        if (!face || !look)
-            continue;
-        auto group = std::find_if(groups.begin(), groups.end(),
-                                  [look](const Group& g) { return HaveSameColor(*g.first, *look); });
-        if (group == groups.end())
-            group = groups.insert(group, {look, 0});
-        group->radius += GetRadius(*face, vertices);
+        if (face && look)
+            colours.Get(QRTInternal::GetColorKey(*look), look).radius += GetRadius(*face, vertices);
     }
-    const auto largest = std::max_element(groups.begin(), groups.end(),
-                                          [](const Group& a, const Group& b) { return a.radius < b.radius; });
-    return dominant = largest != groups.end() ? largest->first : nullptr;
+    const auto largest = std::ranges::max_element(colours.GetAll(), {}, &Colour::radius);
+    return dominant = largest != colours.GetAll().end() ? largest->first : nullptr;
 }
 
 // --- Textures --------------------------------------------------------------------------------------------------------

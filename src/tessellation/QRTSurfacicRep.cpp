@@ -81,6 +81,7 @@ void QRTSurfacicRep::LookChanged()
 {
     for (auto& drawn : _drawn)
         delete drawn.exchange(nullptr);
+    _dominantFace = -1;
     QRT3DGeomRep::LookChanged();
 }
 

@@ -217,6 +217,7 @@ private:
     mutable std::atomic<QRTInternal::DrawnBody*> _drawn[static_cast<std::size_t>(DrawnPart::Count)] =
         {};                                      // own; see DrawnBody::Get
     QRTVizVertexBuffer* _vertexBuffer = nullptr; // counted
+    mutable std::atomic<int> _dominantFace = -1; // whose look stands for the body; -1: not computed yet
     bool _isEdited = false;                      // somebody writes into the buffers of its faces
 };
 

@@ -1,3 +1,5 @@
+#include "basics/GroupsByKey.h"
+#include "looks/TakeColor.h"
 #include "outlines/QRTOutlineBuilder.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
@@ -10,36 +12,27 @@
 
 // What a body is as a whole: one look, one outline, one vertex buffer.
 
-namespace {
-
-bool HasSameColor(const QRTGraphicAttributeSet& a, const QRTGraphicAttributeSet& b)
-{
-    return a.GetColor() == b.GetColor() &&
-           (a.GetColor() != QRTGraphicAttributeSet::DirectColor || a.GetColorWord() == b.GetColorWord());
-}
-
-} // namespace
-
 const QRTGraphicAttributeSet* QRTSurfacicRep::DominantAttribute() const
 {
     if (_faces.empty() || !_faces.back().look)
         return nullptr;
-    struct Group
+    if (const int known = _dominantFace; known >= 0)
+        return _faces[known].look.get();
+    struct Colour
     {
-        const QRTGraphicAttributeSet* look;
+        std::uint64_t key;
+        int first;
         float size = 0;
     };
-    std::vector<Group> groups;
-    for (const FaceOfBody& face : _faces) {
-        if (!face.look)
-            continue;
-        auto group =
-            std::ranges::find_if(groups, [&](const Group& other) { return HasSameColor(*other.look, *face.look); });
-        if (group == groups.end())
-            group = groups.insert(group, {face.look.get()});
-        group->size += face.face ? face.face->GetSphereRadius() : 0;
-    }
-    return groups.size() == 1 ? _faces.back().look.get() : std::ranges::max_element(groups, {}, &Group::size)->look;
+    QRTInternal::GroupsByKey<Colour> colours;
+    for (int i = 0; i < GeomNumberOfFaces(); ++i)
+        if (const FaceOfBody& face = _faces[i]; face.look)
+            colours.Get(QRTInternal::GetColorKey(*face.look), i).size += face.face ? face.face->GetSphereRadius() : 0;
+    const std::vector<Colour>& all = colours.GetAll();
+    const int dominant =
+        all.size() == 1 ? GeomNumberOfFaces() - 1 : std::ranges::max_element(all, {}, &Colour::size)->first;
+    _dominantFace = dominant;
+    return _faces[dominant].look.get();
 }
 
 float QRTSurfacicRep::GetSizeOfOtherLooks(const QRTGraphicAttributeSet& look) const

@@ -5,6 +5,7 @@
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DPlanarFaceGP.h"
+#include "primitives3d/SolidWalls.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -14,6 +15,7 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <ctime>
 
 namespace {
 
@@ -115,6 +117,43 @@ TEST_F(Bodies, AreStoodForByTheirLargestColour)
     body->AddGeomFace(MakeSquare(8, 0, false), MakeLook(0, 255, 0));
     body->AddGeomFace(MakeSquare(5, 1, false), MakeLook(255, 0, 0));
     EXPECT_EQ(body->DominantAttribute()->GetColorWord(), 0xFF0000FFu);
+    body->SetGeomFaceAttribut(2, *body->GeomFaceAttribut(1));
+    EXPECT_EQ(body->DominantAttribute(), body->GeomFaceAttribut(1));
+    body->SetGeomElement(0, MakeSquare(20, 0, false));
+    EXPECT_EQ(body->DominantAttribute(), body->GeomFaceAttribut(0));
+
+    for (int i = 0; i < 40; ++i)
+        body->AddGeomFace(MakeSquare(15, 0, false), MakeLook(0, 0, i % 20));
+    EXPECT_EQ(body->DominantAttribute(), body->GeomFaceAttribut(3)) << "the first of twenty that are alike";
+}
+
+/// As results of an analysis do.
+TEST_F(Bodies, HaveAColourForEachOfThousandsOfFaces)
+{
+    const auto measure = [](auto action) {
+        const std::clock_t start = std::clock();
+        action();
+        return static_cast<double>(std::clock() - start);
+    };
+    const auto findMost = [&](int count) {
+        for (int i = body->GeomNumberOfFaces(); i < count; ++i)
+            body->AddGeomFace(MakeSquare(1, 0, false), MakeLook(1 + i / 256, i % 256, 0));
+        QRTLeafContent content;
+        EXPECT_TRUE(body->GetLeafContent(content));
+        QRTInternal::FindWalls(content.pieces); // which measures them
+        return measure([&] {
+            EXPECT_TRUE(QRTInternal::FindWalls(content.pieces).haveColours);
+            EXPECT_EQ(body->DominantAttribute(), body->GeomFaceAttribut(0));
+        });
+    };
+    const double few = findMost(2000), many = findMost(16000);
+    EXPECT_LT(many, 25 * few);
+    EXPECT_LT(measure([&] {
+                  for (int path = 0; path < 1000; ++path)
+                      body->DominantAttribute();
+              }),
+              many)
+        << "for each of its selected faces";
 }
 
 /// Hosts add up what each face tells.
