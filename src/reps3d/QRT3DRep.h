@@ -37,6 +37,7 @@ public:
     /// It can have Shading, Edges, both, Wireframe or IsoLines; in views with Outlines also HidingFaces, that with HiddenEdges, or
     /// Edges | Outlines with Shading or without. Any other mode leaves it none. With `flag` 1 it counts only in views with
     /// RepsDecide. Views with WithoutHidden, Wireframe, IsoLines or FacesAlone show every rep in their own.
+    /// What has a mode of its own shows no materials, and so no pictures: hang these beside it.
     ///
     /// Some modes bring others along, which stay when they are switched off: after Wireframe the part keeps Shading, and has no
     /// edges. `SetViewMode(QRTViewMode::AnyForm, 0, 0)` gives it the look of the view again.

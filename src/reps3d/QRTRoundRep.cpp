@@ -31,13 +31,6 @@ namespace {
 
 using enum QRTGraphicAttributeSet::Type;
 
-void ShowAsEdge(QRTGraphicAttributeSet& look)
-{
-    constexpr unsigned Thickness = 2;
-    look.SetThickness(Thickness);
-    look.SetColor(QRTColorEntry::Black);
-}
-
 bool AreSurfacesSeenThrough(const QRTRender& render)
 {
     return render.IsAKindOf(QRTCullingRender::MetaObject()) &&
@@ -308,6 +301,15 @@ int QRTRoundRep::ChooseLevel(QRTRender& render, bool needsBody) const
 
 // --- The visit -----------------------------------------------------------------------------------------------------------
 
+/// Thick lines would make a black bar of a thin one.
+void QRTRoundRep::ShowAsEdge(const QRTRender& render, QRTGraphicAttributeSet& look) const
+{
+    constexpr float Thin = 6; // pixels
+    const float thin = Thin * GetPaperScale(render.GetMMInSupportUnit());
+    look.SetThickness(IsNarrow(render, GetSizingPlaces(render, GetBoundingElement()).first, thin) ? 1 : 2);
+    look.SetColor(QRTColorEntry::Black);
+}
+
 void QRTRoundRep::DrawLevel(QRTRender& render, int i) const
 {
     if (QRTGraphicPrimitive* const body = GetLevel(i))
@@ -399,7 +401,7 @@ void QRTRoundRep::DrawShading(QRTRender& render, int inside)
     if (render.ViewMode(WithoutHidden | HidingFaces) || !render.ViewMode(Shading))
         look = GetGraphicAttributeSet();
     else if (render.ViewMode(Edges | Outlines))
-        ShowAsEdge(look);
+        ShowAsEdge(render, look);
     look.SetType(LineType);
     if (render.ViewMode(HidingFaces)) // of glass, too
         look.SetTransparentMode(0);
@@ -460,7 +462,7 @@ void QRTRoundRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
         if (!render.ViewMode(WithoutHidden | HidingFaces) && render.ViewMode(Shading)) {
             look.SetType(LineType);
             if (render.ViewMode(Edges | Outlines))
-                ShowAsEdge(look);
+                ShowAsEdge(render, look);
         }
         if (FillsFaces(render, path))
             FillOverScene(render, isFurtive, [&] { DrawWithSag(render, false); });

@@ -12,7 +12,7 @@
 
 /// What cylinders and pipes have in common: a body for each of several sags, which ascend, and last what stands for it when
 /// it is too small to be seen; the circles of its ends, and an outline. Over shaded faces these are black, of thickness 2,
-/// and left out where the body is narrower than a pixel.
+/// or 1 round a body of a few pixels, and left out where it is narrower than one.
 ///
 /// Views without hidden lines draw them in the body's own colour, and a light pole vanishes on white paper. A bag above it
 /// with a dark colour and QRTInheritance::Color lends that to them, and to the faces of shaded views.
@@ -66,6 +66,7 @@ private:
     bool IsNarrowFarOff(const QRTRender& render) const;
     bool MayBeBand(const QRTRender& render) const;
     int ChooseLevel(QRTRender& render, bool needsBody = false) const;
+    void ShowAsEdge(const QRTRender& render, QRTGraphicAttributeSet& look) const;
     void DrawLevel(QRTRender& render, int i) const;
     void DrawHiddenLine(QRTRender& render) const;
     void DrawCircles(QRTRender& render);

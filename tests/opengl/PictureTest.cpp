@@ -266,6 +266,32 @@ TEST_F(PicturesOfAViewer, ShowThinRodsWithoutLinesRoundThem)
     viewer->AddRep(scene);
 }
 
+/// Thick ones would make a black bar of it.
+TEST_F(PicturesOfAViewer, ShowThinLinesRoundRodsOfAFewPixels)
+{
+    const QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    const QRTMathVectorf half = QRTMathVectorf(camera.GetUpDirection()) * 5;
+    QRTGraphicAttributeSet white;
+    white.SetType(QRTGraphicAttributeSet::SolidType);
+    white.SetColor(QRTGraphicAttributeSet::DirectColor);
+    white.SetColorRGBA(255, 255, 255, 255);
+    viewer->RemoveRep(scene);
+    viewer->SetViewMode(QRTViewMode::Edges, 0);
+    const auto getInkOfLines = [&](float pixels) {
+        double ink[2];
+        for (const int lines : {0, 1}) {
+            viewer->SetViewMode(QRTViewMode::Outlines, lines);
+            auto* const rod = new QRT3DCylinderRep(camera.GetTarget() - half, camera.GetTarget() + half,
+                                                   pixels * GetPixel() / 2);
+            rod->SetGraphicAttributeSet(white);
+            ink[lines] = GetInkOf(rod);
+        }
+        return ink[1] - ink[0];
+    };
+    EXPECT_NEAR(getInkOfLines(5) / getInkOfLines(20), 0.5, 0.15);
+    viewer->AddRep(scene);
+}
+
 /// As one that has these measures itself.
 TEST_F(PicturesOfAViewer, ShowThinRodsAsWideAsTheirBagStretchesThem)
 {

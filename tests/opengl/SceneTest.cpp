@@ -1750,7 +1750,10 @@ TEST_F(SceneTest, ThinCylindersCoverTheSameInTheSameLightWhileTheViewMoves)
                      {0, 1, 0.1f});
             view.SetFocus(Distance);
             const auto measure = [this](float sag) {
-                const Pixels pixels = Draw(nullptr, [sag](QRTSupport& support) { support.SetSagPrecision(sag); });
+                const Pixels pixels = Draw(nullptr, [sag](QRTSupport& support) {
+                    support.SetSagPrecision(sag);
+                    support.SetViewMode(QRTViewMode::Edges, 0);
+                });
                 std::pair<double, double> found; // how many pixels, and how bright they are
                 for (std::size_t i = 0; i < pixels.size(); i += 3)
                     if (!std::equal(&pixels[i], &pixels[i] + 3, pixels.data())) {
@@ -1762,7 +1765,7 @@ TEST_F(SceneTest, ThinCylindersCoverTheSameInTheSameLightWhileTheViewMoves)
             };
             const auto [area, light] = measure(0.02f);
             const auto [areaMoving, lightMoving] = measure(3);
-            EXPECT_GT(area, 50) << what;
+            EXPECT_GT(area, 20) << what;
             EXPECT_NEAR(areaMoving, area, 20 + area / 10) << what << ' ' << projection;
             EXPECT_NEAR(lightMoving, light, 10) << what << ' ' << projection;
         }
