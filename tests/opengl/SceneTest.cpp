@@ -1011,6 +1011,37 @@ TEST_F(SceneTest, OutlinesOfALongBarTouchItsFaces)
     }
 }
 
+/// The bend makes a rim of the sharp edge behind its upper side, which is seen almost from its edge.
+TEST_F(SceneTest, OutlinesOfABentBarAreWholeWhenSmooth)
+{
+    AddGrid(12, 24, [](double round, double along) {
+        const double angle = 2 * std::numbers::pi * round, across = std::cos(angle), up = std::sin(angle);
+        return QRTMathPoint(24 * along - 12,
+                            1.4 * along * along + 0.5 * std::copysign(std::sqrt(std::abs(across)), across),
+                            1.15 * std::copysign(std::sqrt(std::abs(up)), up));
+    });
+    QRTGraphicAttributeSet thin = GetLook(Line, 0, 0, 0);
+    thin.SetFixedThickness(1);
+    static_cast<QRTSurfacicRep*>(reps.back())->SetGeomEdgesAttribut(thin);
+    view.SetAngle(4);
+    for (const float above : {15.f, 30.f}) {
+        view.Set({75, -48, above}, {-75, 48, -above}, {0, 0, 1});
+        const Pixels pixels = Draw(nullptr, [](QRTSupport& support) {
+            support.SetAntiAliasingMode(1);
+            support.SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges | QRTViewMode::Outlines, 1);
+        });
+        int lines = 0, gaps = 0;
+        for (int x = 0; x < Size; ++x)
+            for (int y = Size - 1; y >= 0; --y) // from above
+                if (const int more = pixels[static_cast<std::size_t>(3 * (y * Size + x))] - pixels[0]; more != 0) {
+                    ++(more < 0 ? lines : gaps); // the first pixel that isn't background
+                    break;
+                }
+        EXPECT_GT(lines, Size / 2) << above;
+        EXPECT_EQ(gaps, 0) << above;
+    }
+}
+
 /// The side that lies between the outlines of both is hardly a pixel wide.
 TEST_F(SceneTest, OutlinesOfALongBarAreWholeBeforeAnother)
 {

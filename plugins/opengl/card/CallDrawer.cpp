@@ -349,7 +349,7 @@ void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t side
     }
     if ((kind & ProgramKind::Parted) == ProgramKind::Parted)
         glUniform1i(program.showsOpaque, side == ProgramKind::Parted ? static_cast<GLint>(_manner.pictures) : 0);
-    if (kind & ProgramKind::UnderFaces)
+    if (kind & (ProgramKind::UnderFaces | ProgramKind::FaceDepths))
         glUniform4fv(program.stepBack, 1, _manner.GetStepUnderLines().data());
 
     // Bands of lines are triangles too: they must not step back with the surfaces.

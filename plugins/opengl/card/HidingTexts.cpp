@@ -175,6 +175,8 @@ float GetPixelDepth()                    // as deep as it is wide there
 #if defined(FaceDepths) || defined(UnderFaces) || defined(OnFaces) || defined(AwaitsSteps)
 uniform sampler2D faceDepths;
 uniform sampler2D steps;                 // that faces took after that, or still take
+uniform vec4 stepBack;                   // of faces, in parts of what they rise within a pixel; where in it their depths were taken;
+                                         // how far cut faces stood before their place, in parts of the way to the eye
 
 float ComeBeforeSteps(float depth)       // of the faces there
 {
@@ -215,8 +217,6 @@ vec2 GetFacesBeside(ivec2 pixel, ivec2 off)
 #endif
 
 #if defined(UnderFaces) && defined(LitLine)
-uniform vec4 stepBack;                   // in the middle: where in the pixel the depths were taken
-
 /// The near side of a rod, which came nearer by a pixel. Beside the pixel's middle its face goes on as it comes, or to the next
 /// pixel, whatever is farther; or it ends there. Most rods lie well before all faces, and need no depth but that.
 bool IsUnderFace(float sag)
@@ -242,9 +242,6 @@ bool IsUnderFace(float sag)
     return count > 1 && depth > face + farther.x + farther.y + Hair;
 }
 #elif defined(UnderFaces)
-uniform vec4 stepBack;                   // of faces, in parts of what they rise within a pixel; where in it their depths were taken;
-                                         // how far cut faces stood before their place, in parts of the way to the eye
-
 #ifdef OnFaces
 vec2 GetMiddle();                        // of what is wide
 #else

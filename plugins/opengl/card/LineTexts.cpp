@@ -84,7 +84,7 @@ float GetDepth(vec3 eye)
 
 vec3 FindFace(vec2 pixel)
 {
-    return FindPlaceAt(pixel, GetFaceDepth(pixel));
+    return FindPlaceAt(pixel + stepBack.yz, GetFaceDepth(pixel));
 }
 
 /// What fills a hole stands before its rim by as much as the wall lies behind its triangles. What lies flat on the rim hides it,
@@ -95,7 +95,9 @@ bool IsHidden()
     const float Most = 4;                // one end of a chord lies four times its sag off the plane of the circle at the other end
     const float Rounding = 1 / 16.0, Steepest = 30; // pixels
     float pixel = GetPixelDepth(), line = GetDepth(point.eye);
-    float rim = GetDepth(FindOnPlane(vec4(point.rim, -dot(point.rim, point.eye)), gl_FragCoord.xy)) - Rounding * pixel;
+    vec4 plane = vec4(point.rim, -dot(point.rim, point.eye));
+    float rim = GetDepth(FindOnPlane(plane, gl_FragCoord.xy + stepBack.yz));
+    rim -= Rounding * (pixel + abs(line - rim)); // a bar that bends has other planes beside this one
     if (GetFaceDepth(gl_FragCoord.xy) >= min(line, max(rim, line - Steepest * pixel)))
         return false;
     vec2 way = vec2(point.outwards.x < 0 ? -1 : 1, point.outwards.y < 0 ? -1 : 1);

@@ -76,16 +76,6 @@ void Painter::ShowColours(bool on)
     Change(_manner.showsColours, on);
 }
 
-void Painter::ShowFaceDepths(GLuint depths, bool isBehind)
-{
-    UseFaceDepths(depths,
-                  !depths    ? 0
-                  : isBehind ? ProgramKind::FaceDepths | ProgramKind::BehindFaces
-                             : ProgramKind::FaceDepths,
-                  0, depths && !isBehind);
-    OpenEnds(0);
-}
-
 /// Of several samples a copy holds the first one.
 static void FindDepthPlace(CallDrawer::Manner& manner)
 {
@@ -96,6 +86,18 @@ static void FindDepthPlace(CallDrawer::Manner& manner)
         glGetMultisamplefv(GL_SAMPLE_POSITION, 0, place);
     for (int i = 0; i < 2; ++i)
         manner.depthPlace[i] = place[i] - 0.5f;
+}
+
+void Painter::ShowFaceDepths(GLuint depths, bool isBehind)
+{
+    UseFaceDepths(depths,
+                  !depths    ? 0
+                  : isBehind ? ProgramKind::FaceDepths | ProgramKind::BehindFaces
+                             : ProgramKind::FaceDepths,
+                  0, depths && !isBehind);
+    if (depths)
+        FindDepthPlace(_manner);
+    OpenEnds(0);
 }
 
 void Painter::HideUnderFaces(GLuint depths, bool areAmongEdges, bool haveStepped, bool haveCaps, GLuint openSteps)
