@@ -242,8 +242,7 @@ bool QRTOutlineCullingRender::HasCutBorder()
         return !isKnown ||
                here.Ask(QRTMathPoint(sphere->GetCenter()), double{sphere->GetRadius()}) == QRTSectionTree::Cut;
     });
-    if (_hasCutBorder)
-        BeginSolid(*rep);
+    BeginSolid(*rep); // cut or not, its faces come when solids are closed
     return _hasCutBorder;
 }
 
