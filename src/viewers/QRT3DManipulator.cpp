@@ -56,10 +56,12 @@ constexpr double Middle = 0.25; // so near the axis, in radiuses, a thing that t
 /// the thing comes nearer.
 double GetNearShare(double distance, double handDepth, double firstDepth)
 {
+    constexpr double Begin = 0.92, Swing = 0.9; // where and for how long it swings over, in depths of the far side
+    constexpr double Drift = 0.35;              // of its way: so much nearer the hand comes unasked
     const double far = std::sqrt(1 - distance * distance), outwards = (distance - Middle) / (1 - Middle);
     const double way = far - std::max(firstDepth, -far);
-    const double begin = 0.92 * far - 0.35 * way * (1 - outwards); // the hand drifts
-    return std::clamp((begin - handDepth) / (0.9 * far * outwards), 0.0, 1.0);
+    const double begin = Begin * far - Drift * way * (1 - outwards);
+    return std::clamp((begin - handDepth) / (Swing * far * outwards), 0.0, 1.0);
 }
 
 } // namespace
@@ -166,9 +168,10 @@ void QRT3DManipulator::ConnectReferencesAxis(ManipulationStyle style)
             style == AroundPoint ? _centre : GetFoot(_contact, QRTMathLine(_centre, _axisDirection));
         const QRTMathVector lever = _contact - middle;
         const double depth = lever * GetSightTo(_contact) / lever.Length();
-        const double doubtful = style == AroundLine ? -0.05 : 0; // a closed door in a front view rather opens
-        _sphereSide = depth > doubtful ? 1 : -1;
-        _isSideOpen = depth > -0.2 && depth < 0.8;
+        constexpr double ClosedDoor = -0.05;             // in a front view it rather opens
+        constexpr double Nearest = -0.2, Farthest = 0.8; // of what the hand may swing to either side
+        _sphereSide = depth > (style == AroundLine ? ClosedDoor : 0) ? 1 : -1;
+        _isSideOpen = depth > Nearest && depth < Farthest;
         _firstDepth = _isSideOpen ? depth : -1;
     }
     if (style == FacingPlane) { // its normal is the direction that points most at the eye
