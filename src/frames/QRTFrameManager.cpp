@@ -301,7 +301,8 @@ void QRTFrameManager::RunStep(Windows& finished)
         std::erase_if(frames->GetFrames(), [&](const std::unique_ptr<QRTPassIterator>& frame) {
             if (!frame->IsFinished())
                 return false;
-            frames->GetWindow().SetLastFrameData(frame->GetFrameData());
+            if (!frame->GetFrameData()->IsDropped()) // else the window shows another picture
+                frames->GetWindow().SetLastFrameData(frame->GetFrameData());
             AddAbsent(finished, &frames->GetWindow());
             return hasFinished = true;
         });

@@ -67,8 +67,10 @@ void QRTSupport::DrawSceneDirectly(QRTViewpoint* viewpoint, short doNotSwap)
     }
     _letter->NoteDirectPicture();
     const bool isWhole = !viewpoint && !doNotSwap && !frame.IsDropped();
-    if (window && isWhole)
+    if (window && isWhole) {
         QRTVisualizationScheduler::GetInstance()->GetFrameManager()->DropBegunFrames(*window);
+        window->SetLastFrameData(&frame);
+    }
 }
 
 static std::atomic<QRTSupportAlgoFactory*> givenFactory = nullptr;

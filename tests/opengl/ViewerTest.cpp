@@ -3,6 +3,7 @@
 #include "clipping/QRTVisClippingFilter.h"
 #include "environments/QRTVisAdvancedHighlightData.h"
 #include "foundation/QRTRepPath.h"
+#include "frames/QRTVisualizationScheduler.h"
 #include "images/QRTPixelImage.h"
 #include "images/QRTTexturePixelImage.h"
 #include "looks/Inheritance.h"
@@ -352,6 +353,43 @@ TEST_F(SceneInAViewer, HighlightsComeAndGoWithoutAFrame)
         listener.RemoveCallbacks(viewer->GetSupport());
         scene->RemoveChild(*box);
         box->Destroy();
+    }
+}
+
+/// What came since the last frame moves the near and far planes of the camera.
+TEST_F(SceneInAViewer, HighlightsLieAtTheDepthsOfAPictureThatWasDrawnAtOnce)
+{
+    QRT3DRep* const box = Boxes::MakeStoredBox();
+    box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+    scene->AddChild(*box);
+    viewer->Reframe();
+    Turn();
+    QRTRepPath path = GetFurtivePath(*box);
+    const auto show = [&] {
+        box->SetHighlightMode(1, 0);
+        viewer->DrawElement(path);
+        box->SetHighlightMode(0, 0);
+        return GetPicture();
+    };
+    for (const bool isFrameUnderWay : {true, false}) {
+        viewer->Draw();
+        if (isFrameUnderWay)
+            QRTVisualizationScheduler::GetInstance()->DoDrawJob();
+        else
+            Turn();
+        auto* const far = new QRT3DBagRep;
+        far->AddChild(*box);
+        far->SetMatrix(
+            QRT4x4Matrix(viewer->GetMain3DViewpoint()->GetProjectionDirection() * (isFrameUnderWay ? 1e4f : 1e5f)));
+        scene->AddChild(*far);
+        viewer->GetSupport()->Draw();
+        Turn();
+        const std::vector<unsigned char> highlighted = show();
+        viewer->Draw();
+        Turn();
+        EXPECT_GT(CountChanged(highlighted), 100) << isFrameUnderWay;
+        show();
+        EXPECT_EQ(CountChanged(highlighted), 0) << isFrameUnderWay;
     }
 }
 
