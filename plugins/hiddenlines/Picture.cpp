@@ -115,7 +115,10 @@ Picture::Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera,
 
     _portions = Divide(_views.size(), [&](std::size_t i) -> const Shape& { return _views[i].GetShape(); });
     SortPortions();
-    const auto isDot = [&](const Portion& portion) { return IsWithin(_views[portion.part], _sizeOfDots); };
+    const auto isDot = [&](const Portion& portion) {
+        const View& view = _views[portion.part];
+        return view.GetShape().curves[Curve::Silhouette].isShown && IsWithin(view, _sizeOfDots);
+    };
     const auto dots = std::ranges::stable_partition(_portions, std::not_fn(isDot));
     for (const Portion& dot : dots)
         _dots.push_back(dot.part);
@@ -326,7 +329,7 @@ bool Picture::MayBeSeen(const View& view, const Shape::Side& side, IsFront isFro
     const Shape& shape = view.GetShape();
     const auto [first, second] = side.triangles;
     const Curve& curve = shape.curves[side.curve];
-    if (curve.kind == Curve::Seam)
+    if (!curve.isShown || curve.kind == Curve::Seam)
         return false;
     if (curve.kind == Curve::Fold)
         return view.GetFacing(curve.normals[0], shape.points[side.from]).isFront !=

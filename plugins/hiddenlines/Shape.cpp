@@ -184,6 +184,12 @@ std::uint32_t ShapeBuilder::AddCurve(const QRTGraphicAttributeSet& look, Curve::
     return static_cast<std::uint32_t>(_shape.curves.size() - 1);
 }
 
+void ShapeBuilder::HideOutline()
+{
+    for (const std::uint32_t curve : {std::uint32_t{Curve::Silhouette}, std::uint32_t{Curve::FreeSides}, _ofSharpSides})
+        _shape.curves[curve].isShown = false;
+}
+
 void ShapeBuilder::SetEnds(std::uint32_t curve, std::uint32_t first, std::uint32_t last)
 {
     if (first == None || last == None)

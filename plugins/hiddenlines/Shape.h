@@ -30,6 +30,7 @@ struct Curve
     TessFlag status = QRTTessOrdinary;
     Kind kind = Usual;
     bool isLine = false; // which a part drew itself, in a colour of its own
+    bool isShown = true;
     bool hasEnds = false;
     std::array<QRTMathVectorf, 2> ends{};    // of an edge, also where it is cut
     std::array<QRTMathVectorf, 2> normals{}; // on both sides of a fold
@@ -118,6 +119,7 @@ public:
     void AddSegment(std::uint32_t from, std::uint32_t to, std::uint32_t curve); ///< that is always drawn
     void SetEnds(std::uint32_t curve, std::uint32_t first, std::uint32_t last); ///< points
     void DrawSharpSides(std::uint32_t curve) { _ofSharpSides = curve; } ///< as edges; else they are only silhouettes
+    void HideOutline();                                                 ///< silhouette, open borders and sharp sides
     Shape Finish();
 
 private:

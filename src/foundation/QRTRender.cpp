@@ -1,6 +1,7 @@
 #include "foundation/QRTRender.h"
 
 #include "card/QRTVisGPUStorageManager.h"
+#include "foundation/QRTRep.h"
 #include "geometry/QRT3x3Matrix.h"
 #include "looks/ColorEntries.h"
 #include "looks/QRTGraphicMaterial.h"
@@ -390,6 +391,11 @@ QRTGraphicMaterial* QRTRender::SetCurrentMaterialShader(QRTGraphicMaterial* mate
         SetTexture(1, *material);
     _currentMaterial = material;
     return hasEffect ? material : nullptr;
+}
+
+bool QRTRender::ShowsMaterialOf(const QRTRep& rep) const
+{
+    return _currentMaterial && _currentMaterial == rep.GetGraphicMaterial();
 }
 
 void QRTRender::SetMaterialProperties(QRTGraphicMaterial&) {}

@@ -108,6 +108,7 @@ public:
     virtual void BeginCover(const QRTGraphicAttributeSet& look);
     void EndCover() { ApplyColor(_currentAttribute); }
     virtual void SetLineAttributes(const int& thickness, const int& lineType);
+    bool ShowsMaterialOf(const QRTRep& rep) const; ///< and none that another rep lends it
     virtual void SetMaterialProperties(QRTGraphicMaterial& material);
     virtual void SetTexture(int on, QRTGraphicMaterial& material);
 

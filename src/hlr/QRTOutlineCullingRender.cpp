@@ -197,7 +197,7 @@ void QRTOutlineCullingRender::DrawSharpEdges()
 /// Reps that know nothing of hidden lines show their surfaces, and that is all. Where these are sharp they have an edge.
 void QRTOutlineCullingRender::DrawDueOutlines(QRTRep& rep)
 {
-    if (!_isOutlineDue || &rep != _outlinedRep)
+    if (!_isOutlineDue || &rep != _outlinedRep || !HasOutline(*this, rep))
         return;
     const QRTGraphicAttributeSet look = GetLookOfOutline(rep);
     DrawAlsoHidden(*this, look, (_viewMode & HiddenEdges) != 0, QRTGraphicAttributeSet::LineType, [&] {

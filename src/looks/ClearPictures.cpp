@@ -12,7 +12,7 @@
 
 namespace QRTInternal {
 
-static bool HasClearPixels(const QRTGraphicMaterial& material)
+bool HasClearPixels(const QRTGraphicMaterial& material)
 {
     const QRTTexturePixelImage* const image = material.GetTextureImage();
     const bool takesOpacity =

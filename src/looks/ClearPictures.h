@@ -9,6 +9,9 @@ class QRTRep;
 
 namespace QRTInternal {
 
+/// One sees through some pixels of its picture.
+bool HasClearPixels(const QRTGraphicMaterial& material);
+
 /// The material that shows on the last of these reps, each of which hangs below the one before, if one sees through some
 /// pixels of its picture. Null: it is of another kind, or a reflection.
 const QRTGraphicMaterial* FindClearPicture(std::span<const QRTRep* const> way);

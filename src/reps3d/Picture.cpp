@@ -1,5 +1,6 @@
 #include "reps3d/Picture.h"
 
+#include "looks/ClearPictures.h"
 #include "primitives3d/SolidTurn.h"
 #include "primitives3d/SolidWalls.h"
 
@@ -20,6 +21,12 @@ bool IsLabel(const QRTRep& rep)
         if (piece.look.GetType() == QRTGraphicAttributeSet::SurfaceType)
             piece.look.SetType(QRTGraphicAttributeSet::SolidType);
     return GetSolidTurn(content.pieces).isOpen;
+}
+
+bool IsPrint(const QRTRep& rep)
+{
+    const QRTGraphicMaterial* const material = rep.GetGraphicMaterial();
+    return material && HasClearPixels(*material) && IsLabel(rep);
 }
 
 } // namespace QRTInternal

@@ -178,15 +178,8 @@ void QRT3DCustomRep::DrawShading(QRTRender& render, int inside)
     const bool asEdges = !render.ViewMode(Shading) && render.ViewMode(Edges);
     if (render.ViewMode(Outlines)) {
         const bool hides = render.ViewMode(HidingFaces) != 0, withHidden = hides && render.ViewMode(HiddenEdges);
-        const bool isKept = hides && IsOutlineKept(render);
-        if (!isKept) {
-            const ViewModeSwitch withoutShading(render, Shading);
-            for (int i = 0; i < GetGPSize(); ++i)
-                if (_parts[i].attributes.GetType() >= SurfaceType && IsWanted(i, render)) // lines come below
-                    DrawPart(i, render);
-        }
-        DrawAlsoHidden(render, hides ? GetOutlineLook() : GetGraphicAttributeSet(), withHidden, LineType,
-                       [&] { isKept ? GetOutline().Draw(render) : render.AddInstance(this); });
+        if (HasOutline(render, *this))
+            DrawOutline(render, hides, withHidden);
         if (withHidden)
             DrawHiddenLines(render);
     } else if (render.ViewMode(WithoutHidden) && render.IsDrawable(UsualAttributes)) {
@@ -195,6 +188,20 @@ void QRT3DCustomRep::DrawShading(QRTRender& render, int inside)
     }
     const ViewModeSwitch withoutOutlines(render, Outlines);
     DrawAll(render, asEdges);
+}
+
+/// Of its surfaces. `hides`: they show no colour.
+void QRT3DCustomRep::DrawOutline(QRTRender& render, bool hides, bool withHidden)
+{
+    const bool isKept = hides && IsOutlineKept(render);
+    if (!isKept) {
+        const ViewModeSwitch withoutShading(render, Shading);
+        for (int i = 0; i < GetGPSize(); ++i)
+            if (_parts[i].attributes.GetType() >= SurfaceType && IsWanted(i, render)) // lines come below
+                DrawPart(i, render);
+    }
+    DrawAlsoHidden(render, hides ? GetOutlineLook() : GetGraphicAttributeSet(), withHidden, LineType,
+                   [&] { isKept ? GetOutline().Draw(render) : render.AddInstance(this); });
 }
 
 bool QRT3DCustomRep::HasLines() const

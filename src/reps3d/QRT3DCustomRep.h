@@ -65,6 +65,7 @@ protected:
 
 private:
     void DrawPart(int i, QRTRender& render);
+    void DrawOutline(QRTRender& render, bool hides, bool withHidden);
     void DrawOutlines(QRTRender& render);
     void DrawHiddenLines(QRTRender& render);
     void DrawPartOfPath(int i, QRTRender& render, const QRTRepPath& path);

@@ -486,7 +486,7 @@ void QRTVizVertexBufferRep::DrawShading(QRTRender& render, int inside)
     const QRTSupport* const support = render.GetSupport();
     const bool isCut = !insideNow && support && support->GetBoxNbPlane() == 6;
     if (!isCut || drawing.HasVisibleDetail()) {
-        if (render.ViewMode(Outlines) && !render.ViewMode(WithoutHidden))
+        if (HasOutline(render, *this) && !render.ViewMode(WithoutHidden))
             drawing.DrawOutline(); // where faces only hide what lies behind them, they are cut in the same colour
         drawing.DrawFaces();
         drawing.DrawEdges(!render.ViewMode(WithoutHidden));

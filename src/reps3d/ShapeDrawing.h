@@ -6,6 +6,7 @@
 #include "looks/ViewModes.h"
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTMathVector.h"
+#include "reps3d/Picture.h"
 
 class QRT3DPlanarFaceGP;
 class QRT3DRep;
@@ -24,6 +25,12 @@ bool IsCutToBox(const QRTRender& render);
 inline bool ShowsLinesAlone(const QRTRender& render)
 {
     return render.ViewMode(HidingFaces) && render.ViewMode(Outlines) && !render.IsAPickingRender();
+}
+
+/// Prints have none, neither where one sees them nor where lines are all that shows.
+inline bool HasOutline(const QRTRender& render, const QRTRep& rep)
+{
+    return render.ViewMode(Outlines) && !(render.ShowsMaterialOf(rep) && IsPrint(rep));
 }
 
 inline bool ShowsEdgesAlone(const QRTRender& render)

@@ -442,7 +442,7 @@ void QRTSurfacicRep::Drawing::DrawAll()
     }
     DrawSets();
     DrawIsos();
-    if (_render.ViewMode(Outlines))
+    if (HasOutline(_render, _rep))
         DrawOutlineFaces();
     DrawFaces();
     if (_render.ViewMode(WithoutHidden) && !_rep._faces.empty() && _render.IsDrawable(GetBodyLook(false)))

@@ -341,6 +341,46 @@ TEST_F(HiddenLinePictures, FollowTheClearPixelsOfPictures)
     }
 }
 
+/// One sees what is printed, and not where its face ends. Solids end all the same.
+TEST_F(HiddenLinePictures, ShowNoBorderOfPrints)
+{
+    QRTGraphicAttributeSet look = Boxes::faceLook;
+    look.SetType(QRTGraphicAttributeSet::SurfaceType);
+    QRT3DRep* const custom = Boxes::MakeCutOut();
+    auto* const body = new QRTSurfacicRep;
+    body->AddGeomFace(new QRT3DFaceGP(static_cast<QRT3DFaceGP&>(*custom->GetGeomElement(0))),
+                      new QRTGraphicAttributeSet(look));
+    body->AddBoundingElement(custom->GetBoundingElement());
+    const QRTMathPointf leftSide(-5, 0, 0), besideAxis(0.78f * Radius, 0.625f * Radius, 2);
+    const struct
+    {
+        const char* what;
+        QRT3DRep* part;
+        QRTMathPointf border;
+        bool isSolid;
+    } cases[] = {{"a custom rep", custom, leftSide, false},
+                 {"a body", body, leftSide, false},
+                 {"a solid", MakeSolidCylinder(24), besideAxis, true}};
+    view.RemoveRep(box);
+    for (const auto& [what, part, border, isSolid] : cases) {
+        view.AddRep(part);
+        for (const char* const engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"}) {
+            QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
+            for (const int mode : {int{WithoutHidden}, int{HidingFaces}, Shading | Materials | Outlines})
+                for (const unsigned char opacity : {255, 0}) {
+                    Boxes::ShowColumns(*part, {opacity, 255, 255, 255});
+                    support->SetViewMode(AnyForm, 0);
+                    Draw(mode);
+                    EXPECT_EQ(HasInk(border), isSolid || opacity > 0)
+                        << what << ' ' << mode << ' ' << int{opacity} << (engine ? ", by the engine" : "");
+                }
+        }
+        view.RemoveRep(part);
+        part->Destroy();
+    }
+    view.AddRep(box);
+}
+
 /// A picture lies a little above a part, so that they don't tear. What stands there keeps its foot.
 TEST_F(HiddenLinePictures, ShowWhatStandsOnALabel)
 {

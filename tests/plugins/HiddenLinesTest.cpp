@@ -747,18 +747,18 @@ TEST_F(HiddenLines, PartsThatStandOnOthersShowTheirEdgesFarFromTheOrigin)
             }
 }
 
-/// A picture lies a little above a part, so that they don't tear. It would hide the far edges and what stands there.
+/// A picture lies a little above a part, so that they don't tear. It would hide the far edges and what stands there. Where it is clear
+/// for a part its own border doesn't show either.
 TEST_F(HiddenLines, LabelsLeaveTheLinesOfWhatTheyLieOn)
 {
     constexpr float Top = Side / 2;
-    unsigned char white[] = {255, 255, 255};
     AddCube({});
     Add(Prism(4, 1, Top, Top + 2, false));
     for (const bool isPerspective : {false, true}) {
-        const auto getLength = [&] {
+        const auto getLength = [&](bool ofLabel = false) {
             double length = 0;
             for (const Line& line : Draw({50, 40, 30}, {-50, -40, -30}, isPerspective).lines)
-                length += line.part < 2 ? line.GetLength() : 0;
+                length += (line.part == 2) == ofLabel ? line.GetLength() : 0;
             return length;
         };
         const double alone = getLength();
@@ -767,14 +767,18 @@ TEST_F(HiddenLines, LabelsLeaveTheLinesOfWhatTheyLieOn)
             label.triangles = {0, 6, 12, 0, 12, 18};
             label.lines.clear();
             Add(label);
-            static_cast<QRT3DRep*>(_reps.back())
-                ->SetGraphicMaterial(new QRTGraphicMaterial(new QRTTexturePixelImage(1, 1, QRTPixelsRGB, white),
-                                                            QRTTextureReplace, QRTTextureNearest, QRTTextureNearest,
-                                                            QRTMappingOfPrimitive, QRTTextureClamp, QRTTextureClamp));
-            if (isOnPart)
-                EXPECT_THAT(getLength(), DoubleNear(alone, 0.05)) << height << isPerspective;
-            else
-                EXPECT_LT(getLength(), alone - 1) << height << isPerspective;
+            for (const unsigned char opacity : {255, 200}) {
+                unsigned char white[] = {255, 255, 255, opacity};
+                static_cast<QRT3DRep*>(_reps.back())
+                    ->SetGraphicMaterial(new QRTGraphicMaterial(
+                        new QRTTexturePixelImage(1, 1, QRTPixelsRGBA, white), QRTTextureReplaceAll, QRTTextureNearest,
+                        QRTTextureNearest, QRTMappingOfPrimitive, QRTTextureClamp, QRTTextureClamp));
+                if (isOnPart)
+                    EXPECT_THAT(getLength(), DoubleNear(alone, 0.05)) << height << isPerspective;
+                else
+                    EXPECT_LT(getLength(), alone - 1) << height << isPerspective;
+                EXPECT_EQ(getLength(true) > 0, opacity == 255) << height << isPerspective;
+            }
             _reps.back()->Destroy();
             _reps.pop_back();
             _instances.pop_back();
