@@ -7,7 +7,7 @@
 #include <cassert>
 #include <vector>
 
-/// Thin 1-based list of public signatures; inside, use the standard library.
+/// Thin list of public signatures, whose positions run from 1; inside, use the standard library.
 template <class T>
 class QRTCollection
 {

@@ -2,9 +2,9 @@
 
 #include "window/CWnd.h"
 
-/// Plays the user of one window: each call makes one gesture and turns the loop until it is handled, so a test reads as a
-/// list of gestures. Positions are pixels of the window's client area. While a player exists, the clock stands still but
-/// for Wait, and real input is ignored.
+/// Plays the user of one window, such as a viewer's GetDrawingArea(): each call makes one gesture and turns the loop until it
+/// is handled, so a test reads as a list of gestures. Positions are pixels of the window's client area. While a player exists,
+/// the clock stands still but for Wait, and real input is ignored.
 class QRTTestInput
 {
 public:

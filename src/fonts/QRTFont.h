@@ -175,8 +175,8 @@ public:
     /// the files lie in subfolders of these: `Stroke` (.font), `TrueType` (.ttf, .otf), `OpenType` (.otf), `PostScript` (.pfb,
     /// .pfa, .ps, .t1, .cid) and `Fonts` (.ttf, .otf, .ttc).
 
-    /// Any case of the registered name. Null: not registered or not readable, which is reported. From text version
-    /// 18000 on a TrueType font is represented by its OpenType twin.
+    /// Any case of the registered name, such as "DejaVuSans.ttf". Null: not registered or not readable, which is reported.
+    /// From text version 18000 on a TrueType font is represented by its OpenType twin.
     static QRTFont* sGetFont(const char* name, unsigned version = 0);
     static int sGetFontCount();                 ///< without the end users' own characters
     static const char* sGetFontName(int index); ///< counted from 1, all others from 0

@@ -36,7 +36,8 @@ public:
     explicit QRT4x4Matrix(const QRTMathTransformation& transformation);
     QRTMathTransformation GetTransformation() const;
 
-    // Products of matrices. In place, determinant and scaling are multiplied and not computed anew.
+    // Products of matrices: the left one acts first, so a part's place in the scene is part * group. In place, determinant
+    // and scaling are multiplied and not computed anew.
     QRT4x4Matrix operator*(const QRT4x4Matrix& next) const
     {
         return QRT4x4Matrix(QRTMatrixElements::Product(_elements, next._elements));

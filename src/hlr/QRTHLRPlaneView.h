@@ -36,6 +36,9 @@ class QRTHLRDisplayList;
 ///     view->ComputeHLR();
 ///     view->SetDisplayList(nullptr); // ends it
 ///     view->SetOutputMaker(nullptr);
+///
+/// A section is what planes leave of the parts that are added between PushClippingVolume of the list, which takes a
+/// QRTVisHLRClippingVolumeByPlanes, and PopClippingVolume. Its lines come with the others.
 class QRTHLRPlaneView
 {
 public:

@@ -91,7 +91,7 @@ public:
     virtual void SetYPixelSize(float size);
 
     // ---- image files
-    /// As "PNG", "JPEG", "TIFF", "BMP" … 0 done.
+    /// As "PNG", "JPEG", "TIFF", "BMP", "TGA" or "RGB". 0: done.
     virtual int WriteToFile(const QRTString& format, const QRTString& path) const;
     /// Columns of the first row of that name and direction ("R", "W"). They stay the table's; untouched without a row.
     virtual void GetFileFormatProperties(const QRTString& name, const QRTString& flag, QRTString** extension,

@@ -37,6 +37,7 @@ public:
     void Get(int* allocated, float** vertices, int* nbVertexCoords, float** normals, int* nbNormalCoords,
              int** triangles, int* nbTriangles, int** strips, int* nbStrips, int** stripLengths, int** fans,
              int* nbFans, int** fanLengths) override;
+    /// The first ring, as an end; then the point pairs of each two neighbouring rings; then the last ring.
     void GetVertices(int* allocated, float** vertices, int* count) override;
     void GetTextureCoordinates(float** coordinates, int* dimension) const override;
     void GetTextureCoordinates(float** coordinates) const override;

@@ -67,6 +67,7 @@ public:
                                        float height, float pixelsPerMillimetre, float ratio) const = 0;
     virtual void ComputePixelFromModel(const QRTMathPointf& point, QRTMathPoint2Df& pixel, float width, float height,
                                        float pixelsPerMillimetre, float ratio) const = 0;
+    /// The model length of a pixel; in 3D at the distance 1 from the eye, and in parallel views that of the target counts.
     virtual float GetScaleFactor(float width, float height, float pixelsPerMillimetre, float ratio) const = 0;
     virtual int SizeOf() const = 0;
     virtual void Modify();
