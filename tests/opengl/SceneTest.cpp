@@ -863,6 +863,54 @@ TEST_F(SceneTest, ARoundPartHidesEdgesWithinItThatRunTowardsTheEye)
     EXPECT_EQ(countBlue(), 0);
 }
 
+/// Nor does it show beside that, where the curve turns back.
+TEST_F(SceneTest, ARoundPartHidesTheEdgeOfAnotherAsWideFromTheSide)
+{
+    constexpr int Corners = 32;
+    view.SetProjectionType(QRTParallelProjection);
+    view.Set(QRTMathPointf(0, -20, 0), QRTMathDirectionf(0, 1, 0), QRTMathDirectionf(0, 0, 1));
+    view.SetZoom(0.1f);
+    const auto countBlue = [&](float radius, unsigned thickness, int partCount) {
+        float start[] = {0, 0, -4}, axis[] = {0, 0, 8}, points[3 * Corners];
+        int rim[Corners + 1] = {}, triangles[3 * Corners];
+        for (int i = 0; i < Corners; ++i) {
+            const float turn = 2 * std::numbers::pi_v<float> * static_cast<float>(i) / Corners;
+            const float place[] = {radius * std::cos(turn), 20 + radius * std::sin(turn), 1};
+            std::ranges::copy(place, &points[3 * i]);
+            rim[i] = 3 * i;
+            std::ranges::copy(std::array{0, 3 * i, 3 * ((i + 1) % Corners)}, &triangles[3 * i]);
+        }
+        auto* const disc = new QRTSurfacicRep;
+        auto* const face = new QRT3DFaceGP(points, 3 * Corners, axis, 3, triangles, Corners, nullptr, 0, nullptr,
+                                           nullptr, 0, nullptr, nullptr, 0, 5);
+        disc->AddGeomFace(face, new QRTGraphicAttributeSet(GetLook(Solid, 200, 0, 0)));
+        disc->AddGeomEdge(new QRT3DEdgeGP(face, nullptr, rim, Corners + 1));
+        QRTGraphicAttributeSet look = GetLook(Line, 0, 0, 200);
+        look.SetFixedThickness(thickness);
+        disc->SetGeomEdgesAttribut(look);
+        disc->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 20, 0), 20, 0));
+        view.AddRep(disc);
+        reps.push_back(disc);
+        if (partCount > 1)
+            Add(new QRT3DCylinderGP(start, axis, radius, 0.001f), GetLook(Solid, 200, 0, 0));
+        const Pixels pixels = Draw(
+            nullptr, [](QRTSupport& support) { support.SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1); });
+        RemoveLast(partCount);
+        int count = 0;
+        for (std::size_t i = 0; i < pixels.size(); i += 3)
+            count += pixels[i + 2] > 100 && pixels[i] == 0;
+        return count;
+    };
+    for (const unsigned thickness : {1u, 2u, 3u}) {
+        int hidden = 0;
+        for (float radius = 1; radius < 4; radius += 0.15f) {
+            EXPECT_GT(countBlue(radius, thickness, 1), 5) << radius;
+            hidden += countBlue(radius, thickness, 2);
+        }
+        EXPECT_EQ(hidden, 0) << thickness;
+    }
+}
+
 /// On the inner side of a bent tube triangles make steps where its outline ends. What lies close behind it is no step.
 TEST_F(SceneTest, OutlinesOfABentTubeEndWithoutCombs)
 {

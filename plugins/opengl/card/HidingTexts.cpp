@@ -343,6 +343,7 @@ bool IsStair(ivec2 pixel, vec2 slope, vec2 before, vec2 after, bool isAsked)
 #ifdef Pen
 vec3 GetEyeOfMiddle();                   // of the band, which goes beyond the places of its ends
 float GetDepthOfMiddle();
+vec4 GetStretch();                       // its way on the screen, and the depths between which it runs
 #endif
 
 #ifdef LiesAside
@@ -359,6 +360,32 @@ vec3 GetPlaceOnSide(bool isPlane)
     vec2 edge = FindOnScreen(point.eye) * target.xy, way = FindOnScreen(point.eye + point.aside) * target.xy - edge;
     float part = dot(gl_FragCoord.xy - corner.xy - edge, way) / max(dot(way, way), 1e-9);
     return point.eye + (isPlane ? 1 : clamp(part, 0, 1)) * point.aside;
+}
+#endif
+
+#ifndef Outline
+/// Seen from the side a curve turns back where a round face of its width ends. If that hides the curve it hides the last pixel too,
+/// though this lie beside it; but not where a face around the pixel is as deep as the line, which may lie on that.
+bool TurnsBackBehindFace(vec4 stretch, ivec2 pixel, float face, vec4 beside)
+{
+    const float Steep = 1, Least = 0.01, Round = 4, Well = 4; // pixels; parts of what a face rises
+    vec2 way = stretch.xy, depths = stretch.zw;
+    float well = Well * mostStep.y, reach = depths.y - depths.x + well, middle = (depths.x + depths.y) * 0.5;
+    bool isSteep = projection[2][3] == 0 && depths.y - depths.x >= Steep * mostStep.y * max(length(way), Least);
+    if (!isSteep || abs(face - middle) < reach || any(lessThan(abs(beside - middle), vec4(reach))))
+        return false;
+    float size = max(abs(way.x), abs(way.y));
+    ivec2 next = size > 0 ? ivec2(round(way / size)) : ivec2(1, 0);
+    int count = size > 0 ? 3 : 5;        // what runs along the sight may come from any side
+    bool isHidden = false;
+    for (int i = 0; i < count && !isHidden; ++i) {
+        ivec2 there = pixel + (i == 0 ? ivec2(0) : i < 3 ? (2 * i - 3) * next : (2 * i - 7) * next.yx);
+        vec2 before, after;
+        float hiding = FindFaces(clamp(there, ivec2(0), textureSize(faceDepths, 0) - 1), before, after);
+        vec2 rise = min(abs(hiding - before), abs(after - hiding));
+        isHidden = depths.x > hiding + Round * (rise.x + rise.y) + well;
+    }
+    return isHidden;
 }
 #endif
 
@@ -419,6 +446,15 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
     if (isPlane)
         ahead -= vec2(dot(slope, right.xy * target.xy), dot(slope, up.xy * target.xy));
     place.z += 0.5 * max(length(ahead) - (isPlane ? 0 : steepest.x + steepest.y), 0);
+#endif
+#ifndef Outline
+#ifdef Pen
+    vec4 stretch = GetStretch();
+#else
+    vec4 stretch = vec4(2 * ahead / max(length(ahead), 1e-30), place.z + length(ahead) * vec2(-1, 1));
+#endif
+    if (!isPlane && TurnsBackBehindFace(stretch, pixel, face, vec4(before, after)))
+        return true;
 #endif
 #ifdef LiesAside
     vec2 farthest = max(before, after);

@@ -143,6 +143,11 @@ float GetDepthOfMiddle()
     return mix(lineDepths.x, lineDepths.y, GetPart());
 }
 
+vec4 GetStretch()
+{
+    return vec4(middle.zw - middle.xy, min(lineDepths.x, lineDepths.y), max(lineDepths.x, lineDepths.y));
+}
+
 vec3 GetEyeOfMiddle()                    // halfway on the screen is farther than halfway in space
 {
     float part = GetPart();
