@@ -75,12 +75,15 @@ struct CutFace
 };
 
 /// Of each triangle. The solids of one part may overlap, as a rib and its plate do, so each is closed by itself, together with
-/// its cavities. Where a part has gaps nobody knows which faces hang together: there it is one.
+/// its cavities. Where a part has gaps nobody knows which faces hang together: there it is one, but for the faces that belong to
+/// none, as a roof of sheets over a house.
 std::vector<std::uint32_t> FindSolids(const Shape& shape)
 {
     std::vector<std::uint32_t> solids(shape.triangles.size());
-    if (!shape.isClosed)
+    if (!shape.isClosed) {
+        std::ranges::transform(shape.areSkins, solids.begin(), [](char isSkin) { return isSkin ? None : 0; });
         return solids;
+    }
     std::vector<std::uint32_t> next(shape.points.size()); // towards the one that names the shell of a point
     std::iota(next.begin(), next.end(), 0);
     const auto find = [&](std::uint32_t point) {
@@ -127,7 +130,7 @@ public:
     RoomCut(const Shape& shape, const QRT4x4Matrix& position, bool isSolid)
         : _shape(shape),
           _position(position),
-          _isSolid(shape.isClosed || (isSolid && !shape.hasSkins)),
+          _isSolid(shape.isClosed || isSolid),
           _triangles(shape.triangles),
           _sags(shape.sags),
           _solids(FindSolids(shape)),
@@ -191,7 +194,7 @@ public:
         for (CutFace& other : _faces)
             CutOther(other, getFace(other.solid));
         for (auto& [solid, face] : faces) {
-            if (_isSolid && !_shape.isClosed)
+            if (IsClosed(face) && !_shape.isClosed)
                 CloseGaps(face.border);
             if (!face.border.empty())
                 _faces.push_back(std::move(face));
@@ -219,9 +222,9 @@ public:
         builder.BeginFace(IsMostlyGlass());
         for (const CutFace& face : _faces) {
             for (const auto& [from, to, line] : face.border)
-                if (line == CutFace::Seam || (line == CutFace::Outline && _isSolid))
+                if (line == CutFace::Seam || (line == CutFace::Outline && IsClosed(face)))
                     builder.AddSegment(builder.AddPoint(from), builder.AddPoint(to), curves[line]);
-            if (_isSolid)
+            if (IsClosed(face))
                 Fill(face, curves[CutFace::Seam], builder);
         }
         Shape rest = builder.Finish();
@@ -245,6 +248,8 @@ private:
             }
     }
 
+    bool IsClosed(const CutFace& face) const { return _isSolid && face.solid != None; }
+
     /// By its surface: a block of glass may have opaque bores.
     bool IsMostlyGlass() const
     {
@@ -253,7 +258,8 @@ private:
             const auto [a, b, c] = _shape.triangles[t];
             const QRTMathVectorf& origin = _shape.points[a];
             const double size = ((_shape.points[b] - origin) ^ (_shape.points[c] - origin)).Length();
-            balance += t >= _shape.firstGlass ? size : -size;
+            if (_shape.isClosed || !_shape.areSkins[t])
+                balance += t >= _shape.firstGlass ? size : -size;
         }
         return balance > 0;
     }
@@ -586,11 +592,11 @@ private:
     std::vector<Shape::Triangle> _triangles;
     std::vector<Shape::Sag> _sags;      // of these
     std::vector<std::uint32_t> _solids; // of these
-    std::uint32_t _firstGlass; // of these
+    std::uint32_t _firstGlass;          // of these
     std::vector<QRTMathVectorf> _points;
     std::vector<Curve> _curves;
     std::map<std::uint32_t, std::uint32_t> _cutBorders; // of curves whose edges lie in a cut
-    std::vector<Shape::Side> _lines; // that are always drawn, or in a seam
+    std::vector<Shape::Side> _lines;                    // that are always drawn, or in a seam
     std::vector<CutFace> _faces;
     // While a plane cuts
     std::vector<double> _heights;

@@ -154,8 +154,11 @@ void ShapeBuilder::AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c
     if (a == b || b == c || c == a || a == None || b == None || c == None)
         return;
     _shape.triangles.push_back({a, b, c});
-    if (!_isGlass)
-        std::swap(_shape.triangles[_shape.firstGlass++], _shape.triangles.back());
+    _shape.areSkins.push_back(_isSkin);
+    if (!_isGlass) {
+        std::swap(_shape.triangles[_shape.firstGlass], _shape.triangles.back());
+        std::swap(_shape.areSkins[_shape.firstGlass++], _shape.areSkins.back());
+    }
 }
 
 /// The normals of a round surface lean outwards in all corners of a facet. Where they do so along one side alone, the triangle
@@ -213,10 +216,12 @@ QRTMathVector ShapeBuilder::GetCross(const Shape::Triangle& triangle) const
 }
 
 /// Those that lie together follow each other: by their cell in a cube of cells, in the order of a Morton curve.
-void ShapeBuilder::SortTriangles(std::span<Shape::Triangle> triangles) const
+void ShapeBuilder::SortTriangles(std::size_t begin, std::size_t end)
 {
     constexpr std::size_t InCell = 16;
-    const std::size_t count = triangles.size();
+    const std::size_t count = end - begin;
+    const auto triangles = std::span(_shape.triangles).subspan(begin, count);
+    const auto areSkins = std::span(_shape.areSkins).subspan(begin, count);
     int bits = 0; // of a place along one axis
     while (InCell << 3 * bits < count && bits < 7)
         ++bits;
@@ -243,16 +248,20 @@ void ShapeBuilder::SortTriangles(std::span<Shape::Triangle> triangles) const
     for (std::size_t i = 1; i < ends.size(); ++i)
         ends[i] += ends[i - 1];
     std::vector<Shape::Triangle> sorted(count);
-    for (std::size_t t = 0; t < count; ++t)
-        sorted[ends[keys[t]]++] = triangles[t];
+    std::vector<char> sortedSkins(count);
+    for (std::size_t t = 0; t < count; ++t) {
+        const std::uint32_t place = ends[keys[t]]++;
+        sorted[place] = triangles[t];
+        sortedSkins[place] = areSkins[t];
+    }
     std::ranges::copy(sorted, triangles.begin());
+    std::ranges::copy(sortedSkins, areSkins.begin());
 }
 
 void ShapeBuilder::SortTriangles()
 {
-    const std::span triangles(_shape.triangles);
-    SortTriangles(triangles.first(_shape.firstGlass));
-    SortTriangles(triangles.subspan(_shape.firstGlass));
+    SortTriangles(0, _shape.firstGlass);
+    SortTriangles(_shape.firstGlass, _shape.triangles.size());
 }
 
 Shape ShapeBuilder::Finish()
@@ -465,6 +474,9 @@ bool ShapeBuilder::JoinOpenSides()
     const auto isGone = [](const Shape::Triangle& t) { return t[0] == t[1] || t[1] == t[2] || t[2] == t[0]; };
     _shape.firstGlass -=
         static_cast<std::uint32_t>(std::ranges::count_if(std::span(_shape.triangles).first(_shape.firstGlass), isGone));
+    std::erase_if(_shape.areSkins, [&](const char& isSkin) {
+        return isGone(_shape.triangles[static_cast<std::size_t>(&isSkin - _shape.areSkins.data())]);
+    });
     std::erase_if(_shape.triangles, isGone);
     const std::vector<Segment> segments = std::exchange(_segments, {});
     for (Segment segment : segments) {
@@ -522,7 +534,12 @@ bool ShapeBuilder::SplitOpenSides()
     };
 
     std::vector<bool> isSplit(_shape.triangles.size()); // its other sides have their turn later
-    std::vector<std::pair<Shape::Triangle, bool>> pieces;
+    struct Piece
+    {
+        Shape::Triangle triangle;
+        bool isGlass, isSkin;
+    };
+    std::vector<Piece> pieces;
     const std::size_t segmentCount = _segments.size();
     bool isAnySplit = false;
     for (const OpenSide& side : open) {
@@ -533,7 +550,8 @@ bool ShapeBuilder::SplitOpenSides()
         const std::uint32_t apex = a ^ b ^ c ^ side.from ^ side.to;
         _shape.triangles[side.triangle] = {way[1], way[0], apex};
         for (std::size_t i = 2; i < way.size(); ++i)
-            pieces.push_back({{way[i], way[i - 1], apex}, side.triangle >= _shape.firstGlass});
+            pieces.push_back(
+                {{way[i], way[i - 1], apex}, side.triangle >= _shape.firstGlass, _shape.areSkins[side.triangle] != 0});
 
         const auto sorted = std::span(_segments).first(segmentCount);
         const auto getEnds = [](const Segment& segment) { return std::pair(segment.low, segment.high); };
@@ -548,9 +566,9 @@ bool ShapeBuilder::SplitOpenSides()
             AddSegment(way[i - 1], way[i], curve);
     }
     std::erase_if(_segments, [](const Segment& segment) { return segment.curve == None; });
-    for (const auto& [piece, isGlass] : pieces) {
-        BeginFace(isGlass);
-        AddTriangle(piece[0], piece[1], piece[2]);
+    for (const auto& [triangle, isGlass, isSkin] : pieces) {
+        BeginFace(isGlass, isSkin);
+        AddTriangle(triangle[0], triangle[1], triangle[2]);
     }
     return isAnySplit;
 }

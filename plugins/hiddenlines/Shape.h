@@ -67,6 +67,7 @@ struct Shape
     Box box;                             // of them all
     std::vector<Triangle> triangles;     // the opaque ones first
     std::uint32_t firstGlass = 0;        // from this one on they hide nothing, unless the scene says otherwise
+    std::vector<char> areSkins;          // triangles that belong to no solid
     std::vector<QRTMathVectorf> normals; // of length 1, or 0 where a triangle has no direction
     std::vector<Sag> sags;               // of triangles
     float largestSag = 0;
@@ -78,7 +79,6 @@ struct Shape
     std::vector<Curve> curves;
     bool isClosed = false;    // nobody sees its triangles from behind, if they are opaque …
     bool isInsideOut = false; // … which is where their normals point
-    bool hasSkins = false;    // faces that belong to no solid
     bool hasPicture = false;  // where it is open, too, it may be a label
     bool isConvex = false;    // closed, and nothing of it hides a line between its fronts
 
@@ -111,7 +111,7 @@ public:
     void BeginFace(bool isGlass, bool isSkin = false) ///< the triangles that follow
     {
         _isGlass = isGlass;
-        _shape.hasSkins |= isSkin;
+        _isSkin = isSkin;
     }
     void AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c);
     void FindKink(const Shape::Triangle& triangle, const std::array<QRTMathVectorf, 3>& normals); ///< of its corners
@@ -140,7 +140,7 @@ private:
 
     QRTMathVector GetCross(const Shape::Triangle& triangle) const; ///< along the normal, twice as long as it is large
     void SortTriangles();
-    void SortTriangles(std::span<Shape::Triangle> triangles) const;
+    void SortTriangles(std::size_t begin, std::size_t end);
     void FindSides();
     float GetFarthest() const; ///< coordinate
     float GetRounding() const;
@@ -166,7 +166,7 @@ private:
     std::vector<std::uint32_t> _table;                // of positions
     std::vector<Segment> _segments;
     std::uint32_t _ofSharpSides = Curve::Silhouette;
-    bool _isGlass = false;
+    bool _isGlass = false, _isSkin = false;
     bool _isOpen = false,
          _isMixed = false; // somewhere one triangle stands alone, or two run along their side the same way
 };

@@ -144,6 +144,9 @@ public:
         addFace(glass);
         look.SetTransparentMode(0);
         addFace(triangles);
+        look.SetType(QRTGraphicAttributeSet::SurfaceType);
+        addFace(skins);
+        look.SetType(QRTGraphicAttributeSet().GetType());
         std::vector<float> ends;
         for (const int place : lines)
             ends.insert(ends.end(), points.begin() + place, points.begin() + place + 3);
@@ -157,9 +160,10 @@ public:
         return rep;
     }
 
-    std::vector<float> points, normals;       // of each point, or none
-    std::vector<int> triangles, lines, glass; // triangles too
-    bool areLinesApart = false;               // each is an edge of its own
+    std::vector<float> points, normals; // of each point, or none
+    std::vector<int> triangles, lines;
+    std::vector<int> glass, skins; // triangles too; the latter belong to no solid
+    bool areLinesApart = false;    // each is an edge of its own
 };
 
 /// A prism with a hole of as many sides.
@@ -1291,6 +1295,20 @@ TEST_F(HiddenLines, CutBodiesAreClosed)
     const Drawing drawing = Draw({50, 40, 30}, {-50, -40, -30}, true);
     const double diagonal = Side * std::numbers::sqrt2, height = Side / 2 + 2;
     EXPECT_THAT(drawing.GetLength(false, 1), DoubleNear(2 * diagonal + 2 * height + 2 * Side, 0.01));
+}
+
+/// A sheet goes on through the cut.
+TEST_F(HiddenLines, CutBodiesAreClosedThoughTheyHaveOpenFacesToo)
+{
+    Prism house(4, Side / std::numbers::sqrt2_v<float>, -Side / 2, Side / 2, false);
+    const int first = static_cast<int>(house.points.size());
+    house.points.insert(house.points.end(), {40, -40, 0, 43, -40, 0, 40, -40, 4});
+    house.skins = {first, first + 3, first + 6};
+    Add(house);
+    cuts.Append(new QRTMathPlane({0, 0, 2}, {0, 0, -1}));
+    const double ofSheet = 3 + 2.5 + 1.5 + 2;
+    EXPECT_THAT(Draw({50, 40, 30}, {-50, -40, -30}).GetLength(),
+                DoubleNear(6 * Side + 3 * (Side / 2 + 2) + ofSheet, 0.01));
 }
 
 /// Far from the origin parts are placed less exactly, so the plane may lie a hair below some corners of the face. The far edges
