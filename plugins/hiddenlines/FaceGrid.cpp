@@ -200,20 +200,20 @@ const std::vector<Interval>& Search::FindHidden(const Stretch& stretch)
             const Way here{
                 {std::max(getPlaceInSpace(from) - Overlap, 0.0), std::min(getPlaceInSpace(to) + Overlap, 1.0)},
                 Cells::GetFootprint(x, y, Cells::GetLow(outline) - beside, Cells::GetHigh(outline) + beside)};
-            FindInCell(cell, line, here);
-            if (isRound)
+            if (!FindInCell(cell, line, here) && isRound)
                 FindFalseSteps(_grid._below[cell], line, here);
         });
     std::ranges::sort(_hidden, {}, &Interval::begin);
     return _hidden;
 }
 
-void Search::FindInCell(std::size_t cell, const Line& line, const Way& way)
+/// True: all of it is hidden there.
+bool Search::FindInCell(std::size_t cell, const Line& line, const Way& way)
 {
     const double nearest = std::min(line.GetDepth(way.within.begin), line.GetDepth(way.within.end));
     if (_grid._covers.Hide(cell, static_cast<float>(nearest))) {
         _hidden.push_back(way.within);
-        return;
+        return true;
     }
     const std::span<const Face> faces = _grid._below[cell];
     const auto getNext = [&, next = faces.begin()](double farthest) mutable -> const Shadow* {
@@ -222,7 +222,7 @@ void Search::FindInCell(std::size_t cell, const Line& line, const Way& way)
                 return &GetShadow(*next++);
         return nullptr;
     };
-    FindAmong(getNext, line, way.within);
+    return FindAmong(getNext, line, way.within);
 }
 
 /// Neighbours get the same sides, but for the sign, so nothing shines through between them.

@@ -123,7 +123,7 @@ private:
     bool IsPartBefore(const Shadow& shadow, std::uint32_t part) const;
 
     const Shadow& GetShadow(const Face& face);
-    void FindInCell(std::size_t cell, const Line& line, const Way& way);
+    bool FindInCell(std::size_t cell, const Line& line, const Way& way);
     template <class GetNext>
     bool FindAmong(GetNext getNext, const Line& line, const Interval& within);
     bool Hides(const Shadow& shadow, const Line& line, Interval& within);

@@ -2,6 +2,7 @@
 
 #include "Dashes.h"
 #include "FaceGrid.h"
+#include "Fingerprint.h"
 #include "Strokes.h"
 
 #include <functional>
@@ -36,6 +37,11 @@ private:
         std::uint32_t part, side;
     };
 
+    struct Copy
+    {
+        std::uint32_t part, original;
+    };
+
     bool IsWithin(const View& view, double size) const;
     void DrawDots(std::vector<std::vector<Run>>& runs) const;
     bool IsDotHidden(std::uint32_t part, Search& search) const;
@@ -43,6 +49,7 @@ private:
 
     Cells MakeCells() const;
     void SortPortions();
+    void LeaveOutCopies();
     void Find(const Portion& portion, PlacedPoints& points, FaceGrid::Faces& faces, std::vector<PartSide>& sides) const;
     void AddFace(std::uint32_t part, std::uint32_t triangle, PlacedPoints& points, FaceGrid::Faces& faces) const;
     template <class IsFront>
@@ -70,8 +77,9 @@ private:
     Projection _projection;
     double _tolerance = 0;
     std::optional<Covers> _covers;
-    std::vector<std::uint32_t> _dots;          // parts that are one
-    std::vector<Portion> _portions;            // of all others
+    std::vector<std::uint32_t> _dots; // parts that are one
+    std::vector<Portion> _portions;   // of all others, but for copies
+    std::vector<Copy> _copies;
     std::vector<std::vector<PartSide>> _sides; // that may be seen, for the first one of each stretch of portions
     std::optional<FaceGrid> _grid;
 };
@@ -123,6 +131,7 @@ Picture::Picture(std::span<const Part> parts, const QRT4x4Matrix& sceneToCamera,
     for (const Portion& dot : dots)
         _dots.push_back(dot.part);
     _portions.erase(dots.begin(), dots.end());
+    LeaveOutCopies();
     std::vector<FaceGrid::Faces> faces(_portions.size());
     _sides.resize(_portions.size());
     ForAllPortions(_portions, [&](std::size_t begin, std::size_t end) {
@@ -166,10 +175,11 @@ Cells Picture::MakeCells() const
         triangles += static_cast<double>(view.GetShape().triangles.size());
     const double widest = _projection.isPerspective ? Widest : std::numeric_limits<double>::infinity();
     const std::size_t ofPart = 1 + Samples / std::max<std::size_t>(_views.size(), 1);
-    for (std::size_t i = 0; i < _views.size(); i += 1 + _views.size() / Samples) {
+    std::size_t first = 0; // equal parts tell of all their clusters in turn
+    for (std::size_t i = 0; i < _views.size(); i += 1 + _views.size() / Samples, ++first) {
         const std::vector<Shape::Cluster>& clusters = _views[i].GetShape().clusters;
-        const std::size_t step = 1 + clusters.size() / ofPart;
-        for (std::size_t k = 0; k + 1 < clusters.size(); k += step) {
+        const std::size_t count = clusters.size() - 1, step = 1 + (count - 1) / ofPart;
+        for (std::size_t k = first % step; k < count; k += step) {
             const Box box = _views[i].GetBox(clusters[k].box);
             if (_projection.isPerspective && -box.low.z <= _projection.nearDepth)
                 continue; // behind the eye
@@ -178,8 +188,8 @@ Cells Picture::MakeCells() const
                 low[axis] = std::clamp(low[axis], -widest, widest);
                 high[axis] = std::clamp(high[axis], -widest, widest);
             }
-            const std::uint32_t count = clusters[k + 1].triangles - clusters[k].triangles;
-            samples.push_back({low, high, static_cast<double>(step * count + 1)});
+            const std::uint32_t ofCluster = clusters[k + 1].triangles - clusters[k].triangles;
+            samples.push_back({low, high, static_cast<double>(step * ofCluster + 1)});
             sampled += samples.back().triangles;
         }
     }
@@ -233,26 +243,70 @@ Cells Picture::MakeCells() const
     return *best;
 }
 
-/// Parts that lie together on the picture follow each other: they meet the same cells, and the same faces hide them.
+/// Parts that lie together on the picture follow each other: they meet the same cells, and the same faces hide them. So do equal
+/// parts in one place.
 void Picture::SortPortions()
 {
     constexpr int Together = 8; // cells, along each side
     const Cells& cells = _covers->GetCells();
-    std::vector<std::pair<std::uint32_t, std::uint32_t>> places(_portions.size()); // with their numbers
+    struct Place
+    {
+        std::uint32_t cells;
+        std::uint64_t inScene;
+        std::uint32_t portion;
+        auto operator<=>(const Place&) const = default;
+    };
+    std::vector<Place> places(_portions.size());
     ForAllStretches(_portions.size(), [&](std::size_t begin, std::size_t end) {
         for (std::size_t i = begin; i < end; ++i) {
             const View& view = _views[_portions[i].part];
             const Box box = view.GetBox(view.GetShape().box);
             const QRTMathVector2D place = _projection.Project(QRTMathVector(box.low + box.high) * 0.5);
             const int x = cells.Find(place.x, 0) / Together, y = cells.Find(place.y, 1) / Together;
-            places[i] = {static_cast<std::uint32_t>(y << 16 | x), static_cast<std::uint32_t>(i)};
+            Fingerprint inScene;
+            inScene.Add(view.GetPart().position.GetMatrix(), 16);
+            inScene.Add(&view.GetShape().box.low.x, 3);
+            inScene.Add(view.GetShape().triangles.size());
+            places[i] = {static_cast<std::uint32_t>(y << 16 | x), inScene.Get(), static_cast<std::uint32_t>(i)};
         }
     });
     std::ranges::sort(places);
     std::vector<Portion> sorted;
-    for (const auto& [place, number] : places)
-        sorted.push_back(_portions[number]);
+    for (const Place& place : places)
+        sorted.push_back(_portions[place.portion]);
     _portions = std::move(sorted);
+}
+
+static bool AreCopies(const Part& part, const Part& other)
+{
+    return part.shape == other.shape && part.firstGlass == other.firstGlass && part.cutOrder == 0 &&
+           other.cutOrder == 0 &&
+           std::ranges::equal(std::span(part.position.GetMatrix(), 16), std::span(other.position.GetMatrix(), 16));
+}
+
+/// Thousands of equal parts may stand in one place, as where an assembly lost its positions. Two of them hide what all do, also of
+/// each other, and all have the same lines.
+void Picture::LeaveOutCopies()
+{
+    std::vector<Portion> kept;
+    std::uint32_t first = None, second = None;
+    for (const Portion& portion : _portions) {
+        const std::uint32_t part = portion.part;
+        if (part != first && part != second) {
+            if (first == None || !AreCopies(_views[part].GetPart(), _views[first].GetPart())) {
+                first = part;
+                second = None;
+            } else if (second == None) {
+                second = part;
+            } else {
+                if (_copies.empty() || _copies.back().part != part)
+                    _copies.push_back({part, second});
+                continue;
+            }
+        }
+        kept.push_back(portion);
+    }
+    _portions = std::move(kept);
 }
 
 /// The faces that may hide something and the sides that may be seen, but for those that are known to be hidden.
@@ -834,6 +888,8 @@ std::vector<std::vector<Run>> Picture::Draw() const
             next = last;
         }
     }
+    for (const auto& [part, original] : _copies)
+        pieces[part] = pieces[original];
     constexpr double Beside = 0.75; // of a dot: they touch, or nearly do
     const double shortest = GetShortest(), beside = std::max(shortest, Beside * _sizeOfDots);
     const std::vector<SharedPiece> shared =

@@ -24,11 +24,17 @@ std::vector<std::shared_ptr<const Shape>> ShapeStore::GetShapes(std::span<QRTRep
     const std::lock_guard guard(_lock);
     ++_pictureCount;
     std::vector<Entry*> entries;
-    for (QRTRep* const rep : reps)
-        entries.push_back(&_entries[rep]);
+    std::unordered_map<std::uint64_t, std::size_t> firsts; // by their places
+    std::vector<std::size_t> originals;                    // copies share the shape of the first one
+    for (std::size_t i = 0; i < reps.size(); ++i) {
+        entries.push_back(&_entries[reps[i]]);
+        const bool mayBeRefined = pixels[i] > 0; // fingerprints know nothing of curves
+        const std::size_t first = mayBeRefined ? i : firsts.try_emplace(fingerprints[i].places, i).first->second;
+        originals.push_back(fingerprints[first] == fingerprints[i] ? first : i);
+    }
     std::vector<std::shared_ptr<const Shape>> shapes(reps.size());
     ForAll(reps.size(), [&](std::size_t i) {
-        if (IsOver(deadline))
+        if (IsOver(deadline) || originals[i] != i)
             return;
         Entry& entry = *entries[i];
         if (!entry.shape || entry.fingerprints != fingerprints[i])
@@ -36,6 +42,11 @@ std::vector<std::shared_ptr<const Shape>> ShapeStore::GetShapes(std::span<QRTRep
         entry.lastUse = _pictureCount;
         shapes[i] = entry.shape;
     });
+    for (std::size_t i = 0; i < reps.size(); ++i)
+        if (originals[i] != i) {
+            *entries[i] = *entries[originals[i]];
+            shapes[i] = shapes[originals[i]];
+        }
     Forget();
     return shapes;
 }

@@ -51,6 +51,7 @@ struct Stroke
 };
 
 constexpr double LongestJoint = 4; // where one thin tube hides another one, in widths of tubes
+constexpr int MostSharing = 64;    // lines in one place of which one may show. More are those of equal parts in a row
 
 /// Where an earlier one lies upon a stroke, from 0 to 1.
 struct Cover
@@ -76,6 +77,10 @@ public:
 
 private:
     using Ends = std::array<QRTMathVector, 2>; // in camera space
+    struct Opening                             // in a stroke, from 0 to 1
+    {
+        double begin, end;
+    };
 
     void MakeCellsFiner();
     Ends GetEnds(std::uint32_t part, const Piece& piece) const;
@@ -91,6 +96,7 @@ private:
     std::uint32_t FindLineOfTube(const Stroke& stroke) const;
     void LeaveOutRims(std::span<std::uint32_t> lines) const;
     double GetWayToTube(std::uint32_t number, bool atEnd, std::span<const std::uint32_t> lines) const;
+    std::vector<Opening> FindOpen(const Stroke& stroke, std::span<const Cover> covered) const;
     void FindCover(std::uint32_t number, std::span<const std::uint32_t> lines, std::vector<Cover>& covered) const;
     Piece GetPiece(const Stroke& stroke, double begin, double end) const;
     bool IsBehindTube(const QRTMathVector2D& point, std::uint32_t part, std::span<const std::uint32_t> lines) const;
@@ -403,22 +409,48 @@ double Strokes::GetWayToTube(std::uint32_t number, bool atEnd, std::span<const s
     return way / length;
 }
 
+/// Where neither many lie upon the stroke nor one that it can't share its place with.
+std::vector<Strokes::Opening> Strokes::FindOpen(const Stroke& stroke, std::span<const Cover> covered) const
+{
+    const double shortest = _shortest / stroke.way.Length();
+    std::vector<std::pair<double, int>> changes; // of how many lie there
+    for (const Cover& cover : covered) {
+        const int count = stroke.MayShare(_strokes[cover.by]) ? 1 : MostSharing;
+        changes.emplace_back(cover.begin, count);
+        changes.emplace_back(cover.end, -count);
+    }
+    changes.emplace_back(1, MostSharing);
+    std::ranges::sort(changes);
+    std::vector<Opening> open;
+    double begin = 0;
+    int count = 0;
+    for (const auto& [place, change] : changes) {
+        const bool wereMany = count >= MostSharing, areMany = (count += change) >= MostSharing;
+        if (wereMany && !areMany)
+            begin = place;
+        else if (!wereMany && areMany && place - begin > shortest)
+            open.push_back({begin, place});
+    }
+    return open;
+}
+
 /// Thousands of lines may lie in one place, where equal parts stand behind each other. Mostly another one of the same part covers
-/// the stroke whole, which came right before it: what else lies there tells nothing more.
+/// the stroke whole, which came right before it, or many of others do: what else lies there tells nothing more.
 void Strokes::FindCover(std::uint32_t number, std::span<const std::uint32_t> lines, std::vector<Cover>& covered) const
 {
     const Stroke& stroke = _strokes[number];
     const bool isOfTube = stroke.innerSide != 0;
     const double shortest = _shortest / stroke.way.Length();
     std::span<const std::uint32_t> known; // from the last cell
-    bool isDone = false;
+    std::vector<Opening> open{{0, 1}};    // where more of them count
+    std::size_t next = MostSharing;
     covered.clear();
     _cells.ForEachAlong(stroke.start, stroke.start + stroke.way, [&](int x, int y, double, double) {
         std::span<const std::uint32_t> here = _below[_cells.GetNumber(x, y)];
         if (!isOfTube)
             here = {here.begin(), std::ranges::lower_bound(here, number)};
         for (const std::uint32_t i : std::views::reverse(here)) {
-            if (isDone)
+            if (open.empty())
                 return;
             while (!known.empty() && known.back() > i)
                 known = known.first(known.size() - 1);
@@ -429,9 +461,16 @@ void Strokes::FindCover(std::uint32_t number, std::span<const std::uint32_t> lin
             if (areSides ? !stroke.IsSecondSideOf(other)
                          : i >= number || !stroke.MayGoFor(other) || (lines[i] != None && !stroke.isHidden))
                 continue;
-            if (const std::optional<Cover> cover = FindOverlap(stroke, i)) {
-                covered.push_back(*cover);
-                isDone = !isOfTube && cover->begin <= shortest && cover->end >= 1 - shortest && !stroke.MayShare(other);
+            const std::optional<Cover> cover = FindOverlap(stroke, i);
+            if (!cover || std::ranges::none_of(open, [&](const Opening& opening) {
+                    return cover->begin < opening.end && cover->end > opening.begin;
+                }))
+                continue;
+            covered.push_back(*cover);
+            const bool isWhole = cover->begin <= shortest && cover->end >= 1 - shortest;
+            if (!isOfTube && ((isWhole && !stroke.MayShare(other)) || covered.size() >= next)) {
+                open = FindOpen(stroke, covered);
+                next = 2 * covered.size();
             }
         }
         known = here;
@@ -532,29 +571,34 @@ LineOwner Strokes::GetOwner(const Stroke& stroke) const
     return {stroke.part, _views[stroke.part].GetShape().sides[_pieces[stroke.part][stroke.piece].side].curve};
 }
 
-/// Stretches that may show the colour of either part.
+/// Stretches that may show the colour of either part. The covers come in their order.
 void Strokes::AddShared(const Stroke& stroke, const std::vector<Cover>& covered, std::vector<SharedPiece>& shared) const
 {
     const double shortest = _shortest / stroke.way.Length();
     std::vector<double> places{0, 1};
     for (const Cover& cover : covered)
-        for (const double place : {cover.begin, cover.end})
-            if (std::ranges::none_of(places, [&](double known) { return std::abs(known - place) <= shortest; }))
-                places.push_back(place);
-    std::ranges::sort(places);
+        for (const double place : {cover.begin, cover.end}) {
+            const auto next = std::ranges::lower_bound(places, place);
+            if ((next == places.end() || *next - place > shortest) &&
+                (next == places.begin() || place - *std::prev(next) > shortest))
+                places.insert(next, place);
+        }
+    std::vector<std::uint32_t> here; // covers
+    auto next = covered.begin();
     for (std::size_t i = 1; i < places.size(); ++i) {
         const double begin = places[i - 1], end = places[i];
-        std::vector<LineOwner> others;
-        bool isOwn = false;
-        for (const Cover& cover : covered) {
-            const Stroke& other = _strokes[cover.by];
-            if (cover.begin > begin + shortest || cover.end < end - shortest)
-                continue;
-            isOwn |= !stroke.MayShare(other);
-            others.push_back(GetOwner(other));
-        }
-        if (others.empty() || isOwn)
+        std::erase_if(here, [&](std::uint32_t k) { return covered[k].end < end - shortest; });
+        for (; next != covered.end() && next->begin <= begin + shortest; ++next)
+            if (next->end >= end - shortest)
+                here.push_back(static_cast<std::uint32_t>(next - covered.begin()));
+        const auto getOther = [&](std::uint32_t k) -> const Stroke& { return _strokes[covered[k].by]; };
+        if (here.empty() || !std::ranges::all_of(here, [&](std::uint32_t k) { return stroke.MayShare(getOther(k)); }))
             continue;
+        const auto last = here.begin() + std::min<std::ptrdiff_t>(std::ssize(here), MostSharing);
+        std::ranges::partial_sort(here, last, std::greater(), [&](std::uint32_t k) { return covered[k].by; });
+        std::vector<LineOwner> others;
+        std::transform(here.begin(), last, std::back_inserter(others),
+                       [&](std::uint32_t k) { return GetOwner(getOther(k)); });
         std::ranges::sort(others);
         others.erase(std::ranges::unique(others).begin(), others.end());
         shared.push_back({stroke.part, GetPiece(stroke, begin, end), std::move(others)});
@@ -563,8 +607,8 @@ void Strokes::AddShared(const Stroke& stroke, const std::vector<Cover>& covered,
 
 std::vector<Strokes::Rest> Strokes::FindCovered(std::vector<SharedPiece>& shared) const
 {
-    constexpr std::size_t Stretch = 1024;
-    std::vector<std::vector<Rest>> found((_strokes.size() + Stretch - 1) / Stretch);
+    constexpr std::size_t Together = 1024;
+    std::vector<std::vector<Rest>> found((_strokes.size() + Together - 1) / Together);
     std::vector<std::vector<SharedPiece>> foundShared(found.size());
     std::vector<std::uint32_t> lines(_strokes.size());
     ForAllStretches(_strokes.size(), [&](std::size_t begin, std::size_t end) {
@@ -574,7 +618,7 @@ std::vector<Strokes::Rest> Strokes::FindCovered(std::vector<SharedPiece>& shared
     LeaveOutRims(lines);
     ForAll(found.size(), [&](std::size_t k) {
         std::vector<Cover> covered;
-        for (std::size_t i = k * Stretch; i < std::min(_strokes.size(), (k + 1) * Stretch); ++i) {
+        for (std::size_t i = k * Together; i < std::min(_strokes.size(), (k + 1) * Together); ++i) {
             if (IsOver(_deadline, i))
                 return;
             const auto number = static_cast<std::uint32_t>(i);

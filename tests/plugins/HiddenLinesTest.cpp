@@ -1111,6 +1111,26 @@ TEST_F(HiddenLines, ARowOfHousesIsAboutAsFastFromItsEndHoweverLongItIs)
     EXPECT_LT(measure(160), 12 * few);
 }
 
+/// As where an assembly lost its positions. The one that is selected shows its lines.
+TEST_F(HiddenLines, EqualPartsInOnePlaceTakeNoLongerThanManyOthers)
+{
+    const auto measure = [&](int count) {
+        while (static_cast<int>(_instances.size()) < count)
+            AddCube({});
+        looks.assign(_instances.size(), {});
+        looks.back().SetHighlightMode(1);
+        Draw({50, 40, 30}, {-50, -40, -30}); // the engine learns the shapes
+        const std::clock_t start = std::clock();
+        const Drawing drawing = Draw({50, 40, 30}, {-50, -40, -29.9f});
+        const double duration = static_cast<double>(std::clock() - start);
+        EXPECT_THAT(drawing.GetLength(), DoubleNear(2 * 9 * Side, 0.01)) << count;
+        EXPECT_EQ(drawing.lines.back().part, count - 1);
+        return duration;
+    };
+    const double few = measure(100);
+    EXPECT_LT(measure(400), 8 * few);
+}
+
 /// It takes up most of what a camera could see, and nothing of what there is to see.
 TEST_F(HiddenLines, ARailPastTheEyeDoesntMakeManySmallPartsSlow)
 {
