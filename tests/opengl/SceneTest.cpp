@@ -2251,7 +2251,7 @@ TEST_F(SceneTest, MarkersReachIntoTheViewFromBesideIt)
 /// They hang beside it, as far off as its axis. It hides their letters, also where their places lie beside the view.
 TEST_F(SceneTest, TextsBesideARoundPartStayBehindIt)
 {
-    constexpr int Radius = 25, Gap = 8, Reach = 17; // pixels
+    constexpr int Radius = 32, Reach = 28; // pixels
     view.Set({0, 0, 39}, {0, 0, -1}, {0, 1, 0});
     view.SetProjectionType(QRTParallelProjection);
     const auto getPlace = [&](int x) {
@@ -2261,19 +2261,22 @@ TEST_F(SceneTest, TextsBesideARoundPartStayBehindIt)
         return QRTMathPointf(near.x, near.y, 0);
     };
     const float radius = getPlace(Radius).x - getPlace(0).x;
-    for (int beyond = Gap + 1; beyond <= Reach; ++beyond) { // pixels from the outermost one
-        QRTMathPointf middle = getPlace(Gap + Radius - beyond);
-        middle.y = -10;
-        float axis[] = {0, 20, 0};
-        Add(new QRT3DCylinderGP(middle.Data(), axis, radius, 0.01f), GetLook(Solid, 90, 100, 120));
-        const auto count = [&](unsigned type) {
-            return CountInRed(
-                new QRT3DAnnotationTextGP(getPlace(-beyond), QRTUnicodeString("Pump 24"), QRTAnchorBase, 0, 0), type);
-        };
-        EXPECT_EQ(count(Line), 0) << beyond;
-        EXPECT_GT(count(QRTGraphicAttributeSet::PlainType), 0) << beyond;
-        RemoveLast(1);
-    }
+    for (const float coarseness : {0.01f, 0.2f})
+        for (const int gap : {8, 12})
+            for (int beyond = gap + 1; beyond <= Reach; ++beyond) { // pixels from the outermost one
+                QRTMathPointf middle = getPlace(gap + Radius - beyond);
+                middle.y = -10;
+                float axis[] = {0, 20, 0};
+                Add(new QRT3DCylinderGP(middle.Data(), axis, radius, coarseness), GetLook(Solid, 90, 100, 120));
+                const auto count = [&](unsigned type) {
+                    return CountInRed(new QRT3DAnnotationTextGP(getPlace(-beyond), QRTUnicodeString("Pump 24"),
+                                                                QRTAnchorBottomLeft, 0, 0),
+                                      type);
+                };
+                EXPECT_EQ(count(Line), 0) << beyond << ' ' << gap << ' ' << coarseness;
+                EXPECT_GT(count(QRTGraphicAttributeSet::PlainType), 0) << beyond;
+                RemoveLast(1);
+            }
 }
 
 /// Half of them would dip into a face that is seen slantwise, as they face the eye.

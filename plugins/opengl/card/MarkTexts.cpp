@@ -76,13 +76,13 @@ void FindFaceAside(bool isAsked, bool hangs, ivec2 pixel, ivec2 rim, ivec2 last,
 {
     const int Places = 7, Apart = 20;    // pixels of the screen
     int step = GetPixelOfScreen();
-    ivec2 right = ivec2(2 * step, 0), up = right.yx;
+    ivec2 right = ivec2(Steps * step, 0), up = right.yx;
     for (int i = isAsked ? 0 : Places; i < Places; ++i) {
         ivec2 place = clamp(pixel + ivec2((i + 1) / 2 * (i % 2 * 2 - 1) * Apart * step, 0), rim, last);
         float face = texelFetch(faceDepths, place, 0).r;
         vec2 after = vec2(texelFetch(faceDepths, place + right, 0).r, texelFetch(faceDepths, place + up, 0).r) - face;
         vec2 before = face - vec2(texelFetch(faceDepths, place - right, 0).r, texelFetch(faceDepths, place - up, 0).r);
-        vec2 rise = (after + before) / float(4 * step), bend = abs(after - before);
+        vec2 rise = (after + before) / float(2 * Steps * step), bend = abs(after - before);
         float off = abs(face + dot(rise, standsAt - vec2(place) - 0.5) - depth);
         if (max(off, max(bend.x, bend.y)) <= 0.5 * float(step) * max(abs(rise.x), abs(rise.y)) + 2e-6) {
             rises = vec4(rise, -rise).xzyw;
@@ -165,7 +165,8 @@ float GetDistanceFromArc(vec2 a, vec2 b, vec2 c, vec2 place)
 }
 
 /// Ground that ends with the picture may go on to a place beside that, flat or as round as it is. Signs come before the plane in which
-/// it ends. Those that hang beside a round part lie farther from it.
+/// it ends. Those that hang beside a round part lie farther from it. Facets and what stands beside them mislead one arc, so two have to
+/// lead there.
 void FindGroundBeside(bool isAsked, ivec2 there, ivec2 rim, ivec2 last, float depth)
 {
     const float Shortest = 24, Near = 2, NearOfWay = 0.1, Flat = 0.15; // pixels; of the way; pixels of depth
@@ -176,18 +177,23 @@ void FindGroundBeside(bool isAsked, ivec2 there, ivec2 rim, ivec2 last, float de
         float face = GetFace(there);
         vec2 rise = vec2(GetFace(there + right) - GetFace(there - right), GetFace(there + up) - GetFace(there - up)) / float(2 * step);
         float hair = 2 * float(step) * max(abs(rise.x), abs(rise.y)) + 1e-6;
-        ivec2 aside = ivec2(round(ahead * float(Steps * step)));
-        float bend = abs(GetFace(there + aside) + GetFace(there - aside) - 2 * face);
+        ivec2 inwards = clamp(there - ivec2(round(0.5 * Shortest * float(step) * ahead)), rim, last) - there;
+        float bend = abs(GetFace(there + inwards) - face - dot(rise, vec2(inwards)));
         bool goesOn = bend <= Flat * float(step) * GetPixelDepth() + 1e-6 && abs(face + dot(rise, way) - depth) <= hair;
 
-        ivec2 between = clamp(there - ivec2(back / 2), rim, last), before = clamp(there - ivec2(back), rim, last);
-        vec3 a = GetEyePoint(vec2(there) + 0.5, face), b = GetEyePoint(vec2(between) + 0.5, GetFace(between));
-        vec3 c = GetEyePoint(vec2(before) + 0.5, GetFace(before)), place = GetEyePoint(standsAt, depth);
+        vec3 a = GetEyePoint(vec2(there) + 0.5, face), place = GetEyePoint(standsAt, depth);
         vec3 along = vec3(ahead, 0), sight = projection[2][3] == 0 ? vec3(0, 0, 1) : a;
         mat2x3 plane = mat2x3(along, normalize(sight - dot(sight, along) * along)); // through the eye and the way
         float pixel = length(GetEyePoint(standsAt + ahead, depth) - place);
-        float off = GetDistanceFromArc(a * plane, b * plane, c * plane, place * plane);
-        if (goesOn || off <= pixel * (Near * float(step) + NearOfWay * length(way)))
+        float near = pixel * (Near * float(step) + NearOfWay * length(way));
+        int arcs = 0;
+        for (int longer = 2; longer <= 4; ++longer) {
+            vec2 part = back * float(longer) / 4;
+            ivec2 between = clamp(there - ivec2(part), rim, last), before = clamp(there - ivec2(2 * part), rim, last);
+            vec3 b = GetEyePoint(vec2(between) + 0.5, GetFace(between)), c = GetEyePoint(vec2(before) + 0.5, GetFace(before));
+            arcs += GetDistanceFromArc(a * plane, b * plane, c * plane, place * plane) <= near ? 1 : 0;
+        }
+        if (goesOn || arcs >= 2)
             hollow = vec3(rise, face + dot(rise, way) - depth - hair);
     }
 }
@@ -241,7 +247,7 @@ void StandOnFace()
         slantedRises = isBeside ? vec4(0) : max(slantedRises, 0);
     }
     FindGroundBeside(isBeside, there, rim, last, place.z);
-    FindFaceAside(!isBefore || hangs, hangs, there, rim, last, place.z);
+    FindFaceAside(!isBeside && (!isBefore || hangs), hangs, there, rim, last, place.z);
 }
 )";
 
