@@ -57,6 +57,7 @@ QRTSurfacicRep::~QRTSurfacicRep()
     CleanLODs();
     for (auto& drawn : _drawn)
         delete drawn.exchange(nullptr);
+    delete _edgesOfFaces.exchange(nullptr);
     if (_vertexBuffer)
         _vertexBuffer->Release();
 }
@@ -74,6 +75,7 @@ int QRTSurfacicRep::IsSurfacic() const
 void QRTSurfacicRep::GeometryChanged()
 {
     _outlineBuilder.reset();
+    delete _edgesOfFaces.exchange(nullptr);
     LookChanged();
 }
 
@@ -81,7 +83,7 @@ void QRTSurfacicRep::LookChanged()
 {
     for (auto& drawn : _drawn)
         delete drawn.exchange(nullptr);
-    _dominantFace = -1;
+    _dominantFace = _hasGlass = -1;
     QRT3DGeomRep::LookChanged();
 }
 

@@ -188,6 +188,12 @@ private:
         Look look;
         float sag;
     };
+    struct EdgeOfFace
+    {
+        const void* face;
+        QRT3DEdgeGP* edge;
+    };
+    const std::vector<EdgeOfFace>& GetEdgesOfFaces() const;
     class Drawing;
 
     void ReplaceFace(int i, QRT3DFaceGP* face);
@@ -218,7 +224,10 @@ private:
         {};                                      // own; see DrawnBody::Get
     QRTVizVertexBuffer* _vertexBuffer = nullptr; // counted
     mutable std::atomic<int> _dominantFace = -1; // whose look stands for the body; -1: not computed yet
-    bool _isEdited = false;                      // somebody writes into the buffers of its faces
+    mutable std::atomic<int> _hasGlass = -1;     // whether one sees through a face; the same
+    mutable std::atomic<const std::vector<EdgeOfFace>*> _edgesOfFaces =
+        nullptr;            // own, by the faces; null: nobody asked
+    bool _isEdited = false; // somebody writes into the buffers of its faces
 };
 
 /// Fills a bag with a cube of tubes, to measure how many triangles a machine draws. `parts`: 4 the discs at their ends, 2

@@ -11,8 +11,12 @@
 #include "primitives3d/QRT3DLineGP.h"
 #include "reps3d/DrawnBody.h"
 #include "reps3d/DrawnLines.h"
+#include "system/As.h"
 #include "tessellation/SurfacicRepDrawing.h"
 
+#include <algorithm>
+#include <functional>
+#include <memory>
 #include <utility>
 
 using namespace QRTInternal;
@@ -42,10 +46,17 @@ const DrawnBody* QRTSurfacicRep::Drawing::FindKeptOutline(bool isFurtive) const
                      : &_rep.GetDrawn(DrawnPart::Outline);
 }
 
+/// Else the lines round a face stay as they are, outlines as edges.
+bool QRTSurfacicRep::Drawing::ShowsOutlineOfFaces(const QRTRepPath& path) const
+{
+    return !path.GetPSOFaceZ() || _picks || ShowsLinesAlone(_render);
+}
+
 /// On the way the render draws the borders of cuts, where these are wanted.
 void QRTSurfacicRep::Drawing::FindOutlines(const QRTRepPath& path)
 {
-    const bool hasOutlines = _render.ViewMode(Outlines) != 0, withCuts = !path.HasSubElement() && ShowsBorders(_render);
+    const bool hasOutlines = _render.ViewMode(Outlines) && (!path.HasSubElement() || ShowsOutlineOfFaces(path)),
+               withCuts = !path.HasSubElement() && ShowsBorders(_render);
     if (hasOutlines && !path.HasSubElement())
         _keptOutline = FindKeptOutline(path.GetFurtive());
     if (_keptOutline ? !_render.ClosesSolids() : !hasOutlines && !withCuts)
@@ -173,24 +184,38 @@ void QRTSurfacicRep::Drawing::HighlightArrow() const
     _render.InheritAttributes(&after, QRTInheritance::LineType);
 }
 
-/// The edges that end it.
-void QRTSurfacicRep::Drawing::DrawBorder(const QRT3DFaceGP* face) const
+/// With the faces that they end, by these. Threads may ask at once.
+const std::vector<QRTSurfacicRep::EdgeOfFace>& QRTSurfacicRep::GetEdgesOfFaces() const
 {
-    const auto draw = [&](QRT3DEdgeGP* edge) {
+    if (const std::vector<EdgeOfFace>* const known = _edgesOfFaces.load(std::memory_order_acquire))
+        return *known;
+    auto made = std::make_unique<std::vector<EdgeOfFace>>();
+    const auto add = [&](QRT3DEdgeGP* edge) {
         QRT3DBoundingGP *first = nullptr, *second = nullptr;
         if (edge)
             edge->GetBoundingGPs(&first, &second);
-        if (face && (first == face || second == face))
-            edge->Draw(_render);
+        if (first)
+            made->push_back({first, edge});
+        if (second && second != first)
+            made->push_back({second, edge});
     };
-    if (!_render.IsDrawable(GetBodyLook(true)))
-        return;
-    for (QRT3DEdgeGP* const edge : _rep._edges)
-        draw(edge);
+    std::ranges::for_each(_edges, add);
     for (const QRTGeomType type : {QRTGeomBorderEdges, QRTGeomSharpEdges, QRTGeomSmoothEdges})
-        for (int i = _rep.GeomNumberOfElt(type); i-- > 0;)
-            if (QRTGraphicPrimitive* const edge = _rep.GeomElt(type, i); edge->IsAKindOf(QRT3DEdgeGP::MetaObject()))
-                draw(static_cast<QRT3DEdgeGP*>(edge));
+        for (int i = GeomNumberOfElt(type); i-- > 0;)
+            add(As<QRT3DEdgeGP>(GeomElt(type, i)));
+    std::ranges::stable_sort(*made, std::less<>(), &EdgeOfFace::face);
+    const std::vector<EdgeOfFace>* first = nullptr;
+    return _edgesOfFaces.compare_exchange_strong(first, made.get()) ? *made.release() : *first;
+}
+
+/// The edges that end it.
+void QRTSurfacicRep::Drawing::DrawBorder(const QRT3DFaceGP* face) const
+{
+    if (!face || !_render.IsDrawable(GetBodyLook(true)))
+        return;
+    for (const EdgeOfFace& side :
+         std::ranges::equal_range(_rep.GetEdgesOfFaces(), face, std::less<const void*>(), &EdgeOfFace::face))
+        side.edge->Draw(_render);
 }
 
 void QRTSurfacicRep::Drawing::HighlightFaceElement(int i, const QRTRepPath& path) const
@@ -202,7 +227,7 @@ void QRTSurfacicRep::Drawing::HighlightFaceElement(int i, const QRTRepPath& path
         DrawBorder(_rep.GeomFace(i));
         return;
     }
-    if (!inDepth || _picks) // else the lines round it stay as they are, outlines as edges
+    if (ShowsOutlineOfFaces(path))
         DrawOutlines(i);
     QRT3DFaceGP* const face = _level ? _rep.LODFace(_level - 1) : _rep.GeomFace(i);
     if (!face)

@@ -46,7 +46,10 @@ float QRTSurfacicRep::GetSizeOfOtherLooks(const QRTGraphicAttributeSet& look) co
 
 bool QRTSurfacicRep::HasTransparentFace() const
 {
-    return std::ranges::any_of(_faces, [](const FaceOfBody& face) { return face.look && face.look->IsTransparent(); });
+    if (_hasGlass < 0)
+        _hasGlass =
+            std::ranges::any_of(_faces, [](const FaceOfBody& face) { return face.look && face.look->IsTransparent(); });
+    return _hasGlass > 0;
 }
 
 QRTOutlineBuilder* QRTSurfacicRep::GetOutlineBuilder()

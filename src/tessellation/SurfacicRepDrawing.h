@@ -105,6 +105,7 @@ private:
     void HighlightFaceElement(int i, const QRTRepPath& path) const;
     void HighlightArrow() const;
     void DrawBorder(const QRT3DFaceGP* face) const;
+    bool ShowsOutlineOfFaces(const QRTRepPath& path) const;
     void DrawOutlines(int face) const;
     const QRTInternal::DrawnBody* FindKeptOutline(bool isFurtive) const;
 

@@ -49,6 +49,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <ctime>
 #include <functional>
 #include <numbers>
 #include <vector>
@@ -390,6 +391,43 @@ TEST_F(SceneInAViewer, HighlightsLieAtTheDepthsOfAPictureThatWasDrawnAtOnce)
         EXPECT_GT(CountChanged(highlighted), 100) << isFrameUnderWay;
         show();
         EXPECT_EQ(CountChanged(highlighted), 0) << isFrameUnderWay;
+    }
+}
+
+/// One by one, as the hand chooses them. Twice as many take twice as long, not four times.
+TEST_F(SceneInAViewer, ThousandsOfFacesOfABodyAreSelectedAlone)
+{
+    const auto measure = [&](int count, int fills) {
+        auto* const body = new QRTSurfacicRep;
+        for (int i = 0; i < count; ++i) {
+            const float x = 0.01f * static_cast<float>(i), right = x + 0.008f;
+            QRT3DFaceGP* const face = MakeRectangle({x, 0, -5, right, 0, -5, x, 0, 5, right, 0, 5}, {0, -1, 0});
+            int sides[] = {0, 3, 9, 6, 0};
+            body->AddGeomFace(face, new QRTGraphicAttributeSet(Boxes::faceLook));
+            body->AddGeomEdge(new QRT3DEdgeGP(face, nullptr, sides, 5));
+        }
+        body->AddBoundingElement({QRTMathPointf(), 50, 0});
+        scene->AddChild(*body);
+        std::vector<QRT3DRep*> selected;
+        for (int i = 0; i < count; ++i) {
+            selected.push_back(SelectFace({scene, body}, i));
+            static_cast<QRTVizBasePathElementRep*>(selected.back())->GetRepPath().SetPSOFaceZ(fills);
+        }
+        viewer->GetSupport()->Draw();
+        const std::clock_t start = std::clock();
+        viewer->GetSupport()->Draw();
+        const auto time = static_cast<double>(std::clock() - start);
+        viewer->GetMain3DViewpoint()->EmptyHighlightBag();
+        for (QRT3DRep* const rep : selected)
+            rep->Destroy();
+        scene->RemoveChild(*body);
+        body->Destroy();
+        return time;
+    };
+    for (const bool fills : {false, true}) { // in views with outlines wires need these
+        viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+        viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges | (fills ? int{QRTViewMode::Outlines} : 0), 1);
+        EXPECT_LT(measure(4000, fills), 20 * measure(500, fills)) << fills;
     }
 }
 
