@@ -85,7 +85,7 @@ void LeafBlocks::TellSolids(const QRTLeafRun& cut, std::uint32_t number)
     for (std::uint32_t i = 0; i < cut.chosen.count; ++i) {
         const std::uint32_t leaf = cut.chosen[i];
         const std::uint32_t solid =
-            CutOrder::AddNumber(CutOrder::GetKey(GetSolidTurn(cut.block->GetContent(leaf).pieces)), number + i);
+            CutOrder::AddNumber(CutOrder::GetKey(GetSolidTurn(cut.block->GetContent(leaf).GetWalls())), number + i);
         if (std::exchange(solids[leaf], solid) == solid)
             continue;
         first = std::min(first, leaf);

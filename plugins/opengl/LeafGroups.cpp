@@ -314,7 +314,7 @@ bool LeafGroups::IsEdge(const QRTLeafPiece& piece)
 }
 
 /// Surfaces of simple leaves differ in their colours, in whether they belong to a solid, and in the lines that cuts leave on
-/// them; lines in their thickness and type.
+/// them; lines in their thickness and type. Views of wires fill those that are highlighted.
 std::uint32_t LeafGroups::FindKind(const QRTLeafPiece& piece, const QRTLeafBlock::Look& lent, const Shape& shape)
 {
     const auto& thickness = lent.inheritance & QRTInheritance::LineWidth ? lent.attributes : piece.look;
@@ -325,7 +325,8 @@ std::uint32_t LeafGroups::FindKind(const QRTLeafPiece& piece, const QRTLeafBlock
                kind.pieces.cornerPage == shape.cornerPage && kind.hasCoordinates == shape.hasCoordinates &&
                kind.like.isWire == piece.isWire && kind.lineLook == lineLook &&
                (shape.mode == GL_LINES ? IsEdge(kind.like) == IsEdge(piece)
-                                       : kind.like.look.GetType() == piece.look.GetType());
+                                       : kind.like.look.GetType() == piece.look.GetType() &&
+                                             (kind.like.stream > QRTTransparent) == (piece.stream > QRTTransparent));
     };
     const auto known = std::ranges::find_if(_kinds.rbegin(), _kinds.rend(), fits); // the newest pages are the likeliest
     if (known != _kinds.rend()) {

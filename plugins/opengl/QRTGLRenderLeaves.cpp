@@ -139,12 +139,13 @@ public:
         for (std::uint32_t i = 0; i < run.chosen.count; ++i) {
             const std::uint32_t leaf = run.chosen[i];
             const QRTLeafBlock::Content& content = run.block->GetContent(leaf);
-            const std::span<const QRTLeafPiece> pieces = content.GetPieces(stream);
-            if (pieces.empty() || run.block->IsAbsent(leaf))
+            const std::span<const QRTLeafPiece> pieces = content.GetPieces(stream),
+                                                borders = content.GetBorders(stream);
+            if ((pieces.empty() && borders.empty()) || run.block->IsAbsent(leaf))
                 continue;
             _render->StandUnder(below, Affine::FromRows(run.block->matrices[leaf].GetMatrix()));
             if (below._drawing->IsClosing() || below._drawing->HasEdgesAtCuts())
-                _render->BeginSolid(CutOrder::GetKey(GetSolidTurn(content.pieces)), {});
+                _render->BeginSolid(CutOrder::GetKey(GetSolidTurn(content.GetWalls())), {});
             if (content.walls.haveColours && below._drawing->IsClosing()) {
                 _render->SetWallsOfSolid(content.walls);
                 below._drawing->SetCutColour(GetShownColour(*content.walls.largest, run.block->GetLook(leaf), frame));
@@ -154,9 +155,10 @@ public:
             if (const QRTLeafLevels* const levels = content.levels.get())
                 level = LevelFrame::Choose(*levels, LevelFrame::GetPlace(*levels, run.block->matrices[leaf]), frame,
                                            below._drawing->GetPainter().GetView());
-            for (const QRTLeafPiece& piece : pieces)
-                if (piece.IsAt(level))
-                    Draw(piece, run.block->GetLook(leaf), frame);
+            for (const std::span<const QRTLeafPiece> some : {pieces, borders})
+                for (const QRTLeafPiece& piece : some)
+                    if (piece.IsAt(level))
+                        Draw(piece, run.block->GetLook(leaf), frame);
         }
     }
 
@@ -246,7 +248,9 @@ private:
         render._now->isLentToLines = frame.LendsToBorders(GetOwner(lent));
         render._now->isHighlighted = frame.IsHighlighted(GetOwner(lent));
         void* const primitive = const_cast<void*>(piece.primitive);
-        if (piece.opcode == QRTDrawFace3D)
+        if (piece.isBorder)
+            render.DrawSurfaceAtCut(*static_cast<QRT3DFaceGP*>(primitive));
+        else if (piece.opcode == QRTDrawFace3D)
             render.Draw3DFace(*static_cast<QRT3DFaceGP*>(primitive));
         else if (piece.opcode == QRTDrawEdge3D)
             render.Draw3DEdge(*static_cast<QRT3DEdgeGP*>(primitive));
@@ -412,8 +416,10 @@ std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
         if (numbers.empty())
             continue;
         _drawing->ExpectInCap(cut, GetToEye());
-        const auto others = std::ranges::stable_partition(
-            numbers, [&](std::uint32_t leaf) { return !AreClosedTogether(cut.block->GetContent(leaf).walls); });
+        const auto others = std::ranges::stable_partition(numbers, [&](std::uint32_t leaf) {
+            const QRTLeafBlock::Content& content = cut.block->GetContent(leaf);
+            return content.borders.empty() && !AreClosedTogether(content.walls);
+        });
         const auto firstOther = static_cast<std::uint32_t>(others.begin() - numbers.begin());
         QRTLeafRun together = cut;
         cut.chosen = cut.chosen.GetPart(0, firstOther);

@@ -13,6 +13,7 @@ struct QRTLeafPiece
     bool isEdge : 1 = false;    ///< only there where the view shows edges
     bool isWire : 1 = false;    ///< a surface of which only the wires are drawn
     bool isOutline : 1 = false; ///< QRTInternal::DrawnLines, of which a part shows
+    bool isBorder : 1 = false;  ///< a face that only shows where a cut ends it
 
     // In a block: from the first of these levels of detail on, up to the second
     static constexpr std::uint8_t AllLevels = 255;

@@ -150,7 +150,7 @@ bool QRTCullingRender::DrawHighlighted(QRTSorted3DBagRep& highlighted, int insid
     }
     const QRT3DBagRep* const scene = highlighted.GetScene();
     const bool showsWires = _viewMode & HidingFaces && !(_viewMode & Outlines); // in place of faces
-    const bool isUsual = scene && !(_viewMode & (HiddenEdges | Wireframe)) && !showsWires && !ClosesSolids() &&
+    const bool isUsual = scene && !(_viewMode & HiddenEdges) && !showsWires && !ClosesSolids() &&
                          !_inheritedTransparency && !QRTGetNoZBufferSelectionMode();
     const std::optional<QRTLeafForm> form = isUsual ? GetLeafForm() : std::nullopt;
     if (!form || HasFiltersConcerning(*scene))

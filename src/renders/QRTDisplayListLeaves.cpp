@@ -219,11 +219,13 @@ std::uint32_t QRTDisplayList::WriteChild(Entries& entries, Written& written, con
         const std::uint32_t leaf = leaves.chosen[next];
         const QRTLeafBlock::Content& content = block.GetContent(leaf);
         const auto pieces = content.GetPieces(static_cast<std::uint32_t>(stream));
+        const std::span<const QRTLeafPiece> borders = content.GetBorders(static_cast<std::uint32_t>(stream));
         const QRTLeafLevels* const levels = content.levels.get();
         const bool needsView = levels || std::ranges::any_of(pieces, [](const auto& piece) { return piece.isOutline; });
         const QRTLeafView view = needsView && matrix ? written.view.GetBelow(*matrix) : written.view;
         const std::uint32_t level = levels ? levels->Choose(view.GetSag(levels->center, levels->radius)) : 0;
-        if (block.IsAbsent(leaf) || std::ranges::none_of(pieces, [=](const auto& piece) { return piece.IsAt(level); }))
+        const auto isShown = [=](const QRTLeafPiece& piece) { return piece.IsAt(level); };
+        if (block.IsAbsent(leaf) || (std::ranges::none_of(pieces, isShown) && std::ranges::none_of(borders, isShown)))
             continue;
         if (!isOpen) {
             for (const int kind : QRTInheritance::OpeningOrder)
@@ -234,12 +236,14 @@ std::uint32_t QRTDisplayList::WriteChild(Entries& entries, Written& written, con
         }
         isOpen = true;
         if (written.tellsSolids) {
-            entries.AddWithin(GetSolidWord(CutOrder::GetKey(GetSolidTurn(content.pieces)), pieces.front().look),
+            entries.AddWithin(GetSolidWord(CutOrder::GetKey(GetSolidTurn(content.GetWalls())),
+                                           (pieces.empty() ? borders : pieces).front().look),
                               QRTCutSolid); // faces bring the look of their edges
             if (content.walls.haveColours)
                 entries.AddWithin(AsValue(&content.walls), QRTCutWalls);
         }
         WritePieces(entries, written, pieces, block.GetMaterial(leaf), level, view);
+        WritePieces(entries, written, borders, nullptr, level, view);
     }
     if (!isOpen)
         return next;
@@ -279,6 +283,6 @@ void QRTDisplayList::WritePieces(Entries& entries, Written& written, std::span<c
             entries.AddWithin(p.look.GetLookWord(), QRTLookWord);
             written.Set(p.look);
         }
-        entries.AddWithin(AsValue(primitive), p.opcode);
+        entries.AddWithin(AsValue(primitive), p.isBorder ? std::uint32_t{QRTDrawSurfaceAtCut} : p.opcode);
     }
 }

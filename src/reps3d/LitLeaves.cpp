@@ -63,17 +63,15 @@ bool LeadsOn(const QRTRepPath& path, int place)
     return true;
 }
 
-/// Null: the rep does more than to place what it holds, and to hide some layers of it or, where it may, to cut it.
-QRT3DFilterBagRep* FindPlainFilter(QRTRep& rep, bool mayBeCut)
+/// Null: the rep does more than to place what it holds, and to hide some layers of it or to cut it.
+QRT3DFilterBagRep* FindPlainFilter(QRTRep& rep)
 {
     if (rep.GetMetaObject() != QRT3DFilterBagRep::MetaObject())
         return nullptr;
     auto& bag = static_cast<QRT3DFilterBagRep&>(rep);
     const QRTGraphicAttributeSet& look = rep.GetGraphicAttributeSet();
     const bool isPlain = !rep.IsHidden() && !look.IsHighlighted() && !look.IsLowlighted() && IsSimple(rep, 0);
-    const bool treatsAllAlike =
-        mayBeCut ? bag.HasOnly({QRTVisFilter::Layer, QRTVisFilter::Clipping}) : bag.HasOnly({QRTVisFilter::Layer});
-    return isPlain && treatsAllAlike ? &bag : nullptr;
+    return isPlain && bag.HasOnly({QRTVisFilter::Layer, QRTVisFilter::Clipping}) ? &bag : nullptr;
 }
 
 } // namespace
@@ -90,7 +88,7 @@ std::span<const std::uint32_t> LitLeaves::Group::GetShown(const QRTLayerSet& hid
 
 bool LitLeaves::Group::IsCurrent() const
 {
-    return !filter || (FindPlainFilter(*filter, mayBeCut) && filter->GetMatrix() == matrix &&
+    return !filter || (FindPlainFilter(*filter) && filter->GetMatrix() == matrix &&
                        filter->GetPacker().GetEditCount() == editsOfFilter);
 }
 
@@ -132,7 +130,7 @@ public:
                 return false;
             if (other->plainBag == child)
                 here = Enter(here, *other);
-            else if (QRT3DFilterBagRep* const filter = FindPlainFilter(*child, MayBeCut()))
+            else if (QRT3DFilterBagRep* const filter = FindPlainFilter(*child))
                 here = Enter(here, *other, *filter);
             else
                 return false;
@@ -150,11 +148,6 @@ private:
         std::unique_ptr<NumberTable> places = nullptr; // of its children, where these are many
     };
 
-    /// Wires and outlines look otherwise there, as only a visit shows.
-    bool MayBeCut() const
-    {
-        return _form.lit == QRTLeafForm::LitFaces && !_form.showsEdgesAlone && !_form.showsOutlines;
-    }
     std::uint32_t Open(const QRT3DBagRep& bag, QRTLeafPacker& anyPacker, const QRT4x4Matrix* matrix)
     {
         QRTLeafPacker& packer = anyPacker.For(_form);
@@ -174,7 +167,6 @@ private:
         return Enter(above, other, [&] {
             const std::uint32_t group = Open(filter, filter.GetPacker(), filter.GetMatrix());
             _groups[group].filter = &filter;
-            _groups[group].mayBeCut = MayBeCut();
             _groups[group].editsOfFilter = filter.GetPacker().GetEditCount();
             return group;
         });

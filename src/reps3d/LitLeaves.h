@@ -35,7 +35,6 @@ public:
         const QRT4x4Matrix* matrix = nullptr; ///< null: none
         QRT3DFilterBagRep* filter = nullptr;  ///< the bag, where it has filters for what hangs below it
         std::uint32_t editsOfFilter = 0;
-        bool mayBeCut = false;                                 ///< by its filters
         std::vector<std::uint32_t> leaves = {};                ///< ascending
         std::vector<std::uint32_t> below = {};                 ///< numbers of groups
         mutable std::unique_ptr<const ShownLeaves> shown = {}; ///< null: no layer was hidden

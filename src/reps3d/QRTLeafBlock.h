@@ -50,8 +50,9 @@ struct QRTLeafBlock
         };
         std::vector<QRTLeafPiece> pieces;
         std::vector<Run> runs;
-        std::uint64_t streams = 0;     // of the runs, a bit each
-        std::uint64_t thicknesses = 0; // of lines in depth, a bit each
+        std::vector<QRTLeafPiece> borders; ///< of a highlighted part whose faces don't show
+        std::uint64_t streams = 0;         // of the runs, a bit each
+        std::uint64_t thicknesses = 0;     // of lines in depth, a bit each
         bool hasMarkers = false;
         std::uint32_t colouring = 0;                 // see QRTLeafForm
         std::shared_ptr<const QRTLeafLevels> levels; // null: one
@@ -59,10 +60,15 @@ struct QRTLeafBlock
 
         bool DrawsTheSame(const Content& other) const
         {
-            return colouring == other.colouring && pieces == other.pieces &&
+            return colouring == other.colouring && pieces == other.pieces && borders == other.borders &&
                    (levels && other.levels ? *levels == *other.levels : levels == other.levels);
         }
         std::span<const QRTLeafPiece> GetPieces(std::uint32_t stream) const;
+        std::span<const QRTLeafPiece> GetBorders(std::uint32_t stream) const
+        {
+            return std::span(borders).first(borders.empty() || borders.front().stream != stream ? 0 : borders.size());
+        }
+        std::span<const QRTLeafPiece> GetWalls() const { return borders.empty() ? pieces : borders; } ///< and others
     };
     /// What a bag lends to the reps that it places.
     struct Look

@@ -104,6 +104,19 @@ void TakeLineLookOfEdges(std::vector<QRTLeafPiece>& pieces)
         }
 }
 
+/// Of a highlighted part that isn't filled. See QRT3DCustomRep::DrawOutlineOfPath.
+std::vector<QRTLeafPiece> GetBorders(std::vector<QRTLeafPiece> pieces)
+{
+    TakeLineLookOfEdges(pieces);
+    std::erase_if(pieces, [](const QRTLeafPiece& piece) { return piece.opcode != QRTDrawFace3D; });
+    for (QRTLeafPiece& border : pieces) {
+        border.isBorder = true;
+        border.stream = QRTHighlightedInDepth;
+        border.look = QRTGetRecordedLook(border.look);
+    }
+    return pieces;
+}
+
 /// Nobody sees the colour of those that only hide others: they bring that of the rep's lines, too.
 void TakeColourOfLines(std::vector<QRTLeafPiece>& pieces)
 {
@@ -175,6 +188,8 @@ std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm&
     if (hidesFaces && std::ranges::none_of(leaf.pieces, [](const auto& piece) { return piece.isEdge; }))
         return {}; // without edges it may show its faces as wires
     JoinLevels(leaf);
+    const bool hasBorders = form.lit == QRTLeafForm::LitLines && !form.showsEdgesAlone;
+    std::vector<QRTLeafPiece> borders = hasBorders ? GetBorders(leaf.pieces) : std::vector<QRTLeafPiece>();
     constexpr int OfDrawings = 2;
     const bool hidesPoints = form.hidesPoints && rep.GetNamingContext() == OfDrawings;
     std::erase_if(leaf.pieces, [&](const QRTLeafPiece& piece) {
@@ -209,6 +224,9 @@ std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm&
             content.thicknesses |= std::uint64_t{1} << piece.look.GetThickness();
         content.hasMarkers |= piece.opcode == QRTDrawMarker3D;
     }
+    if (!borders.empty())
+        content.streams |= std::uint64_t{1} << QRTHighlightedInDepth;
+    content.borders = std::move(borders);
     if (form.marksHiddenLines)
         AddHiddenLines(leaf.pieces, content.streams);
     std::stable_sort(leaf.pieces.begin(), leaf.pieces.end(),

@@ -18,6 +18,7 @@
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
+#include "reps3d/QRTSorted3DBagRep.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTSupport.h"
 #include "system/QRTRef.h"
@@ -520,12 +521,8 @@ TEST_F(Assembly, LooksAlikeWhileManyPartsAreSelected)
 {
     constexpr int SceneCount = 12, ChangeCount = 12;
     constexpr std::size_t Many = 300;
-    constexpr int Modes[] = {Shading | Edges,
-                             Shading,
-                             Shading | Edges | Materials,
-                             Shading | Edges | Outlines,
-                             Edges,
-                             HidingFaces | Outlines | Edges};
+    constexpr int Modes[] = {Shading | Edges,     Shading, Shading | Edges | Materials,   Shading | Edges | Outlines,
+                             Shading | Wireframe, Edges,   HidingFaces | Outlines | Edges};
     for (int scene = 0; scene < SceneCount; ++scene) {
         const unsigned number = nextScene++;
         random.seed(number);
@@ -689,6 +686,25 @@ TEST_F(Assembly, IsClosedWhereACutMeetsIt)
     const GLuint selected = CountPrimitives(support) - half;
     EXPECT_GT(selected, half / 2);
     EXPECT_LT(selected, half * 5 / 4);
+    struct Case
+    {
+        int mode, fills;
+    };
+    for (const auto& [mode, fills] : {Case{Shading | Edges, 0},
+                                      {Shading | Edges | Outlines, 1},
+                                      {Shading | Wireframe, 1},
+                                      {HidingFaces | Outlines | Edges, 0}}) {
+        support.SetViewMode(FormOfView, 0);
+        support.SetViewMode(mode, 1);
+        ClearLit();
+        for (const QRTRepPath& way : paths)
+            Light(way, fills);
+        const Pixels packed = Draw(support, true);
+        EXPECT_TRUE(view.GetBagOfHighlights().GetRestless().empty()) << "they are visited, mode " << mode;
+        if (!(mode & HidingFaces)) { // there visits leave gaps in lines that lie close together
+            EXPECT_LE(CountDifferences(packed, Draw(support, false)), AtIntersections) << "mode " << mode;
+        }
+    }
     scene->RemoveFilter(cut.Get());
 }
 
