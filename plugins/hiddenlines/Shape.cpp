@@ -1,5 +1,7 @@
 #include "Shape.h"
 
+#include "geometry/PointRounding.h"
+
 #include <algorithm>
 #include <bit>
 #include <cmath>
@@ -408,11 +410,9 @@ bool ShapeBuilder::TurnAlike()
     return true;
 }
 
-/// How far points may have been rounded apart. Circles that go round by 3.14159 end as far from their start.
 float ShapeBuilder::GetRounding() const
 {
-    constexpr float Share = 6e-6f;
-    return Share * GetFarthest();
+    return QRTInternal::RoundingOfPoints * GetFarthest();
 }
 
 float ShapeBuilder::GetFarthest() const

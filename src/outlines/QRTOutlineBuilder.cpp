@@ -2,6 +2,7 @@
 
 #include "basics/QRTVisMultipleSort.h"
 #include "geometry/CreateBoundingSphere.h"
+#include "geometry/PointRounding.h"
 #include "mathematics/QRTTolerance.h"
 #include "outlines/KnownOutlines.h"
 #include "outlines/OutlineVertices.h"
@@ -446,11 +447,26 @@ void QRTOutlineBuilder::SplitOpenEdges()
     }
 }
 
+/// Two borders whose triangles lie upon each other rather than side by side.
+bool QRTOutlineBuilder::AreLayers(std::size_t edge, std::size_t other) const
+{
+    constexpr float Alike = 0.99f; // cosine
+    const QRTMathPointf start(&_edgePoints[edge * FloatsOfEdge]), end(&_edgePoints[edge * FloatsOfEdge + 3]);
+    QRTMathVectorf first = (end - start) ^ (_planes[_edgeSides[edge].triangles[0]].middle - start),
+                   second = (end - start) ^ (_planes[_edgeSides[other].triangles[0]].middle - start);
+    first.Normalize();
+    second.Normalize();
+    return first * second > Alike;
+}
+
 /// Where a ring closes rounding may part its ends, so that the order of points doesn't bring their edges together.
 void QRTOutlineBuilder::JoinOpenEdges()
 {
     using Cell = std::array<double, 3>;
-    const float tolerance = GetTolerance();
+    float farthest = 0;
+    for (const float coordinate : _edgePoints)
+        farthest = std::max(farthest, std::abs(coordinate));
+    const float tolerance = std::max(GetTolerance(), RoundingOfPoints * farthest);
     std::multimap<Cell, std::size_t> open; // by the cell of the first point
     const auto getPoint = [&](std::size_t edge, int end) {
         return QRTMathPointf(&_edgePoints[edge * FloatsOfEdge + 3 * end]);
@@ -468,7 +484,7 @@ void QRTOutlineBuilder::JoinOpenEdges()
             const Cell cell = getCell(first, {corner & 1 ? 1 : -1, corner & 2 ? 1 : -1, corner & 4 ? 1 : -1});
             for (auto [entry, last] = open.equal_range(cell); entry != last; ++entry)
                 if (AreSame(getPoint(entry->second, 0), first, tolerance) &&
-                    AreSame(getPoint(entry->second, 1), second, tolerance))
+                    AreSame(getPoint(entry->second, 1), second, tolerance) && !AreLayers(edge, entry->second))
                     return entry;
         }
         return open.end();

@@ -151,6 +151,7 @@ private:
     void AddSliver(const std::array<QRTMathPointf, 3>& corners);
     void JoinEdges();
     void SplitOpenEdges();
+    bool AreLayers(std::size_t edge, std::size_t other) const;
     void JoinOpenEdges();
     float GetTolerance() const;
 

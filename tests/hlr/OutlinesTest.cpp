@@ -50,7 +50,7 @@ Outline Measure(QRTOutlineBuilder& builder)
         const QRTMathPointf a(points + 6 * i), b(points + 6 * i + 3);
         outline.length += std::sqrt((b - a) * (b - a));
         for (const QRTMathPointf& p : {a, b})
-            ++outline.ends[{std::round(p.x * 1000), std::round(p.y * 1000), std::round(p.z * 1000)}];
+            ++outline.ends[{std::round(p.x * 10), std::round(p.y * 10), std::round(p.z * 10)}];
     }
     for (const auto& [point, count] : outline.ends)
         outline.isClosed &= count % 2 == 0;
@@ -150,8 +150,6 @@ TEST(Outlines, OfASecondLookAreTheFirstOnes)
     EXPECT_EQ(known.GetCount(), knownBefore + 2);
 }
 
-/// A grid whose ends meet but for rounding, as do its corners at the poles: neither shows. Strips have triangles
-/// without an area there.
 /// A thousand equal screws keep one outline, though each has faces of its own.
 TEST(Outlines, OfEqualBodiesAreKeptOnce)
 {
@@ -189,6 +187,8 @@ TEST(Outlines, OfEqualBodiesAreKeptOnce)
     EXPECT_TRUE(kept.expired());
 }
 
+/// A grid whose ends meet but for rounding, as do its corners at the poles: neither shows. Strips have triangles
+/// without an area there.
 TEST(Outlines, OfABallAreOneRing)
 {
     constexpr int Columns = 16, Rows = 8;
@@ -208,13 +208,15 @@ TEST(Outlines, OfABallAreOneRing)
         }
     const int size = static_cast<int>(vertices.size()), triangleCount = static_cast<int>(triangles.size() / 3);
     const float normal[] = {0, 0, 1};
-    for (const bool asStrips : {false, true}) {
+    for (const auto& [asStrips, scale] : {std::pair(false, 1.f), {true, 1.f}, {false, 1000.f}}) {
+        for (float& coordinate : vertices)
+            coordinate *= scale;
         QRT3DFaceGP ball(vertices.data(), size, normal, 3, triangles.data(), asStrips ? 0 : triangleCount,
                          strips.data(), asStrips ? Rows : 0, stripLengths.data(), nullptr, 0, nullptr, nullptr, 0, 1);
         QRTOutlineBuilder builder;
         const Outline outline = Look(builder, ball, {1, 0.2f, 0}); // along two columns
-        EXPECT_TRUE(outline.isClosed) << asStrips;
-        EXPECT_NEAR(outline.length, 20 * std::numbers::pi, 4) << asStrips;
+        EXPECT_TRUE(outline.isClosed) << asStrips << scale;
+        EXPECT_NEAR(outline.length / scale, 20 * std::numbers::pi, 4) << asStrips << scale;
 
         QRT3DBoundingGP* const surfaces[] = {&ball};
         const QRTInternal::OwnPrimitive<QRTInternal::DrawnLines> lines(
@@ -233,6 +235,16 @@ TEST(Outlines, OfABallAreOneRing)
         EXPECT_GE(part->GetNbPoints(), seen->GetNbPoints()) << asStrips;
         EXPECT_LT(part->GetNbPoints(), lines->GetNbPoints() / 4) << asStrips;
     }
+}
+
+/// One lies right upon the other, as a layer of paint does.
+TEST(Outlines, OfTwoSheetsAreThoseOfBoth)
+{
+    const float vertices[] = {0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 5e-4f, 1, 0, 5e-4f, 0, 1, 5e-4f}, normal[] = {0, 0, 1};
+    const int triangles[] = {0, 3, 6, 9, 12, 15};
+    QRT3DFaceGP sheets(vertices, 18, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1);
+    QRTOutlineBuilder builder;
+    EXPECT_EQ(Look(builder, sheets, {0, 0, -1}).count, 6);
 }
 
 /// Flat faces have such triangles where corners of openings stand in a row, here on both sides of it. Rounding turns them anyhow.
