@@ -92,6 +92,9 @@ private:
     double GetReach(const Stroke& stroke, const Stroke& other) const;
     template <class Use>
     void ForEachNear(const Stroke& stroke, Use use) const;
+    std::span<const std::uint32_t> GetOwn(std::size_t cell, std::uint32_t part) const;
+    template <class Use>
+    void ForEachOwnNear(const Stroke& stroke, Use use) const;
     std::optional<Cover> FindOverlap(const Stroke& stroke, std::uint32_t by) const;
     std::uint32_t FindLineOfTube(const Stroke& stroke) const;
     void LeaveOutRims(std::span<std::uint32_t> lines) const;
@@ -301,6 +304,23 @@ void Strokes::ForEachNear(const Stroke& stroke, Use use) const
     });
 }
 
+/// Seen ones of a part: thousands of others may lie there, too.
+std::span<const std::uint32_t> Strokes::GetOwn(std::size_t cell, std::uint32_t part) const
+{
+    const std::span<const std::uint32_t> all = _below[cell];
+    const std::span seen(all.begin(), std::ranges::lower_bound(all, _seenCount));
+    const auto own = std::ranges::equal_range(seen, part, {}, [&](std::uint32_t i) { return _strokes[i].part; });
+    return {own.begin(), own.end()};
+}
+
+template <class Use>
+void Strokes::ForEachOwnNear(const Stroke& stroke, Use use) const
+{
+    _cells.ForEachAlong(stroke.start, stroke.start + stroke.way, [&](int x, int y, double, double) {
+        std::ranges::for_each(GetOwn(_cells.GetNumber(x, y), stroke.part), use);
+    });
+}
+
 std::optional<Cover> Strokes::FindOverlap(const Stroke& stroke, std::uint32_t by) const
 {
     const Stroke& other = _strokes[by];
@@ -332,10 +352,9 @@ std::uint32_t Strokes::FindLineOfTube(const Stroke& stroke) const
 {
     std::uint32_t line = None;
     if (stroke.IsSecondSide())
-        ForEachNear(stroke, [&](std::uint32_t i) {
+        ForEachOwnNear(stroke, [&](std::uint32_t i) {
             if (line == None && stroke.IsSecondSideOf(_strokes[i]) && FindOverlap(stroke, i))
                 line = i;
-            return line == None;
         });
     return line;
 }
@@ -358,12 +377,10 @@ void Strokes::LeaveOutRims(std::span<std::uint32_t> lines) const
                     const double across = (side.way ^ (point - side.start)) * side.innerSide / length;
                     return -_ofTube < along && along < length + _ofTube && -_shortest < across && across < _ofTube;
                 };
-                ForEachNear(side, [&](std::uint32_t near) {
+                ForEachOwnNear(side, [&](std::uint32_t near) {
                     const Stroke& other = _strokes[near];
-                    if (other.part == side.part && other.innerSide == 0 && !other.isHidden && isInTube(other.start) &&
-                        isInTube(other.start + other.way))
+                    if (other.innerSide == 0 && isInTube(other.start) && isInTube(other.start + other.way))
                         some.push_back(near);
-                    return near < _seenCount;
                 });
             }
         }
@@ -446,9 +463,10 @@ void Strokes::FindCover(std::uint32_t number, std::span<const std::uint32_t> lin
     std::size_t next = MostSharing;
     covered.clear();
     _cells.ForEachAlong(stroke.start, stroke.start + stroke.way, [&](int x, int y, double, double) {
-        std::span<const std::uint32_t> here = _below[_cells.GetNumber(x, y)];
-        if (!isOfTube)
-            here = {here.begin(), std::ranges::lower_bound(here, number)};
+        const std::size_t cell = _cells.GetNumber(x, y);
+        const std::span<const std::uint32_t> all = _below[cell];
+        const std::span here(all.begin(), isOfTube ? GetOwn(cell, stroke.part).end() // the other side may come later
+                                                   : std::ranges::lower_bound(all, number));
         for (const std::uint32_t i : std::views::reverse(here)) {
             if (open.empty())
                 return;
@@ -468,7 +486,7 @@ void Strokes::FindCover(std::uint32_t number, std::span<const std::uint32_t> lin
                 continue;
             covered.push_back(*cover);
             const bool isWhole = cover->begin <= shortest && cover->end >= 1 - shortest;
-            if (!isOfTube && ((isWhole && !stroke.MayShare(other)) || covered.size() >= next)) {
+            if ((isWhole && !stroke.MayShare(other)) || covered.size() >= next) {
                 open = FindOpen(stroke, covered);
                 next = 2 * covered.size();
             }
