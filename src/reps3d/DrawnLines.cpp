@@ -360,12 +360,14 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
         if (isShown)
             add(edge, {});
         if (!isShown || hollow > 0) { // where it is the outline it may lie behind what fills the hole
-            const bool standsOut = isSharp && (hollow == 0 || isHollowWide) && edge.isTurned == doesMostTurn;
+            const bool standsOut = isSharp && edge.isTurned == doesMostTurn;
             const float size = edge.isOfTube ? edge.radius : standsOut && hollow == 0 ? edge.width : 0;
             Beside both = MakeBeside(edge.first * (size > 0 ? 1 / (1 + size) : 1 + hollow), edge.second);
-            const float shift = standsOut && edge.sag
-                                    ? InnerWall::GetShiftOfRim(hollow > 0 ? hollow : edge.sag->Length(), edge.width)
-                                    : InnerWall::GetShift(edge.wall);
+            const float sign = hollow > 0 && !isHollowWide ? -1 : 1;
+            const float shift =
+                standsOut && edge.sag
+                    ? sign * InnerWall::GetShiftOfRim(hollow > 0 ? hollow : edge.sag->Length(), edge.width)
+                    : InnerWall::GetShift(edge.wall);
             const bool isInner = hasInnerWall && edge.radius > 0 && edge.isTurned != doesMostTurn;
             both.second[0] += shift == 0 && isInner ? InnerWall::Step : shift;
             add(edge, both);

@@ -7,7 +7,7 @@
 /// folded normal, from -1 to 1, is shifted by a step for each hundredth of the radius; by one where nobody knows how far that is. See
 /// DrawnLines.
 /// Round rims that stand out tell so how wide the side beside them is: as far as their chords lie off the circle, and twice as wide
-/// with each StepsOfTwice.
+/// with each StepsOfTwice. Steps below 0: that side is the wall of the hole, as in a thin plate.
 namespace QRTInternal::InnerWall {
 
 constexpr int Step = 4, StepsOfRadius = 100, MostSteps = 24, StepsOfTwice = 2;

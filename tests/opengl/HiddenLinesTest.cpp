@@ -685,6 +685,32 @@ TEST_F(HiddenLinePictures, ShowTheWholeRimsOfThinShadedWalls)
     }
 }
 
+/// Above the joint the far wall of the opening is narrower than a pixel.
+TEST_F(HiddenLinePictures, ShowTheJointInTheOpeningOfTwoShadedPlates)
+{
+    constexpr float Inner = 6, Step = 2 * std::numbers::pi_v<float> / 48;
+    for (const float thickness : {0.05f, 0.1f}) {
+        QRTSurfacicRep* const parts[] = {MakeBodyOfTube(MakeTube(48, Inner, 9, -3, 0)),
+                                         MakeBodyOfTube(MakeTube(48, Inner, 9, 0, thickness))};
+        for (QRTSurfacicRep* const part : parts)
+            part->SetGeomEdgesAttribut(Boxes::GetLook(QRTGraphicAttributeSet::LineType, 0, 0, 0));
+        ShowInsteadOfBox(parts);
+        for (const float height : {25.f, 50.f}) {
+            view.SetOrigin({3, -25, height});
+            view.SetSightDirection({-3, 25, -height});
+            Draw(Shading | Outlines);
+            int gaps = 0;
+            for (float angle = 1; angle < 2.2f; angle += 0.02f) { // away from the eye
+                const float away =
+                    Inner * std::cos(Step / 2) / std::cos(angle - (std::floor(angle / Step) + 0.5f) * Step);
+                gaps += std::ranges::count(GetColors({away * std::cos(angle), away * std::sin(angle), 0}), 0u) < 2;
+            }
+            EXPECT_LE(gaps, 2) << thickness << ", " << height; // of sixty
+        }
+        BringBoxBack(parts);
+    }
+}
+
 /// Half of the pixels on its inner edge show the rim itself.
 TEST_F(HiddenLinePictures, ShowTheWholeInnerRimsOfOpenBoxesWithoutEdges)
 {

@@ -64,8 +64,8 @@ bool FindRidge(vec3 sight)
     ridge.hasSize = length(normal) < 0.9999;
     ridge.size = -ridge.hollow / length(normal);
 #ifndef FaceDepths                       // else these tell what hides the rim of a hole
-    if (ridge.hollow > 0 && ridge.wall > 0)
-        ridge.size = ridge.hollow * exp2((ridge.wall + 1) / WallStepsOfTwice); // a little more: they are rounded down
+    if (ridge.hollow > 0 && ridge.wall != 0)
+        ridge.size = ridge.hollow * exp2((abs(ridge.wall) + 1) / WallStepsOfTwice); // a little more: they are rounded down
 #endif
     ridge.isRound = dot(ridge.first, ridge.second) > (ridge.hasSize ? Sharp : Round); // thin rods have few sides
     return true;
@@ -119,7 +119,8 @@ void LieOnNextSide(float pixel)
 #ifdef FaceDepths
     bool isWanted = dashes.w == 0;
 #else
-    bool isWanted = dot(ridge.hollow > 0 ? ridge.second : ridge.first, ridge.away) < 0; // the narrow one shows
+    bool isFirst = ridge.hollow <= 0 || ridge.wall < 0;
+    bool isWanted = dot(isFirst ? ridge.first : ridge.second, ridge.away) < 0; // the narrow one shows
 #endif
     if (!isWanted || ridge.size <= 0 || ridge.isRound || ridge.size >= Near * pixel)
         return;
