@@ -567,8 +567,7 @@ std::pair<QRTMathVectorf, QRTMathVectorf> QRTOutlineBuilder::GetNormals(std::siz
         return {first == Sides::NoTriangle ? QRTMathVectorf() : _planes[first].normal,
                 second == Sides::NoTriangle ? QRTMathVectorf() : _planes[second].normal};
     const Plane &a = _planes[first], &b = _planes[second];
-    const QRTMathPointf point(&_edgePoints[edge * FloatsOfEdge]);
-    const bool pointsInwards = a.normal * (b.middle - point) + b.normal * (a.middle - point) > 0;
+    const bool pointsInwards = (a.normal - b.normal) * (b.middle - a.middle) > 0;
     return pointsInwards ? std::pair(-a.normal, -b.normal) : std::pair(a.normal, b.normal);
 }
 

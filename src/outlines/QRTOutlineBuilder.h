@@ -77,6 +77,9 @@ public:
                     owners[0] != owners[1]);
         }
     }
+    /// Where triangles of a smooth surface fold against it, as round a helical slot, their other diagonal takes the place of that edge.
+    /// From then on only the edges count. False: there is none.
+    bool TurnDiagonals();
     /// For each of those: whether it lies in a hollow of a solid without borders. Where triangles turn this way and that nobody
     /// knows, and none does.
     std::vector<bool> FindHollows() const;
@@ -134,6 +137,7 @@ private:
     };
     using Ends = std::array<float, FloatsOfEdge>; // the smaller point first
     class Feed;
+    class Diagonals;
 
     static Ends GetEnds(const float* a, const float* b);
     static bool PointsTheSameWay(const QRTMathVectorf& a, const QRTMathVectorf& b); ///< both do

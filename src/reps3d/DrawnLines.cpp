@@ -225,6 +225,35 @@ void FindTubes(std::vector<Edge>& edges)
         }
 }
 
+std::vector<Edge> GetEdges(const QRTOutlineBuilder& builder)
+{
+    std::vector<Edge> edges;
+    edges.reserve(builder.GetEdgeCount());
+    builder.ForEachEdge([&](const float* ends, QRTMathVectorf first, QRTMathVectorf second, bool isTurned,
+                            const SaddleEdge::Pair& middles, bool partsFaces) {
+        const float radius = GetRadius(ends, first, second), width = GetWidth(ends, first, second);
+        const QRTMathVectorf normal = first + second;
+        const bool isFirstNarrow = first * first <= second * second;
+        first.Normalize();
+        second.Normalize();
+        if (!isFirstNarrow && QRTOutlineBuilder::IsSharp(first, second))
+            std::swap(first, second);
+        edges.push_back(
+            {{QRTMathPointf(ends), QRTMathPointf(ends + 3)}, first, second, radius, width, isTurned, false, 0, {}});
+        edges.back().middles = middles;
+        edges.back().normal = normal;
+        edges.back().partsFaces = partsFaces;
+    });
+    return edges;
+}
+
+bool BendsBothWays(const std::vector<Edge>& edges)
+{
+    const auto isTurned = [](const Edge& edge) { return edge.IsSmooth() && edge.isTurned; };
+    const auto isStraight = [](const Edge& edge) { return edge.IsSmooth() && !edge.isTurned; };
+    return std::ranges::any_of(edges, isTurned) && std::ranges::any_of(edges, isStraight);
+}
+
 /// Where a surface bends to one side here and to the other one there. Its normals are the mean of those around, but faces may meet in
 /// folds: each goes on at its border as it comes there. Solids turn away from the eye only where they stand out: triangles that are
 /// cut finer here than there make hollows on round ones, too. The wall of a cavity has nothing else, and shows through glass, also
@@ -239,9 +268,7 @@ void FindSaddles(std::vector<Edge>& edges, const QRTOutlineBuilder& builder)
         int number;
     };
     std::vector<End> ends;
-    const auto isTurned = [](const Edge& edge) { return edge.IsSmooth() && edge.isTurned; };
-    const auto isStraight = [](const Edge& edge) { return edge.IsSmooth() && !edge.isTurned; };
-    if (std::ranges::none_of(edges, isTurned) || std::ranges::none_of(edges, isStraight))
+    if (!BendsBothWays(edges))
         return;
     for (Edge& edge : edges)
         for (const int i : {0, 1})
@@ -314,23 +341,9 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
     for (QRT3DBoundingGP* const surface : surfaces)
         builder.AddSurface(*surface);
     builder.ComputeOutlines();
-    std::vector<Edge> edges;
-    edges.reserve(builder.GetEdgeCount());
-    builder.ForEachEdge([&](const float* ends, QRTMathVectorf first, QRTMathVectorf second, bool isTurned,
-                            const SaddleEdge::Pair& middles, bool partsFaces) {
-        const float radius = GetRadius(ends, first, second), width = GetWidth(ends, first, second);
-        const QRTMathVectorf normal = first + second;
-        const bool isFirstNarrow = first * first <= second * second;
-        first.Normalize();
-        second.Normalize();
-        if (!isFirstNarrow && QRTOutlineBuilder::IsSharp(first, second))
-            std::swap(first, second);
-        edges.push_back(
-            {{QRTMathPointf(ends), QRTMathPointf(ends + 3)}, first, second, radius, width, isTurned, false, 0, {}});
-        edges.back().middles = middles;
-        edges.back().normal = normal;
-        edges.back().partsFaces = partsFaces;
-    });
+    std::vector<Edge> edges = GetEdges(builder);
+    if (BendsBothWays(edges) && builder.TurnDiagonals())
+        edges = GetEdges(builder);
     FindSags(edges);
     FindSaddles(edges, builder);
     FindTubes(edges);

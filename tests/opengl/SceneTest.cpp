@@ -940,6 +940,34 @@ TEST_F(SceneTest, OutlinesOfABentTubeEndWithoutCombs)
     EXPECT_NEAR(countLines(), alone, 20);
 }
 
+/// Round a helical slot triangles lean, so that they fold inwards here and outwards there.
+TEST_F(SceneTest, OutlinesOfATubeAreSingleLinesWhereItsTrianglesLean)
+{
+    const auto countLines = [&](double lean, int mode) {
+        AddGrid(96, 32, [&](double round, double along) {
+            const double angle = 2 * std::numbers::pi * round + lean * along;
+            return QRTMathPoint(1.5 * std::cos(angle), 1.5 * std::sin(angle), 3 * along - 1.5);
+        });
+        int count = 0;
+        for (const float angle : {0.f, 1.f, 2.f, 3.f, 4.f, 5.f}) {
+            const float x = 25 * std::cos(angle), y = 25 * std::sin(angle), z = 8;
+            view.Set(QRTMathPointf(x, y, z), QRTMathDirectionf(-x, -y, -z), QRTMathDirectionf(0, 0, 1));
+            const Pixels pixels = Draw(nullptr, [&](QRTSupport& support) { support.SetViewMode(mode, 1); });
+            for (std::size_t i = 0; i < pixels.size(); i += 3)
+                count += pixels[i] < 10;
+        }
+        RemoveLast(1);
+        return count;
+    };
+    view.SetAngle(5);
+    for (const int mode :
+         {QRTViewMode::Shading | QRTViewMode::Outlines, QRTViewMode::HidingFaces | QRTViewMode::Outlines}) {
+        const int straight = countLines(0, mode);
+        for (const double lean : {0.5, 1.6, 3.2})
+            EXPECT_NEAR(countLines(lean, mode), straight, straight / 50) << mode << ' ' << lean;
+    }
+}
+
 /// The flange lies right behind them, and fills the picture.
 TEST_F(SceneTest, OutlinesOfAShaftShowBeforeItsFlange)
 {
