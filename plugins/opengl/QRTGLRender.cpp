@@ -660,9 +660,13 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     _drawing->SetLeafCount(displayList.GetLeafCount(type));
     if (displayList.GetLeafCount(type) > 0)
         _drawing->SetLeafView(displayList.GetLeafView());
-    float widest = 1;
-    for (std::uint64_t left = displayList.GetThicknesses() | _thicknesses; left; left &= left - 1)
-        widest = std::max(widest, GetWidth(std::countr_zero(left)));
+    float widest = 1, widestInStep = 1; // wide ones pass by themselves: for them no face steps back
+    for (std::uint64_t left = displayList.GetThicknesses() | _thicknesses; left; left &= left - 1) {
+        const float width = GetWidth(std::countr_zero(left));
+        widest = std::max(widest, width);
+        if (width <= Look::Wide)
+            widestInStep = std::max(widestInStep, width);
+    }
     if (_drawing->DrawsMarksAlone()) {
         QRTDrawRender::DrawDL(displayList, type);
         _drawing->Flush();
@@ -671,7 +675,7 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     const bool hasThinOutlines =
         ViewMode(QRTViewMode::HidingFaces | QRTViewMode::Outlines) && _viewpoint3D && _viewpoint3D->IsMain3DViewpoint();
     constexpr float AsWide = 2.2f; // they step aside by half a pixel, onto round faces that touch theirs
-    _picture->GetContext()->GetState().SetWidestEdge(hasThinOutlines ? std::max(widest, AsWide) : widest);
+    _picture->GetContext()->GetState().SetWidestEdge(hasThinOutlines ? std::max(widestInStep, AsWide) : widestInStep);
     const bool hasLines = type == QRTInDepth || (type == QRTTransparent && mode == Picture);
     const bool hidesEdges = hasLines && !displayList.CoversWideLines() && displayList.ContainsGeometry(type) &&
                             !ViewMode(QRTViewMode::HiddenEdges) &&

@@ -821,6 +821,38 @@ TEST_F(SceneTest, ARoundPartHidesTheEdgesWithinIt)
     }
 }
 
+/// Whatever else the picture holds: faces step back no farther for a thick one, which would uncover ribs at their outline.
+TEST_F(SceneTest, ThinEdgesAreTheSameBesideAThickOne)
+{
+    constexpr float Radius = 3;
+    constexpr int Corners = 48;
+    float start[] = {-4, 0, 0}, axis[] = {8, 0, 0};
+    Add(new QRT3DCylinderGP(start, axis, Radius, 0.001f), GetLook(Solid, 200, 0, 0));
+    for (const float radius : {Radius, Radius - 0.08f, Radius - 0.2f})
+        for (float x = -4; x <= 4; x += 0.5f) {
+            float rib[3 * Corners];
+            for (int i = 0; i < Corners; ++i) {
+                const float turn = 2 * std::numbers::pi_v<float> * static_cast<float>(i) / Corners;
+                std::ranges::copy(std::array{x, radius * std::cos(turn), radius * std::sin(turn)}, &rib[3 * i]);
+            }
+            Add(new QRT3DLineGP(rib, Corners, 1, QRT3DLineGP::ClosedPolyline), GetLook(Line, 0, 0, 200));
+        }
+    const float aside[] = {-6, 0, 6, 6, 0, 6};
+    const QRTMathPointf eyes[] = {{0, -30, 0}, {10, -30, 5}, {20, -20, 12}, {-25, -15, -9}};
+    const auto countBeside = [&](unsigned thickness) {
+        QRTGraphicAttributeSet look = GetLook(Line, 0, 200, 0);
+        look.SetFixedThickness(thickness);
+        Add(new QRT3DLineGP(aside, 2, 1, QRT3DLineGP::Polyline), look);
+        const std::vector<int> counts = CountBlue(eyes);
+        RemoveLast(1);
+        return counts;
+    };
+    const std::vector<int> alone = countBeside(1);
+    EXPECT_GT(std::ranges::min(alone), 100);
+    for (const unsigned thickness : {3, 6})
+        EXPECT_EQ(countBeside(thickness), alone) << thickness;
+}
+
 /// Each is seen as a dot, or hardly longer.
 TEST_F(SceneTest, ARoundPartHidesEdgesWithinItThatRunTowardsTheEye)
 {

@@ -25,7 +25,7 @@ namespace QRTInternal {
 ///            ┼   the true place
 ///            │   ● labels, in views of lines              back into the part a little above which they lie, so that they
 ///            │                                            hide none of its lines: PixelsUnderLabels, MostUnderLabels at most
-///            │   ● faces                                  back by what they rise under the widest edge, GetMostStep at most:
+///            │   ● faces                                  back by what they rise under the widest thin edge, GetMostStep at most:
 ///            │                                            at once, by the card, or later all together, see Picture::BeginSteps
 ///            │   ● faces of cuts                          … and UnderLines more
 ///            ↓
