@@ -308,9 +308,9 @@ bool LeafGroups::Cut(CutStream& cut, std::uint32_t number, LeafDrawer& drawer)
     return true;
 }
 
-bool LeafGroups::IsEdge(const QRTLeafPiece& piece)
+bool LeafGroups::IsEdge(const QRTLeafPiece& piece, const Shape& shape)
 {
-    return piece.isEdge || piece.opcode == QRTDrawEdge3D;
+    return piece.opcode == QRTDrawEdge3D || shape.hasStarts;
 }
 
 /// Surfaces of simple leaves differ in their colours, in whether they belong to a solid, and in the lines that cuts leave on
@@ -320,24 +320,23 @@ std::uint32_t LeafGroups::FindKind(const QRTLeafPiece& piece, const QRTLeafBlock
     const auto& thickness = lent.inheritance & QRTInheritance::LineWidth ? lent.attributes : piece.look;
     const auto& type = lent.inheritance & QRTInheritance::LineType ? lent.attributes : piece.look;
     const std::uint32_t lineLook = thickness.GetThickness() << 16 | type.GetLineType();
+    const bool areEdges = IsEdge(piece, shape);
     const auto fits = [&](const Kind& kind) {
         return kind.pieces.mode == shape.mode && kind.pieces.pointPage == shape.pointPage &&
                kind.pieces.cornerPage == shape.cornerPage && kind.hasCoordinates == shape.hasCoordinates &&
                kind.like.isWire == piece.isWire && kind.lineLook == lineLook &&
-               (shape.mode == GL_LINES ? IsEdge(kind.like) == IsEdge(piece)
+               (shape.mode == GL_LINES ? kind.areEdges == areEdges && kind.areOutlines == shape.isOutline
                                        : kind.like.look.GetType() == piece.look.GetType() &&
                                              (kind.like.stream > QRTTransparent) == (piece.stream > QRTTransparent));
     };
     const auto known = std::ranges::find_if(_kinds.rbegin(), _kinds.rend(), fits); // the newest pages are the likeliest
-    if (known != _kinds.rend()) {
-        known->hasOutlines |= shape.isOutline;
+    if (known != _kinds.rend())
         return static_cast<std::uint32_t>(_kinds.rend() - known - 1);
-    }
     Pieces pieces;
     pieces.mode = shape.mode;
     pieces.pointPage = shape.pointPage;
     pieces.cornerPage = shape.cornerPage;
-    _kinds.push_back({pieces, shape.hasCoordinates, shape.isOutline, lineLook, piece, lent});
+    _kinds.push_back({pieces, shape.hasCoordinates, areEdges, shape.isOutline, lineLook, piece, lent});
     return static_cast<std::uint32_t>(_kinds.size() - 1);
 }
 

@@ -71,7 +71,7 @@ public:
     {
         Pieces pieces; ///< their mode and pages
         bool hasCoordinates;
-        bool hasOutlines; ///< among its lines, which show always else
+        bool areEdges, areOutlines; ///< the lines
         std::uint32_t lineLook;
         QRTLeafPiece like; ///< one of them; its primitive may be gone
         QRTLeafBlock::Look lent;
@@ -132,7 +132,7 @@ public:
     std::uint32_t Forget(std::uint32_t kept);
     static constexpr std::uint32_t None = ~0u, All = None - 1;
     const Kind& GetKind(std::uint32_t number) const { return _kinds[number]; }
-    static bool IsEdge(const QRTLeafPiece& piece); ///< of a body
+    static bool IsEdge(const QRTLeafPiece& piece, const Shape& shape); ///< of a body
 
 private:
     static constexpr std::uint32_t MostLeaves = 16;

@@ -280,7 +280,8 @@ bool LeafListDrawer::DrawCut(LeafLayer& layer, std::uint32_t stream, bool isAll,
         Shape like;
         like.mode = kind.pieces.mode;
         like.hasCoordinates = kind.hasCoordinates;
-        like.isOutline = kind.hasOutlines;
+        like.hasStarts = kind.areEdges;
+        like.isOutline = kind.areOutlines;
         _painter.Draw(part.pieces, drawer.GetLook(kind.like, kind.lent.inheritance ? &kind.lent : nullptr, like));
     }
     return true;

@@ -416,6 +416,31 @@ bool PassDrawing::AwaitsSteps(const Picture& picture) const
            !picture.GetSamples();
 }
 
+void PassDrawing::FadeEdges(Picture& picture, float width)
+{
+    if (_areEdgesFading)
+        return;
+    _painter.Flush();
+    if (!picture.CopyColours())
+        return;
+    _areEdgesFading = true;
+    _painter.MarkFadingEdges(width);
+    _state.StencilMask(CallDrawer::FadingEdge);
+    _state.StencilFunc(GL_ALWAYS, 0, CallDrawer::AllBits);
+    _state.StencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
+    _state.SetStencilTest(1);
+}
+
+void PassDrawing::EndFading(Picture& picture, CrowdedEdges& edges)
+{
+    if (!std::exchange(_areEdgesFading, false))
+        return;
+    _painter.MarkFadingEdges(0);
+    _state.SetStencilTest(0);
+    _state.StencilMask(~0u);
+    picture.FadeEdges(edges, static_cast<int>(std::max(std::round(_view.target[2] / SymbolSize), 1.f)));
+}
+
 void PassDrawing::KeepFaces(Picture& picture)
 {
     if (!_areFacesKept)

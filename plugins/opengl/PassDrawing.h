@@ -84,6 +84,9 @@ public:
     void CoverWideLines(Picture& picture, ScreenQuad& quad);
     /// … or dashes show where lines are hidden. Both of the above do so, too.
     void PutMarksOnFaces(Picture& picture, ScreenQuad& quad);
+    /// Edges of this stream that are no wider grow faint where they crowd, once it ends.
+    void FadeEdges(Picture& picture, float width);
+    void EndFading(Picture& picture, CrowdedEdges& edges);
     void KeepFaces(Picture& picture); ///< for highlighted and furtive elements
     /// The next marks, texts and wide lines of highlighted and furtive elements, as others do.
     void StandOnFaces(Picture& picture, ScreenQuad& quad);
@@ -252,6 +255,7 @@ private:
     bool _keepsAlpha = false, _marksHiddenCaps = false, _areOutlinesExact = false;
     bool _knowsFaces = false, _hasOwnCapLines = false; ///< the stream does
     bool _areMarksDrawn = false;
+    bool _areEdgesFading = false;
     bool _areFacesKept = false; ///< as they were before the marks that came before glass
 };
 

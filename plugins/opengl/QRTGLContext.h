@@ -11,6 +11,7 @@
 #include "opengl/QRTGLTexture.h"
 #include "opengl/SheetStore.h"
 #include "opengl/card/CardContext.h"
+#include "opengl/card/CrowdedEdges.h"
 #include "opengl/card/FarthestDepths.h"
 #include "opengl/card/GlyphAtlas.h"
 #include "opengl/card/ImageAtlas.h"
@@ -50,6 +51,7 @@ public:
     SheetStore& GetSheetStore() { return _tools->sheetStore; }
     LetterShapes& GetLetters() { return _tools->letters; }
     ScreenQuad& GetQuad() { return _tools->quad; }
+    CrowdedEdges& GetCrowdedEdges() { return _tools->crowdedEdges; }
     LeafLists& GetLeafLists() { return *_leafLists; }
     SurroundingsPainter& GetSurroundings() { return _tools->surroundings; }
     EffectPainter& GetEffects() { return _tools->effects; }
@@ -76,6 +78,7 @@ private:
         SheetStore sheetStore;
         LetterShapes letters;
         ScreenQuad quad;
+        CrowdedEdges crowdedEdges;
         SurroundingsPainter surroundings;
         EffectPainter effects;
         EffectShapes effectShapes{painter, effects};

@@ -710,6 +710,9 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
         if (hasWideEdges || tellsOutlines || putsMarksOnFaces) // highlighted ones stand there, too, not on the others
             _drawing->KeepFaces(_picture->GetPicture());
     }
+    if (type == QRTInDepth && mode == Picture && ViewMode(QRTViewMode::Shading) && !ViewMode(QRTViewMode::HidingFaces) &&
+        _viewpoint3D && _viewpoint3D->IsMain3DViewpoint() && !_keepsToOwnPixels && displayList.ContainsGeometry(type))
+        _drawing->FadeEdges(_picture->GetPicture(), GetWidth(1));
     if (displayList.LeavesDepths())
         _drawing->LeaveDepths();
     if ((type == QRTHighlightedInDepth || type == QRTFurtiveInDepth) &&
@@ -729,6 +732,7 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
 /// Once all that covers others is drawn, the next culling can tell what it hides.
 void QRTGLRender::EndDrawDL(QRTVizElementType type)
 {
+    _drawing->EndFading(_picture->GetPicture(), _picture->GetContext()->GetCrowdedEdges());
     _drawing->EndStream();
     _picture->GetPicture().CloseEnds(_picture->GetContext()->GetQuad());
     if (std::exchange(_keepsToOwnPixels, false)) {

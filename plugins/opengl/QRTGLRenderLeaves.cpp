@@ -117,7 +117,7 @@ public:
     {
         const Lent look(*_render, lent, QRTInheritance::Lines); // leaves tell their colours, and share this one
         SetLook(piece);
-        const Drawn line = LeafGroups::IsEdge(piece) ? Drawn::Edge : Drawn::Line;
+        const Drawn line = LeafGroups::IsEdge(piece, shape) ? Drawn::Edge : Drawn::Line;
         return _render->GetLook(_render->_picture->GetContext()->GetPainter(),
                                 shape.mode == GL_LINES ? line : Drawn::Surface, _render->GetKind(shape));
     }

@@ -165,6 +165,34 @@ int CountDifferences(const QRTPixelImage& a, const QRTPixelImage& b, int most = 
 
 } // namespace
 
+/// From afar a grating looks like its bars, and isn't black.
+TEST_F(PicturesOfAViewer, ShowEdgesFaintWhereTheyCrowd)
+{
+    constexpr int BarCount = 80, Side = 60; // pixels
+    for (int i = 0; i < BarCount; ++i) {
+        QRT3DRep* const bar = Boxes::MakePackedBoxOf({0.08f, 10, 0.1f});
+        bar->SetBoundingElement(QRT3DBoundingSphere({}, 31, 0));
+        auto* const place = new QRT3DBagRep;
+        place->SetMatrix(QRT4x4Matrix(QRTMathVectorf(static_cast<float>(i - BarCount / 2), 0, 20)));
+        place->AddChild(*bar);
+        scene->AddChild(*place);
+    }
+    viewer->GetMain3DViewpoint()->Set({0, 0, 220}, {0, 0, -1}, {0, 1, 0});
+    const auto getBrightness = [&](bool hasEdges, bool isSmooth) {
+        viewer->SetViewMode(QRTViewMode::Edges, hasEdges);
+        const QRTRef<QRTPixelImage> picture =
+            isSmooth ? DrawSmooth(false, WindowWidth, WindowHeight) : Draw(WindowWidth, WindowHeight);
+        unsigned sum = 0;
+        for (unsigned y = 0; y < Side; ++y)
+            for (unsigned x = 0; x < Side; ++x)
+                sum += GetGreen(*picture, (WindowWidth - Side) / 2 + x, (WindowHeight - Side) / 2 + y);
+        return sum / (Side * Side);
+    };
+    viewer->SetViewMode(QRTViewMode::Shading, 1);
+    for (const bool isSmooth : {false, true})
+        EXPECT_GT(getBrightness(true, isSmooth), 0.7 * getBrightness(false, isSmooth)) << isSmooth;
+}
+
 TEST_F(PicturesOfAViewer, HaveNoSeams)
 {
     QRTVisPrintSupport printer;

@@ -201,6 +201,13 @@ bool CallDrawer::IsBodyLine(const Call& call) const
     return IsLine(call) && _stage.GetLook(call.look).kind & ProgramKind::Lit;
 }
 
+bool CallDrawer::IsFadingEdge(const Call& call) const
+{
+    const Look& look = _stage.GetLook(call.look);
+    const bool isOfBody = look.isClosed || look.kind & ProgramKind::Outline;
+    return IsLine(call) && isOfBody && !(look.kind & ProgramKind::Lit) && look.width <= _manner.fadingWidth;
+}
+
 /// The program that the call needs. False: it isn't seen now.
 bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& kind) const
 {
@@ -374,6 +381,9 @@ void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t side
     const bool isLineOverGlass = _manner.tellsFaces && GetMode(call) == GL_LINES;
     if (isLineOverGlass)
         glStencilFunc(GL_ALWAYS, AllBits - UnderGlass, AllBits);
+    const bool isFading = _manner.fadingWidth > 0 && IsFadingEdge(call);
+    if (isFading)
+        glStencilFunc(GL_ALWAYS, FadingEdge, AllBits);
     const bool isShownAmongHidden = !isSurface && _manner.isSeenThrough && !_manner.showsColours; // a line
     if (isShownAmongHidden)
         glColorMaski(0, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
@@ -396,6 +406,8 @@ void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t side
         glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
     if (isLineOverGlass)
         glStencilFunc(GL_ALWAYS, AllBits, AllBits);
+    if (isFading)
+        glStencilFunc(GL_ALWAYS, 0, AllBits);
     if (isOnTop)
         glDepthMask(GL_FALSE);
     if (!isFilled) {

@@ -24,7 +24,8 @@ public:
     enum class Pictures { Whole, Parted, OpaqueAlone, First, Rest, RestInShade, Borders };
     /// Marks, letters and pictures that keep their size. Alone: nothing else comes
     enum class Marks { WithAll, Alone, LeftOut };
-    static constexpr GLint UnderGlass = 0x40, AllBits = 0xFF; ///< of the stencil: what glass tinges later
+    /// Of the stencil: what glass tinges later; edges that grow faint where they crowd.
+    static constexpr GLint UnderGlass = 0x40, FadingEdge = 0x20, AllBits = 0xFF;
     /// What holds for all calls of a flush.
     struct Manner
     {
@@ -49,6 +50,7 @@ public:
         bool isSeenThrough = false;      ///< perhaps
         Marks marks = Marks::WithAll;
         bool tellsFaces = false;                 ///< from lines, by UnderGlass
+        float fadingWidth = 0;                   ///< of edges that are marked by FadingEdge, at most. 0: none
         Pictures pictures = Pictures::Whole;     ///< numbers that shaders know
         bool hasBorders = false;                 ///< after all others: see Pictures::Borders
         bool coversBlurred = false;              ///< lines, by a pixel more
@@ -116,6 +118,7 @@ private:
     void Step(bool on);
     void ClipAtCut(bool on);
     GLenum GetMode(const Call& call) const;
+    bool IsFadingEdge(const Call& call) const;
     bool FindKind(const Call& call, std::uint32_t side, std::uint32_t& kind) const;
     void DrawAs(std::uint32_t kind, const Call& call, std::uint32_t side);
     void DrawShape(const Call& call);

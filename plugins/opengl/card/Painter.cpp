@@ -246,6 +246,11 @@ void Painter::TellFaces(bool on)
     Change(_manner.tellsFaces, on);
 }
 
+void Painter::MarkFadingEdges(float width)
+{
+    Change(_manner.fadingWidth, width);
+}
+
 void Painter::StandOnGlass(GLuint depths)
 {
     if (!depths && !_knowsGlass)

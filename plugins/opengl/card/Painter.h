@@ -120,6 +120,7 @@ public:
     bool ShowsMarksWithAll() const { return _manner.marks == CallDrawer::Marks::WithAll; }
     bool ShowsMarksAlone() const { return _manner.marks == CallDrawer::Marks::Alone; }
     void TellFaces(bool on);          ///< from lines, in the stencil: see CallDrawer
+    void MarkFadingEdges(float width); ///< there, too: edges of bodies that are no wider. 0: no more
     void StandOnGlass(GLuint depths); ///< … or on faces: those that both have together. 0: no more
     void CoverBlurredLines(bool on);  ///< by those that are drawn now; see Picture::IsMean
 

@@ -1,5 +1,6 @@
 #include "opengl/card/Picture.h"
 
+#include "opengl/card/CrowdedEdges.h"
 #include "opengl/card/KeptState.h"
 #include "opengl/card/ScreenQuad.h"
 
@@ -76,6 +77,8 @@ bool Picture::Resize(int width, int height, int samples, bool hasGlare)
     _faces.Delete();
     _other.Delete();
     DeleteSteps();
+    glDeleteFramebuffers(1, &_coloursAlone);
+    _coloursAlone = 0;
     _areFacesKept = _areSavedFacesKept = _areFacesDue = false;
     _areStepsDue = _areStepsKnown = _areSavedDue = _areEndsOpen = _isMean = _isSavedMean = false;
     if (_mean) {
@@ -196,6 +199,18 @@ GLuint Picture::CopyColours()
     }
     Copy(_drawn, _plain.frame, GL_COLOR_BUFFER_BIT);
     return _plain.colours;
+}
+
+void Picture::FadeEdges(CrowdedEdges& edges, int pixel)
+{
+    if (!_coloursAlone) {
+        glGenFramebuffers(1, &_coloursAlone);
+        glBindFramebuffer(GL_FRAMEBUFFER, _coloursAlone);
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0,
+                               _samples ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D, _drawn.colours, 0);
+    }
+    edges.Fade(_drawn.depths, _plain.colours, _width, _height, _samples, pixel, _coloursAlone);
+    Bind();
 }
 
 void Picture::PutFacesAside()

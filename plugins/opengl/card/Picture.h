@@ -8,6 +8,7 @@
 
 namespace QRTInternal {
 
+class CrowdedEdges;
 class ScreenQuad;
 
 /// A picture on the card that is drawn into: colours, depth and stencil, each pixel in one or several samples, and one
@@ -55,6 +56,8 @@ public:
     GLuint CopyDepths(ScreenQuad& quad);
 
     GLuint CopyColours(); ///< as they are now, with one sample a pixel. 0: the card has no room
+    /// Of edges that were drawn since, see CallDrawer::FadingEdge: where they crowd the copy shows through. `pixel` is one of a screen.
+    void FadeEdges(CrowdedEdges& edges, int pixel);
 
     /// Wide edges and outlines reach before their faces. Who draws over them later, also over the finished picture, asks for those that
     /// the last copy held, in the part that is drawn into. They are put aside by CloseEnds, which needs that copy, too.
@@ -109,6 +112,7 @@ private:
     Buffers _saved; ///< made when something is saved
     Buffers _plain; ///< of a picture with several samples: one for each pixel. Of others made when depths are copied
     GLuint _meanFrame = 0, _mean = 0; ///< made when a mean is wanted
+    GLuint _coloursAlone = 0;         ///< of what is drawn: its stencil can be read meanwhile
     GLuint _steps = 0; ///< of surfaces, made for the first one. A texture with the samples of the picture
     Buffers _before;   ///< where there are several samples: their depths before the steps
     Buffers _faces;    ///< made when some are kept
