@@ -406,6 +406,10 @@ void PassDrawing::DrawGlassAsOne(const std::function<void()>& drawGlass, bool ha
         _painter.HideByPictures(CallDrawer::Pictures::Borders, _hasSteps);
         drawGlass();
     }
+    if (_painter.AwaitsHiding()) {
+        _painter.HideByPictures(CallDrawer::Pictures::Hiding, _hasSteps);
+        drawGlass();
+    }
 }
 
 /// Where lines are all that shows few pixels ask for steps: those of the whole picture wait for something else that needs them.

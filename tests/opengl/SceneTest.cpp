@@ -1534,6 +1534,54 @@ TEST_F(SceneTest, OpaquePixelsOfPicturesHideWhatLiesBehind)
         }
 }
 
+/// From afar a pixel holds many texels.
+TEST_F(SceneTest, LeavesThatAreFinerThanPixelsHideLinesAsTheyHideFaces)
+{
+    view.Set(QRTMathPointf(0, 0, 39), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+    const float points[] = {-4, 0, -2, 4, 0, -2}, below[] = {0, 0, -50}, up[] = {0, 0, 1};
+    const int unused = 0;
+    const auto cut = QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, below, up, &unused)); // of nothing
+    Add(new QRT3DLineGP(points, 2, 1, QRT3DLineGP::Polyline), GetLook(Line, 0, 255, 0));
+    constexpr int Whole = 40; // pixels, or more
+    const struct
+    {
+        const char* what;
+        std::array<unsigned char, 4> texels;
+        int least, most;
+    } cases[] = {{"leaves", {255, 255, 0, 255}, 0, 2},
+                 {"a fence", {0, 0, 255, 0}, Whole / 2, Size},
+                 {"a film", {180, 180, 180, 180}, Whole, Size}};
+    for (const auto& [what, texels, least, most] : cases)
+        for (const bool isCut : {false, true}) {
+            std::vector<unsigned char> opacities;
+            for (int i = 0; i < 512; ++i)
+                opacities.insert(opacities.end(), texels.begin(), texels.end());
+            auto* const bag = new QRT3DFilterBagRep;
+            bag->AddChild(*Boxes::MakeCutOut(opacities));
+            if (isCut)
+                bag->AddFilter(cut.Get());
+            view.AddRep(bag);
+            reps.push_back(bag);
+            const Pixels pixels =
+                Draw(nullptr, [](QRTSupport& support) { support.SetViewMode(QRTViewMode::Materials, 1); });
+            int seen = 0;
+            for (std::size_t i = 0; i < pixels.size(); i += 3)
+                seen += pixels[i] == 0 && pixels[i + 1] == 255;
+            EXPECT_GE(seen, least) << what << isCut;
+            EXPECT_LE(seen, most) << what << isCut;
+            RemoveLast(1);
+        }
+}
+
+/// As those of plants, no side of which is darker.
+TEST_F(SceneTest, FacesWhoseNormalsLieInThemAreLitEvenly)
+{
+    AddGrid(1, 1, [](double up, double along) { return QRTMathPoint(8 * along - 4, 3 * along, 8 * up - 4); });
+    const std::vector<int> reds = GetReds(Draw());
+    ASSERT_GT(reds.size(), 1000u);
+    EXPECT_LE(std::ranges::max(reds) - std::ranges::min(reds), 2);
+}
+
 /// Image editors leave black behind what they make clear.
 TEST_F(SceneTest, WhitePrintStaysWhiteHoweverLargeItIs)
 {

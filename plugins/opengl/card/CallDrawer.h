@@ -20,8 +20,9 @@ public:
     /// less than those that they cover
     enum class Steps { AtOnce, Later, Ahead, Awaited, Over };
     /// Of surfaces that are opaque in some places alone. Parted: those come before all others, and hide; First, Rest: one after
-    /// the other, with something between them; RestInShade: also shadows. Borders: of opaque pixels, as these look now
-    enum class Pictures { Whole, Parted, OpaqueAlone, First, Rest, RestInShade, Borders };
+    /// the other, with something between them; RestInShade: also shadows. Borders: of opaque pixels, as these look now.
+    /// Hiding: depths alone, of pixels whose texels are opaque for the most part
+    enum class Pictures { Whole, Parted, OpaqueAlone, First, Rest, RestInShade, Borders, Hiding };
     /// Marks, letters and pictures that keep their size. Alone: nothing else comes
     enum class Marks { WithAll, Alone, LeftOut };
     /// Of the stencil: what glass tinges later; edges that grow faint where they crowd.

@@ -24,7 +24,7 @@ uniform int isWire;                      // its triangles are lines, which don't
 uniform sampler2D picture;
 uniform int pictureRule;                 // see TextureRule
 #ifdef Parted
-uniform int showsOpaque;                 // 0: the other pixels; 2: as fine as they are
+uniform int showsOpaque;                 // 0: the other pixels; 2: as fine as they are; 7: … or for the most part
 const float Opaque = 0.99;
 #endif
 #ifdef Bordered
@@ -121,7 +121,8 @@ void FindSurface()
     normal = normalize(lie);
 #ifdef Lit
     bool hasNormal = any(greaterThan(abs(point.normal), vec3(2 * NoNormal)));
-    turnsAway = hasNormal ? dot(point.normal, lie) < 0 : gl_FrontFacing == point.normal.z < 0;
+    const float Aside = 0.01;            // normals that lie in their face light both sides alike
+    turnsAway = hasNormal ? dot(point.normal, normal) < -Aside * length(point.normal) : gl_FrontFacing == point.normal.z < 0;
 #ifdef Rims                              // lines don't tell how their face lies
     normal = normalize(point.normal);
 #else
@@ -186,7 +187,8 @@ vec4 FetchFine(vec2 at)
         vec2 place = fract(chance + i * Even) - 0.5;
         opaque += int(textureLod(picture, at + place.x * along + place.y * up, 0).a >= Opaque);
     }
-    texel.a = float(opaque > Count * fract(dot(gl_FragCoord.xy, Even)));
+    float least = showsOpaque == 2 ? fract(dot(gl_FragCoord.xy, Even)) : 0.5;
+    texel.a = float(opaque > Count * least);
     return texel;
 }
 #endif
@@ -206,7 +208,7 @@ vec4 FetchPicture()
 #endif
     vec4 texel = texture(picture, at);
 #ifdef Parted
-    if (showsOpaque == 2) // from afar all leaves of a tree would be half clear
+    if (showsOpaque == 2 || showsOpaque == 7) // from afar all leaves of a tree would be half clear
         texel = FetchFine(at);
 #endif
 #ifdef Bordered

@@ -347,6 +347,8 @@ void Painter::Flush()
         } else if (_manner.pictures == CallDrawer::Pictures::First) {
             _hasGlass |= HasGlass();
             DrawOpaquePixels(staged);
+        } else if (_manner.pictures == CallDrawer::Pictures::Hiding) {
+            HideByTexels(staged);
         } else if (KeepsOrder()) {
             DrawInOrder(staged);
         } else {
@@ -490,6 +492,12 @@ bool Painter::AwaitsBorders()
     return true;
 }
 
+bool Painter::AwaitsHiding()
+{
+    Flush();
+    return std::exchange(_awaitsHiding, false);
+}
+
 void Painter::TakeColours()
 {
     const GLuint colours = _whole->CopyColours();
@@ -512,12 +520,33 @@ void Painter::DrawInOrder(const CallDrawer::Staged& staged)
         if (_side == 0 || _side == side)
             DrawCalls(side);
     _awaitsBorders |= manner.hasBorders;
-    if (_side != 0 || !std::exchange(_awaitsBorders, false))
+    _awaitsHiding |= _manner.pictures != Whole && HasPictures();
+    if (_side != 0)
         return;
-    TakeColours();
-    manner.pictures = Borders;
+    if (std::exchange(_awaitsBorders, false)) {
+        TakeColours();
+        manner.pictures = Borders;
+        _drawer.Begin(manner, staged);
+        DrawCalls(ProgramKind::Parted);
+    }
+    if (std::exchange(_awaitsHiding, false))
+        HideByTexels(staged);
+}
+
+/// From afar most pixels of a tree are half clear, though few of its texels are: after all that blends they hide lines as they do
+/// faces.
+void Painter::HideByTexels(const CallDrawer::Staged& staged)
+{
+    CallDrawer::Manner manner = _manner;
+    manner.pictures = CallDrawer::Pictures::Hiding;
+    manner.steps = _doPicturesStepLater ? CallDrawer::Steps::Later : CallDrawer::Steps::AtOnce;
+    manner.showsColours = false;
+    HideInTruePlace(true);
+    glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
     _drawer.Begin(manner, staged);
     DrawCalls(ProgramKind::Parted);
+    glColorMaski(0, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    HideInTruePlace(false);
 }
 
 /// What comes now.

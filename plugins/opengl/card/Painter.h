@@ -108,12 +108,14 @@ public:
     void SetPicture(Picture& picture) { _whole = &picture; } ///< that is drawn into
     void ExpectGlass(bool on) { _hasGlass = on; }            ///< … beside pictures, with ShowSide
     bool AwaitsBorders();                                    ///< of opaque pixels, after it
+    bool AwaitsHiding();                                     ///< of lines behind pictures, after all that blends
     bool ForgetPictures() { return std::exchange(_hasPictures, false); } ///< whether there were any, with First
     void ShowPicturesAlone(bool on); ///< the opaque pixels of such surfaces, and nothing else
     bool ShowsPicturesAlone() const
     {
         using enum CallDrawer::Pictures;
-        return _manner.pictures == OpaqueAlone || _manner.pictures == First || _manner.pictures == Borders;
+        return _manner.pictures == OpaqueAlone || _manner.pictures == First || _manner.pictures == Borders ||
+               _manner.pictures == Hiding;
     }
     void KeepMarksOnTop(bool on); ///< they hide what is drawn later, such as highlights
     void ShowMarks(CallDrawer::Marks marks);
@@ -186,6 +188,7 @@ private:
     bool SortBodyLines(GLuint depths);
     void DrawOpaquePixels(const CallDrawer::Staged& staged);
     void DrawInOrder(const CallDrawer::Staged& staged);
+    void HideByTexels(const CallDrawer::Staged& staged);
     bool HasPictures();
     bool HasGlass(); ///< that tinges them
     void TakeColours();
@@ -213,7 +216,7 @@ private:
     bool _areEndsOpen = false;    ///< of steep faces
     bool _knowsGlass = false;     ///< the marks that come now do
     Picture* _whole = nullptr;    ///< see SetPicture
-    bool _hasGlass = false, _awaitsBorders = false;
+    bool _hasGlass = false, _awaitsBorders = false, _awaitsHiding = false;
     Picture* _picture = nullptr;  ///< whose faces hide the lines of thin bodies
     ScreenQuad* _quad = nullptr;  ///< … and what copies their depths
     NearestDepths _nearestDepths; ///< … before which thin bodies need no test
