@@ -1890,7 +1890,7 @@ TEST_F(HiddenLines, PartsThatChangedAreReadAgain)
 /// Each of these lies on all others, which takes far longer than to find out that nothing hides them.
 TEST_F(HiddenLines, AreGivenUpOnceNobodyWaits)
 {
-    constexpr int Count = 500;
+    constexpr int Count = 10000;
     Prism lines(3, 1, 0, 1, true);
     lines.triangles.clear();
     lines.points.clear();
