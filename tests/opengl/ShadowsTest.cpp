@@ -703,6 +703,29 @@ TEST_F(Shadows, ReachAsFarAsTheConeOfASpot)
     EXPECT_NEAR(besideIt, GetBrightness(9, 12), 3);
 }
 
+/// Of a pixel or two, which have nothing of their own beside them.
+TEST_F(Shadows, LeaveThinPartsBeforeTheSkyTheirLight)
+{
+    view->SetProjectionType(QRTPerspectiveProjection);
+    view->Set({0, -60, 10}, {0, 1, 0}, {0, 0, 1});
+    Show(MakeLight(QRTLightOfScene, {1, -1, 0.5f}, 0.8f));
+    ground->SetMatrix(QRT4x4Matrix({5, 0, 0}, {0, 5, 0}, {0, 0, 5}, {0, 0, -20}));
+    for (const float width : {0.02f, 0.04f, 0.08f}) {
+        box->SetMatrix(QRT4x4Matrix({width, 0, 0}, {0, width, 0}, {0, 0, 3}, {0, 0, 10}));
+        support->SetShadowMode(QRTShadowModeAutomatic);
+        const std::vector<unsigned char> with = Draw();
+        support->SetShadowMode(QRTShadowOff);
+        const std::vector<unsigned char> without = Draw();
+        int seen = 0, darker = 0;
+        for (std::size_t at = 0; at < with.size() / 2; at += 3) { // above the ground
+            seen += without[at] != without[0];
+            darker += with[at] + 8 < without[at];
+        }
+        EXPECT_GT(seen, 20) << width;
+        EXPECT_EQ(darker, 0) << width;
+    }
+}
+
 /// Those of handrails and wires, which a view from afar shows as lines.
 TEST_F(Shadows, AreThrownByThinRodsInTheLightOfASpot)
 {

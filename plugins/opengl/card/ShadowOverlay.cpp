@@ -210,7 +210,7 @@ void main()
     const float Flat = 0.999;            // there the depths are less exact
     if (isTold && told.x > 0)
         normal = UnpackNormal(told.x);
-    if (dot(lie, normal) > Flat)
+    if (!isEven || dot(lie, normal) > Flat) // nor do they tell how a thin part lies
         lie = normal;
     AddAll(here, normal);
 }
