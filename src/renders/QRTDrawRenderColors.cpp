@@ -116,7 +116,7 @@ std::optional<QRTDrawRender::LentColor> QRTDrawRender::GetLentColor() const
     const bool isGlass = GetOpacity(asmColor == Inherited ? _inheritedASMColor : _inheritedColor) < 1;
     if (!isLent || (isGlass && !_inheritanceState.alpha) || _isColorToggled)
         return {};
-    return LentColor{_color, !IsColorOfLines() || !AreLentLinesBlack() || IsLentLowlight()};
+    return LentColor{_color, !IsColorOfLines() || !AreLentLinesBlack()};
 }
 
 bool QRTDrawRender::AreLinesLentColor() const

@@ -591,10 +591,14 @@ TEST_F(Assembly, LooksAlikeInOneViewModeAfterAnother)
     QRTSupport& support = *supports[0];
     constexpr int Modes[] = {Shading | Edges, Shading, Shading | SeeThrough, Shading | Edges | HidingFaces,
                              Shading | Edges};
-    for (const int mode : Modes) {
-        support.SetViewMode(FormOfView, 0);
-        support.SetViewMode(mode, 1);
-        EXPECT_LE(CountDifferences(Draw(support, true), Draw(support, false)), AtIntersections) << mode;
+    for (const unsigned isLowlighted : {0, 1}) {
+        root->SetLowlightMode(isLowlighted);
+        for (const int mode : Modes) {
+            support.SetViewMode(FormOfView, 0);
+            support.SetViewMode(mode, 1);
+            EXPECT_LE(CountDifferences(Draw(support, true), Draw(support, false)), AtIntersections)
+                << mode << (isLowlighted ? ", lowlighted" : "");
+        }
     }
 }
 
