@@ -222,9 +222,14 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
     if (stream == InDepth)
         _painter.TellCapOutlines();
     if (_painter.HasCapOutlines() && (stream == InDepth || (stream == Hidden && _marksHiddenCaps))) {
+        FadeEdges(picture);
         StepBack(picture, quad);
         UpdateView();
+        if (_areEdgesFading)
+            glStencilFunc(GL_ALWAYS, CallDrawer::FadingEdge, CallDrawer::AllBits);
         _painter.DrawCapOutlines(stream == Hidden, AreCapLinesBlack());
+        if (_areEdgesFading)
+            glStencilFunc(GL_ALWAYS, 0, CallDrawer::AllBits);
     }
 }
 
@@ -420,15 +425,15 @@ bool PassDrawing::AwaitsSteps(const Picture& picture) const
            !picture.GetSamples();
 }
 
-void PassDrawing::FadeEdges(Picture& picture, float width)
+void PassDrawing::FadeEdges(Picture& picture)
 {
-    if (_areEdgesFading)
+    if (_areEdgesFading || _widthOfFading == 0)
         return;
     _painter.Flush();
     if (!picture.CopyColours())
         return;
     _areEdgesFading = true;
-    _painter.MarkFadingEdges(width);
+    _painter.MarkFadingEdges(_widthOfFading);
     _state.StencilMask(CallDrawer::FadingEdge);
     _state.StencilFunc(GL_ALWAYS, 0, CallDrawer::AllBits);
     _state.StencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);

@@ -77,6 +77,7 @@ public:
     void SetAmbientLight(float red, float green, float blue);
     void AddLight(const PassLight& light); ///< of too many, the last ones of the scene are left out
 
+    void SetWidthOfFading(float width) { _widthOfFading = width; } ///< see FadeEdges. 0: none do. Call it before BeginStream
     void BeginStream(int stream, bool allInDepth, Picture& picture, ScreenQuad& quad); ///< that is drawn into
     /// Lines of this stream; call it before the first one. Outlines among edges fill what these lack along coarse rims.
     void HideUnderFaces(Picture& picture, ScreenQuad& quad, bool areAmongEdges);
@@ -85,7 +86,7 @@ public:
     /// … or dashes show where lines are hidden. Both of the above do so, too.
     void PutMarksOnFaces(Picture& picture, ScreenQuad& quad);
     /// Edges of this stream that are no wider grow faint where they crowd, once it ends.
-    void FadeEdges(Picture& picture, float width);
+    void FadeEdges(Picture& picture);
     void EndFading(Picture& picture, CrowdedEdges& edges);
     void KeepFaces(Picture& picture); ///< for highlighted and furtive elements
     /// The next marks, texts and wide lines of highlighted and furtive elements, as others do.
@@ -256,6 +257,7 @@ private:
     bool _knowsFaces = false, _hasOwnCapLines = false; ///< the stream does
     bool _areMarksDrawn = false;
     bool _areEdgesFading = false;
+    float _widthOfFading = 0;
     bool _areFacesKept = false; ///< as they were before the marks that came before glass
 };
 

@@ -578,6 +578,10 @@ void QRTGLRender::KeepToOwnPixels(QRTVizElementType type)
 void QRTGLRender::BeginDrawDL(QRTVizElementType type)
 {
     _drawing->HideByPictures(GetPictures());
+    const bool fadesEdges = type == QRTInDepth && GetRenderMode() == Picture && ViewMode(QRTViewMode::Shading) &&
+                            !ViewMode(QRTViewMode::HidingFaces) && _viewpoint3D && _viewpoint3D->IsMain3DViewpoint() &&
+                            !_areOthersMarked && !GetSupport()->GetDrawPathMode(); // else the stencil is taken
+    _drawing->SetWidthOfFading(fadesEdges ? GetWidth(1) : 0);
     _drawing->BeginStream(type, IsAllElementInZMode(), _picture->GetPicture(), _picture->GetContext()->GetQuad());
     if (GetRenderMode() == BackgroundGlow) // that of a bright sky would drown glass before it
         _picture->GetContext()->GetState().SetBlend(0);
@@ -710,9 +714,8 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
         if (hasWideEdges || tellsOutlines || putsMarksOnFaces) // highlighted ones stand there, too, not on the others
             _drawing->KeepFaces(_picture->GetPicture());
     }
-    if (type == QRTInDepth && mode == Picture && ViewMode(QRTViewMode::Shading) && !ViewMode(QRTViewMode::HidingFaces) &&
-        _viewpoint3D && _viewpoint3D->IsMain3DViewpoint() && !_keepsToOwnPixels && displayList.ContainsGeometry(type))
-        _drawing->FadeEdges(_picture->GetPicture(), GetWidth(1));
+    if (displayList.ContainsGeometry(type))
+        _drawing->FadeEdges(_picture->GetPicture());
     if (displayList.LeavesDepths())
         _drawing->LeaveDepths();
     if ((type == QRTHighlightedInDepth || type == QRTFurtiveInDepth) &&

@@ -189,8 +189,13 @@ TEST_F(PicturesOfAViewer, ShowEdgesFaintWhereTheyCrowd)
         return sum / (Side * Side);
     };
     viewer->SetViewMode(QRTViewMode::Shading, 1);
-    for (const bool isSmooth : {false, true})
-        EXPECT_GT(getBrightness(true, isSmooth), 0.7 * getBrightness(false, isSmooth)) << isSmooth;
+    for (const bool isCut : {false, true}) {
+        const float middle[] = {0, 0, 20}, kept[] = {0, 0, -1};
+        if (isCut)
+            viewer->AddClippingPlane(1, middle, kept, 0);
+        for (const bool isSmooth : {false, true})
+            EXPECT_GT(getBrightness(true, isSmooth), 0.7 * getBrightness(false, isSmooth)) << isCut << isSmooth;
+    }
 }
 
 TEST_F(PicturesOfAViewer, HaveNoSeams)
