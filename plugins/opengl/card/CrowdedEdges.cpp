@@ -44,7 +44,8 @@ uniform ivec2 last;                      // pixel
 out float crowd;
 void main()
 {
-    crowd = FindCrowd(ivec2(gl_FragCoord.xy * CellSize) * pixel, last, 6);
+    const int Patterns = 6;              // a cell stands for many pixels
+    crowd = FindCrowd(ivec2(gl_FragCoord.xy * CellSize) * pixel, last, Patterns);
 }
 )";
 
@@ -84,7 +85,8 @@ void main()
     gl_SampleMask[0] = edges;
     isEdge = edges != 0;
 #endif
-    float crowd = FindCrowd(here, textureSize(below, 0) - 1, isEdge ? 2 : 0); // software renderers leave out what no pixel asks for
+    const int Patterns = 2;
+    float crowd = FindCrowd(here, textureSize(below, 0) - 1, isEdge ? Patterns : 0); // software renderers leave out what no pixel asks for
     if (crowd <= Usual)
         discard;
     result = vec4(texelFetch(below, here, 0).rgb, 1 - Usual * Usual / (crowd * crowd));
@@ -156,14 +158,16 @@ void CrowdedEdges::Fade(GLuint marks, GLuint below, int width, int height, int s
     glDrawArrays(GL_TRIANGLES, 0, 3);
 
     glBindFramebuffer(GL_FRAMEBUFFER, frame);
-    glEnable(GL_SCISSOR_TEST); // the view may be a part of the picture
+    glEnable(GL_SCISSOR_TEST);                      // the view may be a part of the picture
+    const GLboolean blends = glIsEnabled(GL_BLEND); // where all elements are in depth
     glEnable(GL_BLEND);
     glViewport(0, 0, size[0] * cell, size[1] * cell);
     glUseProgram(programs.fade.GetName());
     glUniform1i(programs.pixelOfFade, pixel);
     const auto countTiles = [](int cells) { return (cells + CellsInTile - 1) / CellsInTile; };
     glDrawArrays(GL_TRIANGLES, 0, 6 * countTiles(size[0]) * countTiles(size[1]));
-    glDisable(GL_BLEND);
+    if (!blends)
+        glDisable(GL_BLEND);
     glViewport(viewport[0], viewport[1], viewport[2], viewport[3]);
 
     glTexParameteri(layout, GL_DEPTH_STENCIL_TEXTURE_MODE, GL_DEPTH_COMPONENT);
