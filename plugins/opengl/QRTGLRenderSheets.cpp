@@ -135,6 +135,7 @@ void QRTGLRender::Draw2DGeometricText(QRT2DGeometricTextGP& text, QRTViewpoint* 
         QRTDrawRender::Draw2DGeometricText(text, viewpoint, viewport);
         return;
     }
+    text.DrawBackground(*this);
     thread_local SheetLetters shown;
     shown.Clear();
     shown.Add(text);

@@ -125,13 +125,13 @@ struct QRT2DGeometricTextGP::Shown
 
 bool QRT2DGeometricTextGP::HasPlainLetters() const
 {
-    return _font && (_font->GetKind() == QRTFontTypeStroke || QRTFont::sTextFill != 0) && !_background &&
-           !_font->HasLetterImages() && GetForce() == Force::Nothing;
+    return _font && (_font->GetKind() == QRTFontTypeStroke || QRTFont::sTextFill != 0) && !_font->HasLetterImages() &&
+           GetForce() == Force::Nothing;
 }
 
 bool QRT2DGeometricTextGP::IsOfStrokes() const
 {
-    return _font && _font->GetKind() == QRTFontTypeStroke && !_background;
+    return _font && _font->GetKind() == QRTFontTypeStroke;
 }
 
 bool QRT2DGeometricTextGP::HasStrokes() const

@@ -48,6 +48,8 @@ public:
                                     float corners[8]);
     int GetCharacterCount() const { return static_cast<int>(_text.size()); }
     bool HasPlainLetters() const; ///< outlines, and strokes where it is too small: nothing else depends on the view
+    bool HasBackground() const { return _background != nullptr; }
+    void DrawBackground(QRTRender& render) const; ///< if there is any
     bool LieOnPage() const { return _pageMark.LieOnPage(); }
     bool HasStrokes() const;  ///< which stand in for it
     bool IsOfStrokes() const; ///< in whatever size
@@ -89,7 +91,6 @@ private:
     void ReadTwin(QRTStreamer& streamer);
     Corners GetFontCorners() const; // with what hangs below the baseline
     bool ShowsStrokes(const QRTRender& render, const QRTViewpoint* viewpoint, bool isSmall) const;
-    void DrawBackground(QRTRender& render) const;
 
     QRT2DGeomTextAttributeSet _attributes;
     QRT2DGeomTextBoundingBox _frame;

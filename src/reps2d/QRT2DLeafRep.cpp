@@ -56,7 +56,7 @@ bool IsPlainSymbol(const QRTGraphicPrimitive& primitive) ///< how finely curves 
 bool IsPlainText(const QRTGraphicPrimitive& primitive)
 {
     const auto& text = static_cast<const QRT2DGeometricTextGP&>(primitive);
-    return (text.HasPlainLetters() || text.IsOfStrokes()) && text.LieOnPage();
+    return (text.HasPlainLetters() || text.IsOfStrokes()) && !text.HasBackground() && text.LieOnPage();
 }
 
 /// Primitives whose records follow from themselves, whatever the view.

@@ -82,7 +82,7 @@ void SheetRecorder::Draw2DGeometricText(QRT2DGeometricTextGP& text)
 {
     MeasureText(text);
     _page.characterCount += static_cast<std::uint32_t>(text.GetCharacterCount());
-    if (!text.HasPlainLetters()) {
+    if (!text.HasPlainLetters() || text.HasBackground()) {
         DrawDynamicGP(text);
         return;
     }

@@ -749,6 +749,61 @@ TEST_F(SheetTest, StrokesOfSmallLettersNeverFallBetweenPixels)
     }
 }
 
+/// Seen from afar, in a drawing and on a plane in space: ink covers as much of their box at every distance.
+TEST_F(SheetTest, TextsTooSmallToReadAreAsFaintAsPrint)
+{
+    QRTFont* const font = QRTFont::sGetFont("DejaVuSans.ttf");
+    constexpr float place[] = {0, 0}, low[] = {-1200, -1200}, high[] = {1200, 1200};
+    constexpr int white[] = {255, 255, 255};
+    QRT3DViewpoint space;
+    space.SetMain3DViewpoint(1);
+    space.SetAngle(26.565f); // as wide as it is far
+    const struct
+    {
+        const char* text;
+        QRTFont* font;
+        bool hasBackground;
+    } cases[] = {{"-K17 F42", nullptr, false},
+                 {"-K17 F42", nullptr, true},
+                 {"-K17 F42", font, false},
+                 {"Ж17 Д42", font, false}}; // no strokes stand in for these
+    for (const auto& c : cases) {
+        auto* const text =
+            new QRT2DGeometricTextGP(place, QRTUnicodeString(c.text), 10, 1, 2, 0, c.font, 0, 0, -10000, 1, 0, 0, 0);
+        float box[8];
+        text->GetBoundingBox(box);
+        if (c.hasBackground)
+            text->SetTextBackground(box, 4, white);
+        auto* const drawing = new QRT2DBagRep;
+        auto* const paper = new QRT2DCustomRep(new QRT2DRectangleGP(low, high, 1), MakeLook(255, 255, 255));
+        paper->AddGP(text, MakeLook(0, 0, 0));
+        drawing->AddChild(*paper);
+        auto* const plane = new QRT2DTo3DRep(drawing, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, QRT2DTo3DRep::Fixed);
+        view.AddRep(drawing);
+        space.AddRep(plane);
+        std::vector<double> shares;
+        for (const bool isInSpace : {false, true})
+            for (const float height : {2.f, 1.f}) { // pixels
+                const float width = 10 * Size / height;
+                Show(-width / 2, -width / 2, width);
+                space.Set({0, 0, width}, {0, 0, -1}, {0, 1, 0});
+                views.RemoveAll();
+                views.Append(isInSpace ? static_cast<QRTViewpoint*>(&space) : &view);
+                const Pixels drawn = Draw(!isInSpace);
+                double ink = 0;
+                for (std::size_t i = 0; i < drawn.size(); i += 3)
+                    ink += 1 - drawn[i] / 255.0;
+                shares.push_back(ink / ((box[2] - box[0]) * (box[5] - box[1]) * height * height / 100));
+                EXPECT_NEAR(shares.back(), 0.19, 0.05) << c.text;
+                EXPECT_NEAR(shares.back(), shares[0], 0.01) << c.text << (isInSpace ? " in space" : "");
+            }
+        view.RemoveRep(drawing);
+        space.RemoveRep(plane);
+        plane->Destroy();
+    }
+    views.RemoveAll();
+}
+
 TEST_F(SheetTest, DotsOfLettersMadeOfStrokesAreFullAtEverySize)
 {
     view.AddRep(sheet);

@@ -156,6 +156,7 @@ const SheetPainter::KnownProgram& SheetPainter::GetProgram(std::uint32_t viewKin
     glUniform1i(program.GetPlace("picture"), Picture);
     glUniform1i(program.GetPlace("cuts"), CutTextureUnit);
     found->second.page = program.GetPlace("page");
+    found->second.leastOpacity = program.GetPlace("leastOpacity");
     found->second.smallestReadable = program.GetPlace("smallestReadable");
     found->second.textHeights = program.GetPlace("textHeights");
     found->second.stepBack = program.GetPlace("stepBack");
@@ -235,6 +236,9 @@ void SheetPainter::DrawPart(std::uint32_t part, std::uint32_t viewKind)
                                _shapes,
                                _styles};
     glUseProgram(program.program.GetName());
+    const bool blends = glIsEnabledi(GL_BLEND, 0); // else small letters alone do
+    glEnablei(GL_BLEND, 0);
+    glUniform1f(program.leastOpacity, blends ? 0 : 1);
     glUniform1f(program.smallestReadable, _smallestReadable);
     glUniform1fv(program.textHeights, ScreenSizes, kept.textHeights.data());
     if (stepUnderLines)
@@ -246,18 +250,20 @@ void SheetPainter::DrawPart(std::uint32_t part, std::uint32_t viewKind)
     glActiveTexture(GL_TEXTURE0 + Picture);
     glBindTexture(GL_TEXTURE_2D, drawn.picture);
     glBindVertexArray(_arrays);
-    if (!kept.records) {
+    if (kept.records) {
+        glUniform4f(program.page, static_cast<float>(kept.frame), static_cast<float>(kept.firstLook), kept.smallest,
+                    kept.millimetre);
+        for (const SheetKept::Range& range : kept.ranges)
+            DrawRange(range);
+    } else {
         glUniform4f(program.page, -1, 0, 0, 0);
         if (KeepsDepths())
             DrawInDepth(drawn.own);
         else
             DrawRange(drawn.own);
-        return;
     }
-    glUniform4f(program.page, static_cast<float>(kept.frame), static_cast<float>(kept.firstLook), kept.smallest,
-                kept.millimetre);
-    for (const SheetKept::Range& range : kept.ranges)
-        DrawRange(range);
+    if (!blends)
+        glDisablei(GL_BLEND, 0);
 }
 
 } // namespace QRTInternal

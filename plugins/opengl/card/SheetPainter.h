@@ -84,7 +84,7 @@ private:
     struct KnownProgram
     {
         Program program;
-        GLint page, smallestReadable, textHeights, stepBack;
+        GLint page, leastOpacity, smallestReadable, textHeights, stepBack;
     };
     enum TextureUnit : GLint {
         Records,

@@ -29,7 +29,8 @@ Hand Point
     flat vec4 colour;
     flat uvec4 look;                     // colour, width, pattern and its ratio
     flat vec4 middle;                    // line: both ends in pixels. Mark: its middle, and the number of its symbol. Image: its
-                                         // corner on the screen, then in its texture
+                                         // corner on the screen, then in its texture. Letter: the width of its strokes, and where
+                                         // it is too small to be read what they had in print, else 0
     flat vec4 neighbours;                // line that one sees through: where the one before it begins, and the next one ends.
                                          // Image in place: columns of the matrix from the screen into its texture. In space: 0
     flat vec2 lead;                      // … which take pixels though these lie so much nearer to this line. NoLead: there is none.
@@ -231,12 +232,14 @@ void PutTriangle(vec2 corners[3], uint bits, int vertex)
 
 void PutLetter(vec2 origin, int start, int style, int vertex)
 {
+    const float PenOfPrint = 0.1;        // in parts of a text's height
     vec4 box = texelFetch(shapes, start), m = texelFetch(styles, 2 * style);
     vec2 text = texelFetch(styles, 2 * style + 1).xy;
     mat2 toPlane = mat2(m.xz, m.yw);
     vec4 foot = projection * vec4(GetEye(origin), 1);
-    vec4 head = projection * vec4(GetEye(origin + vec2(0, text.x)), 1);
-    bool isSmall = distance(GetPixel(foot), GetPixel(head)) < smallestReadable;
+    vec2 up = GetPixel(projection * vec4(GetEye(origin + vec2(0, text.x)), 1)) - GetPixel(foot);
+    vec2 right = GetPixel(projection * vec4(GetEye(origin + vec2(text.x, 0)), 1)) - GetPixel(foot);
+    bool isSmall = length(up) < smallestReadable;
     if ((text.y == 1 && isSmall) || (text.y == 2 && !isSmall) || foot.z + foot.w < 0) {
         gl_Position = vec4(2, 2, 2, 1);
         return;
@@ -247,7 +250,11 @@ void PutLetter(vec2 origin, int start, int style, int vertex)
         pixels[i] = distance(GetPixel(foot), GetPixel(projection * vec4(GetEye(origin + toPlane * side), 1)));
     }
     float width = text.y == 0 ? max(uintBitsToFloat(point.look.y), 1) : 1;       // of strokes that stand for themselves
-    vec2 margin = (width * 0.5 + 1) * size / max(pixels, vec2(1e-6));
+    float height = abs(Cross(right, up)) / max(max(length(right), length(up)), 1e-6);  // less where one sees it from the side
+    bool isReadable = height >= smallestReadable;
+    if (!isReadable)
+        point.middle.y = mix(PenOfPrint * height, width, max(2 * height / smallestReadable - 1, 0));
+    vec2 margin = (isReadable ? width * 0.5 + 1 : 0.75) * size / max(pixels, vec2(1e-6));
     point.place = mix(box.xy - margin, box.zw + margin, vec2(vertex & 1, vertex >> 1));
     point.eye = GetEye(origin + toPlane * point.place);
     gl_Position = projection * vec4(point.eye, 1);
@@ -428,6 +435,7 @@ void main()
 const char* const FragmentText = R"(
 uniform int symbols[SymbolCount * SymbolNumbers]; // see GetSymbol
 uniform sampler2D picture;                       // of images
+uniform float leastOpacity;                      // of all but letters too small to be read
 layout(location = 0) out vec4 result;
 
 // How far a pixel lies from a line; NotOfLine: the band that PutLine makes of it doesn't cover the pixel.
@@ -603,6 +611,42 @@ bool IsBetweenStrokes(int start, mat2 toPixels) // or on the line from end to en
     return false;
 }
 
+// Both of a part of an outline, in pixels from the middle of this one.
+float GetLengthInPixel(vec2 from, vec2 way)
+{
+    const float Least = 1e-6;
+    vec2 unit = 1 / mix(way, vec2(Least), lessThan(abs(way), vec2(Least))), a = (-0.5 - from) * unit, b = (0.5 - from) * unit;
+    vec2 enters = min(a, b), leaves = max(a, b);
+    return length(way) * max(min(min(leaves.x, leaves.y), 1) - max(max(enters.x, enters.y), 0), 0);
+}
+
+float GetAreaBeside(vec2 from, vec2 way)         // to its left; below 0 where it goes down
+{
+    vec2 ends = clamp(vec2(from.y, from.y + way.y), -0.5, 0.5);
+    float rise = ends.y - ends.x;
+    return rise == 0 ? 0 : rise * clamp(from.x + way.x * ((ends.x + ends.y) / 2 - from.y) / way.y + 0.5, 0, 1);
+}
+
+/// What a letter that is too small to be read covers of the pixel, as print does that one sees from afar. Each kind has a loop of its
+/// own: software renderers take both ways of a branch.
+float GetInk(int start, mat2 toPixels)
+{
+    ivec2 edges = ivec2(texelFetch(shapes, start + 1 + LetterBands).xy);
+    int strokes = point.kind == StrokeLetter ? edges.y : 0, borders = edges.y - strokes;
+    float ink = 0;
+    for (int i = 0; i < strokes; ++i) {
+        vec4 edge = texelFetch(shapes, start + edges.x + i) - point.place.xyxy;
+        vec2 from = toPixels * edge.xy;
+        ink += point.middle.y * GetLengthInPixel(from, toPixels * edge.zw - from);
+    }
+    for (int i = 0; i < borders; ++i) {
+        vec4 edge = texelFetch(shapes, start + edges.x + i) - point.place.xyxy;
+        vec2 from = toPixels * edge.xy;
+        ink += GetAreaBeside(from, toPixels * edge.zw - from);
+    }
+    return min(abs(ink), 1);
+}
+
 /// Between the middles of four pixels. The colour of each counts by how much one sees of it.
 vec4 GetColourInPlace(vec2 here)
 {
@@ -659,6 +703,12 @@ void main()
     gl_FragDepth = ComeBeforeSteps(gl_FragCoord.z);
 #endif
     vec2 here = gl_FragCoord.xy - corner.xy;
+    if ((point.kind == Letter || point.kind == StrokeLetter) && point.middle.y > 0) {
+        result = vec4(point.colour.rgb, max(point.colour.a, leastOpacity) * GetInk(int(point.before), toPixels));
+        if (result.a == 0)
+            discard;
+        return;
+    }
     if ((point.kind == Line && (!IsOfLine(here) || IsOfNeighbour(here))) || (point.kind == Mark && !IsOfMark(here)) ||
         (point.kind == ScreenLetter && !IsOfScreenLetter(here)) ||
         (point.kind == Letter && !IsOfLetter(int(point.before), 1 / vec2(length(toPixels[0]), length(toPixels[1])))) ||
@@ -672,8 +722,8 @@ void main()
                                                 : GetColourInPlace(here);
         if (result.a == 0)
             discard;
-        result.a = max(result.a, target.w);
     }
+    result.a = max(result.a, leastOpacity);
 }
 )";
 
