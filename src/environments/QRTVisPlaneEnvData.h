@@ -10,11 +10,12 @@
 class QRTVisPlaneEnvData
 {
 public:
+    /// Those with a Z-buffer hide what lies below the ground.
     enum PositionMode : std::uint32_t {
-        QRTVisPositionAutomatic,
-        QRTVisPositionHalfManual,
+        QRTVisPositionAutomatic,  ///< under the scene
+        QRTVisPositionHalfManual, ///< there too, but as high as `_origin`
         QRTVisPositionHalfManualWithZBuffer,
-        QRTVisPositionManual,
+        QRTVisPositionManual, ///< round `_origin`; a `_baseRadius` above 0 tells how far
         QRTVisPositionManualWithZBuffer
     };
     enum ColorMode : std::uint32_t { QRTVisColorAutomatic, QRTVisColorManual, QRTVisBiColorManual };

@@ -6,7 +6,7 @@
 /// of highlights.
 enum QRTTextureFunction : std::int32_t {
     QRTTextureReplace,     ///< its colour in place of the surface's, whose opacity stays
-    QRTTextureModulate,    ///< its colour times the surface's, whose opacity stays
+    QRTTextureModulate,    ///< its colour times the surface's, whose opacity stays: so ramps of values are shaded
     QRTTextureModulateAll, ///< colour and opacity
     QRTTextureReplaceAll
 };

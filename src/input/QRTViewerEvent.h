@@ -20,8 +20,8 @@ public:
 
     QRTViewer* GetViewer() const { return _viewer; }
     void SetViewer(QRTViewer* viewer) { _viewer = viewer; }
-    QRTVizViewer* GetVizViewer() const { return _vizViewer; }
-    void SetVizViewer(QRTVizViewer* viewer); ///< and its own QRTViewer
+    QRTVizViewer* GetVizViewer() const { return _vizViewer; } ///< of several views the one that was clicked
+    void SetVizViewer(QRTVizViewer* viewer);                  ///< and its own QRTViewer
     QRTDeviceEvent* GetDeviceEvent() const { return _deviceEvent; }
     void SetDevice(QRTDevice* device) { _device = device; }
 

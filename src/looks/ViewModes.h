@@ -5,6 +5,7 @@
 ///
 /// Some bits bring others along, and some exclude each other: then the last one set stays. All others add up: Wireframe and
 /// HidingFaces stay when `Shading | Edges` come. For a mode alone call `SetViewMode(QRTViewMode::AnyForm, 0)` before.
+/// Of wires and pipes the edges are but the circles at their ends, so `Outlines` belongs with `Edges`.
 namespace QRTViewMode {
 
 enum Bit : int {
@@ -16,7 +17,7 @@ enum Bit : int {
     HidingFaces = 0x20,   ///< lines alone, at once: faces only hide what lies behind them
     HiddenEdges = 0x40,   ///< dashed
     Wireframe = 0x80,     ///< faces as wires
-    IsoLines = 0x100,     ///< on faces. As the mode of a rep: nothing of it
+    IsoLines = 0x100,     ///< on faces, thus never with WithoutHidden. As the mode of a rep: nothing of it
     FacesAlone = 0x200,
     SeeThrough = 0x400, ///< everything is half transparent
     RepsDecide = 0x800, ///< reps with a mode of their own have it in any case

@@ -9,10 +9,10 @@
 class QRTDrawRender;
 class QRTPixelImage;
 
-/// An image in a drawing. It keeps its size on the screen, or its pixels have a size in the model; then what is seen of it
-/// is resampled for the screen, and kept as long as the view stays. Bags turn, mirror and stretch images with a size in
-/// the model, and in space these lie on the plane of their drawing; those of a fixed size stand upright. Of black and white
-/// images the black runs are drawn.
+/// An image in a drawing. It keeps its size on the screen, or its pixels have a size in the model, that of SetXPixelSize and
+/// SetYPixelSize of the image; then what is seen of it is resampled for the screen, and kept as long as the view stays.
+/// Bags turn, mirror and stretch images with a size in the model, and in space these lie on the plane of their drawing;
+/// those of a fixed size stand upright. Of black and white images the black runs are drawn.
 class QRT2DImagePixelGP : public QRTDynamicGP
 {
     QRTDeclareClass(QRT2DImagePixelGP, QRTDynamicGP)

@@ -36,6 +36,7 @@ public:
     virtual void GetVertices(int* allocated, float** vertices, int* count);
     virtual int HasVertices() const { return 0; } ///< of its own
     virtual int HasNormals() const { return 0; }
+    /// The dimension is 3 also where 1 or 2 were set: the others are kept as 0.
     virtual void GetTextureCoordinates(float** coordinates, int* dimension) const;
     virtual void GetTextureCoordinates(float** coordinates) const;
     virtual void SetTextureCoordinates(float* coordinates, int dimension);

@@ -37,7 +37,8 @@ public:
     void SetMode(QRTLightSourceMode mode);
     void SetLocationParameters(const QRTMathPointf& position, const QRTMathDirectionf& direction);
     void SetUpAndRightParameters(const QRTMathDirectionf& up, const QRTMathDirectionf& right);
-    void SetSpotLightParameters(float cutOffAngle, float exponent); ///< a negative exponent stays for good
+    /// The exponent 0 lights the cone evenly, higher ones its middle most. A negative one stays for good.
+    void SetSpotLightParameters(float cutOffAngle, float exponent);
     void SetAttenuationParameters(float constant, float linear, float quadratic);
     // Kept for hosts: pictures don't show them. A spot's exponent makes its light fade towards the border of its cone
     void SetSpotLightInnerParameters(float angle);

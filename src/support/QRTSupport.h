@@ -293,9 +293,9 @@ public:
 
     // Other modes
     /// 1: the card smooths all edges as it draws. Jittering samples, below, draw the picture so many times, moved by parts
-    /// of a pixel, and take the mean: finer and slower, for pictures at rest. Marks and annotation texts stay crisp. New
-    /// viewers take the first from the setting AntiAliasingMode. FullSceneAntiAliasingMode and AntiAliasingOffset are kept
-    /// for hosts and change no picture.
+    /// of a pixel, and take the mean: finer and slower, for pictures at rest. With 4 and more the patterns vanish that fins and
+    /// thin parts have from afar. Marks and annotation texts stay crisp. New viewers take the first from the setting
+    /// AntiAliasingMode. FullSceneAntiAliasingMode and AntiAliasingOffset are kept for hosts and change no picture.
     int GetAntiAliasingMode() const { return _modes.antiAliasing; }
     void SetAntiAliasingMode(int mode) { _modes.antiAliasing = mode; }
     int GetTransparencyMode() const { return _modes.transparency; }
