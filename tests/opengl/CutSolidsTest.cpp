@@ -1291,7 +1291,7 @@ TEST(CutSolids, TakeTheirEdgesAlong)
             int differences = 0;
             for (std::size_t at = 0; at < pictures[0].size(); at += 3)
                 differences += !std::equal(&pictures[0][at], &pictures[0][at] + 3, &pictures[1][at]);
-            EXPECT_LE(differences, 5) << kept << way << edges; // where a wall ends in the plane
+            EXPECT_LE(differences, 6) << kept << way << edges; // where a wall ends in the plane, and beside it
         }
 }
 

@@ -165,7 +165,7 @@ int CountDifferences(const QRTPixelImage& a, const QRTPixelImage& b, int most = 
 
 } // namespace
 
-/// From afar a grating looks like its bars, and isn't black.
+/// From afar a grating looks like its bars, and isn't black. Farther away it is no brighter.
 TEST_F(PicturesOfAViewer, ShowEdgesFaintWhereTheyCrowd)
 {
     constexpr int BarCount = 80, Side = 60; // pixels
@@ -177,8 +177,8 @@ TEST_F(PicturesOfAViewer, ShowEdgesFaintWhereTheyCrowd)
         place->AddChild(*bar);
         scene->AddChild(*place);
     }
-    viewer->GetMain3DViewpoint()->Set({0, 0, 220}, {0, 0, -1}, {0, 1, 0});
-    const auto getBrightness = [&](bool hasEdges, bool isSmooth) {
+    const auto getBrightness = [&](float distance, bool hasEdges, bool isSmooth) {
+        viewer->GetMain3DViewpoint()->Set({0, 0, distance}, {0, 0, -1}, {0, 1, 0});
         viewer->SetViewMode(QRTViewMode::Edges, hasEdges);
         const QRTRef<QRTPixelImage> picture =
             isSmooth ? DrawSmooth(false, WindowWidth, WindowHeight) : Draw(WindowWidth, WindowHeight);
@@ -193,8 +193,11 @@ TEST_F(PicturesOfAViewer, ShowEdgesFaintWhereTheyCrowd)
         const float middle[] = {0, 0, 20}, kept[] = {0, 0, -1};
         if (isCut)
             viewer->AddClippingPlane(1, middle, kept, 0);
-        for (const bool isSmooth : {false, true})
-            EXPECT_GT(getBrightness(true, isSmooth), 0.7 * getBrightness(false, isSmooth)) << isCut << isSmooth;
+        for (const bool isSmooth : {false, true}) {
+            const unsigned brightness = getBrightness(220, true, isSmooth);
+            EXPECT_GT(brightness, 0.7 * getBrightness(220, false, isSmooth)) << isCut << isSmooth;
+            EXPECT_LE(getBrightness(400, true, isSmooth), brightness + 1) << isCut << isSmooth;
+        }
     }
 }
 

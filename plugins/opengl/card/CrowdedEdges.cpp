@@ -25,15 +25,20 @@ bool IsEdge(ivec2 at, int number)
 }
 
 /// Which part of the pixels around shows edges. Each of up to eight patterns has one pixel in each row, column and diagonal: it counts
-/// lines, however they run.
+/// lines, however they run. They reach so far that the few lines of a thin part are no crowd.
 float FindCrowd(ivec2 middle, ivec2 last, int patterns)
 {
-    const int Reach = 5, Side = 2 * Reach + 1;
+    const int Reach = 8, Side = 2 * Reach + 1;
     int count = 0;
     for (int i = 0; i < patterns * Side; ++i) {
         int x = i % Side, y = (2 + i / Side) * x % Side;
         ivec2 off = ivec2(x, y) - Side * ivec2(greaterThan(ivec2(x, y), ivec2(Reach)));
-        count += int(IsEdge(clamp(middle + pixel * off, ivec2(0), last), 0));
+#ifdef Samples
+        int number = i % Samples; // in one alone thin lines may have twice their width, or none
+#else
+        const int number = 0;
+#endif
+        count += int(IsEdge(clamp(middle + pixel * off, ivec2(0), last), number));
     }
     return float(count) / float(max(patterns, 1) * Side);
 }
@@ -44,7 +49,7 @@ uniform ivec2 last;                      // pixel
 out float crowd;
 void main()
 {
-    const int Patterns = 6;              // a cell stands for many pixels
+    const int Patterns = 4;              // a cell stands for many pixels
     crowd = FindCrowd(ivec2(gl_FragCoord.xy * CellSize) * pixel, last, Patterns);
 }
 )";
@@ -75,7 +80,7 @@ uniform sampler2D below;                 // the picture without edges
 out vec4 result;
 void main()
 {
-    const float Usual = 0.4;             // of the pixels: the more there are beyond it, the fainter they are
+    const float Most = 0.3;              // of the light is lost, however many edges there are: crowds are an even grey
     ivec2 here = ivec2(gl_FragCoord.xy);
     bool isEdge = IsEdge(here, 0);
 #ifdef Samples
@@ -87,9 +92,9 @@ void main()
 #endif
     const int Patterns = 2;
     float crowd = FindCrowd(here, textureSize(below, 0) - 1, isEdge ? Patterns : 0); // software renderers leave out what no pixel asks for
-    if (crowd <= Usual)
+    if (crowd <= Most)
         discard;
-    result = vec4(texelFetch(below, here, 0).rgb, 1 - Usual * Usual / (crowd * crowd));
+    result = vec4(texelFetch(below, here, 0).rgb, 1 - Most / crowd);
 }
 )";
 
