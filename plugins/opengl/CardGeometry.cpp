@@ -264,6 +264,24 @@ Shape CardGeometry::GetEdge(QRTVizVertexBuffer& points, QRTViz3DEdge& edge, QRT3
     return shape;
 }
 
+/// Where a line bends it may follow a round skin, see ShapePoint. Its stretches lie under that by no more than what both ends tell, in
+/// between. Corners tell nothing.
+static QRTMathVectorf GetWayToSkin(std::size_t count, int kind, std::size_t i, auto getPlace)
+{
+    constexpr float Sharp = 0.85f; // the square of a cosine
+    if (kind == Pairs || count < 3)
+        return {};
+    if (kind == Open)
+        i = std::clamp<std::size_t>(i, 1, count - 2); // it goes on as it bends
+    const QRTMathPointf here = getPlace(i);
+    const QRTMathVectorf before = here - getPlace((i > 0 ? i : count) - 1), after = getPlace((i + 1) % count) - here;
+    const float first = before * before, second = after * after, along = before * after;
+    if (along <= 0 || along * along < Sharp * first * second)
+        return {};
+    const float longer = std::max(first, second);
+    return (before * std::sqrt(longer / first) - after * std::sqrt(longer / second)) / 2;
+}
+
 /// `saddles` are those of the first edges, see ShapePoint.
 static std::size_t GetPlaceOnCard(std::size_t point, std::span<const SaddleEdge> saddles)
 {
@@ -273,12 +291,15 @@ static std::size_t GetPlaceOnCard(std::size_t point, std::span<const SaddleEdge>
 static void WritePoints(const QRT3DLineGP& line, const DrawnLines* lines, const BodyLine* body,
                         std::span<const SaddleEdge> saddles, std::span<ShapePoint> points)
 {
+    const auto getPlace = [&](std::size_t i) { return QRTMathPointf(line.GetPoints() + 3 * i); };
     for (std::size_t i = 0; i < points.size() - saddles.size(); ++i) {
         ShapePoint& point = points[GetPlaceOnCard(i, saddles)];
         point = {};
         std::copy_n(line.GetPoints() + 3 * i, 3, point.place);
         if (body)
             point.coordinates[0] = body->GetRadius();
+        else if (!lines)
+            std::copy_n(GetWayToSkin(points.size(), line.GetLineType(), i, getPlace).Data(), 3, point.normal);
         if (!lines)
             continue;
         std::copy_n(lines->GetBeside()[i].first, 3, point.normal);
@@ -406,7 +427,7 @@ Shape CardGeometry::GetLine(const float* places, std::size_t count, int dimensio
     Shape shape;
     shape.mode = GL_LINES;
     shape.isOneLine = kind != Pairs;
-    _painter.GetStage().AddPoints(places, count, dimension, shape);
+    const std::span<ShapePoint> points = _painter.GetStage().AddPoints(places, count, dimension, shape);
     const std::uint32_t divisor = areNumbers ? 1 : 3;
     const std::size_t joined = indices.empty() ? count : indices.size();
     const auto getPoint = [&](std::size_t i) {
@@ -414,6 +435,9 @@ Shape CardGeometry::GetLine(const float* places, std::size_t count, int dimensio
     };
     JoinPoints(joined, kind, getPoint,
                _painter.GetStage().AddCorners(QRTInternal::CountCorners(joined, kind), shape).data());
+    const auto getPlace = [&](std::size_t i) { return QRTMathPointf(points[getPoint(i)].place); };
+    for (std::size_t i = 0; i < joined; ++i)
+        std::copy_n(GetWayToSkin(joined, kind, i, getPlace).Data(), 3, points[getPoint(i)].normal);
     return shape;
 }
 

@@ -821,6 +821,46 @@ TEST_F(SceneTest, ARoundPartHidesTheEdgesWithinIt)
     }
 }
 
+/// Its points lie on the skin, and its chords under that. A hoop within a thin wall has such chords, too.
+TEST_F(SceneTest, ALineRoundAPartIsWhole)
+{
+    constexpr float Radius = 3, Above = 0.02f, Wall = 0.14f; // a pixel is 0.16 wide
+    float start[] = {0, 0, -4}, axis[] = {0, 0, 8};
+    Add(new QRT3DCylinderGP(start, axis, Radius, 0.0005f), GetLook(Solid, 200, 0, 0));
+    const auto draw = [this](int mode) {
+        return Draw(nullptr, [=](QRTSupport& support) {
+            support.SetViewMode(QRTViewMode::AnyForm, 0);
+            support.SetViewMode(mode, 1);
+        });
+    };
+    for (const QRTProjectionType projection : {QRTPerspectiveProjection, QRTParallelProjection})
+        for (const int mode : {int{QRTViewMode::Shading}, QRTViewMode::Shading | QRTViewMode::Edges})
+            for (const unsigned thickness : {0u, 2u}) {
+                view.Set(QRTMathPointf(0, -40, 12), QRTMathDirectionf(0, 40, -12), QRTMathDirectionf(0, 0, 1));
+                view.SetProjectionType(projection);
+                const Pixels alone = draw(mode);
+                const auto countOfRing = [&](float radius) {
+                    constexpr int Count = 24;
+                    std::vector<float> ring;
+                    for (int i = 0; i < Count; ++i) {
+                        const float turn = 2 * std::numbers::pi_v<float> * (static_cast<float>(i) + 0.3f) / Count;
+                        ring.insert(ring.end(), {radius * std::cos(turn), radius * std::sin(turn), 0});
+                    }
+                    QRTGraphicAttributeSet look = GetLook(Line, 0, 0, 200);
+                    look.SetFixedThickness(thickness);
+                    Add(new QRT3DLineGP(ring.data(), Count, 1, QRT3DLineGP::ClosedPolyline), look);
+                    const int count = CountOtherPixels(draw(mode), alone);
+                    RemoveLast(1);
+                    return count;
+                };
+                const int whole = countOfRing(Radius / std::cos(std::numbers::pi_v<float> / 24) + Above);
+                EXPECT_GT(whole, 30);
+                EXPECT_GT(countOfRing(Radius), whole * 9 / 10) << projection << mode << thickness;
+                // Wide ones reach out beside the part
+                EXPECT_LT(countOfRing(Radius - Wall), whole / 3) << projection << mode << thickness;
+            }
+}
+
 /// Whatever else the picture holds: faces step back no farther for a thick one, which would uncover ribs at their outline.
 TEST_F(SceneTest, ThinEdgesAreTheSameBesideAThickOne)
 {

@@ -84,6 +84,9 @@ void main()
 #ifdef TellsBody
         point.body = ends[0].body;
 #endif
+#ifdef FollowsSkin
+        point.toSkin = ends[atStart ? 0 : 1].toSkin;
+#endif
 #ifdef FaceDepths
         point.wall = ends[0].wall;
         point.outwards = ends[0].outwards;

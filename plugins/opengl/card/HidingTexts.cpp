@@ -421,6 +421,9 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
     float rise = max(abs(slope.x), abs(slope.y));
     bool isPlane = max(bend.x, bend.y) <= Bend * rise + Hair;
     vec3 place = GetPlaceOnCut(isPlane ? slope : vec2(0));
+#ifdef FollowsSkin
+    place.z += min(point.toSkin.z - (isPlane ? dot(slope, point.toSkin.xy * target.xy) : 0), 0);
+#endif
 #ifdef Outline                           // the rim of a hole comes before what fills it
 #ifdef Pen
     float depth = GetDepthOfMiddle();

@@ -34,6 +34,7 @@ namespace QRTInternal {
 /// - Faces that stepped back uncover lines behind thin plates: IsUnderFace takes them to their place again.
 /// - Where faces bend or meet beside the pixel each of them tells what it hides, up to the other one: IsBehindBend.
 /// - Views of lines alone leave the card that work for most pixels: their lines come nearer by the steps that faces are yet to take.
+/// - Free lines round a part are chords of its skin: they rise to that, by a pixel at most, see ShapePoint.
 /// - Wide lines reach into faces that rise beside their edge: IsCovered.
 /// - Outlines are chords of round faces, and the wall of a hole lies behind them: IsHidden.
 /// - On saddles triangles make steps that the surface doesn't have: their edges stand behind what follows, see GetStepOfSaddle.

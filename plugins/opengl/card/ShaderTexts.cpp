@@ -266,8 +266,13 @@ std::string GetShaderStart(std::uint32_t kind)
     constexpr std::uint32_t HiddenOutline = ProgramKind::Outline | ProgramKind::UnderFaces;
     const bool liesAside = (kind & (HiddenOutline | ProgramKind::FaceDepths | ProgramKind::Cut | ProgramKind::Fenced |
                                     ProgramKind::Pen)) == HiddenOutline;
+    // Or from another line to the skin on which its points lie, on the screen
+    const bool isLine = kind & ProgramKind::UnderFaces &&
+                        !(kind & (ProgramKind::Outline | ProgramKind::PointColours)) &&
+                        !ProgramKind::StandsOnFace(kind);
     text += kind & ProgramKind::FaceDepths ? "#define HoleBeside flat vec4 wall; flat vec3 outwards; flat vec3 rim;\n"
             : liesAside                    ? "#define LiesAside\n#define HoleBeside vec3 aside;\n"
+            : isLine                       ? "#define FollowsSkin\n#define HoleBeside vec3 toSkin;\n"
                                            : "#define HoleBeside\n";
     // Faces in the planes of cuts are marked by their body, for its edges
     const bool tellsBody = kind & ProgramKind::Rims || (kind & ProgramKind::Cut && kind & ProgramKind::UnderFaces);

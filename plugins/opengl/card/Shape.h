@@ -109,7 +109,8 @@ struct Places
     bool mayBeHighlighted = false;                             ///< some of them
 };
 
-/// A point of a shape, as the card keeps it. Without a normal the surface is lit as it lies.
+/// A point of a shape, as the card keeps it. Without a normal the surface is lit as it lies. Free lines that bend have the way to the skin
+/// that they may follow in its place: their stretches lie as far under it, at most.
 ///
 /// Where an outline runs on a saddle the ends of its edge have a point behind them that holds a SaddleEdge. They tell by their last
 /// number, from -1 to 1, that it is there: it is shifted by a step for the first one and by two for the second one.

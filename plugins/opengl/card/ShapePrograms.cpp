@@ -12,7 +12,8 @@ void ShapeProgram::Apply(const Look& look, std::uint32_t kind, float widening) c
     glUseProgram(program.GetName());
     glUniform1f(opacity, look.opacity);
     glUniform1i(isLabel, look.isLabel);
-    if (kind & (ProgramKind::Lit | ProgramKind::Cut | ProgramKind::CapCount | ProgramKind::CapColour))
+    if (kind & (ProgramKind::Lit | ProgramKind::Cut | ProgramKind::CapCount | ProgramKind::CapColour |
+                ProgramKind::UnderFaces))
         glUniform1f(isClosed, look.isClosed);
     if (kind & ProgramKind::Lit && !(kind & ProgramKind::LeafMaterials)) {
         glUniform4fv(ambient, 1, look.ambient.data());

@@ -78,12 +78,14 @@ std::span<std::uint32_t> Stage::AddCorners(std::size_t count, Shape& shape)
     return std::span(_corners).last(count);
 }
 
-void Stage::AddPoints(const float* places, std::size_t count, int dimension, Shape& shape)
+std::span<ShapePoint> Stage::AddPoints(const float* places, std::size_t count, int dimension, Shape& shape)
 {
-    for (ShapePoint& point : AddPoints(count, shape)) {
+    const std::span<ShapePoint> points = AddPoints(count, shape);
+    for (ShapePoint& point : points) {
         std::copy_n(places, dimension, point.place);
         places += dimension;
     }
+    return points;
 }
 
 void Stage::AddCorners(std::span<const std::uint32_t> corners, Shape& shape)

@@ -42,7 +42,7 @@ public:
     std::span<ShapePoint> AddPoints(std::size_t count, Shape& shape);
     std::span<std::uint32_t> AddCorners(std::size_t count, Shape& shape); ///< after the shape's normal, if it has one
     std::span<View::Four> AddTints(std::size_t count, Shape& shape);      ///< after the shape's points
-    void AddPoints(const float* places, std::size_t count, int dimension, Shape& shape);
+    std::span<ShapePoint> AddPoints(const float* places, std::size_t count, int dimension, Shape& shape);
     void AddCorners(std::span<const std::uint32_t> corners, Shape& shape);
 
     bool IsFull(std::size_t mostTexels) const; ///< of a texture that has to hold it

@@ -71,8 +71,10 @@ uint orderKey;                           // of this one
 flat out uint cutOrder;
 flat out vec4 powers[2];                 // of the solid's number, by the prime, from 0 to 7
 #endif
-#ifdef Rims
+#if defined(Rims) || defined(FollowsSkin)
 uniform float isClosed;
+#endif
+#ifdef Rims
 flat out float turn;                     // of triangles that tell the outside: 1, inside out -1. 0: their normals tell it
 #endif
 #ifdef Symbols
@@ -429,6 +431,19 @@ vec3 FindNormal()
 
 /// In pixels of the screen, however long the way there is.
 const char* const PlacingText = R"(
+#ifdef FollowsSkin
+/// Lines have the way to it in place of their normal, see ShapePoint. Edges lie in their faces.
+void RiseToSkin()
+{
+    vec3 way = normal * inner * around;
+    float most = max(GetPixelSize(gl_Position.w), 0);
+    vec4 risen = projection * vec4(point.eye + way * min(most / max(length(way), 1e-30), 1), 1);
+    bool isUnder = isClosed == 0 && min(risen.w, gl_Position.w) > 0;
+    point.toSkin = isUnder ? (risen.xyz / risen.w - gl_Position.xyz / gl_Position.w) * 0.5 : vec3(0);
+    gl_Position.z += min(point.toSkin.z, 0) * 2 * gl_Position.w;
+}
+#endif
+
 #if defined(Lit) || defined(Unlit)
 float GetStepOfLabel()                   // back, before the division by w; farther where it is seen from its edge
 {
@@ -534,6 +549,9 @@ void main()
 #elif defined(LitLine)
     ComeBeforeRod();
 #elif !defined(Lit) && !defined(Unlit)
+#ifdef FollowsSkin
+    RiseToSkin();
+#endif
     gl_Position.z -= GetHair(gl_Position.w, point.colour.rgb);
     if (areHighlightsAlone != 0 && !IsHighlight(point.colour.rgb))
         gl_Position = BeyondAll;
