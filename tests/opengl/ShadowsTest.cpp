@@ -241,6 +241,20 @@ TEST_F(Shadows, BeginAtLowThingsAndEndWhereTheyShouldWithCoarseMaps)
     EXPECT_NEAR(GetBrightness(-9, 0), (lit + GetBrightness(-6, 0)) / 2, 8) << "its border";
 }
 
+TEST_F(Shadows, LeaveTheFootOfALitWallItsLight)
+{
+    box->SetMatrix(QRT4x4Matrix({5, 0, 0}, {0, 5, 0}, {0, 0, 5}, {0, 20, 0}));
+    Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {0.35f, -0.5f, 0.8f}, 90));
+    support->SetShadowMapSize(128);
+    const std::vector<unsigned char> shadowed = Draw();
+    support->SetShadowMode(QRTShadowOff);
+    const std::vector<unsigned char> lit = Draw();
+    int darkened = 0;
+    for (std::size_t i = 0; i < lit.size(); ++i)
+        darkened += lit[i] - shadowed[i] > 8;
+    EXPECT_LT(darkened, 50) << "of 120000";
+}
+
 TEST_F(Shadows, AreWholeWhenWhatThrowsThemStandsBesideThePicture)
 {
     view->Reframe(Size, Size, 4, 1, QRT3DBoundingSphere({-12, 0, 0}, 8, 0));

@@ -87,7 +87,8 @@ vec4 GetPlace(int i, vec3 here, vec2 chosen) // in its map
     return vec4((around[i].x * aside + depth * vec2(2 * column - 2, -side)) / vec2(3, 2), around[i].y * depth + around[i].z, depth);
 }
 
-/// 16 places around it, turned at each pixel: no steps, and no pattern. The surface rises there as it does here.
+/// 16 places around it, turned at each pixel: no steps, and no pattern. The surface comes nearer to the
+/// light there as it does here, but never leaves it: beyond its foot a wall would lie behind the ground.
 float GetLight(sampler2DShadow map, vec3 place, vec2 rise)
 {
     if (place.z >= 1)
@@ -97,7 +98,7 @@ float GetLight(sampler2DShadow map, vec3 place, vec2 rise)
     vec2 reach = 2.5 / vec2(textureSize(map, 0));
     for (int i = 0; i < 16; ++i) {
         vec2 aside = reach * sqrt((float(i) + 0.5) / 16) * way;
-        sum += texture(map, vec3(place.xy + aside, place.z + dot(rise, aside)));
+        sum += texture(map, vec3(place.xy + aside, place.z + min(dot(rise, aside), 0)));
         way = vec2(-0.73737 * way.x - 0.67549 * way.y, 0.67549 * way.x - 0.73737 * way.y); // by 137.5 degrees
     }
     return sum / 16;
