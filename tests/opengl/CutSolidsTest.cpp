@@ -163,6 +163,27 @@ QRT3DBagRep* MakeScene(const std::vector<Filter>& filters, bool isMirrored, bool
     return top;
 }
 
+void AddGreenBox(QRT3DBagRep& bag, const QRT4x4Matrix& place)
+{
+    auto* const placed = new QRT3DBagRep;
+    placed->SetMatrix(place);
+    placed->SetColor(QRTGraphicAttributeSet::DirectColor);
+    placed->SetColorRGBA(40, 200, 40, 255);
+    placed->SetInheritanceMode(QRTInheritance::Color);
+    QRT3DRep* const box = Boxes::MakePackedBox();
+    box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+    placed->AddChild(*box);
+    bag.AddChild(*placed);
+}
+
+int CountGreen(const Pixels& pixels)
+{
+    int green = 0;
+    for (std::size_t at = 0; at < pixels.size(); at += 3)
+        green += pixels[at + 1] > pixels[at];
+    return green;
+}
+
 /// One of six. Smooth: its normals are averaged over the corners of the box. It may rise along x.
 QRT3DFaceGP* MakeFace(int side, const QRTMathVectorf& size, float y, bool isSmooth = false, float rise = 0)
 {
@@ -1241,28 +1262,33 @@ TEST(CutSolids, HideWhatTouchesThemInAPlaneOfTheView)
 TEST(CutSolids, CoverFacesThatLieInThePlane)
 {
     QRT3DBagRep* const scene = MakeScene({Cut({{{0, 0, 0}, {0, 1, 0}}})}, false, false);
-    QRT3DRep* const filtered = static_cast<QRT3DRep*>((*scene->GetChildren())[0]);
-    auto* const within = new QRT3DBagRep;
-    within->SetMatrix(QRT4x4Matrix({0.2f, 0, 0.15f}, {0, 0.5f, 0}, {-0.15f, 0, 0.2f}, {0, 1.5f, 0}));
-    within->SetColor(QRTGraphicAttributeSet::DirectColor);
-    within->SetColorRGBA(40, 200, 40, 255);
-    within->SetInheritanceMode(QRTInheritance::Color);
-    QRT3DRep* const box = Boxes::MakePackedBox();
-    within->AddChild(*box);
-    filtered->AddChild(*within);
-    box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+    AddGreenBox(*static_cast<QRT3DBagRep*>((*scene->GetChildren())[0]),
+                {{0.2f, 0, 0.15f}, {0, 0.5f, 0}, {-0.15f, 0, 0.2f}, {0, 1.5f, 0}});
     scene->GetBoundingElement();
     scene->SetBoundingElement(QRT3DBoundingSphere({}, 0.1f, 0)); // for the camera
     for (const int edges : {0, int{QRTViewMode::Edges}}) {
         int green = 0;
-        for (float slant = -0.8f; slant < 0.9f; slant += 0.2f) {
-            const Pixels pixels = Draw(*scene, {slant, 1, 0.3f - slant / 2}, QRTPerspectiveProjection, edges);
-            for (std::size_t at = 0; at < pixels.size(); at += 3)
-                green += pixels[at + 1] > pixels[at];
-        }
+        for (float slant = -0.8f; slant < 0.9f; slant += 0.2f)
+            green += CountGreen(Draw(*scene, {slant, 1, 0.3f - slant / 2}, QRTPerspectiveProjection, edges));
         EXPECT_EQ(green, 0) << edges;
     }
     scene->Destroy();
+}
+
+TEST(CutSolids, LeaveLabelsRightBeforeThemWhole)
+{
+    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+        int green[2] = {};
+        for (const bool isNear : {false, true}) {
+            QRT3DBagRep* const scene = MakeScene({Cut({{{0, 0, 0}, {0, 1, 0}}})}, false, false);
+            constexpr float Thin = 1e-5f;
+            AddGreenBox(*scene, {{0.3f, 0, 0}, {0, Thin, 0}, {0, 0, 0.3f}, {0, isNear ? -0.003f : -0.03f, 0}});
+            green[isNear] = CountGreen(Draw(*scene, {0.6f, 1, 0.2f}, projection));
+            scene->Destroy();
+        }
+        EXPECT_GT(green[0], 100);
+        EXPECT_NEAR(green[1], green[0], 10) << projection;
+    }
 }
 
 /// Where a plane only touches a solid all of it stays, or nothing: no edges of a face in the plane.

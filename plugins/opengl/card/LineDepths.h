@@ -66,7 +66,7 @@ struct LineDepths
     static constexpr float HairOfCuts = 8e-6f;
     /// … and so much more, always, with a part of what they rise within a pixel: they cover faces in their plane, whose depths and
     /// corners the card rounds.
-    static constexpr float RoundingOfCuts = 8 * Finest, RiseOfCuts = 1 / 16.f;
+    static constexpr float RoundingOfCuts = 8 * Finest, RiseOfCuts = 1 / 256.f;
 
     // That they come nearer in perspective
     static constexpr float PixelsOfHighlights = 1 / 64.f, StepsOfHighlights = 6;
