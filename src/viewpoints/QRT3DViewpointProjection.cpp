@@ -39,11 +39,11 @@ float GetNearStep(float size)
     return 0.1f;
 }
 
-/// … and where nothing stands before it: on a site of kilometres it goes on by powers of ten.
+/// … and where nothing stands before it: up to a fiftieth of the scene, at a power of two.
 float GetFarthestStart(float size)
 {
-    constexpr float LastSize = 50000, LastStep = 1000;
-    return size > LastSize ? LastStep * std::pow(10.f, std::floor(std::log10(size / LastSize))) : GetNearStep(size);
+    constexpr float Share = 0.02f;
+    return std::exp2(std::floor(std::log2(Share * size)));
 }
 
 /// The steps of the depth buffer mustn't exceed the pixels of what one looks at: these are small where a long lens shows it, and
@@ -173,8 +173,8 @@ void QRT3DViewpoint::ShareDepths(const list<QRTViewpoint>& shown)
     }
 }
 
-/// The near plane follows the target, so that nothing beside that is cut. Where nothing stands there either, depths start as far
-/// away as they would for a target in the scene. They do so by powers of ten: who walks sees the same picture nearly always.
+/// The near plane follows the target, so that nothing beside that is cut. Where nothing stands there either, depths start
+/// farther away. They do so by powers of two: who walks sees the same picture nearly always.
 float QRT3DViewpoint::FindStartOfDepths(const list<QRTViewpoint>& shown, const QRTSupport& support) const
 {
     const Camera& c = _camera;
@@ -220,7 +220,7 @@ float QRT3DViewpoint::FindStartOfDepths(const list<QRTViewpoint>& shown, const Q
     }
     float start = most;
     while (start >= least && start * corner + rounding > room.Get())
-        start /= 10;
+        start /= 2;
     return start < least ? 0 : start;
 }
 

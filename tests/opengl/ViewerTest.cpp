@@ -1879,6 +1879,24 @@ TEST_F(HallInAViewer, KeepsItsOrderWhereTheTargetLiesInTheAirBesideTheEye)
     EndHighlight(selected);
 }
 
+TEST_F(HallInAViewer, ShowsAPictureRightBeforeItsEndWhole)
+{
+    for (int plate = 0; plate < 24; ++plate)
+        (*scene->GetChildren())[plate]->SetShowMode(1, 0);
+    constexpr float Place = 9999.7f, Half = 3000;
+    auto* const picture = new QRT3DCustomRep(
+        MakeRectangle({Place, -Half, -Half, Place, Half, -Half, Place, -Half, Half, Place, Half, Half}, {-1, 0, 0}),
+        Boxes::GetLook(QRTGraphicAttributeSet::SolidType, 255, 0, 0));
+    picture->SetBoundingElement(QRT3DBoundingSphere({Place, 0, 0}, 5 * Half, 0));
+    scene->AddChild(*picture);
+    camera.SetAngle(4);
+    for (int step = 0; step < 8; ++step) {
+        camera.Set(Eye + QRTMathVectorf(30.f * step, 0, 0), {1, 0.05f, 0}, {0, 0, 1});
+        Draw(18000);
+        EXPECT_EQ(CountRed(), Width * Height) << step;
+    }
+}
+
 /// Their spheres hold the eye.
 TEST_F(HallInAViewer, KeepsItsOrderWhereLargeThingsPassTheEye)
 {
@@ -1944,7 +1962,7 @@ TEST_F(HallInAViewer, HasRoomBeforeAFineSeat)
     ::list<QRTViewpoint> shown;
     shown.Append(&camera);
     QRT3DViewpoint::SpreadDepths(shown, *viewer->GetSupport());
-    EXPECT_FLOAT_EQ(camera.GetStartOfDepths(), 10);
+    EXPECT_FLOAT_EQ(camera.GetStartOfDepths(), 32);
 }
 
 TEST_F(HallInAViewer, ShowsWhatStandsBesideTheEye)
