@@ -17,7 +17,7 @@
 namespace {
 
 constexpr float OverlapRatio = 0.2f; // of a tile
-constexpr int ReachOfLines = 4;      // pixels: as far off faces tell whether they hide one
+constexpr int ReachOfLines = 8;      // pixels: as far off faces tell whether they hide a part of one, by its middle
 constexpr float ReachOfSigns = 64;   // pixels of the screen: most letters are no farther off the place of their label
 
 /// Larger than any picture, and small enough to add some.

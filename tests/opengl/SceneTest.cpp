@@ -889,7 +889,7 @@ TEST_F(SceneTest, ThinEdgesAreTheSameBesideAThickOne)
     };
     const std::vector<int> alone = countBeside(1);
     EXPECT_GT(std::ranges::min(alone), 100);
-    for (const unsigned thickness : {3, 6})
+    for (const unsigned thickness : {2, 3, 6})
         EXPECT_EQ(countBeside(thickness), alone) << thickness;
 }
 

@@ -271,9 +271,11 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
     if (!_manner.markKind && (kind & ProgramKind::Head) == ProgramKind::Head) // nobody knows the faces
         kind &= ~std::uint32_t{ProgramKind::Head};
     if (mode == GL_LINES &&
-        (_manner.joinsLines || _manner.coversBlurred || look.width > 1.5f || look.pattern != Look::Solid))
+        (_manner.joinsLines || _manner.coversBlurred || look.width > Look::Wide || look.pattern != Look::Solid))
         kind |= ProgramKind::Pen;
-    if (mode == GL_LINES && look.width <= Look::Wide && !_manner.coversBlurred)
+    constexpr float WideOutline = 2.8f; // where outlines show, faces step back farther
+    const float wide = kind & ProgramKind::Outline ? WideOutline : Look::Wide;
+    if (mode == GL_LINES && look.width <= wide && !_manner.coversBlurred)
         kind &= ~std::uint32_t{ProgramKind::OnFaces};
     else if (kind & ProgramKind::UnderFaces)
         kind |= ProgramKind::OnFaces;

@@ -244,7 +244,8 @@ bool IsUnderFace(float sag)
 #elif defined(UnderFaces)
 #ifdef OnFaces
 vec2 GetMiddle();                        // of what is wide
-#else
+#endif
+
 /// A steep face that ends here hides all but the edge on which it ends: that lies on the next face, or far before the background.
 bool IsBehindEnd(vec3 place, vec2 aside, float face, vec2 before, vec2 after)
 {
@@ -324,7 +325,6 @@ bool IsBehindBend(ivec2 pixel, vec3 place, vec2 aside, float face, vec2 before, 
 #endif
     return place.z > min(face + there.x + there.y + Hair, deep + abs(rise.x) + abs(rise.y));
 }
-#endif
 
 /// A steep side that is hardly a pixel wide may lie halfway between what shows before and behind it: three pixels look like a plane
 /// then, but the next ones on both sides don't go on with it. Software renderers leave a loop that no pixel of a group needs.
@@ -469,11 +469,8 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
         return IsBehindFace(gl_FragCoord.z) ? IsBehindEnd(place, aside, face, before, after)
                                             : IsBehindBend(pixel, place, aside, face, before, after);
 #else
-    if (!isPlane) {                      // it passes when it does so in one of the pixels around, too
-        vec2 farthest = max(before, after), nearest = min(before, after);
-        float far = max(max(farthest.x, farthest.y), face), near = min(min(nearest.x, nearest.y), face);
-        return place.z > far + min(far - near, mostStep.x) + Hair;
-    }
+    if (!isPlane)
+        return IsBehindBend(pixel, place, aside, face, before, after);
 #endif
     float along = dot(slope, aside - stepBack.yz);
     bool isUnder = place.z > face - min(stepBack.x * rise, mostStep.x) + along + sag * rise + dot(bend, abs(aside)) + Hair;

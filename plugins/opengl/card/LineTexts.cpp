@@ -122,10 +122,14 @@ bool IsSideCovered()
 #endif
 
 #ifdef Pen
-float GetPart()                          // of the wide line, up to its place beside this pixel
+/// Of the wide line, up to its place beside this pixel: in the middle of a column or row, where faces are asked for thin ones, too.
+float GetPart()
 {
-    vec2 along = middle.zw - middle.xy, here = gl_FragCoord.xy - corner.xy - middle.xy;
-    return clamp(dot(here, along) / max(dot(along, along), 1e-6), 0, 1);
+    vec2 along = middle.zw - middle.xy, start = middle.xy + corner.xy;
+    float part = dot(gl_FragCoord.xy - start, along) / max(dot(along, along), 1e-6);
+    vec2 there = floor(start + part * along) + 0.5 - start, size = abs(along);
+    float way = size.x > size.y ? along.x : along.y, passed = size.x > size.y ? there.x : there.y;
+    return way == 0 ? 0 : clamp(passed / way, 0, 1);
 }
 
 vec2 GetMiddle()
