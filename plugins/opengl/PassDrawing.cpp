@@ -225,11 +225,7 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
         FadeEdges(picture);
         StepBack(picture, quad);
         UpdateView();
-        if (_areEdgesFading)
-            glStencilFunc(GL_ALWAYS, CallDrawer::FadingEdge, CallDrawer::AllBits);
         _painter.DrawCapOutlines(stream == Hidden, AreCapLinesBlack());
-        if (_areEdgesFading)
-            glStencilFunc(GL_ALWAYS, 0, CallDrawer::AllBits);
     }
 }
 

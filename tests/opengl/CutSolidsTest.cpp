@@ -2179,6 +2179,7 @@ TEST(CutSolids, HaveABorderAsThickAndDashedAsTheirEdges)
         EXPECT_LT(countBlack(1, Dashed, isLent ? QRTInheritance::LineType : 0), 0.9 * thin) << isLent;
     }
     EXPECT_GT(countBlack(4, Full, 0, false, true), 1.5 * thin);
+    EXPECT_GT(countBlack(8, Full, 0), 3 * thin) << "thick ones don't fade where they crowd";
     const int thinOfEdited = countBlack(1, Full, 0, true);
     EXPECT_GT(countBlack(4, Full, 0, true), 1.5 * thinOfEdited);
     EXPECT_LT(countBlack(1, Dashed, 0, true), 0.9 * thinOfEdited);

@@ -308,13 +308,14 @@ void CapPainter::TellOutlines()
     glActiveTexture(GL_TEXTURE0);
 }
 
-void CapPainter::DrawOutlines(int dash, bool areOnFaces)
+void CapPainter::DrawOutlines(int dash, bool areOnFaces, Widths widths)
 {
     for (int sample = 0; sample < _layers.CountLines(); ++sample) {
         _layers.SetSample(sample);
         const Program& program = Use(0, CapTexts::View, CapTexts::Lines);
         glUniform1i(program.GetPlace("dash"), dash);
         glUniform1i(program.GetPlace("areOnFaces"), areOnFaces);
+        glUniform1i(program.GetPlace("widths"), widths);
         const DrawnPart part(_layers.GetUsed(CapLayers::Lines));
         DrawSample();
     }

@@ -83,8 +83,9 @@ public:
     /// Among glass, which hides nothing: the depths of those cut faces that one doesn't see through.
     void HideByOpaque(std::uint32_t viewKind, const View& view, const Surface& surface);
 
+    enum Widths { AllWidths, ThinAlone, WideAlone }; ///< thin: of one pixel. Numbers that shaders know
     /// Of all: the length of their dashes, 0 for full lines.
-    void DrawOutlines(int dash, bool areOnFaces);
+    void DrawOutlines(int dash, bool areOnFaces, Widths widths);
     void TellOutlines(); ///< to programs for edges
     bool HasOutlines() const { return _layers.CountLines() > 0; }
     void ForgetOutlines() { _layers.ForgetLines(); }

@@ -248,7 +248,7 @@ void main()
     if (pixel != ivec2(gl_FragCoord.xy) && abs(gl_FragCoord[across] - middle[across]) > width * 0.5)
         discard;
     gl_FragDepth = depth + (areOnFaces != 0 ? EdgeOfCut : 0);
-    result = vec4(colour.rgb, 1 - GetDirection(way) / (2 * Directions));
+    result = vec4(colour.rgb, TellBorder(GetDirection(way), false, width));
 }
 )";
 
@@ -257,6 +257,7 @@ out vec4 result;
 uniform sampler2D lines, depths;
 uniform int dash;                        // in pixels; 0: the line is full
 uniform int areOnFaces;                  // under the edges there
+uniform int widths;                      // numbers of CapPainter::Widths
 
 void main()
 {
@@ -266,7 +267,10 @@ void main()
     vec4 line = texelFetch(lines, pixel, 0);
     if (depth == 1 || line.a < 0.4)      // a mark
         discard;
-    float place = GetPlaceAlong(round((1 - line.a) * 2 * Directions), gl_FragCoord.xy);
+    int border = ReadBorder(line.a);
+    if (widths != 0 && ((border & WideBorder) != 0) != (widths == 2))
+        discard;
+    float place = GetPlaceAlong(float(border / BorderKinds), gl_FragCoord.xy);
     if (dash != 0 && (int(floor(place / dash)) & 1) != 0)
         discard;
     gl_FragDepth = clamp(depth + (areOnFaces != 0 ? FinestDepth / 2 : -OfOthers * highlight.w), 0, 1);

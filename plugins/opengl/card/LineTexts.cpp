@@ -266,9 +266,8 @@ bool IsOnCoveredBorder(ivec2 pixel)
     bool isCovered = false;
     for (int i = 5; i <= 13; ++i) {      // its own pixel comes last, and decides
         vec4 mark = texelFetch(rims, GetBeside(pixel, i % 9, rims), 0);
-        float told = (1 - mark.a) * 2 * Directions;
         if (mark.a > LeastOfBorders)
-            isCovered = told - round(told) > Directions * CoveredBorder || (i < 13 && isCovered);
+            isCovered = (ReadBorder(mark.a) & CoveredBorder) != 0 || (i < 13 && isCovered);
     }
     return isCovered;
 }

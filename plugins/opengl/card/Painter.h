@@ -63,9 +63,13 @@ public:
     void ShowCapLines(bool on) { _wantsCapLines = on; } ///< of the solids that come now
     bool OutlinesCaps() const { return _capLines > CapLines::Later; }
     bool HasCapOutlines() const { return _capPainter.HasOutlines(); }
-    void DrawCapOutlines(bool areHidden, bool areOnFaces);
+    void DrawCapOutlines(bool areHidden, bool areOnFaces); ///< thin ones may fade, see MarkFadingEdges
     void TellCapOutlines() { _capPainter.TellOutlines(); } ///< to the edges that come now
-    void ForgetCapOutlines() { _capPainter.ForgetOutlines(); }
+    void ForgetCapOutlines()
+    {
+        _capPainter.ForgetOutlines();
+        _widestCapOutline = 0;
+    }
 
     /// Outlines tell by them what hides them. 0: as depths tell alone.
     void ShowFaceDepths(GLuint depths, bool isBehind); ///< only what is hidden is wanted
@@ -206,7 +210,7 @@ private:
     bool _viewChanged = true, _showsCapLines = true, _wantsCapLines = true;
     CapLines _capLines = CapLines::None;
     bool _areCapLinesBlack = false;
-    float _capLineWidth = 1;
+    float _capLineWidth = 1, _widestCapOutline = 0;
     bool _areShapesExpected = false;
     CallDrawer::Manner _manner;
     bool _doPicturesStepLater = false;

@@ -99,7 +99,16 @@ void Painter::DrawCapOutlines(bool areHidden, bool areOnFaces)
 {
     constexpr float Dash = 8;
     UploadView();
-    _capPainter.DrawOutlines(areHidden ? static_cast<int>(Dash * _manner.wireWidth) : 0, areOnFaces);
+    const int dash = areHidden ? static_cast<int>(Dash * _manner.wireWidth) : 0;
+    if (_manner.fadingWidth == 0) {
+        _capPainter.DrawOutlines(dash, areOnFaces, CapPainter::AllWidths);
+        return;
+    }
+    glStencilFunc(GL_ALWAYS, CallDrawer::FadingEdge, CallDrawer::AllBits);
+    _capPainter.DrawOutlines(dash, areOnFaces, CapPainter::ThinAlone);
+    glStencilFunc(GL_ALWAYS, 0, CallDrawer::AllBits);
+    if (_widestCapOutline > _manner.fadingWidth)
+        _capPainter.DrawOutlines(dash, areOnFaces, CapPainter::WideAlone);
 }
 
 void Painter::DrawForCap()
@@ -114,6 +123,7 @@ void Painter::DrawForCap()
     _drawer.Forget();
     if (OutlinesCaps())
         _cap.lineWidth = std::max(_cap.lineWidth, FindCapLineWidth());
+    _widestCapOutline = std::max(_widestCapOutline, _cap.lineWidth);
     _cap.haveFaces = std::ranges::any_of(_calls.GetAll(), [this](const Call& call) {
         return _drawer.IsSurface(call) && !_stage.GetLook(call.look).isBorderAlone;
     });

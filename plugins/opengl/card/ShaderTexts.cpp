@@ -125,6 +125,19 @@ float GetDirection(vec3 place, vec3 along) // of a line in the eye's frame
     return GetDirection((way.xy * here.w - here.xy * way.w) * target.xy);
 }
 
+/// The opacity of a border of a cut face tells its direction, and these in between.
+const int CoveredBorder = 1, WideBorder = 2, BorderKinds = 4;
+float TellBorder(float direction, bool isCovered, float width)
+{
+    bool isWide = width > 1.5 * float(GetPixelOfScreen());
+    float kind = float((isCovered ? CoveredBorder : 0) + (isWide ? WideBorder : 0));
+    return 1 - (direction + kind / float(BorderKinds)) / (2 * Directions);
+}
+int ReadBorder(float opacity)            // its direction times BorderKinds, and its kind
+{
+    return int(round((1 - opacity) * 2 * Directions * float(BorderKinds)));
+}
+
 bool IsFlat(vec2 way)
 {
     return abs(way.x) * 1.001 >= abs(way.y);
@@ -332,8 +345,7 @@ std::string GetShaderStart(std::uint32_t kind)
     define("EndingWall", LineDepths::EndingWall);
 
     // Cuts
-    // Among the directions of rims, which end at a half; and less than a step between these
-    text += "const float KeptFace = 0.75, GoneFace = 0.9, CoveredBorder = 0.03;\n";
+    text += "const float KeptFace = 0.75, GoneFace = 0.9;\n"; // among the directions of rims, which end at a half
     text += "const float MostLineWidth = 255;\n"; // that an opacity tells
     define("RimsAtOnce", ProgramKind::RimsAtOnce);
     define("RimEnds", 2 * ProgramKind::RimsAtOnce + 4); // and a face in one of the planes

@@ -258,8 +258,9 @@ void PaintRim()
     if (!isOfLayer)
         discard;
     gl_FragDepth = isOfGone ? Farthest : min(depth + (isCovered ? Covered : 0), Farthest);
-    float told = isOfGone ? GoneFace : direction / (2 * Directions) + (isCovered && direction < Directions ? CoveredBorder : 0);
-    result = vec4(point.colour.rgb, 1 - told); // lines are opaque, and may be dashed
+    float mark = isOfGone ? GoneFace : direction / (2 * Directions);
+    bool isBorder = !isOfGone && direction < Directions; // which is opaque, and may be dashed
+    result = vec4(point.colour.rgb, isBorder ? TellBorder(direction, isCovered, borderLook.z) : 1 - mark);
 }
 #endif
 )";
