@@ -67,6 +67,7 @@ void QRTDisplayList::Reset()
         s.full.size = 0;
         s.hasLeaves = s.isWrittenOut = false;
         s.written = {};
+        s.attribute = {};
         s.material = nullptr;
         s.reference = s.writtenReference = 0;
         s.viewSerial = 0;

@@ -656,6 +656,25 @@ TEST(DisplayList, KeepsNothingOfGroupsInWhichNothingIsDrawn)
     EXPECT_NE(visitGroup(&face), next);
 }
 
+/// Faces step back by the widest line of a view.
+TEST(DisplayList, ForgetsTheLooksOfTheLastFrame)
+{
+    QRTDisplayList frame(QRTFullDisplayList);
+    const auto recordLine = [&](unsigned thickness) {
+        const int line = 0;
+        QRTGraphicAttributeSet look;
+        look.SetThickness(thickness);
+        frame.AddValue(QRTInDepth, 1); // comes before the first look, as the letters of a text are counted
+        frame.SetAttribute(QRTInDepth, look);
+        frame.AddGeometry(QRTInDepth, &line, QRTDrawLine3D);
+        return frame.GetThicknesses();
+    };
+    const std::uint64_t thin = recordLine(1);
+    EXPECT_NE(recordLine(5), thin);
+    frame.Reset();
+    EXPECT_EQ(recordLine(1), thin);
+}
+
 /// Their memory has grown as the view of a channel needs it.
 TEST(DisplayListPool, GivesAChannelItsOwnListsAgain)
 {
