@@ -105,7 +105,9 @@ QRTFlyGlider* QRT3DViewpointEditor::InitFly(int withRep)
             isIn3D ? static_cast<QRTViz3DViewer*>(_vizViewer)->GetGlobalBoundingSphere().GetRadius() : 1;
         flight.glider->SetGravityMode(1);
         flight.glider->SetGravitySpeed({});
-        flight.glider->SetGravityAccel(_viewpoint3D->GetGravityDirection() * (-PartOfTheScene * radius));
+        // a locked horizon lends the viewpoint the camera's upright, and who looks down still stands on the ground
+        const QRTMathDirectionf vertical = _horizon.isOn ? _horizon.formerGravity : _viewpoint3D->GetGravityDirection();
+        flight.glider->SetGravityAccel(vertical * (-PartOfTheScene * radius));
     }
     return flight.glider.get();
 }

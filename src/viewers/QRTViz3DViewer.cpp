@@ -304,8 +304,14 @@ void QRTViz3DViewer::SetDefault2DViewpointEditor(QRT2DViewpointEditor* editor)
 void QRTViz3DViewer::SetGround(const QRTMathDirectionf& vertical, const QRTMathDirectionf& north)
 {
     _scene->north = north;
+    QRT3DViewpointEditor* const editor = Get3DViewpointEditor();
+    const bool isLocked = editor && editor->IsHorizontalLocked(); // it remembers the ground
+    if (isLocked)
+        editor->UnlockHorizontal();
     _main3DViewpoint->SetVertical(vertical);
     _main3DViewpoint->SetGravityDirection(vertical);
+    if (isLocked)
+        editor->LockHorizontal();
     Tell(NAVIGATION_GROUND_CHANGE());
 }
 

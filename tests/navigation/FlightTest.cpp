@@ -356,7 +356,7 @@ TEST_F(Flight, TurnsIntoNoWall)
     }
 }
 
-/// Three steps of half a unit, with the eyes two units above the ground.
+/// Three steps of half a unit, with the eyes two units above the ground, also when they look down.
 TEST_F(Flight, WalksUpAndDownStairs)
 {
     QRTSetFollowGroundMode(1);
@@ -367,20 +367,20 @@ TEST_F(Flight, WalksUpAndDownStairs)
     for (const int type : {0, 1}) {
         QRTSetFlyCollisionType(type);
         QRTSetFollowGroundAltitude(type ? 2 - Radius : 2);
-        for (const bool isUpwards : {true, false}) {
-            QRT3DViewpoint& view = isUpwards ? Look({1, 0, 2}, QRTMathDirectionf(1, 0, 0))
-                                             : Look({39, 0, 3.5f}, QRTMathDirectionf(-1, 0, 0));
+        for (const auto& [isUpwards, slope] : {std::pair(true, 0.f), {false, 0.f}, {true, 0.6f}, {false, 0.6f}}) {
+            QRT3DViewpoint& view = isUpwards ? Look({1, 0, 2}, QRTMathDirectionf(1, 0, -slope))
+                                             : Look({39, 0, 3.5f}, QRTMathDirectionf(-1, 0, -slope));
             view.SetGravityDirection(QRTMathDirectionf(0, 0, 1));
-            Start(QRTBasic3DViewpointEditorMode::Walk, 0.25f);
+            Start(QRTBasic3DViewpointEditorMode::Walk, 0.25f * std::hypot(1.f, slope));
             float farthest = 0;
             for (int i = 0; i < 148; ++i) {
                 Step();
                 const float ground = 0.5f * std::floor(view.GetOrigin().x / 10);
                 farthest = std::max(farthest, std::abs(view.GetOrigin().z - ground - 2));
             }
-            EXPECT_NEAR(view.GetOrigin().x, isUpwards ? 38 : 2, 0.5f) << type;
-            EXPECT_NEAR(view.GetOrigin().z, isUpwards ? 3.5f : 2, 0.001f) << type;
-            EXPECT_LT(farthest, 0.51f) << type << isUpwards;
+            EXPECT_NEAR(view.GetOrigin().x, isUpwards ? 38 : 2, 0.5f) << type << slope;
+            EXPECT_NEAR(view.GetOrigin().z, isUpwards ? 3.5f : 2, 0.001f) << type << slope;
+            EXPECT_LT(farthest, 0.51f) << type << isUpwards << slope;
         }
     }
 }

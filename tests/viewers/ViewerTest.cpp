@@ -975,6 +975,9 @@ TEST_F(Viewers, TellHowTheUserMoves)
     EXPECT_EQ(ears.heard, V::NAVIGATION_GROUND_CHANGE());
     EXPECT_EQ(viewer->GetVertical(), QRTMathDirectionf(0, 1, 0));
     EXPECT_EQ(viewer->GetNorth(), QRTMathDirectionf(1, 0, 0));
+    viewer->SetNavigationStyle(1);
+    viewer->SetGround({1, 0, 0}, {0, 1, 0});
+    EXPECT_EQ(viewer->GetVertical(), QRTMathDirectionf(1, 0, 0)) << "while one walks";
 
     QRTVue::SetInteractiveState(QRTVueIdle);
     ears.AddCallback(QRTVue::GetDispatcher(), QRTVue::GetDispatcher()->GetConnexion(), &Ears::Hear);
