@@ -319,11 +319,8 @@ MInfo QRT3DManipulator::MouseManipulate(QRTDeviceEvent* event, ManipulationStyle
 QRT3DManipulator::Motion QRT3DManipulator::ComputeMotion(QRTDeviceEvent* event, ManipulationStyle style)
 {
     switch (style) {
-    case AlongDirection: {
-        QRTMathPoint point;
-        GetLineIntersection(event, _axisDirection, _contact, point);
-        return QRTMathTransformation(point - _contact);
-    }
+    case AlongDirection:
+        return MoveAlongDirection(event);
     case FacingPlane:
         ConnectReferencesAxis(style);
         return MoveInPlane(event);
@@ -337,6 +334,15 @@ QRT3DManipulator::Motion QRT3DManipulator::ComputeMotion(QRTDeviceEvent* event, 
         return TurnAroundPoint(event);
     }
     return QRTMathTransformation();
+}
+
+QRT3DManipulator::Motion QRT3DManipulator::MoveAlongDirection(QRTDeviceEvent* event) const
+{
+    QRTMathPoint point = _contact;
+    GetLineIntersection(event, _axisDirection, GetFoot(_taken, QRTMathLine(_contact, _axisDirection)), point);
+    if (!_eventViewer || !_viewpoint3D || !IsInSight(point))
+        return {};
+    return QRTMathTransformation(point - _contact);
 }
 
 QRT3DManipulator::Motion QRT3DManipulator::MoveInPlane(QRTDeviceEvent* event) const
@@ -485,14 +491,20 @@ bool QRT3DManipulator::IsSeenEdgeOn(const QRTMathDirection& normal) const
     return std::abs(QRTMathVector(_viewpoint3D->GetSightDirection()) * normal) <= QRTGetDefaultTolerance().angle;
 }
 
+/// The less of the line is seen, the farther a pull goes. Who takes its origin while looking nearly along it would throw that
+/// far away: there pulls grow shorter again, down to none where the line is a point.
 void QRT3DManipulator::GetLineIntersection(QRTDeviceEvent* event, const QRTMathDirection& direction,
                                            const QRTMathPoint& origin, QRTMathPoint& result) const
 {
-    const QRTMathLine line(origin, direction), sight = GetLineOfSight(event);
-    double t = 0, u = 0;
-    if (!direction.IsParallel(sight.GetDirection())) // else every point of the line is under the cursor
-        line.DistanceTo(sight, t, u);
-    result = line.EvalPoint(t);
+    if (!_eventViewer || !_viewpoint3D)
+        return;
+    constexpr double Least = 0.15; // of its length: views from 6 degrees on show enough
+    const auto getSeen = [&](const QRTMathDirection& sight) { return direction - sight * (direction * sight); };
+    const QRTMathLine sight = GetLineOfSight(event);
+    const QRTMathVector seen = getSeen(sight.GetDirection()), atFirst = getSeen(GetSightTo(origin));
+    const double share = std::max(seen * seen, Least * Least - atFirst * atFirst);
+    if (share > 0)
+        result = origin + direction * ((sight.GetOrigin() - origin) * seen / share);
 }
 
 int QRT3DManipulator::GetPlaneIntersection(QRTDeviceEvent* event, const QRTMathDirection& normal,

@@ -38,7 +38,7 @@ class QRT3DManipulator : public QRTManipulator
     QRTDeclareClass(QRT3DManipulator, QRTManipulator)
 public:
     enum ManipulationStyle : std::int32_t {
-        AlongDirection = 1, ///< moves along the translation direction
+        AlongDirection = 1, ///< moves along the translation direction, hardly where one looks along it
         InPlane,            ///< moves in the translation plane
         Drag,               ///< moves in the plane, and turns as a thing that is pulled over a table does
         AroundLine,         ///< turns about the rotation line; a door that is pulled opens towards the viewer
@@ -98,6 +98,7 @@ private:
     QRTMathPoint2Df GetPixelOf(const QRTMathPoint& point) const;
     bool IsInSight(const QRTMathPoint& point) const;
     Motion ComputeMotion(QRTDeviceEvent* event, ManipulationStyle style);
+    Motion MoveAlongDirection(QRTDeviceEvent* event) const;
     Motion MoveInPlane(QRTDeviceEvent* event) const;
     Motion DragOverPlane(QRTDeviceEvent* event) const;
     double GetDepthOfHand(const QRTMathLine& sight, const QRTMathPoint& foot) const;

@@ -302,6 +302,7 @@ TEST_F(PartsUnderTheMouse, ComeBackWithTheHand)
         int x, y; // where the part is taken
     } cases[] = {
         {"along x", Mover::AlongDirection, obliquely, 150, 125},
+        {"along x, nearly seen from its end", Mover::AlongDirection, {-1, 0.02f, 0}, 120, 120},
         {"in the plane", Mover::InPlane, obliquely, 150, 125},
         {"in the plane that is seen best", Mover::FacingPlane, obliquely, 160, 120},
         {"about an axis", Mover::AroundLine, obliquely, 150, 125},
@@ -337,6 +338,7 @@ TEST_F(PartsUnderTheMouse, ComeBackWithTheHand)
             user.Release(1);
             const QRTMathAxis back = mover->GetPosition();
             EXPECT_GT(way, 0.5) << c.what << ", projection " << projection;
+            EXPECT_LT(way, 60) << c.what << ", projection " << projection;
             EXPECT_LT(back.GetOrigin().DistanceTo(taken.GetOrigin()), 1e-3) << c.what << ", projection " << projection;
             EXPECT_LT((back.GetFirstDirection() - taken.GetFirstDirection()).Length(), 1e-3)
                 << c.what << ", projection " << projection;
