@@ -3,7 +3,7 @@
 #include "looks/QRTVisColor.h"
 
 /// How parts stand out that a viewpoint got by `AddRepForHighlight`, as an effect: an outline, a halo round it, and a
-/// glow that runs over them. Lines have no such outline: chosen edges show with `_withUsual`.
+/// glow that runs over them. All of it shows through walls. Lines have no such outline: chosen edges show with `_withUsual`.
 struct QRTVisAdvancedHighlightData
 {
     unsigned _withUsual : 1 = 0; ///< as well

@@ -7,7 +7,8 @@
 class QRTTexturePixelImage;
 
 /// A light that stands in the scene. It shines in the show and in the hidden space, and is never culled. A view has up to 32 of
-/// them, its own ones among these: of more, the last ones of the scene stay dark.
+/// them, its own ones among these: of more, the last ones of the scene stay dark. The direction of a directional light points
+/// towards it.
 class QRT3DLightSourceRep : public QRT3DRep
 {
     QRTDeclareClass(QRT3DLightSourceRep, QRT3DRep)

@@ -45,6 +45,8 @@ public:
 
     // Of every viewpoint
     unsigned char Is3D() const override;
+    /// One over half the height that is seen at the focus distance, so it changes with that, as Reframe does it. Who wants a
+    /// former lens back keeps its GetAngle for SetAngle.
     float GetZoom() const override;
     /// The eye stays, the angle changes. Reframe keeps it, except in parallel views: in perspective, whoever takes off the
     /// margin after each Reframe sets the former angle before the next one, or the eye goes farther off each time.
