@@ -3,6 +3,8 @@
 #include "environments/l_QRT3DMirroring.h"
 #include "reps3d/QRT3DBagRep.h"
 
+#include <utility>
+
 /// Stands over the scene of a view and keeps its mirrors, which are looked for again after a change. In fast mode only
 /// where blurred ones need it.
 class QRT3DMirroring : public QRT3DBagRep
@@ -10,7 +12,11 @@ class QRT3DMirroring : public QRT3DBagRep
 public:
     static QRT3DMirroring* Create(QRT3DViewpoint* viewpoint); ///< null without a viewpoint
 
-    void SetFastUpdateMode(int on) { _isFast = on != 0; }
+    void SetFastUpdateMode(int on) ///< a change takes other mirrors
+    {
+        const bool isFast = on != 0;
+        _isChanged |= std::exchange(_isFast, isFast) != isFast;
+    }
     void ForceInvalid() { _isChanged = true; }
     l_QRT3DMirroring* GenerateLetter(); ///< stays the node's
 

@@ -287,6 +287,14 @@ TEST_F(Effects, MirrorsShowWhatStandsBeforeThem)
     support->ActivateMirroring(0);
     Draw();
     EXPECT_EQ(GetColour(behindRed), GetColour(behindGreen));
+
+    // Where the ground alone mirrors they are looked for once they are asked for again
+    support->SetInfiniteEnvironment(QRTString("Heat"));
+    Draw();
+    support->ActivateMirroring(1);
+    Draw();
+    const Colour green = GetColour(behindGreen);
+    EXPECT_GT(green.green, 2 * green.red) << green;
 }
 
 TEST_F(Effects, BodiesInAMirrorAreWholeWhereTheyMeetIt)
