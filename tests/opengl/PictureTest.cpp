@@ -177,16 +177,17 @@ TEST_F(PicturesOfAViewer, ShowEdgesFaintWhereTheyCrowd)
         place->AddChild(*bar);
         scene->AddChild(*place);
     }
-    const auto getBrightness = [&](float distance, bool hasEdges, bool isSmooth) {
+    const auto getBrightness = [&](float distance, bool hasEdges, bool isSmooth, bool isAtRim = false) {
+        const int rows = isAtRim ? 4 : Side, first = (WindowHeight - rows) / 2 + (isAtRim ? 32 : 0);
         viewer->GetMain3DViewpoint()->Set({0, 0, distance}, {0, 0, -1}, {0, 1, 0});
         viewer->SetViewMode(QRTViewMode::Edges, hasEdges);
         const QRTRef<QRTPixelImage> picture =
             isSmooth ? DrawSmooth(false, WindowWidth, WindowHeight) : Draw(WindowWidth, WindowHeight);
         unsigned sum = 0;
-        for (unsigned y = 0; y < Side; ++y)
-            for (unsigned x = 0; x < Side; ++x)
-                sum += GetGreen(*picture, (WindowWidth - Side) / 2 + x, (WindowHeight - Side) / 2 + y);
-        return sum / (Side * Side);
+        for (int y = 0; y < rows; ++y)
+            for (int x = 0; x < Side; ++x)
+                sum += GetGreen(*picture, (WindowWidth - Side) / 2 + x, first + y);
+        return sum / (rows * Side);
     };
     viewer->SetViewMode(QRTViewMode::Shading, 1);
     for (const bool isCut : {false, true}) {
@@ -196,7 +197,9 @@ TEST_F(PicturesOfAViewer, ShowEdgesFaintWhereTheyCrowd)
         for (const bool isSmooth : {false, true}) {
             const unsigned brightness = getBrightness(220, true, isSmooth);
             EXPECT_GT(brightness, 0.7 * getBrightness(220, false, isSmooth)) << isCut << isSmooth;
-            EXPECT_LE(getBrightness(400, true, isSmooth), brightness + 1) << isCut << isSmooth;
+            const unsigned farther = getBrightness(400, true, isSmooth);
+            EXPECT_LE(farther, brightness + 1) << isCut << isSmooth;
+            EXPECT_GE(getBrightness(400, true, isSmooth, true), 0.95 * farther) << isCut << isSmooth;
         }
     }
 }

@@ -26,8 +26,10 @@ bool IsEdge(ivec2 at, int number)
 
 /// Which part of the pixels around shows edges. Each of up to eight patterns has one pixel in each row, column and diagonal: it counts
 /// lines, however they run. They reach so far that the few lines of a thin part are no crowd.
-float FindCrowd(ivec2 middle, ivec2 last, int patterns)
+/// `sides`: the part of those to the left, to the right, below and above.
+float FindCrowd(ivec2 middle, ivec2 last, int patterns, out vec4 sides)
 {
+    sides = vec4(0);
     const int Reach = 8, Side = 2 * Reach + 1;
     int count = 0;
     for (int i = 0; i < patterns * Side; ++i) {
@@ -38,8 +40,12 @@ float FindCrowd(ivec2 middle, ivec2 last, int patterns)
 #else
         const int number = 0;
 #endif
-        count += int(IsEdge(clamp(middle + pixel * off, ivec2(0), last), number));
+        if (IsEdge(clamp(middle + pixel * off, ivec2(0), last), number)) {
+            ++count;
+            sides += vec4(off.x < 0, off.x > 0, off.y < 0, off.y > 0);
+        }
     }
+    sides /= float(max(patterns, 1) * Reach);
     return float(count) / float(max(patterns, 1) * Side);
 }
 )";
@@ -50,7 +56,8 @@ out float crowd;
 void main()
 {
     const int Patterns = 4;              // a cell stands for many pixels
-    crowd = FindCrowd(ivec2(gl_FragCoord.xy * CellSize) * pixel, last, Patterns);
+    vec4 sides;
+    crowd = FindCrowd(ivec2(gl_FragCoord.xy * CellSize) * pixel, last, Patterns, sides);
 }
 )";
 
@@ -91,9 +98,14 @@ void main()
     isEdge = edges != 0;
 #endif
     const int Patterns = 2;
-    float crowd = FindCrowd(here, textureSize(below, 0) - 1, isEdge ? Patterns : 0); // software renderers leave out what no pixel asks for
+    vec4 sides;
+    float crowd = FindCrowd(here, textureSize(below, 0) - 1, isEdge ? Patterns : 0, sides); // software renderers leave out what no pixel asks for
     if (crowd <= Most)
         discard;
+    // Near its rim, and beside what lies before it, a crowd is as dense as on the side where it goes on. An outline has no edges on the other.
+    vec2 denser = max(sides.xz, sides.yw), inside = smoothstep(0.02, 0.2, min(sides.xz, sides.yw));
+    float whole = max(crowd, max(denser.x * inside.x, denser.y * inside.y));
+    crowd = mix(crowd, whole, smoothstep(Most, Most + 0.1, crowd)); // a few lines of a thin part stay
     result = vec4(texelFetch(below, here, 0).rgb, 1 - Most / crowd);
 }
 )";
