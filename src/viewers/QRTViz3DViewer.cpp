@@ -304,21 +304,30 @@ void QRTViz3DViewer::SetDefault2DViewpointEditor(QRT2DViewpointEditor* editor)
 void QRTViz3DViewer::SetGround(const QRTMathDirectionf& vertical, const QRTMathDirectionf& north)
 {
     _scene->north = north;
-    QRT3DViewpointEditor* const editor = Get3DViewpointEditor();
-    const bool isLocked = editor && editor->IsHorizontalLocked(); // it remembers the ground
-    if (isLocked)
-        editor->UnlockHorizontal();
+    QRT3DViewpointEditor* const walker = GetWalker();
+    if (walker)
+        walker->UnlockHorizontal();
     _main3DViewpoint->SetVertical(vertical);
     _main3DViewpoint->SetGravityDirection(vertical);
-    if (isLocked)
-        editor->LockHorizontal();
+    if (walker)
+        walker->LockHorizontal();
     Tell(NAVIGATION_GROUND_CHANGE());
 }
 
 QRTMathDirectionf QRTViz3DViewer::GetVertical() const
 {
-    const QRT3DViewpointEditor* const editor = Get3DViewpointEditor();
-    return editor && editor->IsHorizontalLocked() ? editor->GetLastGravity() : _main3DViewpoint->GetGravityDirection();
+    const QRT3DViewpointEditor* const walker = GetWalker();
+    return walker ? walker->GetLastGravity() : _main3DViewpoint->GetGravityDirection();
+}
+
+/// The editor that has locked the horizon, and remembers the ground.
+QRT3DViewpointEditor* QRTViz3DViewer::GetWalker() const
+{
+    QRTViewpointEditor* const action = _scene->action.GetEditor();
+    QRT3DViewpointEditor* const editor = action && action->IsAKindOf(QRT3DViewpointEditor::MetaObject())
+                                             ? static_cast<QRT3DViewpointEditor*>(action)
+                                             : Get3DViewpointEditor();
+    return editor && editor->IsHorizontalLocked() ? editor : nullptr;
 }
 
 const QRTMathDirectionf& QRTViz3DViewer::GetNorth() const
@@ -337,6 +346,8 @@ void QRTViz3DViewer::StartViewpointManipulation(ViewpointManipulationType type)
 {
     const QRTRef<QRTVizViewer> held(this);
     StopViewpointManipulation();
+    if (_scene->editor3D)
+        _scene->editor3D->UnlockHorizontal(); // one of them locks it
     QRTViewpoint& main = *GetMainViewpoint();
     QRTViewpointEditor* const editor = main.Is3D() ? MakeActionEditor(static_cast<QRT3DViewpoint&>(main), type)
                                                    : MakeActionEditor(static_cast<QRT2DViewpoint&>(main), type);
@@ -370,7 +381,11 @@ QRTViewpointEditor* QRTViz3DViewer::MakeActionEditor(QRT2DViewpoint& sheet, View
 
 void QRTViz3DViewer::StopViewpointManipulation()
 {
+    const QRTRef<QRTVizViewer> held(this);
     _scene->action.Stop(*this);
+    QRTBasic3DViewpointEditor* const editor = _scene->editor3D;
+    if (!_scene->action.GetEditor() && editor && editor->GetMode() == Mode3D::Walk && !editor->IsHorizontalLocked())
+        editor->LockHorizontal();
 }
 
 QRTViewpointEditor* QRTViz3DViewer::GetManipulatedViewpointEditor() const
@@ -380,8 +395,6 @@ QRTViewpointEditor* QRTViz3DViewer::GetManipulatedViewpointEditor() const
 
 void QRTViz3DViewer::EndManipulate(QRTCommand*, QRTNotification*, void*)
 {
-    if (_scene->editor3D && _scene->editor3D->GetMode() == Mode3D::Walk)
-        _scene->editor3D->LockHorizontal();
     StopViewpointManipulation();
     Tell(NAVIGATION_VIEWPOINT_ACTION_ENDED());
 }

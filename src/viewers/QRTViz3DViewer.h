@@ -102,6 +102,7 @@ private:
     void SheetChanged(QRTSupport& window, QRTInternal::ViewpointChange change);
     void DimForEditor(const QRTViewpoint& viewpoint);
     void UpdateScalePlane();
+    QRT3DViewpointEditor* GetWalker() const;
     QRTViewpointEditor* MakeActionEditor(QRT3DViewpoint& camera, ViewpointManipulationType type);
     QRTViewpointEditor* MakeActionEditor(QRT2DViewpoint& sheet, ViewpointManipulationType type);
     void Tell(const char* event);

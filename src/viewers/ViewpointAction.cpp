@@ -1,6 +1,6 @@
 #include "viewers/ViewpointAction.h"
 
-#include "navigation/QRTViewpointEditor.h"
+#include "navigation/QRT3DViewpointEditor.h"
 #include "navigation/QRTViewpointIndicator.h"
 #include "system/QRTRef.h"
 #include "viewers/QRTVizViewer.h"
@@ -22,6 +22,8 @@ void ViewpointAction::End(QRTVizViewer& viewer)
 {
     if (!_indicator)
         return;
+    if (_editor->IsAKindOf(QRT3DViewpointEditor::MetaObject()))
+        static_cast<QRT3DViewpointEditor*>(_editor)->UnlockHorizontal();
     QRTViewpointIndicator* const indicator = std::exchange(_indicator, nullptr);
     viewer.StopAnalysing(indicator);
     viewer.SetForegroundIndicator(std::exchange(_former, nullptr));

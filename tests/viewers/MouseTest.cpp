@@ -382,6 +382,10 @@ TEST_F(Mouse, MovesTheViewOnceWhereTheHostAsksForIt)
         EXPECT_EQ(camera.GetSightDirection().z > -0.999f, turns) << what;
         EXPECT_EQ(camera.GetFocusDistance() < 59, comesNearer) << what;
     }
+    const QRTMathDirectionf vertical = viewer->GetVertical();
+    viewer->StartViewpointManipulation(QRTViz3DViewer::Walk);
+    user->Press(1), user->Move(100, 100), user->Release(1);
+    EXPECT_EQ(viewer->GetVertical(), vertical) << "after a walk";
     camera.Set(QRTMathPointf(10, 0, 60), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
     user->Wait(1000);
     user->Move(5, 5);

@@ -1,6 +1,7 @@
 // The life of viewers, what they tell, and the views that they remember.
 #include "Sandbox.h"
 #include "looks/ViewModes.h"
+#include "navigation/QRT3DViewpointEditor.h"
 #include "opengl/Boxes.h"
 #include "picking/QRTPickPathList.h"
 #include "picking/QRTVizPickOptions.h"
@@ -978,6 +979,17 @@ TEST_F(Viewers, TellHowTheUserMoves)
     viewer->SetNavigationStyle(1);
     viewer->SetGround({1, 0, 0}, {0, 1, 0});
     EXPECT_EQ(viewer->GetVertical(), QRTMathDirectionf(1, 0, 0)) << "while one walks";
+    viewer->GetMain3DViewpoint()->Set({0, 0, 0}, {-0.6f, 0.8f, 0}, {0.8f, 0.6f, 0});
+    for (int style = 0; style < 3; ++style) {
+        viewer->SetNavigationStyle(style);
+        viewer->SetGround({0, 0, 1}, {0, 1, 0});
+        viewer->StartViewpointManipulation(V::Walk);
+        EXPECT_EQ(viewer->GetVertical(), QRTMathDirectionf(0, 0, 1)) << "looking down";
+        viewer->SetGround({1, 0, 0}, {0, 1, 0});
+        viewer->StopViewpointManipulation();
+        EXPECT_EQ(viewer->GetVertical(), QRTMathDirectionf(1, 0, 0)) << "after a single walk, " << style;
+        EXPECT_EQ(viewer->Get3DViewpointEditor()->IsHorizontalLocked(), style == 1);
+    }
 
     QRTVue::SetInteractiveState(QRTVueIdle);
     ears.AddCallback(QRTVue::GetDispatcher(), QRTVue::GetDispatcher()->GetConnexion(), &Ears::Hear);
