@@ -1,10 +1,10 @@
 #include "opengl/QRTGLStateMachine.h"
 
+#include "opengl/card/LineDepths.h"
 #include "opengl/card/Painter.h"
 
 #include <algorithm>
 #include <cstring>
-#include <numbers>
 
 namespace QRTInternal {
 
@@ -256,7 +256,7 @@ void QRTGLStateMachine::SetWidestEdge(float pixels)
 /// lies close behind them shows beside the edge then: no further than is needed.
 void QRTGLStateMachine::ApplyOffset()
 {
-    const float factor = std::clamp(_widestEdge * std::numbers::sqrt2_v<float> / 2, 0.5f, 2.f);
+    const float factor = std::clamp(_widestEdge * LineDepths::RiseUnderLines, 0.5f, 2.f);
     const std::uint32_t kind = _one[PolygonOffset].applied;
     const auto usual = static_cast<float>(kind == Unset ? 0 : kind);
     const Offset offset = _replacedOffset.value_or(Offset{factor * usual, usual});

@@ -2185,22 +2185,26 @@ TEST(CutSolids, HaveABorderAsThickAndDashedAsTheirEdges)
     EXPECT_LT(countBlack(1, Dashed, 0, true), 0.9 * thinOfEdited);
 }
 
-/// … so is the edge in which two cut faces meet.
+/// … also where it rises steeply, and the edge in which two cut faces meet.
 TEST(CutSolids, HaveEdgesAsThickAndDashedAsTheirOthers)
 {
-    const auto countBlack = [](int thickness, int lineType) { // where the edge alone is seen
-        QRTGraphicAttributeSet look = Boxes::edgeLook;
-        look.SetThickness(thickness);
-        look.SetLineType(lineType);
+    const auto draw = [](const QRTGraphicAttributeSet& look, const Filter& cut, const QRTMathDirectionf& sight) {
         auto* const box = new QRT3DCustomRep;
         for (int side = 0; side < 6; ++side)
             AddSide(*box, side, {1, 1, 1}, 0, look);
         box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
         auto* const scene = new QRT3DFilterBagRep;
-        scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}, {{0, 0, 0}, {0, 0, -1}}}).Get());
+        scene->AddFilter(cut.Get());
         scene->AddChild(*box);
-        const Pixels pixels = Draw(*scene, {0, 1, -1}, QRTParallelProjection, QRTViewMode::Edges);
+        const Pixels pixels = Draw(*scene, sight, QRTParallelProjection, QRTViewMode::Edges);
         scene->Destroy();
+        return pixels;
+    };
+    const auto countBlack = [&draw](int thickness, int lineType) { // where the edge alone is seen
+        QRTGraphicAttributeSet look = Boxes::edgeLook;
+        look.SetThickness(thickness);
+        look.SetLineType(lineType);
+        const Pixels pixels = draw(look, Cut({{{0, 0, 0}, {0, 1, 0}}, {{0, 0, 0}, {0, 0, -1}}}), {0, 1, -1});
         int black = 0;
         for (int y = Size / 2 - 4; y <= Size / 2 + 4; ++y)
             for (int x = Size / 4; x < 3 * Size / 4; ++x)
@@ -2212,6 +2216,16 @@ TEST(CutSolids, HaveEdgesAsThickAndDashedAsTheirOthers)
     EXPECT_GT(thin, Size / 2 - 5);
     EXPECT_GT(countBlack(4, Full), 1.5 * thin);
     EXPECT_LT(countBlack(1, Dashed), 0.9 * thin);
+
+    for (const int thickness : {1, 2, 3, 6}) {
+        QRTGraphicAttributeSet look = Boxes::edgeLook;
+        look.SetFixedThickness(thickness);
+        const Pixels pixels = draw(look, Cut({{{0, 0, 0}, {0, 1, 0}}}), {1, 0.2f, 0});
+        int black = 0;
+        for (int x = 0; x < Size; ++x) // two borders of the cut face, and an edge beside it
+            black += pixels[3 * (Size / 2 * Size + x)] < 50;
+        EXPECT_EQ(black, 3 * thickness);
+    }
 }
 
 /// Also without edges: then their outlines tell it, where these are shown.

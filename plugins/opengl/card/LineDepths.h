@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <numbers>
 
 namespace QRTInternal {
 
@@ -27,7 +28,7 @@ namespace QRTInternal {
 ///            │                                            hide none of its lines: PixelsUnderLabels, MostUnderLabels at most
 ///            │   ● faces                                  back by what they rise under the widest thin edge, GetMostStep at most:
 ///            │                                            at once, by the card, or later all together, see Picture::BeginSteps
-///            │   ● faces of cuts                          … and UnderLines more
+///            │   ● faces of cuts                          … under their widest border, and UnderLines more
 ///            ↓
 ///
 /// What that leaves open is asked in each pixel of a line, with the depths of the faces at hand:
@@ -59,6 +60,8 @@ struct LineDepths
     static constexpr float Finest = 0x1p-24f; ///< step of the card's depths
     static constexpr float OfLines = 0.95f;
     static constexpr float UnderLines = 64; ///< steps
+    /// Of faces, in parts of what these rise within a pixel and of the line's width.
+    static constexpr float RiseUnderLines = std::numbers::sqrt2_v<float> / 2;
     /// By which labels step back, whatever is less. The second one in parts of the whole depth
     static constexpr float PixelsUnderLabels = 2, MostUnderLabels = 1e-3f;
     /// Until all faces step back together, those of cuts stand so far before their place, in parts of the way to the eye: they cover

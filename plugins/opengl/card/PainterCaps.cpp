@@ -65,7 +65,8 @@ bool Painter::EndCap()
         }
     _manner.isCapping = false;
     UploadView();
-    const std::array<float, 2> stepBack = {_manner.offsetFactor, _manner.offsetUnits + LineDepths::UnderLines};
+    const float factor = std::max(_manner.offsetFactor, _cap.lineWidth * LineDepths::RiseUnderLines);
+    const std::array<float, 2> stepBack = {factor, _manner.offsetUnits + LineDepths::UnderLines};
     // Of glass too, on those of solids, once it is known where these lie on top
     const bool isOnSolids = _cap.former.kind == CapPainter::Former::Drawn && _manner.AreSurfacesAhead();
     CapPainter::Surface surface{.stepBack = _capLines != CapLines::None ? stepBack : std::array<float, 2>(),
