@@ -893,6 +893,41 @@ TEST_F(SceneTest, ThinEdgesAreTheSameBesideAThickOne)
         EXPECT_EQ(countBeside(thickness), alone) << thickness;
 }
 
+TEST_F(SceneTest, ARoundPartHidesThickRibsRightUnderItsSkin)
+{
+    constexpr double Radius = 5, Turn = 2 * std::numbers::pi;
+    constexpr int Corners = 48, RibCount = 15;
+    AddGrid(24, Corners, [](double along, double round) {
+        const double across = Radius * std::sin(Turn / 2 * along);
+        return QRTMathPoint(across * std::cos(Turn * round), across * std::sin(Turn * round),
+                            -Radius * std::cos(Turn / 2 * along));
+    });
+    const QRTMathPointf eyes[] = {{0, -30, 0}, {10, -30, 5}, {20, -20, 12}, {-25, -15, -9}};
+    const auto countRibs = [&](double deep, unsigned thickness) {
+        QRTGraphicAttributeSet look = GetLook(Line, 0, 0, 200);
+        look.SetFixedThickness(thickness);
+        for (int i = 1; i <= RibCount; ++i) {
+            const double angle = Turn / 2 * i / (RibCount + 1), across = (Radius - deep) * std::sin(angle);
+            float rib[3 * Corners];
+            for (int j = 0; j < Corners; ++j) {
+                const double turn = Turn * j / Corners;
+                rib[3 * j] = static_cast<float>(across * std::cos(turn));
+                rib[3 * j + 1] = static_cast<float>(across * std::sin(turn));
+                rib[3 * j + 2] = static_cast<float>(-(Radius - deep) * std::cos(angle));
+            }
+            Add(new QRT3DLineGP(rib, Corners, 1, QRT3DLineGP::ClosedPolyline), look);
+        }
+        const std::vector<int> counts = CountBlue(eyes);
+        RemoveLast(RibCount);
+        return counts;
+    };
+    for (const unsigned thickness : {2, 3, 6}) {
+        const std::vector<int> onSkin = countRibs(0, thickness), below = countRibs(0.3, thickness); // two pixels
+        for (std::size_t i = 0; i < onSkin.size(); ++i) // wide ones reach out at its outline
+            EXPECT_LT(below[i], onSkin[i] * static_cast<int>(thickness) / 50) << thickness << ' ' << i;
+    }
+}
+
 /// Each is seen as a dot, or hardly longer.
 TEST_F(SceneTest, ARoundPartHidesEdgesWithinItThatRunTowardsTheEye)
 {
