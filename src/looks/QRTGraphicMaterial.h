@@ -20,7 +20,7 @@ enum QRTCoefficientType : std::int32_t {
     QRTAmbientCoefficient,
     QRTDiffuseCoefficient,
     QRTSpecularCoefficient,
-    QRTTransparency,
+    QRTTransparency, ///< of a material whose properties are active. Unless it is 0, the alpha of the part's colour counts, too
     QRTShininess,
     QRTReflectivity
 };
