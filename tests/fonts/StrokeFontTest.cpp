@@ -207,6 +207,17 @@ TEST(StrokeFontOfTheLibrary, HasWhatDrawingsNeed)
         EXPECT_TRUE(!code || font->GetGlyphEntry(code)) << std::hex << int(code);
     EXPECT_EQ(font->GetGlyphEntry(u'H')->Glyph->Box.Top, font->GetUnits()) << "capitals are as high as the text";
 
+    const int smallTop = font->GetGlyphEntry(u'x')->Glyph->Box.Top;
+    for (const char16_t code : {u'i', u'j', u'\u00E4', u'\u00F6', u'\u00FC'}) {
+        const QRTGlyph& letter = *font->GetGlyphEntry(code)->Glyph;
+        int dots = letter.Box.Top;
+        for (const auto& point : static_cast<const QRTStrokeGlyph&>(letter).Points)
+            dots = point.y > smallTop ? std::min<int>(dots, point.y) : dots;
+        EXPECT_GE(10 * (dots - smallTop), 2 * font->GetUnits())
+            << "where capitals have 10 pixels, a row below the dots is free: " << int(code);
+        EXPECT_LE(letter.Box.Top, font->GetUnits()) << "texts get no higher: " << int(code);
+    }
+
     std::set<int> places; // of the strokes that fill a dot
     for (const auto& point : static_cast<const QRTStrokeGlyph&>(*font->GetGlyphEntry(u'.')->Glyph).Points)
         places.insert(point.x);
