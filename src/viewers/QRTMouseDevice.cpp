@@ -460,8 +460,9 @@ void QRTMouseDevice::MoveHeld(const QRTMotionEvent& motion)
 {
     if (IsUsed() != InUse)
         return;
-    // What follows the mouse waits for the picture; outlines of traps want each point.
-    if (_button == LeftButton && motion.arrivedWhileDrawing && _driven &&
+    // What follows the mouse waits for the picture, but for one alone: a host that moves something asks for the next one at once.
+    // Outlines of traps want each point.
+    if (_button == LeftButton && motion.arrivedWhileDrawing && !_hasMissedMove && _driven &&
         !_driven->IsAKindOf(QRTIndicator::MetaObject()))
         _hasMissedMove = true;
     else

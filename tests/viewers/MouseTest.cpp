@@ -215,6 +215,20 @@ TEST_F(Mouse, ClicksOnThePartUnderItAfterTheShortestWay)
     }
 }
 
+/// It asks for the next frame before the hand moves on.
+TEST_F(Mouse, DragsAPartWhileTheHostAnimatesAnother)
+{
+    MoveTo(places[0]);
+    user->Press(1);
+    steps[0].Take();
+    for (int i = 1; i <= 6; ++i) {
+        viewer->Draw();
+        MoveTo(places[0], 10 * i);
+    }
+    EXPECT_EQ(steps[0].Take(), "Manipulate Manipulate Manipulate");
+    user->Release(1);
+}
+
 /// A move that came while a frame was due elects nothing until the button is pressed.
 TEST_F(Mouse, MayEndItsViewerWhileAPressRepeatsTheMoveBeforeIt)
 {
