@@ -269,7 +269,7 @@ Shape CardGeometry::GetEdge(QRTVizVertexBuffer& points, QRTViz3DEdge& edge, QRT3
 static QRTMathVectorf GetWayToSkin(std::size_t count, int kind, std::size_t i, auto getPlace)
 {
     constexpr float Sharp = 0.85f; // the square of a cosine
-    if (kind == Pairs || count < 3)
+    if (count < 3)
         return {};
     if (kind == Open)
         i = std::clamp<std::size_t>(i, 1, count - 2); // it goes on as it bends
@@ -298,7 +298,7 @@ static void WritePoints(const QRT3DLineGP& line, const DrawnLines* lines, const 
         std::copy_n(line.GetPoints() + 3 * i, 3, point.place);
         if (body)
             point.coordinates[0] = body->GetRadius();
-        else if (!lines)
+        else if (!lines && line.GetLineType() != Pairs)
             std::copy_n(GetWayToSkin(points.size(), line.GetLineType(), i, getPlace).Data(), 3, point.normal);
         if (!lines)
             continue;
@@ -435,6 +435,8 @@ Shape CardGeometry::GetLine(const float* places, std::size_t count, int dimensio
     };
     JoinPoints(joined, kind, getPoint,
                _painter.GetStage().AddCorners(QRTInternal::CountCorners(joined, kind), shape).data());
+    if (kind == Pairs)
+        return shape;
     const auto getPlace = [&](std::size_t i) { return QRTMathPointf(points[getPoint(i)].place); };
     for (std::size_t i = 0; i < joined; ++i)
         std::copy_n(GetWayToSkin(joined, kind, i, getPlace).Data(), 3, points[getPoint(i)].normal);

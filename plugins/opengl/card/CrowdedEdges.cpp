@@ -103,9 +103,11 @@ void main()
     if (crowd <= Most)
         discard;
     // Near its rim, and beside what lies before it, a crowd is as dense as on the side where it goes on. An outline has no edges on the other.
-    vec2 denser = max(sides.xz, sides.yw), inside = smoothstep(0.02, 0.2, min(sides.xz, sides.yw));
+    const float OfOutline = 0.02, OfCrowd = 0.2; // on the side with fewer edges
+    vec2 denser = max(sides.xz, sides.yw), inside = smoothstep(OfOutline, OfCrowd, min(sides.xz, sides.yw));
     float whole = max(crowd, max(denser.x * inside.x, denser.y * inside.y));
-    crowd = mix(crowd, whole, smoothstep(Most, Most + 0.1, crowd)); // a few lines of a thin part stay
+    const float Dense = 0.4;             // the few lines of a thin part are less, and stay
+    crowd = mix(crowd, whole, smoothstep(Most, Dense, crowd));
     result = vec4(texelFetch(below, here, 0).rgb, 1 - Most / crowd);
 }
 )";
