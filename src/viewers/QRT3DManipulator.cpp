@@ -49,19 +49,39 @@ QRTMathPoint GetBallPoint(const QRTMathLine& sight, const QRTMathPoint& centre, 
     return centre + radius * (outwards * std::cos(beyond) + towardsEye * std::sin(beyond));
 }
 
-constexpr double Middle = 0.25; // so near the axis, in radiuses, a thing that turns keeps to its near or its far side
-
-/// How far over a thing has swung from its far side, 0, to its near one, 1. The distance is that of the line of sight from
-/// the axis, the depth that of the hand behind it, both in radiuses. Who pulls to the side only keeps the first depth, so
-/// the thing comes nearer.
-double GetNearShare(double distance, double handDepth, double firstDepth)
+/// Pulls a thing that turns in a circle. Lengths are in radiuses, from the axis.
+struct PullingHand
 {
-    constexpr double Begin = 0.92, Swing = 0.9; // where and for how long it swings over, in depths of the far side
-    constexpr double Drift = 0.35;              // of its way: so much nearer the hand comes unasked
-    const double far = std::sqrt(1 - distance * distance), outwards = (distance - Middle) / (1 - Middle);
-    const double way = far - std::max(firstDepth, -far);
-    const double begin = Begin * far - Drift * way * (1 - outwards);
-    return std::clamp((begin - handDepth) / (Swing * far * outwards), 0.0, 1.0);
+    double aside, behind; // as the view shows it
+    double firstBehind;   // where it took the thing
+    double told;          // 0 where the view doesn't show how far behind it is, 1 where it does
+};
+
+/// How much pulls and pushes count beside ways to the side: fully for a closed door, which is taken beside the axis, and not
+/// for a knob, which is taken before it.
+double GetPullShare(double behind)
+{
+    const double share = 1 - behind * behind;
+    return share * share;
+}
+
+/// How far behind the axis the thing comes. A line of sight meets the circle on a near and on a far side, and a hand that
+/// is there holds the thing. One that pulls it into the circle brings it to the near side, also by a pull to the side only.
+double GetPulledBehind(const PullingHand& hand)
+{
+    const double aside = std::abs(hand.aside), side = std::sqrt(std::max(1 - aside * aside, 0.0));
+    if (std::abs(hand.behind) < side) {
+        constexpr double FarSide = 0.7; // what is taken there stays there when it is pulled to the side
+        if (hand.firstBehind > FarSide)
+            return hand.behind;
+        const double way = std::clamp(side - hand.firstBehind, 2 * aside * aside * side, 2 * side); // to the near side
+        return side * std::max(1 - 2 * (side - hand.behind) / way, -1.0);
+    }
+    // Outside, it goes up to halfway from where it is next to the hand in the picture to where it points at the hand
+    const double nextToHand = aside < 1 ? std::copysign(side, hand.behind) : hand.firstBehind * (1 - aside);
+    const double first = hand.firstBehind;
+    const double share = GetPullShare(std::clamp(hand.behind, std::min(first, 0.0), std::max(first, 0.0)));
+    return std::lerp(nextToHand, hand.behind, hand.told * share / 2);
 }
 
 } // namespace
@@ -163,17 +183,8 @@ void QRT3DManipulator::ConnectReferencesAxis(ManipulationStyle style)
         _order = {0, 1, 2};
     if (!_viewpoint3D)
         return;
-    if (style == AroundPoint || style == AroundLine) {
-        const QRTMathPoint middle =
-            style == AroundPoint ? _centre : GetFoot(_contact, QRTMathLine(_centre, _axisDirection));
-        const QRTMathVector lever = _contact - middle;
-        const double depth = lever * GetSightTo(_contact) / lever.Length();
-        constexpr double ClosedDoor = -0.05;             // in a front view it rather opens
-        constexpr double Nearest = -0.2, Farthest = 0.8; // of what the hand may swing to either side
-        _sphereSide = depth > (style == AroundLine ? ClosedDoor : 0) ? 1 : -1;
-        _isSideOpen = depth > Nearest && depth < Farthest;
-        _firstDepth = _isSideOpen ? depth : -1;
-    }
+    if (style == AroundPoint)
+        _sphereSide = (_contact - _centre) * GetSightTo(_contact) > 0 ? 1 : -1;
     if (style == FacingPlane) { // its normal is the direction that points most at the eye
         const QRTMathDirection sight = GetSightTo(_taken);
         const auto getSine = [&](int i) { return (_planeDirections[i] ^ sight).Length(); };
@@ -373,55 +384,33 @@ QRT3DManipulator::Motion QRT3DManipulator::DragOverPlane(QRTDeviceEvent* event) 
     return QRTMathTransformation(point - turn * _contact) * turn; // the contact point comes to the cursor
 }
 
-/// How far behind the axis the hand is, in the plane in which the contact point turns.
-double QRT3DManipulator::GetDepthOfHand(const QRTMathLine& sight, const QRTMathPoint& foot) const
+/// Where a thing that turns goes with the hand, in views that show its circle almost from the edge.
+QRTMathPoint QRT3DManipulator::GetCirclePoint(const QRTMathLine& sight, const QRTMathPoint& foot) const
 {
-    const QRTMathDirection direction = sight.GetDirection();
-    const QRTMathDirection forwards(direction - direction * _axisDirection * _axisDirection);
+    const auto flatten = [&](const QRTMathVector& v) { return v - _axisDirection * (v * _axisDirection); };
+    const QRTMathDirection direction = sight.GetDirection(), forwards(flatten(direction));
+    const QRTMathDirection firstSight = GetSightTo(_taken);
+    const QRTMathVector right = forwards ^ _axisDirection, lever = _taken - foot, way = sight.GetOrigin() - foot;
+    const double radius = lever.Length(), behind = lever * forwards;
+    PullingHand hand;
+    hand.aside = way * right / radius;
+    hand.firstBehind = lever * QRTMathDirection(flatten(firstSight)) / radius;
+
+    // A level view doesn't show depth: who pulls a closed door nearer there moves the mouse downwards
+    constexpr double Least = 0.15;
     const auto getSlope = [&](const QRTMathDirection& d) { return d * _axisDirection / (d * forwards); };
-    const double way = (_taken - sight.GetOrigin()) * forwards / (direction * forwards);
-    const double height = (sight.EvalPoint(way) - foot) * _axisDirection; // over the plane
-
-    // A level view doesn't show depth: who pulls a thing nearer there moves the mouse downwards
-    constexpr double Least = 0.2;
-    const double level = getSlope(GetSightTo(_taken)), shown = std::min(std::abs(level) / Least, 1.0);
+    const double firstSlope = getSlope(firstSight), slope = getSlope(direction);
     const double up = QRTMathVector(_viewpoint3D->GetUpDirection()) * _axisDirection;
-    const double slope = std::lerp(level - Least * up, getSlope(direction), shown);
-    return (_taken - foot) * forwards - height * slope / std::max(slope * slope, Least * Least);
-}
+    const double missing = std::max(1 - std::abs(firstSlope) / Least, 0.0) * GetPullShare(hand.firstBehind);
+    const double told = std::clamp(firstSlope / Least - up * missing, -1.0, 1.0);   // below 0 from above
+    const double height = way * _axisDirection + (behind - way * forwards) * slope; // of the hand, at the first depth
+    hand.behind = (behind - height * told / std::max(told < 0 ? -slope : slope, Least)) / radius;
+    hand.told = std::abs(told);
 
-/// The line of sight meets the circle of the contact point on a near and on a far side. Things keep to theirs until they
-/// come to their outline, where both meet. What is taken near it, as a closed door at its handle, swings to the near side
-/// when it is pulled, also to the side only, and to the far one when it is pushed.
-QRTMathPoint QRT3DManipulator::GetCirclePoint(const QRTMathLine& sight, const QRTMathPoint& foot)
-{
-    const double radius = _contact.DistanceTo(foot);
-    const QRTMathPlane plane(foot, _axisDirection);
-    const QRTMathLine flatSight(plane.Project(sight.GetOrigin()), plane.Project(sight.EvalPoint(1)));
-    const QRTMathVector aside = GetFoot(foot, flatSight) - foot;
-    const double distance = aside.Length() / radius;
     const bool isSeenFromInside = _viewpoint3D->GetProjectionType() != QRTParallelProjection &&
-                                  plane.Project(QRTMathPoint(_viewpoint3D->GetOrigin())).DistanceTo(foot) < radius;
-    if (!(distance > Middle && distance < 1) || isSeenFromInside) {
-        _isSideOpen = distance >= 1;
-        return GetBallPoint(flatSight, foot, radius, _sphereSide);
-    }
-
-    constexpr double NearOutline = 0.9, Little = 0.35;
-    const double share = GetNearShare(distance, GetDepthOfHand(sight, foot) / radius, _firstDepth);
-    const double far = std::acos(distance), angle = (1 - 2 * share) * far; // from the outline
-    if (std::abs(angle - _sphereSide * far) < Little && (_firstDepth > -1 || distance > NearOutline))
-        _isSideOpen = true;
-    if (!_isSideOpen)
-        return GetBallPoint(flatSight, foot, radius, _sphereSide);
-    if (distance < NearOutline)
-        _sphereSide = angle > 0 ? 1 : -1;
-    const auto getPoint = [&](double a) {
-        return foot + aside * (std::cos(a) / distance) + flatSight.GetDirection() * (radius * std::sin(a));
-    };
-    const QRTMathPoint point = getPoint(angle);
-    const bool isTooFar = (_contact - foot) * (point - foot) < 0; // for a step. The outline lies between
-    return isTooFar ? getPoint(0) : point;
+                                  flatten(QRTMathPoint(_viewpoint3D->GetOrigin()) - foot).Length() < radius;
+    const double pulled = isSeenFromInside ? std::sqrt(1 - hand.aside * hand.aside) : GetPulledBehind(hand);
+    return foot + radius * (right * hand.aside + forwards * pulled);
 }
 
 QRT3DManipulator::Motion QRT3DManipulator::TurnAroundLine(QRTDeviceEvent* event)
@@ -434,8 +423,9 @@ QRT3DManipulator::Motion QRT3DManipulator::TurnAroundLine(QRTDeviceEvent* event)
     QRTMathPoint point;
     constexpr double Flat = 0.3; // the width of its circle to the length: the sight meets the plane far off, if at all
     if (std::abs(QRTMathVector(_viewpoint3D->GetSightDirection()) * _axisDirection) < Flat) {
-        // the contact point goes to and fro nearly on a line, as that of a ball does
         point = GetCirclePoint(GetLineOfSight(event), foot);
+        if (from * (point - foot) < 0) // too far for a step: half of it
+            point = foot + QRTMathDirection(from) + QRTMathDirection(point - foot);
     } else if (!GetPlaneIntersection(event, _axisDirection, _contact, point))
         return {};
     const QRTMathVector to = point - foot;

@@ -101,8 +101,7 @@ private:
     Motion MoveAlongDirection(QRTDeviceEvent* event) const;
     Motion MoveInPlane(QRTDeviceEvent* event) const;
     Motion DragOverPlane(QRTDeviceEvent* event) const;
-    double GetDepthOfHand(const QRTMathLine& sight, const QRTMathPoint& foot) const;
-    QRTMathPoint GetCirclePoint(const QRTMathLine& sight, const QRTMathPoint& foot);
+    QRTMathPoint GetCirclePoint(const QRTMathLine& sight, const QRTMathPoint& foot) const;
     Motion TurnAroundLine(QRTDeviceEvent* event);
     Motion TurnAroundPoint(QRTDeviceEvent* event);
     void RemoveFeedback();
@@ -116,8 +115,6 @@ private:
     ManipulationStyle _style{};
     std::uint32_t _lastCombination = 0;
     int _sphereSide = 1;
-    bool _isSideOpen = false; // the hand may change it
-    double _firstDepth = -1;  // behind the axis, in radiuses, of what is taken near its outline
 
     QRTMathDirection _planeDirections[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}; // two in the plane, and its normal
     std::array<int, 3> _order = {0, 1, 2};                                    // in which the style takes them

@@ -413,27 +413,49 @@ TEST_F(PartsUnderTheMouse, FollowTheHandAllTheWayRound)
     }
 }
 
-/// The hinge is the left edge of the front. Closed, the part is taken near the right one.
-TEST_F(PartsUnderTheMouse, OpenAsDoorsToTheSideThatTheHandMeans)
+/// Smoothly, and back with it. The front lies at y = -3, and a closed door that opens towards the viewer turns to below 0.
+TEST_F(PartsUnderTheMouse, TurnAsTheHandMeans)
 {
     using Mover = QRT3DManipulator;
+    struct Hold
+    {
+        QRTMathLine hinge;
+        QRTMathPointf place;
+    };
+    const QRTMathDirection upright(0, 0, 1), lying(1, 0, 0);
+    const QRTMathLine left({-5, -3, 0}, upright), behind({0, 3, 0}, upright), middle({}, upright),
+        back({0, 3, 0}, lying), below({0, -3, -2}, lying);
+    const Hold door{left, {4, -3, 0}}, doorNearHinge{left, {-1, -3, 0}}, openDoor{behind, {0, -3, 0}},
+        knob{middle, {0, -3, 0}}, lid{back, {0, -3, 0}}, lever{below, {0, -3, 1.5f}};
+    const QRTProjectionType perspective = QRTPerspectiveProjection, parallel = QRTParallelProjection;
     const struct
     {
         const char* what;
+        Hold hold;
         QRTProjectionType projection;
         QRTMathDirectionf sight;
         int x, y; // the way of the hand, in twentieths
-        bool opensTowardsViewer;
+        double degrees;
     } cases[] = {
-        {"pulled in a front view", QRTPerspectiveProjection, {0, 1, -0.2f}, -3, 2, true},
-        {"pulled to the side only", QRTPerspectiveProjection, {0, 1, 0}, -3, 0, true},
-        {"pulled to the side only, seen from the left", QRTPerspectiveProjection, {0.3f, 1, 0}, -3, 0, true},
-        {"pulled to the side only, seen from above at the left", QRTParallelProjection, {0.5f, 1, -0.2f}, -2, 0, true},
-        {"pulled, seen from the left", QRTPerspectiveProjection, {0.3f, 1, -0.2f}, -3, 2, true},
-        {"pulled, seen from the left in a level view", QRTParallelProjection, {0.3f, 1, 0}, -3, 2, true},
-        {"pulled, seen from the right", QRTPerspectiveProjection, {-0.3f, 1, -0.2f}, -3, 2, true},
-        {"pushed in a front view", QRTPerspectiveProjection, {0, 1, -0.2f}, -3, -2, false},
-        {"pushed, seen from the left", QRTPerspectiveProjection, {0.3f, 1, -0.2f}, -3, -2, false},
+        {"door, pulled in a front view", door, perspective, {0, 1, -0.2f}, -3, 2, -50},
+        {"door, pulled to the side only", door, perspective, {0, 1, 0}, -3, 0, -50},
+        {"door, pulled to the side only, seen from the left", door, perspective, {0.3f, 1, 0}, -3, 0, -57},
+        {"door, pulled to the side only, seen from above at the left", door, parallel, {0.5f, 1, -0.2f}, -2, 0, -24},
+        {"door, pulled, seen from the left", door, perspective, {0.3f, 1, -0.2f}, -3, 2, -74},
+        {"door, pulled, seen from the left in a level view", door, parallel, {0.3f, 1, 0}, -3, 2, -74},
+        {"door, pulled, seen from the right", door, perspective, {-0.3f, 1, -0.2f}, -3, 2, -36},
+        {"door, pulled straight", door, perspective, {0, 1, -0.2f}, 0, 4, -37},
+        {"door, pulled straight in a level view", door, parallel, {0, 1, 0}, 0, 4, -58},
+        {"door, pulled straight, seen from high above", door, perspective, {0, 1, -0.6f}, 0, 4, -33},
+        {"door, pulled away from its hinge", doorNearHinge, perspective, {0, 1, -0.2f}, 3, 3, -34},
+        {"door, pushed in a front view", door, perspective, {0, 1, -0.2f}, -3, -2, 55},
+        {"door, pushed, seen from the left", door, perspective, {0.3f, 1, -0.2f}, -3, -2, 43},
+        {"open door, closed", openDoor, parallel, {0.2f, 1, -0.3f}, 4, -2, 95},
+        {"knob, to the right", knob, perspective, {0, 1, -0.2f}, 2, 0, 41},
+        {"knob, to the right, the hand drifts", knob, parallel, {0, 1, -0.1f}, 2, 1, 46},
+        {"lid, lifted", lid, perspective, {0, 1, -0.2f}, 0, -4, -38},
+        {"lid, lifted, the hand drifts", lid, parallel, {0, 1, -0.6f}, 1, -4, -43},
+        {"lever, pulled down", lever, perspective, {0, 1, -0.2f}, 0, 2, 50},
     };
     QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
     QRTTestInput user(GetArea());
@@ -443,24 +465,26 @@ TEST_F(PartsUnderTheMouse, OpenAsDoorsToTheSideThatTheHandMeans)
         viewer->Reframe();
         Turn();
         auto* const mover = new Mover(&father, "Mover", part, Mover::AroundLine, Mover::AroundLine);
-        mover->SetRotationLine({QRTMathPoint(-5, -3, 0), QRTMathDirection(0, 0, 1)});
-        const QRTMathPoint2Df handle = QRTInternal::GetPixel(*viewer, camera, {4, -3, 0});
-        const int x = int(handle.x), y = int(handle.y);
+        mover->SetRotationLine(c.hold.hinge);
+        const QRTMathPoint2Df held = QRTInternal::GetPixel(*viewer, camera, c.hold.place);
+        const int x = int(held.x), y = int(held.y);
         user.Wait(1000);
         user.Move(x, y);
         user.Press(1);
-        double opened = 0;
+        double turned = 0;
         for (int step = 1; step <= 20; ++step) {
             user.Move(x + step * c.x, y + step * c.y);
-            const double before = opened;
-            opened = -mover->GetPosition().GetFirstDirection().y * (c.opensTowardsViewer ? 1 : -1);
-            EXPECT_TRUE(step <= 5 || opened > before) << c.what << ", step " << step;
+            const double before = turned;
+            const QRTMathVector across = mover->GetPosition().GetSecondDirection();
+            turned = QRTMathVector(0, 1, 0).AngleTo(across, c.hold.hinge.GetDirection()) * 180 / std::numbers::pi;
+            const double further = (turned - before) * (c.degrees < 0 ? -1 : 1);
+            EXPECT_TRUE(further > -5 && further < 15) << c.what << ", step " << step << ": " << further;
         }
-        EXPECT_GT(opened, 0.4) << c.what;
+        EXPECT_NEAR(turned, c.degrees, 5) << c.what;
         for (int step = 20; step-- > 0;)
             user.Move(x + step * c.x, y + step * c.y);
         user.Release(1);
-        EXPECT_NEAR(mover->GetPosition().GetFirstDirection().y, 0, 0.05) << c.what << ", and closed again";
+        EXPECT_NEAR(mover->GetPosition().GetSecondDirection().y, 1, 0.002) << c.what << ", and back";
         user.Move(2, 2);
         mover->Destroy();
     }
