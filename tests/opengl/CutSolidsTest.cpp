@@ -765,6 +765,8 @@ TEST(CutSolids, ShowWhatIsThereWhateverOthersAre)
             QRT3DRep* const behind = Boxes::MakeStoredBox();
             for (int i = 0; i < 6; ++i)
                 static_cast<QRT3DCustomRep*>(behind)->SetAttribut(i, blue);
+            for (int layer = 1; layer < 3 && boxes <= 2; ++layer) // its surface is folded there, without turning over
+                static_cast<QRT3DCustomRep*>(behind)->AddGP(MakeFace(2, {0.25f, 1, 0.25f}, 0), blue);
             add(behind, 3, QRT4x4Matrix({0.5f, 0.5f, 0}, {0, 0.1f, 0}, {0, 0, 0.5f}, {0, 1.5f, 0}));
             QRT3DRep* const damaged = Boxes::MakeStoredBox(); // the side that one doesn't see
             static_cast<QRT3DFaceGP*>(damaged->GetGeomElement(3))->GetVertexBuffer()->GetVertices()[3] = NAN;

@@ -9,7 +9,7 @@ namespace QRTInternal {
 
 namespace {
 
-enum Unit { Sums, NearestBacks, LineColours, LineDepths, UnitCount }; // of textures
+enum Unit { Sums, Tops, NearestBacks, LineColours, LineDepths, UnitCount }; // of textures
 
 /// While it lives, only this part of what the view shows is drawn into.
 class DrawnPart
@@ -96,6 +96,7 @@ void CapPainter::Begin(std::uint32_t viewKind, const View& view, int sample, con
     _edges = static_cast<int>(view.closing[2]);
     _place = {};
     _crowd.reset();
+    _areFolded = false;
     if (former.copied != former.place) {
         _layers.CopyColours(former.copied);
         _areSomeDrawn[former.place] = _areSomeDrawn[former.copied];
@@ -145,11 +146,12 @@ bool CapPainter::Expect(const PixelRectangle& place, bool haveFaces, bool haveLi
 std::vector<CapPainter::Step> CapPainter::GetSteps() const
 {
     std::vector<Step> steps;
+    const std::uint32_t colour = _areFolded ? ProgramKind::CapFolded : ProgramKind::CapColour;
     if (_planes > 0)
-        steps = {{CapLayers::Counts, ProgramKind::CapCount}, {CapLayers::Colours, ProgramKind::CapColour}};
+        steps = {{CapLayers::Counts, ProgramKind::CapCount}, {CapLayers::Colours, colour}};
     if (_edges > 0)
         steps = {{CapLayers::Counts, ProgramKind::CapCount | ProgramKind::AtEdges},
-                 {CapLayers::Colours, ProgramKind::CapColour | ProgramKind::Unlit | ProgramKind::AtEdges}};
+                 {CapLayers::Colours, colour | ProgramKind::Unlit | ProgramKind::AtEdges}};
     if (_rims > 0)
         steps.push_back({CapLayers::Lines, ProgramKind::Rims, _rims});
     return steps;
@@ -169,7 +171,8 @@ std::optional<CapPainter::Step> CapPainter::FindCrowd()
     if (!_layers.IsOpen(CapLayers::Counts))
         return {};
     if (!_crowd) {
-        if (!AreMany())
+        _areFolded = AreMany(true);
+        if (!_areFolded || !AreMany())
             return {};
         MarkCrowds();
     } else if (_crowd->counted < 0) {
@@ -190,17 +193,17 @@ std::optional<CapPainter::Step> CapPainter::FindCrowd()
     return step;
 }
 
-/// Whether there are any, as they were counted last.
-bool CapPainter::AreMany()
+/// Whether there are any, as they were counted last. At first: or some that are folded.
+bool CapPainter::AreMany(bool orFolded)
 {
     const CapLayers::Drawing drawing(_layers, _crowd ? CapLayers::Crowds : CapLayers::Colours, _place);
     glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
-    return Count(GL_ANY_SAMPLES_PASSED, [this] {
+    return Count(GL_ANY_SAMPLES_PASSED, [this, orFolded] {
                if (_crowd) {
                    DrawOrder(_crowd->counted, true);
                } else {
                    glDisable(GL_DEPTH_TEST);
-                   DrawCrowds();
+                   DrawCrowds(orFolded);
                }
            }) > 0;
 }
@@ -218,9 +221,9 @@ void CapPainter::MarkCrowds()
     glDepthRange(0, 1);
 }
 
-void CapPainter::DrawCrowds()
+void CapPainter::DrawCrowds(bool orFolded)
 {
-    Use(0, CapTexts::View, CapTexts::Crowds);
+    glUniform1i(Use(0, CapTexts::View, CapTexts::Crowds).GetPlace("orFolded"), orFolded);
     DrawPoints(GL_TRIANGLES, 3);
 }
 
@@ -327,11 +330,13 @@ const Program& CapPainter::Use(std::uint32_t viewKind, const char* vertexText, c
     Program& program = found->second;
     if (isNew) {
         const std::string start = GetShaderStart(viewKind);
-        program = Program(start + vertexText, {}, start + NormalPackingText + GetCutText() + fragmentText);
+        program =
+            Program(start + vertexText, {}, start + NormalPackingText + GetCutText() + CapTexts::Sums + fragmentText);
         glUseProgram(program.GetName());
         glUniformBlockBinding(program.GetName(), glGetUniformBlockIndex(program.GetName(), "View"), 0);
         glUniform1i(program.GetPlace("cuts"), CutTextureUnit);
         glUniform1i(program.GetPlace("sums"), Sums);
+        glUniform1i(program.GetPlace("tops"), Tops);
         glUniform1i(program.GetPlace("colours"), NearestBacks);
         glUniform1i(program.GetPlace("lines"), LineColours);
         glUniform1i(program.GetPlace("depths"), LineDepths);
@@ -339,8 +344,9 @@ const Program& CapPainter::Use(std::uint32_t viewKind, const char* vertexText, c
         glUniform1i(program.GetPlace("capPlanes"), EdgeTextureUnit);
     }
     glUseProgram(program.GetName());
-    const GLuint textures[UnitCount] = {_layers.GetColours(CapLayers::Counts), _layers.GetColours(CapLayers::Colours),
-                                        _layers.GetColours(CapLayers::Lines), _layers.GetDepths(CapLayers::Lines)};
+    const GLuint textures[UnitCount] = {_layers.GetColours(CapLayers::Counts), _layers.GetDepths(CapLayers::Colours),
+                                        _layers.GetColours(CapLayers::Colours), _layers.GetColours(CapLayers::Lines),
+                                        _layers.GetDepths(CapLayers::Lines)};
     for (int unit = UnitCount; unit-- > 0;) {
         glActiveTexture(GL_TEXTURE0 + unit);
         glBindTexture(unit == Sums ? GL_TEXTURE_2D_ARRAY : GL_TEXTURE_2D, textures[unit]);

@@ -20,7 +20,8 @@ namespace QRTInternal {
 /// any number of them, as long as they don't hide one another.
 ///
 /// The sums tell seven solids apart. Where more of them overlap, they are counted again by the bits of their order, the
-/// highest ones first, until one knows the smallest ones, which are enough.
+/// highest ones first, until one knows the smallest ones, which are enough. A solid whose surface is folded may count below none: the
+/// sums tell the others all the same.
 ///
 /// Views with lines get the rims of the cut solids too, and the edges in which cut faces meet. They are drawn once all that hides
 /// them is there. Where lines are all that shows, cut faces have no colour. Else faces that lie in a plane leave marks among the
@@ -97,9 +98,9 @@ private:
     const Program& UseCap(std::uint32_t viewKind, const View& view, const Surface& surface);
     void DrawCap(std::uint32_t viewKind, const View& view, const Surface& surface);
     void DrawEdgeLines(const Surface& surface);
-    bool AreMany();
+    bool AreMany(bool orFolded = false);
     void MarkCrowds();
-    void DrawCrowds();
+    void DrawCrowds(bool orFolded = false);
     void DrawOrder(int counted, bool areMany);
     const Program& Use(std::uint32_t viewKind, const char* vertexText, const char* fragmentText);
     void DrawPoints(GLenum mode, int count);
@@ -111,6 +112,7 @@ private:
     PixelRectangle _place;                        ///< of all solids that are closed now
     bool _areSomeDrawn[CapLayers::MostCaps] = {}; ///< solids on top, which have no colours here
     std::optional<OrderBits> _crowd;              ///< how solids were counted last. Nothing: all of them by their sums
+    bool _areFolded = false;                      ///< some surfaces, so that their solids may count below none
     GLuint _arrays = 0;
     std::map<std::pair<std::uint32_t, const char*>, Program> _programs; ///< by their text for pixels
 };

@@ -54,8 +54,19 @@ void main()
 }
 )";
 
-const char* const CapTexts::Cap = R"(
+const char* const CapTexts::Sums = R"(
 uniform sampler2DArray sums;
+uniform sampler2D tops;                  // the depth of what is on top: below a half where it holds the point
+
+bool IsHeld(ivec2 pixel)                 // by some solid. Others may count below none there
+{
+    pixel = clamp(pixel, ivec2(0), textureSize(sums, 0).xy - 1);
+    vec2 sum = texelFetch(sums, ivec3(pixel, 0), 0).xy;
+    return sum.x > 0 || (sum != vec2(0) && texelFetch(tops, pixel, 0).r < 0.5);
+}
+)";
+
+const char* const CapTexts::Cap = R"(
 uniform sampler2D colours;
 uniform vec2 stepBack;                   // as surfaces do, so that lines win
 uniform int stepsLater;                  // surfaces do
@@ -74,11 +85,6 @@ float GetDepth(vec3 place)
 float GetDepth(vec4 plane, vec3 from, vec3 way)
 {
     return GetDepth(from - way * (dot(plane, vec4(from, 1)) / dot(plane.xyz, way)));
-}
-
-bool IsHeld(ivec2 pixel)                 // by some solid
-{
-    return texelFetch(sums, ivec3(clamp(pixel, ivec2(0), textureSize(sums, 0).xy - 1), 0), 0).x > 0;
 }
 
 /// Between faces that have points of their own, a sight may slip through the wall of a solid.
@@ -127,18 +133,18 @@ void main()
 
 /// Where solids are too many for their sums. Each cut asks, and hardly any needs the text below.
 const char* const CapTexts::Crowds = R"(
-uniform sampler2DArray sums;
+uniform int orFolded;                    // … or some count below none
 
 void main()
 {
-    if (texelFetch(sums, ivec3(gl_FragCoord.xy, 0), 0).x <= MostSolids)
+    vec2 sum = texelFetch(sums, ivec3(gl_FragCoord.xy, 0), 0).xy;
+    if (sum.x <= MostSolids && (orFolded == 0 || sum.x > 0 || sum == vec2(0)))
         discard;
 }
 )";
 
 /// Of them those that were counted by a part of their order; see OrderBits.
 const char* const CapTexts::Order = R"(
-uniform sampler2DArray sums;
 uniform int counted;
 uniform int areMany;                     // only where they still are
 out vec2 lowest;                         // what becomes known: the order without its last bits, and these
@@ -224,7 +230,6 @@ void main()
 
 /// As wide and dashed as the border of the solid on top. What that is the pixel in the middle of the line tells.
 const char* const CapTexts::EdgeLines = R"(
-uniform sampler2DArray sums;
 uniform sampler2D colours, edgeDepths;
 uniform int areOnFaces;
 flat in vec4 ends;
@@ -243,7 +248,7 @@ void main()
     }
     vec4 colour = texelFetch(colours, pixel, 0);
     float width = colour.a * MostLineWidth;
-    if (depth == 1 || width == 0 || texelFetch(sums, ivec3(pixel, 0), 0).x <= 0)
+    if (depth == 1 || width == 0 || !IsHeld(pixel))
         discard;
     if (pixel != ivec2(gl_FragCoord.xy) && abs(gl_FragCoord[across] - middle[across]) > width * 0.5)
         discard;

@@ -2,7 +2,7 @@
 
 namespace QRTInternal {
 
-/// Of the programs of CapPainter. GetShaderStart comes before each, and GetCutText before those for pixels.
+/// Of the programs of CapPainter. GetShaderStart comes before each, and GetCutText and Sums before those for pixels.
 struct CapTexts
 {
     // For vertices
@@ -10,6 +10,7 @@ struct CapTexts
     static const char* const EdgeEnds;
     static const char* const Corners;
     // For pixels
+    static const char* const Sums; ///< who holds them
     static const char* const Crowds;
     static const char* const Order;
     static const char* const Nothing;

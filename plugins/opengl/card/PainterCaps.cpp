@@ -132,7 +132,8 @@ void Painter::DrawForCap()
         return;
     if (_cap.crowd)
         DrawCrowds();
-    for (const CapPainter::Step& step : _capPainter.GetSteps()) {
+    for (std::size_t i = 0; i < _capPainter.GetSteps().size(); ++i) {
+        const CapPainter::Step step = _capPainter.GetSteps()[i]; // goes by what the ones before it found
         if (step.target != _cap.target && !(_cap.isWhole && step.target > _cap.target))
             continue;
         DrawForCap(step);

@@ -228,6 +228,9 @@ std::string GetShaderStart(std::uint32_t kind)
     const bool isCrowd = (kind & ProgramKind::CapCrowd) == ProgramKind::CapCrowd;
     if (isCrowd)
         kind &= ~std::uint32_t{ProgramKind::CapColour};
+    const bool isFolded = (kind & ProgramKind::CapFolded) == ProgramKind::CapFolded;
+    if (isFolded)
+        kind &= ~std::uint32_t{ProgramKind::StepsLater};
     const bool isInShade = (kind & ProgramKind::InShade) == ProgramKind::InShade;
     if (isInShade)
         kind &= ~std::uint32_t{ProgramKind::BehindFaces};
@@ -351,6 +354,8 @@ std::string GetShaderStart(std::uint32_t kind)
     define("RimEnds", 2 * ProgramKind::RimsAtOnce + 4); // and a face in one of the planes
     if (isCrowd)
         define("CapCrowd", 1);
+    if (isFolded)
+        define("CapFolded", 1);
     define("CrowdCounts", 4096); // two share a number
     define("MostSolids", 7);     // that are told apart by the sums of their numbers
     define("CutOrderBits", int{CutOrder::NumberBits});
@@ -359,11 +364,11 @@ std::string GetShaderStart(std::uint32_t kind)
     define("SolidIgnoresNormals", CutOrder::IgnoresNormals);
     define("SolidIsOpen", CutOrder::IsOpen);
     define("SolidIsInwards", CutOrder::IsInwards);
-    text += "const int Inverses[8] = int[](0"; // by the prime
+    text += "const uint Inverses[8] = uint[](0u"; // by the prime
     for (std::uint32_t number = 1, inverse; number < 8; ++number) {
         for (inverse = 1; inverse * number % CutOrder::Prime != 1;)
             ++inverse;
-        text += ", " + std::to_string(inverse);
+        text += ", " + GetText(inverse);
     }
     text += ");\n";
     return text + Common;

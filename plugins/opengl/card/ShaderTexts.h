@@ -42,7 +42,8 @@ struct ProgramKind
         Joined = 1073741824,     ///< with Pen and Pieces: each pixel is seen through one stretch of a line
         SmoothCut = 2147483648,  ///< surfaces: each sample of a pixel is cut off by itself
 
-        CapCrowd = CapCount | CapColour, ///< closed bodies where they are many, see OrderBits
+        CapCrowd = CapCount | CapColour,    ///< closed bodies where they are many, see OrderBits
+        CapFolded = CapColour | StepsLater, ///< … where the surfaces of some are folded
         AwaitsSteps =
             StepsLater | BehindFaces, ///< what lies on surfaces that step back later: it comes nearer by as much
         LitLine = Lit | PointColours, ///< as a thin rod

@@ -74,26 +74,51 @@ bool IsKnown(out int part)               // of the order, by which it is counted
 #ifdef CapColour
 uniform sampler2DArray sums;             // of the powers, of solids that hold the point
 
-/// Whether this solid is one of them. Up to seven are known by these sums: their numbers are the roots of a polynomial, so that the
-/// last coefficient is 0 for the others alone. Newton's identities tell it. Where there are more, the smallest ones were counted.
+/// Whether these are the sums of so many solids, with the other sign, and of others that count below none, `less` times in all. The
+/// numbers are the roots of a polynomial, so that its next coefficient is 0; those below none divide it, and a determinant of the next
+/// ones is. Newton's identities tell them, up to the seventh.
+bool AreSumsOf(int solids, uvec4 low, uvec4 high, int less)
+{
+    int last = solids + less + 1, k = 0;
+    if (solids < 0 || last > MostSolids)
+        return false;
+    uvec4 first = uvec4(1, 0, 0, 0), others = uvec4(0); // coefficients, the last one first
+    do {
+        uint sum = first.x * low.y + first.y * low.z + first.z * low.w + first.w * high.x + others.x * high.y +
+                   others.y * high.z + others.z * high.w;
+        others = uvec4(first.w, others.xyz);
+        first = uvec4(sum % CutPrime * Inverses[++k] % CutPrime, first.xyz);
+    } while (k < last);
+    if (less == 0)
+        return first.x == 0u;
+    uvec4 minus = CutPrime - first;
+    uint latest = (first.x * first.z + minus.y * first.y) % CutPrime;
+    if (less == 1)
+        return latest == 0u;
+    uint mixed = (first.y * first.z + minus.x * first.w) % CutPrime, earliest = (first.y * first.w + minus.z * first.z) % CutPrime;
+    return (others.x * latest + first.w * mixed + first.z * earliest) % CutPrime == 0u;
+}
+
+/// Whether this solid is one of them: then the others leave the rest. Where there are too many, the smallest ones were counted.
 bool HoldsCap()
 {
-    const int Prime = int(CutPrime), Turns = 1025; // more than sums reach below 0
-    ivec4 low = ivec4(texelFetch(sums, ivec3(gl_FragCoord.xy, 0), 0) - powers[0]);
-    ivec4 high = ivec4(texelFetch(sums, ivec3(gl_FragCoord.xy, 1), 0) - powers[1]);
-    int last = low.x + 1, k = 0;
-    if (last < 1 || last > MostSolids)
-        return false;
-    low = (low * ivec4(1, 1, -1, 1) + Prime * Turns) % Prime; // every second one is subtracted
-    high = (high * ivec4(-1, 1, -1, 1) + Prime * Turns) % Prime;
-    ivec4 first = ivec4(1, 0, 0, 0), others = ivec4(0); // coefficients, the last one first
-    do {
-        int sum = first.x * low.y + first.y * low.z + first.z * low.w + first.w * high.x + others.x * high.y +
-                  others.y * high.z + others.z * high.w;
-        others = ivec4(first.w, others.xyz);
-        first = ivec4(sum % Prime * Inverses[++k] % Prime, first.xyz);
-    } while (k < last);
-    return first.x == 0;
+    const int Turns = 1025;              // more than sums reach
+    ivec4 sum = ivec4(texelFetch(sums, ivec3(gl_FragCoord.xy, 0), 0));
+    uvec4 low = uvec4(int(CutPrime) * Turns - sum) % CutPrime;
+    uvec4 high = uvec4(int(CutPrime) * Turns - ivec4(texelFetch(sums, ivec3(gl_FragCoord.xy, 1), 0))) % CutPrime;
+    uvec4 lowOthers = low + uvec4(powers[0]), highOthers = high + uvec4(powers[1]);
+#ifdef CapFolded
+    const int MostLess = 2;              // a fold has three layers in place of one
+    for (int less = 0; less < MostLess; ++less) {
+        if (AreSumsOf(sum.x - 1 + less, lowOthers, highOthers, less))
+            return true;
+        if (AreSumsOf(sum.x + less, low, high, less))
+            return false;
+    }
+    return AreSumsOf(sum.x - 1 + MostLess, lowOthers, highOthers, MostLess);
+#else
+    return AreSumsOf(sum.x - 1, lowOthers, highOthers, 0);
+#endif
 }
 #endif
 
