@@ -1620,6 +1620,31 @@ TEST(CutSolids, HaveABorderWhereLinesAreShown)
             }
 }
 
+/// The plane goes through two edges of a box.
+TEST(CutSolids, HaveTheirBorderOverEdgesThatRunAlongIt)
+{
+    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+        auto* const scene = new QRT3DFilterBagRep;
+        scene->AddFilter(Cut({{{0, 0, 0}, {0, 1, 0}}}).Get());
+        QRT3DRep* const box = Boxes::MakePackedBox();
+        box->SetBoundingElement(QRT3DBoundingSphere({}, 9, 0));
+        auto* const placed = new QRT3DBagRep;
+        placed->SetMatrix(QRT4x4Matrix({1, 0.6f, 0}, {0, 1, 0}, {0, 0, 1}, {}));
+        placed->AddChild(*box);
+        scene->AddChild(*placed);
+        const Pixels pixels = Draw(*scene, {0, 1, 0}, projection, QRTViewMode::Edges);
+        scene->Destroy();
+        const unsigned char* const row = &pixels[3 * Size * (Size / 2)];
+        int dark = 0, blue = 0;
+        for (const unsigned char* pixel = row; pixel < row + 3 * Size; pixel += 3) {
+            dark += std::max({pixel[0], pixel[1], pixel[2]}) < 40;
+            blue += pixel[2] > pixel[0] + 60;
+        }
+        EXPECT_EQ(dark, 2) << projection;
+        EXPECT_EQ(blue, 0) << projection;
+    }
+}
+
 /// As trees that are made of crossed pictures.
 TEST(CutSolids, HaveNoBorderInTheClearPartsOfAPicture)
 {

@@ -253,7 +253,7 @@ void main()
     if (pixel != ivec2(gl_FragCoord.xy) && abs(gl_FragCoord[across] - middle[across]) > width * 0.5)
         discard;
     gl_FragDepth = depth + (areOnFaces != 0 ? EdgeOfCut : 0);
-    result = vec4(colour.rgb, TellBorder(GetDirection(way), false, width));
+    result = vec4(colour.rgb, TellBorder(GetDirection(way), false, false, width));
 }
 )";
 

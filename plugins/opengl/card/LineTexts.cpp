@@ -291,17 +291,20 @@ bool IsLostInCut()
     if (IsOnCoveredBorder(here))
         return true;
     const float Gone = 1 - GoneFace, Kept = 1 - KeptFace, Hair = 0.02;
-    bool isGone = false, isAtBorder = false; // of a cut face
+    bool isGone = false, isAtBorder = false, isAtSeen = false; // of a cut face
     for (int i = 0; i < 9; ++i) {
         vec4 mark = texelFetch(rims, GetBeside(here, i, rims), 0);
         bool isBorder = mark.a > Kept + Hair, isOwn = !isBorder && IsOwn(mark);
         if (mark.a > Gone + Hair && isOwn) // a face that stays
             return false;
         isAtBorder = isAtBorder || isBorder;
+        isAtSeen = isAtSeen || (isBorder && (ReadBorder(mark.a) & BorderOfSeen) != 0);
         isGone = isGone || (mark.a > Gone - Hair && isOwn);
     }
     if (!isAtBorder)
         return isGone;
+    if (isAtSeen && dashes.w != 0 && nearestBorder <= 8e-6 * length(point.eye) && !IsHighlight(point.colour.rgb))
+        return true;                     // the border covers what runs along it
     const ivec2 Ways[8] = ivec2[8](ivec2(2, 0), ivec2(2, 1), ivec2(2, 2), ivec2(1, 2), ivec2(0, 2), ivec2(-1, 2), ivec2(-2, 2), ivec2(-2, 1));
     int gone = 0;                        // a bit for each pixel of the ring two farther
     for (int i = 0; i < 16; ++i)

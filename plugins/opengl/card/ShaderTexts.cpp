@@ -126,11 +126,11 @@ float GetDirection(vec3 place, vec3 along) // of a line in the eye's frame
 }
 
 /// The opacity of a border of a cut face tells its direction, and these in between.
-const int CoveredBorder = 1, WideBorder = 2, BorderKinds = 4;
-float TellBorder(float direction, bool isCovered, float width)
+const int CoveredBorder = 1, WideBorder = 2, BorderOfSeen = 4, BorderKinds = 8;
+float TellBorder(float direction, bool isCovered, bool isOfSeen, float width)
 {
     bool isWide = width > 1.5 * float(GetPixelOfScreen());
-    float kind = float((isCovered ? CoveredBorder : 0) + (isWide ? WideBorder : 0));
+    float kind = float((isCovered ? CoveredBorder : 0) + (isWide ? WideBorder : 0) + (isOfSeen ? BorderOfSeen : 0));
     return 1 - (direction + kind / float(BorderKinds)) / (2 * Directions);
 }
 int ReadBorder(float opacity)            // its direction times BorderKinds, and its kind

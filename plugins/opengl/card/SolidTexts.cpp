@@ -229,7 +229,7 @@ void PaintCap()
 
 #ifdef Rims
 /// Of the first line in its place, see LineDepths; and whether another solid lies on top there. Each layer of a cap has its own.
-float GetDepthOfRim(out bool isCovered, out bool isOfLayer)
+float GetDepthOfRim(out bool isCovered, out bool isOfLayer, out bool isOfSeen)
 {
     const float Near = 2;                // pixels
     float own = GetDepth(rimOrder), depth = gl_FragCoord.z + behind;
@@ -253,9 +253,10 @@ float GetDepthOfRim(out bool isCovered, out bool isOfLayer)
         isAmidCut = isAmidCut && top < 0.5;
         ownCount += int(top == own);
     }
+    isOfSeen = ownCount > 1;
     if (!hasTops || behind != EndingWall)
         return depth;
-    if (ownCount > 1)
+    if (isOfSeen)
         return gl_FragCoord.z;           // the border of its solid's cut face
     if (isSteep == 0)                    // thin wires have a border without such pixels
         isCovered = true;                // the plane took nothing there: faces hide it, but nothing else may show
@@ -278,14 +279,14 @@ void PaintRim()
         discard;                         // the wall that ends there goes
     if (borderLook.x != 65535 && direction < Directions && IsBetweenDashes(direction))
         discard;
-    bool isCovered, isOfLayer, isOfGone = behind == KeptMark && isClosed != 0 && isGone == dot(normal, outwards) > 0;
-    float depth = GetDepthOfRim(isCovered, isOfLayer);
+    bool isCovered, isOfLayer, isOfSeen, isOfGone = behind == KeptMark && isClosed != 0 && isGone == dot(normal, outwards) > 0;
+    float depth = GetDepthOfRim(isCovered, isOfLayer, isOfSeen);
     if (!isOfLayer)
         discard;
     gl_FragDepth = isOfGone ? Farthest : min(depth + (isCovered ? Covered : 0), Farthest);
     float mark = isOfGone ? GoneFace : direction / (2 * Directions);
     bool isBorder = !isOfGone && direction < Directions; // which is opaque, and may be dashed
-    result = vec4(point.colour.rgb, isBorder ? TellBorder(direction, isCovered, borderLook.z) : 1 - mark);
+    result = vec4(point.colour.rgb, isBorder ? TellBorder(direction, isCovered, isOfSeen, borderLook.z) : 1 - mark);
 }
 #endif
 )";
