@@ -216,6 +216,7 @@ private:
     void DrawGroundCover(const QRTVisInfinitePlane& plane, const float* toClip);
     void DrawGroundColours(const QRTVisInfinitePlane& plane, const float* toClip);
     void DrawGroundEffect(const QRTVisInfinitePlane& plane, const std::array<float, 16>& toClip);
+    bool ShowsSceneOnGround() const;
     Reflection GetGroundMirror(const QRTVisInfinitePlane& plane) const;
     void DrawGroundShadow(const QRTVisInfinitePlane& plane, const QRTVisInfinitePlaneShadow& shadow,
                           const float* toClip);

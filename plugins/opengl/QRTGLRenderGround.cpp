@@ -2,6 +2,7 @@
 #include "environments/QRTVisInfinitePlaneShadow.h"
 #include "environments/l_QRT3DMirroring.h"
 #include "looks/QRTGraphicMaterial.h"
+#include "looks/ViewModes.h"
 #include "opengl/QRTGLContext.h"
 #include "opengl/QRTGLRender.h"
 #include "opengl/SupportPicture.h"
@@ -135,11 +136,17 @@ void QRTGLRender::DrawGroundEffect(const QRTVisInfinitePlane& plane, const std::
     }
 }
 
+/// Its shadows and its reflection. Faces that only hide lines would let them through.
+bool QRTGLRender::ShowsSceneOnGround() const
+{
+    return !ViewMode(QRTViewMode::HidingFaces);
+}
+
 /// What the ground reflects in this frame; nothing on its back.
 Reflection QRTGLRender::GetGroundMirror(const QRTVisInfinitePlane& plane) const
 {
-    const bool isShown = _mirroring && GetRenderMode() == Picture && plane.IsLinkToMirror(plane.GetMirrorData()) &&
-                         plane.ComputeDrawRatio(_viewpoint3D) > 0;
+    const bool isShown = _mirroring && GetRenderMode() == Picture && ShowsSceneOnGround() &&
+                         plane.IsLinkToMirror(plane.GetMirrorData()) && plane.ComputeDrawRatio(_viewpoint3D) > 0;
     return isShown ? GetReflection() : Reflection();
 }
 
@@ -270,7 +277,8 @@ void QRTGLRender::DrawGround(const QRTVisInfinitePlane& plane, bool hasDisc, con
         DrawGroundEffect(plane, toClip);
     else if (hasDisc)
         DrawGroundColours(plane, toClip.data());
-    for (unsigned i = 0; const QRTVisInfinitePlaneShadow* const shadow = hasDisc ? plane.GetShadow(i) : nullptr; ++i)
+    const bool hasShadows = hasDisc && ShowsSceneOnGround();
+    for (unsigned i = 0; const QRTVisInfinitePlaneShadow* const shadow = hasShadows ? plane.GetShadow(i) : nullptr; ++i)
         if (shadow->IsActivated() && shadow->GetTexture())
             DrawGroundShadow(plane, *shadow, toClip.data());
 }

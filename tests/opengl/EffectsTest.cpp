@@ -583,6 +583,25 @@ TEST_F(Effects, GroundsLookAlikeWithDepths)
     EXPECT_LT(different, 40);
 }
 
+/// They have no colour: one would see shadows and reflections through them.
+TEST_F(Effects, GroundsShowTheirGridAloneBehindFacesThatOnlyHideLines)
+{
+    AddBox({0, 0, 0}, 220, 40, 40);
+    view->Set({0, -60, 45}, {0, 0.8f, -0.6f}, {0, 0, 1});
+    support->SetViewMode(QRTViewMode::AnyForm, 0);
+    support->SetViewMode(QRTViewMode::HidingFaces, 1);
+    for (const auto& [name, hasGrid] : {std::pair("CleanSpace", false), {"Shiny", false}, {"DarkGrey", true}}) {
+        const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create(name));
+        support->SetInfiniteEnvironment(ambiance.Get());
+        Draw();
+        std::vector<int> front; // of the box
+        for (float x = -4.5f; x < 4.5f; x += 0.1f)
+            front.push_back(GetColour({x, -3, -0.5f}).GetBrightness());
+        const auto [darkest, brightest] = std::ranges::minmax(front);
+        EXPECT_EQ(brightest - darkest > 9, hasGrid) << name << ' ' << darkest << ' ' << brightest;
+    }
+}
+
 TEST_F(Effects, GroundsLoseTheShadowOfWhatIsCutAway)
 {
     AddBox({0, 0, 0}, 220, 40, 40);
