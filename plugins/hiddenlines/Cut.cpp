@@ -227,8 +227,9 @@ public:
             if (IsClosed(face))
                 Fill(face, curves[CutFace::Seam], builder);
         }
+        if (_shape.hasPicture)
+            builder.ShowPicture();
         Shape rest = builder.Finish();
-        rest.hasPicture = _shape.hasPicture;
         KeepSags(round, rest);
         return rest;
     }

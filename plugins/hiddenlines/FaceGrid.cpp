@@ -245,9 +245,10 @@ const Search::Shadow& Search::GetShadow(const Face& face)
     shadow.sag = view.GetSag(face.triangle, normal);
     shadow.normal = normal;
     shadow.offset = turn != 0 ? normal * corners[0] : -Box::Infinity; // nothing lies behind an edge
-    shadow.isOfLabel = view.GetShape().hasPicture && !view.GetShape().isClosed;
-    const std::vector<std::uint8_t>& cutSides = view.GetShape().cutSides;
-    shadow.cutSides = cutSides.empty() ? 0 : cutSides[face.triangle];
+    shadow.isOfLabel = view.GetShape().IsLabel();
+    shadow.isOfOpaqueLabel = view.GetShape().IsOpaqueLabel();
+    const std::vector<std::uint8_t>& borders = view.GetShape().borders;
+    shadow.borders = borders.empty() ? 0 : borders[face.triangle];
     for (int i = 0; i < 3; ++i) {
         const QRTMathVector side = (projection.GetRay(corners[i]) ^ projection.GetRay(corners[(i + 1) % 3])) *
                                    (projection.isPerspective ? -turn : turn);
@@ -309,7 +310,7 @@ bool Search::Hides(const Shadow& shadow, const Line& line, Interval& within)
     const double outwards = isOwn || isOnTop ? 0 : -std::max(apart, line.beside);
     for (int i = 0; i < 3; ++i) {
         const QRTMathVector& side = shadow.sides[i];
-        const bool isCutSide = isOnTop && (shadow.cutSides >> i & 1) != 0;
+        const bool isCutSide = isOnTop && (shadow.borders >> i & 1) != 0;
         const double inset = (isCutSide ? apart : outwards) * shadow.lengths[i];
         if (!Narrow(within, side * from - inset, side * to - inset))
             return false;
@@ -410,7 +411,7 @@ Search::Play Search::GetPlay(const Shadow& shadow, const Line& line)
     const double flush = shadow.isOfLabel ? line.underLabel : std::min(line.hair, _grid._views[part].GetHair());
     const double ofFace = IsPartBefore(shadow, stretch.part) ? shadow.sag.below : 0;
     const QRTMathVector normal = shadow.normal;
-    Play play{flush, flush, {0, 0}};
+    Play play{flush, flush, shadow.isOfOpaqueLabel ? FindBelowLabel(shadow, line) : Interval{0, 0}};
     if (stretch.triangles[0] == None) {
         if (const double sag = shadow.sag.GetLargest();
             sag > flush && RunsAlong(shadow, stretch) && !IsOnOtherSide(shadow, stretch))
@@ -430,6 +431,31 @@ Search::Play Search::GetPlay(const Shadow& shadow, const Line& line)
     if (play.inMiddle > flush && AreEndsIn(part, line))
         return {flush, flush, {0, 0}};
     return play;
+}
+
+/// What the label covers: not the edges of its part where both end, nor the foot of what stands there and rises through it.
+Interval Search::FindBelowLabel(const Shadow& shadow, const Line& line) const
+{
+    const Stretch& stretch = line.stretch;
+    const auto risesThrough = [&](std::uint32_t triangle) {
+        return triangle != None &&
+               std::ranges::any_of(_grid._views[stretch.part].GetCorners(triangle), [&](const QRTMathVector& corner) {
+                   return shadow.normal * corner - shadow.offset > shadow.tolerance + line.tolerance;
+               });
+    };
+    Interval below{0, 1};
+    if (std::ranges::any_of(stretch.triangles, risesThrough))
+        return {0, 0};
+    const Corners corners = _grid._views[shadow.part].GetCorners(shadow.triangle);
+    for (int i = 0; i < 3; ++i) {
+        const QRTMathVector &corner = corners[i], side = corners[(i + 1) % 3] - corner;
+        QRTMathVector inwards = shadow.normal ^ side;
+        inwards *= (inwards * (corners[(i + 2) % 3] - corner) < 0 ? -1 : 1) / inwards.Length();
+        const double inset = (shadow.borders >> i & 1) != 0 ? line.underLabel : -shadow.tolerance;
+        if (!Narrow(below, inwards * (stretch.from - corner) - inset, inwards * (stretch.to - corner) - inset))
+            return {0, 0};
+    }
+    return below;
 }
 
 /// A line on a round surface leaves a facet no steeper than that bends there: by four sags in the length of the facet to

@@ -61,7 +61,7 @@ private:
     const std::span<const View> _views;
     const double _tolerance;   // the largest one
     const double _hair;        // at the depth 1 in perspective
-    const double _underLabels; // labels lie so high on parts at most, and hide none of their lines. The same
+    const double _underLabels; // labels lie so high on parts at most, and hide none of the lines round them. The same
     CellLists<Face> _below;    // the nearest ones first
 };
 
@@ -88,8 +88,8 @@ private:
         std::array<QRTMathVector, 3> sides;
         std::array<double, 3> lengths; // of the sides: by how much their product grows with the distance from them
         QRTMathVector2D low, high;     // the ends of the triangle on the picture
-        std::uint8_t cutSides;         // see Shape
-        bool isOfLabel;
+        std::uint8_t borders;          // see Shape
+        bool isOfLabel, isOfOpaqueLabel;
     };
     struct Line // between the rays on which its ends are seen
     {
@@ -130,6 +130,7 @@ private:
     bool NarrowToEnds(Interval& within, const Shadow& shadow, const Line& line, double beside) const;
     void FindFalseSteps(std::span<const Face> faces, const Line& line, const Way& way);
     Play GetPlay(const Shadow& shadow, const Line& line);
+    Interval FindBelowLabel(const Shadow& shadow, const Line& line) const;
     bool NarrowBelow(Interval& within, double start, double end, const Play& play);
     bool RunsAlong(const Shadow& shadow, const Stretch& stretch) const;
     bool IsOnOtherSide(const Shadow& shadow, const Stretch& stretch);

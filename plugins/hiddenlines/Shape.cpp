@@ -284,22 +284,26 @@ Shape ShapeBuilder::Finish()
     FindSags();
     MakeClusters();
     Measure();
-    if (std::ranges::find(_shape.curves, Curve::CutBorder, &Curve::kind) != _shape.curves.end())
-        FindCutSides();
+    if (_shape.IsLabel() || std::ranges::find(_shape.curves, Curve::CutBorder, &Curve::kind) != _shape.curves.end())
+        FindBorders();
     return std::move(_shape);
 }
 
 /// Seams are none: the face goes on there.
-void ShapeBuilder::FindCutSides()
+void ShapeBuilder::FindBorders()
 {
-    _shape.cutSides.resize(_shape.triangles.size());
-    for (const Shape::Side& side : _shape.sides)
+    _shape.borders.resize(_shape.triangles.size());
+    for (const Shape::Side& side : _shape.sides) {
+        const bool isOpen = std::ranges::count(side.triangles, None) == 1;
+        if (_shape.curves[side.curve].kind != Curve::CutBorder && !(isOpen && _shape.IsLabel()))
+            continue;
         for (const std::uint32_t triangle : side.triangles)
-            for (int i = 0; i < 3 && triangle != None && _shape.curves[side.curve].kind == Curve::CutBorder; ++i) {
+            for (int i = 0; i < 3 && triangle != None; ++i) {
                 const Shape::Triangle& corners = _shape.triangles[triangle];
                 if (std::minmax(corners[i], corners[(i + 1) % 3]) == std::minmax(side.from, side.to))
-                    _shape.cutSides[triangle] |= static_cast<std::uint8_t>(1 << i);
+                    _shape.borders[triangle] |= static_cast<std::uint8_t>(1 << i);
             }
+    }
 }
 
 void ShapeBuilder::FindSides()

@@ -71,7 +71,7 @@ struct Shape
     std::vector<QRTMathVectorf> normals; // of length 1, or 0 where a triangle has no direction
     std::vector<Sag> sags;               // of triangles
     float largestSag = 0;
-    std::vector<std::uint8_t> cutSides; // a bit for each on which a cut ends the triangle. Empty: there is no cut
+    std::vector<std::uint8_t> borders; // a bit for each side on which a cut or a label ends. Empty: there is neither
     std::vector<Side> sides;
     std::vector<Cluster> clusters; // the last one is empty
     static constexpr std::size_t ClustersInRoom = 64;
@@ -83,6 +83,9 @@ struct Shape
     bool isConvex = false;    // closed, and nothing of it hides a line between its fronts
 
     bool IsEmpty() const { return triangles.empty() && sides.empty(); }
+    bool IsLabel() const { return hasPicture && !isClosed; } ///< perhaps
+    /// … and covers what it lies on: others have clear pixels, and no border.
+    bool IsOpaqueLabel() const { return IsLabel() && curves[Curve::FreeSides].isShown; }
     float GetSag(const Side& side) const;
     /// Whether the surface lies on both sides of one of them.
     bool IsSaddle(const std::array<std::uint32_t, 2>& triangles) const
@@ -156,7 +159,7 @@ private:
     void FindSags();
     void ForgetKinks();
     void Measure();
-    void FindCutSides();
+    void FindBorders();
     bool IsConvex() const;
 
     Shape _shape;

@@ -1,4 +1,5 @@
 #include "images/QRTTexturePixelImage.h"
+#include "looks/ClearPictures.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "opengl/QRTGLContext.h"
 #include "opengl/QRTGLRender.h"
@@ -129,7 +130,7 @@ void QRTGLRender::SetTexture(int on, QRTGraphicMaterial& material)
     QRTTexturePixelImage* const image = on ? material.GetTextureImage() : nullptr;
     _now->surfaceLook.Forget();
     _now->look.picture = 0;
-    _now->look.isLabel = image && ViewMode(QRTViewMode::HidingFaces);
+    _now->look.isPrint = image && ViewMode(QRTViewMode::HidingFaces) && HasClearPixels(material);
     if (!image || !_drawing)
         return;
     QRTGLContext& context = *_picture->GetContext();

@@ -385,10 +385,12 @@ TEST_F(HiddenLinePictures, ShowNoBorderOfPrints)
 TEST_F(HiddenLinePictures, ShowWhatStandsOnALabel)
 {
     constexpr float Top = 2, Scale = 0.15f;
+    constexpr int Doubled = 4; // pixels, where the foot meets an outline
     auto *const placed = new QRT3DBagRep, *const place = new QRT3DBagRep;
     placed->SetMatrix(QRT4x4Matrix({Scale, 0, 0}, {0, Scale, 0}, {0, 0, Scale}, {0, 0, Top}));
     placed->AddChild(*MakeSolidCylinder(24));
-    place->AddChild(*Boxes::MakeCutOut({255, 255, 0, 255})); // hardly seen through
+    QRT3DRep* const label = Boxes::MakeCutOut();
+    place->AddChild(*label);
     view.AddRep(placed);
     for (const auto projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
         view.SetProjectionType(projection);
@@ -401,19 +403,78 @@ TEST_F(HiddenLinePictures, ShowWhatStandsOnALabel)
         };
         const std::vector<bool> alone = getInked();
         view.AddRep(place);
-        for (const auto& [height, hides] : {std::pair(0.005f, false), {0.01f, false}, {1.f, true}}) {
-            place->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, Top + height)));
-            const std::vector<bool> inked = getInked();
-            int lost = 0;
-            for (std::size_t i = 0; i < inked.size(); ++i)
-                lost += alone[i] && !inked[i];
-            EXPECT_EQ(lost > 0, hides) << height << ' ' << projection << ' ' << lost;
-        }
+        for (const auto& [height, hides] : {std::pair(0.005f, false), {0.01f, false}, {1.f, true}})
+            for (const unsigned char opacity : {255, 0}) { // of a little of it
+                Boxes::ShowColumns(*label, {255, 255, opacity, 255});
+                place->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, Top + height)));
+                const std::vector<bool> inked = getInked();
+                int lost = 0;
+                for (std::size_t i = 0; i < inked.size(); ++i)
+                    lost += alone[i] && !inked[i];
+                EXPECT_EQ(lost > Doubled, hides) << height << ' ' << projection << ' ' << int{opacity} << ' ' << lost;
+            }
         view.RemoveRep(place);
     }
     view.RemoveRep(placed);
     place->Destroy();
     placed->Destroy();
+}
+
+/// As shelves do in thin walls.
+TEST_F(HiddenLinePictures, ShowWhereAPartEndsALittleWithinAnother)
+{
+    constexpr float Scale = 0.4f, PartOfPixel = 0.1f;
+    auto* const placed = new QRT3DBagRep;
+    QRT3DRep* const shelf = Boxes::MakePackedBox();
+    shelf->SetBoundingElement(box->GetBoundingElement());
+    placed->AddChild(*shelf);
+    view.Set({10, -32, 22}, {-0.25f, 0.8f, -0.55f}, {0, 0, 1});
+    view.AddRep(placed);
+    for (const auto projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+        view.SetProjectionType(projection);
+        const auto countInk = [&](float depth) {
+            placed->SetMatrix(QRT4x4Matrix({Scale, 0, 0}, {0, Scale, 0}, {0, 0, Scale}, {0, 0, 2 + 2 * Scale - depth}));
+            Draw(HidingFaces);
+            int count = 0;
+            for (unsigned i = 0; i < Size * Size; ++i)
+                count += GetColor(i % Size, i / Size) != White;
+            return count;
+        };
+        EXPECT_NEAR(countInk(PartOfPixel * GetPixelSize()), countInk(0), 5) << projection;
+    }
+    view.RemoveRep(placed);
+    placed->Destroy();
+}
+
+/// Whatever is printed on it. Between clear pixels one sees what lies below.
+TEST_F(HiddenLinePictures, HideAJointBelowALabel)
+{
+    const QRTMathPointf beside{4, -3, 2};
+    QRT3DRep* const label = Boxes::MakeCutOut();
+    auto *const upper = new QRT3DBagRep, *const place = new QRT3DBagRep;
+    upper->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, 4)));
+    place->SetMatrix(QRT4x4Matrix({0.5f, 0, 0}, {0, 0, 0.5f}, {0, -0.5f, 0}, {0, -3.006f, 2}));
+    QRT3DRep* const other = Boxes::MakePackedBox();
+    other->SetBoundingElement(box->GetBoundingElement());
+    upper->AddChild(*other);
+    place->AddChild(*label);
+    view.AddRep(upper);
+    view.AddRep(place);
+    for (const char* const engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"}) {
+        QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
+        for (const int mode : {int{WithoutHidden}, int{HidingFaces}})
+            for (const unsigned char opacity : {255, 200}) {
+                Boxes::ShowColumns(*label, {255, opacity});
+                support->SetViewMode(AnyForm, 0);
+                Draw(mode);
+                EXPECT_EQ(HasInk(seenEdge), opacity < 255) << mode << (engine ? ", by the engine" : "");
+                EXPECT_TRUE(HasInk(beside)) << mode << (engine ? ", by the engine" : "");
+            }
+    }
+    for (QRT3DBagRep* const bag : {upper, place}) {
+        view.RemoveRep(bag);
+        bag->Destroy();
+    }
 }
 
 /// An eight-sided spindle without edges: nothing but its outline shows.

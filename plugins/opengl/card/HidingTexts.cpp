@@ -294,6 +294,8 @@ bool IsBehindBend(ivec2 pixel, vec3 place, vec2 aside, float face, vec2 before, 
     if (isSmooth || !(comesHere.x || goesOn.x) || !(comesHere.y || goesOn.y))
         return place.z > min(deep, last + steepest.x + steepest.y + GetPixelDepth());
     bvec2 isHollow = lessThan(next, own - Hollow * abs(own) - Hair); // there lines of parts that touch may run
+    const float Steep = 0.2;             // pixels. Where faces meet in a corner a part may end a pixel below the other one
+    vec2 foot = vec2(greaterThan(min(own, -other), vec2(Steep * GetPixelDepth()))) * GetPixelDepth();
     bvec2 isWhole = bvec2(comesHere.x && goesOn.x, comesHere.y && goesOn.y);
     vec2 rise = mix(next, own, comesHere);
 #ifdef Outline
@@ -307,7 +309,7 @@ bool IsBehindBend(ivec2 pixel, vec3 place, vec2 aside, float face, vec2 before, 
     vec2 joint = GetLeewayAtOutline(away);
 #else
     const float Joint = 0.3;             // edges lie closer to it than outlines do. Round walls are hollow, too
-    vec2 hollow = nextBend, away = rise, joint = min(GetLeewayAtOutline(rise), Joint * abs(rise));
+    vec2 hollow = nextBend, away = rise, joint = max(min(GetLeewayAtOutline(rise), Joint * abs(rise)), foot);
     const bvec2 isCovered = bvec2(false);
 #endif
     vec2 there = rise * far + GetLeeway(rise, mix(hollow, ownBend, comesHere) * far);
@@ -316,7 +318,7 @@ bool IsBehindBend(ivec2 pixel, vec3 place, vec2 aside, float face, vec2 before, 
     vec2 otherHere = ahead - other - face;
     const float Rounding = 1 / 64.0;     // of corners, in pixels: the other one may be flat this way, and rise along the edge
     vec2 otherLeeway = GetLeeway(other, otherBend * abs(1 - far)) + GetLeewayAtOutline(other);
-    vec2 otherThere = otherHere + other * far + max(otherLeeway, vec2(Rounding * GetPixelDepth()));
+    vec2 otherThere = otherHere + other * far + max(otherLeeway, max(foot, vec2(Rounding * GetPixelDepth())));
     there = mix(there, min(there, otherThere), greaterThanEqual(otherHere, vec2(-Hair)));
 #ifndef Outline                          // the edge of a blade lies a little below its end
     const float End = 3;                 // pixels

@@ -24,8 +24,9 @@ namespace QRTInternal {
 ///            │   ● faces of highlighted elements          GetStepBackOfHighlights: less than any line
 ///            │   ● glass, before which no line is yet     … GetStepOfGlass
 ///            ┼   the true place
-///            │   ● labels, in views of lines              back into the part a little above which they lie, so that they
-///            │                                            hide none of its lines: PixelsUnderLabels, MostUnderLabels at most
+///            │   ● prints, in views of lines              labels with clear pixels go back into the part a little above which
+///            │                                            they lie, so that they hide none of its lines: PixelsUnderPrints,
+///            │                                            MostUnderPrints at most. Others cover them
 ///            │   ● faces                                  back by what they rise under the widest thin edge, GetMostStep at most:
 ///            │                                            at once, by the card, or later all together, see Picture::BeginSteps
 ///            │   ● faces of cuts                          … under their widest border, and UnderLines more
@@ -33,7 +34,8 @@ namespace QRTInternal {
 ///
 /// What that leaves open is asked in each pixel of a line, with the depths of the faces at hand:
 /// - Faces that stepped back uncover lines behind thin plates: IsUnderFace takes them to their place again.
-/// - Where faces bend or meet beside the pixel each of them tells what it hides, up to the other one: IsBehindBend.
+/// - Where faces bend or meet beside the pixel each of them tells what it hides, up to the other one: IsBehindBend. What stands
+///   there may end a pixel deeper, below a label or within a thin wall.
 /// - Views of lines alone leave the card that work for most pixels: their lines come nearer by the steps that faces are yet to take.
 /// - Free lines round a part are chords of its skin: they rise to that, by a pixel at most, see ShapePoint.
 /// - Wide lines reach into faces that rise beside their edge: IsCovered.
@@ -62,8 +64,8 @@ struct LineDepths
     static constexpr float UnderLines = 64; ///< steps
     /// Of faces, in parts of what these rise within a pixel and of the line's width.
     static constexpr float RiseUnderLines = std::numbers::sqrt2_v<float> / 2;
-    /// By which labels step back, whatever is less. The second one in parts of the whole depth
-    static constexpr float PixelsUnderLabels = 2, MostUnderLabels = 1e-3f;
+    /// By which prints step back, whatever is less. The second one in parts of the whole depth
+    static constexpr float PixelsUnderPrints = 2, MostUnderPrints = 1e-3f;
     /// Until all faces step back together, those of cuts stand so far before their place, in parts of the way to the eye: they cover
     /// the walls that end in them.
     static constexpr float HairOfCuts = 8e-6f;

@@ -337,8 +337,8 @@ std::string GetShaderStart(std::uint32_t kind)
     define("FinestDepth", LineDepths::Finest);
     define("PixelsOfHighlights", LineDepths::PixelsOfHighlights);
     define("StepsOfHighlights", LineDepths::StepsOfHighlights);
-    define("PixelsUnderLabels", LineDepths::PixelsUnderLabels);
-    define("MostUnderLabels", LineDepths::MostUnderLabels);
+    define("PixelsUnderPrints", LineDepths::PixelsUnderPrints);
+    define("MostUnderPrints", LineDepths::MostUnderPrints);
     define("CellSize", NearestDepths::CellSize);
     define("HairOfCuts", LineDepths::HairOfCuts);
     define("RoundingOfCuts", LineDepths::RoundingOfCuts);

@@ -174,7 +174,7 @@ struct Look
     bool isClosed = false;           ///< of a body whose cuts are closed
     bool isBorderAlone = false;      ///< … or only have lines
     bool isLentToLines = false;      ///< its colour, which borders of cuts show then
-    bool isLabel = false;            ///< in views of lines: it hides none of the part on which it lies, see LineDepths
+    bool isPrint = false;            ///< in views of lines: it hides none of the part on which it lies, see LineDepths
     GLenum filling = GL_FILL;        ///< GL_FILL, GL_LINE or GL_POINT
     GLuint picture = 0, sampler = 0; ///< 0: the texture's own way
     TextureRule rule = TextureRule::Modulate;

@@ -11,7 +11,7 @@ void ShapeProgram::Apply(const Look& look, std::uint32_t kind, float widening) c
 {
     glUseProgram(program.GetName());
     glUniform1f(opacity, look.opacity);
-    glUniform1i(isLabel, look.isLabel);
+    glUniform1i(isPrint, look.isPrint);
     if (kind & (ProgramKind::Lit | ProgramKind::Cut | ProgramKind::CapCount | ProgramKind::CapColour |
                 ProgramKind::UnderFaces))
         glUniform1f(isClosed, look.isClosed);
@@ -75,7 +75,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind, bool hasOneLight)
     known.showsOpaque = program.GetPlace("showsOpaque");
     known.isWire = program.GetPlace("isWire");
     known.areHighlightsAlone = program.GetPlace("areHighlightsAlone");
-    known.isLabel = program.GetPlace("isLabel");
+    known.isPrint = program.GetPlace("isPrint");
     glUseProgram(name);
     glUniformBlockBinding(name, glGetUniformBlockIndex(name, "View"), 0);
     glUniform1i(program.GetPlace("picture"), PictureUnit);

@@ -51,7 +51,7 @@ flat out int material;                   // ~: it is highlighted
 #endif
 uniform int isWire;                      // see FindSurface
 uniform int areHighlightsAlone;          // of lines
-uniform int isLabel;                     // see LineDepths::PixelsUnderLabels
+uniform int isPrint;                     // see LineDepths::PixelsUnderPrints
 #if defined(Rims) || defined(AtEdges)
 uniform int blackLines;                  // 0: they have the colour of the faces. 2: of leaves to which nobody lends one
 #endif
@@ -445,13 +445,13 @@ void RiseToSkin()
 #endif
 
 #if defined(Lit) || defined(Unlit)
-float GetStepOfLabel()                   // back, before the division by w; farther where it is seen from its edge
+float GetStepOfPrint()                   // back, before the division by w; farther where it is seen from its edge
 {
     const float Edgewise = 0.1;
     float pixel = projection[2][3] == 0 ? mostStep.y : abs(projection[3][2] / projection[0][0]) / target.x;
     float facing = normal == vec3(0) ? 1 : abs(dot(normalize(TurnNormal(normal)), GetSight(point.eye)));
-    float most = gl_Position.w > 0 ? MostUnderLabels * gl_Position.w : 1;
-    return 2 * min(PixelsUnderLabels * pixel, most) / max(facing, Edgewise);
+    float most = gl_Position.w > 0 ? MostUnderPrints * gl_Position.w : 1;
+    return 2 * min(PixelsUnderPrints * pixel, most) / max(facing, Edgewise);
 }
 #endif
 
@@ -557,8 +557,8 @@ void main()
         gl_Position = BeyondAll;
 #elif !defined(CapCount) && !defined(CapColour) && !defined(Rims) && !defined(AtEdges)
     gl_Position.z += glow.w;
-    if (isLabel != 0)
-        gl_Position.z += GetStepOfLabel();
+    if (isPrint != 0)
+        gl_Position.z += GetStepOfPrint();
     if (isWire != 0)
         gl_Position.z -= PartOfWires * GetHair(gl_Position.w, point.colour.rgb);
 #endif
