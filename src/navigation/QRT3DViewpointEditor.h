@@ -186,7 +186,8 @@ private:
     void CorrectByPicks(const QRTMathPointf& next, float factor, const Encounter& ground);
     void CorrectBySphere(const QRTMathPointf& next, unsigned elapsed, float factor, const Encounter& ground);
     bool MeetScene(QRTCollisionRender& body, QRTMathVectorf& push);
-    QRTMathVectorf FollowGround(const Encounter& ground, float length, float factor);
+    Encounter FindFoothold(float height, float reach);
+    QRTMathVectorf FollowGround(Encounter ground, float length, float factor);
 
     // Target and markers
     bool FindTarget(float x, float y, QRTMathPointf& point) const;

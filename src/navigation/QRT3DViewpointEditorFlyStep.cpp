@@ -9,7 +9,7 @@
 #include "picking/QRTPickPathList.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "settings/LoadedEnvironment.h"
-#include "support/QRTSupport.h"
+#include "support/QRTGraphicWindow.h"
 #include "viewers/QRTVizViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -30,6 +30,7 @@ namespace {
 
 constexpr float NominalStep = 30; // milliseconds
 constexpr float LeastGap = 1.5f;  // times the near plane: what is farther from the eye isn't seen through
+constexpr float Surface = 2;      // the dimension of hits that stop or carry somebody
 
 /// The arrow's colours, from an obstacle close ahead to free space.
 constexpr std::array<std::array<int, 3>, 6> Warnings = {
@@ -61,7 +62,7 @@ struct QRT3DViewpointEditor::Encounter
 QRT3DViewpointEditor::Encounter QRT3DViewpointEditor::CollisionPick(const QRTMathVectorf& along, float length,
                                                                     const QRTMathPointf& origin)
 {
-    constexpr float Surface = 2, FarFactor = 1000;
+    constexpr float FarFactor = 1000;
     const float nearDistance = std::min(0.01f, length / 10); // models may be tiny
     Encounter nearest;
     if (!_vizViewer || !(along.Length() > 0))
@@ -177,28 +178,70 @@ void QRT3DViewpointEditor::Correct(const QRTMathVectorf& move, float factor)
     _flight->glider->SetDriftSpeed(_flight->glider->GetDriftSpeed() + drift);
 }
 
+/// What carries a part of a foot where nothing lies right under the eye: planks beside a crack, bars of a grating, the edge
+/// that it leaves. The height is that of the eye, and its distance is told as if the surface went on below it.
+QRT3DViewpointEditor::Encounter QRT3DViewpointEditor::FindFoothold(float height, float reach)
+{
+    constexpr float PartOfHeight = 1 / 16.f; // half a foot
+    const float halfFoot = PartOfHeight * height;
+    auto* const window = static_cast<QRTGraphicWindow*>(_vizViewer->GetSupport());
+    Encounter highest;
+    if (!window || !(halfFoot > 0))
+        return highest;
+
+    // Its size in pixels for a camera that looks down from the eye
+    const QRT3DViewpoint& camera = *_vizViewer->GetMain3DViewpoint();
+    const bool isPerspective = camera.GetProjectionType() == QRTPerspectiveProjection;
+    float windowWidth, windowHeight;
+    window->GetWidthAndHeight(windowWidth, windowHeight);
+    const float pixel =
+        camera.GetScaleFactor(windowWidth, windowHeight, window->GetMMInSupportUnit(), window->GetRatioWH()) *
+        (isPerspective ? height : camera.GetFocusDistance());
+    const float size = halfFoot / pixel;
+
+    const QRTMathPointf eye = _flight->glider->GetPosition();
+    const QRTMathDirectionf down(_flight->glider->GetGravityAccel());
+    QRTPickPathList hits;
+    window->Pick(camera, QRTPickSimple, eye, down, height - halfFoot, reach, size, size, hits, nullptr, 1, true);
+    for (const QRTPickPath* const hit : *hits.GetPickPathList()) {
+        Encounter found = {hit->GetDimension() == Surface, 0, hit->GetGlobalIntersection(),
+                           GetUnit(hit->GetGlobalNormal())};
+        if (!found.exists || found.IsWall(down))
+            continue;
+        found.distance = (found.point - eye) * found.normal / (found.normal * down);
+        if (!highest.exists || found.distance < highest.distance)
+            highest = found;
+    }
+    return highest;
+}
+
 /// The eye keeps its height on stairs and ramps, as far as ceilings let it. A sphere keeps it with its lowest point, and rises
 /// softly, but as fast as it walks. Answers how the eye moves for that.
-QRTMathVectorf QRT3DViewpointEditor::FollowGround(const Encounter& ground, float length, float factor)
+QRTMathVectorf QRT3DViewpointEditor::FollowGround(Encounter ground, float length, float factor)
 {
     QRTFlyGlider& glider = *_flight->glider;
+    const QRTMathVectorf gravity = glider.GetGravityAccel(), down = GetUnit(gravity);
+    if (glider.IsOnTheGround()) // a step down takes no longer than its tread
+        glider.SetGravitySpeed(down * length);
+    const bool hasSphere = _flight->collisionType == 2;
+    const float height = _flight->sightHeight + (hasSphere ? _flight->sphereRadius : 0);
+    const float reach = height + glider.GetGravitySpeed().Length() + gravity.Length() * factor;
+    const auto isInReach = [&] { return ground.exists && ground.distance <= reach; };
+    if (!isInReach())
+        if (const Encounter foothold = FindFoothold(height, reach); foothold.exists)
+            ground = foothold;
     if (!ground.exists) {
         glider.SetGravityMode(0);
         glider.SetGravitySpeed({});
         return {};
     }
-    const QRTMathVectorf gravity = glider.GetGravityAccel(), down = GetUnit(gravity);
-    if (glider.IsOnTheGround()) // a step down takes no longer than its tread
-        glider.SetGravitySpeed(down * length);
-    const bool hasSphere = _flight->collisionType == 2;
-    const float tooLow = _flight->sightHeight + (hasSphere ? _flight->sphereRadius : 0) - ground.distance;
-    const bool falls = tooLow + glider.GetGravitySpeed().Length() + gravity.Length() * factor < 0;
-    glider.SetOnTheGround(!falls);
-    if (falls) {
+    glider.SetOnTheGround(isInReach());
+    if (!isInReach()) {
         glider.SetGravityMode(1);
         return {};
     }
     constexpr float Softly = 0.05f, Rounding = 1e-5f;
+    const float tooLow = height - ground.distance;
     float rise = tooLow;
     if (hasSphere) {
         rise = std::min(tooLow, std::max(tooLow * Softly, length));

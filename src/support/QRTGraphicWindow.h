@@ -101,7 +101,8 @@ public:
               QRTRepPath* path, const float* polygon, int count, int viewMode);
     void Pick(const QRT3DViewpoint& viewpoint, QRTPickingStyle style, const QRTMathPointf& origin,
               const QRTMathDirectionf& direction, float nearDistance, float farDistance, float halfWidth,
-              float halfHeight, QRTPickPathList& hits, QRTRepPath* path, int viewMode);
+              float halfHeight, QRTPickPathList& hits, QRTRepPath* path, int viewMode,
+              bool findsBeside = false); ///< each triangle that lies in the window, also beside its middle
 
     // Paths drawn over the last picture, without a frame
     void DrawRepPath(QRTRepPath& path, int flag);

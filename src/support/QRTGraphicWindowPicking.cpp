@@ -223,7 +223,7 @@ void QRTGraphicWindow::Pick(QRTPickingStyle style, float x, float y, float halfW
 /// A camera at the origin of the ray sees what lies along it, in the middle of the window.
 void QRTGraphicWindow::Pick(const QRT3DViewpoint& viewpoint, QRTPickingStyle style, const QRTMathPointf& origin,
                             const QRTMathDirectionf& direction, float nearDistance, float farDistance, float halfWidth,
-                            float halfHeight, QRTPickPathList& hits, QRTRepPath* path, int viewMode)
+                            float halfHeight, QRTPickPathList& hits, QRTRepPath* path, int viewMode, bool findsBeside)
 {
     float width, height;
     GetWidthAndHeight(width, height);
@@ -235,6 +235,11 @@ void QRTGraphicWindow::Pick(const QRT3DViewpoint& viewpoint, QRTPickingStyle sty
     render->SetViewMode(HiddenEdges, 0); // they would come once more, on top of all
     render->SetSemanticLevel(QRTVizSurfacicRepProxy::Measuring);
     render->FindAllFaces();
+    if (findsBeside) {
+        constexpr int Triangles = 4;
+        render->FindSurfacesBeside();
+        render->SetSubSubElementsMode(Triangles);
+    }
 
     // The copy holds the bags, so none of the reps in them gets a new parent
     const auto copy = QRTRef<QRTViewpoint>::Take(const_cast<QRT3DViewpoint&>(viewpoint).FullClone());

@@ -62,7 +62,7 @@ public:
     /// stairs it needs QRTSetFollowGroundMode(1) and QRTSetFlyCollisionMode(1): then the eye stays QRTSetFollowGroundAltitude
     /// above them, and walls stop it (settings/QRTVisualizationSettings.h). It steps on whatever is lower than the eye. With
     /// QRTSetFlyCollisionType(1) a sphere of QRTSetFlyCollisionSphereRadius keeps it away from them, and its lowest point at that
-    /// altitude: the eye stands a radius higher.
+    /// altitude: the eye stands a radius higher. Nobody falls through cracks and gratings narrower than 1/8 of its height.
     virtual void SetNavigationStyle(int style);
     virtual int GetNavigationStyle() const;
     virtual void SetDefault2DViewpointEditor(QRT2DViewpointEditor* editor); ///< takes it over

@@ -385,6 +385,32 @@ TEST_F(Flight, WalksUpAndDownStairs)
     }
 }
 
+/// A foot is as long as an eighth of the height of the eyes. The deck ends at x = 30, and the ground lies far below.
+TEST_F(Flight, WalksOverCracksAndGratingsAndFallsBehindThem)
+{
+    QRTSetFollowGroundMode(1);
+    constexpr float Radius = 0.4f, Deep = -5;
+    QRTSetFlyCollisionSphereRadius(Radius);
+    scene->AddChild(*MakeBlock({0, 0, Deep - 1}, {200, 200, 2}));
+    for (const float side : {-1.f, 1.f}) // planks beside a crack that leads along
+        scene->AddChild(*MakeBlock({10, side * 0.51f, -0.1f}, {20, 1, 0.2f}));
+    for (int i = 0; i < 250; ++i) // bars across
+        scene->AddChild(*MakeBlock({20.02f + 0.04f * static_cast<float>(i), 0, -0.02f}, {0.004f, 2, 0.04f}));
+    for (const int type : {0, 1}) {
+        QRTSetFlyCollisionType(type);
+        QRTSetFollowGroundAltitude(type ? 2 - Radius : 2);
+        QRT3DViewpoint& view = Look({1, 0, 2}, QRTMathDirectionf(1, 0, 0));
+        view.SetGravityDirection(QRTMathDirectionf(0, 0, 1));
+        Start(QRTBasic3DViewpointEditorMode::Walk, 0.25f);
+        for (int i = 0; i < 250; ++i) {
+            Step();
+            const QRTMathPointf eye = view.GetOrigin();
+            EXPECT_TRUE(eye.x >= 30 || std::abs(eye.z - 2) < 0.001f) << type << ": " << eye.z << " at " << eye.x;
+        }
+        EXPECT_NEAR(view.GetOrigin().z, Deep + 2, 0.001f) << type;
+    }
+}
+
 /// A walk along x and towards y ends at what leans over the ground: neither a steep lining nor a ramp lifts the eye through it.
 TEST_F(Flight, ClimbsThroughNoLeaningWall)
 {
