@@ -1,5 +1,6 @@
 #include "opengl/QRTGLContext.h"
 
+#include "basics/GetTimeInMilliseconds.h"
 #include "card/QRTDriver.h"
 #include "card/QRTVisuContextManager.h"
 #include "environments/QRTVisDynamicRenderingQualityData.h"
@@ -99,6 +100,7 @@ void QRTGLContext::ReleaseSensitiveData()
 
 void QRTGLContext::BeginFrame()
 {
+    _timeOfFrame = GetTimeInMilliseconds();
     _tools->painter.Flush();
     QRTVisGPUStorageManager::sFreeStorageInAllManagers();
     if (_gpuStorageManager->GetResetFlag()) { // surfaces are packed anew

@@ -45,6 +45,7 @@ public:
 
     // While it is current
     void BeginFrame(); ///< what is not needed any more leaves the card
+    std::uint64_t GetTimeOfFrame() const { return _timeOfFrame; } ///< its beginning; for all that moves by itself
     CardContext& GetCard() { return *_card; }
     Painter& GetPainter() { return _tools->painter; }
     SheetPainter& GetSheet() { return _tools->sheet; }
@@ -95,6 +96,7 @@ private:
     void Prepare();
 
     std::unique_ptr<CardContext> _card; ///< null: this one stands for none
+    std::uint64_t _timeOfFrame = 0;
     // Until ReleaseSensitiveData
     std::unique_ptr<Tools> _tools;
     std::unique_ptr<LeafLists> _leafLists;

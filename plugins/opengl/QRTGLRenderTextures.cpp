@@ -118,10 +118,10 @@ GLuint GetTexture(QRTTexturePixelImage& image, bool takesOpacity, QRTVisTextures
 
 GLuint QRTGLRender::GetPicture(QRTTexturePixelImage& image, TextureRule rule)
 {
-    unsigned left;
-    QRTTexturePixelImage* const now = image.GetPictureNow(left);
-    if (left != 0)
-        GetSupport()->GetLetter()->DrawAgainWithin(left);
+    std::uint64_t until;
+    QRTTexturePixelImage* const now = image.GetPictureAt(_picture->GetContext()->GetTimeOfFrame(), until);
+    if (until != 0)
+        GetSupport()->GetLetter()->DrawAgainAt(until);
     return now ? GetTexture(*now, TakesOpacity(rule), *_picture->GetContext()->GetTexturesStorageManager()) : 0;
 }
 

@@ -197,9 +197,9 @@ int QRTTexturePixelImage::IsTransparent() const
     return _opacity == Opacity::SeenThrough && HasAlpha(GetFormat());
 }
 
-QRTTexturePixelImage* QRTTexturePixelImage::GetPictureNow(unsigned& left)
+QRTTexturePixelImage* QRTTexturePixelImage::GetPictureAt(std::uint64_t, std::uint64_t& until)
 {
-    left = 0;
+    until = 0;
     return this;
 }
 

@@ -4,6 +4,7 @@
 #include "system/QRTEventSubscriber.h"
 
 #include <atomic>
+#include <cstdint>
 
 enum QRTMaterialNotificationType : std::int32_t;
 enum QRTTexturePixelImageType : std::int32_t { QRTPlainTexture };
@@ -43,9 +44,9 @@ public:
     QRTEventSubscriber& GetPublisher() { return _publisher; } ///< whom those subscribe to who want to hear of changes
     virtual QRTTexturePixelImageType GetTextureType() const { return QRTPlainTexture; }
 
-    /// What shows now: itself, or the one of its pictures whose turn it is; null: it has none. `left`: the milliseconds
-    /// until another one comes; 0: never.
-    virtual QRTTexturePixelImage* GetPictureNow(unsigned& left);
+    /// What shows at a time: itself, or the one of its pictures whose turn it is; null: it has none. `until`: when
+    /// another one comes; 0: never. The clock is that of GetTimeInMilliseconds.
+    virtual QRTTexturePixelImage* GetPictureAt(std::uint64_t time, std::uint64_t& until);
 
     int IsTransparent() const; ///< some of its pixels are
     int AddReference() { return ++_users; }

@@ -1,7 +1,5 @@
 #include "images/QRTVizAnimatedTexture.h"
 
-#include "basics/GetTimeInMilliseconds.h"
-
 #include <algorithm>
 
 namespace {
@@ -136,24 +134,23 @@ QRTPixelImage* QRTVizAnimatedTexture::Duplicate(QRTPixelImageFormat format) cons
     return copy;
 }
 
-QRTTexturePixelImage* QRTVizAnimatedTexture::GetPictureNow(unsigned& left)
+QRTTexturePixelImage* QRTVizAnimatedTexture::GetPictureAt(std::uint64_t time, std::uint64_t& until)
 {
-    left = 0;
+    until = 0;
     const auto count = static_cast<std::uint64_t>(_frames.Size());
     const std::uint64_t delay = ToMilliseconds(_frameDelay), round = count * delay + ToMilliseconds(_termDelay);
     if (count < 2 || delay == 0)
         return GetFrame(0);
-    const std::uint64_t now = GetTimeInMilliseconds();
     std::uint64_t start = 0;
-    if (_start.compare_exchange_strong(start, now))
-        start = now;
-    const std::uint64_t passed = now > start ? now - start : 0, run = passed / round, inRun = passed % round;
+    if (_start.compare_exchange_strong(start, time))
+        start = time;
+    const std::uint64_t passed = time > start ? time - start : 0, run = passed / round, inRun = passed % round;
     if (_iterationMax != 0 && run >= _iterationMax)
         return GetFrame(static_cast<unsigned>(count - 1));
     const std::uint64_t shown = std::min(inRun / delay, count - 1);
     const bool isLast = shown == count - 1;
     if (!isLast || run + 1 != _iterationMax)
-        left = static_cast<unsigned>((isLast ? round : (shown + 1) * delay) - inRun);
+        until = time + (isLast ? round : (shown + 1) * delay) - inRun;
     return GetFrame(static_cast<unsigned>(shown));
 }
 

@@ -23,7 +23,7 @@ public:
     void Stream(QRTStreamer& streamer, int withTag, QRTStreamFormat format) override;
     void Stream(QRTStreamer& streamer, int withTag) override;
     void UnStream(QRTStreamer& streamer) override; ///< as its only picture
-    QRTTexturePixelImage* GetPictureNow(unsigned& left) override;
+    QRTTexturePixelImage* GetPictureAt(std::uint64_t time, std::uint64_t& until) override;
 
     void AddFrame(QRTTexturePixelImage* frame);
     QRTTexturePixelImage* GetFrame(unsigned i) const; ///< null past the last

@@ -1,5 +1,6 @@
 #include "looks/ClearPictures.h"
 
+#include "basics/GetTimeInMilliseconds.h"
 #include "foundation/QRTRep.h"
 #include "images/QRTTexturePixelImage.h"
 #include "looks/MaterialInheritance.h"
@@ -51,8 +52,8 @@ float GetOpacity(const QRTGraphicMaterial& material, const QRTMathPoint2Df& plac
     constexpr int Samples = 256;
     constexpr unsigned Opaque = 255;
     constexpr float AlongS = 0.618034f, AlongT = 0.414214f; // far from small fractions: no pattern hides between them
-    unsigned left;
-    const QRTTexturePixelImage* const image = material.GetTextureImage()->GetPictureNow(left);
+    std::uint64_t until;
+    const QRTTexturePixelImage* const image = material.GetTextureImage()->GetPictureAt(GetTimeInMilliseconds(), until);
     if (!image || !std::isfinite(place.x + place.y + size.x + size.y))
         return 1;
     int width, height;

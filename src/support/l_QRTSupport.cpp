@@ -154,14 +154,15 @@ void l_QRTSupport::OnLaterFrame(void*)
     DrawAgain();
 }
 
-void l_QRTSupport::DrawAgainWithin(unsigned ms)
+void l_QRTSupport::DrawAgainAt(std::uint64_t time)
 {
-    const std::uint64_t time = GetTimeInMilliseconds() + ms;
     if (!_support.IsAKindOf(QRTGraphicWindow::MetaObject()) || (_nextPicture && _nextPictureTime <= time))
         return;
     auto& window = static_cast<QRTGraphicWindow&>(_support);
     window.CancelDelayedCall(_nextPicture);
-    _nextPicture = window.SetDelayedCall(ms, this, &l_QRTSupport::OnNextPicture);
+    const std::uint64_t now = GetTimeInMilliseconds();
+    _nextPicture = window.SetDelayedCall(time > now ? static_cast<unsigned>(time - now) : 0, this,
+                                         &l_QRTSupport::OnNextPicture);
     _nextPictureTime = time;
 }
 

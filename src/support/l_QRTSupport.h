@@ -37,7 +37,7 @@ public:
     /// A window, with the scenes of its last frame. The second waits for a moment in which nobody asks for it once more.
     void DrawAgain();
     void DrawAgainSoon();
-    void DrawAgainWithin(unsigned ms); ///< what moves by itself has a new picture then
+    void DrawAgainAt(std::uint64_t time); ///< what moves by itself has a new picture then
 
     /// While one lives, nothing moves for its thread: pictures are always as good as they get.
     class Standstill

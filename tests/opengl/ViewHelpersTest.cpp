@@ -35,11 +35,13 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdint>
 #include <cstdlib>
 #include <filesystem>
 #include <functional>
 #include <memory>
 #include <string>
+#include <thread>
 #include <utility>
 #include <vector>
 
@@ -512,4 +514,41 @@ TEST_F(ViewWithHelpers, PicturesOfAPartFollowOneAnother)
         shown += "RGB"[std::max_element(pixel, pixel + 3) - pixel];
     }
     EXPECT_EQ(shown, "RGBBBBRGBBBB");
+}
+
+/// However long it takes to draw.
+TEST_F(ViewWithHelpers, AFrameShowsOnePictureOfAnAnimatedTexture)
+{
+    struct Asked : QRTVizAnimatedTexture
+    {
+        using QRTVizAnimatedTexture::QRTVizAnimatedTexture;
+        QRTTexturePixelImage* GetPictureAt(std::uint64_t time, std::uint64_t& until) override
+        {
+            times.push_back(time);
+            std::this_thread::sleep_for(std::chrono::milliseconds(2));
+            return QRTVizAnimatedTexture::GetPictureAt(time, until);
+        }
+        std::vector<std::uint64_t> times;
+    };
+    auto* const pictures = new Asked(4, 4, QRTPixelsRGB);
+    pictures->AddFrame(new QRTTexturePixelImage(4, 4, QRTPixelsRGB));
+    const auto end = [](QRTTexturePixelImage* image) { image->SubReference(), image->Destroy(); };
+    const std::unique_ptr<QRTTexturePixelImage, decltype(end)> held(pictures, end);
+    pictures->AddReference();
+    for (int i = 0; i < 2; ++i) {
+        QRT3DRep* const box = Boxes::MakeBoxByNormals(false);
+        box->SetGraphicMaterial(new QRTGraphicMaterial(pictures, QRTTextureReplace, QRTTextureNearest,
+                                                       QRTTextureNearest, QRTMappingInScene, QRTTextureRepeat,
+                                                       QRTTextureRepeat));
+        box->SetMaterialInheritance(1);
+        Show(*box, 8);
+    }
+    UseMode(Shading | Materials);
+    viewer->Reframe();
+    for (int frame = 0; frame < 2; ++frame) {
+        pictures->times.clear();
+        viewer->GetSupport()->Draw();
+        ASSERT_GT(pictures->times.size(), 1u);
+        EXPECT_EQ(std::ranges::count(pictures->times, pictures->times[0]), std::ssize(pictures->times));
+    }
 }
