@@ -27,7 +27,7 @@ void ForAll(std::size_t count, Work work)
         }
     };
     {
-        const std::size_t helpers = std::min<std::size_t>(std::thread::hardware_concurrency(), count);
+        const std::size_t helpers = count > 1 ? std::min<std::size_t>(std::thread::hardware_concurrency(), count) : 1;
         std::vector<std::jthread> threads;
         for (std::size_t i = 1; i < helpers; ++i)
             threads.emplace_back(run);
@@ -35,6 +35,16 @@ void ForAll(std::size_t count, Work work)
     }
     if (failure)
         std::rethrow_exception(failure);
+}
+
+constexpr std::size_t LengthOfStretch = 8192;
+
+/// work(begin, end) for stretches of the numbers below the count.
+template <class Work>
+void ForAllStretches(std::size_t count, Work work)
+{
+    ForAll((count + LengthOfStretch - 1) / LengthOfStretch,
+           [&](std::size_t i) { work(i * LengthOfStretch, std::min(count, (i + 1) * LengthOfStretch)); });
 }
 
 } // namespace QRTInternal

@@ -43,7 +43,7 @@ private:
     struct Lines
     {
         std::vector<float> points;                // in pairs
-        std::vector<DrawnLines::Beside> beside{}; // of lines with a pattern: where each began
+        LargeVector<DrawnLines::Beside> beside{}; // of lines with a pattern: where each began
         struct Color
         {
             std::uint32_t rgba;

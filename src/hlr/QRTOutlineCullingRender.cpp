@@ -271,7 +271,7 @@ void QRTOutlineCullingRender::DrawCutBorder(const QRT3DBoundingGP& surface)
     SetCurrentAttribute(look);
     const std::size_t count = points.size() / 3;
     const OwnPrimitive<QRT3DLineGP> border(
-        _viewMode & HidingFaces ? new DrawnLines(points, std::vector<DrawnLines::Beside>(count), true)
+        _viewMode & HidingFaces ? new DrawnLines(points, LargeVector<DrawnLines::Beside>(count), true)
                                 : new QRT3DLineGP(points.data(), static_cast<int>(count), 1, QRT3DLineGP::Segments));
     Draw3DLine(*border);
     SetCurrentAttribute(former);

@@ -9,6 +9,7 @@
 #include "outlines/RefinedSurface.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "threads/ForAll.h"
 
 #include <algorithm>
 #include <array>
@@ -17,6 +18,7 @@
 #include <map>
 #include <numeric>
 #include <string_view>
+#include <tuple>
 
 using namespace QRTInternal;
 
@@ -87,8 +89,11 @@ class QRTOutlineBuilder::Feed
 {
 public:
     Feed(QRTOutlineBuilder& builder, const float* vertices, int* owner, const float* normals = nullptr)
-        : _builder(builder), _vertices(vertices), _normals(normals), _owner(owner)
-    {}
+        : _builder(builder), _vertices(vertices), _normals(normals)
+    {
+        if (!builder._isBuilt)
+            builder._owners.push_back(owner);
+    }
 
     void AddTriangle(const int* corners, const std::array<bool, 3>& mayShow = {true, true, true}) ///< its edges
     {
@@ -101,7 +106,7 @@ public:
     }
     void AddStrip(const int* corners, int length)
     {
-        int number = Sides::NoTriangle;
+        int number = NoTriangle;
         for (int k = 0; k + 2 < length; ++k) {
             const int before = number;
             number = AddNext(corners[k], corners[k + 1], corners[k + 2], k % 2 != 0, k == 0);
@@ -113,7 +118,7 @@ public:
     }
     void AddFan(const int* corners, int length)
     {
-        int number = Sides::NoTriangle;
+        int number = NoTriangle;
         for (int k = 0; k + 2 < length; ++k) {
             const int before = number;
             number = AddNext(corners[0], corners[k + 1], corners[k + 2], false, k == 0);
@@ -145,7 +150,7 @@ private:
     int AddNext(int a, int b, int c, bool isTurned, bool isFirst)
     {
         const int number = Add(a, a, b, c, isTurned, isFirst);
-        return HasEdges(a, b, c) ? number : Sides::NoTriangle;
+        return HasEdges(a, b, c) ? number : NoTriangle;
     }
 
     /// Its number. Triangles in one plane are seen alike: the first one decides.
@@ -153,9 +158,9 @@ private:
     {
         const std::size_t number = _builder._nextTriangle++;
         if (!_builder._isBuilt)
-            _builder._triangles.emplace_back();
+            _builder._triangles.push_back({false, false, static_cast<std::uint32_t>(_builder._owners.size() - 1)});
         else if (number >= _builder._triangles.size())
-            return Sides::NoTriangle;
+            return NoTriangle;
         Triangle& triangle = _builder._triangles[number];
         QRTMathVectorf normal = TriangleNormalDirection(GetPoint(a), GetPoint(b), GetPoint(c));
         if (_normals)
@@ -207,23 +212,30 @@ private:
     }
 
     /// Between triangles in one plane there is no edge.
-    void AddEdge(int a, int b, int triangle, int before = Sides::NoTriangle)
+    void AddEdge(int a, int b, int triangle, int before = NoTriangle)
     {
-        if (triangle == Sides::NoTriangle)
+        if (triangle == NoTriangle)
             std::swap(triangle, before);
-        if (_builder._isBuilt || triangle == Sides::NoTriangle ||
-            (before != Sides::NoTriangle && _builder._triangles[triangle].liesInPlane))
+        if (_builder._isBuilt || triangle == NoTriangle ||
+            (before != NoTriangle && _builder._triangles[triangle].liesInPlane))
             return;
-        if (before == Sides::NoTriangle)
-            _builder.AddEdge(_vertices + a, _vertices + b, {{triangle, Sides::NoTriangle}, {_owner, nullptr}});
-        else
-            _builder.AddEdge(_vertices + a, _vertices + b, {{before, triangle}, {_owner, _owner}});
+        const std::array<int, 2> triangles = {before == NoTriangle ? triangle : before,
+                                              before == NoTriangle ? NoTriangle : triangle};
+        _builder._edges.push_back(_builder.MakeEdge(GetNumber(a), GetNumber(b), triangles));
+    }
+
+    std::uint32_t GetNumber(int index) ///< of its point
+    {
+        auto& latest = _latest[static_cast<std::size_t>(index) / 3 % _latest.size()];
+        if (latest.first != index + 1)
+            latest = {index + 1, _builder._points.Find(GetPoint(index))};
+        return latest.second;
     }
 
     QRTOutlineBuilder& _builder;
     const float *_vertices, *_normals;
-    int* _owner;
     QRTMathVectorf _reference;
+    std::array<std::pair<int, std::uint32_t>, 64> _latest{}; // indices + 1 with their numbers: neighbours share them
 };
 
 static QRTViz3DFace* GetLists(QRT3DFaceGP& face)
@@ -343,6 +355,12 @@ void QRTOutlineBuilder::AddTesselation(const float* vertices, const int* triangl
     if (_mayFacesMove && _isBuilt && _nextTriangle == 0) // the first faces of another picture
         ClearOutlinesTables();
     Feed feed(*this, vertices, owner, normals);
+    if (!_isBuilt && _triangles.empty()) { // few bodies have more than one large face
+        const auto count = static_cast<std::size_t>(triangleCount);
+        _triangles.reserve(count);
+        _planes.reserve(count);
+        _edges.reserve(3 * count);
+    }
     for (int i = 0; i < triangleCount; ++i)
         feed.AddTriangle(triangles + 3 * i);
     for (int i = 0; i < stripCount; strips += stripLengths[i++])
@@ -351,18 +369,20 @@ void QRTOutlineBuilder::AddTesselation(const float* vertices, const int* triangl
         feed.AddFan(fans, fanLengths[i]);
 }
 
-QRTOutlineBuilder::Ends QRTOutlineBuilder::GetEnds(const float* a, const float* b)
+static bool IsSmaller(const QRTMathPointf& a, const QRTMathPointf& b)
 {
-    if (std::lexicographical_compare(b, b + 3, a, a + 3))
-        std::swap(a, b);
-    return {a[0], a[1], a[2], b[0], b[1], b[2]};
+    return std::tie(a.x, a.y, a.z) < std::tie(b.x, b.y, b.z);
 }
 
-void QRTOutlineBuilder::AddEdge(const float* a, const float* b, const Sides& sides)
+QRTOutlineBuilder::Ends QRTOutlineBuilder::GetEnds(const QRTMathPointf& a, const QRTMathPointf& b)
 {
-    const Ends ends = GetEnds(a, b);
-    _edgePoints.insert(_edgePoints.end(), ends.begin(), ends.end());
-    _edgeSides.push_back(sides);
+    return IsSmaller(b, a) ? Ends{b.x, b.y, b.z, a.x, a.y, a.z} : Ends{a.x, a.y, a.z, b.x, b.y, b.z};
+}
+
+QRTOutlineBuilder::Edge QRTOutlineBuilder::MakeEdge(std::uint32_t a, std::uint32_t b,
+                                                    const std::array<int, 2>& triangles) const
+{
+    return IsSmaller(_points[b], _points[a]) ? Edge{{b, a}, triangles} : Edge{{a, b}, triangles};
 }
 
 /// The neighbour on its long side meets those on the short ones. Where two slivers share their long side each has a stop there,
@@ -380,7 +400,7 @@ void QRTOutlineBuilder::AddSliver(const std::array<QRTMathPointf, 3>& corners)
         const float length = getDistance(from, to), toStop = getDistance(from, stop);
         if (!(toStop < length && getDistance(stop, to) < length)) // rounding
             continue;
-        const auto [known, isNew] = _stops.try_emplace(GetEnds(from.Data(), to.Data()), stop);
+        const auto [known, isNew] = _stops.try_emplace(GetEnds(from, to), stop);
         if (isNew || known->second == stop)
             continue;
         const bool isNearer = toStop < getDistance(from, known->second);
@@ -393,37 +413,23 @@ void QRTOutlineBuilder::AddSliver(const std::array<QRTMathPointf, 3>& corners)
 /// Edges that lie on each other become one, which has a triangle on either side.
 void QRTOutlineBuilder::JoinEdges()
 {
-    struct Entry
-    {
-        std::uint32_t hash; // of both points
-        std::uint32_t edge;
-    };
     constexpr std::uint32_t None = ~std::uint32_t{0};
-    const auto getPoints = [this](std::size_t edge) { return &_edgePoints[edge * FloatsOfEdge]; };
-    std::vector<Entry> table(std::bit_ceil(2 * _edgeSides.size()), {0, None}); // each stands at its hash or behind
-    const std::size_t last = table.size() - 1;
-    for (std::size_t edge = _edgeSides.size(); edge-- > 0;) {
-        const float* const points = getPoints(edge);
-        std::uint64_t bits = 0;
-        for (int i = 0; i < FloatsOfEdge; ++i) // of -0 as of 0
-            bits = (bits ^ bits >> 32 ^ std::bit_cast<std::uint32_t>(points[i] + 0.f)) * 0x9E3779B97F4A7C15;
-        const auto hash = static_cast<std::uint32_t>(bits >> 32);
-        std::size_t place = hash & last;
-        const auto isTwin = [&](const Entry& entry) {
-            return entry.hash == hash && std::equal(points, points + FloatsOfEdge, getPoints(entry.edge));
-        };
-        while (table[place].edge != None && !isTwin(table[place]))
-            place = (place + 1) & last;
-        if (table[place].edge == None) {
-            table[place] = {hash, static_cast<std::uint32_t>(edge)};
+    LargeVector<std::uint32_t> table(std::bit_ceil(2 * _edges.size()), None); // each edge stands at its hash or behind
+    for (std::size_t i = _edges.size(); i-- > 0;) {
+        Edge& edge = _edges[i];
+        const std::uint64_t hash = (std::uint64_t{edge.ends[0]} << 32 | edge.ends[1]) * 0x9E3779B97F4A7C15;
+        std::size_t place = hash >> 32;
+        const auto getEntry = [&]() -> std::uint32_t& { return table[place & (table.size() - 1)]; };
+        while (getEntry() != None && _edges[getEntry()].ends != edge.ends)
+            ++place;
+        if (getEntry() == None) {
+            getEntry() = static_cast<std::uint32_t>(i);
             continue;
         }
-        Sides &joined = _edgeSides[table[place].edge], &twin = _edgeSides[edge];
-        if (joined.triangles[1] == Sides::NoTriangle) {
-            joined.triangles[1] = twin.triangles[0];
-            joined.owners[1] = twin.owners[0];
-        }
-        twin.triangles[0] = Sides::NoTriangle;
+        Edge& joined = _edges[getEntry()];
+        if (joined.triangles[1] == NoTriangle)
+            joined.triangles[1] = edge.triangles[0];
+        edge.triangles[0] = NoTriangle;
     }
     SplitOpenEdges();
     JoinOpenEdges();
@@ -432,18 +438,17 @@ void QRTOutlineBuilder::JoinEdges()
 /// At the stops of slivers. The pieces come behind the last edge, and have their turn there.
 void QRTOutlineBuilder::SplitOpenEdges()
 {
-    for (std::size_t i = 0; !_stops.empty() && i < _edgeSides.size(); ++i) {
-        const Sides sides = _edgeSides[i];
-        if (sides.triangles[0] == Sides::NoTriangle || sides.triangles[1] != Sides::NoTriangle)
+    for (std::size_t i = 0; !_stops.empty() && i < _edges.size(); ++i) {
+        const std::array<int, 2> triangles = _edges[i].triangles;
+        if (triangles[0] == NoTriangle || triangles[1] != NoTriangle)
             continue;
-        const float* const points = &_edgePoints[i * FloatsOfEdge];
-        const Ends ends = GetEnds(points, points + 3);
-        const auto found = _stops.find(ends);
+        const auto found = _stops.find(GetEnds(i));
         if (found == _stops.end())
             continue;
-        _edgeSides[i].triangles[0] = Sides::NoTriangle;
-        AddEdge(ends.data(), found->second.Data(), sides);
-        AddEdge(found->second.Data(), ends.data() + 3, sides);
+        _edges[i].triangles[0] = NoTriangle;
+        const std::uint32_t stop = _points.Find(found->second);
+        for (const int end : {0, 1})
+            _edges.push_back(MakeEdge(_edges[i].ends[end], stop, triangles));
     }
 }
 
@@ -451,9 +456,9 @@ void QRTOutlineBuilder::SplitOpenEdges()
 bool QRTOutlineBuilder::AreLayers(std::size_t edge, std::size_t other) const
 {
     constexpr float Alike = 0.99f; // cosine
-    const QRTMathPointf start(&_edgePoints[edge * FloatsOfEdge]), end(&_edgePoints[edge * FloatsOfEdge + 3]);
-    QRTMathVectorf first = (end - start) ^ (_planes[_edgeSides[edge].triangles[0]].middle - start),
-                   second = (end - start) ^ (_planes[_edgeSides[other].triangles[0]].middle - start);
+    const QRTMathPointf &start = GetEnd(edge, 0), &end = GetEnd(edge, 1);
+    QRTMathVectorf first = (end - start) ^ (_planes[_edges[edge].triangles[0]].middle - start),
+                   second = (end - start) ^ (_planes[_edges[other].triangles[0]].middle - start);
     first.Normalize();
     second.Normalize();
     return first * second > Alike;
@@ -464,13 +469,10 @@ void QRTOutlineBuilder::JoinOpenEdges()
 {
     using Cell = std::array<double, 3>;
     float farthest = 0;
-    for (const float coordinate : _edgePoints)
-        farthest = std::max(farthest, std::abs(coordinate));
+    for (const QRTMathPointf& point : GetPoints())
+        farthest = std::max({farthest, std::abs(point.x), std::abs(point.y), std::abs(point.z)});
     const float tolerance = std::max(GetTolerance(), RoundingOfPoints * farthest);
     std::multimap<Cell, std::size_t> open; // by the cell of the first point
-    const auto getPoint = [&](std::size_t edge, int end) {
-        return QRTMathPointf(&_edgePoints[edge * FloatsOfEdge + 3 * end]);
-    };
     const auto getCell = [&](const QRTMathPointf& point, const std::array<int, 3>& shift) {
         constexpr double Size = 64; // tolerances
         Cell cell;
@@ -479,43 +481,39 @@ void QRTOutlineBuilder::JoinOpenEdges()
         return cell;
     };
     const auto findTwin = [&](std::size_t edge, int end) { // that begins at this end
-        const QRTMathPointf first = getPoint(edge, end), second = getPoint(edge, 1 - end);
+        const QRTMathPointf first = GetEnd(edge, end), second = GetEnd(edge, 1 - end);
         for (int corner = 0; corner < 8; ++corner) {
             const Cell cell = getCell(first, {corner & 1 ? 1 : -1, corner & 2 ? 1 : -1, corner & 4 ? 1 : -1});
             for (auto [entry, last] = open.equal_range(cell); entry != last; ++entry)
-                if (AreSame(getPoint(entry->second, 0), first, tolerance) &&
-                    AreSame(getPoint(entry->second, 1), second, tolerance) && !AreLayers(edge, entry->second))
+                if (AreSame(GetEnd(entry->second, 0), first, tolerance) &&
+                    AreSame(GetEnd(entry->second, 1), second, tolerance) && !AreLayers(edge, entry->second))
                     return entry;
         }
         return open.end();
     };
 
     std::size_t kept = 0;
-    for (std::size_t i = 0; i < _edgeSides.size(); ++i) {
-        const Sides sides = _edgeSides[i];
-        if (sides.triangles[0] == Sides::NoTriangle) // joined
+    for (std::size_t i = 0; i < _edges.size(); ++i) {
+        const Edge edge = _edges[i];
+        if (edge.triangles[0] == NoTriangle) // joined
             continue;
-        const bool isOpen = sides.triangles[1] == Sides::NoTriangle;
+        const bool isOpen = edge.triangles[1] == NoTriangle;
         if (isOpen) {
             auto twin = findTwin(i, 0);
             if (twin == open.end())
                 twin = findTwin(i, 1);
             if (twin != open.end()) {
-                Sides& joined = _edgeSides[twin->second];
-                joined.triangles[1] = sides.triangles[0];
-                joined.owners[1] = sides.owners[0];
+                _edges[twin->second].triangles[1] = edge.triangles[0];
                 open.erase(twin);
                 continue;
             }
         }
-        _edgeSides[kept] = sides;
-        std::copy_n(&_edgePoints[i * FloatsOfEdge], FloatsOfEdge, &_edgePoints[kept * FloatsOfEdge]);
+        _edges[kept] = edge;
         if (isOpen)
-            open.emplace(getCell(getPoint(kept, 0), {}), kept);
+            open.emplace(getCell(GetEnd(kept, 0), {}), kept);
         ++kept;
     }
-    _edgeSides.resize(kept);
-    _edgePoints.resize(kept * FloatsOfEdge);
+    _edges.resize(kept);
 }
 
 // --- Outlines ----------------------------------------------------------------------------------------------------------
@@ -528,7 +526,7 @@ void QRTOutlineBuilder::ComputeOutlines()
     if (!mayBeKnown || !TakeKnownOutlines(key)) {
         if (areSeenOnce)
             AddWhatMayShow();
-        if (!_edgeSides.empty())
+        if (!_edges.empty())
             ChooseOutlines();
         if (mayBeKnown)
             KeepOutlines(key);
@@ -548,24 +546,35 @@ void QRTOutlineBuilder::ChooseOutlines()
     _isBuilt = true;
     _nextTriangle = 0;
     const auto isSeen = [this](int triangle) { return _triangles[triangle].isSeen; };
-    for (std::size_t i = _edgeSides.size(); i-- > 0;) {
-        const auto [triangles, owners] = _edgeSides[i];
-        const bool isBorder = triangles[0] == Sides::NoTriangle || triangles[1] == Sides::NoTriangle;
-        if (isBorder || isSeen(triangles[0]) != isSeen(triangles[1])) {
-            const float* const points = &_edgePoints[i * FloatsOfEdge];
-            AddOutline(QRTMathPointf(points), QRTMathPointf(points + 3), isBorder ? QRTMathVectorf() : GetOutward(i),
-                       owners[0], owners[1]);
-        }
+    for (std::size_t i = _edges.size(); i-- > 0;) {
+        const auto& triangles = _edges[i].triangles;
+        const bool isBorder = _edges[i].IsBorder();
+        if (isBorder || isSeen(triangles[0]) != isSeen(triangles[1]))
+            AddOutline(GetEnd(i, 0), GetEnd(i, 1), isBorder ? QRTMathVectorf() : GetOutward(i), GetOwner(triangles[0]),
+                       GetOwner(triangles[1]));
     }
+}
+
+bool QRTOutlineBuilder::MayShow(std::size_t edge) const
+{
+    const auto [first, second] = GetNormals(edge);
+    return !PointsTheSameWay(first, second);
+}
+
+QRTOutlineBuilder::Sides QRTOutlineBuilder::GetSides(std::size_t edge) const
+{
+    const auto& [ends, triangles] = _edges[edge];
+    const auto [first, second] = GetNormals(edge);
+    return {ends, first, second, IsTurned(edge, first), GetOwner(triangles[0]) != GetOwner(triangles[1])};
 }
 
 /// On both sides of an edge; 0 where there is no triangle. They point away from the triangles, whichever way these turn.
 std::pair<QRTMathVectorf, QRTMathVectorf> QRTOutlineBuilder::GetNormals(std::size_t edge) const
 {
-    const auto [first, second] = _edgeSides[edge].triangles;
-    if (first == Sides::NoTriangle || second == Sides::NoTriangle)
-        return {first == Sides::NoTriangle ? QRTMathVectorf() : _planes[first].normal,
-                second == Sides::NoTriangle ? QRTMathVectorf() : _planes[second].normal};
+    const auto [first, second] = _edges[edge].triangles;
+    if (first == NoTriangle || second == NoTriangle)
+        return {first == NoTriangle ? QRTMathVectorf() : _planes[first].normal,
+                second == NoTriangle ? QRTMathVectorf() : _planes[second].normal};
     const Plane &a = _planes[first], &b = _planes[second];
     const bool pointsInwards = (a.normal - b.normal) * (b.middle - a.middle) > 0;
     return pointsInwards ? std::pair(-a.normal, -b.normal) : std::pair(a.normal, b.normal);
@@ -575,26 +584,26 @@ std::array<QRTMathVectorf, 2> QRTOutlineBuilder::GetMiddles(std::size_t edge) co
 {
     std::array<QRTMathVectorf, 2> middles;
     for (const int i : {0, 1})
-        if (const int triangle = _edgeSides[edge].triangles[i]; triangle != Sides::NoTriangle)
+        if (const int triangle = _edges[edge].triangles[i]; triangle != NoTriangle)
             middles[i] = _planes[triangle].middle - QRTMathPointf();
     return middles;
 }
 
 bool QRTOutlineBuilder::IsTurned(std::size_t edge, const QRTMathVectorf& normal) const
 {
-    const int first = _edgeSides[edge].triangles[0];
-    return first != Sides::NoTriangle && _planes[first].normal * normal < 0;
+    const int first = _edges[edge].triangles[0];
+    return first != NoTriangle && _planes[first].normal * normal < 0;
 }
 
 /// Its triangles turn against each other. Slivers tell nothing.
 bool QRTOutlineBuilder::TurnsBack(std::size_t edge) const
 {
     constexpr float Sliver = 1e-3f; // width, in edges
-    const QRTMathPointf start(&_edgePoints[edge * FloatsOfEdge]), end(&_edgePoints[edge * FloatsOfEdge + 3]);
+    const QRTMathPointf &start = GetEnd(edge, 0), &end = GetEnd(edge, 1);
     const QRTMathVectorf way = end - start;
     float sides[2];
     for (const int i : {0, 1}) {
-        const Plane& plane = _planes[_edgeSides[edge].triangles[i]];
+        const Plane& plane = _planes[_edges[edge].triangles[i]];
         if (!(plane.normal.Length() > Sliver * (way * way)))
             return false;
         sides[i] = plane.normal * (way ^ (plane.middle - start));
@@ -603,9 +612,9 @@ bool QRTOutlineBuilder::TurnsBack(std::size_t edge) const
 }
 
 /// The volume within triangles is negative where they turn inwards. A body may have several lumps, and some may be mirrored.
-std::vector<bool> QRTOutlineBuilder::FindHollows() const
+std::vector<char> QRTOutlineBuilder::FindHollows() const
 {
-    std::vector<int> next(_triangles.size()); // of the same lump; the last one stands for it
+    LargeVector<int> next(_triangles.size()); // of the same lump; the last one stands for it
     std::iota(next.begin(), next.end(), 0);
     const auto getLump = [&next](int triangle) {
         while (next[triangle] != triangle)
@@ -615,23 +624,29 @@ std::vector<bool> QRTOutlineBuilder::FindHollows() const
     for (int i = 0; i < static_cast<int>(_triangles.size()); ++i)
         if (_triangles[i].liesInPlane)
             next[getLump(i)] = getLump(i - 1);
-    const auto isBorder = [](const Sides& sides) { return std::ranges::count(sides.triangles, Sides::NoTriangle) > 0; };
-    for (const Sides& sides : _edgeSides)
-        if (!isBorder(sides))
-            next[getLump(sides.triangles[0])] = getLump(sides.triangles[1]);
+    for (const Edge& edge : _edges)
+        if (!edge.IsBorder())
+            next[getLump(edge.triangles[0])] = getLump(edge.triangles[1]);
 
-    std::vector<double> volumes(_triangles.size());
+    LargeVector<double> volumes(_triangles.size());
     for (int i = 0; i < static_cast<int>(_triangles.size()); ++i)
         volumes[getLump(i)] += double{_planes[i].normal * (_planes[i].middle - _planes[0].middle)};
-    for (std::size_t i = 0; i < _edgeSides.size(); ++i)
-        if (isBorder(_edgeSides[i]) || TurnsBack(i))
-            volumes[getLump(std::ranges::max(_edgeSides[i].triangles))] = 0;
-    std::vector<bool> hollows;
-    for (std::size_t i = 0; i < _edgeSides.size(); ++i)
-        if (const auto [first, second] = GetNormals(i); !PointsTheSameWay(first, second)) {
-            const double volume = volumes[getLump(std::ranges::max(_edgeSides[i].triangles))];
-            hollows.push_back(IsTurned(i, first) ? volume > 0 : volume < 0);
+    std::vector<char> hollows(_edges.size());
+    ForAllStretches(_edges.size(), [&](std::size_t begin, std::size_t end) {
+        for (std::size_t i = begin; i < end; ++i)
+            hollows[i] = _edges[i].IsBorder() || TurnsBack(i);
+    });
+    for (std::size_t i = 0; i < _edges.size(); ++i)
+        if (hollows[i])
+            volumes[getLump(std::ranges::max(_edges[i].triangles))] = 0;
+    for (int i = 0; i < static_cast<int>(_triangles.size()); ++i)
+        next[i] = getLump(i);
+    ForAllStretches(_edges.size(), [&](std::size_t begin, std::size_t end) {
+        for (std::size_t i = begin; i < end; ++i) {
+            const double volume = volumes[next[std::ranges::max(_edges[i].triangles)]];
+            hollows[i] = IsTurned(i, GetNormals(i).first) ? volume > 0 : volume < 0;
         }
+    });
     return hollows;
 }
 
@@ -640,7 +655,7 @@ std::vector<bool> QRTOutlineBuilder::FindHollows() const
 QRTMathVectorf QRTOutlineBuilder::GetOutward(std::size_t edge) const
 {
     constexpr float Round = 0.8f, Steep = 0.06f;
-    const QRTMathPointf point(&_edgePoints[edge * FloatsOfEdge]);
+    const QRTMathPointf& point = GetEnd(edge, 0);
     auto [first, second] = GetNormals(edge);
     const bool isHollow = IsTurned(edge, first) ? _volume > 0 : _volume < 0;
     const bool isCovered = !isHollow || IsSeen(first, point) || IsSeen(second, point);
@@ -678,8 +693,9 @@ void QRTOutlineBuilder::ClearOutlinesTables()
     _triangles = {};
     _planes = {};
     _nextTriangle = 0;
-    _edgePoints = {};
-    _edgeSides = {};
+    _owners = {};
+    _points = {};
+    _edges = {};
     _stops.clear();
     _faces.clear();
     _isBuilt = false;

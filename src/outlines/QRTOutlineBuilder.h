@@ -2,11 +2,14 @@
 
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTMathVector.h"
+#include "outlines/PointNumbers.h"
+#include "system/LargeArrays.h"
 #include "system/QRTRef.h"
 
 #include <array>
 #include <cstdint>
 #include <map>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -62,37 +65,36 @@ public:
     {
         return !owner || _outlineOwners[2 * i] == owner || _outlineOwners[2 * i + 1] == owner;
     }
-    std::size_t GetEdgeCount() const { return _edgeSides.size(); } ///< after the first outlines
-    /// For who looks from many places at once, after the first outlines. Of each edge that may be one from somewhere it
-    /// calls use(six floats, normal, normal of the other side, whether triangles turn against them as the inner wall of a tube
-    /// does, middles of both triangles, whether they are of two faces), with 0 for a side without triangle.
-    template <class Use>
-    void ForEachEdge(Use use) const
+    /// For who looks from many places at once, after the first outlines: an edge with what lies on both sides.
+    struct Sides
     {
-        for (std::size_t i = 0; i < _edgeSides.size(); ++i) {
-            const auto [first, second] = GetNormals(i);
-            const auto& owners = _edgeSides[i].owners;
-            if (!PointsTheSameWay(first, second))
-                use(&_edgePoints[i * FloatsOfEdge], first, second, IsTurned(i, first), GetMiddles(i),
-                    owners[0] != owners[1]);
-        }
-    }
+        std::array<std::uint32_t, 2> ends; ///< numbers of points, the smaller one first
+        QRTMathVectorf first, second;      ///< normals, as long as the triangles are large; 0 where there is none
+        bool isTurned;                     ///< triangles turn against them, as those of the inner wall of a tube do
+        bool partsFaces;
+    };
+    std::size_t GetEdgeCount() const { return _edges.size(); }
+    bool MayShow(std::size_t edge) const; ///< from somewhere
+    Sides GetSides(std::size_t edge) const;
+    std::array<QRTMathVectorf, 2> GetMiddles(std::size_t edge) const; ///< of both triangles
+    std::span<const QRTMathPointf> GetPoints() const { return _points.GetAll(); }
     /// Where triangles of a smooth surface fold against it, as round a helical slot, their other diagonal takes the place of that edge.
-    /// From then on only the edges count. False: there is none.
-    bool TurnDiagonals();
-    /// For each of those: whether it lies in a hollow of a solid without borders. Where triangles turn this way and that nobody
-    /// knows, and none does.
-    std::vector<bool> FindHollows() const;
+    /// From then on only the edges count.
+    void TurnDiagonals();
+    /// For each edge: whether it lies in a hollow of a solid without borders. Where triangles turn this way and that nobody knows, and
+    /// none does.
+    std::vector<char> FindHollows() const;
     /// After the first outlines: use(six floats) of each edge between triangles that part by more than half a right angle.
     template <class Use>
     void ForEachSharpEdge(Use use) const
     {
-        ForEachEdge([&](const float* ends, QRTMathVectorf first, QRTMathVectorf second, bool, const auto&, bool) {
+        for (std::size_t i = 0; i < _edges.size(); ++i) {
+            auto [first, second] = GetNormals(i);
             first.Normalize();
             second.Normalize();
             if (first * first > 0 && second * second > 0 && IsSharp(first, second))
-                use(ends);
-        });
+                use(GetEnds(i).data());
+        }
     }
     static bool IsSharp(const QRTMathVectorf& first, const QRTMathVectorf& second) ///< unit normals
     {
@@ -123,30 +125,35 @@ private:
     {
         bool isSeen = false;
         bool liesInPlane = false; ///< of the one before it in its strip or fan
+        std::uint32_t owner = 0;  ///< its number
     };
     struct Plane
     {
         QRTMathVectorf normal;
         QRTMathPointf middle; ///< of the triangle
     };
-    struct Sides
+    static constexpr int NoTriangle = -1;
+    struct Edge
     {
-        static constexpr int NoTriangle = -1;
-        int triangles[2] = {NoTriangle, NoTriangle};
-        int* owners[2] = {nullptr, nullptr};
+        std::array<std::uint32_t, 2> ends; // numbers of points, the smaller one first
+        std::array<int, 2> triangles = {NoTriangle, NoTriangle};
+
+        bool IsBorder() const { return triangles[0] == NoTriangle || triangles[1] == NoTriangle; }
     };
     using Ends = std::array<float, FloatsOfEdge>; // the smaller point first
     class Feed;
     class Diagonals;
 
-    static Ends GetEnds(const float* a, const float* b);
+    static Ends GetEnds(const QRTMathPointf& a, const QRTMathPointf& b);
+    Ends GetEnds(std::size_t edge) const { return GetEnds(GetEnd(edge, 0), GetEnd(edge, 1)); }
+    const QRTMathPointf& GetEnd(std::size_t edge, int end) const { return _points[_edges[edge].ends[end]]; }
+    int* GetOwner(int triangle) const { return triangle == NoTriangle ? nullptr : _owners[_triangles[triangle].owner]; }
     static bool PointsTheSameWay(const QRTMathVectorf& a, const QRTMathVectorf& b); ///< both do
     std::pair<QRTMathVectorf, QRTMathVectorf> GetNormals(std::size_t edge) const;
-    std::array<QRTMathVectorf, 2> GetMiddles(std::size_t edge) const;
     bool IsTurned(std::size_t edge, const QRTMathVectorf& normal) const;
     bool TurnsBack(std::size_t edge) const;
     QRTMathVectorf GetOutward(std::size_t edge) const;
-    void AddEdge(const float* a, const float* b, const Sides& sides);
+    Edge MakeEdge(std::uint32_t a, std::uint32_t b, const std::array<int, 2>& triangles) const;
     void AddWhatMayShow();
     std::uint64_t GetKey() const;
     bool TakeKnownOutlines(std::uint64_t key);
@@ -168,12 +175,13 @@ private:
     std::vector<QRTRef<QRT3DFaceGP>> _faces; // that are seen once
     float _toleranceScale = 1, _radius = 0;
 
-    std::vector<Triangle> _triangles;
-    std::vector<Plane> _planes; // of each of them
-    double _volume = 0;         // within them, below 0 where they turn inwards
+    QRTInternal::LargeVector<Triangle> _triangles;
+    QRTInternal::LargeVector<Plane> _planes; // of each of them
+    double _volume = 0;                      // within them, below 0 where they turn inwards
     std::size_t _nextTriangle = 0;
-    std::vector<float> _edgePoints; // two points an edge, the smaller one first
-    std::vector<Sides> _edgeSides;
+    std::vector<int*> _owners; // of triangles
+    QRTInternal::PointNumbers _points;
+    QRTInternal::LargeVector<Edge> _edges;
     std::map<Ends, QRTMathPointf> _stops; // on the long sides of slivers
 
     std::vector<float> _outlinePoints;

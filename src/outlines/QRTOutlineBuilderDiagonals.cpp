@@ -1,9 +1,14 @@
 #include "outlines/QRTOutlineBuilder.h"
 
+#include "threads/ForAll.h"
+
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <map>
+#include <vector>
+
+using QRTInternal::ForAllStretches;
 
 /// Two triangles of a smooth surface have four corners, which another pair would join as well: that with the other diagonal. One of
 /// both diagonals runs over the surface, and the other one under it.
@@ -11,53 +16,51 @@ class QRTOutlineBuilder::Diagonals
 {
 public:
     explicit Diagonals(QRTOutlineBuilder& builder)
-        : _builder(builder), _edgesOf(builder._planes.size(), {None, None, None, None})
+        : _builder(builder), _edgesOf(builder._planes.size(), {None, None, None, None}), _folds(builder._edges.size())
     {
         for (int i = 0; i < GetCount(); ++i)
-            for (const int triangle : builder._edgeSides[i].triangles)
-                if (triangle != Sides::NoTriangle)
+            for (const int triangle : builder._edges[i].triangles)
+                if (triangle != NoTriangle)
                     if (const auto place = std::ranges::find(_edgesOf[triangle], None);
                         place != _edgesOf[triangle].end())
                         *place = i;
+        ForAllStretches(_folds.size(), [this](std::size_t begin, std::size_t end) {
+            for (std::size_t i = begin; i < end; ++i)
+                _folds[i] = FindFold(static_cast<int>(i));
+        });
     }
 
-    bool Turn() ///< those that fold against the surface round them. False: there are none
+    void Turn() ///< those that fold against the surface round them
     {
         constexpr int MostRounds = 8;
-        bool isAnyTurned = false, goesOn = true;
+        bool goesOn = true;
         for (int round = 0; goesOn && round < MostRounds; ++round) {
             goesOn = false;
             for (int i = 0; i < GetCount(); ++i)
                 goesOn |= FoldsAgainstSurface(i) && Turn(i);
-            isAnyTurned |= goesOn;
         }
         for (const auto& [edge, bend] : _bends) {
-            const QRTMathPointf end = GetEnd(edge, 1);
-            const Sides sides = _builder._edgeSides[edge];
-            std::copy_n(bend.Data(), 3, &_builder._edgePoints[static_cast<std::size_t>(edge) * FloatsOfEdge + 3]);
-            _builder._edgePoints.insert(_builder._edgePoints.end(), {bend.x, bend.y, bend.z, end.x, end.y, end.z});
-            _builder._edgeSides.push_back(sides);
+            const std::uint32_t point = _builder._points.Find(bend);
+            const Edge whole = _builder._edges[edge];
+            _builder._edges[edge].ends[1] = point;
+            _builder._edges.push_back({{point, whole.ends[1]}, whole.triangles});
         }
-        return isAnyTurned;
     }
 
 private:
     static constexpr int None = -1;
     using Edges = std::array<int, 4>; // the last one only where neighbours split a side
 
-    int GetCount() const { return static_cast<int>(_builder._edgeSides.size()); }
-    QRTMathPointf GetEnd(int edge, int end) const
-    {
-        return QRTMathPointf(&_builder._edgePoints[static_cast<std::size_t>(edge) * FloatsOfEdge + 3 * end]);
-    }
+    int GetCount() const { return static_cast<int>(_builder._edges.size()); }
+    QRTMathPointf GetEnd(int edge, int end) const { return _builder.GetEnd(edge, end); }
     static float GetDistance(const QRTMathPointf& a, const QRTMathPointf& b) { return (b - a) * (b - a); }
 
     /// How far the triangles beside it part, below 0 where they fold inwards. 0: nobody knows, or it is sharp.
-    float GetFold(int edge) const
+    float FindFold(int edge) const
     {
-        const auto [a, b] = _builder._edgeSides[edge].triangles;
-        if (a == Sides::NoTriangle || b == Sides::NoTriangle)
+        if (_builder._edges[edge].IsBorder())
             return 0;
+        const auto [a, b] = _builder._edges[edge].triangles;
         const Plane &first = _builder._planes[a], &second = _builder._planes[b];
         const float height = (first.normal - second.normal) * (second.middle - first.middle);
         QRTMathVectorf ofFirst = first.normal, ofSecond = second.normal;
@@ -69,9 +72,9 @@ private:
     bool FoldsAgainstSurface(int edge) const
     {
         constexpr float Even = 0.05f; // of its own fold: rounding bends planes
-        const float fold = GetFold(edge);
-        const auto& [triangles, owners] = _builder._edgeSides[edge];
-        if (fold == 0 || owners[0] != owners[1])
+        const float fold = _folds[edge];
+        const auto& triangles = _builder._edges[edge].triangles;
+        if (fold == 0 || _builder.GetOwner(triangles[0]) != _builder.GetOwner(triangles[1]))
             return false;
         float around = 0;
         for (const int triangle : triangles) {
@@ -80,7 +83,7 @@ private:
                 return false;
             for (const int other : edges)
                 if (other != edge && other != None) {
-                    const float ofOther = GetFold(other) / fold;
+                    const float ofOther = _folds[other] / fold;
                     if (ofOther > Even)
                         return false;
                     around -= ofOther;
@@ -122,7 +125,7 @@ private:
     bool Turn(int edge) ///< False: the four corners have only this one
     {
         constexpr float Least = 0.01f;
-        const auto [first, second] = _builder._edgeSides[edge].triangles;
+        const auto [first, second] = _builder._edges[edge].triangles;
         const QRTMathPointf a = GetEnd(edge, 0), c = GetEnd(edge, 1), b = GetApex(first, edge),
                             d = GetApex(second, edge);
         Plane &ofA = _builder._planes[first], &ofC = _builder._planes[second];
@@ -134,21 +137,25 @@ private:
         ofA = {atA * side, a + ((b - a) + (d - a)) * (1 / 3.f)};
         ofC = {atC * side, c + ((b - c) + (d - c)) * (1 / 3.f)};
         int &toC = GetSide(first, edge, c), &toA = GetSide(second, edge, a);
-        std::ranges::replace(_builder._edgeSides[toC].triangles, first, second);
-        std::ranges::replace(_builder._edgeSides[toA].triangles, second, first);
+        std::ranges::replace(_builder._edges[toC].triangles, first, second);
+        std::ranges::replace(_builder._edges[toA].triangles, second, first);
         std::swap(toC, toA);
         _bends[edge] = FindBend(a, c, b, d);
-        const Ends ends = GetEnds(b.Data(), d.Data());
-        std::ranges::copy(ends, &_builder._edgePoints[static_cast<std::size_t>(edge) * FloatsOfEdge]);
+        _builder._edges[edge] = _builder.MakeEdge(_builder._points.Find(b), _builder._points.Find(d), {first, second});
+        for (const int triangle : {first, second})
+            for (const int side : _edgesOf[triangle])
+                if (side != None)
+                    _folds[side] = FindFold(side);
         return true;
     }
 
     QRTOutlineBuilder& _builder;
-    std::vector<Edges> _edgesOf;         // triangles
-    std::map<int, QRTMathPointf> _bends; // of those that were turned
+    QRTInternal::LargeVector<Edges> _edgesOf; // triangles
+    QRTInternal::LargeVector<float> _folds;   // of all edges
+    std::map<int, QRTMathPointf> _bends;      // of those that were turned
 };
 
-bool QRTOutlineBuilder::TurnDiagonals()
+void QRTOutlineBuilder::TurnDiagonals()
 {
-    return Diagonals(*this).Turn();
+    Diagonals(*this).Turn();
 }

@@ -6,6 +6,7 @@
 #include "primitives3d/compact/QRTViz3DLine.h"
 #include "streams/QRTStreamer.h"
 #include "streams/RecordTags.h"
+#include "system/LargeArrays.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -76,7 +77,7 @@ void QRT3DLineGP::SetPoints(const float* points, int count, bool copy)
     _points = const_cast<float*>(points);
     if (!copy || _marks.count == 0)
         return;
-    _points = static_cast<float*>(std::malloc(_marks.count * BytesOfPoint));
+    _points = static_cast<float*>(QRTInternal::AllocateArray(_marks.count * BytesOfPoint));
     _marks.ownsPoints = _points != nullptr;
     if (!_points)
         _marks.count = 0;

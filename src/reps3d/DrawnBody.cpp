@@ -260,7 +260,7 @@ void DrawnBody::AddEmpty(const Kind& kind)
 {
     constexpr float OnePlace[3 * FloatsOfVertex] = {};
     if (kind.isEdge) {
-        Add(_pieces, new DrawnLines(std::vector<float>(6), std::vector<DrawnLines::Beside>(2), false), QRTDrawLine3D,
+        Add(_pieces, new DrawnLines(std::vector<float>(6), LargeVector<DrawnLines::Beside>(2), false), QRTDrawLine3D,
             kind.look)
             .isEdge = true;
         return;
@@ -320,7 +320,7 @@ void DrawnBody::AddEdges(std::span<const Edge> edges, bool areAlwaysShown)
 {
     for (const auto& group : GroupByLook(edges)) {
         std::vector<float> points;
-        std::vector<DrawnLines::Beside> beside;
+        LargeVector<DrawnLines::Beside> beside;
         for (const Edge* const edge : group) {
             void* indices;
             unsigned count, indexType;

@@ -4,9 +4,12 @@
 #include "outlines/QRTOutlineBuilder.h"
 #include "reps3d/InnerWall.h"
 #include "reps3d/QRTLeafLevels.h"
+#include "threads/ForAll.h"
+#include "threads/Unwritten.h"
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cmath>
 #include <optional>
 #include <tuple>
@@ -34,73 +37,72 @@ QRTMathVectorf Unfold(float x, float y)
     return {std::copysign(1 - std::abs(y), x), std::copysign(1 - std::abs(x), y), z};
 }
 
+constexpr float Round = 0.8f; // cosine
+
 /// An edge that the outline may show from somewhere, with the normals on both sides; 0 for none.
 struct Edge
 {
-    QRTMathPointf ends[2];
+    std::uint32_t number; // the builder's
+    const QRTMathPointf* ends[2];
     QRTMathVectorf first, second; // of a sharp edge the first one belongs to the narrower triangle
     float radius;                 // where the surface is round. 0: elsewhere
     float width;                  // of the narrower triangle
     bool isTurned;                // the triangles turn against these normals
+    bool partsFaces;
     bool isOfTube = false;
-    float wall = 0;                    // to the tube round this one, in parts of the radius. 0: there is none
-    std::optional<QRTMathVectorf> sag; // towards the middle of the circle that it is a chord of
-    bool bendsOn = false;              // at its other end too, the same way
-    SaddleEdge::Pair middles = {};     // of the triangles
-    QRTMathVectorf normal = {};        // of both, each as long as it is large
-    bool partsFaces = false;
-    std::optional<SaddleEdge> saddle = {};
+    bool hasSaddle = false;
+    float wall = 0;                         // to the tube round this one, in parts of the radius. 0: there is none
+    std::optional<QRTMathVectorf> sag = {}; // towards the middle of the circle that it is a chord of
+    bool bendsOn = false;                   // at its other end too, the same way
 
-    bool IsOfSaddle() const { return saddle && wall == 0; } // normals of inner walls turn back
-
+    QRTMathVectorf GetWay() const { return *ends[1] - *ends[0]; }
+    bool IsOfSaddle() const { return hasSaddle && wall == 0; } // normals of inner walls turn back
     bool IsBorder() const { return !(first * first > 0 && second * second > 0); }
-    bool IsSharp() const
-    {
-        constexpr float Round = 0.8f; // cosine
-        return !IsBorder() && first * second < Round;
-    }
+    bool IsSharp() const { return !IsBorder() && first * second < Round; }
     bool IsSmooth() const { return !IsBorder() && !IsSharp(); }
 };
 
 /// Two sharp edges that meet, and no other with them, are chords of a circle where they hardly bend. A longer one beside them
 /// may touch it, so the shorter one counts, and of both ends the flatter one. A bend alone is that of a bar, whose sides are flat.
-void FindSags(std::vector<Edge>& edges)
+void FindSags(std::span<Edge> edges, std::span<const QRTMathPointf> points)
 {
     constexpr float MostBent = 0.55f; // a twelfth of a circle
-    struct End
+    if (std::ranges::none_of(edges, &Edge::IsSharp))
+        return;
+    struct Meeting
     {
-        QRTMathPointf point;
-        Edge* edge;
-        QRTMathVectorf way; // to the other one
+        int count = 0;
+        Edge* edges[2] = {};
     };
-    std::vector<End> ends;
+    LargeVector<Meeting> meetings(points.size());
     for (Edge& edge : edges)
         if (edge.IsSharp())
-            for (const int i : {0, 1})
-                ends.push_back({edge.ends[i], &edge, edge.ends[1 - i] - edge.ends[i]});
-    const auto getPlace = [](const End& end) { return std::tie(end.point.x, end.point.y, end.point.z); };
-    std::ranges::sort(ends, {}, getPlace);
-    std::vector<std::array<Edge*, 2>> bends;
-    for (std::size_t i = 0, next; i < ends.size(); i = next) {
-        for (next = i + 1; next < ends.size() && getPlace(ends[next]) == getPlace(ends[i]);)
-            ++next;
-        if (next - i != 2)
-            continue;
-        QRTMathVectorf way = ends[i].way, other = ends[i + 1].way;
+            for (const QRTMathPointf* const end : edge.ends)
+                if (Meeting& meeting = meetings[end - points.data()]; meeting.count++ < 2)
+                    meeting.edges[meeting.count - 1] = &edge;
+    std::vector<std::pair<const QRTMathPointf*, std::array<Edge*, 2>>> bends;
+    for (const QRTMathPointf& point : points)
+        if (const auto& [count, both] = meetings[&point - points.data()]; count == 2)
+            bends.push_back({&point, {both[0], both[1]}});
+    std::ranges::sort(bends, {},
+                      [](const auto& bend) { return std::tie(bend.first->x, bend.first->y, bend.first->z); });
+    for (const auto& [point, both] : bends) {
+        const auto getWay = [&](const Edge& edge) { return edge.ends[0] == point ? edge.GetWay() : -edge.GetWay(); };
+        QRTMathVectorf way = getWay(*both[0]), other = getWay(*both[1]);
         const float length = std::sqrt(std::min(way * way, other * other));
         way.Normalize();
         other.Normalize();
         const QRTMathVectorf bend = way + other,
                              sag = bend * bend < MostBent * MostBent ? bend * (length / 8) : QRTMathVectorf();
-        for (Edge* const edge : bends.emplace_back(std::array{ends[i].edge, ends[i + 1].edge})) {
+        for (Edge* const edge : both) {
             edge->bendsOn = edge->sag && sag * *edge->sag > 0;
             if (!edge->sag || sag * sag < *edge->sag * *edge->sag)
                 edge->sag = sag;
         }
     }
-    for (const auto& [edge, next] : bends)
-        if (!edge->bendsOn && !next->bendsOn)
-            edge->sag = next->sag = QRTMathVectorf();
+    for (const auto& [point, both] : bends)
+        if (!both[0]->bendsOn && !both[1]->bendsOn)
+            both[0]->sag = both[1]->sag = QRTMathVectorf();
 }
 
 /// How far the wall of a hole lies behind its triangles, at their edge.
@@ -111,9 +113,8 @@ float GetHollow(const Edge& edge, const QRTMathVectorf& normal)
 
 /// Of a round surface that bends at the edge. The normals are as long as the triangles are large: their width times the edge.
 /// On a cone one of them has the wide end and the other one the narrow end.
-float GetRadius(const float* ends, QRTMathVectorf first, QRTMathVectorf second)
+float GetRadius(const QRTMathVectorf& way, QRTMathVectorf first, QRTMathVectorf second)
 {
-    const QRTMathVectorf way = QRTMathPointf(ends + 3) - QRTMathPointf(ends);
     constexpr float MostConical = 1.5f;
     const auto [narrow, wide] = std::minmax({std::sqrt(first * first), std::sqrt(second * second)});
     const float size = wide < MostConical * narrow ? (narrow + wide) / 2 : narrow, length = std::sqrt(way * way);
@@ -124,19 +125,18 @@ float GetRadius(const float* ends, QRTMathVectorf first, QRTMathVectorf second)
     return isRound ? size / (length * std::sqrt(bend)) : 0;
 }
 
-float GetWidth(const float* ends, const QRTMathVectorf& first, const QRTMathVectorf& second)
+float GetWidth(const QRTMathVectorf& way, const QRTMathVectorf& first, const QRTMathVectorf& second)
 {
-    const QRTMathVectorf way = QRTMathPointf(ends + 3) - QRTMathPointf(ends);
     return std::sqrt(std::min(first * first, second * second) / (way * way));
 }
 
 /// Most sharp edges stand out of their body, and most of a round one does. Where triangles turn outwards that tells them from the
 /// corners of hollows.
-bool DoesMostTurn(const std::vector<Edge>& edges)
+bool DoesMostTurn(std::span<const Edge> edges)
 {
     float sharp = 0, smooth = 0;
     for (const Edge& edge : edges) {
-        const float turned = std::copysign((edge.ends[1] - edge.ends[0]).Length(), edge.isTurned ? 1.f : -1.f);
+        const float turned = std::copysign(edge.GetWay().Length(), edge.isTurned ? 1.f : -1.f);
         if (edge.IsSharp())
             sharp += turned;
         else if (edge.IsSmooth())
@@ -146,12 +146,12 @@ bool DoesMostTurn(const std::vector<Edge>& edges)
 }
 
 /// Of hollow bodies the inner wall bends the other way, and is smaller than the outer one. Else nobody knows how triangles turn.
-bool HasInnerWall(const std::vector<Edge>& edges, bool doesMostTurn)
+bool HasInnerWall(std::span<const Edge> edges, bool doesMostTurn)
 {
     float inner = 0, outer = 0;
     for (const Edge& edge : edges)
         if (edge.radius > 0) {
-            const QRTMathVectorf way = edge.ends[1] - edge.ends[0];
+            const QRTMathVectorf way = edge.GetWay();
             (edge.isTurned == doesMostTurn ? outer : inner) += edge.width * std::sqrt(way * way);
         }
     return inner < outer;
@@ -159,7 +159,7 @@ bool HasInnerWall(const std::vector<Edge>& edges, bool doesMostTurn)
 
 /// The edges of a tube or wire lie on all sides of an axis that they share, those of a rounded edge on one. Normals point out of
 /// bends, and those of the inner wall to the outer one then: they turn back.
-void FindTubes(std::vector<Edge>& edges)
+void FindTubes(std::span<Edge> edges)
 {
     constexpr float Short = 0.25f, Alike = 0.02f; // parts of the radius
     constexpr float Thinnest = 0.001f;            // wall, where triangles tell its sides apart
@@ -172,7 +172,7 @@ void FindTubes(std::vector<Edge>& edges)
         float length;
         Edge* edge;
 
-        QRTMathVectorf GetWay() const { return (edge->ends[1] - edge->ends[0]) * (1 / length); }
+        QRTMathVectorf GetWay() const { return edge->GetWay() * (1 / length); }
     };
     const auto isWithin = [](const Round& round, const Round& outer) {
         const QRTMathVectorf aside = round.axis - outer.axis, turn = round.GetWay() ^ outer.GetWay();
@@ -181,24 +181,24 @@ void FindTubes(std::vector<Edge>& edges)
         return round.edge->radius < radius - wall && std::abs(round.length - outer.length) < most &&
                aside * aside < most * most && turn * turn < Alike * Alike; // those of balls meet in the middle too
     };
-    std::vector<Round> rounds;
+    LargeVector<Round> rounds;
     for (const float shift : {0.13f, 0.63f}) { // what a border of one grid parts lies together in the other
         rounds.clear();
         for (Edge& edge : edges) {
-            const QRTMathVectorf way = edge.ends[1] - edge.ends[0];
+            const QRTMathVectorf way = edge.GetWay();
             const float length = std::sqrt(way * way);
             if (edge.radius == 0 || length < Short * edge.radius)
                 continue;
             QRTMathVectorf normal = edge.first + edge.second;
             normal.Normalize();
-            const QRTMathPointf axis = edge.ends[0] + way * 0.5f - normal * edge.radius;
+            const QRTMathPointf axis = *edge.ends[0] + way * 0.5f - normal * edge.radius;
             const float size = std::ldexp(2.f, std::ilogb(edge.radius * (shift < 0.5f ? 1 : 2)) & ~1);
             std::array<float, 4> cell = {0, 0, 0, size};
             for (int i = 0; i < 3; ++i)
                 cell[i] = std::floor(axis[i] / size + shift);
             rounds.push_back({cell, axis, normal * length, length, &edge});
         }
-        std::ranges::sort(rounds, {}, &Round::cell);
+        std::ranges::sort(rounds, {}, [](const Round& round) { return std::tie(round.cell, round.edge); });
         for (auto from = rounds.begin(), to = from; from != rounds.end(); from = to) {
             QRTMathVectorf normals;
             float length = 0;
@@ -225,97 +225,118 @@ void FindTubes(std::vector<Edge>& edges)
         }
 }
 
-std::vector<Edge> GetEdges(const QRTOutlineBuilder& builder)
+bool IsSmooth(const QRTOutlineBuilder::Sides& sides)
 {
-    std::vector<Edge> edges;
-    edges.reserve(builder.GetEdgeCount());
-    builder.ForEachEdge([&](const float* ends, QRTMathVectorf first, QRTMathVectorf second, bool isTurned,
-                            const SaddleEdge::Pair& middles, bool partsFaces) {
-        const float radius = GetRadius(ends, first, second), width = GetWidth(ends, first, second);
-        const QRTMathVectorf normal = first + second;
-        const bool isFirstNarrow = first * first <= second * second;
-        first.Normalize();
-        second.Normalize();
-        if (!isFirstNarrow && QRTOutlineBuilder::IsSharp(first, second))
-            std::swap(first, second);
-        edges.push_back(
-            {{QRTMathPointf(ends), QRTMathPointf(ends + 3)}, first, second, radius, width, isTurned, false, 0, {}});
-        edges.back().middles = middles;
-        edges.back().normal = normal;
-        edges.back().partsFaces = partsFaces;
-    });
-    return edges;
+    QRTMathVectorf first = sides.first, second = sides.second;
+    first.Normalize();
+    second.Normalize();
+    return first * second >= Round;
 }
 
-bool BendsBothWays(const std::vector<Edge>& edges)
+/// To one side here and to the other one there, where it is smooth.
+bool BendsBothWays(const QRTOutlineBuilder& builder)
 {
-    const auto isTurned = [](const Edge& edge) { return edge.IsSmooth() && edge.isTurned; };
-    const auto isStraight = [](const Edge& edge) { return edge.IsSmooth() && !edge.isTurned; };
-    return std::ranges::any_of(edges, isTurned) && std::ranges::any_of(edges, isStraight);
+    std::atomic<bool> bends[2] = {false, false};
+    ForAllStretches(builder.GetEdgeCount(), [&](std::size_t begin, std::size_t end) {
+        for (std::size_t i = begin; i < end && !(bends[0] && bends[1]); ++i) {
+            const QRTOutlineBuilder::Sides sides = builder.GetSides(i);
+            if (std::atomic<bool>& isKnown = bends[sides.isTurned]; !isKnown && builder.MayShow(i) && IsSmooth(sides))
+                isKnown = true;
+        }
+    });
+    return bends[0] && bends[1];
+}
+
+Unwritten<Edge> GetEdges(const QRTOutlineBuilder& builder)
+{
+    LargeVector<std::uint32_t> numbers; // of those that may show
+    numbers.reserve(builder.GetEdgeCount());
+    for (std::size_t i = 0; i < builder.GetEdgeCount(); ++i)
+        if (builder.MayShow(i))
+            numbers.push_back(static_cast<std::uint32_t>(i));
+    const std::span<const QRTMathPointf> points = builder.GetPoints();
+    Unwritten<Edge> edges(numbers.size());
+    ForAllStretches(edges.size(), [&](std::size_t begin, std::size_t end) {
+        for (std::size_t i = begin; i < end; ++i) {
+            auto [ends, first, second, isTurned, partsFaces] = builder.GetSides(numbers[i]);
+            const QRTMathVectorf way = points[ends[1]] - points[ends[0]];
+            const float radius = GetRadius(way, first, second), width = GetWidth(way, first, second);
+            const bool isFirstNarrow = first * first <= second * second;
+            first.Normalize();
+            second.Normalize();
+            if (!isFirstNarrow && QRTOutlineBuilder::IsSharp(first, second))
+                std::swap(first, second);
+            edges[i] = {numbers[i], {&points[ends[0]], &points[ends[1]]}, first, second, radius, width, isTurned,
+                        partsFaces};
+        }
+    });
+    return edges;
 }
 
 /// Where a surface bends to one side here and to the other one there. Its normals are the mean of those around, but faces may meet in
 /// folds: each goes on at its border as it comes there. Solids turn away from the eye only where they stand out: triangles that are
 /// cut finer here than there make hollows on round ones, too. The wall of a cavity has nothing else, and shows through glass, also
 /// close before other parts.
-void FindSaddles(std::vector<Edge>& edges, const QRTOutlineBuilder& builder)
+void FindSaddles(std::span<Edge> edges, std::span<SaddleEdge> saddles, const QRTOutlineBuilder& builder)
 {
     constexpr float Even = 0.05f; // of the largest bend: rounding bends planes
-    struct End
+    struct Place
     {
-        QRTMathPointf point;
-        Edge* edge;
-        int number;
-    };
-    std::vector<End> ends;
-    if (!BendsBothWays(edges))
-        return;
-    for (Edge& edge : edges)
-        for (const int i : {0, 1})
-            ends.push_back({edge.ends[i], &edge, i});
-    const auto getPlace = [](const End& end) { return std::tie(end.point.x, end.point.y, end.point.z); };
-    std::ranges::sort(ends, {}, getPlace);
-    std::vector<SaddleEdge::Pair> atEnds(edges.size());
-    std::vector<bool> mayBeSaddles(edges.size());
-    for (std::size_t i = 0, next; i < ends.size(); i = next) {
         QRTMathVectorf normal;
-        bool isSmooth = true;
         float bends[2] = {0, 0}; // the largest ones
-        for (next = i; next < ends.size() && getPlace(ends[next]) == getPlace(ends[i]); ++next) {
-            const Edge& edge = *ends[next].edge;
-            normal += edge.isTurned ? -edge.normal : edge.normal;
-            isSmooth = isSmooth && edge.IsSmooth() && !edge.partsFaces;
-            if (edge.IsSmooth())
-                bends[edge.isTurned] = std::max(bends[edge.isTurned], (edge.second - edge.first).Length());
-        }
-        normal.Normalize();
-        const auto [least, most] = std::minmax({bends[0], bends[1]});
-        for (const End& end : std::span(ends).subspan(i, next - i)) {
-            const std::size_t edge = end.edge - edges.data();
-            if (isSmooth)
-                atEnds[edge][end.number] = normal;
-            mayBeSaddles[edge] = mayBeSaddles[edge] || least > Even * most;
+        bool isSmooth = true;
+
+        bool MayBeOnSaddle() const { return std::min(bends[0], bends[1]) > Even * std::max(bends[0], bends[1]); }
+    };
+    if (!BendsBothWays(builder))
+        return;
+    const std::span<const QRTMathPointf> points = builder.GetPoints();
+    LargeVector<Place> places(points.size());
+    for (const Edge& edge : edges) {
+        const QRTOutlineBuilder::Sides sides = builder.GetSides(edge.number);
+        const QRTMathVectorf normal = sides.first + sides.second;
+        const bool isSmooth = edge.IsSmooth();
+        const float bend = isSmooth ? (edge.second - edge.first).Length() : 0;
+        for (const QRTMathPointf* const end : edge.ends) {
+            Place& place = places[end - points.data()];
+            place.normal += edge.isTurned ? -normal : normal;
+            place.isSmooth = place.isSmooth && isSmooth && !edge.partsFaces;
+            place.bends[edge.isTurned] = std::max(place.bends[edge.isTurned], bend);
         }
     }
+    for (Place& place : places)
+        place.normal.Normalize();
     const bool isSolid = std::ranges::none_of(edges, &Edge::IsBorder);
-    const std::vector<bool> hollows = isSolid ? builder.FindHollows() : std::vector<bool>(edges.size());
-    for (std::size_t i = 0; i < edges.size(); ++i) {
-        Edge& edge = edges[i];
-        if (hollows[i] && edge.IsSmooth()) {
-            const float size = std::max((edge.ends[1] - edge.ends[0]).Length(), edge.width);
-            edge.saddle = SaddleEdge::MakeHollow(size, mayBeSaddles[i] ? size : edge.width);
-            continue;
+    const std::vector<char> hollows = isSolid ? builder.FindHollows() : std::vector<char>(builder.GetEdgeCount());
+    ForAllStretches(edges.size(), [&](std::size_t begin, std::size_t end) {
+        for (std::size_t i = begin; i < end; ++i) {
+            Edge& edge = edges[i];
+            if (!edge.IsSmooth())
+                continue;
+            const Place* atEnds[2] = {&places[edge.ends[0] - points.data()], &places[edge.ends[1] - points.data()]};
+            const bool mayBeSaddle = atEnds[0]->MayBeOnSaddle() || atEnds[1]->MayBeOnSaddle();
+            std::optional<SaddleEdge> saddle;
+            if (hollows[edge.number]) {
+                const float size = std::max(edge.GetWay().Length(), edge.width);
+                saddle = SaddleEdge::MakeHollow(size, mayBeSaddle ? size : edge.width);
+            } else if (mayBeSaddle) {
+                if (edge.GetWay() * (edge.first ^ edge.second) < 0) { // the card knows which end it is
+                    std::swap(edge.ends[0], edge.ends[1]);
+                    std::swap(atEnds[0], atEnds[1]);
+                }
+                const auto getNormal = [](const Place& place) {
+                    return place.isSmooth ? place.normal : QRTMathVectorf();
+                };
+                const QRTMathPointf origin;
+                saddle = SaddleEdge::Find({*edge.ends[0] - origin, *edge.ends[1] - origin},
+                                          {getNormal(*atEnds[0]), getNormal(*atEnds[1])}, {edge.first, edge.second},
+                                          builder.GetMiddles(edge.number));
+            }
+            edge.hasSaddle = saddle.has_value();
+            if (saddle)
+                saddles[i] = *saddle;
         }
-        if (!mayBeSaddles[i] || !edge.IsSmooth())
-            continue;
-        if ((edge.ends[1] - edge.ends[0]) * (edge.first ^ edge.second) < 0) { // the card knows which end it is
-            std::swap(edge.ends[0], edge.ends[1]);
-            std::swap(atEnds[i][0], atEnds[i][1]);
-        }
-        const QRTMathPointf origin;
-        edge.saddle = SaddleEdge::Find({edge.ends[0] - origin, edge.ends[1] - origin}, atEnds[i],
-                                       {edge.first, edge.second}, edge.middles);
-    }
+    });
 }
 
 DrawnLines::Beside MakeBeside(const QRTMathVectorf& first, const QRTMathVectorf& second)
@@ -326,8 +347,8 @@ DrawnLines::Beside MakeBeside(const QRTMathVectorf& first, const QRTMathVectorf&
 
 } // namespace
 
-DrawnLines::DrawnLines(const std::vector<float>& points, std::vector<Beside> beside, bool isOutline, bool hasColors,
-                       std::vector<SaddleEdge> saddles)
+DrawnLines::DrawnLines(std::span<const float> points, LargeVector<Beside> beside, bool isOutline, bool hasColors,
+                       LargeVector<SaddleEdge> saddles)
     : QRT3DLineGP(points.data(), static_cast<int>(points.size() / 3), 1, Segments),
       _beside(std::move(beside)),
       _saddles(std::move(saddles)),
@@ -341,41 +362,28 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
     for (QRT3DBoundingGP* const surface : surfaces)
         builder.AddSurface(*surface);
     builder.ComputeOutlines();
-    std::vector<Edge> edges = GetEdges(builder);
-    if (BendsBothWays(edges) && builder.TurnDiagonals())
-        edges = GetEdges(builder);
-    FindSags(edges);
-    FindSaddles(edges, builder);
+    if (BendsBothWays(builder))
+        builder.TurnDiagonals();
+    const Unwritten<Edge> edges = GetEdges(builder);
+    const Unwritten<SaddleEdge> saddles(edges.size()); // of those that have one
+    FindSags(edges, builder.GetPoints());
+    FindSaddles(edges, saddles, builder);
     FindTubes(edges);
-    std::ranges::stable_partition(edges, [](const Edge& edge) { return edge.IsOfSaddle(); });
     const bool doesMostTurn = DoesMostTurn(edges);
     const bool hasInnerWall = HasInnerWall(edges, doesMostTurn);
-    std::vector<float> points;
-    std::vector<Beside> beside;
-    std::vector<SaddleEdge> saddles;
-    points.reserve(6 * edges.size());
-    beside.reserve(2 * edges.size());
-    const auto add = [&](const Edge& edge, const Beside& of) {
-        for (const QRTMathPointf& end : edge.ends) {
-            points.insert(points.end(), {end.x, end.y, end.z});
-            beside.push_back(of);
-        }
-    };
-    for (Edge& edge : edges) {
-        if (edge.IsOfSaddle())
-            saddles.push_back(*edge.saddle);
+    const auto forEachLine = [&](const Edge& edge, auto add) {
         const bool isHollowWide = GetHollow(edge, edge.first) < GetHollow(edge, edge.second);
-        if (isHollowWide)
-            std::swap(edge.first, edge.second);
-        const float hollow = GetHollow(edge, edge.first);
-        const bool isSharp = !edge.IsBorder() && QRTOutlineBuilder::IsSharp(edge.first, edge.second);
+        const QRTMathVectorf &first = isHollowWide ? edge.second : edge.first,
+                             &second = isHollowWide ? edge.first : edge.second;
+        const float hollow = GetHollow(edge, first);
+        const bool isSharp = !edge.IsBorder() && QRTOutlineBuilder::IsSharp(first, second);
         const bool isShown = edge.IsBorder() || (withSharpEdges && isSharp);
         if (isShown)
-            add(edge, {});
+            add(Beside{});
         if (!isShown || hollow > 0) { // where it is the outline it may lie behind what fills the hole
             const bool standsOut = isSharp && edge.isTurned == doesMostTurn;
             const float size = edge.isOfTube ? edge.radius : standsOut && hollow == 0 ? edge.width : 0;
-            Beside both = MakeBeside(edge.first * (size > 0 ? 1 / (1 + size) : 1 + hollow), edge.second);
+            Beside both = MakeBeside(first * (size > 0 ? 1 / (1 + size) : 1 + hollow), second);
             const float sign = hollow > 0 && !isHollowWide ? -1 : 1;
             const float shift =
                 standsOut && edge.sag
@@ -383,10 +391,50 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
                     : InnerWall::GetShift(edge.wall);
             const bool isInner = hasInnerWall && edge.radius > 0 && edge.isTurned != doesMostTurn;
             both.second[0] += shift == 0 && isInner ? InnerWall::Step : shift;
-            add(edge, both);
+            add(both);
         }
+    };
+
+    // Those of saddles come first
+    struct Counts
+    {
+        std::size_t ofSaddles = 0, others = 0;
+    };
+    std::vector<Counts> starts((edges.size() + LengthOfStretch - 1) / LengthOfStretch);
+    ForAllStretches(edges.size(), [&](std::size_t begin, std::size_t end) {
+        Counts& counts = starts[begin / LengthOfStretch];
+        for (std::size_t i = begin; i < end; ++i)
+            forEachLine(edges[i], [&](const Beside&) { ++(edges[i].IsOfSaddle() ? counts.ofSaddles : counts.others); });
+    });
+    Counts sum;
+    for (Counts& counts : starts) {
+        const Counts start = sum;
+        sum.ofSaddles += counts.ofSaddles;
+        sum.others += counts.others;
+        counts = start;
     }
-    return points.empty() ? nullptr : new DrawnLines(points, std::move(beside), true, false, std::move(saddles));
+    const std::size_t count = sum.ofSaddles + sum.others;
+    if (count == 0)
+        return nullptr;
+    const Unwritten<float> points(6 * count);
+    LargeVector<Beside> beside(2 * count);
+    LargeVector<SaddleEdge> ofLines(sum.ofSaddles);
+    ForAllStretches(edges.size(), [&](std::size_t begin, std::size_t end) {
+        auto [ofSaddles, others] = starts[begin / LengthOfStretch];
+        others += sum.ofSaddles;
+        for (std::size_t i = begin; i < end; ++i)
+            forEachLine(edges[i], [&](const Beside& both) {
+                const bool isOfSaddle = edges[i].IsOfSaddle();
+                const std::size_t line = isOfSaddle ? ofSaddles++ : others++;
+                if (isOfSaddle)
+                    ofLines[line] = saddles[i];
+                for (const int end : {0, 1}) {
+                    std::copy_n(edges[i].ends[end]->Data(), 3, &points[6 * line + 3 * end]);
+                    beside[2 * line + end] = both;
+                }
+            });
+    });
+    return new DrawnLines(points, std::move(beside), true, false, std::move(ofLines));
 }
 
 /// Its lines show, whatever the normals of their surfaces are. Where those are round the normals tell on which side.
@@ -394,8 +442,8 @@ DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder, const 
 {
     constexpr float Turn = 0.2f; // of the normals towards the eye, and away from it
     const float radius = builder.GetRadius();
-    std::vector<float> points;
-    std::vector<Beside> beside;
+    LargeVector<float> points;
+    LargeVector<Beside> beside;
     if (!owner) {
         points.reserve(6 * static_cast<std::size_t>(builder.GetOutlineCount()));
         beside.reserve(2 * static_cast<std::size_t>(builder.GetOutlineCount()));
@@ -426,9 +474,9 @@ DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder, const 
 template <class Is>
 DrawnLines* DrawnLines::MakePart(Is isWanted) const
 {
-    std::vector<float> points;
-    std::vector<Beside> beside;
-    std::vector<SaddleEdge> saddles;
+    LargeVector<float> points;
+    LargeVector<Beside> beside;
+    LargeVector<SaddleEdge> saddles;
     for (std::size_t i = 0; i < _beside.size(); i += 2) {
         const float* const ends = GetPoints() + 3 * i;
         if (!isWanted(ends, _beside[i]))

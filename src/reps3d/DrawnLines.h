@@ -2,10 +2,10 @@
 
 #include "outlines/SaddleEdge.h"
 #include "primitives3d/QRT3DLineGP.h"
+#include "system/LargeArrays.h"
 
 #include <cstdint>
 #include <span>
-#include <vector>
 
 class QRT3DBoundingGP;
 class QRTOutlineBuilder;
@@ -35,8 +35,8 @@ public:
         }
     };
 
-    DrawnLines(const std::vector<float>& points, std::vector<Beside> beside, bool isOutline, bool hasColors = false,
-               std::vector<SaddleEdge> saddles = {});
+    DrawnLines(std::span<const float> points, LargeVector<Beside> beside, bool isOutline, bool hasColors = false,
+               LargeVector<SaddleEdge> saddles = {});
     static DrawnLines* MakeOutline(std::span<QRT3DBoundingGP* const> surfaces,
                                    bool withSharpEdges); ///< null: there is none
 
@@ -45,9 +45,9 @@ public:
 
     bool IsOutline() const { return _isOutline; }
     bool HasColors() const { return _hasColors; } ///< in place of that of its look
-    const std::vector<Beside>& GetBeside() const { return _beside; }
-    const std::vector<SaddleEdge>& GetSaddles() const { return _saddles; } ///< of the first edges of an outline
-    DrawnLines* MakePartSeenFrom(const QRTLeafView& view) const;           ///< of an outline; null: none
+    std::span<const Beside> GetBeside() const { return _beside; }
+    std::span<const SaddleEdge> GetSaddles() const { return _saddles; } ///< of the first edges of an outline
+    DrawnLines* MakePartSeenFrom(const QRTLeafView& view) const;        ///< of an outline; null: none
     DrawnLines* MakePartBeside(std::span<const float> sides) const; ///< without these, see GetSidesOfEdges; null: none
     QRT3DLineGP* GetSeenOutline(const QRTLeafView& view) const;     ///< the caller's; null: none
 
@@ -55,8 +55,8 @@ private:
     template <class Is>
     DrawnLines* MakePart(Is isWanted) const; // isWanted(ends, beside)
 
-    std::vector<Beside> _beside; // of each point
-    std::vector<SaddleEdge> _saddles;
+    LargeVector<Beside> _beside; // of each point
+    LargeVector<SaddleEdge> _saddles;
     bool _isOutline, _hasColors;
 };
 

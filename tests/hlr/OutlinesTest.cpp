@@ -237,6 +237,60 @@ TEST(Outlines, OfABallAreOneRing)
     }
 }
 
+/// Several threads work on them. Rings have saddles on their inner side.
+TEST(Outlines, OfALargeBodyAreThoseOfItsLumps)
+{
+    constexpr int Lumps = 6, Around = 60, Across = 24;
+    using Line = std::array<float, 14>; // both ends, what lies beside, and the saddle
+    const auto addLines = [](const QRTInternal::OwnPrimitive<QRTInternal::DrawnLines>& lines, std::vector<Line>& to) {
+        for (std::size_t i = 0; i < lines->GetBeside().size() / 2; ++i) {
+            Line& line = to.emplace_back();
+            std::copy_n(lines->GetPoints() + 6 * i, 6, line.begin());
+            const auto& [first, second] = lines->GetBeside()[2 * i + 1];
+            std::copy_n(second, 2, std::copy_n(first, 3, line.begin() + 6));
+            if (i < lines->GetSaddles().size()) {
+                const QRTInternal::SaddleEdge& saddle = lines->GetSaddles()[i];
+                std::ranges::copy(std::array{saddle.along, saddle.across, saddle.step}, line.begin() + 11);
+            }
+        }
+        return lines->GetSaddles().size();
+    };
+    std::vector<std::unique_ptr<QRT3DFaceGP>> rings;
+    std::vector<QRT3DBoundingGP*> body;
+    std::vector<Line> ofLumps, ofBody;
+    std::size_t saddleCount = 0;
+    for (int lump = 0; lump < Lumps; ++lump) {
+        std::vector<float> vertices;
+        std::vector<int> triangles;
+        for (int i = 0; i < Around; ++i)
+            for (int j = 0; j < Across; ++j) {
+                const float around = 2 * std::numbers::pi_v<float> * i / Around,
+                            across = 2 * std::numbers::pi_v<float> * j / Across, radius = 300 + 80 * std::cos(across);
+                vertices.insert(vertices.end(), {radius * std::cos(around), radius * std::sin(around),
+                                                 80 * std::sin(across) + 1000 * lump});
+                const int next = (i + 1) % Around * Across, beside = (j + 1) % Across, a = 3 * (i * Across + j),
+                          b = 3 * (next + j), c = 3 * (next + beside), d = 3 * (i * Across + beside);
+                triangles.insert(triangles.end(), {a, b, c, a, c, d});
+            }
+        const float normal[] = {0, 0, 1};
+        rings.push_back(std::make_unique<QRT3DFaceGP>(vertices.data(), static_cast<int>(vertices.size()), normal, 3,
+                                                      triangles.data(), static_cast<int>(triangles.size() / 3), nullptr,
+                                                      0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1));
+        body.push_back(rings.back().get());
+        saddleCount += addLines(QRTInternal::OwnPrimitive<QRTInternal::DrawnLines>(QRTInternal::DrawnLines::MakeOutline(
+                                    std::span<QRT3DBoundingGP* const>(body).last(1), false)),
+                                ofLumps);
+    }
+    EXPECT_GT(saddleCount, 0);
+    EXPECT_EQ(
+        addLines(QRTInternal::OwnPrimitive<QRTInternal::DrawnLines>(QRTInternal::DrawnLines::MakeOutline(body, false)),
+                 ofBody),
+        saddleCount);
+    std::ranges::sort(ofLumps);
+    std::ranges::sort(ofBody);
+    EXPECT_TRUE(ofBody == ofLumps);
+}
+
 /// One lies right upon the other, as a layer of paint does.
 TEST(Outlines, OfTwoSheetsAreThoseOfBoth)
 {
