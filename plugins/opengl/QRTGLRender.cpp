@@ -484,6 +484,7 @@ void QRTGLRender::EndDraw(QRTViewpoint& viewpoint)
 {
     if (_drawing) {
         _drawing->EndView();
+        ShadeGlass({});
         EndMirrors();
         if (GetRenderMode() == GroundShadow)
             _picture->GetContext()->GetState().ColorMask(1, 1, 1, 1);
@@ -602,7 +603,7 @@ CallDrawer::Pictures QRTGLRender::GetPictures() const
     case GlassShare::Opaque:
         return CallDrawer::Pictures::First;
     case GlassShare::Clear:
-        return CallDrawer::Pictures::RestInShade;
+        return CallDrawer::Pictures::Rest;
     default:
         return CallDrawer::Pictures::Parted;
     }
@@ -636,7 +637,7 @@ void QRTGLRender::DrawGlass(const ::list<QRTPooledDisplayList>& lists)
     using enum CallDrawer::Pictures;
     const auto draw = [&] { QRTDrawRender::DrawDLL(lists, QRTTransparent); };
     const CallDrawer::Pictures pictures = GetPictures();
-    const bool isBlended = pictures == Parted || pictures == RestInShade;
+    const bool isBlended = pictures == Parted || pictures == Rest;
     if (isBlended && (lists.Size() > 1 || std::ranges::any_of(lists, &QRTPooledDisplayList::HasCuts)))
         _drawing->DrawGlassAsOne(draw, std::ranges::any_of(lists, [](const QRTPooledDisplayList* each) {
                                      return each->GetLeafCount(QRTTransparent) > 0;

@@ -191,6 +191,7 @@ private:
     std::optional<ShadowOverlay::Shadow> GetShadow(const QRTDataShadowMapping& data, int light) const;
     void AddShadows(int number, std::vector<ShadowOverlay::Shadow>& shadows);
     void DrawShadows(const std::vector<ShadowOverlay::Shadow>& shadows);
+    void ShadeGlass(std::span<const ShadowOverlay::Shadow> shadows);
     bool BlendPictureOfShadow(QRTDataShadowMapping& data);
     bool KeepsScene() const;
     bool ShowsKeptScene() const;

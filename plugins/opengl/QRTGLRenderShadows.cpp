@@ -67,9 +67,7 @@ void QRTGLRender::BlendShadowOnScene()
             AddShadows(i, shadows);
     }
     DrawShadows(shadows);
-    if (_drawing->GetPainter().ForgetPictures())
-        _picture->GetContext()->GetShadows().ShadeBorders(_picture->GetPicture(), _drawing->GetProjection(),
-                                                          _drawing->GetPainter().GetView(), all);
+    ShadeGlass(all);
     if (_picture->GetPicture().HasGlare())
         _picture->GetContext()->GetQuad().LimitGlare();
 }
@@ -90,6 +88,16 @@ void QRTGLRender::DrawShadows(const std::vector<ShadowOverlay::Shadow>& shadows)
     if (!shadows.empty())
         _picture->GetContext()->GetShadows().Draw(_picture->GetPicture(), _drawing->GetProjection(),
                                                   _drawing->GetPainter().GetView(), shadows);
+}
+
+/// What blends comes later, and looks them up as it is lit. Its programs read other textures, too: for the last ones there may be no
+/// room.
+void QRTGLRender::ShadeGlass(std::span<const ShadowOverlay::Shadow> shadows)
+{
+    constexpr std::size_t Most = 8;
+    shadows = shadows.first(std::min(shadows.size(), Most));
+    _picture->GetContext()->GetShadows().Bind(shadows);
+    _drawing->ShadeGlass(static_cast<int>(shadows.size()));
 }
 
 /// One that a pass has drawn before. False: there is none, or no effect to lay it over the scene.

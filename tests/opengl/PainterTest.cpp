@@ -103,11 +103,10 @@ TEST_F(PainterTest, ThereIsAProgramForAllThatMayCome)
           Pen | LeafColours, Lit | Backs, Lit | Fronts | Textured | MadeCoordinates, Lit | Pieces | Fronts})
         for (const std::uint32_t cuts : {0u, +Cut, +Fenced, Cut | Fenced}) {
             const std::uint32_t kind = what | cuts;
-            for (const bool hasOneLight : {false, true})
+            for (const LightKind& light : {LightKind{}, {true, 0}, {false, what & Lit ? 2 : 0}})
                 EXPECT_TRUE(
-                    Program(GetVertexShader(kind), GetGeometryShader(kind), GetFragmentShader(kind, hasOneLight))
-                        .GetName())
-                    << kind;
+                    Program(GetVertexShader(kind), GetGeometryShader(kind), GetFragmentShader(kind, light)).GetName())
+                    << kind << ", shadows: " << light.shadows;
         }
 }
 

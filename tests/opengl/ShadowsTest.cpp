@@ -681,14 +681,16 @@ TEST_F(Shadows, OfPicturesHaveTheShapeOfTheirOpaquePixels)
     }
 }
 
-/// Their half clear pixels lose as much light as the opaque ones.
-TEST_F(Shadows, FallOnTheBordersOfPictures)
+/// It loses as much light as what is opaque.
+TEST_F(Shadows, FallOnWhatOneSeesThrough)
 {
-    std::vector<unsigned char> opacities(40, 255);
-    for (std::size_t i = 20; i < opacities.size(); ++i)
-        opacities[i] = static_cast<unsigned char>(std::max(255 - 25 * (static_cast<int>(i) - 19), 0));
+    std::vector<unsigned char> border(40, 255);
+    for (std::size_t i = 20; i < border.size(); ++i)
+        border[i] = static_cast<unsigned char>(std::max(255 - 25 * (static_cast<int>(i) - 19), 0));
+    const std::vector<unsigned char> netFromAfar = {100};
     auto* const bag = new QRT3DBagRep;
-    bag->AddChild(*Boxes::MakeCutOut(opacities));
+    QRT3DRep* const sheet = Boxes::MakeCutOut(border);
+    bag->AddChild(*sheet);
     scene->AddChild(*bag);
     Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {0, 0, 1}, 90));
     support->SetViewMode(QRTViewMode::Materials, 1);
@@ -699,10 +701,22 @@ TEST_F(Shadows, FallOnTheBordersOfPictures)
                           GetBrightness(place + 1.2f, 0), GetBrightness(place + 1.6f, 0)};
     };
     constexpr float UnderBox = 0, Beside = 14;
-    const std::array shaded = getColumns(UnderBox), lit = getColumns(Beside);
-    EXPECT_LT(shaded[0], lit[0] * 3 / 4);
-    for (std::size_t i = 1; i < lit.size(); ++i)
-        EXPECT_NEAR(shaded[i], shaded[0] * lit[i] / lit[0], 6) << "column " << i;
+    const std::array opaque{getColumns(UnderBox)[0], getColumns(Beside)[0]};
+    EXPECT_LT(opaque[0], opaque[1] * 3 / 4);
+    const auto compare = [&](const char* name) {
+        const std::array shaded = getColumns(UnderBox), lit = getColumns(Beside);
+        for (std::size_t i = 0; i < lit.size(); ++i)
+            EXPECT_NEAR(shaded[i], opaque[0] * lit[i] / opaque[1], 6) << name << ", column " << i;
+    };
+    compare("the border of a picture");
+    Boxes::ShowColumns(*sheet, netFromAfar);
+    compare("a net from afar");
+    support->SetViewMode(QRTViewMode::Materials, 0);
+    bag->SetColor(QRTGraphicAttributeSet::DirectColor);
+    bag->SetColorRGBA(255, 255, 255, 100);
+    bag->SetTransparentMode(1);
+    bag->SetInheritanceMode(QRTInheritance::ASMColor | QRTInheritance::Alpha);
+    compare("glass");
 }
 
 TEST_F(Shadows, ReachAsFarAsTheConeOfASpot)

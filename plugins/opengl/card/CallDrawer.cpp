@@ -223,8 +223,6 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
     if (side == ProgramKind::Parted && !isParted)
         return false;
     kind = look.kind | _manner.viewKind | (isParted ? std::uint32_t{ProgramKind::Parted} : 0);
-    if (isParted && _manner.pictures == Pictures::RestInShade)
-        kind |= ProgramKind::InShade;
     if (isParted && (_manner.hasBorders || _manner.pictures == Pictures::Borders))
         kind |= ProgramKind::Bordered;
     if (_manner.steps == Steps::Later && !_manner.isCapping)
@@ -334,7 +332,7 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
 
 void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t side)
 {
-    const ShapeProgram& program = _programs.Get(kind, _manner.hasOneLight);
+    const ShapeProgram& program = _programs.Get(kind, _manner.light);
     if (!program.program.GetName())
         return;
     const Look& look = _stage.GetLook(call.look);

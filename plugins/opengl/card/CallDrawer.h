@@ -20,9 +20,9 @@ public:
     /// less than those that they cover
     enum class Steps { AtOnce, Later, Ahead, Awaited, Over };
     /// Of surfaces that are opaque in some places alone. Parted: those come before all others, and hide; First, Rest: one after
-    /// the other, with something between them; RestInShade: also shadows. Borders: of opaque pixels, as these look now.
-    /// Hiding: depths alone, of pixels whose texels are opaque for the most part
-    enum class Pictures { Whole, Parted, OpaqueAlone, First, Rest, RestInShade, Borders, Hiding };
+    /// the other, with something between them. Borders: of opaque pixels, as these look now. Hiding: depths alone, of pixels whose
+    /// texels are opaque for the most part
+    enum class Pictures { Whole, Parted, OpaqueAlone, First, Rest, Borders, Hiding };
     /// Marks, letters and pictures that keep their size. Alone: nothing else comes
     enum class Marks { WithAll, Alone, LeftOut };
     /// Of the stencil: what glass tinges later; edges that grow faint where they crowd.
@@ -32,7 +32,7 @@ public:
     {
         bool areMarksOnTop = false;      ///< marks and letters hide what is highlighted later
         std::uint32_t viewKind = 0;      ///< the bits of ProgramKind that follow from the view
-        bool hasOneLight = false;        ///< see View
+        LightKind light;
         std::uint32_t shownInstead = 0;  ///< this kind of program's picture of surfaces, and rods for Normals
         std::uint32_t outlineKind = 0;   ///< … and from what outlines know of faces
         std::uint32_t lineKind = 0;      ///< … and other lines

@@ -24,16 +24,12 @@ uniform int isWire;                      // its triangles are lines, which don't
 uniform sampler2D picture;
 uniform int pictureRule;                 // see TextureRule
 #ifdef Parted
-uniform int showsOpaque;                 // 0: the other pixels; 2: as fine as they are; 7: … or for the most part
+uniform int showsOpaque;                 // 0: the other pixels; 2: as fine as they are; 6: … or for the most part
 const float Opaque = 0.99;
 #endif
 #ifdef Bordered
 uniform sampler2D seen;                  // what is drawn, with all glass over it
 vec2 onPicture;                          // where the pixel lies
-#endif
-#ifdef InShade
-uniform sampler2D shades;
-float shade;                             // what it leaves of lights that throw shadows
 #endif
 #endif
 #ifdef MadeCoordinates
@@ -208,7 +204,7 @@ vec4 FetchPicture()
 #endif
     vec4 texel = texture(picture, at);
 #ifdef Parted
-    if (showsOpaque == 2 || showsOpaque == 7) // from afar all leaves of a tree would be half clear
+    if (showsOpaque == 2 || showsOpaque == 6) // from afar all leaves of a tree would be half clear
         texel = FetchFine(at);
 #endif
 #ifdef Bordered
@@ -246,17 +242,6 @@ ivec2 FindOpaque(float opacity, float ofSurface)
             return ivec2(way);
     }
     return ivec2(0);
-}
-#endif
-
-#ifdef InShade
-/// Of half clear pixels: where they get opaque a few ones farther on, they are as dark as those. All else is glass.
-float GetShade(float opacity)
-{
-    const float Farthest = 2 * InShade;
-    bool isBorder = 1 - opacity < Farthest * (abs(dFdx(opacity)) + abs(dFdy(opacity)));
-    vec2 known = texture(shades, gl_FragCoord.xy / (InShade * vec2(textureSize(shades, 0)))).rg;
-    return isBorder && known.g > 0 ? known.r / known.g : 1.0;
 }
 #endif
 #endif
@@ -433,9 +418,6 @@ void main()
 #ifdef Band
     rod = point.rod;
 #endif
-#ifdef InShade
-    shade = GetShade(texel.a);
-#endif
     colour.rgb = Light(colour.rgb, normal, point.eye);
 #endif
 #endif
@@ -458,12 +440,9 @@ void main()
 #ifdef Shining
     colour.rgb = GetGlow();
 #elif defined(LitLine) || (defined(Lit) && !defined(Unlit))
-    colour.rgb = LimitShine(colour.rgb, colour.a);
+    colour.rgb = LimitShine(colour.rgb, colour.a, normal, point.eye);
 #ifdef StepsLater
     later.w = PackShine(1 - matt / max(colour.rgb, 1e-6), specular.a);
-#ifdef Parted
-    later.w = -later.w;                  // they are found by that, see ShadowOverlay::ShadeBorders
-#endif
 #endif
 #endif
 #ifdef Pixels
@@ -477,10 +456,12 @@ void main()
 
 } // namespace
 
-std::string GetFragmentShader(std::uint32_t kind, bool hasOneLight)
+std::string GetFragmentShader(std::uint32_t kind, const LightKind& light)
 {
     const char* const packing = kind & ProgramKind::StepsLater ? NormalPackingText : "";
-    const char* const lights = hasOneLight ? "#define OneLight\n" : "";
+    std::string lights = light.isOne ? "#define OneLight\n" : "";
+    if (light.shadows > 0)
+        lights += "#define InShade\n" + GetShadowText(static_cast<std::size_t>(light.shadows));
     return GetShaderStart(kind) + lights + "in OnePoint point;\n" + packing + GetCutText() + GetFaceText() +
            (kind & ProgramKind::Symbols ? GetSymbolText() : "") + PixelText + GetLineText() + GetLightText() +
            GetSolidText() + (ProgramKind::StandsOnFace(kind) ? GetMarkDepthText() : "") + PaintText;

@@ -59,15 +59,6 @@ float GetShine(vec3 normal, vec3 towards, vec3 sight)
     return shine;
 }
 
-float GetLeft(int light)                 // of it, where shadows fall before it shines
-{
-#ifdef InShade
-    return lightColours[light].w > 0 ? shade : 1.0;
-#else
-    return 1.0;
-#endif
-}
-
 vec3 Light(vec3 colour, vec3 normal, vec3 place)
 {
     vec3 sight = -GetSight(place);
@@ -87,7 +78,6 @@ vec3 Light(vec3 colour, vec3 normal, vec3 place)
             float strength = lightPlaces[i].w == 0 ? 1 : 1 / max(fades.x + far * (fades.y + far * fades.z), 1e-6);
             if (fades.w > 0)
                 strength *= pow(max(inCone, 0), fades.w);
-            strength *= GetLeft(i);
             float share = GetShare(normal, towards), shine = share > 0 ? GetShine(normal, towards, sight) : 0;
             if (inCone >= lightCones[i].w) {
                 lit += strength * lightColours[i].rgb * ofLights * share;
@@ -96,18 +86,34 @@ vec3 Light(vec3 colour, vec3 normal, vec3 place)
         } while (++i < shining);
 #ifndef OneLight
     for (; i < int(ambientLight.a); ++i)
-        lit += lightColours[i].rgb * ofLights * (GetLeft(i) * GetShare(normal, lightPlaces[i].xyz));
+        lit += lightColours[i].rgb * ofLights * GetShare(normal, lightPlaces[i].xyz);
 #endif
     matt = lit;
     return lit + shines;
 }
 
 /// Where shadows are laid over the picture, surfaces may be brighter than white before. Their shine is not: it would show in them.
-/// Nor is what one sees through, on which no shadow is laid.
-vec3 LimitShine(vec3 colour, float alpha)
+/// What one sees through comes after that, and looks them up itself.
+vec3 LimitShine(vec3 colour, float alpha, vec3 normal, vec3 place)
 {
-    vec3 limited = min(colour, 1);
-    return alpha < glow.z ? limited : max(matt, limited);
+    vec3 limited = min(colour, 1), whole = max(matt, limited);
+#ifdef InShade
+#ifdef Textured
+    if (pictureRule == 4)                // a mirror's picture is as light as what it shows
+        return limited;
+#endif
+    const float Flat = 0.999;
+    vec3 lie = normal;
+#ifndef LitLine
+    vec3 across = cross(dFdx(place), dFdy(place));
+    if (dot(across, normal) < Flat * length(across))
+        lie = normalize(across);
+#endif
+    Shade shade = GetShade(place, normal, lie, vec4(1 - matt / max(whole, 1e-6), specular.a));
+    return min(whole * (1 - shade.taken) + shade.given, 1);
+#else
+    return alpha < glow.z ? limited : whole;
+#endif
 }
 #endif
 

@@ -210,6 +210,11 @@ void Painter::JoinLines(bool on)
     Change(_manner.joinsLines, on);
 }
 
+void Painter::ShadeSurfaces(int shadows)
+{
+    Change(_manner.light.shadows, shadows);
+}
+
 void Painter::SeeThrough(bool on)
 {
     Change(_manner.isSeenThrough, on);
@@ -335,7 +340,7 @@ void Painter::Flush()
         _calls.Sort();
         UploadView();
         _manner.viewKind = GetViewKind();
-        _manner.hasOneLight = _view.HasOneLight();
+        _manner.light.isOne = _view.HasOneLight();
         const CallDrawer::Staged staged = Send();
         _manner.mostStep = LineDepths::GetMostStep(_view);
         _drawer.Begin(_manner, staged);
@@ -457,7 +462,6 @@ void Painter::DrawOpaquePixels(const CallDrawer::Staged& staged)
 {
     if (!HasPictures())
         return;
-    _hasPictures |= _manner.pictures == CallDrawer::Pictures::First;
     CallDrawer::Manner inPlace = _manner;
     inPlace.pictures = CallDrawer::Pictures::Parted;
     CallDrawer::Manner manner = inPlace;

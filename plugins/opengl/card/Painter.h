@@ -102,7 +102,8 @@ public:
     /// With several samples a pixel, software renderers leave gaps between lines that are shorter than one: circles would be
     /// dashed.
     void JoinLines(bool on);
-    void SeeThrough(bool on); ///< what has such a colour
+    void SeeThrough(bool on);        ///< what has such a colour
+    void ShadeSurfaces(int shadows); ///< so many of those that are bound, see ShadowOverlay::Bind. 0: none
     /// Surfaces whose order shows hide what lies behind them where their picture is opaque. They step back as faces do: later,
     /// where those have.
     void HideByPictures(CallDrawer::Pictures pictures, bool stepsLater);
@@ -113,8 +114,7 @@ public:
     void ExpectGlass(bool on) { _hasGlass = on; }            ///< … beside pictures, with ShowSide
     bool AwaitsBorders();                                    ///< of opaque pixels, after it
     bool AwaitsHiding();                                     ///< of lines behind pictures, after all that blends
-    bool ForgetPictures() { return std::exchange(_hasPictures, false); } ///< whether there were any, with First
-    void ShowPicturesAlone(bool on); ///< the opaque pixels of such surfaces, and nothing else
+    void ShowPicturesAlone(bool on);                         ///< the opaque pixels of such surfaces, and nothing else
     bool ShowsPicturesAlone() const
     {
         using enum CallDrawer::Pictures;
@@ -125,10 +125,10 @@ public:
     void ShowMarks(CallDrawer::Marks marks);
     bool ShowsMarksWithAll() const { return _manner.marks == CallDrawer::Marks::WithAll; }
     bool ShowsMarksAlone() const { return _manner.marks == CallDrawer::Marks::Alone; }
-    void TellFaces(bool on);          ///< from lines, in the stencil: see CallDrawer
+    void TellFaces(bool on);           ///< from lines, in the stencil: see CallDrawer
     void MarkFadingEdges(float width); ///< there, too: edges of bodies that are no wider. 0: no more
-    void StandOnGlass(GLuint depths); ///< … or on faces: those that both have together. 0: no more
-    void CoverBlurredLines(bool on);  ///< by those that are drawn now; see Picture::IsMean
+    void StandOnGlass(GLuint depths);  ///< … or on faces: those that both have together. 0: no more
+    void CoverBlurredLines(bool on);   ///< by those that are drawn now; see Picture::IsMean
 
     std::uint32_t GetRound() const { return _round; }
     void MakeRoom(); ///< to be called before the numbers of a shape are asked for: may flush
@@ -214,12 +214,11 @@ private:
     bool _areShapesExpected = false;
     CallDrawer::Manner _manner;
     bool _doPicturesStepLater = false;
-    std::uint32_t _side = 0;      ///< see ShowSide
-    bool _hasPictures = false;    ///< see ForgetPictures
-    bool _isInTruePlace = false;  ///< what the view brings a hair nearer
-    bool _areEndsOpen = false;    ///< of steep faces
-    bool _knowsGlass = false;     ///< the marks that come now do
-    Picture* _whole = nullptr;    ///< see SetPicture
+    std::uint32_t _side = 0;     ///< see ShowSide
+    bool _isInTruePlace = false; ///< what the view brings a hair nearer
+    bool _areEndsOpen = false;   ///< of steep faces
+    bool _knowsGlass = false;    ///< the marks that come now do
+    Picture* _whole = nullptr;   ///< see SetPicture
     bool _hasGlass = false, _awaitsBorders = false, _awaitsHiding = false;
     Picture* _picture = nullptr;  ///< whose faces hide the lines of thin bodies
     ScreenQuad* _quad = nullptr;  ///< … and what copies their depths

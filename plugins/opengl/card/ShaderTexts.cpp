@@ -231,9 +231,6 @@ std::string GetShaderStart(std::uint32_t kind)
     const bool isFolded = (kind & ProgramKind::CapFolded) == ProgramKind::CapFolded;
     if (isFolded)
         kind &= ~std::uint32_t{ProgramKind::StepsLater};
-    const bool isInShade = (kind & ProgramKind::InShade) == ProgramKind::InShade;
-    if (isInShade)
-        kind &= ~std::uint32_t{ProgramKind::BehindFaces};
     const bool isBordered = (kind & ProgramKind::Bordered) == ProgramKind::Bordered;
     if (isBordered)
         kind &= ~std::uint32_t{ProgramKind::FaceDepths};
@@ -264,8 +261,6 @@ std::string GetShaderStart(std::uint32_t kind)
             define(names[i], 1);
     if (isParted)
         define("Parted", 1);
-    if (isInShade)
-        define("InShade", ShadeGrain);
     if (isBordered)
         define("Bordered", 1);
     if (awaitsSteps)

@@ -51,8 +51,7 @@ struct ProgramKind
         Band = Tinted | PointColours, ///< surfaces: the near side of a rod, which turns with the eye, and its ends
         Head = Tinted | Joined,       ///< lines: of an arrow, see MarkTexts.cpp
         Parted = Textured | Joined,   ///< surfaces whose picture hides in part: its opaque pixels, or the others, alone
-        InShade = Parted | BehindFaces, ///< … the others, after shadows fell on the opaque ones
-        Bordered = Parted | FaceDepths  ///< … the others but for the borders of opaque ones, or these borders
+        Bordered = Parted | FaceDepths ///< … the others but for the borders of opaque ones, or these borders
     };
     static constexpr int Count = 32;
     static constexpr int RimsAtOnce = 8; ///< by so many planes
@@ -76,9 +75,18 @@ struct OrderBits
     int known = All, counted = All - AtOnce;
 };
 
+/// By which light surfaces are lit: they have programs of their own for it.
+struct LightKind
+{
+    bool isOne = false; ///< see View::HasOneLight
+    int shadows = 0;    ///< that the surface looks up itself
+
+    auto operator<=>(const LightKind&) const = default;
+};
+
 std::string GetVertexShader(std::uint32_t kind);
 std::string GetGeometryShader(std::uint32_t kind); ///< empty: none
-std::string GetFragmentShader(std::uint32_t kind, bool hasOneLight = false); ///< see View
+std::string GetFragmentShader(std::uint32_t kind, const LightKind& light = {});
 
 /// By which surfaces are lit, as one number beside the step that they take later; 0: nobody knows. Then comes the depth at which that
 /// was told: others may have been drawn before it since.
@@ -91,8 +99,8 @@ constexpr int SumTextureUnit =
     13; ///< which solids hold the points of a cap, while it gets its colours; then which is on top. In crowds: what is known
 constexpr int DepthTextureUnit = 12; ///< of all faces, for their outlines
 constexpr int StepTextureUnit = 11;  ///< … and by how much they stepped back, for edges
-constexpr int ShadeTextureUnit = 10; ///< what shadows leave of the light, see ShadowOverlay::ShadeBorders …
-constexpr int ShadeGrain = 16;       ///< … with a texel for so many pixels each way
+constexpr int FirstMapUnit = 16;     ///< what lights see, see ShadowOverlay
+constexpr int ShadowBlockPlace = 1;  ///< … and where that lies, beside the view's block
 
 // What texts of others begin with: names for the kind and the view's block of uniforms. The second one defines
 // IsCutOff(vec3), for a place in the eye's frame; its sampler is called `cuts`. The third one IsUnderFace(float) of UnderFaces:
@@ -106,6 +114,7 @@ std::string GetMarkDepthText(); ///< … and GetDepthOnFace, for their pixels
 std::string GetHeadText();      ///< LieOnFace, for points of Head
 std::string GetLineText();      ///< which pixels lines have
 std::string GetLightText();     ///< Light, LimitShine and ShowPicture, for pixels
+std::string GetShadowText(std::size_t count); ///< GetShade, for pixels that know the lights and their projection
 std::string GetSolidText();     ///< CountSolid, PaintCap and PaintRim, for pixels
 std::string GetFaceText();
 /// FindBehindEnd, for a face that ends in a pixel.

@@ -6,6 +6,7 @@
 #include <array>
 #include <map>
 #include <span>
+#include <utility>
 
 namespace QRTInternal {
 
@@ -35,22 +36,20 @@ public:
 
     /// Within the viewport. The projection is that of the picture, and takes points as rows.
     void Draw(const Picture& picture, const float projection[16], const View& lights, std::span<const Shadow> shadows);
-    /// Finds what they leave of the light on opaque pixels of pictures, for the half clear ones around, which come later: see
-    /// ProgramKind::InShade.
-    void ShadeBorders(const Picture& picture, const float projection[16], const View& lights,
-                      std::span<const Shadow> shadows);
+    /// Surfaces that come now look them up by themselves, see Painter::ShadeSurfaces. Empty: no more, and no map is in use.
+    void Bind(std::span<const Shadow> shadows);
 
 private:
-    void Fill(const Picture& picture, GLuint depths, const GLint view[4], const float projection[16],
-              const View& lights, std::span<const Shadow> shadows);
-    void MakeShades(int width, int height);
+    void Make();
 
     // Made when a shadow is drawn
-    std::map<std::array<std::size_t, 3>, Program>
-        _programs; ///< by their number, whether pixels have several samples, and whether only borders are shaded
-    GLuint _arrays = 0, _sampler = 0;
-    GLuint _shades = 0, _shadeFrame = 0; ///< a texture: how much of the light, times how well that is known, and this
-    std::array<int, 2> _shadeSize = {};
+    std::map<std::pair<std::size_t, bool>, Program>
+        _programs; ///< by their number, and whether pixels have several samples
+    GLuint _arrays = 0, _sampler = 0, _block = 0;
+    std::size_t _boundCount = 0;
 };
+
+/// Tells a program that has GetShadowText, and is in use, where it finds them.
+void TakeShadows(const Program& program, std::size_t count);
 
 } // namespace QRTInternal

@@ -1,6 +1,7 @@
 #include "opengl/card/ShapePrograms.h"
 
 #include "opengl/card/ShaderTexts.h"
+#include "opengl/card/ShadowOverlay.h"
 #include "opengl/card/Symbols.h"
 
 #include <span>
@@ -38,16 +39,17 @@ void ShapeProgram::Apply(const Look& look, std::uint32_t kind, float widening) c
     }
 }
 
-const ShapeProgram& ShapePrograms::Get(std::uint32_t kind, bool hasOneLight)
+const ShapeProgram& ShapePrograms::Get(std::uint32_t kind, LightKind light)
 {
     constexpr std::uint32_t Unlit =
         ProgramKind::Unlit | ProgramKind::Normals | ProgramKind::Facing | ProgramKind::Shining | ProgramKind::CapCount;
-    hasOneLight = hasOneLight && kind & ProgramKind::Lit && !(kind & Unlit);
-    const auto [found, isNew] = _programs.try_emplace({kind, hasOneLight});
+    if (!(kind & ProgramKind::Lit) || kind & Unlit)
+        light = {};
+    const auto [found, isNew] = _programs.try_emplace({kind, light});
     ShapeProgram& known = found->second;
     if (!isNew)
         return known;
-    known.program = Program(GetVertexShader(kind), GetGeometryShader(kind), GetFragmentShader(kind, hasOneLight));
+    known.program = Program(GetVertexShader(kind), GetGeometryShader(kind), GetFragmentShader(kind, light));
     const Program& program = known.program;
     const GLuint name = program.GetName();
     if (!name)
@@ -92,7 +94,6 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind, bool hasOneLight)
     glUniform1i(program.GetPlace("faceDepths"), DepthTextureUnit);
     glUniform1i(program.GetPlace("steps"), StepTextureUnit);
     glUniform1i(program.GetPlace("glassDepths"), StepTextureUnit); // before which no face has stepped
-    glUniform1i(program.GetPlace("shades"), ShadeTextureUnit);
     glUniform1i(program.GetPlace("materials"), MaterialUnit);
     glUniform1i(program.GetPlace("levels"), LevelUnit);
     glUniform1i(program.GetPlace("order"), OrderUnit);
@@ -101,6 +102,8 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind, bool hasOneLight)
     glUniform1i(program.GetPlace("tops"), SumTextureUnit);
     glUniform1i(program.GetPlace("lowest"), SumTextureUnit);
     glUniform1i(program.GetPlace("nearest"), SumTextureUnit);
+    if (light.shadows > 0)
+        TakeShadows(program, static_cast<std::size_t>(light.shadows));
     return known;
 }
 

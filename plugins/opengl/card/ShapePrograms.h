@@ -1,6 +1,7 @@
 #pragma once
 
 #include "opengl/card/Program.h"
+#include "opengl/card/ShaderTexts.h"
 #include "opengl/card/Shape.h"
 
 #include <cstdint>
@@ -39,11 +40,11 @@ struct ShapeProgram
 class ShapePrograms
 {
 public:
-    /// Bits of ProgramKind, and View::HasOneLight. Without a name: it can't be made
-    const ShapeProgram& Get(std::uint32_t kind, bool hasOneLight);
+    /// Bits of ProgramKind. Without a name: it can't be made
+    const ShapeProgram& Get(std::uint32_t kind, LightKind light);
 
 private:
-    std::map<std::pair<std::uint32_t, bool>, ShapeProgram> _programs;
+    std::map<std::pair<std::uint32_t, LightKind>, ShapeProgram> _programs;
 };
 
 } // namespace QRTInternal
