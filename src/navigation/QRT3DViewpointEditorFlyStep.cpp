@@ -208,7 +208,8 @@ QRT3DViewpointEditor::Encounter QRT3DViewpointEditor::FindFoothold(float height,
                            GetUnit(hit->GetGlobalNormal())};
         if (!found.exists || found.IsWall(down))
             continue;
-        found.distance = (found.point - eye) * found.normal / (found.normal * down);
+        const QRTMathVectorf way = found.point - eye;
+        found.distance = std::max(way * found.normal / (found.normal * down), way * down); // round bars are no higher
         if (!highest.exists || found.distance < highest.distance)
             highest = found;
     }
