@@ -287,9 +287,9 @@ void PassDrawing::PutMarksOnFaces(Picture& picture, ScreenQuad& quad)
         CoverWideLines(picture, quad);
 }
 
-void PassDrawing::NoteSteps(Picture& picture, ScreenQuad& quad, bool isOverOthers)
+void PassDrawing::NoteSteps(Picture& picture, ScreenQuad& quad, CrowdedEdges& edges, bool isOverOthers)
 {
-    _painter.HideBodyLines(_stepsLater ? &picture : nullptr, &quad);
+    _painter.HideBodyLines(_stepsLater ? &picture : nullptr, &quad, _widthOfFading > 0 ? &edges : nullptr);
     if (!_stepsLater || _notesSteps)
         return;
     _painter.Flush();
@@ -424,7 +424,7 @@ bool PassDrawing::AwaitsSteps(const Picture& picture) const
 
 void PassDrawing::FadeEdges(Picture& picture)
 {
-    if (_areEdgesFading || _widthOfFading == 0)
+    if (_areEdgesFading || _widthOfFading == 0 || _stream != InDepth)
         return;
     _painter.Flush();
     if (!picture.CopyColours())
@@ -435,6 +435,14 @@ void PassDrawing::FadeEdges(Picture& picture)
     _state.StencilFunc(GL_ALWAYS, 0, CallDrawer::AllBits);
     _state.StencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
     _state.SetStencilTest(1);
+}
+
+void PassDrawing::ForgetFadedEdges()
+{
+    constexpr GLint None = 0;
+    _state.StencilMask(CallDrawer::FadingEdge);
+    glClearBufferiv(GL_STENCIL, 0, &None);
+    _state.StencilMask(~0u);
 }
 
 void PassDrawing::EndFading(Picture& picture, CrowdedEdges& edges)
@@ -481,7 +489,7 @@ void PassDrawing::EndStream()
 {
     _painter.Flush();
     _painter.HideByPictures(CallDrawer::Pictures::Whole, false);
-    _painter.HideBodyLines(nullptr, nullptr);
+    _painter.HideBodyLines(nullptr, nullptr, nullptr);
     BringNearer(false);
     glDepthRange(0, 1);
     _painter.KeepMarksOnTop(false);

@@ -85,9 +85,10 @@ public:
     void CoverWideLines(Picture& picture, ScreenQuad& quad);
     /// … or dashes show where lines are hidden. Both of the above do so, too.
     void PutMarksOnFaces(Picture& picture, ScreenQuad& quad);
-    /// Edges of this stream that are no wider grow faint where they crowd, once it ends.
+    /// Lines of this stream that are no wider grow faint where they crowd, once it ends. Among surfaces those of thin rods do at once.
     void FadeEdges(Picture& picture);
     void EndFading(Picture& picture, CrowdedEdges& edges);
+    void ForgetFadedEdges(); ///< of the views below
     void KeepFaces(Picture& picture); ///< for highlighted and furtive elements
     /// The next marks, texts and wide lines of highlighted and furtive elements, as others do.
     void StandOnFaces(Picture& picture, ScreenQuad& quad);
@@ -107,7 +108,7 @@ public:
     // Whether surfaces of the scene step back together, before something lies on them; see Picture. Or at once, each for itself
     void StepLater(bool on) { _stepsLater = on; } ///< in this view
     /// Of this stream; call it before the first one. What was there may belong to other views.
-    void NoteSteps(Picture& picture, ScreenQuad& quad, bool isOverOthers);
+    void NoteSteps(Picture& picture, ScreenQuad& quad, CrowdedEdges& edges, bool isOverOthers);
     /// The same for what lies on them. For edges that hide under faces, depths are open until the stream ends: see Picture.
     void StepBack(Picture& picture, ScreenQuad& quad, bool forEdges = false);
     /// Its surfaces step back once more, together with those that come.

@@ -530,8 +530,10 @@ void QRTGLRender::CoverPart()
     if (part.IsEmpty() || std::ranges::find(_parts, part) != _parts.end())
         return;
     _parts.push_back(part);
-    if (LiesOverPicture(*_viewpoint3D))
+    if (LiesOverPicture(*_viewpoint3D)) {
         _drawing->ForgetDepths();
+        _drawing->ForgetFadedEdges();
+    }
 }
 
 /// Faces that only hide leave the lines behind them as they are: the picture has none where another view will show a face.
@@ -579,9 +581,10 @@ void QRTGLRender::KeepToOwnPixels(QRTVizElementType type)
 void QRTGLRender::BeginDrawDL(QRTVizElementType type)
 {
     _drawing->HideByPictures(GetPictures());
-    const bool fadesEdges = type == QRTInDepth && GetRenderMode() == Picture && ViewMode(QRTViewMode::Shading) &&
-                            !ViewMode(QRTViewMode::HidingFaces) && _viewpoint3D && _viewpoint3D->IsMain3DViewpoint() &&
-                            !_areOthersMarked && !GetSupport()->GetDrawPathMode(); // else the stencil is taken
+    const bool fadesEdges = type <= QRTInDepth && type != QRTTransparent && GetRenderMode() == Picture &&
+                            ViewMode(QRTViewMode::Shading) && !ViewMode(QRTViewMode::HidingFaces) && _viewpoint3D &&
+                            _viewpoint3D->IsMain3DViewpoint() && !_areOthersMarked &&
+                            !GetSupport()->GetDrawPathMode(); // else the stencil is taken
     _drawing->SetWidthOfFading(fadesEdges ? GetWidth(1) : 0);
     _drawing->BeginStream(type, IsAllElementInZMode(), _picture->GetPicture(), _picture->GetContext()->GetQuad());
     if (GetRenderMode() == BackgroundGlow) // that of a bright sky would drown glass before it
@@ -692,7 +695,8 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
         ScreenQuad& quad = _picture->GetContext()->GetQuad();
         const bool isMain = _viewpoint3D->IsMain3DViewpoint();
         if (type == QRTSolids || type == QRTSurfaces)
-            _drawing->NoteSteps(_picture->GetPicture(), quad, isMain && _areOthersBehind && GetRenderShadowStage());
+            _drawing->NoteSteps(_picture->GetPicture(), quad, _picture->GetContext()->GetCrowdedEdges(),
+                                isMain && _areOthersBehind && GetRenderShadowStage());
         else if (type >= QRTInDepth && (_drawing->TestsDepth() || IsAllElementInZMode()))
             _drawing->StepBack(_picture->GetPicture(), quad, hidesEdges);
         _areOthersBehind |= !isMain && type != QRTLights;

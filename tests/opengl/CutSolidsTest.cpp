@@ -1316,9 +1316,11 @@ TEST(CutSolids, TakeTheirEdgesAlong)
                 pictures[isTouched] = Draw(*scene, {0.3f, way, -0.2f}, QRTPerspectiveProjection, edges);
                 scene->Destroy();
             }
+            constexpr int Fading = 16; // edges do where they crowd, beside others as well
+            const auto isSame = [](int a, int b) { return std::abs(a - b) <= Fading; };
             int differences = 0;
             for (std::size_t at = 0; at < pictures[0].size(); at += 3)
-                differences += !std::equal(&pictures[0][at], &pictures[0][at] + 3, &pictures[1][at]);
+                differences += !std::equal(&pictures[0][at], &pictures[0][at] + 3, &pictures[1][at], isSame);
             EXPECT_LE(differences, 6) << kept << way << edges; // where a wall ends in the plane, and beside it
         }
 }

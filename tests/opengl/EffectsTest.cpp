@@ -1464,7 +1464,7 @@ TEST_F(Effects, SpritesMoveInAPictureThatStays)
 TEST_F(Effects, ShowTheWholeSceneWhilePartsAreSprites)
 {
     QRT3DBagRep* const highlighted = AddBox({0, 0, 0}, 220, 40, 40);
-    AddBox({-8, -8, -2}, 40, 220, 40)->SetAsSprite(1);
+    AddBox({-9, -10, -2}, 40, 220, 40)->SetAsSprite(1); // its edges crowd with no others
     AddMirror({-30, 20, -12}, {60, 0, 0}, {0, 0, 30});
     view->AddRepForHighlight(highlighted);
     const auto setForm = [this](int form) {

@@ -204,6 +204,58 @@ TEST_F(PicturesOfAViewer, ShowEdgesFaintWhereTheyCrowd)
     }
 }
 
+/// From afar fences let through what they really do, and dense rows of rods hide what lies behind them.
+TEST_F(PicturesOfAViewer, ShowWhatLiesBehindFences)
+{
+    constexpr int WireCount = 200, Side = 40; // pixels
+    constexpr float Gap = 0.5f, Reach = 40;
+    struct Case
+    {
+        const char* what;
+        float radius;       ///< 0: free lines
+        double least, most; ///< of the light that comes through
+    } cases[] = {{"wires", 0.02f, 0.65, 0.9}, {"lines", 0, 0.65, 0.9}, {"a comb", 0.2f, 0, 0.4}};
+    QRTGraphicAttributeSet black;
+    black.SetColor(QRTGraphicAttributeSet::DirectColor);
+    black.SetColorRGBA(0, 0, 0, 255);
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+    viewer->GetMain3DViewpoint()->Set({0, 0, 400}, {0, 0, -1}, {0, 1, 0});
+    const auto getBrightness = [&](bool isSmooth) {
+        const QRTRef<QRTPixelImage> picture =
+            isSmooth ? DrawSmooth(false, WindowWidth, WindowHeight) : Draw(WindowWidth, WindowHeight);
+        unsigned sum = 0;
+        for (int i = 0; i < Side * Side; ++i)
+            sum += GetGreen(*picture, (WindowWidth - Side) / 2 + i % Side, (WindowHeight - Side) / 2 + i / Side);
+        return sum;
+    };
+    const unsigned behind[] = {getBrightness(false), getBrightness(true)};
+    for (const Case& c : cases) {
+        auto* const fence = new QRT3DBagRep;
+        for (int i = 0; i < WireCount; ++i) {
+            const float x = Gap * static_cast<float>(i - WireCount / 2), ends[] = {x, -Reach, 0, x, Reach, 0};
+            QRT3DRep* wire;
+            if (c.radius > 0) {
+                black.SetType(QRTGraphicAttributeSet::SolidType);
+                wire = new QRT3DCylinderRep({x, -Reach, 0}, {x, Reach, 0}, c.radius);
+                wire->SetGraphicAttributeSet(black);
+            } else {
+                black.SetType(QRTGraphicAttributeSet::LineType);
+                wire = new QRT3DCustomRep(new QRT3DLineGP(ends, 2, 1, QRT3DLineGP::Segments), black);
+                wire->SetBoundingElement(QRT3DBoundingSphere({x, 0, 0}, Reach, 0));
+            }
+            fence->AddChild(*wire);
+        }
+        scene->AddChild(*fence);
+        for (const bool isSmooth : {false, true}) {
+            const double light = static_cast<double>(getBrightness(isSmooth)) / behind[isSmooth];
+            EXPECT_GE(light, c.least) << c.what << isSmooth;
+            EXPECT_LE(light, c.most) << c.what << isSmooth;
+        }
+        scene->RemoveChild(*fence);
+        fence->Destroy();
+    }
+}
+
 TEST_F(PicturesOfAViewer, HaveNoSeams)
 {
     QRTVisPrintSupport printer;

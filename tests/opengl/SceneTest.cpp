@@ -877,7 +877,7 @@ TEST_F(SceneTest, ThinEdgesAreTheSameBesideAThickOne)
             }
             Add(new QRT3DLineGP(rib, Corners, 1, QRT3DLineGP::ClosedPolyline), GetLook(Line, 0, 0, 200));
         }
-    const float aside[] = {-6, 0, 6, 6, 0, 6};
+    const float aside[] = {-6, 0, 7, 6, 0, 7}; // else it would belong to their crowd
     const QRTMathPointf eyes[] = {{0, -30, 0}, {10, -30, 5}, {20, -20, 12}, {-25, -15, -9}};
     const auto countBeside = [&](unsigned thickness) {
         QRTGraphicAttributeSet look = GetLook(Line, 0, 200, 0);
@@ -1897,7 +1897,7 @@ TEST_F(SceneTest, ManyThinCylindersLookAlikeInAllFrames)
     const QRTMathPointf eyes[] = {{3, 35, 12}, {10, -20, 30}, {-20, -20, 20}};
     addRod(0, 3);
     for (const float height : {-0.06f, 0.04f, 3.f}) // behind the face, on it and before it
-        for (float x = height > 1 ? 2 : -8; x < 9; x += 0.25f)
+        for (float x = height > 1 ? 2 : -8; x < 9; x += 0.05f) // so dense that nothing shows between them
             addRod(x, height);
     for (const auto projection : {QRTParallelProjection, QRTPerspectiveProjection})
         for (const QRTMathPointf& eye : eyes) {

@@ -201,11 +201,9 @@ bool CallDrawer::IsBodyLine(const Call& call) const
     return IsLine(call) && _stage.GetLook(call.look).kind & ProgramKind::Lit;
 }
 
-bool CallDrawer::IsFadingEdge(const Call& call) const
+bool CallDrawer::IsFading(const Call& call) const
 {
-    const Look& look = _stage.GetLook(call.look);
-    const bool isOfBody = look.isClosed || look.kind & ProgramKind::Outline;
-    return IsLine(call) && isOfBody && !(look.kind & ProgramKind::Lit) && look.width <= _manner.fadingWidth;
+    return IsLine(call) && !IsBodyLine(call) && _stage.GetLook(call.look).width <= _manner.fadingWidth;
 }
 
 /// The program that the call needs. False: it isn't seen now.
@@ -381,12 +379,14 @@ void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t side
     const bool isLineOverGlass = _manner.tellsFaces && GetMode(call) == GL_LINES;
     if (isLineOverGlass)
         glStencilFunc(GL_ALWAYS, AllBits - UnderGlass, AllBits);
-    const bool isFading = _manner.fadingWidth > 0 && IsFadingEdge(call);
+    const bool isFading = _manner.fadingWidth > 0 && IsFading(call);
     if (isFading)
         glStencilFunc(GL_ALWAYS, FadingEdge, AllBits);
     const bool isShownAmongHidden = !isSurface && _manner.isSeenThrough && !_manner.showsColours; // a line
     if (isShownAmongHidden)
         glColorMaski(0, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    if ((kind & ProgramKind::LitLine) == ProgramKind::LitLine)
+        glUniform1i(program.tellsWidth, _manner.tellsWidths);
     if (_manner.areHighlightsAlone)
         glUniform1i(program.areHighlightsAlone, 1);
     if (isCut) {

@@ -25,7 +25,7 @@ public:
     enum class Pictures { Whole, Parted, OpaqueAlone, First, Rest, Borders, Hiding };
     /// Marks, letters and pictures that keep their size. Alone: nothing else comes
     enum class Marks { WithAll, Alone, LeftOut };
-    /// Of the stencil: what glass tinges later; edges that grow faint where they crowd.
+    /// Of the stencil: what glass tinges later; lines that grow faint where they crowd.
     static constexpr GLint UnderGlass = 0x40, FadingEdge = 0x20, AllBits = 0xFF;
     /// What holds for all calls of a flush.
     struct Manner
@@ -41,6 +41,7 @@ public:
         bool haveFacesStepped = false;   ///< … and whether after they stepped back
         bool haveCaps = false;           ///< … and whether some are those of cuts
         bool sortsBodyLines = false;     ///< by NearestDepths, before all faces and others
+        bool tellsWidths = false;        ///< of the same, see CrowdedEdges::BeginRods
         bool isCapping = false;          ///< of closed bodies alone
         GLenum filling = GL_FILL;        ///< of looks that are filled
         float wireWidth = 1;             ///< of looks that are not, in pixels
@@ -51,7 +52,7 @@ public:
         bool isSeenThrough = false;      ///< perhaps
         Marks marks = Marks::WithAll;
         bool tellsFaces = false;                 ///< from lines, by UnderGlass
-        float fadingWidth = 0;                   ///< of edges that are marked by FadingEdge, at most. 0: none
+        float fadingWidth = 0;                   ///< of lines that are marked by FadingEdge, at most. 0: none
         Pictures pictures = Pictures::Whole;     ///< numbers that shaders know
         bool hasBorders = false;                 ///< after all others: see Pictures::Borders
         bool coversBlurred = false;              ///< lines, by a pixel more
@@ -119,7 +120,7 @@ private:
     void Step(bool on);
     void ClipAtCut(bool on);
     GLenum GetMode(const Call& call) const;
-    bool IsFadingEdge(const Call& call) const;
+    bool IsFading(const Call& call) const;
     bool FindKind(const Call& call, std::uint32_t side, std::uint32_t& kind) const;
     void DrawAs(std::uint32_t kind, const Call& call, std::uint32_t side);
     void DrawShape(const Call& call);

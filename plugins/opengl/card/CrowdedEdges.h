@@ -6,33 +6,52 @@
 
 namespace QRTInternal {
 
-/// Fades edges that lie closer to one another than a few pixels: from afar gratings, fins and decks have the colour of their faces,
-/// and aren't black.
+/// Fades lines that lie closer to one another than a few pixels: from afar gratings, fins and decks have the colour of their faces,
+/// and aren't black. One sees through fences and nets.
 class CrowdedEdges
 {
 public:
+    /// In a picture whose stencil marks them. What a screen shows as one pixel has `pixel` of them in each row.
+    struct Lines
+    {
+        GLuint colours, marks; ///< textures
+        int width, height, samples, pixel;
+        GLuint frame; ///< has the colours alone
+    };
+
     CrowdedEdges() = default;
     ~CrowdedEdges();
     CrowdedEdges(const CrowdedEdges&) = delete;
     CrowdedEdges& operator=(const CrowdedEdges&) = delete;
 
-    /// Of a picture whose stencil marks them by CallDrawer::FadingEdge: `below`, the same without them, comes through. What a screen
-    /// shows as one pixel has `pixel` of them in each row. `frame` has its colours alone.
-    void Fade(GLuint marks, GLuint below, int width, int height, int samples, int pixel, GLuint frame);
+    /// Edges are marked by CallDrawer::FadingEdge. `below`, the picture without them, comes through.
+    void Fade(const Lines& edges, GLuint below);
+
+    /// Counts lines that stand for thin rods, which are drawn now. Their opacity tells the root of their width in pixels: they keep as
+    /// much of their colour as they really cover. False: the stencil is taken
+    bool BeginRods();
+    /// … and what comes later shows behind them. `depths` had none of them; `offset` is that of faces, by which these step back, and the
+    /// most; `frame` has all of the picture.
+    void EndRods(const Lines& rods, GLuint below, GLuint depths, const std::array<float, 3>& offset, GLuint frame);
 
 private:
     struct Programs
     {
-        Program count, fade;
-        GLint last, pixelOfCount, pixelOfFade;
+        Program count, fade, uncover;
     };
 
-    void Make(Programs& programs, int samples);
+    void Make(Programs& programs, int samples, bool areRods);
+    Programs& Count(const Lines& lines, bool areRods);
+    void DrawTiles(const Program& program, const Lines& lines, GLuint below);
 
-    Programs _programs[2]; ///< made when they are first asked for; the second ones are for several samples
+    Programs _programs
+        [2][2]; ///< made when they are first asked for: for edges, for rods; the second ones are for several samples
+    Program _opaque;
     GLuint _arrays = 0, _frame = 0;
-    GLuint _crowds = 0; ///< a texture: which part of the pixels round the middle of each cell shows edges
+    GLuint _crowds =
+        0; ///< a texture: which part of the pixels round the middle of each cell shows lines, and which they cover
     std::array<int, 2> _size = {0, 0};
+    GLint _stencil[7] = {}; ///< before rods
 };
 
 } // namespace QRTInternal

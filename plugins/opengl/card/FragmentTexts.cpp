@@ -159,6 +159,8 @@ vec3 GetGlow()
 #endif
 
 #ifdef LitLine
+uniform int tellsWidth;
+
 vec3 GetWayOfRod()
 {
     vec3 right = dFdx(point.eye), up = dFdy(point.eye);
@@ -450,6 +452,10 @@ void main()
         discard;
 #endif
     result = vec4(colour.rgb, max(colour.a, target.w));
+#ifdef LitLine
+    if (tellsWidth != 0)
+        result.a = point.colour.a;
+#endif
 #endif
 }
 )";

@@ -3,6 +3,7 @@
 #include "opengl/card/LineDepths.h"
 #include "opengl/card/Picture.h"
 #include "opengl/card/ShaderTexts.h"
+#include "opengl/card/Symbols.h"
 
 #include <algorithm>
 #include <cmath>
@@ -387,6 +388,9 @@ void Painter::DrawCalls(std::uint32_t side, const CallDrawer::Staged* staged)
     }
     if (std::exchange(_countsBodyLines, false))
         glEndQuery(GL_SAMPLES_PASSED);
+    if (std::exchange(_areRodsFading, false))
+        _picture->FadeRods(*_crowds, static_cast<int>(std::max(std::round(_view.target[2] / SymbolSize), 1.f)),
+                           {_manner.offsetFactor, _manner.offsetUnits * LineDepths::Finest, _manner.mostStep});
 }
 
 /// Some of what it draws.
@@ -434,6 +438,8 @@ void Painter::HideBodyLines(const CallDrawer::Staged& staged)
     manner.haveFacesStepped = manner.haveCaps = false;
     FindDepthPlace(manner);
     manner.sortsBodyLines = SortBodyLines(depths);
+    _areRodsFading = _crowds && _picture->CopyColours() && _crowds->BeginRods();
+    manner.tellsWidths = _areRodsFading;
     glBeginQuery(GL_SAMPLES_PASSED, _bodyLinePixels);
     _countsBodyLines = true;
     _drawer.Begin(manner, staged);

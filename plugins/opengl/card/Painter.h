@@ -19,6 +19,7 @@
 
 namespace QRTInternal {
 
+class CrowdedEdges;
 class Picture;
 class ScreenQuad;
 
@@ -77,10 +78,12 @@ public:
     /// The steps that they have taken since: where steep faces end they are open, see Picture::StepBack. Else 0.
     void HideUnderFaces(GLuint depths, bool areAmongEdges, bool haveStepped, bool haveCaps, GLuint openSteps);
     void AwaitSteps(GLuint steps); ///< of surfaces: what is drawn now lies on them, and comes as much nearer
-    void HideBodyLines(Picture* picture, ScreenQuad* quad) ///< … by the faces in it. Null: no more
+    /// … by the faces in it. Null: no more. Where they crowd they grow faint. Null: they don't
+    void HideBodyLines(Picture* picture, ScreenQuad* quad, CrowdedEdges* crowds)
     {
         _picture = picture;
         _quad = quad;
+        _crowds = crowds;
     }
     /// … or marks, letters, pictures and wide lines stand on faces, which only cover what these have over them.
     void StandOnFaces(GLuint depths);
@@ -126,7 +129,7 @@ public:
     bool ShowsMarksWithAll() const { return _manner.marks == CallDrawer::Marks::WithAll; }
     bool ShowsMarksAlone() const { return _manner.marks == CallDrawer::Marks::Alone; }
     void TellFaces(bool on);           ///< from lines, in the stencil: see CallDrawer
-    void MarkFadingEdges(float width); ///< there, too: edges of bodies that are no wider. 0: no more
+    void MarkFadingEdges(float width); ///< there, too: lines that are no wider. 0: no more
     void StandOnGlass(GLuint depths);  ///< … or on faces: those that both have together. 0: no more
     void CoverBlurredLines(bool on);   ///< by those that are drawn now; see Picture::IsMean
 
@@ -222,9 +225,10 @@ private:
     bool _hasGlass = false, _awaitsBorders = false, _awaitsHiding = false;
     Picture* _picture = nullptr;  ///< whose faces hide the lines of thin bodies
     ScreenQuad* _quad = nullptr;  ///< … and what copies their depths
+    CrowdedEdges* _crowds = nullptr; ///< … and what fades them
     NearestDepths _nearestDepths; ///< … before which thin bodies need no test
     GLuint _bodyLinePixels = 0;   ///< a query: how many they had when they were drawn last
-    bool _countsBodyLines = false;
+    bool _countsBodyLines = false, _areRodsFading = false;
 
     std::uint32_t _round = 1;
     Stage _stage;

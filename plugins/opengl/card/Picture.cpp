@@ -1,6 +1,5 @@
 #include "opengl/card/Picture.h"
 
-#include "opengl/card/CrowdedEdges.h"
 #include "opengl/card/KeptState.h"
 #include "opengl/card/ScreenQuad.h"
 
@@ -201,7 +200,7 @@ GLuint Picture::CopyColours()
     return _plain.colours;
 }
 
-void Picture::FadeEdges(CrowdedEdges& edges, int pixel)
+CrowdedEdges::Lines Picture::GetLines(int pixel)
 {
     if (!_coloursAlone) {
         glGenFramebuffers(1, &_coloursAlone);
@@ -209,8 +208,18 @@ void Picture::FadeEdges(CrowdedEdges& edges, int pixel)
         glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0,
                                _samples ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D, _drawn.colours, 0);
     }
-    edges.Fade(_drawn.depths, _plain.colours, _width, _height, _samples, pixel, _coloursAlone);
+    return {_drawn.colours, _drawn.depths, _width, _height, _samples, pixel, _coloursAlone};
+}
+
+void Picture::FadeEdges(CrowdedEdges& edges, int pixel)
+{
+    edges.Fade(GetLines(pixel), _plain.colours);
     Bind();
+}
+
+void Picture::FadeRods(CrowdedEdges& edges, int pixel, const std::array<float, 3>& offset)
+{
+    edges.EndRods(GetLines(pixel), _plain.colours, _plain.depths, offset, _drawn.frame);
 }
 
 void Picture::PutFacesAside()

@@ -1,14 +1,15 @@
 #pragma once
 
+#include "opengl/card/CrowdedEdges.h"
 #include "opengl/card/GL.h"
 #include "opengl/card/View.h"
 
+#include <array>
 #include <cstdint>
 #include <functional>
 
 namespace QRTInternal {
 
-class CrowdedEdges;
 class ScreenQuad;
 
 /// A picture on the card that is drawn into: colours, depth and stencil, each pixel in one or several samples, and one
@@ -58,6 +59,8 @@ public:
     GLuint CopyColours(); ///< as they are now, with one sample a pixel. 0: the card has no room
     /// Of edges that were drawn since, see CallDrawer::FadingEdge: where they crowd the copy shows through. `pixel` is one of a screen.
     void FadeEdges(CrowdedEdges& edges, int pixel);
+    /// Of rods, see CrowdedEdges::EndRods, the same: the depths were copied with the colours.
+    void FadeRods(CrowdedEdges& edges, int pixel, const std::array<float, 3>& offset);
 
     /// Wide edges and outlines reach before their faces. Who draws over them later, also over the finished picture, asks for those that
     /// the last copy held, in the part that is drawn into. They are put aside by CloseEnds, which needs that copy, too.
@@ -99,6 +102,7 @@ private:
     };
     void Copy(const Buffers& from, GLuint to, GLbitfield what) const;
     void CopyPart(const Buffers& from, GLuint to, GLbitfield what) const; ///< that is drawn into
+    CrowdedEdges::Lines GetLines(int pixel);
     void PutFacesAside();
     bool MakeSteps();
     bool HasRoomForSteps();

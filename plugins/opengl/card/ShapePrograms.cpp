@@ -78,6 +78,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind, LightKind light)
     known.isWire = program.GetPlace("isWire");
     known.areHighlightsAlone = program.GetPlace("areHighlightsAlone");
     known.isPrint = program.GetPlace("isPrint");
+    known.tellsWidth = program.GetPlace("tellsWidth");
     glUseProgram(name);
     glUniformBlockBinding(name, glGetUniformBlockIndex(name, "View"), 0);
     glUniform1i(program.GetPlace("picture"), PictureUnit);

@@ -329,6 +329,8 @@ void FindNeighbours()
 #endif
 
 #ifdef LitLine
+uniform int tellsWidth;                  // see CrowdedEdges::BeginRods
+
 /// The rod may lie on a face, of which another place is seen beside its middle: IsUnderFace.
 void ComeBeforeRod()
 {
@@ -338,6 +340,8 @@ void ComeBeforeRod()
     vec4 nearer = projection * vec4(point.eye - (NearSide * radius + pixel) * sight, 1);
     if (gl_Position.w > 0 && nearer.w > 0)
         gl_Position.z = max(nearer.z / nearer.w, -1) * gl_Position.w;
+    if (tellsWidth != 0)
+        point.colour.a = sqrt(min(2 * GetReach(coordinates.x, sight) / pixel, 1));
 }
 #endif
 
