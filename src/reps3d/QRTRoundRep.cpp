@@ -301,12 +301,17 @@ int QRTRoundRep::ChooseLevel(QRTRender& render, bool needsBody) const
 
 // --- The visit -----------------------------------------------------------------------------------------------------------
 
-/// Thick lines would make a black bar of a thin one.
-void QRTRoundRep::ShowAsEdge(const QRTRender& render, QRTGraphicAttributeSet& look) const
+/// Thick ones would make a black bar of it.
+bool QRTRoundRep::HasThinLines(const QRTRender& render) const
 {
     constexpr float Thin = 6; // pixels
-    const float thin = Thin * GetPaperScale(render.GetMMInSupportUnit());
-    look.SetThickness(IsNarrow(render, GetSizingPlaces(render, GetBoundingElement()).first, thin) ? 1 : 2);
+    return IsNarrow(render, GetSizingPlaces(render, GetBoundingElement()).first,
+                    Thin * GetPaperScale(render.GetMMInSupportUnit()));
+}
+
+void QRTRoundRep::ShowAsEdge(const QRTRender& render, QRTGraphicAttributeSet& look) const
+{
+    look.SetThickness(HasThinLines(render) ? 1 : 2);
     look.SetColor(QRTColorEntry::Black);
 }
 
@@ -354,11 +359,14 @@ void QRTRoundRep::DrawCircles(QRTRender& render)
             circle->Draw(render);
 }
 
-/// The body that suits its size, or what stands for it, or both: a long one may be wide at its near end alone.
+/// The body that suits its size, or what stands for it, or both: a long one may be wide at its near end alone. Outlines are those of
+/// the finest body: what lies behind would show between thin ones and a coarser one.
 void QRTRoundRep::DrawWithSag(QRTRender& render, bool isPath)
 {
+    const bool hasThinOutline =
+        render.ViewMode(Outlines) && IsOverFaces(render) && !IsNarrowerThanLines(render) && HasThinLines(render);
     const ViewModeSwitch withoutOutlines(render, Outlines);
-    const int level = ChooseLevel(render, isPath), last = GetLevelCount() - 1;
+    const int level = hasThinOutline ? 0 : ChooseLevel(render, isPath), last = GetLevelCount() - 1;
     QRTGraphicAttributeSet look = GetGraphicAttributeSet();
     if (level == last || (IsNarrowFarOff(render) && !render.ViewMode(HidingFaces))) {
         const bool isLit = _litLine && !isPath && !render.ViewMode(HidingFaces);

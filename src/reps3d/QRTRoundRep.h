@@ -66,6 +66,7 @@ private:
     bool IsNarrowFarOff(const QRTRender& render) const;
     bool MayBeBand(const QRTRender& render) const;
     int ChooseLevel(QRTRender& render, bool needsBody = false) const;
+    bool HasThinLines(const QRTRender& render) const;
     void ShowAsEdge(const QRTRender& render, QRTGraphicAttributeSet& look) const;
     void DrawLevel(QRTRender& render, int i) const;
     void DrawHiddenLine(QRTRender& render) const;

@@ -372,14 +372,49 @@ TEST_F(PicturesOfAViewer, ShowThinLinesRoundRodsOfAFewPixels)
         double ink[2];
         for (const int lines : {0, 1}) {
             viewer->SetViewMode(QRTViewMode::Outlines, lines);
-            auto* const rod = new QRT3DCylinderRep(camera.GetTarget() - half, camera.GetTarget() + half,
-                                                   pixels * GetPixel() / 2);
+            auto* const rod =
+                new QRT3DCylinderRep(camera.GetTarget() - half, camera.GetTarget() + half, pixels * GetPixel() / 2);
             rod->SetGraphicAttributeSet(white);
             ink[lines] = GetInkOf(rod);
         }
         return ink[1] - ink[0];
     };
     EXPECT_NEAR(getInkOfLines(5) / getInkOfLines(20), 0.5, 0.15);
+    viewer->AddRep(scene);
+}
+
+/// What lies behind doesn't show between them.
+TEST_F(PicturesOfAViewer, FillRodsOfAFewPixelsUpToTheLinesRoundThem)
+{
+    const QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    const QRTMathVectorf up(camera.GetUpDirection()), aside = QRTMathVectorf(camera.GetSightDirection()) ^ up;
+    QRTGraphicAttributeSet dark;
+    dark.SetType(QRTGraphicAttributeSet::SolidType);
+    dark.SetColor(QRTGraphicAttributeSet::DirectColor);
+    dark.SetColorRGBA(60, 60, 60, 255);
+    viewer->RemoveRep(scene);
+    viewer->SetBackgroundColor(1, 1, 1, 0);
+    viewer->SetGraduatedBackground(0);
+    viewer->SetViewMode(QRTViewMode::Edges, 0);
+    viewer->SetViewMode(QRTViewMode::Outlines, 1);
+    for (const float pixels : {3.f, 5.f, 7.f}) {
+        int holes = 0;
+        for (float slope = -1; slope < 1; slope += 0.23f) {
+            const QRTMathVectorf half = (up + aside * slope) * (100 * GetPixel());
+            const float radius = pixels * GetPixel() / 2;
+            float sag = 0.004f * radius;
+            const OwnRep rod(new QRT3DCylinderRep(camera.GetTarget() - half, camera.GetTarget() + half, radius, &sag));
+            rod->SetGraphicAttributeSet(dark);
+            viewer->AddRep(static_cast<QRT3DRep*>(rod.get()));
+            const QRTRef<QRTPixelImage> picture = Draw();
+            const auto isDark = [&](int x, int y) { return GetGreen(*picture, x, y) < 200; };
+            for (int y = 1; y < WindowHeight - 1; ++y)
+                for (int x = 1; x < WindowWidth - 1; ++x)
+                    holes += !isDark(x, y) && isDark(x - 1, y) && isDark(x + 1, y);
+            viewer->RemoveRep(static_cast<QRT3DRep*>(rod.get()));
+        }
+        EXPECT_EQ(holes, 0) << pixels;
+    }
     viewer->AddRep(scene);
 }
 
