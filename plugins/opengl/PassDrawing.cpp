@@ -430,28 +430,37 @@ void PassDrawing::FadeEdges(Picture& picture)
     if (!picture.CopyColours())
         return;
     _areEdgesFading = true;
-    _painter.MarkFadingEdges(_widthOfFading);
-    _state.StencilMask(CallDrawer::FadingEdge);
-    _state.StencilFunc(GL_ALWAYS, 0, CallDrawer::AllBits);
-    _state.StencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
-    _state.SetStencilTest(1);
+    _painter.MarkFadingEdges(_widthOfFading, _pixels);
+    if (std::exchange(_areEdgesMarked, true)) { // each view counts its own
+        constexpr GLint None = 0;
+        _state.StencilMask(CallDrawer::FadingEdge);
+        glClearBufferiv(GL_STENCIL, 0, &None);
+    }
+    MarkPixels(CallDrawer::FadingEdge);
 }
 
-void PassDrawing::ForgetFadedEdges()
+void PassDrawing::KeepToPixels(const CallDrawer::Pixels& pixels)
 {
-    constexpr GLint None = 0;
-    _state.StencilMask(CallDrawer::FadingEdge);
-    glClearBufferiv(GL_STENCIL, 0, &None);
-    _state.StencilMask(~0u);
+    _pixels = pixels;
+    MarkPixels(0);
+}
+
+void PassDrawing::MarkPixels(GLuint more)
+{
+    const GLuint marked = _pixels.marked | more;
+    const bool isAsked = (marked | _pixels.tested) != 0;
+    _state.StencilMask(isAsked ? marked : ~0u);
+    _state.StencilFunc(_pixels.test, _pixels.mark, _pixels.tested);
+    _state.StencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
+    _state.SetStencilTest(isAsked);
 }
 
 void PassDrawing::EndFading(Picture& picture, CrowdedEdges& edges)
 {
     if (!std::exchange(_areEdgesFading, false))
         return;
-    _painter.MarkFadingEdges(0);
-    _state.SetStencilTest(0);
-    _state.StencilMask(~0u);
+    _painter.MarkFadingEdges(0, {});
+    MarkPixels(0);
     picture.FadeEdges(edges, static_cast<int>(std::max(std::round(_view.target[2] / SymbolSize), 1.f)));
 }
 

@@ -77,6 +77,7 @@ public:
     void SetAmbientLight(float red, float green, float blue);
     void AddLight(const PassLight& light); ///< of too many, the last ones of the scene are left out
 
+    void KeepToPixels(const CallDrawer::Pixels& pixels); ///< until it is told others. Call it before BeginStream
     void SetWidthOfFading(float width) { _widthOfFading = width; } ///< see FadeEdges. 0: none do. Call it before BeginStream
     void BeginStream(int stream, bool allInDepth, Picture& picture, ScreenQuad& quad); ///< that is drawn into
     /// Lines of this stream; call it before the first one. Outlines among edges fill what these lack along coarse rims.
@@ -88,7 +89,7 @@ public:
     /// Lines of this stream that are no wider grow faint where they crowd, once it ends. Among surfaces those of thin rods do at once.
     void FadeEdges(Picture& picture);
     void EndFading(Picture& picture, CrowdedEdges& edges);
-    void ForgetFadedEdges(); ///< of the views below
+    void ForgetFadedEdges() { _areEdgesMarked = false; } ///< the next picture has none yet
     void KeepFaces(Picture& picture); ///< for highlighted and furtive elements
     /// The next marks, texts and wide lines of highlighted and furtive elements, as others do.
     void StandOnFaces(Picture& picture, ScreenQuad& quad);
@@ -210,6 +211,7 @@ private:
     View::Four GetPlaneInEye(const double* plane) const;
     void UseDepth(bool on);
     void BringNearer(bool on);
+    void MarkPixels(GLuint more); ///< bits
     void BeginDashesTogether(bool on);
     void SetBlend(bool on);
 
@@ -259,7 +261,8 @@ private:
     bool _keepsAlpha = false, _marksHiddenCaps = false, _areOutlinesExact = false;
     bool _knowsFaces = false, _hasOwnCapLines = false; ///< the stream does
     bool _areMarksDrawn = false;
-    bool _areEdgesFading = false;
+    CallDrawer::Pixels _pixels;                            ///< of the view
+    bool _areEdgesFading = false, _areEdgesMarked = false; ///< of this stream; of the picture, perhaps by other views
     float _widthOfFading = 0;
     bool _areFacesKept = false; ///< as they were before the marks that came before glass
 };

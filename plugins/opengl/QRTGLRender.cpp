@@ -530,10 +530,8 @@ void QRTGLRender::CoverPart()
     if (part.IsEmpty() || std::ranges::find(_parts, part) != _parts.end())
         return;
     _parts.push_back(part);
-    if (LiesOverPicture(*_viewpoint3D)) {
+    if (LiesOverPicture(*_viewpoint3D))
         _drawing->ForgetDepths();
-        _drawing->ForgetFadedEdges();
-    }
 }
 
 /// Faces that only hide leave the lines behind them as they are: the picture has none where another view will show a face.
@@ -568,11 +566,8 @@ void QRTGLRender::KeepToOwnPixels(QRTVizElementType type)
                isOverPicture = type >= QRTFurtiveInDepth || GetSupport()->GetDrawPathMode() || _areOthersMarked;
     if (!isOther && !(_viewpoint3D->IsMain3DViewpoint() && isOverPicture))
         return;
-    QRTGLStateMachine& state = _picture->GetContext()->GetState();
-    state.StencilMask(isOther ? OfOthers : 0);
-    state.StencilFunc(isOther ? GL_ALWAYS : GL_EQUAL, isOther ? OfOthers : 0, OfOthers);
-    state.StencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
-    state.SetStencilTest(1);
+    _drawing->KeepToPixels(isOther ? CallDrawer::Pixels{.mark = OfOthers, .marked = OfOthers}
+                                   : CallDrawer::Pixels{.test = GL_EQUAL, .tested = OfOthers});
     _keepsToOwnPixels = true;
 }
 
@@ -583,9 +578,9 @@ void QRTGLRender::BeginDrawDL(QRTVizElementType type)
     _drawing->HideByPictures(GetPictures());
     const bool fadesEdges = type <= QRTInDepth && type != QRTTransparent && GetRenderMode() == Picture &&
                             ViewMode(QRTViewMode::Shading) && !ViewMode(QRTViewMode::HidingFaces) && _viewpoint3D &&
-                            _viewpoint3D->IsMain3DViewpoint() && !_areOthersMarked &&
-                            !GetSupport()->GetDrawPathMode(); // else the stencil is taken
+                            !GetSupport()->GetDrawPathMode(); // over the finished picture
     _drawing->SetWidthOfFading(fadesEdges ? GetWidth(1) : 0);
+    KeepToOwnPixels(type);
     _drawing->BeginStream(type, IsAllElementInZMode(), _picture->GetPicture(), _picture->GetContext()->GetQuad());
     if (GetRenderMode() == BackgroundGlow) // that of a bright sky would drown glass before it
         _picture->GetContext()->GetState().SetBlend(0);
@@ -593,7 +588,6 @@ void QRTGLRender::BeginDrawDL(QRTVizElementType type)
         _drawing->DrawKept(_picture->GetKeptScene(), _picture->GetPicture(), _picture->GetContext()->GetQuad());
     if (type == QRTLights && _viewpoint3D)
         CoverPart();
-    KeepToOwnPixels(type);
 }
 
 /// Where lines are all that shows, no pixel of what lies among glass hides any.
@@ -743,11 +737,8 @@ void QRTGLRender::EndDrawDL(QRTVizElementType type)
     _drawing->EndFading(_picture->GetPicture(), _picture->GetContext()->GetCrowdedEdges());
     _drawing->EndStream();
     _picture->GetPicture().CloseEnds(_picture->GetContext()->GetQuad());
-    if (std::exchange(_keepsToOwnPixels, false)) {
-        QRTGLStateMachine& state = _picture->GetContext()->GetState();
-        state.SetStencilTest(0);
-        state.StencilMask(~0u);
-    }
+    if (std::exchange(_keepsToOwnPixels, false))
+        _drawing->KeepToPixels({});
     if (type == QRTOccluderSurfaces)
         _picture->FillOcclusionMaps();
 }
@@ -756,6 +747,8 @@ void QRTGLRender::EndJitteringDraw(unsigned sample)
 {
     _parts.clear(); // the next sample begins with an empty picture
     _areOthersBehind = false;
+    if (_drawing)
+        _drawing->ForgetFadedEdges();
     const int count = GetNbJitteringSamples();
     if (const SupportPicture::Use use(*_picture); use && count > 1)
         _picture->GetPicture().AddToMean(static_cast<int>(sample), count, _picture->GetContext()->GetQuad());

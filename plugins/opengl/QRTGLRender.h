@@ -171,7 +171,7 @@ public:
     void BeginSample(::list<QRTViewpoint>& viewpoints) override;
 
 private:
-    static constexpr std::uint32_t OfOthers = 0x80; ///< stencil of views that lie over the picture
+    static constexpr GLint OfOthers = 0x80; ///< stencil of views that lie over the picture
 
     void ShowWire(int stream, bool isWire);
     GLuint GetPicture(QRTTexturePixelImage& image, TextureRule rule = TextureRule::Replace); ///< 0: it has none

@@ -165,7 +165,7 @@ int CountDifferences(const QRTPixelImage& a, const QRTPixelImage& b, int most = 
 
 } // namespace
 
-/// From afar a grating looks like its bars, and isn't black. Farther away it is no brighter.
+/// From afar a grating looks like its bars, and isn't black. Farther away it is no brighter. So it does in all views of a picture.
 TEST_F(PicturesOfAViewer, ShowEdgesFaintWhereTheyCrowd)
 {
     constexpr int BarCount = 80, Side = 60; // pixels
@@ -177,6 +177,7 @@ TEST_F(PicturesOfAViewer, ShowEdgesFaintWhereTheyCrowd)
         place->AddChild(*bar);
         scene->AddChild(*place);
     }
+    int middle = WindowWidth / 2;
     const auto getBrightness = [&](float distance, bool hasEdges, bool isSmooth, bool isAtRim = false) {
         const int rows = isAtRim ? 4 : Side, first = (WindowHeight - rows) / 2 + (isAtRim ? 32 : 0);
         viewer->GetMain3DViewpoint()->Set({0, 0, distance}, {0, 0, -1}, {0, 1, 0});
@@ -186,14 +187,14 @@ TEST_F(PicturesOfAViewer, ShowEdgesFaintWhereTheyCrowd)
         unsigned sum = 0;
         for (int y = 0; y < rows; ++y)
             for (int x = 0; x < Side; ++x)
-                sum += GetGreen(*picture, (WindowWidth - Side) / 2 + x, first + y);
+                sum += GetGreen(*picture, middle - Side / 2 + x, first + y);
         return sum / (rows * Side);
     };
     viewer->SetViewMode(QRTViewMode::Shading, 1);
     for (const bool isCut : {false, true}) {
-        const float middle[] = {0, 0, 20}, kept[] = {0, 0, -1};
+        const float point[] = {0, 0, 20}, kept[] = {0, 0, -1};
         if (isCut)
-            viewer->AddClippingPlane(1, middle, kept, 0);
+            viewer->AddClippingPlane(1, point, kept, 0);
         for (const bool isSmooth : {false, true}) {
             const unsigned brightness = getBrightness(220, true, isSmooth);
             EXPECT_GT(brightness, 0.7 * getBrightness(220, false, isSmooth)) << isCut << isSmooth;
@@ -201,6 +202,18 @@ TEST_F(PicturesOfAViewer, ShowEdgesFaintWhereTheyCrowd)
             EXPECT_LE(farther, brightness + 1) << isCut << isSmooth;
             EXPECT_GE(getBrightness(400, true, isSmooth, true), 0.95 * farther) << isCut << isSmooth;
         }
+        viewer->GetMain3DViewpoint()->Set({0, 0, 220}, {0, 0, -1}, {0, 1, 0});
+        const auto second = QRTMake<QRT3DViewpoint>(*viewer->GetMain3DViewpoint());
+        second->AddRep(scene);
+        second->SetGLViewport(WindowWidth / 2, 0, WindowWidth / 2, WindowHeight);
+        viewer->AddViewpoint(second.Get(), QRTPlacedInFront);
+        middle = WindowWidth * 3 / 4;
+        for (const int isMain : {0, 1}) {
+            second->SetMain3DViewpoint(isMain);
+            EXPECT_GT(getBrightness(220, true, false), 0.7 * getBrightness(220, false, false)) << isCut << isMain;
+        }
+        middle = WindowWidth / 2;
+        viewer->RemoveViewpoint(second.Get());
     }
 }
 

@@ -381,7 +381,7 @@ void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t side
         glStencilFunc(GL_ALWAYS, AllBits - UnderGlass, AllBits);
     const bool isFading = _manner.fadingWidth > 0 && IsFading(call);
     if (isFading)
-        glStencilFunc(GL_ALWAYS, FadingEdge, AllBits);
+        _manner.pixels.Mark(FadingEdge);
     const bool isShownAmongHidden = !isSurface && _manner.isSeenThrough && !_manner.showsColours; // a line
     if (isShownAmongHidden)
         glColorMaski(0, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
@@ -407,7 +407,7 @@ void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t side
     if (isLineOverGlass)
         glStencilFunc(GL_ALWAYS, AllBits, AllBits);
     if (isFading)
-        glStencilFunc(GL_ALWAYS, 0, AllBits);
+        _manner.pixels.Mark(0);
     if (isOnTop)
         glDepthMask(GL_FALSE);
     if (!isFilled) {

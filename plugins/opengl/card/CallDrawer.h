@@ -27,6 +27,15 @@ public:
     enum class Marks { WithAll, Alone, LeftOut };
     /// Of the stencil: what glass tinges later; lines that grow faint where they crowd.
     static constexpr GLint UnderGlass = 0x40, FadingEdge = 0x20, AllBits = 0xFF;
+    /// That a view may change, by their stencil, and what marks them then.
+    struct Pixels
+    {
+        GLenum test = GL_ALWAYS;
+        GLint mark = 0;
+        GLuint tested = 0, marked = 0; ///< bits of it
+
+        void Mark(GLint more) const { glStencilFunc(test, mark | more, tested); }
+    };
     /// What holds for all calls of a flush.
     struct Manner
     {
@@ -53,6 +62,7 @@ public:
         Marks marks = Marks::WithAll;
         bool tellsFaces = false;                 ///< from lines, by UnderGlass
         float fadingWidth = 0;                   ///< of lines that are marked by FadingEdge, at most. 0: none
+        Pixels pixels;                           ///< … among these
         Pictures pictures = Pictures::Whole;     ///< numbers that shaders know
         bool hasBorders = false;                 ///< after all others: see Pictures::Borders
         bool coversBlurred = false;              ///< lines, by a pixel more

@@ -252,9 +252,10 @@ void Painter::TellFaces(bool on)
     Change(_manner.tellsFaces, on);
 }
 
-void Painter::MarkFadingEdges(float width)
+void Painter::MarkFadingEdges(float width, const CallDrawer::Pixels& pixels)
 {
     Change(_manner.fadingWidth, width);
+    _manner.pixels = pixels;
 }
 
 void Painter::StandOnGlass(GLuint depths)

@@ -129,7 +129,8 @@ public:
     bool ShowsMarksWithAll() const { return _manner.marks == CallDrawer::Marks::WithAll; }
     bool ShowsMarksAlone() const { return _manner.marks == CallDrawer::Marks::Alone; }
     void TellFaces(bool on);           ///< from lines, in the stencil: see CallDrawer
-    void MarkFadingEdges(float width); ///< there, too: lines that are no wider. 0: no more
+    /// There, too: lines that are no wider. 0: no more
+    void MarkFadingEdges(float width, const CallDrawer::Pixels& pixels);
     void StandOnGlass(GLuint depths);  ///< … or on faces: those that both have together. 0: no more
     void CoverBlurredLines(bool on);   ///< by those that are drawn now; see Picture::IsMean
 

@@ -105,9 +105,9 @@ void Painter::DrawCapOutlines(bool areHidden, bool areOnFaces)
         _capPainter.DrawOutlines(dash, areOnFaces, CapPainter::AllWidths);
         return;
     }
-    glStencilFunc(GL_ALWAYS, CallDrawer::FadingEdge, CallDrawer::AllBits);
+    _manner.pixels.Mark(CallDrawer::FadingEdge);
     _capPainter.DrawOutlines(dash, areOnFaces, CapPainter::ThinAlone);
-    glStencilFunc(GL_ALWAYS, 0, CallDrawer::AllBits);
+    _manner.pixels.Mark(0);
     if (_widestCapOutline > _manner.fadingWidth)
         _capPainter.DrawOutlines(dash, areOnFaces, CapPainter::WideAlone);
 }
