@@ -205,8 +205,8 @@ TEST_F(PicturesOfAViewer, ShowEdgesFaintWhereTheyCrowd)
         viewer->GetMain3DViewpoint()->Set({0, 0, 220}, {0, 0, -1}, {0, 1, 0});
         const auto second = QRTMake<QRT3DViewpoint>(*viewer->GetMain3DViewpoint());
         second->AddRep(scene);
-        second->SetGLViewport(WindowWidth / 2, 0, WindowWidth / 2, WindowHeight);
         viewer->AddViewpoint(second.Get(), QRTPlacedInFront);
+        second->SetGLViewport(WindowWidth / 2, 0, WindowWidth / 2, WindowHeight);
         middle = WindowWidth * 3 / 4;
         for (const int isMain : {0, 1}) {
             second->SetMain3DViewpoint(isMain);
