@@ -293,6 +293,7 @@ void PassDrawing::NoteSteps(Picture& picture, ScreenQuad& quad, CrowdedEdges& ed
     if (!_stepsLater || _notesSteps)
         return;
     _painter.Flush();
+    CountOwnEdges(); // rods use all of the stencil
     if (!_hasSteps)
         _stepsLater = _hasSteps = picture.BeginSteps(quad, isOverOthers);
     if (!_stepsLater)
@@ -424,19 +425,28 @@ bool PassDrawing::AwaitsSteps(const Picture& picture) const
 
 void PassDrawing::FadeEdges(Picture& picture)
 {
-    if (_areEdgesFading || _widthOfFading == 0 || _stream != InDepth)
+    const bool isBitTaken = (_pixels.tested & CallDrawer::FadingEdge) != 0; // by one of many mirrors
+    if (_areEdgesFading || _widthOfFading == 0 || _stream != InDepth || isBitTaken)
         return;
     _painter.Flush();
     if (!picture.CopyColours())
         return;
     _areEdgesFading = true;
     _painter.MarkFadingEdges(_widthOfFading, _pixels);
-    if (std::exchange(_areEdgesMarked, true)) { // each view counts its own
-        constexpr GLint None = 0;
-        _state.StencilMask(CallDrawer::FadingEdge);
-        glClearBufferiv(GL_STENCIL, 0, &None);
-    }
+    CountOwnEdges();
+    _areEdgesMarked = true;
     MarkPixels(CallDrawer::FadingEdge);
+}
+
+/// And none of the views before.
+void PassDrawing::CountOwnEdges()
+{
+    constexpr GLint None = 0;
+    if (!std::exchange(_areEdgesMarked, false))
+        return;
+    _state.StencilMask(CallDrawer::FadingEdge);
+    glClearBufferiv(GL_STENCIL, 0, &None);
+    MarkPixels(0);
 }
 
 void PassDrawing::KeepToPixels(const CallDrawer::Pixels& pixels)

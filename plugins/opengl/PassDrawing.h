@@ -212,6 +212,7 @@ private:
     void UseDepth(bool on);
     void BringNearer(bool on);
     void MarkPixels(GLuint more); ///< bits
+    void CountOwnEdges();
     void BeginDashesTogether(bool on);
     void SetBlend(bool on);
 

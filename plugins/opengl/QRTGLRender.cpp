@@ -438,8 +438,8 @@ Painter::CapLines QRTGLRender::GetCapLines() const
     using enum Painter::CapLines;
     if (ViewMode(QRTViewMode::HidingFaces))
         return Alone;
-    const bool areLinesOnFaces = GetRenderMode() == Picture && GetPixelSize() == 1 && ViewMode(QRTViewMode::Shading) &&
-                                 (ViewMode(Lines) || _hasLines);
+    const bool areLinesOnFaces =
+        IsSeen() && GetPixelSize() == 1 && ViewMode(QRTViewMode::Shading) && (ViewMode(Lines) || _hasLines);
     return areLinesOnFaces ? OnFaces : None;
 }
 
@@ -576,7 +576,7 @@ void QRTGLRender::KeepToOwnPixels(QRTVizElementType type)
 void QRTGLRender::BeginDrawDL(QRTVizElementType type)
 {
     _drawing->HideByPictures(GetPictures());
-    const bool fadesEdges = type <= QRTInDepth && type != QRTTransparent && GetRenderMode() == Picture &&
+    const bool fadesEdges = type <= QRTInDepth && type != QRTTransparent && IsSeen() &&
                             ViewMode(QRTViewMode::Shading) && !ViewMode(QRTViewMode::HidingFaces) && _viewpoint3D &&
                             !GetSupport()->GetDrawPathMode(); // over the finished picture
     _drawing->SetWidthOfFading(fadesEdges ? GetWidth(1) : 0);
@@ -747,7 +747,7 @@ void QRTGLRender::EndJitteringDraw(unsigned sample)
 {
     _parts.clear(); // the next sample begins with an empty picture
     _areOthersBehind = false;
-    if (_drawing)
+    if (_drawing && GetRenderMode() == Picture) // the stencil of mirrors stays
         _drawing->ForgetFadedEdges();
     const int count = GetNbJitteringSamples();
     if (const SupportPicture::Use use(*_picture); use && count > 1)

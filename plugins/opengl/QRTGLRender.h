@@ -173,6 +173,7 @@ public:
 private:
     static constexpr GLint OfOthers = 0x80; ///< stencil of views that lie over the picture
 
+    bool IsSeen() const { return GetRenderMode() == Picture || GetRenderMode() == MirroredScene; } ///< what is drawn
     void ShowWire(int stream, bool isWire);
     GLuint GetPicture(QRTTexturePixelImage& image, TextureRule rule = TextureRule::Replace); ///< 0: it has none
     std::array<float, 16> GetBackgroundProjection() const;

@@ -82,9 +82,9 @@ void QRTGLRender::BeginMirrors()
         state.StencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
         state.SetStencilTest(1);
     } else if (GetRenderMode() == MirroredScene) {
-        state.StencilFunc(GL_EQUAL, _mirroring->GetCurrentStencilID(), _mirroring->GetStencilBitsMask());
-        state.StencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
-        state.SetStencilTest(_mirroring->GetStencilBitsMask() != 0);
+        _drawing->KeepToPixels({.test = GL_EQUAL,
+                                .mark = static_cast<GLint>(_mirroring->GetCurrentStencilID()),
+                                .tested = _mirroring->GetStencilBitsMask()});
         // What lies behind the mirror would stand before the eye
         QRTMathPointf point;
         QRTMathVectorf normal;
@@ -114,10 +114,8 @@ void QRTGLRender::EndMirrors()
     if (!_mirroring)
         return;
     QRTGLStateMachine& state = _picture->GetContext()->GetState();
-    if (GetRenderMode() == MirrorMarks || GetRenderMode() == MirroredScene) {
-        state.SetStencilTest(0);
-        state.StencilMask(~0u);
-    }
+    if (GetRenderMode() == MirrorMarks || GetRenderMode() == MirroredScene)
+        _drawing->KeepToPixels({});
     if (GetRenderMode() == MirrorMarks || GetRenderMode() == MirrorSmoothing)
         state.ColorMask(1, 1, 1, 1);
     if (GetRenderMode() == MirrorSmoothing)

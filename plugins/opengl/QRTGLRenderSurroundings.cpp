@@ -55,8 +55,7 @@ std::array<float, 16> QRTGLRender::GetBackgroundProjection() const
 void QRTGLRender::DrawInfiniteBackgrounds(const list<QRTVisInfiniteBackground>& backgrounds)
 {
     const bool isGlow = GetRenderMode() == BackgroundGlow;
-    const bool isSeen = GetRenderMode() == Picture || GetRenderMode() == MirroredScene;
-    if (!_drawing || !_viewpoint3D || !(isSeen || isGlow) || KeepsScene())
+    if (!_drawing || !_viewpoint3D || !(IsSeen() || isGlow) || KeepsScene())
         return;
     _drawing->Flush();
     const auto isPlain = [](const QRTVisInfiniteBackground* each) { return each->GetType() == each->OneColor; };

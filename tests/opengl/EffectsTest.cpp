@@ -326,6 +326,53 @@ TEST_F(Effects, BodiesInAMirrorAreWholeWhereTheyMeetIt)
     EXPECT_EQ(seen[0], seen[1]);
 }
 
+TEST_F(Effects, MirrorsShowEdgesAndSectionsAsTheSceneDoes)
+{
+    constexpr int BarCount = 40, Reach = 8; // pixels
+    AddMirror({-30, -30, -3}, {60, 0, 0}, {0, 60, 0});
+    support->ActivateMirroring(1);
+    const QRTMathPointf reflected(0, 0, -8);
+    const auto getRed = [&](bool hasEdges) {
+        support->SetViewMode(QRTViewMode::Edges, hasEdges);
+        Draw();
+        int sum = 0;
+        for (int i = -Reach; i <= Reach; ++i)
+            sum += GetColour(reflected, i).red; // edges are blue
+        return sum;
+    };
+    const float middle[] = {0, 0, 0}, behind[] = {0, 1, 0};
+    const int unused = 0;
+    const auto cut = QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, middle, behind, &unused));
+    auto* const parts = new QRT3DFilterBagRep;
+    parts->AddFilter(cut.Get());
+    for (const float height : {0.f, 4.f}) // they touch each other
+        AddBox({0, 0, height}, 0, 0, 0)->SetInheritanceMode(0);
+    for (QRT3DBagRep* const box : bags) {
+        scene->RemoveChild(*box);
+        parts->AddChild(*box);
+    }
+    scene->AddChild(*parts);
+    getRed(true);
+    int darkest = std::numeric_limits<int>::max();
+    for (int up = -3; up <= 3; ++up)
+        darkest = std::min(darkest, GetColour(reflected, 0, up).GetBrightness());
+    EXPECT_LT(darkest, GetColour(reflected, 0, 5).GetBrightness() / 2) << "the border of both cut faces";
+    scene->RemoveChild(*parts);
+    for (QRT3DBagRep* const box : bags) {
+        parts->RemoveChild(*box);
+        scene->AddChild(*box);
+        box->SetShowMode(1, 0);
+    }
+    parts->Destroy();
+
+    for (int i = 0; i < BarCount; ++i) { // so close that their edges crowd
+        QRT3DRep* const bar = Boxes::MakePackedBoxOf({0.06f, 1, 2});
+        bar->SetBoundingElement(QRT3DBoundingSphere({}, 6, 0));
+        AddShape(*bar, {0.8f * static_cast<float>(i - BarCount / 2), 0, 4}, 0, 0, 0)->SetInheritanceMode(0);
+    }
+    EXPECT_GT(getRed(true), 0.7 * getRed(false));
+}
+
 /// As the base edges of bodies on a shiny ground do.
 TEST_F(Effects, LinesInThePlaneOfAMirrorDontDarkenIt)
 {
