@@ -242,6 +242,9 @@ TEST_F(PicturesOfAViewer, ShowWhatLiesBehindFences)
         return sum;
     };
     const unsigned behind[] = {getBrightness(false), getBrightness(true)};
+    const auto over = QRTMake<QRT3DViewpoint>(*viewer->GetMain3DViewpoint());
+    viewer->AddViewpoint(over.Get(), QRTPlacedInFront);
+    over->SetGLViewport(0, 0, WindowWidth, WindowHeight);
     for (const Case& c : cases) {
         auto* const fence = new QRT3DBagRep;
         for (int i = 0; i < WireCount; ++i) {
@@ -258,15 +261,18 @@ TEST_F(PicturesOfAViewer, ShowWhatLiesBehindFences)
             }
             fence->AddChild(*wire);
         }
-        scene->AddChild(*fence);
-        for (const bool isSmooth : {false, true}) {
-            const double light = static_cast<double>(getBrightness(isSmooth)) / behind[isSmooth];
-            EXPECT_GE(light, c.least) << c.what << isSmooth;
-            EXPECT_LE(light, c.most) << c.what << isSmooth;
+        for (QRT3DViewpoint* const view : {viewer->GetMain3DViewpoint(), over.Get()}) {
+            view->AddRep(fence);
+            for (const bool isSmooth : {false, true}) {
+                const double light = static_cast<double>(getBrightness(isSmooth)) / behind[isSmooth];
+                EXPECT_GE(light, c.least) << c.what << isSmooth << (view == over.Get());
+                EXPECT_LE(light, c.most) << c.what << isSmooth << (view == over.Get());
+            }
+            view->RemoveRep(fence);
         }
-        scene->RemoveChild(*fence);
         fence->Destroy();
     }
+    viewer->RemoveViewpoint(over.Get());
 }
 
 TEST_F(PicturesOfAViewer, HaveNoSeams)

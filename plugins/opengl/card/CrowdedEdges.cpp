@@ -21,7 +21,7 @@ uniform usampler2D marks;
 uniform int pixel;                       // of a screen, in those of the picture
 
 #ifdef Rods                              // the marks count them
-const uint Mark = ~0u;
+uniform uint Mark;
 #else
 const uint Mark = FadingEdge;
 #endif
@@ -42,7 +42,7 @@ float covered = 0;
 float GetCover(ivec2 at, int number)     // the part of the pixel that rods have
 {
     float root = texelFetch(widths, at, number).a;
-    return min(root * root * float(texelFetch(marks, at, number).r), 1);
+    return min(root * root * float(texelFetch(marks, at, number).r & Mark), 1);
 }
 #endif
 
@@ -266,6 +266,8 @@ CrowdedEdges::Programs& CrowdedEdges::Count(const Lines& lines, bool areRods)
     glViewport(0, 0, size[0], size[1]);
     glUseProgram(programs.count.GetName());
     glUniform1i(programs.count.GetPlace("pixel"), lines.pixel);
+    if (areRods)
+        glUniform1ui(programs.count.GetPlace("Mark"), ~_markOfView);
     glUniform2i(programs.count.GetPlace("last"), lines.width - 1, lines.height - 1);
     glDrawArrays(GL_TRIANGLES, 0, 3);
     glActiveTexture(GL_TEXTURE1);
@@ -306,8 +308,6 @@ void CrowdedEdges::Fade(const Lines& edges, GLuint below)
 
 bool CrowdedEdges::BeginRods()
 {
-    if (glIsEnabled(GL_STENCIL_TEST))
-        return false;
     constexpr GLenum Known[] = {GL_STENCIL_FUNC,
                                 GL_STENCIL_REF,
                                 GL_STENCIL_VALUE_MASK,
@@ -317,8 +317,12 @@ bool CrowdedEdges::BeginRods()
                                 GL_STENCIL_WRITEMASK};
     for (std::size_t i = 0; i < std::size(Known); ++i)
         glGetIntegerv(Known[i], &_stencil[i]);
+    _isStencilUsed = glIsEnabled(GL_STENCIL_TEST);
+    if (_isStencilUsed && _stencil[0] != GL_ALWAYS)
+        return false;
+    _markOfView = _isStencilUsed ? static_cast<GLuint>(_stencil[1] & _stencil[6]) : 0;
     glEnable(GL_STENCIL_TEST);
-    glStencilMask(~0u);
+    glStencilMask(~_markOfView);
     glStencilFunc(GL_ALWAYS, 0, ~0u);
     glStencilOp(GL_KEEP, GL_INCR, GL_INCR); // also those behind others
     return true;
@@ -339,7 +343,7 @@ void CrowdedEdges::EndRods(const Lines& rods, GLuint below, GLuint depths, const
         glBindFramebuffer(GL_FRAMEBUFFER, frame);
         glEnable(GL_SCISSOR_TEST);
         glEnable(GL_STENCIL_TEST);
-        glStencilFunc(GL_NOTEQUAL, 0, ~0u);
+        glStencilFunc(GL_NOTEQUAL, static_cast<GLint>(_markOfView), ~_markOfView);
         glStencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
         glEnablei(GL_BLEND, 0);
         glColorMaski(1, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
@@ -356,7 +360,7 @@ void CrowdedEdges::EndRods(const Lines& rods, GLuint below, GLuint depths, const
 
         glViewport(0, 0, rods.width, rods.height);
         glDisable(GL_DEPTH_TEST);
-        glStencilOp(GL_KEEP, GL_KEEP, GL_ZERO);
+        glStencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
         glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_TRUE);
         glColorMaski(1, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
         glUseProgram(_opaque.GetName());
@@ -367,6 +371,8 @@ void CrowdedEdges::EndRods(const Lines& rods, GLuint below, GLuint depths, const
     glStencilFunc(static_cast<GLenum>(_stencil[0]), _stencil[1], static_cast<GLuint>(_stencil[2]));
     glStencilOp(static_cast<GLenum>(_stencil[3]), static_cast<GLenum>(_stencil[4]), static_cast<GLenum>(_stencil[5]));
     glStencilMask(static_cast<GLuint>(_stencil[6]));
+    if (_isStencilUsed)
+        glEnable(GL_STENCIL_TEST);
 }
 
 } // namespace QRTInternal

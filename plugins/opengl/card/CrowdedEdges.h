@@ -28,7 +28,7 @@ public:
     void Fade(const Lines& edges, GLuint below);
 
     /// Counts lines that stand for thin rods, which are drawn now. Their opacity tells the root of their width in pixels: they keep as
-    /// much of their colour as they really cover. False: the stencil is taken
+    /// much of their colour as they really cover. False: the stencil is taken, by more than the view's mark
     bool BeginRods();
     /// … and what comes later shows behind them. `depths` had none of them; `offset` is that of faces, by which these step back, and the
     /// most; `frame` has all of the picture.
@@ -52,6 +52,8 @@ private:
         0; ///< a texture: which part of the pixels round the middle of each cell shows lines, and which they cover
     std::array<int, 2> _size = {0, 0};
     GLint _stencil[7] = {}; ///< before rods
+    bool _isStencilUsed = false;
+    GLuint _markOfView = 0; ///< its bits count no rods
 };
 
 } // namespace QRTInternal
