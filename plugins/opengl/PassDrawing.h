@@ -71,7 +71,7 @@ public:
     const WayToEye& GetSceneToEye() const { return _sceneToEye; }
     const float* GetProjection() const { return _view.projection; } ///< takes points as rows
 
-    void SetGlow(float ofShine, float ofItself); ///< how strong it is
+    void SetGlow(float ofShine, float ofItself); ///< how strong it is, see View
     void SetMirror(const View::Four& mirror);    ///< see View
     void SetLeafView(const QRTLeafView& view);   ///< in the frame of the scene
     void SetAmbientLight(float red, float green, float blue);

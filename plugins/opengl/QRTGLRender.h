@@ -199,6 +199,7 @@ private:
 
     // Mirrors
     void MarkBorder(QRT3DMirrorGP& mirror); ///< in the stencil buffer
+    void ShowGlowInMirror();
     void BeginMirrors();
     void EndMirrors();
     Affine GetReflectionOfEye() const;

@@ -1,3 +1,4 @@
+#include "environments/QRTVisGlowing.h"
 #include "environments/QRTVisInfinitePlane.h"
 #include "environments/l_QRT3DMirroring.h"
 #include "environments/l_QRTVisInfiniteEnvironment.h"
@@ -7,6 +8,8 @@
 #include "opengl/SupportPicture.h"
 #include "opengl/card/ShaderTexts.h"
 #include "primitives3d/QRT3DMirrorGP.h"
+#include "support/QRTSupport.h"
+#include "support/l_QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
@@ -71,6 +74,17 @@ int QRTGLRender::GetPixelSize() const
     return isReflection && _mirroring ? _mirroring->GetPixelSize() : 1;
 }
 
+/// Things have it at once: the glow that is laid over the picture knows nothing of mirrors.
+void QRTGLRender::ShowGlowInMirror()
+{
+    const QRTVisGlowing* const glow = _infiniteEnvironment ? _infiniteEnvironment->GetGlow() : nullptr;
+    const l_QRTSupport& letter = *GetSupport()->GetLetter();
+    const QRTVisGlowQualityData most = letter.GetDynamicRenderingQuality().glowOnScene;
+    const bool isOff = letter.IsDrawnInHaste() && (most.isOff || most.mostPasses == 0);
+    if (glow && glow->GetData()._activationOnScene && !isOff)
+        _drawing->SetGlow(glow->GetData()._effectCoefOnScene, glow->GetData()._glowObjectsCoef);
+}
+
 void QRTGLRender::BeginMirrors()
 {
     if (!_mirroring)
@@ -82,6 +96,7 @@ void QRTGLRender::BeginMirrors()
         state.StencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
         state.SetStencilTest(1);
     } else if (GetRenderMode() == MirroredScene) {
+        ShowGlowInMirror();
         _drawing->KeepToPixels({.test = GL_EQUAL,
                                 .mark = static_cast<GLint>(_mirroring->GetCurrentStencilID()),
                                 .tested = _mirroring->GetStencilBitsMask()});

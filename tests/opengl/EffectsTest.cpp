@@ -794,6 +794,32 @@ TEST_F(Effects, WhatShinesByItselfGlows)
     support->GetLetter()->StopManipulation();
 }
 
+TEST_F(Effects, WhatGlowsIsAsBrightInMirrors)
+{
+    AddLamp({-15, 0, 0}, {0.5f, 0.25f, 0.1f});
+    AddBox({15, 0, 0}, 90, 90, 90);
+    AddMirror({-30, 20, -12}, {60, 0, 0}, {0, 0, 30});
+    support->ActivateMirroring(1);
+    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
+    ambiance->RemovePlane();
+    support->SetInfiniteEnvironment(ambiance.Get());
+    const QRTMathPointf lamp(-15, -3, 0), itsBack(-15, 40 - 3, 1), otherBack(15, 40 - 3, 1);
+    Draw();
+    const Colour dull = GetColour(itsBack), other = GetColour(otherBack);
+    QRTVisGlowingData glow;
+    glow._activationOnScene = 1;
+    for (const float strength : {1.f, 0.5f}) {
+        glow._effectCoefOnScene = strength;
+        ambiance->SetGlow(glow);
+        Draw();
+        const Colour seen = GetColour(lamp), reflected = GetColour(itsBack);
+        EXPECT_GT(reflected.red, dull.red + 60) << reflected;
+        EXPECT_NEAR(reflected.red, seen.red, 40) << seen << reflected;
+        EXPECT_NEAR(reflected.green, seen.green, 40) << seen << reflected;
+        EXPECT_NEAR(GetColour(otherBack).GetBrightness(), other.GetBrightness(), 6);
+    }
+}
+
 /// Of a small lamp in the dark.
 TEST_F(Effects, HalosAreSmoothHoweverManyPassesTheyTake)
 {

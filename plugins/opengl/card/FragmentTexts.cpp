@@ -144,17 +144,28 @@ void TurnToEye()
 }
 #endif
 
+#ifdef Lit
+vec3 LimitGlow(vec3 shown)               // the strongest keep their hue too
+{
+    return shown / max(1, max(shown.r, max(shown.g, shown.b)));
+}
+
+vec3 GetOwnGlow()
+{
+    return diffuse.rgb == vec3(0) ? ambient.rgb * mix(vec3(1), point.colour.rgb, ambient.a) * glow.y : vec3(0);
+}
+#endif
+
 #if defined(Lit) && defined(Shining)
 vec3 GetGlow()
 {
-    vec3 shown = diffuse.rgb == vec3(0) ? ambient.rgb * mix(vec3(1), point.colour.rgb, ambient.a) * glow.y : vec3(0);
-    vec3 sight = -GetSight(point.eye);
+    vec3 shown = GetOwnGlow(), sight = -GetSight(point.eye);
     for (int i = 0; i < int(counts.w); ++i) {
         vec3 towards = normalize(lightPlaces[i].xyz - lightPlaces[i].w * point.eye);
         if (dot(normal, towards) > 0 && dot(-towards, lightCones[i].xyz) >= lightCones[i].w)
             shown += glow.x * lightShines[i].rgb * specular.rgb * pow(max(dot(reflect(-towards, normal), sight), 0), specular.a);
     }
-    return shown / max(1, max(shown.r, max(shown.g, shown.b)));   // the strongest keep their hue too
+    return LimitGlow(shown);
 }
 #endif
 
@@ -445,6 +456,10 @@ void main()
     colour.rgb = LimitShine(colour.rgb, colour.a, normal, point.eye);
 #ifdef StepsLater
     later.w = PackShine(1 - matt / max(colour.rgb, 1e-6), specular.a);
+#endif
+#ifdef Lit
+    if (glow.x > 0)                      // in mirrors, over which no glow is laid
+        colour.rgb += glow.x * LimitGlow(GetOwnGlow());
 #endif
 #endif
 #ifdef Pixels

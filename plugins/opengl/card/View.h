@@ -178,7 +178,8 @@ struct View
     /// faces, see CutFaces; or, for outlines, also edges in which planes meet, four texels each. Then where in the tree the cuts within
     /// this one begin, which take a part of what is closed; 0: there are none. Last in the table come the corners of the cap's faces.
     Four closing = {0, 0, 0, 0};
-    /// Of things: how strongly by their shine, and by themselves. Then the opacity below which surfaces aren't brighter than white.
+    /// Of things: how strongly by their shine, and by themselves; in mirrors: how strong it is over them, and by themselves.
+    /// Then the opacity below which surfaces aren't brighter than white.
     /// And how much farther highlighted faces stand than highlighted lines, before the division by the distance.
     Four glow = {0, 0, 0, 0};
     /// By which faces step back, in parts of the whole depth. Then LineDepths::GetPixel, and 1 while they are open where they end;
