@@ -513,10 +513,12 @@ TEST_F(Shadows, HoldTheShineOfOtherLampsAlone)
             shine(*other, ofOther);
             support->Draw();
             const int without = GetBrightness(0, -12);
-            shine(*lamp, 0.3f);
-            support->Draw();
-            EXPECT_NEAR(GetBrightness(0, -12), without, 4) << isSmooth << ", " << ofOther;
-            EXPECT_GT(GetBrightness(20, -12), without + 100) << isSmooth << ", " << ofOther;
+            for (const float ofLamp : {0.3f, 2.f}) { // also brighter than white
+                shine(*lamp, ofLamp);
+                support->Draw();
+                EXPECT_NEAR(GetBrightness(0, -12), without, 4) << isSmooth << ", " << ofOther << ", " << ofLamp;
+                EXPECT_GT(GetBrightness(20, -12), without + 100) << isSmooth << ", " << ofOther << ", " << ofLamp;
+            }
         }
     }
 }

@@ -453,7 +453,7 @@ void main()
 #ifdef Shining
     colour.rgb = GetGlow();
 #elif defined(LitLine) || (defined(Lit) && !defined(Unlit))
-    colour.rgb = LimitShine(colour.rgb, colour.a, normal, point.eye);
+    colour.rgb = LimitGlare(colour.rgb, colour.a, normal, point.eye);
 #ifdef StepsLater
     later.w = PackShine(1 - matt / max(colour.rgb, 1e-6), specular.a);
 #endif

@@ -92,11 +92,11 @@ vec3 Light(vec3 colour, vec3 normal, vec3 place)
     return lit + shines;
 }
 
-/// Where shadows are laid over the picture, surfaces may be brighter than white before. Their shine is not: it would show in them.
+/// Where shadows are laid over the picture, surfaces may be brighter than white before: each takes the light of its lamp alone.
 /// What one sees through comes after that, and looks them up itself.
-vec3 LimitShine(vec3 colour, float alpha, vec3 normal, vec3 place)
+vec3 LimitGlare(vec3 colour, float alpha, vec3 normal, vec3 place)
 {
-    vec3 limited = min(colour, 1), whole = max(matt, limited);
+    vec3 limited = min(colour, 1);
 #ifdef InShade
 #ifdef Textured
     if (pictureRule == 4)                // a mirror's picture is as light as what it shows
@@ -109,10 +109,10 @@ vec3 LimitShine(vec3 colour, float alpha, vec3 normal, vec3 place)
     if (dot(across, normal) < Flat * length(across))
         lie = normalize(across);
 #endif
-    Shade shade = GetShade(place, normal, lie, vec4(1 - matt / max(whole, 1e-6), specular.a));
-    return min(whole * (1 - shade.taken) + shade.given, 1);
+    Shade shade = GetShade(place, normal, lie, vec4(1 - matt / max(colour, 1e-6), specular.a));
+    return min(colour * (1 - shade.taken) + shade.given, 1);
 #else
-    return alpha < glow.z ? limited : whole;
+    return alpha < glow.z ? limited : colour;
 #endif
 }
 #endif

@@ -220,7 +220,7 @@ void PaintCap()
     ShowPicture(shown, texel);
 #endif
 #ifndef Unlit
-    shown.rgb = LimitShine(shown.rgb, point.colour.a * opacity, cap, onCap);
+    shown.rgb = LimitGlare(shown.rgb, point.colour.a * opacity, cap, onCap);
 #endif
     result = vec4(shown.rgb, max(point.colour.a * opacity, target.w));
 #endif
