@@ -224,6 +224,8 @@ void QRTHLRCullingRender::AddInstance(QRTRep* rep)
     }
     if (const bool isGlass = AreSurfacesSeenThrough(); (isGlass || _inheritedTransparency) && !QRTGetOpaqueFaces())
         inherited |= isGlass ? QRTHLRDisplayList::Glass : QRTHLRDisplayList::Opaque;
+    else if (rep->GetGraphicMaterial())
+        inherited |= QRTHLRDisplayList::Looks; // a rep above may have replaced it
     if (isOffPlane)
         _attribute.SetLowlightMode(1);
     if (_inheritanceState.highlight && !isOffPlane)

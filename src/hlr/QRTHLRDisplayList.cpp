@@ -1,9 +1,19 @@
 #include "hlr/QRTHLRDisplayList.h"
 
+#include "looks/ClearPictures.h"
+#include "looks/QRTGraphicMaterial.h"
 #include "reps3d/QRT3DRep.h"
+#include "settings/QRTVisualizationSettings.h"
 
 #include <algorithm>
 #include <ranges>
+
+/// Its own material, unless a rep above has another one.
+static bool IsSeenThrough(const QRTRep& rep)
+{
+    const QRTGraphicMaterial* const material = rep.GetMaterialInheritance() ? rep.GetGraphicMaterial() : nullptr;
+    return material && QRTInternal::HidesNoLines(*material) && !QRTGetOpaqueFaces();
+}
 
 QRTHLRDisplayList::~QRTHLRDisplayList() = default;
 
@@ -26,6 +36,8 @@ void QRTHLRDisplayList::AddInstance(QRTRep* rep, const QRT4x4Matrix& position, c
         if (!volumes->Contains(volume))
             volumes->Append(volume);
     }
+    if (!(inherited & (Glass | Opaque | Looks)) && IsSeenThrough(*rep))
+        inherited |= Glass;
     _instances.push_back({rep, position, attribute, model, std::move(volumes), nullptr, inherited, view});
 }
 

@@ -19,9 +19,17 @@ class QRTSupport;
 class QRTHLRDisplayList
 {
 public:
-    /// What was in force for a rep. The first two stand in its attribute; the others tell whether one sees through it,
-    /// whatever its faces say.
-    enum Inherited : std::uint32_t { Color = 4, Thickness = 16, LineType = 64, Glass = 0x1000, Opaque = 0x2000 };
+    /// What was in force for a rep. The first three stand in its attribute; Glass and Opaque tell whether one sees through it,
+    /// whatever its faces say. Without them its own material may, such as a net whose picture is clear for the most part; Looks:
+    /// its faces alone do.
+    enum Inherited : std::uint32_t {
+        Color = 4,
+        Thickness = 16,
+        LineType = 64,
+        Glass = 0x1000,
+        Opaque = 0x2000,
+        Looks = 0x4000
+    };
 
     QRTHLRDisplayList() = default;
     QRTHLRDisplayList(const QRTHLRDisplayList&) = delete;

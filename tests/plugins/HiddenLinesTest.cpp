@@ -524,6 +524,16 @@ TEST_F(HiddenLines, GlassHidesNothing)
     glass.SetTransparentMode(1);
     static_cast<QRT3DCustomRep*>(_reps.back())->SetAttribut(0, glass);
     EXPECT_THAT(Draw({0, 100, 0}, {0, -1, 0}).GetLength(), DoubleNear(7 * Side, 0.01)); // they share two lines half way
+
+    static_cast<QRT3DCustomRep*>(_reps.back())->SetAttribut(0, {});
+    const unsigned char net[] = {90, 90, 90, 255, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0};
+    _reps.back()->SetGraphicMaterial(new QRTGraphicMaterial(
+        new QRTTexturePixelImage(2, 2, QRTPixelsRGBA, net), QRTTextureModulateAll, QRTTextureNearest, QRTTextureNearest,
+        QRTMappingOfPrimitive, QRTTextureRepeat, QRTTextureRepeat));
+    for (const bool isNet : {false, true}) {
+        _reps.back()->SetMaterialInheritance(isNet);
+        EXPECT_THAT(Draw({0, 100, 0}, {0, -1, 0}).GetLength(), DoubleNear((isNet ? 7 : 6) * Side, 0.01)) << isNet;
+    }
 }
 
 /// Through a window one sees what lies in a box, and the wall behind it, which hides the rest of the scene.
