@@ -524,7 +524,8 @@ void PassDrawing::SetBlend(bool on)
 {
     _state.SetBlend(on);
     _painter.SeeThrough(on);
-    const float leastOpacity = _keepsAlpha && !on, limited = on;
+    constexpr float All = 2;
+    const float leastOpacity = _keepsAlpha && !on, limited = _keepsGlare ? static_cast<float>(on) : All;
     const bool isSame = _view.target[3] == leastOpacity && _view.glow[2] == limited;
     _view.target[3] = leastOpacity;
     _view.glow[2] = limited;

@@ -104,6 +104,7 @@ public:
     void DrawGlassAsOne(const std::function<void()>& drawGlass, bool hasLeaves);
     bool DrawsMarksAlone() const { return _painter.ShowsMarksAlone(); }
     void HideByPictures(CallDrawer::Pictures pictures) { _pictures = pictures; } ///< in streams that begin now
+    void KeepGlare(bool on) { _keepsGlare = on; }                                ///< of surfaces, until shadows lie on them
     void ShadeGlass(int shadows) { _shadowsOnGlass = shadows; }                  ///< there, too; see Painter::ShadeSurfaces
     void ShowPicturesAlone(bool on);                                             ///< of this stream, in the depths too
     // Whether surfaces of the scene step back together, before something lies on them; see Picture. Or at once, each for itself
@@ -259,7 +260,7 @@ private:
     CallDrawer::Pictures _pictures = CallDrawer::Pictures::Whole;
     int _shadowsOnGlass = 0;
     bool _isLit = false, _lighting = true, _doColoursTellParts = false, _isSilent = false, _isNearer = false;
-    bool _keepsAlpha = false, _marksHiddenCaps = false, _areOutlinesExact = false;
+    bool _keepsAlpha = false, _keepsGlare = false, _marksHiddenCaps = false, _areOutlinesExact = false;
     bool _knowsFaces = false, _hasOwnCapLines = false; ///< the stream does
     bool _areMarksDrawn = false;
     CallDrawer::Pixels _pixels;                            ///< of the view

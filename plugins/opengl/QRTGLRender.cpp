@@ -419,6 +419,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     }
     const bool isOfLight = GetRenderMode() == GroundShadow || GetRenderMode() == LightDepth;
     const bool isMain = _viewpoint3D && _viewpoint3D->IsMain3DViewpoint();
+    _drawing->KeepGlare(isMain);
     const bool canAwaitSteps = isMain && !ViewMode(QRTViewMode::HiddenEdges) && !_picture->GetPicture().GetSamples();
     _drawing->StepLater(!isOfLight && (!ViewMode(QRTViewMode::HidingFaces) || canAwaitSteps));
     ShowWhatTheModeAsks();

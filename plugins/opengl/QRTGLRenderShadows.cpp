@@ -68,6 +68,7 @@ void QRTGLRender::BlendShadowOnScene()
     }
     DrawShadows(shadows);
     ShadeGlass(all);
+    _drawing->KeepGlare(false);
     if (_picture->GetPicture().HasGlare())
         _picture->GetContext()->GetQuad().LimitGlare();
 }
