@@ -298,14 +298,14 @@ void QRTDrawRender::DrawStandard3DViewpoint(QRT3DViewpoint& viewpoint)
     bool isSkipped = false;
     if (layers & OpaqueLayer) {
         DrawStream(viewpoint, QRTLights);
-        if (ViewMode(QRTViewMode::HidingFaces))
+        const bool isGroundBelow = environment && _planeRatios[0] > 0 && environment->GetPlane(0)->IsBelowAll();
+        if (ViewMode(QRTViewMode::HidingFaces) || isGroundBelow) // fences let it through
             DrawPendingPlane(0);
         if (isMain && _renderMode == Picture)
             HideBehindFaces(viewpoint);
         DrawStream(viewpoint, QRTSolids);
         DrawStream(viewpoint, QRTSurfaces);
-        if (!ViewMode(QRTViewMode::HidingFaces))
-            DrawPendingPlane(0);
+        DrawPendingPlane(0);
         if (environment && environment->GetSSAO() && _renderMode == Picture)
             environment->GetSSAO()->ChooseView(_sceneNumber);
         if (environment && _renderMode != NormalAlphaMap)

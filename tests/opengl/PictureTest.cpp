@@ -222,6 +222,7 @@ TEST_F(PicturesOfAViewer, ShowWhatLiesBehindFences)
 {
     constexpr int WireCount = 200, Side = 40; // pixels
     constexpr float Gap = 0.5f, Reach = 40;
+    constexpr double GreenOfGround = 225; // below the fence, in an ambiance
     struct Case
     {
         const char* what;
@@ -270,6 +271,13 @@ TEST_F(PicturesOfAViewer, ShowWhatLiesBehindFences)
             }
             view->RemoveRep(fence);
         }
+        viewer->GetMain3DViewpoint()->AddRep(fence);
+        viewer->SetInfiniteEnvironment("CleanSpace");
+        const double ofGround = getBrightness(false) / (GreenOfGround * Side * Side);
+        EXPECT_GE(ofGround, c.least) << c.what;
+        EXPECT_LE(ofGround, c.most) << c.what;
+        viewer->SetInfiniteEnvironment(nullptr);
+        viewer->GetMain3DViewpoint()->RemoveRep(fence);
         fence->Destroy();
     }
     viewer->RemoveViewpoint(over.Get());
