@@ -37,7 +37,7 @@ QRTMathVectorf Unfold(float x, float y)
     return {std::copysign(1 - std::abs(y), x), std::copysign(1 - std::abs(x), y), z};
 }
 
-constexpr float Round = 0.8f; // cosine
+constexpr float LeastRound = 0.8f; // cosine between the normals; below it an edge is sharp
 
 /// An edge that the outline may show from somewhere, with the normals on both sides; 0 for none.
 struct Edge
@@ -58,7 +58,7 @@ struct Edge
     QRTMathVectorf GetWay() const { return *ends[1] - *ends[0]; }
     bool IsOfSaddle() const { return hasSaddle && wall == 0; } // normals of inner walls turn back
     bool IsBorder() const { return !(first * first > 0 && second * second > 0); }
-    bool IsSharp() const { return !IsBorder() && first * second < Round; }
+    bool IsSharp() const { return !IsBorder() && first * second < LeastRound; }
     bool IsSmooth() const { return !IsBorder() && !IsSharp(); }
 };
 
@@ -230,7 +230,7 @@ bool IsSmooth(const QRTOutlineBuilder::Sides& sides)
     QRTMathVectorf first = sides.first, second = sides.second;
     first.Normalize();
     second.Normalize();
-    return first * second >= Round;
+    return first * second >= LeastRound;
 }
 
 /// To one side here and to the other one there, where it is smooth.

@@ -44,12 +44,12 @@ private:
     Programs& Count(const Lines& lines, bool areRods);
     void DrawTiles(const Program& program, const Lines& lines, GLuint below);
 
-    Programs _programs
-        [2][2]; ///< made when they are first asked for: for edges, for rods; the second ones are for several samples
+    /// Made when they are first asked for: for edges, for rods; the second ones are for several samples.
+    Programs _programs[2][2];
     Program _opaque;
     GLuint _arrays = 0, _frame = 0;
-    GLuint _crowds =
-        0; ///< a texture: which part of the pixels round the middle of each cell shows lines, and which they cover
+    /// A texture: which part of the pixels round the middle of each cell shows lines, and which they cover.
+    GLuint _crowds = 0;
     std::array<int, 2> _size = {0, 0};
     GLint _stencil[7] = {}; ///< before rods
     bool _isStencilUsed = false;
