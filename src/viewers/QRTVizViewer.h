@@ -232,7 +232,7 @@ public:
     std::uint32_t GetViewerStyle() const;
     QRTColorMap* GetQRTColormap();
     QRTVizPickOptions& GetPickingOptions();
-    QRT2DBagRep* GetbackgroundBag() const;
+    QRT2DBagRep* GetbackgroundBag() const; ///< seen behind the scene: a QRT2DImagePixelRep in it is a photo there
     ViewerInteractiveState GetInteractiveState() const;
     void SetInteractiveState(ViewerInteractiveState state);
     int GetSpaceFocus() const;
