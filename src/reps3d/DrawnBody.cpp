@@ -119,13 +119,14 @@ private:
     };
     const QRTVizVertexBuffer* _buffer = nullptr;
     const float* _normal = nullptr;
-    std::vector<unsigned>* _numbers = nullptr;
-    std::vector<unsigned> _flat, _ofFlatFace;
-    std::unordered_map<const QRTVizVertexBuffer*, std::vector<unsigned>> _round;
-    std::vector<Source> _sources;
+    LargeVector<unsigned>* _numbers = nullptr;
+    LargeVector<unsigned> _flat;
+    std::vector<unsigned> _ofFlatFace;
+    std::unordered_map<const QRTVizVertexBuffer*, LargeVector<unsigned>> _round;
+    LargeVector<Source> _sources;
 };
 
-QRT3DFaceGP* MakeFace(const std::vector<unsigned>& corners, QRTVizVertexBuffer* points)
+QRT3DFaceGP* MakeFace(const LargeVector<unsigned>& corners, QRTVizVertexBuffer* points)
 {
     auto* const compact = new QRTViz3DFace(corners.data(), static_cast<unsigned>(corners.size() / 3), nullptr, 0,
                                            nullptr, nullptr, 0, nullptr, Index32, nullptr, 1);
@@ -274,7 +275,7 @@ void DrawnBody::AddFaces(std::span<const Face> faces)
     struct Part
     {
         const Look* look;
-        std::vector<unsigned> kept, moved; // corners among the points of the body, and among new ones
+        LargeVector<unsigned> kept, moved; // corners among the points of the body, and among new ones
     };
     QRTVizVertexBuffer* const shared = FindSharedPoints(faces);
     std::vector<Part> parts;
@@ -306,7 +307,7 @@ void DrawnBody::AddFaces(std::span<const Face> faces)
 void DrawnBody::AddLevels(std::span<const Face> levels)
 {
     for (const Face& level : levels) {
-        std::vector<unsigned> corners;
+        LargeVector<unsigned> corners;
         ForEachTriangle(*level.face, [&](unsigned i, unsigned j, unsigned k, int) {
             for (const unsigned place : {i, j, k})
                 corners.push_back(place / FloatsOfVertex);
@@ -319,7 +320,7 @@ void DrawnBody::AddLevels(std::span<const Face> levels)
 void DrawnBody::AddEdges(std::span<const Edge> edges, bool areAlwaysShown)
 {
     for (const auto& group : GroupByLook(edges)) {
-        std::vector<float> points;
+        LargeVector<float> points;
         LargeVector<DrawnLines::Beside> beside;
         for (const Edge* const edge : group) {
             void* indices;

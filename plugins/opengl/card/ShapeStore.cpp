@@ -127,10 +127,11 @@ ShapeStore::Place ShapeStore::Add(std::size_t size)
     return {name, extent.page, extent.first};
 }
 
+static constexpr std::size_t Much = 4 << 20;
+
 /// Neighbours go to the card together.
 std::byte* ShapeStore::Write(const Place& place, std::size_t size)
 {
-    constexpr std::size_t Much = 4 << 20;
     const std::size_t first = place.first * Step;
     if (_written.empty() || place.page != _writtenPage || first != _writtenEnd || _written.size() > Much) {
         Send();
@@ -150,6 +151,8 @@ void ShapeStore::Send()
     glBufferSubData(GL_COPY_WRITE_BUFFER, static_cast<GLintptr>(_writtenFirst),
                     static_cast<GLsizeiptr>(_written.size()), _written.data());
     _written.clear();
+    if (_written.capacity() > 2 * Much) // after a large shape
+        _written.shrink_to_fit();
 }
 
 void ShapeStore::GiveBack(std::span<const std::uint64_t> given)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "opengl/card/GL.h"
+#include "system/LargeArrays.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -69,7 +70,7 @@ private:
     std::vector<Extent> _givenBack;                     ///< guarded by the lock of the names
     std::size_t _mostTexels;
 
-    std::vector<std::byte> _written; ///< one piece of a page that still has to go there
+    LargeVector<std::byte> _written; ///< one piece of a page that still has to go there
     std::uint16_t _writtenPage = 0;
     std::size_t _writtenFirst = 0, _writtenEnd = 0; ///< with the room behind it
 };
