@@ -256,18 +256,48 @@ TEST_F(SheetTest, SymbolsLookTheSameByThePageWhereverMatricesPlaceThem)
     }
 }
 
-/// A scene that is edited at random shows what it shows element by element.
-TEST_F(SheetTest, AFrameOnTheEdgeOfTheViewIsSeen)
+TEST_F(SheetTest, StrokesOnTheEdgeOfTheViewAreSeen)
 {
-    const float corners[] = {0, 0, 100, 0, 100, 100, 0, 100};
-    sheet->AddChild(*new QRT2DLineRep(corners, 4, 1, QRT2DLineGP::ClosedPolyline, QRTTessOrdinary));
+    constexpr float corners[] = {0, 0, 100, 0, 100, 100, 0, 100}, origin[] = {0, 0};
+    const auto makeLetter = [&](float angle) { // as large as the view
+        auto* const letter =
+            new QRT2DGeometricTextGP(origin, QRTUnicodeString("H"), 10, 0, 3, 1, nullptr, 0, angle, 0, 1, 0, 0, 0);
+        float box[8];
+        letter->GetBoundingBox(box);
+        const auto [left, right] = std::minmax({box[0], box[2], box[4], box[6]});
+        const auto [low, high] = std::minmax({box[1], box[3], box[5], box[7]});
+        const float x = 100 / (right - left), y = 100 / (high - low);
+        auto* const bag = new QRT2DBagRep;
+        bag->SetMatrix(QRT3x3Matrix({x, 0}, {0, y}, {-x * left, -y * low}));
+        bag->AddChild(*new QRT2DCustomRep(letter, MakeLook(255, 255, 255)));
+        return bag;
+    };
+    const auto makeBar = [&](int from, int to) {
+        auto* const bar = new QRT2DRectangleGP(corners + 2 * from, corners + 2 * to, 1);
+        return new QRT2DCustomRep(bar, MakeLook(255, 255, 255));
+    };
+    const struct
+    {
+        const char* what;
+        std::vector<QRT2DRep*> reps;
+    } cases[] = {
+        {"a frame", {new QRT2DLineRep(corners, 4, 1, QRT2DLineGP::ClosedPolyline, QRTTessOrdinary)}},
+        {"letters", {makeLetter(0), makeLetter(90)}},
+        {"flat areas", {makeBar(0, 1), makeBar(1, 2), makeBar(3, 2), makeBar(0, 3)}},
+    };
     view.AddRep(sheet);
     Show(0, 0, 100);
-    for (const bool byPage : {true, false}) {
-        const Pixels pixels = Draw(byPage);
-        constexpr int Last = Size - 1, Middle = Size / 2;
-        for (const auto& [x, y] : {std::pair{0, Middle}, {Last, Middle}, {Middle, 0}, {Middle, Last}})
-            EXPECT_EQ(pixels[3 * (y * Size + x)], 255) << x << ' ' << y;
+    for (const auto& c : cases) {
+        for (QRT2DRep* const rep : c.reps)
+            sheet->AddChild(*rep);
+        for (const bool byPage : {true, false}) {
+            const Pixels pixels = Draw(byPage);
+            constexpr int Last = Size - 1, Aside = Size / 3;
+            for (const auto& [x, y] : {std::pair{0, Aside}, {Last, Aside}, {Aside, 0}, {Aside, Last}})
+                EXPECT_EQ(pixels[3 * (y * Size + x)], 255) << c.what << ' ' << x << ' ' << y;
+        }
+        for (QRT2DRep* const rep : c.reps)
+            rep->Destroy();
     }
 }
 
@@ -414,6 +444,7 @@ TEST_F(SheetTest, WideLinesEndAtTheFence)
     }
 }
 
+/// A scene that is edited at random shows what it shows element by element.
 TEST_F(SheetTest, PagesFollowWhatChanges)
 {
     std::vector<QRT2DBagRep*> bags = {sheet};

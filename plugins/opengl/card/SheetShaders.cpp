@@ -226,8 +226,8 @@ void PutTriangle(vec2 corners[3], uint bits, int vertex)
     vec2 over = along * max(0.5 - abs(far) * 0.5, 0), aside = far == 0 ? vec2(0) : across * area / far * 0.5;
     bool atStart = vertex < 2;
     point.eye = atStart ? firstEye : secondEye;
-    PutAt(RoundAsCard(aside + (atStart ? from - over : to + over)) + across * ((vertex & 1) - 0.5),
-          atStart ? first : second);
+    vec2 end = KeepInView(aside + (atStart ? from : to)) + (atStart ? -over : over);
+    PutAt(RoundAsCard(end) + across * ((vertex & 1) - 0.5), atStart ? first : second);
 }
 
 void PutLetter(vec2 origin, int start, int style, int vertex)
@@ -566,9 +566,16 @@ bool IsOfLetter(int start, vec2 pixel)
     return isCrossed && winding == 0;
 }
 
-bool IsOfStrokes(int start, mat2 toPixels)       // lines as those above, with round ends
+/// Up to where strokes are this pixel's own, from its middle: low and high. Those between two pixels are common, and all tiles of a
+/// picture take the same one. On the border of the view there is no other.
+vec4 GetReach(vec2 here)
 {
-    const float Tie = 0.02;              // lines between two pixels are common. All tiles of a picture take the same one
+    const float Tie = 0.02;
+    return vec4(mix(vec2(Tie), vec2(-Tie), lessThan(here, vec2(1))) - 0.5, vec2(0.5 + Tie));
+}
+
+bool IsOfStrokes(int start, mat2 toPixels, vec4 reach) // lines as those above, with round ends
+{
     float width = point.middle.x;
     ivec2 edges = ivec2(texelFetch(shapes, start + 1 + LetterBands).xy);
     for (int i = 0; i < edges.y; ++i) {
@@ -580,15 +587,17 @@ bool IsOfStrokes(int start, mat2 toPixels)       // lines as those above, with r
                 return true;
             continue;
         }
+        vec4 own = reach;
         if (abs(way.x) * 1.001 < abs(way.y)) {
             a = a.yx;
             b = b.yx;
             way = way.yx;
+            own = own.yxwz;
         }
-        if (min(a.x, b.x) > 0.5 + Tie || max(a.x, b.x) < -0.5 + Tie)
+        if (min(a.x, b.x) > own.z || max(a.x, b.x) < own.x)
             continue;
         float aside = way.x != 0 ? a.y - a.x * way.y / way.x : a.y;
-        if (aside >= -0.5 + Tie && aside < 0.5 + Tie)
+        if (aside >= own.y && aside < own.w)
             return true;
     }
     return false;
@@ -612,10 +621,10 @@ bool IsBetweenStrokes(int start, mat2 toPixels) // or on the line from end to en
 }
 
 // Both of a part of an outline, in pixels from the middle of this one.
-float GetLengthInPixel(vec2 from, vec2 way)
+float GetLengthInPixel(vec2 from, vec2 way, vec4 reach)
 {
     const float Least = 1e-6;
-    vec2 unit = 1 / mix(way, vec2(Least), lessThan(abs(way), vec2(Least))), a = (-0.5 - from) * unit, b = (0.5 - from) * unit;
+    vec2 unit = 1 / mix(way, vec2(Least), lessThan(abs(way), vec2(Least))), a = (reach.xy - from) * unit, b = (reach.zw - from) * unit;
     vec2 enters = min(a, b), leaves = max(a, b);
     return length(way) * max(min(min(leaves.x, leaves.y), 1) - max(max(enters.x, enters.y), 0), 0);
 }
@@ -629,7 +638,7 @@ float GetAreaBeside(vec2 from, vec2 way)         // to its left; below 0 where i
 
 /// What a letter that is too small to be read covers of the pixel, as print does that one sees from afar. Each kind has a loop of its
 /// own: software renderers take both ways of a branch.
-float GetInk(int start, mat2 toPixels)
+float GetInk(int start, mat2 toPixels, vec4 reach)
 {
     ivec2 edges = ivec2(texelFetch(shapes, start + 1 + LetterBands).xy);
     int strokes = point.kind == StrokeLetter ? edges.y : 0, borders = edges.y - strokes;
@@ -637,7 +646,7 @@ float GetInk(int start, mat2 toPixels)
     for (int i = 0; i < strokes; ++i) {
         vec4 edge = texelFetch(shapes, start + edges.x + i) - point.place.xyxy;
         vec2 from = toPixels * edge.xy;
-        ink += point.middle.y * GetLengthInPixel(from, toPixels * edge.zw - from);
+        ink += point.middle.y * GetLengthInPixel(from, toPixels * edge.zw - from, reach);
     }
     for (int i = 0; i < borders; ++i) {
         vec4 edge = texelFetch(shapes, start + edges.x + i) - point.place.xyxy;
@@ -704,7 +713,7 @@ void main()
 #endif
     vec2 here = gl_FragCoord.xy - corner.xy;
     if ((point.kind == Letter || point.kind == StrokeLetter) && point.middle.y > 0) {
-        result = vec4(point.colour.rgb, max(point.colour.a, leastOpacity) * GetInk(int(point.before), toPixels));
+        result = vec4(point.colour.rgb, max(point.colour.a, leastOpacity) * GetInk(int(point.before), toPixels, GetReach(here)));
         if (result.a == 0)
             discard;
         return;
@@ -712,7 +721,7 @@ void main()
     if ((point.kind == Line && (!IsOfLine(here) || IsOfNeighbour(here))) || (point.kind == Mark && !IsOfMark(here)) ||
         (point.kind == ScreenLetter && !IsOfScreenLetter(here)) ||
         (point.kind == Letter && !IsOfLetter(int(point.before), 1 / vec2(length(toPixels[0]), length(toPixels[1])))) ||
-        (point.kind == StrokeLetter && !IsOfStrokes(int(point.before), toPixels) &&
+        (point.kind == StrokeLetter && !IsOfStrokes(int(point.before), toPixels, GetReach(here)) &&
          !IsBetweenStrokes(int(point.before), toPixels)))
         discard;
     result = point.colour;
