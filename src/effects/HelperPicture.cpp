@@ -27,12 +27,13 @@ void HelperPicture::Prepare(QRTRender& render, int viewMode) const
     render.SetViewMode(viewMode, 1);
 }
 
-void HelperPicture::Cull(::list<QRTViewpoint>& views, int viewMode)
+void HelperPicture::Cull(::list<QRTViewpoint>& views, int viewMode, const QRT2DBoundingBox& part)
 {
     const std::unique_ptr<QRTCullingRender> render(_support.CreateCullingRender());
     if (!render)
         return;
     Prepare(*render, viewMode);
+    render->KeepToPart(part);
     render->Draw(views, 0, 0);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "card/QRTVisuTexture.h"
+#include "geometry/QRT2DBoundingBox.h"
 #include "renders/QRTDrawRender.h"
 #include "system/QRTRef.h"
 
@@ -23,8 +24,8 @@ public:
     HelperPicture& operator=(const HelperPicture&) = delete;
     explicit operator bool() const { return _hasContext; }
 
-    /// Records what these views show; the support's ResetDL lets go of it.
-    void Cull(::list<QRTViewpoint>& views, int viewMode);
+    /// Records what these views show, in all of the window or in a part; the support's ResetDL lets go of it.
+    void Cull(::list<QRTViewpoint>& views, int viewMode, const QRT2DBoundingBox& part = {});
     std::unique_ptr<QRTDrawRender> CreateRender(QRTDrawRender::QRTRenderMode mode, int viewMode); ///< null: none
     /// Of the shared pool; null: there is none. What was drawn with larger pixels fills a part of the picture.
     QRTRef<QRTVisuTexture> Grab(const char* name, QRTTextureFormat format, int pixelSize = 1);

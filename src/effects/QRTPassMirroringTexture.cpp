@@ -130,20 +130,25 @@ void QRTPassMirroringTexture::DrawReflections(QRTFrameData& frame, l_QRT3DMirror
     std::deque<::list<QRTViewpoint>> shownBy; // each mirror
     for (unsigned mirror = 1; mirroring[static_cast<int>(mirror) - 1]; ++mirror) {
         mirroring.SetCurrentID(mirror);
+        const QRT3DMirrorData* const current = mirroring.GetCurrentMirror();
         ::list<QRTViewpoint>& views = shownBy.emplace_back();
         for (const QRTViewpoint* view : frame.Get3DViewpointWithEffectList()) {
-            QRT3DViewpoint* const mirrored =
-                mirroring.CreateMirroredViewpoint(static_cast<const QRT3DViewpoint&>(*view));
+            const auto& view3D = static_cast<const QRT3DViewpoint&>(*view);
+            const QRT2DBoundingBox part = current ? current->FindPartOfWindow(view3D, *_support) : QRT2DBoundingBox();
+            QRT3DViewpoint* const mirrored = part.IsEmpty() ? nullptr : mirroring.CreateMirroredViewpoint(view3D);
             if (!mirrored)
                 continue;
             mirrored->SetMain3DViewpoint(1);
             views.Append(mirrored);
-            for (QRTPooledDisplayList* seen : view->GetFilledDisplayList())
-                if (keepsCulling) // what the view itself shows
+            if (keepsCulling) { // what the view itself shows
+                for (QRTPooledDisplayList* seen : view->GetFilledDisplayList())
                     mirrored->AddFilledDisplayList(seen);
+            } else {
+                ::list<QRTViewpoint> alone;
+                alone.Append(mirrored);
+                picture.Cull(alone, shown, part);
+            }
         }
-        if (!keepsCulling)
-            picture.Cull(views, shown);
     }
     const int samples = render->GetSampleCount();
     for (int sample = 0; sample < samples; ++sample) {

@@ -1,11 +1,19 @@
 #include "environments/QRT3DMirrorData.h"
 
+#include "clipping/PolygonCuts.h"
 #include "mathematics/QRTMathDirection.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DMirrorRep.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
+#include "support/PaperScale.h"
+#include "support/QRTSupport.h"
 #include "system/As.h"
 #include "viewpoints/QRT3DViewpoint.h"
+
+#include <algorithm>
+#include <limits>
+
+using namespace QRTInternal;
 
 namespace {
 
@@ -20,6 +28,29 @@ QRT4x4Matrix MakeReflection(const QRTMathPointf& point, const QRTMathVectorf& no
     return QRT4x4Matrix(
         reflect({1, 0, 0}), reflect({0, 1, 0}), reflect({0, 0, 1}),
         QRTMathVectorf(static_cast<float>(shift.x), static_cast<float>(shift.y), static_cast<float>(shift.z)));
+}
+
+/// A closed way along all edges of its box.
+Polygon GoRound(QRT3DMirrorGP& surface, const QRT4x4Matrix* matrix)
+{
+    int allocated, count;
+    float* vertices;
+    surface.GetVertices(&allocated, &vertices, &count);
+    if (count < 3)
+        return {};
+    QRTMathPointf low(vertices), high = low;
+    for (int i = 3; i < count; i += 3) {
+        low = QRTMathPointf::GetMinimum(low, QRTMathPointf(vertices + i));
+        high = QRTMathPointf::GetMaximum(high, QRTMathPointf(vertices + i));
+    }
+    constexpr int Corners[] = {0, 1, 3, 2, 0, 4, 5, 7, 6, 4, 5, 1, 3, 7, 6, 2}; // a bit for each axis: the high side
+    Polygon way;
+    for (const int corner : Corners) {
+        const QRTMathPointf point(corner & 1 ? high.x : low.x, corner & 2 ? high.y : low.y,
+                                  corner & 4 ? high.z : low.z);
+        way.emplace_back(matrix ? *matrix * point : point);
+    }
+    return way;
 }
 
 } // namespace
@@ -41,6 +72,7 @@ void QRT3DMirrorData::Update(const QRT4x4Matrix* matrix)
     if (!rep)
         return;
     rep->GetMirrorCoord(_clipPoint, _clipNormal);
+    _border = GoRound(rep->GetSurface(), matrix);
     if (matrix) {
         _clipPoint = *matrix * _clipPoint;
         _clipNormal = QRTMathDirectionf(*matrix * _clipNormal);
@@ -70,6 +102,41 @@ int QRT3DMirrorData::IsLinkToGP(const QRT3DMirrorGP* gp) const
 {
     const QRT3DMirrorRep* const rep = GiveRep();
     return rep && rep->IsLinkToGP(gp);
+}
+
+QRT2DBoundingBox QRT3DMirrorData::FindPartOfWindow(const QRT3DViewpoint& view, const QRTSupport& support) const
+{
+    const QRT3DMirrorRep* const rep = GiveRep();
+    if (!rep)
+        return {};
+    float width, height;
+    support.GetWidthAndHeight(width, height);
+    const float millimetre = support.GetMMInSupportUnit();
+    Polygon seen = _border;
+    if (view.GetProjectionType() == QRTPerspectiveProjection) {
+        constexpr double OfNearPlane = 0.1; // grounds are also seen before it
+        constexpr double Rounding = 1e-6;   // of places far from the origin
+        const QRTMathPoint eye = view.GetExactOrigin();
+        const QRTMathVector sight(view.GetSightDirection());
+        const double nearest = std::max(OfNearPlane * view.GetNearPlane(), Rounding * QRTMathVector(eye).Length());
+        Clip(seen, HalfSpace::Behind(eye + sight * nearest, -sight));
+    }
+    if (seen.empty())
+        return {};
+    constexpr float Infinity = std::numeric_limits<float>::infinity();
+    QRTMathPoint2Df low(Infinity, Infinity), high(-Infinity, -Infinity);
+    for (const QRTMathPoint& point : seen) {
+        QRTMathPoint2Df pixel;
+        view.ComputePixelFromModel(QRTMathPointf(point), pixel, width, height, millimetre, support.GetRatioWH());
+        low = {std::min(low.x, pixel.x), std::min(low.y, pixel.y)};
+        high = {std::max(high.x, pixel.x), std::max(high.y, pixel.y)};
+    }
+    constexpr float Lines = 24;        // they are wide, and edges grow faint where others are near
+    constexpr float OfLevel = 0.0025f; // of the height: see SmoothTexture.fx
+    const float around = Lines * GetPaperScale(millimetre) + OfLevel * rep->GetBlurringLevel() * height;
+    const float left = std::max(low.x - around, 0.f), right = std::min(high.x + around, width);
+    const float top = std::max(low.y - around, 0.f), bottom = std::min(high.y + around, height);
+    return left < right && top < bottom ? QRT2DBoundingBox(left, right, top, bottom) : QRT2DBoundingBox();
 }
 
 QRT3DViewpoint* QRT3DMirrorData::CreateMirrorViewpoint(const QRT3DViewpoint& source, QRT3DBagRep* bag) const

@@ -3,13 +3,18 @@
 #include "basics/QRTVizBaseIUnknown.h"
 #include "foundation/QRTRepPath.h"
 #include "foundation/QRTRepWeakRef.h"
+#include "geometry/QRT2DBoundingBox.h"
 #include "geometry/QRT4x4Matrix.h"
+#include "mathematics/QRTMathPoint.h"
 #include "system/QRTRef.h"
+
+#include <vector>
 
 class QRT3DBagRep;
 class QRT3DMirrorGP;
 class QRT3DMirrorRep;
 class QRT3DViewpoint;
+class QRTSupport;
 
 /// One mirror of a scene: where it lies there, and how the scene is reflected in it. It outlives its rep, and then answers
 /// nothing.
@@ -30,6 +35,8 @@ public:
     const QRT4x4Matrix& GetInverseTransfoMatrix() const { return _inverse; }
     int IsBlurred() const; ///< the number of passes; 0: sharp
     int IsLinkToGP(const QRT3DMirrorGP* gp) const;
+    /// The part of the window whose reflections it shows, in pixels from the upper left corner. Empty: one doesn't see it.
+    QRT2DBoundingBox FindPartOfWindow(const QRT3DViewpoint& view, const QRTSupport& support) const;
 
     /// The view from behind the mirror: what it reflects, and one bag more. The caller owns it.
     QRT3DViewpoint* CreateMirrorViewpoint(const QRT3DViewpoint& source, QRT3DBagRep* bag) const;
@@ -42,4 +49,5 @@ private:
     QRT4x4Matrix _reflection, _inverse;
     QRTMathPointf _clipPoint;
     QRTMathVectorf _clipNormal{1, 0, 0};
+    std::vector<QRTMathPoint> _border; // a way round all of it
 };

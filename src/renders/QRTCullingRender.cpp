@@ -71,6 +71,7 @@ void QRTCullingRender::CopySettings(const QRTCullingRender& other)
 {
     _switchedOff = other._switchedOff;
     _occluderCopies = other._occluderCopies;
+    _part = other._part;
     _givenOcclusion = other._givenOcclusion;
     _collectsSprites = other._collectsSprites;
     if (_path)
@@ -299,11 +300,17 @@ void QRTCullingRender::PrepareViewport(QRTViewpoint& viewpoint)
 {
     int x, y, width, height;
     viewpoint.GetGLViewport(x, y, width, height);
-    if (width < 1 || height < 1)
+    if (!_part.IsEmpty()) {
+        float left, right, top, bottom;
+        _part.GetParameter(&left, &right, &top, &bottom);
+        viewpoint.CreateViewportFrom((left + right) / 2, (top + bottom) / 2, (right - left) / 2, (bottom - top) / 2,
+                                     _width, _height, _pixelsPerMillimetre, _pixelRatio);
+    } else if (width < 1 || height < 1) {
         viewpoint.CreateViewportFrom(_width / 2, _height / 2, _width / 2, _height / 2, _width, _height,
                                      _pixelsPerMillimetre, _pixelRatio);
-    else
+    } else {
         viewpoint.CreateViewport(_width, _height, _pixelsPerMillimetre, _pixelRatio);
+    }
 
     QRTViewport* const viewport = viewpoint.GetViewport();
     if (!viewport)

@@ -2,6 +2,7 @@
 
 #include "clipping/QRTSectionTree.h"
 #include "foundation/QRTRepRender.h"
+#include "geometry/QRT2DBoundingBox.h"
 #include "geometry/QRT4x4Matrix.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "looks/ViewModes.h"
@@ -52,6 +53,8 @@ public:
     /// What this hides is left out, in the scene of its view. It is held until the walk is over; null: nothing.
     void UseOcclusion(const QRTInternal::Occlusion* occlusion) { _givenOcclusion = occlusion; }
     int ComputeOcclusion(const QRT3DBoundingSphere& sphere); ///< 1: hidden
+    /// What lies beside this part of the window is left out. In pixels, from the upper left corner; empty: nothing.
+    void KeepToPart(const QRT2DBoundingBox& part) { _part = part; }
     void DisableDynamicElements() { _switchedOff |= Dynamic; }
     void DisableMarkerElements() { _switchedOff |= Markers; }
     void DisableLineicElements() { _switchedOff |= Lines; }
@@ -310,6 +313,7 @@ private:
 
     std::unique_ptr<Level[]> _levels;
     QRTInternal::SceneCamera _camera; // in the frame of the current matrix
+    QRT2DBoundingBox _part;
     const QRTInternal::Occlusion* _givenOcclusion = nullptr;
     const QRTInternal::Occlusion* _occlusion = nullptr; // null: nothing of what is visited now is hidden
     int _ignoredMatrices = 0;                           // beyond the deepest level

@@ -31,6 +31,7 @@ public:
 
     void GetMirrorCoord(QRTMathPointf& point, QRTMathVectorf& normal) const; ///< of its plane
     int IsLinkToGP(const QRT3DMirrorGP* gp) const { return gp && gp == _surface.get(); }
+    QRT3DMirrorGP& GetSurface() const { return *_surface; }
 
     // What it reflects: each path's last rep, as the scene shows it, with all that hangs below
     void AddMirroredRep(const QRTRepPath& path);

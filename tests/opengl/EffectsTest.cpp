@@ -472,6 +472,33 @@ TEST_F(Effects, EachMirrorHasItsOwnPictureAndBlur)
     EXPECT_LT(half, 0.8 * whole) << "half a pixel, and a whole one";
 }
 
+TEST_F(Effects, MirrorsLookOnlyAtWhatTheyShow)
+{
+    struct Part : QRT3DRep
+    {
+        void DrawShading(QRTRender& render, int inside) override { visits += OkToDraw(render, &inside); }
+        int visits = 0;
+    };
+    auto* const part = new Part;
+    part->SetBoundingElement(QRT3DBoundingSphere({}, 2, 0));
+    AddShape(*part, {-10, 0, 0}, 220, 40, 40);
+    support->ActivateMirroring(1);
+    const struct
+    {
+        const char* what;
+        float left;
+        int visits; // by the view, and by the mirror
+    } cases[] = {{"shown", -20, 2}, {"beside the mirror", 15, 1}, {"a mirror out of view", 100, 1}};
+    for (const auto& c : cases) {
+        QRT3DMirrorRep* const mirror = AddMirror({c.left, 20, -12}, {25, 0, 0}, {0, 0, 30});
+        Draw(); // looks for mirrors
+        part->visits = 0;
+        Draw();
+        EXPECT_EQ(part->visits, c.visits) << c.what;
+        mirror->SetShowMode(1, 0);
+    }
+}
+
 TEST_F(Effects, MirrorsShowThePartsThatTheyAreToldAsInTheScene)
 {
     QRT3DBagRep* const box = AddBox({-12, 0, 0}, 220, 40, 40);
