@@ -283,6 +283,54 @@ TEST_F(PicturesOfAViewer, ShowWhatLiesBehindFences)
     viewer->RemoveViewpoint(over.Get());
 }
 
+/// Where the wires of both lie now closer together and now wider apart.
+TEST_F(PicturesOfAViewer, ShowNetsBehindEachOtherInAnEvenColour)
+{
+    constexpr int Side = 160, Part = 20, PartsInRow = Side / Part; // pixels
+    constexpr float Distance = 400, Mesh = 8, Radius = 0.15f;      // … the last ones, too
+    constexpr unsigned Even = 28;
+    viewer->RemoveRep(scene);
+    viewer->SetGraduatedBackground(0);
+    viewer->SetBackgroundColor(1, 1, 1, 1);
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+    viewer->GetMain3DViewpoint()->Set({0, 0, Distance}, {0, 0, -1}, {0, 1, 0});
+    viewer->GetMain3DViewpoint()->SetFocus(Distance);
+    const float pixel = GetPixel(), reach = 200 * pixel;
+    QRTGraphicAttributeSet black;
+    black.SetType(QRTGraphicAttributeSet::SolidType);
+    black.SetColor(QRTGraphicAttributeSet::DirectColor);
+    black.SetColorRGBA(0, 0, 0, 255);
+    auto* const nets = new QRT3DBagRep;
+    const auto addWire = [&](const QRTMathPointf& from, const QRTMathPointf& to) {
+        auto* const wire = new QRT3DCylinderRep(from, to, Radius * pixel);
+        wire->SetGraphicAttributeSet(black);
+        nets->AddChild(*wire);
+    };
+    for (const float z : {0.f, -0.43f * Distance})
+        for (float place = -reach; place <= reach; place += Mesh * pixel) {
+            addWire({place, -reach, z}, {place, reach, z});
+            addWire({-reach, place, z}, {reach, place, z});
+        }
+    viewer->AddRep(nets);
+    for (const bool isSmooth : {false, true}) {
+        const QRTRef<QRTPixelImage> picture =
+            isSmooth ? DrawSmooth(false, WindowWidth, WindowHeight) : Draw(WindowWidth, WindowHeight);
+        unsigned darkest = 255, brightest = 0;
+        for (int part = 0; part < PartsInRow * PartsInRow; ++part) {
+            const int left = (WindowWidth - Side) / 2 + part % PartsInRow * Part;
+            const int top = (WindowHeight - Side) / 2 + part / PartsInRow * Part;
+            unsigned ofWires = 255;
+            for (int i = 0; i < Part * Part; ++i)
+                ofWires = std::min(ofWires, GetGreen(*picture, left + i % Part, top + i / Part));
+            darkest = std::min(darkest, ofWires);
+            brightest = std::max(brightest, ofWires);
+        }
+        EXPECT_LE(brightest - darkest, Even) << isSmooth;
+    }
+    viewer->RemoveRep(nets);
+    nets->Destroy();
+}
+
 TEST_F(PicturesOfAViewer, HaveNoSeams)
 {
     QRTVisPrintSupport printer;

@@ -12,6 +12,11 @@ namespace {
 
 constexpr int CellSize = 8, CellsInTile = 4; // pixels of a screen; in each row of it
 
+const char* const LimitText = R"(
+const float Most = 0.3;                  // of the light is lost, however many edges there are: crowds are an even grey
+const float Few = 0.15;                  // rods are no crowd, nor are they part of one beside them
+)";
+
 const char* const CrowdText = R"(
 #ifdef Samples
 uniform usampler2DMS marks;
@@ -37,7 +42,6 @@ uniform sampler2DMS widths;
 #else
 uniform sampler2D widths;
 #endif
-float covered = 0;
 
 float GetCover(ivec2 at, int number)     // the part of the pixel that rods have
 {
@@ -46,39 +50,41 @@ float GetCover(ivec2 at, int number)     // the part of the pixel that rods have
 }
 #endif
 
-/// Which part of the pixels around shows edges. Each of up to eight patterns has one pixel in each row, column and diagonal: it counts
-/// lines, however they run. They reach so far that the few lines of a thin part are no crowd.
+const int Reach = 8, Side = 2 * Reach + 1;
+
+/// Each of up to eight patterns has one pixel in each row, column and diagonal: it counts lines, however they run. They reach so far
+/// that the few lines of a thin part are no crowd.
+ivec2 GetPlaceAround(int i)
+{
+    int x = i % Side, y = (2 + i / Side) * x % Side;
+    return ivec2(x, y) - Side * ivec2(greaterThan(ivec2(x, y), ivec2(Reach)));
+}
+
+int GetSample(int i)                     // in one alone thin lines may have twice their width, or none
+{
+#ifdef Samples
+    return i % Samples;
+#else
+    return 0;
+#endif
+}
+
+/// Which part of the pixels around shows edges.
 /// `sides`: the part of those to the left, to the right, below and above.
 float FindCrowd(ivec2 middle, ivec2 last, int patterns, out vec4 sides)
 {
     sides = vec4(0);
-    const int Reach = 8, Side = 2 * Reach + 1;
     int count = 0;
     for (int i = 0; i < patterns * Side && (i < Side || count > 0); ++i) { // most cells have none
-        int x = i % Side, y = (2 + i / Side) * x % Side;
-        ivec2 off = ivec2(x, y) - Side * ivec2(greaterThan(ivec2(x, y), ivec2(Reach)));
-#ifdef Samples
-        int number = i % Samples; // in one alone thin lines may have twice their width, or none
-#else
-        const int number = 0;
-#endif
-        ivec2 at = clamp(middle + pixel * off, ivec2(0), last);
-        if (IsEdge(at, number)) {
+        ivec2 off = GetPlaceAround(i);
+        if (IsEdge(clamp(middle + pixel * off, ivec2(0), last), GetSample(i))) {
             ++count;
-#ifdef Rods
-            covered += GetCover(at, number);
-#endif
             sides += vec4(off.x < 0, off.x > 0, off.y < 0, off.y > 0);
         }
     }
-#ifdef Rods
-    covered /= float(max(patterns, 1) * Side);
-#endif
     sides /= float(max(patterns, 1) * Reach);
     return float(count) / float(max(patterns, 1) * Side);
 }
-
-const float Most = 0.3;                  // of the light is lost, however many edges there are: crowds are an even grey
 
 /// Near its rim, and beside what lies before it, a crowd is as dense as on the side where it goes on. An outline has no edges on the other.
 float GetWhole(float crowd, vec4 sides)
@@ -93,15 +99,43 @@ float GetWhole(float crowd, vec4 sides)
 
 const char* const CountText = R"(
 uniform ivec2 last;                      // pixel
-out vec3 crowd;                          // the part of the pixels that rods really have; and the whole crowd
+out vec3 crowd;                          // of rods see SpreadText
 void main()
 {
-    const int Patterns = 4;              // a cell stands for many pixels
-    vec4 sides;
-    crowd = vec3(FindCrowd(ivec2(gl_FragCoord.xy * CellSize) * pixel, last, Patterns, sides), 0, 0);
 #ifdef Rods
-    crowd.yz = vec2(covered, GetWhole(crowd.x, sides));
+    const int Patterns = 2;              // the cells around help
+#else
+    const int Patterns = 4;              // a cell stands for many pixels
 #endif
+    vec4 sides;
+    ivec2 middle = ivec2(gl_FragCoord.xy * CellSize) * pixel;
+    crowd = vec3(FindCrowd(middle, last, Patterns, sides), 0, 0);
+#ifdef Rods
+    float covered = 0;
+    for (int i = 0; i < Patterns * Side && crowd.r > Few; ++i)
+        covered += GetCover(clamp(middle + pixel * GetPlaceAround(i), ivec2(0), last), GetSample(i));
+    crowd = vec3(crowd.r, covered / float(Patterns * Side), 1) * crowd.r;
+#endif
+}
+)";
+
+/// What rods lose of their colour. Nets behind each other have more wires in one cell and fewer in the next, but an even colour: it
+/// follows the mean of the cells around. The more rods a cell has, the more it counts, so that a crowd is as dense at its rim.
+const char* const SpreadText = R"(
+uniform sampler2D crowds;                // the part of the pixels that shows rods, that they really cover, and 1: times the first
+out float lost;
+void main()
+{
+    const int Reach = 3, Side = 2 * Reach + 1;
+    ivec2 here = ivec2(gl_FragCoord.xy), last = textureSize(crowds, 0) - 1;
+    float most = texelFetch(crowds, here, 0).b * Most / Few;
+    vec3 sum = vec3(0);
+    for (int i = 0; i < Side * Side && most > Most; ++i) {
+        ivec2 off = ivec2(i % Side, i / Side) - Reach, weight = Reach + 1 - abs(off);
+        sum += float(weight.x * weight.y) * texelFetch(crowds, clamp(here + off, ivec2(0), last), 0).rgb;
+    }
+    vec2 mean = sum.rg / max(sum.b, 1e-3);
+    lost = 1 - min(max(Most, mean.g) / max(min(mean.r, most), Most), 1);
 }
 )";
 
@@ -109,9 +143,9 @@ void main()
 const char* const TileText = R"(
 uniform sampler2D crowds;
 uniform int pixel;
+uniform float least;                     // of what the cells tell
 void main()
 {
-    const float Least = 0.13;            // beside a crowd
     const ivec2 Corners[6] = ivec2[6](ivec2(0, 0), ivec2(1, 0), ivec2(0, 1), ivec2(0, 1), ivec2(1, 0), ivec2(1, 1));
     ivec2 cells = textureSize(crowds, 0);
     int columns = (cells.x + CellsInTile - 1) / CellsInTile, tile = gl_VertexID / 6;
@@ -122,7 +156,7 @@ void main()
         most = max(most, texelFetch(crowds, clamp(cell, ivec2(0), cells - 1), 0).r);
     }
     vec2 place = vec2((at + Corners[gl_VertexID % 6]) * CellsInTile) / vec2(cells);
-    gl_Position = most > Least ? vec4(place * 2 - 1, 0, 1) : vec4(2, 2, 2, 1);
+    gl_Position = most > least ? vec4(place * 2 - 1, 0, 1) : vec4(2, 2, 2, 1);
 }
 )";
 
@@ -152,26 +186,18 @@ void main()
 const char* const RodText = R"(
 uniform sampler2D crowds, below;         // without rods: the picture, or its depths
 uniform int pixel;
+uniform float least;
 uniform vec3 offset;                     // see Painter::SetPolygonOffset, and the most
 layout(location = 0) out vec4 result;
 layout(location = 1) out vec4 later;     // as faces tell it: see NormalPackingText
 
-/// What rods leave of themselves.
-float GetShare()
-{
-    const float Most = 0.3;              // as of edges, though they cover less
-    vec3 around = texture(crowds, gl_FragCoord.xy / (vec2(textureSize(crowds, 0)) * float(CellSize * pixel))).rgb;
-    return min(max(Most / max(around.b, Most), around.g / max(around.r, Most)), 1);
-}
-
 void main()
 {
     ivec2 here = ivec2(gl_FragCoord.xy);
-    float share = GetShare();
-#ifdef Uncover                           // what lets most through doesn't hide what comes later: edges, glass, shadows
-    const float Clear = 0.6;
-    if (share > Clear)
+    float lost = texture(crowds, gl_FragCoord.xy / (vec2(textureSize(crowds, 0)) * float(CellSize * pixel))).r;
+    if (lost <= least)
         discard;
+#ifdef Uncover
     ivec2 end = textureSize(below, 0) - 1;
     float face = texelFetch(below, here, 0).r, rise = 0;
     for (int i = 0; i < 2; ++i) {        // a face goes on at one side at least
@@ -182,9 +208,7 @@ void main()
     gl_FragDepth = face;
     later = vec4(face < 1 ? min(offset.x * rise + offset.y, offset.z) : 0, 0, face, 1);
 #else
-    if (share >= 1)
-        discard;
-    result = vec4(texelFetch(below, here, 0).rgb, 1 - share);
+    result = vec4(texelFetch(below, here, 0).rgb, lost);
 #endif
 }
 )";
@@ -203,8 +227,8 @@ void main()
 CrowdedEdges::~CrowdedEdges()
 {
     glDeleteVertexArrays(1, &_arrays);
-    glDeleteFramebuffers(1, &_frame);
-    glDeleteTextures(1, &_crowds);
+    glDeleteFramebuffers(2, _frames);
+    glDeleteTextures(2, _crowds);
 }
 
 void CrowdedEdges::Make(Programs& programs, int samples, bool areRods)
@@ -215,16 +239,18 @@ void CrowdedEdges::Make(Programs& programs, int samples, bool areRods)
                      : std::string()) +
         "#define FadingEdge " + std::to_string(CallDrawer::FadingEdge) + "u\n#define CellSize " +
         std::to_string(CellSize) + "\n#define CellsInTile " + std::to_string(CellsInTile) + '\n' +
-        (areRods ? "#define Rods\n" : "");
+        (areRods ? "#define Rods\n" : "") + LimitText;
     programs.count = Program(OverViewText, "", start + CrowdText + CountText);
     programs.fade = Program(start + TileText, "", start + (areRods ? RodText : std::string(CrowdText) + FadeText));
-    if (areRods)
+    if (areRods) {
+        programs.spread = Program(OverViewText, "", start + SpreadText);
         programs.uncover = Program(start + TileText, "", start + "#define Uncover\n" + RodText);
+    }
     if (areRods && !_opaque.GetName())
         _opaque = Program(OverViewText, "", OpaqueText);
     glUseProgram(programs.count.GetName());
     glUniform1i(programs.count.GetPlace("widths"), 1);
-    for (const Program* const program : {&programs.fade, &programs.uncover}) {
+    for (const Program* const program : {&programs.spread, &programs.fade, &programs.uncover}) {
         glUseProgram(program->GetName());
         if (program->GetName()) {
             glUniform1i(program->GetPlace("below"), 1);
@@ -233,8 +259,8 @@ void CrowdedEdges::Make(Programs& programs, int samples, bool areRods)
     }
     if (!_arrays) {
         glGenVertexArrays(1, &_arrays);
-        glGenFramebuffers(1, &_frame);
-        glGenTextures(1, &_crowds);
+        glGenFramebuffers(2, _frames);
+        glGenTextures(2, _crowds);
     }
 }
 
@@ -248,16 +274,19 @@ CrowdedEdges::Programs& CrowdedEdges::Count(const Lines& lines, bool areRods)
     const GLenum layout = lines.samples > 0 ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
     const KeptState state;
     glBindVertexArray(_arrays);
-    glBindFramebuffer(GL_FRAMEBUFFER, _frame);
     glActiveTexture(GL_TEXTURE2);
-    glBindTexture(GL_TEXTURE_2D, _crowds);
-    if (std::exchange(_size, size) != size) {
-        glTexImage2D(GL_TEXTURE_2D, 0, GL_RGB8, size[0], size[1], 0, GL_RGB, GL_FLOAT, nullptr);
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
-        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, _crowds, 0);
-    }
+    if (std::exchange(_size, size) != size)
+        for (int i = 0; i < 2; ++i) {
+            glBindTexture(GL_TEXTURE_2D, _crowds[i]);
+            glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA16F, size[0], size[1], 0, GL_RGBA, GL_FLOAT, nullptr);
+            glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
+            glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+            glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+            glBindFramebuffer(GL_FRAMEBUFFER, _frames[i]);
+            glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, _crowds[i], 0);
+        }
+    glBindTexture(GL_TEXTURE_2D, _crowds[0]);
+    glBindFramebuffer(GL_FRAMEBUFFER, _frames[0]);
     glActiveTexture(GL_TEXTURE1);
     glBindTexture(layout, lines.colours);
     glActiveTexture(GL_TEXTURE0);
@@ -270,6 +299,13 @@ CrowdedEdges::Programs& CrowdedEdges::Count(const Lines& lines, bool areRods)
         glUniform1ui(programs.count.GetPlace("Mark"), ~_markOfView);
     glUniform2i(programs.count.GetPlace("last"), lines.width - 1, lines.height - 1);
     glDrawArrays(GL_TRIANGLES, 0, 3);
+    if (areRods) {
+        glBindFramebuffer(GL_FRAMEBUFFER, _frames[1]);
+        glUseProgram(programs.spread.GetName());
+        glDrawArrays(GL_TRIANGLES, 0, 3);
+        glActiveTexture(GL_TEXTURE2);
+        glBindTexture(GL_TEXTURE_2D, _crowds[1]);
+    }
     glActiveTexture(GL_TEXTURE1);
     glBindTexture(layout, 0);
     glActiveTexture(GL_TEXTURE0);
@@ -277,7 +313,7 @@ CrowdedEdges::Programs& CrowdedEdges::Count(const Lines& lines, bool areRods)
 }
 
 /// In which lines may crowd.
-void CrowdedEdges::DrawTiles(const Program& program, const Lines& lines, GLuint below)
+void CrowdedEdges::DrawTiles(const Program& program, const Lines& lines, GLuint below, float least)
 {
     const auto countTiles = [](int cells) { return (cells + CellsInTile - 1) / CellsInTile; };
     const int cell = CellSize * lines.pixel;
@@ -287,6 +323,7 @@ void CrowdedEdges::DrawTiles(const Program& program, const Lines& lines, GLuint 
     glViewport(0, 0, _size[0] * cell, _size[1] * cell);
     glUseProgram(program.GetName());
     glUniform1i(program.GetPlace("pixel"), lines.pixel);
+    glUniform1f(program.GetPlace("least"), least);
     glDrawArrays(GL_TRIANGLES, 0, 6 * countTiles(_size[0]) * countTiles(_size[1]));
 }
 
@@ -299,7 +336,8 @@ void CrowdedEdges::Fade(const Lines& edges, GLuint below)
         glBindFramebuffer(GL_FRAMEBUFFER, edges.frame);
         glEnable(GL_SCISSOR_TEST); // the view may be a part of the picture
         glEnable(GL_BLEND);
-        DrawTiles(programs.fade, edges, below);
+        constexpr float BesideCrowd = 0.13f;
+        DrawTiles(programs.fade, edges, below, BesideCrowd);
     }
     glTexParameteri(layout, GL_DEPTH_STENCIL_TEXTURE_MODE, GL_DEPTH_COMPONENT);
     glBindTexture(layout, 0);
@@ -347,7 +385,7 @@ void CrowdedEdges::EndRods(const Lines& rods, GLuint below, GLuint depths, const
         glStencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
         glEnablei(GL_BLEND, 0);
         glColorMaski(1, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
-        DrawTiles(programs.fade, rods, below);
+        DrawTiles(programs.fade, rods, below, 0);
 
         glDisable(GL_BLEND);
         glEnable(GL_DEPTH_TEST); // or no depth is written
@@ -356,7 +394,8 @@ void CrowdedEdges::EndRods(const Lines& rods, GLuint below, GLuint depths, const
         glColorMaski(1, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
         glUseProgram(programs.uncover.GetName());
         glUniform3fv(programs.uncover.GetPlace("offset"), 1, offset.data());
-        DrawTiles(programs.uncover, rods, depths);
+        constexpr float Clear = 0.4f; // what lets most through doesn't hide what comes later: edges, glass, shadows
+        DrawTiles(programs.uncover, rods, depths, Clear);
 
         glViewport(0, 0, rods.width, rods.height);
         glDisable(GL_DEPTH_TEST);

@@ -37,19 +37,19 @@ public:
 private:
     struct Programs
     {
-        Program count, fade, uncover;
+        Program count, spread, fade, uncover;
     };
 
     void Make(Programs& programs, int samples, bool areRods);
     Programs& Count(const Lines& lines, bool areRods);
-    void DrawTiles(const Program& program, const Lines& lines, GLuint below);
+    void DrawTiles(const Program& program, const Lines& lines, GLuint below, float least);
 
     /// Made when they are first asked for: for edges, for rods; the second ones are for several samples.
     Programs _programs[2][2];
     Program _opaque;
-    GLuint _arrays = 0, _frame = 0;
-    /// A texture: which part of the pixels round the middle of each cell shows lines, and which they cover.
-    GLuint _crowds = 0;
+    GLuint _arrays = 0;
+    /// Textures, and what draws into them: which part of the pixels round the middle of each cell shows lines; what rods lose there.
+    GLuint _crowds[2] = {}, _frames[2] = {};
     std::array<int, 2> _size = {0, 0};
     GLint _stencil[7] = {}; ///< before rods
     bool _isStencilUsed = false;
