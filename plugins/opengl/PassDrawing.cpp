@@ -1,6 +1,7 @@
 #include "opengl/PassDrawing.h"
 
 #include "clipping/CutOrder.h"
+#include "mathematics/QRTMathVector.h"
 #include "opengl/CutEdges.h"
 #include "opengl/PlaceOnView.h"
 #include "opengl/QRTGLStateMachine.h"
@@ -59,6 +60,42 @@ View::Four Normalised(const std::array<float, 3>& vector, float last)
     const float size = std::hypot(vector[0], vector[1], vector[2]);
     const float factor = size > 0 ? 1 / size : 0;
     return {vector[0] * factor, vector[1] * factor, vector[2] * factor, last};
+}
+
+/// Moves all sides of a polygon outwards.
+void Widen(std::span<View::Four> points, float step)
+{
+    const auto getWay = [&](std::size_t from, std::size_t to) {
+        return QRTMathVector2Df(points[to][0] - points[from][0], points[to][1] - points[from][1]);
+    };
+    std::vector<QRTMathVector2Df> sides; // from each corner to the next one, of length 1
+    float area = 0;
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        const std::size_t next = (i + 1) % points.size();
+        const QRTMathVector2Df side = getWay(i, next);
+        const float length = std::hypot(side.x, side.y);
+        area += getWay(0, i) ^ getWay(0, next);
+        sides.push_back(length > 0 ? side / length : sides.empty() ? QRTMathVector2Df() : sides.back());
+    }
+    constexpr float Sharpest = 0.1f;
+    const float outwards = area < 0 ? -step : step;
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        const QRTMathVector2Df &last = sides[(i + points.size() - 1) % points.size()], &next = sides[i];
+        const QRTMathVector2Df along = (last + next) * (outwards / std::max(1 + last * next, Sharpest));
+        points[i][0] += along.y;
+        points[i][1] -= along.x;
+    }
+}
+
+/// A small part of a pixel, in the polygon's own units: lines that run on a fence lie within.
+float GetHairOfFence(const View& view, const Affine& toPolygon)
+{
+    constexpr float Part = 0.05f;
+    const auto& [x, y, height] = toPolygon.columns;
+    const float away = view.IsPerspective() ? std::abs(height[3]) / std::hypot(height[0], height[1], height[2]) : 1;
+    const float pixels = std::hypot(view.projection[0] * view.target[0], view.projection[1] * view.target[1]) / 2;
+    const float hair = Part * away / pixels * std::hypot(x[0], x[1], x[2]);
+    return std::isfinite(hair) ? hair : 0;
 }
 
 /// Round the middle of a polygon's corners: one that lies within, and one around. See View.
@@ -953,7 +990,9 @@ void PassDrawing::UpdateView()
             _view.fencePoints[points++] = {fence.points[k][0], fence.points[k][1], static_cast<float>(i), 0};
         for (std::size_t k = first; k < points; ++k)
             _view.fencePoints[k][3] = static_cast<float>(points);
-        _view.fenceCircles[i] = GetCircles({_view.fencePoints + first, points - first});
+        const std::span<View::Four> polygon(_view.fencePoints + first, points - first);
+        Widen(polygon, GetHairOfFence(_view, fence.toPolygon));
+        _view.fenceCircles[i] = GetCircles(polygon);
     }
     _view.counts[1] = static_cast<float>(points);
     _view.counts[2] = static_cast<float>(_cuts.GetNodes().size());

@@ -256,7 +256,7 @@ TEST_F(SheetTest, SymbolsLookTheSameByThePageWhereverMatricesPlaceThem)
     }
 }
 
-TEST_F(SheetTest, StrokesOnTheEdgeOfTheViewAreSeen)
+TEST_F(SheetTest, StrokesOnTheEdgeOfTheViewOrOnAFenceAreWhole)
 {
     constexpr float corners[] = {0, 0, 100, 0, 100, 100, 0, 100}, origin[] = {0, 0};
     const auto makeLetter = [&](float angle) { // as large as the view
@@ -285,16 +285,24 @@ TEST_F(SheetTest, StrokesOnTheEdgeOfTheViewAreSeen)
         {"letters", {makeLetter(0), makeLetter(90)}},
         {"flat areas", {makeBar(0, 1), makeBar(1, 2), makeBar(3, 2), makeBar(0, 3)}},
     };
+    auto* const fence = new QRT2DScissorBagRep(4, corners, 0);
+    sheet->AddChild(*fence);
     view.AddRep(sheet);
-    Show(0, 0, 100);
     for (const auto& c : cases) {
         for (QRT2DRep* const rep : c.reps)
-            sheet->AddChild(*rep);
+            fence->AddChild(*rep);
         for (const bool byPage : {true, false}) {
+            Show(0, 0, 100);
             const Pixels pixels = Draw(byPage);
             constexpr int Last = Size - 1, Aside = Size / 3;
             for (const auto& [x, y] : {std::pair{0, Aside}, {Last, Aside}, {Aside, 0}, {Aside, Last}})
                 EXPECT_EQ(pixels[3 * (y * Size + x)], 255) << c.what << ' ' << x << ' ' << y;
+
+            Show(-10, -10, 120);
+            const Pixels whole = Draw(byPage);
+            fence->ActivateScissor(1);
+            EXPECT_TRUE(Draw(byPage) == whole) << c.what << ", by page: " << byPage;
+            fence->ActivateScissor(0);
         }
         for (QRT2DRep* const rep : c.reps)
             rep->Destroy();

@@ -574,8 +574,10 @@ vec4 GetReach(vec2 here)
     return vec4(mix(vec2(Tie), vec2(-Tie), lessThan(here, vec2(1))) - 0.5, vec2(0.5 + Tie));
 }
 
-bool IsOfStrokes(int start, mat2 toPixels, vec4 reach) // lines as those above, with round ends
+// Lines as those above, with round ends. `aside`: from the middle of this pixel to a thin one.
+bool IsOfStrokes(int start, mat2 toPixels, vec4 reach, out vec2 aside)
 {
+    aside = vec2(0);
     float width = point.middle.x;
     ivec2 edges = ivec2(texelFetch(shapes, start + 1 + LetterBands).xy);
     for (int i = 0; i < edges.y; ++i) {
@@ -588,7 +590,8 @@ bool IsOfStrokes(int start, mat2 toPixels, vec4 reach) // lines as those above, 
             continue;
         }
         vec4 own = reach;
-        if (abs(way.x) * 1.001 < abs(way.y)) {
+        bool isSteep = abs(way.x) * 1.001 < abs(way.y);
+        if (isSteep) {
             a = a.yx;
             b = b.yx;
             way = way.yx;
@@ -596,9 +599,12 @@ bool IsOfStrokes(int start, mat2 toPixels, vec4 reach) // lines as those above, 
         }
         if (min(a.x, b.x) > own.z || max(a.x, b.x) < own.x)
             continue;
-        float aside = way.x != 0 ? a.y - a.x * way.y / way.x : a.y;
-        if (aside >= own.y && aside < own.w)
+        float off = way.x != 0 ? a.y - a.x * way.y / way.x : a.y;
+        if (off >= own.y && off < own.w) {
+            aside = vec2(clamp(0, min(a.x, b.x), max(a.x, b.x)), off);
+            aside = isSteep ? aside.yx : aside;
             return true;
+        }
     }
     return false;
 }
@@ -701,7 +707,11 @@ vec3 GetEyeOfMiddle()
 void main()
 {
     mat2 pixel = mat2(dFdx(point.place), dFdy(point.place)), toPixels = inverse(pixel);
-    if (IsCutOff(point.eye))
+    vec2 here = gl_FragCoord.xy - corner.xy, aside = vec2(0);
+    vec4 reach = GetReach(here);
+    mat2x3 pixelOfEye = mat2x3(dFdx(point.eye), dFdy(point.eye));
+    bool isOfStrokes = point.kind == StrokeLetter && point.middle.y == 0 && IsOfStrokes(int(point.before), toPixels, reach, aside);
+    if (IsCutOff(point.eye + pixelOfEye * aside)) // a stroke that runs on a fence stays whole, as lines do
         discard;
 #ifdef UnderFaces
     bool liesInPlane = point.kind != Mark && (point.kind < ScreenLetter || point.kind == ImageInPlace);
@@ -711,9 +721,8 @@ void main()
 #ifdef AwaitsSteps
     gl_FragDepth = ComeBeforeSteps(gl_FragCoord.z);
 #endif
-    vec2 here = gl_FragCoord.xy - corner.xy;
     if ((point.kind == Letter || point.kind == StrokeLetter) && point.middle.y > 0) {
-        result = vec4(point.colour.rgb, max(point.colour.a, leastOpacity) * GetInk(int(point.before), toPixels, GetReach(here)));
+        result = vec4(point.colour.rgb, max(point.colour.a, leastOpacity) * GetInk(int(point.before), toPixels, reach));
         if (result.a == 0)
             discard;
         return;
@@ -721,8 +730,7 @@ void main()
     if ((point.kind == Line && (!IsOfLine(here) || IsOfNeighbour(here))) || (point.kind == Mark && !IsOfMark(here)) ||
         (point.kind == ScreenLetter && !IsOfScreenLetter(here)) ||
         (point.kind == Letter && !IsOfLetter(int(point.before), 1 / vec2(length(toPixels[0]), length(toPixels[1])))) ||
-        (point.kind == StrokeLetter && !IsOfStrokes(int(point.before), toPixels, GetReach(here)) &&
-         !IsBetweenStrokes(int(point.before), toPixels)))
+        (point.kind == StrokeLetter && !isOfStrokes && !IsBetweenStrokes(int(point.before), toPixels)))
         discard;
     result = point.colour;
     if (point.kind == Image || point.kind == ImageInPlace) {
