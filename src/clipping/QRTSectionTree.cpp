@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace {
 
@@ -76,6 +77,14 @@ void QRTSectionTree::MoveTo(const QRT4x4Matrix& toHere, QRTSectionTree& moved) c
         Normalize(node); // a frame without volume has points on one side alone: the offset decides
     }
     moved.nodes = std::move(result);
+}
+
+double QRTSectionTree::GetDistance(const QRTMathPoint& point) const
+{
+    double nearest = std::numeric_limits<double>::infinity();
+    for (const Node& node : nodes)
+        nearest = std::min(nearest, std::abs(Measure(node, point)));
+    return nearest;
 }
 
 QRTSectionTree::Answer QRTSectionTree::Ask(const QRTMathPoint& point) const

@@ -26,7 +26,8 @@ struct QRTSectionTree
     /// The same cut for points of another frame, which the matrix brings here.
     void MoveTo(const QRT4x4Matrix& toHere, QRTSectionTree& moved) const;
 
-    Answer Ask(const QRTMathPoint& point) const; ///< never `Cut`
+    double GetDistance(const QRTMathPoint& point) const; ///< to the nearest plane; infinite without any
+    Answer Ask(const QRTMathPoint& point) const;         ///< never `Cut`
     Answer Ask(const QRTMathPoint& center, double radius) const;
     void Ask(const QRTFourSpheres& spheres, Answer answers[4]) const;
     /// What stays of a convex polygon, or of a segment: the whole one when nothing of it goes.

@@ -174,6 +174,10 @@ void QRTCullingRender::OpenCutOf(QRTSectionTree tree)
 {
     OpenCut& cut = _openCuts.emplace_back(std::move(tree));
     GetProduct().GetInvertedMatrix(cut.fromScene);
+    if (!_viewpoint3D)
+        return;
+    const QRTMathPoint eye(cut.fromScene * _viewpoint3D->GetOrigin());
+    _displayList->NoteCut(static_cast<float>(cut.tree.GetDistance(eye)) / cut.fromScene.GetLargestScaling());
 }
 
 void QRTCullingRender::AddClippingPlanes(const float* record)

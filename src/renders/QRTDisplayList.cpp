@@ -57,6 +57,7 @@ void QRTDisplayList::Reset()
     _matrixDepth = 0;
     _thicknesses = 0;
     _hasMarks = _coversWideLines = _leavesDepths = _mixesFaces = _hasCuts = false;
+    _nearestCut = std::numeric_limits<float>::infinity();
     for (Stream& s : _streams) {
         s.entries.size = 0;
         s.geometry = 0;

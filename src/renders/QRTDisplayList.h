@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <limits>
 #include <memory>
 #include <span>
 #include <vector>
@@ -263,6 +264,8 @@ public:
     void MixFaces() { _mixesFaces = true; }
     bool MixesFaces() const { return _mixesFaces; }
     bool HasCuts() const { return _hasCuts || _clippingPlaneCount > 0; } ///< which may close solids, or open them
+    void NoteCut(float distance) { _nearestCut = std::min(_nearestCut, distance); }
+    float GetNearestCut() const { return _nearestCut; } ///< of groups, from the eye; infinite: there is none
     template <class T>
     static std::uint64_t AsValue(const T* pointer)
     {
@@ -408,6 +411,7 @@ private:
     int _dialogState = 1;
     int _spritesMode = 0;
     bool _hasMarks = false, _coversWideLines = false, _leavesDepths = false, _mixesFaces = false, _hasCuts = false;
+    float _nearestCut = std::numeric_limits<float>::infinity();
     QRTViewpoint* _viewpoint = nullptr;
     QRTLeafView _leafView;
     int _clippingPlaneCount = 0, _clippingMode = 0;

@@ -76,6 +76,23 @@ float FindEndOfDepths(float nearDistance, float start, float farDistance)
     return farDistance > start ? farDistance : 2 * start; // all is behind the eye, which still sees the sky
 }
 
+QRTInternal::RoomRoundEye::Cuts FindCuts(const QRT3DViewpoint& view)
+{
+    QRTInternal::RoomRoundEye::Cuts cuts;
+    for (const QRTPooledDisplayList* const drawn : view.GetFilledDisplayList()) {
+        const float *points, *normals;
+        int mode;
+        const int count = drawn->GetClippingPlanes(&points, &normals, &mode);
+        cuts.areOfAll |= count > 0;
+        cuts.distance = std::min(cuts.distance, drawn->GetNearestCut());
+        for (int i = 0; i < 3 * count; i += 3) {
+            const QRTMathVectorf way = view.GetOrigin() - QRTMathPointf(points + i), normal(normals + i);
+            cuts.distance = std::min(cuts.distance, std::abs(way * normal) / normal.Length());
+        }
+    }
+    return cuts;
+}
+
 /// Recordings of that time chose the step by the size of the scene, later ones by the distance to it.
 bool StepFollowsScene()
 {
@@ -204,16 +221,7 @@ float QRT3DViewpoint::FindStartOfDepths(const list<QRTViewpoint>& shown, const Q
                                    c.tangent * support.GetMMInSupportUnit() / (height / 2));
     for (const QRT3DViewpoint* const view : views) {
         const Bags& bags = *view->_shownBags;
-        using Cuts = QRTInternal::RoomRoundEye::Cuts;
-        Cuts cuts = Cuts::None;
-        for (const QRTPooledDisplayList* const drawn : view->GetFilledDisplayList()) {
-            const float *points, *normals;
-            int mode;
-            if (drawn->GetClippingPlanes(&points, &normals, &mode) > 0)
-                cuts = Cuts::OfAll;
-            else if (drawn->HasCuts())
-                cuts = std::max(cuts, Cuts::OfGroups);
-        }
+        const QRTInternal::RoomRoundEye::Cuts cuts = FindCuts(*view);
         for (const QRT3DBagRep* const bag :
              std::initializer_list<const QRT3DBagRep*>{&bags.main, &bags.furtive, &bags.dialog, &bags.highlight})
             room.Add(*bag, c.inverse, view->IsShowSpace(), cuts);

@@ -5,6 +5,7 @@
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/SolidWalls.h"
 #include "primitives3d/compact/FaceBoxes.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "reps2d/QRT2DTo3DRep.h"
@@ -22,6 +23,8 @@
 #include "system/As.h"
 
 #include <algorithm>
+#include <cmath>
+#include <span>
 #include <utility>
 
 namespace QRTInternal {
@@ -30,15 +33,16 @@ namespace QRTInternal {
 class RoomRoundEye::Measurement
 {
 public:
-    Measurement(const QRTMathPointf& eye, float reach, int& trianglesLeft)
-        : _eye(eye), _trianglesLeft(trianglesLeft), _nearest(reach)
+    /// Farthest: no point of the leaf is farther away, where one asks whether it holds the eye. 0: nobody does.
+    Measurement(const QRTMathPointf& eye, float reach, float farthest, int& trianglesLeft)
+        : _eye(eye), _farthest(farthest), _trianglesLeft(trianglesLeft), _nearest(reach)
     {}
 
     bool Add(const QRTLeafPiece& piece) ///< false: nobody knows where it is
     {
         void* const primitive = const_cast<void*>(piece.primitive);
         if (piece.opcode == QRTDrawFace3D)
-            return Add(*static_cast<QRT3DFaceGP*>(primitive));
+            return Add(*static_cast<QRT3DFaceGP*>(primitive), IsWall(piece));
         return piece.isEdge || (piece.opcode == QRTDrawLine3D && Add(*static_cast<const QRT3DLineGP*>(primitive)));
     }
     bool Add(const QRT3DRep& rep) ///< only a visit tells what these draw, but it is their finest shape
@@ -64,9 +68,10 @@ public:
     }
     /// The reach, where all of it lies beyond. 0: there are edges alone. Those of a body lie on its faces.
     float Get() const { return _hasShape ? _nearest : 0; }
+    bool HoldsEye() const { return _holdsEye; }
 
 private:
-    bool Add(QRT3DFaceGP& surface)
+    bool Add(QRT3DFaceGP& surface, bool isWall)
     {
         int created;
         auto* const face = static_cast<QRTViz3DFace*>(surface.GetVizPrimitive(created));
@@ -82,6 +87,14 @@ private:
                 AddTriangle(at(i), at(j), at(k));
             return --_trianglesLeft < 0;
         };
+        const auto pass = [&](unsigned i, unsigned j, unsigned k, int) {
+            if (std::max({i, j, k}) < end)
+                PassTriangle(at(i), at(j), at(k));
+            return false;
+        };
+        const RaySegment sight{_eye, _eye + Sight * _farthest};
+        if (isWall && _farthest > 0)
+            ForEachTriangleNear(*face, *buffer, std::span(&sight, 1), pass);
         const FaceBoxes* const boxes = FaceBoxes::Get(*face, *buffer);
         if (!boxes || !boxes->IsReady())
             return !ForEachTriangle(*face, add);
@@ -93,7 +106,7 @@ private:
     {
         return shape && !ForEachTriangle(*shape, [&](const float* a, const float* b, const float* c, int) {
                    _hasShape = true;
-                   AddTriangle(QRTMathPointf(a) - _eye, QRTMathPointf(b) - _eye, QRTMathPointf(c) - _eye);
+                   AddWall(QRTMathPointf(a) - _eye, QRTMathPointf(b) - _eye, QRTMathPointf(c) - _eye);
                    return --_trianglesLeft < 0;
                });
     }
@@ -104,10 +117,10 @@ private:
         block.GetEdges(u, v, w);
         const QRTMathVectorf corner = block.GetOrigin() - _eye, opposite = corner + u + v + w;
         for (const auto& [a, b] : {std::pair(u, v), std::pair(v, w), std::pair(w, u)}) {
-            AddTriangle(corner, corner + a, corner + b);
-            AddTriangle(corner + a, corner + b, corner + a + b);
-            AddTriangle(opposite, opposite - a, opposite - b);
-            AddTriangle(opposite - a, opposite - b, opposite - a - b);
+            AddWall(corner, corner + a, corner + b);
+            AddWall(corner + a, corner + b, corner + a + b);
+            AddWall(opposite, opposite - a, opposite - b);
+            AddWall(opposite - a, opposite - b, opposite - a - b);
         }
         return (_trianglesLeft -= 12) >= 0;
     }
@@ -143,22 +156,37 @@ private:
         AddSegment(c, a);
     }
 
+    void AddWall(const QRTMathVectorf& a, const QRTMathVectorf& b, const QRTMathVectorf& c)
+    {
+        AddTriangle(a, b, c);
+        PassTriangle(a, b, c);
+    }
+    /// Whatever way one looks, one passes an odd number of walls of a solid that holds the eye.
+    void PassTriangle(const QRTMathVectorf& a, const QRTMathVectorf& b, const QRTMathVectorf& c)
+    {
+        const float ofAB = Sight * (a ^ b), ofBC = Sight * (b ^ c), ofCA = Sight * (c ^ a), volume = a * (b ^ c);
+        _holdsEye ^= volume > 0 ? std::min({ofAB, ofBC, ofCA}) >= 0 : std::max({ofAB, ofBC, ofCA}) < 0;
+    }
+
+    static constexpr QRTMathVectorf Sight{0.31f, 0.592f, 0.744f}; // of length 1, along no usual edge
+
     const QRTMathPointf _eye;
+    const float _farthest;
     int& _trianglesLeft;
     float _nearest;
-    bool _hasShape = false;
+    bool _hasShape = false, _holdsEye = false;
 };
 
-void RoomRoundEye::Add(const QRT3DBagRep& scene, const QRT4x4Matrix& toCamera, int isShowSpace, Cuts cuts)
+void RoomRoundEye::Add(const QRT3DBagRep& scene, const QRT4x4Matrix& toCamera, int isShowSpace, const Cuts& cuts)
 {
-    _hasCuts = cuts != Cuts::None;
-    _bags.push_back({&scene, toCamera, cuts == Cuts::OfAll});
+    _nearestCut = cuts.distance;
+    _bags.push_back({&scene, toCamera, cuts.areOfAll});
     while (!_bags.empty()) {
         const Bag bag = _bags.back();
         _bags.pop_back();
         const QRT4x4Matrix* const matrix = bag.rep->GetMatrix();
         const bool isPlain = bag.rep->GetMetaObject() == QRT3DBagRep::MetaObject(); // others may cut what they hold
-        const Frame frame(matrix ? *matrix * bag.outside : bag.outside, bag.isCut || (_hasCuts && !isPlain));
+        const Frame frame(matrix ? *matrix * bag.outside : bag.outside, bag.isCut || !isPlain);
         QRTLeafPacker* const packer = isShowSpace ? bag.rep->GetPacker().FindMade() : nullptr;
         if (packer)
             AddPacked(*bag.rep, *packer, frame);
@@ -250,26 +278,46 @@ bool RoomRoundEye::AddLeaf(QRTRepPath& path, const Frame& frame)
     while (const QRTRep* const above = path.NextFatherRep())
         if (const auto* const bag = As<QRT3DBagRep>(above); bag && bag->GetMatrix())
             toScene *= *bag->GetMatrix();
-    AddRep(*leaf, Frame(toScene * frame.toCamera, _hasCuts));
+    AddRep(*leaf, Frame(toScene * frame.toCamera, true));
     return true;
 }
 
 /// 0: some of it may be anywhere.
 float RoomRoundEye::MeasureElements(const QRT3DRep& rep, const Frame& frame)
 {
-    if (frame.isCut || rep.GetBoundingElement().GetRadiusMM() > 0 || frame.toCamera.GetDeterminant() == 0)
+    if (const auto* const drawing = As<QRT2DTo3DRep>(&rep))
+        return MeasurePlane(*drawing, frame);
+    const QRT3DBoundingSphere& sphere = rep.GetBoundingElement();
+    if (sphere.GetRadiusMM() > 0 || frame.toCamera.GetDeterminant() == 0)
         return 0;
     QRT4x4Matrix toRep;
     frame.toCamera.GetInvertedMatrix(toRep);
     constexpr float Beyond = 1.001f; // or rounding would take room for what lies there
     const float scaling = toRep.GetLargestScaling();
-    Measurement measurement(toRep * QRTMathPointf(), Beyond * scaling * _room, _trianglesLeft);
+    const QRTMathPointf eye = toRep * QRTMathPointf();
+    const bool showsInside = frame.isCut && _nearestCut < _room;
+    Measurement measurement(eye, Beyond * scaling * _room,
+                            showsInside ? (sphere.GetCenter() - eye).Length() + sphere.GetRadius() : 0, _trianglesLeft);
     QRTLeafContent content;
     const bool isKnown =
         rep.GetLeafContent(content)
             ? std::ranges::all_of(content.pieces, [&](const QRTLeafPiece& piece) { return measurement.Add(piece); })
             : measurement.Add(rep);
-    return isKnown ? measurement.Get() / scaling : 0;
+    const float nearest = isKnown ? measurement.Get() / scaling : 0;
+    return showsInside && measurement.HoldsEye() ? std::min(nearest, _nearestCut) : nearest;
+}
+
+/// Whatever bounds a drawing has, it lies there.
+float RoomRoundEye::MeasurePlane(const QRT2DTo3DRep& drawing, const Frame& frame)
+{
+    const bool isFixed = drawing.GetStaticMode() != QRT2DTo3DRep::FacesViewer;
+    if (!isFixed || std::ranges::any_of(*drawing.GetChildren(), &QRTRep::IsA3DRep))
+        return 0;
+    const QRT4x4Matrix toCamera = drawing.GetMatrix() ? *drawing.GetMatrix() * frame.toCamera : frame.toCamera;
+    const float* const m = toCamera.GetMatrix();
+    const QRTMathVectorf normal = QRTMathVectorf(m) ^ QRTMathVectorf(m + 4), place(m + 12);
+    const float size = normal.Length();
+    return size > 0 ? std::abs(place * normal) / size : 0;
 }
 
 } // namespace QRTInternal

@@ -2,8 +2,10 @@
 
 #include "geometry/QRT4x4Matrix.h"
 
+#include <limits>
 #include <vector>
 
+class QRT2DTo3DRep;
 class QRT3DBagRep;
 class QRT3DRep;
 class QRTLeafPacker;
@@ -16,7 +18,7 @@ namespace QRTInternal {
 /// How far from the eye the scene begins, in whatever direction, so that a view which turns has the same room.
 ///
 /// Spheres tell it of nearly all parts. Those that reach to the eye, as of a hall that it stands in, are measured by their
-/// triangles; but where a cut shows what lies between these, all of the sphere is taken.
+/// triangles. The faces by which cuts close solids count where the eye is in one: from outside none is nearer than its surface.
 class RoomRoundEye
 {
 public:
@@ -26,8 +28,12 @@ public:
         : _least(least), _room(most), _perMillimetre(perMillimetre)
     {}
 
-    enum class Cuts { None, OfGroups, OfAll };
-    void Add(const QRT3DBagRep& scene, const QRT4x4Matrix& toCamera, int isShowSpace, Cuts cuts);
+    struct Cuts
+    {
+        float distance = std::numeric_limits<float>::infinity(); ///< of the nearest plane
+        bool areOfAll = false;                                   ///< else of groups
+    };
+    void Add(const QRT3DBagRep& scene, const QRT4x4Matrix& toCamera, int isShowSpace, const Cuts& cuts);
     float Get() const { return _room; }
 
 private:
@@ -51,6 +57,7 @@ private:
     void AddRep(const QRT3DRep& rep, const Frame& frame);
     bool AddLeaf(QRTRepPath& path, const Frame& frame);
     float MeasureElements(const QRT3DRep& rep, const Frame& frame);
+    static float MeasurePlane(const QRT2DTo3DRep& drawing, const Frame& frame);
     void AddPacked(const QRT3DBagRep& bag, QRTLeafPacker& packer, const Frame& frame);
     template <class Use>
     void ForEachNear(const QRTSphereArray& spheres, const Frame& frame, Use use) const; ///< use(number)
@@ -58,7 +65,7 @@ private:
 
     const float _least;
     float _room;
-    bool _hasCuts = false;
+    float _nearestCut = std::numeric_limits<float>::infinity();
     const float _perMillimetre;
     int _trianglesLeft = 1 << 14; // whoever has more round the eye has no room
     std::vector<Bag> _bags;

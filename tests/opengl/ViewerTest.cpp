@@ -12,6 +12,7 @@
 #include "picking/QRTPickPath.h"
 #include "picking/QRTPickPathList.h"
 #include "primitives2d/QRT2DAnnotationTextGP.h"
+#include "primitives2d/QRT2DLineGP.h"
 #include "primitives2d/QRT2DPolygonGP.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DEdgeGP.h"
@@ -22,6 +23,7 @@
 #include "reps2d/QRT2DBagRep.h"
 #include "reps2d/QRT2DCustomRep.h"
 #include "reps2d/QRT2DLineRep.h"
+#include "reps2d/QRT2DTo3DRep.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCuboidRep.h"
 #include "reps3d/QRT3DCurveRep.h"
@@ -1913,6 +1915,9 @@ TEST_F(HallInAViewer, KeepsItsOrderWhereLargeThingsPassTheEye)
     curve->AddWireframeLOD(0, new QRT3DPolylineGP(ends, 2, 1), 1);
     for (QRT3DRep* const rep : {static_cast<QRT3DRep*>(pipe), static_cast<QRT3DRep*>(curve)})
         rep->SetBoundingElement(QRT3DBoundingSphere({0, 500, -400}, 9920, 0));
+    const QRTMathPoint2Df way[] = {{-9900, 0}, {9900, 0}};
+    auto* const plan = new QRT2DBagRep;
+    plan->AddChild(*new QRT2DCustomRep(new QRT2DLineGP(way, 2, 1, QRT2DLineGP::Polyline), {}));
     const struct
     {
         const char* what;
@@ -1923,6 +1928,7 @@ TEST_F(HallInAViewer, KeepsItsOrderWhereLargeThingsPassTheEye)
         {"a pipe", pipe},
         {"a line", new QRT3DLineRep(ends)},
         {"a curve", curve},
+        {"a plan on the ground", new QRT2DTo3DRep(plan, {0, 0, -800}, {1, 0, 0}, {0, 1, 0}, QRT2DTo3DRep::Fixed)},
         {"a wall", new QRT3DCuboidRep({-9900, 500, -900}, {19800, 0, 0}, {0, 200, 0}, {0, 0, 500}, 1)},
     };
     for (const auto& c : cases) {
@@ -1939,16 +1945,40 @@ TEST_F(HallInAViewer, KeepsItsOrderWhileAPartInItIsCut)
 {
     QRT3DRep* const box = Boxes::MakePackedBoxOf({30, 30, 30});
     box->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 190, 0));
-    auto* const half = new QRT3DFilterBagRep;
-    const float middle[] = {0, 0, 0}, kept[] = {1, 0, 0};
-    const int unused = 0;
-    half->AddFilter(QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, middle, kept, &unused)).Get());
-    half->AddChild(*box);
-    scene->AddChild(*half);
-    Draw(18000);
-    const std::vector<unsigned char> usual = GetPicture();
-    Draw(30);
-    EXPECT_LT(CountChanged(usual), 20);
+    const struct
+    {
+        const char* what;
+        QRT3DRep* rep;
+        QRTMathPointf place;
+        QRTMathVectorf kept;
+    } cases[] = {
+        {"a box", box, {}, {1, 0, 0}},
+        {"a wall beside the eye",
+         new QRT3DCuboidRep({-9900, 500, -900}, {19800, 0, 0}, {0, 200, 0}, {0, 0, 500}, 1),
+         Eye,
+         {1, 0, 0}},
+        {"a fine ground",
+         MakeFineRectangle({-9900, -2900, -900}, {19800, 0, 0}, {0, 5800, 0}, Boxes::faceLook),
+         Eye,
+         {0, 1, 0}},
+        {"a rock round the eye",
+         new QRT3DCuboidRep(Eye - QRTMathVectorf(900, 900, 900), {1800, 0, 0}, {0, 1800, 0}, {0, 0, 1800}, 1),
+         Eye - QRTMathVectorf(800, 0, 0),
+         {-1, 0, 0}},
+    };
+    for (const auto& c : cases) {
+        auto* const half = new QRT3DFilterBagRep;
+        const int unused = 0;
+        half->AddFilter(
+            QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, c.place.Data(), c.kept.Data(), &unused)).Get());
+        half->AddChild(*c.rep);
+        scene->AddChild(*half);
+        Draw(18000);
+        const std::vector<unsigned char> usual = GetPicture();
+        Draw(30);
+        EXPECT_LT(CountChanged(usual), 20) << c.what;
+        half->Destroy();
+    }
 }
 
 /// All of it lies where one would look for the nearest part.
