@@ -1717,6 +1717,45 @@ TEST_F(SceneTest, LettersHaveNoDarkRimsBehindGlass)
     }
 }
 
+/// Its strokes end with the picture, and are hardly a pixel wide.
+TEST_F(SceneTest, LabelsKeepTheirFrameWhileGlassStandsBesideThem)
+{
+    constexpr int Columns = 200, Stroke = 6;
+    std::vector<unsigned char> image;
+    for (int i = 0; i < Columns; ++i)
+        image.insert(image.end(),
+                     {255, 255, 255, std::min(i, Columns - 1 - i) < Stroke ? std::uint8_t{255} : std::uint8_t{0}});
+    QRT3DRep* const label = Boxes::MakeCutOut();
+    label->SetGraphicMaterial(new QRTGraphicMaterial(new QRTTexturePixelImage(Columns, 1, QRTPixelsRGBA, image.data()),
+                                                     QRTTextureReplaceAll, QRTTextureLinear, QRTTextureTrilinear,
+                                                     QRTMappingOfPrimitive, QRTTextureClamp, QRTTextureClamp));
+    view.AddRep(label);
+    reps.push_back(label);
+    float wall[] = {0, 0, -4}, beside[] = {0, 6, 0}, axis[] = {0, 0, 1};
+    Add(new QRT3DCylinderGP(wall, axis, 12, 0.05f), GetLook(Solid, 0, 0, 0));
+    QRTGraphicAttributeSet clear = GetLook(Solid, 255, 255, 255, 128);
+    clear.SetTransparentMode(1);
+    for (const bool isSmooth : {false, true}) {
+        for (int step = 0; step < 8; ++step) {
+            view.Set(QRTMathPointf(0.02f * static_cast<float>(step), 0, 39), QRTMathDirectionf(0, 0, -1),
+                     QRTMathDirectionf(0, 1, 0));
+            const auto draw = [&] {
+                const Pixels pixels = Draw(nullptr, [&](QRTSupport& support) {
+                    support.DisableLighting(1);
+                    support.SetViewMode(QRTViewMode::Materials, 1);
+                    support.SetAntiAliasingMode(isSmooth);
+                });
+                const auto row = pixels.begin() + 3 * Size * (Size / 2);
+                return Pixels(row, row + 3 * Size);
+            };
+            const Pixels alone = draw();
+            Add(new QRT3DCylinderGP(beside, axis, 1, 0.05f), clear);
+            EXPECT_EQ(draw(), alone) << isSmooth << ' ' << step;
+            RemoveLast(1);
+        }
+    }
+}
+
 /// All sides of its smaller levels are odd.
 TEST_F(SceneTest, FineLinesOfAPictureAreEvenlyGreyFromAfar)
 {

@@ -240,7 +240,8 @@ bool IsInHole()
 #endif
 
 #ifdef Bordered
-/// The way to an opaque pixel from one at its border, such as that of a letter. 0: there is none.
+/// The way to an opaque pixel from one at its border, such as that of a letter. 0: there is none. What lies beyond the picture's end
+/// may be missing: labels and fences end there, too.
 ivec2 FindOpaque(float opacity, float ofSurface)
 {
     const float Farthest = 8, Finest = 4;
@@ -249,9 +250,12 @@ ivec2 FindOpaque(float opacity, float ofSurface)
     vec2 texels = (abs(right) + abs(up)) * vec2(textureSize(picture, 0));
     if (distance > Farthest || max(texels.x, texels.y) > Finest) // from afar there are few
         return ivec2(0);
+    vec2 reach = (samples[0].z > 0 ? 0.5 : 0.1) * (abs(right) + abs(up)); // smooth pixels may lie there in part
     for (int i = 0; i < 8; ++i) {        // farther on, or on any side: pixels tell their slope by twos
         vec2 way = i < 4 ? round((distance + i) * slope / steepness) : vec2(i % 2, 1 - i % 2) * (i < 6 ? 2 : -2);
-        if (textureGrad(picture, onPicture + way.x * right + way.y * up, right, up).a * ofSurface >= Opaque)
+        vec2 there = onPicture + way.x * right + way.y * up;
+        bool isWithin = floor(min(onPicture, there) - reach) == floor(max(onPicture, there) + reach);
+        if (isWithin && textureGrad(picture, there, right, up).a * ofSurface >= Opaque)
             return ivec2(way);
     }
     return ivec2(0);
