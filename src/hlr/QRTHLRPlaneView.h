@@ -28,7 +28,8 @@ class QRTHLRDisplayList;
 ///     auto* const parts = new QRTHLRDisplayList;
 ///     parts->AddInstance(part, position, part->GetGraphicAttributeSet(), 0, nullptr, 0);
 ///         // each body of an assembly, with its own place in the scene and the look that it has there: outlines take that
-///         // colour, and with {} the foreground's. Its lines come with its index in this list, from 0
+///         // colour, and with {} the foreground's. Its lines come with its index in this list, from 0: what NbInstances()
+///         // told before. When it tells the same afterwards a clipping volume took all of the body away
 ///     view->SetViewPoint(camera);
 ///     view->SetDisplayList(parts);
 ///     view->SetOutputMaker(new Lines);

@@ -5,6 +5,8 @@
 ///
 /// Some bits bring others along, and some exclude each other: then the last one set stays. All others add up: Wireframe and
 /// HidingFaces stay when `Shading | Edges` come. For a mode alone call `SetViewMode(QRTViewMode::AnyForm, 0)` before.
+/// WithoutHidden shows edges and outlines by itself, or with HiddenEdges: Shading, Edges or Outlines in the same
+/// call switch it off.
 /// Of wires and pipes the edges are but the circles at their ends, so `Outlines` belongs with `Edges`.
 namespace QRTViewMode {
 
@@ -25,7 +27,7 @@ enum Bit : int {
     WithoutBlendedEdges = 0x2000,
     EdgesAlone = 0x4000,
     WithoutFaces = 0x8000,
-    EdgesInFaceColor = 0x10000,
+    EdgesInFaceColor = 0x10000, ///< edges alone
     WithoutLines = 0x20000,  ///< bodies of wires, see QRTMonoWireRep; lines of other reps stay
     WithoutPlanes = 0x40000, ///< axes, planes of a QRT3DSemanticBagRep, and of a QRT3DCustomRep with SetNamingContext(2)
     WithoutPoints = 0x80000, ///< of bodies, and marks of a QRT3DCustomRep with SetNamingContext(2)
