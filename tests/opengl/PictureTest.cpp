@@ -331,6 +331,35 @@ TEST_F(PicturesOfAViewer, ShowNetsBehindEachOtherInAnEvenColour)
     nets->Destroy();
 }
 
+/// Whatever part of a pixel they take beside whole ones.
+TEST_F(PicturesOfAViewer, ShowBarsOfOneSizeAlike)
+{
+    constexpr int BarCount = 30;
+    constexpr float Distance = 400, Gap = 7.3f; // the last one in pixels
+    viewer->RemoveRep(scene);
+    viewer->SetGraduatedBackground(0);
+    viewer->SetBackgroundColor(1, 1, 1, 1);
+    viewer->SetViewMode(QRTViewMode::Shading, 1);
+    viewer->GetMain3DViewpoint()->Set({0, 0, Distance}, {0, 0, -1}, {0, 1, 0});
+    viewer->GetMain3DViewpoint()->SetFocus(Distance);
+    const float pixel = GetPixel();
+    for (const float width : {1.7f, 2.3f, 2.7f}) {
+        auto* const fence = new QRT3DBagRep;
+        for (int i = 0; i < BarCount; ++i) {
+            const float x = static_cast<float>(i - BarCount / 2) * Gap * pixel, reach = 50 * pixel;
+            fence->AddChild(*new QRT3DCylinderRep({x, -reach, 0}, {x, reach, 0}, width / 2 * pixel));
+        }
+        viewer->AddRep(fence);
+        const QRTRef<QRTPixelImage> picture = Draw();
+        int pixels = 0;
+        for (int x = 0; x < WindowWidth; ++x)
+            pixels += GetGreen(*picture, x, WindowHeight / 2) < 255;
+        EXPECT_EQ(pixels, BarCount * std::lround(width)) << width;
+        viewer->RemoveRep(fence);
+        fence->Destroy();
+    }
+}
+
 TEST_F(PicturesOfAViewer, HaveNoSeams)
 {
     QRTVisPrintSupport printer;

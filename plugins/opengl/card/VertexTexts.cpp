@@ -173,10 +173,29 @@ const float NearSide = 0.79;             // how far before its axis a rod is see
 vec3 way, aside, nearer;                 // of a rod: its own, and from its axis
 float radius;
 
+const float Faces = 0.97;                // as wide as its few sides
+
+#ifndef Unlit
+vec2 GetWayInPicture(vec3 direction)
+{
+    vec4 here = projection * vec4(point.eye + NearSide * radius * nearer, 1), way = projection * vec4(direction, 0);
+    return (way.xy * here.w - here.xy * way.w) / (here.w * here.w) * 0.5 * target.xy;
+}
+
+/// So that rods of one size are drawn alike: each row of the picture, or column, has as many pixels of them.
+void TakeWholePixels()
+{
+    vec2 along = normalize(GetWayInPicture(way)), across = 2 * Faces * GetWayInPicture(aside);
+    float pixels = radius * abs(across.x * along.y - across.y * along.x) / max(abs(along.x), abs(along.y));
+    if (pixels > 0)
+        radius *= max(round(pixels), 1) / pixels;
+}
+#endif
+
 /// From the axis a radius aside, and nearer to the eye; or to a corner of its end.
 void MoveToSideOfRod()
 {
-    const float Least = 0.55, Square = 0.89, Faces = 0.97;       // pixels; as large as the whole circle; as wide as its few sides
+    const float Least = 0.55, Square = 0.89;                     // pixels; as large as the whole circle
     vec3 sight = GetSight(point.eye);
     way = normalize(normal * inner * around);
     aside = cross(way, sight);
@@ -184,7 +203,10 @@ void MoveToSideOfRod()
     nearer = cross(way, aside);
     radius = GetReach(abs(coordinates.x), aside);
 #ifndef Unlit                            // pictures have no gaps, shadows are as thin as the rod
-    radius = max(radius, Least * GetPixelSize((projection * vec4(point.eye, 1)).w));
+    if (samples[0].z > 0)
+        radius = max(radius, Least * GetPixelSize((projection * vec4(point.eye, 1)).w));
+    else
+        TakeWholePixels();
 #endif
     vec2 off = coordinates.y == 0 ? vec2(Faces * sign(coordinates.x), NearSide) : Square * vec2(sign(coordinates.x), coordinates.y);
     point.eye += radius * (off.x * aside + off.y * nearer);
