@@ -5,6 +5,7 @@
 #include "environments/QRTVisUniformGIEnvData.h"
 
 #include "card/QRTDriver.h"
+#include "clipping/QRTVisClippingFilter.h"
 #include "files/QRTReadVrx.h"
 #include "files/QRTWriteVrx.h"
 #include "fonts/QRTFont.h"
@@ -697,6 +698,38 @@ TEST_F(PicturesOfAViewer, TakeNoLongerOnAPageWhereACutLeavesASlice)
     viewer->AddClippingPlane(2, points, kept, 0);
     EXPECT_LT(measure(), 3 * whole);
     viewer->RemoveRep(static_cast<QRT3DRep*>(owned.get()));
+    viewer->AddRep(scene);
+}
+
+/// A long one reaches from the eye into the distance.
+TEST_F(PicturesOfAViewer, CloseCutSolidsAsTheWindowDoes)
+{
+    constexpr float Size = 1e4f;
+    constexpr int Zoom = 3, OfBorders = 120; // pixels, whose lines are as wide in both
+    viewer->RemoveRep(scene);
+    viewer->SetViewMode(QRTViewMode::Shading, 1);
+    QRT3DRep* const beam = Boxes::MakeBoxByNormals(false, {30 * Size, Size, Size});
+    beam->SetBoundingElement(QRT3DBoundingSphere({}, 151 * Size, 0));
+    auto* const section = new QRT3DFilterBagRep;
+    const OwnRep owned(section);
+    section->AddChild(*MakeBag({beam}));
+    const float point[] = {0, 0, 0}, kept[] = {0, 0, -1};
+    const int unused = 0;
+    section->AddFilter(QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, point, kept, &unused)).Get());
+    viewer->AddRep(section);
+    QRT3DViewpoint& view = *viewer->GetMain3DViewpoint();
+    view.SetProjectionType(QRTPerspectiveProjection);
+    view.Set({-153 * Size, -8 * Size, 14 * Size}, {0.6f, 0.4f, -0.7f}, {0, 0, 1});
+    view.SetAngle(22);
+    view.SetFocus(20 * Size);
+    const auto window = QRTRef<QRTPixelImage>::Take(QRTVisPrintSupport().GeneratePicture(GetSupport(), 1.f));
+    const auto page = QRTRef<QRTPixelImage>::Take(QRTVisPrintSupport().GeneratePicture(GetSupport(), float{Zoom}));
+    int different = 0;
+    for (unsigned y = 0; y < WindowHeight; ++y)
+        for (unsigned x = 0; x < WindowWidth; ++x)
+            different += GetGreen(*window, x, y) != GetGreen(*page, Zoom * x + 1, Zoom * y + 1);
+    EXPECT_LE(different, OfBorders);
+    viewer->RemoveRep(section);
     viewer->AddRep(scene);
 }
 

@@ -19,7 +19,8 @@ namespace {
 
 /// What all texts share: the names of the kind, the view, and what one point hands on.
 const char* const Common = R"(
-const float NoNormal = 1e-30, Nowhere = -1e9;
+const float NoNormal = 1e-20;            // cards still tell its sign once they have divided it by distances and pixels
+const float Nowhere = -1e9;
 
 layout(std140) uniform View
 {
