@@ -141,6 +141,9 @@ void QRTGLRender::SetTexture(int on, QRTGraphicMaterial& material)
     _now->look.sampler = context.GetSampler({material.GetTextureWrapping(QRTComponentS),
                                              material.GetTextureWrapping(QRTComponentT), magnifying, minifying});
 
+    for (const QRTComposanteName component : {QRTComponentS, QRTComponentT})
+        _now->look.repeats[component] = material.GetTextureWrapping(component) == QRTTextureRepeat;
+
     _now->mapping = material.GetMappingFunction();
     _now->look.reflects = _now->mapping == QRTMappingReflection;
     Affine planes;

@@ -1682,25 +1682,36 @@ TEST_F(SceneTest, WhitePrintStaysWhiteHoweverLargeItIs)
     }
 }
 
-/// It covers their soft borders as it covers them, wherever it comes in the scene.
+/// It covers their soft borders as it covers them, wherever it comes in the scene. So it does those of a net whose
+/// threads run along the ends of its picture.
 TEST_F(SceneTest, LettersHaveNoDarkRimsBehindGlass)
 {
     constexpr int Columns = 16;
-    std::vector<unsigned char> image;
-    for (int i = 0; i < Columns; ++i)
-        image.insert(image.end(), {0, 0, 0, i % 8 < 4 ? std::uint8_t{255} : std::uint8_t{0}});
+    std::vector<unsigned char> letters, net;
+    for (int i = 0; i < Columns; ++i) {
+        letters.insert(letters.end(), {0, 0, 0, i % 8 < 4 ? std::uint8_t{255} : std::uint8_t{0}});
+        net.insert(net.end(), {0, 0, 0, (i + 1) % Columns < 2 ? std::uint8_t{255} : std::uint8_t{0}});
+    }
     view.Set(QRTMathPointf(0, 0, 39), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
     QRTGraphicAttributeSet clear = GetLook(Solid, 255, 255, 255, 128);
     clear.SetTransparentMode(1);
     float wall[] = {0, 0, -4}, pane[] = {0, 0, 4}, axis[] = {0, 0, 1};
-    for (const bool isGlassFirst : {false, true}) {
+    struct Case
+    {
+        bool isNet, isGlassFirst;
+    } cases[] = {{false, false}, {false, true}, {true, false}, {true, true}};
+    for (const auto [isNet, isGlassFirst] : cases) {
         Add(new QRT3DCylinderGP(wall, axis, 12, 0.05f), GetLook(Solid, 255, 255, 255));
         if (isGlassFirst)
             Add(new QRT3DCylinderGP(pane, axis, 12, 0.05f), clear);
         QRT3DRep* const print = Boxes::MakeCutOut();
-        print->SetGraphicMaterial(new QRTGraphicMaterial(
-            new QRTTexturePixelImage(Columns, 1, QRTPixelsRGBA, image.data()), QRTTextureReplaceAll, QRTTextureLinear,
-            QRTTextureTrilinear, QRTMappingOfPrimitive, QRTTextureClamp, QRTTextureClamp));
+        const QRTTextureWrapping wrapping = isNet ? QRTTextureRepeat : QRTTextureClamp;
+        auto* const material =
+            new QRTGraphicMaterial(new QRTTexturePixelImage(Columns, 1, QRTPixelsRGBA, (isNet ? net : letters).data()),
+                                   QRTTextureReplaceAll, QRTTextureLinear, QRTTextureTrilinear,
+                                   isNet ? QRTMappingInScene : QRTMappingOfPrimitive, wrapping, wrapping);
+        material->SetPlanar(QRTComponentS, 0.3f, 0, 0, -0.015f);
+        print->SetGraphicMaterial(material);
         view.AddRep(print);
         reps.push_back(print);
         if (!isGlassFirst)
@@ -1711,8 +1722,8 @@ TEST_F(SceneTest, LettersHaveNoDarkRimsBehindGlass)
         });
         const auto row = pixels.begin() + 3 * Size * (Size / 2);
         const auto [darkest, brightest] = std::minmax_element(row + 3 * (Size / 3), row + 3 * (2 * Size / 3));
-        EXPECT_NEAR(*darkest, 191, 3) << isGlassFirst;
-        EXPECT_GE(*brightest, 250) << isGlassFirst;
+        EXPECT_NEAR(*darkest, 191, 3) << isNet << isGlassFirst;
+        EXPECT_GE(*brightest, 250) << isNet << isGlassFirst;
         RemoveLast(3);
     }
 }

@@ -29,6 +29,7 @@ const float Opaque = 0.99;
 #endif
 #ifdef Bordered
 uniform sampler2D seen;                  // what is drawn, with all glass over it
+uniform vec2 repeats;                    // see Look
 vec2 onPicture;                          // where the pixel lies
 #endif
 #endif
@@ -240,8 +241,8 @@ bool IsInHole()
 #endif
 
 #ifdef Bordered
-/// The way to an opaque pixel from one at its border, such as that of a letter. 0: there is none. What lies beyond the picture's end
-/// may be missing: labels and fences end there, too.
+/// The way to an opaque pixel from one at its border, such as that of a letter. 0: there is none. Beyond the end of a picture
+/// that isn't repeated there may be none: labels end there, too.
 ivec2 FindOpaque(float opacity, float ofSurface)
 {
     const float Farthest = 8, Finest = 4;
@@ -254,7 +255,8 @@ ivec2 FindOpaque(float opacity, float ofSurface)
     for (int i = 0; i < 8; ++i) {        // farther on, or on any side: pixels tell their slope by twos
         vec2 way = i < 4 ? round((distance + i) * slope / steepness) : vec2(i % 2, 1 - i % 2) * (i < 6 ? 2 : -2);
         vec2 there = onPicture + way.x * right + way.y * up;
-        bool isWithin = floor(min(onPicture, there) - reach) == floor(max(onPicture, there) + reach);
+        vec2 ends = floor(max(onPicture, there) + reach) - floor(min(onPicture, there) - reach); // between both
+        bool isWithin = ends * (1 - repeats) == vec2(0);
         if (isWithin && textureGrad(picture, there, right, up).a * ofSurface >= Opaque)
             return ivec2(way);
     }

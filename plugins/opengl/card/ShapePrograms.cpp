@@ -26,6 +26,7 @@ void ShapeProgram::Apply(const Look& look, std::uint32_t kind, float widening) c
         glBindTexture(GL_TEXTURE_2D, look.picture);
         glBindSampler(PictureUnit, kind & ProgramKind::CapColour ? 0 : look.sampler); // that may know no coarser pixels
         glUniform1i(pictureRule, static_cast<GLint>(look.rule));
+        glUniform2fv(repeats, 1, look.repeats.data());
     }
     if (kind & ProgramKind::MadeCoordinates) {
         glUniform1i(reflects, look.reflects);
@@ -79,6 +80,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind, LightKind light)
     known.areHighlightsAlone = program.GetPlace("areHighlightsAlone");
     known.isPrint = program.GetPlace("isPrint");
     known.tellsWidth = program.GetPlace("tellsWidth");
+    known.repeats = program.GetPlace("repeats");
     glUseProgram(name);
     glUniformBlockBinding(name, glGetUniformBlockIndex(name, "View"), 0);
     glUniform1i(program.GetPlace("picture"), PictureUnit);
