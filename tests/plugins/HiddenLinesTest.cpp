@@ -262,6 +262,14 @@ protected:
         _reps.push_back(prism.MakeRep());
         _instances.push_back({prism, position, view});
     }
+    void ShowPicture(unsigned char opacity) ///< on the last one
+    {
+        unsigned char white[] = {255, 255, 255, opacity};
+        static_cast<QRT3DRep*>(_reps.back())
+            ->SetGraphicMaterial(new QRTGraphicMaterial(new QRTTexturePixelImage(1, 1, QRTPixelsRGBA, white),
+                                                        QRTTextureReplaceAll, QRTTextureNearest, QRTTextureNearest,
+                                                        QRTMappingOfPrimitive, QRTTextureClamp, QRTTextureClamp));
+    }
 
     Drawing Draw(const QRTMathPointf& eye, const QRTMathDirectionf& sight, bool isPerspective = false, int mode = 0)
     {
@@ -782,11 +790,7 @@ TEST_F(HiddenLines, LabelsLeaveTheLinesOfWhatTheyLieOn)
             label.lines.clear();
             Add(label);
             for (const unsigned char opacity : {255, 200}) {
-                unsigned char white[] = {255, 255, 255, opacity};
-                static_cast<QRT3DRep*>(_reps.back())
-                    ->SetGraphicMaterial(new QRTGraphicMaterial(
-                        new QRTTexturePixelImage(1, 1, QRTPixelsRGBA, white), QRTTextureReplaceAll, QRTTextureNearest,
-                        QRTTextureNearest, QRTMappingOfPrimitive, QRTTextureClamp, QRTTextureClamp));
+                ShowPicture(opacity);
                 if (isOnPart)
                     EXPECT_THAT(getLength(), DoubleNear(alone, 0.05)) << height << isPerspective;
                 else
@@ -1339,6 +1343,21 @@ TEST_F(HiddenLines, CutBodiesAreClosedThoughTheyHaveOpenFacesToo)
     const double ofSheet = 3 + 2.5 + 1.5 + 2;
     EXPECT_THAT(Draw({50, 40, 30}, {-50, -40, -30}).GetLength(),
                 DoubleNear(6 * Side + 3 * (Side / 2 + 2) + ofSheet, 0.01));
+}
+
+/// Though with clear pixels they have no border elsewhere. Each wall ends by itself.
+TEST_F(HiddenLines, OpenPartsWithAPictureHaveALineWhereTheyAreCut)
+{
+    constexpr float Top = 2;
+    Prism walls(4, Side / std::numbers::sqrt2_v<float>, -Side / 2, Side / 2, false);
+    walls.RemoveEnd(-Side / 2);
+    walls.RemoveEnd(Side / 2);
+    walls.lines.clear();
+    Add(walls);
+    ShowPicture(200);
+    cuts.Append(new QRTMathPlane({0, 0, 0}, {0, 1, 0}));
+    cuts.Append(new QRTMathPlane({0, 0, Top}, {0, 0, -1}));
+    EXPECT_THAT(Draw({10, -50, 30}, {-10, 50, -30}).GetLength(), DoubleNear(2 * (Side / 2 + Top) + 2 * Side, 0.01));
 }
 
 /// Far from the origin parts are placed less exactly, so the plane may lie a hair below some corners of the face. The far edges
