@@ -201,7 +201,7 @@ public:
         }
     }
 
-    Shape Make() const
+    Shape Make(std::vector<CutContours>* contours) const
     {
         ShapeBuilder builder(_curves);
         const auto add = [&](std::uint32_t number) { return builder.AddPoint(_points[number]); };
@@ -227,7 +227,7 @@ public:
                     (line == CutFace::Outline && (IsClosed(face) || !freeSides.isShown))) // all others are free sides
                     builder.AddSegment(builder.AddPoint(from), builder.AddPoint(to), curves[line]);
             if (IsClosed(face))
-                Fill(face, curves[CutFace::Seam], builder);
+                Fill(face, curves[CutFace::Seam], builder, face.cut->isSeam ? nullptr : contours);
         }
         if (_shape.hasPicture)
             builder.ShowPicture();
@@ -524,7 +524,7 @@ private:
     }
 
     /// Points that lie next to the plane may turn a thin triangle aside: between two of the face there is no line.
-    void Fill(const CutFace& face, std::uint32_t seam, ShapeBuilder& builder) const
+    void Fill(const CutFace& face, std::uint32_t seam, ShapeBuilder& builder, std::vector<CutContours>* contours) const
     {
         using Ends = std::pair<std::uint32_t, std::uint32_t>;
         std::multiset<Ends> sides; // from each point to the next, both ways
@@ -551,6 +551,11 @@ private:
                 point = to;
             }
             sizes.push_back(static_cast<std::int32_t>(numbers.size() - first));
+        }
+        if (contours && !numbers.empty()) {
+            CutContours& all = contours->emplace_back(CutContours{face.cut->plane, sizes, {}});
+            for (const std::uint32_t number : numbers)
+                all.points.push_back(builder.GetPoint(number));
         }
 
         const QRTMathPlane plane(QRTMathPoint(), face.level.GetNormal() * -1.); // seen from outside
@@ -610,7 +615,8 @@ private:
 
 } // namespace
 
-Shape Cut(const Shape& shape, const QRT4x4Matrix& position, const Room& room, bool isSolid)
+Shape Cut(const Shape& shape, const QRT4x4Matrix& position, const Room& room, bool isSolid,
+          std::vector<CutContours>* contours)
 {
     RoomCut rest(shape, position, isSolid);
     for (const CutPlane& cut : room)
@@ -620,7 +626,7 @@ Shape Cut(const Shape& shape, const QRT4x4Matrix& position, const Room& room, bo
         for (const CutPlane& cut : room)
             if (cut.isSeam == areSeams)
                 rest.Cut(cut);
-    return rest.Make();
+    return rest.Make(contours);
 }
 
 } // namespace HiddenLines

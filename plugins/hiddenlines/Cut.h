@@ -35,8 +35,17 @@ using Room = std::vector<CutPlane>;
 std::vector<Room> GetRooms(const QRTVizPtrList<QRTVisHLRClippingVolume>& volumes);
 std::vector<Room> GetRooms(const QRTSectionTree& tree, const QRT3DBoundingSphere& cut); ///< round all that is cut
 
+/// Those of a face that closes a solid where a plane cuts it, holes among them.
+struct CutContours
+{
+    QRTMathPlane plane;
+    std::vector<std::int32_t> sizes;
+    std::vector<QRTMathVectorf> points; // of the shape
+};
+
 /// What of a shape lies in the room. Closed bodies stay closed: they get a face where they are cut, and lines round it. So do solids
-/// whose faces have gaps between them.
-Shape Cut(const Shape& shape, const QRT4x4Matrix& position, const Room& room, bool isSolid);
+/// whose faces have gaps between them. `contours`: gets those of its cut faces, or null.
+Shape Cut(const Shape& shape, const QRT4x4Matrix& position, const Room& room, bool isSolid,
+          std::vector<CutContours>* contours);
 
 } // namespace HiddenLines

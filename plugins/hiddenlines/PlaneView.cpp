@@ -58,6 +58,7 @@ private:
     QRTGraphicAttributeSet GetLook(LineOwner owner) const;
     float GetPrecedence(const QRTGraphicAttributeSet& look) const;
     void Output(unsigned instance, const std::vector<Run>& runs) const;
+    void Output(unsigned instance, const std::vector<CutContours>& faces) const;
 
     const std::shared_ptr<ShapeStore> _store = ShapeStore::Get();
     std::vector<QRTRep*> _reps; // of all instances, each once
@@ -260,14 +261,17 @@ bool PlaneView::MakeShapes()
 void PlaneView::CutShapes()
 {
     _cut = std::vector<std::vector<Shape>>(_whole.size());
+    std::vector<std::vector<CutContours>> contours(_outputMaker->WantsCutFaces() ? _whole.size() : 0);
     ForAll(_whole.size(), [&](std::size_t i) {
         const auto instance = static_cast<unsigned>(i);
         if (const auto* const volumes = _displayList->GetInstanceClippingVolume(instance);
             volumes && !IsOver(_deadline))
             for (const Room& room : GetRooms(*volumes))
-                _cut[i].push_back(
-                    Cut(*_whole[i], _displayList->GetInstancePosition(instance), room, _areSolids[i] != 0));
+                _cut[i].push_back(Cut(*_whole[i], _displayList->GetInstancePosition(instance), room, _areSolids[i] != 0,
+                                      contours.empty() ? nullptr : &contours[i]));
     });
+    for (unsigned i = 0; i < contours.size(); ++i)
+        Output(i, contours[i]);
 }
 
 bool PlaneView::LeaveScene()
@@ -305,7 +309,8 @@ void PlaneView::PerformHLR()
 {
     if (!_outputMaker || (!_hasLeftScene && !MakeShapes()))
         return;
-    std::shared_ptr<const Lines> lines = _all.places ? _store->GetLines(_all.places) : nullptr;
+    std::shared_ptr<const Lines> lines = // cut faces aren't kept
+        _all.places && !_outputMaker->WantsCutFaces() ? _store->GetLines(_all.places) : nullptr;
     if (!lines) {
         lines = Draw();
         if (!lines)
@@ -426,6 +431,19 @@ void PlaneView::Output(unsigned instance, const std::vector<Run>& runs) const
                                           run.points.front().Data(), look, 1, run.status);
     }
     _outputMaker->StopCurrentResult();
+}
+
+void PlaneView::Output(unsigned instance, const std::vector<CutContours>& faces) const
+{
+    const QRT4x4Matrix position =
+        _displayList->GetInstancePosition(instance) * QRT4x4Matrix(QRTMathPointf() - _outputMaker->GetOrigin());
+    for (const auto& [plane, sizes, points] : faces) {
+        std::vector<QRTMathPointf> placed;
+        for (const QRTMathVectorf& point : points)
+            placed.push_back(position * QRTMathPointf(point.x, point.y, point.z));
+        _outputMaker->AddCutFace(static_cast<int>(instance), plane, static_cast<int>(sizes.size()), sizes.data(),
+                                 placed.front().Data());
+    }
 }
 
 class Engine : public QRTProtocolHLRPlaneView

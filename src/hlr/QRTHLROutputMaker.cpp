@@ -35,6 +35,8 @@ QRT3DBoundingSphere Measure(const QRT3DCustomRep& lines)
 
 } // namespace
 
+void QRTHLROutputMaker::AddCutFace(int, const QRTMathPlane&, int, const int*, const float*) {}
+
 void QRTHLRVisuOutputMaker::StartNewResult()
 {
     if (!_handled)

@@ -42,6 +42,14 @@ public:
     virtual void StopCurrentResult() = 0;
     virtual void ActivateFilterOnCurrentResult(QRTVisFilter* filter) = 0;
 
+    /// For hatches and thick borders of sections. They come before all lines.
+    virtual bool WantsCutFaces() const { return false; }
+    /// Where a plane, whose normal points into the part, cuts one of its solids. The face comes whole, also where others hide
+    /// it; only cuts with inner corners may divide it. It is what an odd number of its contours surrounds, all of them closed;
+    /// `sizes` counts their points.
+    virtual void AddCutFace(int instance, const QRTMathPlane& plane, int contours, const int* sizes,
+                            const float* points);
+
     void SetDisplayList(QRTHLRDisplayList* list) { _displayList = list; }
     /// Of lines in space: their points count from here, so that floats hold them kilometres from the scene's own one.
     void SetOrigin(const QRTMathPointf& origin) { _origin = origin; }

@@ -39,7 +39,20 @@ class QRTHLRDisplayList;
 ///     view->SetOutputMaker(nullptr);
 ///
 /// A section is what planes leave of the parts that are added between PushClippingVolume of the list, which takes a
-/// QRTVisHLRClippingVolumeByPlanes, and PopClippingVolume. Its lines come with the others.
+/// QRTVisHLRClippingVolumeByPlanes, and PopClippingVolume. Its lines come with the others, and before them the faces in which it
+/// cuts the parts, for who wants them. `Lines` may fill them on its sheet:
+///
+///     bool WantsCutFaces() const override { return true; }
+///     void AddCutFace(int part, const QRTMathPlane&, int contours, const int* sizes, const float* points) override
+///     {
+///         std::vector<float> flat;
+///         for (int i = 0; i < std::accumulate(sizes, sizes + contours, 0); ++i)
+///             for (const QRTMathVectorf& axis : {right, up}) // of the camera
+///                 flat.push_back(QRTMathVectorf(points + 3 * i) * axis);
+///         sheet->AddGP(new QRT2DPolygonGP(contours, sizes, flat.data()), looks[part]);
+///     }
+///
+/// A line of a hatch shows from its first crossing with the contours to the second, from the third to the fourth, and so on.
 class QRTHLRPlaneView
 {
 public:

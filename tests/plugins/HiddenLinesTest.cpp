@@ -25,6 +25,7 @@
 #include <numbers>
 #include <random>
 #include <set>
+#include <span>
 
 using testing::DoubleNear;
 
@@ -48,6 +49,21 @@ struct Line
     bool IsHidden() const { return look.GetLineType() == 2; }
 };
 
+struct CutContour
+{
+    int part;
+    QRTMathPlane plane;
+    std::vector<QRTMathPoint> points;
+
+    double GetArea() const
+    {
+        QRTMathVector sum;
+        for (std::size_t i = 0; i < points.size(); ++i)
+            sum += (points[i] - plane.GetOrigin()) ^ (points[(i + 1) % points.size()] - plane.GetOrigin());
+        return std::abs(sum * plane.GetNormal()) / 2;
+    }
+};
+
 struct Drawing
 {
     double GetLength(bool areHidden = false, unsigned result = 0) const
@@ -61,6 +77,7 @@ struct Drawing
 
     std::vector<Line> lines;
     std::vector<int> left;
+    std::vector<CutContour> contours;
 };
 
 class Notes : public QRTHLROutputMaker
@@ -85,7 +102,17 @@ public:
     void StartNewResult() override { ++results; }
     void StopCurrentResult() override {}
     void ActivateFilterOnCurrentResult(QRTVisFilter*) override {}
+    bool WantsCutFaces() const override { return wantsCutFaces; }
+    void AddCutFace(int part, const QRTMathPlane& plane, int contours, const int* sizes, const float* points) override
+    {
+        for (const int size : std::span(sizes, static_cast<std::size_t>(contours))) {
+            CutContour& contour = drawing.contours.emplace_back(CutContour{part, plane, {}});
+            for (int i = 0; i < size; ++i, points += 3)
+                contour.points.emplace_back(points[0], points[1], points[2]);
+        }
+    }
 
+    bool wantsCutFaces = false;
     Drawing drawing;
     unsigned results = 0;
 };
@@ -299,6 +326,7 @@ protected:
                               _instances[i].view);
         }
         auto* const maker = new Notes;
+        maker->wantsCutFaces = wantsCutFaces;
         view->SetViewPoint(viewpoint.Get());
         view->SetDisplayList(list);
         view->SetOutputMaker(maker);
@@ -341,6 +369,7 @@ protected:
     std::chrono::milliseconds patience{std::chrono::hours(1)};
     bool endsParts = false; // before the engine draws them
     bool asksFirst = false, knewPlaces = false;
+    bool wantsCutFaces = false;
     static constexpr unsigned LentColor = QRTHLRDisplayList::Color;
     unsigned lentOpacity = 0;                  // to all parts
     QRTGraphicAttributeSet lent;               // the same
@@ -1544,6 +1573,52 @@ TEST_F(HiddenLines, RoundFacesCloseThoughTheyEndAHairBesideTheirStart)
     const Drawing rounded = draw();
     for (const bool areHidden : {false, true})
         EXPECT_NEAR(rounded.GetLength(areHidden), closed.GetLength(areHidden), 0.01);
+}
+
+/// Seen from behind, and also when the lines are known already.
+TEST_F(HiddenLines, CutFacesHaveWholeContours)
+{
+    constexpr int Sides = 24;
+    constexpr double Inner = 3, Outer = 5, Height = 8, HalfTurn = std::numbers::pi / Sides;
+    const auto getArea = [](double radius) { return Sides * radius * radius * std::sin(2 * HalfTurn) / 2; };
+    const double wall = (Outer - Inner) * std::cos(HalfTurn) * Height;
+    const Prism ring = MakeRing(Sides, Inner, Outer, 0, Height);
+    const Prism cube(4, Side / std::numbers::sqrt2_v<float>, -Side / 2, Side / 2, false);
+    const auto is = [](int part, double area) { return testing::Pair(part, DoubleNear(area, 0.01)); };
+    const QRTMathPlane across({0, 0, 2}, {0, 0, -1}), along({0, 0, 0}, {0, -1, 0});
+    struct Case
+    {
+        const char* what;
+        std::vector<Prism> parts; // side by side
+        std::vector<QRTMathPlane> planes;
+        std::vector<testing::Matcher<std::pair<int, double>>> contours; // of which part, and how large
+    } cases[] = {
+        {"a solid with a hole", {ring}, {across}, {is(0, getArea(Inner)), is(0, getArea(Outer))}},
+        {"two areas of one solid", {ring}, {along}, {is(0, wall), is(0, wall)}},
+        {"parts that touch", {cube, cube}, {across}, {is(0, Side * Side), is(1, Side * Side)}},
+        {"two planes", {cube}, {across, along}, {is(0, Side * Side / 2), is(0, Side * (Side / 2 + 2))}},
+    };
+    wantsCutFaces = asksFirst = true;
+    for (const Case& c : cases) {
+        for (std::size_t i = 0; i < c.parts.size(); ++i)
+            Add(c.parts[i], QRT4x4Matrix(QRTMathVectorf(Side * static_cast<float>(i), 0, 0)));
+        for (const bool areKnown : {false, true}) {
+            for (const QRTMathPlane& plane : c.planes)
+                cuts.Append(new QRTMathPlane(plane));
+            std::vector<std::pair<int, double>> areas;
+            for (const CutContour& contour : Draw({-50, -40, -30}, {50, 40, 30}).contours) {
+                areas.emplace_back(contour.part, contour.GetArea());
+                for (const QRTMathPoint& point : contour.points)
+                    EXPECT_NEAR(contour.plane.DistanceTo(point), 0, 1e-5) << c.what;
+            }
+            EXPECT_EQ(knewPlaces, areKnown) << c.what;
+            std::ranges::sort(areas);
+            EXPECT_THAT(areas, testing::ElementsAreArray(c.contours)) << c.what;
+        }
+        for (QRTRep* const rep : std::exchange(_reps, {}))
+            rep->Destroy();
+        _instances.clear();
+    }
 }
 
 TEST_F(HiddenLines, ProfilesCutWhatLiesInTheirRecesses)
