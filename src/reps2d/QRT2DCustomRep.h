@@ -4,8 +4,7 @@
 #include "reps3d/PartList.h"
 
 /// Primitives of a drawing that belong together, each with a look of its own. Until somebody sets its
-/// bounding element it is everywhere, and views of it can't be reframed. On a plane in space (QRT2DTo3DRep) it then takes
-/// the depths their precision: what nearly touches, such as a sign on its plate, tears far from the eye.
+/// bounding element it is everywhere, and views of it can't be reframed.
 ///
 /// Highlighted, all of them have one colour. A text on a ground can be read when only its own attributes are highlighted:
 /// `SetAttribut`.

@@ -4,7 +4,8 @@
 
 /// A bag of a drawing whose content is cut to a polygon while the fence is active. Its own matrix moves the content alone: a
 /// bag round it moves both. Its bounds are those of the whole content, for which Reframe makes room: give it those of the polygon
-/// by SetBoundingElement, and again after the content has changed. Scene files keep them.
+/// by SetBoundingElement, and again after the content has changed. Scene files keep them. Its border can be seen, but not picked:
+/// a QRT2DLineRep beside it can.
 class QRT2DScissorBagRep : public QRT2DBagRep
 {
     QRTDeclareClass(QRT2DScissorBagRep, QRT2DBagRep)
