@@ -350,6 +350,8 @@ void QRTVizViewer::SaveChangedViewpoint()
     const auto* const flight = _state->animations.GetFlight(Remembers3D());
     if (flight && flight->IsPassingBy())
         return;
+    if (Remembers3D() && views.history3D[GetMain3DViewpoint()].TakeTarget(*GetMain3DViewpoint()))
+        return;
     const bool showsNews =
         Remembers3D() ? !views.history3D[GetMain3DViewpoint()].IsShown(*GetMain3DViewpoint()) &&
                             !GetMain3DViewpoint()->GetBoundingSphere().IsEmpty()

@@ -21,6 +21,15 @@ public:
         _steps.push_back({QRTMake<Viewpoint>(viewpoint)});
     }
 
+    /// True: there is no new step, for the user sees no difference to the one that he stands at.
+    bool TakeTarget(const Viewpoint& viewpoint)
+    {
+        if (_steps.empty() || !viewpoint.DiffersInTargetAlone(GetShown()))
+            return false;
+        _steps[_steps.size() - 1 - _stepsBack].view->SetFocus(viewpoint.GetFocusDistance());
+        return true;
+    }
+
     // Steps that no picture has shown yet: the newest ones
     void NoteUnseen(const Viewpoint& saved)
     {

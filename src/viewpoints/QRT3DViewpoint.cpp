@@ -201,17 +201,28 @@ void QRT3DViewpoint::Orthogonalize()
 }
 
 /// Near and far follow the scene. Whoever frames it again finds the same camera up to the last digits.
+static constexpr double Unseen = 1e-6;
+
 bool QRT3DViewpoint::ShowsSameAs(const QRT3DViewpoint& other) const
 {
-    constexpr double Unseen = 1e-6;
+    return std::abs(_camera.focus - other._camera.focus) <= Unseen * std::abs(_camera.focus) && LooksAs(other);
+}
+
+bool QRT3DViewpoint::DiffersInTargetAlone(const QRT3DViewpoint& other) const
+{
+    return _camera.projection == QRTPerspectiveProjection && !ShowsSameAs(other) && LooksAs(other);
+}
+
+/// Whatever the target of both.
+bool QRT3DViewpoint::LooksAs(const QRT3DViewpoint& other) const
+{
     const Camera &a = _camera, &b = other._camera;
     const auto isSame = [](const QRTMathVectorf& v, const QRTMathVectorf& w) { return (v - w).Length() <= Unseen; };
     const auto isSameEye = [](const QRT3DViewpoint* eye, const QRT3DViewpoint* former) {
         return eye && former ? eye->ShowsSameAs(*former) : eye == former;
     };
     const double reach = Unseen * std::abs(a.focus);
-    return (GetExactOrigin() - other.GetExactOrigin()).Length() <= reach && std::abs(a.focus - b.focus) <= reach &&
-           isSame(a.sight, b.sight) && isSame(a.up, b.up) && a.angle == b.angle && a.projection == b.projection &&
+    return (GetExactOrigin() - other.GetExactOrigin()).Length() <= reach && isSame(a.sight, b.sight) && isSame(a.up, b.up) && a.angle == b.angle && a.projection == b.projection &&
            a.isIndirect == b.isIndirect && a.isOblique == b.isOblique &&
            (!a.isOblique || isSame(a.projectionDirection, b.projectionDirection)) && !a.hasFixedFrustum &&
            !b.hasFixedFrustum && a.clippingMode == b.clippingMode && a.clippingNear == b.clippingNear &&

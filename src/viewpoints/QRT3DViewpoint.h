@@ -114,7 +114,8 @@ public:
     void SetSightDirectionAs(const QRTMathDirectionf& sight);
     void SetIndirectAxisMode(); ///< a left-handed frame, for good
     int IsIndirectAxisMode() const;
-    bool ShowsSameAs(const QRT3DViewpoint& other) const; ///< of the same scene
+    bool ShowsSameAs(const QRT3DViewpoint& other) const;          ///< of the same scene
+    bool DiffersInTargetAlone(const QRT3DViewpoint& other) const; ///< in perspective: both show the same
     void operator*=(const QRT4x4Matrix& matrix);         ///< without a notification
     const QRT4x4Matrix& GetMatrix() const;               ///< camera to model
     const QRT4x4Matrix& GetInverseMatrix() const;        ///< model to camera
@@ -239,6 +240,7 @@ private:
     void SetTangentTo(float tangent);
     void ResetShift();
     bool IsAtPlaceOf(const QRT3DViewpoint& other) const;
+    bool LooksAs(const QRT3DViewpoint& other) const;
     void ShareDepths(const ::list<QRTViewpoint>& shown);
     float FindStartOfDepths(const ::list<QRTViewpoint>& shown, const QRTSupport& support) const; ///< 0: the near plane
     void Turn(const QRTMathVectorf& rotation, const QRTMathPointf& center); ///< to be made orthogonal again

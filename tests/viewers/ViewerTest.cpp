@@ -338,6 +338,14 @@ TEST_F(Viewers, RememberATurnWithItsFramingAsOneStep)
     EXPECT_EQ(camera.GetOrigin(), first);
     EXPECT_FALSE(viewer->IsPreviousViewpoint());
 
+    const float farther = 2 * camera.GetFocusDistance();
+    camera.SetFocus(farther); // the picture stays the same
+    viewer->DisplayNextViewpoint();
+    EXPECT_NE(camera.GetOrigin(), first);
+    viewer->DisplayPreviousViewpoint();
+    EXPECT_EQ(camera.GetOrigin(), first);
+    EXPECT_EQ(camera.GetFocusDistance(), farther);
+
     const QRTMathPointf shown(50, 0, 0);
     camera.SetOrigin(shown);
     viewer->GetSupport()->Draw(); // as scripts do, without events
