@@ -232,7 +232,7 @@ public:
     std::uint32_t GetViewerStyle() const;
     QRTColorMap* GetQRTColormap();
     QRTVizPickOptions& GetPickingOptions();
-    QRT2DBagRep* GetbackgroundBag() const; ///< seen behind the scene: a QRT2DImagePixelRep in it is a photo there
+    QRT2DBagRep* GetbackgroundBag() const; ///< behind the scene, in pixels from its middle: for a photo there
     ViewerInteractiveState GetInteractiveState() const;
     void SetInteractiveState(ViewerInteractiveState state);
     int GetSpaceFocus() const;
