@@ -158,6 +158,16 @@ protected:
         view.AddRep(body);
         reps.push_back(body);
     }
+    void AddLabel(const std::vector<unsigned char>& row) ///< of texels
+    {
+        QRT3DRep* const label = Boxes::MakeCutOut();
+        label->SetGraphicMaterial(new QRTGraphicMaterial(
+            new QRTTexturePixelImage(static_cast<int>(row.size() / 4), 1, QRTPixelsRGBA, row.data()),
+            QRTTextureReplaceAll, QRTTextureLinear, QRTTextureTrilinear, QRTMappingOfPrimitive, QRTTextureClamp,
+            QRTTextureClamp));
+        view.AddRep(label);
+        reps.push_back(label);
+    }
     void RemoveLast(int count)
     {
         for (; count > 0; --count) {
@@ -1736,12 +1746,7 @@ TEST_F(SceneTest, LabelsKeepTheirFrameWhileGlassStandsBesideThem)
     for (int i = 0; i < Columns; ++i)
         image.insert(image.end(),
                      {255, 255, 255, std::min(i, Columns - 1 - i) < Stroke ? std::uint8_t{255} : std::uint8_t{0}});
-    QRT3DRep* const label = Boxes::MakeCutOut();
-    label->SetGraphicMaterial(new QRTGraphicMaterial(new QRTTexturePixelImage(Columns, 1, QRTPixelsRGBA, image.data()),
-                                                     QRTTextureReplaceAll, QRTTextureLinear, QRTTextureTrilinear,
-                                                     QRTMappingOfPrimitive, QRTTextureClamp, QRTTextureClamp));
-    view.AddRep(label);
-    reps.push_back(label);
+    AddLabel(image);
     float wall[] = {0, 0, -4}, beside[] = {0, 6, 0}, axis[] = {0, 0, 1};
     Add(new QRT3DCylinderGP(wall, axis, 12, 0.05f), GetLook(Solid, 0, 0, 0));
     QRTGraphicAttributeSet clear = GetLook(Solid, 255, 255, 255, 128);
@@ -1765,6 +1770,33 @@ TEST_F(SceneTest, LabelsKeepTheirFrameWhileGlassStandsBesideThem)
             RemoveLast(1);
         }
     }
+}
+
+/// Where they end neither the wall behind the film comes through, nor do they look larger than they are.
+TEST_F(SceneTest, PrintsOnFilmEndSoftlyWhileGlassStandsBesideThem)
+{
+    constexpr int Columns = 200, Film = 128, Print = 140;
+    std::vector<unsigned char> image;
+    for (int i = 0; i < Columns; ++i)
+        if (i % 20 < 10)
+            image.insert(image.end(), {Print, Print, Print, 255});
+        else
+            image.insert(image.end(), {255, 255, 255, Film});
+    AddLabel(image);
+    float wall[] = {0, 0, -4}, beside[] = {0, 6, 0}, axis[] = {0, 0, 1};
+    Add(new QRT3DCylinderGP(wall, axis, 12, 0.05f), GetLook(Solid, 0, 0, 0));
+    QRTGraphicAttributeSet clear = GetLook(Solid, 255, 255, 255, 128);
+    clear.SetTransparentMode(1);
+    Add(new QRT3DCylinderGP(beside, axis, 1, 0.05f), clear);
+    view.Set(QRTMathPointf(0, 0, 39), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+    const Pixels pixels = Draw(nullptr, [](QRTSupport& support) {
+        support.DisableLighting(1);
+        support.SetViewMode(QRTViewMode::Materials, 1);
+    });
+    const auto row = pixels.begin() + 3 * Size * (Size / 2);
+    const auto [darkest, brightest] = std::minmax_element(row + 3 * (Size / 3), row + 3 * (2 * Size / 3));
+    EXPECT_NEAR(*darkest, Film, 2);
+    EXPECT_NEAR(*brightest, Print, 2);
 }
 
 /// All sides of its smaller levels are odd.

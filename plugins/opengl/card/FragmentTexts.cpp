@@ -241,11 +241,24 @@ bool IsInHole()
 #endif
 
 #ifdef Bordered
+/// What lies on the other side of the border of an opaque pixel: nothing, or the film that bears a print.
+vec4 FetchClearSide(vec4 texel, vec2 toEnd, vec2 pixel)
+{
+    for (int i = 0; i < 4; ++i) {        // pixels tell their slope by twos: it may lie on either side
+        vec2 way = toEnd + i / 2 * pixel;
+        vec4 there = textureLod(picture, onPicture + (i % 2 == 0 ? -way : way), 0);
+        if (there.a < texel.a)
+            texel = there;
+    }
+    return texel;
+}
+
 /// The way to an opaque pixel from one at its border, such as that of a letter. 0: there is none. Beyond the end of a picture
-/// that isn't repeated there may be none: labels end there, too.
-ivec2 FindOpaque(float opacity, float ofSurface)
+/// that isn't repeated there may be none: labels end there, too. The texel becomes that of its clear side.
+ivec2 FindOpaque(inout vec4 texel, float ofSurface)
 {
     const float Farthest = 8, Finest = 4;
+    float opacity = texel.a;
     vec2 right = dFdx(onPicture), up = dFdy(onPicture), slope = vec2(dFdx(opacity), dFdy(opacity));
     float steepness = length(slope), distance = max((1 - opacity) / max(steepness, 1e-6), 1);
     vec2 texels = (abs(right) + abs(up)) * vec2(textureSize(picture, 0));
@@ -257,8 +270,13 @@ ivec2 FindOpaque(float opacity, float ofSurface)
         vec2 there = onPicture + way.x * right + way.y * up;
         vec2 ends = floor(max(onPicture, there) + reach) - floor(min(onPicture, there) - reach); // between both
         bool isWithin = ends * (1 - repeats) == vec2(0);
-        if (isWithin && textureGrad(picture, there, right, up).a * ofSurface >= Opaque)
+        vec2 nearer = mix(onPicture, there, 0.75); // on a bent face the pixel may lie there
+        if (isWithin && textureGrad(picture, there, right, up).a * ofSurface >= Opaque &&
+            textureGrad(picture, nearer, right, up).a * ofSurface >= Opaque) {
+            vec2 pixel = (slope.x * right + slope.y * up) / steepness;
+            texel = FetchClearSide(texel, opacity / steepness * pixel, pixel);
             return ivec2(way);
+        }
     }
     return ivec2(0);
 }
@@ -407,12 +425,14 @@ void main()
 #ifdef Parted
     float ofSurface = pictureRule == 3 ? 1 : colour.a, shown = hasPicture ? ofSurface * texel.a : colour.a;
 #ifdef Bordered
-    ivec2 toOpaque = FindOpaque(texel.a, ofSurface);
+    ivec2 toOpaque = FindOpaque(texel, ofSurface);
     bool isBorder = hasPicture && toOpaque != ivec2(0);
-    if (shown >= Opaque || isBorder != (showsOpaque != 0))
+    float ofClearSide = ofSurface * texel.a;
+    if (shown >= Opaque || (showsOpaque != 0 ? !isBorder : isBorder && ofClearSide == 0))
         discard;
-    if (isBorder) {
-        result = vec4(texelFetch(seen, ivec2(gl_FragCoord.xy) + toOpaque, 0).rgb, max(shown, target.w));
+    if (showsOpaque != 0) {              // over the clear side, which came with the others
+        float part = (shown - ofClearSide) / (1 - ofClearSide);
+        result = vec4(texelFetch(seen, ivec2(gl_FragCoord.xy) + toOpaque, 0).rgb, max(part, target.w));
         return;
     }
 #else
