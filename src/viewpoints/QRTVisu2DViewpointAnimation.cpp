@@ -19,8 +19,8 @@ void QRTVisu2DViewpointAnimation::MoveTo(float part)
     view.EndModification(1);
 }
 
-QRTInternal::ViewpointAnimation::Place QRTVisu2DViewpointAnimation::GetPlace() const
+QRTInternal::ViewpointAnimation::Place QRTVisu2DViewpointAnimation::GetPlace(const QRTViewpoint& viewpoint) const
 {
-    const QRTMathPoint2Df origin = static_cast<const QRT2DViewpoint&>(*_viewpoint).GetOrigin();
-    return {origin.x, origin.y, _viewpoint->GetZoom()};
+    const QRTMathPoint2Df origin = static_cast<const QRT2DViewpoint&>(viewpoint).GetOrigin();
+    return {origin.x, origin.y, viewpoint.GetZoom()};
 }

@@ -12,5 +12,5 @@ public:
 
 private:
     void MoveTo(float part) override;
-    Place GetPlace() const override;
+    Place GetPlace(const QRTViewpoint& viewpoint) const override;
 };

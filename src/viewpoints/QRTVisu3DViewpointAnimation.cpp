@@ -121,9 +121,9 @@ void QRTVisu3DViewpointAnimation::MoveTo(float part)
     camera.EndModification(1);
 }
 
-QRTInternal::ViewpointAnimation::Place QRTVisu3DViewpointAnimation::GetPlace() const
+QRTInternal::ViewpointAnimation::Place QRTVisu3DViewpointAnimation::GetPlace(const QRTViewpoint& viewpoint) const
 {
-    const QRT3DViewpoint& camera = As3D(_viewpoint);
+    const auto& camera = static_cast<const QRT3DViewpoint&>(viewpoint);
     const QRTMathPoint eye = camera.GetExactOrigin();
     const QRTMathDirectionf &sight = camera.GetSightDirection(), &up = camera.GetUpDirection();
     return {eye.x, eye.y, eye.z, sight.x, sight.y, sight.z, up.x, up.y, up.z, camera.GetFocusDistance()};

@@ -22,7 +22,7 @@ private:
     struct Pose;
 
     void MoveTo(float part) override;
-    Place GetPlace() const override;
+    Place GetPlace(const QRTViewpoint& viewpoint) const override;
     Pose GetPose(float part) const;
     QRTMathDirectionf Turn(const QRTMathDirectionf& from, const QRTMathDirectionf& to, float part) const;
     QRTMathVectorf GetAxis(const QRTMathDirectionf& from, const QRTMathDirectionf& to) const;

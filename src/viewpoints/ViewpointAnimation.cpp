@@ -34,14 +34,14 @@ void ViewpointAnimation::GoToStep()
     _isPassingBy = part < 1;
     MoveTo(part);
     _isPassingBy = false;
-    _left = GetPlace();
+    _left = GetPlace(*_viewpoint);
     if (part == 1)
         TellViewer(QRTVizViewer::VIEWER_END_VIEWPOINT_ANIMATION());
 }
 
 bool ViewpointAnimation::IsOnItsWay() const
 {
-    return !_left || *_left == GetPlace();
+    return GetPlace(*_viewpoint) == (_left ? *_left : GetPlace(*_start));
 }
 
 void ViewpointAnimation::TellViewer(const char* event) const

@@ -14,7 +14,7 @@ namespace QRTInternal {
 class ViewpointAnimation : public QRTVisuAnimation
 {
 public:
-    bool IsOnItsWay() const;                          ///< nobody else has moved the viewpoint since the last step
+    bool IsOnItsWay() const;                          ///< nobody else has moved the viewpoint since
     bool IsPassingBy() const { return _isPassingBy; } ///< it moves the viewpoint now, and not to the target yet
 
 protected:
@@ -23,7 +23,7 @@ protected:
     using Place = std::array<double, 10>;
 
     virtual void MoveTo(float part) = 0; ///< 0: the start, 1: the target
-    virtual Place GetPlace() const = 0;  ///< what tells whether the viewpoint was moved
+    virtual Place GetPlace(const QRTViewpoint& viewpoint) const = 0; ///< what tells whether it was moved
 
     const QRTRef<QRTViewpoint> _viewpoint;
     const QRTRef<QRTViewpoint> _start, _end; // as they were when the animation was made

@@ -523,6 +523,24 @@ TEST_F(Viewers, MoveTheirCameraByThemselves)
         }
 }
 
+/// The last one to ask is right, also before the first step.
+TEST_F(Viewers, StayWhereTheyArePutAfterAMoveHasBegun)
+{
+    const auto viewer = Open<QRTViz3DViewer>();
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    for (const int mode : {0, 1}) {
+        QRTSetViewpointAnimationMode(mode);
+        QRT3DViewpoint target(camera);
+        target.SetOrigin({10, 0, 0});
+        viewer->AnimateViewpoint(target);
+        const QRTMathPointf put(0, 20.f + static_cast<float>(mode), 0);
+        camera.SetOrigin(put);
+        Turn(20);
+        EXPECT_EQ(camera.GetOrigin(), put) << mode;
+    }
+    QRTSetViewpointAnimationMode(0);
+}
+
 /// Pictures can be taken all the same.
 TEST_F(Viewers, MoveAtOnceWithoutAWindowOnTheDesktop)
 {
