@@ -22,7 +22,7 @@ protected:
 
     using Place = std::array<double, 10>;
 
-    virtual void MoveTo(float part) = 0; ///< 0: the start, 1: the target
+    virtual void MoveTo(float part) = 0;                             ///< 0: the start, 1: the target
     virtual Place GetPlace(const QRTViewpoint& viewpoint) const = 0; ///< what tells whether it was moved
 
     const QRTRef<QRTViewpoint> _viewpoint;
