@@ -174,7 +174,9 @@ void QRTOutlineCullingRender::AddInstance(QRTRep* rep)
         builder->ComputeOutlines();
     if (_viewMode & HiddenEdges)
         _keepsOutlines = !_keepsOutlines;
-    if (const OwnPrimitive<DrawnLines> outline(_displayList ? DrawnLines::MakeSeenOutline(*builder) : nullptr); outline)
+    const OwnPrimitive<DrawnLines> outline(
+        _displayList ? DrawnLines::MakeSeenOutline(*builder, nullptr, _rangeOfOutlines) : nullptr);
+    if (outline)
         Draw3DLine(*outline);
     if (builder == &_builder && rep->IsAKindOf(QRT3DCustomRep::MetaObject()) &&
         !static_cast<QRT3DCustomRep*>(rep)->HasLines())

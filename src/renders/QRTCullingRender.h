@@ -6,6 +6,7 @@
 #include "geometry/QRT4x4Matrix.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "looks/ViewModes.h"
+#include "outlines/DepthRange.h"
 #include "renders/Occlusion.h"
 #include "renders/SceneCamera.h"
 #include "reps3d/QRTLeafBlock.h"
@@ -62,6 +63,8 @@ public:
     void DisableLinesForThinShapes() { _switchedOff |= LinesForThinShapes; } ///< these keep their width
     bool ShowsThinShapesAsLines() const { return !(_switchedOff & LinesForThinShapes); }
     void DisableMain3DHighlight() { _main3DHighlightOff = true; }
+    /// Of what asks for its outlines from now on, in its own frame.
+    void LimitOutlines(const QRTInternal::DepthRange& range) { _rangeOfOutlines = range; }
 
     const QRTInternal::SceneCamera& GetCamera() const { return _camera; } ///< in the frame of what is visited
 
@@ -220,6 +223,7 @@ protected:
     int _inheritedTransparency = 0;               // 1 transparent, 2 opaque
     int _occluderCopies = 0;                      // 2: surfaces are recorded for the occlusion maps too
     int _matrixDepth = 0;
+    QRTInternal::DepthRange _rangeOfOutlines;
 
 private:
     struct Level // what holds outside of a matrix

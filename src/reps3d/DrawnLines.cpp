@@ -438,7 +438,7 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
 }
 
 /// Its lines show, whatever the normals of their surfaces are. Where those are round the normals tell on which side.
-DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder, const void* owner)
+DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder, const void* owner, const DepthRange& range)
 {
     constexpr float Turn = 0.2f; // of the normals towards the eye, and away from it
     const float radius = builder.GetRadius();
@@ -452,6 +452,9 @@ DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder, const 
         if (!builder.IsOutlineOf(i, owner))
             continue;
         auto [ends, outward, sight] = builder.GetOutline(i);
+        std::array<QRTMathPointf, 2> shown = {QRTMathPointf(ends), QRTMathPointf(ends + 3)};
+        if (!range.Cut(shown))
+            continue;
         Beside both{{}, {radius, 0}};
         QRTMathVectorf way = QRTMathPointf(ends + 3) - QRTMathPointf(ends);
         way.Normalize();
@@ -465,7 +468,8 @@ DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder, const 
             first.Normalize();
             both = MakeBeside(first * (1 / (1 + radius)), outward + sight * Turn);
         }
-        points.insert(points.end(), ends, ends + 6);
+        for (const QRTMathPointf& end : shown)
+            points.insert(points.end(), end.Data(), end.Data() + 3);
         beside.insert(beside.end(), 2, both);
     }
     return points.empty() ? nullptr : new DrawnLines(points, std::move(beside), true);

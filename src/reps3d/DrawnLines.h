@@ -1,5 +1,6 @@
 #pragma once
 
+#include "outlines/DepthRange.h"
 #include "outlines/SaddleEdge.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "system/LargeArrays.h"
@@ -41,7 +42,8 @@ public:
                                    bool withSharpEdges); ///< null: there is none
 
     /// As it was worked out; of one surface if it is told. Null: there is none.
-    static DrawnLines* MakeSeenOutline(const QRTOutlineBuilder& builder, const void* owner = nullptr);
+    static DrawnLines* MakeSeenOutline(const QRTOutlineBuilder& builder, const void* owner = nullptr,
+                                       const DepthRange& range = {});
 
     bool IsOutline() const { return _isOutline; }
     bool HasColors() const { return _hasColors; } ///< in place of that of its look

@@ -31,6 +31,9 @@ namespace {
 
 using enum QRTGraphicAttributeSet::Type;
 
+constexpr float NarrowestSide = 0.69f; // of the coarsest body, in parts of the diameter
+constexpr float LeastWithLines = 2;    // pixels: as wide as both together
+
 bool AreSurfacesSeenThrough(const QRTRender& render)
 {
     return render.IsAKindOf(QRTCullingRender::MetaObject()) &&
@@ -228,41 +231,80 @@ static float GetGrowthOfSags(const QRTRender& render, const QRT3DLineGP* line)
 /// of a lamp that is so, too, but a band throws the same shadow and is drawn faster.
 bool QRTRoundRep::IsNarrow(const QRTRender& render, const QRTMathPointf& place, float pixels) const
 {
-    constexpr float NarrowestSide = 0.69f; // in parts of the diameter
     const QRT3DViewpoint* const view = render.Get3DViewpoint();
     return view && 2 * _sags.back() * NarrowestSide <= pixels * GetPixelAcross(render, place) &&
            (view->GetProjectionType() != QRTPerspectiveProjection ||
             (place - view->GetOrigin()) * GetWayOfDepth(*view) > 0) &&
-           (MayShowLines(render) || MayBeBand(render)) && GetLevel(GetLevelCount() - 1);
+           MayBeNarrow(render);
+}
+
+bool QRTRoundRep::MayBeNarrow(const QRTRender& render) const
+{
+    return (MayShowLines(render) || MayBeBand(render)) && GetLevel(GetLevelCount() - 1);
 }
 
 /// The lines round it would be wider than itself, also on enlarged pictures. Where lines show alone they stand for it.
 bool QRTRoundRep::IsNarrowerThanLines(const QRTRender& render, const QRTMathPointf& place) const
 {
-    return IsNarrow(render, place, IsOverFaces(render) ? GetPaperScale(render.GetMMInSupportUnit()) : 1);
+    return IsNarrow(render, place,
+                    IsOverFaces(render) ? LeastWithLines * GetPaperScale(render.GetMMInSupportUnit()) : 1);
 }
 
-/// All of it that is seen. The eye may stand beside a long one, within its sphere.
-bool QRTRoundRep::IsNarrowerThanLines(const QRTRender& render) const
+/// From where to where it is seen. The eye may stand beside a long one, within its sphere.
+std::array<float, 2> QRTRoundRep::GetDepths(const QRTRender& render, const DepthRange& all) const
 {
-    const QRT3DViewpoint* const view = render.Get3DViewpoint();
-    if (!view || !_litLine || view->GetProjectionType() != QRTPerspectiveProjection)
-        return IsNarrowerThanLines(render, GetSizingPlaces(render, GetBoundingElement()).first);
-    const QRT4x4Matrix& toCamera = view->GetInverseMatrix();
-    const QRTMathPointf eye = view->GetOrigin();
-    const QRTMathVectorf ahead = GetWayOfDepth(*view);
-    float nearest = std::numeric_limits<float>::infinity();
+    constexpr float LeastAhead = 0.7f; // depth of what one sees, in parts of its distance
+    if (!_litLine) {
+        const auto [first, last] = GetSizingPlaces(render, GetBoundingElement());
+        return {all.GetDepth(first), all.GetDepth(last)};
+    }
+    const QRT4x4Matrix& toCamera = render.Get3DViewpoint()->GetInverseMatrix();
+    std::array<float, 2> depths = {DepthRange::Endless, -DepthRange::Endless};
     ForEachSegment(_litLine->GetNbPoints(), _litLine->GetLineType(), [&](int from, int to, int) {
         const QRTMathPointf first(_litLine->GetPoints() + 3 * from), last(_litLine->GetPoints() + 3 * to);
-        const QRTMathVectorf start = toCamera * (first - eye), way = toCamera * (last - first);
+        const QRTMathVectorf start = toCamera * (first - all.eye), way = toCamera * (last - first);
         const float size = way * way, part = size > 0 ? std::clamp(-(start * way) / size, 0.f, 1.f) : 0;
-        nearest = std::min(nearest, (start + way * part).Length());
+        const auto [near, far] = std::minmax({all.GetDepth(first), all.GetDepth(last)});
+        depths[0] = std::min(depths[0], std::max(near, LeastAhead * (start + way * part).Length()));
+        depths[1] = std::max(depths[1], far);
         return false;
     });
-    return IsNarrowerThanLines(render, eye + ahead * (nearest / (ahead * ahead)));
+    return depths;
 }
 
-/// Its near end may be wide.
+/// Thick lines would make a black bar of what is thin, thin ones of a wire. That is decided along it: it may be wide at its near end.
+auto QRTRoundRep::GetStretches(const QRTRender& render) const -> Stretches
+{
+    constexpr float LeastWithThickLines = 6; // pixels
+    const QRT3DViewpoint* const view = render.Get3DViewpoint();
+    const float scale = GetPaperScale(render.GetMMInSupportUnit());
+    const bool isPerspective = view && view->GetProjectionType() == QRTPerspectiveProjection;
+    DepthRange all;
+    std::array<float, 2> depths = {0, 0};
+    float widest = 0; // in pixels, where the depth is 1
+    if (isPerspective) {
+        all.eye = view->GetOrigin();
+        all.ahead = GetWayOfDepth(*view);
+        depths = GetDepths(render, all);
+        const QRTMathPointf place = all.eye + all.ahead / (all.ahead * all.ahead);
+        widest = MayBeNarrow(render) ? 2 * _sags.back() * NarrowestSide / GetPixelAcross(render, place)
+                                     : DepthRange::Endless;
+    }
+    const auto getEnd = [&](float pixels) { // of what is so wide. Short ones have the same lines all over
+        if (!isPerspective)
+            return IsNarrow(render, GetSizingPlaces(render, GetBoundingElement()).first, pixels * scale)
+                       ? -DepthRange::Endless
+                       : DepthRange::Endless;
+        const float end = widest / (pixels * scale);
+        return end <= depths[0] ? -DepthRange::Endless : end > depths[1] ? DepthRange::Endless : end;
+    };
+    const auto getStretch = [&](float from, float to) { return DepthRange{all.eye, all.ahead, from, to}; };
+    const float ofThick = getEnd(LeastWithThickLines), ofThin = getEnd(LeastWithLines);
+    return {getStretch(-DepthRange::Endless, ofThick), getStretch(ofThick, ofThin),
+            getStretch(ofThin, DepthRange::Endless)};
+}
+
+/// Its near end may be wide all the same.
 bool QRTRoundRep::IsNarrowFarOff(const QRTRender& render) const
 {
     return MayShowLines(render) && IsNarrow(render, GetSizingPlaces(render, GetBoundingElement()).second);
@@ -301,20 +343,6 @@ int QRTRoundRep::ChooseLevel(QRTRender& render, bool needsBody) const
 
 // --- The visit -----------------------------------------------------------------------------------------------------------
 
-/// Thick ones would make a black bar of it.
-bool QRTRoundRep::HasThinLines(const QRTRender& render) const
-{
-    constexpr float Thin = 6; // pixels
-    return IsNarrow(render, GetSizingPlaces(render, GetBoundingElement()).first,
-                    Thin * GetPaperScale(render.GetMMInSupportUnit()));
-}
-
-void QRTRoundRep::ShowAsEdge(const QRTRender& render, QRTGraphicAttributeSet& look) const
-{
-    look.SetThickness(HasThinLines(render) ? 1 : 2);
-    look.SetColor(QRTColorEntry::Black);
-}
-
 void QRTRoundRep::DrawLevel(QRTRender& render, int i) const
 {
     if (QRTGraphicPrimitive* const body = GetLevel(i))
@@ -322,27 +350,33 @@ void QRTRoundRep::DrawLevel(QRTRender& render, int i) const
 }
 
 /// Before the lit line, which would hide it.
-void QRTRoundRep::DrawHiddenLine(QRTRender& render) const
+void QRTRoundRep::DrawHiddenLine(QRTRender& render, const DepthRange& range) const
 {
     const QRT3DViewpoint* const view = render.Get3DViewpoint();
     if (!_litLine || !view)
         return;
     constexpr float Before = 2; // pixels
-    std::vector<float> points(_litLine->GetPoints(), _litLine->GetPoints() + 3 * _litLine->GetNbPoints());
-    for (auto point = points.begin(); point != points.end(); point += 3) {
-        const QRTMathPointf place(&*point);
-        QRTMathVectorf sight = GetSight(*view, place);
-        sight.Normalize();
-        const float way = _sags.back() + Before * GetPixelAcross(render, place);
-        std::copy_n((place - sight * way).Data(), 3, point);
-    }
+    std::vector<float> points;
+    ForEachSegment(_litLine->GetNbPoints(), _litLine->GetLineType(), [&](int from, int to, int) {
+        std::array<QRTMathPointf, 2> ends = {QRTMathPointf(_litLine->GetPoints() + 3 * from),
+                                             QRTMathPointf(_litLine->GetPoints() + 3 * to)};
+        if (range.Cut(ends))
+            for (const QRTMathPointf& place : ends) {
+                QRTMathVectorf sight = GetSight(*view, place);
+                sight.Normalize();
+                const QRTMathPointf before = place - sight * (_sags.back() + Before * GetPixelAcross(render, place));
+                points.insert(points.end(), before.Data(), before.Data() + 3);
+            }
+        return false;
+    });
     const OwnPrimitive<QRT3DLineGP> line(
-        new QRT3DLineGP(points.data(), _litLine->GetNbPoints(), 1, _litLine->GetLineType()));
-    line->Draw(render);
+        new QRT3DLineGP(points.data(), static_cast<int>(points.size() / 3), 1, QRT3DLineGP::Segments));
+    if (!points.empty())
+        line->Draw(render);
 }
 
 /// Of the ends. What is too small to be seen has none.
-void QRTRoundRep::DrawCircles(QRTRender& render)
+void QRTRoundRep::DrawCircles(QRTRender& render, const DepthRange& range)
 {
     const int i = ChooseLevel(render, true);
     if (i == GetLevelCount() - 1 || !GetLevel(i))
@@ -354,9 +388,13 @@ void QRTRoundRep::DrawCircles(QRTRender& render)
             level.circles[end].reset(new QRT3DLineGP(ends[end].data(), static_cast<int>(ends[end].size() / 3), 1,
                                                      QRT3DLineGP::ClosedPolyline));
     });
-    for (const auto& circle : level.circles)
-        if (circle->GetNbPoints() > 0 && !IsNarrowerThanLines(render, QRTMathPointf(circle->GetPoints())))
+    for (const auto& circle : level.circles) {
+        if (circle->GetNbPoints() == 0)
+            continue;
+        const QRTMathPointf place(circle->GetPoints());
+        if (range.Holds(place) && !IsNarrowerThanLines(render, place))
             circle->Draw(render);
+    }
 }
 
 /// The body that suits its size, or what stands for it, or both: a long one may be wide at its near end alone. Outlines are those of
@@ -364,7 +402,7 @@ void QRTRoundRep::DrawCircles(QRTRender& render)
 void QRTRoundRep::DrawWithSag(QRTRender& render, bool isPath)
 {
     const bool hasThinOutline =
-        render.ViewMode(Outlines) && IsOverFaces(render) && !IsNarrowerThanLines(render) && HasThinLines(render);
+        render.ViewMode(Outlines) && IsOverFaces(render) && !GetStretches(render).thin.IsEmpty();
     const ViewModeSwitch withoutOutlines(render, Outlines);
     const int level = hasThinOutline ? 0 : ChooseLevel(render, isPath), last = GetLevelCount() - 1;
     QRTGraphicAttributeSet look = GetGraphicAttributeSet();
@@ -406,34 +444,58 @@ void QRTRoundRep::DrawShading(QRTRender& render, int inside)
     }
     const ShapeVisit visit;
     QRTGraphicAttributeSet look;
-    if (render.ViewMode(WithoutHidden | HidingFaces) || !render.ViewMode(Shading))
+    Stretches stretches = {{}, DepthRange::MakeEmpty(), DepthRange::MakeEmpty()}; // all of it has the lines of its look
+    const bool isOverFaces = IsOverFaces(render);
+    if (!isOverFaces) {
         look = GetGraphicAttributeSet();
-    else if (render.ViewMode(Edges | Outlines))
-        ShowAsEdge(render, look);
+    } else if (render.ViewMode(Edges | Outlines)) {
+        stretches = GetStretches(render);
+        look.SetColor(QRTColorEntry::Black);
+    }
     look.SetType(LineType);
     if (render.ViewMode(HidingFaces)) // of glass, too
         look.SetTransparentMode(0);
 
     const bool withHidden = render.ViewMode(HiddenEdges) != 0;
+    const auto drawLines = [&](bool alsoHidden, auto draw) { // draw(range)
+        for (const auto& [range, thickness] : {std::pair(stretches.thick, 2), std::pair(stretches.thin, 1)}) {
+            if (isOverFaces)
+                look.SetThickness(thickness);
+            if (!range.IsEmpty())
+                DrawAlsoHidden(render, look, alsoHidden, LineType, [&] { draw(range); });
+        }
+    };
     if (render.ViewMode(Edges))
-        DrawAlsoHidden(render, look, withHidden, LineType, [&] { DrawCircles(render); });
+        drawLines(withHidden, [&](const DepthRange& range) { DrawCircles(render, range); });
     const int level = ShowsLinesAlone(render) ? ChooseLevel(render) : 0; // it would cover the outline of another one
-    const bool isLitLine = render.ViewMode(Outlines) && IsOverFaces(render) && IsNarrowerThanLines(render);
-    if (isLitLine || (level > 0 && level == GetLevelCount() - 1)) { // its outlines would lie beside what stands for it
+    if (level > 0 && level == GetLevelCount() - 1) { // its outlines would lie beside what stands for it
         if (withHidden)
-            DrawOnlyHidden(render, look, LineType,
-                           [&] { isLitLine ? DrawHiddenLine(render) : DrawLevel(render, level); });
+            DrawOnlyHidden(render, look, LineType, [&] { DrawLevel(render, level); });
     } else {
         if (render.ViewMode(Outlines)) {
             const ViewModeSwitch withoutShading(render, Shading);
-            DrawAlsoHidden(render, look, withHidden, LineType, [&] { DrawLevel(render, level); });
+            drawLines(withHidden, [&](const DepthRange&) { DrawLevel(render, level); });
         }
         if (render.ViewMode(WithoutHidden | Outlines))
-            DrawAlsoHidden(render, look, withHidden && render.ViewMode(Outlines), LineType,
-                           [&] { render.AddInstance(this); });
+            drawLines(withHidden && render.ViewMode(Outlines),
+                      [&](const DepthRange& range) { DrawOutline(render, range); });
+        if (withHidden && render.ViewMode(Outlines) && !stretches.none.IsEmpty())
+            DrawOnlyHidden(render, look, LineType, [&] { DrawHiddenLine(render, stretches.none); });
     }
     if (render.ViewMode(Shading))
         DrawWithSag(render, false);
+}
+
+/// As far as it has these lines.
+void QRTRoundRep::DrawOutline(QRTRender& render, const DepthRange& range)
+{
+    auto* const culling =
+        render.IsAKindOf(QRTCullingRender::MetaObject()) ? static_cast<QRTCullingRender*>(&render) : nullptr;
+    if (culling)
+        culling->LimitOutlines(range);
+    render.AddInstance(this);
+    if (culling)
+        culling->LimitOutlines({});
 }
 
 void QRTRoundRep::DrawSilhouette(QRTRender& render, const QRTGraphicAttributeSet& look)
@@ -469,8 +531,10 @@ void QRTRoundRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
         QRTGraphicAttributeSet look = GetGraphicAttributeSet();
         if (!render.ViewMode(WithoutHidden | HidingFaces) && render.ViewMode(Shading)) {
             look.SetType(LineType);
-            if (render.ViewMode(Edges | Outlines))
-                ShowAsEdge(render, look);
+            if (render.ViewMode(Edges | Outlines)) {
+                look.SetThickness(GetStretches(render).thick.IsEmpty() ? 1 : 2);
+                look.SetColor(QRTColorEntry::Black);
+            }
         }
         if (FillsFaces(render, path))
             FillOverScene(render, isFurtive, [&] { DrawWithSag(render, false); });
@@ -478,7 +542,7 @@ void QRTRoundRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
         if (render.ViewMode(Edges) || isFurtive || !withDepth) {
             if (!render.ViewMode(Outlines))
                 DrawSilhouette(render, look);
-            DrawAlsoHidden(render, look, withHidden, GetTypeOfHiddenPath(), [&] { DrawCircles(render); });
+            DrawAlsoHidden(render, look, withHidden, GetTypeOfHiddenPath(), [&] { DrawCircles(render, {}); });
         }
         render.InheritElementType(stream, 1);
         if (const int last = GetLevelCount() - 1;

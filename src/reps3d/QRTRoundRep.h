@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/OwnPrimitive.h"
+#include "outlines/DepthRange.h"
 #include "outlines/QRTOutlineBuilder.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "reps3d/QRT3DRep.h"
@@ -12,7 +13,7 @@
 
 /// What cylinders and pipes have in common: a body for each of several sags, which ascend, and last what stands for it when
 /// it is too small to be seen; the circles of its ends, and an outline. Over shaded faces these are black, of thickness 2,
-/// or 1 round a body of a few pixels, and left out where it is narrower than one.
+/// or 1 where the body has a few pixels, and left out where it is narrower than both: a long one may have all of this.
 ///
 /// Views without hidden lines draw them in the body's own colour, and a light pole vanishes on white paper. A bag above it
 /// with a dark colour and QRTInheritance::Color lends that to them, and to the faces of shaded views.
@@ -57,20 +58,27 @@ private:
         std::array<QRTInternal::OwnPrimitive<QRT3DLineGP>, 2> circles; // made when edges are drawn first
     };
 
+    /// By the lines that it has there over shaded faces. Empty: it is nowhere so wide.
+    struct Stretches
+    {
+        QRTInternal::DepthRange thick, thin, none;
+    };
+
     void MakeSolid();
     void SetSags(std::vector<float> sags);
     float GetPixelAcross(const QRTRender& render, const QRTMathPointf& place) const;
     bool IsNarrow(const QRTRender& render, const QRTMathPointf& place, float pixels = 1) const;
+    bool MayBeNarrow(const QRTRender& render) const;
     bool IsNarrowerThanLines(const QRTRender& render, const QRTMathPointf& place) const;
-    bool IsNarrowerThanLines(const QRTRender& render) const;
+    std::array<float, 2> GetDepths(const QRTRender& render, const QRTInternal::DepthRange& all) const;
+    Stretches GetStretches(const QRTRender& render) const;
     bool IsNarrowFarOff(const QRTRender& render) const;
     bool MayBeBand(const QRTRender& render) const;
     int ChooseLevel(QRTRender& render, bool needsBody = false) const;
-    bool HasThinLines(const QRTRender& render) const;
-    void ShowAsEdge(const QRTRender& render, QRTGraphicAttributeSet& look) const;
     void DrawLevel(QRTRender& render, int i) const;
-    void DrawHiddenLine(QRTRender& render) const;
-    void DrawCircles(QRTRender& render);
+    void DrawHiddenLine(QRTRender& render, const QRTInternal::DepthRange& range) const;
+    void DrawCircles(QRTRender& render, const QRTInternal::DepthRange& range);
+    void DrawOutline(QRTRender& render, const QRTInternal::DepthRange& range);
     void DrawSilhouette(QRTRender& render, const QRTGraphicAttributeSet& look);
     void DrawWithSag(QRTRender& render, bool isPath);
 

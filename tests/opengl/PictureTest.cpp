@@ -462,6 +462,35 @@ TEST_F(PicturesOfAViewer, ShowThinRodsWithoutLinesRoundThem)
     viewer->AddRep(scene);
 }
 
+/// Its far end is as thin as a rod that has none at all.
+TEST_F(PicturesOfAViewer, ShowLinesRoundALongRodWhereItIsWideEnough)
+{
+    constexpr float Distance = 400, Near = 100, Far = 4000; // the rod is a few pixels wide at the first one
+    constexpr int Middle = WindowWidth / 2, LastLined = Middle + 35, FirstBare = Middle + 65;
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    camera.SetProjectionType(QRTPerspectiveProjection);
+    camera.Set({0, 0, Distance}, {0, 0, -1}, {0, 1, 0});
+    camera.SetFocus(Distance);
+    const float pixel = GetPixel() / Distance; // where the depth is 1
+    viewer->RemoveRep(scene);
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges | QRTViewMode::Outlines, 1);
+    const OwnRep rod(new QRT3DCylinderRep({-80 * pixel * Near, 0, Distance - Near},
+                                          {100 * pixel * Far, 0, Distance - Far}, 5 * pixel * Near));
+    viewer->AddRep(static_cast<QRT3DRep*>(rod.get()));
+    const QRTRef<QRTPixelImage> picture = Draw();
+    int before = 0, beyond = 0; // black pixels
+    for (int x = 0; x < WindowWidth; ++x)
+        for (int y = 0; y < WindowHeight; ++y)
+            if (GetGreen(*picture, x, y) == 0) {
+                before += x <= LastLined;
+                beyond += x >= FirstBare;
+            }
+    EXPECT_GT(before, LastLined - Middle + 80);
+    EXPECT_EQ(beyond, 0);
+    viewer->RemoveRep(static_cast<QRT3DRep*>(rod.get()));
+    viewer->AddRep(scene);
+}
+
 /// Thick ones would make a black bar of it.
 TEST_F(PicturesOfAViewer, ShowThinLinesRoundRodsOfAFewPixels)
 {

@@ -1155,6 +1155,7 @@ TEST_F(SceneTest, OutlinesOfATurnedPartShowBeforeAWall)
 /// One end lies behind the eye.
 TEST_F(SceneTest, OutlinesOfALongBarTouchItsFaces)
 {
+    constexpr std::size_t Corner = 6; // pixels, in which the far end of the rod is too thin for lines
     const QRTGraphicAttributeSet look = GetLook(Solid, 250, 0, 0);
     const auto makeBar = [&](int sides) {
         std::vector<float> points;
@@ -1193,7 +1194,7 @@ TEST_F(SceneTest, OutlinesOfALongBarTouchItsFaces)
                 const auto isFace = [&](std::size_t i) { return pixels[3 * i] > pixels[3 * i + 1]; };
                 const auto isBackground = [&](std::size_t i) { return !isFace(i) && pixels[3 * i] >= 10; };
                 for (std::size_t i = 1; i + 1 < Size * Size; ++i)
-                    if (isFace(i) && i % Size != 0 && i % Size != Size - 1) {
+                    if (isFace(i) && i % Size != 0 && i % Size < Size - Corner) {
                         ++faces;
                         open += isBackground(i - 1) || isBackground(i + 1);
                     }

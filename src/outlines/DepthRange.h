@@ -1,0 +1,47 @@
+#pragma once
+
+#include "mathematics/QRTMathPoint.h"
+#include "mathematics/QRTMathVector.h"
+
+#include <array>
+#include <limits>
+
+namespace QRTInternal {
+
+/// What lies so far before the eye. By itself it is all that there is.
+struct DepthRange
+{
+    static constexpr float Endless = std::numeric_limits<float>::infinity();
+
+    QRTMathPointf eye;
+    QRTMathVectorf ahead; ///< the way in which depth grows by 1. 0: all has the same
+    float nearest = -Endless, farthest = Endless;
+
+    static DepthRange MakeEmpty() { return {{}, {}, Endless, Endless}; }
+    bool IsEmpty() const { return !(nearest < farthest); }
+    float GetDepth(const QRTMathPointf& place) const { return (place - eye) * ahead; }
+    bool Holds(const QRTMathPointf& place) const
+    {
+        const float depth = GetDepth(place);
+        return nearest <= depth && depth < farthest;
+    }
+
+    /// Shortens a line to the part within. False: none of it is.
+    bool Cut(std::array<QRTMathPointf, 2>& ends) const
+    {
+        const std::array<float, 2> depths = {GetDepth(ends[0]), GetDepth(ends[1])};
+        const int near = depths[1] < depths[0], far = 1 - near;
+        if (!(depths[near] < farthest && nearest <= depths[far]))
+            return false;
+        const QRTMathPointf start = ends[near];
+        const QRTMathVectorf way = ends[far] - start;
+        const float length = depths[far] - depths[near];
+        if (depths[near] < nearest)
+            ends[near] = start + way * ((nearest - depths[near]) / length);
+        if (depths[far] > farthest)
+            ends[far] = start + way * ((farthest - depths[near]) / length);
+        return true;
+    }
+};
+
+} // namespace QRTInternal
