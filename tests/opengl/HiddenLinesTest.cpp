@@ -862,6 +862,25 @@ TEST_F(HiddenLinePictures, HideTheRimOfAHoleBehindAShadedBoxThatStandsOnIt)
     BringBoxBack(parts);
 }
 
+/// Rounding tells whether one sees its top, and may tell it otherwise at the far end.
+TEST_F(HiddenLinePictures, HideABeamInTheHeightOfTheEyeBehindAPlate)
+{
+    constexpr float Half = 75, Top = 2, Before = -Half - 6;
+    QRT3DRep* const beam = Boxes::MakePackedBoxOf({0.4f, Half / 3, Top / 2});
+    beam->SetBoundingElement(QRT3DBoundingSphere({}, 1.1f * Half, 0));
+    QRT3DRep* const parts[] = {new QRT3DCuboidRep({-4, Before, Top - 4}, {8, 0, 0}, {0, 1, 0}, {0, 0, 8}, 1), beam};
+    ShowInsteadOfBox(parts);
+    view.SetProjectionType(QRTPerspectiveProjection);
+    view.SetSightDirection({0, 1, 0});
+    for (const float above : {0.0005f, 0.001f, 0.0015f}) {
+        view.SetOrigin({0, -Half - 20, Top + above});
+        Draw(HidingFaces | Outlines);
+        for (const float x : {-1.f, 1.f})
+            EXPECT_FALSE(HasInk({x, Before, Top})) << above;
+    }
+    BringBoxBack(parts);
+}
+
 TEST_F(HiddenLinePictures, ShowTheOutlineOfTheInnerWallOfAGlass)
 {
     constexpr float Inner = 3;

@@ -320,8 +320,8 @@ bool IsPixelCutOff()
 bool IsOutlineHidden()
 {
     vec4 own = projection * vec4(point.eye, 1);
-    if (gl_FragCoord.z < 0 && own.z > -own.w)
-        return true;                     // it lies before all that is seen: who clamps depths would see it there
+    if (gl_FragCoord.z != clamp(gl_FragCoord.z, 0, 1) && abs(own.z) < own.w)
+        return true;                     // it lies beyond all that is seen: who clamps depths would see it there
 #if defined(BehindFaces)
     return point.wall.w > 0 && !IsHidden();
 #elif defined(FaceDepths)

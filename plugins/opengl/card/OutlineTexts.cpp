@@ -256,6 +256,14 @@ float GetReachOfEnd(vec3 sight)
     return size > 0 ? ComeBefore((size + Around * GetPixelSize(gl_Position.w)) * normalize(sight)) : 0;
 }
 
+/// Where lines go that don't show, in depth: beyond all that is seen. While the eye lies in the plane of a triangle one end may go there
+/// alone. The rest of its line must not come before what hides it; where hidden ones are drawn, not behind that.
+#ifdef BehindFaces
+const float Gone = -2;
+#else
+const float Gone = 2;
+#endif
+
 void PlaceOutline()
 {
     vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : point.eye;
@@ -265,7 +273,7 @@ void PlaceOutline()
         return;
     }
     if (!FindRidge(sight)) {
-        gl_Position.z = -2 * abs(gl_Position.w); // before all that is seen, where the line would be
+        gl_Position.z = Gone * abs(gl_Position.w);
         return;
     }
     LieOnHollowWall();
