@@ -235,10 +235,15 @@ void l_QRTVisInfiniteEnvironment::SetView(QRT3DViewpoint& viewpoint, const View&
     }
 }
 
-void l_QRTVisInfiniteEnvironment::SetViews(const QRTSupport& support, const View& view) const
+/// Those that came later stay as they are.
+void l_QRTVisInfiniteEnvironment::SetViews(const QRTSupport& support, const std::vector<View>& views) const
 {
+    auto view = views.begin();
     if (_changesViews)
-        ForEachMainView(support, [&](QRT3DViewpoint& viewpoint) { SetView(viewpoint, view); });
+        ForEachMainView(support, [&](QRT3DViewpoint& viewpoint) {
+            if (view != views.end())
+                SetView(viewpoint, *view++);
+        });
 }
 
 std::vector<l_QRTVisInfiniteEnvironment::View> l_QRTVisInfiniteEnvironment::GetViews(const QRTSupport& support) const
@@ -253,20 +258,14 @@ std::vector<l_QRTVisInfiniteEnvironment::View> l_QRTVisInfiniteEnvironment::GetV
 void l_QRTVisInfiniteEnvironment::KeepViews(QRTSupport& support, const l_QRTVisInfiniteEnvironment& former,
                                             const std::vector<View>& views)
 {
-    if (!_changesViews || _imposesProjection != former._imposesProjection ||
-        _imposesGravity != former._imposesGravity || !(_view == former._view))
-        return;
-    auto view = views.begin();
-    ForEachMainView(support, [&](QRT3DViewpoint& viewpoint) {
-        if (view != views.end())
-            SetView(viewpoint, *view++);
-    });
+    if (_imposesProjection == former._imposesProjection && _imposesGravity == former._imposesGravity &&
+        _view == former._view)
+        SetViews(support, views);
 }
 
 void l_QRTVisInfiniteEnvironment::SaveProperties(QRTSupport& support)
 {
-    const std::vector<View> views = GetViews(support);
-    _saved.view = views.empty() ? std::nullopt : std::optional(views[0]);
+    _saved.views = GetViews(support);
     float red, green, blue;
     _saved.isAmbientOn = support.IsAmbientActivated();
     support.SetAmbientActivation(1); // or it answers black
@@ -299,7 +298,7 @@ void l_QRTVisInfiniteEnvironment::Attach(QRTSupport& support, const l_QRTVisInfi
     if (_replacesBackground)
         support.SetBackgroundColor(_backgroundColor.Red(), _backgroundColor.Green(), _backgroundColor.Blue());
     if (!like)
-        SetViews(support, _view);
+        SetViews(support, std::vector(_saved.views.size(), _view));
     _keepsValues = true;
 }
 
@@ -318,8 +317,7 @@ void l_QRTVisInfiniteEnvironment::RestoreLook(QRTSupport& support) const
 void l_QRTVisInfiniteEnvironment::Detach(QRTSupport& support)
 {
     _keepsValues = false;
-    if (_saved.view)
-        SetViews(support, *_saved.view);
+    SetViews(support, _saved.views);
     RestoreLook(support);
     _saved.material = HeldMaterial();
 }

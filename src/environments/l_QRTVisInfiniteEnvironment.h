@@ -82,7 +82,7 @@ private:
     void SaveProperties(QRTSupport& support);
     void RestoreLook(QRTSupport& support) const;
     void SetView(QRT3DViewpoint& viewpoint, const View& view) const;
-    void SetViews(const QRTSupport& support, const View& view) const;
+    void SetViews(const QRTSupport& support, const std::vector<View>& views) const;
 
     ::list<QRTVisInfiniteBackground> _backgrounds; // with references, by priority
     QRTVisColorf _backgroundColor{0, 0, 0, 0}, _ambientColor;
@@ -100,7 +100,7 @@ private:
     bool _keepsValues = false; // of the support's setters
     struct
     {
-        std::optional<View> view;
+        std::vector<View> views;
         QRTVisColorf ambient, background;
         bool isAmbientOn = true;
         QRTInternal::HeldMaterial material;

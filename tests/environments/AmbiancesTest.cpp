@@ -277,6 +277,10 @@ TEST(Ambiances, LeaveASupportAsItWas)
     view->SetProjectionType(QRTPerspectiveProjection);
     view->SetGravityMode(QRTGravityOff);
     support.AddViewpoint(view, 1);
+    auto* const plan = new QRT3DViewpoint; // beside it
+    plan->SetMain3DViewpoint(1);
+    plan->SetProjectionType(QRTParallelProjection);
+    support.AddViewpoint(plan, 2);
     support.SetBackgroundColor(0.2f, 0.4f, 0.6f);
     support.SetGlobalAmbientLight(0.1f, 0.2f, 0.3f);
     const auto getAll = [&] {
@@ -290,7 +294,8 @@ TEST(Ambiances, LeaveASupportAsItWas)
                            ambient[1],
                            ambient[2],
                            float(view->GetProjectionType()),
-                           float(view->GetGravityMode())};
+                           float(view->GetGravityMode()),
+                           float(plan->GetProjectionType())};
     };
     const auto before = getAll();
     support.SetInfiniteEnvironment(QRTString("LightBlue"));
