@@ -140,6 +140,7 @@ void QRTGLRender::SetTexture(int on, QRTGraphicMaterial& material)
     material.GetTextureFilter(magnifying, minifying);
     _now->look.sampler = context.GetSampler({material.GetTextureWrapping(QRTComponentS),
                                              material.GetTextureWrapping(QRTComponentT), magnifying, minifying});
+    _now->look.mostPlaces = minifying > QRTTextureLinear ? 4 : 1; // more look the same, and take time
 
     for (const QRTComposanteName component : {QRTComponentS, QRTComponentT})
         _now->look.repeats[component] = material.GetTextureWrapping(component) == QRTTextureRepeat;

@@ -1824,6 +1824,31 @@ TEST_F(SceneTest, FineLinesOfAPictureAreEvenlyGreyFromAfar)
     EXPECT_NEAR(*brightest, 223, 8);
 }
 
+TEST_F(SceneTest, PicturesOnSlantedFacesStayAsSharpAsSeenSquarely)
+{
+    constexpr int Columns = 128, Pitch = 8;
+    std::vector<unsigned char> image;
+    for (int i = 0; i < Columns * Columns; ++i)
+        image.insert(image.end(), 3, i % Pitch < Pitch / 2 ? 0 : 255);
+    QRT3DRep* const print = Boxes::MakeCutOut();
+    print->SetGraphicMaterial(new QRTGraphicMaterial(
+        new QRTTexturePixelImage(Columns, Columns, QRTPixelsRGB, image.data()), QRTTextureReplace, QRTTextureLinear,
+        QRTTextureTrilinear, QRTMappingOfPrimitive, QRTTextureClamp, QRTTextureClamp));
+    view.AddRep(print);
+    reps.push_back(print);
+    for (const float slant : {0.f, 0.8f, 1.2f}) {
+        const QRTMathVectorf toEye(0, -std::sin(slant), std::cos(slant));
+        view.Set(QRTMathPointf() + toEye * 39, QRTMathDirectionf(-toEye), QRTMathDirectionf(0, 1, 0));
+        const Pixels pixels = Draw(nullptr, [](QRTSupport& support) {
+            support.DisableLighting(1);
+            support.SetViewMode(QRTViewMode::Materials, 1);
+        });
+        const auto row = pixels.begin() + 3 * Size * (Size / 2);
+        const auto [darkest, brightest] = std::minmax_element(row + 3 * (Size / 3), row + 3 * (2 * Size / 3));
+        EXPECT_GT(*brightest - *darkest, 240) << slant;
+    }
+}
+
 TEST_F(SceneTest, LinesBehindAWallStayHiddenBehindANet)
 {
     view.Set(QRTMathPointf(9, 0, 38), QRTMathDirectionf(-9, 0, -38), QRTMathDirectionf(0, 1, 0));

@@ -23,6 +23,7 @@ uniform int isWire;                      // its triangles are lines, which don't
 #ifdef Textured
 uniform sampler2D picture;
 uniform int pictureRule;                 // see TextureRule
+uniform float mostPlaces;                // see Look
 #ifdef Parted
 uniform int showsOpaque;                 // 0: the other pixels; 2: as fine as they are; 6: … or for the most part
 const float Opaque = 0.99;
@@ -203,6 +204,23 @@ vec4 FetchFine(vec2 at)
 }
 #endif
 
+/// Pixels of a slanted face are long on its picture: the mean of some places along them is as sharp as they are narrow. Software
+/// renderers do this slower by themselves, and blur what one sees squarely.
+vec4 FetchAlongPixel(vec2 at)
+{
+    mat2 pixel = mat2(dFdx(at), dFdy(at)) + mat2(1e-9);  // all may show the same point
+    vec2 size = vec2(textureSize(picture, 0));
+    mat2 texels = mat2(size.x, 0, 0, size.y) * pixel, lengths = transpose(texels) * texels;
+    vec2 along = pixel * normalize(lengths[0][0] > lengths[1][1] ? lengths[0] : lengths[1]);
+    float longest = length(along * size), across = max(abs(determinant(texels)) / longest, 1);
+    float ratio = clamp(longest / across, 1, mostPlaces), count = ceil(ratio - 0.1), i = 0.5;
+    vec4 sum = vec4(0);
+    do {
+        sum += textureLod(picture, at + (i / count - 0.5) * along, log2(longest / ratio));
+    } while (++i < count);
+    return sum / count;
+}
+
 vec4 FetchPicture()
 {
     vec2 at = point.coordinates.xy;
@@ -216,7 +234,7 @@ vec4 FetchPicture()
         at = (pictureFrame * vec4(point.eye, 1)).xy;
     }
 #endif
-    vec4 texel = texture(picture, at);
+    vec4 texel = FetchAlongPixel(at);
 #ifdef Parted
     if (showsOpaque == 2 || showsOpaque == 6) // from afar all leaves of a tree would be half clear
         texel = FetchFine(at);

@@ -178,6 +178,7 @@ struct Look
     GLenum filling = GL_FILL;        ///< GL_FILL, GL_LINE or GL_POINT
     GLuint picture = 0, sampler = 0; ///< 0: the texture's own way
     TextureRule rule = TextureRule::Modulate;
+    float mostPlaces = 1;                  ///< of the picture in a pixel, where the face slants
     std::array<float, 2> repeats = {0, 0}; ///< 1: the picture goes on beyond its end, to the right or upwards
     bool reflects = false;
     float pictureFrame[16] =

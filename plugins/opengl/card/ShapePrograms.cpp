@@ -26,6 +26,7 @@ void ShapeProgram::Apply(const Look& look, std::uint32_t kind, float widening) c
         glBindTexture(GL_TEXTURE_2D, look.picture);
         glBindSampler(PictureUnit, kind & ProgramKind::CapColour ? 0 : look.sampler); // that may know no coarser pixels
         glUniform1i(pictureRule, static_cast<GLint>(look.rule));
+        glUniform1f(mostPlaces, look.mostPlaces);
         glUniform2fv(repeats, 1, look.repeats.data());
     }
     if (kind & ProgramKind::MadeCoordinates) {
@@ -80,6 +81,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind, LightKind light)
     known.areHighlightsAlone = program.GetPlace("areHighlightsAlone");
     known.isPrint = program.GetPlace("isPrint");
     known.tellsWidth = program.GetPlace("tellsWidth");
+    known.mostPlaces = program.GetPlace("mostPlaces");
     known.repeats = program.GetPlace("repeats");
     glUseProgram(name);
     glUniformBlockBinding(name, glGetUniformBlockIndex(name, "View"), 0);
