@@ -353,17 +353,20 @@ bool Search::NarrowBelow(Interval& within, double start, double end, const Play&
 
 /// Where a surface bends towards the eye along its outline the facets make steps that it doesn't have: right behind the line it
 /// goes on. On a saddle several of them lie behind each other, none farther than a triangle is long, nor with more than one
-/// triangle between: the next coil of a spring lies as near.
+/// triangle between: the next coil of a spring lies as near. Beyond a sharp edge, as at the foot of a boss, another surface begins.
 void Search::FindFalseSteps(std::span<const Face> faces, const Line& line, const Way& way)
 {
     constexpr double Sags = 4, SagsOfSaddle = 8;
+    constexpr float Sharp = 0.6f; // cosine
     const Stretch& stretch = line.stretch;
     const QRTMathVector along = stretch.to - stretch.from;
     const View& view = _grid._views[stretch.part];
     const std::vector<Shape::Triangle>& triangles = view.GetShape().triangles;
+    const std::vector<QRTMathVectorf>& normals = view.GetShape().normals;
     const auto isNeighbour = [&](std::uint32_t triangle) {
         return std::ranges::any_of(stretch.triangles, [&](std::uint32_t own) {
-            return std::ranges::find_first_of(triangles[own], triangles[triangle]) != triangles[own].end();
+            return std::abs(normals[own] * normals[triangle]) > Sharp &&
+                   std::ranges::find_first_of(triangles[own], triangles[triangle]) != triangles[own].end();
         });
     };
     std::vector<std::uint32_t> around; // points; few lines ask for them

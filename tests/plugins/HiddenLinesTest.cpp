@@ -476,6 +476,19 @@ TEST_F(HiddenLines, OutlinesOfHollowRoundingsEndOnce)
         EXPECT_LT(Draw({100 * side, 200, 100}, {-100 * side, -200, -100}).GetLength(), Rims + 2 * OfFillet);
 }
 
+TEST_F(HiddenLines, OutlinesOfACoarseBossReachItsFoot)
+{
+    constexpr float Foot = 10, Top = 18;
+    constexpr int Sides = 20;
+    Add(MakeTurned({{9, 0}, {28, 0}, {28, Foot}, {18, Foot}, {18, Top}, {9, Top}}, Sides, 1));
+    double upright = 0;
+    for (const Line& line : Draw({90, 60, 70}, {-9, -6, -5}).lines)
+        if (const QRTMathPointf& from = line.points.front(), &to = line.points.back();
+            std::max(from.z, to.z) == Top && std::min(from.z, to.z) < Top)
+            upright += line.GetLength();
+    EXPECT_NEAR(upright, 2 * (Top - Foot), 0.01);
+}
+
 /// Facets of a twisted face make steps behind each other where its outline ends on it, as on blades of turbines.
 TEST_F(HiddenLines, OutlinesOfABladeEndOnce)
 {
