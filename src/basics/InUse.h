@@ -25,10 +25,8 @@ public:
     }
     ~InUse()
     {
-        if (!_used)
-            return;
-        _used->SubReference();
-        _used->Destroy();
+        if (_used && _used->SubReference() == 0) // else others hold it, maybe on other threads
+            _used->Destroy();
     }
     static InUse Take(T* used) ///< takes over what the caller holds
     {

@@ -5,6 +5,7 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <tuple>
 #include <utility>
 
 using namespace QRTInternal;
@@ -292,6 +293,16 @@ std::uint64_t QRTPixelImage::GetContentNumber() const
         if (const std::uint64_t next = ++last; _contentNumber.compare_exchange_strong(known, next))
             known = next;
     return known;
+}
+
+bool QRTPixelImage::IsLike(const QRTPixelImage& other) const
+{
+    const auto shape = [](const QRTPixelImage& image) {
+        return std::tie(image._width, image._height, image._format, image._blockProgression, image._modifiable,
+                        image._xPixelSize, image._yPixelSize);
+    };
+    return _pixels && other._pixels && shape(*this) == shape(other) &&
+           std::memcmp(_pixels.get(), other._pixels.get(), PixelBufferSize(_width, _height, _format)) == 0;
 }
 
 // ---- what the image holds

@@ -116,6 +116,8 @@ public:
     /// No other pixels have it: by it cards know whether they have them. Of borrowed ones nobody tells whether they changed, and
     /// each call answers another.
     std::uint64_t GetContentNumber() const;
+    /// The same pixels, of the same size on paper, and as free to change. Never for black and white.
+    bool IsLike(const QRTPixelImage& other) const;
     virtual int Sharpen(int percent);
     virtual int Dither(); ///< grey to black and white, the errors spread to the neighbours
     virtual void SetDXTnLineProgression(QRTLineProgression progression); ///< the order of the stored rows of blocks

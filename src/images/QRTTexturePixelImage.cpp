@@ -15,6 +15,8 @@
 #include <cctype>
 #include <mutex>
 #include <string>
+#include <string_view>
+#include <unordered_map>
 
 namespace {
 
@@ -24,6 +26,7 @@ struct Textures
 {
     std::recursive_mutex lock;
     list<QRTTexturePixelImage> all, listed;
+    std::unordered_map<std::size_t, QRTTexturePixelImage*> read; // from scenes, by what they were then
 };
 
 Textures& GetTextures() // images that live on at the end of the process find it
@@ -53,6 +56,14 @@ std::string GetExtension(const std::string& path)
     std::transform(extension.begin(), extension.end(), extension.begin(),
                    [](unsigned char c) { return std::tolower(c); });
     return extension;
+}
+
+std::size_t Hash(const QRTPixelImage& image)
+{
+    int width, height;
+    image.GetSize(width, height);
+    return std::hash<std::string_view>()({reinterpret_cast<const char*>(image.GetPixelsToRead()),
+                                          QRTInternal::PixelBufferSize(width, height, image.GetFormat())});
 }
 
 QRTPixelImage* ReadBlockFile(const QRTString& path) ///< null: no such file, or nothing here that reads it
@@ -112,6 +123,9 @@ QRTTexturePixelImage::~QRTTexturePixelImage()
             QRTVisTexturesStorageManager::sFreeStorageInAllManagers(storage);
     const std::lock_guard guard(GetTextures().lock);
     GetTextures().all.RemoveItem(this);
+    auto& read = GetTextures().read;
+    if (const auto entry = read.find(_readAs); entry != read.end() && entry->second == this)
+        read.erase(entry);
 }
 
 int QRTTexturePixelImage::Destroy()
@@ -273,7 +287,6 @@ void QRTTexturePixelImage::StreamOnce(QRTStreamer& streamer)
         Stream(streamer, 0, QRTStreamRaw);
 }
 
-/// Pictures of the same file become one, also when they come from several streams.
 QRTTexturePixelImage* QRTTexturePixelImage::UnStreamOnce(QRTStreamer& streamer)
 {
     const std::optional<int> index = QRTInternal::ReadSharedIndex(streamer);
@@ -282,21 +295,38 @@ QRTTexturePixelImage* QRTTexturePixelImage::UnStreamOnce(QRTStreamer& streamer)
     if (index && streamer.IsValidIndex(*index))
         return Held(static_cast<QRTTexturePixelImage*>(streamer.GetMultiRefObject(*index, QRTStreamer::SharedTexture)))
             .Share();
-    auto* image = new QRTTexturePixelImage(1, 1, QRTPixelsGrey);
+    auto* const image = new QRTTexturePixelImage(1, 1, QRTPixelsGrey);
     image->UnStream(streamer);
-    const QRTString path = image->GetPathName();
-    static std::mutex& lock = *new std::mutex; // scenes may be read side by side
-    const std::scoped_lock guard(lock);
-    if (QRTTexturePixelImage* const known = path.IsEmpty() ? nullptr : GetImageFromList(path)) {
-        image->Destroy();
-        image = known;
-    } else if (!path.IsEmpty()) { // without one nobody could find it there
-        AddList(image);
-    }
-    const auto held = std::make_shared<Held>(image);
+    const auto held = std::make_shared<Held>(Held::Take(ShareRead(image)));
     if (index) // a damaged index isn't taken
-        streamer.AddMultiRefObject(image, *index, QRTStreamer::SharedTexture, held);
+        streamer.AddMultiRefObject(held->Get(), *index, QRTStreamer::SharedTexture, held);
     return held->Share();
+}
+
+/// Pictures of the same file that are alike become one, also when they come from several streams. They differ where the
+/// file has changed, or somebody drew on them. Answers the one to use, held for the caller.
+QRTTexturePixelImage* QRTTexturePixelImage::ShareRead(QRTTexturePixelImage* image)
+{
+    if (image->_path.IsEmpty())
+        return Held(image).Share();
+    image->_readAs = Hash(*image) ^ std::hash<std::string_view>()(image->_path.ConvertToChar());
+    const std::lock_guard guard(GetTextures().lock); // scenes may be read side by side
+    QRTTexturePixelImage*& known = GetTextures().read[image->_readAs];
+    if (known && known->_path == image->_path && known->IsLike(*image) && known->AddReferenceIfUsed()) {
+        image->Destroy();
+        return known;
+    }
+    known = image;
+    return Held(image).Share();
+}
+
+/// Whose last user has let go is about to end.
+bool QRTTexturePixelImage::AddReferenceIfUsed()
+{
+    int users = _users;
+    while (users > 0 && !_users.compare_exchange_weak(users, users + 1)) {
+    }
+    return users > 0;
 }
 
 QRTTexturePixelImage* QRTTexturePixelImage::GetImage(const QRTString& path, QRTReadOnlyState state)

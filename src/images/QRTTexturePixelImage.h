@@ -10,9 +10,12 @@ enum QRTMaterialNotificationType : std::int32_t;
 enum QRTTexturePixelImageType : std::int32_t { QRTPlainTexture };
 
 /// The picture of a texture: an image that owns its pixels, knows its file, and has a number under which every rendering
-/// context keeps it. Images that were read from a file are listed by its path, so that a file is read once.
+/// context keeps it. Images that were read from a file are listed by its path, so that a file is read once. Those of
+/// scenes keep the path, but have the pixels that were saved, and aren't listed. Scenes share those that are alike: who
+/// draws on one of them gives the material a copy first.
 ///
-/// Those who use one hold it by `AddReference`; they let go with `SubReference`, then `Destroy`.
+/// Those who use one hold it by `AddReference`; they let go with `SubReference`, then `Destroy` if that answers 0: else it
+/// may end on another thread at once.
 class QRTTexturePixelImage : public QRTPixelImage
 {
     QRTDeclareClass(QRTTexturePixelImage, QRTPixelImage)
@@ -77,10 +80,13 @@ private:
 
     void CopyPixels(const QRTPixelImage& image);
     Opacity FindOpacity() const;
+    static QRTTexturePixelImage* ShareRead(QRTTexturePixelImage* image);
+    bool AddReferenceIfUsed();
 
     QRTEventSubscriber _publisher;
     std::atomic<int> _users = 0;
     std::atomic<unsigned> _storage = 0, _shownStorage = 0;
     mutable std::atomic<Opacity> _opacity = Opacity::Unknown; // until somebody asks
+    std::size_t _readAs = 0;                                  // a hash of what it was in a scene's stream
     QRTString _path;
 };

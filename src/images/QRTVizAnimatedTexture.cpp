@@ -6,8 +6,8 @@ namespace {
 
 void LetGo(QRTTexturePixelImage* frame)
 {
-    frame->SubReference();
-    frame->Destroy();
+    if (frame->SubReference() == 0)
+        frame->Destroy();
 }
 
 std::uint64_t ToMilliseconds(float delay)

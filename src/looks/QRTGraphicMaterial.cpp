@@ -24,8 +24,8 @@ constexpr int MostComponents = 4;
 template <class Held>
 void LetGo(Held* held)
 {
-    held->SubReference();
-    held->Destroy();
+    if (held->SubReference() == 0) // else others hold it, maybe on other threads
+        held->Destroy();
 }
 
 } // namespace

@@ -14,6 +14,8 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+
 using testing::ElementsAre;
 using testing::IsEmpty;
 
@@ -41,6 +43,30 @@ QRTTexturePixelImage* MakeTexture(const char* path = nullptr)
     auto* const texture = new QRTTexturePixelImage(4, 4, QRTPixelsRGB);
     texture->SetPathName(path);
     return texture;
+}
+
+QRTTexturePixelImage* MakeLabel(unsigned char grey)
+{
+    auto* const texture = new QRTTexturePixelImage(1, 1, QRTPixelsGrey, &grey);
+    texture->SetPathName("label.png");
+    return texture;
+}
+
+/// As it comes from a scene.
+QRTRef<QRTGraphicMaterial> ReadLabel(unsigned char grey)
+{
+    QRTStreamer stream;
+    const auto written = QRTMake<QRTGraphicMaterial>(), read = QRTMake<QRTGraphicMaterial>();
+    written->SetTextureImage(MakeLabel(grey));
+    written->Stream(stream, 0);
+    stream.Reset();
+    read->UnStream(stream);
+    return read;
+}
+
+int GetGrey(const QRTRef<QRTGraphicMaterial>& material)
+{
+    return *material->GetTextureImage()->GetPixelsToRead();
 }
 
 } // namespace
@@ -116,6 +142,29 @@ TEST(Materials, RepsShareMaterialAndTextureThroughAStream)
     for (QRT3DRep& rep : read)
         rep.SetGraphicMaterial(nullptr);
     QRTTexturePixelImage::EmptyList();
+}
+
+/// Jobs may have a label.png each, and hosts draw on copies of one.
+TEST(Materials, ReadThePicturesThatWereSavedWhateverElseHasTheirPath)
+{
+    QRTTexturePixelImage* const ofFile = MakeLabel(10);
+    QRTTexturePixelImage::AddList(ofFile);
+    const auto first = ReadLabel(20), other = ReadLabel(10), same = ReadLabel(20);
+    EXPECT_EQ(GetGrey(first), 20);
+    EXPECT_EQ(GetGrey(other), 10);
+    EXPECT_EQ(same->GetTextureImage(), first->GetTextureImage()) << "scenes share what is alike";
+    *first->GetTextureImage()->GetPixelsToModify() = 30;
+    EXPECT_EQ(GetGrey(ReadLabel(20)), 20);
+    EXPECT_EQ(QRTTexturePixelImage::GetImage("label.png", QRTModifiableImage), ofFile);
+    QRTTexturePixelImage::EmptyList();
+    EXPECT_EQ(QRTTexturePixelImage::GetImageFromList("label.png"), nullptr);
+
+    std::vector<std::jthread> threads; // whose scenes end while others are read
+    for (int i = 0; i < 4; ++i)
+        threads.emplace_back([] {
+            for (int k = 0; k < 1000; ++k)
+                EXPECT_EQ(GetGrey(ReadLabel(40)), 40);
+        });
 }
 
 TEST(Materials, OutliveTheRepThatReadThemUntilTheStreamEnds)
