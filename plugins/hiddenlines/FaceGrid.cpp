@@ -439,6 +439,7 @@ Search::Play Search::GetPlay(const Shadow& shadow, const Line& line)
 /// What the label covers: not the edges of its part where both end, nor the foot of what stands there and rises through it.
 Interval Search::FindBelowLabel(const Shadow& shadow, const Line& line) const
 {
+    constexpr double Beside = 4; // heights. Seen from the side a line may lie behind one facet, and below the next one
     const Stretch& stretch = line.stretch;
     const auto risesThrough = [&](std::uint32_t triangle) {
         return triangle != None &&
@@ -454,7 +455,7 @@ Interval Search::FindBelowLabel(const Shadow& shadow, const Line& line) const
         const QRTMathVector &corner = corners[i], side = corners[(i + 1) % 3] - corner;
         QRTMathVector inwards = shadow.normal ^ side;
         inwards *= (inwards * (corners[(i + 2) % 3] - corner) < 0 ? -1 : 1) / inwards.Length();
-        const double inset = (shadow.borders >> i & 1) != 0 ? line.underLabel : -shadow.tolerance;
+        const double inset = (shadow.borders >> i & 1) != 0 ? line.underLabel : -Beside * line.underLabel;
         if (!Narrow(below, inwards * (stretch.from - corner) - inset, inwards * (stretch.to - corner) - inset))
             return {0, 0};
     }

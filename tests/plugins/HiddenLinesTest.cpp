@@ -846,6 +846,35 @@ TEST_F(HiddenLines, LabelsLeaveTheLinesOfWhatTheyLieOn)
     }
 }
 
+/// Seen from the side the ridge lies behind one facet, and below the other one.
+TEST_F(HiddenLines, ABentLabelHidesTheRidgeBelowIt)
+{
+    constexpr float Height = 0.005f, Slope = 0.2f, Half = 5, OfLabel = 4, Bend = 0.6f * Height;
+    Prism roof(4, 1, 0, 1, true);
+    roof.points.clear();
+    for (const float y : {-Half, Half})
+        roof.points.insert(roof.points.end(), {-Half, y, -Slope * Half, 0, y, 0, Half, y, -Slope * Half});
+    roof.triangles = {0, 3, 12, 0, 12, 9, 3, 6, 15, 3, 15, 12};
+    roof.lines = {3, 12};
+    Add(roof);
+    const auto getLength = [&] {
+        double length = 0;
+        for (const Line& line : Draw({50, 0, 50}, {-1, 0, -1}).lines)
+            length += line.points.front().x == 0 && line.points.back().x == 0 ? line.GetLength() : 0;
+        return length;
+    };
+    EXPECT_NEAR(getLength(), 2 * Half, 0.01);
+    Prism label = roof;
+    label.points.clear();
+    for (const float y : {-OfLabel, OfLabel})
+        label.points.insert(label.points.end(), {-OfLabel, y, Height - Slope * OfLabel, Bend, y, Height, OfLabel, y,
+                                                 Height - Slope * OfLabel});
+    label.lines.clear();
+    Add(label);
+    ShowPicture(255);
+    EXPECT_NEAR(getLength(), 2 * (Half - OfLabel), 0.1);
+}
+
 /// Though it lies nearer to a facet than the round surface may.
 TEST_F(HiddenLines, RoundWallsHideWhatEndsWithinThem)
 {
