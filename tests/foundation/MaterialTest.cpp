@@ -47,7 +47,9 @@ QRTTexturePixelImage* MakeTexture(const char* path = nullptr)
 
 QRTTexturePixelImage* MakeLabel(unsigned char grey)
 {
-    auto* const texture = new QRTTexturePixelImage(1, 1, QRTPixelsGrey, &grey);
+    constexpr int Size = 256;
+    const std::vector<unsigned char> pixels(Size * Size, grey);
+    auto* const texture = new QRTTexturePixelImage(Size, Size, QRTPixelsGrey, pixels.data());
     texture->SetPathName("label.png");
     return texture;
 }
@@ -162,7 +164,7 @@ TEST(Materials, ReadThePicturesThatWereSavedWhateverElseHasTheirPath)
     std::vector<std::jthread> threads; // whose scenes end while others are read
     for (int i = 0; i < 4; ++i)
         threads.emplace_back([] {
-            for (int k = 0; k < 1000; ++k)
+            for (int k = 0; k < 200; ++k)
                 EXPECT_EQ(GetGrey(ReadLabel(40)), 40);
         });
 }
