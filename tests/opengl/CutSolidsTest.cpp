@@ -372,6 +372,25 @@ TEST(CutSolids, OfGlassAreClosedOnBothSides)
     }
 }
 
+/// Beside the glass the cut steps back: one sees that corner through it.
+TEST(CutSolids, OfGlassAreClosedOnceBeforeOtherFacesOfTheCut)
+{
+    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+        std::vector<Pixels> pictures;
+        for (const std::vector<float>& points : {std::vector<float>{-20, 0, 0, 20, 0, 0},
+                                                 std::vector<float>{-20, 0, 0, 5.5f, 0, 0, 5.5f, -4, 0, 20, -4, 0}}) {
+            QRT3DBagRep* const scene = MakeScene({Cut(std::vector{MakeProfile(points, {0, 0, 1})})}, false, false);
+            scene->SetColor(QRTGraphicAttributeSet::DirectColor);
+            scene->SetColorRGBA(200, 120, 40, 100);
+            scene->SetTransparentMode(1);
+            scene->SetInheritanceMode(QRTInheritance::ASMColor | QRTInheritance::Alpha);
+            pictures.push_back(Draw(*scene, {1, -1, -0.2f}, projection));
+            scene->Destroy();
+        }
+        EXPECT_EQ(pictures[0], pictures[1]) << projection;
+    }
+}
+
 /// As scanners and simple formats give them: the way that triangles turn tells where outside is, though all may lie inside out.
 TEST(CutSolids, AreClosedAlsoWhereABagLendsItsOpacity)
 {

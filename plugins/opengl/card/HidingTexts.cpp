@@ -127,15 +127,20 @@ vec3 FindPlace(vec2 pixel, float z)      // that is seen there
     return vec3(place / vec2(projection[0][0], projection[1][1]), z);
 }
 
+float GetCapNumberBeside(ivec2 pixel, ivec2 aside) // 0: at one of both sides there is none
+{
+    ivec2 last = textureSize(capPlanes, 0) - 1;
+    return min(texelFetch(capPlanes, max(pixel - aside, 0), 0).r, texelFetch(capPlanes, min(pixel + aside, last), 0).r);
+}
+
 /// In which solids end that are seen in this pixel; 0: there is none. Where two meet neither may cover it.
 vec4 GetCapPlane(ivec2 pixel)
 {
     if (CountCapPlanes() <= 1)
         return CountCapPlanes() == 1 ? texelFetch(cuts, 2 * int(counts.z)) : vec4(0);
-    ivec2 next = min(pixel + 1, textureSize(capPlanes, 0) - 1);
     float number = texelFetch(capPlanes, pixel, 0).r;
     if (number == 0)
-        number = max(texelFetch(capPlanes, ivec2(next.x, pixel.y), 0).r, texelFetch(capPlanes, ivec2(pixel.x, next.y), 0).r);
+        number = max(GetCapNumberBeside(pixel, ivec2(1, 0)), GetCapNumberBeside(pixel, ivec2(0, 1)));
     return number == 0 ? vec4(0) : texelFetch(cuts, 2 * int(counts.z) + int(number));
 }
 
