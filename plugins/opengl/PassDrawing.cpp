@@ -508,7 +508,8 @@ void PassDrawing::EndFading(Picture& picture, CrowdedEdges& edges)
         return;
     _painter.MarkFadingEdges(0, {});
     MarkPixels(0);
-    picture.FadeEdges(edges, static_cast<int>(std::max(std::round(_view.target[2] / SymbolSize), 1.f)));
+    picture.FadeEdges(edges, static_cast<int>(std::max(std::round(_view.target[2] / SymbolSize), 1.f)),
+                      LineDepths::GetPixels(_view));
 }
 
 void PassDrawing::KeepFaces(Picture& picture)

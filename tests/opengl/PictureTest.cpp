@@ -167,6 +167,7 @@ int CountDifferences(const QRTPixelImage& a, const QRTPixelImage& b, int most = 
 } // namespace
 
 /// From afar a grating looks like its bars, and isn't black. Farther away it is no brighter. So it does in all views of a picture.
+/// A line that stands alone before it stays black.
 TEST_F(PicturesOfAViewer, ShowEdgesFaintWhereTheyCrowd)
 {
     constexpr int BarCount = 80, Side = 60; // pixels
@@ -192,6 +193,25 @@ TEST_F(PicturesOfAViewer, ShowEdgesFaintWhereTheyCrowd)
         return sum / (rows * Side);
     };
     viewer->SetViewMode(QRTViewMode::Shading, 1);
+    QRTGraphicAttributeSet black;
+    black.SetType(QRTGraphicAttributeSet::LineType);
+    black.SetColor(QRTGraphicAttributeSet::DirectColor);
+    black.SetColorRGBA(0, 0, 0, 255);
+    const float ends[] = {-40, -1, 80, 40, 1, 80};
+    auto* const line = new QRT3DCustomRep(new QRT3DLineGP(ends, 2, 1, QRT3DLineGP::Segments), black);
+    line->SetBoundingElement(QRT3DBoundingSphere({0, 0, 80}, 41, 0));
+    viewer->GetMain3DViewpoint()->AddRep(line);
+    viewer->GetMain3DViewpoint()->Set({0, 0, 400}, {0, 0, -1}, {0, 1, 0});
+    viewer->SetViewMode(QRTViewMode::Edges, 1);
+    const QRTRef<QRTPixelImage> withLine = Draw(WindowWidth, WindowHeight);
+    for (int x = middle - Side / 2; x < middle + Side / 2; ++x) {
+        int darkest = 255;
+        for (int y = WindowHeight / 2 - 4; y < WindowHeight / 2 + 4; ++y)
+            darkest = std::min<int>(darkest, GetGreen(*withLine, x, y));
+        EXPECT_LT(darkest, 20) << x;
+    }
+    viewer->GetMain3DViewpoint()->RemoveRep(line);
+    line->Destroy();
     for (const bool isCut : {false, true}) {
         const float point[] = {0, 0, 20}, kept[] = {0, 0, -1};
         if (isCut)

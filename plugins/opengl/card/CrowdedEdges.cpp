@@ -69,21 +69,43 @@ int GetSample(int i)                     // in one alone thin lines may have twi
 #endif
 }
 
-/// Which part of the pixels around shows edges.
+#ifdef Depths
+uniform sampler2D depths;
+uniform vec2 hair;                       // as deep as a pixel is wide, where depths begin, and by how much less where they end
+
+/// How far what is there lies behind `here`: 1 is well behind. Faces may recede all the way, and are no farther for it.
+float GetWayBehind(float here, ivec2 middle, ivec2 there)
+{
+    const float Pixels = 6;
+    float near = Pixels * float(pixel) * (hair.x - hair.y * here), way = texelFetch(depths, there, 0).r - here;
+    if (way > near)
+        way = min(way, abs(way - 2 * (texelFetch(depths, (middle + there) / 2, 0).r - here)));
+    return clamp(way / near - 1, 0, 1);
+}
+#endif
+
+/// Which part of the pixels around shows edges. With depths none counts before which the middle stands alone.
 /// `sides`: the part of those to the left, to the right, below and above.
 float FindCrowd(ivec2 middle, ivec2 last, int patterns, out vec4 sides)
 {
     sides = vec4(0);
-    int count = 0;
+    float count = 0;
+#ifdef Depths
+    float here = texelFetch(depths, middle, 0).r;
+#endif
     for (int i = 0; i < patterns * Side && (i < Side || count > 0); ++i) { // most cells have none
-        ivec2 off = GetPlaceAround(i);
-        if (IsEdge(clamp(middle + pixel * off, ivec2(0), last), GetSample(i))) {
-            ++count;
-            sides += vec4(off.x < 0, off.x > 0, off.y < 0, off.y > 0);
+        ivec2 off = GetPlaceAround(i), there = clamp(middle + pixel * off, ivec2(0), last);
+        if (IsEdge(there, GetSample(i))) {
+            float part = 1;
+#ifdef Depths
+            part -= GetWayBehind(here, middle, there);
+#endif
+            count += part;
+            sides += part * vec4(off.x < 0, off.x > 0, off.y < 0, off.y > 0);
         }
     }
     sides /= float(max(patterns, 1) * Reach);
-    return float(count) / float(max(patterns, 1) * Side);
+    return count / float(max(patterns, 1) * Side);
 }
 
 /// Near its rim, and beside what lies before it, a crowd is as dense as on the side where it goes on. An outline has no edges on the other.
@@ -144,19 +166,39 @@ const char* const TileText = R"(
 uniform sampler2D crowds;
 uniform int pixel;
 uniform float least;                     // of what the cells tell
+uniform int border;                      // of the tiles, in cells
 void main()
 {
     const ivec2 Corners[6] = ivec2[6](ivec2(0, 0), ivec2(1, 0), ivec2(0, 1), ivec2(0, 1), ivec2(1, 0), ivec2(1, 1));
     ivec2 cells = textureSize(crowds, 0);
     int columns = (cells.x + CellsInTile - 1) / CellsInTile, tile = gl_VertexID / 6;
-    ivec2 at = ivec2(tile % columns, tile / columns);
+    ivec2 at = ivec2(tile % columns, tile / columns), corner = Corners[gl_VertexID % 6];
     float most = 0;
     for (int i = 0; i < (CellsInTile + 2) * (CellsInTile + 2); ++i) {
         ivec2 cell = at * CellsInTile + ivec2(i % (CellsInTile + 2), i / (CellsInTile + 2)) - 1;
         most = max(most, texelFetch(crowds, clamp(cell, ivec2(0), cells - 1), 0).r);
     }
-    vec2 place = vec2((at + Corners[gl_VertexID % 6]) * CellsInTile) / vec2(cells);
+    vec2 place = vec2((at + corner) * CellsInTile + border * (2 * corner - 1)) / vec2(cells);
     gl_Position = most > least ? vec4(place * 2 - 1, 0, 1) : vec4(2, 2, 2, 1);
+}
+)";
+
+/// Marks and depths of one texture can't be read at once.
+const char* const DepthText = R"(
+#ifdef Samples
+uniform sampler2DMS samples;
+#else
+uniform sampler2D samples;
+#endif
+out float nearest;
+void main()
+{
+    ivec2 here = ivec2(gl_FragCoord.xy);
+    nearest = texelFetch(samples, here, 0).r;
+#ifdef Samples
+    for (int i = 1; i < Samples; ++i)
+        nearest = min(nearest, texelFetch(samples, here, i).r);
+#endif
 }
 )";
 
@@ -228,7 +270,9 @@ CrowdedEdges::~CrowdedEdges()
 {
     glDeleteVertexArrays(1, &_arrays);
     glDeleteFramebuffers(2, _frames);
+    glDeleteFramebuffers(1, &_depthFrame);
     glDeleteTextures(2, _crowds);
+    glDeleteTextures(1, &_depths);
 }
 
 void CrowdedEdges::Make(Programs& programs, int samples, bool areRods)
@@ -241,26 +285,31 @@ void CrowdedEdges::Make(Programs& programs, int samples, bool areRods)
         std::to_string(CellSize) + "\n#define CellsInTile " + std::to_string(CellsInTile) + '\n' +
         (areRods ? "#define Rods\n" : "") + LimitText;
     programs.count = Program(OverViewText, "", start + CrowdText + CountText);
-    programs.fade = Program(start + TileText, "", start + (areRods ? RodText : std::string(CrowdText) + FadeText));
+    programs.fade = Program(start + TileText, "",
+                            start + (areRods ? RodText : std::string("#define Depths\n") + CrowdText + FadeText));
     if (areRods) {
         programs.spread = Program(OverViewText, "", start + SpreadText);
         programs.uncover = Program(start + TileText, "", start + "#define Uncover\n" + RodText);
-    }
+    } else
+        programs.copy = Program(start + TileText, "", start + DepthText);
     if (areRods && !_opaque.GetName())
         _opaque = Program(OverViewText, "", OpaqueText);
     glUseProgram(programs.count.GetName());
     glUniform1i(programs.count.GetPlace("widths"), 1);
-    for (const Program* const program : {&programs.spread, &programs.fade, &programs.uncover}) {
+    for (const Program* const program : {&programs.spread, &programs.fade, &programs.uncover, &programs.copy}) {
         glUseProgram(program->GetName());
         if (program->GetName()) {
             glUniform1i(program->GetPlace("below"), 1);
             glUniform1i(program->GetPlace("crowds"), 2);
+            glUniform1i(program->GetPlace("depths"), 3);
         }
     }
     if (!_arrays) {
         glGenVertexArrays(1, &_arrays);
         glGenFramebuffers(2, _frames);
         glGenTextures(2, _crowds);
+        glGenFramebuffers(1, &_depthFrame);
+        glGenTextures(1, &_depths);
     }
 }
 
@@ -327,16 +376,40 @@ void CrowdedEdges::DrawTiles(const Program& program, const Lines& lines, GLuint 
     glDrawArrays(GL_TRIANGLES, 0, 6 * countTiles(_size[0]) * countTiles(_size[1]));
 }
 
-void CrowdedEdges::Fade(const Lines& edges, GLuint below)
+/// Where edges may crowd, and as far round as these are counted.
+void CrowdedEdges::CopyDepths(const Program& program, const Lines& edges, float least)
+{
+    const GLenum layout = edges.samples > 0 ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
+    const std::array size = {edges.width, edges.height};
+    glActiveTexture(GL_TEXTURE3);
+    glBindTexture(GL_TEXTURE_2D, _depths);
+    glBindFramebuffer(GL_FRAMEBUFFER, _depthFrame);
+    if (std::exchange(_depthSize, size) != size) {
+        glTexImage2D(GL_TEXTURE_2D, 0, GL_R32F, size[0], size[1], 0, GL_RED, GL_FLOAT, nullptr);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, _depths, 0);
+    }
+    glActiveTexture(GL_TEXTURE0);
+    glTexParameteri(layout, GL_DEPTH_STENCIL_TEXTURE_MODE, GL_DEPTH_COMPONENT);
+    glUseProgram(program.GetName());
+    glUniform1i(program.GetPlace("border"), 1);
+    DrawTiles(program, edges, 0, least);
+    glTexParameteri(layout, GL_DEPTH_STENCIL_TEXTURE_MODE, GL_STENCIL_INDEX);
+}
+
+void CrowdedEdges::Fade(const Lines& edges, GLuint below, const std::array<float, 2>& hair)
 {
     const Programs& programs = Count(edges, false);
     const GLenum layout = edges.samples > 0 ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
     {
         const KeptState state;
+        constexpr float BesideCrowd = 0.13f;
+        CopyDepths(programs.copy, edges, BesideCrowd);
         glBindFramebuffer(GL_FRAMEBUFFER, edges.frame);
         glEnable(GL_SCISSOR_TEST); // the view may be a part of the picture
         glEnable(GL_BLEND);
-        constexpr float BesideCrowd = 0.13f;
+        glUseProgram(programs.fade.GetName());
+        glUniform2fv(programs.fade.GetPlace("hair"), 1, hair.data());
         DrawTiles(programs.fade, edges, below, BesideCrowd);
     }
     glTexParameteri(layout, GL_DEPTH_STENCIL_TEXTURE_MODE, GL_DEPTH_COMPONENT);

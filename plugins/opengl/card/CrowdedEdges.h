@@ -24,8 +24,9 @@ public:
     CrowdedEdges(const CrowdedEdges&) = delete;
     CrowdedEdges& operator=(const CrowdedEdges&) = delete;
 
-    /// Edges are marked by CallDrawer::FadingEdge. `below`, the picture without them, comes through.
-    void Fade(const Lines& edges, GLuint below);
+    /// Edges are marked by CallDrawer::FadingEdge. `below`, the picture without them, comes through. What stands alone before a crowd
+    /// stays: see LineDepths::GetPixels for `hair`.
+    void Fade(const Lines& edges, GLuint below, const std::array<float, 2>& hair);
 
     /// Counts lines that stand for thin rods, which are drawn now. Their opacity tells the root of their width in pixels: they keep as
     /// much of their colour as they really cover. False: the stencil is taken, by more than the view's mark
@@ -37,11 +38,12 @@ public:
 private:
     struct Programs
     {
-        Program count, spread, fade, uncover;
+        Program count, spread, fade, uncover, copy;
     };
 
     void Make(Programs& programs, int samples, bool areRods);
     Programs& Count(const Lines& lines, bool areRods);
+    void CopyDepths(const Program& program, const Lines& edges, float least);
     void DrawTiles(const Program& program, const Lines& lines, GLuint below, float least);
 
     /// Made when they are first asked for: for edges, for rods; the second ones are for several samples.
@@ -51,6 +53,9 @@ private:
     /// Textures, and what draws into them: which part of the pixels round the middle of each cell shows lines; what rods lose there.
     GLuint _crowds[2] = {}, _frames[2] = {};
     std::array<int, 2> _size = {0, 0};
+    /// Of the picture's size: the nearest one of each pixel, where edges may crowd.
+    GLuint _depths = 0, _depthFrame = 0;
+    std::array<int, 2> _depthSize = {0, 0};
     GLint _stencil[7] = {}; ///< before rods
     bool _isStencilUsed = false;
     GLuint _markOfView = 0; ///< its bits count no rods

@@ -3,6 +3,7 @@
 #include "opengl/card/View.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <iterator>
 #include <numbers>
@@ -143,6 +144,10 @@ struct LineDepths
     {
         const float* const projection = view.projection;
         return std::abs(projection[10] + projection[11]) / (std::abs(projection[0]) * view.target[0]);
+    }
+    static std::array<float, 2> GetPixels(const View& view) ///< the same, and by how much less the farthest one is
+    {
+        return {GetPixel(view), view.IsPerspective() ? OfHalf / (std::abs(view.projection[0]) * view.target[0]) : 0};
     }
 };
 

@@ -211,9 +211,9 @@ CrowdedEdges::Lines Picture::GetLines(int pixel)
     return {_drawn.colours, _drawn.depths, _width, _height, _samples, pixel, _coloursAlone};
 }
 
-void Picture::FadeEdges(CrowdedEdges& edges, int pixel)
+void Picture::FadeEdges(CrowdedEdges& edges, int pixel, const std::array<float, 2>& hair)
 {
-    edges.Fade(GetLines(pixel), _plain.colours);
+    edges.Fade(GetLines(pixel), _plain.colours, hair);
     Bind();
 }
 

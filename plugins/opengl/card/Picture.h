@@ -58,7 +58,7 @@ public:
 
     GLuint CopyColours(); ///< as they are now, with one sample a pixel. 0: the card has no room
     /// Of edges that were drawn since, see CallDrawer::FadingEdge: where they crowd the copy shows through. `pixel` is one of a screen.
-    void FadeEdges(CrowdedEdges& edges, int pixel);
+    void FadeEdges(CrowdedEdges& edges, int pixel, const std::array<float, 2>& hair);
     /// Of rods, see CrowdedEdges::EndRods, the same: the depths were copied with the colours.
     void FadeRods(CrowdedEdges& edges, int pixel, const std::array<float, 3>& offset);
 
