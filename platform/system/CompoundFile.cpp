@@ -121,13 +121,15 @@ void CompoundFile::Erase(StoragePiece piece)
 
 void CompoundFile::Resize(StorageContent& content, std::uint64_t size)
 {
-    constexpr std::uint64_t SmallestPiece = Page, LargestPiece = 16 << 20;
+    constexpr std::uint64_t SmallestPiece = Page, LargestOfShort = 128 << 10, LargestPiece = 16 << 20;
     std::uint64_t room = 0;
     for (const StoragePiece& piece : content.pieces)
         room += piece.size;
-    while (room < size) { // pieces double, so that a stream stays in few of them
+    while (room <
+           size) { // pieces double, so that a stream stays in few of them; those of long ones leave little unused
+        const std::uint64_t most = std::clamp(RoundUp(room / 8, Page), LargestOfShort, LargestPiece);
         const std::uint64_t usual =
-            content.pieces.empty() ? SmallestPiece : std::min(2 * content.pieces.back().size, LargestPiece);
+            content.pieces.empty() ? SmallestPiece : std::min(2 * content.pieces.back().size, most);
         const StoragePiece piece = Take(std::max(usual, RoundUp(size - room, Page)));
         room += piece.size;
         if (!content.pieces.empty() && content.pieces.back().offset + content.pieces.back().size == piece.offset)

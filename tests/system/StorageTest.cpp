@@ -168,6 +168,23 @@ TEST_F(Storages, LetSeveralStreamsGrowShrinkAndSkip)
     root->Close();
 }
 
+/// What the streams took and did not fill is cut off, or lies between them.
+TEST_F(Storages, TakeLittleMoreThanTheirStreams)
+{
+    for (const std::size_t size : {500'000, 1'000'000, 2'000'000, 5'000'000}) {
+        QRTStorage* const root = Open(1);
+        QRTStream *const first = root->CreateStream("first"), *const behind = root->CreateStream("behind");
+        for (std::size_t done = 0; done < size; done += large.size())
+            first->Write(large.data(), large.size(), nullptr);
+        behind->Write(large.data(), 10'000, nullptr);
+        for (QRTStream* const stream : {first, behind})
+            EXPECT_EQ(stream->Close(), S_OK);
+        root->Commit();
+        root->Close();
+        EXPECT_LT(sandbox.Read("scene").size(), 1.2 * size + 400'000) << size;
+    }
+}
+
 TEST_F(Storages, TellWhyTheyDoNotOpen)
 {
     WriteTree();
