@@ -139,6 +139,13 @@ bool QRTGLRender::IsThinGlassOverItself() const
            static_cast<float>(_now->colour >> 24) * _now->look.opacity < Thin;
 }
 
+/// A face without coordinates comes there for the sake of others, on which its material's picture has clear parts.
+bool QRTGLRender::IsOpaqueAmongGlass() const
+{
+    return GetPlayedStream() == QRTTransparent && !_drawing->IsClosing() && _now->look.picture != 0 &&
+           TakesOpacity(_now->look.rule) && _now->colour >> 24 == 255 && _now->look.opacity == 1;
+}
+
 std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t kind)
 {
     const bool isClosed =
@@ -175,6 +182,11 @@ std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t 
     }
     if (isHighlighted && kind & ProgramKind::Textured && look.rule != TextureRule::Reflection)
         look.rule = look.rule < TextureRule::ModulateAll ? TextureRule::Tinge : TextureRule::TingeAll;
+    if (drawn == Drawn::Surface && kind == 0 && IsOpaqueAmongGlass()) { // it hides as a white picture does
+        kind = ProgramKind::Textured;
+        look.picture = _picture->GetContext()->GetWhite();
+        look.rule = TextureRule::ModulateAll;
+    }
     if (!_drawing->IsClosing()) {
         look.width = 1;
         look.pattern = Look::Solid;

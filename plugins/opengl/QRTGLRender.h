@@ -305,6 +305,7 @@ private:
     std::uint32_t GetKind(const Shape& shape) const;
     bool IsHighlighted() const;
     bool IsThinGlassOverItself() const;
+    bool IsOpaqueAmongGlass() const;
     std::uint32_t GetLook(Painter& painter, Drawn drawn, std::uint32_t kind = 0);
     // Of what keeps its geometry: numbers of the painter
     template <class Make>

@@ -1659,6 +1659,31 @@ TEST_F(SceneTest, LeavesThatAreFinerThanPixelsHideLinesAsTheyHideFaces)
         }
 }
 
+/// Of a material that shows a picture with clear parts on other faces.
+TEST_F(SceneTest, FacesWithoutAPlaceOnThePictureHideLines)
+{
+    view.Set(QRTMathPointf(0, 0, 39), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+    const float points[] = {-2, 0, -2, 2, 0, -2}, normal[] = {0, 0, 1};
+    const float corners[] = {-5, -3, 0, 5, -3, 0, 0, 6, 0};
+    const int triangle[] = {0, 3, 6};
+    Add(new QRT3DLineGP(points, 2, 1, QRT3DLineGP::Polyline), GetLook(Line, 0, 255, 0));
+    Add(new QRT3DFaceGP(corners, 9, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1),
+        GetLook(Solid, 255, 0, 0));
+    for (const QRTTextureFunction function : {QRTTextureModulateAll, QRTTextureReplaceAll}) {
+        Boxes::ShowColumns(static_cast<QRT3DRep&>(*reps.back()), {255, 0});
+        reps.back()->GetGraphicMaterial()->SetTextureFunction(function);
+        const Pixels pixels =
+            Draw(nullptr, [](QRTSupport& support) { support.SetViewMode(QRTViewMode::Materials, 1); });
+        int red = 0, green = 0;
+        for (std::size_t i = 0; i < pixels.size(); i += 3) {
+            red += pixels[i] > 2 * pixels[i + 1];
+            green += pixels[i + 1] == 255;
+        }
+        EXPECT_GT(red, 100) << function;
+        EXPECT_EQ(green, 0) << function;
+    }
+}
+
 /// As those of plants, no side of which is darker.
 TEST_F(SceneTest, FacesWhoseNormalsLieInThemAreLitEvenly)
 {

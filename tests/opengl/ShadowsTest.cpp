@@ -442,6 +442,11 @@ TEST_F(Shadows, FollowTheShapesOfPartsAndTheHolesOfTextures)
              float coordinates[] = {0, 0, on ? 0.f : 1, 0, on ? 0.f : 1, 1, 0, 1};
              face.SetTextureCoordinates(coordinates, 2, QRTViz3DFaceVertexBuffer::CopyTextures);
          }},
+        {"no coordinates",
+         [&](bool on) {
+             float coordinates[] = {0, 0, 1, 0, 1, 1, 0, 1};
+             face.SetTextureCoordinates(on ? nullptr : coordinates, on ? 0 : 2, QRTViz3DFaceVertexBuffer::CopyTextures);
+         }},
         {"vertices of a face",
          [&](bool on) {
              move(face.GetVertexBuffer()->GetVertices(), 4, {on ? 3.f : -3, 0, 0});
