@@ -46,7 +46,7 @@ public:
     virtual bool WantsCutFaces() const { return false; }
     /// Where a plane, whose normal points into the part, cuts one of its solids. The face comes whole, also where others hide
     /// it; only cuts with inner corners may divide it. It is what an odd number of its contours surrounds, all of them closed;
-    /// `sizes` counts their points.
+    /// `sizes` counts their points. What only touches the plane, as half a housing does in the parting plane, isn't cut.
     virtual void AddCutFace(int instance, const QRTMathPlane& plane, int contours, const int* sizes,
                             const float* points);
 

@@ -1874,6 +1874,28 @@ TEST_F(SceneTest, PicturesOnSlantedFacesStayAsSharpAsSeenSquarely)
     }
 }
 
+TEST_F(SceneTest, HighlightsRunAlongThinRods)
+{
+    view.Set(QRTMathPointf(0, 0, 39), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+    auto* const rod = new QRT3DCylinderRep({-9, -1, 0}, {9, 1, 0}, 0.35f);
+    const float black[] = {0, 0, 0, 1}, white[] = {1, 1, 1, 1};
+    rod->SetGraphicAttributeSet(GetLook(Solid, 60, 60, 60));
+    view.AddRep(rod);
+    reps.push_back(rod);
+    auto* const lamp = QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {0, 0, 1}, 180);
+    lamp->SetColorParameters(black, black, white);
+    view.AddRep(lamp);
+    reps.push_back(lamp);
+    const Pixels pixels = Draw();
+    std::vector<int> brightest(Size / 2);
+    for (int y = 0; y < Size; ++y)
+        for (int x = 0; x < Size / 2; ++x)
+            brightest[x] = std::max<int>(brightest[x], pixels[3 * (y * Size + x + Size / 4)]);
+    const auto [least, most] = std::minmax_element(brightest.begin(), brightest.end());
+    EXPECT_GT(*most, 75) << "there is one";
+    EXPECT_LT(*most - *least, 40);
+}
+
 TEST_F(SceneTest, LinesBehindAWallStayHiddenBehindANet)
 {
     view.Set(QRTMathPointf(9, 0, 38), QRTMathDirectionf(-9, 0, -38), QRTMathDirectionf(0, 1, 0));

@@ -162,10 +162,11 @@ vec3 GetOwnGlow()
 vec3 GetGlow()
 {
     vec3 shown = GetOwnGlow(), sight = -GetSight(point.eye);
+    sharpness = GetSharpness(normal);
     for (int i = 0; i < int(counts.w); ++i) {
         vec3 towards = normalize(lightPlaces[i].xyz - lightPlaces[i].w * point.eye);
         if (dot(normal, towards) > 0 && dot(-towards, lightCones[i].xyz) >= lightCones[i].w)
-            shown += glow.x * lightShines[i].rgb * specular.rgb * pow(max(dot(reflect(-towards, normal), sight), 0), specular.a);
+            shown += glow.x * lightShines[i].rgb * specular.rgb * GetShine(normal, towards, sight);
     }
     return LimitGlow(shown);
 }

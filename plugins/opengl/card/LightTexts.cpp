@@ -47,9 +47,21 @@ float GetShare(vec3 normal, vec3 towards)
     return share;
 }
 
+float sharpness;                         // of highlights. On what bends within a pixel sharp ones would be rows of dots
+
+float GetSharpness(vec3 normal)
+{
+#ifdef CapColour                         // flat
+    return 1.0;
+#else
+    vec3 right = dFdx(normal), up = dFdy(normal);
+    return 1 / (1 + specular.a * (dot(right, right) + dot(up, up)));
+#endif
+}
+
 float GetShine(vec3 normal, vec3 towards, vec3 sight)
 {
-    float shine = pow(max(dot(reflect(-towards, normal), sight), 0), specular.a);
+    float shine = sqrt(sharpness) * pow(max(dot(reflect(-towards, normal), sight), 0), sharpness * specular.a);
 #if defined(Band) || defined(LitLine)    // a strip along it mirrors the light, and is narrower where it shines more sharply
     float across = max(length(cross(rod.xyz, towards)), 1e-6), bend = max(across * dot(normal, sight), 1e-6);
     float most = max(bend - dot(rod.xyz, towards) * dot(rod.xyz, sight), 0);
@@ -69,6 +81,7 @@ vec3 Light(vec3 colour, vec3 normal, vec3 place)
 #else
     int shining = int(counts.w);
 #endif
+    sharpness = GetSharpness(normal);
     int i = 0;
     if (shining > 0)
         do {
