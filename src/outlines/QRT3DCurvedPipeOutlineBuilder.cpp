@@ -32,6 +32,9 @@ void QRT3DCurvedPipeOutlineBuilder::AddTesselation(const float* centres, int sec
     _ringSize = pointsPerRing;
     _startDirection = QRTMathVectorf(startDirection);
     _endDirection = QRTMathVectorf(endDirection);
+    _isClosed = QRT3DCurvedPipeGP::IsClosed(ringPoints, sectionCount, pointsPerRing);
+    if (_isClosed)
+        std::copy_n(_rings.begin(), _ringSize, _rings.end() - _ringSize);
     if (sectionCount < 1 || _ringSize < 3 ||
         TriangleNormalDirection(_rings[0], _rings[1], _rings[2]) * _startDirection >= 0)
         return;
@@ -61,10 +64,10 @@ void QRT3DCurvedPipeOutlineBuilder::ComputeOutlines()
         const bool isSeen = IsSeen(direction, GetPoint(section, 0));
         return Strip(_ringSize, {isSeen, isSeen});
     };
-    Strip before = getEnd(0, _startDirection);
-    for (int k = 0; k <= last; ++k) {
+    Strip before = _isClosed ? GetStrip(last - 1) : getEnd(0, _startDirection);
+    for (int k = 0; k <= (_isClosed ? last - 1 : last); ++k) {
         Strip strip = k < last ? GetStrip(k) : getEnd(last, _endDirection);
-        const bool isRound = 0 < k && k < last;
+        const bool isRound = _isClosed || (0 < k && k < last);
         for (int i = 0; i < _ringSize; ++i) {
             if (before[i].second != strip[i].first)
                 AddOutline(GetPoint(k, i), GetPoint(k, i + 1), isRound ? GetOutward(k, i) : QRTMathVectorf());

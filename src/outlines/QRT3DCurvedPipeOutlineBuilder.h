@@ -25,5 +25,6 @@ private:
 
     std::vector<QRTMathPointf> _centres, _rings;
     int _ringSize = 0;
+    bool _isClosed = false;
     QRTMathVectorf _startDirection, _endDirection;
 };

@@ -87,6 +87,19 @@ void QRT3DCurvedPipeGP::Get(float** spine, int* m, float** sections, int* k, flo
     *inverseRadius = _inverseRadius;
 }
 
+bool QRT3DCurvedPipeGP::IsClosed(const float* sections, int m, int k)
+{
+    constexpr float Near = 1e-3f; // in parts of a side
+    if (m <= 3 || k < 3)
+        return false;
+    const float* const last = sections + 3 * std::size_t(k) * (m - 1);
+    const float side = (QRTMathVectorf(sections + 3) - QRTMathVectorf(sections)).Length();
+    for (int i = 0; i < 3 * k; i += 3)
+        if (!((QRTMathVectorf(last + i) - QRTMathVectorf(sections + i)).Length() <= Near * side))
+            return false;
+    return true;
+}
+
 void QRT3DCurvedPipeGP::ComputeBox()
 {
     _turn = SolidTurn();
@@ -155,6 +168,11 @@ void QRT3DCurvedPipeGP::Get(int* allocated, float** vertices, int* nbVertexCoord
             for (int i = 0; i < length; ++i)
                 *index++ = 3 * (k + 2 * k * strip + i % (2 * k));
         }
+    }
+    if (IsClosed(_sections.data(), GetSpineCount(), k)) {
+        for (int i = 0; i < k; ++i) // the very same points
+            std::copy_n(*vertices + 3 * i, 3, *vertices + 3 * (vertexCount - 3 * k + 2 * i + 1));
+        return;
     }
     *nbFans = 2;
     *fanLengths = new int[2]{k, k};

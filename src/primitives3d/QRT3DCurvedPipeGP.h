@@ -7,9 +7,9 @@
 #include <atomic>
 #include <vector>
 
-/// A tube along a polyline, its spine: a ring of points round each point of the spine, and a flat end on either side. Read
-/// as a face it is a strip between each two rings and a fan for each end. The card keeps it: who writes into its points calls
-/// ComputeBox.
+/// A tube along a polyline, its spine: a ring of points round each point of the spine, and a flat end on either side. Where the
+/// last ring is the first one again it has no ends, as that of a chain. Read as a face it is a strip between each two rings and
+/// a fan for each end. The card keeps it: who writes into its points calls ComputeBox.
 class QRT3DCurvedPipeGP : public QRT3DBoundingGP
 {
     QRTDeclareClass(QRT3DCurvedPipeGP, QRT3DBoundingGP)
@@ -46,6 +46,7 @@ public:
     void Get(float** spine, int* m, float** sections, int* k, float** startNormal, float** endNormal,
              float* inverseRadius);
 
+    static bool IsClosed(const float* sections, int m, int k); ///< `m` rings of `k` points
     /// Where bends are tighter than the pipe is thick its wall folds back, and the normals there contradict its triangles.
     QRTInternal::SolidTurn GetTurn() const;
 

@@ -16,7 +16,7 @@ std::array<QRTRoundRep::Ring, 2> QRT3DCurvedPipeRep::GetEnds(QRTGraphicPrimitive
     float *spine = nullptr, *sections = nullptr, *start = nullptr, *end = nullptr, inverseRadius;
     int count = 0, size = 0;
     static_cast<QRT3DCurvedPipeGP&>(body).Get(&spine, &count, &sections, &size, &start, &end, &inverseRadius);
-    if (count == 0)
+    if (count == 0 || QRT3DCurvedPipeGP::IsClosed(sections, count, size))
         return {};
     const float* const last = sections + 3 * size * (count - 1);
     return {Ring(sections, sections + 3 * size), Ring(last, last + 3 * size)};

@@ -8,6 +8,7 @@
 #include "primitives3d/QRT3DCylinderGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/SurfaceLists.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "renders/QRTCullingRender.h"
 #include "renders/QRTDrawRender.h"
@@ -451,14 +452,13 @@ TEST(Outlines, StayInTheirPlaceInTheCornersOfABarThatIsSeenSquarely)
 /// Whichever way its rings turn.
 TEST(Outlines, OfAPipeAreClosed)
 {
-    // A quarter of a ring
     constexpr int Ring = 16;
     constexpr float Bend = 10, Radius = 1, Turn = 2 * std::numbers::pi_v<float>;
-    const auto makePipe = [](int sections, bool isTurned) {
+    const auto makePipe = [](int sections, bool isTurned, float turn) {
         auto* const spine = new float[3 * sections];
         auto* const rings = new float[3 * sections * Ring];
         for (int s = 0; s < sections; ++s) {
-            const float at = Turn / 4 * s / (sections - 1), out[] = {std::cos(at), std::sin(at)};
+            const float at = turn * s / (sections - 1), out[] = {std::cos(at), std::sin(at)};
             const QRTMathPointf centre(Bend * out[0], Bend * out[1], 0);
             std::copy_n(centre.Data(), 3, spine + 3 * s);
             for (int i = 0; i < Ring; ++i) {
@@ -467,12 +467,12 @@ TEST(Outlines, OfAPipeAreClosed)
                 std::copy_n(point.Data(), 3, rings + 3 * (s * Ring + (isTurned ? Ring - 1 - i : i)));
             }
         }
-        float start[] = {0, -1, 0}, end[] = {-1, 0, 0};
+        float start[] = {0, -1, 0}, end[] = {-std::sin(turn), std::cos(turn), 0};
         return std::unique_ptr<QRT3DCurvedPipeGP>(
             new QRT3DCurvedPipeGP(spine, sections, rings, Ring, start, end, Radius));
     };
     for (const int sections : {9, 3}) {
-        const auto pipe = makePipe(sections, false), turned = makePipe(sections, true);
+        const auto pipe = makePipe(sections, false, Turn / 4), turned = makePipe(sections, true, Turn / 4);
         QRT3DCurvedPipeOutlineBuilder builder;
         const Outline above = Look(builder, *pipe, {0, 0, -1});
         EXPECT_TRUE(above.isClosed);
@@ -485,6 +485,12 @@ TEST(Outlines, OfAPipeAreClosed)
                 EXPECT_TRUE(Look(builder, *turned, sight).ends == outline.ends) << at << ' ' << height;
             }
     }
+    const auto whole = makePipe(33, false, Turn); // it has no ends
+    QRT3DCurvedPipeOutlineBuilder builder;
+    const Outline above = Look(builder, *whole, {0, 0, -1});
+    EXPECT_TRUE(above.isClosed);
+    EXPECT_NEAR(above.length, Turn * 2 * Bend, 0.9);
+    EXPECT_EQ(QRTInternal::SurfaceLists(*whole).fanCount, 0);
 }
 
 // --- In frames -----------------------------------------------------------------------------------------------------------
