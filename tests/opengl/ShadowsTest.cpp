@@ -895,6 +895,21 @@ TEST_F(Shadows, LieBeforeAMirrorAndNotOnIt)
     EXPECT_GT(GetBrightness(-8, 0), besideIt + 50);
 }
 
+TEST_F(Shadows, LeaveEmbersAsBrightAsTheyGlow)
+{
+    const float white[] = {1, 1, 1, 1}, black[] = {0, 0, 0, 1};
+    ground->SetGraphicMaterial(new QRTGraphicMaterial(white, black, black, 0, 1, 0, 0, 0, 0));
+    ground->SetMaterialInheritance(1);
+    Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {1, 0, 1}, 90));
+    support->SetViewMode(QRTViewMode::Materials, 1);
+    support->Draw();
+    const int inShadow = GetBrightness(-12, 0);
+    support->SetShadowMode(QRTShadowOff);
+    support->Draw();
+    EXPECT_EQ(GetBrightness(-12, 0), inShadow);
+    EXPECT_EQ(GetBrightness(-8, 0), inShadow) << "no lamp lights them";
+}
+
 /// Each of two mirrors that stand behind the boxes shows what lies on the large one, with a little of its own colour.
 TEST_F(Shadows, AreReflected)
 {

@@ -464,7 +464,7 @@ void main()
 #endif
 #ifdef Lit
 #ifdef StepsLater
-    later.yz = vec2(PackNormal(normal), gl_FragCoord.z);
+    later.yz = vec2(IsLitByLamps() ? PackNormal(normal) : MirrorNormal, gl_FragCoord.z);
 #endif
 #if defined(Normals)
     result = vec4(normal * 0.5 + 0.5, 1);

@@ -71,6 +71,11 @@ float GetShine(vec3 normal, vec3 towards, vec3 sight)
     return shine;
 }
 
+bool IsLitByLamps()                      // embers aren't: no shadow falls on them
+{
+    return diffuse.rgb != vec3(0) || specular.rgb != vec3(0);
+}
+
 vec3 Light(vec3 colour, vec3 normal, vec3 place)
 {
     vec3 sight = -GetSight(place);
@@ -111,6 +116,8 @@ vec3 LimitGlare(vec3 colour, float alpha, vec3 normal, vec3 place)
 {
     vec3 limited = min(colour, 1);
 #ifdef InShade
+    if (!IsLitByLamps())
+        return limited;
 #ifdef Textured
     if (pictureRule == 4)                // a mirror's picture is as light as what it shows
         return limited;
