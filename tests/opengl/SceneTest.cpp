@@ -241,7 +241,8 @@ protected:
 
     /// Pixels of blue lines as they are seen from each of these places, in both projections. The roll tilts the picture,
     /// the scale widens them.
-    std::vector<int> CountBlue(std::span<const QRTMathPointf> eyes, float roll = 0, float scale = 1)
+    std::vector<int> CountBlue(std::span<const QRTMathPointf> eyes, float roll = 0, float scale = 1,
+                               bool isSmooth = false)
     {
         std::vector<int> counts;
         for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection})
@@ -250,6 +251,7 @@ protected:
                 view.Set(eye, QRTMathDirectionf(-eye.x, -eye.y, -eye.z), QRTMathDirectionf(roll * eye.x, 0, 1));
                 const Pixels pixels = Draw(nullptr, [&](QRTSupport& support) {
                     support.SetMMInSupportUnit(scale * support.GetMMInSupportUnit());
+                    support.SetAntiAliasingMode(isSmooth);
                 });
                 int count = 0;
                 for (std::size_t i = 0; i < pixels.size(); i += 3)
@@ -913,7 +915,7 @@ TEST_F(SceneTest, ARoundPartHidesThickRibsRightUnderItsSkin)
                             -Radius * std::cos(Turn / 2 * along));
     });
     const QRTMathPointf eyes[] = {{0, -30, 0}, {10, -30, 5}, {20, -20, 12}, {-25, -15, -9}};
-    const auto countRibs = [&](double deep, unsigned thickness) {
+    const auto countRibs = [&](double deep, unsigned thickness, bool isSmooth) {
         QRTGraphicAttributeSet look = GetLook(Line, 0, 0, 200);
         look.SetFixedThickness(thickness);
         for (int i = 1; i <= RibCount; ++i) {
@@ -927,15 +929,17 @@ TEST_F(SceneTest, ARoundPartHidesThickRibsRightUnderItsSkin)
             }
             Add(new QRT3DLineGP(rib, Corners, 1, QRT3DLineGP::ClosedPolyline), look);
         }
-        const std::vector<int> counts = CountBlue(eyes);
+        const std::vector<int> counts = CountBlue(eyes, 0, 1, isSmooth);
         RemoveLast(RibCount);
         return counts;
     };
-    for (const unsigned thickness : {2, 3, 6}) {
-        const std::vector<int> onSkin = countRibs(0, thickness), below = countRibs(0.3, thickness); // two pixels
-        for (std::size_t i = 0; i < onSkin.size(); ++i) // wide ones reach out at its outline
-            EXPECT_LT(below[i], onSkin[i] * static_cast<int>(thickness) / 50) << thickness << ' ' << i;
-    }
+    for (const bool isSmooth : {false, true})
+        for (const unsigned thickness : {2, 3, 6}) {
+            const std::vector<int> onSkin = countRibs(0, thickness, isSmooth);
+            const std::vector<int> below = countRibs(0.3, thickness, isSmooth); // two pixels
+            for (std::size_t i = 0; i < onSkin.size(); ++i) // wide ones reach out at its outline
+                EXPECT_LT(below[i], onSkin[i] * static_cast<int>(thickness) / 50) << thickness << ' ' << i << isSmooth;
+        }
 }
 
 /// Each is seen as a dot, or hardly longer.

@@ -273,12 +273,16 @@ vec2 GetLeewayAtOutline(vec2 rise)       // where a round one turns away from th
     return Steep * max(abs(rise) - GetPixelDepth(), 0);
 }
 
-/// Where faces bend or meet beside the pixel each goes on to its own side, up to where the other one comes before it. Smooth
-/// pixels don't tell their depth so exactly.
+/// Where faces bend or meet beside the pixel each goes on to its own side, up to where the other one comes before it. To thin
+/// lines smooth pixels don't tell their depth so exactly.
 bool IsBehindBend(ivec2 pixel, vec3 place, vec2 aside, float face, vec2 before, vec2 after)
 {
     const float Hair = 4 * FinestDepth, MostBent = 0.6, Hollow = 0.1; // the others in parts of what a face rises
+#if defined(OnFaces) && defined(Pen)
+    const bool isSmooth = false;
+#else
     bool isSmooth = stepBack.yz != vec2(0);
+#endif
     bvec2 isAfter = greaterThan(aside, vec2(0)); // the line, seen from the pixel's middle
     ivec2 way = ivec2(isAfter) * 2 - 1;
     vec2 back = mix(after, before, isAfter), ahead = mix(before, after, isAfter), far = abs(aside);
@@ -443,7 +447,7 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
 #endif
     place.z = min(place.z, depth + nearer * gl_FragCoord.w * 0.5);
 #endif
-    vec2 aside = place.xy * target.xy + corner.xy - vec2(pixel) - 0.5;
+    vec2 aside = place.xy * target.xy + corner.xy - vec2(pixel) - 0.5 - stepBack.yz;
 #ifndef Pen
     // Cards go on with a line up to the pixel's middle: past its end it would come out before the face that hides it
 #ifdef LiesAside                         // the place may be another one in the next pixel
@@ -479,7 +483,7 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
     if (!isPlane)
         return IsBehindBend(pixel, place, aside, face, before, after);
 #endif
-    float along = dot(slope, aside - stepBack.yz);
+    float along = dot(slope, aside);
     bool isUnder = place.z > face - min(stepBack.x * rise, mostStep.x) + along + sag * rise + dot(bend, abs(aside)) + Hair;
     return isUnder && !IsStair(pixel, slope, before, after, isUnder);
 }

@@ -121,24 +121,22 @@ bool IsSideCovered()
 }
 #endif
 
-#ifdef Pen
+#if defined(Pen) && (defined(OnFaces) || defined(UnderFaces))
 /// Of the wide line, up to its place beside this pixel: in the middle of a column or row, where faces are asked for thin ones, too.
 float GetPart()
 {
-    vec2 along = middle.zw - middle.xy, start = middle.xy + corner.xy;
+    vec2 along = middle.zw - middle.xy, start = middle.xy + corner.xy - stepBack.yz;
     float part = dot(gl_FragCoord.xy - start, along) / max(dot(along, along), 1e-6);
     vec2 there = floor(start + part * along) + 0.5 - start, size = abs(along);
     float way = size.x > size.y ? along.x : along.y, passed = size.x > size.y ? there.x : there.y;
     return way == 0 ? 0 : clamp(passed / way, 0, 1);
 }
 
-vec2 GetMiddle()
+vec2 GetMiddle()                         // as if depths were taken in the middle of their pixels
 {
-    return mix(middle.xy, middle.zw, GetPart()) + corner.xy;
+    return mix(middle.xy, middle.zw, GetPart()) + corner.xy - stepBack.yz;
 }
-#endif
 
-#if defined(Pen) && (defined(OnFaces) || defined(UnderFaces))
 flat in vec2 lineDepths;                 // of both ends
 flat in mat2x3 lineEyes;                 // their places
 
