@@ -47,7 +47,9 @@ unsigned char QRTVisuAnimation::Step()
     ++_stepCount;
     if (!std::exchange(_isProgressGiven, false)) {
         const float elapsed = static_cast<float>(now - _start) / 1000;
-        SetProgressAt(elapsed + elapsed / _stepCount); // when the frame will be seen that is being prepared
+        // When the frame will be seen that is being prepared. After a slow one that is told too late: nothing goes back for it
+        _reached = std::max(_reached, elapsed + elapsed / _stepCount);
+        SetProgressAt(_reached);
         if (_isReverse)
             _progress = Complete - _progress;
     }
@@ -64,6 +66,7 @@ unsigned char QRTVisuAnimation::Step()
     _isReverse = turns;
     _progress = 0;
     _stepCount = 0;
+    _reached = 0;
     _start = now;
     return isRunOver && _currentRun++ == _runCount;
 }
@@ -98,6 +101,7 @@ float QRTVisuAnimation::WakeUp()
 
 void QRTVisuAnimation::FirstValuation(float seconds)
 {
+    _reached = seconds;
     SetProgressAt(seconds);
     _isProgressGiven = true;
 }

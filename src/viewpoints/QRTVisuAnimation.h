@@ -49,6 +49,7 @@ private:
     float _progress = 0, _delay;
     std::uint64_t _start = 0; // of the sleep, then of the way
     int _stepCount = 0;       // on that way
+    float _reached = 0;       // the same, in seconds
     int _currentRun = 1;
     const int _runCount;
     const bool _isBackAndForth;

@@ -76,6 +76,17 @@ TEST_F(Animations, ProgressWithTheClockTowardsTheNextFrame)
     EXPECT_THAT(animation.steps, testing::ElementsAre(0, 15, 26, 37, 48, 58, 68, 78, 88, 99, 100));
 }
 
+TEST_F(Animations, NeverGoBackAfterASlowFrame)
+{
+    Witness animation(1, 0, 1, 0);
+    for (const int frame : {250, 16, 16, 16, 16, 300, 16, 16}) {
+        animation.Step();
+        now += frame;
+    }
+    EXPECT_TRUE(std::ranges::is_sorted(animation.steps)) << testing::PrintToString(animation.steps);
+    EXPECT_LT(animation.steps.back(), 80);
+}
+
 TEST_F(Animations, RunAsOftenAsAsked)
 {
     const struct
