@@ -1829,6 +1829,43 @@ TEST_F(SceneTest, PrintsOnFilmEndSoftlyWhileGlassStandsBesideThem)
     EXPECT_NEAR(*brightest, Print, 2);
 }
 
+/// Such as a flame, whose opaque core fades into a rim that one sees through.
+TEST_F(SceneTest, PicturesThatFadeSlowlyStayAsTheyAreWhileGlassStandsBesideThem)
+{
+    constexpr int Columns = 200, Core = 20, Fading = 16, End = 50;
+    for (const int rim : {128, 208}) {
+        std::vector<unsigned char> image;
+        for (int i = 0; i < Columns; ++i) {
+            const int aside = std::abs(i - Columns / 2), faded = std::clamp(aside - Core, 0, Fading);
+            const int opacity = aside > End ? 0 : 255 - (255 - rim) * faded / Fading;
+            image.insert(image.end(), {255, static_cast<unsigned char>(208 - 86 * faded / Fading), 40,
+                                       static_cast<unsigned char>(opacity)});
+        }
+        AddLabel(image);
+        float wall[] = {0, 0, -4}, beside[] = {0, 6, 0}, axis[] = {0, 0, 1};
+        Add(new QRT3DCylinderGP(wall, axis, 12, 0.05f), GetLook(Solid, 0, 0, 0));
+        QRTGraphicAttributeSet clear = GetLook(Solid, 255, 255, 255, 128);
+        clear.SetTransparentMode(1);
+        view.Set(QRTMathPointf(0, 0, 39), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
+        const auto draw = [&] {
+            const Pixels pixels = Draw(nullptr, [](QRTSupport& support) {
+                support.DisableLighting(1);
+                support.SetViewMode(QRTViewMode::Materials, 1);
+            });
+            const auto row = pixels.begin() + 3 * Size * (Size / 2);
+            return Pixels(row, row + 3 * Size);
+        };
+        const Pixels alone = draw();
+        Add(new QRT3DCylinderGP(beside, axis, 1, 0.05f), clear);
+        const Pixels besideGlass = draw();
+        int farthest = 0;
+        for (std::size_t i = 0; i < alone.size(); ++i)
+            farthest = std::max(farthest, std::abs(alone[i] - besideGlass[i]));
+        EXPECT_LE(farthest, 12) << rim;
+        RemoveLast(3);
+    }
+}
+
 /// All sides of its smaller levels are odd.
 TEST_F(SceneTest, FineLinesOfAPictureAreEvenlyGreyFromAfar)
 {

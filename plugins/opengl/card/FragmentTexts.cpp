@@ -261,11 +261,13 @@ bool IsInHole()
 
 #ifdef Bordered
 /// What lies on the other side of the border of an opaque pixel: nothing, or the film that bears a print.
-vec4 FetchClearSide(vec4 texel, vec2 toEnd, vec2 pixel)
+vec4 FetchClearSide(vec4 texel, vec2 pixel, float steepness)
 {
-    for (int i = 0; i < 4; ++i) {        // pixels tell their slope by twos: it may lie on either side
-        vec2 way = toEnd + i / 2 * pixel;
-        vec4 there = textureLod(picture, onPicture + (i % 2 == 0 ? -way : way), 0);
+    const float Widest = 2;              // in texels or pixels: a flame fades slowly, and ends far from here
+    float texels = length(pixel * vec2(textureSize(picture, 0)));
+    float toEnd = min(texel.a / steepness, Widest * max(1, 1 / texels));
+    for (int i = 0; i < 2; ++i) {        // pixels tell their slope by twos
+        vec4 there = textureLod(picture, onPicture + (toEnd + i) * pixel, 0);
         if (there.a < texel.a)
             texel = there;
     }
@@ -292,8 +294,7 @@ ivec2 FindOpaque(inout vec4 texel, float ofSurface)
         vec2 nearer = mix(onPicture, there, 0.75); // on a bent face the pixel may lie there
         if (isWithin && textureGrad(picture, there, right, up).a * ofSurface >= Opaque &&
             textureGrad(picture, nearer, right, up).a * ofSurface >= Opaque) {
-            vec2 pixel = (slope.x * right + slope.y * up) / steepness;
-            texel = FetchClearSide(texel, opacity / steepness * pixel, pixel);
+            texel = FetchClearSide(texel, (onPicture - there) / length(way), steepness);
             return ivec2(way);
         }
     }
