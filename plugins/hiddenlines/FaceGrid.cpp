@@ -353,29 +353,35 @@ bool Search::NarrowBelow(Interval& within, double start, double end, const Play&
 
 /// Where a surface bends towards the eye along its outline the facets make steps that it doesn't have: right behind the line it
 /// goes on. On a saddle several of them lie behind each other, none farther than a triangle is long, nor with more than one
-/// triangle between: the next coil of a spring lies as near. Beyond a sharp edge, as at the foot of a boss, another surface begins.
+/// triangle between: the next coil of a spring lies as near. Beyond a sharp edge, as at the foot of a boss, another surface begins,
+/// and so it does beyond triangles that face away, as at the wall below a rim.
 void Search::FindFalseSteps(std::span<const Face> faces, const Line& line, const Way& way)
 {
     constexpr double Sags = 4, SagsOfSaddle = 8;
-    constexpr float Sharp = 0.6f; // cosine
+    constexpr float Sharp = 0.6f, Smooth = 0.97f; // cosines
     const Stretch& stretch = line.stretch;
     const QRTMathVector along = stretch.to - stretch.from;
     const View& view = _grid._views[stretch.part];
-    const std::vector<Shape::Triangle>& triangles = view.GetShape().triangles;
-    const std::vector<QRTMathVectorf>& normals = view.GetShape().normals;
+    const Shape& shape = view.GetShape();
+    const auto areAlike = [&](std::uint32_t triangle, std::uint32_t other, float cosine) {
+        return std::abs(shape.normals[triangle] * shape.normals[other]) > cosine && shape.Touch(triangle, other);
+    };
     const auto isNeighbour = [&](std::uint32_t triangle) {
-        return std::ranges::any_of(stretch.triangles, [&](std::uint32_t own) {
-            return std::abs(normals[own] * normals[triangle]) > Sharp &&
-                   std::ranges::find_first_of(triangles[own], triangles[triangle]) != triangles[own].end();
+        return std::ranges::any_of(stretch.triangles,
+                                   [&](std::uint32_t own) { return areAlike(own, triangle, Sharp); });
+    };
+    std::vector<std::uint32_t> around; // triangles; few lines ask for them
+    const auto goesOnTo = [&](std::uint32_t triangle) {
+        if (around.empty())
+            around = shape.GetTrianglesAround(stretch.triangles);
+        const bool isFront = view.GetFacing(triangle).isFront;
+        const std::uint32_t own = stretch.triangles[view.GetFacing(stretch.triangles[0]).isFront != isFront];
+        return std::ranges::any_of(around, [&](std::uint32_t next) {
+            return view.GetFacing(next).isFront == isFront && shape.Touch(own, next) &&
+                   areAlike(next, triangle, Smooth);
         });
     };
-    std::vector<std::uint32_t> around; // points; few lines ask for them
-    const auto isNear = [&](std::uint32_t triangle) {
-        if (around.empty())
-            around = view.GetShape().GetPointsAround(stretch.triangles);
-        return std::ranges::find_first_of(triangles[triangle], around) != triangles[triangle].end();
-    };
-    const bool isSaddle = view.GetShape().IsSaddle(stretch.triangles);
+    const bool isSaddle = shape.IsSaddle(stretch.triangles);
     const double length =
         isSaddle ? std::max(view.GetLongestSide(stretch.triangles[0]), view.GetLongestSide(stretch.triangles[1])) : 0;
     const auto [nearest, farthest] = std::minmax({line.GetDepth(way.within.begin), line.GetDepth(way.within.end)});
@@ -399,7 +405,7 @@ void Search::FindFalseSteps(std::span<const Face> faces, const Line& line, const
                      sag = stretch.sag + shadow.sag.GetLargest(), least = -2 * shadow.tolerance,
                      most = std::max(isNext ? Sags * sag : 0, std::min(SagsOfSaddle * sag, -(shadow.normal * behind)));
         if (Narrow(found, start - least, end - least) && Narrow(found, most - start, most - end) &&
-            (isNext || isNear(face.triangle)))
+            goesOnTo(face.triangle))
             _hidden.push_back(found);
     }
 }

@@ -22,21 +22,14 @@ float Shape::GetSag(const Side& side) const
     return sag;
 }
 
-std::vector<std::uint32_t> Shape::GetPointsAround(const std::array<std::uint32_t, 2>& of) const
+std::vector<std::uint32_t> Shape::GetTrianglesAround(const std::array<std::uint32_t, 2>& of) const
 {
     Box box;
     for (const std::uint32_t triangle : of)
         for (const std::uint32_t point : triangles[triangle])
             box.Add(points[point]);
-    const auto touches = [&](const Triangle& triangle) {
-        return std::ranges::any_of(of, [&](std::uint32_t own) {
-            return std::ranges::find_first_of(triangles[own], triangle) != triangles[own].end();
-        });
-    };
-    std::vector<std::uint32_t> around;
-    for (const std::uint32_t t : GetTrianglesIn(box))
-        if (touches(triangles[t]))
-            around.insert(around.end(), triangles[t].begin(), triangles[t].end());
+    std::vector<std::uint32_t> around = GetTrianglesIn(box);
+    std::erase_if(around, [&](std::uint32_t t) { return !Touch(t, of[0]) && !Touch(t, of[1]); });
     return around;
 }
 

@@ -93,8 +93,12 @@ struct Shape
         return std::ranges::any_of(triangles,
                                    [this](std::uint32_t t) { return sags[t].above > 0 && sags[t].below > 0; });
     }
-    /// Those of all triangles that touch one of them, some more than once.
-    std::vector<std::uint32_t> GetPointsAround(const std::array<std::uint32_t, 2>& of) const;
+    bool Touch(std::uint32_t triangle, std::uint32_t other) const ///< they share a point
+    {
+        return std::ranges::find_first_of(triangles[triangle], triangles[other]) != triangles[triangle].end();
+    }
+    /// Those that touch one of them, and they themselves.
+    std::vector<std::uint32_t> GetTrianglesAround(const std::array<std::uint32_t, 2>& of) const;
     std::vector<std::uint32_t> GetTrianglesIn(const Box& box) const; ///< whose own boxes touch it
     /// Whether a point lies on the far side of the wall that a triangle belongs to. `around`: the triangles to look at.
     bool IsNearerToOtherSide(const QRTMathVector& point, std::uint32_t triangle,

@@ -489,6 +489,27 @@ TEST_F(HiddenLines, OutlinesOfACoarseBossReachItsFoot)
     EXPECT_NEAR(upright, 2 * (Top - Foot), 0.01);
 }
 
+/// The rim stands out over the wall by hardly more than its facets lie off the surface.
+TEST_F(HiddenLines, OutlinesOfARoundRimAreWhole)
+{
+    constexpr double Radius = 100, Height = 84, Thickness = 2.1;
+    for (const auto& [steps, whole] : {std::pair(10, 1213.7), std::pair(20, 1266.5)}) {
+        std::vector<std::pair<float, float>> pot{{0.f, 0.f}, {98.2f, 0.f}};
+        for (int i = 0; i <= steps; ++i) {
+            const double angle = std::numbers::pi * (8.0 * i / steps - 1) / 6;
+            pot.emplace_back(static_cast<float>(Radius + Thickness * std::cos(angle)),
+                             static_cast<float>(Height + Thickness * std::sin(angle)));
+        }
+        pot.insert(pot.end(), {{98.2f, 4.f}, {0.f, 4.f}});
+        Prism turned = MakeTurned(pot, 96, 1);
+        turned.lines.clear();
+        Add(turned);
+        EXPECT_NEAR(Draw({0, -300, 300}, {0, 1, -1}).GetLength(), whole, 1) << steps;
+        std::exchange(_reps, {}).front()->Destroy();
+        _instances.clear();
+    }
+}
+
 /// Facets of a twisted face make steps behind each other where its outline ends on it, as on blades of turbines.
 TEST_F(HiddenLines, OutlinesOfABladeEndOnce)
 {
