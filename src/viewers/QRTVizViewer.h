@@ -195,7 +195,7 @@ public:
     virtual void SetFullScreen(int on);
     virtual int IsFullScreen() const;
     virtual void SetBackgroundColor(float red, float green, float blue, int save);
-    virtual void SetGraduatedBackground(int on);
+    virtual void SetGraduatedBackground(int on); ///< 0 hides all that GetbackgroundBag holds, a photo too
     virtual void SetSaveBackgroundColor(float red, float green, float blue); ///< only kept, for the host
 
     virtual void Create(CWnd* parent); ///< null: the window exists only in the process
