@@ -68,10 +68,10 @@ int Workshop::AnalyseNotification(QRTCommand* sender, QRTNotification* notificat
         Outline(part);
     else if (is(QRTManipulator::GetQRTEndPreactivate()))
         EndOutline();
-    else if (is(QRTManipulator::GetQRTActivate()))
-        SelectAlone(part);
     else if (is(QRTManipulator::GetQRTManipulate()))
         Move(part, *notification);
+    else if (is(QRTManipulator::GetQRTActivate()) && !part.isSelected) // a selected group moves together
+        SelectAlone(part);
     return 1;
 }
 
