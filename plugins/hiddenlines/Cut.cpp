@@ -216,21 +216,19 @@ public:
         }
         for (const Shape::Side& side : _lines)
             builder.AddSegment(add(side.from), add(side.to), side.curve);
-        const Curve& freeSides = _shape.curves[Curve::FreeSides];
-        const QRTGraphicAttributeSet& look = freeSides.look;
+        const QRTGraphicAttributeSet& look = _shape.curves[Curve::FreeSides].look;
         const std::uint32_t curves[] = {builder.AddCurve(look, Curve::CutBorder), 0,
                                         builder.AddCurve(look, Curve::Seam)};
         builder.BeginFace(IsMostlyGlass());
         for (const CutFace& face : _faces) {
             for (const auto& [from, to, line] : face.border)
-                if (line == CutFace::Seam ||
-                    (line == CutFace::Outline && (IsClosed(face) || !freeSides.isShown))) // all others are free sides
+                if (line == CutFace::Seam || (line == CutFace::Outline && IsClosed(face))) // all others are free sides
                     builder.AddSegment(builder.AddPoint(from), builder.AddPoint(to), curves[line]);
             if (IsClosed(face))
                 Fill(face, curves[CutFace::Seam], builder, face.cut->isSeam ? nullptr : contours);
         }
         if (_shape.hasPicture)
-            builder.ShowPicture();
+            builder.ShowPicture(_shape.hasClearPixels);
         Shape rest = builder.Finish();
         KeepSags(round, rest);
         return rest;
@@ -506,8 +504,6 @@ private:
             end = face.level.Cut(end, isKept ? side.from : side.to);
             crossings.push_back({end, isKept, QRTMathVector(end) * along});
         }
-        if (!IsClosed(other)) // nothing lies between them
-            crossings.clear();
         std::ranges::stable_sort(crossings, {}, &Crossing::place);
         for (std::size_t i = 0; i + 1 < crossings.size(); i += 2) {
             if (!crossings[i].leaves) // the border may only touch the plane there

@@ -3,6 +3,7 @@
 #include "foundation/QRTDynamicGP.h"
 #include "hlr/SelfDrawnShape.h"
 #include "hlr/bodies/LeafReader.h"
+#include "looks/ClearPictures.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DCylinderGP.h"
@@ -47,7 +48,7 @@ class ShapeFingerprint : public Fingerprint
 {
 public:
     void SetLook(const QRTGraphicAttributeSet& look) { AddCurve(look); }
-    void ShowPicture() { Add(0u, 5u); }
+    void ShowPicture(bool hasClearPixels) { Add(hasClearPixels, 5u); }
     std::uint32_t AddPoint(const QRTMathVectorf& point)
     {
         Add(std::bit_cast<std::uint32_t>(point.x), std::bit_cast<std::uint32_t>(point.y));
@@ -403,7 +404,7 @@ template <class Target>
 void Read(QRTRep& rep, int viewMode, float pixel, Target& target)
 {
     if (rep.IsA3DRep() && HasPicture(static_cast<QRT3DRep&>(rep)))
-        target.ShowPicture();
+        target.ShowPicture(HasClearPixels(*rep.GetGraphicMaterial()));
     if (rep.IsAKindOf(QRTSurfacicRep::MetaObject()))
         ReadBody(static_cast<QRTSurfacicRep&>(rep), viewMode, target);
     else if (rep.IsAKindOf(QRTVizVertexBufferRep::MetaObject()))

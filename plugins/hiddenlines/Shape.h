@@ -80,12 +80,12 @@ struct Shape
     bool isClosed = false;    // nobody sees its triangles from behind, if they are opaque …
     bool isInsideOut = false; // … which is where their normals point
     bool hasPicture = false;  // where it is open, too, it may be a label
+    bool hasClearPixels = false;
     bool isConvex = false;    // closed, and nothing of it hides a line between its fronts
 
     bool IsEmpty() const { return triangles.empty() && sides.empty(); }
     bool IsLabel() const { return hasPicture && !isClosed; } ///< perhaps
-    /// … and covers what it lies on: others have clear pixels, and no border.
-    bool IsOpaqueLabel() const { return IsLabel() && curves[Curve::FreeSides].isShown; }
+    bool IsOpaqueLabel() const { return IsLabel() && !hasClearPixels; } ///< … and covers what it lies on
     float GetSag(const Side& side) const;
     /// Whether the surface lies on both sides of one of them.
     bool IsSaddle(const std::array<std::uint32_t, 2>& triangles) const
@@ -111,7 +111,11 @@ public:
     ShapeBuilder() { SetLook({}); }
     explicit ShapeBuilder(std::vector<Curve> curves) { _shape.curves = std::move(curves); }
     void SetLook(const QRTGraphicAttributeSet& look); ///< of its silhouette and of open borders
-    void ShowPicture() { _shape.hasPicture = true; }
+    void ShowPicture(bool hasClearPixels)
+    {
+        _shape.hasPicture = true;
+        _shape.hasClearPixels = hasClearPixels;
+    }
 
     std::uint32_t AddPoint(const QRTMathVectorf& point); ///< the number of this position
     const QRTMathVectorf& GetPoint(std::uint32_t number) const { return _shape.points[number]; }

@@ -15,7 +15,7 @@ inline bool HasPicture(const QRT3DRep& rep)
 /// It has one, and closes no body: it may lie a little above a part.
 bool IsLabel(const QRTRep& rep);
 
-/// A label with clear pixels, such as a scale: one sees what is printed, and not where the face ends.
+/// A label with clear pixels, such as a scale: one sees what is printed, and not where the face ends. Perforated sheets are none.
 bool IsPrint(const QRTRep& rep);
 
 } // namespace QRTInternal

@@ -116,14 +116,14 @@ inline void ShowColumns(QRT3DRep& rep, const std::vector<unsigned char>& opaciti
     rep.SetMaterialInheritance(1);
 }
 
-/// As large as the box, in its middle plane, with such a picture.
-inline QRT3DRep* MakeCutOut(const std::vector<unsigned char>& opacities = {255, 0})
+/// As large as the box, in its middle plane, with such a picture, or so many of them along each side.
+inline QRT3DRep* MakeCutOut(const std::vector<unsigned char>& opacities = {255, 0}, float pictures = 1)
 {
     const float points[] = {-5, -3, 0, 5, -3, 0, 5, 3, 0, -5, 3, 0}, normal[] = {0, 0, 1};
     const int triangles[] = {0, 3, 6, 0, 6, 9};
     auto* const face =
         new QRT3DFaceGP(points, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1);
-    float coordinates[] = {0, 0, 1, 0, 1, 1, 0, 1};
+    float coordinates[] = {0, 0, pictures, 0, pictures, pictures, 0, pictures};
     face->SetTextureCoordinates(coordinates, 2, QRTViz3DFaceVertexBuffer::CopyTextures);
     auto* const rep = new QRT3DCustomRep(face, GetLook(QRTGraphicAttributeSet::SurfaceType, 255, 255, 255));
     ShowColumns(*rep, opacities);

@@ -341,7 +341,7 @@ TEST_F(HiddenLinePictures, FollowTheClearPixelsOfPictures)
     }
 }
 
-/// One sees what is printed, and not where its face ends. Solids end all the same.
+/// One sees what is printed, and not where its face ends. Solids end all the same, and so do perforated sheets.
 TEST_F(HiddenLinePictures, ShowNoBorderOfPrints)
 {
     QRTGraphicAttributeSet look = Boxes::faceLook;
@@ -351,27 +351,29 @@ TEST_F(HiddenLinePictures, ShowNoBorderOfPrints)
     body->AddGeomFace(new QRT3DFaceGP(static_cast<QRT3DFaceGP&>(*custom->GetGeomElement(0))),
                       new QRTGraphicAttributeSet(look));
     body->AddBoundingElement(custom->GetBoundingElement());
-    const QRTMathPointf leftSide(-5, 0, 0), besideAxis(0.78f * Radius, 0.625f * Radius, 2);
+    const QRTMathPointf leftSide(-5, 0, 0), farSide(-3, 3, 0), besideAxis(0.78f * Radius, 0.625f * Radius, 2);
     const struct
     {
         const char* what;
         QRT3DRep* part;
         QRTMathPointf border;
-        bool isSolid;
+        bool ends;
     } cases[] = {{"a custom rep", custom, leftSide, false},
                  {"a body", body, leftSide, false},
-                 {"a solid", MakeSolidCylinder(24), besideAxis, true}};
+                 {"a solid", MakeSolidCylinder(24), besideAxis, true},
+                 {"a sheet with a pattern", Boxes::MakeCutOut({255, 0}, 3), farSide, true}};
     view.RemoveRep(box);
-    for (const auto& [what, part, border, isSolid] : cases) {
+    for (const auto& [what, part, border, ends] : cases) {
         view.AddRep(part);
         for (const char* const engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"}) {
             QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
             for (const int mode : {int{WithoutHidden}, int{HidingFaces}, Shading | Materials | Outlines})
                 for (const unsigned char opacity : {255, 0}) {
                     Boxes::ShowColumns(*part, {opacity, 255, 255, 255});
+                    part->GetGraphicMaterial()->SetTextureWrapping(QRTComponentS, QRTTextureRepeat);
                     support->SetViewMode(AnyForm, 0);
                     Draw(mode);
-                    EXPECT_EQ(HasInk(border), isSolid || opacity > 0)
+                    EXPECT_EQ(HasInk(border), ends || opacity > 0)
                         << what << ' ' << mode << ' ' << int{opacity} << (engine ? ", by the engine" : "");
                 }
         }

@@ -289,13 +289,15 @@ protected:
         _reps.push_back(prism.MakeRep());
         _instances.push_back({prism, position, view});
     }
-    void ShowPicture(unsigned char opacity) ///< on the last one
+    void ShowPicture(unsigned char opacity, bool isPattern = false) ///< on the last one
     {
         unsigned char white[] = {255, 255, 255, opacity};
+        const QRTMappingFunction mapping = isPattern ? QRTMappingInScene : QRTMappingOfPrimitive;
+        const QRTTextureWrapping wrapping = isPattern ? QRTTextureRepeat : QRTTextureClamp;
         static_cast<QRT3DRep*>(_reps.back())
             ->SetGraphicMaterial(new QRTGraphicMaterial(new QRTTexturePixelImage(1, 1, QRTPixelsRGBA, white),
                                                         QRTTextureReplaceAll, QRTTextureNearest, QRTTextureNearest,
-                                                        QRTMappingOfPrimitive, QRTTextureClamp, QRTTextureClamp));
+                                                        mapping, wrapping, wrapping));
     }
 
     Drawing Draw(const QRTMathPointf& eye, const QRTMathDirectionf& sight, bool isPerspective = false, int mode = 0)
@@ -1437,8 +1439,8 @@ TEST_F(HiddenLines, CutBodiesAreClosedThoughTheyHaveOpenFacesToo)
                 DoubleNear(6 * Side + 3 * (Side / 2 + 2) + ofSheet, 0.01));
 }
 
-/// Though with clear pixels they have no border elsewhere. Each wall ends by itself.
-TEST_F(HiddenLines, OpenPartsWithAPictureHaveALineWhereTheyAreCut)
+/// Perforated sheets as closed ones. Of a label one sees what is printed, and not where the cut ends it.
+TEST_F(HiddenLines, CutSheetsHaveABorderUnlessTheyArePrints)
 {
     constexpr float Top = 2;
     Prism walls(4, Side / std::numbers::sqrt2_v<float>, -Side / 2, Side / 2, false);
@@ -1446,10 +1448,16 @@ TEST_F(HiddenLines, OpenPartsWithAPictureHaveALineWhereTheyAreCut)
     walls.RemoveEnd(Side / 2);
     walls.lines.clear();
     Add(walls);
-    ShowPicture(200);
-    cuts.Append(new QRTMathPlane({0, 0, 0}, {0, 1, 0}));
-    cuts.Append(new QRTMathPlane({0, 0, Top}, {0, 0, -1}));
-    EXPECT_THAT(Draw({10, -50, 30}, {-10, 50, -30}).GetLength(), DoubleNear(2 * (Side / 2 + Top) + 2 * Side, 0.01));
+    const auto getLength = [&](unsigned char opacity, bool isPattern) {
+        ShowPicture(opacity, isPattern);
+        cuts.Append(new QRTMathPlane({0, 0, 0}, {0, 1, 0}));
+        cuts.Append(new QRTMathPlane({0, 0, Top}, {0, 0, -1}));
+        return Draw({10, -50, 30}, {-10, 50, -30}).GetLength();
+    };
+    const double ofCut = 2 * (Side / 2 + Top) + 2 * Side, closed = getLength(255, false);
+    EXPECT_GT(closed, ofCut);
+    EXPECT_DOUBLE_EQ(getLength(200, true), closed);
+    EXPECT_EQ(getLength(200, false), 0);
 }
 
 /// Far from the origin parts are placed less exactly, so the plane may lie a hair below some corners of the face. The far edges
