@@ -113,6 +113,7 @@ void QRTPixelImage::InitAsInvalid()
 {
     _pixels.reset();
     _rows.clear();
+    _lender = nullptr;
     _secondary = nullptr;
     _contentNumber = 0;
     _format = QRTPixelsNone;
@@ -177,6 +178,7 @@ void QRTPixelImage::TakeShape(int width, int height, QRTPixelImageFormat format)
     _width = width;
     _height = height;
     _format = format;
+    _lender = nullptr;
     _contentNumber = 0;
 }
 
@@ -212,7 +214,7 @@ void QRTPixelImage::Copy(const QRTPixelImage& other, bool shareBorrowed)
         TakeRows(other._width, other._height, std::move(rows));
     } else {
         PixelBuffer pixels;
-        if (shareBorrowed && !other._modifiable && other._pixels.get_deleter().mode == QRTKeepPixels)
+        if (shareBorrowed && !other._modifiable && !other._lender && other._pixels.get_deleter().mode == QRTKeepPixels)
             pixels = PixelBuffer(other._pixels.get(), PixelRelease{QRTKeepPixels});
         else if ((pixels = NewPixels(other._width, other._height, other._format)))
             std::memcpy(pixels.get(), other._pixels.get(), PixelBufferSize(other._width, other._height, other._format));
@@ -220,10 +222,42 @@ void QRTPixelImage::Copy(const QRTPixelImage& other, bool shareBorrowed)
             return;
         TakePixels(other._width, other._height, other._format, std::move(pixels));
     }
+    CopyTraits(other);
+}
+
+void QRTPixelImage::CopyTraits(const QRTPixelImage& other)
+{
     _modifiable = other._modifiable;
     _xPixelSize = other._xPixelSize;
     _yPixelSize = other._yPixelSize;
     _blockProgression = other._blockProgression;
+}
+
+void QRTPixelImage::Borrow(std::shared_ptr<QRTPixelImage> lender)
+{
+    TakePixels(lender->_width, lender->_height, lender->_format,
+               PixelBuffer(lender->_pixels.get(), PixelRelease{QRTKeepPixels}));
+    CopyTraits(*lender);
+    _lender = std::move(lender);
+}
+
+bool QRTPixelImage::BeginChange()
+{
+    if (!_modifiable) {
+        QRTStatCleaner::SetError("ReadOnly");
+        return false;
+    }
+    if (!_lender)
+        return true;
+    PixelBuffer own;
+    if (_lender->EndLending())
+        own = std::move(_lender->_pixels);
+    else if ((own = NewPixels(_width, _height, _format)))
+        std::memcpy(own.get(), _pixels.get(), PixelBufferSize(_width, _height, _format));
+    else
+        return false;
+    TakePixels(_width, _height, _format, std::move(own));
+    return true;
 }
 
 QRTPixelImage::RowCode QRTPixelImage::RowCode::Copy() const
@@ -286,6 +320,8 @@ void QRTPixelImage::SetImagePixelsModification()
 std::uint64_t QRTPixelImage::GetContentNumber() const
 {
     static std::atomic<std::uint64_t> last = 0;
+    if (_lender)
+        return _lender->GetContentNumber();
     if (_pixels && _pixels.get_deleter().mode == QRTKeepPixels)
         return ++last;
     std::uint64_t known = _contentNumber;
@@ -302,7 +338,8 @@ bool QRTPixelImage::IsLike(const QRTPixelImage& other) const
                         image._xPixelSize, image._yPixelSize);
     };
     return _pixels && other._pixels && shape(*this) == shape(other) &&
-           std::memcmp(_pixels.get(), other._pixels.get(), PixelBufferSize(_width, _height, _format)) == 0;
+           (_pixels.get() == other._pixels.get() ||
+            std::memcmp(_pixels.get(), other._pixels.get(), PixelBufferSize(_width, _height, _format)) == 0);
 }
 
 // ---- what the image holds
@@ -344,8 +381,8 @@ unsigned char* QRTPixelImage::GetPixelsToModify()
 {
     if (_format == QRTPixelsBilevel)
         return nullptr;
-    if (!_modifiable)
-        return Failure("ReadOnly");
+    if (!BeginChange())
+        return nullptr;
     PixelsChanged();
     return _pixels.get();
 }

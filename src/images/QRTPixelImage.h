@@ -49,8 +49,8 @@ public:
     virtual int GetBitsPerPixel() const;
     virtual void GetSize(int& width, int& height) const;
     virtual QRTPixelImageFormat GetFormat() const;
-    virtual const unsigned char* GetPixelsToRead() const; ///< null for black and white
-    virtual unsigned char* GetPixelsToModify();           ///< the same; null also for a read-only image
+    virtual const unsigned char* GetPixelsToRead() const; ///< until they change; null for black and white
+    virtual unsigned char* GetPixelsToModify();           ///< null also for a read-only image
     /// Black and white as rows of bits, first pixel highest; `pad`: rows of whole 4 bytes. The caller's, delete[].
     virtual unsigned char* CreateUncompressedBitmap(int pad, PhotometricInterpretation interpretation) const;
     /// The row code of a black and white image and its bytes. A code written here comes from new[]; null: a white row.
@@ -155,7 +155,15 @@ public:
 
     static QRTStatCleaner StatClean;
 
+protected:
+    /// Has the pixels of another one until they change here. Nobody changes the lender, nor keeps it for anything else.
+    void Borrow(std::shared_ptr<QRTPixelImage> lender);
+    QRTPixelImage* GetLender() const { return _lender.get(); } ///< null: the pixels are its own
+
 private:
+    /// Asked by its borrower before that changes the pixels. True: there is no other, and won't be, so it may have them.
+    virtual bool EndLending() { return false; }
+
     struct PixelRelease
     {
         QRTDeallocatePixels mode;
@@ -181,6 +189,8 @@ private:
     static QRTPixelImage* DiscardInvalid(QRTPixelImage*& image); ///< releases an image that came out invalid
     void InitAsInvalid();
     void Copy(const QRTPixelImage& other, bool shareBorrowed);
+    void CopyTraits(const QRTPixelImage& other);
+    bool BeginChange(); ///< of pixels in place. False: they are read-only, or there is no memory for its own
     void PixelsChanged();
 
     static PixelBuffer NewPixels(int width, int height, QRTPixelImageFormat format); ///< not filled; null: impossible
@@ -218,6 +228,7 @@ private:
     QRTPixelImageFormat _format = QRTPixelsNone;
     PixelBuffer _pixels; // every format but QRTPixelsBilevel
     RowCodes _rows;      // QRTPixelsBilevel
+    std::shared_ptr<QRTPixelImage> _lender;
     bool _modifiable = true;
     float _xPixelSize = 0, _yPixelSize = 0;
     QRTLineProgression _blockProgression = QRTLinesAsStored;

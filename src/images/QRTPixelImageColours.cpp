@@ -92,8 +92,8 @@ int QRTPixelImage::Dither()
 {
     if (_format != QRTPixelsGrey || !IsValid())
         return 1;
-    if (!_modifiable)
-        return Failure("ReadOnly", 2);
+    if (!BeginChange())
+        return 2;
     // What each pixel gets from the row before. The first place takes what falls outside on the left.
     const auto errors = NewWorkMemory<int>(std::size_t(_width) + 1);
     if (!errors)
@@ -122,8 +122,8 @@ int QRTPixelImage::DitherAverageThreshold()
 {
     if (_format != QRTPixelsGrey || !IsValid())
         return 1;
-    if (!_modifiable)
-        return Failure("ReadOnly", 2);
+    if (!BeginChange())
+        return 2;
     const std::span pixels(_pixels.get(), std::size_t(_width) * _height);
     const auto mean =
         static_cast<unsigned char>(std::accumulate(pixels.begin(), pixels.end(), std::uint64_t(0)) / pixels.size());
@@ -141,8 +141,8 @@ int QRTPixelImage::Sharpen(int percent)
         return 1;
     if (percent < 1)
         return 2;
-    if (!_modifiable)
-        return Failure("ReadOnly", 2);
+    if (!BeginChange())
+        return 2;
 
     const std::size_t pixel = PixelSize(_format), rowSize = _width * pixel;
     // Two rows lag behind, so the picture can be written while its old rows are read.
@@ -211,8 +211,8 @@ int QRTPixelImage::ModifyColor(unsigned char oldRed, unsigned char oldGreen, uns
 {
     if (_format != QRTPixelsRGB && _format != QRTPixelsRGBA)
         return Failure("Format", 2);
-    if (!_modifiable)
-        return Failure("ReadOnly", 1);
+    if (!BeginChange())
+        return 1;
     if (!_pixels)
         return Failure("InternalErrorNULL", 2);
     const auto replace = [=]<class Pixel>(std::span<Pixel> pixels) {
@@ -250,7 +250,7 @@ int QRTPixelImage::ModifyBgColor(unsigned count, unsigned char red, unsigned cha
 void QRTPixelImage::Clear(unsigned char red, unsigned char green, unsigned char blue, unsigned char keepRed,
                           unsigned char keepGreen, unsigned char keepBlue)
 {
-    if (!HasByteFormat(_format) || !IsValid() || !_modifiable)
+    if (!HasByteFormat(_format) || !IsValid() || !_modifiable || !BeginChange())
         return;
     WithPixelType(_format, [&]<class Pixel>(Pixel) {
         for (Pixel& pixel : PixelSpan<Pixel>(_pixels.get(), _width, _height))
@@ -301,8 +301,8 @@ int QRTPixelImage::InvertTransparency()
 {
     if ((_format != QRTPixelsGreyAlpha && _format != QRTPixelsRGBA) || !_pixels)
         return 1;
-    if (!_modifiable)
-        return Failure("ReadOnly", 2);
+    if (!BeginChange())
+        return 2;
     // The pixels count as `_width` groups of `_height`: a chequered pattern on square images.
     const std::size_t pixelSize = PixelSize(_format);
     unsigned char* alpha = _pixels.get() + pixelSize - 1;
@@ -321,8 +321,8 @@ int QRTPixelImage::SetTransparency(unsigned char alpha)
         return Failure("Format", 1);
     if (!_pixels)
         return Failure("InternalErrorNULL", 3);
-    if (!_modifiable)
-        return Failure("ReadOnly", 2);
+    if (!BeginChange())
+        return 2;
     const auto pixels = PixelSpan<RGBAPixel>(_pixels.get(), _width, _height);
     const RGBAPixel key = pixels[pixels.size() - _width];
     for (RGBAPixel& pixel : pixels)
@@ -337,8 +337,8 @@ int QRTPixelImage::ChangeTransparencyToColor(unsigned char red, unsigned char gr
         return Failure("Format", 1);
     if (!_pixels)
         return Failure("InternalErrorNULL", 1);
-    if (!_modifiable)
-        return Failure("ReadOnly", 2);
+    if (!BeginChange())
+        return 2;
     for (RGBAPixel& pixel : PixelSpan<RGBAPixel>(_pixels.get(), _width, _height))
         pixel = pixel.alpha <= 128 ? RGBAPixel{red, green, blue, pixel.alpha} : pixel;
     PixelsChanged();

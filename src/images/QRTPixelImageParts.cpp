@@ -111,8 +111,8 @@ QRTPixelImage* QRTPixelImage::CreateSubImage(int x0, int y0, int x1, int y1) con
 
 int QRTPixelImage::InsertPixelImage(int x, int y, const QRTPixelImage* source, int transparent)
 {
-    if (!_modifiable)
-        return Failure("ReadOnly", 10);
+    if (!BeginChange())
+        return 10;
     if (HasBlockFormat(_format))
         return Failure("Format", 10);
     if (source == this)
@@ -167,8 +167,8 @@ int QRTPixelImage::InsertPixelImage(int x, int y, const QRTPixelImage& source, u
 {
     if (_format == QRTPixelsBilevel || HasBlockFormat(_format))
         return 1;
-    if (!_modifiable)
-        return Failure("ReadOnly", 10);
+    if (!BeginChange())
+        return 10;
     if (&source == this)
         return 2;
     if (!IsValid() || !source.IsValid())
@@ -218,8 +218,8 @@ int QRTPixelImage::FlipBitmap()
 {
     if (!_pixels)
         return Failure("Invalid bitmap", 2);
-    if (!_modifiable)
-        return Failure("ReadOnly", 10);
+    if (!BeginChange())
+        return 10;
     const std::size_t rowSize = _width * PixelSize(_format);
     unsigned char* low = _pixels.get();
     unsigned char* high = low + rowSize * (_height - 1);

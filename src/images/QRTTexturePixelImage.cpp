@@ -26,7 +26,7 @@ struct Textures
 {
     std::recursive_mutex lock;
     list<QRTTexturePixelImage> all, listed;
-    std::unordered_map<std::size_t, QRTTexturePixelImage*> read; // from scenes, by what they were then
+    std::unordered_map<std::size_t, QRTTexturePixelImage*> lenders; // to those of scenes, by a hash of what they are
 };
 
 Textures& GetTextures() // images that live on at the end of the process find it
@@ -123,9 +123,7 @@ QRTTexturePixelImage::~QRTTexturePixelImage()
             QRTVisTexturesStorageManager::sFreeStorageInAllManagers(storage);
     const std::lock_guard guard(GetTextures().lock);
     GetTextures().all.RemoveItem(this);
-    auto& read = GetTextures().read;
-    if (const auto entry = read.find(_readAs); entry != read.end() && entry->second == this)
-        read.erase(entry);
+    StopLending();
 }
 
 int QRTTexturePixelImage::Destroy()
@@ -220,7 +218,7 @@ QRTTexturePixelImage* QRTTexturePixelImage::GetPictureAt(std::uint64_t, std::uin
 void QRTTexturePixelImage::SetImagePixelsModification()
 {
     QRTPixelImage::SetImagePixelsModification();
-    for (const unsigned storage : {_storage.load(), _shownStorage.load()})
+    for (const unsigned storage : {GetStorageID(), GetShownStorageID()})
         if (storage != 0)
             QRTVisTexturesStorageManager::sResetStorageInAllManagers(storage);
     if (_opacity.exchange(Opacity::Unknown) != Opacity::Unknown) // somebody goes by its clear pixels
@@ -275,12 +273,15 @@ using Held = QRTInternal::InUse<QRTTexturePixelImage>;
 
 void QRTTexturePixelImage::StreamOnce(QRTStreamer& streamer)
 {
-    const bool isShared = GetReferenceNumber() > 1;
+    QRTTexturePixelImage* const lender = GetLender();
+    QRTTexturePixelImage* const written = lender && lender->_path == _path && lender->IsLike(*this) ? lender : this;
+    const bool isShared = GetReferenceNumber() > 1 || written->GetReferenceNumber() > 1;
     streamer.WriteChar(isShared);
-    const int known = isShared ? streamer.FindIndex(this) : -1;
+    const int known = isShared ? streamer.FindIndex(written) : -1;
     if (isShared) {
-        const int index = known >= 0 ? known : streamer.RegisterObject(this);
-        streamer.AddMultiRefObject(this, index, QRTStreamer::SharedTexture, std::make_shared<Held>(this));
+        const int index = known >= 0 ? known : streamer.RegisterObject(written);
+        // only held: no other image gets its address as long as the stream lives
+        streamer.AddMultiRefObject(nullptr, index, QRTStreamer::SharedTexture, std::make_shared<Held>(written));
         streamer.WriteInt(index);
     }
     if (known < 0)
@@ -297,21 +298,32 @@ QRTTexturePixelImage* QRTTexturePixelImage::UnStreamOnce(QRTStreamer& streamer)
             .Share();
     auto* const image = new QRTTexturePixelImage(1, 1, QRTPixelsGrey);
     image->UnStream(streamer);
-    const auto held = std::make_shared<Held>(Held::Take(ShareRead(image)));
+    const auto held = std::make_shared<Held>(ShareRead(image));
     if (index) // a damaged index isn't taken
         streamer.AddMultiRefObject(held->Get(), *index, QRTStreamer::SharedTexture, held);
     return held->Share();
 }
 
-/// Pictures of the same file that are alike become one, also when they come from several streams. They differ where the
-/// file has changed, or somebody drew on them. Answers the one to use, held for the caller.
+/// Pictures of the same file that are alike share their pixels, also when they come from several streams. They differ where
+/// the file has changed, or somebody drew on them. Answers the one to use.
 QRTTexturePixelImage* QRTTexturePixelImage::ShareRead(QRTTexturePixelImage* image)
 {
-    if (image->_path.IsEmpty())
-        return Held(image).Share();
-    image->_readAs = Hash(*image) ^ std::hash<std::string_view>()(image->_path.ConvertToChar());
+    if (image->_path.IsEmpty() || !image->GetPixelsToRead())
+        return image;
+    const auto lender = std::make_shared<Held>(Held::Take(FindLender(image)));
+    auto* const borrower = new QRTTexturePixelImage(1, 1, QRTPixelsGrey);
+    borrower->Borrow({lender, lender->Get()});
+    borrower->_path = (*lender)->_path;
+    borrower->_opacity = Opacity::SeenThrough;
+    return borrower;
+}
+
+/// One that is like the image, or itself, held for the caller.
+QRTTexturePixelImage* QRTTexturePixelImage::FindLender(QRTTexturePixelImage* image)
+{
+    image->_lentAs = Hash(*image) ^ std::hash<std::string_view>()(image->_path.ConvertToChar());
     const std::lock_guard guard(GetTextures().lock); // scenes may be read side by side
-    QRTTexturePixelImage*& known = GetTextures().read[image->_readAs];
+    QRTTexturePixelImage*& known = GetTextures().lenders[image->_lentAs];
     if (known && known->_path == image->_path && known->IsLike(*image) && known->AddReferenceIfUsed()) {
         image->Destroy();
         return known;
@@ -327,6 +339,22 @@ bool QRTTexturePixelImage::AddReferenceIfUsed()
     while (users > 0 && !_users.compare_exchange_weak(users, users + 1)) {
     }
     return users > 0;
+}
+
+bool QRTTexturePixelImage::EndLending()
+{
+    const std::lock_guard guard(GetTextures().lock);
+    if (_users > 1)
+        return false;
+    StopLending();
+    return true;
+}
+
+void QRTTexturePixelImage::StopLending()
+{
+    auto& lenders = GetTextures().lenders;
+    if (const auto entry = lenders.find(_lentAs); entry != lenders.end() && entry->second == this)
+        lenders.erase(entry);
 }
 
 QRTTexturePixelImage* QRTTexturePixelImage::GetImage(const QRTString& path, QRTReadOnlyState state)

@@ -11,8 +11,8 @@ enum QRTTexturePixelImageType : std::int32_t { QRTPlainTexture };
 
 /// The picture of a texture: an image that owns its pixels, knows its file, and has a number under which every rendering
 /// context keeps it. Images that were read from a file are listed by its path, so that a file is read once. Those of
-/// scenes keep the path, but have the pixels that were saved, and aren't listed. Scenes share those that are alike: who
-/// draws on one of them gives the material a copy first.
+/// scenes keep the path, but have the pixels that were saved, and aren't listed. Each scene has its own; those that are alike
+/// share their pixels, also on the card, until somebody changes them.
 ///
 /// Those who use one hold it by `AddReference`; they let go with `SubReference`, then `Destroy` if that answers 0: else it
 /// may end on another thread at once.
@@ -55,10 +55,11 @@ public:
     int AddReference() { return ++_users; }
     int SubReference() { return --_users; }
     int GetReferenceNumber() const { return _users; }
-    unsigned GetStorageID() const { return _storage; }
-    void SetStorageID(unsigned number) { _storage = number; }
-    unsigned GetShownStorageID() const { return _shownStorage; } ///< the same, for looks that leave out its clear pixels
-    void SetShownStorageID(unsigned number) { _shownStorage = number; }
+    unsigned GetStorageID() const { return GetStored()._storage; }
+    void SetStorageID(unsigned number) { GetStored()._storage = number; }
+    /// The same, for looks that leave out its clear pixels.
+    unsigned GetShownStorageID() const { return GetStored()._shownStorage; }
+    void SetShownStorageID(unsigned number) { GetStored()._shownStorage = number; }
 
     // The listed images. Adding and removing answer 1 when there was nothing to do
     static QRTTexturePixelImage* GetImage(const QRTString& path,
@@ -80,13 +81,18 @@ private:
 
     void CopyPixels(const QRTPixelImage& image);
     Opacity FindOpacity() const;
+    QRTTexturePixelImage* GetLender() const { return static_cast<QRTTexturePixelImage*>(QRTPixelImage::GetLender()); }
+    const QRTTexturePixelImage& GetStored() const { return GetLender() ? *GetLender() : *this; } ///< by the card
     static QRTTexturePixelImage* ShareRead(QRTTexturePixelImage* image);
+    static QRTTexturePixelImage* FindLender(QRTTexturePixelImage* image);
     bool AddReferenceIfUsed();
+    bool EndLending() override;
+    void StopLending();
 
     QRTEventSubscriber _publisher;
     std::atomic<int> _users = 0;
-    std::atomic<unsigned> _storage = 0, _shownStorage = 0;
+    mutable std::atomic<unsigned> _storage = 0, _shownStorage = 0;
     mutable std::atomic<Opacity> _opacity = Opacity::Unknown; // until somebody asks
-    std::size_t _readAs = 0;                                  // a hash of what it was in a scene's stream
+    std::size_t _lentAs = 0;                                  // a hash of its pixels and path
     QRTString _path;
 };

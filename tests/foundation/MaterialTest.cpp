@@ -154,18 +154,34 @@ TEST(Materials, ReadThePicturesThatWereSavedWhateverElseHasTheirPath)
     const auto first = ReadLabel(20), other = ReadLabel(10), same = ReadLabel(20);
     EXPECT_EQ(GetGrey(first), 20);
     EXPECT_EQ(GetGrey(other), 10);
-    EXPECT_EQ(same->GetTextureImage(), first->GetTextureImage()) << "scenes share what is alike";
-    *first->GetTextureImage()->GetPixelsToModify() = 30;
+    QRTTexturePixelImage &changed = *first->GetTextureImage(), &kept = *same->GetTextureImage();
+    EXPECT_EQ(changed.GetPixelsToRead(), kept.GetPixelsToRead()) << "scenes share the pixels of what is alike";
+    changed.SetStorageID(1000);
+    EXPECT_EQ(kept.GetStorageID(), 1000u) << "and its texture on the card";
+    QRTStreamer both;
+    changed.StreamOnce(both);
+    const unsigned length = both.GetLength();
+    kept.StreamOnce(both);
+    EXPECT_LE(both.GetLength(), length + 2) << "in one file it stands once";
+    both.ResetBuffer();
+    *changed.GetPixelsToModify() = 30;
+    EXPECT_EQ(GetGrey(same), 20) << "each scene has its own picture";
+    EXPECT_NE(changed.GetStorageID(), kept.GetStorageID());
+    const unsigned char* const pixels = kept.GetPixelsToRead();
+    EXPECT_EQ(kept.GetPixelsToModify(), pixels) << "the last one needs no copy";
     EXPECT_EQ(GetGrey(ReadLabel(20)), 20);
     EXPECT_EQ(QRTTexturePixelImage::GetImage("label.png", QRTModifiableImage), ofFile);
     QRTTexturePixelImage::EmptyList();
     EXPECT_EQ(QRTTexturePixelImage::GetImageFromList("label.png"), nullptr);
 
-    std::vector<std::jthread> threads; // whose scenes end while others are read
+    std::vector<std::jthread> threads; // whose scenes change and end while others are read
     for (int i = 0; i < 4; ++i)
         threads.emplace_back([] {
-            for (int k = 0; k < 200; ++k)
-                EXPECT_EQ(GetGrey(ReadLabel(40)), 40);
+            for (int k = 0; k < 200; ++k) {
+                const auto read = ReadLabel(40);
+                EXPECT_EQ(GetGrey(read), 40);
+                *read->GetTextureImage()->GetPixelsToModify() = 50;
+            }
         });
 }
 

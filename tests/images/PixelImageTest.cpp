@@ -1,5 +1,8 @@
 // What an image holds: sizes, shared and own pixels, read-only images, whole replacement, other layouts for readers.
 #include "Pictures.h"
+#include "basics/InUse.h"
+#include "images/QRTTexturePixelImage.h"
+#include "streams/QRTStreamer.h"
 
 #include <gtest/gtest.h>
 
@@ -146,7 +149,17 @@ TEST(PixelImage, GivesOtherChannelAndRowOrders)
     EXPECT_EQ(QRTPixelImage(1, 1, QRTPixelsGrey).GetSecondaryPixelsToRead(QRTSecondaryRGB, QRTLinesAsStored), nullptr);
 }
 
-TEST(PixelImage, NoChangeLeavesOldPixelsToReaders)
+/// The picture of a texture as it comes from a scene.
+static QRTInternal::InUse<QRTTexturePixelImage> ReadTexture(const Image& image)
+{
+    const QRTInternal::InUse<QRTTexturePixelImage> written(new QRTTexturePixelImage(*image));
+    written->SetPathName("wood.png");
+    QRTStreamer stream;
+    written->StreamOnce(stream);
+    return QRTInternal::InUse<QRTTexturePixelImage>::Take(QRTTexturePixelImage::UnStreamOnce(stream));
+}
+
+TEST(PixelImage, ChangesReachReadersButNoOtherScene)
 {
     struct Case
     {
@@ -173,7 +186,12 @@ TEST(PixelImage, NoChangeLeavesOldPixelsToReaders)
         const Bytes before = PixelsOf(image);
         image->GetSecondaryPixelsToRead(QRTSecondaryABGR, QRTLinesAsStored);
         const std::uint64_t number = image->GetContentNumber();
+        const auto texture = ReadTexture(image), ofOtherScene = ReadTexture(image);
+        EXPECT_EQ(texture->GetContentNumber(), ofOtherScene->GetContentNumber()) << c.what;
         c.change(*image);
+        c.change(*texture.Get());
+        EXPECT_EQ(PixelsOf(texture.Get()), PixelsOf(image)) << c.what;
+        EXPECT_EQ(PixelsOf(ofOtherScene.Get()), before) << c.what;
         EXPECT_NE(image->GetContentNumber(), number) << c.what;
         const unsigned char* const read = image->GetSecondaryPixelsToRead(QRTSecondaryABGR, QRTLinesAsStored);
         Bytes expected = PixelsOf(image);
