@@ -844,9 +844,11 @@ std::vector<Run> Picture::Chain(std::uint32_t part, std::span<const Piece> piece
             return AddDashed(part, run, onPicture, runs, dashed, meeting);
         runs.push_back(std::move(run));
     };
-    for (std::uint32_t end = 0; end < partners.size(); ++end)
-        if (partners[end] == None && !isUsed[end / 2])
-            follow(end);
+    // As their edges do: so the same side gives a pixel in which two meet its depth when those light up over them
+    for (const std::uint32_t isFarEnd : {0, 1})
+        for (std::uint32_t end = isFarEnd; end < partners.size(); end += 2)
+            if (partners[end] == None && !isUsed[end / 2])
+                follow(end);
     for (std::uint32_t i = 0; i < pieces.size(); ++i)
         if (!isUsed[i])
             follow(2 * i);     // closed

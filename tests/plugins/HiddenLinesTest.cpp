@@ -403,6 +403,18 @@ TEST_F(HiddenLines, LinesKeepTheirColourWhereTheirPartHasNone)
         EXPECT_EQ(line.look.GetColor(), Red);
 }
 
+/// These may light up over them. Where two sides meet the later one gives a pixel its depth.
+TEST_F(HiddenLines, LinesRunAsTheirEdges)
+{
+    Add(Prism(24, Side / 2, -Side / 2, Side / 2, true));
+    for (const float x : {-50.f, 50.f})
+        for (const Line& line : Draw({x, 40, 30}, {-x, -40, -30}).lines)
+            for (std::size_t i = 1; i < line.points.size(); ++i) {
+                const QRTMathPointf &from = line.points[i - 1], &to = line.points[i];
+                EXPECT_TRUE(from.z != to.z || from.x * to.y > from.y * to.x) << x;
+            }
+}
+
 TEST_F(HiddenLines, PartsHideWhatLiesBehindThemInTheSameView)
 {
     AddCube({});
