@@ -31,7 +31,7 @@ public:
         5; ///< gap below the scene, in percent of its diagonal; 0: the scene stands on it
     std::uint32_t _groundActivation : 1 = 1;
     std::uint32_t _backgroundGeneration : 1 = 1; ///< up to the horizon it hides what the backgrounds show there
-    std::uint32_t _lightColorActivation : 1 = 1;
+    std::uint32_t _lightColorActivation : 1 = 1; ///< its colours take on that of the light
     std::uint32_t _gridActivation : 1 = 1;
     std::uint32_t _gridNum : 12 = 20, _subGridNum : 12 = 4;
     std::uint32_t _mirrorBlurNum : 4 = 1;

@@ -25,9 +25,9 @@ enum QRTTextureWrapping : std::int32_t { QRTTextureClamp, QRTTextureRepeat, QRTT
 /// Where the coordinates of a picture come from.
 enum QRTMappingFunction : std::int32_t {
     QRTMappingOfPrimitive,
-    QRTMappingInEye,   ///< planes of the material, that stand with the eye …
-    QRTMappingInScene, ///< … or with the scene
-    QRTMappingReflection
+    QRTMappingInEye,     ///< planes of the material, that stand with the eye …
+    QRTMappingInScene,   ///< … or with the scene
+    QRTMappingReflection ///< the surroundings as a polished ball shows them: chrome
 };
 
 enum QRTTextureFormat : std::int32_t {

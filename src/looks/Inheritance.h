@@ -11,7 +11,7 @@ enum Kind : int {
     LineType = 0x40,
     Background = 0x100, ///< what is no part of the 3D background leaves this for its visit
     ASMColor = 0x400,   ///< the colour again, as one with Color; over shaded faces with edges lines and texts are black
-    Alpha = 0x1000,     ///< opacity of a direct colour, own or lent; LineType and shown opaque materials keep theirs
+    Alpha = 0x1000,     ///< opacity of a direct colour, own or lent; LineType and active opaque materials keep theirs
     Filter = 0x4000,
     Priority = 0x10000, ///< picks prefer what lies below the rep
     Mode2D = 0x40000,   ///< off the working plane

@@ -15,6 +15,7 @@
 /// Capitals of the default font are `height` high, in the units of the drawing.
 /// QRT2DGeomTextAttributeSet lists the numbers for anchors, pitch mode and path: vertically 0 is the top, 3 the baseline.
 /// An italic font leans by itself: any `slant` but 180, upside down, is dropped, and Get answers what is drawn.
+/// The `angle` of the baseline is in degrees.
 /// A `spacing` of -10000 is the usual one of the font; with 0 the strokes of letters touch.
 class QRT2DGeometricTextGP : public QRT2DTextGP
 {
