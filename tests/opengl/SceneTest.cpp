@@ -1829,17 +1829,35 @@ TEST_F(SceneTest, PrintsOnFilmEndSoftlyWhileGlassStandsBesideThem)
     EXPECT_NEAR(*brightest, Print, 2);
 }
 
-/// Such as a flame, whose opaque core fades into a rim that one sees through.
-TEST_F(SceneTest, PicturesThatFadeSlowlyStayAsTheyAreWhileGlassStandsBesideThem)
+/// Such as a flame, whose opaque core fades into a rim that one sees through, or a blue film with narrow white strokes along its holes.
+TEST_F(SceneTest, PicturesOfSeveralColoursStayAsTheyAreWhileGlassStandsBesideThem)
 {
-    constexpr int Columns = 200, Core = 20, Fading = 16, End = 50;
-    for (const int rim : {128, 208}) {
+    constexpr int Columns = 200;
+    using Texel = std::array<unsigned char, 4>;
+    const auto getFlame = [](int column, int rim) {
+        constexpr int Core = 20, Fading = 16, End = 50;
+        const int aside = std::abs(column - Columns / 2), faded = std::clamp(aside - Core, 0, Fading);
+        const int opacity = aside > End ? 0 : 255 - (255 - rim) * faded / Fading;
+        return Texel{255, static_cast<unsigned char>(208 - 86 * faded / Fading), 40,
+                     static_cast<unsigned char>(opacity)};
+    };
+    const auto getFilm = [](int column) {
+        constexpr int Pitch = 33, Hole = 7, Stroke = 6;
+        const int aside = std::abs(column % Pitch - Pitch / 2);
+        return aside < Hole ? Texel{} : aside < Hole + Stroke ? Texel{255, 255, 255, 255} : Texel{40, 60, 200, 255};
+    };
+    const struct
+    {
+        const char* what;
+        std::function<Texel(int)> getTexel;
+    } cases[] = {{"a flame", [&](int column) { return getFlame(column, 128); }},
+                 {"a strong flame", [&](int column) { return getFlame(column, 208); }},
+                 {"a film", getFilm}};
+    for (const auto& [what, getTexel] : cases) {
         std::vector<unsigned char> image;
         for (int i = 0; i < Columns; ++i) {
-            const int aside = std::abs(i - Columns / 2), faded = std::clamp(aside - Core, 0, Fading);
-            const int opacity = aside > End ? 0 : 255 - (255 - rim) * faded / Fading;
-            image.insert(image.end(), {255, static_cast<unsigned char>(208 - 86 * faded / Fading), 40,
-                                       static_cast<unsigned char>(opacity)});
+            const Texel texel = getTexel(i);
+            image.insert(image.end(), texel.begin(), texel.end());
         }
         AddLabel(image);
         float wall[] = {0, 0, -4}, beside[] = {0, 6, 0}, axis[] = {0, 0, 1};
@@ -1861,7 +1879,7 @@ TEST_F(SceneTest, PicturesThatFadeSlowlyStayAsTheyAreWhileGlassStandsBesideThem)
         int farthest = 0;
         for (std::size_t i = 0; i < alone.size(); ++i)
             farthest = std::max(farthest, std::abs(alone[i] - besideGlass[i]));
-        EXPECT_LE(farthest, 12) << rim;
+        EXPECT_LE(farthest, 12) << what;
         RemoveLast(3);
     }
 }

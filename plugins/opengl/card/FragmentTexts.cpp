@@ -207,9 +207,9 @@ vec4 FetchFine(vec2 at)
 
 /// Pixels of a slanted face are long on its picture: the mean of some places along them is as sharp as they are narrow. Software
 /// renderers do this slower by themselves, and blur what one sees squarely.
-vec4 FetchAlongPixel(vec2 at)
+vec4 FetchAlongPixel(vec2 at, vec2 right, vec2 up)
 {
-    mat2 pixel = mat2(dFdx(at), dFdy(at)) + mat2(1e-9);  // all may show the same point
+    mat2 pixel = mat2(right, up) + mat2(1e-9);           // all may show the same point
     vec2 size = vec2(textureSize(picture, 0));
     mat2 texels = mat2(size.x, 0, 0, size.y) * pixel, lengths = transpose(texels) * texels;
     vec2 along = pixel * normalize(lengths[0][0] > lengths[1][1] ? lengths[0] : lengths[1]);
@@ -235,7 +235,7 @@ vec4 FetchPicture()
         at = (pictureFrame * vec4(point.eye, 1)).xy;
     }
 #endif
-    vec4 texel = FetchAlongPixel(at);
+    vec4 texel = FetchAlongPixel(at, dFdx(at), dFdy(at));
 #ifdef Parted
     if (showsOpaque == 2 || showsOpaque == 6) // from afar all leaves of a tree would be half clear
         texel = FetchFine(at);
@@ -275,8 +275,9 @@ vec4 FetchClearSide(vec4 texel, vec2 pixel, float steepness)
 }
 
 /// The way to an opaque pixel from one at its border, such as that of a letter. 0: there is none. Beyond the end of a picture
-/// that isn't repeated there may be none: labels end there, too. The texel becomes that of its clear side.
-ivec2 FindOpaque(inout vec4 texel, float ofSurface)
+/// that isn't repeated there may be none: labels end there, too. The texel becomes that of its clear side. The print has another
+/// colour there than here where a narrow stroke lies between.
+ivec2 FindOpaque(inout vec4 texel, float ofSurface, out vec3 here, out vec3 there)
 {
     const float Farthest = 8, Finest = 4;
     float opacity = texel.a;
@@ -288,15 +289,21 @@ ivec2 FindOpaque(inout vec4 texel, float ofSurface)
     vec2 reach = (samples[0].z > 0 ? 0.5 : 0.1) * (abs(right) + abs(up)); // smooth pixels may lie there in part
     for (int i = 0; i < 8; ++i) {        // farther on, or on any side: pixels tell their slope by twos
         vec2 way = i < 4 ? round((distance + i) * slope / steepness) : vec2(i % 2, 1 - i % 2) * (i < 6 ? 2 : -2);
-        vec2 there = onPicture + way.x * right + way.y * up;
-        vec2 ends = floor(max(onPicture, there) + reach) - floor(min(onPicture, there) - reach); // between both
+        vec2 at = onPicture + way.x * right + way.y * up;
+        vec2 ends = floor(max(onPicture, at) + reach) - floor(min(onPicture, at) - reach); // between both
         bool isWithin = ends * (1 - repeats) == vec2(0);
-        vec2 nearer = mix(onPicture, there, 0.75); // on a bent face the pixel may lie there
-        if (isWithin && textureGrad(picture, there, right, up).a * ofSurface >= Opaque &&
-            textureGrad(picture, nearer, right, up).a * ofSurface >= Opaque) {
-            texel = FetchClearSide(texel, (onPicture - there) / length(way), steepness);
-            return ivec2(way);
-        }
+        vec2 nearer = mix(onPicture, at, 0.75); // on a bent face the pixel may lie there
+        if (!isWithin || textureGrad(picture, nearer, right, up).a * ofSurface < Opaque)
+            continue;
+        vec4 opaque = FetchAlongPixel(at, right, up);
+        if (opaque.a * ofSurface < Opaque)
+            continue;
+        vec4 clear = FetchClearSide(texel, (onPicture - at) / length(way), steepness);
+        float part = clear.a > 0 ? max((opacity - clear.a) / (opaque.a - clear.a), 1e-2) : 1;
+        here = clamp(mix(clear.rgb, texel.rgb, 1 / part), 0, 1);
+        there = opaque.rgb;
+        texel = clear;
+        return ivec2(way);
     }
     return ivec2(0);
 }
@@ -445,16 +452,12 @@ void main()
 #ifdef Parted
     float ofSurface = pictureRule == 3 ? 1 : colour.a, shown = hasPicture ? ofSurface * texel.a : colour.a;
 #ifdef Bordered
-    ivec2 toOpaque = FindOpaque(texel, ofSurface);
+    vec3 here, there;
+    ivec2 toOpaque = FindOpaque(texel, ofSurface, here, there);
     bool isBorder = hasPicture && toOpaque != ivec2(0);
     float ofClearSide = ofSurface * texel.a;
     if (shown >= Opaque || (showsOpaque != 0 ? !isBorder : isBorder && ofClearSide == 0))
         discard;
-    if (showsOpaque != 0) {              // over the clear side, which came with the others
-        float part = (shown - ofClearSide) / (1 - ofClearSide);
-        result = vec4(texelFetch(seen, ivec2(gl_FragCoord.xy) + toOpaque, 0).rgb, max(part, target.w));
-        return;
-    }
 #else
     if (shown >= Opaque != (showsOpaque != 0))
         discard;
@@ -491,6 +494,16 @@ void main()
 #endif
     rod = vec4(way, 1);
     colour.rgb = Light(colour.rgb, normal, point.eye);
+#endif
+#ifdef Bordered
+    if (showsOpaque != 0) {              // over the clear side, which came with the others
+        float part = (shown - ofClearSide) / (1 - ofClearSide);
+        vec3 lit = pictureRule == 3 ? vec3(1) : colour.rgb;
+        vec3 opaque = texelFetch(seen, ivec2(gl_FragCoord.xy) + toOpaque, 0).rgb, tinge = abs(opaque - lit * there);
+        float clarity = 1 - max(tinge.r, max(tinge.g, tinge.b)); // of the glass over it, at most
+        result = vec4(opaque + clarity * lit * (here - there), max(part, target.w));
+        return;
+    }
 #endif
 #ifdef Textured
     if (hasPicture)
