@@ -104,14 +104,15 @@ inline QRT3DRep* MakePackedBox()
 }
 
 /// A picture with columns so opaque, from the left to the right.
-inline void ShowColumns(QRT3DRep& rep, const std::vector<unsigned char>& opacities)
+inline void ShowColumns(QRT3DRep& rep, const std::vector<unsigned char>& opacities,
+                        QRTTextureFilter minifying = QRTTextureNearest)
 {
     std::vector<unsigned char> image(4 * opacities.size(), 255);
     for (std::size_t i = 0; i < opacities.size(); ++i)
         image[4 * i + 3] = opacities[i];
     rep.SetGraphicMaterial(new QRTGraphicMaterial(
         new QRTTexturePixelImage(static_cast<int>(opacities.size()), 1, QRTPixelsRGBA, image.data()),
-        QRTTextureModulateAll, QRTTextureNearest, QRTTextureNearest, QRTMappingOfPrimitive, QRTTextureClamp,
+        QRTTextureModulateAll, QRTTextureNearest, minifying, QRTMappingOfPrimitive, QRTTextureClamp,
         QRTTextureClamp));
     rep.SetMaterialInheritance(1);
 }

@@ -1636,18 +1636,23 @@ TEST_F(SceneTest, LeavesThatAreFinerThanPixelsHideLinesAsTheyHideFaces)
     const struct
     {
         const char* what;
-        std::array<unsigned char, 4> texels;
+        std::array<unsigned char, 8> texels;
+        QRTTextureFilter filter;
         int least, most;
-    } cases[] = {{"leaves", {255, 255, 0, 255}, 0, 2},
-                 {"a fence", {0, 0, 255, 0}, Whole / 2, Size},
-                 {"a film", {180, 180, 180, 180}, Whole, Size}};
-    for (const auto& [what, texels, least, most] : cases)
+    } cases[] = {{"leaves", {255, 255, 0, 255, 255, 255, 0, 255}, QRTTextureNearest, 0, 2},
+                 {"leaves with smaller levels", {255, 255, 0, 255, 255, 255, 0, 255}, QRTTextureTrilinear, 0, 2},
+                 {"a net", {255, 0, 255, 0, 255, 0, 255, 255}, QRTTextureTrilinear, Whole, Size},
+                 {"a fence", {0, 0, 255, 0, 0, 0, 255, 0}, QRTTextureNearest, Whole / 2, Size},
+                 {"a film", {180, 180, 180, 180, 180, 180, 180, 180}, QRTTextureTrilinear, Whole, Size}};
+    for (const auto& [what, texels, filter, least, most] : cases)
         for (const bool isCut : {false, true}) {
             std::vector<unsigned char> opacities;
-            for (int i = 0; i < 512; ++i)
+            for (int i = 0; i < 256; ++i)
                 opacities.insert(opacities.end(), texels.begin(), texels.end());
             auto* const bag = new QRT3DFilterBagRep;
-            bag->AddChild(*Boxes::MakeCutOut(opacities));
+            QRT3DRep* const cutOut = Boxes::MakeCutOut();
+            Boxes::ShowColumns(*cutOut, opacities, filter);
+            bag->AddChild(*cutOut);
             if (isCut)
                 bag->AddFilter(cut.Get());
             view.AddRep(bag);

@@ -199,8 +199,13 @@ vec4 FetchFine(vec2 at)
         vec2 place = fract(chance + i * Even) - 0.5;
         opaque += int(textureLod(picture, at + place.x * along + place.y * up, 0).a >= Opaque);
     }
-    float least = showsOpaque == 2 ? fract(dot(gl_FragCoord.xy, Even)) : 0.5;
-    texel.a = float(opaque > Count * least);
+    float share = float(opaque) / Count, least = showsOpaque == 2 ? fract(dot(gl_FragCoord.xy, Even)) : 0.5;
+    const float Many = 4, Dense = 0.67, Film = 0.25;
+    if (showsOpaque == 6 && mostPlaces > 1 && max(texels.x, texels.y) > Many && share > Film) {
+        least = Dense;                   // one sees whole lines through a net: so few places would make dots of them
+        share = textureLod(picture, at, log2(max(texels.x, texels.y)) + 1).a;
+    }
+    texel.a = float(share > least);
     return texel;
 }
 #endif
