@@ -415,6 +415,8 @@ Shape CardGeometry::GetLine(QRT3DLineGP& line)
     shape.isOutline = lines && lines->IsOutline();
     shape.hasStarts = lines && !lines->IsOutline();
     shape.hasColours = lines && lines->HasColors();
+    if (lines)
+        shape.opacity = lines->GetOpacity();
     return PutLine(line, shape, pointCount, cornerCount, [&](ShapePoint* points, std::uint32_t* corners) {
         WritePoints(line, lines, body, saddles, {points, pointCount});
         JoinPoints(count, kind, getPoint, corners);

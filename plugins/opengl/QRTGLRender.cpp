@@ -146,7 +146,7 @@ bool QRTGLRender::IsOpaqueAmongGlass() const
            TakesOpacity(_now->look.rule) && _now->colour >> 24 == 255 && _now->look.opacity == 1;
 }
 
-std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t kind)
+std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t kind, const Shape* shape)
 {
     const bool isClosed =
         _drawing->GetStream() == QRTSolids || _currentAttribute.GetType() == QRTGraphicAttributeSet::SolidType;
@@ -173,6 +173,8 @@ std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t 
         look.runsOn = _drawing->GetStream() == QRTHiddenEdges; // outlines and finely divided circles are many lines
         if (look.runsOn)
             look.width = GetWidth(1); // whatever their group lends those that are seen
+        else if (shape)
+            look.fading = shape->opacity;
         return kind ? add() : (drawn == Drawn::Edge ? _now->edgeLook : _now->lineLook).Get(painter, add);
     }
     if (isHighlighted) { // the colour tells it, also where the material has its own

@@ -306,7 +306,7 @@ private:
     bool IsHighlighted() const;
     bool IsThinGlassOverItself() const;
     bool IsOpaqueAmongGlass() const;
-    std::uint32_t GetLook(Painter& painter, Drawn drawn, std::uint32_t kind = 0);
+    std::uint32_t GetLook(Painter& painter, Drawn drawn, std::uint32_t kind = 0, const Shape* shape = nullptr);
     // Of what keeps its geometry: numbers of the painter
     template <class Make>
     std::uint32_t GetShape(const void* key, Make make);

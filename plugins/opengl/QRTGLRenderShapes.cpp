@@ -54,7 +54,7 @@ void QRTGLRender::DrawShape(std::uint32_t number, Drawn drawn, std::uint32_t tur
     if (mayHaveEffect && _currentMaterial->IsShader())
         DrawWithEffect(number, *_currentMaterial, IsHighlighted());
     else
-        painter.Draw(number, GetLook(painter, drawn, GetKind(shape)), GetInstance(painter, turn));
+        painter.Draw(number, GetLook(painter, drawn, GetKind(shape), &shape), GetInstance(painter, turn));
 }
 
 template <class Make>

@@ -16,6 +16,8 @@ struct DepthRange
     QRTMathPointf eye;
     QRTMathVectorf ahead; ///< the way in which depth grows by 1. 0: all has the same
     float nearest = -Endless, farthest = Endless;
+    std::array<float, 2> opacity = {1,
+                                    0}; ///< of lines there: always, and where the depth is 1. It shrinks as that grows
 
     static DepthRange MakeEmpty() { return {{}, {}, Endless, Endless}; }
     bool IsEmpty() const { return !(nearest < farthest); }
@@ -24,6 +26,10 @@ struct DepthRange
     {
         const float depth = GetDepth(place);
         return nearest <= depth && depth < farthest;
+    }
+    bool IsOpaque(const QRTMathPointf& place) const
+    {
+        return opacity[0] + opacity[1] / (ahead * ahead > 0 ? GetDepth(place) : 1) >= 1;
     }
 
     /// Shortens a line to the part within. False: none of it is.

@@ -472,7 +472,11 @@ DrawnLines* DrawnLines::MakeSeenOutline(const QRTOutlineBuilder& builder, const 
             points.insert(points.end(), end.Data(), end.Data() + 3);
         beside.insert(beside.end(), 2, both);
     }
-    return points.empty() ? nullptr : new DrawnLines(points, std::move(beside), true);
+    if (points.empty())
+        return nullptr;
+    auto* const lines = new DrawnLines(points, std::move(beside), true);
+    lines->_opacity = range.opacity;
+    return lines;
 }
 
 template <class Is>

@@ -46,7 +46,8 @@ public:
                                        const DepthRange& range = {});
 
     bool IsOutline() const { return _isOutline; }
-    bool HasColors() const { return _hasColors; } ///< in place of that of its look
+    bool HasColors() const { return _hasColors; }                       ///< in place of that of its look
+    const std::array<float, 2>& GetOpacity() const { return _opacity; } ///< see DepthRange
     std::span<const Beside> GetBeside() const { return _beside; }
     std::span<const SaddleEdge> GetSaddles() const { return _saddles; } ///< of the first edges of an outline
     DrawnLines* MakePartSeenFrom(const QRTLeafView& view) const;        ///< of an outline; null: none
@@ -60,6 +61,7 @@ private:
     LargeVector<Beside> _beside; // of each point
     LargeVector<SaddleEdge> _saddles;
     bool _isOutline, _hasColors;
+    std::array<float, 2> _opacity = {1, 0};
 };
 
 } // namespace QRTInternal

@@ -32,7 +32,7 @@ namespace {
 using enum QRTGraphicAttributeSet::Type;
 
 constexpr float NarrowestSide = 0.69f; // of the coarsest body, in parts of the diameter
-constexpr float LeastWithLines = 2;    // pixels: as wide as both together
+constexpr float LeastWithLines = 1.5f; // pixels: up to here these grow faint
 
 bool AreSurfacesSeenThrough(const QRTRender& render)
 {
@@ -272,36 +272,43 @@ std::array<float, 2> QRTRoundRep::GetDepths(const QRTRender& render, const Depth
     return depths;
 }
 
-/// Thick lines would make a black bar of what is thin, thin ones of a wire. That is decided along it: it may be wide at its near end.
+/// Thick lines would make a black bar of what is thin, thin ones of a wire: they grow faint before. That is decided along it: it may be
+/// wide at its near end.
 auto QRTRoundRep::GetStretches(const QRTRender& render) const -> Stretches
 {
-    constexpr float LeastWithThickLines = 6; // pixels
+    struct Widths // in pixels
+    {
+        float first, whole; // of what has such a line, and of what has all of it
+    };
+    constexpr Widths Thick = {6, 9}, Thin = {LeastWithLines, 4};
     const QRT3DViewpoint* const view = render.Get3DViewpoint();
-    const float scale = GetPaperScale(render.GetMMInSupportUnit());
-    const bool isPerspective = view && view->GetProjectionType() == QRTPerspectiveProjection;
+    if (!view || !IsOverFaces(render) || !render.ViewMode(Edges | Outlines) || !MayBeNarrow(render))
+        return {{}, DepthRange::MakeEmpty(), DepthRange::MakeEmpty()}; // all of it has the lines of its look
     DepthRange all;
-    std::array<float, 2> depths = {0, 0};
-    float widest = 0; // in pixels, where the depth is 1
-    if (isPerspective) {
+    std::array<float, 2> depths = {1, 1};
+    QRTMathPointf place = GetSizingPlaces(render, GetBoundingElement()).first; // where the depth is 1
+    if (view->GetProjectionType() == QRTPerspectiveProjection) {
         all.eye = view->GetOrigin();
         all.ahead = GetWayOfDepth(*view);
         depths = GetDepths(render, all);
-        const QRTMathPointf place = all.eye + all.ahead / (all.ahead * all.ahead);
-        widest = MayBeNarrow(render) ? 2 * _sags.back() * NarrowestSide / GetPixelAcross(render, place)
-                                     : DepthRange::Endless;
+        place = all.eye + all.ahead / (all.ahead * all.ahead);
     }
-    const auto getEnd = [&](float pixels) { // of what is so wide. Short ones have the same lines all over
-        if (!isPerspective)
-            return IsNarrow(render, GetSizingPlaces(render, GetBoundingElement()).first, pixels * scale)
-                       ? -DepthRange::Endless
-                       : DepthRange::Endless;
-        const float end = widest / (pixels * scale);
+    const float width =
+        2 * _sags.back() * NarrowestSide / (GetPixelAcross(render, place) * GetPaperScale(render.GetMMInSupportUnit()));
+    const auto getEnd = [&](float pixels) { // of what is so wide
+        const float end = width / pixels;
         return end <= depths[0] ? -DepthRange::Endless : end > depths[1] ? DepthRange::Endless : end;
     };
-    const auto getStretch = [&](float from, float to) { return DepthRange{all.eye, all.ahead, from, to}; };
-    const float ofThick = getEnd(LeastWithThickLines), ofThin = getEnd(LeastWithLines);
-    return {getStretch(-DepthRange::Endless, ofThick), getStretch(ofThick, ofThin),
-            getStretch(ofThin, DepthRange::Endless)};
+    const auto getStretch = [&](float from, float to, const Widths& widths) {
+        DepthRange range{all.eye, all.ahead, from, to};
+        const float growth = 1 / (widths.whole - widths.first);
+        if (getEnd(widths.whole) < DepthRange::Endless)
+            range.opacity = {-widths.first * growth, width * growth};
+        return range;
+    };
+    return {getStretch(-DepthRange::Endless, getEnd(Thick.first), Thick),
+            getStretch(getEnd(Thick.whole), getEnd(Thin.first), Thin),
+            getStretch(getEnd(Thin.first), DepthRange::Endless, Thin)};
 }
 
 /// Its near end may be wide all the same.
@@ -375,7 +382,7 @@ void QRTRoundRep::DrawHiddenLine(QRTRender& render, const DepthRange& range) con
         line->Draw(render);
 }
 
-/// Of the ends. What is too small to be seen has none.
+/// Of the ends. What is too small to be seen has none, and where lines are faint its outline is enough.
 void QRTRoundRep::DrawCircles(QRTRender& render, const DepthRange& range)
 {
     const int i = ChooseLevel(render, true);
@@ -392,17 +399,16 @@ void QRTRoundRep::DrawCircles(QRTRender& render, const DepthRange& range)
         if (circle->GetNbPoints() == 0)
             continue;
         const QRTMathPointf place(circle->GetPoints());
-        if (range.Holds(place) && !IsNarrowerThanLines(render, place))
+        if (range.Holds(place) && range.IsOpaque(place) && !IsNarrowerThanLines(render, place))
             circle->Draw(render);
     }
 }
 
 /// The body that suits its size, or what stands for it, or both: a long one may be wide at its near end alone. Outlines are those of
 /// the finest body: what lies behind would show between thin ones and a coarser one.
-void QRTRoundRep::DrawWithSag(QRTRender& render, bool isPath)
+void QRTRoundRep::DrawWithSag(QRTRender& render, const Stretches& stretches, bool isPath)
 {
-    const bool hasThinOutline =
-        render.ViewMode(Outlines) && IsOverFaces(render) && !GetStretches(render).thin.IsEmpty();
+    const bool hasThinOutline = render.ViewMode(Outlines) && stretches.HasThinAlone();
     const ViewModeSwitch withoutOutlines(render, Outlines);
     const int level = hasThinOutline ? 0 : ChooseLevel(render, isPath), last = GetLevelCount() - 1;
     QRTGraphicAttributeSet look = GetGraphicAttributeSet();
@@ -443,15 +449,13 @@ void QRTRoundRep::DrawShading(QRTRender& render, int inside)
             return;
     }
     const ShapeVisit visit;
-    QRTGraphicAttributeSet look;
-    Stretches stretches = {{}, DepthRange::MakeEmpty(), DepthRange::MakeEmpty()}; // all of it has the lines of its look
+    const Stretches stretches = GetStretches(render);
     const bool isOverFaces = IsOverFaces(render);
-    if (!isOverFaces) {
-        look = GetGraphicAttributeSet();
-    } else if (render.ViewMode(Edges | Outlines)) {
-        stretches = GetStretches(render);
+    QRTGraphicAttributeSet look;
+    if (isOverFaces)
         look.SetColor(QRTColorEntry::Black);
-    }
+    else
+        look = GetGraphicAttributeSet();
     look.SetType(LineType);
     if (render.ViewMode(HidingFaces)) // of glass, too
         look.SetTransparentMode(0);
@@ -472,9 +476,9 @@ void QRTRoundRep::DrawShading(QRTRender& render, int inside)
         if (withHidden)
             DrawOnlyHidden(render, look, LineType, [&] { DrawLevel(render, level); });
     } else {
-        if (render.ViewMode(Outlines)) {
+        if (render.ViewMode(Outlines) && stretches.HasLines()) {
             const ViewModeSwitch withoutShading(render, Shading);
-            drawLines(withHidden, [&](const DepthRange&) { DrawLevel(render, level); });
+            DrawAlsoHidden(render, look, withHidden, LineType, [&] { DrawLevel(render, level); });
         }
         if (render.ViewMode(WithoutHidden | Outlines))
             drawLines(withHidden && render.ViewMode(Outlines),
@@ -483,7 +487,7 @@ void QRTRoundRep::DrawShading(QRTRender& render, int inside)
             DrawOnlyHidden(render, look, LineType, [&] { DrawHiddenLine(render, stretches.none); });
     }
     if (render.ViewMode(Shading))
-        DrawWithSag(render, false);
+        DrawWithSag(render, stretches, false);
 }
 
 /// As far as it has these lines.
@@ -528,16 +532,17 @@ void QRTRoundRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
                            : render.IsAPickingRender() ? QRTInDepth
                                                        : QRTHighlightedInDepth; // over its own lines
         const bool withHidden = render.ViewMode(HiddenEdges) && !isFurtive;
+        const Stretches stretches = GetStretches(render);
         QRTGraphicAttributeSet look = GetGraphicAttributeSet();
         if (!render.ViewMode(WithoutHidden | HidingFaces) && render.ViewMode(Shading)) {
             look.SetType(LineType);
             if (render.ViewMode(Edges | Outlines)) {
-                look.SetThickness(GetStretches(render).thick.IsEmpty() ? 1 : 2);
+                look.SetThickness(stretches.thick.IsEmpty() ? 1 : 2);
                 look.SetColor(QRTColorEntry::Black);
             }
         }
         if (FillsFaces(render, path))
-            FillOverScene(render, isFurtive, [&] { DrawWithSag(render, false); });
+            FillOverScene(render, isFurtive, [&] { DrawWithSag(render, stretches, false); });
         render.InheritElementType(stream, 1);
         if (render.ViewMode(Edges) || isFurtive || !withDepth) {
             if (!render.ViewMode(Outlines))
@@ -558,7 +563,7 @@ void QRTRoundRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
             });
         if (withDepth && !render.ViewMode(WithoutHidden) && !isFurtive) {
             const ViewModeSwitch withShading(render, Shading, 1);
-            DrawWithSag(render, true);
+            DrawWithSag(render, stretches, true);
         }
         render.InheritElementType(AsItIs, 1);
     }

@@ -13,7 +13,7 @@
 
 /// What cylinders and pipes have in common: a body for each of several sags, which ascend, and last what stands for it when
 /// it is too small to be seen; the circles of its ends, and an outline. Over shaded faces these are black, of thickness 2,
-/// or 1 where the body has a few pixels, and left out where it is narrower than both: a long one may have all of this.
+/// or 1 where the body has a few pixels, and grow faint up to where it is too narrow for them: a long one may have all of this.
 ///
 /// Views without hidden lines draw them in the body's own colour, and a light pole vanishes on white paper. A bag above it
 /// with a dark colour and QRTInheritance::Color lends that to them, and to the faces of shaded views.
@@ -58,10 +58,14 @@ private:
         std::array<QRTInternal::OwnPrimitive<QRT3DLineGP>, 2> circles; // made when edges are drawn first
     };
 
-    /// By the lines that it has there over shaded faces. Empty: it is nowhere so wide.
+    /// By the lines that it has there over shaded faces, as far as one sees them: thin ones begin where thick ones grow faint. Empty: it
+    /// is nowhere so wide.
     struct Stretches
     {
         QRTInternal::DepthRange thick, thin, none;
+
+        bool HasLines() const { return !thick.IsEmpty() || !thin.IsEmpty(); }
+        bool HasThinAlone() const { return !thin.IsEmpty() && thick.farthest < QRTInternal::DepthRange::Endless; }
     };
 
     void MakeSolid();
@@ -80,7 +84,7 @@ private:
     void DrawCircles(QRTRender& render, const QRTInternal::DepthRange& range);
     void DrawOutline(QRTRender& render, const QRTInternal::DepthRange& range);
     void DrawSilhouette(QRTRender& render, const QRTGraphicAttributeSet& look);
-    void DrawWithSag(QRTRender& render, bool isPath);
+    void DrawWithSag(QRTRender& render, const Stretches& stretches, bool isPath);
 
     std::vector<float> _sags;
     std::vector<float> _sagsOfBodies; ///< the same, but none reaches the last level

@@ -507,6 +507,16 @@ TEST_F(PicturesOfAViewer, ShowLinesRoundALongRodWhereItIsWideEnough)
             }
     EXPECT_GT(before, LastLined - Middle + 80);
     EXPECT_EQ(beyond, 0);
+    const auto getDarkest = [&](int x) {
+        int darkest = 255;
+        for (int y = 0; y < WindowHeight; ++y)
+            darkest = std::min<int>(darkest, GetGreen(*picture, x, y));
+        return darkest;
+    };
+    int steepest = 0; // they grow faint little by little
+    for (int x = Middle - 60; x < FirstBare; ++x)
+        steepest = std::max(steepest, std::abs(getDarkest(x + 1) - getDarkest(x)));
+    EXPECT_LT(steepest, 8);
     viewer->RemoveRep(static_cast<QRT3DRep*>(rod.get()));
     viewer->AddRep(scene);
 }

@@ -1159,7 +1159,7 @@ TEST_F(SceneTest, OutlinesOfATurnedPartShowBeforeAWall)
 /// One end lies behind the eye.
 TEST_F(SceneTest, OutlinesOfALongBarTouchItsFaces)
 {
-    constexpr std::size_t Corner = 6; // pixels, in which the far end of the rod is too thin for lines
+    constexpr std::size_t Corner = 14; // pixels, in which the far end of the rod is too thin for lines
     const QRTGraphicAttributeSet look = GetLook(Solid, 250, 0, 0);
     const auto makeBar = [&](int sides) {
         std::vector<float> points;

@@ -379,6 +379,11 @@ void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t side
     const bool isLineOverGlass = _manner.tellsFaces && GetMode(call) == GL_LINES;
     if (isLineOverGlass)
         glStencilFunc(GL_ALWAYS, AllBits - UnderGlass, AllBits);
+    const bool isFaint = look.fading != Look().fading && !_manner.isSeenThrough;
+    if (isFaint) {
+        glEnablei(GL_BLEND, 0);
+        glDepthMask(GL_FALSE); // it hides no thinner one in its place
+    }
     const bool isFading = _manner.fadingWidth > 0 && IsFading(call);
     if (isFading)
         _manner.pixels.Mark(FadingEdge);
@@ -408,6 +413,10 @@ void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t side
         glStencilFunc(GL_ALWAYS, AllBits, AllBits);
     if (isFading)
         _manner.pixels.Mark(0);
+    if (isFaint) {
+        glDisablei(GL_BLEND, 0);
+        glDepthMask(!_manner.putsHighlightsLast);
+    }
     if (isOnTop)
         glDepthMask(GL_FALSE);
     if (!isFilled) {

@@ -349,6 +349,8 @@ bool IsPixelCutOff()
 #endif
 
 #ifdef Outline
+uniform vec2 fading;                     // see Look
+
 bool IsOutlineHidden()
 {
     vec4 own = projection * vec4(point.eye, 1);
@@ -531,6 +533,9 @@ void main()
         discard;
 #endif
     result = vec4(colour.rgb, max(colour.a, target.w));
+#ifdef Outline
+    result.a *= clamp(fading.x + fading.y * gl_FragCoord.w, 0, 1);
+#endif
 #ifdef LitLine
     if (tellsWidth != 0)
         result.a = point.colour.a;

@@ -139,6 +139,7 @@ struct Shape
     bool isOutline = false; ///< its lines show where one of two normals faces the eye, see DrawnLines::Beside
     bool isLit = false; ///< lines: as the faces for which they stand, see BodyLine. Triangles: see ProgramKind::Band
     bool hasColours = false;        ///< each point its own, in place of the coordinates
+    std::array<float, 2> opacity = {1, 0}; ///< of an outline, see DepthRange
     std::uint32_t kept[2] = {0, 0}; ///< keys of what is kept of it, for who lists it; 0: nothing
     std::uint32_t order = 0;        ///< surfaces whose order is free are drawn by it
 
@@ -191,6 +192,7 @@ struct Look
     std::uint16_t pattern = Solid;      ///< its bits
     bool runsOn = false;                ///< the pattern: from one short line of a shape to the next
     float patternRatio = 1;             ///< pixels of a bit
+    std::array<float, 2> fading = {1, 0}; ///< the opacity of an outline, see DepthRange
     std::uint32_t symbol = 0;
 
     bool operator==(const Look&) const = default;

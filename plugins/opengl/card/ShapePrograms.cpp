@@ -35,6 +35,8 @@ void ShapeProgram::Apply(const Look& look, std::uint32_t kind, float widening) c
     }
     if (kind & ProgramKind::Pen)
         glUniform4f(pen, look.width + widening, look.pattern, look.patternRatio, look.runsOn);
+    if (kind & ProgramKind::Outline)
+        glUniform2fv(fading, 1, look.fading.data());
     if (kind & ProgramKind::Symbols) {
         const std::span dots = GetSymbol(look.symbol);
         glUniform1iv(symbol, static_cast<GLsizei>(dots.size()), dots.data());
@@ -83,6 +85,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind, LightKind light)
     known.tellsWidth = program.GetPlace("tellsWidth");
     known.mostPlaces = program.GetPlace("mostPlaces");
     known.repeats = program.GetPlace("repeats");
+    known.fading = program.GetPlace("fading");
     glUseProgram(name);
     glUniformBlockBinding(name, glGetUniformBlockIndex(name, "View"), 0);
     glUniform1i(program.GetPlace("picture"), PictureUnit);

@@ -31,7 +31,7 @@ struct ShapeProgram
     Program program;
     GLint ambient, diffuse, specular, opacity, isClosed, pictureRule, pictureFrame, reflects, pen, symbol, leafColour,
         cut, level, firstRim, areOnFaces, borderLook, blackLines, stepBack, offset, orderBits, showsOpaque, isWire,
-        areHighlightsAlone, isPrint, tellsWidth, mostPlaces, repeats;
+        areHighlightsAlone, isPrint, tellsWidth, mostPlaces, repeats, fading;
 
     void Apply(const Look& look, std::uint32_t kind, float widening) const; ///< of lines. And comes into use
 };
