@@ -877,6 +877,36 @@ TEST_F(Shadows, InSmoothPicturesEndWhereTheLightDoes)
     EXPECT_LE(getLargestDifference(QRTPointLight, {0, 0, -24}, false), 3) << "a bulb under a bare ceiling";
 }
 
+/// Of a box that stands in the shade one side faces the light, and the next one doesn't: both show in the pixels between them.
+TEST_F(Shadows, InSmoothPicturesCoverTheBordersOfFaces)
+{
+    auto* const small = new QRT3DBagRep;
+    auto* const part = new QRT3DCustomRep; // without edges, which would cover them
+    const std::array<float, 24> vertices = Boxes::GetVertices({1, 1, 1});
+    constexpr int places[] = {0, 3, 6, 9}, length = 4;
+    for (int i = 0; i < 6; ++i) {
+        float points[12], normal[3];
+        for (int k = 0; k < 4; ++k)
+            std::copy_n(&vertices[3 * Boxes::corners[i][k]], 3, points + 3 * k);
+        std::copy_n(&Boxes::normals[i][0], 3, normal);
+        part->AddGP(new QRT3DFaceGP(points, 12, normal, 3, nullptr, 0, places, 1, &length, nullptr, 0, nullptr, nullptr,
+                                    0, QRTViz3DFaceVertexBuffer::CopyVertices),
+                    Boxes::faceLook);
+    }
+    part->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+    small->AddChild(*part);
+    small->SetMatrix(QRT4x4Matrix({0.4f, 0.13f, 0}, {-0.13f, 0.4f, 0}, {0, 0, 0.4f}, {-12, 0, 0.8f}));
+    scene->AddChild(*small);
+    scene->AddChild(*MakeLight(QRTLightOfScene, {0, -1, 0}, 0.3f));                       // it throws none
+    view->Reframe(Size, Size, 4, 1, QRT3DBoundingSphere({-11.6f, -1.2f, 1.6f}, 0.5f, 0)); // nothing else
+    Show(MakeLight(QRTLightOfScene, {1, 0, 1}, 0.9f));
+    const int brightest = std::ranges::max(Draw());
+    support->SetAntiAliasingMode(1);
+    EXPECT_LE(std::ranges::max(Draw()), brightest + 3);
+    support->SetShadowMode(QRTShadowOff);
+    EXPECT_GT(std::ranges::max(Draw()), brightest + 10);
+}
+
 TEST_F(Shadows, LieBeforeAMirrorAndNotOnIt)
 {
     Show(QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfScene, {}, {1, 0, 1}, 90));

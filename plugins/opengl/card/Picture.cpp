@@ -189,6 +189,12 @@ GLuint Picture::CopyDepths(ScreenQuad& quad)
     return _plain.depths;
 }
 
+GLuint Picture::BindPlain() const
+{
+    glBindFramebuffer(GL_FRAMEBUFFER, _plain.frame);
+    return _plain.colours;
+}
+
 GLuint Picture::CopyColours()
 {
     if (!_plain.frame && !_plain.Make(*this, 0)) {

@@ -53,6 +53,9 @@ public:
     GLuint GetColourSamples() const { return _drawn.colours; }
     GLuint GetDepthSamples() const { return _drawn.depths; }
 
+    /// What follows is drawn from them, and has one sample a pixel. A texture that lasts until the next one is asked for
+    GLuint BindPlain() const;
+
     /// Those of the first samples, which stay as they are while more is drawn. 0: the card has no room
     GLuint CopyDepths(ScreenQuad& quad);
 

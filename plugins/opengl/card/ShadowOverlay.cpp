@@ -18,26 +18,32 @@ uniform vec4 ambientLight, lightPlaces[MaxLights], lightColours[MaxLights], ligh
 )";
 
 const char* const FragmentText = R"(
-uniform sampler2D depths;
 #ifdef Samples
-uniform sampler2DMS normals;             // see PackNormal
+uniform sampler2DMS depths, normals, colours; // see PackNormal
+uniform vec4 samples[Samples];           // see View
+int sampleNumber = 0;                    // all pixels are seen as this one of each
+#define GetSize(picture) textureSize(picture)
+#define Aside samples[sampleNumber].xy
 #else
-uniform sampler2D normals;
-#endif
-uniform vec4 view;                       // the viewport
-layout(location = 0, index = 0) out vec4 result;
+uniform sampler2D depths, normals;
+const int sampleNumber = 0;
+#define GetSize(picture) textureSize(picture, 0)
+#define Aside vec2(0)
 layout(location = 0, index = 1) out vec4 taken;
+#endif
+layout(location = 0, index = 0) out vec4 result;
+uniform vec4 view;                       // the viewport
 
 float GetDepth(ivec2 pixel)
 {
-    return texelFetch(depths, clamp(pixel, ivec2(0), textureSize(depths, 0) - 1), 0).r * 2 - 1;
+    return texelFetch(depths, clamp(pixel, ivec2(0), GetSize(depths) - 1), sampleNumber).r * 2 - 1;
 }
 
-vec3 GetEye(ivec2 pixel, float depth)    // what is seen there
+vec3 GetEye(vec2 pixel, float depth)     // what is seen there, from its middle
 {
     float z = (projection[3][2] - depth * projection[3][3]) / (depth * projection[2][3] - projection[2][2]);
     float w = projection[2][3] * z + projection[3][3];
-    vec2 at = (vec2(pixel) + 0.5 - view.xy) / view.zw * 2 - 1;
+    vec2 at = (pixel + 0.5 - view.xy) / view.zw * 2 - 1;
     vec2 xy = (at * w - projection[2].xy * z - projection[3].xy) / vec2(projection[0][0], projection[1][1]);
     return vec3(xy, z);
 }
@@ -45,7 +51,7 @@ vec3 GetEye(ivec2 pixel, float depth)    // what is seen there
 float GetBend(float depth, ivec2 pixel, ivec2 aside) // 0: the surface goes on
 {
     ivec2 end = pixel + 2 * aside;
-    bool isKnown = end == clamp(end, ivec2(0), textureSize(depths, 0) - 1); // nothing is beside the picture
+    bool isKnown = end == clamp(end, ivec2(0), GetSize(depths) - 1); // nothing is beside the picture
     return isKnown ? abs(2 * GetDepth(pixel + aside) - GetDepth(end) - depth) : 9;
 }
 
@@ -55,7 +61,7 @@ vec3 GetStep(vec3 here, float depth, ivec2 pixel, ivec2 aside, inout bool isEven
     float next = GetBend(depth, pixel, aside), former = GetBend(depth, pixel, -aside);
     bool isNext = next < former;
     isEven = isEven && min(next, former) <= 0.5 * abs((isNext ? after : before) - depth) + 1e-6;
-    return isNext ? GetEye(pixel + aside, after) - here : here - GetEye(pixel - aside, before);
+    return isNext ? GetEye(pixel + aside + Aside, after) - here : here - GetEye(pixel - aside + Aside, before);
 }
 
 vec3 GetNormal(vec3 here, float depth, ivec2 pixel, out bool isEven)
@@ -65,23 +71,23 @@ vec3 GetNormal(vec3 here, float depth, ivec2 pixel, out bool isEven)
     return normalize(cross(right, GetStep(here, depth, pixel, ivec2(0, 1), isEven)));
 }
 
-void main()
+Shade FindShade(ivec2 pixel)
 {
-    ivec2 pixel = ivec2(gl_FragCoord.xy);
     float depth = GetDepth(pixel);
-    vec3 here = GetEye(pixel, depth);
+    vec3 here = GetEye(pixel + Aside, depth);
     bool isEven;
     vec3 normal = GetNormal(here, depth, pixel, isEven);
     // A fold or border of a single pixel lies like the nearer one of those that are worked out with it.
     vec2 aside = vec2(1 - 2 * (pixel & 1)), rise = vec2(dFdx(depth), dFdy(depth));
     vec3 change = abs(rise.x) < abs(rise.y) ? dFdx(normal) * aside.x : dFdy(normal) * aside.y;
+    const Shade None = Shade(vec3(0), vec3(0));
     if (depth == 1)
-        discard;
+        return None;
     // The depths know only the triangles of a curved surface, whose borders would show. Who drew it can tell how it was lit.
-    vec3 told = texelFetch(normals, pixel, 0).yzw;
+    vec3 told = texelFetch(normals, pixel, sampleNumber).yzw;
     bool isTold = abs(2 * told.y - 1 - depth) <= abs(rise.x) + abs(rise.y) + 1e-6;
     if (isTold && told.x == MirrorNormal)
-        discard;                         // its picture is as light as what it shows
+        return None;                     // its picture is as light as what it shows
     vec4 shine = vec4(0);
     if (isTold) {
         here = GetEye(pixel, 2 * told.y - 1); // where it was lit: that of a smooth pixel may lie beside its middle
@@ -95,21 +101,66 @@ void main()
         normal = UnpackNormal(told.x);
     if (!isEven || dot(lie, normal) > Flat) // nor do they tell how a thin part lies
         lie = normal;
-    Shade shade = GetShade(here, normal, lie, shine);
+    return GetShade(here, normal, lie, shine);
+}
+
+#ifdef Samples
+/// 1: they are all alike, also in the pixels with which this one works out slopes.
+int CountSamples(ivec2 pixel)
+{
+    float differ = 0;
+    for (int i = 1; i < Samples; ++i)
+        if (texelFetch(normals, pixel, i).yzw != texelFetch(normals, pixel, 0).yzw ||
+            texelFetch(colours, pixel, i) != texelFetch(colours, pixel, 0))
+            differ = 1;
+    differ = max(differ, abs(dFdx(differ)));
+    differ = max(differ, abs(dFdy(differ)));
+    return differ > 0 ? Samples : 1;
+}
+#endif
+
+void main()
+{
+    ivec2 pixel = ivec2(gl_FragCoord.xy);
+#ifdef Samples
+    int count = CountSamples(pixel);
+    result = vec4(0);
+    do {
+        Shade shade = FindShade(pixel);
+        vec3 colour = texelFetch(colours, pixel, sampleNumber).rgb;
+        result.rgb += min(shade.given + colour * (1 - shade.taken), 1) / float(count);
+        if (shade.taken != vec3(0))
+            result.a = 1;
+    } while (++sampleNumber < count);
+#else
+    Shade shade = FindShade(pixel);
     result = vec4(shade.given, 0);
     taken = vec4(shade.taken, 0);
+#endif
 }
 )";
 
-std::string GetOverlayText(std::size_t count, bool hasSamples)
+const char* const SpreadText = R"(#version 330 core
+uniform sampler2D shaded;
+out vec4 result;
+void main()
 {
-    std::string text = "#version 330 core\n#define MaxLights " + std::to_string(View::MaxLights);
-    if (hasSamples)
-        text += "\n#define Samples";
+    result = texelFetch(shaded, ivec2(gl_FragCoord.xy), 0);
+    if (result.a == 0)
+        discard;                         // its samples stay as they are
+}
+)";
+
+std::string GetOverlayText(std::size_t count, int samples)
+{
+    std::string text = "#version 330 core\n";
+    if (samples > 0)
+        text += "#define Samples " + std::to_string(samples) + '\n';
+    text += "#define MaxLights " + std::to_string(View::MaxLights);
     return text + NormalPackingText + LightsText + GetShadowText(count) + FragmentText;
 }
 
-constexpr int NormalUnit = 1; // beside the depths
+constexpr int NormalUnit = 1, ColourUnit = 2; // beside the depths
 
 /// As the shaders read it.
 struct ShadowBlock
@@ -176,7 +227,8 @@ void ShadowOverlay::Bind(std::span<const Shadow> shadows)
 void ShadowOverlay::Draw(const Picture& picture, const float projection[16], const View& lights,
                          std::span<const Shadow> shadows)
 {
-    const GLuint depths = picture.GetDepths();
+    const int samples = picture.GetSamples();
+    const GLuint depths = samples > 0 ? picture.GetDepthSamples() : picture.GetDepths();
     const bool isOfMirror = glIsEnabled(GL_STENCIL_TEST); // and keeps to what that shows
     const KeptState state;
     if (isOfMirror)
@@ -186,10 +238,9 @@ void ShadowOverlay::Draw(const Picture& picture, const float projection[16], con
     glEnable(GL_BLEND);
     glBlendFuncSeparate(GL_ONE, GL_ONE_MINUS_SRC1_COLOR, GL_ZERO, GL_ONE);
     Bind(shadows);
-    const bool hasSamples = picture.GetSamples() > 0;
-    Program& program = _programs[{shadows.size(), hasSamples}];
+    Program& program = _programs[{shadows.size(), samples}];
     if (!program.GetName())
-        program = Program(OverViewText, "", GetOverlayText(shadows.size(), hasSamples));
+        program = Program(OverViewText, "", GetOverlayText(shadows.size(), samples));
     glUseProgram(program.GetName());
     const auto place = [&](const char* name) { return program.GetPlace(name); };
     GLint view[4];
@@ -208,20 +259,46 @@ void ShadowOverlay::Draw(const Picture& picture, const float projection[16], con
     setLights("lightFades", lights.lightFades);
     TakeShadows(program, shadows.size());
     glUniform1i(place("normals"), NormalUnit);
-    const GLenum normalLayout = hasSamples ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
-    const auto bind = [&](GLuint unit, GLuint texture, GLenum layout) {
+    const GLenum layout = samples > 0 ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
+    const auto bind = [&](GLuint unit, GLuint texture) {
         glActiveTexture(GL_TEXTURE0 + unit);
         glBindTexture(layout, texture);
         glBindSampler(unit, 0);
     };
-    bind(NormalUnit, picture.GetSteps(), normalLayout);
-    bind(0, depths, GL_TEXTURE_2D);
+    bind(NormalUnit, picture.GetSteps());
+    GLuint shaded = 0;
+    if (samples > 0) {
+        glUniform1i(place("colours"), ColourUnit);
+        glUniform4fv(place("samples"), samples, lights.samples[0].data());
+        bind(ColourUnit, picture.GetColourSamples());
+        glDisable(GL_BLEND);
+        shaded = picture.BindPlain();
+    }
+    bind(0, depths);
     glBindVertexArray(_arrays);
     glDrawArrays(GL_TRIANGLES, 0, 3);
+    bind(NormalUnit, 0);
+    bind(0, 0);
+    if (samples > 0) {
+        bind(ColourUnit, 0);
+        picture.Bind();
+        SpreadOverSamples(shaded);
+    }
     glBindVertexArray(0);
-    bind(NormalUnit, 0, normalLayout);
-    bind(0, 0, GL_TEXTURE_2D);
     Bind({});
+}
+
+/// A pixel in which several surfaces show gets their mean.
+void ShadowOverlay::SpreadOverSamples(GLuint shaded)
+{
+    if (!_spread.GetName())
+        _spread = Program(OverViewText, "", SpreadText);
+    glUseProgram(_spread.GetName());
+    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_FALSE);
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(GL_TEXTURE_2D, shaded);
+    glDrawArrays(GL_TRIANGLES, 0, 3);
+    glBindTexture(GL_TEXTURE_2D, 0);
 }
 
 void TakeShadows(const Program& program, std::size_t count)

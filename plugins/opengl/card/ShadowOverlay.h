@@ -41,10 +41,11 @@ public:
 
 private:
     void Make();
+    void SpreadOverSamples(GLuint shaded);
 
     // Made when a shadow is drawn
-    std::map<std::pair<std::size_t, bool>, Program>
-        _programs; ///< by their number, and whether pixels have several samples
+    std::map<std::pair<std::size_t, int>, Program> _programs; ///< by their number, and that of a pixel's samples
+    Program _spread;
     GLuint _arrays = 0, _sampler = 0, _block = 0;
     std::size_t _boundCount = 0;
 };

@@ -46,17 +46,16 @@ const int Places = 16;
 /// light there as it does here, but never leaves it: beyond its foot a wall would lie behind the ground.
 float GetLight(sampler2DShadow map, vec3 place, vec2 rise)
 {
-    if (place.z >= 1)
-        return 1.0;
     float turn = 6.2832 * fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(0.0671, 0.00584)))), sum = 0;
     vec2 way = vec2(cos(turn), sin(turn));
     vec2 reach = 2.5 / vec2(textureSize(map, 0));
-    for (int i = 0; i < Places; ++i) {
+    int i = 0, count = place.z < 1 ? Places : 1; // software renderers leave out what no pixel asks for
+    do {
         vec2 aside = reach * sqrt((float(i) + 0.5) / float(Places)) * way;
         sum += texture(map, vec3(place.xy + aside, place.z + min(dot(rise, aside), 0)));
         way = vec2(-0.73737 * way.x - 0.67549 * way.y, 0.67549 * way.x - 0.73737 * way.y); // by 137.5 degrees
-    }
-    return sum / float(Places);
+    } while (++i < count);
+    return place.z < 1 ? sum / float(Places) : 1.0;
 }
 
 vec3 GetGiven(int light, vec3 here, vec3 normal, vec4 shine, out vec3 gleam) // to a white surface, and to a mirror
