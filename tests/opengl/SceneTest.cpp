@@ -749,10 +749,15 @@ TEST_F(SceneTest, OfWiresAndHiddenLinesInOnePlaceTheSameOneIsSeen)
 
 TEST_F(SceneTest, AThinSheetHidesWhatLiesBehindIt)
 {
-    const float sheet[] = {-4, -4, 0, 4, -4, 0, 4, 4, 0, -4, 4, 0}, normal[] = {0, 0, 1};
-    const int triangles[] = {0, 3, 6, 0, 6, 9};
-    Add(new QRT3DFaceGP(sheet, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 1),
-        GetLook(Solid, 200, 0, 0));
+    const auto addSheet = [this](float left, float right, float height) {
+        const float sheet[] = {left, -4, height, right, -4, height, right, 4, height, left, 4, height};
+        const float normal[] = {0, 0, 1};
+        const int triangles[] = {0, 3, 6, 0, 6, 9};
+        Add(new QRT3DFaceGP(sheet, 12, normal, 3, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                            5),
+            GetLook(Solid, 200, 0, 0));
+    };
+    addSheet(-4, 4, 0);
     const auto countWithRibs = [this](float height, bool isSmooth) {
         const auto draw = [&] {
             return Draw(nullptr, [isSmooth](QRTSupport& support) { support.SetAntiAliasingMode(isSmooth); });
@@ -766,11 +771,19 @@ TEST_F(SceneTest, AThinSheetHidesWhatLiesBehindIt)
         RemoveLast(5);
         return count;
     };
-    for (const float side : {-1.f, 1.f}) {
-        view.Set(QRTMathPointf(0, -40, 12 * side), QRTMathDirectionf(0, 40, -12 * side), QRTMathDirectionf(0, 0, 1));
-        for (const bool isSmooth : {false, true}) {
-            EXPECT_LT(countWithRibs(-0.04f * side, isSmooth), 10) << side << isSmooth; // a pixel is 0.16 wide
-            EXPECT_GT(countWithRibs(0, isSmooth), 150) << side << isSmooth;
+    for (const bool hasStripes : {false, true}) { // right before it, on both sides
+        for (const float height : {-0.1f, 0.1f})
+            for (const float left : {-2.2f, 0.9f})
+                if (hasStripes)
+                    addSheet(left, left + 1.3f, height);
+        for (const float side : {-1.f, 1.f}) {
+            const QRTMathPointf eye(0, hasStripes ? -18.f : -40.f, (hasStripes ? 36.f : 12.f) * side);
+            view.Set(eye, QRTMathDirectionf(0, -eye.y, -eye.z), QRTMathDirectionf(0, 0, 1));
+            for (const bool isSmooth : {false, true}) {
+                const int hidden = countWithRibs(-0.04f * side, isSmooth); // a pixel is 0.16 wide
+                EXPECT_LT(hidden, 10) << side << isSmooth << hasStripes;
+                EXPECT_GT(countWithRibs(0, isSmooth), hasStripes ? 80 : 150) << side << isSmooth << hasStripes;
+            }
         }
     }
 }

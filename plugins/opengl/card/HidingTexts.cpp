@@ -273,21 +273,15 @@ vec2 GetLeewayAtOutline(vec2 rise)       // where a round one turns away from th
     return Steep * max(abs(rise) - GetPixelDepth(), 0);
 }
 
-/// Where faces bend or meet beside the pixel each goes on to its own side, up to where the other one comes before it. To thin
-/// lines smooth pixels don't tell their depth so exactly.
+/// Where faces bend or meet beside the pixel each goes on to its own side, up to where the other one comes before it.
 bool IsBehindBend(ivec2 pixel, vec3 place, vec2 aside, float face, vec2 before, vec2 after)
 {
     const float Hair = 4 * FinestDepth, MostBent = 0.6, Hollow = 0.1; // the others in parts of what a face rises
-#if defined(OnFaces) && defined(Pen)
-    const bool isSmooth = false;
-#else
-    bool isSmooth = stepBack.yz != vec2(0);
-#endif
     bvec2 isAfter = greaterThan(aside, vec2(0)); // the line, seen from the pixel's middle
     ivec2 way = ivec2(isAfter) * 2 - 1;
     vec2 back = mix(after, before, isAfter), ahead = mix(before, after, isAfter), far = abs(aside);
     vec2 second = vec2(0), third = vec2(0), farBack = vec2(0);
-    int i = 0, count = isSmooth ? 1 : 3; // no constant: software renderers leave a loop that no pixel of a group needs
+    int i = 0, count = mostStep.x > 0 ? 3 : 1; // always 3, but software renderers leave only loops without a constant
     do {
         second = third;
         third = farBack;
@@ -300,7 +294,7 @@ bool IsBehindBend(ivec2 pixel, vec3 place, vec2 aside, float face, vec2 before, 
     const float Deep = 8;                // pixels behind all faces around: none shows that
     vec2 farthest = max(before, after), steepest = max(abs(own), abs(next));
     float last = max(max(farthest.x, farthest.y), face), deep = last + Deep * GetPixelDepth();
-    if (isSmooth || !(comesHere.x || goesOn.x) || !(comesHere.y || goesOn.y))
+    if (!(comesHere.x || goesOn.x) || !(comesHere.y || goesOn.y))
         return place.z > min(deep, last + steepest.x + steepest.y + GetPixelDepth());
     bvec2 isHollow = lessThan(next, own - Hollow * abs(own) - Hair); // there lines of parts that touch may run
     const float Steep = 0.2;             // pixels. Where faces meet in a corner a part may end a pixel below the other one
@@ -326,7 +320,8 @@ bool IsBehindBend(ivec2 pixel, vec3 place, vec2 aside, float face, vec2 before, 
     there = mix(there, min(there, next * far + GetLeeway(next, vec2(0))), isCovered);
     vec2 otherHere = ahead - other - face;
     const float Rounding = 1 / 64.0;     // of corners, in pixels: the other one may be flat this way, and rise along the edge
-    vec2 otherLeeway = GetLeeway(other, otherBend * abs(1 - far)) + GetLeewayAtOutline(other);
+    vec2 otherWay = max(abs(1 - far), 0.5); // smooth lines reach into the next pixel
+    vec2 otherLeeway = GetLeeway(other, otherBend * otherWay) + GetLeewayAtOutline(other);
     vec2 otherThere = otherHere + other * far + max(otherLeeway, max(foot, vec2(Rounding * GetPixelDepth())));
     there = mix(there, min(there, otherThere), greaterThanEqual(otherHere, vec2(-Hair)));
 #ifndef Outline                          // the edge of a blade lies a little below its end
