@@ -503,6 +503,31 @@ TEST_F(SceneTest, TheEdgeOfAGrooveIsWholeFromTheSide)
     }
 }
 
+/// It reaches hardly farther than a pixel to both sides, and lies elsewhere in each.
+TEST_F(SceneTest, TheJointOfTwoBoardsIsWholeFromAfar)
+{
+    constexpr float Slant = 0.6f, Half = 4;
+    const int triangles[] = {0, 3, 6, 6, 3, 9, 6, 9, 12, 12, 9, 15, 12, 15, 18, 18, 15, 21, 18, 21, 24, 24, 21, 27};
+    const float none[] = {0, 0, 0}, joint[] = {-Half, 0, -Slant, Half, 0, Slant};
+    std::vector<QRTMathPointf> eyes;
+    for (int i = 0; i < 12; ++i)
+        eyes.emplace_back(0.37f * static_cast<float>(i), -40.f, static_cast<float>(i % 5 - 2));
+    Add(new QRT3DLineGP(joint, 2, 1, QRT3DLineGP::Polyline), GetLook(Line, 0, 0, 200));
+    const std::vector<int> alone = CountBlue(eyes);
+    EXPECT_GT(std::ranges::min(alone), 40);
+    for (const float flank : {0.15f, 0.2f, 0.25f}) { // a pixel is 0.16 wide
+        std::vector<float> points;
+        for (const float height : {-Half, -flank, 0.f, flank, Half})
+            for (const float side : {-1.f, 1.f})
+                points.insert(points.end(), {side * Half, height == 0 ? 0 : -0.25f * flank, height + side * Slant});
+        Add(new QRT3DFaceGP(points.data(), static_cast<int>(points.size()), none, 3, triangles, 8, nullptr, 0, nullptr,
+                            nullptr, 0, nullptr, nullptr, 0, 1),
+            GetLook(Solid, 200, 0, 0));
+        EXPECT_EQ(CountBlue(eyes), alone) << flank;
+        RemoveLast(1);
+    }
+}
+
 /// At each step of the edge there are pixels of one face beside those of the other.
 TEST_F(SceneTest, ThickEdgesAreWholeWhereAWallStandsOnAFloor)
 {

@@ -312,7 +312,10 @@ bool IsBehindBend(ivec2 pixel, vec3 place, vec2 aside, float face, vec2 before, 
     vec2 joint = GetLeewayAtOutline(away);
 #else
     const float Joint = 0.3;             // edges lie closer to it than outlines do. Round walls are hollow, too
-    vec2 hollow = nextBend, away = rise, joint = max(min(GetLeewayAtOutline(rise), Joint * abs(rise)), foot);
+    // Where two narrow ones meet three pixels may look like a plane, but the next one doesn't go on with it
+    const float Least = 0.05;            // pixels
+    vec2 hollow = max(nextBend, min(otherBend, max(abs(next), Least * GetPixelDepth())));
+    vec2 away = rise, joint = max(min(GetLeewayAtOutline(rise), Joint * abs(rise)), foot);
     const bvec2 isCovered = bvec2(false);
 #endif
     vec2 there = rise * far + GetLeeway(rise, mix(hollow, ownBend, comesHere) * far);
