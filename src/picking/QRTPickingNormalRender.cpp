@@ -97,10 +97,8 @@ void QRTPickingNormalRender::Draw3DCurvedPipe(QRT3DCurvedPipeGP& pipe)
 
 /// Triangles that share a side or a corner are all met there, each on the same way into the body or out of it. `outwards`: of
 /// that; null: as its corners turn.
-bool QRTPickingNormalRender::IsNewPlace(const TriangleOnRay& triangle, const float* outwards)
+bool QRTPickingNormalRender::IsNewPlace(const TriangleOnRay& triangle, Place place, const float* outwards)
 {
-    Place place;
-    place.depth = triangle.GetExactDepth(_near, _ray, place.rounding);
     const bool contradicts = outwards && triangle.normal * QRTMathVectorf(outwards) > 0;
     place.isLeaving = (triangle.normal * _ray > 0) == contradicts;
     const bool isKnown = std::ranges::any_of(_places, [&](const Place& other) {
@@ -121,15 +119,17 @@ int QRTPickingNormalRender::PickTriangle3D(const float* a, const float* b, const
     const float determinant = GetDeterminant(triangle.normal);
     if (determinant == 0 || !triangle.IsMet(_near, _ray, determinant))
         return 0;
-    const float depth = triangle.GetDepth(_near, determinant);
-    if (!(0 <= depth && depth <= 1))
+    Place place;
+    place.depth = triangle.GetExactDepth(_near, _ray, place.rounding);
+    if (!(0 <= place.depth && place.depth <= 1))
         return 0;
+    const auto depth = static_cast<float>(place.depth);
     const QRTMathPointf at = _near + _ray * depth;
     QRTMathVectorf outwards; // 0 where nothing tells them
     for (const float* const ofCorner : _normals)
         if (const float* const own = ofCorner ? ofCorner : normal)
             outwards += QRTMathVectorf(own);
-    if (IsRemoved(at) || IsGoneWithSolid(triangle, outwards.Data()) || !IsNewPlace(triangle, outwards.Data()))
+    if (IsRemoved(at) || IsGoneWithSolid(triangle, outwards.Data()) || !IsNewPlace(triangle, place, outwards.Data()))
         return 0;
     if (normal) {
         const QRTMathDirectionf direction{QRTMathVectorf(normal)};

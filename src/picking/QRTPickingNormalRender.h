@@ -32,13 +32,13 @@ private:
     void PickSurface(ForEachTriangle forEachTriangle, const float* vertices, unsigned vertexFloats,
                      const float* normals, unsigned normalFloats, const float* normal);
     void PickShape(QRT3DBoundingGP& shape);
-    bool IsNewPlace(const QRTInternal::TriangleOnRay& triangle, const float* outwards);
-
-    const float* _normals[3] = {}; // of the triangle that is tested; null: it has none
     struct Place
     {
         double depth, rounding; // in parts of the ray
         bool isLeaving;
     };
-    std::vector<Place> _places; // of the rep that is visited
+    bool IsNewPlace(const QRTInternal::TriangleOnRay& triangle, Place place, const float* outwards);
+
+    const float* _normals[3] = {}; // of the triangle that is tested; null: it has none
+    std::vector<Place> _places;    // of the rep that is visited
 };

@@ -1120,6 +1120,30 @@ TEST(SimplePick, HitsBallsAtTheirPolesAndSeams)
     EXPECT_EQ(view.Pick({2 * Gap, 0, 0}, 0.01f).GetPathCount(), 1);
 }
 
+/// As one measures in a plane of symmetry. Groups turn walls into it, but for the last bits of their corners.
+TEST(SimplePick, MeasuresAlongWallsOnlyWhereTheyAre)
+{
+    constexpr float Side = 1000;
+    for (int degrees = 1; degrees < 90; ++degrees) {
+        const float angle = static_cast<float>(degrees) * std::numbers::pi_v<float> / 180, sine = std::sin(angle),
+                    cosine = std::cos(angle);
+        std::vector<float> points;
+        for (const auto& [y, z] : {std::pair(-5.f, -200.f), {5.f, -200.f}, {5.f, 200.f}, {-5.f, 200.f}})
+            points.insert(points.end(), {Side * cosine + z * sine, y, z * cosine - Side * sine});
+        PickedView view(QRTParallelProjection);
+        view.camera->Set({Side, 0, 10000}, {0, 0, -1}, {0, 1, 0});
+        view.camera->SetModelNearAndFarPlanes(1, 20000);
+        auto& bag = view.Add(new QRT3DBagRep);
+        bag.SetMatrix(QRT4x4Matrix({cosine, 0, sine}, {0, 1, 0}, {-sine, 0, cosine}, {}));
+        QRT3DRep& wall = *MakeSurface(points, {0, 3, 6, 0, 6, 9});
+        wall.SetBoundingElement({{Side * cosine, 0, -Side * sine}, 201, 0});
+        bag.AddChild(wall);
+        for (const float y : {-3.f, 0.f, 1.7f})
+            for (const QRTPickPath* hit : *view.Pick<QRTPickingNormalRender>({Side, y, 0}, 0.0001f).GetPickPathList())
+                EXPECT_LE(std::abs(hit->GetGlobalIntersection().z), 200.1f) << degrees << ' ' << y;
+    }
+}
+
 /// Wide bags, nested and strewn; their children move, come and go, are hidden and highlighted between the picks.
 TEST(SimplePick, ChoosesOnlyWhatAFullWalkWouldHit)
 {
