@@ -1825,8 +1825,9 @@ TEST_F(SceneTest, LabelsKeepTheirFrameWhileGlassStandsBesideThem)
     QRTGraphicAttributeSet clear = GetLook(Solid, 255, 255, 255, 128);
     clear.SetTransparentMode(1);
     for (const bool isSmooth : {false, true}) {
-        for (int step = 0; step < 8; ++step) {
-            view.Set(QRTMathPointf(0.02f * static_cast<float>(step), 0, 39), QRTMathDirectionf(0, 0, -1),
+        for (int step = 0; step < 16; ++step) {
+            view.SetAngle(step < 8 ? 12 : 7.1f); // then the view ends at a stroke
+            view.Set(QRTMathPointf(0.02f * static_cast<float>(step % 8), 0, 39), QRTMathDirectionf(0, 0, -1),
                      QRTMathDirectionf(0, 1, 0));
             const auto draw = [&] {
                 const Pixels pixels = Draw(nullptr, [&](QRTSupport& support) {

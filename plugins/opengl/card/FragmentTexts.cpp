@@ -280,8 +280,8 @@ vec4 FetchClearSide(vec4 texel, vec2 pixel, float steepness)
 }
 
 /// The way to an opaque pixel from one at its border, such as that of a letter. 0: there is none. Beyond the end of a picture
-/// that isn't repeated there may be none: labels end there, too. The texel becomes that of its clear side. The print has another
-/// colour there than here where a narrow stroke lies between.
+/// that isn't repeated there may be none: labels end there, too. Nobody sees any beyond the view. The texel becomes that of its
+/// clear side. The print has another colour there than here where a narrow stroke lies between.
 ivec2 FindOpaque(inout vec4 texel, float ofSurface, out vec3 here, out vec3 there)
 {
     const float Farthest = 8, Finest = 4;
@@ -296,7 +296,8 @@ ivec2 FindOpaque(inout vec4 texel, float ofSurface, out vec3 here, out vec3 ther
         vec2 way = i < 4 ? round((distance + i) * slope / steepness) : vec2(i % 2, 1 - i % 2) * (i < 6 ? 2 : -2);
         vec2 at = onPicture + way.x * right + way.y * up;
         vec2 ends = floor(max(onPicture, at) + reach) - floor(min(onPicture, at) - reach); // between both
-        bool isWithin = ends * (1 - repeats) == vec2(0);
+        vec2 pixel = gl_FragCoord.xy - corner.xy + way;
+        bool isWithin = ends * (1 - repeats) == vec2(0) && pixel == clamp(pixel, vec2(0), target.xy);
         vec2 nearer = mix(onPicture, at, 0.75); // on a bent face the pixel may lie there
         if (!isWithin || textureGrad(picture, nearer, right, up).a * ofSurface < Opaque)
             continue;
