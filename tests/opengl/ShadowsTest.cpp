@@ -956,9 +956,12 @@ TEST_F(Shadows, AreReflected)
         mirror->SetBoundingElement(QRT3DBoundingSphere({left + 5, Behind, 10}, 12, 0));
         scene->AddChild(*mirror);
     }
-    support->Draw();
-    for (float x = Middle - 8; x <= Middle + 8; x += 4)
-        EXPECT_NEAR(GetBrightness(x, 2 * Behind), GetBrightness(x, 0), 25) << x;
+    for (const bool isSmooth : {false, true}) {
+        support->SetAntiAliasingMode(isSmooth);
+        support->Draw();
+        for (float x = Middle - 8; x <= Middle + 8; x += 4)
+            EXPECT_NEAR(GetBrightness(x, 2 * Behind), GetBrightness(x, 0), 25) << x << ' ' << isSmooth;
+    }
 }
 
 TEST_F(Shadows, AreSeenThroughGlassThatKeepsItsOwnLight)

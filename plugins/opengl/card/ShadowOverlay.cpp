@@ -231,7 +231,7 @@ void ShadowOverlay::Draw(const Picture& picture, const float projection[16], con
     const GLuint depths = samples > 0 ? picture.GetDepthSamples() : picture.GetDepths();
     const bool isOfMirror = glIsEnabled(GL_STENCIL_TEST); // and keeps to what that shows
     const KeptState state;
-    if (isOfMirror)
+    if (isOfMirror && samples == 0)
         glEnable(GL_STENCIL_TEST);
     glEnable(GL_SCISSOR_TEST); // the view may be a part of the picture
     glDepthMask(GL_FALSE);
@@ -282,6 +282,8 @@ void ShadowOverlay::Draw(const Picture& picture, const float projection[16], con
     if (samples > 0) {
         bind(ColourUnit, 0);
         picture.Bind();
+        if (isOfMirror) // only the samples know where that is
+            glEnable(GL_STENCIL_TEST);
         SpreadOverSamples(shaded);
     }
     glBindVertexArray(0);
