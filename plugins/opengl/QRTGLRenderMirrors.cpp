@@ -23,7 +23,7 @@ namespace QRTInternal {
 // behind it there, and blur that.
 
 /// Its number, from 1 on; 0: none of the known ones. A rep under several bags is as many mirrors, and the one that is drawn
-/// now lies in its own plane.
+/// now lies in its own plane, and begins in the same place.
 unsigned QRTGLRender::FindMirror(QRT3DMirrorGP& mirror) const
 {
     int allocated, count;
@@ -37,10 +37,14 @@ unsigned QRTGLRender::FindMirror(QRT3DMirrorGP& mirror) const
         QRTMathPointf point;
         QRTMathVectorf normal;
         known->GetClippingPlane(point, normal);
-        const std::array<float, 4> plane = _drawing->GetSceneToEye().TurnPlane(point.Data(), normal.Data());
+        const WayToEye& toEye = _drawing->GetSceneToEye();
+        const std::array<float, 4> plane = toEye.TurnPlane(point.Data(), normal.Data());
+        const std::array<float, 3> start = toEye(point.x, point.y, point.z);
         float distance = 0;
         for (int k = 0; k < count; k += 3) {
             const std::array<float, 3> corner = GetToEye()(corners[k], corners[k + 1], corners[k + 2]);
+            if (k == 0)
+                distance = std::hypot(corner[0] - start[0], corner[1] - start[1], corner[2] - start[2]);
             distance = std::max(
                 distance, std::abs(plane[0] * corner[0] + plane[1] * corner[1] + plane[2] * corner[2] + plane[3]));
         }

@@ -536,10 +536,11 @@ TEST_F(Effects, AMirrorUnderSeveralBagsReflectsWhatStandsBeforeEach)
     scene->RemoveChild(*first);
     scene->RemoveChild(*second);
     support->ActivateMirroring(1);
-    const auto draw = [&](QRT3DMirrorRep& left, QRT3DMirrorRep& right) { // like the doors of a cabinet
+    using Places = std::array<QRT4x4Matrix, 2>;
+    const auto draw = [&](QRT3DMirrorRep& left, QRT3DMirrorRep& right, const Places& places) {
         QRT3DBagRep* const doors[] = {new QRT3DBagRep, new QRT3DBagRep};
-        doors[0]->SetMatrix(QRT4x4Matrix({0.98f, 0.2f, 0}, {-0.2f, 0.98f, 0}, {0, 0, 1}, {-23, 16, -12}));
-        doors[1]->SetMatrix(QRT4x4Matrix({0.98f, -0.2f, 0}, {0.2f, 0.98f, 0}, {0, 0, 1}, {1, 20, -12}));
+        for (int i = 0; i < 2; ++i)
+            doors[i]->SetMatrix(places[i]);
         doors[0]->AddChild(left);
         doors[1]->AddChild(right);
         for (QRT3DBagRep* const door : doors)
@@ -552,8 +553,14 @@ TEST_F(Effects, AMirrorUnderSeveralBagsReflectsWhatStandsBeforeEach)
         }
         return pixels;
     };
-    const std::vector<unsigned char> twoMirrors = draw(*first, *second);
-    EXPECT_EQ(draw(*first, *first), twoMirrors);
+    const Places ofCabinet = {QRT4x4Matrix({0.98f, 0.2f, 0}, {-0.2f, 0.98f, 0}, {0, 0, 1}, {-23, 16, -12}),
+                              QRT4x4Matrix({0.98f, -0.2f, 0}, {0.2f, 0.98f, 0}, {0, 0, 1}, {1, 20, -12})};
+    const Places onOneWall = {QRT4x4Matrix(QRTMathVectorf(-200, 16, -12)), // beside the view
+                              QRT4x4Matrix(QRTMathVectorf(1, 16, -12))};
+    for (const Places& places : {ofCabinet, onOneWall}) {
+        const std::vector<unsigned char> twoMirrors = draw(*first, *second, places);
+        EXPECT_EQ(draw(*first, *first, places), twoMirrors);
+    }
     scene->AddChild(*first);
     scene->AddChild(*second);
 }
