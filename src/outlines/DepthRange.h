@@ -16,8 +16,8 @@ struct DepthRange
     QRTMathPointf eye;
     QRTMathVectorf ahead; ///< the way in which depth grows by 1. 0: all has the same
     float nearest = -Endless, farthest = Endless;
-    std::array<float, 2> opacity = {1,
-                                    0}; ///< of lines there: always, and where the depth is 1. It shrinks as that grows
+    /// Of lines there: everywhere, and what comes to it where the depth is 1. That shrinks as the depth grows.
+    std::array<float, 2> opacity = {1, 0};
 
     static DepthRange MakeEmpty() { return {{}, {}, Endless, Endless}; }
     bool IsEmpty() const { return !(nearest < farthest); }
