@@ -76,12 +76,15 @@ int QRTHLRCullingRender::DrawRepresentation(QRTRep& rep, int inside, void*& stat
         _sphere *= GetProduct();
     }
     constexpr unsigned char Body = 2;
-    if (model && model->GetIntId() && rep.IsAKindOf(QRT3DSemanticBagRep::MetaObject()) &&
+    if (!_listsAll && model && model->GetIntId() && rep.IsAKindOf(QRT3DSemanticBagRep::MetaObject()) &&
         static_cast<QRT3DSemanticBagRep&>(rep).GetType() == Body)
         _body = &rep;
     const int answer = QRTCullingRender::DrawRepresentation(rep, inside, state);
     LookAtInterruption();
-    return _isInterrupted ? 0 : answer;
+    const bool isListed = answer && _listsAll && rep.IsA3DRep() && !rep.GetChildren();
+    if (isListed)
+        ListVisitedRep();
+    return isListed || _isInterrupted ? 0 : answer;
 }
 
 void QRTHLRCullingRender::LookAtInterruption()

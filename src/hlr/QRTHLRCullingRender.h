@@ -22,6 +22,7 @@ public:
     HRESULT ClearDLs();                             ///< before the next view
     void ListNothing() { _listsInstances = false; } ///< only the rest is recorded
     void ListEdges(bool on) { _listsEdges = on; }   ///< of custom reps, in place of recording them
+    void ListAll() { _listsAll = true; }            ///< that are no groups, in place of recording any
     /// Ends the walk early; it is asked now and then. What was listed by then is of no use.
     void SetInterruption(std::function<bool()> isOver) { _isOver = std::move(isOver); }
     bool IsInterrupted() const { return _isInterrupted; }
@@ -75,7 +76,7 @@ private:
     QRTHLRDisplayList _instances;
     std::vector<Listed> _listed;
     QRTInternal::NumberTable _lastListed; // by rep, volume and place
-    bool _listsInstances = true, _listsEdges = false;
+    bool _listsInstances = true, _listsEdges = false, _listsAll = false;
     std::vector<bool> _hasPushed;      // for each cut that is open
     QRTGraphicAttributeSet _attribute; // of the next instance
     QRT3DBoundingSphere _sphere;       // of the rep that is visited, in the scene

@@ -1,11 +1,17 @@
 #include "hlr/QRTHLRDisplayList.h"
 
+#include "hlr/QRTHLRCullingRender.h"
 #include "looks/ClearPictures.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "reps3d/QRT3DRep.h"
 #include "settings/QRTVisualizationSettings.h"
+#include "support/QRTSupport.h"
+#include "threads/QRTMutex.h"
+#include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
+#include <iterator>
+#include <mutex>
 #include <ranges>
 
 /// Its own material, unless a rep above has another one.
@@ -39,6 +45,30 @@ void QRTHLRDisplayList::AddInstance(QRTRep* rep, const QRT4x4Matrix& position, c
     if (!(inherited & (Glass | Opaque | Looks)) && IsSeenThrough(*rep))
         inherited |= Glass;
     _instances.push_back({rep, position, attribute, model, std::move(volumes), nullptr, inherited, view});
+}
+
+void QRTHLRDisplayList::AddAssembly(QRT3DRep& assembly)
+{
+    constexpr int Size = 1, Inside = 1; // no view leaves anything out
+    QRTSupport support(Size, Size, nullptr);
+    support.SetCullingPrecision(0);
+    QRTHLRCullingRender render(support);
+    render.ListAll();
+    QRTHLRDisplayList& found = *render.GetHLRDisplayList();
+    for (QRTVisHLRClippingVolume* const volume : _active) {
+        volume->AddRef();
+        found.PushClippingVolume(volume);
+    }
+    const auto view = QRTMake<QRT3DViewpoint>();
+    {
+        const std::lock_guard walk(QRTCullingRender::GetWalkLock());
+        render.BeginDraw(*view);
+        assembly.Draw(render, Inside);
+        render.EndDraw(*view);
+    }
+    std::ranges::move(found._instances, std::back_inserter(_instances));
+    std::ranges::move(found._volumes, std::back_inserter(_volumes));
+    found.Clear();
 }
 
 void QRTHLRDisplayList::RemoveInstance(unsigned index)

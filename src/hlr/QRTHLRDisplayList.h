@@ -9,6 +9,7 @@
 #include <memory>
 #include <vector>
 
+class QRT3DRep;
 class QRT3DViewpoint;
 class QRTCullingRender;
 class QRTModelIdentificator;
@@ -36,8 +37,10 @@ public:
     QRTHLRDisplayList& operator=(const QRTHLRDisplayList&) = delete;
     virtual ~QRTHLRDisplayList();
 
-    /// One body, unless a volume takes it away. Of an assembly each body is added by itself, with its own position in the
-    /// scene: matrices within a rep don't count.
+    /// All that shows of an assembly: each body with its position in it, the look that it has there and the cuts below which
+    /// it hangs.
+    void AddAssembly(QRT3DRep& assembly);
+    /// One body, unless a volume takes it away. Matrices within a rep don't count.
     void AddInstance(QRTRep* rep, const QRT4x4Matrix& position, const QRTGraphicAttributeSet& attribute,
                      unsigned inherited, const QRTModelIdentificator* model, unsigned view);
     void RemoveInstance(unsigned index);

@@ -17,19 +17,16 @@ class QRTHLRDisplayList;
 /// got it deletes it. The first rep of the scene that has such an extension decides, so engines enter theirs for
 /// "QRT3DRep". What they find they create between StartNewResult and StopCurrentResult.
 ///
-/// An application gets the lines of a part too, as for a sheet. They come to CreateOutputVectors of `Lines`, its own class of
+/// An application gets the lines of an assembly too, as for a sheet. They come to CreateOutputVectors of `Lines`, its own class of
 /// QRTHLRVisuOutputMaker, in the space of the scene: the camera's GetRightDirection and GetUpDirection lay them flat. The protocol
 /// stands in files/SceneProtocols.h. Reps that have neither surfaces nor lines of points, as texts, marks and arcs, come to
 /// AddNonHandledRep(int) of `Lines` by their index in the list: it may place them on the sheet itself.
 ///
 ///     const auto engine = QRTRef<QRTVizBaseCodeExtension>::Take(
-///         QRTVizBaseCodeExtension::GetExt(QRTProtocolHLRPlaneView::ClassID(), part));
+///         QRTVizBaseCodeExtension::GetExt(QRTProtocolHLRPlaneView::ClassID(), assembly));
 ///     const std::unique_ptr<QRTHLRPlaneView> view(static_cast<QRTProtocolHLRPlaneView&>(*engine).CreatePlaneView());
 ///     auto* const parts = new QRTHLRDisplayList;
-///     parts->AddInstance(part, position, part->GetGraphicAttributeSet(), 0, nullptr, 0);
-///         // each body of an assembly, with its own place in the scene and the look that it has there: outlines take that
-///         // colour, and with {} the foreground's. Its lines come with its index in this list, from 0: what NbInstances()
-///         // told before. When it tells the same afterwards a clipping volume took all of the body away
+///     parts->AddAssembly(*assembly); // whose lines come with the index of their body in this list, from 0
 ///     view->SetViewPoint(camera);
 ///     view->SetDisplayList(parts);
 ///     view->SetOutputMaker(new Lines);
@@ -37,6 +34,10 @@ class QRTHLRDisplayList;
 ///     view->ComputeHLR();
 ///     view->SetDisplayList(nullptr); // ends it
 ///     view->SetOutputMaker(nullptr);
+///
+/// AddInstance adds a single body, with a place and a look of the caller's choice: outlines take that colour, and with {} the
+/// foreground's. Its index is what NbInstances() told before. When that is the same afterwards a clipping volume took all of the
+/// body away.
 ///
 /// A section is what planes leave of the parts that are added between PushClippingVolume of the list, which takes a
 /// QRTVisHLRClippingVolumeByPlanes, and PopClippingVolume. Its lines come with the others, and before them the faces in which it

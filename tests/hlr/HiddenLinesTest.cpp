@@ -9,6 +9,7 @@
 #include "reps3d/QRT3DCurvedPipeRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
+#include "reps3d/QRT3DLineRep.h"
 #include "reps3d/QRT3DSemanticBagRep.h"
 #include "support/QRTSupport.h"
 #include "tessellation/Cylinder.h"
@@ -197,6 +198,58 @@ TEST_F(HiddenLines, ListEachRepOnceAtEachPlace)
     for (unsigned i = 0; i < 3; ++i)
         places.insert(instances.GetInstancePosition(i).GetMatrix()[12]);
     EXPECT_EQ(places, (std::set<float>{0, 3, 3.01f}));
+}
+
+/// Without a view. Parts that lie in each other, and those of one body, too.
+TEST(HLRDisplayLists, TakeAWholeAssembly)
+{
+    constexpr unsigned char Body = 2;
+    constexpr unsigned Red = 4;
+    const float points[] = {0, 0, 0}, normals[] = {1, 0, 0};
+    const int values[] = {0};
+    const Owned<QRT3DBagRep> scene(new QRT3DBagRep);
+    const auto addGroup = [&](QRT3DBagRep* group, const QRT4x4Matrix& place) -> QRT3DBagRep& {
+        group->SetMatrix(place);
+        scene->AddChild(*group);
+        return *group;
+    };
+    scene->SetMatrix(MoveBy(0, 1000));
+    QRT3DRep* const twice = MakePart();
+    scene->AddChild(*twice);
+    QRT3DBagRep& red = addGroup(new QRT3DBagRep, MoveBy(1e6f, 0, 0));
+    red.AddChild(*twice);
+    red.SetColor(Red);
+    red.SetInheritanceMode(QRTInheritance::Color);
+    QRT3DBagRep& body = addGroup(new QRT3DSemanticBagRep(Body), MoveBy(2));
+    QRTModelIdentificator model(std::int64_t{12});
+    body.SetNewId(model);
+    body.AddChild(*MakePart());
+    body.AddChild(*new QRT3DLineRep(QRTMathPointf(), QRTMathPointf(0, 0, 1)));
+    auto& cut = static_cast<QRT3DFilterBagRep&>(addGroup(new QRT3DFilterBagRep, MoveBy(3)));
+    cut.AddFilter(QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, points, normals, values)).Get());
+    cut.AddChild(*MakePart());
+    cut.AddChild(*MakePart(-5));
+    QRT3DRep* const hidden = MakePart();
+    hidden->SetShowMode(1, 0);
+    scene->AddChild(*hidden);
+
+    QRTHLRDisplayList instances;
+    instances.AddInstance(twice, {}, {}, 0, nullptr, 0);
+    instances.PushClippingVolume(MakeHalf());
+    instances.AddAssembly(*scene);
+    instances.PopClippingVolume();
+    std::multiset<float> places;
+    int redCount = 0, cutCount = 0;
+    for (unsigned i = 1; i < instances.NbInstances(); ++i) {
+        const float* const matrix = instances.GetInstancePosition(i).GetMatrix();
+        places.insert(matrix[12]);
+        EXPECT_EQ(matrix[13], 1000);
+        redCount += instances.GetInstanceAttribute(i).GetColor() == Red;
+        cutCount += instances.GetInstanceClippingVolume(i) != nullptr;
+    }
+    EXPECT_EQ(places, (std::multiset<float>{0, 2, 2, 3, 1e6f}));
+    EXPECT_EQ(redCount, 1);
+    EXPECT_EQ(cutCount, 2); // one by each
 }
 
 /// A turn moves a part by more, the farther it lies from the axis.
