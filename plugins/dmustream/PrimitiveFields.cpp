@@ -38,7 +38,7 @@
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DEdgeIndicesIterator.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
-#include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
+#include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "streams/RecordTags.h"
 #include "system/QRTError.h"
 
@@ -243,7 +243,7 @@ void PrimitiveFields::Buffer(QRTVizVertexBuffer*& buffer, std::vector<std::uint3
             GetStreamer().SetCorrupted();
             return;
         }
-        buffer = new QRTVizOptimizedVertexBuffer;
+        buffer = new QRTViz3DFaceVertexBuffer; // takes other texture coordinates later, which the smaller kind refuses
         if (FAILED(buffer->Allocate(vertices, normals, dimension > 0, dimension, hasUV, hasTangents, 0))) {
             buffer->Release();
             buffer = nullptr;

@@ -7,6 +7,8 @@
 #include "clipping/QRTVis2DModeFilter.h"
 #include "clipping/QRTVisClippingFilter.h"
 #include "clipping/QRTVisPolygonalScissorFilter.h"
+#include "files/QRTReadVrx.h"
+#include "files/QRTWriteVrx.h"
 #include "foundation/QRTDynamicGP.h"
 #include "foundation/QRTRepPath.h"
 #include "foundation/QRTVisPLMRenderingStyleManager.h"
@@ -59,6 +61,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstdlib>
 #include <functional>
 #include <memory>
 #include <numbers>
@@ -3394,6 +3397,13 @@ TEST_F(SceneTest, EverySurfaceTakesAPicture)
     QRTSurfacicRep* const coarse = MakeCylinder(8, false);
     for (int i = 0; i < coarse->GeomNumberOfFaces(); ++i)
         coarse->SetGeomFaceAttribut(i, look);
+    coarse->SetEditMode(1); // as faces stand in a body that a host made
+    const auto saveAndRead = [](QRTRep& rep) {
+        void* bytes = nullptr;
+        int size = 0;
+        QRTWriteVrx(&rep, bytes, size, QRTVrxUsual);
+        return QRTReadVrx(std::unique_ptr<void, decltype(&std::free)>(bytes, std::free).get(), size);
+    };
     const struct
     {
         const char* what;
@@ -3402,6 +3412,7 @@ TEST_F(SceneTest, EverySurfaceTakesAPicture)
         {"a stored face", Boxes::MakeStoredBox()},
         {"a packed face", Boxes::MakePackedBox()},
         {"a face that is cut finer", static_cast<QRT3DRep*>(QRTMakeUVRep(*coarse))},
+        {"a face from a scene file", saveAndRead(*coarse)},
         {"a cylinder", new QRT3DCustomRep(new QRT3DCylinderGP(foot, axis, 2, 0.05f), look)},
         {"a pipe", new QRT3DCustomRep(makePipe(), look)},
     };
