@@ -56,7 +56,7 @@ unsigned QRTGLRender::FindMirror(QRT3DMirrorGP& mirror) const
     return found;
 }
 
-/// What the mirrors of this frame show.
+/// What the mirrors of this frame show, or others that are seen in them.
 Reflection QRTGLRender::GetReflection() const
 {
     QRTVisuTexture* const texture = _mirroring->GetVisuTexture();
@@ -65,7 +65,8 @@ Reflection QRTGLRender::GetReflection() const
     QRTGLContext& context = *_picture->GetContext();
     int width, height;
     texture->GetDimension(width, height);
-    const auto scale = [pixel = _mirroring->GetPixelSize()](int size) { return 1 / static_cast<float>(pixel * size); };
+    const int pixel = _mirroring->GetPixelSize() / GetPixelSize();
+    const auto scale = [pixel](int size) { return 1 / static_cast<float>(pixel * size); };
     const Reflection reflection = {texture->Bind(&context), {scale(width), scale(height)}};
     texture->UnBind(&context);
     return reflection;
@@ -203,10 +204,7 @@ void QRTGLRender::Draw3DMirror(QRT3DMirrorGP& mirror, unsigned)
     case MirroredScene:
         if (FindMirror(mirror) == _mirroring->GetCurrentID()) // one doesn't see it in itself
             return;
-        state.ColorMask(0, 0, 0, 0); // another one shows what surrounds the scene
-        Draw3DFace(mirror);
-        state.ColorMask(1, 1, 1, 1);
-        return;
+        break; // another one shows what surrounds the scene
     case MirrorSmoothing: {
         const bool isBlurred = _currentMaterial && _mirroring->UpdateAdvancedMaterial(mirror);
         const std::uint32_t writes = isBlurred;
@@ -222,7 +220,7 @@ void QRTGLRender::Draw3DMirror(QRT3DMirrorGP& mirror, unsigned)
         break;
     }
     const bool isWire = _now->look.filling != GL_FILL; // which has the mirror's own colour
-    const Reflection reflection = GetRenderMode() == Picture && !isWire ? GetReflection() : Reflection();
+    const Reflection reflection = IsSeen() && !isWire ? GetReflection() : Reflection();
     if (!reflection.texture || !FindMirror(mirror)) {
         Draw3DFace(mirror);
         return;

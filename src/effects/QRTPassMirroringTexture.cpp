@@ -114,7 +114,8 @@ void QRTPassMirroringTexture::MarkMirrors(QRTFrameData& frame, l_QRT3DMirroring&
     _support->Clear(Depths, QRTVisColorf(0, 0, 0, 1));
 }
 
-/// One mirror after the other, in all views, and with as many samples as the picture.
+/// One mirror after the other, in all views, and with as many samples as the picture. Where others are seen in them, these
+/// show what surrounds the scene.
 void QRTPassMirroringTexture::DrawReflections(QRTFrameData& frame, l_QRT3DMirroring& mirroring, HelperPicture& picture,
                                               const QRTVisColorf& background) const
 {
@@ -127,6 +128,8 @@ void QRTPassMirroringTexture::DrawReflections(QRTFrameData& frame, l_QRT3DMirror
     render->SetShadowMappingDataList(frame.GetShadowDataList());
     const bool isMoving = frame.IsDynamicMode() || _support->GetLetter()->IsDrawnInHaste();
     const bool keepsCulling = isMoving && frame.GetDynamicRenderingQuality()->mirror.keepsCulling;
+    const bool areSeveral = mirroring[1] != nullptr;
+    render->DrawSampleInParts(0, 1);
     std::deque<::list<QRTViewpoint>> shownBy; // each mirror
     for (unsigned mirror = 1; mirroring[static_cast<int>(mirror) - 1]; ++mirror) {
         mirroring.SetCurrentID(mirror);
@@ -140,15 +143,21 @@ void QRTPassMirroringTexture::DrawReflections(QRTFrameData& frame, l_QRT3DMirror
                 continue;
             mirrored->SetMain3DViewpoint(1);
             views.Append(mirrored);
+            ::list<QRTViewpoint> alone;
+            alone.Append(mirrored);
+            if (areSeveral) // it has no scene yet, the surroundings alone
+                render->Draw(alone, 0, 0);
             if (keepsCulling) { // what the view itself shows
                 for (QRTPooledDisplayList* seen : view->GetFilledDisplayList())
                     mirrored->AddFilledDisplayList(seen);
             } else {
-                ::list<QRTViewpoint> alone;
-                alone.Append(mirrored);
                 picture.Cull(alone, shown, part);
             }
         }
+    }
+    if (areSeveral) {
+        mirroring.SetVisuTexture(picture.Grab("MirrorSurroundings", QRTTextureRGBA, mirroring.GetPixelSize()).Get());
+        _support->Clear(ColoursAndDepths, background);
     }
     const int samples = render->GetSampleCount();
     for (int sample = 0; sample < samples; ++sample) {

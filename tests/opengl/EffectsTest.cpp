@@ -297,6 +297,21 @@ TEST_F(Effects, MirrorsShowWhatStandsBeforeThem)
     EXPECT_GT(green.green, 2 * green.red) << green;
 }
 
+TEST_F(Effects, MirrorsShowTheSurroundingsInEachOther)
+{
+    AddBox({0, 0, 0}, 220, 40, 40);
+    AddMirror({-30, 20, -12}, {60, 0, 0}, {0, 0, 30});
+    AddMirror({-3, 4, -1.5f}, {6, 0, 0}, {0, 0, 3}); // on the back of the box
+    support->ActivateMirroring(1);
+    for (const int samples : {1, 8}) {
+        support->SetNbJitteringSamples(samples);
+        Draw();
+        const Colour inBoth = GetColour({0, 40 - 4, 0}), besideIt = GetColour({4, 40 - 3, 0});
+        EXPECT_GT(inBoth.blue, inBoth.red + 20) << inBoth;
+        EXPECT_GT(besideIt.red, 2 * besideIt.green) << besideIt;
+    }
+}
+
 TEST_F(Effects, BodiesInAMirrorAreWholeWhereTheyMeetIt)
 {
     QRT3DBagRep* const box = AddBox({0, 0, 0}, 220, 40, 40);
