@@ -1250,6 +1250,19 @@ TEST_F(SceneTest, OutlinesOfALongBarTouchItsFaces)
     }
 }
 
+/// In how many columns the first pixel from above that isn't background is darker than that, and lighter.
+static std::array<int, 2> CountOnTop(const Pixels& pixels)
+{
+    std::array<int, 2> counts{};
+    for (int x = 0; x < Size; ++x)
+        for (int y = Size - 1; y >= 0; --y)
+            if (const int more = pixels[static_cast<std::size_t>(3 * (y * Size + x))] - pixels[0]; more != 0) {
+                ++counts[more < 0 ? 0 : 1];
+                break;
+            }
+    return counts;
+}
+
 /// The bend makes a rim of the sharp edge behind its upper side, which is seen almost from its edge.
 TEST_F(SceneTest, OutlinesOfABentBarAreWholeWhenSmooth)
 {
@@ -1269,15 +1282,37 @@ TEST_F(SceneTest, OutlinesOfABentBarAreWholeWhenSmooth)
             support.SetAntiAliasingMode(1);
             support.SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges | QRTViewMode::Outlines, 1);
         });
-        int lines = 0, gaps = 0;
-        for (int x = 0; x < Size; ++x)
-            for (int y = Size - 1; y >= 0; --y) // from above
-                if (const int more = pixels[static_cast<std::size_t>(3 * (y * Size + x))] - pixels[0]; more != 0) {
-                    ++(more < 0 ? lines : gaps); // the first pixel that isn't background
-                    break;
-                }
+        const auto [lines, gaps] = CountOnTop(pixels);
         EXPECT_GT(lines, Size / 2) << above;
         EXPECT_EQ(gaps, 0) << above;
+    }
+}
+
+/// Its upper side is narrower than the line behind it.
+TEST_F(SceneTest, OutlinesOfAThinSheetAreWholeWhenSmooth)
+{
+    QRTGraphicAttributeSet thin = GetLook(Line, 0, 0, 0);
+    thin.SetFixedThickness(1);
+    view.SetAngle(10);
+    for (const double thickness : {0.01, 0.05, 0.1}) { // a pixel is 0.07 wide
+        AddGrid(4, 1, [=](double round, double along) {
+            const int corner = static_cast<int>(4 * round) % 4;
+            return QRTMathPoint(6 * along - 3, corner % 3 == 0 ? thickness : 0, corner < 2 ? 2 : -2);
+        });
+        static_cast<QRTSurfacicRep*>(reps.back())->SetGeomEdgesAttribut(thin);
+        for (const QRTProjectionType projection : {QRTPerspectiveProjection, QRTParallelProjection})
+            for (const float aside : {-12.f, 5.f, 20.f}) {
+                view.SetProjectionType(projection);
+                view.Set({aside, -30, 20}, {-aside, 30, -20}, {0, 0, 1});
+                const auto [lines, gaps] = CountOnTop(Draw(nullptr, [](QRTSupport& support) {
+                    support.SetAntiAliasingMode(1);
+                    support.SetViewMode(QRTViewMode::Edges, 0);
+                    support.SetViewMode(QRTViewMode::Shading | QRTViewMode::Outlines, 1);
+                }));
+                EXPECT_GT(lines, Size / 3) << thickness << ' ' << projection << ' ' << aside;
+                EXPECT_EQ(gaps, 0) << thickness << ' ' << projection << ' ' << aside;
+            }
+        RemoveLast(1);
     }
 }
 

@@ -87,6 +87,9 @@ void main()
 #ifdef FollowsSkin
         point.toSkin = ends[atStart ? 0 : 1].toSkin;
 #endif
+#ifdef LiesAside
+        point.aside = ends[atStart ? 0 : 1].aside;
+#endif
 #ifdef FaceDepths
         point.wall = ends[0].wall;
         point.outwards = ends[0].outwards;

@@ -247,9 +247,19 @@ bool IsUnderFace(float sag)
     return count > 1 && depth > face + farther.x + farther.y + Hair;
 }
 #elif defined(UnderFaces)
-#ifdef OnFaces
+#if defined(OnFaces) || defined(Pen)
 vec2 GetMiddle();                        // of what is wide
 #endif
+
+/// Where faces are asked for the line. Wide ones, and smooth ones of thin walls, reach into pixels that tell nothing of it.
+ivec2 GetPixelOfLine()
+{
+#if defined(OnFaces) || (defined(Pen) && defined(LiesAside))
+    return clamp(ivec2(GetMiddle()), ivec2(0), textureSize(faceDepths, 0) - 1);
+#else
+    return ivec2(gl_FragCoord.xy);
+#endif
+}
 
 /// A steep face that ends here hides all but the edge on which it ends: that lies on the next face, or far before the background.
 bool IsBehindEnd(vec3 place, vec2 aside, float face, vec2 before, vec2 after)
@@ -364,11 +374,12 @@ vec2 FindOnScreen(vec3 eye)              // from 0 to 1
 
 /// The sides of a thin wall never hide its own outline: that lies where the narrow one comes nearest to the pixel's middle. Where a
 /// plane goes on all round the pixel the wall ends below it, as at the joint of two boards.
-vec3 GetPlaceOnSide(bool isPlane)
+vec3 GetPlaceOnSide(vec3 eye, bool isPlane)
 {
-    vec2 edge = FindOnScreen(point.eye) * target.xy, way = FindOnScreen(point.eye + point.aside) * target.xy - edge;
-    float part = dot(gl_FragCoord.xy - corner.xy - edge, way) / max(dot(way, way), 1e-9);
-    return point.eye + (isPlane ? 1 : clamp(part, 0, 1)) * point.aside;
+    vec2 edge = FindOnScreen(eye) * target.xy, way = FindOnScreen(eye + point.aside) * target.xy - edge;
+    vec2 asked = vec2(GetPixelOfLine()) + 0.5 + stepBack.yz - corner.xy;
+    float part = dot(asked - edge, way) / max(dot(way, way), 1e-9);
+    return eye + (isPlane ? 1 : clamp(part, 0, 1)) * point.aside;
 }
 #endif
 
@@ -403,10 +414,11 @@ vec3 GetPlaceOnCut(vec2 slope)
 {
 #ifdef Pen
     vec3 eye = GetEyeOfMiddle();
-#elif defined(LiesAside)
-    vec3 eye = GetPlaceOnSide(slope != vec2(0));
 #else
     vec3 eye = point.eye;
+#endif
+#ifdef LiesAside
+    eye = GetPlaceOnSide(eye, slope != vec2(0));
 #endif
     float nearer = stepBack.w * length(eye) * length(vec3(slope / mostStep.y, 1));
     vec4 line = projection * vec4(eye + vec3(0, 0, nearer), 1);
@@ -419,11 +431,7 @@ vec3 GetPlaceOnCut(vec2 slope)
 bool IsUnderFace(float sag)              // curves don't keep to the triangles of their faces; in parts of what these rise
 {
     const float Hair = 4 * FinestDepth, Bend = 0.1;
-#ifdef OnFaces
-    ivec2 pixel = clamp(ivec2(GetMiddle()), ivec2(0), textureSize(faceDepths, 0) - 1);
-#else
-    ivec2 pixel = ivec2(gl_FragCoord.xy);
-#endif
+    ivec2 pixel = GetPixelOfLine();
     vec2 before, after;
     float face = FindFaces(pixel, before, after);
     vec2 slope = (after - before) * 0.5, bend = abs(after - face - (face - before));

@@ -277,7 +277,7 @@ std::string GetShaderStart(std::uint32_t kind)
     // of its rim. Or the way from the next edge to an outline that lies on that: see LieOnNextSide
     constexpr std::uint32_t HiddenOutline = ProgramKind::Outline | ProgramKind::UnderFaces;
     const bool liesAside = (kind & (HiddenOutline | ProgramKind::FaceDepths | ProgramKind::Cut | ProgramKind::Fenced |
-                                    ProgramKind::Pen)) == HiddenOutline;
+                                    ProgramKind::OnFaces)) == HiddenOutline;
     // Or from another line to the skin on which its points lie, on the screen
     const bool isLine = kind & ProgramKind::UnderFaces &&
                         !(kind & (ProgramKind::Outline | ProgramKind::PointColours)) &&
