@@ -1289,29 +1289,55 @@ TEST_F(SceneTest, OutlinesOfABentBarAreWholeWhenSmooth)
 }
 
 /// Its upper side is narrower than the line behind it.
-TEST_F(SceneTest, OutlinesOfAThinSheetAreWholeWhenSmooth)
+TEST_F(SceneTest, OutlinesOfAThinSheetAreWhole)
 {
-    QRTGraphicAttributeSet thin = GetLook(Line, 0, 0, 0);
-    thin.SetFixedThickness(1);
+    const struct
+    {
+        const char* what;
+        unsigned width;
+        bool isSmooth, isInSection; // of which nothing is gone
+    } cases[] = {{"a smooth line", 1, true, false},
+                 {"a line in a section", 1, false, true},
+                 {"a smooth line in a section", 1, true, true},
+                 {"a wide line", 3, false, false},
+                 {"a smooth wide line", 3, true, false}};
+    const float below[] = {0, 0, -9}, up[] = {0, 0, 1};
+    const int unused = 0;
+    const auto section = QRTRef<QRTVisFilter>::Take(QRTVisClippingFilter::Create(1, below, up, &unused));
     view.SetAngle(10);
     for (const double thickness : {0.01, 0.05, 0.1}) { // a pixel is 0.07 wide
         AddGrid(4, 1, [=](double round, double along) {
             const int corner = static_cast<int>(4 * round) % 4;
             return QRTMathPoint(6 * along - 3, corner % 3 == 0 ? thickness : 0, corner < 2 ? 2 : -2);
         });
-        static_cast<QRTSurfacicRep*>(reps.back())->SetGeomEdgesAttribut(thin);
-        for (const QRTProjectionType projection : {QRTPerspectiveProjection, QRTParallelProjection})
-            for (const float aside : {-12.f, 5.f, 20.f}) {
-                view.SetProjectionType(projection);
-                view.Set({aside, -30, 20}, {-aside, 30, -20}, {0, 0, 1});
-                const auto [lines, gaps] = CountOnTop(Draw(nullptr, [](QRTSupport& support) {
-                    support.SetAntiAliasingMode(1);
-                    support.SetViewMode(QRTViewMode::Edges, 0);
-                    support.SetViewMode(QRTViewMode::Shading | QRTViewMode::Outlines, 1);
-                }));
-                EXPECT_GT(lines, Size / 3) << thickness << ' ' << projection << ' ' << aside;
-                EXPECT_EQ(gaps, 0) << thickness << ' ' << projection << ' ' << aside;
-            }
+        auto* const sheet = static_cast<QRTSurfacicRep*>(reps.back());
+        auto* const bag = new QRT3DFilterBagRep;
+        view.RemoveRep(sheet);
+        bag->AddChild(*sheet);
+        view.AddRep(bag);
+        reps.back() = bag;
+        for (const auto& [what, width, isSmooth, isInSection] : cases) {
+            QRTGraphicAttributeSet line = GetLook(Line, 0, 0, 0);
+            line.SetFixedThickness(width);
+            sheet->SetGeomEdgesAttribut(line);
+            if (isInSection)
+                bag->AddFilter(section.Get());
+            for (const QRTProjectionType projection : {QRTPerspectiveProjection, QRTParallelProjection})
+                for (const float aside : {-12.f, 5.f, 20.f}) {
+                    view.SetProjectionType(projection);
+                    view.Set({aside, -30, 20}, {-aside, 30, -20}, {0, 0, 1});
+                    const auto [lines, gaps] = CountOnTop(Draw(nullptr, [=](QRTSupport& support) {
+                        support.SetAntiAliasingMode(isSmooth);
+                        support.SetViewMode(QRTViewMode::Edges, 0);
+                        support.SetViewMode(QRTViewMode::Shading | QRTViewMode::Outlines, 1);
+                    }));
+                    EXPECT_GT(lines, Size / 3) << what << ' ' << thickness << ' ' << projection << ' ' << aside;
+                    EXPECT_LE(gaps, isSmooth ? 0 : 1) // its last pixel
+                        << what << ' ' << thickness << ' ' << projection << ' ' << aside;
+                }
+            if (isInSection)
+                bag->RemoveFilter(section.Get());
+        }
         RemoveLast(1);
     }
 }

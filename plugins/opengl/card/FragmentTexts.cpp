@@ -380,6 +380,9 @@ void main()
     hairOfEdge = Beside * fwidth(gl_FragCoord.z) + Least * FinestDepth;
 #endif
     place = point.eye;
+#ifdef LiesAside
+    place += point.aside;                // of the outline itself
+#endif
 #if defined(Lit) || defined(MadeCoordinates)
     FindSurface();
 #endif

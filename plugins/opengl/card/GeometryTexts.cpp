@@ -41,7 +41,7 @@ void main()
     if (!EndBeforeEye(first, firstEye, second, secondEye))
         return;
 #ifdef Cut
-    if (max(FindRoomBeforeCut(firstEye, 0), FindRoomBeforeCut(secondEye, 0)) < 0)
+    if (max(FindRoomBeforeCut(firstEye, GetPixelSize(first.w)), FindRoomBeforeCut(secondEye, GetPixelSize(second.w))) < 0)
         return;
 #endif
 

@@ -289,15 +289,15 @@ void PlaceOutline()
 #if !defined(FaceDepths) && !defined(Cut) && !defined(Fenced)
     StandBeforeChords(pixel);
 #endif
+    bool isOnBorder = false;
+#ifdef Cut
+    isOnBorder = IsOnBorder(sight, pixel);
+#endif
 #if defined(FaceDepths) || defined(LiesAside)
     LieOnNextSide(pixel);
 #endif
     if (!isTube) {
         StepBackWithWall(pixel);
-        bool isOnBorder = false;
-#ifdef Cut
-        isOnBorder = IsOnBorder(sight, pixel);
-#endif
         if (levelRule.w >= 0 && !isOnBorder)
             StepAside(sight);
         if (ridge.saddle > 0)

@@ -276,8 +276,7 @@ std::string GetShaderStart(std::uint32_t kind)
     // The wall of a hole that the eye doesn't see: its normal, and how far it lies behind its triangles; out of the hole; and the normal
     // of its rim. Or the way from the next edge to an outline that lies on that: see LieOnNextSide
     constexpr std::uint32_t HiddenOutline = ProgramKind::Outline | ProgramKind::UnderFaces;
-    const bool liesAside = (kind & (HiddenOutline | ProgramKind::FaceDepths | ProgramKind::Cut | ProgramKind::Fenced |
-                                    ProgramKind::OnFaces)) == HiddenOutline;
+    const bool liesAside = (kind & (HiddenOutline | ProgramKind::FaceDepths)) == HiddenOutline;
     // Or from another line to the skin on which its points lie, on the screen
     const bool isLine = kind & ProgramKind::UnderFaces &&
                         !(kind & (ProgramKind::Outline | ProgramKind::PointColours)) &&
