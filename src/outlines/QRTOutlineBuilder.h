@@ -74,7 +74,8 @@ public:
         bool partsFaces;
     };
     std::size_t GetEdgeCount() const { return _edges.size(); }
-    bool MayShow(std::size_t edge) const; ///< from somewhere
+    bool TurnsInwards() const { return _volume < 0; } ///< after the first outlines: most of its triangles
+    bool MayShow(std::size_t edge) const;             ///< from somewhere
     Sides GetSides(std::size_t edge) const;
     std::array<QRTMathVectorf, 2> GetMiddles(std::size_t edge) const; ///< of both triangles
     std::span<const QRTMathPointf> GetPoints() const { return _points.GetAll(); }

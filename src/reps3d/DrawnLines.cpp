@@ -130,21 +130,6 @@ float GetWidth(const QRTMathVectorf& way, const QRTMathVectorf& first, const QRT
     return std::sqrt(std::min(first * first, second * second) / (way * way));
 }
 
-/// Most sharp edges stand out of their body, and most of a round one does. Where triangles turn outwards that tells them from the
-/// corners of hollows.
-bool DoesMostTurn(std::span<const Edge> edges)
-{
-    float sharp = 0, smooth = 0;
-    for (const Edge& edge : edges) {
-        const float turned = std::copysign(edge.GetWay().Length(), edge.isTurned ? 1.f : -1.f);
-        if (edge.IsSharp())
-            sharp += turned;
-        else if (edge.IsSmooth())
-            smooth += turned * (edge.second - edge.first).Length();
-    }
-    return (sharp != 0 ? sharp : smooth) > 0;
-}
-
 /// Of hollow bodies the inner wall bends the other way, and is smaller than the outer one. Else nobody knows how triangles turn.
 bool HasInnerWall(std::span<const Edge> edges, bool doesMostTurn)
 {
@@ -369,7 +354,7 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
     FindSags(edges, builder.GetPoints());
     FindSaddles(edges, saddles, builder);
     FindTubes(edges);
-    const bool doesMostTurn = DoesMostTurn(edges);
+    const bool doesMostTurn = builder.TurnsInwards();
     const bool hasInnerWall = HasInnerWall(edges, doesMostTurn);
     const auto forEachLine = [&](const Edge& edge, auto add) {
         const bool isHollowWide = GetHollow(edge, edge.first) < GetHollow(edge, edge.second);

@@ -1080,24 +1080,29 @@ TEST_F(SceneInAViewer, ThinTubesHaveTheSilhouetteOfABar)
     QRTSurfacicRep* tube = nullptr;
     bool hasStrips = false;
     float deep = 1; // of an oval one, in parts of its width
+    float flat = 0; // half of each side of a square one, in radii of its corners, which are finer inside
     const auto addWall = [&](float radius, bool isInner) {
         std::vector<float> points, normals;
         std::vector<int> triangles, strip;
-        for (int i = 0; i <= Sides; ++i) {
-            const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(i % Sides) / Sides;
+        const int sides = flat == 0 ? Sides : isInner ? Sides / 4 : Sides / 8;
+        for (int i = 0; i <= sides; ++i) {
+            const float angle =
+                2 * std::numbers::pi_v<float> * (static_cast<float>(i % sides) + 0.5f) / static_cast<float>(sides);
             const float x = std::cos(angle), y = deep * std::sin(angle), side = isInner ? -1.f : 1.f;
-            points.insert(points.end(), {radius * x, radius * y, -Half * side, radius * x, radius * y, Half * side});
+            const float across = radius * (x + std::copysign(flat, x)) / (1 + flat),
+                        along = radius * (y + std::copysign(flat, y)) / (1 + flat);
+            points.insert(points.end(), {across, along, -Half * side, across, along, Half * side});
             points[points.size() - (isInner ? 6 : 3)] *= Top;
             points[points.size() - (isInner ? 5 : 2)] *= Top;
             normals.insert(normals.end(), {side * x, side * y, 0, side * x, side * y, 0});
             const int at = 6 * i;
             strip.insert(strip.end(), {at + 3, at});
-            if (i < Sides)
+            if (i < sides)
                 triangles.insert(triangles.end(), {at, at + 6, at + 9, at, at + 9, at + 3});
         }
         const int size = static_cast<int>(points.size()), length = static_cast<int>(strip.size());
         tube->AddGeomFace(
-            new QRT3DFaceGP(points.data(), size, normals.data(), size, triangles.data(), hasStrips ? 0 : 2 * Sides,
+            new QRT3DFaceGP(points.data(), size, normals.data(), size, triangles.data(), hasStrips ? 0 : 2 * sides,
                             strip.data(), hasStrips, &length, nullptr, 0, nullptr, nullptr, 0,
                             QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals),
             new QRTGraphicAttributeSet(Boxes::faceLook));
@@ -1134,6 +1139,11 @@ TEST_F(SceneInAViewer, ThinTubesHaveTheSilhouetteOfABar)
         for (const float wall : {0.f, 0.02f, 0.05f})
             EXPECT_NEAR(countInked(draw(wall)), 2 * Height, Height / 4) << wall << " of an oval " << part;
     }
+    deep = 1;
+    flat = 3;
+    viewer->GetMain3DViewpoint()->Set({-15, -58, 0}, {0.25f, 0.968f, 0}, {0.05f, 0, 1}); // little is seen of one side
+    for (const float wall : {0.f, 0.01f, 0.02f, 0.05f})
+        EXPECT_NEAR(countInked(draw(wall)), 2 * Height, Height / 8) << wall << " of a square one";
 }
 
 /// In a group that stands metres away floats round so coarsely that steep faces come before or behind themselves.
