@@ -2,6 +2,7 @@
 #include "RecordCodes.h"
 #include "SceneRecords.h"
 #include "Section.h"
+#include "looks/MaterialInheritance.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/QRTVisEffectResourceCache.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -47,7 +48,8 @@ public:
           _materialRecords(streamer, "Materials"),
           _bodyRecords(streamer, "Bodies"),
           _lightForms(streamer, "Level0"),
-          _entries(streamer.GetContainer() ? streamer.CreateStreamer("SurfacicReps") : nullptr)
+          _entries(streamer.GetContainer() ? streamer.CreateStreamer("SurfacicReps") : nullptr),
+          _texture{streamer.GetCurrentMappingOperator() != nullptr, false} // of the record round a refinable body
     {}
 
     /// Where scenes keep bodies that can be refined, whoever codes these comes first.
@@ -64,6 +66,7 @@ public:
             error.Setup("QRTVisDmuStream", __LINE__);
             throw error;
         }
+        const TextureHere texture(*this, rep);
         const Shape shape = GetShape(rep);
         QRTStreamer& streamer = GetStreamer();
         if (withCode)
@@ -142,6 +145,55 @@ public:
     bool Wants(QRTVRXSetting::Flag flag) const override { return _setting.Has(flag); }
 
 private:
+    /// What holds below a rep. The streamer has the mapping.
+    struct Texture
+    {
+        int inheritance; // of the material
+        bool isOld;      // a view would lay it anew
+    };
+
+    /// Files keep texture coordinates, but no mapping: parts that no view has shown get theirs while they are written, as a
+    /// view would lay them. See QRTRepRender::UpdateTextureCoordinates.
+    class TextureHere
+    {
+    public:
+        TextureHere(Writer& writer, QRTRep& rep)
+            : _writer(writer),
+              _above(writer._texture),
+              _isNew(rep.GetGraphicMaterial() &&
+                     ReplacesMaterial(rep.GetMaterialInheritance(), writer._texture.inheritance))
+        {
+            QRTStreamer& streamer = writer.GetStreamer();
+            if (_isNew) {
+                const QRTGraphicMaterial& material = *rep.GetGraphicMaterial();
+                const bool hasTexture = material.IsShader() || material.GetTextureImage();
+                streamer.PushMappingOperator(hasTexture ? material.GetMappingOperator() : nullptr);
+                writer._texture = {rep.GetMaterialInheritance(), false};
+            }
+            QRTMappingOperator* const mapping = streamer.GetCurrentMappingOperator();
+            if (!mapping)
+                return;
+            writer._texture.isOld |= !rep.GetIsValidTC();
+            if (!writer._texture.isOld)
+                return;
+            rep.UpdateTextureCoordinates(mapping);
+            rep.SetIsValidTC(0); // a view may show it below other materials
+        }
+        TextureHere(const TextureHere&) = delete;
+        TextureHere& operator=(const TextureHere&) = delete;
+        ~TextureHere()
+        {
+            _writer._texture = _above;
+            if (_isNew)
+                _writer.GetStreamer().PopMappingOperator();
+        }
+
+    private:
+        Writer& _writer;
+        const Texture _above;
+        const bool _isNew;
+    };
+
     /// In which class a rep stands in the file.
     struct Shape
     {
@@ -275,6 +327,7 @@ private:
         const auto codec = options ? FindRefinableCodec(static_cast<QRTBaseUnknown*>(&rep)) : nullptr;
         if (!codec)
             return false;
+        const TextureHere texture(*this, rep);
         const unsigned start = streamer.GetCurrentPosition();
         streamer.WriteUChar(Refinable);
         const int place = static_cast<int>(streamer.GetCurrentPosition());
@@ -305,6 +358,7 @@ private:
     {
         std::vector<std::uint32_t> shapes;
         for (QRT3DBagRep* const place : places) {
+            const TextureHere texture(*this, *place);
             QRTRep& shape = *(*place->GetChildren())[0];
             WriteShared(shape, Definition);
             shapes.push_back(_shared[&shape]);
@@ -323,6 +377,7 @@ private:
     const SharedPictures _pictures;
     Section _materialRecords, _bodyRecords, _lightForms;
     QRTStreamer* const _entries; ///< null: there are no streams beside this one
+    Texture _texture;
     std::unordered_map<const QRTMetaClass*, Shape> _shapes;
     std::unordered_map<const QRTGraphicMaterial*, std::uint32_t> _materials;
     std::unordered_map<const QRTRep*, std::uint32_t> _shared;

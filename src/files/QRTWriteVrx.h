@@ -23,8 +23,9 @@ class QRTVrxHeader;
 // process, and the parameters along curves don't come back either. Wires and bodies that can be refined come back as
 // ordinary ones, cut as finely as the 3D accuracy of the session asks for, and small ones so that they look round when one
 // fills the view: QRTWriteUVR keeps them smooth from wherever one looks, with QRTUVBodies. Triangles and lines to a vertex
-// that is no number, which no view shows, don't come back. The viewer's camera and lights go along in a QRTVrxHeader,
-// surroundings in the settings (QRTVisInfiniteEnvironment::SaveToSettings).
+// that is no number, which no view shows, don't come back. Textures stay where a QRTMappingOperator laid them, and come
+// back without it. The viewer's camera and lights go along in a QRTVrxHeader, surroundings in the settings
+// (QRTVisInfiniteEnvironment::SaveToSettings).
 //
 // What the application keeps beside the scene (QRTVRXAdhesion.h) goes along where the top rep has a
 // QRTModelIdentificator with a model.

@@ -11,6 +11,7 @@
 #include "frames/QRTVisualizationScheduler.h"
 #include "images/QRTPixelImage.h"
 #include "looks/QRTGraphicMaterial.h"
+#include "looks/QRTMappingOperator.h"
 #include "looks/ViewModes.h"
 #include "picking/QRTPickPath.h"
 #include "picking/QRTPickPathList.h"
@@ -144,6 +145,20 @@ QRTSurfacicRep* MakeColouredBody(int sideCount)
     return body;
 }
 
+/// In a picture that no view has laid on it yet.
+QRT3DRep* MakeWrappedBody()
+{
+    const unsigned char picture[] = {250, 40, 40, 40, 250, 40, 40, 40, 250};
+    auto* const material = new QRTGraphicMaterial(new QRTTexturePixelImage(3, 1, QRTPixelsRGB, picture),
+                                                  QRTTextureReplace, QRTTextureNearest, QRTTextureNearest,
+                                                  QRTMappingOfPrimitive, QRTTextureRepeat, QRTTextureRepeat);
+    material->SetMappingOperator(new QRTMappingOperator);
+    QRT3DBagRep* const bag = MakeBag({MakeColouredBody(24)});
+    bag->SetGraphicMaterial(material);
+    bag->SetMaterialInheritance(1);
+    return bag;
+}
+
 struct Named
 {
     const char* name;
@@ -173,6 +188,7 @@ std::vector<Named> MakeAll()
         {"body", MakeColouredBody(200)},
         {"material", shiny},
         {"glass", glass},
+        {"texture", MakeWrappedBody()},
         {"stored-box", Boxes::MakeStoredBox()},
         {"packed-box", Boxes::MakePackedBox()},
         {"pipe", MakePipe()},
