@@ -1,5 +1,6 @@
 #include "viewpoints/DepthsInView.h"
 
+#include "foundation/SemanticLevel.h"
 #include "reps2d/QRT2DTo3DRep.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRTLeafBlock.h"
@@ -12,6 +13,7 @@ namespace QRTInternal {
 
 void DepthsInView::Add(const QRT3DBagRep& scene, const QRT4x4Matrix& toCamera, int isShowSpace)
 {
+    const SemanticLevel level(SemanticLevel::AsItIs); // a look at parts reads no file
     _bags.push_back({&scene, toCamera});
     while (!_bags.empty()) {
         const Bag bag = _bags.back();

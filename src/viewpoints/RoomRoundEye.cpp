@@ -1,6 +1,7 @@
 #include "viewpoints/RoomRoundEye.h"
 
 #include "foundation/QRTLeafContent.h"
+#include "foundation/SemanticLevel.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DFaceGP.h"
@@ -179,6 +180,7 @@ private:
 
 void RoomRoundEye::Add(const QRT3DBagRep& scene, const QRT4x4Matrix& toCamera, int isShowSpace, const Cuts& cuts)
 {
+    const SemanticLevel level(SemanticLevel::AsItIs); // a look at parts reads no file
     _nearestCut = cuts.distance;
     _bags.push_back({&scene, toCamera, cuts.areOfAll});
     while (!_bags.empty()) {

@@ -372,19 +372,29 @@ TEST_F(SceneFromFile, IsWholeInAllPicturesThatAreKept)
 TEST_F(SceneFromFile, GetsFinerWhileItIsShown)
 {
     const OwnRep scene(MakeAssembly());
-    const OwnRep whole = WriteAndRead(*scene, false), light = Read(true);
-    const auto forms = FindLightForms(*light);
-    const auto countCoarse = [&] { return std::ranges::count_if(forms, &QRTVizSurfacicRepProxy::IsCoarse); };
-    Viewer expected(*whole), viewer(*light);
-    const float angle = viewer.GetView().GetAngle();
-    viewer.GetView().SetAngle(4 * angle);
-    ASSERT_TRUE(Viewer::TurnUntil([&] { return viewer.CountShown() > 0; }));
-    EXPECT_EQ(countCoarse(), 2) << "from afar";
-    viewer.GetView().SetAngle(angle);
-    viewer.viewer->Draw();
-    EXPECT_TRUE(Viewer::TurnUntil([&] { return countCoarse() == 0; }));
-    EXPECT_TRUE(Viewer::TurnUntil([&] { return viewer.GetPicture() == expected.GetPicture(); }));
-    expected.viewer = viewer.viewer = {};
+    const OwnRep whole = WriteAndRead(*scene, false);
+    for (const float closest : {1.f, 8.f}) { // with the second one the eye is among the parts
+        SCOPED_TRACE(closest);
+        const OwnRep light = Read(true);
+        const auto forms = FindLightForms(*light);
+        const auto countCoarse = [&] { return std::ranges::count_if(forms, &QRTVizSurfacicRepProxy::IsCoarse); };
+        Viewer expected(*whole), viewer(*light);
+        const QRT3DBoundingSphere all = static_cast<QRT3DRep&>(*whole).GetBoundingElement();
+        const auto look = [&](float nearer) {
+            for (const Viewer* const each : {&expected, &viewer}) {
+                each->viewer->ReframeOn({all.GetCenter(), all.GetRadius() / nearer, 0});
+                each->viewer->Draw();
+            }
+        };
+        look(0.1f);
+        ASSERT_TRUE(Viewer::TurnUntil([&] { return viewer.CountShown() > 0; }));
+        EXPECT_EQ(countCoarse(), 2) << "from afar";
+        look(closest);
+        EXPECT_TRUE(Viewer::TurnUntil([&] { return FindLightForms(*light) != forms || countCoarse() == 0; }));
+        EXPECT_EQ(FindLightForms(*light), forms) << "they get finer in their places";
+        EXPECT_TRUE(Viewer::TurnUntil([&] { return viewer.GetPicture() == expected.GetPicture(); }));
+        expected.viewer = viewer.viewer = {};
+    }
 }
 
 /// A mast is thinner than what a light form tells apart.
