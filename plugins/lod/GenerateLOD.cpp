@@ -1,7 +1,7 @@
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/TextureCoordinates.h"
-#include "primitives3d/compact/QRTVizOptimizedVertexBuffer.h"
+#include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "tessellation/Decimation.h"
 #include "tessellation/QRTSurfacicRep.h"
 
@@ -12,6 +12,9 @@
 using namespace QRTInternal;
 
 namespace {
+
+constexpr char OwnArrays = QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals |
+                           QRTViz3DFaceVertexBuffer::CopyTextures;
 
 /// All triangles of a body over one buffer: its own, or in edit mode one that is made for its levels.
 class BodyMesh
@@ -85,9 +88,9 @@ private:
         const auto count = static_cast<unsigned>(points.size() / FloatsOfVertex);
         const bool hasTextures = !textures.empty();
         textures.resize(hasTextures ? points.size() : 0, NoCoordinate);
-        _buffer = new QRTVizOptimizedVertexBuffer(count, count, points.data(), normals.data(),
-                                                  hasTextures ? textures.data() : nullptr, TextureDimension, nullptr,
-                                                  nullptr);
+        _buffer = new QRTViz3DFaceVertexBuffer(count, count, points.data(), normals.data(),
+                                               hasTextures ? textures.data() : nullptr, TextureDimension, nullptr,
+                                               nullptr, OwnArrays);
     }
 
     QRTVizVertexBuffer* _buffer;
@@ -95,7 +98,7 @@ private:
     std::vector<float> _textures; // three for each vertex; empty: it has none
 };
 
-QRT3DFaceGP* MakeFace(const CoarserMesh& level, QRTVizVertexBuffer* buffer)
+QRT3DFaceGP* MakeFace(const CoarserMesh& level, QRTVizVertexBuffer* buffer, char mode)
 {
     std::vector<unsigned> places;
     places.reserve(level.indices.size());
@@ -103,6 +106,7 @@ QRT3DFaceGP* MakeFace(const CoarserMesh& level, QRTVizVertexBuffer* buffer)
         places.push_back(FloatsOfVertex * index);
     auto* const face = new QRT3DFaceGP;
     face->SetVertexBuffer(buffer);
+    face->SetAllocMode(mode);
     face->SetVizPrimitive(new QRTViz3DFace(places.data(), static_cast<unsigned>(places.size() / 3), nullptr, 0, nullptr,
                                            nullptr, 0, nullptr, nullptr),
                           0);
@@ -125,7 +129,7 @@ extern "C" QRT3DFaceGP** GenerateLOD(QRTRep* rep, std::int32_t count, const doub
         return nullptr;
     auto** const faces = static_cast<QRT3DFaceGP**>(std::calloc(count, sizeof(QRT3DFaceGP*)));
     for (std::size_t i = 0; faces && i < levels.size(); ++i) {
-        faces[i] = MakeFace(levels[i], mesh.GetBuffer());
+        faces[i] = MakeFace(levels[i], mesh.GetBuffer(), body.GetVertexBuffer() ? 0 : OwnArrays);
         sags[i] = body.GeomSag() + levels[i].sag;
     }
     return faces;

@@ -2,6 +2,7 @@
 
 #include "geometry/QRT4x4Matrix.h"
 #include "geometry/QRTGeometricPredicates.h"
+#include "looks/QRTMappingOperator.h"
 #include "mathematics/QRTMathDirection.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
@@ -413,6 +414,12 @@ TEST(CoarserLevels, AreMadeOnceForEachBody)
         const int count = body->NumberOfLODs();
         EXPECT_EQ(QRTComputeLODs(body), 1);
         EXPECT_EQ(body->NumberOfLODs(), count);
+
+        auto* const wood = new QRTMappingOperator;
+        body->UpdateTextureCoordinates(wood);
+        for (int i = 0; i < count; ++i)
+            EXPECT_TRUE(body->LODFace(i)->GetVertexBuffer()->GetTextures()) << "laid later";
+        wood->Destroy();
         body->Destroy();
     }
     EXPECT_EQ(QRTComputeLODs(nullptr), 0);
