@@ -120,6 +120,13 @@ float4 ShadePS(pixelIN IN) : COLOR
     shade = contrast * max(shade / DIRECTIONS, nearShade / max(known, 1.0));
     float trust = max(pow(known / DIRECTIONS, 4.0), 0.01);
     shade *= texRECT(normalAlphaMapTexture, IN.Pixel.xy).a;
+
+    // How much the surface goes on above and below
+    float2 up = float2(0.0, 1.0);
+    float above = GetHeight(IN.Pixel.xy + up) - height, below = GetHeight(IN.Pixel.xy - up) - height;
+    float apart = max(abs(above), abs(below));
+    bool isBorder = apart * radius.y > 0.02 && abs(above + below) > 0.5 * apart;
+    float inner = isBorder ? 0.2 : max(dot(GetNormal(IN.Pixel.xy + up), GetNormal(IN.Pixel.xy - up)), 0.2);
     return RESULT;
 }
 )";
@@ -131,8 +138,8 @@ float4 SmoothPS(pixelIN IN) : COLOR
     if (height == 0.0)
         return float4(0.0, 0.0, 0.0, NOTHING);
     float3 normal = GetNormal(IN.Pixel.xy);
-    float2 own = texRECT(ssaoTexture, IN.Pixel.xy).xy;
-    float weights = 0.25, total = weights * own.y, shade = total * own.x;
+    float3 own = texRECT(ssaoTexture, IN.Pixel.xy).xyz;
+    float weights = 0.25, total = weights * own.y, shade = total * own.x, inner = weights * own.z;
     for (int side = -1; side <= 1; side += 2) {
         // The weight never grows, so that an edge ends the smoothing. Faces of a pixel or two, which come and go along
         // their line, hardly do, and are as dark as what lies beside them: else there were stripes. Nor do edges where the
@@ -142,10 +149,14 @@ float4 SmoothPS(pixelIN IN) : COLOR
             float2 pixel = IN.Pixel.xy + WAY * float(i * side);
             float apart = abs(GetHeight(pixel) - height) * radius.y;
             float near = lerp(1.0, 1.0 / (1.0 + apart * edgeDetectionStrength), ratio.x);
-            float like = near * lerp(1.0, saturate(dot(GetNormal(pixel), normal)), ratio.y);
+            float like = near * lerp(1.0, saturate(dot(texRECT(normalAlphaMapTexture, pixel).xyz * 2.0 - 1.0, normal)), ratio.y);
             float share = weight * like + (i <= 2 ? 0.5 * near : 0.0);
-            float2 other = texRECT(ssaoTexture, pixel).xy;
+            float3 other = texRECT(ssaoTexture, pixel).xyz;
             weights += share;
+            inner += share * other.z;
+            // Along a border that hardly rises the last row before it comes and goes. It does so bit by bit with `inner`,
+            // which is smoothed across by now: else the shade had steps.
+            share *= lerp(1.0, other.z, WAY.y);
             total += share * other.y;
             shade += share * other.y * other.x;
             passage = max(like, 0.75 * passage);
@@ -154,6 +165,7 @@ float4 SmoothPS(pixelIN IN) : COLOR
     }
     shade /= max(total, 0.0001);
     float trust = total / weights;
+    inner /= weights;
     return RESULT;
 }
 )";
@@ -175,9 +187,11 @@ pixelOUT SidePS(pixelIN IN, uniform bool iIsNearer)
     bool isBorder = max(bend.x, bend.y) > 0.5 * abs(apart) && abs(GetHeightAt(here + apart) - GetHeightAt(here)) * radius.y > 0.02;
     float beyond = texRECT(zMapTexture, beside * 2.0 - IN.Pixel.xy).x - here - apart;
     isBorder = isBorder && abs(apart - beyond) > 0.5 * abs(apart); // else it only is the bend where a steep face begins
+    float2 inwards = (beside - IN.Pixel.xy) * (apart < 0.0 ? 1.0 : -1.0);
     if (isBorder && iIsNearer == (apart < 0.0))
         IN.Pixel.xy = beside;
-    float shade = texRECT(ssaoTexture, IN.Pixel.xy).x; // smoothed across, which is enough for parts of pixels
+    // Smoothed across, and a little inwards, which is enough for parts of pixels
+    float shade = (texRECT(ssaoTexture, IN.Pixel.xy).x + texRECT(ssaoTexture, IN.Pixel.xy + inwards).x + texRECT(ssaoTexture, IN.Pixel.xy + 2.0 * inwards).x) / 3.0;
     pixelOUT OUT;
     OUT.Shade = iIsNearer ? RESULT : SmoothPS(IN);
     OUT.Depth = isBorder ? here + 0.5 * apart : 0.0;
@@ -237,7 +251,7 @@ SSAOText SSAOText::Make(const QRTVisSSAOGIEnvData& data, bool isPerspective, boo
     const bool isLast = !data._blur || step == SSAOStep::SmoothUpwards;
     if (isPerspective)
         define("PERSPECTIVE");
-    define("RESULT", isLast ? "float4(color.rgb, saturate(shade) * color.a)" : "float4(shade, trust, 0.0, 1.0)");
+    define("RESULT", isLast ? "float4(color.rgb, saturate(shade) * color.a)" : "float4(shade, trust, inner, 1.0)");
     define("NOTHING", isLast ? "0.0" : "1.0");
     if (step == SSAOStep::Shade) {
         define("DIRECTIONS", std::to_string(8 << data._samplingQuality));

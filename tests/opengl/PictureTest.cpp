@@ -1233,6 +1233,36 @@ TEST_F(PicturesOfAViewer, HaveNoDotsAlongAShadedLedge)
         viewer->RemoveRep(part);
 }
 
+/// Its edge hardly rises in the picture, so that it goes on a pixel higher every now and then.
+TEST_F(PicturesOfAViewer, HaveAnEvenShadeAlongTheFootOfABoard)
+{
+    viewer->RemoveRep(scene);
+    QRT3DRep* const board = Boxes::MakePackedBoxOf({50, 40, 2.5f});
+    board->SetBoundingElement(QRT3DBoundingSphere({}, 280, 0));
+    board->SetColor(QRTGraphicAttributeSet::DirectColor);
+    board->SetColorRGBA(210, 200, 190, 255);
+    board->SetInheritanceMode(QRTInheritance::ASMColor);
+    const OwnRep owned(board);
+    viewer->AddRep(board);
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    viewer->SetViewMode(QRTViewMode::Shading, 1);
+    viewer->GetMain3DViewpoint()->Set({0, 0, 0}, {0.1f, 1, -0.25f}, {0, 0, 1});
+    viewer->ReframeOn({{0, 0, 85}, 170, 0});
+    viewer->SetInfiniteEnvironment("CleanSpace");
+    const QRTRef<QRTPixelImage> picture = DrawSmooth(true, 1200, 900);
+    const auto getDarkest = [&](unsigned x) {
+        int darkest = 255;
+        for (unsigned y = 0; y < 300; ++y)
+            darkest = std::min(darkest, static_cast<int>(GetGreen(*picture, x, y)));
+        return darkest;
+    };
+    int steps = 0;
+    for (unsigned x = 200; x < 1000; ++x)
+        steps += std::abs(getDarkest(x + 4) - getDarkest(x)) > 5;
+    EXPECT_LT(steps, 60);
+    viewer->RemoveRep(board);
+}
+
 /// Also before the window has drawn it.
 TEST_F(PicturesOfAViewer, ShowTheLightOfAnAmbianceThatHasChanged)
 {
