@@ -93,8 +93,11 @@ void QRTSupport::SetAlgoFactory(QRTSupportAlgoFactory* factory)
 void QRTSupport::InitAlgoData(QRTFrameData* frame)
 {
     const auto prepare = [&] {
+        const bool isHasty = _letter->IsDrawnInHaste();
+        if (!l_QRTSupport::StandsStill())
+            _letter->SetQualityDue(isHasty);
         if (frame)
-            frame->SetDynamicMode(_letter->IsDrawnInHaste(), _letter->GetDynamicRenderingQuality());
+            frame->SetDynamicMode(isHasty, _letter->GetDynamicRenderingQuality());
         GetAlgoFactory().InitAlgoData(this, frame);
         constexpr unsigned FilterOfViewMode = 1;
         if (_filters.ofViewMode && !_letter->GetUpToDateFlag(FilterOfViewMode)) {

@@ -73,6 +73,10 @@ public:
     bool AreLinesDue() const { return _areLinesDue; }
     void SetLinesDue(bool are) { _areLinesDue = are; }
 
+    /// The last picture of a window was drawn in haste: once nothing moves a better one is due.
+    bool IsQualityDue() const { return _isQualityDue; }
+    void SetQualityDue(bool is) { _isQualityDue = is; }
+
     /// Bodies of scene files are finer now than in its last picture, or they have got so by this call: it reads all that
     /// the scenes of a window show too coarsely.
     bool AreBodiesDue();
@@ -138,7 +142,7 @@ private:
     std::uint64_t _nextPictureTime = 0;
     unsigned _directPictures = 0;
     double _sizeOfDots = 0;
-    bool _areShadowsDue = false, _areLinesDue = false, _isLayer = false;
+    bool _areShadowsDue = false, _areLinesDue = false, _isQualityDue = false, _isLayer = false;
     std::optional<unsigned> _finerBodies; // nothing: it shows no scene file whose bodies get finer
     bool _isManipulated = false, _isViewpointManipulated = false;
     int _viewpointAnimations = 0;

@@ -129,8 +129,9 @@ void QRTVizViewer::EndManipulate(QRTManipulator* manipulator, QRTDevice* device)
     if (!manipulator || !device)
         return;
     if (_state->window) {
-        _state->window->GetLetter()->StopManipulation();
-        if (_state->window->IsEnvironmentActivated("Update"))
+        l_QRTSupport& letter = *_state->window->GetLetter();
+        letter.StopManipulation();
+        if (letter.IsQualityDue() || _state->window->IsEnvironmentActivated("Update"))
             Draw();
     }
     Take(&QRTManipulator::EndManipulate, *this, manipulator, device, QRTViewerIdle, {});

@@ -610,6 +610,39 @@ TEST_F(PartsUnderTheMouse, ShowWhatTheyTurnAbout)
     }
 }
 
+/// While the hand moves them pictures are drawn in haste.
+TEST_F(PartsUnderTheMouse, AreSmoothOnceTheHandLetsThemGo)
+{
+    const QRTNativeDevice* const device = GetArea().GetDevice();
+    if (!device || !device->window)
+        GTEST_SKIP() << "no screen";
+    viewer->GetSupport()->SetNbJitteringSamples(4);
+    auto* const mover = new QRTManipulator(&father, "Mover", part);
+    float turn = 0;
+    father.on = [&](const std::string& step) {
+        if (step != "Manipulate")
+            return;
+        part->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, turn += 0.1f), QRTMathPointf()));
+        viewer->Draw();
+    };
+    const auto readScreen = [&] {
+        Turn();
+        return ReadScreen(*device, Width, Height);
+    };
+    QRTTestInput user(GetArea());
+    user.Move(150, 125);
+    user.Press(1);
+    user.Move(180, 130);
+    user.Move(190, 130);
+    const Picture hasty = readScreen();
+    user.Release(1);
+    const Picture atRest = readScreen();
+    EXPECT_GT(CountDifferent(hasty, atRest), 20);
+    viewer->Draw();
+    EXPECT_EQ(CountDifferent(atRest, readScreen()), 0);
+    mover->Destroy();
+}
+
 /// A press that makes a manipulator for what lies under it goes on with the new one.
 TEST_F(PartsUnderTheMouse, HandTheirDragOver)
 {
