@@ -31,7 +31,7 @@ public:
         5; ///< gap below the scene, in percent of its diagonal; 0: the scene stands on it
     std::uint32_t _groundActivation : 1 = 1;
     std::uint32_t _backgroundGeneration : 1 = 1; ///< up to the horizon it hides what the backgrounds show there
-    std::uint32_t _lightColorActivation : 1 = 1; ///< its colours take on that of the light
+    std::uint32_t _lightColorActivation : 1 = 1; ///< its colours take on that of the light; 0: they show as they are
     std::uint32_t _gridActivation : 1 = 1;
     std::uint32_t _gridNum : 12 = 20, _subGridNum : 12 = 4;
     std::uint32_t _mirrorBlurNum : 4 = 1;
@@ -41,7 +41,7 @@ public:
     float _baseRadius = 0, _radiusRatio = 1;
     std::uint32_t _colorMode = QRTVisBiColorManual;
     QRTVisColor _color, _colorBackgound;
-    float _kDiff = 1, _kAmb = 1;
+    float _kDiff = 1, _kAmb = 1; ///< of the lights, and of the general one, which comes on top as white as it is
     QRTVisColor _gridCol{0, 0, 0, 255}, _subGridCol{0, 0, 0, 128};
     float _mirrorCoef = 0, _mirrorBlur = 0; ///< a coefficient above 0 makes it a mirror
 };

@@ -18,8 +18,8 @@ class QRTViewerEvent;
 
 /// Moves and turns a frame with the mouse. The point under the cursor follows the hand along a line, in a plane or on a
 /// sphere; what that does to the frame is told step by step, and the application moves its part by it. The product of
-/// the steps is the whole motion. A part that is taken near an edge, or near a side of a face's triangles, is held by that, which
-/// comes to the cursor.
+/// the steps is the whole motion; viewers/QRTVueNotification.h declares what tells them. A part that is taken near an edge, or near
+/// a side of a face's triangles, is held by that, which comes to the cursor.
 ///
 ///     int Desk::AnalyseNotification(QRTCommand* sender, QRTNotification* told) // of its father, who may hear others, too
 ///     {
