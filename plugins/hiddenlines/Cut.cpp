@@ -81,7 +81,7 @@ std::vector<std::uint32_t> FindSolids(const Shape& shape)
 {
     std::vector<std::uint32_t> solids(shape.triangles.size());
     if (!shape.isClosed) {
-        std::ranges::transform(shape.areSkins, solids.begin(), [](char isSkin) { return isSkin ? None : 0; });
+        std::ranges::transform(shape.facets, solids.begin(), [](const auto& facet) { return facet.isSkin ? None : 0; });
         return solids;
     }
     std::vector<std::uint32_t> next(shape.points.size()); // towards the one that names the shell of a point
@@ -205,14 +205,14 @@ public:
     {
         ShapeBuilder builder(_curves);
         const auto add = [&](std::uint32_t number) { return builder.AddPoint(_points[number]); };
-        std::vector<RoundTriangle> round;
+        std::vector<KnownTriangle> known;
+        known.reserve(_triangles.size());
         for (std::uint32_t t = 0; t < _triangles.size(); ++t) {
             const auto [a, b, c] = _triangles[t];
             const Shape::Triangle triangle{add(a), add(b), add(c)};
             builder.BeginFace(t >= _firstGlass);
             builder.AddTriangle(triangle[0], triangle[1], triangle[2]);
-            if (_sags[t].GetLargest() > 0)
-                round.emplace_back(triangle, _sags[t]);
+            known.emplace_back(triangle, _sags[t]);
         }
         for (const Shape::Side& side : _lines)
             builder.AddSegment(add(side.from), add(side.to), side.curve);
@@ -230,23 +230,24 @@ public:
         if (_shape.hasPicture)
             builder.ShowPicture(_shape.hasClearPixels);
         Shape rest = builder.Finish();
-        KeepSags(round, rest);
+        KeepSags(known, rest);
         return rest;
     }
 
 private:
-    using RoundTriangle = std::pair<Shape::Triangle, Shape::Sag>;
+    using KnownTriangle = std::pair<Shape::Triangle, Shape::Sag>;
 
     /// A piece of a facet is smaller, but its surface lies as far from it.
-    static void KeepSags(std::vector<RoundTriangle>& round, Shape& rest)
+    static void KeepSags(std::vector<KnownTriangle>& known, Shape& rest)
     {
-        std::ranges::sort(round, {}, &RoundTriangle::first);
-        for (std::size_t t = 0; t < rest.triangles.size(); ++t)
-            if (const auto known = std::ranges::lower_bound(round, rest.triangles[t], {}, &RoundTriangle::first);
-                known != round.end() && known->first == rest.triangles[t]) {
-                rest.sags[t] = known->second;
-                rest.largestSag = std::max(rest.largestSag, known->second.GetLargest());
-            }
+        std::ranges::sort(known, {}, &KnownTriangle::first);
+        rest.largestSag = 0;
+        for (std::size_t t = 0; t < rest.triangles.size(); ++t) {
+            const auto own = std::ranges::lower_bound(known, rest.triangles[t], {}, &KnownTriangle::first);
+            if (own != known.end() && own->first == rest.triangles[t])
+                rest.sags[t] = own->second;
+            rest.largestSag = std::max(rest.largestSag, rest.sags[t].GetLargest());
+        }
     }
 
     bool IsClosed(const CutFace& face) const { return _isSolid && face.solid != None; }
@@ -259,7 +260,7 @@ private:
             const auto [a, b, c] = _shape.triangles[t];
             const QRTMathVectorf& origin = _shape.points[a];
             const double size = ((_shape.points[b] - origin) ^ (_shape.points[c] - origin)).Length();
-            if (_shape.isClosed || !_shape.areSkins[t])
+            if (_shape.isClosed || !_shape.facets[t].isSkin)
                 balance += t >= _shape.firstGlass ? size : -size;
         }
         return balance > 0;

@@ -57,7 +57,7 @@ public:
     }
     void BeginFace(bool isGlass, bool isSkin) { Add(isGlass, isSkin ? 4 : 2); }
     void AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c) { Add(a ^ b << 16 ^ b >> 16, b ^ c << 8); }
-    void FindKink(const Shape::Triangle&, const std::array<QRTMathVectorf, 3>& normals)
+    void SetNormals(const Shape::Triangle&, const std::array<QRTMathVectorf, 3>& normals)
     {
         const QRTMathVectorf sum = normals[0] + normals[1] * 2.f + normals[2] * 4.f;
         Add(std::bit_cast<std::uint32_t>(sum.x) ^ std::bit_cast<std::uint32_t>(sum.y),
@@ -101,14 +101,14 @@ public:
             return;
         Join(*buffer);
         BeginFace(look, _target);
-        const float* const normals = face->GetNormal() ? nullptr : buffer->GetNormals();
+        const float* const ofFace = face->GetNormal();
+        const float* const normals = ofFace ? nullptr : buffer->GetNormals();
         const unsigned normalsEnd = normals ? FloatsOfVertex * buffer->GetNumberOfNormals() : 0;
+        const auto getNormal = [&](unsigned place) { return QRTMathVectorf(ofFace ? ofFace : normals + place); };
         ForEachTriangle(*face, [&](unsigned a, unsigned b, unsigned c, int) {
             _target.AddTriangle(GetPoint(a), GetPoint(b), GetPoint(c));
-            if (std::max({a, b, c}) < normalsEnd)
-                _target.FindKink(
-                    {GetPoint(a), GetPoint(b), GetPoint(c)},
-                    {QRTMathVectorf(normals + a), QRTMathVectorf(normals + b), QRTMathVectorf(normals + c)});
+            if (ofFace || std::max({a, b, c}) < normalsEnd)
+                _target.SetNormals({GetPoint(a), GetPoint(b), GetPoint(c)}, {getNormal(a), getNormal(b), getNormal(c)});
             return false;
         });
     }

@@ -144,33 +144,47 @@ std::uint32_t ShapeBuilder::AddPoint(const QRTMathVectorf& point)
     return number;
 }
 
+static bool IsGone(const Shape::Triangle& triangle) // some of its points are one, or none
+{
+    const auto [a, b, c] = triangle;
+    return a == b || b == c || c == a || a == None || b == None || c == None;
+}
+
 void ShapeBuilder::AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c)
 {
-    if (a == b || b == c || c == a || a == None || b == None || c == None)
-        return;
-    _shape.triangles.push_back({a, b, c});
-    _shape.areSkins.push_back(_isSkin);
-    if (!_isGlass) {
+    if (!IsGone({a, b, c}))
+        AddTriangle({a, b, c}, _isGlass, {_isSkin});
+}
+
+void ShapeBuilder::AddTriangle(const Shape::Triangle& triangle, bool isGlass, Shape::Facet facet)
+{
+    _shape.triangles.push_back(triangle);
+    _shape.facets.push_back(facet);
+    if (!isGlass) {
         std::swap(_shape.triangles[_shape.firstGlass], _shape.triangles.back());
-        std::swap(_shape.areSkins[_shape.firstGlass++], _shape.areSkins.back());
+        std::swap(_shape.facets[_shape.firstGlass++], _shape.facets.back());
     }
 }
 
-/// The normals of a round surface lean outwards in all corners of a facet. Where they do so along one side alone, the triangle
-/// is flat, and they were smoothed there.
-void ShapeBuilder::FindKink(const Shape::Triangle& triangle, const std::array<QRTMathVectorf, 3>& normals)
+/// The normals of a round surface lean outwards in all corners of a facet. Where they do so nowhere the triangle is flat. Where
+/// they do so along one side alone it is, too, and they were smoothed there.
+void ShapeBuilder::SetNormals(const Shape::Triangle& triangle, const std::array<QRTMathVectorf, 3>& normals)
 {
     constexpr double Least = 1e-6, Flat = 0.01; // squared: sines, and how they compare
-    if (std::ranges::find(triangle, None) != triangle.end())
+    if (IsGone(triangle))
         return;
     const QRTMathVector cross = GetCross(triangle);
+    const double least = Least * cross.SquaredLength();
     std::array<double, 3> leans;
     for (int i = 0; i < 3; ++i)
         leans[i] = (QRTMathVector(normals[i]) ^ cross).SquaredLength();
+    const bool areKnown = least > 0 && std::ranges::find(normals, QRTMathVectorf()) == normals.end();
+    _shape.facets[_isGlass ? _shape.facets.size() - 1 : _shape.firstGlass - 1].isFlat =
+        areKnown && std::ranges::max(leans) <= least;
     for (int i = 0; i < 3; ++i) {
         const int from = (i + 1) % 3, to = (i + 2) % 3;
         const double along = std::min(leans[from], leans[to]);
-        if (along > Least * cross.SquaredLength() && leans[i] < Flat * along)
+        if (along > least && leans[i] < Flat * along)
             _kinks.push_back({triangle[from], triangle[to]});
     }
 }
@@ -216,7 +230,7 @@ void ShapeBuilder::SortTriangles(std::size_t begin, std::size_t end)
     constexpr std::size_t InCell = 16;
     const std::size_t count = end - begin;
     const auto triangles = std::span(_shape.triangles).subspan(begin, count);
-    const auto areSkins = std::span(_shape.areSkins).subspan(begin, count);
+    const auto facets = std::span(_shape.facets).subspan(begin, count);
     int bits = 0; // of a place along one axis
     while (InCell << 3 * bits < count && bits < 7)
         ++bits;
@@ -243,14 +257,14 @@ void ShapeBuilder::SortTriangles(std::size_t begin, std::size_t end)
     for (std::size_t i = 1; i < ends.size(); ++i)
         ends[i] += ends[i - 1];
     std::vector<Shape::Triangle> sorted(count);
-    std::vector<char> sortedSkins(count);
+    std::vector<Shape::Facet> sortedFacets(count);
     for (std::size_t t = 0; t < count; ++t) {
         const std::uint32_t place = ends[keys[t]]++;
         sorted[place] = triangles[t];
-        sortedSkins[place] = areSkins[t];
+        sortedFacets[place] = facets[t];
     }
     std::ranges::copy(sorted, triangles.begin());
-    std::ranges::copy(sortedSkins, areSkins.begin());
+    std::ranges::copy(sortedFacets, facets.begin());
 }
 
 void ShapeBuilder::SortTriangles()
@@ -468,13 +482,12 @@ bool ShapeBuilder::JoinOpenSides()
         std::ranges::for_each(triangle, replace);
     for (std::array<std::uint32_t, 2>& kink : _kinks)
         std::ranges::for_each(kink, replace);
-    const auto isGone = [](const Shape::Triangle& t) { return t[0] == t[1] || t[1] == t[2] || t[2] == t[0]; };
     _shape.firstGlass -=
-        static_cast<std::uint32_t>(std::ranges::count_if(std::span(_shape.triangles).first(_shape.firstGlass), isGone));
-    std::erase_if(_shape.areSkins, [&](const char& isSkin) {
-        return isGone(_shape.triangles[static_cast<std::size_t>(&isSkin - _shape.areSkins.data())]);
+        static_cast<std::uint32_t>(std::ranges::count_if(std::span(_shape.triangles).first(_shape.firstGlass), IsGone));
+    std::erase_if(_shape.facets, [&](const Shape::Facet& facet) {
+        return IsGone(_shape.triangles[static_cast<std::size_t>(&facet - _shape.facets.data())]);
     });
-    std::erase_if(_shape.triangles, isGone);
+    std::erase_if(_shape.triangles, IsGone);
     const std::vector<Segment> segments = std::exchange(_segments, {});
     for (Segment segment : segments) {
         replace(segment.low);
@@ -534,7 +547,8 @@ bool ShapeBuilder::SplitOpenSides()
     struct Piece
     {
         Shape::Triangle triangle;
-        bool isGlass, isSkin;
+        bool isGlass;
+        Shape::Facet facet;
     };
     std::vector<Piece> pieces;
     const std::size_t segmentCount = _segments.size();
@@ -548,7 +562,7 @@ bool ShapeBuilder::SplitOpenSides()
         _shape.triangles[side.triangle] = {way[1], way[0], apex};
         for (std::size_t i = 2; i < way.size(); ++i)
             pieces.push_back(
-                {{way[i], way[i - 1], apex}, side.triangle >= _shape.firstGlass, _shape.areSkins[side.triangle] != 0});
+                {{way[i], way[i - 1], apex}, side.triangle >= _shape.firstGlass, _shape.facets[side.triangle]});
 
         const auto sorted = std::span(_segments).first(segmentCount);
         const auto getEnds = [](const Segment& segment) { return std::pair(segment.low, segment.high); };
@@ -563,10 +577,8 @@ bool ShapeBuilder::SplitOpenSides()
             AddSegment(way[i - 1], way[i], curve);
     }
     std::erase_if(_segments, [](const Segment& segment) { return segment.curve == None; });
-    for (const auto& [triangle, isGlass, isSkin] : pieces) {
-        BeginFace(isGlass, isSkin);
-        AddTriangle(triangle[0], triangle[1], triangle[2]);
-    }
+    for (const auto& [triangle, isGlass, facet] : pieces)
+        AddTriangle(triangle, isGlass, facet);
     return isAnySplit;
 }
 
@@ -663,9 +675,10 @@ void ShapeBuilder::ForgetKinks()
     });
 }
 
-/// Across a smooth side the surface is round, unless a facet is far larger than its neighbour there: that is flat, and ends in a
-/// rounding, as the stretches of a belt do. But where the neighbour bends no more on its other side, both follow a circle that was
-/// divided unevenly. Both triangles of a facet lie as far from the surface: those of a cone have one long side and a short one.
+/// Across a smooth side the surface is round, unless one facet is flat there: by its normals, or because it is far larger than its
+/// neighbour and ends in a rounding, as the stretches of a belt do. But where the neighbour bends no more on its other side, both
+/// follow a circle that was divided unevenly. Both triangles of a facet lie as far from the surface: those of a cone have one long
+/// side and a short one.
 void ShapeBuilder::FindSags()
 {
     constexpr float MostBesideRounding = 1.6f, MostInCircle = 6; // widths of the neighbour
@@ -693,6 +706,8 @@ void ShapeBuilder::FindSags()
 
     std::vector<Shape::Sag> sags(_shape.triangles.size());
     forEachUse(false, [&](const Bend& bend, std::uint32_t triangle, std::uint32_t other) {
+        if (_shape.facets[triangle].isFlat && !_shape.facets[other].isFlat)
+            return;
         const bool isCircle = 2 * bend.turn * _sizes[triangle] < Coarsest * (_sizes[triangle] + _sizes[other]) &&
                               getCurvature(bend) > Alike * ofFacets[other];
         const float length = getLength(bend.side), ofOther = _sizes[other] / length;

@@ -56,6 +56,12 @@ struct Shape
 
         float above = 0, below = 0;
     };
+    /// What the face of a triangle tells of it.
+    struct Facet
+    {
+        bool isSkin;         // it belongs to no solid
+        bool isFlat = false; // by its normals
+    };
     /// Triangles that lie together, with the sides that begin there. Where all of it is hidden nobody looks further.
     struct Cluster
     {
@@ -67,7 +73,7 @@ struct Shape
     Box box;                             // of them all
     std::vector<Triangle> triangles;     // the opaque ones first
     std::uint32_t firstGlass = 0;        // from this one on they hide nothing, unless the scene says otherwise
-    std::vector<char> areSkins;          // triangles that belong to no solid
+    std::vector<Facet> facets;           // of triangles
     std::vector<QRTMathVectorf> normals; // of length 1, or 0 where a triangle has no direction
     std::vector<Sag> sags;               // of triangles
     float largestSag = 0;
@@ -125,7 +131,8 @@ public:
         _isSkin = isSkin;
     }
     void AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c);
-    void FindKink(const Shape::Triangle& triangle, const std::array<QRTMathVectorf, 3>& normals); ///< of its corners
+    /// Those in the corners of the triangle that was added last.
+    void SetNormals(const Shape::Triangle& triangle, const std::array<QRTMathVectorf, 3>& normals);
     std::uint32_t AddCurve(const QRTGraphicAttributeSet& look, Curve::Kind kind = Curve::Usual);
     void AddSegment(std::uint32_t from, std::uint32_t to, std::uint32_t curve); ///< that is always drawn
     void SetEnds(std::uint32_t curve, std::uint32_t first, std::uint32_t last); ///< points
@@ -149,6 +156,7 @@ private:
         float turn; // how far the normals part, next to the angle. 0: it is flat there
     };
 
+    void AddTriangle(const Shape::Triangle& triangle, bool isGlass, Shape::Facet facet);
     QRTMathVector GetCross(const Shape::Triangle& triangle) const; ///< along the normal, twice as long as it is large
     void SortTriangles();
     void SortTriangles(std::size_t begin, std::size_t end);

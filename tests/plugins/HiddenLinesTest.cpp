@@ -959,6 +959,37 @@ TEST_F(HiddenLines, SheetsWithABendHideWhatLiesCloseBelow)
     EXPECT_GT(getSeen(2 * Turn), flat + 100);
 }
 
+/// Its line runs on over the bend, far from the plate. Where the sheet is cut its flat side is as flat.
+TEST_F(HiddenLines, APlateHidesTheLineOfAFlatSheetThatBendsFarOff)
+{
+    constexpr float Width = 60, Length = 300, Radius = 200, Turn = 0.26f, Thickness = 1, Covered = 20;
+    constexpr int Steps = 6;
+    Prism sheet(3, 1, 0, 1, true);
+    sheet.points.clear();
+    sheet.triangles.clear();
+    sheet.lines.clear();
+    for (int row = -1; row <= Steps; ++row) {
+        const float angle = Turn * static_cast<float>(std::max(row, 0));
+        for (const float x : {-Width, 0.f, Width}) {
+            const float y = row < 0 ? -Length : Length + Radius * std::sin(angle);
+            sheet.points.insert(sheet.points.end(), {x, y, Radius * (std::cos(angle) - 1)});
+            sheet.normals.insert(sheet.normals.end(), {0, std::sin(angle), std::cos(angle)});
+        }
+        const int end = static_cast<int>(sheet.points.size()), a = end - 18, b = end - 9;
+        for (int i = 0; i < 6 && row >= 0; i += 3)
+            sheet.triangles.insert(sheet.triangles.end(), {a + i, a + i + 3, b + i + 3, a + i, b + i + 3, b + i});
+        if (row >= 0)
+            sheet.lines.insert(sheet.lines.end(), {a + 3, b + 3});
+    }
+    Add(sheet);
+    const double whole = GetLengthAtX(0);
+    EXPECT_GT(whole, 2 * Length + Radius);
+    Add(Prism(4, Covered / std::numbers::sqrt2_v<float>, 0, Thickness, false));
+    EXPECT_NEAR(GetLengthAtX(0), whole - Covered, 0.01);
+    cuts.Append(new QRTMathPlane(QRTMathPoint(-Width / 2, 0, 0), QRTMathDirection(1, 0, 0)));
+    EXPECT_NEAR(GetLengthAtX(0), whole - Covered, 0.01);
+}
+
 /// The round panel may lie as far above the middle of its facets as the tape does, but not at its end, which that covers.
 TEST_F(HiddenLines, ATapeHidesTheEndOfACoarsePanelBelowIt)
 {
