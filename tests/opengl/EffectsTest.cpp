@@ -843,6 +843,49 @@ TEST_F(Effects, WhatShinesByItselfGlows)
     support->GetLetter()->StopManipulation();
 }
 
+/// On a box that mirrors a lamp into the eye.
+TEST_F(Effects, ShineGlowsAsStronglyAsLightArrives)
+{
+    AddBox({0, 0, 0}, 90, 90, 90);
+    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
+    ambiance->RemovePlane();
+    support->SetInfiniteEnvironment(ambiance.Get());
+    struct Case
+    {
+        const char* name;
+        QRTMathDirectionf axis;
+        float exponent, fading;
+        bool arrives;
+    };
+    const QRTMathDirectionf ahead(0, 1, 0.24f), aside(1, 1, 0.24f);
+    for (const Case& lamp : {Case{"in the middle of the cone", ahead, 60, 1, true},
+                             {"even", aside, 0, 1, true},
+                             {"beside the middle", aside, 60, 1, false},
+                             {"far", ahead, 0, 50, false}}) {
+        QRT3DLightSourceRep* const light =
+            QRT3DLightSourceRep::CreateRep(QRTSpotLight, QRTLightOfScene, {0, -80, -18.5f}, lamp.axis, 80);
+        light->SetSpotLightParameters(80, lamp.exponent);
+        light->SetAttenuationParameters(lamp.fading, 0, 0);
+        const float none[] = {0, 0, 0, 1}, dim[] = {0.3f, 0.3f, 0.3f, 1};
+        light->SetColorParameters(none, none, dim);
+        scene->AddChild(*light);
+        int brightness[2];
+        for (const unsigned isOn : {0u, 1u}) {
+            QRTVisGlowingData glow;
+            glow._activationOnScene = isOn;
+            ambiance->SetGlow(glow);
+            Draw();
+            brightness[isOn] = GetColour({0, -3, 0.75f}).GetBrightness();
+        }
+        if (lamp.arrives)
+            EXPECT_GT(brightness[1], brightness[0] + 30) << lamp.name;
+        else
+            EXPECT_NEAR(brightness[1], brightness[0], 6) << lamp.name;
+        scene->RemoveChild(*light);
+        light->Destroy();
+    }
+}
+
 TEST_F(Effects, WhatGlowsIsAsBrightInMirrors)
 {
     AddLamp({-15, 0, 0}, {0.5f, 0.25f, 0.1f});

@@ -164,9 +164,9 @@ vec3 GetGlow()
     vec3 shown = GetOwnGlow(), sight = -GetSight(point.eye);
     sharpness = GetSharpness(normal);
     for (int i = 0; i < int(counts.w); ++i) {
-        vec3 towards = normalize(lightPlaces[i].xyz - lightPlaces[i].w * point.eye);
-        if (dot(normal, towards) > 0 && dot(-towards, lightCones[i].xyz) >= lightCones[i].w)
-            shown += glow.x * lightShines[i].rgb * specular.rgb * GetShine(normal, towards, sight);
+        vec3 way = lightPlaces[i].xyz - lightPlaces[i].w * point.eye, towards = normalize(way);
+        if (dot(normal, towards) > 0)
+            shown += glow.x * GetStrength(i, way) * lightShines[i].rgb * specular.rgb * GetShine(normal, towards, sight);
     }
     return LimitGlow(shown);
 }
@@ -556,9 +556,9 @@ std::string GetFragmentShader(std::uint32_t kind, const LightKind& light)
     std::string lights = light.isOne ? "#define OneLight\n" : "";
     if (light.shadows > 0)
         lights += "#define InShade\n" + GetShadowText(static_cast<std::size_t>(light.shadows));
-    return GetShaderStart(kind) + lights + "in OnePoint point;\n" + packing + GetCutText() + GetFaceText() +
-           (kind & ProgramKind::Symbols ? GetSymbolText() : "") + PixelText + GetLineText() + GetLightText() +
-           GetSolidText() + (ProgramKind::StandsOnFace(kind) ? GetMarkDepthText() : "") + PaintText;
+    return GetShaderStart(kind) + GetLampText() + lights + "in OnePoint point;\n" + packing + GetCutText() +
+           GetFaceText() + (kind & ProgramKind::Symbols ? GetSymbolText() : "") + PixelText + GetLineText() +
+           GetLightText() + GetSolidText() + (ProgramKind::StandsOnFace(kind) ? GetMarkDepthText() : "") + PaintText;
 }
 
 } // namespace QRTInternal

@@ -6,6 +6,19 @@ namespace QRTInternal {
 
 namespace {
 
+const char* const LampText = R"(
+/// How much light arrives from a lamp to which `way` leads.
+float GetStrength(int light, vec3 way)
+{
+    float far = length(way), inCone = dot(-normalize(way), lightCones[light].xyz);
+    vec4 fades = lightFades[light];
+    float strength = lightPlaces[light].w == 0 ? 1 : 1 / max(fades.x + far * (fades.y + far * fades.z), 1e-6);
+    if (fades.w > 0)
+        strength *= pow(max(inCone, 0), fades.w);
+    return inCone >= lightCones[light].w ? strength : 0;
+}
+)";
+
 const char* const LightText = R"(
 #ifdef LeafMaterials                     // see MaterialRow
 uniform samplerBuffer materials;
@@ -91,16 +104,10 @@ vec3 Light(vec3 colour, vec3 normal, vec3 place)
     if (shining > 0)
         do {
             vec3 way = lightPlaces[i].xyz - lightPlaces[i].w * place, towards = normalize(way);
-            float inCone = dot(-towards, lightCones[i].xyz), far = length(way);
-            vec4 fades = lightFades[i];
-            float strength = lightPlaces[i].w == 0 ? 1 : 1 / max(fades.x + far * (fades.y + far * fades.z), 1e-6);
-            if (fades.w > 0)
-                strength *= pow(max(inCone, 0), fades.w);
-            float share = GetShare(normal, towards), shine = share > 0 ? GetShine(normal, towards, sight) : 0;
-            if (inCone >= lightCones[i].w) {
-                lit += strength * lightColours[i].rgb * ofLights * share;
-                shines += strength * lightShines[i].rgb * specular.rgb * shine;
-            }
+            float strength = GetStrength(i, way), share = GetShare(normal, towards);
+            lit += strength * lightColours[i].rgb * ofLights * share;
+            if (share > 0)
+                shines += strength * lightShines[i].rgb * specular.rgb * GetShine(normal, towards, sight);
         } while (++i < shining);
 #ifndef OneLight
     for (; i < int(ambientLight.a); ++i)
@@ -173,6 +180,11 @@ void ShowPicture(inout vec4 colour, vec4 texel) // on what is lit; see TextureRu
 )";
 
 } // namespace
+
+std::string GetLampText()
+{
+    return LampText;
+}
 
 std::string GetLightText()
 {

@@ -113,8 +113,9 @@ std::string GetMarkText();      ///< StandOnFace, for points of OnFaces …
 std::string GetMarkDepthText(); ///< … and GetDepthOnFace, for their pixels
 std::string GetHeadText();      ///< LieOnFace, for points of Head
 std::string GetLineText();      ///< which pixels lines have
+std::string GetLampText();      ///< GetStrength, for pixels that know the lights
 std::string GetLightText();     ///< Light, LimitGlare and ShowPicture, for pixels
-std::string GetShadowText(std::size_t count); ///< GetShade, for pixels that know the lights and their projection
+std::string GetShadowText(std::size_t count); ///< GetShade, for pixels that have GetStrength and know the projection
 std::string GetSolidText();     ///< CountSolid, PaintCap and PaintRim, for pixels
 std::string GetFaceText();
 /// FindBehindEnd, for a face that ends in a pixel.

@@ -157,7 +157,7 @@ std::string GetOverlayText(std::size_t count, int samples)
     if (samples > 0)
         text += "#define Samples " + std::to_string(samples) + '\n';
     text += "#define MaxLights " + std::to_string(View::MaxLights);
-    return text + NormalPackingText + LightsText + GetShadowText(count) + FragmentText;
+    return text + NormalPackingText + LightsText + GetLampText() + GetShadowText(count) + FragmentText;
 }
 
 constexpr int NormalUnit = 1, ColourUnit = 2; // beside the depths

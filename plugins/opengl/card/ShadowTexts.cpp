@@ -61,13 +61,10 @@ float GetLight(sampler2DShadow map, vec3 place, vec2 rise)
 vec3 GetGiven(int light, vec3 here, vec3 normal, vec4 shine, out vec3 gleam) // to a white surface, and to a mirror
 {
     vec3 way = lightPlaces[light].xyz - lightPlaces[light].w * here, towards = normalize(way);
-    float inCone = dot(-towards, lightCones[light].xyz), far = length(way), facing = dot(normal, towards);
-    vec4 fades = lightFades[light];
+    float strength = GetStrength(light, way), facing = dot(normal, towards);
     gleam = vec3(0);
-    if (facing <= 0 || inCone < lightCones[light].w)
+    if (facing <= 0 || strength == 0)
         return vec3(0);
-    float strength = lightPlaces[light].w == 0 ? 1 : 1 / max(fades.x + far * (fades.y + far * fades.z), 1e-6);
-    strength *= fades.w > 0 ? pow(max(inCone, 0), fades.w) : 1;
 #ifdef OneLight
     gleam = vec3(1);                     // no other one shines
 #else
