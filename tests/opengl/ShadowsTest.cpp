@@ -7,6 +7,8 @@
 #include "clipping/QRTVisClippingFilter.h"
 #include "clipping/QRTVisContextFilter.h"
 #include "clipping/QRTVisLayerFilter.h"
+#include "environments/QRTVisInfiniteEnvironment.h"
+#include "environments/QRTVisPlaneEnvData.h"
 #include "foundation/QRTPathElement.h"
 #include "foundation/QRTRepPath.h"
 #include "geometry/QRT3DBoundingSphere.h"
@@ -496,6 +498,32 @@ TEST_F(Shadows, TakeAwayTheLightOfTheirOwnLampAlone)
     EXPECT_GT(lit, alsoOff * 5 / 4);
     add({-1, 0, 1});
     EXPECT_NEAR(draw().second, lit, 3);
+}
+
+/// None of them lights it, so their shadows can't take a colour out of it.
+TEST_F(Shadows, OfColouredLampsAreGreyOnTheGroundOfAnAmbiance)
+{
+    QRT3DLightSourceRep* const lamp = MakeLight(QRTLightOfScene, {1, 0, 1}, 0);
+    Show(lamp);
+    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
+    QRTVisPlaneEnvData plane;
+    plane._positionMode = QRTVisPlaneEnvData::QRTVisPositionManualWithZBuffer;
+    plane._origin.z = 1; // it covers the large box
+    plane._gridActivation = plane._lightColorActivation = 0;
+    plane._color = plane._colorBackgound = QRTVisColor(150, 150, 150, 255);
+    ambiance->SetPlane(plane);
+    support->SetInfiniteEnvironment(ambiance.Get());
+    constexpr float red[] = {0.8f, 0, 0, 1};
+    lamp->SetColorParameters(nullptr, red, nullptr);
+    for (const int isSmooth : {0, 1}) {
+        support->SetAntiAliasingMode(isSmooth);
+        const std::vector<unsigned char> pixels = Draw();
+        EXPECT_LT(GetBrightness(-12, 0), GetBrightness(12, 0) * 9 / 10) << isSmooth;
+        int teal = 0; // far more so than edges
+        for (std::size_t i = 0; i < pixels.size(); i += 3)
+            teal += pixels[i] + 30 < std::min(pixels[i + 1], pixels[i + 2]);
+        EXPECT_EQ(teal, 0) << isSmooth;
+    }
 }
 
 TEST_F(Shadows, HoldTheShineOfOtherLampsAlone)

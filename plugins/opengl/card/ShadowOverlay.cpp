@@ -89,6 +89,7 @@ Shade FindShade(ivec2 pixel)
     if (isTold && told.x == MirrorNormal)
         return None;                     // its picture is as light as what it shows
     vec4 shine = vec4(0);
+    isTinged = isTold;                   // what doesn't tell isn't lit by lamps, as the ground of an ambiance
     if (isTold) {
         here = GetEye(pixel, 2 * told.y - 1); // where it was lit: that of a smooth pixel may lie beside its middle
         shine = UnpackShine(told.z);

@@ -58,6 +58,8 @@ float GetLight(sampler2DShadow map, vec3 place, vec2 rise)
     return place.z < 1 ? sum / float(Places) : 1.0;
 }
 
+bool isTinged = true;                    // false: no lamp lights it, and the shadow of a red one would be teal
+
 vec3 GetGiven(int light, vec3 here, vec3 normal, vec4 shine, out vec3 gleam) // to a white surface, and to a mirror
 {
     vec3 way = lightPlaces[light].xyz - lightPlaces[light].w * here, towards = normalize(way);
@@ -73,7 +75,8 @@ vec3 GetGiven(int light, vec3 here, vec3 normal, vec4 shine, out vec3 gleam) // 
         gleam = lightShines[light].rgb * strength * pow(max(dot(reflect(-towards, normal), sight), 0), shine.a);
     }
 #endif
-    return lightColours[light].rgb * facing * strength;
+    vec3 colour = lightColours[light].rgb;
+    return (isTinged ? colour : vec3(dot(colour, vec3(0.299, 0.587, 0.114)))) * facing * strength;
 }
 
 struct Shade
