@@ -49,9 +49,14 @@ float GetHeight(float2 iPixel)
     return GetHeightAt(texRECT(zMapTexture, iPixel).x);
 }
 
+float3 GetRoundedNormal(float2 iPixel) // nearly of length 1
+{
+    return texRECT(normalAlphaMapTexture, iPixel).xyz * 2.0 - 1.0;
+}
+
 float3 GetNormal(float2 iPixel)
 {
-    return normalize(texRECT(normalAlphaMapTexture, iPixel).xyz * 2.0 - 1.0);
+    return normalize(GetRoundedNormal(iPixel));
 }
 )";
 
@@ -149,7 +154,7 @@ float4 SmoothPS(pixelIN IN) : COLOR
             float2 pixel = IN.Pixel.xy + WAY * float(i * side);
             float apart = abs(GetHeight(pixel) - height) * radius.y;
             float near = lerp(1.0, 1.0 / (1.0 + apart * edgeDetectionStrength), ratio.x);
-            float like = near * lerp(1.0, saturate(dot(texRECT(normalAlphaMapTexture, pixel).xyz * 2.0 - 1.0, normal)), ratio.y);
+            float like = near * lerp(1.0, saturate(dot(GetRoundedNormal(pixel), normal)), ratio.y);
             float share = weight * like + (i <= 2 ? 0.5 * near : 0.0);
             float3 other = texRECT(ssaoTexture, pixel).xyz;
             weights += share;
@@ -191,7 +196,9 @@ pixelOUT SidePS(pixelIN IN, uniform bool iIsNearer)
     if (isBorder && iIsNearer == (apart < 0.0))
         IN.Pixel.xy = beside;
     // Smoothed across, and a little inwards, which is enough for parts of pixels
-    float shade = (texRECT(ssaoTexture, IN.Pixel.xy).x + texRECT(ssaoTexture, IN.Pixel.xy + inwards).x + texRECT(ssaoTexture, IN.Pixel.xy + 2.0 * inwards).x) / 3.0;
+    float shade = 0.0;
+    for (int i = 0; i < 3; i++)
+        shade += texRECT(ssaoTexture, IN.Pixel.xy + float(i) * inwards).x / 3.0;
     pixelOUT OUT;
     OUT.Shade = iIsNearer ? RESULT : SmoothPS(IN);
     OUT.Depth = isBorder ? here + 0.5 * apart : 0.0;

@@ -169,6 +169,20 @@ protected:
         return {colour[0], colour[1], colour[2]};
     }
 
+    /// By how much it makes the point brighter.
+    int GetGlow(QRTVisInfiniteEnvironment& ambiance, const QRTMathPointf& point)
+    {
+        int brightness[2];
+        for (const unsigned isOn : {0u, 1u}) {
+            QRTVisGlowingData glow;
+            glow._activationOnScene = isOn;
+            ambiance.SetGlow(glow);
+            Draw();
+            brightness[isOn] = GetColour(point).GetBrightness();
+        }
+        return brightness[1] - brightness[0];
+    }
+
     const QRTRef<QRT3DViewpoint> view = QRTMake<QRT3DViewpoint>();
     QRT3DBagRep* const scene = new QRT3DBagRep;
     std::vector<QRT3DBagRep*> bags;
@@ -869,18 +883,11 @@ TEST_F(Effects, ShineGlowsAsStronglyAsLightArrives)
         const float none[] = {0, 0, 0, 1}, dim[] = {0.3f, 0.3f, 0.3f, 1};
         light->SetColorParameters(none, none, dim);
         scene->AddChild(*light);
-        int brightness[2];
-        for (const unsigned isOn : {0u, 1u}) {
-            QRTVisGlowingData glow;
-            glow._activationOnScene = isOn;
-            ambiance->SetGlow(glow);
-            Draw();
-            brightness[isOn] = GetColour({0, -3, 0.75f}).GetBrightness();
-        }
+        const int glow = GetGlow(*ambiance, {0, -3, 0.75f});
         if (lamp.arrives)
-            EXPECT_GT(brightness[1], brightness[0] + 30) << lamp.name;
+            EXPECT_GT(glow, 30) << lamp.name;
         else
-            EXPECT_NEAR(brightness[1], brightness[0], 6) << lamp.name;
+            EXPECT_NEAR(glow, 0, 6) << lamp.name;
         scene->RemoveChild(*light);
         light->Destroy();
     }
@@ -952,20 +959,12 @@ TEST_F(Effects, WhatGlowsDoesSoThroughGlass)
     const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
     ambiance->RemovePlane();
     support->SetInfiniteEnvironment(ambiance.Get());
-    const auto getGlow = [&](int opacity) {
+    const auto getGlowBehind = [&](int opacity) {
         pane->SetColorRGBA(90, 90, 90, opacity);
         pane->SetTransparentMode(opacity < 255);
-        int brightness[2];
-        for (const unsigned isOn : {0u, 1u}) {
-            QRTVisGlowingData glow;
-            glow._activationOnScene = isOn;
-            ambiance->SetGlow(glow);
-            Draw();
-            brightness[isOn] = GetColour({0, -3, 0}).GetBrightness();
-        }
-        return brightness[1] - brightness[0];
+        return GetGlow(*ambiance, {0, -3, 0});
     };
-    const int open = getGlow(0), behindGlass = getGlow(60), hidden = getGlow(255);
+    const int open = getGlowBehind(0), behindGlass = getGlowBehind(60), hidden = getGlowBehind(255);
     EXPECT_GT(open, 60);
     EXPECT_GT(behindGlass, open / 3);
     EXPECT_LT(behindGlass, open * 4 / 5);

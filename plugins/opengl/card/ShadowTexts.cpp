@@ -75,8 +75,9 @@ vec3 GetGiven(int light, vec3 here, vec3 normal, vec4 shine, out vec3 gleam) // 
         gleam = lightShines[light].rgb * strength * pow(max(dot(reflect(-towards, normal), sight), 0), shine.a);
     }
 #endif
+    const vec3 Luminance = vec3(0.299, 0.587, 0.114);
     vec3 colour = lightColours[light].rgb;
-    return (isTinged ? colour : vec3(dot(colour, vec3(0.299, 0.587, 0.114)))) * facing * strength;
+    return (isTinged ? colour : vec3(dot(colour, Luminance))) * facing * strength;
 }
 
 struct Shade
