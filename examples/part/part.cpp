@@ -1,9 +1,9 @@
-// Makes one part from triangles, and shows it in a window, where a click names it. With a file name it saves a picture
+// Turns a pulley, and shows it in a window, where a click names it. With a file name it saves a picture
 // instead: part PICTURE.png
+#include "solids.h"
+
 #include "card/QRTDriver.h"
 #include "images/QRTPixelImage.h"
-#include "primitives3d/QRT3DFaceGP.h"
-#include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "support/QRTSupport.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "viewers/QRTManipulator.h"
@@ -11,41 +11,7 @@
 #include "window/CWnd.h"
 #include "window/QRTMessageLoop.h"
 
-#include <cmath>
 #include <cstdio>
-
-/// A pulley, turned from its outline of radius and height. Each side becomes a face: a strip of triangles.
-static QRT3DRep* MakePulley()
-{
-    constexpr float outline[][2] = {{12, 0},  {40, 0},  {40, 5},  {28, 12}, {28, 18},
-                                    {40, 25}, {40, 30}, {12, 30}, {12, 0}};
-    auto* const pulley = new QRTSurfacicRep;
-    for (std::size_t side = 1; side < std::size(outline); ++side) {
-        const auto [r0, z0] = outline[side - 1];
-        const auto [r1, z1] = outline[side];
-        const float length = std::hypot(r1 - r0, z1 - z0), out = (z1 - z0) / length, up = (r0 - r1) / length;
-        std::vector<float> points, normals; // three floats each
-        std::vector<int> strip;             // where the points begin among them
-        for (int degrees = 0; degrees <= 360; degrees += 5) {
-            const float x = std::cos(degrees * 0.0174533f), y = std::sin(degrees * 0.0174533f);
-            const int place = static_cast<int>(points.size());
-            strip.insert(strip.end(), {place + 3, place});
-            points.insert(points.end(), {r0 * x, r0 * y, z0, r1 * x, r1 * y, z1});
-            normals.insert(normals.end(), {out * x, out * y, up, out * x, out * y, up});
-        }
-        const int size = static_cast<int>(points.size()), stripLength = static_cast<int>(strip.size());
-        constexpr char CopyArrays = QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals;
-        auto* const face = new QRT3DFaceGP(points.data(), size, normals.data(), size, nullptr, 0, strip.data(), 1,
-                                           &stripLength, nullptr, 0, nullptr, nullptr, 0, CopyArrays);
-        auto* const look = new QRTGraphicAttributeSet;
-        look->SetType(QRTGraphicAttributeSet::SolidType);
-        look->SetColor(QRTGraphicAttributeSet::DirectColor);
-        look->SetColorRGBA(200, 130, 60, 255);
-        pulley->AddGeomFace(face, look); // takes both over
-        pulley->AddBoundingElement({QRTMathPointf(face->GetSphereCenter()), face->GetSphereRadius(), 0});
-    }
-    return pulley;
-}
 
 static int SavePicture(QRTVizViewer& viewer, const char* path)
 {
@@ -93,7 +59,8 @@ int main(int argc, char** argv)
 {
     auto viewer =
         QRTMake<QRTViz3DWebViewer>("Part", 800, 600); // of all viewers the web ones hear the mouse by themselves
-    QRT3DRep* const pulley = MakePulley();
+    const Outline half{{12, 0}, {40, 0}, {40, 5}, {28, 12}, {28, 18}, {40, 25}, {40, 30}, {12, 30}}; // radius, height
+    QRT3DRep* const pulley = MakeBody(Turn(half), {200, 130, 60});
     viewer->AddRep(pulley);
     viewer->Reframe(); // the camera looks nowhere near before
 

@@ -1,0 +1,384 @@
+#include "solids.h"
+
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
+#include "tessellation/QRTSurfacicRep.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <map>
+#include <numbers>
+#include <numeric>
+#include <tuple>
+
+namespace {
+
+constexpr float FullTurn = 2 * std::numbers::pi_v<float>;
+
+QRTMathVectorf GetUnit(const QRTMathVectorf& vector)
+{
+    return vector / vector.Length();
+}
+
+/// Above 0 where the way from a over b to c turns to the left: twice the triangle's area.
+float GetTurn(const QRTMathPoint2Df& a, const QRTMathPoint2Df& b, const QRTMathPoint2Df& c)
+{
+    return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
+}
+
+void MakeCounterClockwise(Outline& outline)
+{
+    float area = 0;
+    for (std::size_t i = 2; i < outline.size(); ++i)
+        area += GetTurn(outline[0], outline[i - 1], outline[i]);
+    if (area < 0)
+        std::ranges::reverse(outline);
+}
+
+/// Leaves out triangles without area, as those on the axis of what is turned.
+void AddQuad(Triangles& triangles, const QRTMathPointf& a, const QRTMathPointf& b, const QRTMathPointf& c,
+             const QRTMathPointf& d)
+{
+    if (a != b && b != c)
+        triangles.insert(triangles.end(), {a, b, c});
+    if (c != d && d != a)
+        triangles.insert(triangles.end(), {a, c, d});
+}
+
+/// Fills an outline with triangles between its corners: it cuts off one ear after the other.
+class Filling
+{
+public:
+    /// The outline runs counter-clockwise, its holes clockwise; all are places among the points.
+    Filling(const Outline& points, std::vector<int> outline, std::vector<std::vector<int>> holes)
+        : _points(points), _loop(std::move(outline))
+    {
+        // From right to left, each hole is joined to what lies on its right.
+        const auto isLeft = [this](int a, int b) { return IsLeft(a, b); };
+        for (std::vector<int>& hole : holes)
+            std::ranges::rotate(hole, std::ranges::max_element(hole, isLeft));
+        std::ranges::sort(holes, [&](const auto& a, const auto& b) { return isLeft(b[0], a[0]); });
+        for (const std::vector<int>& hole : holes)
+            Join(hole);
+    }
+
+    std::vector<int> GetTriangles()
+    {
+        std::vector<int> triangles;
+        float least = 0.1f; // slender ears come last
+        for (std::size_t i = 0, tried = 0; _loop.size() > 2; ++i, ++tried) {
+            const std::size_t ear = i % _loop.size();
+            if (tried >= _loop.size()) {
+                least = least > 1e-6f ? least / 10 : -1; // none at all: its lines cross
+                tried = 0;
+            }
+            if (least >= 0 && !IsEar(ear, least))
+                continue;
+            triangles.insert(triangles.end(), {At(ear, -1), At(ear, 0), At(ear, 1)});
+            _loop.erase(_loop.begin() + static_cast<std::ptrdiff_t>(ear));
+            tried = 0;
+        }
+        return triangles;
+    }
+
+private:
+    int At(std::size_t place, int step) const { return _loop[(place + _loop.size() + step) % _loop.size()]; }
+    bool IsLeft(int a, int b) const
+    {
+        return std::tie(_points[a].x, _points[a].y) < std::tie(_points[b].x, _points[b].y);
+    }
+    float GetTurn(int a, int b, int c) const { return ::GetTurn(_points[a], _points[b], _points[c]); }
+
+    float GetSquare(int a, int b) const { return _points[a].SquaredDistanceTo(_points[b]); }
+
+    /// Whether nothing else lies in this corner, and it is at least so high for its longest side.
+    bool IsEar(std::size_t place, float least) const
+    {
+        const int a = At(place, -1), b = At(place, 0), c = At(place, 1);
+        const float longest = std::max({GetSquare(a, b), GetSquare(b, c), GetSquare(c, a)});
+        return GetTurn(a, b, c) > least * longest && std::ranges::none_of(_loop, [&](int p) {
+                   return p != a && p != b && p != c && GetTurn(a, b, p) >= 0 && GetTurn(b, c, p) >= 0 &&
+                          GetTurn(c, a, p) >= 0;
+               });
+    }
+
+    void Join(const std::vector<int>& hole)
+    {
+        std::vector<std::size_t> places(_loop.size());
+        std::iota(places.begin(), places.end(), 0);
+        const QRTMathPoint2Df from = _points[hole[0]];
+        const auto getDistance = [&](std::size_t place) { return from.SquaredDistanceTo(_points[_loop[place]]); };
+        std::ranges::sort(places, {}, getDistance);
+        const auto nearest = std::ranges::find_if(places, [&](std::size_t place) { return Sees(hole[0], place); });
+        const std::size_t place = nearest == places.end() ? places[0] : *nearest;
+        std::vector<int> detour(hole);
+        detour.insert(detour.end(), {hole[0], _loop[place]});
+        _loop.insert(_loop.begin() + static_cast<std::ptrdiff_t>(place) + 1, detour.begin(), detour.end());
+    }
+
+    /// Whether a straight way leads there within the outline, to the right.
+    bool Sees(int from, std::size_t place) const
+    {
+        const int before = At(place, -1), to = At(place, 0), after = At(place, 1);
+        if (IsLeft(to, from))
+            return false;
+        const bool isLeftOfBoth = GetTurn(before, to, from) > 0 && GetTurn(to, after, from) > 0,
+                   isLeftOfOne = GetTurn(before, to, from) > 0 || GetTurn(to, after, from) > 0;
+        if (GetTurn(before, to, after) > 0 ? !isLeftOfBoth : !isLeftOfOne)
+            return false;
+        for (std::size_t i = 0; i < _loop.size(); ++i) {
+            const int a = At(i, 0), b = At(i, 1);
+            if (GetTurn(from, to, a) * GetTurn(from, to, b) < 0 && GetTurn(a, b, from) * GetTurn(a, b, to) < 0)
+                return false;
+        }
+        return true;
+    }
+
+    const Outline& _points;
+    std::vector<int> _loop;
+};
+
+/// The points at each place of the path, in the plane that halves its bend.
+std::vector<std::vector<QRTMathPointf>> GetRings(const Outline& points, const std::vector<QRTMathPointf>& path,
+                                                 bool isClosed)
+{
+    const std::size_t last = path.size() - 1;
+    const auto getWay = [&](std::size_t i) { return GetUnit(path[i + 1] - path[i]); };
+    const QRTMathVectorf start = getWay(0), end = getWay(last - 1), seam = isClosed ? GetUnit(start + end) : start,
+                         up = std::abs(start.z) > 0.999f ? QRTMathVectorf(0, 1, 0) : QRTMathVectorf(0, 0, 1),
+                         right = GetUnit(up ^ start), upright = start ^ right;
+    std::vector<QRTMathPointf> ring;
+    for (const QRTMathPoint2Df& p : points)
+        ring.push_back(path[0] + right * p.x + upright * p.y);
+
+    std::vector<std::vector<QRTMathPointf>> rings;
+    for (std::size_t i = 0; i <= last; ++i) { // each is the one before, pushed on along the path
+        const QRTMathVectorf way = i == 0 ? start : getWay(i - 1);
+        const QRTMathVectorf normal = i == 0 ? seam : i < last ? GetUnit(way + getWay(i)) : isClosed ? seam : end;
+        for (QRTMathPointf& p : ring)
+            p += way * ((path[i] - p) * normal / (way * normal));
+        rings.push_back(ring);
+    }
+    if (isClosed)
+        rings.back() = rings.front();
+    return rings;
+}
+
+using Segment = std::pair<int, int>; // between two points
+
+/// Takes segments that go on from each other, as a line through its points.
+std::vector<int> TakeLine(std::vector<Segment>& segments)
+{
+    std::vector<int> line{segments.back().first, segments.back().second};
+    segments.pop_back();
+    for (int end = 0; end < 2; ++end) {
+        const auto goesOn = [&](const Segment& s) { return s.first == line.back() || s.second == line.back(); };
+        for (auto next = segments.begin(); (next = std::ranges::find_if(segments, goesOn)) != segments.end();) {
+            line.push_back(next->first == line.back() ? next->second : next->first);
+            segments.erase(next);
+        }
+        std::ranges::reverse(line);
+    }
+    return line;
+}
+
+QRTGraphicAttributeSet GetLook(unsigned type, Color color)
+{
+    QRTGraphicAttributeSet look;
+    look.SetType(type);
+    look.SetColor(QRTGraphicAttributeSet::DirectColor);
+    look.SetColorRGBA(color.red, color.green, color.blue, color.alpha);
+    look.SetTransparentMode(color.alpha < 255);
+    return look;
+}
+
+/// Triangles that know their neighbours, and with them the smooth surfaces that they form.
+class Skin
+{
+public:
+    Skin(const Triangles& triangles, float sharp)
+        : _triangles(triangles), _smoothCosine(std::cos(sharp * FullTurn / 360))
+    {
+        std::map<std::array<float, 3>, int> numbers;
+        for (const QRTMathPointf& p : triangles)
+            _points.push_back(numbers.try_emplace({p.x, p.y, p.z}, static_cast<int>(numbers.size())).first->second);
+        for (std::size_t corner = 0; corner < triangles.size(); ++corner)
+            _sides[std::minmax(_points[corner], _points[GetNext(corner)])].push_back(static_cast<int>(corner / 3));
+        for (std::size_t i = 0; i < triangles.size(); i += 3)
+            _normals.push_back(GetUnit((triangles[i + 1] - triangles[i]) ^ (triangles[i + 2] - triangles[i])));
+
+        _parents.resize(_normals.size());
+        std::iota(_parents.begin(), _parents.end(), 0);
+        for (const auto& [segment, neighbours] : _sides)
+            if (IsSmooth(neighbours))
+                _parents[FindSurface(neighbours[0])] = FindSurface(neighbours[1]);
+    }
+
+    void AddFaces(QRTSurfacicRep& body, const QRTGraphicAttributeSet& look)
+    {
+        for (std::size_t corner = 0; corner < _triangles.size(); ++corner)
+            AddCorner(_surfaces[FindSurface(static_cast<int>(corner / 3))], corner);
+        for (auto& [number, surface] : _surfaces) {
+            std::vector<float> normals;
+            for (QRTMathVectorf& normal : surface.normals) {
+                normal.Normalize();
+                normals.insert(normals.end(), {normal.x, normal.y, normal.z});
+            }
+            const int floats = static_cast<int>(normals.size());
+            constexpr char Copy = QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals;
+            surface.face = new QRT3DFaceGP(surface.vertices.data(), floats, normals.data(), floats,
+                                           surface.triangles.data(), static_cast<int>(surface.triangles.size() / 3),
+                                           nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, Copy);
+            body.AddGeomFace(surface.face, new QRTGraphicAttributeSet(look)); // takes both over
+            body.AddBoundingElement(
+                {QRTMathPointf(surface.face->GetSphereCenter()), surface.face->GetSphereRadius(), 0});
+        }
+    }
+
+    /// After the faces, whose vertices they name.
+    void AddEdges(QRTSurfacicRep& body)
+    {
+        std::map<std::pair<int, int>, std::vector<Segment>> borders; // between two surfaces each
+        for (const auto& [segment, neighbours] : _sides)
+            if (!IsSmooth(neighbours))
+                borders[std::minmax(FindSurface(neighbours.front()), FindSurface(neighbours.back()))].push_back(
+                    segment);
+        for (auto& [pair, segments] : borders) {
+            const Surface &first = _surfaces[pair.first], &second = _surfaces[pair.second];
+            while (!segments.empty()) {
+                std::vector<int> line = TakeLine(segments);
+                for (int& point : line)
+                    point = first.places.at(point);
+                body.AddGeomEdge(new QRT3DEdgeGP(first.face, second.face, line.data(), static_cast<int>(line.size())));
+            }
+        }
+    }
+
+private:
+    struct Surface
+    {
+        std::map<int, int> places; // of points among the floats of its vertices
+        std::vector<float> vertices;
+        std::vector<QRTMathVectorf> normals;
+        std::vector<int> triangles;
+        QRT3DFaceGP* face = nullptr;
+    };
+
+    static std::size_t GetNext(std::size_t corner) { return corner % 3 == 2 ? corner - 2 : corner + 1; }
+
+    bool IsSmooth(const std::vector<int>& neighbours) const
+    {
+        return neighbours.size() == 2 && _normals[neighbours[0]] * _normals[neighbours[1]] >= _smoothCosine;
+    }
+
+    /// The triangle that stands for all of its surface.
+    int FindSurface(int triangle)
+    {
+        while (_parents[triangle] != triangle)
+            triangle = _parents[triangle] = _parents[_parents[triangle]];
+        return triangle;
+    }
+
+    void AddCorner(Surface& surface, std::size_t corner)
+    {
+        const QRTMathPointf point = _triangles[corner];
+        const auto [place, isNew] =
+            surface.places.try_emplace(_points[corner], static_cast<int>(surface.vertices.size()));
+        if (isNew) {
+            surface.vertices.insert(surface.vertices.end(), {point.x, point.y, point.z});
+            surface.normals.emplace_back();
+        }
+        surface.triangles.push_back(place->second);
+        // Each triangle counts by its angle there: however a surface is divided, its normals stay the same.
+        const std::size_t next = GetNext(corner);
+        const double angle = (_triangles[next] - point).AngleTo(_triangles[GetNext(next)] - point);
+        surface.normals[place->second / 3] += _normals[corner / 3] * static_cast<float>(angle);
+    }
+
+    const Triangles& _triangles;
+    const float _smoothCosine;
+    std::vector<int> _points;                   // at the corners: equal ones have one number
+    std::map<Segment, std::vector<int>> _sides; // and the triangles that meet there
+    std::vector<QRTMathVectorf> _normals;
+    std::vector<int> _parents; // towards the triangle that stands for the surface
+    std::map<int, Surface> _surfaces;
+};
+
+} // namespace
+
+Outline MakeCircle(float radius, QRTMathPoint2Df center, int steps)
+{
+    Outline circle;
+    for (int i = 0; i < steps; ++i) {
+        const float angle = i * FullTurn / steps;
+        circle.push_back({center.x + radius * std::cos(angle), center.y + radius * std::sin(angle)});
+    }
+    return circle;
+}
+
+Triangles Turn(Outline outline, int steps)
+{
+    MakeCounterClockwise(outline);
+    Triangles triangles;
+    const auto at = [&](const QRTMathPoint2Df& p, int step) {
+        const float angle = step % steps * FullTurn / steps;
+        return QRTMathPointf(p.x * std::cos(angle), p.x * std::sin(angle), p.y);
+    };
+    for (std::size_t i = 0; i < outline.size(); ++i) {
+        const QRTMathPoint2Df a = outline[i], b = outline[(i + 1) % outline.size()];
+        for (int step = 0; step < steps; ++step)
+            AddQuad(triangles, at(a, step), at(a, step + 1), at(b, step + 1), at(b, step));
+    }
+    return triangles;
+}
+
+Triangles Extrude(const Outline& outline, float height, const std::vector<Outline>& holes)
+{
+    return Sweep(outline, {{0, 0, 0}, {0, 0, height}}, holes);
+}
+
+Triangles Sweep(const Outline& outline, const std::vector<QRTMathPointf>& path, const std::vector<Outline>& holes)
+{
+    std::vector<Outline> outlines{outline};
+    outlines.insert(outlines.end(), holes.begin(), holes.end());
+    Outline points;
+    std::vector<std::vector<int>> loops; // places among the points
+    for (Outline& loop : outlines) {
+        MakeCounterClockwise(loop);
+        if (!loops.empty())
+            std::ranges::reverse(loop);
+        loops.emplace_back(loop.size());
+        std::iota(loops.back().begin(), loops.back().end(), static_cast<int>(points.size()));
+        points.insert(points.end(), loop.begin(), loop.end());
+    }
+
+    const bool isClosed = path.front() == path.back();
+    const std::vector<std::vector<QRTMathPointf>> rings = GetRings(points, path, isClosed);
+    Triangles triangles;
+    for (std::size_t i = 0; i + 1 < rings.size(); ++i)
+        for (const std::vector<int>& loop : loops)
+            for (std::size_t k = 0; k < loop.size(); ++k) {
+                const int a = loop[k], b = loop[(k + 1) % loop.size()];
+                AddQuad(triangles, rings[i][a], rings[i][b], rings[i + 1][b], rings[i + 1][a]);
+            }
+    if (isClosed)
+        return triangles;
+    const std::vector<int> end = Filling(points, loops[0], {loops.begin() + 1, loops.end()}).GetTriangles();
+    for (auto corner = end.rbegin(); corner != end.rend(); ++corner)
+        triangles.push_back(rings.front()[*corner]);
+    for (const int corner : end)
+        triangles.push_back(rings.back()[corner]);
+    return triangles;
+}
+
+QRTSurfacicRep* MakeBody(const Triangles& triangles, Color color, float sharp)
+{
+    auto* const body = new QRTSurfacicRep;
+    Skin skin(triangles, sharp);
+    skin.AddFaces(*body, GetLook(QRTGraphicAttributeSet::SolidType, color));
+    skin.AddEdges(*body);
+    body->SetGeomEdgesAttribut(GetLook(QRTGraphicAttributeSet::LineType, {0, 0, 0}));
+    return body;
+}

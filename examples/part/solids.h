@@ -1,0 +1,40 @@
+#pragma once
+
+#include "mathematics/QRTMathPoint.h"
+
+#include <vector>
+
+class QRTSurfacicRep;
+
+// Bodies to begin with, until a modeller brings its own. Take solids.h and solids.cpp into your program:
+//
+//     MakeBody(Turn({{5, 0}, {30, 0}, {30, 8}, {5, 8}}), steel);                                   // a disc with a hole
+//     MakeBody(Extrude({{0, 0}, {90, 0}, {90, 60}, {0, 60}}, 4, {MakeCircle(10, {45, 30})}), steel); // so is this plate
+//     MakeBody(Sweep(MakeCircle(21), {{0, 0, 0}, {0, 0, 900}, {1500, 0, 900}}), steel);            // a handrail
+
+struct Color
+{
+    int red, green, blue;
+    int alpha = 255; ///< less: one sees through
+};
+
+/// The corners of a closed outline, in either direction. The last one isn't the first one again.
+using Outline = std::vector<QRTMathPoint2Df>;
+
+/// Three points each, counter-clockwise as seen from outside. Several solids may stand in one list.
+using Triangles = std::vector<QRTMathPointf>;
+
+Outline MakeCircle(float radius, QRTMathPoint2Df center = {}, int steps = 48);
+
+/// Turned round z: x is the radius, y the height.
+Triangles Turn(Outline outline, int steps = 72);
+
+/// From the plane of x and y up to this height. Holes lie within the outline, and don't meet.
+Triangles Extrude(const Outline& outline, float height, const std::vector<Outline>& holes = {});
+
+/// Drawn along a path, with mitres at its corners. The outline's y points up, or along y where the path begins vertically.
+/// A path in a plane that ends where it began makes a closed frame.
+Triangles Sweep(const Outline& outline, const std::vector<QRTMathPointf>& path, const std::vector<Outline>& holes = {});
+
+/// A body with a face for each smooth surface, and with edges where triangles meet at more than `sharp` degrees.
+QRTSurfacicRep* MakeBody(const Triangles& triangles, Color color, float sharp = 25);
