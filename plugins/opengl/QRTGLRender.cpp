@@ -181,6 +181,7 @@ std::uint32_t QRTGLRender::GetLook(Painter& painter, Drawn drawn, std::uint32_t 
         const auto takeColour = [](float share) { return View::Four{share, share, share, 1}; };
         look.ambient = takeColour(_now->ambientShare);
         look.diffuse = takeColour(_now->diffuseShare);
+        look.isHighlighted = true;
     }
     if (isHighlighted && kind & ProgramKind::Textured && look.rule != TextureRule::Reflection)
         look.rule = look.rule < TextureRule::ModulateAll ? TextureRule::Tinge : TextureRule::TingeAll;

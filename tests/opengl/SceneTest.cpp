@@ -3308,8 +3308,8 @@ TEST_F(SceneTest, WiresAreAsLightFromBehind)
     }
 }
 
-/// As on a part whose material takes the part's colour.
-TEST_F(SceneTest, HighlightCoversTheColoursOfMaterials)
+/// As on a part whose material takes the part's colour. At night one still sees which part it is.
+TEST_F(SceneTest, HighlightShowsWhateverTheMaterialAndHoweverDarkItIs)
 {
     const float green[] = {0.1f, 0.8f, 0.1f}, white[] = {1, 1, 1};
     auto* const material = new QRTGraphicMaterial(green, green, white, 0.4f, 0.7f, 0, 0.5f, 0, 0);
@@ -3338,6 +3338,10 @@ TEST_F(SceneTest, HighlightCoversTheColoursOfMaterials)
         const unsigned char* const pixel = &pixels[3 * (Size / 2 * Size + Size / 2)];
         return std::vector(pixel, pixel + 3);
     };
+    auto* const night = QRT3DLightSourceRep::CreateRep(QRTDirectionalLight, QRTLightOfEye, {}, {0, 0, 1}, 180);
+    const float black[] = {0, 0, 0, 1};
+    night->SetColorParameters(black, black, black);
+    reps.push_back(night);
     unsigned char picture[4 * 4 * 3];
     std::ranges::fill(picture, 255);
     for (const auto& [byTheBlock, hasPicture] : {std::pair(true, false), {false, false}, {false, true}}) {
@@ -3350,6 +3354,9 @@ TEST_F(SceneTest, HighlightCoversTheColoursOfMaterials)
             rep->SetHighlightMode(1, 0);
             EXPECT_EQ(getMiddle(draw(1)), getMiddle(draw(0))) << what << byTheBlock;
             EXPECT_NE(getMiddle(draw(1)), usual) << what << byTheBlock;
+            view.AddRep(night);
+            EXPECT_GT(getMiddle(draw(1))[0], 100) << what << byTheBlock;
+            view.RemoveRep(night);
             rep->SetHighlightMode(0, 0);
             EXPECT_EQ(getMiddle(draw(1)), usual) << what << byTheBlock;
         }
@@ -3366,7 +3373,7 @@ TEST_F(SceneTest, PicturesOnHighlightedPartsAreLitLikeThese)
     auto& part = static_cast<QRT3DRep&>(*reps.back());
     part.SetMaterialInheritance(1);
     const auto getBlue = [&](bool hasPicture, int isHighlighted) {
-        auto* const dim = new QRTGraphicMaterial(white, white, white, 0, 0.2f, 0, 0.5f, 0, 0);
+        auto* const dim = new QRTGraphicMaterial(white, white, white, 0, 0.7f, 0.7f, 0.5f, 0, 0);
         if (hasPicture) {
             dim->SetTextureImage(new QRTTexturePixelImage(1, 1, QRTPixelsRGB, White));
             dim->SetMappingFunction(QRTMappingInScene);

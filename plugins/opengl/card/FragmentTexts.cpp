@@ -479,7 +479,7 @@ void main()
 #endif
 #ifdef Lit
 #ifdef StepsLater
-    later.yz = vec2(IsLitByLamps() ? PackNormal(normal) : MirrorNormal, gl_FragCoord.z);
+    later.yz = vec2(TakesShadows() ? PackNormal(normal) : MirrorNormal, gl_FragCoord.z);
 #endif
 #if defined(Normals)
     result = vec4(normal * 0.5 + 0.5, 1);

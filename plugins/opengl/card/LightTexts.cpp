@@ -25,6 +25,7 @@ uniform samplerBuffer materials;
 flat in int material;
 vec4 ambient, diffuse, specular;
 float opacity;
+bool isHighlighted;
 
 void TakeMaterial()
 {
@@ -34,11 +35,13 @@ void TakeMaterial()
     diffuse = material < 0 ? vec4(shares.zzz, 1) : texelFetch(materials, row + 1);
     specular = texelFetch(materials, row + 2);
     opacity = shares.x;
+    isHighlighted = material < 0;
 }
 #else
 #if defined(Lit) || defined(LitLine)
 uniform vec4 ambient, diffuse;           // of the surface; 1 behind: times the leaf's colour
 uniform vec4 specular;                   // and the shininess
+uniform bool isHighlighted;
 #endif
 uniform float opacity;
 #endif
@@ -84,9 +87,12 @@ float GetShine(vec3 normal, vec3 towards, vec3 sight)
     return shine;
 }
 
-bool IsLitByLamps()                      // embers aren't: no shadow falls on them
+const float LeastOfHighlights = 0.5;     // of their colour, where they face the eye: one finds them in the dark, too
+
+bool TakesShadows()                      // embers don't, nor highlighted surfaces that would be too dark in them
 {
-    return diffuse.rgb != vec3(0) || specular.rgb != vec3(0);
+    bool staysBright = isHighlighted && any(lessThan(ambient.rgb * ambientLight.rgb, vec3(LeastOfHighlights)));
+    return !staysBright && (diffuse.rgb != vec3(0) || specular.rgb != vec3(0));
 }
 
 vec3 Light(vec3 colour, vec3 normal, vec3 place)
@@ -113,6 +119,8 @@ vec3 Light(vec3 colour, vec3 normal, vec3 place)
     for (; i < int(ambientLight.a); ++i)
         lit += lightColours[i].rgb * ofLights * GetShare(normal, lightPlaces[i].xyz);
 #endif
+    if (isHighlighted)                   // aside a little less, which shows its shape
+        lit = max(lit, LeastOfHighlights * mix(0.6, 1, abs(dot(normal, sight))) * colour);
     matt = lit;
     return lit + shines;
 }
@@ -123,7 +131,7 @@ vec3 LimitGlare(vec3 colour, float alpha, vec3 normal, vec3 place)
 {
     vec3 limited = min(colour, 1);
 #ifdef InShade
-    if (!IsLitByLamps())
+    if (!TakesShadows())
         return limited;
 #ifdef Textured
     if (pictureRule == 4)                // a mirror's picture is as light as what it shows

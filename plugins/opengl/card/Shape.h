@@ -172,6 +172,7 @@ struct Look
     View::Four ambient = {0.3f, 0.3f, 0.3f, 1}, diffuse = {0.8f, 0.8f, 0.8f, 1};
     View::Four specular = {0, 0, 0, 1}; ///< and the shininess
     float opacity = 1;
+    bool isHighlighted = false;      ///< it is never quite dark
     bool isClosed = false;           ///< of a body whose cuts are closed
     bool isBorderAlone = false;      ///< … or only have lines
     bool isLentToLines = false;      ///< its colour, which borders of cuts show then

@@ -20,6 +20,7 @@ void ShapeProgram::Apply(const Look& look, std::uint32_t kind, float widening) c
         glUniform4fv(ambient, 1, look.ambient.data());
         glUniform4fv(diffuse, 1, look.diffuse.data());
         glUniform4fv(specular, 1, look.specular.data());
+        glUniform1i(isHighlighted, look.isHighlighted);
     }
     if (kind & ProgramKind::Textured) {
         glActiveTexture(GL_TEXTURE0 + PictureUnit);
@@ -61,6 +62,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind, LightKind light)
     known.ambient = program.GetPlace("ambient");
     known.diffuse = program.GetPlace("diffuse");
     known.specular = program.GetPlace("specular");
+    known.isHighlighted = program.GetPlace("isHighlighted");
     known.opacity = program.GetPlace("opacity");
     known.isClosed = program.GetPlace("isClosed");
     known.pictureRule = program.GetPlace("pictureRule");
