@@ -166,8 +166,7 @@ private:
             QRTStreamer& streamer = writer.GetStreamer();
             if (_isNew) {
                 const QRTGraphicMaterial& material = *rep.GetGraphicMaterial();
-                const bool hasTexture = material.IsShader() || material.GetTextureImage();
-                streamer.PushMappingOperator(hasTexture ? material.GetMappingOperator() : nullptr);
+                streamer.PushMappingOperator(material.HasTextureOrEffect() ? material.GetMappingOperator() : nullptr);
                 writer._texture = {rep.GetMaterialInheritance(), false};
             }
             QRTMappingOperator* const mapping = streamer.GetCurrentMappingOperator();

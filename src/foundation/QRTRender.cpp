@@ -384,13 +384,12 @@ QRTGraphicMaterial* QRTRender::SetCurrentMaterialShader(QRTGraphicMaterial* mate
 {
     if (QRTGraphicMaterial* const properties = material ? material : _defaultMaterial)
         SetMaterialProperties(*properties);
-    if (_currentMaterial && (_currentMaterial->GetTextureImage() || _currentMaterial->IsShader()))
+    if (_currentMaterial && _currentMaterial->HasTextureOrEffect())
         SetTexture(0, *_currentMaterial);
-    const bool hasEffect = material && material->IsShader();
-    if (material && (hasEffect || material->GetTextureImage()))
+    if (material && material->HasTextureOrEffect())
         SetTexture(1, *material);
     _currentMaterial = material;
-    return hasEffect ? material : nullptr;
+    return material && material->IsShader() ? material : nullptr;
 }
 
 bool QRTRender::ShowsMaterialOf(const QRTRep& rep) const

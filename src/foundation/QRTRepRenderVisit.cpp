@@ -192,7 +192,7 @@ void QRTRepRender::UpdateTextureCoordinates(QRTRep& rep, Visit& visit)
     if (!_invalidTextureDepth && rep.GetIsValidTC())
         return;
     QRTMappingOperator* const mapping = _currentMaterial ? _currentMaterial->GetMappingOperator() : nullptr;
-    if (mapping && (_currentMaterial->IsShader() || _currentMaterial->GetTextureImage())) {
+    if (mapping && _currentMaterial->HasTextureOrEffect()) {
         const std::scoped_lock guard(GetTextureLock());
         rep.UpdateTextureCoordinates(mapping);
     }

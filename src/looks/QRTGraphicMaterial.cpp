@@ -235,6 +235,11 @@ QRTTexturePixelImage* QRTGraphicMaterial::GetTextureImage() const
     return _texture;
 }
 
+bool QRTGraphicMaterial::HasTextureOrEffect() const
+{
+    return GetTextureImage() || IsShader();
+}
+
 void QRTGraphicMaterial::ReplaceTexture(QRTTexturePixelImage* image)
 {
     if (image == _texture)

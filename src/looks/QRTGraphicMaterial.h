@@ -89,6 +89,7 @@ public:
     int GetDimTextureImage() const;               ///< 0: no texture, else 1 or 2
     void AddComposantInTextEnv(int count);        ///< beside the texture's own; four in all
     int GetComposantNumber() const;
+    bool HasTextureOrEffect() const; ///< its colour differs from place to place
 
     // Effects. While none can run each answers 0 or null
     QRTIShader* IsShader() const;          ///< the effect, when it was understood

@@ -89,7 +89,7 @@ std::optional<QRTLeafForm> QRTCullingRender::GetLeafForm() const
     form.opacity = static_cast<QRTLeafForm::Opacity>(_inheritedTransparency);
     if (!form.showsMaterials && !form.showsLinesAlone)
         return _currentMaterial ? std::nullopt : std::optional(form);
-    if (_currentMaterial && (_currentMaterial->GetTextureImage() || _currentMaterial->IsShader()))
+    if (_currentMaterial && _currentMaterial->HasTextureOrEffect())
         return {};
     form.material = _currentMaterial;
     form.materialInheritance = static_cast<std::uint8_t>(GetInheritedMaterialMode());

@@ -152,8 +152,8 @@ bool QRTCullingRender::AreSurfacesSeenThrough() const
 
 bool QRTCullingRender::IsNearSideEnough(const QRTGraphicAttributeSet& look) const
 {
-    const bool hasPicture = _viewMode & QRTViewMode::Materials && _currentMaterial &&
-                            (_currentMaterial->GetTextureImage() || _currentMaterial->IsShader());
+    const bool hasPicture =
+        _viewMode & QRTViewMode::Materials && _currentMaterial && _currentMaterial->HasTextureOrEffect();
     return !hasPicture && _displayList && ChooseSurfaceStream(look) != QRTTransparent;
 }
 

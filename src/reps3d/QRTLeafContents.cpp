@@ -29,7 +29,7 @@ MaterialKind GetKind(const QRTGraphicMaterial* material)
 {
     if (!material)
         return MaterialKind::None;
-    if (material->GetTextureImage() || material->IsShader())
+    if (material->HasTextureOrEffect())
         return MaterialKind::WithPicture;
     const int activation = material->GetMaterialPropertiesActivation();
     if (!activation)
