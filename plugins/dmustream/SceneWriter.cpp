@@ -175,7 +175,7 @@ private:
             writer._texture.isOld |= !rep.GetIsValidTC();
             if (!writer._texture.isOld)
                 return;
-            rep.UpdateTextureCoordinates(mapping);
+            rep.LayTexture(*mapping);
             rep.SetIsValidTC(0); // a view may show it below other materials
         }
         TextureHere(const TextureHere&) = delete;

@@ -82,6 +82,7 @@ public:
     virtual QRTGraphicMaterial* GetGraphicMaterial() const;
     virtual unsigned GetPLMRenderingStyle(unsigned viewMode) const;
     virtual void UpdateTextureCoordinates(QRTMappingOperator* mapping);
+    void LayTexture(QRTMappingOperator& mapping); ///< the same, in turns with other threads: reps share mappings
     virtual void SetMaterialInheritance(int on); ///< 0: the material isn't shown; 1: where none is above; 2: always
     virtual int GetMaterialInheritance() const;
     virtual void SetIsValidTC(int valid);

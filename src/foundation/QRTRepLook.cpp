@@ -2,6 +2,8 @@
 
 #include "looks/ShadowChanges.h"
 
+#include <mutex>
+
 // What a rep looks like by itself; what it lends to its children is in QRTRep.cpp.
 
 namespace {
@@ -114,6 +116,14 @@ unsigned QRTRep::GetPLMRenderingStyle(unsigned) const
 }
 
 void QRTRep::UpdateTextureCoordinates(QRTMappingOperator*) {}
+
+void QRTRep::LayTexture(QRTMappingOperator& mapping)
+{
+    static std::mutex& lock = *new std::mutex;
+    const std::scoped_lock guard(lock);
+    UpdateTextureCoordinates(&mapping);
+}
+
 void QRTRep::SetMaterialInheritance(int) {}
 
 int QRTRep::GetMaterialInheritance() const

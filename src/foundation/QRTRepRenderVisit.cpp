@@ -11,7 +11,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <mutex>
 #include <utility>
 
 // What a rep changes on the way in, and how it is undone on the way out.
@@ -20,12 +19,6 @@ namespace {
 
 constexpr int LinesAlone = QRTViewMode::HidingFaces | QRTViewMode::WithoutHidden;
 constexpr int StyleKinds = QRTInheritance::Color | QRTInheritance::Lines; // what a style sets
-
-std::mutex& GetTextureLock()
-{
-    static std::mutex& lock = *new std::mutex;
-    return lock;
-}
 
 int GetInheritance(const QRTRep& rep)
 {
@@ -192,10 +185,8 @@ void QRTRepRender::UpdateTextureCoordinates(QRTRep& rep, Visit& visit)
     if (!_invalidTextureDepth && rep.GetIsValidTC())
         return;
     QRTMappingOperator* const mapping = _currentMaterial ? _currentMaterial->GetMappingOperator() : nullptr;
-    if (mapping && _currentMaterial->HasTextureOrEffect()) {
-        const std::scoped_lock guard(GetTextureLock());
-        rep.UpdateTextureCoordinates(mapping);
-    }
+    if (mapping && _currentMaterial->HasTextureOrEffect())
+        rep.LayTexture(*mapping);
     if (!rep.GetIsValidTC()) {
         ++_invalidTextureDepth;
         visit.texturesWereValid = 0;

@@ -13,9 +13,11 @@
 #include "files/QRTWriteVrx.h"
 #include "files/QRTXMLServices.h"
 #include "images/QRTPixelImage.h"
+#include "looks/HeldMaterial.h"
 #include "looks/Inheritance.h"
 #include "looks/QRTColorMap.h"
 #include "looks/QRTGraphicMaterial.h"
+#include "looks/QRTMappingOperator.h"
 #include "looks/ViewModes.h"
 #include "picking/QRTPickPathList.h"
 #include "picking/QRTPickingRender.h"
@@ -52,11 +54,14 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <chrono>
 #include <cstdlib>
 #include <functional>
 #include <limits>
 #include <numeric>
 #include <string>
+#include <thread>
 #include <vector>
 
 namespace {
@@ -728,6 +733,39 @@ TEST(SavedScenes, KeepColoursThatTheApplicationChanged)
     EXPECT_EQ(parts[0]->GetGraphicAttributeSet().GetColor(), QRTGraphicAttributeSet::DirectColor);
     EXPECT_EQ(parts[0]->GetGraphicAttributeSet().GetColorWord(), 0xFA141EFFu);
     EXPECT_EQ(parts[1]->GetGraphicAttributeSet().GetColor(), Usual);
+}
+
+/// Scenes of several threads may share what lays their textures.
+TEST(SavedScenes, LayTheirTexturesInTurnsWithThoseThatAreDrawn)
+{
+    struct Mapping : QRTMappingOperator
+    {
+        void ComputeTextureCoordinates(const float*, int, const float*, int, const float*, int, float*) const override
+        {
+            mostUsers = std::max<int>(mostUsers, ++users);
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            --users;
+        }
+        mutable std::atomic<int> users = 0, mostUsers = 0;
+    };
+    auto* const mapping = new Mapping;
+    const QRTInternal::HeldMaterial material(new QRTGraphicMaterial);
+    material->SetTextureImage(new QRTTexturePixelImage(2, 2, QRTPixelsRGB));
+    material->SetMappingOperator(mapping);
+    const OwnRep saved(MakeBag({MakeSolid()})), drawn(MakeBag({MakeSolid()}));
+    for (const OwnRep* const scene : {&saved, &drawn}) {
+        (*scene)->SetGraphicMaterial(material.Get());
+        (*scene)->SetMaterialInheritance(1);
+    }
+    std::atomic<bool> isDrawn = false;
+    std::thread saver([&] {
+        while (!isDrawn)
+            Save(*saved);
+    });
+    View(*drawn).Draw(QRTViewMode::Shading | QRTViewMode::Materials);
+    isDrawn = true;
+    saver.join();
+    EXPECT_EQ(mapping->mostUsers, 1);
 }
 
 /// STEP=1 takes every single byte.
