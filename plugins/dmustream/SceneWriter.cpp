@@ -2,6 +2,8 @@
 #include "RecordCodes.h"
 #include "SceneRecords.h"
 #include "Section.h"
+#include "basics/InUse.h"
+#include "images/QRTTexturePixelImage.h"
 #include "looks/MaterialInheritance.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/QRTVisEffectResourceCache.h"
@@ -113,6 +115,8 @@ public:
         (*this)(number, isNew);
         if (!isNew)
             return;
+        // Each body that can be refined has a writer of its own: a picture that is held twice is written once for all.
+        const InUse<QRTTexturePixelImage> picture(GetStreamer().GetUVR() ? material->GetTextureImage() : nullptr);
         _materialRecords.Write([&](QRTStreamer& stream) {
             if (Wants(QRTVRXSetting::Texture) || !material->GetTextureImage()) {
                 material->Stream(stream, 0);

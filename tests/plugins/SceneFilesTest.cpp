@@ -478,6 +478,31 @@ TEST_F(SceneFiles, OfRefinableBodiesMayBeginWithTheRepOfAnotherFile)
     }
 }
 
+TEST_F(SceneFiles, OfRefinableBodiesHoldTheirPictureOnce)
+{
+    constexpr int Side = 128;
+    auto* const material = new QRTGraphicMaterial;
+    material->SetTextureImage(new QRTTexturePixelImage(Side, Side, QRTPixelsRGB));
+    const OwnRep scene(MakeBag({MakeCylinder(6, false), MakeCylinder(8, false), MakeCylinder(10, false)}));
+    for (QRTRep* const body : *scene->GetChildren())
+        body->SetGraphicMaterial(material);
+    for (const _QRTVizUVRFormat format : {QRTUVBodies, QRTDmuBodies}) {
+        QRTVizUVRStreamOptions options(format);
+        ASSERT_EQ(QRTWriteUVR(scene.get(), path.c_str(), options), S_OK);
+        EXPECT_LT(ReadBytes().size(), 2u * Side * Side * 3) << format;
+        QRTRep* found = nullptr;
+        ASSERT_TRUE(SUCCEEDED(QRTReadUVR(path.c_str(), found))) << format;
+        const OwnRep read(found);
+        const auto getPicture = [&](int i) {
+            const QRTGraphicMaterial* const ofBody = (*read->GetChildren())[i]->GetGraphicMaterial();
+            return ofBody ? ofBody->GetTextureImage() : nullptr;
+        };
+        EXPECT_TRUE(getPicture(0)) << format;
+        for (const int i : {1, 2})
+            EXPECT_EQ(getPicture(i), getPicture(0)) << format;
+    }
+}
+
 struct Sheet
 {
     explicit Sheet(int length)
