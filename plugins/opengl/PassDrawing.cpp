@@ -232,7 +232,7 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
     _painter.KeepOrder(rule.keepsOrder);
     _painter.PutHighlightsLast(stream == Hidden);
     _painter.HideByPictures(stream == Glass ? _pictures : CallDrawer::Pictures::Whole, _hasSteps);
-    _painter.ShadeSurfaces(stream == Glass ? _shadowsOnGlass : 0);
+    _painter.ShadeSurfaces(stream <= Glass ? _shadowsOnSurfaces : 0);
     _painter.SetPicture(picture);
     _painter.CoverBlurredLines((stream == FurtiveInDepth || stream == FurtiveInDepth + 1) && picture.IsMean());
     _state.SetDepthTest(1);

@@ -105,7 +105,7 @@ public:
     bool DrawsMarksAlone() const { return _painter.ShowsMarksAlone(); }
     void HideByPictures(CallDrawer::Pictures pictures) { _pictures = pictures; } ///< in streams that begin now
     void KeepGlare(bool on) { _keepsGlare = on; }                                ///< of surfaces, until shadows lie on them
-    void ShadeGlass(int shadows) { _shadowsOnGlass = shadows; }                  ///< there, too; see Painter::ShadeSurfaces
+    void ShadeSurfaces(int shadows) { _shadowsOnSurfaces = shadows; }            ///< in streams that begin now; see Painter
     void ShowPicturesAlone(bool on);                                             ///< of this stream, in the depths too
     // Whether surfaces of the scene step back together, before something lies on them; see Picture. Or at once, each for itself
     void StepLater(bool on) { _stepsLater = on; } ///< in this view
@@ -258,7 +258,7 @@ private:
     bool _hasOwnDepths = false;                                       ///< what others drew is forgotten
     bool _hasCaps = false;                                            ///< the view, perhaps
     CallDrawer::Pictures _pictures = CallDrawer::Pictures::Whole;
-    int _shadowsOnGlass = 0;
+    int _shadowsOnSurfaces = 0;
     bool _isLit = false, _lighting = true, _doColoursTellParts = false, _isSilent = false, _isNearer = false;
     bool _keepsAlpha = false, _keepsGlare = false, _marksHiddenCaps = false, _areOutlinesExact = false;
     bool _knowsFaces = false, _hasOwnCapLines = false; ///< the stream does

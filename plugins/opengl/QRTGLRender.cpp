@@ -500,7 +500,7 @@ void QRTGLRender::EndDraw(QRTViewpoint& viewpoint)
 {
     if (_drawing) {
         _drawing->EndView();
-        ShadeGlass({});
+        ShadeSurfaces({});
         EndMirrors();
         if (GetRenderMode() == GroundShadow)
             _picture->GetContext()->GetState().ColorMask(1, 1, 1, 1);
@@ -757,6 +757,8 @@ void QRTGLRender::EndDrawDL(QRTVizElementType type)
         _drawing->KeepToPixels({});
     if (type == QRTOccluderSurfaces)
         _picture->FillOcclusionMaps();
+    if (type == QRTLights && GetRenderMode() == SceneGlow)
+        ShadeGlow();
 }
 
 void QRTGLRender::EndJitteringDraw(unsigned sample)

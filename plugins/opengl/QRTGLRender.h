@@ -192,7 +192,8 @@ private:
     std::optional<ShadowOverlay::Shadow> GetShadow(const QRTDataShadowMapping& data, int light) const;
     void AddShadows(int number, std::vector<ShadowOverlay::Shadow>& shadows);
     void DrawShadows(const std::vector<ShadowOverlay::Shadow>& shadows);
-    void ShadeGlass(std::span<const ShadowOverlay::Shadow> shadows);
+    void ShadeSurfaces(std::span<const ShadowOverlay::Shadow> shadows);
+    void ShadeGlow();
     bool BlendPictureOfShadow(QRTDataShadowMapping& data);
     bool KeepsScene() const;
     bool ShowsKeptScene() const;

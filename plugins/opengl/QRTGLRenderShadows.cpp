@@ -67,7 +67,7 @@ void QRTGLRender::BlendShadowOnScene()
             AddShadows(i, shadows);
     }
     DrawShadows(shadows);
-    ShadeGlass(all);
+    ShadeSurfaces(all);
     _drawing->KeepGlare(false);
     if (_picture->GetPicture().HasGlare())
         _picture->GetContext()->GetQuad().LimitGlare();
@@ -93,12 +93,21 @@ void QRTGLRender::DrawShadows(const std::vector<ShadowOverlay::Shadow>& shadows)
 
 /// What blends comes later, and looks them up as it is lit. Its programs read other textures, too: for the last ones there may be no
 /// room.
-void QRTGLRender::ShadeGlass(std::span<const ShadowOverlay::Shadow> shadows)
+void QRTGLRender::ShadeSurfaces(std::span<const ShadowOverlay::Shadow> shadows)
 {
     constexpr std::size_t Most = 8;
     shadows = shadows.first(std::min(shadows.size(), Most));
     _picture->GetContext()->GetShadows().Bind(shadows);
-    _drawing->ShadeGlass(static_cast<int>(shadows.size()));
+    _drawing->ShadeSurfaces(static_cast<int>(shadows.size()));
+}
+
+/// Once the lamps are known: surfaces glow only by the shine that reaches them.
+void QRTGLRender::ShadeGlow()
+{
+    std::vector<ShadowOverlay::Shadow> shadows;
+    for (int i = 0; GetShadowMappingData(i); ++i)
+        AddShadows(i, shadows);
+    ShadeSurfaces(shadows);
 }
 
 /// One that a pass has drawn before. False: there is none, or no effect to lay it over the scene.

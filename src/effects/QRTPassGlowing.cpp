@@ -84,6 +84,7 @@ void QRTPassGlowing::Execute(QRTFrameData* frame)
                                                  QRTViewMode::Shading | QRTViewMode::Materials);
         if (!render)
             continue;
+        render->SetShadowMappingDataList(frame->GetShadowDataList());
         render->Draw(views, 0, 0);
         const QRTRef<QRTVisuTexture> map =
             picture.Grab(kind ? "EnvironmentGlowMap" : "SpecularGlowMap", QRTTextureRGBA);

@@ -7,6 +7,7 @@
 #include "clipping/QRTVisClippingFilter.h"
 #include "clipping/QRTVisContextFilter.h"
 #include "clipping/QRTVisLayerFilter.h"
+#include "environments/QRTVisGlowingData.h"
 #include "environments/QRTVisInfiniteEnvironment.h"
 #include "environments/QRTVisPlaneEnvData.h"
 #include "foundation/QRTPathElement.h"
@@ -34,6 +35,7 @@
 #include <cmath>
 #include <functional>
 #include <numbers>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -539,8 +541,15 @@ TEST_F(Shadows, HoldTheShineOfOtherLampsAlone)
     };
     QRT3DLightSourceRep *const lamp = addShiningLight(), *const other = addShiningLight();
     support->AddShadowingLight(lamp);
-    for (const int isSmooth : {0, 1}) {
+    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
+    ambiance->RemovePlane();
+    support->SetInfiniteEnvironment(ambiance.Get());
+    QRTVisGlowingData glow;
+    glow._effectSizeOnScene = 1; // what glows beside the shadow stays there
+    for (const auto& [isSmooth, glows] : {std::pair{0, 0u}, {1, 0u}, {0, 1u}, {1, 1u}}) {
         support->SetAntiAliasingMode(isSmooth);
+        glow._activationOnScene = glows;
+        ambiance->SetGlow(glow);
         for (const float ofOther : {0.f, 0.2f}) {
             shine(*lamp, 0);
             shine(*other, ofOther);
@@ -549,8 +558,10 @@ TEST_F(Shadows, HoldTheShineOfOtherLampsAlone)
             for (const float ofLamp : {0.3f, 2.f}) { // also brighter than white
                 shine(*lamp, ofLamp);
                 support->Draw();
-                EXPECT_NEAR(GetBrightness(0, -12), without, 4) << isSmooth << ", " << ofOther << ", " << ofLamp;
-                EXPECT_GT(GetBrightness(20, -12), without + 100) << isSmooth << ", " << ofOther << ", " << ofLamp;
+                const std::string name = std::to_string(isSmooth) + ", glow " + std::to_string(glows) + ", " +
+                                         std::to_string(ofOther) + ", " + std::to_string(ofLamp);
+                EXPECT_NEAR(GetBrightness(0, -12), without, 4) << name;
+                EXPECT_GT(GetBrightness(20, -12), without + 100) << name;
             }
         }
     }

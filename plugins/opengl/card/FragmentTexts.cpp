@@ -161,14 +161,20 @@ vec3 GetOwnGlow()
 #if defined(Lit) && defined(Shining)
 vec3 GetGlow()
 {
-    vec3 shown = GetOwnGlow(), sight = -GetSight(point.eye);
+    vec3 shines = vec3(0), sight = -GetSight(point.eye);
     sharpness = GetSharpness(normal);
     for (int i = 0; i < int(counts.w); ++i) {
         vec3 way = lightPlaces[i].xyz - lightPlaces[i].w * point.eye, towards = normalize(way);
         if (dot(normal, towards) > 0)
-            shown += glow.x * GetStrength(i, way) * lightShines[i].rgb * specular.rgb * GetShine(normal, towards, sight);
+            shines += glow.x * GetStrength(i, way) * lightShines[i].rgb * specular.rgb * GetShine(normal, towards, sight);
     }
-    return LimitGlow(shown);
+#ifdef InShade
+    const float Dark = 0.002;            // the map holds no less
+    vec3 lie = FindLie(normal, point.eye);
+    for (bool isSeen = any(greaterThan(shines, vec3(Dark))); isSeen; isSeen = false) // software renderers skip dark ones
+        shines *= 1 - GetShade(point.eye, normal, lie, vec4(1, 1, 1, specular.a)).taken;
+#endif
+    return LimitGlow(GetOwnGlow() + shines);
 }
 #endif
 

@@ -125,6 +125,20 @@ vec3 Light(vec3 colour, vec3 normal, vec3 place)
     return lit + shines;
 }
 
+#ifdef InShade
+vec3 FindLie(vec3 normal, vec3 place)    // of the triangle
+{
+    const float Flat = 0.999;
+    vec3 lie = normal;
+#ifndef LitLine
+    vec3 across = cross(dFdx(place), dFdy(place));
+    if (dot(across, normal) < Flat * length(across))
+        lie = normalize(across);
+#endif
+    return lie;
+}
+#endif
+
 /// Where shadows are laid over the picture, surfaces may be brighter than white before: each takes the light of its lamp alone.
 /// What one sees through comes after that, and looks them up itself.
 vec3 LimitGlare(vec3 colour, float alpha, vec3 normal, vec3 place)
@@ -137,14 +151,8 @@ vec3 LimitGlare(vec3 colour, float alpha, vec3 normal, vec3 place)
     if (pictureRule == 4)                // a mirror's picture is as light as what it shows
         return limited;
 #endif
-    const float Flat = 0.999;
-    vec3 lie = normal;
-#ifndef LitLine
-    vec3 across = cross(dFdx(place), dFdy(place));
-    if (dot(across, normal) < Flat * length(across))
-        lie = normalize(across);
-#endif
-    Shade shade = GetShade(place, normal, lie, vec4(1 - matt / max(colour, 1e-6), specular.a));
+    vec4 shine = vec4(1 - matt / max(colour, 1e-6), specular.a);
+    Shade shade = GetShade(place, normal, FindLie(normal, place), shine);
     return min(colour * (1 - shade.taken) + shade.given, 1);
 #else
     return alpha < glow.z ? limited : colour;

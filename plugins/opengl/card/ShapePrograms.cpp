@@ -47,7 +47,7 @@ void ShapeProgram::Apply(const Look& look, std::uint32_t kind, float widening) c
 const ShapeProgram& ShapePrograms::Get(std::uint32_t kind, LightKind light)
 {
     constexpr std::uint32_t Unlit =
-        ProgramKind::Unlit | ProgramKind::Normals | ProgramKind::Facing | ProgramKind::Shining | ProgramKind::CapCount;
+        ProgramKind::Unlit | ProgramKind::Normals | ProgramKind::Facing | ProgramKind::CapCount;
     if (!(kind & ProgramKind::Lit) || kind & Unlit)
         light = {};
     const auto [found, isNew] = _programs.try_emplace({kind, light});
