@@ -484,6 +484,11 @@ float QRTVisInfinitePlane::ComputeDrawRatio(const QRT3DViewpoint* viewpoint) con
     return slope > 0 ? ratio : slope < 0 ? -ratio : 0;
 }
 
+bool QRTVisInfinitePlane::HidesWhatLiesBelow() const
+{
+    return IsBelowAll() || (!_disc.indices.empty() && (_isColorAutomatic || _colors[0].Alpha() >= 1));
+}
+
 /// Light on dark backgrounds, dark on light ones.
 void QRTVisInfinitePlane::InitDraw(QRTRender& render)
 {

@@ -64,6 +64,8 @@ public:
     const QRT4x4Matrix& GetPlaneMatrix() const { return _matrix; } ///< from the disc to the scene
     int IsWithZBuffer() const { return _testsDepth; }
     bool IsBelowAll() const { return _placing == Placing::Automatic; } ///< but texts, which may reach through
+    /// Also where it fades: then the surroundings show through. A colour that isn't opaque shows what lies there.
+    bool HidesWhatLiesBelow() const;
     int IsBackFaceActivated() const { return _showsBack; }
     unsigned GetPlaneIndexSize() const { return static_cast<unsigned>(_disc.indices.size()); }
     const unsigned* GetPlaneIndex() const { return _disc.indices.data(); } ///< a strip of 50, then one of 102

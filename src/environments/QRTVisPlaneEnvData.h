@@ -10,7 +10,7 @@
 class QRTVisPlaneEnvData
 {
 public:
-    /// Those with a Z-buffer hide what lies below the ground.
+    /// Those with a Z-buffer hide what lies below the ground, unless its `_color` lets that through.
     enum PositionMode : std::uint32_t {
         QRTVisPositionAutomatic,  ///< under the scene
         QRTVisPositionHalfManual, ///< there too, but as high as `_origin`

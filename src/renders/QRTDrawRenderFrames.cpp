@@ -298,8 +298,8 @@ void QRTDrawRender::DrawStandard3DViewpoint(QRT3DViewpoint& viewpoint)
     bool isSkipped = false;
     if (layers & OpaqueLayer) {
         DrawStream(viewpoint, QRTLights);
-        const bool isGroundBelow = environment && _planeRatios[0] > 0 && environment->GetPlane(0)->IsBelowAll();
-        if (ViewMode(QRTViewMode::HidingFaces) || isGroundBelow) // fences let it through
+        const bool isGroundFirst = environment && _planeRatios[0] > 0 && environment->GetPlane(0)->HidesWhatLiesBelow();
+        if (ViewMode(QRTViewMode::HidingFaces) || isGroundFirst) // fences let it through
             DrawPendingPlane(0);
         if (isMain && _renderMode == Picture)
             HideBehindFaces(viewpoint);

@@ -693,6 +693,35 @@ TEST_F(Effects, GroundsLookAlikeWithDepths)
     EXPECT_LT(different, 40);
 }
 
+/// Also where they fade since they are seen flat.
+TEST_F(Effects, GroundsHideWhatLiesBelowThem)
+{
+    AddBox({8, 0, 0}, 40, 40, 220);
+    QRT3DBagRep* const buried = AddBox({-4, 0, -5}, 220, 40, 40);
+    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
+    QRTVisPlaneEnvData ground;
+    ground._positionMode = QRTVisPlaneEnvData::QRTVisPositionManualWithZBuffer;
+    ground._baseRadius = 100;
+    support->SetInfiniteEnvironment(ambiance.Get());
+    struct Case
+    {
+        const char* what;
+        float height; // of the eye
+        int alpha;
+        bool isHidden;
+    };
+    for (const Case& c : {Case{"from above", 20, 255, true}, Case{"flat", 5, 255, true},
+                          Case{"through a clear ground", 20, 128, false}, Case{"from below", -20, 255, false}}) {
+        ground._color.SetAlpha(c.alpha);
+        ambiance->SetPlane(ground);
+        view->Set({0, -80, c.height}, {0, 1, c.height / -80}, {0, 0, 1});
+        buried->SetShowMode(0, 0);
+        const std::vector<unsigned char> with = Draw();
+        buried->SetShowMode(1, 0);
+        EXPECT_EQ(with == Draw(), c.isHidden) << c.what;
+    }
+}
+
 /// They have no colour: one would see shadows and reflections through them.
 TEST_F(Effects, GroundsShowTheirGridAloneBehindFacesThatOnlyHideLines)
 {
