@@ -502,6 +502,13 @@ void PassDrawing::MarkPixels(GLuint more)
     _state.SetStencilTest(isAsked);
 }
 
+void PassDrawing::PutGlassBehindRods(Picture& picture, ScreenQuad& quad)
+{
+    _painter.Flush();
+    const Picture::Rods rods = picture.OpenRods(quad);
+    _painter.StayBehindRods(rods.colours, rods.depths);
+}
+
 void PassDrawing::EndFading(Picture& picture, CrowdedEdges& edges)
 {
     if (!std::exchange(_areEdgesFading, false))
@@ -547,6 +554,7 @@ void PassDrawing::EndStream()
     _painter.Flush();
     _painter.HideByPictures(CallDrawer::Pictures::Whole, false);
     _painter.HideBodyLines(nullptr, nullptr, nullptr);
+    _painter.StayBehindRods(0, 0);
     BringNearer(false);
     glDepthRange(0, 1);
     _painter.KeepMarksOnTop(false);

@@ -89,6 +89,7 @@ public:
     /// Lines of this stream that are no wider grow faint where they crowd, once it ends. Among surfaces those of thin rods do at once.
     void FadeEdges(Picture& picture);
     void EndFading(Picture& picture, CrowdedEdges& edges);
+    void PutGlassBehindRods(Picture& picture, ScreenQuad& quad); ///< … until this stream ends, see Picture::OpenRods
     void ForgetFadedEdges() { _areEdgesMarked = false; } ///< the next picture has none yet
     void KeepFaces(Picture& picture); ///< for highlighted and furtive elements
     /// The next marks, texts and wide lines of highlighted and furtive elements, as others do.

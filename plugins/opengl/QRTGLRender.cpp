@@ -622,8 +622,16 @@ CallDrawer::Pictures QRTGLRender::GetPictures() const
     }
 }
 
+static bool HasGlass(const ::list<QRTPooledDisplayList>& lists)
+{
+    return std::ranges::any_of(
+        lists, [](const QRTPooledDisplayList* each) { return each->ContainsGeometry(QRTTransparent); });
+}
+
 void QRTGLRender::DrawDLL(const ::list<QRTPooledDisplayList>& lists, QRTVizElementType type)
 {
+    if (type == QRTSolids || type == QRTSurfaces)
+        _picture->GetPicture().ExpectGlass(HasGlass(lists));
     if (type == QRTTransparent && _hasMarksUnderGlass && GetGlassShare() != GlassShare::Opaque) {
         auto& picture = _picture->GetPicture();
         ScreenQuad& quad = _picture->GetContext()->GetQuad();
@@ -651,6 +659,8 @@ void QRTGLRender::DrawGlass(const ::list<QRTPooledDisplayList>& lists)
     const auto draw = [&] { QRTDrawRender::DrawDLL(lists, QRTTransparent); };
     const CallDrawer::Pictures pictures = GetPictures();
     const bool isBlended = pictures == Parted || pictures == Rest;
+    if (GetRenderMode() == Picture && HasGlass(lists))
+        _drawing->PutGlassBehindRods(_picture->GetPicture(), _picture->GetContext()->GetQuad());
     if (isBlended && (lists.Size() > 1 || std::ranges::any_of(lists, &QRTPooledDisplayList::HasCuts)))
         _drawing->DrawGlassAsOne(draw, std::ranges::any_of(lists, [](const QRTPooledDisplayList* each) {
                                      return each->GetLeafCount(QRTTransparent) > 0;
@@ -752,6 +762,7 @@ void QRTGLRender::EndDrawDL(QRTVizElementType type)
 {
     _drawing->EndFading(_picture->GetPicture(), _picture->GetContext()->GetCrowdedEdges());
     _drawing->EndStream();
+    _picture->GetPicture().CloseRods(_picture->GetContext()->GetQuad());
     _picture->GetPicture().CloseEnds(_picture->GetContext()->GetQuad());
     if (std::exchange(_keepsToOwnPixels, false))
         _drawing->KeepToPixels({});

@@ -18,8 +18,11 @@ void QRTHLRPlaneView::SetViewPoint(QRT3DViewpoint* viewpoint)
 
 void QRTHLRPlaneView::ComputeHLR()
 {
-    if (_viewMatrix && _displayList)
-        PerformHLR();
+    if (!_viewMatrix || !_displayList)
+        return;
+    if (_outputMaker)
+        _outputMaker->SetDisplayList(_displayList);
+    PerformHLR();
 }
 
 template <class T>

@@ -53,6 +53,9 @@ class QRTHLRDisplayList;
 ///         sheet->AddGP(new QRT2DPolygonGP(contours, sizes, flat.data()), looks[part]);
 ///     }
 ///
+/// `_displayList->GetInstanceRep(part)` is its body: the colour of a QRTSurfacicRep stands in its GetGeomFaceAttribut(0, look). Where
+/// GetInstanceGasInheritanceMode(part) has QRTHLRDisplayList::Color, a bag lends it that of GetInstanceAttribute(part).
+///
 /// A line of a hatch shows from its first crossing with the contours to the second, from the third to the fourth, and so on.
 class QRTHLRPlaneView
 {
@@ -63,7 +66,8 @@ public:
     virtual ~QRTHLRPlaneView();
 
     virtual void SetViewPoint(QRT3DViewpoint* viewpoint); ///< null: nothing is computed
-    virtual void ComputeHLR();                            ///< calls PerformHLR once there are a view and a list
+    /// Calls PerformHLR once there are a view and a list, which the maker knows then, too.
+    virtual void ComputeHLR();
     virtual void PerformHLR() = 0;
     /// Of all that the lines depend on. While it stays the same they are kept, and nobody computes them again. 0: that can't
     /// be told.

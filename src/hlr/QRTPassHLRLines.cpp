@@ -145,7 +145,6 @@ void QRTPassHLR::Instruct(Engine& engine, QRT3DViewpoint& scene)
 {
     LineTask& task = engine.task;
     task.instances->Swap(*engine.lister.GetHLRDisplayList());
-    task.maker->SetDisplayList(task.instances.get());
     task.maker->SetOrigin(GetViewCenter(scene));
     task.view->SetViewPoint(&scene);
     task.view->SetViewMode(_support->ViewMode(~0));

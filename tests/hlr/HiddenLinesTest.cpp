@@ -420,7 +420,13 @@ TEST(HLRPlaneViews, ComputeOnceTheyHaveAViewAndAList)
         void PerformHLR() override { ++calls; }
         int calls = 0;
     } view;
+    struct Maker : QRTHLRVisuOutputMaker
+    {
+        const QRTHLRDisplayList* GetDisplayList() const { return _displayList; }
+    };
     QRT3DViewpoint viewpoint;
+    auto* const maker = new Maker;
+    view.SetOutputMaker(maker);
     auto* const instances = new QRTHLRDisplayList;
     view.SetDisplayList(instances);
     view.SetDisplayList(instances);
@@ -429,9 +435,11 @@ TEST(HLRPlaneViews, ComputeOnceTheyHaveAViewAndAList)
     view.SetViewPoint(&viewpoint);
     view.ComputeHLR();
     EXPECT_EQ(view.calls, 1);
+    EXPECT_EQ(maker->GetDisplayList(), instances);
     view.SetDisplayList(nullptr);
     view.ComputeHLR();
     EXPECT_EQ(view.calls, 1);
+    view.SetOutputMaker(nullptr);
 }
 
 TEST(HLROutputMakers, MakeRepsOfResults)

@@ -267,6 +267,13 @@ TEST_F(PicturesOfAViewer, ShowWhatLiesBehindFences)
     const auto over = QRTMake<QRT3DViewpoint>(*viewer->GetMain3DViewpoint());
     viewer->AddViewpoint(over.Get(), QRTPlacedInFront);
     over->SetGLViewport(0, 0, WindowWidth, WindowHeight);
+    QRTGraphicAttributeSet glass;
+    glass.SetType(QRTGraphicAttributeSet::SolidType);
+    glass.SetColor(QRTGraphicAttributeSet::DirectColor);
+    glass.SetColorRGBA(90, 90, 90, 230);
+    glass.SetTransparentMode(1);
+    auto* const pane = new QRT3DCuboidRep({-Reach, -Reach, -3}, {2 * Reach, 0, 0}, {0, 2 * Reach, 0}, {0, 0, 1}, 3);
+    pane->SetGraphicAttributeSet(glass);
     for (const Case& c : cases) {
         auto* const fence = new QRT3DBagRep;
         for (int i = 0; i < WireCount; ++i) {
@@ -292,7 +299,15 @@ TEST_F(PicturesOfAViewer, ShowWhatLiesBehindFences)
             }
             view->RemoveRep(fence);
         }
+        viewer->GetMain3DViewpoint()->AddRep(pane);
+        const unsigned ofPane[] = {getBrightness(false), getBrightness(true)};
         viewer->GetMain3DViewpoint()->AddRep(fence);
+        for (const bool isSmooth : {false, true}) {
+            const double light = static_cast<double>(getBrightness(isSmooth)) / ofPane[isSmooth];
+            EXPECT_GE(light, c.least) << c.what << " before glass" << isSmooth;
+            EXPECT_LE(light, c.most) << c.what << " before glass" << isSmooth;
+        }
+        viewer->GetMain3DViewpoint()->RemoveRep(pane);
         viewer->SetInfiniteEnvironment("CleanSpace");
         const double ofGround = getBrightness(false) / (GreenOfGround * Side * Side);
         EXPECT_GE(ofGround, c.least) << c.what;
@@ -302,6 +317,7 @@ TEST_F(PicturesOfAViewer, ShowWhatLiesBehindFences)
         fence->Destroy();
     }
     viewer->RemoveViewpoint(over.Get());
+    pane->Destroy();
 }
 
 /// Where the wires of both lie now closer together and now wider apart.

@@ -15,6 +15,7 @@ constexpr int CellSize = 8, CellsInTile = 4; // pixels of a screen; in each row 
 const char* const LimitText = R"(
 const float Most = 0.3;                  // of the light is lost, however many edges there are: crowds are an even grey
 const float Few = 0.15;                  // rods are no crowd, nor are they part of one beside them
+const float Clear = 0.4;                 // rods that lose more don't hide what comes later: edges, shadows
 )";
 
 const char* const CrowdText = R"(
@@ -227,19 +228,36 @@ void main()
 
 const char* const RodText = R"(
 uniform sampler2D crowds, below;         // without rods: the picture, or its depths
-uniform int pixel;
-uniform float least;
+uniform sampler2D depths;                // with them
 uniform vec3 offset;                     // see Painter::SetPolygonOffset, and the most
 layout(location = 0) out vec4 result;
-layout(location = 1) out vec4 later;     // as faces tell it: see NormalPackingText
+layout(location = 1) out vec4 later;     // as faces tell it, see NormalPackingText; or see Picture::OpenRods
 
 void main()
 {
     ivec2 here = ivec2(gl_FragCoord.xy);
     float lost = texture(crowds, gl_FragCoord.xy / (vec2(textureSize(crowds, 0)) * float(CellSize * pixel))).r;
-    if (lost <= least)
-        discard;
 #ifdef Uncover
+    if (lost <= Clear)
+#else
+    if (lost <= 0)
+#endif
+        discard;
+#if defined(Keep)
+    int rods = 0, i = 0;
+    result = vec4(0);
+    do {
+        if (IsEdge(here, i)) {
+            result += vec4(texelFetch(widths, here, i).rgb, 1);
+            rods |= 1 << i;
+        }
+    } while (++i < SampleCount);
+    if (rods == 0)
+        discard;
+    result *= (1 - lost) / float(SampleCount);
+    later = vec4(texelFetch(below, here, 0).r, lost > Clear ? 0 : rods, 0, 1);
+    gl_FragDepth = texelFetch(depths, here, 0).r;
+#elif defined(Uncover)
     ivec2 end = textureSize(below, 0) - 1;
     float face = texelFetch(below, here, 0).r, rise = 0;
     for (int i = 0; i < 2; ++i) {        // a face goes on at one side at least
@@ -281,27 +299,28 @@ void CrowdedEdges::Make(Programs& programs, int samples, bool areRods)
         "#version 330 core\n" +
         (samples > 0 ? "#extension GL_ARB_sample_shading : enable\n#define Samples " + std::to_string(samples) + '\n'
                      : std::string()) +
-        "#define FadingEdge " + std::to_string(CallDrawer::FadingEdge) + "u\n#define CellSize " +
-        std::to_string(CellSize) + "\n#define CellsInTile " + std::to_string(CellsInTile) + '\n' +
-        (areRods ? "#define Rods\n" : "") + LimitText;
+        "#define SampleCount " + std::to_string(std::max(samples, 1)) + "\n#define FadingEdge " +
+        std::to_string(CallDrawer::FadingEdge) + "u\n#define CellSize " + std::to_string(CellSize) +
+        "\n#define CellsInTile " + std::to_string(CellsInTile) + '\n' + (areRods ? "#define Rods\n" : "") + LimitText;
     programs.count = Program(OverViewText, "", start + CrowdText + CountText);
     programs.fade = Program(start + TileText, "",
-                            start + (areRods ? RodText : std::string("#define Depths\n") + CrowdText + FadeText));
+                            start + (areRods ? "" : "#define Depths\n") + CrowdText + (areRods ? RodText : FadeText));
+    programs.copy = Program(start + TileText, "", start + DepthText);
     if (areRods) {
         programs.spread = Program(OverViewText, "", start + SpreadText);
-        programs.uncover = Program(start + TileText, "", start + "#define Uncover\n" + RodText);
-    } else
-        programs.copy = Program(start + TileText, "", start + DepthText);
+        programs.keep = Program(start + TileText, "", start + "#define Keep\n" + CrowdText + RodText);
+        programs.uncover = Program(start + TileText, "", start + "#define Uncover\n" + CrowdText + RodText);
+    }
     if (areRods && !_opaque.GetName())
         _opaque = Program(OverViewText, "", OpaqueText);
-    glUseProgram(programs.count.GetName());
-    glUniform1i(programs.count.GetPlace("widths"), 1);
-    for (const Program* const program : {&programs.spread, &programs.fade, &programs.uncover, &programs.copy}) {
+    for (const Program* const program :
+         {&programs.count, &programs.spread, &programs.fade, &programs.keep, &programs.uncover, &programs.copy}) {
         glUseProgram(program->GetName());
         if (program->GetName()) {
             glUniform1i(program->GetPlace("below"), 1);
             glUniform1i(program->GetPlace("crowds"), 2);
             glUniform1i(program->GetPlace("depths"), 3);
+            glUniform1i(program->GetPlace("widths"), 4);
         }
     }
     if (!_arrays) {
@@ -336,7 +355,7 @@ CrowdedEdges::Programs& CrowdedEdges::Count(const Lines& lines, bool areRods)
         }
     glBindTexture(GL_TEXTURE_2D, _crowds[0]);
     glBindFramebuffer(GL_FRAMEBUFFER, _frames[0]);
-    glActiveTexture(GL_TEXTURE1);
+    glActiveTexture(GL_TEXTURE4);
     glBindTexture(layout, lines.colours);
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(layout, lines.marks);
@@ -355,8 +374,6 @@ CrowdedEdges::Programs& CrowdedEdges::Count(const Lines& lines, bool areRods)
         glActiveTexture(GL_TEXTURE2);
         glBindTexture(GL_TEXTURE_2D, _crowds[1]);
     }
-    glActiveTexture(GL_TEXTURE1);
-    glBindTexture(layout, 0);
     glActiveTexture(GL_TEXTURE0);
     return programs;
 }
@@ -439,20 +456,35 @@ bool CrowdedEdges::BeginRods()
     return true;
 }
 
+/// For glass behind them, see Picture::OpenRods.
+void CrowdedEdges::KeepRods(const Programs& programs, const Lines& rods, GLuint depths, GLuint frame)
+{
+    CopyDepths(programs.copy, rods, 0);
+    glBindFramebuffer(GL_FRAMEBUFFER, frame);
+    glEnable(GL_DEPTH_TEST);
+    glDepthFunc(GL_LEQUAL);
+    glUseProgram(programs.keep.GetName());
+    glUniform1ui(programs.keep.GetPlace("Mark"), ~_markOfView);
+    DrawTiles(programs.keep, rods, depths, 0);
+    glDisable(GL_DEPTH_TEST);
+}
+
 void CrowdedEdges::EndRods(const Lines& rods, GLuint below, GLuint depths, const std::array<float, 3>& offset,
-                           GLuint frame)
+                           GLuint frame, GLuint kept)
 {
     glDisable(GL_STENCIL_TEST);
     const Programs& programs = Count(rods, true);
     const GLenum layout = rods.samples > 0 ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
-    glTexParameteri(layout, GL_DEPTH_STENCIL_TEXTURE_MODE, GL_DEPTH_COMPONENT);
-    glBindTexture(layout, 0);
     GLint test;
     glGetIntegerv(GL_DEPTH_FUNC, &test);
     {
         const KeptState state;
-        glBindFramebuffer(GL_FRAMEBUFFER, frame);
         glEnable(GL_SCISSOR_TEST);
+        if (kept)
+            KeepRods(programs, rods, depths, kept);
+        glTexParameteri(layout, GL_DEPTH_STENCIL_TEXTURE_MODE, GL_DEPTH_COMPONENT);
+        glBindTexture(layout, 0);
+        glBindFramebuffer(GL_FRAMEBUFFER, frame);
         glEnable(GL_STENCIL_TEST);
         glStencilFunc(GL_NOTEQUAL, static_cast<GLint>(_markOfView), ~_markOfView);
         glStencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
@@ -467,8 +499,7 @@ void CrowdedEdges::EndRods(const Lines& rods, GLuint below, GLuint depths, const
         glColorMaski(1, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
         glUseProgram(programs.uncover.GetName());
         glUniform3fv(programs.uncover.GetPlace("offset"), 1, offset.data());
-        constexpr float Clear = 0.4f; // what lets most through doesn't hide what comes later: edges, glass, shadows
-        DrawTiles(programs.uncover, rods, depths, Clear);
+        DrawTiles(programs.uncover, rods, depths, 0);
 
         glViewport(0, 0, rods.width, rods.height);
         glDisable(GL_DEPTH_TEST);

@@ -32,18 +32,20 @@ public:
     /// much of their colour as they really cover. False: the stencil is taken, by more than the view's mark
     bool BeginRods();
     /// … and what comes later shows behind them. `depths` had none of them; `offset` is that of faces, by which these step back, and the
-    /// most; `frame` has all of the picture.
-    void EndRods(const Lines& rods, GLuint below, GLuint depths, const std::array<float, 3>& offset, GLuint frame);
+    /// most; `frame` has all of the picture; what Picture::OpenRods tells goes into `kept`, if there is one.
+    void EndRods(const Lines& rods, GLuint below, GLuint depths, const std::array<float, 3>& offset, GLuint frame,
+                 GLuint kept);
 
 private:
     struct Programs
     {
-        Program count, spread, fade, uncover, copy;
+        Program count, spread, fade, keep, uncover, copy;
     };
 
     void Make(Programs& programs, int samples, bool areRods);
     Programs& Count(const Lines& lines, bool areRods);
     void CopyDepths(const Program& program, const Lines& edges, float least);
+    void KeepRods(const Programs& programs, const Lines& rods, GLuint depths, GLuint frame);
     void DrawTiles(const Program& program, const Lines& lines, GLuint below, float least);
 
     /// Made when they are first asked for: for edges, for rods; the second ones are for several samples.

@@ -55,6 +55,9 @@ bool isAtOutline;                        // of a round face
 uniform sampler2D edgeDepths;
 float hairOfEdge;                        // the line may miss the pixel's middle by half a one
 #endif
+#ifdef PassesRods
+uniform sampler2D rods, rodDepths;       // see Picture::OpenRods
+#endif
 
 vec3 FindPlaceAt(vec2 pixel, float depth)
 {
@@ -550,6 +553,14 @@ void main()
     if (tellsWidth != 0)
         result.a = point.colour.a;
 #endif
+#ifdef PassesRods
+    const float Dense = 0.85;            // beyond it they cover more and more of what glass before them has tinged already
+    ivec2 pixel = ivec2(gl_FragCoord.xy);
+    vec4 before = texelFetch(rods, pixel, 0);
+    float clear = 1 - before.a;
+    if (gl_FragCoord.z > texelFetch(rodDepths, pixel, 0).r)
+        result = vec4(before.rgb + clear * result.rgb, result.a * min(clear / (1 - Dense), 1));
+#endif
 #endif
 }
 )";
@@ -562,6 +573,8 @@ std::string GetFragmentShader(std::uint32_t kind, const LightKind& light)
     std::string lights = light.isOne ? "#define OneLight\n" : "";
     if (light.shadows > 0)
         lights += "#define InShade\n" + GetShadowText(static_cast<std::size_t>(light.shadows));
+    if (light.passesRods)
+        lights += "#define PassesRods\n";
     return GetShaderStart(kind) + GetLampText() + lights + "in OnePoint point;\n" + packing + GetCutText() +
            GetFaceText() + (kind & ProgramKind::Symbols ? GetSymbolText() : "") + PixelText + GetLineText() +
            GetLightText() + GetSolidText() + (ProgramKind::StandsOnFace(kind) ? GetMarkDepthText() : "") + PaintText;

@@ -216,6 +216,18 @@ void Painter::ShadeSurfaces(int shadows)
     Change(_manner.light.shadows, shadows);
 }
 
+void Painter::StayBehindRods(GLuint colours, GLuint depths)
+{
+    if (!colours && !_manner.light.passesRods)
+        return;
+    Change(_manner.light.passesRods, colours != 0);
+    glActiveTexture(GL_TEXTURE0 + RodTextureUnit); // nothing else is bound there
+    glBindTexture(GL_TEXTURE_2D, colours);
+    glActiveTexture(GL_TEXTURE0 + RodDepthUnit);
+    glBindTexture(GL_TEXTURE_2D, depths);
+    glActiveTexture(GL_TEXTURE0 + PictureUnit);
+}
+
 void Painter::SeeThrough(bool on)
 {
     Change(_manner.isSeenThrough, on);

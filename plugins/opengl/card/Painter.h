@@ -107,6 +107,7 @@ public:
     void JoinLines(bool on);
     void SeeThrough(bool on);        ///< what has such a colour
     void ShadeSurfaces(int shadows); ///< so many of those that are bound, see ShadowOverlay::Bind. 0: none
+    void StayBehindRods(GLuint colours, GLuint depths); ///< see Picture::OpenRods. 0: no more
     /// Surfaces whose order shows hide what lies behind them where their picture is opaque. They step back as faces do: later,
     /// where those have.
     void HideByPictures(CallDrawer::Pictures pictures, bool stepsLater);

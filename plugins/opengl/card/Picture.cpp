@@ -75,10 +75,11 @@ bool Picture::Resize(int width, int height, int samples, bool hasGlare)
     _plain.Delete();
     _faces.Delete();
     _other.Delete();
+    DeleteRods();
     DeleteSteps();
     glDeleteFramebuffers(1, &_coloursAlone);
     _coloursAlone = 0;
-    _areFacesKept = _areSavedFacesKept = _areFacesDue = false;
+    _areFacesKept = _areSavedFacesKept = _areFacesDue = _areRodsKept = _areRodsOpen = false;
     _areStepsDue = _areStepsKnown = _areSavedDue = _areEndsOpen = _isMean = _isSavedMean = false;
     if (_mean) {
         glDeleteFramebuffers(1, &_meanFrame);
@@ -140,6 +141,7 @@ void Picture::Restore()
     Copy(_saved, _drawn.frame, Everything);
     _areStepsDue = _areStepsKnown = _areSavedDue;
     _areFacesKept = _areSavedFacesKept;
+    _areRodsKept = _areRodsOpen = false;
     _isMean = _isSavedMean;
 }
 
@@ -225,7 +227,55 @@ void Picture::FadeEdges(CrowdedEdges& edges, int pixel, const std::array<float, 
 
 void Picture::FadeRods(CrowdedEdges& edges, int pixel, const std::array<float, 3>& offset)
 {
-    edges.EndRods(GetLines(pixel), _plain.colours, _plain.depths, offset, _drawn.frame);
+    const GLuint kept = _isGlassExpected && HasRoomForRods() ? _rods.frame : 0;
+    edges.EndRods(GetLines(pixel), _plain.colours, _plain.depths, offset, _drawn.frame, kept);
+}
+
+void Picture::DeleteRods()
+{
+    _rods.Delete();
+    glDeleteTextures(1, &_behindRods);
+    _behindRods = 0;
+}
+
+/// And none of those from before.
+bool Picture::HasRoomForRods()
+{
+    if (!_rods.frame) {
+        const bool isMade = _rods.Make(*this, 0);
+        _behindRods = MakeTexture(GL_RG32F, _width, _height, GL_RG, GL_FLOAT);
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT1, GL_TEXTURE_2D, _behindRods, 0);
+        NoteSteps(true);
+        if (!isMade || glCheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE) {
+            DeleteRods();
+            return false;
+        }
+    }
+    if (std::exchange(_areRodsKept, true))
+        return true;
+    constexpr GLfloat None[4] = {}, Farthest = 1;
+    const KeptState state;
+    glBindFramebuffer(GL_FRAMEBUFFER, _rods.frame);
+    glClearBufferfv(GL_COLOR, 0, None);
+    glClearBufferfv(GL_COLOR, 1, None);
+    glClearBufferfv(GL_DEPTH, 0, &Farthest);
+    _partOfRods = GetDrawnPart();
+    return true;
+}
+
+Picture::Rods Picture::OpenRods(ScreenQuad& quad)
+{
+    if (!_areRodsKept || _partOfRods != GetDrawnPart())
+        return {};
+    if (!std::exchange(_areRodsOpen, true))
+        quad.OpenRods(_rods.depths, _behindRods, _width, _height, _samples, true);
+    return {_rods.colours, _rods.depths};
+}
+
+void Picture::CloseRods(ScreenQuad& quad)
+{
+    if (std::exchange(_areRodsOpen, false))
+        quad.OpenRods(_rods.depths, _behindRods, _width, _height, _samples, false);
 }
 
 void Picture::PutFacesAside()
@@ -318,7 +368,7 @@ bool Picture::BeginSteps(ScreenQuad& quad, bool isOfOthers)
         quad.KeepFromShadows(depths, _width, _height);
     NoteSteps(false);
     _areStepsDue = _areStepsKnown = true;
-    _areSavedDue = false; // theirs are gone
+    _areSavedDue = _areRodsKept = false; // theirs are gone
     return true;
 }
 

@@ -64,6 +64,15 @@ public:
     void FadeEdges(CrowdedEdges& edges, int pixel, const std::array<float, 2>& hair);
     /// Of rods, see CrowdedEdges::EndRods, the same: the depths were copied with the colours.
     void FadeRods(CrowdedEdges& edges, int pixel, const std::array<float, 3>& offset);
+    /// They stay as they are when glass comes behind them: it takes on their colours there, in the part of the pixel that they cover,
+    /// which their opacity tells. Until they are closed again, no depth keeps it from that. Textures; 0: none have faded
+    struct Rods
+    {
+        GLuint colours = 0, depths = 0;
+    };
+    void ExpectGlass(bool on) { _isGlassExpected = on; } ///< else nobody opens those that fade now
+    Rods OpenRods(ScreenQuad& quad);
+    void CloseRods(ScreenQuad& quad);
 
     /// Wide edges and outlines reach before their faces. Who draws over them later, also over the finished picture, asks for those that
     /// the last copy held, in the part that is drawn into. They are put aside by CloseEnds, which needs that copy, too.
@@ -83,7 +92,10 @@ public:
     bool AreStepsDue() const { return _areStepsDue; }
     bool AreEndsOpen() const { return _areEndsOpen; }
     void CloseEnds(ScreenQuad& quad);
-    void ForgetDepths() { _areStepsDue = _areStepsKnown = _areFacesKept = false; } ///< something else is drawn
+    void ForgetDepths() ///< something else is drawn
+    {
+        _areStepsDue = _areStepsKnown = _areFacesKept = _areRodsKept = _areRodsOpen = false;
+    }
     /// That surfaces have taken. A texture; 0: none. With glare there is more: see NormalPackingText.
     GLuint GetSteps() const { return _areStepsKnown ? _steps : 0; }
 
@@ -111,6 +123,8 @@ private:
     bool HasRoomForSteps();
     bool CopySteps(const Picture& other);
     void DeleteSteps();
+    bool HasRoomForRods();
+    void DeleteRods();
     const Buffers& GetPlain() const;
 
     int _width = 0, _height = 0, _samples = 0;
@@ -120,12 +134,16 @@ private:
     Buffers _plain; ///< of a picture with several samples: one for each pixel. Of others made when depths are copied
     GLuint _meanFrame = 0, _mean = 0; ///< made when a mean is wanted
     GLuint _coloursAlone = 0;         ///< of what is drawn: its stencil can be read meanwhile
-    GLuint _steps = 0; ///< of surfaces, made for the first one. A texture with the samples of the picture
-    Buffers _before;   ///< where there are several samples: their depths before the steps
-    Buffers _faces;    ///< made when some are kept
-    Buffers _other;    ///< … when FindDepths is asked
+    GLuint _steps = 0;      ///< of surfaces, made for the first one. A texture with the samples of the picture
+    Buffers _before;        ///< where there are several samples: their depths before the steps
+    Buffers _faces;         ///< made when some are kept
+    Buffers _other;         ///< … when FindDepths is asked
+    Buffers _rods;          ///< … when the first ones fade
+    GLuint _behindRods = 0; ///< … a texture: the depth there, and which samples of the pixel have a rod that hides
     bool _areFacesKept = false, _areSavedFacesKept = false, _areFacesDue = false;
     bool _isGlassFound = false;
+    bool _isGlassExpected = false, _areRodsKept = false, _areRodsOpen = false;
+    PixelRectangle _partOfRods;                      ///< that was drawn with them
     PixelRectangle _glassPart;                       ///< where it belongs to the faces that are kept
     bool _areStepsDue = false, _areSavedDue = false; ///< … of the saved copy
     bool _areStepsKnown = false;                     ///< of what is drawn now

@@ -109,6 +109,22 @@ void main()
 }
 )";
 
+const char* const RodText = R"(
+uniform sampler2D behind, depths;
+uniform int areOpen;
+void main()
+{
+    ivec2 here = ivec2(gl_FragCoord.xy);
+    vec2 there = texelFetch(behind, here, 0).rg;
+    if (there.g == 0)
+        discard;
+#ifdef Samples
+    gl_SampleMask[0] = int(there.g);
+#endif
+    gl_FragDepth = areOpen != 0 ? there.r : texelFetch(depths, here, 0).r;
+}
+)";
+
 /// While it lives, depths alone are written.
 class DepthsAlone
 {
@@ -235,6 +251,26 @@ void ScreenQuad::StepBack(GLuint depths, GLuint steps, int width, int height, in
         glActiveTexture(GL_TEXTURE0 + unit);
         glBindTexture(layout, 0);
     }
+}
+
+void ScreenQuad::OpenRods(GLuint depths, GLuint behind, int width, int height, int samples, bool areOpen)
+{
+    Program& program = _rods[samples > 0];
+    if (!program.GetName())
+        program =
+            Program(VertexText, "",
+                    std::string("#version 330 core\n") +
+                        (samples > 0 ? "#extension GL_ARB_sample_shading : enable\n#define Samples\n" : "") + RodText);
+    const DepthsAlone state(areOpen ? GL_ALWAYS : GL_LESS);
+    glViewport(0, 0, width, height);
+    glUseProgram(program.GetName());
+    glUniform1i(program.GetPlace("areOpen"), areOpen);
+    glUniform1i(program.GetPlace("depths"), 1);
+    glActiveTexture(GL_TEXTURE1);
+    glBindTexture(GL_TEXTURE_2D, depths);
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(GL_TEXTURE_2D, behind);
+    Fill();
 }
 
 void ScreenQuad::Fill()

@@ -31,12 +31,14 @@ public:
     /// leaves what is nearer.
     enum Ends { Closed, Open, Closing };
     void StepBack(GLuint depths, GLuint steps, int width, int height, int samples, Ends ends = Closed, float pixel = 0);
+    /// Where rods hide depths become those behind them; then again their own, but for what is nearer: see Picture::OpenRods.
+    void OpenRods(GLuint depths, GLuint behind, int width, int height, int samples, bool areOpen);
 
 private:
     void Fill();
 
     // Made when something is drawn
-    Program _program, _white, _unshaded, _cover, _firstSamples, _stepBack[2], _open;
+    Program _program, _white, _unshaded, _cover, _firstSamples, _stepBack[2], _open, _rods[2];
     GLint _factor = 0;
     GLuint _arrays = 0;
 };

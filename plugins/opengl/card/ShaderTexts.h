@@ -78,8 +78,9 @@ struct OrderBits
 /// By which light surfaces are lit: they have programs of their own for it.
 struct LightKind
 {
-    bool isOne = false; ///< see View::HasOneLight
-    int shadows = 0;    ///< that the surface looks up itself
+    bool isOne = false;      ///< see View::HasOneLight
+    int shadows = 0;         ///< that the surface looks up itself
+    bool passesRods = false; ///< on its way to the eye, see Picture::OpenRods; also that of what isn't lit
 
     auto operator<=>(const LightKind&) const = default;
 };
@@ -99,7 +100,9 @@ constexpr int SumTextureUnit =
     13; ///< which solids hold the points of a cap, while it gets its colours; then which is on top. In crowds: what is known
 constexpr int DepthTextureUnit = 12; ///< of all faces, for their outlines
 constexpr int StepTextureUnit = 11;  ///< … and by how much they stepped back, for edges
-constexpr int FirstMapUnit = 16;     ///< what lights see, see ShadowOverlay
+constexpr int RodTextureUnit = 10;   ///< colours of Picture::OpenRods …
+constexpr int RodDepthUnit = 16;     ///< … and their depths
+constexpr int FirstMapUnit = 17;     ///< what lights see, see ShadowOverlay
 constexpr int ShadowBlockPlace = 1;  ///< … and where that lies, beside the view's block
 
 // What texts of others begin with: names for the kind and the view's block of uniforms. The second one defines

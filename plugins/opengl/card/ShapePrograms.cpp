@@ -49,7 +49,7 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind, LightKind light)
     constexpr std::uint32_t Unlit =
         ProgramKind::Unlit | ProgramKind::Normals | ProgramKind::Facing | ProgramKind::CapCount;
     if (!(kind & ProgramKind::Lit) || kind & Unlit)
-        light = {};
+        light = {.passesRods = light.passesRods};
     const auto [found, isNew] = _programs.try_emplace({kind, light});
     ShapeProgram& known = found->second;
     if (!isNew)
@@ -107,6 +107,8 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind, LightKind light)
     glUniform1i(program.GetPlace("materials"), MaterialUnit);
     glUniform1i(program.GetPlace("levels"), LevelUnit);
     glUniform1i(program.GetPlace("order"), OrderUnit);
+    glUniform1i(program.GetPlace("rods"), RodTextureUnit);
+    glUniform1i(program.GetPlace("rodDepths"), RodDepthUnit);
     glUniform1i(program.GetPlace("seen"), SumTextureUnit);
     glUniform1i(program.GetPlace("sums"), SumTextureUnit);
     glUniform1i(program.GetPlace("tops"), SumTextureUnit);
