@@ -354,7 +354,8 @@ bool Search::NarrowBelow(Interval& within, double start, double end, const Play&
 /// Where a surface bends towards the eye along its outline the facets make steps that it doesn't have: right behind the line it
 /// goes on. On a saddle several of them lie behind each other, none farther than a triangle is long, nor with more than one
 /// triangle between: the next coil of a spring lies as near. Beyond a sharp edge, as at the foot of a boss, another surface begins,
-/// and so it does beyond triangles that face away, as at the wall below a rim.
+/// and so it does beyond triangles that face away, as at the wall below a rim. Cylinders and cones make no steps where they meet, as
+/// a pipe and its branch or a bottle and its neck do.
 void Search::FindFalseSteps(std::span<const Face> faces, const Line& line, const Way& way)
 {
     constexpr double Sags = 4, SagsOfSaddle = 8;
@@ -382,6 +383,10 @@ void Search::FindFalseSteps(std::span<const Face> faces, const Line& line, const
         });
     };
     const bool isSaddle = shape.IsSaddle(stretch.triangles);
+    const auto makesNoSteps = [&](std::uint32_t triangle) {
+        return shape.sags[triangle].isRolled || shape.sags[triangle].GetLargest() == 0;
+    };
+    const bool isRolled = std::ranges::all_of(stretch.triangles, makesNoSteps);
     const double length =
         isSaddle ? std::max(view.GetLongestSide(stretch.triangles[0]), view.GetLongestSide(stretch.triangles[1])) : 0;
     const auto [nearest, farthest] = std::minmax({line.GetDepth(way.within.begin), line.GetDepth(way.within.end)});
@@ -390,7 +395,8 @@ void Search::FindFalseSteps(std::span<const Face> faces, const Line& line, const
     behind *= length / behind.Length();
     for (const Face& face : faces) {
         if (face.part != stretch.part || !face.footprint.Meets(way.footprint) ||
-            std::ranges::find(stretch.triangles, face.triangle) != stretch.triangles.end())
+            std::ranges::find(stretch.triangles, face.triangle) != stretch.triangles.end() ||
+            (isRolled && makesNoSteps(face.triangle)))
             continue;
         const bool isNext = isNeighbour(face.triangle);
         if (!isNext && (!isSaddle || face.depth < nearest - length || face.depth > farthest + length))

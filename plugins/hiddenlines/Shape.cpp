@@ -166,6 +166,15 @@ void ShapeBuilder::AddTriangle(const Shape::Triangle& triangle, bool isGlass, Sh
     }
 }
 
+/// Normals of cylinders and cones turn one way alone, those of other round surfaces enclose an area, as the corners do.
+bool ShapeBuilder::IsRolled(const Shape::Triangle& triangle, const std::array<QRTMathVectorf, 3>& normals) const
+{
+    constexpr double Most = 0.0005;
+    const QRTMathVector cross = GetCross(triangle), first(normals[1] - normals[0]), second(normals[2] - normals[0]);
+    const double farthest = std::max({first.SquaredLength(), second.SquaredLength(), (second - first).SquaredLength()});
+    return std::abs((first ^ second) * cross) < Most * farthest * cross.Length();
+}
+
 /// The normals of a round surface lean outwards in all corners of a facet. Where they do so nowhere the triangle is flat. Where
 /// they do so along one side alone it is, too, and they were smoothed there.
 void ShapeBuilder::SetNormals(const Shape::Triangle& triangle, const std::array<QRTMathVectorf, 3>& normals)
@@ -179,8 +188,9 @@ void ShapeBuilder::SetNormals(const Shape::Triangle& triangle, const std::array<
     for (int i = 0; i < 3; ++i)
         leans[i] = (QRTMathVector(normals[i]) ^ cross).SquaredLength();
     const bool areKnown = least > 0 && std::ranges::find(normals, QRTMathVectorf()) == normals.end();
-    _shape.facets[_isGlass ? _shape.facets.size() - 1 : _shape.firstGlass - 1].isFlat =
-        areKnown && std::ranges::max(leans) <= least;
+    Shape::Facet& facet = _shape.facets[_isGlass ? _shape.facets.size() - 1 : _shape.firstGlass - 1];
+    facet.isFlat = areKnown && std::ranges::max(leans) <= least;
+    facet.isRolled = areKnown && !facet.isFlat && IsRolled(triangle, normals);
     for (int i = 0; i < 3; ++i) {
         const int from = (i + 1) % 3, to = (i + 2) % 3;
         const double along = std::min(leans[from], leans[to]);
@@ -705,6 +715,8 @@ void ShapeBuilder::FindSags()
     });
 
     std::vector<Shape::Sag> sags(_shape.triangles.size());
+    std::ranges::transform(_shape.facets, sags.begin(),
+                           [](const Shape::Facet& facet) { return Shape::Sag{.isRolled = facet.isRolled}; });
     forEachUse(false, [&](const Bend& bend, std::uint32_t triangle, std::uint32_t other) {
         if (_shape.facets[triangle].isFlat && !_shape.facets[other].isFlat)
             return;
@@ -725,9 +737,10 @@ void ShapeBuilder::FindSags()
             sag = std::max(sag, beside);
     };
     forEachUse(true, [&](const Bend& bend, std::uint32_t triangle, std::uint32_t other) {
-        const auto [above, below] = sags[other];
-        raise(_shape.sags[triangle].above, bend.side.isTwisted ? below : above);
-        raise(_shape.sags[triangle].below, bend.side.isTwisted ? above : below);
+        const Shape::Sag& sag = sags[other];
+        raise(_shape.sags[triangle].above, bend.side.isTwisted ? sag.below : sag.above);
+        raise(_shape.sags[triangle].below, bend.side.isTwisted ? sag.above : sag.below);
+        _shape.sags[triangle].isRolled &= sag.isRolled;
     });
 }
 

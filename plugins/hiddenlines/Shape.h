@@ -55,12 +55,14 @@ struct Shape
         float GetMiddle() const { return (above - below) / 2; }
 
         float above = 0, below = 0;
+        bool isRolled = false; // see Facet
     };
     /// What the face of a triangle tells of it.
     struct Facet
     {
-        bool isSkin;         // it belongs to no solid
-        bool isFlat = false; // by its normals
+        bool isSkin;           // it belongs to no solid
+        bool isFlat = false;   // by its normals
+        bool isRolled = false; // the same: as a sheet can be, to a cylinder or a cone
     };
     /// Triangles that lie together, with the sides that begin there. Where all of it is hidden nobody looks further.
     struct Cluster
@@ -157,6 +159,7 @@ private:
     };
 
     void AddTriangle(const Shape::Triangle& triangle, bool isGlass, Shape::Facet facet);
+    bool IsRolled(const Shape::Triangle& triangle, const std::array<QRTMathVectorf, 3>& normals) const;
     QRTMathVector GetCross(const Shape::Triangle& triangle) const; ///< along the normal, twice as long as it is large
     void SortTriangles();
     void SortTriangles(std::size_t begin, std::size_t end);

@@ -106,9 +106,10 @@ public:
     {
         const QRTMathVectorf& across = GetShape().normals[triangle];
         const QRTMathVector placed = _rows[0] * across.x + _rows[1] * across.y + _rows[2] * across.z;
-        const auto [above, below] = GetShape().sags[triangle];
+        const Shape::Sag& sag = GetShape().sags[triangle];
         const auto along = static_cast<float>(placed * normal);
-        return along < 0 ? Shape::Sag{-along * below, -along * above} : Shape::Sag{along * above, along * below};
+        return along < 0 ? Shape::Sag{-along * sag.below, -along * sag.above}
+                         : Shape::Sag{along * sag.above, along * sag.below};
     }
 
 private:

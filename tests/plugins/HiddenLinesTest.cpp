@@ -503,6 +503,76 @@ TEST_F(HiddenLines, OutlinesOfACoarseBossReachItsFoot)
     EXPECT_NEAR(upright, 2 * (Top - Foot), 0.01);
 }
 
+/// The pipe is seen from before its branch, which is as wide; the cone below the neck bends by less than most edges do.
+TEST_F(HiddenLines, OutlinesAreWholeWhereAPipeHasABranchOrANeckBegins)
+{
+    constexpr int Sides = 32, Quarter = Sides / 4;
+    constexpr double Radius = 10, Length = 30;
+    using Point = std::array<double, 3>;
+    Prism body(3, 1, 0, 1, true);
+    const auto clear = [&] {
+        body.points.clear();
+        body.normals.clear();
+        body.triangles.clear();
+        body.lines.clear();
+    };
+    /// getEnds(cosine, sine): both ends of a straight line on a surface, and the normal there.
+    const auto addSurface = [&](int begin, int end, auto getEnds) {
+        for (int i = begin; i < end; ++i) {
+            const int a = static_cast<int>(body.points.size()), b = a + 3, c = a + 6, d = a + 9;
+            body.triangles.insert(body.triangles.end(), {a, c, d, a, d, b});
+            for (const int k : {i, i + 1}) {
+                const double angle = 2 * std::numbers::pi * k / Sides;
+                const auto [from, to, normal] = getEnds(std::cos(angle), std::sin(angle));
+                for (const Point& point : {from, to}) {
+                    body.points.insert(body.points.end(), point.begin(), point.end());
+                    body.normals.insert(body.normals.end(), normal.begin(), normal.end());
+                }
+            }
+        }
+    };
+    const auto expectUpright = [&](const QRTMathDirectionf& sight, double length) {
+        Add(body);
+        for (const bool isPerspective : {false, true}) {
+            double upright = 0;
+            for (const Line& line : Draw(QRTMathPointf() - sight * 200, sight, isPerspective).lines)
+                for (std::size_t i = 1; i < line.points.size(); ++i)
+                    if (const QRTMathPointf& from = line.points[i - 1], &to = line.points[i];
+                        std::hypot(from.x - to.x, from.y - to.y) < 1e-3 &&
+                        std::abs(std::hypot(from.x, from.y) - Radius) < 1e-3)
+                        upright += std::abs(from.z - to.z);
+            EXPECT_NEAR(upright, length, 0.01) << isPerspective;
+        }
+        std::exchange(_reps, {}).front()->Destroy();
+        _instances.clear();
+    };
+
+    clear();
+    for (const double up : {1, -1}) {
+        addSurface(0, Sides, [&](double x, double y) {
+            return std::array<Point, 3>{{{Radius * x, Radius * y, up * Radius * std::max(x, 0.0)},
+                                         {Radius * x, Radius * y, up * Length},
+                                         {x, y, 0}}};
+        });
+        addSurface(-Quarter, Quarter, [&](double x, double y) {
+            return std::array<Point, 3>{
+                {{Radius * x, Radius * y, up * Radius * x}, {Length, Radius * y, up * Radius * x}, {0, y, up * x}}};
+        });
+    }
+    expectUpright({1, 0.05f, 0.5f}, 4 * Length);
+
+    clear();
+    for (const auto& [lower, upper, bottom, top] : {std::array{2 * Radius, 2 * Radius, -Length, -10.0},
+                                                    {2 * Radius, Radius, -10, 5},
+                                                    {Radius, Radius, 5, Length}})
+        addSurface(0, Sides, [&](double x, double y) {
+            const double rise = (lower - upper) / (top - bottom), length = std::hypot(1, rise);
+            return std::array<Point, 3>{
+                {{lower * x, lower * y, bottom}, {upper * x, upper * y, top}, {x / length, y / length, rise / length}}};
+        });
+    expectUpright({1, 0.05f, -0.8f}, 2 * (Length - 5));
+}
+
 /// The rim stands out over the wall by hardly more than its facets lie off the surface.
 TEST_F(HiddenLines, OutlinesOfARoundRimAreWhole)
 {
