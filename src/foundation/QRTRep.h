@@ -83,7 +83,7 @@ public:
     virtual unsigned GetPLMRenderingStyle(unsigned viewMode) const;
     virtual void UpdateTextureCoordinates(QRTMappingOperator* mapping);
     void LayTexture(QRTMappingOperator& mapping); ///< the same, in turns with other threads: reps share mappings
-    virtual void SetMaterialInheritance(int on); ///< 0: the material isn't shown; 1: where none is above; 2: always
+    virtual void SetMaterialInheritance(int on);  ///< 0: the material isn't shown; 1: where none is above; 2: always
     virtual int GetMaterialInheritance() const;
     virtual void SetIsValidTC(int valid);
     virtual int GetIsValidTC() const; ///< 1
@@ -99,7 +99,7 @@ public:
     virtual int IsOkToDraw(QRTRender& render, int inside);                  ///< 1
     /// False: only a visit tells what it draws. True: views draw the content, and DrawShading isn't called.
     virtual bool GetLeafContent(QRTLeafContent& content) const;
-    virtual void ComputeBoundingElement(int space);                         ///< 1: of shown reps only
+    virtual void ComputeBoundingElement(int space); ///< 1: of shown reps only
 
     // Model
     virtual QRTModelIdentificator* GetIdentificator() const;

@@ -422,15 +422,15 @@ QRT3DManipulator::Motion QRT3DManipulator::TurnAroundLine(QRTDeviceEvent* event)
     const QRTMathVector from = _contact - foot;
     QRTMathPoint point;
     constexpr double Flat = 0.3; // the width of its circle to the length: the sight meets the plane far off, if at all
-    if (std::abs(QRTMathVector(_viewpoint3D->GetSightDirection()) * _axisDirection) < Flat) {
+    if (std::abs(QRTMathVector(_viewpoint3D->GetSightDirection()) * _axisDirection) < Flat)
         point = GetCirclePoint(GetLineOfSight(event), foot);
-        if (from * (point - foot) < 0) // too far for a step: half of it
-            point = foot + QRTMathDirection(from) + QRTMathDirection(point - foot);
-    } else if (!GetPlaneIntersection(event, _axisDirection, _contact, point))
+    else if (!GetPlaneIntersection(event, _axisDirection, _contact, point))
         return {};
-    const QRTMathVector to = point - foot;
-    if (from * to < 0 || _axisDirection.Length() < 10 * QRTGetDefaultTolerance().angle)
+    if (_axisDirection.Length() < 10 * QRTGetDefaultTolerance().angle)
         return {};
+    QRTMathVector to = point - foot;
+    if (from * to < 0) // no step turns by more than a right angle: the next one goes on
+        to = QRTMathVector(QRTMathDirection(from)) + QRTMathVector(QRTMathDirection(to));
     const double angle = from.AngleTo(to, _axisDirection);
     _step.SetRotation(axis, angle);
     return QRTMathTransformation(axis, angle);

@@ -378,7 +378,7 @@ TEST_F(PartsUnderTheMouse, TurnAsFarInViewsThatAreAlmostSquareToTheirHinge)
         EXPECT_NEAR(turn(degrees), square, 0.1) << degrees;
 }
 
-/// As a lever or a wheel. The view shows its circle from the edge, almost as a line.
+/// As a lever or a wheel, also where its circle is seen almost as a line. One that jumped ahead is caught up with its next move.
 TEST_F(PartsUnderTheMouse, FollowTheHandAllTheWayRound)
 {
     using Mover = QRT3DManipulator;
@@ -387,25 +387,35 @@ TEST_F(PartsUnderTheMouse, FollowTheHandAllTheWayRound)
     const QRTMathPoint2D taken(4, -3);
     QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
     QRTTestInput user(GetArea());
-    for (const QRTProjectionType projection : {QRTPerspectiveProjection, QRTParallelProjection}) {
+    const struct
+    {
+        QRTProjectionType projection;
+        float down;
+    } views[] = {{QRTPerspectiveProjection, 0.25f}, {QRTParallelProjection, 0.25f}, {QRTPerspectiveProjection, 1.5f}};
+    for (const auto& [projection, down] : views) {
         camera.SetProjectionType(projection);
-        camera.Set({}, {0, 1, -0.25f}, {0, 0, 1});
+        camera.Set({}, {0, 1, -down}, {0, 0, 1});
         viewer->Reframe();
         Turn();
         for (const int way : {1, -1}) {
             auto* const mover = new Mover(&father, "Mover", part, Mover::AroundLine, Mover::AroundLine);
             mover->SetRotationLine({QRTMathPoint(), QRTMathDirection(0, 0, 1)});
             user.Wait(1000);
-            for (int step = 0; step <= Steps; ++step) {
+            const auto moveHand = [&](int step) {
                 const double angle = way * step * FullTurn / Steps, c = std::cos(angle), s = std::sin(angle);
                 const QRTMathPoint place(c * taken.x - s * taken.y, s * taken.x + c * taken.y, 0);
                 const QRTMathPoint2Df pixel = QRTInternal::GetPixel(*viewer, camera, QRTMathPointf(place));
                 user.Move(int(std::lround(pixel.x)), int(std::lround(pixel.y)));
                 if (step == 0)
                     user.Press(1);
-                EXPECT_GT(mover->GetPosition().GetFirstDirection() * QRTMathVector(c, s, 0), 0.9)
-                    << "projection " << projection << ", way " << way << ", step " << step;
-            }
+                return mover->GetPosition().GetFirstDirection() * QRTMathVector(c, s, 0);
+            };
+            for (int step = 0; step <= Steps; ++step)
+                EXPECT_GT(moveHand(step), 0.9)
+                    << "projection " << projection << ", down " << down << ", way " << way << ", step " << step;
+            moveHand(Steps / 3);
+            EXPECT_GT(moveHand(Steps / 3 + 1), 0.9)
+                << "projection " << projection << ", down " << down << ", way " << way;
             user.Release(1);
             user.Move(2, 2);
             mover->Destroy();
