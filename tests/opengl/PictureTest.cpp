@@ -238,6 +238,39 @@ TEST_F(PicturesOfAViewer, ShowEdgesFaintWhereTheyCrowd)
     }
 }
 
+/// So flat that its edges fill the few rows of pixels it has. They lie far behind each other, but in one plane.
+TEST_F(PicturesOfAViewer, ShowTheColourOfADeckThatIsSeenFlat)
+{
+    constexpr int BoardCount = 9, Width = 700, Height = 450, Columns = 200, RowsOfOutline = 4;
+    constexpr unsigned Black = 50;
+    constexpr float Pitch = 127.5f;
+    viewer->RemoveRep(scene);
+    auto* const deck = new QRT3DBagRep;
+    for (int i = 0; i < BoardCount; ++i) {
+        QRT3DRep* const board = Boxes::MakePackedBoxOf({144, 20, 10});
+        board->SetBoundingElement(QRT3DBoundingSphere({}, 730, 0));
+        auto* const place = new QRT3DBagRep;
+        place->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, Pitch * static_cast<float>(i - BoardCount / 2), 0)));
+        place->AddChild(*board);
+        deck->AddChild(*place);
+    }
+    viewer->AddRep(deck);
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Edges, 1);
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    camera.SetAngle(7);
+    camera.Set({-3000, -9500, 240}, {3000, 9500, -240}, {0, 0, 1});
+    for (const bool isSmooth : {false, true}) {
+        const QRTRef<QRTPixelImage> picture = isSmooth ? DrawSmooth(false, Width, Height) : Draw(Width, Height);
+        int black = 0;
+        for (int x = (Width - Columns) / 2; x < (Width + Columns) / 2; ++x)
+            for (int y = 0; y < Height; ++y)
+                black += GetGreen(*picture, x, y) < Black;
+        EXPECT_LT(black, RowsOfOutline * Columns) << isSmooth;
+    }
+    viewer->RemoveRep(deck);
+    deck->Destroy();
+}
+
 /// From afar fences let through what they really do, and dense rows of rods hide what lies behind them.
 TEST_F(PicturesOfAViewer, ShowWhatLiesBehindFences)
 {

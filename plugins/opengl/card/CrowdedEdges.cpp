@@ -51,14 +51,13 @@ float GetCover(ivec2 at, int number)     // the part of the pixel that rods have
 }
 #endif
 
-const int Reach = 8, Side = 2 * Reach + 1;
+const int Reach = 8, Side = 2 * Reach + 1; // the few lines of a thin part are no crowd in there
 
-/// Each of up to eight patterns has one pixel in each row, column and diagonal: it counts lines, however they run. They reach so far
-/// that the few lines of a thin part are no crowd.
-ivec2 GetPlaceAround(int i)
+/// Each of a few patterns has one pixel in each row, column and diagonal: it counts lines, however they run. Sides are prime.
+ivec2 GetPlaceAround(int i, int reach)
 {
-    int x = i % Side, y = (2 + i / Side) * x % Side;
-    return ivec2(x, y) - Side * ivec2(greaterThan(ivec2(x, y), ivec2(Reach)));
+    int side = 2 * reach + 1, x = i % side, y = (2 + i / side) * x % side;
+    return ivec2(x, y) - side * ivec2(greaterThan(ivec2(x, y), ivec2(reach)));
 }
 
 int GetSample(int i)                     // in one alone thin lines may have twice their width, or none
@@ -74,39 +73,46 @@ int GetSample(int i)                     // in one alone thin lines may have twi
 uniform sampler2D depths;
 uniform vec2 hair;                       // as deep as a pixel is wide, where depths begin, and by how much less where they end
 
-/// How far what is there lies behind `here`: 1 is well behind. Faces may recede all the way, and are no farther for it.
-float GetWayBehind(float here, ivec2 middle, ivec2 there)
+/// How far what is there lies behind `here`: 1 is well behind. Faces may recede all the way, and are no farther for it: half-way they
+/// are about half as far, since edges lie anywhere in their pixels. `isNext`: so close that it counts when half-way is between two.
+float GetWayBehind(float here, ivec2 middle, ivec2 there, bool isNext)
 {
     const float Pixels = 6;
     float near = Pixels * float(pixel) * (hair.x - hair.y * here), way = texelFetch(depths, there, 0).r - here;
-    if (way > near)
-        way = min(way, abs(way - 2 * (texelFetch(depths, (middle + there) / 2, 0).r - here)));
+    if (way > near) {
+        ivec2 both = middle + there;
+        float halfWay = texelFetch(depths, both / 2, 0).r;
+        if (isNext)
+            halfWay = (halfWay + texelFetch(depths, (both + 1) / 2, 0).r) / 2;
+        way = min(way, 2 * abs(way - 2 * (halfWay - here)) - way);
+    }
     return clamp(way / near - 1, 0, 1);
 }
 #endif
 
 /// Which part of the pixels around shows edges. With depths none counts before which the middle stands alone.
 /// `sides`: the part of those to the left, to the right, below and above.
-float FindCrowd(ivec2 middle, ivec2 last, int patterns, out vec4 sides)
+float FindCrowd(ivec2 middle, ivec2 last, int reach, int patterns, out vec4 sides)
 {
     sides = vec4(0);
     float count = 0;
+    int side = 2 * reach + 1;
 #ifdef Depths
     float here = texelFetch(depths, middle, 0).r;
 #endif
-    for (int i = 0; i < patterns * Side && (i < Side || count > 0); ++i) { // most cells have none
-        ivec2 off = GetPlaceAround(i), there = clamp(middle + pixel * off, ivec2(0), last);
+    for (int i = 0; i < patterns * side && (i < side || count > 0); ++i) { // most cells have none
+        ivec2 off = GetPlaceAround(i, reach), there = clamp(middle + pixel * off, ivec2(0), last);
         if (IsEdge(there, GetSample(i))) {
             float part = 1;
 #ifdef Depths
-            part -= GetWayBehind(here, middle, there);
+            part -= GetWayBehind(here, middle, there, reach < Reach);
 #endif
             count += part;
             sides += part * vec4(off.x < 0, off.x > 0, off.y < 0, off.y > 0);
         }
     }
-    sides /= float(max(patterns, 1) * Reach);
-    return count / float(max(patterns, 1) * Side);
+    sides /= float(max(patterns, 1) * reach);
+    return count / float(max(patterns, 1) * side);
 }
 
 /// Near its rim, and beside what lies before it, a crowd is as dense as on the side where it goes on. An outline has no edges on the other.
@@ -132,11 +138,11 @@ void main()
 #endif
     vec4 sides;
     ivec2 middle = ivec2(gl_FragCoord.xy * CellSize) * pixel;
-    crowd = vec3(FindCrowd(middle, last, Patterns, sides), 0, 0);
+    crowd = vec3(FindCrowd(middle, last, Reach, Patterns, sides), 0, 0);
 #ifdef Rods
     float covered = 0;
     for (int i = 0; i < Patterns * Side && crowd.r > Few; ++i)
-        covered += GetCover(clamp(middle + pixel * GetPlaceAround(i), ivec2(0), last), GetSample(i));
+        covered += GetCover(clamp(middle + pixel * GetPlaceAround(i, Reach), ivec2(0), last), GetSample(i));
     crowd = vec3(crowd.r, covered / float(Patterns * Side), 1) * crowd.r;
 #endif
 }
@@ -217,12 +223,18 @@ void main()
     gl_SampleMask[0] = edges;
     isEdge = edges != 0;
 #endif
-    const int Patterns = 2;
+    const int Patterns = 2, Near = 3;
     vec4 sides;
-    float crowd = FindCrowd(here, textureSize(below, 0) - 1, isEdge ? Patterns : 0, sides); // software renderers leave out what no pixel asks for
+    ivec2 last = textureSize(below, 0) - 1;
+    float crowd = FindCrowd(here, last, Reach, isEdge ? Patterns : 0, sides); // software renderers leave out what no pixel asks for
+    crowd = GetWhole(crowd, sides);
+    // A deck that is seen flat is but a few pixels high, and its lines fill them. A thin part has fewer, also where two cross.
+    const float OfThinPart = 4. / 7, OfFlatCrowd = 5. / 7;
+    float flatCrowd = FindCrowd(here, last, Near, isEdge && crowd < OfThinPart ? Patterns : 0, sides);
+    crowd = max(crowd, flatCrowd * smoothstep(OfThinPart, OfFlatCrowd, flatCrowd));
     if (crowd <= Most)
         discard;
-    result = vec4(texelFetch(below, here, 0).rgb, 1 - Most / GetWhole(crowd, sides));
+    result = vec4(texelFetch(below, here, 0).rgb, 1 - Most / crowd);
 }
 )";
 
