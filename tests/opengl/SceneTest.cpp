@@ -690,8 +690,11 @@ TEST_F(SceneTest, OfLinesInOnePlaceTheSameOneIsSeenWhole)
             QRT3DBagRep* bags[2];
             for (const int i : {1 - last, last}) {
                 const float x = 3.3f * static_cast<float>(i), z = 9.6f * static_cast<float>(i);
-                const float points[] = {-5 - x, -5, -z, 5 - x, -5, -z, 5 - x, 5, -z, -5 - x, 5, -z, -5 - x, -5, -z};
-                auto* const rep = new QRT3DCustomRep(new QRT3DLineGP(points, 5, 1, QRT3DLineGP::Polyline), looks[i]);
+                const float part = i == 0 ? 0 : 3; // lines of other lengths agree, too
+                const float points[] = {-5 - x, -5,   -z, part - x, -5,   -z, 5 - x,    -5, -z,
+                                        5 - x,  part, -z, 5 - x,    5,    -z, part - x, 5,  -z,
+                                        -5 - x, 5,    -z, -5 - x,   part, -z, -5 - x,   -5, -z};
+                auto* const rep = new QRT3DCustomRep(new QRT3DLineGP(points, 9, 1, QRT3DLineGP::Polyline), looks[i]);
                 rep->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(-x, 0, -z), 8, 0));
                 bags[i] = new QRT3DBagRep;
                 bags[i]->SetMatrix(QRT4x4Matrix(QRTMathVectorf(x, 0, z)));
@@ -699,12 +702,15 @@ TEST_F(SceneTest, OfLinesInOnePlaceTheSameOneIsSeenWhole)
                 bags[i]->SetHighlightMode(i == highlighted, 0);
                 view.AddRep(bags[i]);
             }
-            for (int turn = 0; turn < 24; ++turn) {
-                const float angle = 0.26f * static_cast<float>(turn), x = 38 * std::cos(angle),
+            for (int turn = 0; turn < 48; ++turn) {
+                const float angle = 0.13f * static_cast<float>(turn), x = 38 * std::cos(angle),
                             y = 38 * std::sin(angle);
                 view.Set(QRTMathPointf(x, y, 16), QRTMathDirectionf(-x, -y, -16), QRTMathDirectionf(0, 0, 1));
                 const int mode = turn % 2 == 0 ? QRTViewMode::HidingFaces : QRTViewMode::Shading | QRTViewMode::Edges;
-                const Pixels pixels = Draw(nullptr, [mode](QRTSupport& support) { support.SetViewMode(mode, 1); });
+                const Pixels pixels = Draw(nullptr, [=](QRTSupport& support) {
+                    support.SetViewMode(mode, 1);
+                    support.SetAntiAliasingMode(turn / 2 % 2);
+                });
                 for (std::size_t i = 0; i < pixels.size(); i += 3) {
                     const bool isBlue = pixels[i + 2] > 150, isLit = isBlue || pixels[i] > 150;
                     const bool isHighlight = isLit && pixels[i + 1] > 50;

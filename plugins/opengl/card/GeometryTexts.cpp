@@ -68,11 +68,17 @@ void main()
 #endif
     if (isShort)
         over = vec2(0);
+    // Hardly any depth parts lines in one place, see LineDepths: corners have exactly that of the line, also where they are rounded or
+    // lie beyond its end. The right ones come first, or software renderers lose some of it along the line.
+    vec2 ahead = vec2(across.y, -across.x) / dot(across, vec2(-along.y, along.x));
+    float rise = (second.z / second.w - first.z / first.w) / max(size, 0.5 * pen.x);
     for (int corner = 0; corner < 4; ++corner) {
         bool atStart = corner < 2;
         vec4 end = atStart ? first : second;
-        vec2 pixel = RoundAsCard(atStart ? from - overStart : to + over) + ((corner & 1) == 0 ? across : -across);
-        gl_Position = vec4((pixel / target.xy * 2 - 1) * end.w, end.zw);
+        vec2 onLine = RoundAsCard(atStart ? from - overStart : to + over);
+        vec2 pixel = onLine + ((corner & 1) == 0 ? -across : across);
+        float farther = rise * dot(onLine - (atStart ? from : to), ahead);
+        gl_Position = vec4((pixel / target.xy * 2 - 1) * end.w, end.z + farther * end.w, end.w);
         point.eye = atStart ? firstEye : secondEye;
         point.colour = ends[atStart ? 0 : 1].colour;
         middle = vec4(from, to);
