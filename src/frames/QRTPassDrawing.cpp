@@ -68,6 +68,7 @@ void QRTPassDrawing::Execute(QRTFrameData* frame)
         render->SetShadowMappingDataList(frame->GetShadowDataList());
         if (frame->IsDynamicMode() || _support->GetLetter()->IsDrawnInHaste())
             render->DeactivateFSAA();
+        _support->GetLetter()->SetOutlinesExact(0); // as in views without hidden lines
         _support->DrawWithRender(*render, viewpoints);
     }
     const bool isDrawnAgain = _support->GetShadowOnFlag() && _support->GetShadowVersion() == QRTShadowBlended;

@@ -3708,6 +3708,7 @@ TEST_F(HiddenLinePictures, HighlightTheLinesOfRefinedBodies)
 /// The near half of a bore's rim comes before the wall, and a thin lid hides it.
 TEST_F(HiddenLinePictures, HighlightTheLinesOfASelectedDiscAndNoOtherPixels)
 {
+    QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
     view.SetOrigin({0, -25, 30});
     view.SetSightDirection({0, 25, -30});
     support->DisableLighting(1);
@@ -3725,6 +3726,7 @@ TEST_F(HiddenLinePictures, HighlightTheLinesOfASelectedDiscAndNoOtherPixels)
                                              MakeBodyOfTube(MakeTube(48, 0.1f, 8, 0.2f, 0.3f))};
             ShowInsteadOfBox(parts);
             parts[1]->SetShowMode(!isCovered, 0);
+            draw(WithoutHidden); // whose outlines run elsewhere
             for (const int mode : {Shading | Edges | Outlines, HidingFaces | Edges}) {
                 const std::vector<unsigned> before = draw(mode);
                 const unsigned ofFaces = mode & Shading ? 0xC87828 : White;
