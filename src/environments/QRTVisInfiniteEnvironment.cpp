@@ -69,10 +69,9 @@ void QRTVisInfiniteEnvironmentOverload::SetModify()
 }
 
 l_QRTVisInfiniteEnvironment* QRTVisInfiniteEnvironment::Generate(QRTSupport& support,
-                                                                 l_QRTVisInfiniteEnvironment* previous,
-                                                                 unsigned& mirrorChanged) const
+                                                                 l_QRTVisInfiniteEnvironment* previous) const
 {
-    return l_QRTVisInfiniteEnvironment::Create(_data, support, previous, mirrorChanged);
+    return l_QRTVisInfiniteEnvironment::Create(_data, support, previous);
 }
 
 void QRTVisInfiniteEnvironment::ApplicateOverload(const QRTVisInfiniteEnvironmentOverload& overload)

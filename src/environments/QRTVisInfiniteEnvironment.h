@@ -133,9 +133,8 @@ private:
     void Detach(QRTVisInfiniteEnvironmentStack* stack) { _stacks.RemoveItem(stack); }
     void SetModify();
 
-    /// What is drawn of it on a support. `mirrorChanged` becomes 1 with another mirror on the ground.
-    l_QRTVisInfiniteEnvironment* Generate(QRTSupport& support, l_QRTVisInfiniteEnvironment* previous,
-                                          unsigned& mirrorChanged) const;
+    /// What is drawn of it on a support.
+    l_QRTVisInfiniteEnvironment* Generate(QRTSupport& support, l_QRTVisInfiniteEnvironment* previous) const;
     void ApplicateOverload(const QRTVisInfiniteEnvironmentOverload& overload);
     void SetOverloadBg(int on);
     void SetOverloadLights(int on);

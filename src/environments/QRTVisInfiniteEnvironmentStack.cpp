@@ -305,11 +305,9 @@ void QRTVisInfiniteEnvironmentStack::GenerateLetter(const l_QRTVisInfiniteEnviro
         views = former->GetViews(_support);
         former->Detach(_support);
     }
-    if (!_effective)
-        return;
-    unsigned hasMirrorChanged = 0;
-    const Letter letter = Letter::Take(_effective->Generate(_support, former.Get(), hasMirrorChanged));
-    _hasMirrorChanged |= hasMirrorChanged != 0;
+    const Letter letter = Letter::Take(_effective ? _effective->Generate(_support, former.Get()) : nullptr);
+    const auto getMirror = [](const Letter& of) { return of ? of->GetMirrorData() : nullptr; };
+    _hasMirrorChanged |= getMirror(letter) != getMirror(former);
     if (letter) {
         if (_isCopy)
             letter->LeaveViews();
@@ -324,6 +322,7 @@ void QRTVisInfiniteEnvironmentStack::GenerateLetter(const l_QRTVisInfiniteEnviro
 void QRTVisInfiniteEnvironmentStack::InitAlgoData(QRTFrameData* frame, unsigned* hasMirrorChanged)
 {
     ComputeEffectiveEnvironment(1);
+    *hasMirrorChanged = std::exchange(_hasMirrorChanged, false);
     if (!_letter)
         return;
     frame->SetInfiniteEnvironment(_letter.Get());
@@ -334,7 +333,6 @@ void QRTVisInfiniteEnvironmentStack::InitAlgoData(QRTFrameData* frame, unsigned*
     update.occlusion.isSmooth = _support.GetAntiAliasingMode() || _support.GetNbJitteringSamples() > 1;
     if (update.ground.mustDrawAgain)
         _support.GetLetter()->DrawAgainSoon();
-    *hasMirrorChanged = std::exchange(_hasMirrorChanged, false);
 }
 
 void QRTVisInfiniteEnvironmentStack::InvalidPosition()

@@ -27,7 +27,7 @@ static constexpr float Outermost = 0.8f; // of its radius is drawn
 
 QRTVisInfinitePlane* QRTVisInfinitePlane::Create(const QRTVisPlaneEnvExtendedData& ground, const Lights& lights,
                                                  const QRTVisColorf& ambient, unsigned testsDepth,
-                                                 const QRTVisInfinitePlane* former, unsigned& mirrorChanged)
+                                                 const QRTVisInfinitePlane* former)
 {
     auto* const plane = new QRTVisInfinitePlane(ground);
     plane->_testsDepth |= testsDepth != 0 || ground.isTile;
@@ -40,7 +40,7 @@ QRTVisInfinitePlane* QRTVisInfinitePlane::Create(const QRTVisPlaneEnvExtendedDat
     plane->MakeDisc(ground);
     plane->_texture = GroundTexture(ground);
     if (ground._mirrorCoef > 0)
-        plane->MakeMirror(ground, same, mirrorChanged);
+        plane->MakeMirror(ground, same);
     if (ground.castsShadows)
         plane->MakeShadows(lights, same);
     return plane;
@@ -150,15 +150,12 @@ void QRTVisInfinitePlane::MakeDisc(const QRTVisPlaneEnvExtendedData& ground)
     }
 }
 
-void QRTVisInfinitePlane::MakeMirror(const QRTVisPlaneEnvData& ground, const QRTVisInfinitePlane* former,
-                                     unsigned& mirrorChanged)
+void QRTVisInfinitePlane::MakeMirror(const QRTVisPlaneEnvData& ground, const QRTVisInfinitePlane* former)
 {
-    if (former && former->_mirror && former->_mirror->IsLike(ground)) {
+    if (former && former->_mirror && former->_mirror->IsLike(ground))
         _mirror = former->_mirror;
-        return;
-    }
-    _mirror = QRTMake<QRTVisInfinitePlaneMirror>(ground, _matrix);
-    mirrorChanged = 1;
+    else
+        _mirror = QRTMake<QRTVisInfinitePlaneMirror>(ground, _matrix);
 }
 
 /// The former ones are of use when there is one for each light.

@@ -24,11 +24,10 @@ class QRTVisInfinitePlane : public QRT3DBagRep
 public:
     using Lights = std::vector<QRTRef<QRTVisInfiniteLight>>;
 
-    /// What the former ground of the same support has in common with this one is taken over; it may be null. `mirrorChanged`
-    /// becomes 1 with a new mirror.
+    /// What the former ground of the same support has in common with this one is taken over; it may be null.
     static QRTVisInfinitePlane* Create(const QRTVisPlaneEnvExtendedData& ground, const Lights& lights,
                                        const QRTVisColorf& ambient, unsigned testsDepth,
-                                       const QRTVisInfinitePlane* former, unsigned& mirrorChanged);
+                                       const QRTVisInfinitePlane* former);
     ~QRTVisInfinitePlane() override;
     void Destroy() override; ///< the scene lives on
     void Attach(QRTSupport& support);
@@ -118,7 +117,7 @@ private:
     explicit QRTVisInfinitePlane(const QRTVisPlaneEnvExtendedData& ground);
     void ChooseColors(const QRTVisPlaneEnvExtendedData& ground, const Lights& lights, const QRTVisColorf& ambient);
     void MakeDisc(const QRTVisPlaneEnvExtendedData& ground);
-    void MakeMirror(const QRTVisPlaneEnvData& ground, const QRTVisInfinitePlane* former, unsigned& mirrorChanged);
+    void MakeMirror(const QRTVisPlaneEnvData& ground, const QRTVisInfinitePlane* former);
     void MakeShadows(const Lights& lights, const QRTVisInfinitePlane* former);
     void MakeGrids(const QRTVisPlaneEnvExtendedData& ground);
     bool IsPlacedLike(const QRTVisInfinitePlane& other) const;

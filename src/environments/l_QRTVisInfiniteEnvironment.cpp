@@ -25,11 +25,10 @@ static void ForEachMainView(const QRTSupport& support, Use use)
 // --- Life ------------------------------------------------------------------------------------------------------------
 
 l_QRTVisInfiniteEnvironment* l_QRTVisInfiniteEnvironment::Create(const Ambiance& ambiance, QRTSupport& support,
-                                                                 l_QRTVisInfiniteEnvironment* previous,
-                                                                 unsigned& mirrorChanged)
+                                                                 l_QRTVisInfiniteEnvironment* previous)
 {
     auto* const letter = new l_QRTVisInfiniteEnvironment;
-    letter->Build(ambiance, support, previous ? previous->_planes[0] : nullptr, mirrorChanged);
+    letter->Build(ambiance, support, previous ? previous->_planes[0] : nullptr);
     return letter;
 }
 
@@ -51,7 +50,7 @@ l_QRTVisInfiniteEnvironment::~l_QRTVisInfiniteEnvironment()
 }
 
 void l_QRTVisInfiniteEnvironment::Build(const Ambiance& ambiance, const QRTSupport& support,
-                                        const QRTVisInfinitePlane* formerGround, unsigned& mirrorChanged)
+                                        const QRTVisInfinitePlane* formerGround)
 {
     _imposesProjection = ambiance.imposesProjection;
     _imposesGravity = ambiance.imposesGravity;
@@ -72,11 +71,10 @@ void l_QRTVisInfiniteEnvironment::Build(const Ambiance& ambiance, const QRTSuppo
         const bool isShaded = ambiance.illumination.HasOcclusion() && ambiance.illumination.occlusion._usePlane;
         QRTVisPlaneEnvExtendedData ground = ambiance.plane;
         ground._gridActivation = ground._gridActivation && !ambiance.gridPlane;
-        _planes[0] = QRTVisInfinitePlane::Create(ground, _lights, _ambientColor, isShaded, formerGround, mirrorChanged);
+        _planes[0] = QRTVisInfinitePlane::Create(ground, _lights, _ambientColor, isShaded, formerGround);
     }
     if (ambiance.gridPlane && ambiance.gridPlane->_activation)
-        _planes[1] =
-            QRTVisInfinitePlane::Create(*ambiance.gridPlane, _lights, _ambientColor, 0, nullptr, mirrorChanged);
+        _planes[1] = QRTVisInfinitePlane::Create(*ambiance.gridPlane, _lights, _ambientColor, 0, nullptr);
 
     if (ambiance.glow._activationOnBackground || ambiance.glow._activationOnScene)
         _glow = QRTRef<QRTVisGlowing>::Take(QRTVisGlowing::Create(ambiance.glow));

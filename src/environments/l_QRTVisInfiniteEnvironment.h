@@ -16,10 +16,8 @@ struct QRTVisInfiniteEnvUpdateData;
 class l_QRTVisInfiniteEnvironment : public QRTVizBaseIUnknown
 {
 public:
-    /// `mirrorChanged` becomes 1 with another mirror than the previous one had.
     static l_QRTVisInfiniteEnvironment* Create(const QRTVisInfiniteEnvironmentExtendedData& ambiance,
-                                               QRTSupport& support, l_QRTVisInfiniteEnvironment* previous,
-                                               unsigned& mirrorChanged);
+                                               QRTSupport& support, l_QRTVisInfiniteEnvironment* previous);
     ~l_QRTVisInfiniteEnvironment() override;
 
     // On its support. The setters answer 1 when they keep the value for later: the support leaves its own alone
@@ -71,8 +69,7 @@ private:
     using Ambiance = QRTVisInfiniteEnvironmentExtendedData;
 
     l_QRTVisInfiniteEnvironment();
-    void Build(const Ambiance& ambiance, const QRTSupport& support, const QRTVisInfinitePlane* formerGround,
-               unsigned& mirrorChanged);
+    void Build(const Ambiance& ambiance, const QRTSupport& support, const QRTVisInfinitePlane* formerGround);
     void BuildAmbientLight(const Ambiance& ambiance, const QRTSupport& support);
     void BuildFurtherLights(const Ambiance& ambiance);
     void BuildBackgrounds(const Ambiance& ambiance);

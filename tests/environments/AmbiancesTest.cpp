@@ -319,9 +319,8 @@ TEST(Ambiances, ShadeCornersInMotionAsTheirSupportWants)
     Data data;
     data.illumination.type = QRTVisSSAOGI;
     const auto isShaded = [&](int isMoving) {
-        unsigned mirrorChanged;
-        const auto letter = QRTRef<l_QRTVisInfiniteEnvironment>::Take(
-            l_QRTVisInfiniteEnvironment::Create(data, support, nullptr, mirrorChanged));
+        const auto letter =
+            QRTRef<l_QRTVisInfiniteEnvironment>::Take(l_QRTVisInfiniteEnvironment::Create(data, support, nullptr));
         letter->UpdateFromFrameData(QRTVisInfiniteEnvUpdateData(), isMoving);
         return letter->GetSSAO() != nullptr;
     };
@@ -351,10 +350,8 @@ TEST(Ground, LiesUnderTheScene)
     data._positionMode = QRTVisPlaneEnvData::QRTVisPositionAutomatic;
     data._altitudeRatio = 0;
     data._mirrorCoef = 0.5f;
-    unsigned mirrorChanged = 0;
     const auto make = [&](const QRTVisInfinitePlane* former) {
-        QRTVisInfinitePlane* const made =
-            QRTVisInfinitePlane::Create(data, {}, QRTVisColorf(), 0, former, mirrorChanged);
+        QRTVisInfinitePlane* const made = QRTVisInfinitePlane::Create(data, {}, QRTVisColorf(), 0, former);
         made->Attach(support);
         return made;
     };
@@ -403,12 +400,10 @@ TEST(Ground, LiesUnderTheScene)
     EXPECT_FLOAT_EQ(ground->ComputeDrawRatio(view), 1);
 
     // One that follows it begins there, unless it is to lie elsewhere
-    EXPECT_EQ(std::exchange(mirrorChanged, 0), 1U);
     data._gridActivation = 0;
     QRTVisInfinitePlane* const next = make(ground);
     EXPECT_FLOAT_EQ(next->GetCenter()[2], 48);
     EXPECT_EQ(next->GetMirrorData(), ground->GetMirrorData());
-    EXPECT_EQ(mirrorChanged, 0U);
     ground->LockAutoPositionUpdate(1);
     data._altitudeRatio = 10;
     QRTVisInfinitePlane* const staying = make(ground);
@@ -416,7 +411,7 @@ TEST(Ground, LiesUnderTheScene)
     ground->LockAutoPositionUpdate(0);
     QRTVisInfinitePlane* const lower = make(ground);
     EXPECT_FALSE(static_cast<const QRTVisInfinitePlane*>(lower)->IsOkToDraw()) << "it must be measured anew";
-    EXPECT_EQ(mirrorChanged, 1U);
+    EXPECT_NE(lower->GetMirrorData(), ground->GetMirrorData());
 
     data._positionMode = QRTVisPlaneEnvData::QRTVisPositionManual; // without a size: as large as the scene wants it
     data._origin.z = 7;

@@ -2,6 +2,8 @@
 
 #include "clipping/QRTVisClippingFilter.h"
 #include "environments/QRTVisAdvancedHighlightData.h"
+#include "environments/QRTVisInfiniteEnvironment.h"
+#include "environments/QRTVisPlaneEnvData.h"
 #include "foundation/QRTRepPath.h"
 #include "frames/QRTVisualizationScheduler.h"
 #include "images/QRTPixelImage.h"
@@ -33,6 +35,7 @@
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "reps3d/QRT3DLineRep.h"
+#include "reps3d/QRT3DMirrorRep.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
 #include "support/QRTCharacterFont.h"
 #include "support/QRTGraphicWindow.h"
@@ -2478,6 +2481,29 @@ TEST_F(SceneInAViewer, ShadowsOnAMirrorFollowTheirParts)
     draw();
     viewer->SetInfiniteEnvironment("Shiny");
     EXPECT_TRUE(draw() == moved);
+}
+
+/// Its window still keeps the frame before, and with it the mirror on the ground.
+TEST_F(SceneInAViewer, AMirrorIsAloneAsSoonAsTheGroundIsDull)
+{
+    constexpr float corners[] = {-5, 0, 0, 5, 0, 0, 5, 0, 8, -5, 0, 8}, across[] = {0, -1, 0};
+    constexpr int strip[] = {0, 3, 9, 6}, length = 4;
+    scene->AddChild(*QRT3DMirrorRep::CreateRep(corners, std::size(corners), across, nullptr, 0, strip, 1, &length,
+                                               nullptr, 0, nullptr));
+    viewer->Reframe();
+    viewer->GetSupport()->ActivateMirroring(1);
+    const auto ambiance = QRTRef<QRTVisInfiniteEnvironment>::Take(QRTVisInfiniteEnvironment::Create());
+    viewer->SetInfiniteEnvironment(ambiance.Get());
+    const auto draw = [&](float reflected) {
+        QRTVisPlaneEnvData ground;
+        ground._mirrorCoef = reflected;
+        ambiance->SetPlane(ground);
+        viewer->GetSupport()->Draw();
+        return GetPicture();
+    };
+    draw(0.5f);
+    const std::vector<unsigned char> first = draw(0);
+    EXPECT_TRUE(draw(0) == first);
 }
 
 /// Windows leave those of moving parts to a later frame, which a film doesn't see.
