@@ -133,6 +133,7 @@ QRTSupport* Driver_CreateSupport(QRTSupport* like, QRTPixelImage* target, void*,
     auto support = QRTMake<QRTGLSupport>(*like, *target);
     support->SetSeeThruPlane(like->GetSeeThruPlane()); // which copies leave out
     support->SetSeeThruMode(like->GetSeeThruMode());
+    support->SetOcclusionMode(like->GetOcclusionMode());
     return support->GetVisuContext() ? support.Detach() : nullptr; // a picture of nothing would count as one
 }
 

@@ -27,11 +27,10 @@ void ResetMaps(QRTSupport& support)
         std::fill_n(maps[i], Sides[i] * Sides[i], 1.f);
 }
 
-/// Of a look through the scene, of sprites and of a part of a larger picture the maps would tell wrong things.
-bool HasMaps(const QRTSupport& support, QRTFrameData& frame)
+/// Of a look through the scene and of sprites the maps would tell wrong things.
+bool HasMaps(const QRTSupport& support)
 {
-    return !support.GetSeeThruMode() && !support.GetLetter()->DrawsSpritesAlone() &&
-           !frame.GetSubSupportData()->IsSubSupport();
+    return !support.GetSeeThruMode() && !support.GetLetter()->DrawsSpritesAlone();
 }
 
 /// Answers the view whose large parts were recorded; an empty list when there is none.
@@ -43,7 +42,7 @@ list<QRTViewpoint> RecordOccluders(QRTSupport& support, QRTFrameData& frame)
     };
     const auto main = std::ranges::find_if(viewpoints, isMain);
     list<QRTViewpoint> shown;
-    if (main == viewpoints.end() || !HasMaps(support, frame))
+    if (main == viewpoints.end() || !HasMaps(support))
         return shown;
     shown.Append(*main);
     QRTOcclusionRender render(support);
@@ -58,6 +57,7 @@ void DrawOccluders(QRTSupport& support, QRTFrameData& frame, QRTViewpoint& view)
     if (!render)
         return;
     support.Clear();
+    render->SetSubSupportData(*frame.GetSubSupportData());
     render->BeginDraw(view);
     for (const QRTVizElementType stream : {QRTOccluderSolids, QRTOccluderSurfaces}) {
         render->BeginDrawDL(stream);

@@ -1,7 +1,9 @@
 #include "renders/Occlusion.h"
 
 #include "reps3d/QRT3DBagRep.h"
+#include "support/PaperScale.h"
 #include "support/QRTSupport.h"
+#include "support/l_QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
@@ -40,9 +42,12 @@ Occlusion::Occlusion(QRTSupport& support, const QRT3DViewpoint& view)
     }
     _hidesNothing = std::ranges::none_of(_maps[0].farthest, [](float depth) { return depth < Uncovered; });
 
-    // The view may cover a part of the picture.
-    float width, height;
+    // The view may cover a part of the whole, of which the picture may show a part, too.
+    float width, height, x, y, shownWidth, shownHeight;
     support.GetWidthAndHeight(width, height);
+    const l_QRTSupport& letter = *support.GetLetter();
+    letter.GetSubSupportPosition(x, y);
+    letter.GetDrawnSize(shownWidth, shownHeight);
     int left, bottom, viewWidth, viewHeight;
     view.GetGLViewport(left, bottom, viewWidth, viewHeight);
     if (viewWidth < 1 || viewHeight < 1) {
@@ -54,12 +59,13 @@ Occlusion::Occlusion(QRTSupport& support, const QRT3DViewpoint& view)
     view.ComputeProjectionMatrix(static_cast<float>(viewWidth), static_cast<float>(viewHeight), support.GetRatioWH(),
                                  projection);
     const float* const m = projection.GetMatrix();
-    const auto place = [](float scale, float shift, int start, int size, float whole) {
-        const float half = static_cast<float>(size) / whole / 2;
-        return Axis{scale * half, (shift + 1) * half + static_cast<float>(start) / whole, 1 / whole};
+    const float pixel = std::max(GetPaperScale(support.GetMMInSupportUnit()), 1.f); // of the screen
+    const auto place = [pixel](float scale, float shift, float start, int size, float shown) {
+        const float half = static_cast<float>(size) / shown / 2;
+        return Axis{scale * half, (shift + 1) * half + start / shown, pixel / shown};
     };
-    _x = place(m[0], _isPerspective ? -m[8] : m[12], left, viewWidth, width);
-    _y = place(m[5], _isPerspective ? -m[9] : m[13], bottom, viewHeight, height);
+    _x = place(m[0], _isPerspective ? -m[8] : m[12], static_cast<float>(left) - x, viewWidth, shownWidth);
+    _y = place(m[5], _isPerspective ? -m[9] : m[13], static_cast<float>(bottom) - y, viewHeight, shownHeight);
     _depthScale = (_isPerspective ? m[14] : -m[10]) / 2;
     _depthShift = ((_isPerspective ? -m[10] : m[14]) + 1) / 2;
 }

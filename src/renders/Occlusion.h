@@ -39,7 +39,7 @@ private:
     };
     struct Axis // from the eye's frame to parts of the picture
     {
-        float scale, shift, pixel;
+        float scale, shift, pixel; // of a screen: the picture may have several for it
     };
 
     float GetDistance(float depth) const;

@@ -17,6 +17,7 @@
 #include "reps3d/QRT3DCustomRep.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "support/QRTSupport.h"
+#include "support/l_QRTSupport.h"
 #include "system/QRTRef.h"
 #include "viewpoints/QRT3DViewpoint.h"
 #include "viewpoints/QRTVPPriority.h"
@@ -165,6 +166,7 @@ protected:
         views.Append(&view);
         const auto frame = QRTMake<QRTFrameData>();
         frame->SetMainViewpointList(views);
+        frame->SetSubSupportData(support.GetLetter()->GetSubSupportData());
         support.SetContext();
         QRTMake<QRTPassOcclusion>(&support, "Occlusion")->Execute(frame.Get());
         support.UnsetContext();
@@ -177,11 +179,20 @@ protected:
         return count;
     }
 
+    /// The lower left quarter of a picture that is twice as fine.
+    static void ShowQuarter(QRTSupport& support)
+    {
+        support.SetWidthAndHeight(2 * Size, 2 * Size);
+        support.SetMMInSupportUnit(2 * support.GetMMInSupportUnit());
+        support.GetLetter()->SetAsSubSupport(1);
+        support.GetLetter()->SetSubSupportPositionAndSize(0, 0, Size, Size);
+    }
+
     std::string Change()
     {
         QRT3DBagRep& part = *parts[static_cast<std::size_t>(UpTo(static_cast<int>(parts.size()) - 1))];
         QRT3DCustomRep& wall = *walls[static_cast<std::size_t>(UpTo(static_cast<int>(walls.size()) - 1))];
-        QRTSupport& support = *supports[UpTo(1)];
+        QRTSupport& support = *supports[UpTo(2)];
         switch (UpTo(11)) {
         case 0: {
             QRTGraphicAttributeSet look = MakeLook(static_cast<unsigned>(UpTo(3)));
@@ -248,7 +259,7 @@ protected:
     QRTVisFilter* filter = QRTVisClippingFilter::Create(0, nullptr, nullptr, nullptr);
     QRT3DBagRep* const aside = new QRT3DBagRep;
     QRT3DViewpoint view, inset;
-    QRTRef<QRTSupport> supports[2];
+    QRTRef<QRTSupport> supports[3];
     std::vector<QRT3DCustomRep*> walls;
     std::vector<QRT3DBagRep*> parts;
 };
@@ -276,6 +287,10 @@ TEST_F(Occluders, PartsInAClosedHousingAreNotDrawn)
             EXPECT_EQ(CountSeen(*supports[0]), 1u + MarkedCount) << "the housing, and what is marked over it";
         }
     }
+    const auto page = QRTRef<QRTSupport>::Take(createSupport(supports[0].Get(), image.Get()));
+    EXPECT_EQ(page->GetOcclusionMode(), 1) << "as in the view of which it is a picture";
+    ShowQuarter(*page);
+    EXPECT_EQ(CountSeen(*page), 1u + MarkedCount);
     QRTGraphicAttributeSet glass = MakeLook(SolidType);
     glass.SetTransparentMode(1);
     walls[0]->SetAttribut(0, glass);
@@ -287,6 +302,7 @@ TEST_F(Occluders, HideNothingThatIsSeen)
     constexpr int SceneCount = 6, ChangeCount = 25;
     inset.AddRef();
     supports[1]->AddViewpoint(&inset, 1); // it comes first, so that the other one has no maps
+    ShowQuarter(*supports[2]);
     aside->AddChild(*Place(*MakeBox({5, 5, 1}, false), {3, 0, 5}));
     for (int i = 0; i < 20; ++i)
         aside->AddChild(*Place(*MakeBox({1, 1, 1}, false), {Along(10), Along(10), Along(3)}));
