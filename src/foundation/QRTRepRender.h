@@ -131,6 +131,7 @@ private:
     void EnterStyle(QRTRep& rep);
     void LeaveStyle(QRTRep& rep);
     void UpdateTextureCoordinates(QRTRep& rep, Visit& visit);
+    void LayTextureOfLeaf(QRTRep& rep);
     void PushMaterial(QRTGraphicMaterial* material);
     QRTGraphicMaterial* PopMaterial();
     void ChangeCurrentMaterial(QRTGraphicMaterial* material, QRTRep& rep);

@@ -72,8 +72,10 @@ int QRTRepRender::DrawRepresentation(QRTRep& rep, int inside, void*& state)
             DrawScissor(polygon, rep.GetGraphicAttributeSet());
     if (_viewMode & QRTViewMode::Materials)
         EnterMaterialMode(rep, inside, visit);
-    else if (_viewMode & LinesAlone)
+    else if (_viewMode & LinesAlone) {
         EnterMaterial(rep, visit);
+        LayTextureOfLeaf(rep);
+    }
 
     if (const int inheritance = GetInheritance(rep)) {
         if (visit.drawable == Visit::NotAsked)
@@ -195,6 +197,16 @@ void QRTRepRender::UpdateTextureCoordinates(QRTRep& rep, Visit& visit)
         else
             rep.SetIsValidTC(1);
     }
+}
+
+/// Lines end where the holes of a picture do, also before a view has shown it.
+void QRTRepRender::LayTextureOfLeaf(QRTRep& rep)
+{
+    QRTMappingOperator* const mapping = _currentMaterial ? _currentMaterial->GetMappingOperator() : nullptr;
+    if (!mapping || rep.GetChildren() || rep.GetIsValidTC() || !_currentMaterial->HasTextureOrEffect())
+        return;
+    rep.LayTexture(*mapping);
+    rep.SetIsValidTC(1);
 }
 
 void QRTRepRender::EndSharedWalk()

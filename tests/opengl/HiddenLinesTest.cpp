@@ -23,6 +23,7 @@
 #include "looks/ColorEntries.h"
 #include "looks/Inheritance.h"
 #include "looks/QRTColorMap.h"
+#include "looks/QRTMappingOperator.h"
 #include "looks/ViewModes.h"
 #include "picking/QRTPickPathList.h"
 #include "picking/QRTPickingRender.h"
@@ -341,7 +342,23 @@ TEST_F(HiddenLinePictures, FollowTheClearPixelsOfPictures)
     }
 }
 
-/// One sees what is printed, and not where its face ends. Solids end all the same, and so do perforated sheets.
+namespace {
+
+/// Lays three pictures along a sheet of ten millimetres.
+class Pattern : public QRTMappingOperator
+{
+    void ComputeTextureCoordinates(const float* vertices, int vertexCount, const float*, int, const float*, int,
+                                   float* result) const override
+    {
+        for (int i = 0; i < 3 * vertexCount; ++i)
+            result[i] = 0.3f * (vertices[i] + 5);
+    }
+};
+
+} // namespace
+
+/// One sees what is printed, and not where its face ends. Solids end all the same, and so do perforated sheets, also those of which
+/// no view has shown the holes yet.
 TEST_F(HiddenLinePictures, ShowNoBorderOfPrints)
 {
     QRTGraphicAttributeSet look = Boxes::faceLook;
@@ -358,12 +375,14 @@ TEST_F(HiddenLinePictures, ShowNoBorderOfPrints)
         QRT3DRep* part;
         QRTMathPointf border;
         bool ends;
+        bool isLaid = false; // by an operator
     } cases[] = {{"a custom rep", custom, leftSide, false},
                  {"a body", body, leftSide, false},
                  {"a solid", MakeSolidCylinder(24), besideAxis, true},
-                 {"a sheet with a pattern", Boxes::MakeCutOut({255, 0}, 3), farSide, true}};
+                 {"a sheet with a pattern", Boxes::MakeCutOut({255, 0}, 3), farSide, true},
+                 {"a sheet on which it is laid", Boxes::MakeCutOut(), farSide, true, true}};
     view.RemoveRep(box);
-    for (const auto& [what, part, border, ends] : cases) {
+    for (const auto& [what, part, border, ends, isLaid] : cases) {
         view.AddRep(part);
         for (const char* const engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"}) {
             QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
@@ -371,6 +390,7 @@ TEST_F(HiddenLinePictures, ShowNoBorderOfPrints)
                 for (const unsigned char opacity : {255, 0}) {
                     Boxes::ShowColumns(*part, {opacity, 255, 255, 255});
                     part->GetGraphicMaterial()->SetTextureWrapping(QRTComponentS, QRTTextureRepeat);
+                    part->GetGraphicMaterial()->SetMappingOperator(isLaid ? new Pattern : nullptr);
                     support->SetViewMode(AnyForm, 0);
                     Draw(mode);
                     EXPECT_EQ(HasInk(border), ends || opacity > 0)
