@@ -148,10 +148,10 @@ std::vector<std::vector<QRTMathPointf>> GetRings(const Outline& points, const st
     const auto getWay = [&](std::size_t i) { return GetUnit(path[i + 1] - path[i]); };
     const QRTMathVectorf start = getWay(0), end = getWay(last - 1), seam = isClosed ? GetUnit(start + end) : start,
                          up = std::abs(start.z) > 0.999f ? QRTMathVectorf(0, 1, 0) : QRTMathVectorf(0, 0, 1),
-                         right = GetUnit(up ^ start), upright = start ^ right;
+                         left = GetUnit(up ^ start), upright = start ^ left;
     std::vector<QRTMathPointf> ring;
     for (const QRTMathPoint2Df& p : points)
-        ring.push_back(path[0] + right * p.x + upright * p.y);
+        ring.push_back(path[0] + left * p.x + upright * p.y);
 
     std::vector<std::vector<QRTMathPointf>> rings;
     for (std::size_t i = 0; i <= last; ++i) { // each is the one before, pushed on along the path
