@@ -282,8 +282,9 @@ void QRTGraphicWindow::RepeatMoveThatElectedNothing()
 /// No button was held then. Of the keys those count that are held now.
 void QRTGraphicWindow::OnTimerMouseMove(void*)
 {
+    constexpr unsigned Patience = 300; // where something always moves the picture never stands
     const DeferredMove move = _deferredMove;
-    if (_area->IsDrawing() && !_sendsWhenDrawing) {
+    if (_area->IsDrawing() && !_sendsWhenDrawing && GetStamp() - _lastMove < Patience) {
         _mouseMoveCall = SetDelayedCall(PartOfAFrame, this, &QRTGraphicWindow::OnTimerMouseMove);
         return;
     }

@@ -135,6 +135,41 @@ TEST_F(PartsUnderTheMouse, FollowTheProtocol)
     manipulator->Destroy();
 }
 
+namespace {
+
+/// Each of its pictures asks for the next one, as where something moves by itself.
+class RestlessScene : public QRTEventSubscriber
+{
+public:
+    explicit RestlessScene(QRTVizViewer& viewer) : _viewer(viewer)
+    {
+        AddCallback(viewer.GetSupport(), QRTGraphicWindow::GRAPHICWINDOW_SWAP(), &RestlessScene::OnPicture);
+        viewer.Draw();
+    }
+
+private:
+    void OnPicture(const char*, void*, QRTNotification*, void*, int) { _viewer.Draw(); }
+
+    QRTVizViewer& _viewer;
+};
+
+} // namespace
+
+TEST_F(PartsUnderTheMouse, AreFoundInScenesThatNeverStandStill)
+{
+    auto* const manipulator = new QRTManipulator(&father, "Part", part);
+    QRTTestInput user(GetArea());
+    user.Move(10, 10);
+    father.Take();
+    {
+        const RestlessScene scene(*viewer);
+        user.Move(150, 125);
+        user.Wait(1000);
+    }
+    EXPECT_EQ(father.Take(), "EndPreactivate Preactivate");
+    manipulator->Destroy();
+}
+
 TEST_F(PartsUnderTheMouse, AreSelectedByARectangleOverEmptySpace)
 {
     int selections = 0, hits = 0;
