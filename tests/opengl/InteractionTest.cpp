@@ -159,14 +159,18 @@ TEST_F(PartsUnderTheMouse, AreFoundInScenesThatNeverStandStill)
 {
     auto* const manipulator = new QRTManipulator(&father, "Part", part);
     QRTTestInput user(GetArea());
-    user.Move(10, 10);
-    father.Take();
-    {
-        const RestlessScene scene(*viewer);
-        user.Move(150, 125);
+    for (const int way : {0, 10}) { // the mouse rests there, or moves about
+        user.Move(10, 10);
         user.Wait(1000);
+        father.Take();
+        const RestlessScene scene(*viewer);
+        for (int i = 0; i < 10; ++i) {
+            if (i == 0 || way > 0)
+                user.Move(150 + i % 2 * way, 125);
+            user.Wait(50);
+        }
+        EXPECT_EQ(father.Take(), "EndPreactivate Preactivate") << way;
     }
-    EXPECT_EQ(father.Take(), "EndPreactivate Preactivate");
     manipulator->Destroy();
 }
 
