@@ -262,7 +262,7 @@ void QRTTexturePixelImage::Stream(QRTStreamer& streamer, int withTag)
 void QRTTexturePixelImage::UnStream(QRTStreamer& streamer)
 {
     QRTPixelImage::UnStream(streamer);
-    _opacity = Opacity::SeenThrough;
+    _opacity = Opacity::Unknown;
     char* path = nullptr;
     streamer.ReadString(path);
     _path = path;
@@ -314,7 +314,6 @@ QRTTexturePixelImage* QRTTexturePixelImage::ShareRead(QRTTexturePixelImage* imag
     auto* const borrower = new QRTTexturePixelImage(1, 1, QRTPixelsGrey);
     borrower->Borrow({lender, lender->Get()});
     borrower->_path = (*lender)->_path;
-    borrower->_opacity = Opacity::SeenThrough;
     return borrower;
 }
 

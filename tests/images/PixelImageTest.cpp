@@ -159,6 +159,13 @@ static QRTInternal::InUse<QRTTexturePixelImage> ReadTexture(const Image& image)
     return QRTInternal::InUse<QRTTexturePixelImage>::Take(QRTTexturePixelImage::UnStreamOnce(stream));
 }
 
+TEST(PixelImage, OfASceneIsSeenThroughWhereItWasBefore)
+{
+    for (const unsigned char alpha : {255, 254})
+        EXPECT_EQ(ReadTexture(MakeImage(1, 2, QRTPixelsRGBA, {1, 2, 3, 255, 5, 6, 7, alpha}))->IsTransparent(),
+                  alpha < 255);
+}
+
 TEST(PixelImage, ChangesReachReadersButNoOtherScene)
 {
     struct Case
