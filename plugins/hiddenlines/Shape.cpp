@@ -673,7 +673,24 @@ void ShapeBuilder::AddFold(const Shape::Side& side)
         _bends.push_back({side, turn < Flat ? 0 : turn});
 }
 
-/// Where the triangles on both sides are flat the surface isn't round.
+/// Whether the surface takes a sharp turn within itself there, as a tube does in a mitre: both triangles reach far beyond the same
+/// end of the side. Where it looks up or down its normals hardly part.
+bool ShapeBuilder::IsMitre(const Shape::Side& side) const
+{
+    constexpr double Sharp = 0.6; // cosine
+    const QRTMathVector from(_shape.points[side.from]), way = QRTMathVector(_shape.points[side.to]) - from;
+    const double length = way.Length();
+    std::array<QRTMathVector2D, 2> arms; // along the side, from its nearer end, and away from it
+    for (const int i : {0, 1}) {
+        const auto [a, b, c] = _shape.triangles[side.triangles[i]];
+        const QRTMathVector toCorner = QRTMathVector(_shape.points[a ^ b ^ c ^ side.from ^ side.to]) - from;
+        const double place = toCorner * way / length;
+        arms[i] = {place - std::clamp(place, 0., length), (toCorner ^ way).Length() / length};
+    }
+    return arms[0].y * arms[1].y - arms[0].x * arms[1].x < Sharp * arms[0].Length() * arms[1].Length();
+}
+
+/// Where the triangles on both sides are flat the surface isn't round, nor is it across a mitre.
 void ShapeBuilder::ForgetKinks()
 {
     for (std::array<std::uint32_t, 2>& kink : _kinks)
@@ -681,7 +698,7 @@ void ShapeBuilder::ForgetKinks()
     std::ranges::sort(_kinks);
     std::erase_if(_bends, [&](const Bend& bend) {
         const std::array<std::uint32_t, 2> side{bend.side.from, bend.side.to};
-        return std::ranges::equal_range(_kinks, side).size() > 1;
+        return std::ranges::equal_range(_kinks, side).size() > 1 || (bend.turn > 0 && IsMitre(bend.side));
     });
 }
 

@@ -176,6 +176,7 @@ private:
     void AddPairs(std::uint32_t low, std::span<const Use> uses);
     void AddFold(const Shape::Side& side);
     void FindSags();
+    bool IsMitre(const Shape::Side& side) const;
     void ForgetKinks();
     void Measure();
     void FindBorders();

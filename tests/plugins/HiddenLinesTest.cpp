@@ -1060,6 +1060,27 @@ TEST_F(HiddenLines, APlateHidesTheLineOfAFlatSheetThatBendsFarOff)
     EXPECT_NEAR(GetLengthAtX(0), whole - Covered, 0.01);
 }
 
+/// Both slopes of the capping hardly part in the mitre, where its ridge turns by a right angle.
+TEST_F(HiddenLines, APlateHidesTheRidgeOfACappingThatIsMitredFarOff)
+{
+    constexpr float Length = 300, Width = 40, Ridge = 10, Above = 5, Covered = 100;
+    Prism capping(3, 1, 0, 1, true);
+    capping.points.clear();
+    for (const float side : {-Width, 0.f, Width}) {
+        const float height = side == 0 ? Ridge : 0;
+        capping.points.insert(capping.points.end(),
+                              {side, 0, height, side, Length - side, height, Length, Length - side, height});
+    }
+    capping.triangles.clear();
+    for (const int a : {0, 3, 9, 12})
+        capping.triangles.insert(capping.triangles.end(), {a, a + 9, a + 3, a + 9, a + 12, a + 3});
+    capping.lines = {9, 12, 12, 15};
+    Add(capping);
+    EXPECT_NEAR(GetLengthAtX(0), Length, 0.01);
+    Add(Prism(4, Covered * std::numbers::sqrt2_v<float>, Ridge + Above, Ridge + 2 * Above, false));
+    EXPECT_NEAR(GetLengthAtX(0), Length - Covered, 0.01);
+}
+
 /// The round panel may lie as far above the middle of its facets as the tape does, but not at its end, which that covers.
 TEST_F(HiddenLines, ATapeHidesTheEndOfACoarsePanelBelowIt)
 {
