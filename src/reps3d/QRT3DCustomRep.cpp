@@ -390,7 +390,8 @@ void QRT3DCustomRep::DrawPath(QRTRender& render, int inside, QRTRepPath& path)
                     DrawPartOfPath(i, render, path);
             }
             const bool showsNothingElse = path.GetFurtive() && !HasLines() && !render.IsAPickingRender();
-            if (ShowsLinesAlone(render) || ((showsNothingElse || ShowsBorders(render)) && !path.HasSubElement()))
+            if ((ShowsLinesAlone(render) || ((showsNothingElse || ShowsBorders(render)) && !path.HasSubElement())) &&
+                HasOutlineOfPath(render, *this, path))
                 DrawOutlineOfPath(render, path);
             render.InheritElementType(AsItIs, 1);
             if (inheritance)

@@ -568,7 +568,9 @@ void QRTVizVertexBufferRep::Drawing::HighlightElement(int number, const QRTRepPa
 void QRTVizVertexBufferRep::Drawing::HighlightAll(const QRTRepPath& path) const
 {
     const bool isFurtive = path.GetFurtive(), isFilled = FillsFaces(_render, path);
-    const bool isOutlined = (_render.ViewMode(Outlines) || (isFurtive && !_hasEdges)) && !_picks; // else nothing shows
+    const bool showsNothingElse = isFurtive && !_hasEdges;
+    const bool isOutlined =
+        (_render.ViewMode(Outlines) || showsNothingElse) && !_picks && HasOutlineOfPath(_render, _rep, path);
     const bool hasBorders = ShowsBorders(_render);
     if (isFilled) {
         FillOverScene(_render, isFurtive, [&] { DrawFaces(); });

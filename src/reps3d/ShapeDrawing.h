@@ -27,10 +27,21 @@ inline bool ShowsLinesAlone(const QRTRender& render)
     return render.ViewMode(HidingFaces) && render.ViewMode(Outlines) && !render.IsAPickingRender();
 }
 
-/// Prints have none, neither where one sees them nor where lines are all that shows.
+/// One sees what is printed, and not where its face ends: neither where materials are shown nor where lines are all that shows.
+inline bool ShowsPrint(const QRTRender& render, const QRTRep& rep)
+{
+    return render.ShowsMaterialOf(rep) && IsPrint(rep);
+}
+
 inline bool HasOutline(const QRTRender& render, const QRTRep& rep)
 {
-    return render.ViewMode(Outlines) && !(render.ShowsMaterialOf(rep) && IsPrint(rep));
+    return render.ViewMode(Outlines) && !ShowsPrint(render, rep);
+}
+
+/// As a highlight, if there is one. A print that is highlighted alone would show nothing else.
+inline bool HasOutlineOfPath(const QRTRender& render, const QRTRep& rep, const QRTRepPath& path)
+{
+    return path[path.Size() - 1] == &rep || !ShowsPrint(render, rep);
 }
 
 inline bool ShowsEdgesAlone(const QRTRender& render)

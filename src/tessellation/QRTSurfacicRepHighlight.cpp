@@ -152,7 +152,8 @@ void QRTSurfacicRep::Drawing::HighlightAll(const QRTRepPath& path)
         }
         first += set->GetSize();
     }
-    DrawOutlines(-1);
+    if (HasOutlineOfPath(_render, _rep, path))
+        DrawOutlines(-1);
 
     _render.InheritElementType(AsItIs, 1);
     for (const auto& [type, omitted] :

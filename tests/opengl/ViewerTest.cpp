@@ -468,16 +468,19 @@ TEST_F(SceneInAViewer, MarksStayOnHighlights)
     EndHighlight(selected);
 }
 
-/// A ball has no edges, as these faces have none.
+/// A ball has no edges, as these faces have none. Prints show where they end only if they light up alone, or as wires.
 TEST_F(SceneInAViewer, WhatLightsUpOverThePictureHasAnOutlineInEachView)
 {
+    constexpr int shaded = QRTViewMode::Shading | QRTViewMode::Materials;
     const auto makeFace = [] {
         const float corners[] = {-8, 0, -8, 8, 0, -8, -8, 0, 8, 8, 0, 8};
         const float normals[] = {-0.6f, -0.8f, 0, 0.6f, -0.8f, 0, -0.6f, -0.8f, 0, 0.6f, -0.8f, 0};
         const int triangles[] = {0, 3, 6, 3, 9, 6};
-        return new QRT3DFaceGP(corners, 12, normals, 12, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr,
-                               nullptr, 0,
-                               QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals);
+        const float places[] = {0, 0, 1, 0, 0, 1, 1, 1};
+        return new QRT3DFaceGP(corners, 12, normals, 12, triangles, 2, nullptr, 0, nullptr, nullptr, 0, nullptr, places,
+                               2,
+                               QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals |
+                                   QRTViz3DFaceVertexBuffer::CopyTextures);
     };
     auto* const body = new QRTSurfacicRep;
     body->AddGeomFace(makeFace(), new QRTGraphicAttributeSet(Boxes::faceLook));
@@ -485,27 +488,37 @@ TEST_F(SceneInAViewer, WhatLightsUpOverThePictureHasAnOutlineInEachView)
     for (QRT3DRep* const rep : std::initializer_list<QRT3DRep*>{static_cast<QRT3DRep*>(QRTMakeUVRep(*body)), body,
                                                                 new QRT3DCustomRep(makeFace(), Boxes::faceLook)}) {
         rep->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 12, 0));
-        scene->AddChild(*rep);
+        auto* const part = new QRT3DBagRep;
+        part->AddChild(*rep);
+        scene->AddChild(*part);
         viewer->Reframe();
-        QRTRepPath path = GetFurtivePath(*rep);
-        for (const int mode : {int{QRTViewMode::Shading}, QRTViewMode::Shading | QRTViewMode::Edges,
-                               QRTViewMode::Shading | QRTViewMode::Outlines, int{QRTViewMode::Edges}}) {
-            viewer->SetViewMode(QRTViewMode::AnyForm, 0);
-            viewer->SetViewMode(mode, 1);
-            viewer->GetSupport()->Draw();
-            Turn();
-            const std::vector<unsigned char> before = GetPicture();
-            rep->SetHighlightMode(1, 0);
-            viewer->DrawElement(path);
-            const int outline = CountChanged(before);
-            EXPECT_GT(outline, 2 * Height) << rep->IsA() << ", view mode " << mode;
-            EXPECT_LT(outline, 8 * Height) << rep->IsA() << ", view mode " << mode;
-            rep->SetHighlightMode(0, 0);
-            viewer->UndrawElement(path);
-            EXPECT_EQ(CountChanged(before), 0) << rep->IsA() << ", view mode " << mode;
-        }
-        scene->RemoveChild(*rep);
-        rep->Destroy();
+        QRTRepPath withPart = GetFurtivePath(*part), alone = withPart;
+        alone.AddRep(*rep);
+        for (const bool isPrint : {false, true})
+            for (const int mode : {shaded, shaded | QRTViewMode::Edges, shaded | QRTViewMode::Outlines,
+                                   int{QRTViewMode::WithoutHidden}, int{QRTViewMode::Edges}}) {
+                Boxes::ShowColumns(*rep, {255, static_cast<unsigned char>(isPrint ? 0 : 255)});
+                viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+                viewer->SetViewMode(mode, 1);
+                viewer->GetSupport()->Draw();
+                Turn();
+                const std::vector<unsigned char> before = GetPicture();
+                for (QRTRepPath* const path : {&withPart, &alone}) {
+                    const bool isOutlined = !isPrint || path == &alone || mode == QRTViewMode::Edges;
+                    SCOPED_TRACE(std::string(rep->IsA()) + ", view mode " + std::to_string(mode) +
+                                 (isPrint ? ", a print" : "") + (path == &alone ? " alone" : ""));
+                    rep->SetHighlightMode(1, 0);
+                    viewer->DrawElement(*path);
+                    const int outline = CountChanged(before);
+                    EXPECT_GE(outline, isOutlined ? 2 * Height : 0);
+                    EXPECT_LE(outline, isOutlined ? 8 * Height : 0);
+                    rep->SetHighlightMode(0, 0);
+                    viewer->UndrawElement(*path);
+                    EXPECT_EQ(CountChanged(before), 0);
+                }
+            }
+        scene->RemoveChild(*part);
+        part->Destroy();
     }
 }
 
