@@ -7,6 +7,7 @@
 #include "system/QRTWatched.h"
 
 #include <memory>
+#include <optional>
 #include <thread>
 #include <vector>
 
@@ -206,6 +207,7 @@ private:
     void RepeatMoveThatElectedNothing();
     void OnTimer(void*);
     void OnTimerMouseMove(void*);
+    bool WaitsForPicture(int isDrawing);
     unsigned AddDelayedCall(unsigned ms, DelayedCall call);
     void RunDelayedCall(unsigned identifier);
     void SetVirtualWindow(QRTGraphicWindow* master);
@@ -226,7 +228,8 @@ private:
     int _longMouseMode = 0;
     int _sendsWhenDrawing = 0;
     DeferredMove _deferredMove = {};
-    std::uint32_t _lastMove = 0; // milliseconds
+    std::uint32_t _lastMove = 0;              // milliseconds
+    std::optional<std::uint32_t> _waitsSince; // the same: a move, for a picture
     int _replayX = 0, _replayY = 0;
 
     const std::unique_ptr<QRTVizPickOptions> _pickOptions;

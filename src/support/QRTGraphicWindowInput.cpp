@@ -204,11 +204,23 @@ void QRTGraphicWindow::SendLongMouseMoved()
 
 // --- Mouse moves -------------------------------------------------------------------------------------------------------
 
+/// Hovering waits for the picture that is due. Where something always moves one always is.
+bool QRTGraphicWindow::WaitsForPicture(int isDrawing)
+{
+    constexpr std::uint32_t Patience = 300; // milliseconds
+    if (isDrawing && !_waitsSince)
+        _waitsSince = GetStamp();
+    const bool waits = isDrawing && GetStamp() - *_waitsSince < Patience;
+    if (!waits)
+        _waitsSince.reset();
+    return waits;
+}
+
 void QRTGraphicWindow::HandleMouseMove(int x, int y, int held, int drawing, int isReplayed)
 {
     const QRTRef<QRTGraphicWindow> self(this);
     Input& input = *_input;
-    const int mark = _sendsWhenDrawing ? 0 : drawing;
+    const int mark = _sendsWhenDrawing ? 0 : held & Buttons ? drawing : WaitsForPicture(drawing);
     NoteModifiers(held & WithControl, held & WithShift);
     SetModifier(_mouse.Get(), QRTDeviceEvent::Alt, IsHeld(QRTKey::Alt));
     CancelDelayedCall(std::exchange(_mouseMoveCall, 0));
@@ -282,9 +294,8 @@ void QRTGraphicWindow::RepeatMoveThatElectedNothing()
 /// No button was held then. Of the keys those count that are held now.
 void QRTGraphicWindow::OnTimerMouseMove(void*)
 {
-    constexpr unsigned Patience = 300; // where something always moves the picture never stands
     const DeferredMove move = _deferredMove;
-    if (_area->IsDrawing() && !_sendsWhenDrawing && GetStamp() - _lastMove < Patience) {
+    if (!_sendsWhenDrawing && WaitsForPicture(_area->IsDrawing())) {
         _mouseMoveCall = SetDelayedCall(PartOfAFrame, this, &QRTGraphicWindow::OnTimerMouseMove);
         return;
     }

@@ -391,22 +391,8 @@ void QRTMouseDevice::OnMove(const QRTMotionEvent& motion)
     }
     if (_button != NoButton)
         MoveHeld(motion);
-    else if (MayHover(motion))
+    else if (motion.mayElect && !motion.arrivedWhileDrawing)
         Hover();
-}
-
-/// A picture that is due comes first. Where something always moves one always is.
-bool QRTMouseDevice::MayHover(const QRTMotionEvent& motion)
-{
-    constexpr std::uint32_t Patience = 300; // milliseconds
-    if (!motion.mayElect)
-        return false;
-    if (motion.arrivedWhileDrawing && !_waitsSince)
-        _waitsSince = motion.GetTimeStamp();
-    if (motion.arrivedWhileDrawing && motion.GetTimeStamp() - *_waitsSince < Patience)
-        return false;
-    _waitsSince.reset();
-    return true;
 }
 
 /// Nothing is under the cursor then.

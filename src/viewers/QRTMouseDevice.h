@@ -5,8 +5,6 @@
 #include "picking/QRTPickPath.h"
 #include "picking/QRTPickPathList.h"
 
-#include <optional>
-
 class QRTCommand;
 class QRTKeyboardDevice;
 class QRTKeyboardEvent;
@@ -84,7 +82,6 @@ private:
     void OnWheel(float notches);
 
     bool IsFarEnough(const QRTMotionEvent& motion);
-    bool MayHover(const QRTMotionEvent& motion);
     void FollowModifiers();
     void SetArrow(std::uint32_t arrow);
     void Drive();
@@ -112,10 +109,9 @@ private:
     MouseDeviceState _state = QRTMouseIdle;
     bool _isBusy = false;
     bool _isActivating = false, _drillsSoon = false;
-    bool _isFirstMove = true;                 // of a drag: a click's hand trembles
-    bool _isOutside = false;                  // of the window
-    bool _hasMissedMove = false;              // a drag's, while the window drew
-    std::optional<std::uint32_t> _waitsSince; // with moves that came while the window drew, in milliseconds
-    int _preparation = 0;                     // the time-out after which a hover begins or goes on
+    bool _isFirstMove = true;    // of a drag: a click's hand trembles
+    bool _isOutside = false;     // of the window
+    bool _hasMissedMove = false; // a drag's, while the window drew
+    int _preparation = 0;        // the time-out after which a hover begins or goes on
     const bool _isRecorded;
 };
