@@ -361,6 +361,29 @@ TEST(Outlines, LeaveOutDamagedTriangles)
     }
 }
 
+/// Of a ring: its two borders. None of its triangles counts as too small to have sides.
+TEST(Outlines, AreAsManyInMetresAsInMillimetres)
+{
+    constexpr int Steps = 48;
+    for (const float unit : {1.f, 0.001f}) {
+        std::vector<float> vertices;
+        std::vector<int> strip;
+        for (int i = 0; i <= Steps; ++i)
+            for (const float radius : {2 * unit, 9 * unit}) {
+                const float angle = 6.2831853f * static_cast<float>(i % Steps) / Steps;
+                strip.push_back(static_cast<int>(vertices.size()));
+                vertices.insert(vertices.end(), {radius * std::cos(angle), radius * std::sin(angle), 0});
+            }
+        const int length = static_cast<int>(strip.size());
+        QRT3DFaceGP face(vertices.data(), static_cast<int>(vertices.size()), nullptr, 0, nullptr, 0, strip.data(), 1,
+                         &length, nullptr, 0, nullptr, nullptr, 0, 1);
+        QRT3DBoundingGP* const surfaces[] = {&face};
+        const QRTInternal::OwnPrimitive<QRTInternal::DrawnLines> lines(
+            QRTInternal::DrawnLines::MakeOutline(surfaces, false));
+        EXPECT_EQ(lines->GetNbPoints(), 2 * 2 * Steps) << unit;
+    }
+}
+
 TEST(Outlines, OfACylinderAreTwoLinesAndTwoArcs)
 {
     constexpr float Radius = 2, Length = 10;
