@@ -3856,20 +3856,24 @@ TEST_F(HiddenLinePictures, ShowLinesOfGlassInItsFullColour)
     view.AddRep(box);
 }
 
-/// It is a third of a pixel thick.
+/// It is a third of a pixel thick; a roof of sheet is less than a tenth.
 TEST_F(HiddenLinePictures, HideRibsBehindAThinHullFromAfar)
 {
-    QRT3DRep* const parts[] = {Boxes::MakePackedBoxOf({1, 1, 0.0065f}), Boxes::MakePackedBoxOf({0.02f, 1, 0.1f})};
-    auto* const ribs = new QRT3DBagRep;
-    ribs->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, -0.213f)));
-    view.RemoveRep(box);
-    for (QRT3DRep* const part : parts)
-        part->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 6, 0));
-    ribs->AddChild(*parts[1]);
-    view.AddRep(parts[0]);
-    view.AddRep(ribs);
-    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection})
-        for (const int mode : {int{HidingFaces}, Shading | Edges}) {
+    const struct
+    {
+        float half; ///< of the thickness
+        int mode;
+    } cases[] = {{0.013f, HidingFaces}, {0.013f, Shading | Edges}, {0.003f, Shading | Edges}};
+    for (const auto& [half, mode] : cases) {
+        QRT3DRep* const rib = Boxes::MakePackedBoxOf({0.02f, 1, 0.1f});
+        auto* const ribs = new QRT3DBagRep;
+        ribs->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, -0.2f - half)));
+        ribs->AddChild(*rib);
+        QRT3DRep* const parts[] = {Boxes::MakePackedBoxOf({1, 1, half / 2}), ribs};
+        for (QRT3DRep* const part : {parts[0], rib})
+            part->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 6, 0));
+        ShowInsteadOfBox(parts);
+        for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
             view.SetProjectionType(projection);
             view.SetAngle(12); // pixels are as large in both
             support->SetViewMode(AnyForm, 0);
@@ -3879,13 +3883,10 @@ TEST_F(HiddenLinePictures, HideRibsBehindAThinHullFromAfar)
             for (float y = -2; y < 2; y += 0.1f)
                 for (const unsigned colour : GetColors({0, y, 0}, 2))
                     inked += colour != plain;
-            EXPECT_EQ(inked, 0) << projection << ' ' << mode;
+            EXPECT_EQ(inked, 0) << half << ' ' << projection << ' ' << mode;
         }
-    view.RemoveRep(parts[0]);
-    view.RemoveRep(ribs);
-    parts[0]->Destroy();
-    ribs->Destroy();
-    view.AddRep(box);
+        BringBoxBack(parts);
+    }
 }
 
 TEST_F(HiddenLinePictures, KeepThickEdgesWholeBesideTheDashesOfHiddenOnes)

@@ -416,7 +416,8 @@ void main()
         discard;
 #endif
 #ifdef UnderFaces
-    if (IsUnderFace(0.1))
+    const float OfEdges = 0.01, OfOthers = 0.1; // free curves and outlines don't keep to the triangles of a face
+    if (IsUnderFace(isClosed != 0 ? OfEdges : OfOthers))
         discard;
 #ifdef Cut
     if (IsLostInCut())
