@@ -1020,7 +1020,7 @@ void PassDrawing::UpdateView()
     }
     _painter.SetCuts(std::move(table));
     View view = _view;
-    view.dashes[3] = _capLines == Painter::CapLines::OnFaces ? 1 : 0;
+    view.dashes[3] = _areLinesAlone ? -1.f : _capLines == Painter::CapLines::OnFaces ? 1.f : 0.f;
     constexpr float OfHalf = LineDepths::OfHalf;
     const float hair = OfHalf * LineDepths::GetHair(view), hairOfLines = OfHalf * LineDepths::GetHairOfLines(view);
     if (_isNearer)

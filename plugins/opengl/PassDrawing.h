@@ -55,6 +55,7 @@ public:
         _hasCapLinesOfHighlightsAlone = ofHighlightsAlone;
         _marksHiddenCaps = withHidden;
     }
+    void SetLinesAlone(bool on) { _areLinesAlone = on; }      ///< nothing else shows
     void ShowCapLines(bool on) { _painter.ShowCapLines(on); } ///< of the solids that come now
     void ShowColours(bool on) { _painter.ShowColours(on); }   ///< surfaces; else they only hide what lies behind them
     void JoinLines(bool on) { _painter.JoinLines(on); }
@@ -253,7 +254,7 @@ private:
     bool _skipsFaces = false;
     std::size_t _leafCount = 0;
     Painter::CapLines _capLines = Painter::CapLines::None;
-    bool _hasCapLinesOfHighlightsAlone = false;
+    bool _hasCapLinesOfHighlightsAlone = false, _areLinesAlone = false;
     GLuint _faceDepths = 0;                                           ///< a copy, for lines
     bool _stepsLater = false, _hasSteps = false, _notesSteps = false; ///< surfaces do so now
     bool _hasOwnDepths = false;                                       ///< what others drew is forgotten

@@ -422,6 +422,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     _drawing->SetLighting(isLit, !isLit && !GetSupport()->IsLightingDisabled());
     const bool hasExactLines = ViewMode(QRTViewMode::HidingFaces) && !ViewMode(QRTViewMode::Outlines);
     _drawing->SetCapLines(GetCapLines(), GetWidth(1), ViewMode(QRTViewMode::HiddenEdges) != 0, hasExactLines);
+    _drawing->SetLinesAlone(ViewMode(QRTViewMode::HidingFaces | QRTViewMode::WithoutHidden) != 0);
     _drawing->ShowCapLines(ViewMode(Lines) != 0);
     _drawing->ExpectOnCaps(hasHighlights, hasGlass);
     _drawing->SetOutlinesExact(GetSupport()->GetLetter()->AreOutlinesExact());

@@ -499,6 +499,42 @@ TEST_F(HiddenLinePictures, HideAJointBelowALabel)
     }
 }
 
+/// A sign whose print covers all of its front shows its own edges round a white one, and a coloured border where that has one.
+TEST_F(HiddenLinePictures, ShowTheBorderOfASignUnderItsPrint)
+{
+    constexpr unsigned Red = 0xDC1E1E;
+    constexpr float Top = 2, Height = 0.005f;
+    auto* const place = new QRT3DBagRep;
+    place->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, Top + Height)));
+    place->AddChild(*Boxes::MakeCutOut({255}));
+    place->SetColor(QRTGraphicAttributeSet::DirectColor);
+    place->SetInheritanceMode(QRTInheritance::Color);
+    for (const auto projection : {QRTParallelProjection, QRTPerspectiveProjection})
+        for (const char* const engine : {static_cast<const char*>(nullptr), "QRTVisHiddenLines"})
+            for (const int mode : {int{WithoutHidden}, int{HidingFaces}}) {
+                view.SetProjectionType(projection);
+                QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", engine);
+                support->SetViewMode(AnyForm, 0);
+                const auto count = [&](auto isMeant) {
+                    Draw(mode);
+                    int pixels = 0;
+                    for (unsigned i = 0; i < Size * Size; ++i)
+                        pixels += isMeant(GetColor(i % Size, i / Size));
+                    return pixels;
+                };
+                const auto countInk = [&] { return count([](unsigned colour) { return colour != White; }); };
+                const int alone = countInk();
+                view.AddRep(place);
+                place->SetColorRGBA(255, 255, 255, 255);
+                EXPECT_GT(countInk(), 0.95 * alone) << mode << ' ' << projection << (engine ? ", by the engine" : "");
+                place->SetColorRGBA(0xDC, 0x1E, 0x1E, 255);
+                EXPECT_GT(count([](unsigned colour) { return colour == Red; }), 0.25 * alone)
+                    << mode << ' ' << projection << (engine ? ", by the engine" : "");
+                view.RemoveRep(place);
+            }
+    place->Destroy();
+}
+
 /// An eight-sided spindle without edges: nothing but its outline shows.
 static void MakeSpindle(std::vector<float>& points, std::vector<int>& triangles)
 {

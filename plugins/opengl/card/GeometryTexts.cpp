@@ -284,7 +284,8 @@ void DrawLine(vec3 heights, float hair, vec3 normal, vec3 lie, vec3 sight)
     const float Edgeways = 0.02;         // no pixel of the cut face tells its border from the end of a wall
     bool isCut = isThrough != 0 || (isSteep != 0 && dot(outwards, sight) > -Edgeways);
     behind = areOnFaces == 0 || isCut ? 0 : EndingWall;
-    float nearer = GetStepOfLine();
+    float nearer = GetStepOfLine();      // nobody asks what hides these lines: only highlighted ones come over labels, to cover others
+    float overLabels = nearer < HighlightPrecedence ? 0 : GetStepOverLabels(nearer);
     vec4 start = vec4(0);
     vec3 begin = vec3(0);
     int first = stay[0] && !stay[1] ? 0 : stay[1] && !stay[2] ? 1 : 2;
@@ -307,7 +308,7 @@ void DrawLine(vec3 heights, float hair, vec3 normal, vec3 lie, vec3 sight)
         gl_Position = projection * vec4(point.eye, 1);
         if (bend != 0)
             MoveToOutline(bend, normalize(mix(ends[from].normal, ends[to].normal, part)) * sign(bend), sight);
-        gl_Position.z -= nearer * GetHair(gl_Position.w);
+        gl_Position.z -= nearer * GetHair(gl_Position.w) + overLabels;
         if (corner == first)
             start = gl_Position;
         else if (isThrough != 0 || areOnFaces == 0)

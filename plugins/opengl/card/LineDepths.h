@@ -38,6 +38,8 @@ namespace QRTInternal {
 /// - Where faces bend or meet beside the pixel each of them tells what it hides, up to the other one: IsBehindBend. What stands
 ///   there may end a pixel deeper, below a label or within a thin wall.
 /// - Views of lines alone leave the card that work for most pixels: their lines come nearer by the steps that faces are yet to take.
+/// - There the border of a white label would wipe out the dark edges right below it: what stands out comes nearer by as much as prints
+///   go back, see GetStepOverLabels.
 /// - Free lines round a part are chords of its skin: they rise to that, by a pixel at most, see ShapePoint.
 /// - Wide lines reach into faces that rise beside their edge: IsCovered.
 /// - Outlines are chords of round faces, and the wall of a hole lies behind them: IsHidden.

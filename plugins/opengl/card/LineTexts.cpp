@@ -301,7 +301,7 @@ bool IsLostInCut()
     }
     if (!isAtBorder)
         return isGone;
-    if (isAtSeen && dashes.w != 0 && nearestBorder <= 8e-6 * length(point.eye) && !IsHighlight(point.colour.rgb))
+    if (isAtSeen && dashes.w > 0 && nearestBorder <= 8e-6 * length(point.eye) && !IsHighlight(point.colour.rgb))
         return true;                     // the border covers what runs along it
     const ivec2 Ways[8] = ivec2[8](ivec2(2, 0), ivec2(2, 1), ivec2(2, 2), ivec2(1, 2), ivec2(0, 2), ivec2(-1, 2), ivec2(-2, 2), ivec2(-2, 1));
     int gone = 0;                        // a bit for each pixel of the ring two farther

@@ -103,7 +103,7 @@ void LieOnHollowWall()
 bool LiesOnAxis()
 {
     const float Thin = 1, Before = 1.2;  // pixels; radii
-    if (dashes.w != 0 || !ridge.hasSize || !ridge.isRound || ridge.size >= Thin * GetPixelSize(gl_Position.w))
+    if (dashes.w > 0 || !ridge.hasSize || !ridge.isRound || ridge.size >= Thin * GetPixelSize(gl_Position.w))
         return false;                    // else its face shows
     point.eye -= ridge.size * (normalize(ridge.outwards) + Before * ridge.away);
     gl_Position = projection * vec4(point.eye, 1);
@@ -117,7 +117,7 @@ void LieOnNextSide(float pixel)
 {
     const float Narrow = 1.5, Near = 6, Farthest = 1.2; // pixels; as wide
 #ifdef FaceDepths
-    bool isWanted = dashes.w == 0;
+    bool isWanted = dashes.w <= 0;
 #else
     bool isFirst = ridge.hollow <= 0 || ridge.wall < 0;
     bool isWanted = dot(isFirst ? ridge.first : ridge.second, ridge.away) < 0; // the narrow one shows
@@ -177,7 +177,7 @@ bool IsOnBorder(vec3 sight, float pixel)
     const float Slant = 0.05, Near = 0.125; // pixels
     vec3 along = cross(ridge.first, ridge.second);
     float hair = max(4e-6 * length(point.eye), Near * pixel);
-    int count = dashes.w != 0 ? int(counts.z) : 0;
+    int count = dashes.w > 0 ? int(counts.z) : 0;
     for (int node = 0; node < count; ++node) {
         vec4 plane = texelFetch(cuts, 2 * node), ways = texelFetch(cuts, 2 * node + 1);
         bool isSeen = (dot(plane.xyz, sight) < 0 ? ways.x : ways.y) == -2;
@@ -216,7 +216,7 @@ float GetStepOfRod(float nearer, float pixel)
     float along = dot(normalize(cross(ridge.first, ridge.second)), ridge.away);
     float slope = abs(along) * inversesqrt(max(1 - along * along, 1e-4)) * pixel;
 #ifdef FaceDepths
-    if (dashes.w == 0 && ridge.size < Thin * pixel) // else its face shows
+    if (dashes.w <= 0 && ridge.size < Thin * pixel) // else its face shows
         nearer = max(nearer, ComeBefore((sqrt(2 * ridge.size * pixel) + slope) * ridge.away));
 #endif
     return min(nearer, ComeBefore((ridge.size + Around * pixel + slope) * ridge.away));

@@ -43,8 +43,8 @@ layout(std140) uniform View
     vec4 levelPlane;                    // how far before the eye that chose the levels of detail a point lies
     vec4 levelRule;                     // the deviation that can't be seen one before it, more for a radius, 1 / eye's scale;
                                         // and how far outlines come nearer, below 0 from their own place
-    vec4 dashes;                        // of hidden lines: the pixel where all begin, and whether they do; whether cuts have
-                                        // borders on faces, as where these are seen under their outlines
+    vec4 dashes;                        // of hidden lines: the pixel where all begin, and whether they do; above 0 where cuts have
+                                        // borders on faces, as where these are seen under their outlines; below 0: lines alone show
     vec4 highlight, foreground;         // see View
     vec4 samples[MaxSamples];           // of a smooth pixel: where they lie from its middle, and whether there are so many
     vec4 roundPlace, roundAxis, roundRange; // see RoundCut
@@ -103,9 +103,20 @@ float GetHair(float w)
     float fine = foreground.w + Least * highlight.w * w;
     return w > 0 ? min(fine, highlight.w * w) : fine;
 }
+
+/// Labels lie a little above their part. Where lines are all that shows the border of a white one would wipe out the dark edges below
+/// it: what stands out comes as much nearer. What faces hide is asked in its true place.
+float GetStepOverLabels(float precedence)
+{
+    const float Faint = 0.25, Clear = 0.35;
+    float pixel = projection[2][3] == 0 ? mostStep.y : abs(projection[3][2] / projection[0][0]) / target.x;
+    return dashes.w < 0 ? 2 * PixelsUnderPrints * pixel * smoothstep(Faint, Clear, precedence) : 0;
+}
+
 float GetHair(float w, vec3 colour)      // of a line that has it
 {
-    return GetPrecedence(colour) * GetHair(w);
+    float precedence = GetPrecedence(colour);
+    return precedence * GetHair(w) + GetStepOverLabels(precedence);
 }
 
 /// Dashes of lines of which nobody knows where they begin go by their place, measured along one of four directions, so that

@@ -571,7 +571,7 @@ void main()
     material = FindMaterial();
 #endif
 #if defined(Symbols) || defined(Pixels)
-    gl_Position.z -= GetHair(gl_Position.w);                      // as far as any line
+    gl_Position.z -= GetHair(gl_Position.w) + GetStepOverLabels(HighlightPrecedence); // as far as any line
 #elif defined(LitLine)
     ComeBeforeRod();
 #elif !defined(Lit) && !defined(Unlit)
@@ -586,7 +586,7 @@ void main()
     if (isPrint != 0)
         gl_Position.z += GetStepOfPrint();
     if (isWire != 0)
-        gl_Position.z -= PartOfWires * GetHair(gl_Position.w, point.colour.rgb);
+        gl_Position.z -= PartOfWires * GetPrecedence(point.colour.rgb) * GetHair(gl_Position.w);
 #endif
 #ifdef Joined
     FindNeighbours();

@@ -189,7 +189,7 @@ struct View
     Four levelPlane = {0, 0, -1, 0}; ///< how far before the eye that chose the levels of detail a point lies
     Four levelRule = {0, 0, 1, 0}; ///< the deviation that can't be seen one before it, see QRTLeafView; 1 / eye's scale
     /// Of hidden lines: where in the picture all of them begin, and whether they do. Then those of an edge and of an outline that
-    /// lie on one another fall together. Then whether cuts have borders on faces.
+    /// lie on one another fall together. Then 1 where cuts have borders on faces, -1 where lines are all that shows.
     Four dashes = {0, 0, 0, 0};
     /// Colours whose lines win over others in the same place, see LineDepths. Behind the first one: how much nearer it comes
     /// at most, in parts of half the depth; behind the second one: the hair of lines. Red below 0: all lines are highlighted.
