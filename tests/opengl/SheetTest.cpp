@@ -79,7 +79,8 @@ protected:
         return {image->GetPixelsToRead(), image->GetPixelsToRead() + Size * Size * 3};
     }
     /// So far below each other. The drawing ends with them.
-    Pixels DrawOnTwoPlanes(QRT2DBagRep* drawing, QRT3DViewpoint& space, float apart, const QRTMathDirectionf& up)
+    Pixels DrawOnTwoPlanes(QRT2DBagRep* drawing, QRT3DViewpoint& space, float apart, const QRTMathDirectionf& up,
+                           bool byPage = false)
     {
         space.SetMain3DViewpoint(1);
         QRT2DTo3DRep* planes[2];
@@ -90,7 +91,7 @@ protected:
         }
         views.RemoveAll();
         views.Append(&space);
-        const Pixels drawn = Draw(false);
+        const Pixels drawn = Draw(byPage);
         views.RemoveAll();
         for (QRT2DTo3DRep* const plane : planes) {
             space.RemoveRep(plane);
@@ -1017,6 +1018,34 @@ TEST_F(SheetTest, LooksTheSameByThePageOnAPlaneInSpace)
             plane->Destroy();
         }
     views.RemoveAll();
+}
+
+/// Wherever the curve stands in its drawing.
+TEST_F(SheetTest, DashesOfCurvesFollowEachOtherOnAPlaneInSpace)
+{
+    constexpr int Sides = 64;
+    std::vector<QRTMathPoint2Df> circle;
+    for (int i = 0; i <= Sides; ++i) {
+        const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(i) / Sides;
+        circle.push_back({50 + 40 * std::cos(angle), 50 + 40 * std::sin(angle)});
+    }
+    const auto draw = [&](int linesBefore) {
+        auto* const drawing = new QRT2DBagRep;
+        for (int i = 0; i < linesBefore; ++i)
+            drawing->AddChild(*new QRT2DLineRep({-900, 0}, {-800, static_cast<float>(i)})); // beside the view
+        QRTGraphicAttributeSet dashes = MakeLook(200, 0, 0);
+        dashes.SetThickness(4);
+        dashes.SetLineType(3);
+        auto* const line = new QRT2DLineGP(circle.data(), Sides + 1, 1, QRT2DLineGP::Polyline);
+        drawing->AddChild(*new QRT2DCustomRep(line, dashes));
+        QRT3DViewpoint space({50, -60, 70}, {0, 110, -70}, {0, 0, 1}, 1, 500, QRTPerspectiveProjection, 130);
+        space.SetAngle(25);
+        return DrawOnTwoPlanes(drawing, space, 0, {0, 1, 0}, true);
+    };
+    const Pixels alone = draw(0);
+    EXPECT_GT(std::set(alone.begin(), alone.end()).size(), 1u);
+    for (const int linesBefore : {200, 220, 240})
+        EXPECT_TRUE(draw(linesBefore) == alone) << linesBefore;
 }
 
 TEST_F(SheetTest, GoesBackToItsPlaneWhenItTurnsNoMore)

@@ -138,8 +138,8 @@ bool IsParallelToScreen()
     return projection[2][3] == 0 && abs(dot(x, y)) < Hair * size && abs(dot(y, y) - size) < Hair * size;
 }
 
-/// Pixels of its polyline before a line: the sum of what each line before it has. Of a very long one all parts begin at the same
-/// few lines.
+/// Pixels of its polyline before a line: the sum of what each line before it has. Of a very long one the later parts begin at the
+/// same few lines.
 float GetPixelsBefore(int record, float scale)
 {
     const int LongestPart = 256;
@@ -147,8 +147,8 @@ float GetPixelsBefore(int record, float scale)
     if (point.look.z == 65535u || IsParallelToScreen())
         return more.x * scale;
     float sum = 0;
-    while ((texelFetch(records, record + 1).z >> KindShift & HasPrevious) != 0u && more.y <= 0) {
-        if (record / 2 % LongestPart == 0)
+    for (int steps = 0; (texelFetch(records, record + 1).z >> KindShift & HasPrevious) != 0u && more.y <= 0; ++steps) {
+        if (steps >= LongestPart && record / 2 % LongestPart == 0)
             return sum + more.x * scale;
         record -= 2;
         more = uintBitsToFloat(texelFetch(records, record + 1).xy);
