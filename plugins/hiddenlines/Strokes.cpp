@@ -42,6 +42,13 @@ struct Stroke
         const QRTMathVector2D between = other.start + other.way * 0.5 - (start + way * 0.5);
         return part == other.part && (way ^ between) * innerSide > 0 && (other.way ^ between) * other.innerSide < 0;
     }
+    /// Whether the tube that it is a side of, so wide, covers the point.
+    bool HasTubeAt(const QRTMathVector2D& point, double width) const
+    {
+        const double along = way * (point - start) / way.SquaredLength();
+        const double across = (way ^ (point - start)) * innerSide / way.Length();
+        return 0 < along && along < 1 && 0 < across && across < width;
+    }
     /// Of two sides the same one stays along all of a wire. It changes where that runs in a direction that is hardly ever drawn.
     bool IsSecondSide() const { return (QRTMathVector2D(0.37, 0.93) ^ way) * innerSide > 0; }
     bool IsSecondSideOf(const Stroke& other) const
@@ -98,6 +105,7 @@ private:
     std::optional<Cover> FindOverlap(const Stroke& stroke, std::uint32_t by) const;
     std::uint32_t FindLineOfTube(const Stroke& stroke) const;
     void LeaveOutRims(std::span<std::uint32_t> lines) const;
+    bool IsTubeSeen(std::uint32_t part, const QRTMathVector2D& point) const;
     double GetWayToTube(std::uint32_t number, bool atEnd, std::span<const std::uint32_t> lines) const;
     std::vector<Opening> FindOpen(const Stroke& stroke, std::span<const Cover> covered) const;
     void FindCover(std::uint32_t number, std::span<const std::uint32_t> lines, std::vector<Cover>& covered) const;
@@ -399,7 +407,21 @@ void Strokes::LeaveOutRims(std::span<std::uint32_t> lines) const
     }
 }
 
+/// At a point that it covers: another part may hide one of its sides there, or both.
+bool Strokes::IsTubeSeen(std::uint32_t part, const QRTMathVector2D& point) const
+{
+    Stroke there{};
+    there.start = point;
+    there.part = part;
+    bool isSeen = false;
+    ForEachOwnNear(there, [&](std::uint32_t i) {
+        isSeen = isSeen || (_strokes[i].innerSide != 0 && _strokes[i].HasTubeAt(point, _ofTube));
+    });
+    return isSeen;
+}
+
 /// Where a thin tube hides the rest of a line, this goes on until the line of the tube. Half a pixel remains: thin ones reach on.
+/// Both may end before that, as behind the border of a plate.
 double Strokes::GetWayToTube(std::uint32_t number, bool atEnd, std::span<const std::uint32_t> lines) const
 {
     const Stroke& stroke = _strokes[number];
@@ -419,8 +441,12 @@ double Strokes::GetWayToTube(std::uint32_t number, bool atEnd, std::span<const s
         if (lines[i] == None || lines[i] == i || side.part == stroke.part || !(std::abs(getWay(side)) < halfPixel))
             return i < _seenCount;
         const double place = (onwards.start - side.start) * side.way / side.way.SquaredLength();
-        if (const double toLine = getWay(_strokes[lines[i]]); 0 < place && place < 1 && toLine < LongestJoint * _ofTube)
-            way = std::max(way, toLine - halfPixel);
+        if (double toLine = getWay(_strokes[lines[i]]); 0 < place && place < 1 && toLine < LongestJoint * _ofTube) {
+            toLine -= halfPixel;
+            while (toLine > way && !IsTubeSeen(side.part, onwards.start + onwards.way * (toLine / _ofTube)))
+                toLine -= halfPixel;
+            way = std::max(way, toLine);
+        }
         return true;
     });
     return way / length;
@@ -518,11 +544,8 @@ bool Strokes::IsBehindTube(const QRTMathVector2D& point, std::uint32_t part, std
     bool isBehind = false;
     ForEachNear(there, [&](std::uint32_t i) {
         const Stroke& side = _strokes[i];
-        if (lines[i] != None && lines[i] != i && side.part != part) {
-            const double along = side.way * (point - side.start) / side.way.SquaredLength();
-            const double across = (side.way ^ (point - side.start)) * side.innerSide / side.way.Length();
-            isBehind = isBehind || (0 < along && along < 1 && 0 < across && across < _ofTube);
-        }
+        isBehind =
+            isBehind || (lines[i] != None && lines[i] != i && side.part != part && side.HasTubeAt(point, _ofTube));
         return i < _seenCount && !isBehind;
     });
     return isBehind;

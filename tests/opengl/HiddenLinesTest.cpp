@@ -1984,6 +1984,36 @@ TEST_F(HiddenLinePictures, KeepThinTubesStraightWhereTheyPassBehindEachOther)
     view.AddRep(box);
 }
 
+/// As wires do that come together behind a plate.
+TEST_F(HiddenLinePictures, EndThinTubesAtTheBorderBehindWhichTheyMeet)
+{
+    QRTSysAddToCtlg("QRT3DRep", "QRTProtocolHLRPlaneView", "QRTVisHiddenLines");
+    view.Set({0, -40, 0}, {0, 1, 0}, {0, 0, 1});
+    const float pixel = GetPixelSize(), border = -2;
+    for (const float slope : {0.08f, 0.12f}) {
+        auto* const wires = new QRT3DBagRep;
+        for (int i = 0; i < 8; ++i)
+            for (const float side : {-1.f, 1.f}) {
+                const float x = static_cast<float>(i) - 3.5f, meeting = border + static_cast<float>(i + 1) * pixel;
+                const auto getPoint = [&](float z) {
+                    return QRTMathPointf(x + side * slope * (meeting - z), 5 + side, z);
+                };
+                auto* const wire = new QRT3DCylinderRep(getPoint(border - 4), getPoint(border + 3), 0.5f * pixel);
+                wire->SetGraphicAttributeSet(Boxes::faceLook);
+                wires->AddChild(*wire);
+            }
+        view.AddRep(wires);
+        Draw(WithoutHidden);
+        EXPECT_TRUE(HasInk({0.5f, 0, border - 2}, 4)) << "wires";
+        int strokes = 0;
+        for (float x = -4.5f; x < 4.5f; x += pixel)
+            strokes += HasInk({x, -3, border + 3 * pixel});
+        EXPECT_EQ(strokes, 0) << slope;
+        view.RemoveRep(wires);
+        wires->Destroy();
+    }
+}
+
 TEST_F(HiddenLinePictures, KeepLinesThatRunBehindAThinTubeNextToTheirVanishingPoint)
 {
     constexpr float Far = 1000;
