@@ -140,26 +140,75 @@ private:
     std::vector<int> _loop;
 };
 
-/// The points at each place of the path, in the plane that halves its bend.
-std::vector<std::vector<QRTMathPointf>> GetRings(const Outline& points, const std::vector<QRTMathPointf>& path,
-                                                 bool isClosed)
+using Ring = std::vector<QRTMathPointf>;
+
+/// A plane across a path.
+struct Station
+{
+    QRTMathPointf place;
+    QRTMathVectorf normal;
+};
+
+/// The angle at which one who looks along the way sees a level line of this plane. Steep ways and planes don't count.
+float GetLean(const QRTMathVectorf& way, const QRTMathVectorf& normal)
+{
+    if (std::max(std::abs(way.z), std::abs(normal.z)) > 0.9f)
+        return 0;
+    const QRTMathVectorf up(0, 0, 1), left = up ^ way, line = up ^ normal;
+    return std::atan(line * (way ^ left) / (line * left));
+}
+
+/// Pushes the last ring on from one station to the next, and turns it on its way, by a few degrees at a time.
+void Push(std::vector<Ring>& rings, const Station& from, const Station& to, float angle)
+{
+    const int steps = 1 + static_cast<int>(std::abs(angle) / 0.15f);
+    const float cosine = std::cos(angle / steps), sine = std::sin(angle / steps);
+    const QRTMathVectorf way = GetUnit(to.place - from.place), first = from.normal / (way * from.normal),
+                         last = to.normal / (way * to.normal);
+    for (int step = 1; step <= steps; ++step) {
+        const float part = static_cast<float>(step) / steps;
+        const QRTMathPointf center = from.place + (to.place - from.place) * part;
+        const QRTMathVectorf normal = first + (last - first) * part;
+        Ring ring = rings.back();
+        for (QRTMathPointf& p : ring) {
+            const QRTMathVectorf arm = p - center, turned = arm * cosine + (way ^ arm) * sine;
+            p = center + turned - way * (turned * normal);
+        }
+        rings.push_back(ring);
+    }
+}
+
+/// The points at each place of the path, in the plane that halves its bend, and between where the outline turns.
+std::vector<Ring> GetRings(const Outline& points, const std::vector<QRTMathPointf>& path, bool isClosed)
 {
     const std::size_t last = path.size() - 1;
     const auto getWay = [&](std::size_t i) { return GetUnit(path[i + 1] - path[i]); };
     const QRTMathVectorf start = getWay(0), end = getWay(last - 1), seam = isClosed ? GetUnit(start + end) : start,
                          up = std::abs(start.z) > 0.999f ? QRTMathVectorf(0, 1, 0) : QRTMathVectorf(0, 0, 1),
                          left = GetUnit(up ^ start), upright = start ^ left;
-    std::vector<QRTMathPointf> ring;
-    for (const QRTMathPoint2Df& p : points)
-        ring.push_back(path[0] + left * p.x + upright * p.y);
+    std::vector<Ring> rings(1);
+    float reach = 0;
+    for (const QRTMathPoint2Df& p : points) {
+        const QRTMathVectorf arm = left * p.x + upright * p.y;
+        rings[0].push_back(path[0] + arm - start * (arm * seam / (start * seam)));
+        reach = std::max(reach, arm.Length());
+    }
 
-    std::vector<std::vector<QRTMathPointf>> rings;
-    for (std::size_t i = 0; i <= last; ++i) { // each is the one before, pushed on along the path
-        const QRTMathVectorf way = i == 0 ? start : getWay(i - 1);
-        const QRTMathVectorf normal = i == 0 ? seam : i < last ? GetUnit(way + getWay(i)) : isClosed ? seam : end;
-        for (QRTMathPointf& p : ring)
-            p += way * ((path[i] - p) * normal / (way * normal));
-        rings.push_back(ring);
+    Station from{path[0], seam};
+    for (std::size_t i = 1; i <= last; ++i) {
+        const QRTMathVectorf way = getWay(i - 1);
+        const Station to{path[i], i < last ? GetUnit(way + getWay(i)) : isClosed ? seam : end};
+        const float before = isClosed ? 0 : GetLean(way, from.normal), after = isClosed ? 0 : GetLean(way, to.normal);
+        const float room = 2 * reach / std::min(way * from.normal, way * to.normal);
+        if (std::abs(before) + std::abs(after) > 0.2f && (to.place - from.place).Length() > 2 * room) {
+            // A long piece turns near its ends, and is upright between them.
+            const Station first{from.place + way * room, way}, second{to.place - way * room, way};
+            Push(rings, from, first, -before);
+            Push(rings, first, second, 0);
+            Push(rings, second, to, after);
+        } else
+            Push(rings, from, to, after - before);
+        from = to;
     }
     if (isClosed)
         rings.back() = rings.front();
@@ -355,13 +404,18 @@ Triangles Sweep(const Outline& outline, const std::vector<QRTMathPointf>& path, 
     }
 
     const bool isClosed = path.front() == path.back();
-    const std::vector<std::vector<QRTMathPointf>> rings = GetRings(points, path, isClosed);
+    const std::vector<Ring> rings = GetRings(points, path, isClosed);
     Triangles triangles;
     for (std::size_t i = 0; i + 1 < rings.size(); ++i)
         for (const std::vector<int>& loop : loops)
             for (std::size_t k = 0; k < loop.size(); ++k) {
                 const int a = loop[k], b = loop[(k + 1) % loop.size()];
-                AddQuad(triangles, rings[i][a], rings[i][b], rings[i + 1][b], rings[i + 1][a]);
+                const Ring &from = rings[i], &to = rings[i + 1];
+                // Both sides of a sheet are parted along the same diagonal, so that they don't meet where it is twisted.
+                if (std::tie(points[a].x, points[a].y) < std::tie(points[b].x, points[b].y))
+                    AddQuad(triangles, from[a], from[b], to[b], to[a]);
+                else
+                    AddQuad(triangles, from[b], to[b], to[a], from[a]);
             }
     if (isClosed)
         return triangles;

@@ -33,8 +33,9 @@ Triangles Turn(Outline outline, int steps = 72);
 Triangles Extrude(const Outline& outline, float height, const std::vector<Outline>& holes = {});
 
 /// Drawn along a path, with mitres at its corners. The outline is as one sees it who looks back from the path's end: its x points
-/// to the left of the way, its y up, or along y where the path begins vertically. A path in a plane that ends where it began
-/// makes a closed frame.
+/// to the left of the way, its y up, or along y where the path begins vertically. It stays upright where the path falls and turns
+/// (steep ways apart): flat sides are a little twisted near such corners. A path in a plane that ends where it began makes a
+/// closed frame.
 Triangles Sweep(const Outline& outline, const std::vector<QRTMathPointf>& path, const std::vector<Outline>& holes = {});
 
 /// A body with a face for each smooth surface, and with edges where triangles meet at more than `sharp` degrees.

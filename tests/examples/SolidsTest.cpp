@@ -3,6 +3,7 @@
 #include "system/QRTRef.h"
 #include "tessellation/QRTSurfacicRep.h"
 
+#include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
 
@@ -17,6 +18,15 @@ double GetVolume(const Triangles& triangles)
         volume += (a ^ b) * c / 6;
     }
     return volume;
+}
+
+/// What faces upwards, as seen from above.
+double GetCoveredArea(const Triangles& triangles)
+{
+    double area = 0;
+    for (std::size_t i = 0; i < triangles.size(); i += 3)
+        area += std::max(0.f, ((triangles[i + 1] - triangles[i]) ^ (triangles[i + 2] - triangles[i])).z / 2);
+    return area;
 }
 
 std::vector<Outline> MakeHoles(int columns, int rows)
@@ -57,5 +67,32 @@ TEST(Solids, HaveAFaceForEachSurfaceAndAnEdgeWhereTwoMeet)
         EXPECT_EQ(body->GeomNumberOfFaces(), faces) << what;
         EXPECT_EQ(body->GeomNumberOfEdges(), edges) << what;
         body->Destroy();
+    }
+}
+
+TEST(Solids, StayUprightWhereTheirPathFallsAndTurns)
+{
+    std::vector<QRTMathPointf> curve;
+    for (int i = 0; i <= 12; ++i)
+        curve.push_back({60 * std::sin(i * 0.13f), 60 - 60 * std::cos(i * 0.13f), -4.f * i});
+    const struct
+    {
+        const char* what;
+        std::vector<QRTMathPointf> path;
+    } cases[] = {
+        {"a corner", {{0, 0, 0}, {90, 0, -40}, {90, 90, -80}}},
+        {"a curve", curve},
+        {"a flight between landings", {{0, 0, 0}, {0, 30, 0}, {90, 30, 60}, {90, 60, 60}}},
+    };
+    for (const auto& [what, path] : cases) {
+        double length = 0, levelLength = 0;
+        for (std::size_t i = 1; i < path.size(); ++i) {
+            const QRTMathVectorf way = path[i] - path[i - 1];
+            length += way.Length();
+            levelLength += std::hypot(way.x, way.y);
+        }
+        const Triangles sheet = Sweep({{-5, -0.1f}, {5, -0.1f}, {5, 0.1f}, {-5, 0.1f}}, path);
+        EXPECT_NEAR(GetVolume(sheet) / length, 10 * 0.2, 0.05) << what;
+        EXPECT_NEAR(GetCoveredArea(sheet) / levelLength, 10, 0.3) << what;
     }
 }
