@@ -3013,6 +3013,24 @@ TEST_F(SceneTest, GlassTingesMarksTextsAndImagesBehindIt)
             }
 }
 
+/// Among faces that have yet to step back from such lines.
+TEST_F(SceneTest, TextsStandAmongLinesThatOneSeesThrough)
+{
+    Add(new QRT3DCylinderGP(std::array{0.f, 6.f, -6.f}.data(), std::array{0.f, 0.f, 12.f}.data(), 5, 0.05f),
+        GetLook(Solid, 0, 0, 90));
+    QRTGraphicAttributeSet clear = GetLook(Line, 0, 255, 0, 128);
+    clear.SetTransparentMode(1);
+    Add(new QRT3DLineGP(std::array{-6.f, -1.f, 4.f, 6.f, -1.f, 4.f}.data(), 2, 1, QRT3DLineGP::Segments), clear);
+    Add(new QRT3DAnnotationTextGP({0, -2, 0}, QRTUnicodeString("HH"), QRTAnchorBase, 0, 0), GetLook(Line, 255, 0, 0));
+    for (const int isSmooth : {0, 1}) {
+        const Pixels drawn = Draw(nullptr, [&](QRTSupport& support) { support.SetAntiAliasingMode(isSmooth); });
+        int count = 0;
+        for (std::size_t i = 0; i < drawn.size(); i += 3)
+            count += drawn[i] == 255 && drawn[i + 1] == 0;
+        EXPECT_GT(count, 20) << isSmooth;
+    }
+}
+
 /// From rod to rod each pixel is deeper than the last one there, as on a steep face.
 TEST_F(SceneTest, TextsAreWholeBeforeThinRods)
 {

@@ -453,8 +453,10 @@ GLuint Picture::FindDepths(ScreenQuad& quad, const std::function<void()>& draw)
         return 0;
     }
     Copy(_plain, _other.frame, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
-    auto exchange = [this, samples = 0]() mutable {
+    auto exchange = [this, samples = 0, areStepsDue = false]() mutable {
         std::swap(_drawn, _other);
+        if (_samples != samples) // steps have the samples of the picture, and don't suit the other one
+            std::swap(_areStepsDue, areStepsDue);
         std::swap(_samples, samples);
         Bind();
     };
