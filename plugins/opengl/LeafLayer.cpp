@@ -1,5 +1,7 @@
 #include "opengl/LeafLayer.h"
 
+#include "opengl/card/Fences.h"
+
 namespace QRTInternal {
 
 bool LeafLayer::IsRead(const LeafClock& clock) const
@@ -10,7 +12,7 @@ bool LeafLayer::IsRead(const LeafClock& clock) const
 
 void LeafLayer::Fence()
 {
-    glDeleteSync(_isRead.sync);
+    EndFence(_isRead.sync);
     _isRead.sync = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
 }
 

@@ -4,6 +4,7 @@
 #include "opengl/LeafClock.h"
 #include "opengl/LeafLevels.h"
 #include "opengl/SeenLeaves.h"
+#include "opengl/card/Fences.h"
 #include "opengl/card/Piece.h"
 
 #include <cstddef>
@@ -89,7 +90,7 @@ private:
             std::swap(sync, other.sync);
             return *this;
         }
-        ~Sync() { glDeleteSync(sync); }
+        ~Sync() { EndFence(sync); }
         GLsync sync = nullptr;
     };
     Sync _isRead; // since it was drawn last

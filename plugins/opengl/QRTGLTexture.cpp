@@ -1,6 +1,7 @@
 #include "opengl/QRTGLTexture.h"
 
 #include "opengl/QRTGLContext.h"
+#include "opengl/card/Fences.h"
 
 #include <algorithm>
 #include <cmath>
@@ -70,11 +71,11 @@ void Copy(GLbitfield what, int x, int y, int width, int height)
     glDisable(GL_SCISSOR_TEST);
     GLuint frame;
     glGenFramebuffers(1, &frame);
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, frame);
+    BindFrame(GL_DRAW_FRAMEBUFFER, frame);
     const GLenum part = what == GL_COLOR_BUFFER_BIT ? GL_COLOR_ATTACHMENT0 : GL_DEPTH_STENCIL_ATTACHMENT;
     glFramebufferTexture2D(GL_DRAW_FRAMEBUFFER, part, GL_TEXTURE_2D, static_cast<GLuint>(texture), 0);
     glBlitFramebuffer(x, y, x + width, y + height, 0, 0, width, height, what, GL_NEAREST);
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, static_cast<GLuint>(drawnInto));
+    BindFrame(GL_DRAW_FRAMEBUFFER, static_cast<GLuint>(drawnInto));
     glDeleteFramebuffers(1, &frame);
     if (cuts)
         glEnable(GL_SCISSOR_TEST);

@@ -1,5 +1,6 @@
 #include "opengl/card/CapLayers.h"
 
+#include "opengl/card/Fences.h"
 #include "opengl/card/ShaderTexts.h"
 
 #include <algorithm>
@@ -45,7 +46,7 @@ void CapLayers::CopyColours(int cap)
     const PixelRectangle& part = copied.used;
     Open(Colours, part);
     const Drawing drawing(*this, Colours, part);
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, copied.frame);
+    BindFrame(GL_READ_FRAMEBUFFER, copied.frame);
     const GLint right = part.x + part.width, top = part.y + part.height;
     glBlitFramebuffer(part.x, part.y, right, top, part.x, part.y, right, top, GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT,
                       GL_NEAREST);
@@ -120,7 +121,7 @@ void CapLayers::Make(Target target)
         add(layer.colours, GL_R32F, GL_RED, GL_COLOR_ATTACHMENT0);
     if (target == Crowds) {
         add(layer.colours, GL_RG32F, GL_RG, GL_COLOR_ATTACHMENT0);
-        glBindFramebuffer(GL_FRAMEBUFFER, Get(Counts).frame);
+        BindFrame(GL_FRAMEBUFFER, Get(Counts).frame);
         glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, layer.depths, 0);
     }
     if (target == Edges) {
@@ -148,7 +149,7 @@ CapLayers::Drawing::Drawing(const CapLayers& layers, Target target, const PixelR
     glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &_frame);
     glGetIntegerv(GL_DEPTH_FUNC, &_depthTest);
     glGetIntegerv(GL_SCISSOR_BOX, _scissor);
-    glBindFramebuffer(GL_FRAMEBUFFER, layers.Get(into).frame);
+    BindFrame(GL_FRAMEBUFFER, layers.Get(into).frame);
     glEnable(GL_SCISSOR_TEST);
     glScissor(part.x, part.y, part.width, part.height);
     if (target == Counts || target == Crowds) {
@@ -177,7 +178,7 @@ CapLayers::Drawing::~Drawing()
     glDisable(GL_DEPTH_CLAMP);
     glDepthFunc(static_cast<GLenum>(_depthTest));
     glScissor(_scissor[0], _scissor[1], _scissor[2], _scissor[3]);
-    glBindFramebuffer(GL_FRAMEBUFFER, static_cast<GLuint>(_frame));
+    BindFrame(GL_FRAMEBUFFER, static_cast<GLuint>(_frame));
 }
 
 } // namespace QRTInternal

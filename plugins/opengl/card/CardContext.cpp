@@ -1,5 +1,6 @@
 #include "opengl/card/CardContext.h"
 
+#include "opengl/card/Fences.h"
 #include "opengl/card/GL.h"
 #include "opengl/card/HostContext.h"
 
@@ -288,7 +289,7 @@ bool CardContext::BindWindow(const NativeWindow& window)
     if (!_surface || !eglMakeCurrent(display.display, _surface, _surface, _context))
         return false;
     eglSwapInterval(display.display, 0); // a frame never waits for the screen
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+    BindFrame(GL_DRAW_FRAMEBUFFER, 0);
     glDrawBuffer(GL_BACK); // there was none when the context first became current
     return true;
 }

@@ -1,6 +1,7 @@
 #include "opengl/card/CrowdedEdges.h"
 
 #include "opengl/card/CallDrawer.h"
+#include "opengl/card/Fences.h"
 #include "opengl/card/KeptState.h"
 
 #include <string>
@@ -362,11 +363,11 @@ CrowdedEdges::Programs& CrowdedEdges::Count(const Lines& lines, bool areRods)
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
             glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-            glBindFramebuffer(GL_FRAMEBUFFER, _frames[i]);
+            BindFrame(GL_FRAMEBUFFER, _frames[i]);
             glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, _crowds[i], 0);
         }
     glBindTexture(GL_TEXTURE_2D, _crowds[0]);
-    glBindFramebuffer(GL_FRAMEBUFFER, _frames[0]);
+    BindFrame(GL_FRAMEBUFFER, _frames[0]);
     glActiveTexture(GL_TEXTURE4);
     glBindTexture(layout, lines.colours);
     glActiveTexture(GL_TEXTURE0);
@@ -380,7 +381,7 @@ CrowdedEdges::Programs& CrowdedEdges::Count(const Lines& lines, bool areRods)
     glUniform2i(programs.count.GetPlace("last"), lines.width - 1, lines.height - 1);
     glDrawArrays(GL_TRIANGLES, 0, 3);
     if (areRods) {
-        glBindFramebuffer(GL_FRAMEBUFFER, _frames[1]);
+        BindFrame(GL_FRAMEBUFFER, _frames[1]);
         glUseProgram(programs.spread.GetName());
         glDrawArrays(GL_TRIANGLES, 0, 3);
         glActiveTexture(GL_TEXTURE2);
@@ -412,7 +413,7 @@ void CrowdedEdges::CopyDepths(const Program& program, const Lines& edges, float 
     const std::array size = {edges.width, edges.height};
     glActiveTexture(GL_TEXTURE3);
     glBindTexture(GL_TEXTURE_2D, _depths);
-    glBindFramebuffer(GL_FRAMEBUFFER, _depthFrame);
+    BindFrame(GL_FRAMEBUFFER, _depthFrame);
     if (std::exchange(_depthSize, size) != size) {
         glTexImage2D(GL_TEXTURE_2D, 0, GL_R32F, size[0], size[1], 0, GL_RED, GL_FLOAT, nullptr);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
@@ -434,7 +435,7 @@ void CrowdedEdges::Fade(const Lines& edges, GLuint below, const std::array<float
         const KeptState state;
         constexpr float BesideCrowd = 0.13f;
         CopyDepths(programs.copy, edges, BesideCrowd);
-        glBindFramebuffer(GL_FRAMEBUFFER, edges.frame);
+        BindFrame(GL_FRAMEBUFFER, edges.frame);
         glEnable(GL_SCISSOR_TEST); // the view may be a part of the picture
         glEnable(GL_BLEND);
         glUseProgram(programs.fade.GetName());
@@ -472,7 +473,7 @@ bool CrowdedEdges::BeginRods()
 void CrowdedEdges::KeepRods(const Programs& programs, const Lines& rods, GLuint depths, GLuint frame)
 {
     CopyDepths(programs.copy, rods, 0);
-    glBindFramebuffer(GL_FRAMEBUFFER, frame);
+    BindFrame(GL_FRAMEBUFFER, frame);
     glEnable(GL_DEPTH_TEST);
     glDepthFunc(GL_LEQUAL);
     glUseProgram(programs.keep.GetName());
@@ -496,7 +497,7 @@ void CrowdedEdges::EndRods(const Lines& rods, GLuint below, GLuint depths, const
             KeepRods(programs, rods, depths, kept);
         glTexParameteri(layout, GL_DEPTH_STENCIL_TEXTURE_MODE, GL_DEPTH_COMPONENT);
         glBindTexture(layout, 0);
-        glBindFramebuffer(GL_FRAMEBUFFER, frame);
+        BindFrame(GL_FRAMEBUFFER, frame);
         glEnable(GL_STENCIL_TEST);
         glStencilFunc(GL_NOTEQUAL, static_cast<GLint>(_markOfView), ~_markOfView);
         glStencilOp(GL_KEEP, GL_KEEP, GL_KEEP);

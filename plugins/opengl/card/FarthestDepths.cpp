@@ -1,5 +1,6 @@
 #include "opengl/card/FarthestDepths.h"
 
+#include "opengl/card/Fences.h"
 #include "opengl/card/KeptState.h"
 
 namespace QRTInternal {
@@ -42,10 +43,10 @@ std::vector<float> FarthestDepths::Read(GLuint depths)
         glBindTexture(GL_TEXTURE_2D, _cells);
         glTexImage2D(GL_TEXTURE_2D, 0, GL_R32F, Side, Side, 0, GL_RED, GL_FLOAT, nullptr);
         glGenFramebuffers(1, &_frame);
-        glBindFramebuffer(GL_FRAMEBUFFER, _frame);
+        BindFrame(GL_FRAMEBUFFER, _frame);
         glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, _cells, 0);
     }
-    glBindFramebuffer(GL_FRAMEBUFFER, _frame);
+    BindFrame(GL_FRAMEBUFFER, _frame);
     {
         const KeptState state;
         glViewport(0, 0, Side, Side);
@@ -59,7 +60,7 @@ std::vector<float> FarthestDepths::Read(GLuint depths)
     std::vector<float> cells(std::size_t{Side} * Side);
     glPixelStorei(GL_PACK_ALIGNMENT, 4);
     glReadPixels(0, 0, Side, Side, GL_RED, GL_FLOAT, cells.data());
-    glBindFramebuffer(GL_FRAMEBUFFER, static_cast<GLuint>(drawn));
+    BindFrame(GL_FRAMEBUFFER, static_cast<GLuint>(drawn));
     return cells;
 }
 

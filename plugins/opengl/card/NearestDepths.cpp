@@ -1,5 +1,6 @@
 #include "opengl/card/NearestDepths.h"
 
+#include "opengl/card/Fences.h"
 #include "opengl/card/KeptState.h"
 
 #include <string>
@@ -57,7 +58,7 @@ GLuint NearestDepths::Find(GLuint depths, int width, int height)
         glUseProgram(_program.GetName());
         glBindVertexArray(_arrays);
         for (int i = 0; i < 2; ++i) {
-            glBindFramebuffer(GL_FRAMEBUFFER, _frames[i]);
+            BindFrame(GL_FRAMEBUFFER, _frames[i]);
             if (isNew) {
                 glBindTexture(GL_TEXTURE_2D, _cells[i]);
                 glTexImage2D(GL_TEXTURE_2D, 0, GL_R32F, sizes[i][0], sizes[i][1], 0, GL_RED, GL_FLOAT, nullptr);
@@ -71,7 +72,7 @@ GLuint NearestDepths::Find(GLuint depths, int width, int height)
         }
         glBindVertexArray(0);
     }
-    glBindFramebuffer(GL_FRAMEBUFFER, static_cast<GLuint>(drawn));
+    BindFrame(GL_FRAMEBUFFER, static_cast<GLuint>(drawn));
     return _cells[1];
 }
 

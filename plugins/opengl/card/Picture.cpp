@@ -1,5 +1,6 @@
 #include "opengl/card/Picture.h"
 
+#include "opengl/card/Fences.h"
 #include "opengl/card/KeptState.h"
 #include "opengl/card/ScreenQuad.h"
 
@@ -44,7 +45,7 @@ bool Picture::Buffers::Make(const Picture& like, int samples)
     const int width = like._width, height = like._height;
     const GLenum format = like._hasGlare ? GL_RGBA16F : GL_RGBA8;
     glGenFramebuffers(1, &frame);
-    glBindFramebuffer(GL_FRAMEBUFFER, frame);
+    BindFrame(GL_FRAMEBUFFER, frame);
     if (samples == 0) {
         colours = MakeTexture(static_cast<GLint>(format), width, height, GL_RGBA, GL_UNSIGNED_BYTE);
         depths = MakeTexture(GL_DEPTH24_STENCIL8, width, height, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8);
@@ -105,7 +106,7 @@ bool Picture::Resize(int width, int height, int samples, bool hasGlare)
 
 void Picture::Bind() const
 {
-    glBindFramebuffer(GL_FRAMEBUFFER, _drawn.frame);
+    BindFrame(GL_FRAMEBUFFER, _drawn.frame);
 }
 
 void Picture::Copy(const Buffers& from, GLuint to, GLbitfield what) const
@@ -119,8 +120,8 @@ void Picture::Copy(const Buffers& from, GLuint to, GLbitfield what) const
 
 void Picture::CopyPart(const Buffers& from, GLuint to, GLbitfield what) const
 {
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, from.frame);
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, to);
+    BindFrame(GL_READ_FRAMEBUFFER, from.frame);
+    BindFrame(GL_DRAW_FRAMEBUFFER, to);
     glBlitFramebuffer(0, 0, _width, _height, 0, 0, _width, _height, what, GL_NEAREST);
     Bind();
 }
@@ -183,7 +184,7 @@ GLuint Picture::CopyDepths(ScreenQuad& quad)
         return 0;
     }
     if (_samples) {
-        glBindFramebuffer(GL_FRAMEBUFFER, _plain.frame);
+        BindFrame(GL_FRAMEBUFFER, _plain.frame);
         quad.CopyFirstSamples(_drawn.depths, _width, _height);
         Bind();
     } else
@@ -193,7 +194,7 @@ GLuint Picture::CopyDepths(ScreenQuad& quad)
 
 GLuint Picture::BindPlain() const
 {
-    glBindFramebuffer(GL_FRAMEBUFFER, _plain.frame);
+    BindFrame(GL_FRAMEBUFFER, _plain.frame);
     return _plain.colours;
 }
 
@@ -212,7 +213,7 @@ CrowdedEdges::Lines Picture::GetLines(int pixel)
 {
     if (!_coloursAlone) {
         glGenFramebuffers(1, &_coloursAlone);
-        glBindFramebuffer(GL_FRAMEBUFFER, _coloursAlone);
+        BindFrame(GL_FRAMEBUFFER, _coloursAlone);
         glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0,
                                _samples ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D, _drawn.colours, 0);
     }
@@ -255,7 +256,7 @@ bool Picture::HasRoomForRods()
         return true;
     constexpr GLfloat None[4] = {}, Farthest = 1;
     const KeptState state;
-    glBindFramebuffer(GL_FRAMEBUFFER, _rods.frame);
+    BindFrame(GL_FRAMEBUFFER, _rods.frame);
     glClearBufferfv(GL_COLOR, 0, None);
     glClearBufferfv(GL_COLOR, 1, None);
     glClearBufferfv(GL_DEPTH, 0, &Farthest);
@@ -321,7 +322,7 @@ bool Picture::MakeSteps()
         return isMade;
     _before.depths = MakeSampledTexture(GL_DEPTH24_STENCIL8, _width, _height, _samples);
     glGenFramebuffers(1, &_before.frame);
-    glBindFramebuffer(GL_FRAMEBUFFER, _before.frame);
+    BindFrame(GL_FRAMEBUFFER, _before.frame);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, layout, _before.depths, 0);
     glDrawBuffer(GL_NONE);
     glReadBuffer(GL_NONE);
@@ -344,6 +345,7 @@ bool Picture::CopySteps(const Picture& other)
     if (!HasRoomForSteps())
         return false;
     constexpr GLenum Second[] = {GL_NONE, GL_COLOR_ATTACHMENT1};
+    HoldFence();
     glDrawBuffers(2, Second);
     other.Bind();
     glReadBuffer(GL_COLOR_ATTACHMENT1);
@@ -375,6 +377,7 @@ bool Picture::BeginSteps(ScreenQuad& quad, bool isOfOthers)
 void Picture::NoteSteps(bool on)
 {
     constexpr GLenum Both[] = {GL_COLOR_ATTACHMENT0, GL_COLOR_ATTACHMENT1};
+    HoldFence();
     glDrawBuffers(on ? 2 : 1, Both);
     if (on)
         glDisablei(GL_BLEND, 1); // no colours
@@ -412,7 +415,7 @@ void Picture::Show(bool saved) const
 
 void Picture::ReadColours(int x, int y, int width, int height, std::uint8_t* pixels, GLenum order, int rowLength) const
 {
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, GetPlain().frame);
+    BindFrame(GL_READ_FRAMEBUFFER, GetPlain().frame);
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
     glPixelStorei(GL_PACK_ROW_LENGTH, rowLength);
     glReadPixels(x, y, width, height, order, GL_UNSIGNED_BYTE, pixels);
@@ -422,7 +425,7 @@ void Picture::ReadColours(int x, int y, int width, int height, std::uint8_t* pix
 
 void Picture::ReadDepths(int x, int y, int width, int height, float* depths) const
 {
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, GetPlain().frame);
+    BindFrame(GL_READ_FRAMEBUFFER, GetPlain().frame);
     glPixelStorei(GL_PACK_ALIGNMENT, 4);
     glReadPixels(x, y, width, height, GL_DEPTH_COMPONENT, GL_FLOAT, depths);
     Bind();
@@ -439,7 +442,7 @@ void Picture::WriteDepths(const float* depths)
     given.depths =
         MakeTexture(GL_DEPTH24_STENCIL8, _width, _height, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8, packed.data());
     glGenFramebuffers(1, &given.frame);
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, given.frame);
+    BindFrame(GL_READ_FRAMEBUFFER, given.frame);
     glFramebufferTexture2D(GL_READ_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_TEXTURE_2D, given.depths, 0);
     Copy(given, _drawn.frame, GL_DEPTH_BUFFER_BIT);
     given.Delete();
@@ -478,10 +481,10 @@ void Picture::AddToMean(int number, int count, ScreenQuad& quad)
     if (!_mean) {
         _mean = MakeTexture(GL_RGBA32F, _width, _height, GL_RGBA, GL_FLOAT);
         glGenFramebuffers(1, &_meanFrame);
-        glBindFramebuffer(GL_FRAMEBUFFER, _meanFrame);
+        BindFrame(GL_FRAMEBUFFER, _meanFrame);
         glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, _mean, 0);
     }
-    glBindFramebuffer(GL_FRAMEBUFFER, _meanFrame);
+    BindFrame(GL_FRAMEBUFFER, _meanFrame);
     quad.Draw(colours, number == 0 ? ScreenQuad::Replace : ScreenQuad::Add, {0, 0, _width, _height});
     Bind();
     _isMean = number + 1 == count;

@@ -1,5 +1,7 @@
 #include "opengl/card/StreamBuffers.h"
 
+#include "opengl/card/Fences.h"
+
 #include <algorithm>
 #include <bit>
 #include <cstring>
@@ -9,7 +11,7 @@ namespace QRTInternal {
 StreamBuffers::~StreamBuffers()
 {
     for (Batch& batch : _waiting) {
-        glDeleteSync(batch.isRead);
+        EndFence(batch.isRead);
         _used.insert(_used.end(), batch.buffers.begin(), batch.buffers.end());
     }
     _used.insert(_used.end(), _free.begin(), _free.end());
@@ -21,7 +23,7 @@ void StreamBuffers::TakeBack()
 {
     while (!_waiting.empty() && glClientWaitSync(_waiting.front().isRead, 0, 0) != GL_TIMEOUT_EXPIRED) {
         Batch& batch = _waiting.front();
-        glDeleteSync(batch.isRead);
+        EndFence(batch.isRead);
         _free.insert(_free.end(), batch.buffers.begin(), batch.buffers.end());
         _waiting.pop_front();
     }
