@@ -162,7 +162,8 @@ public:
     virtual void SetMainViewpoint(QRTViewpoint* viewpoint);
 
     // The last 20 views of the main viewpoint: each 3D one has its own history. Each change that shows is a step, once
-    // there are parts, and each flight; its BeginModification and EndModification(1) make one of several
+    // there are parts, and each flight; its BeginModification and EndModification(1) make one of several. All that sets
+    // up the first picture is one
     virtual void SaveViewpoint();
     virtual int IsPreviousViewpoint() const;
     virtual void DisplayPreviousViewpoint();
@@ -416,7 +417,7 @@ public:
 protected:
     void SaveChangedViewpoint();          ///< unless it shows the same as before
     void JoinUnseenSteps();               ///< with the one that comes
-    void NoteDirectPictures();
+    void NoteDirectPictures() const;
     void SetQRTViewer(QRTViewer* viewer); ///< also into the events of its devices
 
     // What the 3D and the 2D viewer read and write

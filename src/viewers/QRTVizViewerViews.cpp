@@ -335,7 +335,7 @@ void QRTVizViewer::SaveViewpoint()
 }
 
 /// Nobody tells of pictures that the host draws at once.
-void QRTVizViewer::NoteDirectPictures()
+void QRTVizViewer::NoteDirectPictures() const
 {
     const unsigned count = _state->window ? _state->window->GetLetter()->CountDirectPictures() : 0;
     if (std::exchange(_state->views.directPictures, count) != count)
@@ -378,6 +378,7 @@ void QRTVizViewer::JoinUnseenSteps()
 
 int QRTVizViewer::IsPreviousViewpoint() const
 {
+    NoteDirectPictures();
     const auto* const flight = _state->animations.GetFlight(Remembers3D());
     const bool isComing = flight && flight->IsOnItsWay();
     return Remembers3D() ? _state->views.history3D[GetMain3DViewpoint()].HasPrevious(isComing)

@@ -36,8 +36,14 @@ public:
         if (IsShown(saved))
             _steps.back().isUnseen = true;
     }
+    /// Until the first picture the host only sets up the camera, in as many steps as it likes.
     void NotePicture()
     {
+        if (!_hasBegun && !_steps.empty() && _stepsBack == 0) {
+            _steps.back().isUnseen = false;
+            std::erase_if(_steps, [](const Step& step) { return step.isUnseen; });
+        }
+        _hasBegun = !_steps.empty();
         for (auto step = _steps.rbegin(); step != _steps.rend() && step->isUnseen; ++step)
             step->isUnseen = false;
     }
@@ -75,6 +81,7 @@ private:
 
     std::vector<Step> _steps;   // the oldest one first
     std::size_t _stepsBack = 0; // from the newest one
+    bool _hasBegun = false;     // a picture has shown one
 };
 
 } // namespace QRTInternal

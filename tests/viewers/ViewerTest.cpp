@@ -319,6 +319,35 @@ TEST_F(Viewers, RememberOnlyWhatLooksDifferent)
     }
 }
 
+/// However many steps set up the camera, with or without events. Later each counts, for a user may be faster than pictures.
+TEST_F(Viewers, RememberNothingFromBeforeTheFirstPicture)
+{
+    for (const bool hasEvents : {true, false}) {
+        const auto viewer = QRTMake<QRTViz3DViewer>("Viewer", Width, Height);
+        const Parts parts(*viewer);
+        QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+        viewer->SetGround({0, 0, 1}, {0, 1, 0});
+        viewer->Reframe();
+        camera.Set({50, 0, 0}, {0, 1, 0}, {0, 0, 1});
+        camera.SetProjectionType(QRTParallelProjection);
+        viewer->Create(nullptr);
+        if (hasEvents)
+            Turn();
+        else
+            viewer->GetSupport()->Draw();
+        EXPECT_FALSE(viewer->IsPreviousViewpoint()) << hasEvents;
+
+        viewer->ZoomIn();
+        viewer->ZoomIn();
+        Turn();
+        viewer->DisplayPreviousViewpoint();
+        EXPECT_TRUE(viewer->IsPreviousViewpoint()) << hasEvents;
+        viewer->DisplayPreviousViewpoint();
+        EXPECT_EQ(camera.GetOrigin(), QRTMathPointf(50, 0, 0)) << hasEvents;
+        EXPECT_FALSE(viewer->IsPreviousViewpoint()) << hasEvents;
+    }
+}
+
 TEST_F(Viewers, RememberATurnWithItsFramingAsOneStep)
 {
     const auto viewer = QRTMake<QRTViz3DViewer>("Viewer", Width, Height);
