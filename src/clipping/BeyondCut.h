@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <span>
 
 class QRT3DBoundingSphere;
@@ -11,6 +12,13 @@ struct QRTSectionTree;
 namespace QRTInternal {
 
 struct HalfSpace;
+
+/// What lies so little beyond a cut still belongs to what it leaves. Where pixels are fine it is less: the model may be in metres.
+inline double GetReachOverCut(double usual, double pixel)
+{
+    constexpr double UsualPixel = 0.1;
+    return usual * std::min(pixel / UsualPixel, 1.);
+}
 
 /// Whether a cut takes away all of a body that reaches up to its plane. Parts that meet there touch it with a face, and what lies
 /// in the plane belongs to the one that stays. The matrix carries the body to where the cut is told.

@@ -61,14 +61,12 @@ std::vector<CuttingLetter::ConvexPart> CuttingLetter::GetParts(const QRTSectionT
 
 std::vector<CuttingLetter::ConvexPart> CuttingLetter::GetKeptHere(const QRTRepRender& render) const
 {
-    return render.GetFiltersApply() ? CarryHere(render) : std::vector<ConvexPart>();
+    QRT4x4Matrix toFilter;
+    return render.GetFiltersApply() && GetToFilter(render, toFilter) ? CarryBack(toFilter) : std::vector<ConvexPart>();
 }
 
-std::vector<CuttingLetter::ConvexPart> CuttingLetter::CarryHere(const QRTRepRender& render) const
+std::vector<CuttingLetter::ConvexPart> CuttingLetter::CarryBack(const QRT4x4Matrix& toFilter) const
 {
-    QRT4x4Matrix toFilter;
-    if (!GetToFilter(render, toFilter))
-        return {};
     std::vector<ConvexPart> here = GetKept();
     for (ConvexPart& part : here)
         for (HalfSpace& space : part)
@@ -136,19 +134,29 @@ bool CuttingLetter::RemovesWhole(const QRTRep& leaf, const QRT3DBoundingSphere& 
     });
 }
 
+/// In the filter's frame.
+double CuttingLetter::GetTolerance(const QRTRepRender& render, const QRT4x4Matrix& toFilter) const
+{
+    return GetReachOverCut(_tolerance, render.GetPickedPixel() * toFilter.GetLargestScaling());
+}
+
 int CuttingLetter::IsPointFiltered(const QRTMathPointf& point, QRTRepRender& render)
 {
     QRT4x4Matrix toFilter;
-    return GetToFilter(render, toFilter) && Ask(QRTMathPoint(toFilter * point), _tolerance) == QRTSectionTree::Removed;
+    return GetToFilter(render, toFilter) &&
+           Ask(QRTMathPoint(toFilter * point), GetTolerance(render, toFilter)) == QRTSectionTree::Removed;
 }
 
 bool CuttingLetter::CutLine(const QRTMathPoint& a, const QRTMathPoint& b, const QRTRepRender& render,
                             std::vector<KeptStretch>& kept) const
 {
-    const std::vector<ConvexPart> parts = CarryHere(render);
+    QRT4x4Matrix toFilter;
+    if (!GetToFilter(render, toFilter))
+        return false;
+    const std::vector<ConvexPart> parts = CarryBack(toFilter);
     if (parts.empty())
         return false;
-    kept = GetKeptStretches(a, b, parts, _tolerance);
+    kept = GetKeptStretches(a, b, parts, GetTolerance(render, toFilter));
     for (KeptStretch& stretch : kept)
         stretch.closesSolids = stretch.IsEntry() && ClosesSolids(render);
     return true;

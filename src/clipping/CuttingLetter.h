@@ -40,7 +40,8 @@ protected:
     bool IsInside(const QRTMathPoint& point, const ConvexPart& part) const;
 
 private:
-    std::vector<ConvexPart> CarryHere(const QRTRepRender& render) const;
+    double GetTolerance(const QRTRepRender& render, const QRT4x4Matrix& toFilter) const;
+    std::vector<ConvexPart> CarryBack(const QRT4x4Matrix& toFilter) const;
     QRTSectionTree::Answer Ask(const QRT3DBoundingSphere& sphere, const QRTRepRender& render) const;
 
     std::vector<ConvexPart> _kept;

@@ -9,8 +9,8 @@ struct QRTVisClippingPlanes;
 /// through the cut face of a glass part; a texture gives its mean colour. Where two overlap the slimmer one lies on top, as a shaft in its wheel. Where
 /// faces show or hide what lies behind them, views with lines have one where a part ends at the cut: `Shading` with `Edges` or
 /// `Outlines`, `HidingFaces` and `WithoutHidden`. Wire frames and edges alone have none: lines just end there.
-/// Clicks reach 0.005 mm over a plane, so that they find what lies on it, but for faces of solids that it takes away. On the
-/// face of a cut they name the body, none of its faces.
+/// Clicks reach 0.005 over a plane, a twentieth of a pixel at most, so that they find what lies on it, but for faces of solids
+/// that it takes away. On the face of a cut they name the body, none of its faces.
 /// The planes move with the bag that has the filter: they stand in the frame of its parts.
 ///
 ///     const float point[] = {0, 0, 50}, kept[] = {0, 0, -1};

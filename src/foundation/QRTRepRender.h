@@ -3,6 +3,8 @@
 #include "foundation/QRTLayerTable.h"
 #include "foundation/QRTRender.h"
 
+#include <limits>
+
 class Visit;
 class QRTVisFiltersStack;
 class l_QRTVisClippingSectionsFilter;
@@ -60,6 +62,8 @@ public:
     void SetLayersFilter(const unsigned char table[1024]);
     QRTVisFiltersStack* GetFiltersStack() const { return _filters; } ///< null before the first push
     virtual int GetFiltersApply() const { return 0; }                ///< not 0: filters cut what this render measures
+    /// The size of a pixel where the user looks, in the current frame. Endless: this render doesn't pick.
+    virtual float GetPickedPixel() const { return std::numeric_limits<float>::infinity(); }
 
     // Several renders may share one scene: which walk this is, and which of them it is
     void SetDrawId(int id) { _drawId = id; }

@@ -69,6 +69,7 @@ public:
     void BeginDraw(QRTViewpoint& viewpoint) override;
     void EndDraw(QRTViewpoint& viewpoint) override;
     QRT3DViewpoint* Get3DViewpoint() const override;
+    float GetPickedPixel() const override;
     int GetCurrentMatrix(QRT4x4Matrix& modelToWorld) const override;
     int DrawRepresentation(QRTRep& rep, int inside, void*& state) override;
     int EndDrawRepresentation(QRTRep& rep, void*& state) override;

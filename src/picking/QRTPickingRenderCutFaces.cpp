@@ -1,3 +1,4 @@
+#include "clipping/BeyondCut.h"
 #include "clipping/KeptStretch.h"
 #include "clipping/QRTVisFiltersStack.h"
 #include "clipping/l_QRTVisFilter.h"
@@ -193,11 +194,24 @@ bool QRTPickingRender::IsLeftWhole(const QRT3DBoundingSphere& sphere) const
     return true;
 }
 
+/// At the target. Far from the origin places are coarser.
+float QRTPickingRender::GetPickedPixel() const
+{
+    if (!_worldViewpoint)
+        return QRTRepRender::GetPickedPixel();
+    constexpr float Rounding = 1e-5f;
+    const float pixel = _worldViewpoint->GetFocusDistance() * _scaleFactor,
+                finest = Rounding * QRTMathVectorf(_worldViewpoint->GetOrigin()).Length();
+    return std::max(pixel, finest) / _path.GetMatrix().GetLargestScaling();
+}
+
 /// So far clicks find what lies over the plane of a cut, in the frame of the part or of the cut.
 float QRTPickingRender::GetReachOverCuts() const
 {
     constexpr float OverPlane = 0.006f;
-    return std::max(OverPlane, OverPlane / _path.GetMatrix().GetLargestScaling());
+    const float pixel = GetPickedPixel(), scaling = _path.GetMatrix().GetLargestScaling();
+    return static_cast<float>(
+        std::max(GetReachOverCut(OverPlane, pixel), GetReachOverCut(OverPlane, pixel * scaling) / scaling));
 }
 
 /// As in pictures. What is no solid is seen there from both sides.

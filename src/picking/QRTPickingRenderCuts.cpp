@@ -69,6 +69,7 @@ void QRTPickingRender::AddClippingPlanes(const float* record)
     if (!record)
         return;
     constexpr float Margin = 0.005f; // for what lies on the plane itself
+    const auto margin = static_cast<float>(GetReachOverCut(Margin, GetPickedPixel()));
     const QRTVisClippingPlanes planes = QRTVisClippingPlanes::Of(record);
     const QRT4x4Matrix& toWorld = _path.GetMatrix();
     QRT4x4Matrix inverse;
@@ -77,7 +78,7 @@ void QRTPickingRender::AddClippingPlanes(const float* record)
     Cut cut;
     for (int i = 0; i < std::min(planes.count, QRTVisClippingPlanes::Most); ++i) {
         const QRTMathDirectionf normal{QRTMathVectorf(planes.normals[i])};
-        const QRTMathPointf onPlane(planes.points[i]), point = toWorld * (onPlane - normal * Margin);
+        const QRTMathPointf onPlane(planes.points[i]), point = toWorld * (onPlane - normal * margin);
         const QRTMathVectorf inWorld = TurnBack(normal, inverse);
         const float length = inWorld.Length();
         cut.push_back({point, inWorld, length > 0 ? (toWorld * onPlane - point) * inWorld / length : 0});

@@ -920,6 +920,27 @@ TEST(SimplePick, FindsWhatACutLeavesKilometresFromTheOrigin)
     }
 }
 
+/// A block of four centimetres, cut through its middle. One looks at it closely.
+TEST(SimplePick, FindsNothingOfWhatACutTakesFromAModelInMetres)
+{
+    using namespace FlushCut;
+    constexpr float Millimetre = 0.001f;
+    for (const By by : {ByFilter, BySection, ByView}) {
+        PickedView view;
+        auto& scene = view.Add(new QRT3DFilterBagRep);
+        auto* const block = new QRT3DBagRep;
+        block->SetMatrix({{10 * Millimetre, 0, 0}, {0, 10 * Millimetre, 0}, {0, 0, 10 * Millimetre}, {}});
+        block->AddChild(*Boxes::MakeStoredBox());
+        scene.AddChild(*block);
+        Add(by, 0, -1, scene, view);
+        view.camera->Set({0, -100 * Millimetre, 0}, {0, 1, 0}, {0, 0, 1});
+        view.camera->SetTarget({0, 0, 0});
+        for (const float height : {-3.f, -0.5f, 0.5f, 3.f})
+            EXPECT_EQ(view.Pick({Millimetre, 0, height * Millimetre}, 0.01f).GetPathCount() > 0, height < 0)
+                << height << " mm over the cut by " << by;
+    }
+}
+
 /// As through its other faces: the wall behind it follows. A block of glass may have an opaque one.
 TEST(SimplePick, SeesThroughTheCutOfGlass)
 {
