@@ -31,6 +31,7 @@ class QRTHLRDisplayList;
 ///     view->SetDisplayList(parts);
 ///     view->SetOutputMaker(new Lines);
 ///     view->SetViewMode(QRTViewMode::HiddenEdges); // 0: without the hidden ones
+///     view->SetSizeOfDots(0.1 * 50); // 0.1 mm on a sheet 1:50, of a parallel view
 ///     view->ComputeHLR();
 ///     view->SetDisplayList(nullptr); // ends it
 ///     view->SetOutputMaker(nullptr);
@@ -97,7 +98,8 @@ public:
     /// When nobody waits for the lines any more. An engine may then end without any. From any thread, also while it works.
     void SetDeadline(std::chrono::steady_clock::time_point deadline) { _deadline = deadline; }
     /// Of parts that are smaller one sees no single lines, in the picture for which they are. In perspective it is a length
-    /// at the depth 1. 0: all lines are wanted.
+    /// at the depth 1. Lines lack at most bits of a third of it. 0: all lines are wanted, yet in a large scene they lack bits of
+    /// up to some 1/15000 of it.
     void SetSizeOfDots(double size) { _sizeOfDots = size; }
     /// By this length, measured alike, thin lines go on at their last point: cards leave out its pixel.
     void SetReachOfThinLines(double length) { _reachOfThinLines = length; }
