@@ -984,7 +984,7 @@ TEST_F(SceneTest, ARoundPartHidesThickRibsRightUnderItsSkin)
         for (const unsigned thickness : {2, 3, 6}) {
             const std::vector<int> onSkin = countRibs(0, thickness, isSmooth);
             const std::vector<int> below = countRibs(0.3, thickness, isSmooth); // two pixels
-            for (std::size_t i = 0; i < onSkin.size(); ++i) // wide ones reach out at its outline
+            for (std::size_t i = 0; i < onSkin.size(); ++i)                     // wide ones reach out at its outline
                 EXPECT_LT(below[i], onSkin[i] * static_cast<int>(thickness) / 50) << thickness << ' ' << i << isSmooth;
         }
 }
@@ -2224,7 +2224,7 @@ TEST_F(SceneTest, ManyThinCylindersLookAlikeInAllFrames)
         GetLook(Solid, 200, 0, 0));
     const QRTMathPointf eyes[] = {{3, 35, 12}, {10, -20, 30}, {-20, -20, 20}};
     addRod(0, 3);
-    for (const float height : {-0.06f, 0.04f, 3.f}) // behind the face, on it and before it
+    for (const float height : {-0.06f, 0.04f, 3.f})            // behind the face, on it and before it
         for (float x = height > 1 ? 2 : -8; x < 9; x += 0.05f) // so dense that nothing shows between them
             addRod(x, height);
     for (const auto projection : {QRTParallelProjection, QRTPerspectiveProjection})
@@ -2788,6 +2788,43 @@ TEST_F(SceneTest, TextsBesideARoundPartStayBehindIt)
                 EXPECT_GT(count(QRTGraphicAttributeSet::PlainType), 0) << beyond;
                 RemoveLast(1);
             }
+}
+
+/// A wall that recedes hides the place of a text. Beyond its end the letters hang before the ground, or lie on it; on the ground before
+/// the wall they don't come out.
+TEST_F(SceneTest, TextsBehindAWallGoOnBesideIt)
+{
+    view.Set({0, -28, 28}, {0, 1, -1}, {0, 0, 1});
+    struct Case
+    {
+        const char* what;
+        float side, end, height; // to the right or to the left; how far the wall goes on there
+        bool isSeen;
+    } const cases[] = {
+        {"in the air", 1, 1, 2, true},
+        {"in the air, to the left", -1, 1, 2, true},
+        {"on the ground", 1, 1, 0, true},
+        {"beyond the foot of the wall", 1, 12, 2, false},
+    };
+    for (const auto projection : {QRTParallelProjection, QRTPerspectiveProjection})
+        for (const Case& c : cases) {
+            view.SetProjectionType(projection);
+            const auto count = [&](unsigned type) {
+                return CountInRed(
+                    new QRT3DAnnotationTextGP({-0.5f * c.side, 0.5f, c.height}, QRTUnicodeString("+2.400"),
+                                              c.side > 0 ? QRTAnchorBottomLeft : QRTAnchorBottomRight, 0, 0),
+                    type);
+            };
+            AddGrid(1, 1, [&](double along, double across) {
+                const double x = -8 + (8 + c.end) * along;
+                return QRTMathPoint(c.side * x, x - 1, 8 * across);
+            });
+            const int besideWall = count(Line);
+            AddGrid(1, 1,
+                    [](double along, double across) { return QRTMathPoint(40 * along - 20, 40 * across - 20, 0); });
+            EXPECT_EQ(count(Line), c.isSeen ? besideWall : 0) << c.what << ' ' << projection;
+            RemoveLast(2);
+        }
 }
 
 /// Half of them would dip into a face that is seen slantwise, as they face the eye.

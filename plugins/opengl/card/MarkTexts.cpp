@@ -36,6 +36,7 @@ flat out vec2 standsAt;                  // the pixel
 flat out vec4 rises, slantedRises;       // of the faces there: right, left, up, down; then between these
 flat out float farthest;                 // how far behind its place it may lie. 0: it hangs before the faces
 flat out vec3 hollow;                    // rises of a plane through the place, see FindHollow. 0, 0, 1: none
+flat out float cover;                    // depth of the face that covers the place. 1: none
 
 )";
 
@@ -70,15 +71,31 @@ float FindRise(ivec2 pixel, ivec2 way)
     return abs(rise) <= Steep * GetPixelDepth() || isFace ? rise : 0;
 }
 
-/// The face on which a sign stands may be seen on the right or on the left alone: its plane goes through the place. One that hangs,
-/// as on glass that hides no lines, comes before such a face as far as it reaches over that.
+#ifdef Pixels
+vec2 GetReach(int i)                     // of the letter: its middle, this corner, and beside it, as it may end later
+{
+    const float Letter = 8;              // pixels of the screen
+    return i == 0 ? 0.5 * tint.xy : tint.xy + vec2(i == 1 ? 0 : tint.x < 0 ? -Letter : Letter, 0) * float(GetPixelOfScreen());
+}
+#endif
+
+/// The face on which a sign stands may be seen on the right or on the left alone, or only under a letter: its plane goes through the
+/// place. One that hangs, as on glass that hides no lines, comes before such a face as far as it reaches over that.
 void FindFaceAside(bool isAsked, bool hangs, ivec2 pixel, ivec2 rim, ivec2 last, float depth)
 {
     const int Places = 7, Apart = 20;    // pixels of the screen
     int step = GetPixelOfScreen();
     ivec2 right = ivec2(Steps * step, 0), up = right.yx;
-    for (int i = isAsked ? 0 : Places; i < Places; ++i) {
-        ivec2 place = clamp(pixel + ivec2((i + 1) / 2 * (i % 2 * 2 - 1) * Apart * step, 0), rim, last);
+    int count = Places;
+#ifdef Pixels
+    count += hangs ? 0 : 2;
+#endif
+    for (int i = isAsked ? 0 : count; i < count; ++i) {
+        ivec2 aside = ivec2((i + 1) / 2 * (i % 2 * 2 - 1) * Apart * step, 0);
+#ifdef Pixels
+        aside = i < Places ? aside : ivec2(GetReach(i - Places + 1));
+#endif
+        ivec2 place = clamp(pixel + aside, rim, last);
         float face = texelFetch(faceDepths, place, 0).r;
         vec2 after = vec2(texelFetch(faceDepths, place + right, 0).r, texelFetch(faceDepths, place + up, 0).r) - face;
         vec2 before = face - vec2(texelFetch(faceDepths, place - right, 0).r, texelFetch(faceDepths, place - up, 0).r);
@@ -88,18 +105,13 @@ void FindFaceAside(bool isAsked, bool hangs, ivec2 pixel, ivec2 rim, ivec2 last,
             rises = vec4(rise, -rise).xzyw;
             slantedRises = vec4(rise.x + rise.y, rise.y - rise.x, rise.x - rise.y, -rise.x - rise.y);
             farthest = hangs ? 0 : 1;
+            cover = 1;
             return;
         }
     }
 }
 
 #ifdef Pixels
-vec2 GetReach(int i)                     // of the letter: its middle, this corner, and beside it, as it may end later
-{
-    const float Letter = 8;              // pixels of the screen
-    return i == 0 ? 0.5 * tint.xy : tint.xy + vec2(i == 1 ? 0 : tint.x < 0 ? -Letter : Letter, 0) * float(GetPixelOfScreen());
-}
-
 /// Whether a face may hide some of the letter, on either side of this corner.
 bool IsCovered(ivec2 there, ivec2 rim, ivec2 last, float depth)
 {
@@ -223,6 +235,7 @@ void StandOnFace()
     farthest = isBeside ? 0 : 1;
     hollow = vec3(0, 0, 1);
     bool isBefore = IsBeforeAll(there, place.z) && !isBeside, hangs = false;
+    cover = isBefore || isBeside ? 1 : GetFace(there);
     if (isBefore) {
         vec4 straight = rises, slanted = slantedRises;
         float room = GetFace(there) - place.z;
@@ -296,14 +309,37 @@ flat in vec2 standsAt;
 flat in vec4 rises, slantedRises;
 flat in float farthest;
 flat in vec3 hollow;
+flat in float cover;
 )";
 
 const char* const DepthText = R"(
+/// What covers the place may end before this pixel. The face that is seen here lies behind the place then, as far as it goes on. So
+/// does the ground before a wall, but on the way there the wall is seen up to where they meet.
+bool IsBesideCover(float rise)
+{
+    const int Reach = 4;                 // pixels of the screen
+    int step = Reach * GetPixelOfScreen();
+    ivec2 rim = ivec2(step), last = max(textureSize(faceDepths, 0) - rim - 1, rim), here = clamp(ivec2(gl_FragCoord.xy), rim, last);
+    ivec2 right = ivec2(step, 0), up = right.yx;
+    float face = texelFetch(faceDepths, here, 0).r;
+    vec2 after = vec2(texelFetch(faceDepths, here + right, 0).r, texelFetch(faceDepths, here + up, 0).r) - face;
+    vec2 before = face - vec2(texelFetch(faceDepths, here - right, 0).r, texelFetch(faceDepths, here - up, 0).r);
+    vec2 ownRise = mix(after, before, lessThan(abs(before), abs(after))) / float(step); // not that of a face beside it
+    vec2 way = vec2(here) + 0.5 - standsAt;
+    float atPlace = face - dot(ownRise, way), room = atPlace - cover, roomHere = face - cover - rise;
+    float meet = room / max(room - roomHere, room), part = max(meet - float(step) / length(way), 0);
+    float between = texelFetch(faceDepths, clamp(ivec2(standsAt + part * way), rim, last), 0).r;
+    bool isWallBetween = roomHere < 0 && between < mix(atPlace, face, part) - 0.5 * (1 - part / meet) * room;
+    return atPlace > gl_FragCoord.z && !isWallBetween;
+}
+
 /// It faces the eye, but lies on the faces under it.
 float GetDepthOnFace()
 {
     vec2 beside = gl_FragCoord.xy - standsAt;
     float rise = min(GetRise(beside), dot(hollow, vec3(beside, 1)));
+    for (int i = cover < 1 && rise > 0 ? 0 : 1; i < 1; ++i)
+        rise = IsBesideCover(rise) ? 0 : rise;
     return gl_FragCoord.z + min(rise - GetHairOfRises(rises, slantedRises), farthest);
 }
 )";
