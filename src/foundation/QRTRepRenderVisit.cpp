@@ -180,16 +180,18 @@ void QRTRepRender::LeaveMaterialMode(QRTRep& rep, const Visit& visit)
         LeaveStyle(rep);
 }
 
-/// Below a rep whose texture coordinates were out of date those of all others are worked out too.
+/// Below a rep whose texture coordinates were out of date those of all others are worked out too. A part that shows no
+/// texture stays out of date: it may get one from above, or from the view.
 void QRTRepRender::UpdateTextureCoordinates(QRTRep& rep, Visit& visit)
 {
     visit.texturesWereValid = 1;
     if (!_invalidTextureDepth && rep.GetIsValidTC())
         return;
     QRTMappingOperator* const mapping = _currentMaterial ? _currentMaterial->GetMappingOperator() : nullptr;
-    if (mapping && _currentMaterial->HasTextureOrEffect())
+    const bool isLaid = mapping && _currentMaterial->HasTextureOrEffect();
+    if (isLaid)
         rep.LayTexture(*mapping);
-    if (!rep.GetIsValidTC()) {
+    if (!rep.GetIsValidTC() && (isLaid || rep.GetChildren())) {
         ++_invalidTextureDepth;
         visit.texturesWereValid = 0;
         if (_multiThreadMode && !_share.turnDepth) // what hangs below is another render's to bring up to date

@@ -230,6 +230,8 @@ void QRTSupportAlgoFactory::InitAlgoData(QRTSupport* support, QRTFrameData* fram
         UpdatePathOfHighlight(viewpoint);
         viewpoint->RefreshBoundingElement();
         KeepWithinBounds(*support, *viewpoint);
+        if (auto* const view = As<QRT3DViewpoint>(viewpoint); view && view->IsMain3DViewpoint())
+            view->FollowTexture(support->GetGraphicMaterial());
     }
     list<QRTViewpoint> viewpoints = support->GetListOfViewpoint();
     frame->SetMainViewpointList(viewpoints);

@@ -1,6 +1,7 @@
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include "geometry/QRTGeometricPredicates.h"
+#include "looks/QRTGraphicMaterial.h"
 #include "mathematics/QRTMathConstants.h"
 #include "mathematics/QRTTolerance.h"
 #include "settings/QRTVisualizationSettings.h"
@@ -12,6 +13,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 int QRT3DViewpoint::depthBits = 24;
 
@@ -430,6 +432,13 @@ QRT3DBagRep& QRT3DViewpoint::GetBag() const
 QRT3DBagRep& QRT3DViewpoint::GetBagFurtive() const
 {
     return _shownBags->furtive;
+}
+
+void QRT3DViewpoint::FollowTexture(const QRTGraphicMaterial* ofView)
+{
+    const std::uint32_t layout = ofView ? ofView->GetLayout() : 0;
+    if (layout && std::exchange(_layout, layout) != layout)
+        GetBag().SetIsValidTC(0);
 }
 
 QRT3DBagRep& QRT3DViewpoint::GetBagToChange() const

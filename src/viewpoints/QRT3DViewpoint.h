@@ -9,6 +9,7 @@
 
 class QRT3DBagRep;
 class QRT3DRep;
+class QRTGraphicMaterial;
 class QRTSorted3DBagRep;
 class QRTSupport;
 
@@ -96,6 +97,7 @@ public:
     virtual QRT3DBagRep& GetBag() const;                 ///< of a snapshot: the bag of the viewpoint that it came from
     virtual QRT3DBagRep& GetBagFurtive() const;
     QRTSorted3DBagRep& GetBagOfHighlights() const;
+    void FollowTexture(const QRTGraphicMaterial* ofView); ///< another one, or another mapping: it is laid anew
     virtual const QRTMathDirectionf& GetProjectionDirection() const;
     virtual double GetCape(const QRTMathDirectionf& vertical, const QRTMathDirectionf& north) const; ///< heading, in radians
     virtual double GetTwist(const QRTMathDirectionf& vertical) const;                                ///< roll, in radians
@@ -251,6 +253,7 @@ private:
     Camera _camera;
     std::unique_ptr<Bags> _bags; // null in snapshots …
     Bags* _shownBags = nullptr;  // … which lead to those of the viewpoint that they came from
+    std::uint32_t _layout = 0;   // of the view's texture on the parts
     bool _addsToDialog = false;
     QRT3DViewpoint *_leftEye = nullptr, *_rightEye = nullptr;
 };

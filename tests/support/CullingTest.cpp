@@ -148,6 +148,7 @@ TEST(Culling, LaysTexturesAnewWhereTheirMappingChanged)
     {
         Part() { SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(0, 0, 0), 2, 0)); }
         void UpdateTextureCoordinates(QRTMappingOperator* mapping) override { laidBy = mapping; }
+        bool GetLeafContent(QRTLeafContent&) const override { return false; } // frames visit it, as bodies in edit mode
         const QRTMappingOperator* laidBy = nullptr;
     };
     auto* const part = new Part;
@@ -177,6 +178,8 @@ TEST(Culling, LaysTexturesAnewWhereTheirMappingChanged)
         return bag;
     };
     QRT3DBagRep *const bag = makeBag(*ofBag, *second), *const otherBag = makeBag(*ofOtherBag, *first);
+    auto* const plainBag = new QRT3DBagRep;
+    camera->AddRep(plainBag);
     bag->AddChild(*part);
     part->SetMaterialInheritance(2);
 
@@ -213,19 +216,42 @@ TEST(Culling, LaysTexturesAnewWhereTheirMappingChanged)
              otherBag->RemoveChild(*part);
          },
          second},
+        {"none in a plain bag",
+         [&] {
+             bag->RemoveChild(*part);
+             plainBag->AddChild(*part);
+         },
+         nullptr},
+        {"that of a bag where it comes before it leaves the plain one",
+         [&] {
+             otherBag->AddChild(*part);
+             plainBag->RemoveChild(*part);
+         },
+         first},
+        {"none once more",
+         [&] {
+             otherBag->RemoveChild(*part);
+             plainBag->AddChild(*part);
+         },
+         nullptr},
+        {"that of the view", [&] { support.SetGraphicMaterial(ofBag); }, second},
+        {"another one of the view", [&] { support.SetGraphicMaterial(ofOtherBag); }, first},
+        {"another mapping of the view's", [&] { ofOtherBag->SetMappingOperator(second); }, second},
+        {"nothing new in the view", [] {}, nullptr},
     };
+    camera->SetMain3DViewpoint(1);
+    support.AddViewpoint(camera.Get(), 1);
     for (const auto& [what, change, laidBy] : cases) {
         change();
         part->laidBy = nullptr;
-        list<QRTViewpoint> viewpoints;
-        viewpoints.Append(camera.Get());
         const auto frame = QRTMake<QRTFrameData>();
-        frame->SetMainViewpointList(viewpoints);
+        support.InitAlgoData(frame.Get());
         culling.Run(frame.Get());
         EXPECT_EQ(part->laidBy, laidBy) << what;
     }
-    bag->Destroy();
-    otherBag->Destroy();
+    support.RemoveViewpoint(camera.Get());
+    for (QRT3DBagRep* const each : {bag, otherBag, plainBag})
+        each->Destroy();
     for (QRTGraphicMaterial* const material : {plain, textured, ofBag, ofOtherBag}) {
         material->SubReference();
         material->Destroy();
