@@ -29,7 +29,7 @@ QRT3DBoundingSphere Measure(const QRT3DCustomRep& lines)
     if (all.empty())
         return {};
     float center[3], radius;
-    CreateBoundingSphere(center, &radius, all.data(), static_cast<int>(all.size()));
+    CreateBoundingSphere(center, &radius, all.data(), static_cast<int>(all.size()), 0);
     return {QRTMathPointf(center), radius, 0};
 }
 

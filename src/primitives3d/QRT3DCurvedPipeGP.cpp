@@ -109,7 +109,7 @@ void QRT3DCurvedPipeGP::ComputeBox()
         return;
     }
     float center[3], radius;
-    CreateBoundingSphere(center, &radius, _sections.data(), static_cast<int>(_sections.size()), 1);
+    CreateBoundingSphere(center, &radius, _sections.data(), static_cast<int>(_sections.size()), 0);
     SetSphereCenter(center);
     SetSphereRadius(radius);
     SetBox(_sections.data(), static_cast<int>(_sections.size()));

@@ -39,12 +39,12 @@ public:
     QRT3DFaceGP();
     /// Arrays and counts as Get answers them. Those of vertices and normals count floats, three each; the others triangles,
     /// strips and fans. An index is the place of a vertex's x among the floats: 0, 3, 6 … With others the face ends up
-    /// empty. The lists of indices and a single normal are copied. `scale` widens what counts as one point for the sphere.
-    /// Without memory it throws a QRTResourceError.
+    /// empty. The lists of indices and a single normal are copied. `scale`: a face smaller than so many merging tolerances has a
+    /// sphere without a radius. Without memory it throws a QRTResourceError.
     QRT3DFaceGP(const float* vertices, int nbVertexCoords, const float* normals, int nbNormalCoords,
                 const int* triangles, int nbTriangles, const int* strips, int nbStrips, const int* stripLengths,
                 const int* fans, int nbFans, const int* fanLengths, const float* textureCoordinates,
-                int textureDimension, char allocMode, const float* tangents = nullptr, float scale = 1);
+                int textureDimension, char allocMode, const float* tangents = nullptr, float scale = 0);
     QRT3DFaceGP(const QRT3DFaceGP& other); ///< shares the vertices, with indices of its own
     QRT3DFaceGP& operator=(const QRT3DFaceGP& other);
     ~QRT3DFaceGP() override;
@@ -59,7 +59,7 @@ public:
     QRTVizPrimitive* GetVizPrimitive(int& created) override; ///< the compact face; not the caller's
     void SetVizPrimitive(QRTVizPrimitive* primitive, int copy) override;
 
-    void ComputeBox() override { ComputeBox(1); }
+    void ComputeBox() override { ComputeBox(0); }
     void Get(int* allocated, float** vertices, int* nbVertexCoords, float** normals, int* nbNormalCoords,
              int** triangles, int* nbTriangles, int** strips, int* nbStrips, int** stripLengths, int** fans,
              int* nbFans, int** fanLengths) override;

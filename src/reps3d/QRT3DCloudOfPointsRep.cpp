@@ -19,7 +19,7 @@ void QRT3DCloudOfPointsRep::Build(float* points, int count, QRTSymbolType symbol
 {
     _marker.reset(new QRT3DMarkerGP(points, count, symbol, 1));
     float centre[3] = {}, radius = 0;
-    CreateBoundingSphere(centre, &radius, points, 3 * count);
+    CreateBoundingSphere(centre, &radius, points, 3 * count, 0);
     SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(centre), radius, 0));
 }
 

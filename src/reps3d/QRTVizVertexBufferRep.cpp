@@ -32,7 +32,7 @@ float GetRadius(QRTViz3DFace& face, const float* vertices)
     }
     float center[3], radius = 0;
     if (!points.empty())
-        CreateBoundingSphere(center, &radius, points.data(), static_cast<int>(points.size()));
+        CreateBoundingSphere(center, &radius, points.data(), static_cast<int>(points.size()), 0);
     return radius;
 }
 

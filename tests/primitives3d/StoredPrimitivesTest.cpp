@@ -316,6 +316,19 @@ TEST(StoredPrimitives, ReachARenderInSimplerForms)
     EXPECT_EQ(render.text.str(), "marker 0 1 3\nmarker 0 4 2\nline 2 4 2 0\nline 2e+06 2 0 2\n");
 }
 
+/// By which clicks look for it. In a model in metres it is as small as what counts as one point in millimetres.
+TEST(StoredPrimitives, SmallFacesHaveASphereRoundTheirCorners)
+{
+    constexpr float Half = 0.0005f;
+    const float vertices[] = {0, 0, 0, Half, 0, 0, 0, Half, 0};
+    const int corners[] = {0, 3, 6};
+    const auto face = QRTMake<QRT3DFaceGP>(vertices, 9, nullptr, 0, corners, 1, nullptr, 0, nullptr, nullptr, 0,
+                                           nullptr, nullptr, 0, char{1});
+    for (const int corner : corners)
+        EXPECT_LE(QRTMathPointf(vertices + corner).DistanceTo(QRTMathPointf(face->GetSphereCenter())),
+                  1.0001f * face->GetSphereRadius());
+}
+
 TEST(StoredPrimitives, AreEmptyWhereIndicesMissTheirVertices)
 {
     const struct
