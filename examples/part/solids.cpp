@@ -28,8 +28,24 @@ float GetTurn(const QRTMathPoint2Df& a, const QRTMathPoint2Df& b, const QRTMathP
     return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
 }
 
-void MakeCounterClockwise(Outline& outline)
+/// Neighbours that only rounding keeps apart, as where two arcs meet, become one.
+/// True if the last point is the first one again.
+template <class Point>
+bool MergeNeighbours(std::vector<Point>& points)
 {
+    float reach = 0; // rounding shifts points by some millionths of it
+    for (const Point& p : points)
+        reach = std::max(reach, p.DistanceTo({}));
+    const auto isSame = [reach](const Point& a, const Point& b) { return a.DistanceTo(b) <= 5e-6f * reach; };
+    points.erase(std::unique(points.begin(), points.end(), isSame), points.end());
+    return points.size() > 1 && isSame(points.front(), points.back());
+}
+
+/// Each corner once, counter-clockwise.
+void Tidy(Outline& outline)
+{
+    if (MergeNeighbours(outline))
+        outline.pop_back();
     float area = 0;
     for (std::size_t i = 2; i < outline.size(); ++i)
         area += GetTurn(outline[0], outline[i - 1], outline[i]);
@@ -369,7 +385,7 @@ Outline MakeCircle(float radius, QRTMathPoint2Df center, int steps)
 
 Triangles Turn(Outline outline, int steps)
 {
-    MakeCounterClockwise(outline);
+    Tidy(outline);
     Triangles triangles;
     const auto at = [&](const QRTMathPoint2Df& p, int step) {
         const float angle = step % steps * FullTurn / steps;
@@ -388,14 +404,18 @@ Triangles Extrude(const Outline& outline, float height, const std::vector<Outlin
     return Sweep(outline, {{0, 0, 0}, {0, 0, height}}, holes);
 }
 
-Triangles Sweep(const Outline& outline, const std::vector<QRTMathPointf>& path, const std::vector<Outline>& holes)
+Triangles Sweep(const Outline& outline, std::vector<QRTMathPointf> path, const std::vector<Outline>& holes)
 {
+    const bool isClosed = MergeNeighbours(path);
+    if (path.size() < 2)
+        return {};
+
     std::vector<Outline> outlines{outline};
     outlines.insert(outlines.end(), holes.begin(), holes.end());
     Outline points;
     std::vector<std::vector<int>> loops; // places among the points
     for (Outline& loop : outlines) {
-        MakeCounterClockwise(loop);
+        Tidy(loop);
         if (!loops.empty())
             std::ranges::reverse(loop);
         loops.emplace_back(loop.size());
@@ -403,7 +423,6 @@ Triangles Sweep(const Outline& outline, const std::vector<QRTMathPointf>& path, 
         points.insert(points.end(), loop.begin(), loop.end());
     }
 
-    const bool isClosed = path.front() == path.back();
     const std::vector<Ring> rings = GetRings(points, path, isClosed);
     Triangles triangles;
     for (std::size_t i = 0; i + 1 < rings.size(); ++i)

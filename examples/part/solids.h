@@ -18,7 +18,7 @@ struct Color
     int alpha = 255; ///< less: one sees through
 };
 
-/// The corners of a closed outline, in either direction. The last one isn't the first one again.
+/// The corners of a closed outline, in either direction. The last one may be the first one again.
 using Outline = std::vector<QRTMathPoint2Df>;
 
 /// Three points each, counter-clockwise as seen from outside. Several solids may stand in one list.
@@ -36,7 +36,7 @@ Triangles Extrude(const Outline& outline, float height, const std::vector<Outlin
 /// to the left of the way, its y up, or along y where the path begins vertically. It stays upright where the path falls and turns
 /// (steep ways apart): flat sides are a little twisted near such corners. A path in a plane that ends where it began makes a
 /// closed frame.
-Triangles Sweep(const Outline& outline, const std::vector<QRTMathPointf>& path, const std::vector<Outline>& holes = {});
+Triangles Sweep(const Outline& outline, std::vector<QRTMathPointf> path, const std::vector<Outline>& holes = {});
 
 /// A body with a face for each smooth surface, and with edges where triangles meet at more than `sharp` degrees.
 QRTSurfacicRep* MakeBody(const Triangles& triangles, Color color, float sharp = 25);

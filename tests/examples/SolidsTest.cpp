@@ -44,6 +44,7 @@ std::vector<Outline> MakeHoles(int columns, int rows)
 TEST(Solids, HaveAFaceForEachSurfaceAndAnEdgeWhereTwoMeet)
 {
     const Outline square{{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}, angle{{0, 0}, {4, 0}, {4, 1}, {1, 1}, {1, 4}, {0, 4}};
+    const Outline doubled{{1, 1}, {3, 1}, {3, 3}, {3.000001f, 3}, {1, 3}, {1, 0.999999f}}; // a square, but for rounding
     const double disc = 36 * std::sin(M_PI / 36); // the area of a circle of 72 steps, by its squared radius
     const struct
     {
@@ -60,6 +61,10 @@ TEST(Solids, HaveAFaceForEachSurfaceAndAnEdgeWhereTwoMeet)
         {"a tube with a bend", Sweep(MakeCircle(1), {{0, 0, 0}, {0, 0, 9}, {9, 0, 9}}, {MakeCircle(0.5f)}),
          24 * std::sin(M_PI / 24) * 0.75 * 18, 4, 8},
         {"a frame", Sweep(square, {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}, {0, 0, 0}}), 4 * 36, 10, 24},
+        {"a hole of doubled points", Extrude({{0, 0}, {4, 0}, {4, 4}, {0, 4}}, 2, {doubled}), 12 * 2, 10, 24},
+        {"a ring of doubled points", Turn(doubled), disc * 8 * 2, 4, 4},
+        {"a frame along doubled points",
+         Sweep(square, {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {9, 9.000001f, 0}, {0, 9, 0}, {1e-6f, 0, 0}}), 4 * 36, 10, 24},
     };
     for (const auto& [what, triangles, volume, faces, edges] : cases) {
         EXPECT_NEAR(GetVolume(triangles), volume, 1e-3 * volume) << what;
