@@ -14,14 +14,18 @@ using namespace QRTInternal;
 
 namespace {
 
-/// How far a chord may lie from the arc.
-float GetSag(const QRTRender& render, float radius)
+/// How far a chord may lie from the arc. Where the fixed length would leave but a few corners, a part of the radius counts:
+/// most arcs of a model in metres are so small.
+float GetSag(const QRTRender& render, float radius, bool isOnScreen)
 {
+    constexpr float Coarsest = 0.1f; // of the radius: a circle has seven corners then
+    const float ofRadius = QRTGet3DProportionnalAccuracy() * radius * 0.01f;
     if (QRTGet3DAccuracyMode() != 1)
-        return QRTGet3DProportionnalAccuracy() * radius * 0.01f;
+        return ofRadius;
     float scale = 1;
     render.GetToleranceScale(scale);
-    return QRTGet3DFixedAccuracy() * scale;
+    const float fixed = QRTGet3DFixedAccuracy() * scale;
+    return fixed > Coarsest * radius && !isOnScreen ? ofRadius : fixed;
 }
 
 } // namespace
@@ -85,7 +89,7 @@ std::vector<float>& QRT3DArcEllipseGP::Tessellate(const QRTRender& render) const
     const auto radius = static_cast<float>(std::max(_firstRadius, _secondRadius));
     if (!(radius > 0))
         return points;
-    const float sag = GetSag(render, radius);
+    const float sag = GetSag(render, radius, _isFixedSize);
     if (sag > radius * FullTurn)
         return points;
 

@@ -124,6 +124,19 @@ TEST_F(Marks, ArcsHaveAsManyPointsAsTheirAccuracyAsks)
     QRTSet3DAccuracyMode(mode);
 }
 
+/// Those of a model in metres are smaller than the fixed accuracy, or not much larger.
+TEST_F(Marks, SmallArcsAreRoundWithAFixedAccuracyToo)
+{
+    const int mode = QRTGet3DAccuracyMode();
+    QRTSet3DAccuracyMode(1);
+    for (const float radius : {0.0005f, 0.03f, 0.05f, 1.f}) {
+        QRT3DArcCircleGP circle({0, 0, 0}, {0, 0, 1}, radius, {1, 0, 0}, 0, 6.2831853f, 0);
+        Draw(circle);
+        EXPECT_EQ(render.points.size(), 52 * 3u) << radius;
+    }
+    QRTSet3DAccuracyMode(mode);
+}
+
 TEST_F(Marks, ArrowsLieFlatBeforeTheViewer)
 {
     QRT3DArrowGP arrow({0, 0, 0}, {1, 0, 0}, 10, 5, 1);
