@@ -219,8 +219,9 @@ public:
         const QRTGraphicAttributeSet& look = _shape.curves[Curve::FreeSides].look;
         const std::uint32_t curves[] = {builder.AddCurve(look, Curve::CutBorder), 0,
                                         builder.AddCurve(look, Curve::Seam)};
-        builder.BeginFace(IsMostlyGlass());
+        const bool isGlass = IsMostlyGlass();
         for (const CutFace& face : _faces) {
+            builder.BeginPlane(isGlass);
             for (const auto& [from, to, line] : face.border)
                 if (line == CutFace::Seam || (line == CutFace::Outline && IsClosed(face))) // all others are free sides
                     builder.AddSegment(builder.AddPoint(from), builder.AddPoint(to), curves[line]);

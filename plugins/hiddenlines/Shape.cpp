@@ -153,7 +153,7 @@ static bool IsGone(const Shape::Triangle& triangle) // some of its points are on
 void ShapeBuilder::AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c)
 {
     if (!IsGone({a, b, c}))
-        AddTriangle({a, b, c}, _isGlass, {_isSkin});
+        AddTriangle({a, b, c}, _isGlass, {.isSkin = _isSkin, .plane = _plane});
 }
 
 void ShapeBuilder::AddTriangle(const Shape::Triangle& triangle, bool isGlass, Shape::Facet facet)
@@ -345,6 +345,8 @@ void ShapeBuilder::FindSides()
         const bool hasDirection = size > LeastHeight * longest && size * size > rounding * rounding * longest;
         _shape.normals.emplace_back(hasDirection ? normal / size : QRTMathVector());
     }
+    if (_planeCount > 0)
+        TurnPlanes();
     _shape.isClosed = !_shape.triangles.empty();
     _isOpen = _isMixed = false;
 
@@ -380,6 +382,20 @@ void ShapeBuilder::FindSides()
         while (segment != _segments.end() && segment->low == low)
             ++segment;
         AddSides(low, here, {first, segment});
+    }
+}
+
+/// Those without a direction keep none.
+void ShapeBuilder::TurnPlanes()
+{
+    std::vector<QRTMathVector> normals(_planeCount + 1);
+    for (std::size_t t = 0; t < _shape.triangles.size(); ++t)
+        if (const std::uint32_t plane = _shape.facets[t].plane; plane > 0)
+            normals[plane] += GetCross(_shape.triangles[t]);
+    for (std::size_t t = 0; t < _shape.triangles.size(); ++t) {
+        const QRTMathVector& normal = normals[_shape.facets[t].plane];
+        if (const double size = normal.Length(); size > 0 && _shape.normals[t] != QRTMathVectorf())
+            _shape.normals[t] = QRTMathVectorf(normal / size);
     }
 }
 

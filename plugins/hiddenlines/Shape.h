@@ -60,9 +60,10 @@ struct Shape
     /// What the face of a triangle tells of it.
     struct Facet
     {
-        bool isSkin;           // it belongs to no solid
-        bool isFlat = false;   // by its normals
-        bool isRolled = false; // the same: as a sheet can be, to a cylinder or a cone
+        bool isSkin : 1;              // it belongs to no solid
+        bool isFlat : 1 = false;      // by its normals
+        bool isRolled : 1 = false;    // the same: as a sheet can be, to a cylinder or a cone
+        std::uint32_t plane : 29 = 0; // it lies in one with others of this number. 0: by itself
     };
     /// Triangles that lie together, with the sides that begin there. Where all of it is hidden nobody looks further.
     struct Cluster
@@ -131,6 +132,13 @@ public:
     {
         _isGlass = isGlass;
         _isSkin = isSkin;
+        _plane = 0;
+    }
+    /// All its triangles face as it does as a whole: thin ones may be turned aside where their corners were rounded.
+    void BeginPlane(bool isGlass)
+    {
+        BeginFace(isGlass);
+        _plane = ++_planeCount;
     }
     void AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c);
     /// Those in the corners of the triangle that was added last.
@@ -164,6 +172,7 @@ private:
     void SortTriangles();
     void SortTriangles(std::size_t begin, std::size_t end);
     void FindSides();
+    void TurnPlanes();
     float GetFarthest() const; ///< coordinate
     float GetRounding() const;
     bool TurnAlike();
@@ -190,6 +199,7 @@ private:
     std::vector<Segment> _segments;
     std::uint32_t _ofSharpSides = Curve::Silhouette;
     bool _isGlass = false, _isSkin = false;
+    std::uint32_t _plane = 0, _planeCount = 0; // the one that was begun
     bool _isOpen = false,
          _isMixed = false; // somewhere one triangle stands alone, or two run along their side the same way
 };

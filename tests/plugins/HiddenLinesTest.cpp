@@ -1641,6 +1641,28 @@ TEST_F(HiddenLines, CutBodiesHaveWholeBorders)
     }
 }
 
+/// Floats put the plane a hair beside the middles of both ends.
+TEST_F(HiddenLines, CutsThroughTheAxisOfAShaftHaveWholeBorders)
+{
+    constexpr float Radius = 2, Bottom = -2, Top = 30, Far = 276;
+    Add(MakeTurned({{0, Bottom}, {Radius, Bottom}, {Radius, Top}, {0, Top}}, 24, 1),
+        QRT4x4Matrix(QRTMathVectorf(Far, 0, 0)));
+    for (const double turn : {0.1, 0.7, 2., 4.}) {
+        const QRTMathVector kept(std::cos(turn), std::sin(turn), 0);
+        const QRTMathVectorf sight(kept);
+        for (const double beside : {0., 1e-5, -1e-5, 5e-5}) {
+            cuts.Append(new QRTMathPlane(QRTMathPoint(Far, 0, 0) + kept * beside, kept));
+            std::map<float, double> lengths; // at each height
+            for (const Line& line : Draw(QRTMathPointf(Far, 0, 0) - sight * 100.f, QRTMathDirectionf(sight)).lines)
+                for (std::size_t i = 1; i < line.points.size(); ++i)
+                    if (line.points[i].z == line.points[i - 1].z)
+                        lengths[line.points[i].z] += line.points[i].DistanceTo(line.points[i - 1]);
+            for (const float end : {Bottom, Top})
+                EXPECT_NEAR(lengths[end], 2 * Radius, 0.3) << turn << ", " << beside << ", " << end;
+        }
+    }
+}
+
 TEST_F(HiddenLines, CutBodiesAreClosedThoughSomeTrianglesRunTheOtherWay)
 {
     for (const std::size_t step : {2, 3, 5}) {
