@@ -211,11 +211,9 @@ float QRTPickingRender::GetDeterminant(const QRTMathVectorf& normal) const
     const float determinant = normal * _ray;
     if (_toleranceScale == 1)
         return std::abs(determinant) <= Smallest ? 0 : determinant;
-    const QRTTolerance& tolerance = QRTGetDefaultTolerance();
-    const float a = normal.SquaredLength(), b = _ray.SquaredLength();
-    const auto angle = static_cast<float>(tolerance.angle);
-    const bool isNothing = a <= tolerance.squaredLength || b <= tolerance.squaredLength;
-    return isNothing || angle * angle * a * b > determinant * determinant ? 0 : determinant;
+    const double angle = QRTGetDefaultTolerance().angle,
+                 squares = double{normal.SquaredLength()} * _ray.SquaredLength();
+    return angle * angle * squares >= double{determinant} * determinant ? 0 : determinant;
 }
 
 /// As each triangle has that lies in the window and not under its middle.

@@ -26,6 +26,7 @@
 #include "primitives3d/compact/QRTVizIndexed3DMarker.h"
 #include "primitives3d/compact/QRTVizSimplePrimitiveSet.h"
 #include "reps3d/QRT3DFilterBagRep.h"
+#include "reps3d/QRT3DFilterBagRepWithToleranceScale.h"
 #include "reps3d/QRT3DPlanRep.h"
 #include "reps3d/QRTVizVertexBufferRep.h"
 #include "reps3d/QRTVizVoxelRep.h"
@@ -939,6 +940,24 @@ TEST(SimplePick, FindsNothingOfWhatACutTakesFromAModelInMetres)
             EXPECT_EQ(view.Pick({Millimetre, 0, height * Millimetre}, 0.01f).GetPathCount() > 0, height < 0)
                 << height << " mm over the cut by " << by;
     }
+}
+
+TEST(SimplePick, FindsSmallFacesBelowAToleranceScale)
+{
+    const float vertices[] = {0, 0, 0, 0.0005f, 0, 0, 0, 0.0005f, 0};
+    const int corners[] = {0, 3, 6};
+    PickedView view;
+    auto& scene = view.Add(new QRT3DFilterBagRepWithToleranceScale);
+    scene.SetToleranceScale(0.001f);
+    auto* const body = new QRTSurfacicRep;
+    auto* const face = new QRT3DFaceGP(vertices, 9, nullptr, 0, corners, 1, nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                       nullptr, 0, char{1});
+    body->AddGeomFace(face, new QRTGraphicAttributeSet(Boxes::faceLook));
+    body->SetBoundingElement({QRTMathPointf(face->GetSphereCenter()), face->GetSphereRadius(), 0});
+    scene.AddChild(*body);
+    view.camera->Set({0, 0, 0.01f}, {0, 0, -1}, {0, 1, 0});
+    view.camera->SetTarget({0, 0, 0});
+    EXPECT_EQ(view.Pick({0.0001f, 0.0001f, 0}, 0.01f).GetPathCount(), 1);
 }
 
 /// As through its other faces: the wall behind it follows. A block of glass may have an opaque one.
