@@ -326,5 +326,6 @@ void QRTDmuAccess::TakeOver(QRTSurfacicRep& body, const QRTVizSurfacicRepProxy& 
     body._marks = lightForm.GetMarks();
     body._geometricModelId = lightForm._geometricModelId;
     body.SetGraphicMaterial(lightForm._material);
+    body.SetIsValidTC(0); // a view may have laid its texture on the light form
     body.SetBoundingElement(lightForm.GetBoundingElement());
 }

@@ -161,6 +161,7 @@ void QRTVizSurfacicRepProxy::TakeGeometryOf(QRTVizSurfacicRepProxy& finer)
         _sags = GetSagsOfDrawn();
     SetLoader(nullptr);
     SwapGeometry(finer);
+    SetIsValidTC(0); // textures lie on what it showed before
     std::swap(_madeForUs, finer._madeForUs);
     std::swap(_body, finer._body);
     DrawnBody *const drawn = _drawn, *const finerDrawn = finer._drawn;

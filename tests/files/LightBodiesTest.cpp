@@ -198,3 +198,19 @@ TEST(LightBody, HasThePrimitivesOfItsBody)
         }
     }
 }
+
+TEST(LightBody, WantsItsTextureLaidAnewOnceItIsFiner)
+{
+    const auto make = [] {
+        auto* const light = QRTVizSurfacicRepProxy::CreateRep();
+        Body body;
+        light->BuildFrom(&body, 1);
+        light->SetIsValidTC(1);
+        return light;
+    };
+    QRTVizSurfacicRepProxy *const light = make(), *const finer = make();
+    light->TakeGeometryOf(*finer);
+    EXPECT_EQ(light->GetIsValidTC(), 0);
+    finer->Destroy();
+    light->Destroy();
+}
