@@ -32,11 +32,12 @@ float GetNearStep(float size)
     constexpr struct
     {
         float above, step;
-    } Steps[] = {{50000, 1000}, {5000, 100}, {500, 10}, {50, 1}};
+    } Steps[] = {{50000, 1000}, {5000, 100},   {500, 10},       {50, 1},
+                 {5, 0.1f},     {0.5f, 0.01f}, {0.05f, 0.001f}, {0.005f, 0.0001f}};
     for (const auto& step : Steps)
         if (size > step.above)
             return step.step;
-    return 0.1f;
+    return 0.00001f;
 }
 
 /// … and where nothing stands before it: up to a fiftieth of the scene, at a power of two.

@@ -185,6 +185,27 @@ TEST(Camera3D, CutsOffNothingOfATinyDetail)
     camera.RemoveRep(&part);
 }
 
+TEST(Camera3D, BeginsAsNearInMetresAsInMillimetres)
+{
+    for (const float focus : {100.f, 300.f, 1000.f, 4000.f, 6000.f}) {
+        float nearest[2];
+        for (const bool isInMetres : {false, true}) {
+            const float unit = isInMetres ? 0.001f : 1;
+            QRT3DRep van;
+            van.SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 5000 * unit, 0));
+            QRT3DViewpoint camera;
+            camera.AddRep(&van);
+            camera.SetProjectionType(QRTPerspectiveProjection);
+            camera.SetOrigin(QRTMathPointf());
+            camera.SetFocus(focus * unit);
+            camera.SetNearFar(Width, Height, PixelsPerMillimetre);
+            nearest[isInMetres] = camera.GetNearPlane() / unit;
+            camera.RemoveRep(&van);
+        }
+        EXPECT_FLOAT_EQ(nearest[1], nearest[0]) << focus;
+    }
+}
+
 TEST(Camera3D, SeesAsBeforeAfterItsWindowHadNoSize)
 {
     QRT3DRep part;
