@@ -32,8 +32,10 @@ public:
     /// A predefined one, else the user's own, else an empty one; null for "None" and no name. "Default" stands for the one
     /// that the user has chosen. CrystalLab, Neon and Underwater light the scene from below.
     static QRTVisInfiniteEnvironment* Create(const QRTString& name);
-    static QRTVisInfiniteEnvironment* Create(); ///< called "Custom": a ground and lights as these begin
-    QRTVisInfiniteEnvironment* Clone() const;   ///< which no support shows
+    /// Called "Custom": a ground as that begins, and no light. Until there is one, here or in the scene, a white one shines
+    /// from the eye.
+    static QRTVisInfiniteEnvironment* Create();
+    QRTVisInfiniteEnvironment* Clone() const; ///< which no support shows
 
     const QRTString& GetID() const { return _data.identifier; }
     const QRTString& GetName() const { return _data.identifier; }
