@@ -204,6 +204,7 @@ private:
     void BeginMirrors();
     void EndMirrors();
     Affine GetReflectionOfEye() const;
+    Affine GetReflectionOfSurroundings() const;
     void LimitToMirror() const;
     unsigned FindMirror(QRT3DMirrorGP& mirror) const;
     Reflection GetReflection() const;

@@ -163,6 +163,26 @@ Affine QRTGLRender::GetReflectionOfEye() const
     return reflection;
 }
 
+/// The surroundings that chrome shows stand upright before the eye. A wall leaves them so; in a mirror that lies flat they hang.
+Affine QRTGLRender::GetReflectionOfSurroundings() const
+{
+    Affine reflection;
+    if (GetRenderMode() != MirroredScene || !_mirroring)
+        return reflection;
+    QRTMathPointf point;
+    QRTMathVectorf normal;
+    _mirroring->GetCurrentClippingPlane(point, normal);
+    constexpr float Steepest = 0.7f; // the cosine
+    if (std::abs(normal * QRTMathVectorf(_viewpoint3D->GetGravityDirection())) < Steepest * normal.Length())
+        return reflection;
+    const std::array<float, 4> plane = _drawing->GetSceneToEye().TurnPlane(point.Data(), normal.Data());
+    const float squaredLength = plane[0] * plane[0] + plane[1] * plane[1]; // as one sees the vertical in the picture
+    for (int i = 0; i < 2 && squaredLength > 0; ++i)
+        for (int k = 0; k < 2; ++k)
+            reflection.columns[i][k] -= 2 * plane[i] * plane[k] / squaredLength;
+    return reflection;
+}
+
 /// For what is drawn without the painter.
 void QRTGLRender::LimitToMirror() const
 {

@@ -154,6 +154,8 @@ void QRTGLRender::SetTexture(int on, QRTGraphicMaterial& material)
                        planes.columns[1][3]);
     if (_now->mapping == QRTMappingInScene)
         planes = _drawing->GetSceneToEye().GetMatrix().Inverse() * planes;
+    if (_now->look.reflects)
+        planes = GetReflectionOfSurroundings();
     for (int row = 0; row < 4; ++row)
         for (int column = 0; column < 4; ++column)
             _now->look.pictureFrame[4 * row + column] = column < 3 ? planes.columns[column][row] : row == 3;

@@ -638,6 +638,26 @@ TEST_F(Effects, MirrorsReflectTheLampsOfTheEye)
     }
 }
 
+/// Its picture is dark below and light above.
+TEST_F(Effects, ChromeHangsInAFloorAndStandsInAWall)
+{
+    const unsigned char picture[] = {20, 20, 20, 220, 220, 220};
+    auto* const chrome = new QRTGraphicMaterial(new QRTTexturePixelImage(1, 2, QRTPixelsRGB, picture),
+                                                QRTTextureReplace, QRTTextureNearest, QRTTextureNearest,
+                                                QRTMappingReflection, QRTTextureRepeat, QRTTextureRepeat);
+    auto& box = static_cast<QRT3DRep&>(*(*AddBox({0, 0, 0}, 255, 255, 255)->GetChildren())[0]);
+    box.SetGraphicMaterial(chrome);
+    box.SetMaterialInheritance(1);
+    AddMirror({-30, -30, -3}, {60, 0, 0}, {0, 50, 0});
+    AddMirror({-30, 20, -3}, {60, 0, 0}, {0, 0, 30});
+    support->ActivateMirroring(1);
+    Draw();
+    const QRTMathPointf front(0, -3, 0), inFloor(0, -3, -6), inWall(0, 40 - 3, 1);
+    EXPECT_LT(GetColour(front).GetBrightness(), 200);
+    EXPECT_GT(GetColour(inFloor).GetBrightness(), 400);
+    EXPECT_LT(GetColour(inWall).GetBrightness(), 200);
+}
+
 /// How much of the picture the lines of a grid cover: thick, and dashed.
 TEST_F(Effects, GridsHaveTheirWidthsAndPatterns)
 {

@@ -36,7 +36,7 @@ vec2 onPicture;                          // where the pixel lies
 #endif
 #ifdef MadeCoordinates
 uniform mat4 pictureFrame;               // from the eye's frame, or the pixels of a reflection, to the coordinates
-uniform int reflects;
+uniform int reflects;                    // 1: … to the frame of the surroundings
 #endif
 #ifdef Symbols
 uniform int symbol[SymbolNumbers];       // see GetSymbol
@@ -243,7 +243,7 @@ vec4 FetchPicture()
     if (pictureRule == 4) {
         at = (pictureFrame * gl_FragCoord).xy;
     } else if (reflects != 0) {
-        vec3 mirrored = reflect(GetSight(point.eye), normal) + vec3(0, 0, 1);
+        vec3 mirrored = mat3(pictureFrame) * reflect(GetSight(point.eye), normal) + vec3(0, 0, 1);
         at = mirrored.xy / (2 * length(mirrored)) + 0.5;
     } else {
         at = (pictureFrame * vec4(point.eye, 1)).xy;

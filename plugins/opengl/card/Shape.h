@@ -182,7 +182,7 @@ struct Look
     TextureRule rule = TextureRule::Modulate;
     float mostPlaces = 1;                  ///< of the picture in a pixel, where the face slants
     std::array<float, 2> repeats = {0, 0}; ///< 1: the picture goes on beyond its end, to the right or upwards
-    bool reflects = false;
+    bool reflects = false; ///< the surroundings, to whose frame the next one leads
     float pictureFrame[16] =
         {}; ///< from the eye's frame, or the pixels of a reflection, to the coordinates, for points as rows
 
