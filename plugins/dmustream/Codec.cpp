@@ -5,6 +5,7 @@
 #include "basics/QRTVizBaseCodeExtensionID.h"
 #include "files/QRTVizUVRStreamOptions.h"
 #include "files/SceneProtocols.h"
+#include "foundation/QRTModelIdentificator.h"
 #include "foundation/QRTRep.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "system/As.h"
@@ -43,11 +44,19 @@ public:
         auto* rep = static_cast<QRTRep*>(static_cast<QRTBaseUnknown*>(GetImpl()));
         if (!rep)
             return E_FAIL;
-        // The file's own rep would add a level with each save.
+        // The file's own rep would add a level with each save. What it was given since stands in a bag.
+        std::unique_ptr<QRT3DBagRep, EndBag> given;
         while (auto* const file = dynamic_cast<QRTVRXRep*>(rep)) {
             const ::list<QRTRep>* const content = file->GetChildren();
             if (!content || content->Size() != 1)
                 break;
+            if (!QRTDmuAccess::IsAsMade(*file)) {
+                given.reset(new QRT3DBagRep(*file));
+                QRTModelIdentificator nobody; // whose manager would hear that the bag ends
+                given->SetNewId(nobody);
+                rep = given.get();
+                break;
+            }
             rep = (*content)[0];
         }
         const RepClass* const repClass = FindRepClass(rep->GetMetaObject(), streamer.GetCurrentVersion());

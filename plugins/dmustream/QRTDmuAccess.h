@@ -42,6 +42,7 @@ class QRTGroundRep;
 class QRTMonoWireRep;
 class QRTRoundRep;
 class QRTSurfacicRep;
+class QRTVRXRep;
 class QRTVisClippingGeom;
 class QRTVisFilter;
 class QRTVizSurfacicRepProxy;
@@ -107,6 +108,7 @@ public:
 
     /// Bags that only place what hangs below them have no record each: many of them are a few columns.
     static bool IsPlace(const QRT3DBagRep&);
+    static bool IsAsMade(const QRTVRXRep&); ///< no look, place or mark of its own
     static void TakePlaces(Fields&, std::vector<QRT3DBagRep*>&); ///< empty when read: they are made
     static void TakeLaidMarks(Fields&, const std::vector<QRT3DBagRep*>&);
     static void Fill(QRT3DBagRep& place, QRT3DRep& shape); ///< a new one, which is nobody's parent yet
@@ -145,6 +147,7 @@ private:
             return new Rep;
     }
 
+    static bool HasUsualModes(const QRT3DBagRep&);
     template <class Rep>
     static void TakeBounds(RepFields&, Rep&);
     template <class Shape>

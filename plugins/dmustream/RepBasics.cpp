@@ -13,6 +13,7 @@
 #include "reps3d/QRT3DCloudOfPointsRep.h"
 #include "reps3d/QRT3DCuboidRep.h"
 #include "streams/QRTDescribeVrx.h"
+#include "tessellation/QRTVRXRep.h"
 
 #include <algorithm>
 #include <bit>
@@ -141,15 +142,26 @@ void QRTDmuAccess::TakeBounds(RepFields& fields, Rep& rep)
     streamer.SetBEStatus(former);
 }
 
-bool QRTDmuAccess::IsPlace(const QRT3DBagRep& bag)
+bool QRTDmuAccess::HasUsualModes(const QRT3DBagRep& bag)
 {
     static const QRT3DBagRep plain;
     QRT3DRep::Marks marks = bag.GetMarks();
     marks.validTextureCoordinates = 0; // TakeLaidMarks keeps them
-    return bag.GetMetaObject() == QRT3DBagRep::MetaObject() && bag.GetMatrix() && !bag._material &&
-           std::bit_cast<std::uint32_t>(marks) == std::bit_cast<std::uint32_t>(plain.GetMarks()) &&
+    return std::bit_cast<std::uint32_t>(marks) == std::bit_cast<std::uint32_t>(plain.GetMarks()) &&
            bag._modes.inheritance == plain._modes.inheritance &&
            bag._modes.in3DBackground == plain._modes.in3DBackground && !bag._modes.sprite && !bag._modes.filtered;
+}
+
+bool QRTDmuAccess::IsPlace(const QRT3DBagRep& bag)
+{
+    return bag.GetMetaObject() == QRT3DBagRep::MetaObject() && bag.GetMatrix() && !bag._material && HasUsualModes(bag);
+}
+
+bool QRTDmuAccess::IsAsMade(const QRTVRXRep& file)
+{
+    QRTGraphicAttributeSet look = file._attributes;
+    look.SetType(QRTGraphicAttributeSet().GetType()); // that of its content
+    return !file.GetMatrix() && !file._geometricModelId && look == QRTGraphicAttributeSet() && HasUsualModes(file);
 }
 
 void QRTDmuAccess::TakePlaces(Fields& fields, std::vector<QRT3DBagRep*>& bags)

@@ -503,6 +503,25 @@ TEST_F(SceneFiles, OfRefinableBodiesHoldTheirPictureOnce)
     }
 }
 
+/// That of a scene that was read lightly is the rep of its file, which no other file begins with.
+TEST_F(SceneFiles, KeepWhatTheirTopWasGiven)
+{
+    const OwnRep file(QRTVRXRep::CreateRep());
+    file->AddChild(*MakeCylinder(8, false));
+    const auto save = [&] {
+        EXPECT_EQ(QRTWriteVrx(file.get(), path.c_str(), QRTVrxUsual), 0u);
+        return OwnRep(QRTReadVrx(path.c_str(), QRTVrxUsual));
+    };
+    EXPECT_STREQ(save()->IsA(), "QRTSurfacicRep") << "nothing: each save would add a level";
+    file->SetMaterialInheritance(1);
+    const OwnRep painted = save();
+    EXPECT_TRUE(painted->GetGraphicMaterial() && painted->GetMaterialInheritance() == 1);
+    static_cast<QRT3DBagRep&>(*file).SetMatrix(QRT4x4Matrix(QRTMathVectorf(1, 2, 3)));
+    const OwnRep placed = save();
+    ASSERT_STREQ(placed->IsA(), "QRT3DBagRep");
+    EXPECT_TRUE(static_cast<QRT3DBagRep&>(*placed).GetMatrix());
+}
+
 struct Sheet
 {
     explicit Sheet(int length)
