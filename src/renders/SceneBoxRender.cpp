@@ -16,6 +16,20 @@ namespace {
 
 constexpr float Far = 1e38f; // beyond any scene; spheres that are everywhere reach further
 
+/// The box of a leaf's content, in the frame of the bag. Views may have packed it without lines, faces or glass: all of these
+/// lie in its sphere.
+QRTLeafBox Place(const QRTLeafBox& content, const QRTLeafBlock& block, std::uint32_t leaf)
+{
+    if (!block.GetContent(leaf).isPartial)
+        return content * block.matrices[leaf];
+    const QRTMathPointf center = block.spheres.GetCenter(leaf);
+    const float radius = block.spheres.GetRadius(leaf);
+    const QRTMathVectorf reach(radius, radius, radius);
+    QRTLeafBox box;
+    box.Add(center - reach, center + reach);
+    return box;
+}
+
 } // namespace
 
 /// How far spheres go along the axes of the box.
@@ -152,7 +166,7 @@ void SceneBoxRender::AddLeaves(const QRTLeafBlock& block, QRTLeafBox& box)
         contents.push_back(GetBox(content));
     for (std::uint32_t leaf = 0; leaf < block.count; ++leaf)
         if (!block.IsAbsent(leaf))
-            box.Add(contents[block.kinds->contents[leaf]] * block.matrices[leaf]);
+            box.Add(Place(contents[block.kinds->contents[leaf]], block, leaf));
 }
 
 QRTLeafBox SceneBoxRender::GetBox(const QRTLeafBlock::Other& bag, const QRTLeafForm& form)
@@ -216,7 +230,7 @@ bool SceneBoxRender::IsWithinKnown(const QRT3DBagRep& bag, const Children& child
     const QRTLeafBlock& block = *children.block;
     if (children.arePacked) {
         const auto& content = block.kinds->sharedContents[block.kinds->contents[i]];
-        return IsWithinKnown(GetBox(content) * (block.matrices[i] * toBox));
+        return IsWithinKnown(Place(GetBox(content), block, static_cast<std::uint32_t>(i)) * toBox);
     }
     const auto place = static_cast<int>(children.GetPlace(i));
     if (place >= bag.GetChildren()->Size() || (*bag.GetChildren())[place] != block.others[i].plainBag)

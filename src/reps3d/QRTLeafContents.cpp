@@ -192,12 +192,16 @@ std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm&
     std::vector<QRTLeafPiece> borders = hasBorders ? GetBorders(leaf.pieces) : std::vector<QRTLeafPiece>();
     constexpr int OfDrawings = 2;
     const bool hidesPoints = form.hidesPoints && rep.GetNamingContext() == OfDrawings;
+    bool isPartial = false;
     std::erase_if(leaf.pieces, [&](const QRTLeafPiece& piece) {
-        return (hidesPoints && piece.opcode == QRTDrawMarker3D) || (piece.isEdge && !form.showsEdges) ||
-               (form.hidesLines && (piece.opcode != QRTDrawFace3D || piece.look.GetType() < SurfaceType)) ||
-               (hidesFaces && piece.opcode == QRTDrawFace3D) ||
-               (form.lit && form.showsLinesAlone && piece.look.GetType() >= SurfaceType) ||
-               (form.hidesGlass && piece.look.GetType() >= SurfaceType && piece.look.IsTransparent());
+        const bool isLeftOut =
+            (hidesPoints && piece.opcode == QRTDrawMarker3D) || (piece.isEdge && !form.showsEdges) ||
+            (form.hidesLines && (piece.opcode != QRTDrawFace3D || piece.look.GetType() < SurfaceType)) ||
+            (hidesFaces && piece.opcode == QRTDrawFace3D) ||
+            (form.lit && form.showsLinesAlone && piece.look.GetType() >= SurfaceType) ||
+            (form.hidesGlass && piece.look.GetType() >= SurfaceType && piece.look.IsTransparent());
+        isPartial |= isLeftOut && !piece.isEdge;
+        return isLeftOut;
     });
     if (std::ranges::any_of(leaf.pieces, [](const QRTLeafPiece& piece) {
             return piece.look.GetColor() == QRTColorEntry::SelectedEdge;
@@ -214,6 +218,7 @@ std::shared_ptr<const Content> MakeContent(const QRTRep& rep, const QRTLeafForm&
     auto made = std::make_shared<Content>();
     Content& content = *made;
     content.colouring = form.GetColouring();
+    content.isPartial = isPartial;
     if (leaf.levelEnds.size() > 1)
         content.levels = MakeLevels(leaf, static_cast<const QRT3DRep&>(rep).GetBoundingElement());
     for (QRTLeafPiece& piece : leaf.pieces) {

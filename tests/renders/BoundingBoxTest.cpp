@@ -291,3 +291,23 @@ TEST(BoundingBoxOfScene, FollowsWhatChanges)
     }
     scene->Destroy();
 }
+
+/// Another view, or a shadow, may have packed the scene without its lines.
+TEST(BoundingBoxOfScene, HoldsWhatOtherViewsLeaveOut)
+{
+    const float points[] = {-30, 0, 0, 40, 5, 0};
+    auto* const line = new QRT3DCustomRep(new QRT3DLineGP(points, 2, 1, QRT3DLineGP::Polyline), Boxes::edgeLook);
+    line->SetBoundingElement(QRT3DBoundingSphere({5, 0, 0}, 36, 0));
+    auto* const scene = new QRT3DBagRep;
+    scene->AddChild(*line);
+    QRTLeafForm form;
+    form.hidesLines = true;
+    scene->GetPacker().For(form).GetBlock(*scene);
+
+    QRTInternal::SceneBoxRender render(QRTSupport(100, 100, nullptr), {});
+    scene->Draw(render, 1);
+    Box box;
+    EXPECT_EQ(render.GetBoundingBox(box.low, box.high), S_OK);
+    ExpectNear(box, {{-30, 0, 0}, {40, 5, 0}}, "line");
+    scene->Destroy();
+}
