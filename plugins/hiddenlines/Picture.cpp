@@ -52,8 +52,8 @@ private:
     void LeaveOutCopies();
     void Find(const Portion& portion, PlacedPoints& points, FaceGrid::Faces& faces, std::vector<PartSide>& sides) const;
     void AddFace(std::uint32_t part, std::uint32_t triangle, PlacedPoints& points, FaceGrid::Faces& faces) const;
-    template <class IsFront>
-    bool MayBeSeen(const View& view, const Shape::Side& side, IsFront isFront) const;
+    template <class GetFacing>
+    bool MayBeSeen(const View& view, const Shape::Side& side, GetFacing getFacing) const;
     void AddPieces(std::uint32_t part, std::uint32_t side, Search& search, std::vector<Piece>& pieces) const;
     double GetShortest() const;
     QRTMathVector2D GetOutwards(const View& view, const Shape::Side& side, const QRTMathVector& from,
@@ -315,25 +315,23 @@ void Picture::Find(const Portion& portion, PlacedPoints& points, FaceGrid::Faces
 {
     const View& view = _views[portion.part];
     const Shape& shape = view.GetShape();
-    std::vector<char> areFronts;
+    std::vector<Facing> facings;
     for (std::uint32_t i = portion.begin; i < portion.end; ++i) {
         const Shape::Cluster &cluster = shape.clusters[i], &next = shape.clusters[i + 1];
         const bool isHidden = _covers->Hide(view, cluster.box);
         if (isHidden && !_withHidden)
             continue;
-        areFronts.clear();
+        facings.clear();
         for (std::uint32_t t = cluster.triangles; t < next.triangles; ++t) {
-            const Facing facing = view.GetFacing(t);
-            areFronts.push_back(facing.isFront);
+            const Facing facing = facings.emplace_back(view.GetFacing(t));
             if (!isHidden && !view.IsGlass(t) && (facing.isFront || (facing.isBack && !view.HidesBacks())))
                 AddFace(portion.part, t, points, faces);
         }
-        const auto isFront = [&](std::uint32_t t) {
-            return cluster.triangles <= t && t < next.triangles ? areFronts[t - cluster.triangles] != 0
-                                                                : view.GetFacing(t).isFront;
+        const auto getFacing = [&](std::uint32_t t) {
+            return cluster.triangles <= t && t < next.triangles ? facings[t - cluster.triangles] : view.GetFacing(t);
         };
         for (std::uint32_t s = cluster.sides; s < next.sides; ++s)
-            if (MayBeSeen(view, shape.sides[s], isFront))
+            if (MayBeSeen(view, shape.sides[s], getFacing))
                 sides.push_back({portion.part, s});
     }
 }
@@ -376,9 +374,10 @@ void Picture::AddFace(std::uint32_t part, std::uint32_t triangle, PlacedPoints& 
         add({cells.Place(kept[0]), cells.Place(kept[k - 1]), cells.Place(kept[k])}, static_cast<float>(-nearest));
 }
 
-/// Silhouettes lie where the surface turns away, and closed bodies hide the lines between backs.
-template <class IsFront>
-bool Picture::MayBeSeen(const View& view, const Shape::Side& side, IsFront isFront) const
+/// Silhouettes lie where the surface turns away, and closed bodies hide the lines between backs. Where one sees those, they end
+/// as fronts do at what is seen from the edge: its own border may lie right behind them.
+template <class GetFacing>
+bool Picture::MayBeSeen(const View& view, const Shape::Side& side, GetFacing getFacing) const
 {
     const Shape& shape = view.GetShape();
     const auto [first, second] = side.triangles;
@@ -390,9 +389,14 @@ bool Picture::MayBeSeen(const View& view, const Shape::Side& side, IsFront isFro
                view.GetFacing(curve.normals[1], shape.points[side.from]).isFront;
     if (second == None)
         return true;
-    if (side.curve == Curve::Silhouette)
-        return isFront(first) != (isFront(second) != side.isTwisted);
-    const auto isBack = [&](std::uint32_t t) { return !isFront(t) && shape.normals[t] != QRTMathVectorf(); };
+    if (side.curve == Curve::Silhouette) {
+        const Facing here = getFacing(first);
+        Facing beyond = getFacing(second);
+        if (side.isTwisted)
+            std::swap(beyond.isFront, beyond.isBack);
+        return here.isFront != beyond.isFront || (!view.HidesBacks() && here.isBack != beyond.isBack);
+    }
+    const auto isBack = [&](std::uint32_t t) { return !getFacing(t).isFront && shape.normals[t] != QRTMathVectorf(); };
     return _withHidden || !view.HidesBacks() || !isBack(first) || !isBack(second);
 }
 

@@ -1410,6 +1410,29 @@ TEST_F(HiddenLines, AnOpenCylinderHasAnOutlineExactlyFromTheSide)
     EXPECT_FLOAT_EQ(upright, 2 * Height);
 }
 
+/// Its ends are level, so two of the triangles are seen from the edge. Its far border lies behind the sides of others.
+TEST_F(HiddenLines, AMembraneHasItsWholeBorderExactlyFromTheSide)
+{
+    constexpr float Length = 4;
+    Prism membrane(3, 1, 0, 1, true);
+    membrane.points = {0, 0, 0, 0, 5, 0, 2, 0, -0.5f, 2, 5, 0.6f, Length, 0, 1.2f, Length, 5, 1.2f};
+    membrane.lines = {0, 3, 3, 9, 9, 15, 15, 12, 12, 6, 6, 0};
+    for (const std::vector<int>& triangles :
+         {std::vector{0, 3, 9, 0, 9, 6, 6, 9, 15, 6, 15, 12}, {0, 9, 3, 0, 6, 9, 6, 15, 9, 6, 12, 15}}) {
+        membrane.triangles = triangles;
+        Add(membrane);
+        float seen = 0, hidden = 0;
+        for (const Line& line : Draw({0, -100, 0}, {0, 1, 0}, false, 0x40).lines)
+            for (std::size_t i = 1; i < line.points.size(); ++i)
+                (line.IsHidden() ? hidden : seen) += std::abs(line.points[i].x - line.points[i - 1].x);
+        EXPECT_FLOAT_EQ(seen, 2 * Length);
+        EXPECT_EQ(hidden, 0);
+        for (QRTRep* const rep : std::exchange(_reps, {}))
+            rep->Destroy();
+        _instances.clear();
+    }
+}
+
 /// Its highest line runs between triangles that lie almost in one plane.
 TEST_F(HiddenLines, AnAlmostFlatCushionHasItsUpperLineSeenLevel)
 {
