@@ -74,7 +74,8 @@ public:
     void Modify() override;
     void AttachIndicator(QRTIndicator* indicator) override; ///< 3D indicators only
 
-    // Camera. A point, length or angle that isn't finite changes nothing
+    // Camera. A point, length or angle that isn't finite changes nothing. Each call asks for a frame, also where the camera
+    // stays as it is, and that shows whatever else changed. Who calls at every tick compares first, so that the view comes to rest
     virtual void Set(const QRTMathPointf& eye, const QRTMathDirectionf& sight, const QRTMathDirectionf& up);
     virtual const QRTMathPointf& GetOrigin() const;
     virtual void SetOrigin(const QRTMathPointf& eye);
