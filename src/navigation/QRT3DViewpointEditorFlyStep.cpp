@@ -304,7 +304,8 @@ void QRT3DViewpointEditor::CorrectByPicks(const QRTMathPointf& next, float facto
     Correct(slide - move, factor);
 }
 
-/// A sphere round the eye meets the scene. The move loses what leads further into it, and the sphere is pushed out softly.
+/// A sphere round the eye meets the scene. The move, and the lift by the ground, lose what leads further into it, and the
+/// sphere is pushed out softly.
 void QRT3DViewpointEditor::CorrectBySphere(const QRTMathPointf& next, unsigned elapsed, float factor,
                                            const Encounter& ground)
 {
@@ -326,11 +327,10 @@ void QRT3DViewpointEditor::CorrectBySphere(const QRTMathPointf& next, unsigned e
     QRTCollisionRender body(support);
     QRTMathVectorf push;
     const bool isHeld = MeetScene(body, push);
-    if (_flight->fallMode)
-        FollowGround(ground, length, factor);
+    const QRTMathVectorf lift = _flight->fallMode ? FollowGround(ground, length, factor) : QRTMathVectorf();
     if (isHeld) {
         _flight->mayBackOff = false;
-        Correct(body.GetFreePart(move) - move + push, factor);
+        Correct(body.GetFreePart(move) - move + body.GetFreePart(lift) - lift + push, factor);
     } else if (!std::exchange(_flight->mayBackOff, true) && !_flight->fallMode) {
         Correct(-move, factor);
     }

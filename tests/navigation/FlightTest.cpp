@@ -449,6 +449,10 @@ TEST_F(Flight, ClimbsThroughNoLeaningWall)
     addPlate(Beside, 1.6f, 20, 100); // a ramp that ends at a ceiling
     addPlate(Beside, 1, 180, 100);
     EXPECT_LT(walk(Beside, 90).z, 1);
+    constexpr float Radius = 0.3f;
+    QRTSetFlyCollisionType(1);
+    QRTSetFlyCollisionSphereRadius(Radius);
+    EXPECT_NEAR(walk(Beside, 90).z, 1 - Radius, Radius / 10);
 }
 
 /// 900 wide and 2100 high, also for who comes beside its middle, or sees few frames.
