@@ -167,7 +167,7 @@ int CountDifferences(const QRTPixelImage& a, const QRTPixelImage& b, int most = 
 } // namespace
 
 /// From afar a grating looks like its bars, and isn't black. Farther away it is no brighter. So it does in all views of a picture.
-/// A line that stands alone before it stays black.
+/// A line that stands alone before it stays black. Beside a smooth white one they are as faint.
 TEST_F(PicturesOfAViewer, ShowEdgesFaintWhereTheyCrowd)
 {
     constexpr int BarCount = 80, Side = 60; // pixels
@@ -193,14 +193,18 @@ TEST_F(PicturesOfAViewer, ShowEdgesFaintWhereTheyCrowd)
         return sum / (rows * Side);
     };
     viewer->SetViewMode(QRTViewMode::Shading, 1);
-    QRTGraphicAttributeSet black;
-    black.SetType(QRTGraphicAttributeSet::LineType);
-    black.SetColor(QRTGraphicAttributeSet::DirectColor);
-    black.SetColorRGBA(0, 0, 0, 255);
-    const float ends[] = {-40, -1, 80, 40, 1, 80};
-    auto* const line = new QRT3DCustomRep(new QRT3DLineGP(ends, 2, 1, QRT3DLineGP::Segments), black);
-    line->SetBoundingElement(QRT3DBoundingSphere({0, 0, 80}, 41, 0));
-    viewer->GetMain3DViewpoint()->AddRep(line);
+    const auto addLine = [&](float x, float y, std::uint8_t shade) {
+        QRTGraphicAttributeSet look;
+        look.SetType(QRTGraphicAttributeSet::LineType);
+        look.SetColor(QRTGraphicAttributeSet::DirectColor);
+        look.SetColorRGBA(shade, shade, shade, 255);
+        const float ends[] = {-x, -y, 80, x, y, 80};
+        auto* const line = new QRT3DCustomRep(new QRT3DLineGP(ends, 2, 1, QRT3DLineGP::Segments), look);
+        line->SetBoundingElement(QRT3DBoundingSphere({0, 0, 80}, 41, 0));
+        viewer->GetMain3DViewpoint()->AddRep(line);
+        return line;
+    };
+    QRT3DRep* line = addLine(40, 1, 0);
     viewer->GetMain3DViewpoint()->Set({0, 0, 400}, {0, 0, -1}, {0, 1, 0});
     viewer->SetViewMode(QRTViewMode::Edges, 1);
     const QRTRef<QRTPixelImage> withLine = Draw(WindowWidth, WindowHeight);
@@ -210,6 +214,22 @@ TEST_F(PicturesOfAViewer, ShowEdgesFaintWhereTheyCrowd)
             darkest = std::min<int>(darkest, GetGreen(*withLine, x, y));
         EXPECT_LT(darkest, 20) << x;
     }
+    viewer->GetMain3DViewpoint()->RemoveRep(line);
+    line->Destroy();
+    const auto getLeastRed = [&] { // blue edges have hardly any
+        const QRTRef<QRTPixelImage> picture = DrawSmooth(false, WindowWidth, WindowHeight);
+        unsigned least = 255;
+        for (int y = WindowHeight / 2 - 8; y < WindowHeight / 2 + 8; ++y)
+            for (int x = middle - 8; x < middle + 8; ++x) {
+                unsigned red = 0;
+                picture->GetColorAtPixel(x, y, &red, nullptr, nullptr, nullptr);
+                least = std::min(least, red);
+            }
+        return least;
+    };
+    const unsigned leastRed = getLeastRed();
+    line = addLine(4, 40, 255);
+    EXPECT_GE(getLeastRed() + 2, leastRed);
     viewer->GetMain3DViewpoint()->RemoveRep(line);
     line->Destroy();
     for (const bool isCut : {false, true}) {

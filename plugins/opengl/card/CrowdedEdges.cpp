@@ -91,16 +91,13 @@ float GetWayBehind(float here, ivec2 middle, ivec2 there, bool isNext)
 }
 #endif
 
-/// Which part of the pixels around shows edges. With depths none counts before which the middle stands alone.
+/// Which part of the pixels around shows edges. With depths none counts before which the middle, `here` deep, stands alone.
 /// `sides`: the part of those to the left, to the right, below and above.
-float FindCrowd(ivec2 middle, ivec2 last, int reach, int patterns, out vec4 sides)
+float FindCrowd(ivec2 middle, float here, ivec2 last, int reach, int patterns, out vec4 sides)
 {
     sides = vec4(0);
     float count = 0;
     int side = 2 * reach + 1;
-#ifdef Depths
-    float here = texelFetch(depths, middle, 0).r;
-#endif
     for (int i = 0; i < patterns * side && (i < side || count > 0); ++i) { // most cells have none
         ivec2 off = GetPlaceAround(i, reach), there = clamp(middle + pixel * off, ivec2(0), last);
         if (IsEdge(there, GetSample(i))) {
@@ -139,7 +136,7 @@ void main()
 #endif
     vec4 sides;
     ivec2 middle = ivec2(gl_FragCoord.xy * CellSize) * pixel;
-    crowd = vec3(FindCrowd(middle, last, Reach, Patterns, sides), 0, 0);
+    crowd = vec3(FindCrowd(middle, 0, last, Reach, Patterns, sides), 0, 0);
 #ifdef Rods
     float covered = 0;
     for (int i = 0; i < Patterns * Side && crowd.r > Few; ++i)
@@ -198,21 +195,43 @@ uniform sampler2DMS samples;
 #else
 uniform sampler2D samples;
 #endif
-out float nearest;
+out vec4 result;                         // the nearest one, the farthest, and a bit for each sample closer to this
 void main()
 {
     ivec2 here = ivec2(gl_FragCoord.xy);
-    nearest = texelFetch(samples, here, 0).r;
+    float nearest = texelFetch(samples, here, 0).r, farthest = nearest;
+    int behind = 0;
 #ifdef Samples
-    for (int i = 1; i < Samples; ++i)
-        nearest = min(nearest, texelFetch(samples, here, i).r);
+    for (int i = 1; i < Samples; ++i) {
+        float depth = texelFetch(samples, here, i).r;
+        nearest = min(nearest, depth);
+        farthest = max(farthest, depth);
+    }
+    for (int i = 0; i < Samples && nearest < farthest; ++i)
+        behind |= int(2 * texelFetch(samples, here, i).r > nearest + farthest) << i;
 #endif
+    result = vec4(nearest, farthest, behind, 1);
 }
 )";
 
 const char* const FadeText = R"(
 uniform sampler2D below;                 // the picture without edges
 out vec4 result;
+
+float FindWhole(ivec2 middle, float here, bool isEdge)
+{
+    const int Patterns = 2, Near = 3;
+    vec4 sides;
+    ivec2 last = textureSize(below, 0) - 1;
+    // Software renderers leave out what no pixel asks for.
+    float crowd = FindCrowd(middle, here, last, Reach, isEdge ? Patterns : 0, sides);
+    crowd = GetWhole(crowd, sides);
+    // A deck that is seen flat is but a few pixels high, and its lines fill them. A thin part has fewer, also where two cross.
+    const float OfThinPart = 4. / 7, OfFlatCrowd = 5. / 7;
+    float flatCrowd = FindCrowd(middle, here, last, Near, isEdge && crowd < OfThinPart ? Patterns : 0, sides);
+    return max(crowd, flatCrowd * smoothstep(OfThinPart, OfFlatCrowd, flatCrowd));
+}
+
 void main()
 {
     ivec2 here = ivec2(gl_FragCoord.xy);
@@ -224,15 +243,15 @@ void main()
     gl_SampleMask[0] = edges;
     isEdge = edges != 0;
 #endif
-    const int Patterns = 2, Near = 3;
-    vec4 sides;
-    ivec2 last = textureSize(below, 0) - 1;
-    float crowd = FindCrowd(here, last, Reach, isEdge ? Patterns : 0, sides); // software renderers leave out what no pixel asks for
-    crowd = GetWhole(crowd, sides);
-    // A deck that is seen flat is but a few pixels high, and its lines fill them. A thin part has fewer, also where two cross.
-    const float OfThinPart = 4. / 7, OfFlatCrowd = 5. / 7;
-    float flatCrowd = FindCrowd(here, last, Near, isEdge && crowd < OfThinPart ? Patterns : 0, sides);
-    crowd = max(crowd, flatCrowd * smoothstep(OfThinPart, OfFlatCrowd, flatCrowd));
+    vec4 found = texelFetch(depths, here, 0);
+    float crowd = FindWhole(here, found.r, isEdge);
+#ifdef Samples
+    edges &= int(found.b);               // what stands alone before a crowd may leave it a part of the pixel
+    if (edges != 0 && crowd <= Most) {
+        crowd = FindWhole(here, found.g, true);
+        gl_SampleMask[0] = edges;
+    }
+#endif
     if (crowd <= Most)
         discard;
     result = vec4(texelFetch(below, here, 0).rgb, 1 - Most / crowd);
@@ -410,12 +429,13 @@ void CrowdedEdges::DrawTiles(const Program& program, const Lines& lines, GLuint 
 void CrowdedEdges::CopyDepths(const Program& program, const Lines& edges, float least)
 {
     const GLenum layout = edges.samples > 0 ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
-    const std::array size = {edges.width, edges.height};
+    const std::array size = {edges.width, edges.height, edges.samples};
     glActiveTexture(GL_TEXTURE3);
     glBindTexture(GL_TEXTURE_2D, _depths);
     BindFrame(GL_FRAMEBUFFER, _depthFrame);
     if (std::exchange(_depthSize, size) != size) {
-        glTexImage2D(GL_TEXTURE_2D, 0, GL_R32F, size[0], size[1], 0, GL_RED, GL_FLOAT, nullptr);
+        glTexImage2D(GL_TEXTURE_2D, 0, edges.samples > 0 ? GL_RGBA32F : GL_R32F, size[0], size[1], 0, GL_RED, GL_FLOAT,
+                     nullptr);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
         glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, _depths, 0);
     }

@@ -55,9 +55,9 @@ private:
     /// Textures, and what draws into them: which part of the pixels round the middle of each cell shows lines; what rods lose there.
     GLuint _crowds[2] = {}, _frames[2] = {};
     std::array<int, 2> _size = {0, 0};
-    /// Of the picture's size: the nearest one of each pixel, where edges may crowd.
+    /// Of the picture's size: the nearest one of each pixel, where edges may crowd; of several samples also what lies behind it.
     GLuint _depths = 0, _depthFrame = 0;
-    std::array<int, 2> _depthSize = {0, 0};
+    std::array<int, 3> _depthSize = {0, 0, 0}; ///< and samples
     GLint _stencil[7] = {}; ///< before rods
     bool _isStencilUsed = false;
     GLuint _markOfView = 0; ///< its bits count no rods
