@@ -187,6 +187,7 @@ private:
     void CorrectBySphere(const QRTMathPointf& next, unsigned elapsed, float factor, const Encounter& ground);
     bool MeetScene(QRTCollisionRender& body, QRTMathVectorf& push);
     Encounter FindFoothold(float height, float reach);
+    Encounter FindSidesOfJoint(float height);
     QRTMathVectorf FollowGround(Encounter ground, float length, float factor);
 
     // Target and markers

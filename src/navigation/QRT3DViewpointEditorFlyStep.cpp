@@ -31,6 +31,7 @@ namespace {
 constexpr float NominalStep = 30; // milliseconds
 constexpr float LeastGap = 1.5f;  // times the near plane: what is farther from the eye isn't seen through
 constexpr float Surface = 2;      // the dimension of hits that stop or carry somebody
+constexpr float Foot = 1 / 8.f;   // of the height of the eyes
 
 /// The arrow's colours, from an obstacle close ahead to free space.
 constexpr std::array<std::array<int, 3>, 6> Warnings = {
@@ -182,8 +183,7 @@ void QRT3DViewpointEditor::Correct(const QRTMathVectorf& move, float factor)
 /// that it leaves. The height is that of the eye, and its distance is told as if the surface went on below it.
 QRT3DViewpointEditor::Encounter QRT3DViewpointEditor::FindFoothold(float height, float reach)
 {
-    constexpr float PartOfHeight = 1 / 16.f; // half a foot
-    const float halfFoot = PartOfHeight * height;
+    const float halfFoot = Foot / 2 * height;
     auto* const window = static_cast<QRTGraphicWindow*>(_vizViewer->GetSupport());
     Encounter highest;
     if (!window || !(halfFoot > 0))
@@ -216,6 +216,18 @@ QRT3DViewpointEditor::Encounter QRT3DViewpointEditor::FindFoothold(float height,
     return highest;
 }
 
+/// What lies on both sides of a joint, along the way or across: a foot is wider, and stands on the lower one.
+QRT3DViewpointEditor::Encounter QRT3DViewpointEditor::FindSidesOfJoint(float height)
+{
+    const QRTFlyGlider& glider = *_flight->glider;
+    const QRTMathVectorf down = GetUnit(glider.GetGravityAccel()), left = glider.GetLeft();
+    const QRTMathVectorf aside = GetUnit(left + (down ^ left)) * (Foot / 2 * height);
+    const Encounter first = CollisionPick(down, height, glider.GetPosition() + aside);
+    const Encounter second = CollisionPick(down, height, glider.GetPosition() - aside);
+    const Encounter& lower = first.distance > second.distance ? first : second;
+    return first.exists && second.exists && !lower.IsWall(down) ? lower : Encounter();
+}
+
 /// The eye keeps its height on stairs and ramps, as far as ceilings let it. A sphere keeps it with its lowest point, and rises
 /// softly, but as fast as it walks. Answers how the eye moves for that.
 QRTMathVectorf QRT3DViewpointEditor::FollowGround(Encounter ground, float length, float factor)
@@ -228,9 +240,12 @@ QRTMathVectorf QRT3DViewpointEditor::FollowGround(Encounter ground, float length
     const float height = _flight->sightHeight + (hasSphere ? _flight->sphereRadius : 0);
     const float reach = height + glider.GetGravitySpeed().Length() + gravity.Length() * factor;
     const auto isInReach = [&] { return ground.exists && ground.distance <= reach; };
-    if (!isInReach())
+    if (!isInReach()) {
         if (const Encounter foothold = FindFoothold(height, reach); foothold.exists)
             ground = foothold;
+    } else if (const Encounter sides = FindSidesOfJoint(height); sides.exists && sides.distance < ground.distance) {
+        ground = sides;
+    }
     if (!ground.exists) {
         glider.SetGravityMode(0);
         glider.SetGravitySpeed({});

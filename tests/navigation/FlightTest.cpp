@@ -411,6 +411,26 @@ TEST_F(Flight, WalksOverCracksAndGratingsAndFallsBehindThem)
     }
 }
 
+/// From the ground, exactly over the joint of two panels, onto a floor and onto a stage.
+TEST_F(Flight, StepsUpWhereAJointLeadsAlong)
+{
+    QRTSetFollowGroundMode(1);
+    QRTSetFollowGroundAltitude(2);
+    scene->AddChild(*MakeBlock({0, 0, -1}, {200, 200, 2}));
+    for (const float side : {-1.f, 1.f}) {
+        scene->AddChild(*MakeBlock({15, side * 1.0025f, 0.03f}, {10, 2, 0.06f}));
+        scene->AddChild(*MakeBlock({25, side * 1.0025f, 0.5f}, {10, 2, 1}));
+    }
+    QRT3DViewpoint& view = Look({5, 0, 2}, QRTMathDirectionf(1, 0, 0));
+    view.SetGravityDirection(QRTMathDirectionf(0, 0, 1));
+    Start(QRTBasic3DViewpointEditorMode::Walk, 0.25f);
+    for (const float height : {0.06f, 1.f}) {
+        for (int i = 0; i < 40; ++i)
+            Step();
+        EXPECT_NEAR(view.GetOrigin().z, height + 2, 0.001f) << view.GetOrigin().x;
+    }
+}
+
 /// A walk along x and towards y ends at what leans over the ground: neither a steep lining nor a ramp lifts the eye through it.
 TEST_F(Flight, ClimbsThroughNoLeaningWall)
 {
