@@ -385,6 +385,7 @@ void ShapeBuilder::FindSides()
     }
 }
 
+/// Those without a direction keep none.
 void ShapeBuilder::TurnPlanes()
 {
     std::vector<QRTMathVector> normals(_planeCount + 1);
@@ -393,7 +394,7 @@ void ShapeBuilder::TurnPlanes()
             normals[plane] += GetCross(_shape.triangles[t]);
     for (std::size_t t = 0; t < _shape.triangles.size(); ++t) {
         const QRTMathVector& normal = normals[_shape.facets[t].plane];
-        if (const double size = normal.Length(); size > 0)
+        if (const double size = normal.Length(); size > 0 && _shape.normals[t] != QRTMathVectorf())
             _shape.normals[t] = QRTMathVectorf(normal / size);
     }
 }
