@@ -3955,6 +3955,31 @@ TEST_F(HiddenLinePictures, HideRibsBehindAThinHullFromAfar)
     }
 }
 
+/// A post stands beside a wall that lies a little lower. Depths are finer there than the places of edges.
+TEST_F(HiddenLinePictures, ShowSmoothEdgesThatAreSeenSquarelyFromAfarWithoutGaps)
+{
+    QRT3DRep* const lower = Boxes::MakePackedBox();
+    lower->SetBoundingElement(box->GetBoundingElement());
+    auto* const wall = new QRT3DBagRep;
+    wall->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, -6, -0.1f)));
+    wall->AddChild(*lower);
+    view.AddRep(wall);
+    view.SetAngle(1.34f);
+    view.Set({0.017f, 0.017f, 300.9f}, {0, 0, -1}, {0, 1, 0});
+    view.SetTarget({0.017f, 0.017f, 0});
+    support->SetAntiAliasingMode(1);
+    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection}) {
+        view.SetProjectionType(projection);
+        Draw(Shading | Edges);
+        int gaps = 0;
+        for (float x = -4; x < 4; x += 0.05f)
+            gaps += GetColors({x, -3, 2}) != GetColors({0, -3, 2});
+        EXPECT_EQ(gaps, 0) << projection;
+    }
+    view.RemoveRep(wall);
+    wall->Destroy();
+}
+
 TEST_F(HiddenLinePictures, KeepThickEdgesWholeBesideTheDashesOfHiddenOnes)
 {
     auto* const part = new QRT3DBagRep;

@@ -154,7 +154,8 @@ vec3 GetEyeOfMiddle()                    // halfway on the screen is farther tha
 {
     float part = GetPart();
     vec2 parts = vec2(1 - part, part) / (projection[2][3] * vec2(lineEyes[0].z, lineEyes[1].z) + projection[3][3]);
-    return lineEyes * parts / (parts.x + parts.y);
+    // From one end on: where both are as far, rounding moves none of it behind its face. Depths may be finer than places
+    return lineEyes[0] + (lineEyes[1] - lineEyes[0]) * (parts.y / (parts.x + parts.y));
 }
 #endif
 
