@@ -54,15 +54,16 @@ struct QRTLeafBlock
         std::uint64_t streams = 0;         // of the runs, a bit each
         std::uint64_t thicknesses = 0;     // of lines in depth, a bit each
         bool hasMarkers = false;
-        bool isPartial = false; // the form leaves out some of what the rep holds, beside edges of its faces
-        std::uint32_t colouring = 0;                 // see QRTLeafForm
+        bool isPartial = false;      // the form leaves out some of what the rep holds, beside edges of its faces
+        std::uint32_t colouring = 0; // see QRTLeafForm
         std::shared_ptr<const QRTLeafLevels> levels; // null: one
         QRTInternal::SolidWalls walls;               // among the pieces
 
         bool DrawsTheSame(const Content& other) const
         {
             return colouring == other.colouring && isPartial == other.isPartial && pieces == other.pieces &&
-                   borders == other.borders && (levels && other.levels ? *levels == *other.levels : levels == other.levels);
+                   borders == other.borders &&
+                   (levels && other.levels ? *levels == *other.levels : levels == other.levels);
         }
         std::span<const QRTLeafPiece> GetPieces(std::uint32_t stream) const;
         std::span<const QRTLeafPiece> GetBorders(std::uint32_t stream) const
