@@ -108,7 +108,7 @@ public:
 
     /// Bags that only place what hangs below them have no record each: many of them are a few columns.
     static bool IsPlace(const QRT3DBagRep&);
-    static bool IsAsMade(const QRTVRXRep&); ///< no look, place or mark of its own
+    static bool IsAsMade(const QRTVRXRep&);                      ///< no look, place or mark of its own
     static void TakePlaces(Fields&, std::vector<QRT3DBagRep*>&); ///< empty when read: they are made
     static void TakeLaidMarks(Fields&, const std::vector<QRT3DBagRep*>&);
     static void Fill(QRT3DBagRep& place, QRT3DRep& shape); ///< a new one, which is nobody's parent yet
@@ -157,6 +157,7 @@ private:
 
     static void Take(RepFields&, QRT3DBagRep&);
     static void Take(RepFields&, QRT3DSemanticBagRep&);
+    static void Take(RepFields&, QRTVRXRep&);
     static void Take(RepFields&, QRT3DFilterBagRep&);
     template <class Bag>
     static void Take(RepFields&, QRTInternal::BagWithToleranceScale<Bag>&);

@@ -144,6 +144,14 @@ void QRTDmuAccess::Take(RepFields& fields, QRT3DSemanticBagRep& bag)
     fields(bag._type);
 }
 
+/// Its bodies are in the file in which it stands.
+void QRTDmuAccess::Take(RepFields& fields, QRTVRXRep& file)
+{
+    Take(fields, static_cast<QRT3DBagRep&>(file));
+    if (fields.IsReading())
+        file.SetLoader(fields.GetStreamer().GetBodyLoader());
+}
+
 /// Filters write themselves, some of them nothing. No tag ends their list.
 void QRTDmuAccess::Take(RepFields& fields, QRT3DFilterBagRep& bag)
 {

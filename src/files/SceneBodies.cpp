@@ -321,7 +321,7 @@ void ForEachPlace(const QRTRep& rep, const QRT3DBoundingSphere& sphere, Use use)
 {
     if (rep.IsHidden())
         return;
-    if (rep.IsAKindOf(QRTVRXRep::MetaObject())) {
+    if (const auto* const file = As<QRTVRXRep>(&rep); file && file->GetUrl()) { // else it stands within the file
         use(sphere);
         return;
     }

@@ -2,6 +2,7 @@
 
 #include "files/SceneProtocols.h"
 #include "foundation/QRTRep.h"
+#include "foundation/SemanticLevel.h"
 #include "settings/QRTInterfaceIdentifiers.h"
 #include "system/As.h"
 #include "system/QRTComponents.h"
@@ -13,7 +14,11 @@
 
 namespace QRTInternal {
 
-SceneExtent::SceneExtent(QRTRep& scene) : _scene(&scene), _all(Measure(scene, 1)) {}
+SceneExtent::SceneExtent(QRTRep& scene) : _scene(&scene)
+{
+    const SemanticLevel level(SemanticLevel::AsItIs); // a look at what hangs below files reads none of them
+    _all = Measure(scene, 1);
+}
 
 SceneExtent::Extent SceneExtent::Measure(QRTRep& rep, int level)
 {
@@ -25,9 +30,12 @@ SceneExtent::Extent SceneExtent::Measure(QRTRep& rep, int level)
             return known->second;
 
     Extent extent{1, 1};
-    if (auto* const file = As<QRTVRXRep>(&rep)) { // a look at its children would read all of it
+    auto* const file = _isInFile ? nullptr : As<QRTVRXRep>(&rep);
+    if (file) {
         _files.push_back(file);
-    } else if (As<QRTVizSurfacicRepProxy>(&rep)) {
+        _isInFile = true;
+    }
+    if (As<QRTVizSurfacicRepProxy>(&rep)) {
         _lightForms.emplace_back(&rep);
     } else if (const list<QRTRep>* const children = rep.GetChildren()) {
         for (QRTRep* const child : *children) {
@@ -36,6 +44,8 @@ SceneExtent::Extent SceneExtent::Measure(QRTRep& rep, int level)
             extent.parts += below.parts;
         }
     }
+    if (file)
+        _isInFile = false;
     if (isShared)
         _shared.emplace(&rep, extent);
     return extent;
@@ -49,13 +59,16 @@ QRTRep* SceneExtent::MakeFull() const
         if (const auto reporter = QRTRef<QRTIVRXErrorReporter>::Take(static_cast<QRTIVRXErrorReporter*>(found)))
             reporter->ReportError("ERR_0015", "QRTReadWriteVRXErrors", nullptr);
     };
+    bool isTold = false;
     for (QRTVRXRep* const file : _files)
-        if (file->SwitchToFull() != S_OK)
+        if (file->SwitchToFull() != S_OK) {
             report();
+            isTold = true;
+        }
     for (const QRTRep_WR& found : _lightForms)
         if (auto* const lightForm = As<QRTVizSurfacicRepProxy>(found.GiveRep())) {
             const QRTRep* const body = lightForm->SwitchToFull();
-            if (!body || body == lightForm)
+            if ((!body || body == lightForm) && !isTold)
                 report();
         }
     return _scene.GiveRep();

@@ -35,8 +35,9 @@ private:
     Extent Measure(QRTRep& rep, int level);
 
     std::unordered_map<const QRTRep*, Extent> _shared;
-    std::vector<QRTVRXRep*> _files;     // what hangs below them isn't looked at
-    std::vector<QRTRep_WR> _lightForms; // one that becomes full may take others along
+    std::vector<QRTVRXRep*> _files; // that stand in no other
+    bool _isInFile = false;
+    std::vector<QRTRep_WR> _lightForms; // files take theirs along, but not what was hung below them later
     const QRTRep_WR _scene;
     Extent _all;
 };

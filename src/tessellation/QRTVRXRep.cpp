@@ -7,6 +7,7 @@
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
 #include "settings/QRTVisBaseEnv.h"
+#include "system/As.h"
 #include "system/QRTLibraries.h"
 #include "system/QRTProcess.h"
 #include "system/QRTRef.h"
@@ -44,16 +45,6 @@ void Replace(QRTVizSurfacicRepProxy& lightForm, QRTRep& body)
     lightForm.Destroy();
 }
 
-/// Null: it can't be read.
-QRTRep* ReadInPlaceOf(QRTVizSurfacicRepProxy& lightForm, BodyLoader& loader)
-{
-    QRTRep* const body = loader.Read(lightForm);
-    if (!body || body == &lightForm)
-        return nullptr;
-    Replace(lightForm, *body);
-    return body;
-}
-
 } // namespace
 
 QRTVRXRep::QRTVRXRep(const char* url) : _url(url ? url : "")
@@ -71,7 +62,7 @@ HRESULT QRTVRXRep::SwitchToFull()
 {
     static std::recursive_mutex& reading = *new std::recursive_mutex;
     const std::lock_guard lock(reading);
-    if (_isLoaded || _url.empty())
+    if (_isLoaded || (_url.empty() && !_loader))
         return _lacksBodies ? S_FALSE : S_OK;
     const SemanticLevel level(SemanticLevel::AsItIs); // the walk below reads no file again
     if (QRTVisBaseEnv::IsDebugLightSceneGraphStack()) {
@@ -83,7 +74,7 @@ HRESULT QRTVRXRep::SwitchToFull()
         _loader = OpenBodies(result);
     if (_loader) {
         InternalSwitchToFull(*this, *_loader);
-        _lacksBodies = _loader->HasDamage();
+        _lacksBodies |= _loader->HasDamage();
         _isLoaded = true;
         _loader = {};
     }
@@ -92,11 +83,20 @@ HRESULT QRTVRXRep::SwitchToFull()
 
 QRTRep* QRTVRXRep::SwitchToFull(QRTVizSurfacicRepProxy& lightForm)
 {
-    const SemanticLevel level(SemanticLevel::AsItIs);
     HRESULT result;
     if (!_loader && !_url.empty())
         _loader = OpenBodies(result);
     return _loader ? ReadInPlaceOf(lightForm, *_loader) : nullptr;
+}
+
+QRTRep* QRTVRXRep::ReadInPlaceOf(QRTVizSurfacicRepProxy& lightForm, BodyLoader& loader)
+{
+    const SemanticLevel level(SemanticLevel::AsItIs);
+    QRTRep* const body = loader.Read(lightForm);
+    if (!body || body == &lightForm)
+        return nullptr;
+    Replace(lightForm, *body);
+    return body;
 }
 
 QRTRef<BodyLoader> QRTVRXRep::OpenBodies(HRESULT& result) const
@@ -107,8 +107,13 @@ QRTRef<BodyLoader> QRTVRXRep::OpenBodies(HRESULT& result) const
 /// Children are held by weak references: those that are replaced leave their list meanwhile.
 void QRTVRXRep::InternalSwitchToFull(QRTRep& rep, BodyLoader& loader)
 {
-    if (rep.IsAKindOf(QRTVizSurfacicRepProxy::MetaObject())) {
-        ReadInPlaceOf(static_cast<QRTVizSurfacicRepProxy&>(rep), loader);
+    if (auto* const lightForm = As<QRTVizSurfacicRepProxy>(&rep)) {
+        BodyLoader* const own = lightForm->GetLoader(); // it may have come from another file
+        ReadInPlaceOf(*lightForm, own ? *own : loader);
+        return;
+    }
+    if (auto* const file = As<QRTVRXRep>(&rep); file && file != this && file->GetUrl()) {
+        _lacksBodies |= file->SwitchToFull() == S_FALSE;
         return;
     }
     std::vector<QRTRep_WR> children;
@@ -145,7 +150,7 @@ void QRTVRXRep::Draw(QRTRender& render, int inside)
     const SemanticLevel level(isLight ? SemanticLevel::AsItIs : GetSemanticLevel());
     if (!isLight || render.ViewMode(HidingFaces | WithoutHidden | Outlines))
         SwitchToFull();
-    else if (_loader)
+    else if (_loader && !_url.empty()) // else the file around it does
         _loader->NoteView(render);
     QRT3DBagRep::Draw(render, inside);
 }

@@ -30,7 +30,8 @@ public:
     /// file can't be read, and the next call tries again.
     virtual HRESULT SwitchToFull();
     QRTRep* SwitchToFull(QRTVizSurfacicRepProxy& lightForm); ///< that one alone; null: it can't be read, and stays
-    virtual QRTRep* GetCullingRep() { return nullptr; }      ///< what stands for the content while it is culled
+    static QRTRep* ReadInPlaceOf(QRTVizSurfacicRepProxy& lightForm, QRTInternal::BodyLoader& loader); ///< likewise
+    virtual QRTRep* GetCullingRep() { return nullptr; } ///< what stands for the content while it is culled
 
     ::list<QRTRep>* GetChildren() const override;
     ::list<QRTRep>* SafeGetChildren() const { return QRT3DBagRep::GetChildren(); } ///< as they are: reads no file
@@ -39,14 +40,15 @@ public:
     void DrawPath(QRTRender& render, int inside, QRTRepPath& path) override;
     QRT3DBoundingSphere GetShowBoundingElement() override;
 
-    void SetLoader(QRTInternal::BodyLoader* loader) { _loader = QRTRef(loader); } ///< counted; who has the file open
+    /// Counted; who has the file open. One that stands within another file has the other's, and no path.
+    void SetLoader(QRTInternal::BodyLoader* loader) { _loader = QRTRef(loader); }
 
 protected:
     /// Null: the file has none that could be read. A failure says that there is no such file.
     virtual QRTRef<QRTInternal::BodyLoader> OpenBodies(HRESULT& result) const;
 
 private:
-    static void InternalSwitchToFull(QRTRep& rep, QRTInternal::BodyLoader& loader);
+    void InternalSwitchToFull(QRTRep& rep, QRTInternal::BodyLoader& loader);
 
     std::string _url;
     QRTRef<QRTInternal::BodyLoader> _loader; // null: nobody has opened the file yet

@@ -16,6 +16,7 @@
 #include "tessellation/QRTVRXRep.h"
 
 #include <algorithm>
+#include <utility>
 
 using namespace QRTInternal;
 
@@ -148,11 +149,12 @@ QRTVizSurfacicRepProxy* QRTVizSurfacicRepProxy::CreateFrom(QRTSurfacicRep& body)
 
 void QRTVizSurfacicRepProxy::SetLoader(BodyLoader* loader)
 {
-    if (_loader)
-        _loader->Leave(_number);
+    if (IsCoarse())
+        _loader->Leave(std::exchange(_number, NoNumber));
+    if (!loader)
+        return; // the former one still has its body
     _loader = QRTRef(loader);
-    if (_loader)
-        _number = _loader->Enter(*this);
+    _number = _loader->Enter(*this);
 }
 
 void QRTVizSurfacicRepProxy::TakeGeometryOf(QRTVizSurfacicRepProxy& finer)
@@ -265,7 +267,7 @@ const DrawnBody& QRTVizSurfacicRepProxy::GetDrawn(const Drawn& content) const
 
 bool QRTVizSurfacicRepProxy::GetLeafContent(QRTLeafContent& content) const
 {
-    if (!_loader && _kinds.empty()) // nothing finer takes its place
+    if (!IsCoarse() && _kinds.empty()) // nothing finer takes its place
         return GetContentOfSets(content);
     if (!content.areFacesLit)
         return false;
@@ -290,8 +292,13 @@ bool QRTVizSurfacicRepProxy::GetLeafContent(QRTLeafContent& content) const
 
 // --- Back to the body ----------------------------------------------------------------------------------------------------
 
+/// It may hang elsewhere by now, also below another file.
 QRTRep* QRTVizSurfacicRepProxy::SwitchToFull()
 {
+    if (_loader) {
+        QRTRep* const body = QRTVRXRep::ReadInPlaceOf(*this, *_loader);
+        return body ? body : this;
+    }
     QRTRep* file = GetRepParents(0);
     while (file && !file->IsAKindOf(QRTVRXRep::MetaObject()))
         file = file->GetRepParents(0);

@@ -35,13 +35,14 @@ public:
     /// Takes over what a body shows, once. Without `duplicate` the primitives stay the body's, which then lives longer.
     void BuildFrom(QRT3DGeomRep* source, int duplicate);
 
-    /// The body that takes its place. One that can't be read leaves the light form, which is the answer then; null: there is
-    /// no scene file above.
+    /// The body that takes its place. One that can't be read leaves the light form, which is the answer then; null: it is of no
+    /// scene file, and there is none above.
     QRTRep* SwitchToFull();
 
     // While it is coarse, picks meet a face that the body doesn't have
-    void SetLoader(QRTInternal::BodyLoader* loader); ///< counted; null: there is nothing finer
-    bool IsCoarse() const { return static_cast<bool>(_loader); }
+    void SetLoader(QRTInternal::BodyLoader* loader); ///< counted; null: there is nothing finer but the body itself
+    QRTInternal::BodyLoader* GetLoader() const { return _loader.Get(); } ///< who has its file open; null: nobody
+    bool IsCoarse() const { return _number != NoNumber; }
     void SetKinds(std::vector<QRTInternal::DrawnBody::Kind> kinds)
     {
         _kinds = std::move(kinds);
@@ -69,8 +70,9 @@ private:
     std::vector<float> GetSagsOfDrawn() const;
 
     std::vector<QRTVizPrimitive*> _madeForUs; // packed forms that the body doesn't keep
+    static constexpr std::uint32_t NoNumber = -1;
     std::int32_t _position = -1;
-    std::uint32_t _number = 0; // with the loader
+    std::uint32_t _number = NoNumber; // with the loader, while it is coarse
     QRTRef<QRTInternal::BodyLoader> _loader;
     QRTRep* _body = nullptr; // of which the primitives are; ends with the light form
     std::vector<QRTInternal::DrawnBody::Kind> _kinds;

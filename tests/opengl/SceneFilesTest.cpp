@@ -30,6 +30,7 @@
 #include "support/QRTSupport.h"
 #include "support/l_QRTSupport.h"
 #include "system/QRTRef.h"
+#include "tessellation/QRTVRXRep.h"
 #include "tessellation/QRTVizUV3DRep.h"
 #include "viewers/QRTViz3DWebViewer.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -395,6 +396,24 @@ TEST_F(SceneFromFile, GetsFinerWhileItIsShown)
         EXPECT_TRUE(Viewer::TurnUntil([&] { return viewer.GetPicture() == expected.GetPicture(); }));
         expected.viewer = viewer.viewer = {};
     }
+}
+
+/// As a host saves an assembly of files that it read.
+TEST_F(SceneFromFile, IsWholeWhereItIsAFileWithinAFile)
+{
+    auto* const part = QRTVRXRep::CreateRep();
+    part->AddChild(*MakeColouredBody(400));
+    auto* const placed = MakeBag({part});
+    placed->SetMatrix(QRT4x4Matrix(QRTMathVectorf(1000, 0, 0)));
+    const OwnRep scene(MakeBag({placed, MakeColouredBody(12)})), light = WriteAndRead(*scene, true);
+    const auto forms = FindLightForms(*light);
+    ASSERT_EQ(forms.size(), 1u);
+    Viewer viewer(*light);
+    viewer.viewer->ReframeOn({{1000, 0, 10}, 15, 0});
+    viewer.viewer->GetSupport()->Draw();
+    EXPECT_FALSE(forms[0]->IsCoarse());
+    viewer.viewer = {};
+    EXPECT_NE(forms[0]->SwitchToFull(), forms[0]);
 }
 
 /// A mast is thinner than what a light form tells apart.

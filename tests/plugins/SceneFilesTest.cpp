@@ -356,7 +356,8 @@ TEST_F(SceneFiles, OfNothingButZerosAreRefusedBeforeTheyAreRead)
     const auto getMost = [] {
         std::ifstream status("/proc/self/status");
         std::string word;
-        while (status >> word && word != "VmHWM:") {}
+        while (status >> word && word != "VmHWM:") {
+        }
         long kilobytes = 0;
         status >> kilobytes;
         return kilobytes;
@@ -697,6 +698,42 @@ TEST_F(SceneFiles, ComeAsRepsThatLoadByAndBy)
     EXPECT_EQ(static_cast<QRTVRXRep&>(*file).SwitchToFull(), S_OK);
     EXPECT_EQ(getContent(), "QRT3DBagRep(QRTSurfacicRep )");
     EXPECT_TRUE(static_cast<QRTVRXRep&>(*missing).SafeGetChildren()->IsEmpty());
+}
+
+/// Of each body below, which tells them apart.
+std::vector<int> CountCorners(QRTRep& rep)
+{
+    if (const auto* const body = dynamic_cast<const QRTSurfacicRep*>(&rep))
+        return {body->GeomEdge(0)->GetSize()};
+    std::vector<int> all;
+    if (const auto* const children = rep.GetChildren())
+        for (QRTRep* const child : *children)
+            std::ranges::copy(CountCorners(*child), std::back_inserter(all));
+    return all;
+}
+
+/// As hosts put assemblies together.
+TEST_F(SceneFiles, HaveTheBodiesOfLightFormsThatHungInOtherFiles)
+{
+    const auto readLightly = [&](int sideCount) {
+        const OwnRep scene(MakeBag({MakeBag({MakeCylinder(sideCount, false)})}));
+        EXPECT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual), 0u);
+        return OwnRep(CreateSmartRep(path.c_str()));
+    };
+    const auto getGroup = [](QRTRep& file) -> QRTRep& {
+        return *(*static_cast<QRTVRXRep&>(file).SafeGetChildren())[0];
+    };
+    const auto save = [&](QRTRep& scene) {
+        EXPECT_EQ(QRTWriteVrx(&scene, path.c_str(), QRTVrxUsual), 0u);
+        return CountCorners(*OwnRep(QRTReadVrx(path.c_str(), QRTVrxUsual)));
+    };
+    const OwnRep file = readLightly(500), other = readLightly(300);
+    getGroup(*file).AddChild(*readLightly(400).release());
+    EXPECT_THAT(save(*file), testing::UnorderedElementsAre(501, 401)) << "a file below another one";
+    QRTRep& taken = getGroup(*other);
+    getGroup(*file).AddChild(taken);
+    other->RemoveChild(taken);
+    EXPECT_THAT(save(*file), testing::UnorderedElementsAre(501, 401, 301)) << "a group below a file that is full";
 }
 
 } // namespace
