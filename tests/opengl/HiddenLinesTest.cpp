@@ -3838,6 +3838,59 @@ TEST_F(HiddenLinePictures, HighlightTheLinesOfASelectedDiscAndNoOtherPixels)
         }
 }
 
+/// They begin beside the eye, and leave a large picture far away.
+TEST_F(HiddenLinePictures, HighlightSmoothLinesWhole)
+{
+    constexpr int Width = 1280, Height = 900;
+    const auto picture = QRTMake<QRTPixelImage>(Width, Height, QRTPixelsRGB);
+    QRTSupport large{Width, Height, nullptr};
+    const auto screen = QRTRef<QRTSupport>::Take(createSupport(&large, picture.Get()));
+    screen->SetBackgroundColor(1, 1, 1);
+    screen->SetViewMode(AnyForm, 0);
+    screen->SetViewMode(Shading | Edges, 1);
+    screen->SetAntiAliasingMode(1);
+    view.RemoveRep(box);
+    view.SetProjectionType(QRTPerspectiveProjection);
+    view.SetAngle(16);
+    view.Set({3.2f, 4.2f, 42.6f}, {-3.2f, 0.3f, -23.1f}, {0, 0, 1});
+    for (const int thickness : {1, 4}) {
+        QRTGraphicAttributeSet look;
+        look.SetType(QRTGraphicAttributeSet::LineType);
+        look.SetColor(QRTGraphicAttributeSet::DirectColor);
+        look.SetColorRGBA(0, 0, 255, 255);
+        look.SetThickness(thickness);
+        auto* const lines = new QRT3DCustomRep;
+        for (int i = -20; i < 20; ++i) {
+            const float ends[] = {0, 0.35f, 41.18f, static_cast<float>(i), 20, 10};
+            lines->AddGP(new QRT3DLineGP(ends, 2, 1, QRT3DLineGP::Polyline), look);
+        }
+        lines->SetBoundingElement(QRT3DBoundingSphere({0, 10, 25}, 40, 0));
+        view.AddRep(lines);
+        QRTRepPath path(&view);
+        path.AddRep(*lines);
+        auto* const selected = new QRTVizBasePathElementRep(&path, 0);
+        selected->SetHighlightMode(1, 0);
+        view.AddRepForHighlight(selected);
+        screen->DrawSceneDirectly(&view, 0);
+        screen->GrabPixelImage(0, 0, Width, Height, picture.Get(), 0);
+        int highlighted = 0, others = 0;
+        for (int i = 0; i < Width * Height; ++i) {
+            unsigned red, green, blue;
+            picture->GetColorAtPixel(i % Width, i / Width, &red, &green, &blue, nullptr);
+            highlighted += green < 0xFF;
+            others += red < 0xF0; // the highlight and the ground are full of it
+        }
+        EXPECT_GT(highlighted, 10 * Width) << thickness;
+        EXPECT_EQ(others, 0) << thickness;
+        view.RemoveRepFromHighlight(selected);
+        view.EndRemoveRepsFromHighlight();
+        selected->Destroy();
+        view.RemoveRep(lines);
+        lines->Destroy();
+    }
+    view.AddRep(box);
+}
+
 /// Also where a bag above a part says so, and not its faces.
 TEST_F(HiddenLinePictures, ShowWhatLiesBehindGlass)
 {

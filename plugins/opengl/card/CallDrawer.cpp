@@ -354,7 +354,7 @@ void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t side
     }
     if ((kind & ProgramKind::Parted) == ProgramKind::Parted)
         glUniform1i(program.showsOpaque, side == ProgramKind::Parted ? static_cast<GLint>(_manner.pictures) : 0);
-    if (kind & (ProgramKind::UnderFaces | ProgramKind::FaceDepths))
+    if (kind & (ProgramKind::UnderFaces | ProgramKind::OnFaces | ProgramKind::FaceDepths))
         glUniform4fv(program.stepBack, 1, _manner.GetStepUnderLines().data());
 
     // Bands of lines are triangles too: they must not step back with the surfaces.

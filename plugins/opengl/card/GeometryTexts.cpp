@@ -9,7 +9,7 @@ namespace {
 /// Widens a line to a band, and tells where its pattern runs.
 const char* const PenText = R"(
 layout(lines) in;
-layout(triangle_strip, max_vertices = 4) out;
+layout(triangle_strip, max_vertices = 8) out;
 
 uniform vec4 pen;                        // width in pixels, pattern, its ratio, and whether it runs on
 in OnePoint ends[];
@@ -33,6 +33,14 @@ vec2 FindPixel(vec4 place)
     return place.w > 0 && place.z + place.w > 0 ? (place.xy / place.w * 0.5 + 0.5) * target.xy : vec2(Nowhere);
 }
 #endif
+
+/// Which part of the line lies in the picture, or so many pixels beside it.
+vec2 FindShown(vec2 from, vec2 way, float beside)
+{
+    way = mix(way, vec2(1e-6), lessThan(abs(way), vec2(1e-6)));
+    vec2 low = (-beside - from) / way, high = (target.xy + beside - from) / way, begin = min(low, high), end = max(low, high);
+    return vec2(max(max(begin.x, begin.y), 0), min(min(end.x, end.y), 1));
+}
 
 void main()
 {
@@ -71,30 +79,46 @@ void main()
     // Hardly any depth parts lines in one place, see LineDepths: corners have exactly that of the line, also where they are rounded or
     // lie beyond its end. The right ones come first, or software renderers lose some of it along the line.
     vec2 ahead = vec2(across.y, -across.x) / dot(across, vec2(-along.y, along.x));
-    float rise = (second.z / second.w - first.z / first.w) / max(size, 0.5 * pen.x);
-    for (int corner = 0; corner < 4; ++corner) {
-        bool atStart = corner < 2;
-        vec4 end = atStart ? first : second;
-        vec2 onLine = RoundAsCard(atStart ? from - overStart : to + over);
+    vec2 depths = vec2(first.z / first.w, second.z / second.w);
+    float rise = (depths.y - depths.x) / max(size, 0.5 * pen.x);
+    // Where the picture's border cuts off a long band, software renderers lose more of it than highlights come nearer: only short
+    // stretches go over that
+    float beside = pen.x + 2;
+    vec2 shown = FindShown(from, to - from, beside), within = FindShown(from, to - from, -beside);
+    if (shown.x > shown.y)
+        return;
+    within = within.x < within.y ? within : shown;
+    float parts[4] = float[4](shown.x, within.x, within.y, shown.y);
+    for (int corner = 0; corner < 8; ++corner) {
+        float part = parts[corner / 2];
+        if (corner / 2 % 3 != 0 && (part == shown.x || part == shown.y))
+            continue;
+        vec2 shares = vec2(1 - part, part), nearness = shares / vec2(first.w, second.w);
+        vec2 place = from * shares.x + to * shares.y;
+        vec2 onLine = RoundAsCard(part == 0 ? from - overStart : part == 1 ? to + over : place);
         vec2 pixel = onLine + ((corner & 1) == 0 ? -across : across);
-        float farther = rise * dot(onLine - (atStart ? from : to), ahead);
-        gl_Position = vec4((pixel / target.xy * 2 - 1) * end.w, end.z + farther * end.w, end.w);
-        point.eye = atStart ? firstEye : secondEye;
-        point.colour = ends[atStart ? 0 : 1].colour;
+        float w = 1 / (nearness.x + nearness.y), inSpace = nearness.y * w;
+        gl_Position = vec4(pixel / target.xy * 2 - 1, dot(depths, shares) + rise * dot(onLine - place, ahead), 1) * w;
+        point.eye = mix(firstEye, secondEye, inSpace);
+#ifdef Tinted
+        point.colour = mix(ends[0].colour, ends[1].colour, inSpace);
+#else
+        point.colour = ends[1].colour;
+#endif
         middle = vec4(from, to);
         patternStart = begin;
 #if defined(OnFaces) || defined(UnderFaces)
-        lineDepths = vec2(first.z / first.w, second.z / second.w) * 0.5 + 0.5;
+        lineDepths = depths * 0.5 + 0.5;
         lineEyes = mat2x3(firstEye, secondEye);
 #endif
 #ifdef TellsBody
         point.body = ends[0].body;
 #endif
 #ifdef FollowsSkin
-        point.toSkin = ends[atStart ? 0 : 1].toSkin;
+        point.toSkin = mix(ends[0].toSkin, ends[1].toSkin, inSpace);
 #endif
 #ifdef LiesAside
-        point.aside = ends[atStart ? 0 : 1].aside;
+        point.aside = mix(ends[0].aside, ends[1].aside, inSpace);
 #endif
 #ifdef FaceDepths
         point.wall = ends[0].wall;

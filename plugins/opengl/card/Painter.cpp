@@ -136,6 +136,7 @@ void Painter::BindSteps(GLuint steps)
 void Painter::StandOnFaces(GLuint depths)
 {
     UseFaceDepths(depths, _manner.outlineKind, depths ? std::uint32_t{ProgramKind::OnFaces} : 0, depths != 0);
+    FindDepthPlace(_manner);
 }
 
 void Painter::UseFaceDepths(GLuint depths, std::uint32_t outlineKind, std::uint32_t lineKind, bool areUnderMarks)
