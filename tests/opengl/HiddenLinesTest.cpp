@@ -968,19 +968,25 @@ TEST_F(HiddenLinePictures, ShowNoInnerWallBesideTheOutlineOfANarrowTube)
     view.SetOrigin({0, -25, 12});
     view.SetSightDirection({0, 25, -12});
     view.SetUpDirection({0.05f, 0, 1});
-    const float outer = 3.4f * GetPixelSize();
-    for (const float wall : {0.08f, 0.12f, 0.3f}) {
-        QRTSurfacicRep* const parts[] = {MakeBodyOfTube(MakeTube(24, outer * (1 - wall), outer, -8, 8, true))};
-        ShowInsteadOfBox(parts);
-        Draw(HidingFaces);
-        for (unsigned y = Size / 4; y < 3 * Size / 4; ++y) {
-            int ink = 0;
-            for (unsigned x = 0; x < Size; ++x)
-                ink += GetColor(x, y) != White;
-            EXPECT_EQ(ink, 2) << wall << ' ' << y;
+    const struct
+    {
+        float radius; // in pixels
+        int lines;
+    } cases[] = {{3.4f, 2}, {0.6f, 1}};
+    for (const auto& [radius, lines] : cases)
+        for (const float wall : {0.08f, 0.12f, 0.3f}) {
+            const float outer = radius * GetPixelSize();
+            QRTSurfacicRep* const parts[] = {MakeBodyOfTube(MakeTube(24, outer * (1 - wall), outer, -8, 8, true))};
+            ShowInsteadOfBox(parts);
+            Draw(HidingFaces);
+            for (unsigned y = Size / 4; y < 3 * Size / 4; ++y) {
+                int ink = 0;
+                for (unsigned x = 0; x < Size; ++x)
+                    ink += GetColor(x, y) != White;
+                EXPECT_EQ(ink, lines) << radius << ' ' << wall << ' ' << y;
+            }
+            BringBoxBack(parts);
         }
-        BringBoxBack(parts);
-    }
 }
 
 /// Such bodies are visited in each frame, and one sees the shaft on both sides of the rim.

@@ -99,12 +99,27 @@ void LieOnHollowWall()
 }
 
 #ifdef FaceDepths
+bool IsHardlyWiderThanLine()             // a rod or a bore
+{
+    const float Thin = 1;                // pixels
+    if (dashes.w > 0)                    // its face shows
+        return false;
+    return ridge.hasSize && ridge.isRound && ridge.size < Thin * GetPixelSize(gl_Position.w);
+}
+
+/// The tube round it hides it, or is one line itself. Its normals point to the axis, see DrawnLines.
+bool IsThinBore()
+{
+    const float MostAlike = 2;           // steps of a wall whose sides have the same normals
+    return ridge.wall > MostAlike && IsHardlyWiderThanLine();
+}
+
 /// Both sides of a rod that is hardly wider than a line lie on its axis, before what it covers.
 bool LiesOnAxis()
 {
-    const float Thin = 1, Before = 1.2;  // pixels; radii
-    if (dashes.w > 0 || !ridge.hasSize || !ridge.isRound || ridge.size >= Thin * GetPixelSize(gl_Position.w))
-        return false;                    // else its face shows
+    const float Before = 1.2;            // radii
+    if (!IsHardlyWiderThanLine())
+        return false;
     point.eye -= ridge.size * (normalize(ridge.outwards) + Before * ridge.away);
     gl_Position = projection * vec4(point.eye, 1);
     return true;
@@ -272,7 +287,11 @@ void PlaceOutline()
         gl_Position.z -= min(nearer, GetReachOfEnd(sight));
         return;
     }
-    if (!FindRidge(sight)) {
+    bool isSeen = FindRidge(sight);
+#ifdef FaceDepths
+    isSeen = isSeen && !IsThinBore();
+#endif
+    if (!isSeen) {
         gl_Position.z = Gone * abs(gl_Position.w);
         return;
     }
