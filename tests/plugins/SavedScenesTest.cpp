@@ -13,6 +13,7 @@
 #include "files/QRTWriteVrx.h"
 #include "files/QRTXMLServices.h"
 #include "images/QRTPixelImage.h"
+#include "images/QRTTexturePixelImage.h"
 #include "looks/HeldMaterial.h"
 #include "looks/Inheritance.h"
 #include "looks/QRTColorMap.h"
