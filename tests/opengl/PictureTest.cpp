@@ -373,6 +373,36 @@ TEST_F(PicturesOfAViewer, ShowWhatLiesBehindFences)
     pane->Destroy();
 }
 
+/// Both are open surfaces, and are drawn together.
+TEST_F(PicturesOfAViewer, ShowFencesAlikeBesideTexturedFaces)
+{
+    constexpr int WireCount = 80;
+    constexpr float Distance = 400, Gap = 1.3f, Width = 0.4f; // the last ones in pixels
+    viewer->RemoveRep(scene);
+    viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::Materials, 1);
+    viewer->GetMain3DViewpoint()->Set({0, 0, Distance}, {0, 0, -1}, {0, 1, 0});
+    viewer->GetMain3DViewpoint()->SetFocus(Distance);
+    const float pixel = GetPixel(), reach = 50 * pixel;
+    auto* const fence = new QRT3DBagRep;
+    for (int i = 0; i < WireCount; ++i) {
+        const float x = static_cast<float>(i) * Gap * pixel;
+        fence->AddChild(*new QRT3DCylinderRep({x, -reach, 0}, {x, reach, 0}, Width / 2 * pixel));
+    }
+    auto* const aside = new QRT3DBagRep;
+    QRT3DRep* const label = Boxes::MakeCutOut();
+    Boxes::ShowColumns(*label, {255}, QRTTextureTrilinear);
+    aside->AddChild(*label);
+    aside->SetMatrix(QRT4x4Matrix(QRTMathVectorf(-100 * pixel, 0, 0)));
+    viewer->AddRep(fence);
+    const unsigned alone = GetGreen(*Draw(), WindowWidth / 2 + 50, WindowHeight / 2);
+    viewer->AddRep(aside);
+    EXPECT_EQ(GetGreen(*Draw(), WindowWidth / 2 + 50, WindowHeight / 2), alone);
+    for (QRT3DBagRep* const rep : {fence, aside}) {
+        viewer->RemoveRep(rep);
+        rep->Destroy();
+    }
+}
+
 /// Where the wires of both lie now closer together and now wider apart.
 TEST_F(PicturesOfAViewer, ShowNetsBehindEachOtherInAnEvenColour)
 {

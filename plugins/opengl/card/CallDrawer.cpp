@@ -53,6 +53,7 @@ void CallDrawer::Forget()
 {
     ClipAtCut(false);
     glBindVertexArray(_arrays);
+    glBindSampler(PictureUnit, 0); // their textures may have no coarser pixels
     _applied = {};
 }
 

@@ -402,9 +402,11 @@ void Painter::DrawCalls(std::uint32_t side, const CallDrawer::Staged* staged)
     }
     if (std::exchange(_countsBodyLines, false))
         glEndQuery(GL_SAMPLES_PASSED);
-    if (std::exchange(_areRodsFading, false))
-        _picture->FadeRods(*_crowds, static_cast<int>(std::max(std::round(_view.target[2] / SymbolSize), 1.f)),
-                           {_manner.offsetFactor, _manner.offsetUnits * LineDepths::Finest, _manner.mostStep});
+    if (!std::exchange(_areRodsFading, false))
+        return;
+    _drawer.Forget();
+    _picture->FadeRods(*_crowds, static_cast<int>(std::max(std::round(_view.target[2] / SymbolSize), 1.f)),
+                       {_manner.offsetFactor, _manner.offsetUnits * LineDepths::Finest, _manner.mostStep});
 }
 
 /// Some of what it draws.
