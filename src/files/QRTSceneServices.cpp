@@ -61,7 +61,8 @@ HRESULT QRTWriteSceneGraph(QRTRep* rep, void*& bytes, int& size, QRTSettingVrx s
     const SceneExtent extent(*rep);
     if (!extent.IsBearable())
         return E_FAIL;
-    rep = extent.MakeFull();
+    bool isWhole;
+    rep = extent.MakeFull(isWhole);
 
     QRTStreamer streamer(nullptr, 0); // what it allocates is ours
     HRESULT result = E_OUTOFMEMORY;
@@ -73,7 +74,7 @@ HRESULT QRTWriteSceneGraph(QRTRep* rep, void*& bytes, int& size, QRTSettingVrx s
         return E_FAIL;
     bytes = written.release();
     size = static_cast<int>(streamer.GetLength());
-    return S_OK;
+    return isWhole ? S_OK : S_FALSE;
 }
 
 HRESULT QRTWriteTargetReleaseSceneGraph(QRTRep* rep, void*& bytes, int& size, QRTSettingVrx setting,

@@ -13,7 +13,8 @@ class QRTUnicodeString;
 class QRTVizUVRStreamOptions;
 class QRTVizXMLStreamOptions;
 
-// A scene as one stream in memory, without containers around it. Custom reps go along where the setting asks for them
+// A scene as one stream in memory, without containers around it. Custom reps go along where the setting asks for them.
+// S_FALSE: saved, with bodies coarse or missing, as status 33 of QRTWriteVrx.h tells
 HRESULT QRTWriteSceneGraph(QRTRep* rep, void*& bytes, int& size, QRTSettingVrx setting); ///< bytes for free
 HRESULT QRTWriteTargetReleaseSceneGraph(QRTRep* rep, void*& bytes, int& size, QRTSettingVrx setting,
                                         QRTVizTargetVRX target);
@@ -34,7 +35,8 @@ HRESULT QRTReadXML(const char* path, const QRTVizXMLStreamOptions& options, QRTR
 // leaves a file as it was. What can be refined already stays so with QRTUVBodies; QRTDmuBodies makes ordinary bodies of it,
 // as QRTWriteVrx does. Elements keep their SetGeometricModelId, with QRTUVBodies as QRTVizUV3DRep tells, and there no
 // SetDecoration but exact shapes. Faces bend there as the normals of their vertices tell: three flat sides in a row that share
-// smooth ones, and turn the same way, become an arc. Two stay flat
+// smooth ones, and turn the same way, become an arc. Two stay flat. S_FALSE is status 33
+// of QRTWriteVrx.h, E_FAIL also 34
 HRESULT QRTWriteUVR(QRTRep* rep, QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options);
 HRESULT QRTWriteUVR(QRTRep* rep, const QRTUnicodeString& path, QRTVizUVRStreamOptions& options);
 HRESULT QRTWriteUVR(QRTRep* rep, void*& bytes, std::size_t& size, QRTVizUVRStreamOptions& options);

@@ -113,16 +113,19 @@ HRESULT WriteParts(QRTRep* rep, QRTVRXContainer& main, QRTVizUVRStreamOptions& o
     return SUCCEEDED(result) ? main.Commit() : result;
 }
 
-/// Without a rep the file has only what applications keep.
-HRESULT Write(QRTRep* rep, QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options)
+/// Without a rep the file has only what applications keep. `path`: where the bytes are; null: in no file.
+HRESULT Write(QRTRep* rep, QRTILockBytes2* bytes, QRTVizUVRStreamOptions& options, const char* path = nullptr)
 {
     if (!bytes)
         return E_INVALIDARG;
+    bool isWhole = true;
     if (rep) {
         const SceneExtent extent(*rep);
         if (!extent.IsBearable())
             return E_FAIL;
-        rep = extent.MakeFull();
+        rep = extent.MakeFull(isWhole);
+        if (!isWhole && path && extent.Lacks(path))
+            return E_FAIL;
     }
     const VersionInForce version(static_cast<int>(options.GetVRXTargetVersion()));
     const SettingsInForce settings(options);
@@ -137,14 +140,16 @@ HRESULT Write(QRTRep* rep, QRTILockBytes2* bytes, QRTVizUVRStreamOptions& option
         return result;
     QRTVRXContainer main("MAIN", storage, QRTVrxWrite | QRTVrxDirect);
     HRESULT result = E_OUTOFMEMORY;
-    return RunsOutOfMemory([&] { result = WriteParts(rep, main, options); }) ? E_OUTOFMEMORY : result;
+    if (RunsOutOfMemory([&] { result = WriteParts(rep, main, options); }))
+        return E_OUTOFMEMORY;
+    return result == S_OK && !isWhole ? S_FALSE : result;
 }
 
 HRESULT Write(QRTRep* rep, const QRTUnicodeString& path, QRTVizUVRStreamOptions& options)
 {
     HRESULT result;
     const auto file = OpenFile(path, result);
-    return file ? Write(rep, file.Get(), options) : result;
+    return file ? Write(rep, file.Get(), options, path.ConvertToString()) : result;
 }
 
 HRESULT Write(QRTRep* rep, void*& bytes, std::size_t& size, QRTVizUVRStreamOptions& options)
@@ -155,7 +160,10 @@ HRESULT Write(QRTRep* rep, void*& bytes, std::size_t& size, QRTVizUVRStreamOptio
     const auto memory = OpenMemory(nullptr, 0, result);
     if (memory)
         result = Write(rep, memory.Get(), options);
-    return SUCCEEDED(result) ? QRTGetMemFromILockBytes(memory.Get(), bytes, size) : result;
+    if (FAILED(result))
+        return result;
+    const HRESULT taken = QRTGetMemFromILockBytes(memory.Get(), bytes, size);
+    return FAILED(taken) ? taken : result;
 }
 
 } // namespace

@@ -55,7 +55,9 @@ enum Status : std::uint32_t {
     NotCommitted = 29,
     SessionRefuses = 30,
     TargetTooOld = 31,
-    AccuracyRefuses = 32
+    AccuracyRefuses = 32,
+    WrittenCoarsely = 33,
+    SourceKept = 34
 };
 
 /// What is written, and how.
@@ -67,6 +69,7 @@ struct Request
     const QRTVRXSetting* writing = nullptr; // null: the usual one
     QRTColorMap* colorMap = nullptr;
     QRTVrxHeader* header = nullptr; // null: one is made
+    const char* path = nullptr;     // null: it goes elsewhere than into a file
 };
 
 bool IsSwitchedOn(const char* variable)
@@ -135,7 +138,10 @@ std::optional<std::uint32_t> WriteRefinable(const Request& request, _QRTVizUVRFo
     QRTVizUVRStreamOptions options(format);
     options.SetVRXSettings(&setting);
     options.SetUVOptions(0);
-    return SUCCEEDED(write(options)) ? 0 : 1;
+    const HRESULT result = write(options);
+    if (FAILED(result))
+        return 1;
+    return result == S_OK ? Written : WrittenCoarsely;
 }
 
 /// The colours of the scene, for as long as it is written.
@@ -236,11 +242,15 @@ Status OpenAndWrite(const Request& request, Open open)
     if (!extent.IsBearable())
         return NoResources;
     Request full = request;
-    full.rep = extent.MakeFull();
+    bool isWhole;
+    full.rep = extent.MakeFull(isWhole);
+    if (!isWhole && request.path && extent.Lacks(request.path))
+        return SourceKept; // others may still read them there
     QRTStorage* storage = nullptr;
     if (const Status status = open(storage))
         return status;
-    return WriteInto(storage, full);
+    const Status status = WriteInto(storage, full);
+    return status || isWhole ? status : WrittenCoarsely;
 }
 
 /// `open` makes the storage, and answers a status when it can't.
@@ -253,8 +263,9 @@ Status WriteScene(const Request& request, Open open)
 
 constexpr std::uint32_t Create = 1; // how storages are opened
 
-std::uint32_t WriteToFile(const char* path, const Request& request)
+std::uint32_t WriteToFile(const Request& request)
 {
+    const char* const path = request.path;
     static const _QRTVizUVRFormat format = IsSwitchedOn("WriteUVRCGMode") ? QRTDmuBodies : QRTUVBodies;
     const auto writeRefinable = [&](auto& options) {
         return QRTWriteUVR(request.rep, QRTUnicodeString(path), options);
@@ -294,16 +305,20 @@ std::uint32_t QRTWriteVrx(QRTRep* rep, void*& bytes, int& size, QRTSettingVrx se
     const Request request = {
         .rep = rep, .mode = QRTVrxInMemory, .setting = &setting, .writing = nullptr, .colorMap = map, .header = header};
     std::size_t length = 0;
+    const auto isWritten = [](std::uint32_t status) { return status == Written || status == WrittenCoarsely; };
+    std::uint32_t status;
     const auto writeRefinable = [&](auto& options) { return QRTWriteUVR(rep, bytes, length, options); };
-    if (const auto status = WriteRefinable(request, QRTUVBodies, writeRefinable)) {
-        if (*status)
-            return *status;
+    if (const auto refinable = WriteRefinable(request, QRTUVBodies, writeRefinable)) {
+        status = *refinable;
+        if (!isWritten(status))
+            return status;
     } else {
         const QRTRef<QRTILockBytes2> memory = MakeMemory();
         if (!memory)
             return NoMemory;
-        if (const Status failure = WriteToBytes(memory.Get(), request))
-            return failure;
+        status = WriteToBytes(memory.Get(), request);
+        if (!isWritten(status))
+            return status;
         if (FAILED(QRTGetMemFromILockBytes(memory.Get(), bytes, length)))
             return MemoryNotHandedOut;
     }
@@ -312,7 +327,7 @@ std::uint32_t QRTWriteVrx(QRTRep* rep, void*& bytes, int& size, QRTSettingVrx se
         return MemoryNotHandedOut;
     }
     size = static_cast<int>(length);
-    return Written;
+    return status;
 }
 
 std::uint32_t QRTWriteVrx(QRTRep* rep, const char* path, QRTSettingVrx setting, QRTColorMap* map,
@@ -325,7 +340,7 @@ std::uint32_t QRTWriteVrx(QRTRep* rep, const char* path, QRTSettingVrx setting, 
                           QRTVizVRXAccessMode mode)
 {
     return WriteToFile(
-        path, {.rep = rep, .mode = mode, .setting = &setting, .writing = nullptr, .colorMap = map, .header = header});
+        {.rep = rep, .mode = mode, .setting = &setting, .colorMap = map, .header = header, .path = path});
 }
 
 std::uint32_t QRTWriteVrx(QRTRep* rep, const char* path, const QRTVRXSetting* setting, QRTColorMap* map,
@@ -337,8 +352,7 @@ std::uint32_t QRTWriteVrx(QRTRep* rep, const char* path, const QRTVRXSetting* se
 std::uint32_t QRTWriteVrx(QRTRep* rep, const char* path, QRTVrxHeader* header, const QRTVRXSetting* setting,
                           QRTColorMap* map, QRTVizVRXAccessMode mode)
 {
-    return WriteToFile(
-        path, {.rep = rep, .mode = mode, .setting = nullptr, .writing = setting, .colorMap = map, .header = header});
+    return WriteToFile({.rep = rep, .mode = mode, .writing = setting, .colorMap = map, .header = header, .path = path});
 }
 
 std::uint32_t QRTWriteVrx(QRTRep* rep, QRTStorage* storage, QRTSettingVrx setting, QRTColorMap* map,
@@ -363,15 +377,23 @@ std::uint32_t QRTWriteTargetReleaseVrx(QRTRep* rep, const char* path, QRTSetting
     return QRTWriteVrx(rep, path, setting, map, mode);
 }
 
+namespace {
+
+HRESULT WriteTarget(const Request& request, QRTILockBytes2* bytes, QRTVizTargetVRX target)
+{
+    if (!request.rep || !bytes)
+        return E_INVALIDARG;
+    const VersionInForce version(target);
+    const Status status = WriteToBytes(bytes, request);
+    return status == Written ? S_OK : status == WrittenCoarsely ? S_FALSE : E_FAIL;
+}
+
+} // namespace
+
 HRESULT QRTWriteTargetVRX(QRTRep* rep, QRTILockBytes2* bytes, QRTSettingVrx setting, QRTVizTargetVRX target,
                           QRTVizVRXAccessMode mode)
 {
-    if (!rep || !bytes)
-        return E_INVALIDARG;
-    const VersionInForce version(target);
-    const Request request = {
-        .rep = rep, .mode = mode, .setting = &setting, .writing = nullptr, .colorMap = nullptr, .header = nullptr};
-    return WriteToBytes(bytes, request) == Written ? S_OK : E_FAIL;
+    return WriteTarget({.rep = rep, .mode = mode, .setting = &setting}, bytes, target);
 }
 
 HRESULT QRTWriteTargetVRX(QRTRep* rep, void*& bytes, std::uint64_t& size, QRTSettingVrx setting, QRTVizTargetVRX target,
@@ -382,12 +404,13 @@ HRESULT QRTWriteTargetVRX(QRTRep* rep, void*& bytes, std::uint64_t& size, QRTSet
     const QRTRef<QRTILockBytes2> memory = MakeMemory();
     if (!memory)
         return E_OUTOFMEMORY;
-    if (const HRESULT result = QRTWriteTargetVRX(rep, memory.Get(), setting, target, mode); FAILED(result))
+    const HRESULT result = QRTWriteTargetVRX(rep, memory.Get(), setting, target, mode);
+    if (FAILED(result))
         return result;
     std::size_t length = 0;
-    const HRESULT result = QRTGetMemFromILockBytes(memory.Get(), bytes, length);
+    const HRESULT taken = QRTGetMemFromILockBytes(memory.Get(), bytes, length);
     size = length;
-    return result;
+    return FAILED(taken) ? taken : result;
 }
 
 /// An older file stays until the new one is complete.
@@ -400,5 +423,5 @@ HRESULT QRTWriteTargetVRX(QRTRep* rep, const char* path, QRTSettingVrx setting, 
     if (const HRESULT result = QRTCreateFileILockBytes2(QRTUnicodeString(path), file); FAILED(result))
         return result;
     const auto held = QRTRef<QRTILockBytes2>::Take(file);
-    return QRTWriteTargetVRX(rep, file, setting, target, mode);
+    return WriteTarget({.rep = rep, .mode = mode, .setting = &setting, .path = path}, file, target);
 }

@@ -46,6 +46,11 @@ class QRTVrxHeader;
 //     22          more bytes than the size can tell
 //     29          the file can't be written to its end, as when the disk is full
 //     30 to 32    refused: the session shows no scene for others, the target is too old, or the accuracy isn't allowed
+//     33          saved, but some bodies are coarse or missing: the file from which they were read lightly is damaged, or was
+//                 overwritten meanwhile. Bytes are there, too
+//     34          refused, for such a save would replace that very file: save it elsewhere
+//
+// QRTWriteTargetVRX answers S_FALSE for 33, and E_FAIL for the others.
 std::uint32_t QRTWriteVrx(QRTRep*, void*& bytes, int& size, QRTSettingVrx, QRTColorMap* = nullptr,
                           QRTVrxHeader* = nullptr); ///< bytes for free
 std::uint32_t QRTWriteVrx(QRTRep*, const char* path, QRTSettingVrx, QRTColorMap* = nullptr,

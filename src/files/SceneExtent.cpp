@@ -11,6 +11,8 @@
 #include "tessellation/QRTVizSurfacicRepProxy.h"
 
 #include <algorithm>
+#include <filesystem>
+#include <system_error>
 
 namespace QRTInternal {
 
@@ -30,9 +32,10 @@ SceneExtent::Extent SceneExtent::Measure(QRTRep& rep, int level)
             return known->second;
 
     Extent extent{1, 1};
-    auto* const file = _isInFile ? nullptr : As<QRTVRXRep>(&rep);
-    if (file) {
-        _files.push_back(file);
+    const bool wasInFile = _isInFile;
+    if (auto* const file = As<QRTVRXRep>(&rep)) {
+        if (!wasInFile || file->GetUrl())
+            _files.push_back(file);
         _isInFile = true;
     }
     if (As<QRTVizSurfacicRepProxy>(&rep)) {
@@ -44,14 +47,13 @@ SceneExtent::Extent SceneExtent::Measure(QRTRep& rep, int level)
             extent.parts += below.parts;
         }
     }
-    if (file)
-        _isInFile = false;
+    _isInFile = wasInFile;
     if (isShared)
         _shared.emplace(&rep, extent);
     return extent;
 }
 
-QRTRep* SceneExtent::MakeFull() const
+QRTRep* SceneExtent::MakeFull(bool& isWhole) const
 {
     const auto report = [] {
         void* found = nullptr;
@@ -59,19 +61,35 @@ QRTRep* SceneExtent::MakeFull() const
         if (const auto reporter = QRTRef<QRTIVRXErrorReporter>::Take(static_cast<QRTIVRXErrorReporter*>(found)))
             reporter->ReportError("ERR_0015", "QRTReadWriteVRXErrors", nullptr);
     };
+    isWhole = true;
     bool isTold = false;
     for (QRTVRXRep* const file : _files)
-        if (file->SwitchToFull() != S_OK) {
+        if (const HRESULT result = file->SwitchToFull(); result != S_OK) {
             report();
             isTold = true;
+            if (result == S_FALSE || file->SafeGetChildren()->IsEmpty()) // else its light forms tell
+                isWhole = false;
         }
     for (const QRTRep_WR& found : _lightForms)
         if (auto* const lightForm = As<QRTVizSurfacicRepProxy>(found.GiveRep())) {
+            const bool hasBody = lightForm->HasBody(); // else it is all there is
             const QRTRep* const body = lightForm->SwitchToFull();
-            if ((!body || body == lightForm) && !isTold)
+            if (!hasBody || (body && body != lightForm))
+                continue;
+            isWhole = false;
+            if (!isTold)
                 report();
         }
     return _scene.GiveRep();
+}
+
+bool SceneExtent::Lacks(const char* path) const
+{
+    return std::ranges::any_of(_files, [path](QRTVRXRep* file) {
+        std::error_code isMissing;
+        return file->GetUrl() && std::filesystem::equivalent(file->GetUrl(), path, isMissing) &&
+               file->SwitchToFull() != S_OK;
+    });
 }
 
 } // namespace QRTInternal

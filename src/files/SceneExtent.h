@@ -21,9 +21,10 @@ public:
 
     bool IsBearable() const { return _all.levels <= MostLevels && _all.parts <= MostParts; }
 
-    /// Bodies that are there in a light form only come from their files. One that can't is reported, and stays as it is.
-    /// The scene itself may be such a body: the answer stands for it from then on.
-    QRTRep* MakeFull() const;
+    /// Bodies that are there in a light form only come from their files. One that can't is reported, stays as it is, and the
+    /// scene isn't whole. The scene itself may be such a body: the answer stands for it from then on.
+    QRTRep* MakeFull(bool& isWhole) const;
+    bool Lacks(const char* path) const; ///< bodies of that file, which couldn't be read
 
 private:
     struct Extent
@@ -35,7 +36,7 @@ private:
     Extent Measure(QRTRep& rep, int level);
 
     std::unordered_map<const QRTRep*, Extent> _shared;
-    std::vector<QRTVRXRep*> _files; // that stand in no other
+    std::vector<QRTVRXRep*> _files; // with a path, or in no other file
     bool _isInFile = false;
     std::vector<QRTRep_WR> _lightForms; // files take theirs along, but not what was hung below them later
     const QRTRep_WR _scene;

@@ -700,6 +700,23 @@ TEST_F(SceneFiles, ComeAsRepsThatLoadByAndBy)
     EXPECT_TRUE(static_cast<QRTVRXRep&>(*missing).SafeGetChildren()->IsEmpty());
 }
 
+/// As when somebody copies another one over it.
+TEST_F(SceneFiles, StayWhenTheirBodiesAreLostWhichSavesElsewhereTell)
+{
+    const OwnRep scene(MakeBag({MakeCylinder(500, false)}));
+    ASSERT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual), 0u);
+    const OwnRep file(CreateSmartRep(path.c_str()));
+    std::filesystem::resize_file(path, ReadBytes().size() / 2);
+    const std::string left = ReadBytes(), other = sandbox.Path("other.vrx");
+    EXPECT_EQ(QRTWriteVrx(file.get(), path.c_str(), QRTVrxUsual), 34u);
+    EXPECT_TRUE(ReadBytes() == left);
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(QRTWriteVrx(file.get(), other.c_str(), QRTVrxUsual), 33u);
+    const OwnRep coarse(QRTReadVrx(other.c_str(), QRTVrxUsual));
+    ASSERT_TRUE(coarse);
+    EXPECT_EQ(QRTWriteVrx(coarse.get(), other.c_str(), QRTVrxUsual), 0u) << "nothing finer is lost any more";
+}
+
 /// Of each body below, which tells them apart.
 std::vector<int> CountCorners(QRTRep& rep)
 {
