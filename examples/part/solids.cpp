@@ -28,15 +28,24 @@ float GetTurn(const QRTMathPoint2Df& a, const QRTMathPoint2Df& b, const QRTMathP
     return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
 }
 
+/// How far rounding may have shifted points.
+template <class Point>
+float GetRounding(const std::vector<Point>& points)
+{
+    float reach = 0;
+    for (const Point& p : points)
+        reach = std::max(reach, p.DistanceTo({}));
+    return 5e-6f * reach;
+}
+
 /// Neighbours that only rounding keeps apart, as where two arcs meet, become one.
 /// True if the last point is the first one again.
 template <class Point>
 bool MergeNeighbours(std::vector<Point>& points)
 {
-    float reach = 0; // rounding shifts points by some millionths of it
-    for (const Point& p : points)
-        reach = std::max(reach, p.DistanceTo({}));
-    const auto isSame = [reach](const Point& a, const Point& b) { return a.DistanceTo(b) <= 5e-6f * reach; };
+    const auto isSame = [rounding = GetRounding(points)](const Point& a, const Point& b) {
+        return a.DistanceTo(b) <= rounding;
+    };
     points.erase(std::unique(points.begin(), points.end(), isSame), points.end());
     return points.size() > 1 && isSame(points.front(), points.back());
 }
@@ -385,6 +394,10 @@ Outline MakeCircle(float radius, QRTMathPoint2Df center, int steps)
 
 Triangles Turn(Outline outline, int steps)
 {
+    const float rounding = GetRounding(outline);
+    for (QRTMathPoint2Df& p : outline)
+        if (std::abs(p.x) <= rounding)
+            p.x = 0; // the end of a half circle would leave a needle along the axis
     Tidy(outline);
     Triangles triangles;
     const auto at = [&](const QRTMathPoint2Df& p, int step) {

@@ -55,6 +55,8 @@ TEST(Solids, HaveAFaceForEachSurfaceAndAnEdgeWhereTwoMeet)
     } cases[] = {
         {"a ring", Turn({{3, 0}, {5, 0}, {5, 2}, {3, 2}}), disc * 16 * 2, 4, 4},
         {"a shaft, clockwise", Turn({{0, 0}, {0, 2}, {5, 2}, {5, 0}}), disc * 25 * 2, 3, 2},
+        {"a cone whose tip lies beside the axis, but for rounding", Turn({{0, 0}, {3, 0}, {-3e-7f, 4}}),
+         disc * 9 * 4 / 3, 2, 1},
         {"an angle", Extrude(angle, 3), 7 * 3, 8, 18},
         {"a perforated sheet", Extrude({{0, 0}, {40, 0}, {40, 30}, {0, 30}}, 2, MakeHoles(9, 6)), (1200 - 54 * 2) * 2.0,
          6 + 54 * 4, 12 + 54 * 12},
