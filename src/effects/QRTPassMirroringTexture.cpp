@@ -8,6 +8,7 @@
 #include "looks/QRTVisColorf.h"
 #include "looks/ViewModes.h"
 #include "renders/QRTCullingRender.h"
+#include "renders/QRTDataShadowMapping.h"
 #include "support/QRTSupport.h"
 #include "support/l_QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
@@ -125,7 +126,10 @@ void QRTPassMirroringTexture::DrawReflections(QRTFrameData& frame, l_QRT3DMirror
         return;
     render->SetMirroring(&mirroring);
     render->SetRenderShadowStage(_support->GetShadowOnFlag());
-    render->SetShadowMappingDataList(frame.GetShadowDataList());
+    ::list<QRTDataShadowMapping> shadows;
+    for (QRTDataShadowMapping* const shadow : frame.GetShadowDataList())
+        shadows.Append(shadow->GetForMirrors());
+    render->SetShadowMappingDataList(shadows);
     const bool isMoving = frame.IsDynamicMode() || _support->GetLetter()->IsDrawnInHaste();
     const bool keepsCulling = isMoving && frame.GetDynamicRenderingQuality()->mirror.keepsCulling;
     const bool areSeveral = mirroring[1] != nullptr;

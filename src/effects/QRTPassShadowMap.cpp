@@ -7,6 +7,7 @@
 #include "effects/LightPicture.h"
 #include "effects/LightView.h"
 #include "effects/MeasureParts.h"
+#include "environments/l_QRT3DMirroring.h"
 #include "frames/QRTFrameData.h"
 #include "frames/QRTVisualizationScheduler.h"
 #include "looks/ShadowChanges.h"
@@ -95,6 +96,37 @@ LitScene CollectScene(const QRTSupport& support, QRT3DBagRepWithBox& scene, QRT3
     return {GetCorners(around), {}};
 }
 
+/// The same for what the mirrors of a view show.
+LitScene CollectReflected(const QRTSupport& support, const QRTFrameData& frame, QRT3DBagRepWithBox& scene,
+                          QRT3DViewpoint& view)
+{
+    LitScene reflected{{}, MeasureParts(support, scene, view.IsShowSpace())};
+    l_QRT3DMirroring& mirrors = *frame.GetMirroring();
+    const int count = mirrors.Update(&view, frame.GetInfiniteEnvironment());
+    float width, height;
+    support.GetWidthAndHeight(width, height);
+    const float millimetre = support.GetMMInSupportUnit();
+    for (int i = 0; i < count; ++i) {
+        const QRT3DMirrorData& mirror = *mirrors[i];
+        const QRT2DBoundingBox window = mirror.FindPartOfWindow(view, support);
+        const auto behind =
+            QRTRef<QRT3DViewpoint>::Take(window.IsEmpty() ? nullptr : mirror.CreateMirrorViewpoint(view, nullptr));
+        if (!behind)
+            continue;
+        behind->SetNearFar(width, height, millimetre);
+        float left, right, top, bottom;
+        window.GetParameter(&left, &right, &top, &bottom);
+        const QRTMathPoint2Df pixels[] = {{left, bottom}, {left, top}, {right, top}, {right, bottom}};
+        QRTMathPointf seen[8];
+        for (int corner = 0; corner < 4; ++corner)
+            behind->ComputeModelFromPixel(pixels[corner].x, pixels[corner].y, seen[corner], seen[corner + 4], width,
+                                          height, millimetre, support.GetRatioWH());
+        const std::vector<QRTMathPointf> points = CollectSeen(*behind, reflected.throwing, seen);
+        reflected.points.insert(reflected.points.end(), points.begin(), points.end());
+    }
+    return reflected;
+}
+
 /// The groups in which a light stands carry it along, and show it in many places when they or it stand in several others.
 void FindPlaces(const QRTRep& rep, const QRTRep& scene, bool isShowSpace, const QRT4x4Matrix& toParents,
                 std::vector<QRT4x4Matrix>& places)
@@ -169,21 +201,28 @@ void QRTPassShadowMap::Execute(QRTFrameData* frame)
                        !shadow->ShowsScene(shown);
     const bool drawsToBack = _support->GetDrawBuffer() == 0;
     if (isOld && scene && view && drawsToBack && _support->GetShadowOnFlag()) {
-        if (!DrawMaps(*frame, *view, *shadow, mostMaps))
+        if (!DrawMaps(*frame, *view, *shadow, mostMaps, false))
             return; // the next frame tries again
         shadow->RecordScene(shown);
+        // What mirrors show may lie elsewhere. In common maps the shadows before the eye would be coarser
+        const bool mirrorsHaveOthers = _support->GetLightViewFitting() == QRTFitWhatIsSeen && frame->GetMirroring();
+        shadow->SetOthersForMirrors(mirrorsHaveOthers);
+        if (mirrorsHaveOthers && !DrawMaps(*frame, *view, *shadow->GetForMirrors(), mostMaps, true))
+            return;
     }
     shadow->RecordLightPosition();
     _support->UpdateLightShadowData(shadow);
 }
 
-bool QRTPassShadowMap::DrawMaps(QRTFrameData& frame, QRT3DViewpoint& view, QRTDataShadowMapping& shadow, int most)
+bool QRTPassShadowMap::DrawMaps(QRTFrameData& frame, QRT3DViewpoint& view, QRTDataShadowMapping& shadow, int most,
+                                bool areForMirrors)
 {
     const QRT3DLightSourceRep& light = *shadow.GetLightSource();
     QRTLightSourceMode mode;
     light.GetMode(mode);
     QRT3DBagRepWithBox& shadowing = *_support->GetShadowingRep();
-    const LitScene scene = CollectScene(*_support, shadowing, view);
+    const LitScene scene =
+        areForMirrors ? CollectReflected(*_support, frame, shadowing, view) : CollectScene(*_support, shadowing, view);
     std::vector<QRT4x4Matrix> places;
     if (mode == QRTLightOfScene)
         FindPlaces(light, shadowing, view.IsShowSpace() != 0, {}, places);

@@ -15,7 +15,8 @@ public:
     void Execute(QRTFrameData* frame) override;
 
 private:
-    bool DrawMaps(QRTFrameData& frame, QRT3DViewpoint& view, QRTDataShadowMapping& shadow, int most);
+    bool DrawMaps(QRTFrameData& frame, QRT3DViewpoint& view, QRTDataShadowMapping& shadow, int most,
+                  bool areForMirrors);
     bool DrawMap(QRTFrameData& frame, const QRT3DViewpoint& view, std::span<const QRTRef<QRT3DViewpoint>> lightViews,
                  QRTDataShadowMapping::Map& map);
 

@@ -82,8 +82,19 @@ int QRTDataShadowMapping::CountMaps() const
     return static_cast<int>(std::ranges::count_if(_maps, [](const Map& map) { return map.texture.Get() != nullptr; }));
 }
 
+void QRTDataShadowMapping::SetOthersForMirrors(bool on)
+{
+    if (!on)
+        _forMirrors = nullptr;
+    else if (!_forMirrors)
+        _forMirrors = QRTMake<QRTDataShadowMapping>(GetLightSource());
+    if (_forMirrors)
+        _forMirrors->TakeSettingsOf(*this);
+}
+
 void QRTDataShadowMapping::SetShadowTexture(QRTVisuTexture* map)
 {
+    _forMirrors = nullptr;
     _maps.resize(1);
     _maps[0].texture = QRTRef(map);
     _scene.reset();

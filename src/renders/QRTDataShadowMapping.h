@@ -59,7 +59,9 @@ public:
     static constexpr int Columns = 3, Rows = 2;
     const std::vector<Map>& GetMaps() const { return _maps; } ///< one at least
     void SetMaps(std::vector<Map> maps);
-    int CountMaps() const; ///< that have a texture
+    int CountMaps() const;             ///< that have a texture
+    void SetOthersForMirrors(bool on); ///< these maps reach only what is seen directly
+    QRTDataShadowMapping* GetForMirrors() { return _forMirrors ? _forMirrors.Get() : this; }
 
     // The first one
     void SetModelviewMatrix(const QRT4x4Matrix& matrix) { _maps[0].modelView = matrix; }
@@ -101,6 +103,7 @@ private:
     std::optional<Scene> _scene;
     QRTVisLightViewFittingMode _fitting{};
     std::vector<Map> _maps;
+    QRTRef<QRTDataShadowMapping> _forMirrors; // null: they share these maps
     float _near = -1;
     short _lightsNothing = 0;
     QRTRef<QRTVisuTexture> _blendTexture;

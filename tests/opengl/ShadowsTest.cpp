@@ -1001,6 +1001,14 @@ TEST_F(Shadows, AreReflected)
         for (float x = Middle - 8; x <= Middle + 8; x += 4)
             EXPECT_NEAR(GetBrightness(x, 2 * Behind), GetBrightness(x, 0), 25) << x << ' ' << isSmooth;
     }
+
+    // Now they are seen in the mirrors alone
+    view->Reframe(Size, Size, 4, 1, QRT3DBoundingSphere({Middle, 2 * Behind, 0}, 5, 0));
+    support->Draw();
+    const int shaded = GetBrightness(Middle + 2, 2 * Behind);
+    support->SetLightViewFitting(QRTFitWhatIsSeen);
+    support->Draw();
+    EXPECT_NEAR(GetBrightness(Middle + 2, 2 * Behind), shaded, 3);
 }
 
 TEST_F(Shadows, AreSeenThroughGlassThatKeepsItsOwnLight)
