@@ -10,6 +10,9 @@ namespace QRTInternal {
 /// layer, or shows no more than its edges, and when its shape or the holes of its texture changed.
 inline std::atomic<std::uint32_t> shadowChanges = 0;
 
+/// Goes up when vertices of any face may lie elsewhere, also where none of it was drawn yet.
+inline std::atomic<std::uint32_t> vertexChanges = 0;
+
 /// Goes up when pictures of parts may have other clear pixels. In views of lines they decide what is hidden.
 inline std::atomic<std::uint32_t> holeChanges = 0;
 

@@ -312,6 +312,7 @@ void QRT3DFaceGP::TellStorageIsUsed(QRTRender& render) const
 
 void QRT3DFaceGP::ResetStorage()
 {
+    ++QRTInternal::vertexChanges;
     if (_face)
         _face->SetTurnOfSolid({});
     if (StorageIDisValid()) {

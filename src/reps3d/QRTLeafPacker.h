@@ -1,6 +1,7 @@
 #pragma once
 
 #include "reps3d/QRTLeafBox.h"
+#include "reps3d/QRTLeafBoxes.h"
 #include "reps3d/QRTLeafForm.h"
 #include "reps3d/QRTLeafOrder.h"
 #include "reps3d/QRTPickSpheres.h"
@@ -65,6 +66,12 @@ public:
     std::uint32_t GetChildCount() const { return _range.count; }        ///< that it may hold
     const QRTLeafBox& GetBox() const { return _box; }                   ///< the latest one, of then
     void SetBox(const QRTLeafBox& box) { _box = box; }
+    QRTLeafBoxes& GetBoxes()
+    {
+        if (!_boxes)
+            _boxes = std::make_unique<QRTLeafBoxes>();
+        return *_boxes;
+    }
     // For picks
     QRTPickSpheres& GetPickSpheres() { return _pickSpheres; }
     QRTLeafOrders& GetOrders() { return _orders; }
@@ -106,6 +113,7 @@ private:
     Range _range = {0, All};
     std::unique_ptr<Pages> _pages; // null: the bag isn't wide
     QRTLeafBox _box;
+    std::unique_ptr<QRTLeafBoxes> _boxes; // null: nobody asked
     QRTPickSpheres _pickSpheres;
     QRTLeafOrders _orders;
     std::uint32_t _editCount = 0;

@@ -2,6 +2,7 @@
 
 #include "foundation/QRTLeafContent.h"
 #include "foundation/SemanticLevel.h"
+#include "foundation/TightSphere.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DFaceGP.h"
@@ -24,11 +25,38 @@
 #include "system/As.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <span>
 #include <utility>
 
 namespace QRTInternal {
+
+namespace {
+
+/// From the eye to a box, by the way to its middle and half of its sides. 0 where these aren't square to each other.
+float GetDistance(QRTMathVectorf way, const std::array<QRTMathVectorf, 3>& halfSides)
+{
+    constexpr float Skewed = 1e-6f;
+    const auto& [a, b, c] = halfSides;
+    if (std::max({std::abs(a * b), std::abs(b * c), std::abs(c * a)}) > Skewed * (a * a + b * b + c * c))
+        return 0;
+    for (const QRTMathVectorf& side : halfSides)
+        if (const float squared = side.SquaredLength(); squared > 0)
+            way -= side * std::clamp(way * side / squared, -1.f, 1.f);
+    return way.Length();
+}
+
+/// … and to a segment.
+float GetDistance(const QRTMathVectorf& a, const QRTMathVectorf& b)
+{
+    const QRTMathVectorf way = b - a;
+    const float squared = way.SquaredLength();
+    const float part = squared > 0 ? std::clamp(-(a * way) / squared, 0.f, 1.f) : 0;
+    return (a + way * part).Length();
+}
+
+} // namespace
 
 /// Of what a leaf draws, from a point in its frame.
 class RoomRoundEye::Measurement
@@ -49,8 +77,10 @@ public:
     bool Add(const QRT3DRep& rep) ///< only a visit tells what these draw, but it is their finest shape
     {
         const auto is = [&](const QRTMetaClass* kind) { return rep.GetMetaObject() == kind; };
-        if (is(QRT3DCylinderRep::MetaObject()))
-            return Add(static_cast<const QRT3DCylinderRep&>(rep).GeomCylinder());
+        if (is(QRT3DCylinderRep::MetaObject())) {
+            const auto& cylinder = static_cast<const QRT3DCylinderRep&>(rep);
+            return IsBeyond(cylinder) || Add(cylinder.GeomCylinder());
+        }
         if (is(QRT3DCurvedPipeRep::MetaObject()))
             return Add(As<QRT3DBoundingGP>(static_cast<const QRT3DCurvedPipeRep&>(rep).GeomCurvedPipe()));
         if (is(QRT3DLineRep::MetaObject())) {
@@ -103,13 +133,31 @@ private:
         return !WithTriangleLists(*face,
                                   [&](const auto& lists) { return boxes->ForEachAround(lists, _eye, _nearest, add); });
     }
-    bool Add(const QRT3DBoundingGP* shape)
+    bool IsBeyond(const QRT3DCylinderRep& cylinder)
     {
-        return shape && !ForEachTriangle(*shape, [&](const float* a, const float* b, const float* c, int) {
-                   _hasShape = true;
-                   AddWall(QRTMathPointf(a) - _eye, QRTMathPointf(b) - _eye, QRTMathPointf(c) - _eye);
-                   return --_trianglesLeft < 0;
-               });
+        QRTMathPointf base, top;
+        float radius;
+        return cylinder.GetShape(base, top, radius) && IsBeyond(GetDistance(base - _eye, top - _eye) - radius);
+    }
+    bool IsBeyond(float distance) ///< of a shape
+    {
+        const bool isBeyond = distance >= _nearest;
+        _hasShape |= isBeyond;
+        return isBeyond;
+    }
+    bool Add(QRT3DBoundingGP* shape)
+    {
+        if (!shape)
+            return false;
+        const QRTMathVectorf half(shape->GetBoxDimensions()); // 0: nobody has measured it
+        if (half != QRTMathVectorf() && IsBeyond(GetDistance(QRTMathPointf(shape->GetBoxCenter()) - _eye,
+                                                             {{{half.x, 0, 0}, {0, half.y, 0}, {0, 0, half.z}}})))
+            return true;
+        return !ForEachTriangle(*shape, [&](const float* a, const float* b, const float* c, int) {
+            _hasShape = true;
+            AddWall(QRTMathPointf(a) - _eye, QRTMathPointf(b) - _eye, QRTMathPointf(c) - _eye);
+            return --_trianglesLeft < 0;
+        });
     }
     bool Add(const QRT3DCuboidRep& block)
     {
@@ -117,6 +165,8 @@ private:
         QRTMathVectorf u, v, w;
         block.GetEdges(u, v, w);
         const QRTMathVectorf corner = block.GetOrigin() - _eye, opposite = corner + u + v + w;
+        if (GetDistance((corner + opposite) * 0.5f, {u * 0.5f, v * 0.5f, w * 0.5f}) >= _nearest)
+            return true;
         for (const auto& [a, b] : {std::pair(u, v), std::pair(v, w), std::pair(w, u)}) {
             AddWall(corner, corner + a, corner + b);
             AddWall(corner + a, corner + b, corner + a + b);
@@ -136,10 +186,7 @@ private:
 
     void AddSegment(const QRTMathVectorf& a, const QRTMathVectorf& b)
     {
-        const QRTMathVectorf way = b - a;
-        const float squared = way.SquaredLength();
-        const float part = squared > 0 ? std::clamp(-(a * way) / squared, 0.f, 1.f) : 0;
-        _nearest = std::min(_nearest, (a + way * part).Length());
+        _nearest = std::min(_nearest, GetDistance(a, b));
     }
     void AddTriangle(const QRTMathVectorf& a, const QRTMathVectorf& b, const QRTMathVectorf& c)
     {
@@ -210,12 +257,20 @@ void RoomRoundEye::AddPacked(const QRT3DBagRep& bag, QRTLeafPacker& packer, cons
     }
     const QRTLeafBlock& block = packer.GetBlock(bag);
     const auto add = [&](std::uint32_t place) {
+        if (_room < _least)
+            return;
         const QRTRep& child = *(*bag.GetChildren())[static_cast<int>(packer.GetFirstChild() + place)];
         if (!child.IsHidden())
             AddRep(static_cast<const QRT3DRep&>(child), frame);
     };
-    if (block.count > 0 && !IsBeyond(block.bounds.center, block.bounds.outerRadius, frame))
-        ForEachNear(block.spheres, frame, [&](std::size_t leaf) { add(block.kinds->places[leaf]); });
+    if (block.count > 0 && !IsBeyond(block.bounds.center, block.bounds.outerRadius, frame)) {
+        QRTLeafBoxes& boxes = packer.GetBoxes();
+        ForEachNear(block.spheres, frame, [&](std::size_t leaf) {
+            const auto number = static_cast<std::uint32_t>(leaf);
+            if (!IsBeyond(boxes.Get(block, number), block.matrices[leaf], frame))
+                add(block.kinds->places[leaf]);
+        });
+    }
     for (const QRTLeafBlock::Other& other : block.others)
         add(other.place);
 }
@@ -245,6 +300,17 @@ bool RoomRoundEye::IsBeyond(const QRTMathPointf& center, float radius, const Fra
 {
     const float reach = _room + frame.scaling * radius;
     return QRTMathVectorf(frame.toCamera * center).SquaredLength() > reach * reach;
+}
+
+/// The matrix carries the box into the frame.
+bool RoomRoundEye::IsBeyond(const BoxOfSpheres& box, const QRT4x4Matrix& matrix, const Frame& frame) const
+{
+    if (box.IsEmpty())
+        return false;
+    std::array<QRTMathVectorf, 3> sides = box.GetHalfSides(matrix);
+    for (QRTMathVectorf& side : sides)
+        side = frame.toCamera * side;
+    return GetDistance(QRTMathVectorf(frame.toCamera * (matrix * box.GetMiddle())), sides) >= _room;
 }
 
 void RoomRoundEye::AddRep(const QRT3DRep& rep, const Frame& frame)
@@ -292,11 +358,9 @@ float RoomRoundEye::MeasureElements(const QRT3DRep& rep, const Frame& frame)
     const QRT3DBoundingSphere& sphere = rep.GetBoundingElement();
     if (sphere.GetRadiusMM() > 0 || frame.toCamera.GetDeterminant() == 0)
         return 0;
-    QRT4x4Matrix toRep;
-    frame.toCamera.GetInvertedMatrix(toRep);
     constexpr float Beyond = 1.001f; // or rounding would take room for what lies there
-    const float scaling = toRep.GetLargestScaling();
-    const QRTMathPointf eye = toRep * QRTMathPointf();
+    const float scaling = frame.fromCamera.GetLargestScaling();
+    const QRTMathPointf eye = frame.fromCamera * QRTMathPointf();
     const bool showsInside = frame.isCut && _nearestCut < _room;
     Measurement measurement(eye, Beyond * scaling * _room,
                             showsInside ? (sphere.GetCenter() - eye).Length() + sphere.GetRadius() : 0, _trianglesLeft);

@@ -15,10 +15,13 @@ struct QRTLeafPiece;
 
 namespace QRTInternal {
 
+class BoxOfSpheres;
+
 /// How far from the eye the scene begins, in whatever direction, so that a view which turns has the same room.
 ///
 /// Spheres tell it of nearly all parts. Those that reach to the eye, as of a hall that it stands in, are measured by their
-/// triangles. The faces by which cuts close solids count where the eye is in one: from outside none is nearer than its surface.
+/// triangles, unless a closer bound lies beyond, as that of a long pipe. The faces by which cuts close solids count where the
+/// eye is in one: from outside none is nearer than its surface.
 class RoomRoundEye
 {
 public:
@@ -41,8 +44,11 @@ private:
     {
         Frame(const QRT4x4Matrix& matrix, bool mayBeCut)
             : toCamera(matrix), scaling(matrix.GetLargestScaling()), isCut(mayBeCut)
-        {}
+        {
+            matrix.GetInvertedMatrix(fromCamera);
+        }
         const QRT4x4Matrix toCamera;
+        QRT4x4Matrix fromCamera; // unless that is flat
         const float scaling;
         const bool isCut;
     };
@@ -62,6 +68,7 @@ private:
     template <class Use>
     void ForEachNear(const QRTSphereArray& spheres, const Frame& frame, Use use) const; ///< use(number)
     bool IsBeyond(const QRTMathPointf& center, float radius, const Frame& frame) const;
+    bool IsBeyond(const BoxOfSpheres& box, const QRT4x4Matrix& matrix, const Frame& frame) const;
 
     const float _least;
     float _room;

@@ -21,6 +21,7 @@
 #include "primitives3d/QRT3DLineGP.h"
 #include "primitives3d/QRT3DMarkerGP.h"
 #include "primitives3d/QRT3DPolylineGP.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "reps2d/QRT2DAnnotationTextRep.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps2d/QRT2DCustomRep.h"
@@ -37,6 +38,7 @@
 #include "reps3d/QRT3DLineRep.h"
 #include "reps3d/QRT3DMirrorRep.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
+#include "reps3d/QRTVizVertexBufferRep.h"
 #include "support/QRTCharacterFont.h"
 #include "support/QRTGraphicWindow.h"
 #include "support/QRTVisPrintSupport.h"
@@ -2005,6 +2007,59 @@ TEST_F(HallInAViewer, KeepsItsOrderWhileAPartInItIsCut)
         EXPECT_LT(CountChanged(usual), 20) << c.what;
         half->Destroy();
     }
+}
+
+/// Their spheres reach to the eye, and all of their triangles would take too long.
+TEST_F(HallInAViewer, HasRoomAboveThousandsOfPipes)
+{
+    const auto getStart = [&] {
+        Draw(30);
+        return camera.GetStartOfDepths();
+    };
+    const QRTMathVectorf half(9900, 1, 1);
+    QRT3DRep* const body = Boxes::MakePackedBoxOf({half.x / 5, half.y / 3, half.z / 2});
+    body->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), half.Length(), 0));
+    const struct
+    {
+        const char* what;
+        std::function<QRT3DRep*(const QRTMathPointf&)> make;
+    } cases[] = {
+        {"cylinders",
+         [&](const QRTMathPointf& middle) {
+             const QRTMathVectorf along(half.x, 0, 0);
+             return new QRT3DCylinderRep(middle - along, middle + along, half.y);
+         }},
+        {"blocks",
+         [&](const QRTMathPointf& middle) {
+             return new QRT3DCuboidRep(middle - half, {2 * half.x, 0, 0}, {0, 2 * half.y, 0}, {0, 0, 2 * half.z}, 1);
+         }},
+        {"placed bodies",
+         [&](const QRTMathPointf& middle) {
+             auto* const placed = new QRT3DBagRep;
+             placed->SetMatrix(QRT4x4Matrix(QRTMathVectorf(middle)));
+             placed->AddChild(*body);
+             return placed;
+         }},
+    };
+    const float usual = getStart();
+    EXPECT_GT(usual, 100);
+    for (const auto& [what, make] : cases) {
+        auto* const pipes = new QRT3DBagRep;
+        for (int i = 0; i < 1500; ++i)
+            pipes->AddChild(*make({0, 3.8f * static_cast<float>(i) - 2900, -900}));
+        scene->AddChild(*pipes);
+        EXPECT_EQ(getStart(), usual) << what;
+        QRT3DRep* const beside = make({0, Eye.y, Eye.z - Near});
+        pipes->AddChild(*beside);
+        EXPECT_LT(getStart(), Near) << what;
+        beside->Destroy();
+        EXPECT_EQ(getStart(), usual) << what;
+    }
+    QRTVizVertexBuffer& points = *static_cast<QRTVizVertexBufferRep*>(body)->GetVertexBuffer();
+    for (unsigned i = 0; i < points.GetNumberOfVertices(); ++i)
+        points.GetVertices()[3 * i + 2] += Eye.z + 900 - Near;
+    points.ResetStorage();
+    EXPECT_LT(getStart(), Near) << "moved vertices";
 }
 
 /// All of it lies where one would look for the nearest part.

@@ -53,6 +53,7 @@ QRTVizVertexBuffer::~QRTVizVertexBuffer()
 
 std::uint32_t QRTVizVertexBuffer::GetNextOrder()
 {
+    ++QRTInternal::vertexChanges;
     static std::atomic<std::uint32_t> last = 0;
     return ++last;
 }
@@ -60,6 +61,7 @@ std::uint32_t QRTVizVertexBuffer::GetNextOrder()
 void QRTVizVertexBuffer::ResetStorage()
 {
     ++_changeCount;
+    ++QRTInternal::vertexChanges;
     QRTInternal::FaceBoxes::Forget(*this);
     if (StorageIDisValid()) {
         QRTVisGPUStorageManager::sResetStorageInAllManagers(GetStorageID(), MemorySpace);
