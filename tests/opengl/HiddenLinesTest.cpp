@@ -989,6 +989,46 @@ TEST_F(HiddenLinePictures, ShowNoInnerWallBesideTheOutlineOfANarrowTube)
         }
 }
 
+/// Lines that don't show may run from before the eye to behind it.
+TEST_F(HiddenLinePictures, ShowSmoothOutlinesWhereHardOnesLieWithinABall)
+{
+    constexpr int Sides = 72, Steps = 24, Reach = 2;
+    constexpr float Radius = 10;
+    Profile half;
+    std::vector<float> normals;
+    for (int side = 0; side < Sides; ++side)
+        for (int step = 0; step <= Steps; ++step) {
+            const double height = std::numbers::pi * step / Steps, angle = 2 * std::numbers::pi * side / Sides;
+            const auto out = static_cast<float>(std::sin(height)), up = static_cast<float>(-std::cos(height));
+            if (side == 0)
+                half.push_back({step % Steps == 0 ? 0 : Radius * out, Radius * up});
+            normals.insert(normals.end(),
+                           {out * static_cast<float>(std::cos(angle)), out * static_cast<float>(std::sin(angle)), up});
+        }
+    QRTSurfacicRep* const parts[] = {MakeBodyOfTube(MakeTurned(half, Sides, normals))};
+    ShowInsteadOfBox(parts);
+    view.SetProjectionType(QRTPerspectiveProjection);
+    view.SetAngle(30);
+    for (const float tilt : {0.1f, 0.5f, 2.f}) {
+        view.Set({1, 5, 0.7f}, {1, -tilt, 0.1f}, {0, 0, 1});
+        support->SetAntiAliasingMode(0);
+        Draw(HidingFaces | Outlines);
+        std::vector<char> isNearHardOne(Size * Size);
+        for (unsigned y = Reach; y < Size - Reach; ++y)
+            for (unsigned x = Reach; x < Size - Reach; ++x)
+                for (unsigned i = 0; i <= 2 * Reach && GetColor(x, y) != White; ++i)
+                    std::fill_n(&isNearHardOne[(y + i - Reach) * Size + x - Reach], 2 * Reach + 1, 1);
+        support->SetAntiAliasingMode(1);
+        Draw(HidingFaces | Outlines);
+        int stray = 0;
+        for (unsigned y = 2 * Reach; y < Size - 2 * Reach; ++y)
+            for (unsigned x = 2 * Reach; x < Size - 2 * Reach; ++x)
+                stray += GetColor(x, y) != White && !isNearHardOne[y * Size + x];
+        EXPECT_EQ(stray, 0) << tilt;
+    }
+    BringBoxBack(parts);
+}
+
 /// Such bodies are visited in each frame, and one sees the shaft on both sides of the rim.
 TEST_F(HiddenLinePictures, ShowTheRimsOfHolesInGlassThatHasAColourOfItsOwn)
 {

@@ -46,8 +46,8 @@ void main()
 {
     vec4 first = gl_in[0].gl_Position, second = gl_in[1].gl_Position;
     vec3 firstEye = ends[0].eye, secondEye = ends[1].eye;
-    if (!EndBeforeEye(first, firstEye, second, secondEye))
-        return;
+    if (!EndBeforeEye(first, firstEye, second, secondEye) || min(first.w, second.w) <= 0)
+        return;                          // outlines that don't show may end behind it, too
 #ifdef Cut
     if (max(FindRoomBeforeCut(firstEye, GetPixelSize(first.w)), FindRoomBeforeCut(secondEye, GetPixelSize(second.w))) < 0)
         return;
