@@ -3022,6 +3022,47 @@ TEST(CutSolids, AreClosedWhetherPolygonsComeFirstOrLast)
         }
 }
 
+/// Long thin triangles, as between the holes of a plate: of the part above the plane none stays, of the one below it all.
+TEST(CutSolids, KeepOrLoseFacesInThePlaneAsAWhole)
+{
+    constexpr int Rows = 4000, Length = 2 * Rows + 2;
+    std::vector<float> points;
+    std::vector<int> strip(Length);
+    for (int i = 0; i < Length; ++i) {
+        strip[i] = 3 * i;
+        points.insert(points.end(), {i % 2 ? 5.f : -5.f, -3 + 6 * static_cast<float>(i / 2) / Rows, 1});
+    }
+    const std::pair<float, Filter> cuts[] = {// with the side that stays
+                                             {-1.f, Cut({{{0, 0, 1}, {0, 0, -1}}})},
+                                             {-1.f, Cut(std::vector{MakeProfile({0, 0, 1, 0, 1, 1}, {1, 0, 0})})},
+                                             {1.f, Cut(std::vector{MakeProfile({0, 1, 1, 0, 0, 1}, {1, 0, 0})})}};
+    for (const float outwards : {-1.f, 1.f})
+        for (const QRTMathDirectionf& sight : {QRTMathDirectionf(0.3f, 0.8f, -0.7f), {-0.5f, 0.4f, -0.6f}}) {
+            const auto count = [&](const Filter& filter) {
+                auto* const scene = new QRT3DFilterBagRep;
+                if (filter)
+                    scene->AddFilter(filter.Get());
+                auto* const part = new QRT3DCustomRep;
+                const float normal[] = {0, 0, outwards};
+                part->AddGP(new QRT3DFaceGP(points.data(), 3 * Length, normal, 3, nullptr, 0, strip.data(), 1, &Length,
+                                            nullptr, 0, nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices),
+                            Boxes::faceLook);
+                part->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
+                scene->AddChild(*part);
+                const Pixels pixels = Draw(*scene, sight, QRTPerspectiveProjection);
+                scene->Destroy();
+                int seen = 0;
+                for (int i = 0; i < Size * Size; ++i)
+                    seen += IsBox(pixels, i % Size, i / Size);
+                return seen;
+            };
+            const int whole = count({});
+            EXPECT_GT(whole, 500);
+            for (const auto& [kept, filter] : cuts)
+                EXPECT_EQ(count(filter), kept == outwards ? 0 : whole) << kept << ", outwards " << outwards;
+        }
+}
+
 /// Each part of a face is closed once, and no line shows where one of the filters ends in it.
 TEST(CutSolids, LookTheSameWhicheverOfTwoFiltersComesFirst)
 {

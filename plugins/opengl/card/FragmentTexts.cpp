@@ -51,6 +51,9 @@ vec3 normal;
 bool turnsAway;                          // from who looks
 bool isAtOutline;                        // of a round face
 #endif
+#ifdef TellsCorner
+flat in vec3 cornerEye, cornerNormal;
+#endif
 #ifdef AtEdges
 uniform sampler2D edgeDepths;
 float hairOfEdge;                        // the line may miss the pixel's middle by half a one
@@ -134,6 +137,12 @@ void FindSurface()
     leeway *= 1 - isClosed;              // no hair of a wall stays alone
     if (hasNormal)
         normal = normalize(point.normal);
+#ifdef TellsCorner
+    const float Bent = 1e-3;             // normals may also be those of another face
+    toCorner = cornerEye - point.eye;
+    if (hasNormal && distance(normal, cornerNormal) < Bent && abs(dot(cornerNormal, toCorner)) < Bent * length(point.eye))
+        flatNormal = cornerNormal;
+#endif
 #endif
 }
 #endif

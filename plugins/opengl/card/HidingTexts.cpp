@@ -36,6 +36,17 @@ bool IsFencedOff(vec3 place)                     // a ray to the right crosses t
 }
 #endif
 
+vec3 flatNormal = vec3(0), toCorner;     // of the pixel's face, where that is flat; and from the pixel to a corner of its triangle
+
+/// All of a face along the plane is as high as its corners, though in thin triangles the places of pixels are off.
+float GetHeight(vec4 plane, vec3 place)
+{
+    const float Along = 1e-5;
+    vec3 tilt = cross(plane.xyz, flatNormal);
+    bool isAlong = flatNormal != vec3(0) && dot(tilt, tilt) < Along * Along;
+    return dot(plane, vec4(isAlong ? place + toCorner : place, 1));
+}
+
 bool IsRemovedFrom(int node, vec3 place) // on, in the tree
 {
     float hair = leeway * length(place);
@@ -43,7 +54,7 @@ bool IsRemovedFrom(int node, vec3 place) // on, in the tree
         int steps = 0;
         do {
             vec4 plane = texelFetch(cuts, 2 * node), ways = texelFetch(cuts, 2 * node + 1);
-            float above = dot(plane, vec4(place, 1)) - hair;
+            float above = GetHeight(plane, place) - hair;
             nearestBorder = min(nearestBorder, abs(above));
             node = int(above > 0 ? ways.x : ways.y);
             isByOther = ways.z != 0;
@@ -65,7 +76,7 @@ bool IsCutOff(vec3 place)
 #ifdef Cut
     float hair = 4e-6 * length(place);
     for (int i = 0; i < int(counts.x); ++i) {
-        float above = dot(planes[i], vec4(place, 1)) + hair;
+        float above = GetHeight(planes[i], place) + hair;
         nearestBorder = min(nearestBorder, abs(above));
         if (above < 0)
             return true;

@@ -305,6 +305,9 @@ std::string GetShaderStart(std::uint32_t kind)
             "PointColour; HoleBeside Body }\n";
     if (ProgramKind::ClipsAtCut(kind))
         define("ClipsAtCut", 1);
+    constexpr std::uint32_t Caps = ProgramKind::Rims | ProgramKind::CapCount | ProgramKind::CapColour;
+    if (kind & ProgramKind::Cut && kind & ProgramKind::Lit && !(kind & Caps) && !isBand)
+        define("TellsCorner", 1);
     define("MaxLights", View::MaxLights);
     define("MaxPlanes", View::MaxPlanes);
     define("MaxSamples", View::MaxSamples);

@@ -89,6 +89,9 @@ flat out float before;                   // pixels of the line before this stret
 flat out vec4 last, next;                // of see-through lines: where the stretch before this one begins, and where the first one
                                          // ends that meets the last one. Behind the eye: there is none; 0: nobody knows
 #endif
+#ifdef TellsCorner
+flat out vec3 cornerEye, cornerNormal;   // see GetHeight
+#endif
 invariant gl_Position;
 
 const vec4 BeyondAll = vec4(2, 2, 2, 1); // that is seen
@@ -596,6 +599,10 @@ void main()
 #endif
 #ifdef Lit
     point.normal = FindNormal();
+#endif
+#ifdef TellsCorner
+    cornerEye = point.eye;
+    cornerNormal = normalize(point.normal);
 #endif
 #ifdef Textured
     point.coordinates = vec3(coordinates, 0);
