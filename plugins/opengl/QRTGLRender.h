@@ -203,6 +203,7 @@ private:
     void ShowGlowInMirror();
     void BeginMirrors();
     void EndMirrors();
+    bool FindMirrorPlane(QRTMathPointf& point, QRTMathVectorf& normal) const;
     Affine GetReflectionOfEye() const;
     Affine GetReflectionOfSurroundings() const;
     void LimitToMirror() const;

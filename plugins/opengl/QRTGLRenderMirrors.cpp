@@ -147,15 +147,23 @@ void QRTGLRender::EndMirrors()
     }
 }
 
+/// In the scene. False: no mirrored scene is drawn.
+bool QRTGLRender::FindMirrorPlane(QRTMathPointf& point, QRTMathVectorf& normal) const
+{
+    if (GetRenderMode() != MirroredScene || !_mirroring)
+        return false;
+    _mirroring->GetCurrentClippingPlane(point, normal);
+    return true;
+}
+
 /// In the frame of the eye behind the mirror: what is fixed to the true eye stands there reflected.
 Affine QRTGLRender::GetReflectionOfEye() const
 {
     Affine reflection;
-    if (GetRenderMode() != MirroredScene || !_mirroring)
-        return reflection;
     QRTMathPointf point;
     QRTMathVectorf normal;
-    _mirroring->GetCurrentClippingPlane(point, normal);
+    if (!FindMirrorPlane(point, normal))
+        return reflection;
     const std::array<float, 4> plane = _drawing->GetSceneToEye().TurnPlane(point.Data(), normal.Data());
     for (int i = 0; i < 3; ++i)
         for (int k = 0; k < 4; ++k)
@@ -167,11 +175,10 @@ Affine QRTGLRender::GetReflectionOfEye() const
 Affine QRTGLRender::GetReflectionOfSurroundings() const
 {
     Affine reflection;
-    if (GetRenderMode() != MirroredScene || !_mirroring)
-        return reflection;
     QRTMathPointf point;
     QRTMathVectorf normal;
-    _mirroring->GetCurrentClippingPlane(point, normal);
+    if (!FindMirrorPlane(point, normal))
+        return reflection;
     constexpr float Steepest = 0.7f; // the cosine
     if (std::abs(normal * QRTMathVectorf(_viewpoint3D->GetGravityDirection())) < Steepest * normal.Length())
         return reflection;

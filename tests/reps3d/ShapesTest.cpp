@@ -5,6 +5,7 @@
 #include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DPolylineGP.h"
+#include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "reps3d/QRT3DArcCircleRep.h"
 #include "reps3d/QRT3DAxisRep.h"
 #include "reps3d/QRT3DAxisSystemRep.h"
