@@ -186,8 +186,14 @@ std::span<const float> GetPoints(const QRTLeafPiece& piece)
 class CutAsker
 {
 public:
-    CutAsker(std::span<const CutNode> cuts, const Affine& toEye, std::span<const QRTLeafPiece> pieces)
-        : _cuts(cuts), _toEye(toEye), _pieces(pieces)
+    struct Sphere // in the eye's frame
+    {
+        std::array<float, 3> center;
+        double radius, farthest; // from the eye, and from where it is placed
+    };
+    CutAsker(std::span<const CutNode> cuts, const Affine& toEye, std::span<const QRTLeafPiece> pieces,
+             const Sphere& around)
+        : _cuts(cuts), _toEye(toEye), _pieces(pieces), _around(around)
     {}
 
     bool OnlyTouches(const LeafBox& box)
@@ -196,31 +202,25 @@ public:
         return IsGone(0, box) && _touches;
     }
 
-    struct Sphere // in the eye's frame
-    {
-        std::array<float, 3> center;
-        double radius, farthest; // from the eye, and from where it is placed
-    };
     /// By the sphere round it, and where that doesn't tell by its points.
-    QRTSectionTree::Answer Ask(const Sphere& sphere, int node = 0) const
+    QRTSectionTree::Answer Ask(int node = 0) const
     {
-        constexpr double Hair = 1e-5; // what rounding may hide
         while (node >= 0) {
             const auto& [plane, ways] = _cuts[static_cast<std::size_t>(node)];
-            const double hair = Hair * (std::abs(plane[3]) + sphere.farthest);
+            const double hair = GetDoubt(plane);
             double inLeaf[4] = {0, 0, 0, plane[3]}, middle = plane[3];
             for (int i = 0; i < 3; ++i) {
-                middle += double{plane[i]} * sphere.center[i];
+                middle += double{plane[i]} * _around.center[i];
                 for (int axis = 0; axis < 4; ++axis)
                     inLeaf[axis] += double{plane[i]} * _toEye.columns[i][axis];
             }
-            double low = middle - sphere.radius, high = middle + sphere.radius;
+            double low = middle - _around.radius, high = middle + _around.radius;
             if (low <= hair && high >= -hair)
                 Measure(inLeaf, hair, low, high);
             const int above = static_cast<int>(ways[0]), below = static_cast<int>(ways[1]);
             if (low <= hair && high >= -hair) {
-                const QRTSectionTree::Answer answer = Ask(sphere, above);
-                return answer != QRTSectionTree::Cut && Ask(sphere, below) == answer ? answer : QRTSectionTree::Cut;
+                const QRTSectionTree::Answer answer = Ask(above);
+                return answer != QRTSectionTree::Cut && Ask(below) == answer ? answer : QRTSectionTree::Cut;
             }
             node = low > hair ? above : below;
         }
@@ -228,6 +228,13 @@ public:
     }
 
 private:
+    /// Within which pixels may be taken for some on the other side.
+    double GetDoubt(const View::Four& plane) const
+    {
+        constexpr double Hair = 1e-5;
+        return Hair * (std::abs(plane[3]) + _around.farthest);
+    }
+
     bool IsGone(int node, const LeafBox& box)
     {
         constexpr double Hair = 5e-6, Thin = 0.05; // of the distance. If that is more of the body, nobody knows
@@ -259,7 +266,7 @@ private:
         const int above = static_cast<int>(ways[0]), below = static_cast<int>(ways[1]);
         if (low < -hair && high > hair)
             return IsGone(above, box) && IsGone(below, box);
-        _touches |= std::min(std::abs(low), std::abs(high)) <= hair;
+        _touches |= std::min(std::abs(low), std::abs(high)) <= std::max(hair, GetDoubt(plane));
         return IsGone(low < -hair ? below : above, box);
     }
 
@@ -290,6 +297,7 @@ private:
     const std::span<const CutNode> _cuts;
     const Affine& _toEye;
     const std::span<const QRTLeafPiece> _pieces;
+    const Sphere _around;
     bool _touches = false;
 };
 
@@ -370,15 +378,8 @@ bool IsBody(const QRTLeafPiece& line)
     return static_cast<const QRT3DLineGP*>(line.primitive)->GetMetaObject() == BodyLine::MetaObject();
 }
 
-} // namespace
-
-QRTSectionTree::Answer AskCuts(std::span<const CutNode> cuts, const Affine& toEye, const QRTLeafBlock& block,
-                               std::uint32_t leaf)
+CutAsker::Sphere FindSphere(const Affine& toEye, const Affine& leafToEye, const QRTLeafBlock& block, std::uint32_t leaf)
 {
-    const std::vector<QRTLeafPiece>& pieces = block.GetContent(leaf).pieces;
-    if (std::ranges::any_of(pieces, [](const QRTLeafPiece& p) { return p.opcode == QRTDrawLine3D && IsBody(p); }))
-        return QRTSectionTree::Cut; // it is wider than its points tell
-    const Affine leafToEye = Affine::FromRows(block.matrices[leaf].GetMatrix()) * toEye;
     const auto getLength = [](const std::array<float, 3>& vector) {
         return std::hypot(vector[0], vector[1], vector[2]);
     };
@@ -388,7 +389,19 @@ QRTSectionTree::Answer AskCuts(std::span<const CutNode> cuts, const Affine& toEy
         sphere.radius = std::hypot(sphere.radius, getLength({column[0], column[1], column[2]}));
     sphere.radius *= block.spheres.GetRadius(leaf);
     sphere.farthest = getLength(sphere.center) + sphere.radius + getLength(leafToEye(0, 0, 0));
-    return CutAsker(cuts, leafToEye, pieces).Ask(sphere);
+    return sphere;
+}
+
+} // namespace
+
+QRTSectionTree::Answer AskCuts(std::span<const CutNode> cuts, const Affine& toEye, const QRTLeafBlock& block,
+                               std::uint32_t leaf)
+{
+    const std::vector<QRTLeafPiece>& pieces = block.GetContent(leaf).pieces;
+    if (std::ranges::any_of(pieces, [](const QRTLeafPiece& p) { return p.opcode == QRTDrawLine3D && IsBody(p); }))
+        return QRTSectionTree::Cut; // it is wider than its points tell
+    const Affine leafToEye = Affine::FromRows(block.matrices[leaf].GetMatrix()) * toEye;
+    return CutAsker(cuts, leafToEye, pieces, FindSphere(toEye, leafToEye, block, leaf)).Ask();
 }
 
 std::vector<std::span<const float>> GetSurfacePoints(const QRTLeafBlock::Content& content)
@@ -448,7 +461,7 @@ bool OnlyTouchesCuts(std::span<const CutNode> cuts, const Affine& toEye, const Q
 {
     const QRTLeafBlock::Content& content = block.GetContent(leaf);
     const Affine leafToEye = Affine::FromRows(block.matrices[leaf].GetMatrix()) * toEye;
-    CutAsker asker(cuts, leafToEye, content.pieces);
+    CutAsker asker(cuts, leafToEye, content.pieces, FindSphere(toEye, leafToEye, block, leaf));
     LeafBox box;
     return (HasEdgesAlone(content) || (AddFaces(content, box) && asker.OnlyTouches(box))) && AddLines(content, box) &&
            asker.OnlyTouches(box);

@@ -1312,17 +1312,17 @@ TEST(CutSolids, LeaveLabelsRightBeforeThemWhole)
     }
 }
 
-/// Where a plane only touches a solid all of it stays, or nothing: no edges of a face in the plane.
+/// Where a plane only touches a solid all of it stays, or nothing: no edges of a face in the plane, or a hair beyond.
 TEST(CutSolids, TakeTheirEdgesAlong)
 {
     constexpr int WithHiddenEdges = QRTViewMode::HidingFaces | QRTViewMode::HiddenEdges;
     for (const auto& [kept, edges] :
          {std::pair(1.f, int{QRTViewMode::Edges}), {-1.f, int{QRTViewMode::Edges}}, {-1.f, WithHiddenEdges}})
         for (const float way : {1.f, -1.f}) {
-            Pixels pictures[2];
-            for (const bool isTouched : {false, true}) {
+            Pixels far;
+            for (const float place : {-4.f, -3.f, -3.001f}) {
                 auto* const scene = new QRT3DFilterBagRep;
-                scene->AddFilter(Cut({{{0, isTouched ? -3.f : -4.f, 0}, {0, kept, 0}}}).Get());
+                scene->AddFilter(Cut({{{0, place, 0}, {0, kept, 0}}}).Get());
                 for (int i = 0; i < 12; ++i) {
                     QRT3DRep* const box = i % 2 ? Boxes::MakePackedBox() : Boxes::MakeStoredBox();
                     box->SetBoundingElement(QRT3DBoundingSphere({}, 7, 0));
@@ -1332,15 +1332,17 @@ TEST(CutSolids, TakeTheirEdgesAlong)
                     placed->AddChild(*box);
                     scene->AddChild(*placed);
                 }
-                pictures[isTouched] = Draw(*scene, {0.3f, way, -0.2f}, QRTPerspectiveProjection, edges);
+                const Pixels pixels = Draw(*scene, {0.3f, way, -0.2f}, QRTPerspectiveProjection, edges);
                 scene->Destroy();
+                if (far.empty())
+                    far = pixels;
+                constexpr int Fading = 16; // edges do where they crowd, beside others as well
+                const auto isSame = [](int a, int b) { return std::abs(a - b) <= Fading; };
+                int differences = 0;
+                for (std::size_t at = 0; at < far.size(); at += 3)
+                    differences += !std::equal(&far[at], &far[at] + 3, &pixels[at], isSame);
+                EXPECT_LE(differences, 6) << place << kept << way << edges; // where walls end in the plane
             }
-            constexpr int Fading = 16; // edges do where they crowd, beside others as well
-            const auto isSame = [](int a, int b) { return std::abs(a - b) <= Fading; };
-            int differences = 0;
-            for (std::size_t at = 0; at < pictures[0].size(); at += 3)
-                differences += !std::equal(&pictures[0][at], &pictures[0][at] + 3, &pictures[1][at], isSame);
-            EXPECT_LE(differences, 6) << kept << way << edges; // where a wall ends in the plane, and beside it
         }
 }
 
