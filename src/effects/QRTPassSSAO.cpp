@@ -34,10 +34,14 @@ void QRTPassSSAO::Execute(QRTFrameData* frame)
     if (!render)
         return;
     render->FilterDialog(1);
-    unsigned number = 0;
-    for (QRTViewpoint* view : frame->Get3DViewpointWithEffectList()) {
-        shade->ChooseView(number++);
-        DrawMaps(*view, *shade, picture, *render);
+    const int samples = render->GetSampleCount();
+    for (int sample = 0; sample < samples; ++sample) {
+        render->DrawSampleInParts(sample, samples);
+        unsigned number = 0;
+        for (QRTViewpoint* view : frame->Get3DViewpointWithEffectList()) {
+            shade->ChooseView(number++, sample);
+            DrawMaps(*view, *shade, picture, *render);
+        }
     }
 }
 
@@ -60,7 +64,7 @@ void QRTPassSSAO::DrawMaps(QRTViewpoint& view, QRTVisSSAO& shade, HelperPicture&
     render.SetRenderMode(QRTDrawRender::OcclusionMap);
     while (shade.GetNumStep() > 1 && shade.GetNumStep() - 1 > shade.GetStep()) {
         render.Draw(emptyViews, 0, 0);
-        shade.SetSSAOMapTexture(picture.Grab("SSAOMap", QRTTextureRGBA).Get());
+        shade.SetSSAOMapTexture(picture.Grab("SSAOMap", shade.GetMapFormat()).Get());
         shade.NextStep();
     }
     QRTFrameData::ReleaseViewpointList(emptyViews);

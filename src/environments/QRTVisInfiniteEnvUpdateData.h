@@ -23,7 +23,8 @@ struct QRTVisInfiniteSSAOUpdateData
 {
     float sceneRadius = 1;
     int projection = 1;
-    bool isSmooth = false; // the picture has several samples a pixel
+    bool isSmooth = false;   // the picture has several samples a pixel …
+    bool isJittered = false; // … or is the mean of several
 };
 
 /// What the surroundings of a scene work out while it is culled, for when it is drawn.

@@ -330,7 +330,8 @@ void QRTVisInfiniteEnvironmentStack::InitAlgoData(QRTFrameData* frame, unsigned*
         return;
     QRTVisInfiniteEnvUpdateData& update = *frame->GetInfiniteEnvUpdateData();
     _letter->InitFrameData(*frame, update);
-    update.occlusion.isSmooth = _support.GetAntiAliasingMode() || _support.GetNbJitteringSamples() > 1;
+    update.occlusion.isSmooth = _support.GetAntiAliasingMode();
+    update.occlusion.isJittered = _support.GetNbJitteringSamples() > 1;
     if (update.ground.mustDrawAgain)
         _support.GetLetter()->DrawAgainSoon();
 }

@@ -46,8 +46,9 @@ QRTVisSSAO* QRTVisSSAO::Create(const QRTVisSSAOGIEnvData& data, const QRTVisSSAO
     return isSame ? QRTRef(still).Detach() : new QRTVisSSAO(lowered);
 }
 
-QRTVisSSAO::QRTVisSSAO(const QRTVisSSAOGIEnvData& data) : _data(data), _maps(1)
+QRTVisSSAO::QRTVisSSAO(const QRTVisSSAOGIEnvData& data) : _data(data)
 {
+    ChooseView(0, 0);
     QRTVisEffectResourceCache::AddUser();
     _normals = HeldMaterial::Take(QRTVisEffectResourceCache::GetInstance()->GetShader("NormalAlphaMap.fx", 0));
 }
@@ -75,7 +76,7 @@ void QRTVisSSAO::InitFrameData(const QRTFrameData& frame, QRTVisInfiniteSSAOUpda
     update.projection = view.GetProjectionType();
 }
 
-/// The texts differ by the projection, and by whether the picture is smooth.
+/// The texts differ by the projection, and by how the picture is made smooth.
 void QRTVisSSAO::UpdateFromFrameData(const QRTVisInfiniteSSAOUpdateData& update)
 {
     if (_data._radiusType == QRTVisSSAOGIEnvData::FixedRadius)
@@ -83,13 +84,16 @@ void QRTVisSSAO::UpdateFromFrameData(const QRTVisInfiniteSSAOUpdateData& update)
     else if (_data._radiusType == QRTVisSSAOGIEnvData::DynamicRadiusFromBE)
         _radius = _data._radius * 0.01f * update.sceneRadius;
     QRTVisEffectResourceCache* const cache = QRTVisEffectResourceCache::GetInstance();
-    if (!cache || (update.projection == _projection && update.isSmooth == _isSmooth))
+    if (!cache ||
+        (update.projection == _projection && update.isSmooth == _isSmooth && update.isJittered == _isJittered))
         return;
     _projection = update.projection;
     _isSmooth = update.isSmooth;
+    _isJittered = update.isJittered;
     for (int step = 0; step < GetNumStep(); ++step) {
-        const SSAOText effect =
-            SSAOText::Make(_data, _projection == QRTPerspectiveProjection, _isSmooth, static_cast<SSAOStep>(step));
+        const bool isLast = step + 1 == GetNumStep();
+        const SSAOStep kind = isLast && _isJittered ? SSAOStep::Show : static_cast<SSAOStep>(step);
+        const SSAOText effect = SSAOText::Make(_data, _projection == QRTPerspectiveProjection, _isSmooth, kind, isLast);
         const QRTString name(effect.name.c_str());
         if (!cache->HasShader(name))
             cache->AddShaderFromString(name, QRTUnicodeString(effect.text.c_str()));
@@ -99,15 +103,22 @@ void QRTVisSSAO::UpdateFromFrameData(const QRTVisInfiniteSSAOUpdateData& update)
 
 // --- Maps ------------------------------------------------------------------------------------------------------------
 
-void QRTVisSSAO::ChooseView(unsigned number)
+void QRTVisSSAO::ChooseView(unsigned number, unsigned sample)
 {
     _view = number;
+    _sample = sample;
     _maps.resize(std::max<std::size_t>(_maps.size(), number + 1));
+    _maps[number].resize(std::max<std::size_t>(_maps[number].size(), MapCount + sample));
 }
 
 void QRTVisSSAO::SetMap(Map map, QRTVisuTexture* texture)
 {
-    _maps[_view][map] = QRTRef(texture);
+    _maps[_view][GetPlace(map)] = QRTRef(texture);
+}
+
+QRTVisuTexture* QRTVisSSAO::GetMap(int map) const
+{
+    return _maps[_view][GetPlace(map)].Get();
 }
 
 void QRTVisSSAO::SetZMapTexture(QRTVisuTexture* texture)
@@ -127,32 +138,31 @@ void QRTVisSSAO::SetSSAOMapTexture(QRTVisuTexture* texture)
 
 QRTVisuTexture* QRTVisSSAO::GetNormalAlphaMapTexture() const
 {
-    return _maps[_view][Normals].Get();
+    return GetMap(Normals);
 }
 
 QRTVisuTexture* QRTVisSSAO::GetSSAOMapTexture() const
 {
-    return _maps[_view][Shade].Get();
+    return GetMap(Shade);
 }
 
 void QRTVisSSAO::CleanAfterDraw()
 {
     _maps.clear();
-    ChooseView(0);
+    ChooseView(0, 0);
 }
 
 int QRTVisSSAO::Bind(QRTVisuContext* context, int, int)
 {
     QRTGraphicMaterial* const material = GetMaterial();
-    const auto& maps = _maps[_view];
-    if (!material || !maps[Depths] || !maps[Normals] || (_step > 0 && !maps[Shade]))
+    if (!material || !GetMap(Depths) || !GetMap(Normals) || (_step > 0 && !GetMap(Shade)))
         return 0;
     for (int map = Depths; map < MapCount; ++map)
-        if (maps[map]) {
+        if (QRTVisuTexture* const texture = GetMap(map)) {
             const char* const name = MapNames[map];
             material->setParameterString(material->getParameter(name), name, static_cast<int>(std::strlen(name)));
-            maps[map]->Bind(context);
-            maps[map]->DeclareToFx(name, context);
+            texture->Bind(context);
+            texture->DeclareToFx(name, context);
         }
     const auto set = [&](const char* name, float value) {
         material->setParameterFloat(material->getParameter(name), value);
@@ -175,9 +185,9 @@ void QRTVisSSAO::UnBind(QRTVisuContext* context)
 {
     QRTGraphicMaterial* const material = GetMaterial();
     for (int map = Depths; map < MapCount && material; ++map)
-        if (_maps[_view][map]) {
-            _maps[_view][map]->UnBind(context);
-            _maps[_view][map]->RemoveFromFx();
+        if (QRTVisuTexture* const texture = GetMap(map)) {
+            texture->UnBind(context);
+            texture->RemoveFromFx();
             material->setParameterString(material->getParameter(MapNames[map]), "", 0);
         }
 }

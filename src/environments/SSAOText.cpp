@@ -175,6 +175,14 @@ float4 SmoothPS(pixelIN IN) : COLOR
 }
 )";
 
+const char* const Show = R"(
+float4 ShowPS(pixelIN IN) : COLOR
+{
+    float shade = texRECT(ssaoTexture, IN.Pixel.xy).x;
+    return RESULT;
+}
+)";
+
 const char* const Sides = R"(
 struct pixelOUT { float4 Shade : COLOR; float Depth : DEPTH; };
 
@@ -249,17 +257,18 @@ std::string GetName(const QRTVisSSAOGIEnvData& data, bool isPerspective, SSAOSte
 } // namespace
 
 /// What comes last is blended over the picture; what others go on with stands in red.
-SSAOText SSAOText::Make(const QRTVisSSAOGIEnvData& data, bool isPerspective, bool isSmooth, SSAOStep step)
+SSAOText SSAOText::Make(const QRTVisSSAOGIEnvData& data, bool isPerspective, bool isSmooth, SSAOStep step, bool isLast)
 {
     std::string defines = "\n";
     const auto define = [&](const std::string& name, const std::string& value = "1") {
         defines += "#define " + name + ' ' + value + '\n';
     };
-    const bool isLast = !data._blur || step == SSAOStep::SmoothUpwards;
-    if (isPerspective)
-        define("PERSPECTIVE");
     define("RESULT", isLast ? "float4(color.rgb, saturate(shade) * color.a)" : "float4(shade, trust, inner, 1.0)");
     define("NOTHING", isLast ? "0.0" : "1.0");
+    if (step == SSAOStep::Show)
+        return {"SSAOShow.fx", defines + Start + Show + GetTechnique("ShowPS", false)};
+    if (isPerspective)
+        define("PERSPECTIVE");
     if (step == SSAOStep::Shade) {
         define("DIRECTIONS", std::to_string(8 << data._samplingQuality));
         define("SHARE", data._randomQuality == 0   ? "(0.1 + 0.9 * (i + 0.5) / DIRECTIONS)"
@@ -273,8 +282,9 @@ SSAOText SSAOText::Make(const QRTVisSSAOGIEnvData& data, bool isPerspective, boo
         define("LEVEL", std::to_string(data._blurLevel));
         define("WAY", step == SSAOStep::SmoothAcross ? "float2(1.0, 0.0)" : "float2(0.0, 1.0)");
     }
-    const bool isShade = step == SSAOStep::Shade, isOnSides = isSmooth && step == SSAOStep::SmoothUpwards;
-    return {(isOnSides ? "Sides" : "") + GetName(data, isPerspective, step),
+    const bool isShade = step == SSAOStep::Shade, isOnSides = isSmooth && isLast && step == SSAOStep::SmoothUpwards;
+    const std::string use = isOnSides ? "Sides" : isLast ? "" : "Map";
+    return {use + GetName(data, isPerspective, step),
             defines + Start + (isShade ? Shade : Smooth) + GetTechnique(isShade ? "ShadePS" : "SmoothPS", isOnSides)};
 }
 

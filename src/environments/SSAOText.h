@@ -6,14 +6,15 @@
 
 namespace QRTInternal {
 
-enum class SSAOStep { Shade, SmoothAcross, SmoothUpwards };
+enum class SSAOStep { Shade, SmoothAcross, SmoothUpwards, Show };
 
 struct SSAOText
 {
     std::string name, text; ///< effects of the same name have the same text
 
-    /// `isSmooth`: the picture under the last step has several samples a pixel.
-    static SSAOText Make(const QRTVisSSAOGIEnvData& data, bool isPerspective, bool isSmooth, SSAOStep step);
+    /// The last step lies over the picture. `isSmooth`: which has several samples a pixel there.
+    static SSAOText Make(const QRTVisSSAOGIEnvData& data, bool isPerspective, bool isSmooth, SSAOStep step,
+                         bool isLast);
 };
 
 } // namespace QRTInternal

@@ -305,7 +305,7 @@ private:
     ::list<QRTDataShadowMapping> _shadowData;
     VisSubSupportData _subSupport;
     unsigned _materialLock = 0, _shadowLight = 0;
-    int _shadowStage = 0, _sampleCount;
+    int _shadowStage = 0, _sampleCount, _sample = 0;
     std::optional<int> _sampleInParts;
     QRTRenderMode _renderMode = Picture;
     GlassShare _glassShare = GlassShare::All;

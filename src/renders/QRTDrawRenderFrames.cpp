@@ -111,6 +111,7 @@ void QRTDrawRender::Draw(list<QRTViewpoint>& viewpoints, int stereo, float value
         if (sample > first)
             _support->Clear(ClearEverything);
         SetSample(sample, _sampleCount);
+        _sample = sample;
         BeginSample(viewpoints);
         _isBehindOthers = false;
         _sceneNumber = 0;
@@ -307,7 +308,7 @@ void QRTDrawRender::DrawStandard3DViewpoint(QRT3DViewpoint& viewpoint)
         DrawStream(viewpoint, QRTSurfaces);
         DrawPendingPlane(0);
         if (environment && environment->GetSSAO() && _renderMode == Picture)
-            environment->GetSSAO()->ChooseView(_sceneNumber);
+            environment->GetSSAO()->ChooseView(_sceneNumber, _sample);
         if (environment && _renderMode != NormalAlphaMap)
             DrawSSAO(environment->GetSSAO());
         isSkipped = _renderMode == NormalAlphaMap || _renderMode == OcclusionMap; // shade falls on surfaces alone

@@ -1183,6 +1183,37 @@ TEST_F(ShadeInCorners, HasNoStripesAlongAThinLedge)
     EXPECT_GT(darkest, brightest * 0.87);
 }
 
+/// Their flanks are a pixel or two wide, by turns.
+TEST_F(ShadeInCorners, HasNoStreaksOnSlatsInSmoothPictures)
+{
+    view->Set({60, -80, 0}, {-0.75f, 1, 0}, {0.02f, 0, 1});
+    view->SetAngle(8);
+    const auto add = [&](const QRTMathVectorf& size, const QRTMathVectorf& place) {
+        QRT3DRep* const box = Boxes::MakePackedBoxOf(size);
+        box->SetBoundingElement(QRT3DBoundingSphere({}, 32, 0));
+        AddShape(*box, place, 200, 200, 200);
+    };
+    add({6, 0.1f, 4}, {0, 0.6f, 0});
+    for (int i = -30; i <= 30; ++i)
+        add({0.075f, 0.1f, 3}, {static_cast<float>(i), 0, 0});
+    Shade();
+    support->SetNbJitteringSamples(8);
+    Draw();
+    float least = 1;
+    for (int slat = -8; slat <= 8; ++slat) { // each is even along its length
+        int darkest = std::numeric_limits<int>::max(), brightest = 0;
+        for (float z = -4; z <= 4; z += 0.2f) {
+            int brightness = 0;
+            for (int right = -2; right <= 2; ++right)
+                brightness += GetColour({static_cast<float>(slat), -0.3f, z}, right, 0).GetBrightness();
+            darkest = std::min(darkest, brightness);
+            brightest = std::max(brightest, brightness);
+        }
+        least = std::min(least, static_cast<float>(darkest) / static_cast<float>(brightest));
+    }
+    EXPECT_GT(least, 0.92);
+}
+
 /// It hides much of what shades them.
 TEST_F(ShadeInCorners, StaysBetweenFinsBesideWhatStandsFarBefore)
 {
