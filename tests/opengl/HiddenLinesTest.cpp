@@ -989,6 +989,36 @@ TEST_F(HiddenLinePictures, ShowNoInnerWallBesideTheOutlineOfANarrowTube)
         }
 }
 
+/// Two wide lines would make a black bar of it.
+TEST_F(HiddenLinePictures, ShowThinRodsInTheirColourBetweenThinOutlines)
+{
+    const struct
+    {
+        float radius; // in pixels
+        int lines;    // black pixels of a row
+    } cases[] = {{3.4f, 4}, {1.7f, 2}, {0.8f, 2}};
+    view.SetOrigin({0, -25, 0});
+    view.SetSightDirection({0, 25, 0});
+    view.SetUpDirection({0.05f, 0, 1});
+    for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection})
+        for (const auto& [radius, lines] : cases) {
+            view.SetProjectionType(projection);
+            QRTSurfacicRep* const parts[] = {MakeBodyOfTube(MakeTube(24, 0, radius * GetPixelSize(), -8, 8, true))};
+            ShowInsteadOfBox(parts);
+            Draw(Shading | Edges | Outlines);
+            for (unsigned y = Size / 4; y < 3 * Size / 4; ++y) {
+                int black = 0, coloured = 0;
+                for (unsigned x = 0; x < Size; ++x) {
+                    black += GetColor(x, y) == 0;
+                    coloured += GetColor(x, y) != 0 && GetColor(x, y) != White;
+                }
+                EXPECT_EQ(black, lines) << projection << ' ' << radius << ' ' << y;
+                EXPECT_GE(coloured, 1) << projection << ' ' << radius << ' ' << y;
+            }
+            BringBoxBack(parts);
+        }
+}
+
 /// Lines that don't show may run from before the eye to behind it.
 TEST_F(HiddenLinePictures, ShowSmoothOutlinesWhereHardOnesLieWithinABall)
 {

@@ -34,6 +34,31 @@ vec2 FindPixel(vec4 place)
 }
 #endif
 
+#ifdef Outline
+flat in float rod[];
+const vec2 Thin = vec2(2, 2.5);          // so many times as wide as its lines
+
+/// Two wide lines would make a black bar of a thin rod: between these they grow narrower with it, down to half their width. Highlights
+/// stay wide, and cover them.
+float GetWidth(float w)
+{
+    bool isOnRod = rod[0] > 0 && pen.x > 1.5 && !IsHighlight(ends[1].colour.rgb);
+    return isOnRod ? clamp(2 * rod[0] / GetPixelSize(w) + (1 - Thin.y) * pen.x, 0.5 * pen.x, pen.x) : pen.x;
+}
+
+/// Where along the line they do. Its ends lie so far away.
+vec2 FindNarrowing(float first, float second)
+{
+    vec2 bends = (Thin * pen.x * GetPixelSize(1) / (2 * rod[0]) - 1 / first) / (1 / second - 1 / first);
+    return first < second ? bends.yx : bends;
+}
+#else
+float GetWidth(float w)
+{
+    return pen.x;
+}
+#endif
+
 /// Which part of the line lies in the picture, or so many pixels beside it.
 vec2 FindShown(vec2 from, vec2 way, float beside)
 {
@@ -66,7 +91,6 @@ void main()
     else if (size <= Bits * pen.z)
         begin = vec3(start.w > 0 && start.z + start.w > 0 ? (start.xy / start.w * 0.5 + 0.5) * target.xy : vec2(0), -1);
 #endif
-    vec2 across = GetSideOfLine(along, pen.x);
     bool isShort = ends[0].colour.a < 1 && size < 5 * pen.x;       // of a curve: one would see where its round ends overlap
     vec2 over = along * pen.x * (pen.y == 65535 ? 0.5 : 0.06), overStart = isShort ? vec2(0) : over; // bands close up
 #ifdef Joined
@@ -78,7 +102,6 @@ void main()
         over = vec2(0);
     // Hardly any depth parts lines in one place, see LineDepths: corners have exactly that of the line, also where they are rounded or
     // lie beyond its end. The right ones come first, or software renderers lose some of it along the line.
-    vec2 ahead = vec2(across.y, -across.x) / dot(across, vec2(-along.y, along.x));
     vec2 depths = vec2(first.z / first.w, second.z / second.w);
     float rise = (depths.y - depths.x) / max(size, 0.5 * pen.x);
     // Where the picture's border cuts off a long band, software renderers lose more of it than highlights come nearer: only short
@@ -88,16 +111,23 @@ void main()
     if (shown.x > shown.y)
         return;
     within = within.x < within.y ? within : shown;
+#ifdef Outline
+    const float Rounding = 0.01;
+    vec2 seen = 1 / mix(vec2(1 / first.w), vec2(1 / second.w), shown);
+    if (abs(GetWidth(seen.x) - GetWidth(seen.y)) > Rounding)
+        within = clamp(FindNarrowing(first.w, second.w), shown.x, shown.y);
+#endif
     float parts[4] = float[4](shown.x, within.x, within.y, shown.y);
     for (int corner = 0; corner < 8; ++corner) {
         float part = parts[corner / 2];
         if (corner / 2 % 3 != 0 && (part == shown.x || part == shown.y))
             continue;
         vec2 shares = vec2(1 - part, part), nearness = shares / vec2(first.w, second.w);
-        vec2 place = from * shares.x + to * shares.y;
+        float w = 1 / (nearness.x + nearness.y), inSpace = nearness.y * w;
+        vec2 place = from * shares.x + to * shares.y, across = GetSideOfLine(along, GetWidth(w));
+        vec2 ahead = vec2(across.y, -across.x) / dot(across, vec2(-along.y, along.x));
         vec2 onLine = RoundAsCard(part == 0 ? from - overStart : part == 1 ? to + over : place);
         vec2 pixel = onLine + ((corner & 1) == 0 ? -across : across);
-        float w = 1 / (nearness.x + nearness.y), inSpace = nearness.y * w;
         gl_Position = vec4(pixel / target.xy * 2 - 1, dot(depths, shares) + rise * dot(onLine - place, ahead), 1) * w;
         point.eye = mix(firstEye, secondEye, inSpace);
 #ifdef Tinted

@@ -295,6 +295,10 @@ void PlaceOutline()
         gl_Position.z = Gone * abs(gl_Position.w);
         return;
     }
+#ifdef Pen
+    if (dashes.w > 0 && ridge.hasSize && ridge.isRound)
+        rod = ridge.size;
+#endif
     LieOnHollowWall();
     bool isTube = false;
 #ifdef FaceDepths

@@ -85,6 +85,9 @@ uniform vec4 pen;
 flat out vec4 lineStart;                 // of the line to which this stretch belongs, or another place that all of it know
 flat out float before;                   // pixels of the line before this stretch. Below 0: they are too many, or nobody knows
 #endif
+#if defined(Pen) && defined(Outline)
+flat out float rod;                      // the radius, where its face shows. 0: the line runs elsewhere
+#endif
 #ifdef Joined
 flat out vec4 last, next;                // of see-through lines: where the stretch before this one begins, and where the first one
                                          // ends that meets the last one. Behind the eye: there is none; 0: nobody knows
@@ -551,6 +554,9 @@ void main()
     point.aside = vec3(0);
 #endif
 #ifdef Outline
+#ifdef Pen
+    rod = 0;
+#endif
 #ifdef Pieces
     if (what.z == OfOutline)             // others of the call show always
 #endif
