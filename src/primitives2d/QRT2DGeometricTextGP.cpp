@@ -154,13 +154,21 @@ void QRT2DGeometricTextGP::Initialize(QRT2DGeomTextAttributeSet attributes)
         MakeStrokeTwin(isItalic);
 }
 
+/// Null where it lacks signs, and where letters stand so close that the text runs backwards: strokes as wide as that would
+/// cover all around it.
+QRTFont* QRT2DGeometricTextGP::FindTwinFont() const
+{
+    QRTFont* const strokes = QRTFont::sDefaultStrokeFont;
+    return strokes && _frame.Length > 0 && CanShow(*strokes, _text) ? strokes : nullptr;
+}
+
 /// The same text in strokes.
 void QRT2DGeometricTextGP::MakeStrokeTwin(bool isItalic)
 {
     constexpr float Lean = 15;
     constexpr unsigned StrokeVersion = 1000;
-    QRTFont* const strokes = QRTFont::sDefaultStrokeFont;
-    if (!strokes || !CanShow(*strokes, _text))
+    QRTFont* const strokes = FindTwinFont();
+    if (!strokes)
         return;
     _twin = std::make_unique<StrokeTwin>();
     const QRTUnicodeString text(_text.data(), static_cast<int>(_text.size()));
@@ -447,8 +455,8 @@ void QRT2DGeometricTextGP::ReadTwin(QRTStreamer& streamer)
     for (float* value : {&twin.SpacingScale, &twin.ScaleX, &twin.ScaleY})
         streamer.ReadFloat(*value);
     streamer.ReadFloat(twin.Matrix, 4);
-    QRTFont* const strokes = QRTFont::sDefaultStrokeFont;
-    if (streamer.IsCorrupted() || !strokes || !CanShow(*strokes, _text))
+    QRTFont* const strokes = FindTwinFont();
+    if (streamer.IsCorrupted() || !strokes)
         return;
     _twin = std::make_unique<StrokeTwin>(StrokeTwin{twin, {}});
     // The file tells how narrow the letters are, not how far they stand apart

@@ -16,7 +16,8 @@
 /// QRT2DGeomTextAttributeSet lists the numbers for anchors, pitch mode and path: vertically 0 is the top, 3 the baseline.
 /// An italic font leans by itself: any `slant` but 180, upside down, is dropped, and Get answers what is drawn.
 /// The `angle` of the baseline is in degrees.
-/// A `spacing` of -10000 is the usual one of the font; with 0 the strokes of letters touch.
+/// A `spacing` of -10000 is the usual one of the font; with 0 the strokes of letters touch. A TrueType font has none for a
+/// `fontVersion` from 1 to 17999, which takes -10000 at its word and makes letters far larger than `height`.
 class QRT2DGeometricTextGP : public QRT2DTextGP
 {
     QRTDeclareClass(QRT2DGeometricTextGP, QRT2DTextGP)
@@ -86,6 +87,7 @@ private:
     struct Shown;
 
     void Initialize(QRT2DGeomTextAttributeSet attributes);
+    QRTFont* FindTwinFont() const;
     void MakeStrokeTwin(bool isItalic);
     std::int16_t GetTwinPitch() const;
     void FitTwin(QRTFont& strokes);

@@ -699,6 +699,22 @@ TEST_F(SheetTest, WhatLiesUnderAPrimitiveKeepsItsColour)
     rep->Destroy();
 }
 
+/// An old version takes the spacing at its word, so that all letters are far outside the view.
+TEST_F(SheetTest, TextsThatRunBackwardsCoverNothingBesideTheirLetters)
+{
+    QRTFont* const font = QRTFont::sGetFont("DejaVuSans.ttf");
+    ASSERT_TRUE(font);
+    const float place[] = {0, 0};
+    const QRTUnicodeString words("SOLI DEO GLORIA 1747");
+    auto* const text = new QRT2DGeometricTextGP(place, words, 90, 1, 3, 1, font, 0, 0, -10000, 1, 0, 0, 3);
+    auto* const drawing = new QRT2DBagRep;
+    drawing->AddChild(*new QRT2DCustomRep(text, MakeLook(255, 0, 0)));
+    QRT3DViewpoint space({-900, -1500, 1400}, {600, 1500, -350}, {0, 0, 1}, 1, 5000, QRTPerspectiveProjection, 180);
+    const Pixels drawn = DrawOnTwoPlanes(drawing, space, 60, {0, 0, 1});
+    ASSERT_FALSE(drawn.empty());
+    EXPECT_TRUE(std::equal(drawn.begin() + 3, drawn.end(), drawn.begin())) << "all is background";
+}
+
 /// The disc is filled with the colour of the paper, which nobody else takes.
 TEST_F(SheetTest, AreasBesideAHollowSymbolAreAlikeInAHalfTransparentGroup)
 {
