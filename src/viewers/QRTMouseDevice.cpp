@@ -341,8 +341,11 @@ bool QRTMouseDevice::IsFarEnough(const QRTMotionEvent& motion)
     if (motion.isReplayed)
         return true;
     const bool isIdle = _state == QRTMouseIdle;
-    if (isIdle)
+    if (isIdle) {
         _isFirstMove = true;
+        if (_hasMissedHover)
+            return true;
+    }
     const bool isSteady = _isRecorded && IsSensitivitySwitched();
     const bool isFine =
         isIdle ? !_isRecorded && QRTGetAccuratePickingMode() : !_isFirstMove || QRTGetAccuratePickingMode();
@@ -389,9 +392,10 @@ void QRTMouseDevice::OnMove(const QRTMotionEvent& motion)
         else
             EndDrag();
     }
+    _hasMissedHover = _button == NoButton && (!motion.mayElect || motion.arrivedWhileDrawing);
     if (_button != NoButton)
         MoveHeld(motion);
-    else if (motion.mayElect && !motion.arrivedWhileDrawing)
+    else if (!_hasMissedHover)
         Hover();
 }
 

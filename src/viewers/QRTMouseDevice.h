@@ -109,9 +109,10 @@ private:
     MouseDeviceState _state = QRTMouseIdle;
     bool _isBusy = false;
     bool _isActivating = false, _drillsSoon = false;
-    bool _isFirstMove = true;    // of a drag: a click's hand trembles
-    bool _isOutside = false;     // of the window
-    bool _hasMissedMove = false; // a drag's, while the window drew
-    int _preparation = 0;        // the time-out after which a hover begins or goes on
+    bool _isFirstMove = true;     // of a drag: a click's hand trembles
+    bool _isOutside = false;      // of the window
+    bool _hasMissedMove = false;  // a drag's, while the window drew
+    bool _hasMissedHover = false; // the last move found nothing yet: the next one counts however short it is
+    int _preparation = 0;         // the time-out after which a hover begins or goes on
     const bool _isRecorded;
 };

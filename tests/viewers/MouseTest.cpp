@@ -215,6 +215,17 @@ TEST_F(Mouse, ClicksOnThePartUnderItAfterTheShortestWay)
     }
 }
 
+/// The first move came before the picture that was due, the second one is no more than a tremble.
+TEST_F(Mouse, FindsThePartOnWhichItTremblesOnceThePictureStands)
+{
+    viewer->Draw();
+    MoveTo(places[0]);
+    Turn();
+    MoveTo(places[0], 1);
+    user->Wait(100);
+    EXPECT_EQ(steps[0].Take(), "Preactivate");
+}
+
 /// It asks for the next frame before the hand moves on.
 TEST_F(Mouse, DragsAPartWhileTheHostAnimatesAnother)
 {
