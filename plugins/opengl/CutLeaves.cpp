@@ -196,10 +196,15 @@ public:
         : _cuts(cuts), _toEye(toEye), _pieces(pieces), _around(around)
     {}
 
-    bool OnlyTouches(const LeafBox& box)
+    /// Cut: also where it lies farther away.
+    QRTSectionTree::Answer AskTouched(const LeafBox& box)
     {
-        _touches = false;
-        return IsGone(0, box) && _touches;
+        _touches = _isStrict = false;
+        QRTSectionTree::Answer answer = Ask(0, box);
+        _isStrict = answer == QRTSectionTree::Kept; // one that is cut after all would stay open
+        if (_isStrict)
+            answer = Ask(0, box);
+        return _touches ? answer : QRTSectionTree::Cut;
     }
 
     /// By the sphere round it, and where that doesn't tell by its points.
@@ -235,11 +240,12 @@ private:
         return Hair * (std::abs(plane[3]) + _around.farthest);
     }
 
-    bool IsGone(int node, const LeafBox& box)
+    QRTSectionTree::Answer Ask(int node, const LeafBox& box)
     {
         constexpr double Hair = 5e-6, Thin = 0.05; // of the distance. If that is more of the body, nobody knows
+        constexpr double Least = 2e-6;             // of that from the eye: pixels so far beyond a plane stay
         if (node < 0)
-            return node == QRTSectionTree::Removed;
+            return static_cast<QRTSectionTree::Answer>(node);
         const auto& [plane, ways] = _cuts[static_cast<std::size_t>(node)];
         double middle = plane[3], reach = 0, most = 0, size = std::abs(middle), inLeaf[4];
         for (int axis = 0; axis < 4; ++axis) {
@@ -257,17 +263,19 @@ private:
             }
         }
         inLeaf[3] += plane[3];
-        const double hair = Hair * size;
+        const double hair = _isStrict ? Least * std::abs(plane[3]) : Hair * size;
         if (hair > Thin * reach)
-            return false;
+            return QRTSectionTree::Cut;
         double low = middle - reach, high = middle + reach;
         if (low < -hair && high > hair && reach - most > hair) // it stands askew, and is larger than what it holds
             Measure(inLeaf, hair, low, high);
         const int above = static_cast<int>(ways[0]), below = static_cast<int>(ways[1]);
-        if (low < -hair && high > hair)
-            return IsGone(above, box) && IsGone(below, box);
+        if (low < -hair && high > hair) {
+            const QRTSectionTree::Answer answer = Ask(above, box);
+            return answer != QRTSectionTree::Cut && Ask(below, box) == answer ? answer : QRTSectionTree::Cut;
+        }
         _touches |= std::min(std::abs(low), std::abs(high)) <= std::max(hair, GetDoubt(plane));
-        return IsGone(low < -hair ? below : above, box);
+        return Ask(low < -hair ? below : above, box);
     }
 
     /// How far the points lie from a plane. Most leaves that are cut have some on both sides among the first.
@@ -298,7 +306,7 @@ private:
     const Affine& _toEye;
     const std::span<const QRTLeafPiece> _pieces;
     const Sphere _around;
-    bool _touches = false;
+    bool _touches = false, _isStrict = false;
 };
 
 /// What is joined for drawing has no box before it is asked for.
@@ -457,14 +465,18 @@ std::vector<std::array<float, 3>> FindSlices(std::span<const View::Four> planes,
     return found;
 }
 
-bool OnlyTouchesCuts(std::span<const CutNode> cuts, const Affine& toEye, const QRTLeafBlock& block, std::uint32_t leaf)
+QRTSectionTree::Answer AskTouchedCuts(std::span<const CutNode> cuts, const Affine& toEye, const QRTLeafBlock& block,
+                                      std::uint32_t leaf)
 {
     const QRTLeafBlock::Content& content = block.GetContent(leaf);
     const Affine leafToEye = Affine::FromRows(block.matrices[leaf].GetMatrix()) * toEye;
     CutAsker asker(cuts, leafToEye, content.pieces, FindSphere(toEye, leafToEye, block, leaf));
     LeafBox box;
-    return (HasEdgesAlone(content) || (AddFaces(content, box) && asker.OnlyTouches(box))) && AddLines(content, box) &&
-           asker.OnlyTouches(box);
+    const QRTSectionTree::Answer ofFaces = HasEdgesAlone(content)   ? QRTSectionTree::Removed
+                                           : AddFaces(content, box) ? asker.AskTouched(box)
+                                                                    : QRTSectionTree::Cut;
+    const bool isSame = ofFaces != QRTSectionTree::Cut && AddLines(content, box) && asker.AskTouched(box) == ofFaces;
+    return isSame ? ofFaces : QRTSectionTree::Cut;
 }
 
 } // namespace QRTInternal

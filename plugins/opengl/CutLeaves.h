@@ -68,7 +68,9 @@ std::vector<std::array<float, 3>> FindSlices(std::span<const View::Four> planes,
 QRTSectionTree::Answer AskCuts(std::span<const CutNode> cuts, const Affine& toEye, const QRTLeafBlock& block,
                                std::uint32_t leaf);
 
-/// Whether a solid lies beyond the cuts and touches them. Its edges in their planes would stay, and hang in the air.
-bool OnlyTouchesCuts(std::span<const CutNode> cuts, const Affine& toEye, const QRTLeafBlock& block, std::uint32_t leaf);
+/// … of a solid that only touches them: all or nothing. Cut: it does more, or less. Edges of one that goes would stay in their planes,
+/// and hang in the air. One that stays has nothing to close, and its marks would cover those of what goes, see CapPainter.
+QRTSectionTree::Answer AskTouchedCuts(std::span<const CutNode> cuts, const Affine& toEye, const QRTLeafBlock& block,
+                                      std::uint32_t leaf);
 
 } // namespace QRTInternal

@@ -148,7 +148,7 @@ public:
     CutLeaves FindCutLeaves(const WayToEye& toEye) const; ///< that have to be closed now; else all that are cut
     void ExpectInCap(const QRTLeafRun& leaves, const WayToEye& toEye);
     bool ExpectInCap(QRT3DBoundingGP& surface, const WayToEye& toEye); ///< a single one. False: it may be anywhere
-    /// Lines are drawn that cuts may leave in the air: see OnlyTouchesCuts.
+    /// Lines are drawn that cuts may leave in the air: see AskTouchedCuts.
     bool HasEdgesAtCuts() const;
     const CutStack& GetCuts() const { return _cuts; }
     void CloseCut();

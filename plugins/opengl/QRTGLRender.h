@@ -299,7 +299,7 @@ private:
     bool AreClosedTogether(const SolidWalls& walls) const;
     void SetLookOfCut(const SolidWalls& walls);
     bool CloseTogether(const QRT3DFaceGP& face);
-    bool OnlyTouchesCut(const QRTLeafBlock& block, std::uint32_t leaf) const; ///< and is gone
+    QRTSectionTree::Answer AskTouchedCuts(const QRTLeafBlock& block, std::uint32_t leaf) const;
     static std::uint32_t Pack(float red, float green, float blue, float alpha);
     std::uint64_t GetColourKey() const;
     const WayToEye& GetToEye() const; ///< from the frame of this render

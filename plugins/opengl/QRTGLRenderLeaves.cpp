@@ -410,7 +410,8 @@ std::size_t QRTGLRender::DrawLeaves(std::span<const QRTLeafRun> leaves)
         const std::uint32_t firstNumber = _drawing->CountSolids(solids.chosen.count);
         QRTLeafRun cut = cuts.Choose(solids, numbers);
         std::erase_if(numbers, [&](std::uint32_t leaf) {
-            return AskCuts(*cut.block, leaf) != QRTSectionTree::Cut || OnlyTouchesCut(*cut.block, leaf);
+            return AskCuts(*cut.block, leaf) != QRTSectionTree::Cut ||
+                   AskTouchedCuts(*cut.block, leaf) != QRTSectionTree::Cut;
         });
         cut.chosen.count = static_cast<std::uint32_t>(numbers.size());
         if (numbers.empty())
@@ -446,9 +447,9 @@ QRTSectionTree::Answer QRTGLRender::AskCuts(const QRTLeafBlock& block, std::uint
     return QRTInternal::AskCuts(_drawing->GetCuts().GetNodes(), GetToEye().GetMatrix(), block, leaf);
 }
 
-bool QRTGLRender::OnlyTouchesCut(const QRTLeafBlock& block, std::uint32_t leaf) const
+QRTSectionTree::Answer QRTGLRender::AskTouchedCuts(const QRTLeafBlock& block, std::uint32_t leaf) const
 {
-    return OnlyTouchesCuts(_drawing->GetCuts().GetNodes(), GetToEye().GetMatrix(), block, leaf);
+    return QRTInternal::AskTouchedCuts(_drawing->GetCuts().GetNodes(), GetToEye().GetMatrix(), block, leaf);
 }
 
 /// Where the card didn't keep their faces, or had no room for them then.
@@ -505,8 +506,8 @@ void QRTGLRender::LeaveOutGone(const QRTLeafRun& run, const CutRest& rest, std::
         QRTSectionTree::Answer answer = answers[leaf % 4];
         if (answer == QRTSectionTree::Cut)
             answer = AskCuts(block, leaf);
-        if (answer != QRTSectionTree::Removed &&
-            !(answer == QRTSectionTree::Cut && _drawing->HasEdgesAtCuts() && OnlyTouchesCut(block, leaf)))
+        if (answer != QRTSectionTree::Removed && !(answer == QRTSectionTree::Cut && _drawing->HasEdgesAtCuts() &&
+                                                   AskTouchedCuts(block, leaf) == QRTSectionTree::Removed))
             left.push_back(leaf);
     }
 }

@@ -1442,11 +1442,30 @@ TEST(CutSolids, TakeTheirEdgesAlongFromWhatTheyLieOn)
     }
 }
 
+/// Its lower side has long thin triangles, as round holes make them.
+QRT3DRep* MakeFinePlate()
+{
+    constexpr int Rows = 200, Length = 2 * Rows + 2;
+    std::vector<float> points;
+    std::vector<int> strip(Length);
+    for (int i = 0; i < Length; ++i) {
+        strip[i] = 3 * i;
+        points.insert(points.end(), {i % 2 ? 10.f : -10.f, -3, -4 + 8 * static_cast<float>(i / 2) / Rows});
+    }
+    auto* const plate = new QRT3DCustomRep;
+    for (const int side : {0, 1, 3, 4, 5})
+        AddSide(*plate, side, {2, 1, 2}, 0, Boxes::edgeLook);
+    plate->AddGP(new QRT3DFaceGP(points.data(), 3 * Length, Boxes::normals[2], 3, nullptr, 0, strip.data(), 1, &Length,
+                                 nullptr, 0, nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices),
+                 Boxes::faceLook);
+    return plate;
+}
+
 /// As a shaft that is cut at its collar: nothing of what is gone hangs in the air, or stays on the plate below.
 TEST(CutSolids, TakeTheEdgesOfTheirStepsAlong)
 {
-    enum { Alone, Smooth, OnPlate, OnPlateWithSameOrigin };
-    for (const int place : {Alone, Smooth, OnPlate, OnPlateWithSameOrigin}) {
+    enum { Alone, Smooth, OnPlate, OnPlateWithSameOrigin, OnFinePlate };
+    for (const int place : {Alone, Smooth, OnPlate, OnPlateWithSameOrigin, OnFinePlate}) {
         const float step = place == OnPlateWithSameOrigin ? -3.f : 0;
         Pixels pictures[2];
         for (const bool hasStep : {false, true}) {
@@ -1463,7 +1482,7 @@ TEST(CutSolids, TakeTheEdgesOfTheirStepsAlong)
             if (place >= OnPlate) {
                 auto* const plate = new QRT3DBagRep;
                 plate->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, step + 3, 0)));
-                QRT3DRep* const box = Boxes::MakePackedBoxOf({2, 1, 2});
+                QRT3DRep* const box = place == OnFinePlate ? MakeFinePlate() : Boxes::MakePackedBoxOf({2, 1, 2});
                 box->SetBoundingElement(QRT3DBoundingSphere({}, 12, 0));
                 plate->AddChild(*box);
                 scene->AddChild(*plate);
