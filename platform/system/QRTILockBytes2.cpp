@@ -188,7 +188,9 @@ HRESULT FileLockBytes::Stat(QRTStgElement& element)
         return errno == ENOENT ? S_OK : E_FAIL; // nobody has written yet
     if (fstat(_descriptor, &state) != 0)
         return E_FAIL;
+    constexpr std::int64_t Second = 1'000'000'000;
     element.size = static_cast<std::uint64_t>(state.st_size);
+    element.lastWrite = state.st_mtim.tv_sec * Second + state.st_mtim.tv_nsec;
     return S_OK;
 }
 

@@ -8,7 +8,8 @@ struct QRTStgElement
 {
     int kind; ///< 1 storage, 2 stream, 3 lock bytes
     QRTUnicodeString name;
-    std::uint64_t size; ///< 0 for storages
+    std::uint64_t size;         ///< 0 for storages
+    std::int64_t lastWrite = 0; ///< of a file, in nanoseconds; 0: it tells none
 };
 
 /// A stream of bytes inside a storage: one position, one user at a time.

@@ -86,8 +86,19 @@ struct SceneBodies::View
 
 // --- The file ----------------------------------------------------------------------------------------------------------
 
+namespace {
+
+QRTStgElement GetState(QRTILockBytes2& file)
+{
+    QRTStgElement state = {};
+    file.Stat(state);
+    return state;
+}
+
+} // namespace
+
 SceneBodies::SceneBodies(QRTRef<QRTILockBytes2> file)
-    : _file(std::move(file)), _source(*_file), _self(std::make_shared<SceneBodies*>(this))
+    : _file(std::move(file)), _asOpened(GetState(*_file)), _source(*_file), _self(std::make_shared<SceneBodies*>(this))
 {}
 
 SceneBodies::~SceneBodies()
@@ -116,9 +127,21 @@ QRTRef<SceneBodies> SceneBodies::Open(const char* path, HRESULT& result)
 
 QRTRep* SceneBodies::Read(const QRTVizSurfacicRepProxy& lightForm)
 {
+    return Read(_source, lightForm.GetRepPosInStreamer(), lightForm);
+}
+
+/// Another file that was copied over this one may have a body at the same place.
+QRTRep* SceneBodies::Read(BodySource& source, int position, const QRTVizSurfacicRepProxy& likeIt)
+{
     bool isWhole;
-    QRTRep* const body = _source.Read(lightForm.GetRepPosInStreamer(), lightForm, isWhole);
-    if (!isWhole && lightForm.HasBody())
+    QRTRep* body = source.Read(position, likeIt, isWhole);
+    const QRTStgElement now = GetState(*_file);
+    if (now.lastWrite != _asOpened.lastWrite || now.size != _asOpened.size) {
+        isWhole = false;
+        if (QRTRep* const other = std::exchange(body, nullptr))
+            other->Destroy();
+    }
+    if (!isWhole && position != -1)
         TellOfDamage();
     return body;
 }
@@ -404,12 +427,8 @@ void SceneBodies::ReadInThread()
     };
     for (Coarse next; take(next);) {
         GrowHeapAtOnce();
-        bool isWhole;
-        auto* const body = static_cast<QRTSurfacicRep*>(_sourceOfThread->Read(next.position, *plain, isWhole));
-        if (!isWhole)
-            TellOfDamage();
-        if (body)
-            next.finer = QRTVizSurfacicRepProxy::CreateFrom(*body);
+        if (QRTRep* const body = Read(*_sourceOfThread, next.position, *plain))
+            next.finer = QRTVizSurfacicRepProxy::CreateFrom(static_cast<QRTSurfacicRep&>(*body));
         const std::lock_guard lock(_mutex);
         _readInThread.push_back(next);
         ContinueLater();

@@ -2,6 +2,7 @@
 
 #include "files/BodySource.h"
 #include "system/QRTResult.h"
+#include "system/QRTStream.h"
 #include "tessellation/BodyLoader.h"
 
 #include <atomic>
@@ -19,7 +20,7 @@ class QRTILockBytes2;
 namespace QRTInternal {
 
 /// The bodies of an open scene file. It stays open: what the light forms know holds for this file, also when another one
-/// takes its place.
+/// takes its place. Where somebody writes into it, its bodies are lost.
 ///
 /// While frames show light forms that are too coarse for them, a thread reads finer geometry, the worst first, and the
 /// application's loop puts it in place, some in each turn. Large ones that no frame has shown yet come before the first that
@@ -67,9 +68,11 @@ private:
     void AskForFrames();
     void Read(std::vector<Coarse> coarse);
     void ReadInThread();
+    QRTRep* Read(BodySource& source, int position, const QRTVizSurfacicRepProxy& likeIt);
     void TellOfDamage(); ///< once, from any thread
 
     const QRTRef<QRTILockBytes2> _file;
+    const QRTStgElement _asOpened;
     BodySource _source;
     std::vector<QRTVizSurfacicRepProxy*> _lightForms; // by their numbers; null: it left
     std::vector<std::uint32_t> _freeNumbers;

@@ -35,6 +35,7 @@
 #include <gmock/gmock.h>
 
 #include <array>
+#include <chrono>
 #include <cmath>
 #include <cstdlib>
 #include <filesystem>
@@ -700,21 +701,30 @@ TEST_F(SceneFiles, ComeAsRepsThatLoadByAndBy)
     EXPECT_TRUE(static_cast<QRTVRXRep&>(*missing).SafeGetChildren()->IsEmpty());
 }
 
-/// As when somebody copies another one over it.
+/// As when somebody copies another one over it, which may have a body at the same place.
 TEST_F(SceneFiles, StayWhenTheirBodiesAreLostWhichSavesElsewhereTell)
 {
-    const OwnRep scene(MakeBag({MakeCylinder(500, false)}));
-    ASSERT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual), 0u);
-    const OwnRep file(CreateSmartRep(path.c_str()));
-    std::filesystem::resize_file(path, ReadBytes().size() / 2);
-    const std::string left = ReadBytes(), other = sandbox.Path("other.vrx");
-    EXPECT_EQ(QRTWriteVrx(file.get(), path.c_str(), QRTVrxUsual), 34u);
-    EXPECT_TRUE(ReadBytes() == left);
-    for (int i = 0; i < 2; ++i)
-        EXPECT_EQ(QRTWriteVrx(file.get(), other.c_str(), QRTVrxUsual), 33u);
-    const OwnRep coarse(QRTReadVrx(other.c_str(), QRTVrxUsual));
-    ASSERT_TRUE(coarse);
-    EXPECT_EQ(QRTWriteVrx(coarse.get(), other.c_str(), QRTVrxUsual), 0u) << "nothing finer is lost any more";
+    const OwnRep scene(MakeBag({MakeCylinder(500, false)})), similar(MakeBag({MakeCylinder(400, false)}));
+    const std::string other = sandbox.Path("other.vrx");
+    for (const bool isCutShort : {true, false}) {
+        SCOPED_TRACE(isCutShort);
+        ASSERT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual), 0u);
+        ASSERT_EQ(QRTWriteVrx(similar.get(), other.c_str(), QRTVrxUsual), 0u);
+        std::filesystem::last_write_time(path, std::filesystem::last_write_time(path) - std::chrono::hours(1));
+        const OwnRep file(CreateSmartRep(path.c_str()));
+        if (isCutShort)
+            std::filesystem::resize_file(path, ReadBytes().size() / 2);
+        else
+            std::filesystem::copy_file(other, path, std::filesystem::copy_options::overwrite_existing);
+        const std::string left = ReadBytes();
+        EXPECT_EQ(QRTWriteVrx(file.get(), path.c_str(), QRTVrxUsual), 34u);
+        EXPECT_TRUE(ReadBytes() == left);
+        for (int i = 0; i < 2; ++i)
+            EXPECT_EQ(QRTWriteVrx(file.get(), other.c_str(), QRTVrxUsual), 33u);
+        const OwnRep coarse(QRTReadVrx(other.c_str(), QRTVrxUsual));
+        ASSERT_TRUE(coarse);
+        EXPECT_EQ(QRTWriteVrx(coarse.get(), other.c_str(), QRTVrxUsual), 0u) << "nothing finer is lost any more";
+    }
 }
 
 /// Of each body below, which tells them apart.
