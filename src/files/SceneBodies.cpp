@@ -2,7 +2,9 @@
 
 #include "basics/GrowHeapAtOnce.h"
 #include "command/QRTApplication.h"
+#include "foundation/PartMoves.h"
 #include "frames/QRTVisualizationScheduler.h"
+#include "looks/ViewModes.h"
 #include "renders/QRTCullingRender.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "support/QRTGraphicWindow.h"
@@ -60,16 +62,18 @@ private:
 
 } // namespace
 
-/// Where the file stands in a frame.
+/// Where the file stands in a frame, or how this shows its scene.
 struct SceneBodies::View
 {
     SceneCamera camera;
     float sag; // that it bears, at depth 1
     QRTWatched<QRTGraphicWindow> window;
+    bool isOfScene; // for what hangs elsewhere than in the file
 
     bool operator==(const View& other) const
     {
-        return camera == other.camera && sag == other.sag && window.Get() == other.window.Get();
+        return camera == other.camera && sag == other.sag && window.Get() == other.window.Get() &&
+               isOfScene == other.isOfScene;
     }
     /// Over what the view bears; 0: the place isn't seen.
     float GetError(const QRT3DBoundingSphere& sphere, float sagOfForm) const
@@ -88,6 +92,51 @@ struct SceneBodies::View
 
 namespace {
 
+/// Those of which something may hang elsewhere. Several threads may begin frames.
+class ScatteredFiles
+{
+public:
+    static ScatteredFiles& Get()
+    {
+        static ScatteredFiles& files = *new ScatteredFiles;
+        return files;
+    }
+    void Enter(SceneBodies& file)
+    {
+        const std::lock_guard lock(_mutex);
+        if (std::ranges::find(_files, &file) == _files.end())
+            _files.push_back(&file);
+    }
+    void Leave(SceneBodies& file)
+    {
+        const std::lock_guard lock(_mutex);
+        std::erase(_files, &file);
+    }
+    template <class Use>
+    void ForEach(Use use)
+    {
+        const std::lock_guard lock(_mutex);
+        const std::vector<QRTRef<SceneBodies>> held(_files.begin(), _files.end()); // they may end meanwhile
+        for (const QRTRef<SceneBodies>& file : held)
+            use(*file);
+    }
+
+private:
+    std::recursive_mutex _mutex;
+    std::vector<SceneBodies*> _files;
+};
+
+/// Of light forms, and of groups that may hold some.
+void NotePartMove(const QRTRep& bag, const QRTRep& part)
+{
+    const auto* const form = As<QRTVizSurfacicRepProxy>(&part);
+    if (form ? !form->HasBody() : !part.IsAKindOf(QRT3DBagRep::MetaObject()))
+        return;
+    for (const QRTRep* rep = &bag; rep; rep = rep->GetRepParents(0))
+        if (const auto* const file = As<QRTVRXRep>(rep); file && file->GetLoader())
+            file->GetLoader()->NoteMove();
+}
+
 QRTStgElement GetState(QRTILockBytes2& file)
 {
     QRTStgElement state = {};
@@ -103,6 +152,7 @@ SceneBodies::SceneBodies(QRTRef<QRTILockBytes2> file)
 
 SceneBodies::~SceneBodies()
 {
+    ScatteredFiles::Get().Leave(*this);
     _isEnding = true;
     if (_thread.joinable())
         _thread.join();
@@ -121,6 +171,7 @@ QRTRef<SceneBodies> SceneBodies::Open(const char* path, HRESULT& result)
         result = file->Open();
     if (FAILED(result))
         return nullptr;
+    partMoves = NotePartMove;
     auto bodies = QRTRef<SceneBodies>::Take(new SceneBodies(file));
     return bodies->_source.IsOpen() ? bodies : nullptr;
 }
@@ -172,13 +223,36 @@ void SceneBodies::Leave(std::uint32_t number)
     _freeNumbers.push_back(number);
 }
 
+void SceneBodies::NoteMove()
+{
+    _hasMoved = true;
+    ScatteredFiles::Get().Enter(*this);
+}
+
 void SceneBodies::NoteView(QRTRender& render)
+{
+    NoteView(render, false);
+}
+
+/// As QRTVRXRep does for what is in its file.
+void SceneBodies::NoteScene(QRTRender& render)
+{
+    const bool needsBodies = render.GetSemanticLevel() >= 0 || render.ViewMode(HidingFaces | WithoutHidden | Outlines);
+    ScatteredFiles::Get().ForEach([&](SceneBodies& file) {
+        if (needsBodies)
+            file.ReplaceMoved();
+        else
+            file.NoteView(render, true);
+    });
+}
+
+void SceneBodies::NoteView(QRTRender& render, bool isOfScene)
 {
     constexpr std::size_t Most = 16; // places of the file in all windows
     const auto* const culling = As<QRTCullingRender>(&render);
     if (!culling || !render.Get3DViewpoint())
         return;
-    const View view{culling->GetCamera(), render.Get2DModelSag(), As<QRTGraphicWindow>(render.GetSupport())};
+    const View view{culling->GetCamera(), render.Get2DModelSag(), As<QRTGraphicWindow>(render.GetSupport()), isOfScene};
     const bool isAlone = !render.IsMultiThreadMode(); // others would walk the content meanwhile
     if (isAlone && l_QRTSupport::StandsStill())
         ReadAll(view);
@@ -206,7 +280,7 @@ void SceneBodies::ReadAll(const View& view)
     if (HasAllFor(view))
         return;
     for (QRTVizSurfacicRepProxy* const form : _lightForms)
-        if (form && GetError(*form, {&view, 1}) > 1) {
+        if (form && form->IsCoarse() && GetError(*form, {&view, 1}) > 1) {
             form->TakeWholeGeometry();
             ++finerBodies;
             _isOutdated = true; // in other windows
@@ -223,7 +297,7 @@ void SceneBodies::ReadLargest(const View& view)
     if (!_largest) {
         _largest.emplace();
         for (std::uint32_t i = 0; i < _lightForms.size(); ++i)
-            if (_lightForms[i])
+            if (_lightForms[i] && _lightForms[i]->IsCoarse())
                 _largest->push_back(i);
         const auto few = _largest->begin() + std::min(Most, _largest->size());
         std::ranges::partial_sort(*_largest, few, std::greater(), [this](auto i) { return _lightForms[i]->GetSag(); });
@@ -235,7 +309,7 @@ void SceneBodies::ReadLargest(const View& view)
     const auto end = start + Moment - waited / Share;
     std::erase_if(*_largest, [&](std::uint32_t i) {
         QRTVizSurfacicRepProxy* const form = _lightForms[i];
-        if (!form || form->IsDrawn())
+        if (!form || !form->IsCoarse() || form->IsDrawn())
             return true;
         if (Clock::now() >= end || GetError(*form, {&view, 1}) <= 1)
             return false;
@@ -338,14 +412,16 @@ void SceneBodies::AskForFrames()
 
 namespace {
 
-/// Wherever the rep stands in its file and isn't hidden. The sphere is in its own frame.
+/// Wherever the rep stands in its file or elsewhere in a scene, and isn't hidden. The sphere is in its own frame.
 template <class Use>
-void ForEachPlace(const QRTRep& rep, const QRT3DBoundingSphere& sphere, Use use)
+void ForEachPlace(const QRTRep& rep, const QRT3DBoundingSphere& sphere, const BodyLoader& loader, Use use)
 {
     if (rep.IsHidden())
         return;
-    if (const auto* const file = As<QRTVRXRep>(&rep); file && file->GetUrl()) { // else it stands within the file
-        use(sphere);
+    const auto* const file = As<QRTVRXRep>(&rep);
+    const bool isInFile = file && file->GetUrl() && file->GetLoader() == &loader; // without a path it stands within it
+    if (isInFile || !rep.GetRepParents(0)) {
+        use(sphere, !isInFile);
         return;
     }
     for (int i = 0; const QRTRep* const parent = rep.GetRepParents(i); ++i) {
@@ -353,23 +429,40 @@ void ForEachPlace(const QRTRep& rep, const QRT3DBoundingSphere& sphere, Use use)
         QRT3DBoundingSphere placed = sphere;
         if (const QRT4x4Matrix* const matrix = bag ? bag->GetMatrix() : nullptr)
             placed *= *matrix;
-        ForEachPlace(*parent, placed, use);
+        ForEachPlace(*parent, placed, loader, use);
     }
 }
 
 } // namespace
 
 /// The largest in all places that the views show.
-float SceneBodies::GetError(const QRTVizSurfacicRepProxy& form, std::span<const View> views)
+float SceneBodies::GetError(const QRTVizSurfacicRepProxy& form, std::span<const View> views) const
 {
     const QRT3DBoundingSphere& bounds = form.GetBoundingElement();
     const float share = form.GetSag() / bounds.GetRadius(); // some places enlarge both
     float error = 0;
-    ForEachPlace(form, bounds, [&](const QRT3DBoundingSphere& sphere) {
+    ForEachPlace(form, bounds, *this, [&](const QRT3DBoundingSphere& sphere, bool isElsewhere) {
         for (const View& view : views)
-            error = std::max(error, view.GetError(sphere, share * sphere.GetRadius()));
+            if (view.isOfScene == isElsewhere)
+                error = std::max(error, view.GetError(sphere, share * sphere.GetRadius()));
     });
     return error;
+}
+
+/// Views that need bodies have them of the file, too.
+void SceneBodies::ReplaceMoved()
+{
+    if (!std::exchange(_hasMoved, false))
+        return;
+    for (std::size_t i = 0; i < _lightForms.size(); ++i) {
+        QRTVizSurfacicRepProxy* const form = _lightForms[i];
+        bool isMoved = false;
+        if (form && form->GetRepParents(0))
+            ForEachPlace(*form, form->GetBoundingElement(), *this,
+                         [&](auto&, bool isElsewhere) { isMoved |= isElsewhere; });
+        if (isMoved)
+            form->SwitchToFull();
+    }
 }
 
 /// Those that some view shows too coarsely, as far as the turn's time goes.
@@ -379,7 +472,7 @@ std::vector<SceneBodies::Coarse> SceneBodies::FindCoarse()
     for (const auto end = Clock::now() + TurnTime; _left > 0 && Clock::now() < end; --_left) {
         const auto number = static_cast<std::uint32_t>(_next++ % _lightForms.size());
         const QRTVizSurfacicRepProxy* const form = _lightForms[number];
-        if (!form)
+        if (!form || !form->IsCoarse())
             continue;
         if (const float error = GetError(*form, _views); error > 1)
             found.push_back({number, form->GetRepPosInStreamer(), error});

@@ -25,6 +25,8 @@ namespace QRTInternal {
 /// While frames show light forms that are too coarse for them, a thread reads finer geometry, the worst first, and the
 /// application's loop puts it in place, some in each turn. Large ones that no frame has shown yet come before the first that
 /// does, within a moment, and pictures that are kept wait for all of theirs.
+///
+/// The file's rep tells of frames. Once something was taken out of it, or hung into another scene too, all scenes do.
 class SceneBodies final : public BodyLoader
 {
 public:
@@ -38,6 +40,8 @@ public:
     std::uint32_t Enter(QRTVizSurfacicRepProxy& lightForm) override;
     void Leave(std::uint32_t number) override;
     void NoteView(QRTRender& render) override;
+    void NoteMove() override;
+    static void NoteScene(QRTRender& render); ///< by frames before they draw a scene
 
 private:
     struct View;
@@ -54,15 +58,17 @@ private:
 
     // In a frame
     bool HasAllFor(const View& view);
+    void NoteView(QRTRender& render, bool isOfScene);
     void ReadAll(const View& view);
     void ReadLargest(const View& view);
+    void ReplaceMoved();
 
     // In the application's loop
     void ContinueLater();
     void Continue();
     bool IsBusy() const;
     void TakeViews();
-    static float GetError(const QRTVizSurfacicRepProxy& form, std::span<const View> views);
+    float GetError(const QRTVizSurfacicRepProxy& form, std::span<const View> views) const;
     std::vector<Coarse> FindCoarse();
     void PutInPlace();
     void AskForFrames();
@@ -74,7 +80,7 @@ private:
     const QRTRef<QRTILockBytes2> _file;
     const QRTStgElement _asOpened;
     BodySource _source;
-    std::vector<QRTVizSurfacicRepProxy*> _lightForms; // by their numbers; null: it left
+    std::vector<QRTVizSurfacicRepProxy*> _lightForms; // by their numbers, also those that got finer; null: it left
     std::vector<std::uint32_t> _freeNumbers;
     std::optional<std::vector<std::uint32_t>> _largest; // that no frame has shown; nothing: there was none
 
@@ -84,6 +90,7 @@ private:
     std::chrono::steady_clock::time_point _lastFrame;
     bool _isOutdated = false; // no frame shows yet what was put in place
     bool _looksAgain = false; // when all that was found is done: parts may have moved meanwhile
+    bool _hasMoved = false;   // something, since ReplaceMoved
 
     std::mutex _mutex; // over what follows
     std::vector<View> _notedViews;

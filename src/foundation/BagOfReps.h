@@ -7,6 +7,7 @@
 #include "foundation/DeepTrees.h"
 #include "foundation/IsBelow.h"
 #include "foundation/PartBoxes.h"
+#include "foundation/PartMoves.h"
 #include "foundation/PathVisit.h"
 #include "foundation/QRTBagOfReps.h"
 #include "foundation/QRTRender.h"
@@ -80,8 +81,10 @@ QRTBagOfReps<Rep, Matrix>::QRTBagOfReps(const QRTBagOfReps& other)
     : Rep(other), _children(other._children), _matrix(other._matrix ? new Matrix(*other._matrix) : nullptr)
 {
     const QRTInternal::AddingBag adding(*this);
-    for (QRTRep* child : _children)
+    for (QRTRep* child : _children) {
+        QRTInternal::TellOfMove(other, *child);
         child->AddParent(*this);
+    }
 }
 
 template <class Rep, class Matrix>
@@ -92,8 +95,10 @@ QRTBagOfReps<Rep, Matrix>& QRTBagOfReps<Rep, Matrix>::operator=(const QRTBagOfRe
     Rep::operator=(other);
     Empty();
     _children = other._children;
-    for (QRTRep* child : _children)
+    for (QRTRep* child : _children) {
+        QRTInternal::TellOfMove(other, *child);
         child->AddParent(*this);
+    }
     if (other._matrix)
         SetMatrix(*other._matrix);
     else
@@ -188,6 +193,8 @@ HRESULT QRTBagOfReps<Rep, Matrix>::AddChild(QRTRep& child)
 {
     if (&child == this || child.IsA3DRep() != this->IsA3DRep() || child.GetRefNbr() < 1 || IsAbove(child))
         return E_FAIL;
+    if (const QRTRep* const other = child.GetRepParents(0); other && other != this)
+        QRTInternal::TellOfMove(*other, child);
     const bool isNew = Link(child);
     ChildAdded(child);
     return isNew ? S_OK : E_FAIL;
@@ -205,6 +212,7 @@ void QRTBagOfReps<Rep, Matrix>::Unlink(const QRTRep& child)
 template <class Rep, class Matrix>
 void QRTBagOfReps<Rep, Matrix>::LetGo(QRTRep& child)
 {
+    QRTInternal::TellOfMove(*this, child);
     child.RemoveParent(*this);
     if (child.GetNbParents() == 0 || this->GetGraphicMaterial())
         child.SetIsValidTC(0);

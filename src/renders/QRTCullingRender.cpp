@@ -1,5 +1,6 @@
 #include "renders/QRTCullingRender.h"
 
+#include "files/SceneBodies.h"
 #include "foundation/QRTRepPath.h"
 #include "geometry/QRT3x3Matrix.h"
 #include "looks/Inheritance.h"
@@ -264,6 +265,8 @@ void QRTCullingRender::BeginDraw(QRTViewpoint& viewpoint, unsigned channel)
         SetCurrentMaterial(_support->GetGraphicMaterial()); // of parts that have none
     if (_viewpoint3D && _viewport3D)
         _camera = QRTInternal::SceneCamera(*_viewport3D, *_viewpoint3D);
+    if (channel == 0 && IsMain3D(viewpoint) && _viewport3D)
+        SceneBodies::NoteScene(*this);
     if (_viewpoint3D)
         _displayList->SetLeafView({*_viewpoint3D, _modelSag, _sagPrecision});
 }

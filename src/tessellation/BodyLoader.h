@@ -24,10 +24,11 @@ public:
     virtual QRTRep* Read(const QRTVizSurfacicRepProxy& lightForm) = 0; ///< the whole body, the caller's; null: damaged
     virtual bool HasDamage() const { return false; }                   ///< of what was read until now something is lost
 
-    // Light forms become finer while they are shown. Each has a number here until it leaves.
+    // Light forms become finer while they are shown. Each has a number here until it ends.
     virtual std::uint32_t Enter(QRTVizSurfacicRepProxy&) { return 0; }
     virtual void Leave(std::uint32_t) {}
     virtual void NoteView(QRTRender&) {} ///< by frames before they draw the file's content as it is
+    virtual void NoteMove() {}           ///< some of the content may be shown elsewhere from now on
 
 protected:
     BodyLoader() = default;

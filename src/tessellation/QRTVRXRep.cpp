@@ -36,6 +36,7 @@ bool HasValidTextures(const QRTRep& rep, bool hasMaterial)
 /// The body has primitives of its own, so the coarse ones end with the light form.
 void Replace(QRTVizSurfacicRepProxy& lightForm, QRTRep& body)
 {
+    lightForm.SetRepPosInStreamer(-1); // it isn't moved, but ends
     const std::unique_ptr<list<QRTRep>> parents(lightForm.GetParentListCopy());
     for (int i = 0; parents && i < parents->Size(); ++i) {
         (*parents)[i]->AddChild(body);

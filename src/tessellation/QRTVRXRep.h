@@ -42,6 +42,7 @@ public:
 
     /// Counted; who has the file open. One that stands within another file has the other's, and no path.
     void SetLoader(QRTInternal::BodyLoader* loader) { _loader = QRTRef(loader); }
+    QRTInternal::BodyLoader* GetLoader() const { return _loader.Get(); } ///< null: nobody, or all bodies are there
 
 protected:
     /// Null: the file has none that could be read. A failure says that there is no such file.

@@ -63,7 +63,7 @@ private:
 
 QRTVizSurfacicRepProxy::~QRTVizSurfacicRepProxy()
 {
-    SetLoader(nullptr);
+    LeaveLoader();
     delete _drawn.load();
     for (QRTVizPrimitive* const primitive : _madeForUs)
         primitive->Destroy();
@@ -149,12 +149,18 @@ QRTVizSurfacicRepProxy* QRTVizSurfacicRepProxy::CreateFrom(QRTSurfacicRep& body)
 
 void QRTVizSurfacicRepProxy::SetLoader(BodyLoader* loader)
 {
-    if (IsCoarse())
-        _loader->Leave(std::exchange(_number, NoNumber));
+    _isCoarse = loader != nullptr;
     if (!loader)
         return; // the former one still has its body
+    LeaveLoader();
     _loader = QRTRef(loader);
     _number = _loader->Enter(*this);
+}
+
+void QRTVizSurfacicRepProxy::LeaveLoader()
+{
+    if (_number != NoNumber)
+        _loader->Leave(std::exchange(_number, NoNumber));
 }
 
 void QRTVizSurfacicRepProxy::TakeGeometryOf(QRTVizSurfacicRepProxy& finer)

@@ -42,7 +42,7 @@ public:
     // While it is coarse, picks meet a face that the body doesn't have
     void SetLoader(QRTInternal::BodyLoader* loader); ///< counted; null: there is nothing finer but the body itself
     QRTInternal::BodyLoader* GetLoader() const { return _loader.Get(); } ///< who has its file open; null: nobody
-    bool IsCoarse() const { return _number != NoNumber; }
+    bool IsCoarse() const { return _isCoarse; }
     void SetKinds(std::vector<QRTInternal::DrawnBody::Kind> kinds)
     {
         _kinds = std::move(kinds);
@@ -62,6 +62,7 @@ public:
     bool HasBody() const { return _position != -1; }
 
 private:
+    void LeaveLoader();
     QRTVizPrimitive* Take(QRTGraphicPrimitive* primitive, bool duplicate);
     void TakeLevels(const QRT3DGeomRep& source, bool duplicate);
     struct Drawn;
@@ -72,7 +73,8 @@ private:
     std::vector<QRTVizPrimitive*> _madeForUs; // packed forms that the body doesn't keep
     static constexpr std::uint32_t NoNumber = -1;
     std::int32_t _position = -1;
-    std::uint32_t _number = NoNumber; // with the loader, while it is coarse
+    std::uint32_t _number = NoNumber; // with the loader
+    bool _isCoarse = false;
     QRTRef<QRTInternal::BodyLoader> _loader;
     QRTRep* _body = nullptr; // of which the primitives are; ends with the light form
     std::vector<QRTInternal::DrawnBody::Kind> _kinds;

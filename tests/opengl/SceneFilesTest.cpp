@@ -416,6 +416,29 @@ TEST_F(SceneFromFile, IsWholeWhereItIsAFileWithinAFile)
     EXPECT_NE(forms[0]->SwitchToFull(), forms[0]);
 }
 
+/// Hosts take parts of files into scenes of their own.
+TEST_F(SceneFromFile, GetsFinerWhereItsPartsWereMoved)
+{
+    const OwnRep scene(MakeBag({MakeBag({MakeColouredBody(400)}), MakeColouredBody(12)}));
+    for (const bool isShared : {true, false}) {
+        SCOPED_TRACE(isShared);
+        const OwnRep light = WriteAndRead(*scene, true), own(MakeBag({}));
+        const auto forms = FindLightForms(*light);
+        ASSERT_EQ(forms.size(), 1u);
+        QRTRep &group = *forms[0]->GetRepParents(0), &content = *group.GetRepParents(0);
+        if (!isShared)
+            content.RemoveChild(group);
+        own->AddChild(group);
+        Viewer viewer(*own);
+        viewer.viewer->GetSupport()->Draw();
+        EXPECT_FALSE(forms[0]->IsCoarse());
+        viewer.viewer->GetSupport()->SetViewMode(QRTViewMode::Outlines, 1);
+        viewer.viewer->GetSupport()->Draw();
+        EXPECT_TRUE(FindLightForms(*own).empty()) << "outlines are those of bodies";
+        viewer.viewer = {};
+    }
+}
+
 /// A mast is thinner than what a light form tells apart.
 TEST_F(SceneFromFile, ShowsSlenderBodiesFromTheBeginning)
 {
