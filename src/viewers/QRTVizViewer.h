@@ -164,7 +164,7 @@ public:
     // The last 20 views of the main viewpoint: each 3D one has its own history. Each change that shows is a step, once
     // there are parts, and each flight; its BeginModification and EndModification(1) make one of several. All that sets
     // up the first picture is one
-    virtual void SaveViewpoint();
+    virtual void SaveViewpoint(); ///< one more step, also for a view that is the newest one: changes need no call
     virtual int IsPreviousViewpoint() const;
     virtual void DisplayPreviousViewpoint();
     virtual int IsNextViewpoint() const;
