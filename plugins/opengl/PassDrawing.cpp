@@ -285,6 +285,13 @@ void PassDrawing::BeginDashesTogether(bool on)
         UpdateView();
 }
 
+/// As these lay before they stepped back.
+void PassDrawing::HideHighlightsUnderFaces(Picture& picture)
+{
+    if (const GLuint faces = picture.GetFaces())
+        _painter.HideUnderFaces(faces, true, false, false, 0);
+}
+
 void PassDrawing::ForgetDepths()
 {
     constexpr GLfloat Farthest = 1;

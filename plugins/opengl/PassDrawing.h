@@ -95,6 +95,7 @@ public:
     void KeepFaces(Picture& picture); ///< for highlighted and furtive elements
     /// The next marks, texts and wide lines of highlighted and furtive elements, as others do.
     void StandOnFaces(Picture& picture, ScreenQuad& quad);
+    void HideHighlightsUnderFaces(Picture& picture); ///< thin lines: these cover the edges of parts that touch theirs
     void EndStream();
     /// In the stream of glass, which tinges marks, texts and images behind it. That of lines leaves them out then.
     void DrawMarksUnderGlass(Picture& picture, ScreenQuad& quad, const std::function<void()>& drawGlass,

@@ -736,8 +736,8 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
             _drawing->CoverWideLines(_picture->GetPicture(), _picture->GetContext()->GetQuad());
         else if (putsMarksOnFaces)
             _drawing->PutMarksOnFaces(_picture->GetPicture(), _picture->GetContext()->GetQuad());
-        const bool tellsOutlines = type == QRTInDepth && hidesEdges && ViewMode(QRTViewMode::Outlines);
-        if (hasWideEdges || tellsOutlines || putsMarksOnFaces) // highlighted ones stand there, too, not on the others
+        const bool tellsFaces = type == QRTInDepth && hidesEdges;
+        if (hasWideEdges || tellsFaces || putsMarksOnFaces) // highlighted ones stand there, too, not on the others
             _drawing->KeepFaces(_picture->GetPicture());
     }
     if (displayList.ContainsGeometry(type))
@@ -747,6 +747,8 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
     if ((type == QRTHighlightedInDepth || type == QRTFurtiveInDepth) &&
         (widest > Look::Wide || _picture->GetPicture().IsMean()))
         _drawing->StandOnFaces(_picture->GetPicture(), _picture->GetContext()->GetQuad());
+    else if (type == QRTHighlightedInDepth)
+        _drawing->HideHighlightsUnderFaces(_picture->GetPicture());
     const bool isOverPicture = type == QRTFurtiveInDepth || type == QRTFurtive || GetSupport()->GetDrawPathMode() != 0;
     if (isOverPicture)
         glEnable(GL_DEPTH_CLAMP); // it may reach out of the space that the picture below shows

@@ -1523,6 +1523,47 @@ TEST_F(SceneInAViewer, AFaceThatIsSelectedAloneLeavesItsBorder)
         }
 }
 
+/// Though the neighbour's edge lies a hair before it.
+TEST_F(SceneInAViewer, ASelectedPartKeepsItsBorderWhereItTouchesAnother)
+{
+    QRT3DRep *const box = Boxes::MakePackedBox(), *const neighbour = Boxes::MakePackedBox();
+    for (QRT3DRep* const each : {box, neighbour})
+        each->SetBoundingElement(QRT3DBoundingSphere(QRTMathPointf(), 6.2f, 0));
+    auto* const above = new QRT3DBagRep;
+    above->AddChild(*neighbour);
+    scene->AddChild(*box);
+    scene->AddChild(*above);
+    viewer->GetSupport()->DisableLighting(1);
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    const auto countHighlighted = [&](float gap) {
+        above->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, 4 + gap)));
+        viewer->GetSupport()->Draw();
+        const std::vector<unsigned char> picture = GetPicture();
+        constexpr unsigned char Highlight[] = {255, 128, 0};
+        int count = 0;
+        for (std::size_t i = 0; i < picture.size(); i += 3)
+            count += std::equal(Highlight, Highlight + 3, &picture[i]);
+        return count;
+    };
+    for (const int mode : {QRTViewMode::Shading, QRTViewMode::HidingFaces})
+        for (const QRTProjectionType projection : {QRTParallelProjection, QRTPerspectiveProjection})
+            for (const bool byPath : {false, true}) {
+                viewer->SetViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces, 0);
+                viewer->SetViewMode(mode | QRTViewMode::Edges, 1);
+                camera.SetProjectionType(projection);
+                camera.Set({}, {0.3f, 0.8f, -0.5f}, {0, 0, 1});
+                viewer->Reframe();
+                QRT3DRep* const selected = byPath ? Select({scene, box}) : nullptr;
+                box->SetHighlightMode(!byPath, 0);
+                const int whole = countHighlighted(0);
+                EXPECT_GT(whole, 300) << mode << ' ' << projection << ' ' << byPath;
+                EXPECT_NEAR(countHighlighted(0.003f), whole, 10) << mode << ' ' << projection << ' ' << byPath;
+                if (selected)
+                    EndHighlight(selected);
+            }
+}
+
 TEST_F(SceneInAViewer, ALabelStaysOnAFaceThatIsSelectedAlone)
 {
     const auto add = [this](float half, float y, int red, int blue) {

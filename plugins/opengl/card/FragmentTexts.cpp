@@ -438,6 +438,7 @@ void main()
 #ifdef Pen
     if (IsCovered(depth))
         discard;
+    depth -= GetStepOverEdges(point.colour.rgb) * gl_FragCoord.w * 0.5;
 #else
     depth = GetDepthOnFace();
     if (IsBehindFace(depth))

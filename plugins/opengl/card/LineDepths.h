@@ -40,6 +40,8 @@ namespace QRTInternal {
 /// - Views of lines alone leave the card that work for most pixels: their lines come nearer by the steps that faces are yet to take.
 /// - There the border of a white label would wipe out the dark edges right below it: what stands out comes nearer by as much as prints
 ///   go back, see GetStepOverLabels.
+/// - Parts that touch may have their edges a hair apart: the lines of a highlighted one cover those that lie a part of a pixel before
+///   them, see GetStepOverEdges.
 /// - Free lines round a part are chords of its skin: they rise to that, by a pixel at most, see ShapePoint.
 /// - Wide lines reach into faces that rise beside their edge: IsCovered.
 /// - Outlines are chords of round faces, and the wall of a hole lies behind them: IsHidden.
@@ -69,6 +71,7 @@ struct LineDepths
     static constexpr float RiseUnderLines = std::numbers::sqrt2_v<float> / 2;
     /// By which prints step back, whatever is less. The second one in parts of the whole depth
     static constexpr float PixelsUnderPrints = 2, MostUnderPrints = 1e-3f;
+    static constexpr float PixelsOverEdges = 0.5f; ///< by which highlighted lines come nearer
     /// Until all faces step back together, those of cuts stand so far before their place, in parts of the way to the eye: they cover
     /// the walls that end in them.
     static constexpr float HairOfCuts = 8e-6f;

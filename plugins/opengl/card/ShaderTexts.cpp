@@ -104,13 +104,24 @@ float GetHair(float w)
     return w > 0 ? min(fine, highlight.w * w) : fine;
 }
 
+float GetStepOfPixels(float count)       // as deep as they are wide, before the division by w
+{
+    return 2 * count * (projection[2][3] == 0 ? mostStep.y : abs(projection[3][2] / projection[0][0]) / target.x);
+}
+
 /// Labels lie a little above their part. Where lines are all that shows the border of a white one would wipe out the dark edges below
 /// it: what stands out comes as much nearer. What faces hide is asked in its true place.
 float GetStepOverLabels(float precedence)
 {
     const float Faint = 0.25, Clear = 0.35;
-    float pixel = projection[2][3] == 0 ? mostStep.y : abs(projection[3][2] / projection[0][0]) / target.x;
-    return dashes.w < 0 ? 2 * PixelsUnderPrints * pixel * smoothstep(Faint, Clear, precedence) : 0;
+    return dashes.w < 0 ? GetStepOfPixels(PixelsUnderPrints) * smoothstep(Faint, Clear, precedence) : 0;
+}
+
+/// Of the edges of parts that touch that of a highlighted one shows whole, though they lie a hair apart. What faces hide is asked in its
+/// true place.
+float GetStepOverEdges(vec3 colour)
+{
+    return IsHighlight(colour) ? GetStepOfPixels(PixelsOverEdges) : 0;
 }
 
 float GetHair(float w, vec3 colour)      // of a line that has it
@@ -347,6 +358,7 @@ std::string GetShaderStart(std::uint32_t kind)
     define("PixelsOfHighlights", LineDepths::PixelsOfHighlights);
     define("StepsOfHighlights", LineDepths::StepsOfHighlights);
     define("PixelsUnderPrints", LineDepths::PixelsUnderPrints);
+    define("PixelsOverEdges", LineDepths::PixelsOverEdges);
     define("MostUnderPrints", LineDepths::MostUnderPrints);
     define("CellSize", NearestDepths::CellSize);
     define("HairOfCuts", LineDepths::HairOfCuts);

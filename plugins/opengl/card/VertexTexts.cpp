@@ -588,6 +588,9 @@ void main()
     RiseToSkin();
 #endif
     gl_Position.z -= GetHair(gl_Position.w, point.colour.rgb);
+#if defined(UnderFaces) && !defined(OnFaces) && !defined(Outline)
+    gl_Position.z -= GetStepOverEdges(point.colour.rgb);
+#endif
     if (areHighlightsAlone != 0 && !IsHighlight(point.colour.rgb))
         gl_Position = BeyondAll;
 #elif !defined(CapCount) && !defined(CapColour) && !defined(Rims) && !defined(AtEdges)
