@@ -92,7 +92,7 @@ struct SceneBodies::View
 
 namespace {
 
-/// Those of which something may hang elsewhere. Several threads may begin frames.
+/// Those of which something may hang elsewhere. Scenes belong to threads, each of which finds only its own.
 class ScatteredFiles
 {
 public:
@@ -103,27 +103,37 @@ public:
     }
     void Enter(SceneBodies& file)
     {
+        const Entry entry{&file, std::this_thread::get_id()};
         const std::lock_guard lock(_mutex);
-        if (std::ranges::find(_files, &file) == _files.end())
-            _files.push_back(&file);
+        if (std::ranges::find(_entries, entry) == _entries.end())
+            _entries.push_back(entry);
     }
     void Leave(SceneBodies& file)
     {
         const std::lock_guard lock(_mutex);
-        std::erase(_files, &file);
+        std::erase_if(_entries, [&](const Entry& entry) { return entry.file == &file; });
     }
     template <class Use>
-    void ForEach(Use use)
+    void ForEach(std::thread::id thread, Use use)
     {
-        const std::lock_guard lock(_mutex);
-        const std::vector<QRTRef<SceneBodies>> held(_files.begin(), _files.end()); // they may end meanwhile
+        const std::lock_guard lock(_mutex);    // several threads may walk a scene
+        std::vector<QRTRef<SceneBodies>> held; // they may end meanwhile
+        for (const Entry& entry : _entries)
+            if (entry.thread == thread)
+                held.emplace_back(entry.file);
         for (const QRTRef<SceneBodies>& file : held)
             use(*file);
     }
 
 private:
+    struct Entry
+    {
+        SceneBodies* file;
+        std::thread::id thread;
+        bool operator==(const Entry&) const = default;
+    };
     std::recursive_mutex _mutex;
-    std::vector<SceneBodies*> _files;
+    std::vector<Entry> _entries;
 };
 
 /// Of light forms, and of groups that may hold some.
@@ -144,10 +154,25 @@ QRTStgElement GetState(QRTILockBytes2& file)
     return state;
 }
 
+/// Of some blocks all over it.
+std::size_t MakeSample(QRTILockBytes2& file, std::uint64_t size)
+{
+    constexpr std::uint64_t Count = 8, Length = 4096;
+    std::string blocks(Count * Length, 0);
+    for (std::uint64_t i = 0, done; i < Count; ++i)
+        file.ReadAt((size - std::min(size, Length)) / (Count - 1) * i, blocks.data() + i * Length, Length, &done);
+    return std::hash<std::string>()(blocks);
+}
+
 } // namespace
 
 SceneBodies::SceneBodies(QRTRef<QRTILockBytes2> file)
-    : _file(std::move(file)), _asOpened(GetState(*_file)), _source(*_file), _self(std::make_shared<SceneBodies*>(this))
+    : _file(std::move(file)),
+      _asOpened(GetState(*_file)),
+      _sample(MakeSample(*_file, _asOpened.size)),
+      _lastWrite(_asOpened.lastWrite),
+      _source(*_file),
+      _self(std::make_shared<SceneBodies*>(this))
 {}
 
 SceneBodies::~SceneBodies()
@@ -181,13 +206,26 @@ QRTRep* SceneBodies::Read(const QRTVizSurfacicRepProxy& lightForm)
     return Read(_source, lightForm.GetRepPosInStreamer(), lightForm);
 }
 
+/// Backups and shared disks set the time of a file that is as it was.
+bool SceneBodies::IsOverwritten()
+{
+    const QRTStgElement now = GetState(*_file);
+    if (now.size != _asOpened.size)
+        return true;
+    if (now.lastWrite == _lastWrite)
+        return false;
+    if (MakeSample(*_file, now.size) != _sample)
+        return true;
+    _lastWrite = now.lastWrite;
+    return false;
+}
+
 /// Another file that was copied over this one may have a body at the same place.
 QRTRep* SceneBodies::Read(BodySource& source, int position, const QRTVizSurfacicRepProxy& likeIt)
 {
     bool isWhole;
     QRTRep* body = source.Read(position, likeIt, isWhole);
-    const QRTStgElement now = GetState(*_file);
-    if (now.lastWrite != _asOpened.lastWrite || now.size != _asOpened.size) {
+    if (IsOverwritten()) {
         isWhole = false;
         if (QRTRep* const other = std::exchange(body, nullptr))
             other->Destroy();
@@ -238,7 +276,8 @@ void SceneBodies::NoteView(QRTRender& render)
 void SceneBodies::NoteScene(QRTRender& render)
 {
     const bool needsBodies = render.GetSemanticLevel() >= 0 || render.ViewMode(HidingFaces | WithoutHidden | Outlines);
-    ScatteredFiles::Get().ForEach([&](SceneBodies& file) {
+    const auto* const window = As<QRTGraphicWindow>(render.GetSupport()); // whose frames may run on others
+    ScatteredFiles::Get().ForEach(window ? window->GetThread() : std::this_thread::get_id(), [&](SceneBodies& file) {
         if (needsBodies)
             file.ReplaceMoved();
         else

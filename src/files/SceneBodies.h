@@ -74,11 +74,14 @@ private:
     void AskForFrames();
     void Read(std::vector<Coarse> coarse);
     void ReadInThread();
+    bool IsOverwritten(); ///< from any thread
     QRTRep* Read(BodySource& source, int position, const QRTVizSurfacicRepProxy& likeIt);
     void TellOfDamage(); ///< once, from any thread
 
     const QRTRef<QRTILockBytes2> _file;
-    const QRTStgElement _asOpened;
+    const QRTStgElement _asOpened;        // its state
+    const std::size_t _sample;            // of its content then
+    std::atomic<std::int64_t> _lastWrite; // until which it was the same
     BodySource _source;
     std::vector<QRTVizSurfacicRepProxy*> _lightForms; // by their numbers, also those that got finer; null: it left
     std::vector<std::uint32_t> _freeNumbers;

@@ -56,6 +56,7 @@ public:
     virtual void Create(void* parent); ///< a CWnd; null: the area exists only in the process
     void ResizeWindow(float width, float height);
     QRTWindowsDrawingArea* GetDrawingArea() const { return _area.get(); } ///< null in a copy of a support
+    std::thread::id GetThread() const { return _thread; } ///< to which it belongs
     int IsDeprecated() const { return 0; }
     int IsDrawDiscarded() const; ///< 1: nobody could see it
     void ChangeFocusMagnifier(int x, int y, int w, int h);

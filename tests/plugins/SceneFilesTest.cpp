@@ -725,6 +725,11 @@ TEST_F(SceneFiles, StayWhenTheirBodiesAreLostWhichSavesElsewhereTell)
         ASSERT_TRUE(coarse);
         EXPECT_EQ(QRTWriteVrx(coarse.get(), other.c_str(), QRTVrxUsual), 0u) << "nothing finer is lost any more";
     }
+
+    ASSERT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual), 0u);
+    const OwnRep file(CreateSmartRep(path.c_str()));
+    std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
+    EXPECT_EQ(QRTWriteVrx(file.get(), other.c_str(), QRTVrxUsual), 0u) << "only its time was set";
 }
 
 /// Of each body below, which tells them apart.
