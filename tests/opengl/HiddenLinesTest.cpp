@@ -4058,7 +4058,11 @@ TEST_F(HiddenLinePictures, HideRibsBehindAThinHullFromAfar)
     {
         float half; ///< of the thickness
         int mode;
-    } cases[] = {{0.013f, HidingFaces}, {0.013f, Shading | Edges}, {0.003f, Shading | Edges}};
+    } cases[] = {{0.013f, HidingFaces},
+                 {0.013f, Shading | Edges},
+                 {0.003f, HidingFaces},
+                 {0.003f, Shading | Edges},
+                 {0.003f, Shading | Edges | Outlines}};
     for (const auto& [half, mode] : cases) {
         QRT3DRep* const rib = Boxes::MakePackedBoxOf({0.02f, 1, 0.1f});
         auto* const ribs = new QRT3DBagRep;

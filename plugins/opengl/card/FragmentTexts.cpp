@@ -426,7 +426,12 @@ void main()
 #endif
 #ifdef UnderFaces
     const float OfEdges = 0.01, OfOthers = 0.1; // free curves and outlines don't keep to the triangles of a face
-    if (IsUnderFace(isClosed != 0 ? OfEdges : OfOthers))
+#ifdef FaceDepths
+    bool isEdge = point.isEdge != 0;
+#else
+    bool isEdge = isClosed != 0;
+#endif
+    if (IsUnderFace(isEdge ? OfEdges : OfOthers))
         discard;
 #ifdef Cut
     if (IsLostInCut())

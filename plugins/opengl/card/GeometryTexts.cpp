@@ -154,6 +154,7 @@ void main()
         point.wall = ends[0].wall;
         point.outwards = ends[0].outwards;
         point.rim = ends[0].rim;
+        point.isEdge = ends[0].isEdge;
 #endif
         EmitVertex();
     }

@@ -319,6 +319,9 @@ void PlaceOutline()
 #if defined(FaceDepths) || defined(LiesAside)
     LieOnNextSide(pixel);
 #endif
+#ifdef FaceDepths
+    point.isEdge = !ridge.isRound && ridge.hollow <= 0 ? 1 : 0; // rims of holes are chords
+#endif
     if (!isTube) {
         StepBackWithWall(pixel);
         if (levelRule.w >= 0 && !isOnBorder)

@@ -296,17 +296,18 @@ std::string GetShaderStart(std::uint32_t kind)
         define("LitLine", 1);
     text += kind & ProgramKind::Tinted ? "#define PointColour vec4 colour\n" : "#define PointColour flat vec4 colour\n";
     // The wall of a hole that the eye doesn't see: its normal, and how far it lies behind its triangles; out of the hole; and the normal
-    // of its rim. Or the way from the next edge to an outline that lies on that: see LieOnNextSide
+    // of its rim. And 1 for the edges of flat faces. Or the way from the next edge to an outline that lies on that: see LieOnNextSide
     constexpr std::uint32_t HiddenOutline = ProgramKind::Outline | ProgramKind::UnderFaces;
     const bool liesAside = (kind & (HiddenOutline | ProgramKind::FaceDepths)) == HiddenOutline;
     // Or from another line to the skin on which its points lie, on the screen
     const bool isLine = kind & ProgramKind::UnderFaces &&
                         !(kind & (ProgramKind::Outline | ProgramKind::PointColours)) &&
                         !ProgramKind::StandsOnFace(kind);
-    text += kind & ProgramKind::FaceDepths ? "#define HoleBeside flat vec4 wall; flat vec3 outwards; flat vec3 rim;\n"
-            : liesAside                    ? "#define LiesAside\n#define HoleBeside vec3 aside;\n"
-            : isLine                       ? "#define FollowsSkin\n#define HoleBeside vec3 toSkin;\n"
-                                           : "#define HoleBeside\n";
+    text += kind & ProgramKind::FaceDepths
+                ? "#define HoleBeside flat vec4 wall; flat vec3 outwards; flat vec3 rim; flat float isEdge;\n"
+            : liesAside ? "#define LiesAside\n#define HoleBeside vec3 aside;\n"
+            : isLine    ? "#define FollowsSkin\n#define HoleBeside vec3 toSkin;\n"
+                        : "#define HoleBeside\n";
     // Faces in the planes of cuts are marked by their body, for its edges
     const bool tellsBody = kind & ProgramKind::Rims || (kind & ProgramKind::Cut && kind & ProgramKind::UnderFaces);
     text += tellsBody ? "#define TellsBody\n#define Body flat vec3 body;\n" : "#define Body\n";

@@ -549,6 +549,7 @@ void main()
 #ifdef FaceDepths
     point.wall = vec4(0);
     point.outwards = point.rim = vec3(0);
+    point.isEdge = 0;
 #endif
 #ifdef LiesAside
     point.aside = vec3(0);
