@@ -9,6 +9,7 @@ float haloIntensity < float UIMin = 0; float UIMax = 1; > = 0.5;
 float haloSize < float UIMin = 0; float UIMax = 50; > = 4;
 float4 scanEffectColor = {1, 0.5, 0, 1};
 float scanEffectIntensity < float UIMin = 0; float UIMax = 1; > = 0.5;
+float pixelScale = 1; // how many pixels of the picture stand for one of a screen
 
 struct vertexIN
 {
@@ -46,13 +47,13 @@ float4 Over(float4 iUpper, float4 iLower)
 
 float4 HighlightPS(pixelIN IN, uniform samplerRECT iMap, uniform float4 iOutline, uniform float4 iHalo,
                    uniform float iHaloIntensity, uniform float iHaloSize, uniform float4 iScan,
-                   uniform float iScanIntensity) : COLOR
+                   uniform float iScanIntensity, uniform float iPixelScale) : COLOR
 {
     float4 here = texRECT(iMap, IN.Pixel.xy);
     float inside = IsThere(iMap, IN.Pixel.xy), around = 0.0, halo = 0.0, total = 0.0;
     for (int i = 0; i < 8; i++) {
         float angle = 0.7853982 * i;
-        float2 way = float2(cos(angle), sin(angle));
+        float2 way = max(iPixelScale, 1.0) * float2(cos(angle), sin(angle));
         around += IsThere(iMap, IN.Pixel.xy + way) + IsThere(iMap, IN.Pixel.xy + 2.0 * way);
     }
     float share = around / 16.0;
@@ -61,7 +62,7 @@ float4 HighlightPS(pixelIN IN, uniform samplerRECT iMap, uniform float4 iOutline
     float2 aside = float2(cos(turn), sin(turn));
     for (int k = 0; k < 32; k++) {
         float radius = sqrt((k + 0.5) / 32.0), weight = 1.0 - radius;
-        halo += weight * IsThere(iMap, IN.Pixel.xy + 2.5 * radius * iHaloSize * aside);
+        halo += weight * IsThere(iMap, IN.Pixel.xy + 2.5 * radius * iHaloSize * iPixelScale * aside);
         total += weight;
         aside = float2(-0.7373688 * aside.x - 0.6754903 * aside.y, 0.6754903 * aside.x - 0.7373688 * aside.y); // by 137.5 degrees
     }
@@ -81,6 +82,6 @@ technique Highlight
         BlendEnable = true;
         BlendFunc = int2(SrcAlpha, OneMinusSrcAlpha);
         VertexProgram = compile vp40 ViewVS(wvp);
-        FragmentProgram = compile fp40 HighlightPS(inputTexture, outlineColor, haloColor, haloIntensity, haloSize, scanEffectColor, scanEffectIntensity);
+        FragmentProgram = compile fp40 HighlightPS(inputTexture, outlineColor, haloColor, haloIntensity, haloSize, scanEffectColor, scanEffectIntensity, pixelScale);
     }
 }

@@ -257,12 +257,14 @@ void QRTGLRender::DrawAdvancedHighlight(l_QRTVisAdvancedHighlight* highlight)
     constexpr float Outline = 3, Largest = 1000;
     const float size = std::min(std::max(0.f, data._haloSize), Largest); // hosts may give anything
     const float halo = size * (2 + static_cast<float>(std::clamp(data._haloPasses, 1, 100)));
+    QRTGraphicMaterial& effect = *highlight->GetMaterial();
+    effect.setParameterFloat(effect.getParameter("pixelScale"), GetPixelScale());
     GLint view[4];
     glGetIntegerv(GL_SCISSOR_BOX, view);
     const PixelRectangle part =
-        FindOnView(highlight->GetBounds(), halo + Outline, {view[0], view[1], view[2], view[3]});
+        FindOnView(highlight->GetBounds(), (halo + Outline) * GetPixelScale(), {view[0], view[1], view[2], view[3]});
     glScissor(part.x, part.y, part.width, part.height);
-    DrawOverView(*highlight->GetMaterial());
+    DrawOverView(effect);
     glScissor(view[0], view[1], view[2], view[3]);
     highlight->UnBind(context);
 }

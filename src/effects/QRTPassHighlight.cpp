@@ -7,6 +7,7 @@
 #include "looks/ViewModes.h"
 #include "renders/QRTPrivateCullingRender.h"
 #include "reps3d/QRT3DRep.h"
+#include "support/PaperScale.h"
 #include "support/QRTSupport.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -57,7 +58,8 @@ void QRTPassHighlight::Execute(QRTFrameData* frame)
             const QRTVisColorf halo(data._haloColor);
             effect->setParameterColor(effect->getParameter("haloColor"), halo.Red(), halo.Green(), halo.Blue(),
                                       halo.Alpha());
-            effect->setParameterFloat(effect->getParameter("haloSize"), data._haloSize);
+            effect->setParameterFloat(effect->getParameter("haloSize"),
+                                      data._haloSize * GetPaperScale(_support->GetMMInSupportUnit()));
             SetIterationCount(static_cast<unsigned>(data._haloPasses - 1));
             frame->AddVisuTexture(l_QRTVisAdvancedHighlight::TextureName, map.Get());
             QRTPassPostEffect::Execute(frame);

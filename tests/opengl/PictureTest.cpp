@@ -1546,6 +1546,25 @@ TEST_F(PicturesOfAViewer, ShowWhatIsHighlightedByAnEffect)
     viewer->GetMain3DViewpoint()->EmptyHighlightBag();
 }
 
+TEST_F(PicturesOfAViewer, HaveOutlineAndHaloOfHighlightsInTheirSize)
+{
+    QRTVisAdvancedHighlightData outline;
+    outline._scanEffectIntensity = 0; // it covers the part
+    const auto getInk = [&](float zoom) {
+        const double before = GetInk(zoom);
+        viewer->GetMain3DViewpoint()->AddRepForHighlight(static_cast<QRT3DRep*>((*scene->GetChildren())[0]));
+        const double ink = GetInk(zoom) - before;
+        viewer->GetMain3DViewpoint()->EmptyHighlightBag();
+        return ink;
+    };
+    for (const int passes : {1, 4}) {
+        outline._haloPasses = passes;
+        GetSupport().ActivateAdvancedHighlight(1, outline);
+        const double inWindow = getInk(1); // where whole pixels make them a little wider
+        EXPECT_NEAR(getInk(4), inWindow, 0.25 * inWindow) << passes;
+    }
+}
+
 /// Also where a further view of the scene lies over them.
 TEST_F(PicturesOfAViewer, LeaveOutTheAxes)
 {
