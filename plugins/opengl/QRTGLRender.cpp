@@ -394,10 +394,11 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     }
     CutToShown(whole, shown, projection);
 
-    // A sample of an anti-aliased picture is moved by a part of a pixel
-    const std::array<float, 2> shift = {
-        GetNbJitteringSamples() > 1 ? static_cast<float>(_X_CurrentPixelJitteringValue - 0.5) : 0,
-        GetNbJitteringSamples() > 1 ? static_cast<float>(_Y_CurrentPixelJitteringValue - 0.5) : 0};
+    // A sample of an anti-aliased picture is moved by a part of a pixel. Where the card takes four samples itself, a quarter
+    // of a pixel apart, it is moved a little further: else they would fall into the same rows and columns again.
+    const float reach = GetNbJitteringSamples() <= 1 ? 0 : GetSupport()->GetAntiAliasingMode() ? 1.25f : 1;
+    const std::array<float, 2> shift = {reach * static_cast<float>(_X_CurrentPixelJitteringValue - 0.5),
+                                        reach * static_cast<float>(_Y_CurrentPixelJitteringValue - 0.5)};
     for (int row = 0; row < 4; ++row)
         for (int column = 0; column < 2; ++column)
             projection[4 * row + column] += 2 * shift[column] /

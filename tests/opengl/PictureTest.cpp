@@ -1881,6 +1881,54 @@ TEST_F(PicturesOfAViewer, AreAsSmoothAsTheWindow)
     EXPECT_GT(countColours(), 2 * jagged);
 }
 
+/// The card's own samples and those of a moved picture fill the gaps of each other.
+TEST_F(PicturesOfAViewer, ShowANarrowJointAsALine)
+{
+    const QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
+    const float pixel = GetPixel();
+    const QRTMathVectorf up = QRTMathVectorf(camera.GetUpDirection()) * pixel,
+                         aside = (QRTMathVectorf(camera.GetSightDirection()) ^ up) + up * 0.03f;
+    std::vector<float> corners;
+    for (const float y : {-20.f, -0.1f, 0.1f, 20.f})
+        for (const float x : {-50.f, 50.f}) {
+            const QRTMathPointf corner = camera.GetTarget() + aside * x + up * y;
+            corners.insert(corners.end(), {corner.x, corner.y, corner.z});
+        }
+    const float normal[] = {-camera.GetSightDirection().x, -camera.GetSightDirection().y,
+                            -camera.GetSightDirection().z};
+    const int triangles[] = {0, 3, 9, 0, 9, 6, 12, 15, 21, 12, 21, 18};
+    auto* const face = new QRT3DFaceGP(corners.data(), 24, normal, 3, triangles, 4, nullptr, 0, nullptr, nullptr, 0,
+                                       nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
+    QRTGraphicAttributeSet white = Boxes::faceLook;
+    white.SetColor(QRTGraphicAttributeSet::DirectColor);
+    white.SetColorRGBA(255, 255, 255, 255);
+    auto* const planks = new QRTSurfacicRep;
+    planks->AddGeomFace(face, new QRTGraphicAttributeSet(white));
+    planks->AddBoundingElement({QRTMathPointf(face->GetSphereCenter()), face->GetSphereRadius(), 0});
+    const OwnRep owned(planks);
+    viewer->RemoveRep(scene);
+    viewer->AddRep(planks);
+    viewer->SetViewMode(QRTViewMode::AnyForm, 0);
+    viewer->SetViewMode(QRTViewMode::Shading, 1);
+    viewer->SetBackgroundColor(0, 0, 0, 1);
+    viewer->SetGraduatedBackground(0);
+    viewer->SetAntiAliasingMode(1);
+    for (const int samples : {2, 4}) {
+        GetSupport().SetNbJitteringSamples(samples);
+        const QRTRef<QRTPixelImage> picture = Draw();
+        int gaps = 0;
+        for (int x = WindowWidth / 2 - 40; x < WindowWidth / 2 + 40; ++x) {
+            unsigned darkest = 255;
+            for (int y = WindowHeight / 2 - 10; y < WindowHeight / 2 + 10; ++y)
+                darkest = std::min(darkest, GetGreen(*picture, x, y));
+            gaps += darkest + 10 > GetGreen(*picture, x, WindowHeight / 2 - 12);
+        }
+        EXPECT_EQ(gaps, 0) << samples;
+    }
+    viewer->RemoveRep(planks);
+    viewer->AddRep(scene);
+}
+
 TEST_F(PicturesOfAViewer, CanBeLaidOverAnotherBackground)
 {
     QRTRep& glass = *(*scene->GetChildren())[0];
