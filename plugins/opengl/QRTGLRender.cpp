@@ -437,8 +437,8 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     const bool isOfLight = GetRenderMode() == GroundShadow || GetRenderMode() == LightDepth;
     const bool isMain = _viewpoint3D && _viewpoint3D->IsMain3DViewpoint();
     _drawing->KeepGlare(isMain);
-    const bool canAwaitSteps = isMain && !ViewMode(QRTViewMode::HiddenEdges) && !_picture->GetPicture().GetSamples();
-    _drawing->StepLater(!isOfLight && (!ViewMode(QRTViewMode::HidingFaces) || canAwaitSteps));
+    const bool stepsLater = isMain && !ViewMode(QRTViewMode::HiddenEdges);
+    _drawing->StepLater(!isOfLight && (!ViewMode(QRTViewMode::HidingFaces) || stepsLater));
     ShowWhatTheModeAsks();
     if (_viewpoint3D && _viewpoint3D->IsMain3DViewpoint() && GetSupport()->GetUseTimer())
         _picture->GetContext()->GetPainter().SetInterruption([this] { return GetSupport()->GetInterruptDraw() != 0; });

@@ -4305,13 +4305,16 @@ TEST_F(HiddenLinePictures, HideRibsThatStandOnASheetThinnerThanAPixel)
             add(*scene, {thick, 6, high}, x, thick + high / 2);
         view.RemoveRep(box);
         view.AddRep(scene);
-        Draw(HidingFaces);
-        EXPECT_TRUE(HasInk({0, -3, 0})) << projection;
-        int inked = 0;
-        for (float x = -4; x <= 4; ++x)
-            for (float y = -2; y <= 2; y += 0.1f)
-                inked += HasInk({x, y, 0}, 0);
-        EXPECT_LE(inked, 3) << projection; // of 369
+        for (const int isSmooth : {0, 1}) {
+            support->SetAntiAliasingMode(isSmooth);
+            Draw(HidingFaces);
+            EXPECT_TRUE(HasInk({0, -3, 0})) << projection << isSmooth;
+            int inked = 0;
+            for (float x = -4; x <= 4; ++x)
+                for (float y = -2; y <= 2; y += 0.1f)
+                    inked += HasInk({x, y, 0}, 0);
+            EXPECT_LE(inked, 3) << projection << isSmooth; // of 369
+        }
         view.RemoveRep(scene);
         scene->Destroy();
         view.AddRep(box);
