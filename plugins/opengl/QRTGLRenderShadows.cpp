@@ -80,8 +80,16 @@ void QRTGLRender::AddShadows(int number, std::vector<ShadowOverlay::Shadow>& sha
     const View& view = _drawing->GetPainter().GetView();
     for (int i = 0; data && i < view.GetLightCount() && shadows.size() < QRTMostShadows; ++i)
         if (static_cast<int>(view.lightColours[i][3]) == number + 1)
-            if (const std::optional<ShadowOverlay::Shadow> shadow = GetShadow(*data, i))
+            if (std::optional<ShadowOverlay::Shadow> shadow = GetShadow(*data, i)) {
+                const QRTDataShadowMapping* const finer = data->GetFinerOnes();
+                std::optional<ShadowOverlay::Shadow> near = finer ? GetShadow(*finer, i) : std::nullopt;
+                if (near && shadows.size() + 1 < QRTMostShadows) {
+                    near->part = ShadowOverlay::NearEye;
+                    shadow->part = ShadowOverlay::Beyond;
+                    shadows.push_back(*near);
+                }
                 shadows.push_back(*shadow);
+            }
 }
 
 void QRTGLRender::DrawShadows(const std::vector<ShadowOverlay::Shadow>& shadows)

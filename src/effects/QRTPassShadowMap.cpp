@@ -66,6 +66,43 @@ std::vector<QRTMathPointf> CollectSeen(const QRT3DViewpoint& view, const std::ve
     return corners;
 }
 
+void GetFrustum(const QRTSupport& support, QRT3DViewpoint& view, QRTMathPointf (&seen)[8])
+{
+    float width, height;
+    support.GetWidthAndHeight(width, height);
+    view.SetNearFar(width, height, support.GetMMInSupportUnit());
+    view.GetAbsoluteFrustum(seen, width, height, support.GetMMInSupportUnit(), support.GetRatioWH());
+}
+
+/// Ends it behind the target. False: all of it lies there.
+bool KeepNearEye(const QRT3DViewpoint& view, QRTMathPointf (&seen)[8])
+{
+    constexpr float Farthest = 4; // times the distance of the target
+    const auto getDepth = [&](const QRTMathPointf& point) {
+        return (point - view.GetOrigin()) * view.GetSightDirection();
+    };
+    const float start = getDepth(seen[0]), depth = getDepth(seen[4]) - start,
+                kept = Farthest * view.GetFocusDistance() - start;
+    for (int i = 0; i < 4 && kept < depth; ++i)
+        seen[i + 4] = seen[i] + (seen[i + 4] - seen[i]) * (kept / depth);
+    return kept > 0;
+}
+
+/// A hill on the horizon would leave a hall before the eye only blurred shadows.
+bool IsMuchFinerNearEye(const QRTSupport& support, QRT3DViewpoint& view, const QRTDataShadowMapping& shadow)
+{
+    constexpr float Much = 3;
+    QRTLightSourceType type;
+    shadow.GetLightSource()->GetType(type);
+    QRTMathPointf seen[8];
+    const QRTDataShadowMapping::Map& map = shadow.GetMaps()[0];
+    if (!map.texture || type != QRTDirectionalLight || view.GetProjectionType() != QRTPerspectiveProjection)
+        return false;
+    GetFrustum(support, view, seen);
+    const float* const projection = map.projection.GetMatrix();
+    return KeepNearEye(view, seen) && 2 / std::min(projection[0], projection[5]) > Much * seen[4].DistanceTo(seen[6]);
+}
+
 /// What a light has to reach, and what may throw shadows on it from outside.
 struct LitScene
 {
@@ -73,14 +110,13 @@ struct LitScene
     std::vector<QRT3DBagRepWithBox::Part> throwing;
 };
 
-LitScene CollectScene(const QRTSupport& support, QRT3DBagRepWithBox& scene, QRT3DViewpoint& view)
+LitScene CollectScene(const QRTSupport& support, QRT3DBagRepWithBox& scene, QRT3DViewpoint& view, bool isNearEye)
 {
     if (support.GetLightViewFitting() == QRTFitWhatIsSeen) {
-        float width, height;
-        support.GetWidthAndHeight(width, height);
-        view.SetNearFar(width, height, support.GetMMInSupportUnit());
         QRTMathPointf seen[8];
-        view.GetAbsoluteFrustum(seen, width, height, support.GetMMInSupportUnit(), support.GetRatioWH());
+        GetFrustum(support, view, seen);
+        if (isNearEye)
+            KeepNearEye(view, seen);
         return {CollectSeen(view, MeasureParts(support, scene, view.IsShowSpace()), seen), scene.GetParts()};
     }
     const float* const box = MeasureBox(support, scene);
@@ -201,13 +237,19 @@ void QRTPassShadowMap::Execute(QRTFrameData* frame)
                        !shadow->ShowsScene(shown);
     const bool drawsToBack = _support->GetDrawBuffer() == 0;
     if (isOld && scene && view && drawsToBack && _support->GetShadowOnFlag()) {
-        if (!DrawMaps(*frame, *view, *shadow, mostMaps, false))
+        if (!DrawMaps(*frame, *view, *shadow, mostMaps, Reach::Seen))
             return; // the next frame tries again
         shadow->RecordScene(shown);
+        const bool areFiner =
+            _support->GetLightViewFitting() == QRTFitWhatIsSeen && IsMuchFinerNearEye(*_support, *view, *shadow);
+        shadow->SetFinerOnes(areFiner);
+        const int moreMaps = mostMaps - static_cast<int>(shadow->GetMaps().size());
+        if (areFiner && !DrawMaps(*frame, *view, *shadow->GetFinerOnes(), moreMaps, Reach::NearEye))
+            return;
         // What mirrors show may lie elsewhere. In common maps the shadows before the eye would be coarser
         const bool mirrorsHaveOthers = _support->GetLightViewFitting() == QRTFitWhatIsSeen && frame->GetMirroring();
         shadow->SetOthersForMirrors(mirrorsHaveOthers);
-        if (mirrorsHaveOthers && !DrawMaps(*frame, *view, *shadow->GetForMirrors(), mostMaps, true))
+        if (mirrorsHaveOthers && !DrawMaps(*frame, *view, *shadow->GetForMirrors(), mostMaps, Reach::Reflected))
             return;
     }
     shadow->RecordLightPosition();
@@ -215,14 +257,15 @@ void QRTPassShadowMap::Execute(QRTFrameData* frame)
 }
 
 bool QRTPassShadowMap::DrawMaps(QRTFrameData& frame, QRT3DViewpoint& view, QRTDataShadowMapping& shadow, int most,
-                                bool areForMirrors)
+                                Reach reach)
 {
     const QRT3DLightSourceRep& light = *shadow.GetLightSource();
     QRTLightSourceMode mode;
     light.GetMode(mode);
     QRT3DBagRepWithBox& shadowing = *_support->GetShadowingRep();
-    const LitScene scene =
-        areForMirrors ? CollectReflected(*_support, frame, shadowing, view) : CollectScene(*_support, shadowing, view);
+    const LitScene scene = reach == Reach::Reflected
+                               ? CollectReflected(*_support, frame, shadowing, view)
+                               : CollectScene(*_support, shadowing, view, reach == Reach::NearEye);
     std::vector<QRT4x4Matrix> places;
     if (mode == QRTLightOfScene)
         FindPlaces(light, shadowing, view.IsShowSpace() != 0, {}, places);

@@ -15,8 +15,9 @@ public:
     void Execute(QRTFrameData* frame) override;
 
 private:
-    bool DrawMaps(QRTFrameData& frame, QRT3DViewpoint& view, QRTDataShadowMapping& shadow, int most,
-                  bool areForMirrors);
+    enum class Reach { Seen, NearEye, Reflected };
+
+    bool DrawMaps(QRTFrameData& frame, QRT3DViewpoint& view, QRTDataShadowMapping& shadow, int most, Reach reach);
     bool DrawMap(QRTFrameData& frame, const QRT3DViewpoint& view, std::span<const QRTRef<QRT3DViewpoint>> lightViews,
                  QRTDataShadowMapping::Map& map);
 

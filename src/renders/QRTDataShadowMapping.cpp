@@ -79,22 +79,33 @@ void QRTDataShadowMapping::SetMaps(std::vector<Map> maps)
 
 int QRTDataShadowMapping::CountMaps() const
 {
-    return static_cast<int>(std::ranges::count_if(_maps, [](const Map& map) { return map.texture.Get() != nullptr; }));
+    const auto own = std::ranges::count_if(_maps, [](const Map& map) { return map.texture.Get() != nullptr; });
+    return static_cast<int>(own) + (_finerOnes ? _finerOnes->CountMaps() : 0);
+}
+
+void QRTDataShadowMapping::SetOthers(QRTRef<QRTDataShadowMapping>& others, bool on) const
+{
+    if (!on)
+        others = nullptr;
+    else if (!others)
+        others = QRTMake<QRTDataShadowMapping>(GetLightSource());
+    if (others)
+        others->TakeSettingsOf(*this);
 }
 
 void QRTDataShadowMapping::SetOthersForMirrors(bool on)
 {
-    if (!on)
-        _forMirrors = nullptr;
-    else if (!_forMirrors)
-        _forMirrors = QRTMake<QRTDataShadowMapping>(GetLightSource());
-    if (_forMirrors)
-        _forMirrors->TakeSettingsOf(*this);
+    SetOthers(_forMirrors, on);
+}
+
+void QRTDataShadowMapping::SetFinerOnes(bool on)
+{
+    SetOthers(_finerOnes, on);
 }
 
 void QRTDataShadowMapping::SetShadowTexture(QRTVisuTexture* map)
 {
-    _forMirrors = nullptr;
+    _forMirrors = _finerOnes = nullptr;
     _maps.resize(1);
     _maps[0].texture = QRTRef(map);
     _scene.reset();

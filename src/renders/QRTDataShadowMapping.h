@@ -59,9 +59,11 @@ public:
     static constexpr int Columns = 3, Rows = 2;
     const std::vector<Map>& GetMaps() const { return _maps; } ///< one at least
     void SetMaps(std::vector<Map> maps);
-    int CountMaps() const;             ///< that have a texture
+    int CountMaps() const;             ///< that have a texture, with the finer ones
     void SetOthersForMirrors(bool on); ///< these maps reach only what is seen directly
     QRTDataShadowMapping* GetForMirrors() { return _forMirrors ? _forMirrors.Get() : this; }
+    void SetFinerOnes(bool on); ///< of what lies near the eye: these maps reach far beyond it
+    QRTDataShadowMapping* GetFinerOnes() const { return _finerOnes.Get(); }
 
     // The first one
     void SetModelviewMatrix(const QRT4x4Matrix& matrix) { _maps[0].modelView = matrix; }
@@ -97,6 +99,7 @@ private:
         bool operator==(const Light&) const = default;
     };
     std::optional<Light> ReadLight() const;
+    void SetOthers(QRTRef<QRTDataShadowMapping>& others, bool on) const;
 
     QRTRep_WR _light;
     std::optional<Light> _recorded;
@@ -104,6 +107,7 @@ private:
     QRTVisLightViewFittingMode _fitting{};
     std::vector<Map> _maps;
     QRTRef<QRTDataShadowMapping> _forMirrors; // null: they share these maps
+    QRTRef<QRTDataShadowMapping> _finerOnes;  // null: these are fine enough
     float _near = -1;
     short _lightsNothing = 0;
     QRTRef<QRTVisuTexture> _blendTexture;

@@ -291,9 +291,18 @@ TEST_F(Shadows, StayAsSharpWhateverLiesOutOfSightOrFarBehind)
             row.push_back(GetBrightness(x, 0));
         return row;
     };
-    const std::vector<int> alone = getRow();
-    for (const auto& [scale, place] :
-         {std::pair<float, QRTMathVectorf>{1000, {20000, 0, 0}}, {1e6f, {0, 1e8f, -1e8f}}}) {
+    struct Large
+    {
+        QRTProjectionType seenIn;
+        float scale;
+        QRTMathVectorf place;
+    };
+    for (const auto& [seenIn, scale, place] : {Large{QRTParallelProjection, 1000, {20000, 0, 0}},
+                                               {QRTParallelProjection, 1e6f, {0, 1e8f, -1e8f}},
+                                               {QRTPerspectiveProjection, 1000, {0, 20000, -20000}}}) {
+        view->SetProjectionType(seenIn);
+        view->Reframe(Size, Size, 4, 1, QRT3DBoundingSphere({}, 35, 0));
+        const std::vector<int> alone = getRow();
         QRT3DBagRep* const large = Place(*scene, scale, place);
         const std::vector<int> row = getRow();
         for (std::size_t i = 0; i < row.size(); ++i)

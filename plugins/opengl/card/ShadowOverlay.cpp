@@ -210,7 +210,8 @@ void ShadowOverlay::Bind(std::span<const Shadow> shadows)
         const Shadow& shadow = shadows[i];
         block.toMaps[i] = shadow.toMap;
         block.colours[i] = shadow.colour;
-        block.rules[i] = {static_cast<float>(shadow.light), shadow.cell, shadow.strength, 0};
+        block.rules[i] = {static_cast<float>(shadow.light), shadow.cell, shadow.strength,
+                          static_cast<float>(shadow.part)};
         block.around[i] = {shadow.around[0], shadow.around[1], shadow.around[2], 0};
         BindMap(i, shadow.map, _sampler);
     }

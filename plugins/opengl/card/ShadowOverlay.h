@@ -16,6 +16,8 @@ class Picture;
 class ShadowOverlay
 {
 public:
+    /// Of what a light reaches. What lies beyond comes right after what is near.
+    enum Part { All, NearEye, Beyond };
     struct Shadow
     {
         GLuint map = 0;                   ///< depths
@@ -27,6 +29,7 @@ public:
         std::array<float, 4> colour = {}; ///< and how much of all light it takes at most
         float strength = 1;
         float cell = 0; ///< of the map, at the distance 1 if it is in perspective
+        Part part = All;
     };
 
     ShadowOverlay() = default;

@@ -12,10 +12,20 @@ layout(std140) uniform Shadows           // see ShadowOverlay::Shadow
 {
     mat4 toMaps[MostShadows];
     vec4 shadowColours[MostShadows];     // and how much of all light it takes at most
-    vec4 shadowRules[MostShadows];       // its light, a cell of the map, how strong it is
+    vec4 shadowRules[MostShadows];       // its light, a cell of the map, how strong it is, its part
     vec4 around[MostShadows];
 };
 uniform sampler2DShadow maps[ShadowCount];
+
+bool IsOther(int i, vec3 here, sampler2DShadow map) // the finer map of what is near, or the one beyond, tells of this place
+{
+    int part = int(shadowRules[i].w);
+    if (part == 0)
+        return false;
+    vec3 at = (toMaps[part == 1 ? i : i - 1] * vec4(here, 1)).xyz;
+    float border = 1 - 8 / float(textureSize(map, 0).x); // places around it lie in the map, too
+    return (max(abs(at.x), abs(at.y)) < border && at.z < 1) != (part == 1);
+}
 
 vec2 ChooseMap(int i, vec3 here)         // of six the column, and on which side
 {
@@ -88,6 +98,10 @@ struct Shade
 /// It takes away what its own light gives: there it gets as dark as where that never shines, and no border is seen.
 void AddShadow(int i, sampler2DShadow map, vec3 here, vec3 normal, vec3 lie, vec4 shine, vec3 all, vec3 allGleam, inout Shade shade)
 {
+#if ShadowCount > 1
+    if (IsOther(i, here, map))
+        return;
+#endif
 #ifdef OneLight
     const int light = 0;
 #else
