@@ -134,10 +134,12 @@ public:
           _triangles(shape.triangles),
           _sags(shape.sags),
           _solids(FindSolids(shape)),
+          _sources(shape.triangles.size()),
           _firstGlass(shape.firstGlass),
           _points(shape.points),
           _curves(shape.curves)
     {
+        std::iota(_sources.begin(), _sources.end(), 0);
         for (const Shape::Side& side : shape.sides)
             if (side.curve > Curve::FreeSides)
                 _lines.push_back(side);
@@ -210,10 +212,12 @@ public:
         for (std::uint32_t t = 0; t < _triangles.size(); ++t) {
             const auto [a, b, c] = _triangles[t];
             const Shape::Triangle triangle{add(a), add(b), add(c)};
-            builder.BeginFace(t >= _firstGlass);
+            if (t == 0 || _sources[t] != _sources[t - 1])
+                BeginTriangle(t, builder);
             builder.AddTriangle(triangle[0], triangle[1], triangle[2]);
             known.emplace_back(triangle, _sags[t]);
         }
+        builder.EndPieces();
         for (const Shape::Side& side : _lines)
             builder.AddSegment(add(side.from), add(side.to), side.curve);
         const QRTGraphicAttributeSet& look = _shape.curves[Curve::FreeSides].look;
@@ -249,6 +253,17 @@ private:
                 rest.sags[t] = own->second;
             rest.largestSag = std::max(rest.largestSag, rest.sags[t].GetLargest());
         }
+    }
+
+    /// A cut next to a corner leaves a piece that is too thin to have a direction: it takes that of the others.
+    void BeginTriangle(std::uint32_t first, ShapeBuilder& builder) const
+    {
+        const std::uint32_t source = _sources[first];
+        const bool hasPieces = first + 1 < _sources.size() && _sources[first + 1] == source;
+        if (hasPieces && _shape.normals[source] != QRTMathVectorf())
+            builder.BeginPlane(first >= _firstGlass);
+        else
+            builder.BeginFace(first >= _firstGlass);
     }
 
     bool IsClosed(const CutFace& face) const { return _isSolid && face.solid != None; }
@@ -324,7 +339,7 @@ private:
     {
         std::vector<Shape::Triangle> rest;
         std::vector<Shape::Sag> sags;
-        std::vector<std::uint32_t> solids;
+        std::vector<std::uint32_t> solids, sources;
         std::uint32_t opaqueCount = 0;
         for (std::uint32_t t = 0; t < _triangles.size(); ++t) {
             const Shape::Triangle& triangle = _triangles[t];
@@ -343,6 +358,7 @@ private:
                 rest.push_back({kept[0], kept[i - 1], kept[i]});
             sags.resize(rest.size(), _sags[t]);
             solids.resize(rest.size(), _solids[t]);
+            sources.resize(rest.size(), _sources[t]);
             if (t < _firstGlass)
                 opaqueCount = static_cast<std::uint32_t>(rest.size());
             if (leaves != enters) {
@@ -354,6 +370,7 @@ private:
         _triangles = std::move(rest);
         _sags = std::move(sags);
         _solids = std::move(solids);
+        _sources = std::move(sources);
         _firstGlass = opaqueCount;
         _cutPoints.clear();
     }
@@ -598,9 +615,10 @@ private:
     const QRT4x4Matrix& _position;
     const bool _isSolid; // though its faces may have gaps between them
     std::vector<Shape::Triangle> _triangles;
-    std::vector<Shape::Sag> _sags;      // of these
-    std::vector<std::uint32_t> _solids; // of these
-    std::uint32_t _firstGlass;          // of these
+    std::vector<Shape::Sag> _sags;       // of these
+    std::vector<std::uint32_t> _solids;  // of these
+    std::vector<std::uint32_t> _sources; // the triangles of the shape of which these are pieces
+    std::uint32_t _firstGlass;           // of these
     std::vector<QRTMathVectorf> _points;
     std::vector<Curve> _curves;
     std::map<std::uint32_t, std::uint32_t> _cutBorders; // of curves whose edges lie in a cut

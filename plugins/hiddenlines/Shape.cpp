@@ -385,7 +385,7 @@ void ShapeBuilder::FindSides()
     }
 }
 
-/// Those without a direction keep none.
+/// Of a face in a plane all turn that have a direction, of the pieces of a triangle those that have none.
 void ShapeBuilder::TurnPlanes()
 {
     std::vector<QRTMathVector> normals(_planeCount + 1);
@@ -393,9 +393,10 @@ void ShapeBuilder::TurnPlanes()
         if (const std::uint32_t plane = _shape.facets[t].plane; plane > 0)
             normals[plane] += GetCross(_shape.triangles[t]);
     for (std::size_t t = 0; t < _shape.triangles.size(); ++t) {
-        const QRTMathVector& normal = normals[_shape.facets[t].plane];
-        if (const double size = normal.Length(); size > 0 && _shape.normals[t] != QRTMathVectorf())
-            _shape.normals[t] = QRTMathVectorf(normal / size);
+        const std::uint32_t plane = _shape.facets[t].plane;
+        const bool isPiece = plane <= _pieceCount, hasDirection = _shape.normals[t] != QRTMathVectorf();
+        if (const double size = normals[plane].Length(); size > 0 && isPiece != hasDirection)
+            _shape.normals[t] = QRTMathVectorf(normals[plane] / size);
     }
 }
 

@@ -140,6 +140,7 @@ public:
         BeginFace(isGlass);
         _plane = ++_planeCount;
     }
+    void EndPieces() { _pieceCount = _planeCount; } ///< the planes until here are pieces of a triangle each
     void AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c);
     /// Those in the corners of the triangle that was added last.
     void SetNormals(const Shape::Triangle& triangle, const std::array<QRTMathVectorf, 3>& normals);
@@ -199,7 +200,7 @@ private:
     std::vector<Segment> _segments;
     std::uint32_t _ofSharpSides = Curve::Silhouette;
     bool _isGlass = false, _isSkin = false;
-    std::uint32_t _plane = 0, _planeCount = 0; // the one that was begun
+    std::uint32_t _plane = 0, _planeCount = 0, _pieceCount = 0; // the one that was begun
     bool _isOpen = false,
          _isMixed = false; // somewhere one triangle stands alone, or two run along their side the same way
 };

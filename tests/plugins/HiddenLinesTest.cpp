@@ -1686,6 +1686,19 @@ TEST_F(HiddenLines, CutsThroughTheAxisOfAShaftHaveWholeBorders)
     }
 }
 
+/// What a cut leaves of a facet there ends in a side that is nearly a point.
+TEST_F(HiddenLines, ConesKeepTheirOutlineWhereACutTakesTheirTip)
+{
+    constexpr float Radius = 30, Height = 60;
+    Add(MakeTurned({{0, 0}, {Radius, 0}, {0, Height}}, 72, 1));
+    const auto getLength = [&] { return Draw({0, -100, 50}, {0, 1, -0.5f}).GetLength(); };
+    const double whole = getLength();
+    for (const double below : {2e-4, 1e-3, 5e-3}) {
+        cuts.Append(new QRTMathPlane({0, 0, Height - below}, {0, 0, -1}));
+        EXPECT_NEAR(getLength(), whole, 0.1) << below;
+    }
+}
+
 TEST_F(HiddenLines, CutBodiesAreClosedThoughSomeTrianglesRunTheOtherWay)
 {
     for (const std::size_t step : {2, 3, 5}) {
