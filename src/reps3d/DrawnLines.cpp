@@ -53,6 +53,7 @@ struct Edge
     bool partsFaces;
     bool isOfTube = false;
     bool hasSaddle = false;
+    float bentRadius = 0;                   // of the bent tube that it runs across. 0: elsewhere
     float wall = 0;                         // to the tube round this one, in parts of the radius. 0: there is none
     std::optional<QRTMathVectorf> sag = {}; // towards the middle of the circle that it is a chord of
     bool bendsOn = false;                   // at its other end too, the same way
@@ -210,6 +211,21 @@ void FindTubes(std::span<Edge> edges)
             edge.first = -edge.first;
             edge.second = -edge.second;
         }
+}
+
+/// Across a bent rod, and along short stretches of it, triangles don't tell how thick it is: the edges beside them do.
+void FindBends(std::span<Edge> edges, std::span<const QRTMathPointf> points)
+{
+    if (std::ranges::none_of(edges, &Edge::isOfTube))
+        return;
+    LargeVector<float> radii(points.size());
+    for (const Edge& edge : edges)
+        if (edge.isOfTube)
+            for (const QRTMathPointf* const end : edge.ends)
+                radii[end - points.data()] = std::max(radii[end - points.data()], edge.radius);
+    for (Edge& edge : edges)
+        if (!edge.isOfTube && edge.IsSmooth())
+            edge.bentRadius = std::min(radii[edge.ends[0] - points.data()], radii[edge.ends[1] - points.data()]);
 }
 
 bool IsSmooth(const QRTOutlineBuilder::Sides& sides)
@@ -376,6 +392,7 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
     FindSags(edges, builder.GetPoints());
     FindSaddles(edges, saddles, builder);
     FindTubes(edges);
+    FindBends(edges, builder.GetPoints());
     const bool doesMostTurn = builder.TurnsInwards();
     const bool hasInnerWall = HasInnerWall(edges, doesMostTurn);
     const auto forEachLine = [&](const Edge& edge, auto add) {
@@ -389,15 +406,17 @@ DrawnLines* DrawnLines::MakeOutline(std::span<QRT3DBoundingGP* const> surfaces, 
             add(Beside{});
         if (!isShown || hollow > 0) { // where it is the outline it may lie behind what fills the hole
             const bool standsOut = isSharp && edge.isTurned == doesMostTurn;
-            const float size = edge.isOfTube ? edge.radius : standsOut && hollow == 0 ? edge.width : 0;
+            const bool isInner = hasInnerWall && edge.radius > 0 && edge.isTurned != doesMostTurn;
+            const bool isOfBend = edge.bentRadius > 0 && !isInner;
+            const float radius = isOfBend ? edge.bentRadius : edge.isOfTube ? edge.radius : 0;
+            const float size = radius > 0 ? radius : standsOut && hollow == 0 ? edge.width : 0;
             Beside both = MakeBeside(first * (size > 0 ? 1 / (1 + size) : 1 + hollow), second);
             const float sign = hollow > 0 && !isHollowWide ? -1 : 1;
             const float shift =
                 standsOut && edge.sag
                     ? sign * InnerWall::GetShiftOfRim(hollow > 0 ? hollow : edge.sag->Length(), edge.width)
                     : InnerWall::GetShift(edge.wall);
-            const bool isInner = hasInnerWall && edge.radius > 0 && edge.isTurned != doesMostTurn;
-            both.second[0] += shift == 0 && isInner ? InnerWall::Step : shift;
+            both.second[0] += isOfBend ? -InnerWall::Step : shift == 0 && isInner ? InnerWall::Step : shift;
             add(both);
         }
     };

@@ -8,6 +8,7 @@
 /// DrawnLines.
 /// Round rims that stand out tell so how wide the side beside them is: as far as their chords lie off the circle, and twice as wide
 /// with each StepsOfTwice. Steps below 0: that side is the wall of the hole, as in a thin plate.
+/// Edges across a bent tube have one step below 0: their radius tells how thick it is, and nothing of the surface there.
 namespace QRTInternal::InnerWall {
 
 constexpr int Step = 4, StepsOfRadius = 100, MostSteps = 24, StepsOfTwice = 2;

@@ -1019,6 +1019,33 @@ TEST_F(HiddenLinePictures, ShowThinRodsInTheirColourBetweenThinOutlines)
         }
 }
 
+/// It is the outline across the wire that shows where that bends.
+TEST_F(HiddenLinePictures, ShowThinOutlinesAllAlongABentWire)
+{
+    constexpr int Sides = 24;
+    constexpr float Radius = 6, OfWire = 1.7f; // pixels
+    Profile wire;
+    for (int side = 0; side < Sides; ++side) {
+        const double angle = 2 * std::numbers::pi * side / Sides;
+        wire.push_back({Radius + OfWire * GetPixelSize() * static_cast<float>(std::cos(angle)),
+                        OfWire * GetPixelSize() * static_cast<float>(std::sin(angle))});
+    }
+    QRTSurfacicRep* const parts[] = {MakeBodyOfTube(MakeTurned(wire, Sides, {0, 0, 1}))};
+    ShowInsteadOfBox(parts);
+    for (const float height : {10.f, 25.f, 60.f}) {
+        view.SetOrigin({0, -25, height});
+        view.SetSightDirection({0, 25, -height});
+        Draw(Shading | Edges | Outlines);
+        int wide = 0;
+        for (unsigned y = 1; y < Size; ++y)
+            for (unsigned x = 1; x < Size; ++x)
+                wide += GetColor(x, y) == 0 && GetColor(x - 1, y) == 0 && GetColor(x, y - 1) == 0 &&
+                        GetColor(x - 1, y - 1) == 0;
+        EXPECT_EQ(wide, 0) << height;
+    }
+    BringBoxBack(parts);
+}
+
 /// Lines that don't show may run from before the eye to behind it.
 TEST_F(HiddenLinePictures, ShowSmoothOutlinesWhereHardOnesLieWithinABall)
 {

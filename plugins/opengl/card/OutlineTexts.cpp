@@ -299,6 +299,8 @@ void PlaceOutline()
     if (dashes.w > 0 && ridge.hasSize && ridge.isRound)
         rod = ridge.size;
 #endif
+    if (ridge.wall < 0 && ridge.isRound)
+        ridge.hasSize = false;           // it runs across a bent rod
     LieOnHollowWall();
     bool isTube = false;
 #ifdef FaceDepths
