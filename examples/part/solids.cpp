@@ -186,7 +186,7 @@ float GetLean(const QRTMathVectorf& way, const QRTMathVectorf& normal)
 /// Pushes the last ring on from one station to the next, and turns it on its way, by a few degrees at a time.
 void Push(std::vector<Ring>& rings, const Station& from, const Station& to, float angle)
 {
-    const int steps = 1 + static_cast<int>(std::abs(angle) / 0.15f);
+    const int steps = 1 + static_cast<int>(std::abs(angle) / 0.07f); // more at once folds round bars sharply
     const float cosine = std::cos(angle / steps), sine = std::sin(angle / steps);
     const QRTMathVectorf way = GetUnit(to.place - from.place), first = from.normal / (way * from.normal),
                          last = to.normal / (way * to.normal);
@@ -278,22 +278,31 @@ public:
         std::map<std::array<float, 3>, int> numbers;
         for (const QRTMathPointf& p : triangles)
             _points.push_back(numbers.try_emplace({p.x, p.y, p.z}, static_cast<int>(numbers.size())).first->second);
-        for (std::size_t corner = 0; corner < triangles.size(); ++corner)
-            _sides[std::minmax(_points[corner], _points[GetNext(corner)])].push_back(static_cast<int>(corner / 3));
+        for (std::size_t corner = 0; corner < triangles.size(); ++corner) {
+            Segment side(static_cast<int>(corner), static_cast<int>(GetNext(corner)));
+            if (_points[side.second] < _points[side.first])
+                std::swap(side.first, side.second);
+            _sides[{_points[side.first], _points[side.second]}].push_back(side);
+        }
         for (std::size_t i = 0; i < triangles.size(); i += 3)
             _normals.push_back(GetUnit((triangles[i + 1] - triangles[i]) ^ (triangles[i + 2] - triangles[i])));
 
         _parents.resize(_normals.size());
         std::iota(_parents.begin(), _parents.end(), 0);
-        for (const auto& [segment, neighbours] : _sides)
-            if (IsSmooth(neighbours))
-                _parents[FindSurface(neighbours[0])] = FindSurface(neighbours[1]);
+        _fans.resize(triangles.size());
+        std::iota(_fans.begin(), _fans.end(), 0);
+        for (const auto& [segment, sides] : _sides)
+            if (IsSmooth(sides)) {
+                _parents[FindSurface(sides[0])] = FindSurface(sides[1]);
+                _fans[Find(_fans, sides[0].first)] = Find(_fans, sides[1].first);
+                _fans[Find(_fans, sides[0].second)] = Find(_fans, sides[1].second);
+            }
     }
 
     void AddFaces(QRTSurfacicRep& body, const QRTGraphicAttributeSet& look)
     {
         for (std::size_t corner = 0; corner < _triangles.size(); ++corner)
-            AddCorner(_surfaces[FindSurface(static_cast<int>(corner / 3))], corner);
+            AddCorner(_surfaces[Find(_parents, static_cast<int>(corner / 3))], corner);
         for (auto& [number, surface] : _surfaces) {
             std::vector<float> normals;
             for (QRTMathVectorf& normal : surface.normals) {
@@ -315,16 +324,15 @@ public:
     void AddEdges(QRTSurfacicRep& body)
     {
         std::map<std::pair<int, int>, std::vector<Segment>> borders; // between two surfaces each
-        for (const auto& [segment, neighbours] : _sides)
-            if (!IsSmooth(neighbours))
-                borders[std::minmax(FindSurface(neighbours.front()), FindSurface(neighbours.back()))].push_back(
-                    segment);
+        for (const auto& [segment, sides] : _sides)
+            if (!IsSmooth(sides))
+                borders[std::minmax(FindSurface(sides.front()), FindSurface(sides.back()))].push_back(segment);
         for (auto& [pair, segments] : borders) {
             const Surface &first = _surfaces[pair.first], &second = _surfaces[pair.second];
             while (!segments.empty()) {
                 std::vector<int> line = TakeLine(segments);
                 for (int& point : line)
-                    point = first.places.at(point);
+                    point = first.places.lower_bound({point, 0})->second;
                 body.AddGeomEdge(new QRT3DEdgeGP(first.face, second.face, line.data(), static_cast<int>(line.size())));
             }
         }
@@ -333,7 +341,8 @@ public:
 private:
     struct Surface
     {
-        std::map<int, int> places; // of points among the floats of its vertices
+        // Of points among the floats of its vertices, with their fans: both sides of an edge have their own normals.
+        std::map<std::pair<int, int>, int> places;
         std::vector<float> vertices;
         std::vector<QRTMathVectorf> normals;
         std::vector<int> triangles;
@@ -342,24 +351,25 @@ private:
 
     static std::size_t GetNext(std::size_t corner) { return corner % 3 == 2 ? corner - 2 : corner + 1; }
 
-    bool IsSmooth(const std::vector<int>& neighbours) const
+    bool IsSmooth(const std::vector<Segment>& sides) const
     {
-        return neighbours.size() == 2 && _normals[neighbours[0]] * _normals[neighbours[1]] >= _smoothCosine;
+        return sides.size() == 2 && _normals[sides[0].first / 3] * _normals[sides[1].first / 3] >= _smoothCosine;
     }
 
-    /// The triangle that stands for all of its surface.
-    int FindSurface(int triangle)
+    /// The one that stands for all that hang together with this one.
+    static int Find(std::vector<int>& parents, int one)
     {
-        while (_parents[triangle] != triangle)
-            triangle = _parents[triangle] = _parents[_parents[triangle]];
-        return triangle;
+        while (parents[one] != one)
+            one = parents[one] = parents[parents[one]];
+        return one;
     }
+    int FindSurface(const Segment& side) { return Find(_parents, side.first / 3); }
 
     void AddCorner(Surface& surface, std::size_t corner)
     {
         const QRTMathPointf point = _triangles[corner];
-        const auto [place, isNew] =
-            surface.places.try_emplace(_points[corner], static_cast<int>(surface.vertices.size()));
+        const auto [place, isNew] = surface.places.try_emplace({_points[corner], Find(_fans, static_cast<int>(corner))},
+                                                               static_cast<int>(surface.vertices.size()));
         if (isNew) {
             surface.vertices.insert(surface.vertices.end(), {point.x, point.y, point.z});
             surface.normals.emplace_back();
@@ -373,10 +383,11 @@ private:
 
     const Triangles& _triangles;
     const float _smoothCosine;
-    std::vector<int> _points;                   // at the corners: equal ones have one number
-    std::map<Segment, std::vector<int>> _sides; // and the triangles that meet there
+    std::vector<int> _points;                       // at the corners: equal ones have one number
+    std::map<Segment, std::vector<Segment>> _sides; // and those of the triangles that meet there, as corners
     std::vector<QRTMathVectorf> _normals;
     std::vector<int> _parents; // towards the triangle that stands for the surface
+    std::vector<int> _fans;    // towards the corner that stands for those round a point up to the next sharp edges
     std::map<int, Surface> _surfaces;
 };
 

@@ -1,5 +1,7 @@
 #include "part/solids.h"
 
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "system/QRTRef.h"
 #include "tessellation/QRTSurfacicRep.h"
 
@@ -62,6 +64,8 @@ TEST(Solids, HaveAFaceForEachSurfaceAndAnEdgeWhereTwoMeet)
          6 + 54 * 4, 12 + 54 * 12},
         {"a tube with a bend", Sweep(MakeCircle(1), {{0, 0, 0}, {0, 0, 9}, {9, 0, 9}}, {MakeCircle(0.5f)}),
          24 * std::sin(M_PI / 24) * 0.75 * 18, 4, 8},
+        {"a rail that rises and turns gently", Sweep(MakeCircle(1, {}, 20), {{0, 0, 0}, {40, 0, 48}, {77, 15, 96}}),
+         10 * std::sin(M_PI / 10) * 2 * std::hypot(40, 48) * 0.999, 3, 2}, // twisted facets lie within
         {"a frame", Sweep(square, {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}, {0, 0, 0}}), 4 * 36, 10, 24},
         {"a hole of doubled points", Extrude({{0, 0}, {4, 0}, {4, 4}, {0, 4}}, 2, {doubled}), 12 * 2, 10, 24},
         {"a ring of doubled points", Turn(doubled), disc * 8 * 2, 4, 4},
@@ -75,6 +79,26 @@ TEST(Solids, HaveAFaceForEachSurfaceAndAnEdgeWhereTwoMeet)
         EXPECT_EQ(body->GeomNumberOfEdges(), edges) << what;
         body->Destroy();
     }
+}
+
+TEST(Solids, StayFlatUpToAnEdgeWhereASurfaceMeetsItself)
+{
+    const Outline circle = MakeCircle(2, {}, 24);
+    Outline blade{{8, 0}}; // its flanks go on into the round back
+    blade.insert(blade.end(), circle.begin() + 5, circle.begin() + 20);
+    QRTSurfacicRep* const body = MakeBody(Extrude(blade, 3), {200, 130, 60});
+    EXPECT_EQ(body->GeomNumberOfFaces(), 3);
+    EXPECT_EQ(body->GeomNumberOfEdges(), 3);
+    std::vector<float> forwards; // the x of each normal at the edge
+    for (int face = 0; face < 3; ++face) {
+        const QRTVizVertexBuffer& buffer = *body->GeomFace(face)->GetVertexBuffer();
+        for (unsigned i = 0; i < 3 * buffer.GetNumberOfVertices(); i += 3)
+            if (buffer.GetVertices()[i] == 8)
+                forwards.push_back(buffer.GetNormals()[i]);
+    }
+    EXPECT_EQ(forwards.size(), 6u);               // at each end: both flanks and the lid
+    EXPECT_LT(std::ranges::max(forwards), 0.26f); // that of the flanks is 0.25
+    body->Destroy();
 }
 
 TEST(Solids, StayUprightWhereTheirPathFallsAndTurns)
