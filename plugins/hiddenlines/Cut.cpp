@@ -234,6 +234,8 @@ public:
         }
         if (_shape.hasPicture)
             builder.ShowPicture(_shape.hasClearPixels);
+        if (_shape.hasClearPixels && !_shape.curves[Curve::FreeSides].isShown)
+            builder.HideBorders();
         Shape rest = builder.Finish();
         KeepSags(known, rest);
         return rest;
