@@ -425,7 +425,7 @@ Triangles Turn(Outline outline, int steps)
 
 Triangles Extrude(const Outline& outline, float height, const std::vector<Outline>& holes)
 {
-    return Sweep(outline, {{0, 0, 0}, {0, 0, height}}, holes);
+    return Sweep(outline, {{0, 0, std::min(height, 0.f)}, {0, 0, std::max(height, 0.f)}}, holes);
 }
 
 Triangles Sweep(const Outline& outline, std::vector<QRTMathPointf> path, const std::vector<Outline>& holes)

@@ -29,7 +29,7 @@ Outline MakeCircle(float radius, QRTMathPoint2Df center = {}, int steps = 48);
 /// Turned round z: x is the radius, y the height.
 Triangles Turn(Outline outline, int steps = 72);
 
-/// From the plane of x and y up to this height. Holes lie within the outline, and don't meet.
+/// From the plane of x and y up to this height, or down where it is below 0. Holes lie within the outline, and don't meet.
 Triangles Extrude(const Outline& outline, float height, const std::vector<Outline>& holes = {});
 
 /// Drawn along a path, with mitres at its corners. The outline is as one sees it who looks back from the path's end: its x points

@@ -81,6 +81,15 @@ TEST(Solids, HaveAFaceForEachSurfaceAndAnEdgeWhereTwoMeet)
     }
 }
 
+TEST(Solids, KeepTheirOutlineWhenTheyGoDown)
+{
+    for (const QRTMathPointf& corner : Extrude({{10, 4}, {19, 4}, {19, 5}, {10, 5}}, -6)) {
+        EXPECT_GE(corner.x, 10);
+        EXPECT_GE(corner.y, 4);
+        EXPECT_LE(corner.z, 0);
+    }
+}
+
 TEST(Solids, StayFlatUpToAnEdgeWhereASurfaceMeetsItself)
 {
     const Outline circle = MakeCircle(2, {}, 24);
