@@ -234,8 +234,6 @@ public:
         }
         if (_shape.hasPicture)
             builder.ShowPicture(_shape.hasClearPixels);
-        if (_shape.hasClearPixels && !_shape.curves[Curve::FreeSides].isShown)
-            builder.HideBorders();
         Shape rest = builder.Finish();
         KeepSags(known, rest);
         return rest;

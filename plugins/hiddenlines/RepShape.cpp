@@ -72,7 +72,7 @@ public:
     void AddSegment(std::uint32_t from, std::uint32_t to, std::uint32_t curve) { Add(from ^ curve << 16, to); }
     void SetEnds(std::uint32_t, std::uint32_t, std::uint32_t) {}
     void DrawSharpSides(std::uint32_t curve) { Add(curve, 1); }
-    void HideBorders() { Add(0u, 6u); }
+    void HideOutline() { Add(0u, 6u); }
     Fingerprints GetAll() const { return {Get(), _colors.Get()}; }
 
 private:
@@ -418,7 +418,7 @@ void Read(QRTRep& rep, int viewMode, float pixel, Target& target)
     else
         SurfaceReader(QRTSupport(1, 1, nullptr), rep, target);
     if (IsPrint(rep))
-        target.HideBorders();
+        target.HideOutline();
 }
 
 } // namespace

@@ -206,12 +206,10 @@ std::uint32_t ShapeBuilder::AddCurve(const QRTGraphicAttributeSet& look, Curve::
     return static_cast<std::uint32_t>(_shape.curves.size() - 1);
 }
 
-/// Wound round a pipe it covers the outline of that, and shows its own.
-void ShapeBuilder::HideBorders()
+void ShapeBuilder::HideOutline()
 {
-    if (_ofSharpSides == Curve::Silhouette)
-        _ofSharpSides = Curve::FreeSides;
-    _shape.curves[Curve::FreeSides].isShown = _shape.curves[_ofSharpSides].isShown = false;
+    for (const std::uint32_t curve : {std::uint32_t{Curve::Silhouette}, std::uint32_t{Curve::FreeSides}, _ofSharpSides})
+        _shape.curves[curve].isShown = false;
 }
 
 void ShapeBuilder::SetEnds(std::uint32_t curve, std::uint32_t first, std::uint32_t last)

@@ -148,7 +148,7 @@ public:
     void AddSegment(std::uint32_t from, std::uint32_t to, std::uint32_t curve); ///< that is always drawn
     void SetEnds(std::uint32_t curve, std::uint32_t first, std::uint32_t last); ///< points
     void DrawSharpSides(std::uint32_t curve) { _ofSharpSides = curve; } ///< as edges; else they are only silhouettes
-    void HideBorders();                                                 ///< open ones and sharp sides, not where it turns away
+    void HideOutline();                                                 ///< silhouette, open borders and sharp sides
     Shape Finish();
 
 private:

@@ -1617,18 +1617,6 @@ TEST_F(HiddenLines, CutSheetsHaveABorderUnlessTheyArePrints)
     EXPECT_EQ(getLength(200, false), 0);
 }
 
-/// It covers the outline of that.
-TEST_F(HiddenLines, PrintsRoundAPipeShowWhereTheyTurnAway)
-{
-    Prism round(24, Side, -Side, Side, false);
-    round.RemoveEnd(-Side);
-    round.RemoveEnd(Side);
-    round.lines.clear();
-    Add(round);
-    ShowPicture(200, false);
-    EXPECT_THAT(Draw({0, -50, 0}, {0, 50, 0}).GetLength(), DoubleNear(2 * 2 * Side, 0.01));
-}
-
 /// Far from the origin parts are placed less exactly, so the plane may lie a hair below some corners of the face. The far edges
 /// run right behind diagonals of others.
 TEST_F(HiddenLines, CutsAlongAFaceLeaveTheBodyWhole)
