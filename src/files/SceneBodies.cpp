@@ -4,7 +4,6 @@
 #include "command/QRTApplication.h"
 #include "foundation/PartMoves.h"
 #include "frames/QRTVisualizationScheduler.h"
-#include "looks/ViewModes.h"
 #include "renders/QRTCullingRender.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "support/QRTGraphicWindow.h"
@@ -275,7 +274,7 @@ void SceneBodies::NoteView(QRTRender& render)
 /// As QRTVRXRep does for what is in its file.
 void SceneBodies::NoteScene(QRTRender& render)
 {
-    const bool needsBodies = render.GetSemanticLevel() >= 0 || render.ViewMode(HidingFaces | WithoutHidden | Outlines);
+    const bool needsBodies = QRTVRXRep::NeedsBodies(render);
     const auto* const window = As<QRTGraphicWindow>(render.GetSupport()); // whose frames may run on others
     ScatteredFiles::Get().ForEach(window ? window->GetThread() : std::this_thread::get_id(), [&](SceneBodies& file) {
         if (needsBodies)

@@ -145,11 +145,16 @@ int QRTVRXRep::GetIsValidTC() const
     return QRT3DBagRep::GetIsValidTC();
 }
 
+bool QRTVRXRep::NeedsBodies(const QRTRender& render)
+{
+    return render.GetSemanticLevel() >= 0 || render.ViewMode(HidingFaces | WithoutHidden | Outlines);
+}
+
 void QRTVRXRep::Draw(QRTRender& render, int inside)
 {
     const bool isLight = render.GetSemanticLevel() < 0;
     const SemanticLevel level(isLight ? SemanticLevel::AsItIs : GetSemanticLevel());
-    if (!isLight || render.ViewMode(HidingFaces | WithoutHidden | Outlines))
+    if (NeedsBodies(render))
         SwitchToFull();
     else if (_loader && !_url.empty()) // else the file around it does
         _loader->NoteView(render);

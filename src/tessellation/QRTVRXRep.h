@@ -31,6 +31,7 @@ public:
     virtual HRESULT SwitchToFull();
     QRTRep* SwitchToFull(QRTVizSurfacicRepProxy& lightForm); ///< that one alone; null: it can't be read, and stays
     static QRTRep* ReadInPlaceOf(QRTVizSurfacicRepProxy& lightForm, QRTInternal::BodyLoader& loader); ///< likewise
+    static bool NeedsBodies(const QRTRender& render); ///< light forms don't do for it
     virtual QRTRep* GetCullingRep() { return nullptr; } ///< what stands for the content while it is culled
 
     ::list<QRTRep>* GetChildren() const override;

@@ -68,6 +68,19 @@ unsigned GetGreen(const QRTPixelImage& picture, unsigned x, unsigned y)
     return green;
 }
 
+/// A sheet of one face in a colour of its own.
+QRTSurfacicRep* MakeSheet(QRT3DFaceGP* face, unsigned char red, unsigned char green, unsigned char blue)
+{
+    QRTGraphicAttributeSet look = Boxes::faceLook;
+    look.SetType(QRTGraphicAttributeSet::SurfaceType);
+    look.SetColor(QRTGraphicAttributeSet::DirectColor);
+    look.SetColorRGBA(red, green, blue, 255);
+    auto* const sheet = new QRTSurfacicRep;
+    sheet->AddGeomFace(face, new QRTGraphicAttributeSet(look));
+    sheet->AddBoundingElement({QRTMathPointf(face->GetSphereCenter()), face->GetSphereRadius(), 0});
+    return sheet;
+}
+
 constexpr int WindowWidth = 320, WindowHeight = 240;
 
 struct PicturesOfAViewer : testing::Test
@@ -1270,13 +1283,7 @@ TEST_F(PicturesOfAViewer, HaveNoDashesBetweenAPartAndTheShadeUnderIt)
     const int triangles[] = {0, 3, 6, 0, 6, 9, 12, 15, 18, 12, 18, 21};
     auto* const face = new QRT3DFaceGP(corners, 24, up, 3, triangles, 4, nullptr, 0, nullptr, nullptr, 0, nullptr,
                                        nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
-    QRTGraphicAttributeSet look = Boxes::faceLook;
-    look.SetType(QRTGraphicAttributeSet::SurfaceType);
-    look.SetColor(QRTGraphicAttributeSet::DirectColor);
-    look.SetColorRGBA(125, 128, 132, 255);
-    auto* const blade = new QRTSurfacicRep;
-    blade->AddGeomFace(face, new QRTGraphicAttributeSet(look));
-    blade->AddBoundingElement({QRTMathPointf(face->GetSphereCenter()), face->GetSphereRadius(), 0});
+    QRTSurfacicRep* const blade = MakeSheet(face, 125, 128, 132);
     const OwnRep owned(blade);
     viewer->AddRep(blade);
     viewer->SetViewMode(QRTViewMode::AnyForm, 0);
@@ -1899,12 +1906,7 @@ TEST_F(PicturesOfAViewer, ShowANarrowJointAsALine)
     const int triangles[] = {0, 3, 9, 0, 9, 6, 12, 15, 21, 12, 21, 18};
     auto* const face = new QRT3DFaceGP(corners.data(), 24, normal, 3, triangles, 4, nullptr, 0, nullptr, nullptr, 0,
                                        nullptr, nullptr, 0, QRTViz3DFaceVertexBuffer::CopyVertices);
-    QRTGraphicAttributeSet white = Boxes::faceLook;
-    white.SetColor(QRTGraphicAttributeSet::DirectColor);
-    white.SetColorRGBA(255, 255, 255, 255);
-    auto* const planks = new QRTSurfacicRep;
-    planks->AddGeomFace(face, new QRTGraphicAttributeSet(white));
-    planks->AddBoundingElement({QRTMathPointf(face->GetSphereCenter()), face->GetSphereRadius(), 0});
+    QRTSurfacicRep* const planks = MakeSheet(face, 255, 255, 255);
     const OwnRep owned(planks);
     viewer->RemoveRep(scene);
     viewer->AddRep(planks);
