@@ -166,7 +166,7 @@ std::array<View::Four, 4> GetBeside(const View& view, const PixelRectangle& part
     for (int i = 0; i < 4; ++i) {
         const int axis = i / 2;
         const float sign = i % 2 == 0 ? -1.f : 1.f;
-        const float end = 2 * (static_cast<float>(ends[axis][i % 2]) - view.corner[axis]) / view.target[axis] - 1;
+        const float end = 2 * (static_cast<float>(ends[axis][i % 2]) - view.origin[axis]) / view.size[axis] - 1;
         for (int row = 0; row < 4; ++row)
             planes[i][row] = sign * (view.projection[4 * row + axis] - end * view.projection[4 * row + 3]);
     }
@@ -243,11 +243,11 @@ PixelRectangle CutFaces::FindPlace(const View& view) const
         }
     int from[2], size[2];
     for (const int i : {0, 1}) {
-        const double half = view.target[i] / 2.;
+        const double half = view.size[i] / 2.;
         from[i] = static_cast<int>(std::floor((std::clamp(low[i], -1., 1.) + 1) * half));
         size[i] = static_cast<int>(std::ceil((std::clamp(high[i], -1., 1.) + 1) * half)) - from[i];
     }
-    return {static_cast<int>(view.corner[0]) + from[0], static_cast<int>(view.corner[1]) + from[1],
+    return {static_cast<int>(view.origin[0]) + from[0], static_cast<int>(view.origin[1]) + from[1],
             std::max(size[0], 0), std::max(size[1], 0)};
 }
 

@@ -205,11 +205,10 @@ RoundCut CutStack::GetRoundCut() const
     if (within <= 0 || std::isinf(around))
         return {};
     const auto round = [](const QRTMathVector& v) {
-        return View::Four{static_cast<float>(v.x), static_cast<float>(v.y), static_cast<float>(v.z), 0};
+        return Vec3{static_cast<float>(v.x), static_cast<float>(v.y), static_cast<float>(v.z)};
     };
-    return {round(middle),
-            round(planes.axis),
-            {static_cast<float>(within * (1 - Margin)), static_cast<float>(around * (1 + Margin)), planes.next, 0}};
+    return {round(middle), round(planes.axis), static_cast<float>(within * (1 - Margin)),
+            static_cast<float>(around * (1 + Margin)), static_cast<int>(planes.next)};
 }
 
 /// On which the eye is.

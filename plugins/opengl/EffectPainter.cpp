@@ -5,9 +5,7 @@
 #include "opengl/card/ShaderTexts.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cstdio>
-#include <sstream>
 
 namespace QRTInternal {
 
@@ -88,31 +86,12 @@ std::string Wrap(const std::string& text, const std::string& before, const std::
            after;
 }
 
-/// What the view's block calls its values, and the texts of cuts theirs.
-std::vector<std::string> FindNamesOfView(const std::string& start)
-{
-    std::vector<std::string> names = {"cuts", "nearestBorder", "leeway"};
-    const std::size_t begin = start.find('{', start.find("uniform View")), end = start.find('}', begin);
-    std::istringstream lines(start.substr(begin + 2, end - begin - 2));
-    for (std::string line; std::getline(lines, line);) { // such as: vec4 counts, planes[MaxPlanes]; // …
-        line = line.substr(0, line.find("//"));
-        std::ranges::replace_if(
-            line, [](unsigned char c) { return !std::isalpha(c); }, ' ');
-        std::istringstream words(line);
-        std::string word;
-        for (words >> word; words >> word;)
-            if (std::islower(static_cast<unsigned char>(word[0]))) // else it is a constant
-                names.push_back(word);
-    }
-    return names;
-}
-
 /// What the view cuts off of surfaces holds for those with effects too. The view's names don't meet the effect's.
 std::string AddCuts(std::uint32_t kind, const std::string& text)
 {
     const std::string start = GetShaderStart(kind);
     std::string defines, ends;
-    for (const std::string& name : FindNamesOfView(start)) {
+    for (const std::string name : {"view", "cuts", "nearestBorder", "leeway"}) {
         defines += "#define " + name + " viewOf_" + name + '\n';
         ends += "#undef " + name + '\n';
     }

@@ -231,7 +231,7 @@ bool LeafArranger::HoldsLevels(const LeafLayer& layer, std::size_t number, const
 
 bool LeafArranger::HoldLevels(LeafLayer& layer, const LeafList& list, const View& view) const
 {
-    if (layer.levelFrames.empty() || (layer.heldFrames == list.frameChanges && layer.heldRule == view.levelRule &&
+    if (layer.levelFrames.empty() || (layer.heldFrames == list.frameChanges && layer.heldRule == view.GetLevelRule() &&
                                       layer.heldDrift == _blocks.GetDrift()))
         return true;
     for (std::size_t i = 0; i < layer.rows.size(); ++i)
@@ -239,7 +239,7 @@ bool LeafArranger::HoldLevels(LeafLayer& layer, const LeafList& list, const View
             frame != LeafLayer::Gone && !HoldsLevels(layer, i, list.frames[frame], view))
             return false;
     layer.heldFrames = list.frameChanges;
-    layer.heldRule = view.levelRule;
+    layer.heldRule = view.GetLevelRule();
     layer.heldDrift = _blocks.GetDrift();
     return true;
 }

@@ -77,7 +77,7 @@ struct LeafLayer
     // Levels of detail
     std::vector<LevelFrame> levelFrames; ///< of each row. Empty: no leaf has levels
     std::uint64_t heldFrames = 0;        ///< changes of the list's frames, when the levels were looked at last
-    View::Four heldRule = {};            ///<
+    Vec3 heldRule = {};                  ///<
     double heldDrift = 0;                ///<
 
 private:

@@ -104,7 +104,7 @@ View::Four LevelFrame::GetDepth(const Frame& frame, const View& view)
 
 float LevelFrame::GetScale(const Frame& frame, const View& view)
 {
-    return GetLargestScaling(frame.toEye.fromCenter) * view.levelRule[2];
+    return GetLargestScaling(frame.toEye.fromCenter) * view.levelScale;
 }
 
 static float GetDepthAt(const View::Four& depth, const std::array<float, 3>& place)
@@ -115,7 +115,8 @@ static float GetDepthAt(const View::Four& depth, const std::array<float, 3>& pla
 void LevelFrame::Look(const Frame& frame, const View& view)
 {
     _depth = GetDepth(frame, view);
-    _rule = view.levelRule;
+    _tolerance = view.levelTolerance;
+    _radiusShare = view.levelRadiusShare;
     _scale = GetScale(frame, view);
     const std::array<float, 3> middle = {(_low[0] + _high[0]) / 2, (_low[1] + _high[1]) / 2, (_low[2] + _high[2]) / 2};
     const float radius = std::hypot(_high[0] - _low[0], _high[1] - _low[1], _high[2] - _low[2]) / 2 * _scale;
@@ -134,10 +135,10 @@ bool LevelFrame::HoldsFor(const Frame& frame, const View& view, float drift) con
     for (int i = 0; i < 3; ++i)
         most += std::abs(moved[i]) * (_high[i] - _low[i]);
     constexpr float Rounding = 0.001f, All = 0.95f; // the rest is for rounding
-    const float zoom = view.levelRule[0] == _rule[0] ? 0 : std::abs(view.levelRule[0] / _rule[0] - 1);
+    const float zoom = view.levelTolerance == _tolerance ? 0 : std::abs(view.levelTolerance / _tolerance - 1);
     const auto getShare = [](float change, float room) { return change == 0 ? 0 : change / room; };
     return getShare(most * (1 + zoom), _mostDepth) + getShare(zoom, _mostZoom) <= All &&
-           std::abs(GetScale(frame, view) - _scale) <= Rounding * _scale && view.levelRule[1] == _rule[1];
+           std::abs(GetScale(frame, view) - _scale) <= Rounding * _scale && view.levelRadiusShare == _radiusShare;
 }
 
 View::Four LevelFrame::GetPlace(const QRTLeafLevels& levels, const QRT4x4Matrix& matrix)
@@ -150,21 +151,21 @@ std::uint32_t LevelFrame::Choose(const QRTLeafLevels& levels, const View::Four& 
                                  const View& view)
 {
     const float depth = GetDepthAt(GetDepth(frame, view), {place[0], place[1], place[2]});
-    const float away = depth / (place[3] * GetScale(frame, view)) + view.levelRule[1] * levels.radius;
-    return levels.Choose(away * view.levelRule[0]);
+    const float away = depth / (place[3] * GetScale(frame, view)) + view.levelRadiusShare * levels.radius;
+    return levels.Choose(away * view.levelTolerance);
 }
 
 LeafLevels::Span LevelFrame::Choose(const QRTLeafLevels& levels, const View::Four& place)
 {
     const float scale = place[3] * _scale;
     const float sag =
-        (GetDepthAt(_depth, {place[0], place[1], place[2]}) / scale + _rule[1] * levels.radius) * _rule[0];
-    const float slack = _slack / scale * _rule[0] + ZoomSlack * std::abs(sag);
+        (GetDepthAt(_depth, {place[0], place[1], place[2]}) / scale + _radiusShare * levels.radius) * _tolerance;
+    const float slack = _slack / scale * _tolerance + ZoomSlack * std::abs(sag);
     const LeafLevels::Span span{levels.Choose(sag - slack), levels.Choose(sag + slack)};
     const float down = span.first == 0 ? Any : sag - levels.sags[span.first],
                 up = span.last + 1 == levels.sags.size() ? Any : levels.sags[span.last + 1] - sag;
     if (const float most = std::min(down, up); most < Any) {
-        _mostDepth = std::min(_mostDepth, most * scale / _rule[0]);
+        _mostDepth = std::min(_mostDepth, most * scale / _tolerance);
         _mostZoom = std::min(_mostZoom, most / std::abs(sag));
     }
     return span;

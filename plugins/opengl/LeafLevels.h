@@ -62,8 +62,8 @@ private:
     static View::Four GetDepth(const Frame& frame, const View& view);
     static float GetScale(const Frame& frame, const View& view);
 
-    View::Four _depth = {}; // before the eye, of a point in the frame
-    View::Four _rule = {};  // of the view
+    View::Four _depth = {};                 // before the eye, of a point in the frame
+    float _tolerance = 0, _radiusShare = 0; // of the view
     float _scale = 1, _slack = 0;
     float _mostDepth = 0, _mostZoom = 0; // by which all may change, each alone: a distance, and a share
     std::array<float, 3> _low = {1, 1, 1}, _high = {-1, -1, -1}; // empty: no leaf has levels

@@ -93,7 +93,7 @@ float GetHairOfFence(const View& view, const Affine& toPolygon)
     constexpr float Part = 0.05f;
     const auto& [x, y, height] = toPolygon.columns;
     const float away = view.IsPerspective() ? std::abs(height[3]) / std::hypot(height[0], height[1], height[2]) : 1;
-    const float pixels = std::hypot(view.projection[0] * view.target[0], view.projection[1] * view.target[1]) / 2;
+    const float pixels = std::hypot(view.projection[0] * view.size[0], view.projection[1] * view.size[1]) / 2;
     const float hair = Part * away / pixels * std::hypot(x[0], x[1], x[2]);
     return std::isfinite(hair) ? hair : 0;
 }
@@ -135,17 +135,18 @@ void PassDrawing::BeginView(const WayToEye& sceneToEye, const float projection[1
     _painter.SetWireWidth(std::max(std::round(pixelScale), 1.f));
     _sceneToEye = sceneToEye;
     std::memcpy(_view.projection, projection, sizeof _view.projection);
-    _view.target = {static_cast<float>(whole.width), static_cast<float>(whole.height),
-                    std::round(SymbolSize * pixelScale), 0};
-    _view.corner = {static_cast<float>(whole.x), static_cast<float>(whole.y), shift[0], shift[1]};
+    _view.size = {static_cast<float>(whole.width), static_cast<float>(whole.height)};
+    _view.origin = {static_cast<float>(whole.x), static_cast<float>(whole.y)};
+    _view.sampleShift = shift;
+    _view.symbolSize = std::round(SymbolSize * pixelScale);
+    _view.minOpacity = 0;
     GLint samples = 0;
     glGetIntegerv(GL_SAMPLES, &samples);
-    samples = samples <= View::MaxSamples ? samples : 0;
-    for (int i = 0; i < View::MaxSamples; ++i) {
-        float place[2] = {0.5f, 0.5f};
-        if (i < samples)
-            glGetMultisamplefv(GL_SAMPLE_POSITION, static_cast<GLuint>(i), place);
-        _view.samples[i] = {place[0] - 0.5f, place[1] - 0.5f, i < samples ? 1.f : 0.f, 0};
+    _view.sampleCount = samples <= View::MaxSamples ? samples : 0;
+    for (int i = 0; i < _view.sampleCount; ++i) {
+        float place[2];
+        glGetMultisamplefv(GL_SAMPLE_POSITION, static_cast<GLuint>(i), place);
+        _view.samples[i] = {place[0] - 0.5f, place[1] - 0.5f};
     }
     _lights.clear();
     _framePlanes.clear();
@@ -170,13 +171,15 @@ void PassDrawing::EndView()
 
 void PassDrawing::SetGlow(float ofShine, float ofItself)
 {
-    _view.glow = {ofShine, ofItself, _view.glow[2], 0};
+    _view.glowOfShine = ofShine;
+    _view.glowOfColour = ofItself;
     _viewChanged = true;
 }
 
-void PassDrawing::SetMirror(const View::Four& mirror)
+void PassDrawing::SetMirror(const Vec3& normal, float offset)
 {
-    _view.mirror = mirror;
+    _view.mirrorNormal = normal;
+    _view.mirrorOffset = offset;
     _viewChanged = true;
 }
 
@@ -192,11 +195,14 @@ void PassDrawing::SetLeafView(const QRTLeafView& view)
         for (float& value : depth)
             value /= unit;
     const float* const column = _sceneToEye.fromCenter.columns[0];
-    const View::Four rule = {view.sagAhead, view.ofRadius, 1 / std::hypot(column[0], column[1], column[2]), 0};
-    if (depth == _view.levelPlane && rule == _view.levelRule)
+    const float scale = 1 / std::hypot(column[0], column[1], column[2]);
+    if (depth == _view.levelPlane && view.sagAhead == _view.levelTolerance && view.ofRadius == _view.levelRadiusShare &&
+        scale == _view.levelScale)
         return;
     _view.levelPlane = depth;
-    _view.levelRule = rule;
+    _view.levelTolerance = view.sagAhead;
+    _view.levelRadiusShare = view.ofRadius;
+    _view.levelScale = scale;
     _viewChanged = true;
 }
 
@@ -270,7 +276,7 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
 /// Where the scene's origin is seen, so that they go with the scene.
 void PassDrawing::BeginDashesTogether(bool on)
 {
-    View::Four dashes = {0, 0, on ? 1.f : 0.f, 0};
+    Vec2 start = {0, 0};
     const std::array<float, 3> origin = _sceneToEye(0, 0, 0);
     const auto project = [&](int i) {
         const float* const column = _view.projection + i;
@@ -278,10 +284,13 @@ void PassDrawing::BeginDashesTogether(bool on)
     };
     constexpr float Farthest = 1e5f; // beyond it pixels are rounded away
     for (int i = 0; on && i < 2 && project(3) > 0; ++i) {
-        const float pixel = (project(i) / project(3) * 0.5f + 0.5f) * _view.target[i];
-        dashes[i] = std::abs(pixel) < Farthest ? pixel : 0;
+        const float pixel = (project(i) / project(3) * 0.5f + 0.5f) * _view.size[i];
+        start[i] = std::abs(pixel) < Farthest ? pixel : 0;
     }
-    if (std::exchange(_view.dashes, dashes) != dashes)
+    const bool haveChanged = _view.haveDashesOneStart != on || _view.dashStart != start;
+    _view.haveDashesOneStart = on;
+    _view.dashStart = start;
+    if (haveChanged)
         UpdateView();
 }
 
@@ -522,7 +531,7 @@ void PassDrawing::EndFading(Picture& picture, CrowdedEdges& edges)
         return;
     _painter.MarkFadingEdges(0, {});
     MarkPixels(0);
-    picture.FadeEdges(edges, static_cast<int>(std::max(std::round(_view.target[2] / SymbolSize), 1.f)),
+    picture.FadeEdges(edges, static_cast<int>(std::max(std::round(_view.symbolSize / SymbolSize), 1.f)),
                       LineDepths::GetPixels(_view));
 }
 
@@ -579,9 +588,9 @@ void PassDrawing::SetBlend(bool on)
     _painter.SeeThrough(on);
     constexpr float All = 2;
     const float leastOpacity = _keepsAlpha && !on, limited = _keepsGlare ? static_cast<float>(on) : All;
-    const bool isSame = _view.target[3] == leastOpacity && _view.glow[2] == limited;
-    _view.target[3] = leastOpacity;
-    _view.glow[2] = limited;
+    const bool isSame = _view.minOpacity == leastOpacity && _view.glareOpacity == limited;
+    _view.minOpacity = leastOpacity;
+    _view.glareOpacity = limited;
     if (!isSame)
         UpdateView();
 }
@@ -766,7 +775,7 @@ void PassDrawing::BeginCap()
     CountSolidsAnew();
     FindClosed();
     UpdateView();
-    if (_view.closing[0] + _view.closing[2] == 0) { // rims alone: what lies on top stays known
+    if (_view.capPlaneCount + _view.capEdgeCount == 0) { // rims alone: what lies on top stays known
         _painter.BeginCap({}, GetCapFaces());
         return;
     }
@@ -784,7 +793,7 @@ CutLeaves PassDrawing::FindCutLeaves(const WayToEye& toEye) const
     if (_caps.empty())
         return {_cuts.GetPlanes(), toEye.GetMatrix()};
     const CutStack::Cap& cap = _caps.back();
-    const std::span rims = std::span(_closed).first(2 * static_cast<std::size_t>(_view.closing[1]));
+    const std::span rims = std::span(_closed).first(2 * static_cast<std::size_t>(_view.capRimCount));
     return {_cuts.GetPlanes(), cap.planes.empty() ? rims : cap.rims, _closedEdges, GetBeside(_view, cap.place),
             toEye.GetMatrix()};
 }
@@ -795,7 +804,7 @@ std::vector<View::Four> PassDrawing::GetClosedPlanes() const
     if (!_caps.back().planes.empty())
         return _caps.back().planes;
     std::vector<View::Four> planes;
-    for (std::size_t i = 0; i < static_cast<std::size_t>(_view.closing[1]); ++i)
+    for (std::size_t i = 0; i < static_cast<std::size_t>(_view.capRimCount); ++i)
         planes.push_back(_closed[2 * i]);
     for (const CutEdge& edge : _closedEdges)
         planes.push_back(edge.first);
@@ -927,10 +936,11 @@ void PassDrawing::FindClosed()
         if (cap.planes.size() > 1)
             _closed.push_back(cap.front);
         _closed.insert(_closed.end(), cap.planes.begin(), cap.planes.end());
-        _view.closing = {static_cast<float>(_closed.size()), 0, 0, 0};
+        _view.capPlaneCount = static_cast<int>(_closed.size());
+        _view.capRimCount = _view.capEdgeCount = 0;
         if (_painter.OutlinesCaps()) { // their rims too, as far as solids on top leave them
             _closed.insert(_closed.end(), cap.rims.begin(), cap.rims.end());
-            _view.closing[1] = static_cast<float>(cap.planes.size());
+            _view.capRimCount = static_cast<int>(cap.planes.size());
         }
         if (cap.planes.size() > 1)
             _closed.insert(_closed.end(), cap.corners.begin(), cap.corners.end());
@@ -944,7 +954,9 @@ void PassDrawing::FindClosed()
             _closed.insert(_closed.end(), {planes[i].plane, _faces[i].FindStrip()});
     if (!isOpen)
         _closedEdges = FindEdges(planes, _faces, _view.projection);
-    _view.closing = {0, static_cast<float>(_closed.size() / 2), static_cast<float>(_closedEdges.size()), 0};
+    _view.capPlaneCount = 0;
+    _view.capRimCount = static_cast<int>(_closed.size() / 2);
+    _view.capEdgeCount = static_cast<int>(_closedEdges.size());
     for (const CutEdge& edge : _closedEdges)
         _closed.insert(_closed.end(), {edge.from, edge.to, edge.first, edge.second});
 }
@@ -967,11 +979,13 @@ void PassDrawing::UpdateView()
         return !light.isDirectional || light.cone >= -1 || light.fades[3] > 0 ||
                light.shine != std::array<float, 3>{0, 0, 0};
     };
-    _view.counts[3] = static_cast<float>(std::ranges::stable_partition(lights, isDemanding).begin() - lights.begin());
+    _view.shiningLightCount =
+        static_cast<int>(std::ranges::stable_partition(lights, isDemanding).begin() - lights.begin());
     const auto four = [](const std::array<float, 3>& three, float last) {
         return View::Four{three[0], three[1], three[2], last};
     };
-    _view.ambientLight = four(_ambientLight, static_cast<float>(lights.size()));
+    _view.lightCount = static_cast<int>(lights.size());
+    _view.ambientLight = _ambientLight;
     for (std::size_t i = 0; i < lights.size(); ++i) {
         const PassLight& light = lights[i];
         _view.lightPlaces[i] = light.isDirectional ? Normalised(light.place, 0) : four(light.place, 1);
@@ -986,11 +1000,11 @@ void PassDrawing::UpdateView()
     std::size_t planes = 0;
     for (const View::Four& plane : _framePlanes)
         if (planes < View::MaxPlanes)
-            _view.planes[planes++] = plane;
+            _view.clipPlanes[planes++] = plane;
     for (const double* const plane : _state.GetPlanes())
         if (planes < View::MaxPlanes)
-            _view.planes[planes++] = GetPlaneInEye(plane);
-    _view.counts[0] = static_cast<float>(planes);
+            _view.clipPlanes[planes++] = GetPlaneInEye(plane);
+    _view.clipPlaneCount = static_cast<int>(planes);
 
     std::size_t points = 0;
     for (std::size_t i = 0; i < std::min<std::size_t>(_fences.size(), View::MaxFences); ++i) {
@@ -1006,45 +1020,48 @@ void PassDrawing::UpdateView()
             _view.fencePoints[points++] = {fence.points[k][0], fence.points[k][1], static_cast<float>(i), 0};
         for (std::size_t k = first; k < points; ++k)
             _view.fencePoints[k][3] = static_cast<float>(points);
-        const std::span<View::Four> polygon(_view.fencePoints + first, points - first);
+        const std::span<View::Four> polygon(_view.fencePoints.data() + first, points - first);
         Widen(polygon, GetHairOfFence(_view, fence.toPolygon));
         _view.fenceCircles[i] = GetCircles(polygon);
     }
-    _view.counts[1] = static_cast<float>(points);
-    _view.counts[2] = static_cast<float>(_cuts.GetNodes().size());
+    _view.fencePointCount = static_cast<int>(points);
+    _view.cutNodeCount = static_cast<int>(_cuts.GetNodes().size());
     const RoundCut round = _cuts.GetRoundCut();
-    _view.roundPlace = round.place;
-    _view.roundAxis = round.axis;
-    _view.roundRange = round.range;
+    _view.roundCutPlace = round.place;
+    _view.roundCutAxis = round.axis;
+    _view.roundCutInner = round.inner;
+    _view.roundCutOuter = round.outer;
+    _view.roundCutNode = round.node;
     std::vector<View::Four> table;
     for (const CutNode& node : _cuts.GetNodes())
         table.insert(table.end(), {node.plane, node.ways});
     if (_caps.empty()) {
-        _view.closing = {};
+        _view.capPlaneCount = _view.capRimCount = _view.capEdgeCount = _view.innerCutNode = 0;
     } else {
         table.insert(table.end(), _closed.begin(), _closed.end());
-        _view.closing[3] = static_cast<float>(_cuts.GetNodes().size() > _closedNodes ? _closedNodes : 0);
+        _view.innerCutNode = static_cast<int>(_cuts.GetNodes().size() > _closedNodes ? _closedNodes : 0);
     }
     _painter.SetCuts(std::move(table));
     View view = _view;
-    view.dashes[3] = _areLinesAlone ? -1.f : _capLines == Painter::CapLines::OnFaces ? 1.f : 0.f;
+    view.areLinesAlone = _areLinesAlone;
+    view.areLinesOnFaces = !_areLinesAlone && _capLines == Painter::CapLines::OnFaces;
     constexpr float OfHalf = LineDepths::OfHalf;
     const float hair = OfHalf * LineDepths::GetHair(view), hairOfLines = OfHalf * LineDepths::GetHairOfLines(view);
     if (_isNearer)
         LineDepths::BringNearer(view, _stream == Glass ? LineDepths::GetStepOfGlass(view)
                                                        : LineDepths::GetStepOfHighlights(view));
     if (_isNearer && _stream != Glass)
-        view.glow[3] = OfHalf * LineDepths::GetStepBackOfHighlights(_view);
+        view.highlightedFaceOffset = OfHalf * LineDepths::GetStepBackOfHighlights(_view);
     const bool isFine = _isNearer && _stream != Glass && view.IsPerspective();
-    if (isFine)
-        view.highlight[0] = -1; // whatever colours their lines have
+    view.isAllHighlighted = isFine;
     if (IsClosing() && ShowsLinesAlone() && _painter.OutlinesCaps())
-        view.target[3] = 1; // what has no colour is told by its opacity
+        view.minOpacity = 1; // what has no colour is told by its opacity
     const float ofLines = _isNearer && !isFine && !IsClosing() ? 0 : LineDepths::OfLines;
-    view.highlight[3] = ofLines * hair;
-    view.foreground[3] = ofLines * hairOfLines;
-    const float ofOutlines = OfHalf * LineDepths::GetHairOfOutlines(_view);
-    view.levelRule[3] = !_isNearer ? 0 : _areOutlinesExact ? -ofOutlines : ofOutlines;
+    view.lineOffset = ofLines * hair;
+    view.lineOffsetByPixel = ofLines * hairOfLines;
+    view.isNearer = _isNearer;
+    view.outlineOffset = _isNearer ? OfHalf * LineDepths::GetHairOfOutlines(_view) : 0;
+    view.areOutlinesExact = _isNearer && _areOutlinesExact;
     _painter.SetView(view);
 }
 

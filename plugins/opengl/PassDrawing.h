@@ -59,10 +59,10 @@ public:
     void ShowCapLines(bool on) { _painter.ShowCapLines(on); } ///< of the solids that come now
     void ShowColours(bool on) { _painter.ShowColours(on); }   ///< surfaces; else they only hide what lies behind them
     void JoinLines(bool on) { _painter.JoinLines(on); }
-    void SetFirstColours(const View::Four& highlight, const View::Four& foreground) ///< of lines, see View
+    void SetFirstColours(const Vec3& highlight, const Vec3& foreground) ///< of lines, see View
     {
-        _view.highlight = highlight;
-        _view.foreground = foreground;
+        _view.highlightColour = highlight;
+        _view.foregroundColour = foreground;
     }
     std::uint32_t GetHighlight() const { return _view.GetHighlight(); }
     void KeepAlpha(bool on) { _keepsAlpha = on; }   ///< what isn't blended is opaque, whatever its colour says
@@ -72,14 +72,17 @@ public:
     const WayToEye& GetSceneToEye() const { return _sceneToEye; }
     const float* GetProjection() const { return _view.projection; } ///< takes points as rows
 
-    void SetGlow(float ofShine, float ofItself); ///< how strong it is, see View
-    void SetMirror(const View::Four& mirror);    ///< see View
-    void SetLeafView(const QRTLeafView& view);   ///< in the frame of the scene
+    void SetGlow(float ofShine, float ofItself);      ///< how strong it is, see View
+    void SetMirror(const Vec3& normal, float offset); ///< see View
+    void SetLeafView(const QRTLeafView& view);        ///< in the frame of the scene
     void SetAmbientLight(float red, float green, float blue);
     void AddLight(const PassLight& light); ///< of too many, the last ones of the scene are left out
 
     void KeepToPixels(const CallDrawer::Pixels& pixels); ///< until it is told others. Call it before BeginStream
-    void SetWidthOfFading(float width) { _widthOfFading = width; } ///< see FadeEdges. 0: none do. Call it before BeginStream
+    void SetWidthOfFading(float width)
+    {
+        _widthOfFading = width;
+    } ///< see FadeEdges. 0: none do. Call it before BeginStream
     void BeginStream(int stream, bool allInDepth, Picture& picture, ScreenQuad& quad); ///< that is drawn into
     /// Lines of this stream; call it before the first one. Outlines among edges fill what these lack along coarse rims.
     void HideUnderFaces(Picture& picture, ScreenQuad& quad, bool areAmongEdges);
@@ -91,8 +94,8 @@ public:
     void FadeEdges(Picture& picture);
     void EndFading(Picture& picture, CrowdedEdges& edges);
     void PutGlassBehindRods(Picture& picture, ScreenQuad& quad); ///< … until this stream ends, see Picture::OpenRods
-    void ForgetFadedEdges() { _areEdgesMarked = false; } ///< the next picture has none yet
-    void KeepFaces(Picture& picture); ///< for highlighted and furtive elements
+    void ForgetFadedEdges() { _areEdgesMarked = false; }         ///< the next picture has none yet
+    void KeepFaces(Picture& picture);                            ///< for highlighted and furtive elements
     /// The next marks, texts and wide lines of highlighted and furtive elements, as others do.
     void StandOnFaces(Picture& picture, ScreenQuad& quad);
     void HideHighlightsUnderFaces(Picture& picture); ///< thin lines: these cover the edges of parts that touch theirs
@@ -107,9 +110,9 @@ public:
     void DrawGlassAsOne(const std::function<void()>& drawGlass, bool hasLeaves);
     bool DrawsMarksAlone() const { return _painter.ShowsMarksAlone(); }
     void HideByPictures(CallDrawer::Pictures pictures) { _pictures = pictures; } ///< in streams that begin now
-    void KeepGlare(bool on) { _keepsGlare = on; }                                ///< of surfaces, until shadows lie on them
-    void ShadeSurfaces(int shadows) { _shadowsOnSurfaces = shadows; }            ///< in streams that begin now; see Painter
-    void ShowPicturesAlone(bool on);                                             ///< of this stream, in the depths too
+    void KeepGlare(bool on) { _keepsGlare = on; }                     ///< of surfaces, until shadows lie on them
+    void ShadeSurfaces(int shadows) { _shadowsOnSurfaces = shadows; } ///< in streams that begin now; see Painter
+    void ShowPicturesAlone(bool on);                                  ///< of this stream, in the depths too
     // Whether surfaces of the scene step back together, before something lies on them; see Picture. Or at once, each for itself
     void StepLater(bool on) { _stepsLater = on; } ///< in this view
     /// Of this stream; call it before the first one. What was there may belong to other views.

@@ -36,7 +36,7 @@ PixelRectangle PlaceOnView::Find(std::span<const std::array<float, 3>> corners) 
         if (!(clip[3] > 0)) // beside or behind the eye
             return _whole;
         for (int axis = 0; axis < 2; ++axis) {
-            const float pixel = (clip[axis] / clip[3] * 0.5f + 0.5f) * _view.target[axis];
+            const float pixel = (clip[axis] / clip[3] * 0.5f + 0.5f) * _view.size[axis];
             if (!std::isfinite(pixel))
                 return _whole;
             low[axis] = std::min(low[axis], pixel);
@@ -45,8 +45,8 @@ PixelRectangle PlaceOnView::Find(std::span<const std::array<float, 3>> corners) 
     }
     int from[2], to[2];
     for (int axis = 0; axis < 2; ++axis) {
-        from[axis] = static_cast<int>(std::floor(std::clamp(low[axis], 0.f, _view.target[axis])));
-        to[axis] = static_cast<int>(std::ceil(std::clamp(high[axis], 0.f, _view.target[axis])));
+        from[axis] = static_cast<int>(std::floor(std::clamp(low[axis], 0.f, _view.size[axis])));
+        to[axis] = static_cast<int>(std::ceil(std::clamp(high[axis], 0.f, _view.size[axis])));
     }
     return {_whole.x + from[0], _whole.y + from[1], to[0] - from[0], to[1] - from[1]};
 }

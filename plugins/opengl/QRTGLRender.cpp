@@ -428,7 +428,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     _drawing->ExpectOnCaps(hasHighlights, hasGlass);
     _drawing->SetOutlinesExact(GetSupport()->GetLetter()->AreOutlinesExact());
     if (_colorMap) {
-        View::Four first[2] = {};
+        Vec3 first[2] = {};
         for (const int i : {0, 1})
             _colorMap->GetColor(i == 0 ? QRTColorEntry::SelectedElement : QRTColorEntry::Foreground, &first[i][0],
                                 &first[i][1], &first[i][2]);
@@ -626,8 +626,8 @@ CallDrawer::Pictures QRTGLRender::GetPictures() const
 
 static bool HasGlass(const ::list<QRTPooledDisplayList>& lists)
 {
-    return std::ranges::any_of(
-        lists, [](const QRTPooledDisplayList* each) { return each->ContainsGeometry(QRTTransparent); });
+    return std::ranges::any_of(lists,
+                               [](const QRTPooledDisplayList* each) { return each->ContainsGeometry(QRTTransparent); });
 }
 
 void QRTGLRender::DrawDLL(const ::list<QRTPooledDisplayList>& lists, QRTVizElementType type)

@@ -119,7 +119,7 @@ void QRTGLRender::BeginMirrors()
             // … and faces in its plane would flicker. Those that go through it stay whole: one would see into their body
             const std::array<float, 4> plane = _drawing->GetSceneToEye().TurnPlane(point.Data(), normal.Data());
             const auto ofSide = static_cast<float>(side);
-            _drawing->SetMirror({ofSide * plane[0], ofSide * plane[1], ofSide * plane[2], 2e-4f * towardsEye.Length()});
+            _drawing->SetMirror({ofSide * plane[0], ofSide * plane[1], ofSide * plane[2]}, 2e-4f * towardsEye.Length());
         }
     } else if (GetRenderMode() == MirrorSmoothing) {
         float width, height;
@@ -141,7 +141,7 @@ void QRTGLRender::EndMirrors()
     if (GetRenderMode() == MirrorSmoothing)
         glDisable(GL_DEPTH_CLAMP);
     if (_mirrorPlane >= 0) {
-        _drawing->SetMirror({});
+        _drawing->SetMirror({}, 0);
         state.SetClippingTest(_mirrorPlane, 0);
         state.ReleaseClippingID(std::exchange(_mirrorPlane, -1));
     }

@@ -78,7 +78,7 @@ void QRTGLRender::AddShadows(int number, std::vector<ShadowOverlay::Shadow>& sha
 {
     const QRTDataShadowMapping* const data = GetShadowMappingData(number);
     const View& view = _drawing->GetPainter().GetView();
-    for (int i = 0; data && i < view.GetLightCount() && shadows.size() < QRTMostShadows; ++i)
+    for (int i = 0; data && i < view.lightCount && shadows.size() < QRTMostShadows; ++i)
         if (static_cast<int>(view.lightColours[i][3]) == number + 1)
             if (std::optional<ShadowOverlay::Shadow> shadow = GetShadow(*data, i)) {
                 const QRTDataShadowMapping* const finer = data->GetFinerOnes();

@@ -49,7 +49,7 @@ protected:
         glEnable(GL_DEPTH_TEST);
         glDepthFunc(GL_LEQUAL);
         View view;
-        view.target = {Size, Size, 9, 0};
+        view.size = {Size, Size};
         view.projection[0] = view.projection[5] = 2.f / Size;
         view.projection[12] = view.projection[13] = -1;
         view.projection[10] = -0.01f;
@@ -171,8 +171,8 @@ TEST_F(PainterTest, WideLinesThatComeFromBehindTheEyeAreCutInTheirPlace)
         const float perspective[] = {
             1, 0, 0, 0, 0, 1, 0, 0, 0, 0, (Far + Near) / (Near - Far), -1, 0, 0, 2 * Far * Near / (Near - Far), 0};
         std::ranges::copy(perspective, view.projection);
-        view.planes[0] = {0, 0, -1, -6}; // what is nearer than 6 goes
-        view.counts[0] = 1;
+        view.clipPlanes[0] = {0, 0, -1, -6}; // what is nearer than 6 goes
+        view.clipPlaneCount = 1;
         painter->SetView(view);
         Look look;
         look.width = width;

@@ -91,9 +91,9 @@ void CapPainter::Begin(std::uint32_t viewKind, const View& view, int sample, con
     _layers.SetSample(sample);
     _layers.SetCap(former.place);
     _layers.Forget(CapLayers::Counts);
-    _planes = static_cast<int>(view.closing[0]);
-    _rims = static_cast<int>(view.closing[1]);
-    _edges = static_cast<int>(view.closing[2]);
+    _planes = view.capPlaneCount;
+    _rims = view.capRimCount;
+    _edges = view.capEdgeCount;
     _place = {};
     _crowd.reset();
     _areFolded = false;
@@ -263,7 +263,7 @@ void CapPainter::HideByOpaque(std::uint32_t viewKind, const View& view, const Su
 
 const Program& CapPainter::UseCap(std::uint32_t viewKind, const View& view, const Surface& surface)
 {
-    if (_planes == 1 && view.GetCutCount() == 1 && view.GetPlaneCount() + view.GetFencePointCount() == 0)
+    if (_planes == 1 && view.cutNodeCount == 1 && view.clipPlaneCount + view.fencePointCount == 0)
         viewKind &= ~std::uint32_t{ProgramKind::Cut}; // nothing else takes a part of it
     const Program& program = Use(viewKind, CapTexts::View, CapTexts::Cap);
     glUniform2fv(program.GetPlace("stepBack"), 1, surface.stepBack.data());

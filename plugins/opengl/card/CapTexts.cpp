@@ -11,10 +11,10 @@ out vec3 from, way;                      // from the front of the view into it, 
 void main()                              // one triangle that covers the view
 {
     gl_Position = vec4(vec2(gl_VertexID & 1, gl_VertexID >> 1) * 4 - 1, 0, 1);
-    toEye = inverse(projection);
+    toEye = inverse(view.projection);
     vec4 near = toEye * vec4(gl_Position.xy, -1, 1);
     from = near.xyz / near.w;
-    way = projection[2][3] == 0 ? (toEye * vec4(0, 0, 1, 0)).xyz : from;
+    way = view.projection[2][3] == 0 ? (toEye * vec4(0, 0, 1, 0)).xyz : from;
 }
 )";
 
@@ -25,7 +25,7 @@ flat out float number;
 void main()
 {
     vec4 place = texelFetch(cuts, GetFirstEdge() + gl_VertexID); // a cap has no edges
-    gl_Position = projection * vec4(place.xyz, 1);
+    gl_Position = view.projection * vec4(place.xyz, 1);
     number = place.w;
 }
 )";
@@ -39,7 +39,7 @@ out float result;
 void main()
 {
     const float Hair = 1e-4;
-    vec4 plane = texelFetch(cuts, 2 * int(counts.z) + int(number));
+    vec4 plane = texelFetch(cuts, 2 * view.cutNodeCount + int(number));
     vec3 place = FindOnPlane(plane, gl_FragCoord.xy);
     if (isFarthest == 0) {
         vec4 behind = GetCapPlane(ivec2(gl_FragCoord.xy));
@@ -48,7 +48,7 @@ void main()
         if (behind == vec4(0) || place.z <= there.z || apart < Hair * length(place))
             discard;
     }
-    vec4 seen = projection * vec4(place, 1);
+    vec4 seen = view.projection * vec4(place, 1);
     gl_FragDepth = 0.5 - 0.5 * seen.z / seen.w;
     result = number;
 }
@@ -78,7 +78,7 @@ layout(location = 1) out vec4 later;     // see StepsLater
 
 float GetDepth(vec3 place)
 {
-    vec4 seen = projection * vec4(place, 1);
+    vec4 seen = view.projection * vec4(place, 1);
     return seen.z / seen.w * 0.5 + 0.5;
 }
 
@@ -123,7 +123,7 @@ void main()
 #endif
     vec2 slope = abs(vec2(GetDepth(plane, nextFrom, nextWay), GetDepth(plane, upperFrom, upperWay)) - depth);
     float rise = max(slope.x, slope.y), before = RoundingOfCuts + rise * RiseOfCuts;
-    depth += min(stepBack.x * rise + stepBack.y * FinestDepth, mostStep.x);
+    depth += min(stepBack.x * rise + stepBack.y * FinestDepth, view.maxFaceOffset);
     if (stepsLater != 0)                 // it covers the walls that end in it, which may reach a hair farther
         before += depth - GetDepth(place + way * (HairOfCuts * length(place) / dot(plane.xyz, way)));
     gl_FragDepth = clamp(depth - before, 0, 1);
@@ -185,10 +185,10 @@ flat out vec4 ends;                      // in pixels
 
 vec4 FindEnd(int end)
 {
-    vec4 place = vec4(texelFetch(cuts, end).xyz, 1), seen = projection * place;
+    vec4 place = vec4(texelFetch(cuts, end).xyz, 1), seen = view.projection * place;
     if (texelFetch(cuts, end).w > 0) {   // beside a round cut, which would cover half of it
-        vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : place.xyz, outwards = first.xyz + second.xyz;
-        seen.xy += normalize(outwards.xy * -sight.z + sight.xy * outwards.z) / target.xy * seen.w;
+        vec3 sight = view.projection[2][3] == 0 ? vec3(0, 0, -1) : place.xyz, outwards = first.xyz + second.xyz;
+        seen.xy += normalize(outwards.xy * -sight.z + sight.xy * outwards.z) / view.size * seen.w;
     }
     return seen;
 }
@@ -200,7 +200,7 @@ void main()
     first = texelFetch(cuts, edge + 2);
     second = texelFetch(cuts, edge + 3);
     vec4 from = FindEnd(edge), to = FindEnd(edge + 1);
-    ends = (vec4(from.xy / from.w, to.xy / to.w) * 0.5 + 0.5) * target.xyxy + corner.xyxy;
+    ends = (vec4(from.xy / from.w, to.xy / to.w) * 0.5 + 0.5) * view.size.xyxy + view.origin.xyxy;
     gl_Position = gl_VertexID % 2 == 0 ? from : to;
 }
 )";
@@ -211,7 +211,7 @@ flat in vec4 first, second;
 
 bool Faces(vec4 plane)
 {
-    return (projection[2][3] == 0 ? plane.z : plane.w) > 0;
+    return (view.projection[2][3] == 0 ? plane.z : plane.w) > 0;
 }
 
 void main()
@@ -278,7 +278,7 @@ void main()
     float place = GetPlaceAlong(float(border / BorderKinds), gl_FragCoord.xy);
     if (dash != 0 && (int(floor(place / dash)) & 1) != 0)
         discard;
-    gl_FragDepth = clamp(depth + (areOnFaces != 0 ? FinestDepth / 2 : -OfOthers * highlight.w), 0, 1);
+    gl_FragDepth = clamp(depth + (areOnFaces != 0 ? FinestDepth / 2 : -OfOthers * view.lineOffset), 0, 1);
     result = vec4(line.rgb, 1);
 }
 )";

@@ -65,7 +65,7 @@ uniform sampler2D rods, rodDepths;       // see Picture::OpenRods
 vec3 FindPlaceAt(vec2 pixel, float depth)
 {
     depth = depth * 2 - 1;
-    return FindPlace(pixel, (projection[3][2] - depth * projection[3][3]) / (depth * projection[2][3] - projection[2][2]));
+    return FindPlace(pixel, (view.projection[3][2] - depth * view.projection[3][3]) / (depth * view.projection[2][3] - view.projection[2][2]));
 }
 
 vec3 FindPlace(vec2 pixel, sampler2D depths)
@@ -80,11 +80,11 @@ const char* const PaintText = R"(
 #ifdef Lit
 bool IsAtOutline()                       // where it turns away within a pixel: this is the same all over a flat one
 {
-    float facing = dot(point.normal, projection[2][3] == 0 ? vec3(0, 0, 1) : point.eye);
+    float facing = dot(point.normal, view.projection[2][3] == 0 ? vec3(0, 0, 1) : point.eye);
 #if defined(Cut) || defined(Backs)
     const float Pixels = 2;
 #else                                    // steep highlights step back behind their own far side
-    float Pixels = levelRule.w == 0 ? 2 : 64;
+    float Pixels = !view.isNearer ? 2 : 64;
 #endif
     return abs(facing) < Pixels * max(abs(dFdx(facing)), abs(dFdy(facing)));
 }
@@ -100,7 +100,7 @@ float GetStep()                          // back, for its own edges
     if (isAtOutline)
         slope *= clamp(slope / (Steep * GetPixelDepth()), 1, Most);
 #endif
-    return min(offset.x * slope + offset.y * FinestDepth, mostStep.x);
+    return min(offset.x * slope + offset.y * FinestDepth, view.maxFaceOffset);
 }
 #endif
 
@@ -120,7 +120,7 @@ void FindSurface()
     vec3 lie = GetLie();
 #ifdef Lit
     if (isWire != 0)
-        lie = projection[2][3] == 0 ? vec3(0, 0, 1) : -point.eye;
+        lie = view.projection[2][3] == 0 ? vec3(0, 0, 1) : -point.eye;
 #endif
     normal = normalize(lie);
 #ifdef Lit
@@ -166,7 +166,7 @@ vec3 LimitGlow(vec3 shown)               // the strongest keep their hue too
 
 vec3 GetOwnGlow()
 {
-    return diffuse.rgb == vec3(0) ? ambient.rgb * mix(vec3(1), point.colour.rgb, ambient.a) * glow.y : vec3(0);
+    return diffuse.rgb == vec3(0) ? ambient.rgb * mix(vec3(1), point.colour.rgb, ambient.a) * view.glowOfColour : vec3(0);
 }
 #endif
 
@@ -175,10 +175,10 @@ vec3 GetGlow()
 {
     vec3 shines = vec3(0), sight = -GetSight(point.eye);
     sharpness = GetSharpness(normal);
-    for (int i = 0; i < int(counts.w); ++i) {
-        vec3 way = lightPlaces[i].xyz - lightPlaces[i].w * point.eye, towards = normalize(way);
+    for (int i = 0; i < view.shiningLightCount; ++i) {
+        vec3 way = view.lightPlaces[i].xyz - view.lightPlaces[i].w * point.eye, towards = normalize(way);
         if (dot(normal, towards) > 0)
-            shines += glow.x * GetStrength(i, way) * lightShines[i].rgb * specular.rgb * GetShine(normal, towards, sight);
+            shines += view.glowOfShine * GetStrength(i, way) * view.lightShines[i].rgb * specular.rgb * GetShine(normal, towards, sight);
     }
 #ifdef InShade
     const float Dark = 0.002;            // the map holds no less
@@ -309,13 +309,13 @@ ivec2 FindOpaque(inout vec4 texel, float ofSurface, out vec3 here, out vec3 ther
     vec2 texels = (abs(right) + abs(up)) * vec2(textureSize(picture, 0));
     if (distance > Farthest || max(texels.x, texels.y) > Finest) // from afar there are few
         return ivec2(0);
-    vec2 reach = (samples[0].z > 0 ? 0.5 : 0.1) * (abs(right) + abs(up)); // smooth pixels may lie there in part
+    vec2 reach = (view.sampleCount > 0 ? 0.5 : 0.1) * (abs(right) + abs(up)); // smooth pixels may lie there in part
     for (int i = 0; i < 8; ++i) {        // farther on, or on any side: pixels tell their slope by twos
         vec2 way = i < 4 ? round((distance + i) * slope / steepness) : vec2(i % 2, 1 - i % 2) * (i < 6 ? 2 : -2);
         vec2 at = onPicture + way.x * right + way.y * up;
         vec2 ends = floor(max(onPicture, at) + reach) - floor(min(onPicture, at) - reach); // between both
-        vec2 pixel = gl_FragCoord.xy - corner.xy + way;
-        bool isWithin = ends * (1 - repeats) == vec2(0) && pixel == clamp(pixel, vec2(0), target.xy);
+        vec2 pixel = gl_FragCoord.xy - view.origin + way;
+        bool isWithin = ends * (1 - repeats) == vec2(0) && pixel == clamp(pixel, vec2(0), view.size);
         vec2 nearer = mix(onPicture, at, 0.75); // on a bent face the pixel may lie there
         if (!isWithin || textureGrad(picture, nearer, right, up).a * ofSurface < Opaque)
             continue;
@@ -343,7 +343,7 @@ bool IsPixelCutOff()
 #if defined(Lit) || defined(Unlit)
     place = StepBehindMirror(place, point.eye);
 #else
-    place -= mirror.xyz * mirror.w;      // a line in the mirror's plane would darken its border
+    place -= view.mirrorNormal * view.mirrorOffset; // a line in the mirror's plane would darken its border
 #endif
 #endif
 #if defined(SmoothCut) && defined(Lit) && defined(GL_ARB_sample_shading)
@@ -352,13 +352,13 @@ bool IsPixelCutOff()
     int kept = 0, i = -1;                // its middle, which may lie beside the surface
     bool isBorder = false;
     do {
-        vec4 there = even + (i < 0 ? vec4(0) : samples[i].x * along + samples[i].y * up);
+        vec4 there = even + (i < 0 ? vec4(0) : view.samples[i].x * along + view.samples[i].y * up);
         bool isKept = !IsCutOff(place - point.eye + there.xyz / there.w);
         if (i < 0)
             isBorder = nearestBorder < size;
         if (isKept)
             kept |= i >= 0 ? 1 << i : isBorder ? 0 : ~0;
-    } while (isBorder && ++i < MaxSamples && samples[i].z > 0);
+    } while (isBorder && ++i < view.sampleCount);
     gl_SampleMask[0] = kept;
     return kept == 0;
 #else
@@ -372,7 +372,7 @@ uniform vec2 fading;                     // see Look
 
 bool IsOutlineHidden()
 {
-    vec4 own = projection * vec4(point.eye, 1);
+    vec4 own = view.projection * vec4(point.eye, 1);
     if (gl_FragCoord.z != clamp(gl_FragCoord.z, 0, 1) && abs(own.z) < own.w)
         return true;                     // it lies beyond all that is seen: who clamps depths would see it there
 #if defined(BehindFaces)
@@ -462,8 +462,8 @@ void main()
         discard;
 #endif
 #ifdef Symbols
-    vec2 aside = gl_FragCoord.xy - corner.xy - symbolMiddle;
-    if (max(abs(aside.x), abs(aside.y)) >= 0.5 * target.z || !IsOfSymbol(symbol[GetRowOfSymbol(aside)], symbol[SymbolSize], aside))
+    vec2 aside = gl_FragCoord.xy - view.origin - symbolMiddle;
+    if (max(abs(aside.x), abs(aside.y)) >= 0.5 * view.symbolSize || !IsOfSymbol(symbol[GetRowOfSymbol(aside)], symbol[SymbolSize], aside))
         discard;
 #endif
 #if defined(Backs) && defined(Lit)
@@ -537,7 +537,7 @@ void main()
         vec3 lit = pictureRule == 3 ? vec3(1) : colour.rgb;
         vec3 opaque = texelFetch(seen, ivec2(gl_FragCoord.xy) + toOpaque, 0).rgb, tinge = abs(opaque - lit * there);
         float clarity = 1 - max(tinge.r, max(tinge.g, tinge.b)); // of the glass over it, at most
-        result = vec4(opaque + clarity * lit * (here - there), max(part, target.w));
+        result = vec4(opaque + clarity * lit * (here - there), max(part, view.minOpacity));
         return;
     }
 #endif
@@ -553,15 +553,15 @@ void main()
     later.w = PackShine(1 - matt / max(colour.rgb, 1e-6), specular.a);
 #endif
 #ifdef Lit
-    if (glow.x > 0)                      // in mirrors, over which no glow is laid
-        colour.rgb += glow.x * LimitGlow(GetOwnGlow());
+    if (view.glowOfShine > 0)            // in mirrors, over which no glow is laid
+        colour.rgb += view.glowOfShine * LimitGlow(GetOwnGlow());
 #endif
 #endif
 #ifdef Pixels
     if (colour.a == 0)
         discard;
 #endif
-    result = vec4(colour.rgb, max(colour.a, target.w));
+    result = vec4(colour.rgb, max(colour.a, view.minOpacity));
 #ifdef Outline
     result.a *= clamp(fading.x + fading.y * gl_FragCoord.w, 0, 1);
 #endif

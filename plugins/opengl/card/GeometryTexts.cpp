@@ -30,7 +30,7 @@ flat out vec4 neighbours;                // the same in pixels
 
 vec2 FindPixel(vec4 place)
 {
-    return place.w > 0 && place.z + place.w > 0 ? (place.xy / place.w * 0.5 + 0.5) * target.xy : vec2(Nowhere);
+    return place.w > 0 && place.z + place.w > 0 ? (place.xy / place.w * 0.5 + 0.5) * view.size : vec2(Nowhere);
 }
 #endif
 
@@ -63,7 +63,7 @@ float GetWidth(float w)
 vec2 FindShown(vec2 from, vec2 way, float beside)
 {
     way = mix(way, vec2(1e-6), lessThan(abs(way), vec2(1e-6)));
-    vec2 low = (-beside - from) / way, high = (target.xy + beside - from) / way, begin = min(low, high), end = max(low, high);
+    vec2 low = (-beside - from) / way, high = (view.size + beside - from) / way, begin = min(low, high), end = max(low, high);
     return vec2(max(max(begin.x, begin.y), 0), min(min(end.x, end.y), 1));
 }
 
@@ -78,7 +78,7 @@ void main()
         return;
 #endif
 
-    vec2 from = (first.xy / first.w * 0.5 + 0.5) * target.xy, to = (second.xy / second.w * 0.5 + 0.5) * target.xy;
+    vec2 from = (first.xy / first.w * 0.5 + 0.5) * view.size, to = (second.xy / second.w * 0.5 + 0.5) * view.size;
     vec2 along = to - from;
     float size = length(along);
     along = size > 0 ? along / size : vec2(1, 0);
@@ -89,7 +89,7 @@ void main()
     if (before[0] >= 0)
         begin.z = before[0];
     else if (size <= Bits * pen.z)
-        begin = vec3(start.w > 0 && start.z + start.w > 0 ? (start.xy / start.w * 0.5 + 0.5) * target.xy : vec2(0), -1);
+        begin = vec3(start.w > 0 && start.z + start.w > 0 ? (start.xy / start.w * 0.5 + 0.5) * view.size : vec2(0), -1);
 #endif
     bool isShort = ends[0].colour.a < 1 && size < 5 * pen.x;       // of a curve: one would see where its round ends overlap
     vec2 over = along * pen.x * (pen.y == 65535 ? 0.5 : 0.06), overStart = isShort ? vec2(0) : over; // bands close up
@@ -128,7 +128,7 @@ void main()
         vec2 ahead = vec2(across.y, -across.x) / dot(across, vec2(-along.y, along.x));
         vec2 onLine = RoundAsCard(part == 0 ? from - overStart : part == 1 ? to + over : place);
         vec2 pixel = onLine + ((corner & 1) == 0 ? -across : across);
-        gl_Position = vec4(pixel / target.xy * 2 - 1, dot(depths, shares) + rise * dot(onLine - place, ahead), 1) * w;
+        gl_Position = vec4(pixel / view.size * 2 - 1, dot(depths, shares) + rise * dot(onLine - place, ahead), 1) * w;
         point.eye = mix(firstEye, secondEye, inSpace);
 #ifdef Tinted
         point.colour = mix(ends[0].colour, ends[1].colour, inSpace);
@@ -174,8 +174,8 @@ vec3 FindPlace(int end)                  // in cells, and the depth from which o
 {
     const float Apart = 6;               // pixels, more than IsUnderFace asks for
     vec4 place = gl_in[end].gl_Position;
-    float pixel = projection[2][3] == 0 ? mostStep.y : abs(projection[3][2] / projection[0][0]) / target.x / place.w;
-    vec2 seen = (place.xy / place.w * 0.5 + 0.5) * target.xy + corner.xy;
+    float pixel = view.projection[2][3] == 0 ? view.pixelDepth : abs(view.projection[3][2] / view.projection[0][0]) / view.size.x / place.w;
+    vec2 seen = (place.xy / place.w * 0.5 + 0.5) * view.size + view.origin;
     return vec3(seen / CellSize, place.z / place.w * 0.5 + 0.5 + Apart * pixel);
 }
 
@@ -255,7 +255,7 @@ void MarkFace()
 #ifdef Textured
         point.coordinates = vec3(0, 0, 1);
 #endif
-        gl_Position = projection * vec4(point.eye, 1);
+        gl_Position = view.projection * vec4(point.eye, 1);
         EmitVertex();
     }
     EndPrimitive();
@@ -281,7 +281,7 @@ float GetDepthInPlane(vec2 aside, vec3 sight)
 {
     const float Most = 12;               // as wide
     float facing = dot(outwards, sight), nearer = facing == 0 ? 0 : dot(outwards.xy, aside) / facing;
-    vec4 place = projection * vec4(point.eye - clamp(nearer, 0, Most * length(aside)) * sight, 1);
+    vec4 place = view.projection * vec4(point.eye - clamp(nearer, 0, Most * length(aside)) * sight, 1);
     return place.z / place.w;
 }
 
@@ -290,7 +290,7 @@ vec4 ReachLastPixel(vec4 from, vec4 to)
 {
     const float Long = 2, Beyond = 0.01;
     vec3 last = to.xyz / to.w, way = last - from.xyz / from.w;
-    vec2 end = (last.xy * 0.5 + 0.5) * target.xy, pixels = way.xy * 0.5 * target.xy;
+    vec2 end = (last.xy * 0.5 + 0.5) * view.size, pixels = way.xy * 0.5 * view.size;
     int along = abs(pixels.x) > abs(pixels.y) ? 0 : 1;
     if (min(from.w, to.w) <= 0 || abs(pixels[along]) < Long)
         return to;
@@ -304,7 +304,7 @@ void MoveToOutline(float bend, vec3 away, vec3 sight)
     const float Together = 1;            // within so many pixels they do, and part over the next one
     const float Thin = 0.75;             // of wires with such a radius one would see dashes of the face between both
     vec2 side = away.xy * -sight.z + sight.xy * away.z;
-    float slant = dot(away, sight), pixels = abs(projection[0][0]) * target.x * 0.5 / gl_Position.w;
+    float slant = dot(away, sight), pixels = abs(view.projection[0][0]) * view.size.x * 0.5 / gl_Position.w;
     bool isWire = areOnFaces != 0 && pixels < Thin * abs(bend);
     float share = 1 + Together - slant * slant * pixels / (2 * abs(bend));
     if (share <= 0 || isWire || side == vec2(0))
@@ -312,9 +312,9 @@ void MoveToOutline(float bend, vec3 away, vec3 sight)
     // Into the next row or column, as outlines go: a hair farther, and the pixel between it and the cut face shows neither
     const float Step = 0.98;
     vec2 way = abs(side.x) > abs(side.y) ? vec2(sign(side.x), 0) : vec2(0, sign(side.y));
-    vec2 aside = Step * min(share, 1) * way / target.xy * gl_Position.w;
+    vec2 aside = Step * min(share, 1) * way / view.size * gl_Position.w;
     gl_Position.xy += aside;
-    gl_Position.z = GetDepthInPlane(aside / vec2(projection[0][0], projection[1][1]), sight) * gl_Position.w;
+    gl_Position.z = GetDepthInPlane(aside / vec2(view.projection[0][0], view.projection[1][1]), sight) * gl_Position.w;
 }
 
 /// Lines of the triangle come nearer as others do; on faces only those that are highlighted.
@@ -360,7 +360,7 @@ void DrawLine(vec3 heights, float hair, vec3 normal, vec3 lie, vec3 sight)
         point.coordinates = mix(ends[from].coordinates, ends[to].coordinates, part);
 #endif
         direction = GetDirection(point.eye, cross(outwards, lie));
-        gl_Position = projection * vec4(point.eye, 1);
+        gl_Position = view.projection * vec4(point.eye, 1);
         if (bend != 0)
             MoveToOutline(bend, normalize(mix(ends[from].normal, ends[to].normal, part)) * sign(bend), sight);
         gl_Position.z -= nearer * GetHair(gl_Position.w) + overLabels;
@@ -388,7 +388,7 @@ bool IsBeyond(vec3 heights, float reach)
 int FindRim(int rim, float hair)
 {
     bool isThere = false;
-    while (!isThere && ++rim < int(closing.y))
+    while (!isThere && ++rim < view.capRimCount)
         isThere = !IsBeyond(Measure(texelFetch(cuts, GetFirstRim() + 2 * rim)), hair) &&
                   !IsBeyond(Measure(texelFetch(cuts, GetFirstRim() + 2 * rim + 1)), 1.0);
     return rim;
@@ -398,9 +398,9 @@ int FindRim(int rim, float hair)
 bool IsFarFromRoundCut()
 {
     vec3 middle = (ends[0].eye + ends[1].eye + ends[2].eye) / 3;
-    float off = length(cross(middle - roundPlace.xyz, roundAxis.xyz));
+    float off = length(cross(middle - view.roundCutPlace, view.roundCutAxis));
     float reach = max(distance(middle, ends[0].eye), max(distance(middle, ends[1].eye), distance(middle, ends[2].eye)));
-    return off - reach > roundRange.y || (off + reach < roundRange.x && roundRange.z < 0);
+    return off - reach > view.roundCutOuter || (off + reach < view.roundCutInner && view.roundCutNode < 0);
 }
 
 void main()
@@ -415,7 +415,7 @@ void main()
     int rim = -1;
     for (int i = 0; i <= firstRim; ++i)
         rim = FindRim(rim, hair);
-    for (int i = 0; i < RimsAtOnce && rim < int(closing.y); ++i) {
+    for (int i = 0; i < RimsAtOnce && rim < view.capRimCount; ++i) {
         vec4 plane = texelFetch(cuts, GetFirstRim() + 2 * rim);
         vec3 heights = Measure(plane);
         rim = FindRim(rim, hair);

@@ -16,16 +16,16 @@ bool isByOther = false;                  // what was gone last: not by the cut t
 #ifdef Fenced
 bool IsFencedOff(vec3 place)                     // a ray to the right crosses the border of a prism an odd number of times, or not
 {
-    int count = int(counts.y), end;
+    int count = view.fencePointCount, end;
     for (int first = 0; first < count; first = end) {
-        int fence = int(fencePoints[first].z);
-        end = int(fencePoints[first].w);
-        vec4 eye = vec4(place, 1), circles = fenceCircles[fence];
-        vec2 here = vec2(dot(fences[2 * fence], eye), dot(fences[2 * fence + 1], eye)), off = here - circles.xy;
+        int fence = int(view.fencePoints[first].z);
+        end = int(view.fencePoints[first].w);
+        vec4 eye = vec4(place, 1), circles = view.fenceCircles[fence];
+        vec2 here = vec2(dot(view.fences[2 * fence], eye), dot(view.fences[2 * fence + 1], eye)), off = here - circles.xy;
         float distance = dot(off, off);
         bool inside = distance < circles.z;
         for (int at = inside || distance > circles.w ? end : first; at < end; ++at) {
-            vec2 a = fencePoints[at].xy, b = fencePoints[at + 1 == end ? first : at + 1].xy;
+            vec2 a = view.fencePoints[at].xy, b = view.fencePoints[at + 1 == end ? first : at + 1].xy;
             if ((a.y > here.y) != (b.y > here.y) && here.x < a.x + (b.x - a.x) * (here.y - a.y) / (b.y - a.y))
                 inside = !inside;
         }
@@ -50,7 +50,7 @@ float GetHeight(vec4 plane, vec3 place)
 bool IsRemovedFrom(int node, vec3 place) // on, in the tree
 {
     float hair = leeway * length(place);
-    if (node >= 0 && counts.z > 0) {
+    if (node >= 0 && view.cutNodeCount > 0) {
         int steps = 0;
         do {
             vec4 plane = texelFetch(cuts, 2 * node), ways = texelFetch(cuts, 2 * node + 1);
@@ -58,37 +58,37 @@ bool IsRemovedFrom(int node, vec3 place) // on, in the tree
             nearestBorder = min(nearestBorder, abs(above));
             node = int(above > 0 ? ways.x : ways.y);
             isByOther = ways.z != 0;
-        } while (node >= 0 && ++steps < int(counts.z));
+        } while (node >= 0 && ++steps < view.cutNodeCount);
     }
     return node == -2;
 }
 
 vec3 StepBehindMirror(vec3 place, vec3 eye)      // where it is seen: faces along a mirror, and nothing else
 {
-    if (mirror.w == 0)
+    if (view.mirrorOffset == 0)
         return place;
     vec3 lie = cross(dFdx(eye), dFdy(eye));
-    return abs(dot(lie, mirror.xyz)) > 0.999 * length(lie) ? place - mirror.xyz * mirror.w : place;
+    return abs(dot(lie, view.mirrorNormal)) > 0.999 * length(lie) ? place - view.mirrorNormal * view.mirrorOffset : place;
 }
 
 bool IsCutOff(vec3 place)
 {
 #ifdef Cut
     float hair = 4e-6 * length(place);
-    for (int i = 0; i < int(counts.x); ++i) {
-        float above = GetHeight(planes[i], place) + hair;
+    for (int i = 0; i < view.clipPlaneCount; ++i) {
+        float above = GetHeight(view.clipPlanes[i], place) + hair;
         nearestBorder = min(nearestBorder, abs(above));
         if (above < 0)
             return true;
     }
-    int node = counts.z > 0 ? 0 : -1;
-    float off = length(cross(place - roundPlace.xyz, roundAxis.xyz));
-    if (roundRange.x > 0)
-        nearestBorder = min(nearestBorder, min(abs(off - roundRange.x), abs(off - roundRange.y)));
-    if (off > roundRange.y)
+    int node = view.cutNodeCount > 0 ? 0 : -1;
+    float off = length(cross(place - view.roundCutPlace, view.roundCutAxis));
+    if (view.roundCutInner > 0)
+        nearestBorder = min(nearestBorder, min(abs(off - view.roundCutInner), abs(off - view.roundCutOuter)));
+    if (off > view.roundCutOuter)
         return true;
-    if (off < roundRange.x)
-        node = int(roundRange.z);
+    if (off < view.roundCutInner)
+        node = view.roundCutNode;
     if (IsRemovedFrom(node, place))
         return true;
 #endif
@@ -133,9 +133,9 @@ bool IsBent(bvec4 gone)
 
 vec3 FindPlace(vec2 pixel, float z)      // that is seen there
 {
-    vec2 seen = (pixel - corner.xy) / target.xy * 2 - 1;
-    vec2 place = seen * (projection[2][3] * z + projection[3][3]) - projection[2].xy * z - projection[3].xy;
-    return vec3(place / vec2(projection[0][0], projection[1][1]), z);
+    vec2 seen = (pixel - view.origin) / view.size * 2 - 1;
+    vec2 place = seen * (view.projection[2][3] * z + view.projection[3][3]) - view.projection[2].xy * z - view.projection[3].xy;
+    return vec3(place / vec2(view.projection[0][0], view.projection[1][1]), z);
 }
 
 float GetCapNumberBeside(ivec2 pixel, ivec2 aside) // 0: at one of both sides there is none
@@ -148,17 +148,17 @@ float GetCapNumberBeside(ivec2 pixel, ivec2 aside) // 0: at one of both sides th
 vec4 GetCapPlane(ivec2 pixel)
 {
     if (CountCapPlanes() <= 1)
-        return CountCapPlanes() == 1 ? texelFetch(cuts, 2 * int(counts.z)) : vec4(0);
+        return CountCapPlanes() == 1 ? texelFetch(cuts, 2 * view.cutNodeCount) : vec4(0);
     float number = texelFetch(capPlanes, pixel, 0).r;
     if (number == 0)
         number = max(GetCapNumberBeside(pixel, ivec2(1, 0)), GetCapNumberBeside(pixel, ivec2(0, 1)));
-    return number == 0 ? vec4(0) : texelFetch(cuts, 2 * int(counts.z) + int(number));
+    return number == 0 ? vec4(0) : texelFetch(cuts, 2 * view.cutNodeCount + int(number));
 }
 
 /// Where one sees it.
 vec3 FindOnPlane(vec4 plane, vec2 pixel)
 {
-    vec3 ahead = FindPlace(pixel, -1.0), way = projection[2][3] == 0 ? vec3(0, 0, -1) : ahead;
+    vec3 ahead = FindPlace(pixel, -1.0), way = view.projection[2][3] == 0 ? vec3(0, 0, -1) : ahead;
     return ahead - way * (dot(plane, vec4(ahead, 1)) / dot(plane.xyz, way));
 }
 
@@ -185,7 +185,7 @@ vec4 FindBehindEnd(float face, vec4 beside, float pixel)
 const char* const FaceText = R"(
 float GetPixelDepth()                    // as deep as it is wide there
 {
-    return projection[2][3] == 0 ? mostStep.y : abs(projection[3][2] / projection[0][0]) / target.x * gl_FragCoord.w;
+    return view.projection[2][3] == 0 ? view.pixelDepth : abs(view.projection[3][2] / view.projection[0][0]) / view.size.x * gl_FragCoord.w;
 }
 
 #if defined(FaceDepths) || defined(UnderFaces) || defined(OnFaces) || defined(AwaitsSteps)
@@ -203,7 +203,7 @@ float ComeBeforeSteps(float depth)       // of the faces there
 bool IsBehindFace(float depth)
 {
     ivec2 here = ivec2(gl_FragCoord.xy);
-    return mostStep.z > 0 && depth > texelFetch(faceDepths, here, 0).r + texelFetch(steps, here, 0).r + FinestDepth;
+    return view.areFaceEndsOpen && depth > texelFetch(faceDepths, here, 0).r + texelFetch(steps, here, 0).r + FinestDepth;
 }
 #endif
 
@@ -249,8 +249,8 @@ bool IsUnderFace(float sag)
         count = depth + Well * pixel > face ? 5 : 1;
         beside = vec4(beside.yzw, there);
     } while (++i < count);
-    vec2 line = vec2(projection[0][0], projection[1][1]) * point.eye.xy + projection[2].xy * point.eye.z + projection[3].xy;
-    vec2 aside = (line * gl_FragCoord.w * 0.5 + 0.5) * target.xy + corner.xy - gl_FragCoord.xy - stepBack.yz;
+    vec2 line = vec2(view.projection[0][0], view.projection[1][1]) * point.eye.xy + view.projection[2].xy * point.eye.z + view.projection[3].xy;
+    vec2 aside = (line * gl_FragCoord.w * 0.5 + 0.5) * view.size + view.origin - gl_FragCoord.xy - stepBack.yz;
     vec2 before = face - beside.xy, after = beside.zw - face, bend = abs(after - before), most = vec2(Apart * pixel);
     before *= vec2(lessThan(min(abs(before), bend), most));
     after *= vec2(lessThan(min(abs(after), bend), most));
@@ -276,7 +276,7 @@ ivec2 GetPixelOfLine()
 bool IsBehindEnd(vec3 place, vec2 aside, float face, vec2 before, vec2 after)
 {
     const float Near = 0.5, Far = 30;    // pixels
-    float pixel = mostStep.y;            // as deep as it is wide
+    float pixel = view.pixelDepth;       // as deep as it is wide
     vec4 behind = FindBehindEnd(face, vec4(before, after), pixel), ways = vec4(-aside, aside);
     vec4 isOn = step(abs(behind - place.z), vec4(Near * pixel)) + step(1, behind) * step(Far * pixel, place.z - face);
     return !any(greaterThan(isOn * ways * sign(behind), vec4(0)));
@@ -302,7 +302,7 @@ bool IsBehindBend(ivec2 pixel, vec3 place, vec2 aside, float face, vec2 before, 
     ivec2 way = ivec2(isAfter) * 2 - 1;
     vec2 back = mix(after, before, isAfter), ahead = mix(before, after, isAfter), far = abs(aside);
     vec2 second = vec2(0), third = vec2(0), farBack = vec2(0);
-    int i = 0, count = mostStep.x > 0 ? 3 : 1; // always 3, but software renderers leave only loops without a constant
+    int i = 0, count = view.maxFaceOffset > 0 ? 3 : 1; // always 3, but software renderers leave only loops without a constant
     do {
         second = third;
         third = farBack;
@@ -379,7 +379,7 @@ vec4 GetStretch();                       // its way on the screen, and the depth
 #ifdef LiesAside
 vec2 FindOnScreen(vec3 eye)              // from 0 to 1
 {
-    vec4 seen = projection * vec4(eye, 1);
+    vec4 seen = view.projection * vec4(eye, 1);
     return seen.xy / seen.w * 0.5 + 0.5;
 }
 
@@ -387,8 +387,8 @@ vec2 FindOnScreen(vec3 eye)              // from 0 to 1
 /// plane goes on all round the pixel the wall ends below it, as at the joint of two boards.
 vec3 GetPlaceOnSide(vec3 eye, bool isPlane)
 {
-    vec2 edge = FindOnScreen(eye) * target.xy, way = FindOnScreen(eye + point.aside) * target.xy - edge;
-    vec2 asked = vec2(GetPixelOfLine()) + 0.5 + stepBack.yz - corner.xy;
+    vec2 edge = FindOnScreen(eye) * view.size, way = FindOnScreen(eye + point.aside) * view.size - edge;
+    vec2 asked = vec2(GetPixelOfLine()) + 0.5 + stepBack.yz - view.origin;
     float part = dot(asked - edge, way) / max(dot(way, way), 1e-9);
     return eye + (isPlane ? 1 : clamp(part, 0, 1)) * point.aside;
 }
@@ -401,8 +401,8 @@ bool TurnsBackBehindFace(vec4 stretch, ivec2 pixel, float face, vec4 beside)
 {
     const float Steep = 1, Least = 0.01, Round = 4, Well = 4; // pixels; parts of what a face rises
     vec2 way = stretch.xy, depths = stretch.zw;
-    float well = Well * mostStep.y, reach = depths.y - depths.x + well, middle = (depths.x + depths.y) * 0.5;
-    bool isSteep = projection[2][3] == 0 && depths.y - depths.x >= Steep * mostStep.y * max(length(way), Least);
+    float well = Well * view.pixelDepth, reach = depths.y - depths.x + well, middle = (depths.x + depths.y) * 0.5;
+    bool isSteep = view.projection[2][3] == 0 && depths.y - depths.x >= Steep * view.pixelDepth * max(length(way), Least);
     if (!isSteep || abs(face - middle) < reach || any(lessThan(abs(beside - middle), vec4(reach))))
         return false;
     float size = max(abs(way.x), abs(way.y));
@@ -431,8 +431,8 @@ vec3 GetPlaceOnCut(vec2 slope)
 #ifdef LiesAside
     eye = GetPlaceOnSide(eye, slope != vec2(0));
 #endif
-    float nearer = stepBack.w * length(eye) * length(vec3(slope / mostStep.y, 1));
-    vec4 line = projection * vec4(eye + vec3(0, 0, nearer), 1);
+    float nearer = stepBack.w * length(eye) * length(vec3(slope / view.pixelDepth, 1));
+    vec4 line = view.projection * vec4(eye + vec3(0, 0, nearer), 1);
     float rounding = RoundingOfCuts + max(abs(slope.x), abs(slope.y)) * RiseOfCuts;
     return line.xyz / line.w * 0.5 + 0.5 - vec3(0, 0, stepBack.w > 0 ? rounding : 0);
 }
@@ -450,7 +450,7 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
     bool isPlane = max(bend.x, bend.y) <= Bend * rise + Hair;
     vec3 place = GetPlaceOnCut(isPlane ? slope : vec2(0));
 #ifdef FollowsSkin
-    place.z += min(point.toSkin.z - (isPlane ? dot(slope, point.toSkin.xy * target.xy) : 0), 0);
+    place.z += min(point.toSkin.z - (isPlane ? dot(slope, point.toSkin.xy * view.size) : 0), 0);
 #endif
 #ifdef Outline                           // the rim of a hole comes before what fills it
 #ifdef Pen
@@ -458,13 +458,13 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
 #else
     float depth = gl_FragCoord.z;
 #endif
-    float nearer = abs(levelRule.w) + GetHair(1 / gl_FragCoord.w, point.colour.rgb);
+    float nearer = view.outlineOffset + GetHair(1 / gl_FragCoord.w, point.colour.rgb);
 #ifdef LiesAside
     if (point.aside == vec3(0))
 #endif
     place.z = min(place.z, depth + nearer * gl_FragCoord.w * 0.5);
 #endif
-    vec2 aside = place.xy * target.xy + corner.xy - vec2(pixel) - 0.5 - stepBack.yz;
+    vec2 aside = place.xy * view.size + view.origin - vec2(pixel) - 0.5 - stepBack.yz;
 #ifndef Pen
     // Cards go on with a line up to the pixel's middle: past its end it would come out before the face that hides it
 #ifdef LiesAside                         // the place may be another one in the next pixel
@@ -475,7 +475,7 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
     vec3 line = vec3(seen, gl_FragCoord.z), right = dFdx(line), up = dFdy(line);
     vec2 ahead = vec2(right.z, up.z), steepest = max(abs(face - before), abs(after - face));
     if (isPlane)
-        ahead -= vec2(dot(slope, right.xy * target.xy), dot(slope, up.xy * target.xy));
+        ahead -= vec2(dot(slope, right.xy * view.size), dot(slope, up.xy * view.size));
     place.z += 0.5 * max(length(ahead) - (isPlane ? 0 : steepest.x + steepest.y), 0);
 #endif
 #ifndef Outline
@@ -501,7 +501,7 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
         return IsBehindBend(pixel, place, aside, face, before, after);
 #endif
     float along = dot(slope, aside);
-    bool isUnder = place.z > face - min(stepBack.x * rise, mostStep.x) + along + sag * rise + dot(bend, abs(aside)) + Hair;
+    bool isUnder = place.z > face - min(stepBack.x * rise, view.maxFaceOffset) + along + sag * rise + dot(bend, abs(aside)) + Hair;
     return isUnder && !IsStair(pixel, slope, before, after, isUnder);
 }
 #endif

@@ -10,12 +10,12 @@ const char* const LampText = R"(
 /// How much light arrives from a lamp to which `way` leads.
 float GetStrength(int light, vec3 way)
 {
-    float far = length(way), inCone = dot(-normalize(way), lightCones[light].xyz);
-    vec4 fades = lightFades[light];
-    float strength = lightPlaces[light].w == 0 ? 1 : 1 / max(fades.x + far * (fades.y + far * fades.z), 1e-6);
+    float far = length(way), inCone = dot(-normalize(way), view.lightCones[light].xyz);
+    vec4 fades = view.lightFades[light];
+    float strength = view.lightPlaces[light].w == 0 ? 1 : 1 / max(fades.x + far * (fades.y + far * fades.z), 1e-6);
     if (fades.w > 0)
         strength *= pow(max(inCone, 0), fades.w);
-    return inCone >= lightCones[light].w ? strength : 0;
+    return inCone >= view.lightCones[light].w ? strength : 0;
 }
 )";
 
@@ -91,33 +91,33 @@ const float LeastOfHighlights = 0.5;     // of their colour, where they face the
 
 bool TakesShadows()                      // embers don't, nor highlighted surfaces that would be too dark in them
 {
-    bool staysBright = isHighlighted && any(lessThan(ambient.rgb * ambientLight.rgb, vec3(LeastOfHighlights)));
+    bool staysBright = isHighlighted && any(lessThan(ambient.rgb * view.ambientLight, vec3(LeastOfHighlights)));
     return !staysBright && (diffuse.rgb != vec3(0) || specular.rgb != vec3(0));
 }
 
 vec3 Light(vec3 colour, vec3 normal, vec3 place)
 {
     vec3 sight = -GetSight(place);
-    vec3 own = ambient.rgb * mix(vec3(1), colour, ambient.a), lit = own * ambientLight.rgb;
+    vec3 own = ambient.rgb * mix(vec3(1), colour, ambient.a), lit = own * view.ambientLight;
     vec3 ofLights = diffuse.rgb * mix(vec3(1), colour, diffuse.a), shines = vec3(0);
 #ifdef OneLight                          // software renderers read it faster at a constant place
     const int shining = 1;
 #else
-    int shining = int(counts.w);
+    int shining = view.shiningLightCount;
 #endif
     sharpness = GetSharpness(normal);
     int i = 0;
     if (shining > 0)
         do {
-            vec3 way = lightPlaces[i].xyz - lightPlaces[i].w * place, towards = normalize(way);
+            vec3 way = view.lightPlaces[i].xyz - view.lightPlaces[i].w * place, towards = normalize(way);
             float strength = GetStrength(i, way), share = GetShare(normal, towards);
-            lit += strength * lightColours[i].rgb * ofLights * share;
+            lit += strength * view.lightColours[i].rgb * ofLights * share;
             if (share > 0)
-                shines += strength * lightShines[i].rgb * specular.rgb * GetShine(normal, towards, sight);
+                shines += strength * view.lightShines[i].rgb * specular.rgb * GetShine(normal, towards, sight);
         } while (++i < shining);
 #ifndef OneLight
-    for (; i < int(ambientLight.a); ++i)
-        lit += lightColours[i].rgb * ofLights * GetShare(normal, lightPlaces[i].xyz);
+    for (; i < view.lightCount; ++i)
+        lit += view.lightColours[i].rgb * ofLights * GetShare(normal, view.lightPlaces[i].xyz);
 #endif
     if (isHighlighted)                   // aside a little less, which shows its shape
         lit = max(lit, LeastOfHighlights * mix(0.6, 1, abs(dot(normal, sight))) * colour);
@@ -155,7 +155,7 @@ vec3 LimitGlare(vec3 colour, float alpha, vec3 normal, vec3 place)
     Shade shade = GetShade(place, normal, FindLie(normal, place), shine);
     return min(colour * (1 - shade.taken) + shade.given, 1);
 #else
-    return alpha < glow.z ? limited : colour;
+    return alpha < view.glareOpacity ? limited : colour;
 #endif
 }
 #endif

@@ -128,7 +128,7 @@ struct LineDepths
     static float GetHairOfLines(const View& view)
     {
         const float* const projection = view.projection;
-        return view.IsPerspective() ? std::abs(projection[14] / projection[0]) / view.target[0] : GetHair(view);
+        return view.IsPerspective() ? std::abs(projection[14] / projection[0]) / view.size[0] : GetHair(view);
     }
     /// A few pixels' width, so that no cover before them is passed; in perspective divided by the distance later, too. Those of
     /// thin rods come nearer by as much as these are thick, and little more.
@@ -148,11 +148,11 @@ struct LineDepths
     static float GetPixel(const View& view) ///< as deep as the nearest one is wide
     {
         const float* const projection = view.projection;
-        return std::abs(projection[10] + projection[11]) / (std::abs(projection[0]) * view.target[0]);
+        return std::abs(projection[10] + projection[11]) / (std::abs(projection[0]) * view.size[0]);
     }
     static std::array<float, 2> GetPixels(const View& view) ///< the same, and by how much less the farthest one is
     {
-        return {GetPixel(view), view.IsPerspective() ? OfHalf / (std::abs(view.projection[0]) * view.target[0]) : 0};
+        return {GetPixel(view), view.IsPerspective() ? OfHalf / (std::abs(view.projection[0]) * view.size[0]) : 0};
     }
 };
 

@@ -32,17 +32,17 @@ bool IsOnStretch(vec2 here, vec2 from, vec2 to)                   // as the pen 
 /// How far the pixel lies along a line with dashes, in pixels. Of curves nobody knows what comes before.
 float GetPlaceOnLine(vec2 here, vec2 along)
 {
-    if (dashes.z == 0 && patternStart.z >= 0)
+    if (!view.haveDashesOneStart && patternStart.z >= 0)
         return patternStart.z + dot(here - patternStart.xy, along) / max(length(along), 1e-6);
     if (pen.x > 1.5)                     // dashes of wide lines are cut square
         here = middle.xy + along * dot(here - middle.xy, along) / max(dot(along, along), 1e-6);
-    return GetPlaceAlong(GetDirection(along), here - (dashes.z != 0 ? dashes.xy : patternStart.xy));
+    return GetPlaceAlong(GetDirection(along), here - (view.haveDashesOneStart ? view.dashStart : patternStart.xy));
 }
 
 /// Between its dashes, or beyond its round ends.
 bool IsBesideLine()
 {
-    vec2 along = middle.zw - middle.xy, here = gl_FragCoord.xy - corner.xy;
+    vec2 along = middle.zw - middle.xy, here = gl_FragCoord.xy - view.origin;
 #if defined(Joined) && defined(GL_ARB_sample_shading)
     const int MostSamples = 1024;        // who asks for their number is asked for each of a smooth pixel
     if (gl_SampleID > MostSamples)
@@ -72,13 +72,13 @@ bool IsBesideLine()
 /// Highlights come nearer than the faces that they ask for, see LineDepths::GetStepOfHighlights.
 float GetFaceDepth(vec2 pixel)
 {
-    float nearer = projection[2][3] == 0 ? mostStep.w : StepsOfHighlights * FinestDepth + PixelsOfHighlights * GetPixelDepth();
-    return texelFetch(faceDepths, ivec2(pixel), 0).r - (levelRule.w == 0 ? 0 : nearer);
+    float nearer = view.projection[2][3] == 0 ? view.highlightOffset : StepsOfHighlights * FinestDepth + PixelsOfHighlights * GetPixelDepth();
+    return texelFetch(faceDepths, ivec2(pixel), 0).r - (!view.isNearer ? 0 : nearer);
 }
 
 float GetDepth(vec3 eye)
 {
-    vec4 seen = projection * vec4(eye, 1);
+    vec4 seen = view.projection * vec4(eye, 1);
     return seen.z / seen.w * 0.5 + 0.5;
 }
 
@@ -112,10 +112,10 @@ bool IsHidden()
 bool IsSideCovered()
 {
     vec3 line = point.eye + point.wall.xyz;
-    vec4 here = projection * vec4(line, 1), ahead = projection * vec4(line + point.outwards, 1);
-    vec2 seen = here.xy / here.w, way = (ahead.xy / ahead.w - seen) * target.xy;
+    vec4 here = view.projection * vec4(line, 1), ahead = view.projection * vec4(line + point.outwards, 1);
+    vec2 seen = here.xy / here.w, way = (ahead.xy / ahead.w - seen) * view.size;
     vec2 step = abs(way.x) > abs(way.y) ? vec2(sign(way.x), 0) : vec2(0, sign(way.y));
-    float off = dot((seen * 0.5 + 0.5) * target.xy + corner.xy - gl_FragCoord.xy, step);
+    float off = dot((seen * 0.5 + 0.5) * view.size + view.origin - gl_FragCoord.xy, step);
     float next = FindFace(gl_FragCoord.xy + step).z, rise = FindFace(gl_FragCoord.xy + 2 * step).z - next;
     return min(next, next - (1 - off) * rise) - line.z > max(-point.wall.w, abs(rise));
 }
@@ -125,7 +125,7 @@ bool IsSideCovered()
 /// Of the wide line, up to its place beside this pixel: in the middle of a column or row, where faces are asked for thin ones, too.
 float GetPart()
 {
-    vec2 along = middle.zw - middle.xy, start = middle.xy + corner.xy - stepBack.yz;
+    vec2 along = middle.zw - middle.xy, start = middle.xy + view.origin - stepBack.yz;
     float part = dot(gl_FragCoord.xy - start, along) / max(dot(along, along), 1e-6);
     vec2 there = floor(start + part * along) + 0.5 - start, size = abs(along);
     float way = size.x > size.y ? along.x : along.y, passed = size.x > size.y ? there.x : there.y;
@@ -134,7 +134,7 @@ float GetPart()
 
 vec2 GetMiddle()                         // as if depths were taken in the middle of their pixels
 {
-    return mix(middle.xy, middle.zw, GetPart()) + corner.xy - stepBack.yz;
+    return mix(middle.xy, middle.zw, GetPart()) + view.origin - stepBack.yz;
 }
 
 flat in vec2 lineDepths;                 // of both ends
@@ -153,7 +153,7 @@ vec4 GetStretch()
 vec3 GetEyeOfMiddle()                    // halfway on the screen is farther than halfway in space
 {
     float part = GetPart();
-    vec2 parts = vec2(1 - part, part) / (projection[2][3] * vec2(lineEyes[0].z, lineEyes[1].z) + projection[3][3]);
+    vec2 parts = vec2(1 - part, part) / (view.projection[2][3] * vec2(lineEyes[0].z, lineEyes[1].z) + view.projection[3][3]);
     // From one end on: where both are as far, rounding moves none of it behind its face. Depths may be finer than places
     return lineEyes[0] + (lineEyes[1] - lineEyes[0]) * (parts.y / (parts.x + parts.y));
 }
@@ -182,7 +182,7 @@ bool EndsAtLine(vec2 aside)
 #ifdef Outline                           // see StepAside
     left -= 0.5;
 #endif
-    vec4 place = projection * vec4(GetEyeOfMiddle(), 1);
+    vec4 place = view.projection * vec4(GetEyeOfMiddle(), 1);
     float line = place.z / place.w * 0.5 + 0.5, unit = GetPixelDepth() * farther / size;
     float face = GetFaceAt(pixel), rise = (face - GetFaceAt(pixel - way)) / unit;
     bool isRound = left > 0 && abs(dot(aside, along)) <= Beside * size * length(along), isThere = false;
@@ -205,7 +205,7 @@ bool EndsAtLine(vec2 aside)
 bool IsCovered(out float depth)          // by another face; else the line passes with this depth
 {
     const float Hair = 2e-5, Rounding = 0.1, Apart = 2; // pixels
-    float round = levelRule.w == 0 ? 2 : 1; // faces may bend away from the eye. Nobody knows whether highlights' middles are seen
+    float round = !view.isNearer ? 2 : 1;   // faces may bend away from the eye. Nobody knows whether highlights' middles are seen
     vec2 before, after;
     float face = FindFaces(ivec2(gl_FragCoord.xy), before, after);
     vec2 slope = mix(face - before, after - face, lessThan(abs(after - face), abs(face - before)));
@@ -214,12 +214,12 @@ bool IsCovered(out float depth)          // by another face; else the line passe
     float line = GetDepthOfMiddle(), rise = abs(slope.x) + abs(slope.y);
     float nearest = min(face, min(min(before.x, before.y), min(after.x, after.y)));
     // Than the edge that a highlight covers, which goes as far
-    float nearer = levelRule.w == 0 ? 0 : mostStep.w + PixelsOfHighlights * GetPixelDepth();
+    float nearer = !view.isNearer ? 0 : view.highlightOffset + PixelsOfHighlights * GetPixelDepth();
 #ifdef Outline
-    nearer += abs(levelRule.w) * gl_FragCoord.w * 0.5;
+    nearer += view.outlineOffset * gl_FragCoord.w * 0.5;
 #endif
     float most = face - nearest + 2 * length(slope) * pen.x + rise, behind = line + nearer - nearest;
-    depth = behind > 0 ? nearest - nearer - Hair - max(most - behind, 0) * min(mostStep.x / max(most, mostStep.x), 1) : line;
+    depth = behind > 0 ? nearest - nearer - Hair - max(most - behind, 0) * min(view.maxFaceOffset / max(most, view.maxFaceOffset), 1) : line;
 #ifdef UnderFaces
     line = min(line, GetPlaceOnCut(slope).z - 4 * FinestDepth);
 #endif
@@ -229,7 +229,7 @@ bool IsCovered(out float depth)          // by another face; else the line passe
 #if defined(Outline) && !defined(UnderFaces)
     return isCovered;                    // its middle may be hidden, too
 #else
-    return isCovered && !(levelRule.w == 0 && EndsAtLine(aside));
+    return isCovered && !(!view.isNearer && EndsAtLine(aside));
 #endif
 }
 #endif
@@ -279,7 +279,7 @@ bool IsLostInCut()
     if (isClosed == 0)
         return false;
 #endif
-    float pixel = GetPixelSize(projection[2][3] == 0 ? 1 : -point.eye.z);
+    float pixel = GetPixelSize(view.projection[2][3] == 0 ? 1 : -point.eye.z);
     if (nearestBorder > max(8e-6 * length(point.eye), pixel)) // those that go up from there reach a part of one farther
         return false;
 #ifdef Pen
@@ -302,7 +302,7 @@ bool IsLostInCut()
     }
     if (!isAtBorder)
         return isGone;
-    if (isAtSeen && dashes.w > 0 && nearestBorder <= 8e-6 * length(point.eye) && !IsHighlight(point.colour.rgb))
+    if (isAtSeen && view.areLinesOnFaces && nearestBorder <= 8e-6 * length(point.eye) && !IsHighlight(point.colour.rgb))
         return true;                     // the border covers what runs along it
     const ivec2 Ways[8] = ivec2[8](ivec2(2, 0), ivec2(2, 1), ivec2(2, 2), ivec2(1, 2), ivec2(0, 2), ivec2(-1, 2), ivec2(-2, 2), ivec2(-2, 1));
     int gone = 0;                        // a bit for each pixel of the ring two farther

@@ -54,7 +54,7 @@ float GetFace(ivec2 pixel)
 
 float GetPixelDepth()                    // of a way as long as a pixel
 {
-    return projection[2][3] == 0 ? mostStep.y : abs(projection[3][2] / projection[0][0]) / target.x / gl_Position.w;
+    return view.projection[2][3] == 0 ? view.pixelDepth : abs(view.projection[3][2] / view.projection[0][0]) / view.size.x / gl_Position.w;
 }
 
 /// In a pixel. Where a part ends there is one larger step. From rod to rod each step is one: steep faces have three alike.
@@ -158,10 +158,10 @@ void FindHollow(ivec2 there, ivec2 rim, ivec2 last)
 
 vec3 GetEyePoint(vec2 pixel, float depth)
 {
-    vec2 seen = (pixel - corner.xy) / target.xy * 2 - 1;
-    float height = 2 * depth - 1, z = (projection[3][2] - height * projection[3][3]) / (height * projection[2][3] - projection[2][2]);
-    float w = projection[2][3] * z + projection[3][3];
-    return vec3((seen * w - projection[2].xy * z - projection[3].xy) / vec2(projection[0][0], projection[1][1]), z);
+    vec2 seen = (pixel - view.origin) / view.size * 2 - 1;
+    float height = 2 * depth - 1, z = (view.projection[3][2] - height * view.projection[3][3]) / (height * view.projection[2][3] - view.projection[2][2]);
+    float w = view.projection[2][3] * z + view.projection[3][3];
+    return vec3((seen * w - view.projection[2].xy * z - view.projection[3].xy) / vec2(view.projection[0][0], view.projection[1][1]), z);
 }
 
 /// How far the place lies from the circle through three points, or from their line.
@@ -194,7 +194,7 @@ void FindGroundBeside(bool isAsked, ivec2 there, ivec2 rim, ivec2 last, float de
         bool goesOn = bend <= Flat * float(step) * GetPixelDepth() + 1e-6 && abs(face + dot(rise, way) - depth) <= hair;
 
         vec3 a = GetEyePoint(vec2(there) + 0.5, face), place = GetEyePoint(standsAt, depth);
-        vec3 along = vec3(ahead, 0), sight = projection[2][3] == 0 ? vec3(0, 0, 1) : a;
+        vec3 along = vec3(ahead, 0), sight = view.projection[2][3] == 0 ? vec3(0, 0, 1) : a;
         mat2x3 plane = mat2x3(along, normalize(sight - dot(sight, along) * along)); // through the eye and the way
         float pixel = length(GetEyePoint(standsAt + ahead, depth) - place);
         float near = pixel * (Near * float(step) + NearOfWay * length(way));
@@ -227,9 +227,9 @@ void StandOnFace()
 {
     int step = GetPixelOfScreen();
     vec3 place = gl_Position.xyz / gl_Position.w * 0.5 + 0.5;
-    standsAt = place.xy * target.xy + corner.xy;
-    vec2 onScreen = floor((standsAt - corner.xy) / float(step)); // the same pixel in all sizes of the picture
-    ivec2 pixel = ivec2((onScreen + 0.5) * float(step) + corner.xy), rim = ivec2(Steps * step);
+    standsAt = place.xy * view.size + view.origin;
+    vec2 onScreen = floor((standsAt - view.origin) / float(step)); // the same pixel in all sizes of the picture
+    ivec2 pixel = ivec2((onScreen + 0.5) * float(step) + view.origin), rim = ivec2(Steps * step);
     ivec2 last = max(textureSize(faceDepths, 0) - rim - 1, rim), there = clamp(pixel, rim, last);
     bool isBeside = there != pixel;      // the picture, as in tiles of a page
     farthest = isBeside ? 0 : 1;
@@ -240,7 +240,7 @@ void StandOnFace()
         vec4 straight = rises, slanted = slantedRises;
         float room = GetFace(there) - place.z;
         hangs = room > GetHairOfRises(rises, slantedRises);
-        isOnGlass = mostStep.z < 0;
+        isOnGlass = view.isGlassKnown;
         if (isOnGlass && !IsBeforeAll(there, place.z)) {
             hangs = false;
             if (place.z - GetFace(there) > room) { // glass lies farther before it
@@ -270,7 +270,7 @@ const char* const HeadText = R"(
 vec3 FindOnPicture(vec4 place)           // the pixel and the depth
 {
     vec3 seen = place.xyz / place.w * 0.5 + 0.5;
-    return vec3(seen.xy * target.xy + corner.xy, seen.z);
+    return vec3(seen.xy * view.size + view.origin, seen.z);
 }
 
 /// The corner stays on the side of the face on which its neck is. Arrows that point into a face, or hang before it, are as they are.
@@ -296,9 +296,9 @@ void LieOnFace()
         depth = min(depth, atHere + behind);
     if (depth != here.z) {
         depth = 2 * depth - 1;
-        float z = (projection[3][2] - depth * projection[3][3]) / (depth * projection[2][3] - projection[2][2]);
-        point.eye = projection[2][3] == 0 ? vec3(point.eye.xy, z) : point.eye * (z / point.eye.z);
-        own = projection * vec4(point.eye, 1);
+        float z = (view.projection[3][2] - depth * view.projection[3][3]) / (depth * view.projection[2][3] - view.projection[2][2]);
+        point.eye = view.projection[2][3] == 0 ? vec3(point.eye.xy, z) : point.eye * (z / point.eye.z);
+        own = view.projection * vec4(point.eye, 1);
     }
     gl_Position = own;
 }

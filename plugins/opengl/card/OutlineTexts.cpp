@@ -18,8 +18,8 @@ vec3 Unfold(vec2 place)                  // see DrawnLines
 
 float ComeBefore(vec3 way)               // in the depth of this point, before the division by w
 {
-    vec4 front = projection * vec4(point.eye - way, 1);
-    return min(front.w, gl_Position.w) > 0 ? gl_Position.z - front.z / front.w * gl_Position.w : abs(levelRule.w);
+    vec4 front = view.projection * vec4(point.eye - way, 1);
+    return min(front.w, gl_Position.w) > 0 ? gl_Position.z - front.z / front.w * gl_Position.w : view.outlineOffset;
 }
 
 void LieAt(vec4 there)                   // in depth
@@ -93,7 +93,7 @@ void LieOnHollowWall()
     const float LeastTurned = 0.3, Thin = 0.6;
     float way = ridge.hollow * min(1 / max(turned, LeastTurned), Thin / -dot(ridge.second, ridge.away));
 #endif
-    vec4 there = projection * vec4(point.eye - way * ridge.away, 1);
+    vec4 there = view.projection * vec4(point.eye - way * ridge.away, 1);
     gl_Position.z = (there.w > 0 ? max(there.z / there.w, -1) : -1) * gl_Position.w;
     ridge.before = way;
 }
@@ -102,7 +102,7 @@ void LieOnHollowWall()
 bool IsHardlyWiderThanLine()             // a rod or a bore
 {
     const float Thin = 1;                // pixels
-    if (dashes.w > 0)                    // its face shows
+    if (view.areLinesOnFaces)            // its face shows
         return false;
     return ridge.hasSize && ridge.isRound && ridge.size < Thin * GetPixelSize(gl_Position.w);
 }
@@ -121,7 +121,7 @@ bool LiesOnAxis()
     if (!IsHardlyWiderThanLine())
         return false;
     point.eye -= ridge.size * (normalize(ridge.outwards) + Before * ridge.away);
-    gl_Position = projection * vec4(point.eye, 1);
+    gl_Position = view.projection * vec4(point.eye, 1);
     return true;
 }
 #endif
@@ -132,7 +132,7 @@ void LieOnNextSide(float pixel)
 {
     const float Narrow = 1.5, Near = 6, Farthest = 1.2; // pixels; as wide
 #ifdef FaceDepths
-    bool isWanted = dashes.w <= 0;
+    bool isWanted = !view.areLinesOnFaces;
 #else
     bool isFirst = ridge.hollow <= 0 || ridge.wall < 0;
     bool isWanted = dot(isFirst ? ridge.first : ridge.second, ridge.away) < 0; // the narrow one shows
@@ -146,7 +146,7 @@ void LieOnNextSide(float pixel)
         return;
     float side = sign(dot(across, ridge.outwards));
     vec3 there = point.eye - way * ridge.away - side * ridge.size * seen / tilt * across;
-    LieAt(projection * vec4(there, 1));
+    LieAt(view.projection * vec4(there, 1));
 #ifdef FaceDepths
     point.wall.w = -0.5 * way;
     point.outwards = side * pixel * across;
@@ -179,7 +179,7 @@ void StepBackWithWall(float pixel)
     if (ridge.wall <= 0 || !ridge.isRound || ridge.wall * -ridge.hollow >= Thin * WallSteps * pixel * length(normal))
         return;
     float slope = sqrt(max(1 - ridge.seen * ridge.seen, 0)) / max(ridge.seen, Steep);
-    LieAt(projection * vec4(point.eye + Farther * slope * pixel * ridge.away, 1));
+    LieAt(view.projection * vec4(point.eye + Farther * slope * pixel * ridge.away, 1));
 }
 
 #ifdef Cut
@@ -192,7 +192,7 @@ bool IsOnBorder(vec3 sight, float pixel)
     const float Slant = 0.05, Near = 0.125; // pixels
     vec3 along = cross(ridge.first, ridge.second);
     float hair = max(4e-6 * length(point.eye), Near * pixel);
-    int count = dashes.w > 0 ? int(counts.z) : 0;
+    int count = view.areLinesOnFaces ? view.cutNodeCount : 0;
     for (int node = 0; node < count; ++node) {
         vec4 plane = texelFetch(cuts, 2 * node), ways = texelFetch(cuts, 2 * node + 1);
         bool isSeen = (dot(plane.xyz, sight) < 0 ? ways.x : ways.y) == -2;
@@ -212,7 +212,7 @@ void StepAside(vec3 sight)
     const float Step = 0.98;             // a hair less: where two bodies touch one of their lines shows in the pixel between them
     vec2 side = ridge.outwards.xy;
     float steep = ridge.seen;
-    if (!ridge.isRound && projection[2][3] != 0) {
+    if (!ridge.isRound && view.projection[2][3] != 0) {
         vec3 along = cross(ridge.first, ridge.second), across = cross(along, sight);
         side = across.xy * sign(dot(across, ridge.outwards));
         steep *= length(along) * length(sight) / max(length(across), 1e-30);
@@ -220,7 +220,7 @@ void StepAside(vec3 sight)
     if (side == vec2(0) || (!ridge.isRound && (steep >= Steep || steep <= Edgewise)))
         return;
     vec2 aside = abs(side.x) > abs(side.y) ? vec2(sign(side.x), 0) : vec2(0, sign(side.y));
-    gl_Position.xy += Step * aside / target.xy * gl_Position.w;
+    gl_Position.xy += Step * aside / view.size * gl_Position.w;
 }
 
 /// Of a rod, no farther than it reaches: cloth may hang close before it. The sides of a thin one may run up to a pixel within it, to
@@ -231,7 +231,7 @@ float GetStepOfRod(float nearer, float pixel)
     float along = dot(normalize(cross(ridge.first, ridge.second)), ridge.away);
     float slope = abs(along) * inversesqrt(max(1 - along * along, 1e-4)) * pixel;
 #ifdef FaceDepths
-    if (dashes.w <= 0 && ridge.size < Thin * pixel) // else its face shows
+    if (!view.areLinesOnFaces && ridge.size < Thin * pixel) // else its face shows
         nearer = max(nearer, ComeBefore((sqrt(2 * ridge.size * pixel) + slope) * ridge.away));
 #endif
     return min(nearer, ComeBefore((ridge.size + Around * pixel + slope) * ridge.away));
@@ -281,8 +281,8 @@ const float Gone = 2;
 
 void PlaceOutline()
 {
-    vec3 sight = projection[2][3] == 0 ? vec3(0, 0, -1) : point.eye;
-    float nearer = abs(levelRule.w);
+    vec3 sight = view.projection[2][3] == 0 ? vec3(0, 0, -1) : point.eye;
+    float nearer = view.outlineOffset;
     if (normal == vec3(0)) {
         gl_Position.z -= min(nearer, GetReachOfEnd(sight));
         return;
@@ -296,7 +296,7 @@ void PlaceOutline()
         return;
     }
 #ifdef Pen
-    if (dashes.w > 0 && ridge.hasSize && ridge.isRound)
+    if (view.areLinesOnFaces && ridge.hasSize && ridge.isRound)
         rod = ridge.size;
 #endif
     if (ridge.wall < 0 && ridge.isRound)
@@ -326,7 +326,7 @@ void PlaceOutline()
 #endif
     if (!isTube) {
         StepBackWithWall(pixel);
-        if (levelRule.w >= 0 && !isOnBorder)
+        if (!view.areOutlinesExact && !isOnBorder)
             StepAside(sight);
         if (ridge.saddle > 0)
             nearer = ComeBeforeSaddle(sight, pixel, nearer);

@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <utility>
 
 namespace QRTInternal {
@@ -37,7 +36,7 @@ Painter::~Painter()
 
 void Painter::SetView(const View& view)
 {
-    if (std::memcmp(&view, &_view, sizeof view) == 0)
+    if (view == _view)
         return;
     Flush();
     _view = view;
@@ -289,11 +288,11 @@ void Painter::CoverBlurredLines(bool on)
 std::uint32_t Painter::GetViewKind() const
 {
     std::uint32_t kind = 0;
-    if (_view.GetPlaneCount() > 0 || _view.GetCutCount() > 0)
+    if (_view.clipPlaneCount > 0 || _view.cutNodeCount > 0)
         kind |= ProgramKind::Cut;
-    if (_view.GetFencePointCount() > 0)
+    if (_view.fencePointCount > 0)
         kind |= ProgramKind::Fenced;
-    if (kind && _view.samples[0][2] > 0)
+    if (kind && _view.sampleCount > 0)
         kind |= ProgramKind::SmoothCut;
     return kind;
 }
@@ -304,16 +303,18 @@ void Painter::UploadView()
     if (!std::exchange(_viewChanged, false))
         return;
     View view = _view;
-    view.mostStep = {LineDepths::GetMostStep(view), LineDepths::GetPixel(view),
-                     _knowsGlass ? -1.f : static_cast<float>(_areEndsOpen),
-                     view.levelRule[3] != 0 ? LineDepths::GetHair(view) : 0};
+    view.maxFaceOffset = LineDepths::GetMostStep(view);
+    view.pixelDepth = LineDepths::GetPixel(view);
+    view.highlightOffset = view.isNearer ? LineDepths::GetHair(view) : 0;
+    view.isGlassKnown = _knowsGlass;
+    view.areFaceEndsOpen = _areEndsOpen && !_knowsGlass;
     if (_isInTruePlace) {
         const LineDepths::Step step = LineDepths::GetStepOfGlass(view);
         LineDepths::BringNearer(view, {-step.ofDepth, -step.ofPixel});
     }
     for (float* row = view.projection; _shift != std::array{0.f, 0.f} && row < std::end(view.projection); row += 4)
         for (int i = 0; i < 2; ++i)
-            row[i] += 2 * _shift[i] / view.target[i] * row[3];
+            row[i] += 2 * _shift[i] / view.size[i] * row[3];
     glBufferData(GL_UNIFORM_BUFFER, sizeof view, &view, GL_STREAM_DRAW);
 }
 
@@ -405,7 +406,7 @@ void Painter::DrawCalls(std::uint32_t side, const CallDrawer::Staged* staged)
     if (!std::exchange(_areRodsFading, false))
         return;
     _drawer.Forget();
-    _picture->FadeRods(*_crowds, static_cast<int>(std::max(std::round(_view.target[2] / SymbolSize), 1.f)),
+    _picture->FadeRods(*_crowds, static_cast<int>(std::max(std::round(_view.symbolSize / SymbolSize), 1.f)),
                        {_manner.offsetFactor, _manner.offsetUnits * LineDepths::Finest, _manner.mostStep});
 }
 

@@ -7,6 +7,7 @@
 #include "opengl/card/Piece.h"
 #include "opengl/card/Symbols.h"
 #include "opengl/card/View.h"
+#include "opengl/card/ViewBlock.h"
 #include "primitives3d/compact/TextureTriples.h"
 #include "reps3d/InnerWall.h"
 
@@ -22,77 +23,46 @@ const char* const Common = R"(
 const float NoNormal = 1e-20;            // cards still tell its sign once they have divided it by distances and pixels
 const float Nowhere = -1e9;
 
-layout(std140) uniform View
-{
-    mat4 projection;
-    vec4 target;                        // width and height in pixels, pixels of a symbol's row, least opacity
-    vec4 corner;                        // where the view begins in the picture, how far a sample moves it
-    vec4 ambientLight;                  // its fourth component: how many lights follow
-    vec4 lightPlaces[MaxLights];        // in the eye's frame; 0 behind: the direction towards the light
-    vec4 lightColours[MaxLights];       // on matt surfaces
-    vec4 lightShines[MaxLights];        // on shining ones
-    vec4 lightCones[MaxLights];         // the axis, and the cosine of half the angle; below -1: all around
-    vec4 lightFades[MaxLights];         // always, with the distance, with its square; and with the angle in the cone
-    vec4 planes[MaxPlanes];             // in the eye's frame; kept is the side where they are positive
-    vec4 mirror;                        // its normal, and how near to it faces along it go
-    vec4 counts;                        // of planes, of fence points, of nodes in the tree of cuts, of lights before
-                                        // those that only come from a direction and don't shine
-    vec4 closing;                       // planes of the cap, planes that have rims, and edges, behind the tree of cuts; see View
-    vec4 glow;                          // of things: how strongly by their shine, and by themselves; see View
-    vec4 mostStep;                      // and three more: see View
-    vec4 levelPlane;                    // how far before the eye that chose the levels of detail a point lies
-    vec4 levelRule;                     // the deviation that can't be seen one before it, more for a radius, 1 / eye's scale;
-                                        // and how far outlines come nearer, below 0 from their own place
-    vec4 dashes;                        // of hidden lines: the pixel where all begin, and whether they do; above 0 where cuts have
-                                        // borders on faces, as where these are seen under their outlines; below 0: lines alone show
-    vec4 highlight, foreground;         // see View
-    vec4 samples[MaxSamples];           // of a smooth pixel: where they lie from its middle, and whether there are so many
-    vec4 roundPlace, roundAxis, roundRange; // see RoundCut
-    vec4 fences[2 * MaxFences];         // two columns each: from the eye's frame into the polygon's
-    vec4 fenceCircles[MaxFences];       // the middle, and the squares of the radii within and round the polygon
-    vec4 fencePoints[MaxFencePoints];   // x, y, the number of the fence and where its points end
-};
-
 int CountCapPlanes()
 {
-    return int(closing.x);
+    return view.capPlaneCount;
 }
 
 // Where they begin in the table of cuts. See View
 int GetFirstRim()
 {
-    return 2 * int(counts.z) + CountCapPlanes();
+    return 2 * view.cutNodeCount + CountCapPlanes();
 }
 int GetFirstEdge()
 {
-    return GetFirstRim() + 2 * int(closing.y);
+    return GetFirstRim() + 2 * view.capRimCount;
 }
 
 vec3 GetSight(vec3 place)                // the way on which one sees it
 {
-    return projection[2][3] == 0 ? vec3(0, 0, -1) : normalize(place);
+    return view.projection[2][3] == 0 ? vec3(0, 0, -1) : normalize(place);
 }
 
 float GetPixelSize(float w)              // where the division by w comes later
 {
-    return 2 * w / (abs(projection[0][0]) * target.x);
+    return 2 * w / (abs(view.projection[0][0]) * view.size.x);
 }
 
 int GetPixelOfScreen()                   // in those of the picture, which may be enlarged
 {
-    return max(int(target.z / float(SymbolSize) + 0.5), 1);
+    return max(int(view.symbolSize / float(SymbolSize) + 0.5), 1);
 }
 
 bool IsHighlight(vec3 colour)
 {
-    return highlight.r < 0 || all(lessThan(abs(colour - highlight.rgb), vec3(0.5 / 255)));
+    return view.isAllHighlighted || all(lessThan(abs(colour - view.highlightColour), vec3(0.5 / 255)));
 }
 
 /// Of lines in one place the same one wins in every view, see LinePrecedence and LineDepths.
 float GetPrecedence(vec3 colour)
 {
-    return IsHighlight(colour) || dashes.z != 0 ? HighlightPrecedence
-                                                : ForegroundPrecedence * (1 - dot(abs(colour - foreground.rgb), PrecedenceWeights));
+    return IsHighlight(colour) || view.haveDashesOneStart ? HighlightPrecedence
+                                                : ForegroundPrecedence * (1 - dot(abs(colour - view.foregroundColour), PrecedenceWeights));
 }
 
 /// How much nearer lines come, before the division by w: as a pixel is wide, as far as depths are as fine, see LineDepths.
@@ -100,13 +70,13 @@ float GetPrecedence(vec3 colour)
 float GetHair(float w)
 {
     const float Least = 0.1;             // of the most
-    float fine = foreground.w + Least * highlight.w * w;
-    return w > 0 ? min(fine, highlight.w * w) : fine;
+    float fine = view.lineOffsetByPixel + Least * view.lineOffset * w;
+    return w > 0 ? min(fine, view.lineOffset * w) : fine;
 }
 
 float GetStepOfPixels(float count)       // as deep as they are wide, before the division by w
 {
-    return 2 * count * (projection[2][3] == 0 ? mostStep.y : abs(projection[3][2] / projection[0][0]) / target.x);
+    return 2 * count * (view.projection[2][3] == 0 ? view.pixelDepth : abs(view.projection[3][2] / view.projection[0][0]) / view.size.x);
 }
 
 /// Labels lie a little above their part. Where lines are all that shows the border of a white one would wipe out the dark edges below
@@ -114,7 +84,7 @@ float GetStepOfPixels(float count)       // as deep as they are wide, before the
 float GetStepOverLabels(float precedence)
 {
     const float Faint = 0.25, Clear = 0.35;
-    return dashes.w < 0 ? GetStepOfPixels(PixelsUnderPrints) * smoothstep(Faint, Clear, precedence) : 0;
+    return view.areLinesAlone ? GetStepOfPixels(PixelsUnderPrints) * smoothstep(Faint, Clear, precedence) : 0;
 }
 
 /// Of the edges of parts that touch that of a highlighted one shows whole, though they lie a hair apart. What faces hide is asked in its
@@ -144,8 +114,8 @@ float GetPlaceAlong(float direction, vec2 pixel)
 }
 float GetDirection(vec3 place, vec3 along) // of a line in the eye's frame
 {
-    vec4 here = projection * vec4(place, 1), way = projection * vec4(along, 0);
-    return GetDirection((way.xy * here.w - here.xy * way.w) * target.xy);
+    vec4 here = view.projection * vec4(place, 1), way = view.projection * vec4(along, 0);
+    return GetDirection((way.xy * here.w - here.xy * way.w) * view.size);
 }
 
 /// The opacity of a border of a cut face tells its direction, and these in between.
@@ -212,9 +182,9 @@ float FindRoomBeforeCut(vec3 place, float pixel)
     const float Pixels = 4;              // lines may lack their last one
     float room = 1e-4 * length(place) + Pixels * max(pixel, 0);
 #if defined(CapCount) || defined(CapColour)
-    return room - dot(texelFetch(cuts, 2 * int(counts.z)), vec4(place, 1));
+    return room - dot(texelFetch(cuts, 2 * view.cutNodeCount), vec4(place, 1));
 #endif
-    if (counts.z == 0)
+    if (view.cutNodeCount == 0)
         return 1.0;
     vec4 plane = texelFetch(cuts, 0), ways = texelFetch(cuts, 1);
     float above = dot(plane, vec4(place, 1));
@@ -320,11 +290,6 @@ std::string GetShaderStart(std::uint32_t kind)
     constexpr std::uint32_t Caps = ProgramKind::Rims | ProgramKind::CapCount | ProgramKind::CapColour;
     if (kind & ProgramKind::Cut && kind & ProgramKind::Lit && !(kind & Caps) && !isBand)
         define("TellsCorner", 1);
-    define("MaxLights", View::MaxLights);
-    define("MaxPlanes", View::MaxPlanes);
-    define("MaxSamples", View::MaxSamples);
-    define("MaxFences", View::MaxFences);
-    define("MaxFencePoints", View::MaxFencePoints);
     define("FarthestCoordinate", FarthestCoordinate);
     define("SymbolSize", SymbolSize);
     define("SymbolNumbers", SymbolNumbers);
@@ -371,7 +336,7 @@ std::string GetShaderStart(std::uint32_t kind)
 
     // Cuts
     text += "const float KeptFace = 0.75, GoneFace = 0.9;\n"; // among the directions of rims, which end at a half
-    text += "const float MostLineWidth = 255;\n"; // that an opacity tells
+    text += "const float MostLineWidth = 255;\n";             // that an opacity tells
     define("RimsAtOnce", ProgramKind::RimsAtOnce);
     define("RimEnds", 2 * ProgramKind::RimsAtOnce + 4); // and a face in one of the planes
     if (isCrowd)
@@ -393,7 +358,7 @@ std::string GetShaderStart(std::uint32_t kind)
         text += ", " + GetText(inverse);
     }
     text += ");\n";
-    return text + Common;
+    return text + GetViewBlock() + Common;
 }
 
 std::string GetRoomText()

@@ -13,8 +13,13 @@ namespace QRTInternal {
 namespace {
 
 const char* const LightsText = R"(
-uniform mat4 projection;
-uniform vec4 ambientLight, lightPlaces[MaxLights], lightColours[MaxLights], lightShines[MaxLights], lightCones[MaxLights], lightFades[MaxLights]; // see View
+uniform struct                           // what it needs of View
+{
+    mat4 projection;
+    int lightCount;
+    vec3 ambientLight;
+    vec4 lightPlaces[MaxLights], lightColours[MaxLights], lightShines[MaxLights], lightCones[MaxLights], lightFades[MaxLights];
+} view;
 )";
 
 const char* const FragmentText = R"(
@@ -32,7 +37,7 @@ const int sampleNumber = 0;
 layout(location = 0, index = 1) out vec4 taken;
 #endif
 layout(location = 0, index = 0) out vec4 result;
-uniform vec4 view;                       // the viewport
+uniform vec4 viewport;
 
 float GetDepth(ivec2 pixel)
 {
@@ -41,10 +46,10 @@ float GetDepth(ivec2 pixel)
 
 vec3 GetEye(vec2 pixel, float depth)     // what is seen there, from its middle
 {
-    float z = (projection[3][2] - depth * projection[3][3]) / (depth * projection[2][3] - projection[2][2]);
-    float w = projection[2][3] * z + projection[3][3];
-    vec2 at = (pixel + 0.5 - view.xy) / view.zw * 2 - 1;
-    vec2 xy = (at * w - projection[2].xy * z - projection[3].xy) / vec2(projection[0][0], projection[1][1]);
+    float z = (view.projection[3][2] - depth * view.projection[3][3]) / (depth * view.projection[2][3] - view.projection[2][2]);
+    float w = view.projection[2][3] * z + view.projection[3][3];
+    vec2 at = (pixel + 0.5 - viewport.xy) / viewport.zw * 2 - 1;
+    vec2 xy = (at * w - view.projection[2].xy * z - view.projection[3].xy) / vec2(view.projection[0][0], view.projection[1][1]);
     return vec3(xy, z);
 }
 
@@ -245,20 +250,21 @@ void ShadowOverlay::Draw(const Picture& picture, const float projection[16], con
         program = Program(OverViewText, "", GetOverlayText(shadows.size(), samples));
     glUseProgram(program.GetName());
     const auto place = [&](const char* name) { return program.GetPlace(name); };
-    GLint view[4];
-    glGetIntegerv(GL_VIEWPORT, view);
-    glUniform4f(place("view"), static_cast<float>(view[0]), static_cast<float>(view[1]), static_cast<float>(view[2]),
-                static_cast<float>(view[3]));
-    glUniformMatrix4fv(place("projection"), 1, GL_FALSE, projection);
-    glUniform4fv(place("ambientLight"), 1, lights.ambientLight.data());
-    const auto setLights = [&](const char* name, const View::Four(&values)[View::MaxLights]) {
-        glUniform4fv(place(name), lights.GetLightCount(), values[0].data());
+    GLint viewport[4];
+    glGetIntegerv(GL_VIEWPORT, viewport);
+    glUniform4f(place("viewport"), static_cast<float>(viewport[0]), static_cast<float>(viewport[1]),
+                static_cast<float>(viewport[2]), static_cast<float>(viewport[3]));
+    glUniformMatrix4fv(place("view.projection"), 1, GL_FALSE, projection);
+    glUniform1i(place("view.lightCount"), lights.lightCount);
+    glUniform3fv(place("view.ambientLight"), 1, lights.ambientLight.data());
+    const auto setLights = [&](const char* name, const Vec4s<View::MaxLights>& values) {
+        glUniform4fv(place(name), lights.lightCount, values[0].data());
     };
-    setLights("lightPlaces", lights.lightPlaces);
-    setLights("lightColours", lights.lightColours);
-    setLights("lightShines", lights.lightShines);
-    setLights("lightCones", lights.lightCones);
-    setLights("lightFades", lights.lightFades);
+    setLights("view.lightPlaces", lights.lightPlaces);
+    setLights("view.lightColours", lights.lightColours);
+    setLights("view.lightShines", lights.lightShines);
+    setLights("view.lightCones", lights.lightCones);
+    setLights("view.lightFades", lights.lightFades);
     TakeShadows(program, shadows.size());
     glUniform1i(place("normals"), NormalUnit);
     const GLenum layout = samples > 0 ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;

@@ -72,7 +72,7 @@ bool isTinged = true;                    // false: no lamp lights it, and the sh
 
 vec3 GetGiven(int light, vec3 here, vec3 normal, vec4 shine, out vec3 gleam) // to a white surface, and to a mirror
 {
-    vec3 way = lightPlaces[light].xyz - lightPlaces[light].w * here, towards = normalize(way);
+    vec3 way = view.lightPlaces[light].xyz - view.lightPlaces[light].w * here, towards = normalize(way);
     float strength = GetStrength(light, way), facing = dot(normal, towards);
     gleam = vec3(0);
     if (facing <= 0 || strength == 0)
@@ -81,12 +81,12 @@ vec3 GetGiven(int light, vec3 here, vec3 normal, vec4 shine, out vec3 gleam) // 
     gleam = vec3(1);                     // no other one shines
 #else
     if (shine.rgb != vec3(0)) {
-        vec3 sight = projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(-here);
-        gleam = lightShines[light].rgb * strength * pow(max(dot(reflect(-towards, normal), sight), 0), shine.a);
+        vec3 sight = view.projection[2][3] == 0 ? vec3(0, 0, 1) : normalize(-here);
+        gleam = view.lightShines[light].rgb * strength * pow(max(dot(reflect(-towards, normal), sight), 0), shine.a);
     }
 #endif
     const vec3 Luminance = vec3(0.299, 0.587, 0.114);
-    vec3 colour = lightColours[light].rgb;
+    vec3 colour = view.lightColours[light].rgb;
     return (isTinged ? colour : vec3(dot(colour, Luminance))) * facing * strength;
 }
 
@@ -131,11 +131,11 @@ void AddShadow(int i, sampler2DShadow map, vec3 here, vec3 normal, vec3 lie, vec
 /// `lie` is the normal of the triangle; for `shine` see UnpackShine.
 Shade GetShade(vec3 here, vec3 normal, vec3 lie, vec4 shine)
 {
-    vec3 all = max(ambientLight.rgb, 1e-6), allGleam = vec3(1e-6), gleam;
+    vec3 all = max(view.ambientLight, 1e-6), allGleam = vec3(1e-6), gleam;
 #ifdef OneLight                          // see Light
     const int count = 1;
 #else
-    int count = int(ambientLight.a);
+    int count = view.lightCount;
 #endif
     int i = 0;
     do {

@@ -71,12 +71,12 @@ vec3 GetEye(vec2 place)
 
 vec2 GetPixel(vec4 clip)
 {
-    return (clip.xy / clip.w * 0.5 + 0.5) * target.xy;
+    return (clip.xy / clip.w * 0.5 + 0.5) * view.size;
 }
 
 void PutAt(vec2 pixel, vec4 clip)
 {
-    gl_Position = vec4((pixel / target.xy * 2 - 1) * clip.w, clip.zw);
+    gl_Position = vec4((pixel / view.size * 2 - 1) * clip.w, clip.zw);
 }
 
 /// What has its size in pixels.
@@ -84,7 +84,7 @@ void PutBeside(vec2 pixel, vec4 clip)
 {
     PutAt(pixel, clip);
 #if defined(Fenced) && !defined(Cut)     // a fence cuts it where it runs, planes leave it whole or take all of it
-    point.eye.xy += (gl_Position.xy - clip.xy) / vec2(projection[0][0], projection[1][1]);
+    point.eye.xy += (gl_Position.xy - clip.xy) / vec2(view.projection[0][0], view.projection[1][1]);
 #endif
 }
 
@@ -92,7 +92,7 @@ void PutBeside(vec2 pixel, vec4 clip)
 vec2 KeepInView(vec2 pixel)
 {
     const float Step = 0.05;
-    return pixel + Step * (vec2(lessThan(abs(pixel), vec2(Step))) - vec2(lessThan(abs(pixel - target.xy), vec2(Step))));
+    return pixel + Step * (vec2(lessThan(abs(pixel), vec2(Step))) - vec2(lessThan(abs(pixel - view.size), vec2(Step))));
 }
 
 /// Where lines of a polyline overlap only the nearest one is drawn, or one would see their joints. Of equally near ones the
@@ -102,13 +102,13 @@ void FindNeighbours(int record, uint joints, int round)
     const float Hair = 0.001;
     int previous = record + 2 * (round > 0 ? round : -1), next = record + 2 * (round < 0 ? round : 1);
     if ((joints & HasPrevious) != 0u) {
-        vec4 start = projection * vec4(GetEye(uintBitsToFloat(texelFetch(records, previous)).xy), 1);
+        vec4 start = view.projection * vec4(GetEye(uintBitsToFloat(texelFetch(records, previous)).xy), 1);
         point.neighbours.xy = KeepInView(GetPixel(start));
         if (start.z + start.w > 0)
             point.lead.x = round > 0 ? -Hair : Hair;
     }
     if ((joints & HasNext) != 0u) {
-        vec4 end = projection * vec4(GetEye(uintBitsToFloat(texelFetch(records, next)).zw), 1);
+        vec4 end = view.projection * vec4(GetEye(uintBitsToFloat(texelFetch(records, next)).zw), 1);
         point.neighbours.zw = KeepInView(GetPixel(end));
         if (end.z + end.w > 0)
             point.lead.y = round < 0 ? Hair : -Hair;
@@ -133,9 +133,9 @@ vec3 GetWay(vec2 way)
 bool IsParallelToScreen()
 {
     const float Hair = 1e-4;
-    vec2 x = (projection * vec4(GetWay(vec2(1, 0)), 0)).xy * target.xy, y = (projection * vec4(GetWay(vec2(0, 1)), 0)).xy * target.xy;
+    vec2 x = (view.projection * vec4(GetWay(vec2(1, 0)), 0)).xy * view.size, y = (view.projection * vec4(GetWay(vec2(0, 1)), 0)).xy * view.size;
     float size = dot(x, x);
-    return projection[2][3] == 0 && abs(dot(x, y)) < Hair * size && abs(dot(y, y) - size) < Hair * size;
+    return view.projection[2][3] == 0 && abs(dot(x, y)) < Hair * size && abs(dot(y, y) - size) < Hair * size;
 }
 
 /// Pixels of its polyline before a line: the sum of what each line before it has. Of a very long one the later parts begin at the
@@ -154,7 +154,7 @@ float GetPixelsBefore(int record, float scale)
         more = uintBitsToFloat(texelFetch(records, record + 1).xy);
         vec4 ends = uintBitsToFloat(texelFetch(records, record));
         vec3 firstEye = GetEye(ends.xy), secondEye = GetEye(ends.zw);
-        vec4 first = projection * vec4(firstEye, 1), second = projection * vec4(secondEye, 1);
+        vec4 first = view.projection * vec4(firstEye, 1), second = view.projection * vec4(secondEye, 1);
         if (!EndBeforeEye(first, firstEye, second, secondEye))
             break;
         float far = distance(GetPixel(first), GetPixel(second));
@@ -167,7 +167,7 @@ float GetPixelsBefore(int record, float scale)
 void PutLine(int record, vec4 ends, int vertex)
 {
     vec3 firstEye = GetEye(ends.xy), secondEye = GetEye(ends.zw);
-    vec4 first = projection * vec4(firstEye, 1), second = projection * vec4(secondEye, 1);
+    vec4 first = view.projection * vec4(firstEye, 1), second = view.projection * vec4(secondEye, 1);
     float length0 = distance(ends.xy, ends.zw);
     if (!EndBeforeEye(first, firstEye, second, secondEye)) {
         gl_Position = vec4(2, 2, 2, 1);
@@ -204,13 +204,13 @@ void PutTriangle(vec2 corners[3], uint bits, int vertex)
 {
     const float Whole = 0.999;
     point.eye = GetEye(corners[min(vertex, 2)]);
-    gl_Position = projection * vec4(point.eye, 1);
+    gl_Position = view.projection * vec4(point.eye, 1);
     uint side = (bits & BarSides) / BarSide;
     if (side == 0u)
         return;
     vec3 firstEye = GetEye(corners[side - 1u]), secondEye = GetEye(corners[side % 3u]);
-    vec4 first = projection * vec4(firstEye, 1), second = projection * vec4(secondEye, 1),
-         last = projection * vec4(GetEye(corners[(side + 1u) % 3u]), 1);
+    vec4 first = view.projection * vec4(firstEye, 1), second = view.projection * vec4(secondEye, 1),
+         last = view.projection * vec4(GetEye(corners[(side + 1u) % 3u]), 1);
     if (min(min(first.w, second.w), last.w) <= 0)
         return;
     vec2 from = GetPixel(first), to = GetPixel(second), way = to - from;
@@ -236,9 +236,9 @@ void PutLetter(vec2 origin, int start, int style, int vertex)
     vec4 box = texelFetch(shapes, start), m = texelFetch(styles, 2 * style);
     vec2 text = texelFetch(styles, 2 * style + 1).xy;
     mat2 toPlane = mat2(m.xz, m.yw);
-    vec4 foot = projection * vec4(GetEye(origin), 1);
-    vec2 up = GetPixel(projection * vec4(GetEye(origin + vec2(0, text.x)), 1)) - GetPixel(foot);
-    vec2 right = GetPixel(projection * vec4(GetEye(origin + vec2(text.x, 0)), 1)) - GetPixel(foot);
+    vec4 foot = view.projection * vec4(GetEye(origin), 1);
+    vec2 up = GetPixel(view.projection * vec4(GetEye(origin + vec2(0, text.x)), 1)) - GetPixel(foot);
+    vec2 right = GetPixel(view.projection * vec4(GetEye(origin + vec2(text.x, 0)), 1)) - GetPixel(foot);
     bool isSmall = length(up) < smallestReadable;
     if ((text.y == 1 && isSmall) || (text.y == 2 && !isSmall) || foot.z + foot.w < 0) {
         gl_Position = vec4(2, 2, 2, 1);
@@ -247,7 +247,7 @@ void PutLetter(vec2 origin, int start, int style, int vertex)
     vec2 size = max(box.zw - box.xy, vec2(1)), pixels;  // a pixel more on each side, or its edges are cut off
     for (int i = 0; i < 2; ++i) {
         vec2 side = vec2(i == 0 ? size.x : 0, i == 1 ? size.y : 0);
-        pixels[i] = distance(GetPixel(foot), GetPixel(projection * vec4(GetEye(origin + toPlane * side), 1)));
+        pixels[i] = distance(GetPixel(foot), GetPixel(view.projection * vec4(GetEye(origin + toPlane * side), 1)));
     }
     float width = text.y == 0 ? max(uintBitsToFloat(point.look.y), 1) : 1;       // of strokes that stand for themselves
     float height = abs(Cross(right, up)) / max(max(length(right), length(up)), 1e-6);  // less where one sees it from the side
@@ -257,7 +257,7 @@ void PutLetter(vec2 origin, int start, int style, int vertex)
     vec2 margin = (isReadable ? width * 0.5 + 1 : 0.75) * size / max(pixels, vec2(1e-6));
     point.place = mix(box.xy - margin, box.zw + margin, vec2(vertex & 1, vertex >> 1));
     point.eye = GetEye(origin + toPlane * point.place);
-    gl_Position = projection * vec4(point.eye, 1);
+    gl_Position = view.projection * vec4(point.eye, 1);
     point.before = float(start);
     point.middle.x = width;
 }
@@ -282,8 +282,8 @@ void PutScreenLetter(vec4 letter, int steps, vec4 axes, int vertex)
         point.before = float(start) + texelFetch(shapes, start + 2 * size + 1).x;
     }
     point.eye = GetEye(letter.xy);
-    vec4 clip = projection * vec4(point.eye, 1);
-    vec2 low = floor(GetPixel(clip) - corner.zw + 0.5) + (size % 2 == 0 ? two.xy : two.zw) + box.xy;
+    vec4 clip = view.projection * vec4(point.eye, 1);
+    vec2 low = floor(GetPixel(clip) - view.sampleShift + 0.5) + (size % 2 == 0 ? two.xy : two.zw) + box.xy;
     PutBeside(low + box.zw * vec2(vertex & 1, vertex >> 1), clip);
     point.middle = vec4(low, box.zw);
 }
@@ -291,8 +291,8 @@ void PutScreenLetter(vec4 letter, int steps, vec4 axes, int vertex)
 void PutImage(vec4 at, uvec2 where, int vertex)
 {
     point.eye = GetEye(at.xy);
-    vec4 clip = projection * vec4(point.eye, 1);
-    vec2 low = floor(GetPixel(clip) - corner.zw + 0.5) + at.zw, size = vec2(where.y & 65535u, where.y >> 16);
+    vec4 clip = view.projection * vec4(point.eye, 1);
+    vec2 low = floor(GetPixel(clip) - view.sampleShift + 0.5) + at.zw, size = vec2(where.y & 65535u, where.y >> 16);
     PutBeside(low + size * vec2(vertex & 1, vertex >> 1), clip);
     point.middle = vec4(low, where.x & 65535u, where.x >> 16);
 }
@@ -316,12 +316,12 @@ void PutImageInPlace(vec4 at, uvec2 where, int vertex)
 {
     const float Aligned = 0.01;
     point.eye = GetEye(at.xy);
-    vec4 clip = projection * vec4(point.eye, 1);
+    vec4 clip = view.projection * vec4(point.eye, 1);
     vec2 low = GetPixel(clip), size = vec2(where.y & 65535u, where.y >> 16);
-    vec2 right = GetPixel(projection * vec4(GetEye(at.zy), 1)) - low;
-    vec2 up = GetPixel(projection * vec4(GetEye(at.xw), 1)) - low;
+    vec2 right = GetPixel(view.projection * vec4(GetEye(at.zy), 1)) - low;
+    vec2 up = GetPixel(view.projection * vec4(GetEye(at.xw), 1)) - low;
     if (max(min(abs(right.x), abs(right.y)), min(abs(up.x), abs(up.y))) < Aligned) {
-        low -= corner.zw;
+        low -= view.sampleShift;
         right = GetWholeSide(low, low + right);
         up = GetWholeSide(low, low + up);
         low = RoundBorder(low);
@@ -339,7 +339,7 @@ void PutImageInSpace(vec4 at, uvec2 where, int vertex)
 {
     vec2 part = vec2(vertex & 1, vertex >> 1);
     point.eye = GetEye(mix(at.xy, at.zw, part));
-    gl_Position = projection * vec4(point.eye, 1);
+    gl_Position = view.projection * vec4(point.eye, 1);
     point.lead = vec2(where.y & 65535u, where.y >> 16);
     point.place = part * point.lead;
     point.middle.zw = vec2(where.x & 65535u, where.x >> 16);
@@ -349,9 +349,9 @@ void PutImageInSpace(vec4 at, uvec2 where, int vertex)
 float GetRise(vec4 clip, vec2 aside)
 {
     const float Most = 0.5;              // of planes that one sees from their edge
-    vec4 right = projection * vec4(GetWay(vec2(1, 0)), 0), up = projection * vec4(GetWay(vec2(0, 1)), 0);
+    vec4 right = view.projection * vec4(GetWay(vec2(1, 0)), 0), up = view.projection * vec4(GetWay(vec2(0, 1)), 0);
     vec3 x = right.xyz * clip.w - clip.xyz * right.w, y = up.xyz * clip.w - clip.xyz * up.w;
-    vec2 way = aside / target.xy * 2;
+    vec2 way = aside / view.size * 2;
     float area = x.x * y.y - x.y * y.x;
     return area == 0 ? 0 : clamp((x.z * (way.x * y.y - way.y * y.x) + y.z * (way.y * x.x - way.x * x.y)) / area, -Most, 0);
 }
@@ -419,10 +419,10 @@ void main()
         PutLetter(at.xy, int(at.z), int(more.x), vertex);
     } else {                             // a mark stands on whole pixels, also in samples
         point.eye = GetEye(at.xy);
-        vec4 clip = projection * vec4(point.eye, 1);
-        float rest = fract(target.z * 0.5);  // of an odd size a pixel is in the middle
-        vec2 middle = floor(GetPixel(clip) - corner.zw + 0.5 - rest) + rest;
-        vec2 aside = (vec2(vertex & 1, vertex >> 1) - 0.5) * target.z;
+        vec4 clip = view.projection * vec4(point.eye, 1);
+        float rest = fract(view.symbolSize * 0.5); // of an odd size a pixel is in the middle
+        vec2 middle = floor(GetPixel(clip) - view.sampleShift + 0.5 - rest) + rest;
+        vec2 aside = (vec2(vertex & 1, vertex >> 1) - 0.5) * view.symbolSize;
         PutBeside(middle + aside, clip);
         gl_Position.z += GetRise(clip, aside) * clip.w;
         if (clip.z + clip.w < 0)
@@ -707,7 +707,7 @@ vec3 GetEyeOfMiddle()
 void main()
 {
     mat2 pixel = mat2(dFdx(point.place), dFdy(point.place)), toPixels = inverse(pixel);
-    vec2 here = gl_FragCoord.xy - corner.xy, aside = vec2(0);
+    vec2 here = gl_FragCoord.xy - view.origin, aside = vec2(0);
     vec4 reach = GetReach(here);
     mat2x3 pixelOfEye = mat2x3(dFdx(point.eye), dFdy(point.eye));
     bool isOfStrokes = point.kind == StrokeLetter && point.middle.y == 0 && IsOfStrokes(int(point.before), toPixels, reach, aside);

@@ -36,7 +36,7 @@ int FindEdge(inout vec3 place)           // that runs there: the place moves ont
     float nearest = 1e38;
     int found = 0;
     vec3 seen = place;
-    for (int i = 0; i < int(closing.z); ++i) {
+    for (int i = 0; i < view.capEdgeCount; ++i) {
         int edge = GetFirstEdge() + 4 * i;
         vec3 from = texelFetch(cuts, edge).xyz, along = texelFetch(cuts, edge + 1).xyz - from;
         vec3 there = from + along * clamp(dot(seen - from, along) / max(dot(along, along), 1e-30), 0, 1), aside = seen - there;
@@ -128,7 +128,7 @@ vec3 cap, onCap;                         // its normal, and the place that one s
 
 bool EndsOnCap(vec3 hair)                // what cuts within this one leave
 {
-    int inner = int(closing.w);
+    int inner = view.innerCutNode;
     bool isGoneBefore = IsRemovedFrom(inner, onCap + hair), isGoneBehind = IsRemovedFrom(inner, onCap - hair);
     if (isGoneBefore == isGoneBehind)
         return !isGoneBehind;
@@ -143,7 +143,7 @@ bool IsBehindCap()
     float edge = texelFetch(edgeDepths, ivec2(gl_FragCoord.xy), 0).r;
     if (edge == 1 || gl_FragCoord.z < edge + (turnsAway ? hairOfEdge : -hairOfEdge))
         return false;
-    if (closing.w <= 0)
+    if (view.innerCutNode <= 0)
         return true;
     vec3 there = FindPlace(gl_FragCoord.xy, edgeDepths); // cuts within this one may leave nothing there, or no edge
     int found = FindEdge(there);
@@ -152,14 +152,14 @@ bool IsBehindCap()
     if (IsBeforeCap(place, turnsAway))
         return false;
 #if defined(CapCount) && !defined(Fenced)
-    if (closing.w <= 0)
+    if (view.innerCutNode <= 0)
         return true;
 #endif
     vec4 plane = GetCapPlane(ivec2(gl_FragCoord.xy));
     cap = plane.xyz;
     onCap = FindOnPlane(plane, gl_FragCoord.xy);
     vec3 hair = cap * 4e-5 * length(onCap);
-    if (closing.w > 0 && !EndsOnCap(hair))
+    if (view.innerCutNode > 0 && !EndsOnCap(hair))
         return false;
 #ifdef Fenced
     if (IsFencedOff(onCap - hair) && IsFencedOff(onCap + hair))       // one may stand in the plane itself
@@ -201,7 +201,7 @@ void PaintCap()
     bool isGap = borderLook.x != 65535 && IsBetweenDashes(FindDirection(FindPlace(gl_FragCoord.xy, edgeDepths)));
     result = vec4(point.colour.rgb, isGap ? 0 : borderLook.z / MostLineWidth);
 #elif defined(Shining)
-    result = vec4(vec3(0), max(point.colour.a * opacity, target.w)); // shine all over a face would blind the eye
+    result = vec4(vec3(0), max(point.colour.a * opacity, view.minOpacity)); // shine all over a face would blind the eye
 #elif defined(Normals)
     result = vec4(cap * 0.5 + 0.5, 1);
 #elif defined(Facing)
@@ -222,7 +222,7 @@ void PaintCap()
 #ifndef Unlit
     shown.rgb = LimitGlare(shown.rgb, point.colour.a * opacity, cap, onCap);
 #endif
-    result = vec4(shown.rgb, max(point.colour.a * opacity, target.w));
+    result = vec4(shown.rgb, max(point.colour.a * opacity, view.minOpacity));
 #endif
 }
 #endif
@@ -233,12 +233,12 @@ float GetDepthOfRim(out bool isCovered, out bool isOfLayer, out bool isOfSeen)
 {
     const float Near = 2;                // pixels
     float own = GetDepth(rimOrder), depth = gl_FragCoord.z + behind;
-    if (behind > 0 && levelRule.w == 0) { // borders win also where the plane rises within the pixel; highlights cover those below
+    if (behind > 0 && !view.isNearer) {   // borders win also where the plane rises within the pixel; highlights cover those below
         const float Edgeways = 0.02;
         vec3 sight = GetSight(point.eye);
         depth += GetPixelDepth() * length(cross(outwards, sight)) / max(abs(dot(outwards, sight)), Edgeways);
     }
-    bool hasTops = closing.x != 0, isAmidCut = true;
+    bool hasTops = view.capPlaneCount != 0, isAmidCut = true;
     isOfLayer = CountCapPlanes() <= 1;
     isCovered = hasTops;
     int ownCount = 0;

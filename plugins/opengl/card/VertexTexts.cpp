@@ -146,7 +146,7 @@ vec3 GetEye(vec3 place)
 
 vec4 Project(vec3 place)
 {
-    return projection * vec4(GetEye(place), 1);
+    return view.projection * vec4(GetEye(place), 1);
 }
 
 float GetScaled(float size)              // of the shape, in the eye's frame
@@ -184,8 +184,8 @@ const float Faces = 0.97;                // as wide as its few sides
 #ifndef Unlit
 vec2 GetWayInPicture(vec3 direction)
 {
-    vec4 here = projection * vec4(point.eye + NearSide * radius * nearer, 1), way = projection * vec4(direction, 0);
-    return (way.xy * here.w - here.xy * way.w) / (here.w * here.w) * 0.5 * target.xy;
+    vec4 here = view.projection * vec4(point.eye + NearSide * radius * nearer, 1), way = view.projection * vec4(direction, 0);
+    return (way.xy * here.w - here.xy * way.w) / (here.w * here.w) * 0.5 * view.size;
 }
 
 /// So that rods of one size are drawn alike: each row of the picture, or column, has as many pixels of them.
@@ -209,8 +209,8 @@ void MoveToSideOfRod()
     nearer = cross(way, aside);
     radius = GetReach(abs(coordinates.x), aside);
 #ifndef Unlit                            // pictures have no gaps, shadows are as thin as the rod
-    if (samples[0].z > 0)
-        radius = max(radius, Least * GetPixelSize((projection * vec4(point.eye, 1)).w));
+    if (view.sampleCount > 0)
+        radius = max(radius, Least * GetPixelSize((view.projection * vec4(point.eye, 1)).w));
     else
         TakeWholePixels();
 #endif
@@ -224,7 +224,7 @@ void MoveToSideOfRod()
 void MoveToGrid()
 {
     const float Grid = 256;              // steps of a pixel
-    vec2 steps = target.xy * 0.5 * Grid;
+    vec2 steps = view.size * 0.5 * Grid;
     if (gl_Position.w > 0)
         gl_Position.xy = floor(gl_Position.xy / gl_Position.w * steps + 0.5) / steps * gl_Position.w;
 }
@@ -243,8 +243,8 @@ bool IsAtLevel()
     int level = int(what.w);
 #endif
     vec4 sphere = texelFetch(levels, 2 * level), sags = texelFetch(levels, 2 * level + 1);
-    float scale = GetLargestScaling(inner) * GetLargestScaling(around) * levelRule.z;
-    float sag = (dot(levelPlane, vec4(GetEye(sphere.xyz), 1)) / scale + levelRule.y * sphere.w) * levelRule.x;
+    float scale = GetLargestScaling(inner) * GetLargestScaling(around) * view.levelScale;
+    float sag = (dot(view.levelPlane, vec4(GetEye(sphere.xyz), 1)) / scale + view.levelRadiusShare * sphere.w) * view.levelTolerance;
     return sags.x <= sag && sag < sags.y;
 }
 #endif
@@ -304,7 +304,7 @@ vec3 GetStart(int end)                   // of the line with this point
 
 float GetLength(vec4 first, vec4 second) // in pixels; behind the eye there are none
 {
-    return min(first.w, second.w) > 0 ? length((first.xy / first.w - second.xy / second.w) * 0.5 * target.xy) : 0;
+    return min(first.w, second.w) > 0 ? length((first.xy / first.w - second.xy / second.w) * 0.5 * view.size) : 0;
 }
 
 /// Back to where its line begins, stretch by stretch.
@@ -365,7 +365,7 @@ void ComeBeforeRod()
     const float Widest = 0.72;           // radius that has no faces, in pixels
     vec3 sight = GetSight(point.eye);
     float pixel = GetPixelSize(gl_Position.w), radius = min(GetReach(coordinates.x, sight), Widest * pixel);
-    vec4 nearer = projection * vec4(point.eye - (NearSide * radius + pixel) * sight, 1);
+    vec4 nearer = view.projection * vec4(point.eye - (NearSide * radius + pixel) * sight, 1);
     if (gl_Position.w > 0 && nearer.w > 0)
         gl_Position.z = max(nearer.z / nearer.w, -1) * gl_Position.w;
     if (tellsWidth != 0)
@@ -469,7 +469,7 @@ void RiseToSkin()
 {
     vec3 way = normal * inner * around;
     float most = max(GetPixelSize(gl_Position.w), 0);
-    vec4 risen = projection * vec4(point.eye + way * min(most / max(length(way), 1e-30), 1), 1);
+    vec4 risen = view.projection * vec4(point.eye + way * min(most / max(length(way), 1e-30), 1), 1);
     bool isUnder = isClosed == 0 && min(risen.w, gl_Position.w) > 0;
     point.toSkin = isUnder ? (risen.xyz / risen.w - gl_Position.xyz / gl_Position.w) * 0.5 : vec3(0);
     gl_Position.z += min(point.toSkin.z, 0) * 2 * gl_Position.w;
@@ -480,7 +480,7 @@ void RiseToSkin()
 float GetStepOfPrint()                   // back, before the division by w; farther where it is seen from its edge
 {
     const float Edgewise = 0.1;
-    float pixel = projection[2][3] == 0 ? mostStep.y : abs(projection[3][2] / projection[0][0]) / target.x;
+    float pixel = view.projection[2][3] == 0 ? view.pixelDepth : abs(view.projection[3][2] / view.projection[0][0]) / view.size.x;
     float facing = normal == vec3(0) ? 1 : abs(dot(normalize(TurnNormal(normal)), GetSight(point.eye)));
     float most = gl_Position.w > 0 ? MostUnderPrints * gl_Position.w : 1;
     return 2 * min(PixelsUnderPrints * pixel, most) / max(facing, Edgewise);
@@ -490,23 +490,23 @@ float GetStepOfPrint()                   // back, before the division by w; fart
 #ifdef Symbols
 void PlaceSymbol()                       // on whole pixels, also in samples
 {
-    float rest = fract(target.z * 0.5);  // of an odd size a pixel is in the middle
-    symbolMiddle = floor((gl_Position.xy / gl_Position.w * 0.5 + 0.5) * target.xy - corner.zw + 0.5 - rest) + rest;
+    float rest = fract(view.symbolSize * 0.5); // of an odd size a pixel is in the middle
+    symbolMiddle = floor((gl_Position.xy / gl_Position.w * 0.5 + 0.5) * view.size - view.sampleShift + 0.5 - rest) + rest;
     // Points are drawn by their middle alone: one beside the picture that reaches into it is a larger one in its outermost pixel
-    vec2 inPicture = clamp(symbolMiddle, vec2(0.5), target.xy - 0.5), beside = abs(symbolMiddle - inPicture);
+    vec2 inPicture = clamp(symbolMiddle, vec2(0.5), view.size - 0.5), beside = abs(symbolMiddle - inPicture);
     float far = max(beside.x, beside.y);
-    gl_PointSize = target.z + 2 * far;
-    gl_Position.xy = ((far < 0.5 * target.z ? inPicture : symbolMiddle) / target.xy * 2 - 1) * gl_Position.w;
+    gl_PointSize = view.symbolSize + 2 * far;
+    gl_Position.xy = ((far < 0.5 * view.symbolSize ? inPicture : symbolMiddle) / view.size * 2 - 1) * gl_Position.w;
 }
 #endif
 
 #ifdef Pixels
 void PlaceCornerOfPicture()              // a number of whole pixels from the place
 {
-    vec2 pixel = floor((gl_Position.xy / gl_Position.w * 0.5 + 0.5) * target.xy - corner.zw + 0.5) + tint.xy;
-    vec2 atPixel = (pixel / target.xy * 2 - 1) * gl_Position.w;
+    vec2 pixel = floor((gl_Position.xy / gl_Position.w * 0.5 + 0.5) * view.size - view.sampleShift + 0.5) + tint.xy;
+    vec2 atPixel = (pixel / view.size * 2 - 1) * gl_Position.w;
 #if defined(Fenced) && !defined(Cut)     // a fence cuts it where it runs, planes leave it whole or take all of it
-    point.eye.xy += (atPixel - gl_Position.xy) / vec2(projection[0][0], projection[1][1]);
+    point.eye.xy += (atPixel - gl_Position.xy) / vec2(view.projection[0][0], view.projection[1][1]);
 #endif
     gl_Position.xy = atPixel;
     point.coordinates = vec3(tint.zw, 0);
@@ -530,7 +530,7 @@ void main()
 #ifdef Band
     MoveToSideOfRod();
 #endif
-    gl_Position = projection * vec4(point.eye, 1);
+    gl_Position = view.projection * vec4(point.eye, 1);
 #if defined(Lit) || defined(Unlit)
     MoveToGrid();
 #endif
@@ -595,7 +595,7 @@ void main()
     if (areHighlightsAlone != 0 && !IsHighlight(point.colour.rgb))
         gl_Position = BeyondAll;
 #elif !defined(CapCount) && !defined(CapColour) && !defined(Rims) && !defined(AtEdges)
-    gl_Position.z += glow.w;
+    gl_Position.z += view.highlightedFaceOffset;
     if (isPrint != 0)
         gl_Position.z += GetStepOfPrint();
     if (isWire != 0)

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstddef>
 #include <cstdint>
 
 namespace QRTInternal {
@@ -155,73 +156,59 @@ inline WayToEye operator*(const Affine& own, const WayToEye& next)
     return next.HasCenter() ? GoFromCenter(own, next) : WayToEye{own * next.fromCenter};
 }
 
+/// Types of fields, as shaders name them: see ViewBlock.cpp.
+using Matrix = float[16];
+using Vec2 = std::array<float, 2>;
+using Vec3 = std::array<float, 3>;
+using Vec4 = std::array<float, 4>;
+template <std::size_t Count>
+using Vec4s = std::array<Vec4, Count>;
+struct Flag
+{
+    std::uint32_t value = 0;
+
+    Flag(bool on = false) : value(on) {}
+    operator bool() const { return value != 0; }
+};
+
+/// Where shaders expect a field: three numbers stand as four do, but leave room for one behind them.
+template <class Field>
+constexpr std::size_t FieldAlignment = sizeof(Field) > sizeof(Vec2) ? 16 : sizeof(Field);
+
 /// What all shapes of a view share, laid out as the shaders read it.
-struct View
+struct ViewFields
 {
     static constexpr int MaxLights = 32, MaxPlanes = 22, MaxSamples = 4, MaxFences = 8, MaxFencePoints = 512;
-    using Four = std::array<float, 4>;
 
-    float projection[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}; ///< takes points as rows
-    Four target = {1, 1, 9, 0}; ///< width, height, size of a symbol, least opacity
-    Four corner = {0, 0, 0, 0}; ///< where the view begins in the picture, and how far a sample moves it, in pixels
-    Four ambientLight = {0, 0, 0, 0}; ///< and the number of lights
-    /// Behind a colour stands the number of the light's shadow, from 1. 0: it throws none.
-    Four lightPlaces[MaxLights] = {}, lightColours[MaxLights] = {}, lightShines[MaxLights] = {};
-    Four lightCones[MaxLights] = {}, lightFades[MaxLights] = {};
-    Four planes[MaxPlanes] = {};
-    Four mirror = {0, 0, 0, 0}; ///< while one draws what it shows: its normal, and how near to it faces along it go
-    /// Of planes, of fence points, of nodes in the tree of cuts, of lights before those that only come from a direction
-    /// and don't shine.
-    Four counts = {0, 0, 0, 0};
-    /// Where solids are being closed. Behind the tree of cuts come so many planes of a cap, of which the first one only tells before
-    /// which plane there is nothing of it, where they are several; so many planes that have rims, each with the strip that holds its
-    /// faces, see CutFaces; or, for outlines, also edges in which planes meet, four texels each. Then where in the tree the cuts within
-    /// this one begin, which take a part of what is closed; 0: there are none. Last in the table come the corners of the cap's faces.
-    Four closing = {0, 0, 0, 0};
-    /// Of things: how strongly by their shine, and by themselves; in mirrors: how strong it is over them, and by themselves.
-    /// Then the opacity below which surfaces aren't brighter than white.
-    /// And how much farther highlighted faces stand than highlighted lines, before the division by the distance.
-    Four glow = {0, 0, 0, 0};
-    /// By which faces step back, in parts of the whole depth. Then LineDepths::GetPixel, and 1 while they are open where they end;
-    /// -1: marks know where glass lies.
-    /// Then how much nearer highlights come than what they cover, at most. Painter knows all of it
-    Four mostStep = {0, 0, 0, 0};
-    Four levelPlane = {0, 0, -1, 0}; ///< how far before the eye that chose the levels of detail a point lies
-    Four levelRule = {0, 0, 1, 0}; ///< the deviation that can't be seen one before it, see QRTLeafView; 1 / eye's scale
-    /// Of hidden lines: where in the picture all of them begin, and whether they do. Then those of an edge and of an outline that
-    /// lie on one another fall together. Then 1 where cuts have borders on faces, -1 where lines are all that shows.
-    Four dashes = {0, 0, 0, 0};
-    /// Colours whose lines win over others in the same place, see LineDepths. Behind the first one: how much nearer it comes
-    /// at most, in parts of half the depth; behind the second one: the hair of lines. Red below 0: all lines are highlighted.
-    Four highlight = {}, foreground = {};
+#define FIELD(Type, name, ...) alignas(FieldAlignment<Type>) Type name = {__VA_ARGS__};
+#include "opengl/card/ViewFields.def"
+#undef FIELD
+
+    bool operator==(const ViewFields&) const = default;
+};
+
+struct View : ViewFields
+{
+    using Four = Vec4;
 
     std::uint32_t GetHighlight() const ///< as the bytes of colours, red lowest
     {
         std::uint32_t bytes = 0;
         for (int i = 0; i < 3; ++i)
-            bytes |= static_cast<std::uint32_t>(std::clamp(highlight[i], 0.f, 1.f) * 255 + 0.5f) << 8 * i;
+            bytes |= static_cast<std::uint32_t>(std::clamp(highlightColour[i], 0.f, 1.f) * 255 + 0.5f) << 8 * i;
         return bytes;
     }
-    static bool IsSame(std::uint32_t colour, std::uint32_t other) { return !((colour ^ other) & 0xFFFFFF); } ///< but for alpha
-    Four samples[MaxSamples] = {}; ///< of a smooth pixel: where they lie from its middle, and 1 for each that is there
-    /// Round cuts, see RoundCut: a point of the axis, its direction, and the rest.
-    Four roundPlace = {}, roundAxis = {}, roundRange = {0, 1e30f, 0, 0};
-    Four fences[2 * MaxFences] = {};
-    Four fenceCircles[MaxFences] = {}; ///< the middle, and the squares of the radii within and round the polygon
-    Four fencePoints[MaxFencePoints] = {};
-
+    /// But for alpha.
+    static bool IsSame(std::uint32_t colour, std::uint32_t other) { return !((colour ^ other) & 0xFFFFFF); }
     bool IsPerspective() const { return projection[15] == 0; }
     PixelRectangle GetPlace() const ///< in the picture
     {
-        return {static_cast<int>(corner[0]), static_cast<int>(corner[1]), static_cast<int>(target[0]),
-                static_cast<int>(target[1])};
+        return {static_cast<int>(origin[0]), static_cast<int>(origin[1]), static_cast<int>(size[0]),
+                static_cast<int>(size[1])};
     }
-    int GetLightCount() const { return static_cast<int>(ambientLight[3]); }
+    Vec3 GetLevelRule() const { return {levelTolerance, levelRadiusShare, levelScale}; }
     /// As most views, for which surfaces have programs of their own. It shines.
-    bool HasOneLight() const { return counts[3] == 1 && GetLightCount() == 1; }
-    int GetPlaneCount() const { return static_cast<int>(counts[0]); }
-    int GetFencePointCount() const { return static_cast<int>(counts[1]); }
-    int GetCutCount() const { return static_cast<int>(counts[2]); }
+    bool HasOneLight() const { return shiningLightCount == 1 && lightCount == 1; }
 };
 
 /// One plane of the cuts, and where to go on above it and below: a node, -1 for what stays, -2 for what goes. Then 1 where it
@@ -234,10 +221,12 @@ struct CutNode
 };
 
 /// Where the first planes of the cuts stand round an axis most points needn't be compared with each of them: what is nearer to
-/// it than `range` begins passes them all, and what is farther than it ends is gone. Then comes the node behind those planes.
+/// it than `inner` passes them all, and what is farther than `outer` is gone. Then comes the node behind those planes.
 struct RoundCut
 {
-    View::Four place = {}, axis = {}, range = {0, 1e30f, 0, 0};
+    Vec3 place = {}, axis = {};
+    float inner = 0, outer = 1e30f;
+    int node = 0;
 };
 
 /// One plane of those by which the cuts bound what they keep. Its normal has the length 1.
