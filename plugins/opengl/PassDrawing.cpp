@@ -21,40 +21,6 @@ namespace QRTInternal {
 
 namespace {
 
-/// How a range of streams is drawn.
-struct StreamRule
-{
-    int last;
-    bool isLit, blends, keepsOrder, testsDepth, writesDepth;
-    GLenum depthTest = GL_LEQUAL;
-    bool coversSame = false; // what was drawn in the same place, perhaps from numbers of other matrices
-};
-
-constexpr StreamRule StreamRules[] = {
-    // last, lit, blends, keeps its order, tests depth, writes depth
-    {1, false, false, false, true, true},                  // occluders
-    {2, false, false, true, true, true},                   // lights
-    {3, true, false, false, true, true},                   // closed solids
-    {4, true, false, false, true, true},                   // open surfaces
-    {5, true, true, true, true, false, GL_LEQUAL, true},   // transparent surfaces
-    {6, false, false, false, true, true},                  // edges, lines, markers and texts in depth
-    {7, false, false, false, true, false, GL_GREATER},     // hidden edges, where something lies in front of them
-    {41, false, true, true, false, false},                 // over the scene
-    {42, true, false, false, true, true, GL_LEQUAL, true}, // highlighted, in depth
-    {43, false, true, true, false, false},                 // … and over everything
-    {44, false, false, true, true, true, GL_LEQUAL, true}, // the same two of furtive elements
-    {45, false, true, true, false, false},
-    {46, false, true, true, false, false}, // 2D views
-};
-constexpr int Solids = 3, Surfaces = 4, Glass = 5, InDepth = 6, Hidden = 7, FirstOverScene = 8, LastOverScene = 41,
-              HighlightedInDepth = 42, FurtiveInDepth = 44;
-
-const StreamRule& GetRule(int stream)
-{
-    return *std::find_if(std::begin(StreamRules), std::end(StreamRules) - 1,
-                         [stream](const StreamRule& rule) { return stream <= rule.last; });
-}
-
 View::Four Normalised(const std::array<float, 3>& vector, float last)
 {
     const float size = std::hypot(vector[0], vector[1], vector[2]);
@@ -229,47 +195,47 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
     _painter.Flush();
     _stream = stream;
     _knowsFaces = false;
-    const StreamRule& rule = GetRule(stream);
+    const StreamState& rule = GetStreamState(stream);
     _isLit = rule.isLit;
-    const bool isHighlight = stream == HighlightedInDepth || stream == FurtiveInDepth;
-    _painter.SetSteps(isHighlight                      ? CallDrawer::Steps::Over
-                      : _stepsLater && stream == Glass ? CallDrawer::Steps::Ahead
-                                                       : CallDrawer::Steps::AtOnce);
+    const bool isHighlight = stream == QRTHighlightedInDepth || stream == QRTFurtiveInDepth;
+    _painter.SetSteps(isHighlight                               ? CallDrawer::Steps::Over
+                      : _stepsLater && stream == QRTTransparent ? CallDrawer::Steps::Ahead
+                                                                : CallDrawer::Steps::AtOnce);
     _painter.KeepOrder(rule.keepsOrder);
-    _painter.PutHighlightsLast(stream == Hidden);
-    _painter.HideByPictures(stream == Glass ? _pictures : CallDrawer::Pictures::Whole, _hasSteps);
-    _painter.ShadeSurfaces(stream <= Glass ? _shadowsOnSurfaces : 0);
+    _painter.PutHighlightsLast(stream == QRTHiddenEdges);
+    _painter.HideByPictures(stream == QRTTransparent ? _pictures : CallDrawer::Pictures::Whole, _hasSteps);
+    _painter.ShadeSurfaces(stream <= QRTTransparent ? _shadowsOnSurfaces : 0);
     _painter.SetPicture(picture);
-    _painter.CoverBlurredLines((stream == FurtiveInDepth || stream == FurtiveInDepth + 1) && picture.IsMean());
+    _painter.CoverBlurredLines((stream == QRTFurtiveInDepth || stream == QRTFurtive) && picture.IsMean());
     _state.SetDepthTest(1);
     _state.SetDepthFunc(rule.depthTest);
     UseDepth(rule.testsDepth);
     _state.DepthMask(rule.writesDepth);
-    const bool isOverScene = FirstOverScene <= stream && stream <= LastOverScene && !allInDepth;
+    const bool isOverScene = QRTDefaultIn2DMode <= stream && stream <= QRTLastPriority && !allInDepth;
     glDepthRange(0, isOverScene ? 0 : 1);
     _painter.KeepMarksOnTop(isOverScene);
     SetBlend(rule.blends);
     _state.BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
     BringNearer(rule.coversSame);
-    BeginDashesTogether(stream == Hidden && _marksHiddenCaps);
+    BeginDashesTogether(stream == QRTHiddenEdges && _marksHiddenCaps);
     if (allInDepth)
         SetAllInDepth(true);
-    if (ShowsLinesAlone() && stream == InDepth)
+    if (ShowsLinesAlone() && stream == QRTInDepth)
         _faceDepths = picture.CopyDepths(quad);
-    const bool showsFaces = ShowsLinesAlone() && (stream == InDepth || stream == Hidden);
-    _painter.ShowFaceDepths(isHighlight ? picture.GetFaces() : showsFaces ? _faceDepths : 0, stream == Hidden);
+    const bool showsFaces = ShowsLinesAlone() && (stream == QRTInDepth || stream == QRTHiddenEdges);
+    _painter.ShowFaceDepths(isHighlight ? picture.GetFaces() : showsFaces ? _faceDepths : 0, stream == QRTHiddenEdges);
     _painter.StandOnGlass(isHighlight ? picture.GetFacesAndGlass() : 0);
     if (_painter.ShowsMarksAlone())
         return;
-    _areFacesKept = stream == InDepth && std::exchange(_areMarksDrawn, false);
+    _areFacesKept = stream == QRTInDepth && std::exchange(_areMarksDrawn, false);
     _painter.ShowMarks(_areFacesKept ? CallDrawer::Marks::LeftOut : CallDrawer::Marks::WithAll);
-    if (stream == InDepth)
+    if (stream == QRTInDepth)
         _painter.TellCapOutlines();
-    if (_painter.HasCapOutlines() && (stream == InDepth || (stream == Hidden && _marksHiddenCaps))) {
+    if (_painter.HasCapOutlines() && (stream == QRTInDepth || (stream == QRTHiddenEdges && _marksHiddenCaps))) {
         FadeEdges(picture);
         StepBack(picture, quad);
         UpdateView();
-        _painter.DrawCapOutlines(stream == Hidden, AreCapLinesBlack());
+        _painter.DrawCapOutlines(stream == QRTHiddenEdges, AreCapLinesBlack());
     }
 }
 
@@ -294,13 +260,6 @@ void PassDrawing::BeginDashesTogether(bool on)
         UpdateView();
 }
 
-/// As these lay before they stepped back.
-void PassDrawing::HideHighlightsUnderFaces(Picture& picture)
-{
-    if (const GLuint faces = picture.GetFaces())
-        _painter.HideUnderFaces(faces, true, false, false, 0);
-}
-
 void PassDrawing::ForgetDepths()
 {
     constexpr GLfloat Farthest = 1;
@@ -308,7 +267,7 @@ void PassDrawing::ForgetDepths()
     _painter.Flush();
     _state.DepthMask(1);
     glClearBufferfv(GL_DEPTH, 0, &Farthest);
-    _state.DepthMask(GetRule(_stream).writesDepth);
+    _state.DepthMask(GetStreamState(_stream).writesDepth);
 }
 
 void PassDrawing::LeaveDepths()
@@ -320,9 +279,9 @@ void PassDrawing::LeaveDepths()
 void PassDrawing::HideUnderFaces(Picture& picture, ScreenQuad& quad, bool areAmongEdges)
 {
     if (!std::exchange(_knowsFaces, true))
-        _painter.HideUnderFaces(_areFacesKept                                            ? picture.GetFaces()
-                                : _stream == InDepth && (_hasSteps || ShowsLinesAlone()) ? _faceDepths
-                                                                                         : picture.CopyDepths(quad),
+        _painter.HideUnderFaces(_areFacesKept                                               ? picture.GetFaces()
+                                : _stream == QRTInDepth && (_hasSteps || ShowsLinesAlone()) ? _faceDepths
+                                                                                            : picture.CopyDepths(quad),
                                 areAmongEdges, !_hasSteps, _hasCaps, picture.AreEndsOpen() ? picture.GetSteps() : 0);
     if (AwaitsSteps(picture))
         _painter.AwaitSteps(picture.GetSteps());
@@ -376,7 +335,7 @@ void PassDrawing::StepBack(Picture& picture, ScreenQuad& quad, bool forEdges)
     const bool opensEnds = forEdges && !_view.IsPerspective(); // there a dome hides its foot
     if (const GLuint depths = picture.StepBack(quad, opensEnds ? LineDepths::GetPixel(_view) : 0))
         _faceDepths = depths;
-    if (_stream == InDepth)
+    if (_stream == QRTInDepth)
         _painter.SetSteps(CallDrawer::Steps::AtOnce);
 }
 
@@ -397,7 +356,7 @@ void PassDrawing::DrawMarksUnderGlass(Picture& picture, ScreenQuad& quad, const 
     });
     if (glass) {
         _painter.ShowMarks(CallDrawer::Marks::Alone);
-        BeginStream(InDepth, false, picture, quad);
+        BeginStream(QRTInDepth, false, picture, quad);
         _painter.StandOnFaces(picture.CopyDepths(quad));
         _painter.StandOnGlass(glass);
         if (_hasSteps) { // faces behind them have yet to step back
@@ -412,7 +371,7 @@ void PassDrawing::DrawMarksUnderGlass(Picture& picture, ScreenQuad& quad, const 
         _painter.ShowMarks(CallDrawer::Marks::WithAll);
     }
     _areMarksDrawn = glass != 0;
-    BeginStream(Glass, false, picture, quad);
+    BeginStream(QRTTransparent, false, picture, quad);
 }
 
 /// It comes once more where they are. Their lines show through it as others do.
@@ -435,7 +394,7 @@ void PassDrawing::DrawHighlightsUnderGlass(Picture& picture, ScreenQuad& quad,
 
     _state.StencilMask(0);
     _state.StencilFunc(GL_EQUAL, UnderGlass, UnderGlass);
-    BeginStream(Glass, false, picture, quad);
+    BeginStream(QRTTransparent, false, picture, quad);
     drawGlass();
     _painter.Flush();
     _painter.ForgetCapOutlines(); // these show already
@@ -472,14 +431,14 @@ void PassDrawing::DrawGlassAsOne(const std::function<void()>& drawGlass, bool ha
 /// Lines that one sees through come before any face steps back.
 bool PassDrawing::AwaitsSteps(const Picture& picture) const
 {
-    return _hasSteps && (_stream == Glass || (ShowsLinesAlone() && _stream == InDepth)) && picture.AreStepsDue() &&
-           !picture.GetSamples();
+    return _hasSteps && (_stream == QRTTransparent || (ShowsLinesAlone() && _stream == QRTInDepth)) &&
+           picture.AreStepsDue() && !picture.GetSamples();
 }
 
 void PassDrawing::FadeEdges(Picture& picture)
 {
     const bool isBitTaken = (_pixels.tested & CallDrawer::FadingEdge) != 0; // by one of many mirrors
-    if (_areEdgesFading || _widthOfFading == 0 || _stream != InDepth || isBitTaken)
+    if (_areEdgesFading || _widthOfFading == 0 || _stream != QRTInDepth || isBitTaken)
         return;
     _painter.Flush();
     if (!picture.CopyColours())
@@ -535,15 +494,9 @@ void PassDrawing::EndFading(Picture& picture, CrowdedEdges& edges)
                       LineDepths::GetPixels(_view));
 }
 
-void PassDrawing::KeepFaces(Picture& picture)
-{
-    if (!_areFacesKept)
-        picture.KeepFaces();
-}
-
 void PassDrawing::StandOnFaces(Picture& picture, ScreenQuad& quad)
 {
-    if ((_stream != HighlightedInDepth && _stream != FurtiveInDepth) || std::exchange(_knowsFaces, true))
+    if ((_stream != QRTHighlightedInDepth && _stream != QRTFurtiveInDepth) || std::exchange(_knowsFaces, true))
         return;
     const GLuint faces = picture.GetFaces();
     _painter.StandOnFaces(faces ? faces : picture.CopyDepths(quad));
@@ -555,14 +508,67 @@ void PassDrawing::ShowPicturesAlone(bool on)
     _state.DepthMask(on);
 }
 
-bool PassDrawing::KeepsOrder(int stream) const
+void PassDrawing::BeginList(const StreamPlan& plan, Picture& picture, ScreenQuad& quad, CrowdedEdges& edges)
 {
-    return GetRule(stream).keepsOrder;
+    if (plan.showsPicturesAlone)
+        ShowPicturesAlone(true);
+    _painter.SetFilling(GL_FILL);
+    _painter.PutWiresOnFaces(plan.areWiresOnFaces);
+    if (plan.edgeWidth > 0)
+        _state.SetWidestEdge(plan.edgeWidth);
+    for (int i = 0; i < static_cast<int>(StreamStep::Count); ++i)
+        if (const auto step = static_cast<StreamStep>(i); plan.Has(step))
+            Do(step, picture, quad, edges);
+    if (plan.clampsDepth)
+        glEnable(GL_DEPTH_CLAMP);
 }
 
-bool PassDrawing::TestsDepth() const
+void PassDrawing::Do(StreamStep step, Picture& picture, ScreenQuad& quad, CrowdedEdges& edges)
 {
-    return GetRule(_stream).testsDepth;
+    using enum StreamStep;
+    switch (step) {
+    case RecordOffsets:
+    case RecordOwnOffsets:
+        return NoteSteps(picture, quad, edges, step == RecordOwnOffsets);
+    case OffsetFaces:
+    case OffsetFacesForEdges:
+        return StepBack(picture, quad, step == OffsetFacesForEdges);
+    case ClearDepth:
+        return ForgetDepths();
+    case TestLines:
+    case TestLinesAmongEdges:
+        return HideUnderFaces(picture, quad, step == TestLinesAmongEdges);
+    case TakeFaces:
+    case TestWideLines:
+        return CoverWideLines(picture, quad);
+    case TestMarks:
+        return PutMarksOnFaces(picture, quad);
+    case KeepFaces:
+        if (!_areFacesKept)
+            picture.KeepFaces();
+        return;
+    case FadeCrowds:
+        return FadeEdges(picture);
+    case FreezeDepth:
+        return LeaveDepths();
+    case TestOverlay:
+        return StandOnFaces(picture, quad);
+    case TestThinHighlights: // as faces lay before they went back
+        if (const GLuint faces = picture.GetFaces())
+            _painter.HideUnderFaces(faces, true, false, false, 0);
+        return;
+    case Count:
+        return;
+    }
+}
+
+void PassDrawing::EndList(const StreamPlan& plan)
+{
+    _painter.Flush();
+    if (plan.clampsDepth)
+        glDisable(GL_DEPTH_CLAMP);
+    if (plan.showsPicturesAlone)
+        ShowPicturesAlone(false);
 }
 
 void PassDrawing::EndStream()
@@ -610,7 +616,7 @@ void PassDrawing::UseDepth(bool on)
 
 void PassDrawing::SetAllInDepth(bool on)
 {
-    if (_stream < FirstOverScene || _stream > LastOverScene)
+    if (_stream < QRTDefaultIn2DMode || _stream > QRTLastPriority)
         return;
     _painter.Flush();
     _state.SetDepthFunc(on ? GL_LEQUAL : GL_ALWAYS);
@@ -620,7 +626,7 @@ void PassDrawing::SetAllInDepth(bool on)
 void PassDrawing::SetHalfTransparent(bool on)
 {
     _painter.Flush();
-    SetBlend(on || GetRule(_stream).blends);
+    SetBlend(on || GetStreamState(_stream).blends);
 }
 
 void PassDrawing::SetFramePlanes(Planes planes)
@@ -640,7 +646,7 @@ void PassDrawing::OpenCut(const QRTSectionTree& tree, const WayToEye& toEye)
 
 Painter::CapLines PassDrawing::GetCapLines() const
 {
-    const bool areLeftOut = _hasCapLinesOfHighlightsAlone && _stream != HighlightedInDepth;
+    const bool areLeftOut = _hasCapLinesOfHighlightsAlone && _stream != QRTHighlightedInDepth;
     return areLeftOut ? Painter::CapLines::Later : _capLines;
 }
 
@@ -654,9 +660,9 @@ void PassDrawing::BeginClosing()
         !_caps.empty() || _painter.ShowsPicturesAlone() || _painter.ShowsBacksAlone() || !_painter.ShowsMarksWithAll();
     if (_isSilent)
         return;
-    constexpr int WithSolids[] = {Solids, Glass, HighlightedInDepth, FurtiveInDepth};
-    const bool hasLines = (Solids <= _stream && _stream <= Glass) || _stream == HighlightedInDepth;
-    if (_stream == HighlightedInDepth && !std::exchange(_hasOwnCapLines, true))
+    constexpr int WithSolids[] = {QRTSolids, QRTTransparent, QRTHighlightedInDepth, QRTFurtiveInDepth};
+    const bool hasLines = (QRTSolids <= _stream && _stream <= QRTTransparent) || _stream == QRTHighlightedInDepth;
+    if (_stream == QRTHighlightedInDepth && !std::exchange(_hasOwnCapLines, true))
         _painter.ForgetCapOutlines();
     _painter.SetCapLines(hasLines ? GetCapLines() : Painter::CapLines::None, AreCapLinesBlack());
     _cuts.BeginClosing();
@@ -665,7 +671,7 @@ void PassDrawing::BeginClosing()
         FindCaps();
     if (_painter.OutlinesCaps())
         _caps.emplace_back().place = _view.GetPlace();
-    if (_stream == HighlightedInDepth)
+    if (_stream == QRTHighlightedInDepth)
         std::ranges::reverse(_caps); // it begins with the last one of solids, which may lie on top
     if (_caps.empty())
         _isSilent = true;
@@ -677,7 +683,7 @@ void PassDrawing::BeginClosing()
 void PassDrawing::FindCaps()
 {
     std::vector<CutStack::Cap> found;
-    for (CutStack::Cap& cap : _cuts.GetCaps(_view, _faces, _stream == Glass)) {
+    for (CutStack::Cap& cap : _cuts.GetCaps(_view, _faces, _stream == QRTTransparent)) {
         int layers = 1;
         if (cap.hasLayers) {
             _caps = {cap};
@@ -704,8 +710,8 @@ constexpr std::uint32_t NumbersOfHighlights = CutOrder::Prime / 4;
 void PassDrawing::BeginSolid(std::uint32_t key, bool isHighlighted)
 {
     if (IsClosing())
-        _cutOrder =
-            CutOrder::AddNumber(key, CountSolids(1) - (isHighlighted && _stream == Glass ? NumbersOfHighlights : 0));
+        _cutOrder = CutOrder::AddNumber(
+            key, CountSolids(1) - (isHighlighted && _stream == QRTTransparent ? NumbersOfHighlights : 0));
     else if (HasEdgesAtCuts())
         _cutOrder = key;
     _cutColour.reset();
@@ -730,7 +736,7 @@ std::uint32_t PassDrawing::GetCutPicture(std::uint32_t ofFace)
 
 void PassDrawing::CountSolidsAnew()
 {
-    _solidCount = _stream == HighlightedInDepth ? 0 : NumbersOfHighlights;
+    _solidCount = _stream == QRTHighlightedInDepth ? 0 : NumbersOfHighlights;
 }
 
 /// Of other cuts than the last one highlighted parts and glass ask what lies on top.
@@ -750,16 +756,16 @@ void PassDrawing::ExpectOnCaps(bool highlights, bool glass)
 CapPainter::Former PassDrawing::FindFormer(const ClosedCut& now) const
 {
     using enum CapPainter::Former::Kind;
-    const bool isHighlight = now.stream == HighlightedInDepth, isGlass = now.stream == Glass;
+    const bool isHighlight = now.stream == QRTHighlightedInDepth, isGlass = now.stream == QRTTransparent;
     const int count = static_cast<int>(_closedCuts.size());
     int solids = count; // none
     for (int place = 0; place < count && solids != _lastClosed; ++place) {
         const ClosedCut& known = _closedCuts[place];
         if (known.nodes != now.nodes || known.planes != now.planes || known.layer != now.layer)
             continue;
-        if (isHighlight && known.stream != Glass)
+        if (isHighlight && known.stream != QRTTransparent)
             return {known.stream != now.stream ? Drawn : Same, place};
-        if (isGlass && known.stream != Glass)
+        if (isGlass && known.stream != QRTTransparent)
             solids = place;
         else if (!isHighlight && (place == _lastClosed || known.stream == now.stream))
             return {place == _lastClosed ? Same : Other, place};
@@ -864,7 +870,7 @@ void PassDrawing::ExpectInCap(const QRTLeafRun& leaves, const WayToEye& toEye)
 
 bool PassDrawing::HasEdgesAtCuts() const
 {
-    return _stream >= InDepth && !_cuts.GetNodes().empty();
+    return _stream >= QRTInDepth && !_cuts.GetNodes().empty();
 }
 
 bool PassDrawing::GoOnClosing()
@@ -947,10 +953,10 @@ void PassDrawing::FindClosed()
         return;
     }
     const std::vector<CutPlane>& planes = _cuts.GetPlanes();
-    const bool isOpen = _stream == Surfaces;
+    const bool isOpen = _stream == QRTSurfaces;
     for (std::size_t i = 0; i < planes.size(); ++i)
         if (!_faces[i].faces.empty() &&
-            (isOpen || !CutStack::HasCap(_faces[i], _view.IsPerspective(), _stream == Glass)))
+            (isOpen || !CutStack::HasCap(_faces[i], _view.IsPerspective(), _stream == QRTTransparent)))
             _closed.insert(_closed.end(), {planes[i].plane, _faces[i].FindStrip()});
     if (!isOpen)
         _closedEdges = FindEdges(planes, _faces, _view.projection);
@@ -1048,11 +1054,11 @@ void PassDrawing::UpdateView()
     constexpr float OfHalf = LineDepths::OfHalf;
     const float hair = OfHalf * LineDepths::GetHair(view), hairOfLines = OfHalf * LineDepths::GetHairOfLines(view);
     if (_isNearer)
-        LineDepths::BringNearer(view, _stream == Glass ? LineDepths::GetStepOfGlass(view)
-                                                       : LineDepths::GetStepOfHighlights(view));
-    if (_isNearer && _stream != Glass)
+        LineDepths::BringNearer(view, _stream == QRTTransparent ? LineDepths::GetStepOfGlass(view)
+                                                                : LineDepths::GetStepOfHighlights(view));
+    if (_isNearer && _stream != QRTTransparent)
         view.highlightedFaceOffset = OfHalf * LineDepths::GetStepBackOfHighlights(_view);
-    const bool isFine = _isNearer && _stream != Glass && view.IsPerspective();
+    const bool isFine = _isNearer && _stream != QRTTransparent && view.IsPerspective();
     view.isAllHighlighted = isFine;
     if (IsClosing() && ShowsLinesAlone() && _painter.OutlinesCaps())
         view.minOpacity = 1; // what has no colour is told by its opacity

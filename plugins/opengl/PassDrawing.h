@@ -2,6 +2,7 @@
 
 #include "opengl/CutLeaves.h"
 #include "opengl/CutStack.h"
+#include "opengl/StreamPlan.h"
 #include "opengl/card/Painter.h"
 #include "opengl/card/Picture.h"
 #include "primitives3d/SolidWalls.h"
@@ -84,21 +85,14 @@ public:
         _widthOfFading = width;
     } ///< see FadeEdges. 0: none do. Call it before BeginStream
     void BeginStream(int stream, bool allInDepth, Picture& picture, ScreenQuad& quad); ///< that is drawn into
-    /// Lines of this stream; call it before the first one. Outlines among edges fill what these lack along coarse rims.
-    void HideUnderFaces(Picture& picture, ScreenQuad& quad, bool areAmongEdges);
-    /// … or what was drawn covers those, and hides others by its depths alone.
-    void CoverWideLines(Picture& picture, ScreenQuad& quad);
-    /// … or dashes show where lines are hidden. Both of the above do so, too.
-    void PutMarksOnFaces(Picture& picture, ScreenQuad& quad);
-    /// Lines of this stream that are no wider grow faint where they crowd, once it ends. Among surfaces those of thin rods do at once.
-    void FadeEdges(Picture& picture);
+    /// What comes in between is drawn as the plan says: the list of the stream that has begun.
+    void BeginList(const StreamPlan& plan, Picture& picture, ScreenQuad& quad, CrowdedEdges& edges);
+    void EndList(const StreamPlan& plan);
     void EndFading(Picture& picture, CrowdedEdges& edges);
     void PutGlassBehindRods(Picture& picture, ScreenQuad& quad); ///< … until this stream ends, see Picture::OpenRods
     void ForgetFadedEdges() { _areEdgesMarked = false; }         ///< the next picture has none yet
-    void KeepFaces(Picture& picture);                            ///< for highlighted and furtive elements
     /// The next marks, texts and wide lines of highlighted and furtive elements, as others do.
     void StandOnFaces(Picture& picture, ScreenQuad& quad);
-    void HideHighlightsUnderFaces(Picture& picture); ///< thin lines: these cover the edges of parts that touch theirs
     void EndStream();
     /// In the stream of glass, which tinges marks, texts and images behind it. That of lines leaves them out then.
     void DrawMarksUnderGlass(Picture& picture, ScreenQuad& quad, const std::function<void()>& drawGlass,
@@ -112,19 +106,14 @@ public:
     void HideByPictures(CallDrawer::Pictures pictures) { _pictures = pictures; } ///< in streams that begin now
     void KeepGlare(bool on) { _keepsGlare = on; }                     ///< of surfaces, until shadows lie on them
     void ShadeSurfaces(int shadows) { _shadowsOnSurfaces = shadows; } ///< in streams that begin now; see Painter
-    void ShowPicturesAlone(bool on);                                  ///< of this stream, in the depths too
     // Whether surfaces of the scene step back together, before something lies on them; see Picture. Or at once, each for itself
     void StepLater(bool on) { _stepsLater = on; } ///< in this view
-    /// Of this stream; call it before the first one. What was there may belong to other views.
-    void NoteSteps(Picture& picture, ScreenQuad& quad, CrowdedEdges& edges, bool isOverOthers);
     /// The same for what lies on them. For edges that hide under faces, depths are open until the stream ends: see Picture.
     void StepBack(Picture& picture, ScreenQuad& quad, bool forEdges = false);
     /// Its surfaces step back once more, together with those that come.
     void DrawKept(KeptScene& scene, Picture& picture, ScreenQuad& quad);
     int GetStream() const { return _stream; }
-    bool TestsDepth() const;     ///< the stream, though not all is in depth
     void ForgetDepths();         ///< in the part of the picture that the view shows
-    void LeaveDepths();          ///< as they are, up to the next stream: highlighted lines cover others then
     void SetAllInDepth(bool on); ///< for streams that are drawn over the scene otherwise
     void SetHalfTransparent(bool on);
     void SetLeafCount(std::size_t count) { _leafCount = count; } ///< of the stream, in blocks
@@ -134,7 +123,6 @@ public:
         _lighting = on;
         _doColoursTellParts = doColoursTellParts;
     }
-    bool KeepsOrder(int stream) const;                 ///< its elements show in the order in which they come
     bool IsLit() const { return _isLit && _lighting; } ///< surfaces; all else is not
 
     // Cuts, in the eye's frame. Planes keep the side where they are positive, a fence the prism over its polygon.
@@ -192,6 +180,14 @@ public:
     }
 
 private:
+    void Do(StreamStep step, Picture& picture, ScreenQuad& quad, CrowdedEdges& edges);
+    void NoteSteps(Picture& picture, ScreenQuad& quad, CrowdedEdges& edges, bool isOverOthers);
+    void HideUnderFaces(Picture& picture, ScreenQuad& quad, bool areAmongEdges);
+    void CoverWideLines(Picture& picture, ScreenQuad& quad);
+    void PutMarksOnFaces(Picture& picture, ScreenQuad& quad);
+    void FadeEdges(Picture& picture);
+    void LeaveDepths();
+    void ShowPicturesAlone(bool on);
     struct CutLevel
     {
         bool isOpen;    // not one that is left out

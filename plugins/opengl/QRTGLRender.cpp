@@ -671,94 +671,54 @@ void QRTGLRender::DrawGlass(const ::list<QRTPooledDisplayList>& lists)
         draw();
 }
 
+ViewFacts QRTGLRender::GetViewFacts() const
+{
+    const bool isMain = _viewpoint3D && _viewpoint3D->IsMain3DViewpoint();
+    return {.purpose = GetRenderMode(),
+            .mode = ViewMode(QRTViewMode::AnyForm),
+            .is3D = _viewpoint3D != nullptr,
+            .isMain = isMain,
+            .hasMarks = _hasMarks,
+            .isCoarse = GetPixelSize() > 1,
+            .isBlurred = _picture->GetPicture().IsMean(),
+            .isOverPicture = GetSupport()->GetDrawPathMode() != 0,
+            .isAllInDepth = IsAllElementInZMode() != 0,
+            .isOverOthers = isMain && _areOthersBehind && GetRenderShadowStage(),
+            .drawsMarksAlone = _drawing->DrawsMarksAlone()};
+}
+
+StreamContent QRTGLRender::GetContent(const QRTDisplayList& displayList, QRTVizElementType type) const
+{
+    StreamContent content{.isEmpty = !displayList.ContainsGeometry(type),
+                          .coversWideLines = displayList.CoversWideLines(),
+                          .leavesDepth = displayList.LeavesDepths()};
+    for (std::uint64_t left = displayList.GetThicknesses() | _thicknesses; left; left &= left - 1) {
+        const float width = GetWidth(std::countr_zero(left));
+        content.widestLine = std::max(content.widestLine, width);
+        if (width <= Look::Wide)
+            content.widestThinLine = std::max(content.widestThinLine, width);
+    }
+    return content;
+}
+
 /// Some passes play streams without the brackets around them.
 void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
 {
-    const QRTRenderMode mode = GetRenderMode();
-    const bool showsPicturesAlone = // of glass: light goes through the rest, and one sees shadows behind it
-        type == QRTTransparent && (mode == LightDepth || mode == GroundShadow || mode == ShadowBlending);
-    if (showsPicturesAlone) {
+    const StreamPlan plan = MakeStreamPlan(GetViewFacts(), GetContent(displayList, type), type);
+    if (!plan.isDrawn)
+        return;
+    if (plan.showsPicturesAlone)
         UnlockMaterialChg(); // each has its own
-        _drawing->ShowPicturesAlone(true);
-    }
-    if (GetPixelSize() > 1 && type == QRTInDepth && ViewMode(QRTViewMode::Shading))
-        return; // edges would be too wide in a coarse reflection
-    _drawing->GetPainter().SetFilling(GL_FILL);
-    _drawing->GetPainter().PutWiresOnFaces( // edges would cover those of a face under the mouse
-        type == QRTFurtiveInDepth || (type >= QRTInDepth && ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces)));
     ShowWire(type, false);
     _drawing->SetLeafCount(displayList.GetLeafCount(type));
     if (displayList.GetLeafCount(type) > 0)
         _drawing->SetLeafView(displayList.GetLeafView());
-    float widest = 1, widestInStep = 1; // wide ones pass by themselves: for them no face steps back
-    for (std::uint64_t left = displayList.GetThicknesses() | _thicknesses; left; left &= left - 1) {
-        const float width = GetWidth(std::countr_zero(left));
-        widest = std::max(widest, width);
-        if (width <= Look::Wide)
-            widestInStep = std::max(widestInStep, width);
-    }
-    if (_drawing->DrawsMarksAlone()) {
-        QRTDrawRender::DrawDL(displayList, type);
-        _drawing->Flush();
-        return;
-    }
-    const bool hasThinOutlines =
-        ViewMode(QRTViewMode::HidingFaces | QRTViewMode::Outlines) && _viewpoint3D && _viewpoint3D->IsMain3DViewpoint();
-    constexpr float AsWide = 2.2f; // they step aside by half a pixel, onto round faces that touch theirs
-    _picture->GetContext()->GetState().SetWidestEdge(hasThinOutlines ? std::max(widestInStep, AsWide) : widestInStep);
-    const bool hasLines = type == QRTInDepth || (type == QRTTransparent && mode == Picture);
-    const bool hidesEdges = hasLines && !displayList.CoversWideLines() && displayList.ContainsGeometry(type) &&
-                            !ViewMode(QRTViewMode::HiddenEdges) &&
-                            ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces);
-    const bool coversWideLines = type == QRTInDepth && displayList.CoversWideLines();
-    if (coversWideLines) // as faces lie before they step back
-        _drawing->CoverWideLines(_picture->GetPicture(), _picture->GetContext()->GetQuad());
-    if (displayList.ContainsGeometry(type) && _viewpoint3D) {
-        ScreenQuad& quad = _picture->GetContext()->GetQuad();
-        const bool isMain = _viewpoint3D->IsMain3DViewpoint();
-        if (type == QRTSolids || type == QRTSurfaces)
-            _drawing->NoteSteps(_picture->GetPicture(), quad, _picture->GetContext()->GetCrowdedEdges(),
-                                isMain && _areOthersBehind && GetRenderShadowStage());
-        else if (type >= QRTInDepth && (_drawing->TestsDepth() || IsAllElementInZMode()))
-            _drawing->StepBack(_picture->GetPicture(), quad, hidesEdges);
-        _areOthersBehind |= !isMain && type != QRTLights;
-    }
-    const bool hasWideEdges = type == QRTInDepth && widest > Look::Wide && displayList.ContainsGeometry(type) &&
-                              ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces);
-    const bool putsMarksOnFaces =
-        type == QRTInDepth && _hasMarks && ViewMode(QRTViewMode::Shading | QRTViewMode::HidingFaces);
-    if (coversWideLines)
-        _drawing->ForgetDepths();
-    else {
-        if (hidesEdges)
-            _drawing->HideUnderFaces(_picture->GetPicture(), _picture->GetContext()->GetQuad(),
-                                     ViewMode(QRTViewMode::Edges));
-        else if (hasWideEdges) // dashes show where others are hidden
-            _drawing->CoverWideLines(_picture->GetPicture(), _picture->GetContext()->GetQuad());
-        else if (putsMarksOnFaces)
-            _drawing->PutMarksOnFaces(_picture->GetPicture(), _picture->GetContext()->GetQuad());
-        const bool tellsFaces = type == QRTInDepth && hidesEdges;
-        if (hasWideEdges || tellsFaces || putsMarksOnFaces) // highlighted ones stand there, too, not on the others
-            _drawing->KeepFaces(_picture->GetPicture());
-    }
-    if (displayList.ContainsGeometry(type))
-        _drawing->FadeEdges(_picture->GetPicture());
-    if (displayList.LeavesDepths())
-        _drawing->LeaveDepths();
-    if ((type == QRTHighlightedInDepth || type == QRTFurtiveInDepth) &&
-        (widest > Look::Wide || _picture->GetPicture().IsMean()))
-        _drawing->StandOnFaces(_picture->GetPicture(), _picture->GetContext()->GetQuad());
-    else if (type == QRTHighlightedInDepth)
-        _drawing->HideHighlightsUnderFaces(_picture->GetPicture());
-    const bool isOverPicture = type == QRTFurtiveInDepth || type == QRTFurtive || GetSupport()->GetDrawPathMode() != 0;
-    if (isOverPicture)
-        glEnable(GL_DEPTH_CLAMP); // it may reach out of the space that the picture below shows
+    QRTGLContext& context = *_picture->GetContext();
+    _drawing->BeginList(plan, _picture->GetPicture(), context.GetQuad(), context.GetCrowdedEdges());
     QRTDrawRender::DrawDL(displayList, type);
-    _drawing->Flush();
-    if (isOverPicture)
-        glDisable(GL_DEPTH_CLAMP);
-    if (showsPicturesAlone)
-        _drawing->ShowPicturesAlone(false);
+    _drawing->EndList(plan);
+    _areOthersBehind |=
+        displayList.ContainsGeometry(type) && _viewpoint3D && !_viewpoint3D->IsMain3DViewpoint() && type != QRTLights;
 }
 
 /// Once all that covers others is drawn, the next culling can tell what it hides.
@@ -913,7 +873,7 @@ void QRTGLRender::SetColorMask(int mask)
 void QRTGLRender::SetAllElementInZMode(int on)
 {
     QRTDrawRender::SetAllElementInZMode(on);
-    if (on && _viewpoint3D && !_drawing->TestsDepth())
+    if (on && _viewpoint3D && !GetStreamState(_drawing->GetStream()).testsDepth)
         _drawing->StepBack(_picture->GetPicture(), _picture->GetContext()->GetQuad());
     _drawing->SetAllInDepth(on != 0);
 }

@@ -182,6 +182,8 @@ private:
     PixelRectangle FindOnView(const QRT3DBoundingSphere& sphere, float border, const PixelRectangle& within) const;
     Painter::CapLines GetCapLines() const;
     CallDrawer::Pictures GetPictures() const;
+    ViewFacts GetViewFacts() const;
+    StreamContent GetContent(const QRTDisplayList& displayList, QRTVizElementType type) const;
     void DrawGlass(const ::list<QRTPooledDisplayList>& lists);
     void ShowWhatTheModeAsks();
     PixelRectangle GetPartOfPicture() const;
@@ -253,12 +255,12 @@ private:
     struct Appearance
     {
         std::uint32_t colour;
-        Look look;                    ///< its parts for surfaces and for lines
+        Look look;                                      ///< its parts for surfaces and for lines
         float ambientShare = 0.3f, diffuseShare = 0.8f; ///< the material's, with whatever colour
-        QRTMappingFunction mapping{}; ///< of the texture
+        QRTMappingFunction mapping{};                   ///< of the texture
         PainterNumber surfaceLook, lineLook, edgeLook;
-        QRTGraphicAttributeSet edgesOfSolid;      ///< in a cut
-        bool isWire = false;                      ///< whatever its look says
+        QRTGraphicAttributeSet edgesOfSolid; ///< in a cut
+        bool isWire = false;                 ///< whatever its look says
         // By who isn't among the render's attributes
         bool isLentToLines = false; ///< the colour
         bool isHighlighted = false;

@@ -348,7 +348,7 @@ QRTGLRender::PieceDrawer& QRTGLRender::GetPieceDrawer()
 bool QRTGLRender::ListsLeaves() const
 {
     constexpr std::size_t Many = 256;
-    return !_drawing->KeepsOrder(_drawing->GetStream()) || _picture->GetContext()->GetPainter().HasGatherer() ||
+    return !GetStreamState(_drawing->GetStream()).keepsOrder || _picture->GetContext()->GetPainter().HasGatherer() ||
            (_picture->GetContext()->GetLeafLists().CanCut() && _drawing->GetLeafCount() >= Many);
 }
 
