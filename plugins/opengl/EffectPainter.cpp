@@ -1,4 +1,5 @@
 #include "opengl/EffectPainter.h"
+#include "opengl/shaders/Glsl.h"
 
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/QRTVisEffectResourceCache.h"
@@ -95,7 +96,7 @@ std::string AddCuts(std::uint32_t kind, const std::string& text)
         defines += "#define " + name + " viewOf_" + name + '\n';
         ends += "#undef " + name + '\n';
     }
-    return Wrap(text, defines + start.substr(Version.size()) + GetCutText() + ends, R"(
+    return Wrap(text, defines + start.substr(Version.size()) + Glsl::Cut + ends, R"(
 in vec3 placeInEye;
 void main()
 {

@@ -87,7 +87,7 @@ StreamPlan MakeStreamPlan(const ViewFacts& view, const StreamContent& content, i
             add(StreamStep::TestMarks, testsMarks);
         add(StreamStep::KeepFaces, testsWideLines || testsMarks || (isLines && testsLines));
     }
-    add(StreamStep::FadeCrowds, hasContent);
+    add(StreamStep::FadeCrowds, isLines && hasContent);
     add(StreamStep::FreezeDepth, content.leavesDepth);
     const bool isHighlight = stream == QRTHighlightedInDepth;
     if ((isHighlight || stream == QRTFurtiveInDepth) && (content.widestLine > Look::Wide || view.isBlurred))

@@ -21,10 +21,10 @@ const StreamContent Wide{.widestLine = 5};
 
 TEST(StreamPlan, FacesGoBackBehindTheirEdgesBeforeTheFirstOfThem)
 {
-    EXPECT_EQ(Plan(FacesAndEdges, QRTSolids), "RecordOffsets FadeCrowds ");
-    EXPECT_EQ(Plan(FacesAndEdges, QRTSurfaces), "RecordOffsets FadeCrowds ");
+    EXPECT_EQ(Plan(FacesAndEdges, QRTSolids), "RecordOffsets ");
+    EXPECT_EQ(Plan(FacesAndEdges, QRTSurfaces), "RecordOffsets ");
     EXPECT_EQ(Plan(FacesAndEdges, QRTInDepth), "OffsetFacesForEdges TestLinesAmongEdges KeepFaces FadeCrowds ");
-    EXPECT_EQ(Plan(FacesAndEdges, QRTHiddenEdges), "OffsetFaces FadeCrowds ");
+    EXPECT_EQ(Plan(FacesAndEdges, QRTHiddenEdges), "OffsetFaces ");
 }
 
 TEST(StreamPlan, LinesAskFacesWhereverTheseHideThem)
@@ -32,7 +32,7 @@ TEST(StreamPlan, LinesAskFacesWhereverTheseHideThem)
     EXPECT_EQ(Plan(Shading, QRTInDepth), "OffsetFacesForEdges TestLines KeepFaces FadeCrowds ");
     EXPECT_EQ(Plan(LinesAlone, QRTInDepth), "OffsetFacesForEdges TestLinesAmongEdges KeepFaces FadeCrowds ");
     EXPECT_EQ(Plan(Edges, QRTInDepth), "OffsetFaces FadeCrowds ");
-    EXPECT_EQ(Plan(FacesAndEdges, QRTTransparent), "TestLinesAmongEdges FadeCrowds ");
+    EXPECT_EQ(Plan(FacesAndEdges, QRTTransparent), "TestLinesAmongEdges ");
 }
 
 TEST(StreamPlan, WhereHiddenEdgesShowOnlyWideLinesAndMarksAsk)
@@ -51,9 +51,9 @@ TEST(StreamPlan, ACoverHidesByItsDepthsAlone)
 
 TEST(StreamPlan, HighlightsAskTheFacesThatWereKept)
 {
-    EXPECT_EQ(Plan(FacesAndEdges, QRTHighlightedInDepth), "OffsetFaces FadeCrowds TestThinHighlights ");
-    EXPECT_EQ(Plan(FacesAndEdges, QRTHighlightedInDepth, Wide), "OffsetFaces FadeCrowds TestOverlay ");
-    EXPECT_EQ(Plan(FacesAndEdges, QRTFurtiveInDepth, {}, {.isBlurred = true}), "OffsetFaces FadeCrowds TestOverlay ");
+    EXPECT_EQ(Plan(FacesAndEdges, QRTHighlightedInDepth), "OffsetFaces TestThinHighlights ");
+    EXPECT_EQ(Plan(FacesAndEdges, QRTHighlightedInDepth, Wide), "OffsetFaces TestOverlay ");
+    EXPECT_EQ(Plan(FacesAndEdges, QRTFurtiveInDepth, {}, {.isBlurred = true}), "OffsetFaces TestOverlay ");
 }
 
 TEST(StreamPlan, NoEdgesShowInACoarseReflectionOfFaces)

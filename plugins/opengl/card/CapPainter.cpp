@@ -1,6 +1,6 @@
 #include "opengl/card/CapPainter.h"
+#include "opengl/shaders/Glsl.h"
 
-#include "opengl/card/CapTexts.h"
 #include "opengl/card/Count.h"
 
 #include <cmath>
@@ -70,7 +70,7 @@ bool CapPainter::DrawLayer(std::uint32_t viewKind, const Faces& faces, int layer
     bool isThere = false;
     {
         const CapLayers::Drawing drawing(_layers, CapLayers::Planes, part);
-        const Program& program = Use(viewKind, CapTexts::Corners, CapTexts::Planes);
+        const Program& program = Use(viewKind, Glsl::CapCorners, Glsl::CapPlanes);
         glActiveTexture(GL_TEXTURE0 + EdgeTextureUnit);
         glBindTexture(GL_TEXTURE_2D, layer > 0 ? _layers.GetColours(CapLayers::PlanesBehind) : 0);
         glUniform1i(program.GetPlace("isFarthest"), layer == 0);
@@ -121,7 +121,7 @@ void CapPainter::DrawEdges(std::uint32_t viewKind)
     _layers.Open(CapLayers::Edges, _layers.GetWhole());
     {
         const CapLayers::Drawing drawing(_layers, CapLayers::Edges, _layers.GetWhole());
-        Use(viewKind, CapTexts::EdgeEnds, CapTexts::Edges);
+        Use(viewKind, Glsl::CapEdgeEnds, Glsl::CapEdges);
         DrawPoints(GL_LINES, 2 * _edges);
     }
     glActiveTexture(GL_TEXTURE0 + EdgeTextureUnit);
@@ -188,7 +188,7 @@ std::optional<CapPainter::Step> CapPainter::FindCrowd()
                     0, next};
     const CapLayers::Drawing drawing = Draw(step);
     glDisable(GL_BLEND);
-    Use(0, CapTexts::View, CapTexts::Nothing);
+    Use(0, Glsl::CapView, Glsl::CapNothing);
     DrawPoints(GL_TRIANGLES, 3);
     return step;
 }
@@ -223,13 +223,13 @@ void CapPainter::MarkCrowds()
 
 void CapPainter::DrawCrowds(bool orFolded)
 {
-    glUniform1i(Use(0, CapTexts::View, CapTexts::Crowds).GetPlace("orFolded"), orFolded);
+    glUniform1i(Use(0, Glsl::CapView, Glsl::CapCrowds).GetPlace("orFolded"), orFolded);
     DrawPoints(GL_TRIANGLES, 3);
 }
 
 void CapPainter::DrawOrder(int counted, bool areMany)
 {
-    const Program& program = Use(0, CapTexts::View, CapTexts::Order);
+    const Program& program = Use(0, Glsl::CapView, Glsl::CapOrder);
     glUniform1i(program.GetPlace("counted"), counted);
     glUniform1i(program.GetPlace("areMany"), areMany);
     DrawPoints(GL_TRIANGLES, 3);
@@ -265,7 +265,7 @@ const Program& CapPainter::UseCap(std::uint32_t viewKind, const View& view, cons
 {
     if (_planes == 1 && view.cutNodeCount == 1 && view.clipPlaneCount + view.fencePointCount == 0)
         viewKind &= ~std::uint32_t{ProgramKind::Cut}; // nothing else takes a part of it
-    const Program& program = Use(viewKind, CapTexts::View, CapTexts::Cap);
+    const Program& program = Use(viewKind, Glsl::CapView, Glsl::Cap);
     glUniform2fv(program.GetPlace("stepBack"), 1, surface.stepBack.data());
     glUniform1i(program.GetPlace("stepsLater"), surface.stepsLater);
     glUniform1i(program.GetPlace("isGlass"), surface.isGlass);
@@ -293,7 +293,7 @@ void CapPainter::DrawCap(std::uint32_t viewKind, const View& view, const Surface
 void CapPainter::DrawEdgeLines(const Surface& surface)
 {
     const CapLayers::Drawing drawing(_layers, CapLayers::Lines, _place);
-    const Program& program = Use(0, CapTexts::EdgeEnds, CapTexts::EdgeLines);
+    const Program& program = Use(0, Glsl::CapEdgeEnds, Glsl::CapEdgeLines);
     glUniform1i(program.GetPlace("areOnFaces"), surface.hasLines);
     for (const Unit unit : {LineColours, LineDepths}) { // which are drawn into
         glActiveTexture(GL_TEXTURE0 + unit);
@@ -315,7 +315,7 @@ void CapPainter::DrawOutlines(int dash, bool areOnFaces, Widths widths)
 {
     for (int sample = 0; sample < _layers.CountLines(); ++sample) {
         _layers.SetSample(sample);
-        const Program& program = Use(0, CapTexts::View, CapTexts::Lines);
+        const Program& program = Use(0, Glsl::CapView, Glsl::CapLines);
         glUniform1i(program.GetPlace("dash"), dash);
         glUniform1i(program.GetPlace("areOnFaces"), areOnFaces);
         glUniform1i(program.GetPlace("widths"), widths);
@@ -331,7 +331,7 @@ const Program& CapPainter::Use(std::uint32_t viewKind, const char* vertexText, c
     if (isNew) {
         const std::string start = GetShaderStart(viewKind);
         program =
-            Program(start + vertexText, {}, start + NormalPackingText + GetCutText() + CapTexts::Sums + fragmentText);
+            Program(start + vertexText, {}, start + Glsl::NormalPacking + Glsl::Cut + Glsl::CapSums + fragmentText);
         glUseProgram(program.GetName());
         glUniformBlockBinding(program.GetName(), glGetUniformBlockIndex(program.GetName(), "View"), 0);
         glUniform1i(program.GetPlace("cuts"), CutTextureUnit);

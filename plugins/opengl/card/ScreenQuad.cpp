@@ -1,4 +1,5 @@
 #include "opengl/card/ScreenQuad.h"
+#include "opengl/shaders/Glsl.h"
 
 #include "opengl/card/KeptState.h"
 #include "opengl/card/ShaderTexts.h"
@@ -187,7 +188,7 @@ void ScreenQuad::LimitGlare()
 void ScreenQuad::KeepFromShadows(GLuint depths, int width, int height)
 {
     if (!_unshaded.GetName())
-        _unshaded = Program(VertexText, "", std::string("#version 330 core\n") + NormalPackingText + UnshadedText);
+        _unshaded = Program(VertexText, "", std::string("#version 330 core\n") + Glsl::NormalPacking + UnshadedText);
     const KeptState state;
     glViewport(0, 0, width, height);
     glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
@@ -226,7 +227,8 @@ void ScreenQuad::StepBack(GLuint depths, GLuint steps, int width, int height, in
     Program& program = ends == Open ? _open : _stepBack[samples > 0];
     if (!program.GetName()) {
         const std::string start = samples > 0 ? "#version 330 core\n#define Samples\n" : "#version 330 core\n";
-        program = Program(VertexText, "", start + (ends == Open ? "#define Open\n" + GetEndText() : "") + StepBackText);
+        program = Program(VertexText, "",
+                          start + (ends == Open ? std::string("#define Open\n") + Glsl::End : "") + StepBackText);
     }
     const DepthsAlone state(ends == Closing ? GL_LESS : GL_ALWAYS);
     glViewport(0, 0, width, height);

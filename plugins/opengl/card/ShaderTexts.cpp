@@ -1,7 +1,9 @@
 #include "opengl/card/ShaderTexts.h"
+#include "opengl/shaders/Glsl.h"
 
 #include "clipping/CutOrder.h"
 #include "looks/LinePrecedence.h"
+#include "looks/QRTVisShadowTypes.h"
 #include "opengl/card/LineDepths.h"
 #include "opengl/card/NearestDepths.h"
 #include "opengl/card/Piece.h"
@@ -17,180 +19,6 @@
 namespace QRTInternal {
 
 namespace {
-
-/// What all texts share: the names of the kind, the view, and what one point hands on.
-const char* const Common = R"(
-const float NoNormal = 1e-20;            // cards still tell its sign once they have divided it by distances and pixels
-const float Nowhere = -1e9;
-
-int CountCapPlanes()
-{
-    return view.capPlaneCount;
-}
-
-// Where they begin in the table of cuts. See View
-int GetFirstRim()
-{
-    return 2 * view.cutNodeCount + CountCapPlanes();
-}
-int GetFirstEdge()
-{
-    return GetFirstRim() + 2 * view.capRimCount;
-}
-
-vec3 GetSight(vec3 place)                // the way on which one sees it
-{
-    return view.projection[2][3] == 0 ? vec3(0, 0, -1) : normalize(place);
-}
-
-float GetPixelSize(float w)              // where the division by w comes later
-{
-    return 2 * w / (abs(view.projection[0][0]) * view.size.x);
-}
-
-int GetPixelOfScreen()                   // in those of the picture, which may be enlarged
-{
-    return max(int(view.symbolSize / float(SymbolSize) + 0.5), 1);
-}
-
-bool IsHighlight(vec3 colour)
-{
-    return view.isAllHighlighted || all(lessThan(abs(colour - view.highlightColour), vec3(0.5 / 255)));
-}
-
-/// Of lines in one place the same one wins in every view, see LinePrecedence and LineDepths.
-float GetPrecedence(vec3 colour)
-{
-    return IsHighlight(colour) || view.haveDashesOneStart ? HighlightPrecedence
-                                                : ForegroundPrecedence * (1 - dot(abs(colour - view.foregroundColour), PrecedenceWeights));
-}
-
-/// How much nearer lines come, before the division by w: as a pixel is wide, as far as depths are as fine, see LineDepths.
-/// Along a line it is straight, also where that begins behind the eye.
-float GetHair(float w)
-{
-    const float Least = 0.1;             // of the most
-    float fine = view.lineOffsetByPixel + Least * view.lineOffset * w;
-    return w > 0 ? min(fine, view.lineOffset * w) : fine;
-}
-
-float GetStepOfPixels(float count)       // as deep as they are wide, before the division by w
-{
-    return 2 * count * (view.projection[2][3] == 0 ? view.pixelDepth : abs(view.projection[3][2] / view.projection[0][0]) / view.size.x);
-}
-
-/// Labels lie a little above their part. Where lines are all that shows the border of a white one would wipe out the dark edges below
-/// it: what stands out comes as much nearer. What faces hide is asked in its true place.
-float GetStepOverLabels(float precedence)
-{
-    const float Faint = 0.25, Clear = 0.35;
-    return view.areLinesAlone ? GetStepOfPixels(PixelsUnderPrints) * smoothstep(Faint, Clear, precedence) : 0;
-}
-
-/// Of the edges of parts that touch that of a highlighted one shows whole, though they lie a hair apart. What faces hide is asked in its
-/// true place.
-float GetStepOverEdges(vec3 colour)
-{
-    return IsHighlight(colour) ? GetStepOfPixels(PixelsOverEdges) : 0;
-}
-
-float GetHair(float w, vec3 colour)      // of a line that has it
-{
-    float precedence = GetPrecedence(colour);
-    return precedence * GetHair(w) + GetStepOverLabels(precedence);
-}
-
-/// Dashes of lines of which nobody knows where they begin go by their place, measured along one of four directions, so that
-/// stretches that follow each other and lines that lie on one another agree.
-const float Directions = 4;
-float GetDirection(vec2 along)
-{
-    return mod(floor(atan(along.y, along.x) * Directions / 3.14159265 + 0.5), Directions);
-}
-float GetPlaceAlong(float direction, vec2 pixel)
-{
-    float turn = direction * 3.14159265 / Directions;
-    return dot(pixel, vec2(cos(turn), sin(turn)));
-}
-float GetDirection(vec3 place, vec3 along) // of a line in the eye's frame
-{
-    vec4 here = view.projection * vec4(place, 1), way = view.projection * vec4(along, 0);
-    return GetDirection((way.xy * here.w - here.xy * way.w) * view.size);
-}
-
-/// The opacity of a border of a cut face tells its direction, and these in between.
-const int CoveredBorder = 1, WideBorder = 2, BorderOfSeen = 4, BorderKinds = 8;
-float TellBorder(float direction, bool isCovered, bool isOfSeen, float width)
-{
-    bool isWide = width > 1.5 * float(GetPixelOfScreen());
-    float kind = float((isCovered ? CoveredBorder : 0) + (isWide ? WideBorder : 0) + (isOfSeen ? BorderOfSeen : 0));
-    return 1 - (direction + kind / float(BorderKinds)) / (2 * Directions);
-}
-int ReadBorder(float opacity)            // its direction times BorderKinds, and its kind
-{
-    return int(round((1 - opacity) * 2 * Directions * float(BorderKinds)));
-}
-
-bool IsFlat(vec2 way)
-{
-    return abs(way.x) * 1.001 >= abs(way.y);
-}
-
-/// Cards round places to parts of a pixel, and would round the sides of a line apart.
-vec2 RoundAsCard(vec2 pixel)
-{
-    const float Steps = 256;
-    return floor(pixel * Steps + 0.5) / Steps;
-}
-
-/// From the middle of a line to its side. Thin ones have exactly one pixel for each step along the longer axis, and no hole. At 45
-/// degrees a line lies alike in all rows of pixels: had it no whole number in each, the next one of a hatching would get one more.
-vec2 GetSideOfLine(vec2 along, float width)
-{
-    vec2 across = vec2(-along.y, along.x), off = abs(along);
-    if (width < 1.5)
-        return 0.5 * sign(across) * (IsFlat(along) ? vec2(0, 1) : vec2(1, 0));
-    float longer = max(off.x, off.y), slope = min(off.x, off.y) / longer;
-    return RoundAsCard(across * longer * mix(width, floor(width * sqrt(2) + 0.5), slope * slope) * 0.5);
-}
-
-/// Behind the eye there are no pixels: a line ends before it. False: all of it lies there.
-bool EndBeforeEye(inout vec4 first, inout vec3 firstEye, inout vec4 second, inout vec3 secondEye)
-{
-    float near0 = first.z + first.w, near1 = second.z + second.w;
-    if (near0 < 0 && near1 < 0)
-        return false;
-    if (near0 < 0) {
-        float part = near0 / (near0 - near1);
-        first = mix(first, second, part);
-        firstEye = mix(firstEye, secondEye, part);
-    } else if (near1 < 0) {
-        float part = near1 / (near1 - near0);
-        second = mix(second, first, part);
-        secondEye = mix(secondEye, firstEye, part);
-    }
-    return true;
-}
-)";
-
-const char* const RoomText = R"(
-uniform samplerBuffer cuts;
-
-/// What lies well beyond the first plane goes before its pixels are asked, most of all in front of the cut.
-float FindRoomBeforeCut(vec3 place, float pixel)
-{
-    const float Pixels = 4;              // lines may lack their last one
-    float room = 1e-4 * length(place) + Pixels * max(pixel, 0);
-#if defined(CapCount) || defined(CapColour)
-    return room - dot(texelFetch(cuts, 2 * view.cutNodeCount), vec4(place, 1));
-#endif
-    if (view.cutNodeCount == 0)
-        return 1.0;
-    vec4 plane = texelFetch(cuts, 0), ways = texelFetch(cuts, 1);
-    float above = dot(plane, vec4(place, 1));
-    return ways.x == -2 ? room - above : ways.y == -2 ? room + above : 1;
-}
-)";
 
 /// As shaders read them, whatever language the host has chosen.
 std::string GetText(float number)
@@ -358,12 +186,64 @@ std::string GetShaderStart(std::uint32_t kind)
         text += ", " + GetText(inverse);
     }
     text += ");\n";
-    return text + GetViewBlock() + Common;
+    return text + GetViewBlock() + Glsl::Common;
 }
 
-std::string GetRoomText()
+std::string GetShadowText(std::size_t count)
 {
-    return RoomText;
+    std::string text = "#define MostShadows " + std::to_string(QRTMostShadows) + "\n#define ShadowCount " +
+                       std::to_string(count) + "\n#define AddShadows";
+    for (std::size_t i = 0; i < count; ++i) { // a map can't be chosen in the shader
+        const std::string number = std::to_string(i);
+        text += " AddShadow(" + number + ", maps[" + number + "], here, normal, lie, shine, all, allGleam, shade);";
+    }
+    return text + '\n' + Glsl::Shadow;
+}
+
+std::string GetVertexShader(std::uint32_t kind)
+{
+    std::string text = GetShaderStart(kind);
+    if (ProgramKind::ClipsAtCut(kind))
+        text += Glsl::Room;
+    text += Glsl::Point;
+    if (kind & ProgramKind::Outline)
+        text += Glsl::Outline;
+    const bool isHead = (kind & ProgramKind::Head) == ProgramKind::Head;
+    if (ProgramKind::StandsOnFace(kind) || isHead)
+        text += std::string(Glsl::MarkHair) + Glsl::MarkPlace + Glsl::MarkRise + Glsl::MarkFind;
+    if (isHead)
+        text += Glsl::MarkHead;
+    return text + Glsl::Placing;
+}
+
+std::string GetGeometryShader(std::uint32_t kind)
+{
+    if (kind & ProgramKind::Pen)
+        return GetShaderStart(kind) + (kind & ProgramKind::Cut ? Glsl::Room : "") + Glsl::Pen;
+    if (kind & ProgramKind::Rims)
+        return GetShaderStart(kind) + Glsl::Rim;
+    return (kind & ProgramKind::SortedLine) == ProgramKind::SortedLine ? GetShaderStart(kind) + Glsl::SortedLine : "";
+}
+
+std::string GetFragmentShader(std::uint32_t kind, const LightKind& light)
+{
+    std::string text = GetShaderStart(kind) + Glsl::Lamp;
+    if (light.isOne)
+        text += "#define OneLight\n";
+    if (light.shadows > 0)
+        text += "#define InShade\n" + GetShadowText(static_cast<std::size_t>(light.shadows));
+    if (light.passesRods)
+        text += "#define PassesRods\n";
+    text += "in OnePoint point;\n";
+    if (kind & ProgramKind::StepsLater)
+        text += Glsl::NormalPacking;
+    text += std::string(Glsl::Cut) + Glsl::End + Glsl::Face;
+    if (kind & ProgramKind::Symbols)
+        text += GetSymbolText();
+    text += std::string(Glsl::Pixel) + Glsl::Line + Glsl::Light + Glsl::Solid;
+    if (ProgramKind::StandsOnFace(kind))
+        text += std::string(Glsl::MarkHair) + Glsl::MarkPlaced + Glsl::MarkRise + Glsl::MarkDepth;
+    return text + Glsl::Paint;
 }
 
 } // namespace QRTInternal

@@ -89,10 +89,6 @@ std::string GetVertexShader(std::uint32_t kind);
 std::string GetGeometryShader(std::uint32_t kind); ///< empty: none
 std::string GetFragmentShader(std::uint32_t kind, const LightKind& light = {});
 
-/// By which surfaces are lit, as one number beside the step that they take later; 0: nobody knows. Then comes the depth at which that
-/// was told: others may have been drawn before it since.
-extern const char* const NormalPackingText;
-
 /// Where the table of cuts is bound, for all.
 constexpr int CutTextureUnit = 15;
 constexpr int EdgeTextureUnit = 14; ///< depths of the edges of cuts, while these are drawn
@@ -109,19 +105,6 @@ constexpr int ShadowBlockPlace = 1;  ///< … and where that lies, beside the vi
 // IsCutOff(vec3), for a place in the eye's frame; its sampler is called `cuts`. The third one IsUnderFace(float) of UnderFaces:
 // its sampler is `faceDepths`.
 std::string GetShaderStart(std::uint32_t kind);
-std::string GetCutText();
-std::string GetRoomText(); ///< defines FindRoomBeforeCut, for shaders before those of pixels
-std::string GetOutlineText();   ///< PlaceOutline, for points
-std::string GetMarkText();      ///< StandOnFace, for points of OnFaces …
-std::string GetMarkDepthText(); ///< … and GetDepthOnFace, for their pixels
-std::string GetHeadText();      ///< LieOnFace, for points of Head
-std::string GetLineText();      ///< which pixels lines have
-std::string GetLampText();      ///< GetStrength, for pixels that know the lights
-std::string GetLightText();     ///< Light, LimitGlare and ShowPicture, for pixels
 std::string GetShadowText(std::size_t count); ///< GetShade, for pixels that have GetStrength and know the projection
-std::string GetSolidText();     ///< CountSolid, PaintCap and PaintRim, for pixels
-std::string GetFaceText();
-/// FindBehindEnd, for a face that ends in a pixel.
-std::string GetEndText();
 
 } // namespace QRTInternal

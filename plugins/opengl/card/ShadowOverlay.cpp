@@ -1,4 +1,5 @@
 #include "opengl/card/ShadowOverlay.h"
+#include "opengl/shaders/Glsl.h"
 
 #include "looks/QRTVisShadowTypes.h"
 #include "opengl/card/KeptState.h"
@@ -162,8 +163,8 @@ std::string GetOverlayText(std::size_t count, int samples)
     std::string text = "#version 330 core\n";
     if (samples > 0)
         text += "#define Samples " + std::to_string(samples) + '\n';
-    text += "#define MaxLights " + std::to_string(View::MaxLights);
-    return text + NormalPackingText + LightsText + GetLampText() + GetShadowText(count) + FragmentText;
+    text += "#define MaxLights " + std::to_string(View::MaxLights) + '\n';
+    return text + Glsl::NormalPacking + LightsText + Glsl::Lamp + GetShadowText(count) + FragmentText;
 }
 
 constexpr int NormalUnit = 1, ColourUnit = 2; // beside the depths

@@ -1,13 +1,6 @@
 // Where outlines run: lines between a triangle that faces the eye and one that doesn't, or at a border. Each point of a shape's lines
 // is asked whether it shows, and moves to where the surface beside it hides no half of the line.
 
-#include "opengl/card/ShaderTexts.h"
-
-namespace QRTInternal {
-
-namespace {
-
-const char* const OutlineText = R"(
 vec3 Unfold(vec2 place)                  // see DrawnLines
 {
     vec3 normal = vec3(place, 1 - abs(place.x) - abs(place.y));
@@ -333,13 +326,3 @@ void PlaceOutline()
     }
     gl_Position.z -= nearer;
 }
-)";
-
-} // namespace
-
-std::string GetOutlineText()
-{
-    return OutlineText;
-}
-
-} // namespace QRTInternal

@@ -1,12 +1,5 @@
 // What shows of solids where planes cut them: which of them hold a point, and how their borders run. See CapPainter.
 
-#include "opengl/card/ShaderTexts.h"
-
-namespace QRTInternal {
-
-namespace {
-
-const char* const SolidText = R"(
 #if defined(CapColour) || defined(Rims)
 float GetDepth(uint cutOrder)            // by which the solid on top wins; below a half
 {
@@ -289,13 +282,3 @@ void PaintRim()
     result = vec4(point.colour.rgb, isBorder ? TellBorder(direction, isCovered, isOfSeen, borderLook.z) : 1 - mark);
 }
 #endif
-)";
-
-} // namespace
-
-std::string GetSolidText()
-{
-    return SolidText;
-}
-
-} // namespace QRTInternal

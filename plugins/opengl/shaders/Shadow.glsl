@@ -1,13 +1,5 @@
 // Where the light of lamps doesn't reach, on surfaces of any kind.
 
-#include "looks/QRTVisShadowTypes.h"
-#include "opengl/card/ShaderTexts.h"
-
-namespace QRTInternal {
-
-namespace {
-
-const char* const ShadowText = R"(
 layout(std140) uniform Shadows           // see ShadowOverlay::Shadow
 {
     mat4 toMaps[MostShadows];
@@ -146,19 +138,3 @@ Shade GetShade(vec3 here, vec3 normal, vec3 lie, vec4 shine)
     AddShadows
     return shade;
 }
-)";
-
-} // namespace
-
-std::string GetShadowText(std::size_t count)
-{
-    std::string text = "#define MostShadows " + std::to_string(QRTMostShadows) + "\n#define ShadowCount " +
-                       std::to_string(count) + "\n#define AddShadows";
-    for (std::size_t i = 0; i < count; ++i) { // a map can't be chosen in the shader
-        const std::string number = std::to_string(i);
-        text += " AddShadow(" + number + ", maps[" + number + "], here, normal, lie, shine, all, allGleam, shade);";
-    }
-    return text + ShadowText;
-}
-
-} // namespace QRTInternal

@@ -1,25 +1,5 @@
 // How surfaces answer the light, and show their pictures.
 
-#include "opengl/card/ShaderTexts.h"
-
-namespace QRTInternal {
-
-namespace {
-
-const char* const LampText = R"(
-/// How much light arrives from a lamp to which `way` leads.
-float GetStrength(int light, vec3 way)
-{
-    float far = length(way), inCone = dot(-normalize(way), view.lightCones[light].xyz);
-    vec4 fades = view.lightFades[light];
-    float strength = view.lightPlaces[light].w == 0 ? 1 : 1 / max(fades.x + far * (fades.y + far * fades.z), 1e-6);
-    if (fades.w > 0)
-        strength *= pow(max(inCone, 0), fades.w);
-    return inCone >= view.lightCones[light].w ? strength : 0;
-}
-)";
-
-const char* const LightText = R"(
 #ifdef LeafMaterials                     // see MaterialRow
 uniform samplerBuffer materials;
 flat in int material;
@@ -193,18 +173,3 @@ void ShowPicture(inout vec4 colour, vec4 texel) // on what is lit; see TextureRu
 }
 #endif
 
-)";
-
-} // namespace
-
-std::string GetLampText()
-{
-    return LampText;
-}
-
-std::string GetLightText()
-{
-    return LightText;
-}
-
-} // namespace QRTInternal

@@ -1,12 +1,5 @@
 // Which pixels a line has: its width, its dashes, what hides it, and what a cut takes.
 
-#include "opengl/card/ShaderTexts.h"
-
-namespace QRTInternal {
-
-namespace {
-
-const char* const LineText = R"(
 #ifdef Pen
 uniform vec4 pen;
 flat in vec4 middle;
@@ -313,13 +306,3 @@ bool IsLostInCut()
 }
 #endif
 
-)";
-
-} // namespace
-
-std::string GetLineText()
-{
-    return LineText;
-}
-
-} // namespace QRTInternal

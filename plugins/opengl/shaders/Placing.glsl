@@ -1,0 +1,171 @@
+#ifdef FollowsSkin
+/// Lines have the way to it in place of their normal, see ShapePoint. Edges lie in their faces.
+void RiseToSkin()
+{
+    vec3 way = normal * inner * around;
+    float most = max(GetPixelSize(gl_Position.w), 0);
+    vec4 risen = view.projection * vec4(point.eye + way * min(most / max(length(way), 1e-30), 1), 1);
+    bool isUnder = isClosed == 0 && min(risen.w, gl_Position.w) > 0;
+    point.toSkin = isUnder ? (risen.xyz / risen.w - gl_Position.xyz / gl_Position.w) * 0.5 : vec3(0);
+    gl_Position.z += min(point.toSkin.z, 0) * 2 * gl_Position.w;
+}
+#endif
+
+#if defined(Lit) || defined(Unlit)
+float GetStepOfPrint()                   // back, before the division by w; farther where it is seen from its edge
+{
+    const float Edgewise = 0.1;
+    float pixel = view.projection[2][3] == 0 ? view.pixelDepth : abs(view.projection[3][2] / view.projection[0][0]) / view.size.x;
+    float facing = normal == vec3(0) ? 1 : abs(dot(normalize(TurnNormal(normal)), GetSight(point.eye)));
+    float most = gl_Position.w > 0 ? MostUnderPrints * gl_Position.w : 1;
+    return 2 * min(PixelsUnderPrints * pixel, most) / max(facing, Edgewise);
+}
+#endif
+
+#ifdef Symbols
+void PlaceSymbol()                       // on whole pixels, also in samples
+{
+    float rest = fract(view.symbolSize * 0.5); // of an odd size a pixel is in the middle
+    symbolMiddle = floor((gl_Position.xy / gl_Position.w * 0.5 + 0.5) * view.size - view.sampleShift + 0.5 - rest) + rest;
+    // Points are drawn by their middle alone: one beside the picture that reaches into it is a larger one in its outermost pixel
+    vec2 inPicture = clamp(symbolMiddle, vec2(0.5), view.size - 0.5), beside = abs(symbolMiddle - inPicture);
+    float far = max(beside.x, beside.y);
+    gl_PointSize = view.symbolSize + 2 * far;
+    gl_Position.xy = ((far < 0.5 * view.symbolSize ? inPicture : symbolMiddle) / view.size * 2 - 1) * gl_Position.w;
+}
+#endif
+
+#ifdef Pixels
+void PlaceCornerOfPicture()              // a number of whole pixels from the place
+{
+    vec2 pixel = floor((gl_Position.xy / gl_Position.w * 0.5 + 0.5) * view.size - view.sampleShift + 0.5) + tint.xy;
+    vec2 atPixel = (pixel / view.size * 2 - 1) * gl_Position.w;
+#if defined(Fenced) && !defined(Cut)     // a fence cuts it where it runs, planes leave it whole or take all of it
+    point.eye.xy += (atPixel - gl_Position.xy) / vec2(view.projection[0][0], view.projection[1][1]);
+#endif
+    gl_Position.xy = atPixel;
+    point.coordinates = vec3(tint.zw, 0);
+}
+#endif
+
+void main()
+{
+#ifdef Pieces
+    FetchCorner();
+#else
+#ifdef Outline
+    texel = 2 * gl_VertexID;
+#endif
+#ifdef LeafColours
+    colourPlace = uint(leafColour);
+#endif
+#endif
+    FetchFrames();
+    point.eye = GetEye(place);
+#ifdef Band
+    MoveToSideOfRod();
+#endif
+    gl_Position = view.projection * vec4(point.eye, 1);
+#if defined(Lit) || defined(Unlit)
+    MoveToGrid();
+#endif
+#ifdef Head
+    LieOnFace();
+#endif
+#if defined(CapCount) || defined(CapColour) || defined(Rims)
+    FindOrder();
+#endif
+#if defined(Pen) && defined(Pieces)
+    FindStartOfLine();
+#endif
+#ifdef TellsBody
+    point.body = GetMarkOfBody();
+#endif
+#ifdef FaceDepths
+    point.wall = vec4(0);
+    point.outwards = point.rim = vec3(0);
+    point.isEdge = 0;
+#endif
+#ifdef LiesAside
+    point.aside = vec3(0);
+#endif
+#ifdef Outline
+#ifdef Pen
+    rod = 0;
+#endif
+#ifdef Pieces
+    if (what.z == OfOutline)             // others of the call show always
+#endif
+        PlaceOutline();
+#endif
+#ifdef Pieces
+    if (!isThere)
+        gl_Position = BeyondAll;
+#endif
+#ifdef Levels
+    if (!IsAtLevel())
+        gl_Position = BeyondAll;
+#endif
+
+    point.colour = FindColour();
+#if defined(Rims) || defined(AtEdges)
+    if (IsBorderBlack())
+        point.colour.rgb = vec3(0);
+#endif
+#ifdef LeafMaterials
+    material = FindMaterial();
+#endif
+#if defined(Symbols) || defined(Pixels)
+    gl_Position.z -= GetHair(gl_Position.w) + GetStepOverLabels(HighlightPrecedence); // as far as any line
+#elif defined(LitLine)
+    ComeBeforeRod();
+#elif !defined(Lit) && !defined(Unlit)
+#ifdef FollowsSkin
+    RiseToSkin();
+#endif
+    gl_Position.z -= GetHair(gl_Position.w, point.colour.rgb);
+#if defined(UnderFaces) && !defined(OnFaces) && !defined(Outline)
+    gl_Position.z -= GetStepOverEdges(point.colour.rgb);
+#endif
+    if (areHighlightsAlone != 0 && !IsHighlight(point.colour.rgb))
+        gl_Position = BeyondAll;
+#elif !defined(CapCount) && !defined(CapColour) && !defined(Rims) && !defined(AtEdges)
+    gl_Position.z += view.highlightedFaceOffset;
+    if (isPrint != 0)
+        gl_Position.z += GetStepOfPrint();
+    if (isWire != 0)
+        gl_Position.z -= PartOfWires * GetPrecedence(point.colour.rgb) * GetHair(gl_Position.w);
+#endif
+#ifdef Joined
+    FindNeighbours();
+#endif
+#ifdef Tinted
+    point.colour *= tint;
+#endif
+#ifdef Lit
+    point.normal = FindNormal();
+#endif
+#ifdef TellsCorner
+    cornerEye = point.eye;
+    cornerNormal = normalize(point.normal);
+#endif
+#ifdef Textured
+    point.coordinates = vec3(coordinates, 0);
+#ifdef Rims                              // a solid is closed there, whatever its walls show
+    point.coordinates.z = isClosed != 0 && (orderKey & SolidIsOpen) == 0u ? 1 : 0;
+#endif
+#endif
+#if defined(OnFaces) && !defined(Pen)
+    StandOnFace();
+#endif
+    gl_PointSize = 1;
+#ifdef Symbols
+    PlaceSymbol();
+#endif
+#ifdef ClipsAtCut
+    gl_ClipDistance[0] = FindRoomBeforeCut(point.eye, GetPixelSize(gl_Position.w));
+#endif
+#ifdef Pixels
+    PlaceCornerOfPicture();
+#endif
+}
