@@ -317,7 +317,8 @@ void FindSaddles(std::span<Edge> edges, std::span<SaddleEdge> saddles, const QRT
             if (!edge.IsSmooth())
                 continue;
             const Place* atEnds[2] = {&places[edge.ends[0] - points.data()], &places[edge.ends[1] - points.data()]};
-            const bool mayBeSaddle = atEnds[0]->MayBeOnSaddle() || atEnds[1]->MayBeOnSaddle();
+            const bool mayBeSaddle = (atEnds[0]->MayBeOnSaddle() || atEnds[1]->MayBeOnSaddle()) &&
+                                     atEnds[0]->isSmooth && atEnds[1]->isSmooth; // the sides of a bent tube end in folds
             std::optional<SaddleEdge> saddle;
             if (hollows[edge.number]) {
                 const float size = std::max(edge.GetWay().Length(), edge.width);
