@@ -21,6 +21,7 @@ static int SavePicture(QRTVizViewer& viewer, const char* path)
     return picture->WriteToFile("PNG", path);
 }
 
+// [window]
 /// A window on the desktop, which the viewer fills.
 class Window : public CWnd
 {
@@ -43,6 +44,7 @@ private:
 
     QRTVizViewer& _viewer;
 };
+// [end]
 
 /// Hears what the user does with the parts.
 class Clicks : public QRTCommand
@@ -57,8 +59,7 @@ class Clicks : public QRTCommand
 
 int main(int argc, char** argv)
 {
-    auto viewer =
-        QRTMake<QRTViz3DWebViewer>("Part", 800, 600); // of all viewers the web ones hear the mouse by themselves
+    auto viewer = QRTMake<QRTViz3DWebViewer>("Part", 800, 600);
     const Outline half{{12, 0}, {40, 0}, {40, 5}, {28, 12}, {28, 18}, {40, 25}, {40, 30}, {12, 30}}; // radius, height
     QRT3DRep* const pulley = MakeBody(Turn(half), {200, 130, 60});
     viewer->AddRep(pulley);

@@ -268,6 +268,24 @@ QRTGraphicAttributeSet GetLook(unsigned type, Color color)
     return look;
 }
 
+QRT3DFaceGP* AddFace(QRTSurfacicRep& body, std::vector<float>& vertices, std::vector<QRTMathVectorf>& normals,
+                     const std::vector<int>& triangles, const QRTGraphicAttributeSet& look)
+{
+    std::vector<float> directions;
+    for (QRTMathVectorf& normal : normals) {
+        normal.Normalize();
+        directions.insert(directions.end(), {normal.x, normal.y, normal.z});
+    }
+    const int floats = static_cast<int>(vertices.size());
+    constexpr char Copy = QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals;
+    auto* const face = new QRT3DFaceGP(vertices.data(), floats, directions.data(), floats, triangles.data(),
+                                       static_cast<int>(triangles.size() / 3), nullptr, 0, nullptr, nullptr, 0, nullptr,
+                                       nullptr, 0, Copy);
+    body.AddGeomFace(face, new QRTGraphicAttributeSet(look)); // takes both over
+    body.AddBoundingElement({QRTMathPointf(face->GetSphereCenter()), face->GetSphereRadius(), 0});
+    return face;
+}
+
 /// Triangles that know their neighbours, and with them the smooth surfaces that they form.
 class Skin
 {
@@ -303,21 +321,8 @@ public:
     {
         for (std::size_t corner = 0; corner < _triangles.size(); ++corner)
             AddCorner(_surfaces[Find(_parents, static_cast<int>(corner / 3))], corner);
-        for (auto& [number, surface] : _surfaces) {
-            std::vector<float> normals;
-            for (QRTMathVectorf& normal : surface.normals) {
-                normal.Normalize();
-                normals.insert(normals.end(), {normal.x, normal.y, normal.z});
-            }
-            const int floats = static_cast<int>(normals.size());
-            constexpr char Copy = QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals;
-            surface.face = new QRT3DFaceGP(surface.vertices.data(), floats, normals.data(), floats,
-                                           surface.triangles.data(), static_cast<int>(surface.triangles.size() / 3),
-                                           nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, Copy);
-            body.AddGeomFace(surface.face, new QRTGraphicAttributeSet(look)); // takes both over
-            body.AddBoundingElement(
-                {QRTMathPointf(surface.face->GetSphereCenter()), surface.face->GetSphereRadius(), 0});
-        }
+        for (auto& [number, surface] : _surfaces)
+            surface.face = AddFace(body, surface.vertices, surface.normals, surface.triangles, look);
     }
 
     /// After the faces, whose vertices they name.
@@ -389,6 +394,97 @@ private:
     std::vector<int> _parents; // towards the triangle that stands for the surface
     std::vector<int> _fans;    // towards the corner that stands for those round a point up to the next sharp edges
     std::map<int, Surface> _surfaces;
+};
+
+/// The faces of a modeller's body, which its edges find by their points.
+class Shell
+{
+public:
+    explicit Shell(const std::vector<Face>& faces) : _faces(faces)
+    {
+        for (std::size_t i = 0; i < _faces.size(); ++i) {
+            Face& face = _faces[i];
+            if (face.normals.empty())
+                face.normals = GetNormals(face);
+            for (std::size_t place = 0; place < face.points.size(); ++place) {
+                const QRTMathPointf& p = face.points[place];
+                _places[{p.x, p.y, p.z}].emplace(static_cast<int>(i), static_cast<int>(place));
+            }
+        }
+    }
+
+    void AddTo(QRTSurfacicRep& body, const std::vector<Edge>& edges, const QRTGraphicAttributeSet& look)
+    {
+        std::vector<Border> borders;
+        for (const Edge& edge : edges)
+            if (edge.size() > 1 && !_faces.empty())
+                borders.push_back(FindBorder(edge));
+        std::vector<QRT3DFaceGP*> added;
+        for (Face& face : _faces) {
+            std::vector<float> vertices;
+            for (const QRTMathPointf& p : face.points)
+                vertices.insert(vertices.end(), {p.x, p.y, p.z});
+            added.push_back(AddFace(body, vertices, face.normals, GetFloatPlaces(face.triangles), look));
+        }
+        for (const Border& border : borders)
+            body.AddGeomEdge(new QRT3DEdgeGP(added[border.first], added[border.second],
+                                             GetFloatPlaces(border.line).data(), static_cast<int>(border.line.size())));
+    }
+
+private:
+    using PlacesByFace = std::map<int, int>;
+    struct Border
+    {
+        int first, second;     // faces; the same one where there is no other
+        std::vector<int> line; // places among the points of the first one
+    };
+
+    static std::vector<int> GetFloatPlaces(std::vector<int> points)
+    {
+        for (int& place : points)
+            place *= 3;
+        return points;
+    }
+
+    static std::vector<QRTMathVectorf> GetNormals(const Face& face)
+    {
+        std::vector<QRTMathVectorf> normals(face.points.size());
+        for (std::size_t i = 0; i < face.triangles.size(); i += 3) {
+            const int a = face.triangles[i], b = face.triangles[i + 1], c = face.triangles[i + 2];
+            const QRTMathVectorf normal = (face.points[b] - face.points[a]) ^ (face.points[c] - face.points[a]);
+            for (const int place : {a, b, c})
+                normals[place] += normal;
+        }
+        return normals;
+    }
+
+    Border FindBorder(const Edge& edge)
+    {
+        std::vector<PlacesByFace> points;
+        for (const QRTMathPointf& p : edge)
+            points.push_back(_places[{p.x, p.y, p.z}]);
+        std::vector<int> touched; // the faces that have all of them
+        for (const auto& [face, place] : points.front())
+            if (std::ranges::all_of(points, [face = face](const PlacesByFace& p) { return p.contains(face); }))
+                touched.push_back(face);
+        Border border{0, 0, {}};
+        if (touched.empty()) { // rounded otherwise than those of the faces: any face keeps them
+            for (const QRTMathPointf& p : edge) {
+                border.line.push_back(static_cast<int>(_faces[0].points.size()));
+                _faces[0].points.push_back(p);
+                _faces[0].normals.emplace_back(0.f, 0.f, 1.f);
+            }
+            return border;
+        }
+        border.first = touched.front();
+        border.second = touched.back();
+        for (const PlacesByFace& point : points)
+            border.line.push_back(point.at(border.first));
+        return border;
+    }
+
+    std::vector<Face> _faces;
+    std::map<std::array<float, 3>, PlacesByFace> _places; // of each point
 };
 
 } // namespace
@@ -472,10 +568,22 @@ Triangles Sweep(const Outline& outline, std::vector<QRTMathPointf> path, const s
 
 QRTSurfacicRep* MakeBody(const Triangles& triangles, Color color, float sharp)
 {
+    Triangles solid; // files have triangles without area, too: these have no normal
+    for (std::size_t i = 0; i + 2 < triangles.size(); i += 3)
+        if (((triangles[i + 1] - triangles[i]) ^ (triangles[i + 2] - triangles[i])).Length() > 0)
+            solid.insert(solid.end(), &triangles[i], &triangles[i] + 3);
     auto* const body = new QRTSurfacicRep;
-    Skin skin(triangles, sharp);
+    Skin skin(solid, sharp);
     skin.AddFaces(*body, GetLook(QRTGraphicAttributeSet::SolidType, color));
     skin.AddEdges(*body);
+    body->SetGeomEdgesAttribut(GetLook(QRTGraphicAttributeSet::LineType, {0, 0, 0}));
+    return body;
+}
+
+QRTSurfacicRep* MakeBody(const std::vector<Face>& faces, const std::vector<Edge>& edges, Color color)
+{
+    auto* const body = new QRTSurfacicRep;
+    Shell(faces).AddTo(*body, edges, GetLook(QRTGraphicAttributeSet::SolidType, color));
     body->SetGeomEdgesAttribut(GetLook(QRTGraphicAttributeSet::LineType, {0, 0, 0}));
     return body;
 }

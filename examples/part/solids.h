@@ -1,13 +1,15 @@
 #pragma once
 
-#include "mathematics/QRTMathPoint.h"
+#include "mathematics/QRTMathVector.h"
 
 #include <vector>
 
 class QRTSurfacicRep;
 
-// Bodies to begin with, until a modeller brings its own. Take solids.h and solids.cpp into your program:
+// Bodies: those of a modeller, those of a mesh, and simple ones to begin with. Take solids.h and solids.cpp into your program:
 //
+//     MakeBody(faces, edges, steel);                                                               // of a modeller
+//     MakeBody(triangles, steel);                                                                  // of a mesh
 //     MakeBody(Turn({{5, 0}, {30, 0}, {30, 8}, {5, 8}}), steel);                                   // a disc with a hole
 //     MakeBody(Extrude({{0, 0}, {90, 0}, {90, 60}, {0, 60}}, 4, {MakeCircle(10, {45, 30})}), steel); // so is this plate
 //     MakeBody(Sweep(MakeCircle(21), {{0, 0, 0}, {0, 0, 900}, {1500, 0, 900}}), steel);            // a handrail
@@ -40,3 +42,17 @@ Triangles Sweep(const Outline& outline, std::vector<QRTMathPointf> path, const s
 
 /// A body with a face for each smooth surface, and with edges where triangles meet at more than `sharp` degrees.
 QRTSurfacicRep* MakeBody(const Triangles& triangles, Color color, float sharp = 25);
+
+/// A face as a modeller divides it into triangles.
+struct Face
+{
+    std::vector<QRTMathPointf> points;
+    std::vector<QRTMathVectorf> normals; ///< one for each point, out of the body; without any the triangles tell them
+    std::vector<int> triangles;          ///< three places in `points` each, counter-clockwise as seen from outside
+};
+
+/// An edge as a modeller divides it: points of a face that it bounds.
+using Edge = std::vector<QRTMathPointf>;
+
+/// A modeller's body. Faces and edges keep their order, so the number that a click tells is that of the modeller's list.
+QRTSurfacicRep* MakeBody(const std::vector<Face>& faces, const std::vector<Edge>& edges, Color color);

@@ -1,0 +1,21 @@
+// The smallest program that shows a part in Qt: qt-first FILE.stl
+// [part]
+#include "part/mesh.h"
+#include "reps3d/QRT3DFilterBagRep.h"
+#include "tessellation/QRTSurfacicRep.h"
+#include "view.h"
+#include "viewers/QRTViz3DWebViewer.h"
+
+#include <QApplication>
+
+int main(int argc, char** argv)
+{
+    QApplication application(argc, argv);
+    View view;
+    view.GetScene().AddChild(*MakeBody(ReadMesh(application.arguments().value(1).toStdString()), {200, 130, 60}));
+    view.resize(800, 600);
+    view.show();
+    view.GetViewer().Reframe(); // the camera looks nowhere near before
+    return application.exec();
+}
+// [end]
