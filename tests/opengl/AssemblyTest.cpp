@@ -9,7 +9,7 @@
 #include "looks/Inheritance.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/ViewModes.h"
-#include "opengl/card/GL.h"
+#include "opengl/gl/GL.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/QRT3DLineGP.h"

@@ -1,9 +1,9 @@
-#include "opengl/card/Painter.h"
+#include "opengl/batches/Painter.h"
 #include "CommaLocale.h"
-#include "opengl/card/CardContext.h"
-#include "opengl/card/Picture.h"
-#include "opengl/card/Program.h"
-#include "opengl/card/ShaderTexts.h"
+#include "opengl/gl/CardContext.h"
+#include "opengl/gl/Program.h"
+#include "opengl/shaders/ShaderTexts.h"
+#include "opengl/targets/Picture.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "opengl/StreamPlan.h"
+#include "opengl/streams/StreamPlan.h"
 
 #include "looks/ViewModes.h"
 

@@ -1,0 +1,496 @@
+#include "opengl/batches/CallDrawer.h"
+
+#include "opengl/batches/Interlude.h"
+#include "opengl/gl/CardContext.h"
+#include "opengl/meshes/ShapeStore.h"
+
+#include <algorithm>
+
+namespace QRTInternal {
+
+namespace {
+
+enum Attribute : GLuint { Place, Normal, Coordinates, Tint, InstanceNumbers, InstanceColour, AttributeCount };
+
+const void* At(std::size_t offset)
+{
+    return reinterpret_cast<const void*>(offset);
+}
+
+} // namespace
+
+bool CallDrawer::Manner::TellsSolids() const
+{
+    return isCapping || (viewKind & ProgramKind::Cut && lineKind & ProgramKind::UnderFaces);
+}
+
+CallDrawer::CallDrawer(const Stage& stage)
+    : _stage(stage),
+      _offsetWithin(
+          CardContext::Find<PFNGLPOLYGONOFFSETCLAMPPROC>("GL_ARB_polygon_offset_clamp", "glPolygonOffsetClamp")),
+      _drawElementsFrom(CardContext::Find<PFNGLDRAWELEMENTSINSTANCEDBASEVERTEXBASEINSTANCEPROC>(
+          "GL_ARB_base_instance", "glDrawElementsInstancedBaseVertexBaseInstance")),
+      _drawArraysFrom(CardContext::Find<PFNGLDRAWARRAYSINSTANCEDBASEINSTANCEPROC>("GL_ARB_base_instance",
+                                                                                  "glDrawArraysInstancedBaseInstance"))
+{
+    glGenVertexArrays(1, &_arrays);
+}
+
+CallDrawer::~CallDrawer()
+{
+    glDeleteVertexArrays(1, &_arrays);
+}
+
+void CallDrawer::Begin(const Manner& manner, const Staged& staged)
+{
+    _manner = manner;
+    _staged = staged;
+    _applied = {};
+    glBindVertexArray(_arrays);
+}
+
+void CallDrawer::Forget()
+{
+    ClipAtCut(false);
+    glBindVertexArray(_arrays);
+    glBindSampler(PictureUnit, 0); // their textures may have no coarser pixels
+    _applied = {};
+}
+
+void CallDrawer::End()
+{
+    ClipAtCut(false);
+    glBindVertexArray(0);
+    glActiveTexture(GL_TEXTURE0 + PictureUnit);
+    glBindSampler(PictureUnit, 0);
+}
+
+// ---- state of the card
+
+void CallDrawer::UseArray(GLuint attribute, bool on)
+{
+    const std::uint32_t bit = 1u << attribute;
+    if (on == ((_usedArrays & bit) != 0))
+        return;
+    (on ? glEnableVertexAttribArray : glDisableVertexAttribArray)(attribute);
+    _usedArrays ^= bit;
+}
+
+void CallDrawer::Bind(TextureUnit unit, GLuint texture)
+{
+    if (texture == _applied.textures[unit])
+        return;
+    _applied.textures[unit] = texture;
+    glActiveTexture(GL_TEXTURE0 + unit);
+    glBindTexture(GL_TEXTURE_BUFFER, texture);
+}
+
+/// Tells the card where the points of a shape lie.
+void CallDrawer::Point(const Shape& shape)
+{
+    const GLuint points = shape.pointPage ? shape.pointPage->buffer : _staged.points;
+    if (points != _applied.points) {
+        _applied.points = points;
+        glBindBuffer(GL_ARRAY_BUFFER, points);
+        const auto point = [](Attribute attribute, GLint components, std::size_t offset) {
+            glVertexAttribPointer(attribute, components, GL_FLOAT, GL_FALSE, sizeof(ShapePoint), At(offset));
+        };
+        point(Place, 3, offsetof(ShapePoint, place));
+        point(Normal, 3, offsetof(ShapePoint, normal));
+        point(Coordinates, 2, offsetof(ShapePoint, coordinates));
+    }
+    UseArray(Place, true);
+    UseArray(Coordinates, true);
+    UseArray(Normal, !shape.hasNormal);
+    if (shape.hasNormal)
+        glVertexAttrib3fv(Normal, shape.normal);
+    UseArray(Tint, shape.hasTints);
+    if (shape.hasTints) {
+        glBindBuffer(GL_ARRAY_BUFFER, _staged.tints);
+        glVertexAttribPointer(Tint, 4, GL_FLOAT, GL_FALSE, 0, nullptr);
+    }
+    const GLuint corners = shape.cornerPage ? shape.cornerPage->buffer : _staged.corners;
+    if (shape.firstCorner != Shape::None && corners != _applied.corners) {
+        _applied.corners = corners;
+        glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, corners);
+    }
+}
+
+/// … and where the shape is drawn.
+void CallDrawer::Point(const Call& call)
+{
+    const Places& places = call.places;
+    const std::uint32_t first = _drawElementsFrom && _drawArraysFrom ? 0 : places.first;
+    const std::size_t size = call.kind == Call::Kept ? sizeof(LeafPlace) : sizeof(Instance);
+    const auto point = [&](Attribute attribute, GLint components, std::size_t offset) {
+        glVertexAttribIPointer(attribute, components, GL_UNSIGNED_INT, static_cast<GLsizei>(size),
+                               At(first * size + offset));
+        glVertexAttribDivisor(attribute, 1);
+    };
+    UseArray(InstanceNumbers, true);
+    UseArray(InstanceColour, call.kind != Call::Kept);
+    if (call.kind != _applied.kind || places.instances != _applied.instances || first != _applied.first) {
+        _applied.kind = call.kind;
+        _applied.instances = places.instances;
+        _applied.first = first;
+        glBindBuffer(GL_ARRAY_BUFFER, places.instances);
+        point(InstanceNumbers, 2, 0);
+        if (call.kind != Call::Kept)
+            point(InstanceColour, 1, offsetof(Instance, colour));
+    }
+    if (call.kind == Call::Kept)
+        glVertexAttribI1ui(InstanceColour, call.colour);
+    if (call.kind == Call::Kept)
+        Bind(ColourUnit, places.colours);
+    if (places.materials)
+        Bind(MaterialUnit, places.materials);
+    if (places.levels)
+        Bind(LevelUnit, places.levels);
+    if (_manner.TellsSolids())
+        Bind(OrderUnit, places.order);
+    Bind(LeafUnit, places.leaves);
+    Bind(FrameUnit, places.frames);
+}
+
+void CallDrawer::ClipAtCut(bool on)
+{
+    if (std::exchange(_clipsAtCut, on) != on)
+        (on ? glEnable : glDisable)(GL_CLIP_DISTANCE0);
+}
+
+/// Thin triangles seen from their edge would step behind all that they cover. Cards move corners by parts of a pixel, and with them
+/// faces that lie in one plane: as much is enough to come ahead.
+void CallDrawer::Step(bool on)
+{
+    constexpr float Ahead = -1.f / 64;
+    const bool isAhead = _manner.AreSurfacesAhead();
+    on = on && !_manner.isCapping; // of parts that touch each other the nearest back is wanted
+    on = on && (isAhead || _manner.offsetFactor != 0 || _manner.offsetUnits != 0);
+    if (_applied.steps == on)
+        return;
+    _applied.steps = on;
+    for (const GLenum shown : {GL_POLYGON_OFFSET_FILL, GL_POLYGON_OFFSET_LINE}) // edges cover wires too
+        (on ? glEnable : glDisable)(shown);
+    if (!on)
+        return;
+    const float part = _manner.steps == Steps::Over ? 1 + Ahead : 1, most = part * _manner.mostStep;
+    const float factor = isAhead ? Ahead : part * _manner.offsetFactor, units = isAhead ? 0 : _manner.offsetUnits;
+    if (_offsetWithin)
+        _offsetWithin(factor, units, isAhead ? -most : most);
+    else
+        glPolygonOffset(factor, units);
+}
+
+// ---- calls
+
+GLenum CallDrawer::GetMode(const Call& call) const
+{
+    return call.kind == Call::Cut ? call.pieces.mode : _stage.GetShape(call.shape).mode;
+}
+
+bool CallDrawer::IsParted(const Call& call) const
+{
+    if (call.kind == Call::Other)
+        return false;
+    const Look& look = _stage.GetLook(call.look);
+    return look.kind & ProgramKind::Textured && !(look.kind & ProgramKind::Pixels) && TakesOpacity(look.rule) &&
+           GetMode(call) == GL_TRIANGLES;
+}
+
+bool CallDrawer::IsBodyLine(const Call& call) const
+{
+    return IsLine(call) && _stage.GetLook(call.look).kind & ProgramKind::Lit;
+}
+
+bool CallDrawer::IsFading(const Call& call) const
+{
+    return IsLine(call) && !IsBodyLine(call) && _stage.GetLook(call.look).width <= _manner.fadingWidth;
+}
+
+/// The program that the call needs. False: it isn't seen now.
+bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& kind) const
+{
+    const bool isCut = call.kind == Call::Cut;
+    const GLenum mode = GetMode(call);
+    const Look& look = _stage.GetLook(call.look);
+    const bool isSurface = mode == GL_TRIANGLES;
+    const bool isLitSurface =
+        isSurface &&
+        (_manner.isCapping || (look.kind & ProgramKind::Lit && (_manner.showsColours || _manner.shownInstead)));
+    constexpr std::uint32_t Pictures = ProgramKind::Textured | ProgramKind::MadeCoordinates;
+    const bool isParted = _manner.pictures != Pictures::Whole && !_manner.shownInstead && IsParted(call);
+    if (side == ProgramKind::Parted && !isParted)
+        return false;
+    kind = look.kind | _manner.viewKind | (isParted ? std::uint32_t{ProgramKind::Parted} : 0);
+    if (isParted && (_manner.hasBorders || _manner.pictures == Pictures::Borders))
+        kind |= ProgramKind::Bordered;
+    if (_manner.steps == Steps::Later && !_manner.isCapping)
+        kind |= ProgramKind::StepsLater;
+    if (_manner.steps == Steps::Awaited && !_manner.isCapping && !(isSurface && _manner.isSeenThrough))
+        kind |= ProgramKind::AwaitsSteps;
+    if (_manner.isCapping) {
+        const bool isLetter = look.kind & ProgramKind::Pixels;
+        if (!isLitSurface || isLetter || look.filling != GL_FILL || _manner.filling != GL_FILL) // wires stay open
+            return false;
+        const bool isOfLines = side & (ProgramKind::Rims | ProgramKind::AtEdges);
+        if (look.isBorderAlone ? !isOfLines : !look.isClosed && !(side & ProgramKind::Rims))
+            return false;
+        kind = (look.kind & ~Pictures) | ProgramKind::Lit;
+        if (side & ProgramKind::CapColour && !(look.kind & ProgramKind::Lit))
+            kind |= ProgramKind::Unlit;
+        constexpr std::uint32_t Others = ProgramKind::CapCount | ProgramKind::AtEdges;
+        if (side & ProgramKind::CapColour && !(side & Others) && look.rule != TextureRule::Reflection)
+            kind |= look.kind & ProgramKind::Textured;
+        if (side & ProgramKind::Rims && _rims.areOnFaces && TakesOpacity(look.rule) && !look.reflects)
+            kind |= look.kind & Pictures;
+        kind |= isOfLines ? _manner.viewKind : _manner.viewKind & ProgramKind::Fenced;
+    }
+    if (isLitSurface)
+        kind |= side;
+    else if (side == ProgramKind::Backs ||
+             (_manner.shownInstead && !(_manner.shownInstead == ProgramKind::Normals && IsBodyLine(call))))
+        return false;
+    else if (isSurface && !(kind & ProgramKind::Pixels)) {
+        constexpr std::uint32_t Light = ProgramKind::Lit;
+        kind =
+            (kind & ProgramKind::Cut ? kind | Light : kind & ~Light) | ProgramKind::Unlit; // cuts ask how it is turned
+    }
+    const bool isBeforeGlow = _manner.shownInstead == ProgramKind::Shining && _manner.isSeenThrough;
+    if (_manner.shownInstead && !isBeforeGlow) // that comes through clear pixels
+        kind &= ~Pictures;
+    kind |= _manner.shownInstead;
+    if (kind & ProgramKind::Outline)
+        kind |= _manner.outlineKind;
+    if (mode == GL_LINES && (_manner.offsetFactor > 0 || _manner.lineKind == ProgramKind::OnFaces))
+        kind |= _manner.lineKind;
+    else if (kind & (ProgramKind::Symbols | ProgramKind::Pixels))
+        kind |= _manner.markKind;
+    if (!_manner.markKind && (kind & ProgramKind::Head) == ProgramKind::Head) // nobody knows the faces
+        kind &= ~std::uint32_t{ProgramKind::Head};
+    if (mode == GL_LINES &&
+        (_manner.joinsLines || _manner.coversBlurred || look.width > Look::Wide || look.pattern != Look::Solid))
+        kind |= ProgramKind::Pen;
+    constexpr float WideOutline = 2.8f; // where outlines show, faces step back farther
+    const float wide = kind & ProgramKind::Outline ? WideOutline : Look::Wide;
+    if (mode == GL_LINES && look.width <= wide && !_manner.coversBlurred)
+        kind &= ~std::uint32_t{ProgramKind::OnFaces};
+    else if (kind & ProgramKind::UnderFaces)
+        kind |= ProgramKind::OnFaces;
+    if (mode == GL_LINES && kind & ProgramKind::Lit)
+        kind |= ProgramKind::LitLine;
+    if (isCut && kind & ProgramKind::Pen && _manner.isSeenThrough)
+        kind |= ProgramKind::Joined;
+    if (isCut)
+        kind |= ProgramKind::Pieces;
+    else if (call.kind == Call::Kept)
+        kind |= ProgramKind::LeafColours;
+    if (isSurface && !(kind & (ProgramKind::Rims | ProgramKind::CapCount)) &&
+        (isCut ? call.pieces.materials : call.places.materials))
+        kind |= ProgramKind::LeafMaterials;
+    if (isCut ? call.pieces.levels : call.places.levels)
+        kind |= ProgramKind::Levels;
+    return true;
+}
+
+void CallDrawer::Draw(const Call& call, std::uint32_t side)
+{
+    if (_manner.marks != Marks::WithAll) {
+        constexpr std::uint32_t Kinds = ProgramKind::Symbols | ProgramKind::Pixels;
+        const bool isMark = call.kind != Call::Other && _stage.GetLook(call.look).kind & Kinds;
+        if (isMark == (_manner.marks == Marks::LeftOut))
+            return;
+    }
+    if (call.kind == Call::Other) {
+        if (side != ProgramKind::Backs && side != ProgramKind::Parted && !_manner.isCapping && !_manner.shownInstead) {
+            Step(false);
+            ClipAtCut(false);
+            const bool isLater = _manner.steps == Steps::Later; // which others don't know
+            if (isLater)
+                glColorMaski(1, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+            call.interlude->DrawPart(
+                call.shape,
+                _manner.viewKind | (_manner.steps == Steps::Awaited ? std::uint32_t{ProgramKind::AwaitsSteps} : 0));
+            if (isLater)
+                glColorMaski(1, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+            glBindVertexArray(_arrays);
+            _applied = {};
+        }
+        return;
+    }
+    std::uint32_t kind;
+    if (!FindKind(call, side, kind))
+        return;
+    constexpr std::uint32_t HiddenRod = ProgramKind::LitLine | ProgramKind::UnderFaces;
+    constexpr std::uint32_t Others = ProgramKind::Cut | ProgramKind::Fenced | ProgramKind::Textured | ProgramKind::Pen;
+    if (_manner.sortsBodyLines && (kind & (HiddenRod | Others)) == HiddenRod) {
+        kind |= ProgramKind::SortedLine;
+        DrawAs(kind & ~ProgramKind::UnderFaces, call, side);
+    }
+    DrawAs(kind, call, side);
+}
+
+void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t side)
+{
+    const ShapeProgram& program = _programs.Get(kind, _manner.light);
+    if (!program.program.GetName())
+        return;
+    const Look& look = _stage.GetLook(call.look);
+    if (_applied.program != &program || _applied.look != call.look)
+        program.Apply(look, kind, _manner.coversBlurred ? 1 : 0);
+    ClipAtCut(ProgramKind::ClipsAtCut(kind));
+    _applied.program = &program;
+    _applied.look = call.look;
+    if (kind & ProgramKind::Rims) {
+        glUniform1i(program.firstRim, _rims.first);
+        glUniform1i(program.areOnFaces, _rims.areOnFaces);
+        glLineWidth(std::max(look.width, _rims.width));
+    }
+    if ((kind & ProgramKind::CapCrowd) == ProgramKind::CapCrowd)
+        glUniform2i(program.orderBits, _order.known, _order.counted);
+    if (kind & (ProgramKind::Rims | ProgramKind::AtEdges)) {
+        glUniform3f(program.borderLook, look.pattern, look.patternRatio, std::max(look.width, _rims.width));
+        glUniform1i(program.blackLines, !_rims.areBlack || look.isLentToLines                                  ? 0
+                                        : (call.kind == Call::Cut ? call.pieces.colours : call.places.colours) ? 2
+                                                                                                               : 1);
+    }
+    if ((kind & ProgramKind::Parted) == ProgramKind::Parted)
+        glUniform1i(program.showsOpaque, side == ProgramKind::Parted ? static_cast<GLint>(_manner.pictures) : 0);
+    if (kind & (ProgramKind::UnderFaces | ProgramKind::OnFaces | ProgramKind::FaceDepths))
+        glUniform4fv(program.stepBack, 1, _manner.GetStepUnderLines().data());
+
+    // Bands of lines are triangles too: they must not step back with the surfaces.
+    const bool isCut = call.kind == Call::Cut;
+    const bool isSurface = GetMode(call) == GL_TRIANGLES;
+    const GLenum filling = look.filling != GL_FILL ? look.filling : _manner.filling;
+    const bool isFilled = !isSurface || filling == GL_FILL;
+    const bool stepsNow =
+        _manner.steps != Steps::Later || !isFilled; // of two wires in one place that of the flatter face wins
+    if (kind & ProgramKind::StepsLater)
+        glUniform2f(program.offset, isSurface && isFilled ? _manner.offsetFactor : 0,
+                    isSurface && isFilled ? _manner.offsetUnits : 0);
+    Step(isSurface && stepsNow && (isFilled || !_manner.areWiresOnFaces));
+    if (!isFilled) {
+        glUniform1i(program.isWire, 1);
+        glPolygonMode(GL_FRONT_AND_BACK, filling);
+        glLineWidth(_manner.wireWidth);
+    }
+    const bool isOnTop = _manner.areMarksOnTop && kind & (ProgramKind::Symbols | ProgramKind::Pixels);
+    if (isOnTop)
+        glDepthMask(GL_TRUE);
+    const bool isLineOverGlass = _manner.tellsFaces && GetMode(call) == GL_LINES;
+    if (isLineOverGlass)
+        glStencilFunc(GL_ALWAYS, AllBits - UnderGlass, AllBits);
+    const bool isFaint = look.fading != Look().fading && !_manner.isSeenThrough;
+    if (isFaint) {
+        glEnablei(GL_BLEND, 0);
+        glDepthMask(GL_FALSE); // it hides no thinner one in its place
+    }
+    const bool isFading = _manner.fadingWidth > 0 && IsFading(call);
+    if (isFading)
+        _manner.pixels.Mark(FadingEdge);
+    const bool isShownAmongHidden = !isSurface && _manner.isSeenThrough && !_manner.showsColours; // a line
+    if (isShownAmongHidden)
+        glColorMaski(0, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    if ((kind & ProgramKind::LitLine) == ProgramKind::LitLine)
+        glUniform1i(program.tellsWidth, _manner.tellsWidths);
+    if (_manner.areHighlightsAlone)
+        glUniform1i(program.areHighlightsAlone, 1);
+    if (isCut) {
+        DrawPieces(call.pieces, program);
+    } else {
+        if (kind & ProgramKind::LeafColours)
+            glUniform1i(program.leafColour, static_cast<GLint>(call.places.colour));
+        if (kind & ProgramKind::Levels)
+            glUniform1i(program.level, static_cast<GLint>(call.places.level));
+        if (const CardPage* const page = _stage.GetShape(call.shape).pointPage; kind & ProgramKind::Outline)
+            Bind(PointUnit, page ? page->fours : _staged.pointTexture);
+        DrawShape(call);
+    }
+    if (_manner.areHighlightsAlone)
+        glUniform1i(program.areHighlightsAlone, 0);
+    if (isShownAmongHidden)
+        glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+    if (isLineOverGlass)
+        glStencilFunc(GL_ALWAYS, AllBits, AllBits);
+    if (isFading)
+        _manner.pixels.Mark(0);
+    if (isFaint) {
+        glDisablei(GL_BLEND, 0);
+        glDepthMask(!_manner.putsHighlightsLast);
+    }
+    if (isOnTop)
+        glDepthMask(GL_FALSE);
+    if (!isFilled) {
+        glUniform1i(program.isWire, 0);
+        glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
+        glLineWidth(1);
+    }
+}
+
+void CallDrawer::DrawShape(const Call& call)
+{
+    const Shape& shape = _stage.GetShape(call.shape);
+    Point(shape);
+    Point(call);
+    const auto count = static_cast<GLsizei>(shape.count), instances = static_cast<GLsizei>(call.places.count);
+    const auto firstPoint = static_cast<GLint>(shape.firstPoint);
+
+    const std::uint32_t first = call.places.first;
+    const void* const corners = At(std::size_t{shape.firstCorner} * sizeof(std::uint32_t));
+    const bool hasCorners = shape.firstCorner != Shape::None;
+    if (_drawElementsFrom && _drawArraysFrom) {
+        if (hasCorners)
+            _drawElementsFrom(shape.mode, count, GL_UNSIGNED_INT, corners, instances, firstPoint, first);
+        else
+            _drawArraysFrom(shape.mode, firstPoint, count, instances, first);
+    } else if (hasCorners) {
+        glDrawElementsInstancedBaseVertex(shape.mode, count, GL_UNSIGNED_INT, corners, instances, firstPoint);
+    } else {
+        glDrawArraysInstanced(shape.mode, firstPoint, count, instances);
+    }
+}
+
+void CallDrawer::DrawCorners(const Shape& shape)
+{
+    glBindVertexArray(_arrays);
+    Point(shape);
+    UseArray(InstanceNumbers, false);
+    UseArray(InstanceColour, false);
+    Step(true);
+    const auto count = static_cast<GLsizei>(shape.count);
+    const auto firstPoint = static_cast<GLint>(shape.firstPoint);
+    if (shape.firstCorner == Shape::None)
+        glDrawArrays(shape.mode, firstPoint, count);
+    else
+        glDrawElementsBaseVertex(shape.mode, count, GL_UNSIGNED_INT,
+                                 At(std::size_t{shape.firstCorner} * sizeof(std::uint32_t)), firstPoint);
+}
+
+/// The shader finds all by the number of the corner. Who may be interrupted draws a part at a time.
+void CallDrawer::DrawPieces(const Pieces& pieces, const ShapeProgram& program)
+{
+    constexpr std::uint32_t MostCorners = 1 << 30, MostInHurry = 1 << 20;
+    if (pieces.count == 0)
+        return;
+    for (GLuint attribute = 0; attribute < AttributeCount; ++attribute)
+        UseArray(attribute, false);
+    Bind(PieceUnit, pieces.list);
+    Bind(PointUnit, pieces.pointPage ? pieces.pointPage->fours : _staged.pointTexture);
+    Bind(CornerUnit, pieces.cornerPage ? pieces.cornerPage->numbers : _staged.cornerTexture);
+    Bind(LeafUnit, pieces.leaves);
+    Bind(FrameUnit, pieces.frames);
+    Bind(ColourUnit, pieces.colours);
+    Bind(MaterialUnit, pieces.materials);
+    Bind(LevelUnit, pieces.levels);
+    if (_manner.TellsSolids())
+        Bind(OrderUnit, pieces.order);
+    const std::uint32_t most = (_isInterrupted ? MostInHurry : MostCorners) / pieces.cornerCount;
+    for (std::uint32_t drawn = 0; drawn < pieces.count; drawn += most) {
+        if (drawn > 0 && IsInterrupted())
+            return;
+        glUniform2i(program.cut, static_cast<GLint>(pieces.first + drawn), static_cast<GLint>(pieces.cornerCount));
+        glDrawArrays(pieces.mode, 0, static_cast<GLsizei>(std::min(pieces.count - drawn, most) * pieces.cornerCount));
+    }
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,122 @@
+#include "opengl/batches/ShapePrograms.h"
+
+#include "opengl/meshes/Symbols.h"
+#include "opengl/shaders/ShaderTexts.h"
+#include "opengl/targets/ShadowOverlay.h"
+
+#include <span>
+
+namespace QRTInternal {
+
+void ShapeProgram::Apply(const Look& look, std::uint32_t kind, float widening) const
+{
+    glUseProgram(program.GetName());
+    glUniform1f(opacity, look.opacity);
+    glUniform1i(isPrint, look.isPrint);
+    if (kind & (ProgramKind::Lit | ProgramKind::Cut | ProgramKind::CapCount | ProgramKind::CapColour |
+                ProgramKind::UnderFaces))
+        glUniform1f(isClosed, look.isClosed);
+    if (kind & ProgramKind::Lit && !(kind & ProgramKind::LeafMaterials)) {
+        glUniform4fv(ambient, 1, look.ambient.data());
+        glUniform4fv(diffuse, 1, look.diffuse.data());
+        glUniform4fv(specular, 1, look.specular.data());
+        glUniform1i(isHighlighted, look.isHighlighted);
+    }
+    if (kind & ProgramKind::Textured) {
+        glActiveTexture(GL_TEXTURE0 + PictureUnit);
+        glBindTexture(GL_TEXTURE_2D, look.picture);
+        glBindSampler(PictureUnit, kind & ProgramKind::CapColour ? 0 : look.sampler); // that may know no coarser pixels
+        glUniform1i(pictureRule, static_cast<GLint>(look.rule));
+        glUniform1f(mostPlaces, look.mostPlaces);
+        glUniform2fv(repeats, 1, look.repeats.data());
+    }
+    if (kind & ProgramKind::MadeCoordinates) {
+        glUniform1i(reflects, look.reflects);
+        glUniformMatrix4fv(pictureFrame, 1, GL_FALSE, look.pictureFrame);
+    }
+    if (kind & ProgramKind::Pen)
+        glUniform4f(pen, look.width + widening, look.pattern, look.patternRatio, look.runsOn);
+    if (kind & ProgramKind::Outline)
+        glUniform2fv(fading, 1, look.fading.data());
+    if (kind & ProgramKind::Symbols) {
+        const std::span dots = GetSymbol(look.symbol);
+        glUniform1iv(symbol, static_cast<GLsizei>(dots.size()), dots.data());
+    }
+}
+
+const ShapeProgram& ShapePrograms::Get(std::uint32_t kind, LightKind light)
+{
+    constexpr std::uint32_t Unlit =
+        ProgramKind::Unlit | ProgramKind::Normals | ProgramKind::Facing | ProgramKind::CapCount;
+    if (!(kind & ProgramKind::Lit) || kind & Unlit)
+        light = {.passesRods = light.passesRods};
+    const auto [found, isNew] = _programs.try_emplace({kind, light});
+    ShapeProgram& known = found->second;
+    if (!isNew)
+        return known;
+    known.program = Program(GetVertexShader(kind), GetGeometryShader(kind), GetFragmentShader(kind, light));
+    const Program& program = known.program;
+    const GLuint name = program.GetName();
+    if (!name)
+        return known;
+    known.ambient = program.GetPlace("ambient");
+    known.diffuse = program.GetPlace("diffuse");
+    known.specular = program.GetPlace("specular");
+    known.isHighlighted = program.GetPlace("isHighlighted");
+    known.opacity = program.GetPlace("opacity");
+    known.isClosed = program.GetPlace("isClosed");
+    known.pictureRule = program.GetPlace("pictureRule");
+    known.pictureFrame = program.GetPlace("pictureFrame");
+    known.reflects = program.GetPlace("reflects");
+    known.pen = program.GetPlace("pen");
+    known.symbol = program.GetPlace("symbol");
+    known.leafColour = program.GetPlace("leafColour");
+    known.cut = program.GetPlace("cut");
+    known.level = program.GetPlace("level");
+    known.firstRim = program.GetPlace("firstRim");
+    known.areOnFaces = program.GetPlace("areOnFaces");
+    known.borderLook = program.GetPlace("borderLook");
+    known.blackLines = program.GetPlace("blackLines");
+    known.stepBack = program.GetPlace("stepBack");
+    known.offset = program.GetPlace("offset");
+    known.orderBits = program.GetPlace("orderBits");
+    known.showsOpaque = program.GetPlace("showsOpaque");
+    known.isWire = program.GetPlace("isWire");
+    known.areHighlightsAlone = program.GetPlace("areHighlightsAlone");
+    known.isPrint = program.GetPlace("isPrint");
+    known.tellsWidth = program.GetPlace("tellsWidth");
+    known.mostPlaces = program.GetPlace("mostPlaces");
+    known.repeats = program.GetPlace("repeats");
+    known.fading = program.GetPlace("fading");
+    glUseProgram(name);
+    glUniformBlockBinding(name, glGetUniformBlockIndex(name, "View"), 0);
+    glUniform1i(program.GetPlace("picture"), PictureUnit);
+    glUniform1i(program.GetPlace("leaves"), LeafUnit);
+    glUniform1i(program.GetPlace("frames"), FrameUnit);
+    glUniform1i(program.GetPlace("leafColours"), ColourUnit);
+    glUniform1i(program.GetPlace("pieces"), PieceUnit);
+    glUniform1i(program.GetPlace("points"), PointUnit);
+    glUniform1i(program.GetPlace("corners"), CornerUnit);
+    glUniform1i(program.GetPlace("cuts"), CutTextureUnit);
+    glUniform1i(program.GetPlace("edgeDepths"), EdgeTextureUnit);
+    glUniform1i(program.GetPlace("rims"), EdgeTextureUnit);
+    glUniform1i(program.GetPlace("capPlanes"), EdgeTextureUnit);
+    glUniform1i(program.GetPlace("faceDepths"), DepthTextureUnit);
+    glUniform1i(program.GetPlace("steps"), StepTextureUnit);
+    glUniform1i(program.GetPlace("glassDepths"), StepTextureUnit); // before which no face has stepped
+    glUniform1i(program.GetPlace("materials"), MaterialUnit);
+    glUniform1i(program.GetPlace("levels"), LevelUnit);
+    glUniform1i(program.GetPlace("order"), OrderUnit);
+    glUniform1i(program.GetPlace("rods"), RodTextureUnit);
+    glUniform1i(program.GetPlace("rodDepths"), RodDepthUnit);
+    glUniform1i(program.GetPlace("seen"), SumTextureUnit);
+    glUniform1i(program.GetPlace("sums"), SumTextureUnit);
+    glUniform1i(program.GetPlace("tops"), SumTextureUnit);
+    glUniform1i(program.GetPlace("lowest"), SumTextureUnit);
+    glUniform1i(program.GetPlace("nearest"), SumTextureUnit);
+    if (light.shadows > 0)
+        TakeShadows(program, static_cast<std::size_t>(light.shadows));
+    return known;
+}
+
+} // namespace QRTInternal

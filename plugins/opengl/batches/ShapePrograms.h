@@ -1,0 +1,50 @@
+#pragma once
+
+#include "opengl/gl/Program.h"
+#include "opengl/meshes/Shape.h"
+#include "opengl/shaders/ShaderTexts.h"
+
+#include <cstdint>
+#include <map>
+#include <utility>
+
+namespace QRTInternal {
+
+/// Textures that the programs read, each by a unit of its own.
+enum TextureUnit : GLint {
+    PictureUnit,
+    LeafUnit,
+    FrameUnit,
+    ColourUnit,
+    PieceUnit,
+    PointUnit,
+    CornerUnit,
+    MaterialUnit,
+    LevelUnit,
+    OrderUnit,
+    UnitCount
+};
+
+/// A program for shapes of one kind, and the places of what it is told.
+struct ShapeProgram
+{
+    Program program;
+    GLint ambient, diffuse, specular, isHighlighted, opacity, isClosed, pictureRule, pictureFrame, reflects, pen,
+        symbol, leafColour, cut, level, firstRim, areOnFaces, borderLook, blackLines, stepBack, offset, orderBits,
+        showsOpaque, isWire, areHighlightsAlone, isPrint, tellsWidth, mostPlaces, repeats, fading;
+
+    void Apply(const Look& look, std::uint32_t kind, float widening) const; ///< of lines. And comes into use
+};
+
+/// Each is made when somebody needs it first. Which one comes into use then is open.
+class ShapePrograms
+{
+public:
+    /// Bits of ProgramKind. Without a name: it can't be made
+    const ShapeProgram& Get(std::uint32_t kind, LightKind light);
+
+private:
+    std::map<std::pair<std::uint32_t, LightKind>, ShapeProgram> _programs;
+};
+
+} // namespace QRTInternal

@@ -1,0 +1,146 @@
+#include "opengl/driver/QRTGLContext.h"
+
+#include "basics/GetTimeInMilliseconds.h"
+#include "card/QRTDriver.h"
+#include "card/QRTVisuContextManager.h"
+#include "environments/QRTVisDynamicRenderingQualityData.h"
+#include "frames/QRTVisualizationScheduler.h"
+#include "opengl/gl/CardFacts.h"
+#include "support/QRTSupport.h"
+#include "system/QRTEnvironment.h"
+#include "system/QRTProcess.h"
+
+#include <atomic>
+#include <cstring>
+
+namespace QRTInternal {
+
+/// Those that cost a processor more than the scene does.
+static void PauseEffectsWhileMoving()
+{
+    static const bool isDone [[maybe_unused]] = [] {
+        QRTVisDynamicRenderingQualityData quality;
+        quality.mirror.isSharp = quality.mirror.isCoarse = 1;
+        quality.glowOnScene.isOff = quality.glowOnBackground.isOff = quality.ambientOcclusion.isOff = 1;
+        QRTVisDefaultDynamicRenderingQualityData::SetDefault(quality);
+        return true;
+    }();
+}
+
+QRTGLContext* QRTGLContext::Create(QRTVisuContext* partner, QRTNativeDevice* device)
+{
+    if (!device)
+        return new QRTGLContext(nullptr, nullptr, nullptr);
+    static std::atomic<bool> isMissing = false;
+    auto card = CardContext::Create(device->display);
+    if (!isMissing.exchange(!card) && !card)
+        QRTSysLogAbend("Nothing is drawn: the machine offers no OpenGL 3.3, or too little memory for it");
+    return card ? new QRTGLContext(partner, device, std::move(card)) : nullptr;
+}
+
+QRTGLContext::QRTGLContext(QRTVisuContext* partner, QRTNativeDevice* device, std::unique_ptr<CardContext> card)
+    : QRTVisuContext(partner), _card(std::move(card))
+{
+    _device = device;
+    if (_card)
+        Prepare();
+}
+
+void QRTGLContext::MakeCurrent()
+{
+    if (_card)
+        _card->MakeCurrent();
+    else
+        CardContext::Release();
+}
+
+/// Everything in a context needs it current; the one that was current before is so again.
+void QRTGLContext::Prepare()
+{
+    const CardContext::Kept former;
+    _card->MakeCurrent();
+    _tools = std::make_unique<Tools>();
+    _stateMachine = std::make_unique<QRTGLStateMachine>(_tools->painter);
+    _stateMachine->SetPolygonOffsetFill(1); // edges win over their faces
+    _gpuStorageManager = std::make_unique<QRTVisGPUStorageManager>(this);
+    _leafLists = std::make_unique<LeafLists>(_tools->painter, *_gpuStorageManager);
+    _texturesStorageManager = std::make_unique<QRTVisTexturesStorageManager>(this);
+    const CardFacts facts = CardFacts::Ask();
+    _acceleration = facts.isSoftware ? QRTAccelerationSoftware : QRTAccelerationHardware;
+    if (facts.isSoftware)
+        PauseEffectsWhileMoving();
+
+    // The library finds no video memory on many machines, and would keep nothing on the card
+    if (!QRTGetEnv("QRTGFXMEM")) {
+        constexpr float WhenNobodyKnows = 1 << 30, BytesOfHalfAKilobyte = 512;
+        const float wanted =
+            facts.memory > 0 ? static_cast<float>(facts.memory) * BytesOfHalfAKilobyte : WhenNobodyKnows;
+        const float given = _gpuStorageManager->CheckMemFree(0);
+        if (given < wanted)
+            _gpuStorageManager->IncreaseMemFree(wanted - given);
+    }
+}
+
+void QRTGLContext::BuildCharacterFont()
+{
+    QRTSupport::MakeCharacterFont();             // there was no window yet, and there may never be one
+    _characterFont = QRTSupport::_characterFont; // its letters go to the card when they are drawn
+}
+
+void QRTGLContext::ReleaseSensitiveData()
+{
+    if (!_card || !_tools)
+        return;
+    _tools->painter.Flush();
+    _gpuStorageManager->DestroyAllStorages();
+    _texturesStorageManager->DestroyAllStorages();
+    _leafLists.reset();
+    _tools.reset();
+}
+
+void QRTGLContext::BeginFrame()
+{
+    _timeOfFrame = GetTimeInMilliseconds();
+    _tools->painter.Flush();
+    QRTVisGPUStorageManager::sFreeStorageInAllManagers();
+    if (_gpuStorageManager->GetResetFlag()) { // surfaces are packed anew
+        _gpuStorageManager->DestroyAllStorages();
+        _gpuStorageManager->SetResetFlag(0);
+    }
+    _tools->painter.GetStore().TakeBack();
+    _tools->sheetStore.BeginFrame();
+    _tools->images.BeginFrame();
+}
+
+std::uint16_t QRTGLContext::IsExtensionPresent(const char* name)
+{
+    GLint count = 0;
+    glGetIntegerv(GL_NUM_EXTENSIONS, &count);
+    for (GLint i = 0; i < count; ++i)
+        if (std::strcmp(reinterpret_cast<const char*>(glGetStringi(GL_EXTENSIONS, static_cast<GLuint>(i))), name) == 0)
+            return 1;
+    return 0;
+}
+
+GLuint QRTGLContext::GetWhite()
+{
+    if (!_tools->white) {
+        constexpr std::uint8_t Pixel[] = {255, 255, 255, 255};
+        glGenTextures(1, &_tools->white);
+        glBindTexture(GL_TEXTURE_2D, _tools->white);
+        glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, 1, 1, 0, GL_RGBA, GL_UNSIGNED_BYTE, Pixel);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+    }
+    return _tools->white;
+}
+
+GLuint QRTGLContext::GetSampler(const TextureSampling& sampling)
+{
+    const auto [known, isNew] = _tools->samplers.try_emplace(sampling, 0);
+    if (isNew)
+        known->second = sampling.MakeSampler();
+    return known->second;
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,105 @@
+#pragma once
+
+#include "card/QRTVisGPUStorageManager.h"
+#include "card/QRTVisTexturesStorageManager.h"
+#include "card/QRTVisuContext.h"
+#include "opengl/batches/Painter.h"
+#include "opengl/driver/QRTGLTexture.h"
+#include "opengl/gl/CardContext.h"
+#include "opengl/leaves/LeafLists.h"
+#include "opengl/meshes/GlyphAtlas.h"
+#include "opengl/meshes/ImageAtlas.h"
+#include "opengl/meshes/LetterShapes.h"
+#include "opengl/sheets/SheetStore.h"
+#include "opengl/streams/QRTGLStateMachine.h"
+#include "opengl/surroundings/EffectPainter.h"
+#include "opengl/surroundings/EffectShapes.h"
+#include "opengl/surroundings/SurroundingsPainter.h"
+#include "opengl/targets/CrowdedEdges.h"
+#include "opengl/targets/FarthestDepths.h"
+#include "opengl/targets/ScreenQuad.h"
+#include "opengl/targets/ShadowOverlay.h"
+
+#include <map>
+#include <memory>
+
+namespace QRTInternal {
+
+/// A context and what draws in it.
+class QRTGLContext : public QRTVisuContext
+{
+public:
+    static constexpr int SamplesWhenSmooth = 4;
+
+    /// Null where the machine has no OpenGL. No device: the context that stands for none.
+    static QRTGLContext* Create(QRTVisuContext* partner, QRTNativeDevice* device);
+
+    void MakeCurrent() override;
+    void BuildCharacterFont() override;
+    void ReleaseSensitiveData() override;
+    QRTVisGPUStorageManager* GetGPUStorageManager() override { return _gpuStorageManager.get(); }
+    QRTVisTexturesStorageManager* GetTexturesStorageManager() override { return _texturesStorageManager.get(); }
+    std::uint16_t IsExtensionPresent(const char* name) override;
+
+    QRTGLStateMachine& GetState() { return static_cast<QRTGLStateMachine&>(*_stateMachine); }
+
+    // While it is current
+    void BeginFrame();                                            ///< what is not needed any more leaves the card
+    std::uint64_t GetTimeOfFrame() const { return _timeOfFrame; } ///< its beginning; for all that moves by itself
+    CardContext& GetCard() { return *_card; }
+    Painter& GetPainter() { return _tools->painter; }
+    SheetPainter& GetSheet() { return _tools->sheet; }
+    SheetStore& GetSheetStore() { return _tools->sheetStore; }
+    LetterShapes& GetLetters() { return _tools->letters; }
+    ScreenQuad& GetQuad() { return _tools->quad; }
+    CrowdedEdges& GetCrowdedEdges() { return _tools->crowdedEdges; }
+    LeafLists& GetLeafLists() { return *_leafLists; }
+    SurroundingsPainter& GetSurroundings() { return _tools->surroundings; }
+    EffectPainter& GetEffects() { return _tools->effects; }
+    EffectShapes& GetEffectShapes() { return _tools->effectShapes; }
+    ShadowOverlay& GetShadows() { return _tools->shadows; }
+    GlyphAtlas& GetGlyphs() { return _tools->glyphs; }
+    ImageAtlas& GetImages() { return _tools->images; }
+    FarthestDepths& GetFarthestDepths() { return _tools->farthestDepths; }
+    GLuint GetWhite(); ///< a texture of one white pixel
+    GLuint GetSampler(const TextureSampling& sampling);
+
+private:
+    struct Tools
+    {
+        ~Tools()
+        {
+            glDeleteTextures(1, &white);
+            for (const auto& [sampling, sampler] : samplers)
+                glDeleteSamplers(1, &sampler);
+        }
+
+        Painter painter;
+        SheetPainter sheet{painter};
+        SheetStore sheetStore;
+        LetterShapes letters;
+        ScreenQuad quad;
+        CrowdedEdges crowdedEdges;
+        SurroundingsPainter surroundings;
+        EffectPainter effects;
+        EffectShapes effectShapes{painter, effects};
+        ShadowOverlay shadows;
+        GlyphAtlas glyphs;
+        ImageAtlas images;
+        FarthestDepths farthestDepths;
+        GLuint white = 0;
+        std::map<TextureSampling, GLuint> samplers; ///< one for each way, as long as the context
+    };
+
+    QRTGLContext(QRTVisuContext* partner, QRTNativeDevice* device, std::unique_ptr<CardContext> card);
+    ~QRTGLContext() override = default;
+    void Prepare();
+
+    std::unique_ptr<CardContext> _card; ///< null: this one stands for none
+    std::uint64_t _timeOfFrame = 0;
+    // Until ReleaseSensitiveData
+    std::unique_ptr<Tools> _tools;
+    std::unique_ptr<LeafLists> _leafLists;
+};
+
+} // namespace QRTInternal

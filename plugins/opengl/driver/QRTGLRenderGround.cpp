@@ -1,0 +1,286 @@
+#include "environments/QRTVisInfinitePlane.h"
+#include "environments/QRTVisInfinitePlaneShadow.h"
+#include "environments/l_QRT3DMirroring.h"
+#include "looks/QRTGraphicMaterial.h"
+#include "looks/ViewModes.h"
+#include "opengl/driver/QRTGLContext.h"
+#include "opengl/driver/QRTGLRender.h"
+#include "opengl/driver/SupportPicture.h"
+#include "opengl/gl/KeptState.h"
+
+#include <algorithm>
+#include <cmath>
+#include <tuple>
+
+// The ground of an ambiance: a disc with its images, what it mirrors and the shadows on it, and two grids. All of it fades out
+// towards the rim of the disc.
+
+namespace QRTInternal {
+
+namespace {
+
+constexpr unsigned Sides = 50, Vertices = 2 * Sides;    // an inner polygon, and the rim
+constexpr unsigned Inner = Sides, Ring = 2 * Sides + 2; // indices of the strips that cover them
+
+constexpr float CoverOfScene = 0.35f;
+
+/// Further than any surface steps back for its edges, and than depths on so large a disc are rounded.
+constexpr float StepBehindSurfaces[] = {2.5f, 32};
+
+/// On the disc: its place, how strong the shadow is there, and the coordinates in the shadow's picture.
+using ShadedPoint = std::array<float, 5>;
+
+/// What of a polygon lies in a part of the picture: left, bottom, right and top.
+std::vector<ShadedPoint> CutToPicture(std::vector<ShadedPoint> polygon, const std::array<float, 4>& part)
+{
+    for (const int coordinate : {3, 4})
+        for (const bool isUpper : {false, true}) {
+            const float border = part[coordinate - 3 + 2 * isUpper];
+            const auto getInside = [=](const ShadedPoint& point) {
+                return isUpper ? border - point[coordinate] : point[coordinate] - border;
+            };
+            std::vector<ShadedPoint> kept;
+            for (std::size_t i = 0; i < polygon.size(); ++i) {
+                const ShadedPoint &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
+                const float insideA = getInside(a), insideB = getInside(b);
+                if (insideA >= 0)
+                    kept.push_back(a);
+                if ((insideA < 0) == (insideB < 0))
+                    continue;
+                const float part = insideA / (insideA - insideB);
+                ShadedPoint& between = kept.emplace_back();
+                for (std::size_t k = 0; k < between.size(); ++k)
+                    between[k] = a[k] + part * (b[k] - a[k]);
+            }
+            polygon = std::move(kept);
+        }
+    return polygon;
+}
+
+} // namespace
+
+void QRTGLRender::DrawDisc(const QRTVisInfinitePlane& plane, SurroundingsPainter::Mesh disc, const float* toClip)
+{
+    disc.vertices = plane.GetPlaneVertices();
+    disc.vertexCount = Vertices;
+    disc.indices = plane.GetPlaneIndex();
+    for (const unsigned count : {Inner, Ring}) {
+        disc.indexCount = count;
+        _picture->GetContext()->GetSurroundings().Draw(disc, toClip);
+        disc.indices += count;
+    }
+}
+
+/// In place of the colours; the fading stays.
+void QRTGLRender::DrawGroundNormal(const QRTVisInfinitePlane& plane, bool isSeenFromBehind, const float* toClip)
+{
+    const std::array<float, 4> up = _drawing->GetSceneToEye().TurnPlane(plane.GetCenter(), plane.GetNormal());
+    const float length = std::hypot(up[0], up[1], up[2]) * (isSeenFromBehind ? -1.f : 1.f);
+    std::vector<float> normals(plane.GetPlaneColors(), plane.GetPlaneColors() + 4 * Vertices);
+    for (unsigned i = 0; i < Vertices; ++i)
+        for (int axis = 0; axis < 3; ++axis)
+            normals[4 * i + axis] = up[axis] / length * 0.5f + 0.5f;
+    SurroundingsPainter::Mesh disc;
+    disc.colours = normals.data();
+    glDisable(GL_BLEND);
+    DrawDisc(plane, disc, toClip);
+}
+
+/// What glows behind it doesn't come through.
+void QRTGLRender::DrawGroundCover(const QRTVisInfinitePlane& plane, const float* toClip)
+{
+    std::vector<float> colours(plane.GetPlaneColors(), plane.GetPlaneColors() + 4 * Vertices);
+    for (unsigned i = 0; i < Vertices; ++i)
+        std::fill_n(&colours[4 * i], 3, 0.f);
+    SurroundingsPainter::Mesh disc;
+    disc.colours = colours.data();
+    DrawDisc(plane, disc, toClip);
+}
+
+/// With its image, if it has one, and what it reflects.
+void QRTGLRender::DrawGroundColours(const QRTVisInfinitePlane& plane, const float* toClip)
+{
+    SurroundingsPainter::Mesh disc;
+    disc.colours = plane.GetPlaneColors();
+    std::vector<float> coordinates;
+    if (const QRTGraphicMaterial* const material = plane.GetPlaneMaterial(); material && material->GetTextureImage()) {
+        disc.texture = GetPicture(*material->GetTextureImage());
+        for (const float* vertex = plane.GetPlaneVertices(); coordinates.size() < 2 * Vertices; vertex += 3)
+            for (const QRTComposanteName component : {QRTComponentS, QRTComponentT}) {
+                float a, b, c, d;
+                material->GetPlanar(component, a, b, c, d);
+                coordinates.push_back(a * vertex[0] + b * vertex[1] + d);
+            }
+        disc.coordinates = coordinates.data();
+    }
+    std::vector<float> reflecting(Vertices, 0.f);
+    std::fill_n(reflecting.begin(), Sides, std::min(plane.GetMirrorCoef(), 1.f));
+    disc.reflecting = reflecting.data();
+    disc.reflection = GetGroundMirror(plane);
+    DrawDisc(plane, disc, toClip);
+}
+
+/// The effect mixes its images, the colours of the disc and what the ground reflects.
+void QRTGLRender::DrawGroundEffect(const QRTVisInfinitePlane& plane, const std::array<float, 16>& toClip)
+{
+    constexpr std::array<float, 16> AsItIs = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+    EffectPainter::Mesh disc;
+    disc.places = {plane.GetPlaneVertices(), 3 * Vertices};
+    disc.colours = {plane.GetPlaneColors(), 4 * Vertices};
+    disc.surroundings = {EffectPlace::Ground, GetGroundMirror(plane)};
+    const std::span<const unsigned> indices(plane.GetPlaneIndex(), Inner + Ring);
+    for (const std::span<const unsigned> strip : {indices.first(Inner), indices.last(Ring)}) {
+        disc.indices = strip;
+        _picture->GetContext()->GetEffects().Draw(*plane.GetPlaneMaterial(), disc, {AsItIs, AsItIs, AsItIs, toClip},
+                                                  GetEffectTextures());
+    }
+}
+
+/// Its shadows and its reflection. Faces that only hide lines would let them through.
+bool QRTGLRender::ShowsSceneOnGround() const
+{
+    return !ViewMode(QRTViewMode::HidingFaces);
+}
+
+/// What the ground reflects in this frame; nothing on its back.
+Reflection QRTGLRender::GetGroundMirror(const QRTVisInfinitePlane& plane) const
+{
+    const bool isShown = _mirroring && GetRenderMode() == Picture && ShowsSceneOnGround() &&
+                         plane.IsLinkToMirror(plane.GetMirrorData()) && plane.ComputeDrawRatio(_viewpoint3D) > 0;
+    return isShown ? GetReflection() : Reflection();
+}
+
+/// Only what lies under the shadow's picture: most of the ground doesn't.
+void QRTGLRender::DrawGroundShadow(const QRTVisInfinitePlane& plane, const QRTVisInfinitePlaneShadow& shadow,
+                                   const float* toClip)
+{
+    const Affine toPicture =
+        Affine::FromRows(plane.GetPlaneMatrix().GetMatrix()) * Affine::FromRows(shadow.GetMatrix().GetMatrix());
+    const float strength = std::min(plane.GetShadowIntensity(), 1.f);
+    std::vector<ShadedPoint> points;
+    for (const float* vertex = plane.GetPlaneVertices(); points.size() < Vertices; vertex += 3) {
+        const std::array<float, 3> place = toPicture(vertex[0], vertex[1], vertex[2]);
+        points.push_back(
+            {vertex[0], vertex[1], points.size() < Sides ? strength : 0, place[0] + 0.5f, place[1] + 0.5f});
+    }
+    std::vector<float> vertices, colours, coordinates;
+    const unsigned* indices = plane.GetPlaneIndex();
+    for (const unsigned count : {Inner, Ring}) {
+        for (unsigned i = 2; i < count; ++i) {
+            const std::vector<ShadedPoint> seen =
+                CutToPicture({points[indices[i - 2]], points[indices[i - 1]], points[indices[i]]}, shadow.GetPart());
+            for (std::size_t k = 2; k < seen.size(); ++k)
+                for (const ShadedPoint& corner : {seen[0], seen[k - 1], seen[k]}) {
+                    vertices.insert(vertices.end(), {corner[0], corner[1], 0});
+                    colours.insert(colours.end(), {1, 1, 1, corner[2]});
+                    coordinates.insert(coordinates.end(), {corner[3], corner[4]});
+                }
+        }
+        indices += count;
+    }
+    SurroundingsPainter::Mesh part;
+    part.shape = GL_TRIANGLES;
+    part.vertices = vertices.data();
+    part.vertexCount = static_cast<unsigned>(vertices.size() / 3);
+    part.colours = colours.data();
+    part.coordinates = coordinates.data();
+    part.texture = GetPicture(*shadow.GetTexture());
+    _picture->GetContext()->GetSurroundings().Draw(part, toClip);
+}
+
+void QRTGLRender::DrawGrid(const QRTVisInfinitePlane& plane, unsigned grid, const float* toClip)
+{
+    SurroundingsPainter::Mesh lines;
+    lines.shape = GL_LINES;
+    lines.vertices = plane.GetGridVertices(grid);
+    lines.colours = plane.GetGridColors(grid);
+    lines.vertexCount = plane.GetGridVerticesSize(grid);
+    std::vector<unsigned> ends; // from the middle to both
+    for (unsigned i = 0; i + 2 < lines.vertexCount; i += 3)
+        ends.insert(ends.end(), {i + 1, i, i + 1, i + 2});
+    if (ends.empty())
+        return;
+    lines.pen.width = GetWidth(plane.GetGridWidth(grid));
+    std::tie(lines.pen.pattern, lines.pen.patternRatio) = GetPattern(plane.GetGridLineType(grid));
+    lines.indices = ends.data();
+    lines.indexCount = static_cast<unsigned>(ends.size());
+    glEnable(GL_LINE_SMOOTH);
+    _picture->GetContext()->GetSurroundings().Draw(lines, toClip);
+    glDisable(GL_LINE_SMOOTH);
+}
+
+void QRTGLRender::DrawInfinitePlane(QRTVisInfinitePlane& plane, float ratio)
+{
+    const QRTRenderMode mode = GetRenderMode();
+    const bool isPicture = mode == Picture || mode == MirroredScene;
+    const bool isDrawn = isPicture || mode == NormalAlphaMap || mode == BackgroundGlow;
+    if (!_drawing || !isDrawn || !plane.IsOkToDraw() || ratio == 0 || KeepsScene())
+        return;
+    // One that covers the scene, since it is seen from behind, lets it through.
+    const float strength = ratio < 0 && !plane.IsWithZBuffer() ? CoverOfScene * -ratio : std::abs(ratio);
+    plane.InitDraw(*this);
+    plane.UpdatePlaneAlpha(strength);
+    plane.UpdateGridAlpha(strength);
+    _drawing->Flush();
+    if (mode == NormalAlphaMap) // the ground's depths count too
+        CoverPart();
+    GLint depthTest;
+    glGetIntegerv(GL_DEPTH_FUNC, &depthTest);
+    {
+        const KeptState state;
+        BlendOver();
+        LimitToMirror();
+        glEnable(GL_DEPTH_CLAMP); // or the far plane cuts the horizon
+        if (plane.IsWithZBuffer() || mode == NormalAlphaMap || (IsBehindOthers() && mode == Picture)) {
+            glEnable(GL_DEPTH_TEST);
+            glDepthFunc(GL_LEQUAL);
+        }
+        // Sheets that lie on the ground cover it. Nothing lies below one that follows the scene.
+        const bool isBehind = _stateMachine->GetPolygonOffsetFill() != 0;
+        (isBehind ? glEnable : glDisable)(GL_POLYGON_OFFSET_FILL);
+        glPolygonOffset(StepBehindSurfaces[0], StepBehindSurfaces[1]);
+        if (isBehind && isPicture && plane.IsBelowAll() && ratio > 0)
+            glDepthRange(1, 1);
+        if (mode != NormalAlphaMap)
+            glDepthMask(GL_FALSE); // its shadows and lines lie in it, they would flicker
+        const Affine toEye =
+            Affine::FromRows(plane.GetPlaneMatrix().GetMatrix()) * _drawing->GetSceneToEye().GetMatrix();
+        const std::array<float, 16> toClip = toEye.Then(_drawing->GetProjection());
+        const bool hasDisc = plane.GetPlaneIndexSize() == Inner + Ring;
+        if (isPicture)
+            DrawGround(plane, hasDisc, toClip);
+        else if (hasDisc && mode == NormalAlphaMap)
+            DrawGroundNormal(plane, ratio < 0, toClip.data());
+        else if (hasDisc)
+            DrawGroundCover(plane, toClip.data());
+        const bool isSeen = hasDisc && (plane.GetPlaneColor(0).Alpha() > 0 || plane.GetMirrorCoef() > 0);
+        if (isSeen && mode != NormalAlphaMap && plane.IsWithZBuffer() && !plane.IsBelowAll()) {
+            glDepthMask(GL_TRUE);
+            glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+            DrawDisc(plane, {}, toClip.data());
+            glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+            glDepthMask(GL_FALSE);
+        }
+        if (isPicture) // after the depths: some drivers don't step back what follows smooth lines
+            for (const unsigned grid : {1u, 0u}) // the finer one first
+                DrawGrid(plane, grid, toClip.data());
+        glDisable(GL_DEPTH_CLAMP);
+        glDisable(GL_POLYGON_OFFSET_FILL);
+        glDepthRange(0, 1);
+    }
+    glDepthFunc(static_cast<GLenum>(depthTest));
+}
+
+void QRTGLRender::DrawGround(const QRTVisInfinitePlane& plane, bool hasDisc, const std::array<float, 16>& toClip)
+{
+    if (hasDisc && plane.GetPlaneMaterial() && plane.GetPlaneMaterial()->IsShader())
+        DrawGroundEffect(plane, toClip);
+    else if (hasDisc)
+        DrawGroundColours(plane, toClip.data());
+    const bool hasShadows = hasDisc && ShowsSceneOnGround();
+    for (unsigned i = 0; const QRTVisInfinitePlaneShadow* const shadow = hasShadows ? plane.GetShadow(i) : nullptr; ++i)
+        if (shadow->IsActivated() && shadow->GetTexture())
+            DrawGroundShadow(plane, *shadow, toClip.data());
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "card/QRTVisuTexture.h"
+#include "opengl/gl/GL.h"
+
+#include <compare>
+
+#include <string>
+
+namespace QRTInternal {
+
+/// Textures keep the size they are asked for, and their coordinates always run from 0 to 1.
+class QRTGLTexture : public QRTVisuTexture
+{
+    QRTDeclareClass(QRTGLTexture, QRTVisuTexture)
+public:
+    QRTGLTexture(int width, int height, QRTTextureFormat format) : QRTVisuTexture(width, height, format) {}
+
+    void SetRectangleMode(int on) override { _rectangleMode = on; }
+    int IsRectangleMode() override { return _rectangleMode; }
+    void DeclareToFx(const char* name, QRTVisuContext* context) override;
+    void RemoveFromFx() override;
+    void GenerateGPU(std::uint32_t& name) override;
+    void BindGPU(std::uint32_t name) override;
+    void DeleteGPU(std::uint32_t name) override;
+
+    // From what the current context draws into
+    void GrabRGBA(int x, int y, int width, int height) override;
+    void GrabZ(int x, int y, int width, int height) override;
+
+private:
+    int _rectangleMode = 0;
+    std::string _effectName; ///< by which effects know it, in that context
+    QRTVisuContext* _effectContext = nullptr;
+};
+
+/// How a texture is read between and beyond its texels.
+struct TextureSampling
+{
+    QRTTextureWrapping wrapS, wrapT;
+    QRTTextureFilter magnifying, minifying;
+
+    auto operator<=>(const TextureSampling&) const = default;
+    void SetOnTexture() const; ///< the one that is bound
+    GLuint MakeSampler() const;
+};
+
+} // namespace QRTInternal

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "opengl/gl/GL.h"
+
+#include <string>
+
+namespace QRTInternal {
+
+/// A vertex shader for one triangle that covers the view.
+inline constexpr const char* OverViewText = R"(#version 330 core
+void main()
+{
+    gl_Position = vec4(vec2(gl_VertexID & 1, gl_VertexID >> 1) * 4 - 1, 0, 1);
+}
+)";
+
+/// Shaders that were linked. An error in their texts ends up on the error stream and leaves a program without a name.
+class Program
+{
+public:
+    Program() = default;
+    Program(const std::string& vertex, const std::string& geometry,
+            const std::string& fragment); ///< geometry may be empty
+    Program(Program&& other) noexcept : _name(other._name) { other._name = 0; }
+    Program& operator=(Program&& other) noexcept
+    {
+        std::swap(_name, other._name);
+        return *this;
+    }
+    ~Program();
+
+    GLuint GetName() const { return _name; }
+    GLint GetPlace(const char* uniform) const { return glGetUniformLocation(_name, uniform); }
+
+private:
+    GLuint _name = 0;
+};
+
+} // namespace QRTInternal

@@ -1,0 +1,328 @@
+#include "opengl/leaves/LeafBlocks.h"
+
+#include "card/QRTVisGPUStorageManager.h"
+#include "clipping/CutOrder.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <utility>
+
+namespace QRTInternal {
+
+/// Where the card draws a leaf.
+static Affine GetPlace(const QRTLeafBlock& block, std::uint32_t leaf)
+{
+    return block.IsAbsent(leaf) ? LeafBlocks::Nowhere : Affine::FromRows(block.matrices[leaf].GetMatrix());
+}
+
+std::uint32_t LeafBlocks::Take(const QRTLeafBlock& block, std::uint32_t stream, std::uint32_t likely,
+                               LeafDrawer& drawer)
+{
+    std::uint32_t place =
+        likely < _blocks.size() && _blocks[likely].number == block.number ? likely : Find(block.number);
+    if (place == None)
+        place = Add(block, drawer);
+    else if (_blocks[place].version != block.version && !Update(place, block, drawer))
+        return None;
+    if (place == None)
+        return None;
+    Block& known = _blocks[place];
+    known.lastPass = _clock.pass;
+    if (!(known.possible >> stream & 1))
+        return None;
+    known.lastRound = _clock.round;
+    return place;
+}
+
+std::uint32_t LeafBlocks::Add(const QRTLeafBlock& block, LeafDrawer& drawer)
+{
+    const auto growth = static_cast<float>(_store.GetGrowth(block.GetCount()));
+    const bool hasRoom = growth == 0 || _manager.CheckMemFree(growth) >= growth;
+    const std::uint32_t first = hasRoom ? _store.Add(block.GetCount()) : LeafStore::None;
+    if (first == LeafStore::None) {
+        _isFull = true;
+        return None;
+    }
+    Account();
+    SendPlaces(first, block, 0, block.GetCount());
+    _leaves += block.GetCount();
+    const auto place = static_cast<std::uint32_t>(_blocks.size());
+    _places[block.number] = place;
+    std::vector<std::uint32_t> groups = _groups.Find(block, drawer);
+    std::uint64_t impossible = 0;
+    for (const std::uint32_t group : groups)
+        impossible |= _groups[group].impossible;
+    _blocks.push_back({.number = block.number,
+                       .possible = ~impossible,
+                       .version = block.version,
+                       .first = first,
+                       .count = block.GetCount(),
+                       .lastPass = _clock.pass});
+    _looks.emplace_back().groups = std::move(groups);
+    SendColours(place, block, 0, block.GetCount(), drawer);
+    PlaceLevels(place, block, 0, block.GetCount());
+    return place;
+}
+
+void LeafBlocks::SendPlaces(std::uint32_t first, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end)
+{
+    _sent.clear();
+    for (std::uint32_t i = leaf; i < end; ++i)
+        _sent.push_back(GetPlace(block, i));
+    _store.SetMatrices(first + leaf, _sent);
+}
+
+void LeafBlocks::TellSolids(const QRTLeafRun& cut, std::uint32_t number)
+{
+    const std::uint32_t place = Find(cut.block->number);
+    if (place == None)
+        return;
+    std::vector<std::uint32_t>& solids = _looks[place].solids;
+    const bool isNew = solids.empty();
+    solids.resize(cut.block->GetCount());
+    std::uint32_t first = isNew ? 0 : cut.block->GetCount(), end = isNew ? cut.block->GetCount() : 0; // of what is new
+    for (std::uint32_t i = 0; i < cut.chosen.count; ++i) {
+        const std::uint32_t leaf = cut.chosen[i];
+        const std::uint32_t solid =
+            CutOrder::AddNumber(CutOrder::GetKey(GetSolidTurn(cut.block->GetContent(leaf).GetWalls())), number + i);
+        if (std::exchange(solids[leaf], solid) == solid)
+            continue;
+        first = std::min(first, leaf);
+        end = std::max(end, leaf + 1);
+    }
+    if (first < end)
+        _store.SetOrder(_blocks[place].first + first, std::span(solids).subspan(first, end - first));
+}
+
+/// Of all streams at once, and the materials.
+void LeafBlocks::SendColours(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end,
+                             LeafDrawer& drawer)
+{
+    Looks& looks = _looks[place];
+    if (!block.materials.empty())
+        looks.materials.resize(block.GetCount());
+    _sentColours.clear();
+    for (std::uint32_t i = leaf; i < end; ++i) {
+        const QRTLeafBlock::Look* const lent = block.GetLook(i);
+        const std::uint32_t group = looks.groups[i];
+        LeafColours& colours = _sentColours.emplace_back(lent ? LeafGroups::GetColours(_groups[group], lent, drawer)
+                                                              : _groups.GetUsualColours(group, drawer));
+        if (looks.materials.empty())
+            continue;
+        const std::uint32_t former = std::exchange(looks.materials[i], _materials.Enter(block.GetMaterial(i)));
+        colours.material |= looks.materials[i];
+        _materials.Leave(former);
+    }
+    _store.SetColours(_blocks[place].first + leaf, _sentColours);
+    NoteHighlighted(looks, leaf, end, drawer);
+}
+
+/// Among those whose colours are sent now.
+void LeafBlocks::NoteHighlighted(Looks& looks, std::uint32_t leaf, std::uint32_t end, const LeafDrawer& drawer)
+{
+    const std::uint32_t highlight = drawer.GetHighlight();
+    const auto hasIt = [=](std::uint32_t colour) { return View::IsSame(colour, highlight); };
+    std::vector<std::uint32_t>& known = looks.highlighted;
+    _highlighted -= known.size();
+    auto place = known.erase(std::ranges::lower_bound(known, leaf), std::ranges::lower_bound(known, end));
+    for (const LeafColours& colours : _sentColours) {
+        if (colours.material >= LeafColours::KeptByAll || std::ranges::any_of(colours.bytes, hasIt))
+            place = known.insert(place, leaf) + 1;
+        ++leaf;
+    }
+    _highlighted += known.size();
+}
+
+/// Leaves with more colours than the card keeps of each are grouped by them.
+void LeafBlocks::ChangeGroup(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, LeafDrawer& drawer)
+{
+    std::uint32_t& group = _looks[place].groups[leaf];
+    if (!_groups[group].colours.empty() || _groups[group].GetPieces().empty())
+        return;
+    const std::uint32_t former = std::exchange(group, _groups.Enter(block, leaf, drawer));
+    _groups.Leave({&former, 1});
+    _regroupings += group != former;
+}
+
+/// Lists hold on while leaves move a little. What one of them moved is less than what all moved most, summed up.
+void LeafBlocks::PlaceLevels(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end)
+{
+    if (!block.kinds->hasLevels)
+        return;
+    Looks& looks = _looks[place];
+    const bool isNew = looks.places.empty();
+    looks.places.resize(block.GetCount());
+    looks.around = {block.bounds.center.x, block.bounds.center.y, block.bounds.center.z, block.bounds.outerRadius};
+    float moved = 0;
+    bool isResized = false;
+    for (; leaf < end; ++leaf) {
+        const QRTLeafLevels* const levels = block.GetContent(leaf).levels.get();
+        if (!levels)
+            continue;
+        const View::Four now = LevelFrame::GetPlace(*levels, block.matrices[leaf]);
+        View::Four& known = looks.places[leaf];
+        moved = std::max(moved, std::hypot(now[0] - known[0], now[1] - known[1], now[2] - known[2]));
+        isResized |= now[3] != known[3];
+        known = now;
+    }
+    if (isNew)
+        return;
+    looks.drift += moved;
+    looks.resizes += isResized;
+    _drift += moved + isResized;
+}
+
+bool LeafBlocks::Update(std::uint32_t place, const QRTLeafBlock& block, LeafDrawer& drawer)
+{
+    Block& known = _blocks[place];
+    if (known.lastRound == _clock.round)
+        return false;
+    if (known.version + 1 != block.version) {
+        SendPlaces(known.first, block, 0, block.GetCount());
+        PlaceLevels(place, block, 0, block.GetCount());
+        for (std::uint32_t leaf = 0; leaf < block.GetCount(); ++leaf)
+            ChangeGroup(place, block, leaf, drawer);
+        SendColours(place, block, 0, block.GetCount(), drawer);
+    } else {
+        if (!block.moved.empty()) {
+            const auto [first, last] = std::ranges::minmax_element(block.moved);
+            SendPlaces(known.first, block, *first, *last + 1);
+            PlaceLevels(place, block, *first, *last + 1);
+        }
+        for (const std::uint32_t leaf : block.recoloured)
+            ChangeGroup(place, block, leaf, drawer);
+        for (auto leaf = block.recoloured.begin(); leaf != block.recoloured.end();) { // neighbours go together
+            const std::uint32_t first = *leaf;
+            std::uint32_t end = first;
+            while (leaf != block.recoloured.end() && *leaf == end)
+                ++leaf, ++end;
+            SendColours(place, block, first, end, drawer);
+        }
+    }
+    known.version = block.version;
+    NoteUpdate({block.number, block.version});
+    return true;
+}
+
+void LeafBlocks::NoteUpdate(const Version& version)
+{
+    constexpr std::size_t Most = 4096;
+    if (_updates.size() == Most)
+        _updates.clear();
+    _updates.push_back(version);
+    ++_updateCount;
+}
+
+bool LeafBlocks::AreUpdatesSince(std::uint64_t since, std::span<const QRTLeafRun> blocks) const
+{
+    return CountUpdates(since) == blocks.size() && _updates.size() >= blocks.size() &&
+           std::equal(blocks.begin(), blocks.end(), _updates.end() - static_cast<std::ptrdiff_t>(blocks.size()),
+                      [](const QRTLeafRun& run, const Version& update) {
+                          return run.number == update.number && run.version == update.version;
+                      });
+}
+
+// ---- what nobody needs
+
+/// Tells the budget what the store takes now.
+void LeafBlocks::Account()
+{
+    const std::size_t before = std::exchange(_bytes, _store.GetBytes());
+    if (_bytes > before)
+        _manager.DecreaseMemFree(static_cast<float>(_bytes - before));
+    else if (_bytes < before)
+        _manager.IncreaseMemFree(static_cast<float>(before - _bytes));
+}
+
+void LeafBlocks::Clear()
+{
+    for (std::size_t place = 0; place < _blocks.size(); ++place)
+        Leave(place);
+    _blocks.clear();
+    _looks.clear();
+    _places.Clear();
+    _groups.Clear();
+    Account();
+}
+
+void LeafBlocks::Leave(std::size_t place)
+{
+    const Block& block = _blocks[place];
+    _store.Remove(block.first, block.count);
+    _leaves -= block.count;
+    _endedLeaves -= block.hasEnded ? block.count : 0;
+    _highlighted -= _looks[place].highlighted.size();
+    _groups.Leave(_looks[place].groups);
+    for (const std::uint32_t material : _looks[place].materials)
+        _materials.Leave(material);
+}
+
+void LeafBlocks::NoteEnded()
+{
+    std::vector<std::uint64_t> ended;
+    _lastEnded = QRTLeafBlock::GetEnded(_lastEnded, ended);
+    for (const std::uint64_t number : ended)
+        if (const std::uint32_t place = _places.Find(number); place != None) {
+            _blocks[place].hasEnded = true;
+            _endedLeaves += _blocks[place].count;
+        }
+}
+
+void LeafBlocks::MarkUsed(std::span<const LeafList> lists)
+{
+    for (const LeafList& list : lists)
+        for (const LeafList::Step& step : list.steps)
+            _blocks[step.block].lastPass = std::max(_blocks[step.block].lastPass, list.lastPass);
+}
+
+/// The pass from which on blocks are kept. Whoever hasn't asked for them lately may come back: another window, or the view
+/// of all parts. They stay as long as they don't take much.
+std::uint32_t LeafBlocks::FindOldest() const
+{
+    constexpr std::uint32_t Lately = 32;
+    constexpr std::size_t MostResting = 1 << 20; // leaves, of 64 bytes each
+    const std::size_t most = _isFull ? 0 : MostResting;
+    if (_leaves <= most)
+        return 0;
+    std::vector<std::pair<std::uint32_t, std::uint32_t>> resting; // since which pass, and how many leaves
+    for (const Block& block : _blocks)
+        if (_clock.pass - block.lastPass > Lately)
+            resting.emplace_back(block.lastPass, block.count);
+    std::ranges::sort(resting, std::greater());
+    std::size_t sum = 0;
+    for (const auto& [pass, count] : resting)
+        if ((sum += count) > most)
+            return pass + 1;
+    return 0;
+}
+
+std::vector<std::uint32_t> LeafBlocks::ForgetOld(std::uint32_t patience)
+{
+    const std::uint32_t oldest = FindOldest();
+    _isFull = false;
+    const auto isOld = [&](const Block& block) {
+        return block.lastPass < oldest || (block.hasEnded && _clock.pass - block.lastPass > patience);
+    };
+    if (std::ranges::none_of(_blocks, isOld))
+        return {};
+    std::uint32_t kept = 0;
+    std::vector<std::uint32_t> places(_blocks.size(), None);
+    _places.Clear();
+    for (std::uint32_t i = 0; i < _blocks.size(); ++i) {
+        if (isOld(_blocks[i])) {
+            Leave(i);
+            continue;
+        }
+        places[i] = kept;
+        _places[_blocks[i].number] = kept;
+        _blocks[kept] = _blocks[i];
+        std::swap(_looks[kept++], _looks[i]);
+    }
+    _blocks.resize(kept);
+    _looks.resize(kept);
+    Account();
+    return places;
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,167 @@
+#pragma once
+
+#include "basics/NumberTable.h"
+#include "opengl/leaves/LeafClock.h"
+#include "opengl/leaves/LeafGroups.h"
+#include "opengl/leaves/LeafLevels.h"
+#include "opengl/leaves/LeafList.h"
+#include "opengl/leaves/LeafMaterials.h"
+#include "opengl/leaves/LeafStore.h"
+#include "reps3d/QRTLeafBlock.h"
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+class QRTVisGPUStorageManager;
+
+namespace QRTInternal {
+
+/// The leaves of blocks on the card: their places, colours and materials, and the groups in which they are drawn. Leaves that
+/// move or change their colour send that alone. An absent leaf stands where nobody sees it.
+class LeafBlocks
+{
+public:
+    static constexpr std::uint32_t None = NumberTable::Absent;
+    static constexpr float Far = 1e18f;
+    static constexpr Affine Nowhere = {{{0, 0, 0, Far}, {0, 0, 0, Far}, {0, 0, 0, Far}}}; ///< a point beyond all views
+    struct Block
+    {
+        std::uint64_t number;
+        std::uint64_t possible = 0; // streams, a bit each
+        std::uint32_t version, first, count, lastPass;
+        std::uint64_t lastRound = 0; // in which it was asked for
+        bool hasEnded = false;       // nobody will ask for it any more
+    };
+    struct Looks // of a block's leaves
+    {
+        std::vector<std::uint32_t> groups;
+        std::vector<std::uint32_t> materials;   // empty: none has one
+        std::vector<View::Four> places;         // for levels of detail: see LevelFrame. Empty: none has any
+        View::Four around = {};                 // all of them: a sphere
+        double drift = 0;                       // how far one of them moved at most, summed up
+        std::uint32_t resizes = 0;              // how often one changed its size
+        std::vector<std::uint32_t> highlighted; // leaves that have the colour of highlights, ascending
+        std::vector<std::uint32_t> solids;      // in CutOrder, as the card knows them; empty: it was never cut
+    };
+
+    LeafBlocks(Painter& painter, QRTVisGPUStorageManager& manager, const LeafClock& clock)
+        : _manager(manager), _clock(clock), _groups(painter, _levels)
+    {}
+
+    std::size_t GetSize() const { return _blocks.size(); }
+    const Block& operator[](std::uint32_t place) const { return _blocks[place]; }
+    const Looks& GetLooks(std::uint32_t place) const { return _looks[place]; }
+    std::uint32_t Find(std::uint64_t number) const { return _places.Find(number); } ///< None: it isn't there
+
+    /// Its place, in this version; most likely `likely`. None: there is no room, another version waits to be drawn, or some
+    /// of it can't be drawn in the stream from here.
+    std::uint32_t Take(const QRTLeafBlock& block, std::uint32_t stream, std::uint32_t likely, LeafDrawer& drawer);
+    /// False: another version waits to be drawn.
+    bool BringUpToDate(std::uint32_t place, const QRTLeafRun& leaves, LeafDrawer& drawer)
+    {
+        const Block& block = _blocks[place];
+        return block.version == leaves.version || Update(place, *leaves.block, drawer);
+    }
+
+    /// Of leaves that are cut: how the card closes them. They have the numbers from this one on.
+    void TellSolids(const QRTLeafRun& cut, std::uint32_t number);
+    bool KnowsSolids(std::uint64_t block) const ///< false also where it isn't there
+    {
+        const std::uint32_t place = Find(block);
+        return place != None && !_looks[place].solids.empty();
+    }
+
+    std::uint64_t GetRound() const { return _clock.round; }
+    std::uint64_t GetUpdateCount() const { return _updateCount; } ///< of all times
+    std::uint64_t CountUpdates(std::uint64_t since) const { return _updateCount - since; }
+    bool AreUpdatesSince(std::uint64_t since, std::span<const QRTLeafRun> blocks) const; ///< and no others
+    bool HasHighlighted() const { return _highlighted > 0; }                             ///< any leaf, see Looks
+    std::uint64_t GetRegroupings() const { return _regroupings; } ///< how often leaves went into other groups
+    double GetDrift() const { return _drift; }                    ///< changes with that of any block
+
+    void Clear();
+    void NoteEnded();                                                       ///< whose scenes are gone
+    bool NeedRoom() const { return _isFull || 2 * _endedLeaves > _leaves; } ///< it is time for ForgetOld
+    void MarkUsed(std::span<const LeafList> lists); ///< whose blocks nobody looks at while the same is seen
+    /// Those that ended before the last `patience` passes, and what rests longest where that is more than the card shall
+    /// keep. Answers the new place of each, or None; no places: all stay.
+    std::vector<std::uint32_t> ForgetOld(std::uint32_t patience);
+
+    /// Calls visit(leaf's number on the card, row, group, where it stands for its levels or null) for all that is seen.
+    template <class Visit>
+    void ForEachLeaf(const LeafLayer& layer, Visit visit) const
+    {
+        for (std::uint32_t row = 0; row < layer.rows.size(); ++row) {
+            const LeafLayer::Row& known = layer.rows[row];
+            if (known.frame != LeafLayer::Gone)
+                for (std::uint32_t step = known.firstStep; step < known.endStep; ++step)
+                    ForEachLeaf(layer, layer.steps[step], row, visit);
+        }
+    }
+
+    // What they refer to
+    LeafGroups& GetGroups() { return _groups; }
+    const LeafStore& GetStore() const { return _store; }
+    LeafLevels& GetLevels() { return _levels; }
+    LeafMaterials& GetMaterials() { return _materials; }
+
+private:
+    template <class Visit>
+    void ForEachLeaf(const LeafLayer& layer, const SeenLeaves::Step& step, std::uint32_t row, Visit& visit) const
+    {
+        const std::uint32_t* const groups = _looks[step.block].groups.data();
+        const std::uint32_t first = _blocks[step.block].first;
+        const std::vector<View::Four>& places = _looks[step.block].places;
+        const auto visitLeaf = [&](std::uint32_t leaf) {
+            visit(first + leaf, row, groups[leaf], places.empty() ? nullptr : &places[leaf]);
+        };
+        if (step.isRun)
+            for (std::uint32_t leaf = step.first; leaf < step.first + step.count; ++leaf)
+                visitLeaf(leaf);
+        else
+            for (std::uint32_t i = step.first; i < step.first + step.count; ++i)
+                visitLeaf(layer.chosen[i]);
+    }
+
+    struct Version
+    {
+        std::uint64_t number;
+        std::uint32_t version;
+    };
+
+    std::uint32_t Add(const QRTLeafBlock& block, LeafDrawer& drawer);
+    bool Update(std::uint32_t place, const QRTLeafBlock& block, LeafDrawer& drawer);
+    void SendPlaces(std::uint32_t first, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end);
+    void SendColours(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end,
+                     LeafDrawer& drawer);
+    void NoteHighlighted(Looks& looks, std::uint32_t leaf, std::uint32_t end, const LeafDrawer& drawer);
+    void ChangeGroup(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, LeafDrawer& drawer);
+    void PlaceLevels(std::uint32_t place, const QRTLeafBlock& block, std::uint32_t leaf, std::uint32_t end);
+    void NoteUpdate(const Version& version);
+    std::uint32_t FindOldest() const;
+    void Leave(std::size_t place);
+    void Account();
+
+    QRTVisGPUStorageManager& _manager;
+    const LeafClock& _clock;
+    LeafStore _store;
+    std::vector<Block> _blocks;
+    std::vector<Looks> _looks; // one for each of them
+    NumberTable _places;
+    LeafLevels _levels;
+    LeafGroups _groups;
+    LeafMaterials _materials;
+    std::vector<Version> _updates; // the latest ones
+    std::uint64_t _updateCount = 0, _regroupings = 0, _lastEnded = 0;
+    std::size_t _leaves = 0, _endedLeaves = 0; // of all blocks, and of those that ended
+    std::size_t _highlighted = 0;              // of all blocks
+    std::size_t _bytes = 0;                    // of the store, as the budget knows them
+    bool _isFull = false;                      // some found no room
+    double _drift = 0;
+    // While they are sent
+    std::vector<Affine> _sent;
+    std::vector<LeafColours> _sentColours;
+};
+
+} // namespace QRTInternal

@@ -1,0 +1,482 @@
+#include "opengl/sections/CutLeaves.h"
+
+#include "looks/QRTDisplayListEntry.h"
+#include "primitives3d/QRT3DEdgeGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/QRT3DLineGP.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "reps3d/BodyLine.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace QRTInternal {
+
+CutLeaves::Plane::Plane(const View::Four& inEye, const Affine& toEye)
+{
+    constexpr float Hair = 1e-5f;
+    for (int i = 0; i < 4; ++i)
+        plane[i] = inEye[0] * toEye.columns[0][i] + inEye[1] * toEye.columns[1][i] + inEye[2] * toEye.columns[2][i];
+    slack = Hair * (std::abs(plane[3]) + std::abs(inEye[3]));
+    plane[3] += inEye[3];
+    reach = std::hypot(plane[0], plane[1], plane[2]) * (1 + Hair);
+}
+
+CutLeaves::CutLeaves(std::span<const CutPlane> planes, const Affine& toEye)
+{
+    for (const auto& [plane, isAround] : planes) {
+        if (isAround && planes.size() > 1)
+            _around.emplace_back(plane, toEye);
+        _closed.emplace_back(Plane(plane, toEye), Plane({}, toEye));
+    }
+}
+
+CutLeaves::CutLeaves(std::span<const CutPlane> planes, std::span<const View::Four> closed,
+                     std::span<const CutEdge> edges, std::span<const View::Four> beside, const Affine& toEye)
+    : CutLeaves(planes, toEye)
+{
+    for (const View::Four& plane : beside)
+        _around.emplace_back(plane, toEye);
+    _closed.clear();
+    for (std::size_t i = 0; i < closed.size(); i += 2)
+        _closed.emplace_back(Plane(closed[i], toEye), Plane(closed[i + 1], toEye));
+    for (const CutEdge& edge : edges)
+        _edges.emplace_back(Plane(edge.first, toEye), Plane(edge.second, toEye));
+}
+
+bool CutLeaves::MayCut(const QRTLeafBounds& bounds) const
+{
+    const QRTMathPointf& center = bounds.center;
+    const auto measure = [&](const Plane& p) {
+        return p.plane[0] * center.x + p.plane[1] * center.y + p.plane[2] * center.z + p.plane[3];
+    };
+    const auto getReach = [&](const Plane& p) { return p.reach * bounds.outerRadius + p.slack; };
+    const auto isCut = [&](const Plane& p) { return !(std::abs(measure(p)) > getReach(p)); };
+    const auto hasFaces = [&](const Plane& strip) { return !(std::abs(measure(strip)) > 1 + getReach(strip)); };
+    return (std::ranges::any_of(_closed, [&](const auto& c) { return isCut(c.first) && hasFaces(c.second); }) ||
+            std::ranges::any_of(_edges, [&](const auto& edge) { return isCut(edge.first) && isCut(edge.second); })) &&
+           std::ranges::none_of(_around, [&](const Plane& p) { return measure(p) > getReach(p); });
+}
+
+bool CutLeaves::MayCut(std::span<const CutPlane> planes, const Affine& toEye, const QRTLeafBounds& bounds)
+{
+    const QRTMathPointf& center = bounds.center;
+    return std::ranges::any_of(planes, [&](const CutPlane& cut) {
+        const Plane p(cut.plane, toEye);
+        const float far = p.plane[0] * center.x + p.plane[1] * center.y + p.plane[2] * center.z + p.plane[3];
+        return !(std::abs(far) > p.reach * bounds.outerRadius + p.slack);
+    });
+}
+
+/// Absent ones have a negative radius.
+QRTFourSpheres::Mask CutLeaves::MayCut(const QRTFourSpheres& spheres) const
+{
+    const auto measure = [&](const Plane& p) {
+        return spheres.x * p.plane[0] + spheres.y * p.plane[1] + spheres.z * p.plane[2] + p.plane[3];
+    };
+    const auto getCut = [&](const Plane& plane, float half = 0) {
+        const QRTFourSpheres::Row distances = measure(plane),
+                                  reaches = spheres.radius * plane.reach + (plane.slack + half);
+        return (distances <= reaches) & (-distances <= reaches);
+    };
+    QRTFourSpheres::Mask areCut = spheres.radius > spheres.radius;
+    for (const auto& [plane, strip] : _closed)
+        areCut |= getCut(plane) & getCut(strip, 1);
+    for (const auto& [first, second] : _edges)
+        areCut |= getCut(first) & getCut(second);
+    for (const Plane& plane : _around)
+        areCut &= measure(plane) <= spheres.radius * plane.reach + plane.slack;
+    return areCut;
+}
+
+QRTLeafRun CutLeaves::Choose(const QRTLeafRun& run, std::vector<std::uint32_t>& numbers) const
+{
+    numbers.clear();
+    const QRTChosenLeaves& chosen = run.chosen;
+    if (MayCut(run.block->bounds)) {
+        const std::vector<QRTFourSpheres>& fours = run.block->spheres.GetFours();
+        if (chosen.numbers) {
+            for (std::uint32_t i = 0; i < chosen.count; ++i)
+                if (const std::uint32_t leaf = chosen.numbers[i]; MayCut(fours[leaf / 4])[leaf % 4])
+                    numbers.push_back(leaf);
+        } else {
+            const std::uint32_t end = chosen.first + chosen.count;
+            for (std::uint32_t four = chosen.first / 4; 4 * four < end; ++four) {
+                const QRTFourSpheres::Mask cut = MayCut(fours[four]);
+                for (std::uint32_t leaf = 4 * four; leaf < 4 * four + 4; ++leaf)
+                    if (cut[leaf % 4] && chosen.first <= leaf && leaf < end)
+                        numbers.push_back(leaf);
+            }
+        }
+    }
+    return {run.block, run.number, run.version, false, {numbers.data(), 0, static_cast<std::uint32_t>(numbers.size())}};
+}
+
+// ---- what is left
+
+CutRest::CutRest(std::span<const CutNode> cuts, const Affine& toEye)
+{
+    constexpr float Hair = 1e-5f;
+    for (const auto& [inEye, ways] : cuts) {
+        QRTSectionTree::Node& node = _tree.nodes.emplace_back();
+        for (int i = 0; i < 4; ++i)
+            node.plane[i] = double{inEye[0]} * toEye.columns[0][i] + double{inEye[1]} * toEye.columns[1][i] +
+                            double{inEye[2]} * toEye.columns[2][i];
+        const double size = std::hypot(node.plane[0], node.plane[1], node.plane[2]);
+        const double hair = Hair * (std::abs(node.plane[3]) + std::abs(inEye[3])) / size;
+        _slack = std::max(_slack, static_cast<float>(hair));
+        node.plane[3] += inEye[3];
+        for (double& value : node.plane)
+            value /= size;
+        node.above = static_cast<std::int32_t>(ways[0]);
+        node.below = static_cast<std::int32_t>(ways[1]);
+    }
+}
+
+QRTSectionTree::Answer CutRest::Ask(const QRTLeafBounds& bounds) const
+{
+    const QRTMathPointf& center = bounds.center;
+    return _tree.Ask(QRTMathPoint(center), double{bounds.outerRadius} + _slack);
+}
+
+void CutRest::Ask(QRTFourSpheres spheres, QRTSectionTree::Answer answers[4]) const
+{
+    spheres.radius += _slack;
+    _tree.Ask(spheres, answers);
+}
+
+// ---- what only touches a cut
+
+namespace {
+
+/// Of a leaf, in its own frame.
+struct LeafBox
+{
+    float low[3] = {INFINITY, INFINITY, INFINITY}, high[3] = {-INFINITY, -INFINITY, -INFINITY};
+
+    void Add(const float* point)
+    {
+        for (int axis = 0; axis < 3; ++axis) {
+            low[axis] = std::min(low[axis], point[axis]);
+            high[axis] = std::max(high[axis], point[axis]);
+        }
+    }
+};
+
+/// The points of what is drawn, three floats each; those of edges lie among the vertices of their faces.
+std::span<const float> GetPoints(const QRTLeafPiece& piece)
+{
+    void* const primitive = const_cast<void*>(piece.primitive);
+    if (piece.opcode == QRTDrawLine3D) {
+        const auto& line = *static_cast<QRT3DLineGP*>(primitive);
+        return {line.GetPoints(), 3 * static_cast<std::size_t>(line.GetNbPoints())};
+    }
+    QRT3DBoundingGP* surfaces[2] = {};
+    if (piece.opcode == QRTDrawEdge3D)
+        static_cast<QRT3DEdgeGP*>(primitive)->GetBoundingGPs(&surfaces[0], &surfaces[1]);
+    else if (piece.opcode == QRTDrawFace3D)
+        surfaces[0] = static_cast<QRT3DFaceGP*>(primitive);
+    const QRTVizVertexBuffer* const buffer = surfaces[0] ? surfaces[0]->GetVertexBuffer() : nullptr;
+    if (!buffer || !buffer->GetVertices())
+        return {};
+    return {buffer->GetVertices(), 3 * std::size_t{buffer->GetNumberOfVertices()}};
+}
+
+/// What the cuts leave of a leaf in its box.
+class CutAsker
+{
+public:
+    struct Sphere // in the eye's frame
+    {
+        std::array<float, 3> center;
+        double radius, farthest; // from the eye, and from where it is placed
+    };
+    CutAsker(std::span<const CutNode> cuts, const Affine& toEye, std::span<const QRTLeafPiece> pieces,
+             const Sphere& around)
+        : _cuts(cuts), _toEye(toEye), _pieces(pieces), _around(around)
+    {}
+
+    /// Cut: also where it lies farther away.
+    QRTSectionTree::Answer AskTouched(const LeafBox& box)
+    {
+        _touches = _isStrict = false;
+        QRTSectionTree::Answer answer = Ask(0, box);
+        _isStrict = answer == QRTSectionTree::Kept; // one that is cut after all would stay open
+        if (_isStrict)
+            answer = Ask(0, box);
+        return _touches ? answer : QRTSectionTree::Cut;
+    }
+
+    /// By the sphere round it, and where that doesn't tell by its points.
+    QRTSectionTree::Answer Ask(int node = 0) const
+    {
+        while (node >= 0) {
+            const auto& [plane, ways] = _cuts[static_cast<std::size_t>(node)];
+            const double hair = GetDoubt(plane);
+            double inLeaf[4] = {0, 0, 0, plane[3]}, middle = plane[3];
+            for (int i = 0; i < 3; ++i) {
+                middle += double{plane[i]} * _around.center[i];
+                for (int axis = 0; axis < 4; ++axis)
+                    inLeaf[axis] += double{plane[i]} * _toEye.columns[i][axis];
+            }
+            double low = middle - _around.radius, high = middle + _around.radius;
+            if (low <= hair && high >= -hair)
+                Measure(inLeaf, hair, low, high);
+            const int above = static_cast<int>(ways[0]), below = static_cast<int>(ways[1]);
+            if (low <= hair && high >= -hair) {
+                const QRTSectionTree::Answer answer = Ask(above);
+                return answer != QRTSectionTree::Cut && Ask(below) == answer ? answer : QRTSectionTree::Cut;
+            }
+            node = low > hair ? above : below;
+        }
+        return static_cast<QRTSectionTree::Answer>(node);
+    }
+
+private:
+    /// Within which pixels may be taken for some on the other side.
+    double GetDoubt(const View::Four& plane) const
+    {
+        constexpr double Hair = 1e-5;
+        return Hair * (std::abs(plane[3]) + _around.farthest);
+    }
+
+    QRTSectionTree::Answer Ask(int node, const LeafBox& box)
+    {
+        constexpr double Hair = 5e-6, Thin = 0.05; // of the distance. If that is more of the body, nobody knows
+        constexpr double Least = 2e-6;             // of that from the eye: pixels so far beyond a plane stay
+        if (node < 0)
+            return static_cast<QRTSectionTree::Answer>(node);
+        const auto& [plane, ways] = _cuts[static_cast<std::size_t>(node)];
+        double middle = plane[3], reach = 0, most = 0, size = std::abs(middle), inLeaf[4];
+        for (int axis = 0; axis < 4; ++axis) {
+            double along = 0;
+            for (int i = 0; i < 3; ++i)
+                along += double{plane[i]} * _toEye.columns[i][axis];
+            inLeaf[axis] = along;
+            middle += axis < 3 ? along * (double{box.low[axis]} + box.high[axis]) / 2 : along;
+            if (axis < 3) {
+                const double half = std::abs(along) * (double{box.high[axis]} - box.low[axis]) / 2;
+                reach += half;
+                most = std::max(most, half);
+            } else {
+                size += std::abs(along);
+            }
+        }
+        inLeaf[3] += plane[3];
+        const double hair = _isStrict ? Least * std::abs(plane[3]) : Hair * size;
+        if (hair > Thin * reach)
+            return QRTSectionTree::Cut;
+        double low = middle - reach, high = middle + reach;
+        if (low < -hair && high > hair && reach - most > hair) // it stands askew, and is larger than what it holds
+            Measure(inLeaf, hair, low, high);
+        const int above = static_cast<int>(ways[0]), below = static_cast<int>(ways[1]);
+        if (low < -hair && high > hair) {
+            const QRTSectionTree::Answer answer = Ask(above, box);
+            return answer != QRTSectionTree::Cut && Ask(below, box) == answer ? answer : QRTSectionTree::Cut;
+        }
+        _touches |= std::min(std::abs(low), std::abs(high)) <= std::max(hair, GetDoubt(plane));
+        return Ask(low < -hair ? below : above, box);
+    }
+
+    /// How far the points lie from a plane. Most leaves that are cut have some on both sides among the first.
+    void Measure(const double plane[4], double hair, double& low, double& high) const
+    {
+        double lowest = INFINITY, highest = -INFINITY;
+        const float* last = nullptr;
+        for (const QRTLeafPiece& piece : _pieces) {
+            const std::span<const float> points = GetPoints(piece);
+            if (points.empty())
+                return;
+            if (std::exchange(last, points.data()) == points.data())
+                continue;
+            for (std::size_t i = 0; i < points.size(); i += 3) {
+                const double distance =
+                    plane[0] * points[i] + plane[1] * points[i + 1] + plane[2] * points[i + 2] + plane[3];
+                lowest = std::min(lowest, distance);
+                highest = std::max(highest, distance);
+                if (lowest < -hair && highest > hair)
+                    return;
+            }
+        }
+        low = lowest;
+        high = highest;
+    }
+
+    const std::span<const CutNode> _cuts;
+    const Affine& _toEye;
+    const std::span<const QRTLeafPiece> _pieces;
+    const Sphere _around;
+    bool _touches = false, _isStrict = false;
+};
+
+/// What is joined for drawing has no box before it is asked for.
+void MeasureBox(QRT3DBoundingGP& surface)
+{
+    const QRTVizVertexBuffer* const buffer = surface.GetVertexBuffer();
+    const float* const vertices = buffer ? buffer->GetVertices() : nullptr;
+    if (!vertices || buffer->GetNumberOfVertices() == 0)
+        return;
+    LeafBox box;
+    for (unsigned i = 0; i < buffer->GetNumberOfVertices(); ++i)
+        box.Add(vertices + 3 * std::size_t{i});
+    for (int axis = 0; axis < 3; ++axis) {
+        surface.GetBoxCenter()[axis] = (box.high[axis] + box.low[axis]) / 2;
+        surface.GetBoxDimensions()[axis] = (box.high[axis] - box.low[axis]) / 2;
+    }
+}
+
+/// False: nobody knows its size.
+bool AddBox(QRT3DBoundingGP& surface, LeafBox& box)
+{
+    const float *const center = surface.GetBoxCenter(), *const half = surface.GetBoxDimensions();
+    const auto isKnown = [half] { return half[0] + half[1] + half[2] > 0; };
+    if (!isKnown())
+        MeasureBox(surface);
+    for (const float side : {-1.f, 1.f}) {
+        const float corner[] = {center[0] + side * half[0], center[1] + side * half[1], center[2] + side * half[2]};
+        box.Add(corner);
+    }
+    return isKnown();
+}
+
+/// False: there is no solid, or it can't be told.
+bool AddFaces(const QRTLeafBlock::Content& content, LeafBox& box)
+{
+    bool isSolid = false;
+    for (const QRTLeafPiece& piece : content.pieces) {
+        if (piece.opcode != QRTDrawFace3D)
+            continue;
+        if (!AddBox(*static_cast<QRT3DFaceGP*>(const_cast<void*>(piece.primitive)), box))
+            return false;
+        isSolid |= piece.look.GetType() == QRTGraphicAttributeSet::SolidType;
+    }
+    return isSolid;
+}
+
+/// As bodies have in views without faces. Other lines stay where they lie in a plane.
+bool HasEdgesAlone(const QRTLeafBlock::Content& content)
+{
+    return std::ranges::all_of(content.pieces, [](const QRTLeafPiece& piece) { return piece.isEdge; });
+}
+
+/// False: there is something else too.
+bool AddLines(const QRTLeafBlock::Content& content, LeafBox& box)
+{
+    for (const QRTLeafPiece& piece : content.pieces) {
+        void* const primitive = const_cast<void*>(piece.primitive);
+        if (piece.opcode == QRTDrawLine3D) {
+            const auto& line = *static_cast<QRT3DLineGP*>(primitive);
+            for (int i = 0; i < line.GetNbPoints(); ++i)
+                box.Add(line.GetPoints() + 3 * i);
+        } else if (piece.opcode == QRTDrawEdge3D) { // it lies on its faces
+            QRT3DBoundingGP* faces[2] = {};
+            static_cast<QRT3DEdgeGP*>(primitive)->GetBoundingGPs(&faces[0], &faces[1]);
+            if (!faces[0] || !AddBox(*faces[0], box))
+                return false;
+        } else if (piece.opcode != QRTDrawFace3D) {
+            return false;
+        }
+    }
+    return true;
+}
+
+/// A line that stands for a thin one, which is closed.
+bool IsBody(const QRTLeafPiece& line)
+{
+    return static_cast<const QRT3DLineGP*>(line.primitive)->GetMetaObject() == BodyLine::MetaObject();
+}
+
+CutAsker::Sphere FindSphere(const Affine& toEye, const Affine& leafToEye, const QRTLeafBlock& block, std::uint32_t leaf)
+{
+    const auto getLength = [](const std::array<float, 3>& vector) {
+        return std::hypot(vector[0], vector[1], vector[2]);
+    };
+    const QRTMathPointf center = block.spheres.GetCenter(leaf);
+    CutAsker::Sphere sphere = {toEye(center.x, center.y, center.z), 0, 0};
+    for (const float* const column : toEye.columns) // at most it grows by their length together
+        sphere.radius = std::hypot(sphere.radius, getLength({column[0], column[1], column[2]}));
+    sphere.radius *= block.spheres.GetRadius(leaf);
+    sphere.farthest = getLength(sphere.center) + sphere.radius + getLength(leafToEye(0, 0, 0));
+    return sphere;
+}
+
+} // namespace
+
+QRTSectionTree::Answer AskCuts(std::span<const CutNode> cuts, const Affine& toEye, const QRTLeafBlock& block,
+                               std::uint32_t leaf)
+{
+    const std::vector<QRTLeafPiece>& pieces = block.GetContent(leaf).pieces;
+    if (std::ranges::any_of(pieces, [](const QRTLeafPiece& p) { return p.opcode == QRTDrawLine3D && IsBody(p); }))
+        return QRTSectionTree::Cut; // it is wider than its points tell
+    const Affine leafToEye = Affine::FromRows(block.matrices[leaf].GetMatrix()) * toEye;
+    return CutAsker(cuts, leafToEye, pieces, FindSphere(toEye, leafToEye, block, leaf)).Ask();
+}
+
+std::vector<std::span<const float>> GetSurfacePoints(const QRTLeafBlock::Content& content)
+{
+    std::vector<std::span<const float>> all;
+    for (const QRTLeafPiece& piece : content.pieces) {
+        if (piece.opcode == QRTDrawEdge3D || (piece.opcode == QRTDrawLine3D && !IsBody(piece)))
+            continue;
+        const std::span<const float> points =
+            piece.opcode == QRTDrawFace3D ? GetPoints(piece) : std::span<const float>();
+        if (points.empty())
+            return {};
+        if (all.empty() || all.back().data() != points.data())
+            all.push_back(points);
+    }
+    return all;
+}
+
+std::vector<std::array<float, 3>> FindSlices(std::span<const View::Four> planes, std::span<const float> points,
+                                             const Affine& toEye)
+{
+    constexpr float Hair = 1e-5f;
+    LeafBox box;
+    for (std::size_t i = 0; i < points.size(); i += 3)
+        box.Add(points.data() + i);
+    std::array<std::array<float, 3>, 8> corners;
+    float size = 0;
+    for (int i = 0; i < 8; ++i) {
+        const auto get = [&](int axis) { return (i >> axis & 1 ? box.high : box.low)[axis]; };
+        corners[i] = toEye(get(0), get(1), get(2));
+        size = std::max(size, std::hypot(corners[i][0], corners[i][1], corners[i][2]));
+    }
+    std::vector<std::array<float, 3>> found;
+    for (const View::Four& plane : planes) {
+        const float hair = Hair * (std::abs(plane[3]) + size); // surfaces may lie in it
+        float distances[8];
+        for (int i = 0; i < 8; ++i) {
+            const auto& [x, y, z] = corners[i];
+            distances[i] = plane[0] * x + plane[1] * y + plane[2] * z + plane[3];
+            if (std::abs(distances[i]) <= hair)
+                found.push_back(corners[i]);
+        }
+        for (int from = 0; from < 8; ++from)
+            for (const int to : {from | 1, from | 2, from | 4})
+                for (const float end : {-hair, hair})
+                    if ((distances[from] < end) != (distances[to] < end)) {
+                        const float part = (end - distances[from]) / (distances[to] - distances[from]);
+                        std::array<float, 3>& point = found.emplace_back();
+                        for (int axis = 0; axis < 3; ++axis)
+                            point[axis] = std::lerp(corners[from][axis], corners[to][axis], part);
+                    }
+    }
+    return found;
+}
+
+QRTSectionTree::Answer AskTouchedCuts(std::span<const CutNode> cuts, const Affine& toEye, const QRTLeafBlock& block,
+                                      std::uint32_t leaf)
+{
+    const QRTLeafBlock::Content& content = block.GetContent(leaf);
+    const Affine leafToEye = Affine::FromRows(block.matrices[leaf].GetMatrix()) * toEye;
+    CutAsker asker(cuts, leafToEye, content.pieces, FindSphere(toEye, leafToEye, block, leaf));
+    LeafBox box;
+    const QRTSectionTree::Answer ofFaces = HasEdgesAlone(content)   ? QRTSectionTree::Removed
+                                           : AddFaces(content, box) ? asker.AskTouched(box)
+                                                                    : QRTSectionTree::Cut;
+    const bool isSame = ofFaces != QRTSectionTree::Cut && AddLines(content, box) && asker.AskTouched(box) == ofFaces;
+    return isSame ? ofFaces : QRTSectionTree::Cut;
+}
+
+} // namespace QRTInternal

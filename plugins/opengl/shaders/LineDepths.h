@@ -1,0 +1,159 @@
+#pragma once
+
+#include "opengl/shaders/View.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <iterator>
+#include <numbers>
+
+namespace QRTInternal {
+
+/// Who is seen where lines and faces lie in one place.
+///
+/// An edge lies in its faces, and touching parts have edges in common: rounding would choose anew in each pixel. So they keep
+/// apart in depth, by less than one sees:
+///
+///         the eye
+///            │   ● round outlines of highlighted elements GetHairOfOutlines: steep faces beside them cover none
+///            │   ● highlighted, furtive elements          GetStepOfHighlights, by PassDrawing::BringNearer
+///            │   ● lines that are highlighted             OfLines, a part of the hair
+///            │   ● … like the foreground                  … 0.85 of that, by GetPrecedence
+///            │   ● … like the background                  … least of all
+///            │   ● wires of faces                         … a part of what lines of their colour have
+///            │   ● faces of highlighted elements          GetStepBackOfHighlights: less than any line
+///            │   ● glass, before which no line is yet     … GetStepOfGlass
+///            ┼   the true place
+///            │   ● prints, in views of lines              labels with clear pixels go back into the part a little above which
+///            │                                            they lie, so that they hide none of its lines: PixelsUnderPrints,
+///            │                                            MostUnderPrints at most. Others cover them
+///            │   ● faces                                  back by what they rise under the widest thin edge, GetMostStep at most:
+///            │                                            at once, by the card, or later all together, see Picture::BeginSteps
+///            │   ● faces of cuts                          … under their widest border, and UnderLines more
+///            ↓
+///
+/// What that leaves open is asked in each pixel of a line, with the depths of the faces at hand:
+/// - Faces that stepped back uncover lines behind thin plates: IsUnderFace takes them to their place again.
+/// - Where faces bend or meet beside the pixel each of them tells what it hides, up to the other one: IsBehindBend. What stands
+///   there may end a pixel deeper, below a label or within a thin wall.
+/// - Views of lines alone leave the card that work for most pixels: their lines come nearer by the steps that faces are yet to take.
+/// - There the border of a white label would wipe out the dark edges right below it: what stands out comes nearer by as much as prints
+///   go back, see GetStepOverLabels.
+/// - Parts that touch may have their edges a hair apart: the lines of a highlighted one cover those that lie a part of a pixel before
+///   them, see GetStepOverEdges.
+/// - Free lines round a part are chords of its skin: they rise to that, by a pixel at most, see ShapePoint.
+/// - Wide lines reach into faces that rise beside their edge: IsCovered.
+/// - Outlines are chords of round faces, and the wall of a hole lies behind them: IsHidden.
+/// - On saddles triangles make steps that the surface doesn't have: their edges stand behind what follows, see GetStepOfSaddle.
+/// - Where a dome ends right above its foot, half of the pixels of that edge show the dome, in parallel views along its axis.
+///   While edges are drawn, depths are open there as far as the face beside it, see ScreenQuad::StepBack, and IsUnderFace lets
+///   pass what lies on that face.
+///
+/// Of hidden lines the last one shows, wherever it lies: highlighted ones are drawn once more.
+///
+/// Lines that stand for thin rods are lit among the faces, before these step back. They come nearer than their near side by a pixel,
+/// to lie on faces and before edges; what covers that side hides them all the same, by IsUnderFace, once all faces are there. Where
+/// they fill the view, those that NearestDepths shows well before all faces are drawn without that test.
+///
+/// Where cuts end solids, lines come into a picture of their own first, see CapPainter. In one place the first of these shows:
+/// a border, by its precedence where no faces show; the mark of a face that stays; an edge of the cut; the end of a wall that
+/// the plane only touches; the mark of a face that is gone, which hides no other line behind it either.
+///
+/// Depths run from 0 to 1.
+struct LineDepths
+{
+    static constexpr float OfHalf = 2;        ///< those of projections run from -1 to 1
+    static constexpr float Finest = 0x1p-24f; ///< step of the card's depths
+    static constexpr float OfLines = 0.95f;
+    static constexpr float UnderLines = 64; ///< steps
+    /// Of faces, in parts of what these rise within a pixel and of the line's width.
+    static constexpr float RiseUnderLines = std::numbers::sqrt2_v<float> / 2;
+    /// By which prints step back, whatever is less. The second one in parts of the whole depth
+    static constexpr float PixelsUnderPrints = 2, MostUnderPrints = 1e-3f;
+    static constexpr float PixelsOverEdges = 0.5f; ///< by which highlighted lines come nearer
+    /// Until all faces step back together, those of cuts stand so far before their place, in parts of the way to the eye: they cover
+    /// the walls that end in them.
+    static constexpr float HairOfCuts = 8e-6f;
+    /// … and so much more, always, with a part of what they rise within a pixel: they cover faces in their plane, whose depths and
+    /// corners the card rounds.
+    static constexpr float RoundingOfCuts = 8 * Finest, RiseOfCuts = 1 / 256.f;
+
+    // That they come nearer in perspective
+    static constexpr float PixelsOfHighlights = 1 / 64.f, StepsOfHighlights = 6;
+    static constexpr float MostOfHighlights = 1.2e-6f; ///< of the pixels, for faces
+
+    // Behind the borders of cuts
+    static constexpr float KeptMark = 5e-7f, EdgeOfCut = 7e-7f, EndingWall = 1e-6f;
+
+    /// In parallel views no more than a pixel is wide, as far as depths are as fine: else one would see lines behind the faces of a
+    /// screw in a ship.
+    static float GetHair(const View& view)
+    {
+        constexpr float Usual = 1e-5f, Least = 1e-6f;
+        return view.IsPerspective() ? Usual : std::clamp(GetPixel(view), Least, Usual);
+    }
+    /// How much nearer all of a stream comes, to cover what lies in the same place however matrices round. In perspective a hair is
+    /// centimetres long in a hall, and one would see faces through covers. A few steps of the depth are enough there, with a part of
+    /// GetHairOfLines where depths are finer than places.
+    struct Step
+    {
+        float ofDepth, ofPixel;
+    };
+    static Step GetStepOfHighlights(const View& view) ///< their lines go on as far as others do
+    {
+        return view.IsPerspective() ? Step{StepsOfHighlights * Finest, PixelsOfHighlights} : Step{GetHair(view), 0};
+    }
+    /// Their faces stay behind any line that lies on them: so much of it is taken back, before the division by the distance.
+    static float GetStepBackOfHighlights(const View& view)
+    {
+        const float most = std::min(PixelsOfHighlights * GetPixel(view), MostOfHighlights);
+        return view.IsPerspective() ? (PixelsOfHighlights - most / GetPixel(view)) * GetHairOfLines(view)
+                                    : std::max(GetHair(view) - most - StepsOfHighlights * Finest, 0.f);
+    }
+    /// It covers no label on it, and highlighted ones cover those.
+    static Step GetStepOfGlass(const View& view)
+    {
+        return view.IsPerspective() ? Step{4 * Finest, 1 / 64.f} : Step{GetHair(view) / 2, 0};
+    }
+    static void BringNearer(View& view, const Step& step)
+    {
+        const float ofLines = GetHairOfLines(view);
+        for (float* row = view.projection; row < std::end(view.projection); row += 4)
+            row[2] -= OfHalf * step.ofDepth * row[3];
+        view.projection[14] -= OfHalf * step.ofPixel * ofLines;
+    }
+    /// Lines come no more than a pixel's width nearer in perspective either: where the eye is near to something, all that lies
+    /// half a metre away has hardly any depth. There it is divided by the distance later, as depths are.
+    static float GetHairOfLines(const View& view)
+    {
+        const float* const projection = view.projection;
+        return view.IsPerspective() ? std::abs(projection[14] / projection[0]) / view.size[0] : GetHair(view);
+    }
+    /// A few pixels' width, so that no cover before them is passed; in perspective divided by the distance later, too. Those of
+    /// thin rods come nearer by as much as these are thick, and little more.
+    static float GetHairOfOutlines(const View& view)
+    {
+        constexpr float Pixels = 8, Most = 5e-3f;
+        return view.IsPerspective() ? Pixels * GetHairOfLines(view) : std::min(Pixels * GetPixel(view), Most);
+    }
+    /// Steep faces must step back far enough for their edges, also in small pictures. One that is seen within a degree of its
+    /// edge goes so many pixels into the picture where it rises by one.
+    static float GetMostStep(const View& view)
+    {
+        constexpr float Least = 0.01f, Most = 0.2f, Pixels = 60;
+        return std::clamp(Pixels * GetPixel(view), Least, Most);
+    }
+
+    static float GetPixel(const View& view) ///< as deep as the nearest one is wide
+    {
+        const float* const projection = view.projection;
+        return std::abs(projection[10] + projection[11]) / (std::abs(projection[0]) * view.size[0]);
+    }
+    static std::array<float, 2> GetPixels(const View& view) ///< the same, and by how much less the farthest one is
+    {
+        return {GetPixel(view), view.IsPerspective() ? OfHalf / (std::abs(view.projection[0]) * view.size[0]) : 0};
+    }
+};
+
+} // namespace QRTInternal

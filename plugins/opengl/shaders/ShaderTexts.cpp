@@ -1,0 +1,249 @@
+#include "opengl/shaders/ShaderTexts.h"
+#include "opengl/shaders/Glsl.h"
+
+#include "clipping/CutOrder.h"
+#include "looks/LinePrecedence.h"
+#include "looks/QRTVisShadowTypes.h"
+#include "opengl/batches/Piece.h"
+#include "opengl/meshes/Symbols.h"
+#include "opengl/shaders/LineDepths.h"
+#include "opengl/shaders/View.h"
+#include "opengl/shaders/ViewBlock.h"
+#include "opengl/targets/NearestDepths.h"
+#include "primitives3d/compact/TextureTriples.h"
+#include "reps3d/InnerWall.h"
+
+#include <charconv>
+#include <iterator>
+
+namespace QRTInternal {
+
+namespace {
+
+/// As shaders read them, whatever language the host has chosen.
+std::string GetText(float number)
+{
+    char digits[32];
+    return {digits, std::to_chars(digits, std::end(digits), number).ptr};
+}
+std::string GetText(int number)
+{
+    return std::to_string(number);
+}
+std::string GetText(std::uint32_t number)
+{
+    return std::to_string(number) + 'u';
+}
+
+} // namespace
+
+std::string GetShaderStart(std::uint32_t kind)
+{
+    static const char* const names[ProgramKind::Count] = {
+        "Lit",      "Textured",   "MadeCoordinates", "Tinted",       "Cut",        "Fenced",      "Pen",
+        "Symbols",  "Pixels",     "LeafColours",     "Pieces",       "Backs",      "Fronts",      "LeafMaterials",
+        "CapCount", "CapColour",  "Normals",         "Facing",       "Shining",    "Levels",      "Outline",
+        "Unlit",    "Rims",       "AtEdges",         "PointColours", "FaceDepths", "BehindFaces", "UnderFaces",
+        "OnFaces",  "StepsLater", "Joined",          "SmoothCut"};
+    std::string text = "#version 330 core\n";
+    const bool isCrowd = (kind & ProgramKind::CapCrowd) == ProgramKind::CapCrowd;
+    if (isCrowd)
+        kind &= ~std::uint32_t{ProgramKind::CapColour};
+    const bool isFolded = (kind & ProgramKind::CapFolded) == ProgramKind::CapFolded;
+    if (isFolded)
+        kind &= ~std::uint32_t{ProgramKind::StepsLater};
+    const bool isBordered = (kind & ProgramKind::Bordered) == ProgramKind::Bordered;
+    if (isBordered)
+        kind &= ~std::uint32_t{ProgramKind::FaceDepths};
+    const bool isParted = (kind & ProgramKind::Parted) == ProgramKind::Parted;
+    if (isParted)
+        kind &= ~std::uint32_t{ProgramKind::Joined};
+    const bool awaitsSteps = (kind & ProgramKind::AwaitsSteps) == ProgramKind::AwaitsSteps;
+    if (awaitsSteps)
+        kind &= ~std::uint32_t{ProgramKind::AwaitsSteps};
+    const bool isBand = (kind & ProgramKind::Band) == ProgramKind::Band;
+    if (isBand)
+        kind &= ~std::uint32_t{ProgramKind::Band};
+    const bool isHead = (kind & ProgramKind::Head) == ProgramKind::Head;
+    if (isHead)
+        kind &= ~std::uint32_t{ProgramKind::Head};
+    const bool isLitLine = (kind & ProgramKind::LitLine) == ProgramKind::LitLine;
+    if ((kind & ProgramKind::SortedLine) == ProgramKind::SortedLine)
+        kind &= ~std::uint32_t{ProgramKind::Backs};
+    if (isLitLine)
+        kind &= ~std::uint32_t{ProgramKind::LitLine};
+    if (kind & (ProgramKind::Joined | ProgramKind::SmoothCut))
+        text += "#extension GL_ARB_sample_shading : enable\n";
+    const auto define = [&](const char* name, auto value) {
+        text += std::string("#define ") + name + ' ' + GetText(value) + '\n';
+    };
+    for (int i = 0; i < ProgramKind::Count; ++i)
+        if (kind >> i & 1)
+            define(names[i], 1);
+    if (isParted)
+        define("Parted", 1);
+    if (isBordered)
+        define("Bordered", 1);
+    if (awaitsSteps)
+        define("AwaitsSteps", 1);
+    if (isBand)
+        define("Band", 1);
+    if (isHead)
+        define("Head", 1);
+    if (isLitLine)
+        define("LitLine", 1);
+    text += kind & ProgramKind::Tinted ? "#define PointColour vec4 colour\n" : "#define PointColour flat vec4 colour\n";
+    // The wall of a hole that the eye doesn't see: its normal, and how far it lies behind its triangles; out of the hole; and the normal
+    // of its rim. And 1 for the edges of flat faces. Or the way from the next edge to an outline that lies on that: see LieOnNextSide
+    constexpr std::uint32_t HiddenOutline = ProgramKind::Outline | ProgramKind::UnderFaces;
+    const bool liesAside = (kind & (HiddenOutline | ProgramKind::FaceDepths)) == HiddenOutline;
+    // Or from another line to the skin on which its points lie, on the screen
+    const bool isLine = kind & ProgramKind::UnderFaces &&
+                        !(kind & (ProgramKind::Outline | ProgramKind::PointColours)) &&
+                        !ProgramKind::StandsOnFace(kind);
+    text += kind & ProgramKind::FaceDepths
+                ? "#define HoleBeside flat vec4 wall; flat vec3 outwards; flat vec3 rim; flat float isEdge;\n"
+            : liesAside ? "#define LiesAside\n#define HoleBeside vec3 aside;\n"
+            : isLine    ? "#define FollowsSkin\n#define HoleBeside vec3 toSkin;\n"
+                        : "#define HoleBeside\n";
+    // Faces in the planes of cuts are marked by their body, for its edges
+    const bool tellsBody = kind & ProgramKind::Rims || (kind & ProgramKind::Cut && kind & ProgramKind::UnderFaces);
+    text += tellsBody ? "#define TellsBody\n#define Body flat vec3 body;\n" : "#define Body\n";
+    // What one point hands on, in all shaders
+    text += std::string("#define OnePoint Point { vec3 eye; ") + (kind & ProgramKind::Lit ? "vec3 normal; " : "") +
+            (isBand ? "vec4 rod; " : "") + (kind & ProgramKind::Textured ? "vec3 coordinates; " : "") +
+            "PointColour; HoleBeside Body }\n";
+    if (ProgramKind::ClipsAtCut(kind))
+        define("ClipsAtCut", 1);
+    constexpr std::uint32_t Caps = ProgramKind::Rims | ProgramKind::CapCount | ProgramKind::CapColour;
+    if (kind & ProgramKind::Cut && kind & ProgramKind::Lit && !(kind & Caps) && !isBand)
+        define("TellsCorner", 1);
+    define("FarthestCoordinate", FarthestCoordinate);
+    define("SymbolSize", SymbolSize);
+    define("SymbolNumbers", SymbolNumbers);
+
+    // Colours and pieces
+    define("OtherColour", LeafColours::Other);
+    define("KeepsOpacity", LeafColours::KeepsOpacity);
+    define("IsInwards", LeafColours::IsInwards);
+    define("IsOfSolid", LeafColours::IsOfSolid);
+    define("KeptByAll", LeafColours::KeptByAll);
+    define("KeptByLines", LeafColours::KeptByLines);
+    define("LentToLines", LeafColours::LentToLines);
+    define("HasOpacity", LeafColours::HasOpacity);
+    define("LentToFaces", Frame::LentToFaces);
+    define("Highlight", Frame::Highlight);
+    define("ColourShift", int{Piece::ColourShift});
+    define("StartAtPoint", Piece::StartAtPoint);
+    define("OfOutline", Piece::OfOutline);
+    define("WallStep", InnerWall::Step);
+    define("WallSteps", InnerWall::StepsOfRadius);
+    define("WallStepsOfTwice", InnerWall::StepsOfTwice);
+    define("SaddleStep", ShapePoint::SaddleStep);
+
+    // Lines in one place
+    const auto& weights = LinePrecedence::Weights;
+    text += "const vec3 PrecedenceWeights = vec3(" + GetText(weights[0]) + ", " + GetText(weights[1]) + ", " +
+            GetText(weights[2]) + ");\n";
+    define("ForegroundPrecedence", LinePrecedence::OfForeground);
+    define("HighlightPrecedence", LinePrecedence::OfHighlight);
+    define("PartOfWires", LinePrecedence::PartOfWires);
+    define("FinestDepth", LineDepths::Finest);
+    define("PixelsOfHighlights", LineDepths::PixelsOfHighlights);
+    define("StepsOfHighlights", LineDepths::StepsOfHighlights);
+    define("PixelsUnderPrints", LineDepths::PixelsUnderPrints);
+    define("PixelsOverEdges", LineDepths::PixelsOverEdges);
+    define("MostUnderPrints", LineDepths::MostUnderPrints);
+    define("CellSize", NearestDepths::CellSize);
+    define("HairOfCuts", LineDepths::HairOfCuts);
+    define("RoundingOfCuts", LineDepths::RoundingOfCuts);
+    define("RiseOfCuts", LineDepths::RiseOfCuts);
+    define("KeptMark", LineDepths::KeptMark);
+    define("EdgeOfCut", LineDepths::EdgeOfCut);
+    define("EndingWall", LineDepths::EndingWall);
+
+    // Cuts
+    text += "const float KeptFace = 0.75, GoneFace = 0.9;\n"; // among the directions of rims, which end at a half
+    text += "const float MostLineWidth = 255;\n";             // that an opacity tells
+    define("RimsAtOnce", ProgramKind::RimsAtOnce);
+    define("RimEnds", 2 * ProgramKind::RimsAtOnce + 4); // and a face in one of the planes
+    if (isCrowd)
+        define("CapCrowd", 1);
+    if (isFolded)
+        define("CapFolded", 1);
+    define("CrowdCounts", 4096); // two share a number
+    define("MostSolids", 7);     // that are told apart by the sums of their numbers
+    define("CutOrderBits", int{CutOrder::NumberBits});
+    define("VolumeBitsLeftOut", int{CutOrder::BitsLeftOut});
+    define("CutPrime", CutOrder::Prime);
+    define("SolidIgnoresNormals", CutOrder::IgnoresNormals);
+    define("SolidIsOpen", CutOrder::IsOpen);
+    define("SolidIsInwards", CutOrder::IsInwards);
+    text += "const uint Inverses[8] = uint[](0u"; // by the prime
+    for (std::uint32_t number = 1, inverse; number < 8; ++number) {
+        for (inverse = 1; inverse * number % CutOrder::Prime != 1;)
+            ++inverse;
+        text += ", " + GetText(inverse);
+    }
+    text += ");\n";
+    return text + GetViewBlock() + Glsl::Common;
+}
+
+std::string GetShadowText(std::size_t count)
+{
+    std::string text = "#define MostShadows " + std::to_string(QRTMostShadows) + "\n#define ShadowCount " +
+                       std::to_string(count) + "\n#define AddShadows";
+    for (std::size_t i = 0; i < count; ++i) { // a map can't be chosen in the shader
+        const std::string number = std::to_string(i);
+        text += " AddShadow(" + number + ", maps[" + number + "], here, normal, lie, shine, all, allGleam, shade);";
+    }
+    return text + '\n' + Glsl::Shadow;
+}
+
+std::string GetVertexShader(std::uint32_t kind)
+{
+    std::string text = GetShaderStart(kind);
+    if (ProgramKind::ClipsAtCut(kind))
+        text += Glsl::Room;
+    text += Glsl::Point;
+    if (kind & ProgramKind::Outline)
+        text += Glsl::Outline;
+    const bool isHead = (kind & ProgramKind::Head) == ProgramKind::Head;
+    if (ProgramKind::StandsOnFace(kind) || isHead)
+        text += std::string(Glsl::MarkHair) + Glsl::MarkPlace + Glsl::MarkRise + Glsl::MarkFind;
+    if (isHead)
+        text += Glsl::MarkHead;
+    return text + Glsl::Placing;
+}
+
+std::string GetGeometryShader(std::uint32_t kind)
+{
+    if (kind & ProgramKind::Pen)
+        return GetShaderStart(kind) + (kind & ProgramKind::Cut ? Glsl::Room : "") + Glsl::Pen;
+    if (kind & ProgramKind::Rims)
+        return GetShaderStart(kind) + Glsl::Rim;
+    return (kind & ProgramKind::SortedLine) == ProgramKind::SortedLine ? GetShaderStart(kind) + Glsl::SortedLine : "";
+}
+
+std::string GetFragmentShader(std::uint32_t kind, const LightKind& light)
+{
+    std::string text = GetShaderStart(kind) + Glsl::Lamp;
+    if (light.isOne)
+        text += "#define OneLight\n";
+    if (light.shadows > 0)
+        text += "#define InShade\n" + GetShadowText(static_cast<std::size_t>(light.shadows));
+    if (light.passesRods)
+        text += "#define PassesRods\n";
+    text += "in OnePoint point;\n";
+    if (kind & ProgramKind::StepsLater)
+        text += Glsl::NormalPacking;
+    text += std::string(Glsl::Cut) + Glsl::End + Glsl::Face;
+    if (kind & ProgramKind::Symbols)
+        text += GetSymbolText();
+    text += std::string(Glsl::Pixel) + Glsl::Line + Glsl::Light + Glsl::Solid;
+    if (ProgramKind::StandsOnFace(kind))
+        text += std::string(Glsl::MarkHair) + Glsl::MarkPlaced + Glsl::MarkRise + Glsl::MarkDepth;
+    return text + Glsl::Paint;
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,269 @@
+#include "opengl/sheets/SheetPainter.h"
+
+#include "opengl/batches/Painter.h"
+#include "opengl/meshes/Symbols.h"
+#include "opengl/shaders/ShaderTexts.h"
+#include "opengl/shaders/SheetShaders.h"
+
+#include <algorithm>
+
+namespace QRTInternal {
+
+namespace {
+
+/// One list of corners serves all calls: each has its first record as base vertex.
+constexpr std::uint32_t RecordsOfCall = 16384, CornersOfRecord = 6, VerticesOfRecord = 4;
+
+std::vector<std::uint16_t> MakeCorners()
+{
+    std::vector<std::uint16_t> corners;
+    for (std::uint32_t i = 0; i < RecordsOfCall; ++i)
+        for (const int vertex : {0, 1, 2, 2, 1, 3})
+            corners.push_back(static_cast<std::uint16_t>(VerticesOfRecord * i + vertex));
+    return corners;
+}
+
+} // namespace
+
+SheetPainter::SheetPainter(Painter& painter) : _painter(painter)
+{
+    GLint texels = 0;
+    glGetIntegerv(GL_MAX_TEXTURE_BUFFER_SIZE, &texels);
+    _mostRecords = static_cast<std::size_t>(texels) / 2;
+    glGenTextures(OwnCount, _textures);
+    glGenVertexArrays(1, &_arrays);
+    glGenBuffers(1, &_corners);
+    const std::vector<std::uint16_t> corners = MakeCorners();
+    glBindVertexArray(_arrays);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, _corners);
+    glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(corners.size() * sizeof corners[0]), corners.data(),
+                 GL_STATIC_DRAW);
+    glBindVertexArray(0);
+}
+
+SheetPainter::~SheetPainter()
+{
+    glDeleteTextures(OwnCount, _textures);
+    glDeleteVertexArrays(1, &_arrays);
+    glDeleteBuffers(1, &_corners);
+}
+
+void SheetPainter::SetLetters(GLuint shapes, GLuint styles, float smallestReadable)
+{
+    _shapes = shapes;
+    _styles = styles;
+    _smallestReadable = smallestReadable;
+}
+
+void SheetPainter::BeginRound()
+{
+    _round = _painter.GetRound();
+    if (_isSent)
+        _buffers.Done();
+    _isSent = false;
+    _records.clear();
+    _looks.clear();
+    _frames.clear();
+    _parts.clear();
+    std::ranges::fill(_recent, 0);
+}
+
+void SheetPainter::MakeRoom(std::size_t records, std::size_t looks)
+{
+    constexpr std::size_t TexelsOfFrame = 6, MostLooks = 1 << 24; // the shader gets their numbers as floats
+    const std::size_t needed = std::max(_records.size() + records, (_frames.size() + 2) * TexelsOfFrame / 2);
+    if (_round == _painter.GetRound() &&
+        (needed > _mostRecords || _looks.size() + looks > std::min(2 * _mostRecords, MostLooks)))
+        _painter.Flush();
+    if (_round != _painter.GetRound())
+        BeginRound();
+}
+
+/// One that was seen lately keeps its number; others may get several, which shows nowhere.
+std::uint32_t SheetPainter::AddLook(const SheetLook& look)
+{
+    const std::uint32_t mixed =
+        (look.colour ^ look.pattern * 40503u ^ static_cast<std::uint32_t>(look.width * 64)) * 2654435761u;
+    std::uint32_t& recent = _recent[mixed >> 24];
+    if (recent < _looks.size() && _looks[recent] == look)
+        return recent;
+    recent = static_cast<std::uint32_t>(_looks.size());
+    _looks.push_back(look);
+    return recent;
+}
+
+std::uint32_t SheetPainter::AddFrame(const SheetFrame& frame)
+{
+    _frames.push_back(frame);
+    return static_cast<std::uint32_t>(_frames.size() - 1);
+}
+
+std::uint32_t SheetPainter::AddLooks(std::span<const SheetLook> looks)
+{
+    const std::size_t first = _looks.size();
+    _looks.insert(_looks.end(), looks.begin(), looks.end());
+    return static_cast<std::uint32_t>(first);
+}
+
+void SheetPainter::Draw(SheetKept kept)
+{
+    _painter.Draw(*this, static_cast<std::uint32_t>(_parts.size()));
+    _parts.push_back({{}, std::move(kept), 0});
+}
+
+QRTSheetRecord* SheetPainter::Add(std::size_t count, GLuint picture)
+{
+    const std::size_t first = _records.size();
+    if (!_painter.GetCalls().IsLast(*this) || _parts.back().kept.records ||
+        (picture && _parts.back().picture && picture != _parts.back().picture)) {
+        _painter.Draw(*this, static_cast<std::uint32_t>(_parts.size()));
+        _parts.push_back({{static_cast<std::uint32_t>(first), 0}, {}, 0});
+    }
+    if (picture)
+        _parts.back().picture = picture;
+    _parts.back().own.count += static_cast<std::uint32_t>(count);
+    _records.resize(first + count);
+    return _records.data() + first;
+}
+
+void SheetPainter::Send()
+{
+    const auto send = [this](TextureUnit unit, GLenum format, const auto& rows) {
+        ShowBuffer(_textures[unit], format, _buffers.Fill(rows.data(), rows.size() * sizeof rows[0]));
+    };
+    glActiveTexture(GL_TEXTURE0);
+    send(Records, GL_RGBA32UI, _records);
+    send(Looks, GL_RGBA32UI, _looks);
+    send(Frames, GL_RGBA32F, _frames);
+    _isSent = true;
+}
+
+const SheetPainter::KnownProgram& SheetPainter::GetProgram(std::uint32_t viewKind)
+{
+    const auto [found, isNew] = _programs.try_emplace(viewKind);
+    Program& program = found->second.program;
+    if (!isNew)
+        return found->second;
+    program = Program(GetSheetVertexShader(viewKind), {}, GetSheetFragmentShader(viewKind));
+    glUseProgram(program.GetName());
+    glUniformBlockBinding(program.GetName(), glGetUniformBlockIndex(program.GetName(), "View"), 0);
+    glUniform1i(program.GetPlace("records"), Records);
+    glUniform1i(program.GetPlace("looks"), Looks);
+    glUniform1i(program.GetPlace("frames"), Frames);
+    glUniform1i(program.GetPlace("groups"), Groups);
+    glUniform1i(program.GetPlace("shapes"), Shapes);
+    glUniform1i(program.GetPlace("styles"), Styles);
+    glUniform1i(program.GetPlace("picture"), Picture);
+    glUniform1i(program.GetPlace("cuts"), CutTextureUnit);
+    found->second.page = program.GetPlace("page");
+    found->second.leastOpacity = program.GetPlace("leastOpacity");
+    found->second.smallestReadable = program.GetPlace("smallestReadable");
+    found->second.textHeights = program.GetPlace("textHeights");
+    found->second.stepBack = program.GetPlace("stepBack");
+    glUniform1i(program.GetPlace("faceDepths"), DepthTextureUnit);
+    glUniform1i(program.GetPlace("steps"), StepTextureUnit);
+    std::vector<GLint> rows;
+    for (std::uint32_t symbol = 0; symbol < SymbolCount; ++symbol)
+        std::ranges::copy(GetSymbol(symbol), std::back_inserter(rows));
+    glUniform1iv(program.GetPlace("symbols"), static_cast<GLsizei>(rows.size()), rows.data());
+    return found->second;
+}
+
+void SheetPainter::DrawRange(const SheetKept::Range& range)
+{
+    for (std::uint32_t i = 0; i < range.count; i += RecordsOfCall)
+        glDrawElementsBaseVertex(GL_TRIANGLES,
+                                 static_cast<GLsizei>(CornersOfRecord * std::min(range.count - i, RecordsOfCall)),
+                                 GL_UNSIGNED_SHORT, nullptr, static_cast<GLint>(VerticesOfRecord * (range.first + i)));
+}
+
+static bool KeepsDepths()
+{
+    GLboolean isWritten = GL_FALSE;
+    glGetBooleanv(GL_DEPTH_WRITEMASK, &isWritten);
+    return isWritten && glIsEnabled(GL_DEPTH_TEST);
+}
+
+/// What lies on an area, in the same plane, has its depth, and rounding would tear it. So the areas leave none before all is
+/// drawn, and then one that lies a little behind them.
+void SheetPainter::DrawInDepth(const SheetKept::Range& range)
+{
+    SheetKept::Range plane{range.first, 0};
+    bool hasAreas = false;
+    const auto draw = [&] {
+        if (!hasAreas)
+            return DrawRange(plane);
+        GLboolean colours[4];
+        glGetBooleanv(GL_COLOR_WRITEMASK, colours);
+        glDepthMask(GL_FALSE);
+        DrawRange(plane);
+        glDepthMask(GL_TRUE);
+        glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE); // the second one holds the steps of faces
+        glEnable(GL_POLYGON_OFFSET_FILL);
+        glPolygonOffset(1, 2);
+        DrawRange(plane);
+        glDisable(GL_POLYGON_OFFSET_FILL);
+        glColorMaski(0, colours[0], colours[1], colours[2], colours[3]);
+    };
+    for (std::uint32_t i = range.first; i < range.first + range.count; ++i) {
+        const QRTSheetRecord& record = _records[i];
+        if (record.group != _records[plane.first].group) {
+            draw();
+            plane = {i, 0};
+            hasAreas = false;
+        }
+        ++plane.count;
+        hasAreas |= record.GetKind() == QRTSheetRecord::Triangle || record.GetKind() == QRTSheetRecord::ImageInPlace;
+    }
+    draw();
+}
+
+void SheetPainter::DrawPart(std::uint32_t part, std::uint32_t viewKind)
+{
+    const std::optional<std::array<float, 4>> stepUnderLines = _painter.GetStepUnderLines();
+    const KnownProgram& program =
+        GetProgram(stepUnderLines ? viewKind | ProgramKind::UnderFaces | ProgramKind::OnFaces : viewKind);
+    if (!program.program.GetName())
+        return;
+    if (!_isSent)
+        Send();
+    const Part& drawn = _parts[part];
+    const SheetKept& kept = drawn.kept;
+    const GLuint textures[] = {kept.records ? kept.records : _textures[Records],
+                               _textures[Looks],
+                               _textures[Frames],
+                               kept.groups,
+                               _shapes,
+                               _styles};
+    glUseProgram(program.program.GetName());
+    const bool blends = glIsEnabledi(GL_BLEND, 0); // else small letters alone do
+    glEnablei(GL_BLEND, 0);
+    glUniform1f(program.leastOpacity, blends ? 0 : 1);
+    glUniform1f(program.smallestReadable, _smallestReadable);
+    glUniform1fv(program.textHeights, ScreenSizes, kept.textHeights.data());
+    if (stepUnderLines)
+        glUniform4fv(program.stepBack, 1, stepUnderLines->data());
+    for (int unit = 0; unit < BufferCount; ++unit) {
+        glActiveTexture(GL_TEXTURE0 + unit);
+        glBindTexture(GL_TEXTURE_BUFFER, textures[unit]);
+    }
+    glActiveTexture(GL_TEXTURE0 + Picture);
+    glBindTexture(GL_TEXTURE_2D, drawn.picture);
+    glBindVertexArray(_arrays);
+    if (kept.records) {
+        glUniform4f(program.page, static_cast<float>(kept.frame), static_cast<float>(kept.firstLook), kept.smallest,
+                    kept.millimetre);
+        for (const SheetKept::Range& range : kept.ranges)
+            DrawRange(range);
+    } else {
+        glUniform4f(program.page, -1, 0, 0, 0);
+        if (KeepsDepths())
+            DrawInDepth(drawn.own);
+        else
+            DrawRange(drawn.own);
+    }
+    if (!blends)
+        glDisablei(GL_BLEND, 0);
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,274 @@
+#pragma once
+
+#include "opengl/batches/Painter.h"
+#include "opengl/sections/CutLeaves.h"
+#include "opengl/sections/CutStack.h"
+#include "opengl/streams/StreamPlan.h"
+#include "opengl/targets/Picture.h"
+#include "primitives3d/SolidWalls.h"
+#include "reps3d/QRTLeafLevels.h"
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <utility>
+#include <vector>
+
+class QRT3DBoundingGP;
+
+namespace QRTInternal {
+
+class KeptScene;
+class QRTGLStateMachine;
+
+/// A light in the eye's frame.
+struct PassLight
+{
+    std::array<float, 3> place;  ///< of a directional one: the direction towards it
+    std::array<float, 3> colour; ///< on matt surfaces …
+    std::array<float, 3> shine;  ///< … and on shining ones
+    std::array<float, 3> ambient = {0, 0, 0};
+    bool isDirectional = true;
+    int shadow = 0;        ///< see View
+    bool isOfView = false; ///< of its viewer or ambiance, not a part of the scene
+    std::array<float, 3> axis = {0, 0, 0};
+    float cone = -2;                 ///< cosine of half its angle; below -1: it shines all around
+    View::Four fades = {1, 0, 0, 0}; ///< always, with the distance, with its square; exponent in the cone
+};
+
+/// What the renders of one pass share, whatever matrix they stand under: the view, its lights and cuts, and what the
+/// stream that is being drawn asks of the graphics interface.
+class PassDrawing
+{
+public:
+    PassDrawing(Painter& painter, QRTGLStateMachine& state) : _painter(painter), _state(state) {}
+
+    /// `shown` is the part of the picture that is drawn into, `whole` what the projection covers.
+    void BeginView(const WayToEye& sceneToEye, const float projection[16], const PixelRectangle& whole,
+                   const PixelRectangle& shown, const std::array<float, 2>& shift, ///< pixels that a sample moves it by
+                   float pixelScale); ///< pixels that stand for one of a screen
+    void EndView();
+    /// Where cuts end what is drawn, or only what of it is highlighted. Hidden ones are dashed.
+    void SetCapLines(Painter::CapLines lines, float width, bool withHidden, bool ofHighlightsAlone)
+    {
+        _painter.SetCapLineWidth(width);
+        _capLines = lines;
+        _hasCapLinesOfHighlightsAlone = ofHighlightsAlone;
+        _marksHiddenCaps = withHidden;
+    }
+    void SetLinesAlone(bool on) { _areLinesAlone = on; }      ///< nothing else shows
+    void ShowCapLines(bool on) { _painter.ShowCapLines(on); } ///< of the solids that come now
+    void ShowColours(bool on) { _painter.ShowColours(on); }   ///< surfaces; else they only hide what lies behind them
+    void JoinLines(bool on) { _painter.JoinLines(on); }
+    void SetFirstColours(const Vec3& highlight, const Vec3& foreground) ///< of lines, see View
+    {
+        _view.highlightColour = highlight;
+        _view.foregroundColour = foreground;
+    }
+    std::uint32_t GetHighlight() const { return _view.GetHighlight(); }
+    void KeepAlpha(bool on) { _keepsAlpha = on; }   ///< what isn't blended is opaque, whatever its colour says
+    void ExpectOnCaps(bool highlights, bool glass); ///< in this view
+    void SetOutlinesExact(bool on) { _areOutlinesExact = on; } ///< in the picture that highlights cover
+    void Flush() { _painter.Flush(); }
+    const WayToEye& GetSceneToEye() const { return _sceneToEye; }
+    const float* GetProjection() const { return _view.projection; } ///< takes points as rows
+
+    void SetGlow(float ofShine, float ofItself);      ///< how strong it is, see View
+    void SetMirror(const Vec3& normal, float offset); ///< see View
+    void SetLeafView(const QRTLeafView& view);        ///< in the frame of the scene
+    void SetAmbientLight(float red, float green, float blue);
+    void AddLight(const PassLight& light); ///< of too many, the last ones of the scene are left out
+
+    void KeepToPixels(const CallDrawer::Pixels& pixels); ///< until it is told others. Call it before BeginStream
+    void SetWidthOfFading(float width)
+    {
+        _widthOfFading = width;
+    } ///< see FadeEdges. 0: none do. Call it before BeginStream
+    void BeginStream(int stream, bool allInDepth, Picture& picture, ScreenQuad& quad); ///< that is drawn into
+    /// What comes in between is drawn as the plan says: the list of the stream that has begun.
+    void BeginList(const StreamPlan& plan, Picture& picture, ScreenQuad& quad, CrowdedEdges& edges);
+    void EndList(const StreamPlan& plan);
+    void EndFading(Picture& picture, CrowdedEdges& edges);
+    void PutGlassBehindRods(Picture& picture, ScreenQuad& quad); ///< … until this stream ends, see Picture::OpenRods
+    void ForgetFadedEdges() { _areEdgesMarked = false; }         ///< the next picture has none yet
+    /// The next marks, texts and wide lines of highlighted and furtive elements, as others do.
+    void StandOnFaces(Picture& picture, ScreenQuad& quad);
+    void EndStream();
+    /// In the stream of glass, which tinges marks, texts and images behind it. That of lines leaves them out then.
+    void DrawMarksUnderGlass(Picture& picture, ScreenQuad& quad, const std::function<void()>& drawGlass,
+                             const std::function<void()>& drawMarks);
+    /// In the stream of highlights: these cover what glass before them has tinged.
+    void DrawHighlightsUnderGlass(Picture& picture, ScreenQuad& quad, const std::function<void()>& drawHighlights,
+                                  const std::function<void()>& drawGlass);
+    /// In the stream of glass, though cuts and lists end what is gathered: as if nothing did.
+    void DrawGlassAsOne(const std::function<void()>& drawGlass, bool hasLeaves);
+    bool DrawsMarksAlone() const { return _painter.ShowsMarksAlone(); }
+    void HideByPictures(CallDrawer::Pictures pictures) { _pictures = pictures; } ///< in streams that begin now
+    void KeepGlare(bool on) { _keepsGlare = on; }                     ///< of surfaces, until shadows lie on them
+    void ShadeSurfaces(int shadows) { _shadowsOnSurfaces = shadows; } ///< in streams that begin now; see Painter
+    // Whether surfaces of the scene step back together, before something lies on them; see Picture. Or at once, each for itself
+    void StepLater(bool on) { _stepsLater = on; } ///< in this view
+    /// The same for what lies on them. For edges that hide under faces, depths are open until the stream ends: see Picture.
+    void StepBack(Picture& picture, ScreenQuad& quad, bool forEdges = false);
+    /// Its surfaces step back once more, together with those that come.
+    void DrawKept(KeptScene& scene, Picture& picture, ScreenQuad& quad);
+    int GetStream() const { return _stream; }
+    void ForgetDepths();         ///< in the part of the picture that the view shows
+    void SetAllInDepth(bool on); ///< for streams that are drawn over the scene otherwise
+    void SetHalfTransparent(bool on);
+    void SetLeafCount(std::size_t count) { _leafCount = count; } ///< of the stream, in blocks
+    std::size_t GetLeafCount() const { return _leafCount; }
+    void SetLighting(bool on, bool doColoursTellParts)
+    {
+        _lighting = on;
+        _doColoursTellParts = doColoursTellParts;
+    }
+    bool IsLit() const { return _isLit && _lighting; } ///< surfaces; all else is not
+
+    // Cuts, in the eye's frame. Planes keep the side where they are positive, a fence the prism over its polygon.
+    using Planes = std::vector<View::Four>;
+    void SetFramePlanes(Planes planes);
+    void PushFence(const Affine& toPolygon, const float* points, int count); ///< x, y; fences nest
+    void PopFence();
+
+    // What lies between is cut, also by the cuts round it. Its content comes a second time to close solids, for one plane after
+    // the other. Cuts inside closed theirs before: now they only take their part of what is closed.
+    void OpenCut(const QRTSectionTree& tree, const WayToEye& toEye);
+    void BeginClosing();
+    bool GoOnClosing(); ///< true: the content has to come once more
+    bool IsClosing() const { return !_isSilent && !_caps.empty(); }
+    CutLeaves FindCutLeaves(const WayToEye& toEye) const; ///< that have to be closed now; else all that are cut
+    void ExpectInCap(const QRTLeafRun& leaves, const WayToEye& toEye);
+    bool ExpectInCap(QRT3DBoundingGP& surface, const WayToEye& toEye); ///< a single one. False: it may be anywhere
+    /// Lines are drawn that cuts may leave in the air: see AskTouchedCuts.
+    bool HasEdgesAtCuts() const;
+    const CutStack& GetCuts() const { return _cuts; }
+    void CloseCut();
+
+    void BeginSolid(std::uint32_t key, bool isHighlighted); ///< of CutOrder; one that isn't kept on the card
+    std::uint32_t CountSolids(std::uint32_t count)          ///< that come now; answers the number of the first
+    {
+        return std::exchange(_solidCount, _solidCount + count);
+    }
+    std::uint32_t GetCutOrder() const { return _cutOrder; } ///< its own
+    std::uint32_t GetCutColour(std::uint32_t ofFace);       ///< that of its first face, for all of them …
+    /// … or this one. Without faces the border has the colour of the lines.
+    void SetCutColour(std::uint32_t colour)
+    {
+        if (!ShowsLinesAlone())
+            _cutColour = colour;
+    }
+    bool HasCutColour() const { return _cutColour.has_value(); }
+    std::uint32_t GetCutPicture(std::uint32_t ofFace); ///< the same: whether it has a picture, see ProgramKind
+    void SetCutPicture(std::uint32_t kind) { _cutPicture = kind; }
+    /// Before its first face.
+    void SetWalls(const SolidWalls* walls) { _walls = walls; }
+    const SolidWalls* TakeWalls() { return std::exchange(_walls, nullptr); }
+    void SkipFaces() { _skipsFaces = true; } ///< the others of the solid: they are drawn, or belong to another stream
+    bool SkipsFaces() const { return _skipsFaces && IsClosing(); }
+
+    bool IsSilent() const { return _isSilent; }                                         ///< nothing is drawn
+    bool AreLeavesSilent() const { return _isSilent || _painter.ShowsPicturesAlone(); } ///< those of blocks have none
+
+    /// To be called before a shape's numbers are asked for.
+    Painter& GetPainter()
+    {
+        if (_viewChanged || HavePlanesChanged())
+            UpdateView();
+        _painter.MakeRoom();
+        return _painter;
+    }
+
+private:
+    void Do(StreamStep step, Picture& picture, ScreenQuad& quad, CrowdedEdges& edges);
+    void NoteSteps(Picture& picture, ScreenQuad& quad, CrowdedEdges& edges, bool isOverOthers);
+    void HideUnderFaces(Picture& picture, ScreenQuad& quad, bool areAmongEdges);
+    void CoverWideLines(Picture& picture, ScreenQuad& quad);
+    void PutMarksOnFaces(Picture& picture, ScreenQuad& quad);
+    void FadeEdges(Picture& picture);
+    void LeaveDepths();
+    void ShowPicturesAlone(bool on);
+    struct CutLevel
+    {
+        bool isOpen;    // not one that is left out
+        bool wasSilent; // before it
+    };
+    struct Fence
+    {
+        Affine toPolygon;
+        std::vector<std::array<float, 2>> points;
+    };
+
+    void FindClosed();
+    void UpdateView();
+    bool HavePlanesChanged() const;
+    Painter::CapLines GetCapLines() const; ///< of the stream
+    bool ShowsLinesAlone() const { return GetCapLines() == Painter::CapLines::Alone; }
+    bool AwaitsSteps(const Picture& picture) const;
+    bool AreCapLinesBlack() const { return !ShowsLinesAlone() && !_doColoursTellParts; }
+    void FindCaps();
+    CapPainter::Faces GetCapFaces() const; ///< of the one that is drawn now
+    std::vector<View::Four> GetClosedPlanes() const;
+    void BeginCap();
+    void CountSolidsAnew();
+    View::Four GetPlaneInEye(const double* plane) const;
+    void UseDepth(bool on);
+    void BringNearer(bool on);
+    void MarkPixels(GLuint more); ///< bits
+    void CountOwnEdges();
+    void BeginDashesTogether(bool on);
+    void SetBlend(bool on);
+
+    Painter& _painter;
+    QRTGLStateMachine& _state;
+    unsigned _planeChanges = 0; ///< of the state machine, when they were looked at last
+    View _view;
+    bool _viewChanged = false;
+    WayToEye _sceneToEye;
+    std::array<float, 3> _ambientLight = {0, 0, 0};
+    std::vector<PassLight> _lights;
+    Planes _framePlanes;
+    CutStack _cuts;
+    std::vector<CutLevel> _cutLevels;
+    std::vector<CutStack::Cap> _caps;  ///< that are still to be drawn, the last one now. Empty: lines that have none
+    std::vector<CutFaces> _faces;      ///< of all planes of the cuts, while one is being closed
+    std::vector<View::Four> _closed;   ///< what the view tells of the last one
+    std::vector<CutEdge> _closedEdges; ///< the same
+    std::size_t _closedNodes = 0;      ///< of the cut to which it belongs, and those round it
+    struct ClosedCut
+    {
+        std::vector<CutNode> nodes;
+        std::vector<View::Four> planes;
+        int layer, stream;
+    };
+    CapPainter::Former FindFormer(const ClosedCut& now) const;
+    std::vector<ClosedCut> _closedCuts; ///< of the view: what lies on top is known of them
+    int _lastClosed = 0, _mostClosedCuts = 1;
+    bool _areCapsHighlighted = false; ///< some, perhaps
+    std::vector<Fence> _fences;
+    int _stream = 0;
+    std::uint32_t _solidCount = 0, _cutOrder = 0;
+    std::pair<const void*, WayToEye> _expected; ///< whose points came last in a cap, and where
+    std::optional<std::uint32_t> _cutColour, _cutPicture;
+    const SolidWalls* _walls = nullptr; ///< that differ
+    bool _skipsFaces = false;
+    std::size_t _leafCount = 0;
+    Painter::CapLines _capLines = Painter::CapLines::None;
+    bool _hasCapLinesOfHighlightsAlone = false, _areLinesAlone = false;
+    GLuint _faceDepths = 0;                                           ///< a copy, for lines
+    bool _stepsLater = false, _hasSteps = false, _notesSteps = false; ///< surfaces do so now
+    bool _hasOwnDepths = false;                                       ///< what others drew is forgotten
+    bool _hasCaps = false;                                            ///< the view, perhaps
+    CallDrawer::Pictures _pictures = CallDrawer::Pictures::Whole;
+    int _shadowsOnSurfaces = 0;
+    bool _isLit = false, _lighting = true, _doColoursTellParts = false, _isSilent = false, _isNearer = false;
+    bool _keepsAlpha = false, _keepsGlare = false, _marksHiddenCaps = false, _areOutlinesExact = false;
+    bool _knowsFaces = false, _hasOwnCapLines = false; ///< the stream does
+    bool _areMarksDrawn = false;
+    CallDrawer::Pixels _pixels;                            ///< of the view
+    bool _areEdgesFading = false, _areEdgesMarked = false; ///< of this stream; of the picture, perhaps by other views
+    float _widthOfFading = 0;
+    bool _areFacesKept = false; ///< as they were before the marks that came before glass
+};
+
+} // namespace QRTInternal

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "opengl/gl/GL.h"
+#include "renders/QRTDrawRender.h"
+
+#include <cstdint>
+#include <string>
+
+namespace QRTInternal {
+
+/// How the shapes of a stream meet the depths and colours that are there.
+struct StreamState
+{
+    int last; ///< of the streams that are drawn so
+    bool isLit, blends, keepsOrder, testsDepth, writesDepth;
+    GLenum depthTest = GL_LEQUAL;
+    bool coversSame = false; ///< what was drawn in the same place, perhaps from numbers of other matrices
+};
+const StreamState& GetStreamState(int stream);
+
+/// What comes before the shapes of a stream, in this order. Faces go back behind their edges once all of them are there: see
+/// LineDepths.
+enum class StreamStep {
+    TakeFaces,           ///< wide lines and marks stand on faces as these lie now
+    RecordOffsets,       ///< surfaces tell how far they will go back …
+    RecordOwnOffsets,    ///< … and those of other views have gone
+    OffsetFaces,         ///< they go back …
+    OffsetFacesForEdges, ///< … and let edges through where steep ones end
+    ClearDepth,
+    TestLines,           ///< lines ask in each pixel whether faces hide them …
+    TestLinesAmongEdges, ///< … and outlines fill what edges lack
+    TestWideLines,       ///< … or wide ones and marks do, by their middle
+    TestMarks,           ///< … or marks alone
+    KeepFaces,           ///< for highlights, and all that comes over the finished picture
+    FadeCrowds,          ///< thin lines grow faint where they crowd
+    FreezeDepth,         ///< lines leave it as it is: highlighted ones cover others then
+    TestOverlay,         ///< wide lines and marks ask the faces that were kept …
+    TestThinHighlights,  ///< … or thin lines do
+    Count
+};
+
+/// What follows from the view for all of its streams.
+struct ViewFacts
+{
+    QRTDrawRender::QRTRenderMode purpose = QRTDrawRender::Picture;
+    int mode = 0; ///< bits of QRTViewMode
+    bool is3D = true, isMain = true;
+    bool hasMarks = false;
+    bool isCoarse = false;      ///< as reflections are
+    bool isBlurred = false;     ///< the mean of several pictures, over which this one is drawn
+    bool isOverPicture = false; ///< it highlights what the finished picture shows
+    bool isAllInDepth = false;  ///< also streams that lie over the scene otherwise
+    bool isOverOthers = false;  ///< other views have drawn faces on which its shadows mustn't fall
+    bool drawsMarksAlone = false;
+};
+
+/// What a display list holds for a stream.
+struct StreamContent
+{
+    bool isEmpty = false;
+    float widestLine = 1, widestThinLine = 1; ///< pixels. For wide ones no face goes back
+    bool coversWideLines = false, leavesDepth = false;
+};
+
+/// All that the drawing of a stream's list asks of the pass. It follows from the two above alone.
+struct StreamPlan
+{
+    bool isDrawn = true;
+    bool showsPicturesAlone = false; ///< of glass, where they are opaque
+    bool areWiresOnFaces = false;    ///< else they go back with these
+    bool clampsDepth = false;        ///< it may reach out of the space that the picture below shows
+    float edgeWidth = 0;             ///< for which faces go back. 0: as before
+    std::uint32_t steps = 0;         ///< a bit for each
+
+    bool Has(StreamStep step) const { return steps >> static_cast<int>(step) & 1; }
+    bool operator==(const StreamPlan&) const = default;
+};
+StreamPlan MakeStreamPlan(const ViewFacts& view, const StreamContent& content, int stream);
+std::string GetText(const StreamPlan& plan); ///< such as "OffsetFacesForEdges TestLines KeepFaces; edges 1"
+
+} // namespace QRTInternal

@@ -1,0 +1,295 @@
+#include "opengl/surroundings/EffectPainter.h"
+#include "opengl/shaders/Glsl.h"
+
+#include "looks/QRTGraphicMaterial.h"
+#include "looks/QRTVisEffectResourceCache.h"
+#include "opengl/shaders/ShaderTexts.h"
+
+#include <algorithm>
+#include <cstdio>
+
+namespace QRTInternal {
+
+namespace {
+
+GLenum GetFactor(const std::string& name)
+{
+    static const std::map<std::string, GLenum> factors = {
+        {"Zero", GL_ZERO},           {"One", GL_ONE},
+        {"SrcAlpha", GL_SRC_ALPHA},  {"OneMinusSrcAlpha", GL_ONE_MINUS_SRC_ALPHA},
+        {"SrcColor", GL_SRC_COLOR},  {"OneMinusSrcColor", GL_ONE_MINUS_SRC_COLOR},
+        {"DestColor", GL_DST_COLOR}, {"DestAlpha", GL_DST_ALPHA}};
+    const auto found = factors.find(name);
+    return found == factors.end() ? GL_ONE : found->second;
+}
+
+GLenum GetDepthTest(const std::string& name)
+{
+    return name == "Greater" ? GL_GREATER : GL_LEQUAL;
+}
+
+/// While it lives, the state is what a pass asks for. Then it is as it was.
+class PassState
+{
+public:
+    explicit PassState(const EffectText::Pass& pass)
+    {
+        if (pass.testsDepth)
+            Set(GL_DEPTH_TEST, *pass.testsDepth);
+        if (pass.blends)
+            Set(GL_BLEND, *pass.blends);
+        glGetIntegerv(GL_DEPTH_FUNC, &_depthTest);
+        if (!pass.depthTest.empty())
+            glDepthFunc(GetDepthTest(pass.depthTest));
+        glGetBooleanv(GL_DEPTH_WRITEMASK, &_writesDepth);
+        if (pass.writesDepth)
+            glDepthMask(*pass.writesDepth);
+        constexpr GLenum Factors[] = {GL_BLEND_SRC_RGB, GL_BLEND_DST_RGB, GL_BLEND_SRC_ALPHA, GL_BLEND_DST_ALPHA};
+        for (int i = 0; i < 4; ++i)
+            glGetIntegerv(Factors[i], &_factors[i]);
+        if (pass.sourceFactor.empty())
+            return;
+        const GLenum source = GetFactor(pass.sourceFactor), destination = GetFactor(pass.destinationFactor);
+        if (source == GL_SRC_ALPHA) // what is drawn makes a pixel opaque, it never clears it
+            glBlendFuncSeparate(source, destination, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+        else
+            glBlendFunc(source, destination);
+    }
+    ~PassState()
+    {
+        for (const auto& [state, wasOn] : _switched)
+            (wasOn ? glEnable : glDisable)(state);
+        glDepthFunc(static_cast<GLenum>(_depthTest));
+        glDepthMask(_writesDepth);
+        glBlendFuncSeparate(_factors[0], _factors[1], _factors[2], _factors[3]);
+    }
+    PassState(const PassState&) = delete;
+    PassState& operator=(const PassState&) = delete;
+
+private:
+    void Set(GLenum state, bool on)
+    {
+        _switched.emplace_back(state, glIsEnabled(state));
+        (on ? glEnable : glDisable)(state);
+    }
+
+    std::vector<std::pair<GLenum, GLboolean>> _switched;
+    GLboolean _writesDepth;
+    GLint _depthTest, _factors[4];
+};
+
+constexpr std::string_view Version = "#version 330 core\n";
+
+/// The text of an effect with another main around its own one.
+std::string Wrap(const std::string& text, const std::string& before, const std::string& after)
+{
+    return std::string(Version) + before + "#define main DrawEffect\n" + text.substr(Version.size()) + "#undef main\n" +
+           after;
+}
+
+/// What the view cuts off of surfaces holds for those with effects too. The view's names don't meet the effect's.
+std::string AddCuts(std::uint32_t kind, const std::string& text)
+{
+    const std::string start = GetShaderStart(kind);
+    std::string defines, ends;
+    for (const std::string name : {"view", "cuts", "nearestBorder", "leeway"}) {
+        defines += "#define " + name + " viewOf_" + name + '\n';
+        ends += "#undef " + name + '\n';
+    }
+    return Wrap(text, defines + start.substr(Version.size()) + Glsl::Cut + ends, R"(
+in vec3 placeInEye;
+void main()
+{
+    if (IsCutOff(StepBehindMirror(placeInEye, placeInEye)))
+        discard;
+    DrawEffect();
+}
+)");
+}
+
+} // namespace
+
+/// While there is one, the pictures that effects name are kept.
+EffectPainter::EffectPainter()
+{
+    QRTVisEffectResourceCache::AddUser();
+}
+
+EffectPainter::~EffectPainter()
+{
+    QRTVisEffectResourceCache::RemoveUser();
+    glDeleteVertexArrays(1, &_arrays);
+    glDeleteBuffers(BufferCount, _buffers);
+}
+
+const EffectPainter::Known& EffectPainter::Find(const std::string& text, std::uint32_t cuts, EffectPlace place)
+{
+    const auto [found, isNew] = _effects.try_emplace({text, cuts, place});
+    Known& known = found->second;
+    if (!isNew)
+        return known;
+    known.effect = EffectText::Read(text);
+    for (std::size_t i = 0; known.effect && i < known.effect->techniques[0].passes.size(); ++i) {
+        EffectSource source = EffectSource::Make(*known.effect, known.effect->techniques[0].passes[i], place);
+        Program program;
+        if (!source.vertex.empty() && cuts) {
+            source.vertex = Wrap(source.vertex, "", R"(
+uniform mat4 wayToEye;
+out vec3 placeInEye;
+void main()
+{
+    DrawEffect();
+    placeInEye = (wayToEye * vec4(place, 1)).xyz;
+}
+)");
+            source.fragment = AddCuts(cuts, source.fragment);
+        }
+        if (!source.vertex.empty())
+            program = Program(source.vertex, {}, source.fragment);
+        if (!program.GetName()) {
+            std::fprintf(stderr, "QRTViz: an effect can't be drawn: technique %s\n",
+                         known.effect->techniques[0].name.c_str());
+            known.effect = nullptr;
+            break;
+        }
+        if (cuts) {
+            glUseProgram(program.GetName());
+            glUniformBlockBinding(program.GetName(), glGetUniformBlockIndex(program.GetName(), "View"), 0);
+            glUniform1i(program.GetPlace("viewOf_cuts"), CutTextureUnit);
+        }
+        known.passes.push_back(std::move(program));
+    }
+    return known;
+}
+
+void EffectPainter::Send(const Mesh& mesh)
+{
+    if (!_arrays) {
+        glGenVertexArrays(1, &_arrays);
+        glGenBuffers(BufferCount, _buffers);
+    }
+    glBindVertexArray(_arrays);
+    const auto send = [&](Buffer buffer, GLuint place, GLint size, std::span<const float> values) {
+        if (values.empty()) {
+            glDisableVertexAttribArray(place);
+            return;
+        }
+        glBindBuffer(GL_ARRAY_BUFFER, _buffers[buffer]);
+        glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(values.size_bytes()), values.data(), GL_STREAM_DRAW);
+        glEnableVertexAttribArray(place);
+        glVertexAttribPointer(place, size, GL_FLOAT, GL_FALSE, 0, nullptr);
+    };
+    send(Places, 0, 3, mesh.places);
+    send(Normals, 1, 3, mesh.normals);
+    send(Coordinates, 2, 2, mesh.coordinates);
+    send(Colours, 3, 4, mesh.colours);
+    glVertexAttrib3f(1, 0, 0, 1);
+    glVertexAttrib2f(2, 0, 0);
+    glVertexAttrib4f(3, 1, 1, 1, 1);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, _buffers[Indices]);
+    if (!mesh.indices.empty())
+        glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(mesh.indices.size_bytes()), mesh.indices.data(),
+                     GL_STREAM_DRAW);
+}
+
+bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Mesh& mesh, const Matrices& matrices,
+                         const FindTexture& findTexture)
+{
+    const bool isDrawn = Draw(material, matrices, {}, mesh.surroundings, findTexture, [&] {
+        Send(mesh);
+        if (mesh.indices.empty())
+            glDrawArrays(mesh.shape, 0, static_cast<GLsizei>(mesh.places.size() / 3));
+        else
+            glDrawElements(mesh.shape, static_cast<GLsizei>(mesh.indices.size()), GL_UNSIGNED_INT, nullptr);
+    });
+    glBindVertexArray(0);
+    return isDrawn;
+}
+
+bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Matrices& matrices, const Surface& surface,
+                         const Surroundings& surroundings, const FindTexture& findTexture,
+                         const std::function<void()>& draw)
+{
+    QRTIShader* const shader = material.IsShader();
+    const char* const text = shader ? shader->getBuffer() : nullptr;
+    if (!text)
+        return false;
+    const Known& known = Find(text, surface.cuts, surroundings.place);
+    if (!known.effect)
+        return false;
+    for (std::size_t i = 0; i < known.passes.size(); ++i) {
+        const Program& program = known.passes[i];
+        glUseProgram(program.GetName());
+        std::vector<GLuint> textures; // bound once all are there: one that is made now would take the place of another
+        const auto addTexture = [&textures](GLint place, GLuint texture) {
+            glUniform1i(place, static_cast<GLint>(textures.size()));
+            textures.push_back(texture);
+        };
+        for (const EffectText::Parameter& parameter : known.effect->parameters) {
+            const GLint place = program.GetPlace(parameter.name.c_str());
+            const int number = place < 0 ? -1 : shader->getParameter(parameter.name.c_str());
+            if (number < 1)
+                continue;
+            std::array<float, 16> value = parameter.value;
+            switch (parameter.kind) {
+            case QRTIShader::Float:
+                shader->getParameterFloat(number, value[0]);
+                parameter.type == "int" || parameter.type == "bool" ? glUniform1i(place, static_cast<GLint>(value[0]))
+                                                                    : glUniform1f(place, value[0]);
+                break;
+            case QRTIShader::Color:
+                shader->getParameterColor(number, value[0], value[1], value[2], value[3]);
+                (parameter.type == "float2"   ? glUniform2fv
+                 : parameter.type == "float3" ? glUniform3fv
+                                              : glUniform4fv)(place, 1, value.data());
+                break;
+            case QRTIShader::Matrix:
+                shader->getParameterMatrix(number, value.data());
+                glUniformMatrix4fv(place, 1, GL_FALSE, value.data());
+                break;
+            case QRTIShader::Text: {
+                char* name = nullptr;
+                shader->getParameterString(number, name);
+                QRTTexturePixelImage* const picture = shader->GetPicture(number);
+                addTexture(place, picture || (name && *name) ? findTexture(name ? name : "", picture) : 0);
+                break;
+            }
+            default:
+                break;
+            }
+        }
+        if (surroundings.place == EffectPlace::Ground) {
+            glUniform1i(program.GetPlace("hasMirror_"), surroundings.mirror.texture != 0);
+            glUniform2fv(program.GetPlace("mirrorScale_"), 1, surroundings.mirror.scale.data());
+            addTexture(program.GetPlace("mirror_"), surroundings.mirror.texture);
+        } else if (surroundings.place == EffectPlace::Background) {
+            glUniform1f(program.GetPlace("opacity_"), surroundings.opacity);
+        }
+        for (const auto& [name, filled] : known.effect->filled) {
+            const std::array<float, 16>& matrix = filled == EffectText::Filled::World        ? matrices.world
+                                                  : filled == EffectText::Filled::View       ? matrices.view
+                                                  : filled == EffectText::Filled::Projection ? matrices.projection
+                                                                                             : matrices.whole;
+            glUniformMatrix4fv(program.GetPlace(name.c_str()), 1, GL_FALSE, matrix.data());
+        }
+        if (surface.cuts)
+            glUniformMatrix4fv(program.GetPlace("wayToEye"), 1, GL_FALSE, surface.toEye.data());
+        glUniform4fv(program.GetPlace("highlight_"), 1, surface.highlight.data());
+        const auto bind = [&textures](bool on) {
+            for (std::size_t unit = textures.size(); unit-- > 0;) {
+                glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(unit));
+                glBindTexture(GL_TEXTURE_2D, on ? textures[unit] : 0);
+            }
+            glActiveTexture(GL_TEXTURE0);
+        };
+        bind(true);
+        {
+            const PassState state(known.effect->techniques[0].passes[i]);
+            draw();
+        }
+        bind(false);
+    }
+    return true;
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,115 @@
+#include "opengl/targets/KeptScene.h"
+
+#include "opengl/gl/KeptState.h"
+
+#include <algorithm>
+#include <string>
+
+namespace QRTInternal {
+
+namespace {
+
+// Opaque is what was drawn. At its border the colour of the background was mixed in, and gives way to what is there now.
+const char* const FragmentText = R"(
+#ifdef Samples
+uniform sampler2DMS colours, depths, steps;
+uniform int sampleNumber;
+#else
+uniform sampler2D colours, depths, steps;
+const int sampleNumber = 0; // the finest level
+#endif
+#define Get(picture) texelFetch(picture, ivec2(gl_FragCoord.xy), sampleNumber)
+uniform vec3 background;
+uniform float withSteps;
+layout(location = 0) out vec4 result;
+layout(location = 1) out vec4 later;
+void main()
+{
+    vec4 kept = Get(colours);
+    if (kept.a == 0)
+        discard;
+    result = vec4(kept.rgb - (1 - kept.a) * background, kept.a);
+    const float Finest = 16777216;
+    float step = withSteps * round(abs(Get(steps).r) * Finest) / Finest;
+    gl_FragDepth = Get(depths).r - step;
+    later = vec4(step, Get(steps).yzw);
+}
+)";
+
+} // namespace
+
+KeptScene::~KeptScene()
+{
+    Delete();
+}
+
+void KeptScene::Delete()
+{
+    _isKept = false;
+    _picture.Resize(0, 0, 0);
+    for (Program& program : _programs)
+        program = {};
+    glDeleteVertexArrays(1, &_arrays);
+    _arrays = 0;
+}
+
+void KeptScene::Keep(const Picture& drawn, const float projection[16], const std::array<float, 3>& background)
+{
+    _isKept = _picture.Take(drawn);
+    std::copy_n(projection, 16, _projection.begin());
+    _background = background;
+}
+
+void KeptScene::Draw(const Picture& into, bool withSteps)
+{
+    const int samples = _picture.GetSamples();
+    if (!_isKept || _picture.GetWidth() != into.GetWidth() || _picture.GetHeight() != into.GetHeight() ||
+        samples != into.GetSamples())
+        return;
+    Program& program = _programs[samples > 0];
+    if (!program.GetName())
+        program = Program(OverViewText, "",
+                          std::string("#version 330 core\n") + (samples > 0 ? "#define Samples\n" : "") + FragmentText);
+    if (!_arrays)
+        glGenVertexArrays(1, &_arrays);
+    GLint test;
+    glGetIntegerv(GL_DEPTH_FUNC, &test);
+    {
+        const KeptState state;
+        glEnable(GL_DEPTH_TEST); // or no depth is written
+        glDepthFunc(GL_ALWAYS);
+        glEnable(GL_BLEND);
+        glDisablei(GL_BLEND, 1); // no colours
+        glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+        glUseProgram(program.GetName());
+        glUniform1i(program.GetPlace("depths"), 1);
+        glUniform1i(program.GetPlace("steps"), 2);
+        glUniform1f(program.GetPlace("withSteps"), withSteps ? 1 : 0);
+        glUniform3fv(program.GetPlace("background"), 1, _background.data());
+        const GLenum layout = samples > 0 ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
+        const GLuint textures[] = {_picture.GetColourSamples(), _picture.GetDepthSamples(), _picture.GetSteps()};
+        for (const int unit : {2, 1, 0}) {
+            glActiveTexture(GL_TEXTURE0 + unit);
+            glBindTexture(layout, textures[unit]);
+        }
+        into.Bind();
+        glBindVertexArray(_arrays);
+        if (samples == 0)
+            glDrawArrays(GL_TRIANGLES, 0, 3);
+        for (int i = 0; i < samples; ++i) {
+            glEnable(GL_SAMPLE_MASK);
+            glSampleMaski(0, 1u << i);
+            glUniform1i(program.GetPlace("sampleNumber"), i);
+            glDrawArrays(GL_TRIANGLES, 0, 3);
+        }
+        glDisable(GL_SAMPLE_MASK);
+        glBindVertexArray(0);
+        for (const int unit : {2, 1, 0}) {
+            glActiveTexture(GL_TEXTURE0 + unit);
+            glBindTexture(layout, 0);
+        }
+    }
+    glDepthFunc(static_cast<GLenum>(test));
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,495 @@
+#include "opengl/targets/Picture.h"
+
+#include "opengl/gl/Fences.h"
+#include "opengl/gl/KeptState.h"
+#include "opengl/targets/ScreenQuad.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+namespace QRTInternal {
+
+namespace {
+
+constexpr GLbitfield Everything = GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT;
+
+GLuint MakeTexture(GLint format, int width, int height, GLenum layout, GLenum type, const void* pixels = nullptr)
+{
+    GLuint texture;
+    glGenTextures(1, &texture);
+    glBindTexture(GL_TEXTURE_2D, texture);
+    glTexImage2D(GL_TEXTURE_2D, 0, format, width, height, 0, layout, type, pixels);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+    return texture;
+}
+
+/// Samples of all textures lie in the same places.
+GLuint MakeSampledTexture(GLenum format, int width, int height, int samples)
+{
+    GLuint texture;
+    glGenTextures(1, &texture);
+    glBindTexture(GL_TEXTURE_2D_MULTISAMPLE, texture);
+    glTexImage2DMultisample(GL_TEXTURE_2D_MULTISAMPLE, samples, format, width, height, GL_TRUE);
+    glBindTexture(GL_TEXTURE_2D_MULTISAMPLE, 0);
+    return texture;
+}
+
+} // namespace
+
+bool Picture::Buffers::Make(const Picture& like, int samples)
+{
+    const int width = like._width, height = like._height;
+    const GLenum format = like._hasGlare ? GL_RGBA16F : GL_RGBA8;
+    glGenFramebuffers(1, &frame);
+    BindFrame(GL_FRAMEBUFFER, frame);
+    if (samples == 0) {
+        colours = MakeTexture(static_cast<GLint>(format), width, height, GL_RGBA, GL_UNSIGNED_BYTE);
+        depths = MakeTexture(GL_DEPTH24_STENCIL8, width, height, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8);
+    } else {
+        colours = MakeSampledTexture(format, width, height, samples);
+        depths = MakeSampledTexture(GL_DEPTH24_STENCIL8, width, height, samples);
+    }
+    const GLenum layout = samples == 0 ? GL_TEXTURE_2D : GL_TEXTURE_2D_MULTISAMPLE;
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, layout, colours, 0);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, layout, depths, 0);
+    return glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
+}
+
+void Picture::Buffers::Delete()
+{
+    if (!frame)
+        return;
+    glDeleteFramebuffers(1, &frame);
+    const GLuint both[] = {colours, depths};
+    glDeleteTextures(2, both);
+    *this = {};
+}
+
+bool Picture::Resize(int width, int height, int samples, bool hasGlare)
+{
+    _drawn.Delete();
+    _saved.Delete();
+    _plain.Delete();
+    _faces.Delete();
+    _other.Delete();
+    DeleteRods();
+    DeleteSteps();
+    glDeleteFramebuffers(1, &_coloursAlone);
+    _coloursAlone = 0;
+    _areFacesKept = _areSavedFacesKept = _areFacesDue = _areRodsKept = _areRodsOpen = false;
+    _areStepsDue = _areStepsKnown = _areSavedDue = _areEndsOpen = _isMean = _isSavedMean = false;
+    if (_mean) {
+        glDeleteFramebuffers(1, &_meanFrame);
+        glDeleteTextures(1, &_mean);
+        _mean = 0;
+    }
+    _width = _height = _samples = 0;
+    GLint largest = 0;
+    glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largest);
+    if (std::min(width, height) <= 0 || std::max(width, height) > largest)
+        return false;
+    _width = width;
+    _height = height;
+    _samples = samples;
+    _hasGlare = hasGlare;
+    if (_drawn.Make(*this, samples) && (!samples || _plain.Make(*this, 0))) {
+        Bind();
+        return true;
+    }
+    Resize(0, 0, 0);
+    return false;
+}
+
+void Picture::Bind() const
+{
+    BindFrame(GL_FRAMEBUFFER, _drawn.frame);
+}
+
+void Picture::Copy(const Buffers& from, GLuint to, GLbitfield what) const
+{
+    const GLboolean cuts = glIsEnabled(GL_SCISSOR_TEST);
+    glDisable(GL_SCISSOR_TEST);
+    CopyPart(from, to, what);
+    if (cuts)
+        glEnable(GL_SCISSOR_TEST);
+}
+
+void Picture::CopyPart(const Buffers& from, GLuint to, GLbitfield what) const
+{
+    BindFrame(GL_READ_FRAMEBUFFER, from.frame);
+    BindFrame(GL_DRAW_FRAMEBUFFER, to);
+    glBlitFramebuffer(0, 0, _width, _height, 0, 0, _width, _height, what, GL_NEAREST);
+    Bind();
+}
+
+void Picture::Save()
+{
+    if (_width && (_saved.frame || _saved.Make(*this, _samples)))
+        Copy(_drawn, _saved.frame, Everything);
+    _areSavedDue = _areStepsDue;
+    _areSavedFacesKept = _areFacesKept;
+    _isSavedMean = _isMean;
+}
+
+void Picture::Restore()
+{
+    if (!_saved.frame)
+        return;
+    Copy(_saved, _drawn.frame, Everything);
+    _areStepsDue = _areStepsKnown = _areSavedDue;
+    _areFacesKept = _areSavedFacesKept;
+    _areRodsKept = _areRodsOpen = false;
+    _isMean = _isSavedMean;
+}
+
+bool Picture::Take(const Picture& other)
+{
+    const bool fits = _width == other._width && _height == other._height && _samples == other._samples &&
+                      _hasGlare == other._hasGlare;
+    const bool hasRoom = fits || Resize(other._width, other._height, other._samples, other._hasGlare);
+    if (hasRoom)
+        Copy(other._drawn, _drawn.frame, GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+    _areStepsKnown = hasRoom && other.GetSteps() && CopySteps(other);
+    other.Bind();
+    return hasRoom;
+}
+
+const Picture::Buffers& Picture::GetPlain() const
+{
+    if (!_samples)
+        return _drawn;
+    Copy(_drawn, _plain.frame, GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+    return _plain;
+}
+
+GLuint Picture::GetColours() const
+{
+    return GetPlain().colours;
+}
+
+GLuint Picture::GetDepths() const
+{
+    return GetPlain().depths;
+}
+
+GLuint Picture::CopyDepths(ScreenQuad& quad)
+{
+    if (!_plain.frame && !_plain.Make(*this, 0)) {
+        _plain.Delete();
+        Bind();
+        return 0;
+    }
+    if (_samples) {
+        BindFrame(GL_FRAMEBUFFER, _plain.frame);
+        quad.CopyFirstSamples(_drawn.depths, _width, _height);
+        Bind();
+    } else
+        Copy(_drawn, _plain.frame, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
+    return _plain.depths;
+}
+
+GLuint Picture::BindPlain() const
+{
+    BindFrame(GL_FRAMEBUFFER, _plain.frame);
+    return _plain.colours;
+}
+
+GLuint Picture::CopyColours()
+{
+    if (!_plain.frame && !_plain.Make(*this, 0)) {
+        _plain.Delete();
+        Bind();
+        return 0;
+    }
+    Copy(_drawn, _plain.frame, GL_COLOR_BUFFER_BIT);
+    return _plain.colours;
+}
+
+CrowdedEdges::Lines Picture::GetLines(int pixel)
+{
+    if (!_coloursAlone) {
+        glGenFramebuffers(1, &_coloursAlone);
+        BindFrame(GL_FRAMEBUFFER, _coloursAlone);
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0,
+                               _samples ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D, _drawn.colours, 0);
+    }
+    return {_drawn.colours, _drawn.depths, _width, _height, _samples, pixel, _coloursAlone};
+}
+
+void Picture::FadeEdges(CrowdedEdges& edges, int pixel, const std::array<float, 2>& hair)
+{
+    edges.Fade(GetLines(pixel), _plain.colours, hair);
+    Bind();
+}
+
+void Picture::FadeRods(CrowdedEdges& edges, int pixel, const std::array<float, 3>& offset)
+{
+    const GLuint kept = _isGlassExpected && HasRoomForRods() ? _rods.frame : 0;
+    edges.EndRods(GetLines(pixel), _plain.colours, _plain.depths, offset, _drawn.frame, kept);
+}
+
+void Picture::DeleteRods()
+{
+    _rods.Delete();
+    glDeleteTextures(1, &_behindRods);
+    _behindRods = 0;
+}
+
+/// And none of those from before.
+bool Picture::HasRoomForRods()
+{
+    if (!_rods.frame) {
+        const bool isMade = _rods.Make(*this, 0);
+        _behindRods = MakeTexture(GL_RG32F, _width, _height, GL_RG, GL_FLOAT);
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT1, GL_TEXTURE_2D, _behindRods, 0);
+        NoteSteps(true);
+        if (!isMade || glCheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE) {
+            DeleteRods();
+            return false;
+        }
+    }
+    if (std::exchange(_areRodsKept, true))
+        return true;
+    constexpr GLfloat None[4] = {}, Farthest = 1;
+    const KeptState state;
+    BindFrame(GL_FRAMEBUFFER, _rods.frame);
+    glClearBufferfv(GL_COLOR, 0, None);
+    glClearBufferfv(GL_COLOR, 1, None);
+    glClearBufferfv(GL_DEPTH, 0, &Farthest);
+    _partOfRods = GetDrawnPart();
+    return true;
+}
+
+Picture::Rods Picture::OpenRods(ScreenQuad& quad)
+{
+    if (!_areRodsKept || _partOfRods != GetDrawnPart())
+        return {};
+    if (!std::exchange(_areRodsOpen, true))
+        quad.OpenRods(_rods.depths, _behindRods, _width, _height, _samples, true);
+    return {_rods.colours, _rods.depths};
+}
+
+void Picture::CloseRods(ScreenQuad& quad)
+{
+    if (std::exchange(_areRodsOpen, false))
+        quad.OpenRods(_rods.depths, _behindRods, _width, _height, _samples, false);
+}
+
+void Picture::PutFacesAside()
+{
+    _areSavedFacesKept = false; // theirs are gone
+    if (std::exchange(_isGlassFound, false))
+        _glassPart = GetDrawnPart();
+    else if (_glassPart == GetDrawnPart())
+        _glassPart = {};
+    if (!_plain.frame || (!_faces.frame && !_faces.Make(*this, 0))) {
+        Bind();
+        return;
+    }
+    if (std::exchange(_areFacesKept, true)) // by another view of the picture
+        CopyPart(_plain, _faces.frame, GL_DEPTH_BUFFER_BIT);
+    else
+        std::swap(_plain, _faces);
+    Bind();
+}
+
+GLuint Picture::GetFacesAndGlass() const
+{
+    return _areFacesKept && _glassPart == GetDrawnPart() ? _other.depths : 0;
+}
+
+void Picture::DeleteSteps()
+{
+    _before.Delete();
+    glDeleteTextures(1, &_steps);
+    _steps = 0;
+}
+
+bool Picture::MakeSteps()
+{
+    const auto isComplete = [] { return glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE; };
+    const GLenum layout = _samples ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
+    const GLenum format = _hasGlare ? GL_RGBA32F : GL_R32F; // shadows ask for the normals behind them
+    _steps = _samples ? MakeSampledTexture(format, _width, _height, _samples)
+                      : MakeTexture(static_cast<GLint>(format), _width, _height, GL_RED, GL_FLOAT);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT1, layout, _steps, 0);
+    bool isMade = isComplete();
+    if (!_samples || !isMade)
+        return isMade;
+    _before.depths = MakeSampledTexture(GL_DEPTH24_STENCIL8, _width, _height, _samples);
+    glGenFramebuffers(1, &_before.frame);
+    BindFrame(GL_FRAMEBUFFER, _before.frame);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, layout, _before.depths, 0);
+    glDrawBuffer(GL_NONE);
+    glReadBuffer(GL_NONE);
+    isMade = isComplete();
+    Bind();
+    return isMade;
+}
+
+bool Picture::HasRoomForSteps()
+{
+    if (_steps || MakeSteps())
+        return true;
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT1, GL_TEXTURE_2D, 0, 0);
+    DeleteSteps();
+    return false;
+}
+
+bool Picture::CopySteps(const Picture& other)
+{
+    if (!HasRoomForSteps())
+        return false;
+    constexpr GLenum Second[] = {GL_NONE, GL_COLOR_ATTACHMENT1};
+    HoldFence();
+    glDrawBuffers(2, Second);
+    other.Bind();
+    glReadBuffer(GL_COLOR_ATTACHMENT1);
+    Copy(other._drawn, _drawn.frame, GL_COLOR_BUFFER_BIT);
+    NoteSteps(false);
+    other.Bind();
+    glReadBuffer(GL_COLOR_ATTACHMENT0);
+    return true;
+}
+
+bool Picture::BeginSteps(ScreenQuad& quad, bool isOfOthers)
+{
+    constexpr GLfloat None[4] = {};
+    StepBack(quad);
+    if (!HasRoomForSteps())
+        return false;
+    const KeptState state;
+    const GLuint depths = isOfOthers ? GetDepths() : 0;
+    NoteSteps(true);
+    glClearBufferfv(GL_COLOR, 1, None);
+    if (isOfOthers)
+        quad.KeepFromShadows(depths, _width, _height);
+    NoteSteps(false);
+    _areStepsDue = _areStepsKnown = true;
+    _areSavedDue = _areRodsKept = false; // theirs are gone
+    return true;
+}
+
+void Picture::NoteSteps(bool on)
+{
+    constexpr GLenum Both[] = {GL_COLOR_ATTACHMENT0, GL_COLOR_ATTACHMENT1};
+    HoldFence();
+    glDrawBuffers(on ? 2 : 1, Both);
+    if (on)
+        glDisablei(GL_BLEND, 1); // no colours
+}
+
+GLuint Picture::StepBack(ScreenQuad& quad, float pixel)
+{
+    if (!std::exchange(_areStepsDue, false))
+        return 0;
+    const GLuint depths = CopyDepths(quad);
+    if (!depths)
+        return 0;
+    if (_samples)
+        Copy(_drawn, _before.frame, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
+    _areEndsOpen = pixel > 0 && !_samples;
+    quad.StepBack(_samples ? _before.depths : depths, _steps, _width, _height, _samples,
+                  _areEndsOpen ? ScreenQuad::Open : ScreenQuad::Closed, pixel);
+    return depths;
+}
+
+void Picture::CloseEnds(ScreenQuad& quad)
+{
+    if (std::exchange(_areEndsOpen, false))
+        quad.StepBack(_plain.depths, _steps, _width, _height, 0, ScreenQuad::Closing);
+    if (std::exchange(_areFacesDue, false))
+        PutFacesAside();
+}
+
+void Picture::Show(bool saved) const
+{
+    if (saved && _samples)
+        Copy(_saved, _plain.frame, GL_COLOR_BUFFER_BIT);
+    Copy(!saved ? GetPlain() : _samples ? _plain : _saved, 0, GL_COLOR_BUFFER_BIT);
+}
+
+void Picture::ReadColours(int x, int y, int width, int height, std::uint8_t* pixels, GLenum order, int rowLength) const
+{
+    BindFrame(GL_READ_FRAMEBUFFER, GetPlain().frame);
+    glPixelStorei(GL_PACK_ALIGNMENT, 1);
+    glPixelStorei(GL_PACK_ROW_LENGTH, rowLength);
+    glReadPixels(x, y, width, height, order, GL_UNSIGNED_BYTE, pixels);
+    glPixelStorei(GL_PACK_ROW_LENGTH, 0);
+    Bind();
+}
+
+void Picture::ReadDepths(int x, int y, int width, int height, float* depths) const
+{
+    BindFrame(GL_READ_FRAMEBUFFER, GetPlain().frame);
+    glPixelStorei(GL_PACK_ALIGNMENT, 4);
+    glReadPixels(x, y, width, height, GL_DEPTH_COMPONENT, GL_FLOAT, depths);
+    Bind();
+}
+
+void Picture::WriteDepths(const float* depths)
+{
+    std::vector<std::uint32_t> packed(std::size_t(_width) * _height);
+    for (std::size_t i = 0; i < packed.size(); ++i) {
+        constexpr double Farthest = 0xffffff;
+        packed[i] = static_cast<std::uint32_t>(depths[i] * Farthest + 0.5) << 8;
+    }
+    Buffers given;
+    given.depths =
+        MakeTexture(GL_DEPTH24_STENCIL8, _width, _height, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8, packed.data());
+    glGenFramebuffers(1, &given.frame);
+    BindFrame(GL_READ_FRAMEBUFFER, given.frame);
+    glFramebufferTexture2D(GL_READ_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_TEXTURE_2D, given.depths, 0);
+    Copy(given, _drawn.frame, GL_DEPTH_BUFFER_BIT);
+    given.Delete();
+}
+
+GLuint Picture::FindDepths(ScreenQuad& quad, const std::function<void()>& draw)
+{
+    if (!CopyDepths(quad) || (!_other.frame && !_other.Make(*this, 0))) {
+        _other.Delete();
+        Bind();
+        return 0;
+    }
+    Copy(_plain, _other.frame, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
+    auto exchange = [this, samples = 0, areStepsDue = false]() mutable {
+        std::swap(_drawn, _other);
+        if (_samples != samples) // steps have the samples of the picture, and don't suit the other one
+            std::swap(_areStepsDue, areStepsDue);
+        std::swap(_samples, samples);
+        Bind();
+    };
+    exchange();
+    try {
+        draw();
+    } catch (...) { // there is no memory: the picture comes back all the same
+        exchange();
+        throw;
+    }
+    exchange();
+    _isGlassFound = true;
+    return _other.depths;
+}
+
+void Picture::AddToMean(int number, int count, ScreenQuad& quad)
+{
+    const GLuint colours = GetColours();
+    if (!_mean) {
+        _mean = MakeTexture(GL_RGBA32F, _width, _height, GL_RGBA, GL_FLOAT);
+        glGenFramebuffers(1, &_meanFrame);
+        BindFrame(GL_FRAMEBUFFER, _meanFrame);
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, _mean, 0);
+    }
+    BindFrame(GL_FRAMEBUFFER, _meanFrame);
+    quad.Draw(colours, number == 0 ? ScreenQuad::Replace : ScreenQuad::Add, {0, 0, _width, _height});
+    Bind();
+    _isMean = number + 1 == count;
+    if (_isMean)
+        quad.Draw(_mean, ScreenQuad::Replace, {0, 0, _width, _height}, 1.f / static_cast<float>(count));
+}
+
+} // namespace QRTInternal

@@ -1,0 +1,287 @@
+#include "opengl/targets/ScreenQuad.h"
+#include "opengl/shaders/Glsl.h"
+
+#include "opengl/gl/KeptState.h"
+#include "opengl/shaders/ShaderTexts.h"
+
+#include <string>
+
+namespace QRTInternal {
+
+namespace {
+
+const char* const VertexText = R"(#version 330 core
+out vec2 at;
+void main()                              // one triangle that covers the view
+{
+    at = vec2(gl_VertexID & 1, gl_VertexID >> 1) * 2;
+    gl_Position = vec4(at * 2 - 1, 0, 1);
+}
+)";
+
+const char* const FragmentText = R"(#version 330 core
+in vec2 at;
+out vec4 result;
+uniform sampler2D picture;
+uniform float factor;
+void main()
+{
+    result = texture(picture, at) * factor;
+}
+)";
+
+const char* const WhiteText = R"(#version 330 core
+out vec4 result;
+void main()
+{
+    result = vec4(1);
+}
+)";
+
+const char* const UnshadedText = R"(
+uniform sampler2D depths;
+layout(location = 1) out vec4 later;
+void main()
+{
+    later = vec4(0, MirrorNormal, texelFetch(depths, ivec2(gl_FragCoord.xy), 0).r, 1);
+}
+)";
+
+const char* const CoverText = R"(#version 330 core
+in vec2 at;
+uniform vec2 radii;
+void main()
+{
+    if (length((at * 2 - 1) / radii) <= 1)
+        discard;
+    gl_FragDepth = 0;
+}
+)";
+
+const char* const FirstSampleText = R"(#version 330 core
+uniform sampler2DMS depths;
+void main()
+{
+    gl_FragDepth = texelFetch(depths, ivec2(gl_FragCoord.xy), 0).r;
+}
+)";
+
+const char* const StepBackText = R"(
+#ifdef Samples
+uniform sampler2DMS depths, steps;
+uniform int sampleNumber;
+#define Get(picture) texelFetch(picture, ivec2(gl_FragCoord.xy), sampleNumber).r
+#else
+uniform sampler2D depths, steps;
+#define Get(picture) texelFetch(picture, ivec2(gl_FragCoord.xy), 0).r
+#endif
+#ifdef Open
+uniform float pixel;                     // as deep as it is wide
+
+/// Software renderers go through a loop as often as one pixel of a group asks for: most need no depth but their own.
+float FindDepth(float back)
+{
+    const float Steep = 0.7;             // steps are a part of what faces rise
+    ivec2 here = ivec2(gl_FragCoord.xy), last = textureSize(depths, 0) - 1;
+    vec4 beside = vec4(0);
+    float face = 0;
+    int i = 0, count = back > Steep * pixel ? 5 : 1;
+    do {
+        ivec2 way = ivec2(i == 1 ? -1 : i == 3 ? 1 : 0, i == 2 ? -1 : i == 4 ? 1 : 0);
+        float there = texelFetch(depths, clamp(here + way, ivec2(0), last), 0).r;
+        face = i == 0 ? there : face;
+        beside = vec4(beside.yzw, there);
+    } while (++i < count);
+    vec4 behind = FindBehindEnd(face, beside, pixel);
+    float farthest = max(max(behind.x, behind.y), max(behind.z, behind.w));
+    return count > 1 && farthest > 0 ? farthest + 2 * pixel : face + back;
+}
+#endif
+
+void main()
+{
+    const float Finest = 16777216;       // of a whole number of them a kept scene gets back where it was drawn
+    float back = round(Get(steps) * Finest) / Finest;
+#ifdef Open
+    gl_FragDepth = min(FindDepth(back), 1);
+#else
+    gl_FragDepth = min(Get(depths) + back, 1);
+#endif
+}
+)";
+
+const char* const RodText = R"(
+uniform sampler2D behind, depths;
+uniform int areOpen;
+void main()
+{
+    ivec2 here = ivec2(gl_FragCoord.xy);
+    vec2 there = texelFetch(behind, here, 0).rg;
+    if (there.g == 0)
+        discard;
+#ifdef Samples
+    gl_SampleMask[0] = int(there.g);
+#endif
+    gl_FragDepth = areOpen != 0 ? there.r : texelFetch(depths, here, 0).r;
+}
+)";
+
+/// While it lives, depths alone are written.
+class DepthsAlone
+{
+public:
+    explicit DepthsAlone(GLenum test = GL_ALWAYS)
+    {
+        glGetIntegerv(GL_DEPTH_FUNC, &_test);
+        glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+        glEnable(GL_DEPTH_TEST); // or no depth is written
+        glDepthFunc(test);
+    }
+    ~DepthsAlone() { glDepthFunc(static_cast<GLenum>(_test)); }
+    DepthsAlone(const DepthsAlone&) = delete;
+    DepthsAlone& operator=(const DepthsAlone&) = delete;
+
+private:
+    const KeptState _state;
+    GLint _test;
+};
+
+} // namespace
+
+ScreenQuad::~ScreenQuad()
+{
+    glDeleteVertexArrays(1, &_arrays);
+}
+
+void ScreenQuad::Draw(GLuint texture, Blending blending, const PixelRectangle& where, float factor)
+{
+    if (!_program.GetName()) {
+        _program = Program(VertexText, "", FragmentText);
+        _factor = _program.GetPlace("factor");
+    }
+    const KeptState state;
+    glViewport(where.x, where.y, where.width, where.height);
+    if (blending == Add) {
+        glEnable(GL_BLEND);
+        glBlendFunc(GL_ONE, GL_ONE);
+    }
+    glUseProgram(_program.GetName());
+    glUniform1f(_factor, factor);
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(GL_TEXTURE_2D, texture);
+    Fill();
+}
+
+void ScreenQuad::LimitGlare()
+{
+    if (!_white.GetName())
+        _white = Program(VertexText, "", WhiteText);
+    const KeptState state;
+    glEnable(GL_SCISSOR_TEST); // the view may be a part of the picture
+    glEnable(GL_BLEND);
+    glBlendEquation(GL_MIN);
+    glUseProgram(_white.GetName());
+    Fill();
+    glBlendEquation(GL_FUNC_ADD);
+}
+
+void ScreenQuad::KeepFromShadows(GLuint depths, int width, int height)
+{
+    if (!_unshaded.GetName())
+        _unshaded = Program(VertexText, "", std::string("#version 330 core\n") + Glsl::NormalPacking + UnshadedText);
+    const KeptState state;
+    glViewport(0, 0, width, height);
+    glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+    glUseProgram(_unshaded.GetName());
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(GL_TEXTURE_2D, depths);
+    Fill();
+    glBindTexture(GL_TEXTURE_2D, 0);
+}
+
+void ScreenQuad::CoverAround(float radiusX, float radiusY)
+{
+    if (!_cover.GetName())
+        _cover = Program(VertexText, "", CoverText);
+    const DepthsAlone state;
+    glUseProgram(_cover.GetName());
+    glUniform2f(_cover.GetPlace("radii"), radiusX, radiusY);
+    Fill();
+}
+
+void ScreenQuad::CopyFirstSamples(GLuint depths, int width, int height)
+{
+    if (!_firstSamples.GetName())
+        _firstSamples = Program(VertexText, "", FirstSampleText);
+    const DepthsAlone state;
+    glViewport(0, 0, width, height);
+    glUseProgram(_firstSamples.GetName());
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(GL_TEXTURE_2D_MULTISAMPLE, depths);
+    Fill();
+    glBindTexture(GL_TEXTURE_2D_MULTISAMPLE, 0);
+}
+
+void ScreenQuad::StepBack(GLuint depths, GLuint steps, int width, int height, int samples, Ends ends, float pixel)
+{
+    Program& program = ends == Open ? _open : _stepBack[samples > 0];
+    if (!program.GetName()) {
+        const std::string start = samples > 0 ? "#version 330 core\n#define Samples\n" : "#version 330 core\n";
+        program = Program(VertexText, "",
+                          start + (ends == Open ? std::string("#define Open\n") + Glsl::End : "") + StepBackText);
+    }
+    const DepthsAlone state(ends == Closing ? GL_LESS : GL_ALWAYS);
+    glViewport(0, 0, width, height);
+    glUseProgram(program.GetName());
+    glUniform1f(program.GetPlace("pixel"), pixel);
+    const GLenum layout = samples > 0 ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
+    glUniform1i(program.GetPlace("steps"), 1);
+    for (const int unit : {1, 0}) {
+        glActiveTexture(GL_TEXTURE0 + unit);
+        glBindTexture(layout, unit == 0 ? depths : steps);
+    }
+    if (samples == 0)
+        Fill();
+    for (int i = 0; i < samples; ++i) {
+        glEnable(GL_SAMPLE_MASK);
+        glSampleMaski(0, 1u << i);
+        glUniform1i(program.GetPlace("sampleNumber"), i);
+        Fill();
+    }
+    glDisable(GL_SAMPLE_MASK);
+    for (const int unit : {1, 0}) {
+        glActiveTexture(GL_TEXTURE0 + unit);
+        glBindTexture(layout, 0);
+    }
+}
+
+void ScreenQuad::OpenRods(GLuint depths, GLuint behind, int width, int height, int samples, bool areOpen)
+{
+    Program& program = _rods[samples > 0];
+    if (!program.GetName())
+        program =
+            Program(VertexText, "",
+                    std::string("#version 330 core\n") +
+                        (samples > 0 ? "#extension GL_ARB_sample_shading : enable\n#define Samples\n" : "") + RodText);
+    const DepthsAlone state(areOpen ? GL_ALWAYS : GL_LESS);
+    glViewport(0, 0, width, height);
+    glUseProgram(program.GetName());
+    glUniform1i(program.GetPlace("areOpen"), areOpen);
+    glUniform1i(program.GetPlace("depths"), 1);
+    glActiveTexture(GL_TEXTURE1);
+    glBindTexture(GL_TEXTURE_2D, depths);
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(GL_TEXTURE_2D, behind);
+    Fill();
+}
+
+void ScreenQuad::Fill()
+{
+    if (!_arrays)
+        glGenVertexArrays(1, &_arrays);
+    glBindVertexArray(_arrays);
+    glDrawArrays(GL_TRIANGLES, 0, 3);
+    glBindVertexArray(0);
+}
+
+} // namespace QRTInternal
