@@ -3,7 +3,7 @@
 #include "clipping/QRTVisClippingFilter.h"
 #include "files/QRTReadVrx.h"
 #include "looks/ViewModes.h"
-#include "part/mesh.h"
+#include "mesh.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "view.h"

@@ -1,6 +1,6 @@
 // The smallest program that shows a part in Qt: qt-first FILE.stl
 // [part]
-#include "part/mesh.h"
+#include "mesh.h"
 #include "reps3d/QRT3DFilterBagRep.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "view.h"

@@ -5,7 +5,7 @@
 // The middle button moves the view, with the left one it turns, and the wheel zooms. With --picture PICTURE.png it saves what the
 // window shows, and ends.
 #include "desk.h"
-#include "part/solids.h"
+#include "solids.h"
 #include "tessellation/QRTSurfacicRep.h"
 #include "view.h"
 #include "viewers/QRTViz3DWebViewer.h"

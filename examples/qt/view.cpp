@@ -181,8 +181,10 @@ void View::resizeEvent(QResizeEvent*)
 void View::Tell(unsigned message, quint64 held, QPointF place)
 {
     place *= devicePixelRatioF();
-    QRTMessageLoop::PostMessage(GetWindow().GetDrawingArea()->GetHandle(), message, held,
-                                QRTMessage::Pack(static_cast<int>(place.x()), static_cast<int>(place.y())));
+    const std::int64_t point = QRTMessage::Pack(static_cast<int>(place.x()), static_cast<int>(place.y()));
+    std::int64_t answer = 0;
+    QRTMessageLoop::SendMessageTimeout(GetWindow().GetDrawingArea()->GetHandle(), message, held, point, 0, &answer);
+    update(); // outlines and frames of selections are drawn over the last picture
 }
 
 void View::mousePressEvent(QMouseEvent* event)
