@@ -200,13 +200,13 @@ void QRTCullingRender::DrawDialog(list<QRTViewpoint>& viewpoints, int, float)
         SetViewMode(Materials, 1);
         SetViewMode(Edges, 0);
         BeginDraw(*viewpoint, DialogChannel);
-        _displayList->SetDialogState(1);
+        _displayList->AddDialogState(1);
         for (int i = 0; i < reps.Size(); ++i) {
             if (reps[i]->IsInvalid())
                 reps[i]->ComputeBoundingElement(1);
             reps[i]->Draw(*this, 0);
         }
-        _displayList->SetDialogState(0);
+        _displayList->AddDialogState(0);
         EndDraw(*viewpoint);
         _viewMode = formerViewMode;
     }
@@ -425,7 +425,7 @@ void QRTCullingRender::BeginRepViewMode(QRTRep& rep)
     const int shown = isWireframe ? Wireframe | Shading : mode == IsoLines ? 0 : mode;
     _viewMode = (_viewMode & ~FormOfView) | shown;
     if (isWireframe && _displayList)
-        _displayList->SetValue(QRTPolygonMode, 1, QRTDisplayList::Surfaces);
+        _displayList->AddSpecialState(QRTDisplayList::Surfaces, 1, QRTPolygonMode);
 }
 
 void QRTCullingRender::EndRepViewMode(QRTRep& rep)
@@ -435,7 +435,7 @@ void QRTCullingRender::EndRepViewMode(QRTRep& rep)
     _viewModeRep = nullptr;
     _viewMode = (_viewMode & ~FormOfView) | _repSavedViewMode;
     if (!(_repSavedViewMode & KeepsItsForm) && rep.ViewMode(Wireframe, nullptr) && _displayList)
-        _displayList->SetValue(QRTPolygonMode, 0, QRTDisplayList::Surfaces);
+        _displayList->AddSpecialState(QRTDisplayList::Surfaces, 0, QRTPolygonMode);
 }
 
 list<QRTRepPath> QRTCullingRender::GetSpritesRepPath() const
@@ -475,7 +475,7 @@ QRTRender* QRTCullingRender::PushMatrix(const QRT4x4Matrix& matrix)
     outside.camera = _camera;
     _camera.MoveBelow(matrix);
     _levelView.isCurrent = false;
-    _displayList->OpenMatrix(outside.matrix, QRTPushMatrix4);
+    _displayList->AddSpecialState(outside.matrix, QRTPushMatrix4);
     return this;
 }
 
@@ -493,7 +493,7 @@ QRTRender* QRTCullingRender::PushMatrix(const QRT3x3Matrix& matrix)
     _viewpoint->Clone(&outside.viewpoint);
     _viewport->Clone(&outside.viewport);
     *this *= matrix;
-    _displayList->OpenMatrix(_displayList->GetArena().Make<QRT3x3Matrix>(matrix), QRTPushMatrix3);
+    _displayList->AddSpecialState(_displayList->GetArena().Make<QRT3x3Matrix>(matrix), QRTPushMatrix3);
     return this;
 }
 
@@ -515,7 +515,7 @@ void QRTCullingRender::PopMatrix(QRTRender*)
     _currentVertexBuffer = outside.vertexBuffer;
     _refinement = outside.refinement;
     _levelView.isCurrent = false;
-    _displayList->Close(QRTDisplayList::Bracket::Matrix);
+    _displayList->AddSpecialState(nullptr, QRTPopMatrix);
     SetCurrentAttribute(outside.attribute);
 }
 
@@ -580,7 +580,6 @@ void QRTCullingRender::PopReference()
 
 void QRTCullingRender::RecordReference()
 {
-    if (_displayList && !IsFullList())
-        for (const int stream : {QRTFurtive, QRTFlat})
-            _displayList->SetReference(stream, _references[_referenceTop]);
+    if (_displayList)
+        _displayList->AddSpecialState(_references[_referenceTop], QRTReferenceValue);
 }

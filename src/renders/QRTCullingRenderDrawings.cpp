@@ -74,7 +74,7 @@ void QRTCullingRender::Draw2DGeometricText(QRT2DGeometricTextGP& text)
         return;
     if (!_characterCount) {
         _characterCount = _displayList->GetArena().Make<int>(0);
-        _displayList->AddState(_elementType, QRTDisplayList::AsValue(_characterCount), QRTTextCounter);
+        _displayList->AddSpecialGeometry(_elementType, _characterCount, QRTTextCounter);
     }
     *_characterCount += text.GetCharacterCount();
     RecordWithView(Dynamic, &text, QRTDrawGeometricText2D);

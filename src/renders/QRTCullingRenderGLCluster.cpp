@@ -9,7 +9,6 @@
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
-#include <array>
 
 static constexpr float EyeDistance = 500; // of the displays, in millimetres
 
@@ -128,8 +127,8 @@ void QRTCullingRenderGLCluster::SendBoundingSphere(const QRT3DBoundingSphere& sp
     constexpr float Everywhere = 1e10f;
     const QRTMathPointf center = sphere.GetCenter();
     const float size = sphere.HasInfinitePart() ? Everywhere : sphere.IsEmpty() ? 0 : GetRadius(sphere);
-    const auto* const record =
-        _displayList->GetArena().Make<std::array<float, 4>>(std::array{center.x, center.y, center.z, size});
+    const float fields[] = {center.x, center.y, center.z, size};
+    const void* const record = _displayList->DuplicateElem(fields, sizeof fields);
     _displayList->Open(QRTDisplayList::Bracket::Cluster, {QRTDisplayList::AsValue(record), QRTClusterSphere},
                        {0, QRTEndClusterSphere});
 }

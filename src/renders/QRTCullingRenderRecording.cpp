@@ -42,11 +42,6 @@ constexpr Streams Occluders = Only(QRTOccluderSolids) | Only(QRTOccluderSurfaces
 constexpr Streams Sectioned = QRTDisplayList::Surfaces | Only(QRTInDepth) | Only(QRTHiddenEdges) |
                               Only(QRTHighlightedInDepth) | Only(QRTHighlighted);
 
-std::uint64_t AsWord(int value)
-{
-    return static_cast<std::uint32_t>(value);
-}
-
 /// Highlighted and furtive parts offer their faces for outlines alone, which other renders know.
 bool IsForOutline(int stream, int viewMode)
 {
@@ -73,7 +68,7 @@ const void* GetAddress(Primitive* primitive)
 QRTVizVertexBuffer* QRTCullingRender::SetCurrentVertexBuffer(QRTVizVertexBuffer* buffer)
 {
     if (_displayList && buffer != _currentVertexBuffer)
-        _displayList->SetValue(QRTVertexBuffer, QRTDisplayList::AsValue(buffer), QRTDisplayList::Drawn);
+        _displayList->AddSpecialState(QRTDisplayList::Drawn, buffer, QRTVertexBuffer);
     return QRTRepRender::SetCurrentVertexBuffer(buffer);
 }
 
@@ -84,7 +79,7 @@ void QRTCullingRender::SetInside(int inside)
     _inside = inside;
     static constinit QRTDriverSwitch tellsInside(150);
     if (tellsInside.IsOn())
-        _displayList->SetValue(QRTInside, AsWord(inside), QRTDisplayList::Drawn);
+        _displayList->AddSpecialState(QRTDisplayList::Drawn, inside, QRTInside);
 }
 
 void QRTCullingRender::SetFurtive(int furtive)
@@ -94,7 +89,7 @@ void QRTCullingRender::SetFurtive(int furtive)
         return;
     constexpr int Marked = 2;
     if (furtive == Marked)
-        _displayList->SetValue(QRTFurtiveFlag, Marked, QRTDisplayList::Drawn);
+        _displayList->AddSpecialState(QRTDisplayList::Drawn, Marked, QRTFurtiveFlag);
     _elementType = _furtive ? (_allElementsInZ ? QRTFurtiveInDepth : QRTFurtive)
                             : (_allElementsInZ ? static_cast<int>(QRTInDepth) : _displayList->GetDefaultList(0));
     ForgetStream();
@@ -105,45 +100,45 @@ void QRTCullingRender::SetAllElementInZMode(int on)
     QRTRepRender::SetAllElementInZMode(on);
     if (!_displayList)
         return;
-    _displayList->SetValue(QRTAllElementsInZ, AsWord(on), Only(QRTDefault));
+    _displayList->AddSpecialState(Only(QRTDefault), on, QRTAllElementsInZ);
     ForgetStream();
 }
 
 void QRTCullingRender::SetPolygonMode(int mode)
 {
     if (_displayList)
-        _displayList->SetValue(QRTPolygonMode, AsWord(mode), Only(_elementType));
+        _displayList->AddSpecialState(Only(_elementType), mode, QRTPolygonMode);
 }
 
 void QRTCullingRender::SetPolygonOffset(int on)
 {
     if (_displayList)
-        _displayList->SetValue(QRTPolygonOffset, AsWord(on), QRTDisplayList::Drawn);
+        _displayList->AddSpecialState(QRTDisplayList::Drawn, on, QRTPolygonOffset);
 }
 
 void QRTCullingRender::SetClippingMode(int mode)
 {
     if (_displayList)
-        _displayList->SetValue(QRTClippingMode, AsWord(mode), QRTDisplayList::Drawn);
+        _displayList->AddSpecialState(QRTDisplayList::Drawn, mode, QRTClippingMode);
 }
 
 void QRTCullingRender::SetColorMask(int mask)
 {
     if (_displayList)
-        _displayList->SetValue(QRTColorMask, AsWord(mask), Only(_elementType));
+        _displayList->AddSpecialState(Only(_elementType), mask, QRTColorMask);
 }
 
 void QRTCullingRender::SetQuality(float quality)
 {
     QRTRepRender::SetQuality(quality);
     if (_displayList)
-        _displayList->SetValue(QRTQuality, std::bit_cast<std::uint32_t>(quality), Refined);
+        _displayList->AddSpecialState(Refined, std::bit_cast<std::uint32_t>(quality), QRTQuality);
 }
 
 void QRTCullingRender::ActivateRefinement(unsigned mode)
 {
     if (_displayList && mode != _refinement)
-        _displayList->SetValue(QRTRefinement, mode, Refined);
+        _displayList->AddSpecialState(Refined, mode, QRTRefinement);
     QRTRepRender::ActivateRefinement(mode);
 }
 
@@ -152,9 +147,8 @@ void QRTCullingRender::PushToleranceScale(float scale)
     QRTRepRender::PushToleranceScale(scale);
     constexpr float Millionth = 1e6f;
     if (_displayList)
-        _displayList->SetValue(QRTToleranceScale,
-                               AsWord(static_cast<int>(scale >= 1 ? scale + 0.5f : -scale * Millionth)),
-                               QRTDisplayList::Drawn);
+        _displayList->AddSpecialState(
+            QRTDisplayList::Drawn, static_cast<int>(scale >= 1 ? scale + 0.5f : -scale * Millionth), QRTToleranceScale);
 }
 
 void QRTCullingRender::PopToleranceScale(float former)
@@ -293,7 +287,7 @@ void QRTCullingRender::RecordLook(int stream)
         _elementTypeOverride == QRTInternal::InDepthAlone && look.GetType() >= QRTGraphicAttributeSet::SurfaceType;
     if (isOverItself && stream == QRTTransparent && !_displayList->IsCutOpen())
         look.SetType(QRTGraphicAttributeSet::LineType); // tells the driver
-    _displayList->SetAttribute(stream, look);
+    _displayList->SetLastAttribute(stream, &look);
     if (WithMaterial & Only(stream))
         _displayList->SetCurrentMaterial(stream, _currentMaterial);
     else if (stream == QRTHighlightedInDepth) { // surfaces that a path selects lie there among lines
@@ -378,7 +372,7 @@ void QRTCullingRender::Draw3DBufferedFace(QRT3DFaceGP& face, int index)
     if (!IsRecorded(Surfaces))
         return;
     RecordLook(_elementType);
-    _displayList->AddState(_elementType, AsWord(index), QRTBufferedFaceIndex);
+    _displayList->AddSpecialGeometry(_elementType, index, QRTBufferedFaceIndex);
     RecordSurface(&face, QRTDrawBufferedFace3D, GetTextureStep(&face, true));
 }
 
@@ -461,7 +455,7 @@ void QRTCullingRender::Draw3DEdges(QRT3DEdgeGP** edges, int count, int)
 {
     if (!IsRecorded(Lines))
         return;
-    _displayList->SetAttribute(_elementType, _recordedAttribute);
+    _displayList->SetLastAttribute(_elementType, &_recordedAttribute);
     _displayList->AddGeometries(_elementType, edges, count, QRTDrawEdge3D);
 }
 

@@ -50,13 +50,13 @@ void QRTCullingRender::InheritAttributes(const QRTGraphicAttributeSet* given, in
     const auto opens = [&](int kind, int& depth) {
         if (!(mode & kind) || depth++ > 0)
             return false;
-        _displayList->OpenInheritance(a, kind);
+        _displayList->AddStateInheritAttribute(a.GetColorWord(), a.GetLookWord(), kind);
         return isChanged = true;
     };
     const auto closes = [&](int kind, int& depth) {
         if (!(mode & End(kind)) || depth == 0 || --depth > 0)
             return false;
-        _displayList->CloseInheritance(kind);
+        _displayList->AddStateInheritAttribute(a.GetColorWord(), a.GetLookWord(), End(kind));
         return isChanged = true;
     };
     if (opens(LineWidth, state.lineWidth))

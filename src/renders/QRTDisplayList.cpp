@@ -1,10 +1,13 @@
 #include "renders/QRTDisplayList.h"
 
+#include "looks/Inheritance.h"
 #include "viewpoints/QRTViewpoint.h"
 #include "viewpoints/QRTViewport.h"
 
 #include <algorithm>
 #include <bit>
+#include <cstring>
+#include <iterator>
 #include <utility>
 
 namespace {
@@ -23,6 +26,14 @@ bool IsCut(std::uint32_t kind)
 std::uint32_t InheritanceBracket(int kind)
 {
     return static_cast<std::uint32_t>(QRTDisplayList::Bracket::Inheritance) + kind;
+}
+
+/// So are matrices of some streams alone.
+std::uint32_t MatrixBracket(QRTDisplayList::Streams streams)
+{
+    constexpr std::uint32_t OfOneStream = 1u << 31;
+    return std::has_single_bit(streams) ? OfOneStream + std::countr_zero(streams)
+                                        : static_cast<std::uint32_t>(QRTDisplayList::Bracket::Matrix);
 }
 
 } // namespace
@@ -93,6 +104,20 @@ void QRTDisplayList::Entries::Grow(std::size_t more)
     capacity = wanted;
 }
 
+const std::uint64_t* QRTDisplayList::IncreaseSize(int stream)
+try {
+    Entries& entries = _streams[stream].entries;
+    entries.Grow(0);
+    return entries.values.get();
+} catch (const std::bad_alloc&) {
+    return nullptr;
+}
+
+void* QRTDisplayList::DuplicateElem(const void* data, std::size_t size)
+{
+    return std::memcpy(_arena.Allocate(size), data, size);
+}
+
 std::size_t QRTDisplayList::GetSizeInBytes() const
 {
     std::size_t sum = _arena.GetCapacity();
@@ -123,12 +148,12 @@ void QRTDisplayList::Open(std::uint32_t kind, EntryList open, EntryList close, S
     _hasCuts |= IsCut(kind) || kind == static_cast<std::uint32_t>(Bracket::Scissor);
 }
 
-void QRTDisplayList::OpenMatrix(const void* matrix, std::uint32_t opcode)
+void QRTDisplayList::OpenMatrix(std::uint32_t kind, Entry push, Streams streams)
 {
     _levels.push_back({.serial = ++_serial,
-                       .kind = static_cast<std::uint32_t>(Bracket::Matrix),
-                       .streams = AllStreams,
-                       .push = {AsValue(matrix), opcode},
+                       .kind = kind,
+                       .streams = streams,
+                       .push = push,
                        .open = {},
                        .close = {},
                        .isPlayedAgain = false,
@@ -142,16 +167,25 @@ void QRTDisplayList::Open(Bracket kind, Entry open, Entry close, Streams streams
     Open(static_cast<std::uint32_t>(kind), Keep({open}), Keep({close}), streams);
 }
 
-void QRTDisplayList::OpenInheritance(const QRTGraphicAttributeSet& attributes, int kind)
+void QRTDisplayList::AddStateInheritAttribute(Operand colorWord, Operand lookWord, Operand kinds)
 {
-    const auto entries = [&](int flags) {
-        return Keep({{attributes.GetColorWord(), QRTColorWord},
-                     {attributes.GetLookWord(), QRTInheritedLookWord},
-                     {static_cast<std::uint32_t>(flags), QRTInheritedKinds}});
+    using enum QRTInheritance::Kind;
+    constexpr int Order[] = {LineWidth, LineType,   ASMColor, Color,    Alpha,
+                             Highlight, Background, Filter,   Priority, Mode2D};
+    const QRTGraphicAttributeSet look(static_cast<std::uint32_t>(lookWord), static_cast<std::uint32_t>(colorWord));
+    const auto entries = [&](std::uint64_t flags) {
+        return Keep({{colorWord, QRTColorWord}, {lookWord, QRTInheritedLookWord}, {flags, QRTInheritedKinds}});
     };
-    if (kind & QRTInheritance::LineWidth)
-        _thicknesses |= std::uint64_t{1} << attributes.GetThickness();
-    Open(InheritanceBracket(kind), entries(kind), entries(2 * kind), Drawn);
+    for (const int kind : Order) {
+        if (!(kinds & static_cast<unsigned>(kind)))
+            continue;
+        if (kind == LineWidth)
+            _thicknesses |= std::uint64_t{1} << look.GetThickness();
+        Open(InheritanceBracket(kind), entries(kind), entries(QRTInheritance::End(kind)), Drawn);
+    }
+    for (auto kind = std::rbegin(Order); kind != std::rend(Order); ++kind)
+        if (kinds & static_cast<unsigned>(QRTInheritance::End(*kind)))
+            Close(InheritanceBracket(*kind));
 }
 
 void QRTDisplayList::OpenScissor(const float* polygon, const QRTGraphicAttributeSet& border, Streams streams)
@@ -174,11 +208,6 @@ void QRTDisplayList::LeaveOut(std::size_t place, bool on)
     std::swap(_levels[place].streams, _levels[place].leftOut);
     for (; place < _levels.size(); ++place) // those inside open anew, without it or in it
         _levels[place].serial = ++_serial;
-}
-
-void QRTDisplayList::CloseInheritance(int kind)
-{
-    Close(InheritanceBracket(kind));
 }
 
 void QRTDisplayList::Close(std::uint32_t kind)
@@ -240,6 +269,67 @@ void QRTDisplayList::SetValue(std::uint32_t opcode, std::uint64_t value, Streams
     _values.push_back({_serial, opcode, value, streams});
 }
 
+void QRTDisplayList::AddSpecialState(Streams streams, Operand value, std::uint32_t opcode)
+{
+    switch (opcode) {
+    case QRTPushMatrix4:
+    case QRTPushMatrix3:
+        OpenMatrix(MatrixBracket(streams), {value, opcode}, streams);
+        return;
+    case QRTPopMatrix:
+        Close(MatrixBracket(streams));
+        return;
+    case QRTColorWord:
+    case QRTLookWord:
+    case QRTReferenceValue:
+        for (; streams; streams &= streams - 1) {
+            Stream& s = _streams[std::countr_zero(streams)];
+            const auto word = static_cast<std::uint32_t>(value);
+            if (opcode == QRTReferenceValue)
+                s.reference = static_cast<int>(word);
+            else
+                s.attribute = opcode == QRTColorWord ? QRTGraphicAttributeSet(s.attribute.GetLookWord(), word)
+                                                     : QRTGraphicAttributeSet(word, s.attribute.GetColorWord());
+        }
+        return;
+    default:
+        SetValue(opcode, value, streams);
+    }
+}
+
+/// In a full list references belong to single streams.
+void QRTDisplayList::AddSpecialState(Operand value, std::uint32_t opcode)
+{
+    if (opcode != QRTReferenceValue && opcode != QRTColorWord && opcode != QRTLookWord)
+        AddSpecialState(AllStreams, value, opcode);
+    else if (opcode != QRTReferenceValue || _type == QRTReducedDisplayList)
+        AddSpecialState(GetOwnStreams(), value, opcode);
+}
+
+QRTDisplayList::Streams QRTDisplayList::GetOwnStreams() const
+{
+    return _type == QRTReducedDisplayList ? Only(QRTFurtive) | Only(QRTFlat) : Drawn & (Only(QRTFlat) - 1);
+}
+
+void QRTDisplayList::AddState(int stream, Operand value, std::uint32_t opcode)
+{
+    Stream& s = _streams[stream];
+    s.entries.Add(value, opcode);
+    s.written.Follow(value, opcode);
+}
+
+void QRTDisplayList::AddState(Operand value, std::uint32_t opcode)
+{
+    for (Streams left = GetOwnStreams(); left; left &= left - 1)
+        AddState(std::countr_zero(left), value, opcode);
+}
+
+void QRTDisplayList::AddSpecialGeometry(Operand value, std::uint32_t opcode)
+{
+    for (Streams left = GetOwnStreams(); left; left &= left - 1)
+        AddSpecialGeometry(std::countr_zero(left), value, opcode);
+}
+
 /// Streams in which solids are closed.
 static constexpr QRTDisplayList::Streams Closed =
     QRTDisplayList::Surfaces | QRTDisplayList::Only(QRTHighlightedInDepth);
@@ -255,7 +345,7 @@ void QRTDisplayList::SetWallsOfSolid(std::vector<QRTLeafPiece> pieces, const QRT
     SetValue(QRTCutWalls, AsValue(&kept.walls), Closed);
 }
 
-void QRTDisplayList::SetDialogState(int isDialog)
+void QRTDisplayList::AddDialogState(int isDialog)
 {
     if (isDialog)
         Open(Bracket::Dialog, {1, QRTDialog}, {0, QRTDialog});
@@ -272,12 +362,24 @@ void QRTDisplayList::SetRepViewMode(int mode)
         Open(Bracket::RepViewMode, {static_cast<std::uint32_t>(mode), QRTRepViewMode}, {None, QRTRepViewMode});
 }
 
+void QRTDisplayList::AddRepViewMode(int stream)
+{
+    if (std::ranges::count(_levels, static_cast<std::uint32_t>(Bracket::RepViewMode), &Level::kind))
+        UpdateStateInheritAttribute(stream);
+}
+
+void QRTDisplayList::EndStateInheritAttribute(int stream)
+{
+    CloseLevels(_streams[stream], 1);
+    _streams[stream].stateSerial = BaseSerial;
+}
+
 void QRTDisplayList::Finish()
 {
     while (_levels.size() > 1)
         Close(_levels.back().kind);
-    for (Stream& s : _streams)
-        CloseLevels(s, 1);
+    for (int stream = 0; stream < QRTStreamCount; ++stream)
+        EndStateInheritAttribute(stream);
 }
 
 // --- Bringing a stream up to date --------------------------------------------------------------------------------------
@@ -353,9 +455,19 @@ void QRTDisplayList::WriteValues(Stream& s, Streams bit, std::size_t level)
     s.open[level].valuesSeen = _serial;
 }
 
-void QRTDisplayList::SetAttribute(int stream, const QRTGraphicAttributeSet& attribute)
+void QRTDisplayList::SetLastAttribute(int stream, const QRTGraphicAttributeSet* attribute)
 {
-    _streams[stream].attribute = QRTGetRecordedLook(attribute);
+    _streams[stream].attribute = QRTGetRecordedLook(*attribute);
+}
+
+void QRTDisplayList::InitDLForMaterial(int isCurrent, QRTGraphicMaterial* material)
+{
+    for (const int stream : {QRTSolids, QRTSurfaces, QRTTransparent}) {
+        AddState(stream, material, QRTMaterial);
+        if (isCurrent)
+            SetCurrentMaterial(stream, material);
+    }
+    AddState(QRTInDepth, 0, QRTMaterial);
 }
 
 void QRTDisplayList::WriteAttributes(Stream& s)
@@ -396,7 +508,8 @@ void QRTDisplayList::SetView(const QRTViewpoint& viewpoint, const QRTViewport& v
 
 void QRTDisplayList::AddViewGeometry(int stream, const void* primitive, std::uint32_t opcode)
 {
-    FollowView(Update(stream));
+    UpdateStateInheritAttribute(stream);
+    FollowView(_streams[stream]);
     AddGeometry(stream, primitive, opcode);
 }
 

@@ -12,10 +12,12 @@
 #include "reps3d/QRTWholeBag.h"
 
 #include <algorithm>
+#include <concepts>
 #include <deque>
 #include <limits>
 #include <memory>
 #include <span>
+#include <type_traits>
 #include <vector>
 
 class QRTGraphicMaterial;
@@ -43,6 +45,23 @@ public:
     void Reset(); ///< empty, with its memory
     DisplayListType GetDisplayListType() const { return _type; }
     std::size_t GetSizeInBytes() const;
+    /// Room for twice as many entries, before many come. Where a stream's values stand then; null: memory has ended.
+    const std::uint64_t* IncreaseSize(int stream);
+
+    /// The value of an entry: an address, or a number.
+    class Operand
+    {
+    public:
+        Operand(const void* address) : _bits(AsValue(address)) {}
+        template <class Number>
+        requires std::integral<Number> || std::is_enum_v<Number> Operand(Number number)
+            : _bits(static_cast<std::make_unsigned_t<Number>>(number))
+        {}
+        operator std::uint64_t() const { return _bits; }
+
+    private:
+        std::uint64_t _bits;
+    };
 
     // --- Reading -----------------------------------------------------------------------------------------------------
 
@@ -94,21 +113,31 @@ public:
 
     void AddGeometry(int stream, const void* primitive, std::uint32_t opcode)
     {
-        Stream& s = Update(stream);
+        UpdateStateInheritAttribute(stream);
+        Stream& s = _streams[stream];
         s.entries.Add(AsValue(primitive), opcode);
         s.geometry = _dialogState;
         _hasMarks |= stream == QRTInDepth && QRTMayBeMark(opcode);
     }
-    void AddBrackets(int stream) { Update(stream).geometry = _dialogState; } ///< what is open draws something itself
+    void AddBrackets(int stream) ///< what is open draws something itself
+    {
+        UpdateStateInheritAttribute(stream);
+        _streams[stream].geometry = _dialogState;
+    }
     template <class T>
     void AddGeometries(int stream, T* const* primitives, int count, std::uint32_t opcode) ///< the last one first
     {
         for (int i = count - 1; i >= 0; --i)
             AddGeometry(stream, primitives[i], opcode);
     }
-    /// For the next one.
-    void AddValue(int stream, int value) { AddState(stream, static_cast<std::uint32_t>(value), QRTPendingValue); }
-    void AddState(int stream, std::uint64_t value, std::uint32_t opcode) { Update(stream).entries.Add(value, opcode); }
+    /// Goes with the next one, or is none that somebody must see.
+    void AddSpecialGeometry(int stream, Operand value, std::uint32_t opcode)
+    {
+        UpdateStateInheritAttribute(stream);
+        _streams[stream].entries.Add(value, opcode);
+    }
+    void AddSpecialGeometry(Operand value, std::uint32_t opcode); ///< in all streams
+    void AddValue(int stream, int value) { AddSpecialGeometry(stream, value, QRTPendingValue); }
 
     /// Leaves, each with its matrix. The list holds the block until Reset; their numbers stand in the arena.
     void AddLeaves(const QRTLeafBlock& block, QRTChosenLeaves chosen);
@@ -118,12 +147,22 @@ public:
 
     // --- What the next primitives of a stream need ---------------------------------------------------------------------
 
-    void SetAttribute(int stream,
-                      const QRTGraphicAttributeSet& attribute); ///< of its colour word only a direct colour counts
-    const QRTGraphicAttributeSet& GetAttribute(int stream) const { return _streams[stream].attribute; }
+    void SetLastAttribute(int stream,
+                          const QRTGraphicAttributeSet* attribute); ///< of its colour word only a direct colour counts
+    const QRTGraphicAttributeSet& GetLastAttribute(int stream) const { return _streams[stream].attribute; }
     void SetCurrentMaterial(int stream, QRTGraphicMaterial* material) { _streams[stream].material = material; }
     QRTGraphicMaterial* GetCurrentMaterial(int stream) const { return _streams[stream].material; }
-    void SetReference(int stream, int value) { _streams[stream].reference = value; }
+    /// Solids, surfaces and what is transparent begin with it, lines with none.
+    void InitDLForMaterial(int isCurrent, QRTGraphicMaterial* material);
+    /// Writes all of it, and what is open, as each primitive does that is added.
+    void UpdateStateInheritAttribute(int stream)
+    {
+        Stream& s = _streams[stream];
+        if (s.stateSerial != _serial)
+            UpdateBrackets(s, Only(stream));
+        if (!s.written.Has(s.attribute) || !s.written.Has(s.material) || s.reference != s.writtenReference)
+            WriteAttributes(s);
+    }
 
     // --- State that holds for all streams, or for some -----------------------------------------------------------------
 
@@ -152,14 +191,14 @@ public:
         HidingFaces,
         Inheritance ///< and one kind of it for each bit
     };
-    void OpenMatrix(const void* matrix, std::uint32_t opcode);
     void Open(Bracket kind, Entry open, Entry close, Streams streams = AllStreams);
-    void OpenInheritance(const QRTGraphicAttributeSet& attributes, int kind); ///< for what is drawn
+    /// Kinds of QRTInheritance that begin with this look or end, for what is drawn.
+    void AddStateInheritAttribute(Operand colorWord, Operand lookWord, Operand kinds);
+    void EndStateInheritAttribute(int stream); ///< what is open ends there; if more follows it opens anew
     void OpenScissor(const float* polygon, const QRTGraphicAttributeSet& border, Streams streams);
     void Close(Bracket kind);
     std::size_t GetOpenCount() const { return _levels.size(); }
     void LeaveOut(std::size_t place, bool on); ///< the one that was opened at this count doesn't hold for a while
-    void CloseInheritance(int kind);
     int GetMatrixDepth() const { return _matrixDepth; }
     bool IsCutOpen() const ///< solids may have to be closed
     {
@@ -172,8 +211,15 @@ public:
                });
     }
 
-    /// Holds from now on, at this matrix and below it.
-    void SetValue(std::uint32_t opcode, std::uint64_t value, Streams streams = AllStreams);
+    /// Holds from now on, at this matrix and below it. The opcodes of matrices open and close them.
+    void AddSpecialState(Streams streams, Operand value, std::uint32_t opcode);
+    void AddSpecialState(int stream, Operand value, std::uint32_t opcode)
+    {
+        AddSpecialState(Only(stream), value, opcode);
+    }
+    void AddSpecialState(Operand value, std::uint32_t opcode);
+    void AddState(int stream, Operand value, std::uint32_t opcode); ///< written at once, as it stands
+    void AddState(Operand value, std::uint32_t opcode);             ///< in all streams
 
     /// In a cut: what follows belongs to it. The key is that of QRTInternal::CutOrder.
     void BeginSolid(std::uint32_t key, const QRTGraphicAttributeSet& edges);
@@ -189,8 +235,9 @@ public:
     void SetView(const QRTViewpoint& viewpoint, const QRTViewport& viewport); ///< keeps copies
     void AddViewGeometry(int stream, const void* primitive, std::uint32_t opcode);
 
-    void SetDialogState(int isDialog);
-    void SetRepViewMode(int mode); ///< negative: none
+    void AddDialogState(int isDialog);
+    void SetRepViewMode(int mode);   ///< negative: none
+    void AddRepViewMode(int stream); ///< tells it there, though no primitive may follow
 
     /// Ends everything that is open, in every stream.
     void Finish();
@@ -240,6 +287,7 @@ public:
     // --- What belongs to the frame -------------------------------------------------------------------------------------
 
     QRTInternal::FrameArena& GetArena() { return _arena; }
+    void* DuplicateElem(const void* data, std::size_t size); ///< a copy that lives until Reset
     /// Made for this frame; takes it over.
     void Keep(QRTGraphicPrimitive& primitive) { _kept.emplace_back(&primitive); }
     void SetViewpoint(QRTViewpoint* viewpoint) { _viewpoint = viewpoint; }
@@ -349,15 +397,6 @@ private:
         std::uint32_t viewSerial = 0;
     };
 
-    Stream& Update(int stream)
-    {
-        Stream& s = _streams[stream];
-        if (s.stateSerial != _serial)
-            UpdateBrackets(s, Only(stream));
-        if (!s.written.Has(s.attribute) || !s.written.Has(s.material) || s.reference != s.writtenReference)
-            WriteAttributes(s);
-        return s;
-    }
     void UpdateBrackets(Stream& s, Streams bit);
     void CloseLevels(Stream& s, std::size_t depth);
     void OpenLevelOf(Stream& s, Streams bit, Level& level);
@@ -379,6 +418,9 @@ private:
     static void WritePieces(Entries& entries, Written& written, std::span<const QRTLeafPiece> pieces,
                             QRTGraphicMaterial* material, std::uint32_t level, const QRTLeafView& view);
     void Open(std::uint32_t kind, EntryList open, EntryList close, Streams streams);
+    void OpenMatrix(std::uint32_t kind, Entry push, Streams streams);
+    void SetValue(std::uint32_t opcode, std::uint64_t value, Streams streams);
+    Streams GetOwnStreams() const; ///< in which a host may write
     void RepeatState(Stream& s, Streams bit, std::size_t level);
     void Close(std::uint32_t kind);
 

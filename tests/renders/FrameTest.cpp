@@ -27,6 +27,7 @@
 #include <gmock/gmock.h>
 
 #include <array>
+#include <functional>
 #include <map>
 #include <random>
 
@@ -638,13 +639,13 @@ TEST(DisplayList, KeepsNothingOfGroupsInWhichNothingIsDrawn)
 {
     QRTDisplayList frame(QRTFullDisplayList);
     const auto visitGroup = [&](const void* primitive) {
-        frame.OpenInheritance({}, QRTInheritance::Color);
+        frame.AddStateInheritAttribute(0, 0, QRTInheritance::Color);
         const auto* const matrix = frame.GetArena().Make<QRT4x4Matrix>();
-        frame.OpenMatrix(matrix, QRTPushMatrix4);
+        frame.AddSpecialState(matrix, QRTPushMatrix4);
         if (primitive)
             frame.AddGeometry(QRTSolids, primitive, QRTDrawFace3D);
-        frame.Close(QRTDisplayList::Bracket::Matrix);
-        frame.CloseInheritance(QRTInheritance::Color);
+        frame.AddSpecialState(nullptr, QRTPopMatrix);
+        frame.AddStateInheritAttribute(0, 0, QRTInheritance::End(QRTInheritance::Color));
         return matrix;
     };
     const int face = 0;
@@ -656,6 +657,109 @@ TEST(DisplayList, KeepsNothingOfGroupsInWhichNothingIsDrawn)
     EXPECT_NE(visitGroup(&face), next);
 }
 
+/// What programs write into a list themselves.
+TEST(DisplayList, WritesStateOnlyBeforeWhatNeedsIt)
+{
+    const QRT4x4Matrix matrix;
+    const int faces[3] = {};
+    const int* const three[] = {faces, faces + 1, faces + 2};
+    using List = QRTDisplayList;
+    const auto addFace = [&](List& list) { list.AddGeometry(QRTSolids, faces, QRTDrawFace3D); };
+    struct Case
+    {
+        const char* what;
+        std::function<void(List&)> write;
+        std::vector<std::uint32_t> right; // the opcodes, but for looks and materials
+    };
+    const Case cases[] = {
+        {"a matrix with nothing below it",
+         [&](List& list) {
+             list.AddSpecialState(QRTSolids, &matrix, QRTPushMatrix4);
+             list.AddSpecialState(QRTSolids, nullptr, QRTPopMatrix);
+             list.AddSpecialState(&matrix, QRTPushMatrix4);
+             list.AddSpecialState(nullptr, QRTPopMatrix);
+             addFace(list);
+         },
+         {QRTDrawFace3D}},
+        {"matrices of other streams",
+         [&](List& list) {
+             list.AddSpecialState(QRTSolids, &matrix, QRTPushMatrix4);
+             list.AddSpecialState(QRTSurfaces, &matrix, QRTPushMatrix4);
+             list.AddSpecialState(QRTSolids, nullptr, QRTPopMatrix);
+             addFace(list);
+             list.AddSpecialState(QRTSurfaces, nullptr, QRTPopMatrix);
+         },
+         {QRTDrawFace3D}},
+        {"the last buffer counts",
+         [&](List& list) {
+             list.AddSpecialState(faces, QRTVertexBuffer);
+             list.AddSpecialState(faces + 1, QRTVertexBuffer);
+             addFace(list);
+             addFace(list);
+         },
+         {QRTVertexBuffer, QRTDrawFace3D, QRTDrawFace3D}},
+        {"dialogs and view modes",
+         [&](List& list) {
+             list.SetRepViewMode(5);
+             list.AddRepViewMode(QRTSolids);
+             list.SetRepViewMode(-1);
+             list.AddDialogState(1);
+             addFace(list);
+             list.AddDialogState(0);
+         },
+         {QRTRepViewMode, QRTRepViewMode, QRTDialog, QRTDrawFace3D, QRTDialog}},
+        {"a stream that ends early and goes on",
+         [&](List& list) {
+             list.AddStateInheritAttribute(255, 0, QRTInheritance::LineWidth);
+             addFace(list);
+             list.EndStateInheritAttribute(QRTSolids);
+             list.AddSpecialGeometry(QRTSolids, 7, QRTTextCounter);
+         },
+         {QRTInheritedKinds, QRTDrawFace3D, QRTInheritedKinds, QRTInheritedKinds, QRTTextCounter, QRTInheritedKinds}},
+        {"several primitives, and what stands as it is",
+         [&](List& list) {
+             EXPECT_TRUE(list.IncreaseSize(QRTSolids));
+             list.AddGeometries(QRTSolids, three, 3, QRTDrawEdge3D);
+             EXPECT_EQ(*list.GetList(QRTSolids, list.GetNbElem(QRTSolids) - 1), List::AsValue(faces));
+             list.AddState(QRTSolids, 1, QRTInside);
+             list.AddState(0, QRTInside);
+         },
+         {QRTDrawEdge3D, QRTDrawEdge3D, QRTDrawEdge3D, QRTInside, QRTInside}},
+    };
+    for (const Case& c : cases) {
+        List list;
+        c.write(list);
+        list.Finish();
+        std::vector<std::uint32_t> got;
+        for (int i = 0; i < list.GetNbElem(QRTSolids); ++i) {
+            const std::uint32_t opcode = *list.GetTypes(QRTSolids, i);
+            const auto looks = {QRTColorWord, QRTLookWord, QRTInheritedLookWord, QRTMaterial};
+            if (std::ranges::find(looks, opcode) == looks.end())
+                got.push_back(opcode);
+        }
+        EXPECT_EQ(got, c.right) << c.what;
+    }
+}
+
+TEST(DisplayList, TellsLooksAndMaterialsOnce)
+{
+    const int face = 0;
+    QRTGraphicMaterial material;
+    QRTDisplayList list;
+    list.InitDLForMaterial(1, &material);
+    constexpr unsigned Red = 0xFF0000FF, DirectColor = 0xFF000000;
+    list.AddSpecialState(QRTSolids, Red, QRTColorWord);
+    list.AddSpecialState(QRTSolids, DirectColor, QRTLookWord);
+    for (int i = 0; i < 2; ++i)
+        list.AddGeometry(QRTSolids, &face, QRTDrawFace3D);
+    EXPECT_EQ(list.GetLastAttribute(QRTSolids), QRTGraphicAttributeSet(DirectColor, Red));
+    const std::vector<std::uint32_t> right = {QRTMaterial, QRTColorWord, QRTLookWord, QRTDrawFace3D, QRTDrawFace3D};
+    EXPECT_EQ(std::vector(list.GetTypes(QRTSolids, 0), list.GetTypes(QRTSolids, list.GetNbElem(QRTSolids))), right);
+    EXPECT_EQ(list.GetNbElem(QRTInDepth), 1);
+    const auto* const copy = static_cast<const unsigned*>(list.DuplicateElem(&Red, sizeof Red));
+    EXPECT_EQ(*copy, Red);
+}
+
 /// Faces step back by the widest line of a view.
 TEST(DisplayList, ForgetsTheLooksOfTheLastFrame)
 {
@@ -665,7 +769,7 @@ TEST(DisplayList, ForgetsTheLooksOfTheLastFrame)
         QRTGraphicAttributeSet look;
         look.SetThickness(thickness);
         frame.AddValue(QRTInDepth, 1); // comes before the first look, as the letters of a text are counted
-        frame.SetAttribute(QRTInDepth, look);
+        frame.SetLastAttribute(QRTInDepth, &look);
         frame.AddGeometry(QRTInDepth, &line, QRTDrawLine3D);
         return frame.GetThicknesses();
     };

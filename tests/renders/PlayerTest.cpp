@@ -121,9 +121,9 @@ TEST_F(Player, StateAloneIsNotPlayed)
 TEST_F(Player, DialogsAreDrawnHalfTransparentOrNotAtAll)
 {
     AddFace(1);
-    displayList.SetDialogState(1);
+    displayList.AddDialogState(1);
     AddFace(2);
-    displayList.SetDialogState(0);
+    displayList.AddDialogState(0);
     displayList.Finish();
     EXPECT_EQ(log.Play(displayList), "face1, alpha 1, face2, alpha 0");
     log.FilterDialogs();
