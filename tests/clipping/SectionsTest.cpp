@@ -287,7 +287,6 @@ TEST(Sections, TellInWhichZoneAPointLies)
         EXPECT_EQ(manager.ComputeVertexInsideZoneNum({}, zone), E_FAIL) << "nothing is worked out for it";
         ::list<QRTVisTetrahedron> cells;
         QRTRawCollint isFull;
-        ASSERT_EQ(manager.GetTetrahedronList(cells), S_OK);
         ASSERT_EQ(manager.GetFullZones(isFull), S_OK);
         int wrong = 0;
         for (int i = 0; i < 100; ++i) {
@@ -295,6 +294,7 @@ TEST(Sections, TellInWhichZoneAPointLies)
             wrong +=
                 manager.ComputeVertexInsideZoneNum(point, zone) != S_OK || (isFull[zone] == 0) != c.isRemoved(point);
         }
+        ASSERT_EQ(manager.GetTetrahedronList(cells), S_OK);
         for (const QRTVisTetrahedron* cell : cells) {
             int full = -1;
             cell->GetZoneNum(zone);
@@ -460,6 +460,64 @@ TEST(Sections, GiveSurfacesAndPiecesOfTheScreen)
     delete[] sectionCounts;
     delete[] fronts;
     delete[] planes;
+}
+
+/// Sights on both sides of a plane that is seen edge on differ, and none meets what lies beyond its ends.
+TEST(Sections, DivideTheScreenAlongWhatIsSeenEdgeOn)
+{
+    struct Case
+    {
+        const char* what;
+        float plane; // along y
+        QRTMathPointf eye;
+        QRTMathDirectionf up;
+        int sectionsAbove, sectionsBelow;
+        bool areAlike;
+    } cases[] = {
+        {"edge on", 0, {0, 0, 1000}, {0, 1, 0}, 0, 0, false},
+        {"in sight", 0, {0, 1000, 0}, {0, 0, 1}, 1, 1, true},
+        {"behind the eye", 1400, {0, 1000, 0}, {0, 0, 1}, 0, 0, true},
+        {"before what one sees", 700, {0, 1000, 0}, {0, 0, 1}, 0, 0, true},
+        {"behind it", -600, {0, 1000, 0}, {0, 0, 1}, 0, 0, true},
+    };
+    for (const Case& c : cases) {
+        QRTVisProfileSectionManager manager;
+        manager.SetClippingGeomList(List({Profile({0, c.plane, 0, 10, c.plane, 0})}));
+        QRT3DViewpoint camera;
+        camera.SetProjectionType(QRTParallelProjection);
+        camera.Set(c.eye, {-c.eye.x, -c.eye.y, -c.eye.z}, c.up);
+        camera.SetFocus(1000);
+        camera.SetAngle(3);
+        camera.SetModelNearAndFarPlanes(500, 1500);
+        camera.CreateViewport(800, 600, 1, 1);
+        float *corners, *planes;
+        int *sections, *begins, count, total;
+        ASSERT_EQ(manager.ComputeScreenBasedPartitioning(&camera, static_cast<QRT3DViewport*>(camera.GetViewport()), {},
+                                                         800, 600, 1, 1, corners, count, sections, total, begins,
+                                                         planes),
+                  S_OK);
+        const std::unique_ptr<float[]> ownCorners(corners), ownPlanes(planes);
+        const std::unique_ptr<int[]> ownSections(sections), ownBegins(begins);
+        int found[2] = {-1, -1}, begin[2] = {-1, -1};
+        for (int i = 0; i < count; ++i) {
+            const float* const p = corners + 6 * i;
+            for (const int half : {0, 1}) {
+                const float x = 401, y = half ? 450 : 150;
+                int left = 0; // of how many sides it lies
+                for (int k = 0; k < 6; k += 2) {
+                    const int next = (k + 2) % 6;
+                    left += (p[next] - p[k]) * (y - p[k + 1]) > (p[next + 1] - p[k + 1]) * (x - p[k]);
+                }
+                if (left == 0 || left == 3) {
+                    found[half] = sections[i];
+                    begin[half] = begins[i];
+                }
+            }
+        }
+        EXPECT_EQ(found[0], c.sectionsAbove) << c.what;
+        EXPECT_EQ(found[1], c.sectionsBelow) << c.what;
+        EXPECT_EQ(begin[0] == begin[1], c.areAlike) << c.what;
+    }
 }
 
 /// Two slots, one from above and one from below, whose floors lie in one plane: the sight enters kept space at the one and

@@ -164,13 +164,20 @@ void QRTVisProfileSectionManager::Results::MakeTetrahedra()
     }
 }
 
+bool QRTVisProfileSectionManager::MakeCells()
+{
+    if (!Divide())
+        return false;
+    if (_results->tetrahedra.empty())
+        _results->MakeTetrahedra();
+    return true;
+}
+
 HRESULT QRTVisProfileSectionManager::GetTetrahedronList(::list<QRTVisTetrahedron>& tetrahedra)
 {
     tetrahedra.RemoveAll();
-    if (!Divide())
+    if (!MakeCells())
         return E_FAIL;
-    if (_results->tetrahedra.empty())
-        _results->MakeTetrahedra();
     for (const QRTRef<QRTVisTetrahedron>& tetrahedron : _results->tetrahedra)
         tetrahedra.Append(tetrahedron.Get());
     return S_OK;
@@ -179,7 +186,7 @@ HRESULT QRTVisProfileSectionManager::GetTetrahedronList(::list<QRTVisTetrahedron
 HRESULT QRTVisProfileSectionManager::GetFullZones(QRTRawCollint& zones)
 {
     zones.RemoveAll();
-    if (!Divide())
+    if (!MakeCells())
         return E_FAIL;
     for (int zone = 1; zone <= _results->partition->GetZoneCount(); ++zone)
         zones.Append(_results->partition->IsZoneFull(zone));
@@ -283,7 +290,7 @@ HRESULT QRTVisProfileSectionManager::ComputeScreenBasedPartitioning(QRT3DViewpoi
 
     std::vector<float> corners, equations;
     std::vector<int> counts, fronts;
-    const ScreenView view{viewpoint, matrix, width, height, pixelsPerMillimetre, ratio};
+    const ScreenView view{viewpoint, viewport, matrix, width, height, pixelsPerMillimetre, ratio};
     for (const ScreenPiece& piece : DivideScreen(_results->GetLetters(), *_results->partition, tree, view)) {
         for (std::size_t i = 2; i < piece.outline.size(); ++i) {
             for (const std::size_t corner : {std::size_t{0}, i - 1, i})

@@ -59,6 +59,7 @@ private:
     struct Results;
 
     bool Divide();
+    bool MakeCells();
 
     std::shared_ptr<Results> _results;
 };

@@ -1,12 +1,30 @@
 #pragma once
 
 #include "clipping/sections/QRTVisPolyhedron.h"
+#include "system/QRTCollection.h"
 #include "system/QRTRef.h"
 #include "system/QRTResult.h"
 
 #include <array>
+#include <cstdint>
+#include <memory>
+#include <span>
 
-/// A cell of the partition. It holds its vertices, not its neighbours. Face i lies opposite vertex i.
+class QRTMathPlane;
+class QRTVisClippingGeom;
+class QRTVisPentahedron;
+
+enum QRTVisTetrahedronSubdivisionType : std::int32_t {
+    QRTNotDivided,
+    QRTTwoTetrahedra,
+    QRTThreeTetrahedra,
+    QRTTetrahedronAndPrism,
+    QRTTwoPrisms,
+    QRTDividedOtherwise
+};
+
+/// A cell of the partition. It holds its vertices, not its neighbours. Face i lies opposite vertex i. Edges 0 to 5 join vertices
+/// (0, 1), (0, 2), (0, 3), (1, 2), (1, 3) and (2, 3).
 class QRTVisTetrahedron : public QRTVisPolyhedron
 {
 public:
@@ -16,7 +34,14 @@ public:
     static QRTVisTetrahedron* Create(Vertex* a, Vertex* b, Vertex* c, Vertex* d);
     static QRTVisTetrahedron* Create(Vertex* const vertices[4]);
     static int ComputeValidity(const Vertex* const vertices[4]); ///< 0: one is missing, or two hardly lie apart
-    int IsValid() const { return ComputeValidity(_vertices.data()); }
+    int ComputeValidity(int edges[6]) const; ///< tells in the edges, too: 0 for too short ones, else for the shortest
+
+    // Cells begin valid if their vertices lie apart. Removed ones stay removed.
+    int IsValid() const { return _state == Valid; }
+    int IsRemoved() const { return _state == Removed; }
+    void SetValid() { _state = _state == Invalid ? Valid : _state; }
+    void SetInvalid() { _state = _state == Valid ? Invalid : _state; }
+    void SetInvalidAndRemoved() { _state = Removed; }
 
     int GetNumberOfVertices() const override { return 4; }
     double GetVolume() const override;
@@ -33,22 +58,90 @@ public:
     }
     int IsAdjacentToVertex(const Vertex* vertex) const { return BelongToPolyhedron(vertex) != 0; }
     int IsAdjacentToEdge(const Vertex* from, const Vertex* to) const;
+    void ReplacePoint(const Vertex* former, Vertex* next);
 
     HRESULT GetAdjacentTetrahedron(int face, QRTVisTetrahedron*& neighbour) const; ///< null: the partition ends there
     HRESULT SetAdjacentTetrahedron(int face, QRTVisTetrahedron* neighbour);
     QRTVisTetrahedron* GetAdjacentTetrahedronFromFace(int face) const;
     QRTVisTetrahedron* GetAdjacentTetrahedronFromOppositeVertex(const Vertex* vertex) const;
+    void ReplaceAdjacentTetrahedron(const QRTVisTetrahedron* former, QRTVisTetrahedron* next);
     unsigned GetNumberOfNeighbour() const;
 
     HRESULT SetZoneNum(int zone);
     HRESULT GetZoneNum(int& zone) const; ///< negative: none
     int IsZoneNumDefined() const { return _zone >= 0; }
 
+    // --- While a section divides cells ----------------------------------------------------------------------------------
+    // InitForSubdivision, for all of them; then each is cut and gets its pieces; then each joins its pieces with those of its
+    // neighbours. Without the first nothing succeeds.
+
+    void InitForSubdivision();
+    int IsTested() const; ///< -1: not begun
+    void SetTested();
+    void UnsetTested();
+
+    enum PlaneCut : std::int32_t {
+        CutFailed = -1,
+        NotCut,
+        ThreeEdges,
+        FourEdges,
+        TwoEdgesOneVertex,
+        OneEdgeTwoVertices,
+        LiesInSection,
+        BesideSection ///< the plane meets the cell where the section has ended
+    };
+    /// Which edges the plane of a section cuts, numbered from 1, where, and which vertices lie on it. Cells round an edge share
+    /// its new point. The caller releases the points.
+    int IntersectWithPlane(const QRTVisClippingGeom* geom, const QRTMathPlane& plane, int geometry, int section,
+                           Vertex* points[4], int edges[4], int onPlane[4]);
+    /// Of a cell beside the section: it is cut if its neighbours were, and where they were. 1: more had to be worked out.
+    int IntersectWithPlaneForLimitrophTetrahedron(const QRTVisClippingGeom* geom, const QRTMathPlane& plane,
+                                                  int geometry, int section, Vertex* points[4], int edges[4],
+                                                  int onPlane[4], int& computed);
+
+    static constexpr std::uint8_t InsideParent = 255;
+    /// The links tell on which face of this cell each face of the piece lies. Three pieces at most, two of them prisms.
+    HRESULT SetNewSubdivision(QRTVisTetrahedron* piece, const std::uint8_t faceLinks[4]);
+    HRESULT SetNewSubdivision(QRTVisPentahedron* piece, const std::uint8_t faceLinks[5]);
+    virtual HRESULT GetNewSubdivision(QRTVisPolyhedron* pieces[3]) const;
+    QRTVisTetrahedronSubdivisionType GetSubdivisionType() const;
+    HRESULT ComputeNeighbourForChildren();
+
+    // --- While zones are found ------------------------------------------------------------------------------------------
+    // On which sections each face lies. Without InitForFullZoneComputing nothing is kept.
+
+    enum FaceState : std::int32_t { FaceUndecided, FaceFree, FaceOnSections };
+    void InitForFullZoneComputing();
+    void EmptyForFullZoneComputing();
+    int IsAdded() const; ///< -1: not begun
+    void SetAdded();
+    HRESULT AddGeomAndSectionNumToFace(int face, int geometry, int section);
+    HRESULT GetGeomAndSectionNumForFace(int face, QRTRawCollint& geometries, QRTRawCollint& sections) const;
+    /// In place of those that the face had; it is decided then.
+    HRESULT SetGeomAndSectionNumToFaceAsDone(const Vertex* const vertices[3], const QRTRawCollint& geometries,
+                                             const QRTRawCollint& sections);
+    void SetGeomAndSectionNumToFaceAsDone(int face, int state);
+    void GetGeomAndSectionNumToFaceAsDone(int face, int& state) const;
+
 private:
+    enum State : std::uint8_t { Invalid, Valid, Removed };
+    struct Subdivision;
+    struct FullZone;
+    struct Cut;
+
     explicit QRTVisTetrahedron(Vertex* const vertices[4]);
     ~QRTVisTetrahedron() override;
+
+    int Intersect(Cut& cut, int* computed);
+    static int FindShape(Cut& cut);
+    bool CutEdge(Cut& cut, int edge) const;
+    void Share(int edge, Vertex& point);
+    HRESULT AddPiece(QRTVisPolyhedron* piece, std::span<const std::uint8_t> faceLinks, int most);
 
     std::array<Vertex*, 4> _vertices;
     std::array<QRTVisTetrahedron*, 4> _neighbours{};
     int _zone = -1;
+    State _state;
+    std::unique_ptr<Subdivision> _subdivision;
+    std::unique_ptr<FullZone> _fullZone;
 };

@@ -1,9 +1,11 @@
 #include "clipping/sections/ScreenPartition.h"
 
 #include "viewpoints/QRT3DViewpoint.h"
+#include "viewpoints/QRT3DViewport.h"
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 namespace QRTInternal {
 
@@ -55,7 +57,7 @@ void Lay(const Outline& shape, int face, std::vector<Covered>& pieces)
 {
     std::vector<Covered> result;
     for (Covered& piece : pieces) {
-        Covered inside = std::move(piece);
+        Covered inside = piece;
         std::vector<Covered> beside;
         for (std::size_t i = 0; i < shape.size() && !inside.outline.empty(); ++i) {
             auto [left, right] = Split(inside.outline, shape[i], shape[(i + 1) % shape.size()]);
@@ -64,8 +66,7 @@ void Lay(const Outline& shape, int face, std::vector<Covered>& pieces)
             inside.outline = std::move(left);
         }
         if (inside.outline.empty()) { // it stays whole
-            for (Covered& part : beside)
-                result.push_back(std::move(part));
+            result.push_back(std::move(piece));
             continue;
         }
         inside.faces.push_back(face);
@@ -76,12 +77,57 @@ void Lay(const Outline& shape, int face, std::vector<Covered>& pieces)
     pieces = std::move(result);
 }
 
+/// A face that is seen edge on covers nothing, but sights on both its sides differ.
+void Part(const Outline& shape, std::vector<Covered>& pieces)
+{
+    const auto order = [](const QRTMathPoint2D& a, const QRTMathPoint2D& b) {
+        return std::pair(a.x, a.y) < std::pair(b.x, b.y);
+    };
+    const auto [from, to] = std::ranges::minmax_element(shape, order);
+    const QRTMathVector2D way = *to - *from;
+    std::vector<Covered> result;
+    for (Covered& piece : pieces) {
+        auto [left, right] = Split(piece.outline, *from, *to);
+        const auto isReached = [&](const Outline& outline) {
+            const auto along = [&](const QRTMathPoint2D& point) { return way * (point - *from); };
+            const auto [least, most] = std::ranges::minmax(outline | std::views::transform(along));
+            return least < way * way && most > 0;
+        };
+        if (left.empty() || right.empty() || !isReached(piece.outline)) {
+            result.push_back(std::move(piece));
+            continue;
+        }
+        result.push_back({std::move(left), piece.faces});
+        result.push_back({std::move(right), std::move(piece.faces)});
+    }
+    pieces = std::move(result);
+}
+
+constexpr double Near = 1e-3; // of a pixel: what single-precision places hardly tell apart
+
+bool IsSeenEdgeOn(const Outline& outline)
+{
+    double length = 0;
+    for (const QRTMathPoint2D& point : outline)
+        length = std::max(length, (point - outline[0]).Length());
+    return GetArea(outline) < 2 * Near * length;
+}
+
 class Projector
 {
 public:
-    explicit Projector(const ScreenView& view) : _view(view) { view.toModel.GetInvertedMatrix(_toPartition); }
+    explicit Projector(const ScreenView& view) : _view(view)
+    {
+        view.toModel.GetInvertedMatrix(_toPartition);
+        float *x, *y, *z, *d;
+        view.viewport->GetPlanes(&x, &y, &z, &d);
+        const auto isSide = [](int plane) { return 2 <= plane && plane < QRT3DViewport::FrustumPlanes; };
+        for (int i = 0; i < view.viewport->GetNbPlanes(); ++i)
+            if (!isSide(i)) // the pieces end there anyway
+                _ends.push_back({{x[i], y[i], z[i]}, d[i]});
+    }
 
-    /// Of a face in the partition: what stands before the eye, in pixels.
+    /// Of a face in the partition: what sights meet, in pixels.
     Outline Project(std::vector<QRTMathPoint> polygon) const
     {
         const QRT3DViewpoint& viewpoint = *_view.viewpoint;
@@ -93,13 +139,18 @@ public:
             const QRTMathPointf nearest = viewpoint.GetOrigin() + sight * (Least * viewpoint.GetFocusDistance());
             Clip(polygon, HalfSpace::Behind(QRTMathPoint(nearest), -QRTMathVector(sight)));
         }
+        for (const HalfSpace& end : _ends)
+            Clip(polygon, end);
         Outline outline;
         for (const QRTMathPoint& point : polygon) {
             QRTMathPoint2Df pixel;
             viewpoint.ComputePixelFromModel(QRTMathPointf(point), pixel, _view.width, _view.height,
                                             _view.pixelsPerMillimetre, _view.ratio);
-            outline.emplace_back(pixel);
+            if (outline.empty() || outline.back().DistanceTo(QRTMathPoint2D(pixel)) > Near)
+                outline.emplace_back(pixel);
         }
+        while (outline.size() > 1 && outline.back().DistanceTo(outline.front()) <= Near)
+            outline.pop_back();
         if (GetArea(outline) < 0)
             std::ranges::reverse(outline);
         return outline;
@@ -122,6 +173,7 @@ public:
 private:
     const ScreenView& _view;
     QRT4x4Matrix _toPartition;
+    std::vector<HalfSpace> _ends;
 };
 
 } // namespace
@@ -146,7 +198,11 @@ std::vector<ScreenPiece> DivideScreen(std::span<const l_QRTVisClippingGeom* cons
         for (const int point : face.points)
             polygon.push_back(partition.GetPoints()[point]);
         const Outline outline = projector.Project(std::move(polygon));
-        if (outline.size() >= 3 && GetArea(outline) > 0)
+        if (outline.size() < 2)
+            continue;
+        if (IsSeenEdgeOn(outline))
+            Part(outline, pieces);
+        else
             Lay(outline, i, pieces);
     }
 

@@ -8,6 +8,7 @@
 #include <optional>
 
 class QRT3DViewpoint;
+class QRT3DViewport;
 
 namespace QRTInternal {
 
@@ -15,7 +16,8 @@ namespace QRTInternal {
 struct ScreenView
 {
     const QRT3DViewpoint* viewpoint;
-    QRT4x4Matrix toModel; ///< from the frame of the partition
+    QRT3DViewport* viewport; ///< sights begin and end at its planes
+    QRT4x4Matrix toModel;    ///< from the frame of the partition
     float width, height, pixelsPerMillimetre, ratio;
 };
 

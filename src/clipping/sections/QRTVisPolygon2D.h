@@ -1,0 +1,39 @@
+#pragma once
+
+#include "basics/list.h"
+#include "clipping/sections/QRTVisTriangle2D.h"
+
+#include <vector>
+
+/// A polygon on the screen, which is filled with triangles between its own vertices.
+class QRTVisPolygon2D
+{
+public:
+    using Vertex = QRTVisTriangle2DVertex;
+    using Triangle = QRTVisTriangle2D;
+
+    QRTVisPolygon2D() = default;
+    QRTVisPolygon2D(const Vertex* const* vertices, int count) { SetVertices(vertices, count); }
+
+    void SetVertices(const Vertex* const* vertices, int count);
+    void Simplify(int& changed); ///< takes out spikes, and vertices that stand twice or on a line
+
+    /// Uses the outline up. The polygon holds its triangles until Reset: who asks again gets the same. E_FAIL: there are fewer
+    /// than three vertices.
+    HRESULT Triangulate(::list<Triangle>& triangles);
+    void Reset();
+
+protected:
+    std::vector<QRTRef<const Vertex>> _vertices;
+
+private:
+    std::vector<QRTRef<Triangle>> _triangles;
+};
+
+/// Grows by triangles that touch it.
+class QRTVisMergingPolygon2D : public QRTVisPolygon2D
+{
+public:
+    /// 1: it shares a side, and is part of the polygon now. Not if the outline would touch itself.
+    void AddTriangle(const Triangle* triangle, int& merged);
+};
