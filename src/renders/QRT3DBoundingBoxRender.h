@@ -153,6 +153,7 @@ private:
     bool AddTriangle(const float* a, const float* b, const float* c); ///< both: false, for walks that go on
     bool IsBoxKnown(QRT3DBoundingGP& surface) const;
     void AddSurface(QRT3DBoundingGP& surface);
+    void Legacy_Draw3DFace(QRT3DFaceGP& face);
     void AddFlatPoints(const float* points, int count);
     void AddCorners(const QRTInternal::ScreenBox& box);
     template <std::size_t Corners, class Ask>

@@ -17,6 +17,7 @@
 #include "renders/DynamicLock.h"
 #include "renders/QRT3DBoundingBoxRender.h"
 #include "renders/ScreenBoxes.h"
+#include "settings/LoadedEnvironment.h"
 #include "viewpoints/QRT2DViewpoint.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
@@ -54,12 +55,28 @@ void QRT3DBoundingBoxRender::AddSurface(QRT3DBoundingGP& surface)
 
 void QRT3DBoundingBoxRender::Draw3DFace(QRT3DFaceGP& face)
 {
-    AddSurface(face);
+    if (LoadedEnvironment::Get().measuresFacesTheOldWay)
+        Legacy_Draw3DFace(face);
+    else
+        AddSurface(face);
+}
+
+void QRT3DBoundingBoxRender::Legacy_Draw3DFace(QRT3DFaceGP& face)
+{
+    if (GetfiltersComputing() || !face.HasVertices()) {
+        AddSurface(face);
+        return;
+    }
+    float* vertices = nullptr;
+    int isAllocated = 0, count = 0;
+    face.GetVertices(&isAllocated, &vertices, &count);
+    for (int i = 0; vertices && i < count; i += FloatsOfVertex)
+        AddPoint(vertices + i, Element::Surface);
 }
 
 void QRT3DBoundingBoxRender::Draw3DPlanarFace(QRT3DPlanarFaceGP& face)
 {
-    AddSurface(face);
+    Draw3DFace(face);
 }
 
 void QRT3DBoundingBoxRender::Draw3DCylinder(QRT3DCylinderGP& cylinder, int)

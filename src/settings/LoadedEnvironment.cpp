@@ -26,6 +26,7 @@ int ReadUVVersion(bool hasLevel3)
 
 LoadedEnvironment::LoadedEnvironment()
     : usesOldImageAlpha(Exists("QRT_DRAW_PIXELIMAGE_OLD_ALPHA")),
+      measuresFacesTheOldWay(Exists("BBRENDER_USE_OLD_CODE")),
       fliesWithCollisions(Exists("QRTFlyCollision")),
       showsLostInSpace(Exists("QRTLostInSpace")),
       writesShaderBlocks(Exists("QRT_SHADER_TEXTURE_PATH_FOR_VRX")),

@@ -8,6 +8,7 @@ struct LoadedEnvironment
     static const LoadedEnvironment& Get();
 
     bool usesOldImageAlpha;        ///< glyph images of 2D texts are mixed as they once were
+    bool measuresFacesTheOldWay;   ///< boxes reach to all vertices, also those without a triangle
     bool fliesWithCollisions;      ///< with a 3D mouse, until the mouse begins a flight with the setting
     bool showsLostInSpace;         ///< the fly display points back to the model
     bool writesShaderBlocks;       ///< at the end of a material's record

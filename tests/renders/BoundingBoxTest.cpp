@@ -1,5 +1,7 @@
 // The boxes of what reps draw, in any frame, and of what planes and scissors leave of it.
 
+#include "SecondProcess.h"
+
 #include "clipping/QRTVisCircularScissorFilter.h"
 #include "clipping/QRTVisClippingFilter.h"
 #include "clipping/QRTVisClippingSectionsFilter.h"
@@ -75,6 +77,30 @@ INSTANTIATE_TEST_SUITE_P(OfParts, BoundingBoxes, testing::Values(Boxes::MakeStor
 const QRTMathVectorf QuarterTurn(0, 0, static_cast<float>(QRTPI / 2));
 
 } // namespace
+
+/// A triangle and a vertex of its own that no triangle has.
+static void ExpectFaceUpTo(float height)
+{
+    const float vertices[] = {0, 0, 0, 4, 0, 0, 0, 3, 0, 0, 0, 9}, normal[] = {0, 0, 1};
+    const int triangle[] = {0, 3, 6};
+    QRT3DFaceGP face(vertices, 12, normal, 3, triangle, 1, nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0,
+                     QRTViz3DFaceVertexBuffer::CopyVertices);
+    QRTSupport support(10, 10, nullptr);
+    QRT3DBoundingBoxRender render(support, {});
+    render.Draw3DFace(face);
+    Box box;
+    ASSERT_EQ(render.GetBoundingBox(box.low, box.high), S_OK);
+    ExpectNear(box, {{0, 0, 0}, {4, 3, height}}, "the face");
+}
+static const SecondProcess older("older", [] { ExpectFaceUpTo(9); });
+
+TEST(BoundingBox, OfFacesIsMeasuredTheOldWayWhereTheEnvironmentAsksForIt)
+{
+    ExpectFaceUpTo(0);
+    setenv("BBRENDER_USE_OLD_CODE", "", 1);
+    EXPECT_EQ(older.Run(), 0);
+    unsetenv("BBRENDER_USE_OLD_CODE");
+}
 
 TEST_P(BoundingBoxes, AreExactInEveryFrame)
 {
