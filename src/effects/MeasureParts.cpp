@@ -2,9 +2,8 @@
 
 #include "mathematics/QRTMathTransformation.h"
 #include "renders/QRT3DBoundingBoxRender.h"
-#include "reps2d/QRT2DTo3DRep.h"
+#include "reps3d/PlacedParts.h"
 #include "reps3d/QRT3DBagRepWithBox.h"
-#include "reps3d/QRT3DScalePlaneRep.h"
 
 #include <algorithm>
 #include <deque>
@@ -30,10 +29,7 @@ struct Group // that stands in one frame
 
     const QRT3DBagRep* GetBag() const ///< null: it isn't one that can be opened
     {
-        const QRTRep& rep = *reps[0];
-        const bool isPlain = rep.IsAKindOf(QRT3DBagRep::MetaObject()) && !rep.IsAKindOf(QRT2DTo3DRep::MetaObject()) &&
-                             !rep.IsAKindOf(QRT3DScalePlaneRep::MetaObject());
-        return reps.size() == 1 && isPlain ? static_cast<const QRT3DBagRep*>(&rep) : nullptr;
+        return reps.size() == 1 ? AsGroup(static_cast<const QRT3DRep&>(*reps[0])) : nullptr;
     }
     float GetSizeToDivide() const ///< 0: it can't be
     {
@@ -59,7 +55,7 @@ void Divide(std::vector<Group>& groups, bool isShowSpace, std::deque<std::vector
             if (shown.empty())
                 groups.erase(largest);
             else
-                *largest = {shown, bag->GetMatrix() ? *bag->GetMatrix() * group.toScene : group.toScene};
+                *largest = {shown, GetMatrixInside(*bag, group.toScene)};
         } else {
             *largest = {group.reps.subspan(1), group.toScene};
             groups.push_back({group.reps.first(1), group.toScene});

@@ -1,11 +1,5 @@
 #include "viewpoints/DepthsInView.h"
 
-#include "foundation/SemanticLevel.h"
-#include "reps2d/QRT2DTo3DRep.h"
-#include "reps3d/QRT3DBagRep.h"
-#include "reps3d/QRTLeafBlock.h"
-#include "reps3d/QRTLeafPacker.h"
-
 #include <algorithm>
 #include <cmath>
 
@@ -13,21 +7,13 @@ namespace QRTInternal {
 
 void DepthsInView::Add(const QRT3DBagRep& scene, const QRT4x4Matrix& toCamera, int isShowSpace)
 {
-    const SemanticLevel level(SemanticLevel::AsItIs); // a look at parts reads no file
-    _bags.push_back({&scene, toCamera});
-    while (!_bags.empty()) {
-        const Bag bag = _bags.back();
-        _bags.pop_back();
-        const QRT4x4Matrix* const matrix = bag.rep->GetMatrix();
-        const Frame frame(matrix ? *matrix * bag.outside : bag.outside);
-        QRTLeafPacker* const packer = isShowSpace ? bag.rep->GetPacker().FindMade() : nullptr;
-        if (packer)
-            AddPacked(*bag.rep, *packer, frame);
-        else
-            for (const QRTRep* const child : *bag.rep->GetChildren())
-                if (!isShowSpace || !child->IsHidden())
-                    AddRep(static_cast<const QRT3DRep&>(*child), frame);
-    }
+    _groups.push_back({&scene, Frame(toCamera)});
+    ForEachPlaced(
+        _groups, isShowSpace, [&](const QRT3DRep& rep, const Frame& frame) { AddRep(rep, frame); },
+        [&](const QRTLeafBlock& block, QRTLeafPacker&, const Frame& frame, auto) {
+            if (!TellsNothing(block.bounds.center, block.bounds.outerRadius, frame))
+                AddSpheres(block.spheres.GetFours(), frame);
+        });
 }
 
 void DepthsInView::Get(float& depth, float& half) const
@@ -41,23 +27,6 @@ void DepthsInView::Get(float& depth, float& half) const
     half = std::max((farthest - nearest) / 2, _reach) * Room + std::abs(depth) * Rounding;
 }
 
-void DepthsInView::AddPacked(const QRT3DBagRep& bag, QRTLeafPacker& packer, const Frame& frame)
-{
-    if (packer.GetPage(bag, 0)) {
-        for (std::size_t i = 0; QRTLeafPacker* const page = packer.GetPage(bag, i); ++i)
-            AddPacked(bag, *page, frame);
-        return;
-    }
-    const QRTLeafBlock& block = packer.GetBlock(bag);
-    if (block.count > 0 && !TellsNothing(block.bounds.center, block.bounds.outerRadius, frame))
-        AddSpheres(block.spheres.GetFours(), frame);
-    for (const QRTLeafBlock::Other& other : block.others) {
-        const QRTRep& child = *(*bag.GetChildren())[static_cast<int>(packer.GetFirstChild() + other.place)];
-        if (!child.IsHidden())
-            AddRep(static_cast<const QRT3DRep&>(child), frame);
-    }
-}
-
 void DepthsInView::AddRep(const QRT3DRep& rep, const Frame& frame)
 {
     const QRT3DBoundingSphere& sphere = rep.GetBoundingElement();
@@ -67,8 +36,8 @@ void DepthsInView::AddRep(const QRT3DRep& rep, const Frame& frame)
     const float radius = frame.scaling * sphere.GetRadius() + sphere.GetRadiusMM() * _millimetre;
     if (!(std::max(std::abs(center.x), std::abs(center.y)) < _reach + radius))
         return;
-    if (radius > _fine && rep.IsAKindOf(QRT3DBagRep::MetaObject()) && !rep.IsAKindOf(QRT2DTo3DRep::MetaObject()))
-        _bags.push_back({static_cast<const QRT3DBagRep*>(&rep), frame.toCamera});
+    if (const QRT3DBagRep* const group = radius > _fine ? AsGroup(rep) : nullptr)
+        _groups.push_back({group, frame});
     else
         AddPart(-center.z, radius);
 }

@@ -2,13 +2,10 @@
 
 #include "geometry/QRT4x4Matrix.h"
 #include "geometry/QRTFourSpheres.h"
+#include "reps3d/PlacedParts.h"
 
 #include <limits>
 #include <vector>
-
-class QRT3DBagRep;
-class QRT3DRep;
-class QRTLeafPacker;
 
 namespace QRTInternal {
 
@@ -40,16 +37,12 @@ public:
     void Get(float& depth, float& half) const; ///< nothing new where the view shows no part
 
 private:
-    struct Frame // of the children of a bag
+    struct Frame // of the children of a group
     {
         explicit Frame(const QRT4x4Matrix& matrix) : toCamera(matrix), scaling(matrix.GetLargestScaling()) {}
-        const QRT4x4Matrix toCamera;
-        const float scaling;
-    };
-    struct Bag // that is too deep to count as one
-    {
-        const QRT3DBagRep* rep;
-        QRT4x4Matrix outside;
+        Frame(const Frame& outside, const QRT3DBagRep& group) : Frame(GetMatrixInside(group, outside.toCamera)) {}
+        QRT4x4Matrix toCamera;
+        float scaling;
     };
 
     static constexpr float Nowhere = std::numeric_limits<float>::infinity();
@@ -61,7 +54,6 @@ private:
     static constexpr float Coarsest = 16;     // what lies beyond would cost all others their order
 
     void AddRep(const QRT3DRep& rep, const Frame& frame);
-    void AddPacked(const QRT3DBagRep& bag, QRTLeafPacker& packer, const Frame& frame);
     void AddSpheres(const std::vector<QRTFourSpheres>& fours, const Frame& frame);
     bool TellsNothing(const QRTMathPointf& center, float radius, const Frame& frame) const;
     void AddPart(float depth, float radius);
@@ -70,8 +62,8 @@ private:
     const float _focus, _reach, _fine, _millimetre;
     const bool _areCoarse, _areTooMany;
     float _nearest = Nowhere, _farthest = -Nowhere, _beyond = Nowhere;
-    bool _hasGround = false; // without end
-    std::vector<Bag> _bags;  // to be looked into
+    bool _hasGround = false;                 // without end
+    std::vector<PlacedGroup<Frame>> _groups; // too deep to count as one: to be looked into
 };
 
 } // namespace QRTInternal

@@ -1,7 +1,6 @@
 #include "viewpoints/RoomRoundEye.h"
 
 #include "foundation/QRTLeafContent.h"
-#include "foundation/SemanticLevel.h"
 #include "foundation/TightSphere.h"
 #include "looks/QRTDisplayListEntry.h"
 #include "primitives3d/PrimitivePieces.h"
@@ -11,16 +10,12 @@
 #include "primitives3d/compact/FaceBoxes.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "reps2d/QRT2DTo3DRep.h"
-#include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRT3DCuboidRep.h"
 #include "reps3d/QRT3DCurveRep.h"
 #include "reps3d/QRT3DCurvedPipeRep.h"
 #include "reps3d/QRT3DCylinderRep.h"
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "reps3d/QRT3DLineRep.h"
-#include "reps3d/QRT3DScalePlaneRep.h"
-#include "reps3d/QRTLeafBlock.h"
-#include "reps3d/QRTLeafPacker.h"
 #include "reps3d/QRTVizBasePathElementRep.h"
 #include "system/As.h"
 
@@ -227,52 +222,24 @@ private:
 
 void RoomRoundEye::Add(const QRT3DBagRep& scene, const QRT4x4Matrix& toCamera, int isShowSpace, const Cuts& cuts)
 {
-    const SemanticLevel level(SemanticLevel::AsItIs); // a look at parts reads no file
     _nearestCut = cuts.distance;
-    _bags.push_back({&scene, toCamera, cuts.areOfAll});
-    while (!_bags.empty()) {
-        const Bag bag = _bags.back();
-        _bags.pop_back();
-        const QRT4x4Matrix* const matrix = bag.rep->GetMatrix();
-        const bool isPlain = bag.rep->GetMetaObject() == QRT3DBagRep::MetaObject(); // others may cut what they hold
-        const Frame frame(matrix ? *matrix * bag.outside : bag.outside, bag.isCut || !isPlain);
-        QRTLeafPacker* const packer = isShowSpace ? bag.rep->GetPacker().FindMade() : nullptr;
-        if (packer)
-            AddPacked(*bag.rep, *packer, frame);
-        else
-            for (const QRTRep* const child : *bag.rep->GetChildren())
-                if (!isShowSpace || !child->IsHidden())
-                    AddRep(static_cast<const QRT3DRep&>(*child), frame);
+    _groups.push_back({&scene, Frame(toCamera, cuts.areOfAll)});
+    const auto add = [&](const QRT3DRep& rep, const Frame& frame) {
+        AddRep(rep, frame);
         if (_room < _least)
-            _bags.clear();
-    }
-}
-
-void RoomRoundEye::AddPacked(const QRT3DBagRep& bag, QRTLeafPacker& packer, const Frame& frame)
-{
-    if (packer.GetPage(bag, 0)) {
-        for (std::size_t i = 0; QRTLeafPacker* const page = packer.GetPage(bag, i); ++i)
-            AddPacked(bag, *page, frame);
-        return;
-    }
-    const QRTLeafBlock& block = packer.GetBlock(bag);
-    const auto add = [&](std::uint32_t place) {
-        if (_room < _least)
-            return;
-        const QRTRep& child = *(*bag.GetChildren())[static_cast<int>(packer.GetFirstChild() + place)];
-        if (!child.IsHidden())
-            AddRep(static_cast<const QRT3DRep&>(child), frame);
+            _groups.clear();
     };
-    if (block.count > 0 && !IsBeyond(block.bounds.center, block.bounds.outerRadius, frame)) {
-        QRTLeafBoxes& boxes = packer.GetBoxes();
-        ForEachNear(block.spheres, frame, [&](std::size_t leaf) {
-            const auto number = static_cast<std::uint32_t>(leaf);
-            if (!IsBeyond(boxes.Get(block, number), block.matrices[leaf], frame))
-                add(block.kinds->places[leaf]);
-        });
-    }
-    for (const QRTLeafBlock::Other& other : block.others)
-        add(other.place);
+    ForEachPlaced(_groups, isShowSpace, add,
+                  [&](const QRTLeafBlock& block, QRTLeafPacker& packer, const Frame& frame, auto addLeaf) {
+                      if (IsBeyond(block.bounds.center, block.bounds.outerRadius, frame))
+                          return;
+                      QRTLeafBoxes& boxes = packer.GetBoxes();
+                      ForEachNear(block.spheres, frame, [&](std::size_t leaf) {
+                          const auto number = static_cast<std::uint32_t>(leaf);
+                          if (!IsBeyond(boxes.Get(block, number), block.matrices[leaf], frame))
+                              addLeaf(leaf);
+                      });
+                  });
 }
 
 /// Four at a time: hardly any are.
@@ -327,9 +294,8 @@ void RoomRoundEye::AddRep(const QRT3DRep& rep, const Frame& frame)
     if (const auto* const element = As<QRTVizBasePathElementRep>(&rep);
         element && AddLeaf(element->GetRepPath(), frame))
         return;
-    if (rep.IsAKindOf(QRT3DBagRep::MetaObject()) && !rep.IsAKindOf(QRT2DTo3DRep::MetaObject()) &&
-        !rep.IsAKindOf(QRT3DScalePlaneRep::MetaObject())) {
-        _bags.push_back({static_cast<const QRT3DBagRep*>(&rep), frame.toCamera, frame.isCut});
+    if (const QRT3DBagRep* const group = AsGroup(rep)) {
+        _groups.push_back({group, frame});
         return;
     }
     _room = std::min(_room, std::max(MeasureElements(rep, frame), sphere.HasInfinitePart() ? 0 : distance));

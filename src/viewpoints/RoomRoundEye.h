@@ -1,14 +1,12 @@
 #pragma once
 
 #include "geometry/QRT4x4Matrix.h"
+#include "reps3d/PlacedParts.h"
 
 #include <limits>
 #include <vector>
 
 class QRT2DTo3DRep;
-class QRT3DBagRep;
-class QRT3DRep;
-class QRTLeafPacker;
 class QRTRepPath;
 class QRTSphereArray;
 struct QRTLeafPiece;
@@ -40,22 +38,21 @@ public:
     float Get() const { return _room; }
 
 private:
-    struct Frame // of the children of a bag
+    struct Frame // of the children of a group
     {
         Frame(const QRT4x4Matrix& matrix, bool mayBeCut)
             : toCamera(matrix), scaling(matrix.GetLargestScaling()), isCut(mayBeCut)
         {
             matrix.GetInvertedMatrix(fromCamera);
         }
-        const QRT4x4Matrix toCamera;
+        Frame(const Frame& outside, const QRT3DBagRep& group)
+            : Frame(GetMatrixInside(group, outside.toCamera),
+                    outside.isCut ||
+                        group.GetMetaObject() != QRT3DBagRep::MetaObject()) // others may cut what they hold
+        {}
+        QRT4x4Matrix toCamera;
         QRT4x4Matrix fromCamera; // unless that is flat
-        const float scaling;
-        const bool isCut;
-    };
-    struct Bag // to be looked into
-    {
-        const QRT3DBagRep* rep;
-        QRT4x4Matrix outside;
+        float scaling;
         bool isCut;
     };
     class Measurement;
@@ -64,7 +61,6 @@ private:
     bool AddLeaf(QRTRepPath& path, const Frame& frame);
     float MeasureElements(const QRT3DRep& rep, const Frame& frame);
     static float MeasurePlane(const QRT2DTo3DRep& drawing, const Frame& frame);
-    void AddPacked(const QRT3DBagRep& bag, QRTLeafPacker& packer, const Frame& frame);
     template <class Use>
     void ForEachNear(const QRTSphereArray& spheres, const Frame& frame, Use use) const; ///< use(number)
     bool IsBeyond(const QRTMathPointf& center, float radius, const Frame& frame) const;
@@ -74,8 +70,8 @@ private:
     float _room;
     float _nearestCut = std::numeric_limits<float>::infinity();
     const float _perMillimetre;
-    int _trianglesLeft = 1 << 14; // whoever has more round the eye has no room
-    std::vector<Bag> _bags;
+    int _trianglesLeft = 1 << 14;            // whoever has more round the eye has no room
+    std::vector<PlacedGroup<Frame>> _groups; // to be looked into
 };
 
 } // namespace QRTInternal

@@ -1,11 +1,8 @@
 #include "viewpoints/SphereOfParts.h"
 
 #include "foundation/PartBoxes.h"
-#include "foundation/SemanticLevel.h"
 #include "foundation/TightSphere.h"
-#include "reps2d/QRT2DTo3DRep.h"
-#include "reps3d/QRT3DBagRep.h"
-#include "reps3d/QRT3DScalePlaneRep.h"
+#include "reps3d/PlacedParts.h"
 
 #include <vector>
 
@@ -13,17 +10,15 @@ namespace QRTInternal {
 
 namespace {
 
-struct Bag // to be looked into
+struct Frame // of the children of a group
 {
-    const QRT3DBagRep* rep;
-    QRT4x4Matrix outside;
+    Frame() = default;
+    Frame(const Frame& outside, const QRT3DBagRep& group)
+        : matrix(GetMatrixInside(group, outside.matrix)), scaling(matrix.GetLargestScaling())
+    {}
+    QRT4x4Matrix matrix;
+    float scaling = 1;
 };
-
-bool IsGroup(const QRT3DRep& rep)
-{
-    return rep.IsAKindOf(QRT3DBagRep::MetaObject()) && !rep.IsAKindOf(QRT2DTo3DRep::MetaObject()) &&
-           !rep.IsAKindOf(QRT3DScalePlaneRep::MetaObject()) && !rep.GetChildren()->IsEmpty();
-}
 
 bool IsCutOff(const QRT3DBoundingSphere& part, const ViewCut& cut)
 {
@@ -36,35 +31,29 @@ bool IsCutOff(const QRT3DBoundingSphere& part, const ViewCut& cut)
 
 /// Calls `use` with the spheres of small parts and groups, and the corners of large parts.
 template <class Use>
-void ForEachPart(std::vector<Bag> bags, int isShowSpace, const ViewCut& cut, float small, Use use)
+void ForEachPart(std::vector<PlacedGroup<Frame>> groups, int isShowSpace, const ViewCut& cut, float small, Use use)
 {
-    int bagsLeft = 1 << 16; // the rest counts as spheres
-    while (!bags.empty()) {
-        const Bag bag = bags.back();
-        bags.pop_back();
-        const QRT4x4Matrix matrix = bag.rep->GetMatrix() ? *bag.rep->GetMatrix() * bag.outside : bag.outside;
-        const float scaling = matrix.GetLargestScaling();
-        for (QRTRep* const child : *bag.rep->GetChildren()) {
-            auto& rep = static_cast<QRT3DRep&>(*child);
-            const QRT3DBoundingSphere& own = rep.GetBoundingElement();
-            if ((isShowSpace && rep.IsHidden()) || !BoxOfSpheres::IsCounted(own))
-                continue;
-            const QRT3DBoundingSphere sphere(matrix * own.GetCenter(), scaling * own.GetRadius(), 0);
-            if (IsCutOff(sphere, cut))
-                continue;
-            const bool isLarge = sphere.GetRadius() > small;
-            if (isLarge && IsGroup(rep) && --bagsLeft > 0) {
-                bags.push_back({static_cast<const QRT3DBagRep*>(&rep), matrix});
-                continue;
-            }
-            const BoxOfSpheres box = isLarge ? GetBoxOfPart(rep) : BoxOfSpheres();
-            if (box.IsEmpty())
-                use(sphere);
-            else
-                for (const QRTMathPointf& corner : box.GetCorners())
-                    use(QRT3DBoundingSphere(matrix * corner, 0, 0));
+    int groupsLeft = 1 << 16; // the rest counts as spheres
+    ForEachPlaced(groups, isShowSpace, [&](QRT3DRep& rep, const Frame& frame) {
+        const QRT3DBoundingSphere& own = rep.GetBoundingElement();
+        if (!BoxOfSpheres::IsCounted(own))
+            return;
+        const QRT3DBoundingSphere sphere(frame.matrix * own.GetCenter(), frame.scaling * own.GetRadius(), 0);
+        if (IsCutOff(sphere, cut))
+            return;
+        const bool isLarge = sphere.GetRadius() > small;
+        const QRT3DBagRep* const group = isLarge ? AsGroup(rep) : nullptr;
+        if (group && !group->GetChildren()->IsEmpty() && --groupsLeft > 0) {
+            groups.push_back({group, frame});
+            return;
         }
-    }
+        const BoxOfSpheres box = isLarge ? GetBoxOfPart(rep) : BoxOfSpheres();
+        if (box.IsEmpty())
+            use(sphere);
+        else
+            for (const QRTMathPointf& corner : box.GetCorners())
+                use(QRT3DBoundingSphere(frame.matrix * corner, 0, 0));
+    });
 }
 
 } // namespace
@@ -72,13 +61,12 @@ void ForEachPart(std::vector<Bag> bags, int isShowSpace, const ViewCut& cut, flo
 QRT3DBoundingSphere GetSphereOfParts(const QRT3DBoundingSphere& known, std::initializer_list<const QRT3DBagRep*> scenes,
                                      int isShowSpace, const ViewCut& cut)
 {
-    const SemanticLevel level(SemanticLevel::AsItIs); // a look at parts reads no file
     constexpr float Small = 0.05f;
-    std::vector<Bag> bags;
+    std::vector<PlacedGroup<Frame>> groups;
     for (const QRT3DBagRep* const scene : scenes)
-        bags.push_back({scene, {}});
+        groups.push_back({scene, {}});
     return GetTightSphere(known,
-                          [&](auto use) { ForEachPart(bags, isShowSpace, cut, Small * known.GetRadius(), use); });
+                          [&](auto use) { ForEachPart(groups, isShowSpace, cut, Small * known.GetRadius(), use); });
 }
 
 } // namespace QRTInternal
