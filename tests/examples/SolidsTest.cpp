@@ -1,5 +1,6 @@
 #include "part/solids.h"
 
+#include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 #include "system/QRTRef.h"
@@ -135,4 +136,23 @@ TEST(Solids, StayUprightWhereTheirPathFallsAndTurns)
         EXPECT_NEAR(GetVolume(sheet) / length, 10 * 0.2, 0.05) << what;
         EXPECT_NEAR(GetCoveredArea(sheet) / levelLength, 10, 0.3) << what;
     }
+}
+
+TEST(Solids, OfAModellerKeepItsFacesAndEdges)
+{
+    const Face floor{{{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}}, {}, {0, 2, 1, 0, 3, 2}};
+    const Face wall{{{0, 0, 0}, {4, 0, 0}, {4, 0, 4}, {0, 0, 4}}, {}, {0, 1, 2, 0, 2, 3}};
+    const Edge between{{0, 0, 0}, {4, 0, 0}}, top{{0, 0, 4}, {4, 0, 4}}, rounded{{0, 4, 0.0001f}, {4, 4, 0.0001f}};
+    QRTSurfacicRep* const body = MakeBody({floor, wall}, {between, top, rounded}, {200, 130, 60});
+    ASSERT_EQ(body->GeomNumberOfFaces(), 2);
+    ASSERT_EQ(body->GeomNumberOfEdges(), 3);
+    const auto lies = [body](int edge, int first, int second) {
+        QRT3DBoundingGP *a, *b;
+        body->GeomEdge(edge)->GetBoundingGPs(&a, &b);
+        return a == body->GeomFace(first) && b == body->GeomFace(second);
+    };
+    EXPECT_TRUE(lies(0, 0, 1)) << "between both faces";
+    EXPECT_TRUE(lies(1, 1, 1)) << "at the end of one";
+    EXPECT_EQ(body->GeomEdge(2)->GetSize(), 2) << "some face keeps what is rounded otherwise";
+    body->Destroy();
 }
