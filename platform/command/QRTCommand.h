@@ -14,13 +14,13 @@ class QRTCommand : public QRTEventSubscriber
     QRTDeclareClass(QRTCommand, QRTEventSubscriber)
 public:
     explicit QRTCommand(QRTCommand* father = nullptr, const QRTString& name = QRTString());
-    QRTCommand(const QRTCommand&); ///< father and name; no subscription
+    QRTCommand(const QRTCommand&); ///< copies father and name
     QRTCommand& operator=(const QRTCommand&);
     ~QRTCommand() override;
 
     const QRTString& GetName() const { return _name; }
     QRTCommand* GetFather() const { return _father; }
-    void SetFather(QRTCommand* father); ///< null allowed; a descendant is refused
+    void SetFather(QRTCommand* father); ///< null: it has none; one of its own descendants is refused
 
     /// Delivers before it returns, with this command as the sender. A null target or notification does nothing.
     /// The target's analyses for this sender and the notification's class or a base of it take the notification;
@@ -35,9 +35,9 @@ public:
     {
         AddAnalysis(sender, notification, static_cast<Analysis>(method), data);
     }
-    void StopAnalysing(QRTCommand* sender, const char* notification = nullptr); ///< null: all classes
+    void StopAnalysing(QRTCommand* sender, const char* notification = nullptr); ///< null: notifications of all classes
 
-    /// Not 0: taken. The base hands the notification to the father, still with the first sender.
+    /// Override it to hear what other commands tell. Answer 1 if nobody else needs it. This one tells the father.
     virtual int AnalyseNotification(QRTCommand* sender, QRTNotification* notification);
     virtual void* SendCommandSpecificObject(const char* name, QRTNotification* notification); ///< null
 

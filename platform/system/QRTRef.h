@@ -3,19 +3,19 @@
 #include <cstddef>
 #include <utility>
 
-/// The one counted pointer, for everything that has AddRef and Release.
+/// A pointer that holds its object: it calls AddRef, and Release when it ends or gets another object.
 template <class T>
 class QRTRef
 {
 public:
     QRTRef() = default;
     QRTRef(std::nullptr_t) {}
-    explicit QRTRef(T* object) : _object(object) ///< shares: adds a reference; null allowed
+    explicit QRTRef(T* object) : _object(object) ///< adds a reference; the object may be null
     {
         if (_object)
             _object->AddRef();
     }
-    static QRTRef Take(T* object) ///< takes over the reference that a new object comes with
+    static QRTRef Take(T* object) ///< for a new object, which comes with a reference
     {
         QRTRef ref;
         ref._object = object;
@@ -38,7 +38,7 @@ public:
     T* operator->() const { return _object; }
     T& operator*() const { return *_object; }
     explicit operator bool() const { return _object != nullptr; }
-    T* Detach() { return std::exchange(_object, nullptr); } ///< hands the reference to the caller
+    T* Detach() { return std::exchange(_object, nullptr); } ///< you call Release of the object
 
     friend bool operator==(const QRTRef& a, const QRTRef& b) { return a._object == b._object; }
     friend bool operator==(const QRTRef& a, const T* b) { return a._object == b; }
@@ -47,7 +47,7 @@ private:
     T* _object = nullptr;
 };
 
-/// A new T, held.
+/// Makes a new T, and holds it.
 template <class T, class... Arguments>
 QRTRef<T> QRTMake(Arguments&&... arguments)
 {

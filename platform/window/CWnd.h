@@ -11,10 +11,10 @@ struct WindowState;
 
 enum class QRTPointerShape { Arrow, Hand, Move, Zoom, Target, Forward, Backward, Turn, Grab, Refused };
 
-/// A window: the host's, a drawing area, a hidden helper. With a display, a visible window without parent stands on the
-/// desktop and its children in it; all others exist only in the process, with messages, timers and painting. Coordinates
-/// are pixels from the upper left corner of the client area. A window belongs to the thread that created it; only the
-/// program's main thread opens windows on the display.
+/// A window. If there is a display, a visible window without a parent stands on the desktop, and its
+/// children stand in it. All others exist only in the process: they have messages, timers and painting,
+/// but nobody sees them. Coordinates are pixels from the upper left corner of the window. A window
+/// belongs to the thread that created it, and only the main thread opens windows on the display.
 class CWnd
 {
 public:
@@ -25,13 +25,13 @@ public:
 
     static CWnd* FromNative(std::uint64_t xWindow); ///< a window of another toolkit as parent; the caller deletes the
                                                     ///< wrapper, null without a display
-    static CWnd* FromHandle(HWND window);           ///< null when gone
+    static CWnd* FromHandle(HWND window);           ///< null when the window is gone
 
     /// Gives the messages Create and Size before it returns, Paint later. False when the answer to Create was -1.
     bool Create(CWnd* parent, const char* name, int x, int y, int w, int h, std::uint32_t id, bool visible = true);
-    void DestroyWindow(); ///< its children go with it; queued messages and timers are dropped
+    void DestroyWindow(); ///< ends its children too; messages and timers that wait are dropped
     HWND GetHandle() const;
-    QRTNativeDevice* GetDevice(); ///< never null from Create to Destroy
+    QRTNativeDevice* GetDevice(); ///< never null while the window exists
 
     void MoveWindow(int x, int y, int w, int h, bool repaint = true);
     void EnableWindow(bool enable); ///< a disabled window and its children get no input
@@ -42,14 +42,14 @@ public:
     void ScreenToClient(int& x, int& y) const;
 
     bool SetFocus();
-    void WaitForKeys(); ///< they come here as long as no window beside it has been given the focus
-    void SetCapture();  ///< mouse messages go to this window, also from outside, until released
+    void WaitForKeys(); ///< keys come here until another window gets the focus
+    void SetCapture();  ///< mouse messages come here, also from outside, until ReleaseCapture
     static void ReleaseCapture();
-    void BeginPaint(); ///< what becomes invalid from here on gives another Paint
+    void BeginPaint(); ///< whatever is invalidated from now on is painted once more
     void EndPaint();
 
-    /// Repeats until killed; the same identifier replaces. After 0 ms means as soon as nothing else waits. With a
-    /// procedure that one is called instead of a Timer message. 0: there is no timer, the caller does the job at once.
+    /// Sends a Timer message again and again, or calls the procedure, until KillTimer. A timer of the same identifier ends
+    /// before. With 0 ms it comes as soon as nothing else waits. Answers 0 if there can be no timer: do the job at once.
     std::uint32_t SetTimer(std::uint32_t id, unsigned ms,
                            void (*procedure)(HWND, std::uint32_t message, std::uint32_t id,
                                              std::uint32_t time) = nullptr);
@@ -62,8 +62,8 @@ public:
                                   int& y); ///< on the screen, now; without a display where the test player left it
 
 protected:
-    virtual bool PreTranslateMessage(QRTMessage& message);     ///< true: consumed
-    virtual std::int64_t OnMessage(const QRTMessage& message); ///< base: the default answer of every message
+    virtual bool PreTranslateMessage(QRTMessage& message);     ///< true: nobody else gets the message
+    virtual std::int64_t OnMessage(const QRTMessage& message); ///< hears messages; call the base for all others
 
 private:
     friend struct QRTInternal::WindowState;

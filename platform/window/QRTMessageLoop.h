@@ -6,8 +6,8 @@
 /// timers, and painting.
 namespace QRTMessageLoop {
 
-/// Main thread: one turn of the application's loop, which waits at most so long (-1: without limit); others: of their own
-/// queue. False after Quit.
+/// Handles what waits for this thread, or waits until something comes, for at most so many
+/// milliseconds; -1: for as long as it takes. False: somebody has called Quit.
 bool RunOnce(int waitMs);
 void Quit();
 
@@ -15,7 +15,7 @@ void Quit();
 /// timers and painting. The host then calls RunOnce(0).
 int GetFileDescriptor();
 
-/// Main thread: the user has done something that nobody has handled yet. For who may let him wait no longer.
+/// Whether the user has done something that nobody has handled yet. A long computation on the main thread may ask, and stop.
 bool HasInput();
 
 bool PostMessage(HWND window, std::uint32_t message, std::uint64_t wParam, std::int64_t lParam); ///< from any thread
@@ -27,13 +27,13 @@ bool PeekMessage(QRTMessage& out, HWND window, std::uint32_t message);
 /// is a plain call.
 bool SendMessageTimeout(HWND window, std::uint32_t message, std::uint64_t wParam, std::int64_t lParam, unsigned ms,
                         std::int64_t* answer);
-void ReplyMessage(std::int64_t answer); ///< frees the waiting sender before the handler returns
+void ReplyMessage(std::int64_t answer); ///< the sender goes on, though the handler hasn't returned
 
-HWND FindWindow(const char* className);                ///< 0: none has this class
-std::uint32_t RegisterWindowMessage(const char* name); ///< one number a name in the whole process; 0: none is left
-int GetKeyState(int virtualKey);                       ///< bit 15 down, bit 0 switched on, as of the message in hand
-HWND GetActiveWindow();                                ///< of this application; 0: another one is in front
-void SetDoubleClickTime(unsigned ms);                  ///< 500 at first
+HWND FindWindow(const char* className);                ///< 0: there is no window of this class
+std::uint32_t RegisterWindowMessage(const char* name); ///< the same name gives the same number; 0: no number is left
+int GetKeyState(int virtualKey);                       ///< 0x8000: it is held down; 1: it is switched on, as Caps Lock
+HWND GetActiveWindow();                                ///< 0: another program is in front
+void SetDoubleClickTime(unsigned ms);                  ///< 500 ms at first
 
 } // namespace QRTMessageLoop
 

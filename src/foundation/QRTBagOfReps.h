@@ -9,9 +9,9 @@ template <class Rep>
 class ChildBounds;
 }
 
-/// What the grouping nodes of 2D and 3D scenes have in common: an ordered list of children and a matrix that places them.
-/// A rep may stand in many bags. Adding, finding, changing and removing one of many children costs no walk over the
-/// others, and neither does measuring the bag afterwards.
+/// A group of reps, its children, with a matrix that places them all. The same rep may stand in
+/// many groups. However many children there are, adding, changing and removing one takes no longer.
+/// QRT3DBagRep and QRT2DBagRep are the groups of 3D scenes and of drawings.
 template <class Rep, class Matrix>
 class QRTBagOfReps : public Rep
 {
@@ -20,14 +20,14 @@ public:
 
     QRTBagOfReps();
     explicit QRTBagOfReps(QRTModelIdentificator& identificator, void* controller = nullptr);
-    QRTBagOfReps(const QRTBagOfReps& other); ///< a parent of the same children, with a matrix of its own
+    QRTBagOfReps(const QRTBagOfReps& other); ///< it holds the same children, and has a matrix of its own
     QRTBagOfReps& operator=(const QRTBagOfReps& other);
     ~QRTBagOfReps() override;
 
     void Empty() override;
-    void Destroy() override; ///< with the children that no other bag holds
+    void Destroy() override; ///< it ends children too, unless another group holds them
     ::list<QRTRep>* GetChildren() const override { return &_children; }
-    HRESULT AddChild(QRTRep& child) override; ///< E_FAIL: of another dimension, here already, ending, or above this bag
+    HRESULT AddChild(QRTRep& child) override; ///< E_FAIL: it is here already, above this bag, or of the other dimension
     void RemoveChild(QRTRep& child) override;
     void RemoveChildren(QRTRep& child) override;
     void ForgetChild(QRTRep& child) override;
@@ -48,7 +48,7 @@ public:
 
     void SetMatrix(const Matrix& matrix);
     void ResetMatrix();
-    const Matrix* GetMatrix() const { return _matrix; } ///< null: none
+    const Matrix* GetMatrix() const { return _matrix; } ///< null: there is none
 
 protected:
     void DrawPathWithoutFilter(QRTRender& render, int inside, QRTRepPath* path);

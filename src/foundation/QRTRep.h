@@ -18,11 +18,11 @@ struct QRTLeafContent;
 
 class QRTGPIterator;
 
-/// How deep a visit goes: 0 and up, or -1 for every rep.
+/// How deep a visit goes down the scene: 0 and more levels, or -1 for all.
 using QRTVizSemanticLevel = std::int32_t;
 
-/// A node of a 2D or 3D scene graph. It has any number of parents, lives from its constructor to `Destroy`, and tells
-/// its parents when it changes. What has no word here does nothing or answers 0 in the base.
+/// A part or group of a 2D or 3D scene. It may hang in any number of groups, its parents, and tells them when it
+/// changes. It lives until `Destroy`. Functions without a comment do nothing here, or answer 0: derived classes do more.
 ///
 /// A scene belongs to one thread at a time: while windows show it, to theirs. Others may make parts and end them, as long
 /// as no scene holds them.
@@ -35,12 +35,12 @@ class QRTRep : public QRTBaseUnknown
 public:
     QRTRep();
     explicit QRTRep(QRTModelIdentificator& identificator, void* controller = nullptr);
-    QRTRep(const QRTRep&);            ///< no parents, no weak reference, a counter of its own
-    QRTRep& operator=(const QRTRep&); ///< these three stay as they are
-    ~QRTRep() override;               ///< for reps that are members; all others end with Destroy
+    QRTRep(const QRTRep&);            ///< the copy hangs in no group
+    QRTRep& operator=(const QRTRep&); ///< this one stays in its groups
+    ~QRTRep() override;               ///< don't delete a rep: Destroy ends it
     static QRTRep* CreateRep();
 
-    static void* operator new(std::size_t size) noexcept; ///< `new` answers null without memory, also for primitives
+    static void* operator new(std::size_t size) noexcept; ///< `new` answers null where memory ends
     static void* operator new(std::size_t size, void*, void*, int) noexcept;
     static void operator delete(void* block);
     static void operator delete(void* block, void*, void*, int);
@@ -48,27 +48,27 @@ public:
     // Tree
     virtual void Empty();
     virtual void Destroy();
-    virtual ::list<QRTRep>* GetChildren() const; ///< null: a leaf. An empty bag answers its empty list
-    virtual ::list<QRTRep>* GetParents();        ///< never null; the rep keeps its parents in a list from then on
+    virtual ::list<QRTRep>* GetChildren() const; ///< null where it is no group
+    virtual ::list<QRTRep>* GetParents();        ///< never null
     virtual int GetNbParents() const;
-    virtual QRTRep* GetRepParents(int i) const;        ///< null past the last
-    virtual ::list<QRTRep>* GetParentListCopy() const; ///< the caller deletes it; null without parents
+    virtual QRTRep* GetRepParents(int i) const;        ///< null after the last parent
+    virtual ::list<QRTRep>* GetParentListCopy() const; ///< you delete the list; null without parents
     virtual void AddParent(QRTRep& parent);
     virtual void RemoveParent(QRTRep& parent);
-    virtual HRESULT AddChild(QRTRep& child);      ///< E_FAIL where there are no children
-    virtual void RemoveChild(QRTRep& child);      ///< marks the bag
-    virtual void RemoveChildren(QRTRep& child);   ///< without marking, for callers that end a series themselves
-    virtual void ForgetChild(QRTRep& child);      ///< the child is ending: nothing is called on it any more
-    virtual void ChildChanged(QRTRep& child);     ///< its bounds, show mode or place; calls SetInvalid
-    virtual void ChildLookChanged(QRTRep& child); ///< hands it on, unless told already and not read since
-    virtual void SortGraphicAttributeSet();       ///< of bags: puts children of a higher priority over the others
+    virtual HRESULT AddChild(QRTRep& child);      ///< E_FAIL where this is no group
+    virtual void RemoveChild(QRTRep& child);      ///< the child lives on
+    virtual void RemoveChildren(QRTRep& child);   ///< quick for many; call SetInvalid after the last one
+    virtual void ForgetChild(QRTRep& child);      ///< a child that ends calls this
+    virtual void ChildChanged(QRTRep& child);     ///< a child that moves, grows, or is hidden calls this
+    virtual void ChildLookChanged(QRTRep& child); ///< a child whose look changes calls this
+    virtual void SortGraphicAttributeSet();       ///< draws children of a higher priority later
 
     // Look. Bodies and custom reps show the colours and lines of their parts, unless SetInheritanceMode lends them these
     virtual int IsHidden() const;
     virtual int IsInvalid() const;
     virtual void SetInvalid();
     virtual void SetTransparentMode(unsigned on);
-    virtual void SetHighlightMode(int on, int recursive); ///< recursive: all below, at every place where these stand
+    virtual void SetHighlightMode(int on, int recursive); ///< recursive: also all below, wherever else that stands
     virtual void SetShowMode(int hidden, int);
     virtual void SetColor(unsigned index);
     virtual void SetColorRGBA(int red, int green, int blue, int alpha);
@@ -77,13 +77,13 @@ public:
     virtual void SetFixedThickness(unsigned thickness);
     virtual void SetLowlightMode(unsigned on);
     virtual void SetPickMode(unsigned notPickable);
-    virtual void SetShowFreeMode(unsigned on); ///< shown in both spaces; in none while it is hidden
+    virtual void SetShowFreeMode(unsigned on); ///< 1: it shows among hidden parts too, unless it is hidden itself
     virtual void SetGraphicMaterial(QRTGraphicMaterial* material);
     virtual QRTGraphicMaterial* GetGraphicMaterial() const;
     virtual unsigned GetPLMRenderingStyle(unsigned viewMode) const;
     virtual void UpdateTextureCoordinates(QRTMappingOperator* mapping);
     void LayTexture(QRTMappingOperator& mapping); ///< the same, in turns with other threads: reps share mappings
-    virtual void SetMaterialInheritance(int on);  ///< 0: the material isn't shown; 1: where none is above; 2: always
+    virtual void SetMaterialInheritance(int on);  ///< 1 shows the material, unless a group has one; 2 always; 0 never
     virtual int GetMaterialInheritance() const;
     virtual void SetIsValidTC(int valid);
     virtual int GetIsValidTC() const; ///< 1
@@ -108,9 +108,9 @@ public:
     virtual void SetNamingContext(int context);
     virtual int GetNamingContext() const;
     virtual void SetLayerNumber(int layer);
-    virtual int GetLayerNumber() const; ///< -1: none
+    virtual int GetLayerNumber() const; ///< -1: it is on no layer
     virtual QRTGraphicPrimitive* GetGeomElement(int index);
-    virtual int GetGeomIndex(const QRTGraphicPrimitive* primitive) const; ///< -1: not of this rep
+    virtual int GetGeomIndex(const QRTGraphicPrimitive* primitive) const; ///< -1: it isn't here
     virtual void SetViewMode(int mode, int on, int flag);
     virtual int ViewMode(int mask, int* flag) const; ///< 0, and the flag stays as it was
     virtual void SetRepPickMode(int mode, int on);
@@ -119,7 +119,7 @@ public:
     virtual int IsAScissorRep() const;
     virtual float* GetScissorPolygon();
     virtual QRTBoundingElement* GetBoundingCube();
-    virtual QRTRepWeakRef* GetRepWeakRef() const; ///< with a reference for the caller
+    virtual QRTRepWeakRef* GetRepWeakRef() const; ///< release it after use
     virtual std::size_t GetSizeInBytes() const;
 
     // Attributes and modes
@@ -127,8 +127,8 @@ public:
     void GetGraphicAttributeSet(QRTGraphicAttributeSet& attributes) const { attributes = _attributes; }
     void SetGraphicAttributeSet(const QRTGraphicAttributeSet& attributes);
 
-    /// What the rep lends to all below it: kinds of QRTInheritance. They add up over several calls; 0 ends them all, and
-    /// QRTInheritance::End(kind) that one.
+    /// Which of its looks, such as its colour, all below it take over: kinds of QRTInheritance.
+    /// Several calls add up. 0 ends all kinds, and QRTInheritance::End(kind) ends one.
     void SetInheritanceMode(unsigned mode);
     unsigned GetInheritanceMode() const; ///< bits 0 to 27
     void SetFiltered(unsigned on);
@@ -142,7 +142,7 @@ public:
     QRTManipulator* GetManipulator() const { return _manipulator; }
     QRTManipulator* GetManip() const { return _manipulator; }
     void SetNewId(QRTModelIdentificator& identificator);
-    int GetRefNbr() const { return _ownCounter; } ///< below 1 while the rep ends
+    int GetRefNbr() const { return _ownCounter; } ///< 0 or less while the rep ends
     QRTGPIterator GetGPIterator();
     void UnreferenceRepFromManager(int flag);
 

@@ -13,8 +13,8 @@ class QRTViewpoint;
 /// What the user is doing with the content of a path; the library only keeps it.
 enum QRTInteractiveContext : std::int32_t { QRTInteractiveContextDefault = 2 };
 
-/// One way down the scene graph, from a top rep to a leaf, with a cursor that renders and reps step along. Reps that
-/// have ended answer null. A path may stand on the stack; a shared one ends with its last `Release`.
+/// The way from the scene down to one of its parts: first the scene, then each group, at last the part. So it tells which of several
+/// places of a part is meant. Reps that have ended since are null in it. A path that is shared ends with its last `Release`.
 class QRTRepPath
 {
 public:
@@ -29,14 +29,14 @@ public:
     static void operator delete(void* block, void*, void*, int);
 
     int AddRef() { return ++_references; }
-    int Release(); ///< the last one deletes it
+    int Release(); ///< the last call deletes the path
     int GetRefNbr() const { return _references; }
 
-    void AddRep(const QRTRep& rep, int again = 0); ///< at the leaf end; a second time only with `again`
+    void AddRep(const QRTRep& rep, int again = 0); ///< at the end of the way; 1 lets a rep be there twice
     void RemoveRep(const QRTRep& rep);
-    void Empty(); ///< of reps; all else stays
+    void Empty(); ///< takes all reps out
     int Size() const { return _reps.Size(); }
-    QRTRep* operator[](int i) const; ///< null outside
+    QRTRep* operator[](int i) const; ///< null: the way is shorter, or the rep has ended
 
     const QRTInternal::RepChain& GetReps() const { return _reps; } ///< for who looks whether they changed
 
@@ -51,7 +51,7 @@ public:
     void SetManipulatedRep() { _common.Set(&Common::manipulated, GetCursorPosition()); }
     QRTRep* GetManipulatedRep() const { return (*this)[_common->manipulated]; }
 
-    int IsValid() const;             ///< 1: all reps live
+    int IsValid() const;             ///< 1: none of its reps has ended
     int Contains(QRTRepPath& other); ///< moves both cursors and notes the last rep compared as the manipulated one
 
     QRTViewpoint* GetViewpoint() const { return _common->viewpoint; }
@@ -63,13 +63,13 @@ public:
     int IsMesh() const { return _common->mesh; }
     void SetMesh(int mesh) { _common.Set(&Common::mesh, mesh); }
     int GetPSOFaceZ() const { return _common->faceDepth; }
-    void SetPSOFaceZ(int depth) { _common.Set(&Common::faceDepth, depth); } ///< 1: faces are filled, not shown as wires
+    void SetPSOFaceZ(int depth) { _common.Set(&Common::faceDepth, depth); } ///< 1 fills faces, 0 shows them as wires
     int IsAsInScene() const { return _common->asInScene; }
-    void SetAsInScene(int on) { _common.Set(&Common::asInScene, on); } ///< 1: drawn, its last rep looks as ever
+    void SetAsInScene(int on) { _common.Set(&Common::asInScene, on); } ///< 1 draws the last rep as the scene does
 
-    // Parts of the leaf rep, by their index
+    // The faces and edges of the last rep that are meant, by their number. None: all of it
     const ::list<int>& GetSubElementList() const { return _subElements.Get(); }
-    int HasSubElement() const { return _subElements.Get().Size(); }                   ///< how many
+    int HasSubElement() const { return _subElements.Get().Size(); }                   ///< how many there are
     void SetSubElementList(const ::list<int>& indices) { _subElements.Set(indices); } ///< copies the values
 
 protected:

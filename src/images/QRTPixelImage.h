@@ -66,7 +66,7 @@ public:
     virtual void LockAsReadOnly();
 
     // ---- copies and changes of the whole
-    /// Modifiable; null: impossible, of which GetLastError says nothing. Blocks give RGB and RGBA only.
+    /// A copy that can be changed. Null: there is no way to this format; GetLastError says nothing then. Blocks give RGB and RGBA only.
     virtual QRTPixelImage* Duplicate(QRTPixelImageFormat format) const;
     virtual QRTPixelImage* Duplicate() const;
     virtual int ChangeFormat(QRTPixelImageFormat format); ///< 0 done, 10 read-only, 20 impossible
@@ -79,19 +79,19 @@ public:
 
     // ---- parts, sizes, turns
     virtual QRTPixelImage* CreateSubImage(int x0, int y0, int x1,
-                                          int y1) const; ///< x1 and y1 are the first ones outside
+                                          int y1) const; ///< without the column x1 and the row y1
     /// Copies an image in, cut at the edges; its first pixel lands at (x, y). `transparent`: pixels of the colour that
     /// starts its last row stay out. 0 done, 1 no image, 2 the image itself, 10 not modifiable.
     virtual int InsertPixelImage(int x, int y, const QRTPixelImage* source, int transparent);
     /// Quality 1 nearest pixel, 2 mean when it shrinks, 3 also smooth when it grows.
     virtual QRTPixelImage* CreateZoomedImage(float factor, int quality) const;
     virtual QRTPixelImage* CreateZoomedImage(int width, int height, int quality) const;
-    virtual QRTPixelImage* CreateRotatedImage(int angle) const; ///< 90, 180 or 270 degrees
+    virtual QRTPixelImage* CreateRotatedImage(int angle) const; ///< by 90, 180 or 270 degrees
     virtual void SetXPixelSize(float size);
     virtual void SetYPixelSize(float size);
 
     // ---- image files
-    /// As "PNG", "JPEG", "TIFF", "BMP", "TGA" or "RGB". 0: done.
+    /// Writes a file. The format is "PNG", "JPEG", "TIFF", "BMP", "TGA" or "RGB". Answers 0 when the file is whole.
     virtual int WriteToFile(const QRTString& format, const QRTString& path) const;
     /// Columns of the first row of that name and direction ("R", "W"). They stay the table's; untouched without a row.
     virtual void GetFileFormatProperties(const QRTString& name, const QRTString& flag, QRTString** extension,

@@ -26,9 +26,9 @@ enum QRTCoefficientType : std::int32_t {
 };
 enum QRTComposanteName : std::int32_t { QRTComponentS, QRTComponentT, QRTComponentR, QRTComponentQ };
 
-/// How a surface answers light: colours, coefficients, a texture and how it lies on the surface, or an effect. Those who
-/// show it hold it by `AddReference`; they let go with `SubReference`, then `Destroy`. So it ends with the last rep that has
-/// it, unless the application holds it too.
+/// How a surface looks in the light: its colours, how it shines, and a picture that lies on it, its texture. A
+/// material ends with the last rep that has it. To keep it longer call `AddReference`, and in the end `SubReference`
+/// and `Destroy`. It shows on reps with `SetMaterialInheritance(1)`, in views with `QRTViewMode::Materials`.
 ///
 /// Colours and coefficients run from 0 to 1; what lies outside is taken to the nearest end. `QRTReflectivity` serves only
 /// effects with a parameter "Reflectivity", and is kept otherwise. Each setter tells those who listen
@@ -47,7 +47,7 @@ public:
                        QRTTextureFilter minifying, QRTMappingFunction mapping, QRTTextureWrapping wrapS,
                        QRTTextureWrapping wrapT, const float* textureColor = nullptr,
                        QRTMappingOperator* mappingOperator = nullptr);
-    QRTGraphicMaterial(const QRTGraphicMaterial& other); ///< shares texture and mapping
+    QRTGraphicMaterial(const QRTGraphicMaterial& other); ///< both have the same texture
     QRTGraphicMaterial& operator=(const QRTGraphicMaterial& other);
     ~QRTGraphicMaterial() override;
 
@@ -60,7 +60,7 @@ public:
     virtual float GetCoefficient(QRTCoefficientType type) const;
     virtual void SetCoefficient(QRTCoefficientType type, float value);
     virtual QRTTexturePixelImage* GetTextureImage() const;
-    virtual void SetTextureImage(QRTTexturePixelImage* image); ///< of a file ".fx" or ".cgfx": the material's effect
+    virtual void SetTextureImage(QRTTexturePixelImage* image); ///< an image of a file ".fx" or ".cgfx" is an effect
     virtual QRTMappingFunction GetMappingFunction() const;
     virtual void SetMappingFunction(QRTMappingFunction function);
     virtual QRTMappingOperator* GetMappingOperator() const;
@@ -72,7 +72,7 @@ public:
     int AddReference(); ///< the holders, beside the count of the base
     int SubReference();
     int GetReferenceNumber() const { return _users; }
-    int GetMaterialPropertiesActivation() const { return _look.hasProperties; } ///< its colours count, not the part's
+    int GetMaterialPropertiesActivation() const { return _look.hasProperties; } ///< 1: its own colours show
     static std::uint32_t CountKindChanges(); ///< how often one in use became see-through, got a texture, or no longer
     void SetMaterialPropertiesActivation(int on);
     std::uint32_t GetLayout() const { return _mapping ? _layout : 0; } ///< another one: its texture is laid anew

@@ -8,8 +8,8 @@
 
 #include <optional>
 
-/// One hit of a pick: the way from a rep of the view down to the leaf, which piece of it was met, and where. Point, normal
-/// and tangent stand in the frame of that piece; the matrix leads from there to the world.
+/// One hit of a pick. It tells the way from the scene down to the part, which of its faces or edges was hit, and where. Point,
+/// normal and tangent are in the coordinates of the part; the functions with Global in their name answer those of the world.
 ///
 /// Corners and sides in the window win over the place under the cursor, also those of a face's triangles. Whoever measures
 /// surfaces picks with a window of 0.01 pixels, and gets that place. In drawings a hit always tells the place under the
@@ -36,17 +36,17 @@ public:
 
     int GetId() const { return _common->id; } ///< number of the piece in its primitive, from 1 on; 0: it is one piece
     void SetId(int id) { _common.Set(&Common::id, id); }
-    int GetPriority() const { return _common->priority; } ///< of the kind of hit; smaller is better
+    int GetPriority() const { return _common->priority; } ///< points, lines and faces have one each; smaller is better
     void SetPriority(int priority) { _common.Set(&Common::priority, priority); }
-    int GetZBuffer() const { return _common->zBuffer; } ///< not 0: the depth counts
+    int GetZBuffer() const { return _common->zBuffer; } ///< 0: it lies over the picture, at no depth
     void SetZBuffer(int zBuffer) { _common.Set(&Common::zBuffer, zBuffer); }
     bool IsSeenThrough() const { return _common->isSeenThrough; }
     void SetSeenThrough(bool on) { _common.Set(&Common::isSeenThrough, on); }
-    bool IsRound() const { return _common->isRound; } ///< of a cylinder or pipe, the surface or a side
+    bool IsRound() const { return _common->isRound; } ///< true on cylinders and pipes
     void SetRound(bool on) { _common.Set(&Common::isRound, on); }
-    float GetDeep() const { return _depth; } ///< 0 at the near end of the ray, 1 at the far one
+    float GetDeep() const { return _depth; } ///< from 0, nearest to the eye, to 1
     void SetDeep(float depth) { _depth = depth; }
-    float GetDimension() const { return _common->dimension; } ///< 0 point, 1 line, 2 surface
+    float GetDimension() const { return _common->dimension; } ///< 0: a point was hit, 1: a line, 2: a face
     void SetDimension(float dimension) { _common.Set(&Common::dimension, dimension); }
 
     float GetPrecedence() const
@@ -65,7 +65,7 @@ public:
     void SetTangent(const QRTMathDirectionf& tangent);
     void SetDirection(const QRTMathDirectionf& direction); ///< normal and tangent
 
-    const QRT4x4Matrix& GetMatrix() const { return _matrix.Get(); } ///< leaf to world
+    const QRT4x4Matrix& GetMatrix() const { return _matrix.Get(); } ///< leads from the part to the world
     void SetMatrix(const QRT4x4Matrix& matrix) { _matrix.Set(matrix); }
     const QRT3x3Matrix& Get2DMatrix() const;
     void SetMatrix(const QRT3x3Matrix& matrix);
@@ -75,7 +75,7 @@ public:
     QRTMathPointf GetGlobalIntersection() const;
     QRTMathPointf GetGlobalPassing() const; ///< where a line passes the cursor, which its hit may tell an end beside
     QRTMathDirectionf GetGlobalNormal() const;
-    QRTRep* GetTopRep() const { return (*this)[0]; } ///< null: none, or it has ended
+    QRTRep* GetTopRep() const { return (*this)[0]; } ///< null: it has ended, or nothing was hit
 
 private:
     static constexpr int NoSubElement = -1;

@@ -17,20 +17,20 @@
 class QRTPickPathList
 {
 public:
-    QRTPickPathList() = default; ///< for 1000 paths
+    QRTPickPathList() = default; ///< it takes up to 1000 hits
     QRTPickPathList(const QRTPickPathList& other);
-    QRTPickPathList& operator=(const QRTPickPathList& other); ///< its own limit stays
+    QRTPickPathList& operator=(const QRTPickPathList& other); ///< the limit stays as it was
     virtual ~QRTPickPathList();
 
-    void operator+=(QRTPickPath& path); ///< takes the caller's reference over; a full list leaves it to the caller
-    void operator-=(QRTPickPath& path) { _paths.RemoveItem(&path); } ///< hands the reference back
+    void operator+=(QRTPickPath& path);                              ///< the list releases it, unless it is full
+    void operator-=(QRTPickPath& path) { _paths.RemoveItem(&path); } ///< you release it
     void Reset();
     int GetPathCount() const { return _paths.Size(); }
     int GetMaxPickLimit() const { return _limit; }
     void SetMaxPickLimit(int limit) { _limit = limit; }
     ::list<QRTPickPath>* GetPickPathList() { return &_paths; }
     int IsContained(QRTPickPath* path) const { return _paths.Contains(path); }
-    int GetOverlapInformation() const; ///< 1: the two best hits lie equally deep
+    int GetOverlapInformation() const; ///< 1: the two best hits lie in one place
 
     /// Best first: hits without a depth by their priority, then those with one. Simple picks have done so; the empty path
     /// by which a viewer's pick tells the background has no depth, and would come to the front.

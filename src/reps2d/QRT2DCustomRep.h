@@ -3,8 +3,8 @@
 #include "foundation/QRT2DRep.h"
 #include "reps3d/PartList.h"
 
-/// Primitives of a drawing that belong together, each with a look of its own. Until somebody sets its
-/// bounding element it is everywhere, and views of it can't be reframed.
+/// Lines, texts and areas of a drawing that belong together, each with a look of its own. Tell
+/// where it is by SetBoundingElement: without that Reframe can't fit it into the view.
 ///
 /// Highlighted, all of them have one colour. A text on a ground can be read when only its own attributes are highlighted:
 /// `SetAttribut`.
@@ -17,21 +17,21 @@ public:
     QRT2DCustomRep();
     QRT2DCustomRep(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& attributes);
     QRT2DCustomRep(const ::list<QRTGraphicPrimitive>& primitives,
-                   const ::list<QRTGraphicAttributeSet>& attributes); ///< the usual look where there are fewer
+                   const ::list<QRTGraphicAttributeSet>& attributes); ///< primitives without one get the usual look
     QRT2DCustomRep(const QRT2DCustomRep&) = delete;
     QRT2DCustomRep& operator=(const QRT2DCustomRep&) = delete;
-    ~QRT2DCustomRep() override; ///< ends its primitives
+    ~QRT2DCustomRep() override; ///< it ends its primitives too
 
     void DrawShading(QRTRender& render, int inside) override;
     QRTGraphicPrimitive* GetGeomElement(int i) override { return GetGP(i); }
     bool GetLeafContent(QRTLeafContent& content) const override;
 
     virtual void AddGP(QRTGraphicPrimitive* primitive,
-                       const QRTGraphicAttributeSet& attributes = {}); ///< takes it over …
-    virtual void RemoveGP(QRTGraphicPrimitive* primitive);             ///< … and hands it back
+                       const QRTGraphicAttributeSet& attributes = {}); ///< the rep ends it
+    virtual void RemoveGP(QRTGraphicPrimitive* primitive);             ///< from now on it is yours
     virtual void Modify(QRTGraphicPrimitive* former, QRTGraphicPrimitive* primitive,
-                        const QRTGraphicAttributeSet* attributes = nullptr); ///< hands the former one back
-    virtual QRTGraphicPrimitive* GetGP(int i) const;                         ///< null outside of the list
+                        const QRTGraphicAttributeSet* attributes = nullptr); ///< the former one is yours
+    virtual QRTGraphicPrimitive* GetGP(int i) const;                         ///< null: there is none of that number
     virtual void GetAttribut(int i, QRTGraphicAttributeSet& attributes) const;
     virtual const QRTGraphicAttributeSet& GetAttribut(int i) const; ///< outside of the list the first one
     virtual int GetGPSize() const;

@@ -9,9 +9,9 @@ namespace QRTInternal {
 class DrawnBody;
 }
 
-/// The leaf that holds primitives of any kind, each with attributes of its own. It never measures them: until somebody
-/// sets its bounding element it is everywhere, and so is all that stands above it. A view reaches as deep as what is
-/// measured, though, and cuts off what goes beyond.
+/// Holds primitives of any kind, each with a look of its own: marks, lines, texts. Tell where it is
+/// by SetBoundingElement, since it doesn't measure its primitives. Without that, views can't be
+/// framed round it, and may cut off what lies farther away than all other parts.
 ///
 ///     auto* const axis = new QRT3DCustomRep(new QRT3DLineGP(points, 2, 1, QRT3DLineGP::Polyline), look);
 ///     axis->SetBoundingElement(QRT3DBoundingSphere(middle, radius, 0)); // and the millimetres of what keeps its size
@@ -32,12 +32,12 @@ public:
                    QRTModelIdentificator& identificator, void* controller);
     QRT3DCustomRep(const QRT3DCustomRep&) = delete;
     QRT3DCustomRep& operator=(const QRT3DCustomRep&) = delete;
-    ~QRT3DCustomRep() override; ///< ends its primitives
+    ~QRT3DCustomRep() override; ///< it ends its primitives too
     static QRT3DCustomRep* CreateRep();
     static QRT3DCustomRep* CreateRep(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& attributes);
 
     void SetGraphicMaterial(QRTGraphicMaterial* material) override;
-    void SetPickMode(unsigned notPickable) override; ///< of all primitives too
+    void SetPickMode(unsigned notPickable) override; ///< its primitives get the same mode
     void UpdateTextureCoordinates(QRTMappingOperator* mapping) override;
     void DrawShading(QRTRender& render, int inside) override;
     void DrawPath(QRTRender& render, int inside,
@@ -49,12 +49,12 @@ public:
     virtual const QRTGraphicAttributeSet& GetAttribut(int i) const;
     virtual void GetAttribut(int i, QRTGraphicAttributeSet& attributes) const { attributes = GetAttribut(i); }
     virtual void SetAttribut(int i, const QRTGraphicAttributeSet& attributes);
-    virtual void AddGP(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& attributes); ///< takes it over …
-    virtual void RemoveGP(QRTGraphicPrimitive* primitive); ///< … and hands it back
+    virtual void AddGP(QRTGraphicPrimitive* primitive, const QRTGraphicAttributeSet& attributes); ///< the rep ends it
+    virtual void RemoveGP(QRTGraphicPrimitive* primitive); ///< from now on it is yours
     virtual void Modify(QRTGraphicPrimitive* former, QRTGraphicPrimitive* primitive,
-                        QRTGraphicAttributeSet* attributes); ///< hands the former one back; null: the look stays
+                        QRTGraphicAttributeSet* attributes); ///< the former one is yours; null keeps the look
     virtual int GetGPSize() const { return _parts.Size(); }
-    virtual QRTGraphicPrimitive* GetGP(int i) const; ///< null outside of the list
+    virtual QRTGraphicPrimitive* GetGP(int i) const; ///< null: there is none of that number
     bool HasLines() const;                           ///< without them drawings show its sharp edges
     QRTGraphicAttributeSet GetOutlineLook() const;   ///< in drawings: the colour of its lines, or else of its surfaces
 

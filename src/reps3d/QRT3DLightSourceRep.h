@@ -6,9 +6,9 @@
 
 class QRTTexturePixelImage;
 
-/// A light that stands in the scene. It shines in the show and in the hidden space, and is never culled. A view has up to 32 of
-/// them, its own ones among these: of more, the last ones of the scene stay dark. The direction of a directional light points
-/// towards it.
+/// A lamp that hangs in the scene, or the sun, whose direction is the way to it. A view has up to
+/// 32 lamps, with those of the viewer: if there are more, the last ones of the scene stay dark. A
+/// lamp shines also while it is hidden. QRTSupport::AddShadowingLight makes it throw shadows.
 class QRT3DLightSourceRep : public QRT3DRep
 {
     QRTDeclareClass(QRT3DLightSourceRep, QRT3DRep)
@@ -46,7 +46,7 @@ public:
     void SetFalloffParameters(float first, float second);
     void SetAreaParameters(float first, float second, float* pair);
 
-    void SetColorParameters(const float* ambient, const float* diffuse, const float* specular); ///< null: as it is
+    void SetColorParameters(const float* ambient, const float* diffuse, const float* specular); ///< null keeps a colour
     void SetApplicativeMode(unsigned mode);
 
     void GetType(QRTLightSourceType& type) const { type = _light.type; }

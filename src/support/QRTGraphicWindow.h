@@ -28,10 +28,10 @@ class QRTWindowsDrawingArea;
 enum QRTKeybdType : std::int32_t;
 enum QRTPickingStyle : std::int32_t;
 
-/// A support on the screen. It has a drawing area, a child of the host's window, through which it hears the user; it tells
-/// its subscribers, above all the devices of viewers. A driver makes the concrete window.
+/// The window of a viewer, `GetSupport()`. It draws into its drawing area, a child of your window, and
+/// hears the user there. Whoever subscribes to its events hears of keys, of the mouse and of new pictures.
 ///
-/// A changed scene shows when somebody asks for a frame; many requests give one:
+/// After a change somebody asks for a frame. Many requests in a row give one:
 ///
 ///     part->SetHighlightMode(1, 0);
 ///     QRTVisualizationScheduler::GetInstance()->DrawRequest(window); // or viewer->Draw()
@@ -42,8 +42,8 @@ class QRTGraphicWindow : public QRTSupport
 {
     QRTDeclareClass(QRTGraphicWindow, QRTCallbackManager)
 public:
-    QRTDeclareEvent(QRTGraphicWindow, DEVICE_ACTION) ///< with the event of a device
-    QRTDeclareEvent(QRTGraphicWindow, KEYBD_EVENT)   ///< with a QRTKeybdEvent
+    QRTDeclareEvent(QRTGraphicWindow, DEVICE_ACTION) ///< the mouse or another device did something
+    QRTDeclareEvent(QRTGraphicWindow, KEYBD_EVENT)   ///< a key was pressed or released: the event is a QRTKeybdEvent
     QRTDeclareEvent(QRTGraphicWindow, GRAPHICWINDOW_EXPOSE)
     QRTDeclareEvent(QRTGraphicWindow, GRAPHICWINDOW_RESIZE)
     QRTDeclareEvent(QRTGraphicWindow, GRAPHICWINDOW_SWAP)
@@ -53,14 +53,14 @@ public:
     QRTCallbackManager* GetCallbackManager() override { return this; }
 
     // The window
-    virtual void Create(void* parent); ///< a CWnd; null: the area exists only in the process
+    virtual void Create(void* parent); ///< the parent is a CWnd; null: the area exists only in the process
     void ResizeWindow(float width, float height);
     QRTWindowsDrawingArea* GetDrawingArea() const { return _area.get(); } ///< null in a copy of a support
-    std::thread::id GetThread() const { return _thread; } ///< to which it belongs
+    std::thread::id GetThread() const { return _thread; }                 ///< the thread on which it was made
     int IsDeprecated() const { return 0; }
     int IsDrawDiscarded() const; ///< 1: nobody could see it
     void ChangeFocusMagnifier(int x, int y, int w, int h);
-    int GetPickWindowSize() const; ///< in pixels
+    int GetPickWindowSize() const; ///< how many pixels beside the cursor still count
     void SetPickWindowSize(int) {}
     void EnableAuxiliaryWindow(int) {}
     int IsAuxiliaryWindowEnabled() const { return 0; }
@@ -94,7 +94,7 @@ public:
     void SetLastFrameData(QRTFrameData* frame);         ///< keeps how long its passes took
     void GenerateSwapEvent();                           ///< a whole frame is shown
     void GenerateUpdateEvent(int first);                ///< a frame has advanced; first: of its draw job
-    const QRTVizDuration& GetFrameRateDuration() const; ///< between the last two swaps
+    const QRTVizDuration& GetFrameRateDuration() const; ///< the time between the last two pictures
 
     // Picking. The sizes are half the width and half the height, in pixels
     /// Windows of a size of their own bring an algorithm.
@@ -129,7 +129,7 @@ public:
     void RendertoPixelBuffer(int on) override; ///< as long as there is a context for it
 
     // Devices
-    void AddDevice(QRTDevice* device); ///< one of each kind: mouse, keyboard, 3D mouse
+    void AddDevice(QRTDevice* device); ///< a mouse, a keyboard or a 3D mouse; one of each
     QRTISpaceDriver* GetSpaceDriver() const { return _spaceDriver; }
 
     // Input, as the drawing area and the 3D mouse tell it
@@ -156,8 +156,8 @@ public:
     void GetMousePosition(int* x, int* y) const;                  ///< in the drawing area; where it was when recorded
     void SetReplayMousePosition(int x, int y);                    ///< only while a recording is replayed
 
-    /// Calls a member function of an object once, after some milliseconds. An identifier; 0: there is no drawing area. Who
-    /// ends earlier than the call cancels it first; the window's own end cancels all.
+    /// Calls a member function of an object once, after some milliseconds. Answers an identifier; 0: there is
+    /// no drawing area. An object that ends earlier must cancel the call. The end of the window cancels all.
     template <class T>
     unsigned SetDelayedCall(unsigned ms, QRTBaseUnknown* target, void (T::*method)(void*), void* argument = nullptr)
     {

@@ -55,9 +55,9 @@ struct _QRTOGLDrawMode
     std::uint32_t bits = 0x43E;
 };
 
-/// A drawing target: a window, an image or a tile of one. It holds the viewpoints that are drawn into it and what every
-/// render and pass reads while it draws. Drivers derive from it; what has no word here does nothing, or answers null, in
-/// the base.
+/// What scenes are drawn into: a window, or a picture. It knows the viewpoints that it shows, and
+/// how: view mode, lights, shadows, surroundings. `GetSupport()` answers that of a viewer.
+/// Functions without a comment do nothing here, or answer null: drivers derive from it.
 ///
 /// A picture of what a window shows:
 ///
@@ -73,13 +73,13 @@ class QRTSupport : public QRTCallbackManager
 
 public:
     QRTSupport(int width, int height, const void* display);
-    QRTSupport(const QRTSupport& other); ///< the same views and settings, without subscriptions
+    QRTSupport(const QRTSupport& other); ///< the copy shows the same views, in the same way
     QRTSupport& operator=(const QRTSupport&) = delete;
     ~QRTSupport() override;
 
     // Views, in ascending order of their priorities
-    virtual void AddViewpoint(QRTViewpoint* viewpoint, int afterEqual); ///< takes the caller's reference over
-    virtual void RemoveViewpoint(QRTViewpoint* viewpoint);              ///< and hands it back
+    virtual void AddViewpoint(QRTViewpoint* viewpoint, int afterEqual); ///< releases it in the end
+    virtual void RemoveViewpoint(QRTViewpoint* viewpoint);              ///< you release it
     void ReplaceViewpoint(QRTViewpoint* former,
                           QRTViewpoint* viewpoint); ///< does both in its place, and nobody hears of it
     virtual QRTCharacterFont* GetCharacterFont() const;
@@ -87,8 +87,8 @@ public:
     // The target
     virtual void Draw();
     virtual void SetBackgroundColor(float red, float green, float blue);
-    /// Falls on everything alike. What a surface shows is its ambient colour times this light, and on top of it the matt
-    /// and shining share of each lamp: bright lamps want little of it.
+    /// The light that comes from everywhere. Each lamp adds its own light to it, so parts may turn
+    /// out too bright where both are strong.
     virtual void SetGlobalAmbientLight(float red, float green, float blue);
     virtual void Clear(int mask, const QRTVisColorf& color);
     virtual void Clear(int mask);
@@ -158,14 +158,14 @@ public:
     void InitViewpoints();                                         ///< reframes those that nobody has placed yet
     l_QRTSupport* GetLetter() const { return _letter; }
     const ::list<QRTViewpoint>& GetListOfViewpoint() const { return _viewpoints; }
-    QRT3DViewpoint* GetMain3DViewpoint() const; ///< the first one; null: none
+    QRT3DViewpoint* GetMain3DViewpoint() const; ///< null: it shows no 3D scene
 
     // Size. The unit is a pixel
     void GetWidthAndHeight(float& width, float& height) const;
     void SetWidthAndHeight(float width, float height);
     float GetRatioWH() const { return _size.pixelRatio; }
     void SetRatioWH(float ratio) { _size.pixelRatio = ratio; }
-    float GetMMInSupportUnit() const { return _size.pixelsPerMillimetre; } ///< units in a millimetre
+    float GetMMInSupportUnit() const { return _size.pixelsPerMillimetre; } ///< how many pixels a millimetre has
     void SetMMInSupportUnit(float pixelsPerMillimetre) { _size.pixelsPerMillimetre = pixelsPerMillimetre; }
     /// On paper lines have the millimetres of their thickness (settings/QRTLineSettings.h), on screens its pixels.
     bool IsOfPaper() const { return _size.isOfPaper; }
@@ -183,7 +183,7 @@ public:
     // View mode. While the scene is seen through a plane it is always the same
     int GetViewMode() const { return ViewMode(~0); }
     int ViewMode(int mask) const;
-    /// Switches bits of QRTViewMode on or off; what doesn't go with them goes.
+    /// Switches bits of QRTViewMode on or off. Bits that don't go with the new ones are switched off.
     void SetViewMode(int bits, int on);
     int GetPolygonMode() const { return _modes.polygon; }
     int GetDithering() const { return _modes.formerView; }
@@ -198,7 +198,7 @@ public:
     void Set2DModePlane(const QRTMathPlane& plane); ///< copies it
 
     // Up to six planes cut what is shown. A box of six, with normals that point outwards, only leaves out whole parts
-    int IsClipped(float** points, float** normals, int* mode); ///< the number of planes
+    int IsClipped(float** points, float** normals, int* mode); ///< answers how many planes cut the view
     void AddClippingPlane(int count, const float* points, const float* normals, int mode);
     void RemoveClippingPlane();
     int GetBoxNbPlane() const { return _cullingBox.GetCount(); }
@@ -235,18 +235,18 @@ public:
     unsigned char GetShadowOnFlag() const { return _shadows.AreOn(); }
     QRTVisShadowVersion GetShadowVersion() const { return _shadows.settings.version; }
     void SetShadowVersion(QRTVisShadowVersion version);
-    int GetShadowMapSize() const { return _shadows.settings.mapSize; } ///< of each side, in pixels
+    int GetShadowMapSize() const { return _shadows.settings.mapSize; } ///< in pixels, of each side
     void GetShadowPolygonOffset(int& factor, int& units) const;
     void SetShadowPolygonOffset(int factor, int units);
     QRTVisLightViewFittingMode GetLightViewFitting() const { return _shadows.settings.fitting; }
     void SetLightViewFitting(QRTVisLightViewFittingMode mode);
     void SetLightViewFitting(QRTVisLightViewFittingMode mode, QRT3DViewpoint*) { SetLightViewFitting(mode); }
-    void AddShadowingLight(QRT3DLightSourceRep* light); ///< from each place in which it stands; see QRTMostShadows
-    void SetShadowingLight(QRT3DLightSourceRep* light); ///< it alone, unless it throws a shadow already
+    void AddShadowingLight(QRT3DLightSourceRep* light); ///< it throws shadows from each place where it hangs
+    void SetShadowingLight(QRT3DLightSourceRep* light); ///< it alone throws shadows
     void RemoveShadowingLight(QRT3DLightSourceRep* light);
     void UpdateLightShadowData(QRTDataShadowMapping* data);  ///< takes the place of the others of its light
-    QRT3DLightSourceRep* GetShadowingLight(int i) const;     ///< null past the end
-    QRTDataShadowMapping* GetShadowMappingData(int i) const; ///< null past the end
+    QRT3DLightSourceRep* GetShadowingLight(int i) const;     ///< null after the last
+    QRTDataShadowMapping* GetShadowMappingData(int i) const; ///< null after the last
     /// What throws them; null while they are off.
     QRT3DBagRepWithBox* GetShadowingRep() const { return _shadows.GetScene(); }
     void SetAllShadowMapUpdateFlag() {}
@@ -255,18 +255,18 @@ public:
     void ActivateAdvancedHighlight(unsigned on, const QRTVisAdvancedHighlightData& data);
     int IsAdvancedHighlightActivated() const { return static_cast<bool>(_highlight); }
     void ActivateMirroring(int on);
-    int IsMirroringActivated() const { return _surroundings.HasMirrors(); } ///< also by the surroundings
+    int IsMirroringActivated() const { return _surroundings.HasMirrors(); } ///< 1 also where the ambiance has a mirror
 
     // What surrounds the scene: an ambiance, others pushed on top of it, and overloads that change the one in force
     void SetInfiniteEnvironment(const QRTString& name);
-    void SetInfiniteEnvironment(QRTVisInfiniteEnvironment* ambiance); ///< null: none
+    void SetInfiniteEnvironment(QRTVisInfiniteEnvironment* ambiance); ///< null ends it
     void PushInfiniteEnvironment(const QRTString& name);
     void PopInfiniteEnvironment();
     void PushOverloadInfiniteEnvironment(QRTVisInfiniteEnvironmentOverload* overload);
     void PopOverloadInfiniteEnvironment(QRTVisInfiniteEnvironmentOverload* overload); ///< null: the last one
     void InvalidInfiniteEnv();
     void CloneInfiniteEnvironment(const QRTSupport& other);
-    QRTVisInfiniteEnvironment* GetCloneOfInfiniteEnvironment(); ///< the caller's; null: there is none
+    QRTVisInfiniteEnvironment* GetCloneOfInfiniteEnvironment(); ///< yours to release; null: there is none
     const QRTString& GetInfiniteEnvironmentRootName() const;    ///< of the one that was set
     /// By name: "PushEnv", "DefaultBackground", "DefaultLights", "DefaultProjection", "DefaultGravity", "Update"; null and
     /// others: is there any?
@@ -281,7 +281,7 @@ public:
     int IsGridPlaneActivated() const;
     void UpdateGridPlane();
     void UpdateInfiniteEnvGround() { UpdateGridPlane(); }
-    void LockGridPlaneAutoPosition(int on); ///< these nest
+    void LockGridPlaneAutoPosition(int on); ///< each 1 needs a 0 in the end
     void LockInfiniteEnvGroundUpdate(int on) { LockGridPlaneAutoPosition(on); }
 
     // Lines
@@ -313,7 +313,7 @@ public:
     int GetDrawBuffer() const { return _modes.drawsToFront; } ///< 0 back, 1 front
     void GetStereoMode(int* mode, float* value) const;
     int GetMirror() const { return _modes.mirror; }
-    /// For displays that turn the picture round, which picks then follow: 1 left and right, 2 top and bottom, 3 both.
+    /// For displays that show the picture mirrored: 1 left and right, 2 top and bottom, 3 both. Clicks are turned round, too.
     void SetMirror(int sides) { _modes.mirror = sides; }
     int GetMultiTexture() const { return _modes.multiTexture; }
     void SetMultiTexture(int on) { _modes.multiTexture = on; }

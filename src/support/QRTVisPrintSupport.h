@@ -7,7 +7,7 @@ class QRTSupport;
 class QRTVisInfiniteEnvPrintOverload;
 class VisSupportData;
 
-/// Makes pictures of what a support shows, of any size: a large one takes no more memory than itself and one tile.
+/// Makes pictures of what a viewer shows, for paper or for files. They may be far larger than the window.
 ///
 ///     QRTVisPrintSupport printer;
 ///     printer.SetWhiteBackgroundMode(1);
@@ -27,28 +27,28 @@ public:
     QRTVisPrintSupport& operator=(const QRTVisPrintSupport& other);
     virtual ~QRTVisPrintSupport();
 
-    /// Of the tiles, in pixels. 0: as large as the driver can. Ambiances that shade corners may need larger ones.
+    /// The size of the tiles of which a picture is made, in pixels. 0: as the driver can. Some ambiances need large ones.
     void SetTilingSize(unsigned side) { _tilingSize = side; }
-    /// For paper: an ambiance is left out whole, with its lights, ground and shadows.
+    /// 1 makes the background white, as for paper, and leaves out an ambiance with its lights, ground and shadows.
     void SetWhiteBackgroundMode(int on) { _hasWhiteBackground = on != 0; }
     void SetPBufferMode(int on) { _usesPixelBuffer = on != 0; }
-    /// 1: without what lies over the scene or drawing, such as the axes, and without the gradient behind it.
+    /// 1 leaves out what lies over the scene, such as the axes and titles, and the gradient behind it.
     void ShowOnlyMainViewpoint(int on) { _showsOnlyMain = on != 0; }
-    /// Pictures have an alpha channel: clear where no part lies, except in an ambiance, which has its own background unless the
-    /// white one is on. Hollow symbols of drawings are filled with the window's background, or with white where that is on.
+    /// 1 makes pictures with an alpha channel: they are clear where no part lies, except in an ambiance, which has its own background
+    /// unless the white one is on. Hollow symbols of drawings are filled with the window's background, or with white where that is on.
     void SetTransparentMode(int on) { _isTransparent = on != 0; }
     /// For paper, on which a pixel has these millimetres: lines are as wide as the table of thicknesses says in millimetres,
     /// and whatever keeps its size on the screen has that size there. The picture tells its pixels' size. 0: as the window.
     void SetPaperPixel(float millimetres) { _paperPixel = millimetres; }
 
-    // The caller's; null: it can't be made
+    // The picture is yours to release. Null: it can't be made
     /// As if the support had that size: a drawing keeps its scale, and more is seen round it. With a paper pixel it has that
     /// scale on the paper: at a zoom of 0.1 three metres are 300 mm long there. For 3D views take the next one.
     QRTPixelImage* GeneratePicture(QRTSupport& support, unsigned width, unsigned height);
     /// The support itself, larger: lines and letters grow along, unless it is for paper. There a parallel 3D view is 1:5 with a
     /// zoom of (right - left) / 5 / paperPixel / width: of its viewpoint's GetFrustum, and of the support.
     QRTPixelImage* GeneratePicture(QRTSupport& support, float zoom);
-    bool GeneratePicture(QRTSupport& support, QRTPixelImage* image); ///< into a colour image; false: as it was
+    bool GeneratePicture(QRTSupport& support, QRTPixelImage* image); ///< into a colour image; false: it is as before
 
 private:
     QRTRef<VisSupportData> TakeData(const QRTSupport& support);

@@ -28,8 +28,8 @@ namespace QRTInternal {
 class DrawnBody;
 }
 
-/// One tessellated body: its faces with a look each, the edges between them with one look, isoparametric lines, coarser
-/// levels, and further elements by kind.
+/// A body made of triangles: faces, each with a look of its own, and edges, all with one look. It may also have coarser levels
+/// for views from afar, and lines along its surfaces. MakeBody in examples/part makes one of a modeller's faces, or of a mesh.
 ///
 /// All faces usually stand over one vertex buffer, which the body shares with them. Whoever changes a face's geometry asks
 /// for edit mode first, also for a new body: then each face has a buffer of its own, and every frame shows what was written
@@ -47,8 +47,8 @@ class DrawnBody;
 ///     body->SetGeomEdgesAttribut(lineLook);
 ///     body->AddBoundingElement({QRTMathPointf(face->GetSphereCenter()), face->GetSphereRadius(), 0});
 ///
-/// Without bounds it lies nowhere, and isn't shown. Spheres of all its faces, added in their order, end up as one that fits
-/// the body; any others stay as they were given.
+/// A body shows only after AddBoundingElement told where it is. Call it for each face, in their
+/// order: the body makes one sphere of them that fits.
 ///
 /// Elements, looks and levels that are added belong to the body, also when it refuses them. A part that stands in an
 /// assembly a thousand times is one body under a thousand bags.
@@ -80,8 +80,8 @@ public:
     /// In place of the former one, with its look. Edges of a face go along to one that has their points. All others stay with
     /// the former face, and end with the next SetEditMode(0) or in a file, unless their SetBoundingGPs names the new one.
     virtual void SetGeomElement(int number, QRTGraphicPrimitive*);
-    int GetGPDimension(int number) const;                                       ///< -1: no such element
-    virtual const QRTGraphicAttributeSet* GetGraphicAttribut(int number) const; ///< null: none
+    int GetGPDimension(int number) const;                                       ///< -1: there is no such element
+    virtual const QRTGraphicAttributeSet* GetGraphicAttribut(int number) const; ///< null: there is no such element
     virtual HRESULT GetGraphicAttribut(int number, QRTGraphicAttributeSet&) const;
     virtual HRESULT SetGraphicAttribut(int number, const QRTGraphicAttributeSet&);
 
@@ -100,7 +100,7 @@ public:
     HRESULT AddGeomElt(QRTGeomType, QRTGraphicPrimitive*, QRTGraphicAttributeSet*) override;
     HRESULT ReplaceGeomElt(QRTGeomType, QRTGraphicPrimitive*, int) override;
     virtual QRTGeomGPSet* GetGeomGPSet() const;
-    virtual HRESULT SetGeomGPSet(QRTGeomGPSet*); ///< the former chain isn't ended
+    virtual HRESULT SetGeomGPSet(QRTGeomGPSet*); ///< the former one is yours to end
     int IsSurfacic() const override;
 
     // Looks. Whether they are hidden says the body alone: its faces and edges come and go with it
@@ -131,7 +131,7 @@ public:
     static const QRTGraphicAttributeSet& GetBorderEdgeAttributeSet();
     static void SetBorderEdgeAttributeSet(const QRTGraphicAttributeSet&);
     static void SetBorderEdgeMode(int);
-    static void setArrowGP(QRT3DFixedArrowGP*); ///< taken over
+    static void setArrowGP(QRT3DFixedArrowGP*); ///< the library ends it
 
     // Levels, by rising sag
     int NumberOfLODs() const override;
@@ -145,11 +145,11 @@ public:
 
     // Geometry
     QRTVizVertexBuffer* GetVertexBuffer() const override;
-    void SetVertexBuffer(QRTVizVertexBuffer*); ///< null: edit mode
+    void SetVertexBuffer(QRTVizVertexBuffer*); ///< null while each face has its own
     float* GetVertices() const;
     float* GetNormals() const;
     int GetNumberOfVertices() const;
-    int GetNumberOfNormals() const; ///< floats.
+    int GetNumberOfNormals() const; ///< counts floats: three for each normal
     /// Whether each face has a buffer of its own. Those of a new body do, yet what is written there shows only after SetEditMode(1).
     /// SetEditMode(0) makes vertices that are equal then one, for good, and numbers them anew: read them again before you write. Where
     /// some may meet for a while, as in folded cloth, stay in edit mode.

@@ -16,10 +16,10 @@ class QRTGraphicAttributeSet;
 class QRTPickPath;
 class QRTViewerEvent;
 
-/// Moves and turns a frame with the mouse. The point under the cursor follows the hand along a line, in a plane or on a
-/// sphere; what that does to the frame is told step by step, and the application moves its part by it. The product of
-/// the steps is the whole motion; viewers/QRTVueNotification.h declares what tells them. A part that is taken near an edge, or near
-/// a side of a face's triangles, is held by that, which comes to the cursor.
+/// Lets the user move or turn a part with the mouse. The point under the cursor follows the hand along a line, in
+/// a plane or on a sphere. Each step is told to the father as a transformation, and your program moves the part by
+/// it. The product of the steps is the whole motion; viewers/QRTVueNotification.h declares what tells them. A part
+/// that is taken near an edge, or near a side of a face's triangles, is held by that, which comes to the cursor.
 ///
 ///     int Desk::AnalyseNotification(QRTCommand* sender, QRTNotification* told) // of its father, who may hear others, too
 ///     {
@@ -31,8 +31,8 @@ class QRTViewerEvent;
 ///         return 1;
 ///     }
 ///
-/// Steps, lines, planes and points are the world's. Below placed groups, whose matrices make up `groups`, the part moves by
-/// `groups * step * inverse`, with the inverse of them.
+/// Steps, lines, planes and points are in the coordinates of the world. Below placed groups, whose
+/// matrices make up `groups`, the part moves by `groups * step * inverse`, with the inverse of them.
 class QRT3DManipulator : public QRTManipulator
 {
     QRTDeclareClass(QRT3DManipulator, QRTManipulator)
@@ -47,7 +47,7 @@ public:
     };
 
     QRT3DManipulator(QRTCommand* father, const QRTString& name, QRT3DRep* rep, ManipulationStyle main,
-                     ManipulationStyle alternate); ///< the alternate one while the middle button is held too
+                     ManipulationStyle alternate); ///< the second style works while the middle button is held too
     ~QRT3DManipulator() override;
 
     MInfo Preactivate(QRTNotification* event, QRTManipulator* origin) override;

@@ -37,12 +37,12 @@ public:
     void UpdateIndicateEvent(const QRTViewerEvent& event);
     QRTIndicateEvent* GetIndicateEvent(const QRTViewerEvent& event); ///< up to date; stays the indicator's
 
-    /// Of a rectangle: 0 none, 1 inside, 2 not outside, 3 outside, 4 not inside. A part that is partly cut is never inside.
-    /// Leaves are told, each for itself: a group lies inside where none of its leaves comes by QRTPickNotInside.
+    /// Which parts a rectangle selects: 0 none, 1 those inside, 2 all that it touches, 3 those outside, 4 all
+    /// that aren't inside. Parts are told one by one, not by groups. A part that a section cuts is never inside.
     void SetMultiSelBehavior(int behavior);
-    /// A polygon takes what lies inside, a free hand what it passes over, and tells it again for each place. Nothing happens
-    /// before SetMultiSelBehavior. Clicks on parts that have a manipulator don't reach the trap, unless the indicator is
-    /// the viewer's foreground indicator.
+    /// How the user selects several parts: 1 by a rectangle, 2 by a polygon round them, 3 by drawing over
+    /// them, which tells a part once for each place. SetMultiSelBehavior must come before. The user
+    /// begins beside all parts that have a manipulator, unless this is the viewer's foreground indicator.
     void SetTrapStyle(unsigned style);
     unsigned GetTrapStyle() const; ///< 0 none, 1 rectangle, 2 polygon, 3 free hand
 

@@ -9,7 +9,7 @@ class QRTRep;
 class QRTVizBaseManipulatorMediator;
 class QRTVizViewer;
 
-using MInfo = std::int32_t; ///< 1: the step was taken
+using MInfo = std::int32_t; ///< what a step answers: 1 if it was taken, 0 if not
 enum MState : std::int32_t {
     QRTManipIdle,
     QRTManipPreactivated,
@@ -40,10 +40,10 @@ class QRTManipulator : public QRTCommand
 {
     QRTDeclareClass(QRTManipulator, QRTCommand)
 public:
-    QRTDeclareEvent(QRTManipulator, MANIPULATOR_DESTROYED) ///< only of those that ended inside Lock
+    QRTDeclareEvent(QRTManipulator, MANIPULATOR_DESTROYED) ///< sent by manipulators that end inside Lock
 
     QRTManipulator(QRTCommand* father, const QRTString& name, QRTRep* rep,
-                   QRTVizBaseManipulatorMediator* mediator = nullptr); ///< takes the mediator over
+                   QRTVizBaseManipulatorMediator* mediator = nullptr); ///< it ends the mediator
     QRTManipulator(const QRTManipulator&) = delete;
     QRTManipulator& operator=(const QRTManipulator&) = delete;
     ~QRTManipulator() override;
@@ -66,7 +66,7 @@ public:
     virtual MInfo PreDrop(QRTNotification* event, QRTNotification* drag, QRTManipulator* origin);
     virtual MInfo EndPreDrop(QRTNotification* event, QRTNotification* drag, QRTManipulator* origin);
     virtual MInfo Drop(QRTNotification* event, QRTNotification* drag, QRTManipulator* origin);
-    virtual void Send(QRTNotification* notification); ///< to the father; takes it over
+    virtual void Send(QRTNotification* notification); ///< sends it to the father, and ends it
 
     // Who ends tells it
     virtual void DereferenceRep(QRTRep* rep);
@@ -75,14 +75,14 @@ public:
 
     void* SendCommandSpecificObject(const char* name, QRTNotification* notification) override; ///< asks the mediator
 
-    // Reps. None of them is counted
-    void AssociateToRep(QRTRep* rep); ///< to this one alone
+    // The reps that it hears the mouse for. They may end before it
+    void AssociateToRep(QRTRep* rep); ///< it leaves all other reps
     void AddRepToManipulate(QRTRep* rep);
     void RemoveRepToManipulate(QRTRep* rep);
     void InhibAutomaticActivation();
 
     void ResetState();
-    void Destroy(); ///< the only way to end one; inside Lock it waits for the last Unlock
+    void Destroy(); ///< the only way to end a manipulator; inside Lock it waits for the last Unlock
 
     // The viewer's brackets around a step; they nest
     static void Lock();
@@ -97,7 +97,7 @@ public:
     void SetIndication2D(QRT2DIndication indication); ///< for the mediator
     QRT2DIndication* GetIndication2DPtr();            ///< the mediator's; may be null
 
-    // Class names of what it tells
+    // The names of the steps, for IsAKindOf of the notification that the father gets
     static const char* GetQRTPreactivate();
     static const char* GetQRTMoveOver();
     static const char* GetQRTMove();

@@ -20,7 +20,7 @@ public:
     QRTDeclareEvent(QRTViz3DViewer, NAVIGATION_FLY_ACTIVATED)
     QRTDeclareEvent(QRTViz3DViewer, NAVIGATION_GROUND_CHANGE)
     QRTDeclareEvent(QRTViz3DViewer, NAVIGATION_VIEWPOINT_ACTION_ENDED)
-    QRTDeclareEvent(QRTViz3DViewer, NAVIGATION_3D_PICKING) ///< this one and the next three are the host's to send
+    QRTDeclareEvent(QRTViz3DViewer, NAVIGATION_3D_PICKING) ///< your program sends this event and the next three
     QRTDeclareEvent(QRTViz3DViewer, POSITION_EVENT)
     QRTDeclareEvent(QRTViz3DViewer, ROTATE_EVENT)
     QRTDeclareEvent(QRTViz3DViewer, VIEWPORT_EVENT)
@@ -47,12 +47,12 @@ public:
     void ActivateScalePlane(int on, float scale, float planeSizeX, float planeSizeY, int add, float linesSpaceX,
                             float linesSpaceY) override;
     int IsScalePlaneActivated() const override;
-    /// Flat models fill the view by half their height. While AddClippingPlane cuts the view, there is room for the box round what
-    /// remains of the sphere, which looks up to 1.7 times smaller then. GetMain3DViewpoint()->Reframe takes it as it is.
+    /// Moves the camera so that it sees this sphere. While AddClippingPlane cuts the view it makes room for the box round what is
+    /// left of the sphere, which then looks up to 1.7 times smaller. GetMain3DViewpoint()->Reframe always fits in the whole sphere.
     virtual void ReframeOn(const QRT3DBoundingSphere& sphere);
     virtual void StartViewpointManipulation(ViewpointManipulationType type); ///< the next drag moves the view this way
     virtual void StopViewpointManipulation();
-    /// The axes in the corner. Viewers want them from the start, and have them from Create or this on.
+    /// Shows the axes x, y and z in the corner, or hides them. New viewers show them.
     virtual void SetReferenceAxis(int on);
     virtual int IsReferenceAxis() const;
     /// 0 turn around, 1 walk, 2 fly: with the middle button held a click of the left one starts, the mouse steers, and Page Up
@@ -65,7 +65,7 @@ public:
     /// altitude: the eye stands a radius higher. Nobody falls through cracks and gratings narrower than 1/8 of its height.
     virtual void SetNavigationStyle(int style);
     virtual int GetNavigationStyle() const;
-    virtual void SetDefault2DViewpointEditor(QRT2DViewpointEditor* editor); ///< takes it over
+    virtual void SetDefault2DViewpointEditor(QRT2DViewpointEditor* editor); ///< the viewer ends it
 
     void SetGround(const QRTMathDirectionf& vertical, const QRTMathDirectionf& north);
     QRTMathDirectionf GetVertical() const;
@@ -73,8 +73,8 @@ public:
     QRT3DBoundingSphere GetGlobalBoundingSphere() const;
     QRTVRImmersionManager* GetVRImmersionManager() const;
     QRTViewpointEditor* GetManipulatedViewpointEditor() const;
-    void ChangeFlySpeed(int change); ///< 1 and more faster, else slower
-    void SetFogMode(int on);         ///< kept for hosts; it changes no picture
+    void ChangeFlySpeed(int change); ///< 1 makes it faster, 0 slower
+    void SetFogMode(int on);         ///< the viewer keeps the value; it changes no picture
     int IsFogOn() const;
     /// Up to six planes cut all that the view shows, and close solids as a QRTVisClippingFilter does. The normals point to what
     /// stays.
@@ -85,7 +85,7 @@ public:
     void RemoveCullingBox();
     void SetAxisPickable(int on);
     int IsAxisPickable() const;
-    void SetCurrentScaleDisplay(int on); ///< only parallel views have one
+    void SetCurrentScaleDisplay(int on); ///< shows the scale in the corner of a parallel view
     void RefreshCurrentScaleTextRep();
     void PreviousViewpoint(QRTCommand*, QRTNotification*, void*);
     void NextViewpoint(QRTCommand*, QRTNotification*, void*);

@@ -58,7 +58,7 @@ enum ViewerInteractiveState : std::int32_t {
     QRTViewerEdition = 5
 };
 
-/// Of viewpoints and indicators; in front is the usual one.
+/// Where a viewpoint or an indicator is added; most are added in front.
 enum QRTViewerPlacement : std::int32_t { QRTPlacedBehind, QRTPlacedInFront };
 
 /// A viewpoint that a viewer shows, the editor that moves it, and the viewer's subscription to its changes.
@@ -69,7 +69,7 @@ struct VP_token
     int subscription;
 };
 
-/// For callers; the library puts nothing on it.
+/// A stack that programs may use; the library puts nothing on it.
 struct stack
 {
     int count = 0;
@@ -95,11 +95,11 @@ public:
     QRTDeclareEvent(QRTVizViewer, VIEWER_BACKGROUND_CHANGED)
     QRTDeclareEvent(QRTVizViewer, VIEWER_BEGIN_VIEWPOINT_ANIMATION)
     QRTDeclareEvent(QRTVizViewer, VIEWER_BEGIN_VIEWPOINT_MANIPULATION)
-    QRTDeclareEvent(QRTVizViewer, VIEWER_DESTROYED) ///< while everything still answers; VIEWPOINT_MODIFIED may follow
+    QRTDeclareEvent(QRTVizViewer, VIEWER_DESTROYED) ///< the viewer still answers; VIEWPOINT_MODIFIED may follow
     QRTDeclareEvent(QRTVizViewer, VIEWER_END_VIEWPOINT_ANIMATION)
     QRTDeclareEvent(QRTVizViewer, VIEWER_END_VIEWPOINT_MANIPULATION)
     QRTDeclareEvent(QRTVizViewer, VIEWER_MAINVIEWPOINT_CHANGED)
-    QRTDeclareEvent(QRTVizViewer, VIEWER_SELECTED) ///< the host's to send
+    QRTDeclareEvent(QRTVizViewer, VIEWER_SELECTED) ///< your program sends it, the library never does
     QRTDeclareEvent(QRTVizViewer, VIEWER_TRANSFO_MODE_CHANGED)
     QRTDeclareEvent(QRTVizViewer, VIEWER_UPDATE)             ///< after each frame, with a QRTViewerEvent
     QRTDeclareEvent(QRTVizViewer, VIEWER_UPDATE_MANIPULATOR) ///< data: a QRTManipulatorUpdate
@@ -107,14 +107,14 @@ public:
     QRTDeclareEvent(QRTVizViewer, VIEWER_VIEWPOINTEDITOR_SET)
 
     enum Style : std::uint32_t {
-        KeepsBackgroundIndicator = 0x4, ///< also where the main viewpoint changes
-        AnchorTop = 0x20,               ///< of the 2D view; centred where none is given
+        KeepsBackgroundIndicator = 0x4, ///< the indicator stays when the main viewpoint changes
+        AnchorTop = 0x20,               ///< the 2D view grows from this side; without one from its middle
         AnchorBottom = 0x40,
         AnchorLeft = 0x80,
         AnchorRight = 0x100
     };
 
-    QRTVizViewer(const QRTString& name, int width, int height, std::uint32_t style = 0); ///< in pixels
+    QRTVizViewer(const QRTString& name, int width, int height, std::uint32_t style = 0); ///< the size is in pixels
     QRTVizViewer(const QRTVizViewer&) = delete;
     QRTVizViewer& operator=(const QRTVizViewer&) = delete;
     ~QRTVizViewer() override;
@@ -124,11 +124,11 @@ public:
     virtual void AddRep(QRT2DRep* rep);
     virtual void RemoveRep(QRT3DRep* rep);
     virtual void RemoveRep(QRT2DRep* rep);
-    virtual void RemoveReps(QRT3DRep* rep); ///< one of a series that EndRemoveReps ends
-    virtual void RemoveReps(QRT2DRep* rep); ///< one of a series that End2DRemoveReps ends
+    virtual void RemoveReps(QRT3DRep* rep); ///< quick for many reps: after the last one call EndRemoveReps
+    virtual void RemoveReps(QRT2DRep* rep); ///< quick for many reps: after the last one call End2DRemoveReps
     virtual void End2DRemoveReps();
     virtual void EndRemoveReps();
-    virtual void AddRepFurtive(QRT3DRep* rep); ///< they come last, yet faces before them hide them; Reframe shows them
+    virtual void AddRepFurtive(QRT3DRep* rep); ///< it is drawn after all others; faces before it hide it
     virtual void AddRepFurtive(QRT2DRep* rep);
     virtual void RemoveRepFurtive(QRT3DRep* rep);
     virtual void RemoveRepFurtive(QRT2DRep* rep);
@@ -137,9 +137,9 @@ public:
     virtual void End2DRemoveRepsFurtive();
     virtual void EndRemoveRepsFurtive();
 
-    virtual void Draw(); ///< asks for a frame, as whoever has changed something does; many requests give one
-    /// The first picture needs it. All fits in from every side (flat models: see ReframeOn), also what filters hide; of texts only
-    /// their points.
+    virtual void Draw(); ///< shows what has changed; many calls in a row give one frame
+    /// Moves the camera so that it sees the whole scene, with what filters hide. Call it before the first
+    /// picture, since the camera looks nowhere near at first. Of a text only the point counts that it is tied to.
     virtual void Reframe();
     virtual void ReframeAllViewpoints() {}
 
@@ -148,9 +148,9 @@ public:
     // them again after that. With an advanced highlight, or samples, those that aren't furtive ask for a frame
     virtual void BeginDrawElement();
     virtual void DrawElement(QRTRepPath& path);
-    virtual void EndDrawElement(unsigned keep); ///< not 0: what was drawn stays in the picture
+    virtual void EndDrawElement(unsigned keep); ///< 1: what was drawn stays in the picture
     virtual void DrawElements(::list<QRTRepPath>& paths);
-    virtual void UndrawElement(QRTRepPath& path); ///< a furtive one at once, others with a frame, which takes all
+    virtual void UndrawElement(QRTRepPath& path); ///< a furtive path vanishes at once, others with the next frame
     virtual void UndrawElements(::list<QRTRepPath>& paths);
 
     /// Of those it shows, the one that the user moves, by the editor that SetViewpointEditor gave it before. A further
@@ -164,7 +164,7 @@ public:
     // The last 20 views of the main viewpoint: each 3D one has its own history. Each change that shows is a step, once
     // there are parts, and each flight; its BeginModification and EndModification(1) make one of several. All that sets
     // up the first picture is one
-    virtual void SaveViewpoint(); ///< one more step, also for a view that is the newest one: changes need no call
+    virtual void SaveViewpoint(); ///< adds a step; changes of the view do so by themselves
     virtual int IsPreviousViewpoint() const;
     virtual void DisplayPreviousViewpoint();
     virtual int IsNextViewpoint() const;
@@ -174,7 +174,7 @@ public:
     virtual void ZoomOut();
     virtual void SetSaveIndicatorCursor(int cursor);
     virtual int GetSaveIndicatorCursor() const;
-    virtual QRTViewpointEditor* SetViewpointEditor(QRTViewpointEditor* editor); ///< the former one of its kind
+    virtual QRTViewpointEditor* SetViewpointEditor(QRTViewpointEditor* editor); ///< answers the former editor
     virtual QRT2DViewpointEditor* Get2DViewpointEditor() const;
     virtual QRT3DViewpointEditor* Get3DViewpointEditor() const;
 
@@ -196,12 +196,12 @@ public:
     virtual void SetFullScreen(int on);
     virtual int IsFullScreen() const;
     virtual void SetBackgroundColor(float red, float green, float blue, int save);
-    virtual void SetGraduatedBackground(int on); ///< 0 hides all that GetbackgroundBag holds, a photo too
-    virtual void SetSaveBackgroundColor(float red, float green, float blue); ///< only kept, for the host
+    virtual void SetGraduatedBackground(int on); ///< 0 hides all that hangs in GetbackgroundBag()
+    virtual void SetSaveBackgroundColor(float red, float green, float blue); ///< the viewer only keeps it for you
 
     virtual void Create(CWnd* parent); ///< null: the window exists only in the process
-    virtual void GetLastUpdateDuration(float&, float&, float&, float&, float&); ///< zeros
-    virtual float GetLastUpdateDuration() const;                                ///< of the last frame, in seconds
+    virtual void GetLastUpdateDuration(float&, float&, float&, float&, float&); ///< all are 0
+    virtual float GetLastUpdateDuration() const; ///< how long the last frame took, in seconds
     virtual void SetPreselectModeOn(int) {}
     virtual void RestoreLastMainViewpoint();
     virtual void ActivateScalePlane(int, float, float, float, int, float, float) {}
@@ -211,17 +211,17 @@ public:
     virtual void EnableAltDrillSelector(int on);
 
     // The viewers of the process
-    static QRTVizViewer* GetCurrentViewer(); ///< null: none
+    static QRTVizViewer* GetCurrentViewer(); ///< null: there is none
     static void SetCurrentViewer(QRTVizViewer* viewer);
-    static QRTVizViewer* GetSelectedViewer(); ///< null: none
+    static QRTVizViewer* GetSelectedViewer(); ///< null: there is none
     static void SetSelectedViewer(QRTVizViewer* viewer);
-    static void InitViewerClassList();          ///< begins a walk …
-    static QRTVizViewer* GetNextClassElement(); ///< … that null ends
+    static void InitViewerClassList();          ///< begins a walk over all viewers
+    static QRTVizViewer* GetNextClassElement(); ///< the next one; null after the last
     static void GetSessionDynamicQuality(float& sag, int& pixels);
     static void SetSessionDynamicQuality(float sag, int pixels);
 
     // What it owns
-    QRTSupport* GetSupport() const; ///< its QRTGraphicWindow; null: no driver made one
+    QRTSupport* GetSupport() const; ///< its QRTGraphicWindow; null: there is no graphics driver
     QRTMouseDevice* GetMouseDevice() const;
     QRTKeyboardDevice* GetKeyboardDevice() const;
     QRTSpaceDevice* GetSpaceDevice() const;
@@ -233,26 +233,26 @@ public:
     std::uint32_t GetViewerStyle() const;
     QRTColorMap* GetQRTColormap();
     QRTVizPickOptions& GetPickingOptions();
-    QRT2DBagRep* GetbackgroundBag() const; ///< behind the scene, in pixels from its middle: for a photo there
+    QRT2DBagRep* GetbackgroundBag() const; ///< hangs behind the scene: put a photo here, in pixels from the middle
     ViewerInteractiveState GetInteractiveState() const;
     void SetInteractiveState(ViewerInteractiveState state);
     int GetSpaceFocus() const;
     void SetSpaceFocus(int focus);
     void SetLocalTransformation(int on); ///< 1 before Create: with editors of its own
-    void ReloadModifier();               ///< the keys that are held now reach the event of the mouse
+    void ReloadModifier();               ///< tells the mouse event which keys are held now
 
     // Viewpoints. The four getters are never null
     QRTViewpoint* GetMainViewpoint() const;
-    QRT3DViewpoint* GetMain3DViewpoint() const; ///< the main one where that is 3D, else its own
+    QRT3DViewpoint* GetMain3DViewpoint() const; ///< never null: the main viewpoint, if that is a 3D one
     QRT2DViewpoint* GetMain2DViewpoint() const;
     QRT2DViewpoint* GetOverlayViewpoint() const;
-    void AddViewpoint(QRTViewpoint* viewpoint, QRTViewerPlacement placement); ///< counted while it is shown
+    void AddViewpoint(QRTViewpoint* viewpoint, QRTViewerPlacement placement); ///< the viewer holds it while it shows it
     void AddForeGroundViewpoint(QRTViewpoint* viewpoint);
     void RemoveViewpoint(QRTViewpoint* viewpoint);
     const ::list<VP_token>& GetViewpointEditionList() const;
-    void SetViewpointEditor(QRTViewpoint* viewpoint, QRTViewpointEditor* editor); ///< for when it becomes the main one
-    /// Over the picture, however the camera moves. A unit is a pixel, from the lower left corner of the window
-    /// whatever its size.
+    void SetViewpointEditor(QRTViewpoint* viewpoint, QRTViewpointEditor* editor); ///< moves it once it is the main one
+    /// These reps lie over the picture, and stay there when the camera moves. Their unit is a pixel, counted from the lower
+    /// left corner of the window.
     void AddRepOverlay(QRT2DRep* rep);
     void RemoveRepOverlay(QRT2DRep* rep);
     void AddRepFurtiveOverlay(QRT2DRep* rep);
@@ -264,12 +264,12 @@ public:
     /// To look squarely at a plane that is parallel to theirs, with the model's origin in the middle. The farther c lies from a,
     /// the farther away is the eye. Whoever wants a face there sets a copy of the camera (QRT3DViewpoint::Set) and moves to that.
     int AnimateViewpoint(const QRTMathPointf& a, const QRTMathPointf& b, const QRTMathPointf& c);
-    const QRT3DViewpoint& GetAnimationTarget() const; ///< where the 3D view is going; the view itself when it stands
+    const QRT3DViewpoint& GetAnimationTarget() const; ///< where the camera is flying to, or where it stands
     void AddAnimation(QRTVisuAnimationWeakRef* animation);
     void AbortAllAnimations(unsigned char flag);
-    float AlarmClockForAnimations(); ///< -1 none is left, 0 one is due, else seconds
+    float AlarmClockForAnimations(); ///< seconds until the next step; 0: now; -1: no animation is left
 
-    // Indicators, each answering the former one
+    // Indicators hear the mouse where no part is. Each setter answers the former one
     QRTIndicator* SetIndicator(QRTIndicator* indicator, QRTViewerPlacement placement);
     QRTIndicator* SetBackgroundIndicator(QRTIndicator* indicator);
     /// It has the mouse before all manipulators. With GetDefaultBackgroundIndicator() a selection may begin on any part, and
@@ -296,47 +296,47 @@ public:
     void Pick(QRTPickingStyle style, const QRTMathPointf& origin, const QRTMathDirectionf& direction,
               float nearDistance, float farDistance, float halfWidth, float halfHeight, QRTPickPathList& hits,
               QRTRepPath* path, int viewMode);
-    void IncrementPick(float x, float y, QRTPickPathList& hits, int); ///< only after DoPickNextTime, once
+    void IncrementPick(float x, float y, QRTPickPathList& hits, int); ///< picks once after each DoPickNextTime
     void DoPickNextTime();
     void DontPickNextTime();
     int IsThereAPickingNextTime() const;
-    int GetPickWindowSize() const; ///< in pixels
-    void SetPickWindowSize(int);   ///< ignored: it is always the setting's
+    int GetPickWindowSize() const; ///< how many pixels beside the cursor still count
+    void SetPickWindowSize(int);   ///< does nothing: the user's setting decides
     void SetPickEditor();
     int GetPickEditor() const;
     int GetAltDrillSelectorFlag() const;
     QRTManipulator* ChooseManipulator(QRTPickPathList& hits, QRTPickPath& found);
     void AddManipOnRepPath(QRTVizBasePathElementRep* element);
     void RemoveManipOnRepPath(QRTVizBasePathElementRep* element);
-    void SetManipulatorToActive(QRTManipulator* manipulator); ///< a drag under way goes on with it
+    void SetManipulatorToActive(QRTManipulator* manipulator); ///< this one goes on with the drag that is under way
     QRTManipulator* GetManipulatorToActive() const;
     void RemoveManipulatorToActive();
     void CheckAutomaticBehavior();
-    void UnreferenceManipulator(QRTManipulator* manipulator); ///< it ends
+    void UnreferenceManipulator(QRTManipulator* manipulator); ///< a manipulator that ends calls this
     void SendQRTContext(QRTManipulator* manipulator, QRTNotification* notification);
 
     // Pixels and model
-    void GetGraphicSize(float* width, float* height) const; ///< in pixels
+    void GetGraphicSize(float* width, float* height) const; ///< the size of the window in pixels
     float GetMMInSupportUnit() const;                       ///< pixels per millimetre; 1 without a window
-    /// Now. After a slow frame a click that one hears of was elsewhere: where, tells the QRTMouseEvent that
-    /// GetMouseVEvent()->GetDeviceEvent() is, and what it hit, GetMouseVEvent()->GetPickPath().
+    /// Where the mouse is now. After a slow frame a click may have been elsewhere: GetMouseVEvent()->GetDeviceEvent(), a
+    /// QRTMouseEvent, tells where, and GetMouseVEvent()->GetPickPath() what it hit.
     void GetMousePosition(int* x, int* y) const;
     void ComputeModelFromDeviceEvent(QRTMathPointf& nearPoint, QRTMathPointf& farPoint, QRTViewpoint& viewpoint,
                                      QRTDeviceEvent& event) const;
     void GetViewpointCoordinatesFromPixel(QRTMathPointf& nearPoint, QRTMathPointf& farPoint,
                                           const QRTViewpoint& viewpoint, float x, float y) const;
 
-    // The host's hooks; none is owned
+    // Objects of your program that the viewer calls. They must live as long as they are set
     void SetCursorHandler(QRTVizCursor* handler);
-    QRTVizCursor::QRTVizStyle SetCursor(QRTVizCursor::QRTVizStyle style); ///< the former one
+    QRTVizCursor::QRTVizStyle SetCursor(QRTVizCursor::QRTVizStyle style); ///< answers the former shape
     void SetStatusBarHandler(QRTVizStatusBarHandler* handler);
     void SetStatusBarTemporaryText(QRTUnicodeString text);
     void SetContextualMenuHandler(QRTVizContextualMenuHandler* handler);
-    QRTViewer* GetQRTViewer() const; ///< the host's own viewer around it
+    QRTViewer* GetQRTViewer() const; ///< the viewer of your program around this one
 
     // Frames
     void LockDrawRequest(int on);
-    void GenerateUpdateEvent(); ///< VIEWER_UPDATE without a frame
+    void GenerateUpdateEvent(); ///< sends VIEWER_UPDATE, though no frame was drawn
     void SetLastUpdateDuration(QRTVizDuration* duration);
     void GetLastUpdateDuration(QRTVizDuration** duration) const;
     void GetMultiThreadCullingPerformances(int* count, float** times) const;
@@ -345,7 +345,7 @@ public:
     void GetBackgroundColor(float* red, float* green, float* blue) const;
     void GetSaveBackgroundColor(float* red, float* green, float* blue) const;
     int IsBackgroundGraduated() const;
-    void SetGradientStyle(int style); ///< 0 to 2, at the next UpdateBackground
+    void SetGradientStyle(int style); ///< 0 to 2; it shows after the next UpdateBackground
     void UpdateBackground(const char* = nullptr, void* = nullptr, QRTNotification* = nullptr, void* = nullptr, int = 0);
     /// QRTVisInfiniteEnvironmentFactory lists them; "None" ends it. Some make the view parallel or perspective, unless the main
     /// viewpoint's LockProjectionType(1) keeps it as it is.
@@ -360,63 +360,63 @@ public:
     void LockInfiniteEnvGroundUpdate(int on);
 
     // Lights and materials
-    void SetLightSourceReps(QRT3DLightSourceRep* first, QRT3DLightSourceRep* second); ///< takes them over
+    void SetLightSourceReps(QRT3DLightSourceRep* first, QRT3DLightSourceRep* second); ///< the viewer ends them
     void GetLightSourceReps(const QRT3DLightSourceRep*& first, const QRT3DLightSourceRep*& second) const;
     // Gives the lights to another view that SetMain3DViewpoint marks, which has one of its own until then, and again after
     // SetLightSourceReps. Null: to all of these in the window
     void UpdateLights(QRT3DViewpoint* viewpoint);
-    void SetLightSourceTexture();                 ///< the lights of a neon map, which reflects on everything
+    void SetLightSourceTexture(); ///< neon lamps, which are mirrored in all parts
     void UpdateActiveLightSource();
     void SetGlobalAmbientLight(float red, float green, float blue); ///< QRTSupport tells how it adds to the lamps
     void GetGlobalAmbientLight(float* red, float* green, float* blue) const;
     void SetAmbientActivation(unsigned on);
     void SetDefaultMaterialProperties(float ambient, float diffuse, float specular);
-    void SetTexture(QRTGraphicMaterial* material); ///< on everything
+    void SetTexture(QRTGraphicMaterial* material); ///< lies on all parts without a material of their own
     QRTGraphicMaterial* GetTexture() const;
     void ResetTexture();
 
     // Modes
-    void SetViewMode(int bits, int on); ///< the only setter of view modes that is told
+    void SetViewMode(int bits, int on); ///< see QRTViewMode; it sends VIEWER_VIEWMODE_CHANGED
     int ViewMode(int mask) const;
     void SetMesh(int on);
     void SetEdge(int on);
     void SetOutLine(int on);
     void SetMaterialRep(int on);
     void SetHLR(int on);
-    void SetOutlineMode(int mode); ///< kept for hosts; it changes no picture
+    void SetOutlineMode(int mode); ///< the viewer keeps the value; it changes no picture
     int GetOutlineMode() const;
     void SetTransparencyMode(int mode);
     int GetTransparencyMode() const;
-    void SetAntiAliasingMode(int mode); ///< QRTSupport tells it from the other ways to smooth edges
+    void SetAntiAliasingMode(int mode); ///< 1 smooths edges; QRTSupport.h tells of finer ways
     int GetAntiAliasingMode() const;
-    void SetStaticQuality(float sag, int pixels); ///< parts whose radius is smaller are left out; 0: none
+    void SetStaticQuality(float sag, int pixels); ///< leaves out parts with a radius of fewer pixels; 0 shows all
     void GetStaticQuality(float& sag, int& pixels) const;
-    void SetDynamicQuality(float sag, int pixels); ///< while the view moves
+    void SetDynamicQuality(float sag, int pixels); ///< the same, for as long as the view moves
     void GetDynamicQuality(float& sag, int& pixels) const;
-    void SetStereoMode(int mode, float value); ///< kept for hosts: both eyes see the same picture
+    void SetStereoMode(int mode, float value); ///< the viewer keeps the value: both eyes see one picture
     void GetStereoMode(int* mode, float* value) const;
     void SetPolygonDrawingMode(int mode);
-    void SetLogicalOperation(int operation); ///< the same
+    void SetLogicalOperation(int operation); ///< the viewer keeps the value; it changes no picture
     int GetOcclusionMode() const;
     void ActivateSprites(int on);
     int AreSpritesActivated() const;
     void EmptySprites();
-    QRTVizDisplayContext* GetDisplayContext() const; ///< null: it uses the settings
+    QRTVizDisplayContext* GetDisplayContext() const; ///< null: the view follows the user's settings
     void SetDisplayContext(QRTVizDisplayContext* context);
     void GetLinetypeTable(int counts[7], float lengths[7][16]) const;
 
     // The window
     void ChangeFocusMagnifier(int x, int y, int width, int height);
-    void Resize(float width, float height); ///< in the corner of its parent: views side by side have one each, a CWnd
-    // Both draw a frame first. Films are quicker by Draw and GrabPixelImage of GetSupport(), also in a minimised window
+    void Resize(float width, float height); ///< it stays in the corner of its parent window
+    // A picture of the window, for which both draw a frame. For films GetSupport()->Draw() and its GrabPixelImage are quicker
     QRTPixelImage* GrabPixelImage(int x, int y, int width, int height, QRTPixelImage* into);
-    QRTPixelImage* GrabPixelImage(); ///< of all but the two lowest rows
+    QRTPixelImage* GrabPixelImage(); ///< a picture without the two lowest rows of the window
     void* ReadFrameBuffer(int buffer);
     void* ReadZBuffer(int buffer);
 
 protected:
-    void SaveChangedViewpoint();          ///< unless it shows the same as before
-    void JoinUnseenSteps();               ///< with the one that comes
+    void SaveChangedViewpoint(); ///< unless it shows the same as before
+    void JoinUnseenSteps();      ///< with the one that comes
     void NoteDirectPictures() const;
     void SetQRTViewer(QRTViewer* viewer); ///< also into the events of its devices
 

@@ -17,10 +17,10 @@ class QRTSupport;
 /// QRTGravityNearest; otherwise it grips a ball, and the camera rolls.
 enum QRTViewpointGravityMode : std::int32_t { QRTGravityOff, QRTGravityUpright, QRTGravityNearest };
 
-/// The camera of a 3D scene: an eye with an orthonormal frame, its optics, and the bags whose reps it shows. Camera
-/// coordinates have x to the right, y upwards and look down -z.
+/// The camera of a 3D scene: where the eye is, where it looks, and which reps it shows. In its own
+/// coordinates x points to the right, y upwards, and z back to the eye.
 ///
-/// It starts somewhere: before the first picture it has to find its reps.
+/// At first it looks nowhere near the scene: call Reframe before the first picture.
 ///
 ///     auto* const camera = new QRT3DViewpoint;
 ///     camera->AddRep(part);
@@ -40,11 +40,11 @@ public:
     QRT3DViewpoint();
     QRT3DViewpoint(const QRTMathPointf& eye, const QRTMathDirectionf& sight, const QRTMathDirectionf& up,
                    float nearDistance, float farDistance, QRTProjectionType type, float focus);
-    QRT3DViewpoint(const QRT3DViewpoint& other); ///< shows nothing
+    QRT3DViewpoint(const QRT3DViewpoint& other); ///< the copy shows no reps
     QRT3DViewpoint& operator=(const QRT3DViewpoint& other);
     ~QRT3DViewpoint() override;
 
-    // Of every viewpoint
+    // What every viewpoint has
     unsigned char Is3D() const override;
     /// One over half the height that is seen at the focus distance, so it changes with that, as Reframe does it. Who wants a
     /// former lens back keeps its GetAngle for SetAngle.
@@ -82,7 +82,7 @@ public:
     // Kilometres from the origin floats have steps of half a millimetre. The eye goes on in finer ones
     QRTMathPoint GetExactOrigin() const;
     void SetExactly(const QRTMathPoint& eye, const QRTMathDirectionf& sight, const QRTMathDirectionf& up);
-    void Move(const QRTMathVectorf& way); ///< the eye alone
+    void Move(const QRTMathVectorf& way); ///< moves the eye; it looks the same way as before
     virtual const QRTMathDirectionf& GetSightDirection() const;
     virtual void SetSightDirection(const QRTMathDirectionf& sight);
     virtual const QRTMathDirectionf& GetUpDirection() const;
@@ -90,19 +90,19 @@ public:
     virtual float GetFocusDistance() const;
     /// To what one looks at: things nearer than a fiftieth may be cut off, below 5 mm those nearer than 0.1 mm or a fifth.
     virtual void SetFocus(float distance);
-    virtual float GetAngle() const; ///< half of the vertical field, in degrees
+    virtual float GetAngle() const; ///< half of the angle that it sees from top to bottom, in degrees
     virtual void SetAngle(float degrees);
     void SetLensAs(const QRT3DViewpoint& other); ///< the angle that Reframe gives back to a zoomed parallel view
     virtual QRTMathPointf GetTarget() const;
-    virtual void SetTarget(const QRTMathPointf& target); ///< sets the focus as far away; eye and sight stay
+    virtual void SetTarget(const QRTMathPointf& target); ///< the place that one looks at; the eye stays
     virtual QRT3DBagRep& GetBag() const;                 ///< of a snapshot: the bag of the viewpoint that it came from
     virtual QRT3DBagRep& GetBagFurtive() const;
     QRTSorted3DBagRep& GetBagOfHighlights() const;
     void FollowTexture(const QRTGraphicMaterial* ofView); ///< another one, or another mapping: it is laid anew
     virtual const QRTMathDirectionf& GetProjectionDirection() const;
     virtual double GetCape(const QRTMathDirectionf& vertical, const QRTMathDirectionf& north) const; ///< heading, in radians
-    virtual double GetTwist(const QRTMathDirectionf& vertical) const;                                ///< roll, in radians
-    virtual double GetTrim(const QRTMathDirectionf& vertical) const;                                 ///< elevation, in radians
+    virtual double GetTwist(const QRTMathDirectionf& vertical) const; ///< how far it leans to a side, in radians
+    virtual double GetTrim(const QRTMathDirectionf& vertical) const;  ///< how far it looks up, in radians
     virtual void SetVertical(const QRTMathDirectionf& up);
     virtual const QRTMathDirectionf& GetRightDirection() const;
     virtual QRTViewpointGravityMode GetGravityMode() const;
@@ -119,9 +119,9 @@ public:
     int IsIndirectAxisMode() const;
     bool ShowsSameAs(const QRT3DViewpoint& other) const;          ///< of the same scene
     bool DiffersInTargetAlone(const QRT3DViewpoint& other) const; ///< in perspective: both show the same
-    void operator*=(const QRT4x4Matrix& matrix);         ///< without a notification
-    const QRT4x4Matrix& GetMatrix() const;               ///< camera to model
-    const QRT4x4Matrix& GetInverseMatrix() const;        ///< model to camera
+    void operator*=(const QRT4x4Matrix& matrix);                  ///< without a notification
+    const QRT4x4Matrix& GetMatrix() const;                        ///< camera to model
+    const QRT4x4Matrix& GetInverseMatrix() const;                 ///< model to camera
 
     // Projection
     QRTProjectionType GetProjectionType() const;
@@ -168,7 +168,7 @@ public:
     // What it shows
     void AddRep(QRT3DRep* rep);
     void RemoveRep(QRT3DRep* rep);
-    void RemoveReps(QRT3DRep* rep); ///< one of a series that EndRemoveReps ends
+    void RemoveReps(QRT3DRep* rep); ///< quick for many reps: after the last one call EndRemoveReps
     void EndRemoveReps();
     void AddFurtiveRep(QRT3DRep* rep);
     void RemoveFurtiveRep(QRT3DRep* rep);
@@ -176,7 +176,7 @@ public:
     void EndRemoveFurtiveReps();
     /// Until it is removed again: whoever takes a part out of the scene ends the highlight of the part and of its faces too.
     void AddRepForHighlight(QRT3DRep* rep);
-    void RemoveRepFromHighlight(QRT3DRep* rep); ///< one of a series that EndRemoveRepsFromHighlight ends
+    void RemoveRepFromHighlight(QRT3DRep* rep); ///< after the last one call EndRemoveRepsFromHighlight
     void EndRemoveRepsFromHighlight();
     void EmptyHighlightBag();
     void SetAddToDialogFlag(unsigned on); ///< AddRep and RemoveRep work on the dialog bag
@@ -192,7 +192,7 @@ public:
     int IsMain3DViewpoint() const;
     void SetMain3DViewpoint(int main);
 
-    void SetStereoViewpoint(QRT3DViewpoint* left, QRT3DViewpoint* right); ///< takes them over
+    void SetStereoViewpoint(QRT3DViewpoint* left, QRT3DViewpoint* right); ///< the viewpoint ends them
     void GetStereoViewpoint(QRT3DViewpoint** left, QRT3DViewpoint** right) const;
 
 protected:

@@ -18,8 +18,8 @@ struct WindowFit;
 
 enum QRTVPPriority : std::int32_t;
 
-/// A view of a scene: what is shown, from where, and who hears of its changes. Every change ends in `Modify`, which sends
-/// VIEWPOINT_MODIFIED, or lets the outermost bracket send it once.
+/// What a view shows, and from where. Each change sends VIEWPOINT_MODIFIED. Between
+/// BeginModification and EndModification(1) it is sent once, for all changes.
 ///
 /// The four floats of a drawing area are, in this order, its width and height in pixels, the pixels per millimetre, and
 /// the ratio of a pixel's width to its height.
@@ -43,9 +43,9 @@ public:
     virtual void SetZoom(const float& zoom) = 0;
     virtual float GetMinimumZoomBound() const;
     virtual float GetMaximumZoomBound() const;
-    virtual void SetZoomBounds(float a, float b); ///< in either order
+    virtual void SetZoomBounds(float a, float b); ///< the smaller and the larger one, in any order
     virtual void BeginModification();
-    virtual void EndModification(int notify); ///< 0: what changed in the bracket stays untold
+    virtual void EndModification(int notify); ///< 0: nobody hears of the changes since BeginModification
     virtual void StartAnimation(void* requester);
     virtual void StopAnimation(void* requester);
     virtual void Reframe(float width, float height, float pixelsPerMillimetre, float ratio) = 0;
@@ -56,8 +56,8 @@ public:
     /// A snapshot: camera and optics, written into what the storage holds, or made when it is null. It has no bags, pool,
     /// display lists or subscriptions of its own, and ends with the storage.
     virtual QRTViewpoint* Clone(QRTViewpoint** storage) const = 0;
-    virtual QRTViewpoint* Clone() const = 0; ///< a viewpoint with empty bags
-    virtual QRTViewpoint* FullClone() = 0;   ///< one that shows the same reps, from the same pool of display lists
+    virtual QRTViewpoint* Clone() const = 0; ///< the copy shows no reps
+    virtual QRTViewpoint* FullClone() = 0;   ///< the copy shows the same reps
 
     virtual void Stretch(int x1, int y1, int x2,
                          int y2); ///< the rectangle of pixels fills the view; in 3D, as far away as the target
@@ -106,7 +106,7 @@ public:
     void SetGLViewport(int x, int y, int width, int height); ///< in pixels; a viewer that gets the view forgets it
     const QRTInternal::WindowFit* GetWindowFit() const { return _windowFit; } ///< null: it shows the same in every size
     void SetWindowFit(const QRTInternal::WindowFit* fit) { _windowFit = fit; }
-    int GetPriority() const; ///< -1000 to 1000: views are drawn in ascending order
+    int GetPriority() const; ///< from -1000 to 1000: higher ones are drawn later
     void SetPriority(QRTVPPriority priority);
     /// The list of rendering styles that the view shows, 0 to 3; negative: none. A view with styles is a shaded one, also where
     /// the window shows lines alone, and only parts with a style may have edges.
