@@ -372,6 +372,19 @@ void FaceBoxes::FindBlocks(const QRT3DViewport& window, std::vector<std::uint32_
         blocks);
 }
 
+void FaceBoxes::FindBlocks(const PlaneSlice& slice, std::vector<std::uint32_t>& blocks) const
+{
+    const QRTMathVectorf& normal = slice.normal;
+    AddBlocks(
+        [&](const Box& box) {
+            const QRTMathVectorf low(box.low.data()), high(box.high.data()), half = (high - low) * 0.5f;
+            return std::abs(normal * (low + half) + slice.offset) <= slice.reach + std::abs(normal.x) * half.x +
+                                                                         std::abs(normal.y) * half.y +
+                                                                         std::abs(normal.z) * half.z;
+        },
+        blocks);
+}
+
 std::vector<std::pair<float, std::uint32_t>> FaceBoxes::FindBlocksAround(const QRTMathPointf& point, float reach) const
 {
     std::vector<std::uint32_t> blocks;

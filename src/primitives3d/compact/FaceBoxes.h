@@ -22,6 +22,13 @@ struct RaySegment
     QRTMathPointf from, to;
 };
 
+/// What lies so near to a plane, with a normal of length 1.
+struct PlaneSlice
+{
+    QRTMathVectorf normal;
+    float offset, reach;
+};
+
 /// Boxes over the triangles of a large face, so that a ray is tested against a few of them:
 ///
 ///     groups of 8   ─┬─────────┬ …          until one holds all
@@ -43,7 +50,7 @@ public:
     static void Forget(const QRTVizVertexBuffer& buffer);
 
     /// use(i, j, k, number), as ForEachTriangle does, for those that one of the segments may meet, or that may lie in the
-    /// window. `where`: a span of RaySegments or a QRT3DViewport.
+    /// window. `where`: a span of RaySegments, a QRT3DViewport or a PlaneSlice.
     template <class Lists, class Use, class Where = std::span<const RaySegment>>
     bool ForEachNear(const Lists& lists, const Where& where, Use use) const
     {
@@ -120,6 +127,7 @@ private:
     std::vector<std::uint32_t> GetTriangles(const std::vector<std::uint32_t>& blocks) const; ///< ascending
     void FindBlocks(std::span<const RaySegment> segments, std::vector<std::uint32_t>& blocks) const;
     void FindBlocks(const QRT3DViewport& window, std::vector<std::uint32_t>& blocks) const;
+    void FindBlocks(const PlaneSlice& slice, std::vector<std::uint32_t>& blocks) const;
     std::vector<std::pair<float, std::uint32_t>> FindBlocksAround(const QRTMathPointf& point, float reach) const;
     template <class Meets>
     void AddBlocks(Meets meets, std::vector<std::uint32_t>& blocks) const;

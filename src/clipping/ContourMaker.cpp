@@ -1,0 +1,263 @@
+#include "clipping/ContourMaker.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <numeric>
+#include <utility>
+
+namespace QRTInternal {
+
+void Contours::Clear()
+{
+    points.clear();
+    ends.clear();
+    loose.clear();
+}
+
+void Contours::DropStraightOn()
+{
+    constexpr float Straight = 1e-6f; // of the longer way
+    std::size_t first = 0, kept = 0;
+    for (std::uint32_t& end : ends) {
+        const std::size_t begin = kept;
+        const QRTMathPointf next = points[first]; // may be written over
+        for (std::size_t i = first; i < end; ++i) {
+            const QRTMathPointf point = points[i], after = i + 1 < end ? points[i + 1] : next;
+            const QRTMathVectorf way = point - (kept > begin ? points[kept - 1] : points[end - 1]), on = after - point;
+            const float along = way * on, area = (way ^ on).Length();
+            if (along > 0 && area <= Straight * std::max(way.SquaredLength(), on.SquaredLength()))
+                continue;
+            points[kept++] = point;
+        }
+        first = end;
+        end = static_cast<std::uint32_t>(kept);
+    }
+    points.resize(kept);
+}
+
+void ContourMaker::Add(const QRTMathPointf& from, const QRTMathPointf& to)
+{
+    if (from == to)
+        return;
+    _ends.push_back(from);
+    _ends.push_back(to);
+}
+
+int ContourMaker::Make(Contours& contours, float widestGap)
+{
+    contours.Clear();
+    _size = 0;
+    if (_ends.empty())
+        return 0;
+    Measure();
+    Link();
+    MakeChains();
+    for (const Chain& chain : _chains)
+        if (!chain.isOpen) {
+            const std::size_t first = contours.points.size();
+            contours.points.insert(contours.points.end(), _points.begin() + chain.first, _points.begin() + chain.last);
+            AddContour(contours, first, chain.length < 0);
+        }
+    std::erase_if(_chains, [](const Chain& chain) { return !chain.isOpen; });
+    if (_chains.empty())
+        return 0;
+    const int gaps = Join(widestGap);
+    AddJoined(contours);
+    return gaps;
+}
+
+void ContourMaker::Measure()
+{
+    QRTMathPointf low = _ends.front(), high = low;
+    for (const QRTMathPointf& end : _ends) {
+        low = {std::min(low.x, end.x), std::min(low.y, end.y), std::min(low.z, end.z)};
+        high = {std::max(high.x, end.x), std::max(high.y, end.y), std::max(high.z, end.z)};
+    }
+    const QRTMathVectorf reach = high - low;
+    _size = reach.Length();
+    _axis = reach.x >= std::max(reach.y, reach.z) ? 0 : reach.y >= reach.z ? 1 : 2;
+}
+
+/// First those that go on in the same way. Where triangles turn both ways, two lines may begin in one place.
+void ContourMaker::Link()
+{
+    const auto count = static_cast<std::uint32_t>(_ends.size());
+    const std::uint32_t mask = std::bit_ceil(2 * count) - 1;
+    _table.assign(mask + 1, None);
+    _links.assign(count, None);
+    const auto getPlace = [&](const QRTMathPointf& point) {
+        const auto bits = [](float value) { return std::bit_cast<std::uint32_t>(value + 0.f); }; // -0 is 0
+        std::uint32_t hash = bits(point.x) * 0x9E3779B1u ^ bits(point.y) * 0x85EBCA77u ^ bits(point.z) * 0xC2B2AE3Du;
+        hash ^= hash >> 15;
+        return (hash * 0x2C1B3C6Du >> 8) & mask;
+    };
+    for (std::uint32_t end = 0; end < count; ++end) {
+        std::uint32_t at = getPlace(_ends[end]);
+        for (; _table[at] != None; at = (at + 1) & mask)
+            if (const std::uint32_t other = _table[at];
+                other % 2 != end % 2 && _links[other] == None && _ends[other] == _ends[end]) {
+                _links[other] = end;
+                _links[end] = other;
+                break;
+            }
+        if (_links[end] == None)
+            _table[at] = end;
+    }
+    for (std::uint32_t end = 0; end < count; ++end)
+        for (std::uint32_t at = getPlace(_ends[end]); _links[end] == None && _table[at] != None; at = (at + 1) & mask)
+            if (const std::uint32_t other = _table[at];
+                other != end && _links[other] == None && _ends[other] == _ends[end]) {
+                _links[other] = end;
+                _links[end] = other;
+            }
+}
+
+void ContourMaker::MakeChains()
+{
+    _points.clear();
+    _chains.clear();
+    const auto count = static_cast<std::uint32_t>(_ends.size());
+    std::vector<std::uint32_t>& done = _table; // needed no more
+    done.assign(count / 2, 0);
+    for (const bool areOpen : {true, false})
+        for (std::uint32_t end = 0; end < count; ++end)
+            if (!done[end / 2] && (!areOpen || _links[end] == None))
+                Walk(end);
+}
+
+/// From this end of a line on.
+void ContourMaker::Walk(std::uint32_t end)
+{
+    const auto first = static_cast<std::uint32_t>(_points.size());
+    const bool isOpen = _links[end] == None;
+    if (isOpen)
+        _points.push_back(_ends[end]);
+    float length = 0, onwards = 0;
+    for (; end != None && !_table[end / 2]; end = _links[end ^ 1]) {
+        const float way = (_ends[end] - _ends[end ^ 1]).Length();
+        length += way;
+        onwards += end % 2 ? -way : way;
+        _table[end / 2] = 1;
+        _points.push_back(_ends[end ^ 1]);
+    }
+    if (isOpen && onwards < 0)
+        std::reverse(_points.begin() + first, _points.end());
+    _chains.push_back({first, static_cast<std::uint32_t>(_points.size()), isOpen ? length : onwards, isOpen});
+}
+
+const QRTMathPointf& ContourMaker::GetEnd(std::uint32_t end) const
+{
+    const Chain& chain = _chains[end / 2];
+    return _points[end % 2 ? chain.last - 1 : chain.first];
+}
+
+/// All that are so near, the nearest first.
+void ContourMaker::FindJoints(float reach, bool isAnyWay, std::vector<std::uint32_t>& loose)
+{
+    std::erase_if(loose, [&](std::uint32_t end) { return _partners[end] != None; });
+    _joints.clear();
+    for (std::size_t i = 0; i < loose.size(); ++i)
+        for (std::size_t k = i + 1; k < loose.size(); ++k) {
+            const std::uint32_t a = loose[i], b = loose[k];
+            if (GetEnd(b)[_axis] - GetEnd(a)[_axis] > reach)
+                break;
+            const float distance = (GetEnd(a) - GetEnd(b)).Length();
+            if (distance <= reach && (isAnyWay || a % 2 != b % 2))
+                _joints.push_back({distance, {std::min(a, b), std::max(a, b)}});
+        }
+    std::sort(_joints.begin(), _joints.end());
+}
+
+int ContourMaker::Join(float widestGap)
+{
+    constexpr std::size_t Many = 512; // a body with so many gaps is no solid
+    const auto count = static_cast<std::uint32_t>(_chains.size());
+    std::vector<std::uint32_t> loose(2 * count), groups(count);
+    std::iota(loose.begin(), loose.end(), 0);
+    std::iota(groups.begin(), groups.end(), 0);
+    std::ranges::sort(loose, {}, [this](std::uint32_t end) { return GetEnd(end)[_axis]; });
+    _partners.assign(2 * std::size_t{count}, None);
+    std::vector<float> lengths;
+    for (const Chain& chain : _chains)
+        lengths.push_back(chain.length);
+    const auto find = [&](std::uint32_t chain) {
+        while (groups[chain] != chain)
+            chain = groups[chain] = groups[groups[chain]];
+        return chain;
+    };
+    int gaps = 0;
+    const auto join = [&](float reach, bool isAnyWay) {
+        FindJoints(reach, isAnyWay, loose);
+        for (const auto& [distance, ends] : _joints) {
+            const auto [a, b] = ends;
+            if (_partners[a] != None || _partners[b] != None)
+                continue;
+            const std::uint32_t first = find(a / 2), second = find(b / 2);
+            const float length = first == second ? lengths[first] : lengths[first] + lengths[second];
+            const bool isCrack = distance <= Crack * _size;
+            if (!isCrack && distance > widestGap * length)
+                continue;
+            _partners[a] = b;
+            _partners[b] = a;
+            groups[first] = second;
+            lengths[second] = length;
+            gaps += !isCrack;
+        }
+    };
+    join(Crack * _size, false);
+    join(Crack * _size, true);
+    if (static_cast<std::size_t>(std::ranges::count(_partners, None)) <= Many)
+        join(_size, false);
+    return gaps + static_cast<int>(std::ranges::count(_partners, None));
+}
+
+/// What has a loose end goes first.
+void ContourMaker::AddJoined(Contours& contours)
+{
+    std::vector<bool> areDone(_chains.size());
+    for (const bool areLoose : {true, false})
+        for (std::uint32_t start = 0; start < _partners.size(); ++start) {
+            if (areDone[start / 2] || (areLoose && _partners[start] != None))
+                continue;
+            const std::size_t first = contours.points.size();
+            float onwards = 0;
+            for (std::uint32_t end = start; end != None && !areDone[end / 2]; end = _partners[end ^ 1]) {
+                areDone[end / 2] = true;
+                const Chain& chain = _chains[end / 2];
+                onwards += end % 2 ? -chain.length : chain.length;
+                const std::size_t before = contours.points.size();
+                contours.points.insert(contours.points.end(), _points.begin() + chain.first,
+                                       _points.begin() + chain.last);
+                if (end % 2)
+                    std::reverse(contours.points.begin() + static_cast<std::ptrdiff_t>(before), contours.points.end());
+            }
+            if (!areLoose) {
+                AddContour(contours, first, onwards < 0);
+                continue;
+            }
+            for (std::size_t i = first + 1; i < contours.points.size(); ++i)
+                if (contours.points[i - 1] != contours.points[i])
+                    contours.loose.insert(contours.loose.end(), {contours.points[i - 1], contours.points[i]});
+            contours.points.resize(first);
+        }
+}
+
+/// From that point on, unless nothing lies in it.
+void ContourMaker::AddContour(Contours& contours, std::size_t first, bool isTurned) const
+{
+    std::vector<QRTMathPointf>& points = contours.points;
+    const auto begin = points.begin() + static_cast<std::ptrdiff_t>(first);
+    points.erase(std::unique(begin, points.end()), points.end());
+    while (points.size() > first + 1 && points.back() == points[first])
+        points.pop_back();
+    if (points.size() < first + 3) {
+        points.resize(first);
+        return;
+    }
+    if (isTurned)
+        std::reverse(points.begin() + static_cast<std::ptrdiff_t>(first), points.end());
+    contours.ends.push_back(static_cast<std::uint32_t>(points.size()));
+}
+
+} // namespace QRTInternal

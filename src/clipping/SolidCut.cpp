@@ -1,0 +1,191 @@
+#include "clipping/SolidCut.h"
+
+#include "foundation/QRTLeafContent.h"
+#include "primitives3d/PrimitivePieces.h"
+#include "primitives3d/QRT3DCurvedPipeGP.h"
+#include "primitives3d/QRT3DFaceGP.h"
+#include "primitives3d/SolidWalls.h"
+#include "primitives3d/WallNormals.h"
+#include "primitives3d/compact/FaceBoxes.h"
+#include "primitives3d/compact/QRTVizVertexBuffer.h"
+#include "system/As.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace QRTInternal {
+
+/// By how often the contours run round it.
+bool SolidCut::Holds(const QRTMathPoint& inPlane) const
+{
+    const QRTMathVectorf point(inPlane - origin),
+        size(std::abs(static_cast<float>(outwards.x)), std::abs(static_cast<float>(outwards.y)),
+             std::abs(static_cast<float>(outwards.z)));
+    const int axis = size.x >= std::max(size.y, size.z) ? 0 : size.y >= size.z ? 1 : 2; // along which one looks
+    const int u = (axis + 1) % 3, v = (axis + 2) % 3;
+    int turns = 0;
+    contours.ForEach([&](std::span<const QRTMathPointf> contour) {
+        for (std::size_t i = 0; i < contour.size(); ++i) {
+            const QRTMathPointf &a = contour[i], &b = contour[i + 1 < contour.size() ? i + 1 : 0];
+            const bool isOver = a[v] > point[v];
+            if (isOver == (b[v] > point[v]))
+                continue;
+            const double side =
+                (double{b[u]} - a[u]) * (double{point[v]} - a[v]) - (double{b[v]} - a[v]) * (double{point[u]} - a[u]);
+            if (!isOver && side > 0)
+                ++turns;
+            else if (isOver && side < 0)
+                --turns;
+        }
+    });
+    return (outwards[axis] > 0 ? turns : -turns) > 0;
+}
+
+/// Within the hair a point lies in the plane: places are rounded by where they stand in their frame, and heights by the size of the
+/// solid.
+void SolidCutter::Begin(const HalfSpace& kept, const QRTMathPoint& middle, double radius, const SolidTurn& turn)
+{
+    constexpr double Rounding = 1e-6, Digits = 1.2e-7, Beside = 1e-4;
+    const double size = kept.outwards.Length();
+    _outwards = size > 0 ? kept.outwards / size : QRTMathVector();
+    _up = QRTMathVectorf(-_outwards);
+    _origin = QRTMathPointf(middle);
+    const double place = _outwards * QRTMathVector(QRTMathPoint(_origin)), offset = size > 0 ? kept.offset / size : 0;
+    _offset = static_cast<float>(-(place + offset));
+    _hair = static_cast<float>(Rounding * (std::abs(place + offset) + radius) +
+                               Digits * (std::abs(place) + std::abs(offset)));
+    _reach = _hair + static_cast<float>(2 * radius * Beside);
+    TakeTurn(turn);
+    _lowest = 0;
+    _facets.clear();
+}
+
+void SolidCutter::TakeTurn(const SolidTurn& turn)
+{
+    _asksNormals = !turn.ignoresNormals && !turn.turnsAlong && !turn.turnsAgainst;
+    _isInwards = turn.isInwards != turn.turnsAgainst;
+}
+
+template <class ForEachTriangle>
+void SolidCutter::AddTriangles(ForEachTriangle forEachTriangle, const float* vertices, unsigned floatCount,
+                               const WallNormals& normals)
+{
+    const auto getPlace = [&](unsigned i) {
+        return QRTMathPointf(vertices[i] - _origin.x, vertices[i + 1] - _origin.y, vertices[i + 2] - _origin.z);
+    };
+    forEachTriangle([&](unsigned i, unsigned j, unsigned k, int) {
+        if (std::max({i, j, k}) >= floatCount)
+            return false;
+        Facet facet{{getPlace(i), getPlace(j), getPlace(k)}, {}};
+        for (int corner = 0; corner < 3; ++corner)
+            facet.heights[corner] = _up * QRTMathVectorf(facet.corners[corner].Data()) + _offset;
+        const auto& [a, b, c] = facet.heights;
+        const float lowest = std::min({a, b, c});
+        _lowest = std::min(_lowest, lowest);
+        if (!(std::max({a, b, c}) > _hair && lowest <= _reach)) // or some is no number
+            return false;
+        bool isTurned = _isInwards;
+        if (_asksNormals) {
+            const QRTMathVectorf area = (facet.corners[1] - facet.corners[0]) ^ (facet.corners[2] - facet.corners[0]);
+            isTurned ^= normals.PointAgainst(QRTMathVector(area), i, j, k);
+        }
+        if (isTurned) {
+            std::swap(facet.corners[1], facet.corners[2]);
+            std::swap(facet.heights[1], facet.heights[2]);
+        }
+        _facets.push_back(facet);
+        return false;
+    });
+}
+
+void SolidCutter::Add(std::span<const QRTLeafPiece> pieces)
+{
+    for (const QRTLeafPiece& piece : pieces) {
+        if (!IsWall(piece))
+            continue;
+        auto& surface = *static_cast<QRT3DFaceGP*>(const_cast<void*>(piece.primitive));
+        int created;
+        auto* const face = static_cast<QRTViz3DFace*>(surface.GetVizPrimitive(created));
+        if (const QRTVizVertexBuffer* const buffer = surface.GetVertexBuffer(); face && buffer)
+            Add(*face, *buffer);
+    }
+}
+
+/// Boxes pay where most of a face is far away.
+void SolidCutter::Add(QRTViz3DFace& face, const QRTVizVertexBuffer& buffer)
+{
+    constexpr unsigned Large = 1 << 15;
+    const float* const vertices = buffer.GetVertices();
+    if (!vertices)
+        return;
+    AddTriangles(
+        [&](auto use) {
+            if (face.GetNVert() < Large)
+                ForEachTriangle(face, use);
+            else
+                ForEachTriangleNear(face, buffer, PlaneSlice{_up, _up * (QRTMathPointf() - _origin) + _offset, _reach},
+                                    use);
+        },
+        vertices, FloatsOfVertex * buffer.GetNumberOfVertices(), WallNormals(face, buffer));
+}
+
+void SolidCutter::Add(const QRT3DBoundingGP& shape)
+{
+    const SurfaceLists lists(const_cast<QRT3DBoundingGP&>(shape)); // reads only
+    const auto* const pipe = As<QRT3DCurvedPipeGP>(&shape);
+    TakeTurn(pipe ? pipe->GetTurn() : SolidTurn());
+    if (lists.vertices)
+        AddTriangles([&](auto use) { GetTriangleLists(lists).ForEach(use); }, lists.vertices,
+                     static_cast<unsigned>(lists.vertexFloats),
+                     WallNormals(nullptr, lists.normals, static_cast<unsigned>(lists.normalFloats)));
+}
+
+/// Where the plane runs along an edge of a body that has cracks, one side of it may lie above the plane and the other one below:
+/// then the contour has a gap as long as the edge. A little beside that it has none.
+void SolidCutter::Finish(SolidCut& cut)
+{
+    constexpr float Beside = 1e-4f; // of what is cut
+    cut.origin = QRTMathPoint(_origin);
+    cut.outwards = _outwards;
+    cut.contours.Clear();
+    if (_lowest >= -_hair) // it only touches the plane
+        return;
+    const int gaps = Cut(0, cut.contours);
+    const float lift = std::min(Beside * _maker.GetSize(), _reach - _hair);
+    if (gaps > 0 && Cut(lift, _other) < gaps) {
+        for (std::vector<QRTMathPointf>* const points : {&_other.points, &_other.loose})
+            for (QRTMathPointf& point : *points)
+                point -= _up * lift;
+        std::swap(cut.contours, _other);
+    }
+    cut.contours.DropStraightOn();
+}
+
+/// Each triangle gives a way from where its border rises to where it falls back. Where it passes a side is told from the upper end of
+/// that, so that neighbours get the same point, to the last bit.
+int SolidCutter::Cut(float lift, Contours& contours)
+{
+    _maker.Clear();
+    for (const auto& [corners, heights] : _facets) {
+        QRTMathPointf ends[2]; // where it rises, and where it falls
+        int count = 0;
+        for (int i = 0; i < 3; ++i) {
+            const int next = i < 2 ? i + 1 : 0;
+            float from = heights[i] - lift, to = heights[next] - lift;
+            const bool rises = to > _hair;
+            if ((from > _hair) == rises)
+                continue;
+            ++count;
+            const QRTMathPointf &upper = corners[rises ? next : i], &lower = corners[rises ? i : next];
+            if (rises)
+                std::swap(from, to);
+            ends[!rises] = to >= -_hair ? lower : upper + (lower - upper) * (from / (from - to));
+        }
+        if (count == 2)
+            _maker.Add(ends[0], ends[1]);
+    }
+    return _maker.Make(contours);
+}
+
+} // namespace QRTInternal

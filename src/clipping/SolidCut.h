@@ -1,0 +1,65 @@
+#pragma once
+
+#include "clipping/ContourMaker.h"
+#include "clipping/PolygonCuts.h"
+#include "primitives3d/SolidTurn.h"
+
+#include <span>
+#include <vector>
+
+class QRT3DBoundingGP;
+class QRTViz3DFace;
+class QRTVizVertexBuffer;
+
+namespace QRTInternal {
+
+class WallNormals;
+
+/// Where a plane ends a solid. Its contours have the solid on their left, as seen from what went. Their points are told from the
+/// origin, so that few digits are lost.
+struct SolidCut
+{
+    QRTMathPoint origin;
+    QRTMathVector outwards; ///< the plane's normal, towards what went
+    Contours contours;
+
+    bool Holds(const QRTMathPoint& inPlane) const; ///< whether it lies in the solid
+};
+
+/// Cuts solids by planes, in the frame of each. Triangles are read where faces hold them, and each that passes through the plane
+/// gives a line. What lies in the plane goes with the removed side, so a solid that only touches it has no cut there, and where one
+/// ends in it all of its step is closed. One for each thread: it keeps nothing but memory.
+class SolidCutter
+{
+public:
+    /// The solid lies in a sphere round `middle`.
+    void Begin(const HalfSpace& kept, const QRTMathPoint& middle, double radius, const SolidTurn& turn);
+    void Add(std::span<const QRTLeafPiece> pieces); ///< their walls
+    void Add(QRTViz3DFace& face, const QRTVizVertexBuffer& buffer);
+    void Add(const QRT3DBoundingGP& shape); ///< a cylinder or pipe
+    void Finish(SolidCut& cut);
+
+private:
+    struct Facet // that passes through the plane, or nearly so, and turns to the left as seen from outside
+    {
+        QRTMathPointf corners[3];
+        float heights[3];
+    };
+
+    template <class ForEachTriangle>
+    void AddTriangles(ForEachTriangle forEachTriangle, const float* vertices, unsigned floatCount,
+                      const WallNormals& normals);
+    void TakeTurn(const SolidTurn& turn);
+    int Cut(float lift, Contours& contours);
+
+    QRTMathPointf _origin;
+    QRTMathVectorf _up; // to what stays
+    float _offset = 0, _hair = 0, _reach = 0, _lowest = 0;
+    QRTMathVector _outwards;
+    bool _asksNormals = false, _isInwards = false; // else its triangles tell the outside
+    std::vector<Facet> _facets;
+    ContourMaker _maker;
+    Contours _other;
+};
+
+} // namespace QRTInternal
