@@ -78,24 +78,26 @@ void BestHits::Add(QRTPickPath& hit, const Way& way)
     std::push_heap(_entries.begin(), _entries.end());
 }
 
-void BestHits::DropDeeperOf(const QRTPickPath& face)
+void BestHits::DropWallBehind(const QRTPickPath& face)
 {
-    const auto isSame = [&](const QRTPickPath& hit) {
+    const auto isBehind = [&](const QRTPickPath& hit) {
         if (&hit == &face || hit.GetDeep() <= face.GetDeep() || hit.GetDimension() != face.GetDimension() ||
-            hit.GetCurrentSubElement() != face.GetCurrentSubElement() || hit.Size() != face.Size())
+            hit.Size() != face.Size())
             return false;
         for (int i = hit.Size(); i-- > 0;)
             if (hit[i] != face[i])
                 return false;
         return true;
     };
-    const ::list<QRTPickPath>& hits = *_list.GetPickPathList();
-    for (int i = hits.Size(); i-- > 0;)
-        if (QRTPickPath* const hit = hits[i]; hit && isSame(*hit)) {
-            _list -= *hit;
-            hit->Release();
-            _isKnown = false;
-        }
+    QRTPickPath* wall = nullptr;
+    for (QRTPickPath* const hit : *_list.GetPickPathList())
+        if (hit && isBehind(*hit) && (!wall || hit->GetDeep() < wall->GetDeep()))
+            wall = hit;
+    if (!wall)
+        return;
+    _list -= *wall;
+    wall->Release();
+    _isKnown = false;
 }
 
 } // namespace QRTInternal

@@ -24,7 +24,7 @@ public:
     bool MakeRoomFor(const QRTPickPath& hit);   ///< false: all others are better
     void Add(QRTPickPath& hit, const Way& way); ///< to the list, which takes it over
 
-    void DropDeeperOf(const QRTPickPath& face); ///< that lie on the same face of the same rep
+    void DropWallBehind(const QRTPickPath& face); ///< the next surface of the same rep
 
 private:
     struct Rank // the smallest is the best

@@ -1,6 +1,8 @@
 #include "picking/CutFaces.h"
 
 #include "clipping/CutOrder.h"
+#include "geometry/QRT3DBoundingSphere.h"
+#include "geometry/QRT4x4Matrix.h"
 
 #include <algorithm>
 #include <cmath>
@@ -17,16 +19,17 @@ void CutFaces::BeginFilter(bool cuts)
 
 void CutFaces::SetOpenings(const std::vector<Opening>& openings)
 {
-    std::vector<Sum>& sums = _cuts.back().sums.emplace();
+    std::vector<Asked>& asked = _cuts.back().asked.emplace();
     for (const Opening& opening : openings)
-        sums.emplace_back().opening = opening;
+        asked.emplace_back().opening = opening;
 }
 
 double CutFaces::GetDepthSeen(double depth) const
 {
     if (!IsInCut() || !KnowsOpenings())
         return depth;
-    for (const auto& [opening, current, top, placeOfTop] : *_cuts.back().sums) {
+    for (const Asked& asked : *_cuts.back().asked) {
+        const Opening& opening = asked.opening;
         const double behind = depth - opening.depthOnRay;
         if (!opening.isFarSide && std::abs(behind) < 2 * opening.rounding)
             return opening.depthOnRay + std::max(std::abs(behind), opening.rounding);
@@ -34,22 +37,41 @@ double CutFaces::GetDepthSeen(double depth) const
     return depth;
 }
 
-void CutFaces::BeginSolid(SolidTurn turn, float determinant)
+void CutFaces::BeginSolid(const SolidTurn& turn, const QRT4x4Matrix& toWorld, const QRT3DBoundingSphere& round)
 {
-    _place = {CutOrder::GetRank(turn, determinant), _place.number + 1};
-    _turn = turn;
+    _place = {CutOrder::GetRank(turn, toWorld.GetDeterminant()), _place.number + 1};
+    _solid = {};
     _isGlass = false;
+    QRT4x4Matrix inverse;
+    toWorld.GetInvertedMatrix(inverse);
+    const QRTMathPoint from(inverse * line.from), to(inverse * line.to);
+    const bool isKnown = round.HasFinitePart() && !round.HasInfinitePart() && round.GetRadiusMM() == 0;
+    for (Asked& asked : *_cuts.back().asked) {
+        asked.inSolid = from + (to - from) * asked.opening.depth;
+        const QRTMathPoint middle = isKnown ? QRTMathPoint(round.GetCenter()) : asked.inSolid;
+        asked.isNear = !isKnown || middle.DistanceTo(asked.inSolid) <= round.GetRadius();
+        const HalfSpace inWorld = HalfSpace::Behind({}, QRTMathVector(asked.opening.outwards));
+        if (asked.isNear)
+            asked.cutter.Begin(HalfSpace::Behind(asked.inSolid, inWorld.CarryBack(toWorld).outwards), middle,
+                               isKnown ? round.GetRadius() : 0, turn);
+    }
 }
 
 void CutFaces::EndSolid()
 {
-    for (Sum& sum : *_cuts.back().sums) {
-        Walls current = std::exchange(sum.current, {});
-        if (current.count > 0 && _place < sum.placeOfTop) {
-            sum.placeOfTop = _place;
-            sum.top = std::move(current.solid);
-            sum.top.hit->SetSeenThrough(_isGlass);
-        }
+    const Solid solid = std::exchange(_solid, {});
+    if (!solid.hit)
+        return;
+    solid.hit->SetSeenThrough(_isGlass);
+    SolidCut cut;
+    for (Asked& asked : *_cuts.back().asked) {
+        if (!asked.isNear || !(_place < asked.placeOfTop))
+            continue;
+        asked.cutter.Finish(cut);
+        if (!cut.Holds(asked.inSolid))
+            continue;
+        asked.placeOfTop = _place;
+        asked.top = solid;
     }
 }
 
@@ -78,9 +100,9 @@ void CutFaces::EndFilter()
     std::vector<Face> faces = std::move(_cuts.back().faces);
     if (KnowsOpenings()) {
         EndSolid();
-        for (Sum& sum : *_cuts.back().sums)
-            if (sum.top.hit)
-                Add({sum.opening, std::move(sum.top), sum.placeOfTop}, faces);
+        for (Asked& asked : *_cuts.back().asked)
+            if (asked.top.hit)
+                Add({asked.opening, std::move(asked.top), asked.placeOfTop}, faces);
     }
     _cuts.pop_back();
     for (Face& face : faces)

@@ -1,23 +1,24 @@
 #pragma once
 
+#include "clipping/SolidCut.h"
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTMathVector.h"
 #include "picking/QRTPickPath.h"
-#include "primitives3d/SolidTurn.h"
 #include "system/QRTRef.h"
 
 #include <cstdint>
-#include <limits>
 #include <optional>
 #include <utility>
 #include <vector>
 
+class QRT3DBoundingSphere;
+
 namespace QRTInternal {
 
-/// Solids are closed where they are cut, so that one sees a face there, though no surface lies in it. Such a face lies where the
-/// line of sight comes out of what is cut away, and into a solid: behind that place it leaves the solid once more often than it
-/// enters it. So does the face on the far side of a slice, where the line goes on into what is cut away. Of all solids below the
-/// same cuts, whichever other filters they have, the face is of the one that CutOrder puts on top.
+/// Solids are closed where they are cut, so that one sees a face there, though no surface lies in it. Where the line of sight comes
+/// out of what is cut away each solid is asked whether its cut holds that place, and where it goes on into what is cut away too: the
+/// far side of a slice. Of all solids below the same cuts, whichever other filters they have, the face is of the one that CutOrder
+/// puts on top.
 class CutFaces
 {
 public:
@@ -25,15 +26,15 @@ public:
     {
         double depth;            ///< in parts of the line
         double depthOnRay;       ///< in parts of the ray, which runs beside the line
-        double rounding;         ///< what lies so little before it lies behind it too
+        double rounding;         ///< a surface so near to it lies behind it
         QRTMathVectorf outwards; ///< in the world
         bool isFarSide = false;  ///< the line goes on into what is cut away
     };
     struct Solid
     {
-        QRTRef<QRTPickPath> hit; ///< of the wall where it ends
+        QRTRef<QRTPickPath> hit;
         std::vector<const QRTRep*> way;
-        bool isOfFaces = false; ///< none of them is the cut's
+        bool isOfFaces = false; ///< each is a hit of its own
     };
     struct Place ///< among the solids that a point of a cut holds: the first one lies on top
     {
@@ -61,53 +62,40 @@ public:
     std::vector<Face> TakeFaces() { return std::exchange(_faces, {}); } ///< that the cuts of the view made
 
     // Of the innermost cut
-    bool KnowsOpenings() const { return _cuts.back().sums.has_value(); }
+    bool KnowsOpenings() const { return _cuts.back().asked.has_value(); }
     void SetOpenings(const std::vector<Opening>& openings);
-    bool HasOpenings() const { return !_cuts.back().sums->empty(); }
+    bool HasOpenings() const { return !_cuts.back().asked->empty(); }
     /// Of a surface on the ray, which clicks find also in the plane of a cut or a little before it: there the cut's face
     /// hides it.
     double GetDepthSeen(double depth) const;
-    void BeginSolid(SolidTurn turn, float determinant);          ///< of the matrix that places it
-    bool IgnoresNormals() const { return _turn.ignoresNormals; } ///< of the current solid
+    void BeginSolid(const SolidTurn& turn, const QRT4x4Matrix& toWorld, const QRT3DBoundingSphere& round);
     void EndSolid();
-    /// Where the line goes through a surface of a solid, the way that its normal points or against it; getSolid() is
-    /// asked for what ends there. One wall of glass, also before the cut, tells that the solid is: its bores may be opaque.
-    template <class GetSolid>
-    void AddWall(double depth, bool isOutwards, bool isGlass, GetSolid getSolid)
+    /// add(cutter): gives it some of the walls. getSolid() is asked with the first ones. One wall of glass tells that the solid is: its
+    /// bores may be opaque.
+    template <class Add, class GetSolid>
+    void AddWalls(Add add, bool isGlass, GetSolid getSolid)
     {
+        for (Asked& asked : *_cuts.back().asked)
+            if (asked.isNear)
+                add(asked.cutter);
         _isGlass |= isGlass;
-        const bool isLeaving = isOutwards != _turn.isInwards;
-        const Solid* solid = nullptr;
-        for (Sum& sum : *_cuts.back().sums) {
-            const Opening& opening = sum.opening;
-            if (depth <= opening.depth + (isLeaving ? opening.rounding : -opening.rounding))
-                continue;
-            sum.current.count += isLeaving ? 1 : -1;
-            if (!isLeaving || depth >= sum.current.end)
-                continue;
-            sum.current.end = depth;
-            sum.current.solid = solid ? *solid : getSolid();
-            solid = &sum.current.solid;
-        }
+        if (!_solid.hit)
+            _solid = getSolid();
     }
 
 private:
-    struct Walls // behind an opening
-    {
-        int count = 0; // by which the line leaves solids, without those by which it enters some
-        double end = std::numeric_limits<double>::infinity(); // the first one by which it leaves
-        Solid solid;                                          // which ends there
-    };
-    struct Sum
+    struct Asked
     {
         Opening opening;
-        Walls current = {};
+        bool isNear = false; // it lies in the sphere round the current solid
+        QRTMathPoint inSolid = {};
+        SolidCutter cutter = {};
         Solid top = {};
         Place placeOfTop = {~0u, 0};
     };
     struct Cut
     {
-        std::optional<std::vector<Sum>> sums;
+        std::optional<std::vector<Asked>> asked;
         std::vector<Face> faces; // of cuts within
     };
 
@@ -116,9 +104,10 @@ private:
     std::vector<Face> _faces;
     std::vector<Cut> _cuts;     // one inside the other
     std::vector<bool> _areCuts; // the open filters
-    Place _place = {};          // of the current solid
-    SolidTurn _turn;            // the same
-    bool _isGlass = false;      // the same
+    // Of the current solid
+    Place _place = {};
+    Solid _solid;
+    bool _isGlass = false;
 };
 
 } // namespace QRTInternal

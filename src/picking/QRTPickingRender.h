@@ -347,9 +347,8 @@ private:
     const std::vector<Ray>& GetCornerRays();
     std::vector<QRTInternal::RaySegment> GetRays();
 
-    struct SurfaceArrays;
-    template <class ForEachTriangle>
-    void AddWalls(const SurfaceArrays& surface, bool isFace, ForEachTriangle forEachTriangle);
+    template <class Add>
+    void AddWalls(bool isGlass, bool areFaces, Add add);
     bool CutsSight(int firstLetter) const;
     void FindOpenings();
     void FindCutOf(const QRTRep& rep, const QRT3DBoundingSphere* sphere); ///< null: it may be anywhere
@@ -416,7 +415,7 @@ private:
     Cut _supportCut;        // of the main 3D view; what is drawn on top of all stands before it
     std::vector<Cut> _cuts; // of filters
     int _cutPlanes = 0;     // in the viewport, behind those of the window
-    bool _isParted = false; // a cut goes through the rep that is visited
+    bool _isParted = false; // a cut goes through the rep that is visited, and what it draws tells its walls
     bool _areEdgesHidden = false;
     std::vector<Ray> _cornerRays; // made when somebody asks
 

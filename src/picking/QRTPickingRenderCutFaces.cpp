@@ -12,12 +12,10 @@
 #include "picking/QRTPickingRender.h"
 #include "picking/RayTest.h"
 #include "primitives3d/PrimitivePieces.h"
-#include "primitives3d/QRT3DCurvedPipeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/WallNormals.h"
 #include "primitives3d/compact/FaceBoxes.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
-#include "system/As.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
@@ -29,26 +27,6 @@ using namespace QRTInternal;
 // The faces that solids get where they are cut. No surface lies there, so the walls of the solids tell.
 
 namespace {
-
-struct Line // in the frame of a solid
-{
-    QRTMathPoint from;
-    QRTMathVector way;
-
-    /// Where it meets the triangle. Neighbours compute the same number for their common side, so that it never slips through
-    /// between them.
-    bool Meets(const QRTMathPoint& a, const QRTMathPoint& b, const QRTMathPoint& c, double& depth) const
-    {
-        const QRTMathVector toA = a - from, toB = b - from, toC = c - from;
-        const double ofAB = way * (toA ^ toB), ofBC = way * (toB ^ toC), ofCA = way * (toC ^ toA);
-        if (!((ofAB >= 0 && ofBC >= 0 && ofCA >= 0) || (ofAB <= 0 && ofBC <= 0 && ofCA <= 0)))
-            return false;
-        const QRTMathVector normal = (b - a) ^ (c - a);
-        const double slope = normal * way;
-        depth = slope != 0 ? normal * toA / slope : 0;
-        return slope != 0;
-    }
-};
 
 /// From a place on its border into the triangle, by no more than this.
 QRTMathPointf MoveInto(const TriangleOnRay& triangle, const QRTMathPointf& place, float distance)
@@ -164,7 +142,23 @@ void QRTPickingRender::FindOpenings()
     _cutFaces->SetOpenings(openings);
 }
 
-/// Only what reaches over a cut is closed there: all others leave the line as often as they meet it.
+/// Of the rep that is visited, or of an element.
+template <class Add>
+void QRTPickingRender::AddWalls(bool isGlass, bool areFaces, Add add)
+{
+    _cutFaces->AddWalls(add, isGlass, [&] {
+        auto hit = QRTMake<QRTPickPath>(_path);
+        hit->SetZBuffer(1);
+        hit->SetPriority(GetPriority(OtherHit));
+        hit->SetDimension(DimensionOfSurface);
+        hit->SetId(0);
+        if (!areFaces)
+            LoadElements(*hit);
+        return CutFaces::Solid{hit, _way.reps, areFaces};
+    });
+}
+
+/// Only what reaches over a cut is closed there.
 void QRTPickingRender::FindCutOf(const QRTRep& rep, const QRT3DBoundingSphere* sphere)
 {
     _isParted = false;
@@ -176,8 +170,20 @@ void QRTPickingRender::FindCutOf(const QRTRep& rep, const QRT3DBoundingSphere* s
     if (!_cutFaces->HasOpenings() || (sphere && IsLeftWhole(*sphere)))
         return;
     const SolidTurn turn = GetSolidTurn(rep);
-    _cutFaces->BeginSolid(turn, _path.GetMatrix().GetDeterminant());
-    _isParted = !turn.isOpen;
+    _cutFaces->BeginSolid(turn, _path.GetMatrix(), sphere ? *sphere : QRT3DBoundingSphere());
+    if (turn.isOpen || !_isEnabled)
+        return;
+    QRTLeafContent content;
+    if (!rep.GetLeafContent(content))
+        GetHeldFaces(rep, content);
+    _isParted = std::ranges::none_of(content.pieces, IsWall); // those that are drawn tell
+    if (_isParted)
+        return;
+    const bool isGlass = _lentOpacity.depth > 0 ? _lentOpacity.isGlass
+                                                : std::ranges::any_of(content.pieces, [](const QRTLeafPiece& piece) {
+                                                      return IsWall(piece) && piece.look.IsTransparent();
+                                                  });
+    AddWalls(isGlass, true, [&](SolidCutter& cutter) { cutter.Add(content.pieces); });
 }
 
 /// By planes and filters.
@@ -305,75 +311,19 @@ bool QRTPickingRender::IsGoneWithFaces(const QRTMathPointf& point)
 
 bool QRTPickingRender::IsClosedAtCut() const
 {
-    return _isParted && _isEnabled && _currentAttribute.GetType() == QRTGraphicAttributeSet::SolidType;
-}
-
-struct QRTPickingRender::SurfaceArrays
-{
-    const float* vertices;
-    unsigned vertexFloats;
-    WallNormals normals;
-    bool isInsideOut = false;
-};
-
-/// Counts the triangles that the line of sight meets. By their normals, or else by the way that they turn, it goes into the
-/// solid or out of it.
-template <class ForEachTriangle>
-void QRTPickingRender::AddWalls(const SurfaceArrays& surface, bool isFace, ForEachTriangle forEachTriangle)
-{
-    QRT4x4Matrix inverse;
-    _path.GetMatrix().GetInvertedMatrix(inverse);
-    const QRTMathPoint from(inverse * _cutFaces->line.from), to(inverse * _cutFaces->line.to);
-    const Line line{from, to - from};
-    forEachTriangle(RaySegment{QRTMathPointf(from), QRTMathPointf(to)}, [&](unsigned i, unsigned j, unsigned k,
-                                                                            int number) {
-        if (std::max({i, j, k}) >= surface.vertexFloats)
-            return false;
-        const auto get = [](const float* at) { return QRTMathPoint(QRTMathPointf(at)); };
-        const QRTMathPoint a = get(surface.vertices + i), b = get(surface.vertices + j), c = get(surface.vertices + k);
-        double depth;
-        if (!line.Meets(a, b, c, depth))
-            return false;
-        QRTMathVector outwards = (b - a) ^ (c - a);
-        if (!_cutFaces->IgnoresNormals() && surface.normals.PointAgainst(outwards, i, j, k))
-            outwards = -outwards;
-        _cutFaces->AddWall(depth, (outwards * line.way > 0) != surface.isInsideOut, IsSeenThrough(), [&] {
-            auto hit = QRTMake<QRTPickPath>(_path);
-            hit->SetZBuffer(1);
-            hit->SetPriority(GetPriority(OtherHit));
-            hit->SetDimension(DimensionOfSurface);
-            hit->SetId(number);
-            LoadElements(*hit);
-            return CutFaces::Solid{hit, _way.reps, isFace};
-        });
-        return false;
-    });
+    return _isParted && _currentAttribute.GetType() == QRTGraphicAttributeSet::SolidType;
 }
 
 void QRTPickingRender::AddWallsOf(QRTViz3DFace& face)
 {
-    const QRTVizVertexBuffer* const buffer = _currentVertexBuffer;
-    if (!IsClosedAtCut() || !buffer || !buffer->GetVertices())
-        return;
-    const SurfaceArrays surface{buffer->GetVertices(), FloatsOfVertex * buffer->GetNumberOfVertices(),
-                                WallNormals(face, *buffer)};
-    AddWalls(surface, true,
-             [&](const RaySegment& line, auto use) { ForEachTriangleNear(face, *buffer, std::span(&line, 1), use); });
+    if (const QRTVizVertexBuffer* const buffer = _currentVertexBuffer; buffer && IsClosedAtCut())
+        AddWalls(IsSeenThrough(), true, [&](SolidCutter& cutter) { cutter.Add(face, *buffer); });
 }
 
 void QRTPickingRender::AddWallsOf(QRT3DBoundingGP& shape)
 {
-    if (!IsClosedAtCut())
-        return;
-    const SurfaceLists lists(shape);
-    const auto count = [](int value) { return static_cast<unsigned>(value); };
-    const auto* const pipe = As<QRT3DCurvedPipeGP>(&shape);
-    const SolidTurn turn = pipe ? pipe->GetTurn() : SolidTurn();
-    const float* const normals = turn.ignoresNormals ? nullptr : lists.normals;
-    if (lists.vertices)
-        AddWalls(
-            {lists.vertices, count(lists.vertexFloats), {nullptr, normals, count(lists.normalFloats)}, turn.isInwards},
-            false, [&](const RaySegment&, auto use) { GetTriangleLists(lists).ForEach(use); });
+    if (IsClosedAtCut())
+        AddWalls(IsSeenThrough(), false, [&](SolidCutter& cutter) { cutter.Add(shape); });
 }
 
 /// The line that found the cut runs beside the ray.
@@ -407,8 +357,6 @@ void QRTPickingRender::AddCutFaces()
         _bestHits->Add(hit, face.solid.way);
         const bool showsItsWall = face.solid.isOfFaces && hit.IsSeenThrough();
         if (HasOneHitForEachFace() && !showsItsWall)
-            _bestHits->DropDeeperOf(hit);
-        if (face.solid.isOfFaces)
-            hit.Load(-1);
+            _bestHits->DropWallBehind(hit);
     }
 }
