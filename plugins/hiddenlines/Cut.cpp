@@ -1,5 +1,6 @@
 #include "Cut.h"
 
+#include "clipping/ContourMaker.h"
 #include "shared/Tessellation.h"
 
 #include <algorithm>
@@ -7,6 +8,7 @@
 #include <map>
 #include <numeric>
 #include <set>
+#include <span>
 
 namespace HiddenLines {
 namespace {
@@ -375,46 +377,39 @@ private:
         _cutPoints.clear();
     }
 
-    /// Faces that were tessellated apart miss each other by up to their sags, so the border has gaps. Each end goes on at the
-    /// nearest one.
-    static void CloseGaps(std::vector<CutFace::Side>& border)
+    using Contours = QRTInternal::Contours;
+
+    /// Round the solid of a face, which lies on their left.
+    Contours FindContours(std::span<const CutFace::Side> border, float widestGap) const
     {
-        std::map<std::array<float, 3>, bool> known; // whether an odd number of sides ends there
-        for (const CutFace::Side& side : border)
-            for (const QRTMathVectorf& end : {side.from, side.to})
-                known[{end.x, end.y, end.z}] ^= true;
-        std::vector<QRTMathVectorf> ends; // by their first coordinate
-        for (const auto& [end, isLoose] : known)
-            if (isLoose)
-                ends.emplace_back(end.data());
-        const auto findNearest = [&](std::size_t i) {
-            std::size_t nearest = i;
-            float least = HUGE_VALF;
-            for (const int step : {-1, 1})
-                for (std::size_t k = i + step; k < ends.size(); k += step) {
-                    const QRTMathVectorf way = ends[k] - ends[i];
-                    const float distance = way.SquaredLength();
-                    if (way.x * way.x > least)
-                        break;
-                    if (distance < least || (distance == least && k < nearest)) {
-                        least = distance;
-                        nearest = k;
-                    }
-                }
-            return nearest;
-        };
-        while (ends.size() > 1) { // two at least are nearest to each other
-            std::vector<std::size_t> nearest;
-            for (std::size_t i = 0; i < ends.size(); ++i)
-                nearest.push_back(findNearest(i));
-            std::vector<QRTMathVectorf> rest;
-            for (std::size_t i = 0; i < ends.size(); ++i)
-                if (nearest[nearest[i]] != i)
-                    rest.push_back(ends[i]);
-                else if (i < nearest[i])
-                    border.push_back({ends[i], ends[nearest[i]], border.front().line});
-            ends = std::move(rest);
+        QRTInternal::ContourMaker maker;
+        for (const CutFace::Side& side : border) {
+            const QRTMathPointf from(side.from.Data()), to(side.to.Data());
+            _shape.isInsideOut ? maker.Add(to, from) : maker.Add(from, to);
         }
+        Contours contours;
+        maker.Make(contours, widestGap);
+        return contours;
+    }
+
+    /// Faces that were tessellated apart miss each other by up to their sags, so the border has gaps.
+    void CloseGaps(std::vector<CutFace::Side>& border) const
+    {
+        const auto getLine = [](const QRTMathVectorf& a, const QRTMathVectorf& b) {
+            using Place = std::array<float, 3>;
+            return std::minmax({Place{a.x, a.y, a.z}, Place{b.x, b.y, b.z}});
+        };
+        std::set<std::pair<std::array<float, 3>, std::array<float, 3>>> known;
+        for (const CutFace::Side& side : border)
+            known.insert(getLine(side.from, side.to));
+        const CutFace::Line shown = border.empty() ? CutFace::Outline : border.front().line;
+        FindContours(border, QRTInternal::ContourMaker::Gap).ForEach([&](std::span<const QRTMathPointf> contour) {
+            for (std::size_t i = 0; i < contour.size(); ++i) {
+                const QRTMathVectorf from(contour[i].Data()), to(contour[(i + 1) % contour.size()].Data());
+                if (!known.contains(getLine(from, to)))
+                    border.push_back({_shape.isInsideOut ? to : from, _shape.isInsideOut ? from : to, shown});
+            }
+        });
     }
 
     /// What shows where two cut faces meet.
@@ -542,31 +537,16 @@ private:
     void Fill(const CutFace& face, std::uint32_t seam, ShapeBuilder& builder, std::vector<CutContours>* contours) const
     {
         using Ends = std::pair<std::uint32_t, std::uint32_t>;
-        std::multiset<Ends> sides; // from each point to the next, both ways
         std::set<Ends> border;
-        for (const CutFace::Side& side : face.border) {
-            const std::uint32_t from = builder.AddPoint(side.from), to = builder.AddPoint(side.to);
-            if (from != to) {
-                sides.insert({from, to});
-                sides.insert({to, from});
-                border.insert(std::minmax(from, to));
-            }
-        }
+        for (const CutFace::Side& side : face.border)
+            border.insert(std::minmax({builder.AddPoint(side.from), builder.AddPoint(side.to)}));
         std::vector<std::uint32_t> numbers;
         std::vector<std::int32_t> sizes;
-        while (!sides.empty()) {
-            const std::size_t first = numbers.size();
-            std::uint32_t point = sides.begin()->first;
-            for (auto next = sides.begin(); next != sides.end() && next->first == point;
-                 next = sides.lower_bound({point, 0})) {
-                const std::uint32_t to = next->second;
-                numbers.push_back(point);
-                sides.erase(next);
-                sides.erase(sides.find({to, point}));
-                point = to;
-            }
-            sizes.push_back(static_cast<std::int32_t>(numbers.size() - first));
-        }
+        FindContours(face.border, 0).ForEach([&](std::span<const QRTMathPointf> contour) {
+            for (const QRTMathPointf& point : contour)
+                numbers.push_back(builder.AddPoint(QRTMathVectorf(point.Data())));
+            sizes.push_back(static_cast<std::int32_t>(contour.size()));
+        });
         if (contours && !numbers.empty()) {
             CutContours& all = contours->emplace_back(CutContours{face.cut->plane, sizes, {}});
             for (const std::uint32_t number : numbers)
@@ -582,7 +562,7 @@ private:
             flat.insert(flat.end(), {static_cast<float>(u), static_cast<float>(v)});
         }
         const QRTInternal::TriangulatedContours filled = QRTInternal::FillContours(
-            flat.data(), static_cast<int>(sizes.size()), sizes.data(), QRTInternal::FillRule::Odd);
+            flat.data(), static_cast<int>(sizes.size()), sizes.data(), QRTInternal::FillRule::Positive);
         for (std::size_t i = 0; i < filled.newPoints.size(); i += 2) { // where contours cross
             const QRTMathVector height =
                 plane.GetNormal() * (QRTMathVector(face.border.front().from) * plane.GetNormal());

@@ -226,11 +226,12 @@ private:
 } // namespace
 
 std::vector<std::int32_t> FillSimpleContours(const float* points, int contours, const std::int32_t* sizes,
-                                             std::size_t count)
+                                             std::size_t count, const std::vector<bool>* counts)
 {
     Sweep sweep(points, count);
     for (std::int32_t i = 0, first = 0; i < contours; first += std::max(sizes[i], 0), ++i)
-        sweep.AddContour(first, sizes[i]);
+        if (!counts || (*counts)[static_cast<std::size_t>(i)])
+            sweep.AddContour(first, sizes[i]);
     if (!sweep.Run())
         return {};
     return std::move(sweep.triangles);

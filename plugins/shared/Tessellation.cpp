@@ -99,6 +99,62 @@ bool IsTangled(const float* points, int contours, const std::int32_t* sizes, std
     return false;
 }
 
+/// How often the contour runs round the point, to the left.
+int CountTurns(const float* contour, std::int32_t size, const float* point)
+{
+    int turns = 0;
+    for (std::int32_t i = 0; i < size; ++i) {
+        const float *const a = contour + 2 * i, *const b = i + 1 < size ? a + 2 : contour;
+        if ((a[1] > point[1]) != (b[1] > point[1]))
+            turns += b[1] > point[1] ? GetSide({a, b, 0, 0}, point) > 0 : -(GetSide({a, b, 0, 0}, point) < 0);
+    }
+    return turns;
+}
+
+/// Where contours neither touch nor cross: those that part the inside from the outside. Then the odd rule fills the inside.
+std::vector<bool> FindOuter(const float* points, int contours, const std::int32_t* sizes)
+{
+    struct Contour
+    {
+        const float* points;
+        std::int32_t size;
+        float low[2], high[2];
+        int turn = 0; // to the left
+
+        Contour(const float* first, std::int32_t size)
+            : points(first), size(size), low{HUGE_VALF, HUGE_VALF}, high{-HUGE_VALF, -HUGE_VALF}
+        {
+            double area = 0;
+            for (std::int32_t i = 0; i < size; ++i) {
+                const float *const p = points + 2 * i, *const q = i + 1 < size ? p + 2 : points;
+                area += (double{p[0]} - points[0]) * (double{q[1]} - points[1]) -
+                        (double{p[1]} - points[1]) * (double{q[0]} - points[0]);
+                for (int axis = 0; axis < 2; ++axis) {
+                    low[axis] = std::min(low[axis], p[axis]);
+                    high[axis] = std::max(high[axis], p[axis]);
+                }
+            }
+            turn = area > 0 ? 1 : -1;
+        }
+        bool HasInBox(const float* p) const
+        {
+            return low[0] <= p[0] && p[0] <= high[0] && low[1] <= p[1] && p[1] <= high[1];
+        }
+    };
+    std::vector<Contour> all;
+    for (int i = 0; i < contours; points += 2 * std::max(sizes[i], 0), ++i)
+        all.emplace_back(points, std::max(sizes[i], 0));
+    std::vector<bool> areOuter;
+    for (const Contour& contour : all) {
+        int around = 0;
+        for (const Contour& other : all)
+            if (&other != &contour && other.HasInBox(contour.points))
+                around += CountTurns(other.points, other.size, contour.points);
+        areOuter.push_back((around > 0) != (around + contour.turn > 0));
+    }
+    return areOuter;
+}
+
 } // namespace
 
 TriangulatedContours FillContours(const float* points, int contours, const std::int32_t* sizes, FillRule rule)
@@ -114,6 +170,10 @@ TriangulatedContours FillContours(const float* points, int contours, const std::
     if (count > FewPoints) {
         if (rule == FillRule::Odd) // the tessellator is slow where there are many holes
             result.vertices = FillSimpleContours(points, contours, sizes, count);
+        if (rule == FillRule::Positive) {
+            const std::vector<bool> areOuter = FindOuter(points, contours, sizes);
+            result.vertices = FillSimpleContours(points, contours, sizes, count, &areOuter);
+        }
         if (!result.vertices.empty() || IsTangled(points, contours, sizes, count, rule == FillRule::NonZero))
             return result;
     }
@@ -131,7 +191,9 @@ TriangulatedContours FillContours(const float* points, int contours, const std::
     gluTessCallback(tess, GLU_TESS_COMBINE_DATA, Callback(Meet));
     gluTessCallback(tess, GLU_TESS_EDGE_FLAG, Callback(NoteEdge));
     gluTessProperty(tess, GLU_TESS_WINDING_RULE,
-                    rule == FillRule::Odd ? GLU_TESS_WINDING_ODD : GLU_TESS_WINDING_NONZERO);
+                    rule == FillRule::Odd       ? GLU_TESS_WINDING_ODD
+                    : rule == FillRule::NonZero ? GLU_TESS_WINDING_NONZERO
+                                                : GLU_TESS_WINDING_POSITIVE);
     gluTessNormal(tess, 0, 0, 1);
 
     gluTessBeginPolygon(tess, &filling);
