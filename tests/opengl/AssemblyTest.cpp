@@ -626,6 +626,43 @@ TEST_F(Assembly, LooksAlikeWhileOneFliesThroughIt)
     }
 }
 
+/// Parts that are gone keep their places on the card for a while, where so many others stay. Their bodies have ended.
+TEST_F(Assembly, LooksAlikeOnceABodyEndsAmongThousands)
+{
+    constexpr int Places = 20; // so many are drawn together
+    root = new QRT3DBagRep;
+    FillWithRows();
+    QRTSurfacicRep* const body = MakeBody();
+    auto* const group = new QRT3DBagRep;
+    for (int i = 0; i < Places; ++i) {
+        auto* const part = new QRT3DBagRep;
+        part->AddChild(*body);
+        part->SetMatrix(QRT4x4Matrix(QRTMathVectorf(3 * static_cast<float>(i), -3, 0)));
+        group->AddChild(*part);
+    }
+    root->AddChild(*group);
+    view.SetAngle(25);
+    view.Set(QRTMathPointf(30, -60, 25), QRTMathDirectionf(0, 1, 0), QRTMathDirectionf(0, 0, 1));
+    QRTSupport& support = *supports[0];
+    support.SetViewMode(FormOfView, 0);
+    support.SetViewMode(Shading | Edges, 1);
+    const auto compare = [&](const char* when) {
+        for (int frame = 0; frame < 2; ++frame)
+            EXPECT_LE(CountDifferences(Draw(support, true), Draw(support, false)), AtIntersections) << when;
+    };
+    compare("at first");
+    for (const int red : {250, 20}) {
+        QRTGraphicAttributeSet look = MakeLook(Solid);
+        look.SetColor(QRTGraphicAttributeSet::DirectColor);
+        look.SetColorRGBA(red, 90, 90, 255);
+        body->SetGeomFaceAttribut(0, look);
+        compare("in another colour");
+    }
+    root->RemoveChild(*group);
+    group->Destroy();
+    compare("deleted");
+}
+
 /// What lies beyond it isn't drawn, and comes back. These bodies are open, so pictures are compared when it lies between them.
 TEST_F(Assembly, LooksAlikeWhileACutMovesThroughIt)
 {

@@ -92,12 +92,16 @@ public:
     template <class Visit>
     void ForEachLeaf(const LeafLayer& layer, Visit visit) const
     {
-        for (std::uint32_t row = 0; row < layer.rows.size(); ++row) {
-            const LeafLayer::Row& known = layer.rows[row];
-            if (known.frame != LeafLayer::Gone)
-                for (std::uint32_t step = known.firstStep; step < known.endStep; ++step)
-                    ForEachLeaf(layer, layer.steps[step], row, visit);
-        }
+        for (std::uint32_t row = 0; row < layer.rows.size(); ++row)
+            ForEachLeaf(layer, row, visit);
+    }
+    template <class Visit>
+    void ForEachLeaf(const LeafLayer& layer, std::uint32_t row, Visit&& visit) const ///< of that row
+    {
+        const LeafLayer::Row& known = layer.rows[row];
+        if (known.frame != LeafLayer::Gone)
+            for (std::uint32_t step = known.firstStep; step < known.endStep; ++step)
+                ForEachLeaf(layer, layer.steps[step], row, visit);
     }
 
     // What they refer to

@@ -34,6 +34,7 @@ struct LeafLayer
     {
         std::uint32_t group, first, count;
         std::uint32_t levels; // of the layer: the first of the group's
+        bool isSeen = true;   // some of its leaves: else what they show may have ended
     };
     struct Level // leaves of a group stand by the finest one that they may show
     {

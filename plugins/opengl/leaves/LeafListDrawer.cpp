@@ -22,11 +22,37 @@ void LeafListDrawer::Prepare(LeafList& list, bool inOrder)
         _painter.Flush(); // it waits to be drawn as it was
     if (!holds && inOrder)
         _arranger.PutInOrder(list, view);
-    else if (!holds)
+    else if (!holds) {
         _arranger.Arrange(list, view);
+        for (LeafLayer& layer : list.layers)
+            FindSeen(layer);
+    }
     for (LeafLayer& layer : inOrder ? std::span(&list.inOrder, 1) : std::span(list.layers))
         if (!isSent(layer))
             SendFrames(list, layer);
+}
+
+/// Leaves that are gone keep their places in the layer, but what only they showed may have ended.
+void LeafListDrawer::FindSeen(LeafLayer& layer)
+{
+    if (!layer.isSorted)
+        return;
+    const bool areAllSeen = layer.seenLeaves == layer.leaves;
+    for (LeafLayer::Range& range : layer.ranges)
+        range.isSeen = areAllSeen;
+    if (areAllSeen)
+        return;
+    _ranges.assign(_blocks.GetGroups().GetSize(), nullptr);
+    for (LeafLayer::Range& range : layer.ranges)
+        _ranges[range.group] = &range;
+    std::size_t missing = layer.ranges.size();
+    for (std::uint32_t row = 0; row < layer.rows.size() && missing > 0; ++row)
+        _blocks.ForEachLeaf(layer, row, [&](std::uint32_t, std::uint32_t, std::uint32_t group, const View::Four*) {
+            if (LeafLayer::Range* const range = std::exchange(_ranges[group], nullptr)) {
+                range->isSeen = true;
+                --missing;
+            }
+        });
 }
 
 void LeafListDrawer::SendFrames(const LeafList& list, LeafLayer& layer) const
@@ -194,6 +220,8 @@ Places LeafListDrawer::GetPlaces(const LeafLayer& layer, std::uint32_t first, st
 void LeafListDrawer::DrawRanges(const LeafLayer& layer, std::uint32_t stream, LeafDrawer& drawer)
 {
     for (const LeafLayer::Range& range : layer.ranges) {
+        if (!range.isSeen)
+            continue;
         Places places = GetPlaces(layer, range.first, range.count);
         const std::size_t levelCount = CountLevels(layer, range.group);
         const std::span levels = std::span(layer.levels).subspan(range.levels, levelCount > 1 ? levelCount : 0);

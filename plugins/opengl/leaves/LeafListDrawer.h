@@ -34,6 +34,7 @@ private:
         return room.Map(size, layer.IsRead(_clock), _manager);
     }
     void Prepare(LeafList& list, bool inOrder);
+    void FindSeen(LeafLayer& layer);
     void SendFrames(const LeafList& list, LeafLayer& layer) const;
     void FindHighlighted(const LeafList& list, const LeafDrawer& drawer);
     bool MayBeHighlighted(std::uint32_t group) const;
@@ -62,6 +63,8 @@ private:
     // Of the list that is drawn, where highlights come last
     std::vector<std::uint32_t> _highlighted; // groups with such leaves, ascending
     bool _areAllHighlighted = false;         // they may be
+
+    std::vector<LeafLayer::Range*> _ranges; // of each group there is, while FindSeen looks for its leaves
 
     // While a layer is sorted
     std::vector<std::uint32_t> _sorted;      // its groups
