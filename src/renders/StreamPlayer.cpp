@@ -188,7 +188,7 @@ int QRTDrawRender::Player::PlayState(int i)
     case QRTColorMask:           render.SetColorMask(_render._onlyHides ? 0 : AsInt(word)); break;
     case QRTInside:              render.SetInside(AsInt(word)); break;
     case QRTDialog:              SetDialog(AsInt(word)); break;
-    case QRTRepViewMode:         PlayViewMode(word); break;
+    case QRTRepViewMode:         PlayViewMode(i); break;
     case QRTScissor:             render.DrawScissor(AsPointer<float>(word), _inherited); break;
     case QRTEndScissor:          render.EndDrawScissor(); break;
 

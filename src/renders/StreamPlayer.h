@@ -41,7 +41,7 @@ private:
     void PlaySections(int begin, int end);
     void PlaySubSections(int begin, int end);
     void PlayCluster(std::uint32_t opcode, std::uint64_t word);
-    void PlayViewMode(std::uint64_t mode);
+    void PlayViewMode(int i);
     int PlayEdges(int i, int end);
     int PlayFaces(int i, int end);
 
@@ -87,7 +87,7 @@ private:
     bool _isInDialog = false;
 
     ViewModes _viewModes = ViewModes::Inline;
-    int _viewModeCount = 0, _wantedViewMode = 0;
+    int _wantedViewMode = 0; // the place of its entry
     bool _isInViewMode = false, _isSkipped = false;
     bool _hadSubSections = false;
 };

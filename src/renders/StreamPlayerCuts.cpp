@@ -33,13 +33,11 @@ void QRTDrawRender::Player::PlayClippingPlanes(int begin, int end)
     float* const record = AsPointer<float>(_values[begin]);
     const auto playTwice = [&] {
         GetRender().DrawClippingPlanes(record);
-        _viewModeCount = 0;
         PlayRange(begin + 1, end);
         GetRender().DrawClippingPlanesPass2(record);
-        do {
-            _viewModeCount = 0;
+        do
             PlayRange(begin + 1, end);
-        } while (GetRender().IsCutContentWantedAgain());
+        while (GetRender().IsCutContentWantedAgain());
         GetRender().EndDrawClippingPlanes(record);
     };
     const bool hasOnePlane = QRTVisClippingPlanes::Of(record).count <= 1;
@@ -50,11 +48,10 @@ void QRTDrawRender::Player::PlayClippingPlanes(int begin, int end)
     _viewModes = ViewModes::Left;
     playTwice();
     _viewModes = ViewModes::One;
-    const int count = _viewModeCount;
-    for (_wantedViewMode = 1; _wantedViewMode <= count; ++_wantedViewMode) {
-        int seen = 0, place = begin;
-        while (seen < _wantedViewMode)
-            seen += _types[++place] == QRTRepViewMode && _values[place] != NoViewMode;
+    for (int place = begin + 1; place < end; ++place) {
+        if (_types[place] != QRTRepViewMode || _values[place] == NoViewMode)
+            continue;
+        _wantedViewMode = place;
         GetRender().SetRepViewMode(_type, AsInt(_values[place]));
         _isSkipped = true;
         playTwice();
@@ -79,10 +76,10 @@ void QRTDrawRender::Player::PlayCluster(std::uint32_t opcode, std::uint64_t word
     }
 }
 
-void QRTDrawRender::Player::PlayViewMode(std::uint64_t mode)
+void QRTDrawRender::Player::PlayViewMode(int i)
 {
+    const std::uint64_t mode = _values[i];
     const bool isOpening = mode != NoViewMode;
-    _viewModeCount += isOpening;
     switch (_viewModes) {
     case ViewModes::Inline:
         _isInViewMode = isOpening;
@@ -92,7 +89,7 @@ void QRTDrawRender::Player::PlayViewMode(std::uint64_t mode)
         _isSkipped = isOpening;
         break;
     case ViewModes::One:
-        _isSkipped = !isOpening || _viewModeCount != _wantedViewMode;
+        _isSkipped = i != _wantedViewMode;
         break;
     }
 }

@@ -42,6 +42,10 @@ public:
     void DrawClippingPlanes(float*) override { Add("planes"); }
     void DrawClippingPlanesPass2(float*) override { Add("again"); }
     void EndDrawClippingPlanes(float*) override { Add("end"); }
+    void DrawClippingSections(l_QRTVisClippingSectionsFilter*) override { Add("sections"); }
+    int IsClippingSectionsPass2Activated() override { return 1; }
+    void DrawClippingSectionsPass2(l_QRTVisClippingSectionsFilter*) override { Add("again"); }
+    void EndDrawClippingSections(l_QRTVisClippingSectionsFilter*) override { Add("end"); }
     void SetRepViewMode(QRTVizElementType, int mode) override { Add("mode " + std::to_string(mode)); }
     void SetAlphaTransparency(int on) override { Add("alpha " + std::to_string(on)); }
 
@@ -96,6 +100,29 @@ TEST_F(Player, BehindSeveralPlanesViewModesComeAfterwards)
     CutFaces(2);
     EXPECT_EQ(log.Play(displayList), "planes, face1, face3, again, face1, face3, end, "
                                      "mode 5, planes, face2, again, face2, end, mode -1");
+}
+
+/// Each way of cutting plays its content more than once.
+TEST_F(Player, BehindPlanesAndSectionsViewModesComeAfterwards)
+{
+    constexpr int PlaneCount = 2;
+    std::memcpy(planes, &PlaneCount, sizeof PlaneCount);
+    AddState(QRTClippingPlanes, QRTDisplayList::AsValue(planes));
+    AddState(QRTClippingSections, 0);
+    for (const int face : {1, 2}) {
+        AddState(QRTRepViewMode, 4 + face);
+        AddFace(face);
+        AddState(QRTRepViewMode, static_cast<std::uint32_t>(-1));
+    }
+    AddFace(3);
+    AddState(QRTEndClippingSections, 0);
+    AddState(QRTEndClippingPlanes, QRTDisplayList::AsValue(planes));
+    const auto getCut = [](const std::string& inner) {
+        const std::string sections = "sections, " + inner + ", again, " + inner + ", end";
+        return "planes, " + sections + ", again, " + sections + ", end";
+    };
+    EXPECT_EQ(log.Play(displayList),
+              getCut("face3") + ", mode 5, " + getCut("face1") + ", mode -1, mode 6, " + getCut("face2") + ", mode -1");
 }
 
 TEST_F(Player, RunsOfFacesAndEdgesComeTogether)
