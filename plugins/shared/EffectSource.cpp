@@ -1,7 +1,9 @@
 #include "shared/EffectSource.h"
 
 #include <algorithm>
+#include <cctype>
 #include <map>
+#include <set>
 
 namespace QRTInternal {
 
@@ -39,6 +41,87 @@ const char* const Start = R"(#version 330 core
 const char* const MixMirror = R"(    vec3 reflection_ = texture(mirror_, gl_FragCoord.xy * mirrorScale_).rgb;
     result_ = vec4(mix(result_.rgb * fading_.rgb, reflection_, hasMirror_ ? result_.a : 0.0), fading_.a);
 )";
+
+/// Letters that choose parts of a value, and meanings of what comes and goes. Neither is a word of the card's language.
+bool MeansItself(std::string_view name)
+{
+    constexpr std::size_t Most = 4;
+    const bool isOfParts = name.size() <= Most && (name.find_first_not_of("xyzw") == std::string_view::npos ||
+                                                   name.find_first_not_of("rgba") == std::string_view::npos);
+    return isOfParts || name == "POSITION" || name == "NORMAL" || name == "WPOS" || name == "DEPTH" ||
+           name.starts_with("COLOR") || name.starts_with("TEXCOORD");
+}
+
+/// What a text calls its own. There these names get a prefix, so that they meet neither those of the shaders round it nor
+/// words of the card's language.
+class Names
+{
+public:
+    explicit Names(const EffectText& effect)
+    {
+        for (const EffectText::Parameter& parameter : effect.parameters)
+            _values.insert(parameter.name);
+        for (const auto& [name, filled] : effect.filled)
+            _values.insert(name);
+        const EffectWords code(effect.code);
+        for (std::size_t i = 1; i < code.words.size(); ++i)
+            if (IsName(code, i) && IsName(code, i - 1) && !IsBeforeType(code.words[i - 1].text))
+                AddDeclared(code, i);
+    }
+
+    /// Functions and values of the same name are told apart by the bracket that follows.
+    std::string Rename(std::string_view text) const
+    {
+        std::string renamed;
+        for (std::size_t i = 0; i < text.size();) {
+            const std::size_t end = std::find_if_not(text.begin() + i, text.end(), IsOfName) - text.begin();
+            const std::string word(text.substr(i, std::max(end, i + 1) - i));
+            i += word.size();
+            const bool isCalled =
+                text.substr(std::min(text.find_first_not_of(" \t\r\n", i), text.size())).starts_with('(');
+            renamed += (isCalled ? _functions : _values).contains(word) ? EffectSource::GetName(word) : word;
+        }
+        return renamed;
+    }
+
+private:
+    static bool IsOfName(char letter) { return std::isalnum(static_cast<unsigned char>(letter)) || letter == '_'; }
+    static bool IsName(const EffectWords& code, std::size_t i)
+    {
+        return i < code.words.size() && IsOfName(code.words[i].text[0]) &&
+               !std::isdigit(static_cast<unsigned char>(code.words[i].text[0]));
+    }
+    static bool IsBeforeType(std::string_view word)
+    {
+        static constexpr std::string_view Words[] = {"const", "static", "uniform", "in", "out",
+                                                     "inout", "return", "else",    "do"};
+        return std::ranges::find(Words, word) != std::end(Words);
+    }
+
+    /// type name = value, name, …
+    void AddDeclared(const EffectWords& code, std::size_t i)
+    {
+        const auto is = [&](std::string_view word) { return i < code.words.size() && code.words[i].text == word; };
+        const std::string first(code.words[i++].text);
+        if (is("(")) {
+            _functions.insert(first);
+            return;
+        }
+        _values.insert(first);
+        if (is("{")) // a structure, which is made as if by a function
+            _functions.insert(first);
+        while (i < code.words.size() && !is(";") && !is(")") && !is("{")) {
+            if (is(",")) {
+                if (!IsName(code, i + 1) || IsName(code, i + 2))
+                    return;
+                _values.emplace(code.words[++i].text);
+            }
+            i = is("(") || is("[") || is("{") ? code.FindEnd(i) + 1 : i + 1;
+        }
+    }
+
+    std::set<std::string, std::less<>> _values, _functions;
+};
 
 struct Member
 {
@@ -197,7 +280,8 @@ std::string GetPassedName(const std::string& semantic)
 class Writer
 {
 public:
-    Writer(const EffectText& effect, const Code& code) : _effect(effect), _code(code) {}
+    Writer(const EffectText& effect, const Names& names, const Code& code) : _effect(effect), _names(names), _code(code)
+    {}
 
     std::string GetStart() const
     {
@@ -205,9 +289,9 @@ public:
         for (const EffectText::Parameter& parameter : _effect.parameters)
             if (parameter.type != "string") // which is for the application
                 text += "uniform " + std::string(parameter.type == "texture" ? "sampler2D" : parameter.type) + ' ' +
-                        parameter.name + ";\n";
+                        EffectSource::GetName(parameter.name) + ";\n";
         for (const auto& [name, filled] : _effect.filled)
-            text += "uniform mat4 " + name + ";\n";
+            text += "uniform mat4 " + EffectSource::GetName(name) + ";\n";
         return text;
     }
 
@@ -215,7 +299,7 @@ public:
     template <class Read, class Store>
     std::string Call(const EffectText::Call& call, const char* before, Read read, Store store) const
     {
-        const auto found = _code.functions.find(call.function);
+        const auto found = Find(call);
         if (found == _code.functions.end())
             return {};
         std::string text = "void main()\n{\n" + std::string(before), arguments;
@@ -224,7 +308,7 @@ public:
             arguments += arguments.empty() ? "" : ", ";
             const auto structure = _code.structures.find(argument.type);
             if (argument.isUniform) {
-                arguments += given < call.arguments.size() ? call.arguments[given] : "0";
+                arguments += given < call.arguments.size() ? _names.Rename(call.arguments[given]) : "0";
                 ++given;
             } else if (structure != _code.structures.end()) {
                 text += "    " + argument.type + " given_" + argument.name + ";\n";
@@ -237,7 +321,7 @@ public:
             }
         }
         const Member& result = found->second.result;
-        text += "    " + result.type + " answer = " + call.function + '(' + arguments + ");\n";
+        text += "    " + result.type + " answer = " + result.name + '(' + arguments + ");\n";
         const auto structure = _code.structures.find(result.type);
         if (structure == _code.structures.end())
             text += store(result.semantic, result.type, std::string("answer"));
@@ -264,9 +348,9 @@ public:
             else
                 std::ranges::for_each(structure->second, add);
         };
-        if (const auto found = _code.functions.find(vertex.function); found != _code.functions.end())
+        if (const auto found = Find(vertex); found != _code.functions.end())
             addAll(found->second.result);
-        if (const auto found = _code.functions.find(fragment.function); found != _code.functions.end())
+        if (const auto found = Find(fragment); found != _code.functions.end())
             for (const Member& argument : found->second.arguments)
                 if (!argument.isUniform)
                     addAll(argument);
@@ -274,11 +358,22 @@ public:
     }
 
 private:
+    std::map<std::string, Code::Function, std::less<>>::const_iterator Find(const EffectText::Call& call) const
+    {
+        return _code.functions.find(EffectSource::GetName(call.function));
+    }
+
     const EffectText& _effect;
+    const Names& _names;
     const Code& _code;
 };
 
 } // namespace
+
+std::string EffectSource::GetName(const std::string& name)
+{
+    return MeansItself(name) ? name : "its" + name;
+}
 
 EffectSource EffectSource::Make(const EffectText& effect, const EffectText::Pass& pass, EffectPlace place)
 {
@@ -286,8 +381,9 @@ EffectSource EffectSource::Make(const EffectText& effect, const EffectText::Pass
     const char* const change = isGround                           ? MixMirror
                                : place == EffectPlace::Background ? "    result_.a *= opacity_;\n"
                                                                   : "";
-    const Code code(effect.code);
-    const Writer writer(effect, code);
+    const Names names(effect);
+    const Code code(names.Rename(effect.code));
+    const Writer writer(effect, names, code);
     const Members passed = writer.GetPassed(pass.vertex, pass.fragment);
     std::string out, in, clear;
     for (const Member& member : passed) {

@@ -9,12 +9,13 @@ namespace QRTInternal {
 enum class EffectPlace { Anywhere, Ground, Background };
 
 /// What a pass of an effect is in the card's own language. Vertices come as `place`, `normal`, `coordinates` and `tint`, at the
-/// locations 0 to 3; parameters are uniforms of the same names. On a ground there are `mirror_`, a picture of the whole view, and
+/// locations 0 to 3; parameters are uniforms, whose names GetName tells. On a ground there are `mirror_`, a picture of the whole view, and
 /// `hasMirror_` too, on a background `opacity_`.
 struct EffectSource
 {
     std::string vertex, fragment; ///< empty: the pass has a function that the text hasn't
 
+    static std::string GetName(const std::string& name); ///< of a parameter, in the card's language
     static EffectSource Make(const EffectText& effect, const EffectText::Pass& pass,
                              EffectPlace place = EffectPlace::Anywhere);
 };

@@ -1564,6 +1564,36 @@ technique Part { pass p0 { VertexProgram = compile vp40 PartVS(wvp, view); Fragm
     below->Destroy();
 }
 
+/// Names of the shaders round them are free, and words of the card's own language. A wrong text draws nothing.
+TEST_F(Effects, OfHostsNameWhatTheyLike)
+{
+    QRT3DRep& part = static_cast<QRT3DRep&>(*(*AddBox({0, 0, 0}, 255, 255, 255)->GetChildren())[0]);
+    const auto draw = [&](const std::string& name) {
+        const std::string text = "float4x4 camera : WorldViewProjection;\nfloat4 " + name + R"( = {0, 1, 0, 1};
+struct sample { float4 patch : POSITION; };
+sample main(float4 precise : POSITION, uniform float4x4 buffer) { sample shared; shared.patch = mul(buffer, precise); return shared; }
+float3 saturated(float3 input) { float filter = 1, active = 1; return saturate(input) * filter * active; }
+float4 PartPS(uniform float4 varying) : COLOR { return float4(saturated(varying.rgb), )" +
+                                 name + R"(.a); }
+technique Part { pass p0 { VertexProgram = compile vp40 main(camera); FragmentProgram = compile fp40 PartPS()" +
+                                 name + "); } }";
+        auto* const material = new QRTGraphicMaterial;
+        part.SetGraphicMaterial(material);
+        part.SetMaterialInheritance(1);
+        material->setShaderMode(QRTFxShader);
+        material->setShaderBuffer(text.c_str(), name.c_str());
+        EXPECT_TRUE(material->GenerateShader()) << name;
+        Draw();
+        return GetColour({0, -3, 0});
+    };
+    for (const char* const name : {"skyColour", "place", "normal", "coordinates", "tint", "result_", "input", "output",
+                                   "filter", "common", "active", "smooth", "flat", "texture", "mix"})
+        EXPECT_EQ(draw(name), (Colour{0, 255, 0})) << name;
+    testing::internal::CaptureStderr();
+    EXPECT_NE(draw("wrong +"), (Colour{0, 255, 0}));
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("can't be drawn"), std::string::npos);
+}
+
 /// And bring them along when the scene moves on.
 TEST_F(Effects, OfPartsShowPicturesFromFiles)
 {

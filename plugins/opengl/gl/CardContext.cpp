@@ -155,13 +155,16 @@ const CardDisplay* CardDisplay::Open(void* window)
 }
 
 #ifndef NDEBUG
+thread_local int lenientCount = 0;
+
 /// Errors of ours end the program, so that tests see them.
 void APIENTRY Complain(GLenum, GLenum type, GLuint, GLenum, GLsizei, const GLchar* message, const void*)
 {
     if (type != GL_DEBUG_TYPE_ERROR)
         return;
     std::fprintf(stderr, "OpenGL: %s\n", message);
-    std::abort();
+    if (lenientCount == 0)
+        std::abort();
 }
 #endif
 
@@ -261,6 +264,20 @@ bool CardContext::IsCurrent() const
 void CardContext::Release()
 {
     HostContext::Return();
+}
+
+CardContext::Lenient::Lenient()
+{
+#ifndef NDEBUG
+    ++lenientCount;
+#endif
+}
+
+CardContext::Lenient::~Lenient()
+{
+#ifndef NDEBUG
+    --lenientCount;
+#endif
 }
 
 CardContext::Kept::Kept() : _context(HostContext::GetOurs()) {}

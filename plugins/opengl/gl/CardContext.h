@@ -52,6 +52,16 @@ public:
         void* _context;
     };
 
+    /// While it lives, errors that this thread makes are told, but end no program: what a host wrote may be wrong.
+    class Lenient
+    {
+    public:
+        Lenient();
+        ~Lenient();
+        Lenient(const Lenient&) = delete;
+        Lenient& operator=(const Lenient&) = delete;
+    };
+
     /// While the context is current: binds the window's own picture, runs `draw` and shows what it drew. False: this window
     /// cannot be drawn into.
     template <class Draw>

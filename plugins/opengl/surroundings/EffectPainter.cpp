@@ -3,6 +3,7 @@
 
 #include "looks/QRTGraphicMaterial.h"
 #include "looks/QRTVisEffectResourceCache.h"
+#include "opengl/gl/CardContext.h"
 #include "opengl/shaders/ShaderTexts.h"
 
 #include <algorithm>
@@ -124,11 +125,10 @@ EffectPainter::~EffectPainter()
 
 const EffectPainter::Known& EffectPainter::Find(const std::string& text, std::uint32_t cuts, EffectPlace place)
 {
-    const auto [found, isNew] = _effects.try_emplace({text, cuts, place});
-    Known& known = found->second;
-    if (!isNew)
-        return known;
-    known.effect = EffectText::Read(text);
+    const std::tuple key{text, cuts, place};
+    if (const auto found = _effects.find(key); found != _effects.end())
+        return found->second;
+    Known known{EffectText::Read(text), {}};
     for (std::size_t i = 0; known.effect && i < known.effect->techniques[0].passes.size(); ++i) {
         EffectSource source = EffectSource::Make(*known.effect, known.effect->techniques[0].passes[i], place);
         Program program;
@@ -144,8 +144,10 @@ void main()
 )");
             source.fragment = AddCuts(cuts, source.fragment);
         }
-        if (!source.vertex.empty())
+        if (!source.vertex.empty()) {
+            const CardContext::Lenient ofHost;
             program = Program(source.vertex, {}, source.fragment);
+        }
         if (!program.GetName()) {
             std::fprintf(stderr, "QRTViz: an effect can't be drawn: technique %s\n",
                          known.effect->techniques[0].name.c_str());
@@ -159,7 +161,7 @@ void main()
         }
         known.passes.push_back(std::move(program));
     }
-    return known;
+    return _effects[key] = std::move(known);
 }
 
 void EffectPainter::Send(const Mesh& mesh)
@@ -226,7 +228,7 @@ bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Matrices& mat
             textures.push_back(texture);
         };
         for (const EffectText::Parameter& parameter : known.effect->parameters) {
-            const GLint place = program.GetPlace(parameter.name.c_str());
+            const GLint place = program.GetPlace(EffectSource::GetName(parameter.name).c_str());
             const int number = place < 0 ? -1 : shader->getParameter(parameter.name.c_str());
             if (number < 1)
                 continue;
@@ -245,7 +247,8 @@ bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Matrices& mat
                 break;
             case QRTIShader::Matrix:
                 shader->getParameterMatrix(number, value.data());
-                glUniformMatrix4fv(place, 1, GL_FALSE, value.data());
+                (parameter.type == "float3x3" ? glUniformMatrix3fv : glUniformMatrix4fv)(place, 1, GL_FALSE,
+                                                                                         value.data());
                 break;
             case QRTIShader::Text: {
                 char* name = nullptr;
@@ -270,7 +273,7 @@ bool EffectPainter::Draw(const QRTGraphicMaterial& material, const Matrices& mat
                                                   : filled == EffectText::Filled::View       ? matrices.view
                                                   : filled == EffectText::Filled::Projection ? matrices.projection
                                                                                              : matrices.whole;
-            glUniformMatrix4fv(program.GetPlace(name.c_str()), 1, GL_FALSE, matrix.data());
+            glUniformMatrix4fv(program.GetPlace(EffectSource::GetName(name).c_str()), 1, GL_FALSE, matrix.data());
         }
         if (surface.cuts)
             glUniformMatrix4fv(program.GetPlace("wayToEye"), 1, GL_FALSE, surface.toEye.data());
