@@ -50,10 +50,12 @@ const ShapeProgram& ShapePrograms::Get(std::uint32_t kind, LightKind light)
         ProgramKind::Unlit | ProgramKind::Normals | ProgramKind::Facing | ProgramKind::CapCount;
     if (!(kind & ProgramKind::Lit) || kind & Unlit)
         light = {.passesRods = light.passesRods};
-    const auto [found, isNew] = _programs.try_emplace({kind, light});
-    ShapeProgram& known = found->second;
-    if (!isNew)
-        return known;
+    return _programs.Get({kind, light}, [=] { return Make(kind, light); });
+}
+
+ShapeProgram ShapePrograms::Make(std::uint32_t kind, LightKind light)
+{
+    ShapeProgram known{};
     known.program = Program(GetVertexShader(kind), GetGeometryShader(kind), GetFragmentShader(kind, light));
     const Program& program = known.program;
     const GLuint name = program.GetName();

@@ -1,11 +1,10 @@
 #pragma once
 
-#include "opengl/gl/Program.h"
+#include "opengl/gl/ProgramCache.h"
 #include "opengl/meshes/Shape.h"
 #include "opengl/shaders/ShaderTexts.h"
 
 #include <cstdint>
-#include <map>
 #include <utility>
 
 namespace QRTInternal {
@@ -40,11 +39,13 @@ struct ShapeProgram
 class ShapePrograms
 {
 public:
-    /// Bits of ProgramKind. Without a name: it can't be made
+    /// Bits of ProgramKind. Without a name: it can't be made now
     const ShapeProgram& Get(std::uint32_t kind, LightKind light);
 
 private:
-    std::map<std::pair<std::uint32_t, LightKind>, ShapeProgram> _programs;
+    static ShapeProgram Make(std::uint32_t kind, LightKind light);
+
+    ProgramCache<std::pair<std::uint32_t, LightKind>, ShapeProgram> _programs;
 };
 
 } // namespace QRTInternal

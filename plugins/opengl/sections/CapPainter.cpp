@@ -326,12 +326,11 @@ void CapPainter::DrawOutlines(int dash, bool areOnFaces, Widths widths)
 
 const Program& CapPainter::Use(std::uint32_t viewKind, const char* vertexText, const char* fragmentText)
 {
-    const auto [found, isNew] = _programs.try_emplace({viewKind, fragmentText});
-    Program& program = found->second;
-    if (isNew) {
+    const Program& program = _programs.Get({viewKind, fragmentText}, [&] {
         const std::string start = GetShaderStart(viewKind);
-        program =
-            Program(start + vertexText, {}, start + Glsl::NormalPacking + Glsl::Cut + Glsl::CapSums + fragmentText);
+        Program program(start + vertexText, {}, start + Glsl::NormalPacking + Glsl::Cut + Glsl::CapSums + fragmentText);
+        if (!program.GetName())
+            return program;
         glUseProgram(program.GetName());
         glUniformBlockBinding(program.GetName(), glGetUniformBlockIndex(program.GetName(), "View"), 0);
         glUniform1i(program.GetPlace("cuts"), CutTextureUnit);
@@ -342,7 +341,8 @@ const Program& CapPainter::Use(std::uint32_t viewKind, const char* vertexText, c
         glUniform1i(program.GetPlace("depths"), LineDepths);
         glUniform1i(program.GetPlace("edgeDepths"), EdgeTextureUnit);
         glUniform1i(program.GetPlace("capPlanes"), EdgeTextureUnit);
-    }
+        return program;
+    });
     glUseProgram(program.GetName());
     const GLuint textures[UnitCount] = {_layers.GetColours(CapLayers::Counts), _layers.GetDepths(CapLayers::Colours),
                                         _layers.GetColours(CapLayers::Colours), _layers.GetColours(CapLayers::Lines),

@@ -1,12 +1,11 @@
 #pragma once
 
-#include "opengl/gl/Program.h"
+#include "opengl/gl/ProgramCache.h"
 #include "opengl/sections/CapLayers.h"
 #include "opengl/shaders/ShaderTexts.h"
 
 #include <array>
 #include <cstdint>
-#include <map>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -114,7 +113,7 @@ private:
     std::optional<OrderBits> _crowd;              ///< how solids were counted last. Nothing: all of them by their sums
     bool _areFolded = false;                      ///< some surfaces, so that their solids may count below none
     GLuint _arrays = 0;
-    std::map<std::pair<std::uint32_t, const char*>, Program> _programs; ///< by their text for pixels
+    ProgramCache<std::pair<std::uint32_t, const char*>, Program> _programs; ///< by their text for pixels
 };
 
 } // namespace QRTInternal

@@ -138,13 +138,13 @@ void SheetPainter::Send()
     _isSent = true;
 }
 
-const SheetPainter::KnownProgram& SheetPainter::GetProgram(std::uint32_t viewKind)
+SheetPainter::KnownProgram SheetPainter::MakeProgram(std::uint32_t viewKind)
 {
-    const auto [found, isNew] = _programs.try_emplace(viewKind);
-    Program& program = found->second.program;
-    if (!isNew)
-        return found->second;
+    KnownProgram known{};
+    Program& program = known.program;
     program = Program(GetSheetVertexShader(viewKind), {}, GetSheetFragmentShader(viewKind));
+    if (!program.GetName())
+        return known;
     glUseProgram(program.GetName());
     glUniformBlockBinding(program.GetName(), glGetUniformBlockIndex(program.GetName(), "View"), 0);
     glUniform1i(program.GetPlace("records"), Records);
@@ -155,18 +155,18 @@ const SheetPainter::KnownProgram& SheetPainter::GetProgram(std::uint32_t viewKin
     glUniform1i(program.GetPlace("styles"), Styles);
     glUniform1i(program.GetPlace("picture"), Picture);
     glUniform1i(program.GetPlace("cuts"), CutTextureUnit);
-    found->second.page = program.GetPlace("page");
-    found->second.leastOpacity = program.GetPlace("leastOpacity");
-    found->second.smallestReadable = program.GetPlace("smallestReadable");
-    found->second.textHeights = program.GetPlace("textHeights");
-    found->second.stepBack = program.GetPlace("stepBack");
+    known.page = program.GetPlace("page");
+    known.leastOpacity = program.GetPlace("leastOpacity");
+    known.smallestReadable = program.GetPlace("smallestReadable");
+    known.textHeights = program.GetPlace("textHeights");
+    known.stepBack = program.GetPlace("stepBack");
     glUniform1i(program.GetPlace("faceDepths"), DepthTextureUnit);
     glUniform1i(program.GetPlace("steps"), StepTextureUnit);
     std::vector<GLint> rows;
     for (std::uint32_t symbol = 0; symbol < SymbolCount; ++symbol)
         std::ranges::copy(GetSymbol(symbol), std::back_inserter(rows));
     glUniform1iv(program.GetPlace("symbols"), static_cast<GLsizei>(rows.size()), rows.data());
-    return found->second;
+    return known;
 }
 
 void SheetPainter::DrawRange(const SheetKept::Range& range)
@@ -221,8 +221,8 @@ void SheetPainter::DrawInDepth(const SheetKept::Range& range)
 void SheetPainter::DrawPart(std::uint32_t part, std::uint32_t viewKind)
 {
     const std::optional<std::array<float, 4>> stepUnderLines = _painter.GetStepUnderLines();
-    const KnownProgram& program =
-        GetProgram(stepUnderLines ? viewKind | ProgramKind::UnderFaces | ProgramKind::OnFaces : viewKind);
+    const std::uint32_t kind = stepUnderLines ? viewKind | ProgramKind::UnderFaces | ProgramKind::OnFaces : viewKind;
+    const KnownProgram& program = _programs.Get(kind, [=] { return MakeProgram(kind); });
     if (!program.program.GetName())
         return;
     if (!_isSent)

@@ -1,14 +1,13 @@
 #pragma once
 
 #include "opengl/batches/Interlude.h"
-#include "opengl/gl/Program.h"
+#include "opengl/gl/ProgramCache.h"
 #include "opengl/gl/StreamBuffers.h"
 #include "opengl/shaders/SheetShaders.h"
 #include "opengl/shaders/View.h"
 #include "reps2d/QRTSheetRecord.h"
 
 #include <array>
-#include <map>
 #include <span>
 #include <vector>
 
@@ -100,7 +99,7 @@ private:
 
     void BeginRound();
     void Send();
-    const KnownProgram& GetProgram(std::uint32_t viewKind);
+    static KnownProgram MakeProgram(std::uint32_t viewKind);
     static void DrawRange(const SheetKept::Range& range);
     void DrawInDepth(const SheetKept::Range& range);
 
@@ -117,7 +116,7 @@ private:
     static constexpr std::size_t RecentCount = 256;
     std::uint32_t _recent[RecentCount]; ///< numbers of looks, by a few bits of what they are
 
-    std::map<std::uint32_t, KnownProgram> _programs; ///< by what the view cuts off
+    ProgramCache<std::uint32_t, KnownProgram> _programs; ///< by what the view cuts off
     GLuint _textures[OwnCount] = {}, _arrays = 0, _corners = 0;
     StreamBuffers _buffers;
 };

@@ -1,7 +1,6 @@
 #include "opengl/surroundings/SurroundingsPainter.h"
 
 #include <string>
-#include <utility>
 
 namespace QRTInternal {
 
@@ -116,11 +115,9 @@ SurroundingsPainter::~SurroundingsPainter()
     glDeleteBuffers(BufferCount, _buffers);
 }
 
-const SurroundingsPainter::KnownProgram& SurroundingsPainter::GetProgram(unsigned kind)
+SurroundingsPainter::KnownProgram SurroundingsPainter::MakeProgram(unsigned kind)
 {
-    KnownProgram& known = _programs[kind];
-    if (std::exchange(known.isMade, true))
-        return known;
+    KnownProgram known;
     std::string start = "#version 330 core\n";
     if (kind & Textured)
         start += "#define Textured\n";
@@ -129,6 +126,8 @@ const SurroundingsPainter::KnownProgram& SurroundingsPainter::GetProgram(unsigne
     if (kind & Pen)
         start += "#define Pen\n";
     known.program = Program(start + VertexText, kind & Pen ? start + PenText : "", start + FragmentText);
+    if (!known.program.GetName())
+        return known;
     known.pen = known.program.GetPlace("pen");
     known.window = known.program.GetPlace("window");
     known.toClip = known.program.GetPlace("toClip");
@@ -150,8 +149,10 @@ void SurroundingsPainter::Draw(const Mesh& mesh, const float toClip[16])
     const bool isTextured = mesh.texture && mesh.coordinates, isReflecting = mesh.reflection.texture && mesh.reflecting;
     const auto& pen = mesh.pen;
     const bool needsPen = mesh.shape == GL_LINES && pen.IsNeeded();
-    const KnownProgram& program =
-        GetProgram((isTextured ? Textured : 0u) | (isReflecting ? Reflecting : 0u) | (needsPen ? Pen : 0u));
+    const unsigned kind = (isTextured ? Textured : 0u) | (isReflecting ? Reflecting : 0u) | (needsPen ? Pen : 0u);
+    const KnownProgram& program = _programs.Get(kind, [=] { return MakeProgram(kind); });
+    if (!program.program.GetName())
+        return;
     glUseProgram(program.program.GetName());
     glUniformMatrix4fv(program.toClip, 1, GL_FALSE, toClip);
     if (needsPen) {

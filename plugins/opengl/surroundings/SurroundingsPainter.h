@@ -1,6 +1,6 @@
 #pragma once
 
-#include "opengl/gl/Program.h"
+#include "opengl/gl/ProgramCache.h"
 
 #include <array>
 
@@ -50,18 +50,17 @@ public:
 
 private:
     /// Without a card each pixel pays for whatever its program could ask.
-    enum Kind : unsigned { Textured = 1, Reflecting = 2, Pen = 4, KindCount = 8 };
+    enum Kind : unsigned { Textured = 1, Reflecting = 2, Pen = 4 };
     struct KnownProgram
     {
         Program program;
         GLint toClip = -1, reflectionScale = -1, pen = -1, window = -1;
-        bool isMade = false;
     };
-    const KnownProgram& GetProgram(unsigned kind);
+    static KnownProgram MakeProgram(unsigned kind);
 
     // Made when something is drawn
     enum Buffer { Vertices, Colours, Coordinates, Shares, Indices, BufferCount };
-    KnownProgram _programs[KindCount];
+    ProgramCache<unsigned, KnownProgram> _programs;
     GLuint _arrays = 0, _buffers[BufferCount] = {};
 };
 
