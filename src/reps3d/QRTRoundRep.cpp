@@ -227,15 +227,22 @@ static float GetGrowthOfSags(const QRTRender& render, const QRT3DLineGP* line)
     return across.GetLargestScaling() / toCamera.GetLargestScaling();
 }
 
-/// Where a body is narrower than a pixel it falls between their middles: the coarsest ones have three or four sides. In the picture
-/// of a lamp that is so, too, but a band throws the same shadow and is drawn faster.
-bool QRTRoundRep::IsNarrow(const QRTRender& render, const QRTMathPointf& place, float pixels) const
+/// Of the coarsest body, in pixels. Endless: it isn't before the eye.
+float QRTRoundRep::GetWidth(const QRTRender& render, const QRTMathPointf& place) const
 {
     const QRT3DViewpoint* const view = render.Get3DViewpoint();
-    return view && 2 * _sags.back() * NarrowestSide <= pixels * GetPixelAcross(render, place) &&
-           (view->GetProjectionType() != QRTPerspectiveProjection ||
-            (place - view->GetOrigin()) * GetWayOfDepth(*view) > 0) &&
-           MayBeNarrow(render);
+    const bool isSeen = view && (view->GetProjectionType() != QRTPerspectiveProjection ||
+                                 (place - view->GetOrigin()) * GetWayOfDepth(*view) > 0);
+    return isSeen ? 2 * _sags.back() * NarrowestSide / GetPixelAcross(render, place)
+                  : std::numeric_limits<float>::infinity();
+}
+
+/// In the picture of a lamp a band throws the same shadow as a body, and is drawn faster.
+RodLook QRTRoundRep::ChooseLook(const QRTRender& render, const QRTMathPointf& place, bool needsBody) const
+{
+    if (!MayBeNarrow(render))
+        return RodLook::Body;
+    return ChooseRodLook(GetWidth(render, place), {MayShowLines(render), !needsBody && MayBeBand(render)});
 }
 
 bool QRTRoundRep::MayBeNarrow(const QRTRender& render) const
@@ -246,8 +253,9 @@ bool QRTRoundRep::MayBeNarrow(const QRTRender& render) const
 /// The lines round it would be wider than itself, also on enlarged pictures. Where lines show alone they stand for it.
 bool QRTRoundRep::IsNarrowerThanLines(const QRTRender& render, const QRTMathPointf& place) const
 {
-    return IsNarrow(render, place,
-                    IsOverFaces(render) ? LeastWithLines * GetPaperScale(render.GetMMInSupportUnit()) : 1);
+    return MayBeNarrow(render) &&
+           GetWidth(render, place) <=
+               (IsOverFaces(render) ? LeastWithLines * GetPaperScale(render.GetMMInSupportUnit()) : 1);
 }
 
 /// From where to where it is seen. The eye may stand beside a long one, within its sphere.
@@ -311,12 +319,6 @@ auto QRTRoundRep::GetStretches(const QRTRender& render) const -> Stretches
             getStretch(getEnd(Thin.first), DepthRange::Endless, Thin)};
 }
 
-/// Its near end may be wide all the same.
-bool QRTRoundRep::IsNarrowFarOff(const QRTRender& render) const
-{
-    return MayShowLines(render) && IsNarrow(render, GetSizingPlaces(render, GetBoundingElement()).second);
-}
-
 /// Which shows the near side alone.
 bool QRTRoundRep::MayBeBand(const QRTRender& render) const
 {
@@ -338,8 +340,7 @@ int QRTRoundRep::ChooseLevel(QRTRender& render, bool needsBody) const
         return std::clamp(render.Get3DLODNumber(sphere, last + 1, (growth != 1 ? grown : sags).data()), 0, last);
     };
     const QRTMathPointf nearest = GetSizingPlaces(render, GetBoundingElement()).first;
-    constexpr float Few = 3; // pixels, in which faces would show now their bright side and now their dark one
-    if (IsNarrow(render, nearest, Few) && (IsNarrow(render, nearest) || (!needsBody && MayBeBand(render))))
+    if (ChooseLook(render, nearest, needsBody) != RodLook::Body)
         return last;
     const int level = choose(GetBoundingElement(), _sags);
     if (level < last)
@@ -412,10 +413,10 @@ void QRTRoundRep::DrawWithSag(QRTRender& render, const Stretches& stretches, boo
     const ViewModeSwitch withoutOutlines(render, Outlines);
     const int level = hasThinOutline ? 0 : ChooseLevel(render, isPath), last = GetLevelCount() - 1;
     QRTGraphicAttributeSet look = GetGraphicAttributeSet();
-    if (level == last || (IsNarrowFarOff(render) && !render.ViewMode(HidingFaces))) {
+    const auto [nearest, farthest] = GetSizingPlaces(render, GetBoundingElement());
+    if (level == last || (ChooseLook(render, farthest) == RodLook::Line && !render.ViewMode(HidingFaces))) {
         const bool isLit = _litLine && !isPath && !render.ViewMode(HidingFaces);
-        const bool isWide = level == last && (!MayShowLines(render) ||
-                                              !IsNarrow(render, GetSizingPlaces(render, GetBoundingElement()).first));
+        const bool isWide = level == last && ChooseLook(render, nearest) != RodLook::Line;
         QRTGraphicAttributeSet lineLook = look;
         lineLook.SetType(!isLit   ? LineType
                          : isWide ? SolidType

@@ -5,6 +5,7 @@
 #include "outlines/QRTOutlineBuilder.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "reps3d/QRT3DRep.h"
+#include "reps3d/RodLook.h"
 
 #include <array>
 #include <memory>
@@ -71,12 +72,12 @@ private:
     void MakeSolid();
     void SetSags(std::vector<float> sags);
     float GetPixelAcross(const QRTRender& render, const QRTMathPointf& place) const;
-    bool IsNarrow(const QRTRender& render, const QRTMathPointf& place, float pixels = 1) const;
+    float GetWidth(const QRTRender& render, const QRTMathPointf& place) const;
+    QRTInternal::RodLook ChooseLook(const QRTRender& render, const QRTMathPointf& place, bool needsBody = false) const;
     bool MayBeNarrow(const QRTRender& render) const;
     bool IsNarrowerThanLines(const QRTRender& render, const QRTMathPointf& place) const;
     std::array<float, 2> GetDepths(const QRTRender& render, const QRTInternal::DepthRange& all) const;
     Stretches GetStretches(const QRTRender& render) const;
-    bool IsNarrowFarOff(const QRTRender& render) const;
     bool MayBeBand(const QRTRender& render) const;
     int ChooseLevel(QRTRender& render, bool needsBody = false) const;
     void DrawLevel(QRTRender& render, int i) const;

@@ -274,6 +274,62 @@ TEST_F(Frame, ShowsThinRodsToLampsAsBands)
     EXPECT_THAT(bands, ElementsAre(Thin));
 }
 
+/// What stands for them depends on their width where they are, not on how they were made.
+TEST_F(Frame, ShowsRodsAsWideAsTheyAre)
+{
+    struct Case
+    {
+        const char* what;
+        QRTMathPointf top;
+        float radius, stretch;
+        bool isGlass;
+        int mode;
+        const char* right;
+    };
+    using namespace QRTViewMode;
+    constexpr int WithAllLines = Shading | Edges | Outlines | HiddenEdges;
+    const Case cases[] = {
+        {"a wide one", {0, 30, 0}, 1, 1, false, Shading, "body of 8 in 3"},
+        {"the same, made by a group", {0, 1, 0}, 1, 30, false, Shading, "body of 8 in 3"},
+        {"a few pixels", {0, 30, 0}, 0.2f, 1, false, Shading, "line in 3"},
+        {"less than one", {0, 30, 0}, 0.05f, 1, false, Shading, "line in 4"},
+        {"the same behind others", {0, 30, 0}, 0.05f, 1, false, WithAllLines, "line in 4, line in 7"},
+        {"of glass, wide at its near end alone", {0, 0, 2090}, 0.2f, 1, true, Shading, "line in 5, body of 8 in 5"},
+    };
+    constexpr float Coarse = 2;
+    support.SetSagPrecision(Coarse);
+    for (const Case& c : cases) {
+        const bool isAhead = c.top.z != 0;
+        const QRTMathPointf base(0, 0, isAhead ? -2000.f : 0), top = base + QRTMathVectorf(c.top);
+        auto* const rod = new QRT3DCylinderRep(base, top, c.radius);
+        QRTGraphicAttributeSet look = rod->GetGraphicAttributeSet();
+        look.SetTransparentMode(c.isGlass);
+        rod->SetGraphicAttributeSet(look);
+        QRT3DBagRep* const group = MakeBag({rod});
+        group->SetMatrix(QRT4x4Matrix({1, 0, 0}, {0, c.stretch, 0}, {0, 0, 1}, {}));
+        Show(group);
+        const std::unique_ptr<QRTCullingRender> culling(support.CreateCullingRender());
+        culling->SetViewMode(AnyForm, 0);
+        culling->SetViewMode(c.mode, 1);
+        std::string found;
+        for (const auto& [stream, all] : Record(*culling))
+            for (const Entry& entry : all) {
+                if (entry.type != QRTDrawLine3D && entry.type != QRTDrawCylinder3D)
+                    continue;
+                found += (found.empty() ? "" : ", ") + std::string(entry.type == QRTDrawLine3D ? "line" : "body of ");
+                if (entry.type == QRTDrawCylinder3D) {
+                    float *points, *normals, axis[3], unit[3];
+                    int count;
+                    reinterpret_cast<QRT3DCylinderGP*>(entry.value)->Get(&points, &count, &normals, axis, unit);
+                    found += std::to_string(count);
+                }
+                found += " in " + std::to_string(stream);
+            }
+        EXPECT_EQ(found, c.right) << c.what;
+        camera.RemoveRep(group);
+    }
+}
+
 TEST_F(Frame, KeepsNestedMatricesApart)
 {
     QRT3DBagRep* deepest = MakeBag({MakeLeaf(0)}, {1, 0, 0});
