@@ -1,13 +1,14 @@
 #include "basics/QRTPointerList.h"
 
 #include "basics/ListIndex.h"
+#include "system/RunsOutOfMemory.h"
 
 #include <algorithm>
 #include <bit>
 #include <mutex>
 #include <new>
 
-using QRTInternal::ListGaps, QRTInternal::ListIndex;
+using QRTInternal::ListGaps, QRTInternal::ListIndex, QRTInternal::RunsOutOfMemory;
 
 namespace {
 
@@ -58,22 +59,42 @@ int QRTPointerList::End(Block& block)
     return block.first + block.count + (index ? index->gaps.Count() : 0);
 }
 
+/// With the gaps. Takes no memory.
+void QRTPointerList::ForgetIndex(Block& block)
+{
+    ListIndex* const index = IndexOf(block);
+    if (!index)
+        return;
+    void** const slots = block.Slots();
+    for (int slot = block.first, next = block.first, end = End(block); slot < end; ++slot)
+        if (!index->gaps.Has(slot))
+            slots[next++] = slots[slot];
+    SetIndex(block, nullptr);
+    delete index;
+    __atomic_store_n(&block.gaps, false, __ATOMIC_RELEASE);
+}
+
 /// Puts the elements side by side from the slot `first` on. The blocks may be the same if that moves them down.
 void QRTPointerList::Move(Block& from, Block& to, int first)
 {
     void** const source = from.Slots();
     void** const target = to.Slots();
-    if (ListIndex* const index = IndexOf(from)) {
-        std::vector<std::int32_t> moved(from.SlotCount(), -1);
-        const int begin = from.first, end = End(from);
-        for (int slot = begin, next = first; slot < end; ++slot)
-            if (!index->gaps.Has(slot))
-                moved[slot] = next++;
-        index->Renumber(moved, to.SlotCount());
+    std::vector<std::int32_t> moved;
+    const int begin = from.first, end = End(from);
+    ListIndex* const index = IndexOf(from);
+    const bool keepsIndex = index && !RunsOutOfMemory([&] {
+                                moved.resize(from.SlotCount(), -1);
+                                for (int slot = begin, next = first; slot < end; ++slot)
+                                    if (!index->gaps.Has(slot))
+                                        moved[slot] = next++;
+                                index->Renumber(moved, to.SlotCount());
+                            });
+    if (keepsIndex) {
         for (int slot = begin; slot < end; ++slot)
             if (moved[slot] >= 0)
                 target[moved[slot]] = source[slot];
     } else {
+        ForgetIndex(from);
         std::copy_n(source + from.first, from.count, target + first);
     }
     to.first = first;
@@ -88,11 +109,10 @@ void QRTPointerList::MoveToNewBlock(int before, int after, bool growBefore)
         return;
     }
     Block* const block = NewBlock(before + _block->count + after);
-    ListIndex* const index = IndexOf(*_block);
     Move(*_block, *block, growBefore ? block->SlotCount() - _block->count - after : before);
     block->count = _block->count;
     block->cursor = _block->cursor;
-    if (index && IsLong(*block)) {
+    if (ListIndex* const index = IndexOf(*_block); index && IsLong(*block)) {
         SetIndex(*block, index);
         SetIndex(*_block, nullptr);
     }
@@ -138,15 +158,14 @@ QRTPointerList::QRTPointerList(const QRTPointerList& other)
 
 // ---- finding elements
 
-/// Null: the list is short, walk it.
+/// Null: the list is short, or there is no memory. Walk it.
 ListIndex* QRTPointerList::NeedIndex() const
 {
-    ListIndex* index = IndexOf(*_block);
-    if (!index && _block->count > ShortList) {
-        index = new ListIndex(_block->Slots(), _block->first, End(*_block), _block->SlotCount());
-        SetIndex(*_block, index);
-    }
-    return index;
+    if (!IndexOf(*_block) && _block->count > ShortList)
+        RunsOutOfMemory([this] {
+            SetIndex(*_block, new ListIndex(_block->Slots(), _block->first, End(*_block), _block->SlotCount()));
+        });
+    return IndexOf(*_block);
 }
 
 /// The last slot that holds this element; -1: absent.
@@ -210,22 +229,37 @@ void QRTPointerList::CloseGapsNow() const
 void QRTPointerList::Append(const void* element)
 {
     GrowFreeSlotsAfter();
-    Enter(End(*_block), element);
+    if (RunsOutOfMemory([&] { Enter(End(*_block), element); })) {
+        ForgetIndex(*_block);
+        Enter(End(*_block), element);
+    }
 }
 
 void QRTPointerList::InsertFirst(const void* element)
 {
     GrowFreeSlotsBefore();
-    Enter(_block->first - 1, element);
+    if (RunsOutOfMemory([&] { Enter(_block->first - 1, element); })) {
+        ForgetIndex(*_block);
+        Enter(_block->first - 1, element);
+    }
     --_block->first;
 }
 
+/// Nothing is entered where an index needs memory that isn't there.
 void QRTPointerList::Enter(int slot, const void* element)
 {
     _block->Slots()[slot] = const_cast<void*>(element);
     if (ListIndex* const index = IndexOf(*_block))
         index->Add(_block->Slots(), slot);
     ++_block->count;
+}
+
+void** QRTPointerList::Compact()
+{
+    if (!_block)
+        return nullptr;
+    ForgetIndex(*_block);
+    return _block->Slots() + _block->first;
 }
 
 void QRTPointerList::Replace(int position, const void* element)
@@ -237,8 +271,8 @@ void QRTPointerList::Replace(int position, const void* element)
     if (index)
         index->Remove(_block->Slots(), slot);
     _block->Slots()[slot] = const_cast<void*>(element);
-    if (index)
-        index->Add(_block->Slots(), slot);
+    if (index && RunsOutOfMemory([&] { index->Add(_block->Slots(), slot); }))
+        ForgetIndex(*_block);
 }
 
 int QRTPointerList::RemoveItem(const void* element)
@@ -271,8 +305,7 @@ void QRTPointerList::Leave(int slot, int position)
         else
             std::copy(slots + slot + 1, slots + End(block), slots + slot);
         --block.count;
-        if (IsLong(block) && block.count < block.SlotCount() / 8)
-            MoveToNewBlock(0, block.count + 1, false);
+        ShrinkIfWide();
         return;
     }
     index->Remove(slots, slot);
@@ -284,6 +317,11 @@ void QRTPointerList::Leave(int slot, int position)
     while (gaps.Count() && gaps.Has(End(block) - 1))
         gaps.Close(End(block) - 1);
     block.gaps = gaps.Count() > 0;
-    if (block.count < block.SlotCount() / 8)
-        MoveToNewBlock(0, block.count + 1, false);
+    ShrinkIfWide();
+}
+
+void QRTPointerList::ShrinkIfWide()
+{
+    if (IsLong(*_block) && _block->count < _block->SlotCount() / 8)
+        RunsOutOfMemory([this] { MoveToNewBlock(0, _block->count + 1, false); });
 }

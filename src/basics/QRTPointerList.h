@@ -12,6 +12,7 @@ class ListIndex;
 ///
 /// Short blocks are searched from their end and have no index. A long list makes one with its first search: from then on
 /// elements are found without a walk, and one that leaves the middle leaves a gap. Whoever asks for the array closes the gaps.
+/// Only a list that grows needs memory: where there is none for an index, it does without.
 class QRTPointerList
 {
 protected:
@@ -56,6 +57,10 @@ protected:
     void RemovePosition(int position);
     void Free();
 
+    /// Side by side, for who changes them. Takes no memory.
+    void** Compact();
+    void Truncate(int count) { _block->count = count; } ///< after Compact
+
     void GrowFreeSlotsAfter();
     void GrowFreeSlotsBefore();
 
@@ -84,6 +89,7 @@ private:
     static QRTInternal::ListIndex* IndexOf(Block& block);
     static void SetIndex(Block& block, QRTInternal::ListIndex* index);
     static int End(Block& block);
+    static void ForgetIndex(Block& block);
     static void Move(Block& from, Block& to, int first);
 
     bool HasGaps() const { return __atomic_load_n(&_block->gaps, __ATOMIC_ACQUIRE); }
@@ -94,6 +100,7 @@ private:
     int PositionOf(int slot) const;
     void Enter(int slot, const void* element);
     void Leave(int slot, int position);
+    void ShrinkIfWide();
     void MoveToNewBlock(int before, int after, bool growBefore);
 
     Block* _block = nullptr;

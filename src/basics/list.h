@@ -48,6 +48,18 @@ public:
     int RemoveItem(const T* element) { return QRTPointerList::RemoveItem(element); }
     void RemovePosition(int position) { QRTPointerList::RemovePosition(position); }
     void RemoveAll() { Free(); } ///< frees the memory too
+
+    template <class Test>
+    void RemoveIf(Test isOut) ///< in one walk, which takes no memory
+    {
+        void** const elements = Compact();
+        int kept = 0;
+        for (int i = 0; i < Count(); ++i)
+            if (!isOut(static_cast<T*>(elements[i])))
+                elements[kept++] = elements[i];
+        if (elements)
+            Truncate(kept);
+    }
     void Swap(list& other) noexcept { QRTPointerList::Swap(other); }
 
     // The cursor: for (set.Start(); T* element = set.Next();)

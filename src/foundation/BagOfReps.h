@@ -132,18 +132,17 @@ void QRTBagOfReps<Rep, Matrix>::Empty()
     ComputeBoundingElement(1);
 }
 
+/// Takes no memory: hosts close documents when there is none left.
 template <class Rep, class Matrix>
 void QRTBagOfReps<Rep, Matrix>::Destroy()
 {
-    ::list<QRTRep> children;
-    children.Swap(_children);
-    _childBounds.reset();
     ::list<QRTRep> orphans;
-    for (QRTRep* child : children) {
+    orphans.Swap(_children);
+    _childBounds.reset();
+    orphans.RemoveIf([this](QRTRep* child) {
         child->RemoveParent(*this);
-        if (child->GetNbParents() == 0)
-            orphans.Append(child);
-    }
+        return child->GetNbParents() > 0;
+    });
     const QRTInternal::DestroyedBag bag;
     for (QRTRep* orphan : orphans)
         bag.Destroy(*orphan);
@@ -163,8 +162,9 @@ bool QRTBagOfReps<Rep, Matrix>::IsAbove(const QRTRep& child) const
 template <class Rep, class Matrix>
 bool QRTBagOfReps<Rep, Matrix>::Link(QRTRep& child)
 {
+    const bool isFirst = QRTInternal::PutsLeavesFirst() && child.IsA3DRep() && !child.GetChildren();
+    isFirst ? _children.GrowFreeSlotsBefore() : _children.GrowFreeSlotsAfter(); // what may fail comes before any change
     const auto insert = [&] {
-        const bool isFirst = QRTInternal::PutsLeavesFirst() && child.IsA3DRep() && !child.GetChildren();
         if (isFirst)
             _children.InsertFirst(&child);
         else
@@ -176,6 +176,7 @@ bool QRTBagOfReps<Rep, Matrix>::Link(QRTRep& child)
     if (_children.Size() < parentCount) {
         if (_children.Contains(&child))
             return false;
+        child.GetParents()->GrowFreeSlotsAfter();
         insert();
         const QRTInternal::AddingBag adding(*this);
         child.AddParent(*this);

@@ -2,6 +2,7 @@
 
 #include "basics/LocateNext.h"
 #include "foundation/TightSphere.h"
+#include "system/RunsOutOfMemory.h"
 
 #include <algorithm>
 #include <cstdint>
@@ -40,14 +41,18 @@ public:
         const bool isFull = _levels[0][group].count >= Width;
         if (isFull && position == 0)
             _mustRebuild = true;
-        else if (isFull)
-            group = AddGroup();
-        Count(group, 1, reinterpret_cast<std::uintptr_t>(child));
+        WhileMemoryLasts([&] {
+            if (isFull && position != 0)
+                group = AddGroup();
+            Count(group, 1, reinterpret_cast<std::uintptr_t>(child));
+        });
     }
     void Leave(int position, const QRTRep* child)
     {
         if (!_mustRebuild && !_levels.empty())
-            Count(Find(static_cast<std::uint32_t>(position)), -1, 0 - reinterpret_cast<std::uintptr_t>(child));
+            WhileMemoryLasts([&] {
+                Count(Find(static_cast<std::uint32_t>(position)), -1, 0 - reinterpret_cast<std::uintptr_t>(child));
+            });
     }
     void Note(const QRTRep* child)
     {
@@ -57,7 +62,7 @@ public:
         if (_levels.empty() || Many * _changed.size() > _levels.back()[0].count)
             _mustRebuild = true;
         else
-            _changed.push_back(child);
+            WhileMemoryLasts([&] { _changed.push_back(child); });
     }
 
     /// The union of the children's bounds, as `measure` gives them. Only what was noted since the last time is measured.
@@ -84,6 +89,15 @@ private:
     static constexpr std::size_t Fan = 16, Width = 8; // groups in a group, children in the lowest ones
     static constexpr std::size_t Some = 128; // groups: a look at each costs nothing, and they follow the whole's shape
     static constexpr bool HasSpheres = std::is_same_v<Bounds, QRT3DBoundingSphere>;
+
+    /// Children come and go without it too: then all are measured the next time.
+    template <class Work>
+    void WhileMemoryLasts(Work work)
+    {
+        if (RunsOutOfMemory(work))
+            _mustRebuild = true;
+    }
+
     struct NoBox
     {};
     struct Group

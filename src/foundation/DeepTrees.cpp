@@ -2,6 +2,7 @@
 
 #include "foundation/QRTRep.h"
 #include "system/QRTProcess.h"
+#include "system/RunsOutOfMemory.h"
 
 #include <atomic>
 
@@ -40,9 +41,7 @@ void DrawnBag::ReportRest()
 
 void DestroyedBag::Destroy(QRTRep& child)
 {
-    if (IsDeepest())
-        _waiting.push_back(&child);
-    else
+    if (!IsDeepest() || RunsOutOfMemory([&] { _waiting.push_back(&child); }))
         child.Destroy();
 }
 

@@ -1,9 +1,10 @@
 #pragma once
 
 #include "basics/QRTVizBaseIUnknown.h"
+#include "system/RunsOutOfMemory.h"
 
+#include <list>
 #include <mutex>
-#include <vector>
 
 class QRTGraphicMaterial;
 class QRTGraphicPrimitive;
@@ -13,7 +14,8 @@ class QRTVizVertexBuffer;
 class l_QRTVisFilter;
 
 /// What was given up while frames may still read it. Every frame under way holds a reference; the last one that ends
-/// destroys all of it, kind by kind in the order below. What is added belongs to the cache, and is added once.
+/// destroys all of it, kind by kind in the order below. What is added belongs to the cache, and is added once. Its lists need
+/// no large blocks: scenes end where memory does, too.
 class QRTCacheOfDestroyedElements : public QRTVizBaseIUnknown
 {
 public:
@@ -33,18 +35,19 @@ public:
 
 private:
     template <class T>
-    void Add(std::vector<T*>& elements, T* element)
+    void Add(std::list<T*>& elements, T* element)
     {
         const std::scoped_lock guard(_lock);
-        elements.push_back(element);
+        QRTInternal::RunsOutOfMemory(
+            [&] { elements.push_back(element); }); // else it is never freed: frames may read it
     }
 
     std::mutex _lock;
-    std::vector<QRTGraphicPrimitive*> _primitives;
-    std::vector<QRTGraphicMaterial*> _materials;
-    std::vector<QRTVizPrimitive*> _vizPrimitives;
-    std::vector<QRTVizPrimitiveSet*> _primitiveSets;
-    std::vector<QRTVizVertexBuffer*> _vertexBuffers;
-    std::vector<float*> _mallocedFloats, _newedFloats;
-    std::vector<l_QRTVisFilter*> _filters;
+    std::list<QRTGraphicPrimitive*> _primitives;
+    std::list<QRTGraphicMaterial*> _materials;
+    std::list<QRTVizPrimitive*> _vizPrimitives;
+    std::list<QRTVizPrimitiveSet*> _primitiveSets;
+    std::list<QRTVizVertexBuffer*> _vertexBuffers;
+    std::list<float*> _mallocedFloats, _newedFloats;
+    std::list<l_QRTVisFilter*> _filters;
 };

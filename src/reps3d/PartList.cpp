@@ -11,14 +11,10 @@ using namespace QRTInternal;
 
 PartList::~PartList()
 {
-    std::vector<QRTGraphicPrimitive*> primitives; // one may stand in the list twice
-    for (const Part& part : _parts)
-        primitives.push_back(part.primitive);
-    std::ranges::sort(primitives);
-    const auto doubles = std::ranges::unique(primitives);
-    primitives.erase(doubles.begin(), doubles.end());
-    for (QRTGraphicPrimitive* primitive : primitives)
-        primitive->Release();
+    std::ranges::sort(_parts, {}, &Part::primitive); // one may stand in the list twice
+    for (std::size_t i = 0; i < _parts.size(); ++i)
+        if (i == 0 || _parts[i].primitive != _parts[i - 1].primitive)
+            _parts[i].primitive->Release();
 }
 
 int PartList::FindLast(const QRTGraphicPrimitive* primitive) const
