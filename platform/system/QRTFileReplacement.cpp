@@ -1,7 +1,9 @@
 #include "system/QRTFileReplacement.h"
 #include "system/QRTFiles.h"
 
+#include <algorithm>
 #include <cerrno>
+#include <climits>
 #include <filesystem>
 #include <utility>
 
@@ -19,6 +21,18 @@ std::string FollowLinks(const char* path)
     std::error_code failure;
     const std::filesystem::path target = std::filesystem::weakly_canonical(native, failure);
     return failure ? native : target.string();
+}
+
+/// The beginning of a long name is enough, up to a whole letter: file systems take no more bytes.
+std::string GetNameBeside(const std::string& path, int number)
+{
+    const auto isWithinLetter = [](char byte) { return (byte & 0xC0) == 0x80; };
+    const std::string ending = ".saving" + std::to_string(number);
+    const std::size_t begin = path.rfind('/') + 1;
+    std::size_t end = std::min(path.size(), begin + NAME_MAX - ending.size());
+    while (end < path.size() && end > begin && isWithinLetter(path[end]))
+        --end;
+    return path.substr(0, end) + ending;
 }
 
 /// Whether an opened file belongs to nobody else: a process that writes holds its lock, and one that is done has taken
@@ -53,18 +67,18 @@ QRTFileReplacement::QRTFileReplacement(const char* path) : _path(FollowLinks(pat
     _replaces = stat(_path.c_str(), &old) == 0;
     if (_replaces && (S_ISDIR(old.st_mode) || access(_path.c_str(), W_OK) != 0))
         return;
-    errno = 0;
-    if (!_replaces || S_ISREG(old.st_mode))
-        OpenBeside();
-    if (_descriptor >= 0) {
-        if (_replaces) {
-            [[maybe_unused]] const int given = fchown(_descriptor, old.st_uid, old.st_gid); // as far as we may
-            fchmod(_descriptor, old.st_mode & 0777);
-        }
-        _file.reset(fdopen(fcntl(_descriptor, F_DUPFD_CLOEXEC, 0), "w+b"));
-    } else if (errno == 0 || errno == EACCES || errno == EPERM || errno == EROFS || errno == ENAMETOOLONG) {
-        _file.reset(QRTOpenFile(_path.c_str(), "w+b")); // a device, or a folder that takes no new files
+    if (_replaces && !S_ISREG(old.st_mode)) {
+        _file.reset(QRTOpenFile(_path.c_str(), "w+b")); // a device
+        return;
     }
+    OpenBeside();
+    if (_descriptor < 0)
+        return;
+    if (_replaces) {
+        [[maybe_unused]] const int given = fchown(_descriptor, old.st_uid, old.st_gid); // as far as we may
+        fchmod(_descriptor, old.st_mode & 0777);
+    }
+    _file.reset(fdopen(fcntl(_descriptor, F_DUPFD_CLOEXEC, 0), "w+b"));
 }
 
 QRTFileReplacement::~QRTFileReplacement()
@@ -80,7 +94,7 @@ void QRTFileReplacement::OpenBeside()
 {
     constexpr int MostAtOnce = 20;
     for (int number = 1; number <= MostAtOnce; ++number) {
-        const std::string name = _path + ".saving" + std::to_string(number);
+        const std::string name = GetNameBeside(_path, number);
         const int descriptor = open(name.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0666);
         if (descriptor < 0)
             continue;
@@ -90,7 +104,6 @@ void QRTFileReplacement::OpenBeside()
             return;
         }
         close(descriptor);
-        errno = EBUSY;
     }
 }
 

@@ -23,7 +23,7 @@ private:
     void OpenBeside();
 
     std::string _path;
-    std::string _beside;  // empty: the file is written in its place, as devices are
+    std::string _beside;  // empty: it is a device, which is written in its place
     int _descriptor = -1; // holds the lock on the name beside
     bool _replaces = false;
     QRTInternal::File _file;

@@ -109,6 +109,40 @@ TEST(Files, AreReplacedWholeOrNotAtAll)
     EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms(0600));
 }
 
+TEST(Files, StayAsTheyAreInFoldersThatTakeNoNewOnes)
+{
+    const Sandbox box;
+    const std::string path = box.Write("old", "old");
+    std::filesystem::permissions(box.folder, std::filesystem::perms(0555));
+    std::filesystem::permissions(path, std::filesystem::perms(0666));
+    constexpr uid_t Nobody = 65534;
+    const uid_t user = geteuid();
+    if (user == 0) { // who may write everywhere
+        ASSERT_EQ(seteuid(Nobody), 0);
+    }
+    {
+        QRTFileReplacement file(path.c_str());
+        EXPECT_EQ(file.GetFile(), nullptr);
+        EXPECT_EQ(file.Finish(), E_FAIL);
+    }
+    ASSERT_EQ(seteuid(user), 0);
+    std::filesystem::permissions(box.folder, std::filesystem::perms(0755));
+    EXPECT_EQ(box.Read("old"), "old");
+}
+
+TEST(Files, MayHaveTheLongestNames)
+{
+    const Sandbox box;
+    std::string name(255, 'x');
+    for (const char* const text : {"first", "second"}) {
+        QRTFileReplacement file(box.Path(name).c_str());
+        ASSERT_TRUE(file.GetFile());
+        std::fputs(text, file.GetFile());
+        EXPECT_EQ(file.Finish(), S_OK);
+        EXPECT_EQ(box.Read(name), text);
+    }
+}
+
 TEST(Files, DevicesAreWrittenInPlace)
 {
     QRTFileReplacement null("/dev/null"), folder("/tmp"), nowhere("/nowhere/file");
