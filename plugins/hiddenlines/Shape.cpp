@@ -110,37 +110,14 @@ void ShapeBuilder::SetLook(const QRTGraphicAttributeSet& look)
     _shape.curves = {{look, QRTTessCurve, Curve::Usual, isLine}, {look, QRTTessOrdinary, Curve::Usual, isLine}};
 }
 
-std::uint32_t* ShapeBuilder::FindPlace(const QRTMathVectorf& point)
-{
-    std::uint64_t hash = 0;
-    for (const float value : {point.x, point.y, point.z})
-        hash = (hash ^ std::bit_cast<std::uint32_t>(value)) * 0x9E3779B97F4A7C15;
-    for (std::size_t place = hash >> 32;; ++place) {
-        std::uint32_t& number = _table[place & (_table.size() - 1)];
-        if (number == None || _shape.points[number] == point)
-            return &number;
-    }
-}
-
-void ShapeBuilder::Grow()
-{
-    _table.assign(std::max<std::size_t>(64, 4 * _table.size()), None);
-    for (std::uint32_t i = 0; i < _shape.points.size(); ++i)
-        *FindPlace(_shape.points[i]) = i;
-}
-
 std::uint32_t ShapeBuilder::AddPoint(const QRTMathVectorf& point)
 {
     const QRTMathVectorf position(point.x + 0.0f, point.y + 0.0f, point.z + 0.0f); // there is one zero
     if (!(position * position < HUGE_VALF))
         return None;
-    if (2 * _shape.points.size() >= _table.size())
-        Grow();
-    std::uint32_t& number = *FindPlace(position);
-    if (number == None) {
-        number = static_cast<std::uint32_t>(_shape.points.size());
+    const std::uint32_t number = _numbers.Find(QRTMathPointf(position.x, position.y, position.z));
+    if (number == _shape.points.size())
         _shape.points.push_back(position);
-    }
     return number;
 }
 

@@ -4,6 +4,7 @@
 
 #include "looks/QRTGraphicAttributeSet.h"
 #include "looks/QRTRenderTypes.h"
+#include "outlines/PointNumbers.h"
 
 #include <algorithm>
 #include <array>
@@ -90,10 +91,10 @@ struct Shape
     bool isInsideOut = false; // … which is where their normals point
     bool hasPicture = false;  // where it is open, too, it may be a label
     bool hasClearPixels = false;
-    bool isConvex = false;    // closed, and nothing of it hides a line between its fronts
+    bool isConvex = false; // closed, and nothing of it hides a line between its fronts
 
     bool IsEmpty() const { return triangles.empty() && sides.empty(); }
-    bool IsLabel() const { return hasPicture && !isClosed; } ///< perhaps
+    bool IsLabel() const { return hasPicture && !isClosed; }            ///< perhaps
     bool IsOpaqueLabel() const { return IsLabel() && !hasClearPixels; } ///< … and covers what it lies on
     float GetSag(const Side& side) const;
     /// Whether the surface lies on both sides of one of them.
@@ -180,8 +181,6 @@ private:
     bool JoinOpenSides();
     bool SplitOpenSides();
     void MakeClusters();
-    void Grow();
-    std::uint32_t* FindPlace(const QRTMathVectorf& point);
     void AddSides(std::uint32_t low, std::span<const Use> uses, std::span<const Segment> segments);
     void AddPairs(std::uint32_t low, std::span<const Use> uses);
     void AddFold(const Shape::Side& side);
@@ -196,7 +195,7 @@ private:
     std::vector<float> _sizes; // of the cross products
     std::vector<Bend> _bends;
     std::vector<std::array<std::uint32_t, 2>> _kinks; // sides, once for each triangle that is flat up to there
-    std::vector<std::uint32_t> _table;                // of positions
+    QRTInternal::PointNumbers _numbers;
     std::vector<Segment> _segments;
     std::uint32_t _ofSharpSides = Curve::Silhouette;
     bool _isGlass = false, _isSkin = false;

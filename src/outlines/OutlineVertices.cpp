@@ -1,8 +1,8 @@
 #include "outlines/OutlineVertices.h"
 
+#include "outlines/PointNumbers.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
 
-#include <bit>
 #include <cmath>
 
 namespace QRTInternal {
@@ -10,12 +10,7 @@ namespace QRTInternal {
 /// The same for all vertices of one place, and another one for its mirror images.
 inline std::uint32_t OutlineVertices::GetSummand(const float* vertex)
 {
-    constexpr std::uint64_t Mix = 0x9E3779B97F4A7C15;
-    const auto bits = [](float value) -> std::uint64_t {
-        return std::bit_cast<std::uint32_t>(value + 0.f);
-    }; // of -0 as of 0
-    const std::uint64_t ofTwo = (bits(vertex[0]) | bits(vertex[1]) << 32) * Mix;
-    return static_cast<std::uint32_t>((ofTwo ^ ofTwo >> 32 ^ bits(vertex[2])) * Mix >> 32) & ~std::uint32_t{Both};
+    return HashPoint(QRTMathPointf(vertex)) & ~std::uint32_t{Both};
 }
 
 /// What is seen from its edge, or has no area, may lie on either side.

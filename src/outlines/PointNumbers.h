@@ -3,12 +3,28 @@
 #include "mathematics/QRTMathPoint.h"
 #include "system/LargeArrays.h"
 
+#include <array>
+#include <bit>
 #include <cstdint>
 #include <span>
 
 namespace QRTInternal {
 
-/// Points of which each has one number, however many triangles meet there.
+/// The same for equal points, and for those that aren't numbers: a body may have many of them.
+inline std::array<std::uint32_t, 3> GetBits(const QRTMathPointf& point)
+{
+    const auto get = [](float value) { return std::bit_cast<std::uint32_t>(value + 0.f); }; // -0 is 0
+    return {get(point.x), get(point.y), get(point.z)};
+}
+inline std::uint32_t HashPoint(const QRTMathPointf& point)
+{
+    constexpr std::uint64_t Mix = 0x9E3779B97F4A7C15;
+    const auto [x, y, z] = GetBits(point);
+    const std::uint64_t ofTwo = (x | std::uint64_t{y} << 32) * Mix;
+    return static_cast<std::uint32_t>((ofTwo ^ ofTwo >> 32 ^ z) * Mix >> 32);
+}
+
+/// Points of which each has one number, however many triangles meet there. Whoever joins points does it here.
 class PointNumbers
 {
 public:

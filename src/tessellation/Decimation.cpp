@@ -2,6 +2,7 @@
 
 #include "mathematics/QRTMathPoint.h"
 #include "mathematics/QRTMathVector.h"
+#include "outlines/PointNumbers.h"
 #include "primitives3d/compact/TextureTriples.h"
 #include "threads/ForAll.h"
 
@@ -56,7 +57,7 @@ float GetDistance(const QRTMathPointf& point, const std::array<QRTMathPointf, 3>
 struct Triangle
 {
     std::array<std::uint32_t, 3> points, vertices;
-    float error = 0; // how far the surface it stands for may lie from it
+    float error = 0;       // how far the surface it stands for may lie from it
     bool isMislit = false; // a corner has the normal of another side
 
     int Find(std::uint32_t point) const
@@ -68,23 +69,11 @@ struct Triangle
 /// Numbers for the distinct positions.
 std::vector<std::uint32_t> JoinPositions(std::span<const float> points, std::vector<QRTMathPointf>& joined)
 {
-    const std::size_t count = points.size() / 3;
-    const std::size_t mask = std::bit_ceil(2 * count + 1) - 1;
-    std::vector<std::uint32_t> table(mask + 1, None), numbers(count);
-    for (std::size_t i = 0; i < count; ++i) {
-        const QRTMathPointf point(points.data() + 3 * i);
-        std::uint64_t hash = 0;
-        for (const float value : {point.x, point.y, point.z})
-            hash = (hash ^ std::bit_cast<std::uint32_t>(value + 0.0f)) * 0x9E3779B97F4A7C15; // -0 is 0
-        std::size_t place = (hash ^ hash >> 32) & mask;
-        while (table[place] != None && !(joined[table[place]] == point))
-            place = (place + 1) & mask;
-        if (table[place] == None) {
-            table[place] = static_cast<std::uint32_t>(joined.size());
-            joined.push_back(point);
-        }
-        numbers[i] = table[place];
-    }
+    PointNumbers known;
+    std::vector<std::uint32_t> numbers(points.size() / 3);
+    for (std::size_t i = 0; i < numbers.size(); ++i)
+        numbers[i] = known.Find(QRTMathPointf(points.data() + 3 * i));
+    joined.assign(known.GetAll().begin(), known.GetAll().end());
     return numbers;
 }
 

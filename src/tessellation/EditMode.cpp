@@ -2,6 +2,7 @@
 
 #include "frames/QRTFrameManager.h"
 #include "frames/QRTVisualizationScheduler.h"
+#include "outlines/PointNumbers.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DEdgeIndicesIterator.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
@@ -13,7 +14,6 @@
 
 #include <algorithm>
 #include <atomic>
-#include <bit>
 #include <memory>
 #include <unordered_map>
 #include <vector>
@@ -123,12 +123,12 @@ class VertexJoiner
 public:
     std::uint32_t Enter(const QRTVizVertexBuffer& buffer, unsigned vertex)
     {
-        if (_joined.size() >= _heads.size())
-            Grow();
-        const float* const position = buffer.GetVertices() + 3 * std::size_t{vertex};
-        std::uint32_t& head = _heads[Hash(position) & (_heads.size() - 1)];
+        const std::uint32_t place = _places.Find(QRTMathPointf(buffer.GetVertices() + 3 * std::size_t{vertex}));
+        if (place == _heads.size())
+            _heads.push_back(NotUsed);
+        std::uint32_t& head = _heads[place];
         for (std::uint32_t i = head; i != NotUsed; i = _joined[i].next)
-            if (IsEqual(_joined[i], buffer, vertex, position)) {
+            if (IsEqual(_joined[i], buffer, vertex)) {
                 if (!_joined[i].normal)
                     _joined[i].normal = GetNormal(buffer, vertex);
                 return i;
@@ -155,46 +155,28 @@ private:
     {
         const QRTVizVertexBuffer* buffer;
         unsigned vertex;
-        std::uint32_t next; // with the same hash
+        std::uint32_t next; // in the same place
         const float *normal, *texture;
     };
 
-    static std::size_t Hash(const float* position)
-    {
-        std::uint64_t hash = 0;
-        for (int i = 0; i < 3; ++i)
-            hash = (hash ^ std::bit_cast<std::uint32_t>(position[i] + 0.0f)) * 0x9E3779B97F4A7C15; // -0 is 0
-        return static_cast<std::size_t>(hash ^ hash >> 32);
-    }
-    static bool IsEqual(const Joined& known, const QRTVizVertexBuffer& buffer, unsigned vertex, const float* position)
+    static bool IsEqual(const Joined& known, const QRTVizVertexBuffer& buffer, unsigned vertex)
     {
         const QRTVizVertexBuffer& other = *known.buffer;
+        const auto isSame = [](float a, float b) { return a == b || (a != a && b != b); }; // neither is a number
         const auto areSame = [&](const float* a, const float* b, unsigned size) {
-            return !a || !b || std::equal(a, a + size, b);
+            return !a || !b || std::equal(a, a + size, b, isSame);
         };
         const auto at = [](const float* values, bool has, unsigned i, unsigned size) {
             return has ? values + std::size_t{1} * i * size : nullptr;
         };
-        return std::equal(position, position + 3, other.GetVertices() + 3 * std::size_t{known.vertex}) &&
-               areSame(known.normal, GetNormal(buffer, vertex), 3) &&
-               std::equal(known.texture, known.texture + TextureDimension, GetTexture(buffer, vertex)) &&
+        return areSame(known.normal, GetNormal(buffer, vertex), 3) &&
+               areSame(known.texture, GetTexture(buffer, vertex), TextureDimension) &&
                areSame(at(other.GetUV(), other.HasUV(), known.vertex, 2), at(buffer.GetUV(), buffer.HasUV(), vertex, 2),
                        2);
     }
-    void Grow()
-    {
-        constexpr std::size_t FirstSize = 1024;
-        _heads.assign(std::max(FirstSize, 2 * _heads.size()), NotUsed);
-        for (std::uint32_t i = 0; i < GetCount(); ++i) {
-            const float* const position = _joined[i].buffer->GetVertices() + 3 * std::size_t{_joined[i].vertex};
-            std::uint32_t& head = _heads[Hash(position) & (_heads.size() - 1)];
-            _joined[i].next = head;
-            head = i;
-        }
-    }
-
+    PointNumbers _places;
+    std::vector<std::uint32_t> _heads; // of each place: the last one there
     std::vector<Joined> _joined;
-    std::vector<std::uint32_t> _heads; // a power of two
 };
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "tessellation/HalvedBody.h"
 
 #include "basics/QRTVizMetaClass.h"
+#include "outlines/PointNumbers.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/compact/PackedIndices.h"
 #include "primitives3d/compact/QRTViz3DEdge.h"
@@ -48,16 +49,15 @@ HalvedBody::HalvedBody(QRTVizUV3DRep& body) : _body(body), _buffer(*body.GetVert
 
 void HalvedBody::FindPlaces()
 {
-    const auto getBits = [this](unsigned i) {
-        const auto bits = [](float value) { return std::bit_cast<std::uint32_t>(value + 0); }; // one zero
-        return std::array{bits(_points[i].x), bits(_points[i].y), bits(_points[i].z)};
-    };
-    std::vector<unsigned> order(_points.size());
-    std::iota(order.begin(), order.end(), 0u);
-    std::ranges::sort(order, {}, getBits);
+    PointNumbers known;
+    std::vector<unsigned> first; // vertex in each place
     _places.resize(_points.size());
-    for (std::size_t i = 0; i < order.size(); ++i)
-        _places[order[i]] = i > 0 && getBits(order[i]) == getBits(order[i - 1]) ? _places[order[i - 1]] : order[i];
+    for (unsigned i = 0; i < _points.size(); ++i) {
+        const std::uint32_t number = known.Find(_points[i]);
+        if (number == first.size())
+            first.push_back(i);
+        _places[i] = first[number];
+    }
 }
 
 void HalvedBody::ReadFace(QRTViz3DFace& face)

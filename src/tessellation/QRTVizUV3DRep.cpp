@@ -1,6 +1,7 @@
 #include "tessellation/QRTVizUV3DRep.h"
 
 #include "looks/QRTMappingOperator.h"
+#include "outlines/PointNumbers.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/compact/QRTViz3DFaceTrianglesIterator.h"
@@ -12,7 +13,6 @@
 
 #include <algorithm>
 #include <array>
-#include <bit>
 #include <cmath>
 #include <optional>
 #include <span>
@@ -183,16 +183,12 @@ void QRTVizUV3DRep::JoinFaces()
         return;
     struct Side
     {
-        std::array<QRTMathPointf, 2> ends; // in the same order in all faces
+        std::array<std::uint32_t, 2> places; // of its ends, in the same order in all faces
         QRTVizUV3DFace* face;
         bool hasEdge;
         Rim rim; // with the tangents of the edge
     };
-    const auto getPlace = [](const QRTMathPointf& p) { // as bits, which have an order whatever they are; with one zero
-        return std::array{std::bit_cast<std::uint32_t>(p.x + 0), std::bit_cast<std::uint32_t>(p.y + 0),
-                          std::bit_cast<std::uint32_t>(p.z + 0)};
-    };
-    const auto getPlaces = [&](const Side& side) { return std::pair(getPlace(side.ends[0]), getPlace(side.ends[1])); };
+    PointNumbers points;
     const auto getNormal = [&](const Side& side, int end) {
         const float* const normal = side.face->GetNormal();
         const bool hasOwn = !normal && buffer->GetNormals() && side.rim.vertices[end] < buffer->GetNumberOfNormals();
@@ -204,7 +200,7 @@ void QRTVizUV3DRep::JoinFaces()
     const auto getTangents = [&](const Side& a, const Side& b) -> std::optional<std::array<QRTMathVectorf, 2>> {
         constexpr float Straight = 1e-4f;
         std::array<QRTMathVectorf, 2> tangents;
-        QRTMathVectorf chord = a.ends[1] - a.ends[0];
+        QRTMathVectorf chord = points[a.places[1]] - points[a.places[0]];
         chord.Normalize();
         bool isStraight = true;
         for (const int end : {0, 1}) {
@@ -227,19 +223,23 @@ void QRTVizUV3DRep::JoinFaces()
             const auto found = std::ranges::lower_bound(ofEdges, vertices, {}, &Rim::vertices);
             const bool hasEdge = found != ofEdges.end() && found->vertices == vertices;
             Rim rim = hasEdge ? *found : Rim{vertices, {}};
-            const auto getPoint = [&](int end) {
-                return QRTMathPointf(buffer->GetVertices() + std::size_t{FloatsOfVertex} * rim.vertices[end]);
+            const auto getPlace = [&](int end) {
+                return points.Find(
+                    QRTMathPointf(buffer->GetVertices() + std::size_t{FloatsOfVertex} * rim.vertices[end]));
             };
-            if (getPlace(getPoint(1)) < getPlace(getPoint(0)))
+            std::array places = {getPlace(0), getPlace(1)};
+            if (places[1] < places[0]) {
+                std::swap(places[0], places[1]);
                 Turn(rim);
-            sides.push_back({{getPoint(0), getPoint(1)}, face, hasEdge, rim});
+            }
+            sides.push_back({places, face, hasEdge, rim});
         }
     }
-    std::ranges::sort(sides, {}, getPlaces);
+    std::ranges::sort(sides, {}, &Side::places);
 
     std::unordered_map<QRTVizUV3DFace*, std::vector<Rim>> rims;
     for (std::size_t i = 0, next; i < sides.size(); i = next) {
-        for (next = i + 1; next < sides.size() && getPlaces(sides[next]) == getPlaces(sides[i]);)
+        for (next = i + 1; next < sides.size() && sides[next].places == sides[i].places;)
             ++next;
         const std::span<const Side> here(&sides[i], next - i);
         const auto known = std::ranges::find(here, true, &Side::hasEdge);

@@ -1,5 +1,6 @@
 #include "foundation/OwnRep.h"
 #include "mathematics/QRTMathConstants.h"
+#include "outlines/PointNumbers.h"
 #include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DEdgeGP.h"
 #include "primitives3d/QRT3DFaceGP.h"
@@ -26,9 +27,9 @@
 #include "tessellation/QRTVizUV3DRep.h"
 
 #include <array>
-#include <bit>
 #include <cmath>
 #include <cstring>
+#include <functional>
 #include <memory>
 #include <numbers>
 #include <span>
@@ -227,25 +228,12 @@ private:
         QRTMathVector tangent; // of the curve in which they meet
         QRTMathVector normal;  // where they are smooth, or one is alone
     };
-    struct Corner // a place in a face
+    using PlaceInFace = std::pair<const QRTVizUV3DFace*, std::uint32_t>;
+    struct HashPlace
     {
-        const QRTVizUV3DFace* face;
-        std::uint32_t x, y, z;
-
-        Corner(const QRTVizUV3DFace* face, const float* point)
-            : face(face), x(Bits(point[0])), y(Bits(point[1])), z(Bits(point[2]))
-        {}
-        static std::uint32_t Bits(float value) { return std::bit_cast<std::uint32_t>(value + 0); } // one zero
-        bool operator==(const Corner&) const = default;
-    };
-    struct HashCorner
-    {
-        std::size_t operator()(const Corner& corner) const
+        std::size_t operator()(const PlaceInFace& place) const
         {
-            std::size_t hash = std::bit_cast<std::size_t>(corner.face);
-            for (const std::uint32_t word : {corner.x, corner.y, corner.z})
-                hash = (hash ^ word) * 0x9E3779B97F4A7C15u;
-            return hash ^ hash >> 32;
+            return std::hash<const void*>()(place.first) ^ std::size_t{place.second} * 0x9E3779B97F4A7C15u;
         }
     };
 
@@ -272,11 +260,11 @@ private:
     double _tolerance, _deviation = 0;
     QRTRef<QRTVizVertexBuffer> _buffer;
     std::unordered_map<const QRT3DBoundingGP*, QRTVizUV3DFace*> _faces;
-    std::unordered_map<Corner, unsigned, HashCorner> _corners;
-    std::unordered_map<Corner, std::vector<unsigned>, HashCorner> _seams; // where a face has several vertices
-    std::unordered_set<std::uint64_t> _sidesAtSeams;                      // of triangles, by both vertices
-    std::vector<unsigned> _places;                            // of each vertex: one that stands there, on an edge
-    std::unordered_map<std::uint64_t, Meeting> _sidesOfEdges; // by both places
+    std::vector<std::uint32_t> _places; // of the vertices
+    std::unordered_map<PlaceInFace, unsigned, HashPlace> _corners;
+    std::unordered_map<PlaceInFace, std::vector<unsigned>, HashPlace> _seams; // where a face has several vertices
+    std::unordered_set<std::uint64_t> _sidesAtSeams;                          // of triangles, by both vertices
+    std::unordered_map<std::uint64_t, Meeting> _sidesOfEdges;                 // by both places
     std::array<Set, QRTVizNoGeomType> _sets;
     std::unordered_map<QRTVizUV3DFace*, std::vector<QRTVizUV3DEdge*>> _borders;
 };
@@ -314,6 +302,9 @@ void UVMaker::ReadFaces()
             ofFace = GetCorners(compact);
     });
     _buffer = KeepPartsFlat(_buffer.Get(), corners);
+    PointNumbers points;
+    for (unsigned i = 0; _buffer && i < _buffer->GetNumberOfVertices(); ++i)
+        _places.push_back(points.Find(QRTMathPointf(GetVertex(i))));
     forEachFace([this](int i, QRTViz3DFace& compact, const std::vector<unsigned>& ofFace) {
         ReadFace(*_body.GeomFace(i), compact.GetNormal() ? GetCorners(compact) : ofFace, compact.GetNormal(),
                  _body.GeomFaceAttribut(i));
@@ -352,7 +343,7 @@ void UVMaker::ReadSeams(const QRTVizUV3DFace& face, const std::vector<unsigned>&
 {
     bool hasSeams = false;
     for (const unsigned corner : corners) {
-        const Corner place(&face, GetVertex(corner));
+        const PlaceInFace place(&face, _places[corner]);
         const unsigned first = _corners.try_emplace(place, corner).first->second;
         if (first == corner)
             continue;
@@ -363,7 +354,7 @@ void UVMaker::ReadSeams(const QRTVizUV3DFace& face, const std::vector<unsigned>&
     }
     for (std::size_t i = 0; hasSeams && i < corners.size(); ++i) {
         const unsigned from = corners[i], to = corners[i % 3 == 2 ? i - 2 : i + 1];
-        if (_seams.contains({&face, GetVertex(from)}) || _seams.contains({&face, GetVertex(to)}))
+        if (_seams.contains({&face, _places[from]}) || _seams.contains({&face, _places[to]}))
             _sidesAtSeams.insert(GetSideKey(from, to));
     }
 }
@@ -446,7 +437,7 @@ std::vector<unsigned> UVMaker::GetNumbersIn(const QRTVizUV3DFace* face, const st
 {
     std::vector<unsigned> own;
     const auto find = [&](std::size_t i) {
-        const Corner place(face, GetVertex(numbers[i]));
+        const PlaceInFace place(face, _places[numbers[i]]);
         if (const auto seam = _seams.find(place); seam != _seams.end())
             return std::span<const unsigned>(seam->second);
         const auto corner = _corners.find(place);
@@ -492,32 +483,24 @@ std::vector<unsigned> UVMaker::GetVertices(QRT3DEdgeGP& edge) const
 /// The normals of all faces along the edges, whichever faces these know.
 void UVMaker::ReadSidesOfEdges()
 {
-    constexpr unsigned None = ~0u;
-    std::unordered_map<Corner, unsigned, HashCorner> places;
+    std::vector<bool> isOnEdge(_places.size()); // of a place
     ForEachEdge([&](QRT3DEdgeGP& edge, Set&, const QRTGraphicAttributeSet*) {
         const std::vector<unsigned> numbers = GetVertices(edge);
-        unsigned last = None;
         for (std::size_t i = 0; numbers.size() > 2 && i < numbers.size(); ++i) { // others are straight
-            const unsigned place = places.try_emplace({nullptr, GetVertex(numbers[i])}, numbers[i]).first->second;
+            isOnEdge[_places[numbers[i]]] = true;
             if (i > 0)
-                _sidesOfEdges[GetSideKey(last, place)];
-            last = place;
+                _sidesOfEdges[GetSideKey(_places[numbers[i - 1]], _places[numbers[i]])];
         }
     });
-    if (places.empty())
+    if (_sidesOfEdges.empty())
         return;
-    _places.reserve(_buffer->GetNumberOfVertices());
-    for (unsigned i = 0; i < _buffer->GetNumberOfVertices(); ++i) {
-        const auto place = places.find({nullptr, GetVertex(i)});
-        _places.push_back(place != places.end() ? place->second : None);
-    }
     for (const auto& [unused, face] : _faces)
         ForEachTriangle(*face, [&](unsigned i, unsigned j, unsigned k, int) {
             for (auto [from, to] : {std::pair(i, j), std::pair(j, k), std::pair(k, i)}) {
                 from /= FloatsOfVertex, to /= FloatsOfVertex;
                 if (_places[to] < _places[from])
                     std::swap(from, to);
-                if (_places[to] == None)
+                if (!isOnEdge[_places[from]] || !isOnEdge[_places[to]])
                     continue;
                 const auto side = _sidesOfEdges.find(GetSideKey(_places[from], _places[to]));
                 if (side != _sidesOfEdges.end())

@@ -14,8 +14,11 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <cmath>
 #include <ctime>
+#include <limits>
+#include <numeric>
 
 namespace {
 
@@ -200,6 +203,22 @@ TEST_F(Bodies, JoinTheirVerticesAndSeparateThemAgain)
     body->GeomEdge(0)->Get(&a, &b, &points, &indices, &count);
     ASSERT_EQ(count, 2);
     EXPECT_EQ(points[indices[1]], 10);
+}
+
+/// As scans have them where nothing was met.
+TEST_F(Bodies, JoinPointsThatAreNoNumbers)
+{
+    constexpr float Nowhere = std::numeric_limits<float>::quiet_NaN();
+    constexpr int Count = 30'000;
+    std::vector<float> points(3 * Count, Nowhere), normals(3 * Count, Nowhere);
+    std::vector<int> triangles(Count);
+    std::iota(triangles.begin(), triangles.end(), 0);
+    std::ranges::transform(triangles, triangles.begin(), [](int corner) { return 3 * corner; });
+    body->AddGeomFace(new QRT3DFaceGP(points.data(), 3 * Count, normals.data(), 3 * Count, triangles.data(), Count / 3,
+                                      nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, Copies),
+                      MakeLook(1, 1, 1));
+    ASSERT_EQ(body->SetEditMode(0), S_OK);
+    EXPECT_EQ(body->GetVertexBuffer()->GetNumberOfVertices(), 1u);
 }
 
 TEST_F(Bodies, LetEdgesGoAlongWhenAFaceIsExchanged)
