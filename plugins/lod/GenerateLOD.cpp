@@ -16,18 +16,12 @@ namespace {
 constexpr char OwnArrays = QRTViz3DFaceVertexBuffer::CopyVertices | QRTViz3DFaceVertexBuffer::CopyNormals |
                            QRTViz3DFaceVertexBuffer::CopyTextures;
 
-/// All triangles of a body over one buffer: its own, or in edit mode one that is made for its levels.
+/// All triangles of a body in edit mode, over one buffer that is made for its levels.
 class BodyMesh
 {
 public:
-    explicit BodyMesh(const QRTSurfacicRep& body) : _buffer(body.GetVertexBuffer())
+    explicit BodyMesh(const QRTSurfacicRep& body) : _buffer(JoinBuffers(body)), _textures(GetTextures(*_buffer))
     {
-        if (_buffer)
-            _buffer->AddRef();
-        else
-            JoinBuffers(body);
-        if (_buffer)
-            _textures = GetTextures(*_buffer);
         std::uint32_t first = 0;
         for (int i = 0; i < body.GeomNumberOfFaces(); ++i) {
             const QRTVizVertexBuffer* const own = body.GeomFace(i) ? body.GeomFace(i)->GetVertexBuffer() : nullptr;
@@ -40,21 +34,16 @@ public:
                         _indices.push_back(first + place / FloatsOfVertex);
                     return false;
                 });
-            if (own != _buffer)
-                first += own->GetNumberOfVertices();
+            first += own->GetNumberOfVertices();
         }
     }
     BodyMesh(const BodyMesh&) = delete;
     BodyMesh& operator=(const BodyMesh&) = delete;
-    ~BodyMesh()
-    {
-        if (_buffer)
-            _buffer->Release();
-    }
+    ~BodyMesh() { _buffer->Release(); }
 
     TriangleMesh Get() const
     {
-        const std::size_t count = _buffer ? std::size_t{FloatsOfVertex} * _buffer->GetNumberOfVertices() : 0;
+        const std::size_t count = std::size_t{FloatsOfVertex} * _buffer->GetNumberOfVertices();
         return {{count ? _buffer->GetVertices() : nullptr, count}, _indices, _textures};
     }
     QRTVizVertexBuffer* GetBuffer() const { return _buffer; }
@@ -66,7 +55,7 @@ private:
                                        buffer.GetNumberOfTextures());
     }
 
-    void JoinBuffers(const QRTSurfacicRep& body)
+    static QRTVizVertexBuffer* JoinBuffers(const QRTSurfacicRep& body)
     {
         std::vector<float> points, normals, textures;
         for (int i = 0; i < body.GeomNumberOfFaces(); ++i) {
@@ -88,17 +77,17 @@ private:
         const auto count = static_cast<unsigned>(points.size() / FloatsOfVertex);
         const bool hasTextures = !textures.empty();
         textures.resize(hasTextures ? points.size() : 0, NoCoordinate);
-        _buffer = new QRTViz3DFaceVertexBuffer(count, count, points.data(), normals.data(),
-                                               hasTextures ? textures.data() : nullptr, TextureDimension, nullptr,
-                                               nullptr, OwnArrays);
+        return new QRTViz3DFaceVertexBuffer(count, count, points.data(), normals.data(),
+                                            hasTextures ? textures.data() : nullptr, TextureDimension, nullptr, nullptr,
+                                            OwnArrays);
     }
 
-    QRTVizVertexBuffer* _buffer;
+    QRTVizVertexBuffer* const _buffer;
+    const std::vector<float> _textures; // three for each vertex; empty: it has none
     std::vector<std::uint32_t> _indices;
-    std::vector<float> _textures; // three for each vertex; empty: it has none
 };
 
-QRT3DFaceGP* MakeFace(const CoarserMesh& level, QRTVizVertexBuffer* buffer, char mode)
+QRT3DFaceGP* MakeFace(const CoarserMesh& level, QRTVizVertexBuffer* buffer)
 {
     std::vector<unsigned> places;
     places.reserve(level.indices.size());
@@ -106,7 +95,7 @@ QRT3DFaceGP* MakeFace(const CoarserMesh& level, QRTVizVertexBuffer* buffer, char
         places.push_back(FloatsOfVertex * index);
     auto* const face = new QRT3DFaceGP;
     face->SetVertexBuffer(buffer);
-    face->SetAllocMode(mode);
+    face->SetAllocMode(OwnArrays);
     face->SetVizPrimitive(new QRTViz3DFace(places.data(), static_cast<unsigned>(places.size() / 3), nullptr, 0, nullptr,
                                            nullptr, 0, nullptr, nullptr),
                           0);
@@ -129,7 +118,7 @@ extern "C" QRT3DFaceGP** GenerateLOD(QRTRep* rep, std::int32_t count, const doub
         return nullptr;
     auto** const faces = static_cast<QRT3DFaceGP**>(std::calloc(count, sizeof(QRT3DFaceGP*)));
     for (std::size_t i = 0; faces && i < levels.size(); ++i) {
-        faces[i] = MakeFace(levels[i], mesh.GetBuffer(), body.GetVertexBuffer() ? 0 : OwnArrays);
+        faces[i] = MakeFace(levels[i], mesh.GetBuffer());
         sags[i] = body.GeomSag() + levels[i].sag;
     }
     return faces;

@@ -124,12 +124,10 @@ int QRTComputeLODs(QRTRep* rep, int count, double* ratios)
     auto& body = static_cast<QRTSurfacicRep&>(*rep);
     if (body.NumberOfLODs() > 0)
         return 1;
-    if (usesPlugin)
-        return MakeLevelsByPlugin(body, count, ratios);
     const bool wasJoined = !body.EditMode();
     if (wasJoined)
-        body.SetEditMode(1);
-    const bool isDone = MakeLevels(body, count, ratios);
+        body.SetEditMode(1); // joined vertices have the normal of one face only
+    const bool isDone = usesPlugin ? MakeLevelsByPlugin(body, count, ratios) : MakeLevels(body, count, ratios);
     if (wasJoined)
         body.SetEditMode(0);
     return isDone;

@@ -4,10 +4,12 @@
 #include "geometry/QRTGeometricPredicates.h"
 #include "looks/QRTMappingOperator.h"
 #include "mathematics/QRTMathDirection.h"
+#include "primitives3d/PrimitivePieces.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "system/QRTRef.h"
+#include "tessellation/Cylinder.h"
 #include "tessellation/Decimation.h"
 #include "tessellation/MeetingNormals.h"
 #include "tessellation/QRTSurfacicRep.h"
@@ -403,10 +405,12 @@ TEST(CoarserLevels, AreMadeOnceForEachBody)
         QRTSurfacicRep* const body = QRTSurfacicRep::CreateRep();
         body->AddGeomFace(MakeFace(ring), new QRTGraphicAttributeSet);
         body->SetEditMode(!isJoined);
-        QRTVizVertexBuffer* const buffer = body->GetVertexBuffer();
         EXPECT_EQ(QRTComputeLODs(body), 1);
         EXPECT_GE(body->NumberOfLODs(), 5);
-        EXPECT_EQ(body->GetVertexBuffer(), buffer) << "levels stand over what is there";
+        EXPECT_EQ(body->EditMode(), !isJoined);
+        if (isJoined) {
+            EXPECT_EQ(body->LODFace(0)->GetVertexBuffer(), body->GetVertexBuffer());
+        }
         for (int i = 1; i < body->NumberOfLODs(); ++i) {
             EXPECT_GT(body->LODSag(i), body->LODSag(i - 1));
             EXPECT_LT(body->LODFace(i)->GetNVert(), body->LODFace(i - 1)->GetNVert());
@@ -423,6 +427,33 @@ TEST(CoarserLevels, AreMadeOnceForEachBody)
         body->Destroy();
     }
     EXPECT_EQ(QRTComputeLODs(nullptr), 0);
+}
+
+/// Joined vertices have the normal of one face only.
+TEST(CoarserLevels, OfJoinedBodiesAreLitAsThoseOfOthers)
+{
+    std::vector<float> normals[2]; // of the corners of all levels
+    for (const bool isJoined : {false, true}) {
+        QRTSurfacicRep* const body = MakeCylinder(48, false);
+        body->SetEditMode(!isJoined);
+        EXPECT_EQ(QRTComputeLODs(body), 1);
+        EXPECT_GT(body->NumberOfLODs(), 0);
+        for (int i = 0; i < body->NumberOfLODs(); ++i) {
+            QRT3DFaceGP& level = *body->LODFace(i);
+            const QRTVizVertexBuffer& buffer = *level.GetVertexBuffer();
+            int created = 0;
+            auto& face = static_cast<QRTViz3DFace&>(*level.GetVizPrimitive(created));
+            EXPECT_TRUE(face.FitsInto(buffer));
+            QRTInternal::ForEachTriangle(face, [&](unsigned a, unsigned b, unsigned c, int) {
+                for (const unsigned place : {a, b, c})
+                    normals[isJoined].insert(normals[isJoined].end(), buffer.GetNormals() + place,
+                                             buffer.GetNormals() + place + 3);
+                return false;
+            });
+        }
+        body->Destroy();
+    }
+    EXPECT_EQ(normals[0], normals[1]);
 }
 
 /// A level has one look. A flat one lies exactly where its body does, and would take its place however near one is.
