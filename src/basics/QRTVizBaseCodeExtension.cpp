@@ -8,6 +8,7 @@
 #include "system/QRTRef.h"
 #include "system/QRTReferences.h"
 
+#include <algorithm>
 #include <atomic>
 #include <map>
 #include <mutex>
@@ -165,6 +166,30 @@ QRTVizBaseCodeExtension* QRTVizBaseCodeExtension::Serve(QRTVizBaseCodeExtensionI
     if (extension)
         extension->SetImpl(object);
     return extension;
+}
+
+/// Another one for each thread that lives.
+static const void* GetThread()
+{
+    static thread_local char mark;
+    return &mark;
+}
+
+void* QRTVizBaseCodeExtension::GetImpl() const
+{
+    std::lock_guard lock(registryMutex);
+    const auto own = std::ranges::find(_served, GetThread(), &Served::thread);
+    return own != _served.end() ? own->object : _served.empty() ? nullptr : _served.back().object;
+}
+
+void QRTVizBaseCodeExtension::SetImpl(void* object)
+{
+    std::lock_guard lock(registryMutex);
+    const auto own = std::ranges::find(_served, GetThread(), &Served::thread);
+    if (own != _served.end())
+        own->object = object;
+    else
+        _served.push_back({GetThread(), object});
 }
 
 /// Without a registration, the library that the catalogue names is loaded, and registers.

@@ -2,6 +2,8 @@
 
 #include "basics/QRTVizBaseIUnknown.h"
 
+#include <vector>
+
 class QRTBaseUnknown;
 class QRTVizBaseCodeExtensionID;
 
@@ -11,8 +13,9 @@ extern int CodeExtensionUseMultiPro;
 /// Base of the protocols: abstract services that other code offers for a class of objects, found at run time.
 /// A protocol class derives from this one and has a static ClassID() that answers its record.
 ///
-/// One extension serves every object of its class: it refers to the object for which it was last asked. Operations take
-/// GetImpl first, before they go on to other objects. Extensions are made, and libraries loaded, outside of every lock.
+/// One extension serves every object of its class: it refers to the object for which it was last asked, in each thread to one of
+/// its own. Operations take GetImpl first, before they go on to other objects. Extensions are made, and libraries loaded, outside
+/// of every lock.
 class QRTVizBaseCodeExtension : public QRTVizBaseIUnknown
 {
     QRTDeclareClass(QRTVizBaseCodeExtension, QRTVizBaseIUnknown)
@@ -33,9 +36,9 @@ public:
     /// Grows whenever such a question may have another answer than before.
     static unsigned CountChanges();
 
-    /// The object for which the extension was last handed out: a QRTBaseUnknown or a QRTVizBaseIUnknown, as the
-    /// protocol's objects are. Null when it was asked for by class name.
-    void* GetImpl() const { return _impl; }
+    /// The object for which the extension was last handed out to this thread: a QRTBaseUnknown or a QRTVizBaseIUnknown, as
+    /// the protocol's objects are. Null when it was asked for by class name.
+    void* GetImpl() const;
 
     /// The registration that made this extension; null for one that stands alone.
     virtual const QRTVizBaseCodeExtensionID* GetID() const { return _registration; }
@@ -47,7 +50,7 @@ protected:
     static QRTVizBaseCodeExtension* GetExt(const QRTVizBaseCodeExtensionID* protocol, const char* className,
                                            QRTVizBaseIUnknown* object);
 
-    void SetImpl(void* object) { _impl = object; }
+    void SetImpl(void* object);
 
 private:
     friend class QRTVizBaseCodeExtensionID;
@@ -59,6 +62,11 @@ private:
     static QRTVizBaseCodeExtension* FindForClass(const char* className, const char* protocolName, void* object);
     static QRTVizBaseCodeExtension* Serve(QRTVizBaseCodeExtensionID* registration, void* object);
 
-    std::atomic<void*> _impl = nullptr;
+    struct Served
+    {
+        const void* thread;
+        void* object;
+    };
+    std::vector<Served> _served; // under the registry's lock, as the registration
     QRTVizBaseCodeExtensionID* _registration = nullptr;
 };

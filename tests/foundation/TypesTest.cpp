@@ -74,6 +74,14 @@ TEST(CodeExtensions, AreFoundThroughTheBaseClassOfAnObject)
     EXPECT_EQ(writer->GetImpl(), nullptr);
     EXPECT_EQ(Registration::RetrieveID("Writer", "Writer"), nullptr) << "a protocol is no registration";
 
+    EXPECT_EQ(FindWriter(&circle), writer);
+    std::thread([&] {
+        Circle another;
+        EXPECT_EQ(FindWriter(&another), writer);
+        EXPECT_EQ(static_cast<QRTBaseUnknown*>(writer->GetImpl()), &another);
+    }).join();
+    EXPECT_EQ(static_cast<QRTBaseUnknown*>(writer->GetImpl()), &circle) << "each thread has an object of its own";
+
     const Registration elements("VolumeWriter", "QRTBoundingElement", "Writer", MakeShapeWriter);
     EXPECT_TRUE(FindWriter(&volume)) << "on the light base too";
 }
