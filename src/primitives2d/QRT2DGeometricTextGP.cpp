@@ -15,6 +15,7 @@ namespace {
 
 enum Path { ToTheRight, Down, ToTheLeft, Up };
 constexpr float StrokeSpacing = 1 / 7.0f;
+constexpr unsigned StrokeVersion = 1000; // of the twin: its strokes stand apart as its letters are wide
 
 QRTMathVector2Df GetDirection(float angle)
 {
@@ -166,7 +167,6 @@ QRTFont* QRT2DGeometricTextGP::FindTwinFont() const
 void QRT2DGeometricTextGP::MakeStrokeTwin(bool isItalic)
 {
     constexpr float Lean = 15;
-    constexpr unsigned StrokeVersion = 1000;
     QRTFont* const strokes = FindTwinFont();
     if (!strokes)
         return;
@@ -451,7 +451,7 @@ void QRT2DGeometricTextGP::ReadTwin(QRTStreamer& streamer)
     twin.PitchMode = GetTwinPitch();
     twin.Spacing = _attributes.Spacing + StrokeSpacing;
     twin.Kerning = 0;
-    twin.Version = 0;
+    twin.Version = StrokeVersion;
     for (float* value : {&twin.SpacingScale, &twin.ScaleX, &twin.ScaleY})
         streamer.ReadFloat(*value);
     streamer.ReadFloat(twin.Matrix, 4);

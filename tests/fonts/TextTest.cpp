@@ -218,9 +218,11 @@ TEST(InstalledTexts, KeepTheirStrokesThroughAFile)
             places.push_back(letter.origin.x);
         return places;
     };
-    for (const float spacing : {-0.1f, 0.0f, 0.5f}) {
+    for (const auto& [spacing, ratio] :
+         {std::pair(-0.1f, 1.0f), {0.0f, 1.0f}, {0.5f, 1.0f}, {0.0f, 0.6f}, {0.2f, 2.0f}}) {
         for (const char* const content : {"Shaft 39 H7", "Illicit", "W"}) {
-            const auto text = new QRT2DGeometricTextGP(at, content, 5, 0, 3, 0, font, 0, 0, spacing, 1, 0, 0, Current);
+            const auto text =
+                new QRT2DGeometricTextGP(at, content, 5, 0, 3, 0, font, 0, 0, spacing, ratio, 0, 0, Current);
             QRTStreamer file;
             text->Stream(file, 0);
             file.Reset();
@@ -228,7 +230,8 @@ TEST(InstalledTexts, KeepTheirStrokesThroughAFile)
             read->UnStream(file);
             const std::vector<float> before = getLetters(*text);
             EXPECT_EQ(before.size(), std::string_view(content).size());
-            EXPECT_THAT(getLetters(*read), testing::Pointwise(testing::FloatNear(1e-3f), before)) << content << spacing;
+            EXPECT_THAT(getLetters(*read), testing::Pointwise(testing::FloatNear(1e-3f), before))
+                << content << spacing << ratio;
             text->Release();
             read->Release();
         }
