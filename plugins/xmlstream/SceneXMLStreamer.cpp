@@ -581,13 +581,15 @@ HRESULT SceneXMLStreamer::StreamLook(const char* name, const QRTGraphicAttribute
     if (QRTGraphicAttributeSet unused; std::string_view(name) != Surface && !(isLine && given.IsTransparent()) &&
                                        GetInheritanceMode(QRTXMLSecondColor, unused))
         look.SetColor(QRTColorEntry::Black); // as over shaded faces
-    // A colour of the map has no opacity: it takes that of who lends another one, or opacity alone. Lines only fade where they
-    // do so by themselves
+    // Only what is see-through shows its opacity: an opaque look may still have one from before. A colour of the map has none: it
+    // takes that of who lends another one, or opacity alone. Lines only fade where they do so by themselves
     constexpr std::uint32_t Opacity = 0xFF;
     const bool fades = given.IsTransparent() || given.GetType() == QRTGraphicAttributeSet::PlainType;
-    const int opacity = given.HasDirectColor()           ? given.GetAlpha()
-                        : look.HasDirectColor() && fades ? look.GetAlpha()
-                                                         : Opacity;
+    const int opacity = !fades                   ? Opacity
+                        : given.HasDirectColor() ? given.GetAlpha()
+                        : look.HasDirectColor()  ? look.GetAlpha()
+                                                 : Opacity;
+    const bool keepsOpacity = given.HasDirectColor() && given.GetAlpha() != opacity;
     look.SetColorRGBA((look.GetColorWord() & ~Opacity) | static_cast<std::uint32_t>(opacity));
     if (QRTGraphicAttributeSet unused; given.GetType() >= QRTGraphicAttributeSet::SurfaceType &&
                                        !look.HasDirectColor() && GetInheritanceMode(QRTXMLAlpha, unused)) {
@@ -627,8 +629,9 @@ HRESULT SceneXMLStreamer::StreamLook(const char* name, const QRTGraphicAttribute
     attributes->SetAttribute("lineType", QRTVizXMLFormatString(look.GetLineType()));
     WriteFlags(look, *attributes);
     constexpr _XMLInheritance Kinds[] = {QRTXMLColor, QRTXMLAlpha, QRTXMLLineType, QRTXMLThickness, QRTXMLSecondColor};
-    if (QRTGraphicAttributeSet unused;
-        std::ranges::any_of(Kinds, [&](_XMLInheritance kind) { return GetInheritanceMode(kind, unused); }))
+    if (QRTGraphicAttributeSet unused; keepsOpacity || std::ranges::any_of(Kinds, [&](_XMLInheritance kind) {
+                                           return GetInheritanceMode(kind, unused);
+                                       }))
         WriteOwnLook(given, *attributes);
     if (symbol)
         attributes->SetAttribute("symbol", QRTVizXMLFormatString(static_cast<int>(*symbol)));
