@@ -8,7 +8,7 @@
 #include "primitives3d/compact/QRTViz3DEdge.h"
 #include "primitives3d/compact/QRTViz3DFace.h"
 #include "primitives3d/compact/QRTVizVertexBuffer.h"
-#include "system/RunsOutOfMemory.h"
+#include "system/QRTRef.h"
 #include "tessellation/QRTSurfacicRep.h"
 
 #include <algorithm>
@@ -23,6 +23,11 @@ using namespace QRTInternal;
 namespace {
 
 constexpr std::uint32_t None = ~0u;
+
+struct EndCompact
+{
+    void operator()(QRTVizPrimitive* primitive) const { primitive->Destroy(); }
+};
 
 template <class Object>
 class Numbers
@@ -80,8 +85,11 @@ public:
             QRTVizVertexBuffer* buffer = _buffers.Get(static_cast<std::uint32_t>(i));
             std::vector<std::uint32_t> mended;
             _fields.Buffer(buffer, mended);
-            if (_fields.IsReading())
+            if (_fields.IsReading()) {
+                auto read = QRTRef<QRTVizVertexBuffer>::Take(buffer);
                 _buffers.Add(buffer);
+                read.Detach();
+            }
             if (!mended.empty())
                 _mended.emplace(buffer, std::move(mended));
         }
@@ -109,33 +117,24 @@ public:
             _faces.Add(face);
             return;
         }
-        compact = new QRTViz3DFace;
-        if (RunsOutOfMemory([&] { compact->UnStream(streamer); })) {
-            compact->Destroy();
-            if (face)
-                face->Release();
-            QRTThrow(QRTResourceError(QRTOutOfMemory));
-        }
-        if (buffer && compact->FitsInto(*buffer) && !HasAllOf(*buffer, *compact)) {
-            QRTViz3DFace* const rest = CopyWithout(_mended[buffer], *compact);
-            compact->Destroy();
-            compact = rest;
-        }
-        if (face && buffer && HasAllOf(*buffer, *compact)) {
-            face->SetVizPrimitive(compact, 0);
-            face->SetVertexBuffer(buffer);
-            face->SetAllocMode(mode);
+        OwnPrimitive<QRT3DFaceGP> read(std::exchange(face, nullptr));
+        std::unique_ptr<QRTViz3DFace, EndCompact> triangles(new QRTViz3DFace);
+        triangles->UnStream(streamer);
+        if (buffer && triangles->FitsInto(*buffer) && !HasAllOf(*buffer, *triangles))
+            triangles.reset(CopyWithout(_mended[buffer], *triangles));
+        if (read && buffer && HasAllOf(*buffer, *triangles)) {
+            read->SetVizPrimitive(triangles.release(), 0);
+            read->SetVertexBuffer(buffer);
+            read->SetAllocMode(mode);
             if (_mended.contains(buffer))
-                face->ComputeBox(); // the stored one is no better than the vertices were
+                read->ComputeBox(); // the stored one is no better than the vertices were
         } else {
-            if (face && bufferNumber != None)
+            if (read && bufferNumber != None)
                 _fields.NoteLoss();
-            compact->Destroy();
-            if (face)
-                face->Release();
-            face = nullptr;
+            read.reset();
         }
-        _faces.Add(face);
+        _faces.Add(read.get());
+        face = read.release();
     }
 
     template <class Primitive>
@@ -205,13 +204,10 @@ QRTGraphicAttributeSet* GetLook(QRTGeomGPSet& set, int i)
     return set.WithGAS() ? set.GetGAS(i) : i == 0 ? set.GetGAS() : nullptr;
 }
 
-/// Bodies draw the elements of a set as what its type says.
-bool Fits(const QRTGraphicPrimitive& element, QRTGeomType type)
+/// Hosts may hang any primitive into any set: who wants a certain kind asks for it.
+bool IsSet(QRTGeomType type)
 {
-    if (QRTGeomBorderEdges <= type && type <= QRTGeomSmoothEdges)
-        return element.IsAKindOf(QRT3DEdgeGP::MetaObject());
-    return type == QRTGeomFaces ? element.IsAKindOf(QRT3DFaceGP::MetaObject())
-                                : QRTGeomIsos <= type && type < QRTGeomFaces;
+    return QRTGeomBorderEdges <= type && type <= QRTGeomFaces;
 }
 
 } // namespace
@@ -329,10 +325,12 @@ private:
             _elements.TakeElement(element);
             for (QRT3DEdgeGP* const stretch : _elements.TakeStretches())
                 _body.AddGeomElt(type, stretch, look ? new QRTGraphicAttributeSet(*look) : nullptr);
-            if (element && Fits(*element, type))
+            if (element && IsSet(type)) {
                 _body.AddGeomElt(type, element, look.release());
-            else if (element)
+            } else if (element) {
+                _fields.NoteLoss();
                 element->Release();
+            }
         }
     }
 

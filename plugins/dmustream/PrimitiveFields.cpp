@@ -41,6 +41,7 @@
 #include "primitives3d/compact/QRTViz3DFaceVertexBuffer.h"
 #include "streams/RecordTags.h"
 #include "system/QRTError.h"
+#include "system/QRTRef.h"
 
 #include <algorithm>
 #include <array>
@@ -125,14 +126,16 @@ void PrimitiveFields::TakeAny(QRTGraphicPrimitive*& primitive)
         return;
     for (const OwnRecord& own : GetOwnRecords())
         if (own.tag == tag) {
-            primitive = own.make();
-            own.take(*this, *primitive);
+            OwnPrimitive<QRTGraphicPrimitive> read(NeedMemory(own.make()));
+            own.take(*this, *read);
+            primitive = read.release();
             return;
         }
     for (const auto& kind : Kinds)
         if (kind.tag == tag) {
-            primitive = kind.make();
-            primitive->UnStream(streamer);
+            OwnPrimitive<QRTGraphicPrimitive> read(NeedMemory(kind.make()));
+            read->UnStream(streamer);
+            primitive = read.release();
             return;
         }
     streamer.SetCorrupted();
@@ -232,40 +235,42 @@ void PrimitiveFields::Buffer(QRTVizVertexBuffer*& buffer, std::vector<std::uint3
         hasTangents = vertices && buffer->GetTangents();
     }
     (*this)(vertices, normals, dimension, hasUV, hasTangents);
+    QRTRef<QRTVizVertexBuffer> read;
     if (IsReading()) {
         constexpr std::uint32_t Most = 1u << 28;
         constexpr int Point = 3 * sizeof(float), Pair = 2 * sizeof(float);
         const std::int64_t sizeOfVertex =
             Point + (dimension ? Point : 0) + (hasUV ? Pair : 0) + (hasTangents ? 2 * Point : 0);
         const std::int64_t size = sizeOfVertex * vertices + std::int64_t{Point} * normals;
-        buffer = nullptr;
+        buffer = nullptr; // until it is read
         if (vertices > Most || normals > Most || dimension > 3 || !GetStreamer().HasBytes(size)) {
             GetStreamer().SetCorrupted();
             return;
         }
-        buffer = new QRTViz3DFaceVertexBuffer; // takes other texture coordinates later, which the smaller kind refuses
-        if (FAILED(buffer->Allocate(vertices, normals, dimension > 0, dimension, hasUV, hasTangents, 0))) {
-            buffer->Release();
-            buffer = nullptr;
+        read =
+            QRTMake<QRTViz3DFaceVertexBuffer>(); // takes other texture coordinates later, as the smaller kind doesn't
+        if (FAILED(read->Allocate(vertices, normals, dimension > 0, dimension, hasUV, hasTangents, 0)))
             QRTThrow(QRTResourceError(QRTOutOfMemory)); // the record itself is whole
-        }
     }
+    QRTVizVertexBuffer& arrays = read ? *read : *buffer;
     const std::size_t size = 3 * std::size_t{vertices};
     if (IsReading()) {
-        GetStreamer().ReadFloat(buffer->GetVertices(), static_cast<int>(size));
-        mended = MendVertices({buffer->GetVertices(), size});
+        GetStreamer().ReadFloat(arrays.GetVertices(), static_cast<int>(size));
+        mended = MendVertices({arrays.GetVertices(), size});
     } else {
-        Array(buffer->GetVertices(), size);
+        Array(arrays.GetVertices(), size);
     }
-    Directions(buffer->GetNormals(), 3 * std::size_t{normals});
+    Directions(arrays.GetNormals(), 3 * std::size_t{normals});
     if (dimension)
-        Directions(buffer->GetTextures(), size);
+        Directions(arrays.GetTextures(), size);
     if (hasUV)
-        Directions(buffer->GetUV(), 2 * std::size_t{vertices});
+        Directions(arrays.GetUV(), 2 * std::size_t{vertices});
     if (hasTangents) {
-        Directions(buffer->GetTangents(), size);
-        Directions(buffer->GetBinormals(), size);
+        Directions(arrays.GetTangents(), size);
+        Directions(arrays.GetBinormals(), size);
     }
+    if (read)
+        buffer = read.Detach();
 }
 
 } // namespace QRTInternal

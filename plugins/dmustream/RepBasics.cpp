@@ -188,7 +188,7 @@ void QRTDmuAccess::TakePlaces(Fields& fields, std::vector<QRT3DBagRep*>& bags)
     bags.resize(count);
     for (std::size_t i = 0; i < count; ++i) {
         const float* const m = &matrices[MatrixSize * i];
-        auto* const bag = bags[i] = new QRT3DBagRep;
+        auto* const bag = bags[i] = NeedMemory(new QRT3DBagRep);
         bag->_attributes = QRTGraphicAttributeSet(looks[LookSize * i], looks[LookSize * i + 1]);
         bag->_geometricModelId = ids[i];
         bag->SetMatrix({QRTMathVectorf(m), QRTMathVectorf(m + 3), QRTMathVectorf(m + 6), QRTMathVectorf(m + 9)});
@@ -210,12 +210,12 @@ void QRTDmuAccess::TakeLaidMarks(Fields& fields, const std::vector<QRT3DBagRep*>
 /// As AddChild does it, but without a search among the parents of the shape, which may be thousands.
 void QRTDmuAccess::Fill(QRT3DBagRep& place, QRT3DRep& shape)
 {
+    if (shape._modes.parentsInList || shape._parents.one)
+        shape.GetParents()->GrowFreeSlotsAfter(); // where memory ends neither knows the other
     place.GetChildren()->Append(&shape);
     place._attributes.SetType(shape._attributes.GetType());
     if (shape._modes.parentsInList)
         shape._parents.several->Append(&place);
-    else if (shape._parents.one)
-        shape.GetParents()->Append(&place);
     else
         shape._parents.one = &place;
     place.SetInvalid();

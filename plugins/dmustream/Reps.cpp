@@ -236,13 +236,15 @@ template <class Part>
 void QRTDmuAccess::TakeParts(RepFields& fields, std::vector<Part>& parts)
 {
     constexpr int LeastSize = 1 + 2 * sizeof(std::uint32_t);
-    parts.resize(fields.Count(parts.size(), LeastSize));
-    for (Part& part : parts) {
+    const std::size_t count = fields.Count(parts.size(), LeastSize);
+    parts.reserve(count);
+    for (std::size_t i = 0; i < count; ++i) {
+        Part part = fields.IsReading() ? Part{} : parts[i];
         TakeAlone(fields, part.primitive);
         fields(part.attributes);
+        if (fields.IsReading() && part.primitive)
+            parts.push_back(part);
     }
-    if (fields.IsReading())
-        std::erase_if(parts, [](const Part& part) { return !part.primitive; });
 }
 
 void QRTDmuAccess::Take(RepFields& fields, QRT3DCustomRep& rep)
@@ -305,6 +307,8 @@ void QRTDmuAccess::Take(RepFields& fields, QRT3DLodRep& rep)
 {
     const bool isFinestAlone = !fields.IsReading() && fields.Wants(QRTVRXSetting::NoLods);
     const std::size_t count = fields.Count(std::min(rep._levels.size(), isFinestAlone ? 1 : rep._levels.size()));
+    rep._levels.reserve(count);
+    rep._sags.reserve(count);
     for (std::size_t i = 0; i < count && !fields.GetStreamer().IsCorrupted(); ++i) {
         float sag = fields.IsReading() ? 0 : rep._sags[i];
         QRTRep* level = fields.IsReading() ? nullptr : rep._levels[i];
@@ -387,7 +391,7 @@ void QRTDmuAccess::Take(RepFields& fields, QRTVizVoxelRep& rep)
         rep._tree->StreamProxy(fields.GetStreamer());
         return;
     }
-    auto* const tree = new QRTVizVoxelGP;
+    auto* const tree = NeedMemory(new QRTVizVoxelGP);
     tree->UnStreamProxy(fields.GetStreamer());
     rep.SetTree(tree, QRTVizVoxelRep::AroundCube);
 }

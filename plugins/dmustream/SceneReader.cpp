@@ -29,71 +29,33 @@ public:
           _materialRecords(streamer, "Materials"),
           _bodyRecords(streamer, "Bodies"),
           _lightForms(streamer, "Level0")
-    {}
+    {
+        _refused.reserve(MostLevels); // where memory ends there may be one on each
+    }
     ~Reader() override
     {
-        std::vector<QRTRep*> unused = std::move(_refused); // those below one of them end with it
-        for (const auto& [number, shared] : _shared)
-            if (shared.rep && !shared.rep->GetNbParents())
-                unused.push_back(shared.rep);
-        for (QRTRep* const rep : unused)
+        for (auto& [number, shared] : _shared)
+            shared.isUnused = shared.rep && !shared.rep->GetNbParents(); // those below one of them end with it
+        for (QRTRep* const rep : _refused)
             rep->Destroy();
+        for (const auto& [number, shared] : _shared)
+            if (shared.isUnused)
+                shared.rep->Destroy();
         for (const auto& [number, material] : _materials) {
             material->SubReference();
             QRTGraphicMaterial::Destroy(material);
         }
         if (_lost)
-            TellOfScene(std::to_string(_lost) + " of its parts, bodies and materials can't be read");
+            RunsOutOfMemory(
+                [this] { TellOfScene(std::to_string(_lost) + " of its parts, bodies and materials can't be read"); });
     }
 
     /// A rep of an unknown class comes back as a bag. Null: damaged.
     QRTRep* ReadRecord(const RepClass* repClass, std::uint64_t& parts)
     {
-        QRTStreamer& streamer = GetStreamer();
-        unsigned char form = 0, dimension = In2D;
-        int size = -1;
-        (*this)(form, dimension);
-        streamer.ReadInt(size);
-        if (++_depth > MostLevels || size < 0 || !streamer.HasBytes(size)) {
-            streamer.SetCorrupted();
-            return nullptr;
-        }
-        const unsigned end = streamer.GetCurrentPosition() + static_cast<unsigned>(size);
-        const bool is3D = dimension != In2D, isLarge = dimension == LargeBody;
-        const bool isReadable = form == Form || form == FormWithOwnRecords;
-        _lost += !isReadable;
-        const bool isLight = isLarge && streamer.LightSceneGraph() && isReadable;
-        QRTRep* rep = isLight ? new QRTVizSurfacicRepProxy : isReadable&& repClass ? repClass->make() : nullptr;
-        if (rep && (rep->IsA3DRep() != 0) != is3D) {
-            rep->Destroy();
-            streamer.SetCorrupted();
-            return nullptr;
-        }
-        const bool isKnown = rep;
-        if (!isKnown)
-            rep = is3D ? static_cast<QRTRep*>(new QRT3DBagRep) : new QRT2DBagRep;
-        if (isReadable)
-            QRTDmuAccess::TakeCommon(*this, *rep);
-        const bool isMeasured =
-            rep->GetChildren() && QRTDmuAccess::KeepsBounds(*rep) && !rep->GetBoundingCube()->IsEmpty();
-        std::uint32_t lightForm = 0;
-        if (isLarge)
-            (*this)(lightForm);
-        if (isLarge && !isLight &&
-            streamer.GetUVR()) // each body has a reader of its own there, which goes on from here
-            _lightForms.Read(lightForm, [](QRTStreamer&) {});
-        _isLarge = isLarge;
-        if (isLight)
-            ReadLightForm(static_cast<QRTVizSurfacicRepProxy&>(*rep), lightForm);
-        else if (isKnown)
-            repClass->take(*this, *rep);
-        if (streamer.GetCurrentPosition() > end || (isKnown && streamer.GetCurrentPosition() != end))
-            streamer.SetCorrupted();
-        streamer.SetCurrentPosition(end);
-        parts = 1;
-        ReadChildren(*rep, parts);
-        if (isMeasured) // its children don't know that
-            rep->GetBoundingCube()->SetValid();
+        QRTRep* rep = nullptr;
+        ++_depth;
+        WhileMemoryLasts([&] { ReadRecord(repClass, rep, parts); });
         --_depth;
         return rep;
     }
@@ -154,18 +116,80 @@ private:
         QRTRep* rep = nullptr;
         std::uint64_t parts = 0;
         bool hasNumber = false; ///< others may name it
+        bool isUnused = false;
     };
 
-    /// Where memory ends nothing more is read, and what was goes as a damaged scene does. False: the record is damaged.
+    /// Where it ends nothing more is read, and what was goes as a damaged scene does.
+    template <class Work>
+    void WhileMemoryLasts(Work work)
+    {
+        if (!RunsOutOfMemory(work))
+            return;
+        _lacksMemory = true;
+        GetStreamer().SetCorrupted();
+    }
+
+    /// False: the record is damaged.
     template <class Action>
     bool TakeFrom(Section& section, std::uint32_t number, Action read)
     {
         bool isWhole = false;
-        if (!RunsOutOfMemory([&] { isWhole = section.Read(number, read); }))
-            return isWhole;
-        _lacksMemory = true;
-        GetStreamer().SetCorrupted();
-        return false;
+        WhileMemoryLasts([&] { isWhole = section.Read(number, read); });
+        return isWhole;
+    }
+
+    /// The rep is there as soon as somebody has to end it.
+    void ReadRecord(const RepClass* repClass, QRTRep*& rep, std::uint64_t& parts)
+    {
+        QRTStreamer& streamer = GetStreamer();
+        unsigned char form = 0, dimension = In2D;
+        int size = -1;
+        (*this)(form, dimension);
+        streamer.ReadInt(size);
+        if (_depth > MostLevels || size < 0 || !streamer.HasBytes(size)) {
+            streamer.SetCorrupted();
+            return;
+        }
+        const unsigned end = streamer.GetCurrentPosition() + static_cast<unsigned>(size);
+        const bool is3D = dimension != In2D, isLarge = dimension == LargeBody;
+        const bool isReadable = form == Form || form == FormWithOwnRecords;
+        _lost += !isReadable;
+        const bool isLight = isLarge && streamer.LightSceneGraph() && isReadable;
+        const bool isKnown = isLight || (isReadable && repClass);
+        rep = NeedMemory(isLight   ? new QRTVizSurfacicRepProxy
+                         : isKnown ? repClass->make()
+                         : is3D    ? static_cast<QRTRep*>(new QRT3DBagRep)
+                                   : new QRT2DBagRep);
+        if ((rep->IsA3DRep() != 0) != is3D) {
+            std::exchange(rep, nullptr)->Destroy();
+            streamer.SetCorrupted();
+            return;
+        }
+        if (isReadable)
+            QRTDmuAccess::TakeCommon(*this, *rep);
+        const bool isMeasured =
+            rep->GetChildren() && QRTDmuAccess::KeepsBounds(*rep) && !rep->GetBoundingCube()->IsEmpty();
+        std::uint32_t lightForm = 0;
+        if (isLarge)
+            (*this)(lightForm);
+        if (isLarge && !isLight &&
+            streamer.GetUVR()) // each body has a reader of its own there, which goes on from here
+            _lightForms.Read(lightForm, [](QRTStreamer&) {});
+        _isLarge = isLarge;
+        if (isLight)
+            ReadLightForm(static_cast<QRTVizSurfacicRepProxy&>(*rep), lightForm);
+        else if (isKnown)
+            repClass->take(*this, *rep);
+        if (streamer.GetCurrentPosition() > end || (isKnown && streamer.GetCurrentPosition() != end))
+            streamer.SetCorrupted();
+        streamer.SetCurrentPosition(end);
+        parts = 1;
+        ReadChildren(*rep, parts);
+        if (isMeasured) { // its children don't know that: a marked one would tell nobody what changes below it
+            for (QRTRep* const child : *rep->GetChildren())
+                static_cast<const QRT2DRep*>(child)->GetBoundingElement();
+            rep->GetBoundingCube()->SetValid();
+        }
     }
 
     void ReadLightForm(QRTVizSurfacicRepProxy& rep, std::uint32_t number)
@@ -256,7 +280,10 @@ private:
         parts += child.parts;
         if (parts > MostParts)
             GetStreamer().SetCorrupted();
-        if (!child.rep || SUCCEEDED(rep.AddChild(*child.rep)))
+        HRESULT result = E_FAIL;
+        if (child.rep)
+            WhileMemoryLasts([&] { result = rep.AddChild(*child.rep); });
+        if (!child.rep || SUCCEEDED(result))
             return;
         GetStreamer().SetCorrupted();
         if (!child.hasNumber)
@@ -279,7 +306,9 @@ private:
         }
         Shared shared = ReadUnshared();
         shared.hasNumber = true;
-        if (!shared.rep || _shared.try_emplace(number, shared).second)
+        bool isNew = false;
+        WhileMemoryLasts([&] { isNew = shared.rep && _shared.try_emplace(number, shared).second; });
+        if (!shared.rep || isNew)
             return shared;
         _refused.push_back(shared.rep);
         GetStreamer().SetCorrupted();
@@ -294,19 +323,25 @@ private:
     std::size_t ReadPlaces(QRTRep& rep, std::uint64_t& parts, std::size_t most, bool areLaid)
     {
         std::vector<QRT3DBagRep*> places;
-        QRTDmuAccess::TakePlaces(*this, places);
-        if (areLaid)
-            QRTDmuAccess::TakeLaidMarks(*this, places);
-        std::vector<std::uint32_t> shapes(places.size());
-        Array(shapes.data(), shapes.size());
-        for (std::size_t i = 0; i < places.size(); ++i) {
-            const Shared shape = FindShared(shapes[i]);
-            if (shape.rep && shape.rep->IsA3DRep())
-                QRTDmuAccess::Fill(*places[i], static_cast<QRT3DRep&>(*shape.rep));
-            else
-                GetStreamer().SetCorrupted();
-            AddChild(rep, parts, {places[i], 1 + shape.parts});
-        }
+        std::size_t i = 0;
+        WhileMemoryLasts([&] {
+            QRTDmuAccess::TakePlaces(*this, places);
+            if (areLaid)
+                QRTDmuAccess::TakeLaidMarks(*this, places);
+            std::vector<std::uint32_t> shapes(places.size());
+            Array(shapes.data(), shapes.size());
+            while (i < places.size() && !_lacksMemory) {
+                const Shared shape = FindShared(shapes[i]);
+                if (shape.rep && shape.rep->IsA3DRep())
+                    QRTDmuAccess::Fill(*places[i], static_cast<QRT3DRep&>(*shape.rep));
+                else
+                    GetStreamer().SetCorrupted();
+                AddChild(rep, parts, {places[i++], 1 + shape.parts});
+            }
+        });
+        for (; i < places.size(); ++i)
+            if (places[i])
+                places[i]->Destroy();
         if (places.empty() || places.size() > most)
             GetStreamer().SetCorrupted();
         return std::min(places.size(), most);

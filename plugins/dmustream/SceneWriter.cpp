@@ -54,6 +54,25 @@ public:
           _texture{streamer.GetCurrentMappingOperator() != nullptr, false} // of the record round a refinable body
     {}
 
+    /// Files keep texture coordinates, but no mapping: parts that no view has shown get theirs before they are written, as a
+    /// view would lay them. A shared one has those of the first place with a texture.
+    void LayTextures(QRTRep& rep)
+    {
+        EnterLevel();
+        const TextureHere texture(*this, rep);
+        QRTMappingOperator* const mapping = GetStreamer().GetCurrentMappingOperator();
+        _texture.isOld |= mapping && !rep.GetIsValidTC();
+        if (mapping && _texture.isOld) {
+            rep.LayTexture(*mapping);
+            rep.SetIsValidTC(0); // a view may show it below other materials
+        }
+        if (const ::list<QRTRep>* const children = rep.GetChildren())
+            for (QRTRep* const child : *children)
+                if (IsWritten(*child) && MayGetTexture(*child))
+                    LayTextures(*child);
+        --_depth;
+    }
+
     /// Where scenes keep bodies that can be refined, whoever codes these comes first.
     void WriteBelow(QRTRep& rep)
     {
@@ -63,11 +82,7 @@ public:
 
     void WriteRecord(QRTRep& rep, bool withCode)
     {
-        if (++_depth > MostLevels) {
-            QRTResourceError error(QRTOutOfMemory);
-            error.Setup("QRTVisDmuStream", __LINE__);
-            throw error;
-        }
+        EnterLevel();
         const TextureHere texture(*this, rep);
         const Shape shape = GetShape(rep);
         QRTStreamer& streamer = GetStreamer();
@@ -128,7 +143,11 @@ public:
             QRTDmuAccess::WriteEffect(stream, *material, Wants(QRTVRXSetting::Texture));
         });
     }
-    void Owned(QRTRep*& rep) override { WriteBelow(*rep); }
+    void Owned(QRTRep*& rep) override
+    {
+        LayTextures(*rep);
+        WriteBelow(*rep);
+    }
     void Body(QRTSurfacicRep& body) override
     {
         const auto write = [&](QRTStreamer& stream) {
@@ -156,8 +175,7 @@ private:
         bool isOld;      // a view would lay it anew
     };
 
-    /// Files keep texture coordinates, but no mapping: parts that no view has shown get theirs while they are written, as a
-    /// view would lay them. See QRTRepRender::UpdateTextureCoordinates.
+    /// While a rep is looked at, with all below it. Refinable bodies ask the streamer for the mapping.
     class TextureHere
     {
     public:
@@ -167,20 +185,12 @@ private:
               _isNew(rep.GetGraphicMaterial() &&
                      ReplacesMaterial(rep.GetMaterialInheritance(), writer._texture.inheritance))
         {
-            QRTStreamer& streamer = writer.GetStreamer();
-            if (_isNew) {
-                const QRTGraphicMaterial& material = *rep.GetGraphicMaterial();
-                streamer.PushMappingOperator(material.HasTextureOrEffect() ? material.GetMappingOperator() : nullptr);
-                writer._texture = {rep.GetMaterialInheritance(), false};
-            }
-            QRTMappingOperator* const mapping = streamer.GetCurrentMappingOperator();
-            if (!mapping)
+            if (!_isNew)
                 return;
-            writer._texture.isOld |= !rep.GetIsValidTC();
-            if (!writer._texture.isOld)
-                return;
-            rep.LayTexture(*mapping);
-            rep.SetIsValidTC(0); // a view may show it below other materials
+            const QRTGraphicMaterial& material = *rep.GetGraphicMaterial();
+            writer.GetStreamer().PushMappingOperator(material.HasTextureOrEffect() ? material.GetMappingOperator()
+                                                                                   : nullptr);
+            writer._texture = {rep.GetMaterialInheritance(), false};
         }
         TextureHere(const TextureHere&) = delete;
         TextureHere& operator=(const TextureHere&) = delete;
@@ -196,6 +206,25 @@ private:
         const Texture _above;
         const bool _isNew;
     };
+
+    /// Below the rep that is looked at. A shared one is looked at again where there is a texture, if there was none before.
+    bool MayGetTexture(const QRTRep& child)
+    {
+        if (child.GetNbParents() < 2)
+            return true;
+        const bool hasTexture = GetStreamer().GetCurrentMappingOperator();
+        const auto [known, isNew] = _isTextured.try_emplace(&child, hasTexture);
+        return isNew || (hasTexture && !std::exchange(known->second, true));
+    }
+
+    void EnterLevel()
+    {
+        if (++_depth <= MostLevels)
+            return;
+        QRTResourceError error(QRTOutOfMemory);
+        error.Setup("QRTVisDmuStream", __LINE__);
+        throw error;
+    }
 
     /// In which class a rep stands in the file.
     struct Shape
@@ -384,6 +413,7 @@ private:
     std::unordered_map<const QRTMetaClass*, Shape> _shapes;
     std::unordered_map<const QRTGraphicMaterial*, std::uint32_t> _materials;
     std::unordered_map<const QRTRep*, std::uint32_t> _shared;
+    std::unordered_map<const QRTRep*, bool> _isTextured; // of shared reps
     std::uint32_t _bodyCount = 0, _lightFormCount = 0;
     int _depth = 0;
     bool _isLarge = false; // the body whose geometry comes next
@@ -394,7 +424,9 @@ private:
 
 void WriteScene(QRTStreamer& streamer, const QRTVRXSetting* setting, QRTRep& rep, bool withCode)
 {
-    Writer(streamer, setting).WriteRecord(rep, withCode);
+    Writer writer(streamer, setting);
+    writer.LayTextures(rep);
+    writer.WriteRecord(rep, withCode);
 }
 
 } // namespace QRTInternal

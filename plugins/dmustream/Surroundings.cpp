@@ -17,8 +17,8 @@ using namespace QRTInternal;
 
 namespace {
 
-/// Later forms follow this one, each with its own number.
-constexpr unsigned char HeaderForm = 1;
+/// Later forms follow the first one, each with its own number. Older programs stop before them.
+enum HeaderPart : unsigned char { HeaderForm = 1, CameraForm = 2 };
 /// Grows when older libraries can't do without something new.
 constexpr unsigned char Generation = 1;
 constexpr int OfLaterGeneration = 9999999; ///< a version that every library refuses
@@ -37,6 +37,36 @@ void TakeCamera(Fields& fields, QRT3DViewpoint& viewpoint)
     viewpoint.SetFocus(focus);
     viewpoint.SetAngle(angle);
     viewpoint.SetZoom(zoom);
+}
+
+/// What the first form lacks.
+void TakeRestOfCamera(Fields& fields, QRT3DViewpoint& viewpoint)
+{
+    bool isLeftHanded = viewpoint.IsIndirectAxisMode(), isOblique = viewpoint.IsProjectionDirection();
+    int clippingMode = viewpoint.GetClippingMode();
+    float nearDistance, farDistance;
+    viewpoint.GetClippingValue(&nearDistance, &farDistance);
+    QRTViewpointGravityMode gravity = viewpoint.GetGravityMode();
+    QRTMathDirectionf vertical = viewpoint.GetGravityDirection(), projection = viewpoint.GetProjectionDirection();
+    QRTMathVectorf right, up, back; // of the picture, which may turn to the sight with the next change only
+    QRTMathPointf eye;
+    viewpoint.GetMatrix().GetComponents(right, up, back, eye);
+    fields(isLeftHanded, isOblique, clippingMode, nearDistance, farDistance, gravity, vertical, projection, up, back);
+    if (!fields.IsReading())
+        return;
+    if (isLeftHanded)
+        viewpoint.SetIndirectAxisMode();
+    if (isOblique) {
+        const QRTMathDirectionf sight = viewpoint.GetSightDirection(), ofPicture(-back);
+        viewpoint.Set(viewpoint.GetOrigin(), ofPicture, QRTMathDirectionf(up));
+        if (!(ofPicture == sight))
+            viewpoint.SetProjectionDirection(sight);
+        viewpoint.SetProjectionDirectionAs(projection);
+    }
+    viewpoint.SetClippingValue(nearDistance, farDistance);
+    viewpoint.SetClippingMode(clippingMode);
+    viewpoint.SetGravityMode(gravity);
+    viewpoint.SetGravityDirection(vertical);
 }
 
 } // namespace
@@ -109,6 +139,15 @@ void QRTDmuAccess::TakeHeader(Fields& fields, QRTVrxHeader& header)
     if (!header._viewpoint)
         header._viewpoint = new QRT3DViewpoint;
     TakeCamera(fields, *header._viewpoint);
+    const QRTStreamer& streamer = fields.GetStreamer();
+    unsigned char next = CameraForm;
+    if (fields.IsReading() &&
+        (!streamer.GetContainer() ||
+         streamer.GetCurrentPosition() == streamer.GetLength())) // in a plain stream the scene follows
+        return;
+    fields(next);
+    if (next == CameraForm)
+        TakeRestOfCamera(fields, *header._viewpoint);
 }
 
 void QRTDmuAccess::SetReadVersion(QRTDescribeVrx& describe, int version)

@@ -374,7 +374,7 @@ bool AddRecorded(const QRTLightXmlElementItf& element, QRTSurfacicRep& body)
     const auto* const children = bag ? bag->GetChildren() : nullptr;
     auto* const rep = children && children->Size() == 1 ? As<QRT3DCustomRep>((*children)[0]) : nullptr;
     const int set = GetSetOf(element);
-    if (!rep || set < QRTGeomIsos || set >= QRTGeomFaces)
+    if (!rep || set < QRTGeomBorderEdges || set >= QRTGeomFaces)
         return false;
     for (int i = 0; i < rep->GetGPSize(); ++i) {
         rep->GetGP(i)->AddRef();
@@ -473,8 +473,8 @@ class BodyCodec final : public Codec<QRTSurfacicRep>
                         isos[group].lines.push_back(line);
                     } else {
                         const int set = GetSetOf(child);
-                        body->AddGeomElt(QRTGeomIsos <= set && set < QRTGeomLines ? static_cast<QRTGeomType>(set)
-                                                                                  : QRTGeomLines,
+                        body->AddGeomElt(QRTGeomBorderEdges <= set && set < QRTGeomLines ? static_cast<QRTGeomType>(set)
+                                                                                         : QRTGeomLines,
                                          line, getLook(look));
                     }
                 } else {

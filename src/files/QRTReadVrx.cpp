@@ -1,5 +1,6 @@
 #include "files/QRTReadVrx.h"
 
+#include "files/FileStart.h"
 #include "files/QRTSceneServices.h"
 #include "files/QRTVRXAdhesion.h"
 #include "files/QRTVizUVRStreamOptions.h"
@@ -13,7 +14,6 @@
 #include "settings/LoadedEnvironment.h"
 #include "settings/QRTVisBaseEnv.h"
 #include "system/As.h"
-#include "system/MappedFile.h"
 #include "system/QRTEnvironment.h"
 #include "system/QRTILockBytes2.h"
 #include "system/QRTLibraries.h"
@@ -463,22 +463,22 @@ vrxFileStatus* QRTReadVrxWithStatus(const char* const* paths, int count, QRTSett
 int QRTReadVrxInfo(const char* path, QRTDescribeVrx*& describe, int& formatByte)
 {
     describe = nullptr;
-    const MappedFile file(path);
-    const std::span<const std::uint8_t> content = file.GetBytes();
+    const FileStart start(path);
+    const std::span<const std::uint8_t> content = start.GetBytes();
     constexpr std::size_t Longest = std::numeric_limits<int>::max();
-    if (content.empty() || content.size() > Longest || content.front() > SceneSource::LastFormat)
+    if (content.empty() || start.GetSize() > Longest || content.front() > SceneSource::LastFormat)
         return -1;
     formatByte = content.front();
-    const int size = static_cast<int>(content.size() - 1);
     QRTForceVrxLibraryLoading(1);
-    QRTStreamer stream(const_cast<std::uint8_t*>(content.data() + 1), size); // it only reads
+    QRTStreamer stream(const_cast<std::uint8_t*>(content.data() + 1),
+                       static_cast<int>(content.size() - 1)); // reads only
     stream.SetConversion(formatByte != 1);
     stream.Advance(SceneSource::ReservedBytes);
     QRTRef<QRTDescribeVrx> read;
     if (ReadDescribe(stream, read) == NoDescribeCodec)
         return -1;
     describe = read.Detach();
-    return size;
+    return static_cast<int>(start.GetSize() - 1);
 }
 
 int QRTCheckVrxType(const void* bytes, int size)
@@ -504,10 +504,10 @@ int QRTCheckVrxType(const char* path)
         storage->Close();
         return 1;
     }
-    const MappedFile file(path);
-    if (!file.IsOpen())
+    const FileStart start(path);
+    if (!start.IsOpen())
         return -1;
-    const auto content = file.GetBytes();
+    const auto content = start.GetBytes();
     return content.empty() || content.front() <= SceneSource::LastFormat;
 }
 

@@ -1,5 +1,6 @@
 #include "files/QRTSceneServices.h"
 
+#include "files/FileStart.h"
 #include "files/QRTReadVrx.h"
 #include "files/QRTVRXSetting.h"
 #include "files/SceneCodec.h"
@@ -7,7 +8,7 @@
 #include "files/SceneSource.h"
 #include "foundation/QRTRep.h"
 #include "streams/QRTStreamer.h"
-#include "system/MappedFile.h"
+#include "system/File.h"
 #include "system/QRTFiles.h"
 #include "system/QRTHttpClient.h"
 #include "system/RunsOutOfMemory.h"
@@ -151,9 +152,21 @@ int QRTLoadPlainVrxBuffer(const char* path, char*& bytes, int& size, unsigned ch
         return SUCCEEDED(client.Get(path, content, length)) ? TakePlain(std::span(content, length), bytes, size, first)
                                                             : -1;
     }
-    const MappedFile file(path);
-    const std::span<const std::uint8_t> content = file.GetBytes();
-    return TakePlain(std::span(reinterpret_cast<const char*>(content.data()), content.size()), bytes, size, first);
+    const FileStart start(path);
+    if (start.GetBytes().empty() || start.GetSize() > std::size_t{std::numeric_limits<int>::max()})
+        return -1;
+    first = start.GetBytes().front();
+    if (first > SceneSource::LastFormat)
+        return -1;
+    const std::size_t rest = start.GetSize() - 1;
+    MallocBytes content(static_cast<char*>(std::malloc(start.GetSize()))); // never none, also for a rest that is empty
+    const File file(QRTOpenFile(path, "rb"));
+    if (!content || !file || std::fseek(file.get(), 1, SEEK_SET) != 0 ||
+        std::fread(content.get(), 1, rest, file.get()) != rest)
+        return -1;
+    bytes = content.release();
+    size = static_cast<int>(rest);
+    return 1;
 }
 
 QRTRep* QRTReadMarshalledVrx(const char*, QRTSettingVrx)

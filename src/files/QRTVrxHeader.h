@@ -54,8 +54,7 @@ public:
     void GetLightSources(QRT3DLightSourceRep**& lights, int& count) const; ///< copies, in an array for delete[]
     void SetLightSources(QRT3DLightSourceRep* const* lights, int count);   ///< none given: those there stay
     QRT3DViewpoint* GetViewpoint() const;                                  ///< a copy; null: none
-    /// Null changes nothing. Files keep its eye, directions, lens, focus and kind of projection: who sets clipping values, gravity
-    /// or a projection direction sets them again.
+    /// Null changes nothing. Files keep what its picture shows, and its gravity.
     void SetViewpoint(const QRT3DViewpoint* viewpoint);
 
 private:

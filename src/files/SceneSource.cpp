@@ -1,10 +1,10 @@
 #include "files/SceneSource.h"
 
+#include "files/FileStart.h"
 #include "files/QRTReadVrx.h"
 #include "files/QRTSceneServices.h"
 #include "files/SceneCodec.h"
 #include "settings/QRTVisBaseEnv.h"
-#include "system/MappedFile.h"
 #include "system/QRTILockBytes2.h"
 #include "system/QRTRef.h"
 #include "system/QRTStorage.h"
@@ -49,8 +49,11 @@ SceneSource SceneSource::Refuse(std::uint32_t status)
 
 SceneSource SceneSource::FromStorage(QRTStorage* storage, std::uint32_t mode)
 {
+    const auto close = [](QRTStorage* open) { open->Close(); };
+    std::unique_ptr<QRTStorage, decltype(close)> open(storage, close);
     SceneSource source;
     source.main = std::make_unique<QRTVRXContainer>("MAIN", storage, mode | QRTVrxRead);
+    open.release();
     if (!source.main->GetStreamer("MAIN")) { // a storage of something else
         std::puts("COULD NOT EXTRACT CONTAINERS FROM STORAGE !!!");
         return Refuse(NoContainer);
@@ -92,13 +95,14 @@ SceneSource SceneSource::FromFile(const char* path, std::uint32_t mode)
     if (result == QRTStgAccessDenied)
         return Refuse(NoAccess);
 
-    const MappedFile file(path);
-    const std::span<const std::uint8_t> content = file.GetBytes();
-    if (const std::size_t readable = GetReadableSize(content, content.size()); readable < content.size()) {
-        MallocBytes start(static_cast<char*>(std::malloc(readable)));
-        std::ranges::copy(content.first(readable), start.get());
-        SceneSource source = FromPlain(start.get(), readable);
-        source.bytes = std::move(start);
+    const FileStart start(path);
+    if (const std::size_t readable = GetReadableSize(start.GetBytes(), start.GetSize()); readable < start.GetSize()) {
+        MallocBytes copy(static_cast<char*>(std::malloc(readable)));
+        if (!copy)
+            return Refuse(NoAccess);
+        std::ranges::copy(start.GetBytes().first(readable), copy.get());
+        SceneSource source = FromPlain(copy.get(), readable);
+        source.bytes = std::move(copy);
         return source;
     }
     char* rest = nullptr;

@@ -1,5 +1,7 @@
 #include "Allocations.h"
 
+#include "threads/QRTMemoryPools.h"
+
 #include <cstdlib>
 #include <new>
 
@@ -35,6 +37,12 @@ void* AllocateOrThrow(std::size_t size)
 }
 
 } // namespace
+
+/// In place of the library's: reps and primitives answer null without memory.
+void* QRTSpecializedNew(std::size_t size, void*, void*, int, std::uint32_t) noexcept
+{
+    return Allocate(size);
+}
 
 // clang-format off
 void* operator new(std::size_t size) { return AllocateOrThrow(size); }

@@ -2,12 +2,16 @@
 #include "Allocations.h"
 #include "Sandbox.h"
 
+#include "plugins/Scenes.h"
+
 #include "files/QRTReadVrx.h"
 #include "files/QRTSceneServices.h"
 #include "files/QRTVizXMLStreamOptions.h"
 #include "files/QRTWriteVrx.h"
+#include "foundation/QRTRepWeakRef.h"
 #include "primitives3d/QRT3DFaceGP.h"
 #include "reps3d/QRT3DBagRep.h"
+#include "system/QRTProcess.h"
 #include "tessellation/QRTSurfacicRep.h"
 
 #include <gtest/gtest.h>
@@ -89,4 +93,48 @@ TEST(SceneFilesWithoutMemory, TellIt)
               }),
               0);
     scene->Destroy();
+}
+
+/// Wherever memory ends: what was read of the scene goes, which takes none.
+TEST(SceneFilesWithoutMemory, EndNoProcess)
+{
+    const OwnRep scene(MakeEverything3D(1));
+    scene->AddChild(*QRT2DTo3DRep::CreateRep(MakeEverything2D(), {1, 2, 3}, {1, 0, 0}, {0, 1, 0}, 1));
+    void* bytes = nullptr;
+    int size = 0;
+    ASSERT_EQ(QRTWriteVrx(scene.get(), bytes, size, QRTVrxUsual), 0u);
+    const std::unique_ptr<void, decltype(&std::free)> block(bytes, std::free);
+    QRTSetLogHook([](const char*, const char*) {});
+    bool isRead = false;
+    for (int allocations = 0; !isRead && allocations < 50'000; allocations += 1 + allocations / 100) {
+        allocationsLeft = allocations;
+        QRT3DRep* const read = QRTReadVrx(bytes, size);
+        isRead = read;
+        allocationsLeft = 0;
+        if (read)
+            read->Destroy();
+        allocationsLeft = Plenty;
+    }
+    QRTSetLogHook(nullptr);
+    EXPECT_TRUE(isRead);
+}
+
+TEST(ScenesWithoutMemory, End)
+{
+    constexpr int Wide = 2000;
+    QRT3DBagRep* const scene = MakeBag({});
+    QRTRep* const shape = MakeBody(8);
+    for (int i = 0; i < Wide; ++i)
+        scene->AddChild(*MakeBag({shape, MakeBody(4)}));
+    scene->GetBoundingElement();
+    for (int i = 0; i < Wide; i += 3) {
+        QRTRep* const part = (*scene->GetChildren())[i / 3];
+        scene->RemoveChild(*part); // leaves a gap in a long list
+        part->Destroy();
+    }
+    const QRTRep_WR isThere(shape);
+    allocationsLeft = 0;
+    scene->Destroy();
+    allocationsLeft = Plenty;
+    EXPECT_FALSE(isThere.GiveRep());
 }

@@ -404,6 +404,22 @@ const Kind Kinds[] = {
          body->SetLowlightMode(1);
          return MakeGroup(body, QRTInheritance::Color);
      }},
+    {"a body with a line among its edges",
+     [] {
+         const float points[] = {-9, -9, 21, 9, 9, 21, 9, -9, 23};
+         return MakeBodyWith(QRTGeomSharpEdges, new QRT3DPolylineGP(points, 3, 1));
+     }},
+    {"a body that one saw through once",
+     [] {
+         auto* const body = static_cast<QRTSurfacicRep*>(MakeSolid());
+         QRTGraphicAttributeSet look = MakeLook(Solid);
+         look.SetColorRGBA(40, 90, 200, 255);
+         look.SetTransparentMode(1);
+         look.SetTransparentMode(0);
+         for (int i = 0; i < body->GeomNumberOfFaces(); ++i)
+             body->SetGeomFaceAttribut(i, look);
+         return static_cast<QRTRep*>(body);
+     }},
     {"a body with a note",
      [] {
          return MakeBodyWith(QRTGeomPoints,

@@ -4,7 +4,9 @@
 #include "files/QRTVRXSetting.h"
 #include "files/QRTVizUVRStreamOptions.h"
 #include "files/SceneProtocols.h"
+#include "images/QRTTexturePixelImage.h"
 #include "looks/QRTGraphicMaterial.h"
+#include "looks/QRTMappingOperator.h"
 #include "looks/ViewModes.h"
 #include "primitives2d/QRT2DLineGeometryGP.h"
 #include "primitives3d/compact/QRTViz3DLine.h"
@@ -130,6 +132,24 @@ TEST_F(SceneCodec, KeepsWhatIsShared)
     EXPECT_FLOAT_EQ(green, 0.5f);
 }
 
+/// Files have no mapping: a view that shows what comes back lays no texture where there are coordinates.
+TEST_F(SceneCodec, KeepsTheTextureOfAPartThatHasNoneInItsFirstPlace)
+{
+    auto* const shape = MakeCylinder(8, false);
+    auto* const plain = MakeBag({shape});
+    auto* const wooden = MakeBag({shape});
+    auto* const wood = new QRTGraphicMaterial;
+    const unsigned char pixels[2 * 2 * 3] = {200, 60};
+    wood->SetTextureImage(new QRTTexturePixelImage(2, 2, QRTPixelsRGB, pixels));
+    wood->SetMappingOperator(new QRTMappingOperator);
+    wooden->SetGraphicMaterial(wood);
+    wooden->SetMaterialInheritance(1);
+    const OwnRep scene(MakeBag({plain, wooden})), read = Read(Write(*scene));
+    const auto& body = static_cast<const QRTSurfacicRep&>(*(*(*read->GetChildren())[1]->GetChildren())[0]);
+    EXPECT_EQ(body.GetNbParents(), 2);
+    EXPECT_TRUE(body.GetVertexBuffer()->HasTextures());
+}
+
 /// A view with materials notes on each bag that the textures below have been laid.
 TEST_F(SceneCodec, WritesAsLittleOnceASceneWasDrawn)
 {
@@ -240,6 +260,26 @@ TEST_F(SceneCodec, KeepsTheBoundsThatAFenceWasGiven)
     EXPECT_EQ(getRight(), 40) << "nobody gave it any";
     fence->SetBoundingElement({0, 2, 0, 1});
     EXPECT_EQ(getRight(), 2);
+}
+
+/// Bags tell those above of the first change alone: they have to know that they were measured.
+TEST_F(SceneCodec, TellsFencesOfWhatIsAddedFarBelow)
+{
+    const float window[] = {0, 0, 300, 0, 300, 200, 0, 200};
+    auto* const detail = new QRT2DScissorBagRep(4, window, 0);
+    auto *const layer = new QRT2DBagRep, *const symbol = new QRT2DBagRep, *const sheet = new QRT2DBagRep;
+    sheet->AddChild(*detail);
+    detail->AddChild(*layer);
+    layer->AddChild(*symbol);
+    symbol->AddChild(*new QRT2DLineRep({20, 20}, {40, 40}));
+    const OwnRep scene(sheet);
+    sheet->GetShowBoundingElement();
+    const OwnRep read = Read(Write(*scene));
+    const auto getFirst = [](QRTRep& bag) -> QRTRep& { return *(*bag.GetChildren())[0]; };
+    QRTRep& fence = getFirst(*read);
+    EXPECT_FALSE(fence.IsInvalid());
+    getFirst(getFirst(fence)).AddChild(*new QRT2DLineRep({240, 20}, {260, 40}));
+    EXPECT_TRUE(fence.IsInvalid());
 }
 
 TEST_F(SceneCodec, StepsOverWhatLaterVersionsAdd)

@@ -105,6 +105,46 @@ TEST_F(SceneFiles, BringScenesBackWithCameraLightsAndComment)
     EXPECT_EQ(ReadBytes(), bytes);
 }
 
+TEST_F(SceneFiles, KeepWhatTheirCameraShows)
+{
+    const std::pair<const char*, void (*)(QRT3DViewpoint&)> kinds[] = {
+        {"clipping distances",
+         [](QRT3DViewpoint& camera) {
+             camera.SetClippingValue(58, 100);
+             camera.SetClippingMode(3);
+         }},
+        {"a shifted lens",
+         [](QRT3DViewpoint& camera) {
+             camera.SetProjectionDirectionAs({-20, 40, -30});
+         }},
+        {"a picture that turns later",
+         [](QRT3DViewpoint& camera) {
+             camera.SetProjectionType(QRTParallelProjection);
+             camera.SetProjectionDirection({-20, 40, -30});
+         }},
+        {"a left-handed frame", [](QRT3DViewpoint& camera) { camera.SetIndirectAxisMode(); }},
+    };
+    const OwnRep scene(MakeBag({}));
+    for (const auto& [what, change] : kinds) {
+        const auto camera = QRTMake<QRT3DViewpoint>();
+        camera->Set({30, -40, 30}, {-30, 40, -30}, {0, 0, 1});
+        camera->SetGravityMode(QRTGravityUpright);
+        change(*camera);
+        const auto header = QRTMake<QRTVrxHeader>();
+        header->SetViewpoint(camera.Get());
+        ASSERT_EQ(QRTWriteVrx(scene.get(), path.c_str(), QRTVrxUsual, nullptr, header.Get()), 0u);
+        const auto found = QRTRef<QRTVrxHeader>::Take(QRTReadVrxHeader(path.c_str(), QRTVrxUsual));
+        const auto read = QRTRef<QRT3DViewpoint>::Take(found->GetViewpoint());
+        EXPECT_TRUE(read->ShowsSameAs(*camera)) << what;
+        QRTMathVectorf x, y, z, readX, readY, readZ;
+        QRTMathPointf eye;
+        camera->GetMatrix().GetComponents(x, y, z, eye);
+        read->GetMatrix().GetComponents(readX, readY, readZ, eye);
+        EXPECT_LT((x - readX).Length() + (y - readY).Length() + (z - readZ).Length(), 1e-6f) << what;
+        EXPECT_EQ(read->GetGravityMode(), QRTGravityUpright) << what;
+    }
+}
+
 TEST_F(SceneFiles, TellWhetherTheSessionWouldTessellateAlike)
 {
     const OwnRep scene(MakeBag({}));
