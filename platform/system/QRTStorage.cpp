@@ -273,9 +273,16 @@ HRESULT QRTStorage::OpenRootStg(QRTILockBytes2* bytes, std::uint32_t mode, QRTSt
 
 QRTStorage* QRTStorage::Enter(const std::shared_ptr<StorageFolder>& folder, const QRTUnicodeString& name)
 {
-    auto* const storage = new QRTStorage(_file, folder, name, this);
-    _openStorages.insert(storage);
-    return storage;
+    const auto end = [](QRTStorage* unentered) { delete unentered; };
+    std::unique_ptr<QRTStorage, decltype(end)> storage(new QRTStorage(_file, folder, name, this), end);
+    _openStorages.insert(storage.get());
+    return storage.release();
+}
+
+QRTStream* QRTStorage::Enter(std::unique_ptr<StorageStream> stream)
+{
+    _openStreams.insert(stream.get());
+    return stream.release();
 }
 
 QRTStorage* QRTStorage::CreateStorage(const QRTUnicodeString& name)
@@ -300,9 +307,7 @@ QRTStream* QRTStorage::CreateStream(const QRTUnicodeString& name)
         return nullptr;
     const auto content = std::make_shared<StorageContent>();
     _folder->elements[name] = {content, nullptr};
-    auto* const stream = new StorageStream(*this, _file, content, name, true);
-    _openStreams.insert(stream);
-    return stream;
+    return Enter(std::make_unique<StorageStream>(*this, _file, content, name, true));
 }
 
 QRTStream* QRTStorage::OpenStream(const QRTUnicodeString& name)
@@ -310,9 +315,7 @@ QRTStream* QRTStorage::OpenStream(const QRTUnicodeString& name)
     const auto found = _folder->elements.find(name);
     if (found == _folder->elements.end() || !found->second.content || !_file->Find(*found->second.content))
         return nullptr;
-    auto* const stream = new StorageStream(*this, _file, found->second.content, found->first, false);
-    _openStreams.insert(stream);
-    return stream;
+    return Enter(std::make_unique<StorageStream>(*this, _file, found->second.content, found->first, false));
 }
 
 std::vector<QRTStgElement> QRTStorage::GetElements() const

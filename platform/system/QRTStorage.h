@@ -55,6 +55,7 @@ private:
     ~QRTStorage();
     bool Rest(); ///< of all streams that are open
     QRTStorage* Enter(const std::shared_ptr<QRTInternal::StorageFolder>& folder, const QRTUnicodeString& name);
+    QRTStream* Enter(std::unique_ptr<QRTInternal::StorageStream> stream);
 
     std::shared_ptr<QRTInternal::CompoundFile> _file;
     std::shared_ptr<QRTInternal::StorageFolder> _folder;

@@ -247,8 +247,8 @@ void PrimitiveFields::Buffer(QRTVizVertexBuffer*& buffer, std::vector<std::uint3
             GetStreamer().SetCorrupted();
             return;
         }
-        read =
-            QRTMake<QRTViz3DFaceVertexBuffer>(); // takes other texture coordinates later, as the smaller kind doesn't
+        // It takes other texture coordinates later, which the smaller kind refuses
+        read = QRTRef<QRTVizVertexBuffer>::Take(new QRTViz3DFaceVertexBuffer);
         if (FAILED(read->Allocate(vertices, normals, dimension > 0, dimension, hasUV, hasTangents, 0)))
             QRTThrow(QRTResourceError(QRTOutOfMemory)); // the record itself is whole
     }
