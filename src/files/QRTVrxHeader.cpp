@@ -1,14 +1,17 @@
 #include "files/QRTVrxHeader.h"
 
 #include "mathematics/QRTMathTransformation.h"
-#include "renders/QRT3DBoundingBoxRender.h"
+#include "renders/QRTCullingRender.h"
+#include "renders/SceneBoxRender.h"
 #include "reps3d/QRT3DBagRepWithToleranceScale.h"
 #include "reps3d/QRT3DLightSourceRep.h"
 #include "support/QRTSupport.h"
 #include "system/As.h"
+#include "threads/QRTMutex.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
+#include <mutex>
 #include <utility>
 
 QRTVrxHeader::QRTVrxHeader() = default;
@@ -70,7 +73,8 @@ void QRTVrxHeader::Measure()
     constexpr int Size = 100;
     QRTSupport::MakeCharacterFont(); // without it marks aren't measured, and a program may never make a window
     const QRTSupport support(Size, Size, nullptr);
-    QRT3DBoundingBoxRender render(support, QRTMathTransformation());
+    QRTInternal::SceneBoxRender render(support, QRTMathTransformation());
+    const std::lock_guard walk(QRTCullingRender::GetWalkLock());
     _rep->Draw(render, 0); // 1 would enter also what lies within the box that is known already
     _box.resize(2);
     render.GetBoundingBox(_box[0], _box[1]);
