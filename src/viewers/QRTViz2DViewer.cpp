@@ -68,7 +68,7 @@ QRTViz2DViewer::QRTViz2DViewer(const QRTString& name, int width, int height, std
 
 QRTViz2DViewer::~QRTViz2DViewer()
 {
-    SetViewpointEditor(nullptr);
+    TellDestroyed();
     if (_editor) {
         _editor->SetVizViewer(nullptr);
         QRTCommandDeletion(_editor); // its notification may be what ends the viewer

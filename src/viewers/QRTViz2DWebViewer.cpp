@@ -15,6 +15,7 @@ QRTViz2DWebViewer::QRTViz2DWebViewer(const QRTString& name, int width, int heigh
 
 QRTViz2DWebViewer::~QRTViz2DWebViewer()
 {
+    TellDestroyed();
     _action.End(*this);
 }
 

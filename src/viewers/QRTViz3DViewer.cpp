@@ -103,11 +103,11 @@ void QRTViz3DViewer::Create(CWnd* parent)
 
 QRTViz3DViewer::~QRTViz3DViewer()
 {
+    TellDestroyed();
     Scene& scene = *_scene;
     scene.action.End(*this);
     scene.axis = {};
     scene.scaleText = {};
-    SetViewpointEditor(nullptr);
     for (QRTViewpointEditor* const editor :
          {static_cast<QRTViewpointEditor*>(scene.editor3D), static_cast<QRTViewpointEditor*>(scene.editor2D)})
         if (editor) {

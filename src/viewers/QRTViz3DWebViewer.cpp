@@ -10,7 +10,10 @@ QRTViz3DWebViewer::QRTViz3DWebViewer(const QRTString& name, int width, int heigh
     SetLocalTransformation(1);
 }
 
-QRTViz3DWebViewer::~QRTViz3DWebViewer() = default;
+QRTViz3DWebViewer::~QRTViz3DWebViewer()
+{
+    TellDestroyed();
+}
 
 void QRTViz3DWebViewer::Create(CWnd* parent)
 {

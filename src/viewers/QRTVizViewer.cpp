@@ -165,12 +165,22 @@ void QRTVizViewer::Create(CWnd* parent)
     SetViewpointEditor(nullptr);
 }
 
+/// Each kind of viewer calls it first when it ends, while all of it still answers.
+void QRTVizViewer::TellDestroyed()
+{
+    if (std::exchange(_state->hasToldEnd, true))
+        return;
+    AbortAllAnimations(1);
+    GetCallbackManager()->DispatchCallbacks(VIEWER_DESTROYED());
+    _state->views.editor2D = nullptr;
+    _state->views.editor3D = nullptr;
+    GiveDevices(nullptr);
+}
+
 QRTVizViewer::~QRTVizViewer()
 {
     State& state = *_state;
-    AbortAllAnimations(1);
-    GetCallbackManager()->DispatchCallbacks(VIEWER_DESTROYED());
-
+    TellDestroyed();
     LeaveManipulators();
     EndLights();
     EndBackground();

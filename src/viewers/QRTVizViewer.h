@@ -238,8 +238,10 @@ public:
     void SetInteractiveState(ViewerInteractiveState state);
     int GetSpaceFocus() const;
     void SetSpaceFocus(int focus);
-    void SetLocalTransformation(int on); ///< 1 before Create: with editors of its own
-    void ReloadModifier();               ///< tells the mouse event which keys are held now
+    /// 1 before Create: the user moves the view, with editors that the viewer makes, and zooms the scene with the wheel.
+    void SetLocalTransformation(int on);
+    int GetLocalTransformation() const { return _localTransformation; }
+    void ReloadModifier(); ///< tells the mouse event which keys are held now
 
     // Viewpoints. The four getters are never null
     QRTViewpoint* GetMainViewpoint() const;
@@ -415,6 +417,7 @@ public:
     void* ReadZBuffer(int buffer);
 
 protected:
+    void TellDestroyed();        ///< first thing in the destructor of each kind
     void SaveChangedViewpoint(); ///< unless it shows the same as before
     void JoinUnseenSteps();      ///< with the one that comes
     void NoteDirectPictures() const;
@@ -434,6 +437,7 @@ private:
     void MakeViewpoints(int width, int height);
     void MakeIndicators();
     void TakeSettings();
+    void GiveDevices(QRTViewpointEditor* editor);
     void LeaveManipulators();
     void EndIndicators();
     void EndLights();

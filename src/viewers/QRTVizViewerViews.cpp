@@ -139,9 +139,7 @@ void QRTVizViewer::RemoveViewpoint(QRTViewpoint* viewpoint)
     // The devices go back to the view before: the host may end the editor of the one that has left
     const auto token = std::ranges::find(views.tokens, _lastMainViewpoint, &VP_token::viewpoint);
     QRTViewpointEditor* const editor = token == views.tokens.end() ? nullptr : (*token)->editor;
-    _state->mouse.device->SetViewpointEditor(editor);
-    _state->keyboard.device->SetViewpointEditor(editor);
-    _state->space.device->SetViewpointEditor(editor);
+    GiveDevices(editor);
 }
 
 void QRTVizViewer::ViewpointModified(const char*, void*, QRTNotification*, void*, int)
@@ -191,6 +189,14 @@ void QRTVizViewer::SetViewpointEditor(QRTViewpoint* viewpoint, QRTViewpointEdito
             token->editor = editor;
 }
 
+/// By which the user moves the view from now on; null: not at all.
+void QRTVizViewer::GiveDevices(QRTViewpointEditor* editor)
+{
+    _state->mouse.device->SetViewpointEditor(editor);
+    _state->keyboard.device->SetViewpointEditor(editor);
+    _state->space.device->SetViewpointEditor(editor);
+}
+
 QRTViewpointEditor* QRTVizViewer::SetViewpointEditor(QRTViewpointEditor* editor)
 {
     const QRTRef<QRTVizViewer> self(this);
@@ -215,9 +221,7 @@ QRTViewpointEditor* QRTVizViewer::SetViewpointEditor(QRTViewpointEditor* editor)
         former->EndActivate(&event);
     QRTViewpointEditor* const current =
         GetMainViewpoint()->Is3D() ? static_cast<QRTViewpointEditor*>(views.editor3D) : views.editor2D;
-    _state->mouse.device->SetViewpointEditor(current);
-    _state->keyboard.device->SetViewpointEditor(current);
-    _state->space.device->SetViewpointEditor(current);
+    GiveDevices(current);
     if (current)
         current->Activate(&event);
     GetCallbackManager()->DispatchCallbacks(VIEWER_VIEWPOINTEDITOR_SET());

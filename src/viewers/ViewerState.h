@@ -138,6 +138,7 @@ struct QRTVizViewer::State
     explicit State(std::uint32_t style) : style(style) {}
 
     const std::uint32_t style;
+    bool hasToldEnd = false;
     ::stack delayed;
     QRTRef<QRTGraphicWindow> window; // null: no driver makes one
     Listener<QRTKeyboardDevice, QRTKeyboardEvent> keyboard;

@@ -233,6 +233,35 @@ TEST_F(Viewers, MayEndInsideTheirOwnEvents)
     EXPECT_FALSE(closer.viewer);
 }
 
+TEST_F(Viewers, AnswerTheirHostWhileTheyClose)
+{
+    const auto close = [](auto viewer, const std::function<bool()>& answers, const char* kind) {
+        bool isRight = false;
+        std::string heard;
+        const Listener listener(*viewer, [&](const std::string& event) {
+            heard += event + " ";
+            isRight = answers();
+        });
+        viewer = {};
+        EXPECT_TRUE(isRight) << kind;
+        EXPECT_EQ(heard, "DESTROYED ") << kind;
+    };
+    QRTRef<QRTViz3DViewer> scenes[] = {Open<QRTViz3DViewer>(), QRTRef<QRTViz3DViewer>(Open<QRTViz3DWebViewer>().Get())};
+    for (QRTRef<QRTViz3DViewer>& scene : scenes) {
+        scene->SetNavigationStyle(2);
+        QRTViz3DViewer* const asked = scene.Get();
+        close(
+            std::move(scene), [&] { return asked->GetNavigationStyle() == 2 && asked->IsReferenceAxis(); }, "3D");
+    }
+    auto sheet = Open<QRTViz2DWebViewer>();
+    QRTViz2DWebViewer* const asked = sheet.Get();
+    const auto answers = [&] {
+        asked->SetViewpointManipulation(QRTViz2DWebViewer::Pan);
+        return asked->Get2DViewpointEditor() && !asked->GetGlobal2DBoundingBox().HasFinitePart();
+    };
+    close(std::move(sheet), answers, "2D");
+}
+
 /// In 3D and in 2D, for as long as it lives.
 class Parts
 {
