@@ -130,7 +130,6 @@ int main(int argc, char** argv)
     }
     const std::string folder = argv[1], model = argc > 2 ? argv[2] : "1";
     std::filesystem::create_directories(folder);
-    setenv("QRT_Phase2_Local_Transfo", "1", 0); // the wheel zooms
     auto viewer = QRTMake<QRTViz3DWebViewer>("Review", Width, Height);
     if (!viewer->GetSupport()) {
         std::fprintf(stderr, "there is no graphics driver\n");

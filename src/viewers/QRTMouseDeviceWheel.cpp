@@ -25,11 +25,12 @@ struct ZoomStep
     float nearer, farther;
     bool movesFocus;
 
-    static std::optional<ZoomStep> Get()
+    static std::optional<ZoomStep> Get(const QRTVizViewer& viewer)
     {
         if (QRTGetEnv("QRT_Phase2_Local_Transfo_2"))
             return ZoomStep{0.9f, 1.1f, false};
-        if (QRTGetEnv("QRT_Phase2_Local_Transfo"))
+        const bool isMovedByUser = viewer.GetLocalTransformation() && viewer.GetMainViewpoint()->Is3D();
+        if (isMovedByUser || QRTGetEnv("QRT_Phase2_Local_Transfo"))
             return ZoomStep{1 / std::numbers::sqrt2_v<float>, std::numbers::sqrt2_v<float>, true};
         return {};
     }
@@ -101,7 +102,7 @@ void QRTMouseDevice::OnWheel(float notches)
         return;
     HoverSoon();
     const bool is3D = _viewer->IsAKindOf(QRTViz3DViewer::MetaObject());
-    const std::optional<ZoomStep> step = ZoomStep::Get();
+    const std::optional<ZoomStep> step = ZoomStep::Get(*_viewer);
     if (is3D && step) {
         if (!HasLock(_viewer->Get3DViewpointEditor(), QRTViewpointEditor::LockZoom))
             ZoomScene(*_viewer, *step, notches);

@@ -562,14 +562,16 @@ TEST_F(Mouse, ComesNearerWithTheWheel)
         QRTProjectionType projection;
         float nearer; // in two notches
     } cases[] = {
-        {"QRT_Phase2_Local_Transfo", QRTPerspectiveProjection, 0.5f},
+        {nullptr, QRTPerspectiveProjection, 0.5f},
         {"QRT_Phase2_Local_Transfo", QRTParallelProjection, 0.5f},
         {"QRT_Phase2_Local_Transfo_2", QRTParallelProjection, 0.81f},
     };
     QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
     MoveTo(places[1]);
     for (const auto& [variable, projection, nearer] : cases) {
-        setenv(variable, "1", 1);
+        if (variable)
+            setenv(variable, "1", 1);
+        viewer->SetLocalTransformation(!variable);
         camera.SetProjectionType(projection);
         camera.Set(QRTMathPointf(10, 0, 60), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
         camera.SetFocus(60);
@@ -579,12 +581,13 @@ TEST_F(Mouse, ComesNearerWithTheWheel)
         const QRTMathPoint2Df before = GetPixel(seen);
         user->Wheel(2);
         Turn();
-        EXPECT_NEAR(camera.GetFocusDistance(), 60 * nearer, 0.1f) << variable;
-        EXPECT_NEAR(GetPixel(seen).x, before.x, 1) << variable;
+        EXPECT_NEAR(camera.GetFocusDistance(), 60 * nearer, 0.1f) << projection;
+        EXPECT_NEAR(GetPixel(seen).x, before.x, 1) << projection;
         user->Wheel(-3);
         Turn();
-        EXPECT_GT(camera.GetOrigin().z, 60) << variable;
-        unsetenv(variable);
+        EXPECT_GT(camera.GetOrigin().z, 60) << projection;
+        if (variable)
+            unsetenv(variable);
     }
     const QRTMathPoint2Df origin = viewer->GetMain2DViewpoint()->GetOrigin();
     user->Wheel(1);
@@ -595,7 +598,6 @@ TEST_F(Mouse, ComesNearerWithTheWheel)
 TEST_F(Mouse, TakesTheTargetAlongToTheZoomedPart)
 {
     QRTSetViewpointAnimationMode(0);
-    setenv("QRT_Phase2_Local_Transfo", "1", 1);
     QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
     camera.SetProjectionType(QRTParallelProjection);
     camera.Set(QRTMathPointf(10, 0, 2e6f), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
@@ -608,7 +610,6 @@ TEST_F(Mouse, TakesTheTargetAlongToTheZoomedPart)
     EXPECT_NEAR(camera.GetTarget().z, 0, 10);
     EXPECT_NEAR(camera.GetFocusDistance(), 30, 0.1f);
     EXPECT_NEAR(GetPixel(part).x, before.x, 1);
-    unsetenv("QRT_Phase2_Local_Transfo");
 }
 
 TEST_F(Mouse, TakesTheTargetAlongHoweverItZooms)
@@ -702,14 +703,12 @@ TEST_F(Mouse, KeysCountWhileTheyAreHeld)
 TEST_F(Mouse, KnowsWhatTheWheelBroughtUnderIt)
 {
     QRTSetViewpointAnimationMode(0);
-    setenv("QRT_Phase2_Local_Transfo", "1", 1);
     MoveTo(places[0], -30);
     user->Wait(1000);
     EXPECT_EQ(steps[0].Take(), "Preactivate");
     user->Wheel(-4);
     user->Wait(1000);
     EXPECT_EQ(steps[0].Take(), "EndPreactivate");
-    unsetenv("QRT_Phase2_Local_Transfo");
 }
 
 /// As a selection does that the user outlines.
@@ -733,8 +732,7 @@ TEST_F(Mouse, LeavesALockedViewWhereItIs)
     };
     MoveTo(places[1]);
     for (const auto& [what, zoomsScene, hasControl, lock] : cases) {
-        if (zoomsScene)
-            setenv("QRT_Phase2_Local_Transfo", "1", 1);
+        viewer->SetLocalTransformation(zoomsScene);
         if (hasControl)
             user->KeyDown(QRTKey::Control);
         for (const bool isLocked : {true, false}) {
@@ -746,7 +744,6 @@ TEST_F(Mouse, LeavesALockedViewWhereItIs)
             EXPECT_EQ(getPlace() == before, isLocked) << what;
         }
         user->KeyUp(QRTKey::Control);
-        unsetenv("QRT_Phase2_Local_Transfo");
     }
 }
 
@@ -754,7 +751,6 @@ TEST_F(Mouse, LeavesALockedViewWhereItIs)
 TEST_F(Mouse, CountsEachNotchOfTheWheel)
 {
     QRTSetViewpointAnimationMode(1);
-    setenv("QRT_Phase2_Local_Transfo", "1", 1);
     QRT3DViewpoint& camera = *viewer->GetMain3DViewpoint();
     camera.Set(QRTMathPointf(10, 0, 60), QRTMathDirectionf(0, 0, -1), QRTMathDirectionf(0, 1, 0));
     camera.SetFocus(60);
@@ -766,7 +762,6 @@ TEST_F(Mouse, CountsEachNotchOfTheWheel)
             EXPECT_NEAR(viewer->GetAnimationTarget().GetFocusDistance(), direction > 0 ? 60 / 8.f : 60, 0.1);
         }
     viewer->AbortAllAnimations(1);
-    unsetenv("QRT_Phase2_Local_Transfo");
     QRTSetViewpointAnimationMode(0);
 }
 
