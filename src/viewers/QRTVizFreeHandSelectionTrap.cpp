@@ -17,7 +17,6 @@ int QRTVizFreeHandSelectionTrap::Manipulate(QRTViewerEvent* event)
     const QRTMouseEvent* const mouse = GetMouseEvent(event);
     if (!mouse || _pixels.empty() || !_viewer || IsNear(mouse->position, _last.position))
         return 0;
-    HideOutline();
     _pixels.push_back(mouse->position);
     if (SUCCEEDED(UpdateLastPoint()))
         DrawOutline();

@@ -71,7 +71,6 @@ int QRTVizPolygonalSelectionTrap::BeginManipulate(QRTViewerEvent* event)
         Begin(mouse->position);
         return Taken;
     }
-    HideOutline();
     _pixels.back() = mouse->position;
     UpdateLastPoint();
     if (IsLastPointWanted())
@@ -100,6 +99,7 @@ void QRTVizPolygonalSelectionTrap::Begin(const QRTMathPoint2Df& pixel)
 /// It goes on under the mouse, and leaves a mark and an edge behind.
 void QRTVizPolygonalSelectionTrap::FixLastPoint()
 {
+    _hasNewMarks = true;
     const QRTMathPoint2Df fixed = _overlayPoints.back();
     if (_marks) {
         _marks->AddGP(new QRT2DMarkerGP(fixed.Data(), 1, QRTSymbolDot), GetOutlineLook());
@@ -125,7 +125,6 @@ int QRTVizPolygonalSelectionTrap::Move(QRTViewerEvent* event)
         return 0;
     if (!_viewer || !event)
         return Taken;
-    HideOutline();
     const QRTMouseEvent* const mouse = GetMouseEvent(event);
     if (!mouse)
         return Taken;
@@ -135,7 +134,7 @@ int QRTVizPolygonalSelectionTrap::Move(QRTViewerEvent* event)
             RestoreCursor();
         else if (!_formerCursor)
             _formerCursor = _viewer->SetCursor(QRTVizCursor::Refused);
-        DrawOutline();
+        _hasNewMarks ? DrawOutline() : DrawBand();
     }
     _last.position = mouse->position;
     return Taken;
@@ -283,12 +282,18 @@ void QRTVizPolygonalSelectionTrap::DestroyPolygon()
         polygon->Destroy();
 }
 
-/// The edges from the last fixed point to the mouse, and from there back to the first one.
 void QRTVizPolygonalSelectionTrap::DrawOutline()
 {
     if (!_mainViewpoint || !_viewer || _overlayPoints.empty())
         return;
-    DrawOnOverlay(_polygon, 0);
+    DrawOnOverlay(_polygon, 0); // it stays in the picture
+    _hasNewMarks = false;
+    DrawBand();
+}
+
+/// The edges from the last fixed point to the mouse, and from there back to the first one.
+void QRTVizPolygonalSelectionTrap::DrawBand()
+{
     std::vector<QRTMathPoint2Df> band = _overlayPoints;
     if (band.size() >= 3)
         band = {_overlayPoints.front(), _overlayPoints.back(), _overlayPoints[_overlayPoints.size() - 2]};

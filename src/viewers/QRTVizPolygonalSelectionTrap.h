@@ -53,6 +53,7 @@ private:
     void OnViewpointDestroyed(const char*, void*, QRTNotification*, void*, int);
     void RestoreCursor();
 
+    void DrawBand();
     void MakePolygon(bool cut); ///< the fixed part, without a point yet
     void DestroyPolygon();
     QRT2DBagRep* MakeScissors() const; ///< that cut to the view; null: it has no size
@@ -61,6 +62,7 @@ private:
     std::vector<QRTMathPointf> _modelPoints;
     QRT2DBagRep* _polygon = nullptr;  // own: marks at the fixed points, and the edges between them …
     QRT2DCustomRep* _marks = nullptr; // … which stand in this part of it
+    bool _hasNewMarks = false;        // that the picture hasn't
     std::optional<QRTVizCursor::QRTVizStyle> _formerCursor; // while the edge to the mouse crosses the polygon
     QRTInternal::EditorLocks _editors;
     int _callbacks[4] = {};

@@ -23,7 +23,6 @@ int QRTVizRectangularSelectionTrap::BeginManipulate(QRTViewerEvent* event)
 
 int QRTVizRectangularSelectionTrap::Manipulate(QRTViewerEvent* event)
 {
-    HideOutline();
     const QRTMouseEvent* const mouse = GetMouseEvent(event);
     if (!mouse || _pixels.empty())
         return 0;

@@ -123,6 +123,7 @@ QRTGraphicAttributeSet QRTVizSelectionTrapManager::GetOutlineLook(unsigned lineT
     return look;
 }
 
+/// Drawn over the picture without any, which nobody sees.
 void QRTVizSelectionTrapManager::ShowOutline(QRT2DRep* outline)
 {
     DestroyOutline();
