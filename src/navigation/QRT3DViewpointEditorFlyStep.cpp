@@ -29,9 +29,12 @@ std::uint64_t FlightSwitches::lastStep = 0;
 namespace {
 
 constexpr float NominalStep = 30; // milliseconds
-constexpr float LeastGap = 1.5f;  // times the near plane: what is farther from the eye isn't seen through
 constexpr float Surface = 2;      // the dimension of hits that stop or carry somebody
 constexpr float Foot = 1 / 8.f;   // of the height of the eyes
+
+/// Times the nearest near plane: what is farther from the eye isn't seen through. Outside of the scene the near plane lies right
+/// before it, and draws back as the eye comes closer.
+constexpr float LeastGap = 1.5f;
 
 /// The arrow's colours, from an obstacle close ahead to free space.
 constexpr std::array<std::array<int, 3>, 6> Warnings = {
@@ -266,7 +269,7 @@ QRTMathVectorf QRT3DViewpointEditor::FollowGround(Encounter ground, float length
     } else if (rise > Rounding * _flight->sightHeight) {
         const Encounter ceiling = CollisionPick(-down, rise, glider.GetPosition());
         if (ceiling.exists)
-            rise = std::clamp(ceiling.distance - LeastGap * _viewpoint3D->GetNearPlane(), 0.f, rise);
+            rise = std::clamp(ceiling.distance - LeastGap * _viewpoint3D->GetBoundedNear(), 0.f, rise);
     }
     const QRTMathVectorf lift = down * -rise;
     Correct(lift, factor);
@@ -297,9 +300,9 @@ void QRT3DViewpointEditor::CorrectByPicks(const QRTMathPointf& next, float facto
                 _flight->rep->SetArrowColor(red, green, blue);
                 break;
             }
-    const float nearPlane = _viewpoint3D->GetNearPlane(), reach = std::max(2 * length, nearPlane + length);
+    const float nearest = _viewpoint3D->GetBoundedNear(), reach = std::max(2 * length, nearest + length);
     const float gap = (start + move - obstacle.point) * obstacle.normal; // a slanted way ends close to the wall
-    if (reach < obstacle.distance && gap > LeastGap * nearPlane)
+    if (reach < obstacle.distance && gap > LeastGap * nearest)
         return;
     const float squareness = obstacle.normal * ahead;
     if (std::abs(squareness + 1) <= 10 * QRTGetDefaultTolerance().angle) {

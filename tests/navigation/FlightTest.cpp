@@ -309,6 +309,19 @@ TEST_F(Flight, StopsBeforeAWallAndTurnsAway)
     EXPECT_LT(view.GetOrigin().x, 8.6f);
 }
 
+TEST_F(Flight, ReachesAModelFromOutside)
+{
+    scene->AddChild(*MakeBlock({10, 0, 0}, {2, 4, 4}));
+    QRT3DViewpoint& view = Look({-20, 0, 0}, QRTMathDirectionf(1, 0, 0));
+    Start(QRTBasic3DViewpointEditorMode::Fly, 0.3f);
+    for (int i = 0; i < 200; ++i) {
+        Step();
+        view.SetNearFar(400, 300, viewer->GetMMInSupportUnit());
+    }
+    EXPECT_LT(view.GetOrigin().x, 9);
+    EXPECT_GT(view.GetOrigin().x, 7);
+}
+
 /// Who has only a 3D mouse passes walls, unless a variable says otherwise.
 struct SpaceFlight : Flight
 {
