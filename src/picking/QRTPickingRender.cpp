@@ -68,7 +68,6 @@ QRTPickingRender::QRTPickingRender(const QRTPickingRender& parent)
       _clippingBox(parent._clippingBox),
       _scissors(parent._scissors),
       _lineMode(parent._lineMode),
-      _isSupportCutOn(parent._isSupportCutOn),
       _subSubElements(parent._subSubElements),
       _stopsAfterFirst(parent._stopsAfterFirst),
       _usesWindowForFaces(parent._usesWindowForFaces),
@@ -144,7 +143,7 @@ void QRTPickingRender::BeginDraw(QRTViewpoint& viewpoint)
     else
         MakeBox2D();
     _cutFaces->BeginFilter(_viewpoint3D && !_supportCut.empty());
-    UpdateCuts(true);
+    UpdateCuts();
 }
 
 void QRTPickingRender::Begin3D(const QRT3DViewpoint& view)
@@ -261,10 +260,9 @@ void QRTPickingRender::InheritAttributes(const QRTGraphicAttributeSet* attribute
     QRTRepRender::InheritAttributes(attributes, mode);
 }
 
-void QRTPickingRender::InheritElementType(int type, int mode)
+void QRTPickingRender::InheritElementType(int, int mode)
 {
     _elementMode = mode;
-    _areEdgesHidden = type == QRTHiddenEdges && mode; // they have no depth of their own, but are cut with their body
 }
 
 void QRTPickingRender::SetFurtive(int furtive)

@@ -219,10 +219,17 @@ protected:
     enum LineMode : std::int32_t { Lines3DInDepth = 3, Lines3DOnTop = 26, Lines2D = 46 };
     void AddLineHit() { _lineMode == Lines3DOnTop ? AddPickPath(LineHit) : AddPickPath(); }
     void AddMarkerHit() { _lineMode == Lines3DOnTop ? AddPickPath(MarkerHit) : AddPickPath(); }
-    void CutAsShown(const QRTRep& rep);         ///< before its bounds are tested
     void SetWhole(const QRTMathPointf& center); ///< the next hit is all that lies round this point
     virtual bool HoldsWhole(const QRT3DBoundingSphere&) { return false; } ///< each rep in it is a hit as a whole
     bool PickWholeParts(const QRTRep& bag, int inside);                   ///< false: its children ask for a visit
+
+    struct Met // where the window meets something
+    {
+        QRTMathPointf point;
+        float depth;
+    };
+    std::optional<Met> FindPoint(const float* point);
+    std::optional<Met> FindOnLine(const float* a, const float* b);
 
     // Steps of the test of a triangle
     static constexpr float DimensionOfSurface = 2;
@@ -251,8 +258,7 @@ protected:
     bool IsGoneWithPoint(const float* point) { return IsCutAway(point) || IsRemoved(QRTMathPointf(point)); }
     bool IsLeftWhole(const QRT3DBoundingSphere& sphere) const;                     ///< … also by planes
     bool IsBeyondCut(const QRTRep& leaf, const QRT3DBoundingSphere& sphere) const; ///< it touches a plane at most
-    std::vector<QRTInternal::KeptStretch> CutLine(const QRTMathPoint& a, const QRTMathPoint& b,
-                                                  bool withSupports) const; ///< by their planes too
+    std::vector<QRTInternal::KeptStretch> CutLine(const QRTMathPoint& a, const QRTMathPoint& b) const;
     /// It lies in the plane of a cut, which removes its solid. `outwards`: of that; null: as its corners turn. Without a place: where
     /// the ray meets it.
     bool IsGoneWithSolid(const QRTInternal::TriangleOnRay& triangle, const float* outwards) const;
@@ -289,7 +295,6 @@ protected:
     std::vector<std::vector<float>> _scissors; // all open ones, each x, y, x, y … in pixels: a hit lies inside of all
     LineMode _lineMode = Lines3DInDepth;
     enum Pieces : int { EachMarker = 1, EachSegment = 2, EachTriangle = 4 }; // that are hits of their own
-    bool _isSupportCutOn = false;
     int _subSubElements = 0, _stopsAfterFirst = 0, _usesWindowForFaces = 0;
     bool _findsBeside = false, _looksThroughPictures = false, _findsLinesOfShapes = false, _findsAllFaces = false;
     int _acceptsSameElement = 0; // a deeper hit, too, when it is of the same element
@@ -340,8 +345,7 @@ private:
     void Begin3D(const QRT3DViewpoint& view);
     void MakeBox2D();
 
-    void UpdateCuts(bool withSupports);
-    void CutAs(bool isInDepth); ///< the planes of the support leave alone what is drawn on top of all
+    void UpdateCuts();
     bool IsBehindPlane(const float* point, int first, int end) const;
     void CorrectDepth(const QRTMathPointf& point, float& depth) const;
     const std::vector<Ray>& GetCornerRays();
@@ -412,11 +416,10 @@ private:
     Ray _whole;                                         // the ray that nothing cuts
     std::optional<QRTInternal::WindowFromEye> _fromEye; // far from the origin
     Eye _eye;
-    Cut _supportCut;        // of the main 3D view; what is drawn on top of all stands before it
-    std::vector<Cut> _cuts; // of filters
-    int _cutPlanes = 0;     // in the viewport, behind those of the window
-    bool _isParted = false; // a cut goes through the rep that is visited, and what it draws tells its walls
-    bool _areEdgesHidden = false;
+    Cut _supportCut;              // of the main 3D view
+    std::vector<Cut> _cuts;       // of filters
+    int _cutPlanes = 0;           // in the viewport, behind those of the window
+    bool _isParted = false;       // a cut goes through the rep that is visited, and what it draws tells its walls
     std::vector<Ray> _cornerRays; // made when somebody asks
 
     std::vector<int> _viewModes;              // as they were before reps with a pick mode

@@ -73,8 +73,7 @@ void QRTPickingRender::PopFilter(QRTVisFilter* filter)
 }
 
 /// What the open cuts leave of a line in this frame.
-std::vector<KeptStretch> QRTPickingRender::CutLine(const QRTMathPoint& a, const QRTMathPoint& b,
-                                                   bool withSupports) const
+std::vector<KeptStretch> QRTPickingRender::CutLine(const QRTMathPoint& a, const QRTMathPoint& b) const
 {
     std::vector<KeptStretch> kept(1);
     const auto cut = [&](const Cut& planes) {
@@ -92,8 +91,7 @@ std::vector<KeptStretch> QRTPickingRender::CutLine(const QRTMathPoint& a, const 
             kept = GetCommonStretches(kept, byPlane);
         }
     };
-    if (withSupports)
-        cut(_supportCut);
+    cut(_supportCut);
     std::ranges::for_each(_cuts, cut);
     std::vector<KeptStretch> byFilter;
     if (HasFilters())
@@ -136,9 +134,9 @@ void QRTPickingRender::FindOpenings()
                                 outwards, isFarSide});
         }
     };
-    add(CutLine(from, to, true), false);
+    add(CutLine(from, to), false);
     if (FindsFarSides())
-        add(CutLine(to, from, true), true); // there it comes out on its way back
+        add(CutLine(to, from), true); // there it comes out on its way back
     _cutFaces->SetOpenings(openings);
 }
 
@@ -246,7 +244,7 @@ bool QRTPickingRender::IsGoneWithSolid(const TriangleOnRay& triangle, const floa
     const QRT4x4Matrix& toWorld = _path.GetMatrix();
     const float way = (toWorld * QRTMathPointf(place)).DistanceTo(_worldViewpoint->GetOrigin());
     const QRTMathPoint within = place - out * (OfWay * way / toWorld.GetLargestScaling());
-    const std::vector<KeptStretch> kept = CutLine(place + out * reach, within, _isSupportCutOn);
+    const std::vector<KeptStretch> kept = CutLine(place + out * reach, within);
     return !kept.empty() && kept.front().from == 0 && kept.back().to < 1;
 }
 

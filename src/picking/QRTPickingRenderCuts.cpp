@@ -23,10 +23,9 @@ using namespace QRTInternal;
 
 // --- Planes ----------------------------------------------------------------------------------------------------------
 
-/// Those of the support leave alone what is drawn on top of everything. The ray ends where the first plane cuts it.
-void QRTPickingRender::UpdateCuts(bool withSupports)
+/// Those of the support cut also what is drawn on top of everything. The ray ends where the first plane cuts it.
+void QRTPickingRender::UpdateCuts()
 {
-    _isSupportCutOn = withSupports;
     _near = _whole.near;
     _far = _whole.far;
     _ray = _far - _near;
@@ -50,18 +49,11 @@ void QRTPickingRender::UpdateCuts(bool withSupports)
         *_viewport3D += QRT3DViewport(1, &x, &y, &z, &d);
         ++_cutPlanes;
     };
-    if (withSupports)
-        std::ranges::for_each(_supportCut, cut);
+    std::ranges::for_each(_supportCut, cut);
     for (const Cut& planes : _cuts)
         std::ranges::for_each(planes, cut);
     _ray = _far - _near;
     _cornerRays.clear();
-}
-
-void QRTPickingRender::CutAs(bool isInDepth)
-{
-    if (!_supportCut.empty() && isInDepth != _isSupportCutOn)
-        UpdateCuts(isInDepth);
 }
 
 void QRTPickingRender::AddClippingPlanes(const float* record)
@@ -84,7 +76,7 @@ void QRTPickingRender::AddClippingPlanes(const float* record)
         cut.push_back({point, inWorld, length > 0 ? (toWorld * onPlane - point) * inWorld / length : 0});
     }
     _cuts.push_back(std::move(cut));
-    UpdateCuts(_isSupportCutOn);
+    UpdateCuts();
 }
 
 void QRTPickingRender::RemoveClippingPlanes(const float* record)
@@ -92,7 +84,7 @@ void QRTPickingRender::RemoveClippingPlanes(const float* record)
     if (!record || _cuts.empty())
         return;
     _cuts.pop_back();
-    UpdateCuts(_isSupportCutOn);
+    UpdateCuts();
 }
 
 bool QRTPickingRender::IsBehindPlane(const float* point, int first, int end) const
@@ -129,7 +121,7 @@ bool QRTPickingRender::IsBeyondCut(const QRTRep& leaf, const QRT3DBoundingSphere
         const QRTMathPoint point = QRTMathPoint(plane.point) - outwards * (plane.margin / length);
         return LiesBeyond(HalfSpace::Behind(point, outwards), _path.GetMatrix(), leaf, sphere);
     };
-    return (_isSupportCutOn && std::ranges::any_of(_supportCut, isBeyond)) ||
+    return std::ranges::any_of(_supportCut, isBeyond) ||
            std::ranges::any_of(_cuts, [&](const Cut& planes) { return std::ranges::any_of(planes, isBeyond); }) ||
            (HasFilters() && std::ranges::any_of(_filters->GetLetters(), [&](const l_QRTVisFilter* letter) {
                 return letter->RemovesWhole(leaf, sphere, *this);

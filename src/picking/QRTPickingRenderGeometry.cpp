@@ -141,16 +141,21 @@ bool QRTPickingRender::FindDepth(const QRTMathPointf& point, float& depth) const
     return squared != 0 && IsBetweenEnds(depth);
 }
 
+/// Null: the point lies outside of the window, or a plane has cut it away.
+std::optional<QRTPickingRender::Met> QRTPickingRender::FindPoint(const float* point)
+{
+    Met met{QRTMathPointf(point), 0};
+    const bool isHit = _viewport3D->IsInside(point) && FindDepth(met.point, met.depth) && !IsRemoved(met.point);
+    return isHit ? std::optional(met) : std::nullopt;
+}
+
 int QRTPickingRender::PickPoint3D(const float* point, float dimension, const float* direction, int element)
 {
-    float depth;
-    if (!_viewport3D || !point || !_viewport3D->IsInside(point) || !FindDepth(QRTMathPointf(point), depth))
+    const std::optional<Met> met = _viewport3D && point ? FindPoint(point) : std::nullopt;
+    if (!met)
         return 0;
-    const QRTMathPointf at(point);
-    if (IsRemoved(at))
-        return 0;
-    SetPickPath(at, QRTMathDirectionf(direction ? QRTMathVectorf(direction) : at - _near), depth, dimension, element);
-    return 1;
+    const QRTMathVectorf along = direction ? QRTMathVectorf(direction) : met->point - _near;
+    return SetPickPath(met->point, QRTMathDirectionf(along), met->depth, dimension, element);
 }
 
 bool QRTPickingRender::ClipToPlanes(QRTMathPointf& a, QRTMathPointf& b, int count) const
@@ -186,23 +191,29 @@ QRTMathPointf QRTPickingRender::FindNearestToRay(const float* a, const float* b)
 }
 
 /// An end inside the window is the hit, of both the one nearer to the ray; else the middle of what lies in it.
-int QRTPickingRender::PickLine3D(const float* a, const float* b, float dimension, const float* direction, int element)
+std::optional<QRTPickingRender::Met> QRTPickingRender::FindOnLine(const float* a, const float* b)
 {
-    if (!_viewport3D || !a || !b)
-        return 0;
     QRTMathPointf first(a), second(b);
     if (!ClipToPlanes(first, second, QRT3DViewport::MostPlanes))
-        return 0;
-    const QRTMathPointf middle = first + (second - first) * 0.5f;
-    float depth;
-    if (!FindDepth(middle, depth))
-        return 0;
-    const QRTMathDirectionf along(direction ? QRTMathVectorf(direction) : QRTMathPointf(b) - QRTMathPointf(a));
+        return std::nullopt;
+    Met middle{first + (second - first) * 0.5f, 0};
+    if (!FindDepth(middle.point, middle.depth))
+        return std::nullopt;
     if (GetDistanceFromRay(QRTMathPointf(b)) < GetDistanceFromRay(QRTMathPointf(a)))
         std::swap(a, b);
-    if (PickPoint3D(a, dimension, along.Data(), element) || PickPoint3D(b, dimension, along.Data(), element))
-        return 1;
-    return SetPickPath(middle, along, depth, dimension, element);
+    for (const float* const end : {a, b})
+        if (const std::optional<Met> met = FindPoint(end))
+            return met;
+    return IsRemoved(middle.point) ? std::nullopt : std::optional(middle);
+}
+
+int QRTPickingRender::PickLine3D(const float* a, const float* b, float dimension, const float* direction, int element)
+{
+    const std::optional<Met> met = _viewport3D && a && b ? FindOnLine(a, b) : std::nullopt;
+    if (!met)
+        return 0;
+    const QRTMathVectorf along = direction ? QRTMathVectorf(direction) : QRTMathPointf(b) - QRTMathPointf(a);
+    return SetPickPath(met->point, QRTMathDirectionf(along), met->depth, dimension, element);
 }
 
 float QRTPickingRender::GetDeterminant(const QRTMathVectorf& normal) const
@@ -294,34 +305,16 @@ int QRTPickingRender::PickTriangle3D(const float* a, const float* b, const float
     return 1;
 }
 
-/// Edges and corners in the window win over the inside; of two edges the one that is met nearer to the hit.
+/// Edges and corners in the window win over the inside; of several edges the one that is met nearest to the hit. False: none is
+/// there, or something lies before it.
 bool QRTPickingRender::PickEdges(const float* a, const float* b, const float* c, const QRTMathPointf& at,
                                  const QRTMathDirectionf& normal, int element)
 {
-    const auto pick = [&](const float* from, const float* to) {
-        return PickLine3D(from, to, DimensionOfSurface, normal.Data(), element);
-    };
-    const auto getDistance = [&] { return at.DistanceTo(_path.GetIntersection()); };
-    const auto pickNearer = [&](const float* from, const float* to, float distance, const float* formerFrom,
-                                const float* formerTo) {
-        if (!pick(from, to))
-            return false;
-        if (getDistance() > distance)
-            pick(formerFrom, formerTo);
-        return true;
-    };
-
-    bool isHit = true;
-    if (pick(a, b)) {
-        _acceptsSameElement = 1;
-        const float distance = getDistance();
-        pickNearer(a, c, distance, a, b) || pickNearer(b, c, distance, a, b);
-    } else if (pick(a, c)) {
-        _acceptsSameElement = 1;
-        pickNearer(b, c, getDistance(), a, c);
-    } else {
-        isHit = pick(b, c);
+    std::optional<Met> nearest;
+    for (const auto& [from, to] : {std::pair(a, b), {a, c}, {b, c}}) {
+        const std::optional<Met> met = FindOnLine(from, to);
+        if (met && (!nearest || at.DistanceTo(met->point) < at.DistanceTo(nearest->point)))
+            nearest = met;
     }
-    _acceptsSameElement = 0;
-    return isHit;
+    return nearest && SetPickPath(nearest->point, normal, nearest->depth, DimensionOfSurface, element);
 }

@@ -109,7 +109,6 @@ QRTPickingRender& QRTPickingRender::EnterLevel()
     child._cuts = _cuts;
     child._cutPlanes = _cutPlanes;
     child._isParted = _isParted;
-    child._isSupportCutOn = _isSupportCutOn;
     child._cornerRays.clear();
     child._priorityRepDepth = _priorityRepDepth;
     child._elementMode = _elementMode;

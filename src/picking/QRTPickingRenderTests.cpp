@@ -35,9 +35,7 @@ void QRTPickingRender::SetCurrentAttribute(const QRTGraphicAttributeSet& attribu
 {
     if (!_viewpoint)
         return;
-    const bool isInDepth = attributes.GetType() != 0;
-    CutAs(isInDepth || _areEdgesHidden);
-    _lineMode = !_viewpoint3D ? Lines2D : isInDepth ? Lines3DInDepth : Lines3DOnTop;
+    _lineMode = !_viewpoint3D ? Lines2D : attributes.GetType() != 0 ? Lines3DInDepth : Lines3DOnTop;
     _priority = static_cast<int>(attributes.GetPriority());
     QRTRepRender::SetCurrentAttribute(attributes);
 }
@@ -124,14 +122,6 @@ int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, int e
 
 // --- Bounding volumes ------------------------------------------------------------------------------------------------
 
-/// Else the look of the rep before it would decide whether its bounds are cut, and its own look whether it is closed there, though
-/// the elements of a body bring theirs.
-void QRTPickingRender::CutAsShown(const QRTRep& rep)
-{
-    if (!_supportCut.empty())
-        CutAs(IsInDepth(rep));
-}
-
 void QRTPickingRender::SetWhole(const QRTMathPointf& center)
 {
     if (!_viewport3D) {
@@ -149,12 +139,10 @@ int QRTPickingRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const
 {
     if (attributes.IsNotPickable())
         return 0;
-    CutAsShown(rep);
     if (IsOutside3DViewport(sphere) || IsBeyondCut(rep, sphere))
         return 0;
     const bool isWhole = !_findsAllFaces && IsInside3DViewport(sphere) && !MayBeCut(sphere);
     SetCurrentAttribute(attributes, 1);
-    CutAsShown(rep);
     SetCurrentPath(&rep);
     if (!isWhole)
         FindCutOf(rep, &sphere);

@@ -71,7 +71,6 @@ int RegionRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT
     if (!IsPickable(attributes))
         return 0;
     SetCurrentAttribute(attributes, 1);
-    CutAsShown(rep);
     SetCurrentPath(&rep);
     return 1;
 }
@@ -106,7 +105,6 @@ int RegionRender::IsDrawable(const QRTGraphicAttributeSet& attributes, const QRT
         sphere.IsEmpty() || (sphere.IsInfinite() && _wanted == OutsidePiece && _hit == WhenNoneIsFound);
     if (!_viewport3D || isNothing)
         return RefuseRep();
-    CutAsShown(rep);
     if (IsBeyondCut(rep, sphere))
         return RefuseRep();
     const Place place = FindPlace(sphere);
@@ -447,7 +445,7 @@ void RegionRender::EndSurface()
 /// That cuts leave of a line. Where it only touches one nothing is.
 std::vector<KeptStretch> RegionRender::FindPieces(const QRTMathPoint& from, const QRTMathPoint& to) const
 {
-    std::vector<KeptStretch> pieces = CutLine(from, to, _isSupportCutOn);
+    std::vector<KeptStretch> pieces = CutLine(from, to);
     const double length = (to - from).Length(), least = GetReachOverCuts();
     std::erase_if(pieces, [&](const KeptStretch& piece) { return (piece.to - piece.from) * length < least; });
     return pieces;

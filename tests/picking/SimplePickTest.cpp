@@ -647,7 +647,7 @@ TEST(SimplePick, FindsWhatPlanesLeave)
     auto& onTop =
         view.Add(new QRT3DCustomRep(new QRT3DLineGP(line, 2, 1, QRT3DLineGP::Polyline), Boxes::GetLook(0, 0, 0, 0)));
     onTop.SetBoundingElement({{0, 0, 5}, 21, 0});
-    EXPECT_EQ(view.Pick({-18, 0, 5}).GetPathCount(), 1);
+    EXPECT_EQ(view.Pick({-18, 0, 5}).GetPathCount(), 0) << "cut as all else";
     auto& behind = view.Add(new QRT3DBagRep);
     behind.SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, 10)));
     behind.AddChild(*makeBox(0));
