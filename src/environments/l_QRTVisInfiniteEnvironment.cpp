@@ -11,6 +11,7 @@
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <algorithm>
+#include <utility>
 
 using namespace QRTInternal;
 
@@ -256,9 +257,11 @@ std::vector<l_QRTVisInfiniteEnvironment::View> l_QRTVisInfiniteEnvironment::GetV
 void l_QRTVisInfiniteEnvironment::KeepViews(QRTSupport& support, const l_QRTVisInfiniteEnvironment& former,
                                             const std::vector<View>& views)
 {
-    if (_imposesProjection == former._imposesProjection && _imposesGravity == former._imposesGravity &&
-        _view == former._view)
-        SetViews(support, views);
+    if (_imposesProjection != former._imposesProjection || _imposesGravity != former._imposesGravity ||
+        !(_view == former._view))
+        return;
+    SetViews(support, views);
+    _saved.views = former._saved.views;
 }
 
 void l_QRTVisInfiniteEnvironment::SaveProperties(QRTSupport& support)
@@ -312,10 +315,27 @@ void l_QRTVisInfiniteEnvironment::RestoreLook(QRTSupport& support) const
         support.SetBackgroundColor(_saved.background.Red(), _saved.background.Green(), _saved.background.Blue());
 }
 
+/// What the user has chosen meanwhile stays.
+std::vector<l_QRTVisInfiniteEnvironment::View>
+l_QRTVisInfiniteEnvironment::GetViewsToLeave(const QRTSupport& support) const
+{
+    std::vector<View> views = GetViews(support);
+    for (std::size_t i = 0; i < std::min(views.size(), _saved.views.size()); ++i) {
+        const View now = std::exchange(views[i], _saved.views[i]);
+        if (now.projection != _view.projection)
+            views[i].projection = now.projection;
+        if (now.gravity != _view.gravity)
+            views[i].gravity = now.gravity;
+        if (QRTMathVectorf(now.vertical) != QRTMathVectorf(_view.vertical))
+            views[i].vertical = now.vertical;
+    }
+    return views;
+}
+
 void l_QRTVisInfiniteEnvironment::Detach(QRTSupport& support)
 {
     _keepsValues = false;
-    SetViews(support, _saved.views);
+    SetViews(support, GetViewsToLeave(support));
     RestoreLook(support);
     _saved.material = HeldMaterial();
 }

@@ -79,6 +79,7 @@ private:
     void SaveProperties(QRTSupport& support);
     void RestoreLook(QRTSupport& support) const;
     void SetView(QRT3DViewpoint& viewpoint, const View& view) const;
+    std::vector<View> GetViewsToLeave(const QRTSupport& support) const;
     void SetViews(const QRTSupport& support, const std::vector<View>& views) const;
 
     ::list<QRTVisInfiniteBackground> _backgrounds; // with references, by priority

@@ -311,6 +311,14 @@ TEST(Ambiances, LeaveASupportAsItWas)
     auto wanted = before;
     wanted[0] = 0.3f;
     EXPECT_THAT(getAll(), testing::Pointwise(testing::FloatNear(0.005f), wanted));
+
+    support.SetInfiniteEnvironment(QRTString("Shiny"));
+    const QRTProjectionType imposed = plan->GetProjectionType();
+    EXPECT_NE(imposed, QRTParallelProjection);
+    view->SetProjectionType(QRTParallelProjection);
+    support.SetInfiniteEnvironment(QRTString("None"));
+    EXPECT_EQ(view->GetProjectionType(), QRTParallelProjection) << "chosen by the user";
+    EXPECT_EQ(plan->GetProjectionType(), QRTParallelProjection) << "as it was before";
 }
 
 TEST(Ambiances, ShadeCornersInMotionAsTheirSupportWants)
