@@ -9,6 +9,7 @@
 #include <exception>
 #include <pthread.h>
 #include <sched.h>
+#include <unistd.h>
 
 namespace {
 
@@ -61,6 +62,11 @@ std::uint32_t QRTGetThreadId()
     if (ownThreadId == 0)
         ownThreadId = ++lastThreadId;
     return ownThreadId;
+}
+
+std::uint32_t QRTGetSystemThreadId()
+{
+    return static_cast<std::uint32_t>(gettid());
 }
 
 QRTThreads::QRTThreads(const char* name) : _name(name ? name : "") {}

@@ -9,6 +9,7 @@
 
 /// The calling thread's number: not 0, unique while it lives.
 std::uint32_t QRTGetThreadId();
+std::uint32_t QRTGetSystemThreadId(); ///< of the calling thread; unique among all programs
 
 /// A thread: derive and write the body. It ends by returning; tell it to through a flag and a waiting point.
 /// Join before the derived object dies, for the body uses its members. An object may run again after that.

@@ -149,6 +149,16 @@ void MessageQueue::AddInput(const InputEvent& event)
     Wake();
 }
 
+void MessageQueue::AddApplicationState(bool isActive)
+{
+    for (const WindowState* const window : _windows)
+        if (window->IsOutermost()) {
+            InputEvent event{InputEvent::Kind::ActivateApplication, window->handle};
+            event.code = isActive;
+            AddInput(event);
+        }
+}
+
 void MessageQueue::RemoveWindow(WindowState& window)
 {
     const HWND gone = window.handle;

@@ -29,6 +29,7 @@ public:
     // From the queue's thread.
     bool Take(QRTMessage& out, HWND window, std::uint32_t message);
     void AddInput(const InputEvent& event);
+    void AddApplicationState(bool isActive); ///< for all outermost windows, also those that nobody sees
     bool HasInput() const { return !_input.empty(); }
     void AddWindow(WindowState& window) { _windows.push_back(&window); }
     void RemoveWindow(WindowState& window);

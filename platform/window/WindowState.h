@@ -33,6 +33,7 @@ struct WindowState
     bool AcceptsInput() const; ///< neither the window nor one around it is disabled
     bool IsWithin(HWND other) const;
     WindowState& GetRoot();                        ///< the outermost window of ours around it
+    bool IsOutermost() const { return !isForeign && (!parent || parent->isForeign); }
     const WindowState* FindWaitingForKeys() const; ///< the window or the first one in it; null: none does
 
     CWnd& window;

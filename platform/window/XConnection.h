@@ -29,8 +29,9 @@ struct XDisplay::Connection
     void HandleEvent(XEvent& event, MessageQueue& queue);
     void AddPointer(MessageQueue& queue, InputEvent::Kind kind, HWND window, const XButtonEvent& event, int code = 0);
     void AddKey(MessageQueue& queue, HWND window, XKeyEvent& event);
+    void HearKeys(Window window, bool on);
+    bool IsBehindDialog(Window window);
     void AddActivation(MessageQueue& queue, HWND window, const XFocusChangeEvent& event);
-    void AddToRoots(MessageQueue& queue, InputEvent::Kind kind, int code);
     void CloseAll(MessageQueue& queue);
 
     std::u16string GetText(XKeyEvent& event, KeySym& symbol);
@@ -51,6 +52,7 @@ struct XDisplay::Connection
     unsigned altMask = Mod1Mask, numLockMask = Mod2Mask;
     HWND active = 0;
     bool isApplicationActive = false;
+    bool isPressIgnored = false; // until the button is released
     std::uint32_t clockOffset = 0; // from the server's time stamps to the messages' clock
     bool hasClockOffset = false;
     std::atomic<bool> isLost = false;

@@ -71,8 +71,16 @@ constexpr std::array<CursorNames, 10> NamesOfCursors = {{
     {"not-allowed", XC_X_cursor},
 }};
 
-constexpr long InputEvents = KeyPressMask | KeyReleaseMask | ButtonPressMask | ButtonReleaseMask | PointerMotionMask |
-                             EnterWindowMask | LeaveWindowMask;
+constexpr long KeyEvents = KeyPressMask | KeyReleaseMask;
+
+/// Of a window that gets the keyboard by itself, or stands in one of ours.
+long GetEvents(WindowState& window)
+{
+    constexpr long All = ButtonPressMask | ButtonReleaseMask | PointerMotionMask | EnterWindowMask | LeaveWindowMask |
+                         ExposureMask | StructureNotifyMask | VisibilityChangeMask;
+    const WindowState& root = window.GetRoot();
+    return All | (&root == &window ? FocusChangeMask : NoEventMask) | (root.isEmbedded ? NoEventMask : KeyEvents);
+}
 
 } // namespace
 
@@ -156,9 +164,8 @@ bool XDisplay::Open(WindowState& window, const char* name)
     XSetWindowAttributes attributes = {};
     attributes.border_pixel = 0;
     attributes.colormap = DefaultColormap(c.input, screen);
-    const bool hasKeyboard = &window.GetRoot() == &window;
-    attributes.event_mask = InputEvents | ExposureMask | StructureNotifyMask | VisibilityChangeMask |
-                            (hasKeyboard ? FocusChangeMask : NoEventMask);
+    window.isEmbedded = parent && parent->isForeign;
+    attributes.event_mask = GetEvents(window);
     const Window created =
         XCreateWindow(c.input, parent ? parent->device.window : root, window.x, window.y, std::max(window.width, 1),
                       std::max(window.height, 1), 0, DefaultDepth(c.input, screen), InputOutput,
@@ -189,7 +196,6 @@ bool XDisplay::Open(WindowState& window, const char* name)
     c.windows[created] = {window.handle};
     window.display = this;
     window.device = {c.drawing, created};
-    window.isEmbedded = parent && parent->isForeign;
     return true;
 }
 
@@ -326,10 +332,24 @@ void XDisplay::SetCursor(const WindowState& window, QRTPointerShape shape)
 }
 
 /// Our own outer windows get the keyboard from the window manager, and know themselves which window inside has the focus.
-void XDisplay::SetFocus(const WindowState& window)
+void XDisplay::SetFocus(WindowState& window)
 {
-    if (window.isEmbedded && IsVisible(window))
-        XSetInputFocus(_connection->input, window.device.window, RevertToParent, CurrentTime);
+    const WindowState& root = window.GetRoot();
+    if (!root.isEmbedded || !IsVisible(root))
+        return;
+    _connection->HearKeys(root.device.window, true);
+    XSetInputFocus(_connection->input, root.device.window, RevertToParent, CurrentTime);
+    Flush(); // the next key is meant for it
+}
+
+/// Keys go to the innermost window under the pointer that hears them, though another one around it has the focus. So those that
+/// stand in windows of other toolkits do so only while it is theirs.
+void XDisplay::Connection::HearKeys(Window window, bool on)
+{
+    const auto known = windows.find(window);
+    WindowState* const state = known == windows.end() ? nullptr : WindowState::Find(known->second.handle);
+    if (state && state->isEmbedded)
+        XSelectInput(input, window, GetEvents(*state) | (on ? KeyEvents : NoEventMask));
 }
 
 void XDisplay::Grab(const WindowState& window)

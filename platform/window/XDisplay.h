@@ -30,7 +30,7 @@ public:
     bool IsVisible(const WindowState& window);
     void PutPicture(const WindowState& window, const std::uint8_t* rgba, int w, int h);
     void SetCursor(const WindowState& window, QRTPointerShape shape);
-    void SetFocus(const WindowState& window);
+    void SetFocus(WindowState& window);
     void Grab(const WindowState& window);
     void Ungrab();
     Place GetOrigin(const WindowState& window); ///< on the screen

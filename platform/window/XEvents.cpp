@@ -10,16 +10,6 @@
 
 namespace QRTInternal {
 
-namespace {
-
-bool IsRoot(HWND window)
-{
-    WindowState* const state = WindowState::Find(window);
-    return state && !state->isForeign && &state->GetRoot() == state;
-}
-
-} // namespace
-
 void XDisplay::Connection::Read(MessageQueue& queue)
 {
     if (isLost)
@@ -35,7 +25,7 @@ void XDisplay::Connection::Read(MessageQueue& queue)
     // The focus goes from window to window through a moment without any; after a whole batch it has really left.
     if (isApplicationActive && !active) {
         isApplicationActive = false;
-        AddToRoots(queue, InputEvent::Kind::ActivateApplication, 0);
+        queue.AddApplicationState(false);
     }
 }
 
@@ -49,8 +39,11 @@ Window XDisplay::Connection::GetKeyboardWindow(Window window) const
 
 void XDisplay::Connection::CloseAll(MessageQueue& queue)
 {
-    if (!std::exchange(hasClosed, true))
-        AddToRoots(queue, InputEvent::Kind::Close, 0);
+    if (std::exchange(hasClosed, true))
+        return;
+    for (const auto& [id, known] : windows)
+        if (const WindowState* const window = WindowState::Find(known.handle); window && window->IsOutermost())
+            queue.AddInput({InputEvent::Kind::Close, known.handle});
 }
 
 void XDisplay::Connection::HandleEvent(XEvent& event, MessageQueue& queue)
@@ -89,6 +82,11 @@ void XDisplay::Connection::HandleEvent(XEvent& event, MessageQueue& queue)
     case ButtonRelease: {
         const auto kind = event.type == ButtonPress ? InputEvent::Kind::Press : InputEvent::Kind::Release;
         const unsigned button = event.xbutton.button;
+        WindowState* const state = WindowState::Find(window);
+        if (kind == InputEvent::Kind::Press)
+            isPressIgnored = state && state->GetRoot().isEmbedded && IsBehindDialog(event.xany.window);
+        if (isPressIgnored)
+            return;
         if (button == Button4 || button == Button5) {
             if (kind == InputEvent::Kind::Press)
                 AddPointer(queue, InputEvent::Kind::Wheel, window, event.xbutton, button == Button4 ? 1 : -1);
@@ -175,22 +173,12 @@ void XDisplay::Connection::AddActivation(MessageQueue& queue, HWND window, const
         return;
     const bool isIn = event.type == FocusIn;
     active = isIn ? window : 0;
+    HearKeys(event.window, isIn);
     if (const XIC context = isIn ? MakeInputContext(event.window) : windows[event.window].inputContext)
         isIn ? XSetICFocus(context) : XUnsetICFocus(context);
     if (isIn && !std::exchange(isApplicationActive, true))
-        AddToRoots(queue, InputEvent::Kind::ActivateApplication, 1);
+        queue.AddApplicationState(true);
     queue.AddInput({isIn ? InputEvent::Kind::Activate : InputEvent::Kind::Deactivate, window});
-}
-
-void XDisplay::Connection::AddToRoots(MessageQueue& queue, InputEvent::Kind kind, int code)
-{
-    for (const auto& [id, known] : windows) {
-        if (!IsRoot(known.handle))
-            continue;
-        InputEvent event{kind, known.handle};
-        event.code = code;
-        queue.AddInput(event);
-    }
 }
 
 void XDisplay::Connection::ReadModifiers()

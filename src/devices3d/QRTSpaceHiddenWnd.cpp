@@ -106,7 +106,7 @@ private:
 QRTSpaceHiddenWnd::QRTSpaceHiddenWnd(QRTSpaceListenerBase& owner)
     : _owner(owner),
       _calibration(QRTSpaceCalibration::GetInstance()),
-      _thread(QRTGetThreadId()),
+      _thread(QRTGetSystemThreadId()),
       _rawInput(owner, *_calibration)
 {
     if (Create(nullptr, "Space Target", 0, 0, 10, 10, 0, false))
@@ -266,8 +266,9 @@ std::int64_t QRTSpaceHiddenWnd::OnMessage(const QRTMessage& message)
 {
     const Messages& messages = GetMessages();
     const std::uint32_t number = message.message;
-    if (number < QRTWindowMessage::FirstRegistered && number != QRTWindowMessage::CopyData &&
-        number != QRTWindowMessage::Input && number != QRTWindowMessage::InputDeviceChange)
+    constexpr std::uint32_t Handled[] = {QRTWindowMessage::CopyData, QRTWindowMessage::Input,
+                                         QRTWindowMessage::InputDeviceChange, QRTWindowMessage::ActivateApplication};
+    if (number < QRTWindowMessage::FirstRegistered && std::ranges::find(Handled, number) == std::end(Handled))
         return CWnd::OnMessage(message);
     const Hold hold;
     if (number == QRTWindowMessage::CopyData)
@@ -288,6 +289,9 @@ std::int64_t QRTSpaceHiddenWnd::OnMessage(const QRTMessage& message)
         OnKey(static_cast<int>(message.wParam), number == messages.keyDown);
     } else if (number == QRTWindowMessage::Input) {
         _rawInput.OnInput(message);
+    } else if (number == QRTWindowMessage::ActivateApplication) {
+        if (message.wParam == 0)
+            _rawInput.Rest();
     } else if (number == QRTWindowMessage::InputDeviceChange) {
         constexpr std::uint64_t Went = 2;
         _rawInput.ForgetDevices();

@@ -8,7 +8,7 @@
 
 struct QRTSpaceSettingsRecord
 {
-    std::uint32_t threadId; ///< names the file
+    std::uint32_t threadId; ///< the system's; names the file
     std::u16string applicationName;
     int hasButtonEditor;
 };

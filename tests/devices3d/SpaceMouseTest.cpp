@@ -10,6 +10,7 @@
 #include "devices3d/QRTSpaceThrMessage.h"
 #include "navigation/QRTSpaceExamine.h"
 #include "system/QRTCallbackManager.h"
+#include "threads/QRTThreads.h"
 #include "viewers/QRTViz2DWebViewer.h"
 #include "viewers/QRTViz3DWebViewer.h"
 #include "viewpoints/QRT2DViewpoint.h"
@@ -139,6 +140,8 @@ TEST_F(RawSpaceMouse, MovesTheViewUntilItRests)
          [&] {
              puck.Push({300, 0, 0, 0, 0, 0}, true);
          }},
+        {"the application is left, and the device says nothing more",
+         [&] { QRTMessageLoop::PostMessage(puck.target, QRTWindowMessage::ActivateApplication, 0, 0); }},
         {"the device is pulled out", [&] { puck.Change(Puck::Went); }},
     };
     for (const auto& [what, rest] : cases) {
@@ -359,7 +362,9 @@ TEST_F(RawSpaceMouse, TellsTheMakersToolsWhatItDoes)
         listener->Release();
         const std::string settings = folders.Path("data/Kestrova/3dmouse/settings");
         ASSERT_TRUE(std::filesystem::exists(settings));
-        std::ifstream file(std::filesystem::directory_iterator(settings)->path());
+        const std::filesystem::path path = std::filesystem::directory_iterator(settings)->path();
+        EXPECT_EQ(std::stoul(path.stem(), nullptr, 16), QRTGetSystemThreadId()) << "each program has a file of its own";
+        std::ifstream file(path);
         const std::string text{std::istreambuf_iterator<char>(file), {}};
         for (const char* const part :
              {"<name>100% Größe</name>", "<speed>0.25</speed>", "<id>V3DK_MENU</id>", "<text>A &lt; B &amp; C</text>"})

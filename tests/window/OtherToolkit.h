@@ -14,6 +14,10 @@ public:
     std::uint64_t GetWindow() const { return _window; }
     unsigned long GetPixel(int x, int y) const;
     void DestroyWindow() const;
+    void TakeKeyboard() const;
+    bool WaitForKey() const;               ///< false: none comes
+    unsigned long OpenModalDialog() const; ///< far from the window
+    void Close(unsigned long dialog) const;
 
 private:
     void* const _display;

@@ -153,6 +153,38 @@ TEST(OtherToolkits, HoldOurWindows)
     EXPECT_EQ(view.GetHandle(), 0u);
 }
 
+TEST(OtherToolkits, KeepTheirKeysAndDialogs)
+{
+    if (QRTGetMouseButtonCount() == 0)
+        GTEST_SKIP() << "no display";
+    const OtherToolkit toolkit(300, 200);
+    const std::unique_ptr<CWnd> parent(CWnd::FromNative(toolkit.GetWindow()));
+    LoggingWindow view;
+    view.notesPainting = false;
+    ASSERT_TRUE(view.Create(parent.get(), "View", 0, 0, 300, 200, 1));
+    int x = 50, y = 60;
+    view.ClientToScreen(x, y);
+    RealUser::Do("mousemove " + std::to_string(x) + " " + std::to_string(y));
+    view.Listen("create; size 300,200; move 50,60");
+
+    toolkit.TakeKeyboard();
+    RealUser::Do("key a");
+    EXPECT_TRUE(toolkit.WaitForKey());
+    EXPECT_EQ(view.Listen(""), "") << "the mouse rests over it, but it doesn't have the keyboard";
+    view.SetFocus();
+    EXPECT_EQ(view.Listen("application active; active"), "application active; active");
+    RealUser::Do("key b");
+    EXPECT_EQ(view.Listen("key 66; character 98; key up 66"), "key 66; character 98; key up 66");
+
+    const unsigned long dialog = toolkit.OpenModalDialog();
+    view.Listen("inactive; focus lost; application inactive");
+    RealUser::Do("click 1");
+    EXPECT_EQ(view.Listen(""), "") << "behind a modal dialog";
+    toolkit.Close(dialog);
+    RealUser::Do("click 1");
+    EXPECT_EQ(view.Listen("left 50,60 with 1; left up 50,60"), "left 50,60 with 1; left up 50,60");
+}
+
 TEST(Display, ClosesAllWindowsWhenItIsGone)
 {
     if (QRTGetMouseButtonCount() == 0)
