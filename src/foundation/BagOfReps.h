@@ -286,7 +286,7 @@ void QRTBagOfReps<Rep, Matrix>::SortGraphicAttributeSet()
     while (QRTRep* const child = _children.Next())
         child->SortGraphicAttributeSet();
     std::vector<QRTRep*> sorted(_children.begin(), _children.end());
-    std::sort(sorted.begin(), sorted.end(), QRTInternal::LooksBefore);
+    std::stable_sort(sorted.begin(), sorted.end(), QRTInternal::LooksBefore);
     _children.RemoveAll();
     for (QRTRep* child : sorted)
         _children.Append(child);

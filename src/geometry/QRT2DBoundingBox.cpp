@@ -34,14 +34,19 @@ QRT2DBoundingBox::QRT2DBoundingBox(const QRT2DBoundingSphere& circle)
 
 QRT2DBoundingBox& QRT2DBoundingBox::operator+=(const QRT2DBoundingBox& other)
 {
-    if (other.HasFinitePart()) {
-        const bool first = !HasFinitePart();
-        _xmin = first ? other._xmin : std::min(_xmin, other._xmin);
-        _xmax = first ? other._xmax : std::max(_xmax, other._xmax);
-        _ymin = first ? other._ymin : std::min(_ymin, other._ymin);
-        _ymax = first ? other._ymax : std::max(_ymax, other._ymax);
+    if (!HasFinitePart()) { // what it holds from before means nothing
+        _xmin = other._xmin;
+        _xmax = other._xmax;
+        _ymin = other._ymin;
+        _ymax = other._ymax;
+        _sizeMM = other._sizeMM;
+    } else if (other.HasFinitePart()) {
+        _xmin = std::min(_xmin, other._xmin);
+        _xmax = std::max(_xmax, other._xmax);
+        _ymin = std::min(_ymin, other._ymin);
+        _ymax = std::max(_ymax, other._ymax);
+        _sizeMM = std::max(_sizeMM, other._sizeMM);
     }
-    _sizeMM = std::max(_sizeMM, other._sizeMM);
     QRTBoundingElement::operator+=(other);
     return *this;
 }

@@ -446,12 +446,12 @@ void QRT2DImagePixelGP::DrawZoomed(QRTRender& render, const Screen& screen) cons
     _image->GetSize(width, height);
     const QRTMathPoint2Df high = getPoint(static_cast<float>(width), static_cast<float>(height));
     auto* const drawing = As<QRTDrawRender>(&render);
-    if (screen.is3D && drawing)
-        return DrawInSpace(*drawing, screen, low, high);
-    if (screen.is3D || render.IsAKindOf("QRTPickingRender")) { // it asks for the whole area, and for no colours
+    if (!drawing) { // picks and measures ask for the whole area, and for no colours
         const float corners[] = {low.x, low.y, high.x, low.y, high.x, high.y, low.x, high.y};
         return render.ImmediateDraw2DPolygon(corners, 4, 1, 0, nullptr, nullptr, nullptr, QRTTessOrdinary);
     }
+    if (screen.is3D)
+        return DrawInSpace(*drawing, screen, low, high);
 
     Part part = FindPart(screen, window);
     const QRTMathPoint2Df first = getPoint(part.first[0], part.first[1]), last = getPoint(part.last[0], part.last[1]);
@@ -476,13 +476,8 @@ void QRT2DImagePixelGP::DrawZoomed(QRTRender& render, const Screen& screen) cons
         }
         image = kept.image;
     }
-    if (!image)
-        return;
-    if (drawing)
-        return drawing->ImmediateDraw2DImage(first.Data(), last.Data(), image.Get());
-    const auto round = [](float value) { return static_cast<int>(std::floor(value + 0.5f)); };
-    render.ImmediateDraw2DImagePixel((first + (_position - low)).Data(), image.Get(), _alphaMode,
-                                     round(window.offset[0]), round(window.offset[1]));
+    if (image)
+        drawing->ImmediateDraw2DImage(first.Data(), last.Data(), image.Get());
 }
 
 // --- Black and white -------------------------------------------------------------------------------------------------

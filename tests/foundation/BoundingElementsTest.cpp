@@ -147,6 +147,9 @@ TEST(BoundingBox, UnionTakesTheExtentsOfFiniteBoxes)
     box += QRT2DBoundingBox(2, 2, 7);
     EXPECT_THAT(Values(box), ElementsAre(-1, 3, 0, 4, 7));
     EXPECT_EQ(box.GetCenter(), QRTMathPoint2Df(1, 2));
+    box.SetEmpty();
+    box += QRT2DBoundingBox(0, 3, 0, 1);
+    EXPECT_THAT(Values(box), ElementsAre(0, 3, 0, 1, 0)) << "nothing stays of what was there before";
 }
 
 TEST(BoundingBox, MatricesTurnItIntoTheBoxAroundItsCorners)

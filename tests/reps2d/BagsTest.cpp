@@ -6,6 +6,8 @@
 
 #include <gmock/gmock.h>
 
+#include <deque>
+
 // The grouping nodes of 2D scenes: who hangs where, how large it is, and what is drawn
 
 namespace {
@@ -201,6 +203,14 @@ TEST_F(Bags2D, SortTheirChildrenByLook)
         bag.AddChild(*leaf);
     bag.SortGraphicAttributeSet();
     EXPECT_EQ(Draw(bag), "bac");
+
+    const std::string alike = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMN";
+    QRT2DBagRep many;
+    std::deque<Leaf> leaves;
+    for (const char name : alike)
+        many.AddChild(leaves.emplace_back(name));
+    many.SortGraphicAttributeSet();
+    EXPECT_EQ(Draw(many), alike);
 }
 
 TEST_F(Bags2D, ScaleToleranceForWhatHangsBelow)
