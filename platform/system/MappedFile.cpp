@@ -37,24 +37,30 @@ MappedFile::MappedFile(std::FILE* file)
         Map(file);
 }
 
+MappedFile MappedFile::Copy(const char* path)
+{
+    MappedFile copy;
+    if (const File file(QRTOpenFile(path, "rb")); file)
+        copy.Map(file.get(), true);
+    return copy;
+}
+
 MappedFile::~MappedFile()
 {
     if (!_bytes.empty() && _read.empty())
         munmap(const_cast<std::uint8_t*>(_bytes.data()), _bytes.size());
 }
 
-void MappedFile::Map(std::FILE* file)
+void MappedFile::Map(std::FILE* file, bool copies)
 {
-    _isOpen = true;
     struct stat info;
     const int descriptor = fileno(file);
-    if (descriptor < 0) {
+    _isOpen = descriptor < 0 || (fstat(descriptor, &info) == 0 && S_ISREG(info.st_mode)); // a device may have no end
+    if (!_isOpen)
+        return;
+    if (copies || descriptor < 0) {
         _read = ReadStream(file);
         _bytes = _read;
-        return;
-    }
-    if (fstat(descriptor, &info) != 0 || !S_ISREG(info.st_mode)) { // a device may have no end
-        _isOpen = false;
         return;
     }
     const auto size = static_cast<std::size_t>(info.st_size);

@@ -1,5 +1,6 @@
 #include "window/QRTScreenFont.h"
 
+#include "system/MappedFile.h"
 #include "system/QRTCodePage.h"
 #include "system/QRTRef.h"
 #include "window/XDisplay.h"
@@ -92,6 +93,7 @@ struct FreeType
 {
     std::mutex mutex;
     FT_Library library = nullptr;
+    std::map<std::string, QRTInternal::MappedFile> files; // their bytes, which all sizes share
 
     FreeType() { FT_Init_FreeType(&library); }
     static FreeType& Get()
@@ -265,8 +267,14 @@ private:
         if (face || FcPatternGetString(_fonts->fonts[index], FC_FILE, 0, &file) != FcResultMatch)
             return face.get();
         FcPatternGetInteger(_fonts->fonts[index], FC_INDEX, 0, &number);
+        // Left to itself FreeType maps the file, and a letter that is drawn after somebody has overwritten it ends the process.
+        FreeType& freeType = FreeType::Get();
+        const auto [known, isNew] = freeType.files.try_emplace(reinterpret_cast<const char*>(file));
+        if (isNew)
+            known->second = QRTInternal::MappedFile::Copy(known->first.c_str());
+        const auto bytes = known->second.GetBytes();
         FT_Face opened = nullptr;
-        if (FT_New_Face(FreeType::Get().library, reinterpret_cast<const char*>(file), number, &opened))
+        if (FT_New_Memory_Face(freeType.library, bytes.data(), static_cast<FT_Long>(bytes.size()), number, &opened))
             return nullptr;
         face.reset(opened);
         if (!SetSize(opened))

@@ -38,6 +38,15 @@ TEST_F(TrueTypeText, IsMadeOfClosedPolylines)
     EXPECT_EQ(list.GetPointCount(), 0);
 }
 
+/// As an update does that writes into the same file.
+TEST_F(TrueTypeText, DoesNotNeedTheFileAnyMore)
+{
+    _environment.AddFile("TrueType/squares.ttf", "new");
+    QRT2DGeomTextPolylineList list;
+    ASSERT_EQ(_font->GetTextPolyLine("AB", _attributes, list), S_OK);
+    EXPECT_EQ(list.GetPointCount(), 10);
+}
+
 TEST_F(TrueTypeText, IsMadeOfTriangles)
 {
     QRT2DGeomTextTriPrimitiveList list;

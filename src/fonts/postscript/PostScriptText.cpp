@@ -9,7 +9,7 @@
 
 namespace QRTInternal {
 
-PostScriptFile::PostScriptFile(const std::string& path) : _file(path.c_str())
+PostScriptFile::PostScriptFile(const std::string& path) : _file(MappedFile::Copy(path.c_str()))
 {
     if (!_file.IsOpen())
         QRTThrow(QRTFontResourceError(FoInNotReadable), path);

@@ -31,7 +31,7 @@ std::uint32_t ToNumber(const char* tag)
 
 std::unique_ptr<SfntFace> SfntFace::Open(const char* path, std::uint32_t offset)
 {
-    return std::unique_ptr<SfntFace>(new SfntFace(MappedFile(path), offset));
+    return std::unique_ptr<SfntFace>(new SfntFace(MappedFile::Copy(path), offset));
 }
 
 SfntFace::SfntFace(std::FILE* file, std::uint32_t offset) : SfntFace(MappedFile(file), offset) {}

@@ -17,10 +17,10 @@ class SfntFace
 {
 public:
     /// `offset` is where the face's directory begins: 0, or the place that a collection's header gives. Never null; a
-    /// file that cannot be read has no tables.
+    /// file that cannot be read has no tables. What happens to the file later doesn't matter.
     static std::unique_ptr<SfntFace> Open(const char* path, std::uint32_t offset = 0);
 
-    /// Works on a file that the caller opened, who may close it at once.
+    /// For a moment: works on a file that the caller opened, who may close it at once. Nobody may shorten it meanwhile.
     explicit SfntFace(std::FILE* file, std::uint32_t offset = 0);
 
     bool IsReadable() const { return !_tables.empty(); }

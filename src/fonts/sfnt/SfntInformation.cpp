@@ -4,6 +4,8 @@
 #include "fonts/QRTOutlineFont.h"
 #include "fonts/sfnt/SfntFace.h"
 #include "fonts/sfnt/SfntTables.h"
+#include "system/File.h"
+#include "system/QRTFiles.h"
 
 #include <algorithm>
 #include <cmath>
@@ -88,12 +90,13 @@ HRESULT ReadSfntInformation(EnvSfntFontGeneralInformationType& font)
     const EnvFontGeneralInformationType& registered = QRTFont::sEnvFontGenInfo[row.FontIndex];
     EnvOutlineFontHeaderType& header = *row.Header;
 
-    const std::unique_ptr<SfntFace> face = SfntFace::Open(registered.FilePath.c_str(), registered.FaceOffset);
-    if (!face->IsReadable())
+    const File file(QRTOpenFile(registered.FilePath.c_str(), "rb"));
+    const SfntFace face(file.get(), registered.FaceOffset);
+    if (!face.IsReadable())
         QRTThrow(QRTFontResourceError(FoInNotReadable), registered.FilePath);
 
     QRTFontNames names;
-    const HRESULT result = ReadSfntNames(*face, names);
+    const HRESULT result = ReadSfntNames(face, names);
     std::string family = names.FamilyName.ConvertToString().ConvertToChar();
     header.FullName = names.FullName.ConvertToString();
     header.PostScriptName = names.PostScriptName.ConvertToString();
@@ -104,12 +107,12 @@ HRESULT ReadSfntInformation(EnvSfntFontGeneralInformationType& font)
             SetWhereNone(*name, fallback);
     }
     font.FamilyName = family;
-    header.Italic = IsSfntMarkedItalic(*face) || names.SubfamilyName.SearchSubString("Italic") >= 0;
+    header.Italic = IsSfntMarkedItalic(face) || names.SubfamilyName.SearchSubString("Italic") >= 0;
     if (FAILED(result) && isOpenType)
         return result;
-    if (const HRESULT pitch = DescribePitch(*face, header); FAILED(pitch) && isOpenType)
+    if (const HRESULT pitch = DescribePitch(face, header); FAILED(pitch) && isOpenType)
         return pitch;
-    return DescribeWeight(*face, header);
+    return DescribeWeight(face, header);
 }
 
 void TakeSfntInformation(std::vector<EnvSfntFontGeneralInformationType>& fonts, int fontIndex, QRTFontNames& names,
