@@ -8,7 +8,7 @@
 #include <vector>
 using namespace std;
 
-#include "everything.h"
+#include "for-hosts.h"
 
 #include <cstdlib>
 
