@@ -2,7 +2,7 @@
 # include/QRTVizPlugins has what only plug-ins need beside them, such as drivers. A header that another one includes goes where that
 # one is. Internals stand in namespace QRTInternal or belong to a class of the interface.
 cmake_policy(VERSION 3.25)
-set(rooms_of_plugins basics card clipping/sections devices3d effects fonts fonts/postscript fonts/sfnt fonts/stroke frames hlr
+set(rooms_of_plugins basics card devices3d effects fonts fonts/postscript fonts/sfnt fonts/stroke frames hlr
     hlr/bodies outlines renders streams threads xml)
 set(for_hosts_too basics/list.h card/QRTDriver.h devices3d/QRTSpaceNotification.h files/SceneProtocols.h fonts/QRTFont.h
     frames/QRTVisualizationScheduler.h hlr/QRTHLRDisplayList.h hlr/QRTHLRPlaneView.h)
