@@ -19,41 +19,39 @@ const StreamContent Wide{.widestLine = 5};
 
 } // namespace
 
-TEST(StreamPlan, FacesGoBackBehindTheirEdgesBeforeTheFirstOfThem)
+TEST(StreamPlan, FacesTellTheirPlanesBeforeTheFirstLineAsksThem)
 {
-    EXPECT_EQ(Plan(FacesAndEdges, QRTSolids), "RecordOffsets ");
-    EXPECT_EQ(Plan(FacesAndEdges, QRTSurfaces), "RecordOffsets ");
-    EXPECT_EQ(Plan(FacesAndEdges, QRTInDepth), "OffsetFacesForEdges TestLinesAmongEdges KeepFaces FadeCrowds ");
-    EXPECT_EQ(Plan(FacesAndEdges, QRTHiddenEdges), "OffsetFaces ");
+    EXPECT_EQ(Plan(FacesAndEdges, QRTSolids), "RecordPlanes ");
+    EXPECT_EQ(Plan(FacesAndEdges, QRTSurfaces), "RecordPlanes ");
+    EXPECT_EQ(Plan(FacesAndEdges, QRTInDepth), "SeparateLines TestLinesAmongEdges KeepFaces FadeCrowds ");
+    EXPECT_EQ(Plan(FacesAndEdges, QRTHiddenEdges), "CopyFaces TestHiddenLines ");
 }
 
 TEST(StreamPlan, LinesAskFacesWhereverTheseHideThem)
 {
-    EXPECT_EQ(Plan(Shading, QRTInDepth), "OffsetFacesForEdges TestLines KeepFaces FadeCrowds ");
-    EXPECT_EQ(Plan(LinesAlone, QRTInDepth), "OffsetFacesForEdges TestLinesAmongEdges KeepFaces FadeCrowds ");
-    EXPECT_EQ(Plan(Edges, QRTInDepth), "OffsetFaces FadeCrowds ");
+    EXPECT_EQ(Plan(Shading, QRTInDepth), "SeparateLines TestLines KeepFaces FadeCrowds ");
+    EXPECT_EQ(Plan(LinesAlone, QRTInDepth), "SeparateLines TestLinesAmongEdges KeepFaces FadeCrowds ");
+    EXPECT_EQ(Plan(FacesAndEdges | HiddenEdges, QRTInDepth), Plan(FacesAndEdges, QRTInDepth));
+    EXPECT_EQ(Plan(Edges, QRTInDepth), "CopyFaces FadeCrowds ");
     EXPECT_EQ(Plan(FacesAndEdges, QRTTransparent), "TestLinesAmongEdges ");
 }
 
-TEST(StreamPlan, WhereHiddenEdgesShowOnlyWideLinesAndMarksAsk)
+TEST(StreamPlan, MarksAskFacesWhereThereAreNoLines)
 {
-    EXPECT_EQ(Plan(FacesAndEdges | HiddenEdges, QRTInDepth), "OffsetFaces FadeCrowds ");
-    EXPECT_EQ(Plan(FacesAndEdges | HiddenEdges, QRTInDepth, Wide), "OffsetFaces TestWideLines KeepFaces FadeCrowds ");
-    EXPECT_EQ(Plan(FacesAndEdges | HiddenEdges, QRTInDepth, {}, {.hasMarks = true}),
-              "OffsetFaces TestMarks KeepFaces FadeCrowds ");
+    EXPECT_EQ(Plan(FacesAndEdges, QRTInDepth, {.isEmpty = true}, {.hasMarks = true}), "TestMarks KeepFaces ");
 }
 
 TEST(StreamPlan, ACoverHidesByItsDepthsAlone)
 {
-    EXPECT_EQ(Plan(FacesAndEdges, QRTInDepth, {.coversWideLines = true}),
-              "TakeFaces OffsetFaces ClearDepth FadeCrowds ");
+    EXPECT_EQ(Plan(FacesAndEdges, QRTInDepth, {.coversWideLines = true}), "TakeFaces CopyFaces ClearDepth FadeCrowds ");
 }
 
 TEST(StreamPlan, HighlightsAskTheFacesThatWereKept)
 {
-    EXPECT_EQ(Plan(FacesAndEdges, QRTHighlightedInDepth), "OffsetFaces TestThinHighlights ");
-    EXPECT_EQ(Plan(FacesAndEdges, QRTHighlightedInDepth, Wide), "OffsetFaces TestOverlay ");
-    EXPECT_EQ(Plan(FacesAndEdges, QRTFurtiveInDepth, {}, {.isBlurred = true}), "OffsetFaces TestOverlay ");
+    EXPECT_EQ(Plan(FacesAndEdges, QRTHighlightedInDepth), "CopyFaces TestThinHighlights ");
+    EXPECT_EQ(Plan(FacesAndEdges, QRTHighlightedInDepth, Wide), "CopyFaces TestOverlay ");
+    EXPECT_EQ(Plan(FacesAndEdges, QRTFurtiveInDepth), "CopyFaces TestThinHighlights ");
+    EXPECT_EQ(Plan(FacesAndEdges, QRTFurtiveInDepth, {}, {.isBlurred = true}), "CopyFaces TestOverlay ");
 }
 
 TEST(StreamPlan, NoEdgesShowInACoarseReflectionOfFaces)

@@ -160,23 +160,23 @@ void CallDrawer::ClipAtCut(bool on)
 
 /// Thin triangles seen from their edge would step behind all that they cover. Cards move corners by parts of a pixel, and with them
 /// faces that lie in one plane: as much is enough to come ahead.
-void CallDrawer::Step(bool on)
+void CallDrawer::SetOffset(bool on)
 {
     constexpr float Ahead = -1.f / 64;
     const bool isAhead = _manner.AreSurfacesAhead();
     on = on && !_manner.isCapping; // of parts that touch each other the nearest back is wanted
+    on = on && _manner.surfaces != Surfaces::InPlace;
     on = on && (isAhead || _manner.offsetFactor != 0 || _manner.offsetUnits != 0);
-    if (_applied.steps == on)
+    if (_applied.offset == on)
         return;
-    _applied.steps = on;
+    _applied.offset = on;
     for (const GLenum shown : {GL_POLYGON_OFFSET_FILL, GL_POLYGON_OFFSET_LINE}) // edges cover wires too
         (on ? glEnable : glDisable)(shown);
     if (!on)
         return;
-    const float part = _manner.steps == Steps::Over ? 1 + Ahead : 1, most = part * _manner.mostStep;
-    const float factor = isAhead ? Ahead : part * _manner.offsetFactor, units = isAhead ? 0 : _manner.offsetUnits;
+    const float factor = isAhead ? Ahead : _manner.offsetFactor, units = isAhead ? 0 : _manner.offsetUnits;
     if (_offsetWithin)
-        _offsetWithin(factor, units, isAhead ? -most : most);
+        _offsetWithin(factor, units, isAhead ? -_manner.mostOffset : _manner.mostOffset);
     else
         glPolygonOffset(factor, units);
 }
@@ -224,10 +224,8 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
     kind = look.kind | _manner.viewKind | (isParted ? std::uint32_t{ProgramKind::Parted} : 0);
     if (isParted && (_manner.hasBorders || _manner.pictures == Pictures::Borders))
         kind |= ProgramKind::Bordered;
-    if (_manner.steps == Steps::Later && !_manner.isCapping)
-        kind |= ProgramKind::StepsLater;
-    if (_manner.steps == Steps::Awaited && !_manner.isCapping && !(isSurface && _manner.isSeenThrough))
-        kind |= ProgramKind::AwaitsSteps;
+    if (_manner.surfaces == Surfaces::TellPlanes && !_manner.isCapping)
+        kind |= ProgramKind::TellsPlane;
     if (_manner.isCapping) {
         const bool isLetter = look.kind & ProgramKind::Pixels;
         if (!isLitSurface || isLetter || look.filling != GL_FILL || _manner.filling != GL_FILL) // wires stay open
@@ -261,7 +259,7 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
     kind |= _manner.shownInstead;
     if (kind & ProgramKind::Outline)
         kind |= _manner.outlineKind;
-    if (mode == GL_LINES && (_manner.offsetFactor > 0 || _manner.lineKind == ProgramKind::OnFaces))
+    if (mode == GL_LINES)
         kind |= _manner.lineKind;
     else if (kind & (ProgramKind::Symbols | ProgramKind::Pixels))
         kind |= _manner.markKind;
@@ -270,11 +268,13 @@ bool CallDrawer::FindKind(const Call& call, std::uint32_t side, std::uint32_t& k
     if (mode == GL_LINES &&
         (_manner.joinsLines || _manner.coversBlurred || look.width > Look::Wide || look.pattern != Look::Solid))
         kind |= ProgramKind::Pen;
-    constexpr float WideOutline = 2.8f; // where outlines show, faces step back farther
+    constexpr float WideOutline = 2.8f; // they step aside
     const float wide = kind & ProgramKind::Outline ? WideOutline : Look::Wide;
-    if (mode == GL_LINES && look.width <= wide && !_manner.coversBlurred)
+    if (mode == GL_LINES && look.width <= wide && !_manner.coversBlurred) {
+        if (kind & ProgramKind::OnFaces)
+            kind |= ProgramKind::UnderFaces;
         kind &= ~std::uint32_t{ProgramKind::OnFaces};
-    else if (kind & ProgramKind::UnderFaces)
+    } else if (kind & ProgramKind::UnderFaces)
         kind |= ProgramKind::OnFaces;
     if (mode == GL_LINES && kind & ProgramKind::Lit)
         kind |= ProgramKind::LitLine;
@@ -302,16 +302,16 @@ void CallDrawer::Draw(const Call& call, std::uint32_t side)
     }
     if (call.kind == Call::Other) {
         if (side != ProgramKind::Backs && side != ProgramKind::Parted && !_manner.isCapping && !_manner.shownInstead) {
-            Step(false);
+            SetOffset(false);
             ClipAtCut(false);
-            const bool isLater = _manner.steps == Steps::Later; // which others don't know
+            const bool isLater = _manner.surfaces == Surfaces::TellPlanes; // which others don't know
             if (isLater)
-                glColorMaski(1, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
-            call.interlude->DrawPart(
-                call.shape,
-                _manner.viewKind | (_manner.steps == Steps::Awaited ? std::uint32_t{ProgramKind::AwaitsSteps} : 0));
+                for (const GLuint told : {1u, 2u})
+                    glColorMaski(told, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+            call.interlude->DrawPart(call.shape, _manner.viewKind);
             if (isLater)
-                glColorMaski(1, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+                for (const GLuint told : {1u, 2u})
+                    glColorMaski(told, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
             glBindVertexArray(_arrays);
             _applied = {};
         }
@@ -356,19 +356,16 @@ void CallDrawer::DrawAs(std::uint32_t kind, const Call& call, std::uint32_t side
     if ((kind & ProgramKind::Parted) == ProgramKind::Parted)
         glUniform1i(program.showsOpaque, side == ProgramKind::Parted ? static_cast<GLint>(_manner.pictures) : 0);
     if (kind & (ProgramKind::UnderFaces | ProgramKind::OnFaces | ProgramKind::FaceDepths))
-        glUniform4fv(program.stepBack, 1, _manner.GetStepUnderLines().data());
+        glUniform3fv(program.facePlace, 1, _manner.GetFacePlace().data());
 
-    // Bands of lines are triangles too: they must not step back with the surfaces.
+    // Bands of lines are triangles too: they take no offset.
     const bool isCut = call.kind == Call::Cut;
     const bool isSurface = GetMode(call) == GL_TRIANGLES;
     const GLenum filling = look.filling != GL_FILL ? look.filling : _manner.filling;
     const bool isFilled = !isSurface || filling == GL_FILL;
-    const bool stepsNow =
-        _manner.steps != Steps::Later || !isFilled; // of two wires in one place that of the flatter face wins
-    if (kind & ProgramKind::StepsLater)
-        glUniform2f(program.offset, isSurface && isFilled ? _manner.offsetFactor : 0,
-                    isSurface && isFilled ? _manner.offsetUnits : 0);
-    Step(isSurface && stepsNow && (isFilled || !_manner.areWiresOnFaces));
+    // Of two wires in one place that of the flatter face wins
+    const bool isOffsetNow = _manner.surfaces != Surfaces::TellPlanes || !isFilled;
+    SetOffset(isSurface && isOffsetNow && (isFilled || !_manner.areWiresOnFaces));
     if (!isFilled) {
         glUniform1i(program.isWire, 1);
         glPolygonMode(GL_FRONT_AND_BACK, filling);
@@ -456,7 +453,7 @@ void CallDrawer::DrawCorners(const Shape& shape)
     Point(shape);
     UseArray(InstanceNumbers, false);
     UseArray(InstanceColour, false);
-    Step(true);
+    SetOffset(true);
     const auto count = static_cast<GLsizei>(shape.count);
     const auto firstPoint = static_cast<GLint>(shape.firstPoint);
     if (shape.firstCorner == Shape::None)

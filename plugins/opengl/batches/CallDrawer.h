@@ -15,10 +15,9 @@ namespace QRTInternal {
 class CallDrawer
 {
 public:
-    /// Of surfaces, back behind their edges. Later: see Picture::NoteSteps. Ahead: they cover all that they touch. Awaited: what
-    /// lies on them comes before they step back; what one sees through is ahead. Over: at once, and the steepest hardly
-    /// less than those that they cover
-    enum class Steps { AtOnce, Later, Ahead, Awaited, Over };
+    /// Of surfaces. Offset: they take what was set, if any. TellPlanes: see Picture::RecordPlanes. Ahead: they
+    /// cover all that they touch. InPlace: none
+    enum class Surfaces { Offset, TellPlanes, Ahead, InPlace };
     /// Of surfaces that are opaque in some places alone. Parted: those come before all others, and hide; First, Rest: one after
     /// the other, with something between them. Borders: of opaque pixels, as these look now. Hiding: depths alone, of pixels whose
     /// texels are opaque for the most part
@@ -47,14 +46,13 @@ public:
         std::uint32_t lineKind = 0;      ///< … and other lines
         std::uint32_t markKind = 0;      ///< … and marks, letters and pictures
         float depthPlace[2] = {0, 0};    ///< where their depths were taken, from a pixel's middle …
-        bool haveFacesStepped = false;   ///< … and whether after they stepped back
         bool haveCaps = false;           ///< … and whether some are those of cuts
         bool sortsBodyLines = false;     ///< by NearestDepths, before all faces and others
         bool tellsWidths = false;        ///< of the same, see CrowdedEdges::BeginRods
         bool isCapping = false;          ///< of closed bodies alone
         GLenum filling = GL_FILL;        ///< of looks that are filled
         float wireWidth = 1;             ///< of looks that are not, in pixels
-        bool areWiresOnFaces = false;    ///< they don't step back
+        bool areWiresOnFaces = false;    ///< they take no offset
         bool putsHighlightsLast = false; ///< lines that no depths tell apart
         bool areHighlightsAlone = false; ///< … that are drawn now
         bool joinsLines = false;         ///< thin ones are bands, too
@@ -66,17 +64,16 @@ public:
         Pictures pictures = Pictures::Whole;     ///< numbers that shaders know
         bool hasBorders = false;                 ///< after all others: see Pictures::Borders
         bool coversBlurred = false;              ///< lines, by a pixel more
-        float offsetFactor = 0, offsetUnits = 0; ///< by which surfaces step back …
-        float mostStep = 0;                      ///< … at most
+        float offsetFactor = 0, offsetUnits = 0; ///< that surfaces take …
+        float mostOffset = 0;                    ///< … at most
         bool showsColours = true;                ///< of surfaces
-        Steps steps = Steps::AtOnce;
+        Surfaces surfaces = Surfaces::Offset;
 
         bool TellsSolids() const; ///< apart, by their CutOrder
-        bool AreSurfacesAhead() const { return steps == Steps::Ahead || (steps == Steps::Awaited && isSeenThrough); }
-        std::array<float, 4> GetStepUnderLines() const ///< as IsUnderFace of shaders wants it
+        bool AreSurfacesAhead() const { return surfaces == Surfaces::Ahead; }
+        std::array<float, 3> GetFacePlace() const ///< as IsUnderFace of shaders wants it
         {
-            return {haveFacesStepped ? offsetFactor : 0, depthPlace[0], depthPlace[1],
-                    haveCaps && !haveFacesStepped ? LineDepths::HairOfCuts : 0};
+            return {depthPlace[0], depthPlace[1], haveCaps ? LineDepths::HairOfCuts : 0};
         }
     };
     /// Where the card finds what the stage held: buffers, and the textures that show them.
@@ -119,7 +116,7 @@ private:
     {
         const ShapeProgram* program = nullptr;
         std::uint32_t look = Shape::None;
-        int kind = -1, steps = -1; // unknown
+        int kind = -1, offset = -1; // unknown
         GLuint points = 0, corners = 0, instances = 0, first = 0, textures[UnitCount] = {};
     };
 
@@ -127,7 +124,7 @@ private:
     void Bind(TextureUnit unit, GLuint texture);
     void Point(const Shape& shape);
     void Point(const Call& call);
-    void Step(bool on);
+    void SetOffset(bool on);
     void ClipAtCut(bool on);
     GLenum GetMode(const Call& call) const;
     bool IsFading(const Call& call) const;

@@ -97,38 +97,33 @@ void Painter::ShowFaceDepths(GLuint depths, bool isBehind)
                   0, depths && !isBehind);
     if (depths)
         FindDepthPlace(_manner);
-    OpenEnds(0);
+    SetLinesApart(false);
 }
 
-void Painter::HideUnderFaces(GLuint depths, bool areAmongEdges, bool haveStepped, bool haveCaps, GLuint openSteps)
+void Painter::HideUnderFaces(GLuint depths, bool areAmongEdges, bool haveCaps, bool areLinesApart, bool isBehind)
 {
     UseFaceDepths(depths, depths && areAmongEdges ? std::uint32_t{ProgramKind::FaceDepths} : 0,
-                  depths ? std::uint32_t{ProgramKind::UnderFaces} : 0, depths != 0);
+                  !depths    ? 0
+                  : isBehind ? ProgramKind::UnderFaces | ProgramKind::BehindFaces
+                             : std::uint32_t{ProgramKind::UnderFaces},
+                  depths != 0 && !isBehind);
     FindDepthPlace(_manner);
-    _manner.haveFacesStepped = haveStepped;
     _manner.haveCaps = haveCaps;
-    OpenEnds(openSteps);
+    SetLinesApart(areLinesApart);
 }
 
-void Painter::OpenEnds(GLuint steps)
+void Painter::SetLinesApart(bool on)
 {
-    if (_areEndsOpen == (steps != 0))
+    if (_areLinesApart == on)
         return;
-    _areEndsOpen = steps != 0;
+    _areLinesApart = on;
     _viewChanged = true;
-    BindSteps(steps);
 }
 
-void Painter::AwaitSteps(GLuint steps)
+void Painter::BindGlass(GLuint depths)
 {
-    SetSteps(CallDrawer::Steps::Awaited);
-    BindSteps(steps);
-}
-
-void Painter::BindSteps(GLuint steps)
-{
-    glActiveTexture(GL_TEXTURE0 + StepTextureUnit); // nothing else is bound there
-    glBindTexture(GL_TEXTURE_2D, steps);
+    glActiveTexture(GL_TEXTURE0 + GlassDepthUnit); // nothing else is bound there
+    glBindTexture(GL_TEXTURE_2D, depths);
     glActiveTexture(GL_TEXTURE0 + PictureUnit);
 }
 
@@ -150,10 +145,12 @@ void Painter::UseFaceDepths(GLuint depths, std::uint32_t outlineKind, std::uint3
     BindFaceDepths(depths);
 }
 
-void Painter::BindFaceDepths(GLuint depths)
+void Painter::BindFaceDepths(GLuint depths) const
 {
     glActiveTexture(GL_TEXTURE0 + DepthTextureUnit); // nothing else is bound there
     glBindTexture(GL_TEXTURE_2D, depths);
+    glActiveTexture(GL_TEXTURE0 + PlaneTextureUnit);
+    glBindTexture(GL_TEXTURE_2D, depths && _whole ? _whole->GetPlainPlanes() : 0);
     glActiveTexture(GL_TEXTURE0 + PictureUnit);
 }
 
@@ -174,16 +171,16 @@ void Painter::SetPolygonOffset(float factor, float units)
     _manner.offsetUnits = units;
 }
 
-std::optional<std::array<float, 4>> Painter::GetStepUnderLines() const
+std::optional<std::array<float, 3>> Painter::GetFacePlace() const
 {
-    if (!(_manner.lineKind & ProgramKind::UnderFaces) || _manner.offsetFactor <= 0)
+    if (!(_manner.lineKind & ProgramKind::UnderFaces))
         return {};
-    return _manner.GetStepUnderLines();
+    return _manner.GetFacePlace();
 }
 
-void Painter::SetSteps(CallDrawer::Steps steps)
+void Painter::SetSurfaces(CallDrawer::Surfaces surfaces)
 {
-    Change(_manner.steps, steps);
+    Change(_manner.surfaces, surfaces);
 }
 
 void Painter::SetFilling(GLenum filling)
@@ -233,10 +230,10 @@ void Painter::SeeThrough(bool on)
     Change(_manner.isSeenThrough, on);
 }
 
-void Painter::HideByPictures(CallDrawer::Pictures pictures, bool stepsLater)
+void Painter::HideByPictures(CallDrawer::Pictures pictures, bool tellsPlane)
 {
     Change(_manner.pictures, pictures);
-    Change(_doPicturesStepLater, stepsLater);
+    Change(_doPicturesTellPlanes, tellsPlane);
 }
 
 void Painter::ShowSide(std::uint32_t side)
@@ -277,7 +274,7 @@ void Painter::StandOnGlass(GLuint depths)
     Flush();
     _knowsGlass = depths != 0;
     _viewChanged = true;
-    BindSteps(depths);
+    BindGlass(depths);
 }
 
 void Painter::CoverBlurredLines(bool on)
@@ -303,11 +300,10 @@ void Painter::UploadView()
     if (!std::exchange(_viewChanged, false))
         return;
     View view = _view;
-    view.maxFaceOffset = LineDepths::GetMostStep(view);
     view.pixelDepth = LineDepths::GetPixel(view);
     view.highlightOffset = view.isNearer ? LineDepths::GetHair(view) : 0;
     view.isGlassKnown = _knowsGlass;
-    view.areFaceEndsOpen = _areEndsOpen && !_knowsGlass;
+    view.areLinesApart = _areLinesApart && !_knowsGlass;
     if (_isInTruePlace) {
         const LineDepths::Step step = LineDepths::GetStepOfGlass(view);
         LineDepths::BringNearer(view, {-step.ofDepth, -step.ofPixel});
@@ -358,7 +354,7 @@ void Painter::Flush()
         _manner.viewKind = GetViewKind();
         _manner.light.isOne = _view.HasOneLight();
         const CallDrawer::Staged staged = Send();
-        _manner.mostStep = LineDepths::GetMostStep(_view);
+        _manner.mostOffset = LineDepths::GetMostOffset(_view);
         _drawer.Begin(_manner, staged);
         if (_manner.isCapping) {
             DrawForCap();
@@ -406,8 +402,7 @@ void Painter::DrawCalls(std::uint32_t side, const CallDrawer::Staged* staged)
     if (!std::exchange(_areRodsFading, false))
         return;
     _drawer.Forget();
-    _picture->FadeRods(*_crowds, static_cast<int>(std::max(std::round(_view.symbolSize / SymbolSize), 1.f)),
-                       {_manner.offsetFactor, _manner.offsetUnits * LineDepths::Finest, _manner.mostStep});
+    _picture->FadeRods(*_crowds, static_cast<int>(std::max(std::round(_view.symbolSize / SymbolSize), 1.f)));
 }
 
 /// Some of what it draws.
@@ -442,7 +437,7 @@ void Painter::DrawHighlightsAgain(const CallDrawer::Staged& staged)
     }
 }
 
-/// Those that come now, by faces that are yet to step back.
+/// Those that come now, by the planes of faces.
 void Painter::HideBodyLines(const CallDrawer::Staged& staged)
 {
     _drawer.Forget();
@@ -452,7 +447,7 @@ void Painter::HideBodyLines(const CallDrawer::Staged& staged)
     BindFaceDepths(depths);
     CallDrawer::Manner manner = _manner;
     manner.lineKind = ProgramKind::UnderFaces;
-    manner.haveFacesStepped = manner.haveCaps = false;
+    manner.haveCaps = false;
     FindDepthPlace(manner);
     manner.sortsBodyLines = SortBodyLines(depths);
     _areRodsFading = _crowds && _picture->CopyColours() && _crowds->BeginRods();
@@ -488,7 +483,7 @@ void Painter::DrawOpaquePixels(const CallDrawer::Staged& staged)
     CallDrawer::Manner inPlace = _manner;
     inPlace.pictures = CallDrawer::Pictures::Parted;
     CallDrawer::Manner manner = inPlace;
-    manner.steps = _doPicturesStepLater ? CallDrawer::Steps::Later : CallDrawer::Steps::AtOnce;
+    manner.surfaces = _doPicturesTellPlanes ? CallDrawer::Surfaces::TellPlanes : CallDrawer::Surfaces::Offset;
     HideInTruePlace(true);
     _drawer.Begin(manner, staged);
     DrawCalls(ProgramKind::Parted);
@@ -566,7 +561,7 @@ void Painter::HideByTexels(const CallDrawer::Staged& staged)
 {
     CallDrawer::Manner manner = _manner;
     manner.pictures = CallDrawer::Pictures::Hiding;
-    manner.steps = _doPicturesStepLater ? CallDrawer::Steps::Later : CallDrawer::Steps::AtOnce;
+    manner.surfaces = _doPicturesTellPlanes ? CallDrawer::Surfaces::TellPlanes : CallDrawer::Surfaces::Offset;
     manner.showsColours = false;
     HideInTruePlace(true);
     glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
@@ -583,8 +578,8 @@ void Painter::HideInTruePlace(bool on)
     _viewChanged = true;
     UploadView();
     glDepthMask(on);
-    if (_doPicturesStepLater)
-        Picture::NoteSteps(on);
+    if (_doPicturesTellPlanes)
+        Picture::RecordPlanes(on);
 }
 
 void Painter::Forget()

@@ -74,10 +74,9 @@ public:
 
     /// Outlines tell by them what hides them. 0: as depths tell alone.
     void ShowFaceDepths(GLuint depths, bool isBehind); ///< only what is hidden is wanted
-    /// Other lines: faces hide them, though these step back, or have in the depths. Up to the next ShowFaceDepths.
-    /// The steps that they have taken since: where steep faces end they are open, see Picture::StepBack. Else 0.
-    void HideUnderFaces(GLuint depths, bool areAmongEdges, bool haveStepped, bool haveCaps, GLuint openSteps);
-    void AwaitSteps(GLuint steps); ///< of surfaces: what is drawn now lies on them, and comes as much nearer
+    /// Other lines: the planes of faces hide them, up to the next ShowFaceDepths. Behind: only what these hide is wanted.
+    /// Apart: lines have depths of their own, see Picture::BeginLines.
+    void HideUnderFaces(GLuint depths, bool areAmongEdges, bool haveCaps, bool areLinesApart, bool isBehind = false);
     /// … by the faces in it. Null: no more. Where they crowd they grow faint. Null: they don't
     void HideBodyLines(Picture* picture, ScreenQuad* quad, CrowdedEdges* crowds)
     {
@@ -92,9 +91,9 @@ public:
     bool KeepsOrder() const { return _calls.KeepsOrder(); }
     // For surfaces alone
     void SetPolygonOffset(float factor, float units); ///< 0, 0: none
-    void SetSteps(CallDrawer::Steps steps);           ///< when they take it
-    /// Of the faces that lines lie on now, see CallDrawer::Manner. Nothing: none have stepped back.
-    std::optional<std::array<float, 4>> GetStepUnderLines() const;
+    void SetSurfaces(CallDrawer::Surfaces surfaces);  ///< … and what else they do
+    /// Of the faces that lines ask now, see CallDrawer::Manner. Nothing: they ask none.
+    std::optional<std::array<float, 3>> GetFacePlace() const;
     void SetFilling(GLenum filling); ///< of looks that are filled
     void SetWireWidth(float pixels); ///< of looks that are not
     void PutWiresOnFaces(bool on);   ///< that are shown under them
@@ -108,9 +107,9 @@ public:
     void SeeThrough(bool on);        ///< what has such a colour
     void ShadeSurfaces(int shadows); ///< so many of those that are bound, see ShadowOverlay::Bind. 0: none
     void StayBehindRods(GLuint colours, GLuint depths); ///< see Picture::OpenRods. 0: no more
-    /// Surfaces whose order shows hide what lies behind them where their picture is opaque. They step back as faces do: later,
-    /// where those have.
-    void HideByPictures(CallDrawer::Pictures pictures, bool stepsLater);
+    /// Surfaces whose order shows hide what lies behind them where their picture is opaque. They tell their planes
+    /// where faces have.
+    void HideByPictures(CallDrawer::Pictures pictures, bool tellsPlane);
     /// Of lit surfaces whose order shows: Backs or Fronts of ProgramKind, with which comes all else. 0: one after the other.
     void ShowSide(std::uint32_t side);
     bool ShowsBacksAlone() const { return _side == ProgramKind::Backs; }
@@ -183,13 +182,13 @@ private:
     void Change(Value& manner, Value value);
     void BeginCapSample();
     void UseFaceDepths(GLuint depths, std::uint32_t outlineKind, std::uint32_t lineKind, bool areUnderMarks);
-    void OpenEnds(GLuint steps); ///< 0: no more
-    static void BindSteps(GLuint steps);
+    void SetLinesApart(bool on);
+    static void BindGlass(GLuint depths);
     std::uint32_t GetViewKind() const; ///< the bits of ProgramKind that follow from the view
     template <class Row>
     GLuint Fill(const std::vector<Row>& rows);
     CallDrawer::Staged Send();
-    static void BindFaceDepths(GLuint depths);
+    void BindFaceDepths(GLuint depths) const;
     void DrawCalls(std::uint32_t side, const CallDrawer::Staged* staged = nullptr);
     bool MayBeHighlighted(const Call& call) const;
     void DrawHighlightsAgain(const CallDrawer::Staged& staged);
@@ -218,10 +217,10 @@ private:
     float _capLineWidth = 1, _widestCapOutline = 0;
     bool _areShapesExpected = false;
     CallDrawer::Manner _manner;
-    bool _doPicturesStepLater = false;
+    bool _doPicturesTellPlanes = false;
     std::uint32_t _side = 0;     ///< see ShowSide
     bool _isInTruePlace = false; ///< what the view brings a hair nearer
-    bool _areEndsOpen = false;   ///< of steep faces
+    bool _areLinesApart = false; ///< from faces, by their depths
     bool _knowsGlass = false;    ///< the marks that come now do
     Picture* _whole = nullptr;   ///< see SetPicture
     bool _hasGlass = false, _awaitsBorders = false, _awaitsHiding = false;

@@ -79,8 +79,7 @@ ShapeProgram ShapePrograms::Make(std::uint32_t kind, LightKind light)
     known.areOnFaces = program.GetPlace("areOnFaces");
     known.borderLook = program.GetPlace("borderLook");
     known.blackLines = program.GetPlace("blackLines");
-    known.stepBack = program.GetPlace("stepBack");
-    known.offset = program.GetPlace("offset");
+    known.facePlace = program.GetPlace("facePlace");
     known.orderBits = program.GetPlace("orderBits");
     known.showsOpaque = program.GetPlace("showsOpaque");
     known.isWire = program.GetPlace("isWire");
@@ -104,8 +103,8 @@ ShapeProgram ShapePrograms::Make(std::uint32_t kind, LightKind light)
     glUniform1i(program.GetPlace("rims"), EdgeTextureUnit);
     glUniform1i(program.GetPlace("capPlanes"), EdgeTextureUnit);
     glUniform1i(program.GetPlace("faceDepths"), DepthTextureUnit);
-    glUniform1i(program.GetPlace("steps"), StepTextureUnit);
-    glUniform1i(program.GetPlace("glassDepths"), StepTextureUnit); // before which no face has stepped
+    glUniform1i(program.GetPlace("facePlanes"), PlaneTextureUnit);
+    glUniform1i(program.GetPlace("glassDepths"), GlassDepthUnit);
     glUniform1i(program.GetPlace("materials"), MaterialUnit);
     glUniform1i(program.GetPlace("levels"), LevelUnit);
     glUniform1i(program.GetPlace("order"), OrderUnit);

@@ -29,8 +29,8 @@ struct ShapeProgram
 {
     Program program;
     GLint ambient, diffuse, specular, isHighlighted, opacity, isClosed, pictureRule, pictureFrame, reflects, pen,
-        symbol, leafColour, cut, level, firstRim, areOnFaces, borderLook, blackLines, stepBack, offset, orderBits,
-        showsOpaque, isWire, areHighlightsAlone, isPrint, tellsWidth, mostPlaces, repeats, fading;
+        symbol, leafColour, cut, level, firstRim, areOnFaces, borderLook, blackLines, facePlace, orderBits, showsOpaque,
+        isWire, areHighlightsAlone, isPrint, tellsWidth, mostPlaces, repeats, fading;
 
     void Apply(const Look& look, std::uint32_t kind, float widening) const; ///< of lines. And comes into use
 };

@@ -437,8 +437,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     const bool isOfLight = GetRenderMode() == GroundShadow || GetRenderMode() == LightDepth;
     const bool isMain = _viewpoint3D && _viewpoint3D->IsMain3DViewpoint();
     _drawing->KeepGlare(isMain);
-    const bool stepsLater = isMain && !ViewMode(QRTViewMode::HiddenEdges);
-    _drawing->StepLater(!isOfLight && (!ViewMode(QRTViewMode::HidingFaces) || stepsLater));
+    _drawing->TellPlanes(!isOfLight);
     ShowWhatTheModeAsks();
     if (_viewpoint3D && _viewpoint3D->IsMain3DViewpoint() && GetSupport()->GetUseTimer())
         _picture->GetContext()->GetPainter().SetInterruption([this] { return GetSupport()->GetInterruptDraw() != 0; });
@@ -638,7 +637,7 @@ void QRTGLRender::DrawDLL(const ::list<QRTPooledDisplayList>& lists, QRTVizEleme
         auto& picture = _picture->GetPicture();
         ScreenQuad& quad = _picture->GetContext()->GetQuad();
         if (ViewMode(QRTViewMode::HiddenEdges)) // then no edge asks how faces lay before that
-            _drawing->StepBack(picture, quad);
+            _drawing->BeginLines(picture, quad);
         _drawing->DrawMarksUnderGlass(
             picture, quad, [&] { QRTDrawRender::DrawDLL(lists, QRTTransparent); },
             [&] { QRTDrawRender::DrawDLL(lists, QRTInDepth); });
@@ -692,12 +691,8 @@ StreamContent QRTGLRender::GetContent(const QRTDisplayList& displayList, QRTVizE
     StreamContent content{.isEmpty = !displayList.ContainsGeometry(type),
                           .coversWideLines = displayList.CoversWideLines(),
                           .leavesDepth = displayList.LeavesDepths()};
-    for (std::uint64_t left = displayList.GetThicknesses() | _thicknesses; left; left &= left - 1) {
-        const float width = GetWidth(std::countr_zero(left));
-        content.widestLine = std::max(content.widestLine, width);
-        if (width <= Look::Wide)
-            content.widestThinLine = std::max(content.widestThinLine, width);
-    }
+    for (std::uint64_t left = displayList.GetThicknesses() | _thicknesses; left; left &= left - 1)
+        content.widestLine = std::max(content.widestLine, GetWidth(std::countr_zero(left)));
     return content;
 }
 
@@ -724,10 +719,12 @@ void QRTGLRender::DrawDL(QRTDisplayList& displayList, QRTVizElementType type)
 /// Once all that covers others is drawn, the next culling can tell what it hides.
 void QRTGLRender::EndDrawDL(QRTVizElementType type)
 {
+    _drawing->Flush();
+    _picture->GetPicture().EndLines(_picture->GetContext()->GetQuad());
     _drawing->EndFading(_picture->GetPicture(), _picture->GetContext()->GetCrowdedEdges());
     _drawing->EndStream();
     _picture->GetPicture().CloseRods(_picture->GetContext()->GetQuad());
-    _picture->GetPicture().CloseEnds(_picture->GetContext()->GetQuad());
+    _picture->GetPicture().EndStream(_picture->GetContext()->GetQuad());
     if (std::exchange(_keepsToOwnPixels, false))
         _drawing->KeepToPixels({});
     if (type == QRTOccluderSurfaces)
@@ -874,7 +871,7 @@ void QRTGLRender::SetAllElementInZMode(int on)
 {
     QRTDrawRender::SetAllElementInZMode(on);
     if (on && _viewpoint3D && !GetStreamState(_drawing->GetStream()).testsDepth)
-        _drawing->StepBack(_picture->GetPicture(), _picture->GetContext()->GetQuad());
+        _drawing->BeginLines(_picture->GetPicture(), _picture->GetContext()->GetQuad());
     _drawing->SetAllInDepth(on != 0);
 }
 

@@ -353,7 +353,7 @@ private:
     std::unique_ptr<Appearance> _ownAppearance; ///< of the first level
     Appearance* _now;
     QRTGLRender* _parent = nullptr;
-    std::uint64_t _thicknesses = 0; ///< of all lines in the view, a bit each: surfaces step back for the widest
+    std::uint64_t _thicknesses = 0; ///< of all lines in the view, a bit each
     bool _hasLines = false;         ///< the view, in depth; of reps with a mode of their own where its own shows none
     bool _hasMarks = false;         ///< the same
     bool _isArrow = false;          ///< what is drawn now

@@ -160,7 +160,7 @@ void SupportPicture::KeepScene(const float projection[16])
     std::array<float, 3> background;
     _support.GetBackgroundColor(&background[0], &background[1], &background[2]);
     _context->GetPainter().Flush();
-    GetPicture().StepBack(_context->GetQuad());
+    GetPicture().BeginLines(_context->GetQuad());
     _scene.Keep(GetPicture(), projection, background);
 }
 

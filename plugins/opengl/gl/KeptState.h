@@ -50,7 +50,7 @@ public:
     KeptState& operator=(const KeptState&) = delete;
 
 private:
-    static constexpr int Count = 5, ColourCount = 2; // see Picture::NoteSteps
+    static constexpr int Count = 5, ColourCount = 3; // see Picture::RecordPlanes
     static constexpr GLenum Switches[Count] = {GL_DEPTH_TEST, GL_STENCIL_TEST, GL_SCISSOR_TEST, GL_BLEND, GL_CULL_FACE};
     GLint _viewport[4], _stencil, _source, _destination, _sourceAlpha, _destinationAlpha;
     GLboolean _colours[ColourCount][4], _depths, _were[Count];

@@ -189,7 +189,7 @@ struct Look
     // Lines and markers
     static constexpr std::uint16_t Solid = 0xffff;
     float width = 1;                      ///< pixels
-    static constexpr float Wide = 1.5f;   ///< beside thinner ones faces step back far enough
+    static constexpr float Wide = 1.5f;   ///< those above ask the face at their middle
     std::uint16_t pattern = Solid;        ///< its bits
     bool runsOn = false;                  ///< the pattern: from one short line of a shape to the next
     float patternRatio = 1;               ///< pixels of a bit

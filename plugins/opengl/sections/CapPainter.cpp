@@ -266,8 +266,7 @@ const Program& CapPainter::UseCap(std::uint32_t viewKind, const View& view, cons
     if (_planes == 1 && view.cutNodeCount == 1 && view.clipPlaneCount + view.fencePointCount == 0)
         viewKind &= ~std::uint32_t{ProgramKind::Cut}; // nothing else takes a part of it
     const Program& program = Use(viewKind, Glsl::CapView, Glsl::Cap);
-    glUniform2fv(program.GetPlace("stepBack"), 1, surface.stepBack.data());
-    glUniform1i(program.GetPlace("stepsLater"), surface.stepsLater);
+    glUniform1i(program.GetPlace("tellsPlane"), surface.tellsPlane);
     glUniform1i(program.GetPlace("isGlass"), surface.isGlass);
     return program;
 }
@@ -318,6 +317,13 @@ void CapPainter::DrawOutlines(int dash, bool areOnFaces, Widths widths)
         const Program& program = Use(0, Glsl::CapView, Glsl::CapLines);
         glUniform1i(program.GetPlace("dash"), dash);
         glUniform1i(program.GetPlace("areOnFaces"), areOnFaces);
+        glActiveTexture(GL_TEXTURE0 + DepthTextureUnit);
+        GLint faces = 0;
+        glGetIntegerv(GL_TEXTURE_BINDING_2D, &faces);
+        glActiveTexture(GL_TEXTURE0);
+        glUniform1i(program.GetPlace("knowsFaces"), faces != 0);
+        glUniform1i(program.GetPlace("faceDepths"), DepthTextureUnit);
+        glUniform1i(program.GetPlace("facePlanes"), PlaneTextureUnit);
         glUniform1i(program.GetPlace("widths"), widths);
         const DrawnPart part(_layers.GetUsed(CapLayers::Lines));
         DrawSample();

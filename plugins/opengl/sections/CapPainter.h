@@ -71,9 +71,8 @@ public:
 
     struct Surface
     {
-        std::array<float, 2> stepBack; ///< a polygon offset
-        bool stepsLater;               ///< see Picture::NoteSteps
-        bool hasGaps; ///< some solids only hide what lies behind them, and leave nothing in the picture of colours
+        bool tellsPlane; ///< see Picture::RecordPlanes
+        bool hasGaps;    ///< some solids only hide what lies behind them, and leave nothing in the picture of colours
         bool isGlass;
         bool hasLines;   ///< that lie on faces; else they are all that shows
         float lineWidth; ///< of the widest ones

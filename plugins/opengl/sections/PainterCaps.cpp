@@ -65,19 +65,16 @@ bool Painter::EndCap()
         }
     _manner.isCapping = false;
     UploadView();
-    const float factor = std::max(_manner.offsetFactor, _cap.lineWidth * LineDepths::RiseUnderLines);
-    const std::array<float, 2> stepBack = {factor, _manner.offsetUnits + LineDepths::UnderLines};
     // Of glass too, on those of solids, once it is known where these lie on top
     const bool isOnSolids = _cap.former.kind == CapPainter::Former::Drawn && _manner.AreSurfacesAhead();
-    CapPainter::Surface surface{.stepBack = _capLines != CapLines::None ? stepBack : std::array<float, 2>(),
-                                .stepsLater = _manner.steps == CallDrawer::Steps::Later || isOnSolids,
+    CapPainter::Surface surface{.tellsPlane = _manner.surfaces == CallDrawer::Surfaces::TellPlanes || isOnSolids,
                                 .hasGaps = _cap.hasGaps,
                                 .isGlass = _manner.isSeenThrough,
                                 .hasLines = _capLines == CapLines::OnFaces,
                                 .lineWidth = _cap.lineWidth};
     _capPainter.Close(GetViewKind(), _view, surface);
     if (_cap.hasPictures) {
-        surface.stepsLater = _doPicturesStepLater;
+        surface.tellsPlane = _doPicturesTellPlanes;
         HideInTruePlace(true);
         _capPainter.HideByOpaque(GetViewKind(), _view, surface);
         HideInTruePlace(false);

@@ -1,11 +1,11 @@
 uniform sampler2D colours;
-uniform vec2 stepBack;                   // as surfaces do, so that lines win
-uniform int stepsLater;                  // surfaces do
+uniform int tellsPlane;                  // surfaces do
 uniform float leastOpacity;              // no less is wanted
 uniform int isGlass;                     // through which caps are seen from within, too
 in vec3 from, way;
 layout(location = 0) out vec4 result;
-layout(location = 1) out vec4 later;     // see StepsLater
+layout(location = 1) out vec4 later;     // see TellsPlane
+layout(location = 2) out vec2 facePlane;
 
 float GetDepth(vec3 place)
 {
@@ -52,11 +52,11 @@ void main()
     if (gone.x == gone.y || (gone.y && isGlass == 0))
         discard;
 #endif
-    vec2 slope = abs(vec2(GetDepth(plane, nextFrom, nextWay), GetDepth(plane, upperFrom, upperWay)) - depth);
-    float rise = max(slope.x, slope.y), before = RoundingOfCuts + rise * RiseOfCuts;
-    depth += min(stepBack.x * rise + stepBack.y * FinestDepth, view.maxFaceOffset);
-    if (stepsLater != 0)                 // it covers the walls that end in it, which may reach a hair farther
+    vec2 rise = vec2(GetDepth(plane, nextFrom, nextWay), GetDepth(plane, upperFrom, upperWay)) - depth;
+    float steepest = max(abs(rise.x), abs(rise.y)), before = RoundingOfCuts + steepest * RiseOfCuts;
+    if (tellsPlane != 0)                 // it covers the walls that end in it, which may reach a hair farther
         before += depth - GetDepth(place + way * (HairOfCuts * length(place) / dot(plane.xyz, way)));
     gl_FragDepth = clamp(depth - before, 0, 1);
+    facePlane = rise / view.pixelDepth;
     later = vec4(before, PackNormal(plane.xyz), gl_FragDepth, 1);
 }

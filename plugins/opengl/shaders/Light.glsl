@@ -151,7 +151,7 @@ void ShowPicture(inout vec4 colour, vec4 texel) // on what is lit; see TextureRu
 {
     if (pictureRule >= 5)
         return;
-#ifdef StepsLater
+#ifdef TellsPlane
     if (pictureRule == 4)
         later.y = MirrorNormal;
 #endif

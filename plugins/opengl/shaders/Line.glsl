@@ -77,7 +77,7 @@ float GetDepth(vec3 eye)
 
 vec3 FindFace(vec2 pixel)
 {
-    return FindPlaceAt(pixel + stepBack.yz, GetFaceDepth(pixel));
+    return FindPlaceAt(pixel + facePlace.xy, GetFaceDepth(pixel));
 }
 
 /// What fills a hole stands before its rim by as much as the wall lies behind its triangles. What lies flat on the rim hides it,
@@ -89,7 +89,7 @@ bool IsHidden()
     const float Rounding = 1 / 16.0, Steepest = 30; // pixels
     float pixel = GetPixelDepth(), line = GetDepth(point.eye);
     vec4 plane = vec4(point.rim, -dot(point.rim, point.eye));
-    float rim = GetDepth(FindOnPlane(plane, gl_FragCoord.xy + stepBack.yz));
+    float rim = GetDepth(FindOnPlane(plane, gl_FragCoord.xy + facePlace.xy));
     rim -= Rounding * (pixel + abs(line - rim)); // a bar that bends has other planes beside this one
     if (GetFaceDepth(gl_FragCoord.xy) >= min(line, max(rim, line - Steepest * pixel)))
         return false;
@@ -118,7 +118,7 @@ bool IsSideCovered()
 /// Of the wide line, up to its place beside this pixel: in the middle of a column or row, where faces are asked for thin ones, too.
 float GetPart()
 {
-    vec2 along = middle.zw - middle.xy, start = middle.xy + view.origin - stepBack.yz;
+    vec2 along = middle.zw - middle.xy, start = middle.xy + view.origin - facePlace.xy;
     float part = dot(gl_FragCoord.xy - start, along) / max(dot(along, along), 1e-6);
     vec2 there = floor(start + part * along) + 0.5 - start, size = abs(along);
     float way = size.x > size.y ? along.x : along.y, passed = size.x > size.y ? there.x : there.y;
@@ -127,7 +127,7 @@ float GetPart()
 
 vec2 GetMiddle()                         // as if depths were taken in the middle of their pixels
 {
-    return mix(middle.xy, middle.zw, GetPart()) + view.origin - stepBack.yz;
+    return mix(middle.xy, middle.zw, GetPart()) + view.origin - facePlace.xy;
 }
 
 flat in vec2 lineDepths;                 // of both ends
@@ -136,11 +136,6 @@ flat in mat2x3 lineEyes;                 // their places
 float GetDepthOfMiddle()
 {
     return mix(lineDepths.x, lineDepths.y, GetPart());
-}
-
-vec4 GetStretch()
-{
-    return vec4(middle.zw - middle.xy, min(lineDepths.x, lineDepths.y), max(lineDepths.x, lineDepths.y));
 }
 
 vec3 GetEyeOfMiddle()                    // halfway on the screen is farther than halfway in space
@@ -153,77 +148,16 @@ vec3 GetEyeOfMiddle()                    // halfway on the screen is farther tha
 #endif
 
 #if defined(OnFaces) && defined(Pen)
-/// What a face rises towards the line, as it comes from the other side: between both it may meet another one, as a floor does a wall.
-/// 0: it bends there, too.
-vec2 GetRiseBeforeBend(vec2 aside, float face, vec2 before, vec2 after)
+/// A wide line is hidden where its middle is. Beside that the pixel's own face covers what it comes before by more than it may rise on
+/// the way: others than the one on which the line lies.
+bool IsCovered(out float depth)          // else the line passes with this depth
 {
-    const float MostBent = 0.1, Hair = 4 * FinestDepth;
-    bvec2 isAfter = greaterThan(aside, vec2(0)); // the line, seen from the pixel's middle
-    vec2 back = mix(after, before, isAfter), farBack = GetFacesBeside(ivec2(gl_FragCoord.xy), 2 - 4 * ivec2(isAfter));
-    vec2 rise = face - back, bend = abs(rise - back + farBack);
-    return rise * vec2(lessThanEqual(bend, MostBent * abs(rise) + Hair));
-}
-
-/// A round face turns away from the eye ever more up to its outline, though its last side be narrower than a pixel. It covers no part
-/// of that, however much nearer it comes.
-bool EndsAtLine(vec2 aside)
-{
-    const float Beside = 0.3, MostTurned = 1, Less = 0.5; // tangents; parts of what it rose before
-    vec2 along = middle.zw - middle.xy, off = abs(aside);
-    ivec2 pixel = ivec2(gl_FragCoord.xy), way = ivec2(off.x > off.y ? vec2(sign(aside.x), 0) : vec2(0, sign(aside.y)));
-    float size = length(aside), farther = max(off.x, off.y), left = size * size / farther;
-#ifdef Outline                           // see StepAside
-    left -= 0.5;
-#endif
-    vec4 place = view.projection * vec4(GetEyeOfMiddle(), 1);
-    float line = place.z / place.w * 0.5 + 0.5, unit = GetPixelDepth() * farther / size;
-    float face = GetFaceAt(pixel), rise = (face - GetFaceAt(pixel - way)) / unit;
-    bool isRound = left > 0 && abs(dot(aside, along)) <= Beside * size * length(along), isThere = false;
-    for (; isRound && !isThere; --left) {
-        pixel += way;
-        float next = GetFaceAt(pixel), part = min(left, 1);
-        isThere = left <= 1 || (left < 2 && next >= line);
-        next = isThere ? line : next;
-        float steeper = (next - face) / unit;
-        isRound = steeper >= Less * rise * part - 1 && steeper - rise * part <= MostTurned * (1 + max(rise * steeper, 0));
-        face = next;
-        rise = steeper;
-    }
-    // What lies beyond an outline doesn't come up to it
-    float beyond = GetFaceAt(pixel + way), slope = GetFaceAt(pixel + 2 * way) - beyond, before = line - beyond + slope * (1 - left);
-    return isRound && abs(before) > unit + 0.5 * abs(slope) && (slope < 0 || before < 0);
-}
-
-/// The face on which a wide line lies may come nearer beside its middle, and hides none of it. Lines keep their order there.
-bool IsCovered(out float depth)          // by another face; else the line passes with this depth
-{
-    const float Hair = 2e-5, Rounding = 0.1, Apart = 2; // pixels
-    float round = !view.isNearer ? 2 : 1;   // faces may bend away from the eye. Nobody knows whether highlights' middles are seen
-    vec2 before, after;
-    float face = FindFaces(ivec2(gl_FragCoord.xy), before, after);
-    vec2 slope = mix(face - before, after - face, lessThan(abs(after - face), abs(face - before)));
-    slope *= vec2(lessThan(min(before, after) - face, vec2(Apart * GetPixelDepth()))); // a thin rod is no steep face
+    Face face = GetFace(ivec2(gl_FragCoord.xy));
     vec2 aside = GetMiddle() - gl_FragCoord.xy;
-    float line = GetDepthOfMiddle(), rise = abs(slope.x) + abs(slope.y);
-    float nearest = min(face, min(min(before.x, before.y), min(after.x, after.y)));
-    // Than the edge that a highlight covers, which goes as far
-    float nearer = !view.isNearer ? 0 : view.highlightOffset + PixelsOfHighlights * GetPixelDepth();
-#ifdef Outline
-    nearer += view.outlineOffset * gl_FragCoord.w * 0.5;
-#endif
-    float most = face - nearest + 2 * length(slope) * pen.x + rise, behind = line + nearer - nearest;
-    depth = behind > 0 ? nearest - nearer - Hair - max(most - behind, 0) * min(view.maxFaceOffset / max(most, view.maxFaceOffset), 1) : line;
-#ifdef UnderFaces
-    line = min(line, GetPlaceOnCut(slope).z - 4 * FinestDepth);
-#endif
-    vec2 rises = GetRiseBeforeBend(aside, face, before, after);
-    float there = dot(rises, abs(aside)) + Rounding * (abs(rises.x) + abs(rises.y));
-    bool isCovered = line > face + max(round * max(dot(slope, aside), 0) + rise, there);
-#if defined(Outline) && !defined(UnderFaces)
-    return isCovered;                    // its middle may be hidden, too
-#else
-    return isCovered && !(!view.isNearer && EndsAtLine(aside));
-#endif
+    float most = max(dot(face.rise, aside), 0) + length(aside) * (GetPixelDepth() + abs(face.rise.x) + abs(face.rise.y));
+    float line = GetDepthOfMiddle();
+    depth = view.areLinesApart ? line : min(line, face.depth - RoundingOfDepths);
+    return line > face.depth + most + RoundingOfDepths;
 }
 #endif
 

@@ -6,7 +6,6 @@
 #include <array>
 #include <cmath>
 #include <iterator>
-#include <numbers>
 
 namespace QRTInternal {
 
@@ -24,37 +23,33 @@ namespace QRTInternal {
 ///            │   ● wires of faces                         … a part of what lines of their colour have
 ///            │   ● faces of highlighted elements          GetStepBackOfHighlights: less than any line
 ///            │   ● glass, before which no line is yet     … GetStepOfGlass
-///            ┼   the true place
+///            │   ● faces of cuts                          HairOfCuts, to cover the walls that end there
+///            ┼   the true place: faces
 ///            │   ● prints, in views of lines              labels with clear pixels go back into the part a little above which
 ///            │                                            they lie, so that they hide none of its lines: PixelsUnderPrints,
 ///            │                                            MostUnderPrints at most. Others cover them
-///            │   ● faces                                  back by what they rise under the widest thin edge, GetMostStep at most:
-///            │                                            at once, by the card, or later all together, see Picture::BeginSteps
-///            │   ● faces of cuts                          … under their widest border, and UnderLines more
 ///            ↓
 ///
-/// What that leaves open is asked in each pixel of a line, with the depths of the faces at hand:
-/// - Faces that stepped back uncover lines behind thin plates: IsUnderFace takes them to their place again.
-/// - Where faces bend or meet beside the pixel each of them tells what it hides, up to the other one: IsBehindBend. What stands
-///   there may end a pixel deeper, below a label or within a thin wall.
-/// - Views of lines alone leave the card that work for most pixels: their lines come nearer by the steps that faces are yet to take.
-/// - There the border of a white label would wipe out the dark edges right below it: what stands out comes nearer by as much as prints
-///   go back, see GetStepOverLabels.
+/// Each pixel tells the depth of its face, and what that rises within a pixel, to the right and upwards: the plane in which the face
+/// lies. A line is hidden where it lies behind that plane, at its own place in the pixel: see IsUnderFace. An edge lies in the planes
+/// of both its faces, so it shows whichever of them the pixel belongs to. Lines have depths of their own meanwhile, which only tell
+/// which of several is in front: see Picture::BeginLines. What that leaves open:
+/// - Where faces meet beside the pixel a line shows that lies in the next one's plane, and round faces turn away before their outline:
+///   IsBehindFaces.
+/// - In views of lines alone the border of a white label would wipe out the dark edges right below it: what stands out comes nearer
+///   by as much as prints go back, see GetStepOverLabels.
 /// - Parts that touch may have their edges a hair apart: the lines of a highlighted one cover those that lie a part of a pixel before
 ///   them, see GetStepOverEdges.
 /// - Free lines round a part are chords of its skin: they rise to that, by a pixel at most, see ShapePoint.
-/// - Wide lines reach into faces that rise beside their edge: IsCovered.
+/// - Wide lines ask the face at their middle. Beside it only others than that cover them: IsCovered.
 /// - Outlines are chords of round faces, and the wall of a hole lies behind them: IsHidden.
 /// - On saddles triangles make steps that the surface doesn't have: their edges stand behind what follows, see GetStepOfSaddle.
-/// - Where a dome ends right above its foot, half of the pixels of that edge show the dome, in parallel views along its axis.
-///   While edges are drawn, depths are open there as far as the face beside it, see ScreenQuad::StepBack, and IsUnderFace lets
-///   pass what lies on that face.
 ///
 /// Of hidden lines the last one shows, wherever it lies: highlighted ones are drawn once more.
 ///
-/// Lines that stand for thin rods are lit among the faces, before these step back. They come nearer than their near side by a pixel,
-/// to lie on faces and before edges; what covers that side hides them all the same, by IsUnderFace, once all faces are there. Where
-/// they fill the view, those that NearestDepths shows well before all faces are drawn without that test.
+/// Lines that stand for thin rods are lit among the faces. They come nearer than their near side by a pixel, to lie on faces and before
+/// edges; what covers that side hides them all the same, by IsUnderFace, once all faces are there. Where they fill the view, those
+/// that NearestDepths shows well before all faces are drawn without that test.
 ///
 /// Where cuts end solids, lines come into a picture of their own first, see CapPainter. In one place the first of these shows:
 /// a border, by its precedence where no faces show; the mark of a face that stays; an edge of the cut; the end of a wall that
@@ -66,14 +61,10 @@ struct LineDepths
     static constexpr float OfHalf = 2;        ///< those of projections run from -1 to 1
     static constexpr float Finest = 0x1p-24f; ///< step of the card's depths
     static constexpr float OfLines = 0.95f;
-    static constexpr float UnderLines = 64; ///< steps
-    /// Of faces, in parts of what these rise within a pixel and of the line's width.
-    static constexpr float RiseUnderLines = std::numbers::sqrt2_v<float> / 2;
     /// By which prints step back, whatever is less. The second one in parts of the whole depth
     static constexpr float PixelsUnderPrints = 2, MostUnderPrints = 1e-3f;
     static constexpr float PixelsOverEdges = 0.5f; ///< by which highlighted lines come nearer
-    /// Until all faces step back together, those of cuts stand so far before their place, in parts of the way to the eye: they cover
-    /// the walls that end in them.
+    /// Those of cuts stand so far before their place, in parts of the way to the eye: they cover the walls that end in them.
     static constexpr float HairOfCuts = 8e-6f;
     /// … and so much more, always, with a part of what they rise within a pixel: they cover faces in their plane, whose depths and
     /// corners the card rounds.
@@ -137,9 +128,9 @@ struct LineDepths
         constexpr float Pixels = 8, Most = 5e-3f;
         return view.IsPerspective() ? Pixels * GetHairOfLines(view) : std::min(Pixels * GetPixel(view), Most);
     }
-    /// Steep faces must step back far enough for their edges, also in small pictures. One that is seen within a degree of its
-    /// edge goes so many pixels into the picture where it rises by one.
-    static float GetMostStep(const View& view)
+    /// By which faces come before others, or stay behind them, where they are steep: also in small pictures. One that is seen within a
+    /// degree of its edge goes so many pixels into the picture where it rises by one.
+    static float GetMostOffset(const View& view)
     {
         constexpr float Least = 0.01f, Most = 0.2f, Pixels = 60;
         return std::clamp(Pixels * GetPixel(view), Least, Most);

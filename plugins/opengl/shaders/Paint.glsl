@@ -16,20 +16,6 @@ bool IsAtOutline()                       // where it turns away within a pixel: 
 }
 #endif
 
-#ifdef StepsLater
-float GetStep()                          // back, for its own edges
-{
-    float slope = max(abs(dFdx(gl_FragCoord.z)), abs(dFdy(gl_FragCoord.z)));
-#ifdef Lit
-    // The facets there are thinner than a pixel, and an edge may lie behind several of them
-    const float Steep = 10, Most = 4;
-    if (isAtOutline)
-        slope *= clamp(slope / (Steep * GetPixelDepth()), 1, Most);
-#endif
-    return min(offset.x * slope + offset.y * FinestDepth, view.maxFaceOffset);
-}
-#endif
-
 #if defined(Lit) || defined(MadeCoordinates)
 vec3 GetLie()                            // of the triangle, towards who looks
 {
@@ -301,7 +287,7 @@ bool IsOutlineHidden()
     vec4 own = view.projection * vec4(point.eye, 1);
     if (gl_FragCoord.z != clamp(gl_FragCoord.z, 0, 1) && abs(own.z) < own.w)
         return true;                     // it lies beyond all that is seen: who clamps depths would see it there
-#if defined(BehindFaces)
+#if defined(BehindFaces) && defined(FaceDepths)
     return point.wall.w > 0 && !IsHidden();
 #elif defined(FaceDepths)
     return point.wall.w > 0 ? IsHidden() : point.wall.w < 0 && IsSideCovered();
@@ -316,8 +302,13 @@ void main()
 #ifdef Lit
     isAtOutline = IsAtOutline();
 #endif
-#ifdef StepsLater
-    later = vec4(GetStep(), 0, 0, 1);
+#ifdef TellsPlane
+    later = vec4(0, 0, 0, 1);
+#if defined(Lit) || defined(Unlit)
+    facePlane = vec2(dFdx(gl_FragCoord.z), dFdy(gl_FragCoord.z)) / view.pixelDepth;
+#else
+    facePlane = vec2(0);
+#endif
 #endif
 #ifdef AtEdges
     const float Beside = 0.75, Least = 8;
@@ -351,13 +342,18 @@ void main()
         discard;
 #endif
 #ifdef UnderFaces
-    const float OfEdges = 0.01, OfOthers = 0.1; // free curves and outlines don't keep to the triangles of a face
+    const float OfEdges = 0.08, OfOthers = 0.1; // free curves and outlines don't keep to the triangles of a face
 #ifdef FaceDepths
     bool isEdge = point.isEdge != 0;
 #else
     bool isEdge = isClosed != 0;
 #endif
-    if (IsUnderFace(isEdge ? OfEdges : OfOthers))
+#ifdef BehindFaces
+    const bool isWanted = true;          // what is hidden
+#else
+    const bool isWanted = false;
+#endif
+    if (IsUnderFace(isEdge ? OfEdges : OfOthers) != isWanted)
         discard;
 #ifdef Cut
     if (IsLostInCut())
@@ -377,11 +373,8 @@ void main()
 #endif
     gl_FragDepth = depth;
 #endif
-#ifdef AwaitsSteps
-#ifndef OnFaces
-    float depth = gl_FragCoord.z;
-#endif
-    gl_FragDepth = ComeBeforeSteps(depth);
+#if defined(UnderFaces) && !defined(OnFaces) && !defined(LitLine)
+    gl_FragDepth = ComeBeforeFace();
 #endif
 #ifdef Pen
     if (IsBesideLine())
@@ -429,7 +422,7 @@ void main()
         TingeWithPicture(colour, texel);
 #endif
 #ifdef Lit
-#ifdef StepsLater
+#ifdef TellsPlane
     later.yz = vec2(TakesShadows() ? PackNormal(normal) : MirrorNormal, gl_FragCoord.z);
 #endif
 #if defined(Normals)
@@ -447,7 +440,7 @@ void main()
 #endif
 #ifdef LitLine
     vec3 way = GetWayOfRod(), towards = -GetSight(point.eye), normal = normalize(towards - dot(towards, way) * way);
-#ifdef StepsLater
+#ifdef TellsPlane
     later.yz = vec2(PackNormal(normal), gl_FragCoord.z);
 #endif
 #ifdef Normals                           // it covers the shade behind it, and takes none: its sides are too narrow to tell any
@@ -475,7 +468,7 @@ void main()
     colour.rgb = GetGlow();
 #elif defined(LitLine) || (defined(Lit) && !defined(Unlit))
     colour.rgb = LimitGlare(colour.rgb, colour.a, normal, point.eye);
-#ifdef StepsLater
+#ifdef TellsPlane
     later.w = PackShine(1 - matt / max(colour.rgb, 1e-6), specular.a);
 #endif
 #ifdef Lit

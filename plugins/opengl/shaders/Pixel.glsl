@@ -2,9 +2,9 @@ layout(location = 0) out vec4 result;
 #ifdef CapCount
 layout(location = 1) out vec4 higherPowers;
 #endif
-#ifdef StepsLater
-layout(location = 1) out vec4 later;     // the step, and what shadows ask for: see PackNormal and PackShine
-uniform vec2 offset;                     // see Painter::SetPolygonOffset
+#ifdef TellsPlane
+layout(location = 1) out vec4 later;     // what shadows ask for: see PackNormal and PackShine
+layout(location = 2) out vec2 facePlane; // what its depth rises within a pixel, to the right and upwards, in parts of the nearest one
 #endif
 uniform float isClosed;                  // 1: the surface is that of a solid
 uniform int isWire;                      // its triangles are lines, which don't tell how they lie

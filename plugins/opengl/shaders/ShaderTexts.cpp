@@ -44,23 +44,20 @@ std::string GetShaderStart(std::uint32_t kind)
         "Symbols",  "Pixels",     "LeafColours",     "Pieces",       "Backs",      "Fronts",      "LeafMaterials",
         "CapCount", "CapColour",  "Normals",         "Facing",       "Shining",    "Levels",      "Outline",
         "Unlit",    "Rims",       "AtEdges",         "PointColours", "FaceDepths", "BehindFaces", "UnderFaces",
-        "OnFaces",  "StepsLater", "Joined",          "SmoothCut"};
+        "OnFaces",  "TellsPlane", "Joined",          "SmoothCut"};
     std::string text = "#version 330 core\n";
     const bool isCrowd = (kind & ProgramKind::CapCrowd) == ProgramKind::CapCrowd;
     if (isCrowd)
         kind &= ~std::uint32_t{ProgramKind::CapColour};
     const bool isFolded = (kind & ProgramKind::CapFolded) == ProgramKind::CapFolded;
     if (isFolded)
-        kind &= ~std::uint32_t{ProgramKind::StepsLater};
+        kind &= ~std::uint32_t{ProgramKind::TellsPlane};
     const bool isBordered = (kind & ProgramKind::Bordered) == ProgramKind::Bordered;
     if (isBordered)
         kind &= ~std::uint32_t{ProgramKind::FaceDepths};
     const bool isParted = (kind & ProgramKind::Parted) == ProgramKind::Parted;
     if (isParted)
         kind &= ~std::uint32_t{ProgramKind::Joined};
-    const bool awaitsSteps = (kind & ProgramKind::AwaitsSteps) == ProgramKind::AwaitsSteps;
-    if (awaitsSteps)
-        kind &= ~std::uint32_t{ProgramKind::AwaitsSteps};
     const bool isBand = (kind & ProgramKind::Band) == ProgramKind::Band;
     if (isBand)
         kind &= ~std::uint32_t{ProgramKind::Band};
@@ -84,8 +81,6 @@ std::string GetShaderStart(std::uint32_t kind)
         define("Parted", 1);
     if (isBordered)
         define("Bordered", 1);
-    if (awaitsSteps)
-        define("AwaitsSteps", 1);
     if (isBand)
         define("Band", 1);
     if (isHead)
@@ -235,9 +230,9 @@ std::string GetFragmentShader(std::uint32_t kind, const LightKind& light)
     if (light.passesRods)
         text += "#define PassesRods\n";
     text += "in OnePoint point;\n";
-    if (kind & ProgramKind::StepsLater)
+    if (kind & ProgramKind::TellsPlane)
         text += Glsl::NormalPacking;
-    text += std::string(Glsl::Cut) + Glsl::End + Glsl::Face;
+    text += std::string(Glsl::Cut) + Glsl::Face;
     if (kind & ProgramKind::Symbols)
         text += GetSymbolText();
     text += std::string(Glsl::Pixel) + Glsl::Line + Glsl::Light + Glsl::Solid;

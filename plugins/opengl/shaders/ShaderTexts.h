@@ -36,20 +36,18 @@ struct ProgramKind
         PointColours = 16777216, ///< of lines: each point has its own
         FaceDepths = 33554432,   ///< with Outline: it knows what lies before it …
         BehindFaces = 67108864,  ///< … and only what is hidden shows
-        UnderFaces = 134217728,  ///< lines: faces hide them, though these stepped back
+        UnderFaces = 134217728,  ///< lines: they ask the planes of faces
         OnFaces = 268435456,     ///< marks, letters, pictures, wide lines: what bears them covers no part of them
-        StepsLater = 536870912,  ///< surfaces tell how far they will step back; all else doesn't
+        TellsPlane = 536870912,  ///< surfaces tell their planes; all else tells none
         Joined = 1073741824,     ///< with Pen and Pieces: each pixel is seen through one stretch of a line
         SmoothCut = 2147483648,  ///< surfaces: each sample of a pixel is cut off by itself
 
         CapCrowd = CapCount | CapColour,    ///< closed bodies where they are many, see OrderBits
-        CapFolded = CapColour | StepsLater, ///< … where the surfaces of some are folded
-        AwaitsSteps =
-            StepsLater | BehindFaces, ///< what lies on surfaces that step back later: it comes nearer by as much
-        LitLine = Lit | PointColours, ///< as a thin rod
-        SortedLine = LitLine | Backs, ///< … that lies well before all faces. With UnderFaces: all others
+        CapFolded = CapColour | TellsPlane, ///< … where the surfaces of some are folded
+        LitLine = Lit | PointColours,       ///< as a thin rod
+        SortedLine = LitLine | Backs,       ///< … that lies well before all faces. With UnderFaces: all others
         Band = Tinted | PointColours, ///< surfaces: the near side of a rod, which turns with the eye, and its ends
-        Head = Tinted | Joined,       ///< lines: of an arrow, see MarkTexts.cpp
+        Head = Tinted | Joined,       ///< lines: of an arrow, see MarkHead.glsl
         Parted = Textured | Joined,   ///< surfaces whose picture hides in part: its opaque pixels, or the others, alone
         Bordered = Parted | FaceDepths ///< … the others but for the borders of opaque ones, or these borders
     };
@@ -95,11 +93,12 @@ constexpr int EdgeTextureUnit = 14; ///< depths of the edges of cuts, while thes
 constexpr int SumTextureUnit =
     13; ///< which solids hold the points of a cap, while it gets its colours; then which is on top. In crowds: what is known
 constexpr int DepthTextureUnit = 12; ///< of all faces, for their outlines
-constexpr int StepTextureUnit = 11;  ///< … and by how much they stepped back, for edges
+constexpr int GlassDepthUnit = 11;   ///< … and of glass, for marks
 constexpr int RodTextureUnit = 10;   ///< colours of Picture::OpenRods …
 constexpr int RodDepthUnit = 16;     ///< … and their depths
-constexpr int FirstMapUnit = 17;     ///< what lights see, see ShadowOverlay
-constexpr int ShadowBlockPlace = 1;  ///< … and where that lies, beside the view's block
+constexpr int PlaneTextureUnit = 40;
+constexpr int FirstMapUnit = 17;    ///< what lights see, see ShadowOverlay
+constexpr int ShadowBlockPlace = 1; ///< … and where that lies, beside the view's block
 
 // What texts of others begin with: names for the kind and the view's block of uniforms. The second one defines
 // IsCutOff(vec3), for a place in the eye's frame; its sampler is called `cuts`. The third one IsUnderFace(float) of UnderFaces:

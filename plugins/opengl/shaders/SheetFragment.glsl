@@ -283,9 +283,6 @@ void main()
     if (IsBehindFace(gl_FragCoord.z) || (liesInPlane && IsUnderFace(0.05))) // or it would shine through thin sheets
         discard;
 #endif
-#ifdef AwaitsSteps
-    gl_FragDepth = ComeBeforeSteps(gl_FragCoord.z);
-#endif
     if ((point.kind == Letter || point.kind == StrokeLetter) && point.middle.y > 0) {
         result = vec4(point.colour.rgb, max(point.colour.a, leastOpacity) * GetInk(int(point.before), toPixels, reach));
         if (result.a == 0)

@@ -53,8 +53,7 @@ std::string GetSheetVertexShader(std::uint32_t viewKind)
 
 std::string GetSheetFragmentShader(std::uint32_t viewKind)
 {
-    return GetStart(viewKind) + Glsl::SheetPoint + Glsl::Cut + Glsl::End + Glsl::Face + GetSymbolText() +
-           Glsl::SheetFragment;
+    return GetStart(viewKind) + Glsl::SheetPoint + Glsl::Cut + Glsl::Face + GetSymbolText() + Glsl::SheetFragment;
 }
 
 } // namespace QRTInternal

@@ -159,9 +159,9 @@ SheetPainter::KnownProgram SheetPainter::MakeProgram(std::uint32_t viewKind)
     known.leastOpacity = program.GetPlace("leastOpacity");
     known.smallestReadable = program.GetPlace("smallestReadable");
     known.textHeights = program.GetPlace("textHeights");
-    known.stepBack = program.GetPlace("stepBack");
+    known.facePlace = program.GetPlace("facePlace");
     glUniform1i(program.GetPlace("faceDepths"), DepthTextureUnit);
-    glUniform1i(program.GetPlace("steps"), StepTextureUnit);
+    glUniform1i(program.GetPlace("facePlanes"), PlaneTextureUnit);
     std::vector<GLint> rows;
     for (std::uint32_t symbol = 0; symbol < SymbolCount; ++symbol)
         std::ranges::copy(GetSymbol(symbol), std::back_inserter(rows));
@@ -198,7 +198,7 @@ void SheetPainter::DrawInDepth(const SheetKept::Range& range)
         glDepthMask(GL_FALSE);
         DrawRange(plane);
         glDepthMask(GL_TRUE);
-        glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE); // the second one holds the steps of faces
+        glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE); // the second one tells of faces
         glEnable(GL_POLYGON_OFFSET_FILL);
         glPolygonOffset(1, 2);
         DrawRange(plane);
@@ -220,8 +220,8 @@ void SheetPainter::DrawInDepth(const SheetKept::Range& range)
 
 void SheetPainter::DrawPart(std::uint32_t part, std::uint32_t viewKind)
 {
-    const std::optional<std::array<float, 4>> stepUnderLines = _painter.GetStepUnderLines();
-    const std::uint32_t kind = stepUnderLines ? viewKind | ProgramKind::UnderFaces | ProgramKind::OnFaces : viewKind;
+    const std::optional<std::array<float, 3>> facePlace = _painter.GetFacePlace();
+    const std::uint32_t kind = facePlace ? viewKind | ProgramKind::UnderFaces | ProgramKind::OnFaces : viewKind;
     const KnownProgram& program = _programs.Get(kind, [=] { return MakeProgram(kind); });
     if (!program.program.GetName())
         return;
@@ -241,8 +241,8 @@ void SheetPainter::DrawPart(std::uint32_t part, std::uint32_t viewKind)
     glUniform1f(program.leastOpacity, blends ? 0 : 1);
     glUniform1f(program.smallestReadable, _smallestReadable);
     glUniform1fv(program.textHeights, ScreenSizes, kept.textHeights.data());
-    if (stepUnderLines)
-        glUniform4fv(program.stepBack, 1, stepUnderLines->data());
+    if (facePlace)
+        glUniform3fv(program.facePlace, 1, facePlace->data());
     for (int unit = 0; unit < BufferCount; ++unit) {
         glActiveTexture(GL_TEXTURE0 + unit);
         glBindTexture(GL_TEXTURE_BUFFER, textures[unit]);

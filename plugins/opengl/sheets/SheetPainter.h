@@ -83,7 +83,7 @@ private:
     struct KnownProgram
     {
         Program program;
-        GLint page, leastOpacity, smallestReadable, textHeights, stepBack;
+        GLint page, leastOpacity, smallestReadable, textHeights, facePlace;
     };
     enum TextureUnit : GLint {
         Records,

@@ -121,7 +121,7 @@ void PassDrawing::BeginView(const WayToEye& sceneToEye, const float projection[1
     _caps.clear();
     _closedCuts.clear();
     _fences.clear();
-    _isSilent = _isNearer = _hasSteps = _hasCaps = _hasOwnDepths = _areMarksDrawn = false;
+    _isSilent = _isNearer = _hasPlanes = _hasCaps = _hasOwnDepths = _areMarksDrawn = false;
     _painter.ShowMarks(CallDrawer::Marks::WithAll);
     _viewChanged = true;
     glViewport(whole.x, whole.y, whole.width, whole.height);
@@ -198,12 +198,12 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
     const StreamState& rule = GetStreamState(stream);
     _isLit = rule.isLit;
     const bool isHighlight = stream == QRTHighlightedInDepth || stream == QRTFurtiveInDepth;
-    _painter.SetSteps(isHighlight                               ? CallDrawer::Steps::Over
-                      : _stepsLater && stream == QRTTransparent ? CallDrawer::Steps::Ahead
-                                                                : CallDrawer::Steps::AtOnce);
+    _painter.SetSurfaces(isHighlight                                ? CallDrawer::Surfaces::InPlace
+                         : _tellsPlanes && stream == QRTTransparent ? CallDrawer::Surfaces::Ahead
+                                                                    : CallDrawer::Surfaces::Offset);
     _painter.KeepOrder(rule.keepsOrder);
     _painter.PutHighlightsLast(stream == QRTHiddenEdges);
-    _painter.HideByPictures(stream == QRTTransparent ? _pictures : CallDrawer::Pictures::Whole, _hasSteps);
+    _painter.HideByPictures(stream == QRTTransparent ? _pictures : CallDrawer::Pictures::Whole, _hasPlanes);
     _painter.ShadeSurfaces(stream <= QRTTransparent ? _shadowsOnSurfaces : 0);
     _painter.SetPicture(picture);
     _painter.CoverBlurredLines((stream == QRTFurtiveInDepth || stream == QRTFurtive) && picture.IsMean());
@@ -233,8 +233,10 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
         _painter.TellCapOutlines();
     if (_painter.HasCapOutlines() && (stream == QRTInDepth || (stream == QRTHiddenEdges && _marksHiddenCaps))) {
         FadeEdges(picture);
-        StepBack(picture, quad);
+        BeginLines(picture, quad, stream == QRTInDepth);
         UpdateView();
+        if (stream == QRTInDepth)
+            _painter.HideUnderFaces(_faceDepths ? _faceDepths : picture.CopyDepths(quad), false, _hasCaps, false);
         _painter.DrawCapOutlines(stream == QRTHiddenEdges, AreCapLinesBlack());
     }
 }
@@ -279,12 +281,19 @@ void PassDrawing::LeaveDepths()
 void PassDrawing::HideUnderFaces(Picture& picture, ScreenQuad& quad, bool areAmongEdges)
 {
     if (!std::exchange(_knowsFaces, true))
-        _painter.HideUnderFaces(_areFacesKept                                               ? picture.GetFaces()
-                                : _stream == QRTInDepth && (_hasSteps || ShowsLinesAlone()) ? _faceDepths
-                                                                                            : picture.CopyDepths(quad),
-                                areAmongEdges, !_hasSteps, _hasCaps, picture.AreEndsOpen() ? picture.GetSteps() : 0);
-    if (AwaitsSteps(picture))
-        _painter.AwaitSteps(picture.GetSteps());
+        _painter.HideUnderFaces(_areFacesKept                                                ? picture.GetFaces()
+                                : _stream == QRTInDepth && (_hasPlanes || ShowsLinesAlone()) ? _faceDepths
+                                                                                             : picture.CopyDepths(quad),
+                                areAmongEdges, _hasCaps && _hasPlanes, picture.AreLinesApart());
+}
+
+void PassDrawing::ShowUnderFaces(Picture& picture)
+{
+    const GLuint faces = picture.GetFaces();
+    if (!faces)
+        return;
+    _painter.HideUnderFaces(faces, false, _hasCaps, false, true);
+    _state.SetDepthFunc(GL_ALWAYS);
 }
 
 void PassDrawing::CoverWideLines(Picture& picture, ScreenQuad& quad)
@@ -299,44 +308,43 @@ void PassDrawing::PutMarksOnFaces(Picture& picture, ScreenQuad& quad)
         CoverWideLines(picture, quad);
 }
 
-void PassDrawing::NoteSteps(Picture& picture, ScreenQuad& quad, CrowdedEdges& edges, bool isOverOthers)
+void PassDrawing::BeginPlanes(Picture& picture, ScreenQuad& quad, CrowdedEdges& edges, bool isOverOthers)
 {
-    _painter.HideBodyLines(_stepsLater ? &picture : nullptr, &quad, _widthOfFading > 0 ? &edges : nullptr);
-    if (!_stepsLater || _notesSteps)
+    _painter.HideBodyLines(_tellsPlanes ? &picture : nullptr, &quad, _widthOfFading > 0 ? &edges : nullptr);
+    if (!_tellsPlanes || _recordsPlanes)
         return;
     _painter.Flush();
     CountOwnEdges(); // rods use all of the stencil
-    if (!_hasSteps)
-        _stepsLater = _hasSteps = picture.BeginSteps(quad, isOverOthers);
-    if (!_stepsLater)
-        return _painter.SetSteps(CallDrawer::Steps::AtOnce);
-    Picture::NoteSteps(true);
-    _notesSteps = true;
-    _painter.SetSteps(CallDrawer::Steps::Later);
+    if (!_hasPlanes)
+        _tellsPlanes = _hasPlanes = picture.BeginPlanes(quad, isOverOthers);
+    if (!_tellsPlanes)
+        return _painter.SetSurfaces(CallDrawer::Surfaces::Offset);
+    Picture::RecordPlanes(true);
+    _recordsPlanes = true;
+    _painter.SetSurfaces(CallDrawer::Surfaces::TellPlanes);
 }
 
 void PassDrawing::DrawKept(KeptScene& scene, Picture& picture, ScreenQuad& quad)
 {
-    if (_stepsLater && scene.HasSteps() && !_hasSteps)
-        _hasSteps = picture.BeginSteps(quad);
-    if (_hasSteps)
-        Picture::NoteSteps(true);
-    scene.Draw(picture, _hasSteps);
+    if (_tellsPlanes && scene.HasPlanes() && !_hasPlanes)
+        _hasPlanes = picture.BeginPlanes(quad);
+    if (_hasPlanes)
+        Picture::RecordPlanes(true);
+    scene.Draw(picture);
     _hasCaps = true; // perhaps
-    if (_hasSteps)
-        Picture::NoteSteps(false);
+    if (_hasPlanes)
+        Picture::RecordPlanes(false);
 }
 
-void PassDrawing::StepBack(Picture& picture, ScreenQuad& quad, bool forEdges)
+void PassDrawing::BeginLines(Picture& picture, ScreenQuad& quad, bool forEdges)
 {
     _painter.Flush();
-    if ((forEdges && AwaitsSteps(picture)) || (_hasOwnDepths && !_hasSteps)) // those of others may wait longer
+    if (_hasOwnDepths && !_hasPlanes) // those of others may wait longer
         return;
-    const bool opensEnds = forEdges && !_view.IsPerspective(); // there a dome hides its foot
-    if (const GLuint depths = picture.StepBack(quad, opensEnds ? LineDepths::GetPixel(_view) : 0))
+    if (const GLuint depths = picture.BeginLines(quad, forEdges && _stream == QRTInDepth))
         _faceDepths = depths;
     if (_stream == QRTInDepth)
-        _painter.SetSteps(CallDrawer::Steps::AtOnce);
+        _painter.SetSurfaces(CallDrawer::Surfaces::Offset);
 }
 
 /// They know how near the glass is, to stand on it as on faces. Where both lie in one place they come first, as lines do.
@@ -359,15 +367,15 @@ void PassDrawing::DrawMarksUnderGlass(Picture& picture, ScreenQuad& quad, const 
         BeginStream(QRTInDepth, false, picture, quad);
         _painter.StandOnFaces(picture.CopyDepths(quad));
         _painter.StandOnGlass(glass);
-        if (_hasSteps) { // faces behind them have yet to step back
-            Picture::NoteSteps(true);
-            _notesSteps = true;
-            _painter.SetSteps(CallDrawer::Steps::Later);
+        if (_hasPlanes) { // faces behind them go on telling theirs
+            Picture::RecordPlanes(true);
+            _recordsPlanes = true;
+            _painter.SetSurfaces(CallDrawer::Surfaces::TellPlanes);
         }
         drawMarks();
         EndStream();
         picture.KeepFaces();
-        picture.CloseEnds(quad);
+        picture.EndStream(quad);
         _painter.ShowMarks(CallDrawer::Marks::WithAll);
     }
     _areMarksDrawn = glass != 0;
@@ -406,9 +414,9 @@ void PassDrawing::DrawHighlightsUnderGlass(Picture& picture, ScreenQuad& quad,
 void PassDrawing::DrawGlassAsOne(const std::function<void()>& drawGlass, bool hasLeaves)
 {
     if (_pictures == CallDrawer::Pictures::Parted) {
-        _painter.HideByPictures(CallDrawer::Pictures::First, _hasSteps);
+        _painter.HideByPictures(CallDrawer::Pictures::First, _hasPlanes);
         drawGlass();
-        _painter.HideByPictures(CallDrawer::Pictures::Rest, _hasSteps);
+        _painter.HideByPictures(CallDrawer::Pictures::Rest, _hasPlanes);
     }
     if (hasLeaves) // which have no pictures
         _painter.ExpectGlass(true);
@@ -418,21 +426,13 @@ void PassDrawing::DrawGlassAsOne(const std::function<void()>& drawGlass, bool ha
     }
     _painter.ShowSide(0);
     if (_painter.AwaitsBorders()) {
-        _painter.HideByPictures(CallDrawer::Pictures::Borders, _hasSteps);
+        _painter.HideByPictures(CallDrawer::Pictures::Borders, _hasPlanes);
         drawGlass();
     }
     if (_painter.AwaitsHiding()) {
-        _painter.HideByPictures(CallDrawer::Pictures::Hiding, _hasSteps);
+        _painter.HideByPictures(CallDrawer::Pictures::Hiding, _hasPlanes);
         drawGlass();
     }
-}
-
-/// Where lines are all that shows few pixels ask for steps: those of the whole picture wait for something else that needs them.
-/// Lines that one sees through come before any face steps back.
-bool PassDrawing::AwaitsSteps(const Picture& picture) const
-{
-    return _hasSteps && (_stream == QRTTransparent || (ShowsLinesAlone() && _stream == QRTInDepth)) &&
-           picture.AreStepsDue() && !picture.GetSamples();
 }
 
 void PassDrawing::FadeEdges(Picture& picture)
@@ -514,8 +514,6 @@ void PassDrawing::BeginList(const StreamPlan& plan, Picture& picture, ScreenQuad
         ShowPicturesAlone(true);
     _painter.SetFilling(GL_FILL);
     _painter.PutWiresOnFaces(plan.areWiresOnFaces);
-    if (plan.edgeWidth > 0)
-        _state.SetWidestEdge(plan.edgeWidth);
     for (int i = 0; i < static_cast<int>(StreamStep::Count); ++i)
         if (const auto step = static_cast<StreamStep>(i); plan.Has(step))
             Do(step, picture, quad, edges);
@@ -527,19 +525,18 @@ void PassDrawing::Do(StreamStep step, Picture& picture, ScreenQuad& quad, Crowde
 {
     using enum StreamStep;
     switch (step) {
-    case RecordOffsets:
-    case RecordOwnOffsets:
-        return NoteSteps(picture, quad, edges, step == RecordOwnOffsets);
-    case OffsetFaces:
-    case OffsetFacesForEdges:
-        return StepBack(picture, quad, step == OffsetFacesForEdges);
+    case RecordPlanes:
+    case RecordOwnPlanes:
+        return BeginPlanes(picture, quad, edges, step == RecordOwnPlanes);
+    case CopyFaces:
+    case SeparateLines:
+        return BeginLines(picture, quad, step == SeparateLines);
     case ClearDepth:
         return ForgetDepths();
     case TestLines:
     case TestLinesAmongEdges:
         return HideUnderFaces(picture, quad, step == TestLinesAmongEdges);
     case TakeFaces:
-    case TestWideLines:
         return CoverWideLines(picture, quad);
     case TestMarks:
         return PutMarksOnFaces(picture, quad);
@@ -547,16 +544,20 @@ void PassDrawing::Do(StreamStep step, Picture& picture, ScreenQuad& quad, Crowde
         if (!_areFacesKept)
             picture.KeepFaces();
         return;
+    case TestHiddenLines:
+        return ShowUnderFaces(picture);
     case FadeCrowds:
         return FadeEdges(picture);
     case FreezeDepth:
         return LeaveDepths();
     case TestOverlay:
         return StandOnFaces(picture, quad);
-    case TestThinHighlights: // as faces lay before they went back
-        if (const GLuint faces = picture.GetFaces())
-            _painter.HideUnderFaces(faces, true, false, false, 0);
+    case TestThinHighlights: {
+        const GLuint kept = picture.GetFaces();
+        if (const GLuint faces = kept ? kept : picture.CopyDepths(quad))
+            _painter.HideUnderFaces(faces, true, false, false);
         return;
+    }
     case Count:
         return;
     }
@@ -584,8 +585,8 @@ void PassDrawing::EndStream()
         _painter.DrawCapOutlines(false, false); // before those of glass, which are as near
         _painter.ForgetCapOutlines();
     }
-    if (std::exchange(_notesSteps, false))
-        Picture::NoteSteps(false);
+    if (std::exchange(_recordsPlanes, false))
+        Picture::RecordPlanes(false);
 }
 
 void PassDrawing::SetBlend(bool on)

@@ -106,11 +106,11 @@ public:
     void HideByPictures(CallDrawer::Pictures pictures) { _pictures = pictures; } ///< in streams that begin now
     void KeepGlare(bool on) { _keepsGlare = on; }                     ///< of surfaces, until shadows lie on them
     void ShadeSurfaces(int shadows) { _shadowsOnSurfaces = shadows; } ///< in streams that begin now; see Painter
-    // Whether surfaces of the scene step back together, before something lies on them; see Picture. Or at once, each for itself
-    void StepLater(bool on) { _stepsLater = on; } ///< in this view
-    /// The same for what lies on them. For edges that hide under faces, depths are open until the stream ends: see Picture.
-    void StepBack(Picture& picture, ScreenQuad& quad, bool forEdges = false);
-    /// Its surfaces step back once more, together with those that come.
+    /// Surfaces of the scene, in this view: lines ask them. See Picture.
+    void TellPlanes(bool on) { _tellsPlanes = on; }
+    /// What comes may lie on them. Edges that hide under faces have depths of their own until the stream ends.
+    void BeginLines(Picture& picture, ScreenQuad& quad, bool forEdges = false);
+    /// With the planes of its surfaces.
     void DrawKept(KeptScene& scene, Picture& picture, ScreenQuad& quad);
     int GetStream() const { return _stream; }
     void ForgetDepths();         ///< in the part of the picture that the view shows
@@ -181,8 +181,9 @@ public:
 
 private:
     void Do(StreamStep step, Picture& picture, ScreenQuad& quad, CrowdedEdges& edges);
-    void NoteSteps(Picture& picture, ScreenQuad& quad, CrowdedEdges& edges, bool isOverOthers);
+    void BeginPlanes(Picture& picture, ScreenQuad& quad, CrowdedEdges& edges, bool isOverOthers);
     void HideUnderFaces(Picture& picture, ScreenQuad& quad, bool areAmongEdges);
+    void ShowUnderFaces(Picture& picture);
     void CoverWideLines(Picture& picture, ScreenQuad& quad);
     void PutMarksOnFaces(Picture& picture, ScreenQuad& quad);
     void FadeEdges(Picture& picture);
@@ -204,7 +205,6 @@ private:
     bool HavePlanesChanged() const;
     Painter::CapLines GetCapLines() const; ///< of the stream
     bool ShowsLinesAlone() const { return GetCapLines() == Painter::CapLines::Alone; }
-    bool AwaitsSteps(const Picture& picture) const;
     bool AreCapLinesBlack() const { return !ShowsLinesAlone() && !_doColoursTellParts; }
     void FindCaps();
     CapPainter::Faces GetCapFaces() const; ///< of the one that is drawn now
@@ -255,10 +255,10 @@ private:
     std::size_t _leafCount = 0;
     Painter::CapLines _capLines = Painter::CapLines::None;
     bool _hasCapLinesOfHighlightsAlone = false, _areLinesAlone = false;
-    GLuint _faceDepths = 0;                                           ///< a copy, for lines
-    bool _stepsLater = false, _hasSteps = false, _notesSteps = false; ///< surfaces do so now
-    bool _hasOwnDepths = false;                                       ///< what others drew is forgotten
-    bool _hasCaps = false;                                            ///< the view, perhaps
+    GLuint _faceDepths = 0;                                                ///< a copy, for lines
+    bool _tellsPlanes = false, _hasPlanes = false, _recordsPlanes = false; ///< surfaces do so now
+    bool _hasOwnDepths = false;                                            ///< what others drew is forgotten
+    bool _hasCaps = false;                                                 ///< the view, perhaps
     CallDrawer::Pictures _pictures = CallDrawer::Pictures::Whole;
     int _shadowsOnSurfaces = 0;
     bool _isLit = false, _lighting = true, _doColoursTellParts = false, _isSilent = false, _isNearer = false;

@@ -1,7 +1,6 @@
 #include "opengl/streams/QRTGLStateMachine.h"
 
 #include "opengl/batches/Painter.h"
-#include "opengl/shaders/LineDepths.h"
 
 #include <algorithm>
 #include <cstring>
@@ -160,7 +159,8 @@ std::uint8_t QRTGLStateMachine::ApplyModification(int index)
         break;
     case Blending:
         Switch(GL_BLEND, value);
-        glDisablei(GL_BLEND, 1); // what faces tell there is no colour, see Picture::NoteSteps
+        for (const GLuint told : {1u, 2u})
+            glDisablei(GL_BLEND, told); // what faces tell there is no colour, see Picture::RecordPlanes
         break;
     case DepthTest:
         Switch(GL_DEPTH_TEST, value);
@@ -218,7 +218,8 @@ std::uint8_t QRTGLStateMachine::ApplyModification4(int index)
     if (values[0].applied == Unset)
         return 0;
     glColorMask(values[0].applied != 0, values[1].applied != 0, values[2].applied != 0, values[3].applied != 0);
-    glColorMaski(1, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE); // faces that only hide step back too, see Picture::NoteSteps
+    for (const GLuint told : {1u, 2u}) // faces that only hide tell their planes too, see Picture::RecordPlanes
+        glColorMaski(told, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
     return 0;
 }
 
@@ -244,22 +245,12 @@ void QRTGLStateMachine::ReplaceOffset(std::optional<Offset> offset)
     ApplyOffset();
 }
 
-void QRTGLStateMachine::SetWidestEdge(float pixels)
-{
-    if (pixels == _widestEdge)
-        return;
-    _widestEdge = pixels;
-    ApplyOffset();
-}
-
-/// Steep surfaces would cover half of the edges that they end with, so all step back by what they rise under an edge. What
-/// lies close behind them shows beside the edge then: no further than is needed.
+/// What is painted on the ground lies behind all that stands on it. Shadows ask for an offset of their own.
 void QRTGLStateMachine::ApplyOffset()
 {
-    const float factor = std::clamp(_widestEdge * LineDepths::RiseUnderLines, 0.5f, 2.f);
-    const std::uint32_t kind = _one[PolygonOffset].applied;
-    const auto usual = static_cast<float>(kind == Unset ? 0 : kind);
-    const Offset offset = _replacedOffset.value_or(Offset{factor * usual, usual});
+    constexpr std::uint32_t BehindSurfaces = 2;
+    const float usual = _one[PolygonOffset].applied == BehindSurfaces ? 1.f : 0.f;
+    const Offset offset = _replacedOffset.value_or(Offset{usual, usual});
     _painter.SetPolygonOffset(offset.factor, offset.units);
 }
 

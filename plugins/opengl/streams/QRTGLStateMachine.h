@@ -39,7 +39,6 @@ public:
         float factor, units;
     };
     void ReplaceOffset(std::optional<Offset> offset);
-    void SetWidestEdge(float pixels); ///< that lies on the surfaces
 
 private:
     struct Kept
@@ -53,7 +52,6 @@ private:
     std::vector<Kept> _kept;
     unsigned _planeChanges = 0;
     std::optional<Offset> _replacedOffset;
-    float _widestEdge = 1;
 };
 
 } // namespace QRTInternal

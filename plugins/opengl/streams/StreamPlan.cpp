@@ -27,10 +27,10 @@ constexpr StreamState States[] = {
     {QRTFlat, false, true, true, false, false},
 };
 
-constexpr const char* StepNames[] = {"TakeFaces",           "RecordOffsets", "RecordOwnOffsets",  "OffsetFaces",
-                                     "OffsetFacesForEdges", "ClearDepth",    "TestLines",         "TestLinesAmongEdges",
-                                     "TestWideLines",       "TestMarks",     "KeepFaces",         "FadeCrowds",
-                                     "FreezeDepth",         "TestOverlay",   "TestThinHighlights"};
+constexpr const char* StepNames[] = {"TakeFaces",     "RecordPlanes", "RecordOwnPlanes",   "CopyFaces",
+                                     "SeparateLines", "ClearDepth",   "TestLines",         "TestLinesAmongEdges",
+                                     "TestMarks",     "KeepFaces",    "TestHiddenLines",   "FadeCrowds",
+                                     "FreezeDepth",   "TestOverlay",  "TestThinHighlights"};
 static_assert(std::size(StepNames) == static_cast<std::size_t>(StreamStep::Count));
 
 } // namespace
@@ -59,41 +59,33 @@ StreamPlan MakeStreamPlan(const ViewFacts& view, const StreamContent& content, i
     if (view.drawsMarksAlone)
         return plan;
 
-    constexpr float Outline = 2.2f; // steps aside by half a pixel, onto round faces that touch its own
-    const bool hasOutlines = view.isMain && view.mode & (HidingFaces | Outlines);
-    plan.edgeWidth = hasOutlines ? std::max(content.widestThinLine, Outline) : content.widestThinLine;
     plan.clampsDepth = stream == QRTFurtiveInDepth || stream == QRTFurtive || view.isOverPicture;
 
     const bool coversWideLines = isLines && content.coversWideLines;
     const bool testsLines = (isLines || (isGlass && view.purpose == QRTDrawRender::Picture)) && hasContent &&
-                            hasFaces && !content.coversWideLines && !(view.mode & HiddenEdges);
-    const bool testsWideLines = isLines && hasContent && hasFaces && content.widestLine > Look::Wide;
-    const bool testsMarks = isLines && hasFaces && view.hasMarks;
+                            hasFaces && !content.coversWideLines;
     add(StreamStep::TakeFaces, coversWideLines);
     if (hasContent && view.is3D) {
         if (stream == QRTSolids || stream == QRTSurfaces)
-            add(view.isOverOthers ? StreamStep::RecordOwnOffsets : StreamStep::RecordOffsets);
+            add(view.isOverOthers ? StreamStep::RecordOwnPlanes : StreamStep::RecordPlanes);
         else if (stream >= QRTInDepth && isInDepth)
-            add(testsLines ? StreamStep::OffsetFacesForEdges : StreamStep::OffsetFaces);
+            add(testsLines ? StreamStep::SeparateLines : StreamStep::CopyFaces);
     }
     if (coversWideLines) {
         add(StreamStep::ClearDepth);
     } else {
         if (testsLines)
             add(view.mode & Edges ? StreamStep::TestLinesAmongEdges : StreamStep::TestLines);
-        else if (testsWideLines) // dashes show where others are hidden
-            add(StreamStep::TestWideLines);
         else
-            add(StreamStep::TestMarks, testsMarks);
-        add(StreamStep::KeepFaces, testsWideLines || testsMarks || (isLines && testsLines));
+            add(StreamStep::TestMarks, isLines && hasFaces && view.hasMarks);
+        add(StreamStep::KeepFaces, isLines && hasFaces && (testsLines || view.hasMarks));
     }
+    add(StreamStep::TestHiddenLines, stream == QRTHiddenEdges);
     add(StreamStep::FadeCrowds, isLines && hasContent);
     add(StreamStep::FreezeDepth, content.leavesDepth);
-    const bool isHighlight = stream == QRTHighlightedInDepth;
-    if ((isHighlight || stream == QRTFurtiveInDepth) && (content.widestLine > Look::Wide || view.isBlurred))
-        add(StreamStep::TestOverlay);
-    else
-        add(StreamStep::TestThinHighlights, isHighlight);
+    if (stream == QRTHighlightedInDepth || stream == QRTFurtiveInDepth)
+        add(content.widestLine > Look::Wide || view.isBlurred ? StreamStep::TestOverlay
+                                                              : StreamStep::TestThinHighlights);
     return plan;
 }
 

@@ -18,20 +18,19 @@ struct StreamState
 };
 const StreamState& GetStreamState(int stream);
 
-/// What comes before the shapes of a stream, in this order. Faces go back behind their edges once all of them are there: see
-/// LineDepths.
+/// What comes before the shapes of a stream, in this order. Lines ask the planes of faces once all of these are there: see LineDepths.
 enum class StreamStep {
-    TakeFaces,           ///< wide lines and marks stand on faces as these lie now
-    RecordOffsets,       ///< surfaces tell how far they will go back …
-    RecordOwnOffsets,    ///< … and those of other views have gone
-    OffsetFaces,         ///< they go back …
-    OffsetFacesForEdges, ///< … and let edges through where steep ones end
+    TakeFaces,       ///< wide lines and marks stand on faces as these lie now
+    RecordPlanes,    ///< surfaces tell in which plane each pixel lies …
+    RecordOwnPlanes, ///< … and no shadow falls on those of other views
+    CopyFaces,       ///< what comes asks their depths as they are now …
+    SeparateLines,   ///< … and begins with a depth of its own: that only tells which line is in front
     ClearDepth,
     TestLines,           ///< lines ask in each pixel whether faces hide them …
     TestLinesAmongEdges, ///< … and outlines fill what edges lack
-    TestWideLines,       ///< … or wide ones and marks do, by their middle
-    TestMarks,           ///< … or marks alone
+    TestMarks,           ///< … or marks do
     KeepFaces,           ///< for highlights, and all that comes over the finished picture
+    TestHiddenLines,     ///< of these only what faces hide shows
     FadeCrowds,          ///< thin lines grow faint where they crowd
     FreezeDepth,         ///< lines leave it as it is: highlighted ones cover others then
     TestOverlay,         ///< wide lines and marks ask the faces that were kept …
@@ -58,7 +57,7 @@ struct ViewFacts
 struct StreamContent
 {
     bool isEmpty = false;
-    float widestLine = 1, widestThinLine = 1; ///< pixels. For wide ones no face goes back
+    float widestLine = 1; ///< pixels
     bool coversWideLines = false, leavesDepth = false;
 };
 
@@ -69,7 +68,6 @@ struct StreamPlan
     bool showsPicturesAlone = false; ///< of glass, where they are opaque
     bool areWiresOnFaces = false;    ///< else they go back with these
     bool clampsDepth = false;        ///< it may reach out of the space that the picture below shows
-    float edgeWidth = 0;             ///< for which faces go back. 0: as before
     std::uint32_t steps = 0;         ///< a bit for each
 
     bool Has(StreamStep step) const { return steps >> static_cast<int>(step) & 1; }

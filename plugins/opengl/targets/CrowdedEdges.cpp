@@ -261,12 +261,13 @@ void main()
 const char* const RodText = R"(
 uniform sampler2D crowds, below;         // without rods: the picture, or its depths
 uniform sampler2D depths;                // with them
-uniform vec3 offset;                     // see Painter::SetPolygonOffset, and the most
 layout(location = 0) out vec4 result;
+layout(location = 2) out vec2 facePlane;
 layout(location = 1) out vec4 later;     // as faces tell it, see NormalPackingText; or see Picture::OpenRods
 
 void main()
 {
+    facePlane = vec2(0);
     ivec2 here = ivec2(gl_FragCoord.xy);
     float lost = texture(crowds, gl_FragCoord.xy / (vec2(textureSize(crowds, 0)) * float(CellSize * pixel))).r;
 #ifdef Uncover
@@ -290,15 +291,9 @@ void main()
     later = vec4(texelFetch(below, here, 0).r, lost > Clear ? 0 : rods, 0, 1);
     gl_FragDepth = texelFetch(depths, here, 0).r;
 #elif defined(Uncover)
-    ivec2 end = textureSize(below, 0) - 1;
-    float face = texelFetch(below, here, 0).r, rise = 0;
-    for (int i = 0; i < 2; ++i) {        // a face goes on at one side at least
-        ivec2 way = ivec2(1 - i, i);
-        float before = texelFetch(below, max(here - way, ivec2(0)), 0).r, after = texelFetch(below, min(here + way, end), 0).r;
-        rise = max(rise, min(abs(face - before), abs(after - face)));
-    }
+    float face = texelFetch(below, here, 0).r;
     gl_FragDepth = face;
-    later = vec4(face < 1 ? min(offset.x * rise + offset.y, offset.z) : 0, 0, face, 1);
+    later = vec4(0, 0, face, 1);
 #else
     result = vec4(texelFetch(below, here, 0).rgb, lost);
 #endif
@@ -502,8 +497,7 @@ void CrowdedEdges::KeepRods(const Programs& programs, const Lines& rods, GLuint 
     glDisable(GL_DEPTH_TEST);
 }
 
-void CrowdedEdges::EndRods(const Lines& rods, GLuint below, GLuint depths, const std::array<float, 3>& offset,
-                           GLuint frame, GLuint kept)
+void CrowdedEdges::EndRods(const Lines& rods, GLuint below, GLuint depths, GLuint frame, GLuint kept)
 {
     glDisable(GL_STENCIL_TEST);
     const Programs& programs = Count(rods, true);
@@ -523,6 +517,7 @@ void CrowdedEdges::EndRods(const Lines& rods, GLuint below, GLuint depths, const
         glStencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
         glEnablei(GL_BLEND, 0);
         glColorMaski(1, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+        glColorMaski(2, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
         DrawTiles(programs.fade, rods, below, 0);
 
         glDisable(GL_BLEND);
@@ -530,8 +525,8 @@ void CrowdedEdges::EndRods(const Lines& rods, GLuint below, GLuint depths, const
         glDepthFunc(GL_ALWAYS);
         glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
         glColorMaski(1, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+        glColorMaski(2, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
         glUseProgram(programs.uncover.GetName());
-        glUniform3fv(programs.uncover.GetPlace("offset"), 1, offset.data());
         DrawTiles(programs.uncover, rods, depths, 0);
 
         glViewport(0, 0, rods.width, rods.height);
@@ -539,6 +534,7 @@ void CrowdedEdges::EndRods(const Lines& rods, GLuint below, GLuint depths, const
         glStencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
         glColorMaski(0, GL_FALSE, GL_FALSE, GL_FALSE, GL_TRUE);
         glColorMaski(1, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+        glColorMaski(2, GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
         glUseProgram(_opaque.GetName());
         glDrawArrays(GL_TRIANGLES, 0, 3);
         glBindVertexArray(0);

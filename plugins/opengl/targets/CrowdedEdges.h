@@ -31,10 +31,8 @@ public:
     /// Counts lines that stand for thin rods, which are drawn now. Their opacity tells the root of their width in pixels: they keep as
     /// much of their colour as they really cover. False: the stencil is taken, by more than the view's mark
     bool BeginRods();
-    /// … and what comes later shows behind them. `depths` had none of them; `offset` is that of faces, by which these step back, and the
-    /// most; `frame` has all of the picture; what Picture::OpenRods tells goes into `kept`, if there is one.
-    void EndRods(const Lines& rods, GLuint below, GLuint depths, const std::array<float, 3>& offset, GLuint frame,
-                 GLuint kept);
+    /// … and what comes later shows behind them. `depths` had none of them; `frame` has all of the picture; what Picture::OpenRods tells goes into `kept`, if there is one.
+    void EndRods(const Lines& rods, GLuint below, GLuint depths, GLuint frame, GLuint kept);
 
 private:
     struct Programs

@@ -12,27 +12,26 @@ namespace {
 // Opaque is what was drawn. At its border the colour of the background was mixed in, and gives way to what is there now.
 const char* const FragmentText = R"(
 #ifdef Samples
-uniform sampler2DMS colours, depths, steps;
+uniform sampler2DMS colours, depths, normals, rises;
 uniform int sampleNumber;
 #else
-uniform sampler2D colours, depths, steps;
+uniform sampler2D colours, depths, normals, rises;
 const int sampleNumber = 0; // the finest level
 #endif
 #define Get(picture) texelFetch(picture, ivec2(gl_FragCoord.xy), sampleNumber)
 uniform vec3 background;
-uniform float withSteps;
 layout(location = 0) out vec4 result;
 layout(location = 1) out vec4 later;
+layout(location = 2) out vec2 facePlane;
 void main()
 {
     vec4 kept = Get(colours);
     if (kept.a == 0)
         discard;
     result = vec4(kept.rgb - (1 - kept.a) * background, kept.a);
-    const float Finest = 16777216;
-    float step = withSteps * round(abs(Get(steps).r) * Finest) / Finest;
-    gl_FragDepth = Get(depths).r - step;
-    later = vec4(step, Get(steps).yzw);
+    gl_FragDepth = Get(depths).r;
+    later = Get(normals);
+    facePlane = Get(rises).xy;
 }
 )";
 
@@ -60,7 +59,7 @@ void KeptScene::Keep(const Picture& drawn, const float projection[16], const std
     _background = background;
 }
 
-void KeptScene::Draw(const Picture& into, bool withSteps)
+void KeptScene::Draw(const Picture& into)
 {
     const int samples = _picture.GetSamples();
     if (!_isKept || _picture.GetWidth() != into.GetWidth() || _picture.GetHeight() != into.GetHeight() ||
@@ -79,16 +78,18 @@ void KeptScene::Draw(const Picture& into, bool withSteps)
         glEnable(GL_DEPTH_TEST); // or no depth is written
         glDepthFunc(GL_ALWAYS);
         glEnable(GL_BLEND);
-        glDisablei(GL_BLEND, 1); // no colours
+        for (const GLuint told : {1u, 2u})
+            glDisablei(GL_BLEND, told); // no colours
         glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
         glUseProgram(program.GetName());
         glUniform1i(program.GetPlace("depths"), 1);
-        glUniform1i(program.GetPlace("steps"), 2);
-        glUniform1f(program.GetPlace("withSteps"), withSteps ? 1 : 0);
+        glUniform1i(program.GetPlace("normals"), 2);
+        glUniform1i(program.GetPlace("rises"), 3);
         glUniform3fv(program.GetPlace("background"), 1, _background.data());
         const GLenum layout = samples > 0 ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
-        const GLuint textures[] = {_picture.GetColourSamples(), _picture.GetDepthSamples(), _picture.GetSteps()};
-        for (const int unit : {2, 1, 0}) {
+        const GLuint textures[] = {_picture.GetColourSamples(), _picture.GetDepthSamples(), _picture.GetNormals(),
+                                   _picture.GetPlanes()};
+        for (const int unit : {3, 2, 1, 0}) {
             glActiveTexture(GL_TEXTURE0 + unit);
             glBindTexture(layout, textures[unit]);
         }
@@ -104,7 +105,7 @@ void KeptScene::Draw(const Picture& into, bool withSteps)
         }
         glDisable(GL_SAMPLE_MASK);
         glBindVertexArray(0);
-        for (const int unit : {2, 1, 0}) {
+        for (const int unit : {3, 2, 1, 0}) {
             glActiveTexture(GL_TEXTURE0 + unit);
             glBindTexture(layout, 0);
         }

@@ -23,9 +23,8 @@ public:
     void Delete(); ///< of the card too
     explicit operator bool() const { return _isKept; }
     const std::array<float, 16>& GetProjection() const { return _projection; } ///< for which its depths hold
-    bool HasSteps() const { return _picture.GetSteps() != 0; }                 ///< surfaces have stepped back
-    /// Over what is there. With steps, surfaces lie where they were drawn, and tell the steps to the second colour.
-    void Draw(const Picture& into, bool withSteps);
+    bool HasPlanes() const { return _picture.GetPlanes() != 0; }               ///< surfaces told their planes
+    void Draw(const Picture& into);                                            ///< over what is there
 
 private:
     bool _isKept = false;

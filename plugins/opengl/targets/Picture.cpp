@@ -74,14 +74,16 @@ bool Picture::Resize(int width, int height, int samples, bool hasGlare)
     _drawn.Delete();
     _saved.Delete();
     _plain.Delete();
+    glDeleteTextures(1, &_plainPlanes);
+    _plainPlanes = 0;
     _faces.Delete();
     _other.Delete();
     DeleteRods();
-    DeleteSteps();
+    DeletePlanes();
     glDeleteFramebuffers(1, &_coloursAlone);
     _coloursAlone = 0;
     _areFacesKept = _areSavedFacesKept = _areFacesDue = _areRodsKept = _areRodsOpen = false;
-    _areStepsDue = _areStepsKnown = _areSavedDue = _areEndsOpen = _isMean = _isSavedMean = false;
+    _arePlanesKnown = _areLinesDue = _areNormalsKnown = _areSavedDue = _areLinesApart = _isMean = _isSavedMean = false;
     if (_mean) {
         glDeleteFramebuffers(1, &_meanFrame);
         glDeleteTextures(1, &_mean);
@@ -130,7 +132,7 @@ void Picture::Save()
 {
     if (_width && (_saved.frame || _saved.Make(*this, _samples)))
         Copy(_drawn, _saved.frame, Everything);
-    _areSavedDue = _areStepsDue;
+    _areSavedDue = _areLinesDue;
     _areSavedFacesKept = _areFacesKept;
     _isSavedMean = _isMean;
 }
@@ -140,7 +142,7 @@ void Picture::Restore()
     if (!_saved.frame)
         return;
     Copy(_saved, _drawn.frame, Everything);
-    _areStepsDue = _areStepsKnown = _areSavedDue;
+    _areLinesDue = _areNormalsKnown = _areSavedDue;
     _areFacesKept = _areSavedFacesKept;
     _areRodsKept = _areRodsOpen = false;
     _isMean = _isSavedMean;
@@ -153,7 +155,7 @@ bool Picture::Take(const Picture& other)
     const bool hasRoom = fits || Resize(other._width, other._height, other._samples, other._hasGlare);
     if (hasRoom)
         Copy(other._drawn, _drawn.frame, GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-    _areStepsKnown = hasRoom && other.GetSteps() && CopySteps(other);
+    _arePlanesKnown = _areNormalsKnown = hasRoom && other.GetNormals() && CopyPlanes(other);
     other.Bind();
     return hasRoom;
 }
@@ -178,6 +180,8 @@ GLuint Picture::GetDepths() const
 
 GLuint Picture::CopyDepths(ScreenQuad& quad)
 {
+    if (_areLinesApart)
+        return _plain.depths;
     if (!_plain.frame && !_plain.Make(*this, 0)) {
         _plain.Delete();
         Bind();
@@ -185,7 +189,12 @@ GLuint Picture::CopyDepths(ScreenQuad& quad)
     }
     if (_samples) {
         BindFrame(GL_FRAMEBUFFER, _plain.frame);
-        quad.CopyFirstSamples(_drawn.depths, _width, _height);
+        if (!_plainPlanes)
+            _plainPlanes = MakeTexture(GL_RG16F, _width, _height, GL_RG, GL_FLOAT);
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT2, GL_TEXTURE_2D, _plainPlanes, 0);
+        RecordPlanes(true);
+        quad.CopyFirstSamples(_drawn.depths, GetPlanes(), _width, _height);
+        RecordPlanes(false);
         Bind();
     } else
         Copy(_drawn, _plain.frame, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
@@ -226,10 +235,10 @@ void Picture::FadeEdges(CrowdedEdges& edges, int pixel, const std::array<float, 
     Bind();
 }
 
-void Picture::FadeRods(CrowdedEdges& edges, int pixel, const std::array<float, 3>& offset)
+void Picture::FadeRods(CrowdedEdges& edges, int pixel)
 {
     const GLuint kept = _isGlassExpected && HasRoomForRods() ? _rods.frame : 0;
-    edges.EndRods(GetLines(pixel), _plain.colours, _plain.depths, offset, _drawn.frame, kept);
+    edges.EndRods(GetLines(pixel), _plain.colours, _plain.depths, _drawn.frame, kept);
 }
 
 void Picture::DeleteRods()
@@ -246,7 +255,7 @@ bool Picture::HasRoomForRods()
         const bool isMade = _rods.Make(*this, 0);
         _behindRods = MakeTexture(GL_RG32F, _width, _height, GL_RG, GL_FLOAT);
         glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT1, GL_TEXTURE_2D, _behindRods, 0);
-        NoteSteps(true);
+        RecordPlanes(true);
         if (!isMade || glCheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE) {
             DeleteRods();
             return false;
@@ -302,21 +311,25 @@ GLuint Picture::GetFacesAndGlass() const
     return _areFacesKept && _glassPart == GetDrawnPart() ? _other.depths : 0;
 }
 
-void Picture::DeleteSteps()
+void Picture::DeletePlanes()
 {
     _before.Delete();
-    glDeleteTextures(1, &_steps);
-    _steps = 0;
+    glDeleteTextures(1, &_normals);
+    glDeleteTextures(1, &_planes);
+    _normals = _planes = 0;
 }
 
-bool Picture::MakeSteps()
+bool Picture::MakePlanes()
 {
     const auto isComplete = [] { return glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE; };
     const GLenum layout = _samples ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
-    const GLenum format = _hasGlare ? GL_RGBA32F : GL_R32F; // shadows ask for the normals behind them
-    _steps = _samples ? MakeSampledTexture(format, _width, _height, _samples)
-                      : MakeTexture(static_cast<GLint>(format), _width, _height, GL_RED, GL_FLOAT);
-    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT1, layout, _steps, 0);
+    const GLenum format = _hasGlare ? GL_RGBA32F : GL_R8; // shadows ask for the normals
+    _normals = _samples ? MakeSampledTexture(format, _width, _height, _samples)
+                        : MakeTexture(static_cast<GLint>(format), _width, _height, GL_RED, GL_FLOAT);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT1, layout, _normals, 0);
+    _planes = _samples ? MakeSampledTexture(GL_RG16F, _width, _height, _samples)
+                       : MakeTexture(GL_RG16F, _width, _height, GL_RG, GL_FLOAT);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT2, layout, _planes, 0);
     bool isMade = isComplete();
     if (!_samples || !isMade)
         return isMade;
@@ -331,77 +344,94 @@ bool Picture::MakeSteps()
     return isMade;
 }
 
-bool Picture::HasRoomForSteps()
+bool Picture::HasRoomForPlanes()
 {
-    if (_steps || MakeSteps())
+    if (_normals || MakePlanes())
         return true;
-    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT1, GL_TEXTURE_2D, 0, 0);
-    DeleteSteps();
+    for (const GLenum told : {GL_COLOR_ATTACHMENT1, GL_COLOR_ATTACHMENT2})
+        glFramebufferTexture2D(GL_FRAMEBUFFER, told, GL_TEXTURE_2D, 0, 0);
+    DeletePlanes();
     return false;
 }
 
-bool Picture::CopySteps(const Picture& other)
+bool Picture::CopyPlanes(const Picture& other)
 {
-    if (!HasRoomForSteps())
+    if (!HasRoomForPlanes())
         return false;
-    constexpr GLenum Second[] = {GL_NONE, GL_COLOR_ATTACHMENT1};
     HoldFence();
-    glDrawBuffers(2, Second);
-    other.Bind();
-    glReadBuffer(GL_COLOR_ATTACHMENT1);
-    Copy(other._drawn, _drawn.frame, GL_COLOR_BUFFER_BIT);
-    NoteSteps(false);
+    for (const GLenum told : {GL_COLOR_ATTACHMENT1, GL_COLOR_ATTACHMENT2}) {
+        Bind();
+        const GLenum one[] = {GL_NONE, told == GL_COLOR_ATTACHMENT1 ? told : GL_NONE,
+                              told == GL_COLOR_ATTACHMENT2 ? told : GL_NONE};
+        glDrawBuffers(3, one);
+        other.Bind();
+        glReadBuffer(told);
+        Copy(other._drawn, _drawn.frame, GL_COLOR_BUFFER_BIT);
+    }
+    RecordPlanes(false);
     other.Bind();
     glReadBuffer(GL_COLOR_ATTACHMENT0);
     return true;
 }
 
-bool Picture::BeginSteps(ScreenQuad& quad, bool isOfOthers)
+bool Picture::BeginPlanes(ScreenQuad& quad, bool isOfOthers)
 {
     constexpr GLfloat None[4] = {};
-    StepBack(quad);
-    if (!HasRoomForSteps())
+    BeginLines(quad);
+    if (!HasRoomForPlanes())
         return false;
     const KeptState state;
     const GLuint depths = isOfOthers ? GetDepths() : 0;
-    NoteSteps(true);
+    RecordPlanes(true);
     glClearBufferfv(GL_COLOR, 1, None);
+    glEnable(GL_SCISSOR_TEST); // other views keep theirs
+    glClearBufferfv(GL_COLOR, 2, None);
+    glDisable(GL_SCISSOR_TEST);
     if (isOfOthers)
         quad.KeepFromShadows(depths, _width, _height);
-    NoteSteps(false);
-    _areStepsDue = _areStepsKnown = true;
+    RecordPlanes(false);
+    _areLinesDue = _areNormalsKnown = _arePlanesKnown = true;
     _areSavedDue = _areRodsKept = false; // theirs are gone
     return true;
 }
 
-void Picture::NoteSteps(bool on)
+void Picture::RecordPlanes(bool on)
 {
-    constexpr GLenum Both[] = {GL_COLOR_ATTACHMENT0, GL_COLOR_ATTACHMENT1};
+    constexpr GLenum All[] = {GL_COLOR_ATTACHMENT0, GL_COLOR_ATTACHMENT1, GL_COLOR_ATTACHMENT2};
     HoldFence();
-    glDrawBuffers(on ? 2 : 1, Both);
-    if (on)
-        glDisablei(GL_BLEND, 1); // no colours
+    glDrawBuffers(on ? 3 : 1, All);
+    for (GLuint told = 1; on && told <= 2; ++told)
+        glDisablei(GL_BLEND, told); // no colours
 }
 
-GLuint Picture::StepBack(ScreenQuad& quad, float pixel)
+GLuint Picture::BeginLines(ScreenQuad& quad, bool areApart)
 {
-    if (!std::exchange(_areStepsDue, false))
+    if (!std::exchange(_areLinesDue, false))
         return 0;
     const GLuint depths = CopyDepths(quad);
-    if (!depths)
-        return 0;
+    if (!depths || !areApart)
+        return depths;
+    constexpr GLfloat Farthest = 1;
     if (_samples)
         Copy(_drawn, _before.frame, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
-    _areEndsOpen = pixel > 0 && !_samples;
-    quad.StepBack(_samples ? _before.depths : depths, _steps, _width, _height, _samples,
-                  _areEndsOpen ? ScreenQuad::Open : ScreenQuad::Closed, pixel);
+    GLboolean writes;
+    glGetBooleanv(GL_DEPTH_WRITEMASK, &writes);
+    glDepthMask(GL_TRUE);
+    glClearBufferfv(GL_DEPTH, 0, &Farthest);
+    glDepthMask(writes);
+    _areLinesApart = true;
     return depths;
 }
 
-void Picture::CloseEnds(ScreenQuad& quad)
+void Picture::EndLines(ScreenQuad& quad)
 {
-    if (std::exchange(_areEndsOpen, false))
-        quad.StepBack(_plain.depths, _steps, _width, _height, 0, ScreenQuad::Closing);
+    if (std::exchange(_areLinesApart, false))
+        quad.HideAgain(_samples ? _before.depths : _plain.depths, _width, _height, _samples);
+}
+
+void Picture::EndStream(ScreenQuad& quad)
+{
+    EndLines(quad);
     if (std::exchange(_areFacesDue, false))
         PutFacesAside();
 }
@@ -456,10 +486,10 @@ GLuint Picture::FindDepths(ScreenQuad& quad, const std::function<void()>& draw)
         return 0;
     }
     Copy(_plain, _other.frame, GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
-    auto exchange = [this, samples = 0, areStepsDue = false]() mutable {
+    auto exchange = [this, samples = 0, areLinesDue = false]() mutable {
         std::swap(_drawn, _other);
-        if (_samples != samples) // steps have the samples of the picture, and don't suit the other one
-            std::swap(_areStepsDue, areStepsDue);
+        if (_samples != samples) // planes have the samples of the picture, and don't suit the other one
+            std::swap(_areLinesDue, areLinesDue);
         std::swap(_samples, samples);
         Bind();
     };

@@ -63,7 +63,7 @@ public:
     /// Of edges that were drawn since, see CallDrawer::FadingEdge: where they crowd the copy shows through. `pixel` is one of a screen.
     void FadeEdges(CrowdedEdges& edges, int pixel, const std::array<float, 2>& hair);
     /// Of rods, see CrowdedEdges::EndRods, the same: the depths were copied with the colours.
-    void FadeRods(CrowdedEdges& edges, int pixel, const std::array<float, 3>& offset);
+    void FadeRods(CrowdedEdges& edges, int pixel);
     /// They stay as they are when glass comes behind them: it takes on their colours there, in the part of the pixel that they cover,
     /// which their opacity tells. Until they are closed again, no depth keeps it from that. Textures; 0: none have faded
     struct Rods
@@ -75,29 +75,31 @@ public:
     void CloseRods(ScreenQuad& quad);
 
     /// Wide edges and outlines reach before their faces. Who draws over them later, also over the finished picture, asks for those that
-    /// the last copy held, in the part that is drawn into. They are put aside by CloseEnds, which needs that copy, too.
+    /// the last copy held, in the part that is drawn into. They are put aside by EndStream, which needs that copy, too.
     void KeepFaces() { _areFacesDue = true; }
     GLuint GetFaces() const { return _areFacesKept ? _faces.depths : 0; } ///< a texture; 0: there were no such lines
     GLuint GetFacesAndGlass() const; ///< … with what FindDepths had added to them. 0: nothing
 
-    // Surfaces are drawn where they are, and step back before the first thing comes that may lie on them: that wins, and no
-    // surface comes before another.
-    /// What was there steps back now; it may belong to others, so that no shadow falls on it. False: the card can't note them.
-    bool BeginSteps(ScreenQuad& quad, bool isOfOthers = false);
-    static void NoteSteps(bool on); ///< in between each surface tells its own as a second colour
-    /// Answers the depths from before, as CopyDepths does. 0: all had stepped back. With LineDepths::GetPixel they are open for
-    /// edges where steep faces end, until they are closed; nobody copies them meanwhile. With several samples edges are smooth
-    /// there, and don't need it.
-    GLuint StepBack(ScreenQuad& quad, float pixel = 0);
-    bool AreStepsDue() const { return _areStepsDue; }
-    bool AreEndsOpen() const { return _areEndsOpen; }
-    void CloseEnds(ScreenQuad& quad);
-    void ForgetDepths() ///< something else is drawn
+    // Surfaces tell their planes as further colours. Before the first line comes it gets depths of its own.
+    /// What was there has none; it may belong to others, so that no shadow falls on it. False: the card has no room for them.
+    bool BeginPlanes(ScreenQuad& quad, bool isOfOthers = false);
+    static void RecordPlanes(bool on); ///< in between surfaces tell theirs
+    /// Answers the depths of faces, as CopyDepths does. 0: they were asked before. Apart: lines have depths of their own until
+    /// EndLines, and no face hides them by its depth.
+    GLuint BeginLines(ScreenQuad& quad, bool areApart = false);
+    bool AreLinesApart() const { return _areLinesApart; }
+    void EndLines(ScreenQuad& quad);  ///< faces hide again what comes
+    void EndStream(ScreenQuad& quad); ///< … and are put aside, see KeepFaces
+    void ForgetDepths()               ///< something else is drawn
     {
-        _areStepsDue = _areStepsKnown = _areFacesKept = _areRodsKept = _areRodsOpen = false;
+        _areLinesDue = _areNormalsKnown = _arePlanesKnown = _areFacesKept = _areRodsKept = _areRodsOpen = false;
     }
-    /// That surfaces have taken. A texture; 0: none. With glare there is more: see NormalPackingText.
-    GLuint GetSteps() const { return _areStepsKnown ? _steps : 0; }
+    /// How surfaces lie and shine, which shadows ask: with glare alone, see NormalPacking.glsl. A texture; 0: nobody told
+    GLuint GetNormals() const { return _areNormalsKnown ? _normals : 0; }
+    /// What their depths rise within a pixel, to the right and upwards. A texture; 0: nobody told
+    GLuint GetPlanes() const { return _arePlanesKnown ? _planes : 0; }
+    /// … with one sample a pixel, as the last copy of depths.
+    GLuint GetPlainPlanes() const { return !_arePlanesKnown ? 0 : _samples ? _plainPlanes : _planes; }
 
     /// … with what `draw` would add to them: it goes into another picture. A texture; 0: the card has no room
     GLuint FindDepths(ScreenQuad& quad, const std::function<void()>& draw);
@@ -119,10 +121,10 @@ private:
     void CopyPart(const Buffers& from, GLuint to, GLbitfield what) const; ///< that is drawn into
     CrowdedEdges::Lines GetLines(int pixel);
     void PutFacesAside();
-    bool MakeSteps();
-    bool HasRoomForSteps();
-    bool CopySteps(const Picture& other);
-    void DeleteSteps();
+    bool MakePlanes();
+    bool HasRoomForPlanes();
+    bool CopyPlanes(const Picture& other);
+    void DeletePlanes();
     bool HasRoomForRods();
     void DeleteRods();
     const Buffers& GetPlain() const;
@@ -134,8 +136,10 @@ private:
     Buffers _plain; ///< of a picture with several samples: one for each pixel. Of others made when depths are copied
     GLuint _meanFrame = 0, _mean = 0; ///< made when a mean is wanted
     GLuint _coloursAlone = 0;         ///< of what is drawn: its stencil can be read meanwhile
-    GLuint _steps = 0;      ///< of surfaces, made for the first one. A texture with the samples of the picture
-    Buffers _before;        ///< where there are several samples: their depths before the steps
+    GLuint _plainPlanes = 0;
+    GLuint _planes = 0;     ///< … and in which plane each pixel lies
+    GLuint _normals = 0;    ///< of surfaces, made for the first one. A texture with the samples of the picture
+    Buffers _before;        ///< where there are several samples: the depths of faces, while lines have their own
     Buffers _faces;         ///< made when some are kept
     Buffers _other;         ///< … when FindDepths is asked
     Buffers _rods;          ///< … when the first ones fade
@@ -145,9 +149,10 @@ private:
     bool _isGlassExpected = false, _areRodsKept = false, _areRodsOpen = false;
     PixelRectangle _partOfRods;                      ///< that was drawn with them
     PixelRectangle _glassPart;                       ///< where it belongs to the faces that are kept
-    bool _areStepsDue = false, _areSavedDue = false; ///< … of the saved copy
-    bool _areStepsKnown = false;                     ///< of what is drawn now
-    bool _areEndsOpen = false;
+    bool _areLinesDue = false, _areSavedDue = false; ///< … of the saved copy
+    bool _arePlanesKnown = false;                    ///< also of the saved copy
+    bool _areNormalsKnown = false;                   ///< of what is drawn now
+    bool _areLinesApart = false;
     bool _isMean = false, _isSavedMean = false;
 };
 

@@ -41,8 +41,10 @@ void main()
 const char* const UnshadedText = R"(
 uniform sampler2D depths;
 layout(location = 1) out vec4 later;
+layout(location = 2) out vec2 facePlane;
 void main()
 {
+    facePlane = vec2(0);
     later = vec4(0, MirrorNormal, texelFetch(depths, ivec2(gl_FragCoord.xy), 0).r, 1);
 }
 )";
@@ -59,54 +61,26 @@ void main()
 )";
 
 const char* const FirstSampleText = R"(#version 330 core
-uniform sampler2DMS depths;
+uniform sampler2DMS depths, planes;
+layout(location = 2) out vec2 plane;
 void main()
 {
+    plane = texelFetch(planes, ivec2(gl_FragCoord.xy), 0).rg;
     gl_FragDepth = texelFetch(depths, ivec2(gl_FragCoord.xy), 0).r;
 }
 )";
 
-const char* const StepBackText = R"(
+const char* const HideAgainText = R"(
 #ifdef Samples
-uniform sampler2DMS depths, steps;
+uniform sampler2DMS depths;
 uniform int sampleNumber;
-#define Get(picture) texelFetch(picture, ivec2(gl_FragCoord.xy), sampleNumber).r
 #else
-uniform sampler2D depths, steps;
-#define Get(picture) texelFetch(picture, ivec2(gl_FragCoord.xy), 0).r
+uniform sampler2D depths;
+const int sampleNumber = 0;              // the finest level
 #endif
-#ifdef Open
-uniform float pixel;                     // as deep as it is wide
-
-/// Software renderers go through a loop as often as one pixel of a group asks for: most need no depth but their own.
-float FindDepth(float back)
-{
-    const float Steep = 0.7;             // steps are a part of what faces rise
-    ivec2 here = ivec2(gl_FragCoord.xy), last = textureSize(depths, 0) - 1;
-    vec4 beside = vec4(0);
-    float face = 0;
-    int i = 0, count = back > Steep * pixel ? 5 : 1;
-    do {
-        ivec2 way = ivec2(i == 1 ? -1 : i == 3 ? 1 : 0, i == 2 ? -1 : i == 4 ? 1 : 0);
-        float there = texelFetch(depths, clamp(here + way, ivec2(0), last), 0).r;
-        face = i == 0 ? there : face;
-        beside = vec4(beside.yzw, there);
-    } while (++i < count);
-    vec4 behind = FindBehindEnd(face, beside, pixel);
-    float farthest = max(max(behind.x, behind.y), max(behind.z, behind.w));
-    return count > 1 && farthest > 0 ? farthest + 2 * pixel : face + back;
-}
-#endif
-
 void main()
 {
-    const float Finest = 16777216;       // of a whole number of them a kept scene gets back where it was drawn
-    float back = round(Get(steps) * Finest) / Finest;
-#ifdef Open
-    gl_FragDepth = min(FindDepth(back), 1);
-#else
-    gl_FragDepth = min(Get(depths) + back, 1);
-#endif
+    gl_FragDepth = texelFetch(depths, ivec2(gl_FragCoord.xy), sampleNumber).r;
 }
 )";
 
@@ -209,37 +183,36 @@ void ScreenQuad::CoverAround(float radiusX, float radiusY)
     Fill();
 }
 
-void ScreenQuad::CopyFirstSamples(GLuint depths, int width, int height)
+void ScreenQuad::CopyFirstSamples(GLuint depths, GLuint planes, int width, int height)
 {
     if (!_firstSamples.GetName())
         _firstSamples = Program(VertexText, "", FirstSampleText);
     const DepthsAlone state;
     glViewport(0, 0, width, height);
+    glColorMaski(2, GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
     glUseProgram(_firstSamples.GetName());
+    glUniform1i(_firstSamples.GetPlace("planes"), 1);
+    glActiveTexture(GL_TEXTURE1);
+    glBindTexture(GL_TEXTURE_2D_MULTISAMPLE, planes);
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D_MULTISAMPLE, depths);
     Fill();
     glBindTexture(GL_TEXTURE_2D_MULTISAMPLE, 0);
 }
 
-void ScreenQuad::StepBack(GLuint depths, GLuint steps, int width, int height, int samples, Ends ends, float pixel)
+void ScreenQuad::HideAgain(GLuint depths, int width, int height, int samples)
 {
-    Program& program = ends == Open ? _open : _stepBack[samples > 0];
-    if (!program.GetName()) {
-        const std::string start = samples > 0 ? "#version 330 core\n#define Samples\n" : "#version 330 core\n";
-        program = Program(VertexText, "",
-                          start + (ends == Open ? std::string("#define Open\n") + Glsl::End : "") + StepBackText);
-    }
-    const DepthsAlone state(ends == Closing ? GL_LESS : GL_ALWAYS);
+    Program& program = _hideAgain[samples > 0];
+    if (!program.GetName())
+        program =
+            Program(VertexText, "",
+                    std::string("#version 330 core\n") + (samples > 0 ? "#define Samples\n" : "") + HideAgainText);
+    const DepthsAlone state(GL_LESS);
     glViewport(0, 0, width, height);
     glUseProgram(program.GetName());
-    glUniform1f(program.GetPlace("pixel"), pixel);
     const GLenum layout = samples > 0 ? GL_TEXTURE_2D_MULTISAMPLE : GL_TEXTURE_2D;
-    glUniform1i(program.GetPlace("steps"), 1);
-    for (const int unit : {1, 0}) {
-        glActiveTexture(GL_TEXTURE0 + unit);
-        glBindTexture(layout, unit == 0 ? depths : steps);
-    }
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(layout, depths);
     if (samples == 0)
         Fill();
     for (int i = 0; i < samples; ++i) {
@@ -249,10 +222,7 @@ void ScreenQuad::StepBack(GLuint depths, GLuint steps, int width, int height, in
         Fill();
     }
     glDisable(GL_SAMPLE_MASK);
-    for (const int unit : {1, 0}) {
-        glActiveTexture(GL_TEXTURE0 + unit);
-        glBindTexture(layout, 0);
-    }
+    glBindTexture(layout, 0);
 }
 
 void ScreenQuad::OpenRods(GLuint depths, GLuint behind, int width, int height, int samples, bool areOpen)

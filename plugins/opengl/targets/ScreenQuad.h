@@ -25,12 +25,9 @@ public:
     /// Depths become 0 outside of an ellipse in the middle, whose radii are 1 where they reach the sides of the view.
     void CoverAround(float radiusX, float radiusY);
     /// Depths become those of the first sample of each pixel in a texture of that size: what cards copy may be the mean of all.
-    void CopyFirstSamples(GLuint depths, int width, int height);
-    /// Depths become those of one texture and the steps of another. All have the size of what is drawn into, and its samples.
-    /// Where steep faces end they may be open for edges, with one sample a pixel: see LineDepths and its GetPixel. Closing them
-    /// leaves what is nearer.
-    enum Ends { Closed, Open, Closing };
-    void StepBack(GLuint depths, GLuint steps, int width, int height, int samples, Ends ends = Closed, float pixel = 0);
+    void CopyFirstSamples(GLuint depths, GLuint planes, int width, int height);
+    /// What lies there hides what comes, but for what is nearer: see Picture::BeginLines.
+    void HideAgain(GLuint depths, int width, int height, int samples);
     /// Where rods hide depths become those behind them; then again their own, but for what is nearer: see Picture::OpenRods.
     void OpenRods(GLuint depths, GLuint behind, int width, int height, int samples, bool areOpen);
 
@@ -38,7 +35,7 @@ private:
     void Fill();
 
     // Made when something is drawn
-    Program _program, _white, _unshaded, _cover, _firstSamples, _stepBack[2], _open, _rods[2];
+    Program _program, _white, _unshaded, _cover, _firstSamples, _hideAgain[2], _rods[2];
     GLint _factor = 0;
     GLuint _arrays = 0;
 };

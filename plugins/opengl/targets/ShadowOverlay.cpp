@@ -274,7 +274,7 @@ void ShadowOverlay::Draw(const Picture& picture, const float projection[16], con
         glBindTexture(layout, texture);
         glBindSampler(unit, 0);
     };
-    bind(NormalUnit, picture.GetSteps());
+    bind(NormalUnit, picture.GetNormals());
     GLuint shaded = 0;
     if (samples > 0) {
         glUniform1i(place("colours"), ColourUnit);
