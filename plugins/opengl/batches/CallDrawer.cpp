@@ -165,7 +165,6 @@ void CallDrawer::SetOffset(bool on)
     constexpr float Ahead = -1.f / 64;
     const bool isAhead = _manner.AreSurfacesAhead();
     on = on && !_manner.isCapping; // of parts that touch each other the nearest back is wanted
-    on = on && _manner.surfaces != Surfaces::InPlace;
     on = on && (isAhead || _manner.offsetFactor != 0 || _manner.offsetUnits != 0);
     if (_applied.offset == on)
         return;

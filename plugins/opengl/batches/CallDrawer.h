@@ -16,8 +16,8 @@ class CallDrawer
 {
 public:
     /// Of surfaces. Offset: they take what was set, if any. TellPlanes: see Picture::RecordPlanes. Ahead: they
-    /// cover all that they touch. InPlace: none
-    enum class Surfaces { Offset, TellPlanes, Ahead, InPlace };
+    /// cover all that they touch
+    enum class Surfaces { Offset, TellPlanes, Ahead };
     /// Of surfaces that are opaque in some places alone. Parted: those come before all others, and hide; First, Rest: one after
     /// the other, with something between them. Borders: of opaque pixels, as these look now. Hiding: depths alone, of pixels whose
     /// texels are opaque for the most part

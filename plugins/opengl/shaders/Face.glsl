@@ -37,34 +37,51 @@ Face GetFace(ivec2 pixel)                // as near as highlights are, see LineD
 
 const float RoundingOfDepths = 4 * FinestDepth;
 
-float GetLeeway(Face face, float sag)
+/// What faces are asked for.
+struct Line
 {
-    return RoundingOfDepths + sag * max(abs(face.rise.x), abs(face.rise.y));
+    vec2 aside;                          // from the middle of its pixel
+    float depth;
+    vec3 right, up;                      // how it goes on in the next pixels
+    vec3 toSkin;                         // on which its points lie, in pixels and depth. Chords run below it
+    float sag;                           // that the triangles of its faces may have, in parts of what these rise within a pixel
+};
+
+float GetLeeway(Face face, Line line)
+{
+#ifdef Outline
+    const float Round = 1;
+#else
+    const float Round = 0.3;
+#endif
+    float steepest = max(abs(face.rise.x), abs(face.rise.y));
+    return RoundingOfDepths + line.sag * steepest + Round * max(steepest - GetPixelDepth(), 0);
 }
 
-/// Whether a face hides a line that lies so far beside its pixel's middle. Each goes on in its plane, up to where the next one's comes
-/// before it: where both meet it shows what lies on that. Where both bend away from the eye narrow sides may lie between them: round
-/// ones halfway between the planes and the straight way.
-bool IsBehindFaces(ivec2 pixel, vec2 aside, float line, float sag)
+/// How far the line lies behind the plane of a face whose pixel lies `way` farther. Cards go on with it up to the middle of the last
+/// pixel: past its end a steep one would come out before the face that hides it.
+float GetBehind(Face face, Line line, vec2 way)
 {
-    const float Round = 0.5, Steeper = 2.4;
+    vec2 ahead = vec2(line.right.z - dot(face.rise, line.right.xy), line.up.z - dot(face.rise, line.up.xy));
+    float below = max(dot(face.rise, line.toSkin.xy) - line.toSkin.z, 0);
+    return line.depth + 0.5 * length(ahead) - below - face.depth - dot(face.rise, line.aside - way);
+}
+
+/// Whether the face of this pixel hides a line. Where another one begins on the line's side it shows what lies on that. But a face that
+/// meets it in a hollow goes on up to there.
+bool IsBehindFaces(ivec2 pixel, Line line)
+{
     Face own = GetFace(pixel);
-    float behind = line - own.depth - dot(own.rise, aside) - GetLeeway(own, sag), bent = 0;
+    float behind = GetBehind(own, line, vec2(0)) - GetLeeway(own, line);
     int i = 0, count = behind > 0 ? 2 : 0; // software renderers leave out what no pixel of a group asks for
     for (; i < count; ++i) {
-        vec2 way = (aside[i] < 0 ? -1 : 1) * vec2(1 - i, i);
+        vec2 way = (line.aside[i] < 0 ? -1 : 1) * vec2(1 - i, i);
         Face next = GetFace(pixel + ivec2(way));
-        float behindNext = line - next.depth - dot(next.rise, aside - way);
-        float nextBehind = next.depth - own.depth - dot(own.rise, way), ownBehind = own.depth - next.depth + dot(next.rise, way);
-        bool bends = min(nextBehind, ownBehind) > 0;
-        if ((bends || nextBehind <= GetPixelDepth()) && abs(behindNext) <= GetLeeway(next, sag))
+        bool isHollow = next.depth < own.depth + dot(own.rise, way) && own.depth < next.depth - dot(next.rise, way);
+        if (abs(GetBehind(next, line, way)) <= GetLeeway(next, line) && (!isHollow || behind <= GetPixelDepth()))
             return false;
-        if (bends)
-            bent += mix(max(behind - behindNext, 0), nextBehind * abs(aside[i]), Round);
-        else if (nextBehind > 0)         // a round one turns away ever more up to its end
-            bent += Steeper * max(dot(own.rise - GetFace(pixel - ivec2(way)).rise, way), 0) * abs(aside[i]);
     }
-    return behind > bent;
+    return behind > 0;
 }
 #endif
 
@@ -140,7 +157,7 @@ vec3 GetPlaceOnCut(vec2 slope)
     vec3 eye = point.eye;
 #endif
 #ifdef LiesAside
-    eye = GetPlaceOnSide(eye, slope != vec2(0));
+    eye = GetPlaceOnSide(eye, false);
 #endif
     float nearer = facePlace.z * length(eye) * length(vec3(slope / view.pixelDepth, 1));
     vec4 line = view.projection * vec4(eye + vec3(0, 0, nearer), 1);
@@ -158,7 +175,9 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
     vec3 place = GetPlaceOnCut(rise);
     trueDepth = place.z;
 #ifdef FollowsSkin
-    place.z += min(point.toSkin.z - dot(rise, point.toSkin.xy * view.size), 0);
+    vec3 toSkin = point.toSkin * vec3(view.size, 1);
+#else
+    const vec3 toSkin = vec3(0);
 #endif
 #ifdef Outline                           // the rim of a hole comes before what fills it
 #ifdef Pen
@@ -169,14 +188,12 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
     float nearer = view.outlineOffset + GetHair(1 / gl_FragCoord.w, point.colour.rgb);
     place.z = max(min(place.z, depth + nearer * gl_FragCoord.w * 0.5), depth);
 #endif
-    vec2 aside = place.xy * view.size + view.origin - vec2(pixel) - 0.5 - facePlace.xy;
+    vec3 here = vec3(place.xy * view.size, gl_FragCoord.z), right = vec3(0), up = vec3(0);
 #ifndef Pen
-    // Cards go on with a line up to the pixel's middle: past its end it would come out before the face that hides it
-    vec3 line = vec3(place.xy * view.size, gl_FragCoord.z), right = dFdx(line), up = dFdy(line);
-    vec2 ahead = vec2(right.z - dot(rise, right.xy), up.z - dot(rise, up.xy));
-    place.z += 0.5 * max(length(ahead) - GetPixelDepth(), 0);
+    right = dFdx(here);
+    up = dFdy(here);
 #endif
-    return IsBehindFaces(pixel, aside, place.z, sag);
+    return IsBehindFaces(pixel, Line(here.xy + view.origin - vec2(pixel) - 0.5 - facePlace.xy, place.z, right, up, toSkin, sag));
 }
 
 /// Later lines find faces in the depths, and come before that of their pixel as far as before their own place.

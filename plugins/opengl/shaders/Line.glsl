@@ -148,13 +148,13 @@ vec3 GetEyeOfMiddle()                    // halfway on the screen is farther tha
 #endif
 
 #if defined(OnFaces) && defined(Pen)
-/// A wide line is hidden where its middle is. Beside that the pixel's own face covers what it comes before by more than it may rise on
-/// the way: others than the one on which the line lies.
+/// A wide line is hidden where its middle is. Beside that the pixel's own face covers what it comes before by more than it may rise
+/// within the line's width: others than the one on which the line lies.
 bool IsCovered(out float depth)          // else the line passes with this depth
 {
     Face face = GetFace(ivec2(gl_FragCoord.xy));
     vec2 aside = GetMiddle() - gl_FragCoord.xy;
-    float most = max(dot(face.rise, aside), 0) + length(aside) * (GetPixelDepth() + abs(face.rise.x) + abs(face.rise.y));
+    float most = max(dot(face.rise, aside), 0) + pen.x * (GetPixelDepth() + abs(face.rise.x) + abs(face.rise.y));
     float line = GetDepthOfMiddle();
     depth = view.areLinesApart ? line : min(line, face.depth - RoundingOfDepths);
     return line > face.depth + most + RoundingOfDepths;

@@ -198,9 +198,8 @@ void PassDrawing::BeginStream(int stream, bool allInDepth, Picture& picture, Scr
     const StreamState& rule = GetStreamState(stream);
     _isLit = rule.isLit;
     const bool isHighlight = stream == QRTHighlightedInDepth || stream == QRTFurtiveInDepth;
-    _painter.SetSurfaces(isHighlight                                ? CallDrawer::Surfaces::InPlace
-                         : _tellsPlanes && stream == QRTTransparent ? CallDrawer::Surfaces::Ahead
-                                                                    : CallDrawer::Surfaces::Offset);
+    _painter.SetSurfaces(isHighlight || (_tellsPlanes && stream == QRTTransparent) ? CallDrawer::Surfaces::Ahead
+                                                                                   : CallDrawer::Surfaces::Offset);
     _painter.KeepOrder(rule.keepsOrder);
     _painter.PutHighlightsLast(stream == QRTHiddenEdges);
     _painter.HideByPictures(stream == QRTTransparent ? _pictures : CallDrawer::Pictures::Whole, _hasPlanes);
@@ -554,7 +553,7 @@ void PassDrawing::Do(StreamStep step, Picture& picture, ScreenQuad& quad, Crowde
         return StandOnFaces(picture, quad);
     case TestThinHighlights: {
         const GLuint kept = picture.GetFaces();
-        if (const GLuint faces = kept ? kept : picture.CopyDepths(quad))
+        if (const GLuint faces = kept ? kept : picture.GetPlanes() ? picture.CopyDepths(quad) : 0)
             _painter.HideUnderFaces(faces, true, false, false);
         return;
     }

@@ -99,7 +99,7 @@ public:
     /// What their depths rise within a pixel, to the right and upwards. A texture; 0: nobody told
     GLuint GetPlanes() const { return _arePlanesKnown ? _planes : 0; }
     /// … with one sample a pixel, as the last copy of depths.
-    GLuint GetPlainPlanes() const { return !_arePlanesKnown ? 0 : _samples ? _plainPlanes : _planes; }
+    GLuint GetPlainPlanes() const { return !_arePlanesKnown ? 0 : _samples || _plainPlanes ? _plainPlanes : _planes; }
 
     /// … with what `draw` would add to them: it goes into another picture. A texture; 0: the card has no room
     GLuint FindDepths(ScreenQuad& quad, const std::function<void()>& draw);
