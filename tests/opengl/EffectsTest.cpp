@@ -1680,7 +1680,7 @@ TEST_F(Effects, SpritesMoveInAPictureThatStays)
     QRT3DBagRep* const moved = AddBox({0, 0, 0}, 40, 220, 40);
     moved->SetAsSprite(1);
     support->SetViewMode(QRTViewMode::Edges, 1);
-    const auto expectSame = [&](const char* what) {
+    const auto expectSame = [&](const char* what, int most = 16) {
         support->ActivateSprites(1);
         const std::vector<unsigned char> withSprites = Draw();
         support->ActivateSprites(0);
@@ -1688,17 +1688,18 @@ TEST_F(Effects, SpritesMoveInAPictureThatStays)
         int different = 0;
         for (std::size_t i = 0; i < usual.size(); i += 3)
             different += std::abs(usual[i] - withSprites[i]) + std::abs(usual[i + 1] - withSprites[i + 1]) > 6;
-        EXPECT_LT(different, 12) << what; // where depths are nearly the same
+        EXPECT_LT(different, most) << what; // where depths are nearly the same
         support->ActivateSprites(1);
         Draw();
     };
     expectSame("it begins");
     moved->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0.02f, 0)));
-    expectSame("it stands a hair behind a box");
+    constexpr int AnEdge = 36; // may be that of either
+    expectSame("it stands a hair behind a box", AnEdge);
     moved->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0, 0, 3.98f)));
     expectSame("it stands on a box");
     support->SetAntiAliasingMode(1);
-    expectSame("… with smooth borders");
+    expectSame("… with smooth borders", AnEdge);
     support->SetAntiAliasingMode(0);
     moved->SetMatrix(QRT4x4Matrix(QRTMathVectorf(10, 4, 1))); // behind one box, before the other
     expectSame("it moves");

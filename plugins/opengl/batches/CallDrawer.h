@@ -73,7 +73,7 @@ public:
         bool AreSurfacesAhead() const { return surfaces == Surfaces::Ahead; }
         std::array<float, 3> GetFacePlace() const ///< as IsUnderFace of shaders wants it
         {
-            return {depthPlace[0], depthPlace[1], haveCaps ? LineDepths::HairOfCuts : 0};
+            return {depthPlace[0], depthPlace[1], static_cast<float>(haveCaps)};
         }
     };
     /// Where the card finds what the stage held: buffers, and the textures that show them.

@@ -661,7 +661,7 @@ void QRTGLRender::DrawGlass(const ::list<QRTPooledDisplayList>& lists)
     const CallDrawer::Pictures pictures = GetPictures();
     const bool isBlended = pictures == Parted || pictures == Rest;
     if (IsSeen() && HasGlass(lists))
-        _drawing->PutGlassBehindRods(_picture->GetPicture(), _picture->GetContext()->GetQuad());
+        _drawing->BeginGlass(_picture->GetPicture(), _picture->GetContext()->GetQuad());
     if (isBlended && (lists.Size() > 1 || std::ranges::any_of(lists, &QRTPooledDisplayList::HasCuts)))
         _drawing->DrawGlassAsOne(draw, std::ranges::any_of(lists, [](const QRTPooledDisplayList* each) {
                                      return each->GetLeafCount(QRTTransparent) > 0;

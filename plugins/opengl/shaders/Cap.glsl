@@ -55,7 +55,7 @@ void main()
     vec2 rise = vec2(GetDepth(plane, nextFrom, nextWay), GetDepth(plane, upperFrom, upperWay)) - depth;
     float steepest = max(abs(rise.x), abs(rise.y)), before = RoundingOfCuts + steepest * RiseOfCuts;
     if (tellsPlane != 0)                 // it covers the walls that end in it, which may reach a hair farther
-        before += depth - GetDepth(place + way * (HairOfCuts * length(place) / dot(plane.xyz, way)));
+        before += depth - GetDepth(place + way * (GetHairOfCut(place) / dot(plane.xyz, way)));
     gl_FragDepth = clamp(depth - before, 0, 1);
     facePlane = rise / view.pixelDepth;
     later = vec4(before, PackNormal(plane.xyz), gl_FragDepth, 1);

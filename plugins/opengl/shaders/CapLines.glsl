@@ -20,15 +20,16 @@ void main()
     float place = GetPlaceAlong(float(border / BorderKinds), gl_FragCoord.xy);
     if (dash != 0 && (int(floor(place / dash)) & 1) != 0)
         discard;
-    // Nobody knows where in the pixel it runs: it is hidden behind all that the face reaches there
+    // Nobody knows where in the pixel it runs, or how far beside it: it is hidden behind all that the face reaches there
+    float reach = (border & WideBorder) != 0 ? 4 : 0.75; // pixels
     float face = texelFetch(faceDepths, pixel, 0).r;
     vec2 rise = abs(texelFetch(facePlanes, pixel, 0).rg) * view.pixelDepth;
     if (dash == 0 && knowsFaces != 0) {
         float seen = depth * 2 - 1, part = seen * view.projection[2][3] - view.projection[2][2];
         vec3 eye = FindPlace(gl_FragCoord.xy, (view.projection[3][2] - seen * view.projection[3][3]) / part);
-        vec4 there = view.projection * vec4(eye + vec3(0, 0, HairOfCuts * length(eye) * length(vec3(rise / view.pixelDepth, 1))), 1);
+        vec4 there = view.projection * vec4(eye + vec3(0, 0, GetHairOfCut(eye) * length(vec3(rise / view.pixelDepth, 1))), 1);
         float onCut = there.z / there.w * 0.5 + 0.5 - RoundingOfCuts - max(rise.x, rise.y) * RiseOfCuts;
-        if (onCut > face + 0.75 * (rise.x + rise.y) + 4 * FinestDepth)
+        if (onCut > face + reach * (rise.x + rise.y) + 4 * FinestDepth)
             discard;
     }
     if (knowsFaces != 0 && dash == 0)

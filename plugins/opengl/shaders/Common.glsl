@@ -26,6 +26,13 @@ float GetPixelSize(float w)              // where the division by w comes later
     return 2 * w / (abs(view.projection[0][0]) * view.size.x);
 }
 
+/// How far cut faces stand before their place. Where the eye is far from a small part that is no more than a pixel, or one would see
+/// through it.
+float GetHairOfCut(vec3 place)
+{
+    return min(HairOfCuts * length(place), GetPixelSize(view.projection[2][3] == 0 ? 1 : -place.z));
+}
+
 int GetPixelOfScreen()                   // in those of the picture, which may be enlarged
 {
     return max(int(view.symbolSize / float(SymbolSize) + 0.5), 1);

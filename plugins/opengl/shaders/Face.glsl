@@ -8,14 +8,14 @@ float GetPixelDepth()                    // as deep as it is wide there
 #if defined(FaceDepths) || defined(UnderFaces) || defined(OnFaces)
 uniform sampler2D faceDepths;
 uniform sampler2D facePlanes;            // what their depths rise within a pixel, to the right and upwards
-uniform vec3 facePlace;                  // where in a pixel the depths of faces were taken, from its middle; how far cut faces stand
-                                         // before their place, in parts of the way to the eye
+uniform vec3 facePlace;                  // where in a pixel the depths of faces were taken, from its middle; 1: some are those of cuts
 
 /// Where lines have depths of their own these don't tell it.
 bool IsBehindFace(float depth)
 {
     ivec2 here = ivec2(gl_FragCoord.xy);
-    return view.areLinesApart && depth > texelFetch(faceDepths, here, 0).r + FinestDepth;
+    vec2 rise = abs(texelFetch(facePlanes, here, 0).rg) * view.pixelDepth;
+    return view.areLinesApart && depth > texelFetch(faceDepths, here, 0).r + 0.5 * (rise.x + rise.y) + FinestDepth;
 }
 #endif
 
@@ -47,14 +47,19 @@ struct Line
     float sag;                           // that the triangles of its faces may have, in parts of what these rise within a pixel
 };
 
+float GetSteepest(Face face)
+{
+    return max(abs(face.rise.x), abs(face.rise.y));
+}
+
 float GetLeeway(Face face, Line line)
 {
 #ifdef Outline
-    const float Round = 1;
+    const float Round = 0.5;
 #else
     const float Round = 0.3;
 #endif
-    float steepest = max(abs(face.rise.x), abs(face.rise.y));
+    float steepest = GetSteepest(face);
     return RoundingOfDepths + line.sag * steepest + Round * max(steepest - GetPixelDepth(), 0);
 }
 
@@ -67,8 +72,8 @@ float GetBehind(Face face, Line line, vec2 way)
     return line.depth + 0.5 * length(ahead) - below - face.depth - dot(face.rise, line.aside - way);
 }
 
-/// Whether the face of this pixel hides a line. Where another one begins on the line's side it shows what lies on that. But a face that
-/// meets it in a hollow goes on up to there.
+/// Whether the face of this pixel hides a line. Where another one begins on the line's side it shows what lies on that; but in a hollow
+/// its own face goes on up to there. And a part may end at a thin edge with nothing behind.
 bool IsBehindFaces(ivec2 pixel, Line line)
 {
     Face own = GetFace(pixel);
@@ -77,8 +82,19 @@ bool IsBehindFaces(ivec2 pixel, Line line)
     for (; i < count; ++i) {
         vec2 way = (line.aside[i] < 0 ? -1 : 1) * vec2(1 - i, i);
         Face next = GetFace(pixel + ivec2(way));
-        bool isHollow = next.depth < own.depth + dot(own.rise, way) && own.depth < next.depth - dot(next.rise, way);
-        if (abs(GetBehind(next, line, way)) <= GetLeeway(next, line) && (!isHollow || behind <= GetPixelDepth()))
+        float step = next.depth - own.depth - dot(own.rise, way);
+        bool isOnNext = abs(GetBehind(next, line, way)) <= GetLeeway(next, line);
+        bool isHollow = step < 0 && own.depth < next.depth - dot(next.rise, way);
+#ifdef Outline
+        if (isHollow && behind <= min(GetSteepest(own), GetSteepest(next)))
+            return false;                // where round faces touch they go deeper than both planes
+#else
+        if (step > 0) {                  // own ends there, if only it isn't thinner than a line
+            isOnNext = isOnNext || next.depth == 1;
+            isOnNext = isOnNext && GetFace(pixel - 2 * ivec2(way)).depth <= own.depth - 2 * dot(own.rise, way) + GetPixelDepth();
+        }
+#endif
+        if (isOnNext && (!isHollow || behind <= GetPixelDepth()))
             return false;
     }
     return behind > 0;
@@ -159,7 +175,7 @@ vec3 GetPlaceOnCut(vec2 slope)
 #ifdef LiesAside
     eye = GetPlaceOnSide(eye, false);
 #endif
-    float nearer = facePlace.z * length(eye) * length(vec3(slope / view.pixelDepth, 1));
+    float nearer = facePlace.z * GetHairOfCut(eye) * length(vec3(slope / view.pixelDepth, 1));
     vec4 line = view.projection * vec4(eye + vec3(0, 0, nearer), 1);
     float rounding = RoundingOfCuts + max(abs(slope.x), abs(slope.y)) * RiseOfCuts;
     return line.xyz / line.w * 0.5 + 0.5 - vec3(0, 0, facePlace.z > 0 ? rounding : 0);
@@ -188,12 +204,17 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
     float nearer = view.outlineOffset + GetHair(1 / gl_FragCoord.w, point.colour.rgb);
     place.z = max(min(place.z, depth + nearer * gl_FragCoord.w * 0.5), depth);
 #endif
-    vec3 here = vec3(place.xy * view.size, gl_FragCoord.z), right = vec3(0), up = vec3(0);
+    vec3 right = vec3(0), up = vec3(0);
 #ifndef Pen
+    vec3 here = vec3(place.xy * view.size, gl_FragCoord.z);
+#ifdef LiesAside                         // its place may be another one in the next pixel
+    here.xy = FindOnScreen(point.eye) * view.size;
+#endif
     right = dFdx(here);
     up = dFdy(here);
 #endif
-    return IsBehindFaces(pixel, Line(here.xy + view.origin - vec2(pixel) - 0.5 - facePlace.xy, place.z, right, up, toSkin, sag));
+    vec2 aside = place.xy * view.size + view.origin - vec2(pixel) - 0.5 - facePlace.xy;
+    return IsBehindFaces(pixel, Line(aside, place.z, right, up, toSkin, sag));
 }
 
 /// Later lines find faces in the depths, and come before that of their pixel as far as before their own place.

@@ -476,9 +476,13 @@ void PassDrawing::MarkPixels(GLuint more)
     _state.SetStencilTest(isAsked);
 }
 
-void PassDrawing::PutGlassBehindRods(Picture& picture, ScreenQuad& quad)
+void PassDrawing::BeginGlass(Picture& picture, ScreenQuad& quad)
 {
     _painter.Flush();
+    if (_tellsPlanes && !_hasPlanes) { // there are no other surfaces
+        _hasPlanes = picture.BeginPlanes(quad);
+        _painter.HideByPictures(_pictures, _hasPlanes);
+    }
     const Picture::Rods rods = picture.OpenRods(quad);
     _painter.StayBehindRods(rods.colours, rods.depths);
 }
