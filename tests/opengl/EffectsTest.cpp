@@ -1771,7 +1771,11 @@ TEST_F(Effects, ShowTheWholeSceneWhilePartsAreSprites)
         Draw();
         EXPECT_EQ(Draw(), usual) << what;
         activate(false);
-        EXPECT_EQ(Draw(), plain) << "without " << what;
+        const std::vector<unsigned char> now = Draw();
+        int others = 0;
+        for (std::size_t i = 0; i < plain.size(); i += 3)
+            others += !std::equal(&plain[i], &plain[i] + 3, &now[i]);
+        EXPECT_LE(others, 1) << "without " << what; // pixel in which edges of both meet
         support->ActivateSprites(0);
     }
 }

@@ -38,7 +38,7 @@ Face GetFace(ivec2 pixel)                // as near as highlights are, see LineD
 const float RoundingOfDepths = 4 * FinestDepth;
 
 /// What faces are asked for.
-struct Line
+struct LinePoint
 {
     vec2 aside;                          // from the middle of its pixel
     float depth;
@@ -47,25 +47,14 @@ struct Line
     float sag;                           // that the triangles of its faces may have, in parts of what these rise within a pixel
 };
 
-float GetSteepest(Face face)
+float GetLeeway(Face face, LinePoint line)
 {
-    return max(abs(face.rise.x), abs(face.rise.y));
-}
-
-float GetLeeway(Face face, Line line)
-{
-#ifdef Outline
-    const float Round = 0.5;
-#else
-    const float Round = 0.3;
-#endif
-    float steepest = GetSteepest(face);
-    return RoundingOfDepths + line.sag * steepest + Round * max(steepest - GetPixelDepth(), 0);
+    return RoundingOfDepths + line.sag * max(abs(face.rise.x), abs(face.rise.y));
 }
 
 /// How far the line lies behind the plane of a face whose pixel lies `way` farther. Cards go on with it up to the middle of the last
 /// pixel: past its end a steep one would come out before the face that hides it.
-float GetBehind(Face face, Line line, vec2 way)
+float GetBehind(Face face, LinePoint line, vec2 way)
 {
     vec2 ahead = vec2(line.right.z - dot(face.rise, line.right.xy), line.up.z - dot(face.rise, line.up.xy));
     float below = max(dot(face.rise, line.toSkin.xy) - line.toSkin.z, 0);
@@ -73,8 +62,8 @@ float GetBehind(Face face, Line line, vec2 way)
 }
 
 /// Whether the face of this pixel hides a line. Where another one begins on the line's side it shows what lies on that; but in a hollow
-/// its own face goes on up to there. And a part may end at a thin edge with nothing behind.
-bool IsBehindFaces(ivec2 pixel, Line line)
+/// its own face goes on up to there.
+bool IsBehindFaces(ivec2 pixel, LinePoint line)
 {
     Face own = GetFace(pixel);
     float behind = GetBehind(own, line, vec2(0)) - GetLeeway(own, line);
@@ -82,19 +71,23 @@ bool IsBehindFaces(ivec2 pixel, Line line)
     for (; i < count; ++i) {
         vec2 way = (line.aside[i] < 0 ? -1 : 1) * vec2(1 - i, i);
         Face next = GetFace(pixel + ivec2(way));
-        float step = next.depth - own.depth - dot(own.rise, way);
+        // How far each of them lies before the other one's plane
+        float ownBefore = next.depth - dot(next.rise, way) - own.depth, nextBefore = own.depth + dot(own.rise, way) - next.depth;
+        float hollow = min(ownBefore, nextBefore);
         bool isOnNext = abs(GetBehind(next, line, way)) <= GetLeeway(next, line);
-        bool isHollow = step < 0 && own.depth < next.depth - dot(next.rise, way);
 #ifdef Outline
-        if (isHollow && behind <= min(GetSteepest(own), GetSteepest(next)))
-            return false;                // where round faces touch they go deeper than both planes
+        if (behind <= hollow)            // where round faces touch they go deeper than both planes
+            return false;
 #else
-        if (step > 0) {                  // own ends there, if only it isn't thinner than a line
-            isOnNext = isOnNext || next.depth == 1;
-            isOnNext = isOnNext && GetFace(pixel - 2 * ivec2(way)).depth <= own.depth - 2 * dot(own.rise, way) + GetPixelDepth();
+        if (nextBefore < 0) {
+            const float Steeper = 2.4;   // a round face turns away ever more up to its end: a circle by 2.36 times as much as before
+            Face last = GetFace(pixel - ivec2(way));
+            behind -= ownBefore > 0 ? Steeper * max(dot(own.rise - last.rise, way), 0) * abs(line.aside[i]) : 0;
+            float far = GetFace(pixel - 2 * ivec2(way)).depth; // parts that are thinner than a line stay whole before it
+            isOnNext = isOnNext && far <= own.depth + 2 * max(-dot(own.rise, way), 0) + GetPixelDepth();
         }
 #endif
-        if (isOnNext && (!isHollow || behind <= GetPixelDepth()))
+        if (isOnNext && (hollow < 0 || behind <= GetPixelDepth()))
             return false;
     }
     return behind > 0;
@@ -153,14 +146,13 @@ vec2 FindOnScreen(vec3 eye)              // from 0 to 1
     return seen.xy / seen.w * 0.5 + 0.5;
 }
 
-/// The sides of a thin wall never hide its own outline: that lies where the narrow one comes nearest to the pixel's middle. Where a
-/// plane goes on all round the pixel the wall ends below it, as at the joint of two boards.
-vec3 GetPlaceOnSide(vec3 eye, bool isPlane)
+/// The sides of a thin wall never hide its own outline: that lies where the narrow one comes nearest to the pixel's middle.
+vec3 GetPlaceOnSide(vec3 eye)
 {
     vec2 edge = FindOnScreen(eye) * view.size, way = FindOnScreen(eye + point.aside) * view.size - edge;
     vec2 asked = vec2(GetPixelOfLine()) + 0.5 + facePlace.xy - view.origin;
     float part = dot(asked - edge, way) / max(dot(way, way), 1e-9);
-    return eye + (isPlane ? 1 : clamp(part, 0, 1)) * point.aside;
+    return eye + clamp(part, 0, 1) * point.aside;
 }
 #endif
 
@@ -173,7 +165,7 @@ vec3 GetPlaceOnCut(vec2 slope)
     vec3 eye = point.eye;
 #endif
 #ifdef LiesAside
-    eye = GetPlaceOnSide(eye, false);
+    eye = GetPlaceOnSide(eye);
 #endif
     float nearer = facePlace.z * GetHairOfCut(eye) * length(vec3(slope / view.pixelDepth, 1));
     vec4 line = view.projection * vec4(eye + vec3(0, 0, nearer), 1);
@@ -214,7 +206,7 @@ bool IsUnderFace(float sag)              // curves don't keep to the triangles o
     up = dFdy(here);
 #endif
     vec2 aside = place.xy * view.size + view.origin - vec2(pixel) - 0.5 - facePlace.xy;
-    return IsBehindFaces(pixel, Line(aside, place.z, right, up, toSkin, sag));
+    return IsBehindFaces(pixel, LinePoint(aside, place.z, right, up, toSkin, sag));
 }
 
 /// Later lines find faces in the depths, and come before that of their pixel as far as before their own place.
@@ -222,6 +214,8 @@ float ComeBeforeFace()
 {
     Face face = GetFace(ivec2(gl_FragCoord.xy));
     float reach = view.sampleCount > 0 ? 0.5 * (abs(face.rise.x) + abs(face.rise.y)) : 0; // of its samples
+    const float Ahead = 1 / 32.0;        // twice as far as surfaces come that are drawn over others, see CallDrawer::SetOffset
+    reach += Ahead * max(abs(face.rise.x), abs(face.rise.y));
     float nearest = face.depth - reach - FinestDepth, depth = gl_FragCoord.z + min(face.depth - reach - trueDepth, 0);
     return !view.isNearer ? depth : min(depth, nearest);
 }

@@ -34,7 +34,7 @@ namespace QRTInternal {
 /// lies. A line is hidden where it lies behind that plane, at its own place in the pixel: see IsUnderFace. An edge lies in the planes
 /// of both its faces, so it shows whichever of them the pixel belongs to. Lines have depths of their own meanwhile, which only tell
 /// which of several is in front: see Picture::BeginLines. What that leaves open:
-/// - Where faces meet beside the pixel a line shows that lies in the next one's plane, and round faces turn away before their outline:
+/// - Where another face begins beside the pixel a line shows that lies in its plane, and round faces turn away before their outline:
 ///   IsBehindFaces.
 /// - In views of lines alone the border of a white label would wipe out the dark edges right below it: what stands out comes nearer
 ///   by as much as prints go back, see GetStepOverLabels.
