@@ -3,7 +3,9 @@
 // The functions of QRTBagOfReps, for the two sources that make a 2D and a 3D bag of it.
 
 #include "foundation/AddingBag.h"
+#include "foundation/ChangeTime.h"
 #include "foundation/ChildBounds.h"
+#include "foundation/ChildVisit.h"
 #include "foundation/DeepTrees.h"
 #include "foundation/IsBelow.h"
 #include "foundation/PartBoxes.h"
@@ -59,10 +61,6 @@ inline bool IsSkipped(QRTRender& render, const QRTRep& bag)
     return (bag.IsFiltered() && !render.FilterInheritance()) ||
            (bag.IsHidden() && (render.showSpace || bag.GetGraphicAttributeSet().IsShowFree()));
 }
-
-/// Frames draw it together with others, each by a matrix of its own inside that of the bag. What lies over their picture has to
-/// be rounded as they are. Of 3D bags, which know it.
-bool IsPlacedAlone(const QRTRep& child, const QRTRep& bag);
 
 } // namespace QRTInternal
 
@@ -267,12 +265,14 @@ void QRTBagOfReps<Rep, Matrix>::ChildChanged(QRTRep& child)
 {
     if (_childBounds)
         _childBounds->Note(&child);
+    _changedAt = QRTInternal::ChangeTime::GetNow();
     Rep::ChildChanged(child);
 }
 
 template <class Rep, class Matrix>
 void QRTBagOfReps<Rep, Matrix>::ChildLookChanged(QRTRep&)
 {
+    _leafCount = 0;
     if (!_looksAreRead)
         return;
     this->LookChanged(); // parents ask whether they read through here
@@ -314,6 +314,7 @@ void QRTBagOfReps<Rep, Matrix>::SetMatrix(const Matrix& matrix)
         *_matrix = matrix;
     else
         _matrix = new Matrix(matrix);
+    _placedAt = QRTInternal::ChangeTime::GetNow();
     this->SetInvalid();
 }
 
@@ -324,6 +325,7 @@ void QRTBagOfReps<Rep, Matrix>::ResetMatrix()
         return;
     _matrix->Release();
     _matrix = nullptr;
+    _placedAt = QRTInternal::ChangeTime::GetNow();
     this->SetInvalid();
 }
 
@@ -397,7 +399,7 @@ void QRTBagOfReps<Rep, Matrix>::DrawChildren(QRTRender& render, int inside)
             _children[static_cast<int>(place)]->Draw(render, inside);
     } else {
         for (int i = 0; i < _children.Size(); ++i)
-            _children[i]->Draw(render, inside);
+            QRTInternal::VisitChild(render, *this, i, [&] { _children[i]->Draw(render, inside); });
     }
 }
 
@@ -425,25 +427,19 @@ void QRTBagOfReps<Rep, Matrix>::DrawPathWithoutFilter(QRTRender& render, int ins
     const QRTGraphicAttributeSet& look = this->GetGraphicAttributeSet();
     const int inheritance = QRTInternal::GetInheritanceOfPath(*this);
     render.InheritAttributes(&look, inheritance);
-    const auto drawChild = [&](QRTRep& child) {
+    const auto drawChild = [&](QRTRep& child, int place) {
         if (!this->IsDrawableNow(render))
             return;
         WithMatrix(render, [&](QRTRender& inner) {
-            QRTRender* const placed = QRTInternal::IsPlacedAlone(child, *this) ? inner.PushMatrix(Matrix()) : nullptr;
-            QRTInternal::DrawAlongPath(child, placed ? *placed : inner, inside, *path);
-            if (placed)
-                inner.PopMatrix(placed);
+            QRTInternal::VisitChild(inner, *this, place,
+                                    [&] { QRTInternal::DrawAlongPath(child, inner, inside, *path); });
         });
     };
-    if (path) {
-        if (QRTRep* const next = path->NextChildRep()) {
-            drawChild(*next);
-        } else {
-            _children.Start();
-            while (QRTRep* const child = _children.Next())
-                drawChild(*child);
-        }
-    }
+    if (QRTRep* const next = path ? path->NextChildRep() : nullptr)
+        drawChild(*next, _children.Locate(next));
+    else if (path)
+        for (int i = 0; i < _children.Size(); ++i)
+            drawChild(*_children[i], i);
     if (inheritance)
         render.InheritAttributes(&look, QRTInheritance::End(inheritance));
 }

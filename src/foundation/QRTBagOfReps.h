@@ -67,6 +67,12 @@ protected:
     void MarkLooksRead() const { _looksAreRead = true; }
     bool AreLooksRead() const { return _looksAreRead; }
 
+    // For who keeps the leaves below in their order: what is older than its last look, it passes over.
+    bool WasPlacedSince(std::uint32_t time) const { return _placedAt > time; }
+    bool HasChangedSince(std::uint32_t time) const { return _changedAt > time; } ///< something below moved
+    std::uint32_t GetLeafCount() const { return _leafCount; }                    ///< 0: nobody counted
+    void SetLeafCount(std::uint32_t count) const { _leafCount = count; }         ///< of looks that are read; see above
+
 private:
     template <class Visit>
     void WithMatrix(QRTRender& render, Visit visit);
@@ -77,6 +83,8 @@ private:
     void UniteChildren(int space, Measure measure); ///< placed; 1: of shown ones only
 
     mutable ::list<QRTRep> _children;
+    std::uint32_t _placedAt = 0, _changedAt = 0; // see ChangeTime.h
+    mutable std::uint32_t _leafCount = 0;
     Matrix* _matrix = nullptr;                                   // counted
     std::unique_ptr<QRTInternal::ChildBounds<Rep>> _childBounds; // of wide bags, from the second time on mostly
     bool _wasMeasured = false;

@@ -169,6 +169,10 @@ public:
     /// Which children of a long list are visited: false for all, else their places in ascending order.
     virtual bool ChooseChildren(QRTRep& parent, std::vector<std::uint32_t>& chosen);
     virtual bool DrawLeavesOf(QRTRep& bag, int inside); ///< true: its children are drawn, the simple ones all at once
+    /// Frames draw what lies in a bag's block by one matrix for each part, which leads to the frame of that bag. A visit to the
+    /// child at this place, -1 for none of them, is rounded as they are. True: LeaveBlock follows.
+    virtual bool EnterBlock(const QRTRep&, int) { return false; }
+    virtual void LeaveBlock() {}
     virtual QRTRender* PushMatrix(const QRT3x3Matrix& matrix); ///< null: the content is not visited
     virtual QRTRender* PushMatrix(const QRT4x4Matrix& matrix);
     virtual void PopMatrix(QRTRender* child); ///< null is ignored

@@ -77,14 +77,17 @@ void QRTPickingRender::PickParts(const QRT3DBagRep& bag, QRTLeafPacker& packer, 
     const list<QRTRep>& children = *bag.GetChildren();
     const std::uint32_t first = packer.GetFirstChild(), count = packer.GetChildCount();
     SimpleChildren simple(*block, first);
-    const auto isFlat = [](const QRTRep& part) {
-        const auto* const matrix = part.GetChildren() ? static_cast<const QRT3DBagRep&>(part).GetMatrix() : nullptr;
-        return matrix && !IsInvertible(*matrix);
+    const auto isFlat = [](const auto& again, const QRTRep& part) -> bool {
+        if (!part.GetChildren())
+            return false;
+        const auto* const matrix = static_cast<const QRT3DBagRep&>(part).GetMatrix();
+        return (matrix && !IsInvertible(*matrix)) ||
+               std::ranges::any_of(*part.GetChildren(), [&](const QRTRep* child) { return again(again, *child); });
     };
     QRTPickingRender* below = nullptr; // the matrices of the parts
     for (std::uint32_t i = first; i - first < count && static_cast<int>(i) < children.Size(); ++i) {
         QRTRep& child = *children[static_cast<int>(i)];
-        if (!simple.Has(i) || isFlat(child)) {
+        if (!simple.Has(i) || isFlat(isFlat, child)) {
             child.Draw(*this, inside);
             below = nullptr;
         } else if (child.GetChildren()) {
@@ -101,7 +104,7 @@ void QRTPickingRender::PickPart(const QRT3DBagRep& part, QRTPickingRender*& belo
     const QRTGraphicAttributeSet& look = part.GetGraphicAttributeSet();
     const QRT4x4Matrix* const matrix = part.GetMatrix();
     const bool isPlaced = matrix && !matrix->IsIdentity();
-    if (look.IsNotPickable())
+    if (look.IsNotPickable() || part.IsHidden())
         return;
     SetCurrentPath(&part);
     if (isPlaced) {
@@ -119,9 +122,10 @@ void QRTPickingRender::PickPart(const QRT3DBagRep& part, QRTPickingRender*& belo
     QRTPickingRender& inner = isPlaced ? *below : *this;
     inner._priority = static_cast<int>(look.GetPriority());
     inner.PushReference();
+    QRTPickingRender* further = nullptr;
     for (QRTRep* const rep : *part.GetChildren())
         if (rep->GetChildren())
-            inner.PickPart(static_cast<const QRT3DBagRep&>(*rep), below); // it has no matrix
+            inner.PickPart(static_cast<const QRT3DBagRep&>(*rep), isPlaced ? further : below);
         else
             inner.PickWhole(*rep);
     inner.PopReference();

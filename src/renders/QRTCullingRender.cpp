@@ -6,7 +6,9 @@
 #include "looks/Inheritance.h"
 #include "looks/ViewModes.h"
 #include "renders/QRTPooledDisplayList.h"
+#include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRTLeafContents.h"
+#include "reps3d/QRTLeafPacker.h"
 #include "settings/QRTVisualizationSettings.h"
 #include "support/QRTSupport.h"
 #include "threads/QRTMutex.h"
@@ -236,6 +238,7 @@ void QRTCullingRender::BeginDraw(QRTViewpoint& viewpoint, unsigned channel)
 
     PrepareViewport(viewpoint);
     _matrixDepth = _ignoredMatrices = _backgroundDepth = 0;
+    _placesInBlock.clear();
     _levelView.isCurrent = false;
     _occlusion = channel == 0 && _givenOcclusion && _givenOcclusion->IsOf(viewpoint) ? _givenOcclusion : nullptr;
     if (_occlusion && _occlusion->HidesNothing() && !MarksHidden())
@@ -463,20 +466,47 @@ QRTCullingRender::Level& QRTCullingRender::EnterLevel(const QRT4x4Matrix* matrix
     return outside;
 }
 
+/// Matrices from there on multiply, down from the frame of the bag.
+bool QRTCullingRender::EnterBlock(const QRTRep& bag, int place)
+{
+    if (!_placesInBlock.empty() || !_displayList || !_viewport3D || place < 0 ||
+        bag.GetMetaObject() != QRT3DBagRep::MetaObject() ||
+        !QRTLeafPacker::Holds(static_cast<const QRT3DBagRep&>(bag), place))
+        return false;
+    OpenMatrix(_placesInBlock.emplace_back());
+    return true;
+}
+
+void QRTCullingRender::LeaveBlock()
+{
+    _placesInBlock.clear();
+    CloseMatrix();
+}
+
 QRTRender* QRTCullingRender::PushMatrix(const QRT4x4Matrix& matrix)
 {
-    if (!_displayList)
-        return this;
+    if (!_placesInBlock.empty()) {
+        QRT4x4Matrix place;
+        place.multiply(matrix, _placesInBlock.back());
+        CloseMatrix();
+        OpenMatrix(_placesInBlock.emplace_back(place));
+    } else if (_displayList) {
+        OpenMatrix(matrix);
+    }
+    return this;
+}
+
+void QRTCullingRender::OpenMatrix(const QRT4x4Matrix& matrix)
+{
     if (_matrixDepth == MostMatrices) {
         ++_ignoredMatrices;
-        return this;
+        return;
     }
     Level& outside = EnterLevel(_displayList->GetArena().Make<QRT4x4Matrix>(matrix));
     outside.camera = _camera;
     _camera.MoveBelow(matrix);
     _levelView.isCurrent = false;
     _displayList->AddSpecialState(outside.matrix, QRTPushMatrix4);
-    return this;
 }
 
 QRTRender* QRTCullingRender::PushMatrix(const QRT3x3Matrix& matrix)
@@ -498,6 +528,15 @@ QRTRender* QRTCullingRender::PushMatrix(const QRT3x3Matrix& matrix)
 }
 
 void QRTCullingRender::PopMatrix(QRTRender*)
+{
+    CloseMatrix();
+    if (_placesInBlock.empty())
+        return;
+    _placesInBlock.pop_back();
+    OpenMatrix(_placesInBlock.back());
+}
+
+void QRTCullingRender::CloseMatrix()
 {
     if (!_displayList || _matrixDepth == 0)
         return;

@@ -97,6 +97,8 @@ public:
     void DrawRepresentation(QRTRep& path) override;
     int DrawRepresentation(QRTRep& rep, int inside, void*& state) override;
     int EndDrawRepresentation(QRTRep& rep, void*& state) override;
+    bool EnterBlock(const QRTRep& bag, int place) override;
+    void LeaveBlock() override;
     QRTRender* PushMatrix(const QRT3x3Matrix& matrix) override;
     QRTRender* PushMatrix(const QRT4x4Matrix& matrix) override;
     void PopMatrix(QRTRender* child) override;
@@ -284,6 +286,8 @@ private:
     }
     void UpdateLevelView() const;
     Level& EnterLevel(const QRT4x4Matrix* matrix);
+    void OpenMatrix(const QRT4x4Matrix& matrix);
+    void CloseMatrix();
 
     void ForgetStream() { _currentAttribute = {0, 255}; } // differs from all: the next element chooses its own
     bool IsFullList() const;
@@ -321,6 +325,7 @@ private:
     const QRTInternal::Occlusion* _givenOcclusion = nullptr;
     const QRTInternal::Occlusion* _occlusion = nullptr; // null: nothing of what is visited now is hidden
     int _ignoredMatrices = 0;                           // beyond the deepest level
+    std::vector<QRT4x4Matrix> _placesInBlock;           // of the bags down to what is visited; empty: it lies in none
     mutable LevelView _levelView;
     std::uint64_t _letteredLineTypes = 0; // a bit for each that is made of letters
     int* _characterCount = nullptr;       // of the texts recorded so far; in the display list

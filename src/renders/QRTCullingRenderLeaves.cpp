@@ -59,10 +59,11 @@ std::optional<QRTLeafForm> QRTCullingRender::GetLeafForm() const
     const bool areAsUsual = _usesLeafBlocks && _displayList && showSpace && _viewport3D && IsFullList() &&
                             _plmViewMode < 0 && !_elementTypeOverride && !_inheritanceState.filter && !_furtive &&
                             !_allElementsInZ && AreMArkerElementsDisabled() == AreLineicElementsDisabled() &&
-                            !_backgroundDepth && !_spritesActivated && (_sections.empty() || CutsAllAtOnce()) &&
-                            _2DMode == QRT2DModeOff && _references[_referenceTop] == 0 && _matrixDepth < MostMatrices &&
-                            !MarksHidden() && !_support->GetSeeThruMode() && !_support->GetBoxNbPlane() &&
-                            !tellsInside.IsOn() && !ForcedLevel(_support->GetOGLRenderDrawMode()).isOn;
+                            !_backgroundDepth && !_spritesActivated && _placesInBlock.empty() &&
+                            (_sections.empty() || CutsAllAtOnce()) && _2DMode == QRT2DModeOff &&
+                            _references[_referenceTop] == 0 && _matrixDepth < MostMatrices && !MarksHidden() &&
+                            !_support->GetSeeThruMode() && !_support->GetBoxNbPlane() && !tellsInside.IsOn() &&
+                            !ForcedLevel(_support->GetOGLRenderDrawMode()).isOn;
     if (!areAsUsual || !(_viewMode & AnyForm) || _viewMode & (WithoutHidden | IsoLines) || _switchedOff & Transparent)
         return {};
     QRTLeafForm form;

@@ -215,7 +215,12 @@ std::uint32_t QRTDisplayList::WriteChild(Entries& entries, Written& written, con
 
     bool isOpen = false;
     const std::vector<std::uint32_t>& places = block.kinds->places;
-    for (; next < leaves.chosen.count && places[leaves.chosen[next]] == places[first]; ++next) {
+    const auto standsThere = [&](std::uint32_t leaf) { // one child may place some of its leaves once more
+        const QRTLeafBlock::Look* const its = block.GetLook(leaf);
+        return leaf == first || (places[leaf] == places[first] && (its ? look && *its == *look : !look) &&
+                                 QRTLeafMatrices::AreEqual(block.matrices[leaf], block.matrices[first]));
+    };
+    for (; next < leaves.chosen.count && standsThere(leaves.chosen[next]); ++next) {
         const std::uint32_t leaf = leaves.chosen[next];
         const QRTLeafBlock::Content& content = block.GetContent(leaf);
         const auto pieces = content.GetPieces(static_cast<std::uint32_t>(stream));

@@ -1,5 +1,6 @@
 #include "renders/QRTOcclusionRender.h"
 
+#include "foundation/ChildVisit.h"
 #include "looks/QRTGraphicMaterial.h"
 #include "reps3d/QRT3DBagRep.h"
 #include "reps3d/QRTLeafPacker.h"
@@ -130,7 +131,7 @@ void QRTOcclusionRender::VisitLarge(const QRT3DBagRep& bag, QRTLeafPacker& packe
     const std::uint32_t first = packer.GetFirstChild(); // visits may change the bag
     for (const std::uint32_t place : places)
         if (const auto child = static_cast<int>(first + place); child < bag.GetChildren()->Size())
-            (*bag.GetChildren())[child]->Draw(*this, inside);
+            QRTInternal::VisitChild(*this, bag, child, [&] { (*bag.GetChildren())[child]->Draw(*this, inside); });
 }
 
 // --- Which surfaces cover all that lies behind them ----------------------------------------------------------------------

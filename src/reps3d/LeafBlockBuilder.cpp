@@ -12,16 +12,17 @@
 
 using namespace QRTInternal;
 
-QRTLeafBlock* QRTLeafPacker::Builder::Build(std::span<QRTRep* const> children)
+QRTLeafBlock* QRTLeafPacker::Builder::Build(std::span<QRTRep* const> children, std::uint32_t mostOfChild)
 {
     static std::atomic<std::uint64_t> lastBlock = 0;
     GrowHeapAtOnce();
     auto held = QRTRef<QRTLeafBlock>::Take(new QRTLeafBlock); // memory may end before it is whole
     QRTLeafBlock* const block = held.Get();
     std::uint32_t place = 0;
+    _kinds->mostOfChild = mostOfChild;
     for (QRTRep* rep : children) {
-        const Child child(*rep, _form, _kinds->layers);
-        if (block->count == 0 && child.leaves.GetSize() > 0)
+        const Child child(*rep, _form, _kinds->layers, _room, mostOfChild);
+        if (block->count == 0 && !child.leaves.empty())
             Reserve(*block, children.size() - place);
         const bool isPacked = AddLeaves(*block, place, child);
         if (isPacked ? child.state == Child::Marked : !child.DrawsNothing())
@@ -55,31 +56,35 @@ void QRTLeafPacker::Builder::Reserve(QRTLeafBlock& block, std::size_t count)
 /// False: some of them need a visit.
 bool QRTLeafPacker::Builder::AddLeaves(QRTLeafBlock& block, std::uint32_t place, const Child& child)
 {
-    std::uint32_t contents[Child::Leaves::Most];
-    for (std::size_t i = 0; i < child.leaves.GetSize(); ++i)
-        if ((contents[i] = GetContent(child.leaves[i], child.form)) == NoContent)
+    const std::size_t first = _kinds->contents.size();
+    for (const Child::Leaf& placed : child.leaves) {
+        const std::uint32_t content = GetContent(placed, child.GetForm(placed));
+        if (content == NoContent) {
+            _kinds->contents.resize(first);
             return false;
-    if (child.leaves.GetSize() == 0)
-        return false;
-    const QRTLeafBlock::Look look = child.GetLook();
-    for (std::size_t i = 0; i < child.leaves.GetSize(); ++i) {
-        _kinds->contents.push_back(contents[i]);
+        }
+        _kinds->contents.push_back(content);
+    }
+    for (const Child::Leaf& placed : child.leaves) {
         _kinds->places.push_back(place);
         const std::uint32_t leaf = block.count++;
-        _matrices.Add(child.GetMatrix());
+        _matrices.Add(child.GetMatrix(placed));
         block.spheres.Resize(block.count);
         if (!block.looks.empty())
             block.looks.emplace_back();
         if (!block.materials.empty())
             block.materials.push_back(nullptr);
-        block.SetLook(leaf, look);
-        block.SetMaterial(leaf, child.leaves[i].material);
-        Editor::Place(block, leaf, child, *child.leaves[i].rep);
+        block.SetLook(leaf, child.GetLook(placed));
+        block.SetMaterial(leaf, placed.material);
+        Editor::Place(block, leaf, child, placed);
     }
-    return true;
+    if (child.state != Child::Marked) // else it is visited
+        for (QRTLeafPacker* const packer : _room.packers)
+            packer->Rest();
+    return !child.leaves.empty();
 }
 
-std::uint32_t QRTLeafPacker::Builder::GetContent(const Child::Leaves::Leaf& leaf, const QRTLeafForm& form)
+std::uint32_t QRTLeafPacker::Builder::GetContent(const Child::Leaf& leaf, const QRTLeafForm& form)
 {
     LeafContents::Content content = LeafContents::Get(*leaf.rep, form, leaf.material);
     if (!content)

@@ -17,28 +17,34 @@ public:
     explicit Builder(const QRTLeafForm& form, const QRTLeafBlock* similar = nullptr)
         : _form(form), _matrices(similar ? &similar->matrices : nullptr)
     {}
-    QRTLeafBlock* Build(std::span<QRTRep* const> children);
+    /// Children that hold more leaves than that have blocks of their own.
+    QRTLeafBlock* Build(std::span<QRTRep* const> children, std::uint32_t mostOfChild);
 
 private:
     static constexpr std::uint32_t NoContent = 0xFFFFFFFF;
 
     bool AddLeaves(QRTLeafBlock& block, std::uint32_t place, const Child& child);
     void Reserve(QRTLeafBlock& block, std::size_t count);
-    std::uint32_t GetContent(const Child::Leaves::Leaf& leaf, const QRTLeafForm& form);
+    std::uint32_t GetContent(const Child::Leaf& leaf, const QRTLeafForm& form);
 
     const QRTLeafForm& _form;
     std::shared_ptr<QRTLeafBlock::Kinds> _kinds = std::make_shared<QRTLeafBlock::Kinds>();
     QRTInternal::NumberTable _contents; // their numbers, by their address
     QRTLeafMatrices::Maker _matrices;
+    Child::Room _room;
 };
 
 /// Changes a block in place, child by child. What it can't take over needs a new block.
 class QRTLeafPacker::Editor
 {
 public:
-    Editor(QRTLeafBlock& block, const QRTLeafForm& form) : _block(block), _form(form) {}
+    /// `since` the block took over all that changed before.
+    Editor(QRTLeafBlock& block, const QRTLeafForm& form, std::uint32_t since)
+        : _block(block), _form(form), _since(since)
+    {}
 
-    static void Place(QRTLeafBlock& block, std::uint32_t leaf, const Child& child, const QRT3DRep& rep); ///< its sphere
+    static void Place(QRTLeafBlock& block, std::uint32_t leaf, const Child& child,
+                      const Child::Leaf& placed); ///< its sphere
     static QRTLeafBlock::Other GetOther(std::uint32_t place, const Child& child);
     static void PlaceOthers(QRTLeafBlock& block);
 
@@ -53,14 +59,19 @@ public:
 private:
     static void PlaceOther(QRTLeafBlock& block, std::size_t i);
     bool Move(const QRTRep& changed, std::uint32_t place);
+    bool MoveBelow(const QRT3DBagRep& bag, const QRT4x4Matrix* matrix, bool isPlacedAnew, int depth);
+    bool MoveLeaf(std::uint32_t leaf, const QRT3DRep& rep, const QRT4x4Matrix& matrix);
     bool TakeLook(std::uint32_t first, const Child& child);
     bool TakePlaces(std::uint32_t first, std::uint32_t end, const Child& child);
     void TakeOther(std::uint32_t place, const Child& child, bool isVisited);
 
     QRTLeafBlock& _block;
     const QRTLeafForm& _form;
+    const std::uint32_t _since;
     QRTLayerSet _layers;
     std::size_t _next = 0; // the leaf behind the last one: many change in their order
+    std::size_t _end = 0;  // of the leaves of the child that moves
+    Child::Room _room;
     std::vector<std::uint32_t> _changedOthers;
     bool _areOthersMoved = false, _areSameHere = true, _isWithin = true;
 };

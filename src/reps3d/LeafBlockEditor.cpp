@@ -12,49 +12,85 @@ static bool IsFor(const QRTLeafLevels& levels, const QRT3DBoundingSphere& sphere
     return sphere.IsEmpty() || (sphere.GetCenter() == levels.center && sphere.GetRadius() == levels.radius);
 }
 
-void QRTLeafPacker::Editor::Place(QRTLeafBlock& block, std::uint32_t leaf, const Child& child, const QRT3DRep& rep)
+void QRTLeafPacker::Editor::Place(QRTLeafBlock& block, std::uint32_t leaf, const Child& child,
+                                  const Child::Leaf& placed)
 {
-    const QRT4x4Matrix& matrix = child.GetMatrix();
+    const QRT4x4Matrix& matrix = child.GetMatrix(placed);
     const bool isPlaced = !matrix.IsIdentity();
     block.areAllPlaced &= isPlaced;
-    if (child.state != Child::Shown || rep.IsHidden() || rep.GetBoundingElement().IsEmpty()) {
+    if (child.IsAbsent(placed)) {
         block.spheres.Remove(leaf);
         return;
     }
-    QRT3DBoundingSphere sphere = rep.GetBoundingElement();
+    QRT3DBoundingSphere sphere = placed.rep->GetBoundingElement();
     if (isPlaced)
         sphere *= matrix;
     block.spheres.Set(leaf, sphere.GetCenter(), sphere.GetRadius());
 }
 
-/// Of a bag that places one leaf, as most parts are: all else about it is as it was. False: it needs a closer look.
+/// Of a bag below which all else is as it was. False: it needs a closer look.
 bool QRTLeafPacker::Editor::Move(const QRTRep& changed, std::uint32_t place)
 {
     const std::vector<std::uint32_t>& places = _block.kinds->places;
-    std::size_t leaf = _next;
-    if (leaf >= places.size() || places[leaf] != place)
-        leaf = _block.CountBefore(place);
-    _next = leaf + 1;
-    if (leaf == places.size() || places[leaf] != place || (_next < places.size() && places[_next] == place))
+    if (_next >= places.size() || places[_next] != place || (_next > 0 && places[_next - 1] == place))
+        _next = _block.CountBefore(place);
+    const auto other = std::ranges::lower_bound(_block.others, place, {}, &QRTLeafBlock::Other::place);
+    const bool isOther = other != _block.others.end() && other->place == place;
+    if (isOther && other->plainBag == &changed && !changed.IsHidden()) { // it stays one, however large
+        other->matrix = other->plainBag->GetMatrix();
+        _changedOthers.push_back(place);
+        if (!_areOthersMoved)
+            PlaceOther(_block, static_cast<std::size_t>(other - _block.others.begin()));
+        return true;
+    }
+    if (_next == places.size() || places[_next] != place || isOther ||
+        changed.GetMetaObject() != QRT3DBagRep::MetaObject())
         return false;
-    const auto number = static_cast<std::uint32_t>(leaf);
-    if (_block.IsAbsent(number) || _block.GetContent(number).levels || !_block.others.empty() ||
-        changed.GetMetaObject() != QRT3DBagRep::MetaObject() || changed.IsHidden())
+    _end = _block.CountBefore(place + 1); // children may have come and gone, of which another change tells
+    return MoveBelow(static_cast<const QRT3DBagRep&>(changed), nullptr, false, 0) && _next == _end;
+}
+
+bool QRTLeafPacker::Editor::MoveBelow(const QRT3DBagRep& bag, const QRT4x4Matrix* matrix, bool isPlacedAnew, int depth)
+{
+    if (depth == MostDepth)
         return false;
-    const auto& bag = static_cast<const QRT3DBagRep&>(changed);
-    const QRT4x4Matrix* const matrix = bag.GetMatrix();
-    const list<QRTRep>& children = *bag.GetChildren();
-    if (!matrix || matrix->IsIdentity() || children.Size() != 1 || children[0]->GetChildren() ||
-        children[0]->IsHidden())
+    isPlacedAnew = isPlacedAnew || bag.WasPlacedSince(_since);
+    if (!isPlacedAnew && !bag.HasChangedSince(_since) && bag.GetLeafCount() > 0) {
+        _next += bag.GetLeafCount();
+        return !bag.IsHidden();
+    }
+    QRT4x4Matrix product;
+    if (const QRT4x4Matrix* const own = bag.GetMatrix(); own && !own->IsIdentity()) {
+        if (matrix)
+            product.multiply(*own, *matrix);
+        matrix = matrix ? &product : own;
+    }
+    for (const QRTRep* const child : *bag.GetChildren()) {
+        if (child->IsHidden()) { // it is looked at when it shows
+            _next += CountLeaves(*child);
+        } else if (child->GetMetaObject() == QRT3DBagRep::MetaObject()) {
+            if (!MoveBelow(static_cast<const QRT3DBagRep&>(*child), matrix, isPlacedAnew, depth + 1))
+                return false;
+        } else if (!matrix || child->GetChildren() ||
+                   !MoveLeaf(static_cast<std::uint32_t>(_next++), static_cast<const QRT3DRep&>(*child), *matrix)) {
+            return false;
+        }
+    }
+    return !bag.IsHidden();
+}
+
+bool QRTLeafPacker::Editor::MoveLeaf(std::uint32_t leaf, const QRT3DRep& rep, const QRT4x4Matrix& matrix)
+{
+    if (leaf >= _end || _block.IsAbsent(leaf) || _block.GetContent(leaf).levels)
         return false;
-    QRT3DBoundingSphere sphere = static_cast<const QRT3DRep&>(*children[0]).GetBoundingElement();
+    QRT3DBoundingSphere sphere = rep.GetBoundingElement();
     if (sphere.IsEmpty() || !IsSimple(sphere))
         return false;
-    sphere *= *matrix;
-    _block.spheres.Set(number, sphere.GetCenter(), sphere.GetRadius());
-    if (_block.matrices.Set(number, *matrix))
-        _block.moved.push_back(number);
-    _isWithin = _isWithin && IsWithinBounds(_block, number);
+    sphere *= matrix;
+    _block.spheres.Set(leaf, sphere.GetCenter(), sphere.GetRadius());
+    if (_block.matrices.Set(leaf, matrix))
+        _block.moved.push_back(leaf);
+    _isWithin = _isWithin && IsWithinBounds(_block, leaf);
     return true;
 }
 
@@ -62,9 +98,9 @@ bool QRTLeafPacker::Editor::Take(QRTRep& changed, std::uint32_t place, bool isLo
 {
     if (!isLook && Move(changed, place))
         return true;
-    const Child child(changed, _form, _layers);
+    const Child child(changed, _form, _layers, _room, _block.kinds->mostOfChild);
     const std::uint32_t first = _block.CountBefore(place), end = _block.CountBefore(place + 1);
-    if (first == end ? child.IsPackable() : child.leaves.GetSize() != end - first)
+    if (first == end ? child.IsPackable() : child.leaves.size() != end - first)
         return false;
     if (first != end && isLook && !TakeLook(first, child))
         return false;
@@ -77,20 +113,20 @@ bool QRTLeafPacker::Editor::Take(QRTRep& changed, std::uint32_t place, bool isLo
 /// Of the leaves that begin here. False: one draws something else now, or other lines.
 bool QRTLeafPacker::Editor::TakeLook(std::uint32_t first, const Child& child)
 {
-    const QRTLeafBlock::Look look = child.GetLook(), *const known = _block.GetLook(first);
-    if (!look.HasSameLines(known ? *known : QRTLeafBlock::Look()))
-        return false;
-    for (std::uint32_t leaf = first; const auto& [rep, material] : child.leaves) {
-        const LeafContents::Content content = LeafContents::Get(*rep, child.form, material);
+    for (std::uint32_t leaf = first; const Child::Leaf& taken : child.leaves) {
+        const QRTLeafBlock::Look* const known = _block.GetLook(leaf);
+        if (!child.GetLook(taken).HasSameLines(known ? *known : QRTLeafBlock::Look()))
+            return false;
+        const LeafContents::Content content = LeafContents::Get(*taken.rep, child.GetForm(taken), taken.material);
         if (!content || !content->DrawsTheSame(_block.GetContent(leaf++)))
             return false;
     }
-    const bool isSameLook = known ? *known == look : !look.inheritance;
-    for (std::uint32_t leaf = first; const auto& [rep, material] : child.leaves) {
-        if (!isSameLook || material != _block.GetMaterial(leaf))
+    for (std::uint32_t leaf = first; const Child::Leaf& taken : child.leaves) {
+        const QRTLeafBlock::Look look = child.GetLook(taken), *const known = _block.GetLook(leaf);
+        if (!(known ? *known == look : !look.inheritance) || taken.material != _block.GetMaterial(leaf))
             _block.recoloured.push_back(leaf);
         _block.SetLook(leaf, look);
-        _block.SetMaterial(leaf++, material);
+        _block.SetMaterial(leaf++, taken.material);
     }
     return true;
 }
@@ -99,13 +135,13 @@ bool QRTLeafPacker::Editor::TakeLook(std::uint32_t first, const Child& child)
 bool QRTLeafPacker::Editor::TakePlaces(std::uint32_t first, std::uint32_t end, const Child& child)
 {
     for (std::uint32_t leaf = first; leaf < end; ++leaf) {
-        const QRT3DRep& rep = *child.leaves[leaf - first].rep;
+        const Child::Leaf& placed = child.leaves[leaf - first];
         if (const QRTLeafLevels* const levels = _block.GetContent(leaf).levels.get();
-            levels && !IsFor(*levels, rep.GetBoundingElement()))
+            levels && !IsFor(*levels, placed.rep->GetBoundingElement()))
             return false;
         const bool wasAbsent = _block.IsAbsent(leaf);
-        Place(_block, leaf, child, rep);
-        const bool hasMoved = _block.matrices.Set(leaf, child.GetMatrix());
+        Place(_block, leaf, child, placed);
+        const bool hasMoved = _block.matrices.Set(leaf, child.GetMatrix(placed));
         if (wasAbsent != _block.IsAbsent(leaf) || hasMoved)
             _block.moved.push_back(leaf);
         _areSameHere &= wasAbsent == _block.IsAbsent(leaf);

@@ -49,12 +49,24 @@ private:
     bool _isShown, _mayCount;
 };
 
-QRTLeafPacker::Child::Child(QRTRep& child, const QRTLeafForm& given, QRTLayerSet& layers) : rep(&child), form(given)
+static constexpr unsigned SimpleInheritance = QRTInheritance::Lines | QRTInheritance::Colors | QRTInheritance::Alpha;
+
+/// What holds below a rep.
+static void EnterForm(QRTLeafForm& form, const QRTRep& rep)
 {
-    constexpr unsigned SimpleInheritance = QRTInheritance::Lines | QRTInheritance::Colors | QRTInheritance::Alpha;
-    form.takesLineType |= form.showsOutlines && child.GetInheritanceMode() & QRTInheritance::LineType;
-    if (form.opacity == QRTLeafForm::AsItIs && child.GetInheritanceMode() & QRTInheritance::Alpha)
-        form.opacity = child.GetGraphicAttributeSet().IsTransparent() ? QRTLeafForm::SeeThrough : QRTLeafForm::Opaque;
+    form.takesLineType |= form.showsOutlines && rep.GetInheritanceMode() & QRTInheritance::LineType;
+    if (form.opacity == QRTLeafForm::AsItIs && rep.GetInheritanceMode() & QRTInheritance::Alpha)
+        form.opacity = rep.GetGraphicAttributeSet().IsTransparent() ? QRTLeafForm::SeeThrough : QRTLeafForm::Opaque;
+}
+
+QRTLeafPacker::Child::Child(QRTRep& child, const QRTLeafForm& given, QRTLayerSet& layers, Room& room,
+                            std::uint32_t mostLeaves)
+    : rep(&child), form(given), leaves(room.leaves), _room(room), _mostLeaves(mostLeaves)
+{
+    room.leaves.clear();
+    room.frames.clear();
+    room.packers.clear();
+    EnterForm(form, child);
     state = child.IsHidden() ? Hidden : child.GetGraphicAttributeSet().IsLowlighted() ? Marked : Shown;
     NoteLayer(layers, child);
     MaterialHere material(form);
@@ -64,46 +76,92 @@ QRTLeafPacker::Child::Child(QRTRep& child, const QRTLeafForm& given, QRTLayerSet
                   !material.IsReplacedBy(child);
         material.Enter(child);
         if (!AddLeavesOf(*bag, material, layers) || !IsSimple(child, SimpleInheritance))
-            leaves.Clear();
+            room.leaves.clear();
     } else if (!child.GetChildren()) {
         material.Enter(child);
-        leaves.Add(static_cast<QRT3DRep&>(child), material.Get());
+        room.leaves.push_back({static_cast<QRT3DRep*>(&child), material.Get(), 0});
     }
-    const auto isPlaceable = [](const Leaves::Leaf& leaf) {
+    const auto isPlaceable = [](const Leaf& leaf) {
         return leaf.rep->IsHidden() || leaf.rep->GetBoundingElement().IsEmpty() ||
                IsSimple(leaf.rep->GetBoundingElement());
     };
     if (state == Shown && !std::ranges::all_of(leaves, isPlaceable))
-        leaves.Clear();
+        room.leaves.clear();
 }
 
-/// False: they are many, or deep below, or some of them are placed once more.
-bool QRTLeafPacker::Child::AddLeavesOf(const QRT3DBagRep& outer, const MaterialHere& material, QRTLayerSet& layers,
-                                       int depth)
+/// What a bag lends to leaves to which others above it lend a look, too. Of each kind the outermost counts. None: the looks of
+/// both count, and a leaf has but one.
+std::optional<QRTLeafBlock::Look> QRTLeafPacker::Child::Unite(const QRTLeafBlock::Look& outer,
+                                                              const QRTLeafBlock::Look& inner)
 {
-    constexpr int Deepest = 8;
-    if (depth == Deepest)
+    constexpr int Highlight = QRTInheritance::Highlight; // it has the same colour everywhere
+    const int fromOuter = outer.inheritance & ~Highlight, fromInner = inner.inheritance & ~Highlight;
+    if (fromOuter && fromInner & ~fromOuter)
+        return {};
+    QRTLeafBlock::Look look = fromOuter || !fromInner ? outer : inner;
+    look.inheritance |= (outer.inheritance | inner.inheritance) & Highlight;
+    if (!outer.inheritance)
+        look.attributes = inner.attributes;
+    return look;
+}
+
+/// Of a bag below. False: only a visit tells how its leaves look.
+bool QRTLeafPacker::Child::AddFrame(const QRT3DBagRep& inner, std::uint32_t& frame)
+{
+    const bool isPlaced = inner.GetMatrix() && !inner.GetMatrix()->IsIdentity();
+    const QRTLeafBlock::Look own = GetLook(inner);
+    if (!isPlaced && !own.inheritance && !inner.IsHidden())
+        return true;
+    const Leaf above{nullptr, nullptr, frame};
+    const std::optional<QRTLeafBlock::Look> look = Unite(GetLook(above), own);
+    if (!look)
+        return false;
+    Frame below{GetMatrix(above), GetForm(above), *look, inner.IsHidden() || (frame && GetFrame(above).isHidden)};
+    if (isPlaced)
+        below.matrix.multiply(*inner.GetMatrix(), GetMatrix(above));
+    EnterForm(below.form, inner);
+    _room.frames.push_back(below);
+    frame = static_cast<std::uint32_t>(_room.frames.size());
+    return true;
+}
+
+bool QRTLeafPacker::Child::IsAbsent(const Leaf& leaf) const
+{
+    return state != Shown || (leaf.frame && GetFrame(leaf).isHidden) || leaf.rep->IsHidden() ||
+           leaf.rep->GetBoundingElement().IsEmpty();
+}
+
+/// False: they are many, or deep below, or only a visit tells how some of them look.
+bool QRTLeafPacker::Child::AddLeavesOf(const QRT3DBagRep& outer, const MaterialHere& material, QRTLayerSet& layers,
+                                       std::uint32_t frame, int depth)
+{
+    if (depth == MostDepth)
         return false;
     outer.MarkLooksRead();
+    if (outer._packer)
+        _room.packers.push_back(outer._packer);
+    const std::size_t first = leaves.size();
     for (QRTRep* inner : *outer.GetChildren()) {
         const QRTGraphicAttributeSet& look = inner->GetGraphicAttributeSet();
-        if (state == Shown && (look.IsHighlighted() || look.IsLowlighted()))
+        const bool isBag = inner->GetMetaObject() == QRT3DBagRep::MetaObject();
+        if (state == Shown && ((look.IsHighlighted() && !isBag) || look.IsLowlighted()))
             state = Marked;
         NoteLayer(layers, *inner);
         MaterialHere innerMaterial = material;
         innerMaterial.Enter(*inner);
-        if (inner->GetMetaObject() == QRT3DBagRep::MetaObject()) {
+        if (isBag) {
             const auto& innerBag = static_cast<const QRT3DBagRep&>(*inner);
-            const bool isPlaced = innerBag.GetMatrix() && !innerBag.GetMatrix()->IsIdentity();
-            if (isPlaced || innerBag.IsHidden() || !IsSimple(innerBag, 0) ||
-                !AddLeavesOf(innerBag, innerMaterial, layers, depth + 1))
+            std::uint32_t innerFrame = frame;
+            if (!IsSimple(innerBag, SimpleInheritance) || !AddFrame(innerBag, innerFrame) ||
+                !AddLeavesOf(innerBag, innerMaterial, layers, innerFrame, depth + 1))
                 return false;
-        } else if (inner->GetChildren() || leaves.GetSize() == Leaves::Most) {
+        } else if (inner->GetChildren() || leaves.size() == _mostLeaves) {
             return false;
         } else {
-            leaves.Add(static_cast<QRT3DRep&>(*inner), innerMaterial.Get());
+            _room.leaves.push_back({static_cast<QRT3DRep*>(inner), innerMaterial.Get(), frame});
         }
     }
+    outer.SetLeafCount(static_cast<std::uint32_t>(leaves.size() - first));
     return true;
 }
 
@@ -114,8 +172,8 @@ bool QRTLeafPacker::Child::DrawsNothing() const
 
 bool QRTLeafPacker::Child::IsPackable() const
 {
-    return leaves.GetSize() > 0 && std::ranges::all_of(leaves, [&](const Leaves::Leaf& leaf) {
-               return LeafContents::Get(*leaf.rep, form, leaf.material) != nullptr;
+    return leaves.size() > 0 && std::ranges::all_of(leaves, [&](const Leaf& leaf) {
+               return LeafContents::Get(*leaf.rep, GetForm(leaf), leaf.material) != nullptr;
            });
 }
 
@@ -125,13 +183,13 @@ const QRT4x4Matrix& QRTLeafPacker::Child::GetMatrix() const
     return bag && bag->GetMatrix() ? *bag->GetMatrix() : identity;
 }
 
-QRTLeafBlock::Look QRTLeafPacker::Child::GetLook() const
+QRTLeafBlock::Look QRTLeafPacker::Child::GetLook(const QRTRep& rep)
 {
-    QRTLeafBlock::Look look{static_cast<int>(rep->GetInheritanceMode()), {}};
-    if (rep->GetGraphicAttributeSet().IsHighlighted())
+    QRTLeafBlock::Look look{static_cast<int>(rep.GetInheritanceMode()), {}};
+    if (rep.GetGraphicAttributeSet().IsHighlighted())
         look.inheritance |= QRTInheritance::Highlight;
     if (look.inheritance) {
-        look.attributes = rep->GetGraphicAttributeSet();
+        look.attributes = rep.GetGraphicAttributeSet();
         look.attributes.SetLowlightMode(0);
         look.attributes.SetShowMode(0);
     }

@@ -4,54 +4,73 @@
 #include "reps3d/QRTLeafForm.h"
 #include "reps3d/QRTLeafPacker.h"
 
-#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <vector>
 
 class QRT3DBagRep;
 class QRT3DRep;
 class QRTGraphicMaterial;
 class QRTRep;
 
-/// A child of a bag as its block sees it: what it is, and the reps that it draws where it stands.
+/// A child of a bag as its block sees it: what it is, and the reps that it draws, through as many bags as there are below it.
 struct QRTLeafPacker::Child
 {
-    /// A block is examined often, so they need no memory of their own.
-    class Leaves
+    /// What a bag makes of the leaves below it, together with all bags above it up to the child. Bags that do nothing but hold
+    /// others have none of their own.
+    struct Frame
     {
-    public:
-        static constexpr std::size_t Most = 8;
-        struct Leaf
-        {
-            QRT3DRep* rep;
-            QRTGraphicMaterial* material;
-        };
+        QRT4x4Matrix matrix; ///< to that of the child's neighbours
+        QRTLeafForm form;
+        QRTLeafBlock::Look look;
+        bool isHidden = false;
+    };
 
-        void Add(QRT3DRep& leaf, QRTGraphicMaterial* material) { _leaves[_count++] = {&leaf, material}; }
-        void Clear() { _count = 0; }
-        std::size_t GetSize() const { return _count; }
-        const Leaf& operator[](std::size_t i) const { return _leaves[i]; }
-        const Leaf* begin() const { return _leaves; }
-        const Leaf* end() const { return _leaves + _count; }
+    struct Leaf
+    {
+        QRT3DRep* rep;
+        QRTGraphicMaterial* material;
+        std::uint32_t frame; ///< 0: that of the child itself
+    };
 
-    private:
-        Leaf _leaves[Most];
-        std::size_t _count = 0;
+    /// Lent by who looks at many children, one after the other.
+    struct Room
+    {
+        std::vector<Leaf> leaves;
+        std::vector<Frame> frames;           ///< of bags below the child
+        std::vector<QRTLeafPacker*> packers; ///< of those that had a block once
     };
     class MaterialHere;
 
     enum State { Shown, Hidden, Marked } state = Shown;
     QRTRep* rep;
-    QRT3DBagRep* bag = nullptr; ///< null: a rep without children
-    bool isPlain = false;       ///< a bag that does nothing but place what it holds
-    QRTLeafForm form;           ///< of its leaves
-    Leaves leaves;              ///< none: it can't be packed
+    QRT3DBagRep* bag = nullptr;      ///< null: a rep without children
+    bool isPlain = false;            ///< a bag that does nothing but place what it holds
+    QRTLeafForm form;                ///< of its leaves
+    const std::vector<Leaf>& leaves; ///< in the order in which they hang; none: it can't be packed
 
-    Child(QRTRep& rep, const QRTLeafForm& form, QRTLayerSet& layers); ///< adds the layers of all that was looked at
+    /// Adds the layers of all that was looked at. Those that hold more than the most leaves can't be packed.
+    Child(QRTRep& rep, const QRTLeafForm& form, QRTLayerSet& layers, Room& room, std::uint32_t mostLeaves);
 
     bool DrawsNothing() const;
     bool IsPackable() const;
     const QRT4x4Matrix& GetMatrix() const;
-    QRTLeafBlock::Look GetLook() const; ///< what it lends to its leaves
+    const QRT4x4Matrix& GetMatrix(const Leaf& leaf) const { return leaf.frame ? GetFrame(leaf).matrix : GetMatrix(); }
+    const QRTLeafForm& GetForm(const Leaf& leaf) const { return leaf.frame ? GetFrame(leaf).form : form; }
+    QRTLeafBlock::Look GetLook(const Leaf& leaf) const ///< that is lent to it
+    {
+        return leaf.frame ? GetFrame(leaf).look : GetLook(*rep);
+    }
+    bool IsAbsent(const Leaf& leaf) const;
 
 private:
-    bool AddLeavesOf(const QRT3DBagRep& bag, const MaterialHere& material, QRTLayerSet& layers, int depth = 0);
+    static QRTLeafBlock::Look GetLook(const QRTRep& rep); ///< what it lends to its leaves
+    const Frame& GetFrame(const Leaf& leaf) const { return _room.frames[leaf.frame - 1]; }
+    static std::optional<QRTLeafBlock::Look> Unite(const QRTLeafBlock::Look& outer, const QRTLeafBlock::Look& inner);
+    bool AddFrame(const QRT3DBagRep& inner, std::uint32_t& frame);
+    bool AddLeavesOf(const QRT3DBagRep& bag, const MaterialHere& material, QRTLayerSet& layers, std::uint32_t frame = 0,
+                     int depth = 0);
+
+    Room& _room;
+    const std::uint32_t _mostLeaves;
 };

@@ -63,6 +63,19 @@ bool LeadsOn(const QRTRepPath& path, int place)
     return true;
 }
 
+/// Below the rep at this place in the path, those that come before its last one.
+std::uint32_t CountLeavesBefore(const QRTRepPath& path, int place)
+{
+    std::uint32_t count = 0;
+    for (const QRTRep* rep = path[place]; ++place < path.Size(); rep = path[place])
+        for (const QRTRep* const child : *rep->GetChildren()) {
+            if (child == path[place])
+                break;
+            count += QRTLeafPacker::CountLeaves(*child);
+        }
+    return count;
+}
+
 /// Null: the rep does more than to place what it holds, and to hide some layers of it or to cut it.
 QRT3DFilterBagRep* FindPlainFilter(QRTRep& rep)
 {
@@ -120,9 +133,13 @@ public:
             const QRTLeafBlock& block = *_groups[here].block;
             const std::uint32_t leaf = block.CountBefore(place), end = block.CountBefore(place + 1);
             if (leaf != end) {
-                const bool isOne = end - leaf == 1 && !block.IsAbsent(leaf) && LeadsOn(path, i);
+                if (!LeadsOn(path, i))
+                    return false;
+                const std::uint32_t found = leaf + CountLeavesBefore(path, i);
+                const bool isOne =
+                    QRTLeafPacker::CountLeaves(*path[path.Size() - 1]) == 1 && found < end && !block.IsAbsent(found);
                 if (isOne)
-                    _groups[here].leaves.push_back(leaf);
+                    _groups[here].leaves.push_back(found);
                 return isOne;
             }
             const auto other = std::ranges::lower_bound(block.others, place, {}, &QRTLeafBlock::Other::place);

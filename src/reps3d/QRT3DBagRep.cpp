@@ -2,7 +2,6 @@
 
 #include "foundation/BagOfReps.h"
 #include "reps3d/QRTLeafPacker.h"
-#include "system/As.h"
 
 template class QRTBagOfReps<QRT3DRep, QRT4x4Matrix>;
 
@@ -59,16 +58,6 @@ void QRT3DBagRep::ChildAdded(QRTRep& child)
     if (_packer)
         _packer->NoteNew(child);
     QRTBagOfReps::ChildAdded(child);
-}
-
-/// A bag that has a block of its own isn't in that of the bag above.
-bool QRTInternal::IsPlacedAlone(const QRTRep& child, const QRTRep& bag)
-{
-    const auto hasBlock = [](const QRTRep& rep) {
-        const auto* const asBag = As<QRT3DBagRep>(&rep);
-        return asBag && QRTLeafPacker::HasBlock(*asBag);
-    };
-    return hasBlock(bag) && !hasBlock(child);
 }
 
 int QRT3DBagRep::IsUVMeshToCompute()

@@ -95,6 +95,7 @@ struct QRTLeafBlock
         std::uint64_t streams = 0;                                  ///< that the contents go into, a bit each
         std::uint64_t thicknesses = 0;                              ///< of lines, a bit each
         std::uint32_t mostPieces = 0;                               ///< of one leaf
+        std::uint32_t mostOfChild = 0; ///< leaves: children that hold more have blocks of their own
         bool hasMarkers = false;
         bool hasLevels = false; ///< of detail
     };
@@ -139,6 +140,12 @@ struct QRTLeafBlock
     std::uint32_t CountBefore(std::uint32_t place) const ///< leaves
     {
         return static_cast<std::uint32_t>(std::ranges::lower_bound(kinds->places, place) - kinds->places.begin());
+    }
+    bool Holds(std::uint32_t place) const ///< the child there has leaves here, and needs no visit
+    {
+        const std::uint32_t leaf = CountBefore(place);
+        return leaf < count && kinds->places[leaf] == place &&
+               !std::ranges::binary_search(others, place, {}, &Other::place);
     }
     /// That these leaves draw into, a bit each. None of those with numbers is absent.
     std::uint64_t GetStreams(const QRTChosenLeaves& chosen) const;

@@ -1,6 +1,7 @@
 #include "reps3d/QRTLeafPacker.h"
 
 #include "basics/LocateNext.h"
+#include "foundation/ChangeTime.h"
 #include "reps3d/LeafBlockBuilder.h"
 #include "reps3d/LeafPages.h"
 #include "reps3d/QRT3DBagRep.h"
@@ -54,9 +55,46 @@ QRTLeafPacker* QRTLeafPacker::FindMade()
     return packer;
 }
 
-bool QRTLeafPacker::HasBlock(const QRT3DBagRep& bag)
+/// As a block above the bag would hold them, or more than it may hold. What is no plain bag counts as one: it needs a visit.
+std::uint32_t QRTLeafPacker::CountLeaves(const QRTRep& rep, int depth)
 {
-    return bag._packer && bag._packer->FindMade();
+    constexpr std::uint32_t TooMany = MostLeaves + 1;
+    if (rep.GetMetaObject() != QRT3DBagRep::MetaObject())
+        return 1;
+    const auto& bag = static_cast<const QRT3DBagRep&>(rep);
+    if (const std::uint32_t known = bag.GetLeafCount())
+        return known;
+    if (depth == MostDepth)
+        return TooMany;
+    bag.MarkLooksRead(); // so that the count is forgotten when it no longer holds
+    std::uint32_t count = 0;
+    for (const QRTRep* const child : *bag.GetChildren())
+        if ((count += CountLeaves(*child, depth + 1)) > MostLeaves)
+            return TooMany;
+    bag.SetLeafCount(count);
+    return count;
+}
+
+bool QRTLeafPacker::Holds(const QRT3DBagRep& bag, int place)
+{
+    const QRTRep& child = *(*bag.GetChildren())[place];
+    const QRTLeafPacker* packer = bag._packer ? bag._packer->FindMade() : nullptr;
+    if (packer && packer->_pages)
+        packer = packer->_block ? packer->_pages->Find(place) : nullptr;
+    if (packer && packer->_block)
+        return packer->_block->Holds(static_cast<std::uint32_t>(place) - packer->_range.first);
+    if (child.GetChildren() && child.GetMetaObject() != QRT3DBagRep::MetaObject())
+        return false;
+    return CountLeaves(child) <= MostOfChild || CountLeaves(bag) <= MostLeaves;
+}
+
+void QRTLeafPacker::Rest()
+{
+    _next.reset();
+    _pages.reset();
+    Drop();
+    _shown.reset();
+    _boxes.reset();
 }
 
 void QRTLeafPacker::Forget()
@@ -93,7 +131,7 @@ void QRTLeafPacker::CutIntoPages(const QRT3DBagRep& bag)
     for (const QRTRep* child : std::exchange(_pages->newChildren, {}))
         if (QRTLeafPacker* const page = _pages->Find(bag.GetChildren()->Locate(child)))
             page->Forget();
-    _block = Builder(_form).Build({});
+    _block = Builder(_form).Build({}, 0);
     for (const std::unique_ptr<QRTLeafPacker>& page : _pages->packers)
         _block->others.push_back({page->_range.first, const_cast<QRT3DBagRep*>(&bag), nullptr, page.get()});
 }
@@ -205,8 +243,10 @@ const QRTLeafBlock& QRTLeafPacker::GetBlock(const QRT3DBagRep& bag)
         const list<QRTRep>& children = *bag.GetChildren();
         const std::span<QRTRep* const> all(children.begin(), children.end());
         const std::size_t first = std::min<std::size_t>(_range.first, all.size());
+        _time = ChangeTime::EndNow();
         _block = Builder(_form, FindSimilar(bag))
-                     .Build(all.subspan(first, std::min<std::size_t>(_range.count, all.size() - first)));
+                     .Build(all.subspan(first, std::min<std::size_t>(_range.count, all.size() - first)),
+                            CountLeaves(bag) <= MostLeaves ? MostLeaves : MostOfChild);
     }
     return *_block;
 }
@@ -248,7 +288,8 @@ bool QRTLeafPacker::Update(const QRT3DBagRep& bag)
     ++_block->version;
     _block->moved.clear();
     _block->recoloured.clear();
-    Editor editor(*_block, _form);
+    const std::uint32_t now = ChangeTime::EndNow();
+    Editor editor(*_block, _form, _time);
     int place = -1;
     for (std::size_t k = 0; k < _changes.size(); ++k) {
         const Change change = _changes[k];
@@ -262,6 +303,7 @@ bool QRTLeafPacker::Update(const QRT3DBagRep& bag)
     }
     if (!editor.Finish())
         return false;
+    _time = now;
     const std::vector<std::uint32_t>& others = editor.GetChangedOthers();
     _changedOthers.insert(_changedOthers.end(), others.begin(), others.end());
     if (editor.HaveOthersMoved())

@@ -24,6 +24,9 @@ struct QRTLeafBlock;
 ///
 /// The children of a wide bag are cut into pages, each with a packer of its own, so that one that comes or goes costs its
 /// page alone. The bag's own block has no leaves then; its pages stand among the others, as bags would.
+///
+/// What a frame costs depends on the parts, not on the bags above them: a block holds all that hangs below its bag, where that
+/// isn't much. Above it small children alone are packed, so that a block stays small where many of them hang side by side.
 class QRTLeafPacker
 {
 public:
@@ -35,7 +38,10 @@ public:
     /// A bag has a packer for each form in which it was shown lately. This one is told of changes for all of them.
     QRTLeafPacker& For(const QRTLeafForm& form) { return _form == form ? *this : FindOther(form); }
     QRTLeafPacker* FindMade(); ///< one that has a block, in whatever form; null: nobody asked for any yet
-    static bool HasBlock(const QRT3DBagRep& bag); ///< the same, and makes no packer
+
+    /// Whether the child at this place is drawn by the bag's block, or would be if somebody asked for that.
+    static bool Holds(const QRT3DBagRep& bag, int place);
+    static std::uint32_t CountLeaves(const QRTRep& rep) { return CountLeaves(rep, 0); } ///< below it, up to some limit
     const QRTLeafForm& GetForm() const { return _form; }
 
     /// Both hold until something below the bag changes; who keeps them longer holds a reference.
@@ -92,7 +98,13 @@ private:
     class Builder;
     class Editor;
 
+    static constexpr std::uint32_t MostLeaves = 1024; ///< that hang below a bag whose block holds them all
+    static constexpr std::uint32_t MostOfChild = 32;  ///< … below a child of any other bag
+    static constexpr int MostDepth = 256;             ///< of bags in each other: walks down have an end
+
     QRTLeafPacker(const QRTLeafForm& form, Range range);
+    static std::uint32_t CountLeaves(const QRTRep& rep, int depth);
+    void Rest(); ///< a block above the bag holds its leaves
     QRTLeafPacker& FindOther(const QRTLeafForm& form);
     void Drop();
     void NoteHere(QRTRep& child, bool isLook);
@@ -109,6 +121,7 @@ private:
     std::vector<std::uint32_t> _changedOthers; // since then too: their places
     QRTLeafForm _form;
     std::vector<Change> _changes; // since the block was made
+    std::uint32_t _time = 0;      // when the block was made, or took over changes
     static constexpr std::uint32_t All = 0xFFFFFFFF;
     Range _range = {0, All};
     std::unique_ptr<Pages> _pages; // null: the bag isn't wide

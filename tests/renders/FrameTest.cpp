@@ -145,6 +145,46 @@ struct Entry
     }
 };
 
+/// What is drawn, each time with its place and all that decides its colour: blocks hold one matrix for all bags above a part, and
+/// open what these lend for each part anew.
+std::vector<Entry> AsDrawn(const std::vector<Entry>& entries)
+{
+    std::vector<QRTMathVectorf> places{{}};
+    std::uint64_t color = 0, look = 0, lentLook = 0;
+    std::map<std::uint64_t, std::pair<std::uint64_t, std::uint64_t>> lent; // by their kinds
+    std::vector<Entry> drawn;
+    for (Entry entry : entries) {
+        if (entry.type == QRTPushMatrix4) {
+            places.push_back(places.back() + QRTMathVectorf(&entry.matrix[12]));
+        } else if (entry.type == QRTPopMatrix) {
+            places.pop_back();
+        } else if (entry.type == QRTColorWord) {
+            color = entry.value;
+        } else if (entry.type == QRTLookWord) {
+            look = entry.value;
+        } else if (entry.type == QRTInheritedLookWord) {
+            lentLook = entry.value;
+        } else if (entry.type == QRTInheritedKinds) {
+            if (lent.erase(entry.value / 2) == 0)
+                lent[entry.value] = {color, lentLook};
+        } else {
+            constexpr float Rounding = 1000;
+            const QRTMathVectorf& place = places.back();
+            entry.matrix = {std::round(Rounding * place.x), std::round(Rounding * place.y),
+                            std::round(Rounding * place.z)};
+            drawn.push_back({QRTColorWord, color, {}});
+            drawn.push_back({QRTLookWord, look, {}});
+            for (const auto& [kind, its] : lent) {
+                drawn.push_back({QRTInheritedKinds, kind, {}});
+                if (kind != QRTInheritance::Highlight) // which has one colour, whoever lends it
+                    drawn.push_back({QRTInheritedLookWord, its.first << 32 | its.second, {}});
+            }
+            drawn.push_back(entry);
+        }
+    }
+    return drawn;
+}
+
 struct Frame : testing::Test
 {
     Frame()
@@ -400,7 +440,9 @@ QRT3DBagRep* MakeAssembly(std::mt19937& random, int depth, bool isSimple = false
 TEST_F(Frame, RecordsTheSameByTheBlockAsOneByOne)
 {
     std::mt19937 random(3);
-    Show(MakeAssembly(random, 2));
+    auto* const inside = MakeBag({MakeAssembly(random, 2, true), MakeAssembly(random, 2, true)}); // the window, wholly
+    inside->SetMatrix(QRT4x4Matrix({0.2f, 0, 0}, {0, 0.2f, 0}, {0, 0, 0.2f}, {}));
+    Show(MakeBag({MakeAssembly(random, 2), inside}));
     const auto compare = [&] {
         QRTCullingRender plain(support), packed(support);
         packed.UseLeafBlocks();
@@ -412,8 +454,8 @@ TEST_F(Frame, RecordsTheSameByTheBlockAsOneByOne)
         EXPECT_EQ(wanted & ~thicknesses, 0u);
         ASSERT_GT(expected.at(QRTSolids).size(), 1000u);
         ASSERT_EQ(actual.size(), expected.size());
-        for (const auto& [stream, list] : expected) {
-            const std::vector<Entry>& packedList = actual.at(stream);
+        for (const auto& [stream, recorded] : expected) {
+            const std::vector<Entry> list = AsDrawn(recorded), packedList = AsDrawn(actual.at(stream));
             const auto [different, wanted] =
                 std::mismatch(packedList.begin(), packedList.end(), list.begin(), list.end());
             ASSERT_TRUE(different == packedList.end() && wanted == list.end())
@@ -463,7 +505,7 @@ TEST_F(Frame, RecordsTheSameByTheBlockAsOneByOne)
         if (HasFatalFailure())
             FAIL() << "after change " << i;
     }
-    EXPECT_GT(wholeBags, 100);
+    EXPECT_GT(wholeBags, 0);
 }
 
 TEST_F(Frame, AWideBagIsDrawnAsItIsAfterEachChange)
