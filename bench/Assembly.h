@@ -124,11 +124,53 @@ inline QRTVizVertexBufferRep* MakePackedBody(float width, float height)
     return rep;
 }
 
-/// Three levels of bags, the deepest with a hundred parts, in a cube of parts before the eye.
+/// With its two rims.
+inline QRT3DCustomRep* MakeTube(int triangleCount)
+{
+    constexpr float Turn = 6.2831853f;
+    const int sides = std::max(5, static_cast<int>(std::sqrt(triangleCount / 4.f))),
+              rings = std::max(1, triangleCount / 2 / sides);
+    std::vector<float> places, normals;
+    std::vector<int> triangles, rims[2];
+    for (int i = 0; i < sides * (rings + 1); ++i) {
+        const float angle = Turn * static_cast<float>(i % sides) / static_cast<float>(sides), x = std::cos(angle),
+                    y = std::sin(angle);
+        places.insert(places.end(),
+                      {0.4f * x, 0.4f * y, static_cast<float>(i / sides) / static_cast<float>(rings) - 0.5f});
+        normals.insert(normals.end(), {x, y, 0});
+    }
+    for (int i = 0; i < sides * rings; ++i) {
+        const int next = i % sides + 1 < sides ? i + 1 : i + 1 - sides;
+        for (const int corner : {i, next, i + sides, i + sides, next, next + sides})
+            triangles.push_back(3 * corner);
+    }
+    for (int i = 0; i <= sides; ++i) {
+        rims[0].push_back(3 * (i % sides));
+        rims[1].push_back(3 * (i % sides + sides * rings));
+    }
+    auto* const face =
+        new QRT3DFaceGP(places.data(), static_cast<int>(places.size()), normals.data(),
+                        static_cast<int>(normals.size()), triangles.data(), static_cast<int>(triangles.size() / 3),
+                        nullptr, 0, nullptr, nullptr, 0, nullptr, nullptr, 0, 5);
+    auto* const rep = new QRT3DCustomRep(face, GetLook(QRTGraphicAttributeSet::SolidType, 10));
+    for (const std::vector<int>& rim : rims)
+        rep->AddGP(new QRT3DEdgeGP(face, nullptr, rim.data(), static_cast<int>(rim.size())),
+                   GetLook(QRTGraphicAttributeSet::LineType, 248));
+    rep->SetBoundingElement(QRT3DBoundingSphere({0, 0, 0}, 0.65f, 0));
+    return rep;
+}
+
+/// A cube of parts before the eye. Even ones stand in three levels of bags, the deepest with a hundred parts.
 class Assembly
 {
 public:
-    enum Kind { Simple, Bodies, PackedBodies }; ///< of shapes
+    enum Kind {
+        Simple,
+        Bodies,
+        PackedBodies, ///< of shapes
+        Uneven,       ///< bags of two to twenty things, ten deep, many in several places; up to 10,000 triangles a part
+        Chains        ///< of 200 bags in each other, each with a part
+    };
 
     Assembly(int partCount, int shapeCount, Kind kind = Simple)
     {
@@ -142,13 +184,16 @@ public:
         for (int i = 0; i < shapeCount; ++i) {
             const float width = 0.5f + 0.01f * static_cast<float>(i % 10),
                         height = 0.5f + 0.01f * static_cast<float>(i / 10 % 10);
-            if (kind == Simple)
+            if (kind == Uneven)
+                shapes.push_back(
+                    MakeTube(static_cast<int>(std::pow(10, 1 + 3.f * static_cast<float>(i) / shapeCount))));
+            else if (kind == Simple || kind == Chains)
                 shapes.push_back(MakeShape(width, height));
             else if (kind == Bodies)
                 bodies.push_back(MakeBody(width, height));
             else
                 bodies.push_back(MakePackedBody(width, height));
-            shelf->AddChild(kind == Simple ? *shapes.back() : *bodies.back());
+            shelf->AddChild(bodies.empty() ? static_cast<QRT3DRep&>(*shapes.back()) : *bodies.back());
         }
         std::mt19937 random(1);
         int number = 0;
@@ -156,7 +201,7 @@ public:
             auto* const part = new QRT3DBagRep;
             const std::size_t shape = shapeCount < partCount ? random() % static_cast<unsigned>(shapeCount)
                                                              : static_cast<std::size_t>(number);
-            part->AddChild(kind == Simple ? *shapes[shape] : *bodies[shape]);
+            part->AddChild(bodies.empty() ? static_cast<QRT3DRep&>(*shapes[shape]) : *bodies[shape]);
             part->SetColor(QRTGraphicAttributeSet::DirectColor);
             part->SetColorRGBA(MakeColour(random()), MakeColour(random()), MakeColour(random()), 255);
             part->SetInheritanceMode(QRTInheritance::Colors);
@@ -169,7 +214,23 @@ public:
             parts.push_back(part);
             return part;
         };
-        for (int group = 0; group < partCount / InBag / InBag; ++group) {
+        if (kind == Uneven)
+            root->AddChild(*MakeUneven(partCount, makePart, random));
+        const int evenCount = kind == Uneven || kind == Chains ? 0 : partCount;
+        for (int group = 0; kind == Chains && group < partCount / ChainLength; ++group) {
+            QRT3DBagRep* outer = root;
+            for (int i = 0; i < ChainLength; ++i) {
+                auto* const inner = new QRT3DBagRep;
+                const QRTMathVectorf step(0, 0, 2);
+                inner->SetMatrix(
+                    QRT4x4Matrix(i ? step : QRTMathVectorf(static_cast<float>(group % 30), group / 30, 0) * 2));
+                outer->AddChild(*inner);
+                inner->AddChild(*makePart());
+                parts.back()->SetMatrix(QRT4x4Matrix(QRTMathVectorf(0.1f, 0, 0)));
+                outer = inner;
+            }
+        }
+        for (int group = 0; group < evenCount / InBag / InBag; ++group) {
             auto* const outer = new QRT3DBagRep;
             outer->SetMatrix(QRT4x4Matrix(GetPlace(group * InBag * InBag)));
             for (int i = 0; i < InBag; ++i) {
@@ -249,6 +310,46 @@ public:
     list<QRTViewpoint> views;
 
 private:
+    static constexpr int ChainLength = 200;
+
+    struct Known
+    {
+        QRT3DBagRep* bag;
+        int partCount, depth;
+    };
+
+    template <class MakePart>
+    QRT3DBagRep* MakeUneven(int partCount, MakePart makePart, std::mt19937& random, int depth = 10)
+    {
+        auto* const bag = new QRT3DBagRep;
+        const auto upTo = [&](int most) { return static_cast<int>(random() % static_cast<unsigned>(most + 1)); };
+        const float size = 2 * std::cbrt(static_cast<float>(partCount));
+        const int width = 2 + upTo(18);
+        for (int left = partCount; left > 0;) {
+            int count = depth > 1 ? std::min(left, 1 + upTo(2 * partCount / width)) : 1;
+            auto* child = static_cast<QRT3DBagRep*>(nullptr);
+            const Known again = _known.empty() ? Known{} : _known[random() % _known.size()];
+            if (count > 1 && again.bag && again.depth + 1 < depth && again.partCount <= left &&
+                4 * again.partCount > count) {
+                child = new QRT3DBagRep;
+                child->AddChild(*again.bag);
+                count = again.partCount;
+            } else if (count > 1) {
+                child = MakeUneven(count, makePart, random, depth - 1);
+                if (upTo(2) == 0)
+                    _known.push_back({child, count, depth - 1});
+            } else {
+                child = makePart();
+            }
+            const auto along = [&] { return size * (static_cast<float>(upTo(1000)) / 1000 - 0.5f); };
+            child->SetMatrix(QRT4x4Matrix(QRTMathVectorf(along(), along(), along())));
+            bag->AddChild(*child);
+            left -= count;
+        }
+        return bag;
+    }
+    std::vector<Known> _known; // may stand in other places, too
+
     static int MakeColour(unsigned random) { return static_cast<int>(random % 256); }
     /// What hangs together lies together: each level of bags is a box of boxes, 5 by 5 by 4, turned each time.
     static QRTMathVectorf GetPlace(int number)

@@ -22,8 +22,8 @@
 #include <vector>
 
 // What a frame of a large assembly costs, as CAD programs make them: parts of a hundred shapes, mixed at random, in three
-// levels of placed groups. Each part has a matrix, a direct colour, one of 300 materials, a layer and a naming context.
-// Times are those of the calling thread's processor.
+// levels of placed groups, or in uneven ones, ten deep. Each part has a matrix, a direct colour, one of 300 materials, a
+// layer and a naming context. Times are those of the calling thread's processor.
 //
 // GALLIUM_NOOP=true throws all drawing away: what remains is the processor's share with a card that costs nothing. With it,
 // Mesa needs GALLIUM_THREAD=0. With MALLOC_TRIM_THRESHOLD_ set high the heap keeps its pages.
@@ -32,7 +32,7 @@ using namespace QRTInternal;
 
 namespace {
 
-enum class Parts { Shared, Different, Bodies, PackedBodies };
+enum class Parts { Shared, Different, Bodies, PackedBodies, Uneven, Chains };
 
 Assembly& GetAssembly(int count, Parts parts = Parts::Shared)
 {
@@ -44,6 +44,8 @@ Assembly& GetAssembly(int count, Parts parts = Parts::Shared)
         kind = parts;
         const Assembly::Kind shapes = parts == Parts::Bodies         ? Assembly::Bodies
                                       : parts == Parts::PackedBodies ? Assembly::PackedBodies
+                                      : parts == Parts::Uneven       ? Assembly::Uneven
+                                      : parts == Parts::Chains       ? Assembly::Chains
                                                                      : Assembly::Simple;
         assembly = new Assembly(count, parts == Parts::Different ? count : 100,
                                 shapes); // the former one stays: ending it would take longer
@@ -333,6 +335,19 @@ QRT_FRAMES(packed_bodies, .parts = Parts::PackedBodies);
 QRT_FRAMES(packed_bodies_outlines, .viewMode = Shading | Edges | Outlines, .parts = Parts::PackedBodies);
 QRT_FRAMES(packed_bodies_wires, .viewMode = Shading | Wireframe, .parts = Parts::PackedBodies);
 QRT_FRAMES(packed_bodies_materials, .viewMode = Shading | Edges | Materials, .parts = Parts::PackedBodies);
+QRT_FRAMES(uneven, .parts = Parts::Uneven);
+QRT_FRAMES(uneven_a_tenth_seen, .share = 0.086f, .parts = Parts::Uneven);
+QRT_FRAMES(uneven_materials, .viewMode = Shading | Edges | Materials, .parts = Parts::Uneven);
+QRT_FRAMES(uneven_another_highlighted_each_time, .change = Change::AnotherHighlighted, .parts = Parts::Uneven);
+QRT_FRAMES(uneven_another_hidden_each_time, .change = Change::AnotherHidden, .parts = Parts::Uneven);
+QRT_FRAMES(uneven_another_recoloured_each_time, .change = Change::AnotherRecoloured, .parts = Parts::Uneven);
+QRT_FRAMES(uneven_another_moves_each_time, .change = Change::AnotherMoves, .parts = Parts::Uneven);
+QRT_FRAMES(uneven_one_in_1000_moves, .change = Change::SameMove, .parts = Parts::Uneven);
+QRT_FRAMES(uneven_others_move_each_time, .change = Change::OthersMove, .parts = Parts::Uneven);
+QRT_FRAMES(uneven_others_move_a_tenth_seen, .change = Change::OthersMove, .share = 0.086f, .parts = Parts::Uneven);
+QRT_FRAMES(others_move_a_tenth_seen, .change = Change::OthersMove, .share = 0.086f);
+QRT_FRAMES(chains, .parts = Parts::Chains);
+QRT_FRAMES(chains_a_tenth_seen, .share = 0.086f, .parts = Parts::Chains);
 BENCHMARK(InAWindow)->Apply(SizesInWindows);
 BENCHMARK_CAPTURE(InAnAmbiance, turning, Change::None)->Apply(SizesInWindows);
 BENCHMARK_CAPTURE(InAnAmbiance, another_moves_each_time, Change::AnotherMoves)->Apply(SizesInWindows);
