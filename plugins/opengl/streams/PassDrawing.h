@@ -89,8 +89,9 @@ public:
     void BeginList(const StreamPlan& plan, Picture& picture, ScreenQuad& quad, CrowdedEdges& edges);
     void EndList(const StreamPlan& plan);
     void EndFading(Picture& picture, CrowdedEdges& edges);
-    void BeginGlass(Picture& picture, ScreenQuad& quad); ///< … until this stream ends, see Picture::OpenRods
-    void ForgetFadedEdges() { _areEdgesMarked = false; }         ///< the next picture has none yet
+    /// Rods stay before it until this stream ends, see Picture::OpenRods. Opaque pixels of its pictures tell their planes.
+    void BeginGlass(Picture& picture, ScreenQuad& quad);
+    void ForgetFadedEdges() { _areEdgesMarked = false; } ///< the next picture has none yet
     /// The next marks, texts and wide lines of highlighted and furtive elements, as others do.
     void StandOnFaces(Picture& picture, ScreenQuad& quad);
     void EndStream();
