@@ -140,11 +140,11 @@ void QRTDmuAccess::TakeHeader(Fields& fields, QRTVrxHeader& header)
         header._viewpoint = new QRT3DViewpoint;
     TakeCamera(fields, *header._viewpoint);
     const QRTStreamer& streamer = fields.GetStreamer();
-    unsigned char next = CameraForm;
-    if (fields.IsReading() &&
-        (!streamer.GetContainer() ||
-         streamer.GetCurrentPosition() == streamer.GetLength())) // in a plain stream the scene follows
+    if (!streamer.GetContainer()) // other things may follow in a plain stream
         return;
+    if (fields.IsReading() && streamer.GetCurrentPosition() == streamer.GetLength())
+        return;
+    unsigned char next = CameraForm;
     fields(next);
     if (next == CameraForm)
         TakeRestOfCamera(fields, *header._viewpoint);
