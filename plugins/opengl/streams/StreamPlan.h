@@ -74,6 +74,6 @@ struct StreamPlan
     bool operator==(const StreamPlan&) const = default;
 };
 StreamPlan MakeStreamPlan(const ViewFacts& view, const StreamContent& content, int stream);
-std::string GetText(const StreamPlan& plan); ///< such as "OffsetFacesForEdges TestLines KeepFaces; edges 1"
+std::string GetText(const StreamPlan& plan); ///< such as "CopyFaces SeparateLines TestLines KeepFaces "
 
 } // namespace QRTInternal
