@@ -48,10 +48,32 @@ QRTGLContext::QRTGLContext(QRTVisuContext* partner, QRTNativeDevice* device, std
 
 void QRTGLContext::MakeCurrent()
 {
-    if (_card)
-        _card->MakeCurrent();
-    else
+    if (!_card)
         CardContext::Release();
+    else if (!_card->MakeCurrent() && _card->IsLost())
+        Renew();
+}
+
+/// The card slept or was reset, and has lost all it had. The library sends it again.
+void QRTGLContext::Renew()
+{
+    auto card = CardContext::Create(nullptr);
+    if (!card)
+        return; // the next one who draws tries again
+    {
+        const CardContext::Nowhere lost;
+        if (_tools)
+            _tools->painter.Forget();
+        _gpuStorageManager->DestroyAllStorages();
+        _texturesStorageManager->DestroyAllStorages();
+        _leafLists.reset();
+        _tools.reset();
+        _card.reset();
+    }
+    _card = std::move(card);
+    ++_losses;
+    if (_card->MakeCurrent())
+        MakeTools();
 }
 
 /// Everything in a context needs it current; the one that was current before is so again.
@@ -59,11 +81,8 @@ void QRTGLContext::Prepare()
 {
     const CardContext::Kept former;
     _card->MakeCurrent();
-    _tools = std::make_unique<Tools>();
-    _stateMachine = std::make_unique<QRTGLStateMachine>(_tools->painter);
-    _stateMachine->SetPolygonOffsetFill(1); // edges win over their faces
     _gpuStorageManager = std::make_unique<QRTVisGPUStorageManager>(this);
-    _leafLists = std::make_unique<LeafLists>(_tools->painter, *_gpuStorageManager);
+    MakeTools();
     _texturesStorageManager = std::make_unique<QRTVisTexturesStorageManager>(this);
     const CardFacts facts = CardFacts::Ask();
     _acceleration = facts.isSoftware ? QRTAccelerationSoftware : QRTAccelerationHardware;
@@ -79,6 +98,14 @@ void QRTGLContext::Prepare()
         if (given < wanted)
             _gpuStorageManager->IncreaseMemFree(wanted - given);
     }
+}
+
+void QRTGLContext::MakeTools()
+{
+    _tools = std::make_unique<Tools>();
+    _stateMachine = std::make_unique<QRTGLStateMachine>(_tools->painter);
+    _stateMachine->SetPolygonOffsetFill(1); // edges win over their faces
+    _leafLists = std::make_unique<LeafLists>(_tools->painter, *_gpuStorageManager);
 }
 
 void QRTGLContext::BuildCharacterFont()

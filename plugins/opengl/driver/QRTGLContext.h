@@ -43,6 +43,9 @@ public:
 
     QRTGLStateMachine& GetState() { return static_cast<QRTGLStateMachine&>(*_stateMachine); }
 
+    /// How often the card has lost all it had: who keeps something there makes it anew.
+    std::uint32_t CountLosses() const { return _losses; }
+
     // While it is current
     void BeginFrame();                                            ///< what is not needed any more leaves the card
     std::uint64_t GetTimeOfFrame() const { return _timeOfFrame; } ///< its beginning; for all that moves by itself
@@ -94,8 +97,11 @@ private:
     QRTGLContext(QRTVisuContext* partner, QRTNativeDevice* device, std::unique_ptr<CardContext> card);
     ~QRTGLContext() override = default;
     void Prepare();
+    void MakeTools();
+    void Renew();
 
     std::unique_ptr<CardContext> _card; ///< null: this one stands for none
+    std::uint32_t _losses = 0;
     std::uint64_t _timeOfFrame = 0;
     // Until ReleaseSensitiveData
     std::unique_ptr<Tools> _tools;

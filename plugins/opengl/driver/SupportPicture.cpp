@@ -29,12 +29,18 @@ void SupportPicture::SetContext(QRTVisuContext* context)
         return;
     if (_context) { // what belongs to a context ends in it
         Enter();
-        _picture.Resize(0, 0, 0);
-        _helper.Resize(0, 0, 0);
-        _scene.Delete();
+        EndPictures();
         End();
     }
     _context = static_cast<QRTGLContext*>(context);
+    _losses = _context ? _context->CountLosses() : 0;
+}
+
+void SupportPicture::EndPictures()
+{
+    _picture.Resize(0, 0, 0);
+    _helper.Resize(0, 0, 0);
+    _scene.Delete();
 }
 
 void SupportPicture::SetSize(int width, int height)
@@ -50,6 +56,12 @@ void SupportPicture::Enter()
     const QRTVisuContextManager::Current former = contexts.GetCurrent();
     if (contexts.SetCurrentContext(_context))
         _outer = former;
+    if (_losses == _context->CountLosses())
+        return;
+    _losses = _context->CountLosses();
+    const CardContext::Nowhere lost;
+    EndPictures();
+    _isSaved = false;
 }
 
 bool SupportPicture::IsOver()

@@ -88,6 +88,7 @@ public:
 
 private:
     void Enter();
+    void EndPictures();
     bool Prepare();
 
     QRTSupport& _support;
@@ -95,6 +96,7 @@ private:
     QRTVisuContextManager::Current _outer; ///< what the thread draws with around this picture
     Picture _picture, _helper;
     KeptScene _scene;
+    std::uint32_t _losses = 0; ///< of the context, when the pictures were made
     int _width = 0, _height = 0, _helperWidth = 0, _helperHeight = 0;
     bool _usesHelper = false, _isSaved = false;
     GLenum _filling = GL_FILL;

@@ -1,5 +1,6 @@
 #include "opengl/gl/CardContext.h"
 
+#include "opengl/gl/CardFacts.h"
 #include "opengl/gl/Fences.h"
 #include "opengl/gl/GL.h"
 #include "opengl/gl/HostContext.h"
@@ -68,12 +69,13 @@ struct CardDisplay
 {
     /// Null where there is no OpenGL 3.3, or too little memory for it; that may pass. Contexts may end after everything
     /// else of this library, so an open one is never taken down.
-    static const CardDisplay* Open(void* window);
-    static const CardDisplay& Get() { return *opened; } ///< for who has a context
+    static CardDisplay* Open(void* window);
+    static CardDisplay& Get() { return *opened; } ///< for who has a context
 
     EGLDisplay display = EGL_NO_DISPLAY;
-    EGLContext shared = EGL_NO_CONTEXT;
-    void* native = nullptr; ///< the display of the window system, if it is one
+    std::atomic<EGLContext> shared = EGL_NO_CONTEXT;
+    std::atomic<std::uint32_t> generation = 0; ///< of what the contexts share; the card loses all of it at once
+    void* native = nullptr;                    ///< the display of the window system, if it is one
 
     explicit CardDisplay(void* window)
     {
@@ -92,28 +94,50 @@ struct CardDisplay
                     return;
     }
 
-    EGLContext MakeContext() const
+    EGLContext MakeContext() const { return MakeContext(shared); }
+
+    /// Contexts of that generation are lost: what comes now shares nothing with them.
+    void BeginAnew(std::uint32_t lost)
     {
-        const EGLint wanted[] = {EGL_CONTEXT_MAJOR_VERSION,
-                                 3,
-                                 EGL_CONTEXT_MINOR_VERSION,
-                                 3,
-                                 EGL_CONTEXT_OPENGL_PROFILE_MASK,
-                                 EGL_CONTEXT_OPENGL_CORE_PROFILE_BIT,
+        static std::mutex mutex;
+        const std::lock_guard lock(mutex);
+        if (lost != generation)
+            return;
+        const EGLContext made = MakeContext(EGL_NO_CONTEXT);
+        if (!made)
+            return;
+        eglDestroyContext(display, shared.exchange(made));
+        ++generation;
+    }
+
+private:
+    EGLContext MakeContext(EGLContext partner) const
+    {
+        EGLint wanted[] = {EGL_CONTEXT_MAJOR_VERSION,
+                           3,
+                           EGL_CONTEXT_MINOR_VERSION,
+                           3,
+                           EGL_CONTEXT_OPENGL_PROFILE_MASK,
+                           EGL_CONTEXT_OPENGL_CORE_PROFILE_BIT,
 #ifndef NDEBUG
-                                 EGL_CONTEXT_OPENGL_DEBUG,
-                                 EGL_TRUE,
+                           EGL_CONTEXT_OPENGL_DEBUG,
+                           EGL_TRUE,
 #endif
-                                 EGL_NONE};
+                           EGL_CONTEXT_OPENGL_RESET_NOTIFICATION_STRATEGY,
+                           EGL_LOSE_CONTEXT_ON_RESET,
+                           EGL_NONE};
         const EGLenum api = eglQueryAPI();
         eglBindAPI(EGL_OPENGL_API);
-        const EGLContext context = eglCreateContext(display, EGL_NO_CONFIG_KHR, shared, wanted);
+        EGLContext context = eglCreateContext(display, EGL_NO_CONFIG_KHR, partner, wanted);
+        if (!context) { // it doesn't tell
+            wanted[std::size(wanted) - 3] = EGL_NONE;
+            context = eglCreateContext(display, EGL_NO_CONFIG_KHR, partner, wanted);
+        }
         eglBindAPI(api);
         return context;
     }
 
-private:
-    static inline std::atomic<const CardDisplay*> opened = nullptr;
+    static inline std::atomic<CardDisplay*> opened = nullptr;
 
     bool Open(EGLenum platform, void* where)
     {
@@ -131,7 +155,7 @@ private:
     }
 };
 
-const CardDisplay* CardDisplay::Open(void* window)
+CardDisplay* CardDisplay::Open(void* window)
 {
     using Clock = std::chrono::steady_clock;
     constexpr std::chrono::milliseconds Rest{100}; // a frame asks more than once
@@ -145,7 +169,7 @@ const CardDisplay* CardDisplay::Open(void* window)
     nextTry = Clock::now() + Rest;
     if (!HasRoomForDriver())
         return nullptr;
-    auto display = std::make_unique<const CardDisplay>(window);
+    auto display = std::make_unique<CardDisplay>(window);
     if (display->shared != EGL_NO_CONTEXT) {
         opened = display.release();
         std::atexit(EndDrawing);                                 // after the driver's own, so it is called before that
@@ -213,11 +237,13 @@ std::unique_ptr<CardContext> CardContext::Create(void* native)
     if (IsOver())
         return nullptr;
     const CardDisplay* const display = CardDisplay::Open(native);
+    const std::uint32_t generation = display ? display->generation.load() : 0;
     void* const made = display && !isOver ? display->MakeContext() : EGL_NO_CONTEXT;
     if (!made)
         return nullptr;
     std::unique_ptr<CardContext> context(new CardContext);
     context->_context = made;
+    context->_generation = generation;
     return context;
 }
 
@@ -239,12 +265,28 @@ CardContext::AnyFunction CardContext::FindFunction(const char* extension, const 
     return nullptr;
 }
 
+/// The current context.
+static bool WasReset()
+{
+    static const auto getStatus =
+        reinterpret_cast<PFNGLGETGRAPHICSRESETSTATUSARBPROC>(eglGetProcAddress("glGetGraphicsResetStatusARB"));
+    static const bool isKnown = getStatus && CardFacts::Ask().HasExtension("GL_ARB_robustness");
+    return isKnown && getStatus() != GL_NO_ERROR;
+}
+
 bool CardContext::MakeCurrent()
 {
     if (isOver && !IsCurrent())
         return false;
     HostContext::StepAside();
-    const bool done = eglMakeCurrent(CardDisplay::Get().display, EGL_NO_SURFACE, EGL_NO_SURFACE, _context);
+    CardDisplay& display = CardDisplay::Get();
+    bool done = eglMakeCurrent(display.display, EGL_NO_SURFACE, EGL_NO_SURFACE, _context);
+    _isLost = display.generation != _generation || (done ? WasReset() : eglGetError() == EGL_CONTEXT_LOST);
+    if (_isLost) {
+        eglMakeCurrent(display.display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+        display.BeginAnew(_generation);
+        done = false;
+    }
     HostContext::NoteOurs(done ? _context : nullptr);
 #ifndef NDEBUG
     if (done) {
@@ -278,6 +320,18 @@ CardContext::Lenient::~Lenient()
 #ifndef NDEBUG
     --lenientCount;
 #endif
+}
+
+CardContext::Nowhere::Nowhere() : _context(HostContext::GetOurs())
+{
+    if (_context)
+        eglMakeCurrent(CardDisplay::Get().display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+}
+
+CardContext::Nowhere::~Nowhere()
+{
+    if (_context)
+        eglMakeCurrent(CardDisplay::Get().display, EGL_NO_SURFACE, EGL_NO_SURFACE, _context);
 }
 
 CardContext::Kept::Kept() : _context(HostContext::GetOurs()) {}

@@ -36,6 +36,10 @@ public:
     static bool IsOver();
 
     bool MakeCurrent(); ///< on this thread; the host's own one steps aside …
+    bool IsLost() const
+    {
+        return _isLost;
+    } ///< the last MakeCurrent found: its card slept or was reset. Another one may be made
     bool IsCurrent() const;
     static void Release(); ///< … and comes back
 
@@ -47,6 +51,20 @@ public:
         ~Kept();
         Kept(const Kept&) = delete;
         Kept& operator=(const Kept&) = delete;
+
+    private:
+        void* _context;
+    };
+
+    /// While it lives, what this thread asks of the card does nothing. So ends what belonged to a lost context: others may have its
+    /// names by now.
+    class Nowhere
+    {
+    public:
+        Nowhere();
+        ~Nowhere();
+        Nowhere(const Nowhere&) = delete;
+        Nowhere& operator=(const Nowhere&) = delete;
 
     private:
         void* _context;
@@ -84,6 +102,8 @@ private:
     void SwapWindow();
 
     void* _context = nullptr;
+    std::uint32_t _generation = 0; ///< of all that contexts share
+    bool _isLost = false;
     void* _surface = nullptr;
     std::uint64_t _window = 0; ///< of the surface, or of the one that could not be made
 };

@@ -17,7 +17,10 @@ void EndFence(GLsync fence)
 {
     static std::array<std::atomic<GLsync>, 1024> held; // the contexts share them
     static std::atomic<unsigned> count = 0;
-    glDeleteSync(fence && NeedsHolders() ? held[count++ % held.size()].exchange(fence) : fence);
+    if (fence && NeedsHolders())
+        fence = held[count++ % held.size()].exchange(fence);
+    if (glIsSync(fence)) // it may have been a lost context's
+        glDeleteSync(fence);
 }
 
 void HoldFence()
