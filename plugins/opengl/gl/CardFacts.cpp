@@ -31,7 +31,8 @@ CardFacts CardFacts::Ask()
         facts.memory = facts.freeMemory = values[0];
     }
     const auto isIn = [&](const char* word) { return facts.renderer.find(word) != std::string::npos; };
-    facts.isSoftware = isIn("llvmpipe") || isIn("softpipe") || isIn("SwiftShader");
+    const bool isOverVulkan = isIn("zink"); // which names what lies below it, too
+    facts.isSoftware = !isOverVulkan && (isIn("llvmpipe") || isIn("softpipe") || isIn("SwiftShader"));
     return facts;
 }
 

@@ -14,6 +14,16 @@ void main()
 }
 )";
 
+/// What texts about several samples begin with, after their version. KeepSamples(bits) leaves the others of a pixel as they are;
+/// cards that can't do that change them all.
+inline constexpr const char* SampleText = R"(#extension GL_ARB_sample_shading : enable
+#ifdef GL_ARB_sample_shading
+#define KeepSamples(bits) gl_SampleMask[0] = bits
+#else
+#define KeepSamples(bits)
+#endif
+)";
+
 /// Shaders that were linked. An error in their texts ends up on the error stream and leaves a program without a name.
 class Program
 {

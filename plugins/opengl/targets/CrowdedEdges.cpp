@@ -240,7 +240,7 @@ void main()
     int edges = int(isEdge);
     for (int i = 1; i < Samples; ++i)
         edges |= int(IsEdge(here, i)) << i;
-    gl_SampleMask[0] = edges;
+    KeepSamples(edges);
     isEdge = edges != 0;
 #endif
     vec4 found = texelFetch(depths, here, 0);
@@ -249,7 +249,7 @@ void main()
     edges &= int(found.b);               // what stands alone before a crowd may leave it a part of the pixel
     if (edges != 0 && crowd <= Most) {
         crowd = FindWhole(here, found.g, true);
-        gl_SampleMask[0] = edges;
+        KeepSamples(edges);
     }
 #endif
     if (crowd <= Most)
@@ -324,8 +324,7 @@ void CrowdedEdges::Make(Programs& programs, int samples, bool areRods)
 {
     const std::string start =
         "#version 330 core\n" +
-        (samples > 0 ? "#extension GL_ARB_sample_shading : enable\n#define Samples " + std::to_string(samples) + '\n'
-                     : std::string()) +
+        (samples > 0 ? std::string(SampleText) + "#define Samples " + std::to_string(samples) + '\n' : std::string()) +
         "#define SampleCount " + std::to_string(std::max(samples, 1)) + "\n#define FadingEdge " +
         std::to_string(CallDrawer::FadingEdge) + "u\n#define CellSize " + std::to_string(CellSize) +
         "\n#define CellsInTile " + std::to_string(CellsInTile) + '\n' + (areRods ? "#define Rods\n" : "") + LimitText;

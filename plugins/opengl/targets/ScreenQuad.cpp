@@ -94,7 +94,7 @@ void main()
     if (there.g == 0)
         discard;
 #ifdef Samples
-    gl_SampleMask[0] = int(there.g);
+    KeepSamples(int(there.g));
 #endif
     gl_FragDepth = areOpen != 0 ? there.r : texelFetch(depths, here, 0).r;
 }
@@ -229,10 +229,9 @@ void ScreenQuad::OpenRods(GLuint depths, GLuint behind, int width, int height, i
 {
     Program& program = _rods[samples > 0];
     if (!program.GetName())
-        program =
-            Program(VertexText, "",
-                    std::string("#version 330 core\n") +
-                        (samples > 0 ? "#extension GL_ARB_sample_shading : enable\n#define Samples\n" : "") + RodText);
+        program = Program(VertexText, "",
+                          std::string("#version 330 core\n") +
+                              (samples > 0 ? std::string(SampleText) + "#define Samples\n" : "") + RodText);
     const DepthsAlone state(areOpen ? GL_ALWAYS : GL_LESS);
     glViewport(0, 0, width, height);
     glUseProgram(program.GetName());
