@@ -109,25 +109,27 @@ struct FreeType
 struct QRTScreenFont::Glyphs
 {
     virtual ~Glyphs() = default;
-    virtual QRTGlyphPicture Draw(char32_t code, std::vector<std::uint8_t>& coverage) = 0;
+    virtual QRTGlyphPicture Draw(char32_t code, bool isSmooth, std::vector<std::uint8_t>& coverage) = 0;
 
-    const QRTGlyphPicture& Find(char32_t code) ///< under the lock
+    const QRTGlyphPicture& Find(char32_t code, bool isSmooth = false) ///< under the lock
     {
         constexpr char16_t Delete = 0x7F, NoBreakSpace = 0xA0;
         if (code < u' ' || (Delete <= code && code < NoBreakSpace))
             code = u' '; // line ends and tabs have no shape
-        const auto [entry, isNew] = drawn.try_emplace(code);
+        const auto [entry, isNew] = drawn[isSmooth].try_emplace(code);
         auto& [picture, coverage] = entry->second;
         if (isNew) {
-            picture = Draw(code, coverage);
+            picture = Draw(code, isSmooth, coverage);
             picture.coverage = coverage.data();
+            if (isSmooth)
+                picture.advance = Find(code).advance;
         }
         return picture;
     }
 
     int height = 0, descent = 0;
     std::mutex mutex;
-    std::unordered_map<char32_t, std::pair<QRTGlyphPicture, std::vector<std::uint8_t>>> drawn;
+    std::unordered_map<char32_t, std::pair<QRTGlyphPicture, std::vector<std::uint8_t>>> drawn[2]; ///< the second smooth
 };
 
 /// Hollow boxes, where there is no font file.
@@ -139,7 +141,7 @@ public:
         height = std::max(std::abs(requested) * 6 / 5, 1);
         descent = height / 5;
     }
-    QRTGlyphPicture Draw(char32_t code, std::vector<std::uint8_t>& coverage) override
+    QRTGlyphPicture Draw(char32_t code, bool, std::vector<std::uint8_t>& coverage) override
     {
         QRTGlyphPicture box;
         box.advance = height / 2;
@@ -184,12 +186,12 @@ public:
     }
     bool HasFont() const { return height > 0; }
 
-    QRTGlyphPicture Draw(char32_t code, std::vector<std::uint8_t>& coverage) override
+    QRTGlyphPicture Draw(char32_t code, bool isSmooth, std::vector<std::uint8_t>& coverage) override
     {
         const std::lock_guard lock(FreeType::Get().mutex);
         const FT_Face face = FindFace(code);
         QRTGlyphPicture picture;
-        if (!face || FT_Load_Char(face, code, FT_LOAD_RENDER | FT_LOAD_TARGET_MONO))
+        if (!face || FT_Load_Char(face, code, FT_LOAD_RENDER | (isSmooth ? FT_LOAD_TARGET_LIGHT : FT_LOAD_TARGET_MONO)))
             return picture;
         const FT_GlyphSlot glyph = face->glyph;
         const FT_Bitmap& bitmap = glyph->bitmap;
@@ -201,7 +203,9 @@ public:
         for (int y = picture.height - 1; y >= 0; --y) {
             const unsigned char* const row = bitmap.buffer + y * bitmap.pitch;
             for (int x = 0; x < picture.width; ++x)
-                coverage.push_back(row[x / 8] & (0x80 >> x % 8) ? Covered : 0);
+                coverage.push_back(bitmap.pixel_mode == FT_PIXEL_MODE_GRAY ? row[x]
+                                   : row[x / 8] & (0x80 >> x % 8)          ? Covered
+                                                                           : 0);
         }
         constexpr char16_t BarOver = 0x304, LongBarOver = 0x305;
         if ((code == BarOver || code == LongBarOver) && FT_Get_Char_Index(face, code))
@@ -384,9 +388,9 @@ int QRTScreenFont::GetTextWidth(const char16_t* text, int count, int* advances) 
     return width;
 }
 
-bool QRTScreenFont::GetGlyph(char32_t code, QRTGlyphPicture& out) const
+bool QRTScreenFont::GetGlyph(char32_t code, QRTGlyphPicture& out, bool isSmooth) const
 {
     const std::lock_guard lock(_glyphs->mutex);
-    out = _glyphs->Find(code);
+    out = _glyphs->Find(code, isSmooth);
     return true;
 }

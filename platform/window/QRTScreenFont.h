@@ -6,13 +6,13 @@
 #include <memory>
 #include <string>
 
-/// A character as black and white pixels. The pen stands on the baseline; rows are lowest first.
+/// A character as pixels, black and white or smooth. The pen stands on the baseline; rows are lowest first.
 struct QRTGlyphPicture
 {
     int width = 0, height = 0;
     int left = 0, bottom = 0;               ///< from the pen to the picture's lower left corner
     int advance = 0;                        ///< of the pen to the next character
-    const std::uint8_t* coverage = nullptr; ///< one byte a pixel, 0 or 255; owned by the font
+    const std::uint8_t* coverage = nullptr; ///< one byte a pixel, owned by the font. Black and white: 0 or 255
 };
 
 /// The desktop's font for messages; "Sans" without fontconfig.
@@ -38,7 +38,7 @@ public:
     int GetDescent() const;
     /// `advances` are those of the units: the second one of a pair has none.
     int GetTextWidth(const char16_t* text, int count, int* advances = nullptr) const;
-    bool GetGlyph(char32_t code, QRTGlyphPicture& out) const;
+    bool GetGlyph(char32_t code, QRTGlyphPicture& out, bool isSmooth = false) const; ///< either advances as far
 
 private:
     struct Glyphs;

@@ -23,6 +23,7 @@
 #include "looks/ViewModes.h"
 #include "mathematics/QRTMathConstants.h"
 #include "primitives2d/QRT2DLineGP.h"
+#include "primitives3d/QRT3DAnnotationTextGP.h"
 #include "primitives3d/QRT3DLineGP.h"
 #include "reps2d/QRT2DBagRep.h"
 #include "reps2d/QRT2DCustomRep.h"
@@ -38,6 +39,7 @@
 #include "support/l_QRTSupport.h"
 #include "system/QRTLibraries.h"
 #include "system/QRTRef.h"
+#include "system/QRTUnicodeString.h"
 #include "viewpoints/QRT3DViewpoint.h"
 
 #include <gtest/gtest.h>
@@ -1562,6 +1564,28 @@ technique Part { pass p0 { VertexProgram = compile vp40 PartVS(wvp, view); Fragm
     scene->RemoveChild(*below);
     scene->AddChild(*bags[0]);
     below->Destroy();
+}
+
+/// Each letter has some samples of the pixels in which it ends.
+TEST_F(Effects, TextsAreAsSmoothAsThePicture)
+{
+    const auto countColours = [&](int smooth) {
+        support->SetAntiAliasingMode(smooth);
+        const std::vector<unsigned char> pixels = Draw();
+        std::set<std::array<unsigned char, 3>> colours;
+        for (std::size_t i = 0; i < pixels.size(); i += 3)
+            colours.insert({pixels[i], pixels[i + 1], pixels[i + 2]});
+        return colours.size();
+    };
+    const auto look = Boxes::GetLook(QRTGraphicAttributeSet::LineType, 250, 250, 40);
+    auto* const note = new QRT3DCustomRep(
+        new QRT3DAnnotationTextGP({0, 0, 0}, QRTUnicodeString("Sphere 8"), QRTAnchorBottom, 0, 0), look);
+    note->SetBoundingElement(QRT3DBoundingSphere({}, 0, 15));
+    scene->AddChild(*note);
+    EXPECT_EQ(countColours(0), 2u);
+    EXPECT_EQ(countColours(1), 5u) << "of four samples";
+    scene->RemoveChild(*note);
+    note->Destroy();
 }
 
 /// Names of the shaders round them are free, and words of the card's own language. A wrong text draws nothing.

@@ -30,6 +30,8 @@ void ShapeProgram::Apply(const Look& look, std::uint32_t kind, float widening) c
         glUniform1f(mostPlaces, look.mostPlaces);
         glUniform2fv(repeats, 1, look.repeats.data());
     }
+    if (kind & ProgramKind::Pixels)
+        glUniform1i(isSmoothLetter, look.isSmoothLetter);
     if (kind & ProgramKind::MadeCoordinates) {
         glUniform1i(reflects, look.reflects);
         glUniformMatrix4fv(pictureFrame, 1, GL_FALSE, look.pictureFrame);
@@ -89,6 +91,7 @@ ShapeProgram ShapePrograms::Make(std::uint32_t kind, LightKind light)
     known.mostPlaces = program.GetPlace("mostPlaces");
     known.repeats = program.GetPlace("repeats");
     known.fading = program.GetPlace("fading");
+    known.isSmoothLetter = program.GetPlace("isSmoothLetter");
     glUseProgram(name);
     glUniformBlockBinding(name, glGetUniformBlockIndex(name, "View"), 0);
     glUniform1i(program.GetPlace("picture"), PictureUnit);

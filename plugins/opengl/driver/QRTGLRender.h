@@ -330,7 +330,7 @@ private:
 
     // What keeps its size in pixels
     void DrawPatches(const std::array<float, 3>& place, std::span<const ScreenPatch> patches, GLuint texture,
-                     TextureRule rule = TextureRule::ModulateAll);
+                     TextureRule rule = TextureRule::ModulateAll, bool areSmoothLetters = false);
     struct ScaledFont
     {
         int number;

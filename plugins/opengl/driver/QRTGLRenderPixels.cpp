@@ -42,13 +42,14 @@ Shape StagePatches(Stage& stage, const std::array<float, 3>& place, std::span<co
 } // namespace
 
 void QRTGLRender::DrawPatches(const std::array<float, 3>& place, std::span<const ScreenPatch> patches, GLuint texture,
-                              TextureRule rule)
+                              TextureRule rule, bool areSmoothLetters)
 {
     Painter& painter = _drawing->GetPainter();
     const Look look = _now->look;
     _now->look.picture = texture;
     _now->look.sampler = 0;
     _now->look.rule = rule;
+    _now->look.isSmoothLetter = areSmoothLetters;
     _now->look.width = 1; // of lines
     _now->look.pattern = Look::Solid;
     painter.DrawNext(StagePatches(painter.GetStage(), place, patches),
@@ -83,18 +84,21 @@ void QRTGLRender::DrawText(const std::array<float, 3>& place, const QRTUnicodeSt
         return static_cast<int>(std::lround(static_cast<float>(pixels) * stretch));
     };
     GlyphAtlas& atlas = _picture->GetContext()->GetGlyphs();
+    const bool isSmooth = _drawing->GetPainter().GetView().sampleCount > 0;
     std::vector<ScreenPatch> patches;
     const auto draw = [&] {
         if (!patches.empty())
-            DrawPatches(place, patches, atlas.GetTexture());
+            DrawPatches(place, patches, atlas.GetTexture(), isSmooth ? TextureRule::Modulate : TextureRule::ModulateAll,
+                        isSmooth);
     };
     for (int i = 0; i < text.GetLengthInChar(); ++i) {
         const char32_t letter = QRTSysTSCodePage::ReadCharacter(text.ConvertToUCChar(), text.GetLengthInChar(), i);
         QRTGlyphPicture glyph;
-        if (!letters->GetGlyph(letter, glyph))
+        if (!letters->GetGlyph(letter, glyph, isSmooth))
             continue;
-        const auto add = [&] { return atlas.Add(letters, letter, glyph.width, glyph.height, glyph.coverage); };
-        const GlyphAtlas::Place* picture = atlas.Find(letters, letter);
+        const GlyphAtlas::Key key{letters, letter, isSmooth};
+        const auto add = [&] { return atlas.Add(key, glyph.width, glyph.height, glyph.coverage); };
+        const GlyphAtlas::Place* picture = atlas.Find(key);
         if (!picture)
             picture = add();
         if (!picture) { // full: what uses it is drawn, then it begins anew

@@ -12,14 +12,13 @@ GlyphAtlas::~GlyphAtlas()
         glDeleteTextures(1, &_texture);
 }
 
-const GlyphAtlas::Place* GlyphAtlas::Find(const void* font, char32_t letter) const
+const GlyphAtlas::Place* GlyphAtlas::Find(const Key& letter) const
 {
-    const auto found = _places.find({font, letter});
+    const auto found = _places.find(letter);
     return found == _places.end() ? nullptr : &found->second;
 }
 
-const GlyphAtlas::Place* GlyphAtlas::Add(const void* font, char32_t letter, int width, int height,
-                                         const std::uint8_t* coverage)
+const GlyphAtlas::Place* GlyphAtlas::Add(const Key& letter, int width, int height, const std::uint8_t* coverage)
 {
     if (!_texture) {
         glGenTextures(1, &_texture);
@@ -47,7 +46,7 @@ const GlyphAtlas::Place* GlyphAtlas::Add(const void* font, char32_t letter, int 
     const Place place = {part(_x), part(_y), part(_x + width), part(_y + height)};
     _x += width + Gap;
     _rowHeight = std::max(_rowHeight, height);
-    return &(_places[{font, letter}] = place);
+    return &(_places[letter] = place);
 }
 
 void GlyphAtlas::Clear()

@@ -23,22 +23,27 @@ public:
 
     GLuint GetTexture() const { return _texture; }
 
-    /// Null: not here yet.
-    const Place* Find(const void* font, char32_t letter) const;
-    /// One byte a pixel, rows lowest first. Null: the texture is full; Clear it after what uses it is drawn.
-    const Place* Add(const void* font, char32_t letter, int width, int height, const std::uint8_t* coverage);
-    void Clear();
-
-private:
     struct Key
     {
         const void* font;
         char32_t letter;
+        bool isSmooth;
         bool operator==(const Key&) const = default;
     };
+
+    /// Null: not here yet.
+    const Place* Find(const Key& letter) const;
+    /// One byte a pixel, rows lowest first. Null: the texture is full; Clear it after what uses it is drawn.
+    const Place* Add(const Key& letter, int width, int height, const std::uint8_t* coverage);
+    void Clear();
+
+private:
     struct Hash
     {
-        std::size_t operator()(const Key& key) const { return std::hash<const void*>()(key.font) * 31 + key.letter; }
+        std::size_t operator()(const Key& key) const
+        {
+            return std::hash<const void*>()(key.font) * 31 + 2 * key.letter + key.isSmooth;
+        }
     };
 
     std::unordered_map<Key, Place, Hash> _places;

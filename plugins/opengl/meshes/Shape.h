@@ -177,6 +177,7 @@ struct Look
     bool isBorderAlone = false;      ///< … or only have lines
     bool isLentToLines = false;      ///< its colour, which borders of cuts show then
     bool isPrint = false;            ///< in views of lines: it hides none of the part on which it lies, see LineDepths
+    bool isSmoothLetter = false;     ///< it has as many samples of a pixel as its picture's opacity tells
     GLenum filling = GL_FILL;        ///< GL_FILL, GL_LINE or GL_POINT
     GLuint picture = 0, sampler = 0; ///< 0: the texture's own way
     TextureRule rule = TextureRule::Modulate;

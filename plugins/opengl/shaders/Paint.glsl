@@ -297,6 +297,23 @@ bool IsOutlineHidden()
 }
 #endif
 
+#ifdef Pixels
+uniform int isSmoothLetter;
+
+/// It gets as many samples of the pixel as it covers of it.
+bool IsBesideLetter(float covered)
+{
+#ifdef GL_ARB_sample_shading
+    const int All = 31;
+    int samples = isSmoothLetter != 0 ? int(covered * float(view.sampleCount) + 0.5) : All;
+    gl_SampleMask[0] = (1 << samples) - 1;
+    return samples == 0;
+#else
+    return isSmoothLetter != 0 && covered < 0.5;
+#endif
+}
+#endif
+
 void main()
 {
 #ifdef Lit
@@ -477,7 +494,7 @@ void main()
 #endif
 #endif
 #ifdef Pixels
-    if (colour.a == 0)
+    if (colour.a == 0 || IsBesideLetter(texel.a))
         discard;
 #endif
     result = vec4(colour.rgb, max(colour.a, view.minOpacity));

@@ -69,7 +69,7 @@ std::string GetShaderStart(std::uint32_t kind)
         kind &= ~std::uint32_t{ProgramKind::Backs};
     if (isLitLine)
         kind &= ~std::uint32_t{ProgramKind::LitLine};
-    if (kind & (ProgramKind::Joined | ProgramKind::SmoothCut))
+    if (kind & (ProgramKind::Joined | ProgramKind::SmoothCut | ProgramKind::Pixels))
         text += "#extension GL_ARB_sample_shading : enable\n";
     const auto define = [&](const char* name, auto value) {
         text += std::string("#define ") + name + ' ' + GetText(value) + '\n';
