@@ -74,6 +74,7 @@ void QRTGLRender::StandUnder(QRTGLRender& parent, const Affine& own)
     _own = own;
     _isToEyeKnown = false;
     _frameBelow.Forget();
+    _centerBelow.Forget();
     _leaf.Forget();
     _sheetFrame.Forget();
 }
@@ -408,6 +409,7 @@ void QRTGLRender::BeginDraw(QRTViewpoint& viewpoint)
     _own = {};
     _isToEyeKnown = false;
     _frameBelow.Forget();
+    _centerBelow.Forget();
     _leaf.Forget();
     _sheetFrame.Forget();
     for (PixelRectangle* const part : {&whole, &shown})

@@ -306,6 +306,8 @@ private:
     std::uint64_t GetColourKey() const;
     const WayToEye& GetToEye() const; ///< from the frame of this render
     std::uint32_t GetFrame(Painter& painter);
+    const std::array<float, 4>& GetFrameCenter() const;
+    void PlaceFromCenter(const float* point, const std::array<float, 4>& center, float* place) const;
     Instance GetInstance(Painter& painter, std::uint32_t turn = 0); ///< bits of CutOrder
     std::uint32_t GetKind(const Shape& shape) const;
     bool IsHighlighted() const;
@@ -366,6 +368,7 @@ private:
     std::uint32_t _leafOrder = 0; ///< in cuts
     bool _knowsEdges = false;     ///< surfaces bring the thickness and dashes of their edges, for borders of cuts
     PainterNumber _frameBelow;    ///< the frame that the leaves one level below stand in
+    PainterNumber _centerBelow;   ///< a leaf in its centre
     std::vector<Border> _borders; ///< one inside the other
     int _mirrorPlane = -1;        ///< of the state machine, while the scene behind a mirror is drawn
     std::optional<std::array<float, 16>> _sceneProjection; ///< of the main view

@@ -75,6 +75,21 @@ void QRTGLRender::ImmediateDraw3DLine(const float* points, int count, int kind, 
     _now->lineLook.Forget();
 }
 
+const std::array<float, 4>& QRTGLRender::GetFrameCenter() const
+{
+    return (_parent ? _parent->GetToEye() : _drawing->GetSceneToEye()).center;
+}
+
+/// As the card places points: the matrix moves them far, and the centre back, before the small numbers are added.
+void QRTGLRender::PlaceFromCenter(const float* point, const std::array<float, 4>& center, float* place) const
+{
+    for (int i = 0; i < 3; ++i) {
+        const float* const column = _own.columns[i];
+        place[i] = column[0] * point[0] + column[1] * point[1] + column[2] * point[2] + (column[3] - center[i]);
+    }
+}
+
+/// Those that stand in the same frame are drawn together, whatever their own places and colours are: there may be millions.
 void QRTGLRender::ImmediateDraw3DMarker(const float* points, int count, QRTSymbolType symbol)
 {
     if (count < 1 || _drawing->IsSilent())
@@ -84,9 +99,27 @@ void QRTGLRender::ImmediateDraw3DMarker(const float* points, int count, QRTSymbo
     Shape shape;
     shape.mode = GL_POINTS;
     shape.count = static_cast<std::uint32_t>(count);
-    painter.GetStage().AddPoints(points, static_cast<std::size_t>(count), 3, shape);
+    const auto number = static_cast<std::size_t>(count);
+    const std::array<float, 4>& center = GetFrameCenter();
+    for (ShapePoint& point : painter.GetStage().AddPoints(number, shape)) {
+        PlaceFromCenter(points, center, point.place);
+        points += 3;
+    }
+    View::Four tint;
+    for (int i = 0; i < 4; ++i)
+        tint[i] = static_cast<float>(_now->colour >> 8 * i & 0xFF) / 255;
+    std::ranges::fill(painter.GetStage().AddTints(number, shape), tint);
     _now->look.symbol = static_cast<std::uint32_t>(symbol);
-    DrawShape(painter, shape, Drawn::Line, ProgramKind::Symbols);
+    const auto addLeaf = [&] {
+        Affine place;
+        for (int i = 0; i < 3; ++i)
+            place.columns[i][3] = center[i];
+        return painter.GetStage().AddLeaf(place);
+    };
+    constexpr std::uint32_t White = ~0u;
+    const Instance instance{(_parent ? _parent->_centerBelow : _centerBelow).Get(painter, addLeaf), GetFrame(painter),
+                            White};
+    painter.DrawNext(shape, GetLook(painter, Drawn::Line, ProgramKind::Symbols | ProgramKind::Tinted), instance);
 }
 
 void QRTGLRender::ImmediateDrawVoxelTree(QRTVizVoxelGP* tree, int level, int, float)
